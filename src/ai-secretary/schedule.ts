@@ -1,5 +1,6 @@
 /** The events that the assistant may tell of. */
 
+import { readable } from '../books/readable';
 import { byStartTime } from '../books/recurrence';
 import { isGiroBillEvent, isLedgerDocument, isSavedQuoteVaultEvent } from '../books/rules/classify';
 import { matchEventSearchQuery } from '../books/search';
@@ -26,6 +27,9 @@ export function tellableEvents(): (event: CalendarEvent) => boolean {
   return (event) => canUserViewEvent(event, user, () => false) && !isMoneyDocument(event);
 }
 
+/** An event as the assistant may tell of it. Whoever changes one looks it up by its id. */
+export const toldEvent = (event: CalendarEvent) => readable(event, canAccessFinanceForAi);
+
 /** Each day's events by their time. Without days: every event that holds the keyword, the newest first. */
 export function collectEventsForDateRange(dates: readonly string[], said = ''): Hit[] {
   const keyword = said.trim().toLowerCase();
@@ -37,13 +41,13 @@ export function collectEventsForDateRange(dates: readonly string[], said = ''): 
       eventsFallingOn(date)
         .filter(fits)
         .sort((a, b) => byStartTime(a, b, '') || inStoredOrder(a, b))
-        .map((event) => ({ date, event })),
+        .map((event) => ({ date, event: toldEvent(event) })),
     );
   }
   if (!keyword) return [];
   return state.events
     .filter(fits)
-    .map((event) => ({ date: event.start_date ?? '', event }))
+    .map((event) => ({ date: event.start_date ?? '', event: toldEvent(event) }))
     .sort((a, b) => (a.date === b.date ? 0 : a.date < b.date ? 1 : -1));
 }
 

@@ -3,6 +3,7 @@ import { perEvent } from '../core/event-views';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
+import { readable } from './readable';
 import { fallsOn } from './recurrence';
 import { isKeptOffCalendar, isVisible } from './visibility';
 import { getWorkItems, workItemTest } from './work-items';
@@ -34,7 +35,7 @@ const searchTextOf = perEvent((event) =>
 /** `query` is already trimmed and in lower case; an empty one matches everything. */
 export const matchEventSearchQuery = (event: CalendarEvent, query: string) =>
   !query ||
-  searchTextOf(event).includes(query) ||
+  (searchTextOf(event).includes(query) && searchTextOf(readable(event)).includes(query)) ||
   (Boolean(PAYMENT_WORDS[event.payment_status ?? '']?.includes(query)) && hasFinancePermission());
 
 /** What the calendar shows for a search text. The name of a work item finds all jobs of that kind. */

@@ -8,7 +8,7 @@ import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
 import { fallsOn } from './recurrence';
-import { isLedgerDocument, marksGiroBill } from './rules/classify';
+import { isLedgerDocument } from './rules/classify';
 
 type Owned = Pick<CalendarEvent, 'owner_id' | 'owner_name'>;
 
@@ -64,28 +64,14 @@ export const SALE_HEADING = '[💰 출고·매출전표 내역]';
 const HEADINGS = [RECEIPT_HEADING, SALE_HEADING].map((text) => text.replace(/[[\]]/g, '\\$&')).join('|');
 const RECEIPTS = new RegExp(`\\n*(?:${HEADINGS})(?:\\n(?:•| {2}\\d+\\)).*)*`, 'gu');
 
+export const costsIn = (memo: string | null | undefined): readonly string[] =>
+  memo && [RECEIPT_HEADING, SALE_HEADING].some((heading) => memo.includes(heading))
+    ? (memo.match(RECEIPTS) ?? [])
+    : [];
+
 /** A memo as it may leave the office: no customer reads what the firm has paid, or notes about his payments. */
 export const memoWithoutCosts = (memo: string | null | undefined) =>
-  memo && [RECEIPT_HEADING, SALE_HEADING].some((heading) => memo.includes(heading))
-    ? memo.replace(RECEIPTS, '').trim()
-    : (memo ?? '');
-
-/** A job and a bill stand on everybody's calendar, but what they cost is for those with the finance right. */
-export function readableMemo(event: CalendarEvent, hasFinance: () => boolean = hasFinancePermission): string {
-  const memo = event.description ?? '';
-  if (!memo || hasFinance()) return memo;
-  return memoWithoutCosts(marksGiroBill(event) ? memo.replace(/\d[\d,]*원/g, '***원') : memo);
-}
-
-/** The memo after an edit of what `readableMemo` showed, with all that the editor wasn't shown. */
-export function editedMemo(event: CalendarEvent, edited: string): string | undefined {
-  if (edited === readableMemo(event)) return event.description;
-  const receipts = hasFinancePermission() ? [] : (event.description?.match(RECEIPTS) ?? []);
-  return [edited, ...receipts]
-    .map((part) => part.trim())
-    .filter(Boolean)
-    .join('\n\n');
-}
+  costsIn(memo).length ? memo!.replace(RECEIPTS, '').trim() : (memo ?? '');
 
 /** The guard of whatever creates or saves an event; it tells a viewer why not. */
 export function mayWriteInScope(scope: string | undefined): boolean {

@@ -1,8 +1,8 @@
 /** What a day's cell shows, as plain data: two equal records need no redraw. */
 
 import { withoutLegalForm } from '../books/party/vendors';
+import { readable } from '../books/readable';
 import { isRecurring, occurrenceOn, WEEKDAYS } from '../books/recurrence';
-import { readableMemo } from '../books/visibility';
 import { getEventImages } from '../core/device/images';
 import { perInputs } from '../core/event-views';
 import type { ViewMode } from '../core/state';
@@ -102,10 +102,11 @@ const marksOf = (event: CalendarEvent) =>
 function tooltipOf(event: CalendarEvent): string {
   const client = event.client_name ? ` (${event.client_name})` : '';
   const place = event.location ? ` [${event.location}]` : '';
-  return `${event.title}${client}${place}${event.description ? ` - ${readableMemo(event)}` : ''}`;
+  return `${event.title}${client}${place}${event.description ? ` - ${event.description}` : ''}`;
 }
 
-export function pillOf(event: CalendarEvent, date: string, { mode, phone, today }: GridView): PillView {
+export function pillOf(stored: CalendarEvent, date: string, { mode, phone, today }: GridView): PillView {
+  const event = readable(stored);
   const color = safeColor(event.color);
   const title = mode === 'month' ? nameInMonth(event) : phone ? withoutTag(event.title) : event.title;
   const client = shortClient(event);
@@ -123,7 +124,7 @@ export function pillOf(event: CalendarEvent, date: string, { mode, phone, today 
     title,
     client: mode === 'month' && title.startsWith(client) ? client : undefined,
     badge: phone ? undefined : badgeOf(event),
-    memo: mode === 'month' ? undefined : readableMemo(event) || undefined,
+    memo: mode === 'month' ? undefined : event.description || undefined,
     tooltip: tooltipOf(event),
   };
 }

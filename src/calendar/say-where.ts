@@ -1,3 +1,4 @@
+import { readable } from '../books/readable';
 import { isKeptOffCalendar } from '../books/visibility';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
@@ -13,7 +14,7 @@ export function sayWhereHidden(event: CalendarEvent): void {
     return;
   const [, month, date] = day.split('-').map(Number);
   showToast(
-    `🔍 '${event.title}' 일정은 ${month}월 ${date}일에 있습니다. 지금의 검색·필터를 해제하면 달력에 보입니다.`,
+    `🔍 '${readable(event).title}' 일정은 ${month}월 ${date}일에 있습니다. 지금의 검색·필터를 해제하면 달력에 보입니다.`,
     'warn',
   );
 }

@@ -118,7 +118,15 @@ const isBareSum = (typed: string, before: string, after: string) =>
   !/^[-/.:]\d/.test(after) &&
   STANDS_ALONE.test(after);
 
-function amountOf(text: string, visible: string, numeral: Numeral): Amount | undefined {
+/** The sign, the number and its 원. */
+interface Figure {
+  start: number;
+  end: number;
+  isNegative: boolean;
+  isSure: boolean;
+}
+
+function figureOf(text: string, visible: string, numeral: Numeral): Figure | undefined {
   let { start, end } = numeral;
   const typed = text.slice(start, end);
   const sign = /(?<![^\s(:])[-−△▲]?\s?₩?\s?$/.exec(visible.slice(0, start))?.[0] ?? '';
@@ -127,8 +135,14 @@ function amountOf(text: string, visible: string, numeral: Numeral): Amount | und
   if (!isSure && !isBareSum(typed, visible.slice(0, start), visible.slice(end))) return undefined;
   if (sign.trim()) start -= sign.trimStart().length;
   end += WON_AFTER.exec(visible.slice(end))?.[0].length ?? 0;
+  return { start, end, isNegative: /[-−△▲]/.test(sign), isSure };
+}
 
-  const value = Math.round(numeral.value) * (/[-−△▲]/.test(sign) ? -1 : 1);
+function amountOf(text: string, visible: string, numeral: Numeral): Amount | undefined {
+  const figure = figureOf(text, visible, numeral);
+  if (!figure) return undefined;
+  const { start, end, isNegative, isSure } = figure;
+  const value = Math.round(numeral.value) * (isNegative ? -1 : 1);
   const amount: Amount = { kind: 'amount', start, end, value, isBare: !isSure };
   // What says that it's a price stands in plain sight, though it may belong to a quantity.
   const per = PER_BEFORE.exec(text.slice(0, start)) ?? PER_AFTER.exec(text.slice(end));
@@ -157,6 +171,33 @@ const codesAndSizes = (text: string): Span[] => {
   const codes = findCodes(text);
   return [...codes, ...findSizes(text, codes)];
 };
+
+/** Beside these words a number is money, even without its unit: "잔금 120". */
+const CALLED_MONEY = new RegExp(
+  String.raw`(?<![가-힣])${oneOf('계약금 선금 선입금 착수금 중도금 예약금 잔금 잔액 미수 미수금 외상 외상값 견적 견적가 단가 원가 매입가 금액')}\s*[:：]?\s*$`,
+);
+const LEAST_UNNAMED = 10_000;
+
+/**
+ * Where a text tells money, for whoever has to hide it. It finds more than `findAmounts`, which is asked for what can
+ * be booked: ranges too, and in doubt a sum.
+ */
+export function findFigures(typed: string): Pick<Figure, 'start' | 'end'>[] {
+  const text = withPlainSigns(typed);
+  const visible = withoutSpans(text, codesAndSizes(typed));
+  const found: Pick<Figure, 'start' | 'end'>[] = [];
+  for (const numeral of findNumerals(visible).toReversed()) {
+    const next = found[0];
+    const [before, after] = [visible.slice(0, numeral.start), visible.slice(numeral.end)];
+    const figure = figureOf(text, visible, numeral);
+    const isSum = figure && (figure.isSure || numeral.value >= LEAST_UNNAMED || PER_BEFORE.test(before));
+    if (next && RANGE.test(visible.slice(numeral.end, next.start))) next.start = numeral.start;
+    else if (isSum) found.unshift({ start: figure.start, end: figure.end });
+    else if (CALLED_MONEY.test(before) && !COUNTED.test(after) && STANDS_ALONE.test(after))
+      found.unshift({ start: numeral.start, end: numeral.end });
+  }
+  return found;
+}
 
 export function findAmounts(typed: string, seen: readonly Span[] = codesAndSizes(typed)): Amount[] {
   const text = withPlainSigns(typed);

@@ -1,5 +1,6 @@
 /** The alert before an event starts: a notice on this device, and a mail to each who takes part. */
 
+import { readable } from '../books/readable';
 import { canViewEvent } from '../books/visibility';
 import { playAlertChime } from '../calendar/actions/alert-chime';
 import { hostBridge } from '../core/host';
@@ -8,7 +9,7 @@ import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { isKeyUsed } from '../mail/used-keys';
-import { buildPreAlertHtml } from './mail-bodies';
+import { buildPreAlertHtml, mailedTo } from './mail-bodies';
 import { enqueueAndDispatchEmail } from './queue';
 import { alertRecipientsOf, type DueAlert, leadTime, startTimeOf, timeRangeOf } from './rules';
 
@@ -18,10 +19,11 @@ export async function showAlertNotice({ event, day, minutes }: DueAlert): Promis
   if (event.pc_alert_enabled === false || state.pcNotifiedKeys.has(key) || !canViewEvent(event)) return;
   state.pcNotifiedKeys.add(key);
   playAlertChime();
-  showToast(`⏰ [${leadTime(minutes)} 전 알림] ${event.title} (${startTimeOf(event)})`, 'info');
+  const { title } = readable(event);
+  showToast(`⏰ [${leadTime(minutes)} 전 알림] ${title} (${startTimeOf(event)})`, 'info');
   await hostBridge()?.notifyNative?.({
     title: `⏰ 일정 ${leadTime(minutes)} 전 알림`,
-    body: `${event.title} (${timeRangeOf(event)})`,
+    body: `${title} (${timeRangeOf(event)})`,
   });
 }
 
@@ -46,7 +48,7 @@ export function sendAlertMail(mail: AlertMail) {
     dedupeKey: alertKey(mail),
     mailType: 'pre_event_alert',
     user,
-    subject: `⏰ [일정 ${leadTime(minutes)} 전 알림] ${event.title} (${startTimeOf(event)})`,
+    subject: `⏰ [일정 ${leadTime(minutes)} 전 알림] ${mailedTo(user, event).title} (${startTimeOf(event)})`,
     html: buildPreAlertHtml(user, event, day, minutes),
     eventId: event.id,
     targetDate: day,

@@ -1,7 +1,8 @@
 /** The bodies of the reminder mails. Mail readers drop style sheets, so every style is inline. */
 import type { ComponentChildren } from 'preact';
 import { renderToString } from 'preact-render-to-string';
-import { readableMemo } from '../books/visibility';
+import { readable } from '../books/readable';
+import { hasOfficeRights } from '../core/rights';
 import { departmentOf } from '../core/roles';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
 import { formatDateTimeKR, now } from '../core/values/dates';
@@ -59,8 +60,9 @@ const MailLayout = ({ width, band, heading, subheading, footer, children }: Mail
 const isShared = (event: CalendarEvent) => event.scope === 'shared';
 const categoryOf = (event: CalendarEvent) => event.category || '업무';
 
-/** A mail tells no amounts, whoever gets it. */
-const mailedMemo = (event: CalendarEvent) => readableMemo(event, () => false);
+/** Whoever sends it, a mail is read by its recipient. */
+export const mailedTo = (user: WorkspaceUser, event: CalendarEvent) =>
+  readable(event, () => hasOfficeRights(user));
 
 const BriefingRow = ({ event }: { event: CalendarEvent }) => (
   <tr>
@@ -78,7 +80,7 @@ const BriefingRow = ({ event }: { event: CalendarEvent }) => (
     <td style={CELL}>
       <b>{event.title}</b>
     </td>
-    <td style={{ ...CELL, color: GREY, whiteSpace: 'pre-line' }}>{mailedMemo(event) || '-'}</td>
+    <td style={{ ...CELL, color: GREY, whiteSpace: 'pre-line' }}>{event.description || '-'}</td>
   </tr>
 );
 
@@ -110,7 +112,7 @@ export const buildMorningBriefingHtml = (
         </thead>
         <tbody>
           {events.map((event) => (
-            <BriefingRow key={event.id} event={event} />
+            <BriefingRow key={event.id} event={mailedTo(user, event)} />
           ))}
           {events.length === 0 && (
             <tr>
@@ -125,17 +127,18 @@ export const buildMorningBriefingHtml = (
   );
 
 export function buildPreAlertHtml(user: WorkspaceUser, event: CalendarEvent, day: string, minutes: number) {
+  const { title, description } = mailedTo(user, event);
   const facts = [
-    ['일정명:', event.title],
+    ['일정명:', title],
     ['구분:', `${isShared(event) ? '직원 공용 일정' : '개인 일정'} (${categoryOf(event)})`],
     ['일시:', `${day} (${timeRangeOf(event)})`],
-    ['상세메모:', mailedMemo(event) || '없음'],
+    ['상세메모:', description || '없음'],
   ];
   return renderToString(
     <MailLayout
       width={560}
       band="#2563eb"
-      heading={`⏰ [일정 시작 ${leadTime(minutes)} 전 알림] ${event.title}`}
+      heading={`⏰ [일정 시작 ${leadTime(minutes)} 전 알림] ${title}`}
     >
       <p>
         <b>{user.name}</b>님, 예정된 일정이 <b>{leadTime(minutes)} 뒤</b>에 시작됩니다.

@@ -1,4 +1,5 @@
 /** The jobs that the sign tools' pickers offer. */
+import { titleWithoutTag } from '../books/rules/details';
 import { matchEventSearchQuery } from '../books/search';
 import { canViewEvent } from '../books/visibility';
 import { datedMonths, eventsDatedIn } from '../calendar/date-index';
@@ -6,6 +7,10 @@ import { getEventImages } from '../core/device/images';
 import { type EventList, perList } from '../core/event-views';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
+import { withoutSums } from '../korean/hidden-sums';
+
+/** What a job's work is called on papers for its customer, without a price that was typed beside it. */
+export const workOf = ({ title }: Pick<CalendarEvent, 'title'>) => withoutSums(titleWithoutTag(title ?? ''));
 
 /** Without reading the pictures' text, which may be long. */
 export const hasImages = ({ image_data, images }: CalendarEvent & { images?: unknown }) =>

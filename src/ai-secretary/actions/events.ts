@@ -4,6 +4,7 @@ import { withBillInStep } from '../../books/documents/giro-bill';
 import { withJobMoney } from '../../books/jobs';
 import { findDirectoryEntry } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
+import { editedTexts, readable } from '../../books/readable';
 import { isRecurring } from '../../books/recurrence';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { isLedgerDocument } from '../../books/rules/classify';
@@ -29,6 +30,7 @@ import { isDay } from '../language/values';
 import { NOT_SAVED_YET } from '../money/booking';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
+import { toldEvent } from '../schedule';
 import type { EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
 import { findCalendarEventsForAiAction } from './find-events';
 import { explainLedger } from './ledger';
@@ -192,7 +194,7 @@ function changeOf(event: CalendarEvent, order: EventOrder): { change: EventChang
     told.push(`⏰ 시각: ${newTime}`);
   }
   if (newTitle) {
-    change.title = newTitle;
+    change.title = editedTexts(event, { ...readable(event), title: newTitle }).title;
     told.push(`✏️ 제목: ${newTitle}`);
   }
   return { change, told };
@@ -229,7 +231,7 @@ export async function applyUpdateToEv({
   if (!told.length) {
     say('cal', [
       paragraph([
-        bold(event.title),
+        bold(toldEvent(event).title),
         order.mode === 'amount'
           ? '의 금액은 일정 창에서 직접 바꾸실 수 있어요. 창을 열어드립니다. 아직 바뀐 것은 없습니다.'
           : '에서 무엇을 바꿀지 알아듣지 못했습니다. 일정 창을 열어드립니다. 아직 바뀐 것은 없습니다.',
@@ -242,7 +244,7 @@ export async function applyUpdateToEv({
   if (isRecurring(event) && (change.start_date || change.start_time || change.is_done)) {
     say('cal', [
       paragraph([
-        bold(event.title),
+        bold(toldEvent(event).title),
         '은(는) 반복 일정이라 날짜·시각·완료 표시를 바꾸면 모든 회차가 함께 바뀝니다. 일정 창에서 직접 정해 주세요.',
       ]),
       buttons({ label: '✏️ 상세 열기', action: 'openEvent', args: { id } }),
@@ -253,7 +255,7 @@ export async function applyUpdateToEv({
     say('think', `⚠️ ${NOT_SAVED_YET}`);
     return undefined;
   }
-  const changed = { ...event, ...change };
+  const changed = toldEvent({ ...event, ...change });
   jumpToDate(changed.start_date);
   say('wink', [
     paragraph([bold('✅ 일정을 수정했습니다!')]),
@@ -291,7 +293,7 @@ function askWhich(
     {
       kind: 'card',
       isList: true,
-      rows: events.map(({ id, start_date, title }) => ({
+      rows: events.map(toldEvent).map(({ id, start_date, title }) => ({
         text: [bold(start_date), ` ${title}`],
         buttons: [button(id)],
       })),
@@ -306,7 +308,7 @@ function askAll(events: readonly CalendarEvent[], question: string, button: Mess
     {
       kind: 'card',
       isList: true,
-      rows: events.map(({ start_date, title }) => ({ text: [bold(start_date), ` ${title}`] })),
+      rows: events.map(toldEvent).map(({ start_date, title }) => ({ text: [bold(start_date), ` ${title}`] })),
     },
     buttons(button, { label: '취소', look: 'ghost', action: 'cancelCard', args: {} }),
   ]);
@@ -325,7 +327,10 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
   const found = isDone !== false && (completes || open.length) ? open : events;
   const [first] = found;
   if (!first && events[0]) {
-    say('idle', [bold(events[0].title), ` (${events[0].start_date}) 일정은 이미 완료되어 있습니다.`]);
+    say('idle', [
+      bold(toldEvent(events[0]).title),
+      ` (${events[0].start_date}) 일정은 이미 완료되어 있습니다.`,
+    ]);
     return '이미 완료된 일정';
   }
   if (!first && mode === 'amount' && params.vendorName) {
@@ -403,6 +408,7 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
   const event = eventOfCard(id);
   if (!event) return undefined;
   const isEntry = isLedgerDocument(event);
+  const { title } = toldEvent(event);
   say('cal', [
     paragraph([
       bold(
@@ -411,7 +417,7 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
     ]),
     card(
       ['• 날짜: ', bold(isEntry ? event.start_date : `${event.start_date} (${timeOf(event)})`)],
-      ['• 제목: ', bold(event.title)],
+      ['• 제목: ', bold(title)],
       isRecurring(event) && [toned('danger', '🔁 반복 일정이라 모든 회차가 함께 삭제됩니다.')],
     ),
     buttons(
@@ -419,7 +425,7 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
       { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
     ),
   ]);
-  return `일정 삭제 확인: ${event.title}`;
+  return `일정 삭제 확인: ${title}`;
 }
 
 export function chooseDelete({ params }: IntentOf<'delete_event'>): string | undefined {
@@ -488,7 +494,7 @@ export async function deleteChosen({ id }: { id: string }, message: Message): Pr
   closeButtons(message.id, '🗑️ 삭제 완료', [
     { label: '↩️ 복구', look: 'ghost', action: 'restoreEvent', args: { id } },
   ]);
-  showToast(`🗑️ ${event.title}: 휴지통으로 옮겼습니다.`, 'info');
+  showToast(`🗑️ ${toldEvent(event).title}: 휴지통으로 옮겼습니다.`, 'info');
 }
 
 export async function restoreDeleted({ id }: { id: string }, message: Message): Promise<void> {

@@ -4,7 +4,7 @@ import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD, today } from '../../core/values/dates';
 import type { WantedEvent } from '../intent';
-import { tellableEvents } from '../schedule';
+import { tellableEvents, toldEvent } from '../schedule';
 
 const MOST = 5;
 /** A shorter piece of an id would match by chance. */
@@ -21,7 +21,8 @@ const tokensOf = (text: string) =>
     .filter((token) => token.length >= 2);
 
 /** With its spaces and without them: 네온점검 means the 네온 점검. */
-function textOf({ title, client_name, description }: CalendarEvent): string {
+function textOf(event: CalendarEvent): string {
+  const { title, client_name, description } = toldEvent(event);
   const text = `${title} ${client_name ?? ''} ${description ?? ''}`.toLowerCase();
   return `${text} ${text.replace(/\s/g, '')}`;
 }

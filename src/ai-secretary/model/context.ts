@@ -25,7 +25,7 @@ import {
 } from '../money/figures';
 import { getKnownVendorList } from '../money/parties';
 import { canAccessFinanceForAi } from '../money/rights';
-import { collectEventsForDateRange, tellableEvents } from '../schedule';
+import { collectEventsForDateRange, tellableEvents, toldEvent } from '../schedule';
 import { pastPrices, quoteKnowledge, savedQuoteLines } from './prices';
 
 interface Question {
@@ -100,7 +100,7 @@ async function keywordLines(text: string, listed: ReadonlySet<string>, hasFinanc
   await forEachInSlices(state.events, (event) => {
     if (event.is_deleted || listed.has(event.id)) return true;
     if (!tokens.some((token) => matchEventSearchQuery(event, token)) || !isTellable(event)) return true;
-    const { start_date, title, client_name: client, amount = 0 } = event;
+    const { start_date, title, client_name: client, amount = 0 } = toldEvent(event);
     const parts = [
       `${start_date} ${event.all_day ? '종일' : (event.start_time ?? '')}`,
       title,

@@ -1,7 +1,8 @@
 /** The after-care of a job: its follow-up event and the thank-you message. */
 
+import { copyable } from '../../books/readable';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
-import { mayWriteInScope, readableMemo } from '../../books/visibility';
+import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
@@ -23,8 +24,7 @@ export const scheduleFollowUpByPeriod = command(
     const form = eventDraft.get();
     const source = findRow('cal_events', id || form.id) ?? recordOf(form, undefined, false);
     const period = followUpPeriod(periodKey);
-    const visit = { ...visitOf(source, date), description: readableMemo(source) };
-    const followUp = followUpOf(visit, period, state.currentUser);
+    const followUp = followUpOf(copyable(visitOf(source, date)), period, state.currentUser);
     if (!mayWriteInScope(followUp.scope)) return;
     openEventModal(null, null, followUp);
     showToast(`🔁 ${period.label}(${followUp.start_date}) 일정을 열었습니다. 확인 후 저장하면 예약됩니다.`);

@@ -1,9 +1,11 @@
 /** Plain texts for pasting into the messenger. */
 
+import { copyable } from '../../books/readable';
 import { getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
-import { memoWithoutCosts, readableMemo } from '../../books/visibility';
+import { memoWithoutCosts } from '../../books/visibility';
 import type { CalendarEvent, Subtask } from '../../core/types';
 import { formatWon } from '../../core/values/money';
+import { withoutSums } from '../../korean/hidden-sums';
 import { naverMapUrl } from '../maps';
 import { stripTitleTag } from '../title-tag';
 
@@ -28,18 +30,19 @@ export function eventNoticeText(event: CalendarEvent, showMoney: boolean, visit 
   const { start_date: start, end_date: end } = visit;
   const days = end && end !== start ? `${start} ~ ${end}` : start;
   const time = event.all_day ? '종일' : `${event.start_time || '09:00'}~${event.end_time || '10:00'}`;
+  const { title, subtasks, description } = copyable(event);
   const payment = PAYMENT_STATES.get(getEventLedgerNums(event).status) ?? '확인';
   return lines(
     '📋 [누브라 AI 비서 일정 안내]',
-    `• 일정: [${event.category || '업무'}] ${event.title}`,
+    `• 일정: [${event.category || '업무'}] ${title}`,
     `• 일시: ${days} (${time})`,
     labelled('• 거래처', event.client_name),
     labelled('• 연락처', event.contact_phone),
     labelled('• 장소/주소', location),
     labelled('• 네이버지도', location && naverMapUrl(location)),
     showMoney && amount > 0 && `• 금액: ${formatWon(amount)} (${payment})`,
-    labelled('• 진행체크', stepList(event.subtasks)),
-    labelled('• 상세메모', memoWithoutCosts(readableMemo(event))),
+    labelled('• 진행체크', stepList(subtasks)),
+    labelled('• 상세메모', memoWithoutCosts(description)),
   );
 }
 
@@ -65,7 +68,7 @@ export function customerCareText(facts: CareFacts): string {
     `안녕하세요, ${client}님! ${facts.sender}입니다 😊`,
     '진행 및 안내드린 일정 내용을 정리하여 보내드립니다.',
     '',
-    `📌 주요 내용: ${stripTitleTag(facts.title) || '상담/방문'}`,
+    `📌 주요 내용: ${withoutSums(stripTitleTag(facts.title)) || '상담/방문'}`,
     `📅 일 시: ${facts.date}${facts.time && ` (${facts.time})`}`,
     labelled('📍 장 소', facts.place.trim()),
     facts.amount > 0 && `💰 안내 금액: ${formatWon(facts.amount)}`,
@@ -77,13 +80,14 @@ export function customerCareText(facts: CareFacts): string {
 
 function stopText(stop: CalendarEvent, index: number): string {
   const { client_name: client, contact_phone: phone, location } = stop;
+  const { title, description } = copyable(stop);
   return lines(
     '',
-    `${index + 1}\uFE0F\u20E3 [${stop.all_day || !stop.start_time ? '종일' : stop.start_time}] ${stop.title}`,
+    `${index + 1}\uFE0F\u20E3 [${stop.all_day || !stop.start_time ? '종일' : stop.start_time}] ${title}`,
     Boolean(client || phone) && `   • 거래처/연락처: ${client || '-'} ${phone ? `(${phone})` : ''}`,
     labelled('   • 장소/주소', location),
     labelled('   • 지도', location && naverMapUrl(location)),
-    labelled('   • 메모', memoWithoutCosts(readableMemo(stop))),
+    labelled('   • 메모', memoWithoutCosts(description)),
   );
 }
 

@@ -1,4 +1,5 @@
 import { withBillInStep } from '../../books/documents/giro-bill';
+import { readable } from '../../books/readable';
 import { datesFrom, fallsOn, isRecurring } from '../../books/recurrence';
 import { withoutMoney } from '../../books/rules/booking';
 import { canEditEvent } from '../../books/visibility';
@@ -29,7 +30,7 @@ async function moveVisit(series: CalendarEvent, from: string, date: string): Pro
   const rows = [{ ...series, excluded_dates }, singleVisit(series, date)];
   if ((await commitRows({ cal_events: rows }, { audit: series.title })) === 'failed') return false;
   showToast(
-    `🗓️ '${series.title}' 반복 일정 중 ${from} 하루만 ${date}로 이동되었습니다! 전체를 옮기려면 일정을 열어 시작일을 바꿔 주세요.`,
+    `🗓️ '${readable(series).title}' 반복 일정 중 ${from} 하루만 ${date}로 이동되었습니다! 전체를 옮기려면 일정을 열어 시작일을 바꿔 주세요.`,
     'success',
   );
   return true;
@@ -51,7 +52,7 @@ export const moveEventToDate = command(
       return false;
     }
     if (isSeries && fallsOn(event, date)) {
-      showToast(`'${event.title}' 반복 일정은 ${date}에 이미 있습니다.`, 'warn');
+      showToast(`'${readable(event).title}' 반복 일정은 ${date}에 이미 있습니다.`, 'warn');
       return false;
     }
     state.selectedDate = date;
@@ -61,7 +62,7 @@ export const moveEventToDate = command(
       audit: event.title,
     });
     if ((await saving) === 'failed') return false;
-    showToast(`🗓️ '${event.title}' 일정이 ${date}로 이동되었습니다!`, 'success');
+    showToast(`🗓️ '${readable(event).title}' 일정이 ${date}로 이동되었습니다!`, 'success');
     return true;
   },
 );

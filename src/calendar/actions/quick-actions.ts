@@ -1,6 +1,7 @@
 /** What one click does to an event in a list. A click that is passed in doesn't reach the card below. */
 
 import { paidPatch } from '../../books/documents/giro-bill';
+import { copyable, readable } from '../../books/readable';
 import { datesFrom, getRecurrenceLabel, isRecurring } from '../../books/recurrence';
 import { toWon } from '../../books/rules/amounts';
 import { asUnsettled, withoutMoney } from '../../books/rules/booking';
@@ -12,7 +13,7 @@ import {
 } from '../../books/rules/classify';
 import { togglePayment } from '../../books/rules/payment-badge';
 import { isMarkedPaid } from '../../books/rules/replaced-payment';
-import { canEditEvent, canViewEvent, mayWriteInScope, readableMemo } from '../../books/visibility';
+import { canEditEvent, canViewEvent, mayWriteInScope } from '../../books/visibility';
 import { callCommand, command } from '../../core/command';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { changeRows, commitRows, findRow } from '../../core/rows';
@@ -45,8 +46,8 @@ export function mayDelete(event: CalendarEvent): boolean {
 /** Deletes a repeating event as a whole, whichever day was clicked. */
 export const deleteQuestion = (event: CalendarEvent) => ({
   text: isRecurring(event)
-    ? `'${event.title}'은(는) 반복 일정입니다 (${getRecurrenceLabel(event)}).\n지난 날과 앞으로의 날까지 전체를 삭제하시겠습니까?\n하루만 빼려면 일정을 열어 [이 날 제외]를 눌러 주세요.`
-    : `'${event.title}' 일정을 삭제하시겠습니까?`,
+    ? `'${readable(event).title}'은(는) 반복 일정입니다 (${getRecurrenceLabel(event)}).\n지난 날과 앞으로의 날까지 전체를 삭제하시겠습니까?\n하루만 빼려면 일정을 열어 [이 날 제외]를 눌러 주세요.`
+    : `'${readable(event).title}' 일정을 삭제하시겠습니까?`,
   confirmLabel: isRecurring(event) ? '전체 삭제' : '삭제',
   danger: true,
 });
@@ -56,7 +57,7 @@ export const quickDeleteEventById = command(
   async (id: string, click?: Event | null, skipQuestion = false): Promise<boolean> => {
     const event = eventOfClick(id, click);
     if (!event || !mayDelete(event)) return false;
-    const { title } = event;
+    const { title } = readable(event);
     if (!skipQuestion && !(await confirmAction(deleteQuestion(event)))) return false;
     if ((await deleteEvent(id)) === 'failed') return false;
     showToast(`🗑️ '${title}' 일정이 삭제되었습니다. ([백업·변경이력]에서 복원 가능)`);
@@ -68,7 +69,7 @@ export const toggleEventDone = command('toggleEventDone', async (id: string, cli
   const event = eventOfClick(id, click);
   if (!event) return;
   if (isGiroBillEvent(event)) return callCommand('toggleGiroBillPaidStatus', id);
-  const { title, is_done: wasDone } = event;
+  const { title, is_done: wasDone } = readable(event);
   const question = `'${title}'은(는) 반복 일정입니다 (${getRecurrenceLabel(event)}).\n전체를 완료 처리하면 앞으로의 날도 완료로 표시되고 알림이 오지 않습니다.`;
   if (isRecurring(event) && !wasDone && !(await confirmAction({ text: question, confirmLabel: '전체 완료' })))
     return;
@@ -83,7 +84,7 @@ export const toggleEventStar = command('toggleEventStar', async (id: string, cli
   if (!event) return;
   const toast = event.is_starred
     ? '중요 상단고정이 해제되었습니다.'
-    : `⭐ '${event.title}' 일정이 중요 상단고정 되었습니다.`;
+    : `⭐ '${readable(event).title}' 일정이 중요 상단고정 되었습니다.`;
   await change(id, { is_starred: !event.is_starred }, toast);
 });
 
@@ -133,7 +134,7 @@ export const copyEventForKakao = command(
 
 /** Without the finance right the copy has no price. */
 function copyOf(event: CalendarEvent): CalendarEvent {
-  if (!hasFinancePermission()) return { ...withoutMoney(event), description: readableMemo(event) };
+  if (!hasFinancePermission()) return withoutMoney(copyable(event));
   return isGiroBillEvent(event) ? { ...event, ...paidPatch(event, false) } : asUnsettled(event);
 }
 
@@ -154,15 +155,16 @@ export const duplicateEvent = command('duplicateEvent', (id: string, date?: stri
       'warn',
     );
   }
+  const source = copyOf(event);
   const copy: CalendarEvent = structuredClone({
-    ...copyOf(event),
+    ...source,
     ...datesOfCopy(event, date),
     id: uuid(),
-    title: `${event.title} (복제)`,
+    title: `${source.title} (복제)`,
     is_done: false,
-    subtasks: event.subtasks?.map((step) => ({ ...step, done: false })),
+    subtasks: source.subtasks?.map((step) => ({ ...step, done: false })),
     created_at: now(),
   });
   openEventModal(null, null, copy);
-  showToast(`📋 '${event.title}' 일정이 복제되었습니다! 날짜나 제목을 수정해 저장하세요.`, 'success');
+  showToast(`📋 '${source.title}' 일정이 복제되었습니다! 날짜나 제목을 수정해 저장하세요.`, 'success');
 });

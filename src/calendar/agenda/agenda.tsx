@@ -1,6 +1,7 @@
 /** The tab that lists every event with its recurrence and alerts. */
 import './agenda.css';
 import { useMemo } from 'preact/hooks';
+import { readable } from '../../books/readable';
 import {
   alertMinutesOf,
   getRecurrenceLabel,
@@ -75,12 +76,13 @@ function nextVisit(event: CalendarEvent): string {
 /** Most titles begin with their category already. */
 function Title({ event }: { event: CalendarEvent }) {
   const tag = `[${event.category || '업무'}]`;
+  const { title } = readable(event);
   return (
     <>
       <span class="category" style={colorOf(event)}>
         {tag}
       </span>{' '}
-      {event.title.startsWith(tag) ? withoutTag(event.title) : event.title}
+      {title.startsWith(tag) ? withoutTag(title) : title}
     </>
   );
 }
@@ -180,7 +182,7 @@ function PhoneCard({ event }: { event: CalendarEvent }) {
           ✓
         </button>
       </header>
-      <strong>{withoutTag(event.title)}</strong>
+      <strong>{withoutTag(readable(event).title)}</strong>
       <p>
         {details.map((detail, index) => (
           <>

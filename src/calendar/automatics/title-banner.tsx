@@ -57,7 +57,7 @@ function TitlePriceNotice() {
         )}
       </Notice>
     );
-  if (!id || !amount || !parse.hasPrice) return null;
+  if (!id || !amount || !parse.hasPrice || !hasFinancePermission()) return null;
   const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
   if (amount === total || amount === parse.rawSupplySum) return null;
   return (

@@ -1,5 +1,6 @@
 /** The day at a glance for whoever sits at the screen. */
 import './briefing.css';
+import { readable } from '../../books/readable';
 import { WEEKDAYS } from '../../books/recurrence';
 import { userChanged } from '../../core/app-events';
 import { callCommand, command } from '../../core/command';
@@ -39,7 +40,7 @@ function TodayRow({ event }: { event: CalendarEvent }) {
   return (
     <li>
       <div>
-        <strong>{event.title || '(제목 없음)'}</strong>
+        <strong>{readable(event).title || '(제목 없음)'}</strong>
         <p class="hint">
           {quietEmoji(event.start_time && !event.all_day ? `⏰ ${event.start_time}` : '📅 종일')}
           {event.client_name && (

@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
+import { readable } from '../../books/readable';
 import {
   alertMinutesOf,
   getRecurrenceLabel,
@@ -8,7 +9,6 @@ import {
   timeSpanOf,
 } from '../../books/recurrence';
 import { isGiroBillEvent } from '../../books/rules/classify';
-import { readableMemo } from '../../books/visibility';
 import { callCommand } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent, Subtask } from '../../core/types';
@@ -195,14 +195,14 @@ const EventLine = ({ event, date, unfold }: { event: CalendarEvent; date: string
   <article
     class={cx('day-event', 'line', event.is_done && 'done')}
     style={`--event:${safeColor(event.color)}`}
-    title={event.title}
+    title={readable(event).title}
     data-event-id={event.id}
     onClick={(click) => isOnControl(click, CONTROLS) || openEventModal(event.id, date)}
   >
     {!event.all_day && <time>{event.start_time}</time>}
     <h3>
       <button type="button" class="truncate" onClick={() => openEventModal(event.id, date)}>
-        {event.client_name || event.title}
+        {event.client_name || readable(event).title}
       </button>
     </h3>
     {event.contact_phone && <PhoneLink phone={event.contact_phone} />}
@@ -212,7 +212,7 @@ const EventLine = ({ event, date, unfold }: { event: CalendarEvent; date: string
 
 export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
   const { id } = event;
-  const memo = readableMemo(event);
+  const { title, description: memo, subtasks: steps } = readable(event);
   // Matters only while the list has no room for whole cards, which the style sheet knows.
   const [isOpen, setOpen] = useState(false);
   if (isLine && !isOpen) return <EventLine event={event} date={date} unfold={() => setOpen(true)} />;
@@ -242,7 +242,7 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
         />
         <h3>
           <button type="button" onClick={() => openEventModal(id, date)}>
-            {event.title}
+            {title}
           </button>
         </h3>
       </div>
@@ -255,7 +255,7 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
       </div>
       <Links event={event} />
       <div class="day-event-rest">
-        {event.subtasks?.length ? <Checklist id={id} steps={event.subtasks} /> : null}
+        {steps?.length ? <Checklist id={id} steps={steps} /> : null}
         {memo ? (
           <p class="day-event-memo">
             <Icon emoji="📝" /> <strong>일정 메모:</strong> {memo}

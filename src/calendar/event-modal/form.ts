@@ -6,9 +6,9 @@ import { detailsOfEvent } from '../../books/party/party-details';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { eventVatMode, vatModeOrDefault } from '../../books/quotes/event-quote';
 import { toEditableItems } from '../../books/quotes/rows';
+import { readable } from '../../books/readable';
 import { isOffer } from '../../books/rules/classify';
 import { findLedgerRow } from '../../books/rules/ledgers';
-import { readableMemo } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
 import { getEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -83,6 +83,7 @@ export interface EventForm extends LedgerFields, PartyDetails {
 
 /** Every list is a copy: nothing reaches the event before it is saved. */
 export function formOf(event: CalendarEvent): EventForm {
+  const { title, description, subtasks } = readable(event);
   const quote = getEventQuoteData(event);
   const vatMode = event.id ? eventVatMode(event) : vatModeOrDefault();
   const money: LedgerFields = {
@@ -96,8 +97,8 @@ export function formOf(event: CalendarEvent): EventForm {
     scope: event.scope === 'shared' ? 'shared' : 'personal',
     category: event.category || '업무',
     color: safeColor(event.color),
-    title: event.title ?? '',
-    description: readableMemo(event),
+    title: title ?? '',
+    description: description ?? '',
     isStarred: Boolean(event.is_starred),
     showDday: Boolean(event.show_dday),
     isDone: Boolean(event.is_done),
@@ -118,7 +119,7 @@ export function formOf(event: CalendarEvent): EventForm {
     ...detailsOfEvent(event),
     workFolder: event.work_folder ?? '',
     permitAsTrack: quote.permitAsTrack ?? '',
-    subtasks: event.subtasks?.map((step) => ({ ...step })) ?? [],
+    subtasks: subtasks?.map((step) => ({ ...step })) ?? [],
     newSubtask: '',
     images: [...getEventImages(event)],
     quoteItems: toEditableItems(quote.items, vatMode),

@@ -5,9 +5,9 @@ import { getQuoteVatBreakdown, sumOfItems } from '../../books/documents/totals';
 import { type JobMoney, withJobMoney } from '../../books/jobs';
 import { storedDetails } from '../../books/party/party-details';
 import { isFilledItem } from '../../books/quotes/rows';
+import { editedTexts } from '../../books/readable';
 import { toWon } from '../../books/rules/amounts';
 import { hasOwnMoneyForm } from '../../books/rules/classify';
-import { editedMemo } from '../../books/visibility';
 import { serializeEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { activeUsers } from '../../core/roles';
@@ -96,10 +96,14 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
   const endsBeforeStart = form.endDate < form.startDate;
   const ownerId = stored ? stored.owner_id : state.currentUser?.id;
   const alerts = ALERT_MINUTES.filter((minutes) => form.alertMinutes.includes(minutes));
+  const typed = {
+    title: form.title.trim(),
+    description: form.description.trim(),
+    subtasks: withPendingStep(form).map((step) => ({ ...step })),
+  };
   const record: CalendarEvent = {
     id: stored?.id ?? uuid(),
-    title: form.title.trim(),
-    description: stored ? editedMemo(stored, form.description) : form.description.trim(),
+    ...(stored ? editedTexts(stored, typed) : typed),
     scope: form.scope,
     category: form.category,
     color: form.color,
@@ -129,7 +133,6 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
     tax_invoice_status: form.taxInvoiceStatus || 'none',
     payment_method: form.paymentMethod,
     paid_at: stored?.paid_at ?? null,
-    subtasks: withPendingStep(form).map((step) => ({ ...step })),
     image_data: serializeEventImages(form.images),
     is_deleted: false,
     created_at: stored?.created_at ?? now(),

@@ -1,6 +1,7 @@
 import { useState } from 'preact/hooks';
+import { readable } from '../../books/readable';
 import { WEEKDAYS } from '../../books/recurrence';
-import { canEditEvent, readableMemo } from '../../books/visibility';
+import { canEditEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
 import { readLocal, writeLocal } from '../../core/device/local-storage';
@@ -64,7 +65,7 @@ function subtitleOf(date: string): string {
 
 function detailsOf(event: CalendarEvent) {
   const images = getEventImages(event).length;
-  const memo = [...readableMemo(event)];
+  const memo = [...(readable(event).description ?? '')];
   return [
     !event.all_day && event.start_time && `⏰ ${event.start_time}`,
     event.client_name && `🏢 ${event.client_name}`,
@@ -87,7 +88,7 @@ const EventRow = ({ event }: { event: CalendarEvent }) => (
     </button>
     <div class="row-main">
       <button type="button" class="row-body" onClick={() => openEventModal(event.id, state.selectedDate)}>
-        <strong>{withoutTag(event.title)}</strong>
+        <strong>{withoutTag(readable(event).title)}</strong>
         <span class="category">{event.category || '업무'}</span>
         {detailsOf(event).map((text) => (
           <span key={text}>{quietEmoji(text)}</span>

@@ -1,5 +1,6 @@
 /** The selected day's events as stops in time order. */
 import './route.css';
+import { readable } from '../../books/readable';
 import { byStartTime, timeSpanOf } from '../../books/recurrence';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
@@ -50,7 +51,7 @@ function Stop({ stop, number, from }: { stop: CalendarEvent; number: number; fro
     <li style={{ '--event': safeColor(stop.color) }}>
       <header>
         <h3>
-          <Icon emoji="🚩" /> {number}코스 ({timeSpanOf(stop)}) · {stop.title}
+          <Icon emoji="🚩" /> {number}코스 ({timeSpanOf(stop)}) · {readable(stop).title}
         </h3>
         <Badge>{stop.category || '업무'}</Badge>
       </header>

@@ -1,3 +1,4 @@
+import { readable } from '../../books/readable';
 import { schedulerTicked } from '../../core/app-events';
 import { today } from '../../core/values/dates';
 import { cx, Icon, quietEmoji, useObservable } from '../../ui';
@@ -25,7 +26,7 @@ export function Countdown() {
   useObservable(shownMinute);
   const next = findNextEvent(getEventsForDate(today()), new Date());
   if (!next) return null;
-  const { id, title, location } = next.event;
+  const { id, title, location } = readable(next.event);
   return (
     <button
       id="next-event-countdown"

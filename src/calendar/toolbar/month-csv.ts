@@ -1,5 +1,5 @@
+import { copyable } from '../../books/readable';
 import { timeSpanOf, WEEKDAYS } from '../../books/recurrence';
-import { readableMemo } from '../../books/visibility';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -25,7 +25,7 @@ const HEADER = [
 function rowsOfDay(date: string): string[][] {
   const holiday = getKoreanHolidayName(date) ?? '';
   const day = [date, WEEKDAYS[parseDay(date).getDay()]!, holiday];
-  const events = getEventsForDate(date);
+  const events = getEventsForDate(date).map((event) => copyable(event));
   if (!events.length && holiday) return [[...day, '-', '-', '-', '-', `[공휴일] ${holiday}`, '-', '']];
   return events.map((event) => [
     ...day,
@@ -35,7 +35,7 @@ function rowsOfDay(date: string): string[][] {
     timeSpanOf(event),
     event.title,
     event.owner_name ?? '',
-    readableMemo(event).replace(/\r?\n/g, ' '),
+    (event.description ?? '').replace(/\r?\n/g, ' '),
   ]);
 }
 

@@ -1,5 +1,5 @@
 import './trash.css';
-import { readableMemo } from '../../books/visibility';
+import { readable } from '../../books/readable';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -39,17 +39,20 @@ const trashRows = derived([trashItems], (): Row[] => {
   return [...events.map(eventRow), ...memos.map(memoRow)];
 });
 
-const EventText = ({ event }: { event: CalendarEvent }) => (
-  <div>
-    <h3>
-      📅 [일정 · {event.start_date}] {event.title}
-    </h3>
-    <p class="hint truncate">
-      {event.client_name ? `🏢 ${event.client_name} · ` : ''}
-      {readableMemo(event) || '상세메모 없음'}
-    </p>
-  </div>
-);
+function EventText({ event }: { event: CalendarEvent }) {
+  const { title, description } = readable(event);
+  return (
+    <div>
+      <h3>
+        📅 [일정 · {event.start_date}] {title}
+      </h3>
+      <p class="hint truncate">
+        {event.client_name ? `🏢 ${event.client_name} · ` : ''}
+        {description || '상세메모 없음'}
+      </p>
+    </div>
+  );
+}
 
 const memoCaption = ({ scope, content }: Memo) =>
   scope === 'supplier_cfg'

@@ -1,4 +1,5 @@
 import { SUPPLIER_MEMO_SCOPE } from '../../books/profile';
+import { readable } from '../../books/readable';
 import { carriesMoney } from '../../books/rules/classify';
 import { canEditEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -36,9 +37,9 @@ const idsInTrash = (kind: TrashKind) => trashItems()[kind].map(({ id }) => id);
 
 export const restoreTrashItem = command('restoreTrashItem', async (kind: TrashKind, id: string) => {
   if (kind === 'event') {
-    const title = trashItems().event.find((event) => event.id === id)?.title;
-    if (title === undefined || (await restoreEvent(id)) === 'failed') return;
-    showToast(`♻️ '${title}' 일정이 복구되었습니다!`, 'success');
+    const event = trashItems().event.find((event) => event.id === id);
+    if (!event || (await restoreEvent(id)) === 'failed') return;
+    showToast(`♻️ '${readable(event).title}' 일정이 복구되었습니다!`, 'success');
   } else if (idsInTrash('memo').includes(id)) {
     const outcome = await changeRows('cal_memos', id, { is_deleted: false, deleted_at: undefined });
     if (outcome === 'failed') return;

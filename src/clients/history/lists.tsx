@@ -1,9 +1,9 @@
 /** The directory's cards, the rows of the history and the photos, under their tabs and the search. */
 import { useMemo, useState } from 'preact/hooks';
 import type { ClientDirectoryEntry } from '../../books/party/directory';
+import { readable } from '../../books/readable';
 import { isPurchaseStatementEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
-import { readableMemo } from '../../books/visibility';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { getEventImages } from '../../core/device/images';
 import { hasFinancePermission } from '../../core/rights';
@@ -99,13 +99,13 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
 function HistoryRow({ event }: { event: CalendarEvent }) {
   const showsMoney = hasFinancePermission();
   const taxLabel = TAX_LABELS.get(event.tax_invoice_status ?? '');
-  const memo = readableMemo(event);
+  const { title, description: memo } = readable(event);
   const isBought = isPurchaseStatementEvent(event);
   return (
     <div class="cli-row" style={{ '--event': safeColor(event.color) }}>
       <p class="truncate">
         <span class="tone-muted">[{event.start_date}]</span> <Icon emoji="🏢" /> {event.client_name || '-'} ·{' '}
-        <b>{event.title}</b>
+        <b>{title}</b>
         {event.is_done && ' '}
         {event.is_done && <Icon emoji="✅" />}
       </p>
@@ -184,7 +184,7 @@ function Photos({ events }: { events: readonly CalendarEvent[] }) {
           <b class="truncate">
             <Icon emoji="🏢" /> {event.client_name || '-'}
           </b>
-          <span class="truncate">{event.title}</span>
+          <span class="truncate">{readable(event).title}</span>
           <small>{event.start_date}</small>
         </button>
       ))}

@@ -2,6 +2,7 @@
 
 import { type ClientDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
 import { withoutMemoTags } from '../../books/party/memo-tags';
+import { readable } from '../../books/readable';
 import { sumOf } from '../../books/rules/amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { canViewEvent, viewerKey } from '../../books/visibility';
@@ -87,11 +88,8 @@ const clientEvents = eventsWhere((event) => clientOf(event) !== '' && isListed(e
 /** A client's events are also those that only name it in their title. Without a client: all that have one. */
 export function eventSearchOf(client: string) {
   const isOfClient = (event: CalendarEvent) => clientOf(event) === client || event.title?.includes(client);
-  return searchIn(client ? visibleEvents().filter(isOfClient) : clientEvents(), (event) => [
-    event.client_name,
-    event.title,
-    event.description,
-    event.location,
-    event.contact_phone,
-  ]);
+  return searchIn(client ? visibleEvents().filter(isOfClient) : clientEvents(), (event) => {
+    const { title, description } = readable(event);
+    return [event.client_name, title, description, event.location, event.contact_phone];
+  });
 }

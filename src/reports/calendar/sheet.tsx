@@ -1,9 +1,10 @@
 /** The calendar's present view as one landscape page. */
 
 import { getQuoteSupplierConfig } from '../../books/profile';
+import { copyable } from '../../books/readable';
 import { sumOf } from '../../books/rules/amounts';
 import { titleWithoutTag } from '../../books/rules/details';
-import { memoWithoutCosts, readableMemo } from '../../books/visibility';
+import { memoWithoutCosts } from '../../books/visibility';
 import { getEventsForDate } from '../../calendar/date-index';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
@@ -31,7 +32,10 @@ const SCOPE_LABELS: Record<string, string> = { shared: '직원 공용일정', pe
 /** By the number of weeks. The sheet's CSS has the cell heights that hold them. */
 const EVENTS_PER_CELL: Record<number, number> = { 1: 14, 2: 14, 5: 7, 6: 6 };
 
-const cleanTitle = ({ title = '' }: CalendarEvent) => titleWithoutTag(title) || title;
+function cleanTitle(event: CalendarEvent): string {
+  const { title } = copyable(event);
+  return titleWithoutTag(title) || title;
+}
 
 /** Six digits, so that an alpha can follow. */
 function colorOf(event: CalendarEvent): string {
@@ -124,7 +128,7 @@ const DayList = ({ events }: { events: CalendarEvent[] }) => (
             <b>{cleanTitle(event)}</b>
             {event.location && <small>{` [${event.location}]`}</small>}
           </td>
-          <td>{firstCharacters(memoWithoutCosts(readableMemo(event)), 90)}</td>
+          <td>{firstCharacters(memoWithoutCosts(copyable(event).description), 90)}</td>
         </tr>
       ))}
       {!events.length && (

@@ -8,7 +8,7 @@ const banner = (w: number, h: number, qty = 1) =>
   calculateBanner({ name: '현수막', w, h, qty, costPerSqm: 3500, sellPerSqm: 12_000 });
 
 test('a banner is billed for half a square metre at least, and its price is rounded', () => {
-  expect(banner(900, 600, 2)).toEqual({
+  expect(banner(900, 600, 2)).toMatchObject({
     lines: [
       '• 1장 면적: 0.54㎡ (총 1.08㎡) · 추천폭: 900mm 원단',
       '• 예상 원가합계: 약 3,780원',

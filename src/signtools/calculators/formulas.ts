@@ -10,6 +10,8 @@ interface CalcSnapshot {
 }
 
 export interface CalcResult {
+  /** What it takes, for whoever doesn't see prices. */
+  materials: string[];
   lines: string[];
   snapshot: CalcSnapshot;
 }
@@ -44,9 +46,11 @@ export function calculateBanner({ name, w, h, costPerSqm, sellPerSqm, ...input }
   const shorter = Math.min(w, h);
   const roll = ROLLS.find(([width]) => shorter <= width)?.[1] ?? '⚠️ 1,800mm 초과 → 분할 미싱/웰딩 필요';
   const unitPrice = Math.max(5000, toNearest(billed * sellPerSqm, 1000));
+  const size = `• 1장 면적: ${measured.toFixed(2)}㎡ (총 ${(billed * qty).toFixed(2)}㎡) · 추천폭: ${roll}`;
   return {
+    materials: [size],
     lines: [
-      `• 1장 면적: ${measured.toFixed(2)}㎡ (총 ${(billed * qty).toFixed(2)}㎡) · 추천폭: ${roll}`,
+      size,
       `• 예상 원가합계: 약 ${formatWon(billed * qty * costPerSqm)}`,
       `💰 권장 공급가: 장당 ${formatWon(unitPrice)} / 합계 ${formatWon(unitPrice * qty)}`,
     ],
@@ -87,10 +91,14 @@ export function calculateLedSign(input: LedInput): CalcResult {
   const framePrice = toNearest(frameArea * FRAME_PRICE_PER_SQM, 10_000);
   const letters = characters * pricePerCharacter;
   const total = letters + framePrice + installation;
+  const materials = [
+    `• 예상 3구 LED 모듈: 약 ${modules}개 (글자당 ~${perCharacter}개 · 소비전력 ${watts}W)`,
+    `• 권장 방수 안정기: ⚡ ${supply} (안전율 75% 적용)`,
+  ];
   return {
+    materials,
     lines: [
-      `• 예상 3구 LED 모듈: 약 ${modules}개 (글자당 ~${perCharacter}개 · 소비전력 ${watts}W)`,
-      `• 권장 방수 안정기: ⚡ ${supply} (안전율 75% 적용)`,
+      ...materials,
       `• 갈바바탕(${frameArea.toFixed(2)}㎡): ${formatWon(framePrice)} + 채널(${characters}자): ${formatWon(letters)} + 시공: ${formatWon(installation)}`,
       `💰 권장 총 견적가: ${formatWon(total)}`,
     ],
@@ -148,6 +156,8 @@ const pieceOf = ({ w, h }: { w: number; h: number }) => ({
   h: Math.max(10, h || 400),
 });
 
+const TOO_LARGE = '⚠️ 재단 치수가 원판 1장 크기를 초과합니다! 분할 제작이 필요합니다.';
+
 export function calculateBoards(input: BoardInput): CalcResult & { nesting: Nesting } {
   const { w, h } = pieceOf(input);
   const qty = Math.max(1, input.qty);
@@ -157,7 +167,8 @@ export function calculateBoards(input: BoardInput): CalcResult & { nesting: Nest
   if (!perBoard) {
     return {
       nesting,
-      lines: ['⚠️ 재단 치수가 원판 1장 크기를 초과합니다! 분할 제작이 필요합니다.'],
+      materials: [TOO_LARGE],
+      lines: [TOO_LARGE],
       snapshot: {
         name: '판재 재단 가공',
         spec: `${w}×${h}mm (분할제작)`,
@@ -171,10 +182,12 @@ export function calculateBoards(input: BoardInput): CalcResult & { nesting: Nest
   const material = boards * input.boardPrice;
   const unitPrice = Math.max(3000, toNearest((material * 2.1) / qty, 500));
   const turn = isTurned ? ' · 90°회전 최적배치' : '';
+  const cutting = `• 원판 1장당 최대 ${perBoard}장 재단 (${columns}열×${rows}행${turn}) · 로스율 ${loss}%`;
   return {
     nesting,
+    materials: [cutting, `• 총 필요 원판: ${boards}장`],
     lines: [
-      `• 원판 1장당 최대 ${perBoard}장 재단 (${columns}열×${rows}행${turn}) · 로스율 ${loss}%`,
+      cutting,
       `• 총 필요 원판: ${boards}장 (자재원가 ${formatWon(material)})`,
       `💰 권장 가공납품 단가: 개당 ${formatWon(unitPrice)} / 합계 ${formatWon(unitPrice * qty)}`,
     ],

@@ -1,6 +1,8 @@
 /** Material calculators, and the register of what was installed. */
 import './window.css';
-import type { ComponentChildren } from 'preact';
+import type { ComponentChildren, ComponentProps } from 'preact';
+import { userChanged } from '../../core/app-events';
+import { hasFinancePermission } from '../../core/rights';
 import {
   Button,
   Card,
@@ -14,6 +16,7 @@ import {
   quietEmoji,
   Segmented,
   Select,
+  useEmitter,
   useObservable,
 } from '../../ui';
 import { PermitPane, usePermitRows } from '../permits/pane';
@@ -32,7 +35,7 @@ import {
   shownTab,
   switchSignCalcPermitTab,
 } from './calculator';
-import { KERF, type Nesting } from './formulas';
+import { type CalcResult, KERF, type Nesting } from './formulas';
 
 const FINISH_OPTIONS = Object.entries(FINISHES).map(([value, { label }]) => ({
   value: value as Finish,
@@ -43,23 +46,28 @@ interface CalculatorProps {
   title: string;
   kind: CalcKind;
   resultId: string;
-  lines: readonly string[];
+  result: CalcResult;
   children: ComponentChildren;
 }
 
-const Calculator = ({ title, kind, resultId, lines, children }: CalculatorProps) => (
+/** What the firm pays and asks for is for those with the finance right. */
+const Price = (field: ComponentProps<typeof Field>) => hasFinancePermission() && <Field {...field} />;
+
+const Calculator = ({ title, kind, resultId, result, children }: CalculatorProps) => (
   <Card
     class="calculator"
     title={title}
     actions={
-      <Button size="sm" onClick={() => pushCalcResultToQuote(kind)}>
-        🧾 견적서에 넣기
-      </Button>
+      hasFinancePermission() && (
+        <Button size="sm" onClick={() => pushCalcResultToQuote(kind)}>
+          🧾 견적서에 넣기
+        </Button>
+      )
     }
   >
     {children}
     <div id={resultId} class="calc-result" aria-live="polite">
-      {lines.map((line) => (
+      {(hasFinancePermission() ? result.lines : result.materials).map((line) => (
         <p key={line.slice(0, 6)}>{quietEmoji(line)}</p>
       ))}
     </div>
@@ -88,11 +96,12 @@ function CuttingPlan({ long, short, columns, rows, pieceW, pieceH }: Nesting) {
 }
 
 function Calculators() {
+  useEmitter(userChanged);
   const form = useObservable(calcForm);
   const { banner, led, sheet } = recalcAllSignCalculators();
   return (
     <div id="scp-pane-calc">
-      <Calculator title="🎏 현수막 · 실사출력" kind="banner" resultId="sc-ban-result" lines={banner.lines}>
+      <Calculator title="🎏 현수막 · 실사출력" kind="banner" resultId="sc-ban-result" result={banner}>
         <FormGrid>
           <Field id="sc-ban-finish" label="마감 종류">
             <Select value={form.finish} onChange={onScBannerPresetChange} options={FINISH_OPTIONS} />
@@ -106,15 +115,15 @@ function Calculators() {
           <Field id="sc-ban-h" label="세로 (mm)">
             <NumberInput {...calcForm.bind('banH')} />
           </Field>
-          <Field id="sc-ban-cost-sqm" label="㎡당 원가 (원)">
+          <Price id="sc-ban-cost-sqm" label="㎡당 원가 (원)">
             <MoneyInput {...calcForm.bind('banCost')} />
-          </Field>
-          <Field id="sc-ban-sell-sqm" label="㎡당 판매가 (원)">
+          </Price>
+          <Price id="sc-ban-sell-sqm" label="㎡당 판매가 (원)">
             <MoneyInput {...calcForm.bind('banSell')} />
-          </Field>
+          </Price>
         </FormGrid>
       </Calculator>
-      <Calculator title="💡 전면 LED 채널간판" kind="led" resultId="sc-led-result" lines={led.lines}>
+      <Calculator title="💡 전면 LED 채널간판" kind="led" resultId="sc-led-result" result={led}>
         <FormGrid>
           <Field id="sc-led-ch-h" label="글자 높이 (mm)">
             <NumberInput {...calcForm.bind('ledCharH')} />
@@ -128,15 +137,15 @@ function Calculators() {
           <Field id="sc-led-bg-h" label="바탕 세로 (mm)">
             <NumberInput {...calcForm.bind('ledFrameH')} />
           </Field>
-          <Field id="sc-led-unit-price" label="글자당 단가 (원)">
+          <Price id="sc-led-unit-price" label="글자당 단가 (원)">
             <MoneyInput {...calcForm.bind('ledCharPrice')} />
-          </Field>
-          <Field id="sc-led-install" label="시공비 (원)">
+          </Price>
+          <Price id="sc-led-install" label="시공비 (원)">
             <MoneyInput {...calcForm.bind('ledInstall')} />
-          </Field>
+          </Price>
         </FormGrid>
       </Calculator>
-      <Calculator title="📐 판재 재단" kind="sheet" resultId="sc-sh-result" lines={sheet.lines}>
+      <Calculator title="📐 판재 재단" kind="sheet" resultId="sc-sh-result" result={sheet}>
         <FormGrid>
           <Field id="sc-sh-w" label="재단 가로 (mm)">
             <NumberInput {...calcForm.bind('shW')} />
@@ -147,9 +156,9 @@ function Calculators() {
           <Field id="sc-sh-qty" label="수량 (개)">
             <NumberInput {...calcForm.bind('shQty')} />
           </Field>
-          <Field id="sc-sh-price" label="원판 단가 (원)">
+          <Price id="sc-sh-price" label="원판 단가 (원)">
             <MoneyInput {...calcForm.bind('shPrice')} />
-          </Field>
+          </Price>
           <Field id="sc-sh-board" label="원판 크기" span="full">
             <Select {...calcForm.bind('shBoard')} options={BOARDS} />
           </Field>

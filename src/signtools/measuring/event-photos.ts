@@ -1,9 +1,10 @@
 /** The jobs whose photos can be measured, and those that only take the result. */
+
 import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
-import { titleWithoutTag } from '../../books/rules/details';
 import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent } from '../../core/types';
 import type { JobChoice } from '../job-picker';
+import { workOf } from '../jobs';
 
 const TITLE_LENGTH = 18;
 
@@ -16,7 +17,7 @@ export const clientOf = ({ client_name: name }: CalendarEvent) =>
 
 export function describeJob(event: CalendarEvent): string {
   const client = clientOf(event);
-  const title = (titleWithoutTag(event.title ?? '') || '일정').slice(0, TITLE_LENGTH);
+  const title = (workOf(event) || '일정').slice(0, TITLE_LENGTH);
   return `(${event.start_date?.slice(5) || '일정'}) ${client && `[${client}] `}${title}`;
 }
 

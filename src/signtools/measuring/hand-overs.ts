@@ -1,6 +1,7 @@
 /** What was measured goes on into a quote, a job or another sign tool. */
 
 import { newQuoteItem } from '../../books/quotes/rows';
+import { readable } from '../../books/readable';
 import { mayStore } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
 import { eventDraft } from '../../calendar/event-modal/draft';
@@ -187,7 +188,7 @@ export const saveMesuroToCalendarEvent = command('saveMesuroToCalendarEvent', as
   const outcome = await saved;
   if (outcome === 'failed') return;
   showToast(
-    `✅ [${clientOf(event) || event.title}] 일정에 치수선 사진과 실측 규격 메모가 ${
+    `✅ [${clientOf(event) || readable(event).title}] 일정에 치수선 사진과 실측 규격 메모가 ${
       outcome === 'synced' ? '저장·공유되었습니다!' : '저장되었습니다 (온라인 복구 시 자동 동기화).'
     }`,
     'success',

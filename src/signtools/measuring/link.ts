@@ -1,4 +1,5 @@
 /** The job that the measuring is for, and opening the workspace for one. */
+import { readable } from '../../books/readable';
 import { canViewEvent } from '../../books/visibility';
 import { EVENT_MODAL, eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
@@ -94,7 +95,7 @@ export const onMesuroEventPhotoSelected = command(
     // To save into a job with photos, too, one has to choose it here.
     if (index === 'none' || (source && !(await mayReplaceWork()))) {
       showToast(
-        `📌 [${clientOf(event) || event.title}] 일정이 연결되었습니다. 실측 후 [📅 일정에 실측저장]을 누르면 이 일정에 바로 들어갑니다!`,
+        `📌 [${clientOf(event) || readable(event).title}] 일정이 연결되었습니다. 실측 후 [📅 일정에 실측저장]을 누르면 이 일정에 바로 들어갑니다!`,
       );
       return;
     }

@@ -1,7 +1,6 @@
 /** The installed signs whose display permit or free after-sales service runs out. */
 
 import { getQuoteSupplierConfig } from '../../books/profile';
-import { titleWithoutTag } from '../../books/rules/details';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { readWorkRecord, saveWorkRecord } from '../../core/device/work-records';
@@ -13,6 +12,7 @@ import type { CalendarEvent } from '../../core/types';
 import { daysBetween, formatDateYMD, LAST_DAY, today } from '../../core/values/dates';
 import { copyWithFeedback, observable } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
+import { workOf } from '../jobs';
 
 export const TRACKED_KINDS = [
   { value: 'permit_3y', label: '🏛️ 표시허가/신고 간판 (3년 연장만기 + 1년 A/S)' },
@@ -134,7 +134,7 @@ function rowOf(event: CalendarEvent): PermitTrackerRecord {
     id: `ev_${event.id}`,
     eventId: event.id,
     client: event.client_name || '미지정 고객',
-    title: titleWithoutTag(event.title ?? ''),
+    title: workOf(event),
     installDate,
     type,
     ...expiriesOf(installDate, type),

@@ -1,6 +1,5 @@
 /** Opening the report and filling it. */
 
-import { titleWithoutTag } from '../../books/rules/details';
 import { canViewEvent } from '../../books/visibility';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
@@ -11,6 +10,7 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { closeModal, confirmAction, observable, readPictures, showModal } from '../../ui';
+import { workOf } from '../jobs';
 import {
   nextDefaultStage,
   PHOTO_REPORT_MODAL,
@@ -55,7 +55,7 @@ type Facts = Pick<PhotoReport, 'client' | 'project' | 'date' | 'location'>;
 
 const factsOf = (event: CalendarEvent): Facts => ({
   client: event.client_name ?? '',
-  project: titleWithoutTag(event.title ?? ''),
+  project: workOf(event),
   date: event.start_date || today(),
   location: event.location ?? '',
 });
@@ -129,7 +129,7 @@ const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurrentEvent
   const typed = jobOfReport ? undefined : reportDraft.get();
   const facts = {
     client: form.client.trim() || (typed?.client ?? ''),
-    project: titleWithoutTag(form.title) || (typed?.project ?? ''),
+    project: workOf(form) || (typed?.project ?? ''),
     date: form.startDate || today(),
     location: form.location.trim() || (typed?.location ?? ''),
   };

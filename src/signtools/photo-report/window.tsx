@@ -1,4 +1,5 @@
 /** The report's window: the job's facts on one side, its photos on the other. */
+import { readable } from '../../books/readable';
 import './window.css';
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
@@ -63,7 +64,7 @@ const LAYOUT_OPTIONS = Object.entries(LAYOUTS).map(([value, { label }]) => ({
 function describe(event: CalendarEvent): string {
   const client = event.client_name ? `[${event.client_name}] ` : '';
   const photos = imageCountLabel(event, (count) => ` [📷사진 ${count}장]`);
-  return `(${event.start_date ?? ''}) ${client}${event.title || '일정'}${photos}`;
+  return `(${event.start_date ?? ''}) ${client}${readable(event).title || '일정'}${photos}`;
 }
 
 function EventSelect() {

@@ -1,4 +1,5 @@
 /** The ways in which a finished proof card leaves the studio. */
+import { readable } from '../../books/readable';
 import { mayStore } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
 import { eventDraft } from '../../calendar/event-modal/draft';
@@ -165,6 +166,6 @@ export const saveDesignProofToSchedule = command('saveDesignProofToSchedule', as
   });
   await toastWhenSaved(
     saved,
-    `✅ [${clientOf(event) || event.title}] 일정에 시안카드 이미지와 사양 기록이 저장되었습니다!`,
+    `✅ [${clientOf(event) || readable(event).title}] 일정에 시안카드 이미지와 사양 기록이 저장되었습니다!`,
   );
 });

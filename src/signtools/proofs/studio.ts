@@ -1,7 +1,7 @@
 /** Opening the proof studio, and the ways in which drafts get there. */
+
 import { asVatMode, getQuoteVatBreakdown, lineAmount } from '../../books/documents/totals';
 import { isSameParty } from '../../books/party/vendors';
-import { titleWithoutTag } from '../../books/rules/details';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
@@ -14,6 +14,7 @@ import { today } from '../../core/values/dates';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
 import { closeModal, confirmAction, showModal } from '../../ui';
 import { forgetCardPictures } from '../drawing/pictures';
+import { workOf } from '../jobs';
 import { sizesIn } from '../measuring/bridge';
 import { clientOf } from '../measuring/event-photos';
 import { getMesuroBridge } from '../measuring/frame';
@@ -82,7 +83,7 @@ function addressBoardTo(eventId: string): void {
   const client = clientOf(event);
   dpsState.set({
     ...(client && { client }),
-    title: `${titleWithoutTag(event.title ?? '')} 디자인 시안 안내`.trim(),
+    title: `${workOf(event)} 디자인 시안 안내`.trim(),
   });
 }
 

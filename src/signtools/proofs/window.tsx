@@ -1,4 +1,5 @@
 /** The studio for the drafts that a customer approves. */
+import { readable } from '../../books/readable';
 import './window.css';
 import { useMemo } from 'preact/hooks';
 import { isGiroBillEvent } from '../../books/rules/classify';
@@ -89,7 +90,7 @@ const TITLE_LENGTH = 22;
 
 function describe(event: CalendarEvent): string {
   const client = clientOf(event);
-  const title = (event.title ?? '').slice(0, TITLE_LENGTH);
+  const title = readable(event).title.slice(0, TITLE_LENGTH);
   const photos = imageCountLabel(event, (count) => ` (사진 ${count}장)`);
   const mark = hasImages(event) ? '🖼️' : '📌';
   return `${mark} (${event.start_date?.slice(5) ?? ''}) ${client && `[${client}] `}${title}${photos}`;

@@ -90,10 +90,16 @@ function RoleStep() {
         options={roleOptions()}
       />
       {role === 'staff' ? (
-        <Hint id="ws-qr-role-desc">
-          ✅ 현재 <b>[👷 직원 공유용 · {pickedName || '직원'}]</b> — 접속한 PC·휴대폰에서는 일정·현장·채팅만
-          공유되며 <b>견적서·거래명세서·매출 금액은 자동 숨김 잠금</b>됩니다.
-        </Hint>
+        <>
+          <Hint id="ws-qr-role-desc">
+            ✅ 현재 <b>[👷 직원 공유용 · {pickedName || '직원'}]</b> — 접속한 PC·휴대폰에서는 일정·현장·채팅만
+            공유되며 <b>견적서·거래명세서·매출 금액은 자동 숨김 잠금</b>됩니다.
+          </Hint>
+          <Hint>
+            일정의 제목·메모·체크리스트에 적은 금액도 ***원으로 보입니다. 채팅·쪽지·공용 포스트잇과 사진에
+            적은 금액은 가려지지 않습니다.
+          </Hint>
+        </>
       ) : (
         <Hint id="ws-qr-role-desc">
           👑 현재 <b>[👑 대표·관리자용 · {linkUserName()}]</b> — 대표님·관리자 전용으로{' '}

@@ -1,0 +1,71 @@
+/**
+ * An event's texts for whoever is looking. People type prices into titles, notes and checklists; without the finance
+ * right these read ***원, and what the ledger has noted below the memo isn't there. Every screen, message and notice
+ * takes an event's words from here. Only for showing: an edit is stored by `editedTexts`, which keeps all of that.
+ */
+import { perEvent } from '../core/event-views';
+import { hasFinancePermission, hasOfficeRights } from '../core/rights';
+import { state } from '../core/state';
+import type { CalendarEvent, Subtask } from '../core/types';
+import { hideSums, restoreSums, withoutSums } from '../korean/hidden-sums';
+import { costsIn, isOwnedByMe, memoWithoutCosts } from './visibility';
+
+const textsOf = (event: CalendarEvent, read: (text: string) => string): CalendarEvent => ({
+  ...event,
+  title: read(event.title ?? ''),
+  description: event.description && read(memoWithoutCosts(event.description)),
+  subtasks: event.subtasks?.map((step) => ({ ...step, text: read(step.text) })),
+});
+
+const withHiddenSums = perEvent((event) => textsOf(event, hideSums));
+
+/** An employee's private note about money is their own. */
+const isOwnNote = (event: CalendarEvent) =>
+  event.scope !== 'shared' &&
+  state.currentUser !== null &&
+  !hasOfficeRights(state.currentUser) &&
+  isOwnedByMe(event);
+
+export const readable = (event: CalendarEvent, hasFinance: () => boolean = hasFinancePermission) =>
+  hasFinance() || isOwnNote(event) ? event : withHiddenSums(event);
+
+/** What a new event takes over from this one. */
+export const copyable = (event: CalendarEvent) =>
+  readable(event) === event ? event : textsOf(event, withoutSums);
+
+type Texts = Pick<CalendarEvent, 'title' | 'description' | 'subtasks'>;
+
+const join = (between: string, ...parts: readonly string[]) =>
+  [...new Set(parts.map((part) => part.trim()))].filter(Boolean).join(between);
+
+function editedSteps(stored: readonly Subtask[] = [], edited: readonly Subtask[] = []): Subtask[] {
+  const left = [...stored];
+  return edited.map((step) => {
+    const at = left.findIndex(({ text }) => hideSums(text) === step.text);
+    return at < 0 ? { ...step } : { ...step, text: left.splice(at, 1)[0]!.text };
+  });
+}
+
+/** What to store after an edit of what `readable` showed. What the editor couldn't read, they can't delete. */
+export function editedTexts(event: CalendarEvent, edited: Texts): Texts {
+  const shown = readable(event);
+  const isWholeInSight = shown === event;
+  const [title, memo] = [edited.title.trim(), edited.description?.trim() ?? ''];
+  const name = restoreSums(event.title ?? '', title);
+  const note = restoreSums(memoWithoutCosts(event.description), memo);
+  const hidden = isWholeInSight
+    ? { sums: [], lines: [], costs: [] }
+    : {
+        sums: name.lost.map(({ sum }) => sum),
+        lines: note.lost.map(({ line }) => line),
+        costs: costsIn(event.description),
+      };
+  return {
+    title: join(' ', name.text, ...hidden.sums),
+    description:
+      edited.description === (shown.description ?? '')
+        ? event.description
+        : join('\n\n', join('\n', note.text, ...hidden.lines), ...hidden.costs),
+    subtasks: editedSteps(event.subtasks, edited.subtasks),
+  };
+}

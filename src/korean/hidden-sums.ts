@@ -1,0 +1,51 @@
+/** Texts for people who may not see money, and what they make of them. */
+import { findFigures } from './amounts';
+
+const HIDDEN = '***원';
+
+const hasNumbers = (text: string) => /\d{2}|[십백천만억]|[원₩]/.test(text);
+
+export function hideSums(text: string): string {
+  if (!hasNumbers(text)) return text;
+  return findFigures(text).reduceRight(
+    (rest, { start, end }) => rest.slice(0, start) + HIDDEN + rest.slice(end),
+    text,
+  );
+}
+
+/** For a paper that names the work and not its price. */
+export const withoutSums = (text: string) =>
+  hideSums(text)
+    .replaceAll(HIDDEN, ' ')
+    .replace(/[^\S\n]+/g, ' ')
+    .trim();
+
+export interface Restored {
+  text: string;
+  /** What the editor has deleted unseen: each sum, and the line that it stood in. */
+  lost: { sum: string; line: string }[];
+}
+
+const countIn = (text: string) => text.split(HIDDEN).length - 1;
+
+/** Puts the sums back into an edited text that `hideSums` has made of `original`. */
+export function restoreSums(original: string, edited: string): Restored {
+  const shown = hideSums(original);
+  if (edited === shown) return { text: original, lost: [] };
+  const sums = findFigures(original).map(({ start, end }) => ({
+    sum: original.slice(start, end),
+    line: original.slice(original.lastIndexOf('\n', start - 1) + 1).split('\n', 1)[0]!,
+  }));
+  const pieces = edited.split(HIDDEN);
+  const kept = Math.min(pieces.length - 1, sums.length);
+  // What was deleted lies between the unchanged beginning and the unchanged end.
+  let same = 0;
+  while (same < edited.length && edited[same] === shown[same]) same++;
+  const first = Math.min(kept, countIn(edited.slice(0, same)));
+  const from = sums.length - (kept - first);
+  const inPlace = [...sums.slice(0, first), ...sums.slice(from)];
+  return {
+    text: pieces.reduce((text, piece, i) => text + (inPlace[i - 1]?.sum ?? '') + piece),
+    lost: sums.slice(first, from),
+  };
+}

@@ -1,0 +1,77 @@
+/** The firm as an employee sees it: on no screen any of its money, wherever the owner has typed it. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { formatAmount } from '../src/core/values/money';
+import { DEMO_NOW, demoFirm } from './demo-firm';
+import { anEvent } from './fixtures';
+import { openPage, rowsOn, run, says } from './page';
+import { openScreen, PHONE_SCREENS, SCREENS } from './screens';
+
+const TYPED = ['357만', '127만', '83만'];
+const SHOWING_JOBS =
+  'month briefing job route client photos photo-cards proof calculators assistant agenda two-weeks day'.split(
+    ' ',
+  );
+
+function firmWithTypedSums() {
+  const firm = demoFirm();
+  const events = firm.events.map((event) => ({
+    ...event,
+    title: `${event.title} 357만원`,
+    description: `${event.description ?? ''}\n잔금 127만 받기`,
+    subtasks: [{ text: '선금 83만원 확인', done: false }],
+  }));
+  return { ...firm, events };
+}
+
+/** Texts, fields and tooltips of all that is in sight, also in papers. */
+const textsOn = (page: Page) =>
+  page.evaluate(() => {
+    const texts = new Set<string>();
+    const read = (root: Document) => {
+      for (const element of root.querySelectorAll<HTMLInputElement>('body *')) {
+        if (!element.checkVisibility()) continue;
+        for (const node of element.childNodes)
+          if (node.nodeType === Node.TEXT_NODE) texts.add(node.textContent!);
+        for (const text of [element.value, element.title]) if (typeof text === 'string') texts.add(text);
+        const frame = element as unknown as HTMLIFrameElement;
+        if (frame.contentDocument) read(frame.contentDocument);
+      }
+    };
+    read(document);
+    return [...texts];
+  });
+
+test.each([
+  ['window', SCREENS],
+  ['phone', PHONE_SCREENS],
+])('an employee’s %s shows no sums', async (device, screens) => {
+  const firm = firmWithTypedSums();
+  const booked = firm.events.flatMap(({ amount }) => (amount ? formatAmount(amount) : []));
+  const sums = [...TYPED, ...booked];
+  const page = await openPage({ ...firm, role: 'staff', now: DEMO_NOW, phone: device === 'phone' });
+  const seen: Record<string, string[]> = {};
+  for (const name of SHOWING_JOBS) {
+    const steps = screens[name];
+    if (!steps) continue;
+    await openScreen(page, steps);
+    await page.evaluate(() => new Promise((painted) => requestAnimationFrame(() => setTimeout(painted))));
+    const texts = await textsOn(page);
+    expect(texts.join()).toContain('라임아울렛');
+    const found = texts.filter((text) => sums.some((sum) => text.includes(sum)));
+    if (found.length) seen[name] = found;
+    await page.keyboard.press('Escape');
+  }
+  expect(seen).toEqual({});
+});
+
+test('an employee’s edit leaves the owner’s price in the title', async () => {
+  const event = anEvent({ id: 'job', title: '간판 교체 350만원' });
+  const page = await openPage({ events: [event], role: 'staff' });
+  await run(page, 'openEventModal', 'job');
+  expect(await page.inputValue('#evt-title')).toBe('간판 교체 ***원');
+  await page.fill('#evt-title', '간판 교체 ***원 (후문 진입)');
+  await run(page, 'saveEventFromModal');
+  await says(page, '일정이 수정되었습니다');
+  expect((await rowsOn(page, 'events'))[0]!.title).toBe('간판 교체 350만원 (후문 진입)');
+});
