@@ -135,11 +135,7 @@ export function buildPreAlertHtml(user: WorkspaceUser, event: CalendarEvent, day
     ['상세메모:', description || '없음'],
   ];
   return renderToString(
-    <MailLayout
-      width={560}
-      band="#2563eb"
-      heading={`⏰ [일정 시작 ${leadTime(minutes)} 전 알림] ${title}`}
-    >
+    <MailLayout width={560} band="#2563eb" heading={`⏰ [일정 시작 ${leadTime(minutes)} 전 알림] ${title}`}>
       <p>
         <b>{user.name}</b>님, 예정된 일정이 <b>{leadTime(minutes)} 뒤</b>에 시작됩니다.
       </p>
