@@ -13,8 +13,6 @@ import { openVendorDocPdf, shareVendorDocKakao } from './actions/documents';
 import {
   applyUpdateToEv,
   cancelCard,
-  completeAll,
-  deleteAll,
   deleteChosen,
   doCommitEv,
   jumpToDate,
@@ -23,6 +21,7 @@ import {
   undoUpdate,
 } from './actions/events';
 import { bookFromCard, cancelBooked, dropEntry, switchCalendar } from './actions/ledger';
+import { completeAll, deleteAll, moveAll, undoMoves } from './actions/many-events';
 import { forgetMemory, saveOffered, showMemories, undoMemory } from './actions/memories';
 import { doCommitMemo } from './actions/memos';
 import { copyQuote, loadQuote } from './actions/quote';
@@ -67,6 +66,8 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   restoreEvent: restoreDeleted,
   deleteEvents: deleteAll,
   completeEvents: completeAll,
+  moveEvents: moveAll,
+  undoMoves,
 
   bookEntry: bookFromCard,
   dropEntry,

@@ -27,6 +27,7 @@ const EMPTY: Conversation = {
   ledgerDraft: null,
   incomplete: '',
   isPartyGuessed: false,
+  changedEvent: '',
   picture: null,
   history: [],
   lastContext: NO_CONTEXT,

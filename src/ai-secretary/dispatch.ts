@@ -10,6 +10,7 @@ import { answer, deleteMemory, memoryBlocks, saveFact, showMemories } from './ac
 import { proposeMemo } from './actions/memos';
 import { draftQuote } from './actions/quote';
 import { openScreen, showTip } from './actions/screens';
+import { copyDays } from './actions/share-schedule';
 import { showSchedule } from './actions/show-schedule';
 import { say } from './conversation';
 import type { ActionName, IntentOf, ParsedIntent } from './intent';
@@ -39,6 +40,7 @@ const ACTIONS: { [Name in Exclude<ActionName, 'save_memory' | 'none'>]: Action<N
   query_contact: showContact,
   query_memos: showMemos,
   query_schedule: showSchedule,
+  copy_schedule: copyDays,
   create_memo: proposeMemo,
   update_event: changeEvent,
   delete_event: chooseDelete,

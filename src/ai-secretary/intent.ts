@@ -33,6 +33,15 @@ export interface WantedEvent {
   isAll?: boolean;
 }
 
+interface NewJob {
+  title: string;
+  startDate?: string;
+  endDate?: string | undefined;
+  startTime?: string;
+  endTime?: string;
+  allDay?: boolean;
+}
+
 interface Params {
   boss_briefing: object;
   /** `missing`: what the words lack, whatever was spoken of before. */
@@ -48,7 +57,8 @@ interface Params {
   explain_ledger: { vendorName: string; isPurchase: boolean };
   /** `isOffer`: nobody asked for a quote, so the studio's form stays as it is. */
   draft_quote: { quoteDraft: Record<string, unknown>; isOffer?: boolean };
-  open_modal: { modalKey: ScreenKey | ''; vendorName?: string };
+  /** `job`: what the form of a new event begins with. */
+  open_modal: { modalKey: ScreenKey | ''; vendorName?: string; job?: NewJob };
   open_modal_tip: { modalKey: ScreenKey; btnLabel: string };
   kakao_center: { vendorName?: string };
   open_schedule: { vendorName?: string };
@@ -68,9 +78,13 @@ interface Params {
     label?: string;
     keyword?: string;
     vendorName?: string;
+    /** Only what isn't done. */
+    isOpen?: boolean;
     /** "내일 하늘카페 시공" asks for a job, or orders it when there is none. */
     otherwise?: IntentOf<'create_event'>;
   };
+  /** The schedule as a message for the messenger. */
+  copy_schedule: { startDate: string; endDate: string };
   create_memo: { title: string };
   /** `isOrdered`: the user's own words ordered it, so that it needs no question. */
   update_event: WantedEvent & EventOrder & { isOrdered?: boolean };
@@ -134,7 +148,12 @@ const party = ({ text }: Reader) => text('vendorName');
 /** The tips and the ledger's refusals are the program's own texts, so no model has them. */
 type ModelAction = Exclude<
   ActionName,
-  'open_modal_tip' | 'explain_ledger' | 'settle_party' | 'create_ledger_entry' | 'draft_quote'
+  | 'open_modal_tip'
+  | 'copy_schedule'
+  | 'explain_ledger'
+  | 'settle_party'
+  | 'create_ledger_entry'
+  | 'draft_quote'
 >;
 const READERS: { [Name in ModelAction]: (read: Reader) => Params[Name] } = {
   boss_briefing: () => ({}),

@@ -229,11 +229,47 @@ test('an event of another day than the one that was said is not changed without 
   announceAllRows();
   await handleUserCommand('내일 한빛 시공 완료 처리해줘');
   expect(state.events[0]!.is_done).toBe(false);
-  const row = last().blocks.find((block) => block.kind === 'card')!.rows[0]!;
-  await pressButton(last().id, row.buttons![0]!);
+  await handleUserCommand('응');
   expect(state.events[0]!.is_done).toBe(true);
   await pressButton(last().id, buttonOf(last(), 'undoUpdate'));
   expect(state.events[0]!.is_done).toBe(false);
+});
+
+test('a whole day moves after one question, and back by one press; what was changed since then stays', async () => {
+  const [day, next] = [today(), addDays(today(), 1)];
+  state.events = [
+    anEvent({ id: 'job-1', title: '하늘 간판 시공', start_date: day }),
+    anEvent({ id: 'job-2', title: '한빛 실측', start_date: day }),
+    ...booksOf(aDocument('sales', 50_000, { date: day, showOnCalendar: true })),
+  ];
+  announceAllRows();
+  const days = () => state.events.map(({ start_date }) => start_date);
+  await handleUserCommand('오늘 일정 전부 내일로 미뤄줘');
+  expect(days()).toEqual([day, day, day]);
+  await handleUserCommand('응');
+  expect(days(), 'a sale stays on its day').toEqual([next, next, day]);
+  state.events = state.events.map((event) =>
+    event.id === 'job-2' ? { ...event, start_date: addDays(day, 5) } : event,
+  );
+  announceAllRows();
+  await handleUserCommand('되돌려줘');
+  expect(days()).toEqual([day, addDays(day, 5), day]);
+});
+
+test('right after a job was entered or changed, the next words can correct it or take it back', async () => {
+  state.events = [];
+  announceAllRows();
+  await handleUserCommand(`내일 2시 ${PARTY} 실측 잡아줘`);
+  await handleUserCommand('아니 그거 말고 모레로');
+  await handleUserCommand('응');
+  expect(state.events[0]).toMatchObject({ start_date: addDays(today(), 2), start_time: '14:00' });
+  await handleUserCommand('아니 3시');
+  expect(state.events[0]).toMatchObject({ start_date: addDays(today(), 2), start_time: '15:00' });
+  await handleUserCommand('되돌려줘');
+  expect(state.events[0]!.start_time).toBe('14:00');
+  await handleUserCommand('오늘 일정');
+  await handleUserCommand('아니 5시');
+  expect(state.events[0]!.start_time, 'it was spoken of something else since then').toBe('14:00');
 });
 
 test('a job that is still to come is not marked as done without asking', async () => {

@@ -6,6 +6,7 @@ import { command } from '../core/command';
 import { today } from '../core/values/dates';
 import { hasSum } from '../korean/amounts';
 import { wordsLeft } from '../korean/text';
+import { stopWaiting } from './actions/events';
 import { dropWaitingEntry, LACKS_DETAILS } from './actions/ledger';
 import { pressButton } from './button-actions';
 import {
@@ -35,6 +36,7 @@ import { askGeminiCommandParser } from './model/ask';
 import { getKnownVendorList } from './money/parties';
 import { bold, card, paragraph, toned } from './parts';
 import { connectPastedKey, maskKeys, pastedKey } from './pasted-keys';
+import { takeBack } from './take-back';
 import type { AttachedPicture, Block } from './types';
 
 const READ_PICTURE = '첨부한 사진의 글자·숫자·내용을 OCR로 빠짐없이 읽고 정리해줘';
@@ -81,7 +83,7 @@ const YES = new RegExp(
 );
 const BARE_YES = new RegExp(`^${YES_WORD}[.!?~]*$`, 'i');
 const NO =
-  /^(?:아니[요야오]?|아뇨|아냐)?[\s,]*(?:취소|아니[요야오]?|아뇨|아냐|ㄴㄴ|안\s*해요?|그만|됐어요?|하지\s?마세요|하지\s?마)(?:\s?해\s?주세요|\s?해\s?줘|해)?[.!?~]*$/;
+  /^(?:아니[요야오다]?|아뇨|아냐)?[\s,]*(?:취소|아니[요야오다]?|아뇨|아냐|ㄴㄴ|안\s*해요?|그만|됐어요?|하지\s?마세요|하지\s?마)(?:\s?해\s?주세요|\s?해\s?줘|해)?[.!?~]*$/;
 /** Takes what was corrected into the card that waits. A sum needs no 아니: it can mean nothing else. */
 async function correctCard(text: string, isPartyGuessed: boolean): Promise<boolean> {
   const { waiting, ledgerDraft } = conversation.get();
@@ -108,8 +110,9 @@ async function correctCard(text: string, isPartyGuessed: boolean): Promise<boole
   if (waiting?.type !== 'event' || amount) return false;
   const lacksParty = !findMessage(waiting.messageId)?.values['party'];
   if (!isCorrection && !(party && lacksParty)) return false;
-  for (const [name, value] of Object.entries({ party, date, time }))
-    if (value) setValue(waiting.messageId, name, value);
+  const { party: former, title = '' } = findMessage(waiting.messageId)?.values ?? {};
+  const corrected = { party, date, time, title: party && former && title.replace(former, party) };
+  for (const [name, value] of Object.entries(corrected)) if (value) setValue(waiting.messageId, name, value);
   say('cal', [
     '📅 위 카드를 ',
     bold(party ?? date ?? time ?? ''),
@@ -149,6 +152,8 @@ async function answerCard(text: string): Promise<boolean> {
     ]);
     return true;
   }
+  // What stands in the calendar is changed by the very next words only.
+  if (waiting.type === 'change') stopWaiting(waiting.messageId);
   const isYes = YES.test(text);
   if (!isYes && !NO.test(text)) return false;
   const buttons = findMessage(waiting.messageId)?.blocks.find((block) => block.kind === 'buttons');
@@ -161,6 +166,7 @@ async function answerCard(text: string): Promise<boolean> {
   }
   // A refusal or an error has told its reason already.
   if ((await pressButton(waiting.messageId, commit)) !== true) return true;
+  if (waiting.type === 'change') return true;
   const what = waiting.type === 'memo' ? '포스트잇' : '캘린더 일정';
   say('wink', `✅ 말씀하신 대로 바로 ${what}을 등록 완료했습니다!`);
   recordAiHistory(text, '핸즈프리 즉시 등록 완료');
@@ -333,10 +339,11 @@ export const handleUserCommand = command(
       ...(attached ? [{ kind: 'picture', dataUrl: attached.dataUrl } as const] : []),
       paragraph(said),
     ]);
-    const { incomplete, isPartyGuessed } = conversation.get();
-    conversation.patch({ incomplete: '', isPartyGuessed: false });
+    const { incomplete, isPartyGuessed, changedEvent } = conversation.get();
+    conversation.patch({ incomplete: '', isPartyGuessed: false, changedEvent: '' });
     // After a question of its own, a sum or a name answers that.
     if (!attached && !incomplete && (await correctCard(said, isPartyGuessed))) return;
+    if (!attached && (await takeBack(said, changedEvent))) return;
     if (!attached && (await answerCard(said))) return;
     if (talk !== conversationId()) return;
 

@@ -17,7 +17,7 @@ export interface Hit {
   event: CalendarEvent;
 }
 
-const isMoneyDocument = (event: CalendarEvent) =>
+export const isMoneyDocument = (event: CalendarEvent) =>
   isLedgerDocument(event) || isGiroBillEvent(event) || isSavedQuoteVaultEvent(event);
 
 /** Without the finance right, whatever carries amounts in its title or memo doesn't exist. */

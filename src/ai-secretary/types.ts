@@ -70,6 +70,8 @@ export interface ButtonActions {
   restoreEvent: { id: string };
   deleteEvents: { ids: readonly string[] };
   completeEvents: { ids: readonly string[] };
+  moveEvents: { ids: readonly string[]; order: EventOrder };
+  undoMoves: { moved: readonly MovedEvent[] };
 
   bookEntry: { entry: AiLedgerSpec };
   dropEntry: { entry: AiLedgerSpec };
@@ -239,6 +241,7 @@ export interface EventOrder {
   mode?: string;
   /** From the event's own day: less than 0 is earlier. */
   moveDays?: number;
+  moveMinutes?: number;
   isDone?: boolean;
   newDate?: string;
   newTime?: string;
@@ -256,9 +259,16 @@ export interface EventChange {
   is_done?: boolean;
 }
 
+export interface MovedEvent {
+  id: string;
+  before: EventChange;
+  after: EventChange;
+}
+
 /** The newest card that a typed yes or no answers. */
 interface WaitingCard {
-  type: 'memo' | 'event';
+  /** `change`: a question about what stands in the calendar. Only the next words answer it. */
+  type: 'memo' | 'event' | 'change';
   messageId: string;
 }
 
@@ -294,6 +304,8 @@ export interface Conversation {
   incomplete: string;
   /** The waiting entry names the party that was spoken of before, so a name alone corrects it. */
   isPartyGuessed: boolean;
+  /** What the last command has entered or changed: "아니 3시로" means it. */
+  changedEvent: string;
   /** Goes along with the next command. */
   picture: AttachedPicture | null;
   /** The last 24. */

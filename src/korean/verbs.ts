@@ -81,6 +81,7 @@ const STEMS: Partial<Record<Verb, string>> = {
 };
 
 const verbOf = new Map<string, Verb>();
+for (const word of ['다해', '다 해']) verbOf.set(word, 'finish');
 const [stems, forms]: [string[], string[]] = [[], []];
 for (const [verb, words] of Object.entries(NOUNS) as [Verb, string][])
   for (const noun of words.split('|')) verbOf.set(noun, verb);
@@ -169,6 +170,10 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['order', raw`${STEM}(?:(?:으)?세요|(?:으)?십시오|자|삼)${END}`],
   // 언제 끝나 orders nothing.
   ['order', raw`(?!끝나)${FORM}(?:라|요)?(?=[\s.!~]*$)`],
+  // 다 했어: nothing is left to do. 다 해줘 orders it.
+  ['question', raw`(?<word>다\s?해)${PAST}(?:나|니|냐|는지)${REST}`],
+  ['question', raw`(?<word>다\s?해)${PAST}${REST}(?=\s?\?)`],
+  ['done', raw`(?<word>다\s?해)${PAST}${REST}`],
   // 받은 돈, 넣은거, 불 안 들어오는 간판; 받기, 취소
   [
     'modifier',

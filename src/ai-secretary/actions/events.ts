@@ -26,6 +26,7 @@ import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { closeButtons, conversation, findMessage, say } from '../conversation';
 import { type IntentOf, intent } from '../intent';
+import { weekdayOf } from '../language/ranges';
 import { isDay } from '../language/values';
 import { NOT_SAVED_YET } from '../money/booking';
 import { canAccessFinanceForAi } from '../money/rights';
@@ -42,7 +43,7 @@ export function jumpToDate(date: string): void {
 const isTime = (text: string | undefined): text is string => /^(?:[01]\d|2[0-3]):[0-5]\d$/.test(text ?? '');
 
 /** An hour later, on the same day. */
-function endOf(time: string): string {
+export function endOf(time: string): string {
   const [hour = '09', minute = '00'] = time.split(':');
   return `${String(Math.min(23, Number(hour) + 1)).padStart(2, '0')}:${minute}`;
 }
@@ -148,11 +149,14 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
     showToast(`일정 등록 오류: ${NOT_SAVED_YET}`, 'error');
     return false;
   }
+  conversation.patch({ changedEvent: job.id });
   jumpToDate(date);
   closeButtons(id, '✅ 캘린더에 등록 완료!');
   showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!`, 'success');
   return true;
 }
+
+const waitForYes = (messageId: string) => conversation.patch({ waiting: { type: 'change', messageId } });
 
 export function cancelCard(_args: object, { id }: Message): void {
   stopWaiting(id);
@@ -164,18 +168,31 @@ export function cancelCard(_args: object, { id }: Message): void {
 const LONG_AGO_DAYS = 31;
 
 const minutesOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5));
+const timeText = (minutes: number) =>
+  [Math.floor(minutes / 60), minutes % 60].map((number) => String(number).padStart(2, '0')).join(':');
 
 /** As long as before, on the same day. */
 function endAfterMove({ start_time, end_time, all_day }: CalendarEvent, time: string): string {
   if (all_day || !isTime(start_time) || !isTime(end_time) || end_time <= start_time) return endOf(time);
   const end = minutesOf(time) + minutesOf(end_time) - minutesOf(start_time);
-  const two = (number: number) => String(number).padStart(2, '0');
-  return end < 24 * 60 ? `${two(Math.floor(end / 60))}:${two(end % 60)}` : '23:59';
+  return end < 24 * 60 ? timeText(end) : '23:59';
 }
 
+/** Nothing for an event without a time, and none past midnight. */
+function shifted({ all_day, start_time }: CalendarEvent, minutes: number): string | undefined {
+  const time = minutesOf(start_time ?? '') + minutes;
+  if (all_day || !isTime(start_time) || time < 0 || time >= 24 * 60) return undefined;
+  return timeText(time);
+}
+
+/** What the fields of a change hold now. */
+export const fieldsOf = (event: CalendarEvent, change: EventChange): EventChange =>
+  Object.fromEntries(Object.keys(change).map((field) => [field, event[field as keyof EventChange]]));
+
 /** Without anything told, the order names nothing that the assistant can change. */
-function changeOf(event: CalendarEvent, order: EventOrder): { change: EventChange; told: string[] } {
-  const { newTime, mode, isDone, moveDays } = order;
+export function changeOf(event: CalendarEvent, order: EventOrder): { change: EventChange; told: string[] } {
+  const { mode, isDone, moveDays, moveMinutes } = order;
+  const newTime = moveMinutes ? shifted(event, moveMinutes) : order.newTime;
   const newDate = moveDays ? addDays(event.start_date, moveDays) : order.newDate;
   const newTitle = order.newTitle?.trim();
   const told: string[] = [];
@@ -225,9 +242,8 @@ export async function applyUpdateToEv({
     showToast('이 일정을 수정할 권한이 없습니다.', 'error');
     return undefined;
   }
-  const { start_date, end_date, start_time, end_time, all_day, title, is_done } = event;
-  const before = { start_date, end_date, start_time, end_time, all_day, title, is_done: Boolean(is_done) };
   const { change, told } = changeOf(event, order);
+  const before = fieldsOf(event, change);
   if (!told.length) {
     say('cal', [
       paragraph([
@@ -256,6 +272,7 @@ export async function applyUpdateToEv({
     return undefined;
   }
   const changed = toldEvent({ ...event, ...change });
+  conversation.patch({ changedEvent: id });
   jumpToDate(changed.start_date);
   say('wink', [
     paragraph([bold('✅ 일정을 수정했습니다!')]),
@@ -301,9 +318,9 @@ function askWhich(
   ]);
 }
 
-/** All of a day, or all that fit the words: listed first, then changed by one press. */
+/** One event, or all of a day: listed first, then changed by one press or a yes. */
 function askAll(events: readonly CalendarEvent[], question: string, button: MessageButton): string {
-  say('cal', [
+  const { id } = say('cal', [
     paragraph([bold(question)]),
     {
       kind: 'card',
@@ -312,7 +329,16 @@ function askAll(events: readonly CalendarEvent[], question: string, button: Mess
     },
     buttons(button, { label: '취소', look: 'ghost', action: 'cancelCard', args: {} }),
   ]);
+  waitForYes(id);
   return question;
+}
+
+/** Where an order moves all of them. */
+function goalOf({ newDate, newTime, moveDays = 0, moveMinutes = 0 }: EventOrder): string {
+  if (moveDays) return `${Math.abs(moveDays)}일 ${moveDays > 0 ? '뒤로' : '앞으로'}`;
+  if (moveMinutes) return `${Math.abs(moveMinutes)}분 ${moveMinutes > 0 ? '뒤로' : '앞으로'}`;
+  const day = newDate && `${newDate} (${weekdayOf(newDate)}요일)`;
+  return `${[day, newTime].filter(Boolean).join(' ')}로`;
 }
 
 const NOTHING_TO_CHANGE =
@@ -320,7 +346,7 @@ const NOTHING_TO_CHANGE =
 
 export async function changeEvent({ params }: IntentOf<'update_event'>): Promise<string | undefined> {
   const { events, isExact } = findCalendarEventsForAiAction({ ...params, isOnCalendar: true });
-  const { mode, isDone, newDate, newTime, newTitle, moveDays, isOrdered = true } = params;
+  const { mode, isDone, newDate, newTime, newTitle, moveDays, moveMinutes, isOrdered = true } = params;
   const completes = mode === 'complete' && isDone !== false;
   // What is over is rarely meant, where something else fits too.
   const open = events.filter((event) => !event.is_done);
@@ -360,7 +386,16 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     ...(newTime && { newTime }),
     ...(newTitle && { newTitle }),
     ...(moveDays && { moveDays }),
+    ...(moveMinutes && { moveMinutes }),
   };
+  if (params.isAll && mode === 'reschedule') {
+    return askAll(found, `📅 일정 ${found.length}건을 모두 ${goalOf(order)} 옮길까요?`, {
+      label: `📅 ${found.length}건 모두 옮기기`,
+      look: 'confirm',
+      action: 'moveEvents',
+      args: { ids: found.map(({ id }) => id), order },
+    });
+  }
   // An event of another day than the one that was said, of long ago or that is over may not be the one that was meant,
   // and one that is still to come is rarely done.
   const isLikelyDay = params.date
@@ -369,37 +404,16 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
   const isCertain =
     isOrdered && found.length === 1 && isExact && isLikelyDay && !(first.is_done && isDone !== false);
   if (isCertain) return applyUpdateToEv({ id: first.id, order });
-  const { told } = changeOf(first, order);
-  const question =
-    found.length === 1 && told.length
-      ? `📅 아래 일정을 이렇게 바꿀까요? ${told.join(' · ')}`
-      : `📅 일치하는 일정이 ${found.length}건 있습니다. 어느 일정을 수정할까요?`;
-  askWhich(question, found, (id) => ({
+  const button = (id: string): MessageButton => ({
     label: '이 일정 수정',
     action: 'updateEvent',
     args: { id, order },
-  }));
+  });
+  const { told } = changeOf(first, order);
+  if (found.length === 1 && told.length)
+    return askAll(found, `📅 아래 일정을 이렇게 바꿀까요? ${told.join(' · ')}`, button(first.id));
+  askWhich(`📅 일치하는 일정이 ${found.length}건 있습니다. 어느 일정을 수정할까요?`, found, button);
   return '수정 대상 일정 선택 대기';
-}
-
-export async function completeAll({ ids }: { ids: readonly string[] }, message: Message): Promise<void> {
-  const events = ids
-    .map((id) => findRow('cal_events', id))
-    .filter((event) => event && !event.is_deleted && canEditEvent(event) && !isRecurring(event));
-  const outcome = await changeRows(
-    'cal_events',
-    events.map((event) => event!.id),
-    { is_done: true },
-  );
-  if (outcome === 'failed') {
-    closeButtons(message.id, `⚠️ ${NOT_SAVED_YET}`);
-    return;
-  }
-  const left = ids.length - events.length;
-  closeButtons(
-    message.id,
-    `✅ ${events.length}건을 완료 처리했습니다.${left ? ` ${left}건은 반복 일정이거나 권한이 없어 그대로입니다.` : ''}`,
-  );
 }
 
 // ---- deletion, which always asks
@@ -409,7 +423,7 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
   if (!event) return undefined;
   const isEntry = isLedgerDocument(event);
   const { title } = toldEvent(event);
-  say('cal', [
+  const { id: messageId } = say('cal', [
     paragraph([
       bold(
         isEntry ? '🗑️ 장부의 아래 거래를 삭제(휴지통 이동)할까요?' : '🗑️ 아래 일정을 삭제(휴지통 이동)할까요?',
@@ -425,6 +439,7 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
       { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
     ),
   ]);
+  waitForYes(messageId);
   return `일정 삭제 확인: ${title}`;
 }
 
@@ -473,19 +488,6 @@ export function chooseDelete({ params }: IntentOf<'delete_event'>): string | und
     choose,
   );
   return '삭제 대상 일정 선택 대기';
-}
-
-export async function deleteAll({ ids }: { ids: readonly string[] }, message: Message): Promise<void> {
-  let count = 0;
-  for (const id of ids) {
-    const event = findRow('cal_events', id);
-    if (event && !event.is_deleted && mayDelete(event) && (await deleteEvent(id)) !== 'failed') count++;
-  }
-  const left = ids.length - count;
-  closeButtons(
-    message.id,
-    `🗑️ ${count}건을 휴지통으로 옮겼습니다.${left ? ` ${left}건은 지우지 못했습니다.` : ''}`,
-  );
 }
 
 export async function deleteChosen({ id }: { id: string }, message: Message): Promise<void> {

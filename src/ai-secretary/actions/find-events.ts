@@ -4,7 +4,7 @@ import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD, today } from '../../core/values/dates';
 import type { WantedEvent } from '../intent';
-import { tellableEvents, toldEvent } from '../schedule';
+import { isMoneyDocument, tellableEvents, toldEvent } from '../schedule';
 
 const MOST = 5;
 /** A shorter piece of an id would match by chance. */
@@ -54,8 +54,12 @@ interface FoundEvents {
 
 export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents {
   const isTellable = tellableEvents();
+  // 오늘 일정 전부: a sale that was booked today and a bill aren't among them.
   const mayMean = (event: CalendarEvent) =>
-    !event.is_deleted && isTellable(event) && !isSavedQuoteVaultEvent(event);
+    !event.is_deleted &&
+    isTellable(event) &&
+    !isSavedQuoteVaultEvent(event) &&
+    !(params.isAll && isMoneyDocument(event));
 
   const id = params.eventId?.trim() ?? '';
   const named =
@@ -87,7 +91,8 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   // Where some hold every word that was said, those that share a single word with it aren't meant.
   const complete = found.filter(({ hits }) => hits === tokens.length);
   const ofThatDay = complete.filter(({ isThatDay }) => isThatDay);
-  const best = [ofThatDay, complete, found].find((events) => events.length) ?? [];
+  const partly = found.filter(({ isThatDay }) => isThatDay);
+  const best = [ofThatDay, complete, partly, found].find((events) => events.length) ?? [];
   const events = best.map(({ event }) => event);
   const isExact = complete.length > 0;
   if (params.isAll)

@@ -1,4 +1,5 @@
 /** Opens the program's screens by the short names that sentences and models use. */
+import { eventDraft } from '../../calendar/event-modal/draft';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { state } from '../../core/state';
 import { today } from '../../core/values/dates';
@@ -19,6 +20,7 @@ import { bold, buttons, paragraph } from '../parts';
 import { drawer } from '../screen/panel';
 import type { RichText, ScreenKey } from '../types';
 import { openMailRules } from './directory';
+import { endOf } from './events';
 
 const SCREENS: Record<ScreenKey, (party: string) => unknown> = {
   hometax: () => openPsmHometaxExcelModal(),
@@ -69,7 +71,7 @@ export function openScreenIfAllowed(key: ScreenKey, party = ''): void {
 }
 
 export function openScreen({ params, reply }: IntentOf<'open_modal'>): void {
-  const { modalKey, vendorName } = params;
+  const { modalKey, vendorName, job } = params;
   if (!isScreen(modalKey)) {
     say('think', '🔍 어느 화면인지 모르겠어요. 화면 이름을 조금 더 정확히 말씀해 주세요!');
     return;
@@ -77,6 +79,12 @@ export function openScreen({ params, reply }: IntentOf<'open_modal'>): void {
   const isForbidden = FINANCE_SCREENS.has(modalKey) && !canAccessFinanceForAi();
   if (!isForbidden) say('guide', reply || '✅ 요청하신 화면을 열어드립니다.');
   openScreenIfAllowed(modalKey, vendorName);
+  if (!job) return;
+  const { startTime, endTime } = job;
+  eventDraft.set({
+    ...job,
+    ...(startTime && { allDay: false, endTime: endTime ?? endOf(startTime) }),
+  });
 }
 
 /** How something is done, by the screen on which it is done. */

@@ -9,7 +9,8 @@ import { addDays, today } from '../../core/values/dates';
 import { copyTextSafe } from '../../ui';
 import { BRAND_NAME } from '../brand';
 import { say } from '../conversation';
-import { weekdayOf, weekRange } from '../language/ranges';
+import type { IntentOf } from '../intent';
+import { rangeOf, type ScheduleRange, weekdayOf, weekRange } from '../language/ranges';
 import { bold, buttons, paragraph } from '../parts';
 import { collectEventsForDateRange, groupByDay, type Hit } from '../schedule';
 import type { ButtonActions, RichText } from '../types';
@@ -46,9 +47,9 @@ const formatDayEventsKakaoText = (date: string, events: readonly CalendarEvent[]
     ...events.flatMap(stopLines),
   ].join('\n');
 
-function weekText({ startDate, endDate }: { startDate: string; endDate: string }, hits: readonly Hit[]) {
-  const span = `${startDate.slice(5)} 일 ~ ${endDate.slice(5)} 토`;
-  const lines = [`📅 [${BRAND_NAME} 이번 주 일정표 (${span} · 총 ${hits.length}건)]`];
+function rangeText({ name, startDate, endDate }: NamedRange, hits: readonly Hit[]) {
+  const span = [startDate, endDate].map((day) => `${day.slice(5)} ${weekdayOf(day)}`).join(' ~ ');
+  const lines = [`📅 [${BRAND_NAME} ${name}일정표 (${span} · 총 ${hits.length}건)]`];
   for (const [date, ofDay] of groupByDay(hits)) {
     lines.push('', `📌 ${date.slice(5)} (${weekdayOf(date)}요일) · ${ofDay.length}건`);
     ofDay.sort(byTime).forEach((event, index) => {
@@ -77,25 +78,42 @@ async function copyAndShow(text: string, toast: string, done: RichText): Promise
   ]);
 }
 
-async function copyWeek(): Promise<void> {
-  const week = weekRange(today(), 0);
-  const hits = crewEvents(week.dates);
+/** `name` ends in a space, or is empty for days that are no week of ours. */
+interface NamedRange extends Pick<ScheduleRange, 'startDate' | 'endDate' | 'dates'> {
+  name: string;
+}
+const thisWeek = (): NamedRange => ({ ...weekRange(today(), 0), name: '이번 주 ' });
+
+async function copyRange(range: NamedRange): Promise<void> {
+  const { name, startDate, endDate } = range;
+  const hits = crewEvents(range.dates);
+  const span = `${startDate.slice(5)} ~ ${endDate.slice(5)}`;
   if (!hits.length) {
-    const span = `${week.startDate.slice(5)} ~ ${week.endDate.slice(5)}`;
-    say('cal', `📅 이번 주 (${span})에 등록된 일정이 아직 없습니다!`);
+    say('cal', `📅 ${name ? `${name}(${span})` : span}에 등록된 일정이 아직 없습니다!`);
     return;
   }
+  const what = name || `${span} `;
   await copyAndShow(
-    weekText(week, hits),
-    '📋 이번 주 전체 일정이 카톡 공유 양식으로 복사되었습니다! 카톡방에서 Ctrl+V 하세요.',
+    rangeText(range, hits),
+    `📋 ${what}전체 일정이 카톡 공유 양식으로 복사되었습니다! 카톡방에서 Ctrl+V 하세요.`,
     [
       '✅ ',
-      bold(`이번 주 전체 일정(${hits.length}건)`),
+      bold(`${what}전체 일정(${hits.length}건)`),
       '이 클립보드에 복사되었습니다! 카톡 채팅방에서 ',
       bold('Ctrl+V'),
       '로 바로 붙여넣으세요.',
     ],
   );
+}
+
+/** The days that a sentence names: 내일 일정 카톡으로 복사해줘. */
+export async function copyDays({ params }: IntentOf<'copy_schedule'>): Promise<string> {
+  const { startDate, endDate } = params;
+  const week = thisWeek();
+  if (startDate === endDate) await copyScheduleForKakaoInAi({ mode: 'day', date: startDate });
+  else if (startDate === week.startDate && endDate === week.endDate) await copyRange(week);
+  else await copyRange({ ...rangeOf(startDate, endDate, today()), name: '' });
+  return `${startDate} ~ ${endDate} 일정 복사`;
 }
 
 /** The day is empty: the next one that isn't, or the week, may serve. */
@@ -131,7 +149,7 @@ function offerOthers(date: string): void {
 
 /** `today` means the day that is selected in the calendar. */
 export async function copyScheduleForKakaoInAi({ mode, date }: ButtonActions['copySchedule']): Promise<void> {
-  if (mode === 'week') return copyWeek();
+  if (mode === 'week') return copyRange(thisWeek());
   const day = date || state.selectedDate || today();
   const events = crewEvents([day])
     .map(({ event }) => event)

@@ -1,5 +1,6 @@
 /** What is on a day, in a week or on a party's jobs. */
 
+import { isLedgerDocument } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { isKeptOffCalendar } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
@@ -87,7 +88,10 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
     lastDate: firstDay,
     ...(params.vendorName && { lastVendor: params.vendorName }),
   });
-  const hits = collectEventsForDateRange(dates, keyword).filter(({ event }) => !isKeptOffCalendar(event));
+  const hits = collectEventsForDateRange(dates, keyword).filter(
+    ({ event }) =>
+      !isKeptOffCalendar(event) && !(params.isOpen && (event.is_done || isLedgerDocument(event))),
+  );
   if (!hits.length && params.otherwise) {
     const reply = `📅 ${label}에 등록된 일정이 없습니다. 아래 내용으로 새로 등록할까요?`;
     return proposeEvent({ ...params.otherwise, reply });

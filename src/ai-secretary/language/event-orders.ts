@@ -68,6 +68,13 @@ function targetOf(reading: Reading, facts: Facts, order: VerbSpan) {
   };
 }
 
+const CHANGES: readonly VerbSpan['verb'][] = ['cancel', 'correct', 'move', 'finish'];
+const ONE_BY_ONE = intent(
+  'none',
+  {},
+  '📅 일정은 한 번에 한 건씩 등록해 드려요. 한 건씩 나누어 말씀해 주세요!',
+);
+
 const isWork = ({ verb }: VerbSpan) => verb === 'work';
 /** Whether the sentence can be about an event that stands in the calendar. */
 function isAboutEvent(
@@ -143,11 +150,15 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   // 아직 안 끝났어; "Is it done?" must not mark it as done.
   if (!isOrdered(order) || (!isUndone && (finished !== order || reading.text.endsWith('?'))))
     return undefined;
+  const target = targetOf(reading, facts, order);
+  // 오늘 거 다 했어: everything; 간판 다 했어: all of that job.
+  const isAll = !target.keyword && !target.isLastCreated && reading.text.startsWith('다', finished.start);
   return intent('update_event', {
     mode: 'complete',
     date: dateOf(facts),
     isDone: !isUndone,
-    ...targetOf(reading, facts, order),
+    ...target,
+    ...(isAll && { isAll, date: facts.days[0]?.from ?? reading.today, endDate: facts.days[0]?.to }),
   });
 }
 
@@ -162,6 +173,32 @@ export function readForbiddenOrder(reading: Reading): ParsedIntent | undefined {
 /** 제목 하늘카페 간판 교체로 바꿔줘 */
 const NEW_TITLE = /(?:제목|이름)(?:을|은|만)?\s+(?<title>.+?)\s*(?:으로|로)\s*$/;
 
+/** 한 시간만 늦춰줘, 30분 당겨줘 */
+const TIME_SHIFT =
+  /(?:(?<hours>\d{1,2}|[한두세네])\s?시간\s?(?<half>반)?)?\s?(?:(?<minutes>\d{1,2})\s?분)?\s?(?:만|정도|쯤)?\s*(?:더\s*|좀\s*)?$/;
+function minutesIn(said: string): { start: number; minutes: number } | undefined {
+  const found = TIME_SHIFT.exec(said);
+  const { hours = '', half, minutes = '' } = found?.groups ?? {};
+  const count = ' 한두세네'.indexOf(hours);
+  const sum = (count > 0 ? count : Number(hours)) * 60 + (half ? 30 : 0) + Number(minutes);
+  return found && sum > 0 ? { start: found.index, minutes: sum } : undefined;
+}
+
+/** 오늘 거 다 내일로, 하늘카페 시공 3시로: to move it is all that can be meant. */
+function bareMove({ text }: Reading, { spans, verbs }: Facts): VerbSpan | undefined {
+  const [last, verb] = [spans.at(-1), verbs.at(-1)];
+  if (!last || !['day', 'time'].includes(last.kind) || !/로[\s.!~]*$/.test(text)) return undefined;
+  if (verb && (verb.verb !== 'work' || verb.mood !== 'noun')) return undefined;
+  return {
+    kind: 'verb',
+    start: text.length,
+    end: text.length,
+    verb: 'move',
+    mood: 'order',
+    isNegated: false,
+  };
+}
+
 const ASKS_WHERE_TO = intent(
   'none',
   {},
@@ -172,7 +209,7 @@ const ASKS_WHERE_TO = intent(
 function eventBefore(place: number, reading: Reading, facts: Facts, order: VerbSpan) {
   const isBefore = ({ end }: Span) => end <= place;
   const before = { ...facts, spans: facts.spans.filter(isBefore), days: facts.days.filter(isBefore) };
-  return { ...targetOf(reading, before, order), date: dateOf(before) };
+  return { date: dateOf(before), ...targetOf(reading, before, order) };
 }
 
 /** "내일 시공 3시로" names the day on which the job stands, "시공 내일 3시로" the one to which it moves. */
@@ -186,9 +223,11 @@ function newDayOf(text: string, { days, times }: Facts, order: VerbSpan): DaySpa
 export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   const { text } = reading;
   const facts = reading.factsFor('ahead');
-  const order = orderOf(facts);
+  const order = bareMove(reading, facts) ?? orderOf(facts);
   if (!isOrdered(order) || (order.verb !== 'move' && order.verb !== 'correct')) return undefined;
   if (order.mood === 'done' || !isAboutEvent(reading, facts)) return undefined;
+  // 하늘카페 모레로 미루고 미소치과 내일로 당겨
+  if (facts.verbs.some(({ verb, mood }) => mood === 'link' && CHANGES.includes(verb))) return ONE_BY_ONE;
   const isJob = facts.senses.has('calendar') || facts.verbs.some(isWork);
   const said = text.slice(0, order.start);
 
@@ -214,16 +253,23 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
       moveDays: isEarlier ? -length.days : length.days,
     });
   }
+  const shift = order.verb === 'move' ? minutesIn(said) : undefined;
+  if (shift) {
+    const isEarlier = text.slice(order.start, order.end).includes('당');
+    const event = eventBefore(shift.start, reading, facts, order);
+    const moveMinutes = isEarlier ? -shift.minutes : shift.minutes;
+    return intent('update_event', { ...event, mode: 'reschedule', moveMinutes });
+  }
   const newDay = newDayOf(text, facts, order);
   const newTime = facts.times.at(-1)?.from ?? '';
   if (!newDay && !newTime) return isJob && order.verb === 'move' ? ASKS_WHERE_TO : undefined;
   // 다음주로
   if (newDay && newDay.from !== newDay.to) return ASKS_WHERE_TO;
-  const days = facts.days.filter((day) => day !== newDay);
+  const before = { ...facts, days: facts.days.filter((day) => day !== newDay) };
   return intent('update_event', {
-    ...targetOf(reading, facts, order),
+    date: dateOf(before),
+    ...targetOf(reading, before, order),
     mode: 'reschedule',
-    date: dateOf({ ...facts, days }),
     newDate: newDay?.from ?? '',
     newTime,
   });
@@ -328,7 +374,8 @@ const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'sell', 'buy', 'add'];
 
 /** 내일 비오나, but not 시트지 */
 const ASKS = /(?:[가-힣](?:[오되있하가]나|노|냐|까)|뭐|데)[.!~]*$/;
-const TELLS = /(?:[았었였했됐줬렸갔왔졌났봤썼켰앗엇햇]\S*|[줌함음됨남감옴네]|[준한된]대|달래)[.!~]*$/;
+const TELLS =
+  /(?<!기로\s?)(?:[았었였했됐줬렸갔왔졌났봤썼켰앗엇햇]\S*|[줌함음됨남감옴네]|[준한된]대|달래)[.!~]*$/;
 
 /** What a model would find out: whether the words that name a job are to be put on the calendar. */
 export function readTitledJob(reading: Reading): ParsedIntent | undefined {
@@ -343,7 +390,11 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   const hasGoods = spans.some((span) => isVerb(span) || (isWord(span) && !span.sense));
   const isNamed = hasGoods || spans.some(({ kind }) => kind === 'party');
   if (ASKS.test(title)) return undefined;
-  if (isNamed && (days.some(({ from, to }) => from === to) || times.length > 0)) return newEventOf(reading);
+  // 수고했어 오늘, 어제 갔다왔지: it tells of what has been.
+  const isPlanned =
+    times.length > 0 ||
+    (!TELLS.test(title) && days.some(({ to, isRough }) => to >= reading.today && !isRough));
+  if (isNamed && isPlanned) return newEventOf(reading);
   // Whatever was done about the money isn't known: 간판값 30만원 떼였어, 두번 들어가있네.
   if (TELLS.test(title) || !hasGoods) return undefined;
   // Without anybody or anything that the firm sells, it may be a cost: 장갑 5만원.
@@ -360,19 +411,29 @@ export function newEventOf(reading: Reading): ParsedIntent {
   const { text, today, party } = reading;
   const { days, times, vat } = facts;
   const isPeriod = days.some(({ from, to, isRough }) => from !== to && !isRough);
-  if (new Set(days.map(({ from }) => from)).size > 1 || isPeriod || REPEATS.test(text)) {
-    const reply =
-      '🗓️ 반복되거나 여러 날에 걸친 일정은 등록 창에서 정확히 정하실 수 있어요. 창을 열어드립니다!';
-    return intent('open_modal', { modalKey: 'new_event' }, reply);
-  }
-  // 취소하고 다시 잡아줘
-  const changesFirst = facts.verbs.some(
-    ({ verb, mood }) => mood === 'link' && ['cancel', 'correct', 'move', 'finish'].includes(verb),
-  );
-  if (times.length > 1 || changesFirst) {
-    return intent('none', {}, '📅 일정은 한 번에 한 건씩 등록해 드려요. 한 건씩 나누어 말씀해 주세요!');
-  }
   const [time] = times;
+  const isSeveralDays = new Set(days.map(({ from }) => from)).size > 1;
+  // 취소하고 다시 잡아줘; 16일 철거하고 17일 시공
+  const isSeveralSteps = facts.verbs.some(
+    ({ verb, mood }) => mood === 'link' && (CHANGES.includes(verb) || (verb === 'work' && isSeveralDays)),
+  );
+  if (isSeveralSteps || (times.length > 1 && !isPeriod && !isSeveralDays)) return ONE_BY_ONE;
+  if (isSeveralDays || isPeriod || REPEATS.test(text)) {
+    const reply =
+      '🗓️ 반복되거나 여러 날에 걸친 일정은 등록 창에서 정확히 정하실 수 있어요. 말씀하신 내용으로 창을 열어드립니다!';
+    const [startDate] = days.map(({ from }) => from).sort();
+    const endDate = days
+      .map(({ to }) => to)
+      .sort()
+      .at(-1);
+    const job = {
+      title: titleOf(reading, facts, []),
+      ...(startDate && { startDate, endDate }),
+      ...(time &&
+        !time.isRough && { startTime: time.from, ...(time.to !== time.from && { endTime: time.to }) }),
+    };
+    return intent('open_modal', { modalKey: 'new_event', job }, reply);
+  }
   // A staff dinner at 7 is in the evening.
   const isDinner = text.includes('회식') && time && time.from >= '05:00' && time.from < '10:00';
   const startTime = isDinner

@@ -34,7 +34,7 @@ const SENSES = {
   field: '제목 금액 가격 시간 날짜 이름',
   paid: '완납 현금 카드 통장 계좌 계좌이체',
   paper: '견적 견적서 계산서 세금계산서 명세서 명세표 거래명세서 거래명세표 청구서 영수증 메모 포스트잇',
-  question: '얼마 얼마야 얼마지 언제 왜 누가 누구 어디 무슨 몇 뭐야',
+  question: '왜',
   filler:
     '좀 바로 그냥 님 사장님 대표님 돈 돈을 돈이 대금 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 * x × 부탁해 부탁해요 부탁드려요 네 응',
 } as const;
@@ -48,6 +48,8 @@ const PHRASES: readonly [Sense, RegExp][] = [
   ],
   ['onCalendar', /달력\s*에?도?\s*(?:함께|같이)?\s*(?:표시|넣어|등록|올려)(?:해서|하고|해|서)?(?=\s)/g],
 ];
+/** Whatever hangs on them: 어디부터, 몇시에, 뭐하기로. 언제나 asks nothing. */
+const ASKED = /^(?:(?:어디|언제|누구|얼마|뭐)(?!나|든|전)|누가|무슨|무엇|뭘|어느|몇)/;
 /** An order of which only the ending is known: 번역해줘, 청구해줘. */
 const ORDER = /(?:줘요?|주세요|주십시오|주시겠어요|줄래요?|하세요|바랍니다|부탁드립니다)$/;
 
@@ -69,7 +71,7 @@ const TWO_WORDS = /(?<=거래|거내|매출|매입)\s+(?=내역|장부|원장)/g
 const knownSense = (word: string): Sense | undefined =>
   PATTERNS.find(([, pattern]) => pattern.test(word.replaceAll(GAP, '')))?.[0];
 const senseOf = (word: string): Sense | undefined =>
-  knownSense(word) ?? (ORDER.test(word) ? 'order' : undefined);
+  knownSense(word) ?? (ASKED.test(word) ? 'question' : ORDER.test(word) ? 'order' : undefined);
 
 export interface Word extends Span<'word'> {
   text: string;

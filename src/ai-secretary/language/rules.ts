@@ -3,6 +3,7 @@
  * "하늘카페 시공 내일 일정 잡아줘" creates an event because that rule stands before the party's schedule.
  */
 
+import { addDays } from '../../core/values/dates';
 import { collapseSpaces } from '../../korean/text';
 import { intent, type ParsedIntent } from '../intent';
 import type { DocType, ScreenKey } from '../types';
@@ -16,7 +17,7 @@ import {
 } from './event-orders';
 import { readLedgerOrder, readSettledParty } from './ledger-orders';
 import { monthRange, rangeOf, type ScheduleRange } from './ranges';
-import { EVENT_WINDOW, type Reading, readSentence, type Surroundings } from './reading';
+import { EVENT_WINDOW, isAsking, type Reading, readSentence, type Surroundings } from './reading';
 import { anyOf, replaceBySpaces } from './words';
 
 type Rule = (reading: Reading) => ParsedIntent | undefined | false;
@@ -64,6 +65,17 @@ const openShareCentre: Rule = ({ text, party: { name }, isExplicitScheduleCreate
       : '💬 자주 쓰는 카톡 1초 전송 센터입니다. 거래처를 고르고 바로 전송해 보세요!',
   );
 
+/** 내일 일정 카톡으로 복사해줘, 오늘 일정 직원들한테 보내줘 */
+const SHARES = /복사|공유|카톡|카카오톡|단톡|(?:보내|전송)\S*\s?(?:줘|주|자|라)/;
+const shareSchedule: Rule = (reading) => {
+  const { text, party, isExplicitScheduleCreate } = reading;
+  const range = askedDays(reading);
+  if (!range || party.name || isExplicitScheduleCreate || ASKS_HOW.test(text)) return undefined;
+  if (!anyOf('일정, 스케줄, 동선').test(text) || !SHARES.test(text) || text.includes('메일'))
+    return undefined;
+  return intent('copy_schedule', { startDate: range.startDate, endDate: range.endDate });
+};
+
 const openQuotes = screenRule({
   screen: 'quote',
   reply: '🧾 견적서·거래명세서 통합 관리 센터를 열어드립니다.',
@@ -86,6 +98,7 @@ const SCREENS: readonly Rule[] = [
     reply: '📊 거래명세표 메일 발송 내역 화면을 열어드립니다.',
     words: anyOf('발송 내역, 보낸 메일'),
   }),
+  shareSchedule,
   openShareCentre,
   screenRule({
     screen: 'batch_email',
@@ -307,8 +320,24 @@ const partyLedger: Rule = ({ text, party: { name }, isVendor }) =>
     : intent('open_modal', { modalKey: 'sales', vendorName: name }, SALES_LEDGER));
 
 const ASKS_FOR_SCHEDULE = anyOf(
-  '일정, 스케줄, 스케쥴, 뭐, 할 일, 할 거, 정리, 알려, 브리핑, 보여, 확인, 있어, 있나, 있노, 몇, 바빠, 비어',
+  '일정, 스케줄, 스케쥴, 뭐, 할 일, 할 거, 정리, 알려, 브리핑, 보여, 확인, 있어, 있나, 있노, 몇, 바빠, 비어, 어디, 언제, ' +
+    '일하, 쉬나, 쉬는',
 );
+/** 지금 어디 가야 돼, 다음 현장 어디야, but not 어디가 좋아 */
+const ASKS_WHERE_TO_GO = /어디(?:로|부터|에)?\s+(?:가|갈)|어디(?:로|부터)?(?:가야|갈)|현장\S*\s*어디/;
+/** 밀린 일 있어?, 아직 안 끝난 거 뭐 있어 */
+const IS_OPEN = /밀린\s*(?:일|거|것|작업|시공)|(?:안|못)\s*끝[난낸]|미완료/;
+const OPEN_DAYS = 60;
+
+const openJobs: Rule = (reading) => {
+  const { text, facts, today, isAnalyticalOrCreative } = reading;
+  if (isAnalyticalOrCreative || !IS_OPEN.test(text) || isChange(reading) || facts.amounts.length)
+    return undefined;
+  if (!isAsking(reading) && !ASKS_FOR_SCHEDULE.test(text)) return undefined;
+  const { startDate, endDate } = askedDays(reading) ?? rangeOf(addDays(today, -OPEN_DAYS), today, today);
+  const days = { startDate, endDate, isOpen: true, label: '아직 끝나지 않은 일정' };
+  return intent('query_schedule', { ...days, vendorName: reading.party.name });
+};
 
 const partySchedule: Rule = (reading) => {
   const { text, rest, party, isAnalyticalOrCreative } = reading;
@@ -321,6 +350,8 @@ const partySchedule: Rule = (reading) => {
   const days = range && { startDate: range.startDate, endDate: range.endDate };
   const label = range ? `${name} · ${range.label}` : `[${name}] 관련 일정`;
   const job = range && !ASKS_FOR_SCHEDULE.test(text) ? readTitledJob(reading) : undefined;
+  // 16일 철거하고 17일 시공
+  if (job?.action === 'none') return job;
   return intent(
     'query_schedule',
     {
@@ -423,7 +454,12 @@ const schedule: Rule = (reading) => {
   if (isAnalyticalOrCreative || isLedgerOnlyRequest || isChange(reading)) return undefined;
   if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마, 수금, 입금').test(text))
     return undefined;
-  const range = askedDays(reading);
+  const isNow =
+    !reading.party.name &&
+    (isAsking(reading) || /[있없][나노어]/.test(text)) &&
+    (facts.senses.has('calendar') || ASKS_WHERE_TO_GO.test(text));
+  const range =
+    askedDays(reading) ?? (isNow ? rangeOf(reading.today, reading.today, reading.today) : undefined);
   if (!range) return undefined;
   // 그럼 내일은? With more words it tells of something on that day.
   const isBare = facts.spans.every(
@@ -478,6 +514,7 @@ const RULES: readonly Rule[] = [
   contact,
   partyDocument,
   partyLedger,
+  openJobs,
   partySchedule,
   savedQuotes,
   partyOtherSpan,

@@ -1,0 +1,40 @@
+/** What is said right after an event was entered or changed: 되돌려줘, 아니 3시로. */
+import { today } from '../core/values/dates';
+import { renderDeleteConfirm } from './actions/events';
+import { pressButton } from './button-actions';
+import { conversation } from './conversation';
+import { executeParsedIntent } from './dispatch';
+import { intent } from './intent';
+import { CORRECTS, readCorrection } from './language/corrections';
+import type { MessageButton } from './types';
+
+const TAKE_BACK =
+  /^(?:아니[야다]?\s*)?(?:방금|아까|금방)?\s*(?:(?:지운|삭제한|완료한|바꾼|옮긴|수정한|한|넣은|등록한)\s*)?(?:거|꺼|것|건)?\s*(?:다시\s*)?(?:되돌려|돌려놔|원래대로|살려|복구|취소)\s*(?:(?:해|놔|돌려)?\s*(?:줘|놔|주세요)?)[.!~]*$/;
+const UNDOES: readonly MessageButton['action'][] = ['undoUpdate', 'undoMoves', 'restoreEvent'];
+
+/** The button that takes back what the assistant did last. */
+function lastUndo(): { messageId: string; button: MessageButton } | undefined {
+  const last = conversation.get().messages.findLast(({ role }) => role === 'bot');
+  const button = last?.blocks
+    .flatMap((block) => (block.kind === 'buttons' || block.kind === 'status' ? (block.buttons ?? []) : []))
+    .find(({ action }) => UNDOES.includes(action));
+  return last && button && { messageId: last.id, button };
+}
+
+/** `eventId`: what the last command entered or changed. True when the text was about that. */
+export async function takeBack(text: string, eventId: string): Promise<boolean> {
+  const { waiting, ledgerDraft } = conversation.get();
+  if (waiting || ledgerDraft) return false;
+  if (TAKE_BACK.test(text)) {
+    const undo = lastUndo();
+    if (undo) await pressButton(undo.messageId, undo.button);
+    else if (eventId) renderDeleteConfirm({ id: eventId });
+    return Boolean(undo || eventId);
+  }
+  if (!eventId || !CORRECTS.test(text)) return false;
+  const { date: newDate, time: newTime } = readCorrection(text, { parties: [], today: today() }) ?? {};
+  if (!newDate && !newTime) return false;
+  const change = { ...(newDate && { newDate }), ...(newTime && { newTime }) };
+  await executeParsedIntent(intent('update_event', { eventId, mode: 'reschedule', ...change }));
+  return true;
+}
