@@ -11,7 +11,6 @@ import { copyWithFeedback, openModals } from '../ui';
 import { openMailRules, openShareCentre } from './actions/directory';
 import { openVendorDocPdf, shareVendorDocKakao } from './actions/documents';
 import {
-  applyUpdateToEv,
   cancelCard,
   deleteChosen,
   doCommitEv,
@@ -19,6 +18,7 @@ import {
   renderDeleteConfirm,
   restoreDeleted,
   undoUpdate,
+  updateChosen,
 } from './actions/events';
 import { bookFromCard, cancelBooked, dropEntry, switchCalendar } from './actions/ledger';
 import { completeAll, deleteAll, moveAll, undoMoves } from './actions/many-events';
@@ -59,7 +59,7 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   commitMemo: doCommitMemo,
   commitEvent: doCommitEv,
   cancelCard,
-  updateEvent: applyUpdateToEv,
+  updateEvent: updateChosen,
   undoUpdate,
   askDelete: renderDeleteConfirm,
   deleteEvent: deleteChosen,

@@ -4,10 +4,10 @@ import { liveEngine } from '../ai-engine/screens/status';
 import { isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { today } from '../core/values/dates';
-import { hasSum } from '../korean/amounts';
 import { wordsLeft } from '../korean/text';
 import { stopWaiting } from './actions/events';
 import { dropWaitingEntry, LACKS_DETAILS } from './actions/ledger';
+import { adviceFor } from './advice';
 import { pressButton } from './button-actions';
 import {
   attachPicture,
@@ -27,6 +27,7 @@ import { executeParsedIntent } from './dispatch';
 import { type IntentOf, intent, type ParsedIntent } from './intent';
 import { CORRECTS, readCorrection } from './language/corrections';
 import { readTitledJob } from './language/event-orders';
+import { readLastResort } from './language/last-resort';
 import { readIncompleteLedgerOrder } from './language/ledger-orders';
 import { isShortAnswer, type Reading, readSentence, type Surroundings } from './language/reading';
 import { openStudioInstead, parseLocalKoreanCommand } from './language/rules';
@@ -34,44 +35,13 @@ import { isAboutPrices } from './memory/memory';
 import { mendAnswer } from './model/answer';
 import { askGeminiCommandParser } from './model/ask';
 import { getKnownVendorList } from './money/parties';
-import { bold, card, paragraph, toned } from './parts';
+import { canAccessFinanceForAi } from './money/rights';
+import { bold, paragraph } from './parts';
 import { connectPastedKey, maskKeys, pastedKey } from './pasted-keys';
 import { takeBack } from './take-back';
 import type { AttachedPicture, Block } from './types';
 
 const READ_PICTURE = '첨부한 사진의 글자·숫자·내용을 OCR로 빠짐없이 읽고 정리해줘';
-
-const EXAMPLES = card(
-  '• "내일 오후 2시 [거래처명] 시공 50만원 일정 잡아줘"',
-  '• "포스트잇에 [메모 내용] 적어줘"',
-  '• "[거래처명] 미수금 얼마야?" / "[거래처명] 거래명세표 띄워줘"',
-  '• "이번 달 매출 알려줘" / "미수금 TOP 5 알려줘"',
-  '• "방금 넣은 거 취소해줘" / "어제 넣은 거 취소해줘"',
-);
-
-const HELP: readonly Block[] = [
-  paragraph([
-    '죄송해요, 방금 말씀하신 문장은 아직 자동 명령에 딱 맞지 않네요. 😅\n아래처럼 말씀해 주시면 ',
-    bold('0.1초 만에 바로 실행'),
-    '해 드립니다!',
-  ]),
-  EXAMPLES,
-  paragraph([
-    toned(
-      'muted',
-      '💡 자유 대화 AI를 켜시려면 [📸 명세표·지로 OCR → 🔑 구글 AI 키]에 무료 Gemini 키를 저장해 두시면 됩니다!',
-    ),
-  ]),
-];
-
-const NO_ANSWER: readonly Block[] = [
-  paragraph([
-    '⚠️ 연결된 AI가 지금 답하지 않습니다. 잠시 뒤 다시 말씀하시거나, 이 창 위쪽의 ',
-    bold('AI 연결 버튼'),
-    '에서 연결 상태와 크레딧을 확인해 주세요.\n아래 명령은 AI 없이도 바로 됩니다.',
-  ]),
-  EXAMPLES,
-];
 
 // ---- a card that waits for a yes
 
@@ -247,19 +217,6 @@ function factToRemember(text: string): IntentOf<'save_memory'> | undefined {
   return intent('save_memory', { fact, category });
 }
 
-/** Money was named, and nothing says what it was. */
-const ASK_WHAT_FOR: readonly Block[] = [
-  paragraph(
-    '💬 말씀하신 금액을 어떻게 적을지 알 수 없어 아직 아무것도 등록하지 않았습니다. 이렇게 말씀해 주세요.',
-  ),
-  card(
-    '• 받을 돈: "[거래처명] 현수막 5만원"',
-    '• 받은 돈: "[거래처명] 5만원 입금"',
-    '• 쓴 돈: "[구입처명] 자재 5만원 매입"',
-    '• 여러 건이면 한 건씩 나누어서',
-  ),
-];
-
 async function carryOut(text: string, order: ParsedIntent): Promise<void> {
   const summary = await executeParsedIntent(order);
   const isPartyGuessed = order.action === 'create_ledger_entry' && order.params.isPartyGuessed === true;
@@ -268,7 +225,9 @@ async function carryOut(text: string, order: ParsedIntent): Promise<void> {
 }
 
 const findWithoutModel = (reading: Reading): ParsedIntent | undefined =>
-  readIncompleteLedgerOrder(reading) ?? readTitledJob(reading) ?? (openStudioInstead(reading) || undefined);
+  readIncompleteLedgerOrder(reading) ??
+  readTitledJob(reading) ??
+  (openStudioInstead(reading) || readLastResort(reading));
 
 async function answerWithoutModel(text: string, order: ParsedIntent | undefined): Promise<void> {
   const memory = factToRemember(text);
@@ -276,8 +235,7 @@ async function answerWithoutModel(text: string, order: ParsedIntent | undefined)
     await executeParsedIntent(memory);
     recordAiHistory(text, `영구 기억 저장: ${memory.params.fact ?? ''}`);
   } else if (order) await carryOut(text, order);
-  else if (multiAiProviders.hasAnyPersonalKey()) say('think', NO_ANSWER);
-  else say('idle', hasSum(text) ? ASK_WHAT_FOR : HELP);
+  else say(multiAiProviders.hasAnyPersonalKey() ? 'think' : 'idle', adviceFor(text));
 }
 
 // ---- the command
@@ -288,7 +246,10 @@ function joinAnswer(said: string, incomplete: string, surroundings: Surroundings
   if (!incomplete || NO.test(said) || !isShortAnswer(answer)) return said;
   // Whoever is named in answer to that question is a party, known or not.
   if (!answer.facts.amounts.length && !answer.party.name)
-    surroundings.parties = [answer.text, ...surroundings.parties];
+    surroundings.parties = [
+      answer.text.replace(/(?<=\S{2})(?:에서|한테|에게)$/, ''),
+      ...surroundings.parties,
+    ];
   // The sum that was asked for takes the place of what wasn't clear.
   const order = answer.facts.amounts.length
     ? wordsLeft(incomplete, readSentence(incomplete, surroundings).facts.amounts)
@@ -353,6 +314,7 @@ export const handleUserCommand = command(
       parties: getKnownVendorList(),
       ledgerDraft,
       lastVendor: lastContext.lastVendor,
+      seesMoney: canAccessFinanceForAi(),
       isVendor: (party: string) => isOnOtherSideOnly(party, true),
     };
     const text = attached ? said : joinAnswer(said, incomplete, surroundings);

@@ -81,7 +81,7 @@ const STEMS: Partial<Record<Verb, string>> = {
 };
 
 const verbOf = new Map<string, Verb>();
-for (const word of ['다해', '다 해']) verbOf.set(word, 'finish');
+for (const word of ['다해', '갔다와', '갔다오', '다녀와', '다녀오']) verbOf.set(word, 'finish');
 const [stems, forms]: [string[], string[]] = [[], []];
 for (const [verb, words] of Object.entries(NOUNS) as [Verb, string][])
   for (const noun of words.split('|')) verbOf.set(noun, verb);
@@ -129,6 +129,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 등록하지 않았어, 받지 못했어; 넣지 않아
   ['done', raw`${STEM}지\s?(?:않았|못했|못\s했|않음|못함)${REST}`, true],
   ['coming', raw`${STEM}지\s?(?:않|못)${REST}`, true],
+  // 보내주기로 했어
+  ['coming', raw`${FORM}\s?주기로${REST}(?:\s?(?:했|함|해)${REST})?`],
   // 등록해줘, 넣어줄 수 있어?, 처리해주시면 감사하겠습니다
   [
     'order',
@@ -170,10 +172,11 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['order', raw`${STEM}(?:(?:으)?세요|(?:으)?십시오|자|삼)${END}`],
   // 언제 끝나 orders nothing.
   ['order', raw`(?!끝나)${FORM}(?:라|요)?(?=[\s.!~]*$)`],
-  // 다 했어: nothing is left to do. 다 해줘 orders it.
-  ['question', raw`(?<word>다\s?해)${PAST}(?:나|니|냐|는지)${REST}`],
-  ['question', raw`(?<word>다\s?해)${PAST}${REST}(?=\s?\?)`],
-  ['done', raw`(?<word>다\s?해)${PAST}${REST}`],
+  // 다 했어, 갔다왔어, 다녀옴: nothing is left to do there. 다 해줘 and 다녀오기 say nothing like that.
+  ['question', raw`(?<word>다\s?해|갔다\s?와|다녀와)${PAST}(?:나|니|냐|는지)${REST}`],
+  ['question', raw`(?<word>다\s?해|갔다\s?와|다녀와)${PAST}${REST}(?=\s?\?)`],
+  ['done', raw`(?<word>다\s?해|갔다\s?와|다녀와)${PAST}${REST}`],
+  ['done', raw`(?<word>갔다\s?오|다녀오)${FINAL_M}${END}`],
   // 받은 돈, 넣은거, 불 안 들어오는 간판; 받기, 취소
   [
     'modifier',
@@ -213,7 +216,7 @@ export function findVerbs(text: string): VerbSpan[] {
           kind: 'verb',
           start: places[index]!,
           end: places[index + said.length]!,
-          verb: verbOf.get((groups['noun'] ?? groups['word']!).normalize('NFC'))!,
+          verb: verbOf.get((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, ''))!,
           mood,
           isNegated: isNegated || !!groups['no'] || !!groups['not'],
         }),

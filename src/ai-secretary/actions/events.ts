@@ -229,7 +229,7 @@ function eventOfCard(id: string): CalendarEvent | undefined {
   return undefined;
 }
 
-export async function applyUpdateToEv({
+async function applyUpdateToEv({
   id,
   order,
 }: {
@@ -287,6 +287,12 @@ export async function applyUpdateToEv({
   ]);
   showToast(`✅ ${inBrackets(changed.title)} 일정 수정 완료!`, 'success');
   return `일정 수정 완료: ${changed.title} (${told.join(', ')})`;
+}
+
+/** From a card that proposed it. */
+export async function updateChosen(args: { id: string; order: EventOrder }, { id }: Message): Promise<void> {
+  stopWaiting(id);
+  if (await applyUpdateToEv(args)) closeButtons(id, '✅ 확인했습니다.');
 }
 
 export async function undoUpdate(

@@ -69,6 +69,9 @@ function targetOf(reading: Reading, facts: Facts, order: VerbSpan) {
 }
 
 const CHANGES: readonly VerbSpan['verb'][] = ['cancel', 'correct', 'move', 'finish'];
+/** 취소하고, but not 수정해서, which only says how. */
+const isFollowed = (text: string, { mood, start, end }: VerbSpan) =>
+  mood === 'link' && text.slice(start, end).endsWith('고');
 const ONE_BY_ONE = intent(
   'none',
   {},
@@ -152,12 +155,15 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
     return undefined;
   const target = targetOf(reading, facts, order);
   // 오늘 거 다 했어: everything; 간판 다 했어: all of that job.
+  // Who has been there may have to go again.
+  const isVisit = /^(?:갔다|다녀)/.test(reading.text.slice(finished.start));
   const isAll = !target.keyword && !target.isLastCreated && reading.text.startsWith('다', finished.start);
   return intent('update_event', {
     mode: 'complete',
     date: dateOf(facts),
     isDone: !isUndone,
     ...target,
+    ...(isVisit && { isOrdered: false }),
     ...(isAll && { isAll, date: facts.days[0]?.from ?? reading.today, endDate: facts.days[0]?.to }),
   });
 }
@@ -227,7 +233,7 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   if (!isOrdered(order) || (order.verb !== 'move' && order.verb !== 'correct')) return undefined;
   if (order.mood === 'done' || !isAboutEvent(reading, facts)) return undefined;
   // 하늘카페 모레로 미루고 미소치과 내일로 당겨
-  if (facts.verbs.some(({ verb, mood }) => mood === 'link' && CHANGES.includes(verb))) return ONE_BY_ONE;
+  if (facts.verbs.some((verb) => isFollowed(text, verb) && CHANGES.includes(verb.verb))) return ONE_BY_ONE;
   const isJob = facts.senses.has('calendar') || facts.verbs.some(isWork);
   const said = text.slice(0, order.start);
 
@@ -374,18 +380,41 @@ const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'sell', 'buy', 'add'];
 
 /** 내일 비오나, but not 시트지 */
 const ASKS = /(?:[가-힣](?:[오되있하가]나|노|냐|까)|뭐|데)[.!~]*$/;
-const TELLS =
-  /(?<!기로\s?)(?:[았었였했됐줬렸갔왔졌났봤썼켰앗엇햇]\S*|[줌함음됨남감옴네]|[준한된]대|달래)[.!~]*$/;
+export const TELLS =
+  /(?<!(?:기로|야)\s?)(?:[았었였했됐줬렸갔왔졌났봤썼켰앗엇햇]\S*|[줌함음됨남감옴네]|[준한된]대|달래)[.!~]*$/;
+
+/** 하늘카페 시안 보내기 낼까지, 25일 세금계산서 발행: on a day to come, whatever is named is to be done. */
+function isPlan({ today }: Reading, { senses, verbs, days, amounts }: Facts): boolean {
+  const isTold = ({ verb, mood, isNegated }: VerbSpan) =>
+    isNegated ||
+    !['coming', 'noun', 'link', 'modifier'].includes(mood) ||
+    ['cancel', 'move', 'finish', 'handle', 'show'].includes(verb);
+  return (
+    days.some(({ from, isRough }) => from > today && !isRough) &&
+    !amounts.length &&
+    !(['question', 'order', 'instead', 'mistake'] as const).some((sense) => senses.has(sense)) &&
+    !verbs.some(isTold)
+  );
+}
+
+/** 내일 하늘카페 견적서 보내기, 모레 잔금 받아야 돼: it asks for no quotes and no figures. */
+export const isToDo = (reading: Reading): boolean => {
+  const facts = factsOfJob(reading);
+  return isPlan(reading, facts) && (facts.verbs.at(-1)?.mood === 'coming' || /기[.!~]*$/.test(reading.text));
+};
 
 /** What a model would find out: whether the words that name a job are to be put on the calendar. */
 export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   const facts = factsOfJob(reading);
   const { senses, verbs, days, times, spans } = facts;
   // "아니 4시로" corrects what was said before.
-  if (isAsking(reading) || reading.isAnalyticalOrCreative || /^(?:아니|아냐|ㄴㄴ|말고)/.test(reading.text))
+  if (isAsking(reading) || /^(?:아니|아냐|ㄴㄴ|말고)/.test(reading.text)) return undefined;
+  const isOther = verbs.some(({ verb, isNegated }) => isNegated || !JOB_VERBS.includes(verb));
+  if (
+    !isPlan(reading, facts) &&
+    (isOther || reading.isAnalyticalOrCreative || NO_JOB.some((sense) => senses.has(sense)))
+  )
     return undefined;
-  if (NO_JOB.some((sense) => senses.has(sense))) return undefined;
-  if (verbs.some(({ verb, isNegated }) => isNegated || !JOB_VERBS.includes(verb))) return undefined;
   const title = titleOf(reading, facts, []);
   const hasGoods = spans.some((span) => isVerb(span) || (isWord(span) && !span.sense));
   const isNamed = hasGoods || spans.some(({ kind }) => kind === 'party');
@@ -415,7 +444,8 @@ export function newEventOf(reading: Reading): ParsedIntent {
   const isSeveralDays = new Set(days.map(({ from }) => from)).size > 1;
   // 취소하고 다시 잡아줘; 16일 철거하고 17일 시공
   const isSeveralSteps = facts.verbs.some(
-    ({ verb, mood }) => mood === 'link' && (CHANGES.includes(verb) || (verb === 'work' && isSeveralDays)),
+    (verb) =>
+      isFollowed(text, verb) && (CHANGES.includes(verb.verb) || (verb.verb === 'work' && isSeveralDays)),
   );
   if (isSeveralSteps || (times.length > 1 && !isPeriod && !isSeveralDays)) return ONE_BY_ONE;
   if (isSeveralDays || isPeriod || REPEATS.test(text)) {
@@ -456,6 +486,7 @@ export function newEventOf(reading: Reading): ParsedIntent {
     doubt,
     time?.isRough && `시각은 ${startTime}으로 적었습니다.`,
     amount > 0 &&
+      reading.seesMoney !== false &&
       !party.name &&
       !(read.hasPrice && read.vendorName) &&
       '누구에게 받을 금액인지 거래처를 말씀해 주세요.',

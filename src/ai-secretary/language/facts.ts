@@ -49,7 +49,7 @@ const PHRASES: readonly [Sense, RegExp][] = [
   ['onCalendar', /달력\s*에?도?\s*(?:함께|같이)?\s*(?:표시|넣어|등록|올려)(?:해서|하고|해|서)?(?=\s)/g],
 ];
 /** Whatever hangs on them: 어디부터, 몇시에, 뭐하기로. 언제나 asks nothing. */
-const ASKED = /^(?:(?:어디|언제|누구|얼마|뭐)(?!나|든|전)|누가|무슨|무엇|뭘|어느|몇)/;
+const ASKED = /^(?:(?:어디|언제|누구|얼마|뭐)(?!나|든|전)|누가|무슨|무엇|뭘|어느|어떤|어떻|어때|어떨|몇)/;
 /** An order of which only the ending is known: 번역해줘, 청구해줘. */
 const ORDER = /(?:줘요?|주세요|주십시오|주시겠어요|줄래요?|하세요|바랍니다|부탁드립니다)$/;
 

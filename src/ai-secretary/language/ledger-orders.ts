@@ -1,7 +1,7 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
 
 import { isLength } from '../../books/titles/appointment';
-import { isBill } from '../../books/titles/priced-parts';
+import { hasProduct, isBill } from '../../books/titles/priced-parts';
 import { LENGTH } from '../../books/titles/title-items';
 import type { Amount } from '../../korean/amounts';
 import type { Code } from '../../korean/codes';
@@ -9,7 +9,7 @@ import type { DaySpan } from '../../korean/days';
 import type { Quantity } from '../../korean/quantities';
 import type { Span } from '../../korean/span';
 import { withoutSpans } from '../../korean/text';
-import { isNobody, isProductOrSpecWord, isProductWord } from '../../korean/trade-words';
+import { BRANCH_SUFFIX_REGEX, isNobody, isProductOrSpecWord, isProductWord } from '../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import type { AiLedgerSpec, EntryType } from '../types';
@@ -135,6 +135,12 @@ const isGoods = (span: Span) =>
   ['size', 'quantity'].includes(span.kind) ||
   (isVerb(span) && (span.mood === 'modifier' || (span.mood === 'noun' && span.verb === 'work')));
 
+/** 매입, 매출, 구매 */
+const isBooking = (span: Span) =>
+  isWord(span)
+    ? span.sense === 'purchase' || span.sense === 'sale'
+    : isVerb(span) && MOVES.includes(span.verb);
+
 const MATERIAL =
   /^(?:자재|외주|재료|원단|부자재|운반|배송|택배|시공|인건|수리|작업|설치|제작|디자인)(?:비|대|비용)?$/;
 const isTradeWord = (word: string) => isProductOrSpecWord(word) || MATERIAL.test(word);
@@ -173,8 +179,12 @@ function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity): Good
   };
   const unread = runs.flatMap((run) => (isKnown(run) ? [] : wordsOf(run).map(slice)));
   const all = runs.flat();
-  // Where goods stand: right before their price.
-  const isPriced = (run: readonly Span[]) => spans[spans.indexOf(run.at(-1)!) + 1]?.kind === 'amount';
+  // Where goods stand: before their price, with at most the word that books them between: 아크릴판 매입 44만원.
+  const isPriced = (run: readonly Span[]) => {
+    const last = run.at(-1)!;
+    const next = spans.slice(spans.indexOf(last) + 1).find((span) => !isBooking(span));
+    return next?.kind === 'amount' && !BRANCH_SUFFIX_REGEX.test(slice(last));
+  };
   const named = runs
     .filter((run) => isKnown(run) || isPriced(run))
     .flat()
@@ -454,7 +464,9 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   // A customer who was spoken of is no supplier.
   const isBought = ['purchase', 'payment', 'prepaid_out'].includes(read.entry.entryType);
   if (isPartyGuessed && isBought && !reading.isVendor?.(vendorName)) return undefined;
-  const notes = notesOf(reading, read.unread);
+  // What stands on the card as the item was understood well enough to be confirmed.
+  const lost = read.unread.filter((word) => !read.entry.itemName.split(' ').includes(word));
+  const notes = notesOf(reading, lost);
   return intent(
     'create_ledger_entry',
     { ledgerEntry: { ...read.entry, autoExecute: read.isPlain }, ...(isPartyGuessed && { isPartyGuessed }) },
@@ -521,12 +533,29 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
   return vendorName ? proposal(reading, vendorName) : undefined;
 }
 
+/** 점심값 3만원, 기름값 5만원 카드: what the firm itself spends, and has paid already. */
+function readCost(reading: Reading): ParsedIntent | undefined {
+  const { text, facts, party } = reading;
+  const isCost = isBill(text) && facts.amounts.length === 1 && !hasProduct(text) && !isAsking(reading);
+  if (!isCost || facts.verbs.some(({ isNegated, mood }) => isNegated || mood === 'coming')) return undefined;
+  if (!party.name) {
+    const reply = '💸 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.';
+    return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, reply);
+  }
+  const read = readEntry(reading, party.name, 'purchase');
+  if (!read) return undefined;
+  const paid = { entryType: 'purchase', paymentStatus: 'paid', vatMode: 'inclusive', autoExecute: false };
+  return intent('create_ledger_entry', { ledgerEntry: { ...read.entry, ...paid } });
+}
+
 /**
  * What a model would find out: who the party is, or what the sum is. Without one, the assistant asks, or takes the
  * first word for a party that isn't known yet.
  */
 export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
+  const cost = readCost(reading);
+  if (cost) return cost;
   // 하늘카페 명함 2만원 현금
   const isPaidSale =
     facts.senses.has('paid') &&

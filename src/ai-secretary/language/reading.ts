@@ -14,6 +14,8 @@ export interface Surroundings {
   ledgerDraft?: AiLedgerSpec | null;
   /** The party of the last command. */
   lastVendor?: string;
+  /** False for a user who is told nothing about money, and so isn't asked about it. */
+  seesMoney?: boolean;
   /** Whether a party has only ever sold to the firm. */
   isVendor?: (party: string) => boolean;
 }
@@ -52,7 +54,7 @@ const ANALYTICAL = anyOf(
 export const EVENT_WINDOW =
   /(?:새\s*일정|일정\s*등록\s*창|일정\s*창).*(?:열어|띄워|보여)|일정\s*(?:등록\s*)?창$/;
 export const OPENS_WINDOW = /창\s*(?:만\s*)?열어/;
-const QUOTE_WORK = anyOf('써 줘, 작성, 만들어, 뽑아, 짜 줘, 초안, 대신, 생성, 채워');
+const QUOTE_WORK = anyOf('써 줘, 작성, 만들어, 뽑아, 뽑자, 짜 줘, 초안, 대신, 생성, 채워');
 const QUOTE_WINDOW = anyOf('관리 창, 관리 열어');
 
 /** Whether something is to be put on the calendar, and not only into the books. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { readTitledJob } from './event-orders';
+import { readLastResort } from './last-resort';
 import { readIncompleteLedgerOrder } from './ledger-orders';
 import { readSentence } from './reading';
 import { parseLocalKoreanCommand } from './rules';
@@ -224,6 +225,7 @@ test.each([
   ['내일 하늘카페 시공 3시로 바꿔줘', 'update_event', { date: '2025-03-06', newDate: '', newTime: '15:00' }],
   ['하늘카페 시공 3시에서 4시로 바꿔줘', 'update_event', { newTime: '16:00', keyword: '하늘카페 시공' }],
   ['하늘카페 간판 다 달았어', 'update_event', { isDone: true, keyword: '하늘카페 간판' }],
+  ['하늘카페 실측 갔다왔어', 'update_event', { isDone: true, isOrdered: false }],
   ['하늘카페 썬팅 취소', 'delete_event', { date: '', keyword: '하늘카페 썬팅' }],
   ['하늘카페 실측 끝났어', 'update_event', { isDone: true, keyword: '하늘카페 실측' }],
   ['하늘카페 메뉴보드 완료처리', 'update_event', { isDone: true, keyword: '하늘카페 메뉴보드' }],
@@ -338,6 +340,8 @@ test.each([
   ['한빛상사 시트 5미터 미터당 2만원 매출 등록', { amount: 100_000, itemName: '시트', spec: '5미터' }],
   ['대한아크릴 30만원 이체', { entryType: 'payment' }],
   ['대한아크릴에 30만원 입금했어', { entryType: 'payment', amount: 300_000 }],
+  ['대한아크릴에서 아크릴판 매입 44만원', { entryType: 'purchase', amount: 440_000, itemName: '아크릴판' }],
+  ['한빛상사 강남점 매출 5만원', { itemName: '출고·납품' }],
   ['대한아크릴 5T 10장 외상 50만원 추가', { entryType: 'purchase', itemName: '5T' }],
 ])('%s shows its card first', (text, entry) => {
   const more = { lastVendor: '하늘카페', isVendor: (party: string) => party === '대한아크릴' };
@@ -387,6 +391,10 @@ test.each([
   ['하늘카페 인건비 2명 2일 25만원씩', undefined],
   ['장갑 5만원', undefined],
   ['수고했어 오늘', undefined],
+  ['내일 날씨 어때', undefined],
+  ['하늘카페 시안 보내기 낼까지', { date: '2025-03-06', title: '하늘카페 시안 보내기' }],
+  ['금요일 3시 하늘카페 전화하기', { date: '2025-03-07', startTime: '15:00' }],
+  ['내일 하늘카페 견적서 보내야 돼', { date: '2025-03-06', amount: 0 }],
   ['지난주에 하늘카페 갔었지', undefined],
   ['하늘카페 간판 50만원?', undefined],
   ['하늘카페 30만원 입금', undefined],
@@ -394,6 +402,27 @@ test.each([
   const found = readTitledJob(readSentence(text, { today, parties })) as Read | undefined;
   if (job) expect(found).toMatchObject({ action: 'create_event', params: job });
   else expect(found).toBeUndefined();
+});
+
+test.each([
+  ['시트지 떨어졌다', 'create_memo'],
+  ['갈바 5장 주문해야돼', 'create_memo'],
+  ['하늘카페 간판 불이 안 들어온대', 'create_event'],
+  ['하늘카페 세금계산서 끊었나', 'explain_ledger'],
+  ['드릴 어디 뒀지', undefined],
+  ['현수막 5만원 떼였어', undefined],
+])('what nobody understands is not lost: "%s" → %s', (text, action) => {
+  expect(readLastResort(readSentence(text, { today, parties }))?.action).toBe(action);
+});
+
+test('what the firm has spent is asked for its place, and was paid', () => {
+  const cost = (text: string) =>
+    readIncompleteLedgerOrder(readSentence(text, { today, parties: ['김밥천국'] })) as Read | undefined;
+  expect(cost('점심값 3만원')?.params).toMatchObject({ missing: 'party' });
+  expect(cost('김밥천국 점심값 3만원')?.params.ledgerEntry).toMatchObject({
+    ...{ entryType: 'purchase', vendorName: '김밥천국', itemName: '점심값' },
+    ...{ amount: 30_000, paymentStatus: 'paid', autoExecute: false },
+  });
 });
 
 test('what was bought is not booked for the customer who was spoken of', () => {

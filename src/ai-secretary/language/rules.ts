@@ -8,6 +8,7 @@ import { collapseSpaces } from '../../korean/text';
 import { intent, type ParsedIntent } from '../intent';
 import type { DocType, ScreenKey } from '../types';
 import {
+  isToDo,
   readCompleteOrder,
   readDeleteOrder,
   readForbiddenOrder,
@@ -15,6 +16,7 @@ import {
   readNewEvent,
   readTitledJob,
 } from './event-orders';
+import type { Facts } from './facts';
 import { readLedgerOrder, readSettledParty } from './ledger-orders';
 import { monthRange, rangeOf, type ScheduleRange } from './ranges';
 import { EVENT_WINDOW, isAsking, type Reading, readSentence, type Surroundings } from './reading';
@@ -23,6 +25,7 @@ import { anyOf, replaceBySpaces } from './words';
 type Rule = (reading: Reading) => ParsedIntent | undefined | false;
 
 const MESSENGER = anyOf('카톡, 카카오톡');
+const CONTACT = anyOf('전화, 전번, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자');
 const ASKS_HOW = anyOf('방법, 어떻게, 사용법');
 const SHOWS = anyOf('열어, 보여, 띄워');
 
@@ -41,12 +44,12 @@ interface ScreenRule {
   forParty?: boolean;
 }
 
-/** An order to put something on the calendar opens no screen, whatever it names. */
+/** An order to put something on the calendar, or a sum, opens no screen, whatever else is named. */
 const screenRule =
   ({ screen, reply, words, and, not, always, forParty }: ScreenRule): Rule =>
-  ({ text, party, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
+  ({ text, party, facts, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
     !isExplicitScheduleCreate &&
-    (always || !isAnalyticalOrCreative) &&
+    (always || !(isAnalyticalOrCreative || facts.amounts.length)) &&
     words.test(text) &&
     (!and || and.test(text)) &&
     !not?.test(text) &&
@@ -57,6 +60,8 @@ const openShareCentre: Rule = ({ text, party: { name }, isExplicitScheduleCreate
   !isAnalyticalOrCreative &&
   MESSENGER.test(text) &&
   !ASKS_HOW.test(text) &&
+  // 하늘카페 주소 카톡으로 보내줘: from his card.
+  !(name && CONTACT.test(text)) &&
   intent(
     'kakao_center',
     { vendorName: name },
@@ -188,7 +193,7 @@ const POSTIT_HEAD = /^(?:포스트잇|메모)(?:에|\s*(?:적어|써|해)\s*줘)
 /** 메모 갈바 5장 주문, 내일 하늘카페 전화 메모 */
 const MEMO_END = /(?<=\S\s+\S+)\s+(?:포스트잇|메모)[.!]*$/;
 const BARE_MEMO =
-  /^(?:포스트잇|메모)[\s:,]+(?!.*(?:있|알려|리스트|열어|지워|삭제|완료|떼|어떻게|방법|사용법|\?\s*$))/;
+  /^(?:포스트잇에?|메모에?)[\s:,]+(?!.*(?:있|알려|리스트|열어|지워|삭제|완료|떼|어떻게|방법|사용법|\?\s*$))/;
 const POSTIT_ORDER =
   /\s*(?:(?<![하오내])(?:이라고|라고))?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:적어줘|적어|등록해줘|등록해|등록|추가해줘|추가해|추가|남겨줘|써줘|해줘)\s*[.!?]*$/;
 
@@ -241,7 +246,9 @@ const topUnpaid: Rule = (reading) => {
   const { text, party, facts, isAnalyticalOrCreative } = reading;
   if (isAnalyticalOrCreative || isChange(reading)) return undefined;
   if (
-    !anyOf('미수, 외상, 받을 돈, 돈 안 준, 돈 안 줬, 돈 안 줫, 돈 못 받, 못 받은 돈, 안 받은 돈').test(text)
+    !anyOf(
+      '미수, 외상, 받을 돈, 돈 받을, 돈 안 준, 돈 안 줬, 돈 안 줫, 돈 못 받, 못 받은 돈, 안 받은 돈',
+    ).test(text)
   )
     return undefined;
   const isList = anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text);
@@ -263,12 +270,17 @@ const ASKS_IF_PAID =
   /(?:입금|수금)\s*(?:확인|(?:됐|되었|했)(?:나|니|냐|는지|어\?|어요\?))|돈\s*(?:다\s*)?(?:들어왔|받았|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<!(?:불|간판|조명|LED|전기|전원)[이가은는도]?\s*|[가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
 const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출, 받을 돈, 줄 돈');
 
+/** 금요일 3시 바른약국 전화하기 asks for no number. */
+const isCallToMake = ({ days, times }: Facts, text: string) =>
+  days.length + times.length > 0 && /전화\s*(?:하|해|드|걸)/.test(text);
+
 const contact: Rule = ({ text, facts, party: { name }, isAnalyticalOrCreative }) =>
   Boolean(name) &&
   !facts.amounts.length &&
   !isAnalyticalOrCreative &&
+  !isCallToMake(facts, text) &&
   !anyOf('바꿔, 변경, 수정, 등록, 추가, 저장').test(text) &&
-  anyOf('전화, 전번, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자').test(text) &&
+  CONTACT.test(text) &&
   intent('query_contact', { vendorName: name }, `📞 [${name}] 거래처 연락처 정보입니다.`);
 
 function docTypeOf(text: string): DocType {
@@ -339,10 +351,14 @@ const openJobs: Rule = (reading) => {
   return intent('query_schedule', { ...days, vendorName: reading.party.name });
 };
 
+/** 하늘카페 언제 가기로 했지 */
+const ASKS_WHEN = /(?:언제|몇\s?시|며칠)\S*\s+(?:가|갔|갈|오|왔|만나|하기로|하지|하나)/;
+
 const partySchedule: Rule = (reading) => {
   const { text, rest, party, isAnalyticalOrCreative } = reading;
   const { name } = party;
-  if (!name || isAnalyticalOrCreative || !anyOf('일정, 스케줄, 시공, 방문').test(text)) return undefined;
+  if (!name || isAnalyticalOrCreative) return undefined;
+  if (!anyOf('일정, 스케줄, 시공, 방문').test(text) && !ASKS_WHEN.test(text)) return undefined;
   // 청담시공 미수 얼마야
   if (ASKS_HOW.test(text) || isChange(reading) || PARTY_MONEY.test(rest) || rest.includes('얼마'))
     return undefined;
@@ -381,16 +397,12 @@ const QUOTE_QUESTION = new RegExp(
   'g',
 );
 
-const savedQuotes: Rule = ({
-  text,
-  party,
-  isQuoteDraftRequest,
-  isExplicitScheduleCreate,
-  isAnalyticalOrCreative,
-}) => {
+const savedQuotes: Rule = (reading) => {
+  const { text, party, isQuoteDraftRequest, isExplicitScheduleCreate, isAnalyticalOrCreative } = reading;
   if (!text.includes('견적') || isQuoteDraftRequest || isExplicitScheduleCreate || isAnalyticalOrCreative)
     return undefined;
-  if (NOT_SAVED_QUOTES.test(text) || !(ASKS_FOR_QUOTES.test(text) || text.length <= 18)) return undefined;
+  if (isToDo(reading) || NOT_SAVED_QUOTES.test(text) || !(ASKS_FOR_QUOTES.test(text) || text.length <= 18))
+    return undefined;
   const said = party.isCertain ? text.replace(party.said, party.name) : text;
   const words = collapseSpaces(replaceBySpaces(said, QUOTE_QUESTION));
   return intent(
@@ -403,7 +415,7 @@ const savedQuotes: Rule = ({
 /** With half a name, "아크릴 얼마야" asks for a price and not for what 대한아크릴 owes. */
 const partyFigures: Rule = (reading) => {
   const { text, rest, party, isAnalyticalOrCreative } = reading;
-  if (!party.name || isAnalyticalOrCreative || isChange(reading)) return undefined;
+  if (!party.name || isAnalyticalOrCreative || isChange(reading) || isToDo(reading)) return undefined;
   if (anyOf('방법, 어떻게, 사용법, 언제, 누가, 왜').test(rest)) return undefined;
   const isAsked =
     text === party.said ||

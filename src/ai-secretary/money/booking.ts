@@ -26,7 +26,8 @@ export interface Failure {
   error: string;
 }
 
-export const NO_RIGHT = '🔒 대표/관리자 권한이 필요한 거래내역(장부) 기장 기능입니다.';
+export const NO_RIGHT =
+  '🔒 대표/관리자 권한이 필요한 거래내역(장부) 기장 기능입니다. 쓰거나 받은 돈은 대표님께 메시지로 알려 주세요.';
 
 /** The change stands in memory, and the store tries on: doing it again would do it twice. */
 export const NOT_SAVED_YET =

@@ -1,0 +1,35 @@
+/** What is offered when neither a rule nor a model knows what a sentence wants: better than advice on how to speak. */
+import { hasProduct } from '../../books/titles/priced-parts';
+import { intent, type ParsedIntent } from '../intent';
+import { CORRECTS } from './corrections';
+import { newEventOf, TELLS } from './event-orders';
+import { isAsking, type Reading } from './reading';
+
+const SMALL_TALK = /^(?:고마워|고맙|감사해|감사합|땡큐|수고|잘했|안녕|굿|최고)\S*(?:\s\S+)?$/;
+/** 세금계산서 끊었나, 얼마에 했지: as a question ends, whatever its verb. */
+const ENDS_ASKING = /(?:[았었였했겠있없됐갔왔렸졌]|하|되)(?:나|노|냐|니|지|고|을까)[.!~]*$/;
+/** 사다리 차에 실어놔, 갈바 5장 주문해야 돼 */
+const TO_DO = /(?:놔|둬|놓자)[.!~]*$/;
+
+export function readLastResort(reading: Reading): ParsedIntent | undefined {
+  const { text, rest, facts, party, seesMoney, isVendor } = reading;
+  if (SMALL_TALK.test(text) && !party.name) return intent('none', {}, '😊 네, 언제든 편하게 말씀해 주세요!');
+  if (facts.amounts.length || CORRECTS.test(text)) return undefined;
+  if (isAsking(reading) || ENDS_ASKING.test(text)) {
+    if (!party.isCertain || seesMoney === false) return undefined;
+    const reply = `🔎 그 질문에는 바로 답해 드리지 못하지만, [${party.name}]의 거래와 계산서는 원장에 모두 있습니다.`;
+    const isPurchase = isVendor?.(party.name) ?? false;
+    return intent('explain_ledger', { vendorName: party.name, isPurchase }, reply);
+  }
+  if (reading.isAnalyticalOrCreative || !/\S\s+\S/.test(text)) return undefined;
+  // 미소치과 간판 불이 안 들어온대
+  if (party.isCertain && hasProduct(rest) && !TELLS.test(text)) return newEventOf(reading);
+  const isNote =
+    hasProduct(text) ||
+    TO_DO.test(text) ||
+    facts.verbs.some(({ mood, isNegated }) => mood === 'coming' && !isNegated) ||
+    facts.spans.some((span) => span.kind === 'code');
+  return isNote
+    ? intent('create_memo', { title: text }, '📌 잊지 않으시도록 공용 포스트잇에 적어 둘까요?')
+    : undefined;
+}
