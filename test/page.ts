@@ -29,6 +29,13 @@ export const run = <T = unknown>(page: Page, name: string, ...args: unknown[]) =
     [name, args] as const,
   ) as Promise<T>;
 
+/** Runs a command that asks before it acts, and agrees. */
+export async function runAgreed(page: Page, name: string, ...args: unknown[]): Promise<void> {
+  const done = run(page, name, ...args);
+  await page.click('#app-confirm-ok');
+  await done;
+}
+
 /** A copy of one list of the page's `state`. */
 export const rowsOn = <L extends keyof StoreLists>(page: Page, list: L) =>
   page.evaluate((list) => (window as unknown as { state: StoreLists }).state[list], list) as Promise<

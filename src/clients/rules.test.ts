@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
-import { booksOf } from '../../test/ledger';
+import { aDocument, applyRows, booksOf } from '../../test/ledger';
 import { priceEventDocument } from '../books/quotes/event-quote';
+import { deleteWithSettlement } from '../books/rules/booking';
+import { getLedgerData } from '../books/rules/classify';
 import { computePartySignedBalance } from '../books/rules/ledgers';
 import { state } from '../core/state';
 import {
@@ -86,6 +88,24 @@ test('jobs without a client owe on the dashboard what they owe in the ledger', (
   );
   expect(tallyOf(state.events).remaining.sum).toBe(30_000);
   expect(computePartySignedBalance('미지정 매출처', true)).toBe(30_000);
+});
+
+test("a receipt that is a job's cost and a purchase lowers the profit once, while both are shown", () => {
+  const receipt = { party: '가나 자재', date: '2026-03-10', total: 55_000 };
+  const job = anEvent({ client_name: '새손님', amount: 330_000, expense_amount: 85_000 });
+  const withReceipts = { ...job, quote_data: { ...getLedgerData(job), costReceipts: [receipt, receipt] } };
+  const purchase = aDocument('purchase', 55_000, { party: '가나자재', date: '2026-03-10' });
+  const costs = (filters: Partial<typeof INITIAL_FILTERS>) => {
+    settlementFilters.set({ ...INITIAL_FILTERS, ...filters });
+    return periodTally().expense.sum;
+  };
+  booksOf(withReceipts, purchase);
+  expect(costs({ period: 'all' })).toBe(85_000);
+  expect([costs({ period: 'all', client: '새손님' }), costs({ period: 'all', client: '가나자재' })]).toEqual([
+    85_000, 55_000,
+  ]);
+  applyRows(deleteWithSettlement([purchase.id]));
+  expect(costs({ period: 'all' })).toBe(85_000);
 });
 
 test('only a sale with VAT on top is labelled so', () => {

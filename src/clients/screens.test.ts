@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY, USERS } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
-import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
+import { openPage, rowsOn, run, runAgreed, says, toastsOn } from '../../test/page';
 import { RECEIPT_HEADING } from '../books/visibility';
 
 const job = (title: string, fields = {}) => anEvent({ title, client_name: PARTY, ...fields });
@@ -59,7 +59,7 @@ test('dashboard, history, statement manager and widgets agree, and count a colle
 
   await run(page, 'openPurchaseStatementManagerModal', PARTY, 'sales');
   await expect.poll(() => page.textContent('.psm .kpi-row')).toMatch(/330,000.*180,000/);
-  await run(page, 'settleAllClientUnpaid', PARTY);
+  await runAgreed(page, 'settleAllClientUnpaid', PARTY);
   await expect.poll(() => page.textContent('.psm .kpi-row')).not.toContain('180,000');
   expect((await cards(page, '.client-history')).slice(1, 3)).toEqual(['330,000원', '0원']);
 });

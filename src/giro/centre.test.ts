@@ -47,8 +47,11 @@ test("ticks outlast a filter, and an issuer's button pays the bills whose sum it
   expect(await page.textContent('.gbm-radar')).toContain('3건 (총 33,000원)');
 
   await page.getByRole('button', { name: '🗑️ 선택 일괄 삭제' }).click();
+  expect(await page.textContent('#app-confirm-modal')).toContain('1건(총 5,000원)');
+  await page.click('#app-confirm-ok');
   await page.locator('#gbm-issuer-sidebar-list button', { hasText: '도로공사' }).click();
   await page.getByRole('button', { name: '✅ 미납(14,000원) 일괄 납부완료' }).click();
+  await page.click('#app-confirm-ok');
   await says(page, '미납 지로 1건(총 14,000원)');
   expect(await rowsOn(page, 'events')).toMatchObject([
     { is_deleted: false, is_done: true, paid_amount: 14_000, is_starred: true },

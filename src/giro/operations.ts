@@ -11,6 +11,7 @@ import { changeRows, commitRows } from '../core/rows';
 import { showToast, type ToastKind } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { formatWon } from '../core/values/money';
+import { confirmAction } from '../ui';
 import { onGbmRowCheckChange } from './centre';
 import { getFilteredGbmBills, giroView, NO_TICKS, unpaidOf } from './listing';
 import { GIRO_PURPOSE } from './quick-entry';
@@ -29,10 +30,21 @@ async function changeBills(bills: readonly GiroBillDetails[], patch: Patch, toas
 
 /** A bill that is paid already keeps the day of its payment. */
 async function payBills(bills: readonly GiroBillDetails[], toast: string) {
-  const open = unpaidOf(bills).map(({ rawEvent }) => rawEvent);
+  // As they are now: the question has left time for changes.
+  const open = unpaidOf(bills.flatMap(({ id }) => findBill(id) ?? [])).map(({ rawEvent }) => rawEvent);
   if (open.every(mayStore))
     await toastWhenSaved(commitRows({ cal_events: markBills(open, true) }, { audit: auditOfMark }), toast);
 }
+
+const confirmPaying = (subject: string) =>
+  confirmAction({ text: `${subject}을 모두 오늘 납부한 것으로 표시할까요?`, confirmLabel: '일괄 납부완료' });
+
+const confirmDeleting = (subject: string) =>
+  confirmAction({
+    text: `${subject} 삭제할까요?\n[백업·변경이력]에서 되살릴 수 있습니다.`,
+    confirmLabel: '삭제',
+    danger: true,
+  });
 
 /** Needs no finance right, since the calendar's done switch leads here; the amount is told only with it. */
 export const toggleGiroBillPaidStatus = command('toggleGiroBillPaidStatus', async (id: string) => {
@@ -67,7 +79,9 @@ export const settleAllUnpaidForGiroIssuer = command(
     if (!issuer || !requireFinance(GIRO_PURPOSE, () => settleAllUnpaidForGiroIssuer(issuer))) return;
     const bills = unpaidOf(getFilteredGbmBills(true)).filter(({ issuerName }) => issuerName === issuer);
     if (!bills.length) return showToast('미납 상태인 고지서가 없습니다.');
-    const toast = `✅ [${issuer}] 미납 지로 ${bills.length}건(총 ${formatWon(totalOf(bills))})이 일괄 납부완료 처리되었습니다!`;
+    const subject = `[${issuer}] 미납 지로 ${bills.length}건(총 ${formatWon(totalOf(bills))})`;
+    if (!(await confirmPaying(subject))) return;
+    const toast = `✅ ${subject}이 일괄 납부완료 처리되었습니다!`;
     await payBills(bills, toast);
   },
 );
@@ -82,6 +96,9 @@ export const batchSettleSelectedGiroBills = command(
   async (): Promise<void> => {
     const bills = tickedBills();
     if (!bills.length) return showToast('체크박스로 납부완료 처리할 고지서를 먼저 선택해 주세요!', 'warn');
+    const open = unpaidOf(bills);
+    if (!open.length) return showToast('선택한 고지서는 이미 모두 납부완료 상태입니다.');
+    if (!(await confirmPaying(`선택한 지로 고지서 ${open.length}건(총 ${formatWon(totalOf(open))})`))) return;
     giroView.patch(NO_TICKS);
     await payBills(bills, `✅ 선택한 지로 고지서 ${bills.length}건이 일괄 [납부완료] 처리되었습니다!`);
   },
@@ -89,7 +106,8 @@ export const batchSettleSelectedGiroBills = command(
 
 export const deleteGiroBillById = command('deleteGiroBillById', async (id: string) => {
   const bill = findBill(id);
-  if (!bill) return;
+  if (!bill || !(await confirmDeleting(`[${bill.issuerName}] ${formatWon(bill.totalAmount)} 지로 고지서를`)))
+    return;
   onGbmRowCheckChange(id, false);
   await changeBills([bill], moveToTrash, '🗑️ 지로 고지서 내역이 삭제(휴지통 이동)되었습니다.', 'info');
 });
@@ -99,6 +117,8 @@ export const batchDeleteSelectedGiroBills = command(
   async (): Promise<void> => {
     const bills = tickedBills();
     if (!bills.length) return showToast('체크박스로 삭제할 고지서를 먼저 선택해 주세요!', 'warn');
+    const subject = `선택한 지로 고지서 ${bills.length}건(총 ${formatWon(totalOf(bills))})을`;
+    if (!(await confirmDeleting(subject))) return;
     giroView.patch(NO_TICKS);
     await changeBills(
       bills,

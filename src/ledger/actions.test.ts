@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
-import { openPage, rowsOn, run, toastsOn } from '../../test/page';
+import { openPage, rowsOn, run, runAgreed, toastsOn } from '../../test/page';
 
 const showSide = (page: Page, psmActiveLedgerMode: string, ticks: string[] = []) =>
   page.evaluate(
@@ -27,7 +27,7 @@ test('the badges and batch buttons mark statements and leave vouchers alone', as
   await run(page, 'togglePurchaseStatementTaxStatus', 'a');
   expect(await lastToast(page)).toBe('⏳ 세금계산서 [미수취] 상태로 전환되었습니다.');
 
-  await run(page, 'settleAllUnpaidForVendor', PARTY);
+  await runAgreed(page, 'settleAllUnpaidForVendor', PARTY);
   expect(await lastToast(page)).toBe(`✅ [${PARTY}] 미지급 전표 2건 (총 90,000원) 일괄 완료 처리!`);
   expect(await event('b')).toMatchObject({
     color: '#10b981',
@@ -36,7 +36,7 @@ test('the badges and batch buttons mark statements and leave vouchers alone', as
   });
 
   await showSide(page, 'purchase', ['b', 'v', 'gone']);
-  await run(page, 'batchSettleSelectedPurchaseStatements', 'unpaid');
+  await runAgreed(page, 'batchSettleSelectedPurchaseStatements', 'unpaid');
   expect(await lastToast(page)).toBe('🚨 선택한 전표 1건이 일괄 [미지급] 처리되어 잔액에 합산되었습니다!');
   expect([await balance(page, PARTY, false), (await event('v'))?.paid_amount]).toEqual([70_000, 30_000]);
   await run(page, 'batchDeleteSelectedPurchaseStatements');
@@ -44,7 +44,7 @@ test('the badges and batch buttons mark statements and leave vouchers alone', as
 
   await run(page, 'togglePurchaseStatementPayStatus', 'a');
   expect(await balance(page, PARTY, false)).toBe(90_000);
-  await run(page, 'deletePurchaseStatementById', 'v');
+  await runAgreed(page, 'deletePurchaseStatementById', 'v');
   expect(await balance(page, PARTY, false)).toBe(120_000);
 });
 
@@ -53,7 +53,7 @@ test('a batch that reopens what a voucher paid says where that money is, and sav
     events: booksOf(aDocument('sales', 50_000, { id: 's' }), aDocument('collection', 30_000)),
   });
   await showSide(page, 'sales', ['s']);
-  await run(page, 'batchSettleSelectedPurchaseStatements', 'unpaid');
+  await runAgreed(page, 'batchSettleSelectedPurchaseStatements', 'unpaid');
   expect(await balance(page)).toBe(20_000);
   expect(await toastsOn(page)).toContainEqual(expect.stringContaining('충당됐던 30,000원'));
   await run(page, 'openErpVoucherModal', 's');
@@ -68,7 +68,7 @@ test('deleting a party takes only its documents and its record of the side shown
     clients: [aClient({ id: 'customer' }), aClient({ id: 'supplier', grade: 'partner' })],
     events: booksOf(aDocument('sales', 1000), aDocument('purchase', 5000), aDocument('payment', 2000)),
   });
-  await run(page, 'deletePurchaseVendor', PARTY);
+  await runAgreed(page, 'deletePurchaseVendor', PARTY);
   expect(await lastToast(page)).toBe(`🗑️ [${PARTY}] 매입처 및 전표 2장이 정리되었습니다.`);
   expect([await balance(page), await balance(page, PARTY, false)]).toEqual([1000, 0]);
   expect(await rowsOn(page, 'clients')).toMatchObject([{ id: 'customer' }]);

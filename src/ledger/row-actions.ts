@@ -7,6 +7,7 @@ import { isPayable } from '../books/rules/details';
 import { findLedgerEvent, findLedgerRow } from '../books/rules/ledgers';
 import { togglePayment } from '../books/rules/payment-badge';
 import { auditOfMark, isMarkedPaid } from '../books/rules/replaced-payment';
+import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
 import { toastWhenSaved } from '../core/outcome';
 import { requireFinance } from '../core/rights';
@@ -14,6 +15,7 @@ import { commitRows } from '../core/rows';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row } from '../core/types';
 import { formatWon } from '../core/values/money';
+import { confirmAction } from '../ui';
 import { isSalesSideShown, ledgerView, NO_TICKS } from './view-state';
 
 const wordsOf = (isSales: boolean) =>
@@ -22,9 +24,10 @@ const wordsOf = (isSales: boolean) =>
     : { paid: '지급완료', unpaid: '미지급', issued: '수취완료', unissued: '미수취' };
 
 const PURPOSE = '전표 수금·지급 처리와 삭제';
+const FROM_TRASH = '[백업·변경이력]에서 되살릴 수 있습니다.';
 
 const titleOf = (row: Row) => (row as CalendarEvent).title;
-const titleOfDeleted = (row: Row) => (row.is_deleted ? titleOf(row) : undefined);
+export const titleOfDeleted = (row: Row) => (row.is_deleted ? titleOf(row) : undefined);
 
 /** The history gets an entry for each row that `audit` names. */
 const commit = (rows: readonly CalendarEvent[], audit = auditOfMark) =>
@@ -78,22 +81,31 @@ export const settleAllUnpaidForVendor = command(
     if (!requireFinance(PURPOSE, () => settleAllUnpaidForVendor(name))) return;
     const party = (name || ledgerView.get().psmSelectedVendor).trim();
     if (!party) return;
-    const words = wordsOf(isSalesSideShown());
-    const open = openUntilToday(party, isSalesSideShown());
+    const isSales = isSalesSideShown();
+    const words = wordsOf(isSales);
+    const open = openUntilToday(party, isSales);
     if (!open.length) return showToast(`이미 모든 전표가 ${words.paid} 상태입니다.`, 'info');
-    const sum = formatWon(sumOf(open, (row) => row.unpaidAmount));
-    await toastWhenSaved(
-      commit(settleParty(party, isSalesSideShown())),
-      `✅ [${party}] ${words.unpaid} 전표 ${open.length}건 (총 ${sum}) 일괄 완료 처리!`,
-    );
+    const subject = `[${party}] ${words.unpaid} 전표 ${open.length}건 (총 ${formatWon(sumOf(open, (row) => row.unpaidAmount))})`;
+    const text = `${subject}을 오늘 날짜로 모두 ${words.paid} 처리할까요?`;
+    if (!(await confirmAction({ text, confirmLabel: `일괄 ${words.paid}` }))) return;
+    await toastWhenSaved(commit(settleParty(party, isSales)), `✅ ${subject} 일괄 완료 처리!`);
   },
 );
 
-/** Empties the ticks and returns the ids that were ticked. */
-function takeTicks(): string[] {
-  const ids = [...ledgerView.get().psmSelectedStatementIds];
-  ledgerView.patch({ psmSelectedStatementIds: NO_TICKS });
-  return ids;
+const tickedIds = () => [...ledgerView.get().psmSelectedStatementIds];
+const clearTicks = () => ledgerView.patch({ psmSelectedStatementIds: NO_TICKS });
+
+const payableRows = (ids: readonly string[]) =>
+  ids.flatMap((id) => findLedgerRow(id) ?? []).filter(isPayable);
+
+/** What a question is about: "전표 3건 (매출 220,000원 · 수금 50,000원)". */
+function countAndSums(rows: readonly EnrichedStatement[]): string {
+  const [billing, paying] = isSalesSideShown() ? ['매출', '수금'] : ['매입', '지급'];
+  const isVoucher = (row: EnrichedStatement) => row.isSettlementHistory;
+  const billed = sumOf(rows, (row) => (isVoucher(row) ? 0 : row.totalAmount));
+  const paid = sumOf(rows, (row) => (isVoucher(row) ? row.paidAmount || -row.totalAmount : 0));
+  const sums = [billed && `${billing} ${formatWon(billed)}`, paid && `${paying} ${formatWon(paid)}`];
+  return `전표 ${rows.length}건${sums.some(Boolean) ? ` (${sums.filter(Boolean).join(' · ')})` : ''}`;
 }
 
 /** Nothing in the list would show where that money went. */
@@ -110,11 +122,15 @@ export const batchSettleSelectedPurchaseStatements = command(
   'batchSettleSelectedPurchaseStatements',
   async (mode: 'paid' | 'unpaid' | 'tax_issued' = 'paid'): Promise<void> => {
     if (!requireFinance(PURPOSE, () => batchSettleSelectedPurchaseStatements(mode))) return;
-    const ticked = takeTicks();
-    if (!ticked.length) return showToast('먼저 체크박스로 처리할 전표를 선택해 주세요!', 'warn');
-    const rows = ticked.flatMap((id) => findLedgerRow(id) ?? []).filter(isPayable);
-    const ids = rows.map(({ id }) => id);
+    const ticked = tickedIds();
+    if (!payableRows(ticked).length) return showToast('먼저 체크박스로 처리할 전표를 선택해 주세요!', 'warn');
     const words = wordsOf(isSalesSideShown());
+    const mark = { paid: words.paid, unpaid: words.unpaid, tax_issued: `세금계산서 ${words.issued}` }[mode];
+    const text = `선택한 ${countAndSums(payableRows(ticked))}을 모두 [${mark}] 처리할까요?`;
+    if (!(await confirmAction({ text, confirmLabel: '일괄 처리' }))) return;
+    clearTicks();
+    const rows = payableRows(ticked);
+    const ids = rows.map(({ id }) => id);
     const subject = `선택한 전표 ${ids.length}건이 일괄`;
     if (mode === 'tax_issued') {
       const issued = ids.map((id) => ({ ...findLedgerEvent(id)!, tax_invoice_status: 'issued' }));
@@ -134,7 +150,10 @@ export const deletePurchaseStatementById = command(
   'deletePurchaseStatementById',
   async (id: string): Promise<void> => {
     if (!requireFinance(PURPOSE, () => deletePurchaseStatementById(id))) return;
-    if (!findLedgerEvent(id)) return;
+    const row = findLedgerRow(id);
+    if (!row) return;
+    const text = `[${row.vendorName}] ${row.date} ${countAndSums([row])}을 삭제할까요?\n${FROM_TRASH}`;
+    if (!(await confirmAction({ text, confirmLabel: '삭제', danger: true }))) return;
     const ticks = new Set(ledgerView.get().psmSelectedStatementIds);
     if (ticks.delete(id)) ledgerView.patch({ psmSelectedStatementIds: ticks });
     await toastWhenSaved(
@@ -149,8 +168,12 @@ export const batchDeleteSelectedPurchaseStatements = command(
   'batchDeleteSelectedPurchaseStatements',
   async (): Promise<void> => {
     if (!requireFinance(PURPOSE, () => batchDeleteSelectedPurchaseStatements())) return;
-    const ticked = takeTicks();
+    const ticked = tickedIds();
     if (!ticked.length) return showToast('먼저 체크박스로 삭제할 전표를 선택해 주세요!', 'warn');
+    const rows = ticked.flatMap((id) => findLedgerRow(id) ?? []);
+    const text = `선택한 ${countAndSums(rows)}을 삭제할까요?\n${FROM_TRASH}`;
+    if (!(await confirmAction({ text, confirmLabel: '삭제', danger: true }))) return;
+    clearTicks();
     const ids = ticked.filter(findLedgerEvent);
     await toastWhenSaved(
       commit(deleteWithSettlement(ids), titleOfDeleted),

@@ -70,6 +70,8 @@ test('a party is found by its consonants, and its month shows the carry-over and
   await row(page, 'b').locator('.psm-pay-badge').click();
   await expectText(page, '#psm-kpi-unpaid', '100,000원');
   await button(page, '✅ 미정산 일괄완납').click();
+  expect(await page.textContent('#app-confirm-modal')).toContain('1건 (총 100,000원)');
+  await page.click('#app-confirm-ok');
   await expectText(page, 'tfoot .psm-col-balance', '0');
   await expectText(page, '#psm-kpi-unpaid', '550,000원');
   expect(await page.locator('#erp-v-party').count()).toBe(0);
@@ -105,6 +107,7 @@ test('rows are ticked by month, by range, all at once and by keyboard, and settl
   await expect.poll(ticked).toEqual(['d', 'b']);
 
   await page.click('#psm-btn-batch-pay');
+  await page.click('#app-confirm-ok');
   await expectText(page, '#psm-kpi-unpaid', '100,000원');
   expect(await ticked()).toEqual([]);
 });

@@ -173,7 +173,7 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
     card(
       `• 💰 매출 합계: ${formatWon(sales.total)} (${sales.count}건 / 당기미수 ${formatWon(sales.unpaid)})`,
       `• 📦 매입 합계: ${formatWon(purchase.total)} (${purchase.count}건 / 미지급 ${formatWon(purchase.unpaid)})`,
-      sales.cost > 0 && `• 💸 일정에 적은 원가: ${formatWon(sales.cost)}`,
+      sales.cost > 0 && `• 💸 일정에만 적은 원가: ${formatWon(sales.cost)}`,
       [
         `• 📊 매출 − 매입${sales.cost > 0 ? ' − 원가' : ''} 차액: `,
         bold(formatWon(difference), difference < 0 ? 'danger' : 'success'),

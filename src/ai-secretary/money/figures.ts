@@ -1,7 +1,9 @@
 /** What the ledgers say about a party or a month, as the assistant tells it. */
+
 import { sumOf } from '../../books/rules/amounts';
 import { type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { costsCountedTwice } from '../../books/rules/job-costs';
 import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
@@ -105,10 +107,11 @@ function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals 
   return totals;
 }
 
-export const getFinanceSummary = (from: string, to: string) => ({
-  sales: totalsBetween(from, to, true),
-  purchase: totalsBetween(from, to, false),
-});
+export function getFinanceSummary(from: string, to: string) {
+  const [sales, purchase] = [totalsBetween(from, to, true), totalsBetween(from, to, false)];
+  const twice = costsCountedTwice(({ start_date: date }) => date >= from && date <= to);
+  return { sales: { ...sales, cost: sales.cost - twice }, purchase };
+}
 
 /** `ym`: `YYYY-MM`. */
 export const getMonthlyFinanceSummary = (ym: string) => getFinanceSummary(`${ym}-01`, lastDayOf(ym));

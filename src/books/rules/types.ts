@@ -34,6 +34,13 @@ export interface ReplacedPayment {
   payers: readonly VoucherPayment[];
 }
 
+/** A supplier's paper whose sum is in the cost of a job. */
+export interface CostReceipt {
+  party: string;
+  date: string;
+  total: number;
+}
+
 interface LedgerFields {
   voucherType?: string;
   voucherNo?: string;
@@ -57,6 +64,8 @@ interface LedgerFields {
   replacedPayment?: ReplacedPayment | null;
   /** The same for the badge of the tax invoice: the status before the last click, and the one that it set. */
   replacedTaxStatus?: { status: string; by: string };
+
+  costReceipts?: readonly CostReceipt[];
 
   settledAllocations?: readonly SettlementAllocation[];
   unallocatedCredit?: number;

@@ -7,6 +7,7 @@ import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import { FinanceLockedBanner } from '../../people/finance-banner';
 import { Region } from '../../shell/contributions';
+import { NamesakeNotice } from '../../smartinput/lists/namesake-notice';
 import { Modal, ModalContent, Notice, useEmitter, useObservable, usePhoneLayout } from '../../ui';
 import { Contacts } from '../contacts';
 import { Attachments, QuotePanel } from '../quote-panel/quote-panel';
@@ -18,7 +19,7 @@ import { Footer } from './footer';
 import { listenForFiles } from './incoming-files';
 import { LedgerPanel, ReceiptFields } from './ledger-panel';
 import { MemoFields } from './memo-fields';
-import { openedForm, sourceOfForm } from './open';
+import { applyClientAutoFill, openedForm, sourceOfForm } from './open';
 import { AlertFields, DateFields, PipelineFields, RecurrenceFields } from './schedule-fields';
 import { KindBar, KindFold, Tags, TitleField } from './title-fields';
 
@@ -71,6 +72,7 @@ function EventEditor() {
           <DateFields />
           <RecurrenceFields />
           <ClientFields />
+          <NamesakeNotice draft={eventDraft} follow={applyClientAutoFill} />
           {!isOnSite && <MemoFields />}
         </div>
         <div>

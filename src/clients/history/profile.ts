@@ -12,7 +12,7 @@ import { toastWhenSaved } from '../../core/outcome';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
-import { isSameFirmRenamed, mayTakeName } from '../../ledger/party/editor-commands';
+import { isSameFirmRenamed, isSamePerson, mayTakeName } from '../../ledger/party/editor-commands';
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
 import { createDraft, type Tone } from '../../ui';
 import { eventsOfClient } from '../combined-document';
@@ -102,6 +102,8 @@ const newClientId = () => `cli_${Date.now()}_${Math.random().toString(36).slice(
 export const saveClientProfileFromEditor = command('saveClientProfileFromEditor', async (): Promise<void> => {
   const name = profileDraft.get().name.trim();
   if (!name) return showToast('🏢 거래처/고객명을 입력해 주세요.', 'warn');
+  if (!edited && !(await isSamePerson(name, profileDraft.get())))
+    return document.getElementById('cli-edit-name')?.focus();
   if (!(await renameOrRegister(name))) return;
   const profile = mergedProfile();
   const saves = [saveClient(profile, newClientId()), commitRows({ cal_events: eventsCompletedBy(profile) })];

@@ -54,7 +54,7 @@ function periodLabel(period: string): string {
 }
 
 function Figures() {
-  const { revenue, collected, remaining, expense } = periodTally();
+  const { revenue, collected, remaining, expense, costsTwice } = periodTally();
   const net = revenue.sum - expense.sum;
   const margin = revenue.sum > 0 ? Math.round((net / revenue.sum) * 100) : 0;
   const figure = (name: string, sum: number) => ({
@@ -84,7 +84,7 @@ function Figures() {
       <Kpi
         {...figure('billed', expense.sum)}
         label="💸 총 지출 (외주·자재·경비)"
-        note={`${expense.count}건 지출·원가`}
+        note={`${expense.count}건 지출·원가${costsTwice ? ` (중복 ${formatWon(costsTwice)} 제외)` : ''}`}
       />
       <Kpi
         {...figure('net', net)}

@@ -10,6 +10,7 @@ import {
   openEvents,
 } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
+import { costsCountedTwice } from '../../books/rules/job-costs';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -161,6 +162,17 @@ function tallyOfAll(): Tallies {
   }));
 }
 
+interface PeriodTally extends Tallies {
+  /** Costs of jobs that are purchases too. The expenses hold them once. */
+  costsTwice: number;
+}
+
+function tallyOfPeriod(tally: Tallies, isShown: (event: CalendarEvent) => boolean): PeriodTally {
+  const costsTwice = costsCountedTwice(isShown);
+  const { expense } = tally;
+  return { ...tally, expense: { ...expense, sum: expense.sum - costsTwice }, costsTwice };
+}
+
 /** Status and search don't narrow these, so the figures stay while the table is filtered. */
 const inPeriod = derived(
   [ledgerEvents],
@@ -168,12 +180,13 @@ const inPeriod = derived(
     const from = formatDateYMD(new Date(state.currentYear, state.currentMonth - 2));
     const { period } = settlementFilters.get();
     const client = chosenClient();
-    if (period === 'all' && !client) return { events: ledgerEvents(), tally: tallyOfAll() };
+    if (period === 'all' && !client)
+      return { events: ledgerEvents(), tally: tallyOfPeriod(tallyOfAll(), () => true) };
     const holds = listPeriodTest(period, state, from);
-    const events = ledgerEvents().filter(
-      (event) => holds(event.start_date ?? '') && (!client || clientOf(event) === client),
-    );
-    return { events, tally: tallyOf(events) };
+    const isShown = (event: CalendarEvent) =>
+      holds(event.start_date ?? '') && (!client || clientOf(event) === client);
+    const events = ledgerEvents().filter(isShown);
+    return { events, tally: tallyOfPeriod(tallyOf(events), isShown) };
   },
   () => [settlementFilters.get().period, shownMonth(), chosenClient(), today()].join(),
 );

@@ -1,5 +1,7 @@
 import { isSalesDirection } from '../../books/documents/directions';
+import type { PartyDetails } from '../../books/party/client-record';
 import { getPartyMasterConfig } from '../../books/party/master';
+import { namesakeOf } from '../../books/party/namesakes';
 import { warnSettingsNotSaved } from '../../books/party/vendor-meta';
 import { isSameParty, resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
@@ -61,6 +63,14 @@ export async function mayTakeName(former: string, name: string): Promise<boolean
   return confirmAction({ text, confirmLabel: '거래처 합치기', cancelLabel: '취소' });
 }
 
+/** Whether what was typed for a new party may be added to the card of the known one that has this name. */
+export async function isSamePerson(name: string, typed: Partial<PartyDetails>): Promise<boolean> {
+  const namesake = namesakeOf(name, typed);
+  if (!namesake) return true;
+  const text = `[${namesake.name}]은(는) 이미 있는 거래처입니다 (${namesake.known}).\n다른 분이면 [${namesake.distinctName}]처럼 이름을 구분해 주세요. 같은 이름이면 장부와 미수금이 하나로 합쳐집니다.`;
+  return confirmAction({ text, confirmLabel: '같은 거래처입니다', cancelLabel: '이름 구분하기' });
+}
+
 /** A second spelling of a party's name would split its balance, unless another party is meant. */
 export const isSameFirmRenamed = (former: string, name: string): Promise<boolean> =>
   confirmAction({
@@ -72,6 +82,8 @@ export const isSameFirmRenamed = (former: string, name: string): Promise<boolean
 async function save(): Promise<void> {
   if (!isModalOpen(PARTY_MODAL)) return;
   const typed = partyDraft.get();
+  const details = { phone: typed.mobile || typed.phone1, bizNumber: typed.bizNo };
+  if (!typed.formerName && !(await isSamePerson(typed.name, details))) return focusAfterRedraw('#erp-p-name');
   const known = typed.formerName ? undefined : resolveParty(typed.name);
   if (
     known?.exists &&

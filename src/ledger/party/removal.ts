@@ -12,6 +12,8 @@ import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { ClientRecord } from '../../core/types';
+import { confirmAction } from '../../ui';
+import { titleOfDeleted } from '../row-actions';
 import { isSalesSideShown, ledgerView, NO_TICKS } from '../view-state';
 
 function isOnShownSide(record: ClientRecord): boolean {
@@ -44,9 +46,14 @@ export const deletePurchaseVendor = command('deletePurchaseVendor', async (party
   const name = party.trim();
   if (!name) return;
   const kind = isSalesSideShown() ? '매출처' : '매입처';
+  const count = getPartyLedger(name, isSalesSideShown()).length;
+  const text = count
+    ? `[${name}] ${kind}를 삭제할까요?\n전표 ${count}장도 함께 삭제되며, 전표는 [백업·변경이력]에서 되살릴 수 있습니다.`
+    : `[${name}] ${kind}를 목록에서 삭제할까요?`;
+  if (!(await confirmAction({ text, confirmLabel: '삭제', danger: true }))) return;
   const ids = getPartyLedger(name, isSalesSideShown()).map(({ id }) => id);
   const outcomes = [
-    commitRows({ cal_events: deleteWithSettlement(ids) }),
+    commitRows({ cal_events: deleteWithSettlement(ids) }, { audit: titleOfDeleted }),
     removeParties([name], clientRecordsNamed(name).filter(isOnShownSide)),
   ];
   const message = ids.length

@@ -92,7 +92,7 @@ export const emptyDocument = (): OcrParsedDocument => ({
   counterpartyAltName: '',
   counterpartyAltBizNo: '',
   date: '',
-  taxStatus: 'issued',
+  taxStatus: 'unissued',
   vatModeHint: '',
   supplyAmount: 0,
   vatAmount: 0,

@@ -46,7 +46,7 @@ test('a whole statement', () => {
     phone: '02-555-3579',
     address: '서울특별시 예시구 예시로 1',
     date: '2026-03-05',
-    taxStatus: 'issued',
+    taxStatus: 'unissued',
     supplyAmount: 90_000,
     vatAmount: 9_000,
     totalAmount: 99_000,
@@ -62,7 +62,7 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   [
     'nothing',
     '',
-    { docCategory: 'purchase', taxStatus: 'issued', vendorName: '', totalAmount: 0, items: [] },
+    { docCategory: 'purchase', taxStatus: 'unissued', vendorName: '', totalAmount: 0, items: [] },
   ],
   [
     'only a total',
@@ -162,6 +162,17 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     "a shop's card slip",
     '[매출전표]\n가맹점명 한솔식당\n합계 55,000\n승인번호 12345678',
     { docCategory: 'purchase', vendorName: '한솔식당' },
+  ],
+  ['a tax invoice', '전자세금계산서\n승인번호 20260310-1234\n합계금액 110,000', { taxStatus: 'issued' }],
+  [
+    'a statement whose invoice is to come',
+    '거래명세표\n합계금액 110,000\n세금계산서는 월말 합산 발행',
+    { taxStatus: 'unissued' },
+  ],
+  [
+    'a card slip that takes the place of an invoice',
+    '신용카드매출전표\n승인번호 30012345\n합계 55,000\n이 전표는 세금계산서 대용입니다',
+    { taxStatus: 'card' },
   ],
   ['a balance is no amount', '전미수액 3,000,000\n합계금액 1,100,000', { totalAmount: 1_100_000 }],
   ['points for commas', '합계금액 2.345.678', { totalAmount: 2_345_678 }],

@@ -8,7 +8,11 @@ import { collapseHangulSpaces, findAccount, findDate, PHONE } from './text';
 const SALES_WORDS =
   /거래구분\s*[:：|\t]?\s*(?:출고|매출)|외상매출|(?<!카드\s*)매출전표|출고전표|매출거래처|견적서|견적내역|견적금액|총견적|납품내역서/;
 
-const STATEMENT = /세금계산서|거래명세/;
+/** A tax invoice has it as its title. A remark announces one, asks for one, or says what takes its place. */
+const TAX_INVOICE =
+  /(?:세금|전자)계산서(?!\s*(?:[은는을를도]\s*)?(?:별도|추후|차후|월말|월\s*합산|익월|미|요청|필요|문의|용|로|대[용체]|교부|(?:이)?메일|(?:발행|발급)(?!\s*(?:일|번호))))/;
+
+const isStatement = (text: string) => TAX_INVOICE.test(text) || text.includes('거래명세');
 
 /** A shop's card terminal calls its slip a sale too, and prints the approval's number on it. */
 const isSale = (text: string) =>
@@ -18,14 +22,16 @@ const isSale = (text: string) =>
 function taxStatusOf(text: string): string {
   const isCash = text.includes('현금영수증');
   const isCard = isCash ? text.includes('카드') : /카드|승인\s*번호|할부|신용/.test(text);
-  if (isCard && !STATEMENT.test(text)) return 'card';
-  return isCash ? 'cash_receipt' : 'issued';
+  if (isCard && !isStatement(text)) return 'card';
+  if (isCash) return 'cash_receipt';
+  // The invoice for a delivery mostly comes at the month's end.
+  return TAX_INVOICE.test(text) ? 'issued' : 'unissued';
 }
 
 function payStatusOf(text: string): OcrParsedDocument['payStatusHint'] {
   if (/외상매출|외상매입|미수금|미지급|결제방법.*외상/.test(text)) return 'unpaid';
   // A till prints an approval number for a cash receipt too.
-  if (text.includes('현금영수증') && !STATEMENT.test(text)) return 'paid_transfer';
+  if (text.includes('현금영수증') && !isStatement(text)) return 'paid_transfer';
   return /카드결제|승인\s*번호|일시불|결제방법.*카드/.test(text) ? 'paid_card' : undefined;
 }
 
@@ -60,9 +66,6 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   if (payStatus) doc.payStatusHint = payStatus;
   const about = readParties(doc, text, lines, context);
   doc.phone = findPhone(about);
-  // A quote or delivery note is no invoice: it would be missing among those that are still to be written.
-  const isToBeInvoiced = doc.docCategory === 'sales' || text.includes('견적');
-  if (doc.taxStatus === 'issued' && isToBeInvoiced && !text.includes('계산서')) doc.taxStatus = 'unissued';
   doc.bizType = about.match(/(?:업태|종목)[ \t]*[:：|/]?[ \t]*([^\n\t]{2,28})/)?.[1]?.trim() ?? '';
   doc.email = findEmail(about, context.firm.email);
 

@@ -90,7 +90,7 @@ test.each<[string, Record<string, unknown>, Partial<OcrParsedDocument>]>([
   [
     'nonsense',
     { vendorName: { a: 1 }, items: [null, 'x'], qty: [], totalAmount: 'abc', taxStatus: '발행' },
-    { vendorName: '', items: [], totalAmount: 0, taxStatus: 'issued' },
+    { vendorName: '', items: [], totalAmount: 0, taxStatus: 'unissued' },
   ],
 ])('a model answers with %s', (_, answer, expected) => {
   expect(normalizeAiVisionResult(answer, context)).toMatchObject(expected);

@@ -78,7 +78,7 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
     bizNumber: bizNumber(answer.bizNumber),
     counterpartyAltBizNo: bizNumber(answer.counterpartyAltBizNo),
     vatModeHint: oneOf<VatModeHint>(answer.vatModeHint, ['exclusive', 'inclusive', 'none']) ?? '',
-    taxStatus: oneOf(answer.taxStatus, TAX_STATUSES) ?? 'issued',
+    taxStatus: oneOf(answer.taxStatus, TAX_STATUSES) ?? 'unissued',
     giroCategory: plainText(answer.giroCategory) || 'other_giro',
     date: normalizeOcrDateString(answer.date),
     dueDate: normalizeOcrDateString(answer.dueDate),

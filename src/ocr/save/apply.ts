@@ -7,6 +7,7 @@ import { isFilledItem } from '../../books/quotes/rows';
 import { toWon } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/payment';
+import type { CostReceipt, LedgerData } from '../../books/rules/types';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import type { EventForm } from '../../calendar/event-modal/form';
 import { openEventModal } from '../../calendar/event-modal/open';
@@ -197,6 +198,11 @@ function isCustomersJob({ id, client, extraQuoteData }: EventForm, vendor: strin
   return getPartyMasterConfig(client, 'sales').role === 'sales';
 }
 
+const costReceiptsOf = ({ id, extraQuoteData }: EventForm) =>
+  (extraQuoteData as LedgerData | null)?.costReceipts ??
+  getLedgerData(findRow('cal_events', id)).costReceipts ??
+  [];
+
 function fillPurchase(result: OcrResult, photo: string, mode: ApplyMode): string {
   const before = eventDraft.get();
   const { totalAmount: total } = result;
@@ -204,12 +210,19 @@ function fillPurchase(result: OcrResult, photo: string, mode: ApplyMode): string
   // There the receipt is a cost: customer, rows and proof belong to the sale, also while that has no price yet.
   const isUnpricedJob = !before.amount && mode !== 'full' && isCustomersJob(before, result.vendorName);
   const isStatement = !before.amount && !isUnpricedJob;
+  const receipt: CostReceipt = { party: result.vendorName, date: result.date, total };
   if (isStatement) fillSupplier(result, mode === 'full');
   eventDraft.set({
     ...titled('[매입/자재]', result.vendorName, ' - ', firstItemTitle(result, '자재·외주 매입')),
     ...(total && { expenseAmount: total + (addsUp ? before.expenseAmount : 0) }),
     ...(isStatement && asPurchaseStatement(result, mode === 'full', addsUp)),
-    ...(isUnpricedJob && { extraQuoteData: { isSalesStatement: true } }),
+    ...(!isStatement && {
+      extraQuoteData: {
+        ...before.extraQuoteData,
+        ...(isUnpricedJob && { isSalesStatement: true }),
+        costReceipts: [...(addsUp ? costReceiptsOf(before) : []), receipt],
+      },
+    }),
     ...(ocrDraft.get().attachesPhoto && {
       description: appended(before.description, buildOcrReceiptSummaryMemo(result)),
     }),

@@ -20,7 +20,6 @@ import {
   type FormItem,
   type OcrForm,
   totalsOfItems,
-  usualTaxStatus,
 } from './form';
 import { type Chip, ocrDraft, studio } from './state';
 
@@ -34,9 +33,6 @@ const filled = <T extends object>(fields: T): Partial<T> =>
 /** `by` tells whether a name that is typed later may still change the mode. */
 export function setOcrDocMode(mode: DocMode, by: 'opener' | 'user' | 'document' = 'user'): void {
   studio.patch({ mode, modeBy: by });
-  // What neither the user nor a paper has said follows the side.
-  if (ocrDraft.originOf('taxStatus') === 'initial')
-    ocrDraft.set({ taxStatus: usualTaxStatus(mode) }, 'initial');
 }
 
 function modeOf(doc: OcrParsedDocument, namesKind: boolean): DocMode {
@@ -118,11 +114,7 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
         bizType: doc.bizType,
         address: doc.address,
         bankAccount: doc.virtualAccount || doc.bankAccount,
-        // The side was chosen by hand: a statement is no invoice of the firm's.
-        taxStatus:
-          mode === 'sales' && doc.docCategory !== 'sales' && doc.taxStatus === 'issued'
-            ? usualTaxStatus(mode)
-            : doc.taxStatus,
+        taxStatus: doc.taxStatus,
         payStatus: doc.payStatusHint,
         memo: ocrDraft.get().memo.trim() ? '' : doc.rawSummary,
       }),
@@ -301,7 +293,7 @@ function forgetText(next: string): void {
       ocrDraft.originOf(field) === FROM_DOCUMENT &&
       !(isSameParty && (field === 'vendorName' || PARTY_FIELDS.some((name) => name === field))),
   );
-  const blank = { ...BLANK_DOCUMENT, taxStatus: usualTaxStatus(studio.get().mode), date: today() };
+  const blank = { ...BLANK_DOCUMENT, date: today() };
   ocrDraft.set(Object.fromEntries(stale.map((field) => [field, blank[field]])), 'initial');
 }
 

@@ -26,7 +26,7 @@ export const BLANK_DOCUMENT = {
   bizType: '',
   bankAccount: '',
   memo: '',
-  taxStatus: 'issued',
+  taxStatus: 'unissued',
   payStatus: 'unpaid',
   supply: 0,
   vat: 0,
@@ -74,9 +74,6 @@ export function totalsOfItems(form: OcrForm): Pick<OcrForm, 'supply' | 'vat' | '
   const vat = isTaxed ? Math.round(sum * 0.1) : 0;
   return { supply: sum, vat, total: sum + vat };
 }
-
-/** An invoice that the firm receives is there already; its own is still to be written. */
-export const usualTaxStatus = (mode: DocMode) => (mode === 'sales' ? 'unissued' : 'issued');
 
 /** Which of the form's figures disagree, for the user to see before anything is saved. */
 export function sumsInDoubt(form: OcrForm, mode: DocMode, otherTotal = 0): string {

@@ -6,7 +6,7 @@ import { today } from '../../core/values/dates';
 import { isModalOpen, observable } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
 import type { DocMode, KnownPurchaseVendor, OcrParsedDocument, OcrPartyProfile } from '../reading/document';
-import { BLANK_DOCUMENT, BLANK_FORM, collectCurrentOcrFormResult, usualTaxStatus } from './form';
+import { BLANK_DOCUMENT, BLANK_FORM, collectCurrentOcrFormResult } from './form';
 
 export const OCR_MODAL = 'ocr-receipt-modal';
 
@@ -60,7 +60,6 @@ export function clearOcrExtractedFieldsOnly(): void {
   ocrDraft.reset({
     ...ocrDraft.get(),
     ...BLANK_DOCUMENT,
-    taxStatus: usualTaxStatus(studio.get().mode),
     date: today(),
     showsDueDate: true,
   });

@@ -4,6 +4,7 @@ import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../../books/d
 import { addressee, type DocType, docTypeName } from '../../books/quotes/document';
 import { priceEventDocument } from '../../books/quotes/event-quote';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
+import { sumOf } from '../../books/rules/amounts';
 import { setPaymentByHand } from '../../books/rules/booking';
 import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
@@ -15,10 +16,11 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { changeRows, commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
 import { chooseAddressee } from '../../papers/addressee';
 import { offersPrice } from '../../papers/price';
 import { renderPrintableQuoteWindow } from '../../papers/print';
-import { copyWithFeedback } from '../../ui';
+import { confirmAction, copyWithFeedback } from '../../ui';
 import { recipientOf } from './client';
 import {
   type ListedDocument,
@@ -184,11 +186,14 @@ export const settleSelectedFromQsm = command('settleSelectedFromQsm', async (): 
   if (!targets.length) return showToast('일괄 완납 처리할 내역을 먼저 체크해 주세요.', 'warn');
   if (!targets.every(({ event }) => mayStore(event))) return;
   // A job that is paid already keeps the day of its payment.
-  const openIds = targets
-    .filter(({ event }) => getEventLedgerNums(event).status !== 'paid')
-    .map(({ id }) => id);
+  const open = targets.filter(({ event }) => getEventLedgerNums(event).status !== 'paid');
+  const openIds = open.map(({ id }) => id);
+  if (!open.length) return showToast('선택한 내역은 이미 모두 수금완료 상태입니다.', 'info');
+  const sum = formatWon(sumOf(open, ({ event }) => getEventLedgerNums(event).unpaid));
+  const text = `선택한 ${open.length}건의 미수금 (총 ${sum})을 오늘 날짜로 모두 수금완료 처리할까요?`;
+  if (!(await confirmAction({ text, confirmLabel: '일괄 완납' }))) return;
   await toastWhenSaved(
     commitRows({ cal_events: setPaymentByHand(openIds, 'paid') }, { audit: auditOfMark }),
-    `✅ 선택한 ${targets.length}건이 일괄 수금완료(완납) 처리되었습니다!`,
+    `✅ 선택한 ${open.length}건이 일괄 수금완료(완납) 처리되었습니다!`,
   );
 });

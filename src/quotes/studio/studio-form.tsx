@@ -7,6 +7,7 @@ import type { VatMode } from '../../core/types';
 import { Region } from '../../shell/contributions';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import { ItemRows } from '../../smartinput/lists/item-rows';
+import { NamesakeNotice } from '../../smartinput/lists/namesake-notice';
 import { ClientInput } from '../../smartinput/lists/party-list';
 import {
   Button,
@@ -189,6 +190,7 @@ function RecipientDetails() {
           <TextInput {...useField('location')} />
         </Field>
       </FormGrid>
+      <NamesakeNotice draft={studioDraft} follow={onQsmClientInput} />
       <Button
         size="sm"
         title="입력한 사업자번호·담당자·이메일·주소를 거래처 원장에 저장합니다"

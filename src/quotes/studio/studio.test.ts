@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest';
 import type { PageOptions } from '../../../test/browser';
 import { aClient, anEvent, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
-import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, run, runAgreed, toastsOn } from '../../../test/page';
 import { getSalesStatementDetails } from '../../books/rules/details';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
@@ -546,7 +546,7 @@ describe('the list', () => {
     await run(page, 'copyConsolidatedFromQsmKakao');
     expect(await clipboardOf(page)).toMatch(/2\. \[03-07\] LED 채널.*₩330,000원/s);
 
-    await run(page, 'settleSelectedFromQsm');
+    await runAgreed(page, 'settleSelectedFromQsm');
     expect(await toastsOn(page)).toContainEqual(expect.stringContaining('선택한 2건이 일괄 수금완료'));
     expect(await eventOn(page, lump.id)).toMatchObject({ payment_status: 'paid', paid_amount: 220_000 });
     expect(getSalesStatementDetails(await eventOn(page, voucher!.id)).paidAmount).toBe(50_000);
