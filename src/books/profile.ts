@@ -1,5 +1,6 @@
 /** The firm's identity on its documents: a copy in localStorage, and one in a memo row of the workspace. */
 import { command } from '../core/command';
+import { derived } from '../core/derived';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import type { Memo, VatMode } from '../core/types';
@@ -98,8 +99,12 @@ export function readLocalProfile(): SupplierConfig | undefined {
   return lastRead.profile && { ...lastRead.profile };
 }
 
-export const writeLocalProfile = (profile: SupplierConfig) =>
-  writeLocal(QUOTE_SUPPLIER_STORAGE_KEY, JSON.stringify(profile));
+let writes = 0;
+
+export function writeLocalProfile(profile: SupplierConfig): boolean {
+  writes++;
+  return writeLocal(QUOTE_SUPPLIER_STORAGE_KEY, JSON.stringify(profile));
+}
 
 export const memoTime = (memo: Memo) => memo.updated_at || memo.created_at || '';
 
@@ -130,6 +135,13 @@ export const getQuoteSupplierConfig = command('getQuoteSupplierConfig', (): Supp
   writeLocalProfile(shared);
   return shared;
 });
+
+/** The firm's own account, as it stands on its papers. Lists ask for it row by row. */
+export const firmAccount = derived(
+  ['cal_memos'],
+  () => getQuoteSupplierConfig().bankAccount,
+  () => writes,
+);
 
 /** A calendar that nobody has named yet. */
 const UNNAMED = '내 달력';

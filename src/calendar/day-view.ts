@@ -3,6 +3,7 @@
 import { withoutLegalForm } from '../books/party/vendors';
 import { readable } from '../books/readable';
 import { isRecurring, occurrenceOn, WEEKDAYS } from '../books/recurrence';
+import { looksDone } from '../books/rules/classify';
 import { getEventImages } from '../core/device/images';
 import { perInputs } from '../core/event-views';
 import type { ViewMode } from '../core/state';
@@ -115,7 +116,7 @@ export function pillOf(stored: CalendarEvent, date: string, { mode, phone, today
     id: event.id,
     color,
     ink: inkClasses(color),
-    done: Boolean(event.is_done),
+    done: looksDone(event),
     starred: Boolean(event.is_starred),
     dday: dday?.label,
     urgent: dday?.urgent,

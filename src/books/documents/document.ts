@@ -8,7 +8,7 @@ import { getPartyMasterConfig } from '../party/master';
 import { isNoParty, isSameParty, resolveParty } from '../party/vendors';
 import { datesFrom } from '../recurrence';
 import { vatFields } from '../rules/amounts';
-import { BANK_BOOK, creditBook } from '../rules/books';
+import { bankBook, creditBook } from '../rules/books';
 import {
   getLedgerData,
   isLedgerDocument,
@@ -51,7 +51,7 @@ export function completeForm(typed: VoucherForm): VoucherForm {
     party: resolveParty(typed.party).name,
     memo: typed.memo.trim(),
     voucherNo: typed.voucherNo.trim() || generateNextErpVoucherNo(date),
-    ledgerBook: typed.ledgerBook.trim() || (isSettlement(typed.direction) ? BANK_BOOK : creditBook(isSales)),
+    ledgerBook: typed.ledgerBook.trim() || (isSettlement(typed.direction) ? bankBook() : creditBook(isSales)),
   };
   const isOnlyPayment = !total && !form.items.length && form.paid > 0;
   if (isSettlement(form.direction) || isOnlyPayment) {

@@ -100,7 +100,7 @@ test('a statement that gets an earlier date is moved there, not stretched', () =
 test('a collection opens with the open balance, an advance with 0; only automatic memos follow the direction', () => {
   booksOf(aDocument('sales', 330_000));
   const collection = formForNewDocument('collection', PARTY, TODAY);
-  expect(collection).toMatchObject({ paid: 330_000, ledgerBook: '기업은행', memo: '외상매출 대금 입금' });
+  expect(collection).toMatchObject({ paid: 330_000, ledgerBook: '보통예금', memo: '외상매출 대금 입금' });
   expect(withTypedAmount(collection, 'total', 250_000).paid).toBe(250_000);
   expect(formForNewDocument('prepaid_in', PARTY, TODAY)).toMatchObject({ paid: 0, payStatus: 'prepaid' });
   expect(withDirection(collection, 'sales')).toMatchObject({

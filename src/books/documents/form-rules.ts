@@ -4,8 +4,8 @@ import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from '../party/
 import { isSameParty } from '../party/vendors';
 import { applyVatMode, fromSupply, fromTotal, toNumber } from '../rules/amounts';
 import {
-  BANK_BOOK,
   BOOK_OF_METHOD,
+  bankBook,
   bookForPayment,
   bookForStatement,
   CARD_BOOK,
@@ -163,13 +163,11 @@ export function termsOf(party: string, direction: VoucherDirection, book = '') {
       paid: isAdvance(direction) ? 0 : computePartyCurrentUnpaid(party, isSales),
     } as const;
   }
-  const { exists, vatCalc, tradeMethod } = getPartyMasterConfig(party);
+  const { vatCalc, tradeMethod } = getPartyMasterConfig(party);
   return {
     vatMode: vatCalc,
     payMethod: (['현금', '카드'] as const).find((method) => tradeMethod.includes(method)) ?? '외상',
     ledgerBook: book ? bookForStatement(book, isSales) : pickLedgerBook(party, isSales),
-    // A vendor's bill comes with its invoice. The firm's own is issued after the sale is booked.
-    hasTaxInvoice: !isSales && exists && vatCalc !== 'none',
   } as const;
 }
 
@@ -276,7 +274,7 @@ function bookOfMethod({ payMethod, ledgerBook, direction }: VoucherForm): string
   if (book) return book;
   if (payMethod === '외상') return creditBook(isSalesDirection(direction));
   if (payMethod !== '은행') return ledgerBook;
-  return ledgerBook === CASH_BOOK || ledgerBook === CARD_BOOK ? BANK_BOOK : bookForPayment(ledgerBook);
+  return ledgerBook === CASH_BOOK || ledgerBook === CARD_BOOK ? bankBook() : bookForPayment(ledgerBook);
 }
 
 export function withPayMethod(before: VoucherForm, payMethod: PayMethod): VoucherForm {

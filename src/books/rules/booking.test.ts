@@ -114,6 +114,23 @@ describe('a statement of 50,000 of which a collection paid 30,000', () => {
   });
 });
 
+test('money of a deleted or cheaper sale pays the next open one, and a restored sale gets it back', () => {
+  booksOf(
+    sale('a', 100_000, '2026-03-02'),
+    sale('b', 100_000, '2026-03-05'),
+    aDocument('collection', 140_000, { id: 'v' }),
+  );
+  const state = () => [...paid('a'), ...paid('b'), ...credit('v'), balance()];
+  const before = state();
+  expect(before).toEqual([100_000, 40_000, 0, 60_000]);
+  applyRows(deleteWithSettlement(['a']));
+  expect([...paid('b'), ...credit('v'), balance()]).toEqual([100_000, 40_000, -40_000]);
+  applyRows(restoreWithSettlement(['a']));
+  expect(state()).toEqual(before);
+  applyRows(saveWithSettlement({ ...stored('a'), amount: 70_000 }));
+  expect(state()).toEqual([70_000, 70_000, 0, 30_000]);
+});
+
 test('money received after a change stays when the change is undone, and goes when the change was the payment', () => {
   const job = anEvent({ id: 's', client_name: PARTY });
   booksOf(job, aDocument('collection', 200_000, { id: 'v' }));

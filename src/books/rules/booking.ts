@@ -31,16 +31,19 @@ import { findLedgerRow, getPartyLedger } from './ledgers';
 import { type Payment, withReceived } from './payment';
 import './merge-money';
 import { allocatedTo, reconcileAllocations, recordedPayments } from './reconcile';
-import { rememberingPayments } from './replaced-payment';
+import { payersIn, rememberingPayments } from './replaced-payment';
 import {
   applyAvailableCreditVouchersToTarget,
   applySettlementVoucherAllocations,
   NO_ADVANCE_APPLIED,
   payersOf,
+  payNextWithCredit,
   releaseTargetFromSettlementVouchers,
   rollbackSettlementVoucherAllocations,
+  takeBackPayments,
+  wasThereFor,
 } from './settlement';
-import type { EnrichedStatement, StatementDetails } from './types';
+import type { EnrichedStatement } from './types';
 
 function unsettle(change: LedgerChange, id: string): void {
   rollbackSettlementVoucherAllocations(change, id);
@@ -119,9 +122,12 @@ export interface Booking {
  */
 export function bookDocument(document: CalendarEvent): Booking {
   const change = startChange();
+  const payers = payersIn(change, document.id);
   unsettle(change, document.id);
   writeEvent(change, withoutSettlement(document));
   const appliedTotal = settle(change, document.id);
+  // A lower price, or another party, may have left money for the next statement.
+  for (const { voucherId, amount } of payers) payNextWithCredit(change, voucherId, amount);
   return { rows: finishChange(change, [document.id]), appliedTotal };
 }
 
@@ -250,13 +256,24 @@ export function revertWithSettlement(
   return bookDocument(withLedgerData(paid, NO_ADVANCE_APPLIED)).rows;
 }
 
-/** Moves events of any kind to the trash. What they had paid is open again; what had paid them is credit again. */
+/**
+ * Moves events of any kind to the trash. What they had paid is open again; what had paid them pays the next open
+ * statements, and the rest is credit again.
+ */
 export function deleteWithSettlement(ids: readonly string[]): CalendarEvent[] {
   const change = startChange();
+  const payers = ids.map((id) => payersIn(change, id));
   for (const id of ids) {
     unsettle(change, id);
     const event = readEvent(change, id);
     if (event && !event.is_deleted) writeEvent(change, { ...event, is_deleted: true });
+  }
+  for (const [at, id] of ids.entries()) {
+    const movedPayments = payers[at]!.map(({ voucherId, amount }) => ({
+      voucherId,
+      payments: payNextWithCredit(change, voucherId, amount),
+    })).filter(({ payments }) => payments.length);
+    if (movedPayments.length) writeEvent(change, withLedgerData(readEvent(change, id)!, { movedPayments }));
   }
   return finishChange(change, ids);
 }
@@ -275,6 +292,10 @@ export function restoreWithSettlement(ids: readonly string[]): CalendarEvent[] {
     // It may have been deleted on one device while another settled it.
     for (const corrected of reconcileAllocations(account.rows, account.isSales))
       writeEvent(change, corrected);
+    const { movedPayments } = getLedgerData(event);
+    for (const { voucherId, payments } of movedPayments ?? []) takeBackPayments(change, voucherId, payments);
+    if (movedPayments)
+      writeEvent(change, withLedgerData(readEvent(change, id)!, { movedPayments: undefined }));
     unsettle(change, id);
     settle(change, id);
   }
@@ -332,10 +353,6 @@ function markStatement(change: LedgerChange, id: string, payment: Payment, mayUs
       payers.some((payer) => payer.id === credit.id),
     );
 }
-
-/** An advance that came after a sale waits for the next one. */
-const wasThereFor = (credit: StatementDetails, statement: StatementDetails) =>
-  !credit.isPrepaid || credit.date <= statement.date;
 
 /**
  * Marks jobs or statements by hand; vouchers are skipped. "Paid" pays what is still open: first from the party's

@@ -1,4 +1,14 @@
-export const BANK_BOOK = '기업은행';
+import { firmAccount } from '../profile';
+
+const BANK =
+  /[가-힣A-Za-z]*(?:은행|뱅크|금고)|우체국|신협|(기업|국민|신한|우리|하나|농협|수협|부산|경남|광주|전북|제주|산업|SC제일)(?![가-힣])/;
+
+/** The book of the firm's own account: its bank, or the usual name for any account where the firm names none. */
+export function bankBook(): string {
+  const [name, short] = BANK.exec(firmAccount()) ?? [];
+  return (short ? `${short}은행` : name) ?? '보통예금';
+}
+
 export const CASH_BOOK = '현금출납부';
 export const CARD_BOOK = '신용카드';
 
@@ -14,7 +24,7 @@ const isCreditBook = (book: string) => book === creditBook(true) || book === cre
 
 /** Money that really moves can't be entered in a credit book. */
 export const bookForPayment = (book: string) =>
-  !book.trim() || isCreditBook(book.trim()) ? BANK_BOOK : book;
+  !book.trim() || isCreditBook(book.trim()) ? bankBook() : book;
 
 /** A statement never goes into the credit book of the other side. */
 export const bookForStatement = (book: string, isSales: boolean) =>

@@ -132,7 +132,7 @@ test.each<[LedgerFilter, string[]]>([
   [{ tax: 'unissued' }, ['undated', 'open']],
   [{ tax: 'issued' }, ['paid']],
   [{ search: 'ㅎㅅㅁ' }, ['open']],
-  [{ book: '기업은행' }, ['voucher']],
+  [{ book: '보통예금' }, ['voucher']],
   [{ window: { startDate: '', endDate: '2026-02-31', monthOnly: '' } }, ['paid']],
   [{ window: { startDate: '', endDate: '', monthOnly: '03' } }, ['open', 'voucher']],
 ])('rows kept by %j', (filter, ids) => {

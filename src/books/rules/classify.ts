@@ -95,6 +95,20 @@ export function isLedgerDocument(event: CalendarEvent): boolean {
   return data.showOnCalendar === false || /^\[(출고·매출|거래명세표)/.test(event.title ?? '');
 }
 
+/** The memo of what was booked in one line on the dashboard. */
+export const QUICK_ENTRY = '[장부 빠른 기장]';
+
+/** A record of money, and no work that somebody does. */
+export const isBookEntry = (event: CalendarEvent): boolean =>
+  isLedgerDocument(event) || Boolean(event.description?.startsWith(QUICK_ENTRY));
+
+/** Entries are stored as done from the start. One that is still owed isn't. */
+export function looksDone(event: CalendarEvent): boolean {
+  if (!event.is_done || !isBookEntry(event)) return Boolean(event.is_done);
+  const { salesPayStatus, vendorPayStatus } = getLedgerData(event);
+  return !['unpaid', 'partial'].includes(vendorPayStatus ?? salesPayStatus ?? '');
+}
+
 /** Whether deleting the event for good would take money out of the firm's records, also from the trash. */
 export function carriesMoney(event: CalendarEvent): boolean {
   const data = getLedgerData(event);

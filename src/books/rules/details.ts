@@ -6,7 +6,7 @@ import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { instant } from '../../core/values/dates';
 import { splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
 import { sumOf, toNumber, toWon, vatModeOf } from './amounts';
-import { BANK_BOOK, CARD_BOOK, CASH_BOOK, creditBook } from './books';
+import { bankBook, CARD_BOOK, CASH_BOOK, creditBook } from './books';
 import { getLedgerData, marksVoucher, partyOf } from './classify';
 import type { EnrichedStatement, LedgerData, StatementDetails } from './types';
 
@@ -18,7 +18,7 @@ function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSale
   const method = data.paymentMethod || event.payment_method || '';
   if (event.tax_invoice_status === 'card' || method.includes('카드')) return CARD_BOOK;
   if (method.includes('현금')) return CASH_BOOK;
-  if (method.includes('은행') || method.includes('이체')) return BANK_BOOK;
+  if (method.includes('은행') || method.includes('이체')) return bankBook();
   return creditBook(isSales);
 }
 

@@ -22,7 +22,7 @@ const paymentKey = (event: CalendarEvent) => {
   return [id, payment_status, paid_amount, amount, expense_amount, totalAmount, vendorPayStatus].join();
 };
 
-function payersIn(change: LedgerChange, id: string): VoucherPayment[] {
+export function payersIn(change: LedgerChange, id: string): VoucherPayment[] {
   const found = readRow(change, id);
   return found
     ? payersOf(found.account, id).map((payer) => ({ voucherId: payer.id, amount: allocatedTo(payer, id) }))

@@ -74,6 +74,75 @@ export function applyAvailableCreditVouchersToTarget(
   return applied;
 }
 
+/** An advance that came after a sale waits for the next one. */
+export const wasThereFor = (credit: StatementDetails, statement: StatementDetails) =>
+  !credit.isPrepaid || credit.date <= statement.date;
+
+const allocation = (row: StatementDetails, appliedAmt: number): SettlementAllocation => ({
+  id: row.id,
+  date: row.date,
+  appliedAmt,
+});
+
+/**
+ * Money that a statement no longer needs pays the party's next open ones, as it would have done without that statement.
+ * Returns what it has paid.
+ */
+export function payNextWithCredit(
+  change: LedgerChange,
+  payerId: string,
+  released: number,
+): SettlementAllocation[] {
+  const found = readRow(change, payerId);
+  if (!found) return [];
+  const { account, row: payer } = found;
+  const open = [...account.rows.values()].filter((row) => row.unpaidAmount > 0 && wasThereFor(payer, row));
+  const paid: SettlementAllocation[] = [];
+  let pool = Math.min(released, toWon(payer.unallocatedCredit));
+  for (const row of open.sort(comparePsmStatementChrono)) {
+    const appliedAmt = Math.min(pool, toWon(row.unpaidAmount));
+    if (!appliedAmt) break;
+    pool -= appliedAmt;
+    paid.push(allocation(row, appliedAmt));
+    writeEvent(change, withVoucherPayment(row, account.isSales, appliedAmt, payer.date || today()));
+  }
+  if (paid.length) moveCredit(change, payer, paid, 1);
+  return paid;
+}
+
+/** Takes back what `payNextWithCredit` has paid, as far as it still stands. */
+export function takeBackPayments(
+  change: LedgerChange,
+  payerId: string,
+  payments: readonly SettlementAllocation[],
+): void {
+  for (const { id, appliedAmt } of payments) {
+    const [payer, target] = [readRow(change, payerId)?.row, readRow(change, id)];
+    const amount = Math.min(toWon(appliedAmt), payer ? allocatedTo(payer, id) : 0);
+    if (!payer || !target || !amount) continue;
+    moveCredit(change, payer, [allocation(target.row, amount)], -1);
+    writeEvent(change, withVoucherPayment(target.row, target.account.isSales, -amount));
+  }
+}
+
+/** Adds the payments to what the row's money has paid, or takes them away from it. */
+function moveCredit(
+  change: LedgerChange,
+  payer: StatementDetails,
+  payments: readonly SettlementAllocation[],
+  sign: 1 | -1,
+): void {
+  const changed = payments.map((each) => ({
+    ...each,
+    appliedAmt: allocatedTo(payer, each.id) + sign * each.appliedAmt,
+  }));
+  const others = payer.settledAllocations.filter(({ id }) => !payments.some((each) => each.id === id));
+  const settledAllocations = [...others, ...changed.filter(({ appliedAmt }) => appliedAmt > 0)];
+  const moved = sign * sumOf(payments, ({ appliedAmt }) => appliedAmt);
+  const unallocatedCredit = toWon(payer.unallocatedCredit) - moved;
+  writeEvent(change, withLedgerData(payer.rawEvent, { settledAllocations, unallocatedCredit }));
+}
+
 const isPaidByAdvance = (account: Account, statementId: string) =>
   [...account.rows.values()].some((row) => row.isPrepaid && allocatedTo(row, statementId) > 0);
 

@@ -66,6 +66,8 @@ interface LedgerFields {
   replacedTaxStatus?: { status: string; by: string };
 
   costReceipts?: readonly CostReceipt[];
+  /** On a deleted statement: what the money that had paid it has paid since. */
+  movedPayments?: readonly { voucherId: string; payments: readonly SettlementAllocation[] }[];
 
   settledAllocations?: readonly SettlementAllocation[];
   unallocatedCredit?: number;

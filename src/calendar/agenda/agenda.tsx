@@ -1,4 +1,5 @@
 /** The tab that lists every event with its recurrence and alerts. */
+import { isBookEntry, looksDone } from '../../books/rules/classify';
 import './agenda.css';
 import { useMemo } from 'preact/hooks';
 import { readable } from '../../books/readable';
@@ -159,7 +160,7 @@ function PhoneCard({ event }: { event: CalendarEvent }) {
     isRecurring(event) && `🔁 ${getRecurrenceLabel(event)} · ${nextVisit(event)}`,
   ].filter(Boolean);
   return (
-    <div class={cx('agenda-card', event.is_done && 'done')} style={colorOf(event)}>
+    <div class={cx('agenda-card', looksDone(event) && 'done')} style={colorOf(event)}>
       <header>
         <b>
           {day && `${day.slice(5).replace('-', '.')} (${WEEKDAYS[parseDay(day).getDay()]}) `}
@@ -172,15 +173,17 @@ function PhoneCard({ event }: { event: CalendarEvent }) {
             🗑️
           </Button>
         )}
-        <button
-          type="button"
-          class="ring"
-          aria-label="완료 체크"
-          aria-pressed={Boolean(event.is_done)}
-          onClick={() => void toggleEventDone(id)}
-        >
-          ✓
-        </button>
+        {!isBookEntry(event) && (
+          <button
+            type="button"
+            class="ring"
+            aria-label="완료 체크"
+            aria-pressed={Boolean(event.is_done)}
+            onClick={() => void toggleEventDone(id)}
+          >
+            ✓
+          </button>
+        )}
       </header>
       <strong>{withoutTag(readable(event).title)}</strong>
       <p>

@@ -1,6 +1,7 @@
 import { getGiroBillDetails } from '../../books/documents/giro-bill';
 import { isGiroBillEvent, isPurchaseStatementEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import type { CalendarEvent } from '../../core/types';
 import { formatKRWShort } from '../../core/values/money';
 
@@ -35,8 +36,15 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
   const { revenue, paid, unpaid, expense, status } = getEventLedgerNums(event);
   if (!revenue && !expense && ['none', 'quote_draft'].includes(event.payment_status || 'none'))
     return undefined;
-  if (status === 'expense')
-    return { text: `💸 지출 ${formatKRWShort(expense)}`, kind: 'unpaid', canToggle: true };
+  if (status === 'expense') {
+    const purchase = isPurchaseStatementEvent(event) ? findLedgerRow(event.id) : undefined;
+    const state = purchase && (purchase.isPaid ? '지급완료' : purchase.isPartial ? '일부 지급' : '미지급');
+    return {
+      text: [`💸 지출 ${formatKRWShort(expense)}`, state].filter(Boolean).join(' · '),
+      kind: purchase?.isPaid ? 'paid' : 'unpaid',
+      canToggle: true,
+    };
+  }
   if (status === 'partial') {
     const text = `🌓 선금 ${formatKRWShort(paid) || '0원'} · 잔금 ${formatKRWShort(unpaid) || '0원'}`;
     return { text, kind: 'billed', canToggle: true };

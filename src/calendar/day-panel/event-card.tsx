@@ -8,7 +8,12 @@ import {
   occurrenceOn,
   timeSpanOf,
 } from '../../books/recurrence';
-import { isGiroBillEvent } from '../../books/rules/classify';
+import {
+  isBookEntry,
+  isGiroBillEvent,
+  isPurchaseStatementEvent,
+  looksDone,
+} from '../../books/rules/classify';
 import { callCommand } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent, Subtask } from '../../core/types';
@@ -89,7 +94,7 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
   return (
     <BadgeButton
       class={cx('amount-badge', badge.kind, toneClass(AMOUNT_TONES[badge.kind]))}
-      title={isBill ? '클릭하여 납부완료 ↔ 미납 상태 전환' : '클릭하여 수금완료 ↔ 미수금 상태 전환'}
+      title={`클릭하여 ${isBill ? '납부완료 ↔ 미납' : isPurchaseStatementEvent(event) ? '지급완료 ↔ 미지급' : '수금완료 ↔ 미수금'} 상태 전환`}
       onClick={
         badge.canToggle &&
         (() =>
@@ -193,7 +198,7 @@ const UnfoldButton = ({ isOpen, toggle }: { isOpen: boolean; toggle: () => void 
 /** When, for whom, and the number to call. */
 const EventLine = ({ event, date, unfold }: { event: CalendarEvent; date: string; unfold: () => void }) => (
   <article
-    class={cx('day-event', 'line', event.is_done && 'done')}
+    class={cx('day-event', 'line', looksDone(event) && 'done')}
     style={`--event:${safeColor(event.color)}`}
     title={readable(event).title}
     data-event-id={event.id}
@@ -218,7 +223,7 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
   if (isLine && !isOpen) return <EventLine event={event} date={date} unfold={() => setOpen(true)} />;
   return (
     <article
-      class={cx('day-event', event.is_done && 'done', event.is_starred && 'starred', isOpen && 'open')}
+      class={cx('day-event', looksDone(event) && 'done', event.is_starred && 'starred', isOpen && 'open')}
       style={`--event:${safeColor(event.color)}`}
       data-event-id={id}
       onClick={(click) => isOnControl(click, CONTROLS) || openEventModal(id, date)}
@@ -226,7 +231,7 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
       <header>
         <time>{timeSpanOf(event, ' ~ ')}</time>
         <DdayBadge {...ddayOf(occurrenceOn(event, date))} />
-        {event.is_done && <Badge tone="success">✓ 완료됨</Badge>}
+        {event.is_done && !isBookEntry(event) && <Badge tone="success">✓ 완료됨</Badge>}
         <span class="spacer" />
         <UnfoldButton isOpen={isOpen} toggle={() => setOpen(!isOpen)} />
         <Button variant="icon" size="sm" title="중요 일정 상단 고정" onClick={() => void toggleEventStar(id)}>
@@ -234,12 +239,14 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
         </Button>
       </header>
       <div class="day-event-title">
-        <Checkbox
-          title="완료 체크"
-          aria-label="완료 체크"
-          value={event.is_done}
-          onChange={() => void toggleEventDone(id)}
-        />
+        {!isBookEntry(event) && (
+          <Checkbox
+            title="완료 체크"
+            aria-label="완료 체크"
+            value={event.is_done}
+            onChange={() => void toggleEventDone(id)}
+          />
+        )}
         <h3>
           <button type="button" onClick={() => openEventModal(id, date)}>
             {title}

@@ -1,7 +1,7 @@
 /** One-off jobs of the last weeks that nobody has marked done. */
 
 import { datesFrom, isRecurring } from '../../books/recurrence';
-import { isGiroBillEvent, isLedgerDocument } from '../../books/rules/classify';
+import { isBookEntry, isGiroBillEvent } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { canEditEvent, canViewEvent, isKeptOffCalendar, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -62,7 +62,7 @@ function reasonToStay(event: CalendarEvent): string | undefined {
   if (isGiroBillEvent(event)) return '지로 고지서';
   if (NOT_WORK.some((name) => event.category === name || event.title.startsWith(`[${name}]`)))
     return '휴가·회의';
-  if (isLedgerDocument(event)) return '장부 전표';
+  if (isBookEntry(event)) return '장부 전표';
   const isSettled = getEventLedgerNums(event).status === 'paid';
   return isSettled || REPORTED.includes(event.tax_invoice_status ?? '')
     ? '수금·세금계산서 처리됨'

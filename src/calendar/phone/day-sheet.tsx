@@ -1,6 +1,7 @@
 import { useState } from 'preact/hooks';
 import { readable } from '../../books/readable';
 import { WEEKDAYS } from '../../books/recurrence';
+import { isBookEntry, looksDone } from '../../books/rules/classify';
 import { canEditEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
@@ -76,12 +77,13 @@ function detailsOf(event: CalendarEvent) {
 }
 
 const EventRow = ({ event }: { event: CalendarEvent }) => (
-  <li class={cx(event.is_done && 'done')} style={{ '--event': safeColor(event.color, '#38bdf8') }}>
+  <li class={cx(looksDone(event) && 'done')} style={{ '--event': safeColor(event.color, '#38bdf8') }}>
     <button
       type="button"
       class="ring"
       aria-label="완료 체크"
-      aria-pressed={Boolean(event.is_done)}
+      disabled={isBookEntry(event)}
+      aria-pressed={looksDone(event)}
       onClick={() => void toggleEventDone(event.id)}
     >
       <span>✓</span>

@@ -8,6 +8,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { applyVatMode, fromTotal, toWon } from '../../books/rules/amounts';
 import { bookDocument } from '../../books/rules/booking';
+import { QUICK_ENTRY } from '../../books/rules/classify';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
@@ -67,7 +68,7 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
   };
   const event = newEvent({
     title: title || `${client} ${isSale ? '매출' : '지출'} 기장`,
-    description: '[장부 빠른 기장]',
+    description: QUICK_ENTRY,
     category: isSale ? '계약/결제' : '기타',
     color: isSale ? '#10b981' : '#f43f5e',
     start_date: entry.date || today(),

@@ -71,6 +71,11 @@ const STATUS_OPTIONS = Object.entries(STATUS_LABELS).map(([value, label]) => ({
   value: value as PayStatus,
   label,
 }));
+/** A payment of any size is made. Whether it settles a debt is the statements' to say. */
+const PAYMENT_OPTIONS: typeof STATUS_OPTIONS = [
+  { value: 'paid', label: '💵 수금 / 지급 (외상 대금)' },
+  { value: 'prepaid', label: '💰 선입 / 선지급 (선금)' },
+];
 
 interface FormProps {
   form: VoucherForm;
@@ -265,12 +270,17 @@ const StatementFields = ({ form }: FormProps) => (
 export const MainFields = ({ form }: FormProps) =>
   isSettlement(form.direction) ? <PaymentFields form={form} /> : <StatementFields form={form} />;
 
+const SHORT_STATUS: Record<'sales' | 'purchase', Record<PayStatus, string>> = {
+  sales: { unpaid: '미수금', prepaid: '선입금', partial: '부분수금', paid: '완납' },
+  purchase: { unpaid: '미지급', prepaid: '선지급', partial: '부분지급', paid: '지급완료' },
+};
+
 /** What the folded fields hold, so that nobody has to open them to see that all is as usual. */
 function detailsOf({ direction, voucherNo, vatMode, payMethod, payStatus, hasTaxInvoice }: VoucherForm) {
   const vat = VAT_MODES[vatMode].short;
-  const status = STATUS_LABELS[payStatus].replace(/^\S+ /, '');
-  const own = isSettlement(direction) ? [] : [payMethod];
-  return [...own, status, vat, hasTaxInvoice && '계산서 처리', voucherNo].filter(Boolean).join(' · ');
+  const status = SHORT_STATUS[isSalesDirection(direction) ? 'sales' : 'purchase'][payStatus];
+  const own = isSettlement(direction) ? [] : [payMethod, status];
+  return [...own, vat, hasTaxInvoice && '계산서 처리', voucherNo].filter(Boolean).join(' · ');
 }
 
 export function Details({ form }: FormProps) {
@@ -292,7 +302,11 @@ export function Details({ form }: FormProps) {
       <div class="voucher-head">
         {isPayment ? <MemoField /> : <MethodFields form={form} />}
         <Field id="erp-v-pay-status" label="✅ 수금/지급 상태">
-          <Select value={form.payStatus} onChange={onErpVoucherPayStatusChange} options={STATUS_OPTIONS} />
+          <Select
+            value={form.payStatus}
+            onChange={onErpVoucherPayStatusChange}
+            options={isPayment ? PAYMENT_OPTIONS : STATUS_OPTIONS}
+          />
         </Field>
         <Field id="erp-v-vat-mode" label="🧾 세금(부가세) 계산">
           <Select value={form.vatMode} onChange={recalcAllErpVoucherRows} options={VAT_OPTIONS} />

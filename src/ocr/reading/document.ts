@@ -62,7 +62,7 @@ export interface OcrParsedDocument {
   detectedItems: string[];
   profiles: OcrPartyProfile[];
   rawSummary?: string;
-  payStatusHint?: 'unpaid' | 'paid_card' | 'paid_transfer';
+  payStatusHint?: 'unpaid' | 'paid_card' | 'paid_transfer' | 'paid_cash';
   /** The page itself says that the firm is the buyer. */
   isSoldToFirm?: boolean;
   /** The page names the firm as the supplier: whoever is the other party, it has bought. */

@@ -205,7 +205,7 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   [
     'a receipt that was paid in cash',
     '시골밥상\n305-16-72290\n합계금액 60,000\n현금영수증 60,000\n승인번호 30294417',
-    { vendorName: '시골밥상', taxStatus: 'cash_receipt', payStatusHint: 'paid_transfer' },
+    { vendorName: '시골밥상', taxStatus: 'cash_receipt', payStatusHint: 'paid_cash' },
   ],
   [
     'a tax invoice with its sums in columns',

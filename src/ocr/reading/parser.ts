@@ -31,7 +31,7 @@ function taxStatusOf(text: string): string {
 function payStatusOf(text: string): OcrParsedDocument['payStatusHint'] {
   if (/외상매출|외상매입|미수금|미지급|결제방법.*외상/.test(text)) return 'unpaid';
   // A till prints an approval number for a cash receipt too.
-  if (text.includes('현금영수증') && !isStatement(text)) return 'paid_transfer';
+  if (text.includes('현금영수증') && !isStatement(text)) return 'paid_cash';
   return /카드결제|승인\s*번호|일시불|결제방법.*카드/.test(text) ? 'paid_card' : undefined;
 }
 

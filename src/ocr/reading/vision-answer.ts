@@ -91,7 +91,7 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
   if (summary) doc.rawSummary = summary;
   // A slip of a till is printed when it has been paid.
   if (doc.taxStatus === 'card') doc.payStatusHint = 'paid_card';
-  else if (doc.taxStatus === 'cash_receipt') doc.payStatusHint = 'paid_transfer';
+  else if (doc.taxStatus === 'cash_receipt') doc.payStatusHint = 'paid_cash';
   else if (doc.docCategory === 'purchase') doc.isSideInDoubt = isOnlyCustomer(doc.vendorName, context);
   swapOwnFirm(doc, context);
 

@@ -49,7 +49,7 @@ export function billOf(form: OcrForm, result: OcrResult, photo: string): Calenda
   ]
     .filter(Boolean)
     .join('\n');
-  const paymentMethod = form.payStatus === 'paid_card' ? '카드' : '계좌이체';
+  const { paymentMethod } = result;
   const bill = newGiroBill(fields, result.isPaid, memo);
   return {
     ...bill,

@@ -94,7 +94,7 @@ export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): 
     items: bookedItems(result, vatMode, words),
     memo: projectMemo,
     payStatus: isPaid ? 'paid' : 'unpaid',
-    payMethod: isPaid ? (paymentMethod === '카드' ? '카드' : '은행') : '외상',
+    payMethod: isPaid ? (paymentMethod === '계좌이체' ? '은행' : paymentMethod) : '외상',
     showOnCalendar: !isSales || choices.showOnCalendar,
     clientRecords: choices.savesClient ? clientRecordsOf(result, isSales) : [],
     auditTag: words.audit,

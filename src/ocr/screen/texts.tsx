@@ -11,7 +11,7 @@ interface Texts {
   bizType: string;
   taxStatus: Record<'unissued' | 'issued' | 'card' | 'cash_receipt', string>;
   payment: string;
-  payStatus: Record<'unpaid' | 'paid_transfer' | 'paid_card', string>;
+  payStatus: Record<'unpaid' | 'paid_transfer' | 'paid_cash' | 'paid_card', string>;
   bankAccount: string;
   items: string;
   total: string;
@@ -38,7 +38,8 @@ const purchase: Texts = {
   payment: '💳 대금 지급 상태(외상/결제)',
   payStatus: {
     unpaid: '🚨 미지급 (외상매입·월말결제)',
-    paid_transfer: '✅ 지급완료 (계좌이체/현금)',
+    paid_transfer: '✅ 지급완료 (계좌이체)',
+    paid_cash: '💵 지급완료 (현금)',
     paid_card: '💳 지급완료 (법인/사업자카드)',
   },
   bankAccount: '🏦 매입처 입금계좌 (선택)',
@@ -80,7 +81,8 @@ const sales: Texts = {
   payment: '💰 대금 수금 상태(미수/입금)',
   payStatus: {
     unpaid: '🚨 미수금 (외상매출·추후수금)',
-    paid_transfer: '✅ 수금완료 (계좌입금/현금)',
+    paid_transfer: '✅ 수금완료 (계좌입금)',
+    paid_cash: '💵 수금완료 (현금)',
     paid_card: '💳 수금완료 (카드결제)',
   },
   bankAccount: '🏦 입금계좌/결제장부 메모 (선택)',

@@ -114,12 +114,18 @@ export interface OcrResult {
   projectMemo: string;
   taxStatus: string;
   isPaid: boolean;
-  paymentMethod: '카드' | '계좌이체';
+  paymentMethod: '카드' | '현금' | '계좌이체';
   vatModeHint: VatModeHint;
   supplyAmount: number;
   vatAmount: number;
   totalAmount: number;
   items: ScannedItem[];
+}
+
+/** What is still open says nothing about how it will be paid, and is stored as a transfer. */
+function methodOf({ payStatus, taxStatus }: Pick<OcrForm, 'payStatus' | 'taxStatus'>) {
+  if (payStatus === 'paid_cash') return '현금';
+  return payStatus === 'paid_card' || taxStatus === 'card' ? '카드' : '계좌이체';
 }
 
 export function collectCurrentOcrFormResult(form: OcrForm, mode: DocMode, defaultDate: string): OcrResult {
@@ -142,7 +148,7 @@ export function collectCurrentOcrFormResult(form: OcrForm, mode: DocMode, defaul
     projectMemo: form.memo.trim(),
     taxStatus: form.taxStatus,
     isPaid: form.payStatus !== 'unpaid',
-    paymentMethod: form.payStatus === 'paid_card' || form.taxStatus === 'card' ? '카드' : '계좌이체',
+    paymentMethod: methodOf(form),
     vatModeHint: form.vatModeHint,
     supplyAmount,
     vatAmount,

@@ -3,6 +3,7 @@
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { copyable } from '../../books/readable';
 import { sumOf } from '../../books/rules/amounts';
+import { looksDone } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
 import { memoWithoutCosts } from '../../books/visibility';
 import { getEventsForDate } from '../../calendar/date-index';
@@ -48,14 +49,14 @@ function EventLine({ event }: { event: CalendarEvent }) {
   const client = event.client_name?.trim();
   const color = colorOf(event);
   const parts = [
-    event.is_done && '✓',
+    looksDone(event) && '✓',
     !event.all_day && event.start_time,
     client && !title.includes(client) && `[${client}]`,
     title,
   ];
   return (
     <div
-      class={cx('event', event.is_done && 'done')}
+      class={cx('event', looksDone(event) && 'done')}
       style={{ borderLeftColor: color, background: `${color}16` }}
     >
       {parts.filter(Boolean).join(' ')}
@@ -124,7 +125,7 @@ const DayList = ({ events }: { events: CalendarEvent[] }) => (
           <td>{event.client_name || '-'}</td>
           <td>
             <i style={{ background: colorOf(event) }} />
-            {event.is_done && '✓ '}
+            {looksDone(event) && '✓ '}
             <b>{cleanTitle(event)}</b>
             {event.location && <small>{` [${event.location}]`}</small>}
           </td>

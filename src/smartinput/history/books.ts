@@ -1,6 +1,6 @@
 /** The payment books that a field offers. */
 
-import { CASH_BOOK, creditBook } from '../../books/rules/books';
+import { bankBook, CASH_BOOK, creditBook } from '../../books/rules/books';
 import { getPartyLedgers } from '../../books/rules/ledgers';
 import { derived } from '../../core/derived';
 import { searchTextOf } from './parties';
@@ -27,7 +27,7 @@ export interface BookComboItem {
 
 function standardBooks(payMethod: string, isSales: boolean): string[] {
   const credit = creditBook(isSales);
-  if (payMethod === '은행') return [...ALL_BANKS, credit, CASH_BOOK, ...ALL_CARDS];
+  if (payMethod === '은행') return [bankBook(), ...ALL_BANKS, credit, CASH_BOOK, ...ALL_CARDS];
   if (payMethod === '카드') return [...ALL_CARDS, ...ALL_BANKS, credit, CASH_BOOK];
   if (payMethod === '현금') return [CASH_BOOK, ...ALL_BANKS, ...ALL_CARDS, credit];
   if (payMethod === '어음') return [...NOTES, ...ALL_BANKS, credit];
@@ -57,7 +57,7 @@ export function collectErpBookItems(payMethod: string, isSales: boolean): BookCo
   return [...new Set([...standardBooks(payMethod, isSales), ...turnover.keys()])].map((name) => ({
     name,
     ...(turnover.get(name) ?? { count: 0, total: 0 }),
-    isBank: ALL_BANKS.includes(name),
+    isBank: ALL_BANKS.includes(name) || name === bankBook(),
     isCard: ALL_CARDS.includes(name),
     searchText: searchTextOf(name),
   }));

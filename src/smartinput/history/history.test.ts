@@ -153,7 +153,7 @@ test('parties: a whole name first, else by side and open money; never a placehol
 test('books: those of the payment method first, a book of the firm last', () => {
   state.events = [job('하늘카페', '01', [], { ledgerBook: '사장님 통장' })];
   const books = collectErpBookItems('은행', true);
-  expect([books[0]?.name, books[24]?.name]).toEqual(['카카오뱅크', '외상매출']);
+  expect([books[0]?.name, books[25]?.name]).toEqual(['보통예금', '외상매출']);
   expect(books.at(-1)).toMatchObject({ name: '사장님 통장', count: 1, total: 100_000 });
   expect(matchKoreanSmart(collectErpBookItems('', true), 'ㄱㅇ').map(({ name }) => name)).toEqual([
     '기업은행',

@@ -62,10 +62,13 @@ export function payLabel(row: EnrichedStatement, isSales: boolean): Label {
   return row.isPaid ? { text: `✅ ${paid}`, tone: 'success' } : { text: `🌓 ${rest}`, tone: 'info' };
 }
 
-export function taxLabel(row: EnrichedStatement): Label {
+export function taxLabel(row: EnrichedStatement, isSales: boolean): Label {
+  const { invoice } = nounsOf(isSales);
   if (row.isNoVat) return { text: '🚫 면세', tone: 'muted' };
-  const isDone = ['issued', 'card', 'cash_receipt'].includes(row.taxStatus);
-  return isDone ? { text: '🧾 완료', tone: 'success' } : { text: '⏳ 미처리', tone: 'warn' };
+  if (row.taxStatus === 'issued') return { text: `🧾 계산서 ${invoice}`, tone: 'success' };
+  if (row.taxStatus === 'card') return { text: '💳 카드전표', tone: 'success' };
+  if (row.taxStatus === 'cash_receipt') return { text: '💵 현금영수증', tone: 'success' };
+  return { text: `⏳ 계산서 미${invoice}`, tone: 'warn' };
 }
 
 export function cardPayLabel(row: EnrichedStatement, isSales: boolean): Label {

@@ -57,7 +57,7 @@ test('"prepaid" is an advance without items, and a paid statement with them', ()
     voucherType: 'payment',
     isPrepaid: true,
     paidAmount: 100_000,
-    ledgerBook: '기업은행',
+    ledgerBook: '보통예금',
   });
 
   const paid = book(

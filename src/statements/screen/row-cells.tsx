@@ -90,7 +90,7 @@ export function documentCells(row: EnrichedStatement, listing: Listing) {
         {hasAmounts(row) && !isOpeningBalance(row) && (
           <Tag
             class="psm-tax-badge"
-            label={taxLabel(row)}
+            label={taxLabel(row, listing.isSales)}
             onClick={() => togglePurchaseStatementTaxStatus(id)}
           />
         )}
