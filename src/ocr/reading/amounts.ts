@@ -7,6 +7,7 @@ import { readItems } from './items';
 import { findPrintedSums, isNear, type PrintedSum, printedUnitOf, solveSums } from './sums';
 import { parseMoney, stripNonMoneyCodes } from './text';
 
+const toNumber = (text: string) => Number(text.replaceAll(',', ''));
 const amountOf = ({ qty, unitPrice }: ScannedItem) => Math.round(qty * unitPrice);
 export const sumOf = (items: readonly ScannedItem[]) => items.reduce((sum, item) => sum + amountOf(item), 0);
 
@@ -18,20 +19,40 @@ function findVatMode(text: string): VatModeHint {
 /** What was owed before, or is still owed, is in a total beside the paper's own. */
 const OLD_DEBTS = /미수|잔액|잔금|이월|입금|누계/;
 
+const comesToSum = (items: readonly ScannedItem[], printed: readonly PrintedSum[]) =>
+  printed.some(({ role, value }) => /supply|total|sum/.test(role) && isNear(value, sumOf(items)));
+
 /** "판넬 15 38,000" may cost 38,000 in all or each: the printed sums tell. */
 function readFittingItems(lines: readonly string[], printed: readonly PrintedSum[]): ScannedItem[] {
-  const comesToSum = (items: readonly ScannedItem[]) =>
-    printed.some(({ role, value }) => /supply|total|sum/.test(role) && isNear(value, sumOf(items)));
   const items = readItems(lines);
-  const others = comesToSum(items) ? [] : readItems(lines, true);
-  return comesToSum(others) ? others : items;
+  const others = comesToSum(items, printed) ? [] : readItems(lines, true);
+  return comesToSum(others, printed) ? others : items;
+}
+
+const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?(?![\w.,가-힣])/g;
+
+/** A row of a paper in thousands with its amounts in won: those from the price on, before which the quantity stands. */
+function inWon(line: string, unit: number): string {
+  const numbers = Array.from(line.matchAll(NUMBER), ({ 0: text, index }) => ({
+    index,
+    value: toNumber(text),
+  }));
+  const at = numbers.findIndex(({ value: qty }, i) => {
+    const [price, sum] = [numbers[i + 1]?.value, numbers[i + 2]?.value];
+    return price && sum && Math.abs(qty * price - sum) <= 1;
+  });
+  const firstAmount = numbers[at < 0 ? numbers.length - 1 : at + 1]?.index ?? line.length;
+  return line.replace(NUMBER, (text, index: number) =>
+    index < firstAmount ? text : String(Math.round(toNumber(text) * unit)),
+  );
 }
 
 export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines: readonly string[]): void {
   const unit = printedUnitOf(text);
   const printed = findPrintedSums(lines, unit);
-  // In thousands, a row's price can't be told from its quantity.
-  doc.items = unit > 1 ? [] : readFittingItems(lines, printed);
+  doc.items = readFittingItems(unit > 1 ? lines.map((line) => inWon(line, unit)) : lines, printed);
+  // In thousands, a row's price is told from its quantity only by the sum that the rows come to.
+  if (unit > 1 && !comesToSum(doc.items, printed)) doc.items = [];
   doc.vatModeHint = findVatMode(text);
   // "면세" is printed on papers with VAT too, as the name of an empty column.
   if (doc.vatModeHint === 'none' && printed.some(({ role, value }) => role === 'vat' && value))

@@ -174,6 +174,26 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     '신용카드매출전표\n승인번호 30012345\n합계 55,000\n이 전표는 세금계산서 대용입니다',
     { taxStatus: 'card' },
   ],
+  [
+    'a pasted line',
+    '3/10 하늘카페 아크릴 3T 2장 30,000원 매입',
+    {
+      vendorName: '하늘카페',
+      totalAmount: 30_000,
+      items: [{ name: '아크릴 3T', spec: '', qty: 2, unitPrice: 15_000 }],
+    },
+  ],
+  [
+    'a statement in thousands',
+    '거래명세서 (단위: 천원)\n품명 수량 단가 금액\n각관 30 15 450\n철판 2 100 200\n공급가액 650\n세액 65\n합계 715',
+    {
+      totalAmount: 715_000,
+      items: [
+        { name: '각관', spec: '', qty: 30, unitPrice: 15_000 },
+        { name: '철판', spec: '', qty: 2, unitPrice: 100_000 },
+      ],
+    },
+  ],
   ['a balance is no amount', '전미수액 3,000,000\n합계금액 1,100,000', { totalAmount: 1_100_000 }],
   ['points for commas', '합계금액 2.345.678', { totalAmount: 2_345_678 }],
   ['a phone with points', '전화 031.123.4567', { phone: '031-123-4567' }],

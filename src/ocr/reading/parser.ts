@@ -1,8 +1,9 @@
-import { completeAmounts, findOnlyAmount, readLabelledAmounts, withoutLimits } from './amounts';
+import { completeAmounts, findOnlyAmount, readLabelledAmounts, sumOf, withoutLimits } from './amounts';
 import { emptyDocument, type OcrParsedDocument, type ReadingContext } from './document';
 import { readGiroNotice } from './giro';
 import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
 import { readParties } from './parties';
+import { readPastedLine } from './pasted-line';
 import { collapseHangulSpaces, findAccount, findDate, PHONE } from './text';
 
 const SALES_WORDS =
@@ -69,10 +70,14 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   doc.bizType = about.match(/(?:업태|종목)[ \t]*[:：|/]?[ \t]*([^\n\t]{2,28})/)?.[1]?.trim() ?? '';
   doc.email = findEmail(about, context.firm.email);
 
-  const priced = lines.map(withoutLimits);
+  const goods = lines.length === 1 ? [readPastedLine(doc, lines[0]!, context)] : lines;
+  const priced = goods.map(withoutLimits);
   readLabelledAmounts(doc, text, priced);
   const hasNamedAmount = doc.totalAmount + doc.supplyAmount > 0;
   if (!hasNamedAmount && !doc.items.length) doc.totalAmount = findOnlyAmount(priced.join('\n'));
+  // Who writes "아크릴 2장 30,000원" has paid that much, where the rows of a paper are mostly without VAT.
+  const isSaid = lines.length === 1 && /\d\s?원/.test(text) && !doc.vatModeHint;
+  if (!hasNamedAmount && isSaid) doc.totalAmount ||= sumOf(doc.items);
   completeAmounts(doc);
   readGiroNotice(doc, text, hasNamedAmount, context.today);
   return resolveKnownPurchaseVendorForOcr(doc, context);

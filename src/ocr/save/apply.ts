@@ -147,7 +147,7 @@ function fillSale(result: OcrResult, photo: string): string {
     ...(!before.quoteMemo.trim() && { quoteMemo: note }),
     ...(photo && !isAttached && { quoteFiles: [...before.quoteFiles, picture] }),
   });
-  return `✅ [${result.vendorName || '견적·명세서'}] 거래처·품목(${quoteItems.length}건)·총 청구금액(${formatAmount(billed)}원)이 일정에 전체 반영되었습니다! 바로 견적서·거래명세서 인쇄가 가능합니다.`;
+  return `✅ [${result.vendorName || '견적·명세서'}] 거래처${quoteItems.length ? `·품목(${quoteItems.length}건)` : ''}·총 청구금액(${formatAmount(billed)}원)이 일정에 전체 반영되었습니다! 바로 견적서·거래명세서 인쇄가 가능합니다.`;
 }
 
 /** What earlier receipts have brought into this purchase; an amount without its VAT holds 10 %. */
@@ -270,8 +270,9 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
     const memo = isSales ? buildOcrSalesSummaryMemo(result) : buildOcrReceiptSummaryMemo(result);
     studioDraft.set({ memo: appended(studioDraft.get().memo, memo) });
     toggleQsmStudioBody(true);
+    const goods = result.items.length ? `품목 ${result.items.length}건 및 ` : '';
     return finish(
-      `📸 [${result.vendorName || '거래명세서'}] 품목 ${result.items.length}건 및 사업자정보가 명세서 스튜디오에 자동 입력되었습니다!`,
+      `📸 [${result.vendorName || '거래명세서'}] ${goods}사업자정보가 명세서 스튜디오에 자동 입력되었습니다!`,
     );
   }
   if (source === 'settlement' && mode === 'expense' && isModalOpen('settlement-modal')) {
@@ -335,7 +336,7 @@ export const openQsmStudioFromOcrSales = command('openQsmStudioFromOcrSales', ()
   });
   toggleQsmStudioBody(true);
   showToast(
-    `🧾 [${result.vendorName || '매출처'}] 품목 ${result.items.length}건을 정식 거래명세서·견적서 스튜디오로 불러왔습니다! 직인 포함 A4 인쇄/PDF 발행이 가능합니다.`,
+    `🧾 [${result.vendorName || '매출처'}] 내용${result.items.length ? `(품목 ${result.items.length}건)` : ''}을 정식 거래명세서·견적서 스튜디오로 불러왔습니다! 직인 포함 A4 인쇄/PDF 발행이 가능합니다.`,
     'success',
   );
 });

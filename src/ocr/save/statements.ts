@@ -123,7 +123,7 @@ function successText(result: OcrResult, isSales: boolean, photo: string, creditU
   const { vendorName, totalAmount, items, isPaid } = result;
   const facts = [
     formatWon(totalAmount),
-    `품목 ${items.length}건`,
+    ...(items.length ? [`품목 ${items.length}건`] : []),
     isSales ? (isPaid ? '수금완료' : '미수금 외상매출') : isPaid ? '지급완료' : '미지급 외상',
     ...(creditUsed ? [`기존 ${isSales ? '선입금' : '선지급'} ${formatWon(creditUsed)} 차감`] : []),
     ...(photo ? [`사진 ${estimateDataUrlKB(photo)}KB 압축보관`] : []),

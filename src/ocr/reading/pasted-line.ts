@@ -1,0 +1,24 @@
+import { findParties } from '../../korean/parties';
+import { wordsLeft } from '../../korean/text';
+import { findVat } from '../../korean/vat';
+import { isOnlyCustomer, type OcrParsedDocument, type ReadingContext } from './document';
+
+const TRADE_WORD = /(?<![가-힣])(?:외상\s?)?(?:매입|구매|구입|지출)(?:함|했음|완료)?(?![가-힣])/g;
+
+/**
+ * A line such as "가나자재 아크릴 2장 30,000원 매입" has no labels: a known party is one of its words, and what is left
+ * are the goods, which it returns.
+ */
+export function readPastedLine(doc: OcrParsedDocument, line: string, context: ReadingContext): string {
+  const names = [...context.vendors, ...context.clients].map(({ name }) => name);
+  const parties = findParties(line, names).filter(({ isCertain }) => isCertain);
+  const [party] = parties;
+  if (party && !doc.vendorName) {
+    doc.vendorName = party.name;
+    doc.isPartyInDoubt = parties.length > 1;
+    doc.isSideInDoubt = isOnlyCustomer(party.name, context);
+  }
+  return wordsLeft(line, [...parties.slice(0, 1), ...findVat(line)])
+    .replace(TRADE_WORD, ' ')
+    .trim();
+}
