@@ -164,13 +164,15 @@ function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): 
   const items = itemsOf(form);
   const others = items.length > 1 ? ` 외 ${items.length - 1}건` : '';
   const summary = items[0] ? items[0].name + others : isSales ? '출고매출' : '매입내역';
+  // Without rows the remark is the goods' name.
+  const remark = memo && memo !== summary ? ` (${memo})` : '';
   const status = statusOfPayment(paid, total);
   const kept = getLedgerData(ofSameParty(edited, party));
   const master = getPartyMasterConfig(party);
   return {
     status,
     columns: {
-      title: `${isSales ? '[출고·매출]' : '[거래명세표]'} ${party} · ${summary}${memo && ` (${memo})`}`,
+      title: `${isSales ? '[출고·매출]' : '[거래명세표]'} ${party} · ${summary}${remark}`,
       description: `[${isSales ? '출고·매출전표' : '입고·매입전표'} ${form.voucherNo}] ${party} / ${summary} / 합계 ${formatAmount(total)}원`,
       category: isSales ? '납품' : '기타',
       color: statementColor(isSales, status === 'paid'),
