@@ -281,7 +281,12 @@ export function withPayMethod(before: VoucherForm, payMethod: PayMethod): Vouche
   const form = { ...before, payMethod, ledgerBook: bookOfMethod({ ...before, payMethod }) };
   if (isSettlement(form.direction))
     return { ...form, payStatus: isAdvance(form.direction) ? 'prepaid' : 'paid' };
-  // A method says how the party pays, not whether it has.
+  // What the firm buys by card or in cash isn't owed.
+  if (form.direction === 'purchase' && !form.id) {
+    if (payMethod === '카드' || payMethod === '현금') return withPayStatus(form, 'paid');
+    if (payMethod === '외상') return withPayStatus(form, 'unpaid');
+  }
+  // Else a method says how the party pays, not whether it has.
   return form;
 }
 
