@@ -1,6 +1,5 @@
 /** What a day's cell shows, as plain data: two equal records need no redraw. */
 
-import { withoutLegalForm } from '../books/party/vendors';
 import { readable } from '../books/readable';
 import { isRecurring, occurrenceOn, WEEKDAYS } from '../books/recurrence';
 import { looksDone } from '../books/rules/classify';
@@ -11,6 +10,7 @@ import type { CalendarEvent } from '../core/types';
 import { inkClasses, safeColor } from '../core/values/colors';
 import { parseDay } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
+import { withoutLegalForm } from '../korean/parties';
 import { shownEventsOf } from './date-index';
 import { ddayOf } from './dday';
 import { type MonthRoom, type Room, shareRows } from './month-room';

@@ -10,8 +10,9 @@ export interface PartySpan extends Span<'party'> {
 }
 
 const raw = String.raw;
-const LEGAL_FORM = raw`\((?:주|유|사|재)\)|㈜|㈔|주식회사|유한회사`;
+const LEGAL_FORM = raw`\((?:주|유|사|재)\)|㈜|㈔|주식회사|유한회사|(?:사회복지|재단|사단|의료|학교|농업회사|영농조합)법인`;
 const LEGAL_FORMS = new RegExp(LEGAL_FORM, 'g');
+export const withoutLegalForm = (text: string) => text.replace(LEGAL_FORMS, ' ');
 const keyOf = (name: string) => withPlainSigns(name).replace(/\s+/g, '').toLowerCase();
 
 /** As it sounds: 하늘까페 and 하늘카패 are 하늘카페. */
@@ -48,7 +49,7 @@ function indexOf(names: readonly string[]): Index {
   };
   for (const name of names) add(keyOf(name), name);
   // "(주)하늘카페" is found as "하늘카페" too, unless that is another party's name.
-  for (const name of names) add(keyOf(name.replace(LEGAL_FORMS, '')), name);
+  for (const name of names) add(keyOf(withoutLegalForm(name)), name);
   const byBeginning = new Map<string, string[]>();
   for (const key of byKey.keys()) {
     const keys = byBeginning.get(key.slice(0, 2));

@@ -1,7 +1,9 @@
 import { command } from '../core/command';
+import { canManageUsers } from '../core/rights';
 import { activeUsers, departmentOf, ROLES } from '../core/roles';
 import { findRow } from '../core/rows';
 import { state } from '../core/state';
+import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { Region } from '../shell/contributions';
 import { switchTab } from '../shell/navigation';
@@ -24,6 +26,7 @@ import {
   useObservable,
   useRows,
 } from '../ui';
+import { editRefusal } from './accounts';
 import { isLoggedOut } from './device-user';
 import { logIn } from './login';
 import { hasLoginPin, MAX_PIN_LENGTH } from './pins';
@@ -46,9 +49,8 @@ export function askForLogin(userId: string): void {
   showModal(LOGIN_MODAL);
 }
 
-export const openLoginModal = command('openLoginModal', () =>
-  askForLogin(state.currentUser?.id || activeUsers()[0]?.id || ''),
-);
+/** Whoever hasn't logged in yet names himself: the first of the list is the owner. */
+export const openLoginModal = command('openLoginModal', () => askForLogin(state.currentUser?.id ?? ''));
 
 /** For whatever writes in a member's name: false while nobody is logged in, who is then asked to. */
 export function requireLogin(): boolean {
@@ -60,7 +62,8 @@ export function requireLogin(): boolean {
 const doLogin = command('doLogin', () => {
   const { userId, pin } = draft.get();
   const user = findRow('cal_users', userId);
-  if (user && logIn(user, pin.trim())) closeModal(LOGIN_MODAL);
+  if (!user) return showToast('직원 목록에서 본인 이름을 선택해 주세요.', 'warn');
+  if (logIn(user, pin.trim())) closeModal(LOGIN_MODAL);
 });
 
 const optionOf = (user: WorkspaceUser) => ({
@@ -79,12 +82,11 @@ function LoginForm() {
   const selected = findRow('cal_users', userId);
   const footer = (
     <>
-      <Button
-        id="btn-edit-selected-user"
-        onClick={leaveFor(() => openUserModal(userId || state.currentUser?.id))}
-      >
-        ✏️ 선택된 계정 이름·권한 변경
-      </Button>
+      {selected && !editRefusal(selected) && (
+        <Button id="btn-edit-selected-user" onClick={leaveFor(() => openUserModal(userId))}>
+          ✏️ 선택된 계정 이름·권한 변경
+        </Button>
+      )}
       <Spacer />
       <Button onClick={() => closeModal(LOGIN_MODAL)}>닫기</Button>
       <Button id="btn-do-login" variant="primary" onClick={() => doLogin()}>
@@ -100,11 +102,17 @@ function LoginForm() {
         )}
         <Hint>본인 이름을 선택하고 PIN 번호를 입력해 주세요.</Hint>
         <Field id="login-user-select" label="직원 선택">
-          <Select {...draft.bind('userId')} options={activeUsers().map(optionOf)} />
+          <Select
+            {...draft.bind('userId')}
+            options={[
+              ...(selected ? [] : [{ value: '', label: '본인 이름 선택' }]),
+              ...activeUsers().map(optionOf),
+            ]}
+          />
         </Field>
         <Field
           id="login-pin-input"
-          label="PIN 번호 (4자리)"
+          label="PIN 번호"
           hint={selected && !hasLoginPin(selected) && '아직 PIN 번호를 정하지 않은 계정입니다. 비워 두세요.'}
         >
           <TextInput
@@ -116,12 +124,14 @@ function LoginForm() {
           />
         </Field>
         <Region name="login" />
-        <Card title="👥 직원 추가 및 매출·견적 열람 권한 관리 바로가기">
-          <Toolbar>
-            <Button onClick={leaveFor(() => openUserModal())}>➕ 신규 직원 등록</Button>
-            <Button onClick={leaveFor(() => switchTab('users'))}>👥 전체 직원·권한 목록</Button>
-          </Toolbar>
-        </Card>
+        {canManageUsers() && (
+          <Card title="👥 직원 추가 및 매출·견적 열람 권한 관리 바로가기">
+            <Toolbar>
+              <Button onClick={leaveFor(() => openUserModal())}>➕ 신규 직원 등록</Button>
+              <Button onClick={leaveFor(() => switchTab('users'))}>👥 전체 직원·권한 목록</Button>
+            </Toolbar>
+          </Card>
+        )}
       </Stack>
     </ModalContent>
   );

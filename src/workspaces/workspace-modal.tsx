@@ -26,7 +26,7 @@ import {
   useRows,
 } from '../ui';
 import { readPasscode, reasonOf, setPasscode } from './cloud';
-import { drawFreeCode } from './codes';
+import { cleanCode, drawFreeCode } from './codes';
 import { isInvitedStaff } from './device-role';
 import { keepPasscode, passcodeChanged } from './enter';
 import { applyWorkspaceSwitch, FORMER_CODE, wouldFoundAnother } from './join';
@@ -123,7 +123,9 @@ async function foundOwnWorkspace() {
 async function joinByForm() {
   const { code, name, passcode, userName } = draft.get();
   if ((await wouldFoundAnother(code)) && !(await mayLeaveForNewCalendar())) return;
-  return applyWorkspaceSwitch(code, name, passcode, userName);
+  await applyWorkspaceSwitch(code, name, passcode, userName);
+  // Of the two fields for a passcode, this is the one that the refusal is about.
+  if (state.workspaceId !== cleanCode(code)) document.getElementById('ws-input-passcode')?.focus();
 }
 
 function WorkspaceForm() {

@@ -5,6 +5,7 @@ import { derived } from '../../core/derived';
 import { eventsBy } from '../../core/event-views';
 import { state } from '../../core/state';
 import { compactName } from '../../core/values/text';
+import { withoutLegalForm } from '../../korean/parties';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
 import { getVendorMetaMap } from './vendor-meta';
@@ -38,9 +39,6 @@ export const knownVendors = derived(
   },
   getVendorMetaMap,
 );
-
-const LEGAL_FORM = /\((?:주|유)\)|㈜|주식회사|유한회사/g;
-export const withoutLegalForm = (text: string) => text.replace(LEGAL_FORM, ' ');
 
 /** "(주)하늘카페" is also found as "하늘카페", unless that is another party's name. */
 const vendorsByAnyKey = derived(

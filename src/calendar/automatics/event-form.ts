@@ -19,6 +19,7 @@ import type { VatMode } from '../../core/types';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
 import { resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
 import { type DraftChange, observable } from '../../ui';
+import { categoryOfTag, inCategory } from '../event-modal/category';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 import { applyClientAutoFill, openEventModal, openedForm, sourceOfForm } from '../event-modal/open';
@@ -222,9 +223,20 @@ function followMemo(): void {
 
 const VAT_SIGNALS = ['taxInvoiceStatus', 'paymentMethod', 'bizNumber', 'email'] as const;
 
+/** A tag that is typed says the same as one that is clicked. */
+function followTag(): void {
+  const form = eventDraft.get();
+  const category = categoryOfTag(form.title);
+  const isNew = category !== categoryOfTag(openedForm.get().title);
+  if (category && isNew && eventDraft.originOf('category') !== 'user')
+    eventDraft.set(inCategory(category, form), TITLE);
+}
+
 function followDraft({ keys }: DraftChange<EventForm>): void {
-  if (keys.includes('title')) followTitle(true);
-  else if (keys.includes('paymentStatus')) followTitle(false);
+  if (keys.includes('title')) {
+    followTag();
+    followTitle(true);
+  } else if (keys.includes('paymentStatus')) followTitle(false);
   if (VAT_SIGNALS.some((key) => keys.includes(key))) syncEvtModalAutoVatForCurrentInputs();
   if (keys.includes('quoteItems')) followRows();
   if (keys.includes('quoteMemo')) followMemo();

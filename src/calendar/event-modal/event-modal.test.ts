@@ -391,6 +391,20 @@ test('pasted and dropped things go to the photos or to the quote', async () => {
   }
 });
 
+test('the colour follows the kind of work, also from a typed tag, until one is picked by hand', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  const shown = async () => [await page.inputValue('#evt-category'), await page.inputValue('#evt-color')];
+  await page.fill('#evt-title', '[시공] 하늘카페 간판');
+  expect(await shown()).toEqual(['시공/설치', '#10b981']);
+  await page.selectOption('#evt-category', 'A/S·점검');
+  expect(await shown()).toEqual(['A/S·점검', '#ef4444']);
+  await page.fill('#evt-title', '[출력/제작] 하늘카페 간판');
+  await page.fill('#evt-color', '#123456');
+  await page.selectOption('#evt-category', '디자인/시안');
+  expect(await shown()).toEqual(['디자인/시안', '#123456']);
+});
+
 test('a post-it becomes the start of a new event', async () => {
   const content = `${'가'.repeat(44)}😀 끝\n둘째 줄`;
   const page = await openPage({ memos: [{ id: 'm', scope: 'work', content }] });

@@ -44,8 +44,10 @@ function EventEditor() {
   const hasOwnForm = source !== undefined && hasOwnMoneyForm(source);
   const hasMoney = !isLocked && !hasOwnForm;
   const isPhone = usePhoneLayout();
-  // Whoever opens a job on a phone is on the way to it: the call, the way, the notes, photos and drawings come first.
+  // Whoever opens a job on a phone is on the way to it: the call, the way, the notes, photos, drawings and steps
+  // come first.
   const isOnSite = isPhone && event !== undefined;
+  const hasSteps = isOnSite && Boolean(event.subtasks?.length);
   return (
     <ModalContent
       key={opened.id}
@@ -69,6 +71,11 @@ function EventEditor() {
           {isOnSite && <SiteContacts />}
           {isOnSite && <MemoFields />}
           {isOnSite && hasMoney && <Attachments />}
+          {hasSteps && (
+            <Folds>
+              <ChecklistSection />
+            </Folds>
+          )}
           <DateFields />
           <RecurrenceFields />
           <ClientFields />
@@ -81,7 +88,7 @@ function EventEditor() {
           <Folds>
             {hasMoney && <QuotePanel hasFiles={!isOnSite} />}
             {hasMoney && <ReceiptFields />}
-            <ChecklistSection />
+            {!hasSteps && <ChecklistSection />}
             <AlertFields />
             <PipelineFields />
             <Region name="event-details" />

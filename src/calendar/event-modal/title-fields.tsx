@@ -10,6 +10,7 @@ import { pickForTitle } from '../quote-panel/item-choice';
 import { toggleQuotePresetEditor } from '../quote-panel/preset-editing';
 import { withTitleTag } from '../title-tag';
 import { openWorkItemsModal } from '../work-items/work-items-modal';
+import { inCategory } from './category';
 import { eventDraft } from './draft';
 import { Fold } from './fold';
 
@@ -88,7 +89,8 @@ function KindFields() {
         <Select
           title="분류 태그 & 색상"
           options={categoryChoices(form.category)}
-          {...eventDraft.bind('category')}
+          value={form.category}
+          onChange={(category) => eventDraft.set(inCategory(category, form))}
         />
         <TextInput id="evt-color" type="color" aria-label="색상" {...eventDraft.bind('color')} />
       </Field>

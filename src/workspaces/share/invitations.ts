@@ -52,6 +52,9 @@ export const installerGuide = ({ workspace, role, connectUrl, installerUrl, land
     `(모바일/웹 바로 열기: ${connectUrl})`,
   ].join('\n');
 
+/** Over plain HTTP a browser offers no installation, and the address is known in the office alone. */
+const isServedByPc = (url: string) => url.startsWith('http:');
+
 export function shareGuide({ workspace, role, connectUrl, installerUrl }: Guide): string {
   const installer = [
     '▶ 방법 1) Windows PC 누브라 설치파일 다운로드:',
@@ -59,6 +62,17 @@ export function shareGuide({ workspace, role, connectUrl, installerUrl }: Guide)
     `(압축 해제 → 누브라AI비서_설치파일.exe 실행 → 회사 전용코드 [${workspace.id}] 입력)`,
     '',
   ];
+  const steps = isServedByPc(connectUrl)
+    ? [
+        `▶ ${installerUrl ? '방법 2) ' : ''}설치 없이 브라우저로 바로 열기:`,
+        '1) 사무실 와이파이에 연결한 뒤 위 링크를 누르기 (초대한 PC가 켜져 있을 때 열립니다)',
+        '2) 브라우저 메뉴 → [홈 화면에 추가] → 다음부터 아이콘으로 열기',
+      ]
+    : [
+        `▶ ${installerUrl ? '방법 2) ' : ''}설치 없이 브라우저/바탕화면 앱(PWA)으로 바로 열기:`,
+        '1) 위 자동연결 링크를 크롬·엣지·네이버 웨일로 열기',
+        '2) 주소창 오른쪽 [앱 설치] 아이콘 클릭 → 바탕화면 아이콘 생성!',
+      ];
   return [
     '[누브라 AI 비서 — 실시간 공유 달력]',
     `회사 캘린더: ${workspace.name || '우리 회사'} (회사 전용코드: ${workspace.id})`,
@@ -66,8 +80,6 @@ export function shareGuide({ workspace, role, connectUrl, installerUrl }: Guide)
     `웹/모바일 자동연결 링크: ${connectUrl}`,
     '',
     ...(installerUrl ? installer : []),
-    `▶ ${installerUrl ? '방법 2) ' : ''}설치 없이 브라우저/바탕화면 앱(PWA)으로 바로 열기:`,
-    '1) 위 자동연결 링크를 크롬·엣지·네이버 웨일로 열기',
-    '2) 주소창 오른쪽 [앱 설치] 아이콘 클릭 → 바탕화면 아이콘 생성!',
+    ...steps,
   ].join('\n');
 }

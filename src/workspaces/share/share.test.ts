@@ -28,6 +28,8 @@ test('the guides carry the installer where there is one, and never an empty step
   expect(installerGuide(guide)).toContain('바로 다운로드:\nZIP\n\n▶ 2)');
   expect(shareGuide(guide)).toContain('설치파일 다운로드:\nZIP\n');
   expect(shareGuide({ ...guide, installerUrl: '' })).not.toContain('설치파일');
+  const fromPc = shareGuide({ ...guide, connectUrl: 'http://192.168.0.10:18769/?ws=nv-1' });
+  expect([fromPc.includes('와이파이'), fromPc.includes('[앱 설치]')]).toEqual([true, false]);
 });
 
 async function copiedBy(page: Page, button: string) {
