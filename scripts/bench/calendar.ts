@@ -227,6 +227,25 @@ async function openProfile(folder: string, address: string) {
   return { device, page };
 }
 
+/**
+ * A large workspace starts from a checkpoint, which the page writes when it has been idle. A start that ends before
+ * that leaves the next one to read the rows one by one, which takes more than twice as long and is no usual morning.
+ */
+const hasCheckpoint = () =>
+  new Promise<boolean>((resolve, reject) => {
+    const request = indexedDB.open('zodaz_device_store');
+    request.onerror = () => reject(request.error);
+    request.onsuccess = () => {
+      const database = request.result;
+      const { workspaceId } = (window as unknown as { state: { workspaceId: string } }).state;
+      const found = database.transaction('stores').objectStore('stores').getKey(`checkpoint ${workspaceId}`);
+      found.onsuccess = () => {
+        database.close();
+        resolve(found.result !== undefined);
+      };
+    };
+  });
+
 async function openDevice(folder: string, jobs: CalendarEvent[]) {
   const { device, page } = await openProfile(folder, builtPage);
   await page.waitForSelector('.event-pill');
@@ -235,6 +254,7 @@ async function openDevice(folder: string, jobs: CalendarEvent[]) {
     ours.state.events.push(...given);
     await ours.saveStoreLocally(true);
   }, jobs);
+  if (jobs.length === MANY) await page.waitForFunction(hasCheckpoint, undefined, { polling: 200 });
   return { device, page };
 }
 

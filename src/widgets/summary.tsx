@@ -21,7 +21,12 @@ export function KpiBar() {
     },
     {
       to: 'settlement',
-      label: quietEmoji(`📈 ${monthNumber()}월 누적 매출액`),
+      label: (
+        <>
+          {quietEmoji('📈 ')}
+          <span class="kpi-period">{monthNumber()}월 누적 </span>매출액
+        </>
+      ),
       value: fullAmount('revenue'),
       badge: `완료 ${figures?.donePercent ?? 0}%`,
       title: '클릭하여 월별 매출 및 정산 원장 열기',
@@ -30,7 +35,8 @@ export function KpiBar() {
       to: 'settlement',
       label: (
         <>
-          {quietEmoji(`⚠️ ${monthNumber()}월 받을 돈`)}
+          {quietEmoji('⚠️ ')}
+          <span class="kpi-period">{monthNumber()}월 </span>받을 돈
           <span class="kpi-detail"> (미수금 잔액)</span>
         </>
       ),
