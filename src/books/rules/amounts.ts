@@ -10,8 +10,11 @@ export function toNumber(value: unknown): number {
 /** Whole won, halves up, never negative. */
 export const toWon = (value: unknown) => Math.max(0, wholeWon(value));
 
-export const sumOf = <T>(list: readonly T[], amount: (item: T) => number) =>
-  list.reduce((sum, item) => sum + amount(item), 0);
+export function sumOf<T>(list: readonly T[], amount: (item: T) => number): number {
+  let sum = 0;
+  for (let i = 0; i < list.length; i++) sum += amount(list[i]!);
+  return sum;
+}
 
 /** How the ledger's rows and the parties' settings spell a VAT mode. Other devices rely on it. */
 const STORED_MODES = { inclusive: 'vat_10', exclusive: 'vat_exclusive', none: 'no_vat' } as const;

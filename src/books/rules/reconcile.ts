@@ -21,11 +21,14 @@ export function allocatedTo(payer: StatementDetails | undefined, statementId: st
 }
 
 export function recordedPayments(statement: StatementDetails | undefined): readonly VoucherPayment[] {
-  if (!statement || !isPayable(statement)) return [];
-  return getLedgerData(statement.rawEvent).voucherPayments ?? [];
+  if (!statement || !isPayable(statement)) return NO_PAYMENTS;
+  return getLedgerData(statement.rawEvent).voucherPayments ?? NO_PAYMENTS;
 }
 
-const sumOfPayments = (payments: readonly VoucherPayment[]) => sumOf(payments, ({ amount }) => toWon(amount));
+const paidBy = ({ amount }: VoucherPayment) => toWon(amount);
+const sumOfPayments = (payments: readonly VoucherPayment[]) => sumOf(payments, paidBy);
+
+const NO_PAYMENTS: readonly VoucherPayment[] = Object.freeze([]);
 
 type RowsById = ReadonlyMap<string, StatementDetails>;
 
@@ -33,16 +36,18 @@ const isMirrored = (row: StatementDetails) =>
   row.settledAllocations.length > 0 && Boolean(getLedgerData(row.rawEvent).hasMirroredAllocations);
 
 /** What each statement accepts from each payer, the earlier payer first. */
-function agreedPayments(rows: RowsById): Map<string, VoucherPayment[]> {
-  const agreed = new Map<string, VoucherPayment[]>();
+function agreedPayments(rows: RowsById): Map<string, readonly VoucherPayment[]> {
+  const agreed = new Map<string, readonly VoucherPayment[]>();
   for (const payer of [...rows.values()].filter(isMirrored).sort(comparePsmStatementChrono)) {
     let funds = toWon(payer.funds);
-    for (const id of new Set(payer.settledAllocations.map((allocation) => allocation.id))) {
+    const ids = payer.settledAllocations.map((allocation) => allocation.id);
+    // A set for each payer of a large ledger would cost more than all the rest.
+    for (const id of ids.filter((each, i) => ids.indexOf(each) === i)) {
       const statement = rows.get(id);
       const recorded = recordedPayments(statement);
       const record = recorded.find(({ voucherId }) => voucherId === payer.id);
       if (!statement || !record) continue;
-      const payments = agreed.get(id) ?? [];
+      const payments = agreed.get(id) ?? NO_PAYMENTS;
       const byHand = toWon(statement.receivedAmount) - sumOfPayments(recorded);
       const room = toWon(statement.totalAmount - byHand) - sumOfPayments(payments);
       const amount = Math.min(allocatedTo(payer, id), toWon(record.amount), room, funds);
@@ -73,13 +78,10 @@ function correctPayer(
   agreed: ReadonlyMap<string, readonly VoucherPayment[]>,
 ): CalendarEvent | undefined {
   if (!isMirrored(row)) return undefined;
-  const accepted = new Map(
-    row.settledAllocations.map(({ id }) => [
-      id,
-      agreed.get(id)?.find(({ voucherId }) => voucherId === row.id)?.amount ?? 0,
-    ]),
-  );
-  if ([...accepted].every(([id, amount]) => amount === allocatedTo(row, id))) return undefined;
+  const acceptedBy = (id: string) =>
+    agreed.get(id)?.find(({ voucherId }) => voucherId === row.id)?.amount ?? 0;
+  if (row.settledAllocations.every(({ id }) => acceptedBy(id) === allocatedTo(row, id))) return undefined;
+  const accepted = new Map(row.settledAllocations.map(({ id }) => [id, acceptedBy(id)]));
   const settledAllocations: SettlementAllocation[] = [];
   for (const allocation of row.settledAllocations) {
     const appliedAmt = Math.min(toWon(allocation.appliedAmt), accepted.get(allocation.id)!);
@@ -98,7 +100,7 @@ export function reconcileAllocations(rows: RowsById, isSales: boolean): Calendar
   const agreed = agreedPayments(rows);
   const corrected: CalendarEvent[] = [];
   for (const row of rows.values()) {
-    const paid = correctStatement(row, agreed.get(row.id) ?? [], isSales);
+    const paid = correctStatement(row, agreed.get(row.id) ?? NO_PAYMENTS, isSales);
     const event = correctPayer(paid ? { ...row, rawEvent: paid } : row, agreed) ?? paid;
     if (event) corrected.push(event);
   }
