@@ -9,12 +9,15 @@ import type { BoqProject } from '../model/types';
 const HEADS = ['No', '공종 / 항목', '규격', '단위', '수량', '단가', '금액'];
 
 export function CivilianQuote({ project, result }: { project: BoqProject; result: BoqCostResult }) {
-  const { directTotal, sub3, vat, contractPrice } = result;
+  const { directTotal, sub3, vat, contractRaw, contractPrice } = result;
   const closing: [name: string, amount: string, look?: string][] = [
     ['직접공사비 소계', fmt(directTotal), 'subtotal'],
     ['간접비 · 제경비 · 일반관리비 · 이윤 (폐기물/부산물 포함)', fmt(sub3 - directTotal)],
     ['공급가액 합계', fmt(sub3), 'subtotal'],
     ['부가가치세 (10%)', fmt(vat)],
+    ...(contractPrice === contractRaw
+      ? []
+      : [['천원 미만 절사', fmt(contractPrice - contractRaw)] as [string, string]]),
     ['총 견적금액 (VAT 포함)', `₩${fmt(contractPrice)}`, 'total large'],
   ];
   return (
@@ -76,7 +79,7 @@ export function CivilianQuote({ project, result }: { project: BoqProject; result
                     <td>{name}</td>
                     <td>{spec}</td>
                     <td class="center">{unit}</td>
-                    <td class="number">{fmtDec(qty)}</td>
+                    <td class="number">{fmtDec(qty, 6)}</td>
                     <td class="number">{fmt(tUnit)}</td>
                     <td class="number">{fmt(tAmt)}</td>
                   </tr>

@@ -7,7 +7,7 @@ import { type BoqCostResult, type BoqSectionSummary, effectiveVat, typeOf } from
 import { fmt, fmtDec } from '../model/numbers';
 import { projectTitle } from '../model/projects';
 import type { BoqProject, FixableLine } from '../model/types';
-import { yearAndMonth } from './texts';
+import { retirementNoteOf, safetyBasisOf, yearAndMonth } from './texts';
 
 interface Props {
   project: BoqProject;
@@ -104,8 +104,8 @@ interface Line {
   isYellow?: boolean;
 }
 
-function overheads({ rates, ...result }: BoqCostResult): Line[] {
-  const others = result.asbestos + result.wageClaim + result.subcontractGuar + result.equipGuar;
+function overheads(result: BoqCostResult): Line[] {
+  const { rates } = result;
   return [
     {
       name: '간접노무비',
@@ -149,7 +149,7 @@ function overheads({ rates, ...result }: BoqCostResult): Line[] {
     {
       name: '산업안전보건관리비',
       rate: rates.occSafety,
-      basis: '[직.재+직.노+관.재]*요율 (비교후 작은값 적용)',
+      basis: safetyBasisOf(result),
       amount: result.occSafety,
       fixed: 'occSafety',
       isYellow: true,
@@ -164,15 +164,29 @@ function overheads({ rates, ...result }: BoqCostResult): Line[] {
     {
       name: '퇴직공제부금비',
       rate: rates.retirement,
-      basis: '[직접노무비]*요율 (1억이상시적용)',
+      basis: `[직접노무비]*요율 ${retirementNoteOf(result)}`,
       amount: result.retirement,
       fixed: 'retirement',
     },
+    { name: '석면분담금', rate: rates.asbestos, basis: '[노무비]*요율', amount: result.asbestos },
+    { name: '임금채권부담금', rate: rates.wageClaim, basis: '[노무비]*요율', amount: result.wageClaim },
     {
-      name: '기타제경비(석면·임금·기계보증·기타)',
+      name: '하도급대금지급보증',
+      rate: rates.subcontractGuar,
+      basis: '[직.재+직.노+경비]*요율',
+      amount: result.subcontractGuar,
+    },
+    {
+      name: '건설기계대여대금보증',
+      rate: rates.equipGuar,
+      basis: '[직.재+직.노+경비]*요율',
+      amount: result.equipGuar,
+    },
+    {
+      name: '기타경비',
       rate: rates.otherExp,
-      basis: '법정요율 산출',
-      amount: result.otherExp + others,
+      basis: '[직접재료비+노무비]*요율',
+      amount: result.otherExp,
     },
     {
       name: '안전관리비',
@@ -220,7 +234,7 @@ function CostStatement({ project, result }: Props) {
           공사명: <b>{projectTitle(project)}</b>
         </p>
         <p>
-          공사금액: <b>{result.koreanGrand}</b> (₩{fmt(result.grandTotal)}) [순공사비 ₩
+          총공사비: <b>{result.koreanGrand}</b> (₩{fmt(result.grandTotal)}) [순공사비 ₩
           {fmt(result.contractPrice)} / 관급 ₩{fmt(result.govMatAmt)}]
         </p>
         <p class="right">
@@ -264,19 +278,25 @@ function CostStatement({ project, result }: Props) {
               amount: result.profit,
             }}
           />
-          <CostLine
-            line={{
-              name: '건설폐기물처리 / 작업부산물',
-              unit: '식',
-              rate: 1,
-              basis: '공종별집계표 연동',
-              amount: result.wasteAmt + result.byproductAmt,
-            }}
-          />
+          {(
+            [
+              ['건설폐기물처리', result.wasteAmt],
+              ['작업부산물', result.byproductAmt],
+            ] as const
+          ).map(([name, amount]) => (
+            <CostLine key={name} line={{ name, unit: '식', rate: 1, basis: '공종별집계표 연동', amount }} />
+          ))}
           <Total name="[ 계 - 3 ]" amount={fmt(result.sub3)} />
           <CostLine
             line={{ name: '부가가치세', rate: effectiveVat(rates), basis: '[계-3]*10%', amount: result.vat }}
           />
+          {result.contractPrice !== result.contractRaw && (
+            <Total
+              look="rounding"
+              name="천원 미만 절사"
+              amount={fmt(result.contractPrice - result.contractRaw)}
+            />
+          )}
           <Total name="[ 순공사비 합계 (도급액) ]" amount={`₩${fmt(result.contractPrice)}`} />
           <tr class="cream">
             <td class="center">관급자재비</td>
@@ -326,7 +346,7 @@ function Summary({ result }: Pick<Props, 'result'>) {
           ))}
           <tr class="total">
             <td colSpan={4} class="center">
-              [ 합 계 ]
+              [ 순공사 직접비 합계 ]
             </td>
             <Amounts values={onlyAmounts(direct)} />
             <td />
@@ -356,7 +376,7 @@ const SectionRows = ({ summary }: { summary: BoqSectionSummary }) => {
             <td>{item.name}</td>
             <td>{item.spec}</td>
             <td class="center">{item.unit}</td>
-            <td class="number">{fmtDec(item.qty)}</td>
+            <td class="number">{fmtDec(item.qty, 6)}</td>
             <Amounts values={[item.matUnit, mAmt, item.labUnit, lAmt, item.expUnit, eAmt, tUnit, tAmt]} />
             <td />
           </tr>

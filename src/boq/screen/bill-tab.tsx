@@ -1,5 +1,5 @@
 import { cx } from '../../ui/classes';
-import type { BoqSectionSummary } from '../model/engine';
+import { type BoqSectionSummary, typeOf } from '../model/engine';
 import { fmt, won } from '../model/numbers';
 import type { BoqItem, BoqSection } from '../model/types';
 import { toast } from '../page';
@@ -195,6 +195,9 @@ export function BillTab() {
             <Button onClick={addBlankItem}>+ 빈 품목 직접추가</Button>
             <Button onClick={() => removeSection(summary.sec)}>공종 삭제</Button>
           </header>
+          {typeOf(summary.sec) === 'byproduct' && (
+            <p class="nb-notice">고철 등을 팔아 공사비에서 빼는 금액은 수량을 −로 입력하세요. (예: −180)</p>
+          )}
           <QuickSearch />
           <VirtualTable
             key={selectedSecIdx}

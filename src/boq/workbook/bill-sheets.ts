@@ -177,7 +177,7 @@ export function summarySheet(
       spacer + 1,
       22,
       [
-        text(1, '[ 합        계 ]', 37),
+        text(1, '[ 순공사 직접비 합계 ]', 37),
         ...[5, 7, 9, 11].map((column) => value(column, 0, 38)),
         ...['F6', 'H6', 'J6', 'L6'].map((f, index) => formula(6 + 2 * index, f, direct[index], 38)),
       ],

@@ -13,6 +13,9 @@ export const rowsById = (records: readonly { id: string }[]) =>
 
 export type RowsById = ReadonlyMap<string, number>;
 
+/** Where else a price comes from, such as the file of another client's bill, is the firm's own note. */
+const isPublicSource = ({ note }: BoqMaterial) => /^조달청 /.test(note ?? '');
+
 export function comparisonSheet(materials: readonly BoqMaterial[], subtitle: string): SheetContent {
   const rows = materials.map((material, index) =>
     row(FIRST_ROW + index, heightFor(18, [material.name, 24], [material.spec, 24]), [
@@ -28,7 +31,7 @@ export function comparisonSheet(materials: readonly BoqMaterial[], subtitle: str
       value(10, material.matUnit, 27),
       value(11, material.labUnit, 10),
       value(12, material.expUnit, 10),
-      text(13, material.note, 8),
+      text(13, isPublicSource(material) ? material.note : '', 8),
     ]),
   );
   return {

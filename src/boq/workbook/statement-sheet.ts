@@ -2,7 +2,7 @@
 import { type BoqCostResult, effectiveVat } from '../model/engine';
 import { num } from '../model/numbers';
 import type { BoqProject, FixableLine, SectionType } from '../model/types';
-import { yearAndMonth } from '../print/texts';
+import { retirementNoteOf, safetyBasisOf, yearAndMonth } from '../print/texts';
 import { formula, heightFor, row, type SheetContent, text, value } from './cells';
 import { headRow, type XlsxRow } from './sheet';
 
@@ -83,9 +83,9 @@ function overheadLines(result: BoqCostResult, safetyLink: string | undefined): C
       percent(
         'occSafety',
         '산업안전보건관리비',
-        '[직.재+직.노+관.재]*요율 (비교후 작은값)',
+        safetyBasisOf(result),
         `MIN(INT((${safetyBase})*D17/100),INT(INT((F10+H10)*D17/100)*1.2))`,
-        { extraNote: '비교후 작은값 적용', highlightYellow: true },
+        { extraNote: target > 0 ? '비교후 작은값 적용' : undefined, highlightYellow: true },
       ),
     ),
     percent('envPreserve', '환경보전비', '[직.재+직.노+경비]*요율', 'INT(L10*D18/100)', {
@@ -94,7 +94,7 @@ function overheadLines(result: BoqCostResult, safetyLink: string | undefined): C
     unlessFixed(
       'retirement',
       percent('retirement', '퇴직공제부금비', '[직접노무비]*요율', 'INT(H10*D19/100)', {
-        extraNote: '(1억이상시적용)',
+        extraNote: retirementNoteOf(result),
       }),
     ),
     percent('asbestos', '석면분담금', '[노무비]*요율', `INT(${labour}*D20/100)`),
@@ -149,7 +149,7 @@ export function statementSheet(
       r: 3,
       ht: 19,
       cells: [
-        text(1, '공 사 금 액  :', 39),
+        text(1, '총 공 사 비  :', 39),
         text(2, result.koreanGrand, 40),
         formula(6, 'L37', result.grandTotal, 40),
         text(10, '작   성   자  :', 39),

@@ -2,11 +2,14 @@
 import { themeOf } from './themes';
 import { MAIN_NAMESPACE, XML_DECLARATION } from './xml';
 
+const RATE = 166;
+
 const NUMBER_FORMATS: [id: number, code: string][] = [
   [164, '#,##0;-#,##0;&quot;-&quot;'],
   // With "0.##", a whole quantity would end in a bare point.
   [165, 'General;-General;&quot;-&quot;'],
-  [166, '0.00#'],
+  // All digits of a rate: whoever checks the amount multiplies by what is printed.
+  [RATE, '0.00##########'],
   [167, '₩#,##0;-₩#,##0;&quot;-&quot;'],
 ];
 
@@ -28,12 +31,12 @@ const CELL_FORMATS: [format: number, font: number, fill: number, border: number,
   [165, 0, 0, 1, 'right'],
   [0, 0, 0, 2, 'left', 1],
   [0, 0, 0, 2, 'center'],
-  [166, 0, 0, 2, 'right'],
+  [RATE, 0, 0, 2, 'right'],
   [164, 0, 0, 2, 'right'],
   [0, 7, 0, 2, 'left', 1],
   [0, 0, 4, 2, 'left', 1],
   [0, 0, 4, 2, 'center'],
-  [166, 0, 4, 2, 'right'],
+  [RATE, 0, 4, 2, 'right'],
   [164, 0, 4, 2, 'right'],
   [164, 1, 5, 2, 'right'],
   [0, 1, 9, 3, 'left'],
@@ -84,7 +87,7 @@ function cellFormat([numFmtId, fontId, fillId, borderId, horizontal, wrap]: (typ
   return (
     `<xf numFmtId="${numFmtId}" fontId="${fontId}" fillId="${fillId}" borderId="${borderId}" xfId="0"` +
     `${applied.join('')} applyAlignment="1">` +
-    `<alignment${horizontal && ` horizontal="${horizontal}"`} vertical="center"${wrap ? ' wrapText="1"' : ''}/></xf>`
+    `<alignment${horizontal && ` horizontal="${horizontal}"`} vertical="center"${wrap ? ' wrapText="1"' : ''}${numFmtId === RATE ? ' shrinkToFit="1"' : ''}/></xf>`
   );
 }
 

@@ -154,7 +154,7 @@ test('a recalculation finds the studio’s figure in every formula cell', async 
   for (let seed = 1; seed <= 60; seed++) {
     const { book } = await exported(...randomProject(seed));
     const { count, wrong } = differences(book);
-    expect(count).toBeGreaterThan(100);
+    expect(count).toBeGreaterThan(30);
     expect(wrong, `project ${seed}`).toEqual([]);
   }
 });
@@ -175,12 +175,28 @@ test('the sample statement: seven sheets in order, whose cover follows a changed
   expect(book.Sheets['표지']!['I14'].v).toBe(result.contractPrice);
 
   const flooring = materials.find(({ name }) => name === '강마루')!;
-  const row = 5 + materials.indexOf(flooring);
-  book.Sheets['단가대비표']![`J${row}`].v = flooring.matUnit = 41_000;
+  const prices = book.Sheets['단가대비표']!;
+  const cell = Object.keys(prices).find((address) => prices[address].v === flooring.code)!;
+  prices[cell.replace('A', 'J')].v = flooring.matUnit = 41_000;
   for (const unitCost of unitCosts) unitCost._dirty = true;
   recalculate(book);
   const changed = computeProject({ materials, unitCosts }, sampleProject);
   expect(changed.contractPrice).toBeGreaterThan(result.contractPrice);
   expect(book.Sheets['표지']!['I14'].v).toBe(changed.contractPrice);
   expect(utils.sheet_to_csv(book.Sheets['표지']!)).toContain(sampleProject.title);
+});
+
+test('a bill for one client shows no price that another client’s work has taught', async () => {
+  const { materials, unitCosts } = clone(buildSeed());
+  const floor = unitCosts.find(({ name }) => name === '강마루 깔기')!;
+  const flooring = materials.find(({ name }) => name === '강마루')!;
+  flooring.note = '바다시청 청사 보수_2025.xlsx';
+  const project = createBlankProject('도서관 공사');
+  project.sections[0]!.items.push({ ...floor, qty: 3, refUcId: floor.id, refMatId: '' });
+  const { book } = await exported({ materials, unitCosts }, project);
+  const names = (sheet: string) =>
+    utils.sheet_to_json<string[]>(book.Sheets[sheet]!, { header: 1, range: 4 }).map(([, name]) => name);
+  expect(names('일위대가목록')).toEqual(['강마루 깔기']);
+  expect(names('단가대비표')).toEqual(['강마루', '바닥재 접착제', '보통인부', '내장공']);
+  expect(utils.sheet_to_csv(book.Sheets['단가대비표']!)).not.toContain('바다시청');
 });

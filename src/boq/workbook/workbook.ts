@@ -12,6 +12,7 @@ import { analysisSheets, comparisonSheet, rowsById } from './price-sheets';
 import { makeSheetXml, type XlsxSheetOptions } from './sheet';
 import { coverSheet, statementSheet } from './statement-sheet';
 import { buildZodazStylesXml } from './styles';
+import { usedPrices } from './used-prices';
 import { buildZipStoreBlob } from './zip';
 
 const BILL_WIDTHS = [28, 22, 5.5, 8, 11, 13, 11, 13, 10.5, 12, 11, 13.5, 9];
@@ -25,7 +26,8 @@ interface Sheet extends SheetContent {
 }
 
 /** `result` is the project's own, just computed. */
-export function buildSheets(db: BoqMasterDb, project: BoqProject, result: BoqCostResult): Sheet[] {
+export function buildSheets(all: BoqMasterDb, project: BoqProject, result: BoqCostResult): Sheet[] {
+  const db = usedPrices(all, project);
   const title = projectTitle(project);
   const subtitle = `[ ${title} ]`;
   const facts = { title, date: project.date || today(), firm: companyOf(project) };
