@@ -194,22 +194,26 @@ test('an exported workbook teaches another device its prices and opens as its bi
     file('메모.xlsx', Buffer.from('not a workbook')),
     file('작년.xlsx', bytes),
   ]);
-  await other.getByText('✅ 엑셀 1개 학습 완료! 신규 자재 +130건, 신규 일위대가 +83건 추가됨!').waitFor();
+  await other.getByText('✅ 엑셀 1개 학습 완료! 신규 자재 +68건, 신규 일위대가 +30건 추가됨!').waitFor();
   expect(await toastsOn(other)).toContain('❌ 메모.xlsx 읽기 오류: 유효한 .xlsx(ZIP) 파일이 아닙니다.');
   expect(await other.locator('.nb-kpi b').allTextContents()).toEqual(figures);
 
   const [taught, learned] = await Promise.all([page, other].map((each) => stored<BoqMasterDb>(each, MASTER)));
+  // The bill's own prices: the rest of the firm's list is nothing for whom the workbook is for.
+  const codes = new Set(learned!.materials.map(({ code }) => code));
   const prices = ({ materials }: BoqMasterDb) =>
-    materials.map(({ name, matPps, matTrade, matDist, matInfo, matUnit, labUnit, expUnit }) => ({
-      name,
-      matPps,
-      matTrade,
-      matDist,
-      matInfo,
-      matUnit,
-      labUnit,
-      expUnit,
-    }));
+    materials
+      .filter(({ code }) => codes.has(code))
+      .map(({ name, matPps, matTrade, matDist, matInfo, matUnit, labUnit, expUnit }) => ({
+        name,
+        matPps,
+        matTrade,
+        matDist,
+        matInfo,
+        matUnit,
+        labUnit,
+        expUnit,
+      }));
   expect(prices(learned!)).toEqual(prices(taught!));
   await other.setInputFiles('#nb-xlsx-files', file('작년.xlsx', bytes));
   await other.getByText('신규 자재 +0건').waitFor();

@@ -54,8 +54,8 @@ test('dashboard, history, statement manager and widgets agree, and count a colle
     .toEqual(['330,000원', '150,000원', '180,000원', '297,000원']);
   expect(await page.textContent('#client-history-list')).not.toMatch(/보관 견적|지로/);
   const text = await copiedBy(page, 'copyClientStatementForKakao', PARTY);
-  expect(text).toContain(`2. [${TODAY}] 간판\n   청구액: 220,000원 (🌓선금 40,000원 / 잔금 180,000원)\n---`);
-  expect(text).toMatch(/330,000원\n.*150,000원\n.*180,000원$/);
+  expect(text).toContain(`2. [${TODAY}] 간판\n   청구액: 220,000원 (입금 40,000원 / 잔금 180,000원)\n---`);
+  expect(text).toMatch(/330,000원\n.*150,000원\n.*180,000원$/m);
 
   await run(page, 'openPurchaseStatementManagerModal', PARTY, 'sales');
   await expect.poll(() => page.textContent('.psm .kpi-row')).toMatch(/330,000.*180,000/);

@@ -2,6 +2,7 @@
 
 import { customerViewOf } from '../books/customer-view';
 import type { ClientDirectoryEntry } from '../books/party/directory';
+import { firmName, getQuoteSupplierConfig } from '../books/profile';
 import { sumOf } from '../books/rules/amounts';
 import { sumOfShares } from '../books/rules/claims';
 import { getEventMoney, titleWithoutTag } from '../books/rules/details';
@@ -32,7 +33,16 @@ const factLines = (facts: Partial<Facts>) => [
 
 function paymentText({ paid, unpaid }: EventLedgerNums): string {
   if (!unpaid) return '✅완납';
-  return paid > 0 ? `🌓선금 ${formatWon(paid)} / 잔금 ${formatWon(unpaid)}` : `⚠️미수 ${formatWon(unpaid)}`;
+  return paid > 0 ? `입금 ${formatWon(paid)} / 잔금 ${formatWon(unpaid)}` : `잔금 ${formatWon(unpaid)}`;
+}
+
+/** Where the rest is to be paid, and who asks for it. */
+export function senderLines(owed: number): string[] {
+  const { bankAccount, telFax } = getQuoteSupplierConfig();
+  return [
+    ...(owed > 0 && bankAccount.trim() ? [`🏦 입금계좌: ${bankAccount.trim()}`] : []),
+    `🏢 ${firmName()}${telFax.trim() && ` (${telFax.trim()})`}`,
+  ];
 }
 
 /** `sales` are listed in their order. Beside them `entry` knows payments in advance and a balance brought in. */
@@ -62,7 +72,8 @@ export function clientStatementText(
     `💰 총 청구 합계: ${formatWon(sumOf(rows, (row) => row.revenue))}`,
     `💵 기입금 합계: ${formatWon(totalPaid)}`,
     ...(advance > 0 ? [`   (그중 미리 받은 금액: ${formatWon(advance)})`] : []),
-    `🚨 잔여 미수금: ${formatWon(totalUnpaid)}`,
+    `📌 잔여 미수금: ${formatWon(totalUnpaid)}`,
+    ...senderLines(totalUnpaid),
   ].join('\n');
 }
 

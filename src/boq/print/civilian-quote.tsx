@@ -47,7 +47,7 @@ export function CivilianQuote({ project, result }: { project: BoqProject; result
       </div>
       <table>
         <colgroup>
-          {[5, 31, 19, 7, 8, 13, 17].map((width, index) => (
+          {[5, 29, 18, 7, 11, 13, 17].map((width, index) => (
             <col key={index} style={{ width: `${width}%` }} />
           ))}
         </colgroup>

@@ -64,7 +64,7 @@ const GROUPS = ['재 료 비', '노 무 비', '경 비', '합 계'];
 const Head = ({ quantity, amounts }: { quantity: string; amounts: readonly string[] }) => (
   <>
     <colgroup>
-      {[14.5, 12, 4, 5.5, 7, 8, 7, 8, 6.5, 7.5, 7, 8, 5].map((width, index) => (
+      {[14.5, 10.5, 4, 7, 7, 8, 7, 8, 6.5, 7.5, 7, 8, 5].map((width, index) => (
         <col key={index} style={{ width: `${width}%` }} />
       ))}
     </colgroup>

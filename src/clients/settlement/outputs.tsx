@@ -23,6 +23,7 @@ import {
   toCsv,
 } from '../../ui';
 import { clientOf, combineEvents, hasLines, isCustomerWork, isReadyFor } from '../combined-document';
+import { senderLines } from '../texts';
 import { proofOf } from './payments';
 import {
   chosenClient,
@@ -99,6 +100,7 @@ export const copySettlementStatementForKakao = command(
       `• 총 청구 합계: ${formatWon(revenue.sum)}`,
       `• 기 입금 합계: ${formatWon(collected.sum)}`,
       `• 잔여 미수금 합계: ${formatWon(remaining.sum)}`,
+      ...senderLines(remaining.sum),
       '감사합니다.',
     ];
     await copyWithFeedback(lines.join('\n'), {
@@ -116,7 +118,7 @@ function SheetRow({ event, number }: { event: CalendarEvent & EventLedgerNums; n
       <td class="center">{event.start_date || '-'}</td>
       <td>{event.client_name || '-'}</td>
       <td>
-        {event.title || '-'}
+        {customerViewOf(event).title || '-'}
         {isVatOnTop(event) && ' (부가세별도)'}
       </td>
       <td class="number">{formatWon(revenue)}</td>

@@ -5,9 +5,11 @@ import { rowsInVatMode } from '../../books/quotes/rows';
 import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { findRow } from '../../core/rows';
+import { showToast } from '../../core/toast';
+import { formatWon } from '../../core/values/money';
 import { resolvePreferredQuoteVatModeForClient, vatSignalsOf } from '../../smartinput/history/preferred-vat';
 import { onQsmClientInput } from './client';
-import { studioDraft } from './draft';
+import { readStudio, studioDraft } from './draft';
 import { studioLoaded } from './form-of';
 
 const PREFERENCE = 'preferred-vat';
@@ -31,8 +33,13 @@ function preferredVatMode(signals?: VatSignals) {
 
 function setVatMode(vatMode: ReturnType<typeof preferredVatMode>): void {
   const form = studioDraft.get();
-  if (vatMode && vatMode !== form.vatMode)
-    studioDraft.set({ vatMode, items: rowsInVatMode(form.items, vatMode) }, PREFERENCE);
+  if (!vatMode || vatMode === form.vatMode) return;
+  const before = readStudio().priced.grandTotal;
+  studioDraft.set({ vatMode, items: rowsInVatMode(form.items, vatMode) }, PREFERENCE);
+  const { grandTotal, label } = readStudio().priced;
+  if (grandTotal === before) return;
+  const totals = `합계 ${formatWon(before)} → ${formatWon(grandTotal)}`;
+  showToast(`🧾 거래처에 맞춰 [${label}]로 바꿨습니다. ${totals}`, 'warn');
 }
 
 function syncQsmAutoVatForCurrentInputs(): void {
