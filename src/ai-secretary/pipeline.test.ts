@@ -263,13 +263,22 @@ test('right after a job was entered or changed, the next words can correct it or
   await handleUserCommand('아니 그거 말고 모레로');
   await handleUserCommand('응');
   expect(state.events[0]).toMatchObject({ start_date: addDays(today(), 2), start_time: '14:00' });
-  await handleUserCommand('아니 3시');
+  await handleUserCommand('아 아니다 3시로');
   expect(state.events[0]).toMatchObject({ start_date: addDays(today(), 2), start_time: '15:00' });
   await handleUserCommand('되돌려줘');
   expect(state.events[0]!.start_time).toBe('14:00');
   await handleUserCommand('오늘 일정');
   await handleUserCommand('아니 5시');
   expect(state.events[0]!.start_time, 'it was spoken of something else since then').toBe('14:00');
+});
+
+test('another price gives another card, and only that one is registered', async () => {
+  state.events = [];
+  announceAllRows();
+  await handleUserCommand(`내일 ${PARTY} 시공 50만원 잡아줘`);
+  await handleUserCommand('아니 60만원');
+  await handleUserCommand('응');
+  expect(state.events).toMatchObject([{ title: `${PARTY} 시공`, amount: 600_000 }]);
 });
 
 test('a job that is still to come is not marked as done without asking', async () => {

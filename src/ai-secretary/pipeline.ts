@@ -4,8 +4,9 @@ import { liveEngine } from '../ai-engine/screens/status';
 import { isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { today } from '../core/values/dates';
+import { hasSum } from '../korean/amounts';
 import { wordsLeft } from '../korean/text';
-import { stopWaiting } from './actions/events';
+import { cancelCard, stopWaiting } from './actions/events';
 import { dropWaitingEntry, LACKS_DETAILS } from './actions/ledger';
 import { adviceFor } from './advice';
 import { pressButton } from './button-actions';
@@ -54,6 +55,21 @@ const YES = new RegExp(
 const BARE_YES = new RegExp(`^${YES_WORD}[.!?~]*$`, 'i');
 const NO =
   /^(?:아니[요야오다]?|아뇨|아냐)?[\s,]*(?:취소|아니[요야오다]?|아뇨|아냐|ㄴㄴ|안\s*해요?|그만|됐어요?|하지\s?마세요|하지\s?마)(?:\s?해\s?주세요|\s?해\s?줘|해)?[.!?~]*$/;
+/** The job's card again, with another price. Where its title names prices too, only the user can mend them. */
+async function correctPrice(messageId: string, amount: number): Promise<boolean> {
+  const { blocks = [], values = {} } = findMessage(messageId) ?? {};
+  const commit = blocks
+    .flatMap((block) => (block.kind === 'buttons' ? block.buttons : []))
+    .find((button) => button.action === 'commitEvent');
+  const { title = '', party: vendorName = '', date = '', time: startTime = '' } = values;
+  if (commit?.action !== 'commitEvent' || !commit.args.event.amount || hasSum(title)) return false;
+  const { paymentStatus } = commit.args.event;
+  cancelCard({}, findMessage(messageId)!);
+  const job = { title, vendorName, date, startTime, amount, paymentStatus };
+  await executeParsedIntent(intent('create_event', job, '📅 고쳐서 다시 적었습니다. 등록할까요?'));
+  return true;
+}
+
 /** Takes what was corrected into the card that waits. A sum needs no 아니: it can mean nothing else. */
 async function correctCard(text: string, isPartyGuessed: boolean): Promise<boolean> {
   const { waiting, ledgerDraft } = conversation.get();
@@ -77,7 +93,8 @@ async function correctCard(text: string, isPartyGuessed: boolean): Promise<boole
     );
     return true;
   }
-  if (waiting?.type !== 'event' || amount) return false;
+  if (waiting?.type !== 'event') return false;
+  if (amount) return correctPrice(waiting.messageId, amount);
   const lacksParty = !findMessage(waiting.messageId)?.values['party'];
   if (!isCorrection && !(party && lacksParty)) return false;
   const { party: former, title = '' } = findMessage(waiting.messageId)?.values ?? {};

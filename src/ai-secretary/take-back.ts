@@ -2,7 +2,7 @@
 import { today } from '../core/values/dates';
 import { renderDeleteConfirm } from './actions/events';
 import { pressButton } from './button-actions';
-import { conversation } from './conversation';
+import { conversation, findMessage, say } from './conversation';
 import { executeParsedIntent } from './dispatch';
 import { intent } from './intent';
 import { CORRECTS, readCorrection } from './language/corrections';
@@ -27,8 +27,12 @@ export async function takeBack(text: string, eventId: string): Promise<boolean> 
   if (waiting || ledgerDraft) return false;
   if (TAKE_BACK.test(text)) {
     const undo = lastUndo();
-    if (undo) await pressButton(undo.messageId, undo.button);
-    else if (eventId) renderDeleteConfirm({ id: eventId });
+    if (undo) {
+      await pressButton(undo.messageId, undo.button);
+      // Its card has scrolled up, or is about to.
+      const done = findMessage(undo.messageId)?.blocks.find(({ kind }) => kind === 'status');
+      if (done?.kind === 'status') say('wink', done.text);
+    } else if (eventId) renderDeleteConfirm({ id: eventId });
     return Boolean(undo || eventId);
   }
   if (!eventId || !CORRECTS.test(text)) return false;

@@ -1,4 +1,5 @@
 /** The schedule of a day or a week as a message for the messenger. */
+import { readable } from '../../books/readable';
 import { byStartTime } from '../../books/recurrence';
 import { isKeptOffCalendar, memoWithoutCosts } from '../../books/visibility';
 import { naverMapUrl } from '../../calendar/maps';
@@ -17,9 +18,11 @@ import type { ButtonActions, RichText } from '../types';
 
 const NOT_COPIED = '클립보드에 복사하지 못했습니다. 아래 상자의 글을 직접 선택해 복사해 주세요.';
 
-/** What the crew needs: rows that stand in the ledger alone are none of its business. */
+/** What the crew needs: prices, and rows that stand in the ledger alone, are none of its business. */
 const crewEvents = (dates: readonly string[]) =>
-  collectEventsForDateRange(dates).filter(({ event }) => !isKeptOffCalendar(event));
+  collectEventsForDateRange(dates)
+    .filter(({ event }) => !isKeptOffCalendar(event))
+    .map(({ date, event }) => ({ date, event: readable(event, () => false) }));
 
 /** Events without a time stand first. */
 const byTime = (a: CalendarEvent, b: CalendarEvent) => byStartTime(a, b, '');

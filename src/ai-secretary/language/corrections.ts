@@ -13,9 +13,11 @@ export interface Correction {
 }
 
 /** 아니면 offers a choice, and corrects nothing. */
-export const CORRECTS = /^(?:아니(?!면)|아냐|ㄴㄴ|말고|\S+(?:\s\S+)?\s?(?:말고|아니라|아니고)\s)/;
+export const CORRECTS =
+  /^(?:아[\s,.]+)?(?:아니(?!면)|아냐|ㄴㄴ|말고|\S+(?:\s\S+)?\s?(?:말고|아니라|아니고)\s)/;
 /** 아니 그거 말고, 하늘카페 말고 */
-const LEAD = /^(?:아니[야요다]?|아냐|ㄴㄴ|말고)?[\s,.]*(?:\S+(?:\s\S+)?\s?(?:말고|아니라|아니고)\s+)?/;
+const LEAD =
+  /^(?:아[\s,.]+)?(?:아니[야요다]?|아냐|ㄴㄴ|말고)?[\s,.]*(?:\S+(?:\s\S+)?\s?(?:말고|아니라|아니고)\s+)?/;
 const END = /\s*(?:으로|로)?\s*(?:이야|이에요|예요|입니다|이요|야|요)?[\s.!~]*$/;
 
 /** The one thing that all of the text names; nothing when a word is left over. */

@@ -205,6 +205,10 @@ function bareMove({ text }: Reading, { spans, verbs }: Facts): VerbSpan | undefi
   };
 }
 
+const isOnlyParty = (words: string, { party }: Reading) => words.trim() === party.said.trim();
+const RENAMES_PARTY =
+  '🏢 거래처 이름은 원장에서 그 거래처의 [✏️ 장부·세금 수정]을 눌러 바꾸실 수 있어요. 일정의 이름이라면 "하늘카페 시공 제목 …로 바꿔줘"처럼 말씀해 주세요. 아직 바꾼 것은 없습니다.';
+
 const ASKS_WHERE_TO = intent(
   'none',
   {},
@@ -238,6 +242,9 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   const said = text.slice(0, order.start);
 
   const renamed = NEW_TITLE.exec(said);
+  // 하늘카페 이름 하늘베이커리로: the client's own, and no job's.
+  if (renamed && reading.party.isCertain && isOnlyParty(text.slice(0, renamed.index), reading))
+    return intent('explain_ledger', { vendorName: reading.party.name, isPurchase: false }, RENAMES_PARTY);
   if (renamed) {
     const event = eventBefore(renamed.index, reading, facts, order);
     return intent('update_event', { ...event, mode: 'edit', newTitle: renamed.groups!['title']! });
@@ -437,8 +444,12 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
 /** The job that the words name, whether they order it or not. */
 export function newEventOf(reading: Reading): ParsedIntent {
   const facts = factsOfJob(reading);
-  const { text, today, party } = reading;
+  const { text, today } = reading;
   const { days, times, vat } = facts;
+  // 하늘카페랑 미소치과 실측: for whom, only the card can say.
+  const isForTwo =
+    new Set(facts.parties.filter(({ isCertain }) => isCertain).map(({ name }) => name)).size > 1;
+  const party = isForTwo ? { ...reading.party, name: '' } : reading.party;
   const isPeriod = days.some(({ from, to, isRough }) => from !== to && !isRough);
   const [time] = times;
   const isSeveralDays = new Set(days.map(({ from }) => from)).size > 1;

@@ -27,7 +27,7 @@ const SENSES = {
   book: '장부 거래내역 거내내역 거래장부 매출장부 매입장부 매출내역 매입내역 원장 거래원장 매출원장 매입원장',
   calendar: '달력 캘린더 일정 스케줄',
   /** 일부 입금 */
-  partial: '부분 일부 분할 분납 할부',
+  partial: '부분 일부 분할 분납 할부 반 반만 절반 절반만',
   /** Something that stands in the books already isn't as it should be. */
   mistake: '잘못 틀렸어 틀렸네 중복 중복으로',
   /** What a job has besides its day. */
@@ -70,7 +70,7 @@ const GAP = '\u3164';
 const TWO_WORDS = /(?<=거래|거내|매출|매입)\s+(?=내역|장부|원장)/g;
 const knownSense = (word: string): Sense | undefined =>
   PATTERNS.find(([, pattern]) => pattern.test(word.replaceAll(GAP, '')))?.[0];
-const senseOf = (word: string): Sense | undefined =>
+export const senseOf = (word: string): Sense | undefined =>
   knownSense(word) ?? (ASKED.test(word) ? 'question' : ORDER.test(word) ? 'order' : undefined);
 
 export interface Word extends Span<'word'> {

@@ -5,6 +5,8 @@ import { CORRECTS } from './corrections';
 import { newEventOf, TELLS } from './event-orders';
 import { isAsking, type Reading } from './reading';
 
+/** Nothing waits for it. */
+const BARE_YES = /^(?:응응?|네네?|넵|예|그래|오케이|ok|ㅇㅋ|ㅇㅇ)[.!~]*$/i;
 const SMALL_TALK = /^(?:고마워|고맙|감사해|감사합|땡큐|수고|잘했|안녕|굿|최고)\S*(?:\s\S+)?$/;
 /** 세금계산서 끊었나, 얼마에 했지: as a question ends, whatever its verb. */
 const ENDS_ASKING = /(?:[았었였했겠있없됐갔왔렸졌]|하|되)(?:나|노|냐|니|지|고|을까)[.!~]*$/;
@@ -13,7 +15,8 @@ const TO_DO = /(?:놔|둬|놓자)[.!~]*$/;
 
 export function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
-  if (SMALL_TALK.test(text) && !party.name) return intent('none', {}, '😊 네, 언제든 편하게 말씀해 주세요!');
+  if ((SMALL_TALK.test(text) || BARE_YES.test(text)) && !party.name)
+    return intent('none', {}, '😊 네, 언제든 편하게 말씀해 주세요!');
   if (facts.amounts.length || CORRECTS.test(text)) return undefined;
   if (isAsking(reading) || ENDS_ASKING.test(text)) {
     if (!party.isCertain || seesMoney === false) return undefined;

@@ -40,6 +40,8 @@ interface Signs {
   isVendor: boolean;
   /** 하늘카페에서, 하늘카페가: the party did what is told. */
   isByParty: boolean;
+  /** Things were named, and not only money. */
+  hasGoods: boolean;
   /** The last verb, which says what is to be booked: 매출 5만원 입금 처리해줘. */
   last: Verb | undefined;
 }
@@ -86,6 +88,12 @@ const KINDS: readonly Kind[] = [
     type: 'purchase',
     when: ({ has, did }) => has('purchase') || did('buy'),
     isPlain: ({ has, did }) => has('paid') || !did('receive', 'pay'),
+  },
+  // 대한아크릴 아크릴 10장 들어왔어 33만원
+  {
+    type: 'purchase',
+    when: ({ did, isVendor, hasGoods }) => isVendor && hasGoods && did('receive'),
+    isPlain: () => false,
   },
   // To a vendor money goes: 대한아크릴에 30만원 입금했어.
   {
@@ -393,6 +401,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     did: (...wanted) => verbs.some(({ verb, mood }) => wanted.includes(verb) && mood !== 'modifier'),
     isVendor,
     isByParty: /(?:에서|가|이|께서)$/.test(party.said),
+    hasGoods: spans.some((span) => isWord(span) && !span.sense && isTradeWord(span.text)),
     last: verbs.at(-1)?.verb,
   };
   const kind = KINDS.find(({ when }) => when(signs));
@@ -564,7 +573,8 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     !facts.verbs.length &&
     !isAsking(reading);
   if (isPaidSale && goodsOf(text, facts).name) {
-    const sale = readEntry(reading, party.name, 'sales');
+    // 자재값 12만원 대한아크릴 카드
+    const sale = readEntry(reading, party.name, reading.isVendor?.(party.name) ? 'purchase' : 'sales');
     return sale && intent('create_ledger_entry', { ledgerEntry: { ...sale.entry, autoExecute: false } });
   }
   if (!isForLedger(reading) || !isTold(facts) || (!party.name && isBill(text))) return undefined;
@@ -618,13 +628,15 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     span === last ||
     // The 50 of "50 입금" is short for some sum, which is asked for.
     (isWord(span) && /^\d{1,4}$/.test(span.text)) ||
-    (isWord(span) && ['filler', 'all', 'debt', 'credit', 'paid', 'payable'].includes(span.sense ?? ''));
+    (isWord(span) &&
+      ['filler', 'all', 'partial', 'debt', 'credit', 'paid', 'payable'].includes(span.sense ?? ''));
   // 시안 보냈어 is about no money.
   const isMoney =
     MOVES_MONEY.test(text.slice(last.start, last.end)) ||
     /돈|값|대금/.test(text) ||
     senses.has('debt') ||
     senses.has('credit') ||
+    senses.has('partial') ||
     (last.verb === 'pay' && senses.has('all'));
   if (!spans.every(isUnderstood) || !isMoney) return undefined;
   return intent('settle_party', { vendorName: party.name, isAll: senses.has('all') || IS_ALL.test(text) });

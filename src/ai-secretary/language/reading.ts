@@ -3,6 +3,7 @@ import type { Looking } from '../../korean/days';
 import type { Span } from '../../korean/span';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, readFacts, type Word } from './facts';
+import { withSpaces } from './spacing';
 import { anyOf } from './words';
 
 /** What the assistant knows besides the sentence. */
@@ -79,8 +80,8 @@ export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): bool
 const DECORATION = /(?<=\S)[\s~^ㅋㅎㅠㅜㅇ]+$/;
 
 export function readSentence(said: string, surroundings: Surroundings): Reading {
-  const text = said.trim().replace(DECORATION, '');
   const { today, parties } = surroundings;
+  const text = withSpaces(said.trim().replace(DECORATION, ''), today, parties);
   const read = new Map<Looking, Facts>();
   const factsFor = (looking: Looking): Facts => {
     const known = read.get(looking) ?? readFacts(text, { today, parties, looking });

@@ -270,17 +270,19 @@ const ASKS_IF_PAID =
   /(?:입금|수금)\s*(?:확인|(?:됐|되었|했)(?:나|니|냐|는지|어\?|어요\?))|돈\s*(?:다\s*)?(?:들어왔|받았|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<!(?:불|간판|조명|LED|전기|전원)[이가은는도]?\s*|[가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
 const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출, 받을 돈, 줄 돈');
 
+/** 하늘카페 어디야, but not 하늘카페 사진 어디 있어 */
+const IS_WHERE = /^어디(?:야|지|고|예요|에요|에?\s*있\S*)?[?.!~]*$/;
 /** 금요일 3시 바른약국 전화하기 asks for no number. */
 const isCallToMake = ({ days, times }: Facts, text: string) =>
   days.length + times.length > 0 && /전화\s*(?:하|해|드|걸)/.test(text);
 
-const contact: Rule = ({ text, facts, party: { name }, isAnalyticalOrCreative }) =>
+const contact: Rule = ({ text, rest, facts, party: { name }, isAnalyticalOrCreative }) =>
   Boolean(name) &&
   !facts.amounts.length &&
   !isAnalyticalOrCreative &&
   !isCallToMake(facts, text) &&
   !anyOf('바꿔, 변경, 수정, 등록, 추가, 저장').test(text) &&
-  CONTACT.test(text) &&
+  (CONTACT.test(text) || IS_WHERE.test(rest.trim())) &&
   intent('query_contact', { vendorName: name }, `📞 [${name}] 거래처 연락처 정보입니다.`);
 
 function docTypeOf(text: string): DocType {
@@ -333,7 +335,7 @@ const partyLedger: Rule = ({ text, party: { name }, isVendor }) =>
 
 const ASKS_FOR_SCHEDULE = anyOf(
   '일정, 스케줄, 스케쥴, 뭐, 할 일, 할 거, 정리, 알려, 브리핑, 보여, 확인, 있어, 있나, 있노, 몇, 바빠, 비어, 어디, 언제, ' +
-    '일하, 쉬나, 쉬는',
+    '일하, 쉬나, 쉬는, 현장 주소',
 );
 /** 지금 어디 가야 돼, 다음 현장 어디야, but not 어디가 좋아 */
 const ASKS_WHERE_TO_GO = /어디(?:로|부터|에)?\s+(?:가|갈)|어디(?:로|부터)?(?:가야|갈)|현장\S*\s*어디/;
@@ -454,7 +456,7 @@ const periodFigures: Rule = (reading) => {
   const { text, today, isAnalyticalOrCreative } = reading;
   if (isAnalyticalOrCreative || isChange(reading) || anyOf('숨기, 보안, 잠금, 직원').test(text))
     return undefined;
-  if (!anyOf('매출, 매입, 정산, 수익, 이익, 합계, 벌었, 장사, 미수').test(text)) return undefined;
+  if (!anyOf('매출, 매입, 정산, 수익, 이익, 합계, 벌었, 장사, 미수, 얼마 남').test(text)) return undefined;
   const period = askedPeriod(reading);
   if (!period && !anyOf('얼마, 요약, 정리, 알려').test(text)) return undefined;
   const { startDate, endDate } = period ?? monthRange(today, 0);
@@ -479,10 +481,16 @@ const schedule: Rule = (reading) => {
       span.kind === 'day' || /^(?:그게|아니라?|말고|그럼|저기)?$/.test(text.slice(span.start, span.end)),
   );
   if (!isBare && !text.endsWith('?') && !ASKS_FOR_SCHEDULE.test(text)) return undefined;
-  const { startDate, endDate, label } = range;
+  const { startDate, endDate } = range;
+  // 이번 주에 하늘카페 갈 일 있나
+  const { name, isCertain } = reading.party;
+  const label = isCertain ? `${name} · ${range.label}` : range.label;
   return intent(
     'query_schedule',
-    { startDate, endDate, date: startDate === endDate ? startDate : '', label },
+    {
+      ...{ startDate, endDate, date: startDate === endDate ? startDate : '', label },
+      ...(isCertain && { vendorName: name, keyword: name }),
+    },
     `📅 ${label} 조회 결과입니다.`,
   );
 };

@@ -1,0 +1,64 @@
+/** Words that were typed without a space between them: 내일두시하늘카페실측잡아줘. */
+import { findDays } from '../../korean/days';
+import { findParties } from '../../korean/parties';
+import { readText } from '../../korean/read';
+import type { Span } from '../../korean/span';
+import { findTimes } from '../../korean/times';
+import { isProductWord } from '../../korean/trade-words';
+import { findVerbs } from '../../korean/verbs';
+import { senseOf } from './facts';
+
+const JOINED = /[가-힣\d:.,]{5,40}/g;
+const LONGEST_PIECE = 12;
+
+/** A question is an order to tell something. */
+type Kind = 'party' | 'order' | 'day' | 'other';
+interface Split {
+  pieces: readonly string[];
+  kinds: readonly Kind[];
+}
+
+/** What all of the piece is; nothing when a letter of it is left over. */
+function kindOf(piece: string, today: string, parties: readonly string[]): Kind | undefined {
+  const isWhole = ({ start, end }: Span) => start === 0 && end === piece.length;
+  if (findParties(piece, parties).some((party) => party.isCertain && isWhole(party))) return 'party';
+  if (findDays(piece, { today }).some(isWhole)) return 'day';
+  const verb = findVerbs(piece).find(isWhole);
+  if (verb) return verb.mood === 'order' ? 'order' : 'other';
+  const sense = senseOf(piece);
+  if (sense === 'question') return 'order';
+  const isOther =
+    (sense !== undefined && sense !== 'order') ||
+    isProductWord(piece) ||
+    /^(?:전화|주소|번호|연락처|전화번호)$/.test(piece) ||
+    findTimes(piece).some(isWhole) ||
+    readText(piece).spans.some(isWhole);
+  return isOther ? 'other' : undefined;
+}
+
+/** In as few pieces as cover all of it. */
+function split(word: string, today: string, parties: readonly string[]): Split | undefined {
+  const best: (Split | undefined)[] = [{ pieces: [], kinds: [] }];
+  for (let end = 1; end <= word.length; end++)
+    for (let start = Math.max(0, end - LONGEST_PIECE); start < end; start++) {
+      const before = best[start];
+      const known = best[end];
+      if (!before || (known && known.pieces.length <= before.pieces.length + 1)) continue;
+      const piece = word.slice(start, end);
+      const kind = kindOf(piece, today, parties);
+      // 낼, but no other single letter
+      if (piece.length === 1 && kind !== 'day') continue;
+      if (kind) best[end] = { pieces: [...before.pieces, piece], kinds: [...before.kinds, kind] };
+    }
+  return best[word.length];
+}
+
+/** A word that could be somebody's name stays one. */
+export const withSpaces = (text: string, today: string, parties: readonly string[]): string =>
+  text.replace(JOINED, (word) => {
+    const found = split(word, today, parties);
+    if (!found?.pieces[1]) return word;
+    const { pieces, kinds } = found;
+    const isSentence = kinds.includes('party') || (kinds.includes('day') && kinds.includes('order'));
+    return isSentence ? pieces.join(' ') : word;
+  });
