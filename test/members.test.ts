@@ -130,6 +130,7 @@ test('who scans the standard QR code says who they are: two phones are two peopl
   await answer(first, '박기사');
   await shows(first, '박기사', 'STAFF');
   expect(await first.isVisible('#login-modal')).toBe(false);
+  await says(owner, "'박기사'님이 회사 캘린더에 새로 들어왔습니다");
 
   // An invitation of an older version names everybody the same.
   const second = await openNewDevice(`${link}&user=직원`);
@@ -142,6 +143,27 @@ test('who scans the standard QR code says who they are: two phones are two peopl
   await expect
     .poll(async () => (await rowsOn(owner, 'users')).map(({ name }) => name))
     .toEqual(expect.arrayContaining(['박기사', '최기사']));
+});
+
+test('a link that is older than the passcode asks for the new one', async () => {
+  const owner = await foundFirm('firm-7');
+  await run(owner, 'openWorkspaceShareCenter');
+  const link = new URL(await scanQrCode(owner)).search;
+  await owner.fill('#ws-cur-passcode-edit', 'moon2027');
+  await owner.click('#btn-save-cur-ws-passcode');
+  await says(owner, '비밀번호가 저장되었습니다');
+  // Nothing is left to lose.
+  await owner.keyboard.press('Escape');
+  await owner.waitForSelector('#workspace-modal', { state: 'hidden' });
+
+  const phone = await openNewDevice(`${link}&user=박기사`);
+  for (const passcode of ['sun2027', 'moon2027']) {
+    await phone.getByText('회사 비밀번호가 필요합니다').waitFor();
+    await phone.fill('#custom-prompt-input', passcode);
+    await phone.press('#custom-prompt-input', 'Enter');
+  }
+  await shows(phone, '박기사', 'STAFF');
+  await phone.getByText('바다식당').first().waitFor();
 });
 
 test('a link opens no account that has a PIN; staff enter it once, and open the link every day', async () => {

@@ -6,7 +6,9 @@ import type { Memo } from '../core/types';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { isLoggedOut } from '../people/device-user';
 import { screenLockChanged } from '../people/screen-lock/lock';
+import { unfoldPostits } from '../shell/frame/side-panel';
 import { isPhoneLayout } from '../ui';
+import { postits } from './board/postits';
 import { readWatchedRoom } from './chat/compose/send';
 import { getChatPeerTargetForMsg, isChatMsgUnreadForMe } from './chat/rooms';
 import { chat, chatPanel, isInPopout, isWatching } from './chat/state';
@@ -92,7 +94,20 @@ function alertArrivals(memos: readonly Memo[], isFirstLoad: boolean): void {
   }
 }
 
+/** In a low window the board is folded, and a colleague's new post-it would stay unseen. */
+function showNewPostits(): void {
+  const idsOnBoard = () => new Set(postits().work.map(({ id }) => id));
+  let known = idsOnBoard();
+  rowsChanged.on(({ table, ids, source }) => {
+    if (table !== 'cal_memos') return;
+    const before = known;
+    known = idsOnBoard();
+    if (source === 'remote' && ids?.some((id) => known.has(id) && !before.has(id))) unfoldPostits();
+  });
+}
+
 export function followArrivals(): void {
+  showNewPostits();
   rowsChanged.on(({ table, ids, source }) => {
     if (table !== 'cal_memos' || source !== 'remote') return;
     const isOld = isFirstLoad;

@@ -8,6 +8,7 @@ import { chooseWorkspace, replaceOldDefaultNames } from './choose';
 import { checkFirstCodeBeforeConnecting } from './codes';
 import { applyInvitationLink, applyInvitedRole } from './invitation';
 import { adminPinWanted, memberPinWanted, nameWanted, workspaceJoined } from './join';
+import { followNewMembers } from './new-members';
 import { askForName, NewcomerButton } from './newcomer';
 import { confirmAdminLink, followCloudOwnership } from './ownership';
 import { keepCheckingPasscode, restorePasscodeLock } from './passcode-lock';
@@ -38,6 +39,7 @@ export const workspaces: Feature = {
     memberPinWanted.on(askForLogin);
     nameWanted.on(askForName);
     userChanged.on(followCloudOwnership);
+    followNewMembers();
     workspaceJoined.on(clearDesk);
   },
   prepare: [applyInvitedRole, restorePasscodeLock, chooseWorkspace],

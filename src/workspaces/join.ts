@@ -55,6 +55,8 @@ const NO_ADMIN_PIN =
 /** Whoever founds a firm after some days of use needs the code to get back to what was entered before. */
 export const FORMER_CODE = 'zodaz_former_workspace_id';
 
+/** The cloud hasn't let the device in. */
+export const joinRefused = emitter<Admission['status']>();
 /** The device is in the workspace, with its user. */
 export const workspaceJoined = emitter();
 /** An invitation names this member, whose PIN the device has to enter first. */
@@ -147,6 +149,7 @@ async function seekAdmission(wish: Workspace, asStaff: boolean) {
   const refusal = REFUSALS[admission.status];
   if (refusal) {
     showToast(refusal, 'error');
+    joinRefused.emit(admission.status);
     return undefined;
   }
   rememberOwnership(id, admission.role === 'owner');

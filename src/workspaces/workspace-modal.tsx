@@ -231,8 +231,13 @@ function WorkspaceForm() {
   );
 }
 
+/** The passcode has a button of its own; once it is saved, nothing is left to lose. */
+const isSaved = () =>
+  draft.get().ownPasscode === state.workspacePasscode &&
+  (['userName', 'code', 'name', 'passcode'] as const).every((field) => draft.originOf(field) !== 'user');
+
 export const WorkspaceModal = () => (
-  <Modal id={WORKSPACE_MODAL} size="lg" class="workspace-modal">
+  <Modal id={WORKSPACE_MODAL} size="lg" class="workspace-modal" closesUnasked={isSaved}>
     <WorkspaceForm />
   </Modal>
 );
