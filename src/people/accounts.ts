@@ -158,7 +158,17 @@ export async function saveUser(form: UserForm): Promise<boolean> {
   void recordAudit(before ? 'USER_CHANGE' : 'CREATE', 'user', user.id, title, before, user);
   const right = user.can_view_finance ? '💰매출·견적 열람가능' : '🔒일정전용/매출숨김';
   showToast(`✅ '${user.name}' 계정의 이름·권한(${right})이 저장되었습니다.`, 'success');
+  if (hasOfficeRights(user) && !(before && hasOfficeRights(before))) askForFirstPin(user);
   return true;
+}
+
+/** On a staff device the right takes effect with the account's own PIN, which only an administrator can set first. */
+function askForFirstPin(user: WorkspaceUser): void {
+  if (user.pin_code || isCurrent(user)) return;
+  showToast(
+    `🔑 [${user.name}] 직원이 자기 기기에서 열람하려면 [이름·권한 설정]에서 PIN 번호를 정해 주세요.`,
+    'info',
+  );
 }
 
 export const toggleUserFinancePermissionQuick = command(
@@ -182,12 +192,7 @@ export const toggleUserFinancePermissionQuick = command(
         : `🔒 [${user.name}] 직원의 견적서·거래명세서·매출 열람이 제한되었습니다. (일정·현장정보만 공유)`,
       'success',
     );
-    if (isGranted && !user.pin_code) {
-      showToast(
-        `🔑 [${user.name}] 직원이 자기 기기에서 열람하려면 [이름·권한 설정]에서 PIN 번호를 정해 주세요.`,
-        'info',
-      );
-    }
+    if (isGranted) askForFirstPin(user);
   },
 );
 

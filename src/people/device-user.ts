@@ -6,6 +6,7 @@ import { announceRights, canManageUsers, endWindowUnlock, hasOfficeRights } from
 import { activeUsers } from '../core/roles';
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
+import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 
 const CURRENT = 'zodaz_current_user_id';
@@ -79,6 +80,18 @@ function endLapsedRights(before: WorkspaceUser, now: WorkspaceUser): void {
   if (becameAdmin || (before.pin_code ?? '') !== (now.pin_code ?? '')) forgetPins();
 }
 
+/** Whoever has been given the right still sees no money until they log in; taken away, it closes their windows. */
+function announceNewRights(before: WorkspaceUser, now: WorkspaceUser): void {
+  const [had, has] = [before, now].map(hasOfficeRights);
+  if (had && !has)
+    showToast('🔒 매출·견적 열람 권한이 해제되었습니다. 일정과 현장 정보는 그대로 볼 수 있습니다.', 'info');
+  if (had || !has || hasOfficeRights(withDeviceRights(now))) return;
+  const next = now.pin_code
+    ? '위쪽의 내 이름을 눌러 본인 PIN 번호로 로그인하면 열립니다.'
+    : '대표님이 PIN 번호를 정해 주시면, 위쪽의 내 이름을 눌러 그 번호로 로그인해 주세요.';
+  showToast(`💰 매출·견적 열람 권한을 받았습니다. ${next}`, 'info');
+}
+
 /** Keeps `state.currentUser` in step with the list of users. */
 export function followUsers(source: RowsChange['source'] = 'local'): void {
   if (!state.users.length) return;
@@ -90,7 +103,10 @@ export function followUsers(source: RowsChange['source'] = 'local'): void {
     writeLocal(removedKey(), before.name);
     endWindowUnlock();
     forgetPins();
-  } else if (before?.id === user.id && source === 'remote') endLapsedRights(before, user);
+  } else if (before?.id === user.id && source === 'remote') {
+    endLapsedRights(before, user);
+    announceNewRights(before, user);
+  }
   if (user !== NOBODY && !user._isSeed && readLocal(CURRENT) !== user.id) writeLocal(CURRENT, user.id);
   show(user);
   if (JSON.stringify(state.currentUser) !== shown) announceRights();

@@ -14,7 +14,12 @@ export function KpiBar() {
   const cards = [
     {
       to: 'route',
-      label: quietEmoji('📅 오늘의 현장 / 일정'),
+      label: (
+        <>
+          {quietEmoji('📅 ')}
+          <span class="kpi-period">오늘의 현장 / </span>일정
+        </>
+      ),
       value: figures ? `${figures.todayCount}건 진행중` : '\u00a0',
       badge: '🚗 동선보기',
       title: '클릭하여 오늘의 현장 방문 동선 보기',
@@ -47,7 +52,12 @@ export function KpiBar() {
     },
     {
       to: 'purchase',
-      label: quietEmoji('📦 줄 돈 (매입처 미지급)'),
+      label: (
+        <>
+          {quietEmoji('📦 줄 돈')}
+          <span class="kpi-period"> (매입처 미지급)</span>
+        </>
+      ),
       value: fullAmount('payables'),
       badge: countText('payables', (count) => `명세표 ${count}장`),
       title: '클릭하여 매입거래처 거래명세표 및 외상(미지급금) 관리 센터 열기',

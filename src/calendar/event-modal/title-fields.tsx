@@ -16,7 +16,7 @@ import { Fold } from './fold';
 
 const SCOPES = [
   { value: 'shared', label: '🌐 직원 공용 일정 (전체 실시간 공유)' },
-  { value: 'personal', label: '🔒 내 개인 일정 (나만 보기)' },
+  { value: 'personal', label: '🔒 내 개인 일정 (나와 관리자만 보기)' },
 ];
 
 const FIXED_CATEGORIES = [
@@ -116,7 +116,7 @@ export function KindFold({ hasTags }: { hasTags: boolean }) {
     <Fold
       id="evt-kind-fold"
       title="🏷️ 분류 · 공개 범위"
-      summary={`${category} · ${scope === 'shared' ? '직원 공용' : '나만 보기'}`}
+      summary={`${category} · ${scope === 'shared' ? '직원 공용' : '나와 관리자만'}`}
       fields={['scope']}
     >
       {hasTags && <Tags />}

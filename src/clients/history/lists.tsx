@@ -32,7 +32,7 @@ const firstLetters = (text: string, count: number) => [...text.slice(0, 2 * coun
 
 function CardAside({ totalUnpaid, totalRevenue, totalPaid, totalExpense, location }: ClientDirectoryEntry) {
   if (!hasFinancePermission())
-    return <span>{location ? quietEmoji(`📍 ${firstLetters(location, 10)}`) : '현장정보'}</span>;
+    return <span class="truncate">{location ? quietEmoji(`📍 ${location}`) : '주소미등록'}</span>;
   if (totalUnpaid > 0)
     return (
       <b class="tone-danger">

@@ -7,6 +7,7 @@ import { sumOf } from '../../books/rules/amounts';
 import { claimOfLedger } from '../../books/rules/claims';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { openWorkFolderPath } from '../../calendar/actions/work-folder';
+import { naverMapUrl } from '../../calendar/maps';
 import { financePrompt, hasFinancePermission } from '../../core/rights';
 import { formatWon } from '../../core/values/money';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
@@ -93,7 +94,16 @@ function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: C
 
 const Fact = ({ label, value, href }: { label: string; value: string; href?: string }) => (
   <span>
-    {quietEmoji(label)}: <b>{href && value ? <a href={href}>{value}</a> : value || '-'}</b>
+    {quietEmoji(label)}:{' '}
+    <b>
+      {href && value ? (
+        <a href={href} target={href.startsWith('http') ? '_blank' : undefined} rel="noreferrer">
+          {value}
+        </a>
+      ) : (
+        value || '-'
+      )}
+    </b>
   </span>
 );
 
@@ -118,7 +128,7 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
         <Fact label="🔢 사업자번호" value={entry.biz_number} />
         <Fact label="✉️ 계산서 이메일" value={entry.email} />
         {entry.biz_type && <Fact label="🏷️ 업태/종목" value={entry.biz_type} />}
-        <Fact label="📍 주소" value={entry.location} />
+        <Fact label="📍 주소" value={entry.location} href={naverMapUrl(entry.location)} />
       </div>
       {memo && (
         <Notice tone="warn">
