@@ -1,14 +1,14 @@
 /** Links that bring a device into a workspace. */
 import { readLocal, writeLocal } from '../core/device/local-storage';
+import { emitter } from '../core/emitter';
 import { announceRights, lockFinance } from '../core/rights';
 import { state } from '../core/state';
 import { followUsers } from '../people/device-user';
-import { showCustomInputModal } from '../ui';
 import { cleanCode } from './codes';
 import { rememberRole, setDeviceRole } from './device-role';
 import { ANYBODY, applyWorkspaceSwitch, type InvitedRole, joinRefused } from './join';
 
-interface Invitation {
+export interface Invitation {
   code: string;
   /** Empty when the link names nobody in particular. */
   userName: string;
@@ -49,7 +49,10 @@ export function applyInvitedRole(): void {
   writeLocal('zodaz_user_name', invitation.userName);
 }
 
-async function enter(invitation: Invitation): Promise<void> {
+/** The firm has another passcode than the link. */
+export const passcodeWanted = emitter<Invitation>();
+
+export async function enterByInvitation(invitation: Invitation): Promise<void> {
   const { code, userName, role, passcode } = invitation;
   let lacksPasscode = false;
   const stop = joinRefused.on((status) => {
@@ -57,21 +60,14 @@ async function enter(invitation: Invitation): Promise<void> {
   });
   await applyWorkspaceSwitch(code, '내 달력', passcode, userName, role);
   stop();
-  if (lacksPasscode) void askForPasscode(invitation);
-}
-
-/** Not asked, whoever opens an old link takes the device's own empty calendar for the firm's. */
-async function askForPasscode(invitation: Invitation): Promise<void> {
-  const text = `'${invitation.code}' 회사 캘린더에 들어가려면 회사 비밀번호가 필요합니다.\n대표님께 지금 쓰는 비밀번호를 확인해 입력해 주세요.`;
-  const typed = await showCustomInputModal('🔒 회사 비밀번호', text, '', { masked: true });
-  if (typed?.trim()) await enter({ ...invitation, passcode: typed.trim() });
+  if (lacksPasscode) passcodeWanted.emit(invitation);
 }
 
 /** Before the first connection: a device that has no workspace yet must not found one on its way. */
 export async function applyInvitationLink(): Promise<void> {
   const invitation = readInvitation(location.search);
   if (!invitation) return;
-  await enter(invitation);
+  await enterByInvitation(invitation);
   // Refused, the device stays in its own workspace, as what it was there.
   if (state.workspaceId !== invitation.code) {
     takeRoleBack();

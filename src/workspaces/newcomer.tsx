@@ -5,6 +5,7 @@ import { showToast } from '../core/toast';
 import { isLoggedOut, mayTakeNameWithoutPin } from '../people/device-user';
 import { LOGIN_MODAL, openLoginModal } from '../people/login-modal';
 import { Button, closeModal, confirmAction, showCustomInputModal } from '../ui';
+import { enterByInvitation, type Invitation } from './invitation';
 import { findByName, isNobodysName, joinAsStaff, needsPin } from './join';
 
 /** A colleague of that name may work on another device. */
@@ -30,6 +31,13 @@ export async function askForName(): Promise<void> {
   const colleague = findByName(name);
   if (colleague && !needsPin(colleague) && !(await isSamePerson(name))) return askForName();
   if (firm === state.workspaceId && isLoggedOut()) joinAsStaff(name);
+}
+
+/** Not asked, whoever opens an old link takes the device's own empty calendar for the firm's. */
+export async function askForPasscode(invitation: Invitation): Promise<void> {
+  const text = `'${invitation.code}' 회사 캘린더에 들어가려면 회사 비밀번호가 필요합니다.\n대표님께 지금 쓰는 비밀번호를 확인해 입력해 주세요.`;
+  const typed = await showCustomInputModal('🔒 회사 비밀번호', text, '', { masked: true });
+  if (typed?.trim()) await enterByInvitation({ ...invitation, passcode: typed.trim() });
 }
 
 /** In the login, for whoever isn't in the list yet. */
