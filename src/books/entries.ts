@@ -16,6 +16,7 @@ import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from './party/m
 import { resolveParty } from './party/vendors';
 import { applyVatMode, toWon } from './rules/amounts';
 import { bookDocument, deleteWithSettlement, setPaymentByHand } from './rules/booking';
+import { BOOK_OF_METHOD } from './rules/books';
 import { withLedgerData } from './rules/classify';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledgers';
 import type { Payment } from './rules/payment';
@@ -130,7 +131,10 @@ function formOf(entry: LedgerEntry, party: string): VoucherForm {
     payStatus,
     paid: toWon(entry.paid),
     payMethod: entry.payMethod ?? (payStatus === 'unpaid' ? '외상' : '은행'),
-    ledgerBook: entry.ledgerBook ?? pickLedgerBook(party, direction === 'sales'),
+    ledgerBook:
+      entry.ledgerBook ??
+      (payStatus === 'paid' ? BOOK_OF_METHOD[entry.payMethod ?? ''] : undefined) ??
+      pickLedgerBook(party, direction === 'sales'),
     items: rowsOf(entry.items ?? [], amounts, vatMode),
   });
 }

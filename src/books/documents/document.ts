@@ -158,21 +158,26 @@ function taxStatusOf(form: VoucherForm, edited: CalendarEvent | undefined): stri
 const ofSameParty = (edited: CalendarEvent | undefined, party: string) =>
   isNoParty(edited?.client_name ?? '') || isSameParty(edited!.client_name!, party) ? edited : undefined;
 
+/** What stands in for missing rows is named after the party or the remark, which the title has already. */
+export function documentTitle(isSales: boolean, party: string, goods: string, remark: string): string {
+  const name = goods.startsWith(`${party} `) ? goods.slice(party.length + 1) : goods;
+  const more = remark && remark !== goods ? ` (${remark})` : '';
+  return `${isSales ? '[출고·매출]' : '[거래명세표]'} ${party} · ${name}${more}`;
+}
+
 function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): DocumentFields {
   const { party, memo, date, total, paid, vatMode } = form;
   const isSales = form.direction === 'sales';
   const items = itemsOf(form);
   const others = items.length > 1 ? ` 외 ${items.length - 1}건` : '';
   const summary = items[0] ? items[0].name + others : isSales ? '출고매출' : '매입내역';
-  // Without rows the remark is the goods' name.
-  const remark = memo && memo !== summary ? ` (${memo})` : '';
   const status = statusOfPayment(paid, total);
   const kept = getLedgerData(ofSameParty(edited, party));
   const master = getPartyMasterConfig(party);
   return {
     status,
     columns: {
-      title: `${isSales ? '[출고·매출]' : '[거래명세표]'} ${party} · ${summary}${remark}`,
+      title: documentTitle(isSales, party, summary, memo),
       description: `[${isSales ? '출고·매출전표' : '입고·매입전표'} ${form.voucherNo}] ${party} / ${summary} / 합계 ${formatAmount(total)}원`,
       category: isSales ? '납품' : '기타',
       color: statementColor(isSales, status === 'paid'),

@@ -8,6 +8,7 @@ import { applyVatMode, toWon } from '../rules/amounts';
 import { bookForStatement } from '../rules/books';
 import { getLedgerData } from '../rules/classify';
 import { settlementDirection } from './directions';
+import { documentTitle } from './document';
 
 export interface QuickEntry {
   date: string;
@@ -49,16 +50,16 @@ function statement(entry: QuickEntry, isSales: boolean, book: string): LedgerEnt
   const names = entry.items.split(/[,/]+/).flatMap((name) => name.trim() || []);
   if (!names.length) names.push(`${party} ${isSales ? '출고·납품' : '자재·외주 매입'}`);
   const paymentMethod = taxStatus === 'card' ? '카드' : '계좌이체';
-  const [tag, kind, fallback] = isSales
-    ? ['[출고·매출]', '[출고·매출전표 수기 기장]', '매출']
-    : ['[거래명세표]', '[매입 거래명세표 수기 기장]', '매입'];
+  const [kind, fallback] = isSales
+    ? ['[출고·매출전표 수기 기장]', '매출']
+    : ['[매입 거래명세표 수기 기장]', '매입'];
   return {
     direction: isSales ? 'sales' : 'purchase',
     ...{ party, date, memo, amount, payStatus },
     ledgerBook: book ? bookForStatement(book, isSales) : undefined,
     items: names.map((name) => ({ name, note: isSales ? '출고매출' : '매입' })),
     columns: {
-      title: `${tag} ${party} · ${names[0]}${memo && ` (${memo})`}`,
+      title: documentTitle(isSales, party, names[0]!, memo),
       description: `${kind} ${party} / ${entry.items || fallback} / 합계 ${formatAmount(amountsOf(entry).total)}원`,
       tax_invoice_status: taxStatus,
       payment_method: paymentMethod,

@@ -175,6 +175,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     { taxStatus: 'card' },
   ],
   [
+    'a handwritten receipt',
+    '간이영수증\n마바철물\n못 2 5,000 10,000\n합계 10,000',
+    { totalAmount: 10_000, payStatusHint: 'paid_cash', taxStatus: 'unissued' },
+  ],
+  [
     'a pasted line',
     '3/10 하늘카페 아크릴 3T 2장 30,000원 매입',
     {

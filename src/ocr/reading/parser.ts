@@ -33,7 +33,13 @@ function payStatusOf(text: string): OcrParsedDocument['payStatusHint'] {
   if (/외상매출|외상매입|미수금|미지급|결제방법.*외상/.test(text)) return 'unpaid';
   // A till prints an approval number for a cash receipt too.
   if (text.includes('현금영수증') && !isStatement(text)) return 'paid_cash';
-  return /카드결제|승인\s*번호|일시불|결제방법.*카드/.test(text) ? 'paid_card' : undefined;
+  if (/카드결제|승인\s*번호|일시불|결제방법.*카드/.test(text)) return 'paid_card';
+  // A receipt says that the money was received.
+  return /^[^\w가-힣]*(?:간이\s*)?영수증/m.test(text) && !isStatement(text)
+    ? text.includes('카드')
+      ? 'paid_card'
+      : 'paid_cash'
+    : undefined;
 }
 
 function findPhone(header: string): string {

@@ -1,4 +1,5 @@
 /** A captured document as a purchase or sale in the books. */
+import { documentTitle } from '../../books/documents/document';
 import { bookEntry, type LedgerEntry } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
@@ -81,10 +82,11 @@ export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): 
   const { supply, vat, total } = breakdownOf(result);
   const memo = isSales ? buildOcrSalesSummaryMemo(result) : buildOcrReceiptSummaryMemo(result);
   const vatMode = vatModeOfPaper(result);
-  const subject = [resolveParty(vendorName).name, firstItemTitle(result, words.work)]
-    .filter(Boolean)
-    .join(' · ');
-  const title = `${words.tag} ${subject}${projectMemo && ` (${projectMemo})`}`;
+  const party = resolveParty(vendorName).name;
+  const goods = firstItemTitle(result, words.work);
+  const title = party
+    ? documentTitle(isSales, party, goods, projectMemo)
+    : `${words.tag} ${goods}${projectMemo && ` (${projectMemo})`}`;
   return {
     direction: isSales ? 'sales' : 'purchase',
     party: vendorName || words.noParty,

@@ -65,7 +65,7 @@ test('"prepaid" is an advance without items, and a paid statement with them', ()
     false,
     '삼성카드',
   );
-  expect(paid.title).toBe('[거래명세표] 새 거래처 · 새 거래처 자재·외주 매입 (둔산점)');
+  expect(paid.title).toBe('[거래명세표] 새 거래처 · 자재·외주 매입 (둔산점)');
   expect(getStatementDetails(paid, false)).toMatchObject({
     voucherType: 'purchase',
     isPrepaid: true,
