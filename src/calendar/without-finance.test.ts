@@ -35,6 +35,7 @@ test('a member without the finance right changes no book: not by a copy, not by 
   await page.locator('#trash-list-container tr', { hasText: '옛 간판' }).getByText('영구삭제').click();
   await page.getByText('취소 (직원모드 유지)').click();
   await page.click('#btn-empty-trash');
+  await page.click('#app-confirm-ok');
   await says(page, '금액이 있는 일정 1건은');
   expect(await listed()).toEqual([expect.stringContaining('옛 간판')]);
 });

@@ -41,7 +41,7 @@ const confirmPaying = (subject: string) =>
 
 const confirmDeleting = (subject: string) =>
   confirmAction({
-    text: `${subject} 삭제할까요?\n[백업·변경이력]에서 되살릴 수 있습니다.`,
+    text: `${subject} 삭제할까요?\n휴지통에서 되살릴 수 있습니다.`,
     confirmLabel: '삭제',
     danger: true,
   });

@@ -24,7 +24,7 @@ const wordsOf = (isSales: boolean) =>
     : { paid: '지급완료', unpaid: '미지급', issued: '수취완료', unissued: '미수취' };
 
 const PURPOSE = '전표 수금·지급 처리와 삭제';
-const FROM_TRASH = '[백업·변경이력]에서 되살릴 수 있습니다.';
+const FROM_TRASH = '휴지통에서 되살릴 수 있습니다.';
 
 const titleOf = (row: Row) => (row as CalendarEvent).title;
 export const titleOfDeleted = (row: Row) => (row.is_deleted ? titleOf(row) : undefined);

@@ -127,6 +127,10 @@ test('money of a deleted or cheaper sale pays the next open one, and a restored 
   expect([...paid('b'), ...credit('v'), balance()]).toEqual([100_000, 40_000, -40_000]);
   applyRows(restoreWithSettlement(['a']));
   expect(state()).toEqual(before);
+  const earlier = stored('a');
+  applyRows(deleteWithSettlement(['a']));
+  applyRows(revertWithSettlement(earlier, stored('a')));
+  expect(state()).toEqual(before);
   applyRows(saveWithSettlement({ ...stored('a'), amount: 70_000 }));
   expect(state()).toEqual([70_000, 70_000, 0, 30_000]);
 });

@@ -109,6 +109,13 @@ export function withoutMoney(event: CalendarEvent): CalendarEvent {
   };
 }
 
+/** A deleted statement that comes back gets the money that has paid others instead. */
+function takeBackMoved(change: LedgerChange, deleted: CalendarEvent | undefined): void {
+  if (!deleted?.is_deleted) return;
+  for (const { voucherId, payments } of getLedgerData(deleted).movedPayments ?? [])
+    takeBackPayments(change, voucherId, payments);
+}
+
 export interface Booking {
   /** The document as settled, then the rows that it changed. */
   rows: CalendarEvent[];
@@ -123,6 +130,7 @@ export interface Booking {
 export function bookDocument(document: CalendarEvent): Booking {
   const change = startChange();
   const payers = payersIn(change, document.id);
+  takeBackMoved(change, readEvent(change, document.id));
   unsettle(change, document.id);
   writeEvent(change, withoutSettlement(document));
   const appliedTotal = settle(change, document.id);
@@ -292,9 +300,8 @@ export function restoreWithSettlement(ids: readonly string[]): CalendarEvent[] {
     // It may have been deleted on one device while another settled it.
     for (const corrected of reconcileAllocations(account.rows, account.isSales))
       writeEvent(change, corrected);
-    const { movedPayments } = getLedgerData(event);
-    for (const { voucherId, payments } of movedPayments ?? []) takeBackPayments(change, voucherId, payments);
-    if (movedPayments)
+    takeBackMoved(change, deleted);
+    if (getLedgerData(event).movedPayments)
       writeEvent(change, withLedgerData(readEvent(change, id)!, { movedPayments: undefined }));
     unsettle(change, id);
     settle(change, id);

@@ -204,6 +204,9 @@ test('the trash lists and empties only what its user may bring back', async () =
   await expect.poll(() => page.textContent('#trash-count-badge')).toBe('2');
   await run(page, 'permanentDeleteTrashItem', 'event', others.id);
   await page.click('#btn-empty-trash');
+  expect(await page.textContent('#app-confirm-modal')).toContain('일정 1건과 포스트잇 1장');
+  await page.click('#app-confirm-ok');
+  await says(page, '휴지통을 모두 비웠습니다');
   const left = [...(await rowsOn(page, 'events')), ...(await rowsOn(page, 'memos'))];
   expect(left.map(({ id }) => id)).toEqual([others.id, 'chat', 'private']);
 });

@@ -48,7 +48,7 @@ export const deletePurchaseVendor = command('deletePurchaseVendor', async (party
   const kind = isSalesSideShown() ? '매출처' : '매입처';
   const count = getPartyLedger(name, isSalesSideShown()).length;
   const text = count
-    ? `[${name}] ${kind}를 삭제할까요?\n전표 ${count}장도 함께 삭제되며, 전표는 [백업·변경이력]에서 되살릴 수 있습니다.`
+    ? `[${name}] ${kind}를 삭제할까요?\n전표 ${count}장도 함께 삭제되며, 전표는 휴지통에서 되살릴 수 있습니다.`
     : `[${name}] ${kind}를 목록에서 삭제할까요?`;
   if (!(await confirmAction({ text, confirmLabel: '삭제', danger: true }))) return;
   const ids = getPartyLedger(name, isSalesSideShown()).map(({ id }) => id);
