@@ -2,8 +2,9 @@
 import { useMemo, useState } from 'preact/hooks';
 import type { ClientDirectoryEntry } from '../../books/party/directory';
 import { readable } from '../../books/readable';
-import { isPurchaseStatementEvent, isSettlementVoucher } from '../../books/rules/classify';
+import { isPurchaseStatementEvent, isSettlementVoucher, looksDone } from '../../books/rules/classify';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
+import { amountBadgeOf } from '../../calendar/day-panel/amount-badge';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { getEventImages } from '../../core/device/images';
 import { hasFinancePermission } from '../../core/rights';
@@ -81,8 +82,15 @@ const TAX_LABELS = new Map([
   ['card', '💳카드'],
   ['cash_receipt', '🧾현금영수증'],
 ]);
+/** The supplier writes the invoice of a purchase. */
+const labelOfProof = (event: CalendarEvent, isBought: boolean) =>
+  TAX_LABELS.get(event.tax_invoice_status ?? '')?.replace('발행', isBought ? '수취' : '발행');
 
 function AmountBadge({ event }: { event: CalendarEvent }) {
+  if (isPurchaseStatementEvent(event) || isSettlementVoucher(event)) {
+    const badge = amountBadgeOf(event);
+    return badge ? <Badge tone={badge.kind === 'paid' ? 'success' : undefined}>{badge.text}</Badge> : null;
+  }
   const { status, revenue, paid, unpaid, expense } = getEventLedgerNums(event);
   if (status === 'expense') return <Badge>💸 지출 {formatKRWShort(expense)}</Badge>;
   if (!revenue) return null;
@@ -98,16 +106,16 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
 
 function HistoryRow({ event }: { event: CalendarEvent }) {
   const showsMoney = hasFinancePermission();
-  const taxLabel = TAX_LABELS.get(event.tax_invoice_status ?? '');
   const { title, description: memo } = readable(event);
   const isBought = isPurchaseStatementEvent(event);
+  const taxLabel = labelOfProof(event, isBought);
   return (
     <div class="cli-row" style={{ '--event': safeColor(event.color) }}>
       <p class="truncate">
         <span class="tone-muted">[{event.start_date}]</span> <Icon emoji="🏢" /> {event.client_name || '-'} ·{' '}
         <b>{title}</b>
-        {event.is_done && ' '}
-        {event.is_done && <Icon emoji="✅" />}
+        {looksDone(event) && ' '}
+        {looksDone(event) && <Icon emoji="✅" />}
       </p>
       <div>
         {showsMoney && taxLabel && <small>({quietEmoji(taxLabel)})</small>}

@@ -5,6 +5,7 @@ import { type ClientDirectoryEntry, getClientDirectoryMap, isSupplier } from '..
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { sumOf } from '../../books/rules/amounts';
 import { claimOfLedger } from '../../books/rules/claims';
+import { isPayable, moneyIn } from '../../books/rules/details';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { openWorkFolderPath } from '../../calendar/actions/work-folder';
 import { naverMapUrl } from '../../calendar/maps';
@@ -75,6 +76,25 @@ const MoneyButtons = ({ name, totalUnpaid }: ClientDirectoryEntry) => (
   </>
 );
 
+/** What the firm buys from a supplier, and still owes for it. */
+function PurchaseFigures({ name }: ClientDirectoryEntry) {
+  const ledger = getPartyLedger(name, false);
+  const bought = sumOf(ledger.filter(isPayable), ({ totalAmount }) => totalAmount);
+  const { balance, planned } = claimOfLedger(ledger);
+  return (
+    <KpiRow>
+      <Kpi label="📦 누적 매입액" value={formatWon(bought)} />
+      <Kpi label="💸 지급 완료액" value={formatWon(sumOf(ledger, moneyIn))} tone="success" />
+      <Kpi
+        label={balance < 0 ? '💰 선지급 잔액' : '🚨 남은 미지급금 (줄 돈)'}
+        value={formatWon(Math.abs(balance))}
+        tone={balance > 0 && 'danger'}
+        note={planned > 0 && `이후 예정 ${formatWon(planned)} 별도`}
+      />
+    </KpiRow>
+  );
+}
+
 function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: ClientDirectoryEntry) {
   const { planned } = claimOfLedger(getPartyLedger(name, true));
   return (
@@ -121,7 +141,7 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
           {entry.manager_name && `👤 ${entry.manager_name} `}(총 {entry.count}건 · 사진 {entry.photoCount}장)
         </Hint>
       </Toolbar>
-      {showsMoney && <Figures {...entry} />}
+      {showsMoney && (isSupplier(entry.name) ? <PurchaseFigures {...entry} /> : <Figures {...entry} />)}
       <div class="cli-facts">
         <Fact label="👤 담당자/대표" value={entry.manager_name} />
         <Fact label="📞 연락처" value={entry.phone} href={`tel:${entry.phone}`} />
