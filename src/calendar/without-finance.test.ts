@@ -26,7 +26,7 @@ test('a member without the finance right changes no book: not by a copy, not by 
   await run(page, 'duplicateEvent', bill.id);
   await page.click('#btn-save-event');
   const [billCopy, copy] = await rowsOn(page, 'events');
-  expect(copy).toMatchObject({ title: '간판 55만원 (복제)', client_name: '하늘카페', amount: 0 });
+  expect(copy).toMatchObject({ title: '간판 (복제)', client_name: '하늘카페', amount: 0 });
   expect(copy!.quote_data).toMatchObject({ items: [] });
   expect(billCopy!.description).toBe('합계 ***원');
 

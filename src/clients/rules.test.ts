@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
-import { aDocument, applyRows, booksOf } from '../../test/ledger';
+import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
+import { getClientDirectoryMap } from '../books/party/directory';
 import { priceEventDocument } from '../books/quotes/event-quote';
 import { deleteWithSettlement } from '../books/rules/booking';
 import { getLedgerData } from '../books/rules/classify';
@@ -145,6 +146,11 @@ test.each<[Partial<typeof INITIAL_FILTERS>, string, number]>([
       .join(''),
   ).toBe(titles);
   expect(periodTally().revenue.sum).toBe(revenue);
+});
+
+test('a business type that nobody knows is claimed on no tax invoice', () => {
+  booksOf(aDocument('sales', 110_000));
+  expect(getClientDirectoryMap().get(PARTY)!.biz_type).toBe('');
 });
 
 test("a client's tax details back the VAT out of what was sold with it only", () => {

@@ -4,7 +4,7 @@ import { newEvent } from '../../core/new-event';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
-import { getPartyMasterConfig } from '../party/master';
+import { getPartyMasterConfig, realBizType } from '../party/master';
 import { isNoParty, isSameParty, resolveParty } from '../party/vendors';
 import { datesFrom } from '../recurrence';
 import { vatFields } from '../rules/amounts';
@@ -205,7 +205,7 @@ function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): 
       clientManager: kept.clientManager || master.manager,
       clientBizNo: kept.clientBizNo || master.bizNo,
       clientEmail: kept.clientEmail || master.email,
-      clientBizType: kept.clientBizType || master.bizType,
+      clientBizType: realBizType(kept.clientBizType) || realBizType(master.bizType),
       items,
     },
   };

@@ -11,7 +11,7 @@ import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent } from '../rules
 import { collectedAmount, getEventLedgerNums } from '../rules/event-figures';
 import { getPartyLedger } from '../rules/ledgers';
 import { clientNameOf, readClient } from './client-record';
-import { getPartyMasterConfig } from './master';
+import { getPartyMasterConfig, realBizType } from './master';
 import { isNoParty, resolveParty } from './vendors';
 
 export interface ClientDirectoryEntry {
@@ -52,7 +52,7 @@ function newEntry(name: string, record?: ClientRecord): ClientDirectoryEntry {
     grade: client.grade,
     biz_number: client.bizNumber,
     email: client.email,
-    biz_type: client.bizType,
+    biz_type: realBizType(client.bizType),
     hasProfile: Boolean(record),
     count: 0,
     totalRevenue: 0,
@@ -71,7 +71,7 @@ function addEvent(entry: ClientDirectoryEntry, event: CalendarEvent): void {
   entry.manager_name ||= data.clientManager ?? '';
   entry.biz_number ||= data.clientBizNo ?? '';
   entry.email ||= data.clientEmail ?? '';
-  entry.biz_type ||= data.clientBizType ?? '';
+  entry.biz_type ||= realBizType(data.clientBizType);
   entry.location ||= event.location ?? '';
   entry.phone ||= event.contact_phone ?? '';
   entry.work_folder ||= event.work_folder ?? '';

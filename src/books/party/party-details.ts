@@ -6,7 +6,7 @@ import { creditBook } from '../rules/books';
 import { type PartyDetails, readClient } from './client-record';
 import { buildClientRecord, recordsForNewParty } from './clients';
 import { findDirectoryEntry } from './directory';
-import { findClient, getNextErpPartyCode } from './master';
+import { findClient, getNextErpPartyCode, realBizType } from './master';
 import { ROLE_MARKERS } from './memo-tags';
 import { resolveParty } from './vendors';
 
@@ -38,7 +38,7 @@ export function detailsOfEvent(event: CalendarEvent): PartyDetails {
     manager: quote.clientManager || event.client_manager || '',
     bizNumber: quote.clientBizNo || event.client_biz_no || '',
     email: addressOf(quote.clientEmail || event.client_email),
-    bizType: quote.clientBizType || event.client_biz_type || '',
+    bizType: realBizType(quote.clientBizType || event.client_biz_type || ''),
     phone: event.contact_phone ?? '',
     location: event.location ?? '',
   };
