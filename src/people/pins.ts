@@ -4,6 +4,7 @@ import { command } from '../core/command';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { hasOfficeRights } from '../core/rights';
 import { activeUsers } from '../core/roles';
+import { state } from '../core/state';
 import type { WorkspaceUser } from '../core/types';
 import { hashPin, isPinHash, matchesPinHash } from './pin';
 
@@ -51,6 +52,22 @@ export const canUnlockFinance = () =>
     ({ pin_code }) =>
       pin_code && !(settings.defaultUserPin && matchesStored(settings.defaultUserPin, pin_code)),
   );
+
+/** What an installation begins with can be read in the built page. */
+const isSecret = (pin: string) =>
+  ![settings.defaultAdminPin, settings.defaultUserPin, settings.initialFinancePin].includes(pin);
+
+/** The stored PINs of the administrators and of whoever works on this device. */
+const pinsOfOwners = () =>
+  [
+    readLocal(MASTER_PIN),
+    state.currentUser?.pin_code,
+    ...administrators().map(({ pin_code }) => pin_code),
+  ].filter(Boolean);
+
+export const hasPinOfOwner = () => pinsOfOwners().length > 0;
+export const isPinOfOwner = (pin: string) =>
+  isSecret(pin) && pinsOfOwners().some((stored) => matchesStored(pin, stored!));
 
 /** Whether a change of the master PIN has an old one to ask for. */
 export const hasMasterPin = () => Boolean(masterPin()) || administrators().slice(0, 1).some(hasLoginPin);

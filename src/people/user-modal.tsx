@@ -172,7 +172,7 @@ function UserForm() {
 }
 
 export const UserModal = () => (
-  <Modal id={USER_MODAL} class="user-modal" onClose={() => draft.reset()}>
+  <Modal id={USER_MODAL} class="user-modal" hasChanges={draft.isDirty} onClose={() => draft.reset()}>
     <UserForm />
   </Modal>
 );

@@ -90,21 +90,25 @@ test('the bank account takes the finance right, and its change is told in the hi
   });
 });
 
-test('the modal: the seal is stored at once, the rest at saving, and a reset leaves nothing', async () => {
+test('the modal stores nothing before it is saved, and a reset leaves nothing', async () => {
   const page = await openPage({ storage: { [KEY]: JSON.stringify({ defaultTheme: 'emerald_trust' }) } });
   await run(page, 'openQuoteSupplierModal');
   await page.fill('#qs-company-name', ' 한빛광고 ');
   await page.fill('#qs-ceo-name', '대표 김한빛');
   await page.fill('#qs-quote-prefix', '');
   await page.getByText('전자도장 자동생성').click();
-  const first = await profileOn(page);
-  expect(first).toMatchObject({ companyName: '', ceoName: '대표 김한빛' });
-  expect(first.stampDataUrl).toMatch(/^data:image\/png/);
+  const seal = () => page.getAttribute('#qs-stamp-preview-box img', 'src');
+  const first = await seal();
+  expect(first).toMatch(/^data:image\/png/);
 
   await page.getByText('전자도장 자동생성').click();
   await page.fill('#custom-prompt-input', '한빛광고');
   await page.click('#custom-prompt-ok');
-  expect((await profileOn(page)).stampDataUrl).not.toBe(first.stampDataUrl);
+  await expect.poll(seal).not.toBe(first);
+  expect(await profileOn(page)).toMatchObject({ companyName: '', stampDataUrl: '' });
+
+  await page.getByRole('button', { name: '닫기', exact: true }).last().click();
+  await page.click('#app-confirm-cancel');
 
   await page.setInputFiles('#qs-logo-file-input', {
     name: 'a.png',
@@ -118,6 +122,7 @@ test('the modal: the seal is stored at once, the rest at saving, and a reset lea
     quotePrefix: 'QT-2026',
     defaultTheme: 'emerald_trust',
     logoDataUrl: '',
+    stampDataUrl: expect.stringMatching(/^data:image\/png/),
   });
 
   await resetProfile(page);

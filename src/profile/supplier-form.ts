@@ -1,4 +1,4 @@
-/** The commands of the supplier modal. It edits a copy of the profile; only the seal button stores at once. */
+/** The commands of the supplier modal. It edits a copy of the profile, which the save button stores. */
 
 import { asVatMode } from '../books/documents/totals';
 import { getDefaultQuoteSupplierConfig, getQuoteSupplierConfig, type SupplierConfig } from '../books/profile';
@@ -128,11 +128,13 @@ export const clearQuoteSupplierImage = command('clearQuoteSupplierImage', (kind:
 
 let lastAutoStampSeed = '';
 
-function storeSeal(name: string, also: Partial<SupplierConfig> = {}): boolean {
+function drawSeal(name: string): void {
   lastAutoStampSeed = name;
-  const stampDataUrl = generateAutoStampDataUrl(name);
-  supplierDraft.set({ stampDataUrl });
-  return saveQuoteSupplierConfig({ ...getQuoteSupplierConfig(), ...also, stampDataUrl });
+  supplierDraft.set({ stampDataUrl: generateAutoStampDataUrl(name) });
+  showToast(
+    `🔴 [${name}] 전자 사각 직인을 만들었습니다. 아래 [저장]을 눌러야 견적서에 찍힙니다. (문구를 바꾸려면 버튼을 한 번 더 누르세요)`,
+    'success',
+  );
 }
 
 /** The first press draws the seal from the name in the form; a second one asks what it should say. */
@@ -141,13 +143,7 @@ export const generateElectronicStampForQuote = command(
   async (): Promise<void> => {
     const { ceoName, authorName, companyName, stampDataUrl } = trimmed(supplierDraft.get());
     const name = sealName(ceoName || authorName || companyName);
-    if (name && (!stampDataUrl || lastAutoStampSeed !== name)) {
-      if (!storeSeal(name, ceoName ? { ceoName } : {})) return;
-      return showToast(
-        `🔴 [${name}] 전자 사각 직인이 즉시 생성·적용되었습니다! (문구를 바꾸려면 버튼을 한 번 더 누르세요)`,
-        'success',
-      );
-    }
+    if (name && (!stampDataUrl || lastAutoStampSeed !== name)) return drawSeal(name);
     const answer = await showCustomInputModal(
       '🔴 전자 사각 직인(도장) 자동 생성',
       '도장에 새길 성함 또는 상호(2~4글자)를 입력하면 실시간으로 미리보기가 표시됩니다.\n(3글자 성함 입력 시 끝에 자동으로 "인"이 붙습니다)',
@@ -157,6 +153,6 @@ export const generateElectronicStampForQuote = command(
     const wording = answer?.trim();
     if (!wording) return;
     if (!ceoName) supplierDraft.set({ ceoName: wording });
-    if (storeSeal(wording)) showToast(`🔴 [${wording}] 전자 사각 직인이 생성·적용되었습니다!`, 'success');
+    drawSeal(wording);
   },
 );

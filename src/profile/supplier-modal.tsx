@@ -7,7 +7,7 @@ import type { ThemeKey } from '../books/quotes/themes';
 import type { VatMode } from '../core/types';
 import {
   Button,
-  closeModal,
+  CloseButton,
   Field,
   FormGrid,
   Modal,
@@ -131,7 +131,7 @@ function SupplierForm() {
             ↺ 초기 기본값으로 초기화
           </Button>
           <Spacer />
-          <Button onClick={() => closeModal(SUPPLIER_MODAL_ID)}>닫기</Button>
+          <CloseButton />
           <Button variant="primary" onClick={saveQuoteSupplierModalForm}>
             💾 업체정보·로고·도장 저장
           </Button>
@@ -187,7 +187,7 @@ function SupplierForm() {
 }
 
 export const SupplierModal = () => (
-  <Modal id={SUPPLIER_MODAL_ID} size="lg" class="supplier-modal">
+  <Modal id={SUPPLIER_MODAL_ID} size="lg" class="supplier-modal" hasChanges={supplierDraft.isDirty}>
     <SupplierForm />
   </Modal>
 );

@@ -41,7 +41,7 @@ export * from './layout';
 export * from './libraries';
 export * from './modal/dialogs';
 export * from './modal/focus-trap';
-export { Modal, ModalContent, ModalHeader } from './modal/modal';
+export { CloseButton, Modal, ModalContent, ModalHeader } from './modal/modal';
 export * from './modal/modal-stack';
 export * from './modal/modal-zoom';
 export * from './modal/tap-shield';

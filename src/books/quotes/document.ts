@@ -209,7 +209,7 @@ export function textsOfType(doc: QuoteDocument, type: DocType) {
     'doc-no-val': numbers[type],
     'doc-date-label': isQuote ? '견적일자' : '거래일자',
     'sign-th-left': isQuote ? '작성자' : '인수자 확인',
-    'sign-left': isQuote ? profile.authorName : recipient.contactPerson,
+    'sign-left': isQuote ? profile.authorName || profile.ceoName : recipient.contactPerson,
     'sign-th-right': isQuote ? '확인 / 도장' : '공급자 확인 (인)',
     'memo-heading': isQuote ? '[상세 견적 산출 메모]' : '[거래 내역 메모]',
     'images-heading': isQuote ? '[첨부 시안 / 견적 참고 이미지]' : '[첨부 이미지]',

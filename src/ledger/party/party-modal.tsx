@@ -162,7 +162,7 @@ function PartyEditor() {
 }
 
 export const PartyModal = () => (
-  <Modal id={PARTY_MODAL} size="lg">
+  <Modal id={PARTY_MODAL} size="lg" hasChanges={draft.isDirty}>
     <PartyEditor />
   </Modal>
 );

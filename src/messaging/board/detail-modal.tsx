@@ -13,6 +13,7 @@ import { keepSetting, numberSetting } from '../../shell/device-settings';
 import {
   Button,
   Checkbox,
+  CloseButton,
   closeModal,
   createDraft,
   FileButton,
@@ -170,7 +171,7 @@ function Detail() {
         📅 일정으로 등록
       </Button>
       <Spacer />
-      <Button onClick={() => closeModal(ID)}>닫기</Button>
+      <CloseButton />
       {!isFixed && (
         <Button id="btn-memo-modal-save" variant="primary" onClick={() => saveMemoDetailFromModal()}>
           💾 내용 저장
@@ -238,7 +239,7 @@ function Detail() {
 }
 
 export const MemoDetailModal = () => (
-  <Modal id={ID} class="memo-popup-card" width="620px">
+  <Modal id={ID} class="memo-popup-card" width="620px" hasChanges={draft.isDirty}>
     <Detail />
   </Modal>
 );

@@ -1,11 +1,13 @@
 /** The optional password in front of this device's page. It is a privacy screen: nothing of it leaves the device. */
 import { command } from '../../core/command';
-import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
+import { readLocal, readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
 
 const CONFIG = 'zodaz_personal_cal_lock_v1';
+/** When somebody asked to remove the lock without knowing its password. */
+const RESET_ASKED = 'zodaz_personal_cal_lock_reset_v1';
 const WINDOW_UNLOCK = 'zodaz_personal_cal_lock_unlocked_v1';
 const SALT = 'vtor_mist_8351::';
 
@@ -56,13 +58,22 @@ export const emptyLockForm = () => ({ password: '', confirmation: '', hint: load
 const LOCK_ERRORS = {
   length: { icon: '🔑', text: '비밀번호는 2~30자로 입력해 주세요.' },
   mismatch: { icon: '⚠️', text: '비밀번호 확인이 일치하지 않습니다.' },
+  hint: {
+    icon: '💡',
+    text: '힌트에 비밀번호가 들어 있습니다. 잠금 화면에서 누구나 볼 수 있으니 다른 힌트를 적어 주세요.',
+  },
   storage: { icon: '⚠️', text: '이 기기에 비밀번호를 저장하지 못했습니다. 저장 공간을 확인해 주세요.' },
 };
+
+const bare = (text: string) => text.replace(/\s/g, '').toLowerCase();
+const tells = (hint: string, password: string) =>
+  hint.includes(password) || bare(hint).includes(bare(password));
 
 /** Sets or replaces the lock and leaves this window open. Returns the error when it stored nothing. */
 export function saveCfg({ password, confirmation, hint }: ReturnType<typeof emptyLockForm>) {
   if (password.length < 2 || password.length > 30) return LOCK_ERRORS.length;
   if (password !== confirmation) return LOCK_ERRORS.mismatch;
+  if (tells(hint, password)) return LOCK_ERRORS.hint;
   const config: PersonalLockConfig = {
     enabled: true,
     hash: simpleHash(password),
@@ -74,7 +85,25 @@ export function saveCfg({ password, confirmation, hint }: ReturnType<typeof empt
   return undefined;
 }
 
-export const removeScreenLock = () => removeLocal(CONFIG);
+export function removeScreenLock(): void {
+  removeLocal(CONFIG);
+  removeLocal(RESET_ASKED);
+}
+
+const RESET_DELAY = 24 * 60 * 60 * 1000;
+
+/** From when on the lock can be removed without its password; undefined when nobody has asked for that. */
+export function resetDueAt(): number | undefined {
+  const askedAt = Number(readLocal(RESET_ASKED));
+  return askedAt ? askedAt + RESET_DELAY : undefined;
+}
+
+/** Whoever has forgotten everything waits a day. Whoever knows the password meanwhile ends that by opening the lock. */
+export function askForReset(): void {
+  if (!resetDueAt()) writeLocal(RESET_ASKED, String(Date.now()));
+  screenLockChanged.emit();
+}
+export const endReset = () => removeLocal(RESET_ASKED);
 
 export const lockPersonalCalendarNow = command('lockPersonalCalendarNow', () => {
   if (hasScreenLock()) setWindowUnlocked(false);

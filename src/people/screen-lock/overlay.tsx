@@ -1,33 +1,74 @@
 import { useRef, useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';
-import { Button, Icon, Notice, showCustomInputModal, TextInput } from '../../ui';
+import { formatDateTimeKR } from '../../core/values/dates';
+import { Button, Icon, Notice, showCustomInputModal, TextInput, useEmitter } from '../../ui';
 import { pageCover } from '../page-cover';
-import { isLockPassword, isScreenLocked, loadCfg, removeScreenLock, setWindowUnlocked } from './lock';
+import { hasPinOfOwner, isPinOfOwner } from '../pins';
+import {
+  askForReset,
+  endReset,
+  isLockPassword,
+  isScreenLocked,
+  loadCfg,
+  removeScreenLock,
+  resetDueAt,
+  screenLockChanged,
+  setWindowUnlocked,
+} from './lock';
 
-async function resetForgottenLock(): Promise<void> {
-  const answer = await showCustomInputModal(
-    '잠금 초기화',
-    '비밀번호를 잊으셨다면 이 기기의 개인 잠금을 초기화할 수 있습니다.\n계속하려면 "초기화"라고 입력해 주세요.',
-  );
-  if (answer?.trim() !== '초기화') return;
+const WITH_PIN =
+  '비밀번호를 잊으셨다면 대표님이나 이 기기에 로그인된 분의 PIN 번호로 잠금을 바로 초기화할 수 있습니다.\nPIN 번호도 모르면 빈칸으로 두고 확인을 누르세요. 24시간 뒤에 초기화할 수 있습니다.';
+const WRONG_PIN = 'PIN 번호가 일치하지 않습니다.';
+
+function reset(): void {
   removeScreenLock();
   setWindowUnlocked(true);
   showToast('🔓 개인 달력 잠금이 초기화되었습니다.', 'info');
 }
 
+/** Whoever merely stands here must not get in. Answers what is wrong. */
+async function resetForgottenLock(): Promise<string> {
+  const dueAt = resetDueAt();
+  if (dueAt && dueAt <= Date.now()) reset();
+  else if (hasPinOfOwner()) {
+    const pin = await showCustomInputModal('잠금 초기화', WITH_PIN, '', { masked: true });
+    if (pin === null) return '';
+    if (isPinOfOwner(pin.trim())) reset();
+    else if (pin.trim()) return WRONG_PIN;
+    else askForReset();
+  } else askForReset();
+  return '';
+}
+
+function ResetNotice() {
+  const dueAt = resetDueAt();
+  if (!dueAt) return null;
+  return (
+    <Notice>
+      {dueAt <= Date.now()
+        ? '이제 아래 버튼으로 잠금을 초기화할 수 있습니다.'
+        : `${formatDateTimeKR(new Date(dueAt).toISOString()).slice(5, 16)}부터 잠금을 초기화할 수 있습니다. 그 전에 비밀번호로 열면 취소됩니다.`}
+    </Notice>
+  );
+}
+
 function LockScreen() {
   const [password, setPassword] = useState('');
-  const [wasWrong, setWrong] = useState(false);
+  const [error, setError] = useState('');
   const input = useRef<HTMLInputElement>(null);
   const { hint } = loadCfg();
+  useEmitter(screenLockChanged);
 
   function unlock() {
     if (isLockPassword(password)) {
+      const wasAsked = resetDueAt() !== undefined;
+      endReset();
       setWindowUnlocked(true);
       showToast('🔓 잠금이 해제되었습니다!', 'success');
+      if (wasAsked) showToast('누군가 신청해 둔 잠금 초기화를 취소했습니다.', 'warn');
       return;
     }
-    setWrong(true);
+    setError('비밀번호가 일치하지 않습니다. 다시 입력해 주세요.');
     setPassword('');
     input.current?.focus();
   }
@@ -54,15 +95,16 @@ function LockScreen() {
         aria-label="비밀번호"
         autofocus
       />
-      {wasWrong && (
+      {error && (
         <p class="field-error" role="alert">
-          비밀번호가 일치하지 않습니다. 다시 입력해 주세요.
+          {error}
         </p>
       )}
+      <ResetNotice />
       <Button variant="primary" onClick={unlock}>
         잠금 해제
       </Button>
-      <Button variant="ghost" size="sm" onClick={resetForgottenLock}>
+      <Button variant="ghost" size="sm" onClick={async () => setError(await resetForgottenLock())}>
         비밀번호를 잊으셨나요? (이 기기 잠금 초기화)
       </Button>
     </>

@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openPage, run, toastsOn } from '../../../test/page';
+import { USERS } from '../../../test/fixtures';
+import { openPage, run, says, toastsOn } from '../../../test/page';
 import { reload } from '../../../test/program';
+import { hashPin } from '../pin';
 import { simpleHash } from './lock';
 
 const OVERLAY = '#personal-cal-lock-overlay';
@@ -20,13 +22,16 @@ test('the lock is set, covers the page and its shortcuts, and returns in every n
     ['a', 'a', '2~30자로'],
     ['a'.repeat(31), 'a'.repeat(31), '2~30자로'],
     ['a ', 'a', '확인이 일치하지 않습니다'],
+    ['0429', '0429', '힌트에 비밀번호가 들어 있습니다'],
   ] as const) {
+    await fields.nth(2).fill('생일 04 29');
     await fields.nth(0).fill(password);
     await fields.nth(1).fill(again);
     await page.keyboard.press('Enter');
     expect(await page.textContent('#personal-lock-quick-modal [role=alert]')).toContain(error);
   }
   await fields.nth(2).fill(' 한 글자와 빈칸 ');
+  await fields.nth(0).fill('a ');
   await fields.nth(1).fill('a ');
   await page.keyboard.press('Enter');
   await page.getByText('힌트: 한 글자와 빈칸').waitFor();
@@ -50,19 +55,40 @@ test('the lock is set, covers the page and its shortcuts, and returns in every n
   await page.waitForSelector(OVERLAY);
 });
 
-test('a forgotten password is reset by the word alone', async () => {
-  const page = await openPage(withLock({ enabled: true, hash: simpleHash('secret') }));
+test('a forgotten password is reset by the owner’s PIN, and by nobody who merely stands there', async () => {
+  const page = await openPage({
+    ...withLock({ enabled: true, hash: simpleHash('secret') }),
+    users: [{ ...USERS.admin, pin_code: hashPin('2580') }, USERS.staff],
+  });
   for (const [answer, staysLocked] of [
-    ['', true],
-    ['초기', true],
-    [' 초기화 ', false],
+    ['초기화', true],
+    ['2580', false],
   ] as const) {
     await page.getByText('비밀번호를 잊으셨나요?').click();
     await page.fill('#custom-prompt-input', answer);
     await page.click('#custom-prompt-ok');
-    expect(await page.isVisible(OVERLAY)).toBe(staysLocked);
+    await page.waitForSelector(staysLocked ? `${OVERLAY} [role=alert]` : '#user-chip');
   }
   expect(await page.evaluate(() => localStorage['zodaz_personal_cal_lock_v1'])).toBeUndefined();
+});
+
+test('without any PIN a forgotten lock opens after a day, unless its owner has opened it meanwhile', async () => {
+  const page = await openPage(withLock({ enabled: true, hash: simpleHash('secret') }));
+  const forgot = page.getByText('비밀번호를 잊으셨나요?');
+  await forgot.click();
+  await page.getByText('03-11 07:00부터').waitFor();
+  await forgot.click();
+  await typePassword(page, 'secret');
+  await says(page, '잠금 초기화를 취소했습니다');
+
+  await page.keyboard.press('Control+Shift+KeyL');
+  await forgot.click();
+  await page.clock.fastForward('23:00:00');
+  await forgot.click();
+  expect(await page.isVisible(OVERLAY)).toBe(true);
+  await page.clock.fastForward('01:01:00');
+  await forgot.click();
+  await page.waitForSelector('#user-chip');
 });
 
 test('the settings card sets the lock, and removes it only for the password', async () => {

@@ -3,6 +3,7 @@ import './dense-modal.css';
 import { type ComponentChildren, createContext, type TargetedEvent } from 'preact';
 import { useContext, useLayoutEffect, useRef } from 'preact/hooks';
 import { ActionMenu } from '../action-menu';
+import { Button } from '../button';
 import { cx } from '../classes';
 import { useBackButton } from '../dom/back-button';
 import { isNativePopoverOpen } from '../dom/escape';
@@ -29,6 +30,8 @@ const boxOf = (event: TargetedEvent<HTMLElement>) => event.currentTarget.closest
 type CloseAction = () => unknown;
 /** What the ✕ does where it does more than close the modal. */
 const Closing = createContext<{ current?: CloseAction }>({});
+/** Closes the modal, after a question where changes of its draft would be lost. */
+const Leaving = createContext<CloseAction>(() => {});
 
 interface ContentProps {
   title: ComponentChildren;
@@ -52,7 +55,7 @@ interface ModalProps extends Partial<Omit<ContentProps, 'close'>> {
   class?: string;
   /** Escape and the back button ask before they close a form that was typed into; here nothing would be lost. */
   closesUnasked?: boolean | (() => boolean);
-  /** Whether a form holds what isn't saved, where it may come from elsewhere than its own fields. */
+  /** Whether a form holds what isn't saved: `draft.isDirty`. Then its ✕ and its `CloseButton` ask too. */
   hasChanges?: () => boolean;
   closeOnBackdrop?: boolean;
   /** After it has been closed, in whatever way. */
@@ -101,20 +104,29 @@ function WindowMenu({ id }: { id: string }) {
   );
 }
 
-const WindowControls = ({ id, close }: { id: string } & Pick<ContentProps, 'close'>) => (
-  <div class="modal-controls">
-    <WindowMenu id={id} />
-    <button
-      type="button"
-      class="modal-close"
-      title="닫기"
-      data-close={id}
-      onClick={close?.onClick ?? (() => closeModal(id))}
-    >
-      {quietEmoji(close?.label ?? '✕')}
-    </button>
-  </div>
-);
+function WindowControls({ id, close }: { id: string } & Pick<ContentProps, 'close'>) {
+  const leave = useContext(Leaving);
+  return (
+    <div class="modal-controls">
+      <WindowMenu id={id} />
+      <button
+        type="button"
+        class="modal-close"
+        title="닫기"
+        data-close={id}
+        onClick={close?.onClick ?? (() => leave())}
+      >
+        {quietEmoji(close?.label ?? '✕')}
+      </button>
+    </div>
+  );
+}
+
+/** In the footer of a form that isn't saved by closing it. */
+export function CloseButton() {
+  const leave = useContext(Leaving);
+  return <Button onClick={() => leave()}>닫기</Button>;
+}
 
 /** Header, body and footer, returned by the component inside a `Modal`. */
 export function ModalContent({ title, subtitle, actions, footer, close, children }: ContentProps) {
@@ -146,11 +158,18 @@ function useClosingByKey({
 }: Pick<ModalProps, 'id' | 'closesUnasked' | 'hasChanges'>) {
   const isTyped = useRef(false);
   const closing = useRef<CloseAction | undefined>(undefined);
+  const mayLose = () =>
+    confirmAction({
+      text: '이 창을 닫을까요?\n저장하지 않은 내용은 사라집니다.',
+      confirmLabel: '닫기',
+    });
+  const leave = async () => {
+    if (!hasChanges?.() || (await mayLose())) closeModal(id);
+  };
   const close = async () => {
-    const text = '이 창을 닫을까요?\n저장하지 않은 내용은 사라집니다.';
     const isSafe = typeof closesUnasked === 'function' ? closesUnasked() : closesUnasked;
     const wouldLose = !isSafe && (isTyped.current || hasChanges?.());
-    if (wouldLose && !(await confirmAction({ text, confirmLabel: '닫기' }))) return;
+    if (wouldLose && !(await mayLose())) return;
     await (closing.current ?? (() => closeModal(id)))();
   };
   useBackButton(close);
@@ -162,13 +181,13 @@ function useClosingByKey({
   const noteTyping = (event: Event) => {
     isTyped.current ||= (event.target as Element).matches(TYPED);
   };
-  return { closing, noteTyping, onEscape };
+  return { closing, leave, noteTyping, onEscape };
 }
 
 function Box({ id, size = 'md', width, class: name, closesUnasked, hasChanges, children }: ModalProps) {
   const ref = useRef<HTMLDivElement>(null);
   const layout = useObservable(layoutOf(id));
-  const { closing, noteTyping, onEscape } = useClosingByKey({ id, closesUnasked, hasChanges });
+  const { closing, leave, noteTyping, onEscape } = useClosingByKey({ id, closesUnasked, hasChanges });
   useFocusTrap(ref, onEscape);
   const px = (length?: number) => (length ? `${length}px` : undefined);
   return (
@@ -195,7 +214,9 @@ function Box({ id, size = 'md', width, class: name, closesUnasked, hasChanges, c
       }}
     >
       <ErrorBoundary>
-        <Closing.Provider value={closing}>{children}</Closing.Provider>
+        <Closing.Provider value={closing}>
+          <Leaving.Provider value={leave}>{children}</Leaving.Provider>
+        </Closing.Provider>
       </ErrorBoundary>
       <ResizeGrips onPress={(event, direction) => startResize(event, boxOf(event), direction)} />
     </div>
