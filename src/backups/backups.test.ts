@@ -4,6 +4,7 @@ import { state } from '../core/state';
 import { IMAGE_LEFT_OUT } from '../core/sync';
 import type { CalendarEvent } from '../core/types';
 import {
+  freeManualKey,
   freeSafetyKey,
   getBrowserDailyBackups,
   readBrowserBackup,
@@ -97,14 +98,13 @@ test('two weeks of copies are kept, one a day, whole and with their pictures', a
   expect([...device.indexedDb.keys()].filter((key) => key.startsWith('media:'))).toEqual([]);
 });
 
-test('whoever restores one day after the other to find the right one pushes none of them out', async () => {
+test('neither restores nor backups by hand push out or replace the daily ones', async () => {
   for (const day of days(14)) await saveBrowserDailyBackupSnapshot(day, day);
   for (let times = 0; times < 16; times++) await saveBrowserDailyBackupSnapshot(freeSafetyKey(), 'safety');
+  for (let times = 0; times < 16; times++) await saveBrowserDailyBackupSnapshot(freeManualKey(), 'by hand');
   const labels = getBrowserDailyBackups().map(({ label }) => label);
-  expect([labels.filter((label) => label === 'safety').length, labels]).toEqual([
-    14,
-    expect.arrayContaining(days(14)),
-  ]);
+  const countOf = (kind: string) => labels.filter((label) => label === kind).length;
+  expect([countOf('safety'), countOf('by hand'), labels]).toEqual([14, 14, expect.arrayContaining(days(14))]);
 });
 
 test.each([

@@ -17,7 +17,7 @@ import {
 } from './snapshot';
 
 export interface DailyBackupEntry {
-  /** A day, or "pre-restore-", a day and, from its second restore on, a number. */
+  /** A day; or "manual-" or "pre-restore-", a day and, from the second of that day on, a number. */
   dateKey: string;
   label: string;
   savedAt: string;
@@ -98,22 +98,28 @@ async function dropUnlisted(listKey: string): Promise<void> {
 }
 
 const SAFETY_COPY = 'pre-restore-';
+const BY_HAND = 'manual-';
 
-/** Each restore of a day has a safety copy of its own: the first holds what the user may want back. */
-export function freeSafetyKey(): string {
+function freeKey(kind: string): string {
   const taken = new Set(getBrowserDailyBackups().map((entry) => entry.dateKey));
-  const first = SAFETY_COPY + today();
+  const first = kind + today();
   let key = first;
   for (let count = 2; taken.has(key); count++) key = `${first}-${count}`;
   return key;
 }
 
-const isSafetyCopy = ({ dateKey }: DailyBackupEntry) => dateKey.startsWith(SAFETY_COPY);
+/** Each restore of a day has a safety copy of its own: the first holds what the user may want back. */
+export const freeSafetyKey = () => freeKey(SAFETY_COPY);
+/** The day's automatic backup may be from before a mistake, and so may an earlier one by hand. */
+export const freeManualKey = () => freeKey(BY_HAND);
 
-/** Whoever looks for the right day restores several of them: their safety copies must not push the days out. */
+const kindOf = ({ dateKey }: DailyBackupEntry) =>
+  [SAFETY_COPY, BY_HAND].find((kind) => dateKey.startsWith(kind)) ?? '';
+
+/** Whoever looks for the right day restores several of them: their safety copies must not push the days out, nor may backups by hand. */
 const newestOfEachKind = (newestFirst: readonly DailyBackupEntry[]) =>
   newestFirst.filter((entry, at) => {
-    const newer = newestFirst.slice(0, at).filter((other) => isSafetyCopy(other) === isSafetyCopy(entry));
+    const newer = newestFirst.slice(0, at).filter((other) => kindOf(other) === kindOf(entry));
     return newer.length < KEPT;
   });
 
@@ -144,7 +150,7 @@ export const saveBrowserDailyBackupSnapshot = command(
       writeLocal(listKey, JSON.stringify(newestOfEachKind([entry, ...others]).slice(0, most)));
 
     const entry = { ...describe(dateKey, label, data, length), ...(!isApart && { data }) };
-    if (write(entry, 2 * KEPT) || write(entry, 6)) {
+    if (write(entry, 3 * KEPT) || write(entry, 6)) {
       // Without IndexedDB there is nothing to tidy.
       await dropUnlisted(listKey).catch(() => {});
       return entry;

@@ -10,7 +10,7 @@ import { showToast } from '../core/toast';
 import { today } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
 import { jsonPieces } from '../core/values/json-pieces';
-import { type DailyBackupEntry, saveBrowserDailyBackupSnapshot } from './browser';
+import { type DailyBackupEntry, freeManualKey, saveBrowserDailyBackupSnapshot } from './browser';
 import { saveCloudBackupSnapshot } from './cloud';
 import { type BackupSnapshot, buildBackup } from './snapshot';
 
@@ -49,7 +49,7 @@ async function saveHostFile(label: string, data: BackupSnapshot): Promise<HostFi
 }
 
 /** What the browser and the PC hold; none of them when both had no room. */
-export async function saveOnDevice(label: string, data: BackupSnapshot, dateKey = today()) {
+export async function saveOnDevice(label: string, data: BackupSnapshot, dateKey: string) {
   const browser = await saveBrowserDailyBackupSnapshot(dateKey, label, data);
   const { fileName, error } = await saveHostFile(label, data);
   if (error) showToast(`내 PC 백업폴더에 저장하지 못했습니다: ${error}`, 'warn');
@@ -62,9 +62,9 @@ interface Places {
   isInCloud: boolean;
 }
 
-async function saveEverywhere(label: string): Promise<Places | undefined> {
+async function saveEverywhere(label: string, dateKey: string): Promise<Places | undefined> {
   const data = await buildBackup();
-  const onDevice = await saveOnDevice(label, data);
+  const onDevice = await saveOnDevice(label, data, dateKey);
   const isInCloud = Boolean(await saveCloudBackupSnapshot(label, data));
   if (onDevice.browser || onDevice.fileName || isInCloud) return { ...onDevice, isInCloud };
   showToast(NO_ROOM, 'error');
@@ -89,7 +89,7 @@ export const runDailyBackup = command('runDailyBackup', async (): Promise<void> 
   const workspaceDay = `${session.id} ${day}`;
   if (lastTry?.workspaceDay === workspaceDay && Date.now() - lastTry.at < RETRY_AFTER_MS) return;
   lastTry = { workspaceDay, at: Date.now() };
-  if (!(await saveEverywhere(`일일자동백업_${day}`)) || session !== currentSession()) return;
+  if (!(await saveEverywhere(`일일자동백업_${day}`, day)) || session !== currentSession()) return;
   lastTry = undefined;
   state.lastAutoBackupDate = day;
   scheduleSave();
@@ -97,7 +97,7 @@ export const runDailyBackup = command('runDailyBackup', async (): Promise<void> 
 
 export const backUpNow = command('backUpNow', async (): Promise<void> => {
   const label = `수동백업_${state.currentUser?.name || 'admin'}_${today()}`;
-  const places = await saveEverywhere(label);
+  const places = await saveEverywhere(label, freeManualKey());
   if (!places) return;
   const name = places.fileName ?? label;
   const inAudit = namesOf(places, ['브라우저', 'PC', '클라우드']).join('+');
@@ -109,7 +109,7 @@ export const backUpNow = command('backUpNow', async (): Promise<void> => {
 
 export const quickDailyBackupNow = command('quickDailyBackupNow', async (): Promise<void> => {
   const day = today();
-  const places = await saveEverywhere(`날짜수동백업_${day}`);
+  const places = await saveEverywhere(`날짜수동백업_${day}`, freeManualKey());
   if (!places) return;
   await recordAudit('BACKUP', 'system', day, `날짜별 스냅샷 백업 (${day})`);
   backupsChanged.emit();

@@ -3,6 +3,7 @@ import { userChanged } from '../core/app-events';
 import { isDesktop } from '../core/host';
 import { financePrompt, hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
+import { cloud } from '../core/sync';
 import type { AuditLog, CalendarEvent } from '../core/types';
 import { formatDateTimeKR, instant } from '../core/values/dates';
 import {
@@ -52,14 +53,21 @@ const BACKUP_COLUMNS: Column<ListedBackup>[] = [
   },
 ];
 
+function hintOf(isDoubled: boolean): string {
+  if (isDoubled) return '매일 자동 백업 및 수동 스냅샷을 로컬 PC 폴더와 클라우드에 이중 보관합니다.';
+  if (cloud.raw) return '매일 자동 백업과 수동 백업을 이 기기와 클라우드에 보관합니다.';
+  return '매일 자동 백업과 수동 백업을 이 기기에 보관합니다. 기기가 고장 날 때를 대비해 [파일 내보내기]로 다른 곳에도 보관해 주세요.';
+}
+
 function Backups() {
   const backups = useObservable(listedBackups);
   useLayoutEffect(watchBackups, []);
+  const isDoubled = isDesktop() && Boolean(cloud.raw);
   return (
     <Card
       grow
       title="💾 자동/수동 데이터 백업 보관함"
-      hint="매일 자동 백업 및 수동 스냅샷을 로컬 PC 폴더와 클라우드에 이중 보관합니다."
+      hint={hintOf(isDoubled)}
       actions={
         <>
           <Button id="btn-export-json" onClick={exportJson}>
@@ -79,7 +87,7 @@ function Backups() {
             </Button>
           )}
           <Button id="btn-create-backup" variant="primary" onClick={() => backUpNow()}>
-            + 지금 즉시 백업 (PC+클라우드)
+            + 지금 즉시 백업{isDoubled && ' (PC+클라우드)'}
           </Button>
         </>
       }
@@ -89,7 +97,7 @@ function Backups() {
         bodyId="backup-tbody"
         rows={backups ?? []}
         columns={BACKUP_COLUMNS}
-        empty={backups ? '백업 스냅샷이 없습니다. 우측 상단 [+ 지금 즉시 백업]을 눌러보세요.' : <Loading />}
+        empty={backups ? '백업이 없습니다. 우측 상단 [+ 지금 즉시 백업]을 눌러보세요.' : <Loading />}
       />
     </Card>
   );
@@ -175,7 +183,7 @@ function History() {
 export function BackupsScreen() {
   useEmitter(userChanged);
   if (state.currentUser?.role !== 'admin')
-    return <EmptyState>👑 관리자(Admin)만 열람 및 복원할 수 있습니다.</EmptyState>;
+    return <EmptyState>👑 관리자만 열람 및 복원할 수 있습니다.</EmptyState>;
   // A backup holds the firm's books, and the history their figures.
   if (!hasFinancePermission())
     return (

@@ -1,7 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
+import { getDefaultSeedData } from '../core/seed';
 import { state } from '../core/state';
 import type { Role, WorkspaceUser } from '../core/types';
-import { canEditEvent, canViewEvent } from './visibility';
+import { canEditEvent, canViewEvent, isWork } from './visibility';
 
 const user = (role: Role, name = '김도현'): WorkspaceUser => ({ id: name, name, role });
 
@@ -23,4 +24,10 @@ test.each([
   state.currentUser = who ?? null;
   const event = { id: 'e', title: '간판 시공', start_date: '2026-12-07', scope, owner_name: '박서연' };
   expect([canViewEvent(event), canEditEvent(event)]).toEqual([view, edit]);
+});
+
+test('a new firm’s welcome is no work until somebody makes a job of it', () => {
+  const [welcome] = getDefaultSeedData().events;
+  expect(isWork(welcome!)).toBe(false);
+  expect(isWork({ ...welcome!, title: '하늘카페 실측' })).toBe(true);
 });

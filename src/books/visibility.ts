@@ -4,6 +4,7 @@ import { perEvent } from '../core/event-views';
 import { getEventQuoteData } from '../core/quote-data';
 import { hasFinancePermission, hasOfficeRights } from '../core/rights';
 import { findRow } from '../core/rows';
+import { WELCOME } from '../core/seed';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
@@ -76,10 +77,7 @@ export const memoWithoutCosts = (memo: string | null | undefined) =>
 /** The guard of whatever creates or saves an event; it tells a viewer why not. */
 export function mayWriteInScope(scope: string | undefined): boolean {
   if (scope !== 'shared' || state.currentUser?.role !== 'viewer') return true;
-  showToast(
-    '뷰어(Viewer) 권한은 공용 일정을 등록하거나 수정할 수 없습니다. 개인 일정으로 등록해 주세요.',
-    'error',
-  );
+  showToast('뷰어 권한은 공용 일정을 등록하거나 수정할 수 없습니다. 개인 일정으로 등록해 주세요.', 'error');
   return false;
 }
 
@@ -96,9 +94,12 @@ export const doesEventOccurOnDate = command(
   (event: CalendarEvent, date: string) => fallsOn(event, date) && isVisible(event),
 );
 
+/** Stands on the calendar, and is more than a new firm's welcome. */
+export const isWork = (event: CalendarEvent) => event.title !== WELCOME && !isKeptOffCalendar(event);
+
 /** What there is to do, or was done, on its day. Purchases and payments are only recorded there. */
 export const isDaysWork = (event: CalendarEvent): boolean =>
-  !isKeptOffCalendar(event) && !(event.is_done && isLedgerDocument(event));
+  isWork(event) && !(event.is_done && isLedgerDocument(event));
 
 /** Saved quotes, and statements and bills that their owner keeps off the calendar, are events too. */
 export function isKeptOffCalendar(event: CalendarEvent): boolean {

@@ -4,9 +4,9 @@ import type { Role, WorkspaceUser } from './types';
 /** What each role is called in the users table, the login list and the user modal. */
 export const ROLES: Record<Role, { table: string; login: string; option: string }> = {
   admin: {
-    table: '👑 대표/관리자 (Admin)',
+    table: '👑 대표/관리자',
     login: '👑대표/관리자',
-    option: '👑 대표 / 관리자 (Admin - 매출·견적 전체 권한)',
+    option: '👑 대표 / 관리자 (매출·견적 전체 권한)',
   },
   manager: {
     table: '💼 매니저/경리 (견적·매출 권한)',

@@ -5,6 +5,9 @@ import type { StoreLists } from './types';
 import { now, today } from './values/dates';
 import { uuid } from './values/ids';
 
+/** Whoever writes something else there has made a job of it. */
+export const WELCOME = '[실측/견적] 누브라 AI 비서 시작하기 (날짜 더블클릭으로 실측·시안·시공 일정 등록)';
+
 /** What a workspace that has nothing starts with: someone to log in as, and a first event to try out. */
 export const getDefaultSeedData = command('getDefaultSeedData', (defaultUserName?: string): StoreLists => {
   const userName = (defaultUserName || readLocal('zodaz_user_name') || '관리자').trim() || '관리자';
@@ -34,9 +37,9 @@ export const getDefaultSeedData = command('getDefaultSeedData', (defaultUserName
         ...seed,
         ...owner,
         id: uuid(),
-        title: '[실측/견적] 누브라 AI 비서 시작하기 (날짜 더블클릭으로 실측·시안·시공 일정 등록)',
+        title: WELCOME,
         description:
-          '상단 [🏠 내 달력 (PC 연동)] 버튼을 누르면 사무실 PC·노트북·직원 PC와 회사 전용코드로 0.1초 실시간 연동됩니다.',
+          '이 안내는 지우거나 첫 일정으로 고쳐 쓰셔도 됩니다.\n직원·휴대폰과 함께 쓰시려면 상단의 회사 이름을 눌러 주세요. 필요한 설정을 안내해 드립니다.',
         scope: 'shared',
         category: '실측/견적',
         color: '#0ea5e9',
@@ -65,7 +68,7 @@ export const getDefaultSeedData = command('getDefaultSeedData', (defaultUserName
         scope: 'work',
         title: '환영 메모',
         content:
-          '📌 환영합니다! 이곳에 빠른 메모나 화면 캡처(Ctrl+V) 이미지를 붙여넣으세요.\n상단 [🏠 내 달력 (PC 연동)] 버튼에서 회사 전용코드를 다른 PC에 입력하면 실시간 연동됩니다!',
+          '📌 환영합니다! 이곳에 빠른 메모나 화면 캡처(Ctrl+V) 이미지를 붙여넣으세요.\n직원·휴대폰과 함께 쓰시려면 상단의 회사 이름을 눌러 주세요.',
         color: '#fef08a',
         is_pinned: true,
         is_done: false,

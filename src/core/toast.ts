@@ -1,4 +1,5 @@
 import { command } from './command';
+import { withoutShortcuts } from './device/touch';
 
 export type ToastKind = 'info' | 'success' | 'warn' | 'error';
 
@@ -9,7 +10,7 @@ export const showToast = command('showToast', (message: string, kind: ToastKind 
   const toast = document.createElement('div');
   toast.className = `toast toast-${kind}`;
   toast.setAttribute('role', kind === 'error' ? 'alert' : 'status');
-  toast.textContent = message;
+  toast.textContent = withoutShortcuts(message);
   area.append(toast);
   setTimeout(() => toast.remove(), 4000);
 });

@@ -1,7 +1,7 @@
 /** Which events a reminder tells of, when, and to whom. */
 
 import { alertMinutesOf, byStartTime } from '../books/recurrence';
-import { canUserViewEvent, canViewEvent, isDaysWork, isKeptOffCalendar } from '../books/visibility';
+import { canUserViewEvent, canViewEvent, isDaysWork, isWork } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
 import { inStoredOrder } from '../core/row-index';
 import { findRow } from '../core/rows';
@@ -69,7 +69,7 @@ export function findDueAlerts(at: Date): DueAlert[] {
       if (left < 0) continue;
       for (const minutes of alertMinutesOf(event)) {
         const isDue = left <= minutes && left >= minutes - ALERT_WINDOW_MINUTES;
-        if (isDue && !isKeptOffCalendar(event)) due.push({ event, day, minutes });
+        if (isDue && isWork(event)) due.push({ event, day, minutes });
       }
     }
   }

@@ -1,5 +1,6 @@
 /** The kit that screens are made of. README.md has an example of each part. */
 
+export * from '../core/device/touch';
 export * from '../core/observable';
 export * from './action-menu';
 export * from './button';
@@ -17,7 +18,6 @@ export * from './dom/next-cell';
 export * from './dom/phone-keyboard';
 export * from './dom/scroll-sideways';
 export { passDatesWithOneTab, tabPast } from './dom/tab-stops';
-export * from './dom/touch';
 export * from './dom/track-pointer';
 export * from './error-boundary';
 export * from './files/clipboard';

@@ -1,6 +1,6 @@
 import { type ComponentChildren, Fragment, isValidElement } from 'preact';
+import { withoutShortcuts } from '../core/device/touch';
 import { cx } from './classes';
-import { withoutShortcuts } from './dom/touch';
 import icons from './icons.json';
 
 /** One emoji, however many code points it has, or another sign that has an icon. */

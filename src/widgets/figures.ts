@@ -5,7 +5,7 @@ import { isRecurring } from '../books/recurrence';
 import { sumOf } from '../books/rules/amounts';
 import { claimOfLedger } from '../books/rules/claims';
 import { getPartyLedgers, type Ledger } from '../books/rules/ledgers';
-import { canViewEvent, isDaysWork, isKeptOffCalendar, viewerKey } from '../books/visibility';
+import { canViewEvent, isDaysWork, isWork, viewerKey } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
 import { monthStats } from '../calendar/toolbar/month-stats';
 import { eventsWhere } from '../core/event-views';
@@ -43,7 +43,7 @@ function tally(amounts: number[]): Tally {
   return { count: positive.length, sum: positive.reduce((sum, amount) => sum + amount, 0) };
 }
 
-const isJob = (event: CalendarEvent) => canViewEvent(event) && !isKeptOffCalendar(event);
+const isJob = (event: CalendarEvent) => canViewEvent(event) && isWork(event);
 
 /** Set once a day, not for every event. */
 let day = '';

@@ -5,7 +5,7 @@ import { isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/cla
 import { getPartyLedgers } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
-import { canViewEvent, isKeptOffCalendar } from '../../books/visibility';
+import { canViewEvent, isWork } from '../../books/visibility';
 import { state } from '../../core/state';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
@@ -24,7 +24,7 @@ const LONG_OVERDUE_DAYS = 30;
 function todaysEvents(day: string) {
   return collectEventsForDateRange([day])
     .map(({ event }) => event)
-    .filter((event) => !isKeptOffCalendar(event));
+    .filter(isWork);
 }
 
 const countCarriedOver = (day: string) =>
@@ -33,7 +33,7 @@ const countCarriedOver = (day: string) =>
       event.start_date < day &&
       !event.is_done &&
       canViewEvent(event) &&
-      !isKeptOffCalendar(event) &&
+      isWork(event) &&
       !isGiroBillEvent(event) &&
       !isPurchaseStatementEvent(event),
   ).length;

@@ -1,7 +1,7 @@
 /** The schedule of a day or a week as a message for the messenger. */
 import { readable } from '../../books/readable';
 import { byStartTime } from '../../books/recurrence';
-import { isKeptOffCalendar, memoWithoutCosts } from '../../books/visibility';
+import { isWork, memoWithoutCosts } from '../../books/visibility';
 import { naverMapUrl } from '../../calendar/maps';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -21,7 +21,7 @@ const NOT_COPIED = '클립보드에 복사하지 못했습니다. 아래 상자�
 /** What the crew needs: prices, and rows that stand in the ledger alone, are none of its business. */
 const crewEvents = (dates: readonly string[]) =>
   collectEventsForDateRange(dates)
-    .filter(({ event }) => !isKeptOffCalendar(event))
+    .filter(({ event }) => isWork(event))
     .map(({ date, event }) => ({ date, event: readable(event, () => false) }));
 
 /** Events without a time stand first. */

@@ -2,7 +2,7 @@
 
 import { isLedgerDocument } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
-import { isKeptOffCalendar } from '../../books/visibility';
+import { isWork } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
@@ -90,7 +90,7 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
   });
   const hits = collectEventsForDateRange(dates, keyword).filter(
     ({ event }) =>
-      !isKeptOffCalendar(event) && !(params.isOpen && (event.is_done || isLedgerDocument(event))),
+      isWork(event) && !(params.isOpen && (event.is_done || isLedgerDocument(event))),
   );
   if (!hits.length && params.otherwise) {
     const reply = `📅 ${label}에 등록된 일정이 없습니다. 아래 내용으로 새로 등록할까요?`;

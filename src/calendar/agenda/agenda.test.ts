@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
-import { anEvent, USERS } from '../../../test/fixtures';
+import { anEvent, TODAY, USERS } from '../../../test/fixtures';
 import { openPage, rowsOn, run } from '../../../test/page';
+import { addDays } from '../../core/values/dates';
+
+const isInSight = (row: Element) => {
+  const { top, bottom } = row.getBoundingClientRect();
+  return document.elementFromPoint(innerWidth / 2, (top + bottom) / 2)?.closest('tr') === row;
+};
 
 test('the agenda lists what the user may see, latest first, and the rest on request', async () => {
   const old = Array.from({ length: 249 }, (_, i) =>
@@ -33,6 +39,18 @@ test('the agenda lists what the user may see, latest first, and the rest on requ
   await page.click('button:has-text("이전 일정 +1건 모두 보기")');
   await page.click('tr:has-text("옛일 248") button');
   expect(await page.inputValue('#evt-title')).toBe('옛일 248');
+});
+
+test('the agenda opens at today, with the next days above it', async () => {
+  const days = Array.from({ length: 60 }, (_, i) => addDays(TODAY, i - 30));
+  const page = await openPage({
+    events: days.map((day) => anEvent({ title: `${day} 시공`, start_date: day })),
+  });
+  await run(page, 'switchTab', 'agenda');
+  for (const day of [TODAY, addDays(TODAY, 1)])
+    await expect(
+      page.locator('#agenda-tbody tr', { hasText: `${day} 시공` }).evaluate(isInSight),
+    ).resolves.toBe(true);
 });
 
 test("a phone's card opens its event, and its tick only marks it done", async () => {

@@ -1,7 +1,7 @@
 /** The tab that lists every event with its recurrence and alerts. */
 import { isBookEntry, looksDone } from '../../books/rules/classify';
 import './agenda.css';
-import { useMemo } from 'preact/hooks';
+import { useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { readable } from '../../books/readable';
 import {
   alertMinutesOf,
@@ -33,6 +33,7 @@ import {
   quietEmoji,
   Select,
   Stack,
+  type TableHandle,
   Toolbar,
   useEmitter,
   useObservable,
@@ -45,6 +46,7 @@ import { openEventModal } from '../event-modal/open';
 import { type AgendaFilter, agendaEvents } from './listing';
 
 const FIRST_ROWS = 250;
+const ROWS_BELOW_TODAY = 5;
 /** Stands for the row with the button that shows the rest. */
 const MORE = { id: 'agenda-more' } as CalendarEvent;
 
@@ -208,7 +210,15 @@ function Agenda() {
   const isPhone = usePhoneLayout();
   const events = useMemo(() => agendaEvents(filter), [revision, filter]);
   const hidden = isExpanded ? 0 : events.length - FIRST_ROWS;
+  const table = useRef<TableHandle>(null);
   const rows = hidden > 0 ? [...events.slice(0, FIRST_ROWS), MORE] : events;
+  const day = today();
+  const nearest = rows.findIndex(({ start_date }) => start_date <= day);
+  // With the next days above it and the last ones below.
+  useLayoutEffect(() => {
+    const row = rows[Math.min(nearest + ROWS_BELOW_TODAY, rows.length - 1)];
+    if (nearest > 0 && row) table.current?.scrollToRow(row.id);
+  }, [filter]);
   return (
     <Stack grow class="agenda">
       <Toolbar>
@@ -241,6 +251,8 @@ function Agenda() {
         rows={rows}
         columns={isPhone ? PHONE_COLUMNS : COLUMNS}
         scrollKey={filter}
+        tableRef={table}
+        activeKey={rows[nearest]?.start_date === day ? rows[nearest].id : null}
         empty="표시할 일정이 없습니다."
         onRowOpen={({ id }) => openEventModal(id)}
         groupRow={(row) =>

@@ -3,7 +3,7 @@
 import { datesFrom, isRecurring } from '../../books/recurrence';
 import { isBookEntry, isGiroBillEvent } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
-import { canEditEvent, canViewEvent, isKeptOffCalendar, viewerKey } from '../../books/visibility';
+import { canEditEvent, canViewEvent, isWork, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { eventsWhere } from '../../core/event-views';
 import { observable } from '../../core/observable';
@@ -33,7 +33,7 @@ const isOverdue = (event: CalendarEvent) =>
   event.end_date! < period.today &&
   !isRecurring(event) &&
   canViewEvent(event) &&
-  !isKeptOffCalendar(event);
+  isWork(event);
 
 export const getOverdueIncompleteEvents = command(
   'getOverdueIncompleteEvents',

@@ -6,7 +6,7 @@ import { partyOf } from '../../books/rules/classify';
 import { getEventLedgerNums, openToday } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { searchTest } from '../../books/search';
-import { canViewEvent, viewerKey } from '../../books/visibility';
+import { canViewEvent, isWork, viewerKey } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
 import { derived } from '../../core/derived';
 import { perInputs } from '../../core/event-views';
@@ -62,7 +62,7 @@ function addUpMoney(events: readonly CalendarEvent[]): Money {
 
 function buildMonthStats() {
   const month = shownMonth();
-  const events = eventsShownIn(month);
+  const events = eventsShownIn(month).filter(isWork);
   const booked = eventsDatedIn(month).filter(
     (event) => event.start_date.startsWith(month) && canViewEvent(event),
   );

@@ -62,9 +62,9 @@ export const testChatSoundAndPopupNow = command('testChatSoundAndPopupNow', () =
   switchVoiceOn(true);
   speakSecretaryVoiceAlert('chat', true);
   const { persona } = voiceSettings.get();
-  const { mention, fileName } = getSecretaryVoiceClipInfo();
+  const { mention } = getSecretaryVoiceClipInfo();
   const { icon } = _SECRETARY_VOICE_PERSONAS[persona];
-  const preview = `${icon} [${labelOf(persona)}] "${mention}" (${fileName}) · 프로필: ${getMyMemberIdentity().name}`;
+  const preview = `${icon} [${labelOf(persona)}] "${mention}" · 프로필: ${getMyMemberIdentity().name}`;
   const { target } = chat.get();
   const sample = { kind: 'chat', sender: '알림 점검', preview, memoId: '', target } as const;
   showArrival({ ...sample, isForAll: true, isSample: true });

@@ -107,15 +107,13 @@ export const selectSecretaryVoicePersona = command('selectSecretaryVoicePersona'
   switchVoiceOn(true);
   speakSecretaryVoiceAlert('chat', true);
   const { icon } = _SECRETARY_VOICE_PERSONAS[persona];
-  const { fileName } = getSecretaryVoiceClipInfo();
-  showToast(`${icon} [${labelOf(persona)}] 선택 완료! (${roleLabel()} · ${fileName})`, 'success');
+  showToast(`${icon} [${labelOf(persona)}] 선택 완료! (${roleLabel()})`, 'success');
 });
 
 export const previewSecretaryVoice = command('previewSecretaryVoice', (key?: PersonaKey) => {
   const persona = key ?? voiceSettings.get().persona;
   speakSecretaryVoiceAlert('chat', true, persona);
-  const { fileName } = getSecretaryVoiceClipInfo(persona);
-  showToast(`🔊 [${labelOf(persona)}] 미리듣기 (${roleLabel()} · ${fileName})`);
+  showToast(`🔊 [${labelOf(persona)}] 미리듣기 (${roleLabel()})`);
 });
 
 export const getAiGreetingClipInfo = (): Clip => greetingClip(isBossMember());

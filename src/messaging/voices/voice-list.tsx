@@ -35,7 +35,7 @@ interface VoiceListProps {
 }
 
 const VoiceList = ({ mark, title, onChoose }: VoiceListProps) => {
-  const { persona, isBoss } = useVoice();
+  const { persona } = useVoice();
   return (
     <ul class="voice-list">
       {_SECRETARY_VOICE_ORDER.map((key) => (
@@ -50,9 +50,7 @@ const VoiceList = ({ mark, title, onChoose }: VoiceListProps) => {
             }}
           >
             <b>{title(key)}</b> {key === persona && <Badge tone="primary">{mark}</Badge>}
-            <small>
-              {_SECRETARY_VOICE_PERSONAS[key].desc} · {clipOf(key, isBoss).fileName}
-            </small>
+            <small>{_SECRETARY_VOICE_PERSONAS[key].desc}</small>
           </button>
           <Button
             size="sm"
@@ -103,7 +101,7 @@ function VoiceCard() {
       <div id="settings-chat-voice-body" class="voice-settings">
         <p>
           <b>{isBoss ? quietEmoji('👑 현재 계정: 대표님(관리자)') : quietEmoji('👤 현재 계정: 직원')}</b> — "
-          {clip.mention}"<small class="hint"> 재생 파일: {clip.fileName}</small>
+          {clip.mention}"
         </p>
         <Toolbar>
           <Button active={isOn} onClick={() => toggleMsgBellSound()}>

@@ -4,10 +4,10 @@
  */
 import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../../core/command';
+import { isTouchScreen } from '../../core/device/touch';
 import { isDesktop } from '../../core/host';
 import { closePopover } from '../popover';
 import { useLatest } from '../revision';
-import { isTouchScreen } from './touch';
 
 type Close = () => unknown;
 

@@ -1,5 +1,5 @@
 /** While a phone's keyboard takes half of the screen, the field that is typed into stays in sight. */
-import { isTouchScreen } from './touch';
+import { isTouchScreen } from '../../core/device/touch';
 
 const FIELD = 'input, textarea, [contenteditable]';
 

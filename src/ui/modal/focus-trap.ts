@@ -1,7 +1,7 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
+import { isTouchScreen } from '../../core/device/touch';
 import { tabStopsIn } from '../dom/tab-stops';
-import { isTouchScreen } from '../dom/touch';
 import { isComposing } from '../forms/keys';
 import { useLatest } from '../revision';
 

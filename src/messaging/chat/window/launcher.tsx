@@ -33,7 +33,7 @@ function Launcher() {
       </span>
       <span class="chat-fab-name">멤버 채팅</span>
       <small id="office-chat-online-dot" title={title}>
-        {people}
+        {people}명
       </small>
       {unread > 0 && <b id="office-chat-unread-badge">{countLabel(unread)}</b>}
     </FloatingButton>

@@ -4,5 +4,8 @@ export const isTouchScreen = () => globalThis.matchMedia?.('(pointer: coarse)').
 /** A text without what it says about shortcuts, where there are none. Every button asks, and few name any. */
 export const withoutShortcuts = (text: string) =>
   text.includes('Ctrl') && isTouchScreen()
-    ? text.replace(/ ?\([^()]*Ctrl ?\+[^()]*\)| Ctrl\+V로/g, '')
+    ? text
+        .replace(/ ?\([^()]*Ctrl ?\+[^()]*\)| Ctrl\+V로/g, '')
+        .replace(/Ctrl ?\+ ?V → 엔터로/g, '붙여넣어')
+        .replace(/Ctrl ?\+ ?V(?:를|만)? ?(?:하세요|해주세요|누르세요|눌러 ?주세요)/g, '붙여넣으세요')
     : text;
