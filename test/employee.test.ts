@@ -1,15 +1,16 @@
 /** The firm as an employee sees it: on no screen any of its money, wherever the owner has typed it. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import type { EmailLog } from '../src/core/types';
 import { formatAmount } from '../src/core/values/money';
 import { DEMO_NOW, demoFirm } from './demo-firm';
 import { anEvent } from './fixtures';
 import { openPage, rowsOn, run, says } from './page';
 import { openScreen, PHONE_SCREENS, SCREENS } from './screens';
 
-const TYPED = ['357만', '127만', '83만'];
+const TYPED = ['357만', '127만', '83만', '641만'];
 const SHOWING_JOBS =
-  'month briefing job route client photos photo-cards proof calculators assistant agenda two-weeks day'.split(
+  'month briefing job route client photos photo-cards proof calculators assistant agenda mails two-weeks day'.split(
     ' ',
   );
 
@@ -21,7 +22,18 @@ function firmWithTypedSums() {
     description: `${event.description ?? ''}\n잔금 127만 받기`,
     subtasks: [{ text: '선금 83만원 확인', done: false }],
   }));
-  return { ...firm, events };
+  const clients = firm.clients.map((client) => ({ ...client, memo: '외상 한도 641만원, 단골' }));
+  const emailLogs: EmailLog[] = events.slice(0, 3).map(({ id, title, start_date }) => ({
+    id: `mail-${id}`,
+    mail_type: 'pre_event_alert',
+    event_id: id,
+    recipient_user_id: firm.users[0]!.id,
+    subject: `⏰ [일정 30분 전 알림] ${title} 라임아울렛`,
+    target_date: start_date,
+    status: 'sent',
+    created_at: `${start_date}T00:00:00.000Z`,
+  }));
+  return { ...firm, events, clients, emailLogs };
 }
 
 /** Texts, fields and tooltips of all that is in sight, also in papers. */

@@ -33,10 +33,25 @@ export const readable = (event: CalendarEvent, hasFinance: () => boolean = hasFi
 export const copyable = (event: CalendarEvent) =>
   readable(event) === event ? event : textsOf(event, withoutSums);
 
-type Texts = Pick<CalendarEvent, 'title' | 'description' | 'subtasks'>;
+/** The same for a text that is no event's, such as what the firm notes about a client. */
+export const readableText = (text: string) => (hasFinancePermission() ? text : hideSums(text));
 
 const join = (between: string, ...parts: readonly string[]) =>
   [...new Set(parts.map((part) => part.trim()))].filter(Boolean).join(between);
+
+/** What to store after an edit of `readableText(stored)`. */
+export function editedText(stored: string, edited: string): string {
+  const { text, lost } = restoreSums(stored, edited.trim());
+  return hasFinancePermission() ? text : join(' ', text, ...lost.map(({ sum }) => sum));
+}
+
+/** Whether the event says more than the present user may read. */
+export function holdsHiddenSums(event: CalendarEvent): boolean {
+  const { title, description } = readable(event);
+  return title !== event.title || description !== event.description;
+}
+
+type Texts = Pick<CalendarEvent, 'title' | 'description' | 'subtasks'>;
 
 function editedSteps(stored: readonly Subtask[] = [], edited: readonly Subtask[] = []): Subtask[] {
   const left = [...stored];

@@ -1,5 +1,6 @@
 /** Which events a reminder tells of, when, and to whom. */
 
+import { holdsHiddenSums, readableText } from '../books/readable';
 import { alertMinutesOf, byStartTime } from '../books/recurrence';
 import { canUserViewEvent, canViewEvent, isDaysWork, isWork } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
@@ -84,10 +85,15 @@ function eventsToldOf({ mail_type, event_id, recipient_user_id, target_date }: E
 }
 
 /** The log is open to every member; a colleague's reminder must not show what the calendar hides from them. */
-export const holdsHiddenEvents = (mail: EmailLog) =>
+const holdsHiddenEvents = (mail: EmailLog) =>
   mail.recipient_user_id !== state.currentUser?.id &&
   eventsToldOf(mail).some((event) => !canViewEvent({ ...event, is_deleted: false }));
 
+/** Nor the prices that only its recipient may read. */
+export const holdsHiddenWords = (mail: EmailLog) =>
+  holdsHiddenEvents(mail) ||
+  (mail.recipient_user_id !== state.currentUser?.id && eventsToldOf(mail).some(holdsHiddenSums));
+
 /** An alert's subject names its event. */
 export const visibleSubject = (mail: EmailLog) =>
-  mail.event_id && holdsHiddenEvents(mail) ? '🔒 비공개 일정 알림' : (mail.subject ?? '');
+  mail.event_id && holdsHiddenEvents(mail) ? '🔒 비공개 일정 알림' : readableText(mail.subject ?? '');

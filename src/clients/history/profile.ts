@@ -6,6 +6,7 @@ import { getClientDirectoryMap } from '../../books/party/directory';
 import { findClient } from '../../books/party/master';
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { resolveParty } from '../../books/party/vendors';
+import { editedText, readableText } from '../../books/readable';
 import { canEditEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -42,7 +43,7 @@ function profileOf(name: string): ClientProfile {
     phone: entry.phone,
     location: entry.location,
     // The ledger's settings stand in the memo as tags. They are not edited here, and a save keeps them.
-    memo: withoutMemoTags(entry.memo),
+    memo: readableText(withoutMemoTags(entry.memo)),
     workFolder: entry.work_folder,
   };
 }
@@ -94,7 +95,8 @@ function mergedProfile(): ClientProfile {
   const stored = readClient(findClient(form.name));
   const keys = Object.keys(form) as (keyof ClientProfile)[];
   const theirs = keys.filter((key) => profileDraft.originOf(key) !== 'user' && stored[key]);
-  return { ...form, ...Object.fromEntries(theirs.map((key) => [key, stored[key]])) };
+  const memo = editedText(withoutMemoTags(stored.memo), form.memo);
+  return { ...form, memo, ...Object.fromEntries(theirs.map((key) => [key, stored[key]])) };
 }
 
 const newClientId = () => `cli_${Date.now()}_${Math.random().toString(36).slice(2, 6).padEnd(4, '0')}`;

@@ -3,6 +3,7 @@
 import { settlementDirection } from '../../books/documents/directions';
 import { type ClientDirectoryEntry, getClientDirectoryMap, isSupplier } from '../../books/party/directory';
 import { withoutMemoTags } from '../../books/party/memo-tags';
+import { readableText } from '../../books/readable';
 import { sumOf } from '../../books/rules/amounts';
 import { claimOfLedger } from '../../books/rules/claims';
 import { isPayable, moneyIn } from '../../books/rules/details';
@@ -129,7 +130,7 @@ const Fact = ({ label, value, href }: { label: string; value: string; href?: str
 
 function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
   const showsMoney = hasFinancePermission();
-  const memo = withoutMemoTags(entry.memo);
+  const memo = readableText(withoutMemoTags(entry.memo));
   return (
     <>
       <Toolbar>

@@ -4,13 +4,7 @@ import { userChanged } from '../../core/app-events';
 import type { SettingsCard } from '../../shell/feature';
 import { Badge, Button, Card, cx, Icon, quietEmoji, Toolbar, useEmitter, useObservable } from '../../ui';
 import { isBossMember } from '../members/identity';
-import {
-  _SECRETARY_VOICE_ORDER,
-  _SECRETARY_VOICE_PERSONAS,
-  clipOf,
-  labelOf,
-  type PersonaKey,
-} from './personas';
+import { _SECRETARY_VOICE_ORDER, _SECRETARY_VOICE_PERSONAS, labelOf, type PersonaKey } from './personas';
 import {
   getAiGreetingClipInfo,
   getSecretaryVoiceClipInfo,

@@ -26,7 +26,7 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import { holdsHiddenEvents, visibleSubject } from '../rules';
+import { holdsHiddenWords, visibleSubject } from '../rules';
 
 const MODAL = 'psm-email-preview-modal';
 
@@ -62,7 +62,7 @@ const Fact = (props: { label: string; class?: string; children: ComponentChildre
 );
 
 function Body({ mail }: { mail: EmailLog }) {
-  if (isStatementMail(mail) ? !hasFinancePermission() : holdsHiddenEvents(mail)) {
+  if (isStatementMail(mail) ? !hasFinancePermission() : holdsHiddenWords(mail)) {
     return <Notice>🔒 열람 권한이 없는 내용이 들어 있어 본문을 표시하지 않습니다.</Notice>;
   }
   const html =
