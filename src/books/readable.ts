@@ -29,9 +29,9 @@ const isOwnNote = (event: CalendarEvent) =>
 export const readable = (event: CalendarEvent, hasFinance: () => boolean = hasFinancePermission) =>
   hasFinance() || isOwnNote(event) ? event : withHiddenSums(event);
 
-/** What a new event takes over from this one. */
-export const copyable = (event: CalendarEvent) =>
-  readable(event) === event ? event : textsOf(event, withoutSums);
+/** What a new event takes over from this one, or a message tells of it. */
+export const copyable = (event: CalendarEvent, hasFinance: () => boolean = hasFinancePermission) =>
+  readable(event, hasFinance) === event ? event : textsOf(event, withoutSums);
 
 /** The same for a text that is no event's, such as what the firm notes about a client. */
 export const readableText = (text: string) => (hasFinancePermission() ? text : hideSums(text));

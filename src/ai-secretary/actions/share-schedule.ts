@@ -1,5 +1,5 @@
 /** The schedule of a day or a week as a message for the messenger. */
-import { readable } from '../../books/readable';
+import { copyable } from '../../books/readable';
 import { byStartTime } from '../../books/recurrence';
 import { isWork, memoWithoutCosts } from '../../books/visibility';
 import { naverMapUrl } from '../../calendar/maps';
@@ -22,7 +22,7 @@ const NOT_COPIED = '클립보드에 복사하지 못했습니다. 아래 상자�
 const crewEvents = (dates: readonly string[]) =>
   collectEventsForDateRange(dates)
     .filter(({ event }) => isWork(event))
-    .map(({ date, event }) => ({ date, event: readable(event, () => false) }));
+    .map(({ date, event }) => ({ date, event: copyable(event, () => false) }));
 
 /** Events without a time stand first. */
 const byTime = (a: CalendarEvent, b: CalendarEvent) => byStartTime(a, b, '');

@@ -89,8 +89,7 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
     ...(params.vendorName && { lastVendor: params.vendorName }),
   });
   const hits = collectEventsForDateRange(dates, keyword).filter(
-    ({ event }) =>
-      isWork(event) && !(params.isOpen && (event.is_done || isLedgerDocument(event))),
+    ({ event }) => isWork(event) && !(params.isOpen && (event.is_done || isLedgerDocument(event))),
   );
   if (!hits.length && params.otherwise) {
     const reply = `📅 ${label}에 등록된 일정이 없습니다. 아래 내용으로 새로 등록할까요?`;
