@@ -20,6 +20,7 @@ export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quot
   const isLedgerStatement = !!(quote.isSalesStatement || quote.isPurchaseStatement);
   return {
     ...eventDocumentSource(event),
+    title: shown.title,
     client: shown.client,
     ...addressee(shown),
     dateStr: shown.date,

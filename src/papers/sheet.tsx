@@ -101,7 +101,7 @@ function Meta({ doc }: Props) {
 }
 
 const SUMMARY_ROWS = [
-  { class: 'summary-head', label: '합계금액 (VAT 포함)', labelId: 'top-grand-label', id: 'top-grand-val' },
+  { class: 'summary-head', label: 'top-grand-label', id: 'top-grand-val' },
   { class: 'summary-row', label: '금액 (부가세 별도)', id: 'top-supply-val' },
   { class: 'summary-row', label: '부 가 세 (10%)', id: 'top-vat-val' },
 ] as const;
@@ -109,14 +109,14 @@ const SUMMARY_ROWS = [
 const TOTAL_ROWS = [
   { class: 'part', label: '합 계 (VAT 별도)', id: 'bot-supply-val' },
   { class: 'part', label: '부 가 세 (10%)', id: 'bot-vat-val' },
-  { class: 'grand', label: '합 계 금 액 (VAT 포함)', labelId: 'bot-grand-label', id: 'bot-grand-val' },
+  { class: 'grand', label: 'bot-grand-label', id: 'bot-grand-val' },
 ] as const;
 
 function Figures({ doc, rows }: Props & { rows: typeof SUMMARY_ROWS | typeof TOTAL_ROWS }) {
-  const amounts = textsOfAmounts(doc.priced);
+  const amounts: Record<string, string> = textsOfAmounts(doc.priced);
   return rows.map((row) => (
     <div class={row.class}>
-      <span id={'labelId' in row ? row.labelId : undefined}>{row.label}</span>
+      <span id={row.label in amounts ? row.label : undefined}>{amounts[row.label] ?? row.label}</span>
       <span id={row.id} class="figure" {...editable}>
         {amounts[row.id]}
       </span>

@@ -153,10 +153,9 @@ export const quoteNumberPrefix = ({ quotePrefix }: SupplierConfig, year: string 
   (quotePrefix !== DEFAULTS.quotePrefix && quotePrefix.trim().replace(/-+$/, '')) ||
   `${QUOTE_VAULT_NO_PREFIX}-${year}`;
 
-/** Four digits that are the same whenever the same paper is printed again. */
-function digitsOf(request: PrintableQuoteRequest): string {
-  const { client, dateStr, title, items, total } = request;
-  const text = JSON.stringify([client, dateStr, title, items, total]);
+/** Four digits that are the same whenever, and from whichever screen, the same paper is printed again. */
+function digitsOf(client: string, date: string, { lines }: PricedDocument): string {
+  const text = [client, date, ...lines.flatMap(({ name, amount }) => [name, amount])].join('\n');
   let hash = 0;
   for (const character of text) hash = (hash * 31 + character.codePointAt(0)!) % 9000;
   return String(1000 + hash);
@@ -168,7 +167,8 @@ export function buildQuoteDocument(request: PrintableQuoteRequest, context: Docu
   const recipient = recipientOf(request, context.known);
   const date = request.dateStr || today();
   const year = date.slice(0, 4);
-  const digits = digitsOf(request);
+  const priced = price(request, recipient, context);
+  const digits = digitsOf(recipient.name, date, priced);
   const numbers = {
     quote: request.quoteNo || `${quoteNumberPrefix(profile, year)}-${digits}`,
     statement: `TS-${year}-${digits}`,
@@ -182,7 +182,7 @@ export function buildQuoteDocument(request: PrintableQuoteRequest, context: Docu
     party,
     profile,
     recipient,
-    priced: price(request, recipient, context),
+    priced,
     memo: request.memo?.trim() ?? '',
     notices: noticesOf(profile),
     images: (request.files ?? []).filter(isImageAttachment).map((file) => file.dataUrl!),
@@ -234,7 +234,10 @@ export function rowsShownForType(doc: QuoteDocument, type: DocType) {
 }
 
 export function textsOfAmounts({ supply, vat, grandTotal, vatMode }: PricedDocument) {
+  const tax = vatMode === 'none' ? '부가세 미적용' : 'VAT 포함';
   return {
+    'top-grand-label': `합계금액 (${tax})`,
+    'bot-grand-label': `합 계 금 액 (${tax})`,
     'top-grand-val': `₩ ${formatAmount(grandTotal)}`,
     'top-supply-val': `₩ ${formatAmount(supply)}`,
     'top-vat-val': `₩ ${formatAmount(vat)}`,

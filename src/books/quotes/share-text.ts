@@ -40,16 +40,21 @@ export const buildQuoteShareText = command('buildQuoteShareText', (request: Shar
     RULE_LINE,
   ];
   if (items.length) {
-    const lines = priced.lines.map((line, index) => itemLine(line, items[index]?.spec, index + 1));
-    text.push('[산출 품목 내역]', ...lines, RULE_LINE);
+    const specOf = (index: number) => items[index]?.spec?.replace(/^1 ?식$/, '');
+    const lines = priced.lines.map((line, index) => itemLine(line, specOf(index), index + 1));
+    const isNet = priced.vatMode === 'exclusive';
+    text.push(`[산출 품목 내역]${isNet ? ' (단가 부가세 별도)' : ''}`, ...lines, RULE_LINE);
   }
   if (memo) text.push('[견적 상세 메모]', memo, RULE_LINE);
   if (priced.grandTotal > 0) {
-    text.push(
-      `• 공급가액(VAT 별도): ₩${formatWon(priced.supply)}`,
-      `• 부 가 세(10%): ₩${formatWon(priced.vat)}`,
-      `💰 합계금액(VAT 포함): ₩${formatWon(priced.grandTotal)} (${priced.label})`,
-    );
+    const total = formatWon(priced.grandTotal);
+    if (priced.vatMode === 'none') text.push(`💰 합계금액: ${total} (부가세 미적용)`);
+    else
+      text.push(
+        `• 공급가액(VAT 별도): ${formatWon(priced.supply)}`,
+        `• 부 가 세(10%): ${formatWon(priced.vat)}`,
+        `💰 합계금액(VAT 포함): ${total}`,
+      );
   }
   if (bankAccount) text.push(`• 입금계좌: ${bankAccount}`);
   if (companyName) text.push(`🏢 ${companyName}${telFax && ` (${telFax})`}`);

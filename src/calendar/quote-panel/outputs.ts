@@ -9,6 +9,7 @@ import {
 } from '../../books/quotes/document';
 import { agreedTotals, billedAmount } from '../../books/quotes/event-quote';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
+import { titleWithoutTag } from '../../books/rules/details';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { offersPrice } from '../../papers/price';
@@ -23,7 +24,7 @@ function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
   const total = getQuoteCalculatedTotal();
   const amount = Number(draft.amount);
   return {
-    title: draft.title.trim() || fallbackTitle,
+    title: titleWithoutTag(draft.title) || fallbackTitle,
     client: draft.client.trim(),
     ...addressee(draft),
     dateStr: draft.startDate,

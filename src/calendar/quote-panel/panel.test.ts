@@ -36,7 +36,7 @@ test('the same total stands in the panel, on paper, in the message and on the jo
   );
 
   await run(page, 'copyQuoteForKakao');
-  expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): ₩770,000원');
+  expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): 770,000원');
   await page.click('#btn-output-menu');
   await page.getByText('견적서 양식/인쇄').click();
   expect(await page.frameLocator('#inapp-a4-viewer-iframe').locator('#bot-grand-val').textContent()).toBe(
@@ -66,7 +66,7 @@ test('a billed amount without rows follows the VAT mode, and gets its VAT only o
   await page.check('#evt-vat-included');
   expect(await amounts()).toEqual(['1,100,000', '1,100,000']);
   await run(page, 'copyQuoteForKakao');
-  expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): ₩1,100,000원');
+  expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): 1,100,000원');
 
   await page.uncheck('#evt-vat-included');
   expect(await page.inputValue('#evt-quote-vat-mode')).toBe('none');

@@ -8,6 +8,7 @@ import {
   type ShareMode,
 } from '../../books/quotes/document';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
+import { titleWithoutTag } from '../../books/rules/details';
 import { memoWithoutCosts } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -30,7 +31,7 @@ function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRe
     ...addressee(doc),
     ...{ items, total, booked, vatMode, theme },
     memo: memoWithoutCosts(doc.memo),
-    title: doc.title || fallbackTitle,
+    title: titleWithoutTag(doc.title) || fallbackTitle,
     dateStr: doc.date,
     files: getEventQuoteData(findLiveEvent(doc.eventId)).files,
     // The client's preference acted when the client was entered. From then on the form's mode holds.

@@ -107,7 +107,7 @@ describe('the studio', () => {
     ]);
     expect(await page.textContent('#qsm-kpi-total')).toBe('777,706원');
     await run(page, 'copyFromQsmStudioKakao');
-    expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): ₩777,706원');
+    expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): 777,706원');
     expect(await vaultOn(page), 'a job is not copied into the vault').toEqual([]);
     await page.click('#btn-qsm-save-vault');
     expect(await page.textContent('#qsm-vault-list')).toContain('공급가 707,005원 · 합계 777,706원');
@@ -155,7 +155,7 @@ describe('the studio', () => {
     for (let time = 0; time < 2; time++) {
       await page.evaluate(() => navigator.clipboard.writeText(''));
       await run(page, 'copyFromQsmStudioKakao');
-      expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): ₩1,000,000원');
+      expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): 1,000,000원');
       await run(page, 'printFromQsmStudio');
       const paper = await readPaper(page);
       expect(paper.total).toBe('₩ 1,000,000');
@@ -544,7 +544,7 @@ describe('the list', () => {
     expect(paper.total).toBe('₩ 330,000');
     expect(paper.text).toMatch(/어닝\s+12-10 시공\/내역.*LED 채널\s+03-07 작업\s+2 식\s+55,000\s+110,000/s);
     await run(page, 'copyConsolidatedFromQsmKakao');
-    expect(await clipboardOf(page)).toMatch(/2\. \[03-07\] LED 채널.*₩330,000원/s);
+    expect(await clipboardOf(page)).toMatch(/2\. \[03-07\] LED 채널.*330,000원/s);
 
     await runAgreed(page, 'settleSelectedFromQsm');
     expect(await toastsOn(page)).toContainEqual(expect.stringContaining('선택한 2건이 일괄 수금완료'));

@@ -4,6 +4,7 @@ import { resolveParty } from '../../books/party/vendors';
 import type { DocType, ShareMode } from '../../books/quotes/document';
 import { asThemeKey } from '../../books/quotes/themes';
 import { isOffer } from '../../books/rules/classify';
+import { titleWithoutTag } from '../../books/rules/details';
 import { mayStore, memoWithoutCosts } from '../../books/visibility';
 import { deleteEvent } from '../../calendar/actions/delete-event';
 import { command } from '../../core/command';
@@ -242,7 +243,7 @@ export const printSavedVaultQuote = quoteCommand(
   (quote, docType: DocType = 'quote', shareMode: ShareMode = '') =>
     renderPrintableQuoteWindow({
       ...eventPrintRequest(quote, docType),
-      title: quote.title || `${quote.client_name} 견적서`,
+      title: titleWithoutTag(quote.title) || `${quote.client_name} 견적서`,
       client: clientOf(quote),
       memo: memoWithoutCosts(vaultDataOf(quote).memo),
       files: [],

@@ -19,7 +19,7 @@ const DEFAULT_TEMPLATES: Record<LedgerSide, StatementMailTemplate> = {
     body: `안녕하세요, {회사명}입니다.
 
 항상 거래해 주셔서 감사드립니다.
-{기간} {문서명}을(를) PDF 파일로 첨부하여 보내드립니다.
+{기간} {문서명} PDF 파일을 첨부하여 보내드립니다.
 
 • 거래처명: {거래처명}
 • 거래기간: {기간}
