@@ -197,6 +197,7 @@ test('an exported workbook teaches another device its prices and opens as its bi
   await other.getByText('✅ 엑셀 1개 학습 완료! 신규 자재 +68건, 신규 일위대가 +30건 추가됨!').waitFor();
   expect(await toastsOn(other)).toContain('❌ 메모.xlsx 읽기 오류: 유효한 .xlsx(ZIP) 파일이 아닙니다.');
   expect(await other.locator('.nb-kpi b').allTextContents()).toEqual(figures);
+  expect(await other.inputValue('#nb-project-title')).toBe('햇살어린이집 리모델링 공사');
 
   const [taught, learned] = await Promise.all([page, other].map((each) => stored<BoqMasterDb>(each, MASTER)));
   // The bill's own prices: the rest of the firm's list is nothing for whom the workbook is for.

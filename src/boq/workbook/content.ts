@@ -18,6 +18,8 @@ export interface WorkbookContent {
   /** The bill, if it was asked for; without sections there is none. */
   sections: BoqSection[];
   rates?: Partial<BoqRates>;
+  /** What the bill calls the work. */
+  title?: string;
 }
 
 /** A longer one is no name, and would be saved with every change. */
@@ -146,6 +148,10 @@ function readBill(rows: SheetRows | undefined, isOwn: boolean): BoqSection[] {
   return sections;
 }
 
+/** Under its heading a bill names the work in brackets: [ 도서관 리모델링 공사 ] */
+const readTitle = (rows: SheetRows | undefined) =>
+  /^\[\s*(.+?)\s*\]$/s.exec(rows?.get(2)?.get('A')?.trim() ?? '')?.[1]?.slice(0, LONGEST_TEXT);
+
 /** Where the studio's own cost statement has its lines. */
 const STATEMENT_ROWS: Record<RateKey | FixableLine, number> = {
   indirectLabor: 11,
@@ -190,10 +196,13 @@ export async function readContent(
   const comparison = await sheet('단가대비표');
   const isOwn = isOwnLayout(comparison);
   const statement = withBill && isOwn ? await sheet('원가계산서') : undefined;
+  const unitCosts = readUnitCosts(await sheet('일위대가목록'));
+  const bill = withBill ? await sheet('공종별내역서') : undefined;
   return {
     materials: readMaterials(comparison, file.name),
-    unitCosts: readUnitCosts(await sheet('일위대가목록')),
-    sections: withBill ? readBill(await sheet('공종별내역서'), isOwn) : [],
+    unitCosts,
+    sections: readBill(bill, isOwn),
+    title: readTitle(bill),
     ...(statement && { rates: readRates(statement) }),
   };
 }

@@ -148,7 +148,6 @@ describe('the studio', () => {
     const page = await openStudio();
     await page.fill('#qsm-client', '새한빛');
     await page.click('#qsm-client-details > summary');
-    await page.click('text=사업자 정보 · 연락처');
     await page.fill('#qsm-phone', '010-1234-5678');
     await page.click('#qsm-preset-tags >> text=+돌출간판');
     await page.locator('.qsm-inp-price:focus').pressSequentially('100만');
@@ -379,7 +378,7 @@ describe('the vault', () => {
     const page = await openStudio({ events: [quote] }, quote.id);
     await run(page, 'copyFromQsmStudioKakao');
     await run(page, 'autoSaveCurrentQsmToVaultIfNeeded');
-    await page.click('text=사업자 정보 · 연락처');
+    await page.click('#qsm-client-details > summary');
     await page.fill('#qsm-phone', '010-1234-5678');
     await run(page, 'saveQsmToQuoteVault');
     expect(await eventOn(page, quote.id)).toMatchObject({
