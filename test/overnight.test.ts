@@ -1,8 +1,10 @@
 /** Windows stay open overnight: whatever they propose or show of "today" is the new day's in the morning. */
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { startCloud } from '../cloud/server/index.ts';
+import { layLine } from './devices';
 import { anEvent } from './fixtures';
-import { openPage, rowsOn, run } from './page';
+import { openPage, rowsOn, run, takeErrors } from './page';
 
 const EVENING = '2026-12-31T18:00:00+09:00';
 const sleepUntilMorning = (page: Page) => page.clock.fastForward('15:00:00');
@@ -61,4 +63,24 @@ test('the calendar shows the new day and its month in the morning, but stays whe
   await page.clock.fastForward('12:00');
   await page.waitForSelector('.day-cell.today[data-date="2027-01-02"]');
   expect(await page.getAttribute('.day-cell.selected', 'data-date')).toBe('2027-01-20');
+});
+
+test('a window that was left with the cursor in a field finds the cloud again by itself', async () => {
+  const cloud = await startCloud();
+  const line = await layLine(cloud.url);
+  onTestFinished(async () => {
+    line.close();
+    await cloud.stop();
+  });
+  const page = await openPage({ storage: { zodaz_sb_url: line.url, zodaz_sb_key: cloud.anonKey } });
+  await page.waitForSelector('#sync-badge.online');
+  await page.focus('#calendar-search');
+  line.cut();
+  await page.clock.fastForward('02:00');
+  await page.waitForSelector('#sync-badge:not(.online)');
+  line.mend();
+  await page.clock.fastForward('02:00');
+  await page.waitForSelector('#sync-badge.online');
+  // The browser reports the cut connection.
+  takeErrors(page);
 });

@@ -1,4 +1,4 @@
-import { dayChanged, redrawRequested, userChanged } from '../core/app-events';
+import { redrawRequested, userChanged } from '../core/app-events';
 import { type CalendarView, calendarView } from '../core/state';
 import { useEmitter, useObservable, useRows } from '../ui';
 import { weatherChanged } from './weather';
@@ -6,6 +6,6 @@ import { weatherChanged } from './weather';
 /** Redraws with whatever a day of the calendar is drawn from. */
 export function useCalendar(): CalendarView {
   useRows('cal_events', 'cal_users', 'cal_clients');
-  useEmitter(userChanged, dayChanged, weatherChanged, redrawRequested);
+  useEmitter(userChanged, weatherChanged, redrawRequested);
   return useObservable(calendarView);
 }

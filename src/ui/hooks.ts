@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { rowsChanged, workspaceChanged } from '../core/app-events';
+import { dayChanged, rowsChanged, workspaceChanged } from '../core/app-events';
 import { isDesktop } from '../core/host';
 import type { Subscribable } from '../core/observable';
 import { afterPaint } from '../core/redraw';
@@ -37,11 +37,14 @@ export function useObservable<T>(source: Subscribable & { get(): T }, select = (
   return latest.current.shown;
 }
 
-/** Redraws when rows of these tables change or the workspace does. The result is a dependency for `useMemo`. */
+/**
+ * Redraws when rows of these tables change, the workspace does or a new day begins: what is due, overdue or this
+ * month's is read from the rows with today's date. The result is a dependency for `useMemo`.
+ */
 export function useRows(...tables: SyncedTable[]): number {
   const [revision, redraw] = useRevision();
   useLayoutEffect(() => rowsChanged.on(({ table }) => void (tables.includes(table) && redraw())), tables);
-  return revision + useEmitter(workspaceChanged);
+  return revision + useEmitter(workspaceChanged, dayChanged);
 }
 
 /** What `read` last returned after a paint, for sums that the screen around them needn't wait for. */

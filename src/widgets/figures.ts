@@ -3,7 +3,7 @@
 import { _getCachedGiroBills } from '../books/documents/giro-bill';
 import { isRecurring } from '../books/recurrence';
 import { sumOf } from '../books/rules/amounts';
-import { claimOfLedger } from '../books/rules/claims';
+import { claimOfLedger, openAfterCredit } from '../books/rules/claims';
 import { getPartyLedgers, type Ledger } from '../books/rules/ledgers';
 import { canViewEvent, isDaysWork, isWork, viewerKey } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
@@ -28,6 +28,7 @@ export interface StudioFigures {
   /** The month's events and their revenue. */
   revenue: Tally;
   donePercent: number;
+  /** What clients owe and what suppliers are owed today, from whichever month. */
   receivables: Tally;
   payables: Tally;
   unpaidBills: Tally;
@@ -59,10 +60,20 @@ const pastOpenJobs = eventsWhere(
   },
 );
 
+const openIn = (ledgers: ReadonlyMap<string, Ledger>): Tally => {
+  const claims = Array.from(ledgers.values(), (ledger) => claimOfLedger(ledger));
+  return {
+    count: sumOf(claims, (claim) => openAfterCredit(claim).length),
+    sum: sumOf(claims, ({ total }) => total),
+  };
+};
+
+const NO_LEDGERS: ReadonlyMap<string, Ledger> = new Map();
+
 export function computeStudioFigures(): StudioFigures {
   const stats = monthStats();
   const isFinancePermitted = hasFinancePermission();
-  const purchases = isFinancePermitted ? getPartyLedgers(false) : new Map<string, Ledger>();
+  const purchases = isFinancePermitted ? getPartyLedgers(false) : NO_LEDGERS;
   const bills = isFinancePermitted ? _getCachedGiroBills() : [];
 
   const suppliers = new Map<string, number>();
@@ -79,13 +90,8 @@ export function computeStudioFigures(): StudioFigures {
     todayCount: eventsFallingOn(today()).filter((event) => isJob(event) && isDaysWork(event)).length,
     revenue: { count: stats.total, sum: isFinancePermitted ? stats.sales : 0 },
     donePercent: stats.percent,
-    receivables: isFinancePermitted
-      ? { count: stats.unpaidCount, sum: stats.unpaidSum }
-      : { count: 0, sum: 0 },
-    payables: {
-      count: sumOf([...purchases.values()], (ledger) => claimOfLedger(ledger).open.length),
-      sum: sumOf([...suppliers.values()], Number),
-    },
+    receivables: openIn(isFinancePermitted ? getPartyLedgers(true) : NO_LEDGERS),
+    payables: openIn(purchases),
     unpaidBills: tally(bills.map(({ isPaid, totalAmount }) => (isPaid ? 0 : totalAmount))),
     overdue: pastOpenJobs().slice(0, OVERDUE_ROWS),
     suppliers: [...suppliers].slice(0, SUPPLIER_ROWS),

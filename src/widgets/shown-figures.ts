@@ -8,6 +8,7 @@ import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import { sameValue } from '../core/sync/merge/values';
 import { today } from '../core/values/dates';
+import { whenIdle } from '../core/values/slices';
 import { frameChanged, useFrame } from '../shell/frame/use-frame';
 import { currentTheme } from '../shell/look/themes';
 import { isPhoneLayout, useEmitter } from '../ui';
@@ -51,11 +52,14 @@ const renderStudioThemeWidgets = command('renderStudioThemeWidgets', () => {
 
 let isScheduled = false;
 
-/** After the next paint: the calendar, which the user is looking at, doesn't wait for the sums. */
+/**
+ * After the next paint: the calendar, which the user is looking at, doesn't wait for the sums. At the start, which
+ * reads the books of all parties, not even the first click does.
+ */
 export function scheduleWidgets() {
   if (isScheduled) return;
   isScheduled = true;
-  afterPaint(() => {
+  (figures ? afterPaint : whenIdle)(() => {
     isScheduled = false;
     renderStudioThemeWidgets();
   });

@@ -40,8 +40,7 @@ export function KpiBar() {
       to: 'settlement',
       label: (
         <>
-          {quietEmoji('⚠️ ')}
-          <span class="kpi-period">{monthNumber()}월 </span>받을 돈
+          {quietEmoji('⚠️ 받을 돈')}
           <span class="kpi-detail"> (미수금 잔액)</span>
         </>
       ),

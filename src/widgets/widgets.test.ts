@@ -24,13 +24,13 @@ const jobs = () => [
   anEvent({ amount: 900_000, payment_status: 'quote_draft' }),
 ];
 
-test('the cards sum up the month shown, and follow the month and the rows', async () => {
+test('the cards sum up the sales of the month shown, and what is owed today from all months', async () => {
   const page = await openPage({ events: jobs() });
-  await expect.poll(figures(page)).toEqual(['3건 진행중', '1,000,000원', '600,000원', '330,000원']);
-  expect(await texts(page, '.briefing-figure strong')()).toEqual(['100만원', '60만원', '33만원']);
+  await expect.poll(figures(page)).toEqual(['3건 진행중', '1,000,000원', '5,600,000원', '330,000원']);
+  expect(await texts(page, '.briefing-figure strong')()).toEqual(['100만원', '560만원', '33만원']);
 
   await page.click('#btn-next-month');
-  await expect.poll(figures(page)).toEqual(['3건 진행중', '0원', '0원', '330,000원']);
+  await expect.poll(figures(page)).toEqual(['3건 진행중', '0원', '5,600,000원', '330,000원']);
   const added = anEvent({ start_date: '2026-04-09', amount: 11, payment_status: 'paid' });
   await page.evaluate((event) => Reflect.get(window, 'batchUpsertToCloud')('cal_events', [event]), added);
   await expect.poll(async () => (await figures(page)())[1]).toBe('11원');

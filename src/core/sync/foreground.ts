@@ -62,7 +62,9 @@ export const setupMobileSyncLifecycle = command('setupMobileSyncLifecycle', () =
   window.addEventListener('online', () => void onNetworkBack());
   window.addEventListener('offline', () => updateOnlineBannerState());
   setInterval(() => {
-    if (document.visibilityState === 'visible' && cloud.scoped && !isTyping()) void triggerForegroundSync();
+    // A window that is left with the cursor in a field would otherwise stay offline until somebody clicks elsewhere.
+    const mayRun = !isTyping() || connectionStatus().connection !== 'online';
+    if (document.visibilityState === 'visible' && cloud.scoped && mayRun) void triggerForegroundSync();
   }, PERIOD);
   updateOnlineBannerState();
 });

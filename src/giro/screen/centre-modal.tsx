@@ -10,7 +10,7 @@ import {
 } from '../../books/documents/giro-categories';
 import { sumOf } from '../../books/rules/amounts';
 import { closeMobileDaySheet } from '../../calendar/phone/day-sheet';
-import { dayChanged, redrawRequested } from '../../core/app-events';
+import { redrawRequested } from '../../core/app-events';
 import { formatKRWShort, formatWon } from '../../core/values/money';
 import { setActiveStudioMenu } from '../../shell/navigation';
 import {
@@ -230,7 +230,7 @@ const Footer = () => (
 
 function Centre() {
   useRows('cal_events');
-  useEmitter(dayChanged, redrawRequested, giroRedrawRequested);
+  useEmitter(redrawRequested, giroRedrawRequested);
   const { gbmSelectedIssuer: issuer, gbmSelectedCategory } = useObservable(giroView);
   const isFormShown = useObservable(isGiroFormShown);
   const isPhone = usePhoneLayout();

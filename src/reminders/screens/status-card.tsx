@@ -1,5 +1,5 @@
 /** Below the selected day: the user's briefing time and how today's mails stand. */
-import { dayChanged, schedulerTicked, userChanged } from '../../core/app-events';
+import { schedulerTicked, userChanged } from '../../core/app-events';
 import { state } from '../../core/state';
 import { formatDateTimeKR, formatDateYMD, now, today } from '../../core/values/dates';
 import { MAILS } from '../../mail/log';
@@ -43,7 +43,7 @@ function briefingTime(): string {
 
 export function StatusCard() {
   useRows(MAILS, 'cal_users');
-  useEmitter(userChanged, dayChanged);
+  useEmitter(userChanged);
   const unsent = countUnsent();
   return (
     <section class="mail-status">

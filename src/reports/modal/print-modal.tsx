@@ -1,6 +1,5 @@
 /** Where a stretch of the ledger becomes a report: the choices at the left, the kinds at the right. */
 import './print-modal.css';
-import { dayChanged } from '../../core/app-events';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
@@ -18,7 +17,6 @@ import {
   quietEmoji,
   Segmented,
   Spacer,
-  useEmitter,
   useObservable,
   useRows,
 } from '../../ui';
@@ -209,7 +207,6 @@ function PrintForm() {
   const { namedParty } = useObservable(printForm);
   useObservable(ledgerView);
   useRows('cal_events');
-  useEmitter(dayChanged);
   const context = collectErpPrintContext();
   const subject = namedParty ? `[${namedParty}]` : context.isSales ? '매출처' : '매입처';
   return (

@@ -1,6 +1,6 @@
 /** The register, with the form for signs that are no job in the calendar. */
 import { useMemo } from 'preact/hooks';
-import { dayChanged, userChanged } from '../../core/app-events';
+import { userChanged } from '../../core/app-events';
 import { PartyInput } from '../../smartinput/lists/party-list';
 import {
   Button,
@@ -41,7 +41,7 @@ import {
 
 /** The rows as they stand today, for what is shown beside the register too. */
 export function usePermitRows(): readonly PermitTrackerRecord[] {
-  const revision = useRows('cal_events') + useEmitter(dayChanged, userChanged);
+  const revision = useRows('cal_events') + useEmitter(userChanged);
   const typed = useObservable(typedPermits);
   return useMemo(collectAllPermitAndAsRecords, [revision, typed]);
 }

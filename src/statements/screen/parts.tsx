@@ -1,6 +1,5 @@
 /** Small parts that the table, the cards and the banner share. */
 
-import { dayChanged } from '../../core/app-events';
 import { ledgerView } from '../../ledger/view-state';
 import { cx, quietEmoji, runAction, useEmitter, useObservable, useRows } from '../../ui';
 import { managerRedrawRequested } from '../manager';
@@ -9,7 +8,7 @@ import { expandAllRows } from '../state';
 
 /** Redraws with everything that the manager's figures depend on; the result is a dependency for `useMemo`. */
 export function useLedgerRevision(): string {
-  const rows = useRows('cal_events', 'cal_clients') + useEmitter(dayChanged, managerRedrawRequested);
+  const rows = useRows('cal_events', 'cal_clients') + useEmitter(managerRedrawRequested);
   // Ticking a row or opening one changes no figure.
   const view = useObservable(
     ledgerView,
