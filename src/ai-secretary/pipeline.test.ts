@@ -272,6 +272,16 @@ test('right after a job was entered or changed, the next words can correct it or
   expect(state.events[0]!.start_time, 'it was spoken of something else since then').toBe('14:00');
 });
 
+test('a model that only claims to have done it leaves the card that the words allow', async () => {
+  state.events = [];
+  announceAllRows();
+  answers('네, 일정을 등록했습니다!');
+  await handleUserCommand(`내일 ${PARTY} 시안 보내기`);
+  expect(state.events).toEqual([]);
+  await handleUserCommand('응');
+  expect(state.events).toMatchObject([{ title: `${PARTY} 시안 보내기`, start_date: addDays(today(), 1) }]);
+});
+
 test('another price gives another card, and only that one is registered', async () => {
   state.events = [];
   announceAllRows();

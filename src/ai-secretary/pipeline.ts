@@ -27,11 +27,9 @@ import { tellNoCredit } from './credit';
 import { executeParsedIntent } from './dispatch';
 import { type IntentOf, intent, type ParsedIntent } from './intent';
 import { CORRECTS, readCorrection } from './language/corrections';
-import { readTitledJob } from './language/event-orders';
-import { readLastResort } from './language/last-resort';
-import { readIncompleteLedgerOrder } from './language/ledger-orders';
-import { isShortAnswer, type Reading, readSentence, type Surroundings } from './language/reading';
-import { openStudioInstead, parseLocalKoreanCommand } from './language/rules';
+import { readWithoutModel } from './language/last-resort';
+import { isShortAnswer, readSentence, type Surroundings } from './language/reading';
+import { parseLocalKoreanCommand } from './language/rules';
 import { isAboutPrices } from './memory/memory';
 import { mendAnswer } from './model/answer';
 import { askGeminiCommandParser } from './model/ask';
@@ -241,11 +239,6 @@ async function carryOut(text: string, order: ParsedIntent): Promise<void> {
   recordAiHistory(text, summary || order.reply || order.action);
 }
 
-const findWithoutModel = (reading: Reading): ParsedIntent | undefined =>
-  readIncompleteLedgerOrder(reading) ??
-  readTitledJob(reading) ??
-  (openStudioInstead(reading) || readLastResort(reading));
-
 async function answerWithoutModel(text: string, order: ParsedIntent | undefined): Promise<void> {
   const memory = factToRemember(text);
   if (memory) {
@@ -287,7 +280,7 @@ async function askModel(
   // Another firm, another user or a cleared conversation: this answer belongs nowhere any more.
   if (talk !== conversationId()) return;
   if (!result.ok) {
-    const order = picture ? undefined : findWithoutModel(reading);
+    const order = picture ? undefined : readWithoutModel(reading);
     await answerWithoutModel(text, order);
     return;
   }
@@ -323,6 +316,10 @@ export const handleUserCommand = command(
     if (!attached && !incomplete && (await correctCard(said, isPartyGuessed))) return;
     if (!attached && (await takeBack(said, changedEvent))) return;
     if (!attached && (await answerCard(said))) return;
+    if (!attached && incomplete && NO.test(said)) {
+      say('idle', '↩️ 네, 아무것도 등록하지 않았습니다.');
+      return;
+    }
     if (talk !== conversationId()) return;
 
     const { ledgerDraft, lastContext } = conversation.get();

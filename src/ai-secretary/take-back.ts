@@ -10,6 +10,9 @@ import type { MessageButton } from './types';
 
 const TAKE_BACK =
   /^(?:아니[야다]?\s*)?(?:방금|아까|금방)?\s*(?:(?:지운|삭제한|완료한|바꾼|옮긴|수정한|한|넣은|등록한)\s*)?(?:거|꺼|것|건)?\s*(?:다시\s*)?(?:되돌려|돌려놔|원래대로|살려|복구|취소)\s*(?:(?:해|놔|돌려)?\s*(?:줘|놔|주세요)?)[.!~]*$/;
+/** 그거 지워 */
+const REMOVE_THAT =
+  /^(?:그|이|저)\s?(?:거|것|일정)(?:를|은|는)?\s*(?:다시\s*)?(?:지워|삭제|빼|없애)\S*(?:\s?줘)?[.!~]*$/;
 const UNDOES: readonly MessageButton['action'][] = ['undoUpdate', 'undoMoves', 'restoreEvent'];
 
 /** The button that takes back what the assistant did last. */
@@ -34,6 +37,10 @@ export async function takeBack(text: string, eventId: string): Promise<boolean> 
       if (done?.kind === 'status') say('wink', done.text);
     } else if (eventId) renderDeleteConfirm({ id: eventId });
     return Boolean(undo || eventId);
+  }
+  if (eventId && REMOVE_THAT.test(text)) {
+    renderDeleteConfirm({ id: eventId });
+    return true;
   }
   if (!eventId || !CORRECTS.test(text)) return false;
   const { date: newDate, time: newTime } = readCorrection(text, { parties: [], today: today() }) ?? {};

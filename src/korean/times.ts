@@ -84,7 +84,7 @@ const FORMS: readonly Form[] = [
   // 저녁에, 오후, 점심때
   {
     pattern: new RegExp(
-      raw`${START}(?<part>${PART})(?:\s?때|\s?중)?(?=$|[^가-힣]|에|까지|부터|쯤)(?!\s?[식밥값])`,
+      raw`${START}(?<part>${PART})(?:\s?때|\s?중|꺼|거)?(?=$|[^가-힣]|에|으?로|까지|부터|쯤)(?!\s?[식밥값])`,
       'g',
     ),
     read: ({ part = '' }) => PARTS[part]!.hour * 60,

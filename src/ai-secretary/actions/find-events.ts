@@ -75,6 +75,8 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
     if (entered[0]) return { events: [entered[0]], isExact: true };
   }
 
+  const isInPart = ({ all_day, start_time = '' }: CalendarEvent) =>
+    !params.partOfDay || (!all_day && start_time < '12:00' === (params.partOfDay === 'morning'));
   const date = params.date?.trim() ?? '';
   const endDate = params.endDate ?? date;
   const rate = (event: CalendarEvent) => {
@@ -86,7 +88,7 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   };
   const found = state.events
     .map(rate)
-    .filter(({ event, score }) => score > 0 && mayMean(event) && isShown(event))
+    .filter(({ event, score }) => score > 0 && mayMean(event) && isShown(event) && isInPart(event))
     .sort((a, b) => b.score - a.score || (changedAt(a.event) < changedAt(b.event) ? 1 : -1));
   // Where some hold every word that was said, those that share a single word with it aren't meant.
   const complete = found.filter(({ hits }) => hits === tokens.length);

@@ -8,7 +8,7 @@ import { type DaySpan, readLength } from '../../korean/days';
 import type { Span } from '../../korean/span';
 import { withoutSpans } from '../../korean/text';
 import type { VerbSpan } from '../../korean/verbs';
-import { intent, type ParsedIntent } from '../intent';
+import { intent, type ParsedIntent, type WantedEvent } from '../intent';
 import type { Facts, Sense, Word } from './facts';
 import { isAsking, OPENS_WINDOW, type Reading, readSentence } from './reading';
 
@@ -57,9 +57,16 @@ function keywordOf({ text, party }: Reading, { spans }: Facts, order: VerbSpan):
 /** 넣은 거, 등록한 일정 */
 const enteredIn = ({ verbs }: Facts) => verbs.find(({ verb, mood }) => verb === 'add' && mood === 'modifier');
 
+/** 오전 일정, 오후 거: of a day's jobs only these. */
+function partOfDay({ times }: Facts): Pick<WantedEvent, 'partOfDay'> {
+  const part = times.find(({ isRough }) => isRough);
+  return part ? { partOfDay: part.from < '12:00' ? 'morning' : 'afternoon' } : {};
+}
+
 function targetOf(reading: Reading, facts: Facts, order: VerbSpan) {
   const keyword = keywordOf(reading, facts, order);
   return {
+    ...(!keyword && partOfDay(facts)),
     keyword,
     vendorName: reading.party.name,
     isLastCreated: facts.senses.has('just'),
@@ -258,7 +265,7 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   // 하루 미뤄줘, 3일 뒤로 옮겨줘: from the job's own day.
   const length = order.verb === 'move' ? readLength(said) : undefined;
   if (length) {
-    const isEarlier = text.slice(order.start, order.end).includes('당');
+    const isEarlier = /[당땡]/.test(text.slice(order.start, order.end));
     const event = eventBefore(length.start, reading, facts, order);
     return intent('update_event', {
       ...event,
@@ -268,17 +275,24 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   }
   const shift = order.verb === 'move' ? minutesIn(said) : undefined;
   if (shift) {
-    const isEarlier = text.slice(order.start, order.end).includes('당');
+    const isEarlier = /[당땡]/.test(text.slice(order.start, order.end));
     const event = eventBefore(shift.start, reading, facts, order);
     const moveMinutes = isEarlier ? -shift.minutes : shift.minutes;
     return intent('update_event', { ...event, mode: 'reschedule', moveMinutes });
   }
   const newDay = newDayOf(text, facts, order);
-  const newTime = facts.times.at(-1)?.from ?? '';
+  const lastTime = facts.times.at(-1);
+  // 오후 거 내일로: it says which ones.
+  const isWhich = lastTime?.isRough && newDay && lastTime.end <= newDay.start;
+  const newTime = isWhich ? '' : (lastTime?.from ?? '');
   if (!newDay && !newTime) return isJob && order.verb === 'move' ? ASKS_WHERE_TO : undefined;
   // 다음주로
   if (newDay && newDay.from !== newDay.to) return ASKS_WHERE_TO;
-  const before = { ...facts, days: facts.days.filter((day) => day !== newDay) };
+  const before = {
+    ...facts,
+    days: facts.days.filter((day) => day !== newDay),
+    times: newTime ? facts.times.slice(0, -1) : facts.times,
+  };
   return intent('update_event', {
     date: dateOf(before),
     ...targetOf(reading, before, order),
@@ -429,6 +443,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   // 수고했어 오늘, 어제 갔다왔지: it tells of what has been.
   const isPlanned =
     times.length > 0 ||
+    days.some(({ from }) => from > reading.today) ||
     (!TELLS.test(title) && days.some(({ to, isRough }) => to >= reading.today && !isRough));
   if (isNamed && isPlanned) return newEventOf(reading);
   // Whatever was done about the money isn't known: 간판값 30만원 떼였어, 두번 들어가있네.

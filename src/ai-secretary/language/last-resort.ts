@@ -2,16 +2,24 @@
 import { hasProduct } from '../../books/titles/priced-parts';
 import { intent, type ParsedIntent } from '../intent';
 import { CORRECTS } from './corrections';
-import { newEventOf, TELLS } from './event-orders';
+import { newEventOf, readTitledJob, TELLS } from './event-orders';
+import { readIncompleteLedgerOrder } from './ledger-orders';
 import { isAsking, type Reading } from './reading';
+import { openStudioInstead } from './rules';
 
 /** Nothing waits for it. */
-const BARE_YES = /^(?:응응?|네네?|넵|예|그래|오케이|ok|ㅇㅋ|ㅇㅇ)[.!~]*$/i;
+const BARE_YES = /^(?:응응?|네네?|넵|예|그래|오케이|ok|ㅇㅋ?|ㅇㅇ)[.!~]*$/i;
 const SMALL_TALK = /^(?:고마워|고맙|감사해|감사합|땡큐|수고|잘했|안녕|굿|최고)\S*(?:\s\S+)?$/;
 /** 세금계산서 끊었나, 얼마에 했지: as a question ends, whatever its verb. */
 const ENDS_ASKING = /(?:[았었였했겠있없됐갔왔렸졌]|하|되)(?:나|노|냐|니|지|고|을까)[.!~]*$/;
 /** 사다리 차에 실어놔, 갈바 5장 주문해야 돼 */
 const TO_DO = /(?:놔|둬|놓자)[.!~]*$/;
+
+/** What the words themselves allow, where a model would find out more. */
+export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
+  readIncompleteLedgerOrder(reading) ??
+  readTitledJob(reading) ??
+  (openStudioInstead(reading) || readLastResort(reading));
 
 export function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
@@ -24,10 +32,13 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
     const isPurchase = isVendor?.(party.name) ?? false;
     return intent('explain_ledger', { vendorName: party.name, isPurchase }, reply);
   }
-  if (reading.isAnalyticalOrCreative || !/\S\s+\S/.test(text)) return undefined;
+  // What it is ordered to do, it can't.
+  const isOrder = facts.senses.has('order') || facts.verbs.at(-1)?.mood === 'order';
+  if (isOrder || !/\S\s+\S/.test(text)) return undefined;
   // 미소치과 간판 불이 안 들어온대
   if (party.isCertain && hasProduct(rest) && !TELLS.test(text)) return newEventOf(reading);
   const isNote =
+    party.isCertain ||
     hasProduct(text) ||
     TO_DO.test(text) ||
     facts.verbs.some(({ mood, isNegated }) => mood === 'coming' && !isNegated) ||

@@ -8,6 +8,7 @@ import { QUOTE_DRAFTED } from '../actions/quote';
 import { conversation } from '../conversation';
 import { type IntentOf, intent, type MemoryToSave, type ParsedIntent, readModelIntent } from '../intent';
 import { newEventOf } from '../language/event-orders';
+import { readWithoutModel } from '../language/last-resort';
 import { ledgerRefusal, readEntry } from '../language/ledger-orders';
 import { isAsking, type Reading } from '../language/reading';
 import { checkEntry } from '../money/booking';
@@ -60,6 +61,7 @@ function withEntry(reading: Reading, answer: IntentOf<'create_ledger_entry'>): P
       reading.party.name !== vendorName &&
       `말씀하신 거래처는 [${reading.party.name}]인데 AI는 [${vendorName}](으)로 읽었습니다.`,
     !isKnown && `처음 보는 거래처라 [${vendorName}]을(를) 새로 등록하면서 기장합니다.`,
+    !reading.facts.amounts.length && `말씀에 금액이 없어 ${formatWon(amount)}은 AI가 적은 금액입니다.`,
     said !== undefined &&
       said !== amount &&
       `말씀하신 금액은 ${formatWon(said)}인데 AI는 ${formatWon(amount)}으로 읽었습니다.`,
@@ -98,12 +100,18 @@ function asksToRemember({ text, facts }: Reading): boolean {
   );
 }
 
+/** Something that the words don't name was to be done: they may be enough for a card of their own. */
+const byOwnWords = (reading: Reading): ParsedIntent =>
+  readWithoutModel(reading) ?? intent('none', {}, HOW_TO_ORDER);
+
 function withEvent(reading: Reading, answer: IntentOf<'update_event'>): ParsedIntent {
   const { params } = answer;
   const { days, times, verbs } = reading.factsFor('ahead');
   const isSaid = verbs.some(({ verb, isNegated }) => verb === 'finish' && !isNegated);
   const { mode, isDone, ...rest } = params;
   const isMove = Boolean(params.newDate || params.newTime || params.newTitle);
+  const namesChange = verbs.some(({ verb }) => ['correct', 'move', 'handle', 'cancel'].includes(verb));
+  if (!isMove && !isSaid && !namesChange) return byOwnWords(reading);
   const order = { ...rest, ...(!isMove && isSaid && { mode: 'complete', isDone: isDone !== false }) };
   const [event] = findCalendarEventsForAiAction(params).events;
   const words = `${event?.title ?? ''} ${event?.client_name ?? ''}`
@@ -120,13 +128,20 @@ function withEvent(reading: Reading, answer: IntentOf<'update_event'>): ParsedIn
   return intent('update_event', { ...order, isOrdered });
 }
 
+/** 취소, 안 하기로 했어, 필요 없대 */
+const mayMeanDelete = ({ text, facts }: Reading) =>
+  facts.verbs.some(({ verb, isNegated }) => verb === 'cancel' || isNegated) ||
+  /(?:^|\s)[안못]\s|없|말[고아]/.test(text);
+
 function told(reading: Reading, answer: IntentOf<'none'>): ParsedIntent {
   const proposal = ledgerRefusal(reading) ?? proposedEntry(reading, answer.reply);
   if (proposal) return proposal;
   const asked = { isQuestion: isAsking(reading), verbs: reading.facts.verbs };
   const { text, hasClaims } = withoutClaims(answer.reply, asked);
   if (!hasClaims) return answer;
-  return { ...answer, reply: [text, text ? NOTHING_DONE : HOW_TO_ORDER].filter(Boolean).join('\n\n') };
+  if (text) return { ...answer, reply: `${text}\n\n${NOTHING_DONE}` };
+  // It only said that it was done. The user's own words may be enough for a card.
+  return byOwnWords(reading);
 }
 
 const FORGETS = /잊어|지워|삭제|없애|빼/;
@@ -142,6 +157,8 @@ function mend(reading: Reading, answer: ParsedIntent): ParsedIntent {
       return withJobSum(reading, answer);
     case 'update_event':
       return withEvent(reading, answer);
+    case 'delete_event':
+      return mayMeanDelete(reading) ? { ...answer, reply: '' } : byOwnWords(reading);
     case 'none':
       return told(reading, answer);
     case 'draft_quote':
