@@ -14,7 +14,7 @@ import { activeUsers } from '../core/roles';
 import { commitRows, findRow, removeRows } from '../core/rows';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
-import { cloud, isStaffDevice, recordAudit } from '../core/sync';
+import { isStaffDevice, recordAudit } from '../core/sync';
 import { isLoggedInToCloud, noteCloudLogin } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { Memo, Role, WorkspaceUser } from '../core/types';
@@ -207,16 +207,17 @@ function handOverDevice(leaving: WorkspaceUser): void {
   setCurrentUser(next);
 }
 
-export async function removeUser(id: string): Promise<void> {
+/** Whether the account is gone. */
+export async function removeUser(id: string): Promise<boolean> {
   const user = findRow('cal_users', id);
-  if (!user || !canDeleteUsers() || isLastAdmin(user)) return;
+  if (!user || !canDeleteUsers() || isLastAdmin(user)) return false;
   void recordAudit('DELETE', 'user', id, `직원 삭제: ${user.name}`, withHashedPin(user));
   if (isCurrent(user)) handOverDevice(user);
   const attended = state.events
     .filter((event) => event.attendees?.includes(id))
     .map((event) => ({ ...event, attendees: event.attendees!.filter((each) => each !== id) }));
   const outcomes = await Promise.all([removeRows('cal_users', [id]), commitRows({ cal_events: attended })]);
-  if (outcomes.includes('failed')) return;
+  if (outcomes.includes('failed')) return false;
   showToast(`🗑️ ${user.name} 계정이 삭제되었습니다. (참석자 목록에서도 제거됨)`, 'info');
-  if (cloud.raw) showToast('🔐 퇴사자의 기기까지 잠그려면 회사 전용코드 비밀번호를 변경해 주세요.', 'info');
+  return true;
 }

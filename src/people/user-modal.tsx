@@ -1,7 +1,8 @@
-import { command } from '../core/command';
+import { callCommand, command } from '../core/command';
 import { canManageUsers, requireFinance } from '../core/rights';
 import { ROLES } from '../core/roles';
 import { findRow } from '../core/rows';
+import { cloud } from '../core/sync';
 import { showToast } from '../core/toast';
 import type { Role } from '../core/types';
 import { safeColor } from '../core/values/colors';
@@ -36,6 +37,7 @@ import {
   saveUser,
   userForm,
 } from './accounts';
+import { actsAsOwner } from './device-user';
 import { MAX_PIN_LENGTH } from './pins';
 
 export const USER_MODAL = 'user-modal';
@@ -69,6 +71,17 @@ const saveUserFromModal = command(
   }),
 );
 
+/** The device of somebody who has left goes on showing the firm's jobs and its clients' numbers. */
+async function offerNewPasscode(name: string): Promise<void> {
+  const text = [
+    `${name}님의 휴대폰이나 PC에는 회사 일정과 거래처 연락처가 아직 보입니다.`,
+    '회사 비밀번호를 바꾸면 바로 잠깁니다. 다른 직원들은 새 비밀번호를 한 번만 입력하면 됩니다.',
+  ].join('\n');
+  const labels = { confirmLabel: '비밀번호 바꾸기', cancelLabel: '나중에' };
+  if (await confirmAction({ title: '🔐 퇴사자의 기기 잠그기', text, ...labels }))
+    callCommand('openWorkspaceModal');
+}
+
 export const deleteUserAccountQuick = command('deleteUserAccountQuick', async (id: string): Promise<void> => {
   const user = findRow('cal_users', id);
   if (!user || !canManageUsers()) return;
@@ -78,7 +91,8 @@ export const deleteUserAccountQuick = command('deleteUserAccountQuick', async (i
   const text = `[${user.name}] 직원/참석자를 삭제하시겠습니까?\n삭제하면 참석자 선택 목록에서도 즉시 제거됩니다.`;
   if (!(await confirmAction({ text, danger: true, confirmLabel: '삭제' }))) return;
   closeModal(USER_MODAL);
-  await removeUser(id);
+  const isGone = await removeUser(id);
+  if (isGone && cloud.raw && actsAsOwner()) await offerNewPasscode(user.name);
 });
 
 function UserForm() {
