@@ -96,7 +96,7 @@ const TYPE_NAMES: Record<DocType, string> = { quote: '견적서', statement: '�
 
 const VAT_NOTICES: Record<VatMode, string> = {
   exclusive: '상기 품목 단가는 부가세 별도 금액이며, 합계금액은 부가세(10%)가 포함된 금액입니다.',
-  none: '상기 금액은 부가세 미적용(별도) 금액입니다.',
+  none: '상기 금액은 부가세 미적용 금액입니다.',
   inclusive: '상기 금액은 부가세 포함 금액입니다.',
 };
 

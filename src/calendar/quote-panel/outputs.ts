@@ -14,7 +14,7 @@ import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { offersPrice } from '../../papers/price';
 import { PRINT_PURPOSE, renderPrintableQuoteWindow } from '../../papers/print';
-import { copyWithFeedback } from '../../ui';
+import { copyWithFeedback, goToField } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { getActiveQuoteVatMode, getQuoteCalculatedTotal } from './quote-draft';
 
@@ -44,11 +44,17 @@ function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
   };
 }
 
+/** Its prices lie in a fold. */
+const goToQuote = () => goToField(document.getElementById('evt-quote-memo'));
+
 export const openQuotePrintPreview = command(
   'openQuotePrintPreview',
-  (docType: DocType = 'quote', shareMode: ShareMode = ''): unknown =>
-    requireFinance(PRINT_PURPOSE, () => openQuotePrintPreview(docType, shareMode)) &&
-    renderPrintableQuoteWindow({ ...draftRequest(docTypeName(docType)), docType, shareMode }),
+  async (docType: DocType = 'quote', shareMode: ShareMode = ''): Promise<void> => {
+    if (!requireFinance(PRINT_PURPOSE, () => openQuotePrintPreview(docType, shareMode))) return;
+    const request = draftRequest(docTypeName(docType));
+    if (docType === 'quote' && !offersPrice(request)) return goToQuote();
+    await renderPrintableQuoteWindow({ ...request, docType, shareMode });
+  },
 );
 
 export const openTransactionStatementPreview = command(
@@ -58,7 +64,7 @@ export const openTransactionStatementPreview = command(
 
 export const copyQuoteForKakao = command('copyQuoteForKakao', async () => {
   const request = draftRequest('견적 안내');
-  if (!offersPrice(request)) return;
+  if (!offersPrice(request)) return goToQuote();
   await copyWithFeedback(buildQuoteShareText(request), {
     toast: '💬 견적 안내문이 클립보드에 복사되었습니다! 카카오톡이나 문자에 Ctrl+V로 붙여넣으세요.',
   });

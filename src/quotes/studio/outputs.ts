@@ -14,6 +14,7 @@ import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
 import { offersPrice } from '../../papers/price';
 import { renderPrintableQuoteWindow } from '../../papers/print';
+import { focusItemRow } from '../../smartinput/lists/item-rows';
 import { copyWithFeedback } from '../../ui';
 import { autoSaveCurrentQsmToVaultIfNeeded } from '../vault/commands';
 import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
@@ -46,12 +47,14 @@ function readQuoteToSend(): StudioDocument {
   return { ...readStudio(), title };
 }
 
+const goToPrice = () => focusItemRow('qsm', 0, Boolean(studioDraft.get().items[0]?.name));
+
 export const printFromQsmStudio = command(
   'printFromQsmStudio',
   async (docType: DocType = 'quote', shareMode: ShareMode = ''): Promise<void> => {
     if (!mayUseStudio(() => printFromQsmStudio(docType, shareMode))) return;
     if (!hasValidTotal(readStudio())) return;
-    if (docType === 'quote' && !offersPrice(readStudio())) return;
+    if (docType === 'quote' && !offersPrice(readStudio())) return goToPrice();
     const doc = docType === 'quote' ? readQuoteToSend() : readStudio();
     if (doc.client && hasDetails(doc)) void saveQsmClientToCrm();
     const request = requestOf(doc, `${doc.client} ${docTypeName(docType)}`.trim());
@@ -65,7 +68,7 @@ export const copyFromQsmStudioKakao = command(
   'copyFromQsmStudioKakao',
   async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-kakao')): Promise<void> => {
     if (!mayUseStudio(copyFromQsmStudioKakao) || !hasValidTotal(readStudio())) return;
-    if (!offersPrice(readStudio())) return;
+    if (!offersPrice(readStudio())) return goToPrice();
     const text = buildQuoteShareText(requestOf(readQuoteToSend(), '견적 및 거래명세 안내'));
     await copyWithFeedback(text, {
       button,
