@@ -139,6 +139,9 @@ export function RecurrenceFields() {
           ))}
         </div>
       )}
+      {form.recurrence === 'monthly' && Number(form.startDate.slice(8)) > 28 && (
+        <Hint class="span-full">{form.startDate.slice(8)}일이 없는 달에는 이 일정이 나타나지 않습니다.</Hint>
+      )}
       {isRepeated && (
         <Field id="evt-recurrence-until" label="반복 종료일 (선택)">
           <DateInput {...eventDraft.bind('recurrenceUntil')} />
