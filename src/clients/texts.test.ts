@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { anEvent } from '../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
 import { clientStatementText } from './texts';
 
@@ -13,4 +14,9 @@ test('a client reads which part of the money was paid in advance', () => {
     '기입금 합계: 654,000원\n   (그중 미리 받은 금액: 500,000원)',
   );
   expect(linesOf(sale(154_000, 154_000))).not.toContain('미리 받은');
+});
+
+test('a client reads what the work is called, not how the firm files it', () => {
+  const sale = anEvent({ title: '[시공/설치] 간판 교체', client_name: PARTY, amount: 110_000 });
+  expect(clientStatementText(PARTY, [sale])).toContain(`[${sale.start_date}] 간판 교체\n`);
 });

@@ -147,6 +147,12 @@ test('the studio takes the second pasted text as the spec', () => {
   ]);
 });
 
+test('a message without VAT speaks of none', () => {
+  const text = buildQuoteShareText({ title: '현수막', total: 110_000, vatMode: 'none' });
+  expect(text).toContain('💰 합계금액: 110,000원 (부가세 미적용)');
+  expect(text).not.toMatch(/VAT|부 가 세/);
+});
+
 test('the messenger text', () => {
   const items = [{ name: '간판', spec: '4m', qty: 2, unitPrice: 500_000, note: '야간' }, { name: '' }];
   expect(

@@ -171,13 +171,13 @@ function overheads(result: BoqCostResult): Line[] {
     { name: '석면분담금', rate: rates.asbestos, basis: '[노무비]*요율', amount: result.asbestos },
     { name: '임금채권부담금', rate: rates.wageClaim, basis: '[노무비]*요율', amount: result.wageClaim },
     {
-      name: '하도급대금지급보증',
+      name: '하도급대금지급보증수수료',
       rate: rates.subcontractGuar,
       basis: '[직.재+직.노+경비]*요율',
       amount: result.subcontractGuar,
     },
     {
-      name: '건설기계대여대금보증',
+      name: '건설기계대여대금지급보증수수료',
       rate: rates.equipGuar,
       basis: '[직.재+직.노+경비]*요율',
       amount: result.equipGuar,
