@@ -1,13 +1,14 @@
 import { userChanged } from '../core/app-events';
 import { callCommand } from '../core/command';
-import { hasOfficeRights } from '../core/rights';
+import { canManageUsers, hasOfficeRights } from '../core/rights';
 import { activeUsers, departmentOf, ROLES } from '../core/roles';
 import { state } from '../core/state';
 import type { Role, WorkspaceUser } from '../core/types';
 import { safeColor } from '../core/values/colors';
 import type { Tab } from '../shell/feature';
 import { Badge, Button, Icon, quietEmoji, Spacer, Toolbar, useEmitter, useRows } from '../ui';
-import { canDeleteUsers, toggleUserFinancePermissionQuick } from './accounts';
+import { canDeleteUsers, editRefusal, toggleUserFinancePermissionQuick } from './accounts';
+import { actsAsOwner } from './device-user';
 import { openLoginModal } from './login-modal';
 import { deleteUserAccountQuick, openUserModal } from './user-modal';
 
@@ -27,13 +28,19 @@ const COLUMNS = [
   '관리',
 ];
 
-function Actions({ user: { id, role }, seesFinance }: { user: WorkspaceUser; seesFinance: boolean }) {
+/** One's own account says by itself what it still needs. */
+const isOpenToMe = (user: WorkspaceUser) => user.id === state.currentUser?.id || !editRefusal(user);
+
+function Actions({ user, seesFinance }: { user: WorkspaceUser; seesFinance: boolean }) {
+  const { id, role } = user;
   return (
     <div class="user-actions">
-      <Button size="sm" onClick={() => openUserModal(id)}>
-        ✏️ 이름·권한 설정
-      </Button>
-      {role !== 'admin' && (
+      {isOpenToMe(user) && (
+        <Button size="sm" onClick={() => openUserModal(id)}>
+          ✏️ 이름·권한 설정
+        </Button>
+      )}
+      {role !== 'admin' && actsAsOwner() && (
         <Button size="sm" onClick={() => toggleUserFinancePermissionQuick(id)}>
           {seesFinance ? '🔒 매출권한 해제' : '💰 매출권한 부여'}
         </Button>
@@ -66,11 +73,14 @@ function UserRow({ user }: { user: WorkspaceUser }) {
         </Badge>
       </td>
       <td data-label={COLUMNS[3]}>
-        {user.email || (
-          <button type="button" class="tone-muted" onClick={() => openUserModal(user.id)}>
-            미등록 (클릭하여 입력)
-          </button>
-        )}
+        {user.email ||
+          (isOpenToMe(user) ? (
+            <button type="button" class="tone-muted" onClick={() => openUserModal(user.id)}>
+              미등록 (클릭하여 입력)
+            </button>
+          ) : (
+            <span class="tone-muted">미등록</span>
+          ))}
       </td>
       <td data-label={COLUMNS[4]}>
         <b>{user.morning_mail_time || '08:30'}</b>{' '}
@@ -99,9 +109,11 @@ function UsersScreen() {
         <Button id="btn-open-login-modal" onClick={() => openLoginModal()}>
           🔑 현재 로그인 사용자 변경
         </Button>
-        <Button id="btn-add-user" variant="primary" onClick={() => openUserModal()}>
-          + 새 직원 등록
-        </Button>
+        {canManageUsers() && (
+          <Button id="btn-add-user" variant="primary" onClick={() => openUserModal()}>
+            + 새 직원 등록
+          </Button>
+        )}
       </Toolbar>
       <ul class="role-summary">
         {SUMMARIES.map(([role, text]) => (

@@ -123,10 +123,20 @@ function takeLoadedDocument(frame: HTMLIFrameElement) {
   if (isPrintWaiting) printShownDocument();
 }
 
+const BAR_COLOURS = '--bg-solid --border-glass --border-strong --text-main --text-sub --primary --on-primary';
+
+/** The sheet is white paper in every theme; the bars beside it belong to the window. */
+function takeTheme(bars: HTMLElement): void {
+  const page = getComputedStyle(document.documentElement);
+  for (const name of BAR_COLOURS.split(' ')) bars.style.setProperty(name, page.getPropertyValue(name));
+  bars.style.colorScheme = page.colorScheme;
+}
+
 /** Draws a document's tool bars above its sheets, as live components. Return its result from `onLoad`. */
 export function renderDocumentControls(doc: Document, bars: ComponentChildren): () => void {
   const container = doc.createElement('div');
   container.className = 'document-controls no-print';
+  takeTheme(container);
   doc.body.prepend(container);
   render(
     <>
