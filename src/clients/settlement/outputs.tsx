@@ -32,6 +32,7 @@ import {
   isPaidUp,
   isVatOnTop,
   ledgerEvents,
+  type RowWithFigures,
   rowFigures,
   SETTLEMENT_PURPOSE,
   tallyOf,
@@ -67,16 +68,17 @@ export const openSettlementQuotePrint = command(
   },
 );
 
-function tagOf(row: CalendarEvent & EventLedgerNums): string {
-  const { status, remaining, expense } = row;
+function tagOf({ event, nums }: RowWithFigures): string {
+  const { status, remaining, expense } = nums;
   if (status === 'paid') return '완납';
   if (status === 'partial' && remaining) return `부분입금(잔액 ${formatWon(remaining)})`;
   if (status === 'expense') return `지출 ${formatWon(expense)}`;
-  return isPlanned(row) ? '예정' : `미수 ${formatWon(remaining)}`;
+  return isPlanned(event) ? '예정' : `미수 ${formatWon(remaining)}`;
 }
 
-function messageLine(row: CalendarEvent & EventLedgerNums): string {
-  return `• ${row.start_date} | ${customerViewOf(row).title} : ${formatWon(row.revenue)} (${tagOf(row)})`;
+function messageLine(row: RowWithFigures): string {
+  const { event, nums } = row;
+  return `• ${event.start_date} | ${customerViewOf(event).title} : ${formatWon(nums.revenue)} (${tagOf(row)})`;
 }
 
 const RULE = '-'.repeat(26);
@@ -110,8 +112,8 @@ export const copySettlementStatementForKakao = command(
   },
 );
 
-function SheetRow({ event, number }: { event: CalendarEvent & EventLedgerNums; number: number }) {
-  const { revenue, collected, remaining } = event;
+function SheetRow({ event, nums, number }: RowWithFigures & { number: number }) {
+  const { revenue, collected, remaining } = nums;
   return (
     <tr>
       <td class="center">{number}</td>
@@ -147,8 +149,8 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
           </tr>
         </thead>
         <tbody>
-          {figuresOfRows(rows).map((event, index) => (
-            <SheetRow key={event.id} event={event} number={index + 1} />
+          {figuresOfRows(rows).map((row, index) => (
+            <SheetRow key={row.event.id} {...row} number={index + 1} />
           ))}
         </tbody>
       </table>
@@ -184,21 +186,21 @@ const CSV_STATUS = new Map([
   ['expense', '지출/원가'],
 ]);
 
-const CSV_COLUMNS: Record<string, (row: CalendarEvent & EventLedgerNums) => CsvCell> = {
-  일자: (row) => row.start_date,
-  거래처명: (row) => row.client_name,
-  연락처: (row) => row.contact_phone,
-  일정제목: (row) => row.title,
-  '총청구액(원)': (row) => row.revenue,
-  '입금완료액(원)': (row) => row.collected,
-  '미수잔액(원)': (row) => row.remaining,
-  '지출원가(원)': (row) => row.expense,
-  '순수익(원)': (row) => row.netProfit,
-  정산상태: (row) => CSV_STATUS.get(row.status) ?? (isPlanned(row) ? '예정' : '미수금'),
-  '증빙/세금계산서': (row) => proofOf(row.taxStatus).csv,
-  결제수단: (row) => row.payment_method,
-  완납일: (row) => (isPaidUp(row) ? row.paid_at : ''),
-  상세메모: (row) => row.description?.replace(/\r?\n/g, ' '),
+const CSV_COLUMNS: Record<string, (event: CalendarEvent, nums: EventLedgerNums) => CsvCell> = {
+  일자: (event) => event.start_date,
+  거래처명: (event) => event.client_name,
+  연락처: (event) => event.contact_phone,
+  일정제목: (event) => event.title,
+  '총청구액(원)': (_, nums) => nums.revenue,
+  '입금완료액(원)': (_, nums) => nums.collected,
+  '미수잔액(원)': (_, nums) => nums.remaining,
+  '지출원가(원)': (_, nums) => nums.expense,
+  '순수익(원)': (_, nums) => nums.netProfit,
+  정산상태: (event, { status }) => CSV_STATUS.get(status) ?? (isPlanned(event) ? '예정' : '미수금'),
+  '증빙/세금계산서': (_, nums) => proofOf(nums.taxStatus).csv,
+  결제수단: (event) => event.payment_method,
+  완납일: (event) => (isPaidUp(event) ? event.paid_at : ''),
+  상세메모: (event) => event.description?.replace(/\r?\n/g, ' '),
 };
 
 /** When the filters match nothing, the whole ledger is exported. */
@@ -210,7 +212,8 @@ export const exportSettlementCsv = command('exportSettlementCsv', (): void => {
     showToast('내보낼 매출/정산 내역이 없습니다.', 'warn');
     return;
   }
-  const rows = figuresOfRows(events).map((row) => Object.values(CSV_COLUMNS).map((cell) => cell(row)));
+  const cells = Object.values(CSV_COLUMNS);
+  const rows = figuresOfRows(events).map(({ event, nums }) => cells.map((cell) => cell(event, nums)));
   downloadCsv(`누브라AI비서_장부정산내역_${today()}.csv`, toCsv([Object.keys(CSV_COLUMNS), ...rows]));
   showToast('📊 매출·미수금·지출 장부 엑셀(CSV) 파일이 다운로드되었습니다!', 'success');
 });

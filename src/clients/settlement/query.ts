@@ -101,12 +101,17 @@ const talliesBy = (read: (key: (typeof TALLIED)[number]) => Tallies['revenue']) 
 const openById = (events: readonly CalendarEvent[]) =>
   new Map(openEvents(events).map(({ event, unpaid }) => [event.id, unpaid]));
 
+export interface RowWithFigures {
+  event: CalendarEvent;
+  nums: EventLedgerNums;
+}
+
 /** The listed events with figures that add up to `tallyOf`: what is open is less by the clients' unspent credit. */
-export function figuresOfRows(events: readonly CalendarEvent[]): (CalendarEvent & EventLedgerNums)[] {
+export function figuresOfRows(events: readonly CalendarEvent[]): RowWithFigures[] {
   const open = openById(events);
   return events.map((event) => {
     const remaining = open.get(event.id) ?? 0;
-    return { ...event, ...rowFigures(event), remaining, unpaid: remaining };
+    return { event, nums: { ...rowFigures(event), remaining, unpaid: remaining } };
   });
 }
 

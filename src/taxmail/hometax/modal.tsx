@@ -180,11 +180,11 @@ const BULK_CHOICES = [
 ] as const;
 
 function HometaxExport() {
-  const revision = useRows('cal_events', 'cal_clients');
+  useRows('cal_events', 'cal_clients');
   const view = useObservable(ledgerView);
   const choice = useObservable(exportChoice);
-  const { scope, month, onlyUnpaid, onlyUnissued, search, ticked } = choice;
-  const catalog = useMemo(vendorCatalog, [revision, view, scope, month, onlyUnpaid, onlyUnissued]);
+  const { scope, month, search, ticked } = choice;
+  const catalog = vendorCatalog();
   const found = useMemo(() => searchVendors(catalog, search), [catalog, search]);
   const chosen = catalog.filter(({ name }) => ticked.has(name));
   const invoices = sumOf(chosen, ({ invoiceGroups }) => invoiceGroups.size);

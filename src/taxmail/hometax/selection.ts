@@ -3,8 +3,9 @@
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
+import { derived } from '../../core/derived';
 import { observable } from '../../core/observable';
-import { monthOf, thisMonth } from '../../core/values/dates';
+import { monthOf, thisMonth, today } from '../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { compareNames } from '../../core/values/text';
 import { getFilteredPsmStatements } from '../../ledger/view-rows';
@@ -76,9 +77,10 @@ export function baseStatements(): Ledger {
   );
 }
 
-/** The manager's party first, then the largest. */
-export function vendorCatalog(): HtxVendorEntry[] {
+function buildCatalog(): readonly HtxVendorEntry[] {
   const entries = new Map<string, HtxVendorEntry>();
+  const directory = getClientDirectoryMap();
+  const choice = exportChoice.get();
   for (const row of baseStatements()) {
     const { vendorName: name, date } = row;
     const entry = entries.get(name) ?? {
@@ -88,12 +90,12 @@ export function vendorCatalog(): HtxVendorEntry[] {
       invoicedCount: 0,
       monthList: [],
       invoiceGroups: new Set(),
-      hasBizNo: isBizNumber(getClientDirectoryMap().get(name)?.biz_number),
+      hasBizNo: isBizNumber(directory.get(name)?.biz_number),
       isCurrent: name === ledgerView.get().psmSelectedVendor,
     };
     entry.count++;
     entry.total += row.totalAmount;
-    entry.invoiceGroups.add(invoiceGroupOf(row, exportChoice.get()));
+    entry.invoiceGroups.add(invoiceGroupOf(row, choice));
     if (isInvoiced(row)) entry.invoicedCount++;
     if (date && entry.monthList.at(-1) !== monthOf(date)) entry.monthList.push(monthOf(date));
     entries.set(name, entry);
@@ -102,6 +104,11 @@ export function vendorCatalog(): HtxVendorEntry[] {
     (a, b) => Number(b.isCurrent) - Number(a.isCurrent) || b.total - a.total || compareNames(a.name, b.name),
   );
 }
+
+/** The manager's party first, then the largest. Ticking and searching leave it as it is. */
+export const vendorCatalog = derived([allSales, getClientDirectoryMap, ledgerView.get], buildCatalog, () =>
+  JSON.stringify({ ...exportChoice.get(), search: '', ticked: [], day: today() }),
+);
 
 export const searchVendors = (catalog: readonly HtxVendorEntry[], query: string) =>
   catalog.filter(({ name }) => matchesKoreanChosungSearch(name, query));
@@ -141,8 +148,9 @@ export function resetExportChoice(): void {
 }
 
 function setTicked(names: readonly string[], isTicked: boolean): void {
-  const { ticked } = exportChoice.get();
-  tick(isTicked ? [...ticked, ...names] : [...ticked].filter((name) => !names.includes(name)));
+  const ticked = new Set(exportChoice.get().ticked);
+  for (const name of names) isTicked ? ticked.add(name) : ticked.delete(name);
+  tick(ticked);
 }
 
 export const toggleVendorAt = command('_toggleHtxVendorIdx', (index: number, isTicked: boolean) => {

@@ -205,22 +205,25 @@ export function DataTable<T>(props: DataTableProps<T>) {
   const fittingColumns = useFittingColumns(box, allColumns, selection ? CHECK_WIDTH : 0);
   const columns = asCards ? allColumns : fittingColumns;
   const keys = useKeys(rows, rowKey);
-  const { start, end, before, after, onScroll, scrollToIndex } = useVirtualRows(box, keys, asCards ? 84 : 36);
+  const { start, end, before, after, onScroll, scrollToIndex } = useVirtualRows(
+    box,
+    keys,
+    asCards ? 84 : 36,
+    {
+      key: props.scrollKey,
+      fromEnd: props.startAtEnd,
+    },
+  );
   const [cursor, setCursor] = useState<string>();
   const clickedRow = useRef<string | undefined>(undefined);
-  const scrollToBottom = () => scrollToIndex(Number.POSITIVE_INFINITY);
   const onTap = onRowClick ?? (isPhone ? onRowOpen : undefined);
 
   useImperativeHandle(props.tableRef ?? null, () => ({
     scrollToTop: () => scrollToIndex(0),
-    scrollToBottom,
+    scrollToBottom: () => scrollToIndex(Number.POSITIVE_INFINITY),
     scrollToRow: (key) => void (keys.includes(key) && scrollToIndex(keys.indexOf(key))),
     scrollBy: (pixels) => box.current?.scrollBy({ top: pixels }),
   }));
-  useLayoutEffect(() => {
-    if (props.startAtEnd) scrollToBottom();
-    else if (box.current!.scrollTop > 0) scrollToIndex(0);
-  }, [props.scrollKey, props.startAtEnd]);
 
   const canSelect = (row: T) => selection !== undefined && (selection.canSelect?.(row) ?? true);
 

@@ -30,11 +30,22 @@ function reveal(box: HTMLElement, top: number, bottom: number) {
   box.scrollTop = Math.min(top, Math.max(box.scrollTop, bottom - room));
 }
 
+interface ShownList {
+  /** Names the list: another one is shown from its first row, or its last. */
+  key: unknown;
+  fromEnd?: boolean;
+}
+
 /**
  * `box` scrolls and holds the drawn rows, each with its `data-index`. `guess` is the height of a row that
  * has never been drawn; when it changes, the layout has, and all measurements are dropped.
  */
-export function useVirtualRows(box: RefObject<HTMLElement | null>, given: readonly string[], guess: number) {
+export function useVirtualRows(
+  box: RefObject<HTMLElement | null>,
+  given: readonly string[],
+  guess: number,
+  list?: ShownList,
+) {
   const [, redraw] = useRevision();
   // A changed row seldom changes which rows there are, and adding up their heights takes longer than to see that.
   const lastKeys = useRef(given);
@@ -45,6 +56,16 @@ export function useVirtualRows(box: RefObject<HTMLElement | null>, given: readon
   /** Kept from the scroll events: reading it while rendering would force a layout. */
   const scrollTop = useRef(0);
   const target = useRef<number | null>(null);
+  /** The size of the box for which the rows were drawn and measured. */
+  const size = useRef({ width: 0, height: 0 });
+
+  // While rendering: an effect would have to draw the rows a second time.
+  const lastList = useRef<ShownList | undefined>(undefined);
+  if (list && (list.key !== lastList.current?.key || list.fromEnd !== lastList.current?.fromEnd)) {
+    if (list.fromEnd) target.current = Number.POSITIVE_INFINITY;
+    else if (scrollTop.current > 0) target.current = 0;
+    lastList.current = list;
+  }
 
   function sumUp(sums: Float64Array) {
     const unmeasured = sizes.typical || guess;
@@ -87,13 +108,15 @@ export function useVirtualRows(box: RefObject<HTMLElement | null>, given: readon
     if (!box.current) return;
     scrollTop.current = box.current.scrollTop;
     const [nextStart, nextEnd] = visibleRange();
-    if (nextStart !== start || nextEnd !== end) redraw();
+    // Some rows too many do no harm until the next scroll.
+    if (nextStart < start || nextEnd > end) redraw();
   }
 
   useLayoutEffect(() => {
     const element = box.current!;
     // A hidden table has nothing to measure.
     if (!element.clientHeight) return;
+    size.current = { width: element.clientWidth, height: element.clientHeight };
     // At the end, rows shorter than estimated have already made the browser pull the position back.
     const isAtEnd = element.scrollTop + element.clientHeight >= element.scrollHeight - 1;
     const position = isAtEnd ? Math.max(scrollTop.current, element.scrollTop) : element.scrollTop;
@@ -117,8 +140,12 @@ export function useVirtualRows(box: RefObject<HTMLElement | null>, given: readon
   });
 
   useLayoutEffect(() => {
-    const observer = new ResizeObserver(() => redraw());
-    observer.observe(box.current!);
+    const element = box.current!;
+    const observer = new ResizeObserver(() => {
+      const { width, height } = size.current;
+      if (element.clientWidth !== width || element.clientHeight !== height) redraw();
+    });
+    observer.observe(element);
     return () => observer.disconnect();
   }, []);
 
