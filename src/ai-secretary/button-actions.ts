@@ -21,7 +21,7 @@ import {
   updateChosen,
 } from './actions/events';
 import { bookFromCard, cancelBooked, dropEntry, switchCalendar } from './actions/ledger';
-import { completeAll, deleteAll, moveAll, undoMoves } from './actions/many-events';
+import { changeAll, deleteAll, restoreAll, undoChanges } from './actions/many-events';
 import { forgetMemory, saveOffered, showMemories, undoMemory } from './actions/memories';
 import { doCommitMemo } from './actions/memos';
 import { copyQuote, loadQuote } from './actions/quote';
@@ -65,9 +65,9 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   deleteEvent: deleteChosen,
   restoreEvent: restoreDeleted,
   deleteEvents: deleteAll,
-  completeEvents: completeAll,
-  moveEvents: moveAll,
-  undoMoves,
+  restoreEvents: restoreAll,
+  changeEvents: changeAll,
+  undoChanges,
 
   bookEntry: bookFromCard,
   dropEntry,

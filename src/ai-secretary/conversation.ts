@@ -94,6 +94,13 @@ export const closeButtons = (messageId: string, text: RichText, buttons?: readon
     ),
   }));
 
+/** What a typed word has done to a card stands below that word too, with the button that takes it back. */
+export function repeatStatus(messageId: string): void {
+  const last = conversation.get().messages.findLast(({ role }) => role === 'bot');
+  const status = last?.id === messageId && last.blocks.find(({ kind }) => kind === 'status');
+  if (status) say('wink', status);
+}
+
 /** Puts a text in the place of one button. All others of the message go on working. */
 export const closeButton = (
   messageId: string,

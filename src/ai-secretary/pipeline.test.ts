@@ -254,6 +254,15 @@ test('a whole day moves after one question, and back by one press; what was chan
   announceAllRows();
   await handleUserCommand('되돌려줘');
   expect(days()).toEqual([day, addDays(day, 5), day]);
+  const open = () => state.events.filter((event) => !event.is_done && !event.is_deleted).length;
+  const before = open();
+  for (const order of ['오늘꺼 다했다', '오늘 일정 전부 삭제해줘']) {
+    await handleUserCommand(order);
+    await handleUserCommand('응');
+    expect(open(), order).toBe(before - 1);
+    await handleUserCommand('되돌려줘');
+    expect(open(), order).toBe(before);
+  }
 });
 
 test('right after a job was entered or changed, the next words can correct it or take it back', async () => {

@@ -19,6 +19,7 @@ import {
   recordAiHistory,
   rememberContext,
   removeMessage,
+  repeatStatus,
   say,
   setValue,
   showUserMessage,
@@ -52,7 +53,7 @@ const YES = new RegExp(
 );
 const BARE_YES = new RegExp(`^${YES_WORD}[.!?~]*$`, 'i');
 const NO =
-  /^(?:아니[요야오다]?|아뇨|아냐)?[\s,]*(?:취소|아니[요야오다]?|아뇨|아냐|ㄴㄴ|안\s*해요?|그만|됐어요?|하지\s?마세요|하지\s?마)(?:\s?해\s?주세요|\s?해\s?줘|해)?[.!?~]*$/;
+  /^(?:아니[요야오다]?|아뇨|아냐)?[\s,]*(?:취소|아니[요야오다]?|아뇨|아냐|ㄴㄴ|안\s*해요?|그만|됐어요?|놔\s?둬요?|하지\s?마세요|하지\s?마)(?:\s?해\s?주세요|\s?해\s?줘|해)?[.!?~]*$/;
 /** The job's card again, with another price. Where its title names prices too, only the user can mend them. */
 async function correctPrice(messageId: string, amount: number): Promise<boolean> {
   const { blocks = [], values = {} } = findMessage(messageId) ?? {};
@@ -116,7 +117,11 @@ async function answerCard(text: string): Promise<boolean> {
   }
   if (!waiting) {
     if (!ledgerDraft) {
-      if (!text.startsWith('취소') || !NO.test(text)) return false;
+      if (!NO.test(text)) return false;
+      if (!text.startsWith('취소')) {
+        say('idle', '네, 그대로 두었습니다.');
+        return true;
+      }
       say(
         'guide',
         '↩️ 기다리는 등록이 없습니다. 이미 등록한 것은 그 카드의 [방금 등록 취소]나 [되돌리기] 버튼으로 취소하실 수 있어요.',
@@ -146,12 +151,16 @@ async function answerCard(text: string): Promise<boolean> {
   if (!commit || !cancel) return false;
   if (!isYes) {
     await pressButton(waiting.messageId, cancel);
-    say('idle', '↩️ 방금 등록 대기를 취소했습니다.');
+    say('idle', waiting.type === 'change' ? '네, 그대로 두었습니다.' : '↩️ 방금 등록 대기를 취소했습니다.');
+    return true;
+  }
+  const isSaved = await pressButton(waiting.messageId, commit);
+  if (waiting.type === 'change') {
+    repeatStatus(waiting.messageId);
     return true;
   }
   // A refusal or an error has told its reason already.
-  if ((await pressButton(waiting.messageId, commit)) !== true) return true;
-  if (waiting.type === 'change') return true;
+  if (isSaved !== true) return true;
   const what = waiting.type === 'memo' ? '포스트잇' : '캘린더 일정';
   say('wink', `✅ 말씀하신 대로 바로 ${what}을 등록 완료했습니다!`);
   recordAiHistory(text, '핸즈프리 즉시 등록 완료');

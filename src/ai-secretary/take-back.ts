@@ -2,7 +2,7 @@
 import { today } from '../core/values/dates';
 import { renderDeleteConfirm } from './actions/events';
 import { pressButton } from './button-actions';
-import { conversation, findMessage, say } from './conversation';
+import { conversation, repeatStatus } from './conversation';
 import { executeParsedIntent } from './dispatch';
 import { intent } from './intent';
 import { CORRECTS, readCorrection } from './language/corrections';
@@ -13,7 +13,12 @@ const TAKE_BACK =
 /** 그거 지워 */
 const REMOVE_THAT =
   /^(?:그|이|저)\s?(?:거|것|일정)(?:를|은|는)?\s*(?:다시\s*)?(?:지워|삭제|빼|없애)\S*(?:\s?줘)?[.!~]*$/;
-const UNDOES: readonly MessageButton['action'][] = ['undoUpdate', 'undoMoves', 'restoreEvent'];
+const UNDOES: readonly MessageButton['action'][] = [
+  'undoUpdate',
+  'undoChanges',
+  'restoreEvent',
+  'restoreEvents',
+];
 
 /** The button that takes back what the assistant did last. */
 function lastUndo(): { messageId: string; button: MessageButton } | undefined {
@@ -32,9 +37,7 @@ export async function takeBack(text: string, eventId: string): Promise<boolean> 
     const undo = lastUndo();
     if (undo) {
       await pressButton(undo.messageId, undo.button);
-      // Its card has scrolled up, or is about to.
-      const done = findMessage(undo.messageId)?.blocks.find(({ kind }) => kind === 'status');
-      if (done?.kind === 'status') say('wink', done.text);
+      repeatStatus(undo.messageId);
     } else if (eventId) renderDeleteConfirm({ id: eventId });
     return Boolean(undo || eventId);
   }

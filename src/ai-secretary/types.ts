@@ -69,9 +69,9 @@ export interface ButtonActions {
   deleteEvent: { id: string };
   restoreEvent: { id: string };
   deleteEvents: { ids: readonly string[] };
-  completeEvents: { ids: readonly string[] };
-  moveEvents: { ids: readonly string[]; order: EventOrder };
-  undoMoves: { moved: readonly MovedEvent[] };
+  restoreEvents: { ids: readonly string[] };
+  changeEvents: { ids: readonly string[]; order: EventOrder };
+  undoChanges: { changed: readonly ChangedEvent[] };
 
   bookEntry: { entry: AiLedgerSpec };
   dropEntry: { entry: AiLedgerSpec };
@@ -259,7 +259,7 @@ export interface EventChange {
   is_done?: boolean;
 }
 
-export interface MovedEvent {
+export interface ChangedEvent {
   id: string;
   before: EventChange;
   after: EventChange;

@@ -186,8 +186,11 @@ function shifted({ all_day, start_time }: CalendarEvent, minutes: number): strin
 }
 
 /** What the fields of a change hold now. */
-export const fieldsOf = (event: CalendarEvent, change: EventChange): EventChange =>
-  Object.fromEntries(Object.keys(change).map((field) => [field, event[field as keyof EventChange]]));
+export const fieldsOf = (event: CalendarEvent, change: EventChange): EventChange => ({
+  ...Object.fromEntries(Object.keys(change).map((field) => [field, event[field as keyof EventChange]])),
+  // Left out, it would stay as it is on the other devices.
+  ...(change.is_done !== undefined && { is_done: Boolean(event.is_done) }),
+});
 
 /** Without anything told, the order names nothing that the assistant can change. */
 export function changeOf(event: CalendarEvent, order: EventOrder): { change: EventChange; told: string[] } {
@@ -381,8 +384,8 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     return askAll(found, `✅ 일정 ${found.length}건을 모두 완료 처리할까요?`, {
       label: `✅ ${found.length}건 모두 완료`,
       look: 'confirm',
-      action: 'completeEvents',
-      args: { ids: found.map(({ id }) => id) },
+      action: 'changeEvents',
+      args: { ids: found.map(({ id }) => id), order: { mode: 'complete' } },
     });
   }
   const order: EventOrder = {
@@ -398,7 +401,7 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     return askAll(found, `📅 일정 ${found.length}건을 모두 ${goalOf(order)} 옮길까요?`, {
       label: `📅 ${found.length}건 모두 옮기기`,
       look: 'confirm',
-      action: 'moveEvents',
+      action: 'changeEvents',
       args: { ids: found.map(({ id }) => id), order },
     });
   }

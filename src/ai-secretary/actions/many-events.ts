@@ -2,14 +2,14 @@
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { isRecurring } from '../../books/recurrence';
 import { canEditEvent } from '../../books/visibility';
-import { deleteEvent } from '../../calendar/actions/delete-event';
+import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
 import { mayDelete } from '../../calendar/actions/quick-actions';
-import { changeRows, commitRows, findRow } from '../../core/rows';
+import { commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { closeButtons } from '../conversation';
 import { NOT_SAVED_YET } from '../money/booking';
-import type { EventChange, EventOrder, Message, MovedEvent } from '../types';
+import type { ChangedEvent, EventChange, EventOrder, Message } from '../types';
 import { changeOf, fieldsOf, jumpToDate, stopWaiting } from './events';
 
 const changeable = (ids: readonly string[]): CalendarEvent[] =>
@@ -20,27 +20,12 @@ const changeable = (ids: readonly string[]): CalendarEvent[] =>
 
 const restOf = (left: number) => (left ? ` ${left}건은 반복 일정이거나 권한이 없어 그대로입니다.` : '');
 
-export async function completeAll({ ids }: { ids: readonly string[] }, message: Message): Promise<void> {
-  stopWaiting(message.id);
-  const events = changeable(ids);
-  const outcome = await changeRows(
-    'cal_events',
-    events.map(({ id }) => id),
-    { is_done: true },
-  );
-  if (outcome === 'failed') {
-    closeButtons(message.id, `⚠️ ${NOT_SAVED_YET}`);
-    return;
-  }
-  closeButtons(message.id, `✅ ${events.length}건을 완료 처리했습니다.${restOf(ids.length - events.length)}`);
-}
-
 const write = (changes: readonly { event: CalendarEvent; change: EventChange }[]) =>
   commitRows({
     cal_events: changes.map(({ event, change }) => withBillInStep({ ...event, ...change }, event)),
   });
 
-export async function moveAll(
+export async function changeAll(
   { ids, order }: { ids: readonly string[]; order: EventOrder },
   message: Message,
 ): Promise<void> {
@@ -48,7 +33,7 @@ export async function moveAll(
   const changes = changeable(ids)
     .map((event) => ({ event, change: changeOf(event, order).change }))
     .filter(({ change }) => Object.keys(change).length > 0);
-  const moved: MovedEvent[] = changes.map(({ event, change }) => ({
+  const changed: ChangedEvent[] = changes.map(({ event, change }) => ({
     id: event.id,
     before: fieldsOf(event, change),
     after: change,
@@ -59,44 +44,61 @@ export async function moveAll(
   }
   const day = changes[0]?.change.start_date;
   if (day) jumpToDate(day);
+  const count = `${changed.length}건을`;
+  const told = order.mode === 'complete' ? `✅ ${count} 완료 처리했습니다.` : `📅 ${count} 옮겼습니다.`;
   closeButtons(
     message.id,
-    `📅 ${moved.length}건을 옮겼습니다.${restOf(ids.length - moved.length)}`,
-    moved.length ? [{ label: '↩️ 모두 원래대로', look: 'ghost', action: 'undoMoves', args: { moved } }] : [],
+    told + restOf(ids.length - changed.length),
+    changed.length
+      ? [{ label: '↩️ 모두 원래대로', look: 'ghost', action: 'undoChanges', args: { changed } }]
+      : [],
   );
 }
 
 /** What somebody has changed again since then stays. */
-export async function undoMoves(
-  { moved }: { moved: readonly MovedEvent[] },
+export async function undoChanges(
+  { changed }: { changed: readonly ChangedEvent[] },
   message: Message,
 ): Promise<void> {
-  const changes = changeable(moved.map(({ id }) => id)).flatMap((event) => {
-    const { before, after } = moved.find(({ id }) => id === event.id)!;
+  const changes = changeable(changed.map(({ id }) => id)).flatMap((event) => {
+    const { before, after } = changed.find(({ id }) => id === event.id)!;
     const isSame = Object.entries(after).every(
       ([field, value]) => event[field as keyof EventChange] === value,
     );
     return isSame ? [{ event, change: before }] : [];
   });
   if ((await write(changes)) === 'failed') return;
-  const left = moved.length - changes.length;
+  const left = changed.length - changes.length;
   closeButtons(
     message.id,
     `↩️ ${changes.length}건을 원래대로 되돌렸습니다.${left ? ` 그 뒤에 바뀐 ${left}건은 그대로입니다.` : ''}`,
   );
-  showToast('↩️ 옮긴 일정을 되돌렸습니다.', 'info');
+  showToast('↩️ 일정을 되돌렸습니다.', 'info');
 }
 
 export async function deleteAll({ ids }: { ids: readonly string[] }, message: Message): Promise<void> {
   stopWaiting(message.id);
+  const deleted: string[] = [];
+  for (const id of ids) {
+    const event = findRow('cal_events', id);
+    if (event && !event.is_deleted && mayDelete(event) && (await deleteEvent(id)) !== 'failed')
+      deleted.push(id);
+  }
+  const left = ids.length - deleted.length;
+  closeButtons(
+    message.id,
+    `🗑️ ${deleted.length}건을 휴지통으로 옮겼습니다.${left ? ` ${left}건은 지우지 못했습니다.` : ''}`,
+    deleted.length
+      ? [{ label: '↩️ 모두 복구', look: 'ghost', action: 'restoreEvents', args: { ids: deleted } }]
+      : [],
+  );
+}
+
+export async function restoreAll({ ids }: { ids: readonly string[] }, message: Message): Promise<void> {
   let count = 0;
   for (const id of ids) {
     const event = findRow('cal_events', id);
-    if (event && !event.is_deleted && mayDelete(event) && (await deleteEvent(id)) !== 'failed') count++;
+    if (event?.is_deleted && mayDelete(event) && (await restoreEvent(id)) !== 'failed') count++;
   }
-  const left = ids.length - count;
-  closeButtons(
-    message.id,
-    `🗑️ ${count}건을 휴지통으로 옮겼습니다.${left ? ` ${left}건은 지우지 못했습니다.` : ''}`,
-  );
+  closeButtons(message.id, `↩️ ${count}건을 복구했습니다.`);
 }

@@ -32,6 +32,13 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
     const isPurchase = isVendor?.(party.name) ?? false;
     return intent('explain_ledger', { vendorName: party.name, isPurchase }, reply);
   }
+  // 하늘카페 50 중에 30 들어옴: of money, nothing is written where everybody reads it.
+  const isMoney =
+    facts.verbs.some(({ verb }) => verb === 'receive') &&
+    /\d/.test(rest) &&
+    !facts.spans.some((span) => span.kind === 'code');
+  if (isMoney && party.isCertain)
+    return intent('create_ledger_entry', { ledgerEntry: { vendorName: party.name }, missing: 'amount' });
   // What it is ordered to do, it can't.
   const isOrder = facts.senses.has('order') || facts.verbs.at(-1)?.mood === 'order';
   if (isOrder || !/\S\s+\S/.test(text)) return undefined;

@@ -577,6 +577,19 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     const sale = readEntry(reading, party.name, reading.isVendor?.(party.name) ? 'purchase' : 'sales');
     return sale && intent('create_ledger_entry', { ledgerEntry: { ...sale.entry, autoExecute: false } });
   }
+  // 대한아크릴 아크릴 5장 35만원, 시트지 두 롤 주문 대한아크릴 18만원: a vendor's price is what the firm pays.
+  const isBought =
+    party.isCertain &&
+    reading.isVendor?.(party.name) === true &&
+    !facts.days.length &&
+    !isAsking(reading) &&
+    facts.verbs.every(({ verb, mood, isNegated }) => verb === 'buy' && mood === 'noun' && !isNegated);
+  if (isBought && goodsOf(text, facts).name) {
+    const purchase = readEntry(reading, party.name, 'purchase');
+    return (
+      purchase && intent('create_ledger_entry', { ledgerEntry: { ...purchase.entry, autoExecute: false } })
+    );
+  }
   if (!isForLedger(reading) || !isTold(facts) || (!party.name && isBill(text))) return undefined;
   const goods = goodsOf(text, facts);
   const named = unknownParty(facts);

@@ -417,8 +417,20 @@ test.each([
   else expect(found).toBeUndefined();
 });
 
+test('a vendor’s price is what the firm pays', () => {
+  const isVendor = (party: string) => party === '대한아크릴';
+  const found = (text: string) =>
+    readIncompleteLedgerOrder(readSentence(text, { today, parties, isVendor })) as Read | undefined;
+  for (const text of ['대한아크릴 아크릴 5장 35만원', '아크릴 다섯장 주문 대한아크릴 35만원'])
+    expect(found(text)?.params.ledgerEntry).toMatchObject({
+      ...{ entryType: 'purchase', amount: 350_000, autoExecute: false },
+    });
+  expect(found('내일 대한아크릴 아크릴 5장 35만원')).toBeUndefined();
+});
+
 test.each([
   ['시트지 떨어졌다', 'create_memo'],
+  ['하늘카페 50 중에 30 들어옴', 'create_ledger_entry'],
   ['갈바 5장 주문해야돼', 'create_memo'],
   ['하늘카페 간판 불이 안 들어온대', 'create_event'],
   ['하늘카페 세금계산서 끊었나', 'explain_ledger'],
