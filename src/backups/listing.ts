@@ -31,7 +31,7 @@ const inBrowser = (entry: DailyBackupEntry): ListedBackup => ({
   place: `📱 날짜별 브라우저 보관 (${entry.sizeKB ?? 1}KB)`,
   actions: [
     { label: '⏪ 복원', run: () => restoreFromBrowserBackup(entry.dateKey) },
-    { label: '📥 파일로 저장', run: () => downloadBrowserDailyBackup(entry.dateKey) },
+    { label: '📥 저장', run: () => downloadBrowserDailyBackup(entry.dateKey) },
   ],
 });
 

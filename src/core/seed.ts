@@ -39,7 +39,7 @@ export const getDefaultSeedData = command('getDefaultSeedData', (defaultUserName
         id: uuid(),
         title: WELCOME,
         description:
-          '이 안내는 지우거나 첫 일정으로 고쳐 쓰셔도 됩니다.\n직원·휴대폰과 함께 쓰시려면 상단의 회사 이름을 눌러 주세요. 필요한 설정을 안내해 드립니다.',
+          '이 안내는 지우거나 첫 일정으로 고쳐 쓰셔도 됩니다.\n직원·휴대폰과 함께 쓰시려면 왼쪽 위 🏠 버튼을 눌러 주세요. 필요한 설정을 안내해 드립니다.',
         scope: 'shared',
         category: '실측/견적',
         color: '#0ea5e9',
@@ -68,7 +68,7 @@ export const getDefaultSeedData = command('getDefaultSeedData', (defaultUserName
         scope: 'work',
         title: '환영 메모',
         content:
-          '📌 환영합니다! 이곳에 빠른 메모나 화면 캡처(Ctrl+V) 이미지를 붙여넣으세요.\n직원·휴대폰과 함께 쓰시려면 상단의 회사 이름을 눌러 주세요.',
+          '📌 환영합니다! 이곳에 빠른 메모나 화면 캡처(Ctrl+V) 이미지를 붙여넣으세요.\n직원·휴대폰과 함께 쓰시려면 왼쪽 위 🏠 버튼을 눌러 주세요.',
         color: '#fef08a',
         is_pinned: true,
         is_done: false,

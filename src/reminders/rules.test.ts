@@ -2,10 +2,21 @@ import { expect, test } from 'vitest';
 import { anEvent, TODAY, USERS } from '../../test/fixtures';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
+import { buildPreAlertHtml } from './mail-bodies';
 import { briefingEventsOf } from './rules';
 
 test('the morning mail follows the day', () => {
   state.events = ['15:00', '10:00'].map((start_time) => anEvent({ all_day: false, start_time }));
   announceAllRows();
   expect(briefingEventsOf(USERS.staff, TODAY).map((event) => event.start_time)).toEqual(['10:00', '15:00']);
+});
+
+test('a mail tells prices by its recipient’s rights, whoever sends it', () => {
+  const event = anEvent({ title: '간판 교체 350만원', description: '잔금 120만 받기' });
+  for (const sender of [USERS.admin, USERS.staff]) {
+    state.currentUser = sender;
+    expect(buildPreAlertHtml(USERS.admin, event, TODAY, 30)).toMatch(/350만원.*120만/);
+    expect(buildPreAlertHtml(USERS.staff, event, TODAY, 30)).not.toMatch(/350만|120만/);
+  }
+  state.currentUser = null;
 });

@@ -31,10 +31,11 @@ export function eventNoticeText(event: CalendarEvent, showMoney: boolean, visit 
   const days = end && end !== start ? `${start} ~ ${end}` : start;
   const time = event.all_day ? '종일' : `${event.start_time || '09:00'}~${event.end_time || '10:00'}`;
   const { title, subtasks, description } = copyable(event);
+  const tag = `[${event.category || '업무'}]`;
   const payment = PAYMENT_STATES.get(getEventLedgerNums(event).status) ?? '확인';
   return lines(
     '📋 [누브라 AI 비서 일정 안내]',
-    `• 일정: [${event.category || '업무'}] ${title}`,
+    `• 일정: ${title.startsWith(tag) ? '' : `${tag} `}${title}`,
     `• 일시: ${days} (${time})`,
     labelled('• 거래처', event.client_name),
     labelled('• 연락처', event.contact_phone),

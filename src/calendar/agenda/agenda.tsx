@@ -252,7 +252,7 @@ function Agenda() {
         columns={isPhone ? PHONE_COLUMNS : COLUMNS}
         scrollKey={filter}
         tableRef={table}
-        activeKey={rows[nearest]?.start_date === day ? rows[nearest].id : null}
+        rowClass={({ start_date }) => start_date === day && 'today'}
         empty="표시할 일정이 없습니다."
         onRowOpen={({ id }) => openEventModal(id)}
         groupRow={(row) =>

@@ -44,7 +44,7 @@ function ResetNotice() {
   const dueAt = resetDueAt();
   if (!dueAt) return null;
   return (
-    <Notice>
+    <Notice tone="warn">
       {dueAt <= Date.now()
         ? '이제 아래 버튼으로 잠금을 초기화할 수 있습니다.'
         : `${formatDateTimeKR(new Date(dueAt).toISOString()).slice(5, 16)}부터 잠금을 초기화할 수 있습니다. 그 전에 비밀번호로 열면 취소됩니다.`}
