@@ -4,7 +4,7 @@ import { openPage, rowsOn, run } from '../../../test/page';
 
 test('a typed name gets the first stored spelling, also by the name of its book', async () => {
   const page = await openPage({
-    clients: ['바다 인쇄', '(주)한빛', '하늘', '(주)하늘']
+    clients: ['바다 인쇄', '(주)한빛', '하늘', '(주)하늘', '사회복지법인 한마음요양원']
       .map((client_name) => aClient({ client_name }))
       .concat(aClient({ client_name: '문닫은집', is_deleted: true })),
     events: ['바다인쇄', ' GS 마트', '미지정 고객'].map((client_name) => anEvent({ client_name })),
@@ -15,6 +15,7 @@ test('a typed name gets the first stored spelling, also by the name of its book'
   for (const [typed, name] of [
     ['주식회사 바다인쇄', '바다 인쇄'],
     ['한빛 ㈜', '(주)한빛'],
+    ['한마음요양원', '사회복지법인 한마음요양원'],
     ['하늘', '하늘'],
     ['(주) 하늘', '(주)하늘'],
   ])

@@ -13,6 +13,8 @@ export function inCategory(category: string, { color }: Pick<EventForm, 'color'>
 /** The work item that a typed title begins with: [시공/설치], or [시공] for short. */
 export function categoryOfTag(title: string): string | undefined {
   const tag = /^\s*\[([^\]]+)\]/.exec(title)?.[1]?.trim();
+  if (!tag) return undefined;
   const names = getWorkItems().map(({ name }) => name);
-  return names.find((name) => name === tag) ?? names.find((name) => name.split(/[/·]/).includes(tag ?? ''));
+  const isShortFor = (name: string) => name.startsWith(tag) || name.split(/[/·]/).includes(tag);
+  return names.find((name) => name === tag) ?? names.find(isShortFor);
 }

@@ -397,8 +397,10 @@ test('the colour follows the kind of work, also from a typed tag, until one is p
   const shown = async () => [await page.inputValue('#evt-category'), await page.inputValue('#evt-color')];
   await page.fill('#evt-title', '[시공] 하늘카페 간판');
   expect(await shown()).toEqual(['시공/설치', '#10b981']);
-  await page.selectOption('#evt-category', 'A/S·점검');
+  await page.fill('#evt-title', '[A/S] 하늘카페 간판');
   expect(await shown()).toEqual(['A/S·점검', '#ef4444']);
+  await page.selectOption('#evt-category', '출력/제작');
+  expect(await shown()).toEqual(['출력/제작', '#f59e0b']);
   await page.fill('#evt-title', '[출력/제작] 하늘카페 간판');
   await page.fill('#evt-color', '#123456');
   await page.selectOption('#evt-category', '디자인/시안');
