@@ -14,10 +14,17 @@ import { kindOnSide } from './documents/report';
 import { type Outlet, reportFileName } from './file-names';
 import { collectErpPrintContext, completeOptions, type ErpReportOptions } from './options';
 
+/** Whoever has paid all is asked for nothing. To a supplier the same kind is a statement. */
+const isEmptyRequest = (kind: string, { isSales, finalBalance }: ErpPrintContext) =>
+  kind === 'payment_request' && isSales && finalBalance <= 0;
+
 export const isWorthPrinting = (kind: string, context: ErpPrintContext) =>
-  kind === OVERVIEW || !hasNothingToReport(context);
+  kind === OVERVIEW || !(hasNothingToReport(context) || isEmptyRequest(kind, context));
 
 const OVERVIEW = 'balance_overview';
+
+/** Why a report isn't worth printing, where the period does hold something. */
+export const NOTHING_TO_CLAIM = '청구할 잔액이 없습니다. 모두 입금된 거래는 거래명세표로 발행해 주세요.';
 
 /** The overview names everybody's debts, so it is about no party, whichever was chosen for the other kinds. */
 const requestFor = (kind: string, request: ReportRequest): ReportRequest =>
@@ -75,9 +82,12 @@ export function showPurchase({ id, client_name = '', start_date }: CalendarEvent
 }
 
 function isRefused(kind: string, request: ReportRequest): boolean {
-  if (isWorthPrinting(kind, collectErpPrintContext(request))) return false;
+  const context = collectErpPrintContext(request);
+  if (isWorthPrinting(kind, context)) return false;
   showToast(
-    '선택한 조건/기간에 출력할 거래 내역이 없습니다. 기간을 [전체 자료] 또는 다른 달로 조정해 보세요!',
+    hasNothingToReport(context)
+      ? '선택한 조건/기간에 출력할 거래 내역이 없습니다. 기간을 [전체 자료] 또는 다른 달로 조정해 보세요!'
+      : NOTHING_TO_CLAIM,
     'warn',
   );
   return true;

@@ -8,7 +8,7 @@ import { ledgerView } from '../ledger/view-state';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { hasNothingToReport } from '../reports/context';
-import { isWorthPrinting, recordReport } from '../reports/dispatch';
+import { isWorthPrinting, NOTHING_TO_CLAIM, recordReport } from '../reports/dispatch';
 import { COMBINED_KIND } from '../reports/documents/build';
 import { scopeOfView } from '../reports/modal/commands';
 import { collectErpPrintContext, type ErpReportOptions } from '../reports/options';
@@ -40,7 +40,9 @@ async function shareView(outlet: 'pdf' | 'image', preferredKind: string, nothing
   if (hasTicks) options.scope = 'selected';
   const kind =
     preferredKind || (hasTicks || options.scope === 'vendor' ? getPsmQuickDocType() : 'balance_overview');
-  if (!isWorthPrinting(kind, collectErpPrintContext(options))) return showToast(nothingToShare, 'warn');
+  const context = collectErpPrintContext(options);
+  if (!isWorthPrinting(kind, context))
+    return showToast(hasNothingToReport(context) ? nothingToShare : NOTHING_TO_CLAIM, 'warn');
   const { html, title } = recordReport(outlet, kind, options);
   try {
     return await SEND[outlet](html, title);

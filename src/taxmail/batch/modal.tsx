@@ -96,7 +96,7 @@ function PeriodFields({ session, statements }: { session: BatchSession; statemen
         <Select
           value={view.docType}
           options={DOCUMENTS.filter(({ value }) => kindOnSide(value, view.side === 'sales') === value)}
-          onChange={(docType) => session.view.patch({ docType })}
+          onChange={(docType) => narrowBatch(session, { docType })}
         />
       </Field>
       <Stack gap={1}>
@@ -172,7 +172,7 @@ function BatchMail({ session }: { session: BatchSession }) {
   const statements = buildAllEnrichedPsmStatements(view.side === 'sales');
   const parties = useMemo(
     () => listParties(view),
-    [statements, view.ym, view.unpaidOnly, view.includeCarryOnly],
+    [statements, view.ym, view.docType, view.unpaidOnly, view.includeCarryOnly],
   );
   return (
     <ModalContent

@@ -9,7 +9,7 @@ import { ledgerView } from '../../ledger/view-state';
 import { createDraft, type Draft, isModalOpen, type Observable, observable, showModal } from '../../ui';
 import { type AccountForm, canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
 import { saveVendorEmailToCrm, storedEmailOf } from '../mail/address';
-import { DEFAULT_DOC_TYPE, type DocType } from '../mail/documents';
+import { DEFAULT_DOC_TYPE, type DocType, isPaymentRequest } from '../mail/documents';
 import {
   ALL_MONTHS,
   figuresByParty,
@@ -94,9 +94,10 @@ export const openPsmBatchEmailModal = command('openPsmBatchEmailModal', (): void
 });
 
 /** The largest first. */
-export const listParties = ({ side, ym, unpaidOnly, includeCarryOnly }: BatchState): PartyFigures[] =>
-  figuresByParty(side, periodOf(ym), unpaidOnly)
-    .filter(({ count }) => count > 0 || includeCarryOnly)
+export const listParties = (view: BatchState): PartyFigures[] =>
+  figuresByParty(view.side, periodOf(view.ym), view.unpaidOnly)
+    .filter(({ count }) => count > 0 || view.includeCarryOnly)
+    .filter(({ unpaid }) => unpaid > 0 || !isPaymentRequest(view.docType, view.side))
     .sort((a, b) => b.total + b.carried - (a.total + a.carried));
 
 export const emailOf = (view: BatchState, party: string) =>

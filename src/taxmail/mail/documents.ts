@@ -25,6 +25,10 @@ export const DEFAULT_DOC_TYPE: DocType = 'combined_ledger_statement';
 export const docLabelOf = (kind: DocType, side: LedgerSide) =>
   LABELS[side][kind] ?? LABELS[side].consolidated_statement;
 
+/** It goes only to whoever owes something. */
+export const isPaymentRequest = (kind: DocType, side: LedgerSide) =>
+  kind === 'payment_request' && side === 'sales';
+
 const fileNameOf = (label: string, party: string, periodLabel: string) =>
   `${label}_${safeFileName(party)}_${periodLabel.replace(/\s/g, '')}.pdf`;
 

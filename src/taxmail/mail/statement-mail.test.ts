@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { type BatchState, listParties } from '../batch/session';
+import type { DocType } from './documents';
 import { periodOf } from './figures';
 import { composeStatementMail } from './statement-mail';
 import { loadBatchEmailTemplate } from './template';
@@ -30,4 +32,12 @@ test.each([
   ['__ALL__', '잔액: 110,000원'],
 ])('the mail of %s says "%s"', (ym, text) => {
   expect(mailOf(ym)).toContain(text);
+});
+
+test('a payment request goes only to whoever owes something', () => {
+  const view = { side: 'sales', unpaidOnly: false, includeCarryOnly: true } as BatchState;
+  const listed = (docType: DocType, ym: string) => listParties({ ...view, docType, ym }).length;
+  expect(listed('consolidated_statement', '2026-02')).toBe(1);
+  expect(listed('payment_request', '2026-02')).toBe(0);
+  expect(listed('payment_request', '__ALL__')).toBe(1);
 });

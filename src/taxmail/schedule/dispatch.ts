@@ -5,6 +5,7 @@ import { now, today } from '../../core/values/dates';
 import { fetchStateOfKey, sendOnce } from '../../mail/send-once';
 import { canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
 import { hasAddress, malformedAddressIn } from '../mail/address';
+import { isPaymentRequest } from '../mail/documents';
 import { figuresOf, type StatementOrder, type StatementPeriod } from '../mail/figures';
 import { composeStatementMail } from '../mail/statement-mail';
 import { loadBatchEmailTemplate } from '../mail/template';
@@ -25,10 +26,11 @@ export function buildVendorStatementSnapshotForRule(rule: RuleSettings, period: 
   const order = orderOf(rule, period);
   const figures = figuresOf(order);
   const owesNothing = !figures.unpaid;
+  const asksOnlyDebtors = order.unpaidOnly || isPaymentRequest(order.docType, order.side);
   return {
     ...figures,
     email: recipientOf(rule),
-    isZero: owesNothing ? order.unpaidOnly || !figures.count : !figures.count && !rule.includeCarryOnly,
+    isZero: owesNothing ? asksOnlyDebtors || !figures.count : !figures.count && !rule.includeCarryOnly,
   };
 }
 
