@@ -218,7 +218,7 @@ function Dashboard() {
 }
 
 export const SettlementModal = () => (
-  <Modal id={SETTLEMENT_MODAL} size="xl" width="1360px" class="settlement modal-dense">
+  <Modal id={SETTLEMENT_MODAL} size="xl" width="1360px" class="settlement modal-dense" closesUnasked>
     <Dashboard />
   </Modal>
 );

@@ -263,7 +263,7 @@ function Centre() {
 }
 
 export const GiroCentreModal = () => (
-  <Modal id={GIRO_MODAL} size="xl" width="1360px" class="gbm modal-dense">
+  <Modal id={GIRO_MODAL} size="xl" width="1360px" class="gbm modal-dense" closesUnasked>
     <Centre />
   </Modal>
 );

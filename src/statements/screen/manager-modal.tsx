@@ -179,8 +179,9 @@ function startAnew(): void {
   isQuickFormShown.set(false);
 }
 
+/** What was typed into its entry line is still there at the next visit. */
 export const StatementManagerModal = () => (
-  <Modal id={MANAGER_ID} size="xl" width="1760px" class="psm modal-dense" onClose={startAnew}>
+  <Modal id={MANAGER_ID} size="xl" width="1760px" class="psm modal-dense" closesUnasked onClose={startAnew}>
     <Manager />
   </Modal>
 );

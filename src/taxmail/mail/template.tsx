@@ -97,7 +97,7 @@ export function fillTemplateTokens(template: string, data: StatementMailData): s
   };
   return Object.entries(values).reduce(
     (text, [token, value]) => text.replaceAll(token, () => value),
-    template,
+    data.telFax ? template : template.replaceAll(' ({연락처})', ''),
   );
 }
 

@@ -77,6 +77,9 @@ export const openPsmAutoScheduleModal = command(
   },
 );
 
+/** A saved rule leaves the form without a party. */
+export const isRuleBegun = () => Boolean(ruleDraft.get().vendorName.trim() || managerView.get().batch.length);
+
 /** The other settings stay, so that the next rule starts from them. */
 export function resetForm(): void {
   managerView.patch({ editing: undefined, batch: [] });

@@ -16,7 +16,7 @@ import { openPsmBatchEmailModal } from '../../batch/session';
 import { canSendPdfMail } from '../../mail/account';
 import { AccountBadge } from '../../mail/account-badge';
 import { CheckNowButton } from '../banner';
-import { managerView, SCHEDULE_MODAL, switchPasTab } from './form';
+import { isRuleBegun, managerView, SCHEDULE_MODAL, switchPasTab } from './form';
 import { History } from './history';
 import { RuleForm } from './rule-form';
 import { RuleList } from './rule-list';
@@ -77,7 +77,14 @@ function RulesManager() {
 }
 
 export const RulesManagerModal = () => (
-  <Modal id={SCHEDULE_MODAL} size="xl" width="1080px" class="taxmail" closeOnBackdrop>
+  <Modal
+    id={SCHEDULE_MODAL}
+    size="xl"
+    width="1080px"
+    class="taxmail"
+    closeOnBackdrop
+    closesUnasked={() => !isRuleBegun()}
+  >
     <RulesManager />
   </Modal>
 );
