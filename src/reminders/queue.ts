@@ -148,9 +148,10 @@ export const retrySingleEmail = command('retrySingleEmail', async (id: string): 
   if (!ok) showToast(`재전송 실패: ${error || 'SMTP 설정을 확인하세요.'}`, 'error');
 });
 
-/** Gives every failed or pending reminder its three attempts again. */
+/** Gives every failed or pending reminder that still tells anything its three attempts again. */
 export async function retryAllEmails(): Promise<void> {
-  const isWanted = (mail: EmailLog | undefined) => mail && canRetry(mail) && mail.status !== 'sending';
+  const isWanted = (mail: EmailLog | undefined) =>
+    mail && canRetry(mail) && mail.status !== 'sending' && !isOutdated(mail);
   const mails = getMailLog().filter(isWanted);
   if (!mails.length) showToast('재전송할 실패/대기 메일이 없습니다.', 'info');
   const errors: (string | undefined)[] = [];
@@ -172,7 +173,7 @@ function isDueForRetry(mail: EmailLog): boolean {
 }
 
 /** A PC that is switched on on Monday doesn't send the weekend's briefings and alerts. */
-function isOutdated({ mail_type, target_date, event_id }: EmailLog): boolean {
+export function isOutdated({ mail_type, target_date, event_id }: EmailLog): boolean {
   if (!target_date) return false;
   const event = mail_type === 'pre_event_alert' && findRow('cal_events', event_id);
   if (!event) return target_date < today();

@@ -238,6 +238,8 @@ test('a PC takes over what others left, but nothing that is outdated, doubled or
     statement: 'pending',
   });
   expect((await subjectsOn(page)).sort()).toEqual(['abandoned', 'forgotten', 'from a phone']);
+  // What is outdated doesn't wait.
+  expect(await page.textContent('#today-retry-count')).toBe('2건');
 });
 
 test('a queued mail to an address outside the firm is never sent, also not by hand', async () => {

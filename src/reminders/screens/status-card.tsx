@@ -6,10 +6,14 @@ import { MAILS } from '../../mail/log';
 import { switchTab } from '../../shell/navigation';
 import { Badge, Button, cx, Icon, useEmitter, useRows } from '../../ui';
 import { sendMorningBriefingForUser } from '../briefing';
+import { isOutdated } from '../queue';
 import { morningTimeOf } from '../rules';
 
+/** What nobody needs any more doesn't wait: the briefing of a weekend on which all PCs were off. */
 const countUnsent = () =>
-  state.emailLogs.filter(({ status }) => status === 'pending' || status === 'failed').length;
+  state.emailLogs.filter(
+    (mail) => (mail.status === 'pending' || mail.status === 'failed') && !isOutdated(mail),
+  ).length;
 
 const countSentToday = () =>
   state.emailLogs.filter(
