@@ -55,10 +55,10 @@ test('the quick line saves on the day stepped to, or hands its text to the full 
   expect(await page.textContent('#m-current-month-label')).toBe('2026년 4월');
 
   await page.tap('.m-cat-circle >> text=시공/설치');
-  await page.fill('#m-quick-evt-input', '어닝 교체');
+  await page.fill('#m-quick-evt-input', '모레 어닝 교체');
   await page.tap('#m-sheet-open-full-modal');
-  expect(await page.inputValue('#evt-title')).toBe('어닝 교체');
-  expect(await page.inputValue('#evt-start-date')).toBe('2026-04-01');
+  expect(await page.inputValue('#evt-title'), 'on its day, 모레 would name another one').toBe('어닝 교체');
+  expect(await page.inputValue('#evt-start-date')).toBe('2026-04-02');
   expect(await page.inputValue('#evt-category')).toBe('시공/설치');
   await page.evaluate(() => history.back());
   await page.tap('#app-confirm-cancel');

@@ -113,7 +113,7 @@ function openFullForm() {
   if (!title) return;
   const read = quickEvent(title, category);
   eventDraft.set({
-    title,
+    title: read.title,
     startDate: read.start_date,
     endDate: read.end_date,
     allDay: read.all_day,

@@ -46,6 +46,11 @@ test.each([
   state.clients = [aClient({ contact_phone: '010-1000-2000', location: '성수동 1' })];
   announceAllRows();
   expect(quickEvent(line)).toMatchObject(job);
+  // An employee's job has its client too, though no price is booked for it.
+  state.currentUser = USERS.staff;
+  const { amount, ...rest } = job as { amount?: number };
+  expect(quickEvent(line)).toMatchObject(rest);
+  expect(quickEvent(line).amount ?? 0, `${amount} for an employee`).toBe(0);
 });
 
 test('a viewer adds nothing for everybody, and nobody adds nothing', async () => {

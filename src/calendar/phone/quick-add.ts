@@ -74,10 +74,9 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
   });
   // The price of a past job isn't shown here, so it isn't booked either.
   const isSale = parseScheduleSmartTitle(tagOf(category) + title).hasPrice;
-  const job = isSale
-    ? applyAutoSalesLedgerAndStrictUnpaid(event)
-    : { ...event, client_name: knownClientIn(title) };
-  return withContact(job, line);
+  const job = isSale ? applyAutoSalesLedgerAndStrictUnpaid(event) : event;
+  // Also of an employee's job, for whom no price is booked.
+  return withContact({ ...job, client_name: job.client_name || knownClientIn(title) }, line);
 }
 
 /** A figure that may be the price. It counts once the user says so. */
