@@ -1,12 +1,15 @@
 /** The measuring workspace: the editor with the way in from a job's photos and the ways out. */
 import './window.css';
 import { useEffect, useState } from 'preact/hooks';
+import { userChanged } from '../../core/app-events';
+import { hasFinancePermission } from '../../core/rights';
 import {
   ActionMenu,
   Button,
   Modal,
   ModalContent,
   quietEmoji,
+  useEmitter,
   useObservable,
   usePhoneLayout,
   useRows,
@@ -75,10 +78,14 @@ function EventPhotoPicker() {
 
 function HandOvers() {
   const isPhone = usePhoneLayout();
-  const own = [
-    { label: '📋 치수사진 복사(Ctrl+V)', onClick: () => copyMesuroAnnotatedToClipboard() },
-    { label: '📅 일정에 실측저장', onClick: () => saveMesuroToCalendarEvent() },
-  ];
+  useEmitter(userChanged);
+  const copy = { label: '📋 치수사진 복사(Ctrl+V)', onClick: () => copyMesuroAnnotatedToClipboard() };
+  const save = { label: '📅 일정에 실측저장', onClick: () => saveMesuroToCalendarEvent() };
+  const quote = { label: '🧾 실측치수 → 견적작성', onClick: () => sendMesuroToQuoteStudio() };
+  // Whoever measures for others writes no quote: the sizes go to the job.
+  const mayQuote = hasFinancePermission();
+  const own = mayQuote ? [copy, save] : [copy];
+  const main = mayQuote ? quote : save;
   const others = [
     openMaterialCalculator.isFilled && {
       label: '🧮 자재·원가계산',
@@ -96,8 +103,8 @@ function HandOvers() {
           </Button>
         ))}
       <ActionMenu label="보내기" items={isPhone ? [...own, ...others] : others} />
-      <Button variant="primary" onClick={() => sendMesuroToQuoteStudio()}>
-        🧾 실측치수 → 견적작성
+      <Button variant="primary" onClick={main.onClick}>
+        {main.label}
       </Button>
     </>
   );
