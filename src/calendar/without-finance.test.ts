@@ -28,7 +28,7 @@ test('a member without the finance right changes no book: not by a copy, not by 
   const [billCopy, copy] = await rowsOn(page, 'events');
   expect(copy).toMatchObject({ title: '간판 (복제)', client_name: '하늘카페', amount: 0 });
   expect(copy!.quote_data).toMatchObject({ items: [] });
-  expect(billCopy!.description).toBe('합계 ***원');
+  expect(billCopy!.description).toBe('합계');
 
   await run(page, 'openTrashModal');
   const listed = () => page.locator('#trash-list-container h3').allTextContents();

@@ -142,7 +142,12 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
           {entry.manager_name && `👤 ${entry.manager_name} `}(총 {entry.count}건 · 사진 {entry.photoCount}장)
         </Hint>
       </Toolbar>
-      {showsMoney && (isSupplier(entry.name) ? <PurchaseFigures {...entry} /> : <Figures {...entry} />)}
+      {showsMoney &&
+        (isSupplier(entry.name) && !getPartyLedger(entry.name, true).length ? (
+          <PurchaseFigures {...entry} />
+        ) : (
+          <Figures {...entry} />
+        ))}
       <div class="cli-facts">
         <Fact label="👤 담당자/대표" value={entry.manager_name} />
         <Fact label="📞 연락처" value={entry.phone} href={`tel:${entry.phone}`} />
