@@ -244,7 +244,7 @@ test("a profile keeps the ledger's settings, and completes the client's jobs", a
   await expect.poll(() => page.inputValue('#evt-phone')).toBe('010-1');
 
   await run(page, 'toggleClientProfileEditor', true, '구름카페');
-  await run(page, 'deleteClientProfile');
+  await runAgreed(page, 'deleteClientProfile');
   expect(await rowsOn(page, 'clients')).toEqual([]);
 });
 

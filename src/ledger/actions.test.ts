@@ -91,6 +91,7 @@ test('the clean-up removes the listed parties of which only the name is known', 
   });
   await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
   await page.click('#psm-btn-cleanup');
+  await page.click('#app-confirm-ok');
   await expect
     .poll(() => lastToast(page))
     .toBe('🧹 거래가 없는 빈 매출거래처 6곳(가, 나, 다, 라 외 2곳)을 깔끔하게 정리했습니다!');

@@ -15,7 +15,7 @@ import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { isSameFirmRenamed, isSamePerson, mayTakeName } from '../../ledger/party/editor-commands';
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
-import { createDraft, type Tone } from '../../ui';
+import { confirmAction, createDraft, type Tone } from '../../ui';
 import { eventsOfClient } from '../combined-document';
 import { historyView, openClientHistoryModal } from './view';
 
@@ -117,6 +117,8 @@ export const saveClientProfileFromEditor = command('saveClientProfileFromEditor'
 export const deleteClientProfile = command('deleteClientProfile', async (): Promise<void> => {
   const name = profileDraft.get().name.trim();
   if (!name || !clientRecordsNamed(name).length) return;
+  const text = `[${name}] 프로필 카드를 삭제할까요?\n사업자번호·연락처·메모가 지워지고, 일정과 장부는 그대로 남습니다.`;
+  if (!(await confirmAction({ text, confirmLabel: '삭제', danger: true }))) return;
   const removed = removeClient(name);
   openClientHistoryModal();
   await toastWhenSaved(removed, `🗑️ [${name}] 거래처 프로필 카드가 삭제되었습니다.`, 'info');

@@ -80,9 +80,11 @@ export const cleanupEmptyPurchaseVendors = command(
     const records = names.flatMap(clientRecordsNamed).filter(isOnShownSide);
     if (!records.length) return showToast(`거래가 없는 빈 ${kind}가 없습니다.`, 'info');
     const more = names.length > NAMES_SHOWN ? ` 외 ${names.length - NAMES_SHOWN}곳` : '';
-    await toastWhenSaved(
-      removeParties(names, records),
-      `🧹 거래가 없는 빈 ${kind} ${names.length}곳(${names.slice(0, NAMES_SHOWN).join(', ')}${more})을 깔끔하게 정리했습니다!`,
-    );
+    const subject = `거래가 없는 빈 ${kind} ${names.length}곳(${names.slice(0, NAMES_SHOWN).join(', ')}${more})을`;
+    if (
+      !(await confirmAction({ text: `${subject} 목록에서 삭제할까요?`, confirmLabel: '삭제', danger: true }))
+    )
+      return;
+    await toastWhenSaved(removeParties(names, records), `🧹 ${subject} 깔끔하게 정리했습니다!`);
   },
 );
