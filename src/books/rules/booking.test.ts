@@ -135,6 +135,17 @@ test('money of a deleted or cheaper sale pays the next open one, and a restored 
   expect(state()).toEqual([70_000, 70_000, 0, 30_000]);
 });
 
+test.each<[string, (paid: number) => CalendarEvent[]]>([
+  ['in the calendar', (paid_amount) => saveWithSettlement({ ...stored('a'), paid_amount })],
+  ['on the dashboard', (received) => setPaymentByHand(['a'], received)],
+])('what is typed above the price of one job %s pays the next, until it is corrected', (_, receive) => {
+  booksOf(sale('a', 200_000), sale('b', 100_000));
+  applyRows(receive(260_000));
+  expect([...paid('a', 'b'), balance()]).toEqual([200_000, 60_000, 40_000]);
+  applyRows(receive(200_000));
+  expect([...paid('a', 'b'), balance()]).toEqual([200_000, 0, 100_000]);
+});
+
 test('money received after a change stays when the change is undone, and goes when the change was the payment', () => {
   const job = anEvent({ id: 's', client_name: PARTY });
   booksOf(job, aDocument('collection', 200_000, { id: 'v' }));

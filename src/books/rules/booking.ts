@@ -50,12 +50,22 @@ function unsettle(change: LedgerChange, id: string): void {
   releaseTargetFromSettlementVouchers(change, id);
 }
 
+/** A return, or what a statement received above its price, pays what else is open. */
+function spendOwnCredit(change: LedgerChange, id: string): void {
+  const { unallocatedCredit = 0 } = readRow(change, id)?.row ?? {};
+  if (unallocatedCredit > 0) payNextWithCredit(change, id, unallocatedCredit);
+}
+
 /** Returns the credit that a statement used. */
 function settle(change: LedgerChange, id: string): number {
   const row = readRow(change, id)?.row;
-  if (!row || !isVoucherRow(row)) return applyAvailableCreditVouchersToTarget(change, id);
-  applySettlementVoucherAllocations(change, id);
-  return 0;
+  if (row && isVoucherRow(row)) {
+    applySettlementVoucherAllocations(change, id);
+    return 0;
+  }
+  const used = applyAvailableCreditVouchersToTarget(change, id);
+  spendOwnCredit(change, id);
+  return used;
 }
 
 function withoutSettlement(event: CalendarEvent): CalendarEvent {
@@ -359,6 +369,7 @@ function markStatement(change: LedgerChange, id: string, payment: Payment, mayUs
     applyAvailableCreditVouchersToTarget(change, id, (credit) =>
       payers.some((payer) => payer.id === credit.id),
     );
+  if (typeof payment === 'number') spendOwnCredit(change, id);
 }
 
 /**
