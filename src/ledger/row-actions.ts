@@ -99,8 +99,8 @@ const payableRows = (ids: readonly string[]) =>
   ids.flatMap((id) => findLedgerRow(id) ?? []).filter(isPayable);
 
 /** What a question is about: "전표 3건 (매출 220,000원 · 수금 50,000원)". */
-function countAndSums(rows: readonly EnrichedStatement[]): string {
-  const [billing, paying] = isSalesSideShown() ? ['매출', '수금'] : ['매입', '지급'];
+function countAndSums(rows: readonly EnrichedStatement[], isSales = isSalesSideShown()): string {
+  const [billing, paying] = isSales ? ['매출', '수금'] : ['매입', '지급'];
   const isVoucher = (row: EnrichedStatement) => row.isSettlementHistory;
   const billed = sumOf(rows, (row) => (isVoucher(row) ? 0 : row.totalAmount));
   const paid = sumOf(rows, (row) => (isVoucher(row) ? row.paidAmount || -row.totalAmount : 0));
@@ -152,7 +152,7 @@ export const deletePurchaseStatementById = command(
     if (!requireFinance(PURPOSE, () => deletePurchaseStatementById(id))) return;
     const row = findLedgerRow(id);
     if (!row) return;
-    const text = `[${row.vendorName}] ${row.date} ${countAndSums([row])}을 삭제할까요?\n${FROM_TRASH}`;
+    const text = `[${row.vendorName}] ${row.date} ${countAndSums([row], isSalesStatementEvent(row.rawEvent))}을 삭제할까요?\n${FROM_TRASH}`;
     if (!(await confirmAction({ text, confirmLabel: '삭제', danger: true }))) return;
     const ticks = new Set(ledgerView.get().psmSelectedStatementIds);
     if (ticks.delete(id)) ledgerView.patch({ psmSelectedStatementIds: ticks });
