@@ -65,6 +65,18 @@ test('the calendar shows the new day and its month in the morning, but stays whe
   expect(await page.getAttribute('.day-cell.selected', 'data-date')).toBe('2027-01-20');
 });
 
+test('an empty form of a new event becomes one of the new day, one that was begun stays', async () => {
+  const page = await openPage({ now: EVENING });
+  await page.click('#btn-new-event');
+  await page.waitForSelector('#evt-title');
+  await sleepUntilMorning(page);
+  expect(await page.inputValue('#evt-start-date')).toBe('2027-01-01');
+  await page.fill('#evt-title', '새해 인사');
+  await page.clock.fastForward('24:00:00');
+  expect(await page.inputValue('#evt-start-date')).toBe('2027-01-01');
+  expect(await page.inputValue('#evt-title')).toBe('새해 인사');
+});
+
 test('a window that was left with the cursor in a field finds the cloud again by itself', async () => {
   const cloud = await startCloud();
   const line = await layLine(cloud.url);

@@ -1,6 +1,6 @@
 import './calendar.css';
 import './phone/phone.css';
-import { userChanged, workspaceChanged } from '../core/app-events';
+import { dayChanged, userChanged, workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { renderAll } from '../core/redraw';
 import { supplierFormSaved } from '../profile/supplier-form';
@@ -12,7 +12,7 @@ import { bindEventAutomatics } from './automatics/event-form';
 import { BriefingModal, openDailyBriefingModal } from './briefing/briefing-modal';
 import { eventDraft } from './event-modal/draft';
 import { EventModal } from './event-modal/event-modal';
-import { closeIfOtherWorkspace, closeIfWithheld } from './event-modal/open';
+import { closeIfOtherWorkspace, closeIfWithheld, renewUntouchedForm } from './event-modal/open';
 import { drawFirstPicture, endFirstPicture, keepPictureForNextStart } from './first-picture';
 import { drawForPaper } from './grid';
 import { startNewEvent } from './new-event';
@@ -52,6 +52,7 @@ export const calendar: Feature = {
     bindEventAutomatics();
     leavePostits();
     userChanged.on(closeIfWithheld);
+    dayChanged.on(renewUntouchedForm);
     workspaceChanged.on(closeIfOtherWorkspace);
     supplierFormSaved.on(({ before, after }) => {
       // The open event follows a new default, but keeps its own terms when only, say, the logo was changed.

@@ -81,6 +81,12 @@ export const openEventModal = command(
   },
 );
 
+/** A new event that nobody has begun to write is one of the new day, when its form stands open overnight. */
+export function renewUntouchedForm(): void {
+  if (!isModalOpen(EVENT_MODAL) || sourceOfForm() || eventDraft.isDirty()) return;
+  if (eventDraft.get().startDate < today()) openEventModal(null, today());
+}
+
 /**
  * Asks before another event takes the place of what is being typed. The chat and the assistant lie above the form, so
  * they can open one too.
