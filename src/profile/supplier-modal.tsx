@@ -165,7 +165,12 @@ function SupplierForm() {
         {text('qs-tel-fax', 'telFax', '📞 전화 / 팩스 (TEL · FAX)', 3)}
         {text('qs-email', 'email', '✉️ 이메일 (E-mail)', 2)}
         {text('qs-website', 'website', '🌐 홈페이지 / 웹 주소 (Web)', 2)}
-        {text('qs-author-name', 'authorName', '✍️ 하단 작성자란 표기 이름', 2)}
+        <Field id="qs-author-name" label="✍️ 하단 작성자란 표기 이름" span={2}>
+          <TextInput
+            {...supplierDraft.bind('authorName')}
+            placeholder={profile.ceoName || '비우면 대표자 이름'}
+          />
+        </Field>
         <Field id="qs-quote-prefix" label="🔢 견적번호 접두어 & 유효기간" span={3}>
           <TextInput {...supplierDraft.bind('quotePrefix')} />
           <TextInput id="qs-valid-period" aria-label="유효기간" {...supplierDraft.bind('validPeriod')} />

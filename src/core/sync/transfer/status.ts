@@ -2,7 +2,7 @@
 import { emitter } from '../../emitter';
 
 const STATES = {
-  waiting: { badge: '로컬/대기', isOnline: false, settings: '' },
+  waiting: { badge: '연결 확인 중', isOnline: false, settings: '' },
   none: { badge: '이 기기에만 저장', isOnline: false, settings: '' },
   online: { badge: '☁️ 실시간 연동중', isOnline: true, settings: '🟢 실시간 자동 동기화 활성화됨' },
   failed: {
