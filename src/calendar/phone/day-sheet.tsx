@@ -64,6 +64,9 @@ function subtitleOf(date: string): string {
     .join(' · ');
 }
 
+/** Two lines: who to call first, and where to park. */
+const MOST_MEMO = 60;
+
 function detailsOf(event: CalendarEvent) {
   const images = getEventImages(event).length;
   const memo = [...(readable(event).description ?? '')];
@@ -72,7 +75,7 @@ function detailsOf(event: CalendarEvent) {
     event.client_name && `🏢 ${event.client_name}`,
     event.location && `📍 ${event.location}`,
     images > 0 && `🖼️ ${images}장`,
-    memo.length > 0 && `📝 ${memo.slice(0, 24).join('')}${memo.length > 24 ? '…' : ''}`,
+    memo.length > 0 && `📝 ${memo.slice(0, MOST_MEMO).join('')}${memo.length > MOST_MEMO ? '…' : ''}`,
   ].filter((text) => typeof text === 'string' && text);
 }
 
