@@ -109,6 +109,7 @@ const ACTIONS: { value: string; label: string; tone?: Tone }[] = [
   { value: 'UPDATE', label: '수정', tone: 'info' },
   { value: 'DELETE', label: '삭제', tone: 'danger' },
   { value: 'RESTORE', label: '복원', tone: 'warn' },
+  { value: 'BACKUP', label: '백업' },
 ];
 
 const HISTORY_COLUMNS: Column<AuditLog>[] = [
