@@ -106,6 +106,9 @@ test('a member joins by the QR code, gains and loses the finance right, and is r
 
   void run(owner, 'deleteUserAccountQuick', id);
   await owner.click('#app-confirm-ok');
+  await owner.getByText('퇴사자의 기기 잠그기').waitFor();
+  await owner.click('#app-confirm-ok');
+  await owner.waitForSelector('#ws-cur-passcode-edit');
   await member.waitForSelector('#login-modal:not(.hidden)');
   await logIn(member, USERS.staff.id, '');
   await says(member, '이 기기에서는 로그인할 수 없습니다');

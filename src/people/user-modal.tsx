@@ -92,7 +92,7 @@ export const deleteUserAccountQuick = command('deleteUserAccountQuick', async (i
   if (!(await confirmAction({ text, danger: true, confirmLabel: '삭제' }))) return;
   closeModal(USER_MODAL);
   const isGone = await removeUser(id);
-  if (isGone && cloud.raw && actsAsOwner()) await offerNewPasscode(user.name);
+  if (isGone && cloud.raw && actsAsOwner()) void offerNewPasscode(user.name);
 });
 
 function UserForm() {
