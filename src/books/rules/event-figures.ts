@@ -1,9 +1,10 @@
 /** The money of a single event, as every screen, paper and export shows it: the ledger's row of that event. */
+import { perRecord } from '../../core/event-views';
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { sumOf, toNumber, toWon } from './amounts';
-import { claimOfLedger, openAfterCredit } from './claims';
+import { type Claim, claimOfLedger, openAfterCredit } from './claims';
 import { isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from './classify';
 import { getStatementDetails, isPayable, isVoucherRow } from './details';
 import { getPartyLedger, ledgerRowOf } from './ledgers';
@@ -128,6 +129,12 @@ export function collectedAmount(event: CalendarEvent, nums = getEventLedgerNums(
 /** Nobody owes yet what is planned for a later day. */
 export const isPlanned = ({ start_date }: CalendarEvent, day = today()) => start_date > day;
 
+/** What is open on each of a client's rows once its credit is taken off. A claim is the same until its ledger changes. */
+const openRowsOf = perRecord(
+  (claim: Claim): ReadonlyMap<string, number> =>
+    new Map(openAfterCredit(claim).map(({ row, amount }) => [row.id, amount])),
+);
+
 /**
  * The rows on which clients owe money today, each with what is open once the client's credit is taken off. A client
  * whose credit covers everything owes nothing, though the books keep the two apart until a document uses the credit.
@@ -137,8 +144,7 @@ export function openToday<Row extends { event: CalendarEvent; unpaid: number }>(
   const openOf = (client: string) => {
     const known = clients.get(client);
     if (known) return known;
-    const shares = openAfterCredit(claimOfLedger(getPartyLedger(client, true)));
-    const open = new Map(shares.map(({ row, amount }) => [row.id, amount]));
+    const open = openRowsOf(claimOfLedger(getPartyLedger(client, true)));
     clients.set(client, open);
     return open;
   };

@@ -141,16 +141,24 @@ function readDocuments(): readonly ListedDocument[] {
 /** Latest first; the documents of one day stand in the order of the events. */
 export const allDocuments = derived([visibleEvents, eventsOfClient.all], readDocuments, vatModeOrDefault);
 
-/** Whose documents the list holds, the best customers first. */
+let lastClients: readonly { name: string; count: number }[] = [];
+
+/** Whose documents the list holds, the best customers first. The same array until their names, counts or order change. */
 export const listedClients = derived([allDocuments], () => {
   const clients = new Map<string, { name: string; count: number; revenue: number }>();
   for (const { event, revenue } of allDocuments()) {
     const name = event.client_name?.trim() ?? '';
     if (isNoParty(name)) continue;
-    const known = clients.get(name) ?? { name, count: 0, revenue: 0 };
-    clients.set(name, { name, count: known.count + 1, revenue: known.revenue + revenue });
+    const client = clients.get(name) ?? { name, count: 0, revenue: 0 };
+    if (!client.count) clients.set(name, client);
+    client.count++;
+    client.revenue += revenue;
   }
-  return [...clients.values()].sort((a, b) => b.revenue - a.revenue || b.count - a.count);
+  const sorted = [...clients.values()].sort((a, b) => b.revenue - a.revenue || b.count - a.count);
+  const isSame = ({ name, count }: (typeof lastClients)[number], at: number) =>
+    name === lastClients[at]!.name && count === lastClients[at]!.count;
+  if (sorted.length !== lastClients.length || !sorted.every(isSame)) lastClients = sorted;
+  return lastClients;
 });
 
 const TABS: Record<ListTab, (listed: ListedDocument) => boolean> = {
@@ -174,6 +182,7 @@ function searchTextOf(listed: ListedDocument): string {
 }
 
 export function filterDocuments(documents: readonly ListedDocument[], filter: ListFilter) {
+  if (filter.tab === 'all' && filter.period === 'all' && !filter.client && !filter.query) return documents;
   const from = new Date();
   from.setMonth(from.getMonth() - 3);
   const isInPeriod = listPeriodTest(filter.period, state, formatDateYMD(from));
@@ -200,7 +209,8 @@ export function selectedDocuments(): ListedDocument[] {
 }
 
 export function addUp(documents: readonly ListedDocument[]) {
-  const open = openToday(documents);
+  // Copies of the documents would be priced one by one.
+  const open = openToday(documents.map(({ event, unpaid }) => ({ event, unpaid })));
   const sums = {
     withItems: 0,
     total: 0,
