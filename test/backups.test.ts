@@ -121,7 +121,7 @@ test('a backup made with one click brings the firm back on every PC, and the way
 
   const file = { name: 'x.json', mimeType: 'application/json', buffer: Buffer.from('{"events') };
   await page.setInputFiles('#import-json-input', file);
-  await shows('누브라 AI 비서의 백업 파일이 아닙니다.');
+  await shows('올바른 백업 JSON 파일이 아닙니다.');
   await page.selectOption('#audit-action-filter', 'RESTORE');
   expect(await page.locator('#audit-tbody tr').count()).toBe(2);
 });
@@ -221,7 +221,7 @@ test('without room for a safety copy nothing is restored, and what is no backup 
   const backup = await backUp(device);
   await save(device, id(31), { title: 'after' });
   for (const file of [{ settings: 1 }, { events: ['x'] }, [1], 5, null]) {
-    expect(await restore(device, file)).toEqual(['누브라 AI 비서의 백업 파일이 아닙니다.']);
+    expect(await restore(device, file)).toEqual(['올바른 백업 JSON 파일이 아닙니다.']);
   }
   await device.run(() => {
     const { setItem } = localStorage;

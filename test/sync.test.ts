@@ -750,7 +750,7 @@ test('the page says when it works on its own copy, and a sync by hand succeeds o
   await banner.waitFor();
   await page.locator('#sync-badge').click();
   await page.getByText('⚠️ 오프라인 상태입니다.').waitFor();
-  await page.getByText('이 기기에만 저장 (미연결)').waitFor();
+  await page.getByText('로컬 DB 모드 (미연결)').waitFor();
   await page.context().setOffline(false);
   await banner.waitFor({ state: 'hidden' });
   await page.locator('#sync-badge').click();

@@ -35,7 +35,7 @@ export const downloadBrowserDailyBackup = command(
       return;
     }
     download(dateKey, found.data);
-    showToast(`📥 [${found.entry.label || dateKey}] 백업 파일을 저장했습니다.`, 'info');
+    showToast(`📥 [${found.entry.label || dateKey}] 백업 JSON 파일을 다운로드했습니다.`, 'info');
   },
 );
 

@@ -26,7 +26,7 @@ import {
   workspaceOfLists,
 } from './snapshot';
 
-const NO_BACKUP = '누브라 AI 비서의 백업 파일이 아닙니다.';
+const NO_BACKUP = '올바른 백업 JSON 파일이 아닙니다.';
 const NOT_SAFE =
   '현재 상태를 먼저 백업하지 못해 복원을 중단했습니다. 데이터는 그대로입니다. 저장 공간을 비운 뒤 다시 시도해 주세요.';
 

@@ -97,7 +97,7 @@ function Backups() {
         bodyId="backup-tbody"
         rows={backups ?? []}
         columns={BACKUP_COLUMNS}
-        empty={backups ? '백업이 없습니다. 우측 상단 [+ 지금 즉시 백업]을 눌러보세요.' : <Loading />}
+        empty={backups ? '백업 스냅샷이 없습니다. 우측 상단 [+ 지금 즉시 백업]을 눌러보세요.' : <Loading />}
       />
     </Card>
   );
@@ -184,7 +184,7 @@ function History() {
 export function BackupsScreen() {
   useEmitter(userChanged);
   if (state.currentUser?.role !== 'admin')
-    return <EmptyState>👑 관리자만 열람 및 복원할 수 있습니다.</EmptyState>;
+    return <EmptyState>👑 관리자(Admin)만 열람 및 복원할 수 있습니다.</EmptyState>;
   // A backup holds the firm's books, and the history their figures.
   if (!hasFinancePermission())
     return (

@@ -77,7 +77,10 @@ export const memoWithoutCosts = (memo: string | null | undefined) =>
 /** The guard of whatever creates or saves an event; it tells a viewer why not. */
 export function mayWriteInScope(scope: string | undefined): boolean {
   if (scope !== 'shared' || state.currentUser?.role !== 'viewer') return true;
-  showToast('뷰어 권한은 공용 일정을 등록하거나 수정할 수 없습니다. 개인 일정으로 등록해 주세요.', 'error');
+  showToast(
+    '뷰어(Viewer) 권한은 공용 일정을 등록하거나 수정할 수 없습니다. 개인 일정으로 등록해 주세요.',
+    'error',
+  );
   return false;
 }
 

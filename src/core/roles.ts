@@ -4,7 +4,7 @@ import type { Role, WorkspaceUser } from './types';
 /** What each role is called in the users table, the login list and the user modal. */
 export const ROLES: Record<Role, { table: string; login: string; option: string }> = {
   admin: {
-    table: '👑 대표/관리자',
+    table: '👑 대표/관리자 (Admin)',
     login: '👑대표/관리자',
     option: '👑 대표 / 관리자 (매출·견적 전체 권한)',
   },

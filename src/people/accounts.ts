@@ -49,8 +49,8 @@ const isCurrent = (user: WorkspaceUser) => user.id === state.currentUser?.id;
 /** Why this user, or a new one, can't be edited here; undefined when it can. */
 export function editRefusal(user: WorkspaceUser | undefined): string | undefined {
   if (canManageUsers()) return undefined;
-  if (!user) return '새 직원 등록은 관리자만 가능합니다.';
-  if (!isCurrent(user)) return '다른 직원의 설정은 관리자만 변경할 수 있습니다.';
+  if (!user) return '새 직원 등록은 관리자(Admin)만 가능합니다.';
+  if (!isCurrent(user)) return '다른 직원의 설정은 관리자(Admin)만 변경할 수 있습니다.';
   if (isStaffDevice() && hasOfficeRights(user) && !user.pin_code)
     return '이 계정의 첫 PIN 번호는 대표님 기기에서 정해야 합니다. 대표님께 요청해 주세요.';
   // A link can name anybody, and whoever edits an account can replace its PIN.

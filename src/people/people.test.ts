@@ -59,8 +59,8 @@ test('a member renames their own account with its jobs, keeps PIN and role, and 
   await run(page, 'openUserModal');
   await run(page, 'deleteUserAccountQuick', viewer.id);
   expect(await toastsOn(page)).toEqual([
-    '다른 직원의 설정은 관리자만 변경할 수 있습니다.',
-    '새 직원 등록은 관리자만 가능합니다.',
+    '다른 직원의 설정은 관리자(Admin)만 변경할 수 있습니다.',
+    '새 직원 등록은 관리자(Admin)만 가능합니다.',
   ]);
 
   await run(page, 'openUserModal', staff.id);

@@ -86,7 +86,7 @@ export const switchTab = command('switchTab', (key: string) => {
   const tab = tabOf(key);
   if (!tab) return;
   if (!isAllowed(tab)) {
-    showToast('👑 관리자 전용 메뉴입니다.', 'warn');
+    showToast('👑 관리자(Admin) 전용 메뉴입니다.', 'warn');
     return;
   }
   closeStudioWorkspaceModals();

@@ -221,7 +221,7 @@ test('a refused save keeps the form; a viewer may save it as a personal event', 
   await page.keyboard.press('Alt+KeyN');
   expect(await toastsOn(page)).toEqual([
     '일정 제목을 입력해 주세요.',
-    expect.stringContaining('뷰어 권한은'),
+    expect.stringContaining('뷰어(Viewer) 권한은'),
   ]);
   await page.selectOption('#evt-scope', 'personal');
   expect(await save(page)).toMatchObject([{ title: '치과', scope: 'personal', owner_name: '최손님' }]);

@@ -125,7 +125,7 @@ test('a viewer gets no bin and keeps the refused text; a closed hint stays close
   await page.tap(`.day-cell[data-date="${TODAY}"]`);
   await page.fill('#m-quick-evt-input', '현수막');
   await page.tap('#m-btn-quick-save');
-  await expect.poll(async () => (await toastsOn(page)).join()).toContain('뷰어 권한');
+  await expect.poll(async () => (await toastsOn(page)).join()).toContain('뷰어(Viewer) 권한');
   expect(await page.inputValue('#m-quick-evt-input')).toBe('현수막');
   expect(await page.locator(`${ROW} [title="일정 삭제"]`).count()).toBe(0);
 

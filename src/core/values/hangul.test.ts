@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { matchesKoreanChosungSearch } from './hangul';
+import { matchesKoreanChosungSearch, withObjectParticles } from './hangul';
 
 test.each([
   ['가마상사', 'ㄱㅁ', true],
@@ -12,4 +12,8 @@ test.each([
   ['가', 'ㄱㄱ', false],
 ])('%s searched with "%s": %s', (text, query, found) => {
   expect(matchesKoreanChosungSearch(text, query)).toBe(found);
+});
+
+test('an object particle fits the word before it', () => {
+  expect(withObjectParticles('7월 거래명세서을(를), 8월 원장을(를)')).toBe('7월 거래명세서를, 8월 원장을');
 });

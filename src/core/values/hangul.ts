@@ -11,6 +11,12 @@ export const getCharChosung = (character: string) =>
     ? INITIALS.charAt(Math.floor((character.charCodeAt(0) - FIRST_SYLLABLE) / SYLLABLES_PER_INITIAL))
     : character;
 
+const endsInConsonant = (syllable: string) => (syllable.charCodeAt(0) - FIRST_SYLLABLE) % 28 > 0;
+
+/** A template can't know which word comes before "을(를)". */
+export const withObjectParticles = (text: string) =>
+  text.replace(/([가-힣])을\(를\)/g, (_, last) => last + (endsInConsonant(last) ? '을' : '를'));
+
 /** The text with each Hangul syllable replaced by its initial consonant: "가마 A" gives "ㄱㅁ A". */
 export const getKoreanChosung = (text: string) => text.replace(/[가-힣]/g, getCharChosung);
 

@@ -109,7 +109,7 @@ const Defaults = () => (
         <BookInput
           isSales={isSalesSideShown()}
           {...draft.bind('ledgerBook')}
-          placeholder="예: 보통예금 / 외상매출"
+          placeholder="예: 기업은행 / 외상매출"
         />
       </Field>
       <Field id="erp-p-bank" label="🏦 계좌번호 / 입금메모" span="full">

@@ -140,7 +140,7 @@ function MethodFields({ form }: FormProps) {
           comboRef={bookList}
           payMethod={form.payMethod}
           isSales={isSalesDirection(form.direction)}
-          placeholder="예: 보통예금 / 외상매출"
+          placeholder="예: 기업은행 / 외상매출"
         />
       </Field>
     </>

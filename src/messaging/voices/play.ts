@@ -107,13 +107,15 @@ export const selectSecretaryVoicePersona = command('selectSecretaryVoicePersona'
   switchVoiceOn(true);
   speakSecretaryVoiceAlert('chat', true);
   const { icon } = _SECRETARY_VOICE_PERSONAS[persona];
-  showToast(`${icon} [${labelOf(persona)}] 선택 완료! (${roleLabel()})`, 'success');
+  const { fileName } = getSecretaryVoiceClipInfo();
+  showToast(`${icon} [${labelOf(persona)}] 선택 완료! (${roleLabel()} · ${fileName})`, 'success');
 });
 
 export const previewSecretaryVoice = command('previewSecretaryVoice', (key?: PersonaKey) => {
   const persona = key ?? voiceSettings.get().persona;
   speakSecretaryVoiceAlert('chat', true, persona);
-  showToast(`🔊 [${labelOf(persona)}] 미리듣기 (${roleLabel()})`);
+  const { fileName } = getSecretaryVoiceClipInfo(persona);
+  showToast(`🔊 [${labelOf(persona)}] 미리듣기 (${roleLabel()} · ${fileName})`);
 });
 
 export const getAiGreetingClipInfo = (): Clip => greetingClip(isBossMember());

@@ -4,7 +4,13 @@ import { userChanged } from '../../core/app-events';
 import type { SettingsCard } from '../../shell/feature';
 import { Badge, Button, Card, cx, Icon, quietEmoji, Toolbar, useEmitter, useObservable } from '../../ui';
 import { isBossMember } from '../members/identity';
-import { _SECRETARY_VOICE_ORDER, _SECRETARY_VOICE_PERSONAS, labelOf, type PersonaKey } from './personas';
+import {
+  _SECRETARY_VOICE_ORDER,
+  _SECRETARY_VOICE_PERSONAS,
+  clipOf,
+  labelOf,
+  type PersonaKey,
+} from './personas';
 import {
   getAiGreetingClipInfo,
   getSecretaryVoiceClipInfo,
@@ -29,7 +35,7 @@ interface VoiceListProps {
 }
 
 const VoiceList = ({ mark, title, onChoose }: VoiceListProps) => {
-  const { persona } = useVoice();
+  const { persona, isBoss } = useVoice();
   return (
     <ul class="voice-list">
       {_SECRETARY_VOICE_ORDER.map((key) => (
@@ -44,7 +50,9 @@ const VoiceList = ({ mark, title, onChoose }: VoiceListProps) => {
             }}
           >
             <b>{title(key)}</b> {key === persona && <Badge tone="primary">{mark}</Badge>}
-            <small>{_SECRETARY_VOICE_PERSONAS[key].desc}</small>
+            <small>
+              {_SECRETARY_VOICE_PERSONAS[key].desc} · {clipOf(key, isBoss).fileName}
+            </small>
           </button>
           <Button
             size="sm"
@@ -95,7 +103,7 @@ function VoiceCard() {
       <div id="settings-chat-voice-body" class="voice-settings">
         <p>
           <b>{isBoss ? quietEmoji('👑 현재 계정: 대표님(관리자)') : quietEmoji('👤 현재 계정: 직원')}</b> — "
-          {clip.mention}"
+          {clip.mention}"<small class="hint"> 재생 파일: {clip.fileName}</small>
         </p>
         <Toolbar>
           <Button active={isOn} onClick={() => toggleMsgBellSound()}>

@@ -27,7 +27,7 @@ const SCOPES: Record<
   book: {
     option: '💳 특정 결제장부(은행/현금/카드) 기준',
     label: '💳 대상 결제장부명',
-    placeholder: () => '클릭하여 결제장부 선택 (보통예금/카드/현금...)',
+    placeholder: () => '클릭하여 결제장부 선택 (기업은행/농협/현금...)',
   },
   all: {
     option: '📊 전체 거래처 통합 출력',

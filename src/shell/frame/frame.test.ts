@@ -50,7 +50,7 @@ test('the history is refused to staff before anything closes, and left when an a
   const staff = await openPage({ role: 'staff' });
   await run(staff, 'studioSidebarNav', 'manual');
   await staff.click(entry('audit'));
-  expect(await toastsOn(staff)).toContain('👑 관리자 전용 메뉴입니다.');
+  expect(await toastsOn(staff)).toContain('👑 관리자(Admin) 전용 메뉴입니다.');
   expect(await staff.isVisible('#user-manual-modal')).toBe(true);
   expect(await staff.locator('.studio-sb-btn.entry-locked').count()).toBe(5);
   await staff.click(entry('settlement'));

@@ -176,7 +176,7 @@ function Footer() {
           <Icon emoji="👑" /> {getCurrentUser()?.name ?? '관리자'}
         </strong>
         <span class={isOnline ? 'online' : undefined}>
-          ● {isOnline ? '동기화됨' : connection === 'online' ? '전송 대기' : '이 기기만'}
+          ● {isOnline ? '동기화됨' : connection === 'online' ? '전송 대기' : '로컬모드'}
         </span>
       </p>
       {tools.map(

@@ -2,6 +2,7 @@
 import { renderToString } from 'preact-render-to-string';
 import type { LedgerSide } from '../../books/rules/types';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { withObjectParticles } from '../../core/values/hangul';
 import { formatAmount } from '../../core/values/money';
 import { Icon } from '../../ui';
 
@@ -19,7 +20,7 @@ const DEFAULT_TEMPLATES: Record<LedgerSide, StatementMailTemplate> = {
     body: `안녕하세요, {회사명}입니다.
 
 항상 거래해 주셔서 감사드립니다.
-{기간} {문서명} PDF 파일을 첨부하여 보내드립니다.
+{기간} {문서명}을(를) PDF 파일로 첨부하여 보내드립니다.
 
 • 거래처명: {거래처명}
 • 거래기간: {기간}
@@ -95,9 +96,11 @@ export function fillTemplateTokens(template: string, data: StatementMailData): s
     '{입금계좌}': data.bankAccount || '-',
     '{연락처}': data.telFax ?? '',
   };
-  return Object.entries(values).reduce(
-    (text, [token, value]) => text.replaceAll(token, () => value),
-    data.telFax ? template : template.replaceAll(' ({연락처})', ''),
+  return withObjectParticles(
+    Object.entries(values).reduce(
+      (text, [token, value]) => text.replaceAll(token, () => value),
+      data.telFax ? template : template.replaceAll(' ({연락처})', ''),
+    ),
   );
 }
 

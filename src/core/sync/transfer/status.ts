@@ -2,13 +2,13 @@
 import { emitter } from '../../emitter';
 
 const STATES = {
-  waiting: { badge: '연결 확인 중', isOnline: false, settings: '' },
-  none: { badge: '이 기기에만 저장', isOnline: false, settings: '' },
+  waiting: { badge: '로컬/대기', isOnline: false, settings: '' },
+  none: { badge: '로컬 실시간 모드', isOnline: false, settings: '' },
   online: { badge: '☁️ 실시간 연동중', isOnline: true, settings: '🟢 실시간 자동 동기화 활성화됨' },
   failed: {
-    badge: '이 기기에만 저장 (미연결)',
+    badge: '로컬 DB 모드 (미연결)',
     isOnline: false,
-    settings: '💾 이 기기에만 저장 중 (클라우드 미연결)',
+    settings: '💾 로컬 단독 저장 모드 (오프라인 작동중)',
   },
 } as const;
 
