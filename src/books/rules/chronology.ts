@@ -15,7 +15,8 @@ export function ledgerMerger(): (ledgers: Ledgers) => EnrichedStatement[] {
 
   return (ledgers) => {
     // When hardly anything stayed, taking the old rows out would cost more than starting anew.
-    if (![...ledgers].some(([name, rows]) => merged.get(name) === rows)) {
+    const isAnew = ![...ledgers].some(([name, rows]) => merged.get(name) === rows);
+    if (isAnew) {
       days.clear();
       merged = new Map();
     }
@@ -29,13 +30,13 @@ export function ledgerMerger(): (ledgers: Ledgers) => EnrichedStatement[] {
     for (const [name, rows] of ledgers) {
       if (merged.get(name) === rows) continue;
       for (const row of rows) {
-        changed.add(row.date);
+        if (!isAnew) changed.add(row.date);
         const day = days.get(row.date);
         if (day) day.push(row);
         else days.set(row.date, [row]);
       }
     }
-    for (const date of changed) days.get(date)!.sort(comparePsmStatementChrono);
+    for (const date of isAnew ? days.keys() : changed) days.get(date)!.sort(comparePsmStatementChrono);
     merged = ledgers;
     return [...days.keys()].sort().flatMap((date) => days.get(date)!);
   };
