@@ -50,6 +50,7 @@ test.each([
   ['미수금 있는 업체 알려줘', 'query_top_unpaid', {}],
   ['이번 달 미수금', 'query_top_unpaid', {}],
   ['누가 돈 안줬지', 'query_top_unpaid', {}],
+  ['연체된 거래처 알려줘', 'query_top_unpaid', {}],
   ['한빛상사 완납', 'settle_party', { vendorName: '한빛상사', isAll: true }],
   ['한빛상사 돈 드러왔어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
   ['한빛상사 청구서 보내줘', 'open_statement', { docType: 'payment_request' }],

@@ -247,7 +247,7 @@ const topUnpaid: Rule = (reading) => {
   if (isAnalyticalOrCreative || isChange(reading)) return undefined;
   if (
     !anyOf(
-      '미수, 외상, 받을 돈, 돈 받을, 돈 안 준, 돈 안 줬, 돈 안 줫, 돈 못 받, 못 받은 돈, 안 받은 돈',
+      '미수, 외상, 연체, 받을 돈, 돈 받을, 돈 안 준, 돈 안 줬, 돈 안 줫, 돈 못 받, 못 받은 돈, 안 받은 돈',
     ).test(text)
   )
     return undefined;

@@ -104,6 +104,10 @@ const MetaAndSummary = ({ meta, summary }: { meta: MetaLine[]; summary: Figure[]
 
 export const SectionHeading = ({ children }: { children: string }) => <h2 {...EDITABLE}>{children}</h2>;
 
+/** The account that the paper asks to pay to, if it names one. */
+export const accountOn = ({ context, profile }: Report) =>
+  context.isSales && context.includeStamp ? profile.bankAccount : '';
+
 interface Closing {
   noticeTitle: string;
   notices: string[];
@@ -122,7 +126,8 @@ function Footer({
   signedBy,
   greeting,
 }: Closing & { report: Report }) {
-  const { profile, context, seal } = report;
+  const { context, seal } = report;
+  const account = accountOn(report);
   return (
     <div class="footer-block">
       <div class="bottom-grid">
@@ -133,9 +138,7 @@ function Footer({
               <div key={line}>{`${index + 1}. ${line}`}</div>
             ))}
           </div>
-          {context.isSales && context.includeStamp && profile.bankAccount && (
-            <div class="bank-line" {...EDITABLE}>{`입금계좌 : ${profile.bankAccount}`}</div>
-          )}
+          {account && <div class="bank-line" {...EDITABLE}>{`입금계좌 : ${account}`}</div>}
         </div>
         <div class="sign-col">
           <table class="sign-table">

@@ -5,6 +5,7 @@ import { formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
 import type { ErpPrintContext, ReportRow } from '../context';
 import {
+  accountOn,
   type ColumnHead,
   Frame,
   ItemsTable,
@@ -224,7 +225,7 @@ function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolea
           `본 원장은 ${periodOf(context)} 기간의 거래 및 입출금 내역입니다.`,
           '누락되거나 상이한 내역이 있으시면 상단 연락처로 말씀 부탁드립니다.',
           isSales
-            ? '미수 잔액은 아래 계좌로 입금해 주시면 확인 후 정산 반영됩니다.'
+            ? `미수 잔액은 ${accountOn(sheet.report) ? '아래 계좌로 ' : ''}입금해 주시면 확인 후 정산 반영됩니다.`
             : '항상 원활한 자재 공급과 협력에 깊이 감사드립니다.',
         ],
         signTitle: '담당 / 작성자',

@@ -2,6 +2,7 @@
 import { formatAmount } from '../../core/values/money';
 import type { ErpPrintContext } from '../context';
 import {
+  accountOn,
   type ColumnHead,
   Frame,
   ItemsTable,
@@ -183,7 +184,7 @@ function PaymentRequest(sheet: SheetProps) {
       closing={{
         noticeTitle: '대금 청구 및 입금 안내',
         notices: [
-          `상기 금액(총 ${billed.lines.length}품목)을 정히 청구하오니 확인 후 아래 계좌로 입금 부탁드립니다.`,
+          `상기 금액(총 ${billed.lines.length}품목)을 정히 청구하오니 확인 후 ${accountOn(sheet.report) ? '아래 계좌로 ' : ''}입금 부탁드립니다.`,
           '세금계산서 발행 및 내역 관련 문의사항은 상단 연락처로 연락 주시기 바랍니다.',
           '늘 믿고 맡겨주셔서 진심으로 감사드립니다.',
         ],
