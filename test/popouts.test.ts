@@ -225,7 +225,8 @@ it("the assistant's window comes back on the screen when it is let go or its dis
     expect((await windowOf('명령 비서')).bounds).toEqual({ ...bounds, x: 728, y: 180 }),
   );
   await forget();
-  await page.keyboard.press('Escape');
+  // The window closes before the key is released.
+  await page.keyboard.press('Escape').catch(() => {});
   await expectHeard(['onAiPopoutClosed', undefined]);
 });
 

@@ -252,10 +252,11 @@ test.each([
   await page.evaluate(() => Object.assign(globalThis, { isSamePage: true }));
 
   prepare();
-  await pressUpdateButton(page);
+  // Awaited, unlike the button's: a try that is still at its beginning would cover the page later.
+  await page.evaluate('checkAndAutoApplyOtaUpdate(true)');
   await says(page, `업데이트 적용 중 오류: `);
   expect(await page.textContent('.toast-error')).toContain(reason);
-  // The regular check may have tried first, and then the pressed button's own try is still running.
+  // The regular check may be the one that tries.
   await page.waitForSelector('#ota-update-overlay', { state: 'hidden' });
   expect(await page.evaluate(() => 'isSamePage' in globalThis)).toBe(true);
   expect(await page.evaluate(() => localStorage.getItem('zodaz_ota_version'))).not.toBe('2.0.0');

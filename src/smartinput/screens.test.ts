@@ -98,7 +98,7 @@ test('the title fills the form while it is composed, takes its work back, and le
   expect(await page.inputValue('#evt-amount')).toBe('44,000');
 
   await page.fill('#evt-title', '하늘카페 현수막');
-  expect(await form()).toEqual(['', '', '', 'none']);
+  expect(await form()).toEqual(['하늘카페', '마포구', '', 'none']);
   expect(await page.locator('.quote-item-row').count()).toBe(0);
 
   // A sum that nobody has agreed on is not booked, and the form says so.
@@ -121,7 +121,7 @@ test('the price of a past job is offered, not its VAT a second time, until the t
   await run(page, 'openEventModal');
   await page.selectOption('#evt-payment-status', 'paid');
   await page.locator('#evt-title').pressSequentially('가나상사 간판 수리');
-  expect(await form()).toEqual(['', '', 'paid']);
+  expect(await form()).toEqual(['가나상사', '', 'paid']);
   expect(await page.textContent('#evt-auto-price-hint')).toContain('[가나상사 · 간판 수리] 70,000원');
   await page.getByText('이 금액으로 청구').click();
   expect(await form()).toEqual(['가나상사', '70,000', 'paid']);

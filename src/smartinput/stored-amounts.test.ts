@@ -37,7 +37,8 @@ const STATEMENTS = [
   stored('imported', { amount: 55_000 }, { ...sale(undefined, 50_010, 4990), sourceRecord: {} }),
   stored('imported, no VAT', { amount: 40_000 }, { ...sale(undefined, 40_000, 0), sourceRecord: {} }),
   stored('free', { amount: 0 }, { ...sale('vat_10', 0, 0), items: [row('보수', 0)] }),
-  stored('return', { amount: -11_000 }, sale('vat_10', -10_000, -1000)),
+  // What a return gives back would pay the statements above.
+  stored('return', { client_name: '다온상사', amount: -11_000 }, sale('vat_10', -10_000, -1000)),
   stored('purchase', { expense_amount: 22_000, payment_status: 'expense' }, { items: [row('자재', 22_000)] }),
   stored(
     'collection',
