@@ -254,7 +254,8 @@ async function openDevice(folder: string, jobs: CalendarEvent[]) {
     ours.state.events.push(...given);
     await ours.saveStoreLocally(true);
   }, jobs);
-  if (jobs.length === MANY) await page.waitForFunction(hasCheckpoint, undefined, { polling: 200 });
+  // Not `waitForFunction`, which takes the promise itself for a yes.
+  while (jobs.length === MANY && !(await page.evaluate(hasCheckpoint))) await page.waitForTimeout(200);
   return { device, page };
 }
 
