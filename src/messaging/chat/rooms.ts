@@ -3,6 +3,7 @@
  * sees it: `ALL`, or the other member's name.
  */
 import { derived } from '../../core/derived';
+import { activeUsers } from '../../core/roles';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
 import { isLoggedOut } from '../../people/device-user';
@@ -12,6 +13,7 @@ import {
   ALL_MEMBERS,
   byTime,
   type ChatMeta,
+  isBeforeMember,
   isBetweenMeAndAnother,
   isDmFromMe,
   isReadByMe,
@@ -106,6 +108,8 @@ export function receiptOf(memo: Memo, last: ReadonlyMap<string, number>) {
   const others = isGroupMessage(memo)
     ? memberNames().filter((name) => name !== sender)
     : [parseDmMeta(memo).toName];
-  const unread = others.length ? others.filter((name) => !readers.has(name)).length : Number(!readers.size);
+  const joinedLater = activeUsers().flatMap((user) => (isBeforeMember(memo, user) ? user.name.trim() : []));
+  const hasNotRead = (name: string) => !readers.has(name) && !joinedLater.includes(name);
+  const unread = others.length ? others.filter(hasNotRead).length : Number(!readers.size);
   return { readers: [...readers], unread };
 }

@@ -4,7 +4,7 @@
  */
 import { isOwner } from '../../books/visibility';
 import { state } from '../../core/state';
-import type { Memo } from '../../core/types';
+import type { Memo, WorkspaceUser } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { beginningOf } from './content';
@@ -102,10 +102,18 @@ export function isSameNameOtherPcMsg(memo: Memo): boolean {
 export const isBetweenMeAndAnother = (memo: Memo) =>
   parseDmMeta(memo).toName === getMyMemberIdentity().name || isDmFromMe(memo);
 
+/** The clocks of two devices differ, and what was written while a member came in is meant for them too. */
+const JUST_BEFORE_MS = 5 * 60_000;
+
+/** What went to everybody before a member joined the firm, which they needn't read. */
+export const isBeforeMember = (memo: Memo, member: WorkspaceUser | null | undefined): boolean =>
+  parseDmMeta(memo).toId === ALL && sentAt(memo) < instant(member?.created_at) - JUST_BEFORE_MS;
+
 export function isReadByMe(memo: Memo): boolean {
   const { id, name } = getMyMemberIdentity();
   const { readBy } = parseDmMeta(memo);
-  return isDmFromMe(memo) || readBy.includes(name) || (id !== '' && readBy.includes(id));
+  const isReader = readBy.includes(name) || (id !== '' && readBy.includes(id));
+  return isReader || isDmFromMe(memo) || isBeforeMember(memo, state.currentUser);
 }
 
 /** Its title when a member gets another name; undefined when it doesn't name that member. */

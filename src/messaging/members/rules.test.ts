@@ -156,6 +156,24 @@ test('members who have read a message, or written after it, are no longer counte
   expect(receiptOf(read, lastWords([read]))).toEqual({ readers: [ME], unread: 0 });
 });
 
+test('what went to everybody before a member came is no news to them, and nobody waits for them to read it', () => {
+  const [old, private_] = [message(BOSS!, ALL), message(BOSS!, ME!)];
+  const newcomer = {
+    ...USERS.staff,
+    created_at: new Date(Date.parse(old.created_at!) + 3_600_000).toISOString(),
+  };
+  state.users = [USERS.admin, newcomer];
+  state.currentUser = newcomer;
+  minute += 60;
+  const fresh = message(BOSS!, ALL);
+  const note: Memo = { ...old, id: 'note', scope: 'dm' };
+  show(old, private_, fresh, note);
+  expect(roomOf(ALL)).toEqual({ messages: [old, fresh], unread: [fresh] });
+  expect(roomOf(BOSS!).unread).toEqual([private_]);
+  expect(notes().unread).toEqual([]);
+  expect([old, fresh].map((memo) => receiptOf(memo, lastWords([memo])).unread)).toEqual([0, 1]);
+});
+
 test('without a login a device shows no conversation', () => {
   const [chat, note] = [message(BOSS!, ALL), message(BOSS!, ALL, {}, { scope: 'dm' })];
   state.currentUser = NOBODY;

@@ -43,6 +43,17 @@ interface OutgoingMessage {
   reply?: Quote;
 }
 
+/** As far may two devices' clocks differ for their messages to stand in the order in which they were written. */
+const CLOCKS_DIFFER_MS = 10 * 60_000;
+
+/** When a message is written: after what its writer sees in the room, also when that came from a faster clock. */
+function timeToSend(target: string): string {
+  const last = roomOf(target).messages.at(-1);
+  const next = last ? sentAt(last) + 1 : 0;
+  const present = Date.now();
+  return new Date(next - present < CLOCKS_DIFFER_MS ? Math.max(present, next) : present).toISOString();
+}
+
 /** False when there is nothing to send, or nobody who sends it. `success` is said when it has been sent. */
 export function sendToRoom(
   target: string,
@@ -52,7 +63,12 @@ export function sendToRoom(
   const text = content.trim();
   if ((!text && !picture) || !requireLogin()) return false;
   const message = newMessage(
-    { scope: 'chat', content: text || PICTURE_ONLY, image_data: picture },
+    {
+      scope: 'chat',
+      content: text || PICTURE_ONLY,
+      image_data: picture,
+      created_at: timeToSend(target),
+    },
     { ...addressOfRoom(target), replyTo: reply },
   );
   void deliver(message, success);
