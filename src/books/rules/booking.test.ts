@@ -3,6 +3,7 @@ import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
+import { combineVersions } from '../../core/sync/merge/combine';
 import type { CalendarEvent } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import {
@@ -176,6 +177,22 @@ test('two collections entered on two offline devices both count, though one vers
   expect(balance()).toBe(20_000);
   book(aDocument('collection', 20_000));
   expect(balance()).toBe(0);
+});
+
+test('collections entered on two offline devices leave no statement open that their money covers', () => {
+  booksOf(sale('a', 100_000, '2026-03-01'), sale('b', 25_000, '2026-03-02'));
+  const before = stored('a');
+  const [office, phone] = [70_000, 55_000].map(
+    (amount, at) => bookDocument(aDocument('collection', amount, { id: `v${at}` })).rows,
+  );
+  const [mine, theirs] = [office!, phone!].map((rows) => rows.find(({ id }) => id === 'a')!);
+  const merged = combineVersions('cal_events', { ...mine!, _base: before }, theirs!, true);
+  applyRows([...office!, ...phone!, merged]);
+  expect([...paid('a', 'b'), ...credit('v0', 'v1'), balance()]).toEqual([100_000, 25_000, 0, 0, 0]);
+  // The next change stores it, and nothing moves any more.
+  book(sale('c', 10_000, '2026-03-03'));
+  expect(['a', 'b', 'v0', 'v1'].map((id) => row(id).rawEvent === stored(id))).toEqual(Array(4).fill(true));
+  expect([...paid('a', 'b', 'c'), balance()]).toEqual([100_000, 25_000, 0, 10_000]);
 });
 
 test('a deposit stays when its job is marked as paid before it has a price', () => {

@@ -26,7 +26,7 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from './classify';
-import { getStatementDetails, isPayable, isVoucherRow, paidByHand } from './details';
+import { getStatementDetails, isPayable, isVoucherRow, paidByHand, wasThereFor } from './details';
 import { findLedgerRow, getPartyLedger } from './ledgers';
 import { type Payment, withReceived } from './payment';
 import './merge-money';
@@ -41,7 +41,6 @@ import {
   releaseTargetFromSettlementVouchers,
   rollbackSettlementVoucherAllocations,
   takeBackPayments,
-  wasThereFor,
 } from './settlement';
 import type { EnrichedStatement } from './types';
 

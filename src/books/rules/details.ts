@@ -253,3 +253,7 @@ export const moneyIn = (row: EnrichedStatement) => (isPayable(row) ? paidByHand(
 
 export const isVoucherRow = (row: StatementDetails) =>
   row.voucherType === 'collection' || row.voucherType === 'payment';
+
+/** An advance that came after a sale waits for the next one. */
+export const wasThereFor = (credit: StatementDetails, statement: StatementDetails) =>
+  !credit.isPrepaid || credit.date <= statement.date;

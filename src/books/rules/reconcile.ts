@@ -2,13 +2,13 @@
  * Devices settle on their own, and the sync merges row by row. Two collections entered offline may pay more than
  * a statement has open, and two statements can spend the same advance. So every allocation is recorded twice, on
  * the row that pays and on the statement, and counts only as far as both records agree and both rows have room.
- * The rest is the party's credit again, and open again on the statement. A balance is then what was billed less
- * what was received, whichever versions won, and in whatever order the rows arrive.
+ * The rest is open again on the statement, and pays the party's next open ones; what is left is credit. A balance is
+ * then what was billed less what was received, whichever versions won, and in whatever order the rows arrive.
  */
 import type { CalendarEvent } from '../../core/types';
 import { sumOf, toWon } from './amounts';
 import { getLedgerData, withLedgerData } from './classify';
-import { isPayable } from './details';
+import { isPayable, wasThereFor } from './details';
 import { comparePsmStatementChrono } from './order';
 import { withReceived } from './payment';
 import type { SettlementAllocation, StatementDetails, VoucherPayment } from './types';
@@ -35,28 +35,63 @@ type RowsById = ReadonlyMap<string, StatementDetails>;
 const isMirrored = (row: StatementDetails) =>
   row.settledAllocations.length > 0 && Boolean(getLedgerData(row.rawEvent).hasMirroredAllocations);
 
+/** Payments by the statement that they pay. */
+type Payments = Map<string, readonly VoucherPayment[]>;
+
+const paymentOf = (payments: Payments, statementId: string, voucherId: string) =>
+  payments.get(statementId)?.find((payment) => payment.voucherId === voucherId)?.amount ?? 0;
+
+/** How much more the statement can take than was paid on itself and by the agreed payments. */
+function roomOn(statement: StatementDetails, agreed: Payments): number {
+  const byHand = toWon(statement.receivedAmount) - sumOfPayments(recordedPayments(statement));
+  return toWon(statement.totalAmount - byHand) - sumOfPayments(agreed.get(statement.id) ?? NO_PAYMENTS);
+}
+
 /** What each statement accepts from each payer, the earlier payer first. */
-function agreedPayments(rows: RowsById): Map<string, readonly VoucherPayment[]> {
-  const agreed = new Map<string, readonly VoucherPayment[]>();
+function agreedPayments(rows: RowsById): Payments {
+  const agreed: Payments = new Map();
   for (const payer of [...rows.values()].filter(isMirrored).sort(comparePsmStatementChrono)) {
     let funds = toWon(payer.funds);
     const ids = payer.settledAllocations.map((allocation) => allocation.id);
     // A set for each payer of a large ledger would cost more than all the rest.
     for (const id of ids.filter((each, i) => ids.indexOf(each) === i)) {
       const statement = rows.get(id);
-      const recorded = recordedPayments(statement);
-      const record = recorded.find(({ voucherId }) => voucherId === payer.id);
+      const record = recordedPayments(statement).find(({ voucherId }) => voucherId === payer.id);
       if (!statement || !record) continue;
-      const payments = agreed.get(id) ?? NO_PAYMENTS;
-      const byHand = toWon(statement.receivedAmount) - sumOfPayments(recorded);
-      const room = toWon(statement.totalAmount - byHand) - sumOfPayments(payments);
-      const amount = Math.min(allocatedTo(payer, id), toWon(record.amount), room, funds);
+      const amount = Math.min(allocatedTo(payer, id), toWon(record.amount), roomOn(statement, agreed), funds);
       if (amount <= 0) continue;
       funds -= amount;
-      agreed.set(id, [...payments, { voucherId: payer.id, amount }]);
+      agreed.set(id, [...(agreed.get(id) ?? NO_PAYMENTS), { voucherId: payer.id, amount }]);
     }
   }
   return agreed;
+}
+
+/** What a statement has no room for pays the next open ones, as it would have done on a device that knew both payments. */
+function withMovedPayments(rows: RowsById, agreed: Payments): Payments {
+  const all = new Map(agreed);
+  for (const payer of [...rows.values()].filter(isMirrored).sort(comparePsmStatementChrono)) {
+    const refused = new Set(
+      payer.settledAllocations.flatMap(({ id }) =>
+        paymentOf(agreed, id, payer.id) < allocatedTo(payer, id) ? id : [],
+      ),
+    );
+    if (!refused.size) continue;
+    const kept = sumOf([...agreed.keys()], (id) => paymentOf(agreed, id, payer.id));
+    const allocated = sumOf(payer.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt));
+    let freed = Math.min(allocated, toWon(payer.funds)) - kept;
+    const open = [...rows.values()].filter(
+      (row) => isPayable(row) && !refused.has(row.id) && row.id !== payer.id && wasThereFor(payer, row),
+    );
+    for (const { id } of open.sort(comparePsmStatementChrono)) {
+      const amount = Math.min(freed, roomOn(rows.get(id)!, all));
+      if (amount <= 0) continue;
+      freed -= amount;
+      const others = (all.get(id) ?? NO_PAYMENTS).filter(({ voucherId }) => voucherId !== payer.id);
+      all.set(id, [...others, { voucherId: payer.id, amount: amount + paymentOf(all, id, payer.id) }]);
+    }
+  }
+  return all;
 }
 
 function correctStatement(
@@ -65,29 +100,29 @@ function correctStatement(
   isSales: boolean,
 ): CalendarEvent | undefined {
   const recorded = recordedPayments(row);
-  if (!recorded.length) return undefined;
+  const isRecorded = ({ voucherId, amount }: VoucherPayment) =>
+    recorded.some((record) => record.voucherId === voucherId && toWon(record.amount) === amount);
   const excess = sumOfPayments(recorded) - sumOfPayments(payments);
-  if (!excess) return undefined;
+  if (!excess && payments.every(isRecorded)) return undefined;
   return withLedgerData(withReceived(row.rawEvent, isSales, toWon(row.receivedAmount - excess)), {
     voucherPayments: payments,
   });
 }
 
-function correctPayer(
-  row: StatementDetails,
-  agreed: ReadonlyMap<string, readonly VoucherPayment[]>,
-): CalendarEvent | undefined {
+function correctPayer(row: StatementDetails, agreed: Payments, rows: RowsById): CalendarEvent | undefined {
   if (!isMirrored(row)) return undefined;
-  const acceptedBy = (id: string) =>
-    agreed.get(id)?.find(({ voucherId }) => voucherId === row.id)?.amount ?? 0;
+  const acceptedBy = (id: string) => paymentOf(agreed, id, row.id);
   if (row.settledAllocations.every(({ id }) => acceptedBy(id) === allocatedTo(row, id))) return undefined;
-  const accepted = new Map(row.settledAllocations.map(({ id }) => [id, acceptedBy(id)]));
+  const accepted = new Map(Array.from(agreed.keys(), (id) => [id, acceptedBy(id)]));
   const settledAllocations: SettlementAllocation[] = [];
   for (const allocation of row.settledAllocations) {
-    const appliedAmt = Math.min(toWon(allocation.appliedAmt), accepted.get(allocation.id)!);
-    accepted.set(allocation.id, accepted.get(allocation.id)! - appliedAmt);
+    const left = accepted.get(allocation.id) ?? 0;
+    const appliedAmt = Math.min(toWon(allocation.appliedAmt), left);
+    accepted.set(allocation.id, left - appliedAmt);
     if (appliedAmt) settledAllocations.push({ ...allocation, appliedAmt });
   }
+  for (const [id, appliedAmt] of accepted)
+    if (appliedAmt) settledAllocations.push({ id, date: rows.get(id)!.date, appliedAmt });
   const [before, after] = [row.settledAllocations, settledAllocations].map((allocations) =>
     sumOf(allocations, ({ appliedAmt }) => toWon(appliedAmt)),
   );
@@ -97,11 +132,11 @@ function correctPayer(
 
 /** Corrected copies of those of one party's rows whose two records disagree. Normally none. */
 export function reconcileAllocations(rows: RowsById, isSales: boolean): CalendarEvent[] {
-  const agreed = agreedPayments(rows);
+  const agreed = withMovedPayments(rows, agreedPayments(rows));
   const corrected: CalendarEvent[] = [];
   for (const row of rows.values()) {
     const paid = correctStatement(row, agreed.get(row.id) ?? NO_PAYMENTS, isSales);
-    const event = correctPayer(paid ? { ...row, rawEvent: paid } : row, agreed) ?? paid;
+    const event = correctPayer(paid ? { ...row, rawEvent: paid } : row, agreed, rows) ?? paid;
     if (event) corrected.push(event);
   }
   return corrected;

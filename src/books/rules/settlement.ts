@@ -7,7 +7,7 @@ import { today } from '../../core/values/dates';
 import { sumOf, toWon } from './amounts';
 import { type Account, type LedgerChange, readRow, writeEvent } from './change';
 import { getLedgerData, withLedgerData } from './classify';
-import { isPayable } from './details';
+import { isPayable, wasThereFor } from './details';
 import { comparePsmStatementChrono } from './order';
 import { withReceived } from './payment';
 import { allocatedTo } from './reconcile';
@@ -73,10 +73,6 @@ export function applyAvailableCreditVouchersToTarget(
   );
   return applied;
 }
-
-/** An advance that came after a sale waits for the next one. */
-export const wasThereFor = (credit: StatementDetails, statement: StatementDetails) =>
-  !credit.isPrepaid || credit.date <= statement.date;
 
 const allocation = (row: StatementDetails, appliedAmt: number): SettlementAllocation => ({
   id: row.id,
