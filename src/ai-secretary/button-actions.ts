@@ -1,5 +1,6 @@
 /** Does what a button of a message says. */
 import { mayLeaveForm, openEventModal } from '../calendar/event-modal/open';
+import { askAboutDoubleCosts } from '../clients/settlement/double-costs';
 import { showToast } from '../core/toast';
 import { openErpVoucherModal } from '../ledger/voucher/commands';
 import { printFromQsmStudio } from '../quotes/studio/outputs';
@@ -30,6 +31,7 @@ import { copyScheduleForKakaoInAi } from './actions/share-schedule';
 import { changeMessage, findMessage } from './conversation';
 import { buyCredit, checkCredit } from './credit';
 import { memoryPanelRequested } from './memory/memory';
+import { likelyDoublesBetween } from './money/figures';
 import { applyAiDraftToQuoteStudio, undoInlineAiQuoteDraft } from './quotes/studio';
 import { drawer } from './screen/panel';
 import type { ButtonAction, ButtonActions, Message, MessageButton } from './types';
@@ -74,6 +76,7 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   openVoucher: ({ id }) => openErpVoucherModal(id),
   switchCalendar,
   cancelEntry: cancelBooked,
+  checkDoubleCosts: ({ from, to }) => askAboutDoubleCosts(likelyDoublesBetween(from, to)),
 
   loadQuote,
   saveQuote: () => saveQsmToQuoteVault(true, false),

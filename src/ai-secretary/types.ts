@@ -78,6 +78,7 @@ export interface ButtonActions {
   openVoucher: { id: string };
   switchCalendar: { id: string };
   cancelEntry: { id: string; entryType: EntryType };
+  checkDoubleCosts: { from: string; to: string };
 
   loadQuote: { id: string };
   saveQuote: object;

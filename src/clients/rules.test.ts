@@ -4,7 +4,8 @@ import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { getClientDirectoryMap } from '../books/party/directory';
 import { priceEventDocument } from '../books/quotes/event-quote';
 import { deleteWithSettlement } from '../books/rules/booking';
-import { getLedgerData } from '../books/rules/classify';
+import { getLedgerData, withLedgerData } from '../books/rules/classify';
+import { withCostAnswer } from '../books/rules/job-costs';
 import { computePartySignedBalance } from '../books/rules/ledgers';
 import { state } from '../core/state';
 import {
@@ -107,6 +108,47 @@ test("a receipt that is a job's cost and a purchase lowers the profit once, whil
   ]);
   applyRows(deleteWithSettlement([purchase.id]));
   expect(costs({ period: 'all' })).toBe(85_000);
+});
+
+test('typed costs that may be purchases are asked about once, and count once when they are', () => {
+  const bought = (total: number, memo: string, party = '대림목재') =>
+    withLedgerData(aDocument('purchase', total, { party, date: '2026-03-12' }), { projectMemo: memo });
+  const wood = bought(850_000, '한솔 합판');
+  const tiles = bought(300_000, '한솔 타일', '대림타일');
+  const others = [bought(200_000, '한솔유치원 페인트'), bought(5_000_000, '한솔 창호')];
+  const built = anEvent({ client_name: '(주)한솔', amount: 9_900_000, expense_amount: 1_700_000 });
+  const visit = anEvent({ client_name: '서초동 박여사', expense_amount: 200_000 });
+  const repair = withLedgerData(visit, { isSalesStatement: true });
+  booksOf(
+    { ...built, start_date: '2026-03-10' },
+    { ...repair, start_date: '2026-03-10' },
+    wood,
+    tiles,
+    ...others,
+  );
+  settlementFilters.set({ ...INITIAL_FILTERS, period: 'all' });
+  const asked = () =>
+    periodTally().likelyDoubles.map(({ job, purchases }) => [
+      job.client_name,
+      ...purchases.map(({ id }) => id),
+    ]);
+  const answer = (isSeparate: boolean) => {
+    const { job, purchases } = periodTally().likelyDoubles[0]!;
+    applyRows([withCostAnswer(job, purchases, isSeparate)]);
+  };
+  const all = 1_700_000 + 200_000 + 850_000 + 300_000 + 200_000 + 5_000_000;
+  expect(asked()).toEqual([
+    ['(주)한솔', wood.id, tiles.id],
+    ['서초동 박여사', others[0]!.id],
+  ]);
+  expect(periodTally().expense.sum).toBe(all);
+  answer(false);
+  expect(periodTally().expense.sum).toBe(all - 1_150_000);
+  answer(true);
+  expect([asked(), periodTally().expense.sum]).toEqual([[], all - 1_150_000]);
+  // A purchase that is corrected or deleted later takes no real cost with it.
+  applyRows(deleteWithSettlement([wood.id]));
+  expect(periodTally().expense.sum).toBe(all - 1_150_000);
 });
 
 test('only a sale with VAT on top is labelled so', () => {

@@ -1,6 +1,7 @@
 /** Answers about money: a party, the largest debtors, a month, saved quotes. */
 
 import { sumOf } from '../../books/rules/amounts';
+import { costOfPurchases } from '../../books/rules/job-costs';
 import { computePartySignedBalance, isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { canViewEvent } from '../../books/visibility';
 import { perEvent } from '../../core/event-views';
@@ -16,6 +17,7 @@ import {
   getFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
+  likelyDoublesBetween,
 } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
 import type { Card, MessageButton } from '../types';
@@ -168,6 +170,7 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
   const { from, to, label } = periodOf(params);
   const { sales, purchase } = getFinanceSummary(from, to);
   const difference = sales.total - purchase.total - sales.cost;
+  const unsure = sumOf(likelyDoublesBetween(from, to), ({ purchases }) => costOfPurchases(purchases));
   say('idle', [
     paragraph(['💰 ', bold(`${label} 매출 · 매입 요약`)]),
     card(
@@ -178,8 +181,10 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
         `• 📊 매출 − 매입${sales.cost > 0 ? ' − 원가' : ''} 차액: `,
         bold(formatWon(difference), difference < 0 ? 'danger' : 'success'),
       ],
+      unsure > 0 && `• ⚠️ 원가 중 ${formatWon(unsure)}은 매입에도 있는 비용일 수 있습니다.`,
     ),
     buttons(
+      unsure > 0 && { label: '🔎 중복 확인', action: 'checkDoubleCosts', args: { from, to } },
       { label: '💰 매출원장', action: 'openScreen', args: { screen: 'sales' } },
       { label: '📦 매입원장', look: 'ghost', action: 'openScreen', args: { screen: 'purchase' } },
     ),

@@ -2,11 +2,11 @@
 
 import { sumOf } from '../../books/rules/amounts';
 import { type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
-import { costsCountedTwice } from '../../books/rules/job-costs';
+import { costsOfJobs, likelyDoubles } from '../../books/rules/job-costs';
 import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
+import type { CalendarEvent } from '../../core/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
 import { shortlist } from '../shortlist';
 
@@ -58,11 +58,7 @@ export interface MonthTotals {
   total: number;
   unpaid: number;
   count: number;
-  /** What was typed as a job's own cost; no purchase holds it. */
-  cost: number;
 }
-
-const NOTHING: MonthTotals = { total: 0, unpaid: 0, count: 0, cost: 0 };
 
 /** The largest first; equal ones in the order of their oldest open statement. */
 export function getTopUnpaidVendors(limit = 5): UnpaidParty[] {
@@ -91,7 +87,7 @@ export function allReceivables(): { sum: number; parties: number } {
 
 /** What was brought in from another book is no turnover. */
 function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals {
-  const totals = { ...NOTHING };
+  const totals: MonthTotals = { total: 0, unpaid: 0, count: 0 };
   const isCounted = ({ date, voucherType }: Ledger[number]) =>
     date >= from && date <= to && voucherType !== 'opening_balance';
   for (const ledger of getPartyLedgers(isSales).values()) {
@@ -99,7 +95,6 @@ function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals 
     if (!rows.length) continue;
     totals.total += sumOf(rows, ({ totalAmount }) => totalAmount);
     totals.count += rows.length;
-    if (isSales) totals.cost += sumOf(rows, ({ rawEvent }) => getEventLedgerNums(rawEvent).expense);
     const { open, total } = claimOfLedger(ledger);
     // Money held for the party may be less than what is open, but nobody owes more than the balance.
     totals.unpaid += Math.min(total, sumOfShares(open.filter(({ row }) => isCounted(row))));
@@ -107,11 +102,18 @@ function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals 
   return totals;
 }
 
-export function getFinanceSummary(from: string, to: string) {
-  const [sales, purchase] = [totalsBetween(from, to, true), totalsBetween(from, to, false)];
-  const twice = costsCountedTwice(({ start_date: date }) => date >= from && date <= to);
-  return { sales: { ...sales, cost: sales.cost - twice }, purchase };
-}
+const isBetween =
+  (from: string, to: string) =>
+  ({ start_date: date }: CalendarEvent) =>
+    date >= from && date <= to;
+
+/** `cost`: what was typed as the jobs' own cost; no purchase holds it. */
+export const getFinanceSummary = (from: string, to: string) => ({
+  sales: { ...totalsBetween(from, to, true), cost: costsOfJobs(isBetween(from, to)) },
+  purchase: totalsBetween(from, to, false),
+});
+
+export const likelyDoublesBetween = (from: string, to: string) => likelyDoubles(isBetween(from, to));
 
 /** `ym`: `YYYY-MM`. */
 export const getMonthlyFinanceSummary = (ym: string) => getFinanceSummary(`${ym}-01`, lastDayOf(ym));

@@ -1,36 +1,143 @@
 /**
- * A supplier's receipt may be the cost of a job and stand in the purchase ledger as well. Each shows it, and whatever
- * adds up both takes it off once.
+ * What was bought for a job may be in the job's cost and stand in the purchase ledger as well. Each shows it, and
+ * whatever adds up both takes it off once. A captured receipt is known to be the purchase; of a cost that was typed,
+ * only the user knows.
  */
-import { eventsWhere } from '../../core/event-views';
+import { eventsBy, eventsWhere } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
+import { addDays } from '../../core/values/dates';
+import { withoutLegalForm } from '../../korean/parties';
 import { resolveParty } from '../party/vendors';
 import { sumOf, toWon } from './amounts';
-import { getLedgerData } from './classify';
+import { getLedgerData, hasOwnMoneyForm, ledgerSideOf, withLedgerData } from './classify';
 import { isPayable } from './details';
-import { getPartyLedger } from './ledgers';
+import { findLedgerRow, getPartyLedger } from './ledgers';
+import type { CostReceipt } from './types';
+
+/** Tells which events a sum holds. */
+type IsAddedUp = (event: CalendarEvent) => boolean;
 
 const costReceiptsOf = (job: CalendarEvent) => getLedgerData(job).costReceipts ?? [];
+const includedIn = (job: CalendarEvent) => costReceiptsOf(job).filter(({ isSeparate }) => !isSeparate);
 
-const jobsWithReceipts = eventsWhere((event) => !event.is_deleted && costReceiptsOf(event).length > 0);
+const jobsWithReceipts = eventsWhere((event) => !event.is_deleted && includedIn(event).length > 0);
 
-/** `isAddedUp` tells which events the sum holds. */
-export function costsCountedTwice(isAddedUp: (event: CalendarEvent) => boolean): number {
-  const taken = new Set<string>();
-  return sumOf(jobsWithReceipts().filter(isAddedUp), (job) => {
-    const twice = sumOf(costReceiptsOf(job), ({ party, date, total }) => {
-      const purchase = getPartyLedger(resolveParty(party).name, false).find(
-        (row) =>
-          isPayable(row) &&
-          row.date === date &&
-          row.totalAmount === total &&
-          !taken.has(row.id) &&
-          isAddedUp(row.rawEvent),
+function purchaseOf({ purchaseId, party, date, total }: CostReceipt, taken: ReadonlySet<string>) {
+  const rows = purchaseId
+    ? [findLedgerRow(purchaseId)].filter((row) => row !== undefined)
+    : getPartyLedger(resolveParty(party).name, false).filter(
+        (row) => row.date === date && row.totalAmount === total,
       );
-      if (!purchase) return 0;
+  return rows.find((row) => isPayable(row) && !taken.has(row.id));
+}
+
+/** `taken` gets the purchases. */
+function countedTwice(isAddedUp: IsAddedUp, taken: Set<string>): number {
+  return sumOf(jobsWithReceipts().filter(isAddedUp), (job) => {
+    const twice = sumOf(includedIn(job), (receipt) => {
+      const purchase = purchaseOf(receipt, taken);
+      if (!purchase || !isAddedUp(purchase.rawEvent)) return 0;
       taken.add(purchase.id);
-      return total;
+      return Math.min(receipt.total, purchase.totalAmount);
     });
     return Math.min(twice, toWon(job.expense_amount));
   });
 }
+
+export const costsCountedTwice = (isAddedUp: IsAddedUp): number => countedTwice(isAddedUp, new Set());
+
+const jobsWithCosts = eventsWhere(
+  (event) =>
+    !event.is_deleted &&
+    toWon(event.expense_amount) > 0 &&
+    !hasOwnMoneyForm(event) &&
+    ledgerSideOf(event) !== 'purchase',
+);
+
+/** What was typed as the cost of jobs, also of those that nobody pays for, less what the purchases hold. */
+export const costsOfJobs = (isAddedUp: IsAddedUp): number =>
+  sumOf(jobsWithCosts().filter(isAddedUp), (job) => toWon(job.expense_amount)) - costsCountedTwice(isAddedUp);
+
+const memoOf = (purchase: CalendarEvent) => `${purchase.title} ${getLedgerData(purchase).projectMemo ?? ''}`;
+const wordsOf = (text: string) => withoutLegalForm(text).match(/[\p{L}\p{N}]{2,}/gu) ?? [];
+
+/** By their sum, and by each word of their memo, where the site is written. */
+const purchasesWith = eventsBy((event): (string | number)[] | undefined =>
+  ledgerSideOf(event) === 'purchase' && !hasOwnMoneyForm(event) && toWon(event.expense_amount) > 0
+    ? [toWon(event.expense_amount), ...wordsOf(memoOf(event))]
+    : undefined,
+);
+
+export interface LikelyDouble {
+  job: CalendarEvent;
+  purchases: readonly CalendarEvent[];
+}
+
+export const costOfPurchases = (purchases: readonly CalendarEvent[]) =>
+  sumOf(purchases, ({ expense_amount }) => toWon(expense_amount));
+
+/** How long before and after a job its material may be bought. */
+const DAYS_AROUND = 31;
+
+/**
+ * Typed costs that may hold purchases of the same sum: one of exactly that amount, or those whose memo names the
+ * customer. Both are in the sum until the user has said whether they are the same money.
+ */
+export function likelyDoubles(isAddedUp: IsAddedUp): LikelyDouble[] {
+  const taken = new Set<string>();
+  countedTwice(isAddedUp, taken);
+  return jobsWithCosts()
+    .filter(isAddedUp)
+    .flatMap((job) => {
+      let rest = toWon(job.expense_amount) - sumOf(includedIn(job), ({ total }) => total);
+      if (rest <= 0) return [];
+      const name = wordsOf(job.client_name ?? '');
+      const naming = name[0] ? purchasesWith(name[0]) : [];
+      const sameSum = purchasesWith(rest);
+      if (!naming.length && !sameSum.length) return [];
+      const from = addDays(job.start_date, -DAYS_AROUND);
+      const to = addDays(job.end_date || job.start_date, DAYS_AROUND);
+      const known = new Set(costReceiptsOf(job).map(({ purchaseId }) => purchaseId));
+      const isCandidate = (event: CalendarEvent) =>
+        event.start_date >= from &&
+        event.start_date <= to &&
+        event.client_name !== job.client_name &&
+        !taken.has(event.id) &&
+        !known.has(event.id) &&
+        isAddedUp(event);
+      const named = naming.filter(
+        (event) => isCandidate(event) && wordsOf(memoOf(event)).join(' ').includes(name.join(' ')),
+      );
+      const exact = [...named, ...sameSum.filter(isCandidate)].find(
+        (event) => toWon(event.expense_amount) === rest,
+      );
+      const purchases = exact
+        ? [exact]
+        : named.filter((event) => {
+            const fits = toWon(event.expense_amount) <= rest;
+            if (fits) rest -= toWon(event.expense_amount);
+            return fits;
+          });
+      for (const { id } of purchases) taken.add(id);
+      return purchases.length ? [{ job, purchases }] : [];
+    });
+}
+
+/** The job with the user's answer: its cost holds these purchases, or they are money apart from it. */
+export const withCostAnswer = (
+  job: CalendarEvent,
+  purchases: readonly CalendarEvent[],
+  isSeparate: boolean,
+): CalendarEvent =>
+  withLedgerData(job, {
+    costReceipts: [
+      ...costReceiptsOf(job),
+      ...purchases.map((event) => ({
+        party: event.client_name ?? '',
+        date: event.start_date,
+        total: toWon(event.expense_amount),
+        purchaseId: event.id,
+        ...(isSeparate && { isSeparate }),
+      })),
+    ],
+  });

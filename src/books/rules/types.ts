@@ -39,6 +39,10 @@ export interface CostReceipt {
   party: string;
   date: string;
   total: number;
+  /** The booked purchase, where the user has named it. */
+  purchaseId?: string;
+  /** The user said that the job's cost doesn't hold it. */
+  isSeparate?: boolean;
 }
 
 interface LedgerFields {

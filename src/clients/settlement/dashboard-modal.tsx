@@ -3,6 +3,8 @@ import { callCommand } from '../../core/command';
 import './dashboard.css';
 import { useMemo } from 'preact/hooks';
 import { captureDocument } from '../../books/capture';
+import { sumOf } from '../../books/rules/amounts';
+import { costOfPurchases } from '../../books/rules/job-costs';
 import { redrawRequested } from '../../core/app-events';
 import { state } from '../../core/state';
 import { formatWon } from '../../core/values/money';
@@ -28,6 +30,7 @@ import {
   useRows,
 } from '../../ui';
 import { openClientHistoryModal } from '../history/view';
+import { askAboutDoubleCosts } from './double-costs';
 import { EntryBar } from './entry-bar';
 import { settlementRedrawRequested } from './open';
 import {
@@ -54,7 +57,8 @@ function periodLabel(period: string): string {
 }
 
 function Figures() {
-  const { revenue, collected, remaining, expense, costsTwice } = periodTally();
+  const { revenue, collected, remaining, expense, costsTwice, likelyDoubles } = periodTally();
+  const unsure = sumOf(likelyDoubles, ({ purchases }) => costOfPurchases(purchases));
   const net = revenue.sum - expense.sum;
   const margin = revenue.sum > 0 ? Math.round((net / revenue.sum) * 100) : 0;
   const figure = (name: string, sum: number) => ({
@@ -84,7 +88,13 @@ function Figures() {
       <Kpi
         {...figure('billed', expense.sum)}
         label="💸 총 지출 (외주·자재·경비)"
-        note={`${expense.count}건 지출·원가${costsTwice ? ` (중복 ${formatWon(costsTwice)} 제외)` : ''}`}
+        note={
+          unsure
+            ? `⚠️ ${formatWon(unsure)} 중복 확인`
+            : `${expense.count}건 지출·원가${costsTwice ? ` (중복 ${formatWon(costsTwice)} 제외)` : ''}`
+        }
+        title={unsure ? '일정에 적은 원가와 매입 장부에 같은 비용이 있는 것 같습니다.' : undefined}
+        onClick={unsure ? () => askAboutDoubleCosts(likelyDoubles) : undefined}
       />
       <Kpi
         {...figure('net', net)}

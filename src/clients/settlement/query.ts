@@ -10,7 +10,7 @@ import {
   openEvents,
 } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
-import { costsCountedTwice } from '../../books/rules/job-costs';
+import { costsCountedTwice, type LikelyDouble, likelyDoubles } from '../../books/rules/job-costs';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -170,12 +170,19 @@ function tallyOfAll(): Tallies {
 interface PeriodTally extends Tallies {
   /** Costs of jobs that are purchases too. The expenses hold them once. */
   costsTwice: number;
+  /** Typed costs that may be purchases too. The expenses hold them twice until the user has answered. */
+  likelyDoubles: readonly LikelyDouble[];
 }
 
 function tallyOfPeriod(tally: Tallies, isShown: (event: CalendarEvent) => boolean): PeriodTally {
   const costsTwice = costsCountedTwice(isShown);
   const { expense } = tally;
-  return { ...tally, expense: { ...expense, sum: expense.sum - costsTwice }, costsTwice };
+  return {
+    ...tally,
+    expense: { ...expense, sum: expense.sum - costsTwice },
+    costsTwice,
+    likelyDoubles: likelyDoubles(isShown),
+  };
 }
 
 /** Status and search don't narrow these, so the figures stay while the table is filtered. */
