@@ -44,14 +44,25 @@ function withEarlierVersion(data: Fields, replaced: Fields): Fields {
   };
 }
 
+/** Whether the offer's history has that version: the other device may have built on it. */
+function isInHistory(data: Fields, version: Fields): boolean {
+  const history = Array.isArray(data['versionHistory']) ? (data['versionHistory'] as Fields[]) : [];
+  const { version: number, items } = dataOf(version);
+  return history.some((entry) => entry['version'] === number && sameValue(entry['items'], items));
+}
+
 export function putSavedQuoteTogether(merged: Fields, [own, other, ...known]: readonly Fields[]): Fields {
   const { quoteStage, linkedEventId, quote_offer, ...columns } = merged;
   const { data, ...offered } = quote_offer as Fields & { data: Fields };
   const offerOf = (version: Fields) => takeSavedQuoteApart(version)['quote_offer'];
-  const kept = [quote_offer, ...known.map(offerOf)];
-  const replaced = [own!, other!].find(
-    (version) => !kept.some((offer) => sameValue(offer, offerOf(version))),
-  );
+  const isOneOf = (version: Fields, others: readonly Fields[]) =>
+    others.some((each) => sameValue(offerOf(each), offerOf(version)));
+  const isReplaced = (version: Fields) =>
+    !sameValue(quote_offer, offerOf(version)) && !isInHistory(data, version);
+  // What this device has sent may never have arrived, so of its own only the common version is known to both.
+  const replaced =
+    (!isOneOf(own!, known.slice(0, 1)) && isReplaced(own!) && own) ||
+    (!isOneOf(other!, known) && isReplaced(other!) && other);
   const offer = replaced && known.length ? withEarlierVersion(data, replaced) : data;
   return { ...columns, ...offered, quote_data: { ...offer, quoteStage, linkedEventId } };
 }

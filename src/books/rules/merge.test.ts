@@ -103,11 +103,21 @@ test.each([true, false])(
         linkedEventId: 'job',
       },
     });
-    const both = combineVersions('cal_events', { ...quote(2, 200), _base: base }, quote(2, 300), isOwnLater);
     const [kept, earlier] = isOwnLater ? [200, 300] : [300, 200];
-    expect(both).toMatchObject({
-      title: `간판 ${kept}`,
-      quote_data: { version: 3, totalAmount: kept, versionHistory: [{ version: 2, totalAmount: earlier }] },
+    // An offline device has tried to send its version, and nobody knows whether that arrived.
+    for (const sent of [{}, { _sent: [quote(2, 200)] }]) {
+      const own = { ...quote(2, 200), _base: base, ...sent };
+      expect(combineVersions('cal_events', own, quote(2, 300), isOwnLater)).toMatchObject({
+        title: `간판 ${kept}`,
+        quote_data: { version: 3, totalAmount: kept, versionHistory: [{ version: 2, totalAmount: earlier }] },
+      });
+    }
+    const own = { ...quote(2, 200), _base: base, _sent: [quote(2, 200)] };
+    const history = [{ version: 2, totalAmount: 200, items: [{ name: '간판', unitPrice: 200 }] }];
+    const built = quote(3, 300, { versionHistory: history });
+    expect(getEventQuoteData(combineVersions('cal_events', own, built, false))).toMatchObject({
+      version: 3,
+      versionHistory: history,
     });
   },
 );
