@@ -1,6 +1,6 @@
 /** The one way to write client records, so that no editor drops what another one stored. */
 
-import { addRow, removeRows, type SaveOutcome } from '../../core/rows';
+import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
 import { state } from '../../core/state';
 import type { ClientRecord } from '../../core/types';
 import { now } from '../../core/values/dates';
@@ -47,7 +47,10 @@ export function saveClient(fields: ClientFields, newId = uuid()): Promise<SaveOu
   if (fields.memo !== undefined && getVendorMetaMap()[name]?.userMemo) {
     if (!setVendorExtraMeta(name, { userMemo: withoutMemoTags(fields.memo) })) warnSettingsNotSaved();
   }
-  return addRow('cal_clients', { ...buildClientRecord(fields), id: findClient(name)?.id ?? newId });
+  const record = buildClientRecord(fields);
+  const ids = new Set([findClient(name)?.id ?? newId, ...clientRecordsNamed(name).map(({ id }) => id)]);
+  // What was cleared here must not come back from another record of that name.
+  return commitRows({ cal_clients: Array.from(ids, (id) => ({ ...record, id })) });
 }
 
 /** Every live record of that name: devices that were offline may each have made one. */

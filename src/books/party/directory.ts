@@ -10,6 +10,7 @@ import { claimOfLedger } from '../rules/claims';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent } from '../rules/classify';
 import { collectedAmount, getEventLedgerNums } from '../rules/event-figures';
 import { getPartyLedger } from '../rules/ledgers';
+import { asOneCard } from './client-index';
 import { clientNameOf, readClient } from './client-record';
 import { getPartyMasterConfig, realBizType } from './master';
 import { isNoParty, resolveParty } from './vendors';
@@ -106,12 +107,11 @@ function entryOf(name: string, record: ClientRecord | undefined, events: EventLi
   return known.entry;
 }
 
-/** Of two records with one name, the first is the one that `saveClient` updates. */
 const recordsByName = derived(['cal_clients'], () => {
   const byName = new Map<string, ClientRecord>();
   for (const record of state.clients) {
     const name = clientNameOf(record);
-    if (name && !record.is_deleted && !byName.has(name)) byName.set(name, record);
+    if (name && !record.is_deleted) byName.set(name, asOneCard(byName.get(name), record));
   }
   return byName;
 });

@@ -4,7 +4,7 @@ import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { state } from '../../core/state';
 import { collectErpPartyItems } from '../../smartinput/history/parties';
 import { formatBizNumber, readClient } from './client-record';
-import { buildClientRecord } from './clients';
+import { buildClientRecord, saveClient } from './clients';
 import { getClientDirectoryMap } from './directory';
 import { getNextErpPartyCode, getPartyMasterConfig, pickLedgerBook } from './master';
 import { readMemoTags, withoutMemoTags, writeMemoTags } from './memo-tags';
@@ -48,6 +48,23 @@ test('settings that another device changes later replace those that this device 
   expect(getPartyMasterConfig(PARTY)).toMatchObject({ ...changed, vatCalc: 'exclusive' });
   setVendorExtraMeta(PARTY, { vatCalc: 'vat_10' });
   expect(getPartyMasterConfig(PARTY)).toMatchObject({ ...changed, vatCalc: 'inclusive' });
+});
+
+test('two records that offline devices made for one client are one card, in whatever order a device has them', async () => {
+  const [first, second] = [
+    aClient({ id: '1', contact_phone: '02-1', memo: '' }),
+    aClient({ id: '2', contact_phone: '02-2', location: '마포', memo: '' }),
+  ];
+  for (const clients of [
+    [first, second],
+    [second, first],
+  ]) {
+    state.clients = clients;
+    expect(getPartyMasterConfig(PARTY)).toMatchObject({ phone: '02-1', address: '마포' });
+    expect(getClientDirectoryMap().get(PARTY)).toMatchObject({ phone: '02-1', location: '마포' });
+  }
+  await saveClient({ name: PARTY, location: '' });
+  expect(getPartyMasterConfig(PARTY)).toMatchObject({ phone: '02-1', address: '' });
 });
 
 test.each(['__proto__', 'constructor'])('a party named %s is unknown until it is saved', (name) => {
