@@ -2,8 +2,6 @@
 import { command } from '../command';
 import { showToast } from '../toast';
 import { initSupabaseConnection } from './connect';
-import { pendingIds } from './merge/marks';
-import { SYNCED_TABLES } from './merge/tables';
 import { cloud, connectedSession } from './transfer/client';
 import { refreshFromCloud } from './transfer/pull';
 import { connectionStatus, showSyncingByHand } from './transfer/status';
@@ -20,9 +18,11 @@ const syncNow = () => (connectedSession() && cloud.channel ? refreshFromCloud() 
 export const manualCloudSyncNow = command('manualCloudSyncNow', async (): Promise<boolean> => {
   showSyncingByHand(true);
   const isInSync = await syncNow().finally(() => showSyncingByHand(false));
-  const left = SYNCED_TABLES.reduce((count, table) => count + pendingIds(table).length, 0);
-  if (!isInSync) showToast(connectionStatus().connection === 'none' ? NO_CLOUD : OFFLINE, 'warn');
-  else if (left) showToast(`⚠️ 클라우드가 ${left}건을 받지 않아 이 기기에만 저장되어 있습니다.`, 'warn');
+  const { connection, refusedCount } = connectionStatus();
+  if (!isInSync) showToast(connection === 'none' ? NO_CLOUD : OFFLINE, 'warn');
+  // Other rows may wait, too: what was changed meanwhile is on its way.
+  else if (refusedCount)
+    showToast(`⚠️ 클라우드가 ${refusedCount}건을 받지 않아 이 기기에만 저장되어 있습니다.`, 'warn');
   else showToast('🔄 클라우드 최신 일정과 동기화가 완료되었습니다.', 'success');
   return isInSync;
 });

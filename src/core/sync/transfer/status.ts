@@ -29,6 +29,7 @@ export const connectionStatus = () => ({
     : undefined),
   connection,
   isSyncingByHand,
+  refusedCount: refused.size,
 });
 
 export function showRefusedRows(now: ReadonlySet<string>): void {
