@@ -1,8 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
-import { aClient, anEvent } from '../../../test/fixtures';
+import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { cloudReloaded } from '../../core/app-events';
+import { announceRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { collectErpPartyItems } from '../../smartinput/history/parties';
+import { computePartySignedBalance } from '../rules/ledgers';
 import { formatBizNumber, readClient } from './client-record';
 import { buildClientRecord, saveClient } from './clients';
 import { getClientDirectoryMap } from './directory';
@@ -160,4 +163,20 @@ test.each([
   ['(주)한빛 / (주)한빛광고', '(주)한빛', '$& / (주)한빛광고'],
 ])('renaming in "%s" leaves longer words alone', (title, former, expected) => {
   expect(replaceName(title, former, '$&')).toBe(expected);
+});
+
+test('what a device has entered before it hears that a colleague renamed the client moves along', async () => {
+  state.currentUser = USERS.admin;
+  booksOf(aDocument('sales', 100_000, { party: '새이름' }), aDocument('collection', 40_000));
+  const hear = (client_name: string) => {
+    state.clients = [aClient({ id: 'renamed', client_name })];
+    announceRows('cal_clients', 'remote', ['renamed']);
+    cloudReloaded.emit({ mayHaveMissed: true });
+  };
+  hear(PARTY);
+  expect(computePartySignedBalance('새이름', true)).toBe(100_000);
+  hear('새이름');
+  expect([computePartySignedBalance('새이름', true), computePartySignedBalance(PARTY, true)]).toEqual([
+    60_000, 0,
+  ]);
 });

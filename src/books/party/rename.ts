@@ -1,12 +1,14 @@
 /** A party has no id: renaming it rewrites every event that carries its name. */
 
-import { rowsChanged } from '../../core/app-events';
+import { cloudReloaded, rowsChanged } from '../../core/app-events';
 import { emitter } from '../../core/emitter';
-import { findRow } from '../../core/rows';
+import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { compactName } from '../../core/values/text';
+import { onWorkspaceSwitch } from '../../core/workspace-switch';
 import { getLedgerData, withLedgerData } from '../rules/classify';
+import { canEditEvent } from '../visibility';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
 
@@ -46,6 +48,26 @@ rowsChanged.on(({ table, ids }) => {
     nameById.set(record.id, name);
     if (former && name && former !== name) recordRenamed.emit({ former, name });
   }
+});
+
+/** The names that parties had while this page runs, each with the next one. */
+const nextName = new Map<string, string>();
+recordRenamed.on(({ former, name }) => {
+  nextName.set(former, name);
+  nextName.delete(name);
+});
+onWorkspaceSwitch(() => nextName.clear());
+
+function nameNow(former: string): string {
+  const next = nextName.get(former);
+  return next === undefined ? former : nameNow(next);
+}
+
+/** What a device has entered under the old name, before it heard of the new one, would stay behind as another party. */
+cloudReloaded.on(() => {
+  const left = [...nextName.keys()].filter((former) => !_getFastClientByNameMap().has(former));
+  const events = left.flatMap((former) => renamedEvents(former, nameNow(former)).filter(canEditEvent));
+  if (events.length) void commitRows({ cal_events: events });
 });
 
 interface Form<T> {

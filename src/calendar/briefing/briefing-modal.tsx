@@ -49,6 +49,7 @@ function TodayRow({ event }: { event: CalendarEvent }) {
               <Icon emoji="🏢" /> {event.client_name}
             </>
           )}
+          {event.is_done && ' · ✓ 완료됨'}
         </p>
       </div>
       {phone && (
