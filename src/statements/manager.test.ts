@@ -139,6 +139,17 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   await run(page, 'openPurchaseStatementManagerModal', '한길상사', 'sales');
   await expectText(page, '#psm-kpi-count', '1개 매출처 · 3건');
   expect(await page.locator('#psm-quick-form-box').count()).toBe(0);
+
+  await page.click('#psm-btn-quick-top');
+  await page.selectOption('#psm-q-pay-status', 'paid');
+  await page.fill('#psm-q-total', '7000');
+  await page.click('#btn-psm-q-submit');
+  await expectText(page, '#psm-kpi-count', '1개 매출처 · 4건');
+  expect(await page.inputValue('#psm-q-pay-status')).toBe('paid');
+  // A sale that was paid doesn't say that the next purchase is.
+  await page.click('#btn-psm-tab-purchase');
+  expect(await page.inputValue('#psm-q-pay-status')).toBe('unpaid');
+  expect(await page.inputValue('#psm-q-vendor')).toBe('');
 });
 
 test('the unpaid parties are searched, copied and printed whole, and lead to a collection', async () => {

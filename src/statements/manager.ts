@@ -9,7 +9,7 @@ import { INITIAL_LEDGER_VIEW, isSalesSideShown, ledgerView, NO_TICKS } from '../
 import { showModal } from '../ui';
 import { getOverview } from './model/listing';
 import { byBalance, type PsmPartyEntry, searchParties } from './model/parties';
-import { quickDraft } from './quick-entry/form';
+import { forgetLastLine, quickDraft } from './quick-entry/form';
 import { newestRequested } from './scrolling';
 import { MANAGER_ID, partyQuery } from './state';
 
@@ -46,6 +46,7 @@ export const openPurchaseStatementManagerModal = command(
     if (!requireFinance('거래처별 전표 및 외상/미수 정산 센터 열람', retry)) return;
     const name = party.trim();
     resetPsmSearchAndFilters(name !== '');
+    forgetLastLine();
     ledgerView.patch({
       psmSelectedVendor: name,
       ...leaveBook(),

@@ -3,6 +3,7 @@ import { command } from '../../core/command';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { type VatBreakdown, wholeWon } from '../../core/values/money';
 import { applyVatMode, sumOf, toNumber } from '../rules/amounts';
+import { noteForCustomer } from './customer-note';
 
 export const DEFAULT_SPEC = '1식';
 
@@ -84,7 +85,7 @@ export function toLine(item: QuoteItem, vatMode: VatMode): DocumentLine {
     qty,
     unitPrice: priceFits ? typedPrice : wholeWon(amount / qty),
     amount,
-    note: String(item.note ?? ''),
+    note: noteForCustomer(item.note),
   };
 }
 

@@ -5,12 +5,20 @@ import { state } from '../../core/state';
 import { parseScheduleSmartTitle, priceToConfirm } from './smart-title';
 
 beforeEach(() => {
-  state.clients = ['하늘', '하늘카페', '가나상사', '바다 인쇄', 'GS마트', '(주)바다식당', '면세농원'].map(
-    (name) => ({
-      id: name,
-      client_name: name,
-    }),
-  );
+  state.clients = [
+    '하늘',
+    '하늘카페',
+    '가나상사',
+    '바다 인쇄',
+    'GS마트',
+    '(주)바다식당',
+    '면세농원',
+    '미수건설',
+    '아크릴 365 카페',
+  ].map((name) => ({
+    id: name,
+    client_name: name,
+  }));
 });
 
 function read(...args: Parameters<typeof parseScheduleSmartTitle>) {
@@ -64,6 +72,8 @@ test.each([
   ['바다식당 메뉴판 12만원', '', '(주)바다식당', 'known', '메뉴판'],
   ['주식회사 하늘카페 메뉴판 12만원', '', '하늘카페', 'known', '메뉴판'],
   ['면세농원 현수막 5만원', '', '면세농원', 'known', '현수막'],
+  ['미수건설 안전표지판 20장 44만원', '', '미수건설', 'known', '안전표지판'],
+  ['아크릴 365 카페 배너 1개 4만원', '', '아크릴 365 카페', 'known', '배너'],
   ['화장실 표지판 5만원', '', '', 'none', '화장실 표지판'],
   ['금연 스티커 3만원', '', '', 'none', '금연 스티커'],
   ['2천원마트 배너 3만원', '', '2천원마트', 'new', '배너'],

@@ -10,7 +10,13 @@ import { sumOf } from '../rules/amounts';
 import { isOnOtherSideOnly } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
 import { hasProduct, INSTALLS, pricedParts } from './priced-parts';
-import { clientOfTitle, knownClientIn, namesSeveralClients, withoutClient } from './title-client';
+import {
+  clientOfTitle,
+  knownClientIn,
+  namesSeveralClients,
+  withoutClient,
+  withoutNames,
+} from './title-client';
 import { itemOf, type PricedPart, type SmartTitleItem, tidy } from './title-items';
 
 export interface PricedTitle {
@@ -92,13 +98,14 @@ export const parseScheduleSmartTitle = command(
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
     if (!/[\d십백천만억]/.test(title) || COLLECTION_TAG.test(tags)) return { hasPrice: false };
     const typed = title.trim().slice(tags.length).replaceAll('_', ' ');
-    const { days, times } = appointmentIn(typed);
+    const { days, times } = appointmentIn(withoutNames(typed));
     const text = wordsLeft(typed, [...days, ...times])
       .replace(SHARE, ' ')
       .trim();
-    const { spans } = readText(text);
-    const parts = pricedParts(text, spans);
-    const vatHint = vatHintOf(text, spans, parts);
+    const nameless = withoutNames(text);
+    const { spans } = readText(nameless);
+    const parts = pricedParts(nameless, spans);
+    const vatHint = vatHintOf(nameless, spans, parts);
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
 
     const hidden = besidesItems(text, spans);

@@ -6,7 +6,7 @@ import { findDays } from '../../korean/days';
 import { findParties, type PartySpan } from '../../korean/parties';
 import { findQuantities } from '../../korean/quantities';
 import { findSizes } from '../../korean/sizes';
-import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { BRANCH_SUFFIX_REGEX, isNobody, isProductOrSpecWord } from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
 
@@ -70,6 +70,13 @@ function guessNewClient(text: string): string {
 
 /** The known parties that stand whole in a title. Two of them are two jobs. */
 const clientsIn = (text: string) => findParties(text, vendorNames()).filter((party) => isWhole(text, party));
+
+/** A name says nothing about money or time, as in 미수건설 and "아크릴 365 카페". The length stays. */
+export const withoutNames = (text: string) =>
+  withoutSpans(
+    text,
+    clientsIn(text).filter(({ name }) => !isProductOrSpecWord(name)),
+  );
 
 export const namesSeveralClients = (text: string) =>
   new Set(clientsIn(text).map(({ name }) => name)).size > 1;

@@ -46,7 +46,8 @@ test.each([
       { name: '시트', total: 0 },
     ],
   });
-  expect(priceEventDocument(event).grandTotal).toBe(total);
+  // The ledger's own word for the row is none for the customer.
+  expect(priceEventDocument(event)).toMatchObject({ grandTotal: total, lines: [{ note: '' }, {}, {}] });
   expect(event.vat_included).toBe(party === '별도');
 });
 

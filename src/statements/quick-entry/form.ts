@@ -17,7 +17,7 @@ import { formatWon } from '../../core/values/money';
 import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../../ledger/view-state';
 import { createDraft, followToday, isProposed, observable, singleFlight } from '../../ui';
 
-export const quickDraft = createDraft<QuickEntry>({
+const EMPTY: QuickEntry = {
   date: '',
   party: '',
   items: '',
@@ -25,6 +25,23 @@ export const quickDraft = createDraft<QuickEntry>({
   amount: 0,
   payStatus: 'unpaid',
   taxStatus: 'unissued',
+};
+export const quickDraft = createDraft(EMPTY);
+
+/** Stay for the next line, as several papers are often entered one after the other. */
+const KEPT = ['party', 'payStatus', 'taxStatus'] as const;
+const LAST_LINE = 'last-line';
+
+/** At another visit, and on the other side of the books, they would say that money has moved which hasn't. */
+export function forgetLastLine(): void {
+  const left = KEPT.filter((key) => quickDraft.originOf(key) === LAST_LINE);
+  quickDraft.set(Object.fromEntries(left.map((key) => [key, EMPTY[key]])), 'initial');
+}
+let wasSalesSide = isSalesSideShown();
+ledgerView.on(() => {
+  if (wasSalesSide === isSalesSideShown()) return;
+  wasSalesSide = !wasSalesSide;
+  forgetLastLine();
 });
 
 /** An emptied line waits for the next statement, which needn't be of the day that was chosen for the last one. */
@@ -82,6 +99,8 @@ export const submitQuickPurchaseStatement = command(
     if ('problem' in booked) return showToast(booked.problem, 'warn');
     // Cleared before the wait for the cloud, during which the next line may already be typed.
     quickDraft.set({ items: '', memo: '', amount: 0 });
+    const { party, payStatus, taxStatus } = quickDraft.get();
+    quickDraft.set({ party, payStatus, taxStatus }, LAST_LINE);
     showParty(entry.party, psmActiveLedgerMode, booked.event.id);
     await toastWhenSaved(booked.outcome, successText(entry, isSales, booked.creditUsed));
   }),

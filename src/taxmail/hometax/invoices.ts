@@ -1,5 +1,6 @@
 /** Statements as tax invoices: one each, one per party and month, or one per party. */
 
+import { noteForCustomer } from '../../books/documents/customer-note';
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { getPartyMasterConfig, getVendorExtraMeta } from '../../books/party/master';
 import { sumOf } from '../../books/rules/amounts';
@@ -59,7 +60,8 @@ function itemLine(item: QuoteItem, title: string): HometaxItemLine {
   // An invoice states prices without the VAT that the document's own may hold.
   const unitPrice = Math.abs(qty * price - supply) <= 1 ? price : Math.round(supply / qty);
   const vat = item.tax ?? Math.round(supply * 0.1);
-  return { name: item.name || title, spec: item.spec, qty, unitPrice, supply, vat, note: item.note };
+  const note = noteForCustomer(item.note);
+  return { name: item.name || title, spec: item.spec, qty, unitPrice, supply, vat, note };
 }
 
 export function invoiceOf(row: StatementDetails, month = ''): HometaxExportRow {
