@@ -108,7 +108,9 @@ const NOTES = new Set(['description', 'quote:memo']);
 /** Post-its are notes too. The same field of their table's other rows holds messages, and settings as JSON. */
 const isNote = (key: string, { scope }: Fields) =>
   NOTES.has(key) || (key === 'content' && (scope === 'work' || scope === 'personal'));
-const ITEM_LISTS = new Set(['subtasks', 'attendees', 'quote_files', 'money_payments', 'money_allocations']);
+const ITEM_LISTS = new Set(
+  'subtasks attendees excluded_dates quote_files money_payments money_allocations'.split(' '),
+);
 
 function combineBothChanged(key: string, row: Fields, base: unknown, winner: unknown, loser: unknown) {
   if (ITEM_LISTS.has(key)) return combineItems(listOf(base), listOf(winner), listOf(loser));

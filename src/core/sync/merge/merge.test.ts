@@ -64,6 +64,17 @@ const quote = (price: number, ...files: string[]) => ({
   memo: '',
 });
 
+test('two visits of a series that two devices have moved stay away from their old days', () => {
+  const base = inCloud(0, { recurrence_type: 'weekly', excluded_dates: ['2026-12-08'] });
+  const mine = pending(2, base, { excluded_dates: ['2026-12-08', '2026-12-15'] });
+  const theirs = inCloud(1, { ...base, excluded_dates: ['2026-12-08', '2026-12-22'] });
+  expect(mergeRow('cal_events', mine, { ...theirs, updated_at: cloudAt(1) }).excluded_dates?.sort()).toEqual([
+    '2026-12-08',
+    '2026-12-15',
+    '2026-12-22',
+  ]);
+});
+
 test('two changes of one row while offline: both are kept, whoever was later', () => {
   const base = inCloud(0, {
     location: 'old',
