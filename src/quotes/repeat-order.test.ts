@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY } from '../../test/fixtures';
 import { openPage, rowsOn, run, says } from '../../test/page';
-import type { CalendarEvent } from '../core/types';
+import type { CalendarEvent, QuoteData } from '../core/types';
 
 const ROWS = [{ name: '돌출간판', qty: 1, unitPrice: 500_000 }];
 const quoteData = { items: ROWS, files: [], memo: '', vatMode: 'inclusive' as const };
@@ -53,6 +53,33 @@ test('a second order from a saved quote is a job of its own, by each way', async
   await question.getByText('새 일정', { exact: true }).click();
   await expect.poll(async () => (await jobsOn(page)).length).toBe(3);
   expect((await jobsOn(page)).map(({ amount }) => amount)).toEqual([500_000, 1_000_000, 500_000]);
+});
+
+test('a saved quote that two devices promote becomes one job, offline and while it lies open', async () => {
+  const data = { ...(quote.quote_data as QuoteData), linkedEventId: '' };
+  const devices = [1, 2].map(() => openPage({ events: [{ ...quote, quote_data: data }] }));
+  const [one, other] = (await Promise.all(devices)) as [Page, Page];
+  await run(other, 'openQuoteStatementManagerModal', '', 'quote');
+  for (const page of [one, other]) await run(page, 'loadSavedQuoteFromVault', 'quote');
+  await run(one, 'promoteVaultQuoteToCalendar', 'quote');
+  const [job] = await jobsOn(one);
+  // The other device hears of it.
+  await other.evaluate(
+    ([row, linkedEventId]) => {
+      const { state } = window as unknown as { state: { events: CalendarEvent[] } };
+      state.events = [row, ...state.events.map((event) => structuredClone(event))];
+      Object.assign(state.events[1]!.quote_data!, { linkedEventId });
+      (window as unknown as { invalidatePsmStatementsCache(): void }).invalidatePsmStatementsCache();
+    },
+    [{ ...job!, id: 'by colleague' }, 'by colleague'] as const,
+  );
+  await other.click('#btn-qsm-save-calendar');
+  await says(other, '업데이트되었습니다');
+  expect((await jobsOn(other)).map(({ id }) => id)).toEqual(['by colleague']);
+
+  const offline = await openPage({ events: [{ ...quote, quote_data: data }] });
+  await run(offline, 'promoteVaultQuoteToCalendar', 'quote');
+  expect((await jobsOn(offline)).map(({ id }) => id)).toEqual([job!.id]);
 });
 
 test('what is offered is no debt until it is billed, also after its job was edited', async () => {

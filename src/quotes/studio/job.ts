@@ -15,6 +15,7 @@ import { DEFAULT_WORK_ITEMS } from '../../books/work-items';
 import { newEvent } from '../../core/new-event';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { uuid, uuidFromText } from '../../core/values/ids';
 import { quoteFieldsOf, type StudioDocument, summarizeItems } from './draft';
 import { findLiveEvent } from './form-of';
 
@@ -60,8 +61,18 @@ function contentOf(doc: StudioDocument) {
   return content;
 }
 
-function newJob(doc: StudioDocument): CalendarEvent {
+/** The same on every device: two that are offline and promote one saved quote make one job of it, billed once. */
+export const firstJobIdOf = (quote: CalendarEvent): string =>
+  uuidFromText(quote.id, [
+    { start: 0x811c9dc5, offset: 0, factor: 0x01000193 },
+    { start: 0x2f6e2b1d, offset: 17, factor: 0x85ebca77 },
+    { start: 0x6c8e9cf5, offset: 59, factor: 0xc2b2ae3d },
+    { start: 0x1b873593, offset: 101, factor: 0x27d4eb2f },
+  ]);
+
+function newJob(doc: StudioDocument, id: string): CalendarEvent {
   const job = newEvent({
+    id,
     ...columnsOf(doc),
     description: doc.memo,
     color: DEFAULT_WORK_ITEMS.find(({ name }) => name === doc.category)?.color ?? '#10b981',
@@ -94,8 +105,12 @@ function withPayment(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
 }
 
 /** The job first, then the ledger rows that its change settles anew. */
-export function jobRows(doc: StudioDocument, present: CalendarEvent | undefined): CalendarEvent[] {
-  if (!present) return saveWithSettlement(newJob(doc));
+export function jobRows(
+  doc: StudioDocument,
+  present: CalendarEvent | undefined,
+  newId = uuid(),
+): CalendarEvent[] {
+  if (!present) return saveWithSettlement(newJob(doc, newId));
   const stored = asInBooks(present);
   const { end_date } = stored.start_date ? datesFrom(stored, doc.date) : { end_date: doc.date };
   const job = { ...stored, ...columnsOf(doc), end_date };

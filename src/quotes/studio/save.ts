@@ -2,7 +2,7 @@ import { isOffer } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { mayStore } from '../../books/visibility';
 import { command } from '../../core/command';
-import { commitRows } from '../../core/rows';
+import { commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -20,7 +20,7 @@ import {
   studioLoaded,
   takeColleaguesChanges,
 } from './form-of';
-import { hasValidTotal, inventJobTitle, jobRows, keepsItsMoney } from './job';
+import { firstJobIdOf, hasValidTotal, inventJobTitle, jobRows, keepsItsMoney } from './job';
 import { mayUseStudio } from './rights';
 
 /** What makes the job more than this quote's: it is paid or invoiced, or its price was changed on the calendar. */
@@ -34,6 +34,15 @@ function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
     job.tax_invoice_status === 'issued' ? '세금계산서가 발행된 일정입니다.' : '',
     amount && !offered.includes(amount) ? '이 견적과 다른 금액으로 수정된 일정입니다.' : '',
   ].filter(Boolean);
+}
+
+/** A colleague may have made the job since the quote was loaded. A repeat order has let go of it by the user's choice. */
+function takeColleaguesJob(): void {
+  const { eventId, vaultId } = studioDraft.get();
+  const quote = findSavedQuote(vaultId);
+  const job = quote && findLiveEvent(vaultDataOf(quote).linkedEventId);
+  if (!eventId && job && studioDraft.originOf('eventId') !== 'user')
+    studioDraft.set({ eventId: job.id, ...paymentFieldsOf(job) }, 'initial');
 }
 
 /** The job that the user has chosen to update with what is in the studio. */
@@ -84,6 +93,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     return false;
   }
   if (!hasValidTotal(readStudio())) return false;
+  takeColleaguesJob();
   // Without a question nothing is awaited before the draft names its job.
   const isChosen = chooseJob();
   if (isChosen !== true && !(await isChosen)) return false;
@@ -94,10 +104,11 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   if (!readStudio().title) studioDraft.set({ title: inventJobTitle(readStudio()) });
 
   const doc = readStudio();
-  const rows = jobRows(doc, stored);
+  const quote = findSavedQuote(doc.vaultId);
+  const firstId = quote && !vaultDataOf(quote).linkedEventId ? firstJobIdOf(quote) : undefined;
+  const rows = jobRows(doc, stored, findRow('cal_events', firstId) ? undefined : firstId);
   const job = rows[0]!;
   // Without the link, promoting the saved quote later would book the same sale a second time.
-  const quote = findSavedQuote(doc.vaultId);
   if (quote && vaultDataOf(quote).linkedEventId !== job.id)
     rows.push(withVaultData(quote, { linkedEventId: job.id }));
   const saving = commitRows({ cal_events: rows, cal_clients: clientRecordsOf(doc) }, { audit: job.title });
