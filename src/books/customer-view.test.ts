@@ -7,7 +7,7 @@ import { BLANK_ROW } from './documents/item-rows';
 test('a customer reads what was written for them, and none of the notes on their job', () => {
   const secret = '사장님 깐깐하심, 외주 마진 주의';
   const job = anEvent({
-    title: '[시공/설치] 하늘카페 간판',
+    title: '[시공/설치] 하늘카페 간판 (복제)',
     description: secret,
     subtasks: [{ text: secret, done: false }],
     quote_data: { items: [], files: [], memo: '설치 후 1년 보증' },

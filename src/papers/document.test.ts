@@ -36,6 +36,11 @@ test("a statement's number has its own year, its file name is safe, and notices 
   expect(doc.notices).toEqual(['시공비 별도', '3.5톤 스카이차 포함']);
 });
 
+test('the statement of a free repair says what was repaired', () => {
+  const { lines, grandTotal } = build({ docType: 'statement', title: '간판 등 교체' }).priced;
+  expect([lines.map(({ name }) => name), grandTotal]).toEqual([['간판 등 교체'], 0]);
+});
+
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 const storage = {
   zodaz_quote_supplier_config_v2: JSON.stringify({

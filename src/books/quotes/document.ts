@@ -10,6 +10,7 @@ import {
   type PricedDocument,
   priceDocument,
   sumOfItems,
+  toLine,
   withVatMode,
 } from '../documents/totals';
 import type { PartyDetails } from '../party/client-record';
@@ -167,7 +168,12 @@ export function buildQuoteDocument(request: PrintableQuoteRequest, context: Docu
   const recipient = recipientOf(request, context.known);
   const date = request.dateStr || today();
   const year = date.slice(0, 4);
-  const priced = price(request, recipient, context);
+  const offered = price(request, recipient, context);
+  // What was done for free is delivered too, and its statement says what it was.
+  const isFree = type === 'statement' && !offered.lines.length && !!request.title;
+  const priced = isFree
+    ? { ...offered, lines: [toLine({ name: request.title! }, offered.vatMode)] }
+    : offered;
   const digits = digitsOf(recipient.name, date, priced);
   const numbers = {
     quote: request.quoteNo || `${quoteNumberPrefix(profile, year)}-${digits}`,

@@ -22,7 +22,9 @@ function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSale
   return creditBook(isSales);
 }
 
-export const titleWithoutTag = (title: string) => title.replace(/^\[[^\]]+\]\s*/, '').trim();
+/** What the work is called, without what says its kind in front and whether it was copied behind. */
+export const titleWithoutTag = (title: string) =>
+  title.replace(/^\[[^\]]+\]\s*|(?:\s*\(복제\))+\s*$/g, '').trim();
 
 const singleLine = (
   name: string,

@@ -3,7 +3,7 @@ import { anEvent } from '../../../test/fixtures';
 import { getLedgerData } from '../../books/rules/classify';
 import { getSalesStatementDetails } from '../../books/rules/details';
 import type { CalendarEvent } from '../../core/types';
-import { applyAutoSalesLedgerAndStrictUnpaid as book } from './auto-sale';
+import { applyAutoSalesLedgerAndStrictUnpaid as book, withRenamedWork } from './auto-sale';
 
 const record = (fields: Partial<CalendarEvent>, data = {}) =>
   anEvent({ ...fields, quote_data: { items: [], files: [], memo: '', vatMode: 'inclusive', ...data } });
@@ -61,4 +61,15 @@ test('a booked job follows its amount, costs or not, and a VAT mode chosen by ha
 test('VAT that was typed in the voucher form survives a save', () => {
   const typed = { taxMode: 'vat_10', supplyAmount: 50_010, vatAmount: 4990 };
   expect(getLedgerData(book(record({ amount: 55_000 }, typed)))).toMatchObject(typed);
+});
+
+test.each([
+  ['하늘카페 현수막 10장', '하늘카페 현수막 11장', '현수막 11장'],
+  ['하늘카페 현수막 10장 (복제)', '하늘카페 배너 5개', '배너 5개'],
+  ['하늘카페 현수막', '하늘카페 현수막 확인', '현수막 10장'],
+])('of a job "%s" that becomes "%s" the customer reads "%s"', (title, corrected, name) => {
+  const client = '하늘카페';
+  const sale = book(record({ title: '하늘카페 현수막 10장', client_name: client, amount: 550_000 }));
+  const edited = withRenamedWork({ ...sale, title: corrected }, { title, client });
+  expect(getLedgerData(edited).items).toMatchObject([{ name, total: 550_000 }]);
 });

@@ -9,6 +9,7 @@ import {
   isPurchaseStatementEvent,
   withLedgerData,
 } from '../../books/rules/classify';
+import { titleWithoutTag } from '../../books/rules/details';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { knownClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
@@ -47,12 +48,27 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
   return client ? { ...event, client_name: client } : event;
 }
 
+const wholeWork = (title: string | undefined, client: string | undefined) =>
+  cleanScheduleTitleToItemName(titleWithoutTag(title ?? ''), client ?? '') || '매출 내역';
+
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */
 function withLumpSum(event: CalendarEvent): CalendarEvent {
   if (getLedgerData(event).items.length) return event;
-  const name = cleanScheduleTitleToItemName(event.title, event.client_name ?? '') || '매출 내역';
+  const name = wholeWork(event.title, event.client_name);
   const line = { name, spec: DEFAULT_SPEC, qty: 1, note: '', total: 1 };
   return withLedgerData(event, { items: [line] });
+}
+
+/** That row is called like the job, also when the title was corrected or the job is a copy for other work. */
+export function withRenamedWork(
+  event: CalendarEvent,
+  opened: { title: string; client: string },
+): CalendarEvent {
+  const [row, ...others] = getLedgerData(event).items;
+  const name = wholeWork(event.title, event.client_name);
+  if (!row || others.length || row.name === name || row.name !== wholeWork(opened.title, opened.client))
+    return event;
+  return withLedgerData(event, { items: [{ ...row, name }] });
 }
 
 /** Returns the event as it is to be stored. Who may not see a price books none by the words of a title. */

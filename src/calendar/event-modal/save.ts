@@ -14,7 +14,7 @@ import { formatWon } from '../../core/values/money';
 import { closeModal, confirmAction, goToField, holdsUnreadNumber, isModalOpen } from '../../ui';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { deleteQuestion, mayDelete } from '../actions/quick-actions';
-import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
+import { applyAutoSalesLedgerAndStrictUnpaid, withRenamedWork } from '../automatics/auto-sale';
 import { sayWhereHidden } from '../say-where';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, mergeForms } from './form';
@@ -68,7 +68,7 @@ function withPrivateOwner(event: CalendarEvent, stored: CalendarEvent | undefine
 
 function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): CalendarEvent {
   const form = stored ? mergeForms(openedForm.get(), draft, formOf(stored)) : draft;
-  const record = recordOf(form, stored, hasFinancePermission());
+  const record = withRenamedWork(recordOf(form, stored, hasFinancePermission()), openedForm.get());
   // Neither the title nor a past job may bring back an amount that the user has deleted.
   const isFree = !record.amount && eventDraft.originOf('amount') === 'user';
   const event = isFree ? record : applyAutoSalesLedgerAndStrictUnpaid(record);
