@@ -121,6 +121,15 @@ test('both devices show what was billed less what was received, whoever wrote it
       expect(takeErrors(page).filter((error) => !error.startsWith('WebSocket connection'))).toEqual([]);
   });
   for (const page of devices) await page.waitForSelector('#sync-badge.online');
+  // Whatever the forms are told here has come in besides the deposits.
+  for (const page of devices)
+    await page.evaluate(() => {
+      const answer = () => {
+        const buttons = document.querySelectorAll<HTMLElement>('#app-fork-modal button');
+        for (const button of buttons) if (button.textContent === '따로 받은 돈') button.click();
+      };
+      new MutationObserver(answer).observe(document.body, { childList: true, subtree: true });
+    });
 
   const random = randomOf(SEED);
   const pick = <T>(list: readonly T[]): T => list[random(list.length)]!;

@@ -23,6 +23,7 @@ interface Page {
   hasFinancePermission?: () => boolean;
   promptFinanceUnlock?: (reason: string, retry: () => unknown) => void;
   showToast?: (message: string, kind: ToastKind) => void;
+  parseKoreanMoneyValue?: (text: string) => number;
   getQuoteSupplierConfig?: () => FirmProfile;
   openInAppPrintWindow?: () => PrintWindow;
   addTitleBarButton?: (button: {

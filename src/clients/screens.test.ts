@@ -86,6 +86,8 @@ test("a row's controls never lose money that a voucher brought in", async () => 
   expect(await collected()).toBe('150,000원');
 
   await receive('22만');
+  // The client's credit may be a part of it.
+  await page.getByRole('button', { name: '따로 받은 돈' }).click();
   await row('second').getByText('완납:03-10').waitFor();
   expect(await collected()).toBe('330,000원');
   await row('second').getByRole('button', { name: '증빙없음' }).click();

@@ -90,6 +90,7 @@ test('a party changes direction and price only on a new document, and a method n
   const purchase = withTypedAmount({ ...form, direction: 'purchase' }, 'total', 1100);
   const byCard = withPayMethod(purchase, '카드');
   expect([byCard, withPayMethod(byCard, '외상')]).toMatchObject([{ paid: 1100 }, { paid: 0 }]);
+  expect(withParty(byCard, '한빛자재', (field) => field === 'payMethod').ledgerBook).toBe('신용카드');
 });
 
 test('a statement that gets an earlier date is moved there, not stretched', () => {

@@ -203,8 +203,8 @@ export function withParty(
   if (form.id) {
     const isOther = name !== getPartyMasterConfig(form.party).name;
     const ledgerBook =
-      exists && !isSettlement(form.direction)
-        ? pickLedgerBook(party, form.direction === 'sales')
+      exists && isOther && !isSettlement(form.direction)
+        ? (BOOK_OF_METHOD[form.payMethod] ?? pickLedgerBook(party, form.direction === 'sales'))
         : form.ledgerBook;
     return paidFollowsTotal({
       ...form,
@@ -217,7 +217,10 @@ export function withParty(
   const direction = isFixed ? form.direction : exists && role !== 'other' ? role : opened;
   const { vatMode, ...terms } = termsOf(party, direction);
   const changed = Object.entries(terms).filter(([field]) => !isChosen(field as keyof VoucherForm));
-  const next = { ...form, party, direction, ...Object.fromEntries(changed) };
+  const next: VoucherForm = { ...form, party, direction, ...Object.fromEntries(changed) };
+  // What was paid by card stands in the card's book, whatever book the party has.
+  if (isChosen('payMethod') && !isChosen('ledgerBook') && next.payMethod !== '외상')
+    next.ledgerBook = bookOfMethod(next);
   return isChosen('vatMode') || isSettlement(direction) ? next : inModeOfParty(next, vatMode, isChosen);
 }
 

@@ -193,9 +193,9 @@ export const asInBooks = (event: CalendarEvent): CalendarEvent => findLedgerRow(
 /**
  * For a job saved outside the ledger's forms, whose paid amount includes what vouchers paid. What was received stays
  * what it was, whatever became of the price, unless the paid amount or the mark "paid" or "unpaid" was changed. A new
- * price, party or side is settled anew, and a new sale uses the party's credit.
+ * price, party or side is settled anew, and a new sale uses the party's credit; with `usesCredit` a stored one does, too.
  */
-export function saveWithSettlement(saved: CalendarEvent): CalendarEvent[] {
+export function saveWithSettlement(saved: CalendarEvent, usesCredit = false): CalendarEvent[] {
   const typed = withDeposit(saved);
   const stored = findLedgerRow(saved.id);
   const side = ledgerSideOf(typed);
@@ -232,7 +232,7 @@ export function saveWithSettlement(saved: CalendarEvent): CalendarEvent[] {
   }
   const isUntouched = byHand === paidByHand(stored);
   const hasRoom = !stored.settledAllocations.length && byHand + byVouchers <= edited.totalAmount;
-  if (isSameDebt && (isUntouched || hasRoom))
+  if (isSameDebt && !usesCredit && (isUntouched || hasRoom))
     return [received(withSettlementOf(event, stored.rawEvent), byHand + byVouchers)];
   return bookDocument(withLedgerData(received(withoutSettlement(event), byHand), NO_ADVANCE_APPLIED)).rows;
 }

@@ -5,6 +5,7 @@ import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { resolveParty } from '../party/vendors';
+import { sumOf, toWon } from './amounts';
 import { buildPartyLedger, ledgerMerger } from './chronology';
 import { type Claim, claimOfLedger } from './claims';
 import { ledgerSideOf, partyOf } from './classify';
@@ -90,6 +91,12 @@ export function claimOn(party: string, isSales = true, day = today()): Claim {
   const ledger = getPartyLedger(party, isSales);
   return claimOfLedger(ledger.length ? ledger : getPartyLedger(resolveParty(party).name, isSales), day);
 }
+
+/** A client's deposits and overpayments that have paid nothing yet. `except`: the id of a row that is left out. */
+export const unspentCredit = (party: string, except = ''): number =>
+  sumOf(getPartyLedger(resolveParty(party).name, true), (row) =>
+    row.id === except ? 0 : toWon(row.unallocatedCredit),
+  );
 
 /** What the party owes (sales) or is owed (purchase) today, less its unspent credit. Negative is credit. */
 export const computePartySignedBalance = command(

@@ -5,7 +5,7 @@ import { effectiveVat, profitRateFor } from '../model/engine';
 import { fmt, won } from '../model/numbers';
 import { projectTitle } from '../model/projects';
 import type { BoqProject, BoqRates, FixableLine, RateKey } from '../model/types';
-import { toast } from '../page';
+import { page, toast } from '../page';
 import { yearAndMonth } from '../print/texts';
 import { askText } from './dialogs';
 import { Button, Check, Input, NumberField } from './fields';
@@ -51,8 +51,10 @@ async function solveForTarget() {
     `(현재: ${won(computed.contractPrice)})`,
   ].join('\n');
   const answer = await askText(question, String(computed.contractPrice));
-  const target = Number((answer ?? '').replace(/\D/g, ''));
-  if (!target) return;
+  if (!answer?.trim()) return;
+  // "1800만" is a sum, too.
+  const target = page.parseKoreanMoneyValue?.(answer) ?? Number(answer.replace(/\D/g, ''));
+  if (!target) return void toast('목표 금액을 숫자로 입력해 주세요. (예: 18,000,000 또는 1800만)', 'warn');
   const profit = profitRateFor(target, studio.computed);
   if (profit === undefined) {
     toast('직접노무비/경비가 부족해 역산할 수 없습니다.', 'warn');

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY, USERS } from '../../../test/fixtures';
+import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 
 async function save(page: Page) {
@@ -54,6 +55,19 @@ test('a job is typed with its price, checklist and stages, and sold once', async
     { action_type: 'CREATE', target_id: events[0]!.id },
   ]);
   await expect.poll(() => toastsOn(page)).toEqual(['새 일정이 등록되었습니다.']);
+});
+
+test('a deposit that is booked already is asked about when it is typed into a job, and counts once', async () => {
+  const planned = anEvent({ id: 'job', client_name: PARTY, amount: 5_000_000, payment_status: 'unpaid' });
+  const page = await openPage({ events: booksOf(planned, aDocument('prepaid_in', 1_000_000)) });
+  await run(page, 'openEventModal', 'job');
+  await page.fill('#evt-paid-amount', '1500000');
+  await page.click('#btn-save-event');
+  await page.click('#app-fork-modal button:has-text("들어 있음")');
+  await page.waitForSelector('#event-modal', { state: 'hidden' });
+  expect(await run(page, 'computePartySignedBalance', PARTY, true)).toBe(3_500_000);
+  await run(page, 'openEventModal', 'job');
+  expect(await page.inputValue('#evt-paid-amount')).toBe('1,500,000');
 });
 
 test('the end follows the start, and a step needs no Enter', async () => {

@@ -1,4 +1,6 @@
 import { captureDocument } from '../../books/capture';
+import { unspentCredit } from '../../books/rules/ledgers';
+import { formatWon } from '../../core/values/money';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import {
   Button,
@@ -51,6 +53,11 @@ const labelIn = (options: readonly { value: string; label: string }[], value: st
 
 export function LedgerPanel() {
   const form = useObservable(eventDraft);
+  const credit = form.client && form.paymentStatus !== 'expense' ? unspentCredit(form.client, form.id) : 0;
+  const summary = [
+    ledgerLine(form, form.vatIncluded),
+    credit > 0 && `💰 장부에 따로 적힌 선입금 ${formatWon(credit)}`,
+  ].filter(Boolean);
   return (
     <Card
       id="ledger-panel-box"
@@ -86,7 +93,8 @@ export function LedgerPanel() {
       {!form.id && <ClientChips mode="evt" />}
       <PastPriceHint />
       <p id="evt-ledger-live-summary" aria-live="polite">
-        {ledgerLine(form, form.vatIncluded)
+        {summary
+          .join(' · ')
           .split(/(?<= · )/)
           .filter(Boolean)
           .map((part, index) => (

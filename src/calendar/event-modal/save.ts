@@ -2,6 +2,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
 import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import { isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
+import { statusOfPayment } from '../../books/rules/payment';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
@@ -13,6 +14,7 @@ import { isValidUuidStr } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
 import { closeModal, confirmAction, goToField, holdsUnreadNumber, isModalOpen } from '../../ui';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
+import { askAboutDeposit, mayHoldDeposit } from '../actions/deposit-question';
 import { deleteQuestion, mayDelete } from '../actions/quick-actions';
 import { applyAutoSalesLedgerAndStrictUnpaid, withRenamedWork } from '../automatics/auto-sale';
 import { sayWhereHidden } from '../say-where';
@@ -75,11 +77,30 @@ function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): Cale
   return { ...event, client_name: event.client_name && resolveParty(event.client_name).name };
 }
 
+const receivedMoney = ({ id, client: party, paidAmount: typed }: EventForm) => ({
+  ...{ party, id, typed },
+  before: id ? openedForm.get().paidAmount : 0,
+});
+
+function mayHoldBookedDeposit(form: EventForm): boolean {
+  const isPurchase =
+    form.paymentStatus === 'expense' || isPurchaseStatementEvent(findRow('cal_events', form.id));
+  return hasFinancePermission() && !isPurchase && mayHoldDeposit(receivedMoney(form));
+}
+
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
 export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (isReadingFiles() && !(await filesAreRead())) return;
-  const draft = eventDraft.get();
-  if (!isModalOpen(EVENT_MODAL) || !maySave(draft)) return;
+  const typed = eventDraft.get();
+  if (!isModalOpen(EVENT_MODAL) || !maySave(typed)) return;
+  const money = mayHoldBookedDeposit(typed)
+    ? await askAboutDeposit(receivedMoney(typed))
+    : { received: typed.paidAmount, usesCredit: false };
+  if (!money || !isModalOpen(EVENT_MODAL)) return;
+  const { received: paidAmount, usesCredit } = money;
+  const draft = usesCredit
+    ? { ...typed, paidAmount, paymentStatus: statusOfPayment(paidAmount, typed.amount) }
+    : typed;
   const wasDeleted = findRow('cal_events', draft.id)?.is_deleted;
   if (wasDeleted) void restoreEvent(draft.id);
   const present = findRow('cal_events', draft.id);
@@ -87,7 +108,10 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const event = withPrivateOwner(eventToStore(draft, stored ?? sourceOfForm()), stored);
   const stages = draft.createsPipeline ? chosenStagesOf(event) : [];
   const saving = commitRows(
-    { cal_events: [...saveWithSettlement(event), ...stages], cal_clients: clientRecordsOf(event) },
+    {
+      cal_events: [...saveWithSettlement(event, usesCredit), ...stages],
+      cal_clients: clientRecordsOf(event),
+    },
     { audit: event.title },
   );
   closeModal(EVENT_MODAL);

@@ -6,6 +6,7 @@ import { isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { mayStore } from '../../books/visibility';
+import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
@@ -92,7 +93,14 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
   // A typing error must not wipe what has been received.
   if (!received && !/^[\s0,]*원?$/.test(answer.trim()))
     return showToast('입금액을 숫자로 입력해 주세요. (예: 500,000 또는 50만)', 'warn');
-  const rows = coversVouchers(id, received) ? setPaymentByHand([id], received) : [];
+  if (!coversVouchers(id, received)) return;
+  const money = { party: event.client_name ?? '', id, before: collected, typed: received };
+  const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : { received, usesCredit: false };
+  const current = findRow('cal_events', id);
+  if (!answered || !current) return;
+  const rows = answered.usesCredit
+    ? saveWithSettlement({ ...asInBooks(current), paid_amount: answered.received }, true)
+    : setPaymentByHand([id], received);
   if (!rows.length) return;
   await toastWhenSaved(
     commitRows({ cal_events: rows }, { audit: event.title }),

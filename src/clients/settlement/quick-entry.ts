@@ -10,6 +10,7 @@ import { applyVatMode, fromTotal, toWon } from '../../books/rules/amounts';
 import { bookDocument } from '../../books/rules/booking';
 import { QUICK_ENTRY } from '../../books/rules/classify';
 import { mayWriteInScope } from '../../books/visibility';
+import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
 import { toastWhenSaved } from '../../core/outcome';
@@ -101,7 +102,14 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   if (!entry.title.trim() && !entry.client.trim())
     return showToast('적요/항목명 또는 거래처명을 입력해주세요.', 'warn');
   if (!toWon(entry.amount) && !toWon(entry.received)) return showToast('금액을 입력해주세요.', 'warn');
-  const event = buildLedgerEntry(entry);
+  const typed = buildLedgerEntry(entry);
+  const money = { party: entry.client, before: 0, typed: toWon(typed.paid_amount) };
+  const answered =
+    entry.kind !== 'expense' && mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
+  if (answered === null) return;
+  const event = answered?.usesCredit
+    ? buildLedgerEntry({ ...entry, kind: 'unpaid', received: answered.received })
+    : typed;
   const saved = commitRows(
     { cal_events: bookDocument(event).rows },
     { audit: `[장부기장] ${event.title}`, append: true },

@@ -42,19 +42,25 @@ function positionAfter(text: string, characters: number): number {
   return position;
 }
 
-const sayUnread = (text: string) =>
-  showToast(`'${text}'은(는) 숫자로 읽지 못했습니다. 고쳐 입력해 주세요.`, 'warn');
+const sayUnread = (text: string, isNegative?: boolean) =>
+  showToast(
+    isNegative
+      ? `이 칸에는 음수를 입력할 수 없습니다. '${text}'을(를) 고쳐 주세요.`
+      : `'${text}'은(는) 숫자로 읽지 못했습니다. 고쳐 입력해 주세요.`,
+    'warn',
+  );
 
-const unreadFields = new Set<HTMLInputElement>();
+/** Each with whether it holds a minus sign that it doesn't take. */
+const unreadFields = new Map<HTMLInputElement, boolean>();
 
 /**
  * For a form that is about to save: whether a number in it can't be read, which would be booked as 0. Says so and goes
  * there. `form` is a selector of the form or of its fields.
  */
 export function holdsUnreadNumber(form: string): boolean {
-  const field = [...unreadFields].find((each) => each.closest(form));
+  const [field, isNegative] = [...unreadFields].find(([each]) => each.closest(form)) ?? [];
   if (!field) return false;
-  sayUnread(field.value);
+  sayUnread(field.value, isNegative);
   goToField(field);
   return true;
 }
@@ -77,7 +83,7 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
       const before = raw.slice(0, input.current?.selectionStart ?? raw.length);
       caret.current = positionAfter(text, before.replaceAll(',', '').length);
     }
-    // Without its minus sign, a refund would be booked as a debt.
+    // Without its minus sign, a refund would be booked as a debt. It stays in the field until it is corrected.
     const number = isRefused(text) ? 0 : parse(text) || 0;
     setTyped({ text, number });
     if (props.keepEmpty && !text.trim()) props.onChange?.('');
@@ -87,14 +93,15 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
   const isRefused = (text: string) => !allowNegative && text.includes('-');
   const number = Number(value) || 0;
   const shown = typed?.number === number ? typed.text : '';
-  const isUnread = !isRefused(shown) && parse(shown) === undefined;
+  const isNegative = isRefused(shown);
+  const isUnread = isNegative || parse(shown) === undefined;
   const formatted = number || (keepEmpty && value === 0) ? formatNumber(number, 6) : '';
   useLayoutEffect(() => {
     const field = input.current;
     if (!isUnread || !field) return undefined;
-    unreadFields.add(field);
+    unreadFields.set(field, isNegative);
     return () => void unreadFields.delete(field);
-  }, [isUnread]);
+  }, [isUnread, isNegative]);
   // A number that is filled in just as the field gets the focus: typing must replace it, not continue it.
   useLayoutEffect(() => {
     if (!typed && document.activeElement === input.current) input.current?.select();
@@ -108,7 +115,7 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
       inputRef={input}
       // What was typed ("1.", "3만") stays until the field is left or something else changes the number.
       value={typed?.number === number ? typed.text : formatted}
-      aria-invalid={(typed && isRefused(typed.text)) || (isUnread && isLeft) || undefined}
+      aria-invalid={isNegative || (isUnread && isLeft) || undefined}
       onChange={type}
       onFocus={(event) => {
         event.currentTarget.select();
@@ -116,10 +123,9 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
         onFocus?.(event);
       }}
       onBlur={(event) => {
-        if (typed && isRefused(typed.text)) showToast('이 칸에는 음수를 입력할 수 없어 비웠습니다.', 'warn');
         setLeft(true);
         // What was typed isn't lost: it stays where it can be corrected.
-        if (isUnread) sayUnread(shown);
+        if (isUnread) sayUnread(shown, isNegative);
         else setTyped(null);
         onBlur?.(event);
       }}

@@ -1,0 +1,38 @@
+/**
+ * A deposit that was booked by itself is the client's credit until a job uses it. Typed into the job as well, it would
+ * count twice, so the form asks.
+ */
+import { unspentCredit } from '../../books/rules/ledgers';
+import { formatWon } from '../../core/values/money';
+import { askWhichWay } from '../../ui';
+
+export interface ReceivedMoney {
+  party: string;
+  /** The job, when it is stored. */
+  id?: string;
+  /** What the job had received in all, and what the user typed. */
+  before: number;
+  typed: number;
+}
+
+export const mayHoldDeposit = ({ party, id, before, typed }: ReceivedMoney): boolean =>
+  typed > before && party.trim() !== '' && unspentCredit(party, id) > 0;
+
+/** What the job received besides the client's credit, and whether it uses that. Null when the user doesn't go on. */
+export async function askAboutDeposit(
+  money: ReceivedMoney,
+): Promise<{ received: number; usesCredit: boolean } | null> {
+  const { party, id, before, typed } = money;
+  const credit = unspentCredit(party, id);
+  const answer = await askWhichWay({
+    title: '이미 적어 둔 돈인가요?',
+    text: `장부에 ${party.trim()} 선입금 ${formatWon(credit)}이 따로 적혀 있습니다.\n받은 금액으로 적은 ${formatWon(typed)}에 그 돈이 들어 있나요?`,
+    choices: [
+      { value: 'new', label: '따로 받은 돈' },
+      { value: 'included', label: '들어 있음' },
+    ],
+  });
+  if (!answer) return null;
+  const usesCredit = answer === 'included';
+  return { received: usesCredit ? Math.max(before, typed - credit) : typed, usesCredit };
+}
