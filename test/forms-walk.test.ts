@@ -38,6 +38,12 @@ import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient, TODAY, USERS } from './fixtures';
 import { applyRows, booksOf } from './ledger';
 
+// All that is received here comes in besides the deposits.
+vi.mock('../src/calendar/actions/deposit-question', async (original) => ({
+  ...(await original<typeof import('../src/calendar/actions/deposit-question')>()),
+  askAboutDeposit: async ({ typed }: { typed: number }) => ({ received: typed, usesCredit: false }),
+}));
+
 const WALKS = process.env['FORMS_SEED']
   ? [Number(process.env['FORMS_SEED'])]
   : Array.from({ length: 25 }, (_, n) => n);
