@@ -10,6 +10,7 @@ import { parseArgs } from 'node:util';
 import zlib from 'node:zlib';
 import * as esbuild from 'esbuild';
 import { build as buildPage } from 'vite';
+import { oneScript } from './one-script.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 const { values } = parseArgs({
@@ -112,25 +113,34 @@ const noPreload = {
     id === '\0vite/preload-helper.js' ? 'export const __vitePreload = (load) => load();' : undefined,
 };
 
+const entry = path.resolve(root, values.page);
 const page = buildPage({
-  plugins: [cssLayers, noPreload],
+  plugins: [cssLayers, noPreload, oneScript(entry, 'app.js')],
   configFile: false,
   root,
   logLevel: 'warn',
   publicDir: false,
   oxc: { jsx: { runtime: 'automatic', importSource: 'preact' } },
   resolve: { alias: { '#settings': settings } },
+  worker: { rollupOptions: { output: { minify: true } } },
   build: {
     outDir: path.join(out, 'src'),
     emptyOutDir: false,
     target: 'chrome120',
     cssCodeSplit: false,
-    // One script by design: the update replaces a fixed set of files.
-    chunkSizeWarningLimit: 5000,
+    cssMinify: true,
+    // One script by design: the update replaces a fixed set of files. It is minified as a whole.
+    minify: false,
     assetsInlineLimit: 200_000,
     rollupOptions: {
-      input: path.resolve(root, values.page),
-      output: { format: 'iife', entryFileNames: 'app.js', assetFileNames: 'styles[extname]' },
+      input: entry,
+      output: {
+        format: 'cjs',
+        preserveModules: true,
+        exports: 'named',
+        generatedCode: { symbols: false },
+        assetFileNames: 'styles[extname]',
+      },
     },
   },
 });
