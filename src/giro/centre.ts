@@ -11,12 +11,12 @@ import { showToast } from '../core/toast';
 import { HOME_TAB, switchTab } from '../shell/navigation';
 import { copyWithFeedback, showModal } from '../ui';
 import { GIRO_MODAL, getFilteredGbmBills, giroView, NO_TICKS } from './listing';
-import { fillDueDate, GIRO_PURPOSE, giroDraft } from './quick-entry';
+import { GIRO_PURPOSE, giroDraft, startGiroVisit } from './quick-entry';
 
 export const openGiroBillManagerModal = command('openGiroBillManagerModal', (issuer: string = ''): void => {
   if (!requireFinance(GIRO_PURPOSE, () => openGiroBillManagerModal(issuer))) return;
   giroView.patch({ gbmSelectedIssuer: issuer.trim() });
-  fillDueDate();
+  startGiroVisit();
   showModal(GIRO_MODAL);
 });
 

@@ -33,7 +33,14 @@ const BLANK = {
 export const giroDraft = createDraft(BLANK);
 export const isGiroFormShown = observable(false);
 
-export const fillDueDate = () => giroDraft.autofill('opening', { dueDate: state.selectedDate || today() });
+const fillDueDate = () => giroDraft.autofill('opening', { dueDate: state.selectedDate || today() });
+
+/** The bill that was entered at an earlier visit says neither when the next one is due nor that it is paid. */
+export function startGiroVisit(): void {
+  const { amount, account, memo } = giroDraft.get();
+  if (!amount && !account && !memo) giroDraft.set({ dueDate: '', payStatus: BLANK.payStatus }, 'opening');
+  fillDueDate();
+}
 
 export const toggleQuickGiroBillForm = command('toggleQuickGiroBillForm', (): void => {
   if (isGiroFormShown.get()) {

@@ -16,6 +16,7 @@ import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { formatWon } from '../../core/values/money';
+import { withoutSums } from '../../korean/hidden-sums';
 import { cleanScheduleTitleToItemName } from '../../smartinput/history/events';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
 
@@ -48,8 +49,9 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
   return client ? { ...event, client_name: client } : event;
 }
 
+/** Without the price: another one may have been agreed on since. */
 const wholeWork = (title: string | undefined, client: string | undefined) =>
-  cleanScheduleTitleToItemName(titleWithoutTag(title ?? ''), client ?? '') || '매출 내역';
+  withoutSums(cleanScheduleTitleToItemName(titleWithoutTag(title ?? ''), client ?? '')) || '매출 내역';
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */
 function withLumpSum(event: CalendarEvent): CalendarEvent {

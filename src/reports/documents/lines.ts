@@ -4,7 +4,7 @@ import { adjustmentName } from '../../books/documents/totals';
 import { eventVatMode } from '../../books/quotes/event-quote';
 import { fromTotal, sumOf, toNumber } from '../../books/rules/amounts';
 import { isVoucherRow } from '../../books/rules/details';
-import type { EnrichedStatement } from '../../books/rules/types';
+import type { EnrichedStatement, StatementDetails } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
 import { splitVat } from '../../core/values/money';
 import type { ErpPrintContext } from '../context';
@@ -29,13 +29,14 @@ const quantityOf = (item: QuoteItem) => toNumber(item.qty) || 1;
 const priceOf = (item: QuoteItem) => Math.round(quantityOf(item) * toNumber(item.unitPrice));
 
 /** A job's quote lines carry no booked amounts. The VAT is inside them when their sum or the quote says so. */
-function hasGrossPrices(row: EnrichedStatement): boolean {
+function hasGrossPrices(row: StatementDetails): boolean {
   if (row.isNoVat || row.items.some((item) => item.supply != null)) return false;
   const sum = sumOf(row.items, priceOf);
   return sum === row.totalAmount || (sum !== row.supplyAmount && eventVatMode(row.rawEvent) === 'inclusive');
 }
 
-function amountsOf(row: EnrichedStatement): { supply: number; tax: number }[] {
+/** What each item of a statement comes to. */
+export function amountsOf(row: StatementDetails): { supply: number; tax: number }[] {
   if (hasGrossPrices(row)) {
     const supplies = row.items.map((item) => splitVat(priceOf(item)).supply);
     // The dearest line takes the rounding difference, so that the lines lead to the statement's figures.

@@ -2,9 +2,10 @@ import fs from 'node:fs';
 import { read, utils } from '@e965/xlsx';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { aClient } from '../../../test/fixtures';
+import { aClient, anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
+import { withJobMoney } from '../../books/jobs';
 import { buildAllEnrichedPsmStatements } from '../../books/rules/ledgers';
 import { buildInvoices } from './invoices';
 
@@ -143,4 +144,20 @@ test('an invoice states its prices without the VAT that they hold', () => {
   const options = { month: '', groupByVendor: false, mergeAllMonths: false };
   const [invoice] = buildInvoices(buildAllEnrichedPsmStatements(true), options);
   expect(invoice!.itemLines).toMatchObject([{ qty: 2, unitPrice: 50_000, supply: 100_000, vat: 10_000 }]);
+});
+
+test.each([
+  ['inclusive', 20_000, 36_364, 3636],
+  ['none', 20_000, 40_000, 0],
+] as const)('an invoice lists the pieces of a job with VAT %s', (vatMode, unitPrice, supply, vat) => {
+  const quote_data = {
+    vatMode,
+    items: [{ name: '명함', spec: '통', qty: 2, unitPrice }],
+    files: [],
+    memo: '',
+  };
+  booksOf(withJobMoney(anEvent({ client_name: '하늘카페', quote_data }), { total: 40_000 }));
+  const options = { month: '', groupByVendor: false, mergeAllMonths: false };
+  const [invoice] = buildInvoices(buildAllEnrichedPsmStatements(true), options);
+  expect(invoice).toMatchObject({ supply, vat, itemLines: [{ name: '명함', qty: 2, supply, vat }] });
 });

@@ -9,6 +9,7 @@ import type { StatementDetails } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
 import { isMonth, lastDayOf, monthOf, today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
+import { amountsOf } from '../../reports/documents/lines';
 import { cleanScheduleTitleToItemName } from '../../smartinput/history/events';
 
 import { DEFAULT_ITEM_LABEL, type HometaxExportRow, type HometaxItemLine } from '../workbook/invoice-rows';
@@ -53,15 +54,25 @@ const titleOf = (row: StatementDetails) => itemsOf(row)[0]?.name || row.projectM
 const labelOf = (title: string, count: number) => (count > 1 ? `${title} 외 ${count - 1}건` : title);
 const receiptOrClaim = (isPaid: boolean) => (isPaid ? '01' : '02');
 
-function itemLine(item: QuoteItem, title: string): HometaxItemLine {
-  const qty = Number(item.qty) || 1;
-  const price = Number(item.unitPrice) || 0;
-  const supply = Math.round(item.supply ?? qty * price);
-  // An invoice states prices without the VAT that the document's own may hold.
-  const unitPrice = Math.abs(qty * price - supply) <= 1 ? price : Math.round(supply / qty);
-  const vat = item.tax ?? Math.round(supply * 0.1);
-  const note = noteForCustomer(item.note);
-  return { name: item.name || title, spec: item.spec, qty, unitPrice, supply, vat, note };
+function itemLinesOf(row: StatementDetails): HometaxItemLine[] {
+  const amounts = amountsOf(row);
+  return itemsOf(row).map((item, index) => {
+    const { supply, tax: vat } = amounts[index]!;
+    const qty = Number(item.qty) || 1;
+    const price = Number(item.unitPrice) || 0;
+    // An invoice states prices without the VAT that the document's own may hold.
+    const unitPrice = Math.abs(qty * price - supply) <= 1 ? price : Math.round(supply / qty);
+    const { spec } = item;
+    return {
+      name: item.name || titleOf(row),
+      spec,
+      qty,
+      unitPrice,
+      supply,
+      vat,
+      note: noteForCustomer(item.note),
+    };
+  });
 }
 
 export function invoiceOf(row: StatementDetails, month = ''): HometaxExportRow {
@@ -72,7 +83,7 @@ export function invoiceOf(row: StatementDetails, month = ''): HometaxExportRow {
     supply,
     vat,
     itemLabel: labelOf(titleOf(row), row.items.length),
-    itemLines: itemsOf(row).map((item) => itemLine(item, titleOf(row))),
+    itemLines: itemLinesOf(row),
     receiptOrClaim: receiptOrClaim(row.isPaid),
     note: row.projectMemo,
   };
