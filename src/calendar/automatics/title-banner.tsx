@@ -9,6 +9,7 @@ import type { VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { hasSum } from '../../korean/amounts';
 import { Button, Icon, Notice, useObservable } from '../../ui';
+import { namesStage } from '../actions/stage-question';
 import { eventDraft } from '../event-modal/draft';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
@@ -48,7 +49,11 @@ function TitlePriceNotice() {
             ? `제목의 ${formatAmount(offer.value)}이(가) 금액인지 알 수 없어 청구액으로 잡지 않았습니다.`
             : namesSeveralClients(title)
               ? '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.'
-              : '제목의 금액은 청구액으로 잡지 않았습니다. 받을 금액이면 청구액에 직접 적어 주세요.'}
+              : `제목의 금액은 청구액으로 잡지 않았습니다. ${
+                  namesStage(title)
+                    ? '이미 청구한 공사의 돈이면 그대로 두고, 들어오면 수금으로 적어 주세요.'
+                    : '받을 금액이면 청구액에 직접 적어 주세요.'
+                }`}
         </span>
         {offer && (
           <Button size="sm" onClick={() => eventDraft.set({ title: offer.title })}>

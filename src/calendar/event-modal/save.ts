@@ -16,6 +16,7 @@ import { closeModal, confirmAction, goToField, holdsUnreadNumber, isModalOpen } 
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { askAboutDeposit, mayHoldDeposit } from '../actions/deposit-question';
 import { deleteQuestion, mayDelete } from '../actions/quick-actions';
+import { contractOf, isBilledBesides } from '../actions/stage-question';
 import { applyAutoSalesLedgerAndStrictUnpaid, withRenamedWork } from '../automatics/auto-sale';
 import { sayWhereHidden } from '../say-where';
 import { EVENT_MODAL, eventDraft } from './draft';
@@ -88,11 +89,18 @@ function mayHoldBookedDeposit(form: EventForm): boolean {
   return hasFinancePermission() && !isPurchase && mayHoldDeposit(receivedMoney(form));
 }
 
+/** Priced now, and not by the form that it was opened from. */
+const isNewSale = ({ id, paymentStatus }: EventForm) =>
+  hasFinancePermission() && !['expense', 'offer'].includes(paymentStatus) && !(id && openedForm.get().amount);
+
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
 export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (isReadingFiles() && !(await filesAreRead())) return;
   const typed = eventDraft.get();
   if (!isModalOpen(EVENT_MODAL) || !maySave(typed)) return;
+  const bill = { party: typed.client, text: typed.title, amount: typed.amount };
+  const contract = isNewSale(typed) ? contractOf(bill) : undefined;
+  if (contract && !(await isBilledBesides(bill, contract))) return;
   const money = mayHoldBookedDeposit(typed)
     ? await askAboutDeposit(receivedMoney(typed))
     : { received: typed.paidAmount, usesCredit: false };

@@ -11,6 +11,7 @@ import { bookDocument } from '../../books/rules/booking';
 import { QUICK_ENTRY } from '../../books/rules/classify';
 import { mayWriteInScope } from '../../books/visibility';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
+import { contractOf, isBilledBesides } from '../../calendar/actions/stage-question';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
 import { toastWhenSaved } from '../../core/outcome';
@@ -103,6 +104,9 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
     return showToast('적요/항목명 또는 거래처명을 입력해주세요.', 'warn');
   if (!toWon(entry.amount) && !toWon(entry.received)) return showToast('금액을 입력해주세요.', 'warn');
   const typed = buildLedgerEntry(entry);
+  const bill = { party: entry.client, text: entry.title, amount: toWon(typed.amount) };
+  const contract = contractOf(bill);
+  if (contract && !(await isBilledBesides(bill, contract))) return;
   const money = { party: entry.client, before: 0, typed: toWon(typed.paid_amount) };
   const answered =
     entry.kind !== 'expense' && mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;

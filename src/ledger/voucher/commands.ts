@@ -12,6 +12,7 @@ import { deleteWithSettlement } from '../../books/rules/booking';
 import { isSalesStatementEvent } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
 import { findLedgerRow } from '../../books/rules/ledgers';
+import { contractOf, isBilledBesides } from '../../calendar/actions/stage-question';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -93,6 +94,9 @@ async function save(keepOpen: boolean = false): Promise<void> {
     showToast(problem.message, 'warn');
     return focusAfterRedraw(`#${FIELD_IDS[problem.field]}`);
   }
+  const bill = { party: form.party, text: form.memo, amount: form.total };
+  const contract = form.direction === 'sales' && !form.id ? contractOf(bill) : undefined;
+  if (contract && !(await isBilledBesides(bill, contract))) return;
   const { id, message, outcome } = saveVoucher(form);
   // The document is in the books from here on, so the form must not offer it a second time.
   const { direction, party, ledgerBook } = form;
