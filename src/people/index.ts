@@ -11,6 +11,7 @@ import { clearDesk, guardBillStudio } from './clear-desk';
 import { followUsers, isLoggedOut, userRemoved } from './device-user';
 import { FINANCE_MODAL, FinancePinModal, promptFinanceUnlock } from './finance-lock';
 import { LOGIN_MODAL, LoginModal, openLoginModal } from './login-modal';
+import { moveRowsOfRenamedMembers } from './renames';
 import { hasScreenLock, lockPersonalCalendarNow, screenLockChanged } from './screen-lock/lock';
 import { showLockOverlay } from './screen-lock/overlay';
 import { QuickSetUpModal, ScreenLockCard, screenLockButton } from './screen-lock/set-up';
@@ -56,6 +57,7 @@ export const people: Feature = {
     financePrompt.fill(promptFinanceUnlock);
     rowsChanged.on(({ table, source }) => void (table === 'cal_users' && followUsers(source)));
     userRemoved.on(endRemovedUsersWork);
+    moveRowsOfRenamedMembers();
     screenLockChanged.on(showLockOverlay);
     screenLockChanged.on(frameChanged.emit);
   },

@@ -1,12 +1,12 @@
 /** A party has no id: renaming it rewrites every event that carries its name. */
 
-import { cloudReloaded, rowsChanged } from '../../core/app-events';
+import { rowsChanged } from '../../core/app-events';
 import { emitter } from '../../core/emitter';
+import { moveWhatIsLeft } from '../../core/former-names';
 import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { compactName } from '../../core/values/text';
-import { onWorkspaceSwitch } from '../../core/workspace-switch';
 import { getLedgerData, withLedgerData } from '../rules/classify';
 import { canEditEvent } from '../visibility';
 import { _getFastClientByNameMap } from './client-index';
@@ -50,25 +50,14 @@ rowsChanged.on(({ table, ids }) => {
   }
 });
 
-/** The names that parties had while this page runs, each with the next one. */
-const nextName = new Map<string, string>();
-recordRenamed.on(({ former, name }) => {
-  nextName.set(former, name);
-  nextName.delete(name);
-});
-onWorkspaceSwitch(() => nextName.clear());
-
-function nameNow(former: string): string {
-  const next = nextName.get(former);
-  return next === undefined ? former : nameNow(next);
-}
-
-/** What a device has entered under the old name, before it heard of the new one, would stay behind as another party. */
-cloudReloaded.on(() => {
-  const left = [...nextName.keys()].filter((former) => !_getFastClientByNameMap().has(former));
-  const events = left.flatMap((former) => renamedEvents(former, nameNow(former)).filter(canEditEvent));
-  if (events.length) void commitRows({ cal_events: events });
-});
+const noteName = moveWhatIsLeft(
+  (name) => _getFastClientByNameMap().has(name),
+  (former, name) => {
+    const events = renamedEvents(former, name).filter(canEditEvent);
+    if (events.length) void commitRows({ cal_events: events });
+  },
+);
+recordRenamed.on(({ former, name }) => noteName(former, name));
 
 interface Form<T> {
   get(): T;

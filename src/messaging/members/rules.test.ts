@@ -1,9 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { USERS } from '../../../test/fixtures';
-import { announceAllRows } from '../../core/derived';
+import { cloudReloaded } from '../../core/app-events';
+import { announceAllRows, announceRows } from '../../core/derived';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
+import { withNewName as renameInMessage } from '../../people/accounts';
 import { NOBODY } from '../../people/device-user';
+import { moveRowsOfRenamedMembers } from '../../people/renames';
 import {
   addressOfRoom,
   buildDirectChatRoomKey,
@@ -126,6 +129,20 @@ test('a member who gets another name keeps their rooms', () => {
   // What they have written is no more read than before.
   const sent = message('이과장', BOSS!, { readBy: [ME!, '이과장'] });
   expect(receiptOf(sent, lastWords([sent])).unread).toBe(1);
+});
+
+test('a message that was sent to a former name, before its sender heard of the new one, reaches the member', () => {
+  renameInMessage.fill(withNewName);
+  moveRowsOfRenamedMembers();
+  announceRows('cal_users', 'remote');
+  const renamed = { ...USERS.staff, name: '이과장' };
+  state.currentUser = renamed;
+  state.users = [USERS.admin, renamed];
+  announceRows('cal_users', 'remote', [renamed.id]);
+  show(message(BOSS!, ME!), message(ME!, BOSS!, {}, { owner_id: renamed.id }));
+  expect(roomOf(BOSS!).messages).toHaveLength(1);
+  cloudReloaded.emit({ mayHaveMissed: true });
+  expect(roomOf(BOSS!).messages.map(({ owner_name }) => owner_name)).toEqual([BOSS, '이과장']);
 });
 
 test('what I wrote on another device is mine here too, with whoever has read it', () => {
