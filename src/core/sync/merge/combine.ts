@@ -104,6 +104,23 @@ function moneyApart(table: SyncedTable, rows: readonly Fields[]): readonly Field
   return apart.length && apart.every((row) => row !== undefined) ? apart : undefined;
 }
 
+function readRecord(text: unknown): Fields | undefined {
+  try {
+    const value: unknown = JSON.parse(textOf(text) || '{}');
+    return value && typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Settings that are stored as one text: a new phone number must not bring the old bank account back. */
+function combineRecords(base: unknown, winner: unknown, loser: unknown): unknown {
+  const [before, won, lost] = [base, winner, loser].map(readRecord);
+  if (!before || !won || !lost) return winner;
+  const kept = Object.keys(lost).filter((key) => sameValue(before[key], won[key]));
+  return JSON.stringify({ ...won, ...Object.fromEntries(kept.map((key) => [key, lost[key]])) });
+}
+
 const NOTES = new Set(['description', 'quote:memo']);
 /** Post-its are notes too. The same field of their table's other rows holds messages, and settings as JSON. */
 const isNote = (key: string, { scope }: Fields) =>
@@ -115,6 +132,7 @@ const ITEM_LISTS = new Set(
 function combineBothChanged(key: string, row: Fields, base: unknown, winner: unknown, loser: unknown) {
   if (ITEM_LISTS.has(key)) return combineItems(listOf(base), listOf(winner), listOf(loser));
   if (isNote(key, row)) return combineTexts(textOf(base), textOf(winner), textOf(loser));
+  if (key === 'content') return combineRecords(base, winner, loser);
   if (key !== 'image_data') return winner;
   const [before, won, lost] = [base, winner, loser].map((value) => getEventImages({ image_data: value }));
   return serializeEventImages(combineItems(before!, won!, lost!));

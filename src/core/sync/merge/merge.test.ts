@@ -64,6 +64,21 @@ const quote = (price: number, ...files: string[]) => ({
   memo: '',
 });
 
+test('of the firm’s profile each side’s change holds, field by field', () => {
+  const profile = (fields: object, ms: number): Memo => ({
+    id: 'profile',
+    scope: 'supplier_cfg',
+    content: JSON.stringify({ bankAccount: 'old', telFax: 'old', ...fields }),
+    updated_at: cloudAt(ms),
+  });
+  const base = profile({}, 0);
+  for (const ms of [1, 3]) {
+    const mine = { ...profile({ telFax: 'new' }, ms), _pendingSync: (NOON + ms) * 1000, _base: base };
+    const merged = mergeRow('cal_memos', mine, profile({ bankAccount: 'new' }, 2));
+    expect(JSON.parse(merged.content!)).toEqual({ bankAccount: 'new', telFax: 'new' });
+  }
+});
+
 test('two visits of a series that two devices have moved stay away from their old days', () => {
   const base = inCloud(0, { recurrence_type: 'weekly', excluded_dates: ['2026-12-08'] });
   const mine = pending(2, base, { excluded_dates: ['2026-12-08', '2026-12-15'] });
