@@ -121,6 +121,19 @@ function combineRecords(base: unknown, winner: unknown, loser: unknown): unknown
   return JSON.stringify({ ...won, ...Object.fromEntries(kept.map((key) => [key, lost[key]])) });
 }
 
+const TAG = /\[([^\]:]*)[^\]]*\]/g;
+
+/** A client's memo holds settings of the ledger as "[name: value]". Each of them is changed by itself. */
+function combineMemos(...versions: [base: string, winner: string, loser: string]): string {
+  const tagsOf = (memo: string) =>
+    Array.from(memo.matchAll(TAG), ([tag, name]) => ({ id: name!.trim(), tag }));
+  const restOf = (memo: string) => memo.replace(TAG, '').trim();
+  const [before, won, lost] = versions.map(tagsOf);
+  const [textBefore, textWon, textLost] = versions.map(restOf);
+  const tags = combineItems(before!, won!, lost!).map(({ tag }) => tag);
+  return [...tags, combineTexts(textBefore!, textWon!, textLost!)].filter(Boolean).join(' ');
+}
+
 const NOTES = new Set(['description', 'quote:memo']);
 /** Post-its are notes too. The same field of their table's other rows holds messages, and settings as JSON. */
 const isNote = (key: string, { scope }: Fields) =>
@@ -132,6 +145,7 @@ const ITEM_LISTS = new Set(
 function combineBothChanged(key: string, row: Fields, base: unknown, winner: unknown, loser: unknown) {
   if (ITEM_LISTS.has(key)) return combineItems(listOf(base), listOf(winner), listOf(loser));
   if (isNote(key, row)) return combineTexts(textOf(base), textOf(winner), textOf(loser));
+  if (key === 'memo') return combineMemos(textOf(base), textOf(winner), textOf(loser));
   if (key === 'content') return combineRecords(base, winner, loser);
   if (key !== 'image_data') return winner;
   const [before, won, lost] = [base, winner, loser].map((value) => getEventImages({ image_data: value }));

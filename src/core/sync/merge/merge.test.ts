@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getLocalImageCache, saveLocalImageCache } from '../../device/local-images';
-import type { CalendarEvent, Memo, WorkspaceUser } from '../../types';
+import type { CalendarEvent, ClientRecord, Memo, WorkspaceUser } from '../../types';
 import { computeCalImgFingerprint } from './image-sources';
 import { isPending, mergeCloudRowsWithLocalImages, mergeRow } from './merge';
 import { momentOf } from './moments';
@@ -77,6 +77,23 @@ test('of the firm’s profile each side’s change holds, field by field', () =>
     const merged = mergeRow('cal_memos', mine, profile({ bankAccount: 'new' }, 2));
     expect(JSON.parse(merged.content!)).toEqual({ bankAccount: 'new', telFax: 'new' });
   }
+});
+
+test('of a client’s ledger settings each side’s change holds', () => {
+  const client = (memo: string, ms: number): ClientRecord => ({
+    id: 'client',
+    memo,
+    updated_at: cloudAt(ms),
+  });
+  const base = client('[매출거래처] [세금: vat_10] [계좌: 농협 1]', 0);
+  const mine = {
+    ...client('[매출거래처] [세금: vat_10] [계좌: 국민 2]', 1),
+    ...{ _pendingSync: (NOON + 1) * 1000, _base: base },
+  };
+  const theirs = client('[매출거래처] [세금: no_vat] [계좌: 농협 1] 월말 결제', 2);
+  expect(mergeRow('cal_clients', mine, theirs).memo).toBe(
+    '[매출거래처] [세금: no_vat] [계좌: 국민 2] 월말 결제',
+  );
 });
 
 test('two visits of a series that two devices have moved stay away from their old days', () => {
