@@ -12,6 +12,7 @@ import {
   getFilteredSettlementEvents,
   INITIAL_FILTERS,
   isVatOnTop,
+  likelyDoublesInPeriod,
   periodTally,
   settlementFilters,
   tallyOf,
@@ -114,9 +115,12 @@ test('typed costs that may be purchases are asked about once, and count once whe
   const bought = (total: number, memo: string, party = '대림목재') =>
     withLedgerData(aDocument('purchase', total, { party, date: '2026-03-12' }), { projectMemo: memo });
   const wood = bought(850_000, '한솔 합판');
-  const tiles = bought(300_000, '한솔 타일', '대림타일');
+  const tiles = bought(300_000, '상계동 타일', '대림타일');
   const others = [bought(200_000, '한솔유치원 페인트'), bought(5_000_000, '한솔 창호')];
-  const built = anEvent({ client_name: '(주)한솔', amount: 9_900_000, expense_amount: 1_700_000 });
+  const built = anEvent({
+    title: '상계동 사무실 인테리어',
+    ...{ client_name: '(주)한솔', amount: 9_900_000, expense_amount: 1_700_000 },
+  });
   const visit = anEvent({ client_name: '서초동 박여사', expense_amount: 200_000 });
   const repair = withLedgerData(visit, { isSalesStatement: true });
   booksOf(
@@ -128,12 +132,9 @@ test('typed costs that may be purchases are asked about once, and count once whe
   );
   settlementFilters.set({ ...INITIAL_FILTERS, period: 'all' });
   const asked = () =>
-    periodTally().likelyDoubles.map(({ job, purchases }) => [
-      job.client_name,
-      ...purchases.map(({ id }) => id),
-    ]);
+    likelyDoublesInPeriod().map(({ job, purchases }) => [job.client_name, ...purchases.map(({ id }) => id)]);
   const answer = (isSeparate: boolean) => {
-    const { job, purchases } = periodTally().likelyDoubles[0]!;
+    const { job, purchases } = likelyDoublesInPeriod()[0]!;
     applyRows([withCostAnswer(job, purchases, isSeparate)]);
   };
   const all = 1_700_000 + 200_000 + 850_000 + 300_000 + 200_000 + 5_000_000;

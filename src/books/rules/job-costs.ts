@@ -7,10 +7,11 @@ import { eventsBy, eventsWhere } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { addDays } from '../../core/values/dates';
 import { withoutLegalForm } from '../../korean/parties';
+import { isNobody } from '../../korean/trade-words';
 import { resolveParty } from '../party/vendors';
 import { sumOf, toWon } from './amounts';
 import { getLedgerData, hasOwnMoneyForm, ledgerSideOf, withLedgerData } from './classify';
-import { isPayable } from './details';
+import { isPayable, titleWithoutTag } from './details';
 import { findLedgerRow, getPartyLedger } from './ledgers';
 import type { CostReceipt } from './types';
 
@@ -46,13 +47,12 @@ function countedTwice(isAddedUp: IsAddedUp, taken: Set<string>): number {
 
 export const costsCountedTwice = (isAddedUp: IsAddedUp): number => countedTwice(isAddedUp, new Set());
 
-const jobsWithCosts = eventsWhere(
-  (event) =>
-    !event.is_deleted &&
-    toWon(event.expense_amount) > 0 &&
-    !hasOwnMoneyForm(event) &&
-    ledgerSideOf(event) !== 'purchase',
-);
+const hasCosts = (event: CalendarEvent) =>
+  !event.is_deleted &&
+  toWon(event.expense_amount) > 0 &&
+  !hasOwnMoneyForm(event) &&
+  ledgerSideOf(event) !== 'purchase';
+const jobsWithCosts = eventsWhere(hasCosts);
 
 /** What was typed as the cost of jobs, also of those that nobody pays for, less what the purchases hold. */
 export const costsOfJobs = (isAddedUp: IsAddedUp): number =>
@@ -68,6 +68,23 @@ const purchasesWith = eventsBy((event): (string | number)[] | undefined =>
     : undefined,
 );
 
+/** The words of a job's title that may name its site: no goods, no rooms, no sizes. */
+const siteWordsOf = ({ title }: CalendarEvent) =>
+  wordsOf(titleWithoutTag(title)).filter((word) => !/^\d/.test(word) && !isNobody(word));
+const jobsAt = eventsBy((event) => (hasCosts(event) ? siteWordsOf(event) : undefined));
+
+/** Purchases whose memo names the job's customer or its site, which is no other customer's. */
+function purchasesNaming(job: CalendarEvent): readonly CalendarEvent[] {
+  const name = wordsOf(job.client_name ?? '');
+  const sites = siteWordsOf(job).filter((word) =>
+    jobsAt(word).every(({ client_name }) => client_name === job.client_name),
+  );
+  const ofClient = (name[0] ? purchasesWith(name[0]) : []).filter((event) =>
+    wordsOf(memoOf(event)).join(' ').includes(name.join(' ')),
+  );
+  return [...new Set([...ofClient, ...sites.flatMap(purchasesWith)])];
+}
+
 export interface LikelyDouble {
   job: CalendarEvent;
   purchases: readonly CalendarEvent[];
@@ -81,7 +98,7 @@ const DAYS_AROUND = 31;
 
 /**
  * Typed costs that may hold purchases of the same sum: one of exactly that amount, or those whose memo names the
- * customer. Both are in the sum until the user has said whether they are the same money.
+ * customer or the site. Both are in the sum until the user has said whether they are the same money.
  */
 export function likelyDoubles(isAddedUp: IsAddedUp): LikelyDouble[] {
   const taken = new Set<string>();
@@ -91,8 +108,7 @@ export function likelyDoubles(isAddedUp: IsAddedUp): LikelyDouble[] {
     .flatMap((job) => {
       let rest = toWon(job.expense_amount) - sumOf(includedIn(job), ({ total }) => total);
       if (rest <= 0) return [];
-      const name = wordsOf(job.client_name ?? '');
-      const naming = name[0] ? purchasesWith(name[0]) : [];
+      const naming = purchasesNaming(job);
       const sameSum = purchasesWith(rest);
       if (!naming.length && !sameSum.length) return [];
       const from = addDays(job.start_date, -DAYS_AROUND);
@@ -105,9 +121,7 @@ export function likelyDoubles(isAddedUp: IsAddedUp): LikelyDouble[] {
         !taken.has(event.id) &&
         !known.has(event.id) &&
         isAddedUp(event);
-      const named = naming.filter(
-        (event) => isCandidate(event) && wordsOf(memoOf(event)).join(' ').includes(name.join(' ')),
-      );
+      const named = naming.filter(isCandidate);
       const exact = [...named, ...sameSum.filter(isCandidate)].find(
         (event) => toWon(event.expense_amount) === rest,
       );

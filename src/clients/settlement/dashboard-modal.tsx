@@ -25,6 +25,7 @@ import {
   TextInput,
   Toolbar,
   useEmitter,
+  useIsPainted,
   useObservable,
   usePhoneLayout,
   useRows,
@@ -41,6 +42,7 @@ import {
 } from './outputs';
 import {
   chosenClient,
+  likelyDoublesInPeriod,
   listedClients,
   PERIODS,
   periodTally,
@@ -57,7 +59,8 @@ function periodLabel(period: string): string {
 }
 
 function Figures() {
-  const { revenue, collected, remaining, expense, costsTwice, likelyDoubles } = periodTally();
+  const { revenue, collected, remaining, expense, costsTwice } = periodTally();
+  const likelyDoubles = useIsPainted() ? likelyDoublesInPeriod() : [];
   const unsure = sumOf(likelyDoubles, ({ purchases }) => costOfPurchases(purchases));
   const net = revenue.sum - expense.sum;
   const margin = revenue.sum > 0 ? Math.round((net / revenue.sum) * 100) : 0;

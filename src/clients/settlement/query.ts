@@ -170,19 +170,12 @@ function tallyOfAll(): Tallies {
 interface PeriodTally extends Tallies {
   /** Costs of jobs that are purchases too. The expenses hold them once. */
   costsTwice: number;
-  /** Typed costs that may be purchases too. The expenses hold them twice until the user has answered. */
-  likelyDoubles: readonly LikelyDouble[];
 }
 
 function tallyOfPeriod(tally: Tallies, isShown: (event: CalendarEvent) => boolean): PeriodTally {
   const costsTwice = costsCountedTwice(isShown);
   const { expense } = tally;
-  return {
-    ...tally,
-    expense: { ...expense, sum: expense.sum - costsTwice },
-    costsTwice,
-    likelyDoubles: likelyDoubles(isShown),
-  };
+  return { ...tally, expense: { ...expense, sum: expense.sum - costsTwice }, costsTwice };
 }
 
 /** Status and search don't narrow these, so the figures stay while the table is filtered. */
@@ -192,18 +185,25 @@ const inPeriod = derived(
     const from = formatDateYMD(new Date(state.currentYear, state.currentMonth - 2));
     const { period } = settlementFilters.get();
     const client = chosenClient();
-    if (period === 'all' && !client)
-      return { events: ledgerEvents(), tally: tallyOfPeriod(tallyOfAll(), () => true) };
+    if (period === 'all' && !client) {
+      const isShown = () => true;
+      return { events: ledgerEvents(), tally: tallyOfPeriod(tallyOfAll(), isShown), isShown };
+    }
     const holds = listPeriodTest(period, state, from);
     const isShown = (event: CalendarEvent) =>
       holds(event.start_date ?? '') && (!client || clientOf(event) === client);
     const events = ledgerEvents().filter(isShown);
-    return { events, tally: tallyOfPeriod(tallyOf(events), isShown) };
+    return { events, tally: tallyOfPeriod(tallyOf(events), isShown), isShown };
   },
   () => [settlementFilters.get().period, shownMonth(), chosenClient(), today()].join(),
 );
 
 export const periodTally = () => inPeriod().tally;
+
+/** Typed costs that may be purchases too. The expenses hold them twice until the user has answered. */
+export const likelyDoublesInPeriod = derived([inPeriod], (): readonly LikelyDouble[] =>
+  likelyDoubles(inPeriod().isShown),
+);
 
 const searchTextOf = (event: CalendarEvent) =>
   [event.client_name, event.title, event.description, event.contact_phone, event.payment_method]

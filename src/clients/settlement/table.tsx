@@ -78,7 +78,7 @@ function Received({ event }: RowProps) {
       수금: {formatWon(collected)}
       {isSettlementVoucher(event) ? (
         <small title="청구 건의 수금액에 들어 있어 합계에는 한 번만 더해집니다">
-          청구 반영: {formatWon(applied)}
+          반영: {formatWon(applied)}
         </small>
       ) : (
         <small class={remaining > 0 ? 'settle-open' : undefined}>잔액: {formatWon(remaining)}</small>
@@ -191,6 +191,8 @@ const COLUMNS: Column<CalendarEvent>[] = [
     header: '건명 (일정·장부 내역)',
     card: 'title',
     class: 'settle-title',
+    // The job's cost and profit stand below the title.
+    wrap: true,
     cell: (event) => <Title event={event} />,
   },
   {
