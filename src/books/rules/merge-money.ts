@@ -88,13 +88,31 @@ function factsOf(fields: Fields): Facts {
   };
 }
 
+const quoteApart = (data: object, others: readonly string[]): Fields =>
+  Object.fromEntries(without(data, [...others, 'files']).map(([key, value]) => [QUOTE + key, value]));
+
+/** The merged fields again as columns and quote data. */
+function quoteTogether(merged: Fields): { columns: Fields; quote: Fields } {
+  const [columns, quote] = [false, true].map((isQuote) =>
+    Object.entries(merged).filter(([key]) => key.startsWith(QUOTE) === isQuote),
+  );
+  return {
+    columns: Object.fromEntries(columns!),
+    quote: Object.fromEntries(quote!.map(([key, value]) => [key.slice(QUOTE.length), value])),
+  };
+}
+
+const isBill = (fields: Fields) => marksGiroBill(asEvent(fields), getLedgerData(asEvent(fields)));
+
 function takeApart(fields: Fields): Fields | undefined {
   const data = getLedgerData(asEvent(fields));
-  if (marksGiroBill(asEvent(fields), data)) return undefined;
+  // A bill that one device has paid stays paid, whatever the other one corrects in it.
+  if (isBill(fields))
+    return { ...Object.fromEntries(without(fields, ['quote_data'])), ...quoteApart(data, []) };
   if (marksSavedQuote(asEvent(fields), data)) return takeSavedQuoteApart(fields);
   return {
     ...Object.fromEntries(without(fields, [...COLUMNS, 'quote_data'])),
-    ...Object.fromEntries(without(data, [...FIELDS, 'files']).map(([key, value]) => [QUOTE + key, value])),
+    ...quoteApart(data, FIELDS),
     ...factsOf(fields),
   };
 }
@@ -160,15 +178,16 @@ function withFacts(priced: CalendarEvent, facts: Facts, buys: boolean): Calendar
 }
 
 function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
+  const bills = versions.filter(isBill).length;
+  if (bills) {
+    const { columns, quote } = quoteTogether(merged);
+    return bills === versions.length ? { ...columns, quote_data: quote } : versions[0]!;
+  }
   if (merged['quote_offer']) return putSavedQuoteTogether(merged, versions);
   const found = merged as unknown as Facts;
   const money_price = withRowsOfBoth(priceOf(found, versions), versions);
   const facts = { ...(pick(merged, FACTS) as unknown as Facts), money_price };
-  const others = without(merged, FACTS);
-  const columns = Object.fromEntries(others.filter(([key]) => !key.startsWith(QUOTE)));
-  const quote = Object.fromEntries(
-    others.filter(([key]) => key.startsWith(QUOTE)).map(([key, value]) => [key.slice(QUOTE.length), value]),
-  );
+  const { columns, quote } = quoteTogether(Object.fromEntries(without(merged, FACTS)));
   // An earlier version that was brought back lacks the mark, and the other side's allocations would lose their money.
   if (versions.slice(0, 2).some((version) => getLedgerData(asEvent(version)).hasMirroredAllocations))
     quote['hasMirroredAllocations'] = true;

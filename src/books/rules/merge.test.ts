@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
+import { aBill } from '../../../test/giro';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { getEventQuoteData } from '../../core/quote-data';
 import { combineVersions } from '../../core/sync/merge/combine';
+import { getGiroBillDetails, giroPatch, paidPatch } from '../documents/giro-bill';
 import { bookDocument, deleteWithSettlement, revertWithSettlement } from './booking';
 import { computePartySignedBalance, findLedgerRow } from './ledgers';
 
@@ -118,6 +120,21 @@ test.each([true, false])(
     expect(getEventQuoteData(combineVersions('cal_events', own, built, false))).toMatchObject({
       version: 3,
       versionHistory: history,
+    });
+  },
+);
+
+test.each([true, false])(
+  'a bill that one device pays and another corrects is paid (paid later: %s)',
+  (isLater) => {
+    const base = aBill({ totalAmount: 14_000 });
+    const paid = { ...base, ...paidPatch(base, true), _base: base };
+    const corrected = { ...base, ...giroPatch(base, { totalAmount: 15_000, vehicleNo: '12가3456' }) };
+    const merged = combineVersions('cal_events', paid, corrected, isLater);
+    expect(getGiroBillDetails(merged)).toMatchObject({
+      isPaid: true,
+      totalAmount: 15_000,
+      vehicleNo: '12가3456',
     });
   },
 );
