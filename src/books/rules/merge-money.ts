@@ -13,7 +13,7 @@ import { getLedgerData, isPurchaseStatementEvent, marksGiroBill, marksSavedQuote
 import { getStatementDetails } from './details';
 import { putSavedQuoteTogether, takeSavedQuoteApart } from './merge-saved-quote';
 import { withReceived } from './payment';
-import type { SettlementAllocation, VoucherPayment } from './types';
+import type { CostReceipt, SettlementAllocation, VoucherPayment } from './types';
 
 /** The row as its fields; its quote data has been split off its files. */
 type Fields = Record<string, unknown>;
@@ -22,6 +22,8 @@ interface Facts {
   money_price: Fields;
   /** A job's own costs. On a purchase the column holds its price. */
   money_cost: number | undefined;
+  /** The captured receipts that the cost is made of. */
+  money_receipts: readonly (CostReceipt & { id: string })[];
   /** By hand on a statement; a voucher's whole amount. */
   money_received: number;
   money_payments: readonly (VoucherPayment & { id: string })[];
@@ -33,6 +35,7 @@ interface Facts {
 const FACTS = [
   'money_price',
   'money_cost',
+  'money_receipts',
   'money_received',
   'money_payments',
   'money_allocations',
@@ -54,6 +57,7 @@ const FIELDS = [
   'unallocatedCredit',
   'isPrepaidApplied',
   'prepaidAppliedAmt',
+  'costReceipts',
 ];
 /** The other fields of the quote data merge one by one. */
 const QUOTE = 'quote:';
@@ -81,6 +85,10 @@ function factsOf(fields: Fields): Facts {
       ...(buys && { expense_amount: event.expense_amount }),
     },
     money_cost: buys ? 0 : event.expense_amount,
+    money_receipts: (data.costReceipts ?? []).map((receipt) => ({
+      ...receipt,
+      id: [receipt.purchaseId, receipt.party, receipt.date, receipt.total].join(),
+    })),
     money_received: toWon(row.receivedAmount - sumOf(payments, ({ amount }) => toWon(amount))),
     money_payments: payments.map((payment) => ({ ...payment, id: payment.voucherId })),
     money_allocations: row.settledAllocations,
@@ -177,6 +185,17 @@ function withFacts(priced: CalendarEvent, facts: Facts, buys: boolean): Calendar
   return total || row.totalAmount ? withReceived(settled, !buys, total) : settled;
 }
 
+const sumOfReceipts = ({ money_receipts }: Facts) =>
+  sumOf(money_receipts, ({ total, isSeparate }) => (isSeparate ? 0 : toWon(total)));
+
+/** One device's cost, with the receipts that the other one has added to it. */
+function costOf(merged: Facts, [own, other]: readonly Fields[]): number | undefined {
+  const versions = [factsOf(own!), factsOf(other!)];
+  const kept = versions.find((version) => sameValue(version.money_cost, merged.money_cost)) ?? merged;
+  const added = sumOfReceipts(merged) - sumOfReceipts(kept);
+  return added ? toWon(toWon(merged.money_cost) + added) : merged.money_cost;
+}
+
 function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
   const bills = versions.filter(isBill).length;
   if (bills) {
@@ -186,7 +205,8 @@ function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
   if (merged['quote_offer']) return putSavedQuoteTogether(merged, versions);
   const found = merged as unknown as Facts;
   const money_price = withRowsOfBoth(priceOf(found, versions), versions);
-  const facts = { ...(pick(merged, FACTS) as unknown as Facts), money_price };
+  const money_cost = costOf(found, versions);
+  const facts = { ...(pick(merged, FACTS) as unknown as Facts), money_price, money_cost };
   const { columns, quote } = quoteTogether(Object.fromEntries(without(merged, FACTS)));
   // An earlier version that was brought back lacks the mark, and the other side's allocations would lose their money.
   if (versions.slice(0, 2).some((version) => getLedgerData(asEvent(version)).hasMirroredAllocations))
@@ -200,12 +220,16 @@ function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
   }
   const buys = versions.some(isPurchase);
   const price = facts.money_price;
+  const costReceipts = facts.money_receipts.map(({ id, ...receipt }): CostReceipt => receipt);
   const priced = {
     ...columns,
     expense_amount: facts.money_cost,
     payment_status: facts.money_mark,
     ...pick(price, COLUMNS),
-    quote_data: { items: [], files: [], memo: '', ...quote, ...pick(price, PRICE_FIELDS) },
+    quote_data: {
+      ...{ items: [], files: [], memo: '', ...quote, ...pick(price, PRICE_FIELDS) },
+      ...(costReceipts.length && { costReceipts }),
+    },
   };
   return withFacts(asEvent(priced), facts, buys) as unknown as Fields;
 }

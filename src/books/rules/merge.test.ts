@@ -6,6 +6,7 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { combineVersions } from '../../core/sync/merge/combine';
 import { getGiroBillDetails, giroPatch, paidPatch } from '../documents/giro-bill';
 import { bookDocument, deleteWithSettlement, revertWithSettlement } from './booking';
+import { getLedgerData } from './classify';
 import { computePartySignedBalance, findLedgerRow } from './ledgers';
 
 test.each([
@@ -136,5 +137,24 @@ test.each([true, false])(
       totalAmount: 15_000,
       vehicleNo: '12가3456',
     });
+  },
+);
+
+test.each([true, false])(
+  'receipts that two devices add to one job are both in its cost (own later: %s)',
+  (isLater) => {
+    const job = (...totals: number[]) => {
+      const costReceipts = totals.map((total) => ({ party: '자재상', date: '2026-03-10', total }));
+      const quote_data = { items: [], files: [], memo: '', costReceipts };
+      return anEvent({
+        amount: 500,
+        id: 'job',
+        expense_amount: totals.reduce((sum, total) => sum + total, 0),
+        quote_data,
+      });
+    };
+    const merged = combineVersions('cal_events', { ...job(10, 50), _base: job(10) }, job(10, 70), isLater);
+    expect(merged.expense_amount).toBe(130);
+    expect(getLedgerData(merged).costReceipts).toHaveLength(3);
   },
 );

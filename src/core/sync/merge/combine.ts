@@ -139,7 +139,7 @@ const NOTES = new Set(['description', 'quote:memo']);
 const isNote = (key: string, { scope }: Fields) =>
   NOTES.has(key) || (key === 'content' && (scope === 'work' || scope === 'personal'));
 const ITEM_LISTS = new Set(
-  'subtasks attendees excluded_dates quote_files money_payments money_allocations'.split(' '),
+  'subtasks attendees excluded_dates quote_files money_payments money_allocations money_receipts'.split(' '),
 );
 
 function combineBothChanged(key: string, row: Fields, base: unknown, winner: unknown, loser: unknown) {
