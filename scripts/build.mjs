@@ -4,6 +4,7 @@
  *
  *   node scripts/build.mjs [--out=build] [--settings=settings.ts] [--page=src/app.tsx]
  */
+import { createHash } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
@@ -145,13 +146,27 @@ const page = buildPage({
   },
 });
 
+/** Inside `index.html`, and named by its hash in the content policy. */
+const firstScript = esbuild.build({
+  absWorkingDir: root,
+  entryPoints: ['src/core/store/ahead.ts'],
+  bundle: true,
+  write: false,
+  minify: true,
+  format: 'iife',
+  target: 'chrome120',
+  charset: 'utf8',
+});
+
 await Promise.all([host, page, studio]);
+const first = (await firstScript).outputFiles[0].text.trim();
 const libraries = readJson('src/ui/libraries.json');
-const html = fs.readFileSync(path.join(root, 'src/index.html'), 'utf8');
-fs.writeFileSync(
-  path.join(out, 'src/index.html'),
-  html.replace(/library:(\w+)\/(\w+)/g, (_, name, file) => `../assets/${libraries[name][file].file}`),
-);
+const html = fs
+  .readFileSync(path.join(root, 'src/index.html'), 'utf8')
+  .replace("'sha256-{first script}'", `'sha256-${createHash('sha256').update(first).digest('base64')}'`)
+  .replace('{first script}', () => first)
+  .replace(/library:(\w+)\/(\w+)/g, (_, name, file) => `../assets/${libraries[name][file].file}`);
+fs.writeFileSync(path.join(out, 'src/index.html'), html);
 // What a browser needs to install the page as an app.
 fs.cpSync(path.join(root, 'src/web'), path.join(out, 'src'), { recursive: true });
 fs.mkdirSync(path.join(out, 'assets'), { recursive: true });

@@ -1,4 +1,3 @@
-import './core/store/ahead';
 import './theme.css';
 import './base.css';
 import './shell/frame/shell.css';

@@ -1,4 +1,7 @@
-/** Imported first of all: the database opens, and looks for the last workspace, while the other scripts run. */
+/**
+ * The page's first script, inside `index.html`: the database opens, and looks for the last workspace, while the
+ * browser still reads the large one.
+ */
 import { readLocal } from '../device/local-storage';
 import { readAhead } from './records';
 

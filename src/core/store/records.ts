@@ -188,13 +188,14 @@ const warnOfCheckpoint = (error: unknown) => console.warn('[store] checkpoint no
 const readAllTexts = async (workspaceId: string) =>
   (await readFromCheckpoint(workspaceId).catch(warnOfCheckpoint)) ?? readOneByOne(workspaceId);
 
-let ahead: { workspaceId: string; texts: ReturnType<typeof readAllTexts> } | undefined;
+/** `ahead.ts` is a script of its own, with its own copy of this module. */
+const page = globalThis as { rowsAhead?: { workspaceId: string; texts: ReturnType<typeof readAllTexts> } };
 
 /** Asks for the rows before the page can use them. An error reaches whoever does. */
 export function readAhead(workspaceId: string): void {
   const texts = readAllTexts(workspaceId);
   texts.catch(() => {});
-  ahead = { workspaceId, texts };
+  page.rowsAhead = { workspaceId, texts };
 }
 
 /** Writes a checkpoint in the background when one is due. `texts` are all records, if they are at hand. */
@@ -218,8 +219,9 @@ function keepCheckpoint(workspaceId: string, cost: number, texts?: StoredTexts) 
 
 /** Pictures and files are still apart: see `loadMedia`. */
 export async function readRecords(workspaceId: string): Promise<StoredRows | undefined> {
-  const asked = ahead?.workspaceId === workspaceId ? ahead.texts : readAllTexts(workspaceId);
-  ahead = undefined;
+  const { rowsAhead } = page;
+  page.rowsAhead = undefined;
+  const asked = rowsAhead?.workspaceId === workspaceId ? rowsAhead.texts : readAllTexts(workspaceId);
   let texts = await asked;
   let rows = texts && (await parseRecords(texts).catch(warnOfCheckpoint));
   if (texts && !rows) {
