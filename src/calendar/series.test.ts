@@ -47,6 +47,15 @@ test('a weekly job with an excluded and a moved day is right wherever it is show
   await expect.poll(days).toContain('2026-03-11');
 });
 
+test('a job of several days that is dragged by its third day moves as far as it was dragged', async () => {
+  const job = anEvent({ start_date: '2026-03-23', end_date: '2026-03-28' });
+  const page = await openPage({ events: [job] });
+  const cell = (day: string) => page.locator(`.day-cell[data-date="${day}"]`);
+  await cell('2026-03-25').locator('.event-pill').dragTo(cell('2026-03-26'));
+  await says(page, '2026-03-24 ~ 2026-03-29');
+  expect(await rowsOn(page, 'events')).toMatchObject([{ start_date: '2026-03-24', end_date: '2026-03-29' }]);
+});
+
 test('the bin on a phone says that it takes the whole series', async () => {
   const page = await openPage({ events: [weekly], phone: true });
   await page.click(`.day-cell[data-date="${TODAY}"]`);

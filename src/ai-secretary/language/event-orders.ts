@@ -222,6 +222,14 @@ const ASKS_WHERE_TO = intent(
   '📅 언제로 옮길까요? "내일 3시로 옮겨줘"처럼 날짜나 시각을 함께 말씀해 주세요. 아직 바꾼 것은 없습니다.',
 );
 
+/** 끝나는 날만 하루 미뤄줘: the job itself stays where it is. */
+const LAST_DAY_ONLY = /(?:끝나는|마치는)\s?날|(?:종료|마감|완료|준공)일/;
+const CHANGES_END = intent(
+  'none',
+  {},
+  '📅 끝나는 날만 바꾸시려면 달력에서 그 일정을 열어 [종료일]을 고쳐 주세요. 아직 바꾼 것은 없습니다.',
+);
+
 /** What names the event, where the rest of the text names the change: 하늘카페 시공 | 하루 미뤄줘. */
 function eventBefore(place: number, reading: Reading, facts: Facts, order: VerbSpan) {
   const isBefore = ({ end }: Span) => end <= place;
@@ -247,6 +255,7 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   if (facts.verbs.some((verb) => isFollowed(text, verb) && CHANGES.includes(verb.verb))) return ONE_BY_ONE;
   const isJob = facts.senses.has('calendar') || facts.verbs.some(isWork);
   const said = text.slice(0, order.start);
+  if (LAST_DAY_ONLY.test(said)) return CHANGES_END;
 
   const renamed = NEW_TITLE.exec(said);
   // 하늘카페 이름 하늘베이커리로: the client's own, and no job's.

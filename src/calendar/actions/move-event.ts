@@ -8,7 +8,7 @@ import { changeRows, commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { now } from '../../core/values/dates';
+import { addDays, daysBetween, now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 
 /** One visit of a series as an event of its own. The price stays with the series, which is sold once. */
@@ -37,15 +37,15 @@ async function moveVisit(series: CalendarEvent, from: string, date: string): Pro
 }
 
 /**
- * Moves an event, as long as it is, to begin on another day; of a repeating one only the visit of the day `from`, from
- * which it was dragged. True when it was moved.
+ * Moves an event, as long as it is, to begin on another day. With `from`, the day from which it was dragged, all its days
+ * move as far as that one; of a repeating event only the visit of that day moves. True when it was moved.
  */
 export const moveEventToDate = command(
   'moveEventToDate',
   async (eventId: string, date: string, from?: string): Promise<boolean> => {
     const event = findRow('cal_events', eventId);
     const isSeries = event && isRecurring(event);
-    const before = isSeries ? from || event.start_date : event?.start_date;
+    const before = from || event?.start_date;
     if (!event || !date || !before || before === date) return false;
     if (!canEditEvent(event)) {
       showToast('이 일정을 이동할 권한이 없습니다.', 'warn');
@@ -57,12 +57,14 @@ export const moveEventToDate = command(
     }
     state.selectedDate = date;
     if (isSeries) return moveVisit(event, before, date);
-    const moved = { ...event, ...datesFrom(event, date) };
+    const start = from ? addDays(event.start_date, daysBetween(from, date)) : date;
+    const moved = { ...event, ...datesFrom(event, start) };
     const saving = changeRows('cal_events', eventId, withBillInStep(moved, event), {
       audit: event.title,
     });
     if ((await saving) === 'failed') return false;
-    showToast(`🗓️ '${readable(event).title}' 일정이 ${date}로 이동되었습니다!`, 'success');
+    const days = moved.end_date && moved.end_date > start ? `${start} ~ ${moved.end_date}` : start;
+    showToast(`🗓️ '${readable(event).title}' 일정이 ${days}로 이동되었습니다!`, 'success');
     return true;
   },
 );
