@@ -9,7 +9,7 @@ import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { confirmAction } from '../../ui';
 
-const STAGE = /계약금|착수금|중도금|잔금|기성(?![가-힣]*(?:품|복|세대))/;
+const STAGE = /계약금|착수금|중도금|잔금|유보금|기성(?![가-힣]*(?:품|복|세대))/;
 
 export const namesStage = (text: string) => STAGE.test(text);
 
@@ -36,7 +36,7 @@ export function isBilledBesides(bill: NewBill, contract: NonNullable<ReturnType<
   const [amount, whole] = [formatWon(bill.amount), formatWon(contract.totalAmount)];
   return confirmAction({
     title: '이미 청구한 공사의 일부인가요?',
-    text: `${bill.party.trim()}에는 ${inBrackets(contract.title)} ${whole}이 이미 청구되어 있습니다.\n이 ${amount}이 그 일부면 청구액으로 적지 말고, 돈이 들어온 날 수금으로 적어 주세요. 단계마다 세금계산서를 발행한다면 그 공사의 청구액을 ${amount} 줄인 뒤 따로 청구해 주세요.`,
+    text: `${bill.party.trim()}에는 ${inBrackets(contract.title)} ${whole}이 이미 청구되어 있습니다.\n이 ${amount}이 그 일부면 청구액으로 적지 말고, 돈이 들어온 날 수금으로 적어 주세요. 단계마다 세금계산서를 발행하거나 한참 뒤에 받을 돈이면, 그 공사의 청구액을 ${amount} 줄인 뒤 따로 청구해 주세요.`,
     confirmLabel: '따로 더 청구',
   });
 }
