@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { bookDocument, saveWithSettlement } from './booking';
-import type { Share } from './claims';
-import { claimOn } from './ledgers';
+import { awaitedSince, payableFrom, type Share } from './claims';
+import { claimOn, findLedgerRow } from './ledgers';
 
 const JOB = { client_name: PARTY, payment_status: 'unpaid' };
 
@@ -66,4 +66,13 @@ test('money that came in for later work counts, as in the running balance', () =
     'advance 200000',
   ]);
   expect(claim('2026-04-20')[2]).toBe('advance 50000');
+});
+
+test('the money of a long job is awaited from its last day, or from the agreed one', () => {
+  const [long, agreed] = booksOf(
+    anEvent({ ...JOB, start_date: '2026-02-02', end_date: '2026-03-06', amount: 9_000_000 }),
+    aDocument('sales', 330_000, { date: '2026-02-20', dueDate: '2026-03-31' }),
+  ).map(({ id }) => findLedgerRow(id)!);
+  expect([long, agreed].map((row) => payableFrom(row!))).toEqual(['2026-03-06', '2026-03-31']);
+  expect(awaitedSince([agreed!, long!])).toBe('2026-03-06');
 });

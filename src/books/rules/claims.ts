@@ -29,6 +29,14 @@ export interface Claim {
   planned: number;
 }
 
+/** The day from which its money is awaited: the agreed one, or the last day of the work. */
+export const payableFrom = ({ date, dueDate, rawEvent }: EnrichedStatement) =>
+  dueDate || (date && (rawEvent.end_date ?? '') > date ? rawEvent.end_date! : date);
+
+/** Since when something of these is awaited; empty when none has a day. */
+export const awaitedSince = (rows: readonly EnrichedStatement[]): string =>
+  rows.map(payableFrom).filter(Boolean).sort()[0] ?? '';
+
 export const sumOfShares = (shares: readonly Share[]) => sumOf(shares, ({ amount }) => amount);
 const withMoney = (shares: readonly Share[]) => shares.filter(({ amount }) => amount > 0);
 

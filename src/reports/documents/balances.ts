@@ -2,6 +2,7 @@
 
 import { creditBook } from '../../books/rules/books';
 import { balanceChange } from '../../books/rules/chronology';
+import { payableFrom } from '../../books/rules/claims';
 import { moneyIn } from '../../books/rules/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { daysBetween } from '../../core/values/dates';
@@ -42,8 +43,8 @@ function addToParty(party: PartySums, row: EnrichedStatement): void {
     party.total += Math.max(0, row.totalAmount);
     party.paid += moneyIn(row);
   }
-  // The rows come in date order.
-  if (row.unpaidAmount > 0) party.oldestOpenDate ||= row.date;
+  const since = row.unpaidAmount > 0 ? payableFrom(row) : '';
+  if (since && (!party.oldestOpenDate || since < party.oldestOpenDate)) party.oldestOpenDate = since;
   party.lastDate = row.date;
 }
 

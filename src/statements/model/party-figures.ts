@@ -1,7 +1,7 @@
 /** What one party's rows add to the party list and the book list of a period. */
 
 import { sumOf } from '../../books/rules/amounts';
-import { claimOfLedger, type Share, sumOfShares } from '../../books/rules/claims';
+import { awaitedSince, claimOfLedger, type Share, sumOfShares } from '../../books/rules/claims';
 import {
   filterStatements,
   isInWindow,
@@ -92,7 +92,7 @@ export function partyFigures(ledger: Ledger, filter: PeriodFilter): PartyFigures
     unpaidAmount: Math.max(0, net),
     prepaidCredit: Math.max(0, -net),
     unpaidCount: open.length || Number(net > 0),
-    oldestUnpaidDate: open.find((row) => row.date)?.date ?? '',
+    oldestUnpaidDate: awaitedSince(open),
     lastDate: [periodRows.at(-1)?.date ?? '', open.at(-1)?.date ?? ''].sort()[1]!,
     sampleItem: open[0] ? sampleOf(open[0]) : '',
     bankAccount: periodRows.find((row) => row.bankAccount)?.bankAccount ?? '',

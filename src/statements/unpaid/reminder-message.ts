@@ -2,7 +2,7 @@
 
 import { customerViewOf } from '../../books/customer-view';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
-import { sumOfShares } from '../../books/rules/claims';
+import { awaitedSince, sumOfShares } from '../../books/rules/claims';
 import { claimOn } from '../../books/rules/ledgers';
 import { findRow } from '../../core/rows';
 import { daysBetween, today } from '../../core/values/dates';
@@ -15,10 +15,10 @@ const MAX_LINES = 8;
 const MAX_TITLE = 26;
 const RULE = '--------------------------';
 
-/** How long a client's oldest open statement has been open, in days. */
+/** How long a client's money has been awaited, in days. */
 export function longestOverdue(party: string): number {
   const { total, open } = claimOn(party);
-  const first = total && open.find(({ row }) => row.date)?.row.date;
+  const first = total && awaitedSince(open.map(({ row }) => row));
   return first ? Math.max(0, daysBetween(first, today())) : 0;
 }
 
