@@ -7,8 +7,8 @@ import { putMoneyTogether, takeMoneyApart } from '../../core/sync/merge/combine'
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { withAddedRows } from '../documents/added-rows';
-import { asVatMode } from '../documents/totals';
-import { sumOf, toWon } from './amounts';
+import { getQuoteVatBreakdown, sumOfItems } from '../documents/totals';
+import { sumOf, toWon, vatModeOf } from './amounts';
 import { getLedgerData, isPurchaseStatementEvent, marksGiroBill, marksSavedQuote } from './classify';
 import { getStatementDetails } from './details';
 import { putSavedQuoteTogether, takeSavedQuoteApart } from './merge-saved-quote';
@@ -147,20 +147,34 @@ function priceOf(merged: Facts, [own, other, ...known]: readonly Fields[]): Fiel
   return factsOf(isOwnNew ? own! : other!).money_price;
 }
 
-const quoteOf = ({ amount, items, vatMode }: Fields) => ({
-  amount: toWon(amount),
+/** As rows and what they come to. */
+const quoteOf = ({ totalAmount, amount, items, ...vat }: Fields) => ({
+  amount: toWon(totalAmount) || toWon(amount),
   items: Array.isArray(items) ? (items as QuoteItem[]) : [],
-  vatMode: asVatMode(vatMode),
+  vatMode: vatModeOf(vat) ?? 'inclusive',
 });
 
-/** A booked statement's figures belong to its own lines. */
+/** The rows that only the replaced price has are billed, too. */
 function withRowsOfBoth(price: Fields, [own, other, base]: readonly Fields[]): Fields {
   if (!base) return price;
   const [mine, theirs, before] = [own!, other!, base].map((version) => factsOf(version).money_price);
-  const replaced = sameValue(price, mine) ? theirs! : mine!;
-  if (price['totalAmount'] || replaced['totalAmount']) return price;
-  const { items, amount } = withAddedRows(quoteOf(before!), quoteOf(price), quoteOf(replaced));
-  return items.length > quoteOf(price).items.length ? { ...price, items, amount } : price;
+  const kept = quoteOf(price);
+  const { items, amount } = withAddedRows(
+    quoteOf(before!),
+    kept,
+    quoteOf(sameValue(price, mine) ? theirs! : mine!),
+  );
+  if (items.length <= kept.items.length) return price;
+  if (!price['totalAmount']) return { ...price, items, amount };
+  // The figures of a booked document are those of its rows.
+  if (amount === kept.amount) return price;
+  const { supply, vat, grandTotal } = getQuoteVatBreakdown(sumOfItems(items, kept.vatMode), kept.vatMode);
+  const column = 'expense_amount' in price ? 'expense_amount' : 'amount';
+  return {
+    ...price,
+    ...{ items, [column]: grandTotal },
+    ...{ supplyAmount: supply, vatAmount: vat, totalAmount: grandTotal },
+  };
 }
 
 /** The payment fields that follow from the facts. */

@@ -5,6 +5,7 @@ import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { getEventQuoteData } from '../../core/quote-data';
 import { combineVersions } from '../../core/sync/merge/combine';
 import { getGiroBillDetails, giroPatch, paidPatch } from '../documents/giro-bill';
+import { withJobMoney } from '../jobs';
 import { bookDocument, deleteWithSettlement, revertWithSettlement } from './booking';
 import { getLedgerData } from './classify';
 import { computePartySignedBalance, findLedgerRow } from './ledgers';
@@ -66,13 +67,20 @@ test.each([
         vatMode: 'inclusive',
       },
     });
-  const merged = combineVersions('cal_events', { ...job(...own), _base: job('간판') }, job(...theirs), false);
-  expect(merged.amount).toBe(amount);
-  expect(
-    getEventQuoteData(merged)
-      .items.map(({ name }) => name)
-      .join(' '),
-  ).toBe(names);
+  // As it is offered, and with the figures of the books once it is billed.
+  const billed = (...rows: string[]) =>
+    withJobMoney(job(...rows), { total: 100 * rows.length, vatMode: 'inclusive', status: 'unpaid' });
+  for (const version of [job, billed]) {
+    const mine = { ...version(...own), _base: version('간판') };
+    const merged = combineVersions('cal_events', mine, version(...theirs), false);
+    expect(merged.amount).toBe(amount);
+    expect(getLedgerData(merged).totalAmount ?? amount).toBe(amount);
+    expect(
+      getEventQuoteData(merged)
+        .items.map(({ name }) => name)
+        .join(' '),
+    ).toBe(names);
+  }
 });
 
 test.each([true, false])(
