@@ -1,5 +1,5 @@
 import type { QuoteItem, VatMode } from '../../core/types';
-import { getQuoteVatBreakdown, sumOfItems } from './totals';
+import { getQuoteVatBreakdown, lineAmount, quantityOf, sumOfItems } from './totals';
 
 interface Quote {
   amount: number;
@@ -13,16 +13,39 @@ const keysOf = (items: readonly QuoteItem[]) => new Set(items.map(keyOf));
 const totalOf = ({ items, vatMode }: Omit<Quote, 'amount'>) =>
   getQuoteVatBreakdown(sumOfItems(items, vatMode), vatMode).grandTotal;
 
+const isSameRow = (a: QuoteItem, b: QuoteItem, vatMode: VatMode) =>
+  quantityOf(a) === quantityOf(b) && lineAmount(a, vatMode) === lineAmount(b, vatMode);
+
+/** The later rows; one that was left as it was has the quantity and price that the other version gave it. */
+function withChangedRows(before: Quote, later: Quote, other: Quote): readonly QuoteItem[] {
+  const only = ({ items }: Quote, key: string) => {
+    const found = items.filter((item) => keyOf(item) === key);
+    return found.length === 1 ? found[0] : undefined;
+  };
+  let isChanged = false;
+  const items = later.items.map((item) => {
+    const [known, theirs] = [before, other].map((quote) => only(quote, keyOf(item)));
+    if (!known || !theirs || !only(later, keyOf(item))) return item;
+    if (!isSameRow(known, item, later.vatMode) || isSameRow(known, theirs, later.vatMode)) return item;
+    isChanged = true;
+    return theirs;
+  });
+  return isChanged ? items : later.items;
+}
+
 /**
- * Two people have added rows to one quote: the later version gets the other one's too. Where somebody rewrote the
- * rows, or both wrote the first ones, the other's may say the same in other words, and would be billed twice.
+ * Two people have changed one quote: the later version gets the other one's new rows too, and where the price is that
+ * of the rows, also what the other one has changed in them. Where somebody rewrote the rows, or both wrote the first
+ * ones, the other's may say the same in other words, and would be billed twice.
  */
 export function withAddedRows(before: Quote, later: Quote, other: Quote): Pick<Quote, 'amount' | 'items'> {
   const [known, kept] = [keysOf([...before.items, ...later.items]), keysOf(other.items)];
-  const added = other.items.filter((item) => item.name?.trim() && !known.has(keyOf(item)));
-  const isAddition = before.items.length > 0 && before.items.every((item) => kept.has(keyOf(item)));
-  if (!added.length || !isAddition || other.vatMode !== later.vatMode) return later;
-  const items = [...later.items, ...added];
+  const isRewritten = !before.items.length || !before.items.every((item) => kept.has(keyOf(item)));
+  if (isRewritten || other.vatMode !== later.vatMode) return later;
   const followsRows = [later, other].every((quote) => quote.amount === totalOf(quote));
+  const present = followsRows ? withChangedRows(before, later, other) : later.items;
+  const added = other.items.filter((item) => item.name?.trim() && !known.has(keyOf(item)));
+  if (!added.length && present === later.items) return later;
+  const items = [...present, ...added];
   return { items, amount: followsRows ? totalOf({ ...later, items }) : later.amount };
 }

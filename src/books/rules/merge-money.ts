@@ -154,7 +154,7 @@ const quoteOf = ({ totalAmount, amount, items, ...vat }: Fields) => ({
   vatMode: vatModeOf(vat) ?? 'inclusive',
 });
 
-/** The rows that only the replaced price has are billed, too. */
+/** What only the replaced price has in its rows is billed, too. */
 function withRowsOfBoth(price: Fields, [own, other, base]: readonly Fields[]): Fields {
   if (!base) return price;
   const [mine, theirs, before] = [own!, other!, base].map((version) => factsOf(version).money_price);
@@ -164,7 +164,7 @@ function withRowsOfBoth(price: Fields, [own, other, base]: readonly Fields[]): F
     kept,
     quoteOf(sameValue(price, mine) ? theirs! : mine!),
   );
-  if (items.length <= kept.items.length) return price;
+  if (items === kept.items) return price;
   if (!price['totalAmount']) return { ...price, items, amount };
   // The figures of a booked document are those of its rows.
   if (amount === kept.amount) return price;

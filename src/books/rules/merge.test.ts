@@ -54,14 +54,17 @@ test.each([
     300,
     '간판 고소차 철거',
   ],
+  ['one has added a row, the other has lowered a price', ['간판', '철거'], ['간판:70'], 170, '간판:70 철거'],
   ['what one has rewritten is not billed twice', ['간판', '철거'], ['전면간판'], 200, '간판 철거'],
 ])('a quote that two devices change: %s', (_, own, theirs, amount, names) => {
+  const priceOf = (row: string) => Number(row.split(':')[1] ?? 100);
+  const sumOf = (rows: readonly string[]) => rows.reduce((sum, row) => sum + priceOf(row), 0);
   const job = (...rows: string[]) =>
     anEvent({
       id: 'job',
-      amount: 100 * rows.length,
+      amount: sumOf(rows),
       quote_data: {
-        items: rows.map((name) => ({ name, qty: 1, unitPrice: 100 })),
+        items: rows.map((row) => ({ name: row.split(':')[0]!, qty: 1, unitPrice: priceOf(row) })),
         files: [],
         memo: '',
         vatMode: 'inclusive',
@@ -69,7 +72,7 @@ test.each([
     });
   // As it is offered, and with the figures of the books once it is billed.
   const billed = (...rows: string[]) =>
-    withJobMoney(job(...rows), { total: 100 * rows.length, vatMode: 'inclusive', status: 'unpaid' });
+    withJobMoney(job(...rows), { total: sumOf(rows), vatMode: 'inclusive', status: 'unpaid' });
   for (const version of [job, billed]) {
     const mine = { ...version(...own), _base: version('간판') };
     const merged = combineVersions('cal_events', mine, version(...theirs), false);
@@ -77,7 +80,7 @@ test.each([
     expect(getLedgerData(merged).totalAmount ?? amount).toBe(amount);
     expect(
       getEventQuoteData(merged)
-        .items.map(({ name }) => name)
+        .items.map(({ name, unitPrice }) => (unitPrice === 100 ? name : `${name}:${unitPrice}`))
         .join(' '),
     ).toBe(names);
   }
