@@ -57,7 +57,7 @@ test('the live controls change the sheet and keep what was edited in it', async 
   const client = `<b>"하늘" & '카페'</b>`;
   const items = [
     { name: '간판', unitPrice: 120_000 },
-    { name: '시트', qty: 0, unitPrice: 5000 },
+    { name: '시트', spec: '장', qty: 0, unitPrice: 5000 },
     { name: '할인', unitPrice: -10_000 },
   ];
   const event = anEvent({ client_name: client, quote_data: { items, files: [], memo: '' } });
@@ -73,6 +73,7 @@ test('the live controls change the sheet and keep what was edited in it', async 
   await sheet.locator('#live-vat-sel').waitFor();
   expect(await text('.meta b')).toBe(client);
   expect(await sheet.locator('td.amount').allTextContents()).toEqual(['120,000', '-', '-10,000', '', '', '']);
+  expect(await sheet.locator('td.qty').allTextContents()).toEqual(['1 식', '0 장', '1 식', '', '', '']);
   expect(await sheet.locator('#doc-bizno-row').isVisible()).toBe(false);
 
   await sheet.locator('td.amount').first().fill('999');

@@ -9,6 +9,7 @@ import {
   validPeriodOf,
 } from '../books/quotes/document';
 import { formatAmount } from '../core/values/money';
+import { COUNTER } from '../korean/units';
 
 const MIN_ROWS = 6;
 /** With more rows, or with a memo under several, the rows move closer together to save a page. */
@@ -136,14 +137,20 @@ const COLUMNS = [
 const NO_LINE: DocumentLine = { name: '', spec: '', qty: 1, unitPrice: 0, amount: 0, note: '' };
 const amountOrDash = (amount: number) => (amount ? formatAmount(amount) : '-');
 
-const cellsOf = (line: DocumentLine) => ({
-  name: line.name,
-  spec: /^1 ?식$/.test(line.spec) ? '' : line.spec,
-  qty: `${line.qty} 식`,
-  price: amountOrDash(line.unitPrice),
-  amount: amountOrDash(line.amount),
-  note: line.note,
-});
+/** "명함 2통" was read as a spec of 통: it says what the 2 are. */
+const IS_UNIT = new RegExp(`^${COUNTER}$`, 'i');
+
+function cellsOf(line: DocumentLine) {
+  const unit = IS_UNIT.test(line.spec) && line.spec;
+  return {
+    name: line.name,
+    spec: unit || /^1 ?식$/.test(line.spec) ? '' : line.spec,
+    qty: `${line.qty} ${unit || '식'}`,
+    price: amountOrDash(line.unitPrice),
+    amount: amountOrDash(line.amount),
+    note: line.note,
+  };
+}
 
 function Items({ doc: { priced, memo } }: Props) {
   const rows = (priced.lines.length ? priced.lines : [NO_LINE]).map(cellsOf);

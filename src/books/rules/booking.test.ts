@@ -69,6 +69,19 @@ test('an advance pays nothing that is already open; a new statement uses advance
   expect(row('s').isPrepaidApplied).toBe(false);
 });
 
+test('the rest of a price closes a job of which a part was paid in advance', () => {
+  booksOf(
+    sale('s', 130_000),
+    aDocument('prepaid_in', 30_000, { id: 'advance' }),
+    aDocument('collection', 60_000, { id: 'part' }),
+  );
+  expect([...paid('s'), ...credit('advance')]).toEqual([60_000, 30_000]);
+  book(aDocument('collection', 40_000, { id: 'rest' }));
+  expect([...paid('s'), ...credit('advance', 'rest')]).toEqual([130_000, 0, 0]);
+  applyRows(deleteWithSettlement(['rest']));
+  expect([...paid('s'), balance()]).toEqual([90_000, 40_000]);
+});
+
 describe('a statement of 50,000 of which a collection paid 30,000', () => {
   const start = () => booksOf(sale('s', 50_000), aDocument('collection', 30_000, { id: 'v' }));
 

@@ -55,11 +55,24 @@ function spendOwnCredit(change: LedgerChange, id: string): void {
   if (unallocatedCredit > 0) payNextWithCredit(change, id, unallocatedCredit);
 }
 
+/**
+ * A party whose money covers all that is open owes nothing on any statement: "30% in advance, the rest on delivery".
+ * Until then an advance waits for what is still to come.
+ */
+function closeWhenCovered(change: LedgerChange, id: string): void {
+  const rows = [...(readRow(change, id)?.account.rows.values() ?? [])];
+  const open = rows.filter((row) => row.unpaidAmount > 0);
+  const owed = sumOf(open, (row) => toWon(row.unpaidAmount));
+  if (owed > sumOf(rows, (row) => toWon(row.unallocatedCredit))) return;
+  for (const row of open) applyAvailableCreditVouchersToTarget(change, row.id);
+}
+
 /** Returns the credit that a statement used. */
 function settle(change: LedgerChange, id: string): number {
   const row = readRow(change, id)?.row;
   if (row && isVoucherRow(row)) {
     applySettlementVoucherAllocations(change, id);
+    if (!row.isPrepaid) closeWhenCovered(change, id);
     return 0;
   }
   const used = applyAvailableCreditVouchersToTarget(change, id);

@@ -11,6 +11,9 @@ export const openSettlementModal = command('openSettlementModal', (name: string 
   if (!requireFinance(SETTLEMENT_PURPOSE, () => openSettlementModal(name))) return;
   const client = name.trim();
   if (listedClients().includes(client)) settlementFilters.patch({ client });
+  // An emptied line keeps whose the last one was and how it was paid, which the next visit's has nothing to do with.
+  const { title, amount, received } = entryDraft.get();
+  if (!title.trim() && !amount && !received) entryDraft.reset();
   entryDraft.autofill('opening', { date: today() });
   showModal(SETTLEMENT_MODAL);
 });

@@ -12,7 +12,7 @@ import { toastWhenSaved } from '../../core/outcome';
 import { changeRows, commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import type { CalendarEvent } from '../../core/types';
+import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { eventPrintRequest } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
@@ -89,6 +89,15 @@ function isOfferToOther({ eventId, client }: StudioDocument): boolean {
   return Boolean(customer) && resolveParty(customer!).name !== client;
 }
 
+const titleOfItems = (client: string, items: readonly QuoteItem[]) =>
+  `${client} ${summarizeItems(items, '견적서')}`.trim();
+
+/** A title that was made of the items is made anew: "간판 외 2건" becomes "간판 외 3건". */
+function titleOf({ title, client, items }: StudioDocument, stored: CalendarEvent | undefined): string {
+  const isMade = !title || (stored && title === titleOfItems(clientOf(stored), vaultDataOf(stored).items));
+  return isMade ? titleOfItems(client, items) : title;
+}
+
 async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent | null> {
   if (isEmptyDocument(readStudio())) {
     if (!isSilent) showToast('보관함에 저장할 상호명, 건명 또는 산출 품목을 입력해 주세요.', 'warn');
@@ -105,11 +114,8 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   if (forceNew || (!stored && isOfferToOther(readStudio())))
     studioDraft.set({ eventId: '', ...paymentFieldsOf(undefined) });
   const typed = readStudio();
-  const doc = {
-    ...typed,
-    title: typed.title || `${typed.client} ${summarizeItems(typed.items, '견적서')}`.trim(),
-  };
-  if (!typed.title) studioDraft.set({ title: doc.title });
+  const doc = { ...typed, title: titleOf(typed, stored) };
+  if (doc.title !== typed.title) studioDraft.set({ title: doc.title });
   if (stored && isSilent && isSameOffer(stored, doc)) return stored;
 
   const isUnchanged = stored && isSamePaper(stored, doc);

@@ -1,4 +1,5 @@
 /** The rules manager's state, and what its form saves. */
+import { resolveParty } from '../../../books/party/vendors';
 import { command } from '../../../core/command';
 import { requireFinance } from '../../../core/rights';
 import { requireProvenFinance } from '../../../core/sync/transfer/owner';
@@ -41,6 +42,8 @@ interface ManagerOptions
 }
 
 export const ruleDraft = createDraft(DEFAULT_SETTINGS);
+/** Whose address the form holds. */
+let addressee = '';
 
 export const managerView = observable({
   tab: 'rules' as 'rules' | 'history',
@@ -60,9 +63,10 @@ export const openPsmAutoScheduleModal = command(
     if (!requireFinance('', () => openPsmAutoScheduleModal(options)) || !requireProvenFinance()) return;
     const parties = (options?.prefillVendors ?? []).filter((party) => party?.name?.trim());
     const single = parties.length === 1 ? parties[0] : undefined;
+    addressee = single?.name ?? '';
     ruleDraft.reset({
       ...DEFAULT_SETTINGS,
-      vendorName: single?.name ?? '',
+      vendorName: addressee,
       email: single?.email ?? '',
       onceDate: today(),
       ledgerMode: options?.ledgerMode ?? ledgerView.get().psmActiveLedgerMode,
@@ -83,6 +87,7 @@ export const isRuleBegun = () => Boolean(ruleDraft.get().vendorName.trim() || ma
 /** The other settings stay, so that the next rule starts from them. */
 export function resetForm(): void {
   managerView.patch({ editing: undefined, batch: [] });
+  addressee = '';
   ruleDraft.set({ vendorName: '', email: '' });
 }
 
@@ -93,11 +98,17 @@ export function editRule(rule: StatementScheduleRule): void {
     email: recipientOf(rule),
     onceDate: rule.onceDate || today(),
   });
+  addressee = rule.vendorName;
   managerView.patch({ editing: rule, batch: [] });
 }
 
-export function chooseParty(name: string): void {
-  ruleDraft.set({ vendorName: name, email: ruleDraft.get().email.trim() || storedEmailOf(name.trim()) });
+/** An address that was found or typed for one party is no other's. */
+export function chooseParty(typed: string): void {
+  const { name } = resolveParty(typed);
+  const isOther = name && addressee && name !== addressee;
+  const email = isOther ? '' : ruleDraft.get().email.trim();
+  if (name) addressee = name;
+  ruleDraft.set({ vendorName: name, email: email || storedEmailOf(name) });
 }
 
 /** A party that has a rule on this side gets it updated. */
