@@ -134,6 +134,22 @@ describe('item lines', () => {
     expect(contextOf().supplySum).toBe(27_273);
   });
 
+  test('nor is a discount that was added to a booked line', () => {
+    const booked = {
+      name: 'a',
+      unitPrice: 11_000_000,
+      supply: 10_000_000,
+      tax: 1_000_000,
+      total: 11_000_000,
+    };
+    const discount = { name: '네고', unitPrice: -320_000 };
+    booksOf(sale('2026-03-05', 10_680_000, [booked, discount], 'inclusive'));
+    expect(amounts()).toEqual([
+      [10_000_000, 1_000_000],
+      [-290_909, -29_091],
+    ]);
+  });
+
   test('nor are they when the job was billed at a round sum, to which a discount leads', () => {
     booksOf(sale('2026-03-05', 1_050_000, [{ name: 'a', unitPrice: 1_078_000 }], 'inclusive'));
     expect(amounts()).toEqual([

@@ -28,26 +28,42 @@ const MOST_EXPANDED_ITEMS = 40;
 const quantityOf = (item: QuoteItem) => toNumber(item.qty) || 1;
 const priceOf = (item: QuoteItem) => Math.round(quantityOf(item) * toNumber(item.unitPrice));
 
-/** A job's quote lines carry no booked amounts. The VAT is inside them when their sum or the quote says so. */
+const isBooked = (item: QuoteItem) => item.supply != null;
+const taxOf = (item: QuoteItem) => toNumber(item.tax ?? Math.round(toNumber(item.supply) / 10));
+
+/**
+ * A job's quote lines carry no booked amounts, nor does one that was added to a booked line. The VAT is inside them when
+ * the lines then come to the total, or when the quote says so.
+ */
 function hasGrossPrices(row: StatementDetails): boolean {
-  if (row.isNoVat || row.items.some((item) => item.supply != null)) return false;
-  const sum = sumOf(row.items, priceOf);
-  return sum === row.totalAmount || (sum !== row.supplyAmount && eventVatMode(row.rawEvent) === 'inclusive');
+  if (row.isNoVat || row.items.every(isBooked)) return false;
+  const sumWith = (tax: (item: QuoteItem) => number) =>
+    sumOf(row.items, (item) => (isBooked(item) ? toNumber(item.supply) + tax(item) : priceOf(item)));
+  if (sumWith(taxOf) === row.totalAmount) return true;
+  return sumWith(() => 0) !== row.supplyAmount && eventVatMode(row.rawEvent) === 'inclusive';
 }
 
 /** What each item of a statement comes to. */
 export function amountsOf(row: StatementDetails): { supply: number; tax: number }[] {
-  if (hasGrossPrices(row)) {
-    const supplies = row.items.map((item) => splitVat(priceOf(item)).supply);
-    // The dearest line takes the rounding difference, so that the lines lead to the statement's figures.
-    if (sumOf(row.items, priceOf) === row.totalAmount)
-      supplies[supplies.indexOf(Math.max(...supplies))]! += row.supplyAmount - sumOf(supplies, Number);
-    return supplies.map((supply, index) => ({ supply, tax: priceOf(row.items[index]!) - supply }));
-  }
-  return row.items.map((item) => {
-    const supply = toNumber(item.supply ?? priceOf(item));
-    return { supply, tax: row.isNoVat ? 0 : toNumber(item.tax ?? Math.round(supply / 10)) };
+  const isGross = hasGrossPrices(row);
+  const amounts = row.items.map((item) => {
+    const price = priceOf(item);
+    if (isGross && !isBooked(item)) {
+      const { supply, vat } = splitVat(price);
+      return { supply, tax: vat };
+    }
+    const supply = toNumber(item.supply ?? price);
+    return { supply, tax: row.isNoVat ? 0 : taxOf({ ...item, supply }) };
   });
+  // The dearest line takes the rounding difference, so that the lines lead to the statement's figures.
+  if (isGross && sumOf(amounts, ({ supply, tax }) => supply + tax) === row.totalAmount) {
+    const open = amounts.filter((_, index) => !isBooked(row.items[index]!));
+    const dearest = open.reduce((best, line) => (line.supply > best.supply ? line : best));
+    const rest = row.supplyAmount - sumOf(amounts, ({ supply }) => supply);
+    dearest.supply += rest;
+    dearest.tax -= rest;
+  }
+  return amounts;
 }
 
 /** A job that was agreed at another price than its rows come to. A few won are rounding. */
