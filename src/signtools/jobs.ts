@@ -1,4 +1,5 @@
 /** The jobs that the sign tools' pickers offer. */
+import { isGiroBillEvent, isOpeningBalance, isSettlementVoucher } from '../books/rules/classify';
 import { titleWithoutTag } from '../books/rules/details';
 import { matchEventSearchQuery } from '../books/search';
 import { canViewEvent } from '../books/visibility';
@@ -49,6 +50,10 @@ function* jobsFromToday(): Generator<CalendarEvent> {
   }
 }
 
+/** Money that moved, or has to, is no work to make a paper about. */
+const isMoneyAlone = (event: CalendarEvent) =>
+  isSettlementVoucher(event) || isOpeningBalance(event) || isGiroBillEvent(event);
+
 /** The first jobs in which every word of a text stands, or the day; all of them can be found. */
 export function findJobs(
   text: string,
@@ -60,7 +65,14 @@ export function findJobs(
     words.every((word) => event.start_date.includes(word) || matchEventSearchQuery(event, word));
   const found: CalendarEvent[] = [];
   for (const event of jobsFromToday()) {
-    if (event.is_deleted || !isWanted(event) || !canViewEvent(event) || !matches(event)) continue;
+    if (
+      event.is_deleted ||
+      isMoneyAlone(event) ||
+      !isWanted(event) ||
+      !canViewEvent(event) ||
+      !matches(event)
+    )
+      continue;
     found.push(event);
     if (found.length === most) break;
   }

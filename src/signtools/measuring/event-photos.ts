@@ -1,6 +1,6 @@
 /** The jobs whose photos can be measured, and those that only take the result. */
 
-import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
+import { isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent } from '../../core/types';
 import type { JobChoice } from '../job-picker';
@@ -21,7 +21,7 @@ export function describeJob(event: CalendarEvent): string {
   return `(${event.start_date?.slice(5) || '일정'}) ${client && `[${client}] `}${title}`;
 }
 
-export const isMeasured = (event: CalendarEvent) => !isGiroBillEvent(event) && !isSavedQuoteVaultEvent(event);
+export const isMeasured = (event: CalendarEvent) => !isSavedQuoteVaultEvent(event);
 
 /** Each photo of a job; of one without photos, the job itself takes the result. */
 export function photoChoicesOf(event: CalendarEvent): JobChoice[] {

@@ -2,7 +2,6 @@
 import { readable } from '../../books/readable';
 import './window.css';
 import { useMemo } from 'preact/hooks';
-import { isGiroBillEvent } from '../../books/rules/classify';
 import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
@@ -106,7 +105,6 @@ function EventSelect() {
       label="달력 일정 연결"
       placeholder="📅 달력 일정 연결 / 일정 첨부시안 불러오기..."
       chosen={linked ? describe(linked) : ''}
-      isOffered={(event) => !isGiroBillEvent(event)}
       choicesOf={(event) => [{ value: event.id, label: describe(event) }]}
       onPick={onDpsEventLinkChanged}
     />
