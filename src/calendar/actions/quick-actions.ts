@@ -73,9 +73,11 @@ export const toggleEventDone = command('toggleEventDone', async (id: string, cli
   const question = `'${title}'은(는) 반복 일정입니다 (${getRecurrenceLabel(event)}).\n전체를 완료 처리하면 앞으로의 날도 완료로 표시되고 알림이 오지 않습니다.`;
   if (isRecurring(event) && !wasDone && !(await confirmAction({ text: question, confirmLabel: '전체 완료' })))
     return;
+  // Who ticks a long job off in the evening may mean that day alone.
+  const rest = !isRecurring(event) && (event.end_date ?? '') > today() ? ` (${event.end_date}까지 전체)` : '';
   const toast = wasDone
     ? `↩️ '${title}' 완료 표시를 해제했습니다.`
-    : `✅ '${title}' 일정을 완료 처리했습니다.`;
+    : `✅ '${title}' 일정을 완료 처리했습니다.${rest}`;
   await change(id, { is_done: !wasDone }, toast);
 });
 
