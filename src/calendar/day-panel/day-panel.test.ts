@@ -144,6 +144,7 @@ test('overdue jobs of the last 45 days are carried over with their length, but n
     anEvent({ title: '사흘', start_date: '2026-03-02', end_date: '2026-03-04' }),
     anEvent({ title: '경계', start_date: '2026-01-22', end_date: '2026-01-24' }),
     anEvent({ start_date: '2026-01-23' }),
+    anEvent({ title: '리모델링', start_date: '2026-02-02', end_date: '2026-03-06' }),
     anEvent({ title: '발행', start_date: '2026-03-03', tax_invoice_status: 'issued' }),
     anEvent({ start_date: '2026-03-03', is_done: true }),
     anEvent({ start_date: '2026-03-03', recurrence_type: 'yearly' }),
@@ -155,22 +156,25 @@ test('overdue jobs of the last 45 days are carried over with their length, but n
   expect(await page.locator('#overdue-banner .truncate').allTextContents()).toEqual([
     '[03-04] 사흘',
     '[01-24] 경계',
+    '[03-06] 리모델링',
     '[03-03] 발행',
   ]);
   await page.locator('text=➡오늘로').first().click();
   await page.click('text=모두 오늘로 이월');
-  await says(page, '📅 미완료 일정 1건을 모두 오늘');
+  await says(page, '📅 미완료 일정 2건을 모두 오늘');
   const days = (await rowsOn(page, 'events')).map(({ start_date, end_date }) => `${start_date} ${end_date}`);
-  expect(days.slice(0, 4)).toEqual([
+  expect(days.slice(0, 5)).toEqual([
     `${TODAY} 2026-03-12`,
     `${TODAY} 2026-03-12`,
     '2026-01-23 2026-01-23',
+    // What has been worked on for weeks goes on.
+    `2026-02-02 ${TODAY}`,
     '2026-03-03 2026-03-03',
   ]);
   const audited = (await rowsOn(page, 'auditLogs')).map(({ target_title }) => target_title);
   expect(audited).toEqual(expect.arrayContaining(['사흘', '경계']));
   await page.click('text=되돌리기');
-  await says(page, '↩️ 이월한 일정 1건');
+  await says(page, '↩️ 이월한 일정 2건');
   expect(await eventOn(page, events[1]!.id)).toMatchObject({
     start_date: '2026-01-22',
     end_date: '2026-01-24',

@@ -1,5 +1,6 @@
 /** One-off jobs of the last weeks that nobody has marked done. */
 
+import { readable } from '../../books/readable';
 import { datesFrom, isRecurring } from '../../books/recurrence';
 import { isBookEntry, isGiroBillEvent } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
@@ -11,7 +12,7 @@ import { changeRows, findRow } from '../../core/rows';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { addDays, today } from '../../core/values/dates';
+import { addDays, daysBetween, today } from '../../core/values/dates';
 import { onWorkspaceSwitch } from '../../core/workspace-switch';
 import { moveEventToDate } from '../actions/move-event';
 import { showDay } from '../views';
@@ -44,8 +45,23 @@ export const getOverdueIncompleteEvents = command(
 const sayBillsStay = () =>
   showToast('지로 고지서의 납부기한은 이월되지 않습니다. 납부 후 [✅완료]를 눌러 주세요.', 'warn');
 
+const LONG_JOB_DAYS = 7;
+/** It has been worked on: it goes on today instead of beginning anew, and its sale stays in its month. */
+const isLongJob = ({ start_date, end_date }: CalendarEvent) =>
+  daysBetween(start_date, end_date || start_date) + 1 >= LONG_JOB_DAYS;
+
+const carriedTo = (event: CalendarEvent, day: string): Partial<CalendarEvent> =>
+  isLongJob(event) ? { end_date: day } : datesFrom(event, day);
+
 export const carryOverEventToToday = command('carryOverEventToToday', async (id: string) => {
-  if (isGiroBillEvent(findRow('cal_events', id))) return sayBillsStay();
+  const event = findRow('cal_events', id);
+  if (isGiroBillEvent(event)) return sayBillsStay();
+  if (event && isLongJob(event) && canEditEvent(event)) {
+    const saving = changeRows('cal_events', id, carriedTo(event, today()), { audit: event.title });
+    if ((await saving) === 'failed') return;
+    showDay(today());
+    return showToast(`📅 '${readable(event).title}' 일정을 오늘까지 늘렸습니다!`, 'success');
+  }
   if (!(await moveEventToDate(id, today()))) return;
   // Another month may be on the screen.
   showDay(today());
@@ -92,7 +108,7 @@ export const carryOverAllOverdueToToday = command('carryOverAllOverdueToToday', 
   });
   const dates = new Map(
     moved.map((event) => {
-      const after = datesFrom(event, day);
+      const after = carriedTo(event, day);
       return [event.id, { before: pick(event, after), after }];
     }),
   );
