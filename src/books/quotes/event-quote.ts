@@ -7,7 +7,7 @@ import { asVatMode, type DocumentSource, priceDocument, sumOfItems } from '../do
 import { getQuoteSupplierConfig } from '../profile';
 import { vatModeOf } from '../rules/amounts';
 import { getEventMoney } from '../rules/details';
-import { extractAmountFromQuoteMemo } from './memo-amount';
+import { priceInMemo } from './memo-amount';
 
 /** The origin that the event modal's billed amount has while it is the quote's total. */
 export const QUOTE_TOTAL = 'quote-total';
@@ -15,7 +15,7 @@ export const QUOTE_TOTAL = 'quote-total';
 /** An editor's total before VAT handling: the sum of its rows, else the amount in its memo. */
 export function rawQuoteTotal(items: readonly QuoteItem[], memo: string, vatMode: VatMode): number {
   const sum = sumOfItems(items, vatMode);
-  return sum > 0 ? sum : extractAmountFromQuoteMemo(memo);
+  return sum > 0 ? sum : priceInMemo(memo, vatMode);
 }
 
 /** The VAT mode that a record names, else the firm's default. */
@@ -70,7 +70,7 @@ export function eventDocumentSource(
   }
 
   const billed = amount || Number(quote.totalAmount) || 0;
-  if (billed <= 0) return { title, items, vatMode, total: extractAmountFromQuoteMemo(quote.memo) };
+  if (billed <= 0) return { title, items, vatMode, total: priceInMemo(quote.memo, vatMode) };
   const { total, booked } = billedAmount({ amount: billed, quote_data: quote }, vatMode);
   return { title, items, vatMode, total, booked };
 }

@@ -1,4 +1,6 @@
 import { command } from '../../core/command';
+import type { VatMode } from '../../core/types';
+import { applyVatMode } from '../rules/amounts';
 import { parseScheduleSmartTitle } from '../titles/smart-title';
 
 /** The sum that a quote's memo names as its price; 0 when there is none, or more than one that may be meant. */
@@ -9,3 +11,13 @@ export const extractAmountFromQuoteMemo = command(
     return read.hasPrice ? read.rawSupplySum : 0;
   },
 );
+
+/** The same as a price of a quote in that VAT mode: "120만원 VAT포함" stays 1,200,000 where VAT comes on top. */
+export function priceInMemo(memo: string | undefined, vatMode: VatMode): number {
+  const read = parseScheduleSmartTitle(memo ?? '');
+  if (!read.hasPrice) return 0;
+  const { vatHint, rawSupplySum } = read;
+  if (!vatHint || vatHint === 'none' || vatMode === 'none') return rawSupplySum;
+  const { supply, total } = applyVatMode(rawSupplySum, vatHint);
+  return vatMode === 'exclusive' ? supply : total;
+}

@@ -74,6 +74,8 @@ test.each([
   ['an amount that holds its VAT', job({ amount: 1_100_000, vat_included: true }, {}), 1_100_000],
   ['an amount before the memo', job({ amount: 50_000 }, { memo: '150만원' }), 50_000],
   ['the memo last', job({}, { memo: '150만원', vatMode: 'exclusive' }), 1_650_000],
+  ['a memo with the VAT inside', job({}, { memo: '150만원 VAT포함', vatMode: 'exclusive' }), 1_500_000],
+  ['a memo with the VAT on top', job({}, { memo: '150만원 부가세 별도', vatMode: 'inclusive' }), 1_650_000],
   [
     'booked totals',
     job({ amount: 110_000 }, { items: net, supplyAmount: 100_000, totalAmount: 110_000 }),

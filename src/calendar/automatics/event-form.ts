@@ -5,7 +5,7 @@
 
 import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import { QUOTE_TOTAL, rawQuoteTotal } from '../../books/quotes/event-quote';
-import { extractAmountFromQuoteMemo } from '../../books/quotes/memo-amount';
+import { priceInMemo } from '../../books/quotes/memo-amount';
 import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
 import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
@@ -216,9 +216,9 @@ function followRows(): void {
 
 /** Only what the amount field shows is booked, so the price in a quote's memo is written there. */
 function followMemo(): void {
-  const { quoteItems, quoteMemo, paymentStatus } = eventDraft.get();
+  const { quoteItems, quoteMemo, paymentStatus, vatMode } = eventDraft.get();
   if (quoteItems.some(isFilledItem) || paymentStatus === 'expense' || !mayReadTitle()) return;
-  eventDraft.autofill(MEMO, { amount: withVat(extractAmountFromQuoteMemo(quoteMemo)) });
+  eventDraft.autofill(MEMO, { amount: withVat(priceInMemo(quoteMemo, vatMode)) });
 }
 
 const VAT_SIGNALS = ['taxInvoiceStatus', 'paymentMethod', 'bizNumber', 'email'] as const;

@@ -119,6 +119,7 @@ test.each([
   ['빈 카드', {}, ''],
   ['카드손님', {}, ''],
   ['계산서손님', {}, 'exclusive'],
+  ['면세손님', {}, ''],
   ['처음손님', {}, ''],
 ])('"%s" with %o prefers "%s"', (client, signals, mode) => {
   state.clients = [
@@ -129,6 +130,7 @@ test.each([
   state.events = [
     job('카드손님', '01', [], {}, { payment_method: '카드결제' }),
     job('계산서손님', '01', [], {}, { tax_invoice_status: 'issued' }),
+    job('면세손님', '01', [], { vatMode: 'none' }, { tax_invoice_status: 'issued' }),
   ];
   expect(resolvePreferredQuoteVatModeForClient(client, signals)).toBe(mode);
 });

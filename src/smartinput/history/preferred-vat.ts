@@ -5,7 +5,9 @@ import { withoutMemoTags } from '../../books/party/memo-tags';
 import { detailsOfEvent } from '../../books/party/party-details';
 import { isNoParty } from '../../books/party/vendors';
 import type { VatSignals } from '../../books/quotes/document';
+import { vatModeOf } from '../../books/rules/amounts';
 import { command } from '../../core/command';
+import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent } from '../../core/types';
 import { eventsOfParty } from './events';
 
@@ -33,8 +35,9 @@ export function vatSignalsOf(event: CalendarEvent): VatSignals {
   };
 }
 
-/** What the program itself has booked proves nothing: only an invoice that was issued does. */
-const wasInvoiced = ({ tax_invoice_status }: CalendarEvent) => tax_invoice_status === 'issued';
+/** What the program itself has booked proves nothing: only an invoice that was issued does, and had VAT. */
+const wasInvoiced = (event: CalendarEvent) =>
+  event.tax_invoice_status === 'issued' && vatModeOf(getEventQuoteData(event)) !== 'none';
 
 /** Empty means no preference: the form keeps its mode. */
 export const resolvePreferredQuoteVatModeForClient = command(
