@@ -6,7 +6,6 @@
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { formatAmount } from '../../core/values/money';
 import { sumOf, toWon } from './amounts';
 import {
   accountOf,
@@ -26,7 +25,14 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from './classify';
-import { getStatementDetails, isPayable, isVoucherRow, paidByHand, wasThereFor } from './details';
+import {
+  getStatementDetails,
+  isPayable,
+  isVoucherRow,
+  paidByHand,
+  wasThereFor,
+  withTotalInMemo,
+} from './details';
 import { findLedgerRow, getPartyLedger } from './ledgers';
 import { type Payment, withReceived } from './payment';
 import './merge-money';
@@ -179,14 +185,6 @@ function withDeposit(event: CalendarEvent, deposit = toWon(event.paid_amount)): 
   const isInBooks =
     event.is_deleted || isGiroBillEvent(event) || isSavedQuoteVaultEvent(event) || ledgerSideOf(event);
   return isInBooks || !deposit ? event : withLedgerData(event, { isSalesStatement: true });
-}
-
-/** The ledger's forms write a statement's total into its memo. */
-function withTotalInMemo(event: CalendarEvent, before: number, total: number): CalendarEvent {
-  const [old, now] = [before, total].map((amount) => `합계 ${formatAmount(amount)}원`);
-  return before !== total && event.description?.includes(old!)
-    ? { ...event, description: event.description.replace(old!, now!) }
-    : event;
 }
 
 const SETTLEMENT_FIELDS = ['settledAllocations', 'unallocatedCredit', 'voucherPayments'] as const;

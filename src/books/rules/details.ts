@@ -4,7 +4,7 @@ import { getEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { instant } from '../../core/values/dates';
-import { splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
+import { formatAmount, splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
 import { sumOf, toNumber, toWon, vatModeOf } from './amounts';
 import { bankBook, CARD_BOOK, CASH_BOOK, creditBook } from './books';
 import { getLedgerData, marksVoucher, partyOf } from './classify';
@@ -259,3 +259,11 @@ export const isVoucherRow = (row: StatementDetails) =>
 /** An advance that came after a sale waits for the next one. */
 export const wasThereFor = (credit: StatementDetails, statement: StatementDetails) =>
   !credit.isPrepaid || credit.date <= statement.date;
+
+/** The ledger's forms write a statement's total into its memo. */
+export function withTotalInMemo(event: CalendarEvent, before: number, total: number): CalendarEvent {
+  const [old, now] = [before, total].map((amount) => `합계 ${formatAmount(amount)}원`);
+  return before !== total && event.description?.includes(old!)
+    ? { ...event, description: event.description.replace(old!, now!) }
+    : event;
+}

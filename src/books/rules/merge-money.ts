@@ -10,7 +10,7 @@ import { withAddedRows } from '../documents/added-rows';
 import { getQuoteVatBreakdown, sumOfItems } from '../documents/totals';
 import { sumOf, toWon, vatModeOf } from './amounts';
 import { getLedgerData, isPurchaseStatementEvent, marksGiroBill, marksSavedQuote } from './classify';
-import { getStatementDetails } from './details';
+import { getStatementDetails, withTotalInMemo } from './details';
 import { putSavedQuoteTogether, takeSavedQuoteApart } from './merge-saved-quote';
 import { withReceived } from './payment';
 import type { CostReceipt, SettlementAllocation, VoucherPayment } from './types';
@@ -245,7 +245,10 @@ function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
       ...(costReceipts.length && { costReceipts }),
     },
   };
-  return withFacts(asEvent(priced), facts, buys) as unknown as Fields;
+  const total = totalOf(priced);
+  const [own, other] = versions.map(totalOf);
+  const named = withTotalInMemo(withTotalInMemo(asEvent(priced), own!, total), other!, total);
+  return withFacts(named, facts, buys) as unknown as Fields;
 }
 
 takeMoneyApart.fill(takeApart);
