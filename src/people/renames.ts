@@ -2,7 +2,8 @@ import { rowsChanged } from '../core/app-events';
 import { moveWhatIsLeft } from '../core/former-names';
 import { commitRows, findRow } from '../core/rows';
 import { state } from '../core/state';
-import { renamedRows } from './accounts';
+import type { CalendarEvent, Memo } from '../core/types';
+import { withNewName } from './accounts';
 
 /** Members are addressed by name. The listener hears of a new one, also when another device has given it. */
 export function onMemberRenamed(listener: (former: string, name: string) => void): void {
@@ -18,22 +19,20 @@ export function onMemberRenamed(listener: (former: string, name: string) => void
   });
 }
 
-/** Rows that an offline device has made keep the name that the member had then, in the message's address too. */
+/** Rows that an offline device has made keep the name that the member had then, in a message's address too. */
 export function moveRowsOfRenamedMembers(): void {
-  const noteName = moveWhatIsLeft(
-    (name) => state.users.some((user) => user.name.trim() === name),
-    (former, name) => {
-      const member = state.users.find((user) => user.name.trim() === name);
-      const { cal_events = [], cal_memos = [] } = member
-        ? renamedRows({ ...member, name: former }, name)
-        : {};
-      const events = cal_events.filter(({ id }) => findRow('cal_events', id)?.owner_name !== name);
-      const memos = cal_memos.filter((memo) => {
-        const stored = findRow('cal_memos', memo.id);
-        return stored?.owner_name !== memo.owner_name || stored?.title !== memo.title;
-      });
-      if (events.length || memos.length) void commitRows({ cal_events: events, cal_memos: memos });
-    },
-  );
+  const isInUse = (name: string) => state.users.some((user) => user.name.trim() === name);
+  const noteName = moveWhatIsLeft(isInUse, (former, name) => {
+    const id = state.users.find((user) => user.name.trim() === name)?.id;
+    // Whoever isn't logged in writes under a name that somebody may have had.
+    const isTheirs = (row: CalendarEvent | Memo) => row.owner_id === id && row.owner_name === former;
+    const events = state.events.filter(isTheirs).map((event) => ({ ...event, owner_name: name }));
+    const memos = state.memos.flatMap((memo) => {
+      const title = withNewName(memo, former, name) ?? memo.title;
+      const owner_name = isTheirs(memo) ? name : memo.owner_name;
+      return title === memo.title && owner_name === memo.owner_name ? [] : { ...memo, title, owner_name };
+    });
+    if (events.length || memos.length) void commitRows({ cal_events: events, cal_memos: memos });
+  });
   onMemberRenamed(noteName);
 }

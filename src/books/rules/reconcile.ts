@@ -69,19 +69,19 @@ function agreedPayments(rows: RowsById): Payments {
 
 /** What a statement has no room for pays the next open ones, as it would have done on a device that knew both payments. */
 function withMovedPayments(rows: RowsById, agreed: Payments): Payments {
+  const isRefused = (payer: StatementDetails, id: string) =>
+    paymentOf(agreed, id, payer.id) < allocatedTo(payer, id);
+  const payers = [...rows.values()].filter(
+    (row) => isMirrored(row) && row.settledAllocations.some(({ id }) => isRefused(row, id)),
+  );
+  if (!payers.length) return agreed;
   const all = new Map(agreed);
-  for (const payer of [...rows.values()].filter(isMirrored).sort(comparePsmStatementChrono)) {
-    const refused = new Set(
-      payer.settledAllocations.flatMap(({ id }) =>
-        paymentOf(agreed, id, payer.id) < allocatedTo(payer, id) ? id : [],
-      ),
-    );
-    if (!refused.size) continue;
+  for (const payer of payers.sort(comparePsmStatementChrono)) {
     const kept = sumOf([...agreed.keys()], (id) => paymentOf(agreed, id, payer.id));
     const allocated = sumOf(payer.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt));
     let freed = Math.min(allocated, toWon(payer.funds)) - kept;
     const open = [...rows.values()].filter(
-      (row) => isPayable(row) && !refused.has(row.id) && row.id !== payer.id && wasThereFor(payer, row),
+      (row) => isPayable(row) && row.id !== payer.id && !isRefused(payer, row.id) && wasThereFor(payer, row),
     );
     for (const { id } of open.sort(comparePsmStatementChrono)) {
       const amount = Math.min(freed, roomOn(rows.get(id)!, all));
