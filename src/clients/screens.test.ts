@@ -190,8 +190,11 @@ test.each([
 );
 
 test('on a phone a payment is booked from the client, with the open balance filled in', async () => {
-  const page = await openPage({ phone: true, events: booksOf(aDocument('sales', 110_000)) });
+  // The firm also buys there.
+  const events = booksOf(aDocument('sales', 110_000), aDocument('purchase', 20_000));
+  const page = await openPage({ phone: true, events });
   await run(page, 'openClientHistoryModal', PARTY);
+  await page.getByRole('button', { name: '💸 지급 등록' }).waitFor();
   await page.getByRole('button', { name: '💵 수금 등록' }).tap();
   await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('110,000');
   await page.getByRole('button', { name: '✅ 확인 (저장)', exact: true }).tap();

@@ -50,14 +50,24 @@ function AllClients() {
   );
 }
 
-/** Opens with the client and what is open; a supplier is paid. */
-function PaymentButton({ name }: { name: string }) {
+/** Opens with the client and what is open. A party that sells to the firm and buys from it is paid and pays. */
+function PaymentButtons({ name }: { name: string }) {
   const isPaidByUs = isSupplier(name);
-  const direction = settlementDirection(!isPaidByUs, false);
-  return (
-    <Button size="sm" class="cli-pay" onClick={() => openErpVoucherModal('', { direction, party: name })}>
-      {isPaidByUs ? '💸 지급 등록' : '💵 수금 등록'}
+  const paysUs = !isPaidByUs || getPartyLedger(name, true).length > 0;
+  const button = (isSales: boolean, label: string) => (
+    <Button
+      size="sm"
+      class="cli-pay"
+      onClick={() => openErpVoucherModal('', { direction: settlementDirection(isSales, false), party: name })}
+    >
+      {label}
     </Button>
+  );
+  return (
+    <>
+      {paysUs && button(true, '💵 수금 등록')}
+      {isPaidByUs && button(false, '💸 지급 등록')}
+    </>
   );
 }
 
@@ -162,7 +172,7 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
         </Notice>
       )}
       <Toolbar class="cli-actions">
-        {showsMoney && <PaymentButton name={entry.name} />}
+        {showsMoney && <PaymentButtons name={entry.name} />}
         <Button size="sm" onClick={() => toggleClientProfileEditor(true, entry.name)}>
           ✏️ 거래처 사업자·담당자 수정
         </Button>
