@@ -12,6 +12,8 @@ import { deleteWithSettlement } from '../../books/rules/booking';
 import { isSalesStatementEvent } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
 import { findLedgerRow } from '../../books/rules/ledgers';
+import { statusOfPayment } from '../../books/rules/payment';
+import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { contractOf, isBilledBesides } from '../../calendar/actions/stage-question';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
@@ -88,15 +90,23 @@ async function save(keepOpen: boolean = false): Promise<void> {
   settleParty();
   const typed = voucherDraft.get();
   const stored = storedValues(typed.id);
-  const form = completeForm(stored ? withColleaguesChanges(typed, opened, stored) : typed);
+  let form = completeForm(stored ? withColleaguesChanges(typed, opened, stored) : typed);
   const problem = findProblem(form);
   if (problem) {
     showToast(problem.message, 'warn');
     return focusAfterRedraw(`#${FIELD_IDS[problem.field]}`);
   }
   const bill = { party: form.party, text: form.memo, amount: form.total };
-  const contract = form.direction === 'sales' && !form.id ? contractOf(bill) : undefined;
+  const isNewSale = form.direction === 'sales' && !form.id;
+  const contract = isNewSale ? contractOf(bill) : undefined;
   if (contract && !(await isBilledBesides(bill, contract))) return;
+  const money = { party: form.party, before: 0, typed: form.paid };
+  if (isNewSale && mayHoldDeposit(money)) {
+    const answered = await askAboutDeposit(money);
+    if (!answered) return;
+    const { received: paid, usesCredit } = answered;
+    if (usesCredit) form = { ...form, paid, payStatus: statusOfPayment(paid, form.total) };
+  }
   const { id, message, outcome } = saveVoucher(form);
   // The document is in the books from here on, so the form must not offer it a second time.
   const { direction, party, ledgerBook } = form;
