@@ -1,7 +1,7 @@
 /** The one road of every command: typed, spoken, chosen from a chip or sent from the pop-out. */
 import { type AiAnswer, aiKeysChanged, multiAiProviders } from '../ai-engine/api';
 import { liveEngine } from '../ai-engine/screens/status';
-import { isOnOtherSideOnly } from '../books/rules/ledgers';
+import { getPartyLedger, isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { today } from '../core/values/dates';
 import { hasSum } from '../korean/amounts';
@@ -339,6 +339,7 @@ export const handleUserCommand = command(
       lastVendor: lastContext.lastVendor,
       seesMoney: canAccessFinanceForAi(),
       isVendor: (party: string) => isOnOtherSideOnly(party, true),
+      hasOpenSale: (party: string) => getPartyLedger(party, true).some((row) => row.unpaidAmount > 0),
     };
     const text = attached ? said : joinAnswer(said, incomplete, surroundings);
     const found = attached ? undefined : parseLocalKoreanCommand(text, surroundings);

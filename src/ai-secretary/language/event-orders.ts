@@ -9,11 +9,10 @@ import type { Span } from '../../korean/span';
 import { withoutSpans } from '../../korean/text';
 import type { VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent, type WantedEvent } from '../intent';
-import type { Facts, Sense, Word } from './facts';
+import { type Facts, isWord, type Sense } from './facts';
 import { isAsking, OPENS_WINDOW, type Reading, readSentence } from './reading';
 
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
-const isWord = (span: Span): span is Word => span.kind === 'word';
 
 const LEDGER: readonly Sense[] = [
   'sale',

@@ -77,6 +77,7 @@ export interface Word extends Span<'word'> {
   text: string;
   sense?: Sense | undefined;
 }
+export const isWord = (span: Span): span is Word => span.kind === 'word';
 
 export interface Facts {
   parties: PartySpan[];

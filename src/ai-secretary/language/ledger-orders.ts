@@ -13,7 +13,7 @@ import { BRANCH_SUFFIX_REGEX, isNobody, isProductOrSpecWord, isProductWord } fro
 import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import type { AiLedgerSpec, EntryType } from '../types';
-import type { Facts, Sense, Word } from './facts';
+import { type Facts, isWord, type Sense } from './facts';
 import { isAsking, type Reading } from './reading';
 
 export const DEFAULT_ITEMS: Record<EntryType, string> = {
@@ -38,6 +38,8 @@ interface Signs {
   did: (...verbs: Verb[]) => boolean;
   /** The party has only ever sold to the firm. */
   isVendor: boolean;
+  /** The party has a job, perhaps a planned one, that isn't paid. */
+  hasOpenSale: boolean;
   /** 하늘카페에서, 하늘카페가: the party did what is told. */
   isByParty: boolean;
   /** Things were named, and not only money. */
@@ -60,6 +62,12 @@ const KINDS: readonly Kind[] = [
     type: 'prepaid_out',
     when: ({ has, isVendor, text }) => has('advance', 'part') && (isVendor || /매입|외주|자재/.test(text)),
     isPlain: ({ has }) => !has('part'),
+  },
+  // 중도금 300만원 받음: it pays the job that is in the books.
+  {
+    type: 'collection',
+    when: ({ has, hasOpenSale }) => has('part') && !has('advance') && hasOpenSale,
+    isPlain: () => false,
   },
   {
     type: 'prepaid_in',
@@ -135,7 +143,6 @@ const KINDS: readonly Kind[] = [
 
 // ---- what for
 
-const isWord = (span: Span): span is Word => span.kind === 'word';
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 /** 현수막, 600x900, 3장, 시공, 불 안 들어오는 */
 const isGoods = (span: Span) =>
@@ -400,6 +407,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     has: (...wanted) => wanted.some((sense) => senses.has(sense)),
     did: (...wanted) => verbs.some(({ verb, mood }) => wanted.includes(verb) && mood !== 'modifier'),
     isVendor,
+    hasOpenSale: reading.hasOpenSale?.(vendorName) ?? false,
     isByParty: /(?:에서|가|이|께서)$/.test(party.said),
     hasGoods: spans.some((span) => isWord(span) && !span.sense && isTradeWord(span.text)),
     last: verbs.at(-1)?.verb,

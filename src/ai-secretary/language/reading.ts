@@ -19,6 +19,8 @@ export interface Surroundings {
   seesMoney?: boolean;
   /** Whether a party has only ever sold to the firm. */
   isVendor?: (party: string) => boolean;
+  /** Whether a party has a job, perhaps a planned one, that isn't paid. */
+  hasOpenSale?: (party: string) => boolean;
 }
 
 interface NamedParty {

@@ -74,6 +74,8 @@ test.each([
   ['법무법인정도 담당자 누구', 'query_contact', { vendorName: '법무법인 정도' }],
   ['청담시공 미수 얼마야', 'query_vendor', { vendorName: '청담시공' }],
   ['저번달 매출 얼마야', 'query_monthly_summary', { startDate: '2025-02-01', endDate: '2025-02-28' }],
+  ['상계동 아파트 이익 얼마야', 'none', {}],
+  ['우리 회사 이익 얼마야', 'query_monthly_summary', {}],
   ['12월 매출', 'query_monthly_summary', { startDate: '2024-12-01', endDate: '2024-12-31' }],
   ['오늘 매출', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['올해 매출 얼마야', 'query_monthly_summary', { startDate: '2025-01-01', endDate: '2025-12-31' }],
@@ -310,6 +312,12 @@ test.each([
     action: 'create_ledger_entry',
     params: { ledgerEntry: { ...entry, autoExecute: true } },
   });
+});
+
+test('a part of the price pays the job that is in the books, and is a deposit before there is one', () => {
+  const kindOf = (more: object) =>
+    read('하늘카페 중도금 300만원 받음', more)?.params.ledgerEntry?.['entryType'];
+  expect([kindOf({ hasOpenSale: () => true }), kindOf({})]).toEqual(['collection', 'prepaid_in']);
 });
 
 test.each([

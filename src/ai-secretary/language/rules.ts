@@ -16,7 +16,7 @@ import {
   readNewEvent,
   readTitledJob,
 } from './event-orders';
-import type { Facts } from './facts';
+import { type Facts, isWord } from './facts';
 import { readLedgerOrder, readSettledParty } from './ledger-orders';
 import { monthRange, rangeOf, type ScheduleRange } from './ranges';
 import { EVENT_WINDOW, isAsking, type Reading, readSentence, type Surroundings } from './reading';
@@ -452,6 +452,29 @@ const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   anyOf('얼마, 알려, 보여, 어디, 총, 많').test(text) &&
   intent('open_modal', { modalKey: 'purchase' }, PURCHASE_LEDGER);
 
+const OF_THE_FIRM = /^(?:우리|회사|총|전체|모든|현재|지금|요즘|대충|실제|진짜|올해|순|영업|얼마.*)$/;
+
+/** 상계동 아파트 이익 얼마야: the month's figures are no answer. */
+const jobProfit: Rule = ({ text, party, facts: { spans } }) => {
+  const at = spans.findIndex(({ start, end }) =>
+    /^순?(?:이익|수익)|^(?:마진|원가)/.test(text.slice(start, end)),
+  );
+  const before = spans[at - 1];
+  return (
+    !party.name &&
+    before !== undefined &&
+    isWord(before) &&
+    !before.sense &&
+    !OF_THE_FIRM.test(before.text) &&
+    anyOf('얼마, 알려, 보여').test(text) &&
+    intent(
+      'none',
+      {},
+      '💎 공사 한 건의 순이익은 달력에서 그 일정을 열면 [매출 · 수금 장부]에 나옵니다. 회사 전체는 "이번 달 이익 얼마야"라고 물어보세요.',
+    )
+  );
+};
+
 const periodFigures: Rule = (reading) => {
   const { text, today, isAnalyticalOrCreative } = reading;
   if (isAnalyticalOrCreative || isChange(reading) || anyOf('숨기, 보안, 잠금, 직원').test(text))
@@ -540,6 +563,7 @@ const RULES: readonly Rule[] = [
   partyOtherSpan,
   partyFigures,
   payables,
+  jobProfit,
   periodFigures,
   schedule,
   hidingTip,
