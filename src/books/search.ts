@@ -60,7 +60,3 @@ export const shownOn = (
   ...ofThisDay.filter((event) => !event.excluded_dates?.includes(date) && isInView(event)),
   ...others.filter((event) => fallsOn(event, date) && isInView(event)),
 ];
-
-/** The events that take place on any of these days, each once, under the present filter and any search text. */
-export const shownAmong = (events: readonly CalendarEvent[], days: readonly string[]): CalendarEvent[] =>
-  events.filter((event) => isInView(event) && days.some((day) => fallsOn(event, day)));

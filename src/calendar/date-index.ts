@@ -1,7 +1,7 @@
 /** Finds the events of a day or a month without walking through all of them. */
 
 import { byDisplayOrder, fallsOn, isRecurring } from '../books/recurrence';
-import { searchTest, shownAmong, shownOn } from '../books/search';
+import { searchTest, shownOn } from '../books/search';
 import { isKeptOffCalendar, isVisible, viewerKey } from '../books/visibility';
 import { command } from '../core/command';
 import { type EventList, eventsBy, perInputs } from '../core/event-views';
@@ -42,14 +42,18 @@ const partsOf = (date: string) => [eventsAt(date), eventsAt(date.slice(0, 7)), e
 const underFilter = perInputs<string, EventList>();
 const found = perInputs<string, EventList>();
 
-/** As `getEventsForDate`: the same list until one of the day's events or the filter changes. Not to be changed. */
-export function shownEventsOf(date: string): EventList {
+/** A letter in the search box changes nothing of it. */
+function eventsUnderFilter(date: string, viewer: string): EventList {
   const [ofDay, ofMonth, recurring] = partsOf(date);
-  const viewer = viewerKey();
-  const events = underFilter(date, [ofDay, ofMonth, recurring, viewer, state.scopeFilter], () =>
+  return underFilter(date, [ofDay, ofMonth, recurring, viewer, state.scopeFilter], () =>
     shownOn(date, ofDay, [...ofMonth, ...recurring]).sort(byDisplayOrder),
   );
-  // A letter in the search box changes nothing of the above.
+}
+
+/** As `getEventsForDate`: the same list until one of the day's events or the filter changes. Not to be changed. */
+export function shownEventsOf(date: string): EventList {
+  const viewer = viewerKey();
+  const events = eventsUnderFilter(date, viewer);
   const text = state.searchQuery;
   return text ? found(date, [events, viewer, text], () => events.filter(searchTest(text))) : events;
 }
@@ -80,9 +84,9 @@ const inView = perInputs<string, EventList>();
 
 /** What the calendar shows in a month (`YYYY-MM`) when nothing is searched for, each event once. */
 export function eventsShownIn(month: string): EventList {
-  const days = daysIn(month);
-  const lists = [...days.map((day) => eventsAt(day)), eventsAt(month), eventsAt(ANY_MONTH)];
-  return inView(month, [...lists, viewerKey(), state.scopeFilter], () => shownAmong(lists.flat(), days));
+  const viewer = viewerKey();
+  const days = daysIn(month).map((day) => eventsUnderFilter(day, viewer));
+  return inView(month, days, () => [...new Set(days.flat())]);
 }
 
 const dated = perInputs<string, EventList>();

@@ -2,13 +2,12 @@
 
 import { _getCachedGiroBills } from '../books/documents/giro-bill';
 import { isRecurring } from '../books/recurrence';
-import { sumOf } from '../books/rules/amounts';
 import { claimOfLedger, openAfterCredit } from '../books/rules/claims';
 import { getPartyLedgers, type Ledger } from '../books/rules/ledgers';
 import { canViewEvent, isDaysWork, isWork, viewerKey } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
 import { monthStats } from '../calendar/toolbar/month-stats';
-import { eventsWhere } from '../core/event-views';
+import { eventsWhere, perInputs } from '../core/event-views';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
@@ -60,15 +59,40 @@ const pastOpenJobs = eventsWhere(
   },
 );
 
-const openIn = (ledgers: ReadonlyMap<string, Ledger>): Tally => {
-  const claims = Array.from(ledgers.values(), (ledger) => claimOfLedger(ledger));
-  return {
-    count: sumOf(claims, (claim) => openAfterCredit(claim).length),
-    sum: sumOf(claims, ({ total }) => total),
-  };
-};
+type Ledgers = ReadonlyMap<string, Ledger>;
 
-const NO_LEDGERS: ReadonlyMap<string, Ledger> = new Map();
+const known = perInputs<'receivables' | 'payables', Tally>();
+
+/** What is open on one side of the books, which most changes leave as it is. */
+const openIn = (side: 'receivables' | 'payables', ledgers: Ledgers): Tally =>
+  known(side, [ledgers, today()], () => {
+    const open = { count: 0, sum: 0 };
+    for (const ledger of ledgers.values()) {
+      const claim = claimOfLedger(ledger);
+      if (!claim.total) continue;
+      open.count += openAfterCredit(claim).length;
+      open.sum += claim.total;
+    }
+    return open;
+  });
+
+const NO_LEDGERS: Ledgers = new Map();
+
+/** The first suppliers with what each is owed: those of the books, then partners without a purchase. */
+function firstSuppliers(purchases: Ledgers): [name: string, unpaid: number][] {
+  const suppliers = new Map<string, number>();
+  for (const [name, ledger] of purchases) {
+    if (suppliers.size === SUPPLIER_ROWS) break;
+    suppliers.set(name, claimOfLedger(ledger).total);
+  }
+  for (const client of state.clients) {
+    if (suppliers.size === SUPPLIER_ROWS) break;
+    if (client.grade !== 'partner' || client.is_deleted) continue;
+    const name = (client.client_name || client.name || '').trim();
+    if (name && !suppliers.has(name)) suppliers.set(name, 0);
+  }
+  return [...suppliers];
+}
 
 export function computeStudioFigures(): StudioFigures {
   const stats = monthStats();
@@ -76,24 +100,16 @@ export function computeStudioFigures(): StudioFigures {
   const purchases = isFinancePermitted ? getPartyLedgers(false) : NO_LEDGERS;
   const bills = isFinancePermitted ? _getCachedGiroBills() : [];
 
-  const suppliers = new Map<string, number>();
-  for (const [name, ledger] of purchases) suppliers.set(name, claimOfLedger(ledger).total);
-  for (const client of state.clients) {
-    if (client.grade !== 'partner' || client.is_deleted) continue;
-    const name = (client.client_name || client.name || '').trim();
-    if (name && !suppliers.has(name)) suppliers.set(name, 0);
-  }
-
   return {
     month: state.currentMonth + 1,
     isFinancePermitted,
     todayCount: eventsFallingOn(today()).filter((event) => isJob(event) && isDaysWork(event)).length,
     revenue: { count: stats.total, sum: isFinancePermitted ? stats.sales : 0 },
     donePercent: stats.percent,
-    receivables: openIn(isFinancePermitted ? getPartyLedgers(true) : NO_LEDGERS),
-    payables: openIn(purchases),
+    receivables: openIn('receivables', isFinancePermitted ? getPartyLedgers(true) : NO_LEDGERS),
+    payables: openIn('payables', purchases),
     unpaidBills: tally(bills.map(({ isPaid, totalAmount }) => (isPaid ? 0 : totalAmount))),
     overdue: pastOpenJobs().slice(0, OVERDUE_ROWS),
-    suppliers: [...suppliers].slice(0, SUPPLIER_ROWS),
+    suppliers: firstSuppliers(purchases),
   };
 }

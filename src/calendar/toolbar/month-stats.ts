@@ -9,7 +9,7 @@ import { searchTest } from '../../books/search';
 import { canViewEvent, isWork, viewerKey } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
 import { derived } from '../../core/derived';
-import { perInputs } from '../../core/event-views';
+import { perEvent, perInputs } from '../../core/event-views';
 import { state } from '../../core/state';
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
@@ -22,9 +22,17 @@ const keyOfItems = () =>
     .map(({ id, icon, name, color }) => `${id}\t${icon}\t${name}\t${color}`)
     .join();
 
-/** As many as a click on the item's pill shows. */
-const countWorkItems = (events: readonly CalendarEvent[]) =>
-  getWorkItems().map((item) => ({ ...item, count: events.filter(searchTest(item.name)).length }));
+const testsOf = perInputs<string, (event: CalendarEvent) => boolean[]>();
+
+/** As many as a click on the item's pill shows. That searches long texts, so each event is asked once. */
+function countWorkItems(events: readonly CalendarEvent[]) {
+  const items = getWorkItems();
+  const isFoundBy = testsOf('', [keyOfItems(), viewerKey()], () => {
+    const tests = items.map(({ name }) => searchTest(name));
+    return perEvent((event) => tests.map((test) => test(event)));
+  });
+  return items.map((item, at) => ({ ...item, count: events.filter((event) => isFoundBy(event)[at]).length }));
+}
 
 interface Money {
   sales: number;

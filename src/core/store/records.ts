@@ -74,17 +74,15 @@ function join(one: Uint8Array<ArrayBuffer>, other: Uint8Array<ArrayBuffer>) {
   return both;
 }
 
-const PIECE = 4_000_000;
-
-/** The lines of a checkpoint in pieces, of which the next two are read while one is parsed. */
+/**
+ * The lines of a checkpoint as they arrive. The browser hands the blob over in chunks of a few KB and uses their memory
+ * again, while one of 40 MB would be new to the page, which alone takes as long as parsing it.
+ */
 async function* readLines(checkpoint: Blob): AsyncGenerator<Lines> {
-  const readFrom = (start: number) => checkpoint.slice(start, start + PIECE).arrayBuffer();
-  const pieces = [readFrom(0), readFrom(PIECE)];
+  const reader = checkpoint.stream().getReader();
   let rest = new Uint8Array();
-  for (let start = 0; start < checkpoint.size; start += PIECE) {
-    const bytes = new Uint8Array(await pieces.shift()!);
-    pieces.push(readFrom(start + 2 * PIECE));
-    const lines = splitLines(bytes);
+  for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
+    const lines = splitLines(chunk.value);
     lines[0] = join(rest, lines[0]!);
     rest = lines.pop()!;
     if (lines.length) yield lines;

@@ -3,14 +3,14 @@
 import { type PricedDocument, priceDocument } from '../../books/documents/totals';
 import { isNoParty } from '../../books/party/vendors';
 import { eventDocumentSource, eventVatMode, vatModeOrDefault } from '../../books/quotes/event-quote';
-import { sumOf } from '../../books/rules/amounts';
 import {
   isGiroBillEvent,
   isPurchaseStatementEvent,
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
+  partyOf,
 } from '../../books/rules/classify';
-import { getEventLedgerNums, openToday } from '../../books/rules/event-figures';
+import { getEventLedgerNums, openEvents } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
 import { canViewEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -20,7 +20,7 @@ import { observable } from '../../core/observable';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import type { CalendarEvent, VatMode } from '../../core/types';
-import { formatDateYMD } from '../../core/values/dates';
+import { formatDateYMD, today } from '../../core/values/dates';
 
 export type ListTab = 'all' | 'quote' | 'statement' | 'unpaid' | 'untaxed';
 
@@ -48,6 +48,8 @@ export interface ListedDocument {
   itemCount: number;
   revenue: number;
   unpaid: number;
+  /** What of it the client owes today, once the client's credit is taken off. */
+  owed: number;
   isTaxIssued: boolean;
   isVoucher: boolean;
   /** Built at the first search. */
@@ -80,16 +82,25 @@ function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocumen
     itemCount: items.length,
     revenue,
     unpaid: 0,
+    owed: 0,
     isTaxIssued: event.tax_invoice_status === 'issued',
     isVoucher,
   };
 }
 
-/** The default VAT mode prices every document without one of its own. */
+interface ListedClient {
+  name: string;
+  count: number;
+  revenue: number;
+}
+
+/**
+ * The default VAT mode prices every document without one of its own, what was planned is owed one day, and the user
+ * decides which documents there are.
+ */
 function readerFor(vatMode: VatMode) {
   const documents = new WeakMap<CalendarEvent, ListedDocument | null>();
   return {
-    vatMode,
     documentOf(event: CalendarEvent): ListedDocument | null {
       let listed = documents.get(event);
       if (listed === undefined) {
@@ -99,18 +110,24 @@ function readerFor(vatMode: VatMode) {
       return listed;
     },
     /** What is open on a document depends on its client's other rows too, and on nobody else's. */
-    readOpenAmounts: perList((ofClient) => {
+    addUpClient: perList((ofClient, name: string): ListedClient => {
+      const client = { name, count: 0, revenue: 0 };
+      const owed = new Map(openEvents(ofClient).map(({ event, unpaid }) => [event, unpaid]));
       for (const event of ofClient) {
         const listed = documents.get(event);
         if (!listed) continue;
         listed.unpaid = getEventLedgerNums(event).unpaid;
+        listed.owed = owed.get(event) ?? 0;
+        client.count++;
+        client.revenue += listed.revenue;
       }
-      return true;
+      return client;
     }),
   };
 }
 
-let reader: ReturnType<typeof readerFor> | undefined;
+const keyOfReader = () => [vatModeOrDefault(), today(), viewerKey()].join();
+let reader: ({ key: string } & ReturnType<typeof readerFor>) | undefined;
 
 function latestFirst(a: CalendarEvent, b: CalendarEvent): number {
   const [dayA, dayB] = [a.start_date || '', b.start_date || ''];
@@ -122,40 +139,36 @@ const visibleEvents = eventsWhere((event) => canViewEvent(event), {
   key: viewerKey,
 });
 
-const eventsOfClient = eventsBy((event) =>
-  event.is_deleted ? undefined : (event.client_name?.trim() ?? ''),
-);
+/** As the ledger groups them: what is open on one row follows from the others of its group. */
+const eventsOfClient = eventsBy((event) => (event.is_deleted ? undefined : partyOf(event, true)));
 
-function readDocuments(): readonly ListedDocument[] {
-  if (reader?.vatMode !== vatModeOrDefault()) reader = readerFor(vatModeOrDefault());
-  const { documentOf, readOpenAmounts } = reader;
+function readDocuments() {
+  const key = keyOfReader();
+  if (reader?.key !== key) reader = { key, ...readerFor(vatModeOrDefault()) };
+  const { documentOf, addUpClient } = reader;
   const listed: ListedDocument[] = [];
   for (const event of visibleEvents()) {
     const document = documentOf(event);
     if (document) listed.push(document);
   }
-  for (const events of eventsOfClient.all().values()) readOpenAmounts(events);
-  return listed;
+  const clients = Array.from(eventsOfClient.all(), ([name, events]) => addUpClient(events, name));
+  return { listed, clients: clients.filter(({ name, count }) => count && !isNoParty(name)) };
 }
 
-/** Latest first; the documents of one day stand in the order of the events. */
-export const allDocuments = derived([visibleEvents, eventsOfClient.all], readDocuments, vatModeOrDefault);
+const documentsAndClients = derived([visibleEvents, eventsOfClient.all], readDocuments, keyOfReader);
 
-let lastClients: readonly { name: string; count: number }[] = [];
+/** Latest first; the documents of one day stand in the order of the events. */
+export const allDocuments = (): readonly ListedDocument[] => documentsAndClients().listed;
+
+const byRevenue = (a: ListedClient, b: ListedClient) =>
+  b.revenue - a.revenue || b.count - a.count || (a.name < b.name ? -1 : 1);
+
+let lastClients: readonly ListedClient[] = [];
 
 /** Whose documents the list holds, the best customers first. The same array until their names, counts or order change. */
-export const listedClients = derived([allDocuments], () => {
-  const clients = new Map<string, { name: string; count: number; revenue: number }>();
-  for (const { event, revenue } of allDocuments()) {
-    const name = event.client_name?.trim() ?? '';
-    if (isNoParty(name)) continue;
-    const client = clients.get(name) ?? { name, count: 0, revenue: 0 };
-    if (!client.count) clients.set(name, client);
-    client.count++;
-    client.revenue += revenue;
-  }
-  const sorted = [...clients.values()].sort((a, b) => b.revenue - a.revenue || b.count - a.count);
-  const isSame = ({ name, count }: (typeof lastClients)[number], at: number) =>
+export const listedClients = derived([documentsAndClients], () => {
+  const sorted = documentsAndClients().clients.sort(byRevenue);
+  const isSame = ({ name, count }: ListedClient, at: number) =>
     name === lastClients[at]!.name && count === lastClients[at]!.count;
   if (sorted.length !== lastClients.length || !sorted.every(isSame)) lastClients = sorted;
   return lastClients;
@@ -209,21 +222,21 @@ export function selectedDocuments(): ListedDocument[] {
 }
 
 export function addUp(documents: readonly ListedDocument[]) {
-  // Copies of the documents would be priced one by one.
-  const open = openToday(documents.map(({ event, unpaid }) => ({ event, unpaid })));
   const sums = {
     withItems: 0,
     total: 0,
     supply: 0,
     vat: 0,
-    unpaid: sumOf(open, ({ unpaid }) => unpaid),
-    unpaidCount: open.length,
+    unpaid: 0,
+    unpaidCount: 0,
     untaxedCount: 0,
   };
-  for (const { priced, itemCount, isTaxIssued } of documents) {
+  for (const { priced, owed, itemCount, isTaxIssued } of documents) {
     sums.total += priced.grandTotal;
     sums.supply += priced.supply;
     sums.vat += priced.vat;
+    sums.unpaid += owed;
+    if (owed) sums.unpaidCount++;
     if (itemCount) sums.withItems++;
     if (priced.rawSum > 0 && !isTaxIssued) sums.untaxedCount++;
   }
