@@ -15,6 +15,7 @@ import {
   saveWithSettlement,
   setPaymentByHand,
 } from './booking';
+import { withLedgerData } from './classify';
 import { computePartySignedBalance, findLedgerRow, getPartyLedger } from './ledgers';
 import { togglePayment } from './payment-badge';
 
@@ -217,7 +218,15 @@ test('a deposit stays when its job is marked as paid before it has a price', () 
 
 test('a copy is a document of its own, without the number and the payment of the first', () => {
   const [sale] = booksOf(aDocument('sales', 110_000, { paid: 110_000, payStatus: 'paid' }));
-  const copy = asUnsettled(sale!);
-  expect(copy).toMatchObject({ amount: 110_000, paid_amount: 0, payment_status: 'unpaid' });
+  const costReceipts = [{ party: '대림목재', date: '2026-03-01', total: 30_000 }];
+  const built = withLedgerData({ ...sale!, expense_amount: 50_000 }, { costReceipts });
+  const copy = asUnsettled(built);
+  // The wood was used there.
+  expect(copy).toMatchObject({
+    amount: 110_000,
+    paid_amount: 0,
+    payment_status: 'unpaid',
+    expense_amount: 20_000,
+  });
   expect(JSON.stringify(copy)).not.toContain('V-20260101-01');
 });

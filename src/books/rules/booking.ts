@@ -92,8 +92,18 @@ function withoutSettlement(event: CalendarEvent): CalendarEvent {
   return withLedgerData(event, { settledAllocations: [], unallocatedCredit: 0, voucherPayments: [] });
 }
 
+/** Without the supplier's papers in its cost: what they are about was used there, and not in a copy. */
+function withoutCostReceipts(event: CalendarEvent): CalendarEvent {
+  const { costReceipts } = getLedgerData(event);
+  if (!costReceipts) return event;
+  const spent = sumOf(costReceipts, ({ total, isSeparate }) => (isSeparate ? 0 : total));
+  const expense_amount = Math.max(0, toWon(event.expense_amount) - spent);
+  return withLedgerData({ ...event, expense_amount }, { costReceipts: undefined });
+}
+
 /** The event as if nothing had been paid or invoiced: for a copy, which is new work. */
-export function asUnsettled(event: CalendarEvent): CalendarEvent {
+export function asUnsettled(original: CalendarEvent): CalendarEvent {
+  const event = withoutCostReceipts(original);
   const side = ledgerSideOf(event);
   // The number stays with the document that has it, also in the line that booking writes into the memo.
   const { voucherNo } = getLedgerData(event);

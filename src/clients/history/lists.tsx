@@ -29,7 +29,11 @@ import { clientSearch, eventSearchOf } from './search';
 import { GradeBadge } from './summary';
 import { HISTORY_MODAL, historyView, showClient } from './view';
 
-const firstLetters = (text: string, count: number) => [...text.slice(0, 2 * count)].slice(0, count).join('');
+/** The beginning of a text, without half a number. */
+function firstLetters(text: string, count: number): string {
+  const start = [...text.slice(0, 2 * count)].slice(0, count).join('');
+  return start === text ? text : `${start.replace(/[\d,.]+$/, '')}…`;
+}
 
 function CardAside({ totalUnpaid, totalRevenue, totalPaid, totalExpense, location }: ClientDirectoryEntry) {
   if (!hasFinancePermission())
