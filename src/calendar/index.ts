@@ -16,6 +16,7 @@ import { closeIfOtherWorkspace, closeIfWithheld, renewUntouchedForm } from './ev
 import { drawFirstPicture, endFirstPicture, keepPictureForNextStart } from './first-picture';
 import { drawForPaper } from './grid';
 import { startNewEvent } from './new-event';
+import { tellOfOverwrittenEntries } from './overwritten';
 import { PhoneDay } from './phone/day-sheet';
 import { PhoneHeader } from './phone/header';
 import { leavePostits, PhoneNav } from './phone/nav';
@@ -50,6 +51,7 @@ export const calendar: Feature = {
   wrap() {
     renderAll.wrap('draw-now', drawNow);
     bindEventAutomatics();
+    tellOfOverwrittenEntries();
     leavePostits();
     userChanged.on(closeIfWithheld);
     dayChanged.on(renewUntouchedForm);

@@ -1,6 +1,6 @@
 /** The events of the lower layers. A sender doesn't know its listeners. */
 import { emitter } from './emitter';
-import type { SyncedTable } from './types';
+import type { Row, SyncedTable } from './types';
 
 export interface RowsChange {
   table: SyncedTable;
@@ -12,6 +12,8 @@ export interface RowsChange {
 
 /** Emitted through `announceRows` (derived.ts), after `state` has changed. */
 export const rowsChanged = emitter<RowsChange>();
+/** A change of this device met a colleague's. Where both changed the same, only one of the two values holds. */
+export const changesCombined = emitter<{ table: SyncedTable; own: Row; theirs: Row; merged: Row }>();
 /** The cloud has taken the present or an earlier version of rows that this device has changed. */
 export const rowsAccepted = emitter<{ table: SyncedTable; ids: readonly string[] }>();
 /** Another workspace was entered, or this one was renamed. */

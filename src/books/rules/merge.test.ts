@@ -6,9 +6,10 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { combineVersions } from '../../core/sync/merge/combine';
 import { getGiroBillDetails, giroPatch, paidPatch } from '../documents/giro-bill';
 import { withJobMoney } from '../jobs';
-import { bookDocument, deleteWithSettlement, revertWithSettlement } from './booking';
+import { bookDocument, deleteWithSettlement, revertWithSettlement, saveWithSettlement } from './booking';
 import { getLedgerData } from './classify';
 import { computePartySignedBalance, findLedgerRow } from './ledgers';
+import { overwrittenIn } from './overwritten';
 
 test.each([
   ['sales', 'collection', true],
@@ -169,3 +170,13 @@ test.each([true, false])(
     expect(getLedgerData(merged).costReceipts).toHaveLength(3);
   },
 );
+
+test('of a day or sum that both devices have entered, the one that is lost is named', () => {
+  const before = anEvent({ id: 'job', amount: 500, start_date: '2026-03-10', end_date: '2026-03-10' });
+  const [mine] = saveWithSettlement({ ...before, paid_amount: 300, start_date: '2026-03-11' });
+  const [theirs] = saveWithSettlement({ ...before, paid_amount: 200, amount: 600 });
+  const merged = combineVersions('cal_events', { ...mine!, _base: before }, theirs!, false);
+  expect(overwrittenIn(mine!, theirs!, before, merged)).toEqual([
+    { label: '받은 금액을', kept: '200원', lost: '300원', isMoney: true },
+  ]);
+});

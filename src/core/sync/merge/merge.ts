@@ -2,6 +2,7 @@
  * Which version of a row wins: the one rule behind the first load, every reload, each incoming change, and
  * every push that runs into a conflict.
  */
+import { changesCombined } from '../../app-events';
 import { command } from '../../command';
 import { getLocalImageMap, saveLocalImageCache } from '../../device/local-images';
 import type {
@@ -129,6 +130,8 @@ function mergeVersions<T extends Row>(
     cloud,
     combineVersions(table, local, theirVersion, own > theirs),
   );
+  const isOwnEarlier = local._sent?.some((version) => momentOf(version.updated_at) === theirs);
+  if (!isOwnEarlier) changesCombined.emit({ table, own: local, theirs: theirVersion, merged: combined });
   if (sameContent(combined, theirVersion)) return theirVersion;
   const version = versionAfter(Math.max(own, theirs));
   return { ...combined, updated_at: momentText(version), _pendingSync: version, _base: copyOf(cloud) };
