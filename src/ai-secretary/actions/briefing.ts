@@ -1,12 +1,12 @@
 /** What the owner should know this morning. */
 import { getGiroBillDetails, isDayText } from '../../books/documents/giro-bill';
-import { claimOfLedger } from '../../books/rules/claims';
+import { awaitedSince, claimOfLedger } from '../../books/rules/claims';
 import { isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { getPartyLedgers } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
-import { canViewEvent, isWork } from '../../books/visibility';
-import { state } from '../../core/state';
+import { isWork } from '../../books/visibility';
+import { getOverdueIncompleteEvents } from '../../calendar/day-panel/overdue';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { say } from '../conversation';
@@ -27,16 +27,10 @@ function todaysEvents(day: string) {
     .filter(isWork);
 }
 
-const countCarriedOver = (day: string) =>
-  state.events.filter(
-    (event) =>
-      event.start_date < day &&
-      !event.is_done &&
-      canViewEvent(event) &&
-      isWork(event) &&
-      !isGiroBillEvent(event) &&
-      !isPurchaseStatementEvent(event),
-  ).length;
+/** As the calendar's banner counts them: a long job that still goes on isn't late. */
+const countCarriedOver = () =>
+  getOverdueIncompleteEvents().filter((event) => !isGiroBillEvent(event) && !isPurchaseStatementEvent(event))
+    .length;
 
 function openBills() {
   const bills = openBillEvents(tellableEvents()).map((event) => getGiroBillDetails(event));
@@ -57,7 +51,8 @@ function moneyFigures(day: string) {
         date <= day && totalAmount > 0 && !isNoVat && (taxStatus === 'unissued' || taxStatus === 'none'),
     ).length;
     const { total: owed, open } = claimOfLedger(ledger);
-    const isLong = open[0] !== undefined && open[0].row.date <= longAgo;
+    const since = awaitedSince(open.map(({ row }) => row));
+    const isLong = since !== '' && since <= longAgo;
     if (owed > 0) owing.push({ name, owed, isLong, first: ledger[0]! });
   }
   return {
@@ -144,10 +139,7 @@ export function showBriefing(): string {
     paragraph([bold(`☀️ ${day} (${weekdayOf(day)}요일) ${hasFinance ? '사장님 통합' : '오늘'} 브리핑`)]),
     {
       kind: 'grid',
-      cards: [
-        todayCard(events, countCarriedOver(day)),
-        ...(money ? [billsCard(bills), moneyCard(money)] : []),
-      ],
+      cards: [todayCard(events, countCarriedOver()), ...(money ? [billsCard(bills), moneyCard(money)] : [])],
     },
     buttons(
       {
