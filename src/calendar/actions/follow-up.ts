@@ -1,5 +1,6 @@
 /** The after-care of a job: its follow-up event and the thank-you message. */
 
+import { getQuoteSupplierConfig } from '../../books/profile';
 import { copyable } from '../../books/readable';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { mayWriteInScope } from '../../books/visibility';
@@ -46,6 +47,13 @@ function priceOfForm(): number {
   return getEventLedgerNums(record).revenue;
 }
 
+/** Who hasn't given a name is called 관리자 here, which tells a customer nothing. */
+function senderName(): string {
+  const name = state.currentUser?.name;
+  const firm = name === '관리자' && getQuoteSupplierConfig().companyName;
+  return firm || name || state.workspaceName || '담당자';
+}
+
 export const copyCustomerCareMsgForKakao = command('copyCustomerCareMsgForKakao', async () => {
   const form = eventDraft.get();
   const source = sourceOfForm();
@@ -53,7 +61,7 @@ export const copyCustomerCareMsgForKakao = command('copyCustomerCareMsgForKakao'
   const text = customerCareText({
     title: form.title,
     client: form.client,
-    sender: state.currentUser?.name || state.workspaceName || '담당자',
+    sender: senderName(),
     date: day || form.startDate || today(),
     time: form.allDay ? '' : form.startTime,
     place: form.location,
