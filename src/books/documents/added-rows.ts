@@ -13,6 +13,13 @@ const keysOf = (items: readonly QuoteItem[]) => new Set(items.map(keyOf));
 const totalOf = ({ items, vatMode }: Omit<Quote, 'amount'>) =>
   getQuoteVatBreakdown(sumOfItems(items, vatMode), vatMode).grandTotal;
 
+/** Rows whose price is their sum, as in a form. */
+export const pricedByRows = ({ items, vatMode }: Omit<Quote, 'amount'>): Quote => ({
+  items,
+  vatMode,
+  amount: totalOf({ items, vatMode }),
+});
+
 const isSameRow = (a: QuoteItem, b: QuoteItem, vatMode: VatMode) =>
   quantityOf(a) === quantityOf(b) && lineAmount(a, vatMode) === lineAmount(b, vatMode);
 

@@ -1,6 +1,6 @@
 /** A stored job or saved quote as the studio's form. */
 
-import { withAddedRows } from '../../books/documents/added-rows';
+import { pricedByRows, withAddedRows } from '../../books/documents/added-rows';
 import { DEFAULT_SPEC, priceDocument, quantityOf, sumOfItems } from '../../books/documents/totals';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { eventDocumentSource } from '../../books/quotes/event-quote';
@@ -122,7 +122,7 @@ studioDraft.on(({ keys, origin }) => {
 export function takeColleaguesChanges(present: StudioForm): void {
   const form = studioDraft.get();
   if (studioDraft.originOf('items') === 'user') {
-    const [before, later, other] = [loaded, form, present].map((each) => ({ ...each, amount: 0 }));
+    const [before, later, other] = [loaded, form, present].map(pricedByRows);
     studioDraft.set({ items: [...withAddedRows(before!, later!, other!).items] });
   }
   if (studioDraft.originOf('memo') === 'user' && present.memo !== loaded.memo)
