@@ -12,6 +12,7 @@ import {
   BLANK_FORM,
   type VoucherForm,
   withDirection,
+  withItems,
   withPaidAmount,
   withParty,
   withPayMethod,
@@ -274,6 +275,14 @@ test.each<[string, typeof memo, typeof memo, Partial<VoucherForm>]>([
 ])("beside a colleague's change, %s", (_, here, there, expected) => {
   const opened = withTypedAmount({ ...form, id: 'x' }, 'total', 100_000);
   expect(withColleaguesChanges(here(opened), opened, there(opened))).toMatchObject(expected);
+});
+
+test('rows that a colleague adds while the form is open are booked with those typed here', () => {
+  const row = (name: string, total: number) => computeErpRowValues({ ...BLANK_ROW, name, total }, 'total');
+  const opened = withItems({ ...form, id: 'x' }, [row('간판', 100_000)]);
+  const adding = (name: string, total: number) => withItems(opened, [...opened.items, row(name, total)]);
+  const saved = withColleaguesChanges(adding('볼트', 30_000), opened, adding('철판', 200_000));
+  expect([saved.total, saved.items.map(({ name }) => name)]).toEqual([330_000, ['간판', '볼트', '철판']]);
 });
 
 test('voucher numbers count on per day', () => {

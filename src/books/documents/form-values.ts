@@ -1,9 +1,11 @@
 /** What the voucher form holds when it opens. */
 import { sameValue } from '../../core/sync/merge/values';
+import type { QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { isVoucherRow, paidByHand } from '../rules/details';
 import { statusOfPayment } from '../rules/payment';
 import type { EnrichedStatement } from '../rules/types';
+import { pricedByRows, withAddedRows } from './added-rows';
 import {
   isAdvance,
   isSettlement,
@@ -19,8 +21,9 @@ import {
   restOf,
   termsOf,
   type VoucherForm,
+  withItems,
 } from './form-rules';
-import { rowFromItem, type VoucherItemRow } from './item-rows';
+import { rowFromItem, sumRows, type VoucherItemRow } from './item-rows';
 import { generateNextErpVoucherNo } from './numbers';
 
 export function formForNewDocument(
@@ -102,6 +105,18 @@ const OTHERS = [
   'dueDate',
 ] as const;
 
+const quoteOf = ({ items, vatMode }: VoucherForm) =>
+  pricedByRows({ items: items as readonly QuoteItem[], vatMode });
+
+/** With the rows that a colleague has added or priced anew, where the amounts are those of the rows. */
+function withRowsOfBoth(form: VoucherForm, opened: VoucherForm, stored: VoucherForm): VoucherForm {
+  const followsRows = [form, stored].every(({ items, total }) => sumRows(items).total === total);
+  if (!followsRows || sameValue(form.items, opened.items) || sameValue(stored.items, opened.items))
+    return form;
+  const { items } = withAddedRows(quoteOf(opened), quoteOf(form), quoteOf(stored));
+  return items === form.items ? form : withItems(form, items as readonly VoucherItemRow[]);
+}
+
 /** What a colleague changed in the document while the form was open holds, unless the user changed it too. */
 export function withColleaguesChanges(
   form: VoucherForm,
@@ -113,7 +128,7 @@ export function withColleaguesChanges(
     keys.every((key) => sameValue(form[key], opened[key]))
       ? Object.fromEntries(keys.map((key) => [key, stored[key]]))
       : {};
-  const merged = { ...form, ...take(...AMOUNTS), ...take(...PAYMENT) };
+  const merged = { ...withRowsOfBoth(form, opened, stored), ...take(...AMOUNTS), ...take(...PAYMENT) };
   for (const key of OTHERS) Object.assign(merged, take(key));
   if (isSettlement(form.direction)) return merged;
   // A payment that came in meanwhile leaves less to be paid.
