@@ -152,6 +152,22 @@ test('typed costs that may be purchases are asked about once, and count once whe
   expect(periodTally().expense.sum).toBe(all - 1_150_000);
 });
 
+test("material that comes after the month of its job counts in the job's month alone", () => {
+  const wood = aDocument('purchase', 850_000, { party: '대림목재', date: '2026-04-02' });
+  const job = anEvent({
+    start_date: '2026-03-10',
+    client_name: '새손님',
+    ...{ amount: 3_000_000, expense_amount: 850_000 },
+  });
+  booksOf(withCostAnswer(job, [wood], false), wood);
+  const costsIn = (month: number) => {
+    Object.assign(state, { currentYear: 2026, currentMonth: month - 1 });
+    settlementFilters.set(INITIAL_FILTERS);
+    return periodTally().expense.sum;
+  };
+  expect([costsIn(3), costsIn(4)]).toEqual([850_000, 0]);
+});
+
 test('only a sale with VAT on top is labelled so', () => {
   const older = { ...entry({}), vat_included: true };
   expect([older, entry({ vatMode: 'exclusive' }), anEvent({ vat_included: true })].map(isVatOnTop)).toEqual([

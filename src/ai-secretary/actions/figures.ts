@@ -168,17 +168,18 @@ function periodOf({ period = '', startDate, endDate }: IntentOf<'query_monthly_s
 
 export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
   const { from, to, label } = periodOf(params);
-  const { sales, purchase } = getFinanceSummary(from, to);
-  const difference = sales.total - purchase.total - sales.cost;
+  const { sales, purchase, jobCosts, twice } = getFinanceSummary(from, to);
+  const difference = sales.total - purchase.total - jobCosts + twice;
   const unsure = sumOf(likelyDoublesBetween(from, to), ({ purchases }) => costOfPurchases(purchases));
   say('idle', [
     paragraph(['💰 ', bold(`${label} 매출 · 매입 요약`)]),
     card(
       `• 💰 매출 합계: ${formatWon(sales.total)} (${sales.count}건 / 당기미수 ${formatWon(sales.unpaid)})`,
       `• 📦 매입 합계: ${formatWon(purchase.total)} (${purchase.count}건 / 미지급 ${formatWon(purchase.unpaid)})`,
-      sales.cost > 0 && `• 💸 일정에만 적은 원가: ${formatWon(sales.cost)}`,
+      jobCosts > 0 && `• 💸 일정에 적은 원가: ${formatWon(jobCosts)}`,
+      twice > 0 && `• 🔁 원가와 매입에 함께 들어 한 번만 뺀 금액: ${formatWon(twice)}`,
       [
-        `• 📊 매출 − 매입${sales.cost > 0 ? ' − 원가' : ''} 차액: `,
+        `• 📊 매출 − 매입${jobCosts > 0 ? ' − 원가' : ''} 차액: `,
         bold(formatWon(difference), difference < 0 ? 'danger' : 'success'),
       ],
       unsure > 0 && `• ⚠️ 원가 중 ${formatWon(unsure)}은 매입에도 있는 비용일 수 있습니다.`,

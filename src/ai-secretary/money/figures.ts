@@ -2,11 +2,10 @@
 
 import { sumOf } from '../../books/rules/amounts';
 import { type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims';
-import { costsOfJobs, likelyDoubles } from '../../books/rules/job-costs';
+import { costsCountedTwice, costsOfJobs, likelyDoubles, type Scope } from '../../books/rules/job-costs';
 import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
-import type { CalendarEvent } from '../../core/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
 import { shortlist } from '../shortlist';
 
@@ -102,18 +101,20 @@ function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals 
   return totals;
 }
 
-const isBetween =
-  (from: string, to: string) =>
-  ({ start_date: date }: CalendarEvent) =>
-    date >= from && date <= to;
-
-/** `cost`: what was typed as the jobs' own cost; no purchase holds it. */
-export const getFinanceSummary = (from: string, to: string) => ({
-  sales: { ...totalsBetween(from, to, true), cost: costsOfJobs(isBetween(from, to)) },
-  purchase: totalsBetween(from, to, false),
+const between = (from: string, to: string): Scope => ({
+  isInPeriod: ({ start_date: date }) => date >= from && date <= to,
 });
 
-export const likelyDoublesBetween = (from: string, to: string) => likelyDoubles(isBetween(from, to));
+export const getFinanceSummary = (from: string, to: string) => ({
+  sales: totalsBetween(from, to, true),
+  purchase: totalsBetween(from, to, false),
+  /** What was typed as the jobs' own cost. */
+  jobCosts: costsOfJobs(between(from, to)),
+  /** Purchases that stand in the cost of a job, too. */
+  twice: costsCountedTwice(between(from, to)),
+});
+
+export const likelyDoublesBetween = (from: string, to: string) => likelyDoubles(between(from, to));
 
 /** `ym`: `YYYY-MM`. */
 export const getMonthlyFinanceSummary = (ym: string) => getFinanceSummary(`${ym}-01`, lastDayOf(ym));

@@ -15,15 +15,22 @@ import { isPayable, titleWithoutTag } from './details';
 import { findLedgerRow, getPartyLedger } from './ledgers';
 import type { CostReceipt } from './types';
 
-/** Tells which events a sum holds. */
-type IsAddedUp = (event: CalendarEvent) => boolean;
+type Test = (event: CalendarEvent) => boolean;
+
+/** What a sum of costs and purchases holds. */
+export interface Scope {
+  isInPeriod: Test;
+  /** Of any day: a client's events, say. By default all. */
+  isIncluded?: Test;
+}
+const ALL: Test = () => true;
 
 const costReceiptsOf = (job: CalendarEvent) => getLedgerData(job).costReceipts ?? [];
 const includedIn = (job: CalendarEvent) => costReceiptsOf(job).filter(({ isSeparate }) => !isSeparate);
 
 const jobsWithReceipts = eventsWhere((event) => !event.is_deleted && includedIn(event).length > 0);
 
-function purchaseOf({ purchaseId, party, date, total }: CostReceipt, taken: ReadonlySet<string>) {
+function purchaseOf({ purchaseId, party, date, total }: CostReceipt, taken: ReadonlyMap<string, unknown>) {
   const rows = purchaseId
     ? [findLedgerRow(purchaseId)].filter((row) => row !== undefined)
     : getPartyLedger(resolveParty(party).name, false).filter(
@@ -32,20 +39,27 @@ function purchaseOf({ purchaseId, party, date, total }: CostReceipt, taken: Read
   return rows.find((row) => isPayable(row) && !taken.has(row.id));
 }
 
-/** `taken` gets the purchases. */
-function countedTwice(isAddedUp: IsAddedUp, taken: Set<string>): number {
-  return sumOf(jobsWithReceipts().filter(isAddedUp), (job) => {
-    const twice = sumOf(includedIn(job), (receipt) => {
-      const purchase = purchaseOf(receipt, taken);
-      if (!purchase || !isAddedUp(purchase.rawEvent)) return 0;
-      taken.add(purchase.id);
-      return Math.min(receipt.total, purchase.totalAmount);
-    });
-    return Math.min(twice, toWon(job.expense_amount));
-  });
+/** The purchases that jobs hold in their cost, and how much of each. */
+function purchasesInJobs(isIncluded: Test): Map<string, { purchase: CalendarEvent; sum: number }> {
+  const found = new Map<string, { purchase: CalendarEvent; sum: number }>();
+  for (const job of jobsWithReceipts().filter(isIncluded)) {
+    let rest = toWon(job.expense_amount);
+    for (const receipt of includedIn(job)) {
+      const row = purchaseOf(receipt, found);
+      if (!row) continue;
+      const sum = Math.min(rest, receipt.total, row.totalAmount);
+      found.set(row.id, { purchase: row.rawEvent, sum });
+      rest -= sum;
+    }
+  }
+  return found;
 }
 
-export const costsCountedTwice = (isAddedUp: IsAddedUp): number => countedTwice(isAddedUp, new Set());
+/** Such a purchase counts once, with its job: in the job's month, whenever the material was delivered. */
+export const costsCountedTwice = ({ isInPeriod, isIncluded = ALL }: Scope): number =>
+  sumOf([...purchasesInJobs(isIncluded).values()], ({ purchase, sum }) =>
+    isIncluded(purchase) && isInPeriod(purchase) ? sum : 0,
+  );
 
 const hasCosts = (event: CalendarEvent) =>
   !event.is_deleted &&
@@ -54,9 +68,9 @@ const hasCosts = (event: CalendarEvent) =>
   ledgerSideOf(event) !== 'purchase';
 const jobsWithCosts = eventsWhere(hasCosts);
 
-/** What was typed as the cost of jobs, also of those that nobody pays for, less what the purchases hold. */
-export const costsOfJobs = (isAddedUp: IsAddedUp): number =>
-  sumOf(jobsWithCosts().filter(isAddedUp), (job) => toWon(job.expense_amount)) - costsCountedTwice(isAddedUp);
+/** What was typed as the cost of jobs, also of those that nobody pays for. */
+export const costsOfJobs = ({ isInPeriod, isIncluded = ALL }: Scope): number =>
+  sumOf(jobsWithCosts().filter(isInPeriod).filter(isIncluded), (job) => toWon(job.expense_amount));
 
 const memoOf = (purchase: CalendarEvent) => `${purchase.title} ${getLedgerData(purchase).projectMemo ?? ''}`;
 const wordsOf = (text: string) => withoutLegalForm(text).match(/[\p{L}\p{N}]{2,}/gu) ?? [];
@@ -97,14 +111,14 @@ export const costOfPurchases = (purchases: readonly CalendarEvent[]) =>
 const DAYS_AROUND = 31;
 
 /**
- * Typed costs that may hold purchases of the same sum: one of exactly that amount, or those whose memo names the
- * customer or the site. Both are in the sum until the user has said whether they are the same money.
+ * Typed costs of the period's jobs that may hold booked purchases: one of exactly that amount, or those whose memo
+ * names the customer or the site. Both count until the user has said whether they are the same money.
  */
-export function likelyDoubles(isAddedUp: IsAddedUp): LikelyDouble[] {
-  const taken = new Set<string>();
-  countedTwice(isAddedUp, taken);
+export function likelyDoubles({ isInPeriod, isIncluded = ALL }: Scope): LikelyDouble[] {
+  const taken = new Set(purchasesInJobs(ALL).keys());
   return jobsWithCosts()
-    .filter(isAddedUp)
+    .filter(isInPeriod)
+    .filter(isIncluded)
     .flatMap((job) => {
       let rest = toWon(job.expense_amount) - sumOf(includedIn(job), ({ total }) => total);
       if (rest <= 0) return [];
@@ -120,7 +134,7 @@ export function likelyDoubles(isAddedUp: IsAddedUp): LikelyDouble[] {
         event.client_name !== job.client_name &&
         !taken.has(event.id) &&
         !known.has(event.id) &&
-        isAddedUp(event);
+        isIncluded(event);
       const named = naming.filter(isCandidate);
       const exact = [...named, ...sameSum.filter(isCandidate)].find(
         (event) => toWon(event.expense_amount) === rest,

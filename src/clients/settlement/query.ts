@@ -10,7 +10,7 @@ import {
   openEvents,
 } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
-import { costsCountedTwice, type LikelyDouble, likelyDoubles } from '../../books/rules/job-costs';
+import { costsCountedTwice, type LikelyDouble, likelyDoubles, type Scope } from '../../books/rules/job-costs';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -172,8 +172,8 @@ interface PeriodTally extends Tallies {
   costsTwice: number;
 }
 
-function tallyOfPeriod(tally: Tallies, isShown: (event: CalendarEvent) => boolean): PeriodTally {
-  const costsTwice = costsCountedTwice(isShown);
+function tallyOfPeriod(tally: Tallies, scope: Scope): PeriodTally {
+  const costsTwice = costsCountedTwice(scope);
   const { expense } = tally;
   return { ...tally, expense: { ...expense, sum: expense.sum - costsTwice }, costsTwice };
 }
@@ -185,15 +185,15 @@ const inPeriod = derived(
     const from = formatDateYMD(new Date(state.currentYear, state.currentMonth - 2));
     const { period } = settlementFilters.get();
     const client = chosenClient();
-    if (period === 'all' && !client) {
-      const isShown = () => true;
-      return { events: ledgerEvents(), tally: tallyOfPeriod(tallyOfAll(), isShown), isShown };
-    }
     const holds = listPeriodTest(period, state, from);
-    const isShown = (event: CalendarEvent) =>
-      holds(event.start_date ?? '') && (!client || clientOf(event) === client);
-    const events = ledgerEvents().filter(isShown);
-    return { events, tally: tallyOfPeriod(tallyOf(events), isShown), isShown };
+    const scope: Scope = {
+      isInPeriod: ({ start_date }) => holds(start_date ?? ''),
+      isIncluded: (event) => !client || clientOf(event) === client,
+    };
+    if (period === 'all' && !client)
+      return { events: ledgerEvents(), tally: tallyOfPeriod(tallyOfAll(), scope), scope };
+    const events = ledgerEvents().filter((event) => scope.isInPeriod(event) && scope.isIncluded!(event));
+    return { events, tally: tallyOfPeriod(tallyOf(events), scope), scope };
   },
   () => [settlementFilters.get().period, shownMonth(), chosenClient(), today()].join(),
 );
@@ -202,7 +202,7 @@ export const periodTally = () => inPeriod().tally;
 
 /** Typed costs that may be purchases too. The expenses hold them twice until the user has answered. */
 export const likelyDoublesInPeriod = derived([inPeriod], (): readonly LikelyDouble[] =>
-  likelyDoubles(inPeriod().isShown),
+  likelyDoubles(inPeriod().scope),
 );
 
 const searchTextOf = (event: CalendarEvent) =>
