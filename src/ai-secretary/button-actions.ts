@@ -21,14 +21,14 @@ import {
   undoUpdate,
   updateChosen,
 } from './actions/events';
-import { bookFromCard, cancelBooked, dropEntry, switchCalendar } from './actions/ledger';
+import { bookFromCard, cancelBooked, dropEntry, followTypedParty, switchCalendar } from './actions/ledger';
 import { changeAll, deleteAll, restoreAll, undoChanges } from './actions/many-events';
 import { forgetMemory, saveOffered, showMemories, undoMemory } from './actions/memories';
 import { doCommitMemo } from './actions/memos';
 import { copyQuote, loadQuote } from './actions/quote';
 import { openScreenIfAllowed } from './actions/screens';
 import { copyScheduleForKakaoInAi } from './actions/share-schedule';
-import { changeMessage, findMessage } from './conversation';
+import { changeMessage, findMessage, setValue } from './conversation';
 import { buyCredit, checkCredit } from './credit';
 import { memoryPanelRequested } from './memory/memory';
 import { likelyDoublesBetween } from './money/figures';
@@ -94,6 +94,12 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   buyCredit,
   checkCredit,
 };
+
+/** The user types or chooses in a field of a message. */
+export function editField(messageId: string, name: string, value: string): void {
+  setValue(messageId, name, value);
+  if (name === 'party') followTypedParty(messageId);
+}
 
 /**
  * Also for a row that can be pressed. Answers what the action answers, so that a typed yes knows whether the card was

@@ -8,7 +8,7 @@ import { claimOn, computePartySignedBalance } from '../books/rules/ledgers';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { addDays, today } from '../core/values/dates';
-import { pressButton } from './button-actions';
+import { editField, pressButton } from './button-actions';
 import { attachPicture, clearConversation, conversation, setValue } from './conversation';
 import { aiSecretaryMemory } from './memory/memory';
 import { handleUserCommand } from './pipeline';
@@ -424,6 +424,18 @@ test('a card books for the party and the day that were typed into it', async () 
   await handleUserCommand('네, 등록해줘');
   expect(balance()).toBe(1_250_000);
   expect(state.events.find(({ client_name }) => client_name === '달빛포차')!.start_date).toBe('2026-01-05');
+});
+
+test('a card shows, and pays off, the balance of the party that was typed into it', async () => {
+  const owes = (party: string, amount: number) => aDocument('sales', amount, { party, date: today() });
+  booksOf(owes(PARTY, 1_250_000), owes('달빛포차', 300_000));
+  await handleUserCommand(`${PARTY} 잔금 다 받았어`);
+  expect(textOf(last())).toContain('현재 미수잔액: 1,250,000원');
+  editField(last().id, 'party', '달빛포차');
+  expect(textOf(last())).toContain('현재 미수잔액: 300,000원');
+  expect(textOf(last())).not.toContain('1,250,000원');
+  await pressButton(last().id, buttonOf(last(), 'bookEntry'));
+  expect([balance(), computePartySignedBalance('달빛포차', true)]).toEqual([1_250_000, 0]);
 });
 
 test('a viewer teaches no prices, and sees whatever else they have saved', async () => {

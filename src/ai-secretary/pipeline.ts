@@ -7,7 +7,7 @@ import { today } from '../core/values/dates';
 import { hasSum } from '../korean/amounts';
 import { wordsLeft } from '../korean/text';
 import { cancelCard, stopWaiting } from './actions/events';
-import { dropWaitingEntry, LACKS_DETAILS } from './actions/ledger';
+import { asTyped, dropWaitingEntry, LACKS_DETAILS } from './actions/ledger';
 import { adviceFor } from './advice';
 import { pressButton } from './button-actions';
 import {
@@ -79,11 +79,9 @@ async function correctCard(text: string, isPartyGuessed: boolean): Promise<boole
   const { amount, party, date, time } = correction;
   if (ledgerDraft) {
     if (time || !(isCorrection || amount || (party && isPartyGuessed))) return false;
+    const summed = amount ? { ...ledgerDraft, amount, paysAll: false } : ledgerDraft;
     const ledgerEntry = {
-      ...ledgerDraft,
-      ...(amount && { amount }),
-      ...(party && { vendorName: party }),
-      ...(date && { date }),
+      ...asTyped(summed, { values: { party: party ?? '', date: date ?? '' } }),
       autoExecute: false,
     };
     dropWaitingEntry();

@@ -148,7 +148,7 @@ export interface Card {
   tone?: Tone;
 }
 
-/** An input. Its value stands in the message's `values`, and is changed with `setValue` (conversation.ts). */
+/** An input. Its value stands in the message's `values`, and is changed with `editField` (button-actions.ts). */
 export interface CardField {
   name: string;
   type: 'text' | 'date' | 'time' | 'select';
@@ -216,6 +216,8 @@ export interface AiLedgerSpec {
   qty: number;
   /** Whole won, as it was said. */
   amount: number;
+  /** No sum was said but all that is open, so the amount is the party's balance. */
+  paysAll?: boolean;
   vatMode: 'auto' | VatMode;
   paymentStatus: 'unpaid' | 'paid' | 'prepaid';
   memo: string;

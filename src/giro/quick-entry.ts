@@ -15,13 +15,14 @@ import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
 import { createDraft } from '../ui/forms/draft';
+import { followIssuer } from './issuer-category';
 import { giroView } from './listing';
 
 export const GIRO_PURPOSE = '상호별 지로·통행료·범칙금·세금·건강보험 통합 관리 센터 열람';
 
 const BLANK = {
   issuer: '',
-  category: 'highway_toll',
+  category: 'other_giro',
   dueDate: '',
   amount: 0,
   /** A virtual account or an electronic payment number. */
@@ -31,6 +32,7 @@ const BLANK = {
 };
 
 export const giroDraft = createDraft(BLANK);
+followIssuer(giroDraft, 'issuer', 'category');
 export const isGiroFormShown = observable(false);
 
 const fillDueDate = () => giroDraft.autofill('opening', { dueDate: state.selectedDate || today() });
@@ -49,7 +51,8 @@ export const toggleQuickGiroBillForm = command('toggleQuickGiroBillForm', (): vo
   }
   const { gbmSelectedIssuer: issuer, gbmSelectedCategory: category } = giroView.get();
   fillDueDate();
-  giroDraft.set({ ...(issuer && { issuer }), ...(category !== 'all' && { category }) });
+  if (issuer) giroDraft.set({ issuer });
+  if (category !== 'all') giroDraft.set({ category }, 'opening');
   isGiroFormShown.set(true);
 });
 
@@ -91,6 +94,8 @@ export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Prom
   const saved = addRow('cal_events', buildQuickBill(form));
   // Emptied before the wait, so that a second press finds no bill to enter.
   giroDraft.set({ amount: 0, account: '', memo: '' });
+  // It was chosen for this bill: the next issuer has its own.
+  giroDraft.set({ category: form.category }, 'issuer');
   giroView.patch({ gbmSelectedIssuer: issuer });
   await toastWhenSaved(saved, `🏛️ [${issuer}] 지로 고지서(${formatWon(form.amount)})가 등록되었습니다!`);
 });

@@ -2,6 +2,7 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { anEvent, TODAY } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
 import { getGiroBillDetails, paidPatch } from '../books/documents/giro-bill';
+import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { getFilteredGbmBills, giroView, groupByIssuer, INITIAL_GIRO_VIEW } from './listing';
 import { buildQuickBill, giroDraft } from './quick-entry';
@@ -47,7 +48,8 @@ test.each([
 ])(
   'the quick entry reads the memo "%s" and the account "%s"',
   (memo, account, vehicleNo, virtualAccount, electronicPayNo) => {
-    const bill = buildQuickBill({ ...giroDraft.get(), issuer: ' 도로공사 ', amount: 900, memo, account });
+    giroDraft.set({ issuer: ' 도로공사 ' });
+    const bill = buildQuickBill({ ...giroDraft.get(), amount: 900, memo, account });
     expect(getGiroBillDetails(bill)).toMatchObject({
       vehicleNo,
       virtualAccount,
@@ -57,6 +59,24 @@ test.each([
     expect(bill.title).toBe(`[지로·통행료] 도로공사${vehicleNo && ` (${vehicleNo})`} · ${memo}`);
   },
 );
+
+test('the quick entry has the category of its issuer, unless the user chooses another', () => {
+  state.events = [aBill({ issuerName: '마포구청', giroCategory: 'fine_penalty' })];
+  announceAllRows();
+  const categoryOf = (issuer: string) => {
+    giroDraft.set({ issuer });
+    return giroDraft.get().category;
+  };
+  expect(['한국전력공사', '마포구청', '국민건강보험공단', '처음 보는 곳'].map(categoryOf)).toEqual([
+    'utility_power_gas',
+    'fine_penalty',
+    'health_insurance',
+    'other_giro',
+  ]);
+  giroDraft.set({ category: 'dues_maint' });
+  expect(categoryOf('한국도로공사')).toBe('dues_maint');
+  giroDraft.reset();
+});
 
 test.each([
   [{}, 'BCDA'],

@@ -125,13 +125,28 @@ function isUnusual({ entryType, vendorName, amount }: AiLedgerSpec): boolean {
   return isOnOtherSideOnly(vendorName, isSales);
 }
 
-function askFirst(entry: AiLedgerSpec, reply: string): string {
-  const { entryType, vendorName, date, amount, showOnCalendar } = entry;
+/** The facts of an entry that waits to be booked. Balance and VAT are those of its party, which the card can change. */
+function factsOf(entry: AiLedgerSpec) {
+  const { entryType, vendorName, amount, showOnCalendar, paymentMethod } = entry;
   const { badge, balance } = KINDS[entryType];
+  const open = computePartyCurrentUnpaid(vendorName, isSalesDirection(entryType));
+  return card(
+    ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
+    `• 품목 / 적요: ${itemText(entry)}`,
+    ['• 금액: ', bold(formatWon(amount)), ` (현재 ${balance}: ${formatWon(open)})`],
+    !isSettlement(entryType) &&
+      totalOf(entry) !== amount && ['• 부가세 별도: 합계 ', bold(formatWon(totalOf(entry)))],
+    isSettlement(entryType)
+      ? BOOK_OF_METHOD[paymentMethod] !== undefined && `• 결제: ${paymentMethod}`
+      : `• 결제: ${paymentWord(entry)}`,
+  ).rows;
+}
+
+function askFirst(entry: AiLedgerSpec, reply: string): string {
+  const { vendorName, date, amount } = entry;
   const confirmed = { ...entry, autoExecute: true };
   // "등록해줘" means this card now, and not an older one.
   conversation.patch({ ledgerDraft: confirmed, waiting: null });
-  const open = computePartyCurrentUnpaid(vendorName, isSalesDirection(entryType));
   const blocks: Block[] = [
     paragraph(reply || '📒 아래 내용으로 거래내역(장부)에 등록할까요?'),
     {
@@ -140,16 +155,7 @@ function askFirst(entry: AiLedgerSpec, reply: string): string {
         { name: 'party', type: 'text', label: '거래처' },
         { name: 'date', type: 'date', label: '일자' },
       ],
-      rows: card(
-        ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
-        `• 품목 / 적요: ${itemText(entry)}`,
-        ['• 금액: ', bold(formatWon(amount)), ` (현재 ${balance}: ${formatWon(open)})`],
-        !isSettlement(entryType) &&
-          totalOf(entry) !== amount && ['• 부가세 별도: 합계 ', bold(formatWon(totalOf(entry)))],
-        isSettlement(entryType)
-          ? BOOK_OF_METHOD[entry.paymentMethod] !== undefined && `• 결제: ${entry.paymentMethod}`
-          : `• 결제: ${paymentWord(entry)}`,
-      ).rows,
+      rows: factsOf(entry),
     },
     buttons(
       {
@@ -198,7 +204,8 @@ export function settleParty({ params }: IntentOf<'settle_party'>): string {
   }
   const entryType = owed ? 'collection' : 'payment';
   const { balance } = KINDS[entryType];
-  const entry = isAll && !(owed && owing) && checkEntry({ entryType, vendorName, amount: owed || owing });
+  const entry =
+    isAll && !(owed && owing) && checkEntry({ entryType, vendorName, amount: owed || owing, paysAll: true });
   if (entry && !entry.problem)
     return askFirst(entry, `📒 ${balance} 전액으로 적었습니다. 맞는지 확인해 주세요!`);
   say('guide', [
@@ -253,10 +260,24 @@ function closeCardOf(draft: AiLedgerSpec, text: string): void {
 }
 
 /** With the party and the day that the user has typed into the card. */
-function asTyped(entry: AiLedgerSpec, card: Pick<Message, 'values'> | undefined): AiLedgerSpec {
+export function asTyped(entry: AiLedgerSpec, card: Pick<Message, 'values'> | undefined): AiLedgerSpec {
   const { party, date } = card?.values ?? {};
-  return { ...entry, vendorName: party?.trim() || entry.vendorName, date: isDay(date) ? date : entry.date };
+  const vendorName = party?.trim() || entry.vendorName;
+  const amount = entry.paysAll
+    ? computePartyCurrentUnpaid(vendorName, isSalesDirection(entry.entryType))
+    : entry.amount;
+  return { ...entry, vendorName, amount, date: isDay(date) ? date : entry.date };
 }
+
+/** Another party has another balance, and may have its VAT on top. */
+export const followTypedParty = (messageId: string): void =>
+  changeMessage(messageId, (message) => {
+    const buttons = message.blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+    const booking = buttons.find((button) => button.action === 'bookEntry');
+    if (!booking) return {};
+    const rows = factsOf(asTyped(booking.args.entry, message));
+    return { blocks: message.blocks.map((block) => (block.kind === 'fields' ? { ...block, rows } : block)) };
+  });
 
 const forgetDraft = (entry: AiLedgerSpec) => {
   if (conversation.get().ledgerDraft === entry) conversation.patch({ ledgerDraft: null });

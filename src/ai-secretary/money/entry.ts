@@ -69,6 +69,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
     spec: first('spec') || (qty > 1 ? `${qty}EA` : '1식'),
     qty,
     amount,
+    ...(request['paysAll'] === true && { paysAll: true }),
     vatMode: vatModeOf(first('vatMode', 'taxMode').toLowerCase()),
     paymentStatus,
     memo: first('memo', 'projectMemo'),

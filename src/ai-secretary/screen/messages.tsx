@@ -17,8 +17,8 @@ import {
   withoutShortcuts,
 } from '../../ui';
 import { BRAND_NAME } from '../brand';
-import { pressButton } from '../button-actions';
-import { conversation, setValue } from '../conversation';
+import { editField, pressButton } from '../button-actions';
+import { conversation } from '../conversation';
 import type { Block, ButtonAction, Card, CardField, CardRow, Message, MessageButton } from '../types';
 import { AI_SEC_AVATARS } from './character';
 import { mirrorId } from './mirror-ids';
@@ -82,7 +82,7 @@ function FieldInput({ field }: { field: CardField }) {
   const props = {
     'data-ais-mirror-id': mirrorId(message, field),
     value,
-    onChange: (value: string) => setValue(message.id, name, value),
+    onChange: (value: string) => editField(message.id, name, value),
   };
   return (
     <Field label={label} inline class={`ais-field-${type}`}>

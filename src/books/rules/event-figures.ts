@@ -7,7 +7,7 @@ import { sumOf, toNumber, toWon } from './amounts';
 import { type Claim, claimOfLedger, openAfterCredit } from './claims';
 import { isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from './classify';
 import { getStatementDetails, isPayable, isVoucherRow } from './details';
-import { getPartyLedger, ledgerRowOf } from './ledgers';
+import { getPartyLedger, ledgerRowOf, unspentCredit } from './ledgers';
 import type { LedgerSide, StatementDetails } from './types';
 
 /** How far an event is paid. An expense keeps that state whether it is paid or not; a bill and a quote have none. */
@@ -125,6 +125,10 @@ export function collectedAmount(event: CalendarEvent, nums = getEventLedgerNums(
   if (row.isSettlementHistory) return nums.credit;
   return nums.collected - sumOf(row.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt));
 }
+
+/** What the client of an open sale has paid besides it and not used yet. Whoever collects for it asks for that much less. */
+export const depositFor = (event: CalendarEvent): number =>
+  getEventLedgerNums(event).unpaid > 0 ? unspentCredit(partyOf(event, true), event.id) : 0;
 
 /** Nobody owes yet what is planned for a later day. */
 export const isPlanned = ({ start_date }: CalendarEvent, day = today()) => start_date > day;

@@ -1,7 +1,7 @@
 /** Plain texts for pasting into the messenger. */
 
 import { copyable } from '../../books/readable';
-import { getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
+import { depositFor, getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
 import { memoWithoutCosts } from '../../books/visibility';
 import type { CalendarEvent, Subtask } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -24,6 +24,17 @@ const PAYMENT_STATES = new Map<PayState, string>([
   ['paid', '수금완료'],
 ]);
 
+/** What whoever reads it may still collect on site. */
+function paymentOf(event: CalendarEvent): string {
+  const { status, paid, unpaid } = getEventLedgerNums(event);
+  const state =
+    status === 'partial'
+      ? `선금 ${formatWon(paid)} 받음 · 잔금 ${formatWon(unpaid)}`
+      : (PAYMENT_STATES.get(status) ?? '확인');
+  const deposit = depositFor(event);
+  return deposit ? `${state} · 따로 받은 선입금 ${formatWon(deposit)}` : state;
+}
+
 /** `visit` is the event as it takes place on the day that the text is about. */
 export function eventNoticeText(event: CalendarEvent, showMoney: boolean, visit = event): string {
   const { location, amount = 0 } = event;
@@ -32,7 +43,6 @@ export function eventNoticeText(event: CalendarEvent, showMoney: boolean, visit 
   const time = event.all_day ? '종일' : `${event.start_time || '09:00'}~${event.end_time || '10:00'}`;
   const { title, subtasks, description } = copyable(event);
   const tag = `[${event.category || '업무'}]`;
-  const payment = PAYMENT_STATES.get(getEventLedgerNums(event).status) ?? '확인';
   return lines(
     '📋 [누브라 AI 비서 일정 안내]',
     `• 일정: ${title.startsWith(tag) ? '' : `${tag} `}${title}`,
@@ -41,7 +51,7 @@ export function eventNoticeText(event: CalendarEvent, showMoney: boolean, visit 
     labelled('• 연락처', event.contact_phone),
     labelled('• 장소/주소', location),
     labelled('• 네이버지도', location && naverMapUrl(location)),
-    showMoney && amount > 0 && `• 금액: ${formatWon(amount)} (${payment})`,
+    showMoney && amount > 0 && `• 금액: ${formatWon(amount)} (${paymentOf(event)})`,
     labelled('• 진행체크', stepList(subtasks)),
     labelled('• 상세메모', memoWithoutCosts(description)),
   );

@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { anEvent, USERS } from '../../../test/fixtures';
+import { aDocument, booksOf } from '../../../test/ledger';
 import { state } from '../../core/state';
 import { followUpOf, followUpPeriod } from './follow-up-event';
 import { customerCareText, eventNoticeText, routeText } from './messenger-texts';
@@ -40,6 +41,13 @@ test('the notice of an event has its amount only for who may see money', () => {
   ];
   expect(eventNoticeText(job, true).split('\n')).toEqual(lines);
   expect(eventNoticeText(job, false).split('\n')).toEqual(lines.toSpliced(7, 1));
+});
+
+test('whoever collects on site reads what the client has already paid, also besides the job', () => {
+  const stored = booksOf(job, aDocument('prepaid_in', 300_000)).find(({ id }) => id === job.id)!;
+  expect(eventNoticeText(stored, true)).toContain('1,100,000원 (청구완료 · 따로 받은 선입금 300,000원)');
+  const deposit = { ...job, paid_amount: 500_000, payment_status: 'partial' };
+  expect(eventNoticeText(deposit, true)).toContain('(선금 500,000원 받음 · 잔금 600,000원');
 });
 
 test('the route separates its stops by an empty line', () => {

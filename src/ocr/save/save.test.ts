@@ -145,7 +145,13 @@ test.each<[number, Partial<OcrForm>, string, number]>([
 });
 
 test('a notice is a bill on its due date', () => {
-  const form = { ...BLANK_FORM, total: 45_000, dueDate: '2026-04-30', afterDueAmount: 46_350 };
+  const form = {
+    ...BLANK_FORM,
+    giroCategory: 'highway_toll',
+    total: 45_000,
+    dueDate: '2026-04-30',
+    afterDueAmount: 46_350,
+  };
   expect(billOf(form, resultOf(form, 'giro'), '')).toMatchObject({
     start_date: '2026-04-30',
     client_name: '통행료',

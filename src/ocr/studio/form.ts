@@ -44,7 +44,7 @@ export const BLANK_DOCUMENT = {
 /** With the choices that outlast a document. */
 export const BLANK_FORM = {
   ...BLANK_DOCUMENT,
-  giroCategory: 'highway_toll',
+  giroCategory: 'other_giro',
   showsDueDate: true,
   showsSale: true,
   savesClient: true,

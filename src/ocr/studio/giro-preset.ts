@@ -10,7 +10,8 @@ export const applyQuickGiroIssuerPreset = command(
   'applyQuickGiroIssuerPreset',
   (issuer: string, category?: string): void => {
     setOcrDocMode('giro');
-    ocrDraft.set({ vendorName: issuer, ...(category && { giroCategory: toGiroCategory(category) }) });
+    ocrDraft.set({ vendorName: issuer });
+    if (category) ocrDraft.set({ giroCategory: toGiroCategory(category) }, 'issuer');
     ocrDraft.autofill('preset', { dueDate: addDays(today(), 10) });
     showToast(`🏛️ 청구기관 [${issuer}] 프리셋이 적용되었습니다!`, 'info');
   },

@@ -56,7 +56,7 @@ export const openOcrReceiptModal = command(
     const present = servesOpenEvent(request) ? 'sales' : studio.get().mode;
     // A button that names the side is the user's choice of it.
     setOcrDocMode(named ?? present, named ? 'user' : 'opener');
-    if (giroCategory) ocrDraft.set({ giroCategory: toGiroCategory(giroCategory) });
+    if (giroCategory) ocrDraft.set({ giroCategory: toGiroCategory(giroCategory) }, 'opening');
     if (party) {
       ocrDraft.set({ vendorName: party });
       onOcrVendorInput(party);

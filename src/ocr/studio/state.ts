@@ -3,6 +3,7 @@
 import type { CaptureRequest } from '../../books/capture';
 import { followRenames } from '../../books/party/rename';
 import { today } from '../../core/values/dates';
+import { followIssuer } from '../../giro/issuer-category';
 import { isModalOpen, observable } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
 import type { DocMode, KnownPurchaseVendor, OcrParsedDocument, OcrPartyProfile } from '../reading/document';
@@ -54,6 +55,7 @@ export const studio = observable({
 
 export const ocrDraft = createDraft(BLANK_FORM);
 followRenames(ocrDraft, 'vendorName');
+followIssuer(ocrDraft, 'vendorName', 'giroCategory');
 
 /** Everything that belongs to one document, before the next one is read. The image stays. */
 export function clearOcrExtractedFieldsOnly(): void {

@@ -9,8 +9,9 @@ import { showToast, type ToastKind } from '../../core/toast';
 import { safeFileName } from '../../core/values/file-names';
 import { clearPsmCheckedSelection } from '../../statements/ticks';
 import { closeModal, copyTextSafe, showModal } from '../../ui';
+import { isInvoiced } from '../months';
 import { WorkbookTooLargeError } from '../workbook/biff8';
-import { buildRowsMatrix } from '../workbook/invoice-rows';
+import { buildRowsMatrix, isBizNumber } from '../workbook/invoice-rows';
 import { downloadBiff8Xls, exportWarnings } from '../workbook/upload-workbook';
 import { buildInvoices } from './invoices';
 import { baseStatements, exportChoice, resetExportChoice, tickedVendors, vendorCatalog } from './selection';
@@ -56,19 +57,26 @@ function collectPsmHometaxPayload() {
   return undefined;
 }
 
-/** How many were marked. The store reports a failure itself. */
-async function markHometaxExportedStmtsIssued(statements: Ledger): Promise<number> {
-  const ids = statements.flatMap(({ id }) => {
-    const event = findRow('cal_events', id);
-    return event && !event.is_deleted && event.tax_invoice_status !== 'issued' ? id : [];
-  });
-  if (!ids.length) return 0;
-  const outcome = await changeRows('cal_events', ids, { tax_invoice_status: 'issued' });
-  return outcome === 'failed' ? 0 : ids.length;
+/** The portal refuses an invoice without both business numbers, and what was proven by card or cash stays so. */
+function issuableNow(statements: Ledger): Ledger {
+  if (!isBizNumber(getQuoteSupplierConfig().bizNo)) return [];
+  const numbered = new Set(vendorCatalog().flatMap(({ name, hasBizNo }) => (hasBizNo ? name : [])));
+  return statements.filter((row) => !isInvoiced(row) && numbered.has(row.vendorName));
 }
 
-async function finishExport(statements: Ledger, report: (marked: number) => [string, ToastKind]) {
-  const marking = exportChoice.get().markIssued ? markHometaxExportedStmtsIssued(statements) : 0;
+/** What was marked as invoiced, and what wasn't, in words. The store reports a failure itself. */
+async function markHometaxExportedStmtsIssued(statements: Ledger): Promise<string[]> {
+  const ids = issuableNow(statements).flatMap(({ id }) => (findRow('cal_events', id)?.is_deleted ? [] : id));
+  const left = statements.filter((row) => !isInvoiced(row)).length - ids.length;
+  const outcome = ids.length && (await changeRows('cal_events', ids, { tax_invoice_status: 'issued' }));
+  return [
+    ids.length > 0 && outcome !== 'failed' ? `🧾 계산서 완료 ${ids.length}건 자동반영` : '',
+    left > 0 ? `사업자번호가 없어 발행할 수 없는 ${left}건은 미발행 그대로` : '',
+  ];
+}
+
+async function finishExport(statements: Ledger, report: (marked: readonly string[]) => [string, ToastKind]) {
+  const marking = exportChoice.get().markIssued ? markHometaxExportedStmtsIssued(statements) : [];
   exportChoice.patch({ ticked: new Set() });
   clearPsmCheckedSelection();
   closeModal(HOMETAX_MODAL);
@@ -87,7 +95,7 @@ export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<
   }
   await finishExport(payload.statements, (marked) => {
     const remarks = joined([
-      marked && `계산서 완료 ${marked}건 자동반영`,
+      ...marked,
       missingSupBiz && '공급자 사업자번호 확인필요',
       missingBizCount && `거래처 사업자번호 미등록 ${missingBizCount}건`,
     ]);
@@ -102,7 +110,7 @@ export const runPsmHometaxExcelDownload = command('runPsmHometaxExcelDownload', 
   try {
     const outcome = downloadBiff8Xls(payload.exportRows, payload.supplier, payload.fileName);
     await finishExport(payload.statements, (marked) => {
-      const remarks = joined([marked && `🧾 계산서 완료 ${marked}건 자동반영`, ...exportWarnings(outcome)]);
+      const remarks = joined([...marked, ...exportWarnings(outcome)]);
       return [
         `🏛️ [${payload.fileName}] 정식 BIFF8 엑셀(${outcome.count}건 · 59열) 생성 완료! (${remarks || '사업자번호 100% 매칭!'})`,
         outcome.missingSupBiz ? 'warn' : 'success',

@@ -6,6 +6,7 @@ import { aClient, anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { withJobMoney } from '../../books/jobs';
+import { QUOTE_SUPPLIER_STORAGE_KEY } from '../../books/profile';
 import { buildAllEnrichedPsmStatements } from '../../books/rules/ledgers';
 import { buildInvoices } from './invoices';
 
@@ -25,7 +26,8 @@ const books = () =>
 
 async function openExport() {
   const clients = [aClient({ client_name: '하늘카페', biz_number: '123-45-67890' })];
-  const page = await openPage({ events: books(), clients, now: NOW });
+  const storage = { [QUOTE_SUPPLIER_STORAGE_KEY]: JSON.stringify({ bizNo: '211-81-12345' }) };
+  const page = await openPage({ events: books(), clients, storage, now: NOW });
   await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
   await run(page, 'openPsmHometaxExcelModal');
   return page;
@@ -60,15 +62,17 @@ test('a month becomes one invoice a party with the ledger’s sums, and is not o
       ['하늘카페', '20260228', 100_000, 10_000, '2026-02 월합산 (1건)'],
     ],
   });
-  await says(page, '🧾 계산서 완료 5건 자동반영');
+  // Nobody can issue an invoice to a client without a business number.
+  await says(page, '🧾 계산서 완료 2건 자동반영 · 사업자번호가 없어 발행할 수 없는 3건은 미발행 그대로');
   const issued = (await rowsOn(page, 'events')).filter((event) => event.tax_invoice_status === 'issued');
-  expect(issued.map(({ start_date }) => start_date.slice(0, 7))).toEqual(Array(5).fill('2026-02'));
+  expect(issued.map(({ id }) => id).sort()).toEqual(['free', 'taxed']);
 
   await run(page, 'openPsmHometaxExcelModal');
   await page.selectOption('#htx-scope-select', 'all');
   await page.check('#htx-only-unissued');
   await page.click('text=☑️ 전체선택');
   expect((await download(page)).rows).toEqual([
+    [OTHER, '20260228', 2746, 275, '2026-02 월합산 (3건)'],
     ['하늘카페', '20260310', 50_000, 5_000, '2026-03 월합산 (1건)'],
   ]);
 });
