@@ -124,7 +124,7 @@ export function saveParty(completed: PartyForm): SavedParty {
     stored,
   );
   const events = isRename(form) ? renamedEvents(formerName, name) : [];
-  const duplicates = (isRename(form) ? [formerName, name] : [])
+  const duplicates = [...new Set([formerName || name, name])]
     .flatMap(clientRecordsNamed)
     .filter(({ id }) => id !== record.id);
   const outcomes = [
