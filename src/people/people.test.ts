@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { anEvent, aUser, USERS } from '../../test/fixtures';
 import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
 import { reload } from '../../test/program';
+import type { WorkspaceUser } from '../core/types';
 import { hashPin, matchesPinHash } from './pin';
 
 const { admin, manager, staff, viewer } = USERS;
@@ -98,6 +99,16 @@ test('nobody takes a colleague’s name, and a rename leaves a namesake’s rows
   await rename('이반장');
   await says(page, '저장되었습니다');
   expect((await rowsOn(page, 'events')).map(({ owner_name }) => owner_name)).toEqual([staff.name, '이반장']);
+
+  // What the boss changes while the form is open holds.
+  await run(page, 'openUserModal', staff.id);
+  await page.evaluate((id) => {
+    const { state } = window as unknown as { state: { users: WorkspaceUser[] } };
+    state.users = state.users.map((user) => (user.id === id ? { ...user, name: '이부장' } : user));
+  }, staff.id);
+  await page.fill('#usr-email', 'lee@firm.kr');
+  await page.click('#btn-save-user');
+  await expect.poll(() => userOf(page, staff.id)).toMatchObject({ name: '이부장', email: 'lee@firm.kr' });
 });
 
 test('a deleted member leaves the attendee lists for good, and deleting oneself hands over no rights', async () => {

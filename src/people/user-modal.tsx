@@ -35,6 +35,7 @@ import {
   removeUser,
   roleFor,
   saveUser,
+  type UserForm,
   userForm,
 } from './accounts';
 import { actsAsOwner } from './device-user';
@@ -62,12 +63,21 @@ const onUserRoleSelectChange = command('onUserRoleSelectChange', (role: Role) =>
   draft.set({ role, canViewFinance: role === 'admin' || role === 'manager' }),
 );
 
+/** The form, with what was changed elsewhere meanwhile where nothing was typed here: a new name, or another role. */
+function typedForm(): UserForm {
+  const form = draft.get();
+  const stored = findRow('cal_users', form.id);
+  const typed = Object.entries(form).filter(([key]) => draft.originOf(key as keyof UserForm) === 'user');
+  return stored ? { ...userForm(stored), ...Object.fromEntries(typed) } : form;
+}
+
 const saveUserFromModal = command(
   'saveUserFromModal',
   singleFlight(async () => {
-    if (changesAccess(draft.get()) && !requireFinance('직원 권한 · PIN 번호 변경', () => saveUserFromModal()))
+    const form = typedForm();
+    if (changesAccess(form) && !requireFinance('직원 권한 · PIN 번호 변경', () => saveUserFromModal()))
       return;
-    if (await saveUser(draft.get())) closeModal(USER_MODAL);
+    if (await saveUser(form)) closeModal(USER_MODAL);
   }),
 );
 
@@ -95,7 +105,7 @@ export const deleteUserAccountQuick = command('deleteUserAccountQuick', async (i
   if (isGone && cloud.raw && actsAsOwner()) void offerNewPasscode(user.name);
 });
 
-function UserForm() {
+function UserFields() {
   const { id, role, canViewFinance, color } = useObservable(draft);
   const setsRights = canManageUsers();
   const footer = (
@@ -187,6 +197,6 @@ function UserForm() {
 
 export const UserModal = () => (
   <Modal id={USER_MODAL} class="user-modal" hasChanges={draft.isDirty} onClose={() => draft.reset()}>
-    <UserForm />
+    <UserFields />
   </Modal>
 );
