@@ -4,6 +4,7 @@ import { isAdvance, isSettlement, type VoucherDirection } from '../../books/docu
 import {
   BLANK_FORM,
   type SummaryField,
+  termsOf,
   type VoucherForm,
   withDirection,
   withItems,
@@ -19,9 +20,10 @@ import {
 import { BLANK_ROW, type RowEdit, type VoucherItemRow } from '../../books/documents/item-rows';
 import { followRenames } from '../../books/party/rename';
 import type { PayStatus } from '../../books/rules/types';
+import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
-import { createDraft, followToday, isProposed } from '../../ui';
+import { createDraft, followToday, isModalOpen, isProposed } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 
 export const VOUCHER_MODAL = 'erp-voucher-modal';
@@ -59,6 +61,14 @@ voucherDraft.on(({ origin, keys }) => {
 });
 
 const isChosen = (field: keyof VoucherForm) => voucherDraft.originOf(field) === 'user';
+
+/** What a new payment proposes is what is open now: a colleague may have booked the same money in the meantime. */
+rowsChanged.on(({ table }) => {
+  const { id, party, direction } = voucherDraft.get();
+  const isProposal = !id && party && isSettlement(direction) && !isChosen('paid');
+  if (table !== 'cal_events' || !isProposal || !isModalOpen(VOUCHER_MODAL)) return;
+  voucherDraft.set({ paid: termsOf(party, direction).paid ?? 0 }, 'rule');
+});
 
 /** The party was chosen, or its name is complete. */
 export const onErpVoucherPartyChanged = formCommand('onErpVoucherPartyChanged', (form, party: string) =>

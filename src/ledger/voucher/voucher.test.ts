@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { aClient } from '../../../test/fixtures';
+import { aClient, anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
 import { reload } from '../../../test/program';
@@ -188,4 +188,13 @@ test('without the finance right neither form opens', async () => {
   await run(page, 'openErpVoucherModal', 's');
   await run(page, 'openErpPartyModal', PARTY);
   expect(await page.locator('#erp-v-party, #erp-p-name').count()).toBe(0);
+});
+
+test('a new collection proposes what is open now, also when a colleague books one meanwhile', async () => {
+  const job = anEvent({ client_name: '하늘카페', amount: 500_000, payment_status: 'unpaid' });
+  const page = await openPage({ events: [job] });
+  await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: '하늘카페' });
+  await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('500,000');
+  await run(page, 'toggleEventPaymentPaid', job.id);
+  await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('');
 });
