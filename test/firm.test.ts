@@ -276,6 +276,7 @@ test('a PC that changes the firm during a slow reload mixes nothing, and a backu
   await desk.click('[data-sb-menu=audit]');
   const file = { name: 'own.json', mimeType: 'application/json', buffer: Buffer.from(backup) };
   await desk.setInputFiles('#import-json-input', file);
+  await desk.getByText('백업 시점으로 되돌리기').click();
   await says(desk, '지우지 않고 그대로 두었습니다.');
   const restored = [...before, '못 들은 일', '못 보낸 일', '내 일', welcome].sort();
   expect(await jobsEverywhere()).toEqual(restored);

@@ -2,13 +2,15 @@
 
 import { command } from '../core/command';
 import { hostBridge } from '../core/host';
+import { state } from '../core/state';
 import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
-import { today } from '../core/values/dates';
-import { confirmAction, offerDownload } from '../ui';
+import { formatDateTimeKR, today } from '../core/values/dates';
+import { askWhichWay, confirmAction, offerDownload, showAlert } from '../ui';
 import {
   applyRestoredSnapshotData,
   type BackupSnapshot,
+  compareBackup,
   getBrowserDailyBackups,
   readBrowserBackup,
   readCloudBackup,
@@ -39,6 +41,16 @@ export const downloadBrowserDailyBackup = command(
   },
 );
 
+const agreesToRestore = (label: string, events = 0, clients = 0) =>
+  confirmAction({
+    text: [
+      `📅 [${label}] 시점으로 복원하시겠습니까?`,
+      '(현재 상태는 자동으로 사전 백업된 후 복원됩니다.)',
+      `• 일정/전표: ${events}건 · 거래처: ${clients}곳`,
+    ].join('\n'),
+    confirmLabel: '복원',
+  });
+
 export const restoreFromBrowserBackup = command(
   'restoreFromBrowserBackup',
   async (dateKey: string): Promise<void> => {
@@ -48,12 +60,7 @@ export const restoreFromBrowserBackup = command(
       return;
     }
     const { label, eventsCount, clientsCount } = found.entry;
-    const question = [
-      `📅 [${label || dateKey}] 시점으로 복원하시겠습니까?`,
-      '(현재 상태는 자동으로 사전 백업된 후 복원됩니다.)',
-      `• 일정/전표: ${eventsCount}건 · 거래처: ${clientsCount}곳`,
-    ];
-    if (!(await confirmAction({ text: question.join('\n'), confirmLabel: '복원' }))) return;
+    if (!(await agreesToRestore(label || dateKey, eventsCount, clientsCount))) return;
     await applyRestoredSnapshotData(found.data, `날짜별 백업 복원 (${label || dateKey})`);
   },
 );
@@ -67,6 +74,8 @@ export const restoreFromBackupFile = command(
       showToast('백업 파일을 읽을 수 없습니다.', 'error');
       return;
     }
+    const { events, clients } = Object(read.data) as Partial<BackupSnapshot>;
+    if (!(await agreesToRestore(fileName, events?.length, clients?.length))) return;
     await applyRestoredSnapshotData(read.data, `로컬 백업 복원 (${fileName})`);
   },
 );
@@ -82,6 +91,8 @@ export const restoreFromCloudBackup = command('restoreFromCloudBackup', async (i
       showToast('클라우드 백업 데이터를 불러오지 못했습니다.', 'error');
       return;
     }
+    const { events, clients } = row.snapshot_data as Partial<BackupSnapshot>;
+    if (!(await agreesToRestore(row.backup_label, events?.length, clients?.length))) return;
     await applyRestoredSnapshotData(row.snapshot_data, `클라우드 백업 복원 (${row.backup_label})`);
   } catch (error) {
     showToast(`복원 오류: ${messageOf(error)}`, 'error');
@@ -96,9 +107,38 @@ async function readJson(file: File): Promise<unknown> {
   }
 }
 
-/** What is no backup is refused by the restore itself. */
+/** The file may come from another PC on which work went on, so what is here must not simply give way to it. */
+async function askHowToImport(snapshot: unknown, fileName: string) {
+  const found = compareBackup(snapshot);
+  // What is no backup is refused by the restore itself.
+  if (!found || !(state.events.length || state.clients.length)) return 'restore';
+  const { events, clients } = found;
+  const savedAt = (snapshot as Partial<BackupSnapshot>).savedAt;
+  const replaced = [
+    events.laterHere && `일정·전표 ${events.laterHere}건`,
+    clients.laterHere && `거래처 ${clients.laterHere}곳`,
+  ].filter(Boolean);
+  return askWhichWay({
+    title: '백업 파일 불러오기',
+    text: [
+      `📄 ${fileName}${savedAt ? ` (${formatDateTimeKR(savedAt)} 저장)` : ''}`,
+      `• 합치기: 백업에만 있는 것을 더하고, 양쪽에 있는 것은 나중에 고친 내용을 둡니다. 새로 들어올 것은 일정·전표 ${events.onlyThere}건 · 거래처 ${clients.onlyThere}곳입니다.`,
+      `• 되돌리기: 백업 때의 내용으로 바꿉니다.${replaced.length ? ` 그 뒤 이 기기에서 고친 ${replaced.join(' · ')}도 옛 내용이 됩니다.` : ''}`,
+      '(현재 상태는 자동으로 사전 백업됩니다.)',
+    ].join('\n'),
+    choices: [
+      { value: 'restore', label: '백업 시점으로 되돌리기' },
+      { value: 'merge', label: '합치기' },
+    ],
+  });
+}
+
 export async function importJson(file: File): Promise<void> {
-  await applyRestoredSnapshotData(await readJson(file), `외부 백업파일 불러오기 (${file.name})`);
+  const snapshot = await readJson(file);
+  const way = await askHowToImport(snapshot, file.name);
+  if (!way) return;
+  const doubts = await applyRestoredSnapshotData(snapshot, `외부 백업파일 불러오기 (${file.name})`, way);
+  if (doubts) await showAlert(doubts, '합친 내용을 확인해 주세요');
 }
 
 export async function openBackupFolder(): Promise<void> {

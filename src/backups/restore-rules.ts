@@ -48,7 +48,8 @@ export function restoreRow<T extends Row>(copy: T, present?: T, lacksMedia = fal
 
 const NOT_CONTENT = new Set(['workspace_id', 'created_at', 'updated_at']);
 
-function isSame(a: Row, b: Row): boolean {
+/** Apart from when it was changed. */
+export function isSame(a: Row, b: Row): boolean {
   const [left, right] = [a as unknown as Fields, b as unknown as Fields];
   return Object.keys({ ...left, ...right }).every(
     (key) => key.startsWith('_') || NOT_CONTENT.has(key) || sameValue(left[key], right[key]),
@@ -76,6 +77,15 @@ export function restoreList<T extends Row>(
     return row;
   });
   return { rows: [...[...left.values()].filter(stays), ...rows], changed };
+}
+
+/** Of the copies from a PC that was used in parallel, those that are missing here or were changed later there. */
+export function laterCopies<T extends Row>(copies: readonly T[], present: readonly T[]): T[] {
+  const here = new Map(present.map((row) => [row.id, row]));
+  return copies.filter((copy) => {
+    const own = here.get(copy.id);
+    return !own || instant(copy.updated_at) > instant(own.updated_at);
+  });
 }
 
 const accessOf = ({ pin_code, role, can_view_finance, is_active }: WorkspaceUser) => ({

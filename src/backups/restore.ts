@@ -1,6 +1,7 @@
-/** Puts a backup in the place of what is there now. */
+/** Puts a backup in the place of what is there now, or adds what is new in it. */
 
 import { settleVouchersAgain } from '../books/rules/booking';
+import { getLedgerData } from '../books/rules/classify';
 import { command } from '../core/command';
 import { announceAllRows } from '../core/derived';
 import { restoreWorkRecords } from '../core/device/work-records';
@@ -12,11 +13,12 @@ import { currentSession, saveStoreLocally } from '../core/store';
 import { batchUpsertToCloud, cloud, messageOf, recordAudit, refreshFromCloud } from '../core/sync';
 import { isPending } from '../core/sync/merge/merge';
 import { showToast } from '../core/toast';
-import type { Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
+import type { CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
 import { now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
 import { freeSafetyKey } from './browser';
-import { moveToWorkspace, restoreList, restoreMails, restoreMembers } from './restore-rules';
+import { compareLists, doubtsOfMerge, summaryOfMerge } from './merge';
+import { laterCopies, moveToWorkspace, restoreList, restoreMails, restoreMembers } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
 import {
   type BackupSnapshot,
@@ -74,8 +76,11 @@ function followCurrentUser(before: WorkspaceUser | null): void {
   if (user) setCurrentUser(user);
 }
 
+/** A merge takes from a backup only what is missing here or was changed later there. */
+type Way = 'restore' | 'merge';
+
 /** Replaces the lists of `state` and starts sending what changes by it. */
-function replaceLists(lists: Lists, lacksMedia: boolean) {
+function replaceLists(lists: Lists, lacksMedia: boolean, way: Way) {
   const at = now();
   const before = state.currentUser;
   const members = lists.users && restoreMembers(lists.users, state.users);
@@ -86,8 +91,11 @@ function replaceLists(lists: Lists, lacksMedia: boolean) {
     );
     // Somebody has to be able to log in.
     if (!copies || (name === 'users' && !copies.length)) continue;
-    const stays = (row: Row) => isPending(row) || (name === 'users' && !row._isSeed);
-    const { rows, changed } = restoreList(copies, state[name] as Row[], { at, stays, lacksMedia });
+    const present = state[name] as Row[];
+    const taken = way === 'merge' ? laterCopies(copies, present) : copies;
+    // What was deleted elsewhere goes with the next answer of the cloud.
+    const stays = (row: Row) => way === 'merge' || isPending(row) || !row._isSeed;
+    const { rows, changed } = restoreList(taken, present, { at, stays, lacksMedia });
     (state as unknown as Record<string, Row[]>)[name] = rows;
     sending.push(batchUpsertToCloud(table, changed));
   }
@@ -96,9 +104,10 @@ function replaceLists(lists: Lists, lacksMedia: boolean) {
   return sending;
 }
 
-function restoreVendorMeta(vendorMeta: unknown): void {
+function restoreVendorMeta(vendorMeta: unknown, way: Way): void {
   if (!vendorMeta || typeof vendorMeta !== 'object') return;
-  vendorMetaWriter({ ...vendorMetaReader(), ...vendorMeta });
+  const present = vendorMetaReader();
+  vendorMetaWriter(way === 'merge' ? { ...vendorMeta, ...present } : { ...present, ...vendorMeta });
 }
 
 function redraw(): void {
@@ -115,12 +124,7 @@ async function saveSafetyCopy(): Promise<boolean> {
   return Boolean(browser || fileName);
 }
 
-/** Reports rows that are still to be sent, and rows that the restore didn't delete. */
-async function reportRemainder(
-  sending: ReturnType<typeof replaceLists>,
-  lists: Lists,
-  session: ReturnType<typeof currentSession>,
-): Promise<void> {
+async function reportUnsent(sending: ReturnType<typeof replaceLists>): Promise<void> {
   const counts = await Promise.all(sending);
   if (cloud.scoped) {
     const isInSync = await refreshFromCloud();
@@ -128,8 +132,10 @@ async function reportRemainder(
       showToast('☁️ 클라우드에는 아직 모두 올리지 못했습니다. 연결되면 자동으로 올라갑니다.', 'warn');
     }
   }
-  // Another workspace's payments are none of this restore's business.
-  if (session !== currentSession()) return;
+}
+
+/** The rows that the restore didn't delete. */
+async function settleOthers(lists: Lists): Promise<void> {
   const restored = new Set(lists.events?.map((event) => event.id));
   const others = lists.events
     ? state.events.filter(({ id, is_deleted }) => !is_deleted && !restored.has(id))
@@ -142,33 +148,65 @@ async function reportRemainder(
   }
 }
 
-async function restore(snapshot: Partial<BackupSnapshot>, title: string): Promise<void> {
+/** Vouchers that are new, and those that had paid a job whose other version has come. */
+async function settleMerged(before: readonly CalendarEvent[]): Promise<void> {
+  const former = new Set(before);
+  const changed = new Set(state.events.filter((event) => !former.has(event)).map(({ id }) => id));
+  const isTouched = (event: CalendarEvent) =>
+    changed.has(event.id) || getLedgerData(event).settledAllocations?.some(({ id }) => changed.has(id));
+  const vouchers = state.events.filter((event) => !event.is_deleted && isTouched(event));
+  vouchers.sort((a, b) => a.start_date.localeCompare(b.start_date));
+  const settled = settleVouchersAgain(vouchers.map(({ id }) => id));
+  if (settled.length) await commitRows({ cal_events: settled });
+}
+
+/** Returns what somebody should look at after a merge. */
+async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Way): Promise<string> {
   const session = currentSession();
   if (!Object.keys(listsIn(snapshot)).length) {
     showToast(NO_BACKUP, 'error');
-    return;
+    return '';
   }
   if (!(await saveSafetyCopy())) {
     showToast(NOT_SAFE, 'error');
-    return;
+    return '';
   }
   if (session !== currentSession()) throw new Error('그사이 다른 회사 캘린더로 바뀌었습니다.');
   const lists = listsForHere(snapshot);
-  const sending = replaceLists(lists, snapshot.lightweight === true);
-  restoreVendorMeta(snapshot.vendorMeta);
+  const { events, clients } = state;
+  const sending = replaceLists(lists, snapshot.lightweight === true, way);
+  restoreVendorMeta(snapshot.vendorMeta, way);
   await recordAudit('RESTORE', 'system', 'snapshot', title);
   redraw();
   await saveStoreLocally(true).catch(() => {
     throw new Error('이 기기의 저장 공간이 가득 차 복원한 데이터를 저장하지 못했습니다.');
   });
-  await restoreWorkRecords(workspaceOfLists(), snapshot.workRecords);
-  showToast(`✅ '${title}' 시점으로 모든 데이터가 복원되었습니다!`, 'success');
-  await reportRemainder(sending, lists, session);
+  await restoreWorkRecords(workspaceOfLists(), snapshot.workRecords, way === 'merge');
+  if (way === 'restore') showToast(`✅ '${title}' 시점으로 모든 데이터가 복원되었습니다!`, 'success');
+  else showToast(summaryOfMerge({ events, clients }, lists), 'success');
+  await reportUnsent(sending);
+  // Another workspace's payments are none of this restore's business.
+  if (session !== currentSession()) return '';
+  if (way === 'merge') {
+    await settleMerged(events);
+    return doubtsOfMerge(events, lists.events ?? []);
+  }
+  await settleOthers(lists);
+  return '';
 }
 
 /** Never rejects: it says itself what happened. */
 export const applyRestoredSnapshotData = command(
   'applyRestoredSnapshotData',
-  (snapshot: unknown, title: string): Promise<void> =>
-    restore(Object(snapshot), title).catch((error) => showToast(`복원 오류: ${messageOf(error)}`, 'error')),
+  (snapshot: unknown, title: string, way: Way = 'restore'): Promise<string> =>
+    restore(Object(snapshot), title, way).catch((error) => {
+      showToast(`복원 오류: ${messageOf(error)}`, 'error');
+      return '';
+    }),
 );
+
+/** What a backup would change here; undefined for what is none. */
+export function compareBackup(snapshot: unknown) {
+  if (!Object.keys(listsIn(Object(snapshot))).length) return undefined;
+  return compareLists(state, listsForHere(Object(snapshot)));
+}

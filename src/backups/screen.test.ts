@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { anEvent, USERS } from '../../test/fixtures';
+import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf } from '../../test/ledger';
 import { openPage, rowsOn, run, says } from '../../test/page';
 import { findLedgerRow } from '../books/rules/ledgers';
@@ -56,4 +56,41 @@ test('what was paid after the backup has paid the restored job too', async () =>
     [300_000, 0],
     [0, 0],
   ]);
+});
+
+test('the backup of a PC that was used in parallel is merged: nothing newer gives way, nothing comes in twice', async () => {
+  const at = (day: number) => `2026-03-0${day}T00:00:00.000Z`;
+  const shared = (more: object) => anEvent({ id: 'shared', title: '간판', client_name: '하늘카페', ...more });
+  const only = (id: string, client_name: string, amount: number) =>
+    anEvent({ id, title: id, client_name, amount });
+  const page = await openPage({
+    events: [shared({ amount: 500_000, updated_at: at(5) }), only('here', '금강건설', 70_000)],
+    clients: [aClient({ id: 'c', phone: 'new', updated_at: at(5) })],
+  });
+  await run(page, 'switchTab', 'audit');
+  const backup = {
+    events: [
+      shared({ amount: 400_000, updated_at: at(3) }),
+      only('there', '김영수', 55_000),
+      only('twice', '금강건설', 70_000),
+    ],
+    clients: [aClient({ id: 'c', phone: 'old', updated_at: at(3) })],
+  };
+  const merge = async () => {
+    const buffer = Buffer.from(JSON.stringify(backup));
+    await page.setInputFiles('#import-json-input', { name: 'b.json', mimeType: 'application/json', buffer });
+    await page.getByRole('button', { name: '합치기' }).click();
+  };
+  await merge();
+  await says(page, '새로 들어옴: 일정·전표 2건 · 이 기기가 더 최근이라 그대로 둠: 일정·전표 1건, 거래처 1곳');
+  expect(await page.textContent('#app-alert-modal')).toContain('금강건설 twice');
+  await page.click('#app-alert-ok');
+  const sums = async () => (await rowsOn(page, 'events')).map(({ id, amount }) => `${id} ${amount}`).sort();
+  const merged = ['here 70000', 'shared 500000', 'there 55000', 'twice 70000'];
+  expect(await sums()).toEqual(merged);
+  expect((await rowsOn(page, 'clients')).map(({ phone }) => phone)).toEqual(['new']);
+
+  await merge();
+  await says(page, '✅ 백업을 합쳤습니다. 이 기기가 더 최근이라 그대로 둠');
+  expect(await sums()).toEqual(merged);
 });

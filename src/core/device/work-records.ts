@@ -143,12 +143,20 @@ async function keepOpenBill(workspaceId: string, copies: WorkRecords): Promise<v
   await saveWorkRecord(workspaceId, PROJECTS, [open, ...others]);
 }
 
-export async function restoreWorkRecords(workspaceId: string, records: unknown): Promise<void> {
+/** With `staysPresent` only what is missing here is taken from the backup. */
+export async function restoreWorkRecords(
+  workspaceId: string,
+  records: unknown,
+  staysPresent = false,
+): Promise<void> {
   const copies = Object(records) as WorkRecords;
-  await keepOpenBill(workspaceId, copies);
+  if (!staysPresent) await keepOpenBill(workspaceId, copies);
   for (const name of NAMES) {
     if (typeof copies[name] !== 'object' || copies[name] === null) continue;
-    const value = restored(copies[name], await readWorkRecord(workspaceId, name));
+    const present = await readWorkRecord(workspaceId, name);
+    const value = staysPresent
+      ? restored(present ?? copies[name], copies[name])
+      : restored(copies[name], present);
     const formerKey = workspaceKey(name, workspaceId);
     // An update renews the page and leaves the studio: an older one reads only what lies under its own key.
     const isTakenOver = readLocal(formerKey) === null || (await readStored(workspaceId, name)) !== undefined;

@@ -1,0 +1,101 @@
+/** What happens when the backup of a PC that was used in parallel is merged with the data of this one. */
+
+import { takeMoneyApart } from '../core/sync/merge/combine';
+import type { CalendarEvent, ClientRecord, Row } from '../core/types';
+import { instant } from '../core/values/dates';
+import { formatAmount } from '../core/values/money';
+import { isSame } from './restore-rules';
+
+interface Lists {
+  events?: readonly CalendarEvent[];
+  clients?: readonly ClientRecord[];
+}
+
+/** Rows that only the copy has, and those that were changed later there or here. */
+function compare(present: readonly Row[] = [], copies: readonly Row[] = []) {
+  const here = new Map(present.map((row) => [row.id, row]));
+  const counts = { onlyThere: 0, laterThere: 0, laterHere: 0 };
+  for (const copy of copies) {
+    const own = here.get(copy.id);
+    if (!own) counts.onlyThere += copy.is_deleted ? 0 : 1;
+    else if (isSame(copy, own)) continue;
+    else if (instant(copy.updated_at) > instant(own.updated_at)) counts.laterThere++;
+    else counts.laterHere++;
+  }
+  return counts;
+}
+
+export const compareLists = (present: Lists, copies: Lists) => ({
+  events: compare(present.events, copies.events),
+  clients: compare(present.clients, copies.clients),
+});
+
+export function summaryOfMerge(before: Lists, copies: Lists): string {
+  const { events, clients } = compareLists(before, copies);
+  const parts = (
+    [
+      ['새로 들어옴', 'onlyThere'],
+      ['백업이 더 최근이라 바뀜', 'laterThere'],
+      ['이 기기가 더 최근이라 그대로 둠', 'laterHere'],
+    ] as const
+  ).flatMap(([label, key]) => {
+    const counted = [
+      events[key] && `일정·전표 ${events[key]}건`,
+      clients[key] && `거래처 ${clients[key]}곳`,
+    ].filter(Boolean);
+    return counted.length ? `${label}: ${counted.join(', ')}` : [];
+  });
+  return parts.length
+    ? `✅ 백업을 합쳤습니다. ${parts.join(' · ')}`
+    : '백업에 새로운 일정이나 거래처가 없습니다. 일정과 거래처는 그대로입니다.';
+}
+
+const receivedByHand = (event: CalendarEvent) =>
+  Number(takeMoneyApart({ ...event })?.['money_received']) || 0;
+
+const nameOf = ({ start_date, client_name, title }: CalendarEvent) =>
+  `• ${start_date} ${client_name && !title.includes(client_name) ? `${client_name} ` : ''}${title}`;
+
+/** The same work or payment, as two people enter it. */
+const factsOf = (event: CalendarEvent) =>
+  [event.start_date, event.client_name?.trim(), event.amount || '', event.expense_amount || ''].join('|') +
+  `|${receivedByHand(event)}`;
+
+const hasMoney = (event: CalendarEvent) =>
+  Boolean(event.client_name && (event.amount || event.expense_amount || receivedByHand(event)));
+
+const MOST_NAMED = 12;
+function section(heading: string, lines: readonly string[]): string[] {
+  if (!lines.length) return [];
+  const more = lines.length > MOST_NAMED ? [`… 외 ${lines.length - MOST_NAMED}건`] : [];
+  return [[heading, ...lines.slice(0, MOST_NAMED), ...more].join('\n')];
+}
+
+/** What only a person can decide: money that the version without it replaced, and work that both PCs may have entered. */
+export function doubtsOfMerge(before: readonly CalendarEvent[], copies: readonly CalendarEvent[]): string {
+  const live = (events: readonly CalendarEvent[]) => events.filter(({ is_deleted }) => !is_deleted);
+  const here = new Map(live(before).map((event) => [event.id, event]));
+  const there = new Set(copies.map(({ id }) => id));
+  const onlyHere = new Set(
+    live(before)
+      .filter((event) => !there.has(event.id) && hasMoney(event))
+      .map(factsOf),
+  );
+  const lessReceived: string[] = [];
+  const doubles: string[] = [];
+  for (const copy of live(copies)) {
+    const own = here.get(copy.id);
+    if (!own) {
+      if (hasMoney(copy) && onlyHere.has(factsOf(copy))) doubles.push(nameOf(copy));
+      continue;
+    }
+    const [kept, replaced] = instant(copy.updated_at) > instant(own.updated_at) ? [copy, own] : [own, copy];
+    const [now, other] = [receivedByHand(kept), receivedByHand(replaced)];
+    if (now < other)
+      lessReceived.push(`${nameOf(kept)}: ${formatAmount(now)}원 (다른 쪽은 ${formatAmount(other)}원)`);
+  }
+  return [
+    ...section('수금·지급액이 서로 달라, 나중에 고친 쪽을 두었습니다:', lessReceived),
+    ...section('날짜·거래처·금액이 같은 것이 양쪽에 따로 있습니다. 같은 일이면 하나를 지워 주세요:', doubles),
+  ].join('\n\n');
+}
