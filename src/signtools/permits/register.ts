@@ -129,7 +129,9 @@ const markOf = (event: CalendarEvent): string => {
 const trackedJobs = eventsWhere((event) => !event.is_deleted && markOf(event) !== '');
 
 function rowOf(event: CalendarEvent): PermitTrackerRecord {
-  const [installDate, type] = [event.start_date || today(), markOf(event)];
+  // What takes weeks is handed over on its last day.
+  const { start_date: start, end_date: end } = event;
+  const [installDate, type] = [(end && end > start ? end : start) || today(), markOf(event)];
   return {
     id: `ev_${event.id}`,
     eventId: event.id,
@@ -168,6 +170,8 @@ export function countPermits(rows: readonly PermitTrackerRecord[]) {
 
 // --- The message to the customer ---
 
+const IS_LIT = /간판|사인|채널|돌출|현판|조명|네온|LED/i;
+
 function renewalMessage(client: string, title: string, expiry: string, isPermit: boolean): string {
   const { companyName, telFax } = getQuoteSupplierConfig();
   const firm = companyName.trim() && ` ${companyName.trim()}입니다`;
@@ -180,7 +184,7 @@ function renewalMessage(client: string, title: string, expiry: string, isPermit:
         '편하신 때 답장 주시면 안내드리겠습니다. 감사합니다!',
       ]
     : [
-        `시공해 드린 [${title}] 사용에 불편하신 점은 없으신지 안부차 연락드렸습니다. 무상 점검 만기일(${expiry}) 전 LED 점등 상태나 이상 유무 알려주시면 깔끔히 봐드리겠습니다!`,
+        `시공해 드린 [${title}] 사용에 불편하신 점은 없으신지 안부차 연락드렸습니다. 무상 점검 만기일(${expiry}) 전 ${IS_LIT.test(title) ? 'LED 점등 상태나 ' : ''}이상 유무 알려주시면 깔끔히 봐드리겠습니다!`,
       ];
   const phone = telFax.trim() && `\n📞 문의: ${telFax.trim()}`;
   return `${[greeting, ...text].join('\n\n')}${phone}`;
