@@ -6,6 +6,10 @@ import { addDays, daysBetween, parseDay } from '../core/values/dates';
 export const isRecurring = (event: CalendarEvent) =>
   Boolean(event.recurrence_type) && event.recurrence_type !== 'none';
 
+/** The day on which work that takes several is done. */
+export const lastDayOfWork = ({ start_date, end_date }: CalendarEvent): string =>
+  end_date && end_date > start_date ? end_date : (start_date ?? '');
+
 const weekdays = new Map<string, number>();
 /** Asked for every weekly event on every day that is drawn. */
 function weekdayOf(ymd: string): number {

@@ -3,6 +3,7 @@
  * is planned for later and offers aren't owed. Whatever asks a client for money, or tells what a client owes, asks here.
  */
 import { today } from '../../core/values/dates';
+import { lastDayOfWork } from '../recurrence';
 import { sumOf } from './amounts';
 import { isPayable } from './details';
 import type { EnrichedStatement } from './types';
@@ -31,7 +32,7 @@ export interface Claim {
 
 /** The day from which its money is awaited: the agreed one, or the last day of the work. */
 export const payableFrom = ({ date, dueDate, rawEvent }: EnrichedStatement) =>
-  dueDate || (date && (rawEvent.end_date ?? '') > date ? rawEvent.end_date! : date);
+  dueDate || (date && lastDayOfWork(rawEvent));
 
 /** Since when something of these is awaited; empty when none has a day. */
 export const awaitedSince = (rows: readonly EnrichedStatement[]): string =>

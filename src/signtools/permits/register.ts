@@ -1,6 +1,7 @@
 /** The installed signs whose display permit or free after-sales service runs out. */
 
 import { getQuoteSupplierConfig } from '../../books/profile';
+import { lastDayOfWork } from '../../books/recurrence';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { readWorkRecord, saveWorkRecord } from '../../core/device/work-records';
@@ -130,8 +131,7 @@ const trackedJobs = eventsWhere((event) => !event.is_deleted && markOf(event) !=
 
 function rowOf(event: CalendarEvent): PermitTrackerRecord {
   // What takes weeks is handed over on its last day.
-  const { start_date: start, end_date: end } = event;
-  const [installDate, type] = [(end && end > start ? end : start) || today(), markOf(event)];
+  const [installDate, type] = [lastDayOfWork(event) || today(), markOf(event)];
   return {
     id: `ev_${event.id}`,
     eventId: event.id,

@@ -1,5 +1,6 @@
 /** Opening the report and filling it. */
 
+import { lastDayOfWork } from '../../books/recurrence';
 import { canViewEvent } from '../../books/visibility';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
@@ -56,7 +57,8 @@ type Facts = Pick<PhotoReport, 'client' | 'project' | 'date' | 'location'>;
 const factsOf = (event: CalendarEvent): Facts => ({
   client: event.client_name ?? '',
   project: workOf(event),
-  date: event.start_date || today(),
+  // While the work goes on, it is a report of today.
+  date: [event.start_date, [today(), lastDayOfWork(event)].sort()[0]!].sort()[1] || today(),
   location: event.location ?? '',
 });
 
