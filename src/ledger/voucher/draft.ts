@@ -65,7 +65,8 @@ const isChosen = (field: keyof VoucherForm) => voucherDraft.originOf(field) === 
 /** What a new payment proposes is what is open now: a colleague may have booked the same money in the meantime. */
 rowsChanged.on(({ table }) => {
   const { id, party, direction } = voucherDraft.get();
-  const isProposal = !id && party && isSettlement(direction) && !isChosen('paid');
+  // A form that was turned into a payment proposes nothing: the amount was typed for something else.
+  const isProposal = !id && party && isSettlement(openedAs) && !isChosen('direction') && !isChosen('paid');
   if (table !== 'cal_events' || !isProposal || !isModalOpen(VOUCHER_MODAL)) return;
   voucherDraft.set({ paid: termsOf(party, direction).paid ?? 0 }, 'rule');
 });
