@@ -338,6 +338,7 @@ export const handleUserCommand = command(
       seesMoney: canAccessFinanceForAi(),
       isVendor: (party: string) => isOnOtherSideOnly(party, true),
       hasOpenSale: (party: string) => getPartyLedger(party, true).some((row) => row.unpaidAmount > 0),
+      isOwed: (party: string) => getPartyLedger(party, false).some((row) => row.unpaidAmount > 0),
     };
     const text = attached ? said : joinAnswer(said, incomplete, surroundings);
     const found = attached ? undefined : parseLocalKoreanCommand(text, surroundings);

@@ -413,13 +413,15 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     last: verbs.at(-1)?.verb,
   };
   const kind = KINDS.find(({ when }) => when(signs));
-  const entryType = kind?.type ?? assumed;
   const sum = sumIn(text, facts);
-  if (!entryType || !sum) return undefined;
-  const isPayment = entryType !== 'sales' && entryType !== 'purchase';
-  const isPaid = isPayment || signs.has('paid');
-  const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
+  if (!(kind?.type ?? assumed) || !sum) return undefined;
   const goods = goodsOf(text, facts, sum.counted);
+  // 김목수 인건비 150만원 줬어: where nothing was owed, the money is what the work cost.
+  const isCostPaid = kind?.type === 'payment' && goods.name !== '' && reading.isOwed?.(vendorName) === false;
+  const entryType = isCostPaid ? 'purchase' : (kind?.type ?? assumed!);
+  const isPayment = entryType !== 'sales' && entryType !== 'purchase';
+  const isPaid = isPayment || isCostPaid || signs.has('paid');
+  const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
   const last = verbs.at(-1);
   // 입금 처리해줘, but not 체크해줘 or 입금해줘
@@ -438,7 +440,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       spec: sum.qty > 1 ? `${sum.qty}${sum.counted?.measure === '개' ? 'EA' : sum.counted?.unit}` : '1식',
       qty: sum.qty,
       amount: sum.amount,
-      vatMode: vatModeOf(facts),
+      vatMode: WAGES.test(text) && !vat.length ? 'none' : vatModeOf(facts),
       paymentStatus: entryType.startsWith('prepaid') ? 'prepaid' : isPaid ? 'paid' : 'unpaid',
       memo: '',
       ...(paymentMethod && { paymentMethod }),
@@ -446,6 +448,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     },
     isPlain:
       isOrder &&
+      !isCostPaid &&
       (kind?.isPlain(signs) ?? true) &&
       sum.isPlain &&
       isPlainDay &&
@@ -463,6 +466,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     unread: goods.unread,
   };
 }
+
+/** No invoice comes with them. */
+const WAGES = /인건비|일당|노임|임금|급여|월급|품삯/;
 
 const vatModeOf = ({ vat: [mode], amounts }: Facts): AiLedgerSpec['vatMode'] =>
   mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : 'auto');

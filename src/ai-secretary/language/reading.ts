@@ -21,6 +21,8 @@ export interface Surroundings {
   isVendor?: (party: string) => boolean;
   /** Whether a party has a job, perhaps a planned one, that isn't paid. */
   hasOpenSale?: (party: string) => boolean;
+  /** Whether the firm owes a party for something. */
+  isOwed?: (party: string) => boolean;
 }
 
 interface NamedParty {

@@ -320,6 +320,15 @@ test('a part of the price pays the job that is in the books, and is a deposit be
   expect([kindOf({ hasOpenSale: () => true }), kindOf({})]).toEqual(['collection', 'prepaid_in']);
 });
 
+test('wages and material are a cost where nothing was owed, and a payment where something was', () => {
+  const entryOf = (owes: boolean) =>
+    read('한빛상사 인건비 150만원 줬어', { isOwed: () => owes })?.params.ledgerEntry;
+  expect([entryOf(false), entryOf(true)]).toMatchObject([
+    { entryType: 'purchase', paymentStatus: 'paid', vatMode: 'none', itemName: '인건비' },
+    { entryType: 'payment', paymentStatus: 'paid' },
+  ]);
+});
+
 test.each([
   ['시공 매출 5만원 추가해줘', { vendorName: '하늘카페', itemName: '시공' }],
   ['한빛상사 간판 50만원 중 20만원 입금 등록해줘', { entryType: 'collection', amount: 200_000 }],
