@@ -1,6 +1,6 @@
 /**
- * The page's first script, inside `index.html`: the database opens, and looks for the last workspace, while the
- * browser still reads the large one.
+ * The page's first script, inside `index.html`: it reads the rows of the last workspace while the browser still compiles
+ * the large one on another thread.
  */
 import { readLocal } from '../device/local-storage';
 import { readAhead } from './records';

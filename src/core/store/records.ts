@@ -186,14 +186,24 @@ const warnOfCheckpoint = (error: unknown) => console.warn('[store] checkpoint no
 const readAllTexts = async (workspaceId: string) =>
   (await readFromCheckpoint(workspaceId).catch(warnOfCheckpoint)) ?? readOneByOne(workspaceId);
 
-/** `ahead.ts` is a script of its own, with its own copy of this module. */
-const page = globalThis as { rowsAhead?: { workspaceId: string; texts: ReturnType<typeof readAllTexts> } };
+async function readAll(workspaceId: string) {
+  let texts = await readAllTexts(workspaceId);
+  let rows = texts && (await parseRecords(texts).catch(warnOfCheckpoint));
+  if (texts && !rows) {
+    texts = await readOneByOne(workspaceId);
+    rows = texts && (await parseRecords(texts));
+  }
+  return { texts, rows: rows || undefined };
+}
 
-/** Asks for the rows before the page can use them. An error reaches whoever does. */
+/** `ahead.ts` is a script of its own, with its own copy of this module. */
+const page = globalThis as { rowsAhead?: { workspaceId: string; read: ReturnType<typeof readAll> } };
+
+/** Reads the rows before the page can use them. An error reaches whoever does. */
 export function readAhead(workspaceId: string): void {
-  const texts = readAllTexts(workspaceId);
-  texts.catch(() => {});
-  page.rowsAhead = { workspaceId, texts };
+  const read = readAll(workspaceId);
+  read.catch(() => {});
+  page.rowsAhead = { workspaceId, read };
 }
 
 /** Writes a checkpoint in the background when one is due. `texts` are all records, if they are at hand. */
@@ -219,15 +229,10 @@ function keepCheckpoint(workspaceId: string, cost: number, texts?: StoredTexts) 
 export async function readRecords(workspaceId: string): Promise<StoredRows | undefined> {
   const { rowsAhead } = page;
   page.rowsAhead = undefined;
-  const asked = rowsAhead?.workspaceId === workspaceId ? rowsAhead.texts : readAllTexts(workspaceId);
-  let texts = await asked;
-  let rows = texts && (await parseRecords(texts).catch(warnOfCheckpoint));
-  if (texts && !rows) {
-    texts = await readOneByOne(workspaceId);
-    rows = texts && (await parseRecords(texts));
-  }
+  const isAhead = rowsAhead?.workspaceId === workspaceId;
+  const { texts, rows } = await (isAhead ? rowsAhead.read : readAll(workspaceId));
   keepCheckpoint(workspaceId, texts?.cost ?? 0, texts);
-  return rows || undefined;
+  return rows;
 }
 
 /** What was saved after the save `since`; nothing when IndexedDB doesn't hold the workspace. */
