@@ -74,20 +74,28 @@ function join(one: Uint8Array<ArrayBuffer>, other: Uint8Array<ArrayBuffer>) {
   return both;
 }
 
+/** The page can draw between two batches of this many bytes. */
+const BATCH = 1_000_000;
+
 /**
- * The lines of a checkpoint as they arrive. The browser hands the blob over in chunks of a few KB and uses their memory
- * again, while one of 40 MB would be new to the page, which alone takes as long as parsing it.
+ * The lines of a checkpoint as they arrive. The browser hands the blob over in small chunks while others are parsed; read
+ * as a whole, its 40 MB would all be memory that is new to the page.
  */
 async function* readLines(checkpoint: Blob): AsyncGenerator<Lines> {
   const reader = checkpoint.stream().getReader();
-  let rest = new Uint8Array();
+  let lines: Lines = [new Uint8Array()];
+  let size = 0;
   for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
-    const lines = splitLines(chunk.value);
-    lines[0] = join(rest, lines[0]!);
-    rest = lines.pop()!;
-    if (lines.length) yield lines;
+    const [first, ...more] = splitLines(chunk.value);
+    lines.push(join(lines.pop()!, first!), ...more);
+    size += chunk.value.length;
+    if (size < BATCH || lines.length === 1) continue;
+    const unfinished = lines.pop()!;
+    yield lines;
+    lines = [unfinished];
+    size = 0;
   }
-  yield [rest];
+  yield lines;
 }
 
 /** All records of a workspace as they are stored: of two of one row the later counts. */

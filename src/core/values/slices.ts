@@ -11,14 +11,9 @@ export const nextTask = () =>
     port2.postMessage(0);
   });
 
-let deadline = 0;
-
-/**
- * A long loop that lets the page draw and take input in between. Returning false from `step` ends it. Short loops in a
- * row share a slice.
- */
+/** A long loop that lets the page draw and take input in between. Returning false from `step` ends it. */
 export async function forEachInSlices<T>(items: Iterable<T>, step: (item: T) => unknown): Promise<void> {
-  if (performance.now() > deadline + SLICE_MS) deadline = performance.now() + SLICE_MS;
+  let deadline = performance.now() + SLICE_MS;
   for (const item of items) {
     if (step(item) === false) return;
     if (performance.now() < deadline) continue;
