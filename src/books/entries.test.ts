@@ -57,3 +57,31 @@ test('printed amounts hold, and an entry without party or amount is refused', ()
   for (const entry of [{ party: '', amount: 1 }, { party: '하늘카페' }])
     expect(bookEntry({ direction: 'collection', ...entry })).toHaveProperty('problem');
 });
+
+test.each([
+  ['전기이월', 'opening_balance'],
+  ['이월 미수금', 'opening_balance'],
+  ['2025년 외상값', 'opening_balance'],
+  ['(전잔액)', 'opening_balance'],
+  ['기초', 'sales'],
+  ['전면간판', 'sales'],
+  ['2월 잔액 정산', 'sales'],
+])('%s, as a line of its own, is booked as %s', (name, voucherType) => {
+  const { event, amounts, balanceAfter } = book({
+    direction: 'sales',
+    party: '하늘카페',
+    amount: 100_000,
+    items: [{ name }],
+    columns: { tax_invoice_status: 'unissued' },
+  });
+  const isOpening = voucherType === 'opening_balance';
+  expect(event.quote_data).toMatchObject({ voucherType });
+  // The client's VAT goes on top of a sale, and was part of the debt that is brought along.
+  expect([amounts.total, event.tax_invoice_status]).toEqual(
+    isOpening ? [100_000, 'none'] : [110_000, 'unissued'],
+  );
+  expect(balanceAfter).toBe(amounts.total);
+
+  void bookEntry({ direction: 'collection', party: '하늘카페', amount: 40_000 });
+  expect(balance()).toBe(amounts.total - 40_000);
+});

@@ -6,18 +6,19 @@
 import { commitRows, type SaveOutcome } from '../core/rows';
 import type { CalendarEvent, ClientRecord, QuoteItem, VatMode } from '../core/types';
 import type { VatBreakdown } from '../core/values/money';
+import { usualVatMode } from './documents/carry-over';
 import { isSalesDirection, isSettlement, type VoucherDirection } from './documents/directions';
 import { buildDocument, completeForm, findProblem } from './documents/document';
 import { BLANK_FORM, type PayMethod, type VoucherForm } from './documents/form-rules';
 import { rowFromItem, type VoucherItemRow } from './documents/item-rows';
 import type { ClientProfile } from './party/client-record';
 import { recordsForNewParty } from './party/clients';
-import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from './party/master';
+import { pickLedgerBook, pickPaymentBook } from './party/master';
 import { resolveParty } from './party/vendors';
 import { applyVatMode, toWon } from './rules/amounts';
 import { bookDocument, deleteWithSettlement, setPaymentByHand } from './rules/booking';
 import { BOOK_OF_METHOD } from './rules/books';
-import { withLedgerData } from './rules/classify';
+import { isOpeningBalance, withLedgerData } from './rules/classify';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledgers';
 import type { Payment } from './rules/payment';
 import { auditOfMark } from './rules/replaced-payment';
@@ -122,7 +123,8 @@ function formOf(entry: LedgerEntry, party: string): VoucherForm {
     const { payMethod = '은행', ledgerBook = pickPaymentBook(party) } = entry;
     return completeForm({ ...form, paid: toWon(entry.amount), payMethod, ledgerBook });
   }
-  const vatMode = entry.vatMode ?? getPartyMasterConfig(party).vatCalc;
+  const names = (entry.items ?? []).map(({ name }) => name);
+  const vatMode = entry.vatMode ?? usualVatMode(party, names);
   const amounts = entry.printed ?? applyVatMode(toWon(entry.amount), vatMode);
   return completeForm({
     ...form,
@@ -148,7 +150,9 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
   const balanceBefore = computePartySignedBalance(party, isSales);
   const usual = buildDocument(form, edited);
   const columns = typeof extras.columns === 'function' ? extras.columns(usual) : extras.columns;
-  const document = withLedgerData({ ...usual, ...columns }, extras.data ?? {});
+  // The form's tax fields are about a sale of today.
+  const proof = isOpeningBalance(usual) && { tax_invoice_status: 'none' };
+  const document = withLedgerData({ ...usual, ...columns, ...proof }, extras.data ?? {});
   const { rows, appliedTotal } = bookDocument(document);
   const newRecords = extras.client === false ? [] : recordsForNewParty(party, isSales, extras.client);
   const outcome = commitRows(

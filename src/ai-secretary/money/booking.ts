@@ -1,8 +1,8 @@
 /** Books what a sentence ordered, and takes it back. The rules of money are the books' own. */
 
+import { usualVatMode } from '../../books/documents/carry-over';
 import { isSettlement } from '../../books/documents/directions';
 import { type BookedEntry, bookEntry, cancelEntries } from '../../books/entries';
-import { getPartyMasterConfig } from '../../books/party/master';
 import { applyVatMode } from '../../books/rules/amounts';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { getLedgerData } from '../../books/rules/classify';
@@ -38,7 +38,7 @@ const namedMode = ({ vatMode }: AiLedgerSpec) => (vatMode === 'auto' ? undefined
 
 /** What a sale or purchase comes to, where the VAT goes on top. */
 export const totalOf = (entry: AiLedgerSpec) =>
-  applyVatMode(entry.amount, namedMode(entry) ?? getPartyMasterConfig(entry.vendorName).vatCalc).total;
+  applyVatMode(entry.amount, namedMode(entry) ?? usualVatMode(entry.vendorName, [entry.itemName])).total;
 
 export const checkEntry = (request: unknown) =>
   normalizeAiLedgerSpec(request, {

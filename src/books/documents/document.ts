@@ -19,6 +19,7 @@ import {
 import { statementColor, statusOfPayment, withStatusColor } from '../rules/payment';
 import { NO_ADVANCE_APPLIED } from '../rules/settlement';
 import type { LedgerData } from '../rules/types';
+import { areCarriedOver } from './carry-over';
 import {
   isAdvance,
   isSalesDirection,
@@ -43,10 +44,13 @@ function directPayment(form: VoucherForm): number {
 export function completeForm(typed: VoucherForm): VoucherForm {
   const isSales = isSalesDirection(typed.direction);
   const date = typed.date || today();
-  const vat = typed.vatMode === 'none' ? 0 : typed.vat;
-  const total = typed.total || typed.supply + vat;
+  const names = typed.items.flatMap(({ name }) => name.trim() || []);
+  const vatMode = areCarriedOver(names.length ? names : [typed.memo]) ? 'none' : typed.vatMode;
+  const total = typed.total || typed.supply + (typed.vatMode === 'none' ? 0 : typed.vat);
+  const vat = vatMode === 'none' ? 0 : typed.vat;
   const form = {
     ...typed,
+    vatMode,
     date,
     party: resolveParty(typed.party).name,
     memo: typed.memo.trim(),
@@ -317,7 +321,10 @@ function asOpeningBalance(opening: CalendarEvent, statement: CalendarEvent): Cal
 /** The event for a completed form, not yet settled. What the form doesn't show is kept from the edited event. */
 export function buildDocument(form: VoucherForm, edited?: CalendarEvent): CalendarEvent {
   const document = ledgerDocument(form, edited);
-  if (!edited || isSettlement(form.direction)) return document;
-  if (isOpeningBalance(edited)) return asOpeningBalance(edited, document);
-  return isLedgerDocument(edited) ? document : asJob(edited, document);
+  if (isSettlement(form.direction)) return document;
+  if (isOpeningBalance(edited)) return asOpeningBalance(edited!, document);
+  const isBooksOwn = !edited || isLedgerDocument(edited);
+  const names = getLedgerData(document).items.map(({ name }) => name);
+  if (isBooksOwn && form.total > 0 && areCarriedOver(names)) return asOpeningBalance(document, document);
+  return isBooksOwn ? document : asJob(edited, document);
 }

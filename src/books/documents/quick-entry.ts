@@ -7,6 +7,7 @@ import { getPartyMasterConfig } from '../party/master';
 import { applyVatMode, toWon } from '../rules/amounts';
 import { bookForStatement } from '../rules/books';
 import { getLedgerData } from '../rules/classify';
+import { usualVatMode } from './carry-over';
 import { settlementDirection } from './directions';
 import { documentTitle } from './document';
 
@@ -28,9 +29,11 @@ export const partyVatMode = (party: string): VatMode => getPartyMasterConfig(par
 export const isAdvance = (entry: Pick<QuickEntry, 'payStatus' | 'items'>) =>
   entry.payStatus === 'prepaid' && !entry.items;
 
+const namesIn = ({ items }: QuickEntry) => items.split(/[,/]+/).flatMap((name) => name.trim() || []);
+
 /** An advance is the money that moved: nothing goes on top of it. */
 export const vatModeOfEntry = (entry: QuickEntry): VatMode =>
-  isAdvance(entry) ? 'none' : partyVatMode(entry.party);
+  isAdvance(entry) ? 'none' : usualVatMode(entry.party, namesIn(entry));
 
 export const amountsOf = (entry: QuickEntry) => applyVatMode(toWon(entry.amount), vatModeOfEntry(entry));
 
@@ -47,7 +50,7 @@ const advance = (entry: QuickEntry, isSales: boolean): LedgerEntry => ({
 
 function statement(entry: QuickEntry, isSales: boolean, book: string): LedgerEntry {
   const { party, date, memo, amount, payStatus, taxStatus } = entry;
-  const names = entry.items.split(/[,/]+/).flatMap((name) => name.trim() || []);
+  const names = namesIn(entry);
   if (!names.length) names.push(`${party} ${isSales ? '출고·납품' : '자재·외주 매입'}`);
   const paymentMethod = taxStatus === 'card' ? '카드' : '계좌이체';
   const [kind, fallback] = isSales

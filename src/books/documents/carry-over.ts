@@ -1,0 +1,26 @@
+/** A balance that a firm brings along from its earlier books: owed, but no sale of this year and long since invoiced. */
+
+import type { VatMode } from '../../core/types';
+import { getPartyMasterConfig } from '../party/master';
+
+const BEFORE = '(?:\\d{4}년도?|작년도?|지난해|전년도?|전기|전월)?';
+const DEBT = '(?:외상(?:값|금|매출금|매입금|대금)?|미수금?|미지급금?)';
+const CARRIED_OVER = new RegExp(
+  [
+    `${BEFORE}(?:기초)?${DEBT}?이월(?:잔액|잔고|금액?|분|${DEBT}(?:잔액)?)?`,
+    `${BEFORE}기초(?:잔액|잔고|${DEBT})`,
+    '전(?:기|월)?(?:잔액|잔고|미수금?)',
+    `(?:\\d{4}년도?|작년도?|지난해|전년도?)(?:의)?(?:잔액|${DEBT}(?:잔액)?)`,
+  ]
+    .map((words) => `^(?:${words})$`)
+    .join('|'),
+);
+
+/** "전기이월", "이월 미수금", "기초 잔액". In construction "기초" alone is a foundation. */
+const isCarriedOver = (name: string) => CARRIED_OVER.test(name.replace(/[\s()[\]]/g, ''));
+
+export const areCarriedOver = (names: readonly string[]) => names.length > 0 && names.every(isCarriedOver);
+
+/** What goes on top of a typed amount: nothing on a balance that is brought along, else what the party is used to. */
+export const usualVatMode = (party: string, names: readonly string[]): VatMode =>
+  areCarriedOver(names) ? 'none' : getPartyMasterConfig(party).vatCalc;
