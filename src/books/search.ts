@@ -3,6 +3,7 @@ import { perEvent } from '../core/event-views';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
+import { ownQuoteNumber } from './quotes/numbers';
 import { readable } from './readable';
 import { fallsOn } from './recurrence';
 import { isKeptOffCalendar, isVisible } from './visibility';
@@ -26,6 +27,7 @@ const searchTextOf = perEvent((event) =>
     event.client_name,
     event.location,
     event.contact_phone,
+    ownQuoteNumber(event),
     event.payment_status === 'giro' && BILL_WORDS,
   ]
     .join(' ')

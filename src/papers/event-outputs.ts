@@ -3,16 +3,19 @@
 import { customerViewOf } from '../books/customer-view';
 import { addressee, type DocType, type PrintableQuoteRequest } from '../books/quotes/document';
 import { eventDocumentSource } from '../books/quotes/event-quote';
+import { ownQuoteNumber, quoteNumberOf } from '../books/quotes/numbers';
 import { buildQuoteShareText } from '../books/quotes/share-text';
 import { vatModeOf } from '../books/rules/amounts';
+import { withLedgerData } from '../books/rules/classify';
+import { canEditEvent } from '../books/visibility';
 import { callCommand, command } from '../core/command';
 import { getEventQuoteData } from '../core/quote-data';
 import { requireFinance } from '../core/rights';
-import { findRow } from '../core/rows';
+import { changeRows, findRow } from '../core/rows';
 import type { CalendarEvent } from '../core/types';
 import { copyWithFeedback } from '../ui';
 import { offersPrice } from './price';
-import { PRINT_PURPOSE, renderPrintableQuoteWindow } from './print';
+import { firstQuoteNumber, PRINT_PURPOSE, renderPrintableQuoteWindow } from './print';
 
 export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quote'): PrintableQuoteRequest {
   const quote = getEventQuoteData(event);
@@ -28,12 +31,25 @@ export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quot
     files: shown.files,
     theme: quote.theme,
     docType,
+    quoteNo: quoteNumberOf(event),
     taxInvoiceStatus: event.tax_invoice_status,
     paymentMethod: event.payment_method,
     // A job that is in the books is printed as it stands there, whatever its client prefers.
     _userManualVat: Boolean(event.amount),
     _isErpGrossStatement: docType === 'statement' && isLedgerStatement && vatModeOf(quote) !== 'exclusive',
   };
+}
+
+/** A quote that goes out leaves its number with the job, where it is found whatever becomes of the job's price. */
+export function numbered(
+  request: PrintableQuoteRequest,
+  job: CalendarEvent | undefined,
+): PrintableQuoteRequest {
+  if (!job || request.docType === 'statement') return request;
+  const quoteNo = quoteNumberOf(job) || firstQuoteNumber(request);
+  if (ownQuoteNumber(job) !== quoteNo && canEditEvent(job))
+    void changeRows('cal_events', job.id, (row) => withLedgerData(row, { quoteNo }));
+  return { ...request, quoteNo };
 }
 
 /** The studio has the prices and, beside them, the button that prints them. */
@@ -48,7 +64,7 @@ export const openEventQuotePrintById = command(
     if (!event) return;
     const request = eventPrintRequest(event, docType);
     if (docType === 'quote' && !offersPrice(request)) enterPrice(event);
-    else renderPrintableQuoteWindow(request);
+    else renderPrintableQuoteWindow(numbered(request, event));
   },
 );
 

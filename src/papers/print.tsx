@@ -8,6 +8,7 @@ import {
   fileNameOf,
   type PrintableQuoteRequest,
 } from '../books/quotes/document';
+import { freeQuoteNumber } from '../books/quotes/numbers';
 import { themesCss } from '../books/quotes/themes';
 import { command } from '../core/command';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
@@ -21,13 +22,20 @@ import sheetCss from './sheet.css?inline';
 
 export const PRINT_PURPOSE = '견적서·거래명세서 양식 인쇄/PDF 열람';
 
-/** The complete page, for whoever mails or saves it instead of showing it. */
-function buildQuotePage(request: PrintableQuoteRequest) {
-  const doc = buildQuoteDocument(request, {
+const documentOf = (request: PrintableQuoteRequest) =>
+  buildQuoteDocument(request, {
     profile: getQuoteSupplierConfig(),
     known: getClientDirectoryMap().get(request.client?.trim() ?? ''),
     preferredVatMode: resolvePreferredQuoteVatModeForClient,
   });
+
+/** The number for a quote that goes out for the first time. It belongs to whatever the quote was printed from. */
+export const firstQuoteNumber = (request: PrintableQuoteRequest) =>
+  freeQuoteNumber(documentOf(request).numbers.quote);
+
+/** The complete page, for whoever mails or saves it instead of showing it. */
+function buildQuotePage(request: PrintableQuoteRequest) {
+  const doc = documentOf(request);
   const fileName = fileNameOf(doc, doc.type);
   const html = documentHtml(<QuoteSheet doc={doc} />, { title: fileName, css: sheetCss + themesCss() });
   return { doc, html, fileName };

@@ -5,6 +5,7 @@ import type { PartyDetails } from '../../books/party/client-record';
 import { detailsOfEvent } from '../../books/party/party-details';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { eventVatMode, vatModeOrDefault } from '../../books/quotes/event-quote';
+import { ownQuoteNumber } from '../../books/quotes/numbers';
 import { toEditableItems } from '../../books/quotes/rows';
 import { readable } from '../../books/readable';
 import { isOffer } from '../../books/rules/classify';
@@ -66,6 +67,8 @@ export interface EventForm extends LedgerFields, PartyDetails {
   quoteItems: QuoteItem[];
   quoteFiles: QuoteAttachment[];
   quoteMemo: string;
+  /** Under which the quote went out; empty for one that didn't. */
+  quoteNo: string;
   vatMode: VatMode;
   /** The mode that `amount` was last converted to. */
   lastVatMode: VatMode;
@@ -125,6 +128,7 @@ export function formOf(event: CalendarEvent): EventForm {
     quoteItems: toEditableItems(quote.items, vatMode),
     quoteFiles: quote.files.map((file) => ({ ...file })),
     quoteMemo: quote.memo,
+    quoteNo: ownQuoteNumber(event),
     vatMode,
     lastVatMode: vatMode,
     userManualVat: false,

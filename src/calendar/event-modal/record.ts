@@ -59,6 +59,7 @@ const quoteOf = (form: EventForm, stored: CalendarEvent | undefined): QuoteData 
   items: storedItems(form.quoteItems),
   memo: form.quoteMemo.trim(),
   theme: form.theme || 'orange',
+  ...(form.quoteNo && { quoteNo: form.quoteNo }),
 });
 
 /** The typed amount, else what the rows come to. */

@@ -12,8 +12,10 @@ import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { titleWithoutTag } from '../../books/rules/details';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
+import { findRow } from '../../core/rows';
+import { numbered } from '../../papers/event-outputs';
 import { offersPrice } from '../../papers/price';
-import { PRINT_PURPOSE, renderPrintableQuoteWindow } from '../../papers/print';
+import { firstQuoteNumber, PRINT_PURPOSE, renderPrintableQuoteWindow } from '../../papers/print';
 import { copyWithFeedback, goToField } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { getActiveQuoteVatMode, getQuoteCalculatedTotal } from './quote-draft';
@@ -44,6 +46,16 @@ function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
   };
 }
 
+/** The job is saved with the number that its quote went out under. */
+function numberedDraft(request: PrintableQuoteRequest): PrintableQuoteRequest {
+  const { id, quoteNo: known } = eventDraft.get();
+  const job = findRow('cal_events', id);
+  if (job) return numbered(request, job);
+  const quoteNo = known || firstQuoteNumber(request);
+  if (request.docType === 'quote') eventDraft.set({ quoteNo }, 'paper');
+  return { ...request, quoteNo };
+}
+
 /** Its prices lie in a fold. */
 const goToQuote = () => goToField(document.getElementById('evt-quote-memo'));
 
@@ -53,7 +65,7 @@ export const openQuotePrintPreview = command(
     if (!requireFinance(PRINT_PURPOSE, () => openQuotePrintPreview(docType, shareMode))) return;
     const request = draftRequest(docTypeName(docType));
     if (docType === 'quote' && !offersPrice(request)) return goToQuote();
-    await renderPrintableQuoteWindow({ ...request, docType, shareMode });
+    await renderPrintableQuoteWindow({ ...numberedDraft({ ...request, docType }), shareMode });
   },
 );
 

@@ -3,6 +3,7 @@
 import { type PricedDocument, priceDocument } from '../../books/documents/totals';
 import { isNoParty } from '../../books/party/vendors';
 import { eventDocumentSource, eventVatMode, vatModeOrDefault } from '../../books/quotes/event-quote';
+import { quoteNumberOf } from '../../books/quotes/numbers';
 import {
   isGiroBillEvent,
   isPurchaseStatementEvent,
@@ -187,7 +188,7 @@ const TABS: Record<ListTab, (listed: ListedDocument) => boolean> = {
 function searchTextOf(listed: ListedDocument): string {
   const { client_name, title, description } = listed.event;
   const { memo, items } = getEventQuoteData(listed.event);
-  listed.searchText ??= [client_name, title, description, memo]
+  listed.searchText ??= [client_name, title, description, memo, quoteNumberOf(listed.event)]
     .concat(items.flatMap(({ name, spec, note }) => [name, spec, note]))
     .join(' ')
     .toLowerCase();

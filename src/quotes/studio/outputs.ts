@@ -12,6 +12,7 @@ import { titleWithoutTag } from '../../books/rules/details';
 import { memoWithoutCosts } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
+import { numbered } from '../../papers/event-outputs';
 import { offersPrice } from '../../papers/price';
 import { renderPrintableQuoteWindow } from '../../papers/print';
 import { focusItemRow } from '../../smartinput/lists/item-rows';
@@ -58,9 +59,11 @@ export const printFromQsmStudio = command(
     const doc = docType === 'quote' ? readQuoteToSend() : readStudio();
     if (doc.client && hasDetails(doc)) void saveQsmClientToCrm();
     const request = requestOf(doc, `${doc.client} ${docTypeName(docType)}`.trim());
-    const saved = docType === 'quote' ? findSavedQuote(studioDraft.get().vaultId) : undefined;
-    const quoteNo = saved && vaultDataOf(saved).quoteNo;
-    await renderPrintableQuoteWindow({ ...request, quoteNo, docType, shareMode });
+    const saved = findSavedQuote(studioDraft.get().vaultId);
+    const quote = saved
+      ? { ...request, docType, quoteNo: vaultDataOf(saved).quoteNo }
+      : numbered({ ...request, docType }, findLiveEvent(doc.eventId));
+    await renderPrintableQuoteWindow({ ...quote, shareMode });
   },
 );
 

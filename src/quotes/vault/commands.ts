@@ -254,7 +254,6 @@ export const printSavedVaultQuote = quoteCommand(
       memo: memoWithoutCosts(vaultDataOf(quote).memo),
       files: [],
       _userManualVat: true,
-      quoteNo: docType === 'quote' ? vaultDataOf(quote).quoteNo : undefined,
       shareMode,
     }),
 );

@@ -1,11 +1,9 @@
 /** A saved quote: an event that is on no calendar and in no ledger. Its money lies only in its quote data. */
 
 import { withOfferedPrice } from '../../books/jobs';
-import { getQuoteSupplierConfig } from '../../books/profile';
-import { quoteNumberPrefix } from '../../books/quotes/document';
+import { nextQuoteNumber, numberToSave } from '../../books/quotes/numbers';
 import { isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { canViewEvent, viewerKey } from '../../books/visibility';
-import { command } from '../../core/command';
 import { eventsWhere, perEvent } from '../../core/event-views';
 import { newEvent } from '../../core/new-event';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -37,6 +35,7 @@ interface VaultVersionSnapshot {
 
 interface VaultFields {
   quoteNo: string;
+  hasJobsNumber?: boolean;
   version: number;
   quoteStage: string;
   /** Oldest first. */
@@ -87,19 +86,6 @@ export const savedQuotes = eventsWhere((event) => isSavedQuoteVaultEvent(event) 
   key: viewerKey,
 });
 
-const numberOf = (event: CalendarEvent) => String(getEventQuoteData(event)['quoteNo'] ?? '');
-const numberedQuotes = eventsWhere((event) => numberOf(event) !== '');
-
-/** The counter restarts with each prefix. Numbers of quotes in the trash are not given again. */
-const generateNextQuoteVaultNo = command('generateNextQuoteVaultNo', (): string => {
-  const prefix = `${quoteNumberPrefix(getQuoteSupplierConfig(), new Date().getFullYear())}-`;
-  const highest = numberedQuotes()
-    .map(numberOf)
-    .filter((number) => number.startsWith(prefix))
-    .reduce((most, number) => Math.max(most, Number.parseInt(number.slice(prefix.length), 10) || 0), 0);
-  return prefix + String(highest + 1).padStart(4, '0');
-});
-
 const columnsOf = (doc: StudioDocument) => ({
   title: doc.title,
   description: doc.memo,
@@ -127,7 +113,7 @@ export function firstVersion(doc: StudioDocument): CalendarEvent {
     pc_alert_enabled: false,
   });
   return withOffer(quote, doc, {
-    quoteNo: generateNextQuoteVaultNo(),
+    ...numberToSave(findLiveEvent(doc.eventId)),
     version: 1,
     versionHistory: [],
     linkedEventId: doc.eventId,
@@ -151,7 +137,7 @@ function snapshotOf(quote: CalendarEvent): VaultVersionSnapshot {
 export function nextVersion(stored: CalendarEvent, doc: StudioDocument): CalendarEvent {
   const { quoteNo, version, versionHistory } = vaultDataOf(stored);
   return withOffer(stored, doc, {
-    quoteNo: quoteNo || generateNextQuoteVaultNo(),
+    quoteNo: quoteNo || nextQuoteNumber(),
     version: version + 1,
     versionHistory: [...versionHistory, snapshotOf(stored)].slice(-KEPT_VERSIONS),
   });

@@ -1,0 +1,57 @@
+/** A quote has one number: on its paper, on its job and in the vault. */
+
+import { command } from '../../core/command';
+import { eventsBy, eventsWhere } from '../../core/event-views';
+import { getEventQuoteData } from '../../core/quote-data';
+import type { CalendarEvent } from '../../core/types';
+import { getQuoteSupplierConfig } from '../profile';
+import { isSavedQuoteVaultEvent } from '../rules/classify';
+import { quoteNumberPrefix } from './document';
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '');
+
+export const ownQuoteNumber = (event: CalendarEvent) => text(getEventQuoteData(event)['quoteNo']);
+
+const holdersOf = eventsBy((event) => ownQuoteNumber(event) || undefined);
+const savedQuotesOf = eventsBy((event) =>
+  isSavedQuoteVaultEvent(event) ? text(getEventQuoteData(event)['linkedEventId']) || undefined : undefined,
+);
+
+/** The number under which the event's quote went out or was saved; empty when it did neither. */
+export function quoteNumberOf(event: CalendarEvent): string {
+  const [saved] = savedQuotesOf(event.id);
+  return ownQuoteNumber(event) || (saved ? ownQuoteNumber(saved) : '');
+}
+
+/** This number, or the next one that no other quote has. */
+export function freeQuoteNumber(number: string): string {
+  const [, prefix = '', digits = ''] = /^(.*?)(\d*)$/.exec(number) ?? [];
+  let free = number;
+  for (let next = Number(digits) + 1; holdersOf(free).length; next++)
+    free = prefix + String(next).padStart(digits.length, '0');
+  return free;
+}
+
+/** A quote that went out from its job has a number that isn't of the vault's own sequence. */
+const countedQuotes = eventsWhere((event) => {
+  const { isSavedQuoteVault, hasJobsNumber } = getEventQuoteData(event);
+  return Boolean(isSavedQuoteVault && !hasJobsNumber && ownQuoteNumber(event));
+});
+
+/** For a quote that is saved for the first time: the number under which its job has sent it, else the next one. */
+export function numberToSave(job: CalendarEvent | undefined): { quoteNo: string; hasJobsNumber?: boolean } {
+  const sent = job && ownQuoteNumber(job);
+  const isSaved = (event: CalendarEvent) => Boolean(getEventQuoteData(event).isSavedQuoteVault);
+  if (sent && !holdersOf(sent).some(isSaved)) return { quoteNo: sent, hasJobsNumber: true };
+  return { quoteNo: nextQuoteNumber() };
+}
+
+/** The counter restarts with each prefix. Numbers of quotes in the trash are not given again. */
+export const nextQuoteNumber = command('generateNextQuoteVaultNo', (): string => {
+  const prefix = `${quoteNumberPrefix(getQuoteSupplierConfig(), new Date().getFullYear())}-`;
+  const highest = countedQuotes()
+    .map(ownQuoteNumber)
+    .filter((number) => number.startsWith(prefix))
+    .reduce((most, number) => Math.max(most, Number.parseInt(number.slice(prefix.length), 10) || 0), 0);
+  return freeQuoteNumber(prefix + String(highest + 1).padStart(4, '0'));
+});
