@@ -10,13 +10,13 @@ import './actions/alert-chime';
 import { agendaTab } from './agenda/agenda';
 import { bindEventAutomatics } from './automatics/event-form';
 import { BriefingModal, openDailyBriefingModal } from './briefing/briefing-modal';
+import { tellOfCombinedChanges } from './combined-changes';
 import { eventDraft } from './event-modal/draft';
 import { EventModal } from './event-modal/event-modal';
 import { closeIfOtherWorkspace, closeIfWithheld, renewUntouchedForm } from './event-modal/open';
 import { drawFirstPicture, endFirstPicture, keepPictureForNextStart } from './first-picture';
 import { drawForPaper } from './grid';
 import { startNewEvent } from './new-event';
-import { tellOfOverwrittenEntries } from './overwritten';
 import { PhoneDay } from './phone/day-sheet';
 import { PhoneHeader } from './phone/header';
 import { leavePostits, PhoneNav } from './phone/nav';
@@ -51,7 +51,7 @@ export const calendar: Feature = {
   wrap() {
     renderAll.wrap('draw-now', drawNow);
     bindEventAutomatics();
-    tellOfOverwrittenEntries();
+    tellOfCombinedChanges();
     leavePostits();
     userChanged.on(closeIfWithheld);
     dayChanged.on(renewUntouchedForm);

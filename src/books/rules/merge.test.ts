@@ -9,7 +9,7 @@ import { withJobMoney } from '../jobs';
 import { bookDocument, deleteWithSettlement, revertWithSettlement, saveWithSettlement } from './booking';
 import { getLedgerData } from './classify';
 import { computePartySignedBalance, findLedgerRow } from './ledgers';
-import { overwrittenIn } from './overwritten';
+import { mayBePaidTwice, overwrittenIn } from './overwritten';
 
 test.each([
   ['sales', 'collection', true],
@@ -178,5 +178,16 @@ test('of a day or sum that both devices have entered, the one that is lost is na
   const merged = combineVersions('cal_events', { ...mine!, _base: before }, theirs!, false);
   expect(overwrittenIn(mine!, theirs!, before, merged)).toEqual([
     { label: '받은 금액을', kept: '200원', lost: '300원', isMoney: true },
+  ]);
+});
+
+test('money that both devices have booked for one sale may be the same, unless the sale has room for both', () => {
+  const before = anEvent({ id: 'job', amount: 500 });
+  const paid = (paid_amount: number) => saveWithSettlement({ ...before, paid_amount })[0]!;
+  const isSuspicious = (mine: number, theirs: number) => mayBePaidTwice(paid(mine), paid(theirs), before);
+  expect([isSuspicious(500, 500), isSuspicious(500, 0), isSuspicious(200, 300)]).toEqual([
+    true,
+    false,
+    false,
   ]);
 });

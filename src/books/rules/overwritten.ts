@@ -41,3 +41,10 @@ export function overwrittenIn(
     return { label, kept, lost: kept === a ? b : a, isMoney: label !== '날짜를' };
   });
 }
+
+/** Whether both have booked money for the event, together more than it costs: perhaps one payment, noted twice. */
+export function mayBePaidTwice(own: CalendarEvent, theirs: CalendarEvent, before: CalendarEvent): boolean {
+  const [mine, other, base] = [own, theirs, before].map((event) => getStatementDetails(event, true));
+  const [first, second] = [mine!, other!].map((row) => row.receivedAmount - base!.receivedAmount);
+  return first! > 0 && second! > 0 && base!.receivedAmount + first! + second! > mine!.totalAmount;
+}
