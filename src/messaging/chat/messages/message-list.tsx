@@ -90,7 +90,8 @@ function useScrolling(focusedId: string) {
       requestAnimationFrame(() => {
         if (to === 'end') return toEnd();
         isAtEnd.current = false;
-        const box = list.current!;
+        const box = list.current;
+        if (!box) return;
         const row = box.querySelector<HTMLElement>(`[data-chatid="${CSS.escape(focused.current)}"]`);
         // Not `scrollIntoView`, which would move the panel's content too.
         const top = row && row.offsetTop + (row.offsetHeight - box.clientHeight) / 2;
@@ -104,6 +105,8 @@ function useScrolling(focusedId: string) {
   }, []);
 
   function onScroll() {
+    // The last scroll event may come after the list has closed.
+    if (!list.current) return;
     isAtEnd.current = restBelow() < NEAR_END;
     setFar(restBelow() >= FAR_FROM_END);
   }
