@@ -1,7 +1,7 @@
 /** The one record that every report is drawn from. Nothing here looks at the screen. */
 
 import { sumOf } from '../books/rules/amounts';
-import { balanceChange, type CarryOverSummary, carryOver } from '../books/rules/chronology';
+import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/rules/chronology';
 import { type Claim, claimOfLedger, type Share } from '../books/rules/claims';
 import { isPayable, moneyIn } from '../books/rules/details';
 import { filterStatements } from '../books/rules/filters';
@@ -135,18 +135,27 @@ function chooseRows(request: ReportRequest, all: Ledger) {
 /** `all` holds every row of the request's side, or all of the one party that it is about, in ledger order. */
 export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrintContext {
   const { scope, includeCarry } = request;
-  const { chosen, vendor, history, cutoff } = chooseRows(request, all);
-  const carry = carryOver(includeCarry ? history : [], cutoff);
+  const { chosen: found, vendor, history, cutoff } = chooseRows(request, all);
+  // An opening balance inside the period was no sale in it: it is carried over like what lies before.
+  const openings = new Set(found.filter(({ voucherType }) => voucherType === 'opening_balance'));
+  const isCarried = (row: EnrichedStatement) => row.date < cutoff || openings.has(row);
+  const earlier = history.filter((row) => row.date && row.date < cutoff);
+  const carry = sumCarriedRows(includeCarry ? [...earlier, ...openings] : []);
   const showsOwnBalance = vendor !== '' && (scope === 'selected' || !request.unpaidOnly);
   let balance = carry.rawUnpaid;
-  const listed = chosen.map((row) => {
+  // The ledger's own balance gets them at their date only.
+  let ahead = includeCarry ? sumOf([...openings], balanceChange) : 0;
+  const listed = found.flatMap((row) => {
+    if (openings.has(row)) {
+      ahead -= includeCarry ? balanceChange(row) : 0;
+      return [];
+    }
     balance += balanceChange(row);
-    return { ...row, _runBal: showsOwnBalance ? row._vendorRunningBalance : balance };
+    return { ...row, _runBal: showsOwnBalance ? row._vendorRunningBalance + ahead : balance };
   });
 
-  const chosenIds = new Set(chosen.map(({ id }) => id));
+  const chosenIds = new Set(listed.map(({ id }) => id));
   const others = new Map(history.filter(({ id }) => !chosenIds.has(id)).map((row) => [row.id, row]));
-  const isCarried = (row: EnrichedStatement) => row.date < cutoff;
   const isOtherStatement = (id: string) => {
     const row = others.get(id);
     return row !== undefined && !(includeCarry && isCarried(row));
@@ -160,7 +169,7 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
   });
 
   const rows = [...listed, ...since];
-  const statements = rows.filter((row) => isPayable(row) && row.voucherType !== 'opening_balance');
+  const statements = rows.filter(isPayable);
   const listsCarry = carry.unpaid > 0 && scope !== 'all';
   const open = amountsById(claimOfLedger(all, request.issueDate).open);
   return {
@@ -168,7 +177,7 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
     scope,
     partyInput: request.party,
     resolvedParty: vendor,
-    startDate: request.startDate || listed[0]?.date || today(),
+    startDate: request.startDate || found[0]?.date || today(),
     endDate: request.endDate || listed.at(-1)?.date || today(),
     rawStartDate: request.startDate,
     rawEndDate: request.endDate,
@@ -188,10 +197,7 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
     supplySum: sumOf(statements, (row) => row.supplyAmount),
     vatSum: sumOf(statements, (row) => row.vatAmount),
     totalSum: sumOf(statements, (row) => row.totalAmount),
-    paidSum: sumOf(
-      rows.filter((row) => row.voucherType !== 'opening_balance'),
-      moneyIn,
-    ),
+    paidSum: sumOf(rows, moneyIn),
     finalBalance: Math.max(0, balance),
   };
 }

@@ -2,7 +2,7 @@ import { h } from 'preact';
 import { renderToString } from 'preact-render-to-string';
 import { describe, expect, test } from 'vitest';
 import { anEvent } from '../../test/fixtures';
-import { aDocument, booksOf, PARTY } from '../../test/ledger';
+import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../test/ledger';
 import { isLandscape, pdfName, shareTitle, sizeLabel } from '../output/names';
 import { paginate } from '../output/pagination';
 import { sheetPeriod } from './calendar/period';
@@ -78,6 +78,17 @@ describe('the context', () => {
       context.paidSum,
       context.finalBalance,
     ]).toEqual([carry, balances, paid, closing]);
+  });
+
+  test('an opening balance is carried over, also from a day in the period, and is no item', () => {
+    booksOf(
+      anOpeningBalance('sales', 500_000, PARTY, '2026-03-06'),
+      aDocument('sales', 110_000, { date: '2026-03-05' }),
+      aDocument('collection', 200_000, { date: '2026-03-20' }),
+    );
+    const { carry, rows, totalSum, paidSum, finalBalance } = contextOf();
+    expect(rows.map(({ _runBal }) => _runBal)).toEqual([610_000, 410_000]);
+    expect([carry.rawUnpaid, totalSum, paidSum, finalBalance]).toEqual([500_000, 110_000, 200_000, 410_000]);
   });
 
   test("an absent option is the modal's, an empty one is open", () => {

@@ -90,9 +90,8 @@ export interface CarryOverSummary {
   count: number;
 }
 
-/** What the rows dated before `startDate` bring into a period. Without a start date, nothing. */
-export function carryOver(rows: readonly EnrichedStatement[], startDate: string): CarryOverSummary {
-  const earlier = rows.filter((row) => row.date && row.date < startDate);
+/** What these rows bring into the period after them. */
+export function sumCarriedRows(earlier: readonly EnrichedStatement[]): CarryOverSummary {
   const statements = earlier.filter((row) => isPayable(row) && row.voucherType !== 'opening_balance');
   const rawUnpaid = sumOf(earlier, balanceChange);
   return {
@@ -106,3 +105,7 @@ export function carryOver(rows: readonly EnrichedStatement[], startDate: string)
     count: earlier.length,
   };
 }
+
+/** What the rows dated before `startDate` bring into a period. Without a start date, nothing. */
+export const carryOver = (rows: readonly EnrichedStatement[], startDate: string): CarryOverSummary =>
+  sumCarriedRows(rows.filter((row) => row.date && row.date < startDate));
