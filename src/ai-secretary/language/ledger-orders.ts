@@ -1,5 +1,6 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
 
+import { areCarriedOver } from '../../books/documents/carry-over';
 import { isLength } from '../../books/titles/appointment';
 import { hasProduct, isBill } from '../../books/titles/priced-parts';
 import { LENGTH } from '../../books/titles/title-items';
@@ -420,6 +421,11 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const isCostPaid = kind?.type === 'payment' && goods.name !== '' && reading.isOwed?.(vendorName) === false;
   const entryType = isCostPaid ? 'purchase' : (kind?.type ?? assumed!);
   const isPayment = entryType !== 'sales' && entryType !== 'purchase';
+  const isBroughtAlong =
+    !isPayment &&
+    (!goods.name || areCarriedOver([goods.name])) &&
+    BROUGHT_ALONG.test(withoutSpans(text, facts.parties));
+  const itemName = isBroughtAlong ? '전기이월' : !(isPayment && goods.unread.length) && goods.name;
   const isPaid = isPayment || isCostPaid || signs.has('paid');
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
@@ -436,7 +442,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       entryType,
       vendorName,
       date,
-      itemName: (!(isPayment && goods.unread.length) && goods.name) || DEFAULT_ITEMS[entryType],
+      itemName: itemName || DEFAULT_ITEMS[entryType],
       spec: sum.qty > 1 ? `${sum.qty}${sum.counted?.measure === '개' ? 'EA' : sum.counted?.unit}` : '1식',
       qty: sum.qty,
       amount: sum.amount,
@@ -466,6 +472,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     unread: goods.unread,
   };
 }
+
+/** A debt from earlier books. */
+const BROUGHT_ALONG = /이월|기초\s?잔액|전\s?잔액|(?:작년|지난해|전년도?)\s?(?:외상|미수|미지급)/;
 
 /** No invoice comes with them. */
 const WAGES = /인건비|일당|노임|임금|급여|월급|품삯/;

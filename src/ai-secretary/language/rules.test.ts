@@ -279,6 +279,8 @@ test.each([
   ['한빛상사 수금 30만원 장부에 기장해줘', { entryType: 'collection', amount: 300_000 }],
   ['한빛상사 미수금 30만원 입금 처리해줘', { entryType: 'collection', amount: 300_000 }],
   ['한빛상사 미수금 30만원 추가해줘', { entryType: 'sales', paymentStatus: 'unpaid' }],
+  ['한빛상사 전기이월 30만원 등록해줘', { entryType: 'sales', itemName: '전기이월' }],
+  ['한빛상사 전기이월 매입 미지급금 30만원 등록', { entryType: 'purchase', itemName: '전기이월' }],
   ['한빛상사 외상값 30만원 받았어 처리해줘', { entryType: 'collection' }],
   ['한빛상사 선금 30만원 받았어 등록해줘', { entryType: 'prepaid_in', paymentStatus: 'prepaid' }],
   ['한빛상사 자재 선금 30만원 기장해줘', { entryType: 'prepaid_out' }],
@@ -332,6 +334,8 @@ test('wages and material are a cost where nothing was owed, and a payment where 
 test.each([
   ['시공 매출 5만원 추가해줘', { vendorName: '하늘카페', itemName: '시공' }],
   ['한빛상사 간판 50만원 중 20만원 입금 등록해줘', { entryType: 'collection', amount: 200_000 }],
+  ['한빛상사 이월 미수금 30만원 장부에 등록', { entryType: 'sales', itemName: '전기이월' }],
+  ['한빛상사 이월 미수금 30만원 입금 등록해줘', { entryType: 'collection' }],
   ['한빛상사 외상값 30만원 갚았어 등록해줘', { entryType: 'collection' }],
   ['현수막 5만원 장부에 추가해줘', { vendorName: '하늘카페' }],
   ['한빛상사 간판 매출 50만원 입금완료로 추가해줘', {}],

@@ -7,6 +7,11 @@ import { readText } from '../../korean/read';
 import { DEFAULT_SPEC } from '../documents/totals';
 
 const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
+/** In a list of deliveries the day stands in front of the goods. */
+const DATE = /^(?:20)?\d{2}[-./년]\s?\d{1,2}[-./월]\s?\d{1,2}일?\.?(?:\s+\d{1,2}:\d{2}(?::\d{2})?)?$/;
+/** "3/5" is a day only there: behind the name it may be a size. */
+const DAY_OF_YEAR = /^\d{1,2}[-./월]\s?\d{1,2}일?$/;
+const isDay = (text: string, at: number) => DATE.test(text) || (at === 0 && DAY_OF_YEAR.test(text));
 const MAX_QUANTITY = 500;
 const MIN_UNIT_PRICE = 100;
 
@@ -47,7 +52,8 @@ function readRow(line: string): PastedRow[] {
     .map((cell) => cell.trim());
   if (HEADER_CELL.test(cells[0]!)) return [];
   const values = cells.filter(Boolean).map(readCell);
-  const texts = values.flatMap(({ text }) => text ?? []);
+  const found = values.flatMap(({ text }) => text ?? []);
+  const texts = [...found.filter((text, at) => !isDay(text, at)), ...found.filter(isDay)];
   // What stands under the items is their sum, and would double it.
   if (isSumLabel(texts[0] ?? '')) return [];
   // A small whole number in front of the name counts the rows, even those whose price is still open.

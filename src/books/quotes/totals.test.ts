@@ -138,6 +138,13 @@ test.each([
   ['현수막\t3장\t35만원\n합 계\t\t350,000\n부가세\t35,000', [{ name: '현수막', qty: 3, unitPrice: 350_000 }]],
   ['명함\t500매\t50\t25,000\n총 공사비\t25,000\nVAT 10%\t2,500', [{ name: '명함', qty: 500, unitPrice: 50 }]],
   ['할인\t1\t-50,000', [{ qty: 1, unitPrice: -50_000 }]],
+  [
+    '2025-03-05\t현수막\t2\t30,000\t60,000\n25/03/06\t간판\t1\t500,000',
+    [
+      { name: '현수막', qty: 2, unitPrice: 30_000, note: '2025-03-05' },
+      { name: '간판', qty: 1, unitPrice: 500_000, note: '25/03/06' },
+    ],
+  ],
   ['8\t\t\n9\t시공비\t\n1\t2\n가\t나\n간판 100000', []],
 ])('pasted cells %j', (text, items) => {
   expect(readPastedItems(text)).toMatchObject(items);

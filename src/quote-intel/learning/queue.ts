@@ -33,6 +33,8 @@ export interface Progress {
   addedQuotes: number;
   addedSubs: number;
   failed: number;
+  /** Why the first of them failed. */
+  failure: string;
   fileName: string;
   stage: string;
 }
@@ -45,6 +47,7 @@ const IDLE: Progress = {
   addedQuotes: 0,
   addedSubs: 0,
   failed: 0,
+  failure: '',
   fileName: '',
   stage: '',
 };
@@ -85,6 +88,7 @@ async function learnAll(tasks: readonly LearnFileTask[], isSilent: boolean): Pro
     } catch (error) {
       const { message } = error as Error;
       count('failed', 1);
+      if (!progress.get().failure) progress.patch({ failure: `${task.name}: ${message}` });
       noteFailure(task, db, message);
       if (message === MISSING_KEY && !isKeyAsked) {
         isKeyAsked = true;
@@ -110,8 +114,10 @@ async function learnAll(tasks: readonly LearnFileTask[], isSilent: boolean): Pro
 }
 
 function tellResult(isSilent: boolean): void {
-  const { finished, skipped, addedQuotes, addedSubs, failed } = progress.get();
+  const { finished, skipped, addedQuotes, addedSubs, failed, failure } = progress.get();
   const failures = failed ? `, 오류 ${failed}개` : '';
+  if (failed && !isSilent)
+    showToast(`⚠️ 배우지 못했습니다. ${failure}${failed > 1 ? ` (외 ${failed - 1}개)` : ''}`, 'warn');
   if (addedQuotes + addedSubs)
     showToast(
       `🎉 견적 자동학습 완료! 신규 견적 +${addedQuotes}건${addedSubs ? `, 하청단가 +${addedSubs}건` : ''} 반영 (중복 스킵 ${skipped}개${failures})`,

@@ -133,6 +133,17 @@ test.each<[string, (string | number)[][], client: string, prices: number[]]>([
   expect(quote!.items.map(({ unit_price }) => unit_price)).toEqual(prices);
 });
 
+test.each([
+  ['a bank statement', '거래일시,내용,출금액,입금액,잔액\n2026-03-03,주유소,"70,000",0,"3,130,000"'],
+  [
+    'a ledger',
+    '거래처별 원장\n일자,거래처,품목,수량,단가,금액,입금,잔액\n2025-01-05,하늘카페,간판,2,5000,10000,,10000',
+  ],
+  ['a list of clients', '거래처명,대표자,전화번호,사업자번호\n하늘카페,김하늘,0212345678,123-45-67890'],
+])('%s teaches no prices and goes to no model', (_, text) => {
+  expect(() => quoteInSheets(readSheets(XLSX, text), '자료.csv', true)).toThrow('견적서가 아니라');
+});
+
 test('the sums of a bill’s sections are no items', () => {
   const sections = [HEADER, ['010102 철거공사', '', 1, 6_727_936, 6_727_936]];
   const details = [HEADER, ['010102 철거공사'], ['천장 철거', '', 10, 6000, 60_000]];

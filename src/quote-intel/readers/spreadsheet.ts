@@ -169,13 +169,35 @@ const areWithVat = (sheets: readonly Sheet[], sum: number) =>
     return largestIn(line) === sum || row.some((cell) => /단가/.test(solid(cell)) && isWithVat(solid(cell)));
   });
 
+const BALANCE = /^(?:누적|이월|거래후|미수)?잔[액고](?:\(.*\))?$/;
+const MONEY_MOVED = /^(?:입금|출금|수금|지급|결제|차변|대변|맡기신|찾으신)(?:금)?(?:액|금액)?(?:\(.*\))?$/;
+
+const CLIENT_FIELD =
+  /^(?:no|번호|거래처|상호|업체|고객|대표|담당|사업자|전화|연락처|휴대|핸드폰|팩스|이메일|e-?mail|주소|업태|종목|메모|비고)/i;
+
+const isHeadOfAccount = (row: readonly Cell[]) =>
+  columnIn(row, BALANCE) >= 0 && columnIn(row, MONEY_MOVED) >= 0;
+function isHeadOfClients(row: readonly Cell[]): boolean {
+  const names = row.map(solid).filter(Boolean);
+  return names.length > 2 && names.every((name) => CLIENT_FIELD.test(name));
+}
+
+/** A ledger or a bank statement has sums that nobody offered, such as "주유소 70,000", and a list of clients none. */
+const isNoQuote = (sheet: Sheet) =>
+  sheet.slice(0, HEAD_ROWS).some((row) => isHeadOfAccount(row) || isHeadOfClients(row));
+
+const NO_QUOTE = '견적서가 아니라 거래처 목록, 원장 또는 통장 내역으로 보여 단가를 배우지 않았습니다.';
+
 interface SpreadsheetQuote {
   quote?: LearnedQuote;
   /** What a model can read when no price table was found. */
   fallbackText: string;
 }
 
-export function quoteInSheets(sheets: readonly Sheet[], fileName: string, isCsv: boolean): SpreadsheetQuote {
+/** Throws a text for the user when there are only accounts and lists of clients, which no model should read either. */
+export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: boolean): SpreadsheetQuote {
+  const sheets = found.filter((sheet) => !isNoQuote(sheet));
+  if (sheets.length < found.length && !sheets.flat().some(lineOf)) throw new Error(NO_QUOTE);
   const lines = sheets.flatMap((sheet) => sheet.slice(0, HEAD_ROWS).map(lineOf)).filter(Boolean);
   const read = sheets.flatMap(itemsOf);
   if (!read.length) {
