@@ -2,7 +2,7 @@
 import { daysBetween, today } from '../../core/values/dates';
 import { type DaySpan, findDays } from '../../korean/days';
 import type { Span } from '../../korean/span';
-import { wordsLeft } from '../../korean/text';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
 
 const OCCASION = /^\D*(?:[날절]|추석|설|한가위|크리스마스|신정|구정|초파일)\D*$/;
@@ -46,5 +46,28 @@ export function appointmentIn(title: string): { days: DaySpan[]; times: TimeSpan
   return {
     days: days.filter((day) => day.from !== day.to || isAtEdge(day) || isBeforeTime(day)),
     times: times.filter((time) => !time.isRough || isAtEdge(time)),
+  };
+}
+
+export interface Appointment {
+  /** What the job is called without them; the whole title when it is nothing else. */
+  title: string;
+  day?: DaySpan;
+  time?: { from: string; to: string };
+}
+
+/** An hour, as long as no end is named. */
+const endOf = ({ from, to }: TimeSpan) =>
+  to === from ? `${String((Number(from.slice(0, 2)) + 1) % 24).padStart(2, '0')}${from.slice(2)}` : to;
+
+/** A title whose day and time are put where they belong: on its day, one with 내일 in it would name the next one. */
+export function takeAppointment(title: string): Appointment {
+  const { days, times } = appointmentIn(title);
+  const [day, time] = [days[0], times.find(({ isRough }) => !isRough)];
+  const read = [day, time].filter((span) => span !== undefined);
+  return {
+    title: collapseSpaces(wordsLeft(title, read)) || title,
+    ...(day && { day }),
+    ...(time && { time: { from: time.from, to: endOf(time) } }),
   };
 }

@@ -455,3 +455,17 @@ test('the work items editor changes the tags, the categories and the month bar',
   const pills = page.locator('.stat-pill.work-item');
   await expect.poll(() => pills.allTextContents()).toEqual(['📌 수업 0', '📌 방문 0']);
 });
+
+test('the day and time in a new title are offered until some are chosen', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '[시공/설치] 내일 3시 간판 설치');
+  await page.click('#evt-title-when >> text=이 일시로 잡기');
+  const values = () =>
+    Promise.all(['title', 'start-date', 'start-time', 'end-time'].map((id) => page.inputValue(`#evt-${id}`)));
+  const taken = ['[시공/설치] 간판 설치', '2026-03-11', '15:00', '16:00'];
+  expect(await values()).toEqual(taken);
+  await page.fill('#evt-title', '모레 5시 간판 설치');
+  await page.waitForFunction(() => !document.querySelector('#evt-title-when'));
+  expect((await values()).slice(1)).toEqual(taken.slice(1));
+});

@@ -5,6 +5,7 @@ import { command } from '../../core/command';
 import { safeColor } from '../../core/values/colors';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ActionMenu, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
+import { AppointmentHint } from '../automatics/appointment-hint';
 import { SmartTitleBanner } from '../automatics/title-banner';
 import { pickForTitle } from '../quote-panel/item-choice';
 import { toggleQuotePresetEditor } from '../quote-panel/preset-editing';
@@ -158,6 +159,7 @@ export function TitleField() {
           {...eventDraft.bind('title')}
         />
       </Field>
+      <AppointmentHint />
       <SmartTitleBanner />
     </>
   );

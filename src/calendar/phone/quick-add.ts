@@ -1,6 +1,6 @@
 import { recordsForNewParty } from '../../books/party/clients';
 import { knownDetails } from '../../books/party/party-details';
-import { appointmentIn } from '../../books/titles/appointment';
+import { takeAppointment } from '../../books/titles/appointment';
 import { type PriceOffer, parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
 import { knownClientIn } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
@@ -15,8 +15,6 @@ import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { hasSum } from '../../korean/amounts';
 import { findCodes } from '../../korean/codes';
-import { collapseSpaces, wordsLeft } from '../../korean/text';
-import type { TimeSpan } from '../../korean/times';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 
 export interface QuickCategory {
@@ -40,10 +38,6 @@ export const QUICK_CATEGORIES: readonly QuickCategory[] = [
 export const categoryOf = (line: string, chosen?: QuickCategory): QuickCategory =>
   chosen ?? QUICK_CATEGORIES.find(({ words }) => words.test(line)) ?? MEASURING;
 
-/** An hour, as long as no end is named. */
-const endOf = ({ from, to }: TimeSpan) =>
-  to === from ? `${String((Number(from.slice(0, 2)) + 1) % 24).padStart(2, '0')}${from.slice(2)}` : to;
-
 /** What is collected was sold before: the reader takes no price under that category. */
 const tagOf = ({ name }: QuickCategory) => `[${name}] `;
 
@@ -58,11 +52,7 @@ function withContact(event: CalendarEvent, line: string): CalendarEvent {
 export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent {
   const category = categoryOf(line, chosen);
   const { name, color } = category;
-  const { days, times } = appointmentIn(line);
-  const [day, time] = [days[0], times.find(({ isRough }) => !isRough)];
-  // On its day, a title with 내일 in it would name the next one.
-  const read = [day, time].filter((span) => span !== undefined);
-  const title = collapseSpaces(wordsLeft(line, read)) || line;
+  const { title, day, time } = takeAppointment(line);
   const start = day?.from ?? (state.selectedDate || today());
   const event = newEvent({
     title,
@@ -70,7 +60,7 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
     color,
     start_date: start,
     end_date: day?.to ?? start,
-    ...(time && { all_day: false, start_time: time.from, end_time: endOf(time) }),
+    ...(time && { all_day: false, start_time: time.from, end_time: time.to }),
   });
   // The price of a past job isn't shown here, so it isn't booked either.
   const isSale = parseScheduleSmartTitle(tagOf(category) + title).hasPrice;

@@ -1,0 +1,52 @@
+import { useMemo } from 'preact/hooks';
+import { WEEKDAYS } from '../../books/recurrence';
+import { type Appointment, takeAppointment } from '../../books/titles/appointment';
+import { parseDay } from '../../core/values/dates';
+import { Button, Icon, Notice, useObservable } from '../../ui';
+import { eventDraft } from '../event-modal/draft';
+import type { EventForm } from '../event-modal/form';
+import { openedForm } from '../event-modal/open';
+
+const TAG = /^\[[^\]]*\]\s*/;
+const SCHEDULE = ['startDate', 'endDate', 'startTime', 'endTime', 'allDay'] as const;
+
+type When = Pick<EventForm, (typeof SCHEDULE)[number]>;
+
+function formWith({ day, time }: Appointment, form: When): When {
+  return {
+    startDate: day?.from ?? form.startDate,
+    endDate: day?.to ?? form.endDate,
+    allDay: time ? false : form.allDay,
+    startTime: time?.from ?? form.startTime,
+    endTime: time?.to ?? form.endTime,
+  };
+}
+
+function inWords({ day, time }: Appointment): string {
+  const wordsOf = (date: string) =>
+    `${Number(date.slice(5, 7))}월 ${Number(date.slice(8))}일(${WEEKDAYS[parseDay(date).getDay()]})`;
+  const days = day && [...new Set([day.from, day.to])].map(wordsOf).join('~');
+  return [days, time?.from].filter(Boolean).join(' ');
+}
+
+/** Offers the day and time that a new job's title names, as long as nobody has chosen any in the form. */
+export function AppointmentHint() {
+  const form = useObservable(eventDraft);
+  const { id, title } = form;
+  const tag = TAG.exec(title)?.[0] ?? '';
+  const read = useMemo(() => takeAppointment(title.slice(tag.length)), [title, tag]);
+  const when = formWith(read, form);
+  const isChosen = SCHEDULE.some((key) => eventDraft.originOf(key) === 'user');
+  const isSame = SCHEDULE.every((key) => when[key] === form[key]);
+  if (id || isChosen || isSame || title === openedForm.get().title) return null;
+  return (
+    <Notice id="evt-title-when">
+      <span>
+        <Icon emoji="⏰" /> 제목에 적은 일시: {inWords(read)}
+      </span>
+      <Button size="sm" onClick={() => eventDraft.set({ ...when, title: tag + read.title })}>
+        이 일시로 잡기
+      </Button>
+    </Notice>
+  );
+}
