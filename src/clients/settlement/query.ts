@@ -7,7 +7,7 @@ import {
   type EventLedgerNums,
   getEventLedgerNums,
   isPlanned,
-  openEvents,
+  openToday,
 } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
 import { costsCountedTwice, type LikelyDouble, likelyDoubles, type Scope } from '../../books/rules/job-costs';
@@ -86,8 +86,7 @@ export function chosenClient(): string {
 }
 
 /** An event's figures, such that a column of them adds up: a voucher has collected only its unspent credit. */
-export function rowFigures(event: CalendarEvent): EventLedgerNums {
-  const nums = getEventLedgerNums(event);
+export function rowFigures(event: CalendarEvent, nums = getEventLedgerNums(event)): EventLedgerNums {
   const collected = collectedAmount(event, nums);
   return { ...nums, collected, paid: collected };
 }
@@ -98,8 +97,15 @@ type Tallies = Record<(typeof TALLIED)[number], { sum: number; count: number }>;
 const talliesBy = (read: (key: (typeof TALLIED)[number]) => Tallies['revenue']) =>
   Object.fromEntries(TALLIED.map((key) => [key, read(key)])) as Tallies;
 
-const openById = (events: readonly CalendarEvent[]) =>
-  new Map(openEvents(events).map(({ event, unpaid }) => [event.id, unpaid]));
+/** Each event with its figures, and what the client owes of it today. */
+function withOpenAmounts(events: readonly CalendarEvent[]) {
+  const rows = events.map((event) => {
+    const nums = getEventLedgerNums(event);
+    return { event, nums, unpaid: nums.unpaid };
+  });
+  const open = new Map(openToday(rows).map(({ event, unpaid }) => [event, unpaid]));
+  return rows.map(({ event, nums }) => ({ event, nums, remaining: open.get(event) ?? 0 }));
+}
 
 export interface RowWithFigures {
   event: CalendarEvent;
@@ -108,26 +114,23 @@ export interface RowWithFigures {
 
 /** The listed events with figures that add up to `tallyOf`: what is open is less by the clients' unspent credit. */
 export function figuresOfRows(events: readonly CalendarEvent[]): RowWithFigures[] {
-  const open = openById(events);
-  return events.map((event) => {
-    const remaining = open.get(event.id) ?? 0;
-    return { event, nums: { ...rowFigures(event), remaining, unpaid: remaining } };
-  });
+  return withOpenAmounts(events).map(({ event, nums, remaining }) => ({
+    event,
+    nums: { ...rowFigures(event, nums), remaining, unpaid: remaining },
+  }));
 }
 
 /** The sums, and the counts of the amounts above 0. */
 export function tallyOf(events: readonly CalendarEvent[]): Tallies {
-  const open = openById(events);
   const tallies = talliesBy(() => ({ sum: 0, count: 0 }));
-  for (const event of events) {
-    const nums = getEventLedgerNums(event);
+  for (const { event, nums, remaining } of withOpenAmounts(events)) {
     const add = (key: keyof Tallies, amount: number) => {
       tallies[key].sum += amount;
       if (amount > 0) tallies[key].count++;
     };
     add('revenue', nums.revenue);
     add('collected', collectedAmount(event, nums));
-    add('remaining', open.get(event.id) ?? 0);
+    add('remaining', remaining);
     add('expense', nums.expense);
   }
   return tallies;
