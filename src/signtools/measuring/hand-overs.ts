@@ -187,8 +187,9 @@ export const saveMesuroToCalendarEvent = command('saveMesuroToCalendarEvent', as
   if (isWaitingFormOf(event.id)) addToWaitingForm(photo, block);
   const outcome = await saved;
   if (outcome === 'failed') return;
+  const what = items.length ? '치수선 사진과 실측 규격 메모가' : '현장 사진이 치수 없이';
   showToast(
-    `✅ [${clientOf(event) || readable(event).title}] 일정에 치수선 사진과 실측 규격 메모가 ${
+    `✅ [${clientOf(event) || readable(event).title}] 일정에 ${what} ${
       outcome === 'synced' ? '저장·공유되었습니다!' : '저장되었습니다 (온라인 복구 시 자동 동기화).'
     }`,
     'success',

@@ -124,6 +124,15 @@ test('a handle is dragged, also with a drawing tool; Shift puts the rectangle st
   expect(state().redoStack).toEqual([]);
 });
 
+test('a sign drawn from the end of the reference line leaves the scale; with "이동" that end moves', () => {
+  calibrateByLine();
+  drag(p(100, 700), p(200, 750));
+  expect(sizes()).toEqual(['400×200mm']);
+  selectTool('pan');
+  drag(p(350, 700), p(600, 700));
+  expect(sizes()).toEqual(['200×100mm']);
+});
+
 test('forty steps can be undone, and they share the photo', () => {
   selectTool('line');
   for (let i = 0; i < 41; i++) completeTwoPointTool(p(i * 20, 0), p(i * 20, 90), p(0, 0));

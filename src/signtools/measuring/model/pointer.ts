@@ -43,10 +43,20 @@ const handlesOf = (shape: MesuroShape, at: number): { handle: Handle; point: Poi
   }));
 };
 
+/**
+ * A sign is often drawn from the very corner where the reference line ends. That line would follow the pointer
+ * with its length unchanged, and every size would be wrong: its ends are moved with "이동" alone.
+ */
+const isLineHeld = () => {
+  const { tool, refPts, cal } = workspace.get();
+  return refPts.length === 2 && cal !== null && tool !== 'pan';
+};
+
 /** The nearest point that can be dragged. The selected shape's are a little easier to hit. */
 function findHitHandle(at: Point, reach: number): Handle | null {
   const { shapes, refPts, selectedIdx } = workspace.get();
-  const corners = refPts.map((point, index) => ({ point, handle: { kind: 'ref_corner', index } as Handle }));
+  const free = isLineHeld() ? [] : refPts;
+  const corners = free.map((point, index) => ({ point, handle: { kind: 'ref_corner', index } as Handle }));
   let best: { handle: Handle; score: number } | null = null;
   for (const { handle, point } of [...shapes.flatMap(handlesOf), ...corners]) {
     const away = distance(toStage(point), at);
@@ -123,7 +133,7 @@ function note(at: Point, { ctrlKey, shiftKey, altKey }: Modifiers) {
 const reachOf = (pointerType: string) => (pointerType === 'touch' ? TOUCH_REACH : REACH);
 
 export function press(at: Point, event: Press) {
-  const { img, tool, draftPts, panX, panY } = workspace.get();
+  const { img, tool, draftPts, refPts, panX, panY } = workspace.get();
   if (!img) return;
   if (event.button === 2) {
     if (tool === 'poly' && draftPts.length >= 3) finishPolygon();
@@ -131,9 +141,10 @@ export function press(at: Point, event: Press) {
     return;
   }
   note(at, event);
-  if (event.button === 1 || interaction.get().spacePressed || tool === 'pan')
-    return startDrag({ kind: 'pan', from: at, pan: { x: panX, y: panY } });
   const handle = POINT_TOOLS.includes(tool) ? null : findHitHandle(at, reachOf(event.pointerType));
+  const isPanning = tool === 'pan' && !(handle?.kind === 'ref_corner' && refPts.length === 2);
+  if (event.button === 1 || interaction.get().spacePressed || isPanning)
+    return startDrag({ kind: 'pan', from: at, pan: { x: panX, y: panY } });
   if (handle) return grabHandle(handle);
   if (tool === 'poly') return addVertex(at);
   if (tool === 'four_click') return addCorner(toPhoto(at));
