@@ -1,5 +1,6 @@
 /** The tray icon. It brings back a hidden calendar, and its menu is the only way to quit the program. */
-import { app, Menu, type MenuItemConstructorOptions, Tray } from 'electron';
+import { setTimeout as pause } from 'node:timers/promises';
+import { app, dialog, Menu, type MenuItemConstructorOptions, Tray } from 'electron';
 import { applyAutoLaunch } from '../auto-launch';
 import { emit } from '../handlers';
 import { host } from '../host';
@@ -21,6 +22,30 @@ function recoverAssistant(): void {
     .catch((error) => console.error('Assistant recovery notice:', error));
 }
 
+/** A page that doesn't answer keeps nobody from quitting. */
+const hasUnsavedForm = async (): Promise<boolean> =>
+  Promise.race([
+    host.mainWindow?.webContents.executeJavaScript('globalThis.hasUnsavedForm?.()').catch(() => false),
+    pause(1000, false),
+  ]);
+
+async function quit(): Promise<void> {
+  if (host.mainWindow && (await hasUnsavedForm())) {
+    showMainWindow();
+    const { response } = await dialog.showMessageBox(host.mainWindow, {
+      type: 'warning',
+      title: '달력 완전 종료',
+      message: '저장하지 않은 내용이 있습니다. 그래도 종료할까요?',
+      detail: '종료하면 열려 있는 창에 입력한 내용은 사라집니다.',
+      buttons: ['종료', '취소'],
+      defaultId: 1,
+      cancelId: 1,
+    });
+    if (response !== 0) return;
+  }
+  app.quit();
+}
+
 const menuItems = (): MenuItemConstructorOptions[] => [
   { label: '📅 누브라 AI 비서 열기 / 숨기기 (Alt+C)', click: toggleMainWindow },
   {
@@ -39,7 +64,7 @@ const menuItems = (): MenuItemConstructorOptions[] => [
     click: () => applyAutoLaunch(!host.isAutoLaunch),
   },
   { type: 'separator' },
-  { label: '❌ 달력 완전 종료', click: () => app.quit() },
+  { label: '❌ 달력 완전 종료', click: () => void quit() },
 ];
 
 export function setupTray(): void {

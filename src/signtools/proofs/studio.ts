@@ -11,6 +11,7 @@ import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { findQuantities } from '../../korean/quantities';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
 import { closeModal, confirmAction, showModal } from '../../ui';
 import { forgetCardPictures } from '../drawing/pictures';
@@ -41,6 +42,12 @@ function warnOfUnread(unread: number): void {
     showToast(`시안 이미지 ${unread}장을 불러오지 못했습니다. 파일이나 인터넷 연결을 확인해 주세요.`, 'warn');
 }
 
+/** A job that was entered as one sum has "1식" there, which the card would show as the sign's width. */
+const sizeOf = (spec: string) =>
+  findQuantities(spec).some(({ start, end, measure }) => measure === '개' && end - start === spec.length)
+    ? ''
+    : spec;
+
 function draftsOf(event: CalendarEvent) {
   const { items, ...quote } = getEventQuoteData(event);
   const vatMode = asVatMode(quote.vatMode);
@@ -52,7 +59,7 @@ function draftsOf(event: CalendarEvent) {
     return {
       source,
       label: item?.name || `시안 #${i + 1}`,
-      spec: String(item?.spec ?? ''),
+      spec: sizeOf(String(item?.spec ?? '').trim()),
       qty: item?.qty ? `${item.qty}식` : '1식',
       price: seesPrices && item ? String(amountOf(item) || '') : '',
     };
