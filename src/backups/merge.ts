@@ -1,5 +1,6 @@
 /** What happens when the backup of a PC that was used in parallel is merged with the data of this one. */
 
+import { clientNameOf } from '../books/party/client-record';
 import { takeMoneyApart } from '../core/sync/merge/combine';
 import type { CalendarEvent, ClientRecord, Row } from '../core/types';
 import { instant } from '../core/values/dates';
@@ -25,10 +26,15 @@ function compare(present: readonly Row[] = [], copies: readonly Row[] = []) {
   return counts;
 }
 
-export const compareLists = (present: Lists, copies: Lists) => ({
-  events: compare(present.events, copies.events),
-  clients: compare(present.clients, copies.clients),
-});
+export function compareLists(present: Lists, copies: Lists) {
+  const cards = new Map(present.clients?.map((client) => [clientNameOf(client), client.id]));
+  // A second record of a party only adds to its card.
+  const isOwnCard = (copy: ClientRecord) => (cards.get(clientNameOf(copy)) ?? copy.id) === copy.id;
+  return {
+    events: compare(present.events, copies.events),
+    clients: compare(present.clients, copies.clients?.filter(isOwnCard)),
+  };
+}
 
 export function summaryOfMerge(before: Lists, copies: Lists): string {
   const { events, clients } = compareLists(before, copies);
@@ -72,7 +78,11 @@ function section(heading: string, lines: readonly string[]): string[] {
 }
 
 /** What only a person can decide: money that the version without it replaced, and work that both PCs may have entered. */
-export function doubtsOfMerge(before: readonly CalendarEvent[], copies: readonly CalendarEvent[]): string {
+export function doubtsOfMerge(
+  before: readonly CalendarEvent[],
+  copies: readonly CalendarEvent[],
+  spellings: ReadonlyMap<string, string>,
+): string {
   const live = (events: readonly CalendarEvent[]) => events.filter(({ is_deleted }) => !is_deleted);
   const here = new Map(live(before).map((event) => [event.id, event]));
   const there = new Set(copies.map(({ id }) => id));
@@ -94,7 +104,9 @@ export function doubtsOfMerge(before: readonly CalendarEvent[], copies: readonly
     if (now < other)
       lessReceived.push(`${nameOf(kept)}: ${formatAmount(now)}원 (다른 쪽은 ${formatAmount(other)}원)`);
   }
+  const renamed = Array.from(spellings, ([there, here]) => `• ${there} → ${here}`);
   return [
+    ...section('같은 거래처로 보고 이 기기의 상호로 합쳤습니다:', renamed),
     ...section('수금·지급액이 서로 달라, 나중에 고친 쪽을 두었습니다:', lessReceived),
     ...section('날짜·거래처·금액이 같은 것이 양쪽에 따로 있습니다. 같은 일이면 하나를 지워 주세요:', doubles),
   ].join('\n\n');

@@ -18,6 +18,7 @@ import { now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
 import { freeSafetyKey } from './browser';
 import { compareLists, doubtsOfMerge, summaryOfMerge } from './merge';
+import { otherSpellings, withNamesOfHere } from './party-names';
 import { laterCopies, moveToWorkspace, restoreList, restoreMails, restoreMembers } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
 import {
@@ -104,10 +105,13 @@ function replaceLists(lists: Lists, lacksMedia: boolean, way: Way) {
   return sending;
 }
 
-function restoreVendorMeta(vendorMeta: unknown, way: Way): void {
+function restoreVendorMeta(vendorMeta: unknown, way: Way, spellings: ReadonlyMap<string, string>): void {
   if (!vendorMeta || typeof vendorMeta !== 'object') return;
   const present = vendorMetaReader();
-  vendorMetaWriter(way === 'merge' ? { ...vendorMeta, ...present } : { ...present, ...vendorMeta });
+  const copies = Object.fromEntries(
+    Object.entries(vendorMeta).map(([name, entry]) => [spellings.get(name) ?? name, entry]),
+  );
+  vendorMetaWriter(way === 'merge' ? { ...copies, ...present } : { ...present, ...copies });
 }
 
 function redraw(): void {
@@ -172,10 +176,12 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Wa
     return '';
   }
   if (session !== currentSession()) throw new Error('그사이 다른 회사 캘린더로 바뀌었습니다.');
-  const lists = listsForHere(snapshot);
+  const copies = listsForHere(snapshot);
   const { events, clients } = state;
+  const spellings = way === 'merge' ? otherSpellings(copies) : new Map<string, string>();
+  const lists = way === 'merge' ? withNamesOfHere(copies, spellings, clients) : copies;
   const sending = replaceLists(lists, snapshot.lightweight === true, way);
-  restoreVendorMeta(snapshot.vendorMeta, way);
+  restoreVendorMeta(snapshot.vendorMeta, way, spellings);
   await recordAudit('RESTORE', 'system', 'snapshot', title);
   redraw();
   await saveStoreLocally(true).catch(() => {
@@ -189,7 +195,7 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Wa
   if (session !== currentSession()) return '';
   if (way === 'merge') {
     await settleMerged(events);
-    return doubtsOfMerge(events, lists.events ?? []);
+    return doubtsOfMerge(events, lists.events ?? [], spellings);
   }
   await settleOthers(lists);
   return '';
@@ -208,5 +214,6 @@ export const applyRestoredSnapshotData = command(
 /** What a backup would change here; undefined for what is none. */
 export function compareBackup(snapshot: unknown) {
   if (!Object.keys(listsIn(Object(snapshot))).length) return undefined;
-  return compareLists(state, listsForHere(Object(snapshot)));
+  const lists = listsForHere(Object(snapshot));
+  return compareLists(state, withNamesOfHere(lists, otherSpellings(lists), state.clients));
 }
