@@ -82,6 +82,8 @@ test.each([
   );
   expect(balanceAfter).toBe(amounts.total);
 
+  const again = { direction: 'sales', party: '하늘카페', amount: 100_000, items: [{ name }] } as const;
+  if (isOpening) expect(bookEntry(again)).toHaveProperty('problem', expect.stringContaining('이미'));
   void bookEntry({ direction: 'collection', party: '하늘카페', amount: 40_000 });
   expect(balance()).toBe(amounts.total - 40_000);
 });

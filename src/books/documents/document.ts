@@ -16,6 +16,7 @@ import {
   isSalesStatementEvent,
   withLedgerData,
 } from '../rules/classify';
+import { getPartyLedger } from '../rules/ledgers';
 import { statementColor, statusOfPayment, withStatusColor } from '../rules/payment';
 import { NO_ADVANCE_APPLIED } from '../rules/settlement';
 import type { LedgerData } from '../rules/types';
@@ -44,8 +45,7 @@ function directPayment(form: VoucherForm): number {
 export function completeForm(typed: VoucherForm): VoucherForm {
   const isSales = isSalesDirection(typed.direction);
   const date = typed.date || today();
-  const names = typed.items.flatMap(({ name }) => name.trim() || []);
-  const vatMode = areCarriedOver(names.length ? names : [typed.memo]) ? 'none' : typed.vatMode;
+  const vatMode = isCarriedOverForm(typed) ? 'none' : typed.vatMode;
   const total = typed.total || typed.supply + (typed.vatMode === 'none' ? 0 : typed.vat);
   const vat = vatMode === 'none' ? 0 : typed.vat;
   const form = {
@@ -66,6 +66,14 @@ export function completeForm(typed: VoucherForm): VoucherForm {
   return { ...form, supply, vat, total, paid: directPayment({ ...form, total }) };
 }
 
+function isCarriedOverForm({ items, memo }: VoucherForm): boolean {
+  const names = items.flatMap(({ name }) => name.trim() || []);
+  return areCarriedOver(names.length ? names : [memo]);
+}
+
+const openingBalanceOf = ({ party, direction }: VoucherForm) =>
+  getPartyLedger(party, isSalesDirection(direction)).find((row) => row.voucherType === 'opening_balance');
+
 /** Why a completed form can't be booked, and the field to correct. */
 export function findProblem(
   form: VoucherForm,
@@ -77,6 +85,12 @@ export function findProblem(
   }
   if (form.total < 0 && !form.id) {
     const message = '할인·반품이 품목 합계보다 큽니다. 원래 전표를 열어 수량이나 금액을 줄여 주세요.';
+    return { message, field: 'total' };
+  }
+  // Entered a second time, the old debt would be owed twice.
+  const opening = !form.id && isCarriedOverForm(form) && openingBalanceOf(form);
+  if (opening) {
+    const message = `이미 ${opening.date} 전기이월 ${formatAmount(opening.totalAmount)}원이 있습니다. 금액을 바꾸려면 원장에서 그 전표를 열어 고쳐 주세요.`;
     return { message, field: 'total' };
   }
   if (form.total || form.items.length) return undefined;
