@@ -126,7 +126,7 @@ test('both devices show what was billed less what was received, whoever wrote it
     await page.evaluate(() => {
       const answer = () => {
         const buttons = document.querySelectorAll<HTMLElement>('#app-fork-modal button');
-        for (const button of buttons) if (button.textContent === '따로 받은 돈') button.click();
+        for (const button of buttons) if (/따로 받은 돈|미리 준 돈/.test(button.textContent!)) button.click();
       };
       new MutationObserver(answer).observe(document.body, { childList: true, subtree: true });
     });

@@ -12,9 +12,6 @@ import { deleteWithSettlement } from '../../books/rules/booking';
 import { isSalesStatementEvent } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
 import { findLedgerRow } from '../../books/rules/ledgers';
-import { statusOfPayment } from '../../books/rules/payment';
-import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
-import { contractOf, isBilledBesides } from '../../calendar/actions/stage-question';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -26,6 +23,7 @@ import { closeModal, confirmAction, holdsUnreadNumber, isModalOpen, showModal, s
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { bookingDay, isSalesSideShown, ledgerView } from '../view-state';
 import { focusPaidAmount, settleParty, VOUCHER_MODAL, voucherDraft } from './draft';
+import { withAnswers } from './questions';
 import { findLiveEvent, saveVoucher } from './save';
 
 /** For a new document. What is left out comes from the statement manager; an empty party stays empty. */
@@ -90,26 +88,17 @@ async function save(keepOpen: boolean = false): Promise<void> {
   settleParty();
   const typed = voucherDraft.get();
   const stored = storedValues(typed.id);
-  let form = completeForm(stored ? withColleaguesChanges(typed, opened, stored) : typed);
-  const problem = findProblem(form);
+  const completed = completeForm(stored ? withColleaguesChanges(typed, opened, stored) : typed);
+  const problem = findProblem(completed);
   if (problem) {
     showToast(problem.message, 'warn');
     return focusAfterRedraw(`#${FIELD_IDS[problem.field]}`);
   }
-  const bill = { party: form.party, text: form.memo, amount: form.total };
-  const isNewSale = form.direction === 'sales' && !form.id;
-  const contract = isNewSale ? contractOf(bill) : undefined;
-  if (contract && !(await isBilledBesides(bill, contract))) return;
-  const money = { party: form.party, before: 0, typed: form.paid };
-  if (isNewSale && mayHoldDeposit(money)) {
-    const answered = await askAboutDeposit(money);
-    if (!answered) return;
-    const { received: paid, usesCredit } = answered;
-    if (usesCredit) form = { ...form, paid, payStatus: statusOfPayment(paid, form.total) };
-  }
+  const form = await withAnswers(completed);
+  if (!form) return;
   const { id, message, outcome } = saveVoucher(form);
   // The document is in the books from here on, so the form must not offer it a second time.
-  const { direction, party, ledgerBook } = form;
+  const { direction, party, ledgerBook } = completed;
   if (keepOpen) openErpVoucherModal('', { direction, party, ledgerBook });
   else closeModal(VOUCHER_MODAL);
   if (form.printAfterSave && !isSettlement(direction)) await printQuoteForEventId(id, 'statement');

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
-import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { reload } from '../../../test/program';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -197,4 +197,15 @@ test('a new collection proposes what is open now, also when a colleague books on
   await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('500,000');
   await run(page, 'toggleEventPaymentPaid', job.id);
   await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('');
+});
+
+test("a day's wages are a cost, though nobody was owed anything", async () => {
+  const page = await openPage();
+  await run(page, 'openErpVoucherModal', '', { direction: 'payment', party: '김반장' });
+  await page.fill('#erp-v-paid-amount', '250000');
+  await page.click('text=확인 (저장)');
+  await page.click('#app-fork-modal button:has-text("인건비·경비")');
+  await says(page, '[김반장] 입고·매입 전표(250,000원)');
+  expect(await rowsOn(page, 'events')).toMatchObject([{ expense_amount: 250_000, paid_amount: 250_000 }]);
+  expect(await run(page, 'computePartySignedBalance', '김반장', false)).toBe(0);
 });
