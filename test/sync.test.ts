@@ -564,6 +564,31 @@ test('a device whose clock is two days slow goes on when its access token has ru
   expect(await device.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
 });
 
+test('a reload that began in another cloud deletes nothing that the new one lacks', async () => {
+  const first = await startCloud();
+  const device = await startDevice(first, 'firm-switched');
+  running.push(device);
+  expect(await connectTo(device)).toBe(true);
+  await save(device, id(63), { title: 'known to the old cloud', created_at: '2020-01-01T00:00:00Z' });
+  await growOld(device);
+  const hasSwitched = device.runWhenAnswered(
+    'table_checksums',
+    async ({ state, sync }, url, key) => {
+      Object.assign(state.config, { supabaseUrl: url, supabaseAnonKey: key });
+      void sync.initSupabaseConnection();
+      while (!sync.connectedSession()) await new Promise((resolve) => setTimeout(resolve, 20));
+    },
+    cloud.url,
+    cloud.anonKey,
+  );
+  await device.run(({ sync }) => sync.refreshFromCloud());
+  await hasSwitched;
+  await first.stop();
+  expect(await device.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
+  expect(await titles(device)).toContain('known to the old cloud');
+  expect((await inCloud('firm-switched', 'tq_events', 'title')).count).toBe(2);
+});
+
 test('a cloud that has lost the firm gets everything back from a device', async () => {
   const first = await startCloud();
   const device = await startDevice(first, 'firm-moved');

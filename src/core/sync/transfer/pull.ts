@@ -106,6 +106,7 @@ export const noteFeedStart = () => void feedStarts++;
 /** One read of all tables. A table whose read fails stays as it is. */
 async function pull(session: WorkspaceSession): Promise<boolean> {
   const startsBefore = feedStarts;
+  const { raw } = cloud;
   deletedDuringRead.clear();
   addedDuringRead.clear();
   const checksums = await readChecksums(session);
@@ -113,7 +114,8 @@ async function pull(session: WorkspaceSession): Promise<boolean> {
     SYNCED_TABLES.map((table) => readTable(session, table, checksums[cloudTable(table)])),
   );
   const visit = await visitCloud(session);
-  if (session !== connectedSession()) return false;
+  // What another cloud has answered says nothing about this one.
+  if (session !== connectedSession() || raw !== cloud.raw) return false;
   if (!visit) {
     cloud.admitted = undefined;
     return false;

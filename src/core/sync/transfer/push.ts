@@ -91,12 +91,13 @@ async function send(
     stands_on: (found.has(version.id) ? found.get(version.id) : version.base?.updated_at) ?? null,
     stays_deleted: staysDeleted(version),
   }));
-  const { data, error, status } = await cloud.raw!.rpc('push_rows', { target: cloudTable(table), changes });
+  const { raw } = cloud;
+  const { data, error, status } = await raw!.rpc('push_rows', { target: cloudTable(table), changes });
   if (!error) {
     // Audit entries never change, so one that exists already counts as accepted.
     const ids = new Set(hasChangeTime(table) ? (data as string[]) : versions.map(({ id }) => id));
-    // Ids are unique within a workspace only.
-    if (session === currentSession())
+    // Ids are unique within a workspace only, and another cloud still lacks the rows.
+    if (session === currentSession() && raw === cloud.raw)
       noteAccepted(
         table,
         versions.filter(({ id }) => ids.has(id)),
@@ -270,12 +271,13 @@ async function sendDeletes(
   ids: readonly string[],
 ): Promise<void> {
   if (session !== connectedSession()) return;
-  const rows = cloud.raw!.from(cloudTable(table)).delete().eq('workspace_id', session.id);
+  const { raw } = cloud;
+  const rows = raw!.from(cloudTable(table)).delete().eq('workspace_id', session.id);
   const { error } = await rows.in('id', ids);
   if (error) throw error;
   // For a device whose membership has ended the cloud deletes nothing, and reports no error.
   if (!(await isMember(session))) throw new Error('this device is no member any more');
-  if (session !== connectedSession()) return;
+  if (session !== connectedSession() || raw !== cloud.raw) return;
   for (const id of ids) noteDeleted(id);
   state.pendingDeletes = state.pendingDeletes.filter((entry) => !ids.includes(entry.id));
   scheduleSave();
