@@ -412,6 +412,21 @@ describe('the vault', () => {
     });
   });
 
+  test('what is agreed on later is ordered that day, unless the quote has a day that somebody chose', async () => {
+    const written = savedQuote({}, { start_date: '2026-02-20', created_at: '2026-02-20T01:00:00.000Z' });
+    const chosen = savedQuote({}, { start_date: '2026-02-20', created_at: '2026-02-27T01:00:00.000Z' });
+    const page = await openStudio({ events: [written, chosen] });
+    for (const [quote, date] of [
+      [written, TODAY],
+      [chosen, '2026-02-20'],
+    ] as const) {
+      await run(page, 'promoteVaultQuoteToCalendar', quote.id);
+      const { linkedEventId } = getEventQuoteData(await eventOn(page, quote.id));
+      expect((await eventOn(page, String(linkedEventId))).start_date).toBe(date);
+    }
+    expect((await eventOn(page, written.id)).start_date).toBe('2026-02-20');
+  });
+
   test("a quote that is taken over for another client leaves the first one's job alone", async () => {
     const job = anEvent({
       client_name: '하늘카페',
