@@ -41,6 +41,8 @@ type Payments = Map<string, readonly VoucherPayment[]>;
 const paymentOf = (payments: Payments, statementId: string, voucherId: string) =>
   payments.get(statementId)?.find((payment) => payment.voucherId === voucherId)?.amount ?? 0;
 
+const NO_AGREEMENT: Payments = new Map();
+
 /** How much more the statement can take than was paid on itself and by the agreed payments. */
 function roomOn(statement: StatementDetails, agreed: Payments): number {
   const byHand = toWon(statement.receivedAmount) - sumOfPayments(recordedPayments(statement));
@@ -130,8 +132,31 @@ function correctPayer(row: StatementDetails, agreed: Payments, rows: RowsById): 
   return withLedgerData(row.rawEvent, { settledAllocations, unallocatedCredit });
 }
 
+/** Whether every allocation has its equal record, every record its allocation, and all of them fit. */
+function areInAgreement(rows: RowsById): boolean {
+  let open = 0;
+  for (const row of rows.values()) {
+    const recorded = recordedPayments(row);
+    open += recorded.length;
+    if (recorded.length && roomOn(row, NO_AGREEMENT) < sumOfPayments(recorded)) return false;
+    if (!isMirrored(row)) continue;
+    const allocations = row.settledAllocations;
+    if (sumOf(allocations, ({ appliedAmt }) => toWon(appliedAmt)) > toWon(row.funds)) return false;
+    for (const allocation of allocations) {
+      const { id, appliedAmt } = allocation;
+      const record = recordedPayments(rows.get(id)).find(({ voucherId }) => voucherId === row.id);
+      const isFirst = allocations.find((each) => each.id === id) === allocation;
+      if (!isFirst || !record || toWon(record.amount) !== toWon(appliedAmt)) return false;
+      open--;
+    }
+  }
+  return open === 0;
+}
+
 /** Corrected copies of those of one party's rows whose two records disagree. Normally none. */
 export function reconcileAllocations(rows: RowsById, isSales: boolean): CalendarEvent[] {
+  // Asked for every party of a large ledger.
+  if (areInAgreement(rows)) return [];
   const agreed = withMovedPayments(rows, agreedPayments(rows));
   const corrected: CalendarEvent[] = [];
   for (const row of rows.values()) {
