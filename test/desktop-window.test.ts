@@ -226,7 +226,7 @@ test('place, pin, lock and opacity are there again after a real end', async () =
   expect(await menuLabels()).toContain('📌 항상 위 고정 해제');
 });
 
-test('quitting asks first while a form holds what was typed', async () => {
+test('quitting asks first while a form or a note holds what was typed', async () => {
   const asked = async () =>
     (await program.standin.records()).dialogs.filter(({ kind }) => kind === 'message');
   await program.page.getByRole('button', { name: '+ 새 일정' }).click();
@@ -235,6 +235,12 @@ test('quitting asks first while a form holds what was typed', async () => {
   await program.standin.clickMenu('달력 완전 종료');
   await eventually(async () => expect(await asked()).toHaveLength(1));
   expect(await program.page.inputValue('#evt-title')).toBe('반쯤 쓴 일정');
+  await program.page.keyboard.press('Escape');
+  await program.page.click('#app-confirm-ok');
+  await program.page.fill('#quick-memo-input', '열쇠 받아오기');
+  await program.standin.answerDialog({ response: 1 });
+  await program.standin.clickMenu('달력 완전 종료');
+  await eventually(async () => expect(await asked()).toHaveLength(2));
   await program.standin.answerDialog({ response: 0 });
   await program.standin.clickMenu('달력 완전 종료').catch(() => {});
   expect(await program.exitCode()).toBe(0);

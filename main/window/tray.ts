@@ -23,20 +23,20 @@ function recoverAssistant(): void {
 }
 
 /** A page that doesn't answer keeps nobody from quitting. */
-const hasUnsavedForm = async (): Promise<boolean> =>
+const hasUnsavedWork = async (): Promise<boolean> =>
   Promise.race([
-    host.mainWindow?.webContents.executeJavaScript('globalThis.hasUnsavedForm?.()').catch(() => false),
+    host.mainWindow?.webContents.executeJavaScript('globalThis.hasUnsavedWork?.()').catch(() => false),
     pause(1000, false),
   ]);
 
 async function quit(): Promise<void> {
-  if (host.mainWindow && (await hasUnsavedForm())) {
+  if (host.mainWindow && (await hasUnsavedWork())) {
     showMainWindow();
     const { response } = await dialog.showMessageBox(host.mainWindow, {
       type: 'warning',
       title: '달력 완전 종료',
       message: '저장하지 않은 내용이 있습니다. 그래도 종료할까요?',
-      detail: '종료하면 열려 있는 창에 입력한 내용은 사라집니다.',
+      detail: '종료하면 작성 중이던 내용은 사라집니다.',
       buttons: ['종료', '취소'],
       defaultId: 1,
       cancelId: 1,

@@ -14,6 +14,7 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { findRow } from '../../core/rows';
 import { combineTexts } from '../../core/sync/merge/combine';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
+import { holdsWork } from '../../core/unsaved-work';
 import { today } from '../../core/values/dates';
 import { confirmAction } from '../../ui';
 import { recipientOf } from './client';
@@ -140,6 +141,8 @@ export function keepPlaceOnCalendar(job: CalendarEvent): void {
 
 export const hasUnsavedText = () =>
   !isEmptyDocument(readStudio()) && GROUPS.flat().some((key) => studioDraft.originOf(key) === 'user');
+
+holdsWork(hasUnsavedText);
 
 /** Puts another document into the studio: at once, or when the user agrees to lose what isn't stored. */
 export function replaceDocument<T>(load: () => T): T | Promise<T | undefined> {

@@ -1,4 +1,5 @@
 /** The job that the measuring is for, and opening the workspace for one. */
+
 import { readable } from '../../books/readable';
 import { canViewEvent } from '../../books/visibility';
 import { EVENT_MODAL, eventDraft } from '../../calendar/event-modal/draft';
@@ -6,6 +7,7 @@ import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
 import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
+import { holdsWork } from '../../core/unsaved-work';
 import { ensureDataUrlFromImageSrc } from '../../images/convert';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
 import { closeModal, confirmAction, isModalOpen, observable, showModal } from '../../ui';
@@ -31,11 +33,16 @@ export function noteHandOver(summary: MesuroSummary): void {
   handedOver = contentOf(summary);
 }
 
+function unsavedShapes(): number {
+  const summary = getMesuroBridge().getSummary();
+  return contentOf(summary) === handedOver ? 0 : summary.items.length;
+}
+holdsWork(() => unsavedShapes() > 0);
+
 /** Another photo takes the shapes with it, and undo doesn't bring them back. */
 async function mayReplaceWork(): Promise<boolean> {
-  const summary = getMesuroBridge().getSummary();
-  const { length } = summary.items;
-  if (!length || contentOf(summary) === handedOver) return true;
+  const length = unsavedShapes();
+  if (!length) return true;
   return confirmAction({
     text: `새 사진을 불러오면 지금 측정한 도형 ${length}개가 지워집니다. 불러올까요?`,
     confirmLabel: '새 사진 불러오기',

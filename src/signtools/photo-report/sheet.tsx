@@ -1,7 +1,9 @@
 /** The report on paper. */
+
 import { command } from '../../core/command';
 import { isWebAddress } from '../../core/device/images';
 import { showToast } from '../../core/toast';
+import { holdsWork } from '../../core/unsaved-work';
 import { today } from '../../core/values/dates';
 import { openInAppPrintableViewer } from '../../output/viewer';
 import {
@@ -193,16 +195,25 @@ async function warnOfEmptyBoxes({ prPhotos }: PhotoReport): Promise<void> {
   warnOfMissing(missing.flat());
 }
 
+let printed: unknown;
+holdsWork(() => {
+  const { prPhotos } = reportDraft.get();
+  return prPhotos.length > 0 && reportDraft.originOf('prPhotos') === 'user' && prPhotos !== printed;
+});
+
 export const generatePhotoReportPrintable = command('generatePhotoReportPrintable', (): void => {
   const report = reportDraft.get();
   if (!report.prPhotos.length) {
     showToast('먼저 시공 사진을 1장 이상 추가해 주세요!', 'warn');
     return;
   }
-  openInAppPrintableViewer(
-    photoReportHtml(report, getSupplierInfoForReport()),
-    `${report.docTitle}_${withDefaults(report).project}`,
-    { onLoad: (doc) => renderDocumentControls(doc, <Controls {...report} />) },
-  );
+  printed = report.prPhotos;
+  // Two customers may have the same job done, and each gets a file of their own.
+  const name = [report.docTitle, report.client.trim(), withDefaults(report).project]
+    .filter(Boolean)
+    .join('_');
+  openInAppPrintableViewer(photoReportHtml(report, getSupplierInfoForReport()), name, {
+    onLoad: (doc) => renderDocumentControls(doc, <Controls {...report} />),
+  });
   void warnOfEmptyBoxes(report);
 });

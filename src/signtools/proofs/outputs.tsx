@@ -1,4 +1,5 @@
 /** The ways in which a finished proof card leaves the studio. */
+
 import { readable } from '../../books/readable';
 import { mayStore } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
@@ -12,6 +13,7 @@ import { changeRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { holdsWork } from '../../core/unsaved-work';
 import { smartCompressImageDataUrl } from '../../core/values/compress';
 import { today } from '../../core/values/dates';
 import { showMobileKakaoShareSheet } from '../../output/handover';
@@ -22,11 +24,15 @@ import { openInAppPrintableViewer } from '../../output/viewer';
 import { A4Sheet, documentHtml, offerDownload } from '../../ui';
 import { blobOf, newCanvas } from '../drawing/canvas';
 import { clientOf } from '../measuring/event-photos';
-import { dpsState, renderDesignProofPreview } from './board';
+import { dpsState, ownDrafts, renderDesignProofPreview } from './board';
 import css from './paper.css?inline';
 import { closeDesignProofStudioModal, linkedJob } from './studio';
 
+let passedOn: unknown;
+holdsWork(() => ownDrafts() > 0 && dpsState.get().items !== passedOn);
+
 async function drawnProof(board = dpsState.get()): Promise<HTMLCanvasElement> {
+  passedOn = board.items;
   const { canvas } = newCanvas({ width: 1, height: 1 });
   await renderDesignProofPreview(canvas, board);
   return canvas;

@@ -2,7 +2,7 @@ import './modal.css';
 import './dense-modal.css';
 import { type ComponentChildren, createContext, type TargetedEvent } from 'preact';
 import { useContext, useLayoutEffect, useRef } from 'preact/hooks';
-import { command } from '../../core/command';
+import { holdsWork } from '../../core/unsaved-work';
 import { ActionMenu } from '../action-menu';
 import { Button } from '../button';
 import { cx } from '../classes';
@@ -151,12 +151,6 @@ export function ModalContent({ title, subtitle, actions, footer, close, children
 
 const TYPED = 'textarea, [contenteditable], input:not([type="search"], [type="checkbox"], [type="radio"])';
 
-/** Each open form's answer to whether typing would be lost with it. */
-const openForms = new Set<() => boolean>();
-
-/** The program asks before it quits. */
-command('hasUnsavedForm', () => [...openForms].some((wouldLose) => wouldLose()));
-
 /** Escape and the back button do what its ✕ does, but a slip doesn't throw away what was typed. */
 function useClosingByKey({
   id,
@@ -177,10 +171,7 @@ function useClosingByKey({
     const isSafe = typeof closesUnasked === 'function' ? closesUnasked() : closesUnasked;
     return !isSafe && (isTyped.current || Boolean(hasChanges?.()));
   };
-  useLayoutEffect(() => {
-    openForms.add(wouldLose);
-    return () => void openForms.delete(wouldLose);
-  });
+  useLayoutEffect(() => holdsWork(wouldLose));
   const close = async () => {
     if (wouldLose() && !(await mayLose())) return;
     await (closing.current ?? (() => closeModal(id)))();
