@@ -148,13 +148,15 @@ export const fileHandlers = {
 
   async saveImageFile({ dataUrl, defaultName }) {
     if (!dataUrl) return failure('이미지 데이터가 없습니다.');
+    const types = [
+      { name: 'JPEG 이미지 (*.jpg)', extensions: ['jpg', 'jpeg'] },
+      { name: 'PNG 이미지 (*.png)', extensions: ['png'] },
+    ];
     const filePath = await askWhereToSave({
       title: '이미지 파일 저장',
       defaultPath: safeFileName(defaultName || `누브라AI비서_이미지_${Date.now()}.jpg`),
-      filters: [
-        { name: 'JPEG 이미지 (*.jpg)', extensions: ['jpg', 'jpeg'] },
-        { name: 'PNG 이미지 (*.png)', extensions: ['png'] },
-      ],
+      // The dialog offers the first one, and may add its ending to the name.
+      filters: /\.png$/i.test(defaultName ?? '') ? types.toReversed() : types,
     });
     if (!filePath) return CANCELED;
     const image = encodeImage(dataUrl, filePath);

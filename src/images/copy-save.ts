@@ -1,9 +1,10 @@
 /** Takes an image out of the program: through the host on the desktop, by the browser's own means elsewhere. */
 import { command } from '../core/command';
-import { drawOnCanvas, loadImage } from '../core/device/images';
+import { drawOnCanvas, loadImage, readFileAsDataUrl } from '../core/device/images';
 import { hostBridge } from '../core/host';
 import { messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
+import { offerDownload } from '../ui';
 import { ensureDataUrlFromImageSrc } from './convert';
 
 /** "간판 시안_2.jpg" becomes "간판_시안_2.jpg". */
@@ -56,6 +57,13 @@ async function download(dataUrl: string, fileName: string): Promise<void> {
   if (!href.startsWith('data:')) throw new Error('이미지를 읽을 수 없습니다.');
   Object.assign(document.createElement('a'), { href, download: fileName }).click();
   showToast('💾 이미지 파일 다운로드가 시작되었습니다.', 'info');
+}
+
+/** The desktop asks where to, and may be told "cancel"; a browser has saved it by then. */
+export async function saveDrawnPng(png: Blob, name: string, savedMessage: string): Promise<void> {
+  if (hostBridge()?.saveImageFile) return saveImageDataToFile(await readFileAsDataUrl(png), name);
+  offerDownload(name, png, 'image/png');
+  showToast(savedMessage, 'success');
 }
 
 export const saveImageDataToFile = command(

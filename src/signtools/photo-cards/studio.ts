@@ -3,6 +3,7 @@ import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { pause } from '../../core/values/pause';
+import { saveDrawnPng } from '../../images/copy-save';
 import { copyPng } from '../../output/share-image';
 import { canShareFile, shareFile } from '../../output/system-share';
 import { closeModal, offerDownload, showModal } from '../../ui';
@@ -186,8 +187,7 @@ export const downloadPcsCurrentPng = command('downloadPcsCurrentPng', async (): 
     const outcome = await shareFile(file, collectPcsMeta(request.choices, request.report).headline);
     if (outcome !== 'failed') return;
   }
-  offerDownload(file.name, file, file.type);
-  showToast('✨ 고해상도 프리미엄 홍보카드 PNG가 저장되었습니다!', 'success');
+  await saveDrawnPng(file, file.name, '✨ 고해상도 프리미엄 홍보카드 PNG가 저장되었습니다!');
 });
 
 export const copyPcsCanvasToClipboard = command('copyPcsCanvasToClipboard', async (): Promise<void> => {

@@ -16,12 +16,13 @@ import type { CalendarEvent } from '../../core/types';
 import { holdsWork } from '../../core/unsaved-work';
 import { smartCompressImageDataUrl } from '../../core/values/compress';
 import { today } from '../../core/values/dates';
+import { saveDrawnPng } from '../../images/copy-save';
 import { showMobileKakaoShareSheet } from '../../output/handover';
 import { copyPng } from '../../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../../output/share-pdf';
 import { canShareFile, isPhoneLike, shareFile } from '../../output/system-share';
 import { openInAppPrintableViewer } from '../../output/viewer';
-import { A4Sheet, documentHtml, offerDownload } from '../../ui';
+import { A4Sheet, documentHtml } from '../../ui';
 import { blobOf, newCanvas } from '../drawing/canvas';
 import { clientOf } from '../measuring/event-photos';
 import { dpsState, ownDrafts, renderDesignProofPreview } from './board';
@@ -45,10 +46,8 @@ const imageName = (kind: string) => {
   return `${client}_${kind}_${today()}.png`;
 };
 
-function savePng(png: Blob): void {
-  offerDownload(imageName('디자인시안카드'), png, 'image/png');
-  showToast('📥 고화질 PNG 시안카드가 저장되었습니다!', 'success');
-}
+const savePng = (png: Blob) =>
+  saveDrawnPng(png, imageName('디자인시안카드'), '📥 고화질 PNG 시안카드가 저장되었습니다!');
 
 export const downloadDesignProofCardPng = command('downloadDesignProofCardPng', async () =>
   savePng(await proofPng()),
@@ -75,7 +74,7 @@ export const copyDesignProofCardToClipboard = command(
         '🖼️ 고급 시안카드가 클립보드에 복사되었습니다! 고객 카톡방에서 Ctrl+V로 바로 전송하세요!',
         'success',
       );
-    } else savePng(png);
+    } else await savePng(png);
   },
 );
 
