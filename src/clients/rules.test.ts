@@ -8,6 +8,7 @@ import { getLedgerData, withLedgerData } from '../books/rules/classify';
 import { withCostAnswer } from '../books/rules/job-costs';
 import { computePartySignedBalance } from '../books/rules/ledgers';
 import { state } from '../core/state';
+import { eventSearchOf } from './history/search';
 import {
   getFilteredSettlementEvents,
   INITIAL_FILTERS,
@@ -17,7 +18,12 @@ import {
   settlementFilters,
   tallyOf,
 } from './settlement/query';
-import { buildLedgerEntry, entryDraft, type LedgerEntry } from './settlement/quick-entry';
+import {
+  addQuickLedgerEntry,
+  buildLedgerEntry,
+  entryDraft,
+  type LedgerEntry,
+} from './settlement/quick-entry';
 import { clientTaxText } from './texts';
 
 beforeEach(() => {
@@ -216,4 +222,22 @@ test("a client's tax details back the VAT out of what was sold with it only", ()
   const sales = [entry({ amount: 100_000 }), entry({ amount: 50_000, vatMode: 'none' })];
   expect(clientTaxText('새손님', sales)).toMatch(/150,000원 \(공급가 140,909원 \+ 세액 9,091원\)$/);
   expect(clientTaxText('새손님', [])).toMatch(/• 연락처: \(미입력\)$/);
+});
+
+test('a client’s history has no job of another client whose name begins like it', () => {
+  booksOf(
+    anEvent({ title: '하늘카페 간판', client_name: '하늘카페' }),
+    anEvent({ title: '하늘카페 2호점 간판', client_name: '하늘카페 2호점' }),
+    anEvent({ title: '하늘카페 실측', client_name: '' }),
+  );
+  const titles = eventSearchOf('하늘카페')('').map(({ title }) => title);
+  expect(titles.sort()).toEqual(['하늘카페 간판', '하늘카페 실측']);
+});
+
+test('an old debt that is typed into the quick line is no sale', async () => {
+  booksOf();
+  entryDraft.set({ client: '새손님', title: '전기이월', amount: 300_000, kind: 'unpaid' });
+  await addQuickLedgerEntry();
+  expect(state.events.map((event) => getLedgerData(event).voucherType)).toEqual(['opening_balance']);
+  expect(computePartySignedBalance('새손님', true)).toBe(300_000);
 });

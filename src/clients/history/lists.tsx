@@ -2,7 +2,12 @@
 import { useMemo, useState } from 'preact/hooks';
 import type { ClientDirectoryEntry } from '../../books/party/directory';
 import { readable } from '../../books/readable';
-import { isPurchaseStatementEvent, isSettlementVoucher, looksDone } from '../../books/rules/classify';
+import {
+  isOpeningBalance,
+  isPurchaseStatementEvent,
+  isSettlementVoucher,
+  looksDone,
+} from '../../books/rules/classify';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { amountBadgeOf } from '../../calendar/day-panel/amount-badge';
 import { openEventModal } from '../../calendar/event-modal/open';
@@ -97,8 +102,10 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
   }
   const { status, revenue, paid, unpaid, expense } = getEventLedgerNums(event);
   if (status === 'expense') return <Badge>💸 지출 {formatKRWShort(expense)}</Badge>;
-  if (!revenue) return null;
-  if (!unpaid) return <Badge tone="success">✅ 완납 {formatKRWShort(revenue)}</Badge>;
+  // An opening balance is owed without being a sale.
+  const billed = revenue || paid + unpaid;
+  if (!billed) return null;
+  if (!unpaid) return <Badge tone="success">✅ 완납 {formatKRWShort(billed)}</Badge>;
   if (isPlanned(event)) return <Badge>🗓️ 예정 {formatKRWShort(unpaid)}</Badge>;
   if (!paid) return <Badge tone="danger">🚨 미수 {formatKRWShort(unpaid)}</Badge>;
   return (
@@ -135,7 +142,7 @@ function HistoryRow({ event }: { event: CalendarEvent }) {
         )}
       </small>
       <div>
-        {showsMoney && !isSettlementVoucher(event) && (
+        {showsMoney && !isSettlementVoucher(event) && !isOpeningBalance(event) && (
           <>
             {!isBought && (
               <Button size="sm" variant="ghost" onClick={() => openEventQuotePrintById(event.id)}>

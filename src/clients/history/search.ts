@@ -85,9 +85,15 @@ const newestVisible = { compare: newestFirst, key: viewerKey };
 const visibleEvents = eventsWhere(isListed, newestVisible);
 const clientEvents = eventsWhere((event) => clientOf(event) !== '' && isListed(event), newestVisible);
 
-/** A client's events are also those that only name it in their title. Without a client: all that have one. */
+/**
+ * A client's events are also those that only name it in their title, unless that is the beginning of their own client's
+ * name. Without a client: all that have one.
+ */
 export function eventSearchOf(client: string) {
-  const isOfClient = (event: CalendarEvent) => clientOf(event) === client || event.title?.includes(client);
+  const isOfClient = (event: CalendarEvent) => {
+    const own = clientOf(event);
+    return own === client || (event.title?.includes(client) && !own.includes(client));
+  };
   return searchIn(client ? visibleEvents().filter(isOfClient) : clientEvents(), (event) => {
     const { title, description } = readable(event);
     return [event.client_name, title, description, event.location, event.contact_phone];

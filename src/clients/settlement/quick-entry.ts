@@ -1,6 +1,8 @@
 /** A sale or an expense booked in one line. */
 
+import { areCarriedOver } from '../../books/documents/carry-over';
 import { DEFAULT_SPEC } from '../../books/documents/totals';
+import { bookEntry } from '../../books/entries';
 import { withJobMoney } from '../../books/jobs';
 import { getPartyMasterConfig, pickLedgerBook } from '../../books/party/master';
 import { followRenames } from '../../books/party/rename';
@@ -96,6 +98,25 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
   return { ...booked, is_done: !isSale || booked.payment_status === 'paid' };
 }
 
+/** A debt from earlier books is no sale of today, whichever line it is typed into. */
+async function addOpeningBalance({ client, date, title, amount }: LedgerEntry): Promise<void> {
+  const name = title.trim();
+  const booked = bookEntry({
+    direction: 'sales',
+    party: client,
+    date,
+    amount: toWon(amount),
+    items: [{ name }],
+    showOnCalendar: false,
+  });
+  if ('problem' in booked) return showToast(booked.problem, 'warn');
+  entryDraft.set({ title: '', amount: 0, received: 0, owedTo: '' });
+  await toastWhenSaved(
+    booked.outcome,
+    `⚡ 장부에 ${inBrackets(booked.event.title)} 항목이 즉시 기장되었습니다!`,
+  );
+}
+
 export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Promise<void> => {
   if (!requireFinance(SETTLEMENT_PURPOSE, addQuickLedgerEntry) || !mayWriteInScope('shared')) return;
   const entry = entryDraft.get();
@@ -103,6 +124,7 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   if (!entry.title.trim() && !entry.client.trim())
     return showToast('적요/항목명 또는 거래처명을 입력해주세요.', 'warn');
   if (!toWon(entry.amount) && !toWon(entry.received)) return showToast('금액을 입력해주세요.', 'warn');
+  if (entry.kind === 'unpaid' && areCarriedOver([entry.title])) return addOpeningBalance(entry);
   const typed = buildLedgerEntry(entry);
   const bill = { party: entry.client, text: entry.title, amount: toWon(typed.amount) };
   const contract = contractOf(bill);
