@@ -30,6 +30,9 @@ import { kakaoMapUrl, MapLink, naverMapUrl } from '../maps';
 
 const ID = 'route-modal';
 
+/** The route may be that of another day. */
+const dayWord = (date: string, word: string) => (date === today() ? word : date);
+
 function selectedRoute() {
   const date = state.selectedDate || today();
   return { date, stops: getEventsForDate(date).sort(byStartTime) };
@@ -41,7 +44,7 @@ const copyDailyRouteForKakao = command('copyDailyRouteForKakao', async () => {
   const { date, stops } = selectedRoute();
   if (!stops.length) return showToast('복사할 일정이 없습니다.', 'warn');
   await copyWithFeedback(routeText(date, stops), {
-    toast: '🚗 오늘의 전체 이동 동선이 카카오톡 공유 양식으로 복사되었습니다!',
+    toast: `🚗 ${dayWord(date, '오늘의')} 전체 이동 동선이 카카오톡 공유 양식으로 복사되었습니다!`,
   });
 });
 
@@ -96,7 +99,7 @@ function Route() {
         <>
           <Button onClick={() => closeModal(ID)}>닫기</Button>
           <Button id="btn-copy-route-kakao" variant="primary" onClick={() => copyDailyRouteForKakao()}>
-            💬 오늘 전체 동선 카톡용 복사
+            {`💬 ${dayWord(date, '오늘')} 전체 동선 카톡용 복사`}
           </Button>
         </>
       }
