@@ -152,6 +152,18 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   expect(await page.inputValue('#psm-q-vendor')).toBe('');
 });
 
+test('a sale entered as paid asks about the deposit that is booked already, which counts once', async () => {
+  const page = await openManager();
+  await page.click('#psm-btn-quick-top');
+  await page.fill('#psm-q-vendor', '한길상사');
+  await page.fill('#psm-q-items', '현수막');
+  await page.fill('#psm-q-total', '11만');
+  await page.selectOption('#psm-q-pay-status', 'paid');
+  await page.click('#btn-psm-q-submit');
+  await page.click('#app-fork-modal button:has-text("들어 있음")');
+  await expect.poll(() => run(page, 'computePartySignedBalance', '한길상사', true)).toBe(0);
+});
+
 test('the unpaid parties are searched, copied and printed whole, and lead to a collection', async () => {
   const page = await openManager({
     now: '2026-03-10T09:30:00+09:00',

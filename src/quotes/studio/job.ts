@@ -11,6 +11,7 @@ import {
   isSettlementVoucher,
   withLedgerData,
 } from '../../books/rules/classify';
+import { statusOfPayment } from '../../books/rules/payment';
 import { DEFAULT_WORK_ITEMS } from '../../books/work-items';
 import { newEvent } from '../../core/new-event';
 import { showToast } from '../../core/toast';
@@ -70,7 +71,7 @@ export const firstJobIdOf = (quote: CalendarEvent): string =>
     { start: 0x1b873593, offset: 101, factor: 0x27d4eb2f },
   ]);
 
-function newJob(doc: StudioDocument, id: string): CalendarEvent {
+function newJob(doc: StudioDocument, id: string, received?: number): CalendarEvent {
   const job = newEvent({
     id,
     ...columnsOf(doc),
@@ -82,7 +83,9 @@ function newJob(doc: StudioDocument, id: string): CalendarEvent {
   });
   // A quote isn't a debt: without a payment status the price is only offered.
   const status = doc.paymentStatus === 'none' ? 'offer' : doc.paymentStatus;
-  return withJobMoney(job, { ...priceOf(doc), status });
+  if (received === undefined) return withJobMoney(job, { ...priceOf(doc), status });
+  const { grandTotal } = doc.priced;
+  return withJobMoney(job, { ...priceOf(doc), received, status: statusOfPayment(received, grandTotal) });
 }
 
 function withPrice(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
@@ -104,13 +107,17 @@ function withPayment(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
   return withJobMoney(job, { status, received });
 }
 
-/** The job first, then the ledger rows that its change settles anew. */
+/**
+ * The job first, then the ledger rows that its change settles anew. `received` is what a new one that is paid got
+ * besides the client's deposit, when that is a part of it.
+ */
 export function jobRows(
   doc: StudioDocument,
   present: CalendarEvent | undefined,
   newId = uuid(),
+  received?: number,
 ): CalendarEvent[] {
-  if (!present) return saveWithSettlement(newJob(doc, newId));
+  if (!present) return saveWithSettlement(newJob(doc, newId, received));
   const stored = asInBooks(present);
   const { end_date } = stored.start_date ? datesFrom(stored, doc.date) : { end_date: doc.date };
   const job = { ...stored, ...columnsOf(doc), end_date };

@@ -1,6 +1,7 @@
 import { isOffer } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { mayStore } from '../../books/visibility';
+import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
@@ -104,9 +105,18 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   if (!readStudio().title) studioDraft.set({ title: inventJobTitle(readStudio()) });
 
   const doc = readStudio();
+  const isNewlyPaid = !stored && doc.paymentStatus === 'paid';
+  const money = { party: doc.client, before: 0, typed: isNewlyPaid ? doc.priced.grandTotal : 0 };
+  const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
+  if (answered === null) return false;
   const quote = findSavedQuote(doc.vaultId);
   const firstId = quote && !vaultDataOf(quote).linkedEventId ? firstJobIdOf(quote) : undefined;
-  const rows = jobRows(doc, stored, findRow('cal_events', firstId) ? undefined : firstId);
+  const rows = jobRows(
+    doc,
+    stored,
+    findRow('cal_events', firstId) ? undefined : firstId,
+    answered?.usesCredit ? answered.received : undefined,
+  );
   const job = rows[0]!;
   // Without the link, promoting the saved quote later would book the same sale a second time.
   if (quote && vaultDataOf(quote).linkedEventId !== job.id)

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
 import type { PageOptions } from '../../../test/browser';
 import { aClient, anEvent, TODAY } from '../../../test/fixtures';
-import { aDocument, booksOf } from '../../../test/ledger';
+import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { openPage, rowsOn, run, runAgreed, toastsOn } from '../../../test/page';
 import { getSalesStatementDetails } from '../../books/rules/details';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -590,6 +590,21 @@ test('a quote that is taken over for another client names no detail of the first
   expect(await eventOn(page, job.id)).toMatchObject({ client_name: '금강건설', location: '마포구' });
   expect((await rowsOn(page, 'clients')).find(({ client_name }) => client_name === '금강건설')).toMatchObject(
     known,
+  );
+});
+
+test('a new job that is marked as paid asks about the deposit that is booked already, which counts once', async () => {
+  const page = await openStudio({ events: booksOf(aDocument('prepaid_in', 1_000_000)) });
+  await page.fill('#qsm-client', PARTY);
+  await page.locator('.qsm-inp-name').first().fill('간판');
+  await page.locator('.qsm-inp-price').first().fill('300만');
+  await page.selectOption('#qsm-payment-status', 'paid');
+  const saved = run(page, 'saveQsmStudioToCalendar');
+  await page.click('#app-fork-modal button:has-text("들어 있음")');
+  expect(await saved).toBe(true);
+  expect(await run(page, 'computePartySignedBalance', PARTY, true)).toBe(0);
+  expect(await jobsOn(page)).toContainEqual(
+    expect.objectContaining({ payment_status: 'paid', amount: 3_000_000 }),
   );
 });
 

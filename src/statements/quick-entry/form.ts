@@ -9,6 +9,8 @@ import {
 } from '../../books/documents/quick-entry';
 import { bookEntry } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
+import { statusOfPayment } from '../../books/rules/payment';
+import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
@@ -94,8 +96,18 @@ export const submitQuickPurchaseStatement = command(
     const problem = problemOf(entry, isSales);
     if (problem) return showToast(problem, 'warn');
 
+    const isPaidSale = isSales && entry.payStatus !== 'unpaid' && !isAdvance(entry);
+    const { total } = amountsOf(entry);
+    const money = { party: entry.party, before: 0, typed: isPaidSale ? total : 0 };
+    const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
+    if (answered === null) return undefined;
+    const paid = answered?.usesCredit && {
+      paid: answered.received,
+      payStatus: statusOfPayment(answered.received, total),
+    };
+
     const { psmSelectedBook, psmActiveLedgerMode } = ledgerView.get();
-    const booked = bookEntry(quickLedgerEntry(entry, isSales, psmSelectedBook));
+    const booked = bookEntry({ ...quickLedgerEntry(entry, isSales, psmSelectedBook), ...paid });
     if ('problem' in booked) return showToast(booked.problem, 'warn');
     // Cleared before the wait for the cloud, during which the next line may already be typed.
     quickDraft.set({ items: '', memo: '', amount: 0 });
