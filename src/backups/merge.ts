@@ -1,9 +1,12 @@
 /** What happens when the backup of a PC that was used in parallel is merged with the data of this one. */
 
 import { clientNameOf } from '../books/party/client-record';
+import { isSettlementVoucher, ledgerSideOf } from '../books/rules/classify';
+import { getStatementDetails } from '../books/rules/details';
+import { withReceived } from '../books/rules/payment';
 import { takeMoneyApart } from '../core/sync/merge/combine';
 import type { CalendarEvent, ClientRecord, Row } from '../core/types';
-import { instant } from '../core/values/dates';
+import { instant, now } from '../core/values/dates';
 import { formatAmount } from '../core/values/money';
 import { isSame } from './restore-rules';
 
@@ -59,6 +62,31 @@ export function summaryOfMerge(before: Lists, copies: Lists): string {
 const receivedByHand = (event: CalendarEvent) =>
   Number(takeMoneyApart({ ...event })?.['money_received']) || 0;
 
+/** The later version, the other one, and what was received by hand only in that. */
+function versionsOf(own: CalendarEvent, copy: CalendarEvent) {
+  const [kept, replaced] = instant(copy.updated_at) > instant(own.updated_at) ? [copy, own] : [own, copy];
+  // The amount of a voucher is what was typed last.
+  const isComparable = !isSettlementVoucher(kept) && !isSettlementVoucher(replaced);
+  return { kept, replaced, missing: isComparable ? receivedByHand(replaced) - receivedByHand(kept) : 0 };
+}
+
+/** A payment that one PC has noted doesn't go because the other has changed something else later. */
+export function withMoneyOfBoth(
+  copies: readonly CalendarEvent[],
+  present: readonly CalendarEvent[],
+): CalendarEvent[] {
+  const here = new Map(present.map((event) => [event.id, event]));
+  return copies.map((copy) => {
+    const own = here.get(copy.id);
+    if (!own || own.is_deleted || copy.is_deleted) return copy;
+    const { kept, replaced, missing } = versionsOf(own, copy);
+    const side = ledgerSideOf(kept);
+    if (!side || missing <= 0) return copy;
+    const received = getStatementDetails(kept, side === 'sales').receivedAmount + missing;
+    return { ...withReceived(kept, side === 'sales', received, replaced.paid_at), updated_at: now() };
+  });
+}
+
 const nameOf = ({ start_date, client_name, title }: CalendarEvent) =>
   `• ${start_date} ${client_name && !title.includes(client_name) ? `${client_name} ` : ''}${title}`;
 
@@ -77,7 +105,7 @@ function section(heading: string, lines: readonly string[]): string[] {
   return [[heading, ...lines.slice(0, MOST_NAMED), ...more].join('\n')];
 }
 
-/** What only a person can decide: money that the version without it replaced, and work that both PCs may have entered. */
+/** What only a person can decide: which PC is right about money, and whether both have entered the same work. */
 export function doubtsOfMerge(
   before: readonly CalendarEvent[],
   copies: readonly CalendarEvent[],
@@ -91,7 +119,7 @@ export function doubtsOfMerge(
       .filter((event) => !there.has(event.id) && hasMoney(event))
       .map(factsOf),
   );
-  const lessReceived: string[] = [];
+  const differentlyPaid: string[] = [];
   const doubles: string[] = [];
   for (const copy of live(copies)) {
     const own = here.get(copy.id);
@@ -99,15 +127,14 @@ export function doubtsOfMerge(
       if (hasMoney(copy) && onlyHere.has(factsOf(copy))) doubles.push(nameOf(copy));
       continue;
     }
-    const [kept, replaced] = instant(copy.updated_at) > instant(own.updated_at) ? [copy, own] : [own, copy];
-    const [now, other] = [receivedByHand(kept), receivedByHand(replaced)];
-    if (now < other)
-      lessReceived.push(`${nameOf(kept)}: ${formatAmount(now)}원 (다른 쪽은 ${formatAmount(other)}원)`);
+    const { kept, replaced, missing } = versionsOf(own, copy);
+    const [less, more] = [kept, replaced].map((event) => formatAmount(receivedByHand(event)));
+    if (missing > 0) differentlyPaid.push(`${nameOf(kept)}: ${more}원 (다른 쪽은 ${less}원)`);
   }
   const renamed = Array.from(spellings, ([there, here]) => `• ${there} → ${here}`);
   return [
     ...section('같은 거래처로 보고 이 기기의 상호로 합쳤습니다:', renamed),
-    ...section('수금·지급액이 서로 달라, 나중에 고친 쪽을 두었습니다:', lessReceived),
+    ...section('수금·지급액이 서로 달라, 많은 쪽을 두었습니다:', differentlyPaid),
     ...section('날짜·거래처·금액이 같은 것이 양쪽에 따로 있습니다. 같은 일이면 하나를 지워 주세요:', doubles),
   ].join('\n\n');
 }

@@ -17,7 +17,7 @@ import type { CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from 
 import { now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
 import { freeSafetyKey } from './browser';
-import { compareLists, doubtsOfMerge, summaryOfMerge } from './merge';
+import { compareLists, doubtsOfMerge, summaryOfMerge, withMoneyOfBoth } from './merge';
 import { otherSpellings, withNamesOfHere } from './party-names';
 import { laterCopies, moveToWorkspace, restoreList, restoreMails, restoreMembers } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
@@ -180,7 +180,9 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Wa
   const { events, clients } = state;
   const spellings = way === 'merge' ? otherSpellings(copies) : new Map<string, string>();
   const lists = way === 'merge' ? withNamesOfHere(copies, spellings, clients) : copies;
-  const sending = replaceLists(lists, snapshot.lightweight === true, way);
+  const taken =
+    way === 'merge' && lists.events ? { ...lists, events: withMoneyOfBoth(lists.events, events) } : lists;
+  const sending = replaceLists(taken, snapshot.lightweight === true, way);
   restoreVendorMeta(snapshot.vendorMeta, way, spellings);
   await recordAudit('RESTORE', 'system', 'snapshot', title);
   redraw();

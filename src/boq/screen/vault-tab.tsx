@@ -50,6 +50,8 @@ async function learnFrom(files: File[], isOpened: boolean, report: (text: string
       `⚠️ 학습한 단가를 저장하지 못했습니다. ${problem} 창을 닫기 전까지는 그대로 쓸 수 있습니다.`,
       'error',
     );
+  } else if (read && !materials && !unitCosts) {
+    toast(`엑셀 ${read}개를 읽었지만 새로 배울 자재나 일위대가가 없습니다.`, 'info');
   } else if (read) {
     toast(
       `✅ 엑셀 ${read}개 학습 완료! 신규 자재 +${materials}건, 신규 일위대가 +${unitCosts}건 추가됨!`,

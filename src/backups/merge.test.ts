@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { anEvent } from '../../test/fixtures';
+import { booksOf } from '../../test/ledger';
+import { withJobMoney } from '../books/jobs';
+import { getEventLedgerNums } from '../books/rules/event-figures';
+import { doubtsOfMerge, withMoneyOfBoth } from './merge';
+
+const job = (received: number, day: number) => ({
+  ...withJobMoney(anEvent({ id: 'job', title: '간판', client_name: '하늘카페' }), {
+    total: 1_100_000,
+    received,
+    status: received ? 'partial' : 'unpaid',
+  }),
+  location: `day ${day}`,
+  updated_at: `2026-03-0${day}T00:00:00.000Z`,
+});
+
+test.each([
+  ['there', job(500_000, 5), job(0, 6), 'day 6'],
+  ['here', job(0, 6), job(500_000, 5), 'day 6'],
+])('a deposit holds over a later change of something else, made %s', (_, own, copy, location) => {
+  booksOf(own);
+  const [merged] = withMoneyOfBoth([copy], [own]);
+  expect(merged!.location).toBe(location);
+  booksOf(merged!);
+  expect(getEventLedgerNums(merged)).toMatchObject({ collected: 500_000, unpaid: 600_000 });
+  expect(doubtsOfMerge([own], [copy], new Map())).toContain('하늘카페 간판: 500,000원 (다른 쪽은 0원)');
+  // The same file once more changes nothing.
+  expect(withMoneyOfBoth([copy], [merged!])).toEqual([copy]);
+});
