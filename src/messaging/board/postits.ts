@@ -7,7 +7,6 @@ import { addRow, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
-import { holdsWork } from '../../core/unsaved-work';
 import { now } from '../../core/values/dates';
 import { requireLogin } from '../../people/login-modal';
 import { changeMemos } from '../members/change-memos';
@@ -72,13 +71,6 @@ async function addPostit(scope: 'work' | 'personal'): Promise<void> {
 }
 
 export const draftOn = (tab: BoardTab) => (tab === 'dm' ? noteDraft() : quickMemos.of(tab));
-
-holdsWork(() =>
-  (['work', 'personal', 'dm'] as const).some((tab) => {
-    const { text, picture } = draftOn(tab).get();
-    return Boolean(text.trim() || picture);
-  }),
-);
 
 /** Takes what stands in the board's input: a post-it, or a note on the tab of notes. */
 export const addNewMemo = command('addNewMemo', async (): Promise<void> => {

@@ -1,8 +1,15 @@
 /** What is being written belongs to the place where it was begun: a room, a board, a recipient. */
+import { holdsWork } from '../../core/unsaved-work';
 import { createDraft, type Draft, readPictures } from '../../ui';
 
-export function draftsByPlace<T extends object>(empty: T) {
+export function draftsByPlace<T extends { text: string; picture: string }>(empty: T) {
   const drafts = new Map<string, Draft<T>>();
+  holdsWork(() =>
+    [...drafts.values()].some((draft) => {
+      const { text, picture } = draft.get();
+      return Boolean(text.trim() || picture);
+    }),
+  );
   return {
     /**
      * Whoever waits before writing into a draft gets it first: by then another place may be shown, or another
