@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
+import { sumToSettle } from '../ledger/row-actions';
 import { clientStatementText } from './texts';
 
 test('a client reads which part of the money was paid in advance', () => {
@@ -19,4 +20,11 @@ test('a client reads which part of the money was paid in advance', () => {
 test('a client reads what the work is called, not how the firm files it', () => {
   const sale = anEvent({ title: '[시공/설치] 간판 교체', client_name: PARTY, amount: 110_000 });
   expect(clientStatementText(PARTY, [sale])).toContain(`[${sale.start_date}] 간판 교체\n`);
+});
+
+test('"all paid" names the money that is still to come in, and the credit beside it', () => {
+  booksOf(aDocument('sales', 1_100_000), aDocument('prepaid_in', 300_000));
+  expect(sumToSettle(PARTY, true)).toBe('총 800,000원, 선입금 300,000원 충당');
+  booksOf(aDocument('sales', 1_100_000), aDocument('collection', 300_000));
+  expect(sumToSettle(PARTY, true)).toBe('총 800,000원');
 });

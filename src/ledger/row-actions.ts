@@ -2,9 +2,10 @@
 
 import { sumOf } from '../books/rules/amounts';
 import { deleteWithSettlement, openUntilToday, setPaymentByHand, settleParty } from '../books/rules/booking';
+import { sumOfShares } from '../books/rules/claims';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
 import { isPayable } from '../books/rules/details';
-import { findLedgerEvent, findLedgerRow } from '../books/rules/ledgers';
+import { claimOn, findLedgerEvent, findLedgerRow } from '../books/rules/ledgers';
 import { togglePayment } from '../books/rules/payment-badge';
 import { auditOfMark, isMarkedPaid } from '../books/rules/replaced-payment';
 import type { EnrichedStatement } from '../books/rules/types';
@@ -75,6 +76,14 @@ export const togglePurchaseStatementTaxStatus = command(
   },
 );
 
+/** What is still to be paid of everything that is open, and what the party's credit pays of it. */
+export function sumToSettle(party: string, isSales: boolean): string {
+  const { open, total } = claimOn(party, isSales);
+  const credit = sumOfShares(open) - total;
+  const sum = `총 ${formatWon(total)}`;
+  return credit > 0 ? `${sum}, ${isSales ? '선입금' : '선지급금'} ${formatWon(credit)} 충당` : sum;
+}
+
 export const settleAllUnpaidForVendor = command(
   'settleAllUnpaidForVendor',
   async (name: string = ''): Promise<void> => {
@@ -85,7 +94,7 @@ export const settleAllUnpaidForVendor = command(
     const words = wordsOf(isSales);
     const open = openUntilToday(party, isSales);
     if (!open.length) return showToast(`이미 모든 전표가 ${words.paid} 상태입니다.`, 'info');
-    const subject = `[${party}] ${words.unpaid} 전표 ${open.length}건 (총 ${formatWon(sumOf(open, (row) => row.unpaidAmount))})`;
+    const subject = `[${party}] ${words.unpaid} 전표 ${open.length}건 (${sumToSettle(party, isSales)})`;
     const text = `${subject}을 오늘 날짜로 모두 ${words.paid} 처리할까요?`;
     if (!(await confirmAction({ text, confirmLabel: `일괄 ${words.paid}` }))) return;
     await toastWhenSaved(commit(settleParty(party, isSales)), `✅ ${subject} 일괄 완료 처리!`);

@@ -2,7 +2,6 @@
 
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { type DocType, docTypeName } from '../../books/quotes/document';
-import { sumOf } from '../../books/rules/amounts';
 import { openUntilToday, settleParty } from '../../books/rules/booking';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { auditOfMark } from '../../books/rules/replaced-payment';
@@ -15,7 +14,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { formatWon } from '../../core/values/money';
+import { sumToSettle } from '../../ledger/row-actions';
 import { chooseAddressee } from '../../papers/addressee';
 import { openEventQuotePrintById } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
@@ -46,8 +45,7 @@ export const settleAllClientUnpaid = command(
     const open = openUntilToday(client, true);
     if (!open.length) return showToast('정산할 미수금 내역이 없습니다.');
     if (!open.every(({ rawEvent }) => mayStore(rawEvent))) return;
-    const sum = formatWon(sumOf(open, ({ unpaidAmount }) => unpaidAmount));
-    const text = `[${client}] 미수금 ${open.length}건 (총 ${sum})을 오늘 날짜로 모두 수금완료 처리할까요?`;
+    const text = `[${client}] 미수금 ${open.length}건 (${sumToSettle(client, true)})을 오늘 날짜로 모두 수금완료 처리할까요?`;
     if (!(await confirmAction({ text, confirmLabel: '일괄 완납' }))) return;
     await toastWhenSaved(
       commitRows({ cal_events: settleParty(client, true) }, { audit: auditOfMark }),
