@@ -150,7 +150,14 @@ test('an update waits until the form that somebody fills in is closed', async ()
   await says(page, '하던 작업이 끝나면 자동으로 업데이트합니다');
   expect(asked).not.toContain('ota-bundle.json');
   expect(await page.inputValue('#evt-title')).toBe('하늘카페 간판');
-  await page.evaluate(`closeModal('event-modal')`);
+  // A quote in a window that is closed for the moment would go with the page, too.
+  await page.evaluate(`closeModal('event-modal'); openQuoteStatementManagerModal()`);
+  await page.fill('#qsm-client', '하늘카페');
+  await page.evaluate(`closeModal('quote-statement-manager-modal')`);
+  expect(await page.evaluate('hasUnsavedWork()')).toBe(true);
+  await page.waitForTimeout(1500);
+  expect(asked).not.toContain('ota-bundle.json');
+  await page.evaluate('resetQsmStudio()');
   await says(page, celebration);
 });
 

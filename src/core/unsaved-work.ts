@@ -9,5 +9,5 @@ export function holdsWork(isUnsaved: () => boolean): () => void {
   return () => void holders.delete(isUnsaved);
 }
 
-/** The program asks before it quits. */
-command('hasUnsavedWork', () => [...holders].some((isUnsaved) => isUnsaved()));
+/** The program asks before it quits, and updates itself later. */
+export const hasUnsavedWork = command('hasUnsavedWork', () => [...holders].some((isUnsaved) => isUnsaved()));

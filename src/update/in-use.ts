@@ -1,4 +1,5 @@
 /** Whether somebody is in the middle of something that an update of the page would take away. */
+import { hasUnsavedWork } from '../core/unsaved-work';
 import { pause } from '../core/values/pause';
 import { isWorkUnderWay } from '../core/work-under-way';
 
@@ -29,7 +30,7 @@ const isFormOpen = () =>
     (form) => form.getClientRects().length,
   );
 
-export const isPageInUse = () => isFormOpen() || isWorkUnderWay() || isWriting();
+export const isPageInUse = () => isFormOpen() || isWorkUnderWay() || hasUnsavedWork() || isWriting();
 
 export async function untilUnused(): Promise<void> {
   while (isPageInUse()) await pause(1000);
