@@ -24,7 +24,7 @@ import { openRouteModal, RouteModal } from './route/route-modal';
 import { CalendarScreen, followTheDay, followWindowSize } from './screen';
 import { exportCurrentMonthCsv } from './toolbar/month-csv';
 import { openTrashModal, TrashModal } from './trash/trash-modal';
-import { revealSelectedDay } from './views';
+import { revealSelectedDay, showToday } from './views';
 import { keepWeatherFresh } from './weather';
 import { WorkItemsModal } from './work-items/work-items-modal';
 
@@ -40,7 +40,11 @@ export const calendar: Feature = {
   PhoneHeader,
   menu: {
     trash: () => openTrashModal(),
-    route: () => openRouteModal(),
+    // Its tile counts today's jobs.
+    route: () => {
+      showToday();
+      openRouteModal();
+    },
     briefing: () => openDailyBriefingModal(),
     export_csv: () => exportCurrentMonthCsv(),
   },

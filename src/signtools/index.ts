@@ -1,7 +1,7 @@
 import { workRecordsRestored } from '../core/device/work-records';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import type { Feature } from '../shell/feature';
-import { routeModal } from '../ui';
+import { followToday, routeModal } from '../ui';
 import './calculators/presets';
 import { CALCULATOR_MODAL, openSignCalcPermitModal } from './calculators/calculator';
 import { CalculatorWindow } from './calculators/window';
@@ -15,7 +15,7 @@ import {
 import { MeasuringWindow } from './measuring/window';
 import { countDuePermits, duePill } from './permits/due-count';
 import { PermitSelect } from './permits/event-field';
-import { loadTypedPermits, permitForm, typedPermits } from './permits/register';
+import { isPermitFormEmpty, loadTypedPermits, permitForm, typedPermits } from './permits/register';
 import { forgetCard, openPhotoCardStudioModal, PHOTO_CARD_MODAL } from './photo-cards/studio';
 import { PhotoCardWindow } from './photo-cards/window';
 import {
@@ -24,9 +24,9 @@ import {
   openPhotoReportModal,
   openPhotoReportOf,
 } from './photo-report/commands';
-import { PHOTO_REPORT_MODAL } from './photo-report/report';
+import { PHOTO_REPORT_MODAL, reportDraft } from './photo-report/report';
 import { PhotoReportWindow } from './photo-report/window';
-import { PROOF_MODAL } from './proofs/board';
+import { dpsState, PROOF_MODAL } from './proofs/board';
 import { forgetBoard, openDesignProofStudioModal, pushExternalDraftsToProofStudio } from './proofs/studio';
 import { ProofWindow } from './proofs/window';
 
@@ -42,6 +42,9 @@ export const signTools: Feature = {
   menuPills: { sign_calc: duePill },
   regions: { 'event-details': PermitSelect },
   wrap() {
+    followToday(dpsState, 'date');
+    followToday(reportDraft, 'date');
+    followToday(permitForm, 'installDate', isPermitFormEmpty);
     routeModal(MEASURING_MODAL, () => openMesuroWorkspaceModal());
     routeModal(PHOTO_REPORT_MODAL, () => openPhotoReportModal());
     routeModal(PHOTO_CARD_MODAL, () => openPhotoCardStudioModal());

@@ -23,7 +23,9 @@ import { now, today } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
 import { confirmAction, copyWithFeedback } from '../../ui';
-import { openEventModal } from '../event-modal/open';
+import { eventDraft } from '../event-modal/draft';
+import { dayOfForm, openEventModal, sourceOfForm } from '../event-modal/open';
+import { recordOf } from '../event-modal/record';
 import { visitOf } from '../visit';
 import { deleteEvent } from './delete-event';
 import { eventNoticeText } from './messenger-texts';
@@ -119,18 +121,23 @@ export const toggleEventPaymentPaid = command(
   },
 );
 
+const copyNotice = (event: CalendarEvent, date?: string) =>
+  copyWithFeedback(eventNoticeText(event, hasFinancePermission(), visitOf(event, date)), {
+    toast: '💬 카카오톡/문자 안내 양식이 복사되었습니다! (Ctrl+V로 붙여넣기)',
+    failure: '복사 실패: 브라우저 권한을 확인하세요.',
+    failureKind: 'error',
+  });
+
+/** What stands in the form holds, whether it is saved yet or not. */
+export const copyFormForKakao = () =>
+  copyNotice(recordOf(eventDraft.get(), sourceOfForm(), hasFinancePermission()), dayOfForm());
+
 /** `date` is the day that was clicked, which of a repeating event names the visit. */
 export const copyEventForKakao = command(
   'copyEventForKakao',
   async (id: string, click?: Event | null, date?: string) => {
     const event = eventOfClick(id, click);
-    if (!event) return;
-    const text = eventNoticeText(event, hasFinancePermission(), visitOf(event, date));
-    await copyWithFeedback(text, {
-      toast: '💬 카카오톡/문자 안내 양식이 복사되었습니다! (Ctrl+V로 붙여넣기)',
-      failure: '복사 실패: 브라우저 권한을 확인하세요.',
-      failureKind: 'error',
-    });
+    if (event) await copyNotice(event, date);
   },
 );
 

@@ -18,7 +18,7 @@ import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { safeColor } from '../../core/values/colors';
-import { parseDay, today } from '../../core/values/dates';
+import { parseDay, shortDay, today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import type { Tab } from '../../shell/feature';
 import {
@@ -73,7 +73,7 @@ const attendeesOf = (event: CalendarEvent) =>
 /** A series is listed by its first day, which may be years ago. */
 function nextVisit(event: CalendarEvent): string {
   const day = nextOccurrence(event, today());
-  return day ? `다음 ${day.slice(5)}` : '종료';
+  return day ? `다음 ${shortDay(day)}` : '종료';
 }
 
 /** Most titles begin with their category already. */
@@ -165,7 +165,7 @@ function PhoneCard({ event }: { event: CalendarEvent }) {
     <div class={cx('agenda-card', looksDone(event) && 'done')} style={colorOf(event)}>
       <header>
         <b>
-          {day && `${day.slice(5).replace('-', '.')} (${WEEKDAYS[parseDay(day).getDay()]}) `}
+          {day && `${shortDay(day).replaceAll('-', '.')} (${WEEKDAYS[parseDay(day).getDay()]}) `}
           {event.all_day ? '종일' : event.start_time}
         </b>
         <span class="category truncate">{event.category || '업무'}</span>

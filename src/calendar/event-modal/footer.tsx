@@ -2,7 +2,7 @@ import { callCommand } from '../../core/command';
 import { ActionMenu, Button, closeModal, Spacer } from '../../ui';
 import { copyCustomerCareMsgForKakao, scheduleFollowUpByPeriod } from '../actions/follow-up';
 import { FOLLOW_UP_PERIODS } from '../actions/follow-up-event';
-import { copyEventForKakao, duplicateEvent } from '../actions/quick-actions';
+import { copyFormForKakao, duplicateEvent } from '../actions/quick-actions';
 import {
   copyQuoteForKakao,
   openQuotePrintPreview,
@@ -56,7 +56,7 @@ const outputs = (id: string | undefined, hasMoney: boolean) => [
   id !== undefined && {
     id: 'btn-kakao-event',
     label: '💬 일정안내 복사',
-    onClick: () => copyEventForKakao(id, null, dayOfForm()),
+    onClick: copyFormForKakao,
   },
   {
     id: 'btn-care-msg-event',

@@ -58,6 +58,9 @@ export function today(): string {
 }
 
 export const thisMonth = () => monthOf(today());
+
+/** `MM-DD` for a day of this year; a job of last year keeps its year. */
+export const shortDay = (day: string) => (day.slice(0, 4) === today().slice(0, 4) ? day.slice(5) : day);
 export const now = () => new Date().toISOString();
 /** A moment as a number, whether the page (`Z`) or the database (`+00:00`) wrote it; none counts as 0. */
 export const instant = (iso: string | null | undefined) => (iso ? Date.parse(iso) || 0 : 0);

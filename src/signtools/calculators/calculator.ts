@@ -15,7 +15,7 @@ import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/nav
 import { closeModal, observable, showModal } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
 import { openQuoteOf } from '../job-quote';
-import { permitForm } from '../permits/register';
+import { isPermitFormEmpty, permitForm } from '../permits/register';
 import { calculateBanner, calculateBoards, calculateLedSign } from './formulas';
 
 export const CALCULATOR_MODAL = 'sign-calc-permit-modal';
@@ -124,7 +124,8 @@ export const openSignCalcPermitModal = command(
       const { w, h } = size;
       calcForm.set({ banW: w, banH: h, ledFrameW: w, ledFrameH: h, shW: w, shH: h });
     }
-    if (!permitForm.get().installDate) permitForm.set({ installDate: today() });
+    // The day of the sign that was entered last isn't that of the next one.
+    if (isPermitFormEmpty()) permitForm.set({ installDate: today() });
     switchSignCalcPermitTab(tab);
     showModal(CALCULATOR_MODAL);
   },

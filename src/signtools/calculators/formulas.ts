@@ -54,7 +54,7 @@ export function calculateBanner({ name, w, h, costPerSqm, sellPerSqm, ...input }
       `• 예상 원가합계: 약 ${formatWon(billed * qty * costPerSqm)}`,
       `💰 권장 공급가: 장당 ${formatWon(unitPrice)} / 합계 ${formatWon(unitPrice * qty)}`,
     ],
-    snapshot: { name, spec: `${w}×${h}mm (${billed.toFixed(2)}㎡)`, qty, unitPrice },
+    snapshot: { name, spec: `${w}×${h}mm (${measured.toFixed(2)}㎡)`, qty, unitPrice },
   };
 }
 
@@ -173,7 +173,8 @@ export function calculateBoards(input: BoardInput): CalcResult & { nesting: Nest
         name: '판재 재단 가공',
         spec: `${w}×${h}mm (분할제작)`,
         qty,
-        unitPrice: input.boardPrice,
+        // One board isn't enough, and nobody knows how many are.
+        unitPrice: 0,
       },
     };
   }

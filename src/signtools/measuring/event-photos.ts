@@ -3,6 +3,7 @@
 import { isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent } from '../../core/types';
+import { shortDay } from '../../core/values/dates';
 import type { JobChoice } from '../job-picker';
 import { workOf } from '../jobs';
 
@@ -18,7 +19,7 @@ export const clientOf = ({ client_name: name }: CalendarEvent) =>
 export function describeJob(event: CalendarEvent): string {
   const client = clientOf(event);
   const title = (workOf(event) || '일정').slice(0, TITLE_LENGTH);
-  return `(${event.start_date?.slice(5) || '일정'}) ${client && `[${client}] `}${title}`;
+  return `(${shortDay(event.start_date ?? '') || '일정'}) ${client && `[${client}] `}${title}`;
 }
 
 export const isMeasured = (event: CalendarEvent) => !isSavedQuoteVaultEvent(event);

@@ -33,6 +33,7 @@ import {
   DUE_WITHIN,
   daysUntil,
   deleteSignPermitRecord,
+  nextNotice,
   type PermitTrackerRecord,
   permitForm,
   TRACKED_KINDS,
@@ -74,19 +75,14 @@ async function remove({ id, client, title }: PermitTrackerRecord): Promise<void>
     deleteSignPermitRecord(id);
 }
 
+function copyNotice(row: PermitTrackerRecord) {
+  const { expiry, isPermit, isSafetyCheck } = nextNotice(row);
+  return copyPermitRenewalKakaoMsg(row.client, row.title, expiry, isPermit, isSafetyCheck);
+}
+
 const Actions = ({ row }: { row: PermitTrackerRecord }) => (
   <>
-    <Button
-      size="sm"
-      onClick={() =>
-        copyPermitRenewalKakaoMsg(
-          row.client,
-          row.title,
-          row.permitExpiry || row.asExpiry,
-          Boolean(row.permitExpiry),
-        )
-      }
-    >
+    <Button size="sm" onClick={() => copyNotice(row)}>
       💬 안내문 카톡복사
     </Button>
     {!row.eventId && (

@@ -91,6 +91,8 @@ export const permitForm = createDraft({
   memo: '',
 });
 
+export const isPermitFormEmpty = () => !permitForm.get().client && !permitForm.get().title;
+
 export const addSignPermitTrackerRecord = command('addSignPermitTrackerRecord', async (): Promise<void> => {
   const form = permitForm.get();
   const [client, title] = [form.client.trim(), form.title.trim()];
@@ -172,28 +174,50 @@ export function countPermits(rows: readonly PermitTrackerRecord[]) {
 
 const IS_LIT = /간판|사인|채널|돌출|현판|조명|네온|LED/i;
 
-function renewalMessage(client: string, title: string, expiry: string, isPermit: boolean): string {
+function permitNotice(title: string, expiry: string): string[] {
+  const isOver = daysUntil(expiry) < 0;
+  const duty = isOver
+    ? '아직 연장하지 않으셨다면 서둘러 신청하셔야 과태료(이행강제금) 불이익 없이 계속 사용하실 수 있으며,'
+    : '만기 전 연장 신청을 진행하셔야 과태료(이행강제금) 불이익 없이 계속 사용하실 수 있으며,';
+  return [
+    `설치해 드렸던 [${title}]의 지자체 옥외광고물 표시허가(신고) 만기일(${expiry})이 ${isOver ? '지나 안내' : '다가와 사전 안내'} 연락드립니다.`,
+    `${duty} 필요 시 연장 서류 대행 및 간판 안전점검/청소·리뉴얼도 함께 도와드리고 있습니다.`,
+    '편하신 때 답장 주시면 안내드리겠습니다. 감사합니다!',
+  ];
+}
+
+const safetyNotice = (title: string, due: string) => [
+  `설치해 드렸던 [${title}]의 안전점검 시기(${due})가 ${daysUntil(due) < 0 ? '지나 안내' : '다가와 사전 안내'} 연락드립니다.`,
+  '필요 시 간판 안전점검과 청소·리뉴얼을 함께 도와드리고 있습니다.',
+  '편하신 때 답장 주시면 안내드리겠습니다. 감사합니다!',
+];
+
+function careNotice(title: string, asExpiry: string): string[] {
+  const isFree = daysUntil(asExpiry) >= 0;
+  const offer = `${isFree ? `무상 점검 만기일(${asExpiry}) 전 ` : ''}${IS_LIT.test(title) ? 'LED 점등 상태나 ' : ''}이상 유무 알려주시면 ${isFree ? '깔끔히 봐드리겠습니다' : '방문 점검을 안내해 드리겠습니다'}!`;
+  return [`시공해 드린 [${title}] 사용에 불편하신 점은 없으신지 안부차 연락드렸습니다. ${offer}`];
+}
+
+/** What the customer has to know next: a permit that lasts for years isn't it. */
+export const nextNotice = ({ type, permitExpiry, asExpiry }: PermitTrackerRecord) =>
+  permitExpiry && daysUntil(permitExpiry) <= DUE_WITHIN
+    ? { expiry: permitExpiry, isPermit: true, isSafetyCheck: type === 'safety_3y' }
+    : { expiry: asExpiry, isPermit: false, isSafetyCheck: false };
+
+function customerMessage(client: string, text: readonly string[]): string {
   const { companyName, telFax } = getQuoteSupplierConfig();
   const firm = companyName.trim() && ` ${companyName.trim()}입니다`;
   const addressee = client === '미지정 고객' ? '대표님' : `${client} 대표님`;
-  const greeting = `안녕하세요, ${addressee}.${firm} 😊`;
-  const text = isPermit
-    ? [
-        `설치해 드렸던 [${title}]의 지자체 옥외광고물 표시허가(신고) 만기일(${expiry})이 다가와 사전 안내 연락드립니다.`,
-        '만기 전 연장 신청을 진행하셔야 과태료(이행강제금) 불이익 없이 계속 사용하실 수 있으며, 필요 시 연장 서류 대행 및 간판 안전점검/청소·리뉴얼도 함께 도와드리고 있습니다.',
-        '편하신 때 답장 주시면 안내드리겠습니다. 감사합니다!',
-      ]
-    : [
-        `시공해 드린 [${title}] 사용에 불편하신 점은 없으신지 안부차 연락드렸습니다. 무상 점검 만기일(${expiry}) 전 ${IS_LIT.test(title) ? 'LED 점등 상태나 ' : ''}이상 유무 알려주시면 깔끔히 봐드리겠습니다!`,
-      ];
   const phone = telFax.trim() && `\n📞 문의: ${telFax.trim()}`;
-  return `${[greeting, ...text].join('\n\n')}${phone}`;
+  return `${[`안녕하세요, ${addressee}.${firm} 😊`, ...text].join('\n\n')}${phone}`;
 }
 
 export const copyPermitRenewalKakaoMsg = command(
   'copyPermitRenewalKakaoMsg',
-  (client: string, title: string, expiry: string, isPermit: boolean) =>
-    copyWithFeedback(renewalMessage(client, title, expiry, isPermit), {
+  (client: string, title: string, expiry: string, isPermit: boolean, isSafetyCheck = false) => {
+    const notice = isPermit ? permitNotice : careNotice;
+    return copyWithFeedback(customerMessage(client, (isSafetyCheck ? safetyNotice : notice)(title, expiry)), {
       toast: '📋 고객 안내 카톡 문구가 클립보드에 복사되었습니다! 카톡에 Ctrl+V로 바로 보내세요.',
-    }),
+    });
+  },
 );

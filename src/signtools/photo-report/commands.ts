@@ -102,7 +102,7 @@ export const openPhotoReportModal = command(
   async (eventId: string = ''): Promise<void> => {
     showModal(PHOTO_REPORT_MODAL);
     const report = reportDraft.get();
-    if (!report.date) reportDraft.set({ date: today() });
+    if (!report.date) reportDraft.set({ date: today() }, 'opening');
     if (!eventId) return;
     const event = eventId === report.eventId ? findRow('cal_events', eventId) : undefined;
     // The report of this job is being written: its order and captions stay as long as the job has the same photos.
@@ -145,11 +145,11 @@ export const resetPhotoReportForm = command('resetPhotoReportForm', () => {
     eventId: '',
     client: '',
     project: '',
-    date: today(),
     location: '',
     note: '',
     prPhotos: [],
   });
+  reportDraft.set({ date: today() }, 'opening');
 });
 
 /** The next firm's customers are not to see this one's photos. */

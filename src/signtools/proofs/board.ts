@@ -13,13 +13,15 @@ import { DPS_LAYOUTS, LEGACY_DPS_THEME_MAP, type ProofLayoutId, themeOf } from '
 
 export const PROOF_MODAL = 'design-proof-studio-modal';
 
+export const FIRST_STAGE = '1차 시안 제안';
+
 export const dpsState = createDraft({
   themeId: 'royal_navy',
   layoutId: 'hero_single' as ProofLayoutId,
   linkedEventId: '',
   items: [] as ProofDraftItem[],
   fit: 'contain_mat' as ProofFit,
-  stage: '1차 시안 제안',
+  stage: FIRST_STAGE,
   client: '',
   date: '',
   title: '',

@@ -24,6 +24,7 @@ import type { ExternalProofDraft, ProofProjectMeta } from '../measuring/outside-
 import {
   appendDpsDraftItem,
   dpsState,
+  FIRST_STAGE,
   ownDrafts,
   PROOF_MODAL,
   replaceDrafts,
@@ -84,7 +85,11 @@ function isOthersBoard(eventId: string): boolean {
 function addressBoardTo(eventId: string): void {
   const isOther = isOthersBoard(eventId);
   jobOfBoard = eventId;
-  dpsState.set({ linkedEventId: eventId, ...(isOther && { client: '', title: '', notice: '' }) });
+  dpsState.set({ linkedEventId: eventId });
+  if (isOther) {
+    dpsState.set({ client: '', title: '', notice: '', stage: FIRST_STAGE });
+    dpsState.set({ date: today() }, 'opening');
+  }
   const event = linkedJob();
   if (!event) return;
   const client = clientOf(event);
@@ -155,7 +160,7 @@ export const openDesignProofStudioModal = command(
   async (eventId: string = ''): Promise<void> => {
     if (document.body.dataset['studio']) closeStudioWorkspaceModals();
     setActiveStudioMenu('design_proof');
-    if (!dpsState.get().date) dpsState.set({ date: today() });
+    if (!dpsState.get().date) dpsState.set({ date: today() }, 'opening');
     showModal(PROOF_MODAL);
     if (eventId) await onDpsEventLinkChanged(eventId);
   },

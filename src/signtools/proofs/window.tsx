@@ -5,6 +5,7 @@ import { useMemo } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
+import { shortDay } from '../../core/values/dates';
 import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import { PartyInput } from '../../smartinput/lists/party-list';
 import {
@@ -92,7 +93,7 @@ function describe(event: CalendarEvent): string {
   const title = readable(event).title.slice(0, TITLE_LENGTH);
   const photos = imageCountLabel(event, (count) => ` (사진 ${count}장)`);
   const mark = hasImages(event) ? '🖼️' : '📌';
-  return `${mark} (${event.start_date?.slice(5) ?? ''}) ${client && `[${client}] `}${title}${photos}`;
+  return `${mark} (${shortDay(event.start_date ?? '')}) ${client && `[${client}] `}${title}${photos}`;
 }
 
 function EventSelect() {

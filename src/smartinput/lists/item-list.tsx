@@ -3,6 +3,7 @@ import './lists.css';
 import { useMemo } from 'preact/hooks';
 import { toggleFavoriteItem } from '../../books/quotes/favorites';
 import { hasFinancePermission } from '../../core/rights';
+import { shortDay } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import {
   Badge,
@@ -55,11 +56,11 @@ function factsOf(item: QuoteItemCandidate, party: string): string {
   const { clientMatchedCount, clientMatchedDate, count, lastClient, lastDate, costRef } = item;
   const history = clientMatchedCount
     ? [
-        `${party} 거래 ${clientMatchedCount}회${clientMatchedDate ? ` (최근 ${clientMatchedDate.slice(5)})` : ''}`,
+        `${party} 거래 ${clientMatchedCount}회${clientMatchedDate ? ` (최근 ${shortDay(clientMatchedDate)})` : ''}`,
       ]
     : [
         count && `과거 거래 ${count}회`,
-        lastClient && `최근: ${lastClient}${lastDate ? ` (${lastDate.slice(5)})` : ''}`,
+        lastClient && `최근: ${lastClient}${lastDate ? ` (${shortDay(lastDate)})` : ''}`,
       ];
   const cost = costRef && `📦 참고 매입원가 ${formatWon(costRef.price)}`;
   const facts = [item.spec && `규격: ${item.spec}`, ...history, cost, item.isPreset && '기본 품목 프리셋'];
