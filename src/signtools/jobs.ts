@@ -6,6 +6,8 @@ import { canViewEvent } from '../books/visibility';
 import { datedMonths, eventsDatedIn } from '../calendar/date-index';
 import { getEventImages } from '../core/device/images';
 import { type EventList, perList } from '../core/event-views';
+import { getEventQuoteData } from '../core/quote-data';
+import { pictureKey } from '../core/sync/merge/image-sources';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
 import { withoutSums } from '../korean/hidden-sums';
@@ -17,8 +19,15 @@ export const workOf = ({ title }: Pick<CalendarEvent, 'title'>) => withoutSums(t
 export const hasImages = ({ image_data, images }: CalendarEvent & { images?: unknown }) =>
   Boolean(image_data) || (Array.isArray(images) && images.length > 0);
 
+/** The photos of the site: the proofs that the customer has seen lie among a job's pictures too. */
+export function sitePhotosOf(event: CalendarEvent): readonly string[] {
+  const { proofCards } = getEventQuoteData(event);
+  const images = getEventImages(event);
+  return proofCards?.length ? images.filter((source) => !proofCards.includes(pictureKey(source))) : images;
+}
+
 export const imageCountLabel = (event: CalendarEvent, label: (count: number) => string) => {
-  const { length } = getEventImages(event);
+  const { length } = sitePhotosOf(event);
   return length > 0 ? label(length) : '';
 };
 

@@ -4,14 +4,13 @@ import { lastDayOfWork } from '../../books/recurrence';
 import { canViewEvent } from '../../books/visibility';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
-import { getEventImages } from '../../core/device/images';
 import { findRow } from '../../core/rows';
 import { pictureKey } from '../../core/sync/merge/image-sources';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { closeModal, confirmAction, observable, readPictures, showModal } from '../../ui';
-import { workOf } from '../jobs';
+import { sitePhotosOf, workOf } from '../jobs';
 import {
   nextDefaultStage,
   PHOTO_REPORT_MODAL,
@@ -79,7 +78,7 @@ async function reportOn(job: string, facts: Facts, images: readonly string[]): P
 
 /** The photos that the job had when they came into the report. */
 let photosOfJob = '';
-const photosIn = (event: CalendarEvent) => getEventImages(event).map(pictureKey).join();
+const photosIn = (event: CalendarEvent) => sitePhotosOf(event).map(pictureKey).join();
 
 export const onSelectPhotoReportEvent = command(
   'onSelectPhotoReportEvent',
@@ -87,7 +86,7 @@ export const onSelectPhotoReportEvent = command(
     const event = findRow('cal_events', eventId);
     reportDraft.set({ eventId });
     if (!event || !canViewEvent(event)) return;
-    const images = getEventImages(event);
+    const images = sitePhotosOf(event);
     photosOfJob = photosIn(event);
     const isTaken = await reportOn(eventId, factsOf(event), images);
     if (!images.length) showToast('📅 일정 정보를 불러왔습니다. 이제 현장 사진을 추가해 주세요.', 'info');

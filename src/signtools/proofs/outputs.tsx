@@ -9,10 +9,12 @@ import { command } from '../../core/command';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
 import { isDesktop } from '../../core/host';
 import { toastWhenSaved } from '../../core/outcome';
+import { getEventQuoteData } from '../../core/quote-data';
 import { changeRows } from '../../core/rows';
 import { state } from '../../core/state';
+import { pictureKey } from '../../core/sync/merge/image-sources';
 import { showToast } from '../../core/toast';
-import type { CalendarEvent } from '../../core/types';
+import type { CalendarEvent, QuoteData } from '../../core/types';
 import { holdsWork } from '../../core/unsaved-work';
 import { smartCompressImageDataUrl } from '../../core/values/compress';
 import { today } from '../../core/values/dates';
@@ -123,7 +125,12 @@ function specNote(): string {
   ].join('\n');
 }
 
+const markedAsCard = (picture: string, { proofCards = [] }: Partial<QuoteData> = {}) => ({
+  proofCards: [pictureKey(picture), ...proofCards],
+});
+
 const withCard = (event: CalendarEvent, picture: string, note: string) => ({
+  quote_data: { ...getEventQuoteData(event), ...markedAsCard(picture, getEventQuoteData(event)) },
   image_data: serializeEventImages([picture, ...getEventImages(event)]),
   // Older rows may hold a list beside the text, which would hide the new picture.
   images: undefined,
@@ -142,6 +149,7 @@ function startNewEvent(picture: string, note: string): void {
     title: `[${DESIGN}] ${title.trim() || '디자인 시안 컨펌'}`,
     description: note,
     images: [picture, ...eventDraft.get().images],
+    extraQuoteData: markedAsCard(picture),
   });
   if (client.trim()) {
     eventDraft.set({ client: client.trim() });

@@ -119,6 +119,9 @@ test('drafts from files are approved on the job that they belong to', async () =
   expect(images).toHaveLength(3);
   expect(images[0]).toMatch(/^data:image\/webp/);
   expect(saved!._pendingSync).toBeDefined();
+  // The card is no photo of the site.
+  await run(page, 'openPhotoReportModal', job.id);
+  await page.getByText('첨부 사진 2장을 자동으로').waitFor();
 });
 
 test('without a job the proof starts one, with the files under the customer’s name', async () => {

@@ -4,7 +4,6 @@ import { asVatMode, getQuoteVatBreakdown, lineAmount } from '../../books/documen
 import { isSameParty } from '../../books/party/vendors';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
-import { getEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
@@ -15,7 +14,7 @@ import { findQuantities } from '../../korean/quantities';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
 import { closeModal, confirmAction, showModal } from '../../ui';
 import { forgetCardPictures } from '../drawing/pictures';
-import { workOf } from '../jobs';
+import { sitePhotosOf, workOf } from '../jobs';
 import { sizesIn } from '../measuring/bridge';
 import { clientOf } from '../measuring/event-photos';
 import { getMesuroBridge } from '../measuring/frame';
@@ -55,7 +54,7 @@ function draftsOf(event: CalendarEvent) {
   // The card adds the drafts' amounts up, and names the sum as without VAT.
   const amountOf = (item: QuoteItem) => getQuoteVatBreakdown(lineAmount(item, vatMode), vatMode).supply;
   const seesPrices = hasFinancePermission();
-  return getEventImages(event).map((source, i) => {
+  return sitePhotosOf(event).map((source, i) => {
     const item = items[i];
     return {
       source,
