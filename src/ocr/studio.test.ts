@@ -43,6 +43,35 @@ test('a statement is read, corrected, booked once, and its supplier known the ne
   expect(await rowsOn(page, 'events'), 'the same paper a second time').toHaveLength(1);
 });
 
+test("a month's invoice adds nothing to its deliveries, nor a second page to the first", async () => {
+  const page = await openPage();
+  const enter = async (text: string) => {
+    await run(page, 'openOcrReceiptModal');
+    await readText(page, `${text}\n상호: 가나자재`);
+    await page.locator('#btn-ocr-save-standalone').click();
+  };
+  const booked = async () =>
+    (await rowsOn(page, 'events')).map((event) => [event.expense_amount, event.tax_invoice_status]);
+  await enter('거래명세표\n2026-02-03\n합판 1 30,000 30,000\n공급가액 30,000\n부가세 3,000');
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  await enter('거래명세표\n2026-02-10\n각재 1 50,000 50,000\n공급가액 50,000\n부가세 5,000');
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  await enter('세금계산서\n2026-02-28\n공급가액 80,000\n세액 8,000\n합계금액 88,000');
+  await page.getByRole('button', { name: '계산서만 표시' }).click();
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  expect(await booked()).toEqual([
+    [55_000, 'issued'],
+    [33_000, 'issued'],
+  ]);
+
+  await enter(
+    '거래명세표 (2/2)\n2026-02-10\n피스 2 10,000 20,000\n공급가액 70,000\n부가세 7,000\n합계 77,000',
+  );
+  await page.getByRole('button', { name: '22,000원만 등록' }).click();
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  expect((await booked()).map(([sum]) => sum)).toEqual([22_000, 55_000, 33_000]);
+});
+
 test('a second text takes nothing over from the first but what the user wrote', async () => {
   const page = await openPage();
   await run(page, 'openOcrReceiptModal');

@@ -76,7 +76,8 @@ export function isInWindow(date: string, { startDate, endDate, monthOnly }: PsmD
   return date >= startDate && (!endDate || date <= endDate) && (!monthOnly || date.slice(5, 7) === monthOnly);
 }
 
-const lacksInvoice = (row: StatementDetails) => row.taxStatus === 'unissued' || row.taxStatus === 'none';
+export const lacksInvoice = (row: StatementDetails) =>
+  row.taxStatus === 'unissued' || row.taxStatus === 'none';
 
 const PAY_TESTS: Record<PayFilter, (row: StatementDetails) => boolean> = {
   all: () => true,

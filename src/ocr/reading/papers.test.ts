@@ -356,6 +356,38 @@ test.each<[string, string, string, string, number, number?]>([
     378400,
     1,
   ],
+  [
+    'both firms on one line',
+    '거래명세서 (1/2)\n2026-12-03 동신페인트 누브라 사인 귀하\n수성페인트 4 45,000 180,000\n합계 198,000',
+    'purchase',
+    '동신페인트',
+    198000,
+    1,
+  ],
+  [
+    'a department and a name behind its writer',
+    '발주서\n수신: 누브라 사인 김누브 대표님\n발신: 주식회사 온담 구매팀 정유리\n칸막이 1식 2,300,000\n합계 2,300,000 (부가세 별도)',
+    'sales',
+    '주식회사 온담',
+    2530000,
+    1,
+  ],
+  [
+    "a workman's own sum",
+    '김철수 미장\n12월 17일~18일 2일\n일당 25만원 x 2 = 50만원\n현금 받음 김철수',
+    'purchase',
+    '김철수 미장',
+    500000,
+    1,
+  ],
+  [
+    "an account's movements",
+    '국민은행 거래내역\n거래일 적요 출금 입금 잔액\n2026-12-05 대성목재 880,000 0 4,540,000\n2026-12-10 한국전력 213,450 0 4,326,550',
+    'purchase',
+    '',
+    0,
+    0,
+  ],
 ])('a paper with %s', (_, text, side, party, total, rows) => {
   const doc = parseKoreanReceiptText(text, context);
   expect([sideOf(doc), doc.vendorName, doc.totalAmount]).toEqual([side, party, total]);

@@ -13,6 +13,9 @@ const SALES_WORDS =
 const TAX_INVOICE =
   /(?:세금|전자)계산서(?!\s*(?:[은는을를도]\s*)?(?:별도|추후|차후|월말|월\s*합산|익월|미|요청|필요|문의|용|로|대[용체]|교부|(?:이)?메일|(?:발행|발급)(?!\s*(?:일|번호))))/;
 
+/** The invoice for goods without VAT. A restaurant's bill is called so too, but names no two sides. */
+const TAX_FREE_INVOICE = /^[^\w가-힣]*(?:전자\s?)?계\s?산\s?서(?![가-힣])[\s\S]*공급받는자/m;
+
 const isStatement = (text: string) => TAX_INVOICE.test(text) || text.includes('거래명세');
 
 /** A shop's card terminal calls its slip a sale too, and prints the approval's number on it. */
@@ -20,13 +23,16 @@ const isSale = (text: string) =>
   SALES_WORDS.test(/승인\s*번호/.test(text) ? text.replaceAll('매출전표', '') : text) &&
   !/외상매입|매입전표/.test(text);
 
+/** The heading of an account's movements. */
+const BANK_PAGE = /^(?=.*(?:출금|찾으신))(?=.*(?:입금|맡기신))(?=.*잔액)\D*$/m;
+
 function taxStatusOf(text: string): string {
   const isCash = text.includes('현금영수증');
   const isCard = isCash ? text.includes('카드') : /카드|승인\s*번호|할부|신용/.test(text);
   if (isCard && !isStatement(text)) return 'card';
   if (isCash) return 'cash_receipt';
   // The invoice for a delivery mostly comes at the month's end.
-  return TAX_INVOICE.test(text) ? 'issued' : 'unissued';
+  return TAX_INVOICE.test(text) || TAX_FREE_INVOICE.test(text) ? 'issued' : 'unissued';
 }
 
 function payStatusOf(text: string): OcrParsedDocument['payStatusHint'] {
@@ -34,6 +40,8 @@ function payStatusOf(text: string): OcrParsedDocument['payStatusHint'] {
   // A till prints an approval number for a cash receipt too.
   if (text.includes('현금영수증') && !isStatement(text)) return 'paid_cash';
   if (/카드결제|승인\s*번호|일시불|결제방법.*카드/.test(text)) return 'paid_card';
+  if (/^(?!.*(?:선금|계약금|중도금|잔금|일부)).*현금\s*(?:받음|수령|받았|완납)/m.test(text))
+    return 'paid_cash';
   // A receipt says that the money was received.
   return /^[^\w가-힣]*(?:간이\s*)?영수증/m.test(text) && !isStatement(text)
     ? text.includes('카드')
@@ -41,6 +49,10 @@ function payStatusOf(text: string): OcrParsedDocument['payStatusHint'] {
       : 'paid_cash'
     : undefined;
 }
+
+/** What a printed form says, and a note by hand doesn't. */
+const FORM_WORDS =
+  /명세|계산서|견적|영수증|전표|발주|주문|납품|공급|청구|등록번호|사업자|품\s?[목명]|단\s?가|수\s?량|합\s?계|VAT|부가세/i;
 
 function findPhone(header: string): string {
   const withoutFax = header.replace(new RegExp(`(?:FAX|팩스|F)\\s*[:：.=]?\\s*\\(?${PHONE}`, 'gi'), ' ');
@@ -63,6 +75,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
     .filter(Boolean);
 
   const doc = emptyDocument();
+  if (BANK_PAGE.test(text)) return { ...doc, isBankPage: true };
   doc.taxStatus = taxStatusOf(text);
   doc.date = findDate(text, context.today);
   doc.bankAccount = findAccount(text, '계좌정보|계좌번호|입금계좌|계좌|은행');
@@ -82,7 +95,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   const hasNamedAmount = doc.totalAmount + doc.supplyAmount > 0;
   if (!hasNamedAmount && !doc.items.length) doc.totalAmount = findOnlyAmount(priced.join('\n'));
   // Who writes "아크릴 2장 30,000원" has paid that much, where the rows of a paper are mostly without VAT.
-  const isSaid = lines.length === 1 && /\d\s?원/.test(text) && !doc.vatModeHint;
+  const isSaid = (lines.length === 1 || !FORM_WORDS.test(text)) && /\d\s?원/.test(text) && !doc.vatModeHint;
   if (!hasNamedAmount && isSaid) doc.totalAmount ||= sumOf(doc.items);
   completeAmounts(doc);
   readGiroNotice(doc, text, hasNamedAmount, context.today);

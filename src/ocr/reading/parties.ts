@@ -14,6 +14,12 @@ import { findBizNumbers, isValidKoreanBizNoChecksum, stripNonMoneyCodes } from '
 const STOP_WORDS =
   /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|\(인\)|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
 
+/** Who ordered for the firm: "온담 구매팀 정유리", "세움금속 이 과장님". */
+const STAFF =
+  /\s+(?:(?:구매|자재|총무|관리|영업|시설|경영지원|회계|재무|마케팅|홍보|행정|운영|개발|공무|인사|기획)\s?\d*(?:팀|부|과|실|본부)(?:\s.*)?|[가-힣]{1,3}\s?(?:대리|과장|(?<!주)차장|부장|팀장|실장|주임|매니저|이사님|소장님|대표님|사장님)님?)$/;
+
+export const withoutStaff = (name: string) => name.replace(STAFF, '');
+
 const ignoreVendorWords = new Set(
   (
     '공급자 공급받는자 거래명세표 거래명세서 거래내역서 세금계산서 견적서 견적내역서 견적금액 수신 사업자등록번호 등록번호 ' +
@@ -36,8 +42,7 @@ export const withoutRowNumber = (name: string) => name.replace(/^\s*\d{1,6}\s+(?
 const LETTERS_APART = /(?<!\S)([가-힣])\s+(?=[가-힣](?!\S))/g;
 
 function cleanVendorCand(raw: string): string {
-  const name = withoutRowNumber(raw.replace(/^[:：|\s-]+/, ''))
-    .replace(STOP_WORDS, '')
+  const name = withoutStaff(withoutRowNumber(raw.replace(/^[:：|\s-]+/, '')).replace(STOP_WORDS, ''))
     .replace(LETTERS_APART, '$1')
     .replace(/[\s(]+$/, '')
     .trim();
@@ -165,6 +170,21 @@ function findNameInHead(head: string, { clients, vendors }: ReadingContext): str
   return unique(isBelow ? [...others, ...known] : [...known, ...others]);
 }
 
+const DAY_BEFORE = /^20\d{2}\s*[년./-]\s*\d{1,2}\s*[월./-]\s*\d{1,2}\s*일?\s+/;
+const PARTY_LABEL = /(?:수신|받는\s?분|상호|법인명\)?|공급받는자|거래처|고객명?|[:：|])$/;
+
+/** "동신페인트 누브라 사인 귀하" is two firms on one line. */
+function apartFromOwn(line: string, own: string): string[] {
+  const end = line.search(/\s*귀\s*[하중]/);
+  let at = end;
+  while (at > 0 && withoutSpaces(line.slice(at, end)).length < own.length) at--;
+  const before = line.slice(0, Math.max(0, at)).trim();
+  const isOwn = own.length > 1 && withoutSpaces(line.slice(at, end)) === own && /\s/.test(line[at - 1] ?? '');
+  return isOwn && /[가-힣A-Za-z]{2}/.test(before) && !PARTY_LABEL.test(before)
+    ? [before.replace(DAY_BEFORE, ''), line.slice(at)]
+    : [line];
+}
+
 /**
  * Sets the other party, and which side it is on. Only a name beside a label counts, or one on the paper's head; the
  * firm itself is one side, so the other is the party. Returns the text that describes the party.
@@ -175,8 +195,8 @@ export function readParties(
   lines: readonly string[],
   context: ReadingContext,
 ): string {
-  const sides = splitSides(lines);
   const own = withoutSpaces(context.firm.companyName);
+  const sides = splitSides(lines.flatMap((line) => apartFromOwn(line, own)));
   const ownNumber = digitsOf(context.firm.bizNo);
   const isOwnNumber = (number: string) => Boolean(ownNumber) && digitsOf(number) === ownNumber;
   const isOwnName = (name: string) => isSimilar(own, withoutSpaces(name));

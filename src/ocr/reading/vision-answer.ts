@@ -12,7 +12,7 @@ import {
   type VatModeHint,
 } from './document';
 import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
-import { withoutRowNumber } from './parties';
+import { withoutRowNumber, withoutStaff } from './parties';
 import { isNear, solveSums } from './sums';
 import { normalizeOcrDateString, parseCleanOcrNumber } from './text';
 
@@ -73,7 +73,7 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
   const doc: OcrParsedDocument = {
     ...emptyDocument(),
     docCategory: oneOf<DocMode>(answer.docCategory, ['giro', 'sales']) ?? 'purchase',
-    vendorName: withoutRowNumber(plainText(answer.vendorName)),
+    vendorName: withoutStaff(withoutRowNumber(plainText(answer.vendorName))),
     counterpartyAltName: withoutRowNumber(plainText(answer.counterpartyAltName)),
     bizNumber: bizNumber(answer.bizNumber),
     counterpartyAltBizNo: bizNumber(answer.counterpartyAltBizNo),
@@ -90,9 +90,10 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
   const summary = plainText(answer.rawSummary);
   if (summary) doc.rawSummary = summary;
   // A slip of a till is printed when it has been paid.
+  const isTill = doc.taxStatus === 'card' || doc.taxStatus === 'cash_receipt';
   if (doc.taxStatus === 'card') doc.payStatusHint = 'paid_card';
-  else if (doc.taxStatus === 'cash_receipt') doc.payStatusHint = 'paid_cash';
-  else if (doc.docCategory === 'purchase') doc.isSideInDoubt = isOnlyCustomer(doc.vendorName, context);
+  else if (isTill || answer.isPaid === true) doc.payStatusHint = 'paid_cash';
+  if (!isTill && doc.docCategory === 'purchase') doc.isSideInDoubt = isOnlyCustomer(doc.vendorName, context);
   swapOwnFirm(doc, context);
 
   const rows = Array.isArray(answer.items) ? answer.items : [];

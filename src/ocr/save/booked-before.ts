@@ -1,12 +1,18 @@
-/** The same paper is photographed by two people, or once more a week later. */
+/**
+ * The same paper is photographed by two people, or once more a week later, and the invoice for what was delivered comes
+ * at the month's end.
+ */
 import { _getCachedGiroBills } from '../../books/documents/giro-bill';
 import { resolveParty } from '../../books/party/vendors';
-import { toWon } from '../../books/rules/amounts';
+import { sumOf, toWon } from '../../books/rules/amounts';
 import { isPayable } from '../../books/rules/details';
+import { lacksInvoice } from '../../books/rules/filters';
 import { getPartyLedger } from '../../books/rules/ledgers';
+import type { EnrichedStatement } from '../../books/rules/types';
+import { addDays } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { confirmAction } from '../../ui';
-import { breakdownOf } from '../studio/form';
+import { askWhichWay, confirmAction } from '../../ui';
+import { breakdownOf, lineSum } from '../studio/form';
 import { ocrDraft, readForm } from '../studio/state';
 
 const ask = (party: string, day: string, total: number, paper: string) =>
@@ -16,15 +22,123 @@ const ask = (party: string, day: string, total: number, paper: string) =>
     confirmLabel: '한 장 더 등록',
   });
 
-/** False when the user takes a paper with the party, day and sum of an earlier one for the same. */
-export async function isNewStatement(isSales: boolean): Promise<boolean> {
+interface Paper {
+  party: string;
+  isSales: boolean;
+  date: string;
+  taxStatus: string;
+  supply: number;
+  vat: number;
+  total: number;
+  /** What its rows come to. */
+  rows: number;
+  ledger: readonly EnrichedStatement[];
+}
+
+const monthOf = (day: string) => day.slice(0, 7);
+const DAYS_BACK = 31;
+/** Each delivery's VAT was rounded by itself. */
+const isNear = (a: number, b: number) => Math.abs(a - b) <= 10;
+
+/** The paper with the party, day and sum of an earlier one, or the slip of a delivery whose invoice was entered first. */
+function findSame({ ledger, date, total, taxStatus }: Paper): EnrichedStatement | undefined {
+  const isInvoiceOfIt = (row: EnrichedStatement) =>
+    row.taxStatus === 'issued' &&
+    taxStatus === 'unissued' &&
+    row.date >= date &&
+    monthOf(row.date) === monthOf(date);
+  return ledger.find((row) => row.totalAmount === total && (row.date === date || isInvoiceOfIt(row)));
+}
+
+/** What an invoice bills: one delivery, or all of its month. */
+function deliveriesOf({ ledger, date, total, taxStatus }: Paper): readonly EnrichedStatement[] {
+  if (taxStatus !== 'issued') return [];
+  const waiting = ledger.filter(
+    (row) => lacksInvoice(row) && row.date <= date && row.date >= addDays(date, -DAYS_BACK),
+  );
+  const one = waiting.findLast((row) => isNear(row.totalAmount, total));
+  if (one) return [one];
+  const ofMonth = waiting.filter((row) => monthOf(row.date) === monthOf(date));
+  return isNear(
+    sumOf(ofMonth, (row) => row.totalAmount),
+    total,
+  )
+    ? ofMonth
+    : [];
+}
+
+async function askAboutDeliveries(
+  { party, isSales, date, total }: Paper,
+  billed: readonly EnrichedStatement[],
+): Promise<string[] | undefined> {
+  const what = isSales ? '매출' : '매입';
+  const which =
+    billed.length > 1 ? `${monthOf(date)} ${what} ${billed.length}건` : `${billed[0]!.date} ${what}`;
+  const answer = await askWhichWay({
+    title: '이미 적은 거래의 계산서인가요?',
+    text: `장부에 [${party}] ${which} ${formatWon(total)}이 계산서 없이 있습니다.\n그 거래의 계산서라면 금액을 또 더하지 않고, 계산서를 ${isSales ? '발행한' : '받은'} 것으로만 표시합니다.`,
+    choices: [
+      { value: 'new', label: '다른 거래로 등록' },
+      { value: 'billed', label: '계산서만 표시' },
+    ],
+  });
+  if (!answer) return undefined;
+  return answer === 'billed' ? billed.map(({ id }) => id) : [];
+}
+
+/** The last page names the sum of all pages: what its own rows lack was entered with the page before. */
+const findPageBefore = ({ ledger, date, supply, rows }: Paper) =>
+  rows > 0 && rows < supply
+    ? ledger.find(
+        (row) =>
+          row.date === date && [row.supplyAmount, row.totalAmount].some((sum) => isNear(sum, supply - rows)),
+      )
+    : undefined;
+
+/** False when the user doesn't go on. */
+async function askAboutPages({ party, total }: Paper, before: EnrichedStatement): Promise<boolean> {
+  const rest = total - before.totalAmount;
+  const answer = await askWhichWay({
+    title: '앞 장을 이미 등록했나요?',
+    text: `장부에 [${party}] ${before.date} ${formatWon(before.totalAmount)}이 있습니다. 이 문서의 합계 ${formatWon(total)}에서 품목이 빠진 만큼입니다.\n앞 장이라면 이 장의 ${formatWon(rest)}만 등록합니다.`,
+    choices: [
+      { value: 'all', label: `${formatWon(total)} 모두 등록` },
+      { value: 'rest', label: `${formatWon(rest)}만 등록` },
+    ],
+  });
+  if (answer === 'rest') {
+    const { supply, vat } = ocrDraft.get();
+    const taxed = vat - before.vatAmount;
+    ocrDraft.set({ supply: supply - before.supplyAmount, vat: taxed, total: rest });
+  }
+  return Boolean(answer);
+}
+
+/**
+ * Asks about a paper that the books seem to hold already. The answer is the statements that it is only the invoice for,
+ * mostly none; undefined when the user doesn't go on.
+ */
+export async function askWhatIsBooked(isSales: boolean): Promise<readonly string[] | undefined> {
   const result = readForm();
-  const { name } = resolveParty(result.vendorName);
-  const { total } = breakdownOf(result);
-  const isSame = (row: ReturnType<typeof getPartyLedger>[number]) =>
-    isPayable(row) && row.date === result.date && row.totalAmount === total;
-  if (!name || !total || !getPartyLedger(name, isSales).some(isSame)) return true;
-  return ask(name, result.date, total, isSales ? '매출전표' : '명세표');
+  const { name: party } = resolveParty(result.vendorName);
+  const sums = breakdownOf(result);
+  if (!party || !sums.total) return [];
+  const paper: Paper = {
+    party,
+    isSales,
+    date: result.date,
+    taxStatus: result.taxStatus,
+    ...sums,
+    rows: toWon(sumOf(result.items, lineSum)),
+    ledger: getPartyLedger(party, isSales).filter(isPayable),
+  };
+  const billed = deliveriesOf(paper);
+  if (billed.length) return askAboutDeliveries(paper, billed);
+  const pageBefore = findPageBefore(paper);
+  if (pageBefore) return (await askAboutPages(paper, pageBefore)) ? [] : undefined;
+  const same = findSame(paper);
+  if (!same) return [];
+  return (await ask(party, same.date, sums.total, isSales ? '매출전표' : '명세표')) ? [] : undefined;
 }
 
 export async function isNewBill(): Promise<boolean> {

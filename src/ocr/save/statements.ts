@@ -4,13 +4,15 @@ import { bookEntry, type LedgerEntry } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { fromTotal, sumOf } from '../../books/rules/amounts';
+import { findLedgerEvent, findLedgerRow } from '../../books/rules/ledgers';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
-import { estimateDataUrlKB, serializeEventImages } from '../../core/device/images';
+import { estimateDataUrlKB, getEventImages, serializeEventImages } from '../../core/device/images';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
+import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
-import type { QuoteItem, VatMode } from '../../core/types';
+import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { showParty } from '../../ledger/view-state';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
@@ -18,7 +20,7 @@ import { isModalOpen, singleFlight } from '../../ui';
 import { breakdownOf, firstItemTitle, isEmptyResult, lineSum, type OcrResult } from '../studio/form';
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm } from '../studio/state';
-import { isNewStatement } from './booked-before';
+import { askWhatIsBooked } from './booked-before';
 import { clientRecordsOf } from './client';
 import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
 import { archivedPhoto } from './photo';
@@ -135,10 +137,40 @@ function successText(result: OcrResult, isSales: boolean, photo: string, creditU
     : `🚀 [${vendorName || '매입처'}] 거래명세표(${facts})가 매입처 원장에 등록되었습니다!`;
 }
 
+/** Closes the studio, and shows the party's ledger behind it. */
+function showBooked(party: string, isSales: boolean, id: string): void {
+  closeStudio();
+  const side = isSales ? 'sales' : 'purchase';
+  showParty(party, side, id);
+  if (!isModalOpen('purchase-statement-manager-modal') && !isModalOpen('event-modal'))
+    openPurchaseStatementManagerModal(party, side);
+}
+
+/** The paper is the invoice for these statements: they keep its picture, and owe no second time. */
+async function markInvoiced(ids: readonly string[], isSales: boolean, photo: string): Promise<boolean> {
+  const rows = ids.flatMap((id) => findLedgerEvent(id) ?? []);
+  if (!rows.length) return false;
+  const marked = rows.map((event, at) => ({
+    ...event,
+    tax_invoice_status: 'issued',
+    ...(photo && !at && { image_data: serializeEventImages([...getEventImages(event), photo]) }),
+  }));
+  const saved = commitRows({ cal_events: marked }, { audit: (row) => (row as CalendarEvent).title });
+  showBooked(findLedgerRow(marked[0]!.id)?.vendorName ?? '', isSales, marked[0]!.id);
+  const state = isSales ? '발행완료' : '수취완료';
+  await toastWhenSaved(
+    saved,
+    `🧾 이미 적힌 거래 ${marked.length}건을 세금계산서 [${state}]로 표시했습니다. 금액은 그대로입니다.`,
+  );
+  return true;
+}
+
 const save = singleFlight(async (isSales: boolean, retry: () => unknown): Promise<boolean> => {
   if (!requireFinance(OCR_PURPOSE, retry) || !mayWriteInScope('shared')) return false;
-  if (!(await isNewStatement(isSales))) return false;
+  const invoiced = await askWhatIsBooked(isSales);
+  if (!invoiced) return false;
   const photo = await archivedPhoto();
+  if (invoiced.length) return markInvoiced(invoiced, isSales, photo);
   // Read after the wait: another workspace, entered meanwhile, has emptied the form.
   const result = readForm();
   if (isEmptyResult(result)) {
@@ -154,12 +186,7 @@ const save = singleFlight(async (isSales: boolean, retry: () => unknown): Promis
     showToast(booked.problem, 'warn');
     return false;
   }
-  closeStudio();
-  const side = isSales ? 'sales' : 'purchase';
-  const party = result.vendorName && booked.party;
-  showParty(party, side, booked.event.id);
-  if (!isModalOpen('purchase-statement-manager-modal') && !isModalOpen('event-modal'))
-    openPurchaseStatementManagerModal(party, side);
+  showBooked(result.vendorName && booked.party, isSales, booked.event.id);
   await toastWhenSaved(booked.outcome, successText(result, isSales, photo, booked.creditUsed));
   return true;
 });

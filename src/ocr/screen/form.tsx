@@ -112,7 +112,7 @@ function PartyNote() {
 /** How the document came to its side, or the question which one it is on. */
 function SideNote({ mode }: { mode: DocMode }) {
   const { doubts, modeBy } = useObservable(studio);
-  const isDetected = modeBy === 'document';
+  const isDetected = modeBy === 'document' || modeBy === 'plain document';
   if (doubts?.isSideInDoubt && modeBy !== 'user' && mode !== 'giro')
     return (
       <Doubt id="ocr-side-note">
@@ -320,13 +320,20 @@ function SumsNote({ mode }: { mode: DocMode }) {
   const { otherTotal, doubts } = useObservable(studio);
   // An amount that the user has typed is his answer to the question.
   const isOpen = (key: 'total' | 'vat') => ocrDraft.originOf(key) !== 'user';
+  const { supply, vat, total, vatModeHint } = ocrDraft.get();
   const doubt =
+    (doubts?.isBankPage && isOpen('total')
+      ? '통장 거래내역은 전표가 아닙니다. 받은 돈은 원장의 [수금 등록], 준 돈은 [지급 등록]으로 적어 주세요.'
+      : '') ||
     (doubts?.isReturn && isOpen('total')
       ? '반품만 적힌 문서입니다. 원래 명세표를 열어 수량이나 금액을 줄여 주세요.'
       : '') ||
     sumsInDoubt(ocrDraft.get(), mode, isOpen('total') ? otherTotal : 0) ||
     (doubts?.isSumAssumed && isOpen('vat') && isOpen('total')
-      ? `문서에 합계가 없어 품목을 더했습니다${ocrDraft.get().vat ? '(부가세 포함)' : ''}. 맞는지 확인해 주세요.`
+      ? `문서에 합계가 없어 품목을 더했습니다${vat ? '(부가세 포함)' : ''}. 맞는지 확인해 주세요.`
+      : '') ||
+    (vatModeHint === 'exclusive' && !vat && total && supply === total && isOpen('vat') && isOpen('total')
+      ? '부가세 별도인 문서인데 부가세를 읽지 못했습니다. 부가세를 적으면 합계에 더해집니다.'
       : '');
   return doubt ? <Doubt id="ocr-sums-note">{doubt}</Doubt> : null;
 }

@@ -21,7 +21,7 @@ import {
   type OcrForm,
   totalsOfItems,
 } from './form';
-import { type Chip, ocrDraft, studio } from './state';
+import { type Chip, forgetModeOfDocument, type ModeSetter, ocrDraft, studio } from './state';
 
 const FROM_DOCUMENT = 'document';
 const FROM_PARTY = 'party';
@@ -31,7 +31,7 @@ const filled = <T extends object>(fields: T): Partial<T> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as Partial<T>;
 
 /** `by` tells whether a name that is typed later may still change the mode. */
-export function setOcrDocMode(mode: DocMode, by: 'opener' | 'user' | 'document' = 'user'): void {
+export function setOcrDocMode(mode: DocMode, by: ModeSetter = 'user'): void {
   studio.patch({ mode, modeBy: by });
 }
 
@@ -101,7 +101,7 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
   const mode = modeOf(doc, namesKind);
   const { date } = ocrDraft.get();
   // Where the paper itself leaves no doubt, the other party's name raises none.
-  setOcrDocMode(mode, doc.isSoldByFirm && !doc.isSideInDoubt ? 'user' : 'document');
+  setOcrDocMode(mode, doc.isSoldByFirm && !doc.isSideInDoubt ? 'plain document' : 'document');
   ocrDraft.set(
     {
       ...filled({
@@ -188,7 +188,8 @@ export const onOcrVendorInput = command('onOcrVendorInput', (typed: string, isCo
   const supplier = name && mode !== 'giro' ? findSupplier(name) : undefined;
   studio.patch({ supplier });
   if (mode === 'giro') return;
-  if (supplier && isCommitted && modeBy !== 'user') setOcrDocMode('purchase', 'document');
+  if (supplier && isCommitted && modeBy !== 'user' && modeBy !== 'plain document')
+    setOcrDocMode('purchase', 'document');
   const stale = PARTY_FIELDS.filter((field) => ocrDraft.originOf(field) === FROM_PARTY);
   ocrDraft.set(Object.fromEntries(stale.map((field) => [field, ''])), FROM_PARTY);
   if (name) ocrDraft.autofill(FROM_PARTY, factsOf(name));
@@ -293,6 +294,7 @@ function forgetText(next: string): void {
       ocrDraft.originOf(field) === FROM_DOCUMENT &&
       !(isSameParty && (field === 'vendorName' || PARTY_FIELDS.some((name) => name === field))),
   );
+  forgetModeOfDocument();
   const blank = { ...BLANK_DOCUMENT, date: today() };
   ocrDraft.set(Object.fromEntries(stale.map((field) => [field, blank[field]])), 'initial');
 }

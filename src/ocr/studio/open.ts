@@ -12,20 +12,12 @@ import { today } from '../../core/values/dates';
 import { closeModal, followToday, isModalOpen, showModal } from '../../ui';
 import { engines } from '../engines';
 import { readStoredPicture } from '../read';
-import type { DocMode } from '../reading/document';
 import { endScan } from '../scan';
 import { onOcrVendorInput, setOcrDocMode } from './fill';
 import { isEmptyResult } from './form';
-import { forgetDocument, OCR_MODAL, ocrDraft, readForm, servesOpenEvent, studio } from './state';
+import { forgetDocument, MODE_OF, OCR_MODAL, ocrDraft, readForm, servesOpenEvent, studio } from './state';
 
 export const OCR_PURPOSE = '거래명세서·영수증 사진 OCR 매입 자동정리';
-
-const MODE_OF: Partial<Record<CaptureRequest['source'], DocMode>> = {
-  purchase_ledger: 'purchase',
-  psm: 'purchase',
-  psm_sales: 'sales',
-  giro: 'giro',
-};
 
 /** An empty form still shows the day on which it was emptied. */
 function needsDate(): boolean {

@@ -11,12 +11,22 @@ import { BLANK_DOCUMENT, BLANK_FORM, collectCurrentOcrFormResult } from './form'
 
 export const OCR_MODAL = 'ocr-receipt-modal';
 
+/** The sources that name a side. */
+export const MODE_OF: Partial<Record<CaptureRequest['source'], DocMode>> = {
+  purchase_ledger: 'purchase',
+  psm: 'purchase',
+  psm_sales: 'sales',
+  giro: 'giro',
+};
+
 export interface Chip {
   kind: 'vendor' | 'bizno' | 'amount' | 'item';
   value: string;
   label: string;
   isMatch?: boolean;
 }
+
+export type ModeSetter = 'opener' | 'user' | 'document' | 'plain document';
 
 interface PerDocument {
   /** The other parties that the document may mean. */
@@ -28,7 +38,10 @@ interface PerDocument {
   /** A printed total that the amounts in the form don't explain. */
   otherTotal?: number;
   /** What the reader wasn't sure of. */
-  doubts?: Pick<OcrParsedDocument, 'isPartyInDoubt' | 'isSideInDoubt' | 'isSumAssumed' | 'isReturn'>;
+  doubts?: Pick<
+    OcrParsedDocument,
+    'isPartyInDoubt' | 'isSideInDoubt' | 'isSumAssumed' | 'isReturn' | 'isBankPage'
+  >;
 }
 
 const NO_DOCUMENT: PerDocument = {
@@ -43,8 +56,8 @@ const NO_DOCUMENT: PerDocument = {
 export const studio = observable({
   source: 'purchase_ledger' as CaptureRequest['source'],
   mode: 'purchase' as DocMode,
-  /** Who set the mode. What the user chose isn't changed by a name that is typed. */
-  modeBy: 'opener' as 'opener' | 'user' | 'document',
+  /** Who set the mode. What the user chose, or the paper says plainly, isn't changed by a name that is typed. */
+  modeBy: 'opener' as ModeSetter,
   /** A data URL, or the address of a stored attachment. */
   image: '',
   /** The attachment of the open event that the image came from: it isn't attached a second time. */
@@ -57,6 +70,14 @@ export const ocrDraft = createDraft(BLANK_FORM);
 followRenames(ocrDraft, 'vendorName');
 followIssuer(ocrDraft, 'vendorName', 'giroCategory');
 
+/** The next paper may be of the other side. */
+export function forgetModeOfDocument(): void {
+  const { modeBy, source } = studio.get();
+  const expected = MODE_OF[source] ?? (servesOpenEvent({ source }) ? 'sales' : 'purchase');
+  if (modeBy === 'document' || modeBy === 'plain document')
+    studio.patch({ mode: expected, modeBy: 'opener' });
+}
+
 /** Everything that belongs to one document, before the next one is read. The image stays. */
 export function clearOcrExtractedFieldsOnly(): void {
   ocrDraft.reset({
@@ -66,6 +87,7 @@ export function clearOcrExtractedFieldsOnly(): void {
     showsDueDate: true,
   });
   studio.patch(NO_DOCUMENT);
+  forgetModeOfDocument();
 }
 
 export function forgetDocument(): void {
