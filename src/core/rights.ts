@@ -7,7 +7,7 @@ import { slot } from './slot';
 import { state } from './state';
 import type { WorkspaceUser } from './types';
 
-const LOCK_MODE = 'zodaz_finance_lock_mode';
+export const LOCK_MODE = 'zodaz_finance_lock_mode';
 const WINDOW_UNLOCK = 'zodaz_finance_session_unlocked';
 
 /** The finance right by role or by the user's own flag, whatever this device's lock says. */

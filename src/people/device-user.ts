@@ -9,7 +9,7 @@ import { isStaffDevice } from '../core/sync';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 
-const CURRENT = 'zodaz_current_user_id';
+export const CURRENT = 'zodaz_current_user_id';
 /** The user who has entered their PIN on this device. */
 const PROVEN = 'zodaz_pin_confirmed_user_id';
 const removedKey = () => `zodaz_removed_user_${state.workspaceId}`;

@@ -11,6 +11,7 @@ import { clearDesk, guardBillStudio } from './clear-desk';
 import { followUsers, isLoggedOut, userRemoved } from './device-user';
 import { FINANCE_MODAL, FinancePinModal, promptFinanceUnlock } from './finance-lock';
 import { LOGIN_MODAL, LoginModal, openLoginModal } from './login-modal';
+import { followOtherWindows } from './other-windows';
 import { moveRowsOfRenamedMembers } from './renames';
 import { hasScreenLock, lockPersonalCalendarNow, screenLockChanged } from './screen-lock/lock';
 import { showLockOverlay } from './screen-lock/overlay';
@@ -62,6 +63,6 @@ export const people: Feature = {
     screenLockChanged.on(frameChanged.emit);
   },
   prepare: [showLockOverlay],
-  start: [guardBillStudio],
+  start: [guardBillStudio, followOtherWindows],
   afterConnect: [offerLogin],
 };

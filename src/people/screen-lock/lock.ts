@@ -9,6 +9,8 @@ const CONFIG = 'zodaz_personal_cal_lock_v1';
 /** When somebody asked to remove the lock without knowing its password. */
 const RESET_ASKED = 'zodaz_personal_cal_lock_reset_v1';
 const WINDOW_UNLOCK = 'zodaz_personal_cal_lock_unlocked_v1';
+/** When this device was last locked: the browser tells its other windows of the change. */
+export const LOCKED_AT = 'zodaz_personal_cal_locked_at_v1';
 const SALT = 'vtor_mist_8351::';
 
 interface PersonalLockConfig {
@@ -106,6 +108,7 @@ export function askForReset(): void {
 export const endReset = () => removeLocal(RESET_ASKED);
 
 export const lockPersonalCalendarNow = command('lockPersonalCalendarNow', () => {
-  if (hasScreenLock()) setWindowUnlocked(false);
-  else showToast('먼저 환경설정에서 개인 달력 비밀번호를 설정해 주세요.', 'warn');
+  if (!hasScreenLock()) return showToast('먼저 환경설정에서 개인 달력 비밀번호를 설정해 주세요.', 'warn');
+  setWindowUnlocked(false);
+  writeLocal(LOCKED_AT, String(Date.now()));
 });
