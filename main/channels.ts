@@ -90,6 +90,8 @@ export interface NativeNotifyRequest {
   sender?: string;
   chatTarget?: string;
   memoId?: string;
+  /** The job that a reminder is about. */
+  eventId?: string;
   isBoss?: boolean;
   forceCornerToast?: boolean;
 }
@@ -99,6 +101,7 @@ export interface ArrivalTarget {
   sender: string;
   chatTarget: string;
   memoId: string;
+  eventId: string;
 }
 
 /** Path in the application folder, with forward slashes, to the complete text of that file. */

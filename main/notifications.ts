@@ -1,4 +1,4 @@
-/** Desktop notifications. A click on one opens the conversation that it is about. */
+/** Desktop notifications. A click on one opens the conversation or the job that it is about. */
 import { Notification } from 'electron';
 import type { ArrivalTarget } from './channels';
 import { emit, type Handlers } from './handlers';
@@ -7,12 +7,12 @@ import { _showDesktopCornerToast, hideCornerToast } from './window/corner-toast'
 import { createTrayIcon } from './window/icon';
 import { setClickThroughMode, showMainWindow } from './window/window';
 
-/** What a click opens, also on an older notification: the place of the newest message. */
-let target: ArrivalTarget;
+/** What the card in the corner opens. */
+let cardTarget: ArrivalTarget;
 
 const stopFlashing = () => host.mainWindow?.flashFrame(false);
 
-function _focusMainWindowAndOpenTarget(): void {
+function _focusMainWindowAndOpenTarget(target: ArrivalTarget): void {
   hideCornerToast();
   if (!host.mainWindow) return;
   if (host.isClickThrough) setClickThroughMode(false);
@@ -24,11 +24,11 @@ function _focusMainWindowAndOpenTarget(): void {
 /** The runtime forgets the click on a notification that nobody holds, also one in the system's list. */
 let held: Notification[] = [];
 
-function showNotification(title: string, body: string): void {
+function showNotification(title: string, body: string, target: ArrivalTarget): void {
   if (!Notification.isSupported()) return;
   const notification = new Notification({ title, body, icon: createTrayIcon() });
   held = [notification, ...held].slice(0, 20);
-  notification.on('click', _focusMainWindowAndOpenTarget);
+  notification.on('click', () => _focusMainWindowAndOpenTarget(target));
   notification.show();
 }
 
@@ -48,14 +48,15 @@ function isOutOfSight(): boolean {
 
 export const notificationHandlers = {
   notifyNative(request) {
-    const { title, body = '', kind = '', sender = '', chatTarget, memoId = '' } = request;
-    target = { kind, sender, chatTarget: chatTarget || 'ALL', memoId };
+    const { title, body = '', kind = '', sender = '', chatTarget, memoId = '', eventId = '' } = request;
+    const target = { kind, sender, chatTarget: chatTarget || 'ALL', memoId, eventId };
     alertMainWindow();
     const isMessage = kind === 'chat' || kind === 'dm';
     if (request.forceCornerToast || (isMessage && isOutOfSight())) {
-      _showDesktopCornerToast(request, _focusMainWindowAndOpenTarget);
+      cardTarget = target;
+      _showDesktopCornerToast(request, () => _focusMainWindowAndOpenTarget(cardTarget));
     } else {
-      showNotification(title || '알림', body);
+      showNotification(title || '알림', body, target);
     }
     return { ok: true };
   },

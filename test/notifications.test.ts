@@ -2,6 +2,8 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import type { ArrivalTarget, CalendarApp, NativeNotifyRequest } from '../main/channels';
 import { askHost } from './bridge';
 import { eventually } from './eventually';
+import { anEvent } from './fixtures';
+import { run } from './page';
 import { type Program, startProgram } from './program';
 
 let program: Program;
@@ -67,12 +69,24 @@ it('a message appears in the corner while the calendar is out of sight, else as 
   });
   expect(behind.isFlashing).toBe(true);
 
-  // The click on an older notification opens the newest message.
+  // Each notification opens what it is about, also when something newer has come.
   await program.standin.clickNotification('새 쪽지');
   const { toast: hidden, calendar: inFront } = await look();
   expect(hidden?.isVisible).toBe(false);
   expect(inFront).toMatchObject({ isFocused: true, isFlashing: false });
-  expect(await opened()).toEqual([{ kind: 'chat', sender: '이경리', chatTarget: '이경리', memoId: 'm1' }]);
+  expect(await opened()).toMatchObject([{ kind: 'dm', sender: '이경리', memoId: 'm1' }]);
+});
+
+it('a click on the alert before a job opens that job, also after a message has come', async () => {
+  const { page } = program;
+  const job = anEvent({ title: '간판나라 현수막 시공' });
+  await run(page, 'batchUpsertToCloud', 'cal_events', [job]);
+  await notify({ title: '⏰ 일정 30분 전 알림', eventId: job.id });
+  await notify({ kind: 'chat', title: '새 채팅', chatTarget: '이경리' });
+  await program.standin.clickNotification('30분 전');
+  await eventually(async () => expect(await page.inputValue('#evt-title')).toBe(job.title));
+  await run(page, 'closeModal', 'event-modal');
+  await opened();
 });
 
 it('the card in the corner shows texts as they are and unlocks the calendar when it is opened', async () => {

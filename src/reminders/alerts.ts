@@ -3,12 +3,15 @@
 import { readable } from '../books/readable';
 import { canViewEvent } from '../books/visibility';
 import { playAlertChime } from '../calendar/actions/alert-chime';
+import { mayLeaveForm, openEventModal } from '../calendar/event-modal/open';
 import { hostBridge } from '../core/host';
 import { activeUsers } from '../core/roles';
+import { findRow } from '../core/rows';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { isKeyUsed } from '../mail/used-keys';
+import { isPageCovered } from '../people/page-cover';
 import { buildPreAlertHtml, mailedTo } from './mail-bodies';
 import { enqueueAndDispatchEmail } from './queue';
 import { alertRecipientsOf, type DueAlert, leadTime, startTimeOf, timeRangeOf } from './rules';
@@ -24,6 +27,15 @@ export async function showAlertNotice({ event, day, minutes }: DueAlert): Promis
   await hostBridge()?.notifyNative?.({
     title: `⏰ 일정 ${leadTime(minutes)} 전 알림`,
     body: `${title} (${timeRangeOf(event)})`,
+    eventId: event.id,
+  });
+}
+
+/** A locked screen stays locked, and a job that is being written stays open. */
+export function followAlertClicks(): void {
+  hostBridge()?.onArrivalNotificationOpen?.(async ({ eventId }) => {
+    if (!findRow('cal_events', eventId) || isPageCovered()) return;
+    if (await mayLeaveForm()) openEventModal(eventId);
   });
 }
 

@@ -1,6 +1,7 @@
 import './screens/reminders.css';
 import { hasMailAccount } from '../mail/account';
 import type { Feature } from '../shell/feature';
+import { followAlertClicks } from './alerts';
 import { startScheduler } from './scheduler';
 import { MailAccountCard } from './screens/account-card';
 import { EmailCenter } from './screens/email-center';
@@ -14,6 +15,7 @@ export const reminders: Feature = {
   menuPills: { email: () => (hasMailAccount() ? 'ON' : '') },
   settings: [{ order: 40, Card: MailAccountCard }],
   regions: { 'below-day': StatusCard },
+  start: [followAlertClicks],
   // Not earlier: until then this copy knows neither what the others have sent nor whether it must claim.
   afterConnect: [startScheduler],
 };
