@@ -14,7 +14,7 @@ import { togglePayment } from '../src/books/rules/payment-badge';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
-import { addQuickLedgerEntry, entryDraft, followPartyVat } from '../src/clients/settlement/quick-entry';
+import { addQuickLedgerEntry, entryDraft, followUsualVat } from '../src/clients/settlement/quick-entry';
 import { announceRows } from '../src/core/derived';
 import { state } from '../src/core/state';
 import { openErpPartyModal, partyDraft, saveErpPartyModal } from '../src/ledger/party/editor-commands';
@@ -231,7 +231,7 @@ test.each(WALKS)('walk %i through the forms leaves right balances and cards', as
         received: 0,
         kind: pick(['unpaid', 'paid']),
       });
-      const { party } = wander((client) => entryDraft.set({ client }), followPartyVat);
+      const { party } = wander((client) => entryDraft.set({ client }), followUsualVat);
       if (chance()) entryDraft.set({ vatMode: pick(['inclusive', 'exclusive']) });
       const { amount: typed, vatMode, kind } = entryDraft.get();
       await addQuickLedgerEntry();

@@ -124,7 +124,7 @@ function formOf(entry: LedgerEntry, party: string): VoucherForm {
     return completeForm({ ...form, paid: toWon(entry.amount), payMethod, ledgerBook });
   }
   const names = (entry.items ?? []).map(({ name }) => name);
-  const vatMode = entry.vatMode ?? usualVatMode(party, names);
+  const vatMode = entry.vatMode ?? usualVatMode(party, direction === 'sales', names);
   const amounts = entry.printed ?? applyVatMode(toWon(entry.amount), vatMode);
   return completeForm({
     ...form,

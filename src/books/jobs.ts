@@ -8,7 +8,7 @@ import type { CalendarEvent, QuoteItem, VatMode } from '../core/types';
 import { today } from '../core/values/dates';
 import { type VatBreakdown, wholeWon } from '../core/values/money';
 import { isSupplier } from './party/directory';
-import { getPartyMasterConfig } from './party/master';
+import { getPartyMasterConfig, ownVatMode } from './party/master';
 import { fromTotal, toNumber, toWon, vatFields, vatModeOf } from './rules/amounts';
 import { bookForStatement } from './rules/books';
 import { getLedgerData, isOffer, isPurchaseStatementEvent, withLedgerData } from './rules/classify';
@@ -35,8 +35,8 @@ export interface JobMoney {
 /** The job's money as it stands. A row from elsewhere may name no VAT mode; then its party's counts. */
 export function moneyOfJob(job: CalendarEvent): JobMoney {
   const data = getLedgerData(job);
-  const party = getPartyMasterConfig(job.client_name ?? '');
-  const usual = party.exists ? party.vatCalc : job.vat_included ? 'exclusive' : 'inclusive';
+  const own = ownVatMode(getPartyMasterConfig(job.client_name ?? '').name);
+  const usual = own ?? (job.vat_included ? 'exclusive' : 'inclusive');
   return {
     total: wholeWon(job.amount || (isPurchaseStatementEvent(job) ? 0 : data.totalAmount)),
     cost: toWon(job.expense_amount),

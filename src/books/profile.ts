@@ -143,6 +143,13 @@ export const firmAccount = derived(
   () => writes,
 );
 
+/** How the firm writes its prices where nothing else is known. */
+export const firmVatMode = derived(
+  ['cal_memos'],
+  () => getQuoteSupplierConfig().defaultVatMode,
+  () => writes,
+);
+
 /** A calendar that nobody has named yet. */
 const UNNAMED = '내 달력';
 

@@ -178,6 +178,11 @@ const CALLED_MONEY = new RegExp(
 );
 const LEAST_UNNAMED = 10_000;
 
+const SHARE = '\\d+(?:\\.\\d+)?\\s?(?:%|퍼센트|프로)';
+const GAIN = '(?:마진|이윤|이익|수익|순익|원가)율?';
+/** What the firm earns on a job tells its prices. */
+const MARGIN = new RegExp(`${GAIN}\\s?[은는이가:]?\\s?${SHARE}|${SHARE}\\s?${GAIN}`, 'g');
+
 /**
  * Where a text tells money, for whoever has to hide it. It finds more than `findAmounts`, which is asked for what can
  * be booked: ranges too, and in doubt a sum.
@@ -196,7 +201,12 @@ export function findFigures(typed: string): Pick<Figure, 'start' | 'end'>[] {
     else if (CALLED_MONEY.test(before) && !COUNTED.test(after) && STANDS_ALONE.test(after))
       found.unshift({ start: numeral.start, end: numeral.end });
   }
-  return found;
+  const margins = Array.from(text.matchAll(MARGIN), ({ index, 0: { length } }) => ({
+    start: index,
+    end: index + length,
+  }));
+  const others = found.filter((sum) => !margins.some(({ start, end }) => sum.start < end && sum.end > start));
+  return [...others, ...margins].sort((a, b) => a.start - b.start);
 }
 
 export function findAmounts(typed: string, seen: readonly Span[] = codesAndSizes(typed)): Amount[] {

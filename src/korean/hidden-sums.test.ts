@@ -10,6 +10,7 @@ test.each([
   ['채널간판 3500000 (VAT 별도)', '채널간판 ***원 (VAT 별도)'],
   ['₩850,000 입금', '***원 입금'],
   ['오십만원 받음', '***원 받음'],
+  ['마진 30% 확보, 자재 50만원', '***원 확보, 자재 ***원'],
 ])('"%s" is shown as "%s"', (text, shown) => {
   expect(hideSums(text)).toBe(shown);
   expect(restoreSums(text, shown)).toEqual({ text, lost: [] });
@@ -22,6 +23,7 @@ test.each([
   '2026년 12월 24일 천원마트 간판, LED 5000K 350W',
   '가로 4200 세로 900, 갈바 1.2T 3장',
   '잔금 12월 3일에 받기',
+  '시안 축소 50%, 습도 30%',
 ])('"%s" tells no money', (text) => {
   expect(hideSums(text)).toBe(text);
 });

@@ -3,7 +3,7 @@ import { findFigures } from './amounts';
 
 const HIDDEN = '***원';
 
-const hasNumbers = (text: string) => /\d{2}|[십백천만억]|[원₩]/.test(text);
+const hasNumbers = (text: string) => /\d{2}|[십백천만억]|[원₩%]/.test(text);
 
 export function hideSums(text: string): string {
   if (!hasNumbers(text)) return text;

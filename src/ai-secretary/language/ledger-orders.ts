@@ -1,6 +1,6 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
 
-import { areCarriedOver } from '../../books/documents/carry-over';
+import { areCarriedOver, isWages } from '../../books/documents/carry-over';
 import { isLength } from '../../books/titles/appointment';
 import { hasProduct, isBill } from '../../books/titles/priced-parts';
 import { LENGTH } from '../../books/titles/title-items';
@@ -446,7 +446,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       spec: sum.qty > 1 ? `${sum.qty}${sum.counted?.measure === '개' ? 'EA' : sum.counted?.unit}` : '1식',
       qty: sum.qty,
       amount: sum.amount,
-      vatMode: WAGES.test(text) && !vat.length ? 'none' : vatModeOf(facts),
+      // What the firm charges for labour is a sale like any other.
+      vatMode: entryType !== 'sales' && isWages(text) && !vat.length ? 'none' : vatModeOf(facts),
       paymentStatus: entryType.startsWith('prepaid') ? 'prepaid' : isPaid ? 'paid' : 'unpaid',
       memo: '',
       ...(paymentMethod && { paymentMethod }),
@@ -475,9 +476,6 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
 
 /** A debt from earlier books. */
 const BROUGHT_ALONG = /이월|기초\s?잔액|전\s?잔액|(?:작년|지난해|전년도?)\s?(?:외상|미수|미지급)/;
-
-/** No invoice comes with them. */
-const WAGES = /인건비|일당|노임|임금|급여|월급|품삯/;
 
 const vatModeOf = ({ vat: [mode], amounts }: Facts): AiLedgerSpec['vatMode'] =>
   mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : 'auto');

@@ -38,7 +38,10 @@ const namedMode = ({ vatMode }: AiLedgerSpec) => (vatMode === 'auto' ? undefined
 
 /** What a sale or purchase comes to, where the VAT goes on top. */
 export const totalOf = (entry: AiLedgerSpec) =>
-  applyVatMode(entry.amount, namedMode(entry) ?? usualVatMode(entry.vendorName, [entry.itemName])).total;
+  applyVatMode(
+    entry.amount,
+    namedMode(entry) ?? usualVatMode(entry.vendorName, entry.entryType === 'sales', [entry.itemName]),
+  ).total;
 
 export const checkEntry = (request: unknown) =>
   normalizeAiLedgerSpec(request, {

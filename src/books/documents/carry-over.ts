@@ -21,6 +21,12 @@ const isCarriedOver = (name: string) => CARRIED_OVER.test(name.replace(/[\s()[\]
 
 export const areCarriedOver = (names: readonly string[]) => names.length > 0 && names.every(isCarriedOver);
 
-/** What goes on top of a typed amount: nothing on a balance that is brought along, else what the party is used to. */
-export const usualVatMode = (party: string, names: readonly string[]): VatMode =>
-  areCarriedOver(names) ? 'none' : getPartyMasterConfig(party).vatCalc;
+export const isWages = (text: string) => /인건비|일당|노임|임금|급여|월급|품삯/.test(text);
+
+/** What goes on top of a typed amount: nothing on wages or a balance that is brought along, else what the party is used to. */
+export function usualVatMode(party: string, isSales: boolean, names: readonly string[]): VatMode {
+  if (areCarriedOver(names)) return 'none';
+  const { vatCalc, bizNo } = getPartyMasterConfig(party, isSales ? 'sales' : 'purchase');
+  // Workers send no invoice. An agency that hires them out has a business number.
+  return !isSales && !bizNo && names.length && names.every(isWages) ? 'none' : vatCalc;
+}

@@ -163,7 +163,7 @@ export function termsOf(party: string, direction: VoucherDirection, book = '') {
       paid: isAdvance(direction) ? 0 : computePartyCurrentUnpaid(party, isSales),
     } as const;
   }
-  const { vatCalc, tradeMethod } = getPartyMasterConfig(party);
+  const { vatCalc, tradeMethod } = getPartyMasterConfig(party, isSales ? 'sales' : 'purchase');
   return {
     vatMode: vatCalc,
     payMethod: (['현금', '카드'] as const).find((method) => tradeMethod.includes(method)) ?? '외상',

@@ -32,10 +32,11 @@ export const isAdvance = (entry: Pick<QuickEntry, 'payStatus' | 'items'>) =>
 const namesIn = ({ items }: QuickEntry) => items.split(/[,/]+/).flatMap((name) => name.trim() || []);
 
 /** An advance is the money that moved: nothing goes on top of it. */
-export const vatModeOfEntry = (entry: QuickEntry): VatMode =>
-  isAdvance(entry) ? 'none' : usualVatMode(entry.party, namesIn(entry));
+export const vatModeOfEntry = (entry: QuickEntry, isSales: boolean): VatMode =>
+  isAdvance(entry) ? 'none' : usualVatMode(entry.party, isSales, namesIn(entry));
 
-export const amountsOf = (entry: QuickEntry) => applyVatMode(toWon(entry.amount), vatModeOfEntry(entry));
+export const amountsOf = (entry: QuickEntry, isSales: boolean) =>
+  applyVatMode(toWon(entry.amount), vatModeOfEntry(entry, isSales));
 
 const advance = (entry: QuickEntry, isSales: boolean): LedgerEntry => ({
   direction: settlementDirection(isSales, true),
@@ -63,7 +64,7 @@ function statement(entry: QuickEntry, isSales: boolean, book: string): LedgerEnt
     items: names.map((name) => ({ name, note: isSales ? '출고매출' : '매입' })),
     columns: {
       title: documentTitle(isSales, party, names[0]!, memo),
-      description: `${kind} ${party} / ${entry.items || fallback} / 합계 ${formatAmount(amountsOf(entry).total)}원`,
+      description: `${kind} ${party} / ${entry.items || fallback} / 합계 ${formatAmount(amountsOf(entry, isSales).total)}원`,
       tax_invoice_status: taxStatus,
       payment_method: paymentMethod,
     },

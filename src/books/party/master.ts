@@ -5,12 +5,14 @@ import { derived } from '../../core/derived';
 import { slot } from '../../core/slot';
 import { state } from '../../core/state';
 import type { ClientRecord, VatMode } from '../../core/types';
+import { firmVatMode } from '../profile';
 import { readVatMode } from '../rules/amounts';
 import { bookForPayment, bookForStatement, creditBook } from '../rules/books';
 import type { LedgerSide } from '../rules/types';
 import { _getFastClientByNameMap } from './client-index';
 import { type ClientProfile, readClient } from './client-record';
 import { type PartyRole, ROLE_MARKERS, readMemoTags, TAGGED_SETTINGS, withoutMemoTags } from './memo-tags';
+import { invoicedParties, isTaxedClient } from './usual-vat';
 import { getVendorMetaMap, type PartySettings } from './vendor-meta';
 import { resolveParty } from './vendors';
 
@@ -32,6 +34,7 @@ export interface PartyMasterConfig {
   fax: string;
   manager: string;
   email: string;
+  /** As it was set, else as the party's deals tell. */
   vatCalc: VatMode;
   tradeMethod: string;
   /** For booking use `pickLedgerBook`: this may be the credit book of the other side. */
@@ -79,6 +82,12 @@ export function getVendorExtraMeta(party: string): Required<PartySettings> & { v
   return { ...settings, vatCalc: readVatMode(settings.vatCalc) ?? 'inclusive' };
 }
 
+/** What somebody has set for the party. */
+export const ownVatMode = (party: string): VatMode | undefined =>
+  readVatMode(
+    getVendorMetaMap()[party.trim()]?.vatCalc || readMemoTags(findClient(party)?.memo ?? '').vatCalc,
+  );
+
 const toRole = (value: string | undefined) =>
   value === 'sales' || value === 'purchase' || value === 'other' ? value : undefined;
 
@@ -94,7 +103,7 @@ function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
   const name = client.name || asked;
   const settings = getVendorExtraMeta(name);
   const role = toRole(settings.role) ?? (record ? roleOfClient(client) : side);
-  return {
+  const config = {
     exists: Boolean(record || getVendorMetaMap()[name]),
     name,
     code: settings.code,
@@ -118,9 +127,17 @@ function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
     balanceReport: settings.balanceReport,
     memo: settings.userMemo || withoutMemoTags(client.memo),
   };
+  // What is bought costs what the supplier's paper says.
+  if (role !== 'purchase' && !ownVatMode(name))
+    config.vatCalc = isTaxedClient(config) ? 'exclusive' : firmVatMode();
+  return config;
 }
 
-const cachedConfigs = derived(['cal_clients'], () => new Map<string, PartyMasterConfig>(), getVendorMetaMap);
+const cachedConfigs = derived(
+  ['cal_clients', invoicedParties, firmVatMode],
+  () => new Map<string, PartyMasterConfig>(),
+  getVendorMetaMap,
+);
 
 /** The side of the ledger that the user is looking at. */
 export const shownSide = slot<() => LedgerSide>('shownSide');

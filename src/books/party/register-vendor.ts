@@ -24,7 +24,7 @@ command(
     const stored = findClient(resolveParty(name).name);
     if (stored) return { name: clientNameOf(stored), createdNew: false };
 
-    const { bizNo, address, vatCalc = 'inclusive', ...fields } = details;
+    const { bizNo, address, vatCalc, ...fields } = details;
     const settings = {
       code: getVendorMetaMap()[name]?.code || getNextErpPartyCode(),
       ledgerBook: creditBook(true),
@@ -38,7 +38,7 @@ command(
         ...settings,
         bookName: name,
         role: 'sales',
-        vatCalc: storedVatMode(vatCalc),
+        ...(vatCalc && { vatCalc: storedVatMode(vatCalc) }),
         tradeMethod: '외상거래',
       });
     }

@@ -16,6 +16,7 @@ import {
 import type { PartyDetails } from '../party/client-record';
 import { realBizType } from '../party/master';
 import { getDefaultQuoteSupplierConfig, type SupplierConfig } from '../profile';
+import { readVatMode } from '../rules/amounts';
 import { asThemeKey, type ThemeKey } from './themes';
 
 export type DocType = 'quote' | 'statement';
@@ -125,16 +126,16 @@ function price(request: PrintableQuoteRequest, recipient: Recipient, context: Do
   const isBilledAmount = request.booked && !sumOfItems(request.items ?? [], vatMode);
   if (request._userManualVat || request._isErpGrossStatement || asked === 'none' || isBilledAmount)
     return priced;
-  const preferred = context.preferredVatMode(recipient.name, {
-    clientBizNo: recipient.bizNo,
-    clientEmail: recipient.email,
-    vatIncluded,
-    taxInvoiceStatus,
-    paymentMethod,
-  });
-  return preferred === 'exclusive' || (preferred === 'none' && !asked)
-    ? withVatMode(priced, preferred)
-    : priced;
+  const preferred = readVatMode(
+    context.preferredVatMode(recipient.name, {
+      clientBizNo: recipient.bizNo,
+      clientEmail: recipient.email,
+      vatIncluded,
+      taxInvoiceStatus,
+      paymentMethod,
+    }),
+  );
+  return preferred === 'exclusive' || (preferred && !asked) ? withVatMode(priced, preferred) : priced;
 }
 
 /** What was still ahead when the work was offered. What has been delivered is no longer subject to it. */

@@ -32,11 +32,11 @@ const PART_OF_NAME = /^24시|의$/;
  * A day counts where a title begins or ends and before a time of day; anywhere else "3.5" may be a size and 오늘 a
  * name.
  */
-export function appointmentIn(title: string): { days: DaySpan[]; times: TimeSpan[] } {
+export function appointmentIn(title: string, said = today()): { days: DaySpan[]; times: TimeSpan[] } {
   const wordsOf = ({ start, end }: Span) => title.slice(start, end);
   const isWhen = (span: Span) => !PART_OF_NAME.test(wordsOf(span));
   const times = findTimes(title).filter(isWhen);
-  const days = findDays(title, { today: today() }).filter(
+  const days = findDays(title, { today: said }).filter(
     (day) => isAppointment(day, wordsOf(day)) && isWhen(day) && !isLength(title, day),
   );
   const rest = wordsLeft(title, [...times, ...days]);
@@ -60,9 +60,12 @@ export interface Appointment {
 const endOf = ({ from, to }: TimeSpan) =>
   to === from ? `${String((Number(from.slice(0, 2)) + 1) % 24).padStart(2, '0')}${from.slice(2)}` : to;
 
-/** A title whose day and time are put where they belong: on its day, one with 내일 in it would name the next one. */
-export function takeAppointment(title: string): Appointment {
-  const { days, times } = appointmentIn(title);
+/**
+ * A title whose day and time are put where they belong: on its day, one with 내일 in it would name the next one. `said`
+ * is the day on which it was written.
+ */
+export function takeAppointment(title: string, said?: string): Appointment {
+  const { days, times } = appointmentIn(title, said);
   const [day, time] = [days[0], times.find(({ isRough }) => !isRough)];
   const read = [day, time].filter((span) => span !== undefined);
   return {

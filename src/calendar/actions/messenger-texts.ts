@@ -35,13 +35,16 @@ function paymentOf(event: CalendarEvent): string {
   return deposit ? `${state} · 따로 받은 선입금 ${formatWon(deposit)}` : state;
 }
 
+/** Those who do the work need its address and instructions, and no prices: these texts leave the office. */
+const forCrew = (event: CalendarEvent) => copyable(event, () => false);
+
 /** `visit` is the event as it takes place on the day that the text is about. */
 export function eventNoticeText(event: CalendarEvent, showMoney: boolean, visit = event): string {
   const { location, amount = 0 } = event;
   const { start_date: start, end_date: end } = visit;
   const days = end && end !== start ? `${start} ~ ${end}` : start;
   const time = event.all_day ? '종일' : `${event.start_time || '09:00'}~${event.end_time || '10:00'}`;
-  const { title, subtasks, description } = copyable(event);
+  const { title, subtasks, description } = forCrew(event);
   const tag = `[${event.category || '업무'}]`;
   return lines(
     '📋 [누브라 AI 비서 일정 안내]',
@@ -53,7 +56,7 @@ export function eventNoticeText(event: CalendarEvent, showMoney: boolean, visit 
     labelled('• 네이버지도', location && naverMapUrl(location)),
     showMoney && amount > 0 && `• 금액: ${formatWon(amount)} (${paymentOf(event)})`,
     labelled('• 진행체크', stepList(subtasks)),
-    labelled('• 상세메모', memoWithoutCosts(description)),
+    labelled('• 상세메모', description),
   );
 }
 
@@ -91,14 +94,14 @@ export function customerCareText(facts: CareFacts): string {
 
 function stopText(stop: CalendarEvent, index: number): string {
   const { client_name: client, contact_phone: phone, location } = stop;
-  const { title, description } = copyable(stop);
+  const { title, description } = forCrew(stop);
   return lines(
     '',
     `${index + 1}\uFE0F\u20E3 [${stop.all_day || !stop.start_time ? '종일' : stop.start_time}] ${title}`,
     Boolean(client || phone) && `   • 거래처/연락처: ${client || '-'} ${phone ? `(${phone})` : ''}`,
     labelled('   • 장소/주소', location),
     labelled('   • 지도', location && naverMapUrl(location)),
-    labelled('   • 메모', memoWithoutCosts(description)),
+    labelled('   • 메모', description),
   );
 }
 

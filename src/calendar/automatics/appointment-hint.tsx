@@ -4,24 +4,10 @@ import { type Appointment, takeAppointment } from '../../books/titles/appointmen
 import { parseDay } from '../../core/values/dates';
 import { Button, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
-import type { EventForm } from '../event-modal/form';
+import { SCHEDULE, scheduleOf } from '../event-modal/form';
 import { openedForm } from '../event-modal/open';
 
 const TAG = /^\[[^\]]*\]\s*/;
-const SCHEDULE = ['startDate', 'endDate', 'startTime', 'endTime', 'allDay'] as const;
-
-type When = Pick<EventForm, (typeof SCHEDULE)[number]>;
-
-function formWith({ day, time }: Appointment, form: When): When {
-  return {
-    startDate: day?.from ?? form.startDate,
-    endDate: day?.to ?? form.endDate,
-    allDay: time ? false : form.allDay,
-    startTime: time?.from ?? form.startTime,
-    endTime: time?.to ?? form.endTime,
-  };
-}
-
 function inWords({ day, time }: Appointment): string {
   const wordsOf = (date: string) =>
     `${Number(date.slice(5, 7))}월 ${Number(date.slice(8))}일(${WEEKDAYS[parseDay(date).getDay()]})`;
@@ -35,7 +21,7 @@ export function AppointmentHint() {
   const { id, title } = form;
   const tag = TAG.exec(title)?.[0] ?? '';
   const read = useMemo(() => takeAppointment(title.slice(tag.length)), [title, tag]);
-  const when = formWith(read, form);
+  const when = scheduleOf(read, form);
   const isChosen = SCHEDULE.some((key) => eventDraft.originOf(key) === 'user');
   const isSame = SCHEDULE.every((key) => when[key] === form[key]);
   if (id || isChosen || isSame || title === openedForm.get().title) return null;

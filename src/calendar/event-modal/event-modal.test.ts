@@ -421,6 +421,17 @@ test('the colour follows the kind of work, also from a typed tag, until one is p
   expect(await shown()).toEqual(['디자인/시안', '#123456']);
 });
 
+test('a message becomes an event of the day and time that it names', async () => {
+  const content = '사장님\n내일 2시에 하늘카페 실측 부탁드려요';
+  // Written yesterday, and read today.
+  const created_at = '2026-03-09T09:00:00+09:00';
+  const page = await openPage({ memos: [{ id: 'm', scope: 'chat', content, created_at }] });
+  await run(page, 'convertMemoToEvent', 'm');
+  expect(await save(page)).toMatchObject([
+    { title: '사장님', start_date: TODAY, all_day: false, start_time: '14:00', end_time: '15:00' },
+  ]);
+});
+
 test('a post-it becomes the start of a new event', async () => {
   const content = `${'가'.repeat(44)}😀 끝\n둘째 줄`;
   const page = await openPage({ memos: [{ id: 'm', scope: 'work', content }] });

@@ -10,6 +10,7 @@ import { toEditableItems } from '../../books/quotes/rows';
 import { readable } from '../../books/readable';
 import { isOffer } from '../../books/rules/classify';
 import { findLedgerRow } from '../../books/rules/ledgers';
+import type { Appointment } from '../../books/titles/appointment';
 import { getWorkItems } from '../../books/work-items';
 import { getEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -196,4 +197,20 @@ export function mergeForms(opened: EventForm, edited: EventForm, stored: EventFo
   }
   // Their payment in full is only a part of a price that was raised here.
   return { ...merged, paymentStatus: statusByAmounts(merged) };
+}
+
+export const SCHEDULE = ['startDate', 'endDate', 'startTime', 'endTime', 'allDay'] as const;
+
+/** The form's day and time with those that a text names. */
+export function scheduleOf(
+  { day, time }: Appointment,
+  form: EventForm,
+): Pick<EventForm, (typeof SCHEDULE)[number]> {
+  return {
+    startDate: day?.from ?? form.startDate,
+    endDate: day?.to ?? form.endDate,
+    allDay: time ? false : form.allDay,
+    startTime: time?.from ?? form.startTime,
+    endTime: time?.to ?? form.endTime,
+  };
 }

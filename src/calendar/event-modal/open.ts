@@ -1,16 +1,17 @@
 import { BUSINESS_DETAILS, partyFields } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
+import { takeAppointment } from '../../books/titles/appointment';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { today } from '../../core/values/dates';
+import { formatDateYMD, today } from '../../core/values/dates';
 import { closeModal, confirmAction, isModalOpen, observable, showModal } from '../../ui';
 import { chatPreview } from '../outside-slots';
 import { EVENT_MODAL, eventDraft } from './draft';
-import { type EventForm, formOf, newForm } from './form';
+import { type EventForm, formOf, newForm, scheduleOf } from './form';
 
 /** The form as the event was stored when the modal opened. Each opening makes a new one. */
 export const openedForm = observable<EventForm>(eventDraft.get());
@@ -107,11 +108,19 @@ export const convertMemoToEvent = command('convertMemoToEvent', async (id: strin
   closeModal('memo-detail-modal');
   openEventModal(null, state.selectedDate);
   const text = (memo.scope === 'chat' ? chatPreview(memo.content) : undefined) ?? memo.content ?? '';
+  const lines = text.split(/\r?\n/);
+  // The 내일 of an older message is the day after it was written.
+  const read = lines.map((line) => takeAppointment(line, formatDateYMD(memo.created_at || Date.now())));
+  const when = read.find(({ day, time }) => day || time);
   // Half an emoji at the cut would be refused by the database.
-  const title = text
-    .split(/\r?\n/)[0]!
+  const title = (read[0] === when ? read[0]!.title : lines[0]!)
     .slice(0, TITLE_LENGTH)
     .replace(/\p{Surrogate}$/u, '');
-  eventDraft.set({ title, description: text, images: memo.image_data ? [memo.image_data] : [] });
+  eventDraft.set({
+    ...(when && scheduleOf(when, eventDraft.get())),
+    title,
+    description: text,
+    images: memo.image_data ? [memo.image_data] : [],
+  });
   showToast('📌 포스트잇 내용이 일정 등록 창으로 입력되었습니다. 날짜/시간 확인 후 저장하세요!');
 });

@@ -11,7 +11,7 @@ import {
   TextInput,
   useObservable,
 } from '../../ui';
-import { addQuickLedgerEntry, entryDraft, followPartyVat } from './quick-entry';
+import { addQuickLedgerEntry, entryDraft, followUsualVat } from './quick-entry';
 
 const KINDS = [
   { value: 'unpaid', label: '💰 매출(미수)' },
@@ -58,7 +58,7 @@ export function EntryBar() {
               side="any"
               placeholder="🏢 거래처명"
               {...entryDraft.bind('client')}
-              onCommit={followPartyVat}
+              onCommit={followUsualVat}
             />
           </Field>
         </div>

@@ -1,6 +1,6 @@
 /** A sale or an expense booked in one line. */
 
-import { areCarriedOver } from '../../books/documents/carry-over';
+import { areCarriedOver, usualVatMode } from '../../books/documents/carry-over';
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { bookEntry } from '../../books/entries';
 import { withJobMoney } from '../../books/jobs';
@@ -48,11 +48,15 @@ followToday(entryDraft, 'date', () => {
   return isProposed(entryDraft, 'date') || (!title.trim() && !amount && !received);
 });
 
-/** When the client has been entered, the VAT select takes that party's rule, unless it was set by hand. */
-export function followPartyVat(client: string): void {
+/** The VAT select takes the rule of the party and of what is paid for, unless it was set by hand. */
+export function followUsualVat(): void {
   if (entryDraft.originOf('vatMode') === 'user') return;
-  entryDraft.set({ vatMode: getPartyMasterConfig(client).vatCalc }, 'party');
+  const { client, kind, title } = entryDraft.get();
+  entryDraft.set({ vatMode: usualVatMode(client, kind !== 'expense', [title].filter(Boolean)) }, 'usual');
 }
+entryDraft.on(({ keys, origin }) => {
+  if (origin === 'user' && (keys.includes('title') || keys.includes('kind'))) followUsualVat();
+});
 
 export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
   const { kind, vatMode } = entry;
@@ -143,6 +147,6 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   // Emptied before the wait, so that a second press finds nothing to book.
   entryDraft.set({ title: '', amount: 0, received: 0, owedTo: '' });
   // The VAT mode was chosen for this line only.
-  entryDraft.set({ vatMode: getPartyMasterConfig(entry.client).vatCalc }, 'party');
+  entryDraft.set({ vatMode: usualVatMode(entry.client, entry.kind !== 'expense', []) }, 'usual');
   await toastWhenSaved(saved, `⚡ 장부에 ${inBrackets(event.title)} 항목이 즉시 기장되었습니다!`);
 });

@@ -94,7 +94,17 @@ const COLUMNS: Column<ListedDocument>[] = [
     header: '미수금',
     width: 104,
     align: 'right',
-    cell: ({ unpaid }) => unpaid > 0 && <span class="tone-danger">{formatWon(unpaid)}</span>,
+    cell: ({ owed, planned }) =>
+      owed > 0 ? (
+        <span class="tone-danger">{formatWon(owed)}</span>
+      ) : (
+        planned > 0 && (
+          <>
+            {formatWon(planned)}
+            <small>예정</small>
+          </>
+        )
+      ),
   },
   {
     header: '계산서',
@@ -161,7 +171,12 @@ function Figures({ rows }: { rows: readonly ListedDocument[] }) {
         label="🚨 미수금 잔액 (입금 대기)"
         value={sum(sums.unpaid)}
         tone={sums.unpaid > 0 && 'danger'}
-        note={<span id="qsm-kpi-unpaid-sub">{`미수 ${formatAmount(sums.unpaidCount)}건`}</span>}
+        note={
+          <span id="qsm-kpi-unpaid-sub">
+            {`미수 ${formatAmount(sums.unpaidCount)}건`}
+            {sums.planned > 0 && ` · 이후 예정 ${formatWon(sums.planned)} 별도`}
+          </span>
+        }
       />
       <Kpi
         id="qsm-kpi-untaxed"

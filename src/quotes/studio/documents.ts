@@ -11,7 +11,7 @@ import {
   isSettlementVoucher,
   partyOf,
 } from '../../books/rules/classify';
-import { getEventLedgerNums, openEvents } from '../../books/rules/event-figures';
+import { getEventLedgerNums, isPlanned, openEvents } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
 import { canViewEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -48,9 +48,10 @@ export interface ListedDocument {
   priced: PricedDocument;
   itemCount: number;
   revenue: number;
-  unpaid: number;
   /** What of it the client owes today, once the client's credit is taken off. */
   owed: number;
+  /** What is open of work that is planned for a later day. */
+  planned: number;
   isTaxIssued: boolean;
   isVoucher: boolean;
   /** Built at the first search. */
@@ -82,8 +83,8 @@ function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocumen
     },
     itemCount: items.length,
     revenue,
-    unpaid: 0,
     owed: 0,
+    planned: 0,
     isTaxIssued: event.tax_invoice_status === 'issued',
     isVoucher,
   };
@@ -117,8 +118,8 @@ function readerFor(vatMode: VatMode) {
       for (const event of ofClient) {
         const listed = documents.get(event);
         if (!listed) continue;
-        listed.unpaid = getEventLedgerNums(event).unpaid;
         listed.owed = owed.get(event) ?? 0;
+        listed.planned = isPlanned(event) ? getEventLedgerNums(event).unpaid : 0;
         client.count++;
         client.revenue += listed.revenue;
       }
@@ -181,7 +182,7 @@ const TABS: Record<ListTab, (listed: ListedDocument) => boolean> = {
     itemCount > 0 || /견적|실측|상담|시안/.test(event.category ?? '') || /견적|상담/.test(event.title),
   statement: ({ event, revenue }) =>
     revenue > 0 || /시공|설치|출력|제작|수금|납품/.test(event.category ?? ''),
-  unpaid: ({ unpaid }) => unpaid > 0,
+  unpaid: ({ owed }) => owed > 0,
   untaxed: ({ isTaxIssued, revenue }) => !isTaxIssued && revenue > 0,
 };
 
@@ -230,14 +231,16 @@ export function addUp(documents: readonly ListedDocument[]) {
     vat: 0,
     unpaid: 0,
     unpaidCount: 0,
+    planned: 0,
     untaxedCount: 0,
   };
-  for (const { priced, owed, itemCount, isTaxIssued } of documents) {
+  for (const { priced, owed, planned, itemCount, isTaxIssued } of documents) {
     sums.total += priced.grandTotal;
     sums.supply += priced.supply;
     sums.vat += priced.vat;
     sums.unpaid += owed;
     if (owed) sums.unpaidCount++;
+    sums.planned += planned;
     if (itemCount) sums.withItems++;
     if (priced.rawSum > 0 && !isTaxIssued) sums.untaxedCount++;
   }

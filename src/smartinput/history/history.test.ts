@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent } from '../../../test/fixtures';
+import { usualVatMode } from '../../books/documents/carry-over';
+import { termsOf } from '../../books/documents/form-rules';
 import { state } from '../../core/state';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { collectErpBookItems } from './books';
@@ -115,7 +117,7 @@ test.each([
   ['미지정 고객', {}, ''],
   ['면세처', { clientBizNo: '123' }, 'none'],
   ['면세처', { taxInvoiceStatus: 'issued' }, 'exclusive'],
-  ['현금처', {}, ''],
+  ['현금처', { clientBizNo: '123' }, 'inclusive'],
   ['빈 카드', {}, ''],
   ['카드손님', {}, ''],
   ['계산서손님', {}, 'exclusive'],
@@ -133,6 +135,27 @@ test.each([
     job('면세손님', '01', [], { vatMode: 'none' }, { tax_invoice_status: 'issued' }),
   ];
   expect(resolvePreferredQuoteVatModeForClient(client, signals)).toBe(mode);
+});
+
+test.each([
+  ['사업자', 'exclusive'],
+  ['부가세포함처', 'inclusive'],
+  ['면세처', 'none'],
+  ['처음손님', 'inclusive'],
+])('the job form and the voucher form propose the same VAT for %s', (client, mode) => {
+  state.clients = [
+    aClient({ client_name: '사업자', biz_number: '123-45-67890' }),
+    aClient({ client_name: '부가세포함처', biz_number: '123-45-67890', memo: '[세금: vat_10]' }),
+    aClient({ client_name: '면세처', memo: '[세금: no_vat]' }),
+  ];
+  const usual = termsOf(client, 'sales').vatMode;
+  expect([resolvePreferredQuoteVatModeForClient(client) || 'inclusive', usual]).toEqual([mode, mode]);
+});
+
+test('nothing is taken out of wages, but an agency that hires workers out sends an invoice', () => {
+  state.clients = [aClient({ client_name: '다온인력', biz_number: '123-45-67890', memo: '[매입거래처]' })];
+  const modes = ['김목수', '다온인력'].map((party) => usualVatMode(party, false, ['인건비']));
+  expect([...modes, usualVatMode('김목수', true, ['인건비'])]).toEqual(['none', 'inclusive', 'inclusive']);
 });
 
 test('parties: a whole name first, else by side and open money; never a placeholder', () => {

@@ -3,9 +3,9 @@
 import {
   amountsOf,
   isAdvance,
-  partyVatMode,
   type QuickEntry,
   quickLedgerEntry,
+  vatModeOfEntry,
 } from '../../books/documents/quick-entry';
 import { bookEntry } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
@@ -65,20 +65,20 @@ export const toggleQuickPurchaseStatementForm = command('toggleQuickPurchaseStat
 
 function successText(entry: QuickEntry, isSales: boolean, creditUsed: number): string {
   const { party } = entry;
-  const total = formatWon(amountsOf(entry).total);
+  const total = formatWon(amountsOf(entry, isSales).total);
   if (isAdvance(entry))
     return `💰 [${party}] ${isSales ? '선입금(선수금)' : '선지급금(선급금)'} ${total}이 등록되었습니다! (향후 전표 자동 차감)`;
   const subject = `✅ [${party}] ${isSales ? '출고·매출전표' : '거래명세표'}`;
   if (creditUsed > 0)
     return `${subject}(${total}) 등록 · 기존 ${isSales ? '선입금' : '선지급'} ${formatWon(creditUsed)} 자동 차감 완료!`;
   const prepaid = entry.payStatus === 'prepaid' ? ' · 선입' : '';
-  return `${subject}(${total}${prepaid}${partyVatMode(party) === 'none' ? ' · 세액0원' : ''})가 등록되었습니다!`;
+  return `${subject}(${total}${prepaid}${vatModeOfEntry(entry, isSales) === 'none' ? ' · 세액0원' : ''})가 등록되었습니다!`;
 }
 
 function problemOf(entry: QuickEntry, isSales: boolean): string | undefined {
   if (!entry.party)
     return isSales ? '🏢 매출거래처명(고객사)을 입력해 주세요!' : '🏢 매입거래처명을 입력해 주세요!';
-  return amountsOf(entry).total > 0 ? undefined : '💰 총 합계 금액을 입력해 주세요!';
+  return amountsOf(entry, isSales).total > 0 ? undefined : '💰 총 합계 금액을 입력해 주세요!';
 }
 
 export const submitQuickPurchaseStatement = command(
@@ -97,7 +97,7 @@ export const submitQuickPurchaseStatement = command(
     if (problem) return showToast(problem, 'warn');
 
     const isPaidSale = isSales && entry.payStatus !== 'unpaid' && !isAdvance(entry);
-    const { total } = amountsOf(entry);
+    const { total } = amountsOf(entry, isSales);
     const money = { party: entry.party, before: 0, typed: isPaidSale ? total : 0 };
     const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
     if (answered === null) return undefined;

@@ -79,7 +79,7 @@ function Form({ isSales }: { isSales: boolean }) {
       </Field>
       <Field
         id="psm-q-total"
-        label={<span id="lbl-psm-q-total">{AMOUNT_LABELS[vatModeOfEntry(quickDraft.get())]}</span>}
+        label={<span id="lbl-psm-q-total">{AMOUNT_LABELS[vatModeOfEntry(quickDraft.get(), isSales)]}</span>}
       >
         <MoneyInput {...quickDraft.bind('amount')} onEnter={submit} />
       </Field>
