@@ -53,6 +53,12 @@ export function ledgerSideOf(event: MaybeEvent): LedgerSide | undefined {
   return toNumber(event.expense_amount) > 0 ? 'purchase' : undefined;
 }
 
+/** A job that stands in the books at 0 is meant to be free; one without a price isn't there. */
+export function isFreeOfCharge(event: CalendarEvent): boolean {
+  const { isSalesStatement, totalAmount } = getLedgerData(event);
+  return Boolean(isSalesStatement) && totalAmount !== undefined && !toNumber(totalAmount) && !event.amount;
+}
+
 /** Priced, but owed by nobody yet. */
 export const isOffer = (event: CalendarEvent): boolean =>
   toNumber(event.amount) > 0 && !ledgerSideOf(event) && marksOffer(event, getLedgerData(event));

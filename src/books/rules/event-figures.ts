@@ -5,7 +5,7 @@ import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { sumOf, toNumber, toWon } from './amounts';
 import { type Claim, claimOfLedger, openAfterCredit } from './claims';
-import { isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from './classify';
+import { isFreeOfCharge, isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from './classify';
 import { getStatementDetails, isPayable, isVoucherRow } from './details';
 import { getPartyLedger, ledgerRowOf, unspentCredit } from './ledgers';
 import type { LedgerSide, StatementDetails } from './types';
@@ -46,10 +46,12 @@ const markOf = ({ payment_status }: CalendarEvent): PayState =>
 
 /** The one place that derives a payment state from what was billed and received. */
 function payStateOf(event: CalendarEvent, row: StatementDetails | undefined): PayState {
-  if (!row || (row.isZeroMemo && !isVoucherRow(row))) return markOf(event);
+  const mark = markOf(event);
+  if (!row || (row.isZeroMemo && !isVoucherRow(row)))
+    return mark === 'unpaid' && isFreeOfCharge(event) ? 'none' : mark;
   if (row.isPaid) return 'paid';
   if (row.isPartial) return 'partial';
-  return markOf(event) === 'billed' ? 'billed' : 'unpaid';
+  return mark === 'billed' ? 'billed' : 'unpaid';
 }
 
 /** The event's row with what reconciling its party's ledger has corrected; an edited copy is read as it is. */

@@ -6,6 +6,7 @@ import { toNumber } from '../../books/rules/amounts';
 import {
   getLedgerData,
   hasOwnMoneyForm,
+  isFreeOfCharge,
   isPurchaseStatementEvent,
   withLedgerData,
 } from '../../books/rules/classify';
@@ -31,8 +32,7 @@ function withTitlePrice(event: CalendarEvent): CalendarEvent {
   const data = getLedgerData(event);
   const parse = parseScheduleSmartTitle(event.title ?? '', event.client_name ?? '');
   if (!parse.hasPrice || data.sourceRecord || data.isFollowOn) return event;
-  // A statement that stands in the books at 0 is meant to be free.
-  if (data.isSalesStatement && data.totalAmount !== undefined && !event.amount) return event;
+  if (isFreeOfCharge(event)) return event;
   const named = { ...event, client_name: parse.vendorName || event.client_name };
   const items = data.items.length ? data.items : rowsOfTitle(parse);
   const vatMode = (!event.amount && parse.vatHint) || moneyOfJob(event).vatMode;

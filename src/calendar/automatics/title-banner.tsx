@@ -1,6 +1,7 @@
 import './title-banner.css';
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
+import { hasOwnMoneyForm } from '../../books/rules/classify';
 import { type PricedTitle, parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
 import { namesSeveralClients } from '../../books/titles/title-client';
 import { command } from '../../core/command';
@@ -11,6 +12,7 @@ import { hasSum } from '../../korean/amounts';
 import { Button, Icon, Notice, useObservable } from '../../ui';
 import { namesStage } from '../actions/stage-question';
 import { eventDraft } from '../event-modal/draft';
+import { openedForm, sourceOfForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
 import { recognized, takePastPrice } from './event-form';
@@ -38,8 +40,12 @@ function Vendor({ vendorName, isExistingVendor }: PricedTitle) {
 function TitlePriceNotice() {
   const { id, title, client, amount, vatMode, paymentStatus, extraQuoteData } = useObservable(eventDraft);
   const parse = useMemo(() => parseScheduleSmartTitle(title, client), [title, client]);
-  const isPurchase = paymentStatus === 'expense' || extraQuoteData?.isPurchaseStatement;
-  const isUnpriced = !parse.hasPrice && !amount && !isPurchase && hasFinancePermission();
+  const stored = sourceOfForm();
+  const hasOtherMoney =
+    paymentStatus === 'expense' ||
+    extraQuoteData?.isPurchaseStatement ||
+    Boolean(stored && hasOwnMoneyForm(stored));
+  const isUnpriced = !parse.hasPrice && !amount && !hasOtherMoney && hasFinancePermission();
   const offer = useMemo(() => isUnpriced && priceToConfirm(title, client), [isUnpriced, title, client]);
   if (offer || (isUnpriced && hasSum(title)))
     return (
@@ -75,19 +81,22 @@ function TitlePriceNotice() {
 /** Says what the title was read as, and offers the other VAT mode. */
 export function SmartTitleBanner() {
   const { title } = useObservable(recognized);
-  const { vatMode, amount } = useObservable(eventDraft);
+  const { id, vatMode, amount } = useObservable(eventDraft);
   if (!title) return <TitlePriceNotice />;
   const sum = title.rawSupplySum;
   const isVatOnTop = vatMode === 'exclusive';
   const total = getQuoteVatBreakdown(sum, vatMode).grandTotal;
   const items = title.items.map(({ name, qty }) => (qty > 1 ? `${name}×${qty}` : name)).join(' + ');
   const isOverruled = amount > 0 && amount !== total;
+  // An employee's job: its price has been read just now.
+  const isUnbooked = id && !openedForm.get().amount;
   const basis = isVatOnTop ? `공급가 ${formatAmount(sum)}+VAT` : '부가세포함/정액';
   return (
     <Notice id="evt-smart-korean-parse-banner" tone="success" aria-live="polite">
       <span>
         <Icon emoji="✨" /> 자동인식: <Vendor {...title} /> · 📦 품목 <b>[{items}]</b> · 💰 청구액{' '}
         <b>{formatWon(amount || total)}</b> ({isOverruled ? `제목의 금액은 ${formatWon(total)}` : basis})
+        {isUnbooked && ' · ⚠️ 아직 장부에 없습니다. 저장하면 청구됩니다.'}
       </span>
       {!isOverruled && (
         <Button size="sm" onClick={() => toggleSmartParsedVatQuick(isVatOnTop ? 'inclusive' : 'exclusive')}>

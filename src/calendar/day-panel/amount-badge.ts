@@ -4,6 +4,7 @@ import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import type { CalendarEvent } from '../../core/types';
 import { formatKRWShort } from '../../core/values/money';
+import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 
 export interface AmountBadge {
   text: string;
@@ -26,6 +27,13 @@ function giroBadgeOf(event: CalendarEvent): AmountBadge {
   };
 }
 
+/** An employee's job may name a price, which is booked when somebody with the finance right saves it. */
+function unbookedBadgeOf(event: CalendarEvent): AmountBadge | undefined {
+  const { amount } = applyAutoSalesLedgerAndStrictUnpaid(event);
+  if (!amount) return undefined;
+  return { text: `💰 ${formatKRWShort(amount)} · 장부에 없음`, kind: 'billed', canToggle: false };
+}
+
 /** An event's money in a few words; nothing for an event without any. */
 export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
   if (isGiroBillEvent(event)) return giroBadgeOf(event);
@@ -34,8 +42,8 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
     return { text: `${label} ${formatKRWShort(event.paid_amount)}`, kind: 'paid', canToggle: false };
   }
   const { revenue, paid, unpaid, expense, status } = getEventLedgerNums(event);
-  if (!revenue && !expense && ['none', 'quote_draft'].includes(event.payment_status || 'none'))
-    return undefined;
+  const isUnmarked = status === 'none' || ['none', 'quote_draft'].includes(event.payment_status || 'none');
+  if (!revenue && !expense && isUnmarked) return unbookedBadgeOf(event);
   if (status === 'expense') {
     const purchase = isPurchaseStatementEvent(event) ? findLedgerRow(event.id) : undefined;
     const state = purchase && (purchase.isPaid ? '지급완료' : purchase.isPartial ? '일부 지급' : '미지급');

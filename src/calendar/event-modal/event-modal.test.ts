@@ -110,6 +110,23 @@ test('a price in the title is sold once, also when a stage or a follow-up is sav
   expect(sold).toMatchObject([{ id: job!.id, amount: 1_000_000 }]);
 });
 
+test("the price of an employee's job is called unbooked until it is saved, and one that is deleted stays away", async () => {
+  const page = await openPage({ events: [anEvent({ title: '24시해장국 현수막 2장 3만원' })] });
+  const badge = page.locator('.amount-badge');
+  await badge.getByText('3만원 · 장부에 없음').click();
+  await page.getByText('아직 장부에 없습니다').waitFor();
+  expect(await save(page)).toMatchObject([{ amount: 30_000 }]);
+  await badge.getByText('미수금').waitFor();
+
+  await page.click('.day-event h3');
+  await page.fill('#evt-amount', '');
+  expect(await save(page)).toMatchObject([{ amount: 0, quote_data: { totalAmount: 0 } }]);
+  await badge.waitFor({ state: 'detached' });
+  await page.click('.day-event h3');
+  await page.fill('#evt-location', '은평구');
+  expect(await save(page)).toMatchObject([{ amount: 0, location: '은평구' }]);
+});
+
 test('a double click on the save button reaches nothing behind the modal', async () => {
   const page = await openPage({ events: Array.from({ length: 8 }, () => anEvent()) });
   await page.click('#btn-new-event');

@@ -7,12 +7,12 @@ import { storedDetails } from '../../books/party/party-details';
 import { isFilledItem } from '../../books/quotes/rows';
 import { editedTexts } from '../../books/readable';
 import { toWon } from '../../books/rules/amounts';
-import { hasOwnMoneyForm } from '../../books/rules/classify';
+import { hasOwnMoneyForm, isFreeOfCharge } from '../../books/rules/classify';
 import { serializeEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { activeUsers } from '../../core/roles';
 import { state } from '../../core/state';
-import type { CalendarEvent, QuoteData, QuoteItem, Subtask } from '../../core/types';
+import type { CalendarEvent, QuoteData, QuoteItem, Subtask, VatMode } from '../../core/types';
 import { now } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { parseKoreanMoneyValue } from '../../korean/money';
@@ -62,11 +62,18 @@ const quoteOf = (form: EventForm, stored: CalendarEvent | undefined): QuoteData 
   ...(form.quoteNo && { quoteNo: form.quoteNo }),
 });
 
+/** A job that was priced and then made free stays so, as long as nobody changes its rows. */
+function staysFree(quoteTotal: number, vatMode: VatMode, stored: CalendarEvent | undefined): boolean {
+  if (!stored || !isFreeOfCharge(stored)) return false;
+  return sumOfItems(getEventQuoteData(stored).items, vatMode) === quoteTotal;
+}
+
 /** The typed amount, else what the rows come to. */
 function moneyOf(form: EventForm, quote: QuoteData, stored: CalendarEvent | undefined): Partial<JobMoney> {
   // The lines of a purchase are what the firm pays: they must not turn into a sale.
   const isPurchase = quote.isPurchaseStatement || form.paymentStatus === 'expense';
-  const quoteTotal = isPurchase ? 0 : sumOfItems(quote.items, form.vatMode);
+  const rowTotal = isPurchase ? 0 : sumOfItems(quote.items, form.vatMode);
+  const quoteTotal = staysFree(rowTotal, form.vatMode, stored) ? 0 : rowTotal;
   const total = form.amount || getQuoteVatBreakdown(quoteTotal, form.vatMode).grandTotal;
   return {
     // An imported row may have its total in its quote data alone, where the form doesn't show it.

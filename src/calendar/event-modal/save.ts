@@ -1,3 +1,4 @@
+import { withJobMoney } from '../../books/jobs';
 import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
 import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
@@ -72,9 +73,12 @@ function withPrivateOwner(event: CalendarEvent, stored: CalendarEvent | undefine
 function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): CalendarEvent {
   const form = stored ? mergeForms(openedForm.get(), draft, formOf(stored)) : draft;
   const record = withRenamedWork(recordOf(form, stored, hasFinancePermission()), openedForm.get());
-  // Neither the title nor a past job may bring back an amount that the user has deleted.
-  const isFree = !record.amount && eventDraft.originOf('amount') === 'user';
-  const event = isFree ? record : applyAutoSalesLedgerAndStrictUnpaid(record);
+  // An amount that the user has deleted comes back neither from the title nor from a past job or its rows, unless he
+  // has typed these.
+  const isDeleted = !form.amount && eventDraft.originOf('amount') === 'user';
+  const isFree = isDeleted && (!record.amount || eventDraft.originOf('quoteItems') !== 'user');
+  const priced = isFree ? record : applyAutoSalesLedgerAndStrictUnpaid(record);
+  const event = isFree && record.amount ? withJobMoney(record, { total: 0 }, stored) : priced;
   return { ...event, client_name: event.client_name && resolveParty(event.client_name).name };
 }
 

@@ -8,7 +8,6 @@ import { newQuoteItem } from '../../books/quotes/rows';
 import { asThemeKey } from '../../books/quotes/themes';
 import { isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { command } from '../../core/command';
-import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
@@ -29,7 +28,8 @@ export const toggleQsmStudioBody = command('toggleQsmStudioBody', (expand?: bool
 export const resetQsmStudio = command('resetQsmStudio', (showFeedback: boolean = false): void => {
   showInStudio({
     ...BLANK_FORM,
-    date: state.selectedDate || today(),
+    // A paper is issued today, whatever day the calendar shows.
+    date: today(),
     vatMode: vatModeOrDefault(),
     theme: asThemeKey(getQuoteSupplierConfig().defaultTheme),
     items: [newQuoteItem()],
