@@ -107,6 +107,24 @@ test('a batch keeps to its ledger side, unticks what was sent and keeps what fai
   const client = (await rowsOn(page, 'clients')).find(({ client_name }) => client_name === '하늘카페');
   expect(client!.email).toBe('cafe@sky.kr, boss@sky.kr || 음식점 / 카페');
   expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('hunter2');
+
+  // The next day, or on another PC, nothing on the screen remembers who had the mail.
+  await page.click('#app-alert-ok');
+  await run(page, 'closeModal', 'psm-batch-email-modal');
+  await run(page, 'switchPsmLedgerMode', 'sales');
+  await run(page, 'openPsmBatchEmailModal');
+  await page.click('#psm-batch-email-modal >> text=전체선택');
+  await page.click('#pbe-send-btn');
+  expect(await page.textContent('#app-fork-modal')).toContain('그중 2곳에는 똑같은 메일을 이미 보냈습니다');
+  await page.click('text=아직 안 보낸 1곳만');
+  await page.waitForSelector('#app-alert-modal');
+  expect(await recipientsOf(page)).toEqual([
+    'cafe@sky.kr, boss@sky.kr',
+    'ab@firm.kr',
+    'old@carry.kr',
+    'old@carry.kr',
+  ]);
+  expect(await page.textContent('#pbe-summary')).toContain('선택 1곳');
 });
 
 test('a rule mails to the address in the card, and not again what the batch has sent', async () => {

@@ -66,6 +66,13 @@ export function amountsOf(row: StatementDetails): { supply: number; tax: number 
   return amounts;
 }
 
+/** A document that states the VAT by itself states prices without it, whatever the item's own price holds. */
+export function priceWithoutVat(item: QuoteItem, supply: number): number {
+  const price = toNumber(item.unitPrice);
+  const qty = quantityOf(item);
+  return !price || Math.abs(qty * price - supply) <= 1 ? price : Math.round(supply / qty);
+}
+
 /** A job that was agreed at another price than its rows come to. A few won are rounding. */
 function adjustmentOf(row: EnrichedStatement, lines: readonly ItemLine[]): ItemLine[] {
   const supply = row.supplyAmount - sumOf(lines, (line) => line.supply);
@@ -87,7 +94,7 @@ export function itemLinesOf(row: EnrichedStatement, nameOfNameless = row.title):
       .trim()
       .replace(/^1 ?식$/, ''),
     qty: quantityOf(item),
-    unitPrice: toNumber(item.unitPrice),
+    unitPrice: priceWithoutVat(item, amounts[index]!.supply),
     ...amounts[index]!,
     note: cleanErpPrintNoteText(item.note),
   }));

@@ -5,7 +5,7 @@ import { showToast } from '../../core/toast';
 import { pause } from '../../core/values/pause';
 import { answerOf } from '../../mail/claim';
 import { logSentMail } from '../../mail/send-once';
-import { closeModal, confirmAction, showAlert } from '../../ui';
+import { askWhichWay, closeModal, confirmAction, showAlert } from '../../ui';
 import {
   canSendPdfMail,
   isConfigured,
@@ -16,10 +16,22 @@ import {
 import { hasAddress, malformedAddressIn } from '../mail/address';
 import { docLabelOf } from '../mail/documents';
 import { periodOf } from '../mail/figures';
-import { composeStatementMail, PAUSE_BETWEEN_MAILS_MS } from '../mail/statement-mail';
-import { buildTestMailBody, loadBatchEmailTemplate, saveBatchEmailTemplate } from '../mail/template';
+import { composeStatementMail, PAUSE_BETWEEN_MAILS_MS, wasSentAlready } from '../mail/statement-mail';
+import {
+  buildTestMailBody,
+  loadBatchEmailTemplate,
+  type StatementMailTemplate,
+  saveBatchEmailTemplate,
+} from '../mail/template';
 import { skipMailedSlots } from '../schedule/mailed-slot';
-import { BATCH_MODAL, type BatchSession, orderFor, type SendStatus, tickedRecipients } from './session';
+import {
+  BATCH_MODAL,
+  type BatchSession,
+  type BatchState,
+  orderFor,
+  type SendStatus,
+  tickedRecipients,
+} from './session';
 
 async function keepAccount(account: SmtpAccountConfig): Promise<boolean> {
   const isKept = await persistBatchSmtpConfig(account);
@@ -51,6 +63,41 @@ export async function sendTestMail(session: BatchSession): Promise<void> {
   else await showAlert(`❌ 메일 연결 테스트 실패\n\n${answer.error || '알 수 없는 오류'}`);
 }
 
+function untick({ view }: BatchSession, parties: readonly string[]): void {
+  view.patch({
+    selectedVendors: new Set([...view.get().selectedVendors].filter((each) => !parties.includes(each))),
+  });
+}
+
+type Recipient = ReturnType<typeof tickedRecipients>[number];
+
+/** After an interrupted batch or another PC's, nobody gets the same mail twice unless that is wanted. */
+async function agreedRecipients(
+  choice: BatchState,
+  reachable: Recipient[],
+  template: StatementMailTemplate,
+  sender: string,
+): Promise<Recipient[] | undefined> {
+  const { length } = reachable;
+  const what = `${periodOf(choice.ym).periodLabel} ${docLabelOf(choice.docType, choice.side)} PDF`;
+  const text = `선택한 ${length}곳 거래처에 [${what}]를 메일(${sender})로 일괄 발송할까요?`;
+  const rest = reachable.filter(({ name, email }) => !wasSentAlready(orderFor(choice, name), email, template));
+  if (rest.length === length) return (await confirmAction({ text })) ? reachable : undefined;
+  const again = `${length - rest.length}곳에는 똑같은 메일을 이미 보냈습니다.`;
+  if (!rest.length) {
+    const question = { text: `${text}\n\n⚠️ ${again}`, confirmLabel: '다시 보내기' };
+    return (await confirmAction(question)) ? reachable : undefined;
+  }
+  const way = await askWhichWay({
+    text: `${text}\n\n⚠️ 그중 ${again}`,
+    choices: [
+      { value: 'all', label: `${length}곳 모두` },
+      { value: 'rest', label: `아직 안 보낸 ${rest.length}곳만` },
+    ],
+  });
+  return way && (way === 'all' ? reachable : rest);
+}
+
 /** Checks, asks and saves. Undefined when nothing is to be sent. */
 async function prepareBatch(session: BatchSession) {
   const refuse = (message: string) => void showToast(message, 'warn');
@@ -70,14 +117,18 @@ async function prepareBatch(session: BatchSession) {
   const ticked = tickedRecipients(choice);
   const wrong = ticked.find(({ email }) => malformedAddressIn(email));
   if (wrong) return refuse(`[${wrong.name}] 이메일 주소를 확인해 주세요: ${malformedAddressIn(wrong.email)}`);
-  const targets = ticked.filter(({ email }) => hasAddress(email));
-  if (!targets.length) return refuse('이메일 주소가 입력된 거래처를 1곳 이상 선택해 주세요!');
+  const reachable = ticked.filter(({ email }) => hasAddress(email));
+  if (!reachable.length) return refuse('이메일 주소가 입력된 거래처를 1곳 이상 선택해 주세요!');
   const typed = session.template.get();
   const stored = loadBatchEmailTemplate(choice.side);
   const template = { subject: typed.subject || stored.subject, body: typed.body || stored.body };
-  const what = `${periodOf(choice.ym).periodLabel} ${docLabelOf(choice.docType, choice.side)} PDF`;
-  const text = `선택한 ${targets.length}곳 거래처에 [${what}]를 메일(${account.user})로 일괄 발송할까요?`;
-  if (!(await confirmAction({ text }))) return undefined;
+  const targets = await agreedRecipients(choice, reachable, template, account.user);
+  if (!targets) return undefined;
+  const spared = reachable.filter((recipient) => !targets.includes(recipient));
+  untick(
+    session,
+    spared.map(({ name }) => name),
+  );
   await keepAccount(account);
   saveBatchEmailTemplate(choice.side, typed);
   return { account, choice, targets, template };
@@ -140,9 +191,7 @@ export async function sendBatch(session: BatchSession): Promise<void> {
     setStatus(name, status);
     if (status.type === 'ok') {
       sent++;
-      view.patch({
-        selectedVendors: new Set([...view.get().selectedVendors].filter((each) => each !== name)),
-      });
+      untick(session, [name]);
     } else failures.push(`• ${name} (${email}): ${status.detail}`);
   }
   if (sent && batch.choice.workspaceId === state.workspaceId) skipMailedSlots();

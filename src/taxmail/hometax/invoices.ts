@@ -9,7 +9,7 @@ import type { StatementDetails } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
 import { isMonth, lastDayOf, monthOf, today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
-import { amountsOf } from '../../reports/documents/lines';
+import { amountsOf, priceWithoutVat } from '../../reports/documents/lines';
 import { cleanScheduleTitleToItemName } from '../../smartinput/history/events';
 
 import { DEFAULT_ITEM_LABEL, type HometaxExportRow, type HometaxItemLine } from '../workbook/invoice-rows';
@@ -59,15 +59,12 @@ function itemLinesOf(row: StatementDetails): HometaxItemLine[] {
   return itemsOf(row).map((item, index) => {
     const { supply, tax: vat } = amounts[index]!;
     const qty = Number(item.qty) || 1;
-    const price = Number(item.unitPrice) || 0;
-    // An invoice states prices without the VAT that the document's own may hold.
-    const unitPrice = Math.abs(qty * price - supply) <= 1 ? price : Math.round(supply / qty);
     const { spec } = item;
     return {
       name: item.name || titleOf(row),
       spec,
       qty,
-      unitPrice,
+      unitPrice: priceWithoutVat(item, supply) || Math.round(supply / qty),
       supply,
       vat,
       note: noteForCustomer(item.note),

@@ -1,11 +1,12 @@
 /** One party's statement as a mail with its PDF. The batch and the scheduled rules both send through here. */
 
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
+import { derived } from '../../core/derived';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import type { MailAccount } from '../../mail/account';
-import type { MailRequest, MailType } from '../../mail/log';
+import { getMailLog, isStatementMail, MAILS, type MailRequest, type MailType } from '../../mail/log';
 import { showErpReport } from '../../reports/dispatch';
 import { buildErpReportHtmlSmart } from '../../reports/documents/build';
 import { docLabelOf, statementFileName } from './documents';
@@ -29,13 +30,7 @@ export function previewStatement(order: StatementOrder): void {
   }
 }
 
-/** Text and document are made in the same moment, so they tell of the same ledger. */
-export function composeStatementMail(
-  order: StatementOrder,
-  to: string,
-  account: MailAccount,
-  template: StatementMailTemplate,
-) {
+function composeText(order: StatementOrder, template: StatementMailTemplate) {
   const { party, docType, side, period } = order;
   const { bankAccount, telFax } = getQuoteSupplierConfig();
   const docLabel = docLabelOf(docType, side);
@@ -51,7 +46,35 @@ export function composeStatementMail(
     pdfFileName,
   };
   const subject = fillTemplateTokens(template.subject, data);
-  const html = buildEmailHtmlBody(fillTemplateTokens(template.body, data), data);
+  return { subject, html: buildEmailHtmlBody(fillTemplateTokens(template.body, data), data), pdfFileName };
+}
+
+const contentOf = (to: string, subject: string, html: string) => JSON.stringify([to.trim(), subject, html]);
+
+const sentContents = derived([MAILS], () => {
+  const sent = getMailLog().filter((mail) => isStatementMail(mail) && mail.status === 'sent');
+  return new Set(
+    sent.map(({ recipient_email = '', subject = '', body_html = '' }) =>
+      contentOf(recipient_email, subject, body_html),
+    ),
+  );
+});
+
+/** The address has had this mail before, with the same figures in it. */
+export function wasSentAlready(order: StatementOrder, to: string, template: StatementMailTemplate): boolean {
+  const { subject, html } = composeText(order, template);
+  return sentContents().has(contentOf(to, subject, html));
+}
+
+/** Text and document are made in the same moment, so they tell of the same ledger. */
+export function composeStatementMail(
+  order: StatementOrder,
+  to: string,
+  account: MailAccount,
+  template: StatementMailTemplate,
+) {
+  const { party, docType } = order;
+  const { subject, html, pdfFileName } = composeText(order, template);
   const pdfHtml = buildErpReportHtmlSmart(docType, reportOptions(order));
   return {
     pdfHtml,
