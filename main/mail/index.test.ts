@@ -87,5 +87,7 @@ test('a provider that none of its addresses answers for is named in the error', 
     done: (...args: unknown[]) => void,
   ) => done(null, addresses)) as never);
   const sent = mailHandlers.sendEmail({ to: 'hong@client.kr', port: 1 });
-  expect(errorText(await sent.catch((error) => error))).toBe('connect ECONNREFUSED 127.0.0.1:1');
+  expect(errorText(await sent.catch((error) => error))).toBe(
+    'connect ECONNREFUSED 127.0.0.1:1 → 인터넷 연결과 메일 서버(SMTP) 주소를 확인해 주세요.',
+  );
 });

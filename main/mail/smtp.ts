@@ -30,6 +30,8 @@ const PROVIDER_HINTS = [
   [GMAIL_DOMAIN, ' → Google 계정 2단계 인증 후 발급한 16자리 [앱 비밀번호]를 입력해 주세요.'],
 ] as const;
 
+const CONNECTION_HINT = ' → 인터넷 연결과 메일 서버(SMTP) 주소를 확인해 주세요.';
+
 /** Also takes addresses as they are copied from an address book: 홍길동 <hong@firm.kr>. */
 const recipientsOf = (to: string) =>
   to.split(/[,;\s<>]+/).filter((piece) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(piece));
@@ -138,7 +140,11 @@ function converse(
       rest = lines.pop()!;
       for (const line of lines) hear(line);
     });
-    socket.on('error', breakOff);
+    socket.on('error', (error) => {
+      // A server with several addresses fails once for each of them.
+      const [first] = error instanceof AggregateError ? error.errors : [error];
+      breakOff(first.syscall ? new Error(`${first.message}${CONNECTION_HINT}`) : first);
+    });
     socket.on('close', () => breakOff(new Error('SMTP 연결이 예기치 않게 종료되었습니다.')));
   });
 }

@@ -81,7 +81,9 @@ async function agreedRecipients(
   const { length } = reachable;
   const what = `${periodOf(choice.ym).periodLabel} ${docLabelOf(choice.docType, choice.side)} PDF`;
   const text = `선택한 ${length}곳 거래처에 [${what}]를 메일(${sender})로 일괄 발송할까요?`;
-  const rest = reachable.filter(({ name, email }) => !wasSentAlready(orderFor(choice, name), email, template));
+  const rest = reachable.filter(
+    ({ name, email }) => !wasSentAlready(orderFor(choice, name), email, template),
+  );
   if (rest.length === length) return (await confirmAction({ text })) ? reachable : undefined;
   const again = `${length - rest.length}곳에는 똑같은 메일을 이미 보냈습니다.`;
   if (!rest.length) {
