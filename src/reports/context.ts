@@ -60,6 +60,8 @@ export interface ErpPrintContext {
   paidSum: number;
   /** Never negative, unlike a row's balance. */
   finalBalance: number;
+  /** What the one party has paid ahead. */
+  credit: number;
 }
 
 const MONEY_ONLY = {
@@ -199,6 +201,7 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
     totalSum: sumOf(statements, (row) => row.totalAmount),
     paidSum: sumOf(rows, moneyIn),
     finalBalance: Math.max(0, balance),
+    credit: scope === 'vendor' && includeCarry ? Math.max(0, -balance) : 0,
   };
 }
 

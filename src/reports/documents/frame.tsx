@@ -2,6 +2,7 @@
 import type { ComponentChildren } from 'preact';
 import { formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
+import type { ErpPrintContext } from '../context';
 import { periodOf, type Report, type SheetProps } from './report';
 import { won } from './texts';
 
@@ -279,17 +280,21 @@ export const Totals = ({ supply, vat, grand }: Record<'supply' | 'vat' | 'grand'
   </div>
 );
 
+/** Whoever has paid more than was billed reads what is left of it, not a balance of 0. */
+export const balanceFigure = ({ credit, finalBalance }: ErpPrintContext, label: string): Amount =>
+  credit > 0 ? ['남은 선금', credit] : [label, finalBalance];
+
 /** Carry-over plus turnover less payments is the balance. An advance of an earlier period is carried as less than 0. */
 export function Reconciliation({
   report,
   ...labels
 }: { report: Report } & Record<'carry' | 'paid' | 'balance', string>) {
-  const { carry, totalSum, paidSum, finalBalance } = report.context;
+  const { carry, totalSum, paidSum } = report.context;
   const cells: Figure[] = [
     [labels.carry, carry.rawUnpaid],
     ['당기 발생 합계 (VAT포함)', totalSum],
     [labels.paid, paidSum, 'paid'],
-    [labels.balance, finalBalance],
+    balanceFigure(report.context, labels.balance),
   ];
   return (
     <div class="recon-strip">

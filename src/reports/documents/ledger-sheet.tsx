@@ -6,6 +6,7 @@ import { cx } from '../../ui';
 import type { ErpPrintContext, ReportRow } from '../context';
 import {
   accountOn,
+  balanceFigure,
   type ColumnHead,
   Frame,
   ItemsTable,
@@ -181,7 +182,7 @@ function LedgerTable({ context, isDetailed }: { context: ErpPrintContext; isDeta
       {numberCell(context.vatSum)}
       {numberCell(context.totalSum)}
       {numberCell(context.paidSum, 'paid')}
-      {numberCell(`₩${formatAmount(context.finalBalance)}`, 'grand')}
+      {numberCell(`₩${formatAmount(context.finalBalance - context.credit)}`, 'grand')}
     </>
   );
   return (
@@ -214,7 +215,7 @@ function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolea
           : { title: '거래처 원장 보고서', badge: '요약본', subtitle: 'ACCOUNT LEDGER SUMMARY' }
       }
       summary={[
-        [balanceLabel, context.finalBalance],
+        balanceFigure(context, balanceLabel),
         carry.rawUnpaid !== 0 && ['전기이월 기초잔액', carry.rawUnpaid],
         ['당기 발생 합계 (VAT 포함)', context.totalSum],
         [isSales ? '당기 수금(입금) 합계' : '당기 지급(출금) 합계', context.paidSum, 'paid'],

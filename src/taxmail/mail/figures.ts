@@ -56,14 +56,16 @@ export interface PartyFigures {
   carried: number;
   /** What may be claimed today for the time up to the period's end. */
   unpaid: number;
+  /** What is left of the money that the party has paid ahead. */
+  credit: number;
 }
 
 /** Those of the document, so that the mail says what its PDF says. */
 export function figuresOf(order: Omit<StatementOrder, 'docType'>): PartyFigures {
   const { party: name, side } = order;
   const context = buildPrintContext(reportOptions(order), getPartyLedger(name, side === 'sales'));
-  const { rows, totalSum: total, carry, finalBalance: unpaid } = context;
-  return { name, count: rows.filter(isBillable).length, total, carried: carry.rawUnpaid, unpaid };
+  const { rows, totalSum: total, carry, finalBalance: unpaid, credit } = context;
+  return { name, count: rows.filter(isBillable).length, total, carried: carry.rawUnpaid, unpaid, credit };
 }
 
 /** The parties with statements in the period, and those that still owe something from before it. */

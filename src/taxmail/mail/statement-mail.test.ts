@@ -41,3 +41,13 @@ test('a payment request goes only to whoever owes something', () => {
   expect(listed('payment_request', '2026-02')).toBe(0);
   expect(listed('payment_request', '__ALL__')).toBe(1);
 });
+
+test('whoever has paid too much reads all that came in, and what is left of it', () => {
+  booksOf(
+    aDocument('sales', 110_000, { date: '2026-03-02' }),
+    aDocument('collection', 150_000, { date: '2026-03-05' }),
+    aDocument('sales', 30_000, { date: '2026-04-02' }),
+  );
+  expect(mailOf('2026-03')).toMatch(/입금하신 금액: 150,000원.*잔액: 0원 \(남은 선금 40,000원\)/);
+  expect(mailOf('2026-04')).toMatch(/입금하신 금액: 0원.*잔액: 0원 \(남은 선금 10,000원\)/);
+});

@@ -76,6 +76,8 @@ export interface StatementMailData {
   carried: number;
   /** The carry-over and what is open of the period. */
   unpaid: number;
+  /** What is left of an advance. */
+  credit: number;
   bankAccount?: string;
   telFax?: string;
   pdfFileName: string;
@@ -91,7 +93,9 @@ export function fillTemplateTokens(template: string, data: StatementMailData): s
     '{합계금액}': formatAmount(data.total),
     '{전기이월}': formatAmount(data.carried),
     // What leads from the sums before it to the balance.
-    '{입금액}': formatAmount(data.carried + data.total - data.unpaid),
+    '{입금액}': formatAmount(data.carried + data.total - data.unpaid + data.credit),
+    // Before the token alone, which it contains.
+    ...(data.credit > 0 && { '{미수잔액}원': `0원 (남은 선금 ${formatAmount(data.credit)}원)` }),
     '{미수잔액}': formatAmount(data.unpaid),
     '{입금계좌}': data.bankAccount || '-',
     '{연락처}': data.telFax ?? '',
