@@ -123,6 +123,15 @@ test('a card books once, whether it is pressed twice or confirmed by a word', as
   expect(textOf(last())).toContain('기다리는 등록이 없습니다');
 });
 
+test('what is said twice on one day is asked about, and named', async () => {
+  const order = `${PARTY} 25만원 입금 처리해줘`;
+  await handleUserCommand(order);
+  expect(balance()).toBe(1_000_000);
+  await handleUserCommand(order);
+  expect(balance()).toBe(1_000_000);
+  expect(textOf(last())).toContain('장부에 이미 있습니다');
+});
+
 test('more money than is open is asked about first, and a nod books none', async () => {
   await handleUserCommand(`${PARTY} 1,350만원 입금 처리해줘`);
   await handleUserCommand('응');
@@ -482,11 +491,14 @@ test('a model reads the firm, but for staff no amount', async () => {
   await handleUserCommand(question);
   expect(lastPrompt()).toMatch(/총미수잔액:1,250,000원/);
   expect(lastPrompt()).toContain('77,000');
+  booksOf(aDocument('purchase', 110_000, { date: today() }));
+  await handleUserCommand(question);
+  expect(lastPrompt()).toMatch(/총미지급잔액:110,000원/);
   state.currentUser = USERS.staff;
   clearConversation();
   await handleUserCommand(question);
   expect(lastPrompt()).toContain('[날짜 기준표]');
-  expect(lastPrompt()).not.toMatch(/1,250,000|77,000/);
+  expect(lastPrompt()).not.toMatch(/1,250,000|110,000|77,000/);
 });
 
 test("a model's Markdown isn't shown as it is written", async () => {

@@ -178,7 +178,8 @@ async function finish(scan: Scan, image: string, reading: Reading, before: OcrFo
   if (typed.vendorName) onOcrVendorInput(typed.vendorName, true);
   if (saysNothing(doc) && !doc.vendorName) {
     endScan();
-    showToast('사진에서 거래처와 금액을 찾지 못했습니다. 직접 입력해 주세요.', 'warn');
+    // The form says what to do with an account's movements.
+    if (!doc.isBankPage) showToast('사진에서 거래처와 금액을 찾지 못했습니다. 직접 입력해 주세요.', 'warn');
     return;
   }
   scan.onProgress(100, reading.progress);

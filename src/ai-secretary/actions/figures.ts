@@ -2,7 +2,7 @@
 
 import { sumOf } from '../../books/rules/amounts';
 import { costOfPurchases } from '../../books/rules/job-costs';
-import { computePartySignedBalance, isOnOtherSideOnly } from '../../books/rules/ledgers';
+import { computePartySignedBalance, getPartyLedger, isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { canViewEvent } from '../../books/visibility';
 import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
@@ -17,6 +17,7 @@ import {
   getFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
+  isStatement,
   likelyDoublesBetween,
 } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
@@ -66,6 +67,7 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
   );
   const owed = computePartySignedBalance(party, false);
   if (isVendor) {
+    const bought = sumOf(getPartyLedger(party, false).filter(isStatement), (row) => row.totalAmount);
     say('idle', [
       paragraph(['🏢 ', bold(party), ` 매입·미지급 요약 (${curYm} 기준)`]),
       card(
@@ -73,6 +75,7 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
         `• 전기이월 미지급금: ${signedText(carryUnpaid, false)}`,
         received !== 0 && `• 당기 지급: ${formatWon(received)}`,
         ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],
+        `• 지금까지 매입 ${formatWon(bought)} · 지급 ${formatWon(bought - owed)}`,
       ),
       buttons({ label: '👁️ 원장', action: 'openScreen', args: { screen: 'purchase', party } }),
     ]);

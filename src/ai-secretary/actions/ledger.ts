@@ -18,6 +18,7 @@ import {
   checkEntry,
   createErpLedgerEntryFromAi,
   deleteErpLedgerEntryFromAi,
+  isBookedAlready,
   toggleErpLedgerCalendarVisibilityFromAi,
   totalOf,
 } from '../money/booking';
@@ -117,8 +118,13 @@ function renderCommittedCard(booked: AiLedgerEntryResult): string {
   return `거래내역 실제 반영 완료 [${party} / ${date} / ${entry.itemName} / ${formatWon(sum)} / 변경 후 ${balance} ${formatWon(balanceAfter)}]`;
 }
 
-/** More money than is open, or a sale to somebody who only ever sold to us: one word or digit may be wrong. */
-function isUnusual({ entryType, vendorName, amount }: AiLedgerSpec): boolean {
+/**
+ * What stands in the books already, more money than is open, or a sale to somebody who only ever sold to us: one word or
+ * digit may be wrong.
+ */
+function isUnusual(entry: AiLedgerSpec): boolean {
+  const { entryType, vendorName, amount } = entry;
+  if (isBookedAlready(entry)) return true;
   const isSales = isSalesDirection(entryType);
   if (isAdvance(entryType)) return false;
   if (isSettlement(entryType)) return amount > computePartyCurrentUnpaid(vendorName, isSales);
@@ -139,6 +145,10 @@ function factsOf(entry: AiLedgerSpec) {
     isSettlement(entryType)
       ? BOOK_OF_METHOD[paymentMethod] !== undefined && `• 결제: ${paymentMethod}`
       : `• 결제: ${paymentWord(entry)}`,
+    isBookedAlready(entry) && [
+      '• ',
+      bold(`${entry.date}에 같은 금액이 장부에 이미 있습니다. 등록하면 한 번 더 더해집니다.`, 'danger'),
+    ],
   ).rows;
 }
 

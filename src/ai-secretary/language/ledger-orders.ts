@@ -286,6 +286,17 @@ const REFRAINED: Refusal = {
   when: ({ isNegated }) => isNegated,
   reply: '📒 네, 장부에 아무것도 등록하지 않았습니다.',
 };
+const STILL_TO_COME: Refusal = {
+  when: ({ mood }) => mood === 'coming' || mood === 'condition',
+  reply:
+    '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 잊지 않으시려면 "일정 등록해줘"라고 말씀해 주세요.',
+};
+/** 50만원 보냈고 나머지는 다음달에 줄게 */
+const PARTLY_TO_COME: Refusal = {
+  when: ({ verb, mood }) => mood === 'link' && (verb === 'receive' || verb === 'pay'),
+  reply:
+    '📒 앞으로 오갈 돈이 섞여 있어 아직 아무것도 등록하지 않았습니다. 이미 오간 돈만 따로 말씀해 주세요.',
+};
 /** What the assistant doesn't do to the ledger, and what the user can do instead. */
 const INSTEAD: readonly Refusal[] = [
   {
@@ -310,11 +321,7 @@ const INSTEAD: readonly Refusal[] = [
       '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 외상 거래라면 "매출 등록해줘"처럼 말씀해 주세요.',
   },
   REFRAINED,
-  {
-    when: ({ mood }) => mood === 'coming' || mood === 'condition',
-    reply:
-      '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 잊지 않으시려면 "일정 등록해줘"라고 말씀해 주세요.',
-  },
+  STILL_TO_COME,
 ];
 
 const BOOKS: readonly Verb[] = ['add', 'handle', 'finish', 'receive', 'pay', 'sell', 'buy'];
@@ -369,7 +376,8 @@ export function ledgerRefusal({ facts, party }: Reading): ParsedIntent | undefin
   if (!found) return undefined;
   if (found === REFRAINED) return intent('none', {}, found.reply);
   const isPurchase = facts.senses.has('purchase') || facts.senses.has('advanceOut');
-  return intent('explain_ledger', { vendorName: party.name, isPurchase }, found.reply);
+  const { reply } = found === STILL_TO_COME && said.some(PARTLY_TO_COME.when) ? PARTLY_TO_COME : found;
+  return intent('explain_ledger', { vendorName: party.name, isPurchase }, reply);
 }
 
 /** 11월 매출 30만원: of a month or week without its day the nearest one. */

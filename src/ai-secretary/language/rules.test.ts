@@ -81,6 +81,7 @@ test.each([
   ['올해 매출 얼마야', 'query_monthly_summary', { startDate: '2025-01-01', endDate: '2025-12-31' }],
   ['한빛상사 2월 매출 얼마야', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['줄 돈 얼마야', 'open_modal', { modalKey: 'purchase' }],
+  ['이번 주에 어디부터 줘야 할까?', 'open_modal', { modalKey: 'purchase' }],
   ['메모 갈바 5장 주문', 'create_memo', { title: '갈바 5장 주문' }],
   ['24일 25일 휴무 등록', 'open_modal', { modalKey: 'new_event' }],
   ['하늘카페랑 한빛상사 매출 5만원 등록', 'none', {}],

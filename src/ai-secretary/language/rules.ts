@@ -444,12 +444,16 @@ const partyOtherSpan: Rule = (reading) => {
   );
 };
 
+/** 이번 주에 어디부터 줘야 할까 */
+const ASKS_WHOM_TO_PAY = /(?:어디|누구)(?:부터|에게|한테|에|다)?\s*(?:먼저\s*)?(?:줘야|줄까|보내야|갚아야)/;
+
 /** What the firm owes in all stands above the purchase ledger. */
 const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   party.name === '' &&
   !isAnalyticalOrCreative &&
-  anyOf('미지급, 줄 돈, 갚을 돈, 매입처 잔액').test(text) &&
-  anyOf('얼마, 알려, 보여, 어디, 총, 많').test(text) &&
+  (ASKS_WHOM_TO_PAY.test(text) ||
+    (anyOf('미지급, 줄 돈, 갚을 돈, 매입처 잔액').test(text) &&
+      anyOf('얼마, 알려, 보여, 어디, 총, 많').test(text))) &&
   intent('open_modal', { modalKey: 'purchase' }, PURCHASE_LEDGER);
 
 const OF_THE_FIRM = /^(?:우리|회사|총|전체|모든|현재|지금|요즘|대충|실제|진짜|올해|순|영업|얼마.*)$/;

@@ -3,7 +3,7 @@
 import { getGiroBillDetails } from '../../books/documents/giro-bill';
 import { findDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
-import { getPartyLedger } from '../../books/rules/ledgers';
+import { getPartyLedger, isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { matchEventSearchQuery } from '../../books/search';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
@@ -126,14 +126,16 @@ function moneyLines(): string[] {
   const lastMonth = addDays(`${thisMonth}-01`, -1).slice(0, 7);
   const now = getMonthlyFinanceSummary(thisMonth);
   const before = getMonthlyFinanceSummary(lastMonth);
-  const top = getTopUnpaidVendors(12).map(
-    ({ name, unpaid, count }, index) => `${index + 1}.${name}(${formatWon(unpaid)}/${count}건)`,
-  );
+  const topOf = (isSales: boolean) =>
+    getTopUnpaidVendors(12, isSales)
+      .map(({ name, unpaid, count }, index) => `${index + 1}.${name}(${formatWon(unpaid)}/${count}건)`)
+      .join(', ') || '없음';
   return [
     '[실시간 매출·매입·미수 요약]',
     `- 이번 달(${thisMonth}): 매출 ${formatWon(now.sales.total)}(${now.sales.count}건, 당기미수 ${formatWon(now.sales.unpaid)}) / 매입 ${formatWon(now.purchase.total)}(${now.purchase.count}건, 미지급 ${formatWon(now.purchase.unpaid)})`,
     `- 지난 달(${lastMonth}): 매출 ${formatWon(before.sales.total)}(${before.sales.count}건) / 매입 ${formatWon(before.purchase.total)}(${before.purchase.count}건)`,
-    `- 미수금 상위 거래처: ${top.join(', ') || '없음'}`,
+    `- 미수금(받을 돈) 상위 거래처: ${topOf(true)}`,
+    `- 미지급(줄 돈) 상위 매입처: ${topOf(false)}`,
   ];
 }
 
@@ -165,15 +167,25 @@ function billLines(): string[] {
 
 const ASKS_FOR_CONTACT = /전화|연락처|번호|이메일|메일|주소|담당자|사업자/;
 
+function sumsOfParty(party: string, isSales: boolean): string {
+  const words = isSales ? ['매출', '미수', '수금'] : ['매입', '미지급', '지급'];
+  const { curTotal, carryUnpaid, received, balance, planned } = getVendorUnpaidSummary(party, isSales);
+  return [
+    `당기${words[0]}:${formatWon(curTotal)}`,
+    `전기이월${words[1]}:${formatWon(carryUnpaid)}`,
+    `당기${words[2]}:${formatWon(received)}`,
+    `총${words[1]}잔액:${formatWon(balance)}`,
+    ...(isSales ? [`이후 예정된 작업:${formatWon(planned)}`] : []),
+  ].join(' | ');
+}
+
 function partyLines({ text, parties, hasFinance }: Question): string[] {
   const party = findParties(text, parties)[0]?.name || conversation.get().lastContext.lastVendor;
   const entry = party ? findDirectoryEntry(party) : undefined;
   if (entry) {
     const { manager_name, phone, email, location, biz_number } = entry;
-    const figures = hasFinance ? getVendorUnpaidSummary(party) : undefined;
-    const money = figures
-      ? ` | 당기매출:${formatWon(figures.curTotal)} | 전기이월미수:${formatWon(figures.carryUnpaid)} | 당기수금:${formatWon(figures.received)} | 총미수잔액:${formatWon(figures.balance)} | 이후 예정된 작업:${formatWon(figures.planned)}`
-      : '';
+    const sides = [true, false].filter((isSales) => !isOnOtherSideOnly(party, isSales));
+    const money = hasFinance ? sides.map((isSales) => ` | ${sumsOfParty(party, isSales)}`).join('') : '';
     return [
       `[주목 거래처 상세: ${party}] 담당자:${manager_name || '-'} | 전화:${phone || '-'} | 이메일:${email || '-'} | 주소:${location || '-'} | 사업자:${biz_number || '-'}${money}`,
     ];

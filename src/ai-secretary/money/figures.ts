@@ -60,12 +60,12 @@ export interface MonthTotals {
 }
 
 /** The largest first; equal ones in the order of their oldest open statement. */
-export function getTopUnpaidVendors(limit = 5): UnpaidParty[] {
+export function getTopUnpaidVendors(limit = 5, isSales = true): UnpaidParty[] {
   const top = shortlist<[name: string, claim: Claim]>(
     limit,
     ([, a], [, b]) => comparePsmStatementChrono(a.open[0]!.row, b.open[0]!.row) < 0,
   );
-  for (const [name, ledger] of getPartyLedgers(true)) {
+  for (const [name, ledger] of getPartyLedgers(isSales)) {
     const claim = claimOfLedger(ledger);
     if (claim.total) top.add([name, claim], claim.total);
   }

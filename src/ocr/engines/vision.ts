@@ -81,7 +81,7 @@ function readAnswer(body: unknown): Attempt {
   const chosen =
     said.findLast(({ text }) => text?.includes('{')) ?? said.find(({ text }) => text?.trim()) ?? parts.at(-1);
   const answer = parseModelJson(chosen?.text ?? '');
-  return isObject(answer) && !Array.isArray(answer) ? { answer } : { problem: 'AI 응답 JSON 파싱 실패' };
+  return isObject(answer) && !Array.isArray(answer) ? { answer } : { problem: 'AI 답이 중간에 끊김' };
 }
 
 async function callSingleGeminiVisionModel(
@@ -131,8 +131,9 @@ async function callSingleGeminiVisionModel(
         stopsThinking ? 'json_only' : 'plain_text',
       );
     }
-    if (status === 429) logGeminiAiUsageTelemetry({ source: 'receipt_ocr', model, status: 'rate_limited' });
-    return { problem, status };
+    if (status !== 429) return { problem, status };
+    logGeminiAiUsageTelemetry({ source: 'receipt_ocr', model, status: 'rate_limited' });
+    return { problem: '무료 사용량을 다 씀', status };
   } catch (error) {
     const isLate = (error as Error).name === 'AbortError';
     return { problem: isLate ? 'AI 응답 시간 초과' : '인터넷 연결 실패', error };

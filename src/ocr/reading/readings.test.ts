@@ -42,6 +42,16 @@ test.each<[string, Record<string, unknown>, Partial<OcrParsedDocument>]>([
     { supplyAmount: 5_000_000, vatAmount: 500_000, totalAmount: 5_500_000 },
   ],
   [
+    'a VAT that was made up for goods without it',
+    { vatModeHint: 'none', supplyAmount: 150_000, vatAmount: 15_000, totalAmount: 150_000 },
+    { supplyAmount: 150_000, vatAmount: 0, totalAmount: 150_000 },
+  ],
+  [
+    "a customer's clerk, and a receipt that says it was paid",
+    { docCategory: 'sales', vendorName: '주식회사 온담 구매팀 정유리', totalAmount: 110_000, isPaid: true },
+    { vendorName: '주식회사 온담', payStatusHint: 'paid_cash' },
+  ],
+  [
     'a balance for the total, and no VAT',
     { supplyAmount: 100_000, vatAmount: 0, totalAmount: 250_000 },
     { supplyAmount: 100_000, vatAmount: 0, totalAmount: 250_000 },

@@ -103,6 +103,8 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
     vatAmount: amount(answer.vatAmount),
     totalAmount: amount(answer.totalAmount),
   };
+  // On a paper without VAT a model works some out all the same.
+  if (doc.vatModeHint === 'none' && read.totalAmount === read.supplyAmount) read.vatAmount = 0;
   if (doc.docCategory === 'giro') {
     const due = read.totalAmount || read.supplyAmount;
     Object.assign(doc, { supplyAmount: due, vatAmount: 0, totalAmount: due });

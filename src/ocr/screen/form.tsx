@@ -101,7 +101,7 @@ const Doubt = ({ id, children }: { id: string; children: string }) => (
 function PartyNote() {
   const { doubts, parties } = useObservable(studio);
   const name = ocrDraft.get().vendorName.trim();
-  if (!doubts || ocrDraft.originOf('vendorName') === 'user') return null;
+  if (!doubts || doubts.isBankPage || ocrDraft.originOf('vendorName') === 'user') return null;
   if (!name) return <Doubt id="ocr-party-note">문서에서 거래처를 찾지 못했습니다. 상호를 적어 주세요.</Doubt>;
   if (!doubts.isPartyInDoubt) return null;
   const others = parties.filter((party) => party.name !== name).map((party) => `[${party.name}]`);

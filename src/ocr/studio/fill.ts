@@ -101,7 +101,8 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
   const mode = modeOf(doc, namesKind);
   const { date } = ocrDraft.get();
   // Where the paper itself leaves no doubt, the other party's name raises none.
-  setOcrDocMode(mode, doc.isSoldByFirm && !doc.isSideInDoubt ? 'plain document' : 'document');
+  if (doc.vendorName || doc.totalAmount || mode !== studio.get().mode)
+    setOcrDocMode(mode, doc.isSoldByFirm && !doc.isSideInDoubt ? 'plain document' : 'document');
   ocrDraft.set(
     {
       ...filled({
