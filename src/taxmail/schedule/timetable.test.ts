@@ -32,6 +32,12 @@ test.each<[string, Partial<Rule>, string, string | undefined]>([
     '2026-04-01T09:00',
     '2026-03 2026년 3월 missed',
   ],
+  [
+    'made after the send time of that day',
+    { createdAt: local('2026-03-31T10:20') },
+    '2026-03-31T10:21',
+    '2026-03 2026년 3월 missed',
+  ],
   ['made after the send day', { createdAt: local('2026-04-01T00:30') }, '2026-04-01T09:00', undefined],
   ['handled already', { lastSentPeriodKey: '2026-03' }, '2026-03-31T09:00', undefined],
   ['switched off', { enabled: false }, '2026-03-31T09:00', undefined],

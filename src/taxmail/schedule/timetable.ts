@@ -86,11 +86,18 @@ export function computeNextScheduleSummary(
 function dueSlotOf(rule: StatementScheduleRule, at: Date): DueStatementItem | undefined {
   const day = formatDateYMD(at);
   const origin = rule.createdAt || rule.updatedAt;
+  // Whoever makes a monthly rule in the afternoon of its day expects no mail to go out at once.
+  const isMadeTooLate =
+    rule.scheduleType === 'monthly' &&
+    Boolean(origin) &&
+    formatDateYMD(origin) === day &&
+    formatTimeHM(new Date(origin)) > rule.sendTime;
   for (const slot of slotsAround(rule, day, [-1, 0, 1]).filter(isOpen)) {
     const daysLate = daysBetween(slot.triggerYmd, day);
     const isMissed =
       daysLate > 0 && daysLate <= CATCH_UP_DAYS && (!origin || slot.triggerYmd >= formatDateYMD(origin));
-    if (isMissed || (daysLate === 0 && formatTimeHM(at) >= rule.sendTime)) return { ...slot, isMissed };
+    if (isMissed) return { ...slot, isMissed };
+    if (daysLate === 0 && formatTimeHM(at) >= rule.sendTime) return { ...slot, isMissed: isMadeTooLate };
   }
   return undefined;
 }
