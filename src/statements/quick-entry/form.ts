@@ -18,6 +18,7 @@ import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../../ledger/view-state';
 import { createDraft, followToday, isProposed, observable, singleFlight } from '../../ui';
+import { nounsOf } from '../nouns';
 
 const EMPTY: QuickEntry = {
   date: '',
@@ -71,8 +72,9 @@ function successText(entry: QuickEntry, isSales: boolean, creditUsed: number): s
   const subject = `✅ [${party}] ${isSales ? '출고·매출전표' : '거래명세표'}`;
   if (creditUsed > 0)
     return `${subject}(${total}) 등록 · 기존 ${isSales ? '선입금' : '선지급'} ${formatWon(creditUsed)} 자동 차감 완료!`;
-  const prepaid = entry.payStatus === 'prepaid' ? ' · 선입' : '';
-  return `${subject}(${total}${prepaid}${vatModeOfEntry(entry, isSales) === 'none' ? ' · 세액0원' : ''})가 등록되었습니다!`;
+  // The state may have stayed from the line before, which was another party's.
+  const state = { prepaid: ' · 선입', paid: ` · ${nounsOf(isSales).paid}`, unpaid: '' }[entry.payStatus];
+  return `${subject}(${total}${state}${vatModeOfEntry(entry, isSales) === 'none' ? ' · 세액0원' : ''})가 등록되었습니다!`;
 }
 
 function problemOf(entry: QuickEntry, isSales: boolean): string | undefined {

@@ -1,6 +1,7 @@
 import { useLayoutEffect } from 'preact/hooks';
-import { type QuickEntry, vatModeOfEntry } from '../../books/documents/quick-entry';
+import { amountsOf, type QuickEntry, vatModeOfEntry } from '../../books/documents/quick-entry';
 import type { VatMode } from '../../core/types';
+import { formatWon } from '../../core/values/money';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ClientInput } from '../../smartinput/lists/party-list';
 import { Button, DateInput, Field, MoneyInput, quietEmoji, Select, TextInput, useObservable } from '../../ui';
@@ -27,6 +28,10 @@ const focusFirstGap = () =>
 function Form({ isSales }: { isSales: boolean }) {
   useObservable(quickDraft);
   const { paid, invoice } = nounsOf(isSales);
+  const entry = quickDraft.get();
+  const vatMode = vatModeOfEntry(entry, isSales);
+  const billed =
+    vatMode === 'exclusive' && entry.amount > 0 ? ` (${formatWon(amountsOf(entry, isSales).total)})` : '';
   useLayoutEffect(focusFirstGap, []);
 
   /** The next line can be typed at once. */
@@ -77,10 +82,7 @@ function Form({ isSales }: { isSales: boolean }) {
       <Field id="psm-q-project" label="📌 연결 현장/적요 메모">
         <TextInput {...quickDraft.bind('memo')} />
       </Field>
-      <Field
-        id="psm-q-total"
-        label={<span id="lbl-psm-q-total">{AMOUNT_LABELS[vatModeOfEntry(quickDraft.get(), isSales)]}</span>}
-      >
+      <Field id="psm-q-total" label={<span id="lbl-psm-q-total">{AMOUNT_LABELS[vatMode]}</span>}>
         <MoneyInput {...quickDraft.bind('amount')} onEnter={submit} />
       </Field>
       <Field id="psm-q-pay-status" label="결제 상태">
@@ -112,7 +114,7 @@ function Form({ isSales }: { isSales: boolean }) {
         />
       </Field>
       <Button id="btn-psm-q-submit" variant="primary" onClick={submit}>
-        ➕ 전표 즉시 등록
+        {`➕ 전표 즉시 등록${billed}`}
       </Button>
     </section>
   );
