@@ -69,7 +69,7 @@ test('from the manager to a ledger whose top bar keeps its party, period and edi
     '당 기 합 계 (총 2건)|300,000|30,000|330,000|60,000|₩380,000',
   ]);
   expect(await viewer(page).locator('.meta-list span').allTextContents()).toEqual([
-    'LD-20260310',
+    expect.stringMatching(/^LD-20260310-\d{4}$/),
     '2026-03-10',
     '2026-03-01 ~ 2026-03-31',
     '하늘카페 귀하',

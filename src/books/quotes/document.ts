@@ -156,10 +156,9 @@ export const quoteNumberPrefix = ({ quotePrefix }: SupplierConfig, year: string 
   `${QUOTE_VAULT_NO_PREFIX}-${year}`;
 
 /** Four digits that are the same whenever, and from whichever screen, the same paper is printed again. */
-function digitsOf(client: string, date: string, { lines }: PricedDocument): string {
-  const text = [client, date, ...lines.flatMap(({ name, amount }) => [name, amount])].join('\n');
+export function digitsOf(...facts: readonly (string | number)[]): string {
   let hash = 0;
-  for (const character of text) hash = (hash * 31 + character.codePointAt(0)!) % 9000;
+  for (const character of facts.join('\n')) hash = (hash * 31 + character.codePointAt(0)!) % 9000;
   return String(1000 + hash);
 }
 
@@ -175,7 +174,8 @@ export function buildQuoteDocument(request: PrintableQuoteRequest, context: Docu
   const priced = isFree
     ? { ...offered, lines: [toLine({ name: request.title! }, offered.vatMode)] }
     : offered;
-  const digits = digitsOf(recipient.name, date, priced);
+  const lines = priced.lines.flatMap(({ name, amount }) => [name, amount]);
+  const digits = digitsOf(recipient.name, date, ...lines);
   const numbers = {
     quote: request.quoteNo || `${quoteNumberPrefix(profile, year)}-${digits}`,
     statement: `TS-${year}-${digits}`,

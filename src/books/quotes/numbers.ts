@@ -3,6 +3,7 @@
 import { command } from '../../core/command';
 import { eventsBy, eventsWhere } from '../../core/event-views';
 import { getEventQuoteData } from '../../core/quote-data';
+import { connectionStatus } from '../../core/sync/transfer/status';
 import type { CalendarEvent } from '../../core/types';
 import { getQuoteSupplierConfig } from '../profile';
 import { isSavedQuoteVaultEvent } from '../rules/classify';
@@ -32,23 +33,28 @@ export function freeQuoteNumber(number: string): string {
   return free;
 }
 
-/** A quote that went out from its job has a number that isn't of the vault's own sequence. */
+/** A quote that went out from its job, or was saved offline, has a number that isn't of the vault's own sequence. */
 const countedQuotes = eventsWhere((event) => {
   const { isSavedQuoteVault, hasJobsNumber } = getEventQuoteData(event);
   return Boolean(isSavedQuoteVault && !hasJobsNumber && ownQuoteNumber(event));
 });
 
-/** For a quote that is saved for the first time: the number under which its job has sent it, else the next one. */
+/** For a quote that is saved for the first time: the number under which its job has sent it, else a new one. */
 export function numberToSave(job: CalendarEvent | undefined): { quoteNo: string; hasJobsNumber?: boolean } {
   const sent = job && ownQuoteNumber(job);
   const isSaved = (event: CalendarEvent) => Boolean(getEventQuoteData(event).isSavedQuoteVault);
   if (sent && !holdersOf(sent).some(isSaved)) return { quoteNo: sent, hasJobsNumber: true };
-  return { quoteNo: nextQuoteNumber() };
+  if (connectionStatus().connection !== 'failed') return { quoteNo: nextQuoteNumber() };
+  // The other devices count on meanwhile, and what a customer holds can't be numbered anew.
+  const digits = 1000 + Math.floor(Math.random() * 9000);
+  return { quoteNo: freeQuoteNumber(numberPrefix() + digits), hasJobsNumber: true };
 }
+
+const numberPrefix = () => `${quoteNumberPrefix(getQuoteSupplierConfig(), new Date().getFullYear())}-`;
 
 /** The counter restarts with each prefix. Numbers of quotes in the trash are not given again. */
 export const nextQuoteNumber = command('generateNextQuoteVaultNo', (): string => {
-  const prefix = `${quoteNumberPrefix(getQuoteSupplierConfig(), new Date().getFullYear())}-`;
+  const prefix = numberPrefix();
   const highest = countedQuotes()
     .map(ownQuoteNumber)
     .filter((number) => number.startsWith(prefix))

@@ -3,6 +3,7 @@ import { renderToString } from 'preact-render-to-string';
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { getPartyMasterConfig, realBizType } from '../../books/party/master';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
+import { digitsOf } from '../../books/quotes/document';
 import { asThemeKey } from '../../books/quotes/themes';
 import { command } from '../../core/command';
 import { getCurrentUser } from '../../core/state';
@@ -82,9 +83,15 @@ export function prepareReport(options?: ErpReportOptions | null): Report {
   };
 }
 
-function sheetOf({ Sheet, prefix }: ReportKind, report: Report) {
-  return <Sheet report={report} number={`${prefix}-${report.context.issueDate.replaceAll('-', '')}`} />;
+/** What one day's papers for several clients are told apart by. */
+function numberOf(prefix: string, { issueDate, resolvedParty, rawStartDate, rawEndDate }: ErpPrintContext) {
+  const own = resolvedParty && digitsOf(resolvedParty, rawStartDate, rawEndDate);
+  return [prefix, issueDate.replaceAll('-', ''), own].filter(Boolean).join('-');
 }
+
+const sheetOf = ({ Sheet, prefix }: ReportKind, report: Report) => (
+  <Sheet report={report} number={numberOf(prefix, report.context)} />
+);
 
 /** Each further kind begins a new page of the same document. */
 function renderReport(keys: readonly string[], report: Report): string {

@@ -175,10 +175,7 @@ export const handlePhotoReportFiles = command(
     unreadPhotos.set(unreadPhotos.get() - pictures.length);
     if (!sources.length) return;
     const { prPhotos } = reportDraft.get();
-    setPhotos([
-      ...prPhotos,
-      ...sources.map((src, i) => ({ src, stage: nextDefaultStage(prPhotos.length + i), caption: '' })),
-    ]);
+    setPhotos([...prPhotos, ...photosOf(sources, prPhotos.length)]);
     showToast(`📸 사진 ${sources.length}장이 사진대지에 추가되었습니다!`, 'success');
   },
 );
@@ -192,7 +189,13 @@ export const appendExternalPhotoToReport = command(
 export const clearAllPhotoReportPhotos = command('clearAllPhotoReportPhotos', () => setPhotos([]));
 
 export const autoLabelPhotoReportPairs = command('autoLabelPhotoReportPairs', (): void => {
-  setPhotos(reportDraft.get().prPhotos.map((photo, i) => ({ ...photo, stage: nextDefaultStage(i) })));
+  setPhotos(
+    reportDraft.get().prPhotos.map((photo, i) => ({
+      ...photo,
+      stage: nextDefaultStage(i),
+      isStageGuessed: false,
+    })),
+  );
   showToast('⚡ 사진 구분 태그를 순서에 맞춰 자동 배정했습니다.', 'success');
 });
 
@@ -204,7 +207,7 @@ function changePhoto(index: number, fields: Partial<PhotoReportItem>): void {
 
 export const updatePhotoReportItemStage = command(
   'updatePhotoReportItemStage',
-  (index: number, stage: string) => changePhoto(index, { stage }),
+  (index: number, stage: string) => changePhoto(index, { stage, isStageGuessed: false }),
 );
 export const updatePhotoReportItemCaption = command(
   'updatePhotoReportItemCaption',

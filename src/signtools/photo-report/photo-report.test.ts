@@ -64,6 +64,23 @@ test('photos are added, put in order and printed as pages of a ledger', async ()
     expect(last).toContain(text);
 });
 
+test('which photos show the finished work is printed only when somebody says so', async () => {
+  const page = await openPage();
+  await run(page, 'openPhotoReportModal');
+  await page.setInputFiles('#pr-file-input', [photo('a'), photo('b')]);
+  await page.locator('.report-photo').nth(1).waitFor();
+  await page.getByLabel('공정 구분').first().selectOption('시공 중');
+  await page.getByText('A4 사진대지 보고서 미리보기').click();
+  await page.getByText('구분 없이 출력').click();
+  const sheet = page.frameLocator('#inapp-a4-viewer-iframe').locator('.photos');
+  expect((await sheet.innerText()).match(/시공 전|시공 중|시공 완료|현장 사진/g)).toEqual([
+    '시공 중',
+    '시공 중',
+    '현장 사진',
+    '현장 사진',
+  ]);
+});
+
 test('a job fills the report, and takes what came from it along when another one is chosen', async () => {
   const withPhotos = anEvent({
     title: '간판 교체',

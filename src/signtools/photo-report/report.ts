@@ -5,6 +5,9 @@ import { createDraft } from '../../ui/forms/draft';
 
 export const PHOTO_REPORT_MODAL = 'photo-report-modal';
 
+/** Says nothing about when the photo was taken. */
+export const UNSORTED = '현장 사진';
+
 export const STAGE_PRESETS = [
   '시공 전',
   '시공 완료',
@@ -12,12 +15,15 @@ export const STAGE_PRESETS = [
   '배선 · 프레임설치',
   '시공 중',
   '세부 마감확인',
+  UNSORTED,
 ] as const;
 
 export interface PhotoReportItem {
   /** A data URL, or the address of a stored picture. */
   src: string;
   stage: string;
+  /** Its place in the row gave it the stage: nobody has looked at what it shows. */
+  isStageGuessed?: boolean;
   caption: string;
 }
 
@@ -75,8 +81,14 @@ export function nextDefaultStage(position: number, layout: ReportLayout = report
   return position % 2 ? '시공 완료' : '시공 전';
 }
 
-export const photosOf = (sources: readonly string[]): PhotoReportItem[] =>
-  sources.map((src, position) => ({ src, stage: nextDefaultStage(position), caption: '' }));
+/** New photos, to stand behind that many others. */
+export const photosOf = (sources: readonly string[], others = 0): PhotoReportItem[] =>
+  sources.map((src, i) => ({
+    src,
+    stage: nextDefaultStage(others + i),
+    isStageGuessed: true,
+    caption: '',
+  }));
 
 export const pageCount = (photos: number, layout: ReportLayout) =>
   Math.max(1, Math.ceil(photos / LAYOUTS[layout].perPage));

@@ -8,6 +8,7 @@ import { today } from '../../core/values/dates';
 import { openInAppPrintableViewer } from '../../output/viewer';
 import {
   A4Sheet,
+  askWhichWay,
   Button,
   closeInAppPrintableViewer,
   documentHtml,
@@ -21,8 +22,10 @@ import {
   type PhotoReport,
   type PhotoReportItem,
   pageCount,
+  type ReportLayout,
   reportDraft,
   type SupplierReportInfo,
+  UNSORTED,
 } from './report';
 import css from './sheet.css?inline';
 
@@ -35,6 +38,11 @@ function tagClass(stage: string): string {
 const Photo = ({ src, fit }: { src: string; fit: PhotoReport['fit'] }) => (
   <div class="photo" style={{ backgroundImage: `url(${JSON.stringify(src)})`, backgroundSize: fit }} />
 );
+
+function captionOf(stage: string, layout: ReportLayout): string {
+  if (stage === UNSORTED) return stage;
+  return layout === 'large2' ? `${stage} 현장 사진` : `${stage} 상태 확인`;
+}
 
 interface CellProps {
   photo: PhotoReportItem;
@@ -49,9 +57,7 @@ const Cell = ({ photo: { src, stage, caption }, number, report }: CellProps) => 
       <span>사진 #{number}</span>
     </header>
     <Photo src={src} fit={report.fit} />
-    <figcaption>
-      {caption.trim() || (report.layout === 'large2' ? `${stage} 현장 사진` : `${stage} 상태 확인`)}
-    </figcaption>
+    <figcaption>{caption.trim() || captionOf(stage, report.layout)}</figcaption>
   </figure>
 );
 
@@ -201,12 +207,34 @@ holdsWork(() => {
   return prPhotos.length > 0 && reportDraft.originOf('prPhotos') === 'user' && prPhotos !== printed;
 });
 
-export const generatePhotoReportPrintable = command('generatePhotoReportPrintable', (): void => {
+/** "Before" and "after" are printed only when somebody has said so. False when the user doesn't go on. */
+async function hasSureStages(): Promise<boolean> {
+  const { prPhotos } = reportDraft.get();
+  const guessed = prPhotos.filter(({ isStageGuessed }) => isStageGuessed).length;
+  if (!guessed) return true;
+  const answer = await askWhichWay({
+    title: '사진 구분 확인',
+    text: `사진 ${guessed}장의 '시공 전 · 시공 완료' 구분은 올린 순서대로 매겨졌습니다. 사진 내용과 맞나요?`,
+    choices: [
+      { value: 'unsorted', label: '구분 없이 출력' },
+      { value: 'right', label: '맞습니다' },
+    ],
+  });
+  if (!answer) return false;
+  const sorted = reportDraft.get().prPhotos.map((photo) => ({
+    ...photo,
+    stage: photo.isStageGuessed && answer === 'unsorted' ? UNSORTED : photo.stage,
+    isStageGuessed: false,
+  }));
+  reportDraft.set({ prPhotos: sorted }, reportDraft.originOf('prPhotos'));
+  return true;
+}
+
+export const generatePhotoReportPrintable = command('generatePhotoReportPrintable', async () => {
+  if (!reportDraft.get().prPhotos.length)
+    return showToast('먼저 시공 사진을 1장 이상 추가해 주세요!', 'warn');
+  if (!(await hasSureStages())) return;
   const report = reportDraft.get();
-  if (!report.prPhotos.length) {
-    showToast('먼저 시공 사진을 1장 이상 추가해 주세요!', 'warn');
-    return;
-  }
   printed = report.prPhotos;
   // Two customers may have the same job done, and each gets a file of their own.
   const name = [report.docTitle, report.client.trim(), withDefaults(report).project]

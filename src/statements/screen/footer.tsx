@@ -46,6 +46,7 @@ function batchItems(isSales: boolean): MenuItem[] {
 
 export function Footer({ isSales }: { isSales: boolean }) {
   useObservable(ledgerView, (view) => view.psmSelectedStatementIds);
+  const psmSelectedVendor = useObservable(ledgerView, (view) => view.psmSelectedVendor);
   const docType = useObservable(quickDocType);
   const isPhone = usePhoneLayout();
   const { count, amount } = summarizeTicks();
@@ -63,13 +64,18 @@ export function Footer({ isSales }: { isSales: boolean }) {
       {!isPhone && (
         <ItemButtons items={count ? batch : footerItems(isSales)} variant={count ? undefined : 'ghost'} />
       )}
-      <Select
-        id="psm-quick-doc-type"
-        aria-label="공유할 문서"
-        value={kindOnSide(docType, isSales)}
-        options={QUICK_DOC_TYPES.filter(({ value }) => kindOnSide(value, isSales) === value)}
-        onChange={onPsmQuickDocTypeChange}
-      />
+      {(count > 0 || psmSelectedVendor) && (
+        <>
+          {!count && <span class="hint">{quietEmoji('💬 공유할 문서')}</span>}
+          <Select
+            id="psm-quick-doc-type"
+            aria-label="공유할 문서"
+            value={kindOnSide(docType, isSales)}
+            options={QUICK_DOC_TYPES.filter(({ value }) => kindOnSide(value, isSales) === value)}
+            onChange={onPsmQuickDocTypeChange}
+          />
+        </>
+      )}
       <ActionMenu
         size="sm"
         label={count ? (isPhone ? '선택 처리' : '인쇄·공유') : undefined}
