@@ -2,17 +2,13 @@
 
 import { clientNameOf } from '../books/party/client-record';
 import { renamedEvent } from '../books/party/rename';
-import { resolveParty } from '../books/party/vendors';
+import { firmOf, resolveParty } from '../books/party/vendors';
 import type { CalendarEvent, ClientRecord } from '../core/types';
-import { compactName } from '../core/values/text';
-import { withoutLegalForm } from '../korean/parties';
 
 interface Lists {
   events?: CalendarEvent[];
   clients?: ClientRecord[];
 }
-
-const firmOf = (name: string) => compactName(withoutLegalForm(name));
 
 /** The names of the copies that this device writes otherwise. Two parties that have a card each there stay two. */
 export function otherSpellings({ events = [], clients = [] }: Lists): ReadonlyMap<string, string> {

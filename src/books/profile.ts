@@ -153,8 +153,17 @@ export const firmVatMode = derived(
 /** A calendar that nobody has named yet. */
 const UNNAMED = '내 달력';
 
-/** As every paper and mail names the firm. */
-export const firmName = () =>
+/** Empty until somebody has named it. */
+export const knownFirmName = (): string =>
   [getQuoteSupplierConfig().companyName, state.workspaceName]
     .map((name) => name?.trim())
-    .find((name) => name && name !== UNNAMED) ?? '우리 회사';
+    .find((name) => name && name !== UNNAMED) ?? '';
+
+/** Who hasn't given a name is called 관리자 here, which tells a customer nothing. */
+const userName = () => (state.currentUser?.name === '관리자' ? '' : state.currentUser?.name?.trim());
+
+/** As every paper and mail names the firm. As long as it has no name, a customer knows it by who works there. */
+export const firmName = () => knownFirmName() || userName() || '담당자';
+
+/** Who writes a message. */
+export const senderName = () => userName() || firmName();

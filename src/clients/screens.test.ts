@@ -308,3 +308,22 @@ test('in a narrow window the settlement table gives up a minor column, not its a
   await page.setViewportSize({ width: 1180, height: 900 });
   await table.getByText('증빙 · 결제수단').waitFor();
 });
+
+test('one client that two devices have entered in two spellings is offered as one', async () => {
+  const names = ['새벽시장', '새벽 시장'];
+  const page = await openPage({
+    clients: [
+      aClient({ client_name: names[0]!, phone: '010-1111-2222' }),
+      aClient({ client_name: names[1]! }),
+    ],
+    events: names.map((client_name) =>
+      job('간판', { client_name, amount: 110_000, payment_status: 'unpaid' }),
+    ),
+  });
+  await run(page, 'openClientHistoryModal', names[1]);
+  await page.getByText(`'${names[1]}'(으)로 합치기`).click();
+  await page.click('#app-confirm-ok');
+  await says(page, '에 합쳤습니다');
+  await expect.poll(() => page.textContent('.cli-facts')).toContain('010-1111-2222');
+  expect(await run(page, 'computePartySignedBalance', names[1], true)).toBe(220_000);
+});

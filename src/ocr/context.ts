@@ -3,7 +3,7 @@ import { clientNameOf, readClient } from '../books/party/client-record';
 import { getVendorExtraMeta } from '../books/party/master';
 import { ROLE_MARKERS } from '../books/party/memo-tags';
 import { isNoParty } from '../books/party/vendors';
-import { firmName, getQuoteSupplierConfig } from '../books/profile';
+import { getQuoteSupplierConfig, knownFirmName } from '../books/profile';
 import { isPurchaseStatementEvent } from '../books/rules/classify';
 import { derived } from '../core/derived';
 import { eventsBy } from '../core/event-views';
@@ -82,7 +82,7 @@ const clientNames = derived(['cal_clients'], () =>
 
 export const readingContext = (): ReadingContext => ({
   // Before its data is filled in, the firm is known by the calendar's name.
-  firm: { ...getQuoteSupplierConfig(), companyName: firmName() },
+  firm: { ...getQuoteSupplierConfig(), companyName: knownFirmName() },
   clients: clientNames(),
   vendors: getKnownPurchaseVendorDirectory(),
   today: today(),

@@ -40,13 +40,16 @@ export const knownVendors = derived(
   getVendorMetaMap,
 );
 
+/** The same for all spellings of a firm: 새벽시장 and 새벽 시장, 하늘카페 and (주)하늘카페. */
+export const firmOf = (name: string) => compactName(withoutLegalForm(name));
+
 /** "(주)하늘카페" is also found as "하늘카페", unless that is another party's name. */
 const vendorsByAnyKey = derived(
   [],
   (): ReadonlyMap<string, string> => {
     const byKey = new Map(knownVendors());
     for (const name of knownVendors().values()) {
-      const bareKey = compactName(withoutLegalForm(name));
+      const bareKey = firmOf(name);
       if (bareKey.length > 1 && !byKey.has(bareKey)) byKey.set(bareKey, name);
     }
     return byKey;
@@ -59,8 +62,7 @@ export function resolveParty(typed: string): { name: string; exists: boolean } {
   const name = typed.trim();
   // Two records may differ only in a space, and the typed name may mean either.
   if (_getFastClientByNameMap().has(name)) return { name, exists: true };
-  const known =
-    vendorsByAnyKey().get(compactName(name)) ?? vendorsByAnyKey().get(compactName(withoutLegalForm(name)));
+  const known = vendorsByAnyKey().get(compactName(name)) ?? vendorsByAnyKey().get(firmOf(name));
   return { name: known ?? name, exists: known !== undefined };
 }
 

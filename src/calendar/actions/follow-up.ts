@@ -1,6 +1,6 @@
 /** The after-care of a job: its follow-up event and the thank-you message. */
 
-import { getQuoteSupplierConfig } from '../../books/profile';
+import { senderName } from '../../books/profile';
 import { copyable } from '../../books/readable';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { mayWriteInScope } from '../../books/visibility';
@@ -45,13 +45,6 @@ function priceOfForm(): number {
   if (!hasFinancePermission()) return 0;
   const record = recordOf(eventDraft.get(), sourceOfForm(), true);
   return getEventLedgerNums(record).revenue;
-}
-
-/** Who hasn't given a name is called 관리자 here, which tells a customer nothing. */
-function senderName(): string {
-  const name = state.currentUser?.name;
-  const firm = name === '관리자' && getQuoteSupplierConfig().companyName;
-  return firm || name || state.workspaceName || '담당자';
 }
 
 export const copyCustomerCareMsgForKakao = command('copyCustomerCareMsgForKakao', async () => {

@@ -17,6 +17,7 @@ import { Badge, Button, Hint, Icon, Kpi, KpiRow, Notice, quietEmoji, Spacer, Too
 import { copyClientStatementForKakao, copyClientTaxInvoiceInfo, settleAllClientUnpaid } from './money';
 import { gradeOf, toggleClientProfileEditor } from './profile';
 import { asShown } from './search';
+import { FirstDouble, OtherSpellings } from './spellings';
 
 export function GradeBadge({ grade }: { grade: string }) {
   const known = gradeOf(grade);
@@ -195,5 +196,10 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
 
 export function Summary({ client }: { client: string }) {
   const entry = getClientDirectoryMap().get(client);
-  return <div id="client-summary-box">{entry ? <OneClient entry={asShown(entry)} /> : <AllClients />}</div>;
+  return (
+    <div id="client-summary-box">
+      {entry ? <OtherSpellings name={client} /> : <FirstDouble />}
+      {entry ? <OneClient entry={asShown(entry)} /> : <AllClients />}
+    </div>
+  );
 }

@@ -56,7 +56,7 @@ export function Footer({ isSales }: { isSales: boolean }) {
       <span id="psm-checked-summary" role="status">
         {count > 0 && quietEmoji(`✔ ${count}건 선택됨 (${formatWon(amount)})`)}
       </span>
-      {!count && (
+      {!count && !psmSelectedVendor && (
         <span id="psm-footer-hint" class="hint truncate">
           <Icon emoji="💡" /> 줄 돈과 받을 돈은 두 탭에서 따로 관리됩니다.
         </span>
@@ -66,7 +66,7 @@ export function Footer({ isSales }: { isSales: boolean }) {
       )}
       {(count > 0 || psmSelectedVendor) && (
         <>
-          {!count && <span class="hint">{quietEmoji('💬 공유할 문서')}</span>}
+          {!count && <span class="psm-shared hint">{quietEmoji('💬 공유할 문서')}</span>}
           <Select
             id="psm-quick-doc-type"
             aria-label="공유할 문서"

@@ -1,0 +1,49 @@
+/** Two devices that were offline may have entered one client in two spellings: its debts then stand in two places. */
+import { getClientDirectoryMap } from '../../books/party/directory';
+import { firmOf } from '../../books/party/vendors';
+import { toastWhenSaved } from '../../core/outcome';
+import { requireFinance } from '../../core/rights';
+import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
+import { Button, confirmAction, Notice } from '../../ui';
+import { openClientHistoryModal } from './view';
+
+async function merge(former: string, name: string): Promise<void> {
+  if (!requireFinance('거래처 합치기', () => merge(former, name))) return;
+  const text = `[${former}]을(를) [${name}]에 합칠까요?\n일정·전표와 잔액이 한 거래처로 모입니다.`;
+  if (!(await confirmAction({ text, confirmLabel: '거래처 합치기' }))) return;
+  const form = { ...formForParty(former), formerName: former, name };
+  const { outcomes } = saveParty(completePartyForm(form));
+  openClientHistoryModal(name);
+  await toastWhenSaved(outcomes, `🏢 [${former}]을(를) [${name}]에 합쳤습니다.`);
+}
+
+const Offer = ({ names: [name = '', ...others] }: { names: readonly string[] }) => (
+  <>
+    {others.map((other) => (
+      <Notice key={other} tone="warn" role="status">
+        '{other}'와(과) '{name}'이(가) 따로 등록되어 있습니다. 같은 곳이면 장부를 하나로 모으세요.{' '}
+        <Button size="sm" onClick={() => merge(other, name)}>
+          '{name}'(으)로 합치기
+        </Button>
+      </Notice>
+    ))}
+  </>
+);
+
+export function OtherSpellings({ name }: { name: string }) {
+  const firm = firmOf(name);
+  const others = [...getClientDirectoryMap().keys()].filter((each) => each !== name && firmOf(each) === firm);
+  return <Offer names={[name, ...others]} />;
+}
+
+/** The first client that is there twice. */
+export function FirstDouble() {
+  const known = new Map<string, string>();
+  for (const name of getClientDirectoryMap().keys()) {
+    const firm = firmOf(name);
+    const other = known.get(firm);
+    if (other) return <Offer names={[other, name]} />;
+    known.set(firm, name);
+  }
+  return null;
+}
