@@ -23,6 +23,7 @@ const quote = anEvent({
   id: 'quote',
   title: '돌출간판',
   client_name: '하늘카페',
+  start_date: '2026-02-20',
   payment_status: 'quote_draft',
   quote_data: {
     ...{ ...quoteData, isSavedQuoteVault: true, quoteNo: 'QT-2026-0001', version: 1 },
@@ -52,7 +53,12 @@ test('a second order from a saved quote is a job of its own, by each way', async
   await question.getByText('수금이 끝난 일정입니다.').waitFor();
   await question.getByText('새 일정', { exact: true }).click();
   await expect.poll(async () => (await jobsOn(page)).length).toBe(3);
-  expect((await jobsOn(page)).map(({ amount }) => amount)).toEqual([500_000, 1_000_000, 500_000]);
+  const orders = (await jobsOn(page)).map(({ amount, start_date }) => [amount, start_date]);
+  expect(orders).toEqual([
+    [500_000, TODAY],
+    [1_000_000, '2026-04-10'],
+    [500_000, '2026-03-05'],
+  ]);
 });
 
 test('a saved quote that two devices promote becomes one job, offline and while it lies open', async () => {

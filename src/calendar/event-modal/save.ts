@@ -4,6 +4,7 @@ import { isRecurring } from '../../books/recurrence';
 import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import { isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/payment';
+import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
@@ -130,6 +131,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if ((await saving) === 'failed') return;
   if (wasDeleted) showToast('♻️ 삭제되어 있던 일정을 복구해 저장했습니다.', 'success');
   else showToast(stored ? '일정이 수정되었습니다.' : '새 일정이 등록되었습니다.', 'success');
+  remindOfIssuedInvoice(stored, event);
   if (isRecurring(event) && Number(event.amount) > 0 && hasFinancePermission())
     showToast(
       `🔁 ${formatWon(Number(event.amount))}은 첫 방문(${event.start_date})에 한 번만 장부에 기입됩니다. 다음 방문의 매출은 그때마다 따로 등록해 주세요.`,

@@ -39,12 +39,17 @@ const splitTitleTag = (title: string) => {
   return { tag, text: title.slice(tag.length).trim() };
 };
 
+const isListed = (name: string) => eventDraft.get().quoteItems.some((row) => row.name === name);
+
 const party = () => eventDraft.get().client.trim();
 
 declareItemForm('evt', {
   draft: eventDraft,
   context: () => ({ party: party(), basis: BASIS_OF[eventDraft.get().vatMode], isPurchase: false }),
-  addItem: (item) => addPastItem({ item }),
+  addItem(item) {
+    if (!eventDraft.get().amount || !isListed(item.name)) return addPastItem({ item });
+    showToast(`[${item.name}] 품목은 이미 있습니다. 더 넣으려면 그 줄의 수량을 바꿔 주세요.`, 'info');
+  },
 });
 
 declareItemForm('evt_title', {
@@ -95,9 +100,8 @@ const sayFilled = pickedToast(
 function addPastItem(choice: ItemChoice, origin = 'user'): void {
   const { name } = choice.item;
   const { quoteItems: rows, vatMode } = eventDraft.get();
-  const isListed = rows.some((row) => row.name === name);
   setEventRows(
-    isListed ? rows : withRow(rows, newRow(choice, BASIS_OF[vatMode])),
+    isListed(name) ? rows : withRow(rows, newRow(choice, BASIS_OF[vatMode])),
     origin,
     convertedPrice(choice, 'gross'),
   );

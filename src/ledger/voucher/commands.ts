@@ -12,6 +12,7 @@ import { deleteWithSettlement } from '../../books/rules/booking';
 import { isSalesStatementEvent } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
 import { findLedgerRow } from '../../books/rules/ledgers';
+import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -96,6 +97,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   }
   const form = await withAnswers(completed);
   if (!form) return;
+  const before = findLiveEvent(form.id);
   const { id, message, outcome } = saveVoucher(form);
   // The document is in the books from here on, so the form must not offer it a second time.
   const { direction, party, ledgerBook } = completed;
@@ -103,6 +105,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   else closeModal(VOUCHER_MODAL);
   if (form.printAfterSave && !isSettlement(direction)) await printQuoteForEventId(id, 'statement');
   await toastWhenSaved(outcome, message);
+  remindOfIssuedInvoice(before, findLiveEvent(id));
 }
 
 /** `keepOpen` starts the next document with the same direction, party and book. */

@@ -1,7 +1,9 @@
 /** Asks what a new document can't tell by itself, and would be booked wrongly by a guess. */
 import { SETTLEMENT_KINDS } from '../../books/documents/directions';
 import type { VoucherForm } from '../../books/documents/form-rules';
-import { computePartyCurrentUnpaid } from '../../books/rules/ledgers';
+import { formForDocument } from '../../books/documents/form-values';
+import { isVoucherRow } from '../../books/rules/details';
+import { claimOn, computePartyCurrentUnpaid } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { contractOf, isBilledBesides } from '../../calendar/actions/stage-question';
@@ -28,19 +30,33 @@ const asPaidCost = (form: VoucherForm): VoucherForm => ({
   memo: form.memo === SETTLEMENT_KINDS.payment.memo ? '인건비·경비' : form.memo,
 });
 
+/** The client's own payment, less what is given back of it: the next sale must not be paid with that money. */
+function asRefund({ party, paid, date }: VoucherForm): VoucherForm | undefined {
+  const credits = claimOn(party).credits.filter(({ row }) => isVoucherRow(row));
+  const credit = credits.findLast(({ amount }) => amount >= paid);
+  if (!credit) return undefined;
+  const received = formForDocument(credit.row, true);
+  const memo = `${received.memo} · ${date} ${formatWon(paid)} 환불`;
+  return { ...received, memo, paid: received.paid - paid };
+}
+
 /** Money that went to somebody to whom nothing was owed: as a mere payment, no profit would know of it. */
 async function withPaymentAnswer(form: VoucherForm): Promise<VoucherForm | undefined> {
   if (computePartyCurrentUnpaid(form.party, false)) return form;
+  const refund = asRefund(form);
   const answer = await askWhichWay({
     title: '무엇에 준 돈인가요?',
-    text: `장부에 ${form.party} 앞으로 줄 돈이 없습니다. 지금 준 ${formatWon(form.paid)}은 어느 쪽인가요?\n인건비나 경비로 적어야 순수익에서 빠집니다.`,
+    text: `장부에 ${form.party} 앞으로 줄 돈이 없습니다. 지금 준 ${formatWon(form.paid)}은 어느 쪽인가요?\n인건비나 경비로 적어야 순수익에서 빠집니다.${
+      refund ? '\n받아 둔 돈을 돌려주었으면 환불로 적어야 다음 매출에서 빠지지 않습니다.' : ''
+    }`,
     choices: [
       { value: 'advance', label: '미리 준 돈' },
       { value: 'cost', label: '인건비·경비' },
+      ...(refund ? [{ value: 'refund', label: '받은 돈 환불' } as const] : []),
     ],
   });
-  if (!answer) return undefined;
-  return answer === 'cost' ? asPaidCost(form) : form;
+  if (answer === 'refund') return refund;
+  return answer === 'cost' ? asPaidCost(form) : answer && form;
 }
 
 /** The form to book; nothing when the user goes back to it. A stored document has been answered for. */

@@ -13,11 +13,13 @@ export function findLiveEvent(id: string): CalendarEvent | undefined {
   return event?.is_deleted ? undefined : event;
 }
 
-function successMessage(form: VoucherForm, appliedCredit: number): string {
+function successMessage(form: VoucherForm, appliedCredit: number, edited: CalendarEvent | undefined): string {
   const { direction, party } = form;
   const [total, paid] = [formatWon(form.total), formatWon(form.paid)];
   if (isSettlement(direction)) {
     const kind = SETTLEMENT_KINDS[direction].bookedAs;
+    if (edited?.paid_amount && edited.paid_amount !== form.paid)
+      return `✏️ [${party}] ${kind} ${formatWon(edited.paid_amount)}이 ${paid}으로 바뀌어 잔액에 반영되었습니다!`;
     return isAdvance(direction)
       ? `💰 [${party}] ${kind} ${paid}이 등록되었습니다! (향후 전표 등록 시 자동 차감)`
       : `💵 [${party}] ${kind} ${paid}이 기장되어 잔액에 반영되었습니다!`;
@@ -52,5 +54,5 @@ export function saveVoucher(form: VoucherForm): SavedVoucher {
       : '전표등록';
   const { event, party, isSales, creditUsed, outcome } = bookForm(form, { auditTag: `[${tag}]` }, edited);
   showParty(party, isSales ? 'sales' : 'purchase', event.id);
-  return { id: event.id, message: successMessage(form, creditUsed), outcome };
+  return { id: event.id, message: successMessage(form, creditUsed, edited), outcome };
 }

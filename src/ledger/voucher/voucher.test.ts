@@ -209,3 +209,22 @@ test("a day's wages are a cost, though nobody was owed anything", async () => {
   expect(await rowsOn(page, 'events')).toMatchObject([{ expense_amount: 250_000, paid_amount: 250_000 }]);
   expect(await run(page, 'computePartySignedBalance', '김반장', false)).toBe(0);
 });
+
+test('money that is given back to a client is no cost, and pays none of the next sale', async () => {
+  const page = await openPage();
+  for (const [direction, amount] of [
+    ['prepaid_in', '700000'],
+    ['payment', '600000'],
+  ] as const) {
+    await run(page, 'openErpVoucherModal', '', { direction, party: '간판천국' });
+    await page.fill('#erp-v-paid-amount', amount);
+    await page.click('text=확인 (저장)');
+  }
+  await page.click('#app-fork-modal button:has-text("받은 돈 환불")');
+  await says(page, '700,000원이 100,000원으로');
+  expect(await rowsOn(page, 'events')).toHaveLength(1);
+  const balances = [true, false].map((isSales) =>
+    run(page, 'computePartySignedBalance', '간판천국', isSales),
+  );
+  expect(await Promise.all(balances)).toEqual([-100_000, 0]);
+});

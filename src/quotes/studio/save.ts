@@ -1,11 +1,13 @@
 import { isOffer } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
 import { mayStore } from '../../books/visibility';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { askWhichWay, holdsUnreadNumber } from '../../ui';
@@ -76,9 +78,12 @@ async function askWhichJob(job: CalendarEvent, differences: readonly string[]): 
       { value: 'new', label: '새 일정' },
     ],
   });
-  // A repeat order is owed by itself, whatever was paid for the first.
-  if (answer === 'new')
+  // A repeat order is owed by itself, whatever was paid for the first, and from today unless the user has typed a day.
+  if (answer === 'new') {
     studioDraft.set({ eventId: '', paymentStatus: 'unpaid', loadedPaymentStatus: 'none' });
+    if (date < today() && studioDraft.originOf('date') !== 'user')
+      studioDraft.set({ date: today() }, 'initial');
+  }
   if (answer === 'update') confirmedJobId = job.id;
   return answer !== undefined;
 }
@@ -129,6 +134,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
 
   if (stored) {
     showToast(`💾 ${inBrackets(job.title)} 일정 및 견적·거래명세 내역이 업데이트되었습니다!`, 'success');
+    remindOfIssuedInvoice(stored, job);
     return true;
   }
   if (studioDraft.get().eventId === job.id) {
