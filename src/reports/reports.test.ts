@@ -188,6 +188,6 @@ test("the calendar sheet counts the month's own days, and says what a cell can't
   await page.click('#btn-share-calendar-pdf');
   const { html, fileName } = await lastShare(page);
   expect(fileName).toMatch(/_2026-03_월간일정표$/);
-  expect(html).toMatch(/총 11건.*\+ 2건 더보기/s);
+  expect(html).toMatch(/총 10건.*\+ 2건 더보기/s);
   expect(html.match(/09:00 \[&lt;하늘>\] 간판/g)).toHaveLength(4);
 });

@@ -127,6 +127,12 @@ test('quick buttons are edited by hand and replaced by a pack', async () => {
 
   await page.uncheck('#chk-sync-all-industry-menus');
   await page.getByText('보험·재무설계').click();
+  // Their own button isn't thrown away by a click.
+  await page.getByText('직접 만든 항목 1개가 지워집니다: +LED').waitFor();
+  await page.click('#app-confirm-cancel');
+  expect(await captions('quote-preset-tags')).toContainEqual(expect.stringContaining('+LED'));
+  await page.getByText('보험·재무설계').click();
+  await page.click('#app-confirm-ok');
   await expect.poll(() => captions('quote-preset-tags')).toContain('+실손의료비');
   expect(await captions('subtask-preset-tags')).toContain('+시안 컨펌');
 

@@ -8,14 +8,15 @@ import {
   PRESET_KEYS,
   withoutPlus,
 } from '../../books/quotes/presets';
-import { saveWorkItems } from '../../books/work-items';
+import { DEFAULT_WORK_ITEMS, getWorkItems, saveWorkItems } from '../../books/work-items';
 import { command } from '../../core/command';
 import { removeLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
 import { state } from '../../core/state';
+import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
-import { createDraft, unfold } from '../../ui';
+import { confirmAction, createDraft, unfold } from '../../ui';
 
 export const presetsChanged = emitter();
 
@@ -106,9 +107,41 @@ export const removeCustomQuotePreset = command(
   },
 );
 
+const PACKS = Object.values(INDUSTRY_PACKS);
+const ownOf = <T>(list: readonly T[], ready: readonly T[], labelOf: (entry: T) => string) =>
+  list.flatMap((entry) => (ready.some((each) => sameValue(each, entry)) ? [] : labelOf(entry)));
+
+const ownQuotePresets = () =>
+  ownOf(
+    getQuotePresets(),
+    PACKS.flatMap(({ quotePresets }) => quotePresets),
+    ({ label }) => label,
+  );
+const ownSubtaskPresets = () =>
+  ownOf(
+    getSubtaskPresets(),
+    PACKS.flatMap(({ subtaskPresets }) => subtaskPresets),
+    (text) => text,
+  );
+const ownWorkItems = () =>
+  ownOf(
+    getWorkItems().map(({ name }) => name),
+    PACKS.flatMap(({ workItems }) => workItems.map(({ name }) => name)),
+    (name) => name,
+  );
+
+/** Asks only when something would go that the user has made. */
+async function mayReplace(own: readonly string[]): Promise<boolean> {
+  const text = `직접 만든 항목 ${own.length}개가 지워집니다: ${own.join(', ')}\n바꿀까요?`;
+  return !own.length || confirmAction({ text, confirmLabel: '지우고 바꾸기', danger: true });
+}
+
+export const resetWorkItems = async () =>
+  void ((await mayReplace(ownWorkItems())) && (await saveWorkItems(DEFAULT_WORK_ITEMS)));
+
 export const applyFullIndustryPack = command('applyFullIndustryPack', async (key: string): Promise<void> => {
   const pack = findPack(key);
-  if (!pack) return;
+  if (!pack || !(await mayReplace([...ownWorkItems(), ...ownQuotePresets(), ...ownSubtaskPresets()]))) return;
   if (!(await saveWorkItems(pack.workItems.map((item) => ({ ...item }))))) return;
   if (!(await saveQuotePresets(pack.quotePresets)) || !(await saveSubtaskPresets(pack.subtaskPresets)))
     return;
@@ -120,7 +153,7 @@ export const applyQuoteIndustryTemplate = command(
   async (key: string): Promise<void> => {
     if (presetEditors.get().switchesAllMenus) return applyFullIndustryPack(key);
     const pack = findPack(key) ?? INDUSTRY_PACKS.signage;
-    if (!(await saveQuotePresets(pack.quotePresets))) return;
+    if (!(await mayReplace(ownQuotePresets())) || !(await saveQuotePresets(pack.quotePresets))) return;
     showToast(`${pack.title} 맞춤 견적 품목 버튼으로 전환되었습니다!`, 'success');
   },
 );

@@ -3,11 +3,9 @@ import { useLayoutEffect, useState } from 'preact/hooks';
 import {
   addWorkItem,
   DEFAULT_ICON,
-  DEFAULT_WORK_ITEMS,
   deleteWorkItem,
   getWorkItems,
   moveWorkItem,
-  saveWorkItems,
   updateWorkItemField,
   type WorkItem,
   workItemsChanged,
@@ -27,6 +25,7 @@ import {
   useEmitter,
 } from '../../ui';
 import { IndustryPackButtons } from '../quote-panel/preset-bars';
+import { resetWorkItems } from '../quote-panel/preset-editing';
 
 const ID = 'work-items-modal';
 
@@ -122,7 +121,7 @@ export const WorkItemsModal = () => (
     title="🏷️ 업무항목 추가 · 이름/색상 변경 & 업종별 맞춤 메뉴"
     footer={
       <>
-        <Button id="btn-reset-work-items" onClick={() => saveWorkItems(DEFAULT_WORK_ITEMS)}>
+        <Button id="btn-reset-work-items" onClick={resetWorkItems}>
           ↺ 기본 항목으로 초기화
         </Button>
         <Spacer />

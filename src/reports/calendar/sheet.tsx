@@ -2,7 +2,6 @@
 
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { copyable } from '../../books/readable';
-import { sumOf } from '../../books/rules/amounts';
 import { looksDone } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
 import { memoWithoutCosts } from '../../books/visibility';
@@ -161,7 +160,8 @@ const buildMonthlyCalendarPrintHtml = command('buildMonthlyCalendarPrintHtml', (
   const company = (profile.companyName || state.workspaceName || '캘린더 일정표').trim();
   const phone = profile.telFax.replace(/^t(el)?[.:\s]+/i, '').trim();
   const search = state.searchQuery.trim();
-  const total = sumOf(days, (day) => (day.isOutside ? 0 : day.events.length));
+  // A job of several days is one job.
+  const total = new Set(days.flatMap((day) => (day.isOutside ? [] : day.events.map(({ id }) => id)))).size;
   const sheet = (
     <div class="cal-pdf-sheet">
       <header>

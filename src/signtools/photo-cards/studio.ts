@@ -64,8 +64,8 @@ function fillTexts(): void {
   jobOfCard = eventId;
   const { company, phone } = getSupplierInfoForReport();
   if (pcsState.originOf('headline') !== 'user') {
-    const name = client.trim() && `[${client.trim()}] `;
-    const headline = `${name}${project.trim() || '고품격 맞춤 시공 전 · 후 비교'}`;
+    const [name, work] = [client.trim(), project.trim() || '고품격 맞춤 시공 전 · 후 비교'];
+    const headline = name && !work.includes(name) ? `[${name}] ${work}` : work;
     pcsState.set({ headline }, 'report');
   }
   pcsState.autofill('profile', { brandName: company, brandPhone: phone });
