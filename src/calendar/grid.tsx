@@ -22,6 +22,7 @@ import { openMobileDaySheet } from './phone/day-sheet';
 import { listDrawer } from './redraw-list';
 import { Countdown } from './toolbar/countdown';
 import { MonthStatsBar } from './toolbar/month-bar';
+import { SearchSteps } from './toolbar/search-steps';
 import { Toolbar } from './toolbar/toolbar';
 import { useCalendar } from './use-calendar';
 import { movePeriod, shownMonth, stepDay } from './views';
@@ -279,6 +280,7 @@ export function Board() {
         {toolbar}
         <MonthStatsBar />
         <Countdown />
+        <SearchSteps />
       </div>
       {mode !== 'day' && weekdayHeader}
       <div

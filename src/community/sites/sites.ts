@@ -120,7 +120,8 @@ export const siteDraft = createDraft({
   cat: 'ko_font',
   nickname: '',
   desc: '',
-  visibility: 'public' as 'public' | 'private',
+  // All firms of the cloud see a public one, and the address may lead to a customer's files.
+  visibility: 'private' as 'public' | 'private',
 });
 
 /** The site is in the list of this device; says whether the members have it too. */
@@ -161,7 +162,7 @@ export const saveCustomDesignerSite = command('saveCustomDesignerSite', async ()
     : addShared({ ...site, isCustom: false });
   if (!isStored) return showToast(NOT_STORED, 'error');
   saveFavDesignerSitesSet(getFavDesignerSitesSet().add(id));
-  siteDraft.set({ name: '', url: '', desc: '' });
+  siteDraft.set({ name: '', url: '', desc: '', visibility: 'private' });
   board.patch({ isFormOpen: false });
   renderDesignerSitesGrid();
   if (isPrivate) {
