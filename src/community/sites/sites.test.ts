@@ -59,12 +59,12 @@ const card = (page: Page, name: string) => cards(page).filter({ hasText: name })
 
 async function add(page: Page, name: string, url: string) {
   await page.getByText('디자인소스·사이트 등록', { exact: false }).first().click();
-  await page.getByText('전체공개 (모두와 사이트 공유)').click();
   await page.locator('#dph-new-site-name:focus').waitFor();
   await page.keyboard.type(name);
   await page.keyboard.press('Tab');
   await page.keyboard.type(url);
   for (const field of ['nick', 'desc']) await page.fill(`#dph-new-site-${field}`, name);
+  await page.getByText('전체공개 (모두와 사이트 공유)').click();
   await page.getByText('사이트 등록하기').click();
 }
 
