@@ -19,7 +19,7 @@ function median(sorted: readonly number[]): number {
   return sorted.length ? Math.round((sorted[middle - 1]! + sorted[middle]!) / 2) : 0;
 }
 
-function pricesOf(all: number[], recent: number[]): CategoryPrices {
+export function pricesOf(all: number[], recent: number[]): CategoryPrices {
   all.sort((a, b) => a - b);
   recent.sort((a, b) => a - b);
   return {

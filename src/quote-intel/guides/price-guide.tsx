@@ -19,6 +19,7 @@ import {
 } from '../memory/price-guide';
 import {
   type CleanSubcontractRecord,
+  costsOfItem,
   findSubcontractAcrylicCases,
   hasRequestText,
 } from '../memory/subcontract';
@@ -105,7 +106,7 @@ const SubcontractCases = ({ text, cases }: { text: string; cases: CleanSubcontra
   <>
     <p>
       <b>{quietEmoji('🏭 하청원가 참고 · 하청/매입 학습DB')}</b>{' '}
-      {`[${inferSubcontractCategory(text)}] 유사 사례 ${cases.length}건`}
+      {`[${isAcrylicSubcontractRelated(text) ? inferSubcontractCategory(text) : text}] 유사 사례 ${cases.length}건`}
     </p>
     <ul>
       {cases.map((record, index) => (
@@ -125,7 +126,8 @@ export function PriceGuide({ editor, index, item }: Regions['quote-item']) {
   const isAllowed = hasFinancePermission();
   const text = isAllowed && item.name?.trim() ? textOf(item) : '';
   const cases = useMemo(
-    () => (isAcrylicSubcontractRelated(text) ? findSubcontractAcrylicCases(text, 3) : []),
+    () =>
+      isAcrylicSubcontractRelated(text) ? findSubcontractAcrylicCases(text) : costsOfItem(item.name ?? ''),
     [text, source],
   );
   // The column beside the rows stands before the first name is typed, so that the cells keep their width.

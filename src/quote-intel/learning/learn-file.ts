@@ -4,7 +4,7 @@ import { now } from '../../core/values/dates';
 import { addTo, type LearnedDb, REPLACED, replaceIn } from '../database/store';
 import type { LearnedQuote, SubcontractRecord } from '../database/types';
 import { parseKakaoTalkSubcontractTxt } from '../readers/chat-log';
-import { normalizeAiQuoteToMaster } from '../readers/extraction';
+import { casesOf, normalizeAiQuoteToMaster } from '../readers/extraction';
 import { callGeminiQuoteExtractor, type DocumentToRead } from '../readers/model';
 import { parseExcelQuoteLocally } from '../readers/spreadsheet';
 import type { LearnFileTask } from './files';
@@ -29,10 +29,11 @@ async function readByModel(
 }
 
 async function readSheet(task: LearnFileTask, content: string, isCsv: boolean): Promise<Learned> {
-  const { quote, fallbackText } = await parseExcelQuoteLocally(content, task.name, isCsv);
+  const { quote, isFromSupplier, fallbackText } = await parseExcelQuoteLocally(content, task.name, isCsv);
   if (!quote && fallbackText.length >= LEAST_TEXT)
     return readByModel(task, 'excel_ai', { rawText: fallbackText });
   const way = isCsv ? 'csv' : 'excel';
+  if (quote && isFromSupplier) return { way, records: casesOf(quote, quote.items, task.sha256) };
   return { way, records: [], quote: quote && { ...quote, source_hash: task.sha256 } };
 }
 

@@ -4,7 +4,13 @@ import { caseKeyOf, newOnes, quoteKeyOf, readCases, readHistory, readQuotes } fr
 import { computePricingSummaryWithRecent1Yr } from '../database/summary';
 import type { LearnedQuote, SubcontractRecord } from '../database/types';
 import { extractDimensionsFromText, extractThicknessFromText, parseKoreanSubcontractPrice } from './measures';
-import { analyzeMissingIncidentalCosts, getItemPricingGuide, missingCosts, shortWon } from './price-guide';
+import {
+  analyzeMissingIncidentalCosts,
+  getItemPricingGuide,
+  missingCosts,
+  shortWon,
+  suggestedPrice,
+} from './price-guide';
 import {
   cleanHistClientName,
   cleanHistItemName,
@@ -137,6 +143,16 @@ test.each([
   expect(getItemPricingGuide('현수막', price)).toMatchObject({ avg: 100_000, cnt: 2, ...expected });
   expect(getItemPricingGuide('현', price)).toBeUndefined();
   expect(getItemPricingGuide('크레인', price)).toBeUndefined();
+});
+
+test('an item has its own last price, and what fits no group none of unrelated things', () => {
+  publish([
+    aQuote('2026-01-01', '가', ['석고보드 가벽', 85_000], ['조명 교체', 45_000], ['폐기물', 250_000]),
+    aQuote('2026-02-01', '나', ['석고보드 가벽', 90_000]),
+  ]);
+  expect(suggestedPrice(getItemPricingGuide('석고보드가벽', '')!)).toBe(90_000);
+  expect(suggestedPrice(getItemPricingGuide('유리 가벽', '')!)).toBe(90_000);
+  expect(getItemPricingGuide('방문 교체', '')).toBeUndefined();
 });
 
 test('short amounts keep their digits', () =>

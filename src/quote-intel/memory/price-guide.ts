@@ -3,8 +3,10 @@
 import { priceInQuote } from '../../books/quotes/rows';
 import type { VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
+import { compactName } from '../../core/values/text';
 import { fromPublished, getPricingSummary } from '../database/published';
-import { EQUIPMENT, inferQuoteCategory, LABOUR } from './categories';
+import { pricesOf } from '../database/summary';
+import { EQUIPMENT, inferQuoteCategory, LABOUR, OTHER_ITEMS } from './categories';
 import { getFlatHistoricalItems } from './quotes';
 import { wordsOf } from './words';
 
@@ -18,6 +20,8 @@ export interface PricingGuide {
   cnt: number;
   recent1YrAvg: number;
   recent1YrCnt: number;
+  /** What was asked last for an item of this name; 0 for a new one. */
+  last: number;
   /** Of past items with a word in common; 0 when there are fewer than two. */
   kwAvg: number;
   kwCnt: number;
@@ -28,24 +32,70 @@ export interface PricingGuide {
 }
 
 /** Typing a price asks for the same name again and again. */
-const similarPrices = fromPublished(() => new Map<string, { kwAvg: number; kwCnt: number }>());
+const similarPrices = fromPublished(() => new Map<string, number[]>());
 const lowerNames = fromPublished(() => getFlatHistoricalItems().map(({ name }) => name.toLowerCase()));
+const itemsByKey = fromPublished(
+  () => new Map(getFlatHistoricalItems().map((item) => [compactName(item.name), item])),
+);
 
-function pricesLike(name: string) {
+/** Of the past items that have a word in common. */
+function pricesLike(name: string): readonly number[] {
   const known = similarPrices().get(name);
   if (known) return known;
   const words = wordsOf(name);
   const items = getFlatHistoricalItems();
-  let sum = 0;
-  let kwCnt = 0;
-  for (const [at, past] of lowerNames().entries()) {
-    if (!words.some((word) => past.includes(word))) continue;
-    sum += items[at]!.unitPrice;
-    kwCnt++;
-  }
-  const found = { kwAvg: kwCnt >= 2 ? Math.round(sum / kwCnt) : 0, kwCnt };
-  similarPrices().set(name, found);
-  return found;
+  const prices = lowerNames().flatMap((past, at) =>
+    words.some((word) => past.includes(word)) ? items[at]!.unitPrice : [],
+  );
+  similarPrices().set(name, prices);
+  return prices;
+}
+
+/** Work of any trade: 조명 교체 tells nothing of 방문 교체. */
+const ANY_WORK = /^(?:시공|교체|공사|제작|설치|철거|작업|보수|수리|납품|추가|기타|신규|기존)$/;
+
+/** What the firm has asked for this very item; for what fits no group, whose average would say nothing, for the like. */
+function ownPrices(name: string, category: string): readonly number[] {
+  const same = itemsByKey().get(compactName(name));
+  if (same) return same.priceSamples.map(({ price }) => price);
+  if (category !== OTHER_ITEMS) return [];
+  return pricesLike(
+    wordsOf(name)
+      .filter((word) => !ANY_WORK.test(word))
+      .join(' '),
+  );
+}
+
+type Figures = Pick<PricingGuide, 'avg' | 'med' | 'min' | 'max' | 'cnt' | 'recent1YrAvg' | 'recent1YrCnt'>;
+
+const figuresOf = (prices: readonly number[]): Figures => {
+  const { avg_unit_price, median_unit_price, min_unit_price, max_unit_price, count } = pricesOf(
+    [...prices],
+    [],
+  );
+  return {
+    avg: avg_unit_price,
+    med: median_unit_price,
+    min: min_unit_price,
+    max: max_unit_price,
+    cnt: count,
+    recent1YrAvg: 0,
+    recent1YrCnt: 0,
+  };
+};
+
+function figuresOfCategory(category: string): Figures | undefined {
+  const stats = Object.hasOwn(getPricingSummary(), category) ? getPricingSummary()[category] : undefined;
+  if (category === OTHER_ITEMS || !stats?.count) return undefined;
+  return {
+    avg: stats.avg_unit_price,
+    med: stats.median_unit_price || stats.avg_unit_price,
+    min: stats.min_unit_price,
+    max: stats.max_unit_price,
+    cnt: stats.count,
+    recent1YrAvg: stats.recent_1yr_avg,
+    recent1YrCnt: stats.recent_1yr_count,
+  };
 }
 
 function deviation(entered: number, reference: number): Pick<PricingGuide, 'devPct' | 'devStatus'> {
@@ -60,31 +110,33 @@ export function getItemPricingGuide(
   vatMode: VatMode = 'exclusive',
 ): PricingGuide | undefined {
   const name = itemName.trim();
+  if (name.length < 2) return undefined;
   const cat = inferQuoteCategory(name);
-  const stats = Object.hasOwn(getPricingSummary(), cat) ? getPricingSummary()[cat] : undefined;
-  if (name.length < 2 || !stats?.count) return undefined;
+  const own = ownPrices(name, cat);
+  const figures = own.length ? figuresOf(own) : figuresOfCategory(cat);
+  if (!figures) return undefined;
   const inQuote = (learned: number) => priceInQuote(learned, vatMode);
   const entered = Number(price) || 0;
-  const avg = inQuote(stats.avg_unit_price);
-  const med = inQuote(stats.median_unit_price) || avg;
-  const { kwAvg, kwCnt } = pricesLike(name);
+  const avg = inQuote(figures.avg);
+  const med = inQuote(figures.med);
+  const similar = own.length ? [] : pricesLike(name);
   return {
+    ...figures,
     cat,
     avg,
     med,
-    min: inQuote(stats.min_unit_price),
-    max: inQuote(stats.max_unit_price),
-    cnt: stats.count,
-    recent1YrAvg: inQuote(stats.recent_1yr_avg),
-    recent1YrCnt: stats.recent_1yr_count,
-    kwAvg: inQuote(kwAvg),
-    kwCnt,
+    min: inQuote(figures.min),
+    max: inQuote(figures.max),
+    recent1YrAvg: inQuote(figures.recent1YrAvg),
+    last: inQuote(itemsByKey().get(compactName(name))?.unitPrice ?? 0),
+    kwAvg: similar.length >= 2 ? inQuote(figuresOf(similar).avg) : 0,
+    kwCnt: similar.length,
     entered,
     ...deviation(entered, avg || med),
   };
 }
 
-export const suggestedPrice = ({ kwAvg, med, avg }: PricingGuide) => kwAvg || med || avg;
+export const suggestedPrice = ({ last, kwAvg, med, avg }: PricingGuide) => last || kwAvg || med || avg;
 
 export const signed = (percent: number) => `${percent >= 0 ? '+' : ''}${percent}%`;
 

@@ -1,6 +1,7 @@
 /** What subcontractors have asked for similar work. */
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
+import { compactName } from '../../core/values/text';
 import { fromPublished } from '../database/published';
 import type { SubcontractRecord } from '../database/types';
 import { NO_REQUEST_TEXT } from '../readers/chat-log';
@@ -86,6 +87,16 @@ export function bestScored<T>(records: readonly T[], scoreOf: (record: T) => num
   });
   scored.sort((a, b) => b.score - a.score);
   return scored.slice(0, limit).map(({ record }) => record);
+}
+
+/** What suppliers have asked for goods of this very name, the latest first. */
+export function costsOfItem(name: string, limit = 3): CleanSubcontractRecord[] {
+  const key = compactName(name);
+  if (key.length < 2 || !hasFinancePermission()) return [];
+  return getCleanSubcontractRecords()
+    .filter(({ cleanReq }) => compactName(cleanReq).startsWith(key))
+    .toSorted((a, b) => b.date.localeCompare(a.date))
+    .slice(0, limit);
 }
 
 export const findSubcontractAcrylicCases = command(

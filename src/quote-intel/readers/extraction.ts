@@ -114,15 +114,14 @@ export const casesOf = (
     source_hash: hash,
   }));
 
-/** A subcontractor's document gives both: its items tell prices to customers too. */
+/** What a subcontractor asks is a cost, and no price for a customer. */
 export function normalizeAiQuoteToMaster(answer: QuoteExtraction | undefined, source: Source) {
   const document = readExtraction(answer);
   const items = document.items.filter(({ name, unit_price }) => name && isUnitPrice(unit_price));
   if (!items.length) return { records: [] };
   const client = document.client || source.fileName.replace(/\.[^.]*$/, '').trim() || '학습견적';
   const known = { ...document, client };
-  return {
-    quote: quoteOf(known, items, source),
-    records: document.docType === 'subcontract_quote' ? casesOf(known, items, source.hash) : [],
-  };
+  return document.docType === 'subcontract_quote'
+    ? { records: casesOf(known, items, source.hash) }
+    : { quote: quoteOf(known, items, source), records: [] };
 }

@@ -3,6 +3,7 @@ import iconv from 'iconv-lite';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ModelReply, type ModelServer, startModelServer } from '../../../test/model-server';
 import { multiAiProviders } from '../../ai-engine/api';
+import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { today } from '../../core/values/dates';
 import { parseKakaoTalkSubcontractTxt } from './chat-log';
@@ -127,6 +128,12 @@ test.each<[string, (string | number)[][], client: string, prices: number[]]>([
     '하늘카페',
     [50_000],
   ],
+  [
+    'prices in thousands',
+    [['미소치과 2호점 귀하', '(단위: 천원)'], HEADER, ['필름 시공', '', 30, 25, 750]],
+    '미소치과 2호점',
+    [25_000],
+  ],
 ])('%s', (_form, rows, client, prices) => {
   const { quote } = quoteInSheets(readSheets(XLSX, workbook('xlsx', rows)), 'a.xlsx', false);
   expect(quote!.client).toBe(client);
@@ -139,9 +146,35 @@ test.each([
     'a ledger',
     '거래처별 원장\n일자,거래처,품목,수량,단가,금액,입금,잔액\n2025-01-05,하늘카페,간판,2,5000,10000,,10000',
   ],
+  ['a list of expenses', '4월 지출내역\n날짜,내역,금액,비고\n2026-04-02,점심식대,"48,000",'],
   ['a list of clients', '거래처명,대표자,전화번호,사업자번호\n하늘카페,김하늘,0212345678,123-45-67890'],
 ])('%s teaches no prices and goes to no model', (_, text) => {
   expect(() => quoteInSheets(readSheets(XLSX, text), '자료.csv', true)).toThrow('견적서가 아니라');
+});
+
+test.each([
+  [['수신: 한빛사인 귀하'], ['공급자 상호', '대성목재']],
+  [
+    ['공급받는자', '한빛 사인'],
+    ['공급자', '대성목재'],
+  ],
+])('what a supplier wrote to the firm is known as such: %s', (...head) => {
+  const memo = { scope: 'supplier_cfg', content: JSON.stringify({ companyName: '한빛사인' }) };
+  Object.assign(state, { memos: [{ id: 'profile', ...memo }] });
+  announceAllRows();
+  const read = (rows: unknown[][]) =>
+    quoteInSheets(
+      readSheets(XLSX, workbook('xlsx', [...rows, HEADER, ['합판', '12T', 20, 32_000]])),
+      'a',
+      false,
+    );
+  expect(read(head)).toMatchObject({ isFromSupplier: true, quote: { client: '대성목재' } });
+  expect(read([['하늘카페 귀하'], ['상호', '한빛사인']])).toMatchObject({
+    isFromSupplier: false,
+    quote: { client: '하늘카페' },
+  });
+  Object.assign(state, { memos: [] });
+  announceAllRows();
 });
 
 test('the sums of a bill’s sections are no items', () => {
@@ -202,14 +235,16 @@ test('prices that subcontractors have named are found in a chat, with what was a
 
 const SOURCE = { fileName: '견적_0305.pdf', hash: 'ab12', type: 'pdf_text' };
 
-test('a model’s answer becomes a quote, and a subcontractor’s document also its costs', () => {
+test('a model’s answer becomes a quote, and a subcontractor’s document only costs', () => {
   const items = [
     { name: '아크릴 현판', specs: '500x700 5T', qty: 2, unit_price: 0, amount: 90_000 },
     { name: '땅값', unit_price: 50_000_000 },
     { unit_price: 5000 },
   ];
-  const read = normalizeAiQuoteToMaster({ doc_type: 'subcontract_quote', date: '2024/03/05', items }, SOURCE);
-  expect(read.quote).toMatchObject({
+  const answer = { date: '2024/03/05', items };
+  const read = normalizeAiQuoteToMaster({ ...answer, doc_type: 'subcontract_quote' }, SOURCE);
+  expect(read.quote).toBeUndefined();
+  expect(normalizeAiQuoteToMaster(answer, SOURCE).quote).toMatchObject({
     date: today(),
     client: '견적_0305',
     source_hash: 'ab12',

@@ -2,11 +2,12 @@
 
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { today } from '../../core/values/dates';
-import { plainText } from '../../core/values/text';
+import { plainText, withoutSpaces } from '../../core/values/text';
 import { findAmounts, isSumLabel } from '../../korean/amounts';
 import { parseKoreanMoneyValue } from '../../korean/money';
 import { findQuantities } from '../../korean/quantities';
 import { findVat } from '../../korean/vat';
+import { printedUnitOf } from '../../ocr/reading/sums';
 import { inferCategoryUniversal } from '../database/categories';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { sumOfAmounts, withoutVat } from './amounts';
@@ -61,10 +62,29 @@ function nameAfter(label: string, line: string, ownName: string): string {
   return '';
 }
 
-const addresseeIn = (line: string, ownName: string) =>
-  nameAfter('수\\s*신|거\\s*래\\s*처|고객명|발주처', line, ownName) ||
-  /([가-힣A-Za-z0-9()]{2,20})\s*귀[하중]/.exec(line)?.[1] ||
-  '';
+function addresseeIn(line: string, ownName: string): string {
+  const labelled = nameAfter('수\\s*신|거\\s*래\\s*처|고객명|발주처', line, ownName);
+  const named =
+    /(?:^|\|)\s*([가-힣A-Za-z0-9()][가-힣A-Za-z0-9()\s]{1,23}?)\s*귀\s*[하중]/.exec(line)?.[1] ?? '';
+  return labelled || (named === ownName ? '' : named);
+}
+const supplierIn = (line: string, ownName: string) => nameAfter('공급자|발신', line, ownName);
+
+/** "수신: 우리 회사", "공급받는자 | 상호 | 우리 회사" or "우리 회사 귀중": somebody else's prices, which the firm pays. */
+function isToFirm(lines: readonly string[], ownName: string): boolean {
+  const own = withoutSpaces(ownName);
+  return (
+    own.length > 1 &&
+    lines.map(withoutSpaces).some((line) => {
+      const at = line.indexOf(own);
+      const [before, after] = [line.slice(0, Math.max(0, at)), line.slice(at + own.length)];
+      const isLabelled = /(?:수신(?:처|인)?|공급받는자|받는분)(?:[:：|]*상호(?:\([^)]*\))?)?[:：|]*$/.test(
+        before,
+      );
+      return at >= 0 && (isLabelled || /^[^|]{0,8}\|?귀[하중]/.test(after));
+    })
+  );
+}
 const companyIn = (line: string, ownName: string) => nameAfter('상\\s*호', line, ownName);
 
 const clientInName = (fileName: string) =>
@@ -123,13 +143,13 @@ function headOf(sheet: Sheet): Head | undefined {
 
 const REMARK = /^\W*(?:비고|특이사항)/;
 
-function itemOf(row: readonly Cell[], columns: Columns): LearnedQuoteItem[] {
+function itemOf(row: readonly Cell[], columns: Columns, unit: number): LearnedQuoteItem[] {
   const name = plainText(row[columns.name]).replace(/\s+/g, ' ');
   if (!name || isSumLabel(name) || REMARK.test(name)) return [];
   // An area has decimals.
   const qty = quantityOf(row[columns.qty]) || 1;
-  const price = wonOf(row[columns.price]);
-  const amount = wonOf(row[columns.amount]);
+  const price = wonOf(row[columns.price]) * unit;
+  const amount = wonOf(row[columns.amount]) * unit;
   const unit_price = price || (qty > 0 ? Math.round(amount / qty) : 0);
   if (!isUnitPrice(unit_price)) return [];
   return [
@@ -148,7 +168,8 @@ function itemsOf(sheet: Sheet): LearnedQuoteItem[] {
   const head = headOf(sheet);
   if (!head) return [];
   const { at, columns } = head;
-  const items = sheet.slice(at + 1, at + 1 + ITEM_ROWS).flatMap((row) => itemOf(row, columns));
+  const unit = printedUnitOf(sheet.slice(0, HEAD_ROWS).map(lineOf).join('\n'));
+  const items = sheet.slice(at + 1, at + 1 + ITEM_ROWS).flatMap((row) => itemOf(row, columns, unit));
   // "010102 철거공사": the sums of a bill's sections, whose items follow in the next sheet.
   return items.some(({ name }) => /^0\d{3,}\s/.test(name)) ? [] : items;
 }
@@ -177,6 +198,11 @@ const CLIENT_FIELD =
 
 const isHeadOfAccount = (row: readonly Cell[]) =>
   columnIn(row, BALANCE) >= 0 && columnIn(row, MONEY_MOVED) >= 0;
+/** What was spent on which day: 날짜, 내역, 금액. */
+const isHeadOfExpenses = (row: readonly Cell[]) =>
+  columnIn(row, /^(?:날짜|일자|월일|거래일자?|사용일자?)$/) >= 0 &&
+  columnIn(row, /금액/) >= 0 &&
+  columnIn(row, /단가|수량/) < 0;
 function isHeadOfClients(row: readonly Cell[]): boolean {
   const names = row.map(solid).filter(Boolean);
   return names.length > 2 && names.every((name) => CLIENT_FIELD.test(name));
@@ -184,12 +210,16 @@ function isHeadOfClients(row: readonly Cell[]): boolean {
 
 /** A ledger or a bank statement has sums that nobody offered, such as "주유소 70,000", and a list of clients none. */
 const isNoQuote = (sheet: Sheet) =>
-  sheet.slice(0, HEAD_ROWS).some((row) => isHeadOfAccount(row) || isHeadOfClients(row));
+  sheet
+    .slice(0, HEAD_ROWS)
+    .some((row) => isHeadOfAccount(row) || isHeadOfExpenses(row) || isHeadOfClients(row));
 
-const NO_QUOTE = '견적서가 아니라 거래처 목록, 원장 또는 통장 내역으로 보여 단가를 배우지 않았습니다.';
+const NO_QUOTE = '견적서가 아니라 거래처 목록, 원장, 지출 또는 통장 내역으로 보여 단가를 배우지 않았습니다.';
 
 interface SpreadsheetQuote {
   quote?: LearnedQuote;
+  /** It was written to the firm: its prices are costs. */
+  isFromSupplier?: boolean;
   /** What a model can read when no price table was found. */
   fallbackText: string;
 }
@@ -204,8 +234,9 @@ export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: 
     const preview = lines.slice(0, PREVIEW_LINES).map((line) => line.slice(0, 140));
     return { fallbackText: preview.join('\n') };
   }
+  const ownName = getQuoteSupplierConfig().companyName;
+  const isFromSupplier = isToFirm(lines, ownName);
   const firstIn = (find: (line: string, ownName: string) => string) => {
-    const ownName = getQuoteSupplierConfig().companyName;
     for (const line of lines) {
       const found = find(line, ownName);
       if (found) return found;
@@ -218,13 +249,18 @@ export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: 
       quote_no: '',
       date: firstIn(dateIn) || dateInName(fileName) || today(),
       // The company's name is often the firm's own, in a box of its own.
-      client: firstIn(addresseeIn) || firstIn(companyIn) || clientInName(fileName),
+      client:
+        (!isFromSupplier && firstIn(addresseeIn)) ||
+        firstIn(companyIn) ||
+        (isFromSupplier && firstIn(supplierIn)) ||
+        clientInName(fileName),
       file_name: fileName,
       source_hash: '',
       source_type: isCsv ? 'csv' : 'excel',
       total_supply_amount: sumOfAmounts(items),
       items,
     },
+    isFromSupplier,
     fallbackText: '',
   };
 }
