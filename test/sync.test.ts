@@ -666,6 +666,43 @@ test('a server that is put back to last week’s copy gets the week back from th
   fs.rmSync(folder, { recursive: true });
 });
 
+test('a copy that takes the server’s place in the middle of a reload costs no row', async () => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'cloud-copy-'));
+  const [present, copy] = [path.join(folder, 'present'), path.join(folder, 'copy')];
+  let server = await startCloud({ dataDir: present });
+  const device = await startDevice(server, 'firm-swapped');
+  running.push(device);
+  const goOnWith = async (dataDir: string) => {
+    await server.stop();
+    if (dataDir === present) fs.cpSync(present, copy, { recursive: true });
+    server = await startCloud({ dataDir });
+    device.line.leadTo(server.url);
+  };
+  expect(await connectTo(device)).toBe(true);
+  await goOnWith(present);
+  await expect.poll(() => connectTo(device)).toBe(true);
+  await save(device, id(64), { title: 'made since', created_at: '2020-01-01T00:00:00Z' });
+  await growOld(device);
+
+  const isOver = device.runWhenAnswered('table_checksums', () => {
+    Reflect.set(globalThis, 'isRead', true);
+    return new Promise((resolve) => Reflect.set(globalThis, 'goOn', resolve));
+  });
+  const reload = device.run(({ sync }) => sync.refreshFromCloud());
+  await expect.poll(() => device.run(() => Reflect.get(globalThis, 'isRead'))).toBe(true);
+  await goOnWith(copy);
+  await device.run(() => Reflect.get(globalThis, 'goOn')());
+  await Promise.all([isOver, reload]);
+  await expect.poll(() => device.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
+  expect(await titles(device)).toContain('made since');
+  const reader = await member(server, 'firm-swapped');
+  expect((await reader.from('tq_events').select('title').eq('id', id(64))).data).toEqual([
+    { title: 'made since' },
+  ]);
+  await server.stop();
+  fs.rmSync(folder, { recursive: true });
+});
+
 test('a job that arrives while a reload is under way outlasts it', async () => {
   const device = await join('firm-meanwhile');
   await device.run(({ sync }) => sync.cloud.raw?.realtime.disconnect());

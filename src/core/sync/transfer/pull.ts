@@ -103,17 +103,24 @@ let feedStarts = 0;
 let feedStartsRead = -1;
 export const noteFeedStart = () => void feedStarts++;
 
+async function readTables(session: WorkspaceSession) {
+  const checksums = await readChecksums(session);
+  return Promise.allSettled(
+    SYNCED_TABLES.map((table) => readTable(session, table, checksums[cloudTable(table)])),
+  );
+}
+
 /** One read of all tables. A table whose read fails stays as it is. */
 async function pull(session: WorkspaceSession): Promise<boolean> {
   const startsBefore = feedStarts;
   const { raw } = cloud;
   deletedDuringRead.clear();
   addedDuringRead.clear();
-  const checksums = await readChecksums(session);
-  const reads = await Promise.allSettled(
-    SYNCED_TABLES.map((table) => readTable(session, table, checksums[cloudTable(table)])),
-  );
+  let reads = await readTables(session);
   const visit = await visitCloud(session);
+  // The backup may have taken the database's place since the reading, which then doesn't show what it lacks.
+  const isRead = reads.every(({ status }) => status === 'fulfilled');
+  if (visit?.cloudWasReset && isRead) reads = await readTables(session);
   // What another cloud has answered says nothing about this one.
   if (session !== connectedSession() || raw !== cloud.raw) return false;
   if (!visit) {

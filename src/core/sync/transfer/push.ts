@@ -96,8 +96,10 @@ async function send(
   if (!error) {
     // Audit entries never change, so one that exists already counts as accepted.
     const ids = new Set(hasChangeTime(table) ? (data as string[]) : versions.map(({ id }) => id));
-    // Ids are unique within a workspace only, and another cloud still lacks the rows.
-    if (session === currentSession() && raw === cloud.raw)
+    // The cloud of now still lacks the rows.
+    if (raw !== cloud.raw) throw new Error('the cloud has changed meanwhile');
+    // Ids are unique within a workspace only.
+    if (session === currentSession())
       noteAccepted(
         table,
         versions.filter(({ id }) => ids.has(id)),
