@@ -22,9 +22,11 @@ function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSale
   return creditBook(isSales);
 }
 
+/** Whoever reads a message about a copied job needn't know that it was copied. */
+export const withoutCopyMark = (title: string) => title.replace(/(?:\s*\(복제\))+\s*$/, '').trim();
+
 /** What the work is called, without what says its kind in front and whether it was copied behind. */
-export const titleWithoutTag = (title: string) =>
-  title.replace(/^\[[^\]]+\]\s*|(?:\s*\(복제\))+\s*$/g, '').trim();
+export const titleWithoutTag = (title: string) => withoutCopyMark(title).replace(/^\[[^\]]+\]\s*/, '');
 
 const singleLine = (
   name: string,

@@ -1,9 +1,9 @@
 /** The event that follows a job after a week, some months or a year. */
 
+import { titleWithoutTag } from '../../books/rules/details';
 import type { CalendarEvent, WorkspaceUser } from '../../core/types';
 import { formatDateYMD, now, parseDay, today } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
-import { stripTitleTag } from '../title-tag';
 
 export interface FollowUpPeriod {
   key: string;
@@ -97,7 +97,7 @@ export function followUpOf(
   const ownerId = user?.id ?? source.owner_id;
   return {
     id: uuid(),
-    title: `[${period.prefix}] ${stripTitleTag(source.title ?? '') || '고객 일정'}`,
+    title: `[${period.prefix}] ${titleWithoutTag(source.title ?? '') || '고객 일정'}`,
     description: `원본 일정일: ${base}\n${source.description ?? ''}`.trim(),
     scope: source.scope || 'shared',
     category: period.prefix,

@@ -1,13 +1,13 @@
 /** Plain texts for pasting into the messenger. */
 
 import { copyable } from '../../books/readable';
+import { titleWithoutTag, withoutCopyMark } from '../../books/rules/details';
 import { depositFor, getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
 import { memoWithoutCosts } from '../../books/visibility';
 import type { CalendarEvent, Subtask } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { withoutSums } from '../../korean/hidden-sums';
 import { naverMapUrl } from '../maps';
-import { stripTitleTag } from '../title-tag';
 
 /** `false` and `undefined` stand for a line that is left out; an empty text is an empty line. */
 const lines = (...list: (string | false | undefined)[]) =>
@@ -48,7 +48,7 @@ export function eventNoticeText(event: CalendarEvent, showMoney: boolean, visit 
   const tag = `[${event.category || '업무'}]`;
   return lines(
     '📋 [누브라 AI 비서 일정 안내]',
-    `• 일정: ${title.startsWith(tag) ? '' : `${tag} `}${title}`,
+    `• 일정: ${title.startsWith(tag) ? '' : `${tag} `}${withoutCopyMark(title)}`,
     `• 일시: ${days} (${time})`,
     labelled('• 거래처', event.client_name),
     labelled('• 연락처', event.contact_phone),
@@ -82,7 +82,7 @@ export function customerCareText(facts: CareFacts): string {
     `안녕하세요, ${client}님! ${facts.sender}입니다 😊`,
     '진행 및 안내드린 일정 내용을 정리하여 보내드립니다.',
     '',
-    `📌 주요 내용: ${withoutSums(stripTitleTag(facts.title)) || '상담/방문'}`,
+    `📌 주요 내용: ${withoutSums(titleWithoutTag(facts.title)) || '상담/방문'}`,
     `📅 일 시: ${facts.date}${facts.time && ` (${facts.time})`}`,
     labelled('📍 장 소', facts.place.trim()),
     facts.amount > 0 && `💰 안내 금액: ${formatWon(facts.amount)}`,
