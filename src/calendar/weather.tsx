@@ -86,8 +86,9 @@ export function WeatherChip({ date }: { date: string }) {
       class={rain ? 'weather-chip rain-warn' : 'weather-chip'}
       title={`기온 ${day.min}°~${day.max}° / 강수확률 ${day.pop}%`}
     >
-      {day.icon}
-      {rain && `${day.pop}%`} {day.max}°
+      <span>{day.icon}</span>
+      {rain && <span>{day.pop}%</span>}
+      <span>{day.max}°</span>
     </span>
   );
 }
