@@ -22,7 +22,14 @@ import { now } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
 import { actsAsOwner, isProven, notePinEntered, setCurrentUser } from './device-user';
 import { hashPin } from './pin';
-import { administrators, hasLoginPin, MAX_PIN_LENGTH, PIN_TOO_LONG, withHashedPin } from './pins';
+import {
+  administrators,
+  canUnlockFinance,
+  hasLoginPin,
+  MAX_PIN_LENGTH,
+  PIN_TOO_LONG,
+  withHashedPin,
+} from './pins';
 
 export const NEEDS_ADMIN_LOGIN = '직원용 기기에서는 대표/관리자 계정으로 로그인한 뒤에 변경할 수 있습니다.';
 /** Without an administrator nobody manages the firm, and the next device that joins it may become its owner. */
@@ -159,7 +166,17 @@ export async function saveUser(form: UserForm): Promise<boolean> {
   const right = user.can_view_finance ? '💰매출·견적 열람가능' : '🔒일정전용/매출숨김';
   showToast(`✅ '${user.name}' 계정의 이름·권한(${right})이 저장되었습니다.`, 'success');
   if (hasOfficeRights(user) && !(before && hasOfficeRights(before))) askForFirstPin(user);
+  if (!hasOfficeRights(user) && !before) askForOwnersPin();
   return true;
+}
+
+/** Until there is one, whoever sits at this PC can log in as its owner. */
+function askForOwnersPin(): void {
+  if (canUnlockFinance()) return;
+  showToast(
+    '🔑 대표님 PIN 번호가 아직 없어, 이 PC에서는 누구나 대표 계정으로 들어갈 수 있습니다. 위쪽의 [👑 매출·견적 열람중]을 눌러 정해 주세요.',
+    'warn',
+  );
 }
 
 /** On a staff device the right takes effect with the account's own PIN, which only an administrator can set first. */

@@ -35,6 +35,11 @@ function toMap(value: unknown): VendorMetaMap {
   return map;
 }
 
+// Another window of the browser has saved a party: written from this one's map, its settings would be lost.
+globalThis.addEventListener?.('storage', ({ key }) => {
+  if (key === cache?.key) cache = undefined;
+});
+
 function storedMap(): VendorMetaMap {
   const key = storageKey();
   if (cache?.key !== key) cache = { key, map: toMap(readLocalJson(key)) };

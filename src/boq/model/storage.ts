@@ -25,10 +25,22 @@ export function followWorkspace(): void {
   openedWorkspace = page.state?.workspaceId ?? '';
 }
 
+const otherWindows =
+  typeof BroadcastChannel === 'function' ? new BroadcastChannel('zodaz_boq_records') : undefined;
+// In Node an open channel would keep the process alive.
+(otherWindows as { unref?: () => void } | undefined)?.unref?.();
+
+/** Another window of the browser writes whole records, too: written from those of before, its work would be lost. */
+export function onOtherWindowsWrite(reload: () => unknown): void {
+  otherWindows?.addEventListener('message', ({ data }) => void (data === openedWorkspace && reload()));
+}
+
 /** What went wrong, or an empty text once the record is on the disk. */
 async function write(name: string, record: unknown): Promise<string> {
+  const workspace = openedWorkspace;
   try {
-    await page.saveWorkRecord!(openedWorkspace, name, record);
+    await page.saveWorkRecord!(workspace, name, record);
+    otherWindows?.postMessage(workspace);
     return '';
   } catch (error) {
     return (error as Error).message;

@@ -7,6 +7,7 @@ import { useFocusTrap } from '../../ui/modal/focus-trap';
 import { Icon, quietEmoji } from '../../ui/quiet-emoji';
 import type { BoqCostResult } from '../model/engine';
 import { won } from '../model/numbers';
+import { onOtherWindowsWrite } from '../model/storage';
 import { page, toast } from '../page';
 import { BillTab } from './bill-tab';
 import { CostTab } from './cost-tab';
@@ -149,6 +150,11 @@ function clear(modal: HTMLElement): void {
   cancelQuestions();
   render(null, modal.firstElementChild!);
 }
+
+onOtherWindowsWrite(() => {
+  const isOpen = document.getElementById(MODAL)?.matches(':not(.hidden)');
+  if (isOpen) reloadRecords().then(renderStudioBody, (error) => console.warn('[boq]', error));
+});
 
 const isTab = (key: unknown): key is TabKey => typeof key === 'string' && Object.hasOwn(TABS, key);
 

@@ -68,7 +68,7 @@ function EmptyDay({ date }: { date: string }) {
   const query = state.searchQuery.trim();
   return hidden ? (
     <EmptyState>
-      <p>{query ? `'${query}'에 맞는 일정이 없습니다.` : '이 보기에 해당하는 일정이 없습니다.'}</p>
+      <p>{query ? `이날에는 '${query}'에 맞는 일정이 없습니다.` : '이 보기에 해당하는 일정이 없습니다.'}</p>
       <p>
         {query ? '검색어를 지우면' : '[전체 보기]를 누르면'} 이날의 일정 {hidden}건이 모두 보입니다.
       </p>

@@ -3,6 +3,7 @@ import { showPostits } from '../../calendar/phone/nav';
 import { command } from '../../core/command';
 import { notifyInBrowser } from '../../core/device/notification';
 import { hostBridge } from '../../core/host';
+import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { isPageCovered } from '../../people/page-cover';
 import { openModals } from '../../ui';
@@ -15,6 +16,7 @@ import { isBossMember } from '../members/identity';
 import { ALL } from '../members/message';
 import { markDmAsRead, noteFilter, rememberRecipient, replyToDmSender, sendNote } from './actions';
 import { type Arrival, arrivals, headlineOf, showArrival } from './arrival';
+import { isDmVisibleToMe } from './rules';
 
 export const dismissDmArrivalPopup = command('dismissDmArrivalPopup', () => {
   const { last, next, isHeld } = arrivals.get();
@@ -113,6 +115,9 @@ export function showRoleAwareArrivalPopup(arrival: Arrival): void {
 export function followNotificationClicks(): void {
   hostBridge()?.onArrivalNotificationOpen?.(({ kind, sender, chatTarget, memoId }) => {
     if (kind !== 'chat' && kind !== 'dm') return;
+    // The system still lists what came for whoever was logged in before.
+    const note = findRow('cal_memos', memoId);
+    if (kind === 'dm' && note && !isDmVisibleToMe(note)) return;
     openConversation({ kind, sender, target: chatTarget, memoId });
   });
 }

@@ -1,0 +1,67 @@
+/** Two windows of one browser work on the same stored data. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { simpleHash } from '../src/people/screen-lock/lock';
+import { anEvent, USERS } from './fixtures';
+import { openPage, run, says } from './page';
+import { pageIsReady, reload } from './program';
+
+async function openOther(page: Page): Promise<Page> {
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await pageIsReady(other);
+  return other;
+}
+
+test('both are locked, and change their user, with the one in which that was done', async () => {
+  const lock = { enabled: true, hash: simpleHash('secret') };
+  const page = await openPage({
+    events: [anEvent({ payment_status: 'unpaid', amount: 770_000 })],
+    storage: { zodaz_personal_cal_lock_v1: JSON.stringify(lock) },
+  });
+  const other = await openOther(page);
+  const [overlay, password] = ['#personal-cal-lock-overlay', '#personal-cal-lock-overlay input'];
+  const unlock = async () => {
+    for (const each of [page, other]) {
+      await each.fill(password, 'secret');
+      await each.press(password, 'Enter');
+      await each.waitForSelector(overlay, { state: 'detached' });
+    }
+  };
+  await unlock();
+  await other.getByText('매출 · 미수금 원장').click();
+  await other.getByText('770,000').first().waitFor();
+  await page.keyboard.press('Control+Shift+KeyL');
+  await other.waitForSelector(overlay);
+  await unlock();
+
+  await page.click('#user-chip');
+  await page.selectOption('#login-user-select', USERS.staff.id);
+  await page.click('#btn-do-login');
+  await other.locator('#user-chip', { hasText: USERS.staff.name }).waitFor();
+  await expect.poll(() => other.getByText('770,000').count()).toBe(0);
+  expect(await run(other, 'hasFinancePermission')).toBe(false);
+  await reload(page);
+  expect(await page.textContent('#user-chip')).toContain(USERS.staff.name);
+});
+
+test('neither writes over what the other has saved of a party or a bill of quantities', async () => {
+  const page = await openPage();
+  const windows = [page, await openOther(page)];
+  for (const each of windows) await run(each, 'openErpPartyModal');
+  for (const [i, each] of windows.entries()) {
+    await each.fill('#erp-p-name', `거래처${i}`);
+    await each.fill('#erp-p-fax', `02-000-000${i}`);
+    await each.getByText('✅ 확인 (장부 저장)').click();
+    await says(each, '장부 설정 저장 완료');
+  }
+  const parties = await run<Record<string, { fax: string }>>(page, 'getVendorMetaMap');
+  expect([0, 1].map((i) => parties[`거래처${i}`]?.fax)).toEqual(['02-000-0000', '02-000-0001']);
+
+  for (const each of windows) await run(each, 'openZodazBoqStudioModal', 'io');
+  await windows[0]!.fill('#nb-project-title', '시청 별관');
+  await expect.poll(() => windows[1]!.inputValue('#nb-project-title')).toBe('시청 별관');
+  await windows[1]!.fill('#nb-project-client', '안산시청');
+  await expect.poll(() => page.inputValue('#nb-project-client')).toBe('안산시청');
+  expect(await page.inputValue('#nb-project-title')).toBe('시청 별관');
+});
