@@ -4,6 +4,7 @@
  */
 import { getEventQuoteData } from '../core/quote-data';
 import type { CalendarEvent, QuoteAttachment, QuoteItem } from '../core/types';
+import { hasSum } from '../korean/amounts';
 import type { PartyDetails } from './party/client-record';
 import { detailsOfEvent } from './party/party-details';
 import { isLedgerDocument } from './rules/classify';
@@ -24,9 +25,14 @@ export interface CustomerView extends PartyDetails {
 const summaryOf = ([first, ...others]: readonly QuoteItem[]) =>
   first?.name ? first.name + (others.length ? ` 외 ${others.length}건` : '') : '';
 
-/** The ledger writes the party, its remark and the total into a document's title. */
+/**
+ * The ledger writes the party, its remark and the total into a document's title, and so does who enters a job as
+ * "하늘카페 간판 30만원 계약금 10만원 부가세 별도".
+ */
 const titleOf = (event: CalendarEvent, items: readonly QuoteItem[]) =>
-  (isLedgerDocument(event) && summaryOf(items)) || titleWithoutTag(event.title) || event.title;
+  ((isLedgerDocument(event) || hasSum(event.title)) && summaryOf(items)) ||
+  titleWithoutTag(event.title) ||
+  event.title;
 
 export function customerViewOf(event: CalendarEvent): CustomerView {
   const quote = getEventQuoteData(event);

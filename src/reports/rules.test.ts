@@ -8,7 +8,7 @@ import { paginate } from '../output/pagination';
 import { sheetPeriod } from './calendar/period';
 import { sumUpBalances } from './documents/balances';
 import { Reconciliation } from './documents/frame';
-import { billedLines, groupItems } from './documents/lines';
+import { billedLines, groupItems, taxedSales } from './documents/lines';
 import type { Report } from './documents/report';
 import { reportFileName } from './file-names';
 import { collectErpPrintContext, type ErpReportOptions, printForm } from './options';
@@ -143,6 +143,14 @@ describe('item lines', () => {
       [9091, 909],
     ]);
     expect(contextOf().supplySum).toBe(27_273);
+  });
+
+  test('a tax invoice leaves out what was sold without VAT, unless that is all', () => {
+    const untaxed = sale('2026-03-04', 50_000, [{ name: 'b', unitPrice: 50_000 }], 'none');
+    booksOf(untaxed, sale('2026-03-05', 11_000, [{ name: 'a', unitPrice: 11_000 }]));
+    expect(taxedSales(contextOf())).toMatchObject({ lines: [{ name: 'a' }], supply: 10_000, vat: 1000 });
+    booksOf(untaxed);
+    expect(taxedSales(contextOf())).toMatchObject({ lines: [{ name: 'b' }], total: 50_000 });
   });
 
   test('nor is a discount that was added to a booked line', () => {

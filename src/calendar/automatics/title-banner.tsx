@@ -8,7 +8,7 @@ import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { hasSum } from '../../korean/amounts';
+import { findAmounts, hasSum } from '../../korean/amounts';
 import { Button, Icon, Notice, useObservable } from '../../ui';
 import { namesStage } from '../actions/stage-question';
 import { eventDraft } from '../event-modal/draft';
@@ -105,6 +105,22 @@ export function SmartTitleBanner() {
             : `+VAT별도(${formatWon(getQuoteVatBreakdown(sum, 'exclusive').grandTotal)}) 전환`}
         </Button>
       )}
+    </Notice>
+  );
+}
+
+/** A title says what was agreed on, which needn't have come in yet. */
+export function TitleDepositNotice() {
+  const { title, paidAmount } = useObservable(eventDraft);
+  const isPriced = useObservable(recognized, ({ title }) => Boolean(title));
+  const deposit = isPriced && !paidAmount && findAmounts(title).find(({ role }) => role === 'deposit');
+  if (!deposit) return null;
+  return (
+    <Notice id="evt-title-deposit" tone="warn">
+      <span>{`제목의 선금 ${formatWon(deposit.value)}은 받은 금액에 넣지 않았습니다.`}</span>
+      <Button size="sm" onClick={() => eventDraft.set({ paidAmount: deposit.value })}>
+        {formatWon(deposit.value)} 받음
+      </Button>
     </Notice>
   );
 }

@@ -29,7 +29,7 @@ function giroBadgeOf(event: CalendarEvent): AmountBadge {
 
 /** An employee's job may name a price, which is booked when somebody with the finance right saves it. */
 function unbookedBadgeOf(event: CalendarEvent): AmountBadge | undefined {
-  const { amount } = applyAutoSalesLedgerAndStrictUnpaid(event);
+  const amount = event.amount ? 0 : applyAutoSalesLedgerAndStrictUnpaid(event).amount;
   if (!amount) return undefined;
   return { text: `💰 ${formatKRWShort(amount)} · 장부에 없음`, kind: 'billed', canToggle: false };
 }

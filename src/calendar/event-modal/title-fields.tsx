@@ -6,7 +6,7 @@ import { safeColor } from '../../core/values/colors';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ActionMenu, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
 import { AppointmentHint } from '../automatics/appointment-hint';
-import { SmartTitleBanner } from '../automatics/title-banner';
+import { SmartTitleBanner, TitleDepositNotice } from '../automatics/title-banner';
 import { pickForTitle } from '../quote-panel/item-choice';
 import { toggleQuotePresetEditor } from '../quote-panel/preset-editing';
 import { withTitleTag } from '../title-tag';
@@ -161,6 +161,7 @@ export function TitleField() {
       </Field>
       <AppointmentHint />
       <SmartTitleBanner />
+      <TitleDepositNotice />
     </>
   );
 }

@@ -148,8 +148,18 @@ export function billedLines({ rows, carryUnpaidRows, includeMemo }: ErpPrintCont
   return { lines: carryUnpaidRows.flatMap((row) => carriedLines(row, isExpanded)), isCarried: true };
 }
 
-export const taxLines = ({ rows }: ErpPrintContext) =>
-  withoutVouchers(rows).flatMap((row) => itemLinesOf(row));
+/** The VAT of an invoice is 10 % of its whole sum, so what was sold without VAT needs one of its own. */
+export function taxedSales({ rows }: ErpPrintContext) {
+  const sold = withoutVouchers(rows);
+  const taxed = sold.filter((row) => !row.isNoVat);
+  const invoiced = taxed.length ? taxed : sold;
+  return {
+    lines: invoiced.flatMap((row) => itemLinesOf(row)),
+    supply: sumOf(invoiced, (row) => row.supplyAmount),
+    vat: sumOf(invoiced, (row) => row.vatAmount),
+    total: sumOf(invoiced, (row) => row.totalAmount),
+  };
+}
 
 export interface ItemGroup {
   name: string;

@@ -1,6 +1,7 @@
 /** A period's items, ready to be entered as one electronic tax invoice. */
+import { formatWon } from '../../core/values/money';
 import { type ColumnHead, EDITABLE, Frame, ItemsTable, Totals, textCell, WideRow } from './frame';
-import { taxLines } from './lines';
+import { taxedSales } from './lines';
 import { periodOf, type Report, type ReportKind, type SheetProps } from './report';
 import { amountCells } from './statement-sheet';
 import { andOthers } from './texts';
@@ -26,8 +27,9 @@ export function taxInvoiceOf({ context, profile, company, partyTitle, recipient 
   const { bizNo, ceoName, email, address } = profile;
   const firm = withDashes({ bizNo, name: company, contact: ceoName, email, address });
   const party = withDashes({ ...recipient, name: partyTitle });
-  const lines = taxLines(context);
+  const { lines, ...sums } = taxedSales(context);
   return {
+    ...sums,
     supplier: context.isSales ? firm : party,
     buyer: context.isSales ? party : firm,
     lines,
@@ -63,8 +65,8 @@ const PartyCard = ({
 
 function TaxSheet(sheet: SheetProps) {
   const { context } = sheet.report;
-  const { supplySum, vatSum, totalSum } = context;
-  const { supplier, buyer, lines, itemTitle } = taxInvoiceOf(sheet.report);
+  const { supplier, buyer, lines, itemTitle, supply, vat, total } = taxInvoiceOf(sheet.report);
+  const untaxed = context.totalSum - total;
   return (
     <Frame
       {...sheet}
@@ -74,9 +76,9 @@ function TaxSheet(sheet: SheetProps) {
         subtitle: 'T A X   I N V O I C E   S U M M A R Y',
       }}
       summary={[
-        ['총 합계금액 (공급가+세액)', totalSum],
-        ['공급가액 합계', supplySum],
-        ['부 가 세 (세액) 합계', vatSum],
+        ['총 합계금액 (공급가+세액)', total],
+        ['공급가액 합계', supply],
+        ['부 가 세 (세액) 합계', vat],
         ['작성연월일 (발행일)', context.issueDate],
       ]}
       closing={{
@@ -84,6 +86,7 @@ function TaxSheet(sheet: SheetProps) {
         notices: [
           '본 명세표는 월합계(기간합산) 전자세금계산서 발행을 위한 세부 품목 내역서입니다.',
           '사업자등록번호 및 수신 이메일 주소를 확인해 주시기 바랍니다.',
+          ...(untaxed ? [`부가세가 없는 거래 ${formatWon(untaxed)}은 넣지 않았습니다.`] : []),
         ],
         signTitle: '세무 / 발행담당',
         greeting: '전자세금계산서 합산 발행 명세표',
@@ -113,9 +116,9 @@ function TaxSheet(sheet: SheetProps) {
         )}
       </ItemsTable>
       <Totals
-        supply={['공 급 가 액 합 계', supplySum]}
-        vat={['세 액 (부가세) 합 계', vatSum]}
-        grand={['총 합 계 금 액', totalSum]}
+        supply={['공 급 가 액 합 계', supply]}
+        vat={['세 액 (부가세) 합 계', vat]}
+        grand={['총 합 계 금 액', total]}
       />
     </Frame>
   );
