@@ -16,5 +16,10 @@ test('a customer reads what was written for them, and none of the notes on their
   const items = [{ ...BLANK_ROW, name: '채널간판', supply: 100_000, tax: 10_000, total: 110_000 }];
   const sale = aDocument('sales', 110_000, { memo: secret, items });
   expect(customerViewOf(sale).title).toBe('채널간판');
+  const priced = anEvent({
+    title: '하늘카페 간판 30만원 계약금 10만원 부가세 별도',
+    quote_data: { items: [{ name: '간판', qty: 1, unitPrice: 300_000 }], files: [], memo: '' },
+  });
+  expect(customerViewOf(priced).title).toBe('간판');
   expect(JSON.stringify([customerViewOf(job), customerViewOf(sale)])).not.toContain(secret);
 });
