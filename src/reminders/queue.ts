@@ -1,5 +1,5 @@
 /** The queue of reminder mails: every mail is a row first, then gets up to three attempts. */
-import { command } from '../core/command';
+import { callCommand, command } from '../core/command';
 import { isDesktop } from '../core/host';
 import { activeUsers } from '../core/roles';
 import { addRow, findRow } from '../core/rows';
@@ -153,7 +153,10 @@ export async function retryAllEmails(): Promise<void> {
   const isWanted = (mail: EmailLog | undefined) =>
     mail && canRetry(mail) && mail.status !== 'sending' && !isOutdated(mail);
   const mails = getMailLog().filter(isWanted);
-  if (!mails.length) showToast('재전송할 실패/대기 메일이 없습니다.', 'info');
+  const hasUnsentStatement = state.emailLogs.some(
+    ({ mail_type, status }) => mail_type === 'statement_auto' && status === 'failed',
+  );
+  if (!mails.length && !hasUnsentStatement) showToast('재전송할 실패/대기 메일이 없습니다.', 'info');
   const errors: (string | undefined)[] = [];
   for (const mail of mails) {
     if (!isWanted(findRow(MAILS, mail.id))) continue;
@@ -161,6 +164,8 @@ export async function retryAllEmails(): Promise<void> {
     if (!ok) errors.push(error);
   }
   if (errors.length) showToast(`재전송 실패: ${errors[0]} (${errors.length}건)`, 'error');
+  // Their PDFs are made anew, by the rules that they belong to.
+  if (hasUnsentStatement) await callCommand('checkAndRunScheduledStatementEmails', true);
 }
 
 /** Whether the scheduler of this copy should take the row now. */

@@ -221,9 +221,9 @@ test('a failing rule tries three times and gives one notice; one that may have a
     lastResult: '❌ 실패: 535 wrong password',
     lastSentPeriodKey: '',
   });
-  await expect
-    .poll(() => run(page, 'checkAndRunScheduledStatementEmails', true).then(() => recipientsOf(page)))
-    .toHaveLength(6);
+  // By hand they go out again, also from where the log shows them as failed.
+  await run(page, 'switchTab', 'email');
+  await expect.poll(() => page.click('#btn-retry-failed-all').then(() => recipientsOf(page))).toHaveLength(6);
 });
 
 test('without the finance right automatic rules send and skip, and the confirmation waits', async () => {

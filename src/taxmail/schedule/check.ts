@@ -60,6 +60,8 @@ function announce(results: readonly ScheduledDispatchResult[]): void {
 /** A tick tells of a slot's failure once: when it gives up, or first finds that no mail can be made. */
 async function sendAutomatically(items: readonly DueStatementItem[], isManual: boolean): Promise<void> {
   const news: ScheduledDispatchResult[] = [];
+  if (isManual && items.length)
+    showToast(`⏳ 예약 거래명세표 ${items.length}건을 보내고 있습니다...`, 'info');
   for (const [index, queued] of items.entries()) {
     if (index > 0) await pause(PAUSE_MS);
     const key = mailKeyOf(queued);
@@ -115,7 +117,11 @@ let isRunning = false;
 export const checkAndRunScheduledStatementEmails = command(
   'checkAndRunScheduledStatementEmails',
   async (isManualCheck: boolean = false): Promise<void> => {
-    if (isRunning) return;
+    if (isRunning) {
+      if (isManualCheck)
+        showToast('⏳ 예약 발송을 이미 점검하고 있습니다. 끝나면 결과를 알려드립니다.', 'info');
+      return;
+    }
     isRunning = true;
     try {
       await check(isManualCheck);
@@ -124,3 +130,9 @@ export const checkAndRunScheduledStatementEmails = command(
     }
   },
 );
+
+declare module '../../core/command' {
+  interface NamedCommands {
+    checkAndRunScheduledStatementEmails: typeof checkAndRunScheduledStatementEmails;
+  }
+}
