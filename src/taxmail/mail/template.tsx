@@ -85,6 +85,9 @@ export interface StatementMailData {
 
 export function fillTemplateTokens(template: string, data: StatementMailData): string {
   const values = {
+    // Before the tokens alone, which they contain.
+    ...(data.carried < 0 && { '{전기이월}원': `${formatAmount(data.carried)}원 (선금)` }),
+    ...(data.credit > 0 && { '{미수잔액}원': `0원 (남은 선금 ${formatAmount(data.credit)}원)` }),
     '{회사명}': data.companyName,
     '{거래처명}': data.vendorName,
     '{기간}': data.periodLabel,
@@ -94,8 +97,6 @@ export function fillTemplateTokens(template: string, data: StatementMailData): s
     '{전기이월}': formatAmount(data.carried),
     // What leads from the sums before it to the balance.
     '{입금액}': formatAmount(data.carried + data.total - data.unpaid + data.credit),
-    // Before the token alone, which it contains.
-    ...(data.credit > 0 && { '{미수잔액}원': `0원 (남은 선금 ${formatAmount(data.credit)}원)` }),
     '{미수잔액}': formatAmount(data.unpaid),
     '{입금계좌}': data.bankAccount || '-',
     '{연락처}': data.telFax ?? '',

@@ -123,7 +123,8 @@ export async function dispatchScheduledStatementRule(
   }
   if (outcome.status === 'refused') {
     changeRule(rule.id, () => ({ lastResult: `❌ 실패: ${outcome.error.slice(0, 50)}` }));
-    return { status: outcome.isFinal ? 'failed' : 'retrying', error: outcome.error };
+    const error = `[${rule.vendorName}] ${outcome.error}`;
+    return { status: outcome.isFinal ? 'failed' : 'retrying', error };
   }
   return outcome.status === 'already-sent' ? deduplicated() : { status: 'held', error: HELD };
 }
