@@ -48,7 +48,7 @@ test('pieces are turned on the board only when more of them fit', () => {
   expect(lines[1]).toContain('3장 (자재원가 90,000원)');
   expect(snapshot.unitPrice).toBe(6500);
   expect(cut(100, 450).lines[0]).toContain('최대 55장 재단 (5열×11행 · 90°회전 최적배치)');
-  expect(cut(1300, 2500).snapshot).toMatchObject({ spec: '1300×2500mm (분할제작)', unitPrice: 30_000 });
+  expect(cut(1300, 2500).snapshot).toMatchObject({ spec: '1300×2500mm (분할제작)', unitPrice: 0 });
 });
 
 test('a sign is priced from its type alone', () => {

@@ -7,6 +7,7 @@ interface CalcSnapshot {
   spec: string;
   qty: number;
   unitPrice: number;
+  note?: string;
 }
 
 export interface CalcResult {
@@ -107,6 +108,8 @@ export function calculateLedSign(input: LedInput): CalcResult {
       spec: `바탕 ${frameW}×${frameH}mm / 글자고 ${height}mm (LED ${modules}개·${supply})`,
       qty: 1,
       unitPrice: total,
+      // Otherwise it is charged once more, as a row of its own.
+      ...(installation > 0 && { note: '시공비 포함' }),
     },
   };
 }
