@@ -113,7 +113,7 @@ interface Closing {
   noticeTitle: string;
   notices: string[];
   signTitle: string;
-  /** The author, unless given. */
+  /** The author, unless given. Empty for whoever signs by hand. */
   signedBy?: string;
   /** The firm's name follows it. */
   greeting: string;
@@ -151,7 +151,7 @@ function Footer({
             </thead>
             <tbody>
               <tr>
-                <td {...EDITABLE}>{signedBy || report.author}</td>
+                <td {...EDITABLE}>{signedBy ?? report.author}</td>
                 <td>
                   {seal && (
                     <img

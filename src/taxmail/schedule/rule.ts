@@ -114,9 +114,11 @@ export const rescheduled = (rule: StatementScheduleRule, settings: RuleSettings)
 export function edited(rule: StatementScheduleRule, settings: RuleSettings): StatementScheduleRule {
   // The form shows today for a missing date; that must not make a sent rule send again.
   const before = { ...rule, onceDate: rule.onceDate || settings.onceDate };
-  return SCHEDULE_FIELDS.some((field) => before[field] !== settings[field])
-    ? rescheduled(rule, settings)
-    : { ...rule, ...settings, updatedAt: now() };
+  const changed = SCHEDULE_FIELDS.filter((field) => before[field] !== settings[field]);
+  if (!changed.length) return { ...rule, ...settings, updatedAt: now() };
+  const next = rescheduled(rule, settings);
+  // A corrected address is to get what came back from the wrong one, also a few days later.
+  return changed.every((field) => field === 'email') ? { ...next, createdAt: rule.createdAt } : next;
 }
 
 /** The fields of a rule whose slot was sent or skipped. */

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { aClient } from '../../../../test/fixtures';
 import { announceAllRows } from '../../../core/derived';
 import { state } from '../../../core/state';
-import { chooseParty, ruleDraft } from './form';
+import { newRule } from '../rule';
+import { loadPsmAutoSchedules, savePsmAutoSchedules } from '../store';
+import { chooseParty, editRule, ruleDraft, saveRuleForm } from './form';
 
 test('an address leaves the form with its party, whether it was found or typed', () => {
   state.clients = [
@@ -20,4 +22,17 @@ test('an address leaves the form with its party, whether it was found or typed',
   ruleDraft.set({ email: 'boss@sign.kr' });
   expect(chosen('간판나라').email).toBe('boss@sign.kr');
   expect(chosen('미소치과').email).toBe('');
+});
+
+test('an address that is corrected after a bounce gets the slot again that failed', async () => {
+  state.clients = [aClient({ client_name: '하늘카페', email: 'typo@cafe.kr' })];
+  announceAllRows();
+  const settings = { ...ruleDraft.get(), vendorName: '하늘카페', email: 'typo@cafe.kr' };
+  const rule = { ...newRule(settings), createdAt: '2026-03-01T00:00:00Z' };
+  savePsmAutoSchedules([rule]);
+  editRule(rule);
+  ruleDraft.set({ email: 'sky@cafe.kr' });
+  await saveRuleForm();
+  // Its mails are new ones, and what is open of the last days is still its own.
+  expect(loadPsmAutoSchedules()).toMatchObject([{ rev: 2, createdAt: rule.createdAt, email: 'sky@cafe.kr' }]);
 });

@@ -165,12 +165,13 @@ export async function saveRuleForm(): Promise<void> {
     );
   }
   if (!(await acceptsTypo(email))) return document.getElementById('pas-email')?.focus();
+  const formerEmail = editing && recipientOf(editing);
   void saveVendorEmailToCrm(vendorName, email, ledgerMode);
   // A rule that was deleted while it was being edited becomes a new one.
   const isUpdated =
     editing &&
     changeRule(editing.id, (rule) =>
-      withoutMailedSlot(edited({ ...rule, email: recipientOf(rule) }, settings)),
+      withoutMailedSlot(edited({ ...rule, email: formerEmail ?? rule.email }, settings)),
     );
   if (!isUpdated) savePsmAutoSchedules([withoutMailedSlot(newRule(settings)), ...loadPsmAutoSchedules()]);
   resetForm();
