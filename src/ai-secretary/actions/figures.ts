@@ -2,7 +2,12 @@
 
 import { sumOf } from '../../books/rules/amounts';
 import { costOfPurchases } from '../../books/rules/job-costs';
-import { computePartySignedBalance, getPartyLedger, isOnOtherSideOnly } from '../../books/rules/ledgers';
+import {
+  allReceivables,
+  computePartySignedBalance,
+  getPartyLedger,
+  isOnOtherSideOnly,
+} from '../../books/rules/ledgers';
 import { canViewEvent } from '../../books/visibility';
 import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
@@ -13,7 +18,6 @@ import { say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { monthRange, rangeOf } from '../language/ranges';
 import {
-  allReceivables,
   getFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,

@@ -76,14 +76,6 @@ export function getTopUnpaidVendors(limit = 5, isSales = true): UnpaidParty[] {
   }));
 }
 
-/** What all clients owe together. */
-export function allReceivables(): { sum: number; parties: number } {
-  const owed = Array.from(getPartyLedgers(true).values(), (ledger) => claimOfLedger(ledger).total).filter(
-    Boolean,
-  );
-  return { sum: sumOf(owed, Number), parties: owed.length };
-}
-
 /** What was brought in from another book is no turnover. */
 function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals {
   const totals: MonthTotals = { total: 0, unpaid: 0, count: 0 };

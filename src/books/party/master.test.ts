@@ -165,6 +165,13 @@ test.each([
   expect(replaceName(title, former, '$&')).toBe(expected);
 });
 
+test.each([
+  ['하늘아파트', '하늘아파트 관리사무소', '하늘아파트 관리사무소 안내판'],
+  ['하늘아파트 관리사무소', '하늘아파트', '하늘아파트 안내판'],
+])('a name that gains or loses a word stands once in the title: %s', (former, name, expected) => {
+  expect(replaceName('하늘아파트 관리사무소 안내판', former, name)).toBe(expected);
+});
+
 test('what a device has entered before it hears that a colleague renamed the client moves along', async () => {
   state.currentUser = USERS.admin;
   booksOf(aDocument('sales', 100_000, { party: '새이름' }), aDocument('collection', 40_000));

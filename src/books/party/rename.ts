@@ -12,10 +12,18 @@ import { canEditEvent } from '../visibility';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
 
-/** Replaces the name where it isn't part of a longer word: "간판" leaves "전면간판" alone. */
+const escaped = (name: string) => name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+
+/**
+ * Replaces the name where it isn't part of a longer word: "간판" leaves "전면간판" alone. Where the new name stands
+ * already, it stays: it often is the former one with the next word, as "하늘아파트 관리사무소".
+ */
 export function replaceName(text: string, former: string, name: string): string {
-  const escaped = former.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
-  return text.replace(new RegExp(`(?<![\\p{L}\\p{N}])${escaped}(?![\\p{L}\\p{N}])`, 'gu'), () => name);
+  const names = [name, former]
+    .toSorted((a, b) => b.length - a.length)
+    .map(escaped)
+    .join('|');
+  return text.replace(new RegExp(`(?<![\\p{L}\\p{N}])(?:${names})(?![\\p{L}\\p{N}])`, 'gu'), () => name);
 }
 
 /** For what is kept under a party's name elsewhere. */

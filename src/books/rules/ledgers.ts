@@ -105,3 +105,11 @@ export const computePartySignedBalance = command(
 );
 
 export const computePartyCurrentUnpaid = (name: string, isSales: boolean) => claimOn(name, isSales).total;
+
+/** What all clients owe together. */
+export function allReceivables(): { sum: number; parties: number } {
+  const owed = Array.from(getPartyLedgers(true).values(), (ledger) => claimOfLedger(ledger).total).filter(
+    Boolean,
+  );
+  return { sum: sumOf(owed, Number), parties: owed.length };
+}

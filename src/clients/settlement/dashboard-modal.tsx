@@ -5,9 +5,10 @@ import { useMemo } from 'preact/hooks';
 import { captureDocument } from '../../books/capture';
 import { sumOf } from '../../books/rules/amounts';
 import { costOfPurchases } from '../../books/rules/job-costs';
+import { allReceivables } from '../../books/rules/ledgers';
 import { redrawRequested } from '../../core/app-events';
 import { state } from '../../core/state';
-import { formatWon } from '../../core/values/money';
+import { formatKRWShort, formatWon } from '../../core/values/money';
 import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import {
@@ -60,6 +61,8 @@ function periodLabel(period: string): string {
 
 function Figures() {
   const { revenue, collected, remaining, expense, costsTwice } = periodTally();
+  // The month's own figure says nothing about what is open from before it.
+  const owed = allReceivables().sum;
   const likelyDoubles = useIsPainted() ? likelyDoublesInPeriod() : [];
   const unsure = sumOf(likelyDoubles, ({ purchases }) => costOfPurchases(purchases));
   const net = revenue.sum - expense.sum;
@@ -86,7 +89,7 @@ function Figures() {
         {...figure('unpaid', remaining.sum)}
         label="🚨 실제 남은 미수금 (잔금)"
         tone={remaining.sum > 0 && 'danger'}
-        note={`${remaining.count}건 미수 잔액`}
+        note={`${remaining.count}건 미수 잔액${owed > remaining.sum ? ` · 전체 ${formatKRWShort(owed)}` : ''}`}
       />
       <Kpi
         {...figure('billed', expense.sum)}
