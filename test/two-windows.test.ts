@@ -65,3 +65,12 @@ test('neither writes over what the other has saved of a party or a bill of quant
   await expect.poll(() => page.inputValue('#nb-project-client')).toBe('안산시청');
   expect(await page.inputValue('#nb-project-title')).toBe('시청 별관');
 });
+
+test('both show the same firm, so that no paper bears the name of the other one', async () => {
+  const page = await openPage({ workspaceName: '한빛광고기획' });
+  const other = await openOther(page);
+  await run(page, 'saveQuoteSupplierConfig', { companyName: '한빛광고기획', bankAccount: '국민 111' });
+  await run(page, 'applyWorkspaceSwitch', 'nv-second', '누브라인테리어', '', USERS.admin.name);
+  await says(page, "'한빛광고기획'의 상호·계좌·도장을 그대로 씁니다");
+  await other.locator('#workspace-chip', { hasText: '누브라인테리어' }).waitFor();
+});

@@ -110,6 +110,15 @@ export function clearSupplierProfile(): Promise<SaveOutcome> {
   return outcome;
 }
 
+/** An owner's second firm would send papers with the first one's name and bank account. */
+function tellOfBroughtProfile({ companyName }: SupplierConfig): void {
+  if (!companyName || companyName === state.workspaceName) return;
+  showToast(
+    `🏢 이 캘린더에는 업체정보가 없어 '${companyName}'의 상호·계좌·도장을 그대로 씁니다. 다른 회사라면 [환경·메일 설정]에서 바꿔 주세요.`,
+    'warn',
+  );
+}
+
 /** The newer meaningful copy wins, the workspace's on a tie. Returns the profile that holds, if there is one. */
 export const syncQuoteSupplierConfigWithCloud = command(
   'syncQuoteSupplierConfigWithCloud',
@@ -137,6 +146,7 @@ export const syncQuoteSupplierConfigWithCloud = command(
     }
     if (!hasProvenFinance()) return local;
     const settled = { ...local, updatedAt: local.updatedAt || now() };
+    if (!isOfThisWorkspace) tellOfBroughtProfile(settled);
     keepLocally(settled);
     void pushQuoteSupplierConfigToCloud(settled);
     return settled;

@@ -33,6 +33,16 @@ export async function chooseWorkspace() {
   workspaceChanged.emit();
 }
 
+/**
+ * A browser has one profile, one mail account and one lock, those of the firm that it was last taken to: in another
+ * window, papers of the former firm would bear this one's name and bank account.
+ */
+export function followOtherWindows(): void {
+  addEventListener('storage', ({ key, newValue }) => {
+    if (key === 'zodaz_workspace_id' && newValue && newValue !== state.workspaceId) location.reload();
+  });
+}
+
 /** An earlier version called everybody and everything by this name until the firm chose its own. */
 const OLD_DEFAULT = '디자인팀';
 

@@ -4,7 +4,7 @@ import { command } from '../core/command';
 import { clearDesk } from '../people/clear-desk';
 import { askForLogin } from '../people/login-modal';
 import type { Feature } from '../shell/feature';
-import { chooseWorkspace, replaceOldDefaultNames } from './choose';
+import { chooseWorkspace, followOtherWindows, replaceOldDefaultNames } from './choose';
 import { checkFirstCodeBeforeConnecting } from './codes';
 import { applyInvitationLink, applyInvitedRole, passcodeWanted } from './invitation';
 import { adminPinWanted, memberPinWanted, nameWanted, workspaceJoined } from './join';
@@ -44,6 +44,7 @@ export const workspaces: Feature = {
     workspaceJoined.on(clearDesk);
   },
   prepare: [applyInvitedRole, restorePasscodeLock, chooseWorkspace],
+  start: [followOtherWindows],
   beforeConnect: [applyInvitationLink],
   afterConnect: [keepCheckingPasscode, replaceOldDefaultNames],
 };

@@ -31,6 +31,7 @@ import {
   setCurrentUser,
 } from '../people/device-user';
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
+import { syncQuoteSupplierConfigWithCloud } from '../profile/sync';
 import { nameWorkspace, readPasscode, workspaceExists } from './cloud';
 import { cleanCode, trustCode } from './codes';
 import { type DeviceRole, isInvitedStaff, rememberRole, setDeviceRole } from './device-role';
@@ -120,7 +121,10 @@ function finishJoin(user: WorkspaceUser): void {
     `🏠 '${state.workspaceName}' (코드: ${state.workspaceId}) 회사 캘린더에 연결되었습니다!`,
     'success',
   );
-  if (!buildClient()) showToast(NOT_SHARED, 'warn');
+  if (buildClient()) return;
+  showToast(NOT_SHARED, 'warn');
+  // Without a cloud, no reload follows that would settle whose profile this is.
+  syncQuoteSupplierConfigWithCloud();
 }
 
 /** The last step of an admin link. A link that names nobody stands for `admin`. */
