@@ -468,7 +468,9 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
 export function newEventOf(reading: Reading): ParsedIntent {
   const facts = factsOfJob(reading);
   const { text, today } = reading;
-  const { days, times, vat } = facts;
+  const { times, vat } = facts;
+  // 작년 현수막 또 해달래, 4월 10일 납품: when the earlier one was isn't when this one is.
+  const days = facts.days.filter(({ to, isRough }) => !isRough || to >= today);
   // 하늘카페랑 미소치과 실측: for whom, only the card can say.
   const isForTwo =
     new Set(facts.parties.filter(({ isCertain }) => isCertain).map(({ name }) => name)).size > 1;
