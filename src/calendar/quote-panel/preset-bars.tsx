@@ -199,6 +199,7 @@ export function QuotePresetBar() {
 /** For the work-items modal. */
 export const IndustryPackButtons = () => (
   <Section title="🎯 내 업종 맞춤 메뉴 1클릭 일괄 세팅 (업무항목 + 견적버튼 + 체크리스트 자동 전환)">
-    <PackButtons keys={[...OFFICE_PACKS, 'field']} onPick={applyFullIndustryPack} />
+    {/* The first one leads back after a try of the others. */}
+    <PackButtons keys={['signage', 'field', ...OFFICE_PACKS]} onPick={applyFullIndustryPack} />
   </Section>
 );
