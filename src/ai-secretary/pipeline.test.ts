@@ -60,6 +60,16 @@ function buttonOf(message: Message, action: string): MessageButton {
   return all.find((button) => button.action === action)!;
 }
 
+test('VAT that nobody has named is shown before it is booked', async () => {
+  state.clients = [aClient({ biz_number: '123-45-67890' })];
+  announceAllRows();
+  await handleUserCommand(`${PARTY} 현수막 10만원 매출 등록해줘`);
+  expect(balance()).toBe(1_250_000);
+  expect(textOf(last())).toContain('110,000원');
+  await pressButton(last().id, buttonOf(last(), 'bookEntry'));
+  expect(balance()).toBe(1_360_000);
+});
+
 test('cash stands in the cash book, whatever book the party has', async () => {
   await handleUserCommand(`${PARTY} 계약금 2만원 현금으로 받음`);
   expect(textOf(last())).toContain('결제: 현금');

@@ -5,6 +5,8 @@ import {
   isSettlement,
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
+import { ownVatMode } from '../../books/party/master';
+import { resolveParty } from '../../books/party/vendors';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { sameValue } from '../../core/sync/merge/values';
@@ -118,9 +120,15 @@ function renderCommittedCard(booked: AiLedgerEntryResult): string {
   return `거래내역 실제 반영 완료 [${party} / ${date} / ${entry.itemName} / ${formatWon(sum)} / 변경 후 ${balance} ${formatWon(balanceAfter)}]`;
 }
 
+/** The client's deals tell that VAT comes on top: nobody has set it, and nobody has said it now. */
+const raisesSumUnasked = (entry: AiLedgerSpec) =>
+  entry.vatMode === 'auto' &&
+  totalOf(entry) !== entry.amount &&
+  !ownVatMode(resolveParty(entry.vendorName).name);
+
 /**
- * What stands in the books already, more money than is open, or a sale to somebody who only ever sold to us: one word or
- * digit may be wrong.
+ * What stands in the books already, more money than was said or is open, or a sale to somebody who only ever sold to us:
+ * one word or digit may be wrong.
  */
 function isUnusual(entry: AiLedgerSpec): boolean {
   const { entryType, vendorName, amount } = entry;
@@ -128,7 +136,7 @@ function isUnusual(entry: AiLedgerSpec): boolean {
   const isSales = isSalesDirection(entryType);
   if (isAdvance(entryType)) return false;
   if (isSettlement(entryType)) return amount > computePartyCurrentUnpaid(vendorName, isSales);
-  return isOnOtherSideOnly(vendorName, isSales);
+  return raisesSumUnasked(entry) || isOnOtherSideOnly(vendorName, isSales);
 }
 
 /** The facts of an entry that waits to be booked. Balance and VAT are those of its party, which the card can change. */
