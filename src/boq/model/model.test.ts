@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from '../page';
 import { computeProject, profitRateFor } from './engine';
 import { intFloor, num, numberToKoreanWon, toChoseong, trunc } from './numbers';
-import { createBlankProject } from './projects';
+import { createBlankProject, isKept } from './projects';
 import { atPresentPrices, holdSavedPrices, rowsAtSavedPrices, takePresentPrices } from './saved-prices';
 import { searchCatalog } from './search';
 import {
@@ -308,4 +308,15 @@ test('a bill opened again keeps its prices until it is given the present ones', 
   expect(computeProject(master, bill).grandTotal).toBe(offered);
   // The price that was typed in stays.
   expect(bill.sections[0]!.items[1]!.matUnit).toBe(700);
+});
+
+test('a bill may go when the vault has it as it is, or when it has no rows', () => {
+  const bill = { ...createBlankProject('학교'), id: 'a' };
+  expect(isKept(bill, [])).toBe(true);
+  bill.sections[0]!.items.push(anItem({ name: '비계' }));
+  expect(isKept(bill, [])).toBe(false);
+  const vault = withProject([], bill, undefined);
+  expect(isKept(bill, vault)).toBe(true);
+  bill.sections[0]!.items[0]!.qty = 2;
+  expect(isKept(bill, vault)).toBe(false);
 });

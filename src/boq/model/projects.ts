@@ -8,6 +8,28 @@ export const projectTitle = ({ title }: Pick<BoqProject, 'title'>) => title?.tri
 /** A deep copy of a plain record. */
 export const clone = <T>(record: T): T => JSON.parse(JSON.stringify(record));
 
+/** What the user has written: links and computed sums aside. */
+export const writtenIn = ({ title, client, sections, rates }: BoqProject) =>
+  JSON.stringify([
+    title,
+    client,
+    rates,
+    sections.map(({ name, items }) => [
+      name,
+      items.map(({ name, spec, unit, qty, matUnit, labUnit, expUnit }) => [
+        ...[name, spec, unit, qty, matUnit, labUnit, expUnit],
+      ]),
+    ]),
+  ]);
+
+/** Whether nothing is lost when another bill takes its place. `opened` is what stood in it when it was opened. */
+export function isKept(project: BoqProject, vault: readonly BoqProject[], opened = ''): boolean {
+  if (!project.sections.some(({ items }) => items.length)) return true;
+  const written = writtenIn(project);
+  const saved = vault.find(({ id }) => id === project.id);
+  return written === opened || (saved !== undefined && written === writtenIn(saved));
+}
+
 /** Per cent of the base that each line of the cost statement names. */
 export const defaultRates = (): BoqRates => ({
   indirectLabor: 17.5,

@@ -60,7 +60,7 @@ export function CivilianQuote({ project, result }: { project: BoqProject; result
         </thead>
         <tbody>
           {result.sectionSummaries
-            .filter(({ sec }) => typeOf(sec) === 'normal')
+            .filter(({ sec, itemCalcs }) => typeOf(sec) === 'normal' && itemCalcs.length > 0)
             .flatMap(({ sec, sTot, itemCalcs }, position) => [
               <tr key={position} class="section cream">
                 <td class="center">{position + 1}</td>

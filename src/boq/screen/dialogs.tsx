@@ -71,6 +71,8 @@ export function cancelQuestions(): void {
 /** The fields' texts, or null when the user cancels. */
 function ask(question: Question): Promise<string[] | null> {
   const container = document.createElement('div');
+  // A box of its own would take room from the window in the modal's grid.
+  container.style.display = 'contents';
   document.getElementById('zodaz-boq-modal')!.append(container);
   return new Promise((resolve) => {
     const answer = (texts: string[] | null) => {

@@ -1,6 +1,7 @@
 /** What the studio shows, and the one way to change it: change a record, save it, compute and draw anew. */
 import { pickedToast } from '../../core/values/picked-toast';
 import { type BoqCostResult, computeProject } from '../model/engine';
+import { writtenIn } from '../model/projects';
 import {
   followWorkspace,
   loadActiveProject,
@@ -23,6 +24,8 @@ export type TabKey = 'boq' | 'ilwi' | 'danga' | 'pps' | 'summary' | 'cost' | 'io
 interface Studio {
   masterDb: BoqMasterDb;
   activeProject: BoqProject;
+  /** What stood in it when it came from the vault or a workbook; empty for one that is being written. */
+  openedAs: string;
   savedProjects: readonly BoqProject[];
   computed: BoqCostResult;
   ppsCachedItems: PpsPriceItem[];
@@ -38,6 +41,7 @@ interface Studio {
 
 const START = {
   activeTab: 'boq',
+  openedAs: '',
   selectedSecIdx: 0,
   selectedUcId: '',
   ilwiFilter: '',
@@ -118,6 +122,7 @@ export function showTab(tab: TabKey): void {
 /** The project that was open stays only in the vault, if the user has put it there. */
 export function openProject(project: BoqProject, tab: TabKey = studio.activeTab): void {
   studio.activeProject = project;
+  studio.openedAs = writtenIn(project);
   studio.selectedSecIdx = 0;
   studio.activeTab = tab;
   changeProject(() => {});

@@ -2,15 +2,25 @@ import { useRef, useState } from 'preact/hooks';
 import { formatDateYMD } from '../../core/values/dates';
 import { Icon } from '../../ui/quiet-emoji';
 import { fmt, won } from '../model/numbers';
-import { clone, DEFAULT_TITLE, projectTitle } from '../model/projects';
+import { clone, DEFAULT_TITLE, isKept, projectTitle } from '../model/projects';
 import { holdSavedPrices, rowsAtSavedPrices } from '../model/saved-prices';
 import { newProject, openedWorkspace, saveLearnedPrices } from '../model/storage';
 import type { BoqProject } from '../model/types';
 import { page, toast } from '../page';
 import { learnFromWorkbook, readWorkbook } from '../workbook/import';
-import { askText } from './dialogs';
+import { askText, confirm } from './dialogs';
 import { Button, Check, RemoveButton } from './fields';
 import { changeVault, openBlankProject, openProject, renderStudioBody, studio } from './studio';
+
+async function mayReplaceProject(): Promise<boolean> {
+  const { activeProject: project, savedProjects, openedAs } = studio;
+  return (
+    isKept(project, savedProjects, openedAs) ||
+    confirm(
+      `작성 중인 [${projectTitle(project)}] 내역서가 보관함에 저장되어 있지 않아, 다른 내역서를 열면 사라집니다. 그래도 열까요?`,
+    )
+  );
+}
 
 /** Reading waits for the disk. Nothing is learned when another firm has opened the studio meanwhile. */
 async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean, report: (rows: number) => void) {
@@ -18,14 +28,17 @@ async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean, repor
   const content = await readWorkbook(file, alsoLoadAsProject, report);
   if (workspace !== openedWorkspace) return undefined;
   const { project, ...added } = learnFromWorkbook(studio.masterDb, content, file.name);
-  if (project) openProject(project);
-  else if (alsoLoadAsProject) {
+  if (project) {
+    openProject(project);
+    toast(`📂 [${projectTitle(project)}] 내역서를 엑셀에서 열었습니다.`, 'success');
+  } else if (alsoLoadAsProject) {
     toast(`⚠️ ${file.name}에 [공종별내역서] 시트의 공종이 없어 내역서로 열지 못했습니다.`, 'warn');
   }
   return added;
 }
 
 async function learnFrom(files: File[], isOpened: boolean, report: (text: string) => void) {
+  if (isOpened && !(await mayReplaceProject())) return;
   let [read, materials, unitCosts] = [0, 0, 0];
   const unread: string[] = [];
   for (const file of files) {
@@ -112,7 +125,8 @@ function Learning() {
   );
 }
 
-function openSaved(saved: BoqProject) {
+async function openSaved(saved: BoqProject) {
+  if (!(await mayReplaceProject())) return;
   const project = clone(saved);
   holdSavedPrices(studio.masterDb, project);
   openProject(project, 'boq');
@@ -129,13 +143,14 @@ async function removeSaved({ id }: BoqProject) {
 }
 
 async function startBlank() {
+  if (!(await mayReplaceProject())) return;
   const title = await askText('새 공사명을 입력하세요:', DEFAULT_TITLE);
   if (title !== null) openBlankProject(title.trim(), 'boq');
 }
 
-function restoreSample() {
+async function restoreSample() {
   const sample = page.__ZODAZ_SEED_DB__?.sampleProject;
-  if (!sample) return;
+  if (!sample || !(await mayReplaceProject())) return;
   const { title, client, sections, rates } = clone(sample);
   openProject({ ...newProject(title), client, sections, rates });
   toast('📂 어린이집 리모델링 샘플 내역서를 불러왔습니다!', 'success');

@@ -20,6 +20,8 @@ export interface WorkbookContent {
   rates?: Partial<BoqRates>;
   /** What the bill calls the work. */
   title?: string;
+  /** Whom the cover is addressed to. */
+  client?: string;
 }
 
 /** A longer one is no name, and would be saved with every change. */
@@ -152,6 +154,13 @@ function readBill(rows: SheetRows | undefined, isOwn: boolean): BoqSection[] {
 const readTitle = (rows: SheetRows | undefined) =>
   /^\[\s*(.+?)\s*\]$/s.exec(rows?.get(2)?.get('A')?.trim() ?? '')?.[1]?.slice(0, LONGEST_TEXT);
 
+/** The cover ends with "성동구청   귀하"; "발주처" stands for nobody. */
+function readClient(rows: SheetRows | undefined): string {
+  const cells = [...(rows ?? [])].flatMap(([, row]) => [...row.values()]);
+  const named = cells.map((cell) => /^(.+?)\s+귀하$/s.exec(cell.trim())?.[1]).find(Boolean) ?? '';
+  return named === '발주처' ? '' : named.slice(0, LONGEST_TEXT);
+}
+
 /** Where the studio's own cost statement has its lines. */
 const STATEMENT_ROWS: Record<RateKey | FixableLine, number> = {
   indirectLabor: 11,
@@ -203,6 +212,7 @@ export async function readContent(
     unitCosts,
     sections: readBill(bill, isOwn),
     title: readTitle(bill),
+    client: withBill && isOwn ? readClient(await sheet('표지')) : '',
     ...(statement && { rates: readRates(statement) }),
   };
 }

@@ -57,9 +57,9 @@ export function learnFromWorkbook(db: BoqMasterDb, content: WorkbookContent, fil
   db.sources ??= [];
   if (!db.sources.includes(fileName)) db.sources.push(fileName);
 
-  const { sections, rates, title = fileName.replace(/\.xlsx$/i, '') } = content;
+  const { sections, rates, title = fileName.replace(/\.xlsx$/i, ''), client = '' } = content;
   const project: BoqProject | undefined = sections.length
-    ? { ...newProject(title), sections, ...(rates && { rates }) }
+    ? { ...newProject(title), client, sections, ...(rates && { rates }) }
     : undefined;
   return { addedMat: materials.length, addedUc: unitCosts.length, project };
 }

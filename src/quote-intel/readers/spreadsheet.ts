@@ -146,10 +146,11 @@ const REMARK = /^\W*(?:비고|특이사항)/;
 function itemOf(row: readonly Cell[], columns: Columns, unit: number): LearnedQuoteItem[] {
   const name = plainText(row[columns.name]).replace(/\s+/g, ' ');
   if (!name || isSumLabel(name) || REMARK.test(name)) return [];
-  // An area has decimals.
-  const qty = quantityOf(row[columns.qty]) || 1;
   const price = wonOf(row[columns.price]) * unit;
   const amount = wonOf(row[columns.amount]) * unit;
+  // An area has decimals, and where its column isn't called a quantity, price and amount tell it.
+  const area = price > 0 && amount > price ? Number((amount / price).toFixed(2)) : 1;
+  const qty = quantityOf(row[columns.qty]) || area;
   const unit_price = price || (qty > 0 ? Math.round(amount / qty) : 0);
   if (!isUnitPrice(unit_price)) return [];
   return [

@@ -191,7 +191,8 @@ export function ClientChips({ mode }: { mode: keyof typeof CHIP_BARS }) {
     <div id={`${CHIP_BARS[mode]}-client-history-chips-bar`} class="client-chips">
       <span class="hint">{quietEmoji(`⚡ [${party}] 기존 거래 1클릭 자동완성:`)}</span>
       {items.slice(0, MAX_CHIPS).map((item) => {
-        const price = item.grossPrice || item.unitPrice;
+        // What a press enters: with VAT only where the prices hold it.
+        const price = item.unitPrice || item.grossPrice;
         return (
           <Button
             key={item.normKey}
