@@ -223,8 +223,8 @@ test('the overview covers every party, and a carried credit lowers what remains'
     aDocument('sales', 900_000, { date: '2026-04-01', party: '나중상회' }),
   );
   expect(sumUpBalances(contextOf(), '2026-04-15').parties).toMatchObject([
-    { name: '미소치과', carry: 200_000, total: 0, remaining: 200_000 },
-    { name: PARTY, carry: 0, total: 100_000, paid: 0, remaining: 70_000, elapsedDays: 45 },
+    { name: '미소치과', carry: 200_000, total: 0, remaining: 200_000, elapsedDays: 73 },
+    { name: PARTY, carry: -30_000, total: 100_000, paid: 0, remaining: 70_000, elapsedDays: 45 },
   ]);
 });
 

@@ -28,7 +28,10 @@ const partyRow = (party: PartyBalance, { bizNo, phone }: PartyDetails, index: nu
     {numberCell(party.carry)}
     {numberCell(party.total)}
     {numberCell(party.paid, 'paid')}
-    {numberCell(party.remaining, party.remaining > 0 ? 'heavy due' : 'heavy paid')}
+    {numberCell(
+      party.credit > 0 ? `선금 ${formatAmount(party.credit)}` : party.remaining,
+      party.remaining > 0 ? 'heavy due' : 'heavy paid',
+    )}
     <td class="date">{party.lastDate || '-'}</td>
     <td class={party.elapsedDays >= LONG_OVERDUE_DAYS ? 'center strong due' : 'center note'}>
       {party.elapsedDays > 0 ? `D+${party.elapsedDays}일` : '-'}

@@ -10,6 +10,7 @@ import type { ErpPrintContext } from '../context';
 
 interface PartySums {
   name: string;
+  /** Less than 0 when the party had paid ahead. */
   carry: number;
   total: number;
   paid: number;
@@ -19,7 +20,9 @@ interface PartySums {
 
 export interface PartyBalance extends PartySums {
   remaining: number;
-  /** Since the oldest open statement of the period. */
+  /** What is left of the money that was paid ahead. */
+  credit: number;
+  /** Since the oldest open statement. */
   elapsedDays: number;
 }
 
@@ -37,8 +40,8 @@ function entryOf<T>(entries: Map<string, T & { name: string }>, name: string, bl
   return entries.get(name)!;
 }
 
-function addToParty(party: PartySums, row: EnrichedStatement): void {
-  if (row.voucherType === 'opening_balance') party.carry += balanceChange(row);
+function addToParty(party: PartySums, row: EnrichedStatement, isEarlier: boolean): void {
+  if (isEarlier || row.voucherType === 'opening_balance') party.carry += balanceChange(row);
   else {
     party.total += Math.max(0, row.totalAmount);
     party.paid += moneyIn(row);
@@ -56,10 +59,11 @@ function addToBook(book: BookTotal, row: EnrichedStatement): void {
 }
 
 function close(sums: PartySums, today: string): PartyBalance {
-  const remaining = Math.max(0, sums.carry + sums.total - sums.paid);
+  const balance = sums.carry + sums.total - sums.paid;
+  const remaining = Math.max(0, balance);
   const elapsedDays =
     remaining && sums.oldestOpenDate ? Math.max(0, daysBetween(sums.oldestOpenDate, today)) : 0;
-  return { ...sums, carry: Math.max(0, sums.carry), remaining, elapsedDays };
+  return { ...sums, remaining, credit: Math.max(0, -balance), elapsedDays };
 }
 
 /** Covers the whole side, whatever the context's scope. */
@@ -71,12 +75,12 @@ export function sumUpBalances(context: ErpPrintContext, today: string) {
   for (const row of context.allModeStatements) {
     if (row.isZeroMemo && !row.funds) continue;
     const party = entryOf(parties, row.vendorName || '미지정', noSums);
-    if (row.date && row.date < rawStartDate) party.carry += balanceChange(row);
-    else if (!rawEndDate || row.date <= rawEndDate) {
-      addToParty(party, row);
-      const book = row.ledgerBook || creditBook(context.isSales);
-      addToBook(entryOf(books, book, { count: 0, billed: 0, settled: 0, unpaid: 0 }), row);
-    }
+    if (rawEndDate && row.date > rawEndDate) continue;
+    const isEarlier = Boolean(row.date) && row.date < rawStartDate;
+    addToParty(party, row, isEarlier);
+    if (isEarlier) continue;
+    const book = row.ledgerBook || creditBook(context.isSales);
+    addToBook(entryOf(books, book, { count: 0, billed: 0, settled: 0, unpaid: 0 }), row);
   }
   return {
     parties: [...parties.values()]
