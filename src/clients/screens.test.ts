@@ -46,7 +46,9 @@ test('dashboard, history, statement manager and widgets agree, and count a colle
   await expect
     .poll(() => cards(page, '.settlement'))
     .toEqual(['330,000원', '150,000원', '180,000원', '33,000원', '297,000원']);
-  expect(await copiedBy(page, 'copySettlementStatementForKakao')).toContain('• 기 입금 합계: 150,000원');
+  const statement = await copiedBy(page, 'copySettlementStatementForKakao');
+  expect(statement).toContain('• 기 입금 합계: 150,000원');
+  expect(statement).not.toContain(' : 0원');
 
   await page.locator('#settlement-tbody').getByRole('button', { name: PARTY, exact: true }).first().click();
   await expect

@@ -3,6 +3,7 @@
 import { customerViewOf } from '../../books/customer-view';
 import { firmName } from '../../books/profile';
 import { type DocType, docTypeName } from '../../books/quotes/document';
+import { isSettlementVoucher } from '../../books/rules/classify';
 import { type EventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
@@ -40,9 +41,12 @@ import {
 import css from './sheet.css?inline';
 
 const listedRows = () => getFilteredSettlementEvents().filteredRows;
-/** What the firm has paid a client isn't told in a statement for that client. */
+/** What has paid a bill is told with the bill, and costs are no customer's business. */
 const rowsOfStatement = () =>
-  listedRows().filter((event) => !chosenClient() || rowFigures(event).status !== 'expense');
+  listedRows().filter((event) => {
+    const { status, collected } = rowFigures(event);
+    return status !== 'expense' && (collected > 0 || !isSettlementVoucher(event));
+  });
 
 export const openSettlementQuotePrint = command(
   'openSettlementQuotePrint',
@@ -91,7 +95,7 @@ export const copySettlementStatementForKakao = command(
     if (!listed.length) return showToast('복사할 정산 내역이 없습니다.', 'warn');
     const client = chosenClient() || (await chooseAddressee(listed, '청구서'));
     if (!client) return;
-    const rows = listed.filter((row) => clientOf(row) === client && rowFigures(row).status !== 'expense');
+    const rows = listed.filter((row) => clientOf(row) === client);
     const { revenue, collected, remaining } = tallyOf(rows);
     const lines = [
       `📋 [${client}] 거래·정산 명세 안내`,
@@ -196,7 +200,10 @@ const CSV_COLUMNS: Record<string, (event: CalendarEvent, nums: EventLedgerNums) 
   '미수잔액(원)': (_, nums) => nums.remaining,
   '지출원가(원)': (_, nums) => nums.expense,
   '순수익(원)': (_, nums) => nums.netProfit,
-  정산상태: (event, { status }) => CSV_STATUS.get(status) ?? (isPlanned(event) ? '예정' : '미수금'),
+  정산상태: (event, { status }) =>
+    isSettlementVoucher(event)
+      ? '수금 전표'
+      : (CSV_STATUS.get(status) ?? (isPlanned(event) ? '예정' : '미수금')),
   '증빙/세금계산서': (_, nums) => proofOf(nums.taxStatus).csv,
   결제수단: (event) => event.payment_method,
   완납일: (event) => (isPaidUp(event) ? event.paid_at : ''),
