@@ -1,8 +1,9 @@
 /** The one way into the trash and out of it: the ledger's payments follow in the same change. */
 
 import { deleteWithSettlement, restoreWithSettlement } from '../../books/rules/booking';
-import { isSettlementVoucher } from '../../books/rules/classify';
-import { collectedAmount } from '../../books/rules/event-figures';
+import { ledgerSideOf } from '../../books/rules/classify';
+import { isPayable, paidByHand } from '../../books/rules/details';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import { hasFinancePermission } from '../../core/rights';
 import { commitRows, findRow, type SaveOutcome } from '../../core/rows';
 import { showToast } from '../../core/toast';
@@ -12,8 +13,9 @@ import { formatWon } from '../../core/values/money';
 export async function deleteEvent(id: string): Promise<SaveOutcome> {
   const event = findRow('cal_events', id);
   if (!event || event.is_deleted) return 'failed';
-  // A cancelled order may leave a deposit that the firm still owes.
-  const received = hasFinancePermission() && !isSettlementVoucher(event) ? collectedAmount(event) : 0;
+  // A cancelled order may leave a deposit that the firm still owes. What vouchers paid becomes credit by itself.
+  const row = hasFinancePermission() && ledgerSideOf(event) === 'sales' ? findLedgerRow(id) : undefined;
+  const received = row && isPayable(row) ? paidByHand(row) : 0;
   const outcome = await commitRows({ cal_events: deleteWithSettlement([id]) }, { audit: event.title });
   if (received > 0 && outcome !== 'failed')
     showToast(
