@@ -25,14 +25,13 @@ export interface CustomerView extends PartyDetails {
 const summaryOf = ([first, ...others]: readonly QuoteItem[]) =>
   first?.name ? first.name + (others.length ? ` 외 ${others.length}건` : '') : '';
 
-/**
- * The ledger writes the party, its remark and the total into a document's title, and so does who enters a job as
- * "하늘카페 간판 30만원 계약금 10만원 부가세 별도".
- */
+/** Of "하늘카페 간판 30만원 계약금 10만원 부가세 별도" a customer reads what the rows call the work. */
+export const workTitle = (title: string, items: readonly QuoteItem[]) =>
+  (hasSum(title) && summaryOf(items)) || titleWithoutTag(title) || title;
+
+/** The ledger writes the party, its remark and the total into a document's title. */
 const titleOf = (event: CalendarEvent, items: readonly QuoteItem[]) =>
-  ((isLedgerDocument(event) || hasSum(event.title)) && summaryOf(items)) ||
-  titleWithoutTag(event.title) ||
-  event.title;
+  (isLedgerDocument(event) && summaryOf(items)) || workTitle(event.title, items);
 
 export function customerViewOf(event: CalendarEvent): CustomerView {
   const quote = getEventQuoteData(event);

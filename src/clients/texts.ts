@@ -1,11 +1,11 @@
 /** What is copied about one client or one job, for the messenger or the tax accountant. */
 
-import { customerViewOf } from '../books/customer-view';
+import { customerViewOf, workTitle } from '../books/customer-view';
 import type { ClientDirectoryEntry } from '../books/party/directory';
 import { firmName, getQuoteSupplierConfig } from '../books/profile';
 import { sumOf } from '../books/rules/amounts';
 import { sumOfShares } from '../books/rules/claims';
-import { getEventMoney, titleWithoutTag } from '../books/rules/details';
+import { getEventMoney } from '../books/rules/details';
 import { type EventLedgerNums, getEventLedgerNums } from '../books/rules/event-figures';
 import { claimOn } from '../books/rules/ledgers';
 import type { EventForm } from '../calendar/event-modal/form';
@@ -106,7 +106,7 @@ export const taxRequestText = (form: EventForm, money: VatBreakdown, known: Part
       phone: form.phone.trim() || known.phone,
     }),
     RULE,
-    fact('품목(건명)', titleWithoutTag(form.title) || '간판·시공 내역'),
+    fact('품목(건명)', workTitle(form.title, form.quoteItems) || '간판·시공 내역'),
     fact('공급가액', formatWon(money.supply)),
     fact('부가세액(10%)', formatWon(money.vat)),
     fact('합계금액', formatWon(money.total)),

@@ -1,5 +1,6 @@
 /** The after-care of a job: its follow-up event and the thank-you message. */
 
+import { workTitle } from '../../books/customer-view';
 import { senderName } from '../../books/profile';
 import { copyable } from '../../books/readable';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
@@ -52,7 +53,7 @@ export const copyCustomerCareMsgForKakao = command('copyCustomerCareMsgForKakao'
   const source = sourceOfForm();
   const day = source && form.startDate === source.start_date && visitOf(source, dayOfForm()).start_date;
   const text = customerCareText({
-    title: form.title,
+    title: workTitle(form.title, form.quoteItems),
     client: form.client,
     sender: senderName(),
     date: day || form.startDate || today(),

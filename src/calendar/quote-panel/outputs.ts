@@ -1,5 +1,6 @@
 /** Paper and messenger text of the quote that stands in the event modal. */
 
+import { workTitle } from '../../books/customer-view';
 import {
   addressee,
   type DocType,
@@ -9,7 +10,6 @@ import {
 } from '../../books/quotes/document';
 import { agreedTotals, billedAmount } from '../../books/quotes/event-quote';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
-import { titleWithoutTag } from '../../books/rules/details';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { findRow } from '../../core/rows';
@@ -26,7 +26,7 @@ function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
   const total = getQuoteCalculatedTotal();
   const amount = Number(draft.amount);
   return {
-    title: titleWithoutTag(draft.title) || fallbackTitle,
+    title: workTitle(draft.title, draft.quoteItems) || fallbackTitle,
     client: draft.client.trim(),
     ...addressee(draft),
     dateStr: draft.startDate,

@@ -1,12 +1,12 @@
 /** What is done to one document of the list, or to several at once. */
 
+import { customerViewOf } from '../../books/customer-view';
 import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../../books/documents/totals';
 import { addressee, type DocType, docTypeName } from '../../books/quotes/document';
 import { priceEventDocument } from '../../books/quotes/event-quote';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { sumOf } from '../../books/rules/amounts';
 import { setPaymentByHand } from '../../books/rules/booking';
-import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { auditOfMark } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
@@ -78,7 +78,7 @@ export const copyEventTaxInvoiceFromQsm = command(
     const text = buildTaxInvoiceText(
       recipientOf(event),
       ['거래일자', event.start_date || '-'],
-      ['품목/건명', event.title || '-'],
+      ['품목/건명', customerViewOf(event).title || '-'],
       priceEventDocument(event),
     );
     await copyWithFeedback(text, {
@@ -132,7 +132,7 @@ const paperLabel: Labeller = ({ event }, day, item) =>
         note: item.note || day,
       }
     : {
-        name: titleWithoutTag(event.title) || event.title,
+        name: customerViewOf(event).title,
         spec: day ? `${day} 시공/내역` : DEFAULT_SPEC,
         note: getEventLedgerNums(event).status === 'paid' ? '완납' : '',
       };

@@ -1,5 +1,6 @@
 /** Paper, messenger text and tax-invoice data of the document in the studio. */
 
+import { workTitle } from '../../books/customer-view';
 import {
   addressee,
   type DocType,
@@ -8,7 +9,6 @@ import {
   type ShareMode,
 } from '../../books/quotes/document';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
-import { titleWithoutTag } from '../../books/rules/details';
 import { memoWithoutCosts } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -33,7 +33,7 @@ function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRe
     ...addressee(doc),
     ...{ items, total, booked, vatMode, theme },
     memo: memoWithoutCosts(doc.memo),
-    title: titleWithoutTag(doc.title) || fallbackTitle,
+    title: workTitle(doc.title, items) || fallbackTitle,
     dateStr: doc.date,
     files: getEventQuoteData(findLiveEvent(doc.eventId)).files,
     // The client's preference acted when the client was entered. From then on the form's mode holds.
