@@ -63,6 +63,12 @@ test("a month's invoice adds nothing to its deliveries, nor a second page to the
     [55_000, 'issued'],
     [33_000, 'issued'],
   ]);
+  await enter('세금계산서\n2026-02-28\n공급가액 80,000\n세액 8,000\n합계금액 88,000');
+  await page.locator('#app-confirm-cancel').click();
+  expect(await booked(), 'the same invoice once more').toHaveLength(2);
+  await page.getByText('판독 내용 지우기').click();
+  await page.locator('#ocr-receipt-modal').getByText('취소', { exact: true }).click();
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
 
   await enter(
     '거래명세표 (2/2)\n2026-02-10\n피스 2 10,000 20,000\n공급가액 70,000\n부가세 7,000\n합계 77,000',

@@ -40,31 +40,42 @@ const DAYS_BACK = 31;
 /** Each delivery's VAT was rounded by itself. */
 const isNear = (a: number, b: number) => Math.abs(a - b) <= 10;
 
-/** The paper with the party, day and sum of an earlier one, or the slip of a delivery whose invoice was entered first. */
-function findSame({ ledger, date, total, taxStatus }: Paper): EnrichedStatement | undefined {
-  const isInvoiceOfIt = (row: EnrichedStatement) =>
-    row.taxStatus === 'issued' &&
-    taxStatus === 'unissued' &&
-    row.date >= date &&
-    monthOf(row.date) === monthOf(date);
-  return ledger.find((row) => row.totalAmount === total && (row.date === date || isInvoiceOfIt(row)));
+/** One row of that sum, or all of the paper's month. */
+function rowsOfSum(rows: readonly EnrichedStatement[], { date, total }: Paper): readonly EnrichedStatement[] {
+  const one = rows.findLast((row) => isNear(row.totalAmount, total));
+  if (one) return [one];
+  const ofMonth = rows.filter((row) => monthOf(row.date) === monthOf(date));
+  const sum = sumOf(ofMonth, (row) => row.totalAmount);
+  return ofMonth.length && isNear(sum, total) ? ofMonth : [];
 }
 
 /** What an invoice bills: one delivery, or all of its month. */
-function deliveriesOf({ ledger, date, total, taxStatus }: Paper): readonly EnrichedStatement[] {
-  if (taxStatus !== 'issued') return [];
-  const waiting = ledger.filter(
-    (row) => lacksInvoice(row) && row.date <= date && row.date >= addDays(date, -DAYS_BACK),
-  );
-  const one = waiting.findLast((row) => isNear(row.totalAmount, total));
-  if (one) return [one];
-  const ofMonth = waiting.filter((row) => monthOf(row.date) === monthOf(date));
-  return isNear(
-    sumOf(ofMonth, (row) => row.totalAmount),
-    total,
-  )
-    ? ofMonth
+const deliveriesOf = (paper: Paper) =>
+  paper.taxStatus === 'issued'
+    ? rowsOfSum(
+        paper.ledger.filter(
+          (row) => lacksInvoice(row) && row.date <= paper.date && row.date >= addDays(paper.date, -DAYS_BACK),
+        ),
+        paper,
+      )
     : [];
+
+/**
+ * The paper with the party, day and sum of an earlier one, the slip of a delivery whose invoice was entered first, or an
+ * invoice that its deliveries have already.
+ */
+function findSame(paper: Paper): EnrichedStatement | undefined {
+  const { ledger, date, total, taxStatus } = paper;
+  const invoiced = ledger.filter((row) => row.taxStatus === 'issued' && monthOf(row.date) === monthOf(date));
+  const isInvoice = taxStatus === 'issued';
+  return (
+    ledger.find((row) => row.totalAmount === total && row.date === date) ??
+    (isInvoice
+      ? rowsOfSum(invoiced, paper)[0]
+      : taxStatus === 'unissued'
+        ? invoiced.find((row) => row.totalAmount === total && row.date >= date)
+        : undefined)
+  );
 }
 
 async function askAboutDeliveries(
