@@ -251,8 +251,9 @@ test('without the finance right automatic rules send and skip, and the confirmat
 test('the confirmation is put off for an hour, sends the ticked rows, and offers the others again', async () => {
   const page = await openOffice([
     { dayOfMonth: '8' },
+    { vendorName: 'A/B<상사>', email: 'ab@firm.kr', sendMode: 'confirm' },
+    { vendorName: '이월상회', email: 'old@carry.kr', sendMode: 'confirm' },
     { vendorName: '거래없음', email: 'zero@none.kr', sendMode: 'confirm' },
-    { vendorName: '빈상회', email: 'empty@none.kr', sendMode: 'confirm' },
   ]);
   const dialog = page.locator('#psm-due-confirm-modal');
   const shown = () => checkUntil(page, () => dialog.textContent());
@@ -261,13 +262,11 @@ test('the confirmation is put off for an hour, sends the ticked rows, and offers
   await shown().toBe('');
   await page.clock.fastForward(61 * MINUTE);
   await shown().toContain('(3건)');
-  await dialog.getByRole('row', { name: '빈상회' }).getByRole('checkbox').check();
+  await dialog.getByRole('row', { name: '이월상회' }).getByRole('checkbox').uncheck();
   await dialog.getByRole('button', { name: '🚀 선택 항목 지금 발송' }).click();
-  await expect
-    .poll(() => toastsOn(page))
-    .toContain('🗓️ 예약 거래명세표 발송 완료 — 성공 1건 / 0원 건너뜀 1건');
+  await expect.poll(() => toastsOn(page)).toContain('🗓️ 예약 거래명세표 발송 완료 — 성공 2건');
   await shown().toContain('확인 (1건)');
-  expect(await recipientsOf(page)).toEqual(['cafe@sky.kr']);
+  expect(await recipientsOf(page)).toEqual(['cafe@sky.kr', 'ab@firm.kr']);
   await dialog.getByText('⏭️ 이번 회차 건너뛰기').click();
   expect((await rulesOn(page)).every(({ lastSentPeriodKey }) => lastSentPeriodKey === '2026-03')).toBe(true);
 });

@@ -9,7 +9,12 @@ import { pause } from '../../core/values/pause';
 import { fetchStateOfKey, stateOfKey } from '../../mail/send-once';
 import { canSendPdfMail } from '../mail/account';
 import { isDueDialogBusy, isSnoozed, openPsmDueConfirmModal } from './confirmation';
-import { dispatchScheduledStatementRule, markSentElsewhere, type ScheduledDispatchResult } from './dispatch';
+import {
+  dispatchScheduledStatementRule,
+  markSentElsewhere,
+  type ScheduledDispatchResult,
+  skipWhenZero,
+} from './dispatch';
 import { slotDone } from './rule';
 import { changeRule, loadPsmAutoSchedules, refreshRules } from './store';
 import { type DueStatementItem, findDueScheduledStatementItems, mailKeyOf } from './timetable';
@@ -93,6 +98,7 @@ async function check(isManual: boolean): Promise<void> {
   for (const item of items) {
     const route = routeOf(item);
     if ((await fetchStateOfKey(mailKeyOf(item))) === 'sent') await markSentElsewhere(item);
+    else if (route === 'ask' && skipWhenZero(item)) continue;
     else if (route !== 'skip') queues[route].push(item);
     else
       changeRule(item.rule.id, (rule) =>

@@ -34,6 +34,14 @@ export function buildVendorStatementSnapshotForRule(rule: RuleSettings, period: 
   };
 }
 
+/** The rule's own wish for a party without deals or debts, which no person needs to be asked about. */
+export function skipWhenZero({ rule, runSlotKey, periodInfo }: RuleSlot): boolean {
+  if (!rule.skipIfZero || !buildVendorStatementSnapshotForRule(rule, periodInfo).isZero) return false;
+  const result = `⏭️ ${periodInfo.periodLabel} 거래/미수 0원 자동 건너뜀`;
+  changeRule(rule.id, (stored) => ({ ...slotDone(stored, runSlotKey, result), lastSentAt: now() }));
+  return true;
+}
+
 export type ScheduledDispatchResult =
   | { status: 'sent'; pdfSizeKB: number }
   /** `deduplicated`: the slot had been sent already. */
@@ -96,16 +104,12 @@ export async function dispatchScheduledStatementRule(
   if (!isExtra && (await fetchStateOfKey(key)) === 'sent') return deduplicated();
   if (workspaceId !== state.workspaceId) return { status: 'held', error: HELD };
 
-  const { email, isZero } = buildVendorStatementSnapshotForRule(rule, periodInfo);
+  const email = recipientOf(rule);
   if (!hasAddress(email)) {
     const bad = malformedAddressIn(email);
     return notReady(`[${rule.vendorName}] 수신 이메일 주소가 올바르지 않습니다${bad ? `: ${bad}` : '.'}`);
   }
-  if (!isExtra && rule.skipIfZero && isZero) {
-    const result = `⏭️ ${periodLabel} 거래/미수 0원 자동 건너뜀`;
-    changeRule(rule.id, (stored) => ({ ...slotDone(stored, runSlotKey, result), lastSentAt: now() }));
-    return { status: 'skippedZero' };
-  }
+  if (!isExtra && skipWhenZero(slot)) return { status: 'skippedZero' };
   const mail = composeFor(slot, email);
   if (!mail) return notReady(`[${rule.vendorName}] PDF 문서 HTML 생성 실패`);
 
