@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
+import type { QuoteData } from '../../core/types';
 
 async function save(page: Page) {
   await page.click('#btn-save-event');
@@ -28,6 +29,8 @@ test('a job is typed with its price, checklist and stages, and sold once', async
   await page.click('#evt-pipeline-fold > summary');
   await page.check('#evt-batch-pipeline');
   await page.uncheck('#pipe-chk-prod');
+  await page.click('#evt-permit-fold > summary');
+  await page.selectOption('#evt-permit-as-track', 'permit_3y');
   await page.evaluate('saveEventFromModal(); saveEventFromModal()');
 
   const events = await rowsOn(page, 'events');
@@ -42,6 +45,10 @@ test('a job is typed with its price, checklist and stages, and sold once', async
     ['[시공/설치] 전면 간판', '2026-03-30', 1_100_000, 'partial'],
     ['[디자인/시안] 전면 간판', '2026-04-01', 0, 'none'],
     ['[시공/설치] 전면 간판', '2026-04-05', 0, 'none'],
+  ]);
+  // The permit runs from the installation.
+  expect(events.map(({ quote_data }) => (quote_data as QuoteData).permitAsTrack)).toEqual([
+    ...[undefined, undefined, 'permit_3y'],
   ]);
   expect(events[0]).toMatchObject({
     color: '#10b981',

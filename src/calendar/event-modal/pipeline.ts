@@ -2,6 +2,7 @@
 
 import { withoutMoney } from '../../books/rules/booking';
 import { observable } from '../../core/observable';
+import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
@@ -38,8 +39,19 @@ function stageOf(job: CalendarEvent, { category, color }: Stage, days: number): 
   });
 }
 
-export const chosenStagesOf = (job: CalendarEvent) =>
-  PIPELINE_STAGES.flatMap((stage) => {
-    const { isOn, days } = pipelineChoices.get()[stage.key];
-    return isOn ? [stageOf(job, stage, days)] : [];
+const withTracking = (event: CalendarEvent, permitAsTrack?: string): CalendarEvent => ({
+  ...event,
+  quote_data: { ...getEventQuoteData(event), permitAsTrack },
+});
+
+/** The job, followed by its stages. Permit and warranty run from the day on which the sign is installed. */
+export function withChosenStages(job: CalendarEvent): [CalendarEvent, ...CalendarEvent[]] {
+  const { permitAsTrack } = getEventQuoteData(job);
+  const choices = pipelineChoices.get();
+  const movesTracking = Boolean(permitAsTrack) && choices.install.isOn;
+  const stages = PIPELINE_STAGES.filter(({ key }) => choices[key].isOn).map((stage) => {
+    const event = stageOf(job, stage, choices[stage.key].days);
+    return movesTracking && stage.key === 'install' ? withTracking(event, permitAsTrack) : event;
   });
+  return [movesTracking ? withTracking(job) : job, ...stages];
+}

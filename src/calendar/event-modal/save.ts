@@ -24,7 +24,7 @@ import { sayWhereHidden } from '../say-where';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, mergeForms } from './form';
 import { clientDetails, openedForm, sourceOfForm } from './open';
-import { chosenStagesOf } from './pipeline';
+import { withChosenStages } from './pipeline';
 import { filesAreRead, isReadingFiles } from './reading';
 import { recordOf } from './record';
 
@@ -118,8 +118,8 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (wasDeleted) void restoreEvent(draft.id);
   const present = findRow('cal_events', draft.id);
   const stored = present && asInBooks(present);
-  const event = withPrivateOwner(eventToStore(draft, stored ?? sourceOfForm()), stored);
-  const stages = draft.createsPipeline ? chosenStagesOf(event) : [];
+  const job = withPrivateOwner(eventToStore(draft, stored ?? sourceOfForm()), stored);
+  const [event, ...stages] = draft.createsPipeline ? withChosenStages(job) : [job];
   const saving = commitRows(
     {
       cal_events: [...saveWithSettlement(event, usesCredit), ...stages],
