@@ -26,7 +26,8 @@ export async function showAlertNotice({ event, day, minutes }: DueAlert): Promis
   showToast(`⏰ [${leadTime(minutes)} 전 알림] ${title} (${startTimeOf(event)})`, 'info');
   await hostBridge()?.notifyNative?.({
     title: `⏰ 일정 ${leadTime(minutes)} 전 알림`,
-    body: `${title} (${timeRangeOf(event)})`,
+    // A locked screen keeps the words to itself.
+    body: isPageCovered() ? timeRangeOf(event) : `${title} (${timeRangeOf(event)})`,
     eventId: event.id,
   });
 }

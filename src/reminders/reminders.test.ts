@@ -167,6 +167,22 @@ test('an alert fires once within its window, for those who take part', async () 
   await tickAt(page, '10:30:00');
   expect((await hostOf(page)).notices.slice(2).map(({ body }) => body)).toEqual(['화면만 (11:00)']);
 
+  const [lock, later] = [
+    { enabled: true, hash: 'x' },
+    { ...postponed, start_time: '12:00', end_time: '' },
+  ];
+  await page.evaluate(
+    (json) => localStorage.setItem('zodaz_personal_cal_lock_v1', json),
+    JSON.stringify(lock),
+  );
+  await run(page, 'batchUpsertToCloud', 'cal_events', [later]);
+  await run(page, 'lockPersonalCalendarNow');
+  await page.waitForSelector('#personal-cal-lock-overlay');
+  await tickAt(page, '11:30:00');
+  expect((await hostOf(page)).notices.slice(3).map(({ body }) => body)).toEqual(['12:00']);
+  await page.evaluate(() => localStorage.removeItem('zodaz_personal_cal_lock_v1'));
+  await page.click('#personal-cal-lock-overlay .btn-primary');
+
   await run(page, 'switchTab', 'email');
   await page.waitForSelector('#email-logs-tbody :text("비공개 일정 알림")');
   expect(await page.textContent('body')).not.toContain('병원');
