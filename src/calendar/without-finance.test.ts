@@ -30,6 +30,12 @@ test('a member without the finance right changes no book: not by a copy, not by 
   expect(copy!.quote_data).toMatchObject({ items: [] });
   expect(billCopy!.description).toBe('합계');
 
+  await run(page, 'openEventModal', job.id);
+  await page.click('#btn-delete-event');
+  await page.getByText('취소 (직원모드 유지)').click();
+  expect((await rowsOn(page, 'events')).find(({ id }) => id === job.id)!.is_deleted).toBe(false);
+  await run(page, 'closeModal', 'event-modal');
+
   await run(page, 'openTrashModal');
   const listed = () => page.locator('#trash-list-container h3').allTextContents();
   await page.locator('#trash-list-container tr', { hasText: '옛 간판' }).getByText('영구삭제').click();

@@ -370,3 +370,23 @@ test('the e-mail centre filters and searches; a preview runs no script and follo
   await page.waitForSelector(':text("요청 항목")');
   expect(await page.isVisible('.mail-preview')).toBe(false);
 });
+
+test("a colleague at the owner's PC neither becomes the sender of its mails nor locks the firm's devices", async () => {
+  const page = await openPc({ role: 'staff' });
+  const refuses = async () => {
+    await page.getByText('취소 (직원모드 유지)').click();
+    await page.waitForSelector('#finance-pin-modal', { state: 'hidden' });
+  };
+  await run(page, 'switchTab', 'settings');
+  await page.fill('#cfg-smtp-user', 'me@private.kr');
+  await page.click('#btn-test-smtp');
+  await refuses();
+  await page.click('#btn-save-smtp');
+  await refuses();
+  await run(page, 'openWorkspaceModal');
+  await page.fill('#ws-cur-passcode-edit', '1234');
+  await page.click('#btn-save-cur-ws-passcode');
+  await refuses();
+  expect((await hostOf(page)).sent).toEqual([]);
+  expect(await toastsOn(page)).toEqual([]);
+});

@@ -2,6 +2,7 @@
 import { userChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { readLocal } from '../core/device/local-storage';
+import { requireFinance } from '../core/rights';
 import { state } from '../core/state';
 import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
@@ -72,6 +73,8 @@ export const openWorkspaceShareCenter = command('openWorkspaceShareCenter', () =
 async function savePasscode(): Promise<void> {
   if (!actsAsOwner())
     return showToast('👑 회사 전용코드 비밀번호 설정·변경은 대표님 기기에서만 가능합니다.', 'warn');
+  // It locks the firm's other devices, which is not for a colleague who works at the owner's PC.
+  if (!requireFinance('회사 전용코드 비밀번호 변경', savePasscode)) return;
   const code = state.workspaceId;
   if (!cloud.raw || !code) return showToast('클라우드 서버 연결 후 비밀번호를 저장할 수 있습니다.', 'warn');
   const passcode = draft.get().ownPasscode.trim();

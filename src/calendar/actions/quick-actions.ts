@@ -6,6 +6,7 @@ import { datesFrom, getRecurrenceLabel, isRecurring } from '../../books/recurren
 import { toWon } from '../../books/rules/amounts';
 import { asUnsettled, withoutMoney } from '../../books/rules/booking';
 import {
+  carriesMoney,
   isGiroBillEvent,
   isOpeningBalance,
   isPurchaseStatementEvent,
@@ -39,8 +40,9 @@ async function change(id: string, fields: Partial<CalendarEvent>, toast: string)
   if ((await changeRows('cal_events', id, fields)) !== 'failed') showToast(toast);
 }
 
+/** A job's money leaves the books with it, which is no step for somebody from whom it is hidden. */
 export function mayDelete(event: CalendarEvent): boolean {
-  if (canEditEvent(event)) return true;
+  if (canEditEvent(event)) return !carriesMoney(event) || requireFinance('금액이 있는 일정 삭제');
   showToast('삭제 권한이 없습니다.', 'error');
   return false;
 }

@@ -1,7 +1,9 @@
 /** The settings card of the mail account. */
 import { useLayoutEffect } from 'preact/hooks';
 import { isDesktop } from '../../core/host';
+import { requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
+import { isStaffDevice } from '../../core/sync';
 import { showToast } from '../../core/toast';
 import {
   DEFAULT_SMTP_PORT,
@@ -47,11 +49,16 @@ async function store(form: Form): Promise<boolean> {
   return isSaved;
 }
 
+/** The firm's mails go out from the owner's PC: a colleague at work there must not become their sender. */
+const mayChange = (retry: () => unknown) => isStaffDevice() || requireFinance('메일 발송 계정 변경', retry);
+
 async function save(form: Form) {
+  if (!mayChange(() => save(form))) return;
   if (await store(form)) showToast('Gmail SMTP 설정이 저장되었습니다.', 'success');
 }
 
 async function sendTestMail(form: Form) {
+  if (!mayChange(() => sendTestMail(form))) return;
   if (!(await store(form))) return;
   if (!hasMailAccount()) {
     showToast('발신 Gmail 주소와 16자리 앱 비밀번호를 먼저 입력해 주세요.', 'warn');
