@@ -23,6 +23,9 @@ const isSale = (text: string) =>
   SALES_WORDS.test(/승인\s*번호/.test(text) ? text.replaceAll('매출전표', '') : text) &&
   !/외상매입|매입전표/.test(text);
 
+/** As a title, on a line of its own. */
+const QUOTE_TITLE = /^[^\w가-힣]*(?:[가-힣]{2,6}\s)?견\s*적\s*(?:서|내역서?)(?:\s*\([^)]*\))?\s*$/m;
+
 /** The heading of an account's movements. */
 const BANK_PAGE = /^(?=.*(?:출금|찾으신))(?=.*(?:입금|맡기신))(?=.*잔액)\D*$/m;
 
@@ -77,6 +80,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   const doc = emptyDocument();
   if (BANK_PAGE.test(text)) return { ...doc, isBankPage: true };
   doc.taxStatus = taxStatusOf(text);
+  doc.isQuote = QUOTE_TITLE.test(text) && !isStatement(text);
   doc.date = findDate(text, context.today);
   doc.bankAccount = findAccount(text, '계좌정보|계좌번호|입금계좌|계좌|은행');
   if (isSale(text)) doc.docCategory = 'sales';

@@ -83,6 +83,7 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
     date: normalizeOcrDateString(answer.date),
     dueDate: normalizeOcrDateString(answer.dueDate),
     afterDueAmount: amount(answer.afterDueAmount),
+    isQuote: answer.isQuote === true,
   };
   for (const field of [
     'ceoName', 'phone', 'email', 'address', 'bizType', 'bankAccount', 'electronicPayNo', 'virtualAccount', 'vehicleNo',

@@ -29,6 +29,7 @@ import { bringModalToFront, isModalOpen, singleFlight } from '../../ui';
 import { breakdownOf, firstItemTitle, isEmptyResult, type OcrResult, toQuoteItem } from '../studio/form';
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm, studio } from '../studio/state';
+import { isNewCost } from './booked-before';
 import { upsertOcrClientRecord } from './client';
 import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
 import { archivedPhoto } from './photo';
@@ -263,6 +264,8 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
   const { source } = studio.get();
   const isFromEvent = source === 'event' || source === 'event_quote';
   const isSales = mode === 'quote_sales' || (isFromEvent ? mode === 'full' : isSalesDocument);
+  const addsCost = !isSales && mode === 'expense' && isModalOpen('event-modal');
+  if (addsCost && !(await isNewCost(costReceiptsOf(eventDraft.get()), result))) return false;
   if (ocrDraft.get().savesClient || (isSales && isFromEvent)) void upsertOcrClientRecord(result, isSales);
 
   if (source === 'qsm' && isModalOpen('quote-statement-manager-modal')) {

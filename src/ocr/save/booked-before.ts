@@ -8,17 +8,17 @@ import { sumOf, toWon } from '../../books/rules/amounts';
 import { isPayable } from '../../books/rules/details';
 import { lacksInvoice } from '../../books/rules/filters';
 import { getPartyLedger } from '../../books/rules/ledgers';
-import type { EnrichedStatement } from '../../books/rules/types';
+import type { CostReceipt, EnrichedStatement } from '../../books/rules/types';
 import { addDays } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay, confirmAction } from '../../ui';
-import { breakdownOf, lineSum } from '../studio/form';
+import { breakdownOf, lineSum, type OcrResult } from '../studio/form';
 import { ocrDraft, readForm } from '../studio/state';
 
-const ask = (party: string, day: string, total: number, paper: string) =>
+const ask = (party: string, day: string, total: number, paper: string, place = '장부에') =>
   confirmAction({
     title: '이미 등록된 문서입니다',
-    text: `[${party}] ${day} ${formatWon(total)} ${paper}가 장부에 있습니다. 한 장 더 등록할까요?`,
+    text: `[${party}] ${day} ${formatWon(total)} ${paper}가 ${place} 있습니다. 한 장 더 등록할까요?`,
     confirmLabel: '한 장 더 등록',
   });
 
@@ -150,6 +150,17 @@ export async function askWhatIsBooked(isSales: boolean): Promise<readonly string
   const same = findSame(paper);
   if (!same) return [];
   return (await ask(party, same.date, sums.total, isSales ? '매출전표' : '명세표')) ? [] : undefined;
+}
+
+/** A receipt that the job has as a cost already. */
+export async function isNewCost(
+  receipts: readonly CostReceipt[],
+  { vendorName, date, totalAmount }: Pick<OcrResult, 'vendorName' | 'date' | 'totalAmount'>,
+): Promise<boolean> {
+  const isThere = receipts.some(
+    ({ party, date: day, total }) => party === vendorName && day === date && total === totalAmount,
+  );
+  return !isThere || ask(vendorName || '매입처 미상', date, totalAmount, '명세표', '이 일정의 원가에');
 }
 
 export async function isNewBill(): Promise<boolean> {

@@ -316,6 +316,19 @@ const Items = ({ title }: { title: string }) => (
   </Section>
 );
 
+/** Where a job or a quote takes the paper over, an offer is what is expected. */
+const BOOKS_AT_ONCE = ['purchase_ledger', 'psm', 'psm_sales'];
+
+function QuoteNote({ mode }: { mode: DocMode }) {
+  const { doubts, source } = useObservable(studio);
+  if (!doubts?.isQuote || mode === 'giro' || !BOOKS_AT_ONCE.includes(source)) return null;
+  return (
+    <Doubt id="ocr-quote-note">
+      {`견적서입니다. 등록하면 ${mode === 'sales' ? '받을 돈' : '줄 돈'}이 생기니, 거래가 정해진 뒤에 등록해 주세요.`}
+    </Doubt>
+  );
+}
+
 function SumsNote({ mode }: { mode: DocMode }) {
   const { otherTotal, doubts } = useObservable(studio);
   // An amount that the user has typed is his answer to the question.
@@ -406,6 +419,7 @@ export function DocumentForm() {
       <FormGrid columns={3} class="ocr-main">
         <Party mode={mode} />
         {isGiro ? <DueAmounts /> : <Amounts mode={mode} />}
+        <QuoteNote mode={mode} />
         <SumsNote mode={mode} />
         <Settled texts={texts} hasEvidence={!isGiro} />
         {!isGiro && <BizNumber />}
