@@ -84,6 +84,7 @@ test("a row's controls never lose money that a voucher brought in", async () => 
   await expect.poll(() => row('first').textContent()).toContain('잔액: 110,000원');
   expect(await page.textContent('#settle-kpi-unpaid')).toBe('180,000원');
   await receive('10,000');
+  await page.getByRole('button', { name: '모두 10,000원', exact: true }).click();
   await page.getByText('수금 전표로 40,000원이 입금된 건입니다').waitFor();
   expect(await collected()).toBe('150,000원');
 
@@ -96,7 +97,7 @@ test("a row's controls never lose money that a voucher brought in", async () => 
   await row('second').getByText('🧾 계산서미발행').waitFor();
 });
 
-test('a mistyped amount wipes no deposit, and the printed sheet leaves with the finance right', async () => {
+test('neither a mistyped amount nor a second part wipes a deposit, and the printed sheet leaves with the finance right', async () => {
   const page = await openPage({
     users: [{ ...USERS.admin, pin_code: '2580' }],
     events: [job('간판', { amount: 110_000, paid_amount: 30_000 })],
@@ -107,6 +108,14 @@ test('a mistyped amount wipes no deposit, and the printed sheet leaves with the 
   await page.keyboard.press('Enter');
   await says(page, '입금액을 숫자로 입력해 주세요');
   expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 30_000 }]);
+
+  // The second part of the payment, typed alone.
+  await page.getByRole('button', { name: '💵 선금/부분' }).click();
+  await page.fill('#custom-app-prompt-modal input', '50,000');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: '더 받아 모두 80,000원' }).click();
+  await says(page, '남은 미수금: 30,000원');
+  expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 80_000 }]);
 
   await run(page, 'printSettlementStatement');
   await page.frameLocator('#inapp-a4-viewer-iframe').locator('.sums').waitFor();

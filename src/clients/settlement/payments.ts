@@ -16,7 +16,7 @@ import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { parseKoreanMoneyValue } from '../../korean/money';
-import { showCustomInputModal } from '../../ui';
+import { askWhichWay, showCustomInputModal } from '../../ui';
 import { SETTLEMENT_PURPOSE } from './query';
 
 const STATUS_NAMES = new Map([
@@ -79,6 +79,21 @@ export const quickChangePaymentStatus = command(
   },
 );
 
+/** All that has come in so far, or what came in now: the second part of a payment is easily typed alone. */
+async function sumReceived(before: number, typed: number, total: number): Promise<number | undefined> {
+  const sum = before + typed;
+  if (!before || !typed || typed === before || sum > total) return typed;
+  const answer = await askWhichWay({
+    title: '받은 돈이 모두 얼마인가요?',
+    text: `이 건에는 이미 ${formatWon(before)}이 입금되어 있습니다.`,
+    choices: [
+      { value: 'all', label: `모두 ${formatWon(typed)}` },
+      { value: 'more', label: `더 받아 모두 ${formatWon(sum)}` },
+    ],
+  });
+  return answer && (answer === 'more' ? sum : typed);
+}
+
 export const promptPartialPayment = command('promptPartialPayment', async (id: string): Promise<void> => {
   const event = changeable(id, () => promptPartialPayment(id));
   if (!event) return;
@@ -89,11 +104,12 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
     String(collected || toWon(total / 2)),
   );
   if (answer === null) return;
-  const received = answer.includes('-') ? 0 : parseKoreanMoneyValue(answer);
+  const typed = answer.includes('-') ? 0 : parseKoreanMoneyValue(answer);
   // A typing error must not wipe what has been received.
-  if (!received && !/^[\s0,]*원?$/.test(answer.trim()))
+  if (!typed && !/^[\s0,]*원?$/.test(answer.trim()))
     return showToast('입금액을 숫자로 입력해 주세요. (예: 500,000 또는 50만)', 'warn');
-  if (!coversVouchers(id, received)) return;
+  const received = await sumReceived(collected, typed, total);
+  if (received === undefined || !coversVouchers(id, received)) return;
   const money = { party: event.client_name ?? '', id, before: collected, typed: received };
   const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : { received, usesCredit: false };
   const current = findRow('cal_events', id);
