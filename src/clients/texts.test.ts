@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../test/fixtures';
-import { aDocument, booksOf, PARTY } from '../../test/ledger';
+import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../test/ledger';
 import { sumToSettle } from '../ledger/row-actions';
 import { clientStatementText } from './texts';
 
@@ -15,6 +15,16 @@ test('a client reads which part of the money was paid in advance', () => {
     '기입금 합계: 654,000원\n   (그중 미리 받은 금액: 500,000원)',
   );
   expect(linesOf(sale(154_000, 154_000))).not.toContain('미리 받은');
+});
+
+test('an old debt stands beside the sales, so that the sums lead to what is owed', () => {
+  const [, sale] = booksOf(
+    anOpeningBalance('sales', 150_000, PARTY, '2026-03-01'),
+    aDocument('sales', 330_000, { date: '2026-03-02' }),
+  );
+  expect(clientStatementText(PARTY, [sale!], { totalPaid: 100_000, totalUnpaid: 380_000 })).toContain(
+    '전기이월 미수금: 150,000원\n💰 총 청구 합계: 330,000원\n💵 기입금 합계: 100,000원\n📌 잔여 미수금: 380,000원',
+  );
 });
 
 test('a client reads what the work is called, not how the firm files it', () => {

@@ -7,7 +7,7 @@ import { sumOf } from '../books/rules/amounts';
 import { sumOfShares } from '../books/rules/claims';
 import { getEventMoney } from '../books/rules/details';
 import { type EventLedgerNums, getEventLedgerNums } from '../books/rules/event-figures';
-import { claimOn } from '../books/rules/ledgers';
+import { claimOn, oldDebtOf } from '../books/rules/ledgers';
 import type { EventForm } from '../calendar/event-modal/form';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
@@ -60,6 +60,7 @@ export function clientStatementText(
   } = entry;
   // It is part of what was received, and of no line above.
   const advance = sumOfShares(claimOn(client).credits);
+  const oldDebt = oldDebtOf(client);
   return [
     `📑 [${client} 거래명세 및 정산 내역 안내]`,
     ...(manager || phone ? [`• 담당자/연락처: ${manager || '-'} ${phone ? `(${phone})` : ''}`] : []),
@@ -69,6 +70,7 @@ export function clientStatementText(
       `   청구액: ${formatWon(row.revenue)} (${paymentText(row)})`,
     ]),
     RULE,
+    ...(oldDebt > 0 ? [`📒 전기이월 미수금: ${formatWon(oldDebt)}`] : []),
     `💰 총 청구 합계: ${formatWon(sumOf(rows, (row) => row.revenue))}`,
     `💵 기입금 합계: ${formatWon(totalPaid)}`,
     ...(advance > 0 ? [`   (그중 미리 받은 금액: ${formatWon(advance)})`] : []),

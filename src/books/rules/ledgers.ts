@@ -50,6 +50,10 @@ export function getPartyLedger(name: string, isSales: boolean): Ledger {
   return events.length ? ledgerOf(events) : NO_ROWS;
 }
 
+/** What a client owed when these books began. It is a part of what it pays and owes, and of no sale. */
+export const oldDebtOf = (client: string) =>
+  sumOf(getPartyLedger(client, true), (row) => (row.voucherType === 'opening_balance' ? row.totalAmount : 0));
+
 /** A vendor who never bought anything, or a client who never sold us anything. */
 export const isOnOtherSideOnly = (party: string, isSales: boolean) =>
   !getPartyLedger(party, isSales).length && getPartyLedger(party, !isSales).length > 0;

@@ -7,7 +7,7 @@ import { readableText } from '../../books/readable';
 import { sumOf } from '../../books/rules/amounts';
 import { claimOfLedger } from '../../books/rules/claims';
 import { isPayable, moneyIn } from '../../books/rules/details';
-import { getPartyLedger } from '../../books/rules/ledgers';
+import { getPartyLedger, oldDebtOf } from '../../books/rules/ledgers';
 import { openWorkFolderPath } from '../../calendar/actions/work-folder';
 import { naverMapUrl } from '../../calendar/maps';
 import { financePrompt, hasFinancePermission } from '../../core/rights';
@@ -109,9 +109,14 @@ function PurchaseFigures({ name }: ClientDirectoryEntry) {
 
 function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: ClientDirectoryEntry) {
   const { planned } = claimOfLedger(getPartyLedger(name, true));
+  const oldDebt = oldDebtOf(name);
   return (
     <KpiRow>
-      <Kpi label="📊 누적 매출액" value={formatWon(totalRevenue)} />
+      <Kpi
+        label="📊 누적 매출액"
+        value={formatWon(totalRevenue)}
+        note={oldDebt > 0 && `전기이월 ${formatWon(oldDebt)} 별도`}
+      />
       <Kpi label="💵 입금 완료액" value={formatWon(totalPaid)} tone="success" />
       <Kpi
         label="🚨 남은 미수금"
