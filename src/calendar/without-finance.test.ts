@@ -33,7 +33,13 @@ test('a member without the finance right changes no book: not by a copy, not by 
   await run(page, 'openEventModal', job.id);
   await page.click('#btn-delete-event');
   await page.getByText('취소 (직원모드 유지)').click();
-  expect((await rowsOn(page, 'events')).find(({ id }) => id === job.id)!.is_deleted).toBe(false);
+  await page.fill('#evt-client', '하늘서점');
+  await page.click('#btn-save-event');
+  await page.getByText('취소 (직원모드 유지)').click();
+  expect((await rowsOn(page, 'events')).find(({ id }) => id === job.id)).toMatchObject({
+    is_deleted: false,
+    client_name: '하늘카페',
+  });
   await run(page, 'closeModal', 'event-modal');
 
   await run(page, 'openTrashModal');

@@ -2,12 +2,12 @@ import { withJobMoney } from '../../books/jobs';
 import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
 import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
-import { isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
+import { carriesMoney, isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/payment';
 import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
-import { hasFinancePermission } from '../../core/rights';
+import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -56,6 +56,9 @@ function maySave(form: EventForm): boolean {
     showToast('이 일정을 수정할 권한이 없습니다.', 'error');
     return false;
   }
+  // What the one client owes would become another's debt.
+  const movesMoney = form.client !== openedForm.get().client && carriesMoney(stored);
+  if (movesMoney && !requireFinance('금액이 있는 일정의 거래처 변경', saveEventFromModal)) return false;
   const owner = findRow('cal_users', stored.owner_id);
   if (form.scope === 'shared' || stored.scope !== 'shared' || isOwnedByMe(stored) || !owner) return true;
   return refuse(
