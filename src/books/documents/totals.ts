@@ -127,7 +127,9 @@ export function priceDocument(source: DocumentSource): PricedDocument {
   const booked = source.booked ?? bookedByLines(items, vatMode);
   const adjustment = booked ? missingFromLines(booked, lineSum, vatMode) : 0;
   if (adjustment) lines.push(adjustmentLine(adjustment));
-  const rawSum = lineSum + adjustment > 0 ? lineSum + adjustment : lumpSum || lineSum;
+  const agreedSum = lineSum + adjustment;
+  const isFree = adjustment < 0 && !agreedSum;
+  const rawSum = agreedSum > 0 || isFree ? agreedSum : lumpSum || lineSum;
   // No spread: a list prices thousands of documents at once, and copying was most of that time.
   const { supply, vat, grandTotal, label } = booked ? breakdown(booked, vatMode) : applyVat(rawSum, vatMode);
   return { lines, rawSum, supply, vat, grandTotal, vatMode, label };

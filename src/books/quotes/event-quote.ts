@@ -6,6 +6,7 @@ import type { VatBreakdown } from '../../core/values/money';
 import { asVatMode, type DocumentSource, priceDocument, sumOfItems } from '../documents/totals';
 import { getQuoteSupplierConfig } from '../profile';
 import { vatModeOf } from '../rules/amounts';
+import { isFreeOfCharge } from '../rules/classify';
 import { getEventMoney } from '../rules/details';
 import { priceInMemo } from './memo-amount';
 
@@ -54,6 +55,9 @@ export function agreedTotals(
   return isSumOfRows ? undefined : billedAmount(job, vatMode).booked;
 }
 
+/** The rows keep their prices, and a discount takes them off. */
+export const FREE_OF_CHARGE: VatBreakdown = { supply: 0, vat: 0, total: 0 };
+
 /** The document of a stored event: its items, else its amount, else the amount in its memo. */
 export function eventDocumentSource(
   event: CalendarEvent,
@@ -65,7 +69,9 @@ export function eventDocumentSource(
   const amount = Number(event.amount) || 0;
   const lineSum = sumOfItems(items, vatMode);
   if (lineSum) {
-    const booked = bookedTotals(quote, lineSum, amount) ?? agreedTotals(event, vatMode);
+    const booked = isFreeOfCharge(event)
+      ? FREE_OF_CHARGE
+      : (bookedTotals(quote, lineSum, amount) ?? agreedTotals(event, vatMode));
     return { title, items, vatMode, booked };
   }
 

@@ -90,6 +90,15 @@ test.each([
   expect(priceEventDocument(event).grandTotal).toBe(total);
 });
 
+test('the paper of a job that was made free of charge asks for nothing', () => {
+  const quote_data = { items: [{ name: '현수막', qty: 3, unitPrice: 30_000 }], isSalesStatement: true };
+  const priced = (totalAmount?: number) =>
+    priceEventDocument({ amount: 0, quote_data: { ...quote_data, totalAmount } } as unknown as CalendarEvent);
+  expect(priced(0)).toMatchObject({ grandTotal: 0, lines: [{ amount: 90_000 }, { amount: -90_000 }] });
+  // Without a price in the books it is an offer.
+  expect(priced().grandTotal).toBe(90_000);
+});
+
 test('combined documents come to the sum of their totals', () => {
   const thirds = [1, 2, 3].map((n) => ({ name: `조각 ${n}`, unitPrice: 33_335 }));
   const exclusive = priceDocument({ items: thirds, vatMode: 'exclusive' });

@@ -8,8 +8,9 @@ import {
   type PrintableQuoteRequest,
   type ShareMode,
 } from '../../books/quotes/document';
-import { agreedTotals, billedAmount } from '../../books/quotes/event-quote';
+import { agreedTotals, billedAmount, FREE_OF_CHARGE } from '../../books/quotes/event-quote';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
+import { isFreeOfCharge } from '../../books/rules/classify';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { findRow } from '../../core/rows';
@@ -18,6 +19,7 @@ import { offersPrice } from '../../papers/price';
 import { firstQuoteNumber, PRINT_PURPOSE, renderPrintableQuoteWindow } from '../../papers/print';
 import { copyWithFeedback, goToField } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
+import { sourceOfForm } from '../event-modal/open';
 import { getActiveQuoteVatMode, getQuoteCalculatedTotal } from './quote-draft';
 
 function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
@@ -25,6 +27,8 @@ function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
   const vatMode = getActiveQuoteVatMode();
   const total = getQuoteCalculatedTotal();
   const amount = Number(draft.amount);
+  const stored = sourceOfForm();
+  const isFree = !amount && stored && isFreeOfCharge(stored);
   return {
     title: workTitle(draft.title, draft.quoteItems) || fallbackTitle,
     client: draft.client.trim(),
@@ -35,7 +39,9 @@ function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
     files: draft.quoteFiles,
     ...(!total && amount > 0 ? billedAmount({ amount }, vatMode) : { total }),
     ...(total && {
-      booked: agreedTotals({ amount, quote_data: { items: draft.quoteItems, files: [], memo: '' } }, vatMode),
+      booked: isFree
+        ? FREE_OF_CHARGE
+        : agreedTotals({ amount, quote_data: { items: draft.quoteItems, files: [], memo: '' } }, vatMode),
     }),
     vatMode,
     theme: draft.theme,
