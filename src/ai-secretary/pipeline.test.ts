@@ -503,7 +503,7 @@ test('a model reads the firm, but for staff no amount', async () => {
   expect(lastPrompt()).toContain('77,000');
   booksOf(aDocument('purchase', 110_000, { date: today() }));
   await handleUserCommand(question);
-  expect(lastPrompt()).toMatch(/총미지급잔액:110,000원/);
+  expect(lastPrompt()).toMatch(/총미지급잔액:110,000원[\s\S]*매입 110,000원 \| 미지급 \| 계산서 없음/);
   state.currentUser = USERS.staff;
   clearConversation();
   await handleUserCommand(question);

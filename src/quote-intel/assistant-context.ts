@@ -76,8 +76,10 @@ const getActiveDraftQuoteSnapshotForAi = command(
   },
 );
 
+/** The average of what fits no group is nobody's price. */
 const statistics = () =>
-  Object.entries(getPricingSummary()).map(([category, prices]) => {
+  Object.entries(getPricingSummary()).flatMap(([category, prices]) => {
+    if (category === OTHER_ITEMS) return [];
     const recent = prices.recent_1yr_avg
       ? ` / 최근1년평균 ${formatWon(prices.recent_1yr_avg)}(${prices.recent_1yr_count}건)`
       : '';

@@ -82,6 +82,7 @@ test.each([
   ['한빛상사 2월 매출 얼마야', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['줄 돈 얼마야', 'open_modal', { modalKey: 'purchase' }],
   ['이번 주에 어디부터 줘야 할까?', 'open_modal', { modalKey: 'purchase' }],
+  ['한빛상사에서 지난달에 뭐 샀어?', 'open_modal', { modalKey: 'purchase', vendorName: '한빛상사' }],
   ['메모 갈바 5장 주문', 'create_memo', { title: '갈바 5장 주문' }],
   ['24일 25일 휴무 등록', 'open_modal', { modalKey: 'new_event' }],
   ['하늘카페랑 한빛상사 매출 5만원 등록', 'none', {}],
@@ -109,6 +110,7 @@ test.each([
 });
 
 test.each([
+  '12일에 44000원 산 거 카드야 현금이야?',
   '견적서 써줘',
   '한빛상사 현수막 견적 얼마에 넣을까',
   '포스트잇에 적어줘',

@@ -432,13 +432,13 @@ const partyFigures: Rule = (reading) => {
 /** The party's card tells of this month. In the ledger stands every one. */
 const partyOtherSpan: Rule = (reading) => {
   const { rest, party, isAnalyticalOrCreative } = reading;
-  if (!party.name || isAnalyticalOrCreative || isChange(reading) || !/매출|매입|팔았/.test(rest))
+  if (!party.name || isAnalyticalOrCreative || isChange(reading) || !/매출|매입|팔았|샀|구[매입]/.test(rest))
     return undefined;
   return (
     !isThisMonth(reading) &&
     intent(
       'open_modal',
-      { modalKey: rest.includes('매입') ? 'purchase' : 'sales', vendorName: party.name },
+      { modalKey: /매입|샀|구[매입]/.test(rest) ? 'purchase' : 'sales', vendorName: party.name },
       `📒 [${party.name}]의 기간별 내역은 원장에서 보실 수 있어요. 바로 열어드립니다.`,
     )
   );
@@ -490,9 +490,14 @@ const periodFigures: Rule = (reading) => {
   return intent('query_monthly_summary', { startDate, endDate });
 };
 
+/** 12일에 산 거 카드야 현금이야?, 44,000원 어디서 썼지? */
+const isAboutMoney = ({ facts: { amounts, verbs } }: Reading) =>
+  amounts.length > 0 || verbs.some(({ verb }) => ['buy', 'sell', 'pay', 'receive'].includes(verb));
+
 const schedule: Rule = (reading) => {
   const { text, facts, isAnalyticalOrCreative, isLedgerOnlyRequest } = reading;
   if (isAnalyticalOrCreative || isLedgerOnlyRequest || isChange(reading)) return undefined;
+  if (isAboutMoney(reading) && !facts.senses.has('calendar')) return undefined;
   if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마, 수금, 입금').test(text))
     return undefined;
   const isNow =

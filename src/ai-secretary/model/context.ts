@@ -22,6 +22,7 @@ import {
   getMonthlyFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
+  isStatement,
 } from '../money/figures';
 import { getKnownVendorList } from '../money/parties';
 import { canAccessFinanceForAi } from '../money/rights';
@@ -179,6 +180,24 @@ function sumsOfParty(party: string, isSales: boolean): string {
   ].join(' | ');
 }
 
+const LATEST = 6;
+const INVOICED: Record<string, string> = {
+  issued: '계산서 있음',
+  card: '카드전표',
+  cash_receipt: '현금영수증',
+};
+
+/** Whether a paper is paid and has its invoice, which a model would otherwise make up. */
+function papersOfParty(party: string, isSales: boolean): string[] {
+  const rows = getPartyLedger(party, isSales)
+    .filter((row) => isStatement(row) && row.date <= today())
+    .slice(-LATEST);
+  return rows.map(({ date, title, totalAmount, isPaid, isPartial, taxStatus }) => {
+    const paid = isPaid ? '완납' : isPartial ? '일부 결제' : isSales ? '미수' : '미지급';
+    return `- [${date}] ${isSales ? '매출' : '매입'} ${formatWon(totalAmount)} | ${paid} | ${INVOICED[taxStatus] ?? '계산서 없음'} | ${title}`;
+  });
+}
+
 function partyLines({ text, parties, hasFinance }: Question): string[] {
   const party = findParties(text, parties)[0]?.name || conversation.get().lastContext.lastVendor;
   const entry = party ? findDirectoryEntry(party) : undefined;
@@ -188,6 +207,7 @@ function partyLines({ text, parties, hasFinance }: Question): string[] {
     const money = hasFinance ? sides.map((isSales) => ` | ${sumsOfParty(party, isSales)}`).join('') : '';
     return [
       `[주목 거래처 상세: ${party}] 담당자:${manager_name || '-'} | 전화:${phone || '-'} | 이메일:${email || '-'} | 주소:${location || '-'} | 사업자:${biz_number || '-'}${money}`,
+      ...(hasFinance ? sides.flatMap((isSales) => papersOfParty(party, isSales)) : []),
     ];
   }
   if (!ASKS_FOR_CONTACT.test(text)) return [];
