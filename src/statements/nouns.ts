@@ -5,6 +5,8 @@ const SALES = {
   doc: '매출·수금전표',
   unpaid: '미수금',
   unpaidLong: '미수금',
+  /** Before another noun. */
+  open: '미수',
   paid: '수금완료',
   prepaid: '선입',
   /** Before a balance that is less than nothing. */
@@ -20,6 +22,7 @@ const PURCHASE: typeof SALES = {
   doc: '거래명세·지급전표',
   unpaid: '미지급',
   unpaidLong: '미지급금',
+  open: '미지급',
   paid: '지급완료',
   prepaid: '선지급',
   credit: '선지급',

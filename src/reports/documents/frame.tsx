@@ -280,9 +280,9 @@ export const Totals = ({ supply, vat, grand }: Record<'supply' | 'vat' | 'grand'
   </div>
 );
 
-/** Whoever has paid more than was billed reads what is left of it, not a balance of 0. */
+/** Whoever has paid more than was billed reads what goes over to the next period, not a balance of 0. */
 export const balanceFigure = ({ credit, finalBalance }: ErpPrintContext, label: string): Amount =>
-  credit > 0 ? ['남은 선금', credit] : [label, finalBalance];
+  credit > 0 ? ['차기이월 선금', credit] : [label, finalBalance];
 
 /** Carry-over plus turnover less payments is the balance. An advance of an earlier period is carried as less than 0. */
 export function Reconciliation({

@@ -68,5 +68,5 @@ export const printPsmUnpaidVendorsList = command('printPsmUnpaidVendorsList', ()
     showToast(`인쇄할 ${unpaidNoun()} 내역이 없습니다.`);
     return;
   }
-  showDocument({ ...unpaidSheet(overview, unpaidNoun(), today()), showsMoney: true });
+  showDocument({ ...unpaidSheet(overview, isSalesSideShown(), today()), showsMoney: true });
 });

@@ -2,10 +2,12 @@
 import { formatWon } from '../../core/values/money';
 import { A4Sheet, documentHtml } from '../../ui';
 import type { SideOverview } from '../model/parties';
+import { nounsOf } from '../nouns';
 import { contactOf } from './list';
 import css from './sheet.css?inline';
 
-export function unpaidSheet({ unpaidParties, totalUnpaid }: SideOverview, noun: string, day: string) {
+export function unpaidSheet({ unpaidParties, totalUnpaid }: SideOverview, isSales: boolean, day: string) {
+  const { unpaidLong: noun, open } = nounsOf(isSales);
   const title = `${noun} 거래처 현황표`;
   const sheet = (
     <A4Sheet>
@@ -19,9 +21,11 @@ export function unpaidSheet({ unpaidParties, totalUnpaid }: SideOverview, noun: 
       <table>
         <thead>
           <tr>
-            {['No', '거래처명', '담당자 / 연락처', '미수건수', '최초미수일', `${noun} 잔액`].map((header) => (
-              <th key={header}>{header}</th>
-            ))}
+            {['No', '거래처명', '담당자 / 연락처', `${open}건수`, `최초${open}일`, `${noun} 잔액`].map(
+              (header) => (
+                <th key={header}>{header}</th>
+              ),
+            )}
           </tr>
         </thead>
         <tbody>

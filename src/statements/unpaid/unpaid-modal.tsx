@@ -34,7 +34,7 @@ import { contactOf, findUnpaidParties, type UnpaidOrder } from './list';
 
 const ORDERS: Option<UnpaidOrder>[] = [
   { value: 'amount_desc', label: '💰 금액 큰 순' },
-  { value: 'oldest_asc', label: '⏳ 오래된 미수순' },
+  { value: 'oldest_asc', label: '⏳ 오래된 순' },
   { value: 'name_asc', label: '🔤 가나다순' },
 ];
 
@@ -54,7 +54,7 @@ const columnsOf = (isSales: boolean): Column<PsmPartyEntry>[] => [
     ),
   },
   {
-    header: '미수 건수 · 주요 내역',
+    header: `${nounsOf(isSales).open} 건수 · 주요 내역`,
     card: 'plain',
     cell: (party) => (
       <>
@@ -62,7 +62,11 @@ const columnsOf = (isSales: boolean): Column<PsmPartyEntry>[] => [
       </>
     ),
   },
-  { header: '최초 미수일', width: 96, cell: (party) => party.oldestUnpaidDate || party.lastDate || '-' },
+  {
+    header: `최초 ${nounsOf(isSales).open}일`,
+    width: 96,
+    cell: (party) => party.oldestUnpaidDate || party.lastDate || '-',
+  },
   {
     header: `${nounsOf(isSales).unpaidLong} 금액`,
     width: 120,
@@ -94,7 +98,7 @@ function UnpaidParties() {
   const [typed, setTyped] = useState('');
   const query = typed.trim().toLowerCase();
   const isSales = isSalesSideShown();
-  const { unpaidLong: noun, partyLong } = nounsOf(isSales);
+  const { unpaidLong: noun, partyLong, open } = nounsOf(isSales);
   const { unpaidParties, totalUnpaid, unpaidRowCount } = getOverview();
   const found = useMemo(() => findUnpaidParties(unpaidParties, query, order), [unpaidParties, query, order]);
   const overdueCount = unpaidParties.filter(overdueDays).length;
@@ -108,7 +112,7 @@ function UnpaidParties() {
             조회된 {found.length}곳 합계: {formatWon(sumOf(found, (party) => party.unpaidAmount))}
           </b>
           <Spacer />
-          <Button onClick={showAllUnpaidRowsInPsmTable}>📊 전체 미수전표 통합표로 보기</Button>
+          <Button onClick={showAllUnpaidRowsInPsmTable}>{`📊 전체 ${open}전표 통합표로 보기`}</Button>
           <Button onClick={closePsmUnpaidVendorsModal}>닫기</Button>
         </>
       }

@@ -48,8 +48,8 @@ test('whoever has paid too much reads all that came in, and what is left of it',
     aDocument('collection', 150_000, { date: '2026-03-05' }),
     aDocument('sales', 30_000, { date: '2026-04-02' }),
   );
-  expect(mailOf('2026-03')).toMatch(/입금하신 금액: 150,000원.*잔액: 0원 \(남은 선금 40,000원\)/);
+  expect(mailOf('2026-03')).toMatch(/입금하신 금액: 150,000원.*잔액: 0원 \(차기이월 선금 40,000원\)/);
   expect(mailOf('2026-04')).toMatch(
-    /미수금: -40,000원 \(선금\).*입금하신 금액: 0원.*잔액: 0원 \(남은 선금 10,000원\)/,
+    /미수금: -40,000원 \(선금\).*입금하신 금액: 0원.*잔액: 0원 \(차기이월 선금 10,000원\)/,
   );
 });

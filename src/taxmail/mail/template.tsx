@@ -87,7 +87,7 @@ export function fillTemplateTokens(template: string, data: StatementMailData): s
   const values = {
     // Before the tokens alone, which they contain.
     ...(data.carried < 0 && { '{전기이월}원': `${formatAmount(data.carried)}원 (선금)` }),
-    ...(data.credit > 0 && { '{미수잔액}원': `0원 (남은 선금 ${formatAmount(data.credit)}원)` }),
+    ...(data.credit > 0 && { '{미수잔액}원': `0원 (차기이월 선금 ${formatAmount(data.credit)}원)` }),
     '{회사명}': data.companyName,
     '{거래처명}': data.vendorName,
     '{기간}': data.periodLabel,
