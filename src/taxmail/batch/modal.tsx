@@ -5,6 +5,7 @@ import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/le
 import { formatWon } from '../../core/values/money';
 import { getMailLog, isStatementMail, MAILS } from '../../mail/log';
 import { kindOnSide } from '../../reports/documents/report';
+import { nounsOf } from '../../statements/nouns';
 import {
   Button,
   Checkbox,
@@ -13,6 +14,7 @@ import {
   Modal,
   ModalContent,
   type Option,
+  quietEmoji,
   Select,
   Spacer,
   Stack,
@@ -77,6 +79,7 @@ function ScheduleButtons({ view }: { view: BatchState }) {
 
 function PeriodFields({ session, statements }: { session: BatchSession; statements: Ledger }) {
   const view = session.view.get();
+  const { open, unpaidLong } = nounsOf(view.side === 'sales');
   const periods = useMemo(
     () => [
       ...listMonths(statements).map(({ ym, count, total }) => ({
@@ -101,13 +104,13 @@ function PeriodFields({ session, statements }: { session: BatchSession; statemen
       </Field>
       <Stack gap={1}>
         <Checkbox value={view.unpaidOnly} onChange={(unpaidOnly) => narrowBatch(session, { unpaidOnly })}>
-          🚨 미수금만 추리기
+          {quietEmoji(`🚨 ${unpaidLong}만 추리기`)}
         </Checkbox>
         <Checkbox
           value={view.includeCarryOnly}
           onChange={(includeCarryOnly) => narrowBatch(session, { includeCarryOnly })}
         >
-          📌 이월미수만 남은곳 포함
+          {quietEmoji(`📌 이월${open}만 남은곳 포함`)}
         </Checkbox>
       </Stack>
     </div>
@@ -129,6 +132,7 @@ function Footer({ session, parties }: { session: BatchSession; parties: readonly
   const ticked = parties.filter(({ name }) => view.selectedVendors.has(name));
   const ready = ticked.filter(({ name }) => hasAddress(emailOf(view, name))).length;
   const unpaid = sumOf(ticked, (party) => party.unpaid);
+  const { open } = nounsOf(view.side === 'sales');
   return (
     <>
       {view.progress && (
@@ -141,7 +145,7 @@ function Footer({ session, parties }: { session: BatchSession; parties: readonly
       <span id="pbe-summary">
         선택 <b>{ticked.length}곳</b> (이메일 발송가능 <b>{ready}곳</b>) · 당기{' '}
         {formatWon(sumOf(ticked, ({ total }) => total))}
-        {unpaid > 0 && <span class="tone-danger"> · 총미수 {formatWon(unpaid)}</span>}
+        {unpaid > 0 && <span class="tone-danger">{` · 총${open} ${formatWon(unpaid)}`}</span>}
       </span>
       <Spacer />
       {view.isSending ? (

@@ -5,6 +5,7 @@ import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { getMailLog, isStatementMail, MAILS } from '../../mail/log';
 import { openEmailLogPreviewModal } from '../../reminders/screens/preview';
+import { nounsOf } from '../../statements/nouns';
 import {
   Badge,
   Button,
@@ -57,6 +58,7 @@ function Status({ party, status }: { party: string; status?: SendStatus }) {
 
 function columnsOf(session: BatchSession): Column<PartyFigures>[] {
   const { view } = session;
+  const { open } = nounsOf(view.get().side === 'sales');
   return [
     {
       header: '거래처',
@@ -71,13 +73,13 @@ function columnsOf(session: BatchSession): Column<PartyFigures>[] {
       ),
     },
     {
-      header: '미수 잔액',
+      header: `${open} 잔액`,
       width: 140,
       align: 'right',
       card: 'amount',
       cell: ({ carried, unpaid }) => (
         <>
-          {unpaid > 0 && <b class="tone-danger">총미수 {formatAmount(unpaid)}</b>}
+          {unpaid > 0 && <b class="tone-danger">{`총${open} ${formatAmount(unpaid)}`}</b>}
           {carried > 0 && <small>이월 {formatAmount(carried)}</small>}
         </>
       ),
@@ -151,7 +153,10 @@ export function PartyList({ session, parties }: { session: BatchSession; parties
           onChange={(search) => session.view.patch({ search })}
         />
         {choice('✉️ 이메일OK만', isReachable)}
-        {choice('🚨 미수금만', (party) => party.unpaid > 0 && isReachable(party))}
+        {choice(
+          `🚨 ${nounsOf(view.side === 'sales').unpaidLong}만`,
+          (party) => party.unpaid > 0 && isReachable(party),
+        )}
         {view.currentParty && choice(`📌 ${view.currentParty}만`, ({ name }) => name === view.currentParty)}
         {choice('전체선택', () => true)}
         {choice('전체해제', () => false)}
