@@ -3,6 +3,7 @@ import { perEvent } from '../core/event-views';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
+import { hyphenatedPhone } from '../core/values/text';
 import { ownQuoteNumber } from './quotes/numbers';
 import { readable } from './readable';
 import { fallsOn } from './recurrence';
@@ -45,7 +46,11 @@ export function searchTest(text: string): (event: CalendarEvent) => boolean {
   const query = text.trim().toLowerCase();
   const item = query && getWorkItems().find(({ name }) => name.toLowerCase() === query);
   const isOfKind = item ? workItemTest(item) : () => false;
-  return (event) => matchEventSearchQuery(event, query) || isOfKind(event);
+  const phone = hyphenatedPhone(query);
+  return (event) =>
+    matchEventSearchQuery(event, query) ||
+    isOfKind(event) ||
+    (phone !== '' && matchEventSearchQuery(event, phone));
 }
 
 const isInView = (event: CalendarEvent) =>

@@ -7,6 +7,7 @@ import { deleteWithSettlement } from '../books/rules/booking';
 import { getLedgerData, withLedgerData } from '../books/rules/classify';
 import { withCostAnswer } from '../books/rules/job-costs';
 import { computePartySignedBalance } from '../books/rules/ledgers';
+import { searchTest } from '../books/search';
 import { state } from '../core/state';
 import { eventSearchOf } from './history/search';
 import {
@@ -232,6 +233,17 @@ test('a client’s history has no job of another client whose name begins like i
   );
   const titles = eventSearchOf('하늘카페')('').map(({ title }) => title);
   expect(titles.sort()).toEqual(['하늘카페 간판', '하늘카페 실측']);
+});
+
+test('a caller is found by the number as the phone shows it, while it is typed and afterwards', () => {
+  const contact_phone = '010-2222-3333';
+  const client_name = PARTY;
+  booksOf(anEvent({ client_name, contact_phone }), anEvent({ client_name, contact_phone: '010-2222-3334' }));
+  const search = eventSearchOf('');
+  for (let length = 1; length < 11; length++) search('01022223333'.slice(0, length));
+  expect(search('01022223333')).toMatchObject([{ contact_phone }]);
+  expect(search('01022223333')).toBe(search('01022223333'));
+  expect(state.events.filter(searchTest('01022223333'))).toMatchObject([{ contact_phone }]);
 });
 
 test('an old debt that is typed into the quick line is no sale', async () => {

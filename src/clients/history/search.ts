@@ -10,6 +10,7 @@ import { derived } from '../../core/derived';
 import { getEventImages } from '../../core/device/images';
 import { eventsBy, eventsWhere, perInputs } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
+import { hyphenatedPhone } from '../../core/values/text';
 import { clientOf, newestFirst } from '../combined-document';
 
 const DIRECTORY = ['cal_clients', 'cal_events'] as const;
@@ -22,11 +23,14 @@ function searchIn<T>(items: readonly T[], textsOf: (item: T) => (string | undefi
   const steps: { query: string; hits: readonly T[]; texts?: string[] }[] = [{ query: '', hits: items }];
   return (typed: string): readonly T[] => {
     const query = typed.trim().toLowerCase();
-    while (!query.includes(steps.at(-1)!.query)) steps.pop();
+    if (query === steps.at(-1)!.query) return steps.at(-1)!.hits;
+    const phone = hyphenatedPhone(query);
+    // Without its last digit it was no phone number, and had no hits.
+    while (steps.length > 1 && (phone || !query.includes(steps.at(-1)!.query))) steps.pop();
     const last = steps.at(-1)!;
     if (query === last.query) return last.hits;
     last.texts ??= last.hits.map((item) => textsOf(item).join(' ').toLowerCase());
-    const isHit = last.texts.map((text) => text.includes(query));
+    const isHit = last.texts.map((text) => text.includes(query) || (phone !== '' && text.includes(phone)));
     const keep = <V>(list: readonly V[]) => list.filter((_, at) => isHit[at]);
     steps.push(
       isHit.includes(false) ? { query, hits: keep(last.hits), texts: keep(last.texts) } : { ...last, query },

@@ -20,7 +20,7 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD, today } from '../../core/values/dates';
-import { compareNames } from '../../core/values/text';
+import { compareNames, hyphenatedPhone } from '../../core/values/text';
 import { clientOf, newestFirst } from '../combined-document';
 
 export const SETTLEMENT_MODAL = 'settlement-modal';
@@ -217,10 +217,12 @@ export const getFilteredSettlementEvents = command('getFilteredSettlementEvents'
   const { period, status, search } = settlementFilters.get();
   const { keeps } = STATUS_FILTERS.find(({ value }) => value === status)!;
   const query = search.trim().toLowerCase();
+  const phone = hyphenatedPhone(query);
+  const isFound = (text: string) => text.includes(query) || (phone !== '' && text.includes(phone));
   const { events } = inPeriod();
   const isFiltered = query !== '' || status !== 'all';
   const isListed = (event: CalendarEvent) =>
-    (!query || searchTextOf(event).includes(query)) && keeps(getEventLedgerNums(event), event);
+    (!query || isFound(searchTextOf(event))) && keeps(getEventLedgerNums(event), event);
   return {
     periodEvents: events,
     filteredRows: isFiltered ? events.filter(isListed) : events,

@@ -12,6 +12,10 @@ export const withoutSpaces = (value: unknown): string => String(value ?? '').rep
 /** For comparing names: 하늘 카페 and 하늘카페 are the same, and so are ABC and abc. */
 export const compactName = (name: string): string => withoutSpaces(name).toLowerCase();
 
+/** A caller's number as phones show it, `01022223333`, with its hyphens; nothing for any other text. */
+export const hyphenatedPhone = (text: string): string =>
+  /^(02|0\d\d)(\d{3,4})(\d{4})$/.exec(text)?.slice(1).join('-') ?? '';
+
 export const digitsOf = (value: unknown): string => String(value ?? '').replace(/\D/g, '');
 
 let collator: Intl.Collator | undefined;
