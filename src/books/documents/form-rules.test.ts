@@ -147,6 +147,9 @@ test('an amount typed below zero is a discount on the others, until one above ze
   expect(amounts(discounted)).toEqual([270_000, 27_000, 297_000]);
   expect(amounts(withRow(discounted, 1, { total: 11_000 }, 'total'))).toEqual([310_000, 31_000, 341_000]);
   expect(findProblem(withRow(discounted, 1, { total: -500_000 }, 'total'))?.field).toBe('total');
+  // Its name says the same as the minus.
+  const named = withRow(withRow(sold, 1, { name: '단골 할인' }), 1, { unitPrice: 33_000 }, 'unitPrice');
+  expect(amounts(named)).toEqual([270_000, 27_000, 297_000]);
 });
 
 test('a statement with only a paid amount is a voucher; one with nothing is refused', () => {

@@ -23,6 +23,7 @@ import {
   type VoucherDirection,
 } from './directions';
 import { computeErpRowValues, pricedAmount, type RowEdit, sumRows, type VoucherItemRow } from './item-rows';
+import { signedPrice } from './totals';
 
 export const PAY_METHODS = ['외상', '현금', '카드', '은행', '어음', '혼합'] as const;
 export type PayMethod = (typeof PAY_METHODS)[number];
@@ -103,9 +104,10 @@ export const withItems = (form: VoucherForm, items: readonly VoucherItemRow[]): 
 /** The sign of the typed amount says whether a line is a sale or a discount. */
 function withTypedSign(row: VoucherItemRow, before: VoucherItemRow, edited?: RowEdit): VoucherItemRow {
   if (edited !== 'unitPrice' && edited !== 'supply' && edited !== 'total') return row;
-  const amount = toNumber(row[edited]);
-  if (!amount || amount < 0 === Boolean(before.isDeduction)) return row;
-  return { ...row, isDeduction: amount < 0, unitPrice: edited === 'unitPrice' ? row.unitPrice : '' };
+  const amount = signedPrice(row.name, toNumber(row[edited]));
+  const signed = amount < 0 ? { ...row, [edited]: amount } : row;
+  if (!amount || amount < 0 === Boolean(before.isDeduction)) return signed;
+  return { ...signed, isDeduction: amount < 0, unitPrice: edited === 'unitPrice' ? signed.unitPrice : '' };
 }
 
 /** Changes one row. With `edited`, its amounts and the sums are computed again. */

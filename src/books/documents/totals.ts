@@ -104,6 +104,12 @@ function missingFromLines({ supply, total }: VatBreakdown, lineSum: number, vatM
   return (vatMode === 'exclusive' ? supply : total) - lineSum;
 }
 
+/** "단골 할인 5만원" is typed without its minus. A "할인 행사 현수막" is sold. */
+export const signedPrice = (name: string | undefined, price: number): number =>
+  price > 0 && /(?:할인|네고|에누리|절삭)(?:액|금액)?\s*$|^\s*d\.?c\.?\s*$/i.test(name ?? '')
+    ? -price
+    : price;
+
 /** Of the line that leads from the listed prices to the agreed one. */
 export const adjustmentName = (amount: number) => (amount < 0 ? '할인' : '금액 조정');
 

@@ -2,7 +2,7 @@
 
 import type { QuoteItem, VatMode } from '../../core/types';
 import { splitVat, withVat } from '../../core/values/money';
-import { DEFAULT_SPEC, toLine } from '../documents/totals';
+import { DEFAULT_SPEC, signedPrice, toLine } from '../documents/totals';
 
 export type ItemField = 'name' | 'spec' | 'qty' | 'unitPrice' | 'note';
 
@@ -69,6 +69,8 @@ export function rowsInVatMode(items: QuoteItem[], vatMode: VatMode): QuoteItem[]
 export function withItemField(item: QuoteItem, field: ItemField, value: string | number): QuoteItem {
   if (field !== 'qty' && field !== 'unitPrice')
     return keepRecorded(item, { ...item, [field]: String(value) });
-  const row = { ...withoutBookedAmounts(item), [field]: value === '' ? '' : Number(value) || 0 };
+  const typed = Number(value) || 0;
+  const figure = field === 'unitPrice' ? signedPrice(item.name, typed) : typed;
+  const row = { ...withoutBookedAmounts(item), [field]: value === '' ? '' : figure };
   return field === 'qty' ? keepRecorded(item, row) : row;
 }

@@ -90,6 +90,17 @@ test.each([
   expect(priceEventDocument(event).grandTotal).toBe(total);
 });
 
+test.each([
+  ['단골 할인', -50_000],
+  ['네고', -50_000],
+  ['끝자리 절삭', -50_000],
+  ['할인 행사 현수막', 50_000],
+  ['D.C', -50_000],
+  ['LED 모듈 12V DC', 50_000],
+])('the price of "%s" typed as 50,000 is %i', (name, price) => {
+  expect(withItemField({ name, qty: 1, unitPrice: '' }, 'unitPrice', 50_000).unitPrice).toBe(price);
+});
+
 test('the paper of a job that was made free of charge asks for nothing', () => {
   const quote_data = { items: [{ name: '현수막', qty: 3, unitPrice: 30_000 }], isSalesStatement: true };
   const priced = (totalAmount?: number) =>
