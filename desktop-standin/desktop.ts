@@ -191,7 +191,9 @@ export class Notification extends EventEmitter {
     calls.notifications.push(this);
     this.emit('show', makeEvent());
   }
+  /** The system lists it no longer. */
   close() {
+    calls.notifications = calls.notifications.filter((each) => each !== this);
     this.emit('close', makeEvent());
   }
 }

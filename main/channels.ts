@@ -319,6 +319,7 @@ export const channels = {
     Outcome<{ pdfSizeKB: number; pdfFileName: string; messageId: string }>
   >('send-html-pdf-email'),
   notifyNative: request<NativeNotifyRequest, Outcome>('show-native-notification'),
+  forgetNotifications: send<void>('forget-notifications'),
   onArrivalNotificationOpen: event<ArrivalTarget>('arrival-notification-open'),
   getVersion: request<void, Outcome<{ version: string; diskVersion: string; diskAhead: boolean }>>(
     'ota:get-version',

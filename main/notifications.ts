@@ -47,6 +47,12 @@ function isOutOfSight(): boolean {
 }
 
 export const notificationHandlers = {
+  /** The system would go on listing them, with their words, for whoever is logged in next. */
+  forgetNotifications() {
+    hideCornerToast();
+    for (const notification of held) notification.close();
+    held = [];
+  },
   notifyNative(request) {
     const { title, body = '', kind = '', sender = '', chatTarget, memoId = '', eventId = '' } = request;
     const target = { kind, sender, chatTarget: chatTarget || 'ALL', memoId, eventId };

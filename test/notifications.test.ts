@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import type { ArrivalTarget, CalendarApp, NativeNotifyRequest } from '../main/channels';
 import { askHost } from './bridge';
 import { eventually } from './eventually';
-import { anEvent } from './fixtures';
+import { anEvent, USERS } from './fixtures';
 import { run } from './page';
 import { type Program, startProgram } from './program';
 
@@ -87,6 +87,16 @@ it('a click on the alert before a job opens that job, also after a message has c
   await eventually(async () => expect(await page.inputValue('#evt-title')).toBe(job.title));
   await run(page, 'closeModal', 'event-modal');
   await opened();
+});
+
+it('what came for one user is no longer listed when the next one logs in', async () => {
+  const { page } = program;
+  await run(page, 'batchUpsertToCloud', 'cal_users', [USERS.staff]);
+  await notify({ kind: 'dm', title: '새 쪽지', body: '급여 이야기' });
+  await run(page, 'openLoginModal');
+  await page.selectOption('#login-user-select', USERS.staff.id);
+  await page.click('#btn-do-login');
+  await eventually(async () => expect((await look()).notifications).toEqual([]));
 });
 
 it('the card in the corner shows texts as they are and unlocks the calendar when it is opened', async () => {

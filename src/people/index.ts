@@ -1,13 +1,14 @@
 import './people.css';
 import { rowsChanged, userChanged } from '../core/app-events';
 import { command } from '../core/command';
+import { hostBridge } from '../core/host';
 import { financePrompt } from '../core/rights';
 import { endCloudLogin } from '../core/sync/transfer/owner';
 import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
 import { isModalOpen } from '../ui';
 import { FinanceChip, PhoneFinanceButton, UserChip } from './chips';
-import { clearDesk, guardBillStudio } from './clear-desk';
+import { clearDesk, deskCleared, guardBillStudio } from './clear-desk';
 import { followUsers, isLoggedOut, userRemoved } from './device-user';
 import { FINANCE_MODAL, FinancePinModal, promptFinanceUnlock } from './finance-lock';
 import { LOGIN_MODAL, LoginModal, openLoginModal } from './login-modal';
@@ -58,6 +59,7 @@ export const people: Feature = {
     financePrompt.fill(promptFinanceUnlock);
     rowsChanged.on(({ table, source }) => void (table === 'cal_users' && followUsers(source)));
     userRemoved.on(endRemovedUsersWork);
+    deskCleared.on(() => hostBridge()?.forgetNotifications?.());
     moveRowsOfRenamedMembers();
     screenLockChanged.on(showLockOverlay);
     screenLockChanged.on(frameChanged.emit);
