@@ -60,7 +60,7 @@ export function buildKoreanReceiptVisionPrompt({ companyName, bizNo }: ScanInput
 - qty, unitPrice, amount(행의 공급가액)는 순수한 숫자이며 qty × unitPrice = amount여야 합니다.
 - vatModeHint: 품목 합계(supplyAmount)에 부가세 10%(vatAmount)를 더해 totalAmount가 되면 "exclusive", 단가에 부가세가 들어 있으면 "inclusive", 부가세가 0이거나 면세이면 "none"입니다.
 
-4. 합계: 명세서 아래에 전미수액(A)이나 총미수액(A+B)이 있어도 이번 거래만 셉니다. 누계·잔액·합계미수는 어느 금액 칸에도 넣지 않습니다. supplyAmount + vatAmount = 이번 합계(청구)금액(totalAmount)입니다. "부가세 별도"라고만 적혀 있으면 vatAmount는 공급가액의 10%이고 totalAmount에 더합니다.
+4. 합계: 명세서 아래에 전미수액(A)이나 총미수액(A+B)이 있어도 이번 거래만 셉니다. 누계·잔액·합계미수는 어느 금액 칸에도 넣지 않습니다. supplyAmount + vatAmount = 이번 합계(청구)금액(totalAmount)입니다. "부가세 별도"라고만 적혀 있으면 vatAmount는 공급가액의 10%이고 totalAmount에 더합니다. 카드 취소 전표와 반품만 적힌 문서는 totalAmount를 음수로 적습니다.
 
 5. 숫자: 사업자등록번호 10자리(예: 123-45-67890), 전화번호, 이메일, 금액은 인쇄된 그대로 정확히 읽습니다. "(단위: 천원)"처럼 단위가 적혀 있으면 금액을 원으로 바꿉니다.
 

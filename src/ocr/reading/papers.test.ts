@@ -381,6 +381,22 @@ test.each<[string, string, string, string, number, number?]>([
     1,
   ],
   [
+    'a card payment that was taken back',
+    '신용카드 매출전표(취소)\n가맹점명 다모아철물\n2026-12-15\n합계 -44,000\n승인번호 41112224',
+    'purchase',
+    '다모아철물',
+    0,
+    0,
+  ],
+  [
+    'how to take a payment back',
+    '다모아철물\n2026-12-15\n피스 1 44,000 44,000\n합계 44,000\n결제 취소시 영수증 지참\n승인번호 41112224',
+    'purchase',
+    '다모아철물',
+    44000,
+    1,
+  ],
+  [
     "an account's movements",
     '국민은행 거래내역\n거래일 적요 출금 입금 잔액\n2026-12-05 대성목재 880,000 0 4,540,000\n2026-12-10 한국전력 213,450 0 4,326,550',
     'purchase',

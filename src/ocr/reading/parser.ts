@@ -23,6 +23,10 @@ const isSale = (text: string) =>
   SALES_WORDS.test(/승인\s*번호/.test(text) ? text.replaceAll('매출전표', '') : text) &&
   !/외상매입|매입전표/.test(text);
 
+/** The slip of a card payment that was taken back, and not a till's note on how to do that. */
+const CANCELLED =
+  /(?:매출전표|영수증|승인|결제|거래)\s*[([]?\s*취소(?=\s*(?:[)\]]|$|금액|전표|일시?|번호|[:：]))/m;
+
 /** As a title, on a line of its own. */
 const QUOTE_TITLE = /^[^\w가-힣]*(?:[가-힣]{2,6}\s)?견\s*적\s*(?:서|내역서?)(?:\s*\([^)]*\))?\s*$/m;
 
@@ -102,6 +106,8 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   const isSaid = (lines.length === 1 || !FORM_WORDS.test(text)) && /\d\s?원/.test(text) && !doc.vatModeHint;
   if (!hasNamedAmount && isSaid) doc.totalAmount ||= sumOf(doc.items);
   completeAmounts(doc);
+  if (CANCELLED.test(text))
+    Object.assign(doc, { isReturn: true, items: [], supplyAmount: 0, vatAmount: 0, totalAmount: 0 });
   readGiroNotice(doc, text, hasNamedAmount, context.today);
   return resolveKnownPurchaseVendorForOcr(doc, context);
 }

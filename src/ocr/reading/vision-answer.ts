@@ -106,6 +106,8 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
   };
   // On a paper without VAT a model works some out all the same.
   if (doc.vatModeHint === 'none' && read.totalAmount === read.supplyAmount) read.vatAmount = 0;
+  // Money that came back: the device's own reading says what to do.
+  if (parseCleanOcrNumber(answer.totalAmount) < 0) doc.items = [];
   if (doc.docCategory === 'giro') {
     const due = read.totalAmount || read.supplyAmount;
     Object.assign(doc, { supplyAmount: due, vatAmount: 0, totalAmount: due });

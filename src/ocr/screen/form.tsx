@@ -339,7 +339,7 @@ function SumsNote({ mode }: { mode: DocMode }) {
       ? '통장 거래내역은 전표가 아닙니다. 받은 돈은 원장의 [수금 등록], 준 돈은 [지급 등록]으로 적어 주세요.'
       : '') ||
     (doubts?.isReturn && isOpen('total')
-      ? '반품만 적힌 문서입니다. 원래 명세표를 열어 수량이나 금액을 줄여 주세요.'
+      ? '반품이나 취소만 적힌 문서입니다. 원래 명세표를 열어 수량이나 금액을 줄여 주세요.'
       : '') ||
     sumsInDoubt(ocrDraft.get(), mode, isOpen('total') ? otherTotal : 0) ||
     (doubts?.isSumAssumed && isOpen('vat') && isOpen('total')
