@@ -6,6 +6,7 @@ import { sumOf } from '../src/books/rules/amounts';
 import { bookDocument, saveWithSettlement } from '../src/books/rules/booking';
 import { getEventLedgerNums } from '../src/books/rules/event-figures';
 import { buildAllEnrichedPsmStatements, getPartyLedger } from '../src/books/rules/ledgers';
+import { tallyOf } from '../src/clients/settlement/query';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { buildErpReportHtmlSmart } from '../src/reports/documents/build';
@@ -72,6 +73,7 @@ function toldSums() {
     Number(new RegExp(`${label.source}.*?([\\d,]{4,})`, 's').exec(text)?.[1]?.replaceAll(',', ''));
   const window = { startDate: '', endDate: '', monthOnly: '' };
   return {
+    settlement: tallyOf(state.events).remaining.sum,
     ledger: partyFigures(getPartyLedger(PARTY, true), { window }).unpaidAmount,
     reminder: read(buildUnpaidKakaoMessage(PARTY, 'polite'), /정산 요청 금액/),
     mail: read(textOf(false), /최종 청구\(미수\) 잔액/),

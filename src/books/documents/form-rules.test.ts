@@ -280,6 +280,15 @@ test.each<[string, typeof memo, typeof memo, Partial<VoucherForm>]>([
   expect(withColleaguesChanges(here(opened), opened, there(opened))).toMatchObject(expected);
 });
 
+test('an agreed total above or below the listed price holds when the VAT mode is changed there and back', () => {
+  const items = [
+    { ...BLANK_ROW, name: '간판', unitPrice: 500_000, supply: 454_545, tax: 45_455, total: 500_000 },
+  ];
+  booksOf(aDocument('sales', 440_000, { id: 's', items }));
+  const opened = formForDocument(findLedgerRow('s')!, true);
+  expect(withVatMode(withVatMode(opened, 'none'), 'inclusive').total).toBe(440_000);
+});
+
 test('rows that a colleague adds while the form is open are booked with those typed here', () => {
   const row = (name: string, total: number) => computeErpRowValues({ ...BLANK_ROW, name, total }, 'total');
   const opened = withItems({ ...form, id: 'x' }, [row('간판', 100_000)]);

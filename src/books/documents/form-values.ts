@@ -23,7 +23,7 @@ import {
   type VoucherForm,
   withItems,
 } from './form-rules';
-import { rowFromItem, sumRows, type VoucherItemRow } from './item-rows';
+import { pricedAmount, rowFromItem, sumRows, type VoucherItemRow } from './item-rows';
 import { generateNextErpVoucherNo } from './numbers';
 
 export function formForNewDocument(
@@ -48,8 +48,10 @@ function rowsOf(row: EnrichedStatement): VoucherItemRow[] {
   const rows = row.items.map((item) => rowFromItem(item, row.vatMode));
   const [only] = rows;
   if (!only || rows.length > 1 || !row.totalAmount || only.total === row.totalAmount) return rows;
-  const { supplyAmount: supply, vatAmount: tax, totalAmount: total } = row;
-  return [{ ...only, supply, tax, total, isDeduction: total < 0 }];
+  // The agreed total holds over the listed price, also when the VAT mode is changed.
+  const { supplyAmount: supply, vatAmount: tax, totalAmount: total, vatMode } = row;
+  const unitPrice = Math.round(pricedAmount({ supply, total }, vatMode) / only.qty);
+  return [rowFromItem({ ...row.items[0]!, supply, tax, total, unitPrice }, vatMode)];
 }
 
 export function formForDocument(row: EnrichedStatement, isSales: boolean): VoucherForm {

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
-import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
+import { aDocument, anOpeningBalance, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { combineVersions } from '../../core/sync/merge/combine';
@@ -207,6 +207,12 @@ test('collections entered on two offline devices leave no statement open that th
   book(sale('c', 10_000, '2026-03-03'));
   expect(['a', 'b', 'v0', 'v1'].map((id) => row(id).rawEvent === stored(id))).toEqual(Array(4).fill(true));
   expect([...paid('a', 'b', 'c'), balance()]).toEqual([100_000, 25_000, 0, 10_000]);
+});
+
+test('what comes in above an old balance pays the next sale', () => {
+  booksOf({ ...anOpeningBalance('sales', 200_000), id: 'old' }, sale('s', 80_000));
+  applyRows(setPaymentByHand(['old'], 250_000));
+  expect([...paid('old', 's'), balance()]).toEqual([200_000, 50_000, 30_000]);
 });
 
 test('a deposit stays when its job is marked as paid before it has a price', () => {

@@ -108,6 +108,13 @@ function setSettled(row: StatementDetails, received: number): void {
   row.isPartial = !row.isPaid && settled > 0;
 }
 
+/** What is above the total is the party's credit. A merge may have left allocations of money that is gone. */
+function settleStatement(row: StatementDetails, data: LedgerData, received: number): void {
+  setSettled(row, received);
+  if (received > row.totalAmount || data.hasMirroredAllocations)
+    setFunds(row, data, Math.max(0, received - row.totalAmount));
+}
+
 const lineName = (row: StatementDetails, data: LedgerData, isSales: boolean) =>
   row.projectMemo || (isSales && data.sourceRecord?.description) || titleWithoutTag(row.title);
 
@@ -131,12 +138,12 @@ function readOpeningBalance(row: StatementDetails, data: LedgerData, isSales: bo
     ? toNumber(data.supplyAmount ?? balance)
     : Math.abs(toNumber(data.supplyAmount)) || balance;
   row.vatAmount = isSales ? toNumber(data.vatAmount) : Math.abs(toNumber(data.vatAmount));
-  const isSetDirectly = hasStatus(row.rawEvent, data, isSales, 'paid') || data.manualDirectPaid;
-  const paid = isSetDirectly ? (data.paidAmount ?? balance) : data.fifoPaidAmount;
-  setSettled(
-    row,
-    hasStatus(row.rawEvent, data, isSales, 'unpaid') ? 0 : Math.min(balance, atLeastZero(paid)),
+  const isMarkedPaid = hasStatus(row.rawEvent, data, isSales, 'paid');
+  const paid = atLeastZero(
+    isMarkedPaid || data.manualDirectPaid ? (data.paidAmount ?? balance) : data.fifoPaidAmount,
   );
+  const received = isMarkedPaid ? paid : Math.min(balance, paid);
+  settleStatement(row, data, hasStatus(row.rawEvent, data, isSales, 'unpaid') ? 0 : received);
 }
 
 function readVoucher(row: StatementDetails, data: LedgerData, isSales: boolean): void {
@@ -215,10 +222,7 @@ function readStatement(row: StatementDetails, data: LedgerData, isSales: boolean
     row.isSettlementHistory = true;
     setFunds(row, data, hasStatus(event, data, isSales, 'paid') ? 0 : -total);
   } else {
-    const received = amountReceived(event, data, isSales, total);
-    setSettled(row, received);
-    // What is above the total is the party's credit. A merge may have left allocations of money that is gone.
-    if (received > total || data.hasMirroredAllocations) setFunds(row, data, Math.max(0, received - total));
+    settleStatement(row, data, amountReceived(event, data, isSales, total));
   }
   row.isPrepaid = Boolean(data.isPrepaid) || hasStatus(event, data, isSales, 'prepaid');
   row.isPrepaidApplied = Boolean(data.isPrepaidApplied) || toNumber(data.prepaidAppliedAmt) > 0;

@@ -156,7 +156,8 @@ export function openToday<Row extends { event: CalendarEvent; unpaid: number }>(
   };
   const found: Row[] = [];
   for (const row of rows) {
-    const unpaid = row.unpaid > 0 && openOf(partyOf(row.event, true)).get(row.event.id);
+    // Also what a payment of a later day will pay: until then it is owed.
+    const unpaid = openOf(partyOf(row.event, true)).get(row.event.id);
     if (unpaid) found.push(unpaid === row.unpaid ? row : { ...row, unpaid });
   }
   return found;

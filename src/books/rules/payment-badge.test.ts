@@ -58,6 +58,13 @@ test.each<[string, () => CalendarEvent[]]>([
       aDocument('prepaid_in', 30_000, { id: 'v', date: '2026-03-01' }),
     ],
   ],
+  [
+    'a statement whose overpayment has paid another one',
+    () => [
+      aDocument('sales', 30_000, { id: 'b', date: '2026-03-01' }),
+      { ...job({ amount: 50_000, paid_amount: 70_000, payment_status: 'paid' }), color: '#123456' },
+    ],
+  ],
   ['a purchase', () => [aDocument('purchase', 50_000, { id: 's' })]],
   ['an unpaid bill', () => [{ ...newGiroBill(bill, false, ''), id: 's', color: '#123456' }]],
   ['a bill paid last month', () => [{ ...newGiroBill(bill, true, ''), id: 's', paid_at: '2026-02-03' }]],
@@ -68,8 +75,8 @@ test.each<[string, () => CalendarEvent[]]>([
   expect(isMarkedPaid(findRow('cal_events', 's')!)).toBe(!wasPaid);
   applyRows(togglePayment('s'));
   const factsOf = (event: CalendarEvent) => {
-    // When a voucher was first linked to its statements on both sides says nothing about money.
-    const { hasMirroredAllocations, ...data } = getLedgerData(event);
+    // When a voucher was first linked to its statements on both sides says nothing about money, nor what a click replaced.
+    const { hasMirroredAllocations, replacedPayment, ...data } = getLedgerData(event);
     const { updated_at, quote_data, ...columns } = event;
     return { ...columns, ...data };
   };

@@ -11,7 +11,7 @@ import { finishChange, type LedgerChange, readEvent, readRow, startChange, write
 import { getLedgerData, isGiroBillEvent, ledgerSideOf, withLedgerData } from './classify';
 import { getStatementDetails } from './details';
 import { allocatedTo } from './reconcile';
-import { payersOf } from './settlement';
+import { payersOf, repeatPayments } from './settlement';
 import type { ReplacedPayment, VoucherPayment } from './types';
 
 const COLUMNS = ['payment_status', 'paid_amount', 'paid_at', 'is_done', 'color'] as const;
@@ -37,7 +37,8 @@ function withReplaced(
 ): CalendarEvent {
   const [is, was] = [getLedgerData(after), getLedgerData(before)];
   const fields = Object.keys({ ...was, ...is }).filter(
-    (key) => key !== 'replacedPayment' && !sameValue(was[key], is[key]),
+    // A field that was missing is no 0: without one, the column says what was received.
+    (key) => key !== 'replacedPayment' && !(key in was && sameValue(was[key], is[key])),
   );
   const columns = COLUMNS.filter((column) => !sameValue(before[column], after[column]));
   const replacedPayment: ReplacedPayment = {
@@ -89,8 +90,12 @@ export function takeBackMark(id: string): CalendarEvent[] | undefined {
   for (const { voucherId, amount } of replaced.payers) payers.set(voucherId, amount);
   for (const [voucherId, amount] of payers)
     if (!setAllocation(change, voucherId, event, amount)) return undefined;
-  writeEvent(change, restored(event, replaced));
-  return finishChange(change, [id]);
+  const before = restored(event, replaced);
+  // What it had received too much has paid other statements, which are open since.
+  const { settledAllocations = [] } = getLedgerData(before);
+  writeEvent(change, settledAllocations.length ? withLedgerData(before, { settledAllocations: [] }) : before);
+  repeatPayments(change, id, settledAllocations);
+  return rememberingPayments(finishChange(change, [id]));
 }
 
 /** Whether the badge says "paid". A job without a price is paid when it is marked so. */

@@ -121,6 +121,26 @@ export function takeBackPayments(
   }
 }
 
+/** Pays the same statements again, as far as they are open and the payer has the money. */
+export function repeatPayments(
+  change: LedgerChange,
+  payerId: string,
+  payments: readonly SettlementAllocation[],
+): void {
+  for (const { id, appliedAmt } of payments) {
+    const [payer, target] = [readRow(change, payerId)?.row, readRow(change, id)];
+    if (!payer || !target) continue;
+    const amount = Math.min(
+      toWon(appliedAmt),
+      toWon(payer.unallocatedCredit),
+      toWon(target.row.unpaidAmount),
+    );
+    if (!amount) continue;
+    moveCredit(change, payer, [allocation(target.row, amount)], 1);
+    writeEvent(change, withVoucherPayment(target.row, target.account.isSales, amount, payer.date || today()));
+  }
+}
+
 /** Adds the payments to what the row's money has paid, or takes them away from it. */
 function moveCredit(
   change: LedgerChange,

@@ -6,7 +6,7 @@ import {
   collectedAmount,
   type EventLedgerNums,
   getEventLedgerNums,
-  isPlanned,
+  openEvents,
   openToday,
 } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
@@ -42,7 +42,7 @@ export const STATUS_FILTERS: {
   {
     value: 'unpaid_or_billed',
     label: '🚨 받을 돈 (미수금·잔금 남음)',
-    keeps: ({ remaining }, event) => remaining > 0 && !isPlanned(event),
+    keeps: (_nums, event) => openEvents([event]).length > 0,
   },
   { value: 'partial', label: '🌓 부분입금 (선금만 받은 건)', keeps: ({ status }) => status === 'partial' },
   {
