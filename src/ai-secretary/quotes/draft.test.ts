@@ -28,6 +28,14 @@ test("a model's draft gets its defaults, and an item without name and price goes
       { name: '현수막', spec: '1식', qty: 1, unitPrice: 50_000, note: '' },
     ],
   });
+  const counted = normalizeAiQuoteDraft({
+    items: [
+      { name: '벽체 도장', qty: '40㎡', unitPrice: 18_000 },
+      { name: '네고 금액', unitPrice: -20_000 },
+      { name: '합계', unitPrice: 700_000 },
+    ],
+  });
+  expect(counted!.items.map(({ qty, unitPrice }) => qty * unitPrice)).toEqual([720_000, -20_000]);
   for (const nothing of [null, '견적', { items: [] }, { items: [{}] }])
     expect(normalizeAiQuoteDraft(nothing)).toBeNull();
 });

@@ -5,6 +5,7 @@ import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { plainText } from '../../core/values/text';
+import { isSumLabel } from '../../korean/amounts';
 import { readWon } from '../language/values';
 
 export interface DraftItem {
@@ -39,10 +40,13 @@ function readPrice(text: string): number {
   return /^\s*[-−–]/.test(text) ? -price : price;
 }
 
+/** Also "40㎡" and "1,200장". */
+const readCount = (text: string) => Number(/\d[\d,]*(?:\.\d+)?/.exec(text)?.[0].replaceAll(',', '')) || 1;
+
 function readItem(value: unknown): DraftItem | undefined {
   if (!isObject(value)) return undefined;
   const first = reader(value);
-  const qty = Math.max(1, Number(first('qty', 'quantity')) || 1);
+  const qty = Math.max(1, readCount(first('qty', 'quantity')));
   const price = readPrice(first('unitPrice', 'unit_price', 'price')) || readPrice(first('amount')) / qty;
   const name = first('name', 'item', 'title');
   if (!name && !price) return undefined;
@@ -62,8 +66,11 @@ export const normalizeAiQuoteDraft = command('normalizeAiQuoteDraft', (raw: unkn
   if (!isObject(raw)) return null;
   const first = reader(raw);
   const given = Array.isArray(raw['items']) ? raw['items'] : [];
-  const items = given.map(readItem).filter((item) => item !== undefined);
-  if (!items.length) return null;
+  const rows = given.map(readItem).filter((item) => item !== undefined);
+  if (!rows.length) return null;
+  // A row called "합계" would count the others a second time; alone it is the whole price.
+  const goods = rows.filter(({ name, unitPrice }) => unitPrice < 0 || !isSumLabel(name));
+  const items = goods.length ? goods : rows;
   const vatMode = first('vatMode', 'vat_mode').toLowerCase();
   const date = first('date');
   return {

@@ -18,7 +18,8 @@ import { normalizeOcrDateString, parseCleanOcrNumber } from './text';
 
 type Answer = Record<string, unknown>;
 
-const SUMMARY_ROW = /^(?:\(?서명\)?|인수자|합계|소계|이월|총전표수|\d+\/\d+)$|^(?:전미수|총미수|당기매매)/;
+const SUMMARY_ROW =
+  /^(?:\(?서명\)?|인수자|합계(?:금액)?|소계|총[계액]|공급가액|부가(?:가치)?세|세액|VAT|이월|총전표수|\d+\/\d+)$|^(?:전미수|총미수|당기매매)/;
 
 const TAX_STATUSES = ['issued', 'unissued', 'card', 'cash_receipt'] as const;
 

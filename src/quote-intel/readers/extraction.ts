@@ -1,6 +1,7 @@
 /** What a model has read from a document, and the quote and subcontract prices that this means. */
 import { today } from '../../core/values/dates';
 import { formatWon, splitVat } from '../../core/values/money';
+import { isSumLabel } from '../../korean/amounts';
 import { readMoneyField } from '../../korean/money';
 import { inferCategoryUniversal, inferSubCatUniversal } from '../database/categories';
 import { isRecord } from '../database/records';
@@ -60,7 +61,8 @@ function itemOf(raw: unknown): LearnedQuoteItem {
 
 export function readExtraction(answer: QuoteExtraction | undefined): ReadDocument {
   const { is_quote, items, doc_type, client, date, total_supply_amount, vat_included } = answer ?? {};
-  const read = is_quote !== false && Array.isArray(items) ? items.map(itemOf) : [];
+  const rows = is_quote !== false && Array.isArray(items) ? items.map(itemOf) : [];
+  const read = rows.filter(({ name }) => !isSumLabel(name));
   const named = wholeOf(total_supply_amount);
   const sum = sumOfAmounts(read);
   // The paper says so, or the supply total is what remains of the items' sum without VAT.
