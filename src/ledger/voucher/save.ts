@@ -3,6 +3,8 @@
 import { isAdvance, isSettlement, SETTLEMENT_KINDS } from '../../books/documents/directions';
 import type { VoucherForm } from '../../books/documents/form-rules';
 import { type BookedEntry, bookForm } from '../../books/entries';
+import { toWon } from '../../books/rules/amounts';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import { findRow, type SaveOutcome } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -14,15 +16,16 @@ export function findLiveEvent(id: string): CalendarEvent | undefined {
 }
 
 /** One payment that is noted twice, by two people or in two windows, would look like any other. */
-function surplusOf({ paid }: VoucherForm, isSales: boolean, balance: number): string {
-  const surplus = Math.min(paid, -balance);
-  if (surplus <= 0) return '';
+function surplusOf({ paid }: VoucherForm, { event, isSales }: BookedEntry): string {
+  const surplus = toWon(findLedgerRow(event.id)?.unallocatedCredit);
+  // Whoever pays somebody to whom nothing is owed has been asked what for.
+  if (!surplus || (!isSales && surplus === paid)) return '';
   const [owed, kept] = isSales ? ['받을', '선입금'] : ['줄', '선지급'];
   return ` ${owed} 돈보다 ${formatWon(surplus)} 많아 ${kept}으로 남았습니다. 이미 적은 돈인지 확인해 주세요.`;
 }
 
 function successMessage(form: VoucherForm, booked: BookedEntry, edited: CalendarEvent | undefined): string {
-  const { creditUsed: appliedCredit, isSales, balanceAfter } = booked;
+  const appliedCredit = booked.creditUsed;
   const { direction, party } = form;
   const [total, paid] = [formatWon(form.total), formatWon(form.paid)];
   if (isSettlement(direction)) {
@@ -31,7 +34,7 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
       return `✏️ [${party}] ${kind} ${formatWon(edited.paid_amount)}이 ${paid}으로 바뀌어 잔액에 반영되었습니다!`;
     return isAdvance(direction)
       ? `💰 [${party}] ${kind} ${paid}이 등록되었습니다! (향후 전표 등록 시 자동 차감)`
-      : `💵 [${party}] ${kind} ${paid}이 기장되어 잔액에 반영되었습니다!${surplusOf(form, isSales, balanceAfter)}`;
+      : `💵 [${party}] ${kind} ${paid}이 기장되어 잔액에 반영되었습니다!${surplusOf(form, booked)}`;
   }
   const [kind, credit, advance] =
     direction === 'sales' ? ['출고·매출', '선입금', '선입'] : ['입고·매입', '선지급', '선지급'];

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { aClient, anEvent } from '../../../test/fixtures';
+import { aClient, anEvent, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { reload } from '../../../test/program';
@@ -227,4 +227,22 @@ test('money that is given back to a client is no cost, and pays none of the next
     run(page, 'computePartySignedBalance', '간판천국', isSales),
   );
   expect(await Promise.all(balances)).toEqual([-100_000, 0]);
+});
+
+test('a payment that is noted a second time is called a surplus, a deposit for planned work isn’t', async () => {
+  const job = (client_name: string, start_date: string) =>
+    anEvent({ client_name, start_date, end_date: start_date, amount: 300_000, payment_status: 'unpaid' });
+  const page = await openPage({ events: [job('하늘카페', TODAY), job('온누리', '2026-03-20')] });
+  for (const [party, isSurplus] of [
+    ['온누리', false],
+    ['하늘카페', false],
+    ['하늘카페', true],
+  ] as const) {
+    const before = (await toastsOn(page)).length;
+    await run(page, 'openErpVoucherModal', '', { direction: 'collection', party });
+    await page.fill('#erp-v-paid-amount', '300000');
+    await button(page, '✅ 확인 (저장)').click();
+    await expect.poll(async () => (await toastsOn(page)).length).toBe(before + 1);
+    expect((await toastsOn(page)).at(-1)!.includes('300,000원 많아 선입금으로 남았습니다')).toBe(isSurplus);
+  }
 });
