@@ -11,10 +11,15 @@ const CARD_BOOK = /카드|신용|체크/;
 const TAXED_TRADE = /카드|계산서|세금/;
 const TAXED_MEMO = /계산서|세금|카드|부가세/;
 
-/** What the program itself has booked proves nothing: only an invoice that was issued does, and had VAT. */
+/**
+ * What the program itself has booked proves nothing: only an invoice that was issued does. One whose price held the VAT,
+ * or had none, tells that the client's prices are meant so.
+ */
 const invoicesOf = eventsBy((event) => {
   if (event.is_deleted || event.tax_invoice_status !== 'issued') return undefined;
-  return vatModeOf(getEventQuoteData(event)) === 'none' ? undefined : partyOf(event, true);
+  return (vatModeOf(getEventQuoteData(event)) ?? 'exclusive') === 'exclusive'
+    ? partyOf(event, true)
+    : undefined;
 });
 
 /** Another list when another party gets its first invoice, or loses its last one. */

@@ -122,6 +122,7 @@ test.each([
   ['카드손님', {}, ''],
   ['계산서손님', {}, 'exclusive'],
   ['면세손님', {}, ''],
+  ['포함가손님', {}, ''],
   ['처음손님', {}, ''],
 ])('"%s" with %o prefers "%s"', (client, signals, mode) => {
   state.clients = [
@@ -133,6 +134,7 @@ test.each([
     job('카드손님', '01', [], {}, { payment_method: '카드결제' }),
     job('계산서손님', '01', [], {}, { tax_invoice_status: 'issued' }),
     job('면세손님', '01', [], { vatMode: 'none' }, { tax_invoice_status: 'issued' }),
+    job('포함가손님', '01', [], { vatMode: 'inclusive' }, { tax_invoice_status: 'issued' }),
   ];
   expect(resolvePreferredQuoteVatModeForClient(client, signals)).toBe(mode);
 });
