@@ -1,10 +1,12 @@
 /** Reads item rows from cells that were copied in a spreadsheet. */
 
-import type { QuoteItem } from '../../core/types';
+import type { QuoteItem, VatMode } from '../../core/types';
 import { wholeWon } from '../../core/values/money';
 import { isSumLabel } from '../../korean/amounts';
 import { readText } from '../../korean/read';
+import { findVat } from '../../korean/vat';
 import { DEFAULT_SPEC } from '../documents/totals';
+import { asRecorded, priceInQuote } from './rows';
 
 const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
 /** In a list of deliveries the day stands in front of the goods. */
@@ -69,6 +71,31 @@ function readRow(line: string): PastedRow[] {
   const isPriceFirst = numbers[0]!.isMoney || (pieces > 1 && pieces * first === second);
   if (hasQuantity && !isPriceFirst) return [{ texts, qty: first, unitPrice: second! }];
   return [{ texts, qty: pieces, unitPrice: first }];
+}
+
+/** A table whose VAT is printed below its rows has prices without it, and so has one that says "부가세 별도". */
+function hasVatOnTop(text: string, items: readonly QuoteItem[]): boolean {
+  const sum = items.reduce((total, { qty, unitPrice }) => total + Number(qty) * Number(unitPrice), 0);
+  return text.split(/\r?\n/).some((line) => {
+    const numbers = line.split('\t').flatMap((cell) => readCell(cell.trim()).number ?? []);
+    const isVatRow = /부가(?:가치)?세|세\s*액|VAT/i.test(line);
+    return (
+      findVat(line).some(({ mode }) => mode === 'exclusive') ||
+      (isVatRow && sum > 0 && numbers.some((value) => Math.abs(value - sum / 10) <= 10))
+    );
+  });
+}
+
+/** The rows as the quote's VAT mode needs them, and whether that put the VAT into their prices. */
+export function pastedInQuote(items: readonly QuoteItem[], text: string, vatMode: VatMode) {
+  const takesVat = vatMode === 'inclusive' && hasVatOnTop(text, items);
+  const rows = takesVat
+    ? items.map((item) => {
+        const supply = Number(item.unitPrice);
+        return asRecorded({ ...item, unitPrice: priceInQuote(supply, vatMode) }, supply);
+      })
+    : [...items];
+  return { rows, takesVat };
 }
 
 const readRows = (text: string) => text.split(/\r?\n/).flatMap(readRow);

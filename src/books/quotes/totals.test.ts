@@ -8,7 +8,7 @@ import {
 } from '../documents/totals';
 import { priceEventDocument } from './event-quote';
 import { extractAmountFromQuoteMemo } from './memo-amount';
-import { readPastedItems, readPastedItemsWithSpec } from './pasted-rows';
+import { pastedInQuote, readPastedItems, readPastedItemsWithSpec } from './pasted-rows';
 import { toEditableItems, withItemField } from './rows';
 import { buildQuoteShareText } from './share-text';
 
@@ -208,4 +208,16 @@ test('the messenger text', () => {
 • 부 가 세(10%): 100,000원
 💰 합계금액(VAT 포함): 1,100,000원`,
   );
+});
+
+test.each([
+  ['부가세\t299,500', 3_294_500],
+  ['VAT 별도', 3_294_500],
+  ['비고\t299,500', 2_995_000],
+])('a pasted table with "%s" below comes to %i in a quote whose prices hold the VAT', (line, total) => {
+  const text = `품명\t수량\t단가\n철거\t40\t15,000\n가벽\t20\t119,750\n${line}`;
+  const items = readPastedItems(text).slice(0, 2);
+  const { rows } = pastedInQuote(items, text, 'inclusive');
+  expect(rows.reduce((sum, { qty, unitPrice }) => sum + Number(qty) * Number(unitPrice), 0)).toBe(total);
+  expect(pastedInQuote(items, text, 'exclusive').rows).toEqual(items);
 });

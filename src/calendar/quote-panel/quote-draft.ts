@@ -3,7 +3,7 @@
 import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { QUOTE_TOTAL, rawQuoteTotal, vatModeOrDefault } from '../../books/quotes/event-quote';
-import { readPastedItems } from '../../books/quotes/pasted-rows';
+import { pastedInQuote, readPastedItems } from '../../books/quotes/pasted-rows';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
@@ -126,7 +126,8 @@ export const tryParseExcelTextToQuoteItems = command(
   'tryParseExcelTextToQuoteItems',
   (text: string): number => {
     const pasted = readPastedItems(String(text ?? ''));
-    if (pasted.length) setItems([...items(), ...pasted]);
+    const { rows } = pastedInQuote(pasted, String(text ?? ''), eventDraft.get().vatMode);
+    if (rows.length) setItems([...items(), ...rows]);
     return pasted.length;
   },
 );

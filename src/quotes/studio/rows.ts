@@ -1,6 +1,6 @@
 /** The commands of the studio's item rows. */
 
-import { readPastedItemsWithSpec } from '../../books/quotes/pasted-rows';
+import { pastedInQuote, readPastedItemsWithSpec } from '../../books/quotes/pasted-rows';
 import { getQuotePresets, presetItemName } from '../../books/quotes/presets';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
 import { command } from '../../core/command';
@@ -63,12 +63,18 @@ export const triggerQsmPreset = command('triggerQsmPreset', (index: number) => {
   focusItemRow('qsm', 0, true);
 });
 
+const VAT_ADDED = ' 부가세가 따로 적힌 표라 단가에 부가세를 넣었습니다.';
+
 /** False when the text holds no item row. */
 export function appendPastedCells(text: string): boolean {
   const pasted = readPastedItemsWithSpec(text);
   if (!pasted.length) return false;
-  setStudioItems([...getQsmValidItems(), ...pasted]);
-  showToast(`📊 엑셀 복사 품목 ${pasted.length}건이 스튜디오 산출표에 자동 입력되었습니다!`, 'success');
+  const { rows, takesVat } = pastedInQuote(pasted, text, studioDraft.get().vatMode);
+  setStudioItems([...getQsmValidItems(), ...rows]);
+  showToast(
+    `📊 엑셀 복사 품목 ${pasted.length}건이 스튜디오 산출표에 자동 입력되었습니다!${takesVat ? VAT_ADDED : ''}`,
+    'success',
+  );
   return true;
 }
 
