@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../test/fixtures';
 import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../test/ledger';
+import { addDays, today } from '../core/values/dates';
 import { sumToSettle } from '../ledger/row-actions';
 import { clientStatementText } from './texts';
 
@@ -9,7 +10,7 @@ test('a client reads which part of the money was paid in advance', () => {
     aDocument('sales', amount, { id: 's', date: '2026-03-02', paid });
   const linesOf = (...documents: Parameters<typeof booksOf>) => {
     const events = booksOf(...documents).filter(({ id }) => id === 's');
-    return clientStatementText(PARTY, events, { totalPaid: 654_000, totalUnpaid: 0 });
+    return clientStatementText(PARTY, events);
   };
   expect(linesOf(sale(154_000, 154_000), aDocument('prepaid_in', 500_000))).toContain(
     '기입금 합계: 654,000원\n   (그중 미리 받은 금액: 500,000원)',
@@ -21,8 +22,11 @@ test('an old debt stands beside the sales, so that the sums lead to what is owed
   const [, sale] = booksOf(
     anOpeningBalance('sales', 150_000, PARTY, '2026-03-01'),
     aDocument('sales', 330_000, { date: '2026-03-02' }),
+    aDocument('collection', 100_000),
+    // Paid already, but planned for a later day.
+    aDocument('sales', 70_000, { date: addDays(today(), 7), paid: 70_000 }),
   );
-  expect(clientStatementText(PARTY, [sale!], { totalPaid: 100_000, totalUnpaid: 380_000 })).toContain(
+  expect(clientStatementText(PARTY, [sale!])).toContain(
     '전기이월 미수금: 150,000원\n💰 총 청구 합계: 330,000원\n💵 기입금 합계: 100,000원\n📌 잔여 미수금: 380,000원',
   );
 });

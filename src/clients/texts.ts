@@ -45,22 +45,21 @@ export function senderLines(owed: number): string[] {
   ];
 }
 
-/** `sales` are listed in their order. Beside them `entry` knows payments in advance and a balance brought in. */
+/** `sales` are all of the client's up to today, listed in their order. */
 export function clientStatementText(
   client: string,
   sales: readonly CalendarEvent[],
   entry: Partial<ClientDirectoryEntry> = {},
 ) {
   const rows = sales.map((event) => ({ event, ...getEventLedgerNums(event) }));
-  const {
-    manager_name: manager,
-    phone,
-    totalPaid = sumOf(rows, (row) => row.paid),
-    totalUnpaid = sumOf(rows, (row) => row.unpaid),
-  } = entry;
+  const { manager_name: manager, phone } = entry;
+  const { balance, total: owed, credits } = claimOn(client);
   // It is part of what was received, and of no line above.
-  const advance = sumOfShares(claimOn(client).credits);
+  const advance = sumOfShares(credits);
   const oldDebt = oldDebtOf(client);
+  const billed = sumOf(rows, (row) => row.revenue);
+  // What was paid for work that is planned for later would be missing from what is owed for these.
+  const received = oldDebt + billed - balance;
   return [
     `📑 [${client} 거래명세 및 정산 내역 안내]`,
     ...(manager || phone ? [`• 담당자/연락처: ${manager || '-'} ${phone ? `(${phone})` : ''}`] : []),
@@ -71,11 +70,11 @@ export function clientStatementText(
     ]),
     RULE,
     ...(oldDebt > 0 ? [`📒 전기이월 미수금: ${formatWon(oldDebt)}`] : []),
-    `💰 총 청구 합계: ${formatWon(sumOf(rows, (row) => row.revenue))}`,
-    `💵 기입금 합계: ${formatWon(totalPaid)}`,
+    `💰 총 청구 합계: ${formatWon(billed)}`,
+    `💵 기입금 합계: ${formatWon(received)}`,
     ...(advance > 0 ? [`   (그중 미리 받은 금액: ${formatWon(advance)})`] : []),
-    `📌 잔여 미수금: ${formatWon(totalUnpaid)}`,
-    ...senderLines(totalUnpaid),
+    `📌 잔여 미수금: ${formatWon(owed)}`,
+    ...senderLines(owed),
   ].join('\n');
 }
 

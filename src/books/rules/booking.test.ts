@@ -209,6 +209,14 @@ test('collections entered on two offline devices leave no statement open that th
   expect([...paid('a', 'b', 'c'), balance()]).toEqual([100_000, 25_000, 0, 10_000]);
 });
 
+test('a sale that was deleted along with a payment of it keeps what was paid on itself', () => {
+  booksOf(sale('s', 250_000), aDocument('collection', 180_000, { id: 'v' }));
+  applyRows(setPaymentByHand(['s'], 'paid'));
+  applyRows(deleteWithSettlement(['v', 's']));
+  for (const id of ['s', 'v']) applyRows(restoreWithSettlement([id]));
+  expect([...paid('s'), ...credit('v'), balance()]).toEqual([250_000, 0, 0]);
+});
+
 test('what comes in above an old balance pays the next sale', () => {
   booksOf({ ...anOpeningBalance('sales', 200_000), id: 'old' }, sale('s', 80_000));
   applyRows(setPaymentByHand(['old'], 250_000));

@@ -308,7 +308,8 @@ export function deleteWithSettlement(ids: readonly string[]): CalendarEvent[] {
   for (const id of ids) {
     unsettle(change, id);
     const event = readEvent(change, id);
-    if (event && !event.is_deleted) writeEvent(change, { ...event, is_deleted: true });
+    // A voucher that is deleted along with it has taken its payment back, but would still stand in its record.
+    if (event && !event.is_deleted) writeEvent(change, { ...withoutSettlement(event), is_deleted: true });
   }
   for (const [at, id] of ids.entries()) {
     const movedPayments = payers[at]!.map(({ voucherId, amount }) => ({
