@@ -83,7 +83,3 @@ export async function sendOnce<Extra>(
   );
   return result ?? { status: stateOfKey(key) === 'sent' ? 'already-sent' : 'waiting' };
 }
-
-/** Records a mail that a person has just sent under a key of its own, which needs no claim. */
-export const logSentMail = (request: MailRequest) =>
-  addRow(MAILS, { ...newMail(request), ...acceptedFields(), attempt_count: 1 });

@@ -26,6 +26,7 @@ import {
   isSuperfluous,
   MAILS,
   type MailRequest,
+  type MailType,
   mailOfKey,
   minutesSince,
   newMail,
@@ -153,10 +154,13 @@ export async function retryAllEmails(): Promise<void> {
   const isWanted = (mail: EmailLog | undefined) =>
     mail && canRetry(mail) && mail.status !== 'sending' && !isOutdated(mail);
   const mails = getMailLog().filter(isWanted);
-  const hasUnsentStatement = state.emailLogs.some(
-    ({ mail_type, status }) => mail_type === 'statement_auto' && status === 'failed',
-  );
-  if (!mails.length && !hasUnsentStatement) showToast('재전송할 실패/대기 메일이 없습니다.', 'info');
+  const hasFailed = (type: MailType) =>
+    state.emailLogs.some(({ mail_type, status }) => mail_type === type && status === 'failed');
+  const hasUnsentStatement = hasFailed('statement_auto');
+  if (!mails.length && !hasUnsentStatement) {
+    const byBatch = ' 일괄 발송에 실패한 거래명세표는 [메일 일괄발송]에서 다시 보내 주세요.';
+    showToast(`재전송할 실패/대기 메일이 없습니다.${hasFailed('statement_batch') ? byBatch : ''}`, 'info');
+  }
   const errors: (string | undefined)[] = [];
   for (const mail of mails) {
     if (!isWanted(findRow(MAILS, mail.id))) continue;

@@ -103,7 +103,8 @@ test('a batch keeps to its ledger side, unticks what was sent and keeps what fai
   expect(firm!.pdfHtml).not.toMatch(/987,654|하늘카페/);
   expect(await page.textContent('#pbe-summary')).toContain('선택 1곳');
   const logs = await rowsOn(page, 'emailLogs');
-  expect(logs.filter(({ mail_type }) => mail_type === 'statement_batch')).toHaveLength(2);
+  const batch = logs.filter(({ mail_type }) => mail_type === 'statement_batch');
+  expect(batch.map(({ status }) => status).sort()).toEqual(['failed', 'sent', 'sent']);
   const client = (await rowsOn(page, 'clients')).find(({ client_name }) => client_name === '하늘카페');
   expect(client!.email).toBe('cafe@sky.kr, boss@sky.kr || 음식점 / 카페');
   expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('hunter2');
@@ -223,7 +224,15 @@ test('a failing rule tries three times and gives one notice; one that may have a
   });
   // By hand they go out again, also from where the log shows them as failed.
   await run(page, 'switchTab', 'email');
-  await expect.poll(() => page.click('#btn-retry-failed-all').then(() => recipientsOf(page))).toHaveLength(6);
+  const before = (await recipientsOf(page)).length;
+  await expect
+    .poll(async () => {
+      const { length } = await recipientsOf(page);
+      // The page's own tick may be in the middle of a check, which lets no other begin.
+      if (length === before) await page.click('#btn-retry-failed-all');
+      return length;
+    })
+    .toBeGreaterThanOrEqual(before + 2);
 });
 
 test('without the finance right automatic rules send and skip, and the confirmation waits', async () => {

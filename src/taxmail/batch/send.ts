@@ -2,9 +2,10 @@
 import { hostBridge, isDesktop } from '../../core/host';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import { today } from '../../core/values/dates';
 import { pause } from '../../core/values/pause';
 import { answerOf } from '../../mail/claim';
-import { logSentMail } from '../../mail/send-once';
+import { sendOnce } from '../../mail/send-once';
 import { askWhichWay, closeModal, confirmAction, showAlert } from '../../ui';
 import {
   canSendPdfMail,
@@ -77,18 +78,20 @@ async function agreedRecipients(
   reachable: Recipient[],
   template: StatementMailTemplate,
   sender: string,
-): Promise<Recipient[] | undefined> {
+): Promise<{ targets: Recipient[]; mayRepeat: boolean } | undefined> {
+  const everybody = { targets: reachable, mayRepeat: true };
   const { length } = reachable;
   const what = `${periodOf(choice.ym).periodLabel} ${docLabelOf(choice.docType, choice.side)} PDF`;
   const text = `선택한 ${length}곳 거래처에 [${what}]를 메일(${sender})로 일괄 발송할까요?`;
   const rest = reachable.filter(
     ({ name, email }) => !wasSentAlready(orderFor(choice, name), email, template),
   );
-  if (rest.length === length) return (await confirmAction({ text })) ? reachable : undefined;
+  const others = { targets: rest, mayRepeat: false };
+  if (rest.length === length) return (await confirmAction({ text })) ? others : undefined;
   const again = `${length - rest.length}곳에는 똑같은 메일을 이미 보냈습니다.`;
   if (!rest.length) {
     const question = { text: `${text}\n\n⚠️ ${again}`, confirmLabel: '다시 보내기' };
-    return (await confirmAction(question)) ? reachable : undefined;
+    return (await confirmAction(question)) ? everybody : undefined;
   }
   const way = await askWhichWay({
     text: `${text}\n\n⚠️ 그중 ${again}`,
@@ -97,7 +100,7 @@ async function agreedRecipients(
       { value: 'rest', label: `아직 안 보낸 ${rest.length}곳만` },
     ],
   });
-  return way && (way === 'all' ? reachable : rest);
+  return way && (way === 'all' ? everybody : others);
 }
 
 /** Checks, asks and saves. Undefined when nothing is to be sent. */
@@ -124,35 +127,40 @@ async function prepareBatch(session: BatchSession) {
   const typed = session.template.get();
   const stored = loadBatchEmailTemplate(choice.side);
   const template = { subject: typed.subject || stored.subject, body: typed.body || stored.body };
-  const targets = await agreedRecipients(choice, reachable, template, account.user);
-  if (!targets) return undefined;
-  const spared = reachable.filter((recipient) => !targets.includes(recipient));
+  const agreed = await agreedRecipients(choice, reachable, template, account.user);
+  if (!agreed) return undefined;
+  const spared = reachable.filter((recipient) => !agreed.targets.includes(recipient));
   untick(
     session,
     spared.map(({ name }) => name),
   );
   await keepAccount(account);
   saveBatchEmailTemplate(choice.side, typed);
-  return { account, choice, targets, template };
+  return { account, choice, template, ...agreed };
 }
 type Batch = NonNullable<Awaited<ReturnType<typeof prepareBatch>>>;
 
+const HELD = '다른 PC에서 보내는 중이거나 클라우드에 연결되어 있지 않습니다. 발송 내역을 확인해 주세요.';
+
+/** Two PCs that go through the same list on the same day send each mail once between them. */
 async function sendToParty(
-  { account, choice, targets, template }: Batch,
+  { account, choice, targets, mayRepeat, template }: Batch,
   index: number,
 ): Promise<SendStatus> {
   const { name, email } = targets[index]!;
-  const answer = await answerOf(async () => {
+  const failed = (detail: string): SendStatus => ({ type: 'err', text: '❌ 실패', detail });
+  try {
     const mail = composeStatementMail(orderFor(choice, name), email, account, template);
-    const reply = await mail.deliver();
-    // After a switch the log is another firm's.
-    if (reply.ok && choice.workspaceId === state.workspaceId)
-      void logSentMail(mail.logEntry('statement_batch', `STMT_BATCH_${Date.now()}_${index}_${name}`));
-    return reply;
-  });
-  if (answer.ok) return { type: 'ok', text: `✅ 발송완료 (${answer.pdfSizeKB ?? 0}KB)` };
-  const doubt = answer.maybeSent ? ' (이미 전달되었을 수 있으니 다시 보내기 전에 확인해 주세요)' : '';
-  return { type: 'err', text: '❌ 실패', detail: `${answer.error || '발송 실패'}${doubt}` };
+    const key = `STMT_BATCH_${mayRepeat ? Date.now() : today()}_${mail.contentKey}`;
+    const result = await sendOnce(mail.logEntry('statement_batch', key), mail.deliver, { byHand: true });
+    if (result.status === 'sent')
+      return { type: 'ok', text: `✅ 발송완료 (${result.answer.pdfSizeKB ?? 0}KB)` };
+    if (result.status === 'already-sent') return { type: 'ok', text: '✅ 이미 발송됨' };
+    return failed(result.status === 'refused' ? result.error : HELD);
+  } catch (error) {
+    console.error('[statement mail]', error);
+    return failed('PDF 문서를 만들지 못했습니다.');
+  }
 }
 
 function reportBatch({ choice }: Batch, sent: number, failures: readonly string[]): void {

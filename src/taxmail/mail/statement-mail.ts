@@ -5,6 +5,7 @@ import { derived } from '../../core/derived';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
+import { uuidFromText } from '../../core/values/ids';
 import type { MailAccount } from '../../mail/account';
 import { getMailLog, isStatementMail, MAILS, type MailRequest, type MailType } from '../../mail/log';
 import { showErpReport } from '../../reports/dispatch';
@@ -49,13 +50,19 @@ function composeText(order: StatementOrder, template: StatementMailTemplate) {
   return { subject, html: buildEmailHtmlBody(fillTemplateTokens(template.body, data), data), pdfFileName };
 }
 
-const contentOf = (to: string, subject: string, html: string) => JSON.stringify([to.trim(), subject, html]);
+const LANES = [
+  { start: 2_166_136_261, offset: 0, factor: 16_777_619 },
+  { start: 84_696_351, offset: 7, factor: 16_777_619 },
+];
+/** The same on every device for the same words to the same address. */
+const contentKey = (to: string, subject: string, html: string) =>
+  uuidFromText(JSON.stringify([to.trim(), subject, html]), LANES);
 
 const sentContents = derived([MAILS], () => {
   const sent = getMailLog().filter((mail) => isStatementMail(mail) && mail.status === 'sent');
   return new Set(
     sent.map(({ recipient_email = '', subject = '', body_html = '' }) =>
-      contentOf(recipient_email, subject, body_html),
+      contentKey(recipient_email, subject, body_html),
     ),
   );
 });
@@ -63,7 +70,7 @@ const sentContents = derived([MAILS], () => {
 /** The address has had this mail before, with the same figures in it. */
 export function wasSentAlready(order: StatementOrder, to: string, template: StatementMailTemplate): boolean {
   const { subject, html } = composeText(order, template);
-  return sentContents().has(contentOf(to, subject, html));
+  return sentContents().has(contentKey(to, subject, html));
 }
 
 /** Text and document are made in the same moment, so they tell of the same ledger. */
@@ -78,6 +85,7 @@ export function composeStatementMail(
   const pdfHtml = buildErpReportHtmlSmart(docType, reportOptions(order));
   return {
     pdfHtml,
+    contentKey: contentKey(to, subject, html),
     /** For a caller that has checked `canSendPdfMail`. */
     deliver: () =>
       hostBridge()!.sendHtmlPdfEmail!({
