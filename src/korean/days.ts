@@ -354,6 +354,14 @@ const FORMS: readonly Form[] = [
     const first = said['half'] ? (said['half'] === '상' ? 1 : 7) : Number(said['quarter']) * 3 - 2;
     return wholeMonths(`${year}-${String(first).padStart(2, '0')}`, said['half'] ? 6 : 3);
   }),
+  // 이번 분기, 지난 반기
+  form(raw`${START}(?<turn>이번|지난|저번|다음)\s?(?<part>분기|반기)`, ({ turn, part }, { today }) => {
+    const length = part === '분기' ? 3 : 6;
+    const by = turn === '이번' ? 0 : turn === '다음' ? length : -length;
+    const month = Number(today.slice(5, 7)) - 1;
+    const first = Number(today.slice(0, 4)) * 12 + month - (month % length) + by;
+    return wholeMonths(`${Math.floor(first / 12)}-${String((first % 12) + 1).padStart(2, '0')}`, length);
+  }),
   form(raw`${START}${YEAR}(?=$|[^가-힣]|에|의)`, (said, { today }) =>
     wholeMonths(`${yearNamed(said, today)}-01`, 12),
   ),

@@ -76,6 +76,7 @@ test.each([
   ['저번달 매출 얼마야', 'query_monthly_summary', { startDate: '2025-02-01', endDate: '2025-02-28' }],
   ['상계동 아파트 이익 얼마야', 'none', {}],
   ['우리 회사 이익 얼마야', 'query_monthly_summary', {}],
+  ['지난 분기 매입 얼마야', 'query_monthly_summary', { startDate: '2024-10-01', endDate: '2024-12-31' }],
   ['12월 매출', 'query_monthly_summary', { startDate: '2024-12-01', endDate: '2024-12-31' }],
   ['오늘 매출', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['올해 매출 얼마야', 'query_monthly_summary', { startDate: '2025-01-01', endDate: '2025-12-31' }],
@@ -111,6 +112,8 @@ test.each([
 
 test.each([
   '12일에 44000원 산 거 카드야 현금이야?',
+  '이번 분기 매입세액 얼마야',
+  '합판 원가 얼마였지',
   '견적서 써줘',
   '한빛상사 현수막 견적 얼마에 넣을까',
   '포스트잇에 적어줘',

@@ -460,9 +460,7 @@ const OF_THE_FIRM = /^(?:우리|회사|총|전체|모든|현재|지금|요즘|�
 
 /** 상계동 아파트 이익 얼마야: the month's figures are no answer. */
 const jobProfit: Rule = ({ text, party, facts: { spans } }) => {
-  const at = spans.findIndex(({ start, end }) =>
-    /^순?(?:이익|수익)|^(?:마진|원가)/.test(text.slice(start, end)),
-  );
+  const at = spans.findIndex(({ start, end }) => /^순?(?:이익|수익)|^마진/.test(text.slice(start, end)));
   const before = spans[at - 1];
   return (
     !party.name &&
@@ -484,6 +482,8 @@ const periodFigures: Rule = (reading) => {
   if (isAnalyticalOrCreative || isChange(reading) || anyOf('숨기, 보안, 잠금, 직원').test(text))
     return undefined;
   if (!anyOf('매출, 매입, 정산, 수익, 이익, 합계, 벌었, 장사, 미수, 얼마 남').test(text)) return undefined;
+  // The summary has no VAT in it.
+  if (/매[출입]\s?세액|부가(?:가치)?세/.test(text)) return undefined;
   const period = askedPeriod(reading);
   if (!period && !anyOf('얼마, 요약, 정리, 알려').test(text)) return undefined;
   const { startDate, endDate } = period ?? monthRange(today, 0);
