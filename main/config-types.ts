@@ -49,6 +49,8 @@ export interface AppConfig {
   selectedPostitColor?: string;
   workspaceId?: string;
   workspaceName?: string;
+  /** Who works on this PC, and whether the money is locked. */
+  login?: { userId: string; lockMode: string };
   workItems?: WorkItem[];
   subtaskPresets?: string[];
   quotePresets?: { label: string; name: string; price: number | '' }[];

@@ -1,6 +1,23 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { USERS } from './fixtures';
 import { run, says } from './page';
 import { startProgram } from './program';
+
+test('a PC that an employee has taken over opens as the employee’s after a power cut in that second', async () => {
+  let program = await startProgram();
+  onTestFinished(() => program.stop());
+  let { page } = program;
+  await run(page, 'batchUpsertToCloud', 'cal_users', [USERS.staff]);
+  await run(page, 'openLoginModal');
+  await page.selectOption('#login-user-select', USERS.staff.id);
+  await page.click('#btn-do-login');
+  await says(page, '환영합니다');
+  await program.kill();
+  program = await startProgram({ userDataDir: program.userDataDir });
+  ({ page } = program);
+  expect(await page.textContent('#user-chip')).toContain(USERS.staff.name);
+  expect(await run(page, 'hasFinancePermission')).toBe(false);
+});
 
 test('a bill and a permit that were reported as saved survive a power cut in that second', async () => {
   let program = await startProgram();

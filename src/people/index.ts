@@ -10,6 +10,7 @@ import { isModalOpen } from '../ui';
 import { FinanceChip, PhoneFinanceButton, UserChip } from './chips';
 import { clearDesk, deskCleared, guardBillStudio } from './clear-desk';
 import { followUsers, isLoggedOut, userRemoved } from './device-user';
+import { keepLogin, restoreLogin } from './durable-login';
 import { FINANCE_MODAL, FinancePinModal, promptFinanceUnlock } from './finance-lock';
 import { LOGIN_MODAL, LoginModal, openLoginModal } from './login-modal';
 import { followOtherWindows } from './other-windows';
@@ -59,12 +60,13 @@ export const people: Feature = {
     financePrompt.fill(promptFinanceUnlock);
     rowsChanged.on(({ table, source }) => void (table === 'cal_users' && followUsers(source)));
     userRemoved.on(endRemovedUsersWork);
+    userChanged.on(keepLogin);
     deskCleared.on(() => hostBridge()?.forgetNotifications?.());
     moveRowsOfRenamedMembers();
     screenLockChanged.on(showLockOverlay);
     screenLockChanged.on(frameChanged.emit);
   },
-  prepare: [showLockOverlay],
+  prepare: [showLockOverlay, restoreLogin],
   start: [guardBillStudio, followOtherWindows],
   afterConnect: [offerLogin],
 };
