@@ -97,7 +97,9 @@ async function send(claimed: EmailLog, update: UpdateMail, attemptsBefore: numbe
     return leaveWaiting(update, attemptsBefore);
   }
   const refused = refusedFields(mail, answer, 'SMTP 발송 실패');
-  await update({ ...refused, status: hasAttemptsLeft({ ...mail, ...refused }) ? 'pending' : 'failed' });
+  // Whoever tests the account reads the answer at once; a later copy would tell nothing.
+  const isRepeated = mail.mail_type !== 'manual_test' && hasAttemptsLeft({ ...mail, ...refused });
+  await update({ ...refused, status: isRepeated ? 'pending' : 'failed' });
   return { ok: false, error: refused.last_error };
 }
 
