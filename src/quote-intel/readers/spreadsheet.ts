@@ -78,9 +78,10 @@ function isToFirm(lines: readonly string[], ownName: string): boolean {
     lines.map(withoutSpaces).some((line) => {
       const at = line.indexOf(own);
       const [before, after] = [line.slice(0, Math.max(0, at)), line.slice(at + own.length)];
-      const isLabelled = /(?:수신(?:처|인)?|공급받는자|받는분)(?:[:：|]*상호(?:\([^)]*\))?)?[:：|]*$/.test(
-        before,
-      );
+      const isLabelled =
+        /(?:수신(?:처|인)?|공급받는자|받는분)(?:[:：|]*상호(?:\([^)]*\))?)?[:：|]*(?:\(주\)|㈜|주식회사)?$/.test(
+          before,
+        );
       return at >= 0 && (isLabelled || /^[^|]{0,8}\|?귀[하중]/.test(after));
     })
   );
