@@ -96,7 +96,13 @@ test('a member joins by the QR code, gains and loses the finance right, and is r
   await run(member, 'toggleUserFinancePermissionQuick', USERS.staff.id);
   await says(member, '대표/관리자 계정으로 로그인한 뒤에');
   // Saving one's own account stores the finance flag on this device.
-  await run(member, 'openUserModal', id);
+  await expect
+    .poll(async () => {
+      // The cloud confirms the login a moment later.
+      await run(member, 'openUserModal', id);
+      return member.isVisible('#usr-dept');
+    })
+    .toBe(true);
   await member.fill('#usr-dept', '경리');
   await member.click('#btn-save-user');
   await expect.poll(async () => (await rowsOn(owner, 'users')).at(-1)!.department).toBe('경리');

@@ -26,5 +26,8 @@ function onKeyDown(event: KeyboardEvent) {
 
 export function listenForShortcuts() {
   window.addEventListener('keydown', onKeyDown);
-  hostBridge()?.onGlobalShortcut?.((action) => triggerShortcutAction(action));
+  // A locked page hears no keys, but the system's own shortcuts reach it.
+  hostBridge()?.onGlobalShortcut?.((action) => {
+    if (!document.querySelector('.page-cover')) triggerShortcutAction(action);
+  });
 }
