@@ -43,6 +43,10 @@ const toNumber = (cell: string) => {
   return /^-?\d+(?:\.\d+)?$/.test(plain) ? Number(plain) : undefined;
 };
 
+/** Without the row's number, and what a ruled line is read as. The 2 of "2층 도배" belongs to the name. */
+const withoutNumber = (name: string) =>
+  name.replace(/^(?:[\s.)|—_=~:;-]|\d+(?!\d|층|호|차|구|단|인|평|중|면|열))+/, '');
+
 interface Product extends Pick<ScannedItem, 'qty' | 'unitPrice'> {
   /** Where it begins. */
   at: number;
@@ -90,7 +94,7 @@ function readTableRow(line: string, isPriceFirst: boolean): ScannedItem | undefi
   if (cells.length < 3) return undefined;
   const nameAt = cells.findIndex((cell) => toNumber(cell) === undefined && /[가-힣]|[A-Za-z]{2}/.test(cell));
   if (nameAt < 0 || nameAt > 2) return undefined;
-  const name = cells[nameAt]!.replace(/^[\d.)\s-]+/, '').trim();
+  const name = withoutNumber(cells[nameAt]!).trim();
   if (!name || SIGNATURE.test(name)) return undefined;
 
   const rest = cells.slice(nameAt + 1);
@@ -125,9 +129,7 @@ function readInlineRow(line: string, { isPriceFirst, isPriceAlone }: Layout): Sc
   const [first] = prices;
   if (!first) return undefined;
 
-  let left = clean
-    .slice(0, product ? numbers[product.at]!.index : first.index)
-    .replace(/^[\d\s.)|—_=~:;-]+/, '')
+  let left = withoutNumber(clean.slice(0, product ? numbers[product.at]!.index : first.index))
     .replace(/[\t|]/g, ' ')
     .trim();
   if (!MATERIAL.test(left) || SIGNATURE.test(left)) return undefined;

@@ -430,3 +430,11 @@ test("a known supplier's record completes the document and makes it a purchase",
     bankAccount: '기업 123-456-7890',
   });
 });
+
+test.each([
+  ['2층 도배 1 300,000 300,000', '2층 도배'],
+  ['1 2층 도배\t1식\t1\t300,000\t300,000', '2층 도배'],
+  ['3 합판 2 150,000 300,000', '합판'],
+])('the row "%s" is for %s', (row, name) => {
+  expect(parseKoreanReceiptText(`거래명세서\n${row}\n합계 330,000`, context).items[0]!.name).toBe(name);
+});

@@ -61,15 +61,17 @@ const deliveriesOf = (paper: Paper) =>
     : [];
 
 /**
- * The paper with the party, day and sum of an earlier one, the slip of a delivery whose invoice was entered first, or an
- * invoice that its deliveries have already.
+ * The paper with the party, day and sum of an earlier one, the slip of a delivery whose invoice was entered first, an
+ * invoice that its deliveries have already, or a customer's written order for a job that stands in the calendar.
  */
 function findSame(paper: Paper): EnrichedStatement | undefined {
-  const { ledger, date, total, taxStatus } = paper;
+  const { ledger, date, total, taxStatus, isSales } = paper;
+  const isNearDay = (row: EnrichedStatement) =>
+    row.date >= addDays(date, -DAYS_BACK) && row.date <= addDays(date, DAYS_BACK);
   const invoiced = ledger.filter((row) => row.taxStatus === 'issued' && monthOf(row.date) === monthOf(date));
   const isInvoice = taxStatus === 'issued';
   return (
-    ledger.find((row) => row.totalAmount === total && row.date === date) ??
+    ledger.find((row) => row.totalAmount === total && (row.date === date || (isSales && isNearDay(row)))) ??
     (isInvoice
       ? rowsOfSum(invoiced, paper)[0]
       : taxStatus === 'unissued'
