@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Outcome } from '../../main/channels';
 import { state } from '../core/state';
-import type { MailRequest } from './log';
-import { sendOnce } from './send-once';
+import { type MailRequest, newMail } from './log';
+import { sendOnce, sendUnclaimed } from './send-once';
 
 const request: MailRequest = {
   dedupeKey: 'STMT_1',
@@ -50,4 +50,10 @@ test('calls that overlap deliver once, also by hand', async () => {
   const deliver = vi.fn(async () => ({ ok: true as const }));
   await Promise.all([sendOnce(request, deliver), sendOnce(request, deliver, { byHand: true })]);
   expect(deliver).toHaveBeenCalledOnce();
+});
+
+test('a mail that goes out without the cloud leaves one row, which says so', async () => {
+  state.emailLogs = [newMail(request)];
+  expect(await sendUnclaimed(request, async () => ({ ok: true }))).toMatchObject({ status: 'sent' });
+  expect(state.emailLogs).toMatchObject([{ status: 'sent', recipient_email: 'a@b.kr' }]);
 });

@@ -1,6 +1,6 @@
 /** The log and its claim for mails that another feature delivers itself, such as a statement with its PDF. */
 import type { Outcome } from '../../main/channels';
-import { addRow } from '../core/rows';
+import { addRow, removeRows } from '../core/rows';
 import { state } from '../core/state';
 import { acceptedFields, answerOf, fetchMailsOfKey, refusedFields, withClaim } from './claim';
 import {
@@ -82,4 +82,26 @@ export async function sendOnce<Extra>(
     },
   );
   return result ?? { status: stateOfKey(key) === 'sent' ? 'already-sent' : 'waiting' };
+}
+
+/**
+ * For a person who sends while the cloud can't be asked for the claim: `sendOnce` has answered `waiting`, and by this
+ * copy's list the key is still due.
+ */
+export async function sendUnclaimed<Extra>(
+  request: MailRequest,
+  deliver: () => Promise<Outcome<Extra>>,
+): Promise<SendOnceResult<Extra>> {
+  const answer = await answerOf(deliver);
+  const waiting = mailOfKey(request.dedupeKey);
+  if (waiting) void removeRows(MAILS, [waiting.id]);
+  // A row of its own, as only the holder of a claim changes one.
+  const mail = { ...newMail(request), dedupe_key: `${request.dedupeKey}_${Date.now()}`, attempt_count: 1 };
+  if (answer.ok) {
+    void addRow(MAILS, { ...mail, ...acceptedFields() });
+    return { status: 'sent', answer };
+  }
+  const refused = refusedFields(mail, answer, '발송 실패');
+  void addRow(MAILS, { ...mail, ...refused, status: 'failed' });
+  return { status: 'refused', error: refused.last_error, isFinal: true };
 }

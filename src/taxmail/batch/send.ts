@@ -5,7 +5,7 @@ import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { pause } from '../../core/values/pause';
 import { answerOf } from '../../mail/claim';
-import { sendOnce } from '../../mail/send-once';
+import { sendOnce, sendUnclaimed, stateOfKey } from '../../mail/send-once';
 import { askWhichWay, closeModal, confirmAction, showAlert } from '../../ui';
 import {
   canSendPdfMail,
@@ -152,7 +152,10 @@ async function sendToParty(
   try {
     const mail = composeStatementMail(orderFor(choice, name), email, account, template);
     const key = `STMT_BATCH_${mayRepeat ? Date.now() : today()}_${mail.contentKey}`;
-    const result = await sendOnce(mail.logEntry('statement_batch', key), mail.deliver, { byHand: true });
+    const entry = mail.logEntry('statement_batch', key);
+    let result = await sendOnce(entry, mail.deliver, { byHand: true });
+    if (result.status === 'waiting' && stateOfKey(key) === 'due')
+      result = await sendUnclaimed(entry, mail.deliver);
     if (result.status === 'sent')
       return { type: 'ok', text: `✅ 발송완료 (${result.answer.pdfSizeKB ?? 0}KB)` };
     if (result.status === 'already-sent') return { type: 'ok', text: '✅ 이미 발송됨' };
