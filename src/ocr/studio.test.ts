@@ -105,11 +105,12 @@ test.each([
   const job = anEvent({ client_name: '하늘카페', amount, payment_status: amount ? 'unpaid' : 'none' });
   const page = await openPage({ events: [job] });
   await run(page, 'openEventModal', job.id);
-  for (const receipt of [STATEMENT, STATEMENT]) {
+  for (const isAnother of [false, true]) {
     await run(page, 'openOcrReceiptModal', { source: 'event' });
-    await readText(page, receipt);
+    await readText(page, STATEMENT);
     await page.click('#btn-ocr-mode-purchase');
     await page.click('#btn-ocr-apply-event-expense');
+    if (isAnother) await page.getByRole('button', { name: '한 장 더 등록' }).click();
     await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
   }
   await page.locator('#event-modal').getByRole('button', { name: '저장', exact: false }).last().click();
