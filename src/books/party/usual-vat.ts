@@ -28,15 +28,14 @@ export const invoicedParties = invoicesOf.keys;
 interface KnownTerms {
   name: string;
   bizNo: string;
-  email: string;
   tradeMethod: string;
   ledgerBook: string;
   memo: string;
 }
 
-/** Who is invoiced or pays by card gets the VAT on top. */
-export const isTaxedClient = ({ name, bizNo, email, tradeMethod, ledgerBook, memo }: KnownTerms): boolean =>
-  Boolean(bizNo || email) ||
+/** Who is invoiced or pays by card gets the VAT on top. A mail address says nothing: private people have one, too. */
+export const isTaxedClient = ({ name, bizNo, tradeMethod, ledgerBook, memo }: KnownTerms): boolean =>
+  Boolean(bizNo) ||
   TAXED_TRADE.test(tradeMethod) ||
   CARD_BOOK.test(ledgerBook) ||
   TAXED_MEMO.test(memo) ||

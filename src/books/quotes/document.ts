@@ -61,7 +61,7 @@ export const addressee = (details: PartyDetails) => ({
 
 export type VatSignals = Pick<
   PrintableQuoteRequest,
-  'clientBizNo' | 'clientEmail' | 'vatIncluded' | 'taxInvoiceStatus' | 'paymentMethod'
+  'clientBizNo' | 'vatIncluded' | 'taxInvoiceStatus' | 'paymentMethod'
 >;
 type VatPreference = (client: string, signals?: VatSignals) => string | undefined;
 
@@ -129,7 +129,6 @@ function price(request: PrintableQuoteRequest, recipient: Recipient, context: Do
   const preferred = readVatMode(
     context.preferredVatMode(recipient.name, {
       clientBizNo: recipient.bizNo,
-      clientEmail: recipient.email,
       vatIncluded,
       taxInvoiceStatus,
       paymentMethod,

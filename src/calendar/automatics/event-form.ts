@@ -88,8 +88,8 @@ function setVatMode(vatMode: VatMode, origin: string): void {
 }
 
 function preferredVatMode() {
-  const { client, taxInvoiceStatus, paymentMethod, bizNumber, email } = eventDraft.get();
-  const signals = { taxInvoiceStatus, paymentMethod, clientBizNo: bizNumber, clientEmail: email };
+  const { client, taxInvoiceStatus, paymentMethod, bizNumber } = eventDraft.get();
+  const signals = { taxInvoiceStatus, paymentMethod, clientBizNo: bizNumber };
   return resolvePreferredQuoteVatModeForClient(client, signals);
 }
 
@@ -221,7 +221,7 @@ function followMemo(): void {
   eventDraft.autofill(MEMO, { amount: withVat(priceInMemo(quoteMemo, vatMode)) });
 }
 
-const VAT_SIGNALS = ['taxInvoiceStatus', 'paymentMethod', 'bizNumber', 'email'] as const;
+const VAT_SIGNALS = ['taxInvoiceStatus', 'paymentMethod', 'bizNumber'] as const;
 
 /** A tag that is typed says the same as one that is clicked. */
 function followTag(): void {

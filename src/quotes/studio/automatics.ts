@@ -23,12 +23,8 @@ function isBilled(): boolean {
 }
 
 function preferredVatMode(signals?: VatSignals) {
-  const { client, bizNumber, email } = studioDraft.get();
-  return resolvePreferredQuoteVatModeForClient(client, {
-    ...signals,
-    clientBizNo: bizNumber,
-    clientEmail: email,
-  });
+  const { client, bizNumber } = studioDraft.get();
+  return resolvePreferredQuoteVatModeForClient(client, { ...signals, clientBizNo: bizNumber });
 }
 
 function setVatMode(vatMode: ReturnType<typeof preferredVatMode>): void {
@@ -58,7 +54,7 @@ function applyPreferenceOnLoading(): void {
 export function bindStudioAutomatics(): void {
   studioLoaded.on(applyPreferenceOnLoading);
   studioDraft.on(({ keys, origin }) => {
-    const isTyped = origin === 'user' && (keys.includes('bizNumber') || keys.includes('email'));
+    const isTyped = origin === 'user' && keys.includes('bizNumber');
     if (isTyped) syncQsmAutoVatForCurrentInputs();
   });
   onQsmClientInput.wrap('auto-vat', (fill, client) => {

@@ -141,12 +141,14 @@ test.each([
 
 test.each([
   ['사업자', 'exclusive'],
+  ['메일손님', 'inclusive'],
   ['부가세포함처', 'inclusive'],
   ['면세처', 'none'],
   ['처음손님', 'inclusive'],
 ])('the job form and the voucher form propose the same VAT for %s', (client, mode) => {
   state.clients = [
     aClient({ client_name: '사업자', biz_number: '123-45-67890' }),
+    aClient({ client_name: '메일손님', email: 'guest@example.com' }),
     aClient({ client_name: '부가세포함처', biz_number: '123-45-67890', memo: '[세금: vat_10]' }),
     aClient({ client_name: '면세처', memo: '[세금: no_vat]' }),
   ];

@@ -15,17 +15,15 @@ const isTaxedDeal = ({ taxInvoiceStatus, paymentMethod, vatIncluded }: VatSignal
   /카드|계산서|신용|체크/.test(paymentMethod ?? '') ||
   vatIncluded === true;
 
-const hasBusinessData = ({ clientBizNo, clientEmail }: VatSignals) =>
-  Boolean(clientBizNo?.trim() || clientEmail?.trim());
+const hasBusinessNumber = ({ clientBizNo }: VatSignals) => Boolean(clientBizNo?.trim());
 
 export function vatSignalsOf(event: CalendarEvent): VatSignals {
-  const { bizNumber, email } = detailsOfEvent(event);
+  const { bizNumber } = detailsOfEvent(event);
   return {
     taxInvoiceStatus: event.tax_invoice_status,
     paymentMethod: event.payment_method,
     vatIncluded: event.vat_included,
     clientBizNo: bizNumber,
-    clientEmail: email,
   };
 }
 
@@ -35,11 +33,11 @@ export const resolvePreferredQuoteVatModeForClient = command(
   (client: string, signals: VatSignals = {}): VatMode | '' => {
     if (isTaxedDeal(signals)) return 'exclusive';
     const name = client?.trim() ?? '';
-    if (isNoParty(name)) return hasBusinessData(signals) ? 'exclusive' : '';
+    if (isNoParty(name)) return hasBusinessNumber(signals) ? 'exclusive' : '';
 
     const party = getPartyMasterConfig(name, 'sales');
     const own = ownVatMode(party.name);
     if (own || party.role === 'purchase') return own ?? '';
-    return hasBusinessData(signals) || isTaxedClient(party) ? 'exclusive' : '';
+    return hasBusinessNumber(signals) || isTaxedClient(party) ? 'exclusive' : '';
   },
 );
