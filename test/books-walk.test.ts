@@ -23,6 +23,7 @@ import { briefingFigures } from '../src/calendar/briefing/figures';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { onQuoteVatModeChange } from '../src/calendar/quote-panel/quote-draft';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
 import { INITIAL_FILTERS, periodTally, settlementFilters } from '../src/clients/settlement/query';
 import { announceRows } from '../src/core/derived';
@@ -55,8 +56,8 @@ import { savedQuotes, vaultDataOf } from '../src/quotes/vault/saved-quote';
 import { getSideOverview } from '../src/statements/model/parties';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { computeStudioFigures } from '../src/widgets/figures';
-import { aClient, TODAY, USERS } from './fixtures';
-import { booksOf } from './ledger';
+import { aClient, anEvent, TODAY, USERS } from './fixtures';
+import { aDocument, booksOf, PARTY } from './ledger';
 
 // All that is received comes in besides the deposits, and a changed quote renews its job.
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
@@ -194,15 +195,22 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
       if (!row) return {};
       openEventModal(row.id);
       openModals.set(['event-modal']);
-      const [change, party, billed] = [pick(['price', 'client', 'title', 'nothing']), pick(names), amount()];
-      if (change === 'price') eventDraft.set({ amount: billed });
+      const change = pick(['price', 'vat', 'received', 'client', 'title', 'nothing']);
+      const [party, sum] = [pick(names), amount()];
+      if (change === 'price') eventDraft.set({ amount: sum });
+      if (change === 'vat') onQuoteVatModeChange(pick(['inclusive', 'exclusive', 'none']));
+      if (change === 'received') eventDraft.set({ paidAmount: sum });
       if (change === 'title') eventDraft.set({ title: `${eventDraft.get().title} 추가` });
       if (change === 'client') {
         eventDraft.set({ client: party });
         applyClientAutoFill(party);
       }
+      const { amount: billed, paidAmount } = eventDraft.get();
       await saveEventFromModal();
-      return { [row.id]: { ...(change === 'price' && { billed }), ...(change === 'client' && { party }) } };
+      // Vouchers say what they have paid, and nobody else.
+      const received = paidAmount - row._allocatedByVoucher;
+      if (received < 0) return {};
+      return { [row.id]: change === 'client' ? { party } : { billed, received } };
     },
     async document() {
       const direction: VoucherDirection = pick(DIRECTIONS);
@@ -349,5 +357,18 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
     expect(receivables, where).toEqual(
       Object.fromEntries(Object.keys(receivables).map((place) => [place, sum])),
     );
+  }
+});
+
+test('what a voucher has paid of a job is received once, whatever its price or paid amount is changed to', async () => {
+  const vatOnTop = { items: [], files: [], memo: '', vatMode: 'exclusive' as const };
+  const job = anEvent({ id: 'job', client_name: PARTY, amount: 110_000, quote_data: vatOnTop });
+  booksOf(job, aDocument('collection', 110_000));
+  for (const change of [() => onQuoteVatModeChange('none'), () => eventDraft.set({ paidAmount: 50_000 })]) {
+    openEventModal('job');
+    openModals.set(['event-modal']);
+    change();
+    await saveEventFromModal();
+    expect([findLedgerRow('job')!.totalAmount, claimOn(PARTY).balance]).toEqual([100_000, -10_000]);
   }
 });

@@ -2,7 +2,8 @@
  * A deposit that was booked by itself is the client's credit until a job uses it. Typed into the job as well, it would
  * count twice, so the form asks.
  */
-import { unspentCredit } from '../../books/rules/ledgers';
+import { findLedgerRow, unspentCredit } from '../../books/rules/ledgers';
+import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay } from '../../ui';
 
@@ -35,4 +36,15 @@ export async function askAboutDeposit(
   if (!answer) return null;
   const usesCredit = answer === 'included';
   return { received: usesCredit ? Math.max(before, typed - credit) : typed, usesCredit };
+}
+
+/** Money that came in by a voucher must not vanish from the books by a smaller figure typed here. */
+export function coversVouchers(id: string, received: number): boolean {
+  const byVouchers = findLedgerRow(id)?._allocatedByVoucher ?? 0;
+  if (received >= byVouchers) return true;
+  showToast(
+    `수금 전표로 ${formatWon(byVouchers)}이 입금된 건입니다. 그보다 줄이려면 수금 전표를 수정해 주세요.`,
+    'warn',
+  );
+  return false;
 }

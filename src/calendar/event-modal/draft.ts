@@ -3,6 +3,7 @@
  * with `set` or `autofill` and follow it with `on`. It imports no screen, so anybody may import it.
  */
 import { followRenames } from '../../books/party/rename';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { createDraft, type Draft } from '../../ui/forms/draft';
 import { type EventForm, newForm } from './form';
@@ -24,8 +25,10 @@ eventDraft.on(() => updateEventLedgerSummaryUI());
 export const onEventPaymentStatusChange = command(
   'onEventPaymentStatusChange',
   (paymentStatus: string = eventDraft.get().paymentStatus) => {
-    const { amount } = eventDraft.get();
-    if (paymentStatus === 'paid' && amount > 0) eventDraft.set({ paymentStatus, paidAmount: amount });
+    const { id, amount } = eventDraft.get();
+    const byVouchers = findLedgerRow(id)?._allocatedByVoucher ?? 0;
+    if (paymentStatus === 'paid' && amount > 0)
+      eventDraft.set({ paymentStatus, paidAmount: Math.max(amount, byVouchers) });
     else if (paymentStatus === 'unpaid') eventDraft.set({ paymentStatus, paidAmount: 0 });
     else eventDraft.set({ paymentStatus });
   },

@@ -16,7 +16,7 @@ import { isValidUuidStr } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
 import { closeModal, confirmAction, goToField, holdsUnreadNumber, isModalOpen } from '../../ui';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
-import { askAboutDeposit, mayHoldDeposit } from '../actions/deposit-question';
+import { askAboutDeposit, coversVouchers, mayHoldDeposit } from '../actions/deposit-question';
 import { deleteQuestion, mayDelete } from '../actions/quick-actions';
 import { contractOf, isBilledBesides } from '../actions/stage-question';
 import { applyAutoSalesLedgerAndStrictUnpaid, withRenamedWork } from '../automatics/auto-sale';
@@ -40,12 +40,23 @@ function refuse(message: string, fieldId: string): false {
   return false;
 }
 
+/** Less than the client's vouchers have paid would count beside them. "Unpaid" makes them credit. */
+function isPaidByVouchers({ id, client, paidAmount }: EventForm): boolean {
+  const opened = openedForm.get();
+  const isCorrected = id && paidAmount > 0 && paidAmount < opened.paidAmount && client === opened.client;
+  return Boolean(isCorrected) && !coversVouchers(id, paidAmount);
+}
+
 function maySave(form: EventForm): boolean {
   if (!form.title.trim()) return refuse('일정 제목을 입력해 주세요.', 'evt-title');
   if (!form.startDate) return refuse('시작일을 선택해 주세요.', 'evt-start-date');
   if (form.recurrence !== 'none' && form.recurrenceUntil && form.recurrenceUntil < form.startDate)
     return refuse('반복 종료일은 시작일보다 빠를 수 없습니다.', 'evt-recurrence-until');
   if (holdsUnreadNumber(`#${EVENT_MODAL}`)) return false;
+  if (isPaidByVouchers(form)) {
+    goToField(document.getElementById('evt-paid-amount'));
+    return false;
+  }
   if (!mayWriteInScope(form.scope)) {
     goToField(document.getElementById('evt-scope'));
     return false;

@@ -5,6 +5,7 @@ import { getQuoteSupplierConfig } from '../../books/profile';
 import { QUOTE_TOTAL, rawQuoteTotal, vatModeOrDefault } from '../../books/quotes/event-quote';
 import { pastedInQuote, readPastedItems } from '../../books/quotes/pasted-rows';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
@@ -56,7 +57,11 @@ export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: Va
   const { grandTotal } = priceDraftQuote();
   const amount = grandTotal > 0 ? grandTotal : convertAmount(previous, before.lastVatMode, vatMode);
   if (amount === previous) return;
-  const wasPaidInFull = before.paymentStatus === 'paid' && Number(before.paidAmount) === previous;
+  // What a voucher has paid is money that came in, whatever the price becomes.
+  const wasPaidInFull =
+    before.paymentStatus === 'paid' &&
+    Number(before.paidAmount) === previous &&
+    !findLedgerRow(before.id)?._allocatedByVoucher;
   // An amount that came from the title or from a row is still theirs to change.
   eventDraft.set(wasPaidInFull ? { amount, paidAmount: amount } : { amount }, eventDraft.originOf('amount'));
 });

@@ -4,9 +4,8 @@ import { toWon } from '../../books/rules/amounts';
 import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rules/booking';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
-import { findLedgerRow } from '../../books/rules/ledgers';
 import { mayStore } from '../../books/visibility';
-import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
+import { askAboutDeposit, coversVouchers, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
@@ -47,17 +46,6 @@ function changeable(id: string, retry: () => unknown): CalendarEvent | undefined
   if (!requireFinance(SETTLEMENT_PURPOSE, retry)) return undefined;
   const event = findRow('cal_events', id);
   return event && !event.is_deleted && !isSettlementVoucher(event) && mayStore(event) ? event : undefined;
-}
-
-/** Money that came in by a voucher must not vanish from the books by a smaller figure typed here. */
-function coversVouchers(id: string, received: number): boolean {
-  const byVouchers = findLedgerRow(id)?._allocatedByVoucher ?? 0;
-  if (received >= byVouchers) return true;
-  showToast(
-    `수금 전표로 ${formatWon(byVouchers)}이 입금된 건입니다. 그보다 줄이려면 수금 전표를 수정해 주세요.`,
-    'warn',
-  );
-  return false;
 }
 
 /** Only "paid" and "unpaid" say something about money. */
