@@ -15,10 +15,10 @@ import type { CalendarEvent } from '../../core/types';
 import { isValidUuidStr } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
 import { closeModal, confirmAction, goToField, holdsUnreadNumber, isModalOpen } from '../../ui';
+import { billingQuestion } from '../actions/billing-question';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { askAboutDeposit, coversVouchers, mayHoldDeposit } from '../actions/deposit-question';
 import { deleteQuestion, mayDelete } from '../actions/quick-actions';
-import { contractOf, isBilledBesides } from '../actions/stage-question';
 import { applyAutoSalesLedgerAndStrictUnpaid, withRenamedWork } from '../automatics/auto-sale';
 import { sayWhereHidden } from '../say-where';
 import { EVENT_MODAL, eventDraft } from './draft';
@@ -117,9 +117,9 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (isReadingFiles() && !(await filesAreRead())) return;
   const typed = eventDraft.get();
   if (!isModalOpen(EVENT_MODAL) || !maySave(typed)) return;
-  const bill = { party: typed.client, text: typed.title, amount: typed.amount };
-  const contract = isNewSale(typed) ? contractOf(bill) : undefined;
-  if (contract && !(await isBilledBesides(bill, contract))) return;
+  const bill = { party: typed.client, text: typed.title, amount: typed.amount, date: typed.startDate };
+  const ask = isNewSale(typed) ? billingQuestion({ ...bill, isJob: true }) : undefined;
+  if (ask && !(await ask())) return;
   const money = mayHoldBookedDeposit(typed)
     ? await askAboutDeposit(receivedMoney(typed))
     : { received: typed.paidAmount, usesCredit: false };

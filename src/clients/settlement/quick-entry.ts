@@ -12,8 +12,8 @@ import { applyVatMode, fromTotal, toWon } from '../../books/rules/amounts';
 import { bookDocument } from '../../books/rules/booking';
 import { QUICK_ENTRY } from '../../books/rules/classify';
 import { mayWriteInScope } from '../../books/visibility';
+import { billingQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
-import { contractOf, isBilledBesides } from '../../calendar/actions/stage-question';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
 import { toastWhenSaved } from '../../core/outcome';
@@ -130,9 +130,14 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   if (!toWon(entry.amount) && !toWon(entry.received)) return showToast('금액을 입력해주세요.', 'warn');
   if (entry.kind === 'unpaid' && areCarriedOver([entry.title])) return addOpeningBalance(entry);
   const typed = buildLedgerEntry(entry);
-  const bill = { party: entry.client, text: entry.title, amount: toWon(typed.amount) };
-  const contract = contractOf(bill);
-  if (contract && !(await isBilledBesides(bill, contract))) return;
+  const bill = {
+    party: entry.client,
+    text: entry.title,
+    amount: toWon(typed.amount),
+    date: typed.start_date,
+  };
+  const ask = billingQuestion(bill);
+  if (ask && !(await ask())) return;
   const money = { party: entry.client, before: 0, typed: toWon(typed.paid_amount) };
   const answered =
     entry.kind !== 'expense' && mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;

@@ -5,16 +5,15 @@ import { formForDocument } from '../../books/documents/form-values';
 import { isVoucherRow } from '../../books/rules/details';
 import { claimOn, computePartyCurrentUnpaid } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
+import { billingQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
-import { contractOf, isBilledBesides } from '../../calendar/actions/stage-question';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay } from '../../ui';
 
 async function withSaleAnswers(form: VoucherForm): Promise<VoucherForm | undefined> {
-  const { party, memo, total, paid } = form;
-  const bill = { party, text: memo, amount: total };
-  const contract = contractOf(bill);
-  if (contract && !(await isBilledBesides(bill, contract))) return undefined;
+  const { party, memo, total, paid, date } = form;
+  const ask = billingQuestion({ party, text: memo, amount: total, date });
+  if (ask && !(await ask())) return undefined;
   const money = { party, before: 0, typed: paid };
   if (!mayHoldDeposit(money)) return form;
   const answered = await askAboutDeposit(money);

@@ -10,6 +10,7 @@ import {
 import { bookEntry } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
 import { statusOfPayment } from '../../books/rules/payment';
+import { billingQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -100,6 +101,14 @@ export const submitQuickPurchaseStatement = command(
 
     const isPaidSale = isSales && entry.payStatus !== 'unpaid' && !isAdvance(entry);
     const { total } = amountsOf(entry, isSales);
+    const bill = {
+      party: entry.party,
+      text: `${entry.items} ${entry.memo}`,
+      amount: total,
+      date: entry.date,
+    };
+    const ask = isSales && !isAdvance(entry) ? billingQuestion(bill) : undefined;
+    if (ask && !(await ask())) return undefined;
     const money = { party: entry.party, before: 0, typed: isPaidSale ? total : 0 };
     const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
     if (answered === null) return undefined;

@@ -1,0 +1,55 @@
+/**
+ * The same work is easily billed twice: its order is photographed, or its sale typed into the ledger, and the work
+ * itself is planned in the calendar with its price. The forms ask before the client owes it again.
+ */
+import { resolveParty } from '../../books/party/vendors';
+import { isBookEntry } from '../../books/rules/classify';
+import { isPayable } from '../../books/rules/details';
+import { getPartyLedger } from '../../books/rules/ledgers';
+import { addDays } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
+import { inBrackets } from '../../core/values/text';
+import { confirmAction } from '../../ui';
+import { contractOf, isBilledBesides } from './stage-question';
+
+const DAYS_APART = 31;
+
+interface NewBill {
+  party: string;
+  /** Its title or memo. */
+  text: string;
+  amount: number;
+  date: string;
+  /** Typed into the calendar, not into the ledger. */
+  isJob?: boolean;
+}
+
+/**
+ * The other side's record of the same sale. Two jobs or two ledger entries of one sum are ordinary repeat orders, and so
+ * is an entry after a job that is paid.
+ */
+export const sameSaleOf = ({ party, amount, date, isJob = false }: NewBill) =>
+  amount > 0 && party.trim()
+    ? getPartyLedger(resolveParty(party).name, true).findLast(
+        (row) =>
+          isPayable(row) &&
+          row.totalAmount === amount &&
+          row.date >= addDays(date, -DAYS_APART) &&
+          row.date <= addDays(date, DAYS_APART) &&
+          isBookEntry(row.rawEvent) === isJob &&
+          (isJob || row.unpaidAmount > 0),
+      )
+    : undefined;
+
+/** Nothing for most bills, which are booked at once. The answer is false when the user goes back to the form. */
+export function billingQuestion(bill: NewBill): (() => Promise<boolean>) | undefined {
+  const contract = contractOf(bill);
+  if (contract) return () => isBilledBesides(bill, contract);
+  const sale = sameSaleOf(bill);
+  if (!sale) return undefined;
+  const [party, amount] = [bill.party.trim(), formatWon(bill.amount)];
+  const text = bill.isJob
+    ? `장부에 [${party}] ${sale.date} 매출 ${amount}이 이미 있습니다.\n그 매출의 작업 일정이면 청구액을 0으로 고쳐 저장해 주세요. 그대로 저장하면 ${amount}을 한 번 더 청구합니다.`
+    : `달력의 ${sale.date} 일정 ${inBrackets(sale.title)}에 ${amount}이 이미 청구되어 있습니다.\n같은 일이면 장부에 또 적지 않아도 됩니다. 그대로 저장하면 ${amount}을 한 번 더 청구합니다.`;
+  return () => confirmAction({ title: '이미 적은 매출인가요?', text, confirmLabel: '따로 더 청구' });
+}
