@@ -70,10 +70,20 @@ test.each<[string, () => CalendarEvent[]]>([
   ['a bill paid last month', () => [{ ...newGiroBill(bill, true, ''), id: 's', paid_at: '2026-02-03' }]],
 ])('the badge pressed twice leaves every row as it was: %s', (_, rows) => {
   const before = booksOf(...rows()).map((event) => ({ ...event }));
-  const wasPaid = isMarkedPaid(findRow('cal_events', 's')!);
+  const isPaid = () => isMarkedPaid(findRow('cal_events', 's')!);
+  const [wasPaid, balance] = [isPaid(), computePartySignedBalance(PARTY, true)];
   applyRows(togglePayment('s'));
-  expect(isMarkedPaid(findRow('cal_events', 's')!)).toBe(!wasPaid);
-  applyRows(togglePayment('s'));
+  const marked = computePartySignedBalance(PARTY, true);
+  // However often somebody clicks, there are only these two states.
+  for (const [state, owed] of [
+    [wasPaid, balance],
+    [!wasPaid, marked],
+    [wasPaid, balance],
+  ] as const) {
+    expect(isPaid()).toBe(!state);
+    applyRows(togglePayment('s'));
+    expect(computePartySignedBalance(PARTY, true)).toBe(owed);
+  }
   const factsOf = (event: CalendarEvent) => {
     // When a voucher was first linked to its statements on both sides says nothing about money, nor what a click replaced.
     const { hasMirroredAllocations, replacedPayment, ...data } = getLedgerData(event);

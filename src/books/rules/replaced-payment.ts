@@ -11,7 +11,7 @@ import { finishChange, type LedgerChange, readEvent, readRow, startChange, write
 import { getLedgerData, isGiroBillEvent, ledgerSideOf, withLedgerData } from './classify';
 import { getStatementDetails } from './details';
 import { allocatedTo } from './reconcile';
-import { payersOf, repeatPayments } from './settlement';
+import { payersOf, repeatPayments, rollbackSettlementVoucherAllocations } from './settlement';
 import type { ReplacedPayment, VoucherPayment } from './types';
 
 const COLUMNS = ['payment_status', 'paid_amount', 'paid_at', 'is_done', 'color'] as const;
@@ -90,8 +90,9 @@ export function takeBackMark(id: string): CalendarEvent[] | undefined {
   for (const { voucherId, amount } of replaced.payers) payers.set(voucherId, amount);
   for (const [voucherId, amount] of payers)
     if (!setAllocation(change, voucherId, event, amount)) return undefined;
-  const before = restored(event, replaced);
-  // What it had received too much has paid other statements, which are open since.
+  // What it received too much has paid other statements: now, or before the mark.
+  rollbackSettlementVoucherAllocations(change, id);
+  const before = restored(readEvent(change, id)!, replaced);
   const { settledAllocations = [] } = getLedgerData(before);
   writeEvent(change, settledAllocations.length ? withLedgerData(before, { settledAllocations: [] }) : before);
   repeatPayments(change, id, settledAllocations);
