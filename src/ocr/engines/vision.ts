@@ -81,7 +81,7 @@ function readAnswer(body: unknown): Attempt {
   const chosen =
     said.findLast(({ text }) => text?.includes('{')) ?? said.find(({ text }) => text?.trim()) ?? parts.at(-1);
   const answer = parseModelJson(chosen?.text ?? '');
-  return isObject(answer) && !Array.isArray(answer) ? { answer } : { problem: 'AI 답이 중간에 끊김' };
+  return isObject(answer) && !Array.isArray(answer) ? { answer } : { problem: 'AI 응답 JSON 파싱 실패' };
 }
 
 async function callSingleGeminiVisionModel(

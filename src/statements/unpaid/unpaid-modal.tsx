@@ -32,9 +32,9 @@ import {
 } from './commands';
 import { contactOf, findUnpaidParties, type UnpaidOrder } from './list';
 
-const ORDERS: Option<UnpaidOrder>[] = [
+const ordersOf = (isSales: boolean): Option<UnpaidOrder>[] => [
   { value: 'amount_desc', label: '💰 금액 큰 순' },
-  { value: 'oldest_asc', label: '⏳ 오래된 순' },
+  { value: 'oldest_asc', label: `⏳ 오래된 ${nounsOf(isSales).open}순` },
   { value: 'name_asc', label: '🔤 가나다순' },
 ];
 
@@ -139,7 +139,7 @@ function UnpaidParties() {
           id="psm-uvm-sort"
           aria-label="정렬"
           value={order}
-          options={ORDERS}
+          options={ordersOf(isSales)}
           onChange={chosenOrder.set}
         />
         <Spacer />
