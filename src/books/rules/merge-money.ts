@@ -9,7 +9,7 @@ import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { withAddedRows } from '../documents/added-rows';
 import { getQuoteVatBreakdown, sumOfItems } from '../documents/totals';
 import { sumOf, toWon, vatModeOf } from './amounts';
-import { getLedgerData, isPurchaseStatementEvent, marksGiroBill, marksSavedQuote } from './classify';
+import { getLedgerData, isOffer, ledgerSideOf, marksGiroBill, marksSavedQuote } from './classify';
 import { getStatementDetails, withTotalInMemo } from './details';
 import { putSavedQuoteTogether, takeSavedQuoteApart } from './merge-saved-quote';
 import { withReceived } from './payment';
@@ -24,12 +24,14 @@ interface Facts {
   money_cost: number | undefined;
   /** The captured receipts that the cost is made of. */
   money_receipts: readonly (CostReceipt & { id: string })[];
-  /** By hand on a statement; a voucher's whole amount. */
-  money_received: number;
+  /** By hand on a statement; a voucher's whole amount. Nothing received says nothing against what came in elsewhere. */
+  money_received: number | undefined;
   money_payments: readonly (VoucherPayment & { id: string })[];
   money_allocations: readonly SettlementAllocation[];
   /** What the status column says besides "paid" and "unpaid". */
   money_mark: string;
+  /** Set once it is in the books; an offer isn't yet. */
+  money_booked: true | undefined;
 }
 
 const FACTS = [
@@ -40,6 +42,7 @@ const FACTS = [
   'money_payments',
   'money_allocations',
   'money_mark',
+  'money_booked',
 ] as const;
 
 const PRICE_COLUMNS = ['amount', 'vat_included'];
@@ -69,7 +72,8 @@ const without = (from: object, keys: readonly string[]) =>
 
 const asEvent = (fields: Fields) => fields as unknown as CalendarEvent;
 /** Of an event in the trash too. */
-const isPurchase = (fields: Fields) => isPurchaseStatementEvent({ ...asEvent(fields), is_deleted: false });
+const sideOf = (fields: Fields) => ledgerSideOf({ ...asEvent(fields), is_deleted: false });
+const isPurchase = (fields: Fields) => sideOf(fields) === 'purchase';
 
 function factsOf(fields: Fields): Facts {
   const event = asEvent(fields);
@@ -89,10 +93,11 @@ function factsOf(fields: Fields): Facts {
       ...receipt,
       id: [receipt.purchaseId, receipt.party, receipt.date, receipt.total].join(),
     })),
-    money_received: toWon(row.receivedAmount - sumOf(payments, ({ amount }) => toWon(amount))),
+    money_received: toWon(row.receivedAmount - sumOf(payments, ({ amount }) => toWon(amount))) || undefined,
     money_payments: payments.map((payment) => ({ ...payment, id: payment.voucherId })),
     money_allocations: row.settledAllocations,
     money_mark: ['paid', 'partial', 'unpaid'].includes(status) ? 'none' : status,
+    money_booked: sideOf(fields) && true,
   };
 }
 
@@ -179,7 +184,7 @@ function withRowsOfBoth(price: Fields, [own, other, base]: readonly Fields[]): F
 
 /** The payment fields that follow from the facts. */
 function withFacts(priced: CalendarEvent, facts: Facts, buys: boolean): CalendarEvent {
-  const { money_received: received, money_payments, money_allocations } = facts;
+  const { money_received: received = 0, money_payments, money_allocations } = facts;
   const data = getLedgerData(priced);
   const row = getStatementDetails(priced, !buys);
   if (row.isSettlementHistory && row.totalAmount >= 0) {
@@ -196,6 +201,7 @@ function withFacts(priced: CalendarEvent, facts: Facts, buys: boolean): Calendar
     quote_data: { ...data, voucherPayments, settledAllocations: money_allocations },
   };
   const total = received + sumOf(voucherPayments, ({ amount }) => amount);
+  if (!facts.money_booked && !total && isOffer(priced)) return { ...settled, paid_amount: 0 };
   return total || row.totalAmount ? withReceived(settled, !buys, total) : settled;
 }
 

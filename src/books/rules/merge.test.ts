@@ -7,7 +7,7 @@ import { combineVersions } from '../../core/sync/merge/combine';
 import { getGiroBillDetails, giroPatch, paidPatch } from '../documents/giro-bill';
 import { withJobMoney } from '../jobs';
 import { bookDocument, deleteWithSettlement, revertWithSettlement, saveWithSettlement } from './booking';
-import { getLedgerData } from './classify';
+import { getLedgerData, isOffer } from './classify';
 import { computePartySignedBalance, findLedgerRow } from './ledgers';
 import { mayBePaidTwice, overwrittenIn } from './overwritten';
 
@@ -190,4 +190,27 @@ test('money that both devices have booked for one sale may be the same, unless t
     false,
     false,
   ]);
+});
+
+test('the same quote put on the calendar on two devices is owed as soon as one of them has agreed on it', () => {
+  const rows = { items: [{ name: '간판', qty: 1, unitPrice: 100_000 }], files: [], memo: '' };
+  const as = (status: string) =>
+    withJobMoney(anEvent({ id: 'job', client_name: PARTY, quote_data: rows }), { total: 100_000, status });
+  const merged = (own: string, other: string, isOwnLater: boolean) => {
+    const [job] = booksOf(combineVersions('cal_events', as(own), as(other), isOwnLater));
+    return [job!.payment_status, findLedgerRow('job')?.unpaidAmount];
+  };
+  for (const isOwnLater of [true, false])
+    for (const [status, unpaid] of [
+      ['unpaid', 100_000],
+      ['paid', 0],
+    ] as const) {
+      expect(merged('offer', status, isOwnLater)).toEqual([status, unpaid]);
+      expect(merged(status, 'offer', isOwnLater)).toEqual([status, unpaid]);
+    }
+  // An offer whose costs change elsewhere stays one.
+  const [offer, base] = [as('offer'), as('offer')];
+  const repriced = { ...withJobMoney(offer, { total: 120_000 }), _base: base };
+  const job = combineVersions('cal_events', repriced, withJobMoney(base, { cost: 30_000 }), true);
+  expect([job.amount, job.expense_amount, isOffer(job)]).toEqual([120_000, 30_000, true]);
 });
