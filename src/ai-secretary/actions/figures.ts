@@ -105,7 +105,7 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
       `• 전기이월 미수금: ${signedText(carryUnpaid, true)}`,
       received !== 0 && `• 당기 수금: ${formatWon(received)}`,
       ['• 최종 미수잔액: ', bold(signedText(balance, true), 'danger')],
-      planned > 0 && `• 이후 예정된 작업: ${formatWon(planned)} (미수잔액에 없음)`,
+      planned > 0 && `• 이후 예정된 작업으로 더 받을 돈: ${formatWon(planned)} (미수잔액에 없음)`,
       owed !== 0 && ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],
     ),
     ...(quotes.length ? [quoteCard] : []),

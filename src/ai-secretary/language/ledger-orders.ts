@@ -4,6 +4,7 @@ import { areCarriedOver, isWages } from '../../books/documents/carry-over';
 import { isLength } from '../../books/titles/appointment';
 import { hasProduct, isBill } from '../../books/titles/priced-parts';
 import { LENGTH } from '../../books/titles/title-items';
+import { formatWon } from '../../core/values/money';
 import type { Amount } from '../../korean/amounts';
 import type { Code } from '../../korean/codes';
 import type { DaySpan } from '../../korean/days';
@@ -151,11 +152,11 @@ const isGoods = (span: Span) =>
   ['size', 'quantity'].includes(span.kind) ||
   (isVerb(span) && (span.mood === 'modifier' || (span.mood === 'noun' && span.verb === 'work')));
 
-/** 매입, 매출, 구매 */
+/** 매입, 매출, 구매, 추가 */
 const isBooking = (span: Span) =>
   isWord(span)
     ? span.sense === 'purchase' || span.sense === 'sale'
-    : isVerb(span) && MOVES.includes(span.verb);
+    : isVerb(span) && (MOVES.includes(span.verb) || span.verb === 'add');
 
 const MATERIAL =
   /^(?:자재|외주|재료|원단|부자재|운반|배송|택배|시공|인건|수리|작업|설치|제작|디자인)(?:비|대|비용)?$/;
@@ -172,7 +173,7 @@ interface Goods {
 }
 
 /** Words that stand together and end in one of the trade are goods, whatever they are: 불 안 들어오는 간판 수리. */
-function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity): Goods {
+function goodsOf(text: string, { spans, days, amounts }: Facts, counted?: Quantity): Goods {
   const isLabel = (span: Span, next?: Span) =>
     next !== undefined &&
     isWord(next) &&
@@ -206,8 +207,10 @@ function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity): Good
     .flat()
     // The 3 of "5만원*3" is no name.
     .filter((span) => span !== counted && (span.kind !== 'quantity' || /\D/.test(slice(span))));
+  // It was read as a part of its sum.
+  const wage = amounts.some((amount) => slice(amount).startsWith('일당')) ? ['일당'] : [];
   return {
-    name: named.map(slice).join(' '),
+    name: [...named.map(slice), ...wage].join(' '),
     first: all[0] && isWord(all[0]) ? slice(all[0]) : '',
     unread,
     hasDay: all.some((span) => span.kind === 'day'),
@@ -244,8 +247,10 @@ function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
   if (!sum || sum.value <= 0) return undefined;
   const fitting = quantities.filter(({ measure }) => measure === (sum.per ?? '개'));
   const counted = sum.per && !fitting[0] && !quantities[1] ? quantities : fitting;
+  // 박반장 일당 18만원 is for one day.
+  const isOneDay = sum.per === '일' && !quantities.length;
   // "2명 이틀 25만원씩": the price of what, and how often?
-  if (sum.per && (!counted[0] || LENGTH.test(text))) return undefined;
+  if (sum.per && ((!counted[0] && !isOneDay) || LENGTH.test(text))) return undefined;
   const count = counted[0]?.value ?? 1;
   const qty = Number.isInteger(count) && count <= 9999 ? count : 1;
   return {
@@ -638,6 +643,17 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
   const item = shop ? goods.name : goods.name.replace(first, '').trim();
+  // 을지로타일 타일 85만원 카드로 결제: a new client has paid, or the firm itself in a shop.
+  const paid = facts.verbs.find(({ verb }) => verb === 'pay');
+  if (read.entry.entryType === 'collection' && paid && !facts.senses.has('debt')) {
+    const sum = formatWon(read.entry.amount);
+    const bought = [`${vendorName}에서`, item, sum].filter(Boolean).join(' ');
+    return intent(
+      'none',
+      {},
+      `📒 받은 돈인지 쓴 돈인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. 쓴 돈이면 "${bought} 샀어", 받은 돈이면 "${vendorName} ${sum} 입금"처럼 말씀해 주세요!`,
+    );
+  }
   return intent(
     'create_ledger_entry',
     {

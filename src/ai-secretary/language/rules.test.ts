@@ -328,6 +328,27 @@ test('a part of the price pays the job that is in the books, and is a deposit be
   expect([kindOf({ hasOpenSale: () => true }), kindOf({})]).toEqual(['collection', 'prepaid_in']);
 });
 
+test("a day's wage is the cost of one day, and what a payer unknown to the books did is asked", () => {
+  const isOwed = () => false;
+  expect(read('한빛상사 일당 18만원 지급', { isOwed })?.params.ledgerEntry).toMatchObject({
+    entryType: 'purchase',
+    paymentStatus: 'paid',
+    itemName: '일당',
+    amount: 180_000,
+    vatMode: 'none',
+  });
+  expect(read('한빛상사 일당 18만원 3일 지급', { isOwed })?.params.ledgerEntry?.['amount']).toBeUndefined();
+  const paid = readSentence('을지로타일 타일 85만원 카드로 결제', { today, parties });
+  expect(readIncompleteLedgerOrder(paid)).toMatchObject({ action: 'none' });
+});
+
+test.each([
+  ['한빛상사 추가공사 120만원 매출 등록해줘', '추가공사'],
+  ['한빛상사 목공 추가 50만원 외상', '목공'],
+])('%s names the work on the paper', (text, itemName) => {
+  expect(read(text)?.params.ledgerEntry).toMatchObject({ entryType: 'sales', itemName });
+});
+
 test('wages and material are a cost where nothing was owed, and a payment where something was', () => {
   const entryOf = (owes: boolean) =>
     read('한빛상사 인건비 150만원 줬어', { isOwed: () => owes })?.params.ledgerEntry;

@@ -176,7 +176,7 @@ function sumsOfParty(party: string, isSales: boolean): string {
     `전기이월${words[1]}:${formatWon(carryUnpaid)}`,
     `당기${words[2]}:${formatWon(received)}`,
     `총${words[1]}잔액:${formatWon(balance)}`,
-    ...(isSales ? [`이후 예정된 작업:${formatWon(planned)}`] : []),
+    ...(isSales ? [`이후 예정된 작업으로 더 받을 돈:${formatWon(planned)}`] : []),
   ].join(' | ');
 }
 
