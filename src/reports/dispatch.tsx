@@ -12,7 +12,7 @@ import { buildErpReportHtmlSmart, prepareReport } from './documents/build';
 import { ReportControls } from './documents/controls';
 import { kindOnSide } from './documents/report';
 import { type Outlet, reportFileName } from './file-names';
-import { collectErpPrintContext, completeOptions, type ErpReportOptions } from './options';
+import { collectErpPrintContext, completeOptions, type ErpReportOptions, printForm } from './options';
 
 /** Whoever has paid all is asked for nothing. To a supplier the same kind is a statement. */
 const isEmptyRequest = (kind: string, { isSales, finalBalance }: ErpPrintContext) =>
@@ -26,9 +26,18 @@ const OVERVIEW = 'balance_overview';
 /** Why a report isn't worth printing, where the period does hold something. */
 export const NOTHING_TO_CLAIM = '청구할 잔액이 없습니다. 모두 입금된 거래는 거래명세표로 발행해 주세요.';
 
+/** "All data" fits the period to the chosen party, whose last day may lie before the others' payments. */
+function isFittedPeriod({ startDate, endDate }: ReportRequest): boolean {
+  const form = printForm.get();
+  return form.preset === 'all' && form.startDate === startDate && form.endDate === endDate;
+}
+
 /** The overview names everybody's debts, so it is about no party, whichever was chosen for the other kinds. */
-const requestFor = (kind: string, request: ReportRequest): ReportRequest =>
-  kind === OVERVIEW ? { ...request, scope: 'all', party: '' } : request;
+function requestFor(kind: string, request: ReportRequest): ReportRequest {
+  if (kind !== OVERVIEW) return request;
+  const period = isFittedPeriod(request) && { startDate: '', endDate: '' };
+  return { ...request, ...period, scope: 'all', party: '' };
+}
 
 /** Builds the report, and records it as the last document. */
 export function recordReport(outlet: Outlet, kind: string, options: ErpReportOptions) {

@@ -126,6 +126,21 @@ test('the modal follows a picked party to its side, refuses an empty period, and
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('70000');
 });
 
+test("the overview says what everybody owes today, also when it is opened from one party's papers", async () => {
+  const page = await openPage({
+    events: booksOf(
+      aDocument('sales', 100_000, { date: '2026-03-02' }),
+      aDocument('sales', 200_000, { date: '2026-03-02', party: '미소치과' }),
+      aDocument('collection', 50_000, { date: '2026-03-06', party: '미소치과' }),
+      aDocument('sales', 900_000, { date: '2026-03-20', party: '미소치과' }),
+    ),
+  });
+  await run(page, 'switchPsmLedgerMode', 'sales');
+  await run(page, 'openErpPrintModal', 'vendor', PARTY);
+  await preview(page, 'balance_overview');
+  expect((await rowsIn(page)).find((row) => row.startsWith('총 합 계'))).toContain('₩250,000');
+});
+
 test('quick share sends what the manager shows', async () => {
   const page = await openPage({ events: books() });
   await catchShares(page);

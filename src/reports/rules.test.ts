@@ -228,6 +228,16 @@ test('the overview covers every party, and a carried credit lowers what remains'
   ]);
 });
 
+test('a job that is agreed for later is not in the overview yet', () => {
+  booksOf(
+    aDocument('sales', 100_000, { date: '2026-03-02' }),
+    aDocument('sales', 900_000, { date: '2026-03-20', party: '미소치과' }),
+  );
+  const { parties, books } = sumUpBalances(contextOf({ issueDate: '2026-03-10' }), '2026-03-10');
+  expect(parties.map(({ name, remaining }) => [name, remaining])).toEqual([[PARTY, 100_000]]);
+  expect(books.map(({ unpaid }) => unpaid)).toEqual([100_000]);
+});
+
 test.each([
   ['this_week', '', '2026-03-02', '2026-03-08'],
   ['prev_month', '2026-01-15', '2025-12-01', '2025-12-31'],

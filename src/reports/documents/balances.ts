@@ -66,16 +66,16 @@ function close(sums: PartySums, today: string): PartyBalance {
   return { ...sums, remaining, credit: Math.max(0, -balance), elapsedDays };
 }
 
-/** Covers the whole side, whatever the context's scope. */
+/** Covers the whole side, whatever the context's scope. What is agreed for after the issue date isn't owed yet. */
 export function sumUpBalances(context: ErpPrintContext, today: string) {
-  const { rawStartDate, rawEndDate } = context;
+  const { rawStartDate, rawEndDate, issueDate } = context;
   const parties = new Map<string, PartySums>();
   const books = new Map<string, BookTotal>();
   const noSums = { carry: 0, total: 0, paid: 0, lastDate: '', oldestOpenDate: '' };
   for (const row of context.allModeStatements) {
     if (row.isZeroMemo && !row.funds) continue;
     const party = entryOf(parties, row.vendorName || '미지정', noSums);
-    if (rawEndDate && row.date > rawEndDate) continue;
+    if (row.date > issueDate || (rawEndDate && row.date > rawEndDate)) continue;
     const isEarlier = Boolean(row.date) && row.date < rawStartDate;
     addToParty(party, row, isEarlier);
     if (isEarlier) continue;
