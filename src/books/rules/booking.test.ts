@@ -150,6 +150,15 @@ test('money of a deleted or cheaper sale pays the next open one, and a restored 
   expect(state()).toEqual([70_000, 70_000, 0, 30_000]);
 });
 
+test('a job whose price is lowered after the last payment was still paid up on the day of that payment', () => {
+  booksOf(
+    anEvent({ id: 'a', amount: 880_000, client_name: PARTY, start_date: '2026-03-01', paid_amount: 500_000 }),
+    aDocument('collection', 380_000, { id: 'v', date: '2026-03-05' }),
+  );
+  applyRows(saveWithSettlement({ ...stored('a'), amount: 860_000 }));
+  expect([...paid('a'), ...credit('v'), stored('a').paid_at]).toEqual([860_000, 20_000, '2026-03-05']);
+});
+
 test.each<[string, (paid: number) => CalendarEvent[]]>([
   ['in the calendar', (paid_amount) => saveWithSettlement({ ...stored('a'), paid_amount })],
   ['on the dashboard', (received) => setPaymentByHand(['a'], received)],

@@ -52,11 +52,14 @@ export function applyAvailableCreditVouchersToTarget(
     .sort((a, b) => Number(b.isPrepaid) - Number(a.isPrepaid) || comparePsmStatementChrono(a, b));
   let applied = 0;
   let usedAdvance = false;
+  // An advance pays on the statement's day; what came in later, on its own.
+  let paidAt = statement.date || today();
   for (const credit of credits) {
     const appliedAmt = Math.min(toWon(statement.unpaidAmount) - applied, toWon(credit.unallocatedCredit));
     if (!appliedAmt) continue;
     applied += appliedAmt;
     usedAdvance ||= credit.isPrepaid;
+    if (credit.date > paidAt) paidAt = credit.date;
     const settledAllocations = [
       ...credit.settledAllocations,
       { id: statementId, date: statement.date, appliedAmt },
@@ -65,7 +68,7 @@ export function applyAvailableCreditVouchersToTarget(
     writeEvent(change, withLedgerData(credit.rawEvent, { settledAllocations, unallocatedCredit }));
   }
   if (!applied) return 0;
-  const paid = withVoucherPayment(statement, account.isSales, applied, statement.date || today());
+  const paid = withVoucherPayment(statement, account.isSales, applied, paidAt);
   const prepaidAppliedAmt = toWon(getLedgerData(paid).prepaidAppliedAmt) + applied;
   writeEvent(
     change,
