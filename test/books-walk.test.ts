@@ -124,9 +124,12 @@ const factsNow = (): Facts =>
 
 function owedBy(facts: Facts, isSales: boolean): Map<string, number> {
   const balances = new Map<string, number>();
-  for (const { party, billed, received, date, ...fact } of Object.values(facts))
-    if (fact.isSales === isSales && date <= today())
-      balances.set(party, (balances.get(party) ?? 0) + billed - received);
+  for (const { party, billed, received, date, ...fact } of Object.values(facts)) {
+    if (fact.isSales !== isSales) continue;
+    // Above the price of planned work, money is there for the rest.
+    const owed = date <= today() ? billed - received : billed && Math.min(0, billed - received);
+    balances.set(party, (balances.get(party) ?? 0) + owed);
+  }
   return new Map([...balances].filter(([, balance]) => balance > 0));
 }
 

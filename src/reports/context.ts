@@ -2,7 +2,7 @@
 
 import { sumOf } from '../books/rules/amounts';
 import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/rules/chronology';
-import { type Claim, claimOfLedger, type Share } from '../books/rules/claims';
+import { asMoneyOnly, type Claim, claimOfLedger, rowsUntil, type Share } from '../books/rules/claims';
 import { isPayable, moneyIn } from '../books/rules/details';
 import { filterStatements } from '../books/rules/filters';
 import type { Ledger } from '../books/rules/ledgers';
@@ -64,15 +64,6 @@ export interface ErpPrintContext {
   credit: number;
 }
 
-const MONEY_ONLY = {
-  isSettlementHistory: true,
-  totalAmount: 0,
-  supplyAmount: 0,
-  vatAmount: 0,
-  _allocatedByVoucher: 0,
-  _paidStatements: [],
-};
-
 const amountsById = (shares: readonly Share[]) => new Map(shares.map(({ row, amount }) => [row.id, amount]));
 
 const withOpenAmount = (row: EnrichedStatement, open: number): EnrichedStatement => ({
@@ -95,7 +86,7 @@ function openRows(rows: Ledger, claim: Claim): Ledger {
     const amount = open.get(row.id);
     if (amount) return withOpenAmount(row, amount);
     const credit = credits.get(row.id);
-    return credit ? { ...row, ...MONEY_ONLY, _chronoDeductAmt: credit } : [];
+    return credit ? asMoneyOnly(row, credit) : [];
   });
 }
 
@@ -108,7 +99,7 @@ function paymentsSince(later: Ledger, isOtherStatement: (id: string) => boolean)
     const elsewhere = row._paidStatements.filter(({ id }) => isOtherStatement(id));
     const amount = row._chronoDeductAmt - sumOf(elsewhere, (paid) => paid.amount);
     if (amount <= 0) return [];
-    return { ...row, ...(isPayable(row) && MONEY_ONLY), _chronoDeductAmt: amount };
+    return isPayable(row) ? asMoneyOnly(row, amount) : { ...row, _chronoDeductAmt: amount };
   });
 }
 
@@ -120,15 +111,17 @@ function onlyParty(rows: Ledger): string {
 /** The chosen rows, and the history from which the rows before `cutoff` are carried over. */
 function chooseRows(request: ReportRequest, all: Ledger) {
   const { scope, party, startDate, endDate, issueDate } = request;
-  const untilIssue = (rows: Ledger) => rows.filter((row) => row.date <= issueDate);
   if (scope === 'selected') {
     const chosen = all.filter((row) => request.selectedIds.has(row.id));
     const vendor = onlyParty(chosen);
-    const history = vendor ? untilIssue(filterStatements(all, { vendor })) : [];
+    const history = vendor ? rowsUntil(filterStatements(all, { vendor }), issueDate) : [];
     return { chosen, vendor, history, cutoff: chosen[0]?.date ?? '' };
   }
   const vendor = scope === 'vendor' ? party : '';
-  const inScope = untilIssue(filterStatements(all, { vendor, book: scope === 'book' ? party : '' }));
+  const inScope = rowsUntil(
+    filterStatements(all, { vendor, book: scope === 'book' ? party : '' }),
+    issueDate,
+  );
   const history = request.unpaidOnly ? openRows(inScope, claimOfLedger(all, issueDate)) : inScope;
   const chosen = filterStatements(history, { window: { startDate, endDate, monthOnly: '' } });
   return { chosen, vendor, history, cutoff: startDate };

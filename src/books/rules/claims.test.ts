@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
+import { buildPrintContext } from '../../reports/context';
+import { completeOptions } from '../../reports/options';
 import { bookDocument, saveWithSettlement } from './booking';
 import { awaitedSince, payableFrom, type Share } from './claims';
-import { claimOn, findLedgerRow } from './ledgers';
+import { claimOn, findLedgerRow, getPartyLedger } from './ledgers';
 
 const JOB = { client_name: PARTY, payment_status: 'unpaid' };
 
@@ -75,4 +77,18 @@ test('the money of a long job is awaited from its last day, or from the agreed o
   ).map(({ id }) => findLedgerRow(id)!);
   expect([long, agreed].map((row) => payableFrom(row!))).toEqual(['2026-03-06', '2026-03-31']);
   expect(awaitedSince([agreed!, long!])).toBe('2026-03-06');
+});
+
+test('what was received above the price of planned work is there already, and has paid the oldest', () => {
+  const planned = anEvent({ ...JOB, id: 'planned', start_date: '2026-03-20', amount: 100_000 });
+  applyRows(saveWithSettlement({ ...planned, payment_status: 'paid', paid_amount: 450_000 }));
+  expect(findLedgerRow('february')!.isPaid).toBe(true);
+  const open = [140_000, 'half 90000, weekly 50000', ''];
+  for (const day of ['2026-03-10', '2026-03-20']) expect(claim(day).slice(0, 3)).toEqual(open);
+  const request = { mode: 'sales', scope: 'vendor', party: PARTY, endDate: '2026-03-10' } as const;
+  const options = completeOptions({ ...request, startDate: '', issueDate: '2026-03-10' });
+  for (const unpaidOnly of [true, false])
+    expect(buildPrintContext({ ...options, unpaidOnly }, getPartyLedger(PARTY, true)).finalBalance).toBe(
+      140_000,
+    );
 });

@@ -44,8 +44,42 @@ const withMoney = (shares: readonly Share[]) => shares.filter(({ amount }) => am
 /** What is open of a statement before any voucher paid it. */
 const claimable = (row: EnrichedStatement) => row.unpaidAmount + row._allocatedByVoucher;
 
-function buildClaim(ledger: Ledger, day: string): Claim {
+/** Without its sale or purchase: a row that only brings this money. */
+export const asMoneyOnly = (row: EnrichedStatement, amount: number): EnrichedStatement => ({
+  ...row,
+  isSettlementHistory: true,
+  totalAmount: 0,
+  supplyAmount: 0,
+  vatAmount: 0,
+  _allocatedByVoucher: 0,
+  _chronoDeductAmt: amount,
+  _paidStatements: [],
+});
+
+/**
+ * The rows that count on a day. What was received above the price of planned work is there already, and may have paid
+ * older statements: it counts from today on, as a row of that day.
+ */
+export function rowsUntil(ledger: Ledger, day: string): Ledger {
   const counted = ledger.filter((row) => row.date <= day);
+  if (day < today()) return counted;
+  let balance = counted.at(-1)?._vendorRunningBalance ?? 0;
+  const ahead = ledger.filter((row) => row.date > day && isPayable(row) && row._chronoDeductAmt > 0);
+  return [
+    ...counted,
+    ...ahead.map((row) => {
+      balance -= row._chronoDeductAmt;
+      const { _paidStatements } = row;
+      return {
+        ...asMoneyOnly(row, row._chronoDeductAmt),
+        ...{ date: day, _paidStatements, _vendorRunningBalance: balance },
+      };
+    }),
+  ];
+}
+
+function buildClaim(ledger: Ledger, day: string): Claim {
+  const counted = rowsUntil(ledger, day);
   const statements = counted.filter(isPayable);
   const open = new Map(statements.map((row) => [row.id, claimable(row)]));
   const credits = counted.map((row) => {

@@ -2,7 +2,7 @@
 
 import { creditBook } from '../../books/rules/books';
 import { balanceChange } from '../../books/rules/chronology';
-import { payableFrom } from '../../books/rules/claims';
+import { payableFrom, rowsUntil } from '../../books/rules/claims';
 import { moneyIn } from '../../books/rules/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { daysBetween } from '../../core/values/dates';
@@ -72,10 +72,10 @@ export function sumUpBalances(context: ErpPrintContext, today: string) {
   const parties = new Map<string, PartySums>();
   const books = new Map<string, BookTotal>();
   const noSums = { carry: 0, total: 0, paid: 0, lastDate: '', oldestOpenDate: '' };
-  for (const row of context.allModeStatements) {
+  for (const row of rowsUntil(context.allModeStatements, issueDate)) {
     if (row.isZeroMemo && !row.funds) continue;
     const party = entryOf(parties, row.vendorName || '미지정', noSums);
-    if (row.date > issueDate || (rawEndDate && row.date > rawEndDate)) continue;
+    if (rawEndDate && row.date > rawEndDate) continue;
     const isEarlier = Boolean(row.date) && row.date < rawStartDate;
     addToParty(party, row, isEarlier);
     if (isEarlier) continue;
