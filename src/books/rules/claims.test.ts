@@ -70,6 +70,23 @@ test('money that came in for later work counts, as in the running balance', () =
   expect(claim('2026-04-20')[2]).toBe('advance 50000');
 });
 
+test('a deposit for planned work that extra work of today uses up is still to come for the planned', () => {
+  const [contract] = booksOf(anEvent({ ...JOB, id: 'may', start_date: '2026-05-11', amount: 15_000_000 }));
+  applyRows(bookDocument(aDocument('collection', 4_500_000, { date: '2026-03-03' })).rows);
+  expect(findLedgerRow(contract!.id)).toMatchObject({ unpaidAmount: 10_500_000 });
+  expect(claimOn(PARTY, true)).toMatchObject({ balance: -4_500_000, planned: 10_500_000 });
+  applyRows(bookDocument(aDocument('sales', 1_200_000, { date: '2026-03-06' })).rows);
+  expect(claimOn(PARTY, true)).toMatchObject({ balance: -3_300_000, planned: 11_700_000 });
+  applyRows(bookDocument(aDocument('sales', 5_000_000, { date: '2026-03-07' })).rows);
+  expect(claimOn(PARTY, true)).toMatchObject({ balance: 1_700_000, planned: 15_000_000 });
+});
+
+test('a deposit that came before its job is in the books is taken off what is still to come', () => {
+  booksOf(aDocument('prepaid_in', 5_000_000, { date: '2026-03-03' }));
+  applyRows(saveWithSettlement(anEvent({ ...JOB, start_date: '2026-05-11', amount: 24_200_000 })));
+  expect(claimOn(PARTY, true)).toMatchObject({ balance: -5_000_000, planned: 19_200_000 });
+});
+
 test('the money of a long job is awaited from its last day, or from the agreed one', () => {
   const [long, agreed] = booksOf(
     anEvent({ ...JOB, start_date: '2026-02-02', end_date: '2026-03-06', amount: 9_000_000 }),

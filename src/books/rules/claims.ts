@@ -26,7 +26,12 @@ export interface Claim {
   open: readonly Share[];
   /** Money that has come in and paid none of the statements up to the day. Their open sums less this are the balance. */
   credits: readonly Share[];
-  /** What is open for later days. Nobody is asked for it, but lists that look ahead name it. */
+  /**
+   * What is still to come for work of later days, less the credit that is left for it. Nobody is asked for it, but
+   * lists that look ahead name it. A deposit that counts against what is owed today isn't taken off here again.
+   */
+  later: readonly Share[];
+  /** The sum of `later`: with `total` it is all that the party has still to pay. */
   planned: number;
 }
 
@@ -40,6 +45,8 @@ export const awaitedSince = (rows: readonly EnrichedStatement[]): string =>
 
 export const sumOfShares = (shares: readonly Share[]) => sumOf(shares, ({ amount }) => amount);
 const withMoney = (shares: readonly Share[]) => shares.filter(({ amount }) => amount > 0);
+
+const END_OF_TIME = '9999-12-31';
 
 /** What is open of a statement before any voucher paid it. */
 const claimable = (row: EnrichedStatement) => row.unpaidAmount + row._allocatedByVoucher;
@@ -78,7 +85,7 @@ export function rowsUntil(ledger: Ledger, day: string): Ledger {
   ];
 }
 
-function buildClaim(ledger: Ledger, day: string): Claim {
+function sharesOn(ledger: Ledger, day: string) {
   const counted = rowsUntil(ledger, day);
   const statements = counted.filter(isPayable);
   const open = new Map(statements.map((row) => [row.id, claimable(row)]));
@@ -95,14 +102,28 @@ function buildClaim(ledger: Ledger, day: string): Claim {
   const openShares = withMoney(statements.map((row) => ({ row, amount: open.get(row.id)! })));
   const creditShares = withMoney(credits);
   const balance = sumOfShares(openShares) - sumOfShares(creditShares);
-  return {
-    day,
-    balance,
-    total: Math.max(0, balance),
-    open: openShares,
-    credits: creditShares,
-    planned: sumOf(ledger, (row) => (row.date > day ? row.unpaidAmount : 0)),
-  };
+  return { balance, open: openShares, credits: creditShares };
+}
+
+function buildClaim(ledger: Ledger, day: string): Claim {
+  const { balance, open, credits } = sharesOn(ledger, day);
+  const total = Math.max(0, balance);
+  const later = laterShares(ledger, day, total);
+  return { day, balance, total, open, credits, later, planned: sumOfShares(later) };
+}
+
+function laterShares(ledger: Ledger, day: string, total: number): readonly Share[] {
+  const rows = ledger.filter((row) => row.date > day && isPayable(row));
+  if (!rows.length) return [];
+  // Above 0, today's balance has used up deposits of these rows. Below 0, credit that paid no row yet will pay these.
+  let rest = sharesOn(ledger, END_OF_TIME).balance - total - sumOf(rows, (row) => row.unpaidAmount);
+  return withMoney(
+    rows.map((row) => {
+      const change = Math.max(-row.unpaidAmount, Math.min(rest, row._allocatedByVoucher));
+      rest -= change;
+      return { row, amount: row.unpaidAmount + change };
+    }),
+  );
 }
 
 /** What is still open of each statement once the credit has paid the oldest ones: together the balance. */

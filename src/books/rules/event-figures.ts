@@ -141,6 +141,17 @@ const openRowsOf = perRecord(
     new Map(openAfterCredit(claim).map(({ row, amount }) => [row.id, amount])),
 );
 
+const laterRowsOf = perRecord(
+  ({ later }: Claim): ReadonlyMap<string, number> =>
+    new Map(later.map(({ row, amount }) => [row.id, amount])),
+);
+
+/** What is still to come for an event of a later day, once the client's other rows have used its deposits. */
+export const stillToCome = (event: CalendarEvent): number =>
+  isPlanned(event)
+    ? (laterRowsOf(claimOfLedger(getPartyLedger(partyOf(event, true), true))).get(event.id) ?? 0)
+    : 0;
+
 /**
  * The rows on which clients owe money today, each with what is open once the client's credit is taken off. A client
  * whose credit covers everything owes nothing, though the books keep the two apart until a document uses the credit.

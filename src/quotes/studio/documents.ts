@@ -11,7 +11,7 @@ import {
   isSettlementVoucher,
   partyOf,
 } from '../../books/rules/classify';
-import { getEventLedgerNums, isPlanned, openEvents } from '../../books/rules/event-figures';
+import { getEventLedgerNums, openEvents, stillToCome } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
 import { canViewEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -119,7 +119,7 @@ function readerFor(vatMode: VatMode) {
         const listed = documents.get(event);
         if (!listed) continue;
         listed.owed = owed.get(event) ?? 0;
-        listed.planned = isPlanned(event) ? getEventLedgerNums(event).unpaid : 0;
+        listed.planned = stillToCome(event);
         client.count++;
         client.revenue += listed.revenue;
       }
