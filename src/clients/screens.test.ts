@@ -97,6 +97,21 @@ test("a row's controls never lose money that a voucher brought in", async () => 
   await row('second').getByText('🧾 계산서미발행').waitFor();
 });
 
+test('papers tell money that is left over as an advance, and a later job as planned', async () => {
+  const page = await openPage({
+    events: [
+      ...booksOf(aDocument('sales', 100_000), aDocument('collection', 120_000)),
+      job('간판', { client_name: '나중상회', amount: 330_000, start_date: '2026-03-20' }),
+    ],
+  });
+  await run(page, 'openSettlementModal', PARTY);
+  expect(await copiedBy(page, 'copySettlementStatementForKakao')).toContain(' : 선입금 20,000원\n');
+  await run(page, 'openSettlementModal', '나중상회');
+  await run(page, 'printSettlementStatement');
+  const cells = page.frameLocator('#inapp-a4-viewer-iframe').locator('tbody td');
+  expect(await cells.last().textContent()).toBe('예정 330,000원');
+});
+
 test('neither a mistyped amount nor a second part wipes a deposit, and the printed sheet leaves with the finance right', async () => {
   const page = await openPage({
     users: [{ ...USERS.admin, pin_code: '2580' }],

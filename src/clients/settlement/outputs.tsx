@@ -4,7 +4,7 @@ import { customerViewOf } from '../../books/customer-view';
 import { firmName } from '../../books/profile';
 import { type DocType, docTypeName } from '../../books/quotes/document';
 import { isSettlementVoucher } from '../../books/rules/classify';
-import { type EventLedgerNums, isPlanned } from '../../books/rules/event-figures';
+import { type EventLedgerNums, getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
@@ -82,7 +82,10 @@ function tagOf({ event, nums }: RowWithFigures): string {
 
 function messageLine(row: RowWithFigures): string {
   const { event, nums } = row;
-  return `• ${event.start_date} | ${customerViewOf(event).title} : ${formatWon(nums.revenue)} (${tagOf(row)})`;
+  const sum = isSettlementVoucher(event)
+    ? `선입금 ${formatWon(nums.collected)}`
+    : `${formatWon(nums.revenue)} (${tagOf(row)})`;
+  return `• ${event.start_date} | ${customerViewOf(event).title} : ${sum}`;
 }
 
 const RULE = '-'.repeat(26);
@@ -118,6 +121,7 @@ export const copySettlementStatementForKakao = command(
 
 function SheetRow({ event, nums, number }: RowWithFigures & { number: number }) {
   const { revenue, collected, remaining } = nums;
+  const planned = isPlanned(event) ? getEventLedgerNums(event).unpaid : 0;
   return (
     <tr>
       <td class="center">{number}</td>
@@ -130,7 +134,11 @@ function SheetRow({ event, nums, number }: RowWithFigures & { number: number }) 
       <td class="number">{formatWon(revenue)}</td>
       <td class="number">{formatWon(collected)}</td>
       <td class="number">
-        <b class={remaining > 0 ? 'open' : 'settled'}>{formatWon(remaining)}</b>
+        {planned > 0 ? (
+          `예정 ${formatWon(planned)}`
+        ) : (
+          <b class={remaining > 0 ? 'open' : 'settled'}>{formatWon(remaining)}</b>
+        )}
       </td>
     </tr>
   );
