@@ -93,8 +93,14 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   // Where some hold every word that was said, those that share a single word with it aren't meant.
   const complete = found.filter(({ hits }) => hits === tokens.length);
   const ofThatDay = complete.filter(({ isThatDay }) => isThatDay);
+  // 서광건설 공사 names a client, whose job may be called otherwise. Another client's 내부공사 isn't meant.
+  const isNamed = ({ event }: { event: CalendarEvent }) => {
+    const name = tokensOf(event.client_name ?? '');
+    return name.length > 0 && name.every((token) => tokens.includes(token));
+  };
+  const ofClient = found.filter(isNamed);
   const partly = found.filter(({ isThatDay }) => isThatDay);
-  const best = [ofThatDay, complete, partly, found].find((events) => events.length) ?? [];
+  const best = [ofThatDay, complete, ofClient, partly, found].find((events) => events.length) ?? [];
   const events = best.map(({ event }) => event);
   const isExact = complete.length > 0;
   if (params.isAll)

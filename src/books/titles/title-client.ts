@@ -53,8 +53,14 @@ function guessNewClient(text: string): string {
   if (priced) return text.slice(0, priced.end);
   const words = text.split(' ');
   while (NO_CLIENT.test(words[0] ?? '')) words.shift();
-  // "김사장 대성건설 간판" is for the firm.
-  if (PERSON.test(words[0] ?? '') && words[2] && !isProductOrSpecWord(words[1] ?? '')) words.shift();
+  // "김사장 대성건설 간판" is for the firm, "최사장 주방 리모델링" for the person.
+  if (
+    PERSON.test(words[0] ?? '') &&
+    words[2] &&
+    !isProductOrSpecWord(words[1] ?? '') &&
+    !isNobody(words[1] ?? '')
+  )
+    words.shift();
   const [first = '', second = '', third] = words;
   // What is counted right after its name is an item: "팻말 12개".
   if (isProductOrSpecWord(withoutMeasures(first)) || (second && !withoutMeasures(second))) return '';
