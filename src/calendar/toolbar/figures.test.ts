@@ -28,12 +28,15 @@ test('the month counts what its grid shows, and for every work item what a click
     anEvent({ start_date: '2026-01-05', recurrence_type: 'weekly' }),
     anEvent({ start_date: '2026-02-11', scope: 'personal' }),
     anEvent({ start_date: '2026-02-12', is_deleted: true }),
+    // Stands on the calendar as done, but is no work.
+    aDocument('purchase', 33_000, { date: '2026-02-13' }),
   ];
   Object.assign(state, { currentYear: 2026, currentMonth: 1 });
   bumpCalDataRev();
   const { workItems, ...figures } = monthStats();
   expect(figures).toEqual({
-    total: 3,
+    total: 4,
+    jobs: 3,
     done: 1,
     percent: 33,
     sales: 300_000,

@@ -123,7 +123,7 @@ const Bar = ({ stats, filter, showsMoney }: BarProps) => (
       ⚙️ 항목편집
     </Pill>
     <div class="month-progress told-by-cards">
-      <Icon emoji="✅" /> 완료 {stats.done}/{stats.total}건 ({stats.percent}%)
+      <Icon emoji="✅" /> 완료 {stats.done}/{stats.jobs}건 ({stats.percent}%)
       <span class="month-progress-track">
         <span style={{ width: `${stats.percent}%` }} />
       </span>

@@ -6,7 +6,7 @@ import { partyOf } from '../../books/rules/classify';
 import { getEventLedgerNums, openToday } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { searchTest } from '../../books/search';
-import { canViewEvent, isWork, viewerKey } from '../../books/visibility';
+import { canViewEvent, isDaysWork, isWork, viewerKey } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
 import { derived } from '../../core/derived';
 import { perEvent, perInputs } from '../../core/event-views';
@@ -74,11 +74,13 @@ function buildMonthStats() {
   const booked = eventsDatedIn(month).filter(
     (event) => event.start_date.startsWith(month) && canViewEvent(event),
   );
-  const done = events.filter((event) => event.is_done).length;
+  const jobs = events.filter(isDaysWork);
+  const done = jobs.filter((event) => event.is_done).length;
   return {
     total: events.length,
+    jobs: jobs.length,
     done,
-    percent: events.length ? Math.round((done * 100) / events.length) : 0,
+    percent: jobs.length ? Math.round((done * 100) / jobs.length) : 0,
     urgentBills: _getCachedGiroBills().filter(isUrgent).length,
     workItems: countWorkItems(events),
     ...addUpMoney(booked),
