@@ -119,14 +119,15 @@ function Body({ report, lines, isCarried, grand }: BodyProps) {
 }
 
 /** The supplier confirms a delivery, the buyer that it has received it. */
-const closingOf = ({ context, recipient }: Report, count: number) =>
-  context.isSales
+const closingOf = (report: Report, count: number) => {
+  const { context, recipient } = report;
+  return context.isSales
     ? {
         noticeTitle: '거래 안내사항',
         notices: [
           `상기 품목(총 ${count}건)을 정히 납품·시공하였음을 명세합니다.`,
           '품목 및 수량·금액에 이상이 있을 경우 상단 연락처로 문의 부탁드립니다.',
-          '대금은 아래 지정 입금계좌로 송금 부탁드립니다.',
+          ...(accountOn(report) ? ['대금은 아래 지정 입금계좌로 송금 부탁드립니다.'] : []),
         ],
         signTitle: '인수 / 담당자',
         signedBy: recipient.contact,
@@ -141,6 +142,7 @@ const closingOf = ({ context, recipient }: Report, count: number) =>
         signTitle: '매입 / 담당자',
         greeting: '위와 같이 매입하였음을 확인합니다.',
       };
+};
 
 function ConsolidatedStatement(sheet: SheetProps) {
   const { context } = sheet.report;
