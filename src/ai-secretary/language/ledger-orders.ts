@@ -563,11 +563,17 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
   const isJoined = parties.length > 1 && /(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, parties[1]!.start));
   if (isJoined || (!sumIn(text, facts) && amounts.length > 1)) return ONE_BY_ONE;
   if (!sumIn(text, facts))
-    return intent(
-      'create_ledger_entry',
-      { ledgerEntry: { vendorName: party.name }, ...(party.name && { missing: 'amount' }) },
-      '📒 합계가 얼마인지 분명하지 않습니다. 모두 얼마인가요? 금액만 말씀하셔도 됩니다.',
-    );
+    return party.name
+      ? intent(
+          'create_ledger_entry',
+          { ledgerEntry: { vendorName: party.name }, missing: 'amount' },
+          '📒 합계가 얼마인지 분명하지 않습니다. 모두 얼마인가요? 금액만 말씀하셔도 됩니다.',
+        )
+      : intent(
+          'none',
+          {},
+          '📒 합계가 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. "김목수 인건비 75만원 지급"처럼 이름과 합계를 함께 말씀해 주세요!',
+        );
   // 별빛식당 간판: a name that isn't known yet, so the last party isn't meant.
   const { first } = goodsOf(text, facts);
   const isSomebodyElse =

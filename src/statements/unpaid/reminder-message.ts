@@ -25,6 +25,7 @@ export function longestOverdue(party: string): number {
 export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): string {
   const { total, open, credits } = claimOn(party);
   const { bankAccount, telFax } = getQuoteSupplierConfig();
+  const account = bankAccount.trim();
   const firm = firmName();
   const tel = telFax.trim();
   const lines = open.slice(0, MAX_LINES).map(({ row: { id, date, projectMemo, totalAmount }, amount }) => {
@@ -43,14 +44,14 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
     ...lines,
     RULE,
     `💰 ${totalLabel}: ${formatWon(total)}`,
-    ...(bankAccount.trim() ? [`🏦 입금계좌: ${bankAccount.trim()}`] : []),
+    ...(account ? [`🏦 입금계좌: ${account}`] : []),
     '',
   ];
   const phone = (label: string) => (tel ? [`📞 ${label}: ${tel}`] : []);
   const texts: Record<ReminderTone, string[]> = {
     polite: [
       `안녕하세요, ${party} 담당자님. ${firm}입니다 😊`,
-      '진행해 드렸던 작업 건 관련하여 정산 내역과 입금 계좌 안내드립니다.',
+      `진행해 드렸던 작업 건 관련하여 정산 내역${account ? '과 입금 계좌' : ''} 안내드립니다.`,
       ...bill('진행 내역', '정산 요청 금액'),
       '확인 부탁드리며, 항상 찾아주셔서 감사드립니다! 오늘도 좋은 하루 되세요 🙏',
       ...phone(firm),
