@@ -38,6 +38,21 @@ export async function askAboutDeposit(
   return { received: usesCredit ? Math.max(before, typed - credit) : typed, usesCredit };
 }
 
+/** All that has come in so far, or what came in now: the second part of a payment is easily typed alone. */
+export async function sumReceived(before: number, typed: number, total: number): Promise<number | undefined> {
+  const sum = before + typed;
+  if (!before || !typed || typed === before || sum > total) return typed;
+  const answer = await askWhichWay({
+    title: '받은 돈이 모두 얼마인가요?',
+    text: `이 건에는 이미 ${formatWon(before)}이 입금되어 있습니다.`,
+    choices: [
+      { value: 'all', label: `모두 ${formatWon(typed)}` },
+      { value: 'more', label: `더 받아 모두 ${formatWon(sum)}` },
+    ],
+  });
+  return answer && (answer === 'more' ? sum : typed);
+}
+
 /** Money that came in by a voucher must not vanish from the books by a smaller figure typed here. */
 export function coversVouchers(id: string, received: number): boolean {
   const byVouchers = findLedgerRow(id)?._allocatedByVoucher ?? 0;

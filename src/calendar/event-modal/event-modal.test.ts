@@ -11,6 +11,17 @@ async function save(page: Page) {
   return rowsOn(page, 'events');
 }
 
+test('the rest of a payment, typed over the deposit, is added to it', async () => {
+  const job = { id: 'job', client_name: '미소치과', amount: 1_650_000, paid_amount: 500_000 };
+  const page = await openPage({ events: [anEvent({ ...job, payment_status: 'partial' })] });
+  await run(page, 'openEventModal', 'job');
+  await page.fill('#evt-paid-amount', '1150000');
+  await page.click('#btn-save-event');
+  await page.getByRole('button', { name: '더 받아 모두 1,650,000원' }).click();
+  await page.waitForSelector('#event-modal', { state: 'hidden' });
+  expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 1_650_000, payment_status: 'paid' }]);
+});
+
 test('a job is typed with its price, checklist and stages, and sold once', async () => {
   const page = await openPage();
   await page.dblclick('.day-cell[data-date="2026-03-30"]');

@@ -17,7 +17,7 @@ import { formatWon } from '../../core/values/money';
 import { closeModal, confirmAction, goToField, holdsUnreadNumber, isModalOpen } from '../../ui';
 import { billingQuestion } from '../actions/billing-question';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
-import { askAboutDeposit, coversVouchers, mayHoldDeposit } from '../actions/deposit-question';
+import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../actions/deposit-question';
 import { deleteQuestion, mayDelete } from '../actions/quick-actions';
 import { applyAutoSalesLedgerAndStrictUnpaid, withRenamedWork } from '../automatics/auto-sale';
 import { sayWhereHidden } from '../say-where';
@@ -108,6 +108,21 @@ function mayHoldBookedDeposit(form: EventForm): boolean {
   return hasFinancePermission() && !isPurchase && mayHoldDeposit(receivedMoney(form));
 }
 
+/** Exactly what was still open stands in the field of all that was received: the deposit is easily typed over. */
+function isRestAlone(form: EventForm): boolean {
+  const { before, typed } = receivedMoney(form);
+  const isPartial = hasFinancePermission() && form.paymentStatus === 'partial';
+  return isPartial && before > 0 && typed !== before && before + typed === form.amount;
+}
+
+async function withWholePayment(form: EventForm): Promise<EventForm | undefined> {
+  const { before, typed } = receivedMoney(form);
+  const paidAmount = await sumReceived(before, typed, form.amount);
+  return paidAmount === undefined
+    ? undefined
+    : { ...form, paidAmount, paymentStatus: statusOfPayment(paidAmount, form.amount) };
+}
+
 /** Priced now, and not by the form that it was opened from. */
 const isNewSale = ({ id, paymentStatus }: EventForm) =>
   hasFinancePermission() && !['expense', 'offer'].includes(paymentStatus) && !(id && openedForm.get().amount);
@@ -115,8 +130,10 @@ const isNewSale = ({ id, paymentStatus }: EventForm) =>
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
 export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (isReadingFiles() && !(await filesAreRead())) return;
-  const typed = eventDraft.get();
-  if (!isModalOpen(EVENT_MODAL) || !maySave(typed)) return;
+  const form = eventDraft.get();
+  if (!isModalOpen(EVENT_MODAL) || !maySave(form)) return;
+  const typed = isRestAlone(form) ? await withWholePayment(form) : form;
+  if (!typed || !isModalOpen(EVENT_MODAL)) return;
   const bill = { party: typed.client, text: typed.title, amount: typed.amount, date: typed.startDate };
   const ask = isNewSale(typed) ? billingQuestion({ ...bill, isJob: true }) : undefined;
   if (ask && !(await ask())) return;

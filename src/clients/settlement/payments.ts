@@ -5,7 +5,12 @@ import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rul
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { mayStore } from '../../books/visibility';
-import { askAboutDeposit, coversVouchers, mayHoldDeposit } from '../../calendar/actions/deposit-question';
+import {
+  askAboutDeposit,
+  coversVouchers,
+  mayHoldDeposit,
+  sumReceived,
+} from '../../calendar/actions/deposit-question';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
@@ -15,7 +20,7 @@ import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { parseKoreanMoneyValue } from '../../korean/money';
-import { askWhichWay, showCustomInputModal } from '../../ui';
+import { showCustomInputModal } from '../../ui';
 import { SETTLEMENT_PURPOSE } from './query';
 
 const STATUS_NAMES = new Map([
@@ -66,21 +71,6 @@ export const quickChangePaymentStatus = command(
     );
   },
 );
-
-/** All that has come in so far, or what came in now: the second part of a payment is easily typed alone. */
-async function sumReceived(before: number, typed: number, total: number): Promise<number | undefined> {
-  const sum = before + typed;
-  if (!before || !typed || typed === before || sum > total) return typed;
-  const answer = await askWhichWay({
-    title: '받은 돈이 모두 얼마인가요?',
-    text: `이 건에는 이미 ${formatWon(before)}이 입금되어 있습니다.`,
-    choices: [
-      { value: 'all', label: `모두 ${formatWon(typed)}` },
-      { value: 'more', label: `더 받아 모두 ${formatWon(sum)}` },
-    ],
-  });
-  return answer && (answer === 'more' ? sum : typed);
-}
 
 export const promptPartialPayment = command('promptPartialPayment', async (id: string): Promise<void> => {
   const event = changeable(id, () => promptPartialPayment(id));
