@@ -59,11 +59,13 @@ import { computeStudioFigures } from '../src/widgets/figures';
 import { aClient, anEvent, TODAY, USERS } from './fixtures';
 import { aDocument, booksOf, PARTY } from './ledger';
 
-// All that is received comes in besides the deposits, and a changed quote renews its job.
+let answer = '';
+// Else all that is received comes in besides the deposits, and a changed quote renews its job.
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
   ...(await original<typeof import('../src/ui/modal/dialogs')>()),
   confirmAction: async () => true,
-  askWhichWay: async ({ choices }: { choices: readonly { value: string }[] }) => choices[0]!.value,
+  askWhichWay: async ({ choices }: { choices: readonly { value: string }[] }) =>
+    (choices.find(({ value }) => value === answer) ?? choices[0]!).value,
 }));
 bindEventAutomatics();
 
@@ -228,6 +230,24 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
       const isSales = isSalesDirection(direction);
       return making(saveErpVoucher, () => ({ party, isSales, date, billed, received }));
     },
+    async 'wages, or money given back'() {
+      const party = pick(names);
+      // What is owed to the party is paid first, and nothing asked.
+      if (claimOn(party, false).total) return {};
+      const paidAhead = claimOn(party).credits.findLast(({ row }) => isVoucherRow(row));
+      const sum = paidAhead?.amount ?? amount();
+      answer = paidAhead ? 'refund' : 'cost';
+      openErpVoucherModal('', { direction: 'payment', party });
+      openModals.set(['erp-voucher-modal']);
+      onErpVoucherPaidAmountInput(sum);
+      if (!paidAhead)
+        return making(saveErpVoucher, () => ({
+          ...{ party, isSales: false, date: today() },
+          ...{ billed: sum, received: sum },
+        }));
+      await saveErpVoucher();
+      return { [paidAhead.row.id]: { received: paidAhead.row.paidAmount - sum } };
+    },
     async 'changed document'() {
       const row = pick(rows());
       if (!row) return {};
@@ -342,6 +362,7 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
     log.push(`${step} ${name}`);
     const before = factsNow();
     const changes = await take();
+    answer = '';
     openModals.set([]);
     const facts = factsNow();
     const where = `walk ${seed}\n${log.join('\n')}`;

@@ -50,9 +50,11 @@ export function getPartyLedger(name: string, isSales: boolean): Ledger {
   return events.length ? ledgerOf(events) : NO_ROWS;
 }
 
-/** What a client owed when these books began. It is a part of what it pays and owes, and of no sale. */
-export const oldDebtOf = (client: string) =>
-  sumOf(getPartyLedger(client, true), (row) => (row.voucherType === 'opening_balance' ? row.totalAmount : 0));
+/** What a party owed, or was owed, when these books began. It is a part of what is paid and owed, and of no sale or purchase. */
+export const oldDebtOf = (party: string, isSales = true) =>
+  sumOf(getPartyLedger(party, isSales), (row) =>
+    row.voucherType === 'opening_balance' ? row.totalAmount : 0,
+  );
 
 /** A vendor who never bought anything, or a client who never sold us anything. */
 export const isOnOtherSideOnly = (party: string, isSales: boolean) =>

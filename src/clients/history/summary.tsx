@@ -91,11 +91,16 @@ const MoneyButtons = ({ name, totalUnpaid }: ClientDirectoryEntry) => (
 /** What the firm buys from a supplier, and still owes for it. */
 function PurchaseFigures({ name }: ClientDirectoryEntry) {
   const ledger = getPartyLedger(name, false);
-  const bought = sumOf(ledger.filter(isPayable), ({ totalAmount }) => totalAmount);
+  const oldDebt = oldDebtOf(name, false);
+  const bought = sumOf(ledger.filter(isPayable), ({ totalAmount }) => totalAmount) - oldDebt;
   const { balance, planned } = claimOfLedger(ledger);
   return (
     <KpiRow>
-      <Kpi label="📦 누적 매입액" value={formatWon(bought)} />
+      <Kpi
+        label="📦 누적 매입액"
+        value={formatWon(bought)}
+        note={oldDebt > 0 && `전기이월 ${formatWon(oldDebt)} 별도`}
+      />
       <Kpi label="💸 지급 완료액" value={formatWon(sumOf(ledger, moneyIn))} tone="success" />
       <Kpi
         label={balance < 0 ? '💰 선지급 잔액' : '🚨 남은 미지급금 (줄 돈)'}
