@@ -11,13 +11,13 @@ const PRODUCT_STARTER_REGEX = new RegExp(
     스카이 수리 보수 교체 판갈이 천갈이 디자인 시안 로고 출력 인쇄 제작 설치 다보 족자 어깨띠 피켓 등신대
     엑스배너 X배너 물통배너 에어간판 입간판 지주간판 옥상간판 어닝천갈이 메뉴판 가격표 배달 포장 단체주문
     도시락 케이터링 납품 용역 작업 작업비 공임 수수료 관리비 임대료 수강료 예약 상품 물품 자재 부품 소모품 유리 팻말 필름
-    도배 목공 미장 도장 리모델링 (?:추가|내부|외부|전기|설비|방수|목|타일|욕실|도장|인테리어|리모델링)?공사
+    도배 목공 미장 도장 청소 입주청소 리모델링 (?:추가|내부|외부|전기|설비|방수|목|타일|욕실|도장|인테리어|리모델링)?공사
   `)}$`,
   'i',
 );
 
 const SPEC_STARTER_REGEX = new RegExp(
-  String.raw`^(?:\d+(?:\.\d+)?T|\d+\s*[*x×]\s*\d+|\d+(?:mm|cm|m|평|자|호|층)|${anyOf(
+  String.raw`^(?:\d+(?:\.\d+)?T|\d+\s*[*x×]\s*\d+|\d+(?:mm|cm|m|평|자|호|층|동)|${anyOf(
     '양면 단면 소형 대형 중형 특대 외부용 실내용 방수 무광 유광 백색 흑색 컬러 원형 사각',
   )})$`,
   'i',
@@ -47,6 +47,16 @@ export function isProductOrSpecWord(typed: string): boolean {
   return PRODUCT_ENDING.test(word) && !BRANCH_SUFFIX_REGEX.test(word);
 }
 
+/** What a job takes. The firm buys or hires it, and may charge for it as well. */
+const SUPPLY = new RegExp(
+  `^${anyOf(`
+    타일 벽지 장판 마루 몰딩 합판 각재 석고보드 단열재 시멘트 모래 실리콘 본드 페인트 피스 공구 드릴 샷시 샤시 새시 창호 방충망
+    전선 차단기 콘센트 스위치 등기구 배관 수전 변기 세면대 싱크대 보일러 폐기물 사다리차 스카이차 크레인차 지게차
+    인건비 외주비 용역비 품값 퀵비 택배비 톨비
+  `)}$`,
+);
+export const isSupply = (word: string) => SUPPLY.test(word);
+
 /** Where a sign hangs, or a room is done up. "화장실 표지판" is one thing, and no sign for a firm of that name. */
 const PLACE = new RegExp(
   `^${anyOf(`
@@ -55,6 +65,7 @@ const PLACE = new RegExp(
     출입구 출입문 입구 출구 정문 후문 뒷문 앞문 옆문 대문 유리문 자동문 창문 유리창 창 전면 후면 측면 정면 앞면 뒷면 옆면 좌측 우측 상단 하단
     실내 실외 야외 내부 외부 안쪽 바깥쪽
     주방 부엌 욕실 거실 안방 침실 작은방 큰방 서재 드레스룸 다용도실 발코니 현관문 방문 중문
+    원룸 투룸 상가 빌라 주택 오피스텔 가게 점포
   `)}(?:용|쪽)?$`,
 );
 
@@ -75,7 +86,10 @@ const IS_FIRM_KIND = new RegExp(`^${FIRM_KIND}$`);
 
 /** A word that many firms have in their names, so that it stands for none of them. */
 export const isCommonWord = (word: string) =>
-  BUSINESS_WORD.test(word) || IS_FIRM_KIND.test(word) || isProductWord(word);
+  BUSINESS_WORD.test(word) || IS_FIRM_KIND.test(word) || isProductWord(word) || isSupply(word);
 
 /** Goods, a place, a kind of firm, a word of the books: nobody is called that. */
 export const isNobody = (word: string) => isCommonWord(word) || PLACE.test(word);
+
+/** 박사장, 김실장님 */
+export const PERSON = /^[가-힣]{1,3}(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장|반장|기사|목수)님?$/;

@@ -42,6 +42,10 @@ test.each([
   ['등록해 드렸습니다', 'add/done'],
   ['일정 지워', 'cancel/order'],
   ['환불해줬어', 'refund/done'],
+  ['50만원 보내주셨어', 'pay/done'],
+  ['사장님이 현금으로 주심', 'pay/done'],
+  ['입금하셨어?', 'receive/question'],
+  ['카드결제', 'pay/noun'],
   ['현수막 500x90 3장', ''],
 ])('%s: %s', (text, expected) => {
   expect(inWords(text)).toBe(expected);

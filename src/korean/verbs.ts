@@ -70,7 +70,7 @@ const STEMS: Partial<Record<Verb, string>> = {
   move: '옮기/옮겨 미루/미뤄 앞당기/앞당겨 당기/당겨 땡기/땡겨 늦추/늦춰',
   finish: '끝나/끝나 끝내/끝내 마치/마쳐',
   receive: '받/받아 들어오/들어와 드러오/드러와',
-  pay: '보내/보내 주/줘 내/내 갚/갚아 부치/부쳐',
+  pay: '보내/보내 주/줘 내/내 갚/갚아 부치/부쳐 긁/긁어',
   refund: '돌려주/돌려줘',
   discount: '깎/깎아',
   sell: '팔/팔아',
@@ -129,6 +129,12 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 등록하지 않았어, 받지 못했어; 넣지 않아
   ['done', raw`${STEM}지\s?(?:않았|못했|못\s했|않음|못함)${REST}`, true],
   ['coming', raw`${STEM}지\s?(?:않|못)${REST}`, true],
+  // 입금하셨나, 보내주셨나; 보내주셨어, 입금하심
+  ...[STEM, raw`${FORM}\s?주`].flatMap((stem): [mood: Mood, pattern: string][] => [
+    ['question', raw`${stem}(?:으)?셨(?:나|니|냐|는지|을까|습니까)${REST}`],
+    ['question', raw`${stem}(?:으)?셨${REST}(?=\s?\?)`],
+    ['done', raw`${stem}(?:으)?(?:셨(?!으면|고|는데|지만)${REST}|심${END})`],
+  ]),
   // 보내주기로 했어
   ['coming', raw`${FORM}\s?주기로${REST}(?:\s?(?:했|함|해)${REST})?`],
   // 등록해줘, 넣어줄 수 있어?, 처리해주시면 감사하겠습니다
@@ -187,7 +193,7 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
 ];
 
 /** 매출등록, but not the 출력 of 입출력 */
-const START = `(?:(?<!${LETTER})|(?<=매출|매입|일정|장부|메모|견적|수금|입금|지급|달력|선금|외상|미수금|부분|분할|일괄))`;
+const START = `(?:(?<!${LETTER})|(?<=매출|매입|일정|장부|메모|견적|수금|입금|지급|달력|선금|외상|미수금|부분|분할|일괄|카드|현금|계좌|통장))`;
 /** 안 들어왔어, 미입금. 미수금 is what is owed. */
 const NOT = raw`(?<no>(?:안|못|덜)\s?|미(?!수금))?`;
 

@@ -11,7 +11,14 @@ import type { DaySpan } from '../../korean/days';
 import type { Quantity } from '../../korean/quantities';
 import type { Span } from '../../korean/span';
 import { withoutSpans } from '../../korean/text';
-import { BRANCH_SUFFIX_REGEX, isNobody, isProductOrSpecWord, isProductWord } from '../../korean/trade-words';
+import {
+  BRANCH_SUFFIX_REGEX,
+  isNobody,
+  isProductOrSpecWord,
+  isProductWord,
+  isSupply,
+  PERSON,
+} from '../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import type { AiLedgerSpec, EntryType } from '../types';
@@ -44,6 +51,8 @@ interface Signs {
   hasOpenSale: boolean;
   /** 하늘카페에서, 하늘카페가: the party did what is told. */
   isByParty: boolean;
+  /** 종로타일에, 김목수한테: where money goes. */
+  isToParty: boolean;
   /** Things were named, and not only money. */
   hasGoods: boolean;
   /** The last verb, which says what is to be booked: 매출 5만원 입금 처리해줘. */
@@ -56,6 +65,9 @@ interface Kind {
   /** Nothing else can be meant. */
   isPlain: (signs: Signs) => boolean;
 }
+
+/** Unlike 입금, which is said of both directions. */
+const ARRIVES = /받|수금|들어|드러/;
 
 /** The first row that fits. */
 const KINDS: readonly Kind[] = [
@@ -102,13 +114,16 @@ const KINDS: readonly Kind[] = [
   // 대한아크릴 아크릴 10장 들어왔어 33만원
   {
     type: 'purchase',
-    when: ({ did, isVendor, hasGoods }) => isVendor && hasGoods && did('receive'),
+    when: ({ did, isVendor, hasGoods, text }) => isVendor && hasGoods && did('receive') && ARRIVES.test(text),
     isPlain: () => false,
   },
-  // To a vendor money goes: 대한아크릴에 30만원 입금했어.
+  // To a vendor money goes: 대한아크릴에 30만원 입금했어. 하늘카페에 입금 처리해줘 may name whose account is settled.
   {
     type: 'payment',
-    when: ({ did, isVendor, text }) => isVendor && did('receive') && !/받|수금|들어/.test(text),
+    when: ({ did, isVendor, isToParty, hasOpenSale, last, text }) =>
+      (isVendor || (isToParty && !hasOpenSale && last === 'receive' && !text.includes('처리'))) &&
+      did('receive') &&
+      !ARRIVES.test(text),
     isPlain: () => false,
   },
   {
@@ -119,7 +134,8 @@ const KINDS: readonly Kind[] = [
   // 하늘카페 외상값 갚았어, 카드로 결제했어: the client did, most likely.
   {
     type: 'collection',
-    when: ({ did, has, isVendor, text }) => did('pay') && !isVendor && (has('debt') || text.includes('결제')),
+    when: ({ did, has, isVendor, isToParty, text }) =>
+      did('pay') && !isVendor && !isToParty && (has('debt', 'credit') || /결제|갚/.test(text)),
     isPlain: () => false,
   },
   { type: 'payment', when: ({ did }) => did('pay'), isPlain: () => true },
@@ -159,8 +175,8 @@ const isBooking = (span: Span) =>
     : isVerb(span) && (MOVES.includes(span.verb) || span.verb === 'add');
 
 const MATERIAL =
-  /^(?:자재|외주|재료|원단|부자재|운반|배송|택배|시공|인건|수리|작업|설치|제작|디자인)(?:비|대|비용)?$/;
-const isTradeWord = (word: string) => isProductOrSpecWord(word) || MATERIAL.test(word);
+  /^(?:자재|외주|재료|원단|부자재|운반|배송|택배|시공|인건|수리|작업|설치|제작|디자인|설비|전기)(?:비|대|비용)?$/;
+const isTradeWord = (word: string) => isProductOrSpecWord(word) || isSupply(word) || MATERIAL.test(word);
 
 interface Goods {
   name: string;
@@ -209,9 +225,13 @@ function goodsOf(text: string, { spans, days, amounts }: Facts, counted?: Quanti
     .filter((span) => span !== counted && (span.kind !== 'quantity' || /\D/.test(slice(span))));
   // It was read as a part of its sum.
   const wage = amounts.some((amount) => slice(amount).startsWith('일당')) ? ['일당'] : [];
+  // 설비 박사장 is called by his trade and his name.
+  const [start, next] = all;
+  const isTrade = start && next && isWord(start) && isTradeWord(slice(start)) && PERSON.test(slice(next));
+  const whom = isTrade ? next : start;
   return {
     name: [...named.map(slice), ...wage].join(' '),
-    first: all[0] && isWord(all[0]) ? slice(all[0]) : '',
+    first: whom && isWord(whom) ? slice(whom) : '',
     unread,
     hasDay: all.some((span) => span.kind === 'day'),
   };
@@ -377,6 +397,9 @@ const isForLedger = (reading: Reading) => {
 export function ledgerRefusal({ facts, party }: Reading): ParsedIntent | undefined {
   if (!isAboutLedger(facts) || facts.senses.has('calendar') || facts.senses.has('order')) return undefined;
   const said = facts.verbs.filter(({ mood }) => mood !== 'modifier');
+  // 을지타일 미지급 asks how much it is.
+  if (!facts.amounts.length && said.every(({ mood, isNegated }) => mood === 'noun' && isNegated))
+    return undefined;
   const found = facts.senses.has('mistake') ? CORRECTION : INSTEAD.find(({ when }) => said.some(when));
   if (!found) return undefined;
   if (found === REFRAINED) return intent('none', {}, found.reply);
@@ -422,7 +445,13 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     did: (...wanted) => verbs.some(({ verb, mood }) => wanted.includes(verb) && mood !== 'modifier'),
     isVendor,
     hasOpenSale: reading.hasOpenSale?.(vendorName) ?? false,
-    isByParty: /(?:에서|가|이|께서)$/.test(party.said),
+    // 50만원 보내주셨어: nobody speaks like that of himself.
+    isByParty:
+      /(?:에서|가|이|께서)$/.test(party.said) ||
+      verbs.some(({ verb, start, end }) => verb === 'pay' && /[셨심]/.test(text.slice(start, end))),
+    isToParty: /(?:에게|한테|에)$/.test(
+      party.said || (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? ''),
+    ),
     hasGoods: spans.some((span) => isWord(span) && !span.sense && isTradeWord(span.text)),
     last: verbs.at(-1)?.verb,
   };
@@ -432,14 +461,19 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const goods = goodsOf(text, facts, sum.counted);
   // 김목수 인건비 150만원 줬어: where nothing was owed, the money is what the work cost.
   const isCostPaid = kind?.type === 'payment' && goods.name !== '' && reading.isOwed?.(vendorName) === false;
-  const entryType = isCostPaid ? 'purchase' : (kind?.type ?? assumed!);
+  // 하늘카페 명함 3만원 현금 받음: where nothing is open, the money is for what is named.
+  const isSalePaid =
+    kind?.type === 'collection' &&
+    goods.name.split(' ').some((word) => word && !word.startsWith(vendorName)) &&
+    reading.hasOpenSale?.(vendorName) === false;
+  const entryType = isCostPaid ? 'purchase' : isSalePaid ? 'sales' : (kind?.type ?? assumed!);
   const isPayment = entryType !== 'sales' && entryType !== 'purchase';
   const isBroughtAlong =
     !isPayment &&
     (!goods.name || areCarriedOver([goods.name])) &&
     BROUGHT_ALONG.test(withoutSpans(text, facts.parties));
   const itemName = isBroughtAlong ? '전기이월' : !(isPayment && goods.unread.length) && goods.name;
-  const isPaid = isPayment || isCostPaid || signs.has('paid');
+  const isPaid = isPayment || isCostPaid || isSalePaid || signs.has('paid');
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
   const last = verbs.at(-1);
@@ -460,7 +494,10 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       qty: sum.qty,
       amount: sum.amount,
       // What the firm charges for labour is a sale like any other.
-      vatMode: entryType !== 'sales' && isWages(text) && !vat.length ? 'none' : vatModeOf(facts),
+      vatMode:
+        entryType !== 'sales' && isWages(text) && !vat.length
+          ? 'none'
+          : vatModeOf(facts, isPaid && !isPayment),
       paymentStatus: entryType.startsWith('prepaid') ? 'prepaid' : isPaid ? 'paid' : 'unpaid',
       memo: '',
       ...(paymentMethod && { paymentMethod }),
@@ -469,6 +506,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     isPlain:
       isOrder &&
       !isCostPaid &&
+      !isSalePaid &&
       (kind?.isPlain(signs) ?? true) &&
       sum.isPlain &&
       isPlainDay &&
@@ -490,8 +528,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
 /** A debt from earlier books. */
 const BROUGHT_ALONG = /이월|기초\s?잔액|전\s?잔액|(?:작년|지난해|전년도?)\s?(?:외상|미수|미지급)/;
 
-const vatModeOf = ({ vat: [mode], amounts }: Facts): AiLedgerSpec['vatMode'] =>
-  mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : 'auto');
+/** What has changed hands was the whole sum, whatever the party's prices usually lack. */
+const vatModeOf = ({ vat: [mode], amounts }: Facts, isPaid: boolean): AiLedgerSpec['vatMode'] =>
+  mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : isPaid ? 'inclusive' : 'auto');
 
 const quoted = (words: readonly string[]) => words.map((word) => `"${word}"`).join(', ');
 const notesOf = ({ party, lastVendor }: Reading, unread: readonly string[]) =>
@@ -537,7 +576,9 @@ function unknownParty({ spans }: Facts): string {
 
 const isTold = ({ verbs, senses }: Facts) =>
   verbs.some(({ verb }) => BOOKS.includes(verb)) ||
-  (['sale', 'purchase', 'credit'] as const).some((sense) => senses.has(sense));
+  (['sale', 'purchase', 'credit', 'advance', 'advanceOut', 'part'] as const).some((sense) =>
+    senses.has(sense),
+  );
 
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
 export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
@@ -593,7 +634,9 @@ function readCost(reading: Reading): ParsedIntent | undefined {
   }
   const read = readEntry(reading, party.name, 'purchase');
   if (!read) return undefined;
-  const paid = { entryType: 'purchase', paymentStatus: 'paid', vatMode: 'inclusive', autoExecute: false };
+  // Of wages there is no VAT to claim back.
+  const vatMode = read.entry.vatMode === 'none' ? 'none' : 'inclusive';
+  const paid = { entryType: 'purchase', paymentStatus: 'paid', vatMode, autoExecute: false } as const;
   return intent('create_ledger_entry', { ledgerEntry: { ...read.entry, ...paid } });
 }
 
@@ -610,7 +653,7 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     facts.senses.has('paid') &&
     party.isCertain &&
     facts.amounts.length === 1 &&
-    !facts.verbs.length &&
+    facts.verbs.every(({ verb, mood, isNegated }) => verb === 'work' && mood === 'noun' && !isNegated) &&
     !isAsking(reading);
   if (isPaidSale && goodsOf(text, facts).name) {
     // 자재값 12만원 대한아크릴 카드
@@ -624,7 +667,7 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     !facts.days.length &&
     !isAsking(reading) &&
     facts.verbs.every(({ verb, mood, isNegated }) => verb === 'buy' && mood === 'noun' && !isNegated);
-  if (isBought && goodsOf(text, facts).name) {
+  if (isBought && (goodsOf(text, facts).name || facts.verbs[0])) {
     const purchase = readEntry(reading, party.name, 'purchase');
     return (
       purchase && intent('create_ledger_entry', { ledgerEntry: { ...purchase.entry, autoExecute: false } })
@@ -651,7 +694,8 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
   const item = shop ? goods.name : goods.name.replace(first, '').trim();
   // 을지로타일 타일 85만원 카드로 결제: a new client has paid, or the firm itself in a shop.
   const paid = facts.verbs.find(({ verb }) => verb === 'pay');
-  if (read.entry.entryType === 'collection' && paid && !facts.senses.has('debt')) {
+  const isIncome = ['collection', 'sales'].includes(read.entry.entryType) && !facts.senses.has('sale');
+  if (isIncome && paid && !facts.senses.has('debt')) {
     const sum = formatWon(read.entry.amount);
     const bought = [`${vendorName}에서`, item, sum].filter(Boolean).join(' ');
     return intent(

@@ -491,6 +491,39 @@ test.each([
   expect(readLastResort(readSentence(text, { today, parties }))?.action).toBe(action);
 });
 
+test.each([
+  // What has changed hands was the whole sum.
+  ['대한아크릴 포맥스 85만원 카드', { entryType: 'purchase', paymentStatus: 'paid', vatMode: 'inclusive' }],
+  ['대한아크릴 자재비 40만원 입금', { entryType: 'payment' }],
+  ['대한아크릴 타일 85만원 들어옴', { entryType: 'purchase', itemName: '타일' }],
+  ['대한아크릴 25만원어치 주문', { entryType: 'purchase' }],
+  ['종로타일에 50만원 입금', { entryType: 'purchase', vendorName: '종로타일', paymentStatus: 'paid' }],
+  ['남대문조명에서 전선 15만원 구매', { entryType: 'purchase', vendorName: '남대문조명' }],
+  ['설비 박사장 30만원 줌', { entryType: 'purchase', vendorName: '박사장' }],
+  ['한솔문구 일당 25만원', { entryType: 'purchase', paymentStatus: 'paid', vatMode: 'none' }],
+  ['하늘카페 외상 30만원 갚음', { entryType: 'collection' }],
+  ['하늘카페 사장님이 50만원 보내주심', { entryType: 'collection' }],
+  ['하늘카페 계약금 100만원', { entryType: 'collection' }],
+  ['한빛상사 선금 30만원', { entryType: 'prepaid_in' }],
+  // Nothing is open there that the money could settle.
+  ['한빛상사 입주청소 35만원 받음', { entryType: 'sales', paymentStatus: 'paid', vatMode: 'inclusive' }],
+  ['중앙약국에서 8만원 입금', { entryType: 'collection', vendorName: '중앙약국' }],
+  // Neither goods nor a place is anybody's name.
+  ['실리콘 3만원 샀음', { vendorName: '' }],
+  ['타일 30만원 카드로 샀어', { vendorName: '' }],
+  ['사다리차 15만원 줬어', { vendorName: '' }],
+  ['원룸 도배 25만원 매출', { vendorName: '' }],
+])('as it is typed in a hurry: "%s"', (text, entry) => {
+  const books = {
+    isVendor: (party: string) => party === '대한아크릴',
+    isOwed: (party: string) => party === '대한아크릴',
+    hasOpenSale: (party: string) => party === '하늘카페',
+  };
+  const found =
+    read(text, books) ?? readIncompleteLedgerOrder(readSentence(text, { today, parties, ...books }));
+  expect((found as Read | undefined)?.params.ledgerEntry).toMatchObject(entry);
+});
+
 test('what the firm has spent is asked for its place, and was paid', () => {
   const cost = (text: string) =>
     readIncompleteLedgerOrder(readSentence(text, { today, parties: ['김밥천국'] })) as Read | undefined;

@@ -247,7 +247,7 @@ const topUnpaid: Rule = (reading) => {
   if (isAnalyticalOrCreative || isChange(reading)) return undefined;
   if (
     !anyOf(
-      '미수, 외상, 연체, 받을 돈, 돈 받을, 돈 안 준, 돈 안 줬, 돈 안 줫, 돈 못 받, 못 받은 돈, 안 받은 돈',
+      '미수, 외상, 연체, 받을 돈, 돈 받을, 돈 받아야, 돈 안 준, 돈 안 줬, 돈 안 줫, 돈 못 받, 못 받은 돈, 안 받은 돈',
     ).test(text)
   )
     return undefined;
@@ -445,7 +445,8 @@ const partyOtherSpan: Rule = (reading) => {
 };
 
 /** 이번 주에 어디부터 줘야 할까 */
-const ASKS_WHOM_TO_PAY = /(?:어디|누구)(?:부터|에게|한테|에|다)?\s*(?:먼저\s*)?(?:줘야|줄까|보내야|갚아야)/;
+const ASKS_WHOM_TO_PAY =
+  /(?:어디|누구)(?:부터|에게|한테|에|다)?\s*(?:먼저\s*)?(?:돈\s*)?(?:줘야|줄까|보내야|갚아야)/;
 
 /** What the firm owes in all stands above the purchase ledger. */
 const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>

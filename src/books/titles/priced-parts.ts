@@ -3,11 +3,11 @@ import type { Amount } from '../../korean/amounts';
 import type { Found } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord } from '../../korean/trade-words';
-import { findVerbs } from '../../korean/verbs';
+import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { type PricedPart, tidy } from './title-items';
 
 const BILLS = [
-  '월세|급여|월급|알바비|일당|공과금|주유비|기름값|통행료|주차비|식대|밥값|점심값|회식',
+  '월세|급여|월급|알바비|일당|노임|품값|품삯|가불|공과금|주유비|기름값|통행료|주차비|식대|밥값|점심값|회식',
   '카드값|카드대금|보험|통신비|리스료|(?<!누)적금|축의금|부조금|조의금|과태료|벌금|범칙금|자동차세|소득세',
   String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|세(?![가-힣]))|(?:사무실|공장|창고|작업실)\s*(?:임대료|관리비)|대출\s*(?:이자|원금|상환)`,
   // What the firm's own van and machines cost.
@@ -18,7 +18,7 @@ export const isBill = (words: string) => new RegExp(BILLS).test(words);
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
-    '계약금|선금|선입금|착수금|중도금|잔금|잔액|미수|외상값|수금|환불|납부|지급|매입|가불',
+    '계약금|선금|선입금|착수금|중도금|잔금|잔액|미수|외상값|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])',
     // 구매고객 안내판 is a sign.
     '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 예산군청 and 한도정밀 are customers.
@@ -38,11 +38,18 @@ export const INSTALLS = /시공|설치|철거/;
 export const hasProduct = (words: string) =>
   words.split(/\s+/).some((word) => /[\p{L}\d]/u.test(word) && isProductOrSpecWord(word));
 
+/** 유리집 유리 12만원 줬어: whoever gave it, it is no price that is still to be paid. */
+const isGiven = (words: string, { verb, mood, start, end }: VerbSpan) =>
+  verb === 'pay' && mood === 'done' && /^(?:줬|줌|주었)/.test(words.slice(start, end));
+
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
 const isNoSale = (words: string, spans: readonly Found[]) =>
   NO_SALE.test(words) ||
+  findVerbs(words).some((verb) => verb.verb === 'refund' || isGiven(words, verb)) ||
   /(?:대금|값)\s+(?:입금|송금|받|들어)/.test(words) ||
-  ((/계산서|대금|입금|송금|이체|결제|받[기으을]|(?<![가-힣])(?:카드|현금)(?![가-힣])/.test(words) ||
+  ((/계산서|대금|입금|송금|이체|결제|받[기으을]|(?<![가-힣])(?:카드|현금|통장)(?:으?로)?(?![가-힣])/.test(
+    words,
+  ) ||
     findVerbs(words).some(({ verb }) => verb === 'receive' || verb === 'pay') ||
     spans.some((span) => span.kind === 'code' && span.code === 'account')) &&
     !hasProduct(words));

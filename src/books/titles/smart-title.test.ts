@@ -39,7 +39,17 @@ test('a whole title gives client, VAT mode and item', () => {
   });
 });
 
-test.each(['', '[실측]', '하늘카페 현수막 600x900 2개', '사탕 50원'])('"%s" has no price', (title) => {
+test.each([
+  '',
+  '[실측]',
+  '하늘카페 현수막 600x900 2개',
+  '사탕 50원',
+  '하늘카페 3만원 돌려줌',
+  '유리집 유리 12만원 줬어',
+  '목수 인건비 100만원',
+  '박반장 노임 36만원',
+  '철물점 실리콘 3만원 카드',
+])('"%s" has no price', (title) => {
   expect(parseScheduleSmartTitle(title)).toEqual({ hasPrice: false });
 });
 

@@ -50,6 +50,7 @@ const TERMS = new RegExp(
     '반반|(?:전자)?(?:세금)?계산서|현금영수증|결제|입금|발행|끊어\\S*|요청|받기로|하기로',
   ].join('|')})(?![가-힣]))+[\s)]*$`,
 );
+const HIRED = /(?<![가-힣])(?:인건비|품값|노임|외주비?|용역비)(?![가-힣])/;
 const INCLUDED = /^\s*포함/;
 
 /** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
@@ -118,6 +119,8 @@ export const parseScheduleSmartTitle = command(
     const vendor = clientOfTitle(words, isNoParty(explicit) ? tagged : explicit);
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
     if (isOnOtherSideOnly(vendor.name, true) && !INSTALLS.test(words)) return { hasPrice: false };
+    // 목수 인건비 100만원: of somebody new, it is what he gets.
+    if (vendor.name && !vendor.exists && isNoParty(explicit) && HIRED.test(words)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, vendor.name));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const [before, after] = [parts[0].price.start, parts[0].price.end];

@@ -7,7 +7,7 @@ import { findParties, type PartySpan } from '../../korean/parties';
 import { findQuantities } from '../../korean/quantities';
 import { findSizes } from '../../korean/sizes';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
-import { BRANCH_SUFFIX_REGEX, isNobody, isProductOrSpecWord } from '../../korean/trade-words';
+import { BRANCH_SUFFIX_REGEX, isNobody, isProductOrSpecWord, PERSON } from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
 
 export interface TitleClient {
@@ -27,7 +27,6 @@ const PARTICLE = /(?:님|에서|에게|한테|에|께)$/;
 /** How a job is done, or what a banner says, not whom it is for. */
 const NO_CLIENT =
   /^(?:추가|긴급|급|급함|재작업|재시공|재제작|신규|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
-const PERSON = /^[가-힣]{1,3}(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장)님?$/;
 
 /** An item's phrase without its client's name. */
 export function withoutClient(phrase: string, client: string): string {
