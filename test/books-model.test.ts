@@ -9,6 +9,7 @@ import type { EnrichedStatement } from '../src/books/rules/types';
 import { layLine } from './devices';
 import { aClient } from './fixtures';
 import { openPage, rowsOn, run, takeErrors } from './page';
+import { randomOf } from './random';
 
 const PARTIES = ['하늘카페', '금강건설'];
 const SEED = Number(process.env['BOOKS_SEED'] ?? 1);
@@ -22,14 +23,6 @@ interface Fact {
   /** By hand; a voucher's whole amount. */
   received: number;
   isDeleted?: boolean;
-}
-
-function randomOf(seed: number) {
-  let value = seed;
-  return (below: number) => {
-    value = (Math.imul(value, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((value / 2 ** 32) * below);
-  };
 }
 
 const fill = async (page: Page, fields: Record<string, string | number>) => {

@@ -41,6 +41,7 @@ import { partyFigures } from '../src/statements/model/party-figures';
 import { buildUnpaidKakaoMessage } from '../src/statements/unpaid/reminder-message';
 import { ALL_MONTHS, figuresOf, periodOf } from '../src/taxmail/mail/figures';
 import { aDocument, applyRows } from './ledger';
+import { randomOf } from './random';
 
 const WHOLE_LEDGER = {
   mode: 'sales',
@@ -58,15 +59,6 @@ const WHOLE_LEDGER = {
 
 const PARTIES = ['하늘카페', '__proto__'];
 const DIRECTIONS = Object.keys(DIRECTION_LABELS) as VoucherDirection[];
-
-/** Repeatable, so that a failure names the seed that shows it. */
-function randomOf(seed: number) {
-  let value = seed;
-  return (below: number) => {
-    value = (Math.imul(value, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((value / 2 ** 32) * below);
-  };
-}
 
 function load(events: readonly CalendarEvent[]): void {
   state.events = [...events];

@@ -58,6 +58,7 @@ import { openModals } from '../src/ui/modal/modal-stack';
 import { computeStudioFigures } from '../src/widgets/figures';
 import { aClient, anEvent, TODAY, USERS } from './fixtures';
 import { aDocument, booksOf, PARTY } from './ledger';
+import { randomOf } from './random';
 
 let answer = '';
 // Else all that is received comes in besides the deposits, and a changed quote renews its job.
@@ -73,14 +74,6 @@ const WALKS = process.env['WALK'] ? [Number(process.env['WALK'])] : Array.from({
 const STEPS = 50;
 const WHOLE_LEDGER = { window: { startDate: '', endDate: '', monthOnly: '' } };
 const DIRECTIONS = ['sales', 'purchase', 'collection', 'payment', 'prepaid_in', 'prepaid_out'] as const;
-
-function randomOf(seed: number) {
-  let value = seed * 7919 + 1;
-  return (below: number) => {
-    value = (Math.imul(value, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((value / 2 ** 32) * below);
-  };
-}
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(`${TODAY}T09:00:00+09:00`), toFake: ['Date'] });
@@ -151,7 +144,7 @@ function toldReceivables(names: readonly string[]) {
 
 test.each(WALKS)('walk %i changes only what each step says, and all places agree', async (seed) => {
   state.workspaceId = `books walk ${seed}`;
-  const random = randomOf(seed);
+  const random = randomOf(seed * 7919 + 1);
   const pick = <T>(list: readonly T[]): T => list[random(list.length)]!;
   const amount = () => 1000 * (1 + random(500));
   const day = () => addDays(today(), pick([0, 0, -1, -20, -40, 3, 15]));
@@ -159,7 +152,7 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
   const log: string[] = [];
   let count = 0;
   // Rows of one moment stand in the order of their ids.
-  const randomOfIds = randomOf(seed);
+  const randomOfIds = randomOf(seed * 7919 + 1);
   vi.spyOn(crypto, 'getRandomValues').mockImplementation((bytes) => {
     (bytes as Uint8Array).forEach((_, at, all: Uint8Array) => {
       all[at] = randomOfIds(256);

@@ -37,6 +37,7 @@ import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient, TODAY, USERS } from './fixtures';
 import { applyRows, booksOf } from './ledger';
+import { randomOf } from './random';
 
 // All that is received here comes in besides the deposits.
 vi.mock('../src/calendar/actions/deposit-question', async (original) => ({
@@ -50,14 +51,6 @@ const WALKS = process.env['FORMS_SEED']
 const STEPS = 30;
 const SUPPLIER = '대성';
 const CUSTOMERS = ['하늘카페', '하늘', '금강건설', '대성건설', '새봄', '새봄상사'];
-
-function randomOf(seed: number) {
-  let value = seed * 7919 + 1;
-  return (below: number) => {
-    value = (Math.imul(value, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((value / 2 ** 32) * below);
-  };
-}
 
 beforeEach(() => {
   // The commands look for their window's node and its fields, of which there are none here.
@@ -95,7 +88,7 @@ const DETAILS: readonly Detail[] = ['manager', 'bizNumber', 'email', 'phone'];
 test.each(WALKS)('walk %i through the forms leaves right balances and cards', async (seed) => {
   // This device keeps the parties' settings by workspace.
   state.workspaceId = `walk ${seed}`;
-  const random = randomOf(seed);
+  const random = randomOf(seed * 7919 + 1);
   const pick = <T>(list: readonly T[]): T => list[random(list.length)]!;
   const chance = () => random(2) === 0;
   const amount = () => 1000 * (1 + random(500));

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { randomOf } from '../../../test/random';
 import { announceRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { aiSecretaryMemory as memory } from './memory';
@@ -10,18 +11,9 @@ const anItem = (id: string, minute: number, fact = id): AiMemoryItem => {
   return { id, fact, category: '일반', author: '김대표', createdAt: time, updatedAt: time };
 };
 
-/** A small generator, so that a failing run can be repeated. */
-function randomFrom(seed: number) {
-  let value = seed;
-  return (below: number) => {
-    value = (Math.imul(value, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((value / 2 ** 32) * below);
-  };
-}
-
 test('devices that sync in any order end with the same facts', () => {
   for (let seed = 1; seed <= 200; seed++) {
-    const random = randomFrom(seed);
+    const random = randomOf(seed);
     const devices: AiMemoryStore[] = Array.from({ length: 4 }, () => normalizeStore({}));
     let cloud = normalizeStore({});
     const sync = (at: number) => {
