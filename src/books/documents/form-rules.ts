@@ -12,7 +12,12 @@ import {
   CASH_BOOK,
   creditBook,
 } from '../rules/books';
-import { computePartyCurrentUnpaid, computePartySignedBalance, findLedgerRow } from '../rules/ledgers';
+import {
+  computePartyCurrentUnpaid,
+  computePartySignedBalance,
+  findLedgerRow,
+  getPartyLedger,
+} from '../rules/ledgers';
 import { statusOfPayment } from '../rules/payment';
 import type { PayStatus } from '../rules/types';
 import {
@@ -216,7 +221,9 @@ export function withParty(
     });
   }
   const isFixed = isChosen('direction') || isSettlement(form.direction) || isSettlement(opened);
-  const direction = isFixed ? form.direction : exists && role !== 'other' ? role : opened;
+  // Who buys from us and sells to us has one role, which doesn't tell what this document is.
+  const isOnBothSides = role !== opened && getPartyLedger(name, isSalesDirection(opened)).length > 0;
+  const direction = isFixed ? form.direction : exists && role !== 'other' && !isOnBothSides ? role : opened;
   const { vatMode, ...terms } = termsOf(party, direction);
   const changed = Object.entries(terms).filter(([field]) => !isChosen(field as keyof VoucherForm));
   const next: VoucherForm = { ...form, party, direction, ...Object.fromEntries(changed) };

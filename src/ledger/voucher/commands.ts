@@ -24,7 +24,7 @@ import { closeModal, confirmAction, holdsUnreadNumber, isModalOpen, showModal, s
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { bookingDay, isSalesSideShown, ledgerView } from '../view-state';
 import { focusPaidAmount, settleParty, VOUCHER_MODAL, voucherDraft } from './draft';
-import { withAnswers } from './questions';
+import { withAnswers, withSideAnswer } from './questions';
 import { findLiveEvent, saveVoucher } from './save';
 
 /** For a new document. What is left out comes from the statement manager; an empty party stays empty. */
@@ -95,12 +95,15 @@ async function save(keepOpen: boolean = false): Promise<void> {
     showToast(problem.message, 'warn');
     return focusAfterRedraw(`#${FIELD_IDS[problem.field]}`);
   }
-  const form = await withAnswers(completed);
+  const isMoved =
+    !typed.id && typed.direction !== opened.direction && voucherDraft.originOf('direction') !== 'user';
+  const sided = isMoved ? await withSideAnswer(completed) : completed;
+  const form = sided && (await withAnswers(sided));
   if (!form) return;
   const before = findLiveEvent(form.id);
   const { id, message, outcome } = saveVoucher(form);
   // The document is in the books from here on, so the form must not offer it a second time.
-  const { direction, party, ledgerBook } = completed;
+  const { direction, party, ledgerBook } = sided;
   if (keepOpen) openErpVoucherModal('', { direction, party, ledgerBook });
   else closeModal(VOUCHER_MODAL);
   if (form.printAfterSave && !isSettlement(direction)) await printQuoteForEventId(id, 'statement');

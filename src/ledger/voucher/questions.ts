@@ -1,6 +1,6 @@
 /** Asks what a new document can't tell by itself, and would be booked wrongly by a guess. */
 import { SETTLEMENT_KINDS } from '../../books/documents/directions';
-import type { VoucherForm } from '../../books/documents/form-rules';
+import { type VoucherForm, withDirection } from '../../books/documents/form-rules';
 import { formForDocument } from '../../books/documents/form-values';
 import { isVoucherRow } from '../../books/rules/details';
 import { claimOn, computePartyCurrentUnpaid } from '../../books/rules/ledgers';
@@ -56,6 +56,22 @@ async function withPaymentAnswer(form: VoucherForm): Promise<VoucherForm | undef
   });
   if (answer === 'refund') return refund;
   return answer === 'cost' ? asPaidCost(form) : answer && form;
+}
+
+/**
+ * For a new document that its party has moved to the other side than it was begun on. It may be a supplier's first order
+ * or a purchase begun among the sales, and a debt must not be booked for a claim.
+ */
+export async function withSideAnswer(form: VoucherForm): Promise<VoucherForm | undefined> {
+  const isSupplier = form.direction === 'purchase';
+  const sale = { value: 'sales', label: '매출 (받을 돈)' } as const;
+  const purchase = { value: 'purchase', label: '매입 (줄 돈)' } as const;
+  const direction = await askWhichWay({
+    title: '매출인가요, 매입인가요?',
+    text: `${form.party}: 지금까지 ${isSupplier ? '매입처' : '매출처'}로만 등록된 거래처입니다. 이번 ${formatWon(form.total)}은 어느 쪽인가요?`,
+    choices: isSupplier ? [sale, purchase] : [purchase, sale],
+  });
+  return direction && withDirection(form, direction);
 }
 
 /** The form to book; nothing when the user goes back to it. A stored document has been answered for. */

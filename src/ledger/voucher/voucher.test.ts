@@ -183,6 +183,25 @@ test("a new customer's name that begins with a supplier's leaves a sale a sale",
   ]);
 });
 
+test("a supplier's first order is asked about and booked as the sale it was begun as; the second isn't asked about", async () => {
+  const supplier = aClient({ client_name: PARTY, memo: '[매입거래처]' });
+  const page = await openPage({ clients: [supplier], events: booksOf(aDocument('purchase', 550_000)) });
+  const balances = () =>
+    Promise.all([true, false].map((isSales) => run(page, 'computePartySignedBalance', PARTY, isSales)));
+  const sell = async (amount: string) => {
+    await run(page, 'openErpVoucherModal', '', { direction: 'sales' });
+    await page.fill('#erp-v-party', PARTY);
+    await page.fill('#erp-v-total-sum', amount);
+    await button(page, '✅ 확인 (저장)').click();
+  };
+  await sell('770000');
+  await page.click('#app-fork-modal button:has-text("매출 (받을 돈)")');
+  await says(page, `[${PARTY}] 출고·매출 전표(770,000원)`);
+  await sell('30000');
+  await says(page, `[${PARTY}] 출고·매출 전표(30,000원)`);
+  expect(await balances()).toEqual([800_000, 550_000]);
+});
+
 test('without the finance right neither form opens', async () => {
   const page = await openPage({ role: 'staff', events: booksOf(aDocument('sales', 1000, { id: 's' })) });
   await run(page, 'openErpVoucherModal', 's');

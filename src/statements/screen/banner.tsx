@@ -1,6 +1,7 @@
 /** Who or what the list is about, and what can be done with it. */
 
 import type { ComponentChildren } from 'preact';
+import { pickLedgerBook } from '../../books/party/master';
 import type { VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { openErpPartyModal } from '../../ledger/party/editor-commands';
@@ -116,7 +117,7 @@ function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolea
       </span>
       <span>{VAT_NOTES[party.vatCalc]}</span>
       <span>
-        <Icon emoji="📒" /> 기본장부: {party.ledgerBook} ({party.tradeMethod})
+        <Icon emoji="📒" /> 기본장부: {pickLedgerBook(name, isSales)} ({party.tradeMethod})
       </span>
       <span>
         <Icon emoji="🏦" /> {isSales ? '입금/결제메모' : '입금계좌'}: {party.bankAccount || '미등록'}
