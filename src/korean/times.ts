@@ -81,10 +81,10 @@ const FORMS: readonly Form[] = [
   },
   // 정오, 자정
   { pattern: new RegExp(raw`${START}(?:정오|자정)`, 'g'), read: () => 0 },
-  // 저녁에, 오후, 점심때
+  // 저녁에, 오후, 점심때, but not 점심 2만원
   {
     pattern: new RegExp(
-      raw`${START}(?<part>${PART})(?:\s?때|\s?중|꺼|거)?(?=$|[^가-힣]|에|으?로|까지|부터|쯤)(?!\s?[식밥값])`,
+      raw`${START}(?<part>${PART})(?:\s?때|\s?중|꺼|거)?(?=$|[^가-힣]|에|으?로|까지|부터|쯤)(?!\s?[식밥값]|\s\d[\d,.]*\s?[천만]?\d*천?\s?원)`,
       'g',
     ),
     read: ({ part = '' }) => PARTS[part]!.hour * 60,

@@ -358,7 +358,11 @@ function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
   return isMoneyDay || (isOffer && !INSTALLS.test(text));
 }
 
-function titleOf(reading: Reading, facts: Facts, cut: readonly Span[]): string {
+/** 5만원*2, 2장 5만원 씩: without it, the sum is another one. */
+const COUNTS = /^(?:씩|각|[*x×])$/;
+
+/** What the job is called; with `isPrice`, also what its price is counted by. */
+function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice = false): string {
   const { text, party } = reading;
   const order = facts.verbs.at(-1);
   const isOrder = order && order.verb === 'add';
@@ -366,7 +370,9 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[]): string {
     (span) =>
       isWord(span) &&
       (span.sense === 'calendar' ||
-        (span.sense === 'filler' && span.start > (facts.amounts[0]?.start ?? text.length))),
+        (span.sense === 'filler' &&
+          !(isPrice && COUNTS.test(span.text)) &&
+          span.start > (facts.amounts[0]?.start ?? text.length))),
   );
   const gone = [...facts.days, ...facts.times, ...cut, ...calendar, ...(isOrder ? [order] : [])];
   const title = withoutSpans(text, gone)
@@ -511,7 +517,7 @@ export function newEventOf(reading: Reading): ParsedIntent {
   );
   const noSale = isNoSale(reading, facts);
   // As the form reads it when the same words are typed there.
-  const read = parseScheduleSmartTitle(titleOf(reading, facts, []), party.name);
+  const read = parseScheduleSmartTitle(titleOf(reading, facts, [], true), party.name);
   const isSale = !noSale && read.hasPrice;
   const sum = isSale ? read.rawSupplySum : 0;
   // What the client owes holds the VAT.

@@ -13,7 +13,7 @@ import { findVerbs, type VerbSpan } from '../../korean/verbs';
 /** Words with a meaning of their own in an order for the books or the calendar. */
 const SENSES = {
   sale: '매출 외상매출 출고 판매',
-  purchase: '매입 외상매입 입고 사입 구매 구입',
+  purchase: '매입 외상매입 입고 사입 구매 구입 썼어 썼음 썼다 썼네 씀',
   debt: '미수금 미수 미수잔액 외상값 외상대금 잔금 잔액',
   payable: '미지급금 미지급',
   credit: '외상',

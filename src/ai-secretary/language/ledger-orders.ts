@@ -366,6 +366,9 @@ const MOVES_MONEY = /금|완납|지급|이체|결제|납부|지불|처리/;
 /** With more words that aren't understood, the sentence is about something else. */
 const MOST_UNREAD = 2;
 
+/** 금요일 중도금 받기: still to be done. */
+const IS_TO_DO = /(?:하|받|보내|주|갚|내)기[.!~]*$/;
+
 const isAboutLedger = ({ senses, verbs, amounts }: Facts) =>
   MONEY.some((sense) => senses.has(sense)) ||
   (amounts.length > 0 &&
@@ -378,7 +381,11 @@ const isAboutLedger = ({ senses, verbs, amounts }: Facts) =>
 /** Whether the words may order, tell or forbid something about the ledger, and nothing else. */
 const isForLedger = (reading: Reading) => {
   const { facts, text } = reading;
-  const isOther = ({ verb, mood, start, end }: VerbSpan) =>
+  // 철물점에서 7만원 썼어, but not 견적서 썼어
+  const isSpent = ({ verb, mood, start }: VerbSpan) =>
+    verb === 'write' && mood === 'done' && facts.amounts.some(({ end }) => end <= start);
+  const isOther = (said: VerbSpan) => !isSpent(said) && isOtherVerb(said);
+  const isOtherVerb = ({ verb, mood, start, end }: VerbSpan) =>
     (['show', 'write', 'send', 'remember'].includes(verb) && mood !== 'modifier' && mood !== 'link') ||
     // 등록했어 tells of an entry that stands in the books,
     (verb === 'add' && mood === 'done') ||
@@ -387,6 +394,7 @@ const isForLedger = (reading: Reading) => {
   return (
     isAboutLedger(facts) &&
     !isAsking(reading) &&
+    !IS_TO_DO.test(text) &&
     !['calendar', 'order', 'paper', 'instead'].some((sense) => facts.senses.has(sense as Sense)) &&
     !facts.verbs.some(isOther) &&
     goodsOf(text, facts).unread.length <= MOST_UNREAD
@@ -473,7 +481,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     (!goods.name || areCarriedOver([goods.name])) &&
     BROUGHT_ALONG.test(withoutSpans(text, facts.parties));
   const itemName = isBroughtAlong ? '전기이월' : !(isPayment && goods.unread.length) && goods.name;
-  const isPaid = isPayment || isCostPaid || isSalePaid || signs.has('paid');
+  const isSpent = verbs.some(({ verb, mood }) => verb === 'write' && mood === 'done');
+  const isPaid = isPayment || isCostPaid || isSalePaid || isSpent || signs.has('paid');
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
   const last = verbs.at(-1);
@@ -626,18 +635,24 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
 /** 점심값 3만원, 기름값 5만원 카드: what the firm itself spends, and has paid already. */
 function readCost(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
-  const isCost = isBill(text) && facts.amounts.length === 1 && !hasProduct(text) && !isAsking(reading);
+  // 윤반장 철거 일당 22만원: who works is named by his trade, known or not.
+  const person = isWages(text) && facts.spans.find((span) => isWord(span) && PERSON.test(span.text));
+  const worker = !party.name && person && isWord(person) ? person.text.replace(/님$/, '') : '';
+  const isCost =
+    isBill(text) && facts.amounts.length === 1 && (worker || !hasProduct(text)) && !isAsking(reading);
   if (!isCost || facts.verbs.some(({ isNegated, mood }) => isNegated || mood === 'coming')) return undefined;
-  if (!party.name) {
+  const vendorName = party.name || worker;
+  if (!vendorName) {
     const reply = '💸 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.';
     return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, reply);
   }
-  const read = readEntry(reading, party.name, 'purchase');
+  const read = readEntry(reading, vendorName, 'purchase');
   if (!read) return undefined;
+  const itemName = worker ? read.entry.itemName.replace(worker, '').trim() : read.entry.itemName;
   // Of wages there is no VAT to claim back.
   const vatMode = read.entry.vatMode === 'none' ? 'none' : 'inclusive';
   const paid = { entryType: 'purchase', paymentStatus: 'paid', vatMode, autoExecute: false } as const;
-  return intent('create_ledger_entry', { ledgerEntry: { ...read.entry, ...paid } });
+  return intent('create_ledger_entry', { ledgerEntry: { ...read.entry, itemName, ...paid } });
 }
 
 /**
@@ -693,9 +708,9 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
   if (!read) return undefined;
   const item = shop ? goods.name : goods.name.replace(first, '').trim();
   // 을지로타일 타일 85만원 카드로 결제: a new client has paid, or the firm itself in a shop.
-  const paid = facts.verbs.find(({ verb }) => verb === 'pay');
+  const isPaid = facts.verbs.at(-1)?.verb === 'pay';
   const isIncome = ['collection', 'sales'].includes(read.entry.entryType) && !facts.senses.has('sale');
-  if (isIncome && paid && !facts.senses.has('debt')) {
+  if (isIncome && isPaid && !facts.senses.has('debt')) {
     const sum = formatWon(read.entry.amount);
     const bought = [`${vendorName}에서`, item, sum].filter(Boolean).join(' ');
     return intent(

@@ -500,6 +500,8 @@ test.each([
   ['종로타일에 50만원 입금', { entryType: 'purchase', vendorName: '종로타일', paymentStatus: 'paid' }],
   ['남대문조명에서 전선 15만원 구매', { entryType: 'purchase', vendorName: '남대문조명' }],
   ['설비 박사장 30만원 줌', { entryType: 'purchase', vendorName: '박사장' }],
+  ['철물점에서 7만원 썼어', { entryType: 'purchase', vendorName: '철물점', paymentStatus: 'paid' }],
+  ['윤반장 철거 일당 22만원 줬음', { vendorName: '윤반장', itemName: '철거 일당', vatMode: 'none' }],
   ['한솔문구 일당 25만원', { entryType: 'purchase', paymentStatus: 'paid', vatMode: 'none' }],
   ['하늘카페 외상 30만원 갚음', { entryType: 'collection' }],
   ['하늘카페 사장님이 50만원 보내주심', { entryType: 'collection' }],
@@ -522,6 +524,13 @@ test.each([
   const found =
     read(text, books) ?? readIncompleteLedgerOrder(readSentence(text, { today, parties, ...books }));
   expect((found as Read | undefined)?.params.ledgerEntry).toMatchObject(entry);
+});
+
+test('what is still to be collected is no payment, and 5만원*2 is the price of both', () => {
+  const sale = { hasOpenSale: () => true };
+  expect(read('금요일 하늘카페 중도금 200만원 받기', sale)?.action).not.toBe('create_ledger_entry');
+  const job = readTitledJob(readSentence('하늘카페 현수막 5만원*2', { today, parties }));
+  expect(job).toMatchObject({ action: 'create_event', params: { amount: 100_000 } });
 });
 
 test('what the firm has spent is asked for its place, and was paid', () => {

@@ -49,6 +49,9 @@ test.each([
   '목수 인건비 100만원',
   '박반장 노임 36만원',
   '철물점 실리콘 3만원 카드',
+  '철물점에서 7만원 씀',
+  '김밥천국 점심 2만4천원',
+  '톨비 3천원',
 ])('"%s" has no price', (title) => {
   expect(parseScheduleSmartTitle(title)).toEqual({ hasPrice: false });
 });
