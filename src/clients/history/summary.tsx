@@ -51,10 +51,15 @@ function AllClients() {
   );
 }
 
-/** Opens with the client and what is open. A party that sells to the firm and buys from it is paid and pays. */
-function PaymentButtons({ name }: { name: string }) {
+/** A party that sells to the firm and buys from it is paid and pays. */
+function sidesOf(name: string) {
   const isPaidByUs = isSupplier(name);
-  const paysUs = !isPaidByUs || getPartyLedger(name, true).length > 0;
+  return { isPaidByUs, paysUs: !isPaidByUs || getPartyLedger(name, true).length > 0 };
+}
+
+/** Opens with the client and what is open. */
+function PaymentButtons({ name }: { name: string }) {
+  const { isPaidByUs, paysUs } = sidesOf(name);
   const button = (isSales: boolean, label: string) => (
     <Button
       size="sm"
@@ -152,6 +157,8 @@ const Fact = ({ label, value, href }: { label: string; value: string; href?: str
 function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
   const showsMoney = hasFinancePermission();
   const memo = readableText(withoutMemoTags(entry.memo));
+  const { isPaidByUs, paysUs } = sidesOf(entry.name);
+  const hasPurchases = isPaidByUs && getPartyLedger(entry.name, false).length > 0;
   return (
     <>
       <Toolbar>
@@ -163,12 +170,8 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
           {entry.manager_name && `👤 ${entry.manager_name} `}(총 {entry.count}건 · 사진 {entry.photoCount}장)
         </Hint>
       </Toolbar>
-      {showsMoney &&
-        (isSupplier(entry.name) && !getPartyLedger(entry.name, true).length ? (
-          <PurchaseFigures {...entry} />
-        ) : (
-          <Figures {...entry} />
-        ))}
+      {showsMoney && paysUs && <Figures {...entry} />}
+      {showsMoney && (hasPurchases || !paysUs) && <PurchaseFigures {...entry} />}
       <div class="cli-facts">
         <Fact label="👤 담당자/대표" value={entry.manager_name} />
         <Fact label="📞 연락처" value={entry.phone} href={`tel:${entry.phone}`} />

@@ -92,12 +92,23 @@ function monthCells({ ym, ids, total, paid }: PsmMonthGroup): Cells {
   };
 }
 
-function footerCells({ rows, sums, carryOver, party, balance: shown, isSales, overview }: Listing): Cells {
+function footerCells({
+  rows,
+  sums,
+  carryOver,
+  party,
+  balance: shown,
+  isSales,
+  overview,
+  window,
+}: Listing): Cells {
   const carried = carryOver?.unpaid ? ` · 이월 ${formatWon(carryOver.unpaid)} 포함` : '';
   // A settled party's ledger must not close with the debts of all the others.
   const balance = party ? party.rawNetBalance : shown;
   const { planned } = party ?? overview;
   if (!rows.length) return {};
+  // Money that came in after the listed period is in the balance, not in the sums beside it.
+  const isPast = Boolean(window.endDate) && window.endDate < today();
   return {
     tick: quietEmoji(`📊 조회기간 합계 (${rows.length}건${carried})`),
     supply: formatAmount(sums.supply),
@@ -112,6 +123,7 @@ function footerCells({ rows, sums, carryOver, party, balance: shown, isSales, ov
         {planned > 0 && rows.at(-1)!.date > today() && (
           <small class="psm-planned">예정 {formatAmount(planned)}</small>
         )}
+        {isPast && <small class="psm-planned">오늘 현재</small>}
       </span>
     ),
     status: (
