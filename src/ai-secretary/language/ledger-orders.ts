@@ -13,6 +13,7 @@ import type { Span } from '../../korean/span';
 import { withoutSpans } from '../../korean/text';
 import {
   BRANCH_SUFFIX_REGEX,
+  FIRM_KIND,
   isNobody,
   isProductOrSpecWord,
   isProductWord,
@@ -655,6 +656,9 @@ function readCost(reading: Reading): ParsedIntent | undefined {
   return intent('create_ledger_entry', { ledgerEntry: { ...read.entry, itemName, ...paid } });
 }
 
+/** 대박철물 */
+const ENDS_AS_FIRM = new RegExp(`.${FIRM_KIND}$`);
+
 /**
  * What a model would find out: who the party is, or what the sum is. Without one, the assistant asks, or takes the
  * first word for a party that isn't known yet.
@@ -698,7 +702,16 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     /(?<=\S{2})(?:님)?(?:에게|에서|한테|에)?$/,
     '',
   );
-  const isGoodsOnly = named ? isProductWord(vendorName) : isTradeWord(vendorName);
+  // 장갑 2만원 샀어, 벽돌 100장 매입: what was bought, and not where.
+  const isObject =
+    !named &&
+    !shop &&
+    !ENDS_AS_FIRM.test(vendorName) &&
+    (facts.verbs.some(({ verb, mood }) => verb === 'buy' && mood === 'done') ||
+      facts.quantities.length > 0) &&
+    facts.spans.filter((span) => isWord(span) && !span.sense).length === 1;
+  const isGoodsOnly =
+    isObject || /(?:이랑|으로)$/.test(first) || (named ? isProductWord(vendorName) : isTradeWord(vendorName));
   if (party.name || isNoName(vendorName) || isGoodsOnly || !facts.amounts.length)
     return intent('create_ledger_entry', {
       ledgerEntry: { vendorName: party.name },

@@ -514,6 +514,8 @@ test.each([
   ['실리콘 3만원 샀음', { vendorName: '' }],
   ['타일 30만원 카드로 샀어', { vendorName: '' }],
   ['사다리차 15만원 줬어', { vendorName: '' }],
+  ['장갑 2만원 샀어', { vendorName: '' }],
+  ['대박철물 2만원 샀어', { vendorName: '대박철물' }],
   ['원룸 도배 25만원 매출', { vendorName: '' }],
 ])('as it is typed in a hurry: "%s"', (text, entry) => {
   const books = {
