@@ -49,6 +49,10 @@ async function foundFirm(code: string, ownerPin = hashPin('1111')) {
   return owner;
 }
 
+/** By name: the cloud may list them in another order. */
+const userOn = async (page: Page, name: string) =>
+  (await rowsOn(page, 'users')).find((user) => user.name === name)!;
+
 async function logIn(page: Page, id: string, pin: string) {
   await run(page, 'openLoginModal');
   await page.selectOption('#login-user-select', id);
@@ -77,7 +81,7 @@ test('a member joins by the QR code, gains and loses the finance right, and is r
   await owner.fill('#usr-pin', '4444');
   await owner.click('#btn-save-user');
   await says(owner, '저장되었습니다');
-  const { id } = (await rowsOn(owner, 'users')).at(-1)!;
+  const { id } = await userOn(owner, '박기사');
   await run(owner, 'openWorkspaceShareCenter');
   await owner.selectOption('#ws-qr-staff-select', '박기사');
 
@@ -105,7 +109,7 @@ test('a member joins by the QR code, gains and loses the finance right, and is r
     .toBe(true);
   await member.fill('#usr-dept', '경리');
   await member.click('#btn-save-user');
-  await expect.poll(async () => (await rowsOn(owner, 'users')).at(-1)!.department).toBe('경리');
+  await expect.poll(async () => (await userOn(owner, '박기사')).department).toBe('경리');
   await run(owner, 'toggleUserFinancePermissionQuick', id);
   await shows(member, '박기사', 'STAFF');
   expect(await seesMoney(member)).toBe(false);
@@ -203,12 +207,12 @@ test('a link opens no account that has a PIN; staff enter it once, and open the 
     ['#usr-pin', '5555'],
     ['#usr-dept', '도장반'],
   ] as const) {
-    await run(device, 'openUserModal', (await rowsOn(device, 'users')).at(-1)!.id);
+    await run(device, 'openUserModal', (await userOn(device, '새직원')).id);
     await device.fill(field, text);
     await device.click('#btn-save-user');
     await device.waitForSelector('#user-modal', { state: 'hidden' });
   }
-  await expect.poll(async () => (await rowsOn(owner, 'users')).at(-1)!.department).toBe('도장반');
+  await expect.poll(async () => (await userOn(owner, '새직원'))?.department).toBe('도장반');
 });
 
 test('an admin link makes an owner only with an administrator’s own PIN', async () => {
