@@ -8,6 +8,7 @@ test('a PC that an employee has taken over opens as the employee’s after a pow
   onTestFinished(() => program.stop());
   let { page } = program;
   await run(page, 'batchUpsertToCloud', 'cal_users', [USERS.staff]);
+  await run(page, 'saveStoreLocally', true);
   await run(page, 'openLoginModal');
   await page.selectOption('#login-user-select', USERS.staff.id);
   await page.click('#btn-do-login');
