@@ -37,7 +37,7 @@ test('the notice of an event has its amount only for who may see money', () => {
     '• 네이버지도: https://map.example/p/search/%EB%A7%88%ED%8F%AC%201',
     '• 금액: 1,100,000원 (청구완료)',
     '• 진행체크: ✅철거 / ⬜설치',
-    '• 상세메모: 야간,',
+    '• 상세메모: 야간',
   ];
   expect(eventNoticeText(job, true).split('\n')).toEqual(lines);
   expect(eventNoticeText(job, false).split('\n')).toEqual(lines.toSpliced(7, 1));
@@ -64,7 +64,7 @@ test('the route separates its stops by an empty line', () => {
     '   • 거래처/연락처: 하늘카페 (010-1234-5678)',
     '   • 장소/주소: 마포 1',
     '   • 지도: https://map.example/p/search/%EB%A7%88%ED%8F%AC%201',
-    '   • 메모: 야간,',
+    '   • 메모: 야간',
   ]);
 });
 
