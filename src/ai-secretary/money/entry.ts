@@ -5,7 +5,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { today } from '../../core/values/dates';
 import { plainText } from '../../core/values/text';
 import { findParties } from '../../korean/parties';
-import { DEFAULT_ITEMS } from '../language/ledger-orders';
+import { DEFAULT_ITEMS } from '../language/ledger-entry';
 import { readDay, readWon } from '../language/values';
 import type { AiLedgerSpec, EntryType } from '../types';
 

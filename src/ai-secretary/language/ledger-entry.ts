@@ -1,0 +1,402 @@
+/** What a sentence books in the ledger: which kind of entry, for what, how much and when. */
+
+import { areCarriedOver, isWages } from '../../books/documents/carry-over';
+import { isLength } from '../../books/titles/appointment';
+import { LENGTH } from '../../books/titles/title-items';
+import type { Amount } from '../../korean/amounts';
+import type { DaySpan } from '../../korean/days';
+import type { Quantity } from '../../korean/quantities';
+import type { Span } from '../../korean/span';
+import { withoutSpans } from '../../korean/text';
+import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord, isSupply, PERSON } from '../../korean/trade-words';
+import type { Verb, VerbSpan } from '../../korean/verbs';
+import type { AiLedgerSpec, EntryType } from '../types';
+import { type Facts, isWord, type Sense } from './facts';
+import type { Reading } from './reading';
+
+export const DEFAULT_ITEMS: Record<EntryType, string> = {
+  sales: '출고·납품',
+  purchase: '자재·외주 매입',
+  collection: '외상매출 대금 입금',
+  payment: '외상매입 대금 지급',
+  prepaid_in: '선입금 (선수금)',
+  prepaid_out: '선지급금 (선급금)',
+};
+
+// ---- which kind of entry
+
+interface Signs {
+  text: string;
+  has: (...senses: Sense[]) => boolean;
+  did: (...verbs: Verb[]) => boolean;
+  /** The party has only ever sold to the firm. */
+  isVendor: boolean;
+  /** The party has a job, perhaps a planned one, that isn't paid. */
+  hasOpenSale: boolean;
+  /** 하늘카페에서, 하늘카페가: the party did what is told. */
+  isByParty: boolean;
+  /** 종로타일에, 김목수한테: where money goes. */
+  isToParty: boolean;
+  /** Things were named, and not only money. */
+  hasGoods: boolean;
+  /** The last verb, which says what is to be booked: 매출 5만원 입금 처리해줘. */
+  last: Verb | undefined;
+}
+
+interface Kind {
+  type: EntryType;
+  when: (signs: Signs) => boolean;
+  /** Nothing else can be meant. */
+  isPlain: (signs: Signs) => boolean;
+}
+
+/** Unlike 입금, which is said of both directions. */
+const ARRIVES = /받|수금|들어|드러/;
+
+/** The first row that fits. */
+const KINDS: readonly Kind[] = [
+  { type: 'prepaid_out', when: ({ has }) => has('advanceOut'), isPlain: () => true },
+  {
+    type: 'prepaid_out',
+    when: ({ has, isVendor, text }) => has('advance', 'part') && (isVendor || /매입|외주|자재/.test(text)),
+    isPlain: ({ has }) => !has('part'),
+  },
+  // 중도금 300만원 받음: it pays the job that is in the books.
+  {
+    type: 'collection',
+    when: ({ has, hasOpenSale }) => has('part') && !has('advance') && hasOpenSale,
+    isPlain: () => false,
+  },
+  {
+    type: 'prepaid_in',
+    when: ({ has }) => has('advance', 'part'),
+    isPlain: ({ has, did }) => !has('part') && !did('pay'),
+  },
+  {
+    type: 'collection',
+    when: ({ has, last }) => has('sale') && last === 'receive',
+    isPlain: () => false,
+  },
+  {
+    type: 'sales',
+    when: ({ has, did }) => has('sale') || did('sell'),
+    // Money that has come may be for this sale, or the payment of an older one.
+    isPlain: ({ has, did, isVendor }) =>
+      !isVendor && !has('purchase') && !did('buy') && (has('paid') || !did('receive', 'pay')),
+  },
+  // 하늘카페에서 현수막을 주문했어
+  {
+    type: 'sales',
+    when: ({ did, isByParty, isVendor }) => did('buy') && isByParty && !isVendor,
+    isPlain: () => false,
+  },
+  {
+    type: 'purchase',
+    when: ({ has, did }) => has('purchase') || did('buy'),
+    isPlain: ({ has, did }) => has('paid') || !did('receive', 'pay'),
+  },
+  // 대한아크릴 아크릴 10장 들어왔어 33만원
+  {
+    type: 'purchase',
+    when: ({ did, isVendor, hasGoods, text }) => isVendor && hasGoods && did('receive') && ARRIVES.test(text),
+    isPlain: () => false,
+  },
+  // To a vendor money goes: 대한아크릴에 30만원 입금했어. 하늘카페에 입금 처리해줘 may name whose account is settled.
+  {
+    type: 'payment',
+    when: ({ did, isVendor, isToParty, hasOpenSale, last, text }) =>
+      (isVendor || (isToParty && !hasOpenSale && last === 'receive' && !text.includes('처리'))) &&
+      did('receive') &&
+      !ARRIVES.test(text),
+    isPlain: () => false,
+  },
+  {
+    type: 'collection',
+    when: ({ did, isByParty }) => did('receive') || (did('pay') && isByParty),
+    isPlain: ({ did }) => !did('pay'),
+  },
+  // 하늘카페 외상값 갚았어, 카드로 결제했어: the client did, most likely.
+  {
+    type: 'collection',
+    when: ({ did, has, isVendor, isToParty, text }) =>
+      did('pay') && !isVendor && !isToParty && (has('debt', 'credit') || /결제|갚/.test(text)),
+    isPlain: () => false,
+  },
+  { type: 'payment', when: ({ did }) => did('pay'), isPlain: () => true },
+  // 미수금 30만원 처리해줘: it was paid, most likely.
+  {
+    type: 'payment',
+    when: ({ has, did, isVendor }) =>
+      (has('payable') || (isVendor && has('debt', 'credit'))) && did('handle', 'finish'),
+    isPlain: () => false,
+  },
+  {
+    type: 'collection',
+    when: ({ has, did }) => has('debt', 'credit') && did('handle', 'finish'),
+    isPlain: () => false,
+  },
+  {
+    type: 'purchase',
+    when: ({ has, isVendor }) => has('payable') || (isVendor && has('debt', 'credit', 'book')),
+    isPlain: () => false,
+  },
+  { type: 'sales', when: ({ has }) => has('debt', 'credit', 'book'), isPlain: () => true },
+];
+
+// ---- what for
+
+const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
+/** 현수막, 600x900, 3장, 시공, 불 안 들어오는 */
+const isGoods = (span: Span) =>
+  (isWord(span) && !span.sense) ||
+  ['size', 'quantity'].includes(span.kind) ||
+  (isVerb(span) && (span.mood === 'modifier' || (span.mood === 'noun' && span.verb === 'work')));
+
+/** 매입, 매출, 구매, 추가 */
+const isBooking = (span: Span) =>
+  isWord(span)
+    ? span.sense === 'purchase' || span.sense === 'sale'
+    : isVerb(span) && (MOVES.includes(span.verb) || span.verb === 'add');
+
+export const MATERIAL =
+  /^(?:자재|외주|재료|원단|부자재|운반|배송|택배|시공|인건|수리|작업|설치|제작|디자인|설비|전기)(?:비|대|비용)?$/;
+export const isTradeWord = (word: string) =>
+  isProductOrSpecWord(word) || isSupply(word) || MATERIAL.test(word);
+
+interface Goods {
+  name: string;
+  /** The first word, which may as well be the name of somebody new. */
+  first: string;
+  /** Words that may be goods as well as anything else. */
+  unread: string[];
+  /** 5월 행사 현수막: the month is part of the name, and no day of the books. */
+  hasDay: boolean;
+}
+
+/** Words that stand together and end in one of the trade are goods, whatever they are: 불 안 들어오는 간판 수리. */
+export function goodsOf(text: string, { spans, days, amounts }: Facts, counted?: Quantity): Goods {
+  const isLabel = (span: Span, next?: Span) =>
+    next !== undefined &&
+    isWord(next) &&
+    !next.sense &&
+    days.some((day) => day === span && (day.isNamed || day.from !== day.to));
+  const runs: Span[][] = [];
+  let isOpen = false;
+  spans.forEach((span, index) => {
+    const belongs = isGoods(span) || isLabel(span, spans[index + 1]);
+    if (belongs && isOpen) runs.at(-1)!.push(span);
+    else if (belongs) runs.push([span]);
+    isOpen = belongs;
+  });
+  const ordered = spans.find((span) => isVerb(span) && span.mood === 'order')?.start ?? text.length;
+  const slice = ({ start, end }: Span) => text.slice(start, end);
+  const wordsOf = (run: readonly Span[]) => run.filter((span) => isWord(span) || isVerb(span));
+  const isKnown = (run: readonly Span[]) => {
+    const last = wordsOf(run).at(-1);
+    return run[0]!.start < ordered && (!last || isVerb(last) || isTradeWord(slice(last)));
+  };
+  const unread = runs.flatMap((run) => (isKnown(run) ? [] : wordsOf(run).map(slice)));
+  const all = runs.flat();
+  // Where goods stand: before their price, with at most the word that books them between: 아크릴판 매입 44만원.
+  const isPriced = (run: readonly Span[]) => {
+    const last = run.at(-1)!;
+    const next = spans.slice(spans.indexOf(last) + 1).find((span) => !isBooking(span));
+    return next?.kind === 'amount' && !BRANCH_SUFFIX_REGEX.test(slice(last));
+  };
+  const named = runs
+    .filter((run) => isKnown(run) || isPriced(run))
+    .flat()
+    // The 3 of "5만원*3" is no name.
+    .filter((span) => span !== counted && (span.kind !== 'quantity' || /\D/.test(slice(span))));
+  // It was read as a part of its sum.
+  const wage = amounts.some((amount) => slice(amount).startsWith('일당')) ? ['일당'] : [];
+  // 설비 박사장 is called by his trade and his name.
+  const [start, next] = all;
+  const isTrade = start && next && isWord(start) && isTradeWord(slice(start)) && PERSON.test(slice(next));
+  const whom = isTrade ? next : start;
+  return {
+    name: [...named.map(slice), ...wage].join(' '),
+    first: whom && isWord(whom) ? slice(whom) : '',
+    unread,
+    hasDay: all.some((span) => span.kind === 'day'),
+  };
+}
+
+// ---- how much
+
+interface Sum {
+  amount: number;
+  qty: number;
+  /** Where the quantity stands, which has a column of its own on paper. */
+  counted?: Quantity | undefined;
+  isPlain: boolean;
+}
+
+/** Above it, a typing error is likelier than the sum. */
+const MOST_AT_ONCE = 100_000_000;
+
+/** The one sum that is meant; nothing when there are several. */
+export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
+  const all = amounts.filter(({ role }) => role !== 'vat');
+  // A bank's message ends with what is in the account.
+  const moved = all.filter(({ role }) => role !== 'balance');
+  const sums = moved.length ? moved : all;
+  const [first, second] = sums;
+  // 50만원 중 20만원
+  const isPart = sums.length === 2 && /^\s*중(?:에서?)?\s*$/.test(text.slice(first!.end, second!.start));
+  const sum: Amount | undefined = isPart ? second : sums.length === 1 ? first : undefined;
+  if (!sum || sum.value <= 0) return undefined;
+  const fitting = quantities.filter(({ measure }) => measure === (sum.per ?? '개'));
+  const counted = sum.per && !fitting[0] && !quantities[1] ? quantities : fitting;
+  // 박반장 일당 18만원 is for one day.
+  const isOneDay = sum.per === '일' && !quantities.length;
+  // "2명 이틀 25만원씩": the price of what, and how often?
+  if (sum.per && ((!counted[0] && !isOneDay) || LENGTH.test(text))) return undefined;
+  const count = counted[0]?.value ?? 1;
+  const qty = Number.isInteger(count) && count <= 9999 ? count : 1;
+  return {
+    amount: sum.per ? Math.round(sum.value * count) : sum.value,
+    qty,
+    counted: qty > 1 ? counted[0] : undefined,
+    isPlain:
+      !isPart &&
+      !sum.per &&
+      // 1 50만원, and 3천, which may be 3천만
+      !/\d\s+\d|^[^만억]*천$/.test(text.slice(sum.start, sum.end).trim()) &&
+      !sum.isBare &&
+      counted.length <= 1 &&
+      sum.value < MOST_AT_ONCE &&
+      !['discount', 'limit', 'cost'].includes(sum.role ?? '') &&
+      // 12만원 3장 may be the price of one or of all.
+      !counted.some(({ start, value }) => start > sum.start && value > 1),
+  };
+}
+
+// ---- the entry
+
+export const MOVES: readonly Verb[] = ['receive', 'pay', 'sell', 'buy'];
+
+/** 11월 매출 30만원: of a month or week without its day the nearest one. */
+function dayOf([day]: readonly DaySpan[], today: string): { date: string; isPlain: boolean } {
+  if (!day || day.isNamed) return { date: today, isPlain: !day };
+  if (day.from === day.to) return { date: day.from, isPlain: day.from <= today };
+  return { date: day.to < today ? day.to : day.from > today ? day.from : today, isPlain: false };
+}
+
+/** What is quoted may be what somebody else wrote. */
+const QUOTES = /["“”「」『』]/;
+
+const METHODS = /(?<![가-힣])(?:현금(?!\s*영수증)|카드(?=로|\s*결제|[.!~]*$))/g;
+
+/** How it was paid, where the sentence names one way. 카드 may also be what was made. */
+function methodOf(text: string, { parties }: Facts): string | undefined {
+  const [method, ...others] = new Set(withoutSpans(text, parties).trim().match(METHODS));
+  return others.length ? undefined : method;
+}
+
+interface ReadEntry {
+  entry: Omit<AiLedgerSpec, 'paymentMethod' | 'autoExecute'> & { paymentMethod?: string };
+  /** Every word is understood and allows no other entry. */
+  isPlain: boolean;
+  unread: string[];
+}
+
+/** What a sentence names, as an entry. `assumed` is the kind of one that names none. */
+export function readEntry(reading: Reading, vendorName: string, assumed?: EntryType): ReadEntry | undefined {
+  const { text, facts, today, party } = reading;
+  const { senses, verbs, vat, times, spans } = facts;
+  const days = facts.days.filter((day) => !isLength(text, day));
+  const isVendor = reading.isVendor?.(vendorName) ?? false;
+  const signs: Signs = {
+    text,
+    has: (...wanted) => wanted.some((sense) => senses.has(sense)),
+    did: (...wanted) => verbs.some(({ verb, mood }) => wanted.includes(verb) && mood !== 'modifier'),
+    isVendor,
+    hasOpenSale: reading.hasOpenSale?.(vendorName) ?? false,
+    // 50만원 보내주셨어: nobody speaks like that of himself.
+    isByParty:
+      /(?:에서|가|이|께서)$/.test(party.said) ||
+      verbs.some(({ verb, start, end }) => verb === 'pay' && /[셨심]/.test(text.slice(start, end))),
+    isToParty: /(?:에게|한테|에)$/.test(
+      party.said || (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? ''),
+    ),
+    hasGoods: spans.some((span) => isWord(span) && !span.sense && isTradeWord(span.text)),
+    last: verbs.at(-1)?.verb,
+  };
+  const kind = KINDS.find(({ when }) => when(signs));
+  const sum = sumIn(text, facts);
+  if (!(kind?.type ?? assumed) || !sum) return undefined;
+  const goods = goodsOf(text, facts, sum.counted);
+  // 김목수 인건비 150만원 줬어: where nothing was owed, the money is what the work cost.
+  const isCostPaid = kind?.type === 'payment' && goods.name !== '' && reading.isOwed?.(vendorName) === false;
+  // 하늘카페 명함 3만원 현금 받음: where nothing is open, the money is for what is named.
+  const isSalePaid =
+    kind?.type === 'collection' &&
+    goods.name.split(' ').some((word) => word && !word.startsWith(vendorName)) &&
+    reading.hasOpenSale?.(vendorName) === false;
+  const entryType = isCostPaid ? 'purchase' : isSalePaid ? 'sales' : (kind?.type ?? assumed!);
+  const isPayment = entryType !== 'sales' && entryType !== 'purchase';
+  const isBroughtAlong =
+    !isPayment &&
+    (!goods.name || areCarriedOver([goods.name])) &&
+    BROUGHT_ALONG.test(withoutSpans(text, facts.parties));
+  const itemName = isBroughtAlong ? '전기이월' : !(isPayment && goods.unread.length) && goods.name;
+  const isSpent = verbs.some(({ verb, mood }) => verb === 'write' && mood === 'done');
+  const isPaid = isPayment || isCostPaid || isSalePaid || isSpent || signs.has('paid');
+  const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
+  const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
+  const last = verbs.at(-1);
+  // 입금 처리해줘, but not 체크해줘 or 입금해줘
+  const isOrder =
+    last !== undefined &&
+    ['order', 'noun'].includes(last.mood) &&
+    (last.verb === 'add' ||
+      last.verb === 'handle' ||
+      (last.mood === 'order' && text.slice(last.start, last.end).includes('처리')));
+  return {
+    entry: {
+      entryType,
+      vendorName,
+      date,
+      itemName: itemName || DEFAULT_ITEMS[entryType],
+      spec: sum.qty > 1 ? `${sum.qty}${sum.counted?.measure === '개' ? 'EA' : sum.counted?.unit}` : '1식',
+      qty: sum.qty,
+      amount: sum.amount,
+      // What the firm charges for labour is a sale like any other.
+      vatMode:
+        entryType !== 'sales' && isWages(text) && !vat.length
+          ? 'none'
+          : vatModeOf(facts, isPaid && !isPayment),
+      paymentStatus: entryType.startsWith('prepaid') ? 'prepaid' : isPaid ? 'paid' : 'unpaid',
+      memo: '',
+      ...(paymentMethod && { paymentMethod }),
+      showOnCalendar: senses.has('onCalendar') && !senses.has('offCalendar'),
+    },
+    isPlain:
+      isOrder &&
+      !isCostPaid &&
+      !isSalePaid &&
+      (kind?.isPlain(signs) ?? true) &&
+      sum.isPlain &&
+      isPlainDay &&
+      !goods.unread.length &&
+      party.isCertain &&
+      !senses.has('partial') &&
+      facts.parties.length === 1 &&
+      days.length <= 1 &&
+      days.length === facts.days.length &&
+      !times.length &&
+      vat.length <= 1 &&
+      !spans.some((span) => span.kind === 'code') &&
+      !QUOTES.test(text) &&
+      verbs.every(({ mood }) => ['order', 'noun', 'done', 'modifier'].includes(mood)),
+    unread: goods.unread,
+  };
+}
+
+/** A debt from earlier books. */
+const BROUGHT_ALONG = /이월|기초\s?잔액|전\s?잔액|(?:작년|지난해|전년도?)\s?(?:외상|미수|미지급)/;
+
+/** What has changed hands was the whole sum, whatever the party's prices usually lack. */
+const vatModeOf = ({ vat: [mode], amounts }: Facts, isPaid: boolean): AiLedgerSpec['vatMode'] =>
+  mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : isPaid ? 'inclusive' : 'auto');
