@@ -50,6 +50,17 @@ test('a sale uses the credit of the party, whose name was typed with a space and
   expect(balance()).toBe(-30_000);
 });
 
+test('a paper or a payment that a colleague has entered already is called repeated', () => {
+  const date = '2026-03-15';
+  const repeats = (entry: Partial<LedgerEntry>) =>
+    book({ direction: 'purchase', party: '대한철물', amount: 458_700, date, ...entry }).isRepeated;
+  expect(repeats({})).toBe(false);
+  expect(repeats({ direction: 'payment' })).toBe(false);
+  expect(repeats({ date: '2026-03-16' })).toBe(false);
+  expect(repeats({ party: '대한 철물' })).toBe(true);
+  expect(repeats({ direction: 'payment' })).toBe(true);
+});
+
 test('printed amounts hold, and an entry without party or amount is refused', () => {
   const printed = { supply: 90_910, vat: 9090, total: 100_000 };
   expect(book({ direction: 'purchase', party: '새 자재상', printed }).amounts).toEqual(printed);

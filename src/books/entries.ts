@@ -19,6 +19,7 @@ import { applyVatMode, toWon } from './rules/amounts';
 import { bookDocument, deleteWithSettlement, setPaymentByHand } from './rules/booking';
 import { BOOK_OF_METHOD } from './rules/books';
 import { isOpeningBalance, withLedgerData } from './rules/classify';
+import { isPayable } from './rules/details';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledgers';
 import type { Payment } from './rules/payment';
 import { auditOfMark } from './rules/replaced-payment';
@@ -90,6 +91,8 @@ export interface BookedEntry {
   /** The party's balance on this side before and after. Negative is credit. */
   balanceBefore: number;
   balanceAfter: number;
+  /** The books held an entry of that party, day and sum already. */
+  isRepeated: boolean;
   outcome: Promise<SaveOutcome>;
 }
 
@@ -141,6 +144,19 @@ function formOf(entry: LedgerEntry, party: string): VoucherForm {
   });
 }
 
+/** The same paper or payment, photographed, typed by a colleague or said twice. */
+export const isBookedAlready = (direction: VoucherDirection, party: string, date: string, sum: number) =>
+  getPartyLedger(resolveParty(party).name, isSalesDirection(direction)).some(
+    (row) =>
+      row.date === date &&
+      isPayable(row) !== isSettlement(direction) &&
+      (isPayable(row) ? row.totalAmount : row.funds) === sum,
+  );
+
+/** What follows the word of success. */
+export const repeatNote = ({ isRepeated }: BookedEntry) =>
+  isRepeated ? ' 같은 날짜에 같은 금액이 이미 있습니다. 두 번 적은 것이 아닌지 확인해 주세요.' : '';
+
 type Extras = Pick<LedgerEntry, 'columns' | 'data' | 'client' | 'clientRecords' | 'auditTag'>;
 
 /** Books a completed voucher form, as a new document or as a new version of `edited`. */
@@ -148,6 +164,8 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
   const { party } = form;
   const isSales = isSalesDirection(form.direction);
   const balanceBefore = computePartySignedBalance(party, isSales);
+  const sum = isSettlement(form.direction) ? form.paid : form.total;
+  const isRepeated = !edited && isBookedAlready(form.direction, party, form.date, sum);
   const usual = buildDocument(form, edited);
   const columns = typeof extras.columns === 'function' ? extras.columns(usual) : extras.columns;
   // The form's tax fields are about a sale of today.
@@ -169,6 +187,7 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
     creditUsed: appliedTotal,
     balanceBefore,
     balanceAfter: computePartySignedBalance(party, isSales),
+    isRepeated,
     outcome,
   };
 }

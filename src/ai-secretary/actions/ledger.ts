@@ -20,7 +20,7 @@ import {
   checkEntry,
   createErpLedgerEntryFromAi,
   deleteErpLedgerEntryFromAi,
-  isBookedAlready,
+  isInBooks,
   toggleErpLedgerCalendarVisibilityFromAi,
   totalOf,
 } from '../money/booking';
@@ -132,7 +132,7 @@ const raisesSumUnasked = (entry: AiLedgerSpec) =>
  */
 function isUnusual(entry: AiLedgerSpec): boolean {
   const { entryType, vendorName, amount } = entry;
-  if (isBookedAlready(entry)) return true;
+  if (isInBooks(entry)) return true;
   const isSales = isSalesDirection(entryType);
   if (isAdvance(entryType)) return false;
   if (isSettlement(entryType)) return amount > computePartyCurrentUnpaid(vendorName, isSales);
@@ -153,7 +153,7 @@ function factsOf(entry: AiLedgerSpec) {
     isSettlement(entryType)
       ? BOOK_OF_METHOD[paymentMethod] !== undefined && `• 결제: ${paymentMethod}`
       : `• 결제: ${paymentWord(entry)}`,
-    isBookedAlready(entry) && [
+    isInBooks(entry) && [
       '• ',
       bold(`${entry.date}에 같은 금액이 장부에 이미 있습니다. 등록하면 한 번 더 더해집니다.`, 'danger'),
     ],

@@ -1,19 +1,12 @@
 /** Books what a sentence ordered, and takes it back. The rules of money are the books' own. */
 
 import { usualVatMode } from '../../books/documents/carry-over';
-import { isSalesDirection, isSettlement } from '../../books/documents/directions';
-import { type BookedEntry, bookEntry, cancelEntries } from '../../books/entries';
-import { resolveParty } from '../../books/party/vendors';
+import { isSettlement } from '../../books/documents/directions';
+import { type BookedEntry, bookEntry, cancelEntries, isBookedAlready } from '../../books/entries';
 import { applyVatMode } from '../../books/rules/amounts';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { getLedgerData } from '../../books/rules/classify';
-import { isPayable } from '../../books/rules/details';
-import {
-  computePartyCurrentUnpaid,
-  findLedgerEvent,
-  findLedgerRow,
-  getPartyLedger,
-} from '../../books/rules/ledgers';
+import { computePartyCurrentUnpaid, findLedgerEvent, findLedgerRow } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { changeRows } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
@@ -50,17 +43,10 @@ export const totalOf = (entry: AiLedgerSpec) =>
     namedMode(entry) ?? usualVatMode(entry.vendorName, entry.entryType === 'sales', [entry.itemName]),
   ).total;
 
-/** The books hold an entry of that party, day and sum: from a photographed paper, or the same words said twice. */
-export function isBookedAlready(entry: AiLedgerSpec): boolean {
+export const isInBooks = (entry: AiLedgerSpec): boolean => {
   const { entryType, vendorName, date, amount } = entry;
-  const sum = isSettlement(entryType) ? amount : totalOf(entry);
-  return getPartyLedger(resolveParty(vendorName).name, isSalesDirection(entryType)).some(
-    (row) =>
-      row.date === date &&
-      isPayable(row) !== isSettlement(entryType) &&
-      (isPayable(row) ? row.totalAmount : row.funds) === sum,
-  );
-}
+  return isBookedAlready(entryType, vendorName, date, isSettlement(entryType) ? amount : totalOf(entry));
+};
 
 export const checkEntry = (request: unknown) =>
   normalizeAiLedgerSpec(request, {

@@ -30,6 +30,8 @@ export interface DocumentSource {
   vatMode?: string;
   /** The figures in the books. They hold over the computed ones, which may round differently. */
   booked?: VatBreakdown;
+  /** The client is billed for stages of a contract, too. */
+  isStaged?: boolean;
 }
 
 export interface DocumentLine {
@@ -111,10 +113,11 @@ export const signedPrice = (name: string | undefined, price: number): number =>
     : price;
 
 /** Of the line that leads from the listed prices to the agreed one. */
-export const adjustmentName = (amount: number) => (amount < 0 ? '할인' : '금액 조정');
+export const adjustmentName = (amount: number, isStaged = false) =>
+  amount < 0 && !isStaged ? '할인' : '금액 조정';
 
-const adjustmentLine = (amount: number): DocumentLine => ({
-  name: adjustmentName(amount),
+const adjustmentLine = (amount: number, isStaged?: boolean): DocumentLine => ({
+  name: adjustmentName(amount, isStaged),
   spec: DEFAULT_SPEC,
   qty: 1,
   unitPrice: amount,
@@ -132,7 +135,7 @@ export function priceDocument(source: DocumentSource): PricedDocument {
   const lineSum = sumOf(lines, (line) => line.amount);
   const booked = source.booked ?? bookedByLines(items, vatMode);
   const adjustment = booked ? missingFromLines(booked, lineSum, vatMode) : 0;
-  if (adjustment) lines.push(adjustmentLine(adjustment));
+  if (adjustment) lines.push(adjustmentLine(adjustment, source.isStaged));
   const agreedSum = lineSum + adjustment;
   const isFree = adjustment < 0 && !agreedSum;
   const rawSum = agreedSum > 0 || isFree ? agreedSum : lumpSum || lineSum;

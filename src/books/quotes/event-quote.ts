@@ -8,6 +8,7 @@ import { getQuoteSupplierConfig } from '../profile';
 import { vatModeOf } from '../rules/amounts';
 import { isFreeOfCharge } from '../rules/classify';
 import { getEventMoney } from '../rules/details';
+import { isBilledInStages } from '../rules/stages';
 import { priceInMemo } from './memo-amount';
 
 /** The origin that the event modal's billed amount has while it is the quote's total. */
@@ -69,10 +70,11 @@ export function eventDocumentSource(
   const amount = Number(event.amount) || 0;
   const lineSum = sumOfItems(items, vatMode);
   if (lineSum) {
-    const booked = isFreeOfCharge(event)
-      ? FREE_OF_CHARGE
-      : (bookedTotals(quote, lineSum, amount) ?? agreedTotals(event, vatMode));
-    return { title, items, vatMode, booked };
+    if (isFreeOfCharge(event)) return { title, items, vatMode, booked: FREE_OF_CHARGE };
+    const current = bookedTotals(quote, lineSum, amount);
+    if (current) return { title, items, vatMode, booked: current };
+    const booked = agreedTotals(event, vatMode);
+    return { title, items, vatMode, booked, isStaged: booked && isBilledInStages(event) };
   }
 
   const billed = amount || Number(quote.totalAmount) || 0;

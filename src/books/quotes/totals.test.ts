@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import type { CalendarEvent, QuoteData } from '../../core/types';
 import {
   combineDocuments,
@@ -23,6 +25,20 @@ const job = (fields: Partial<CalendarEvent>, quote: Partial<QuoteData>): Calenda
   start_date: '2026-03-07',
   ...fields,
   quote_data: JSON.stringify(quote),
+});
+
+test('a contract that is lowered by a stage, which has its own bill, shows no discount', () => {
+  const contract = anEvent({
+    id: 'contract',
+    client_name: PARTY,
+    amount: 30_800_000,
+    quote_data: { items: [{ name: '농로포장', qty: 1, unitPrice: 44_000_000 }], files: [], memo: '' },
+  });
+  const lastLine = () => priceEventDocument(contract).lines.at(-1);
+  booksOf(contract);
+  expect(lastLine()).toMatchObject({ name: '할인', amount: -13_200_000 });
+  booksOf(contract, aDocument('sales', 13_200_000, { memo: '농로포장 1회 기성금' }));
+  expect(lastLine()).toMatchObject({ name: '금액 조정', amount: -13_200_000 });
 });
 
 test.each([

@@ -150,6 +150,27 @@ test('money of a deleted or cheaper sale pays the next open one, and a restored 
   expect(state()).toEqual([70_000, 70_000, 0, 30_000]);
 });
 
+test.each<[string, () => CalendarEvent[]]>([
+  ['noted twice, and deleted once', () => deleteWithSettlement(['twice'])],
+  [
+    'typed too high, and corrected',
+    () => bookDocument(aDocument('collection', 1000, {}, stored('twice'))).rows,
+  ],
+])('a payment that was %s leaves the job open to the next payment', (_, correct) => {
+  booksOf(
+    sale('job', 220_000),
+    aDocument('prepaid_in', 5000, { id: 'advance', date: '2026-03-02' }),
+    aDocument('collection', 150_000, { id: 'first', date: '2026-03-03' }),
+    aDocument('collection', 150_000, { id: 'twice', date: '2026-03-03' }),
+    aDocument('collection', 48_000, { id: 'next', date: '2026-03-05' }),
+  );
+  expect([...paid('job'), ...credit('next')]).toEqual([220_000, 48_000]);
+  applyRows(correct());
+  const kept = stored('twice').is_deleted ? 0 : 1000;
+  expect([...paid('job'), ...credit('next', 'advance')]).toEqual([198_000 + kept, 0, 5000]);
+  expect(balance()).toBe(17_000 - kept);
+});
+
 test('a job whose price is lowered after the last payment was still paid up on the day of that payment', () => {
   booksOf(
     anEvent({ id: 'a', amount: 880_000, client_name: PARTY, start_date: '2026-03-01', paid_amount: 500_000 }),

@@ -73,6 +73,21 @@ function closeWhenCovered(change: LedgerChange, id: string): void {
   for (const row of open) applyAvailableCreditVouchersToTarget(change, row.id);
 }
 
+/** What a payment has paid; of an advance nothing, since what it leaves stays open. */
+function paidWith(change: LedgerChange, id: string): string[] {
+  const row = readRow(change, id)?.row;
+  return row && !row.isPrepaid ? row.settledAllocations.map((allocation) => allocation.id) : [];
+}
+
+/**
+ * One payment that was noted twice, or as too much, leaves the next one without a statement to pay. Once it is corrected,
+ * that one pays what is open again. An advance goes on waiting for what is still to come.
+ */
+function payReopened(change: LedgerChange, statementIds: readonly string[]): void {
+  for (const id of statementIds)
+    applyAvailableCreditVouchersToTarget(change, id, (credit) => !credit.isPrepaid);
+}
+
 /** Returns the credit that a statement used. */
 function settle(change: LedgerChange, id: string): number {
   const row = readRow(change, id)?.row;
@@ -173,9 +188,11 @@ export function bookDocument(document: CalendarEvent): Booking {
   const change = startChange();
   const payers = payersIn(change, document.id);
   takeBackMoved(change, readEvent(change, document.id));
+  const reopened = paidWith(change, document.id);
   unsettle(change, document.id);
   writeEvent(change, withoutSettlement(document));
   const appliedTotal = settle(change, document.id);
+  payReopened(change, reopened);
   // A lower price, or another party, may have left money for the next statement.
   for (const { voucherId, amount } of payers) payNextWithCredit(change, voucherId, amount);
   return { rows: finishChange(change, [document.id]), appliedTotal };
@@ -305,6 +322,7 @@ export function revertWithSettlement(
 export function deleteWithSettlement(ids: readonly string[]): CalendarEvent[] {
   const change = startChange();
   const payers = ids.map((id) => payersIn(change, id));
+  const reopened = ids.flatMap((id) => paidWith(change, id));
   for (const id of ids) {
     unsettle(change, id);
     const event = readEvent(change, id);
@@ -318,6 +336,7 @@ export function deleteWithSettlement(ids: readonly string[]): CalendarEvent[] {
     })).filter(({ payments }) => payments.length);
     if (movedPayments.length) writeEvent(change, withLedgerData(readEvent(change, id)!, { movedPayments }));
   }
+  payReopened(change, reopened);
   return finishChange(change, ids);
 }
 

@@ -123,8 +123,11 @@ function takeApart(fields: Fields): Fields | undefined {
   if (isBill(fields))
     return { ...Object.fromEntries(without(fields, ['quote_data'])), ...quoteApart(data, []) };
   if (marksSavedQuote(asEvent(fields), data)) return takeSavedQuoteApart(fields);
+  // The total that the memo repeats isn't written by anybody, and must not win over a new memo.
+  const { description } = withTotalInMemo(asEvent(fields), totalOf(fields), 0);
   return {
     ...Object.fromEntries(without(fields, [...COLUMNS, 'quote_data'])),
+    ...('description' in fields && { description }),
     ...quoteApart(data, FIELDS),
     ...factsOf(fields),
   };
@@ -236,7 +239,8 @@ function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
   if (same) {
     const data = { ...quote, ...pick(getEventQuoteData(asEvent(same)), FIELDS) };
     const isEmpty = !same['quote_data'] && Object.values(data).every((value) => sameValue(value, undefined));
-    return { ...columns, ...pick(same, COLUMNS), quote_data: isEmpty ? same['quote_data'] : data };
+    const event = { ...columns, ...pick(same, COLUMNS), quote_data: isEmpty ? same['quote_data'] : data };
+    return withTotalInMemo(asEvent(event), 0, totalOf(same)) as unknown as Fields;
   }
   const buys = versions.some(isPurchase);
   const price = facts.money_price;
@@ -251,9 +255,7 @@ function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
       ...(costReceipts.length && { costReceipts }),
     },
   };
-  const total = totalOf(priced);
-  const [own, other] = versions.map(totalOf);
-  const named = withTotalInMemo(withTotalInMemo(asEvent(priced), own!, total), other!, total);
+  const named = withTotalInMemo(asEvent(priced), 0, totalOf(priced));
   return withFacts(named, facts, buys) as unknown as Fields;
 }
 

@@ -28,6 +28,21 @@ test.each([
   },
 );
 
+test.each([true, false])(
+  'a memo typed on one device outlives a new price from another (price later: %s)',
+  (isLater) => {
+    const [base] = booksOf(aDocument('sales', 110_000, { memo: '1회 기성' }));
+    const [repriced] = bookDocument(aDocument('sales', 220_000, { memo: '1회 기성' }, base)).rows;
+    const merge = (theirs: object) =>
+      combineVersions('cal_events', { ...repriced!, _base: base }, { ...base!, ...theirs }, isLater);
+    expect(merge({ description: '4/15 중간검사' })).toMatchObject({
+      description: '4/15 중간검사',
+      amount: 220_000,
+    });
+    expect(merge({ location: '주정리' }).description).toMatch(/합계 220,000원/);
+  },
+);
+
 test('an advance that one device puts back as it was, while another one spends it, keeps its money', () => {
   const [, original] = booksOf(
     aDocument('sales', 50_000),

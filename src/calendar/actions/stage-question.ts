@@ -5,13 +5,10 @@
 import { resolveParty } from '../../books/party/vendors';
 import { isPayable } from '../../books/rules/details';
 import { getPartyLedger } from '../../books/rules/ledgers';
+import { isStageBill, namesStage } from '../../books/rules/stages';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { confirmAction } from '../../ui';
-
-const STAGE = /계약금|착수금|중도금|잔금|유보금|기성(?![가-힣]*(?:품|복|세대))/;
-
-export const namesStage = (text: string) => STAGE.test(text);
 
 interface NewBill {
   party: string;
@@ -24,10 +21,7 @@ interface NewBill {
 export const contractOf = ({ party, text, amount }: NewBill) =>
   amount > 0 && party.trim() && namesStage(text)
     ? getPartyLedger(resolveParty(party).name, true).find(
-        (row) =>
-          isPayable(row) &&
-          row.unpaidAmount >= amount &&
-          !namesStage(`${row.title} ${row.projectMemo} ${row.items.map(({ name }) => name).join(' ')}`),
+        (row) => isPayable(row) && row.unpaidAmount >= amount && !isStageBill(row),
       )
     : undefined;
 

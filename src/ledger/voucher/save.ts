@@ -2,7 +2,7 @@
 
 import { isAdvance, isSettlement, SETTLEMENT_KINDS } from '../../books/documents/directions';
 import type { VoucherForm } from '../../books/documents/form-rules';
-import { type BookedEntry, bookForm } from '../../books/entries';
+import { type BookedEntry, bookForm, repeatNote } from '../../books/entries';
 import { toWon } from '../../books/rules/amounts';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { findRow, type SaveOutcome } from '../../core/rows';
@@ -26,6 +26,7 @@ function surplusOf({ paid }: VoucherForm, { event, isSales }: BookedEntry): stri
 
 function successMessage(form: VoucherForm, booked: BookedEntry, edited: CalendarEvent | undefined): string {
   const appliedCredit = booked.creditUsed;
+  const note = repeatNote(booked);
   const { direction, party } = form;
   const [total, paid] = [formatWon(form.total), formatWon(form.paid)];
   if (isSettlement(direction)) {
@@ -33,19 +34,19 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
     if (edited?.paid_amount && edited.paid_amount !== form.paid)
       return `✏️ [${party}] ${kind} ${formatWon(edited.paid_amount)}이 ${paid}으로 바뀌어 잔액에 반영되었습니다!`;
     return isAdvance(direction)
-      ? `💰 [${party}] ${kind} ${paid}이 등록되었습니다! (향후 전표 등록 시 자동 차감)`
-      : `💵 [${party}] ${kind} ${paid}이 기장되어 잔액에 반영되었습니다!${surplusOf(form, booked)}`;
+      ? `💰 [${party}] ${kind} ${paid}이 등록되었습니다! (향후 전표 등록 시 자동 차감)${note}`
+      : `💵 [${party}] ${kind} ${paid}이 기장되어 잔액에 반영되었습니다!${surplusOf(form, booked) || note}`;
   }
   const [kind, credit, advance] =
     direction === 'sales' ? ['출고·매출', '선입금', '선입'] : ['입고·매입', '선지급', '선지급'];
   if (appliedCredit) {
     const rest = form.total - form.paid - appliedCredit;
     const outcome = rest > 0 ? `남은 잔액 ${formatWon(rest)}` : '전액 충당 완납';
-    return `✅ [${party}] ${kind} 전표(${total}) 저장 · 기존 ${credit} ${formatWon(appliedCredit)} 자동 차감! (${outcome})`;
+    return `✅ [${party}] ${kind} 전표(${total}) 저장 · 기존 ${credit} ${formatWon(appliedCredit)} 자동 차감! (${outcome})${note}`;
   }
   return form.payStatus === 'prepaid'
-    ? `💰 [${party}] ${advance}(선금) 전표(합계 ${total} / ${advance} ${paid})가 저장되었습니다!`
-    : `✅ [${party}] ${kind} 전표(${total})가 저장되었습니다!`;
+    ? `💰 [${party}] ${advance}(선금) 전표(합계 ${total} / ${advance} ${paid})가 저장되었습니다!${note}`
+    : `✅ [${party}] ${kind} 전표(${total})가 저장되었습니다!${note}`;
 }
 
 export interface SavedVoucher {

@@ -4,6 +4,7 @@ import { adjustmentName } from '../../books/documents/totals';
 import { eventVatMode } from '../../books/quotes/event-quote';
 import { fromTotal, sumOf, toNumber } from '../../books/rules/amounts';
 import { isVoucherRow } from '../../books/rules/details';
+import { isBilledInStages } from '../../books/rules/stages';
 import type { EnrichedStatement, StatementDetails } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
 import { splitVat } from '../../core/values/money';
@@ -78,7 +79,7 @@ function adjustmentOf(row: EnrichedStatement, lines: readonly ItemLine[]): ItemL
   const supply = row.supplyAmount - sumOf(lines, (line) => line.supply);
   const tax = row.vatAmount - sumOf(lines, (line) => line.tax);
   if (row.isSettlementHistory || Math.abs(supply + tax) <= lines.length) return [];
-  const name = adjustmentName(supply + tax);
+  const name = adjustmentName(supply + tax, isBilledInStages(row.rawEvent));
   return [
     { date: row.date, party: row.vendorName, name, spec: '', qty: 1, unitPrice: 0, supply, tax, note: '' },
   ];

@@ -7,7 +7,7 @@ import {
   quickLedgerEntry,
   vatModeOfEntry,
 } from '../../books/documents/quick-entry';
-import { bookEntry } from '../../books/entries';
+import { bookEntry, repeatNote } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
 import { statusOfPayment } from '../../books/rules/payment';
 import { billingQuestion } from '../../calendar/actions/billing-question';
@@ -125,6 +125,6 @@ export const submitQuickPurchaseStatement = command(
     const { party, payStatus, taxStatus } = quickDraft.get();
     quickDraft.set({ party, payStatus, taxStatus }, LAST_LINE);
     showParty(entry.party, psmActiveLedgerMode, booked.event.id);
-    await toastWhenSaved(booked.outcome, successText(entry, isSales, booked.creditUsed));
+    await toastWhenSaved(booked.outcome, successText(entry, isSales, booked.creditUsed) + repeatNote(booked));
   }),
 );
