@@ -4,6 +4,7 @@ import { showParty } from '../src/ai-secretary/actions/figures';
 import { conversation } from '../src/ai-secretary/conversation';
 import { sumOf } from '../src/books/rules/amounts';
 import { bookDocument, saveWithSettlement } from '../src/books/rules/booking';
+import { claimOfLedger } from '../src/books/rules/claims';
 import { getEventLedgerNums } from '../src/books/rules/event-figures';
 import { buildAllEnrichedPsmStatements, getPartyLedger } from '../src/books/rules/ledgers';
 import { tallyOf } from '../src/clients/settlement/query';
@@ -55,6 +56,8 @@ afterAll(() => void vi.useRealTimers());
 
 const account = { host: '', port: 465, user: 'office@firm.kr', pass: '', fromName: '한빛' };
 
+const ALWAYS = { startDate: '', endDate: '', monthOnly: '' };
+
 function toldSums() {
   const order = {
     party: PARTY,
@@ -71,10 +74,9 @@ function toldSums() {
   showParty({ params: { vendorName: PARTY } } as Parameters<typeof showParty>[0]);
   const read = (text: string, label: RegExp) =>
     Number(new RegExp(`${label.source}.*?([\\d,]{4,})`, 's').exec(text)?.[1]?.replaceAll(',', ''));
-  const window = { startDate: '', endDate: '', monthOnly: '' };
   return {
     settlement: tallyOf(state.events).remaining.sum,
-    ledger: partyFigures(getPartyLedger(PARTY, true), { window }).unpaidAmount,
+    ledger: partyFigures(getPartyLedger(PARTY, true), { window: ALWAYS }).unpaidAmount,
     reminder: read(buildUnpaidKakaoMessage(PARTY, 'polite'), /정산 요청 금액/),
     mail: read(textOf(false), /최종 청구\(미수\) 잔액/),
     mailOfOpenItems: read(textOf(true), /최종 청구\(미수\) 잔액/),
@@ -96,6 +98,9 @@ test.each([
   vi.setSystemTime(new Date(`${day}T12:00:00+09:00`));
   const told = toldSums();
   expect(told).toEqual(Object.fromEntries(Object.keys(told).map((name) => [name, sum])));
+  // What a payment that counts today has paid of planned work is still to come.
+  const ledger = getPartyLedger(PARTY, true);
+  expect(partyFigures(ledger, { window: ALWAYS }).planned).toBe(claimOfLedger(ledger).planned);
 });
 
 test("the year's invoices add up to the year's sales", () => {

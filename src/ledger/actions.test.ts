@@ -101,13 +101,14 @@ test('the clean-up removes the listed parties of which only the name is known', 
 test('a party that is registered under another spelling takes its documents along, if it is the same', async () => {
   const page = await openPage({ events: booksOf(aDocument('sales', 1000)) });
   for (const [name, answer, names, owed] of [
+    ['(주)하늘 카페', '취소', [], 1000],
     ['(주)하늘 카페', '새 거래처로 등록', ['(주)하늘 카페'], 0],
     ['하늘 카페', '이름 변경', ['하늘 카페', '(주)하늘 카페'], 1000],
   ] as const) {
     await run(page, 'openErpPartyModal');
     await page.fill('#erp-p-name', name);
     await page.getByText('✅ 확인 (장부 저장)').click();
-    await page.getByRole('button', { name: answer }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: answer }).click();
     await expect.poll(() => clientNames(page)).toEqual(names);
     expect(await balance(page, name)).toBe(owed);
   }

@@ -9,7 +9,7 @@ import { INITIAL_LEDGER_VIEW, isSalesSideShown, ledgerView, NO_TICKS } from '../
 import { showModal } from '../ui';
 import { getOverview } from './model/listing';
 import { byBalance, type PsmPartyEntry, searchParties } from './model/parties';
-import { forgetLastLine, quickDraft } from './quick-entry/form';
+import { forgetLastLine, LAST_LINE, quickDraft } from './quick-entry/form';
 import { newestRequested } from './scrolling';
 import { MANAGER_ID, partyQuery } from './state';
 
@@ -70,7 +70,7 @@ export const switchPsmLedgerMode = command(
 export const selectPsmVendor = command('selectPsmVendor', (party: string = '') => {
   const name = party.trim();
   ledgerView.patch({ psmSelectedVendor: name, psmSelectedStatementIds: NO_TICKS, ...leaveBook() });
-  if (name) quickDraft.set({ party: name });
+  if (name) quickDraft.set({ party: name }, LAST_LINE);
   newestRequested.emit();
 });
 

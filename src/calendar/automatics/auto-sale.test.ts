@@ -73,3 +73,17 @@ test.each([
   const edited = withRenamedWork({ ...sale, title: corrected }, { title, client });
   expect(getLedgerData(edited).items).toMatchObject([{ name, total: 550_000 }]);
 });
+
+test.each([
+  ['하늘카페 현수막 10장', {}, '바다횟집 현수막 10장'],
+  ['[시공] 하늘카페 현수막 10장', {}, '[시공] 바다횟집 현수막 10장'],
+  ['현수막 10장, 하늘카페 옆', {}, '현수막 10장, 하늘카페 옆'],
+  ['[출고·매출] 하늘카페 · 현수막', { voucherType: 'sales' }, '[출고·매출] 바다횟집 · 현수막'],
+])('"%s" given to another client names the former one on no paper', (title, data, expected) => {
+  const client = '하늘카페';
+  const sale = book(record({ title, client_name: client, amount: 550_000 }, data));
+  const [row] = getLedgerData(sale).items;
+  const given = withRenamedWork({ ...sale, client_name: '바다횟집' }, { title, client });
+  expect(given.title).toBe(expected);
+  expect(getLedgerData(given).items).toMatchObject([{ name: row!.name }]);
+});

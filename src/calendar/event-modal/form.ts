@@ -76,6 +76,7 @@ export interface EventForm extends LedgerFields, PartyDetails {
   /** The user chose the VAT mode by hand, so no automatic choice replaces it. */
   userManualVat: boolean;
   vatIncluded: boolean;
+  vatModeBeforeTick?: VatMode | undefined;
   theme: string;
   taxInvoiceStatus: string;
   paymentMethod: string;

@@ -69,7 +69,7 @@ test('a billed amount without rows follows the VAT mode, and gets its VAT only o
   expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): 1,100,000원');
 
   await page.uncheck('#evt-vat-included');
-  expect(await page.inputValue('#evt-quote-vat-mode')).toBe('none');
+  expect(await page.inputValue('#evt-quote-vat-mode')).toBe('inclusive');
   expect(await amounts()).toEqual(['1,000,000', '1,000,000']);
 
   await page.getByText('청구액에 반영').click();

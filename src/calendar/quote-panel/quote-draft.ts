@@ -66,10 +66,12 @@ export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: Va
   eventDraft.set(wasPaidInFull ? { amount, paidAmount: amount } : { amount }, eventDraft.originOf('amount'));
 });
 
+/** Unticking takes a tick back. A price that was agreed on with VAT on top is left without VAT. */
 export const onLedgerVatCheckboxChange = command('onLedgerVatCheckboxChange', (isTicked: boolean): void => {
-  const { vatMode } = eventDraft.get();
-  eventDraft.set({ userManualVat: true });
-  onQuoteVatModeChange(isTicked ? 'exclusive' : vatMode === 'inclusive' ? 'inclusive' : 'none');
+  const { vatMode, vatModeBeforeTick } = eventDraft.get();
+  eventDraft.set({ userManualVat: true, vatModeBeforeTick: isTicked ? vatMode : undefined });
+  const unticked = vatMode === 'exclusive' ? vatModeBeforeTick : vatMode;
+  onQuoteVatModeChange(isTicked ? 'exclusive' : (unticked ?? 'none'));
 });
 
 export const applyQuoteTotalToLedger = command(

@@ -84,8 +84,11 @@ async function renameOrRegister(name: string): Promise<boolean> {
     // The name is another client's: that one's card takes nothing from this one unless they become one.
     if (!requireFinance('거래처 합치기') || !(await mayTakeName(edited, former))) return false;
     await rename(edited, former);
-  } else if (former && former !== name && hasFinancePermission() && (await isSameFirmRenamed(former, name)))
-    await rename(former, name);
+  } else if (former && former !== name && hasFinancePermission()) {
+    const isSame = await isSameFirmRenamed(former, name);
+    if (isSame === undefined) return false;
+    if (isSame) await rename(former, name);
+  }
   return true;
 }
 

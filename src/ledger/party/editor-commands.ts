@@ -9,7 +9,15 @@ import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import type { VatMode } from '../../core/types';
-import { closeModal, confirmAction, createDraft, isModalOpen, showModal, singleFlight } from '../../ui';
+import {
+  askWhichWay,
+  closeModal,
+  confirmAction,
+  createDraft,
+  isModalOpen,
+  showModal,
+  singleFlight,
+} from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { ledgerView, showParty } from '../view-state';
 import { onErpVoucherPartyChanged, VOUCHER_MODAL, voucherDraft } from '../voucher/draft';
@@ -72,12 +80,16 @@ export async function isSamePerson(name: string, typed: Partial<PartyDetails>): 
 }
 
 /** A second spelling of a party's name would split its balance, unless another party is meant. */
-export const isSameFirmRenamed = (former: string, name: string): Promise<boolean> =>
-  confirmAction({
+export const isSameFirmRenamed = async (former: string, name: string): Promise<boolean | undefined> => {
+  const way = await askWhichWay({
     text: `거래처명을 [${former}]에서 [${name}](으)로 바꿀까요?\n기존 일정·전표도 새 이름으로 옮겨집니다.`,
-    confirmLabel: '이름 변경',
-    cancelLabel: '새 거래처로 등록',
+    choices: [
+      { value: 'other', label: '새 거래처로 등록' },
+      { value: 'same', label: '이름 변경' },
+    ],
   });
+  return way && way === 'same';
+};
 
 async function save(): Promise<void> {
   if (!isModalOpen(PARTY_MODAL)) return;
@@ -85,12 +97,11 @@ async function save(): Promise<void> {
   const details = { phone: typed.mobile || typed.phone1, bizNumber: typed.bizNo };
   if (!typed.formerName && !(await isSamePerson(typed.name, details))) return focusAfterRedraw('#erp-p-name');
   const known = typed.formerName ? undefined : resolveParty(typed.name);
-  if (
-    known?.exists &&
-    known.name !== typed.name.trim() &&
-    (await isSameFirmRenamed(known.name, typed.name.trim()))
-  )
-    partyDraft.set({ formerName: known.name });
+  if (known?.exists && known.name !== typed.name.trim()) {
+    const isSame = await isSameFirmRenamed(known.name, typed.name.trim());
+    if (isSame === undefined) return focusAfterRedraw('#erp-p-name');
+    if (isSame) partyDraft.set({ formerName: known.name });
+  }
   const form = completePartyForm(mergedForm());
   const { name, formerName, role } = form;
   if (!name) {

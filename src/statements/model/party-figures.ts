@@ -1,6 +1,5 @@
 /** What one party's rows add to the party list and the book list of a period. */
 
-import { sumOf } from '../../books/rules/amounts';
 import { awaitedSince, claimOfLedger, type Share, sumOfShares } from '../../books/rules/claims';
 import {
   filterStatements,
@@ -30,7 +29,7 @@ export interface PartyFigures {
   /** What is owed today for the time up to the period's end. Negative is credit. */
   rawNetBalance: number;
   unpaidAmount: number;
-  /** Open amounts of the period's days after today. */
+  /** What is still to come for work of the period's days after today. */
   planned: number;
   prepaidCredit: number;
   unpaidCount: number;
@@ -83,7 +82,7 @@ export function partyFigures(ledger: Ledger, filter: PeriodFilter): PartyFigures
   const { total, paid } = sumRows(periodRows);
   return {
     isActive: periodRows.length > 0 || owed.length > 0 || credits.length > 0,
-    planned: sumOf(periodRows, (row) => (row.date > claim.day ? row.unpaidAmount : 0)),
+    planned: sumOfShares(claim.later.filter(isInside)),
     periodRowCount: periodRows.length,
     statementCount: countStatements(periodRows),
     totalAmount: total,

@@ -34,7 +34,8 @@ export const quickDraft = createDraft(EMPTY);
 
 /** Stay for the next line, as several papers are often entered one after the other. */
 const KEPT = ['party', 'payStatus', 'taxStatus'] as const;
-const LAST_LINE = 'last-line';
+/** Also of a party that was looked at in the ledger. */
+export const LAST_LINE = 'last-line';
 
 /** At another visit, and on the other side of the books, they would say that money has moved which hasn't. */
 export function forgetLastLine(): void {
@@ -60,7 +61,8 @@ export const isQuickFormShown = observable(false);
 export const toggleQuickPurchaseStatementForm = command('toggleQuickPurchaseStatementForm', () => {
   if (!isQuickFormShown.get()) {
     quickDraft.autofill('opening', { date: bookingDay() });
-    quickDraft.set({ party: ledgerView.get().psmSelectedVendor || quickDraft.get().party });
+    const party = ledgerView.get().psmSelectedVendor;
+    if (party) quickDraft.set({ party }, LAST_LINE);
   }
   isQuickFormShown.set(!isQuickFormShown.get());
 });
