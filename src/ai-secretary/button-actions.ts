@@ -15,6 +15,7 @@ import {
   cancelCard,
   deleteChosen,
   doCommitEv,
+  followTypedClient,
   jumpToDate,
   renderDeleteConfirm,
   restoreDeleted,
@@ -98,7 +99,10 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
 /** The user types or chooses in a field of a message. */
 export function editField(messageId: string, name: string, value: string): void {
   setValue(messageId, name, value);
-  if (name === 'party' || name === 'date') followTypedParty(messageId);
+  if (name === 'party' || name === 'date') {
+    followTypedParty(messageId);
+    followTypedClient(messageId);
+  }
 }
 
 /**

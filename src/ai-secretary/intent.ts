@@ -98,6 +98,7 @@ interface Params {
     title?: string;
     vendorName?: string;
     amount?: number;
+    hasVat?: boolean;
     paymentStatus?: string;
   };
   list_memories: object;

@@ -70,6 +70,26 @@ test('VAT that nobody has named is shown before it is booked', async () => {
   expect(balance()).toBe(1_360_000);
 });
 
+test('a job is billed as the same words in its form, for the client that its card names', async () => {
+  state.clients = [aClient({ biz_number: '123-45-67890' }), aClient({ client_name: '미소치과' })];
+  announceAllRows();
+  for (const [words, client, sum] of [
+    ['시공 10만원', PARTY, '110,000원'],
+    ['시공 10만원', '미소치과', '100,000원'],
+    ['시공 10만원 부가세 별도', PARTY, '110,000원'],
+  ] as const) {
+    await handleUserCommand(`내일 ${PARTY} ${words} 일정 등록`);
+    const card = last();
+    editField(card.id, 'party', client);
+    expect(textOf(last())).toContain(`${sum} (미수)`);
+    await pressButton(card.id, buttonOf(card, 'commitEvent'));
+    expect(state.events.at(-1)).toMatchObject({
+      client_name: client,
+      amount: Number(sum.replace(/\D/g, '')),
+    });
+  }
+});
+
 test('cash stands in the cash book, whatever book the party has', async () => {
   await handleUserCommand(`${PARTY} 계약금 2만원 현금으로 받음`);
   expect(textOf(last())).toContain('결제: 현금');

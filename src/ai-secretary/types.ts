@@ -235,7 +235,10 @@ export interface ProposedEvent {
   isAllDay: boolean;
   title: string;
   party: string;
+  /** As it was said. */
   amount: number;
+  /** The words name VAT, and `amount` holds it. */
+  hasVat?: boolean;
   paymentStatus: string;
 }
 

@@ -349,11 +349,17 @@ const FORMS: readonly Form[] = [
     return month ? wholeMonths(month, 1) : undefined;
   }),
   // 1분기, 작년 하반기, 올해, 2024년
-  form(raw`${START}(?:${YEAR})?(?:(?<quarter>[1-4])\s?분기|(?<half>[상하])반기)`, (said, { today }) => {
-    const year = yearNamed(said, today) ?? Number(today.slice(0, 4));
-    const first = said['half'] ? (said['half'] === '상' ? 1 : 7) : Number(said['quarter']) * 3 - 2;
-    return wholeMonths(`${year}-${String(first).padStart(2, '0')}`, said['half'] ? 6 : 3);
-  }),
+  form(
+    raw`${START}(?:${YEAR})?(?:(?<quarter>[1-4])\s?분기|(?<half>[상하])반기)`,
+    (said, { today, looking }) => {
+      const first = said['half'] ? (said['half'] === '상' ? 1 : 7) : Number(said['quarter']) * 3 - 2;
+      const month = String(first).padStart(2, '0');
+      // The sales of 4분기 are last year's until October.
+      const isAhead = looking === 'back' && month > today.slice(5, 7);
+      const year = yearNamed(said, today) ?? Number(today.slice(0, 4)) - Number(isAhead);
+      return wholeMonths(`${year}-${month}`, said['half'] ? 6 : 3);
+    },
+  ),
   // 이번 분기, 지난 반기
   form(raw`${START}(?<turn>이번|지난|저번|다음)\s?(?<part>분기|반기)`, ({ turn, part }, { today }) => {
     const length = part === '분기' ? 3 : 6;

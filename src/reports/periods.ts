@@ -63,6 +63,13 @@ const ofYear =
   (first: number, count: number): Rule =>
   ({ today }) =>
     months(yearOf(today), first, count);
+/** The latest that has begun, since nothing can be reported of a later one: in January "4분기" is last year's. */
+const latest =
+  (first: number, count: number): Rule =>
+  ({ today }) => {
+    const period = months(yearOf(today), first, count);
+    return period.startDate > today ? months(yearOf(today) - 1, first, count) : period;
+  };
 
 function everything({ today, dates }: Situation): ReportPeriod {
   const all = dates().filter(Boolean);
@@ -92,12 +99,12 @@ export const PRESET_ROWS: readonly (readonly Preset[])[] = [
     { key: 'next_month_shift', label: '⏭', title: '1개월 다음', period: shiftMonth(1) },
   ],
   [
-    { key: 'q1', label: '1분기', period: ofYear(1, 3) },
-    { key: 'q2', label: '2분기', period: ofYear(4, 3) },
-    { key: 'q3', label: '3분기', period: ofYear(7, 3) },
-    { key: 'q4', label: '4분기', period: ofYear(10, 3) },
-    { key: 'h1', label: '상반기', period: ofYear(1, 6) },
-    { key: 'h2', label: '하반기', period: ofYear(7, 6) },
+    { key: 'q1', label: '1분기', period: latest(1, 3) },
+    { key: 'q2', label: '2분기', period: latest(4, 3) },
+    { key: 'q3', label: '3분기', period: latest(7, 3) },
+    { key: 'q4', label: '4분기', period: latest(10, 3) },
+    { key: 'h1', label: '상반기', period: latest(1, 6) },
+    { key: 'h2', label: '하반기', period: latest(7, 6) },
   ],
   [
     { key: 'last_year', label: '작 년', period: ofYear(-11, 12) },

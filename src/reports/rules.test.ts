@@ -222,7 +222,7 @@ test('the overview covers every party, and a carried credit lowers what remains'
     aDocument('sales', 200_000, { date: '2026-02-01', party: '미소치과' }),
     aDocument('sales', 900_000, { date: '2026-04-01', party: '나중상회' }),
   );
-  expect(sumUpBalances(contextOf(), '2026-04-15').parties).toMatchObject([
+  expect(sumUpBalances(contextOf({ issueDate: '2026-04-15' })).parties).toMatchObject([
     { name: '미소치과', carry: 200_000, total: 0, remaining: 200_000, elapsedDays: 73 },
     { name: PARTY, carry: -30_000, total: 100_000, paid: 0, remaining: 70_000, elapsedDays: 45 },
   ]);
@@ -233,9 +233,22 @@ test('a job that is agreed for later is not in the overview yet', () => {
     aDocument('sales', 100_000, { date: '2026-03-02' }),
     aDocument('sales', 900_000, { date: '2026-03-20', party: '미소치과' }),
   );
-  const { parties, books } = sumUpBalances(contextOf({ issueDate: '2026-03-10' }), '2026-03-10');
+  const { parties, books } = sumUpBalances(contextOf({ issueDate: '2026-03-10' }));
   expect(parties.map(({ name, remaining }) => [name, remaining])).toEqual([[PARTY, 100_000]]);
   expect(books.map(({ unpaid }) => unpaid)).toEqual([100_000]);
+});
+
+test("a closed month's overview isn't changed by what is paid after it", () => {
+  booksOf(
+    aDocument('sales', 100_000, { date: '2026-03-01' }),
+    aDocument('collection', 100_000, { date: '2026-04-02' }),
+  );
+  for (const issueDate of ['2026-03-31', '2026-04-05']) {
+    const { parties, books } = sumUpBalances(contextOf({ issueDate }));
+    const elapsedDays = issueDate === '2026-03-31' ? 30 : 35;
+    expect(parties).toMatchObject([{ remaining: 100_000, elapsedDays }]);
+    expect(books).toMatchObject([{ settled: 0, unpaid: 100_000 }]);
+  }
 });
 
 test.each([
@@ -243,7 +256,9 @@ test.each([
   ['prev_month', '2026-01-15', '2025-12-01', '2025-12-31'],
   ['prev_month', '', '2026-02-01', '2026-02-28'],
   ['next_day', '2026-02-28', '2026-03-01', '2026-03-09'],
-  ['q3', '', '2026-07-01', '2026-09-30'],
+  ['q1', '', '2026-01-01', '2026-03-31'],
+  // Of what hasn't begun there is nothing to report.
+  ['q4', '', '2025-10-01', '2025-12-31'],
   ['last_year', '', '2025-01-01', '2025-12-31'],
   ['all', '', '2026-01-01', '2026-03-08'],
 ])('on a Sunday, %s from "%s"', (key, startDate, ...expected) => {

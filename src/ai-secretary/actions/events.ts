@@ -1,11 +1,13 @@
 /** Makes, changes and deletes what stands in the calendar. */
 
+import { usualVatMode } from '../../books/documents/carry-over';
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { withJobMoney } from '../../books/jobs';
 import { findDirectoryEntry } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { editedTexts, readable } from '../../books/readable';
 import { isRecurring } from '../../books/recurrence';
+import { applyVatMode } from '../../books/rules/amounts';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { isLedgerDocument } from '../../books/rules/classify';
 import { isOnOtherSideOnly } from '../../books/rules/ledgers';
@@ -24,7 +26,7 @@ import type { CalendarEvent } from '../../core/types';
 import { addDays, daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
-import { closeButtons, conversation, findMessage, say } from '../conversation';
+import { changeMessage, closeButtons, conversation, findMessage, say } from '../conversation';
 import { type IntentOf, intent } from '../intent';
 import { weekdayOf } from '../language/ranges';
 import { isDay } from '../language/values';
@@ -32,7 +34,7 @@ import { NOT_SAVED_YET } from '../money/booking';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
 import { toldEvent } from '../schedule';
-import type { EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
+import type { CardRow, EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
 import { findCalendarEventsForAiAction } from './find-events';
 import { explainLedger } from './ledger';
 
@@ -54,6 +56,30 @@ const timeOf = ({ all_day, start_time }: CalendarEvent) => (all_day || !start_ti
 
 const PAYMENT_LABELS: Record<string, string> = { paid: '완납', unpaid: '미수' };
 
+/** What the client owes: VAT that nobody has named goes on top as in the job's form. What was paid is the whole. */
+function owedFor({ amount, hasVat, paymentStatus, title }: ProposedEvent, party: string) {
+  const isWhole = hasVat || paymentStatus === 'paid';
+  return applyVatMode(amount, isWhole ? 'inclusive' : usualVatMode(resolveParty(party).name, true, [title]));
+}
+
+function moneyRows(event: ProposedEvent, party: string): CardRow[] {
+  if (!event.amount) return [];
+  const { supply, vat, total } = owedFor(event, party);
+  const sum = bold(`${formatWon(total)} (${PAYMENT_LABELS[event.paymentStatus] ?? '없음'})`);
+  const parts = total === event.amount ? '' : `공급가 ${formatWon(supply)} + 부가세 ${formatWon(vat)} = `;
+  return [{ text: [`• 금액: ${parts}`, sum] }];
+}
+
+/** Another client may have its VAT on top. */
+export const followTypedClient = (messageId: string): void =>
+  changeMessage(messageId, ({ blocks, values }) => {
+    const buttons = blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+    const commit = buttons.find((button) => button.action === 'commitEvent');
+    if (!commit?.args.event.amount) return {};
+    const rows = moneyRows(commit.args.event, values?.['party'] ?? '');
+    return { blocks: blocks.map((block) => (block.kind === 'fields' ? { ...block, rows } : block)) };
+  });
+
 export function proposeEvent({ params, reply }: IntentOf<'create_event'>): string {
   const { vendorName: party = '', startTime, endTime } = params;
   const said = params.amount ?? 0;
@@ -66,9 +92,11 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
     title: params.title || (party ? `${party} 일정` : '새 일정'),
     party,
     amount,
+    ...(params.hasVat && { hasVat: true }),
     paymentStatus: said > amount ? 'none' : params.paymentStatus || (amount > 0 ? 'unpaid' : 'none'),
   };
-  const sum = `${formatWon(amount)} (${PAYMENT_LABELS[event.paymentStatus] ?? '없음'})`;
+  // A sum without a party would be owed by nobody.
+  const client = party || (amount > 0 ? clientOfTitle(event.title, '').name : '');
   const { id } = say(
     'cal',
     [
@@ -87,7 +115,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
           { name: 'party', type: 'text', label: '거래처' },
         ],
         rows: [
-          ...(amount > 0 ? [{ text: ['• 금액: ', bold(sum)] }] : []),
+          ...moneyRows(event, client),
           ...(said > amount ? [{ text: '🔒 금액은 대표/관리자 권한이 있어야 넣을 수 있어 뺐습니다.' }] : []),
         ],
       },
@@ -101,8 +129,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
         date: event.date,
         time: event.isAllDay ? '' : event.time,
         title: event.title,
-        // A sum without a party would be owed by nobody.
-        party: party || (amount > 0 ? clientOfTitle(event.title, '').name : ''),
+        party: client,
       },
     },
   );
@@ -126,6 +153,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const title = typed('title') || event.title;
   const { amount, paymentStatus } = event;
   const party = resolveParty(typed('party') ?? event.party).name;
+  const { total } = owedFor(event, party);
   const client = party ? findDirectoryEntry(party) : undefined;
   const job = newEvent({
     title,
@@ -141,7 +169,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
     location: client?.location ?? '',
     email_alert_enabled: true,
   });
-  const booked = withJobMoney(job, { total: amount, status: paymentStatus });
+  const booked = withJobMoney(job, { total, status: paymentStatus });
   // A price that the card didn't show isn't read from the title now.
   const priced = amount > 0 ? applyAutoSalesLedgerAndStrictUnpaid(booked) : booked;
   if ((await commitRows({ cal_events: saveWithSettlement(priced) }, { append: true })) === 'failed') {

@@ -543,6 +543,7 @@ export function newEventOf(reading: Reading): ParsedIntent {
       vendorName: party.name,
       title: titleOf(reading, facts, isSale && !prices[1] ? [...prices, ...vats] : []),
       amount,
+      ...(vat.length > 0 && { hasVat: true }),
       paymentStatus: noSale ? 'none' : paymentStatusOf(text, amount),
     },
     `📅 ${doubts.map((text) => `${text} `).join('')}아래 내용으로 캘린더 일정을 등록할까요?`,

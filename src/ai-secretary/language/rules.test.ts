@@ -78,6 +78,8 @@ test.each([
   ['우리 회사 이익 얼마야', 'query_monthly_summary', {}],
   ['지난 분기 매입 얼마야', 'query_monthly_summary', { startDate: '2024-10-01', endDate: '2024-12-31' }],
   ['12월 매출', 'query_monthly_summary', { startDate: '2024-12-01', endDate: '2024-12-31' }],
+  ['4분기 매출', 'query_monthly_summary', { startDate: '2024-10-01', endDate: '2024-12-31' }],
+  ['상반기 매출', 'query_monthly_summary', { startDate: '2025-01-01', endDate: '2025-06-30' }],
   ['오늘 매출', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['올해 매출 얼마야', 'query_monthly_summary', { startDate: '2025-01-01', endDate: '2025-12-31' }],
   ['한빛상사 2월 매출 얼마야', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],

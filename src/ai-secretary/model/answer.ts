@@ -75,12 +75,13 @@ function withEntry(reading: Reading, answer: IntentOf<'create_ledger_entry'>): P
 /** A job's card has no field for its sum, so it is the one of the user's words, as the form reads them. */
 function withJobSum(reading: Reading, answer: IntentOf<'create_event'>): ParsedIntent {
   const { amount, ...params } = answer.params;
-  const isSaid = reading.facts.amounts.some(({ value }) => value === amount);
-  if (!amount || isSaid) return { ...answer, reply: '' };
+  const { amounts, vat } = reading.facts;
+  const isSaid = amounts.some(({ value }) => value === amount);
+  if (!amount || (isSaid && !vat.length)) return { ...answer, reply: '' };
   const own = newEventOf(reading);
-  const sum = own.action === 'create_event' ? own.params.amount : undefined;
+  const { amount: sum, hasVat } = own.action === 'create_event' ? own.params : {};
   const reply = sum ? '' : '📅 금액은 분명하지 않아 넣지 않았습니다. 아래 내용으로 캘린더 일정을 등록할까요?';
-  return { ...answer, params: { ...params, ...(sum && { amount: sum }) }, reply };
+  return { ...answer, params: { ...params, ...(sum && { amount: sum, hasVat }) }, reply };
 }
 
 /** The model talks of booking what the user's words name: that is for a card. */

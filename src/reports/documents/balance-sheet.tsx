@@ -2,7 +2,7 @@
 
 import { sumOf } from '../../books/rules/amounts';
 import { formatAmount } from '../../core/values/money';
-import { type BookTotal, type PartyBalance, sumUpBalances } from './balances';
+import { type BookTotal, balanceDay, type PartyBalance, sumUpBalances } from './balances';
 import { type ColumnHead, Frame, ItemsTable, numberCell, SectionHeading, textCell, WideRow } from './frame';
 import { type PartyDetails, periodOf, type ReportKind, type SheetProps } from './report';
 
@@ -65,9 +65,9 @@ const Books = ({ books, isSales }: { books: BookTotal[]; isSales: boolean }) => 
 );
 
 function BalanceSheet(sheet: SheetProps) {
-  const { context, today, detailsOf } = sheet.report;
+  const { context, detailsOf } = sheet.report;
   const { isSales } = context;
-  const { parties, books } = sumUpBalances(context, today);
+  const { parties, books } = sumUpBalances(context);
   const sum = (key: 'carry' | 'total' | 'paid' | 'remaining') => sumOf(parties, (party) => party[key]);
   const coverage = (
     <b>{`${isSales ? '전체 매출거래처 미수현황' : '전체 매입거래처 미지급현황'} (총 ${parties.length}곳)`}</b>
@@ -103,7 +103,7 @@ function BalanceSheet(sheet: SheetProps) {
       closing={{
         noticeTitle: '경영 리포트 요약 비고',
         notices: [
-          `기준일(${context.issueDate}) 현재 미정산 잔액이 큰 순서로 정렬된 경영 관리용 리포트입니다.`,
+          `기준일(${balanceDay(context)}) 현재 미정산 잔액이 큰 순서로 정렬된 경영 관리용 리포트입니다.`,
           '경과일(D+일)이 30일 이상인 장기 미수·미지급 거래처는 강조 표시됩니다.',
         ],
         signTitle: '검토 / 작성자',

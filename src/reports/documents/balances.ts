@@ -2,7 +2,7 @@
 
 import { creditBook } from '../../books/rules/books';
 import { balanceChange } from '../../books/rules/chronology';
-import { payableFrom, rowsUntil } from '../../books/rules/claims';
+import { claimOfLedger, payableFrom, rowsUntil } from '../../books/rules/claims';
 import { moneyIn } from '../../books/rules/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { daysBetween } from '../../core/values/dates';
@@ -40,51 +40,58 @@ function entryOf<T>(entries: Map<string, T & { name: string }>, name: string, bl
   return entries.get(name)!;
 }
 
-function addToParty(party: PartySums, row: EnrichedStatement, isEarlier: boolean): void {
+function addToParty(party: PartySums, row: EnrichedStatement, open: number, isEarlier: boolean): void {
   if (isEarlier || row.voucherType === 'opening_balance') party.carry += balanceChange(row);
   else {
     party.total += Math.max(0, row.totalAmount);
     party.paid += moneyIn(row);
   }
-  const since = row.unpaidAmount > 0 ? payableFrom(row) : '';
+  const since = open > 0 ? payableFrom(row) : '';
   if (since && (!party.oldestOpenDate || since < party.oldestOpenDate)) party.oldestOpenDate = since;
   party.lastDate = row.date;
 }
 
-function addToBook(book: BookTotal, row: EnrichedStatement): void {
+function addToBook(book: BookTotal, row: EnrichedStatement, open: number): void {
   book.count++;
   if (!row.isSettlementHistory) book.billed += row.totalAmount;
   book.settled += moneyIn(row);
-  book.unpaid += row.unpaidAmount;
+  book.unpaid += open;
 }
 
-function close(sums: PartySums, today: string): PartyBalance {
+function close(sums: PartySums, issueDate: string): PartyBalance {
   const balance = sums.carry + sums.total - sums.paid;
   const remaining = Math.max(0, balance);
   const elapsedDays =
-    remaining && sums.oldestOpenDate ? Math.max(0, daysBetween(sums.oldestOpenDate, today)) : 0;
+    remaining && sums.oldestOpenDate ? Math.max(0, daysBetween(sums.oldestOpenDate, issueDate)) : 0;
   return { ...sums, remaining, credit: Math.max(0, -balance), elapsedDays };
 }
 
-/** Covers the whole side, whatever the context's scope. What is agreed for after the issue date isn't owed yet. */
-export function sumUpBalances(context: ErpPrintContext, today: string) {
-  const { rawStartDate, rawEndDate, issueDate } = context;
+/** The day whose balances the overview shows: what is paid or agreed for after it isn't in them. */
+export const balanceDay = ({ rawEndDate, issueDate }: ErpPrintContext) =>
+  rawEndDate && rawEndDate < issueDate ? rawEndDate : issueDate;
+
+/** Covers the whole side, whatever the context's scope. */
+export function sumUpBalances(context: ErpPrintContext) {
+  const { rawStartDate, allModeStatements, issueDate } = context;
+  const day = balanceDay(context);
+  const open = new Map(claimOfLedger(allModeStatements, day).open.map(({ row, amount }) => [row.id, amount]));
   const parties = new Map<string, PartySums>();
   const books = new Map<string, BookTotal>();
   const noSums = { carry: 0, total: 0, paid: 0, lastDate: '', oldestOpenDate: '' };
-  for (const row of rowsUntil(context.allModeStatements, issueDate)) {
+  for (const row of rowsUntil(allModeStatements, issueDate)) {
     if (row.isZeroMemo && !row.funds) continue;
     const party = entryOf(parties, row.vendorName || '미지정', noSums);
-    if (rawEndDate && row.date > rawEndDate) continue;
+    if (row.date > day) continue;
     const isEarlier = Boolean(row.date) && row.date < rawStartDate;
-    addToParty(party, row, isEarlier);
+    const openAmount = open.get(row.id) ?? 0;
+    addToParty(party, row, openAmount, isEarlier);
     if (isEarlier) continue;
     const book = row.ledgerBook || creditBook(context.isSales);
-    addToBook(entryOf(books, book, { count: 0, billed: 0, settled: 0, unpaid: 0 }), row);
+    addToBook(entryOf(books, book, { count: 0, billed: 0, settled: 0, unpaid: 0 }), row, openAmount);
   }
   return {
     parties: [...parties.values()]
-      .map((sums) => close(sums, today))
+      .map((sums) => close(sums, issueDate))
       .filter(({ carry, total, paid, remaining }) => carry || total || paid || remaining)
       .sort((a, b) => b.remaining - a.remaining || b.total - a.total),
     books: [...books.values()],

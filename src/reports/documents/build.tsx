@@ -7,7 +7,6 @@ import { digitsOf } from '../../books/quotes/document';
 import { asThemeKey } from '../../books/quotes/themes';
 import { command } from '../../core/command';
 import { getCurrentUser } from '../../core/state';
-import { today } from '../../core/values/dates';
 import { generateAutoStampDataUrl } from '../../profile/seal';
 import { documentHtml } from '../../ui';
 import type { ErpPrintContext } from '../context';
@@ -79,7 +78,6 @@ export function prepareReport(options?: ErpReportOptions | null): Report {
     partyTitle: partyTitleOf(context),
     recipient: context.resolvedParty ? detailsOf(context.resolvedParty) : NOBODY,
     detailsOf,
-    today: today(),
   };
 }
 

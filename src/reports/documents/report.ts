@@ -17,7 +17,6 @@ export interface Report {
   /** All empty when the report covers several parties. */
   recipient: PartyDetails;
   detailsOf: (party: string) => PartyDetails;
-  today: string;
 }
 
 export interface SheetProps {

@@ -30,14 +30,16 @@ function resolveSupplyVat(row: StatementDetails): { supply: number; vat: number 
 
 function lookupVendorInfo(vendorName: string) {
   const client = getClientDirectoryMap().get(vendorName);
+  const { address, bizItem } = getPartyMasterConfig(vendorName, 'sales');
   return {
     vendorName,
     cBizNo: client?.biz_number,
-    cManager: client?.manager_name || getVendorExtraMeta(vendorName).ceo,
+    // An invoice names the owner, not whom the firm deals with.
+    cManager: getVendorExtraMeta(vendorName).ceo || client?.manager_name,
     // The directory's place may be the site of a job.
-    cAddr: getPartyMasterConfig(vendorName, 'sales').address,
+    cAddr: address,
     cEmail: client?.email,
-    cBizType: client?.biz_type,
+    cBizType: [client?.biz_type, bizItem].filter(Boolean).join(' / '),
   };
 }
 
@@ -105,7 +107,7 @@ function groupInvoice(rows: readonly StatementDetails[], options: InvoiceOptions
     ymd: options.mergeAllMonths ? today() : getLastDayOfYm(months[0]!),
     supply,
     vat,
-    itemLabel: labelOf(titleOf(first), rows.length),
+    itemLabel: labelOf(titleOf(first), rows.length > 1 ? rows.length : first.items.length),
     receiptOrClaim: receiptOrClaim(rows.every((row) => row.isPaid)),
     note: `${period} (${rows.length}건)`,
   };
