@@ -150,6 +150,18 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   await page.click('#btn-psm-tab-purchase');
   expect(await page.inputValue('#psm-q-pay-status')).toBe('unpaid');
   expect(await page.inputValue('#psm-q-vendor')).toBe('');
+
+  // Old papers are entered one after the other, but the next time it is today's sale again.
+  const day = await page.inputValue('#psm-q-date');
+  await page.fill('#psm-q-date', '2025-11-20');
+  await page.fill('#psm-q-vendor', '한길상사');
+  await page.fill('#psm-q-total', '9000');
+  await page.click('#btn-psm-q-submit');
+  await page.waitForSelector('tr:has-text("2025-11-20")');
+  expect(await page.inputValue('#psm-q-date')).toBe('2025-11-20');
+  await page.click('#psm-btn-quick-top');
+  await page.click('#psm-btn-quick-top');
+  expect(await page.inputValue('#psm-q-date')).toBe(day);
 });
 
 test('a sale entered as paid asks about the deposit that is booked already, which counts once', async () => {

@@ -60,7 +60,7 @@ export const isQuickFormShown = observable(false);
 
 export const toggleQuickPurchaseStatementForm = command('toggleQuickPurchaseStatementForm', () => {
   if (!isQuickFormShown.get()) {
-    quickDraft.autofill('opening', { date: bookingDay() });
+    quickDraft.autofill('opening', { date: bookingDay() }, [LAST_LINE]);
     const party = ledgerView.get().psmSelectedVendor;
     if (party) quickDraft.set({ party }, LAST_LINE);
   }
@@ -124,8 +124,8 @@ export const submitQuickPurchaseStatement = command(
     if ('problem' in booked) return showToast(booked.problem, 'warn');
     // Cleared before the wait for the cloud, during which the next line may already be typed.
     quickDraft.set({ items: '', memo: '', amount: 0 });
-    const { party, payStatus, taxStatus } = quickDraft.get();
-    quickDraft.set({ party, payStatus, taxStatus }, LAST_LINE);
+    const { date, party, payStatus, taxStatus } = quickDraft.get();
+    quickDraft.set({ date, party, payStatus, taxStatus }, LAST_LINE);
     showParty(entry.party, psmActiveLedgerMode, booked.event.id);
     await toastWhenSaved(booked.outcome, successText(entry, isSales, booked.creditUsed) + repeatNote(booked));
   }),
