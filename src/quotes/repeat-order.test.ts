@@ -150,6 +150,29 @@ test('a copy of a job that is over is an order of today', async () => {
   expect((await jobsOn(page))[0]).toMatchObject({ start_date: TODAY, end_date: TODAY, paid_amount: 0 });
 });
 
+test('a sale of the ledger that is ordered again is a job to be done', async () => {
+  const page = await openPage();
+  await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
+  await page.click('#psm-btn-quick-top');
+  await page.fill('#psm-q-date', '2026-03-02');
+  await page.fill('#psm-q-vendor', '하늘카페');
+  await page.fill('#psm-q-items', '메뉴판');
+  await page.fill('#psm-q-total', '220000');
+  await page.click('#btn-psm-q-submit');
+  await page.waitForSelector('tr:has-text("2026-03-02")');
+  const [sale] = await rowsOn(page, 'events');
+  await run(page, 'closeStudioWorkspaceModals');
+  await run(page, 'duplicateEvent', sale!.id);
+  await page.fill('#evt-amount', '240000');
+  await page.click('#btn-save-event');
+  const card = page.locator('.day-event', { hasText: '하늘카페 메뉴판 (복제)' });
+  await card.locator('input[type=checkbox]').first().check();
+  await expect
+    .poll(async () => (await rowsOn(page, 'events')).find(({ id }) => id !== sale!.id))
+    .toMatchObject({ is_done: true, amount: 240_000, payment_status: 'unpaid', description: '' });
+  expect(await run(page, 'computePartySignedBalance', '하늘카페', true)).toBe(460_000);
+});
+
 test('the second half of a double click books no other quote that moved under the pointer', async () => {
   const quotes = ['하늘카페', '별빛약국'].map((client_name, index) => ({
     ...quote,

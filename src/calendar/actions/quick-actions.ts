@@ -7,10 +7,13 @@ import { toWon } from '../../books/rules/amounts';
 import { asUnsettled, withoutMoney } from '../../books/rules/booking';
 import {
   carriesMoney,
+  isBookEntry,
   isGiroBillEvent,
   isOpeningBalance,
   isPurchaseStatementEvent,
+  isSalesStatementEvent,
   isSettlementVoucher,
+  withLedgerData,
 } from '../../books/rules/classify';
 import { togglePayment } from '../../books/rules/payment-badge';
 import { isMarkedPaid } from '../../books/rules/replaced-payment';
@@ -146,10 +149,21 @@ export const copyEventForKakao = command(
   },
 );
 
+/** The ledger's record of a sale, ordered again, is work that somebody has to do and mark as done. */
+function asJob(event: CalendarEvent): CalendarEvent {
+  if (!isSalesStatementEvent(event) || !isBookEntry(event)) return event;
+  return {
+    ...withLedgerData(event, { voucherType: undefined, showOnCalendar: undefined }),
+    title: event.title.replace(/^\[출고·매출[^\]]*\]\s*/, '').replace(' · ', ' '),
+    // The line that booking wrote tells what the first one came to.
+    description: event.description?.replace(/^\[[^\]]*(?:전표|기장)[^\]]*\].*\n?/, '') ?? '',
+  };
+}
+
 /** Without the finance right the copy has no price. */
 function copyOf(event: CalendarEvent): CalendarEvent {
   if (!hasFinancePermission()) return withoutMoney(copyable(event));
-  return isGiroBillEvent(event) ? { ...event, ...paidPatch(event, false) } : asUnsettled(event);
+  return isGiroBillEvent(event) ? { ...event, ...paidPatch(event, false) } : asJob(asUnsettled(event));
 }
 
 /** A repeating event goes on from the given day. What is over is ordered anew today, and not owed since then. */
