@@ -36,6 +36,16 @@ test('a client reads what the work is called, not how the firm files it', () => 
   expect(clientStatementText(PARTY, [sale])).toContain(`[${sale.start_date}] 간판 교체\n`);
 });
 
+test('a client is called by the name it has itself, whatever tells it from its namesake', () => {
+  const [sale] = booksOf(
+    aDocument('sales', 80_000, { party: '김영수(4444)' }),
+    aDocument('sales', 150_000, { party: '김영수' }),
+    aDocument('sales', 50_000, { party: '카페(1997)' }),
+  );
+  expect(clientStatementText('김영수(4444)', [sale!])).toContain('📑 [김영수 거래명세');
+  expect(clientStatementText('카페(1997)', [])).toContain('📑 [카페(1997) 거래명세');
+});
+
 test('"all paid" names the money that is still to come in, and the credit beside it', () => {
   booksOf(aDocument('sales', 1_100_000), aDocument('prepaid_in', 300_000));
   expect(sumToSettle(PARTY, true)).toBe('총 800,000원, 선입금 300,000원 충당');

@@ -2,6 +2,7 @@
 
 import { customerViewOf, workTitle } from '../books/customer-view';
 import type { ClientDirectoryEntry } from '../books/party/directory';
+import { nameOnPapers } from '../books/party/namesakes';
 import { firmName, getQuoteSupplierConfig } from '../books/profile';
 import { sumOf } from '../books/rules/amounts';
 import { sumOfShares } from '../books/rules/claims';
@@ -61,7 +62,7 @@ export function clientStatementText(
   // What was paid for work that is planned for later would be missing from what is owed for these.
   const received = oldDebt + billed - balance;
   return [
-    `📑 [${client} 거래명세 및 정산 내역 안내]`,
+    `📑 [${nameOnPapers(client)} 거래명세 및 정산 내역 안내]`,
     ...(manager || phone ? [`• 담당자/연락처: ${manager || '-'} ${phone ? `(${phone})` : ''}`] : []),
     RULE,
     ...rows.flatMap((row, index) => [
@@ -86,7 +87,7 @@ export function clientTaxText(client: string, sales: readonly CalendarEvent[], f
   const sum = `• 누적 합계금액: ${formatWon(total)} (공급가 ${formatWon(total - vat)} + 세액 ${formatWon(vat)})`;
   return [
     `🧾 [${client} 세금계산서 발행 정보]`,
-    fact('상호(법인명)', client),
+    fact('상호(법인명)', nameOnPapers(client)),
     ...factLines(facts),
     ...(total > 0 ? [RULE, sum] : []),
   ].join('\n');
@@ -97,7 +98,7 @@ export const taxRequestText = (form: EventForm, money: VatBreakdown, known: Part
   [
     '🧾 [세금계산서 발행 요청 정보]',
     fact('작성일자', form.startDate || today()),
-    fact('상호(공급받는자)', form.client.trim()),
+    fact('상호(공급받는자)', nameOnPapers(form.client.trim())),
     ...factLines({
       biz_number: form.bizNumber.trim() || known.biz_number,
       manager_name: form.manager.trim() || known.manager_name,

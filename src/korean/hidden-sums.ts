@@ -16,8 +16,8 @@ export function hideSums(text: string): string {
 /** For a paper that names the work and not its price. */
 export const withoutSums = (text: string) =>
   hideSums(text)
-    // The comma before a line's last sum goes with it.
-    .replace(/(?:[,·/][^\S\n]*)?\*{3}원(?=[^\S\n]*(?:\n|$))/g, ' ')
+    // The comma before a line's last sum goes with it, and so does what names it.
+    .replace(/(?:[,·/][^\S\n]*)?(?:(?:합계|총액|금액)[^\S\n]*:?[^\S\n]*)?\*{3}원(?=[^\S\n]*(?:\n|$))/g, ' ')
     .replaceAll(HIDDEN, ' ')
     .replace(/[^\S\n]+/g, ' ')
     .trim();

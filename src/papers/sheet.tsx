@@ -1,6 +1,8 @@
 /** The A4 sheet of a quote or transaction statement. Its texts can be edited in place before printing. */
+
 import type { ComponentChildren } from 'preact';
 import type { DocumentLine } from '../books/documents/totals';
+import { nameOnPapers } from '../books/party/namesakes';
 import {
   type QuoteDocument,
   rowsShownForType,
@@ -84,7 +86,7 @@ function Meta({ doc }: Props) {
       <MetaRow label="유효기간" {...switchable('doc-valid-row')}>
         {validPeriodOf(doc)}
       </MetaRow>
-      <MetaRow label="수 신 처">{name && <b>{name}</b>}</MetaRow>
+      <MetaRow label="수 신 처">{name && <b>{nameOnPapers(name)}</b>}</MetaRow>
       <MetaRow label="사업자번호" {...switchable('doc-bizno-row')}>
         {bizNo}
       </MetaRow>

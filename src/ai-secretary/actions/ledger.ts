@@ -50,7 +50,8 @@ const itemText = ({ itemName, qty }: AiLedgerSpec) => `${itemName}${qty > 1 ? ` 
 function paymentWord({ entryType, paymentStatus }: AiLedgerSpec): string {
   if (isAdvance(entryType)) return '향후 자동차감';
   if (isSettlement(entryType)) return '정산완료';
-  return paymentStatus === 'unpaid' ? '미수(외상)' : '완납';
+  if (paymentStatus !== 'unpaid') return '완납';
+  return entryType === 'sales' ? '미수(외상)' : '미지급(외상)';
 }
 
 function amountText({ entry, amounts, creditUsed }: AiLedgerEntryResult) {

@@ -13,6 +13,14 @@ export interface Namesake {
   distinctName: string;
 }
 
+const DISTINCTION = /\((\d{4})\)$/;
+
+/** A party's name as it writes it itself: the digits that tell two of one name apart are for the firm alone. */
+export function nameOnPapers(party: string): string {
+  const name = party.replace(DISTINCTION, '');
+  return name !== party && resolveParty(name).exists ? name : party;
+}
+
 const MOBILE = /^01\d{8,9}$/;
 const BIZ_NUMBER = /^\d{10}$/;
 

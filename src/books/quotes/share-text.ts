@@ -4,6 +4,7 @@ import { command } from '../../core/command';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { type DocumentLine, type DocumentSource, priceDocument } from '../documents/totals';
+import { nameOnPapers } from '../party/namesakes';
 import { getQuoteSupplierConfig } from '../profile';
 import { vatModeOrDefault } from './event-quote';
 
@@ -34,7 +35,7 @@ export const buildQuoteShareText = command('buildQuoteShareText', (request: Shar
     vatMode: vatModeOrDefault(request.vatMode, request.vatIncluded),
   });
   const text = [
-    `📐 [견적서 안내] ${client ? `${client} 귀하` : title || '견적 내역'}`,
+    `📐 [견적서 안내] ${client ? `${nameOnPapers(client)} 귀하` : title || '견적 내역'}`,
     `• 건명: ${title || '-'}`,
     `• 일자: ${request.dateStr || today()}`,
     RULE_LINE,

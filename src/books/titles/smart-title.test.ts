@@ -97,6 +97,7 @@ test.each([
   ['3만원', '', '', 'none', '매출 내역'],
   ['현수막 3만원', '가나 상사', '가나상사', 'known', '현수막'],
   ['하늘카페 현수막 3만원', '다온상사', '다온상사', 'new', '하늘카페 현수막'],
+  ['하늘카페 교회 현수막 3만원', '하늘카페(4444)', '하늘카페(4444)', 'new', '교회 현수막'],
   ['하늘카페 현수막 3만원', '미지정 고객', '하늘카페', 'known', '현수막'],
 ])('"%s" with the client "%s" is for "%s" (%s): %s', (title, client, vendorName, kind, name) => {
   expect(read(title, client)).toMatchObject({

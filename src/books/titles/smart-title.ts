@@ -118,7 +118,7 @@ export const parseScheduleSmartTitle = command(
     const explicit = ignoreExplicitClient ? '' : explicitClient;
     const vendor = clientOfTitle(words, isNoParty(explicit) ? tagged : explicit);
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
-    if (isOnOtherSideOnly(vendor.name, true) && !INSTALLS.test(words)) return { hasPrice: false };
+    if (isOnOtherSideOnly(vendor.name, true) && !INSTALLS.test(tags + words)) return { hasPrice: false };
     // 목수 인건비 100만원: of somebody new, it is what he gets.
     if (vendor.name && !vendor.exists && isNoParty(explicit) && HIRED.test(words)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, vendor.name));

@@ -32,6 +32,9 @@ const NO_CLIENT =
 export function withoutClient(phrase: string, client: string): string {
   const text = phrase.trim();
   if (!client) return text;
+  // 김영수(4444) is 김영수 in a title.
+  const called = client.replace(/\([^()]+\)$/, '');
+  if (called && called !== client && !text.includes(client)) return withoutClient(text, called);
   const known = findParties(text, vendorNames()).filter(({ name }) => name === client);
   const [person = '', ...after] = text.split(' ');
   if (!known[0] && PERSON.test(person) && after[0]?.startsWith(client))

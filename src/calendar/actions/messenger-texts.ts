@@ -1,5 +1,6 @@
 /** Plain texts for pasting into the messenger. */
 
+import { nameOnPapers } from '../../books/party/namesakes';
 import { copyable } from '../../books/readable';
 import { titleWithoutTag, withoutCopyMark } from '../../books/rules/details';
 import { depositFor, getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
@@ -75,7 +76,7 @@ export interface CareFacts {
 }
 
 export function customerCareText(facts: CareFacts): string {
-  const client = facts.client.trim() || '고객';
+  const client = nameOnPapers(facts.client.trim()) || '고객';
   return lines(
     `💝 [${client}님, 소중한 시간 내어주셔서 감사합니다]`,
     '',

@@ -1,21 +1,19 @@
 import './title-banner.css';
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import { hasOwnMoneyForm } from '../../books/rules/classify';
-import { namesStage } from '../../books/rules/stages';
-import { type PricedTitle, parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
-import { namesSeveralClients } from '../../books/titles/title-client';
+import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { findAmounts, hasSum } from '../../korean/amounts';
+import { findAmounts } from '../../korean/amounts';
 import { Button, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
-import { openedForm, sourceOfForm } from '../event-modal/open';
+import { openedForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
 import { recognized, takePastPrice } from './event-form';
+import { unbookedPrice } from './unbooked-price';
 
 const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
   eventDraft.set({ userManualVat: true });
@@ -38,29 +36,18 @@ function Vendor({ vendorName, isExistingVendor }: PricedTitle) {
 
 /** A title's money that isn't the job's amount: a stored job keeps its own, and an unclear sum is not booked. */
 function TitlePriceNotice() {
-  const { id, title, client, amount, vatMode, paymentStatus, extraQuoteData } = useObservable(eventDraft);
+  const form = useObservable(eventDraft);
+  const { id, title, client, amount, vatMode, paymentStatus, extraQuoteData } = form;
   const parse = useMemo(() => parseScheduleSmartTitle(title, client), [title, client]);
-  const stored = sourceOfForm();
-  const hasOtherMoney =
-    paymentStatus === 'expense' ||
-    extraQuoteData?.isPurchaseStatement ||
-    Boolean(stored && hasOwnMoneyForm(stored));
-  const isUnpriced = !parse.hasPrice && !amount && !hasOtherMoney && hasFinancePermission();
-  const offer = useMemo(() => isUnpriced && priceToConfirm(title, client), [isUnpriced, title, client]);
-  if (offer || (isUnpriced && hasSum(title)))
+  const unbooked = useMemo(
+    () => unbookedPrice(form),
+    [title, client, amount, paymentStatus, extraQuoteData, id],
+  );
+  if (unbooked) {
+    const { text, offer } = unbooked;
     return (
       <Notice id="evt-title-unpriced" tone="warn">
-        <span>
-          {offer
-            ? `제목의 ${formatAmount(offer.value)}이(가) 금액인지 알 수 없어 청구액으로 잡지 않았습니다.`
-            : namesSeveralClients(title)
-              ? '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.'
-              : `제목의 금액은 청구액으로 잡지 않았습니다. ${
-                  namesStage(title)
-                    ? '이미 청구한 공사의 돈이면 그대로 두고, 들어오면 수금으로 적어 주세요.'
-                    : '받을 금액이면 청구액에 직접 적어 주세요.'
-                }`}
-        </span>
+        <span>{text}</span>
         {offer && (
           <Button size="sm" onClick={() => eventDraft.set({ title: offer.title })}>
             {formatWon(offer.value)} 청구
@@ -68,6 +55,7 @@ function TitlePriceNotice() {
         )}
       </Notice>
     );
+  }
   if (!id || !amount || !parse.hasPrice || !hasFinancePermission()) return null;
   const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
   if (amount === total || amount === parse.rawSupplySum) return null;

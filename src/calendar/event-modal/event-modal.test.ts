@@ -193,6 +193,15 @@ test('a title names the client whom the firm knows, whatever the job costs', asy
   expect(await page.inputValue('#evt-client'), 'emptied by hand').toBe('');
 });
 
+test('a price that is not booked is said when the job is saved', async () => {
+  const page = await openPage({ events: [aDocument('purchase', 330_000, { party: '(주)대성아크릴' })] });
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '대성아크릴 사무실 현판 55만원');
+  expect(await page.inputValue('#evt-client')).toBe('(주)대성아크릴');
+  await page.click('#btn-save-event');
+  await says(page, '제목의 금액은 청구액으로 잡지 않았습니다.');
+});
+
 test('a job that moves to another client takes neither number nor address of the first one along', async () => {
   const known = { contact_phone: '02-222', location: '을지로', biz_number: '222-22-22222' };
   const page = await openPage({

@@ -20,6 +20,7 @@ import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../actions/deposit-question';
 import { deleteQuestion, mayDelete } from '../actions/quick-actions';
 import { applyAutoSalesLedgerAndStrictUnpaid, withRenamedWork } from '../automatics/auto-sale';
+import { unbookedPrice } from '../automatics/unbooked-price';
 import { sayWhereHidden } from '../say-where';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, mergeForms } from './form';
@@ -151,6 +152,8 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const stored = present && asInBooks(present);
   const job = withPrivateOwner(eventToStore(draft, stored ?? sourceOfForm()), stored);
   const [event, ...stages] = draft.createsPipeline ? withChosenStages(job) : [job];
+  // The form's own notice may have lain under the title's suggestions.
+  const unbooked = !stored && !event.amount && unbookedPrice(draft);
   const saving = commitRows(
     {
       cal_events: [...saveWithSettlement(event, usesCredit), ...stages],
@@ -162,6 +165,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if ((await saving) === 'failed') return;
   if (wasDeleted) showToast('♻️ 삭제되어 있던 일정을 복구해 저장했습니다.', 'success');
   else showToast(stored ? '일정이 수정되었습니다.' : '새 일정이 등록되었습니다.', 'success');
+  if (unbooked) showToast(unbooked.text, 'warn');
   remindOfIssuedInvoice(stored, event);
   if (isRecurring(event) && Number(event.amount) > 0 && hasFinancePermission())
     showToast(

@@ -1,5 +1,7 @@
 /** What all kinds of report share: header, summary card, tables, totals and footer. */
+
 import type { ComponentChildren } from 'preact';
+import { nameOnPapers } from '../../books/party/namesakes';
 import { formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
 import type { ErpPrintContext } from '../context';
@@ -65,7 +67,7 @@ function recipientLines({ context, partyTitle, recipient }: Report): MetaLine[] 
   const { bizNo, contact, phone, bizType, address } = recipient;
   const addressee = (
     <>
-      <b>{partyTitle}</b>
+      <b>{nameOnPapers(partyTitle)}</b>
       {context.resolvedParty && ' 귀하'}
     </>
   );

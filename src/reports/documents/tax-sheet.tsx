@@ -1,4 +1,5 @@
 /** A period's items, ready to be entered as one electronic tax invoice. */
+import { nameOnPapers } from '../../books/party/namesakes';
 import { formatWon } from '../../core/values/money';
 import { type ColumnHead, EDITABLE, Frame, ItemsTable, Totals, textCell, WideRow } from './frame';
 import { taxedSales } from './lines';
@@ -26,7 +27,7 @@ const withDashes = (side: BusinessSide) =>
 export function taxInvoiceOf({ context, profile, company, partyTitle, recipient }: Report) {
   const { bizNo, ceoName, email, address } = profile;
   const firm = withDashes({ bizNo, name: company, contact: ceoName, email, address });
-  const party = withDashes({ ...recipient, name: partyTitle });
+  const party = withDashes({ ...recipient, name: nameOnPapers(partyTitle) });
   const { lines, ...sums } = taxedSales(context);
   return {
     ...sums,

@@ -1,6 +1,7 @@
 /** The text that asks a client for what is open. */
 
 import { customerViewOf } from '../../books/customer-view';
+import { nameOnPapers } from '../../books/party/namesakes';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { awaitedSince, sumOfShares } from '../../books/rules/claims';
 import { claimOn } from '../../books/rules/ledgers';
@@ -27,11 +28,12 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
   const { bankAccount, telFax } = getQuoteSupplierConfig();
   const account = bankAccount.trim();
   const firm = firmName();
+  const name = nameOnPapers(party);
   const tel = telFax.trim();
   const lines = open.slice(0, MAX_LINES).map(({ row: { id, date, projectMemo, totalAmount }, amount }) => {
     const job = findRow('cal_events', id);
-    const name = projectMemo || (job && customerViewOf(job).title) || '제작/시공 건';
-    const title = [...name].slice(0, MAX_TITLE).join('');
+    const work = projectMemo || (job && customerViewOf(job).title) || '제작/시공 건';
+    const title = [...work].slice(0, MAX_TITLE).join('');
     return `• ${date && `${date.slice(5).replace('-', '/')} `}${title}: ${formatWon(amount)}${amount < totalAmount ? ` (총 ${formatWon(totalAmount)} 중 잔금)` : ''}`;
   });
   if (open.length > MAX_LINES) lines.push(`• 외 ${open.length - MAX_LINES}건`);
@@ -50,7 +52,7 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
   const phone = (label: string) => (tel ? [`📞 ${label}: ${tel}`] : []);
   const texts: Record<ReminderTone, string[]> = {
     polite: [
-      `안녕하세요, ${party} 담당자님. ${firm}입니다 😊`,
+      `안녕하세요, ${name} 담당자님. ${firm}입니다 😊`,
       `진행해 드렸던 작업 건 관련하여 정산 내역${account ? '과 입금 계좌' : ''} 안내드립니다.`,
       ...bill('진행 내역', '정산 요청 금액'),
       '확인 부탁드리며, 항상 찾아주셔서 감사드립니다! 오늘도 좋은 하루 되세요 🙏',
@@ -59,7 +61,7 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
     monthly: [
       `[${firm} 정산 내역 안내]`,
       '',
-      `안녕하세요, ${party} 담당자님. ${firm}입니다.`,
+      `안녕하세요, ${name} 담당자님. ${firm}입니다.`,
       '항상 믿고 맡겨주셔서 진심으로 감사드립니다.',
       '',
       '장부 마감 정산 차 현재 미입금 내역 안내드리오니 확인 부탁드립니다.',
@@ -70,7 +72,7 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
     overdue: [
       `[${firm} 미결제 대금 확인 요청 안내]`,
       '',
-      `안녕하세요, ${party} 대표님(담당자님). ${firm}입니다.`,
+      `안녕하세요, ${name} 대표님(담당자님). ${firm}입니다.`,
       '바쁘신 일정 중에 번거롭게 해드려 죄송합니다.',
       '',
       '다름이 아니라 아래 진행 건의 입금 내역이 아직 확인되지 않아 조심스레 안내 말씀드립니다.',

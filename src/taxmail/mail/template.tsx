@@ -1,5 +1,7 @@
 /** The text of a statement mail. Mail readers drop style sheets, so every style is inline. */
+
 import { renderToString } from 'preact-render-to-string';
+import { nameOnPapers } from '../../books/party/namesakes';
 import type { LedgerSide } from '../../books/rules/types';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { withObjectParticles } from '../../core/values/hangul';
@@ -89,7 +91,7 @@ export function fillTemplateTokens(template: string, data: StatementMailData): s
     ...(data.carried < 0 && { '{전기이월}원': `${formatAmount(data.carried)}원 (선금)` }),
     ...(data.credit > 0 && { '{미수잔액}원': `0원 (차기이월 선금 ${formatAmount(data.credit)}원)` }),
     '{회사명}': data.companyName,
-    '{거래처명}': data.vendorName,
+    '{거래처명}': nameOnPapers(data.vendorName),
     '{기간}': data.periodLabel,
     '{문서명}': data.docLabel,
     '{건수}': String(data.count),

@@ -1,6 +1,7 @@
 /** Invoices as the rows of the upload form, in the order of `COLUMNS`. */
 
 import { realBizType } from '../../books/party/master';
+import { nameOnPapers } from '../../books/party/namesakes';
 import { today } from '../../core/values/dates';
 import { digitsOf } from '../../core/values/text';
 import type { XlsCell } from './biff8';
@@ -131,7 +132,7 @@ function invoiceCells(row: HometaxExportRow, supplierCells: XlsCell[], todayDigi
     ...supplierCells,
     ...partyCells({
       bizNo: row.cBizNo,
-      companyName: row.vendorName,
+      companyName: row.vendorName && nameOnPapers(row.vendorName),
       ceoName: row.cManager,
       address: row.cAddr,
       bizType: realBizType(row.cBizType),
