@@ -26,10 +26,10 @@ const books = () =>
     ...[1, 2, 3].map((day) => aDocument('sales', 1_007, { party: OTHER, date: `2026-02-0${day}` })),
   );
 
-async function openExport() {
+async function openExport(events = books()) {
   const clients = [aClient({ client_name: '하늘카페', biz_number: '123-45-67890' })];
   const storage = { [QUOTE_SUPPLIER_STORAGE_KEY]: JSON.stringify({ bizNo: '211-81-12345' }) };
-  const page = await openPage({ events: books(), clients, storage, now: NOW });
+  const page = await openPage({ events, clients, storage, now: NOW });
   await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
   await run(page, 'openPsmHometaxExcelModal');
   return page;
@@ -105,6 +105,17 @@ test('a partly paid sale is invoiced whole, a planned one not yet; merged months
     ['하늘카페', '20260310', 100_000, 0, '2026-02 월합산 (1건)'],
     ['하늘카페', '20260310', 150_000, 15_000, '2026-02~2026-03 합산 (2건)'],
   ]);
+});
+
+test('work that goes on after today is named before it is invoiced', async () => {
+  const job = { client_name: '하늘카페', amount: 44_000_000, payment_status: 'unpaid' };
+  const days = [
+    { start_date: '2026-03-02', end_date: '2026-03-09' },
+    { start_date: '2026-03-02', end_date: '2026-05-31' },
+  ];
+  const page = await openExport(days.map((day) => anEvent({ ...job, ...day })));
+  await page.click('text=☑️ 전체선택');
+  expect(await page.textContent('#htx-vendor-summary')).toContain('아직 끝나지 않은 작업 1건 포함');
 });
 
 test('ticked statements are copied; a refused clipboard marks nothing and keeps the modal', async () => {

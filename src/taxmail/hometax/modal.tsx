@@ -114,7 +114,8 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
   const unnumbered = chosen.filter(({ hasBizNo }) => !hasBizNo).length;
   const isTooLong = invoices > PORTAL_ROW_LIMIT;
   const invoiced = sumOf(chosen, ({ invoicedCount }) => invoicedCount);
-  const isFine = chosen.length > 0 && !unnumbered && !isTooLong && !invoiced;
+  const unfinished = sumOf(chosen, ({ unfinishedCount }) => unfinishedCount);
+  const isFine = chosen.length > 0 && !unnumbered && !isTooLong && !invoiced && !unfinished;
   return (
     <Notice id="htx-vendor-summary" role="status" tone={isFine ? 'success' : 'warn'}>
       {!listed && '⚠️ 선택한 월/조건에 해당하는 거래처가 없습니다.'}
@@ -125,6 +126,7 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
           (발행 <b>{invoices}줄</b>) · <b>{formatWon(sumOf(chosen, ({ total }) => total))}</b>
           {unnumbered ? ` · ⚠️사업자번호 미등록 ${unnumbered}곳` : ' · ✅사업자번호 OK'}
           {invoiced > 0 && ` · ⚠️계산서 발행완료 ${invoiced}건 포함(중복발행 주의)`}
+          {unfinished > 0 && ` · ⚠️아직 끝나지 않은 작업 ${unfinished}건 포함`}
           {isTooLong && ` · ⚠️100건 초과(${invoices}줄)`}
         </>
       )}

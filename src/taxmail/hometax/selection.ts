@@ -1,6 +1,7 @@
 /** Which statements and parties the export takes. The modal floats, so this follows the statement manager. */
 
 import { getClientDirectoryMap } from '../../books/party/directory';
+import { lastDayOfWork } from '../../books/recurrence';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -46,6 +47,8 @@ export interface HtxVendorEntry {
   total: number;
   /** Statements that have their invoice already. */
   invoicedCount: number;
+  /** Work that goes on after today: a contract whose stages are billed by themselves has its rest here. */
+  unfinishedCount: number;
   /** Ascending. */
   monthList: string[];
   /** One for each of its invoices. */
@@ -88,6 +91,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
       count: 0,
       total: 0,
       invoicedCount: 0,
+      unfinishedCount: 0,
       monthList: [],
       invoiceGroups: new Set(),
       hasBizNo: isBizNumber(directory.get(name)?.biz_number),
@@ -97,6 +101,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
     entry.total += row.totalAmount;
     entry.invoiceGroups.add(invoiceGroupOf(row, choice));
     if (isInvoiced(row)) entry.invoicedCount++;
+    if (lastDayOfWork(row.rawEvent) > today()) entry.unfinishedCount++;
     if (date && entry.monthList.at(-1) !== monthOf(date)) entry.monthList.push(monthOf(date));
     entries.set(name, entry);
   }
