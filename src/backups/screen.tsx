@@ -119,9 +119,10 @@ const HISTORY_COLUMNS: Column<AuditLog>[] = [
     header: '작업',
     width: 120,
     card: 'amount',
-    cell: ({ action_type }) => {
+    cell: ({ action_type, target_type }) => {
       const action = ACTIONS.find(({ value }) => value === action_type);
-      return <Badge tone={action?.tone}>{action?.label ?? action_type}</Badge>;
+      const other = target_type === 'system_setting' ? '설정' : action_type;
+      return <Badge tone={action?.tone}>{action?.label ?? other}</Badge>;
     },
   },
   { header: '대상 일정/항목', card: 'title', cell: (entry) => entry.target_title || entry.target_id },

@@ -10,6 +10,7 @@ import { sumUpBalances } from './documents/balances';
 import { Reconciliation } from './documents/frame';
 import { billedLines, groupItems, taxedSales } from './documents/lines';
 import type { Report } from './documents/report';
+import { taxInvoiceOf } from './documents/tax-sheet';
 import { reportFileName } from './file-names';
 import { collectErpPrintContext, type ErpReportOptions, printForm } from './options';
 import { periodOfWindow, presetPeriod } from './periods';
@@ -236,6 +237,15 @@ test('a job that is agreed for later is not in the overview yet', () => {
   const { parties, books } = sumUpBalances(contextOf({ issueDate: '2026-03-10' }));
   expect(parties.map(({ name, remaining }) => [name, remaining])).toEqual([[PARTY, 100_000]]);
   expect(books.map(({ unpaid }) => unpaid)).toEqual([100_000]);
+});
+
+test.each([
+  ['2026-03-20', '2026-03-20'],
+  ['2026-04-05', '2026-03-31'],
+])("March's tax invoice that is made out on %s is dated %s", (issueDate, date) => {
+  booksOf(aDocument('sales', 110_000, { date: '2026-03-12' }));
+  const report = { context: contextOf({ issueDate }), profile: {}, recipient: {} } as Report;
+  expect(taxInvoiceOf(report).date).toBe(date);
 });
 
 test("a closed month's overview isn't changed by what is paid after it", () => {

@@ -1,5 +1,6 @@
 /** A period's items, ready to be entered as one electronic tax invoice. */
 import { nameOnPapers } from '../../books/party/namesakes';
+import { lastDayOf, monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { type ColumnHead, EDITABLE, Frame, ItemsTable, Totals, textCell, WideRow } from './frame';
 import { taxedSales } from './lines';
@@ -24,6 +25,12 @@ type BusinessSide = Record<'bizNo' | 'name' | 'contact' | 'email' | 'address', s
 const withDashes = (side: BusinessSide) =>
   Object.fromEntries(Object.entries(side).map(([key, value]) => [key, value || '-'])) as BusinessSide;
 
+/** The month of the last sale belongs to its tax return, whenever the invoice is made out. */
+function invoiceDate(lastSale: string | undefined, issueDate: string): string {
+  const monthEnd = lastSale && lastDayOf(monthOf(lastSale));
+  return monthEnd && monthEnd < issueDate ? monthEnd : issueDate;
+}
+
 export function taxInvoiceOf({ context, profile, company, partyTitle, recipient }: Report) {
   const { bizNo, ceoName, email, address } = profile;
   const firm = withDashes({ bizNo, name: company, contact: ceoName, email, address });
@@ -34,6 +41,7 @@ export function taxInvoiceOf({ context, profile, company, partyTitle, recipient 
     supplier: context.isSales ? firm : party,
     buyer: context.isSales ? party : firm,
     lines,
+    date: invoiceDate(lines.at(-1)?.date, context.issueDate),
     itemTitle: andOthers(lines[0]?.name ?? '간판제작 및 시공', lines.length),
   };
 }
@@ -66,7 +74,7 @@ const PartyCard = ({
 
 function TaxSheet(sheet: SheetProps) {
   const { context } = sheet.report;
-  const { supplier, buyer, lines, itemTitle, supply, vat, total } = taxInvoiceOf(sheet.report);
+  const { supplier, buyer, lines, date, itemTitle, supply, vat, total } = taxInvoiceOf(sheet.report);
   const untaxed = context.totalSum - total;
   return (
     <Frame
@@ -80,7 +88,7 @@ function TaxSheet(sheet: SheetProps) {
         ['총 합계금액 (공급가+세액)', total],
         ['공급가액 합계', supply],
         ['부 가 세 (세액) 합계', vat],
-        ['작성연월일 (발행일)', context.issueDate],
+        ['작성연월일 (발행일)', date],
       ]}
       closing={{
         noticeTitle: '전자세금계산서 발행 안내',

@@ -6,7 +6,7 @@ import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { awaitedSince, sumOfShares } from '../../books/rules/claims';
 import { claimOn } from '../../books/rules/ledgers';
 import { findRow } from '../../core/rows';
-import { daysBetween, today } from '../../core/values/dates';
+import { daysBetween, shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 
 export type ReminderTone = 'polite' | 'monthly' | 'overdue';
@@ -34,7 +34,7 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
     const job = findRow('cal_events', id);
     const work = projectMemo || (job && customerViewOf(job).title) || '제작/시공 건';
     const title = [...work].slice(0, MAX_TITLE).join('');
-    return `• ${date && `${date.slice(5).replace('-', '/')} `}${title}: ${formatWon(amount)}${amount < totalAmount ? ` (총 ${formatWon(totalAmount)} 중 잔금)` : ''}`;
+    return `• ${date && `${shortDay(date).replaceAll('-', '/')} `}${title}: ${formatWon(amount)}${amount < totalAmount ? ` (총 ${formatWon(totalAmount)} 중 잔금)` : ''}`;
   });
   if (open.length > MAX_LINES) lines.push(`• 외 ${open.length - MAX_LINES}건`);
   const credit = sumOfShares(credits);

@@ -1,5 +1,6 @@
 /** The settlement dashboard's one-click export: one invoice per listed sale. */
 
+import { getVendorExtraMeta } from '../../books/party/master';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
 import { findLedgerRow } from '../../books/rules/ledgers';
@@ -17,14 +18,16 @@ import { downloadBiff8Xls, exportWarnings } from './upload-workbook';
 
 /** What is stored on the sale holds over the buyer's card, but not the place: that is where the work was done. */
 function invoiceOfSale(row: StatementDetails): HometaxExportRow {
-  const { clientBizNo, clientManager, clientEmail, clientBizType } = getLedgerData(row.rawEvent);
+  const { clientBizNo, clientManager, clientEmail, clientBizType = '' } = getLedgerData(row.rawEvent);
   const invoice = invoiceOf(row);
+  const ownType = invoice.cBizType ?? '';
   return {
     ...invoice,
     cBizNo: clientBizNo || invoice.cBizNo,
-    cManager: clientManager || invoice.cManager,
+    cManager: getVendorExtraMeta(row.vendorName).ceo || clientManager || invoice.cManager,
     cEmail: clientEmail || invoice.cEmail,
-    cBizType: clientBizType || invoice.cBizType,
+    // The card's may name the business items too.
+    cBizType: ownType.startsWith(clientBizType) ? ownType : clientBizType,
   };
 }
 
