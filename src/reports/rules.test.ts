@@ -244,7 +244,12 @@ test.each([
   ['2026-04-05', '2026-03-31'],
 ])("March's tax invoice that is made out on %s is dated %s", (issueDate, date) => {
   booksOf(aDocument('sales', 110_000, { date: '2026-03-12' }));
-  const report = { context: contextOf({ issueDate }), profile: {}, recipient: {} } as Report;
+  const report = {
+    context: contextOf({ issueDate }),
+    profile: {},
+    recipient: {},
+    partyTitle: PARTY,
+  } as Report;
   expect(taxInvoiceOf(report).date).toBe(date);
 });
 

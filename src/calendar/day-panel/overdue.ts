@@ -2,17 +2,20 @@
 
 import { readable } from '../../books/readable';
 import { datesFrom, isRecurring } from '../../books/recurrence';
+import { sumOf } from '../../books/rules/amounts';
 import { isBookEntry, isGiroBillEvent } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { canEditEvent, canViewEvent, isWork, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { eventsWhere } from '../../core/event-views';
 import { observable } from '../../core/observable';
+import { hasFinancePermission } from '../../core/rights';
 import { changeRows, findRow } from '../../core/rows';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { addDays, daysBetween, today } from '../../core/values/dates';
+import { addDays, daysBetween, monthOf, today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
 import { onWorkspaceSwitch } from '../../core/workspace-switch';
 import { moveEventToDate } from '../actions/move-event';
 import { showDay } from '../views';
@@ -85,6 +88,16 @@ function reasonToStay(event: CalendarEvent): string | undefined {
     : undefined;
 }
 
+/** The month in which a sale counts may be closed already, and its tax return sent. */
+function sayMovedSales(moved: readonly CalendarEvent[], day: string): void {
+  const ofOtherMonths = moved.filter(
+    (event) => !isLongJob(event) && monthOf(event.start_date) !== monthOf(day),
+  );
+  const sum = sumOf(ofOtherMonths, (event) => getEventLedgerNums(event).revenue);
+  if (sum > 0 && hasFinancePermission())
+    showToast(`💰 옮긴 일정의 매출 ${formatWon(sum)}도 이번 달 매출이 됩니다.`, 'info');
+}
+
 interface Carried {
   day: string;
   /** By event: what the move has replaced, and with what. */
@@ -119,6 +132,7 @@ export const carryOverAllOverdueToToday = command('carryOverAllOverdueToToday', 
   if (count) {
     lastCarryOver.set({ day, dates });
     showToast(`📅 미완료 일정 ${count}건을 모두 오늘(${day})로 이월했습니다!`, 'success');
+    sayMovedSales(moved, day);
   }
   if (staying.size) {
     const reasons = Array.from(staying, ([reason, count]) => `${reason} ${count}건`).join(', ');
