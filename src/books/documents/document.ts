@@ -5,6 +5,7 @@ import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { getPartyMasterConfig, realBizType } from '../party/master';
+import { withNewParty } from '../party/rename';
 import { isNoParty, isSameParty, resolveParty } from '../party/vendors';
 import { datesFrom } from '../recurrence';
 import { vatFields } from '../rules/amounts';
@@ -311,7 +312,8 @@ function asJob(job: CalendarEvent, statement: CalendarEvent): CalendarEvent {
     paid_at: statement.paid_at,
     quote_data: { ...data, isSalesStatement: isSales && Boolean(needsFlag) },
   };
-  return isSales ? withStatusColor(saved, true) : saved;
+  const given = withNewParty(saved, job.client_name?.trim() ?? '', saved.client_name ?? '');
+  return isSales ? withStatusColor(given, true) : given;
 }
 
 /** As a statement, an opening balance would count as turnover and be offered for a tax invoice. */

@@ -215,6 +215,12 @@ function savedFromForm(event: CalendarEvent, change = (opened: VoucherForm) => o
   return buildDocument(completeForm(change(formForDocument(findLedgerRow(event.id)!, true))), event);
 }
 
+test('a job that the form gives to another party is no longer called by the former one', () => {
+  const job = anEvent({ title: `[시공] ${PARTY} 간판`, client_name: PARTY, amount: 1000 });
+  const given = savedFromForm(job, (opened) => ({ ...opened, party: '바다횟집' }));
+  expect(given).toMatchObject({ title: '[시공] 바다횟집 간판', client_name: '바다횟집' });
+});
+
 test('a job takes the new price and stays the job that it was', () => {
   const own = {
     title: '전면 간판 시공',

@@ -7,7 +7,8 @@ import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { compactName } from '../../core/values/text';
-import { getLedgerData, withLedgerData } from '../rules/classify';
+import { getLedgerData, hasOwnMoneyForm, isLedgerDocument, withLedgerData } from '../rules/classify';
+import { titleWithoutTag } from '../rules/details';
 import { canEditEvent } from '../visibility';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
@@ -37,6 +38,18 @@ export const renamedEvent = (event: CalendarEvent, former: string, name: string)
   title: replaceName(event.title ?? '', former, name),
   description: replaceName(event.description ?? '', former, name),
 });
+
+/**
+ * An event that was given to another party. A title that begins with the former name would be read on the new party's
+ * papers; what the ledger has written itself names the party throughout.
+ */
+export function withNewParty(event: CalendarEvent, former: string, name: string): CalendarEvent {
+  const { title = '' } = event;
+  if (!former || !name || former === name) return event;
+  if (hasOwnMoneyForm(event) || isLedgerDocument(event)) return renamedEvent(event, former, name);
+  const isNamed = titleWithoutTag(title).startsWith(former) && !title.includes(name);
+  return isNamed ? { ...event, title: replaceName(title, former, name) } : event;
+}
 
 /** Events in the trash are renamed too: restored, they must find their party. */
 export const renamedEvents = (former: string, name: string): CalendarEvent[] =>

@@ -2,14 +2,13 @@
 
 import { DEFAULT_SPEC, getQuoteVatBreakdown } from '../../books/documents/totals';
 import { moneyOfJob, withJobMoney } from '../../books/jobs';
-import { renamedEvent, replaceName } from '../../books/party/rename';
+import { withNewParty } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { toNumber } from '../../books/rules/amounts';
 import {
   getLedgerData,
   hasOwnMoneyForm,
   isFreeOfCharge,
-  isLedgerDocument,
   isPurchaseStatementEvent,
   withLedgerData,
 } from '../../books/rules/classify';
@@ -64,25 +63,12 @@ function withLumpSum(event: CalendarEvent): CalendarEvent {
   return withLedgerData(event, { items: [line] });
 }
 
-/**
- * A title that begins with the former client's name would be printed on the new client's papers. What the ledger has
- * written itself names the party throughout.
- */
-function withClientInTitle(event: CalendarEvent, opened: { client: string }): CalendarEvent {
-  const { title = '' } = event;
-  const [former, { name }] = [opened.client.trim(), resolveParty(event.client_name ?? '')];
-  if (!former || !name || former === name) return event;
-  if (hasOwnMoneyForm(event) || isLedgerDocument(event)) return renamedEvent(event, former, name);
-  const namesFormer = cleanScheduleTitleToItemName(title, former) !== cleanScheduleTitleToItemName(title, '');
-  return namesFormer && !title.includes(name) ? { ...event, title: replaceName(title, former, name) } : event;
-}
-
 /** That row is called like the job, also when the title was corrected or the job is a copy for other work. */
 export function withRenamedWork(
   record: CalendarEvent,
   opened: { title: string; client: string },
 ): CalendarEvent {
-  const event = withClientInTitle(record, opened);
+  const event = withNewParty(record, opened.client.trim(), resolveParty(record.client_name ?? '').name);
   const [row, ...others] = getLedgerData(event).items;
   const name = wholeWork(event.title, event.client_name);
   if (!row || others.length || row.name === name || row.name !== wholeWork(opened.title, opened.client))

@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest';
 import type { PageOptions } from '../../../test/browser';
 import { aClient, anEvent, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
-import { openPage, rowsOn, run, runAgreed, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, run, runAgreed, says, toastsOn } from '../../../test/page';
 import { getSalesStatementDetails } from '../../books/rules/details';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
@@ -410,6 +410,9 @@ describe('the vault', () => {
       linkedEventId: jobs[0]!.id,
       quoteStage: '계약확정',
     });
+    await page.getByLabel('단가(원)').first().fill('400000');
+    await run(page, 'saveQsmToQuoteVault');
+    await says(page, '달력·장부의 작업은 330,000원 그대로입니다');
   });
 
   test('what is agreed on later is ordered that day, unless the quote has a day that somebody chose', async () => {

@@ -78,6 +78,17 @@ function announceSave(quote: CalendarEvent, isSilent: boolean): void {
   }
 }
 
+/** A new version changes the offer alone: the job keeps the price at which it was booked. */
+function remindOfBookedPrice(quote: CalendarEvent): void {
+  const { linkedEventId, totalAmount } = vaultDataOf(quote);
+  const booked = Number(findLiveEvent(linkedEventId)?.amount) || 0;
+  if (booked && totalAmount && booked !== totalAmount)
+    showToast(
+      `📅 달력·장부의 작업은 ${formatWon(booked)} 그대로입니다. ${formatWon(totalAmount)}으로 바꾸려면 [달력반영]을 눌러 주세요.`,
+      'warn',
+    );
+}
+
 const formOfQuote = (quote: CalendarEvent): StudioForm => ({
   ...formOf(quote),
   ...recipientOf(quote, clientOf(quote)),
@@ -137,9 +148,12 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   studioDraft.set({ stage: doc.stage }, 'initial');
   noteSaved();
   if ((await saving) === 'failed') return null;
-  if (isUnchanged)
+  if (isUnchanged) {
     showToast(`📂 [${labelOf(quote)}] 바뀐 내용이 없어 v${vaultDataOf(quote).version} 그대로입니다.`, 'info');
-  else announceSave(quote, isSilent);
+    return quote;
+  }
+  announceSave(quote, isSilent);
+  remindOfBookedPrice(quote);
   return quote;
 }
 
