@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { anEvent, TODAY } from '../../test/fixtures';
 import { saveWorkRecord } from '../core/device/work-records';
 import { state } from '../core/state';
 import { IMAGE_LEFT_OUT } from '../core/sync';
@@ -10,6 +11,7 @@ import {
   readBrowserBackup,
   saveBrowserDailyBackupSnapshot,
 } from './browser';
+import { tellChange } from './changes';
 import { restoreMails, restoreRow } from './restore-rules';
 import { runDailyBackup } from './save';
 import { buildFullBackupSnapshotPayload } from './snapshot';
@@ -197,4 +199,16 @@ test.each([
   vi.useRealTimers();
   expect(state.lastAutoBackupDate).toBe('2026-12-01');
   expect(getBrowserDailyBackups()).toMatchObject([{ label: '일일자동백업_2026-12-01' }]);
+});
+
+test('the history says what a change did, so that the right one is taken back', () => {
+  const before = anEvent({ amount: 385_000, client_name: '하늘카페' });
+  const changes = [
+    { amount: 330_000 },
+    { start_date: '2026-04-01', client_name: '' },
+    { description: '야간' },
+  ];
+  expect(
+    changes.map((fields) => tellChange({ before_data: before, after_data: { ...before, ...fields } })),
+  ).toEqual(['금액 385,000원 → 330,000원', `날짜 ${TODAY} → 2026-04-01 · 거래처 하늘카페 → 없음`, '']);
 });

@@ -10,6 +10,7 @@ import { recordAudit } from '../core/sync';
 import { combineVersions } from '../core/sync/merge/combine';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
+import { tellChange } from './changes';
 import { restoreRow } from './restore-rules';
 
 /** The party's name as it was before the change, or as it has been renamed since. */
@@ -58,10 +59,12 @@ export const revertAuditChange = command('revertAuditChange', async (entryId: st
   const undone = [present ?? { ...event, is_deleted: true }, findRow('cal_events', event.id)];
   await recordAudit('RESTORE', 'event', event.id, title, ...undone);
   if ((await saving) === 'failed') return;
+  // Later changes of other fields stay, so that "as before" alone could promise too much.
+  const change = tellChange({ before_data: present, after_data: findRow('cal_events', event.id) });
   showToast(
     event.is_deleted
       ? `'${event.title}' 일정을 다시 휴지통으로 옮겼습니다.`
-      : `'${event.title}' 일정이 이전 상태로 복원되었습니다.`,
+      : `'${event.title}' 일정이 이전 상태로 복원되었습니다.${change && ` (${change})`}`,
     'success',
   );
 });

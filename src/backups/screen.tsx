@@ -24,6 +24,7 @@ import {
 } from '../ui';
 import { exportJson, importJson, openBackupFolder } from './actions';
 import { backUpNow, revertAuditChange } from './api';
+import { tellChange } from './changes';
 import { type ListedBackup, listedBackups, watchBackups } from './listing';
 
 const BACKUP_COLUMNS: Column<ListedBackup>[] = [
@@ -125,7 +126,19 @@ const HISTORY_COLUMNS: Column<AuditLog>[] = [
       return <Badge tone={action?.tone}>{action?.label ?? other}</Badge>;
     },
   },
-  { header: '대상 일정/항목', card: 'title', cell: (entry) => entry.target_title || entry.target_id },
+  {
+    header: '대상 일정/항목',
+    card: 'title',
+    cell: (entry) => {
+      const change = entry.target_type === 'event' && tellChange(entry);
+      return (
+        <>
+          {entry.target_title || entry.target_id}
+          {change && <small>{change}</small>}
+        </>
+      );
+    },
+  },
   {
     header: '변경 상세 / 되돌리기',
     width: 180,

@@ -8,6 +8,7 @@ import { isPayable } from '../books/rules/details';
 import { claimOn, findLedgerEvent, findLedgerRow } from '../books/rules/ledgers';
 import { togglePayment } from '../books/rules/payment-badge';
 import { auditOfMark, isMarkedPaid } from '../books/rules/replaced-payment';
+import { remindersOfDeleting } from '../books/rules/tax-invoice';
 import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
 import { toastWhenSaved } from '../core/outcome';
@@ -165,11 +166,10 @@ export const deletePurchaseStatementById = command(
     if (!(await confirmAction({ text, confirmLabel: '삭제', danger: true }))) return;
     const ticks = new Set(ledgerView.get().psmSelectedStatementIds);
     if (ticks.delete(id)) ledgerView.patch({ psmSelectedStatementIds: ticks });
-    await toastWhenSaved(
-      commit(deleteWithSettlement([id]), titleOfDeleted),
-      '🗑️ 선택한 전표 내역이 삭제(휴지통 이동)되었습니다.',
-      'info',
-    );
+    const remind = remindersOfDeleting([id]);
+    const saving = commit(deleteWithSettlement([id]), titleOfDeleted);
+    await toastWhenSaved(saving, '🗑️ 선택한 전표 내역이 삭제(휴지통 이동)되었습니다.', 'info');
+    await remind(saving);
   },
 );
 
@@ -184,10 +184,9 @@ export const batchDeleteSelectedPurchaseStatements = command(
     if (!(await confirmAction({ text, confirmLabel: '삭제', danger: true }))) return;
     clearTicks();
     const ids = ticked.filter(findLedgerEvent);
-    await toastWhenSaved(
-      commit(deleteWithSettlement(ids), titleOfDeleted),
-      `🗑️ 선택한 전표 ${ids.length}건이 일괄 삭제되었습니다.`,
-      'info',
-    );
+    const remind = remindersOfDeleting(ids);
+    const saving = commit(deleteWithSettlement(ids), titleOfDeleted);
+    await toastWhenSaved(saving, `🗑️ 선택한 전표 ${ids.length}건이 일괄 삭제되었습니다.`, 'info');
+    await remind(saving);
   },
 );

@@ -1,17 +1,24 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
-import { openPage, run, says, toastsOn } from '../../../test/page';
+import { openPage, run, runAgreed, says, toastsOn } from '../../../test/page';
 
 test('a deleted job says which money goes with it; what a voucher paid stays', async () => {
   const paidAlone = { amount: 440_000, paid_amount: 200_000, payment_status: 'partial' };
   const job = anEvent({ client_name: '행복마트', ...paidAlone });
+  const invoiced = anEvent({ client_name: '행복마트', ...paidAlone, tax_invoice_status: 'issued' });
   const sale = aDocument('sales', 300_000);
-  const page = await openPage({ events: [job, ...booksOf(sale, aDocument('collection', 100_000))] });
+  const page = await openPage({
+    events: [job, invoiced, ...booksOf(sale, aDocument('collection', 100_000))],
+  });
   const tells = async () => (await toastsOn(page)).filter((toast) => toast.includes('받은 돈'));
   await run(page, 'quickDeleteEventById', sale.id, null, true);
   await says(page, '삭제되었습니다');
   expect(await tells()).toEqual([]);
   await run(page, 'quickDeleteEventById', job.id, null, true);
-  await expect.poll(tells).toEqual([expect.stringContaining('받은 돈 200,000원도 장부에서 빠졌습니다')]);
+  const told = expect.stringContaining('받은 돈 200,000원도 장부에서 빠졌습니다');
+  await expect.poll(tells).toEqual([told]);
+  await runAgreed(page, 'deletePurchaseStatementById', invoiced.id);
+  await expect.poll(tells).toEqual([told, told]);
+  await says(page, '수정세금계산서를 발행해 주세요');
 });

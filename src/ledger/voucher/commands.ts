@@ -12,7 +12,7 @@ import { deleteWithSettlement } from '../../books/rules/booking';
 import { isSalesStatementEvent } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
 import { findLedgerRow } from '../../books/rules/ledgers';
-import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
+import { remindersOfDeleting, remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -122,8 +122,10 @@ export const deleteErpVoucherFromModal = command(
     if (title === undefined) return;
     const text = `정말 [${title || '이 전표'}] 내역을 삭제하시겠습니까?`;
     if (!(await confirmAction({ text, danger: true }))) return;
-    const outcome = commitRows({ cal_events: deleteWithSettlement([id]) }, { audit: `[전표삭제] ${title}` });
+    const remind = remindersOfDeleting([id]);
+    const saving = commitRows({ cal_events: deleteWithSettlement([id]) }, { audit: `[전표삭제] ${title}` });
     closeModal(VOUCHER_MODAL);
-    await toastWhenSaved(outcome, '🗑️ 거래 전표가 삭제되었습니다.', 'info');
+    await toastWhenSaved(saving, '🗑️ 거래 전표가 삭제되었습니다.', 'info');
+    await remind(saving);
   }),
 );
