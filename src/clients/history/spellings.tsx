@@ -3,13 +3,14 @@ import { getClientDirectoryMap } from '../../books/party/directory';
 import { firmOf } from '../../books/party/vendors';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
+import { MERGED } from '../../ledger/party/editor-commands';
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
 import { Button, confirmAction, Notice } from '../../ui';
 import { openClientHistoryModal } from './view';
 
 async function merge(former: string, name: string): Promise<void> {
   if (!requireFinance('거래처 합치기', () => merge(former, name))) return;
-  const text = `[${former}]을(를) [${name}]에 합칠까요?\n일정·전표와 잔액이 한 거래처로 모입니다.`;
+  const text = `[${former}]을(를) [${name}]에 합칠까요?\n${MERGED}`;
   if (!(await confirmAction({ text, confirmLabel: '거래처 합치기' }))) return;
   const form = { ...formForParty(former), formerName: former, name };
   const { outcomes } = saveParty(completePartyForm(form));

@@ -63,11 +63,15 @@ function mergedForm(): PartyForm {
   return { ...formForParty(party), ...Object.fromEntries(typed) };
 }
 
+/** No click takes it back: afterwards nothing tells whose a document was. */
+export const MERGED =
+  '일정·전표와 잔액이 한 거래처로 모입니다. 다시 나누려면 일정·전표의 거래처를 하나씩 바꿔야 합니다.';
+
 /** Whether a party may take the name of another one, and become one with it. */
 export async function mayTakeName(former: string, name: string): Promise<boolean> {
   const isOther = name !== former && !isSameParty(name, former) && resolveParty(name).exists;
   if (!isOther) return true;
-  const text = `[${name}]은(는) 이미 있는 거래처입니다. [${former}]을(를) [${name}]에 합칠까요?\n일정·전표와 잔액이 한 거래처로 모입니다.`;
+  const text = `[${name}]은(는) 이미 있는 거래처입니다. [${former}]을(를) [${name}]에 합칠까요?\n${MERGED}`;
   return confirmAction({ text, confirmLabel: '거래처 합치기', cancelLabel: '취소' });
 }
 
