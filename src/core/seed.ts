@@ -5,12 +5,15 @@ import type { StoreLists } from './types';
 import { now, today } from './values/dates';
 import { uuid } from './values/ids';
 
+/** What a new device calls its first user, who may never have typed a name. */
+export const DEFAULT_USER_NAME = '관리자';
+
 /** Whoever writes something else there has made a job of it. */
 export const WELCOME = '[실측/견적] 누브라 AI 비서 시작하기 (날짜 더블클릭으로 실측·시안·시공 일정 등록)';
 
 /** What a workspace that has nothing starts with: someone to log in as, and a first event to try out. */
 export const getDefaultSeedData = command('getDefaultSeedData', (defaultUserName?: string): StoreLists => {
-  const userName = (defaultUserName || readLocal('zodaz_user_name') || '관리자').trim() || '관리자';
+  const userName = (defaultUserName || readLocal('zodaz_user_name') || '').trim() || DEFAULT_USER_NAME;
   const adminId = uuid();
   const seed = { workspace_id: state.workspaceId, created_at: now(), _isSeed: true as const };
   const owner = { owner_id: adminId, owner_name: userName };

@@ -6,6 +6,7 @@ import { emitter } from '../core/emitter';
 import { announceRights, hasFinancePermission, hasOfficeRights, lockFinance } from '../core/rights';
 import { activeUsers } from '../core/roles';
 import { commitRows } from '../core/rows';
+import { DEFAULT_USER_NAME } from '../core/seed';
 import { state } from '../core/state';
 import {
   type Admission,
@@ -83,8 +84,6 @@ const newUser = (name: string, isStaff: boolean): WorkspaceUser => ({
   created_at: now(),
 });
 
-/** What a new device calls its first user. */
-const DEFAULT_NAME = '관리자';
 /** Older invitations carry this name for whoever scans them. */
 export const ANYBODY = '직원';
 
@@ -130,7 +129,8 @@ function finishJoin(user: WorkspaceUser): void {
 /** The last step of an admin link. A link that names nobody stands for `admin`. */
 export function becomeOwnerDevice(userName: string, admin: WorkspaceUser | undefined): void {
   setDeviceRole('boss');
-  const user = !userName && admin ? admin : takeUser(userName || DEFAULT_NAME, false, rememberedUserId());
+  const user =
+    !userName && admin ? admin : takeUser(userName || DEFAULT_USER_NAME, false, rememberedUserId());
   writeLocal('zodaz_member_name', user.name);
   finishJoin(user);
 }
@@ -194,7 +194,7 @@ async function moveIn(workspace: Workspace, role: DeviceRole | undefined): Promi
 
 /** Everybody who comes by the same invitation would be one person, with one set of private events and messages. */
 export const isNobodysName = (name: string) =>
-  !name || name === ANYBODY || (name === DEFAULT_NAME && !findByName(name));
+  !name || name === ANYBODY || (name === DEFAULT_USER_NAME && !findByName(name));
 
 /** The last step of a staff device: it takes the account of this name, or a new one. */
 export function joinAsStaff(name: string, lastUserId = rememberedUserId()): void {
@@ -233,7 +233,7 @@ async function join(wish: Workspace, userName: string, role: InvitedRole): Promi
   const isSameWorkspace = wish.id === state.workspaceId;
   const lastUserId = isSameWorkspace ? rememberedUserId() : null;
   // A workspace that is new on this device generates its first user under this name.
-  if (!isStaff) writeLocal('zodaz_user_name', userName || DEFAULT_NAME);
+  if (!isStaff) writeLocal('zodaz_user_name', userName || DEFAULT_USER_NAME);
   const staffRole = asStaff ? 'staff' : 'staff-by-cloud';
   const former = state.workspaceId;
   await moveIn(admitted.workspace, isStaff ? staffRole : isStaffDevice() ? 'none' : undefined);
@@ -247,7 +247,7 @@ async function join(wish: Workspace, userName: string, role: InvitedRole): Promi
     else becomeOwnerDevice(userName, administrators()[0]);
     return;
   }
-  if (!isStaff) return joinAsOwner(userName || DEFAULT_NAME, lastUserId);
+  if (!isStaff) return joinAsOwner(userName || DEFAULT_USER_NAME, lastUserId);
   lockFinance();
   joinAsStaff(userName, lastUserId);
 }

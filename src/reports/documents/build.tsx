@@ -6,6 +6,7 @@ import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { digitsOf } from '../../books/quotes/document';
 import { asThemeKey } from '../../books/quotes/themes';
 import { command } from '../../core/command';
+import { DEFAULT_USER_NAME } from '../../core/seed';
 import { getCurrentUser } from '../../core/state';
 import { generateAutoStampDataUrl } from '../../profile/seal';
 import { documentHtml } from '../../ui';
@@ -61,6 +62,12 @@ function partyTitleOf({ resolvedParty, scope, partyInput, isSales }: ErpPrintCon
   return isSales ? '전체 매출처' : '전체 매입처';
 }
 
+/** Nobody signs as "administrator". */
+function typedUserName() {
+  const name = getCurrentUser()?.name;
+  return name === DEFAULT_USER_NAME ? '' : name;
+}
+
 /** Reads all that the sheets need, so that they are pure functions of it. */
 export function prepareReport(options?: ErpReportOptions | null): Report {
   const request = completeOptions(options);
@@ -74,7 +81,7 @@ export function prepareReport(options?: ErpReportOptions | null): Report {
     profile,
     company,
     seal: profile.stampDataUrl || generateAutoStampDataUrl(profile.ceoName || company),
-    author: firstOf(profile.authorName, getCurrentUser()?.name, profile.ceoName),
+    author: firstOf(profile.authorName, typedUserName(), profile.ceoName),
     partyTitle: partyTitleOf(context),
     recipient: context.resolvedParty ? detailsOf(context.resolvedParty) : NOBODY,
     detailsOf,
