@@ -346,7 +346,9 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
   );
 }
 
-const IS_ALL = /완납|잔금|잔액|전액/;
+const IS_ALL = /완납|잔금|잔액|전액|나머지|남은/;
+/** 나머지 입금됐어, 남은 돈 다 받았어 */
+const REST = /^(?:전액|나머지|남은|남은\S|돈|거|것|금액)(?:[은는도을를])?$/;
 
 /** 하늘카페 입금됨, 삼거리식당 다 갚았어: the sum is the open balance, or is asked for. */
 export function readSettledParty(reading: Reading): ParsedIntent | undefined {
@@ -363,6 +365,7 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
   const isUnderstood = (span: Span) =>
     span.kind === 'party' ||
     span === last ||
+    (isWord(span) && REST.test(span.text)) ||
     // The 50 of "50 입금" is short for some sum, which is asked for.
     (isWord(span) && /^\d{1,4}$/.test(span.text)) ||
     (isWord(span) &&

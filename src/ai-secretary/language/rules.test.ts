@@ -52,6 +52,8 @@ test.each([
   ['누가 돈 안줬지', 'query_top_unpaid', {}],
   ['연체된 거래처 알려줘', 'query_top_unpaid', {}],
   ['한빛상사 완납', 'settle_party', { vendorName: '한빛상사', isAll: true }],
+  ['한빛상사 나머지 다 입금됐어', 'settle_party', { vendorName: '한빛상사', isAll: true }],
+  ['한빛상사 남은 돈 다 받음', 'settle_party', { vendorName: '한빛상사', isAll: true }],
   ['한빛상사 돈 드러왔어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
   ['한빛상사 청구서 보내줘', 'open_statement', { docType: 'payment_request' }],
   ['내일 한빛상사 시공', 'query_schedule', { otherwise: { action: 'create_event' } }],
