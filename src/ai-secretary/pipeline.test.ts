@@ -499,6 +499,18 @@ test('without a model, an order that lacks something is asked about', async () =
   expect(textOf(last())).toContain('금액을 함께 말씀해 주세요');
 });
 
+test('money from the person behind two clients names them, until one of them is chosen', async () => {
+  models.script('gemini', { status: 500 });
+  state.clients = [PARTY, '온누리'].map((client_name) => aClient({ client_name, manager_name: '오정식' }));
+  announceAllRows();
+  await handleUserCommand('오정식 100만원 입금');
+  expect(textOf(last())).toContain(`${PARTY}, 온누리의 담당자입니다`);
+  editField(last().id, 'party', PARTY);
+  expect(textOf(last())).not.toContain('담당자입니다');
+  await pressButton(last().id, buttonOf(last(), 'bookEntry'));
+  expect(balance()).toBe(250_000);
+});
+
 test('a model that says it is done is not believed', async () => {
   answers('옮겼습니다', 'update_event', { keyword: '없는 일', newDate: '2026-12-24' });
   await handleUserCommand('그거 다음날로 미뤄');

@@ -5,6 +5,7 @@ import {
   isSettlement,
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
+import { getClientDirectoryMap } from '../../books/party/directory';
 import { ownVatMode } from '../../books/party/master';
 import { resolveParty } from '../../books/party/vendors';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
@@ -140,11 +141,19 @@ function isUnusual(entry: AiLedgerSpec): boolean {
   return raisesSumUnasked(entry) || isOnOtherSideOnly(vendorName, isSales);
 }
 
+/** A bank names who has paid, which is no new client but the person behind one or two. */
+function clientsOf(person: string): string[] {
+  const directory = getClientDirectoryMap();
+  if (directory.has(person)) return [];
+  return [...directory.values()].filter((entry) => entry.manager_name === person).map(({ name }) => name);
+}
+
 /** The facts of an entry that waits to be booked. Balance and VAT are those of its party, which the card can change. */
 function factsOf(entry: AiLedgerSpec) {
   const { entryType, vendorName, amount, showOnCalendar, paymentMethod } = entry;
   const { badge, balance } = KINDS[entryType];
   const open = computePartyCurrentUnpaid(vendorName, isSalesDirection(entryType));
+  const clients = clientsOf(vendorName);
   return card(
     ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
     `• 품목 / 적요: ${itemText(entry)}`,
@@ -154,6 +163,13 @@ function factsOf(entry: AiLedgerSpec) {
     isSettlement(entryType)
       ? BOOK_OF_METHOD[paymentMethod] !== undefined && `• 결제: ${paymentMethod}`
       : `• 결제: ${paymentWord(entry)}`,
+    clients.length > 0 && [
+      '• ',
+      bold(
+        `${vendorName} 님은 ${clients.join(', ')}의 담당자입니다. 그 거래처의 돈이면 거래처를 고쳐 주세요.`,
+        'danger',
+      ),
+    ],
     isInBooks(entry) && [
       '• ',
       bold(`${entry.date}에 같은 금액이 장부에 이미 있습니다. 등록하면 한 번 더 더해집니다.`, 'danger'),
