@@ -117,7 +117,7 @@ function footerCells({
     paid: <span class="tone-success">{formatAmount(sums.paid)}</span>,
     balance: (
       <span class={balanceTone(balance)}>
-        {balance < 0 && `${nounsOf(isSales).credit} `}
+        {balance < 0 && <small class="psm-planned">{nounsOf(isSales).credit} </small>}
         {formatAmount(Math.abs(balance))}
         {/* The last row's balance holds it. */}
         {planned > 0 && rows.at(-1)!.date > today() && (
