@@ -89,8 +89,11 @@ function saleStatus({ status, received, total }: JobMoney): string {
   return status === 'paid' && !received ? 'paid' : statusOfPayment(received, total);
 }
 
-const staysOffer = (job: CalendarEvent, { status, total, received }: JobMoney) =>
-  status === 'offer' && total > 0 && !received && !job.is_done && getLedgerData(job).items.length > 0;
+function staysOffer(job: CalendarEvent, { status, total, received }: JobMoney): boolean {
+  const { items, hasStageBills } = getLedgerData(job);
+  const isClaimed = job.is_done && !hasStageBills;
+  return status === 'offer' && total > 0 && !received && !isClaimed && items.length > 0;
+}
 
 function asOffer(job: CalendarEvent, money: JobMoney): CalendarEvent {
   const { total, cost, vatMode } = money;

@@ -122,7 +122,9 @@ test('typed costs that may be purchases are asked about once, and count once whe
   const bought = (total: number, memo: string, party = '대림목재') =>
     withLedgerData(aDocument('purchase', total, { party, date: '2026-03-12' }), { projectMemo: memo });
   const wood = bought(850_000, '한솔 합판');
-  const tiles = bought(300_000, '상계동 타일', '대림타일');
+  const tiles = withLedgerData(bought(300_000, '', '대림타일'), {
+    items: [{ name: '타일', spec: '상계동', qty: 1, unitPrice: 300_000, note: '' }],
+  });
   const others = [bought(200_000, '한솔유치원 페인트'), bought(5_000_000, '한솔 창호')];
   const built = anEvent({
     title: '상계동 사무실 인테리어',

@@ -11,7 +11,7 @@ import {
   validPeriodOf,
 } from '../books/quotes/document';
 import { formatAmount } from '../core/values/money';
-import { COUNTER } from '../korean/units';
+import { COUNTER, measureOf, UNIT } from '../korean/units';
 
 const MIN_ROWS = 6;
 /** With more rows, or with a memo under several, the rows move closer together to save a page. */
@@ -142,12 +142,20 @@ const amountOrDash = (amount: number) => (amount ? formatAmount(amount) : '-');
 /** "명함 2통" was read as a spec of 통: it says what the 2 are. */
 const IS_UNIT = new RegExp(`^${COUNTER}$`, 'i');
 
+const AREA = new RegExp(`(?<![\\d.,x×*])(\\d+) ?(${UNIT})$`, 'i');
+
+/** Floors and walls are priced by their area, which the spec often names: 32 of "강마루 32평" are 평. */
+function areaUnitOf({ spec, qty }: DocumentLine): string | undefined {
+  const [, count, unit = ''] = AREA.exec(spec) ?? [];
+  return Number(count) === qty && ['평', '㎡'].includes(measureOf(unit)) ? unit : undefined;
+}
+
 function cellsOf(line: DocumentLine) {
   const unit = IS_UNIT.test(line.spec) && line.spec;
   return {
     name: line.name,
     spec: unit || /^1 ?식$/.test(line.spec) ? '' : line.spec,
-    qty: `${line.qty} ${unit || '식'}`,
+    qty: `${line.qty} ${unit || areaUnitOf(line) || '식'}`,
     price: amountOrDash(line.unitPrice),
     amount: amountOrDash(line.amount),
     note: line.note,

@@ -212,7 +212,13 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
       {},
       `📒 "${short}"이 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. "${short}만원"처럼 단위까지, 한 번에 한 건씩 말씀해 주세요!`,
     );
-  const isJoined = parties.length > 1 && /(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, parties[1]!.start));
+  const [one, other] = parties;
+  // 김씨랑 박씨, and 김씨 박씨 20만원씩
+  const isJoined =
+    one !== undefined &&
+    other !== undefined &&
+    (/(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, other.start)) ||
+      (!text.slice(one.end, other.start).trim() && /씩(?![가-힣])/.test(text)));
   if (isJoined || (!sumIn(text, facts) && amounts.length > 1)) return ONE_BY_ONE;
   if (!sumIn(text, facts))
     return party.name

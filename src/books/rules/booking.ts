@@ -116,13 +116,17 @@ function withoutCostReceipts(event: CalendarEvent): CalendarEvent {
   return withLedgerData({ ...event, expense_amount }, { costReceipts: undefined });
 }
 
-/** The customer of the first job holds a paper with it. */
-const withoutQuoteNumber = (event: CalendarEvent) =>
-  getLedgerData(event).quoteNo ? withLedgerData(event, { quoteNo: undefined }) : event;
+/** The customer of the first job holds a paper with that number, or is billed for its stages. */
+function withoutBills(event: CalendarEvent): CalendarEvent {
+  const { quoteNo, hasStageBills } = getLedgerData(event);
+  return quoteNo || hasStageBills
+    ? withLedgerData(event, { quoteNo: undefined, hasStageBills: undefined })
+    : event;
+}
 
 /** The event as if nothing had been paid or invoiced: for a copy, which is new work. */
 export function asUnsettled(original: CalendarEvent): CalendarEvent {
-  const event = withoutQuoteNumber(withoutCostReceipts(original));
+  const event = withoutBills(withoutCostReceipts(original));
   const side = ledgerSideOf(event);
   // The number stays with the document that has it, also in the line that booking writes into the memo.
   const { voucherNo } = getLedgerData(event);

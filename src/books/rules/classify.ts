@@ -29,10 +29,13 @@ export const isGiroBillEvent = (event: MaybeEvent): boolean =>
 export const isSavedQuoteVaultEvent = (event: MaybeEvent): boolean =>
   !!event && !event.is_deleted && marksSavedQuote(event, getLedgerData(event));
 
-/** An offer that stands in the calendar: priced rows, marked as not billed. It is a sale once it is done. */
+/**
+ * An offer that stands in the calendar: priced rows, marked as not billed. It is a sale once it is done, unless its
+ * stages are billed by entries of their own.
+ */
 const marksOffer = ({ payment_status, is_done, paid_amount }: CalendarEvent, data: LedgerData) =>
   payment_status === 'none' &&
-  !is_done &&
+  (!is_done || Boolean(data.hasStageBills)) &&
   !toNumber(paid_amount) &&
   !toNumber(data.paidAmount) &&
   data.items.length > 0;

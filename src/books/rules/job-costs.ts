@@ -72,10 +72,13 @@ const jobsWithCosts = eventsWhere(hasCosts);
 export const costsOfJobs = ({ isInPeriod, isIncluded = ALL }: Scope): number =>
   sumOf(jobsWithCosts().filter(isInPeriod).filter(isIncluded), (job) => toWon(job.expense_amount));
 
-const memoOf = (purchase: CalendarEvent) => `${purchase.title} ${getLedgerData(purchase).projectMemo ?? ''}`;
+function memoOf(purchase: CalendarEvent): string {
+  const { projectMemo = '', items } = getLedgerData(purchase);
+  return [purchase.title, projectMemo, ...items.flatMap(({ spec, note }) => [spec, note])].join(' ');
+}
 const wordsOf = (text: string) => withoutLegalForm(text).match(/[\p{L}\p{N}]{2,}/gu) ?? [];
 
-/** By their sum, and by each word of their memo, where the site is written. */
+/** By their sum, and by each word of their memo and rows, where the site is written. */
 const purchasesWith = eventsBy((event): (string | number)[] | undefined =>
   ledgerSideOf(event) === 'purchase' && !hasOwnMoneyForm(event) && toWon(event.expense_amount) > 0
     ? [toWon(event.expense_amount), ...wordsOf(memoOf(event))]

@@ -70,6 +70,8 @@ interface LedgerFields {
   replacedTaxStatus?: { status: string; by: string };
 
   costReceipts?: readonly CostReceipt[];
+  /** On an offer: the client is billed for it by entries that name its stages, and never for the whole. */
+  hasStageBills?: boolean;
   /** On a deleted statement: what the money that had paid it has paid since. */
   movedPayments?: readonly { voucherId: string; payments: readonly SettlementAllocation[] }[];
 

@@ -299,6 +299,12 @@ test.each([
   ['하나자동차정비 간판 100만원', 1_000_000, '하나자동차정비'],
   ['별빛건설 공사 간판 30만원', 300_000, '별빛건설'],
   ['임대 현수막 5만원', 50_000, ''],
+  // Neighbours are no one client.
+  ['정자동 이사장님댁 도배 30만원', 300_000, '정자동 이사장님댁'],
+  ['수내동 최사장 중문 95만원', 950_000, '수내동 최사장'],
+  ['래미안 105동 1204호 도배 120만원', 1_200_000, '래미안 105동 1204호'],
+  ['푸른마을 신성아파트 303호 도배 120만원', 1_200_000, '푸른마을 신성아파트 303호'],
+  ['별빛부동산 302호 도배 40만원', 400_000, '별빛부동산'],
 ])('"%s" is %s for "%s"', (title, sum, client) => {
   const parse = parseScheduleSmartTitle(title);
   expect(parse.hasPrice ? [parse.rawSupplySum, parse.vendorName] : [undefined, '']).toEqual([sum, client]);

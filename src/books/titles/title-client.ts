@@ -7,7 +7,13 @@ import { findParties, type PartySpan } from '../../korean/parties';
 import { findQuantities } from '../../korean/quantities';
 import { findSizes } from '../../korean/sizes';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
-import { BRANCH_SUFFIX_REGEX, isNobody, isProductOrSpecWord, PERSON } from '../../korean/trade-words';
+import {
+  BRANCH_SUFFIX_REGEX,
+  FIRM_KIND,
+  isNobody,
+  isProductOrSpecWord,
+  PERSON,
+} from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
 
 export interface TitleClient {
@@ -48,6 +54,25 @@ export function withoutClient(phrase: string, client: string): string {
 const withoutMeasures = (word: string) =>
   wordsLeft(word, [...findQuantities(word), ...findSizes(word)]).replace(/[\s()]/g, '');
 
+/** 이장님댁, 김씨네 */
+const HOUSEHOLD = /(?:.댁|[님씨장니]네)$/;
+const VILLAGE = /(?:동|읍|마을|단지|역)$/;
+const DOOR = /^\d+호실?$/;
+const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
+const HAS_TENANTS = /(?:아파트|빌딩)$/;
+
+/** Who lives there, not the place, which many customers share: "정자동 이사장님댁", "래미안 105동 1204호". */
+function residentIn([place = '', ...words]: readonly string[]): string {
+  if (IS_FIRM.test(place) && !HAS_TENANTS.test(place)) return '';
+  const [next = ''] = words;
+  if (HOUSEHOLD.test(next) || (VILLAGE.test(place) && PERSON.test(next))) return `${place} ${next}`;
+  const door = words.findIndex((word) => DOOR.test(word));
+  const isAddress = words
+    .slice(0, Math.max(0, door))
+    .every((word) => /^\d/.test(word) || !(isNobody(word) || isProductOrSpecWord(word)));
+  return door >= 0 && door < 3 && isAddress ? [place, ...words.slice(0, door + 1)].join(' ') : '';
+}
+
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
 function guessNewClient(text: string): string {
   // 만원 김밥집
@@ -70,6 +95,8 @@ function guessNewClient(text: string): string {
   if (isNobody(first)) return '';
   // 설날 현수막
   if (findDays(first, { today: today() })[0]) return '';
+  const resident = residentIn(words);
+  if (resident) return resident;
   // 공사 is a kind of work.
   const isBranch =
     third && BRANCH_SUFFIX_REGEX.test(second) && !second.endsWith('공사') && !isProductOrSpecWord(second);

@@ -10,7 +10,7 @@ import { addDays } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { confirmAction } from '../../ui';
-import { contractOf, isBilledBesides } from './stage-question';
+import { contractOf, isBilledBeforeOffer, isBilledBesides, offerOf } from './stage-question';
 
 const DAYS_APART = 31;
 
@@ -43,6 +43,8 @@ export const sameSaleOf = ({ party, amount, date, isJob = false }: NewBill) =>
 
 /** Nothing for most bills, which are booked at once. The answer is false when the user goes back to the form. */
 export function billingQuestion(bill: NewBill): (() => Promise<boolean>) | undefined {
+  const offer = offerOf(bill);
+  if (offer) return () => isBilledBeforeOffer(bill, offer);
   const contract = contractOf(bill);
   if (contract) return () => isBilledBesides(bill, contract);
   const sale = sameSaleOf(bill);

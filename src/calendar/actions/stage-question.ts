@@ -1,14 +1,19 @@
 /**
  * A stage of a contract that was billed as a whole, such as its 중도금, is money to collect. Billed by itself, the
- * client would owe it twice.
+ * client would owe it twice; and so would whoever is billed by stages for a quote that counts once the work is done.
  */
 import { resolveParty } from '../../books/party/vendors';
+import { toWon } from '../../books/rules/amounts';
+import { getLedgerData, isOffer, partyOf, withLedgerData } from '../../books/rules/classify';
 import { isPayable } from '../../books/rules/details';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { isStageBill, namesStage } from '../../books/rules/stages';
+import { eventsBy } from '../../core/event-views';
+import { changeRows, findRow } from '../../core/rows';
+import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
-import { confirmAction } from '../../ui';
+import { askWhichWay, confirmAction } from '../../ui';
 
 interface NewBill {
   party: string;
@@ -17,11 +22,13 @@ interface NewBill {
   amount: number;
 }
 
+const isStageOf = ({ party, text, amount }: NewBill) => amount > 0 && party.trim() !== '' && namesStage(text);
+
 /** The contract that this bill seems to be a part of. Who bills each stage by itself has none. */
-export const contractOf = ({ party, text, amount }: NewBill) =>
-  amount > 0 && party.trim() && namesStage(text)
-    ? getPartyLedger(resolveParty(party).name, true).find(
-        (row) => isPayable(row) && row.unpaidAmount >= amount && !isStageBill(row),
+export const contractOf = (bill: NewBill) =>
+  isStageOf(bill)
+    ? getPartyLedger(resolveParty(bill.party).name, true).find(
+        (row) => isPayable(row) && row.unpaidAmount >= bill.amount && !isStageBill(row),
       )
     : undefined;
 
@@ -37,4 +44,34 @@ export function isBilledBesides(bill: NewBill, contract: NonNullable<ReturnType<
     text: `${bill.party.trim()}에는 ${inBrackets(contract.title)} ${whole}이 이미 청구되어 있습니다.\n이 ${amount}이 그 일부면 청구액으로 적지 말고, 돈이 들어온 날 수금으로 적어 주세요. ${otherwise}`,
     confirmLabel: '따로 더 청구',
   });
+}
+
+const offersTo = eventsBy((event) =>
+  isOffer(event) && !getLedgerData(event).hasStageBills ? partyOf(event, true) : undefined,
+);
+
+/** The quote in the calendar whose first stage this bill seems to be: the one with a word of it, or the only one. */
+export function offerOf(bill: NewBill): CalendarEvent | undefined {
+  if (!isStageOf(bill)) return undefined;
+  const offers = offersTo(resolveParty(bill.party).name).filter(({ amount }) => toWon(amount) >= bill.amount);
+  const words = bill.text.split(/\s+/).filter((word) => word.length > 1 && !namesStage(word));
+  return offers.find(({ title = '' }) => words.some((word) => title.includes(word))) ?? offers[0];
+}
+
+/** Whether the bill is to be booked. The quote of which it is a part won't be billed as a whole any more. */
+export async function isBilledBeforeOffer(bill: NewBill, offer: CalendarEvent): Promise<boolean> {
+  const answer = await askWhichWay({
+    title: '이 공사의 일부인가요?',
+    text: `달력의 ${inBrackets(offer.title)} ${formatWon(toWon(offer.amount))}은 일정을 완료하면 청구됩니다.\n이 ${formatWon(bill.amount)}이 그 일부면 완료해도 전체를 또 청구하지 않습니다. 남은 단계도 이렇게 따로 적어 주세요.`,
+    choices: [
+      { value: 'other', label: '다른 일' },
+      { value: 'part', label: '이 공사의 일부' },
+    ],
+  });
+  const current = findRow('cal_events', offer.id);
+  if (answer === 'part' && current)
+    void changeRows('cal_events', offer.id, {
+      quote_data: withLedgerData(current, { hasStageBills: true }).quote_data,
+    });
+  return answer !== undefined;
 }

@@ -1,9 +1,9 @@
 /** Asks what a new document can't tell by itself, and would be booked wrongly by a guess. */
-import { SETTLEMENT_KINDS } from '../../books/documents/directions';
+import { isSettlement, SETTLEMENT_KINDS } from '../../books/documents/directions';
 import { type VoucherForm, withDirection } from '../../books/documents/form-rules';
 import { formForDocument } from '../../books/documents/form-values';
-import { isVoucherRow } from '../../books/rules/details';
-import { claimOn, computePartyCurrentUnpaid } from '../../books/rules/ledgers';
+import { sumOfShares } from '../../books/rules/claims';
+import { claimOn, computePartyCurrentUnpaid, findLedgerRow } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { billingQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
@@ -11,8 +11,9 @@ import { formatWon } from '../../core/values/money';
 import { askWhichWay } from '../../ui';
 
 async function withSaleAnswers(form: VoucherForm): Promise<VoucherForm | undefined> {
-  const { party, memo, total, paid, date } = form;
-  const ask = billingQuestion({ party, text: memo, amount: total, date });
+  const { party, memo, items, total, paid, date } = form;
+  const text = [...items.map(({ name }) => name), memo].join(' ');
+  const ask = billingQuestion({ party, text, amount: total, date });
   if (ask && !(await ask())) return undefined;
   const money = { party, before: 0, typed: paid };
   if (!mayHoldDeposit(money)) return form;
@@ -29,14 +30,22 @@ const asPaidCost = (form: VoucherForm): VoucherForm => ({
   memo: form.memo === SETTLEMENT_KINDS.payment.memo ? '인건비·경비' : form.memo,
 });
 
-/** The client's own payment, less what is given back of it: the next sale must not be paid with that money. */
+/**
+ * The client's own payment, less what is given back of it: the next sale must not be paid with that money. It may stand
+ * on a job whose price was lowered after it was paid.
+ */
 function asRefund({ party, paid, date }: VoucherForm): VoucherForm | undefined {
-  const credits = claimOn(party).credits.filter(({ row }) => isVoucherRow(row));
-  const credit = credits.findLast(({ amount }) => amount >= paid);
-  if (!credit) return undefined;
-  const received = formForDocument(credit.row, true);
-  const memo = `${received.memo} · ${date} ${formatWon(paid)} 환불`;
-  return { ...received, memo, paid: received.paid - paid };
+  const { credits } = claimOn(party);
+  if (sumOfShares(credits) < paid) return undefined;
+  const sources = credits
+    .map(({ row, amount }) => ({ amount, form: formForDocument(findLedgerRow(row.id) ?? row, true) }))
+    .filter(({ form }) => form.paid >= paid);
+  const { form } = sources.findLast(({ amount }) => amount >= paid) ?? sources.at(-1) ?? {};
+  if (!form) return undefined;
+  const left = form.paid - paid;
+  if (!isSettlement(form.direction))
+    return { ...form, paid: left, payStatus: statusOfPayment(left + form.coveredAmount, form.total) };
+  return { ...form, paid: left, memo: `${form.memo} · ${date} ${formatWon(paid)} 환불` };
 }
 
 /** Money that went to somebody to whom nothing was owed: as a mere payment, no profit would know of it. */

@@ -37,6 +37,10 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
       ? `💰 [${party}] ${kind} ${paid}이 등록되었습니다! (향후 전표 등록 시 자동 차감)${note}`
       : `💵 [${party}] ${kind} ${paid}이 기장되어 잔액에 반영되었습니다!${surplusOf(form, booked) || note}`;
   }
+  const [before, after] = [toWon(edited?.paid_amount), toWon(booked.event.paid_amount)];
+  // Money was given back.
+  if (direction === 'sales' && after < before && form.total === edited?.amount)
+    return `✏️ [${party}] 받은 돈 ${formatWon(before)}이 ${formatWon(after)}으로 바뀌어 잔액에 반영되었습니다!`;
   const [kind, credit, advance] =
     direction === 'sales' ? ['출고·매출', '선입금', '선입'] : ['입고·매입', '선지급', '선지급'];
   if (appliedCredit) {

@@ -248,6 +248,51 @@ test('money that is given back to a client is no cost, and pays none of the next
   expect(await Promise.all(balances)).toEqual([-100_000, 0]);
 });
 
+test('what was paid above the lowered price of a job is given back from that job', async () => {
+  const job = anEvent({
+    client_name: PARTY,
+    amount: 950_000,
+    paid_amount: 1_200_000,
+    payment_status: 'paid',
+  });
+  const page = await openPage({ events: [job] });
+  expect(await balance(page)).toBe(-250_000);
+  await run(page, 'openErpVoucherModal', '', { direction: 'payment', party: PARTY });
+  await page.fill('#erp-v-paid-amount', '250000');
+  await page.click('text=확인 (저장)');
+  await page.click('#app-fork-modal button:has-text("받은 돈 환불")');
+  await says(page, '1,200,000원이 950,000원으로');
+  expect(await balance(page)).toBe(0);
+  const { title, category } = job;
+  expect(await rowsOn(page, 'events')).toMatchObject([
+    { title, category, amount: 950_000, paid_amount: 950_000 },
+  ]);
+});
+
+test('a quote whose stages are billed by themselves is never billed as a whole', async () => {
+  const items = [{ name: '인테리어', unitPrice: 33_000_000 }];
+  const quote = anEvent({
+    ...{ client_name: PARTY, amount: 33_000_000, payment_status: 'none' },
+    quote_data: { items, files: [], memo: '' },
+  });
+  const page = await openPage({ events: [quote] });
+  for (const [name, total] of [
+    ['계약금', '11000000'],
+    ['잔금', '22000000'],
+  ] as const) {
+    await run(page, 'openErpVoucherModal', '', { direction: 'sales', party: PARTY });
+    await button(page, '+ 빈 줄 추가').click();
+    await page.fill('.erp-v-inp-name', name);
+    await page.fill('#erp-v-total-sum', total);
+    await page.click('text=확인 (저장)');
+    // The second stage is no question any more.
+    if (name === '계약금') await page.click('#app-fork-modal button:has-text("이 공사의 일부")');
+    await page.waitForSelector('#erp-v-party', { state: 'detached' });
+  }
+  await run(page, 'toggleEventDone', quote.id);
+  expect(await balance(page)).toBe(33_000_000);
+});
+
 test('a payment that is noted a second time is called a surplus, a deposit for planned work isn’t', async () => {
   const job = (client_name: string, start_date: string) =>
     anEvent({ client_name, start_date, end_date: start_date, amount: 300_000, payment_status: 'unpaid' });
