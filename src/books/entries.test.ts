@@ -69,6 +69,22 @@ test('printed amounts hold, and an entry without party or amount is refused', ()
     expect(bookEntry({ direction: 'collection', ...entry })).toHaveProperty('problem');
 });
 
+test("last year's balance isn't owed twice when the new year's ledger is opened with it", () => {
+  book({ direction: 'sales', party: '하늘카페', amount: 100_000, date: '2025-12-10' });
+  const opened = {
+    direction: 'sales',
+    party: '하늘카페',
+    items: [{ name: '전기이월' }],
+    date: '2026-01-01',
+  } as const;
+  expect(bookEntry({ ...opened, amount: balance() })).toHaveProperty(
+    'problem',
+    expect.stringContaining('이미'),
+  );
+  // Another sum is a debt from the time before these books.
+  expect(bookEntry({ ...opened, amount: 70_000 })).not.toHaveProperty('problem');
+});
+
 test.each([
   ['전기이월', 'opening_balance'],
   ['이월 미수금', 'opening_balance'],

@@ -10,6 +10,7 @@ import { isNoParty, isSameParty, resolveParty } from '../party/vendors';
 import { datesFrom } from '../recurrence';
 import { vatFields } from '../rules/amounts';
 import { bankBook, creditBook } from '../rules/books';
+import { claimOfLedger } from '../rules/claims';
 import {
   getLedgerData,
   isLedgerDocument,
@@ -72,8 +73,18 @@ function isCarriedOverForm({ items, memo }: VoucherForm): boolean {
   return areCarriedOver(names.length ? names : [memo]);
 }
 
-const openingBalanceOf = ({ party, direction }: VoucherForm) =>
-  getPartyLedger(party, isSalesDirection(direction)).find((row) => row.voucherType === 'opening_balance');
+/** Entered a second time, an old debt would be owed twice. */
+function whyCarriedAlready({ party, direction, date, total }: VoucherForm): string | undefined {
+  const ledger = getPartyLedger(party, isSalesDirection(direction));
+  const opening = ledger.find((row) => row.voucherType === 'opening_balance');
+  if (opening)
+    return `이미 ${opening.date} 전기이월 ${formatAmount(opening.totalAmount)}원이 있습니다. 금액을 바꾸려면 원장에서 그 전표를 열어 고쳐 주세요.`;
+  // At New Year, last year's balance is written at the top of a paper ledger.
+  const isOwnBalance = total > 0 && [date, today()].some((day) => claimOfLedger(ledger, day).total === total);
+  return isOwnBalance
+    ? `잔액 ${formatAmount(total)}원은 이미 이 장부에 있습니다. 해가 바뀌어도 저절로 이어지니 전기이월을 넣지 않으셔도 됩니다.`
+    : undefined;
+}
 
 /** Why a completed form can't be booked, and the field to correct. */
 export function findProblem(
@@ -88,12 +99,8 @@ export function findProblem(
     const message = '할인·반품이 품목 합계보다 큽니다. 원래 전표를 열어 수량이나 금액을 줄여 주세요.';
     return { message, field: 'total' };
   }
-  // Entered a second time, the old debt would be owed twice.
-  const opening = !form.id && isCarriedOverForm(form) && openingBalanceOf(form);
-  if (opening) {
-    const message = `이미 ${opening.date} 전기이월 ${formatAmount(opening.totalAmount)}원이 있습니다. 금액을 바꾸려면 원장에서 그 전표를 열어 고쳐 주세요.`;
-    return { message, field: 'total' };
-  }
+  const carried = !form.id && isCarriedOverForm(form) && whyCarriedAlready(form);
+  if (carried) return { message: carried, field: 'total' };
   if (form.total || form.items.length) return undefined;
   return { message: '📦 세부 품목을 추가하거나 합계 금액을 입력해 주세요!', field: 'total' };
 }

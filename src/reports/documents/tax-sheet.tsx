@@ -3,7 +3,7 @@ import { nameOnPapers } from '../../books/party/namesakes';
 import { lastDayOf, monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { type ColumnHead, EDITABLE, Frame, ItemsTable, Totals, textCell, WideRow } from './frame';
-import { taxedSales } from './lines';
+import { partyPrefix, taxedSales } from './lines';
 import { periodOf, type Report, type ReportKind, type SheetProps } from './report';
 import { amountCells } from './statement-sheet';
 import { andOthers } from './texts';
@@ -113,7 +113,7 @@ function TaxSheet(sheet: SheetProps) {
           <tr key={index}>
             <td class="index">{index + 1}</td>
             <td class="date">{line.date.slice(5)}</td>
-            {textCell(line.name, 'medium')}
+            {textCell(partyPrefix(context, line.party) + line.name, 'medium')}
             {textCell(line.spec, 'center note')}
             {amountCells(line)}
           </tr>
