@@ -70,7 +70,7 @@ vi.mock('../src/ui/modal/dialogs', async (original) => ({
 }));
 bindEventAutomatics();
 
-const WALKS = process.env['WALK'] ? [Number(process.env['WALK'])] : Array.from({ length: 12 }, (_, n) => n);
+const WALKS = process.env['WALK'] ? [Number(process.env['WALK'])] : Array.from({ length: Number(process.env["N"] ?? 12) }, (_, n) => n + Number(process.env["FROM"] ?? 0));
 const STEPS = 50;
 const WHOLE_LEDGER = { window: { startDate: '', endDate: '', monthOnly: '' } };
 const DIRECTIONS = ['sales', 'purchase', 'collection', 'payment', 'prepaid_in', 'prepaid_out'] as const;
@@ -104,7 +104,7 @@ interface Fact {
 }
 type Facts = Record<string, Fact>;
 /** By the ids of events. */
-type Changes = Record<string, Partial<Fact>>;
+type Changes = Record<string, Partial<Fact> | undefined>;
 
 const factsNow = (): Facts =>
   Object.fromEntries(
@@ -283,6 +283,14 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
       for (const id of ids) await restoreTrashItem('event', id);
       return {};
     },
+    async 'a document deleted'() {
+      const row = pick(rows());
+      if (!row) return {};
+      showSide(row.vendorName !== '' && getPartyLedger(row.vendorName, true).includes(row));
+      ledgerView.patch({ psmSelectedStatementIds: new Set([row.id]) });
+      await batchDeleteSelectedPurchaseStatements();
+      return { [row.id]: undefined };
+    },
     async copy() {
       const row = pick(statements());
       if (!row) return {};
@@ -361,9 +369,18 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
     const where = `walk ${seed}\n${log.join('\n')}`;
     if (changes) {
       const expected = { ...before };
-      for (const [id, fields] of Object.entries(changes)) expected[id] = { ...before[id]!, ...fields };
+      for (const [id, fields] of Object.entries(changes))
+        if (fields) expected[id] = { ...before[id]!, ...fields };
+        else delete expected[id];
       expect(facts, where).toEqual(expected);
     }
+    for (const name of names)
+      for (const isSales of [true, false]) {
+        const ledger = getPartyLedger(name, isSales);
+        const open = ledger.filter((r) => isPayable(r) && r.unpaidAmount > 0 && r.date <= today());
+        const credit = ledger.filter((r) => r.unallocatedCredit > 0 && !r.isPrepaid && isVoucherRow(r));
+        if (open.length && credit.length) throw new Error(`SPLIT ${log.at(-1)} :: ${JSON.stringify({before: Object.values(before), changes}, null, 1)} ${JSON.stringify(ledger.map((r) => [r.id.slice(0,4), r.date, r.voucherType, r.totalAmount, r.unpaidAmount, r.funds, r.unallocatedCredit, r.isPrepaid]))}`);
+      }
     for (const isSales of [true, false]) {
       const owed = owedBy(facts, isSales);
       const told = new Map(names.map((party) => [party, claimOn(party, isSales).total]));
