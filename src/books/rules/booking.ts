@@ -379,6 +379,16 @@ export function settleVouchersAgain(ids: readonly string[]): CalendarEvent[] {
   return finishChange(change, []);
 }
 
+/** After two parties became one: what one of them has paid too much pays what the other one left open. */
+export function payWithLeftovers(party: string): CalendarEvent[] {
+  const change = startChange();
+  for (const isSales of [true, false])
+    for (const row of getPartyLedger(party, isSales))
+      if (!row.isPrepaid && row.unallocatedCredit > 0)
+        payNextWithCredit(change, row.id, row.unallocatedCredit);
+  return finishChange(change, []);
+}
+
 /** A job without a price has no debt, but may be marked all the same. */
 function markUnpriced(event: CalendarEvent | undefined, payment: Payment): CalendarEvent | undefined {
   const isJob =

@@ -15,6 +15,7 @@ import { writeMemoTags } from '../../books/party/memo-tags';
 import { partyRenamed, renamedEvents } from '../../books/party/rename';
 import { removeVendorMeta, setVendorExtraMeta } from '../../books/party/vendor-meta';
 import { storedVatMode } from '../../books/rules/amounts';
+import { payWithLeftovers } from '../../books/rules/booking';
 import { bookForStatement } from '../../books/rules/books';
 import type { LedgerSide } from '../../books/rules/types';
 import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
@@ -134,6 +135,8 @@ export function saveParty(completed: PartyForm): SavedParty {
       duplicates.map(({ id }) => id),
     ),
   ];
+  const settled = events.length ? payWithLeftovers(name) : [];
+  if (settled.length) outcomes.push(commitRows({ cal_events: settled }));
 
   // Each write stores the whole map, so the second one's result covers the first.
   if (isRename(form)) removeVendorMeta([formerName]);
