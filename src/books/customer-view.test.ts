@@ -21,5 +21,7 @@ test('a customer reads what was written for them, and none of the notes on their
     quote_data: { items: [{ name: '간판', qty: 1, unitPrice: 300_000 }], files: [], memo: '' },
   });
   expect(customerViewOf(priced).title).toBe('간판');
+  // As the cloud gives an event that was entered without a client.
+  expect(customerViewOf({ ...priced, client_name: null }).client).toBe('');
   expect(JSON.stringify([customerViewOf(job), customerViewOf(sale)])).not.toContain(secret);
 });

@@ -35,10 +35,10 @@ const titleOf = (event: CalendarEvent, items: readonly QuoteItem[]) =>
 
 export function customerViewOf(event: CalendarEvent): CustomerView {
   const quote = getEventQuoteData(event);
-  const { client_name = '', start_date } = event;
+  const { client_name, start_date } = event;
   return {
     title: titleOf(event, quote.items),
-    client: client_name.trim(),
+    client: client_name?.trim() ?? '',
     ...detailsOfEvent(event),
     date: start_date,
     items: quote.items,

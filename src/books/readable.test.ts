@@ -53,4 +53,8 @@ test('an employee’s edit keeps the sums that they weren’t shown, wherever th
     title: '간판 재시공',
     description: '',
   });
+  // As the cloud gives an event that never had steps.
+  expect(
+    editedTexts({ ...job, subtasks: null }, { title: '간판', subtasks: [{ text: '실측', done: false }] }),
+  ).toMatchObject({ subtasks: [{ text: '실측', done: false }] });
 });

@@ -53,9 +53,9 @@ export function holdsHiddenSums(event: CalendarEvent): boolean {
 
 type Texts = Pick<CalendarEvent, 'title' | 'description' | 'subtasks'>;
 
-function editedSteps(stored: readonly Subtask[] = [], edited: readonly Subtask[] = []): Subtask[] {
-  const left = [...stored];
-  return edited.map((step) => {
+function editedSteps(stored: Texts['subtasks'], edited: Texts['subtasks']): Subtask[] {
+  const left = [...(stored ?? [])];
+  return (edited ?? []).map((step) => {
     const at = left.findIndex(({ text }) => hideSums(text) === step.text);
     return at < 0 ? { ...step } : { ...step, text: left.splice(at, 1)[0]!.text };
   });

@@ -100,6 +100,7 @@ export interface QuoteData {
   [key: string]: unknown;
 }
 
+/** The cloud gives null for what was left out of a row, so a default in a parameter or pattern doesn't stand in for it. */
 export interface CalendarEvent extends Row {
   title: string;
   description?: string;
@@ -123,24 +124,24 @@ export interface CalendarEvent extends Row {
   alert_minutes_before?: number[];
   email_alert_enabled?: boolean;
   pc_alert_enabled?: boolean;
-  is_done?: boolean;
-  is_starred?: boolean;
-  show_dday?: boolean;
-  location?: string;
-  contact_phone?: string;
-  client_name?: string;
+  is_done?: boolean | null;
+  is_starred?: boolean | null;
+  show_dday?: boolean | null;
+  location?: string | null;
+  contact_phone?: string | null;
+  client_name?: string | null;
   /** What the customer owes, VAT inside. */
-  amount?: number;
-  payment_status?: string;
-  work_folder?: string;
-  subtasks?: Subtask[];
-  image_data?: string;
-  paid_amount?: number;
-  expense_amount?: number;
-  tax_invoice_status?: string;
-  payment_method?: string;
+  amount?: number | null;
+  payment_status?: string | null;
+  work_folder?: string | null;
+  subtasks?: Subtask[] | null;
+  image_data?: string | null;
+  paid_amount?: number | null;
+  expense_amount?: number | null;
+  tax_invoice_status?: string | null;
+  payment_method?: string | null;
   /** True when its prices were entered without VAT; `amount` holds the VAT all the same. */
-  vat_included?: boolean;
+  vat_included?: boolean | null;
   paid_at?: string | null;
   quote_data?: QuoteData | string | null;
   /** Copies of the quote data's client fields; they stay on the device that wrote them. */

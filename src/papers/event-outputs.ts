@@ -32,8 +32,8 @@ export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quot
     theme: quote.theme,
     docType,
     quoteNo: quoteNumberOf(event),
-    taxInvoiceStatus: event.tax_invoice_status,
-    paymentMethod: event.payment_method,
+    taxInvoiceStatus: event.tax_invoice_status ?? undefined,
+    paymentMethod: event.payment_method ?? undefined,
     // A job that is in the books is printed as it stands there, whatever its client prefers.
     _userManualVat: Boolean(event.amount),
     _isErpGrossStatement: docType === 'statement' && isLedgerStatement && vatModeOf(quote) !== 'exclusive',

@@ -77,13 +77,13 @@ export function showErpReport(asked: string, options?: ErpReportOptions, title?:
 }
 
 /** The firm's record of one delivery that it has bought. */
-export function showPurchase({ id, client_name = '', start_date }: CalendarEvent): void {
+export function showPurchase({ id, client_name, start_date }: CalendarEvent): void {
   const issueDate = start_date > today() ? start_date : today();
   const selectedIds = new Set([id]);
   const purchase = {
     mode: 'purchase',
     scope: 'selected',
-    party: client_name,
+    party: client_name ?? '',
     selectedIds,
     issueDate,
   } as const;

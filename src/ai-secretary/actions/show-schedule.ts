@@ -46,7 +46,8 @@ function askedDays(
 }
 
 function eventRow(event: CalendarEvent, hasFinance: boolean): CardRow {
-  const { id, title, client_name: client, amount = 0 } = event;
+  const { id, title, client_name: client } = event;
+  const amount = event.amount ?? 0;
   const time = event.all_day || !event.start_time ? '종일' : event.start_time;
   const tone = getEventLedgerNums(event).status === 'paid' ? 'success' : 'danger';
   return {

@@ -70,13 +70,13 @@ async function eventLines({ text, hasFinance }: Question): Promise<string[]> {
   const now = today();
   const hits = collectEventsForDateRange(buildRangeDates(addDays(now, -3), addDays(now, 21)));
   const lines = hits.slice(0, 48).map(({ date, event }) => {
-    const { title, client_name: client, amount = 0, is_done, id } = event;
+    const { title, client_name: client, amount, is_done, id } = event;
     const paid = getEventLedgerNums(event).status === 'paid' ? '완납' : '미수';
     const parts = [
       `${day(date)} ${event.all_day ? '종일' : (event.start_time ?? '')}`,
       title,
       ...(client ? [`거래처:${client}`] : []),
-      ...(hasFinance && amount > 0 ? [`${formatWon(amount)}(${paid})`] : []),
+      ...(hasFinance && amount && amount > 0 ? [`${formatWon(amount)}(${paid})`] : []),
     ];
     return `- ${parts.join(' | ')}${is_done ? ' [완료]' : ''} [id:${id.slice(0, 12)}]`;
   });
@@ -101,12 +101,12 @@ async function keywordLines(text: string, listed: ReadonlySet<string>, hasFinanc
   await forEachInSlices(state.events, (event) => {
     if (event.is_deleted || listed.has(event.id)) return true;
     if (!tokens.some((token) => matchEventSearchQuery(event, token)) || !isTellable(event)) return true;
-    const { start_date, title, client_name: client, amount = 0 } = toldEvent(event);
+    const { start_date, title, client_name: client, amount } = toldEvent(event);
     const parts = [
       `${start_date} ${event.all_day ? '종일' : (event.start_time ?? '')}`,
       title,
       ...(client ? [client] : []),
-      ...(hasFinance && amount > 0 ? [formatWon(amount)] : []),
+      ...(hasFinance && amount && amount > 0 ? [formatWon(amount)] : []),
     ];
     return lines.push(`- ${parts.join(' | ')}`) < 12;
   });

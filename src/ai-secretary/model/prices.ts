@@ -121,10 +121,10 @@ const tradeOf = perEvent((event) => {
 type Trade = NonNullable<ReturnType<typeof tradeOf>>;
 
 const tradeLine = ({ event, items, isPurchase }: Trade) => {
-  const { start_date, client_name, title, expense_amount = 0, amount = 0 } = event;
+  const { start_date, client_name, title, expense_amount, amount } = event;
   const head = isPurchase
-    ? `매입처:${client_name || '미지정'} | 합계 ${formatWon(expense_amount)} | 품목원가`
-    : `${client_name || '미지정'} | ${title || '-'} | 합계 ${formatWon(amount)} | 품목`;
+    ? `매입처:${client_name || '미지정'} | 합계 ${formatWon(expense_amount ?? 0)} | 품목원가`
+    : `${client_name || '미지정'} | ${title || '-'} | 합계 ${formatWon(amount ?? 0)} | 품목`;
   return `- [${start_date || '-'}] ${head}: ${items.slice(0, 8).map(itemText).join(', ')}`;
 };
 

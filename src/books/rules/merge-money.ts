@@ -88,7 +88,7 @@ function factsOf(fields: Fields): Facts {
       ...pick(data, PRICE_FIELDS),
       ...(buys && { expense_amount: event.expense_amount }),
     },
-    money_cost: buys ? 0 : event.expense_amount,
+    money_cost: buys ? 0 : (event.expense_amount ?? undefined),
     money_receipts: (data.costReceipts ?? []).map((receipt) => ({
       ...receipt,
       id: [receipt.purchaseId, receipt.party, receipt.date, receipt.total].join(),

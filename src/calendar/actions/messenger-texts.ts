@@ -5,7 +5,7 @@ import { copyable } from '../../books/readable';
 import { titleWithoutTag, withoutCopyMark } from '../../books/rules/details';
 import { depositFor, getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
 import { memoWithoutCosts } from '../../books/visibility';
-import type { CalendarEvent, Subtask } from '../../core/types';
+import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { withoutSums } from '../../korean/hidden-sums';
 import { naverMapUrl } from '../maps';
@@ -14,9 +14,10 @@ import { naverMapUrl } from '../maps';
 const lines = (...list: (string | false | undefined)[]) =>
   list.filter((line) => typeof line === 'string').join('\n');
 
-const labelled = (label: string, value: string | undefined) => (value ? `${label}: ${value}` : undefined);
+const labelled = (label: string, value: string | null | undefined) =>
+  value ? `${label}: ${value}` : undefined;
 
-const stepList = (steps: readonly Subtask[] | undefined) =>
+const stepList = (steps: CalendarEvent['subtasks']) =>
   steps?.map(({ text, done }) => `${done ? '✅' : '⬜'}${text}`).join(' / ');
 
 const PAYMENT_STATES = new Map<PayState, string>([
@@ -41,7 +42,8 @@ const forCrew = (event: CalendarEvent) => copyable(event, () => false);
 
 /** `visit` is the event as it takes place on the day that the text is about. */
 export function eventNoticeText(event: CalendarEvent, showMoney: boolean, visit = event): string {
-  const { location, amount = 0 } = event;
+  const { location } = event;
+  const amount = event.amount ?? 0;
   const { start_date: start, end_date: end } = visit;
   const days = end && end !== start ? `${start} ~ ${end}` : start;
   const time = event.all_day ? '종일' : `${event.start_time || '09:00'}~${event.end_time || '10:00'}`;

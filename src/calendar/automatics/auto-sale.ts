@@ -52,7 +52,7 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
 }
 
 /** Without the price: another one may have been agreed on since. */
-const wholeWork = (title: string | undefined, client: string | undefined) =>
+const wholeWork = (title: string | undefined, client: CalendarEvent['client_name']) =>
   withoutSums(cleanScheduleTitleToItemName(titleWithoutTag(title ?? ''), client ?? '')) || '매출 내역';
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */

@@ -255,7 +255,7 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
           <Checkbox
             title="완료 체크"
             aria-label="완료 체크"
-            value={event.is_done}
+            value={Boolean(event.is_done)}
             onChange={() => void toggleEventDone(id)}
           />
         )}

@@ -48,7 +48,7 @@ const copyDailyRouteForKakao = command('copyDailyRouteForKakao', async () => {
   });
 });
 
-function Stop({ stop, number, from }: { stop: CalendarEvent; number: number; from?: string }) {
+function Stop({ stop, number, from }: { stop: CalendarEvent; number: number; from?: string | null }) {
   const { client_name: client, location: place, contact_phone: phone } = stop;
   return (
     <li style={{ '--event': safeColor(stop.color) }}>

@@ -19,7 +19,7 @@ const DIRECTORY = ['cal_clients', 'cal_events'] as const;
  * Finds the items whose texts hold what was typed. A further letter searches only the hits before it, a deleted
  * one returns to them, and the same hits are the same array, which spares a long table its layout.
  */
-function searchIn<T>(items: readonly T[], textsOf: (item: T) => (string | undefined)[]) {
+function searchIn<T>(items: readonly T[], textsOf: (item: T) => (string | null | undefined)[]) {
   const steps: { query: string; hits: readonly T[]; texts?: string[] }[] = [{ query: '', hits: items }];
   return (typed: string): readonly T[] => {
     const query = typed.trim().toLowerCase();

@@ -103,7 +103,7 @@ function withPayment(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
   if (status === 'none' || status === before) return job;
   // "Billed" takes a payment in full back, as it was chosen in its place, but no deposit.
   const isTakenBack = status === 'unpaid' || (status === 'billed' && before === 'paid');
-  const received = status === 'paid' ? job.amount : isTakenBack ? 0 : job.paid_amount;
+  const received = (status === 'paid' ? job.amount : isTakenBack ? 0 : job.paid_amount) ?? undefined;
   return withJobMoney(job, { status, received });
 }
 

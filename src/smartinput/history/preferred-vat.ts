@@ -20,9 +20,9 @@ const hasBusinessNumber = ({ clientBizNo }: VatSignals) => Boolean(clientBizNo?.
 export function vatSignalsOf(event: CalendarEvent): VatSignals {
   const { bizNumber } = detailsOfEvent(event);
   return {
-    taxInvoiceStatus: event.tax_invoice_status,
-    paymentMethod: event.payment_method,
-    vatIncluded: event.vat_included,
+    taxInvoiceStatus: event.tax_invoice_status ?? undefined,
+    paymentMethod: event.payment_method ?? undefined,
+    vatIncluded: event.vat_included ?? undefined,
     clientBizNo: bizNumber,
   };
 }
