@@ -271,6 +271,10 @@ test("a profile keeps the ledger's settings, and completes the client's jobs", a
   await page.getByRole('heading', { name: '구름카페' }).waitFor();
   expect(await rowsOn(page, 'clients')).toMatchObject([{ id: record.id, client_name: '구름카페' }]);
   expect(await rowsOn(page, 'events')).toMatchObject([{ client_name: '구름카페' }]);
+  // Everything is saved, so that leaving loses nothing.
+  await page.keyboard.press('Escape');
+  await page.getByRole('heading', { name: '구름카페' }).waitFor({ state: 'detached' });
+  await run(page, 'openClientHistoryModal', '구름카페');
 
   await page.tap('#btn-new-evt-for-client');
   await expect.poll(() => page.inputValue('#evt-phone')).toBe('010-1');

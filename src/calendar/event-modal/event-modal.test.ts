@@ -220,6 +220,7 @@ test('a job that moves to another client takes neither number nor address of the
   expect(await save(page)).toMatchObject([
     { client_name: '금강건설', location: '마포구', quote_data: { clientBizNo: '222-22-22222' } },
   ]);
+  await says(page, '현장 주소·연락처는 [하늘카페]의 것 그대로입니다');
   const record = (await rowsOn(page, 'clients')).find(({ client_name }) => client_name === '금강건설');
   expect(record).toMatchObject(known);
 });

@@ -150,7 +150,12 @@ function History() {
 }
 
 export const ClientHistoryModal = () => (
-  <Modal id={HISTORY_MODAL} size="xl" class="client-history modal-dense">
+  <Modal
+    id={HISTORY_MODAL}
+    size="xl"
+    class="client-history modal-dense"
+    closesUnasked={() => !historyView.get().isEditing}
+  >
     <History />
   </Modal>
 );

@@ -26,6 +26,7 @@ import {
   useRows,
 } from '../../ui';
 import { studioDraft } from '../studio/draft';
+import { findLiveEvent } from '../studio/form-of';
 import {
   cycleVaultQuoteStage,
   deleteVaultQuote,
@@ -83,7 +84,7 @@ function Summary({ quote }: { quote: CalendarEvent }) {
     <>
       <b>{`${quoteNo || `QT-${quote.start_date?.slice(0, 4) || 2026}-0001`} · ${client}`}</b>
       {title && title !== client && title !== `${client} 견적서` && ` [${title}]`}{' '}
-      {linkedEventId && <Badge tone="success">📅달력연동됨</Badge>}
+      {findLiveEvent(linkedEventId) && <Badge tone="success">📅달력연동됨</Badge>}
       <small>{facts.join(' · ') + (preview && ` · [${preview}]`)}</small>
     </>
   );
