@@ -163,14 +163,13 @@ test('a sale of the ledger that is ordered again is a job to be done', async () 
   const [sale] = await rowsOn(page, 'events');
   await run(page, 'closeStudioWorkspaceModals');
   await run(page, 'duplicateEvent', sale!.id);
-  await page.fill('#evt-amount', '240000');
   await page.click('#btn-save-event');
   const card = page.locator('.day-event', { hasText: '하늘카페 메뉴판 (복제)' });
   await card.locator('input[type=checkbox]').first().check();
   await expect
     .poll(async () => (await rowsOn(page, 'events')).find(({ id }) => id !== sale!.id))
-    .toMatchObject({ is_done: true, amount: 240_000, payment_status: 'unpaid', description: '' });
-  expect(await run(page, 'computePartySignedBalance', '하늘카페', true)).toBe(460_000);
+    .toMatchObject({ is_done: true, amount: 220_000, payment_status: 'unpaid', description: '' });
+  expect(await run(page, 'computePartySignedBalance', '하늘카페', true)).toBe(440_000);
 });
 
 test('the second half of a double click books no other quote that moved under the pointer', async () => {

@@ -3,6 +3,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
 import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import { carriesMoney, isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
+import { withoutCopyMark } from '../../books/rules/details';
 import { statusOfPayment } from '../../books/rules/payment';
 import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
@@ -124,9 +125,17 @@ async function withWholePayment(form: EventForm): Promise<EventForm | undefined>
     : { ...form, paidAmount, paymentStatus: statusOfPayment(paidAmount, form.amount) };
 }
 
+/** Whoever copies a sale orders it a second time. */
+function isCopy(): boolean {
+  const { title } = openedForm.get();
+  return withoutCopyMark(title) !== title.trim();
+}
+
 /** Priced now, and not by the form that it was opened from. */
 const isNewSale = ({ id, paymentStatus }: EventForm) =>
-  hasFinancePermission() && !['expense', 'offer'].includes(paymentStatus) && !(id && openedForm.get().amount);
+  hasFinancePermission() &&
+  !['expense', 'offer'].includes(paymentStatus) &&
+  !(openedForm.get().amount && (id || isCopy()));
 
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
 export const saveEventFromModal = command('saveEventFromModal', async () => {

@@ -1,6 +1,7 @@
 /** What is done to one document of the list, or to several at once. */
 
 import { customerViewOf } from '../../books/customer-view';
+import { noteForCustomer } from '../../books/documents/customer-note';
 import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../../books/documents/totals';
 import { addressee, type DocType, docTypeName } from '../../books/quotes/document';
 import { priceEventDocument } from '../../books/quotes/event-quote';
@@ -108,7 +109,7 @@ type Texts = Pick<DocumentLine, 'name' | 'spec' | 'note'>;
 /** `item` is missing for a document without items; `day` is its "MM-DD". */
 type Labeller = (listed: ListedDocument, day: string, item?: Partial<Texts>) => Texts;
 
-const UNPRICED_LINE = { qty: 1, unitPrice: 0, amount: 0 };
+const UNPRICED_LINE: DocumentLine = { name: '', spec: '', note: '', qty: 1, unitPrice: 0, amount: 0 };
 
 function combine(targets: readonly ListedDocument[], label: Labeller) {
   return combineDocuments(
@@ -118,7 +119,11 @@ function combine(targets: readonly ListedDocument[], label: Labeller) {
       const day = listed.date.slice(5);
       return {
         ...listed.priced,
-        lines: lines.map((line, at) => ({ ...line, ...label(listed, day, items[at]) })),
+        lines: lines.map((line, at) => {
+          // Behind the items stands what leads from their prices to the agreed one.
+          const item = items.length ? (items[at] ?? { name: line.name, spec: line.spec }) : undefined;
+          return { ...line, ...label(listed, day, item) };
+        }),
       };
     }),
   );
@@ -127,9 +132,9 @@ function combine(targets: readonly ListedDocument[], label: Labeller) {
 const paperLabel: Labeller = ({ event }, day, item) =>
   item
     ? {
-        name: item.name || event.title,
+        name: item.name || customerViewOf(event).title,
         spec: item.spec || (day ? `${day} 작업` : DEFAULT_SPEC),
-        note: item.note || day,
+        note: noteForCustomer(item.note) || day,
       }
     : {
         name: customerViewOf(event).title,
@@ -138,7 +143,7 @@ const paperLabel: Labeller = ({ event }, day, item) =>
       };
 
 const messageLabel: Labeller = ({ event }, day, item) => ({
-  name: (day && `[${day}] `) + (item?.name || event.title),
+  name: (day && `[${day}] `) + (item?.name || customerViewOf(event).title),
   spec: item?.spec || DEFAULT_SPEC,
   note: item?.note ?? '',
 });

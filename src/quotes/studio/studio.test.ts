@@ -570,6 +570,16 @@ describe('the list', () => {
   });
 });
 
+test('a discount on one of several jobs is called one', async () => {
+  const quote_data = quoteData([{ name: '시트', qty: 1, unitPrice: 110_000 }]);
+  const job = { client_name: '하늘카페', title: '[시공/설치] 하늘카페 시트', payment_status: 'unpaid' };
+  const events = [110_000, 90_000].map((amount) => anEvent({ ...job, amount, quote_data }));
+  const page = await openStudio({ events });
+  await page.check('#qsm-select-all-chk');
+  await run(page, 'copyConsolidatedFromQsmKakao');
+  expect(await clipboardOf(page)).toMatch(/할인 : 1 × -20,000원.*200,000원/s);
+});
+
 test('a quote that is taken over for another client names no detail of the first one', async () => {
   const quote_data = { ...quoteData([]), clientBizNo: '111-11-11111', clientManager: '정하늘' };
   const job = anEvent({ client_name: '하늘카페', contact_phone: '010-111', location: '마포구', quote_data });

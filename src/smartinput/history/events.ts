@@ -2,6 +2,7 @@
 
 import { isNoParty } from '../../books/party/vendors';
 import { getLedgerData, isGiroBillEvent, isSettlementVoucher } from '../../books/rules/classify';
+import { withoutCopyMark } from '../../books/rules/details';
 import { LEADING_TAGS } from '../../books/titles/smart-title';
 import { eventsBy, perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
@@ -33,9 +34,7 @@ export const eventsOfParty = eventsBy((event) =>
 
 /** "[시공/설치] 하늘카페 · 간판" gives "간판". A title that is only the party's name stays. */
 export function cleanScheduleTitleToItemName(title: string | null | undefined, party: string): string {
-  const text = String(title ?? '')
-    .trim()
-    .replace(LEADING_TAGS, '');
+  const text = withoutCopyMark(String(title ?? '')).replace(LEADING_TAGS, '');
   if (!party || !text.toLowerCase().startsWith(party.toLowerCase())) return text;
   return text.slice(party.length).replace(/^[\s·:_/|-]+/, '') || text;
 }
