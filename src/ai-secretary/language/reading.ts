@@ -56,6 +56,8 @@ const ANALYTICAL = anyOf(
     '아니고, 틀렸, 잘못, 수정해, 바로잡, 기억해, 기억하, 외워, 학습, 앞으로, 잊어, 기억 삭제, 기억 지워, 적정, 봐줘, 보통, ' +
     '평균, 시세, 과거 견적, 견적 내역, 단가, 얼마에, 얼마였, 얼마쯤, 하청, 원가, 마진',
 );
+/** 12월 매출 얼마였지 asks the books, and 현수막 얼마였지 for a price. */
+const PAST_FIGURE = /(매출|매입|미수금?|미지급|수금|이익|잔액)(?:[이은는]\s?|\s)?얼마였/g;
 export const EVENT_WINDOW =
   /(?:새\s*일정|일정\s*등록\s*창|일정\s*창).*(?:열어|띄워|보여)|일정\s*(?:등록\s*)?창$/;
 export const OPENS_WINDOW = /창\s*(?:만\s*)?열어/;
@@ -114,7 +116,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     party,
     facts,
     factsFor,
-    isAnalyticalOrCreative: ANALYTICAL.test(rest),
+    isAnalyticalOrCreative: ANALYTICAL.test(rest.replace(PAST_FIGURE, '$1')),
     isLedgerOnlyRequest: facts.senses.has('book') || facts.senses.has('offCalendar'),
     isExplicitScheduleCreate,
     isQuoteDraftRequest:

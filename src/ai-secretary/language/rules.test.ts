@@ -59,6 +59,7 @@ test.each([
   ['내일 한빛상사 시공', 'query_schedule', { otherwise: { action: 'create_event' } }],
   ['한빛상사 간판 300만 계약금 100 받음', 'none', {}],
   ['2월 미수 얼마야', 'query_monthly_summary', { startDate: '2025-02-01', endDate: '2025-02-28' }],
+  ['2월 매출 얼마였지', 'query_monthly_summary', { startDate: '2025-02-01', endDate: '2025-02-28' }],
   ['한빛상사 전화번호', 'query_contact', { vendorName: '한빛상사' }],
   ['한빛상사 거래명세표 띄워줘', 'open_statement', { docType: 'consolidated_statement' }],
   ['한빛상사 거래원장 보여줘', 'open_statement', { docType: 'ledger_detail' }],
