@@ -1,5 +1,11 @@
 /** The jobs that the sign tools' pickers offer. */
-import { isGiroBillEvent, isOpeningBalance, isSettlementVoucher } from '../books/rules/classify';
+import {
+  isBookEntry,
+  isGiroBillEvent,
+  isOpeningBalance,
+  isPurchaseStatementEvent,
+  isSettlementVoucher,
+} from '../books/rules/classify';
 import { titleWithoutTag } from '../books/rules/details';
 import { matchEventSearchQuery } from '../books/search';
 import { canViewEvent } from '../books/visibility';
@@ -59,9 +65,12 @@ function* jobsFromToday(): Generator<CalendarEvent> {
   }
 }
 
-/** Money that moved, or has to, is no work to make a paper about. */
+/** Money that moved, or has to, is no work to make a paper about; nor is what the firm bought. */
 const isMoneyAlone = (event: CalendarEvent) =>
-  isSettlementVoucher(event) || isOpeningBalance(event) || isGiroBillEvent(event);
+  isSettlementVoucher(event) ||
+  isOpeningBalance(event) ||
+  isGiroBillEvent(event) ||
+  (isPurchaseStatementEvent(event) && isBookEntry(event));
 
 /** The first jobs in which every word of a text stands, or the day; all of them can be found. */
 export function findJobs(

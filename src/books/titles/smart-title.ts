@@ -29,6 +29,8 @@ export interface PricedTitle {
   /** The typed money, before any VAT mode is applied. */
   rawSupplySum: number;
   items: SmartTitleItem[];
+  /** The words after the price say that it has come in. */
+  isPaid: boolean;
 }
 
 export type SmartTitleParse = PricedTitle | { hasPrice: false };
@@ -41,7 +43,10 @@ const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
 /** "선금 50% 받음" is part of the price. */
 const SHARE =
   /[\s,(/]*(?:(?:계약금|선금|착수금|중도금|잔금)\s*:?\s*\d+\s*%|\d+\s*%\s*(?:계약금|선금|착수금|중도금|잔금))(?:\s*(?:입금|받음|완료))*\)?/g;
-const PAID = /^(?:\s*(?:입금|송금|받음|들어옴|결제|완납|완료))+(?![가-힣])/;
+const PAID =
+  /^(?:\s*(?:(?:현금|카드|통장|계좌|이체)(?:으로|로)?\s*)?(?:입금|송금|받음|들어옴|결제|완납|완료))+(?![가-힣])/;
+/** 현금 결제 may still be to come. */
+const HAS_COME = /받음|들어옴|완납|완료/;
 /** How it is paid and for which paper: "300만원 3회 분납", "카드 3개월", "세금계산서 발행". */
 const TERMS = new RegExp(
   String.raw`^(?:[\s,(/]*(?:${[
@@ -142,6 +147,7 @@ export const parseScheduleSmartTitle = command(
       vatHint,
       rawSupplySum: items.reduce((sum, item) => sum + item.lineSupply, 0),
       items,
+      isPaid: !parts[1] && HAS_COME.test(PAID.exec(nameless.slice(after))?.[0] ?? ''),
     };
   },
 );

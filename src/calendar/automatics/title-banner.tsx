@@ -99,15 +99,17 @@ export function SmartTitleBanner() {
 
 /** A title says what was agreed on, which needn't have come in yet. */
 export function TitleDepositNotice() {
-  const { title, paidAmount } = useObservable(eventDraft);
-  const isPriced = useObservable(recognized, ({ title }) => Boolean(title));
-  const deposit = isPriced && !paidAmount && findAmounts(title).find(({ role }) => role === 'deposit');
-  if (!deposit) return null;
+  const { title, amount, paidAmount } = useObservable(eventDraft);
+  const { title: priced } = useObservable(recognized);
+  if (!priced || paidAmount) return null;
+  const deposit = findAmounts(title).find(({ role }) => role === 'deposit');
+  const sum = priced.isPaid ? amount : deposit?.value;
+  if (!sum) return null;
   return (
     <Notice id="evt-title-deposit" tone="warn">
-      <span>{`제목의 선금 ${formatWon(deposit.value)}은 받은 금액에 넣지 않았습니다.`}</span>
-      <Button size="sm" onClick={() => eventDraft.set({ paidAmount: deposit.value })}>
-        {formatWon(deposit.value)} 받음
+      <span>{`제목의 ${priced.isPaid ? '받은 돈' : '선금'} ${formatWon(sum)}은 받은 금액에 넣지 않았습니다.`}</span>
+      <Button size="sm" onClick={() => eventDraft.set({ paidAmount: sum })}>
+        {formatWon(sum)} 받음
       </Button>
     </Notice>
   );

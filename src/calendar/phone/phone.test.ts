@@ -3,7 +3,7 @@ import { aClient, USERS } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import type { CalendarEvent } from '../../core/types';
+import type { CalendarEvent, QuoteData } from '../../core/types';
 import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
 import { quickEvent, saveMobileQuickEvent } from './quick-add';
@@ -51,6 +51,18 @@ test.each([
   const { amount, ...rest } = job as { amount?: number };
   expect(quickEvent(line)).toMatchObject(rest);
   expect(quickEvent(line).amount ?? 0, `${amount} for an employee`).toBe(0);
+});
+
+test.each([
+  ['하늘카페 문짝 수리 8만원 현금 받음', 80_000],
+  ['하늘카페 간판 150만원 완납', 1_500_000],
+  ['하늘카페 간판 150만원 현금 결제', 0],
+  ['하늘카페 간판 150만원 선금 50% 받음', 0],
+])('of "%s" %d won have come in', (line, received) => {
+  state.currentUser = USERS.admin;
+  const { paid_amount, quote_data } = quickEvent(line);
+  expect(paid_amount ?? 0).toBe(received);
+  expect((quote_data as QuoteData).items[0]!.name).toMatch(/^(?:문짝 수리|간판)$/);
 });
 
 test('a viewer adds nothing for everybody, and nobody adds nothing', async () => {

@@ -1,3 +1,4 @@
+import { withJobMoney } from '../../books/jobs';
 import { recordsForNewParty } from '../../books/party/clients';
 import { knownDetails } from '../../books/party/party-details';
 import { takeAppointment } from '../../books/titles/appointment';
@@ -63,8 +64,9 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
     ...(time && { all_day: false, start_time: time.from, end_time: time.to }),
   });
   // The price of a past job isn't shown here, so it isn't booked either.
-  const isSale = parseScheduleSmartTitle(tagOf(category) + title).hasPrice;
-  const job = isSale ? applyAutoSalesLedgerAndStrictUnpaid(event) : event;
+  const parse = parseScheduleSmartTitle(tagOf(category) + title);
+  const sale = parse.hasPrice ? applyAutoSalesLedgerAndStrictUnpaid(event) : event;
+  const job = parse.hasPrice && parse.isPaid && sale.amount ? withJobMoney(sale, { status: 'paid' }) : sale;
   // Also of an employee's job, for whom no price is booked.
   return withContact({ ...job, client_name: job.client_name || knownClientIn(title) }, line);
 }
@@ -79,14 +81,16 @@ export function offeredPrice(title: string, chosen?: QuickCategory): PriceOffer 
 /** What was read from the line besides its title; empty when nothing was. */
 export function describeQuickEvent(title: string, chosen?: QuickCategory): string {
   if (!title.trim()) return '';
-  const { start_date, end_date, all_day, start_time, client_name, amount } = quickEvent(title, chosen);
+  const job = quickEvent(title, chosen);
+  const { start_date, end_date, all_day, start_time, client_name, amount } = job;
   const isElsewhere = start_date !== (state.selectedDate || today()) || end_date !== start_date;
   const dayOf = (date = '') => `${Number(date.slice(5, 7))}/${Number(date.slice(8))}`;
   const day = [start_date, ...(end_date === start_date ? [] : [end_date])].map(dayOf).join('~');
   const when = [isElsewhere && day, !all_day && start_time].filter(Boolean).join(' ');
   const isNew = client_name && recordsForNewParty(client_name, true).length > 0;
   const client = client_name && `🏢 ${client_name}${isNew ? ' (새 거래처)' : ''}`;
-  const money = amount ? `💰 ${formatWon(amount)} 미수` : hasSum(title) && '💰 금액은 장부에 넣지 않음';
+  const paid = job.payment_status === 'paid' ? '받음' : '미수';
+  const money = amount ? `💰 ${formatWon(amount)} ${paid}` : hasSum(title) && '💰 금액은 장부에 넣지 않음';
   return [when && `⏰ ${when}`, client, money].filter(Boolean).join(' · ');
 }
 
