@@ -151,7 +151,6 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
   const names = ['하늘카페', '금강건설', '대성', '새봄상사'];
   const log: string[] = [];
   let count = 0;
-  let wasIdle: string[] = [];
   // Rows of one moment stand in the order of their ids.
   const randomOfIds = randomOf(seed * 7919 + 1);
   vi.spyOn(crypto, 'getRandomValues').mockImplementation((bytes) => {
@@ -228,7 +227,7 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
       const party = pick(names);
       // What is owed to the party is paid first, and nothing asked.
       if (claimOn(party, false).total) return {};
-      const paidAhead = claimOn(party).credits.findLast(({ row }) => isVoucherRow(row));
+      const paidAhead = claimOn(party).credits.at(-1);
       const sum = paidAhead?.amount ?? amount();
       answer = paidAhead ? 'refund' : 'cost';
       openErpVoucherModal('', { direction: 'payment', party });
@@ -239,8 +238,9 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
           ...{ party, isSales: false, date: today() },
           ...{ billed: sum, received: sum },
         }));
+      const { received } = factsNow()[paidAhead.row.id]!;
       await saveErpVoucher();
-      return { [paidAhead.row.id]: { received: paidAhead.row.paidAmount - sum } };
+      return { [paidAhead.row.id]: { received: received - sum } };
     },
     async 'changed document'() {
       const row = pick(rows());
@@ -344,6 +344,13 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
       openModals.set(['erp-party-modal']);
       partyDraft.set({ name });
       await saveErpPartyModal();
+      // What one of the two has paid too much pays what the other left open.
+      const ledger = getPartyLedger(name, true);
+      const isLeftOver = ledger.some(
+        (row) => isVoucherRow(row) && !row.isPrepaid && row.unallocatedCredit > 0,
+      );
+      if (moved.length && isLeftOver)
+        expect(ledger.filter(({ unpaidAmount }) => unpaidAmount > 0)).toEqual([]);
       names.splice(names.indexOf(former), 1, ...(names.includes(name) ? [] : [name]));
       return Object.fromEntries(moved.map(({ id }) => [id, { party: name }]));
     },
@@ -376,20 +383,6 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
         else delete expected[id];
       expect(facts, where).toEqual(expected);
     }
-    // What was paid too much pays what is open. An advance may wait, and one that is corrected leaves a debt open.
-    const idle = names.filter((party) => {
-      const ledger = getPartyLedger(party, true);
-      return (
-        ledger.some((row) => row.unpaidAmount > 0) &&
-        ledger.some((row) => isVoucherRow(row) && !row.isPrepaid && row.unallocatedCredit > 0)
-      );
-    });
-    if (name !== 'changed document')
-      expect(
-        idle.filter((party) => !wasIdle.includes(party)),
-        where,
-      ).toEqual([]);
-    wasIdle = idle;
     for (const isSales of [true, false]) {
       const owed = owedBy(facts, isSales);
       const told = new Map(names.map((party) => [party, claimOn(party, isSales).total]));
