@@ -2,6 +2,7 @@
 
 import { getWorkItems, workItemsChanged } from '../../books/work-items';
 import { command } from '../../core/command';
+import { isTouchScreen } from '../../core/device/touch';
 import { safeColor } from '../../core/values/colors';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ActionMenu, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
@@ -154,7 +155,9 @@ export function TitleField() {
           onPick={pickForTitle}
           // Enter after correcting a stored job's title must not put another job's name in its place.
           autoHighlight={!form.id}
-          autofocus={!form.id}
+          // Elsewhere the first field has the focus anyway. In a copy that replaces the open job, the browser would give
+          // it once more, and the list of past items would cover the dates.
+          autofocus={!form.id && isTouchScreen()}
           placeholder="예: [시공/설치] A사 전면 간판 시공"
           {...eventDraft.bind('title')}
         />
