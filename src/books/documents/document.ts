@@ -52,6 +52,8 @@ export function completeForm(typed: VoucherForm): VoucherForm {
   const vat = vatMode === 'none' ? 0 : typed.vat;
   const form = {
     ...typed,
+    // A line that was added and left blank is none.
+    items: typed.items.filter((row) => row.name.trim() || row.total || row.supply),
     vatMode,
     date,
     party: resolveParty(typed.party).name,
@@ -155,12 +157,10 @@ const unnamedItem = (party: string, isSales: boolean) =>
 function itemsOf(form: VoucherForm): QuoteItem[] {
   const { party, memo, supply, vat, total, vatMode } = form;
   const isSales = form.direction === 'sales';
-  const rows = form.items
-    .filter((row) => row.name.trim() || row.total || row.supply)
-    // A purchase that was meant as a sale must not be called one on the customer's paper.
-    .map((row) =>
-      row.name === unnamedItem(party, !isSales) ? { ...row, name: unnamedItem(party, isSales) } : row,
-    );
+  // A purchase that was meant as a sale must not be called one on the customer's paper.
+  const rows = form.items.map((row) =>
+    row.name === unnamedItem(party, !isSales) ? { ...row, name: unnamedItem(party, isSales) } : row,
+  );
   if (rows.length || !total) return rows.map((row) => itemFromRow(row, vatMode, memo || `${party} 거래`));
   const name = memo || unnamedItem(party, isSales);
   return [

@@ -315,3 +315,9 @@ test('voucher numbers count on per day', () => {
     'V-20250516-01',
   ]);
 });
+
+test('a line that was added and left blank makes no statement of a payment', () => {
+  const blank = { ...form, direction: 'sales' as const, items: [BLANK_ROW] };
+  expect(findProblem(completeForm(blank))).toMatchObject({ field: 'total' });
+  expect(completeForm({ ...blank, paid: 500_000 })).toMatchObject({ direction: 'collection', paid: 500_000 });
+});
