@@ -18,6 +18,9 @@ export const canSendHere = () => (isDesktop() ? hasMailAccount() : Boolean(hookU
 
 export const waitingText = () => (isDesktop() ? WAITING_FOR_ACCOUNT : WAITING_FOR_PC);
 
+/** A phone leaves its mails to the office's PC. */
+export const isLeftToPc = (error: string | undefined) => error === WAITING_FOR_PC;
+
 /** The row was queued by a copy that can't send. */
 export const isWaitingForSender = ({ last_error }: EmailLog) =>
   last_error === WAITING_FOR_PC || last_error === WAITING_FOR_ACCOUNT;

@@ -7,7 +7,7 @@ import type { WorkspaceUser } from '../core/types';
 import { formatDateYMD, formatTimeHM, today } from '../core/values/dates';
 import { isKeyUsed } from '../mail/used-keys';
 import { buildMorningBriefingHtml } from './mail-bodies';
-import { enqueueAndDispatchEmail } from './queue';
+import { enqueueAndDispatchEmail, tellUnsent } from './queue';
 import { briefingEventsOf, morningTimeOf } from './rules';
 
 const briefingKey = (day: string, user: WorkspaceUser) => `MORNING_${day}_${user.id}`;
@@ -28,7 +28,7 @@ export const sendMorningBriefingForUser = command(
       targetDate: day,
       forceDuplicate: isManual,
     });
-    if (isManual && !ok && !skipped) showToast(`발송 실패 (재전송 큐에 등록됨): ${error}`, 'error');
+    if (isManual && !ok && !skipped) tellUnsent(`발송 실패 (재전송 큐에 등록됨): ${error}`, error);
   },
 );
 

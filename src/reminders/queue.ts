@@ -32,7 +32,7 @@ import {
   newMail,
   retryTimeAfter,
 } from '../mail/log';
-import { canSendHere, isWaitingForSender, transmit, waitingText } from '../mail/transport';
+import { canSendHere, isLeftToPc, isWaitingForSender, transmit, waitingText } from '../mail/transport';
 import { isKeyUsed } from '../mail/used-keys';
 import { minutesUntilStart, visibleSubject } from './rules';
 
@@ -141,6 +141,12 @@ export const enqueueAndDispatchEmail = command(
   },
 );
 
+/** What waits for a PC hasn't failed. */
+export function tellUnsent(failure: string, error: string | undefined): void {
+  if (isLeftToPc(error)) showToast(`⏳ ${error}`, 'info');
+  else showToast(failure, 'error');
+}
+
 export const canRetry = (mail: EmailLog) => mail.status !== 'sent' && !isStatementMail(mail);
 
 /** A retry by hand uses up no attempt. */
@@ -148,7 +154,7 @@ export const retrySingleEmail = command('retrySingleEmail', async (id: string): 
   const mail = findRow(MAILS, id);
   if (!mail || !canRetry(mail)) return;
   const { ok, error } = await attemptSendEmailLog(mail, Math.max(0, (mail.attempt_count ?? 1) - 1));
-  if (!ok) showToast(`재전송 실패: ${error || 'SMTP 설정을 확인하세요.'}`, 'error');
+  if (!ok) tellUnsent(`재전송 실패: ${error || 'SMTP 설정을 확인하세요.'}`, error);
 });
 
 /** Gives every failed or pending reminder that still tells anything its three attempts again. */
@@ -169,7 +175,7 @@ export async function retryAllEmails(): Promise<void> {
     const { ok, error } = await attemptSendEmailLog(mail, 0);
     if (!ok) errors.push(error);
   }
-  if (errors.length) showToast(`재전송 실패: ${errors[0]} (${errors.length}건)`, 'error');
+  if (errors.length) tellUnsent(`재전송 실패: ${errors[0]} (${errors.length}건)`, errors[0]);
   // Their PDFs are made anew, by the rules that they belong to.
   if (hasUnsentStatement) await callCommand('checkAndRunScheduledStatementEmails', true);
 }
