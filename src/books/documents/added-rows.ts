@@ -49,8 +49,10 @@ export function withAddedRows(before: Quote, later: Quote, other: Quote): Pick<Q
   const [known, kept] = [keysOf([...before.items, ...later.items]), keysOf(other.items)];
   const isRewritten = !before.items.length || !before.items.every((item) => kept.has(keyOf(item)));
   if (isRewritten || other.vatMode !== later.vatMode) return later;
-  const followsRows = [later, other].every((quote) => quote.amount === totalOf(quote));
-  const present = followsRows ? withChangedRows(before, later, other) : later.items;
+  const isOfRows = (quote: Quote) => quote.amount === totalOf(quote);
+  const followsRows = isOfRows(later) && isOfRows(other);
+  // Rows that were only made to fit an agreed price hold no change.
+  const present = followsRows && isOfRows(before) ? withChangedRows(before, later, other) : later.items;
   const added = other.items.filter((item) => item.name?.trim() && !known.has(keyOf(item)));
   if (!added.length && present === later.items) return later;
   const items = [...present, ...added];

@@ -7,7 +7,7 @@ import { combineVersions } from '../../core/sync/merge/combine';
 import { getGiroBillDetails, giroPatch, paidPatch } from '../documents/giro-bill';
 import { withJobMoney } from '../jobs';
 import { bookDocument, deleteWithSettlement, revertWithSettlement, saveWithSettlement } from './booking';
-import { getLedgerData, isOffer } from './classify';
+import { getLedgerData, isOffer, withLedgerData } from './classify';
 import { computePartySignedBalance, findLedgerRow } from './ledgers';
 import { mayBePaidTwice, overwrittenIn } from './overwritten';
 
@@ -40,6 +40,20 @@ test.each([true, false])(
       amount: 220_000,
     });
     expect(merge({ location: '주정리' }).description).toMatch(/합계 220,000원/);
+  },
+);
+
+test.each([true, false])(
+  'a new price holds, though another device has fitted the rows to the former one (price later: %s)',
+  (isLater) => {
+    const [first] = booksOf(aDocument('sales', 110_000));
+    const [base] = saveWithSettlement(
+      withLedgerData({ ...first!, amount: 220_000 }, { totalAmount: 220_000 }),
+    );
+    const [repriced, fitted] = [110_000, 220_000].map((total) => aDocument('sales', total, {}, base));
+    expect(combineVersions('cal_events', { ...repriced!, _base: base! }, fitted!, isLater)).toMatchObject({
+      amount: 110_000,
+    });
   },
 );
 
