@@ -1,11 +1,11 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
 
 import { isWages } from '../../books/documents/carry-over';
-import { hasProduct, isBill } from '../../books/titles/priced-parts';
+import { billIn, hasProduct, isBill } from '../../books/titles/priced-parts';
 import { formatWon } from '../../core/values/money';
 import type { Code } from '../../korean/codes';
 import type { Span } from '../../korean/span';
-import { FIRM_KIND, isNobody, isProductWord, PERSON } from '../../korean/trade-words';
+import { FIRM_KIND, isBoughtAt, isNobody, isProductWord, PERSON } from '../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import { type Facts, isWord, type Sense } from './facts';
@@ -256,11 +256,26 @@ function readCost(reading: Reading): ParsedIntent | undefined {
   }
   const read = readEntry(reading, vendorName, 'purchase');
   if (!read) return undefined;
-  const itemName = worker ? read.entry.itemName.replace(worker, '').trim() : read.entry.itemName;
+  const named = worker ? read.entry.itemName.replace(worker, '').trim() : read.entry.itemName;
+  const itemName = named === DEFAULT_ITEMS.purchase ? billIn(text) : named;
   // Of wages there is no VAT to claim back.
   const vatMode = read.entry.vatMode === 'none' ? 'none' : 'inclusive';
   const paid = { entryType: 'purchase', paymentStatus: 'paid', vatMode, autoExecute: false } as const;
   return intent('create_ledger_entry', { ledgerEntry: { ...read.entry, itemName, ...paid } });
+}
+
+/** 철물점 자재 23500원 카드: of a shop that isn't known yet. */
+function readShopping(reading: Reading): ParsedIntent | undefined {
+  const { text, facts, party } = reading;
+  const [shop = ''] = text.split(/\s/);
+  const goods = goodsOf(text, facts).name.replace(shop, '').trim();
+  const isBought = !party.name && facts.amounts.length === 1 && goods && isBoughtAt(shop, goods);
+  if (!isBought || facts.days.length || facts.verbs.length || isAsking(reading)) return undefined;
+  const read = readEntry(reading, shop, 'purchase');
+  return (
+    read &&
+    intent('create_ledger_entry', { ledgerEntry: { ...read.entry, itemName: goods, autoExecute: false } })
+  );
 }
 
 /** 대박철물 */
@@ -299,6 +314,8 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
       purchase && intent('create_ledger_entry', { ledgerEntry: { ...purchase.entry, autoExecute: false } })
     );
   }
+  const shopping = readShopping(reading);
+  if (shopping) return shopping;
   if (!isForLedger(reading) || !isTold(facts) || (!party.name && isBill(text))) return undefined;
   const goods = goodsOf(text, facts);
   const named = unknownParty(facts);

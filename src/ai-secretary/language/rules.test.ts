@@ -48,6 +48,10 @@ test.each([
   ['미수금 제일 많은 거래처 5곳 알려줘', 'query_top_unpaid', {}],
   ['미수 총 얼마야', 'query_top_unpaid', {}],
   ['미수금 있는 업체 알려줘', 'query_top_unpaid', {}],
+  ['누가 돈 안 냈어?', 'query_top_unpaid', {}],
+  ['입금 안 한 사람', 'query_top_unpaid', {}],
+  ['오늘 번 돈', 'query_monthly_summary', { startDate: today, endDate: today }],
+  ['오늘 수입 얼마야', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['이번 달 미수금', 'query_top_unpaid', {}],
   ['누가 돈 안줬지', 'query_top_unpaid', {}],
   ['연체된 거래처 알려줘', 'query_top_unpaid', {}],
@@ -545,6 +549,9 @@ test('what the firm has spent is asked for its place, and was paid', () => {
   const cost = (text: string) =>
     readIncompleteLedgerOrder(readSentence(text, { today, parties: ['김밥천국'] })) as Read | undefined;
   expect(cost('점심값 3만원')?.params).toMatchObject({ missing: 'party' });
+  expect(cost('철물점 자재 23500원 카드')?.params.ledgerEntry).toMatchObject({
+    ...{ entryType: 'purchase', vendorName: '철물점', itemName: '자재', amount: 23_500, autoExecute: false },
+  });
   expect(cost('김밥천국 점심값 3만원')?.params.ledgerEntry).toMatchObject({
     ...{ entryType: 'purchase', vendorName: '김밥천국', itemName: '점심값' },
     ...{ amount: 30_000, paymentStatus: 'paid', autoExecute: false },

@@ -247,7 +247,7 @@ const topUnpaid: Rule = (reading) => {
   if (isAnalyticalOrCreative || isChange(reading)) return undefined;
   if (
     !anyOf(
-      '미수, 외상, 연체, 받을 돈, 돈 받을, 돈 받아야, 돈 안 준, 돈 안 줬, 돈 안 줫, 돈 못 받, 못 받은 돈, 안 받은 돈',
+      '미수, 외상, 연체, 받을 돈, 돈 받을, 돈 받아야, 돈 안 준, 돈 안 줬, 돈 안 줫, 돈 안 낸, 돈 안 냈, 돈 안 보낸, 돈 안 보냈, 입금 안 한, 입금 안 했, 돈 못 받, 못 받은 돈, 안 받은 돈',
     ).test(text)
   )
     return undefined;
@@ -257,7 +257,7 @@ const topUnpaid: Rule = (reading) => {
     isThisMonth(reading) &&
     !anyOf('매출, 매입').test(text) &&
     (/(?:미수금?|받을\s*돈|외상값?)[.!?~]*$/.test(text) ||
-      anyOf('총, 얼마, 알려, 보여, 조회, 현황, 누구, 누가, 있').test(text));
+      anyOf('총, 얼마, 알려, 보여, 조회, 현황, 누구, 누가, 사람, 있').test(text));
   return (
     (isList || isAll) &&
     !facts.amounts.length &&
@@ -482,7 +482,12 @@ const periodFigures: Rule = (reading) => {
   const { text, today, isAnalyticalOrCreative } = reading;
   if (isAnalyticalOrCreative || isChange(reading) || anyOf('숨기, 보안, 잠금, 직원').test(text))
     return undefined;
-  if (!anyOf('매출, 매입, 정산, 수익, 이익, 합계, 벌었, 장사, 미수, 얼마 남').test(text)) return undefined;
+  if (
+    !anyOf(
+      '매출, 매입, 정산, 수익, 이익, 합계, 벌었, 번 돈, 수입 얼마, 수입이 얼마, 장사, 미수, 얼마 남',
+    ).test(text)
+  )
+    return undefined;
   // The summary has no VAT in it.
   if (/매[출입]\s?세액|부가(?:가치)?세/.test(text)) return undefined;
   const period = askedPeriod(reading);

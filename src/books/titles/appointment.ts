@@ -28,6 +28,10 @@ export function isLength(title: string, { start, end }: Span): boolean {
 /** 24시 is part of a shop's name, and 오늘의 커피 a whole one. */
 const PART_OF_NAME = /^24시|의$/;
 
+/** "도어락 12만 월말" is done today and paid then. */
+const isPayday = (title: string, { start, end }: Span) =>
+  /^(?:월말|말일)/.test(title.slice(start, end)) && /[천백만원]\s*$/.test(title.slice(0, start));
+
 /**
  * A day counts where a title begins or ends and before a time of day; anywhere else "3.5" may be a size and 오늘 a
  * name.
@@ -37,7 +41,8 @@ export function appointmentIn(title: string, said = today()): { days: DaySpan[];
   const isWhen = (span: Span) => !PART_OF_NAME.test(wordsOf(span));
   const times = findTimes(title).filter(isWhen);
   const days = findDays(title, { today: said }).filter(
-    (day) => isAppointment(day, wordsOf(day)) && isWhen(day) && !isLength(title, day),
+    (day) =>
+      isAppointment(day, wordsOf(day)) && isWhen(day) && !isLength(title, day) && !isPayday(title, day),
   );
   const rest = wordsLeft(title, [...times, ...days]);
   const isAtEdge = ({ start, end }: Span) => !rest.slice(0, start).trim() || !rest.slice(end).trim();

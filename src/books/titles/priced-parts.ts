@@ -15,7 +15,8 @@ const BILLS = [
   String.raw`(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|플로터|프린터|복합기|컴퓨터)\s*(?:수리|정비|검사|보험|렌트|주유|세차|타이어|엔진|오일|배터리|잉크)`,
 ].join('|');
 /** 월세, 직원 월급: nobody whom the books know by name. */
-export const isBill = (words: string) => new RegExp(BILLS).test(words);
+export const billIn = (words: string) => new RegExp(BILLS).exec(words)?.[0] ?? '';
+export const isBill = (words: string) => billIn(words) !== '';
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
@@ -44,7 +45,7 @@ const isGiven = (words: string, { verb, mood, start, end }: VerbSpan) =>
   verb === 'pay' && mood === 'done' && /^(?:줬|줌|주었)/.test(words.slice(start, end));
 
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
-const isNoSale = (words: string, spans: readonly Found[]) =>
+const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
   NO_SALE.test(words) ||
   findVerbs(words).some((verb) => verb.verb === 'refund' || isGiven(words, verb)) ||
   /(?:대금|값)\s+(?:입금|송금|받|들어)/.test(words) ||
@@ -53,6 +54,7 @@ const isNoSale = (words: string, spans: readonly Found[]) =>
   ) ||
     findVerbs(words).some(({ verb }) => verb === 'receive' || verb === 'pay') ||
     spans.some((span) => span.kind === 'code' && span.code === 'account')) &&
+    !isWork &&
     !hasProduct(words));
 
 const MIN_PRICE = 100;
@@ -65,7 +67,7 @@ const PERCENT_OFF = new RegExp(
 );
 /** What is said right before and behind a sum that nobody has agreed on, or not as the price of this job. */
 const OPEN_BEFORE =
-  /(?<![가-힣])(?:약|대략|예상|견적|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|(?:무료|무상|서비스)\s*\(?)\s*$/;
+  /(?<![가-힣])(?:약|대략|예상|견적|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?해\s?[줌준줬]\S*)?\s*\(?)\s*$/;
 const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
 const OPEN_AFTER =
   /^\s*(?:\?|선(?:에|으로|에서)?(?![가-힣])|예상|이내|안으로|안쪽|넘지|상당|디씨|절삭|공짜|무료|무상|서비스(?:로)?\s*(?:$|줌|해\s?줌|드림)|견적(?!대로|서)|보류|취소|반품|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
@@ -122,11 +124,15 @@ function isSaidTwice(spans: readonly Found[], [one, other, ...more]: readonly Am
   return spans.some((span) => span.kind === 'quantity' && span.value * piece.value === sum.value);
 }
 
-/** The items' places in a title with their prices. Nothing when a figure remains whose meaning is open. */
-export function pricedParts(title: string, spans: readonly Found[]): PricedPart[] {
+/**
+ * The items' places in a title with their prices. Nothing when a figure remains whose meaning is open. `isWork` says
+ * that the title names work, whatever its words.
+ */
+export function pricedParts(title: string, spans: readonly Found[], isWork = false): PricedPart[] {
   const amounts = spans.filter((span): span is Amount => span.kind === 'amount');
   const whole = (price: Amount): PricedPart[] => [{ kind: 'part', start: 0, end: title.length, price }];
-  if (isNoSale(wordsLeft(title, amounts), spans) || UNREAD_MONEY.test(wordsLeft(title, spans))) return [];
+  if (isNoSale(wordsLeft(title, amounts), spans, isWork) || UNREAD_MONEY.test(wordsLeft(title, spans)))
+    return [];
   if (PERCENT_OFF.test(title)) return [];
 
   // A total holds over the other figures, wherever it stands.

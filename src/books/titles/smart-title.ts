@@ -5,6 +5,7 @@ import type { CodeKind } from '../../korean/codes';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
+import { isBoughtAt } from '../../korean/trade-words';
 import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { isOnOtherSideOnly } from '../rules/ledgers';
@@ -12,6 +13,7 @@ import { appointmentIn } from './appointment';
 import { hasProduct, INSTALLS, pricedParts } from './priced-parts';
 import {
   clientOfTitle,
+  isWorkAtHome,
   knownClientIn,
   namesSeveralClients,
   withoutClient,
@@ -52,6 +54,8 @@ const TERMS = new RegExp(
   String.raw`^(?:[\s,(/]*(?:${[
     String.raw`(?:(?:\d+|[두세네])\s?(?:회|번|차례|개월|달)(?:에|로|으로|간)?(?:\s?걸쳐)?\s?)?(?:분납|분할|할부|나눠서?|나누어)(?:\s?\d+\s?(?:회|번|개월))?`,
     String.raw`(?:카드|현금|계좌이체|이체)(?:로|결제)?(?:\s?\d+\s?개월)?`,
+    // 다음주, 25일 입금, 나중에, 계좌 보냄
+    String.raw`(?:(?:이번|다음|담)\s?(?:주|달)|[월화수목금토일]요일|\d{1,2}일(?=에?\s?(?:입금|이체|결제|송금|받기로))|내일|모레|월말|말일|나중)에?|아직|못\s?받음|계좌(?:번호)?\s?(?:보냄|보내줌|알려줌)`,
     '반반|(?:전자)?(?:세금)?계산서|현금영수증|결제|입금|발행|끊어\\S*|요청|받기로|하기로',
   ].join('|')})(?![가-힣]))+[\s)]*$`,
 );
@@ -110,7 +114,8 @@ export const parseScheduleSmartTitle = command(
       .trim();
     const nameless = withoutNames(text);
     const { spans } = readText(nameless);
-    const parts = pricedParts(nameless, spans);
+    const sums = spans.filter(({ kind }) => kind === 'amount');
+    const parts = pricedParts(nameless, spans, isWorkAtHome(wordsLeft(text, sums)));
     const vatHint = vatHintOf(nameless, spans, parts);
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
 
@@ -124,6 +129,7 @@ export const parseScheduleSmartTitle = command(
     const vendor = clientOfTitle(words, isNoParty(explicit) ? tagged : explicit);
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
     if (isOnOtherSideOnly(vendor.name, true) && !INSTALLS.test(tags + words)) return { hasPrice: false };
+    if (isBoughtAt(vendor.name, withoutClient(words, vendor.name))) return { hasPrice: false };
     // 목수 인건비 100만원: of somebody new, it is what he gets.
     if (vendor.name && !vendor.exists && isNoParty(explicit) && HIRED.test(words)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, vendor.name));

@@ -12,6 +12,7 @@ import {
   FIRM_KIND,
   isNobody,
   isProductOrSpecWord,
+  isSupply,
   PERSON,
 } from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
@@ -61,16 +62,33 @@ const DOOR = /^\d+호실?$/;
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
 const HAS_TENANTS = /(?:아파트|빌딩)$/;
 
+/** 3층 할머니, 윗집 아저씨 */
+const NEIGHBOUR = /(?:집|\d층)$/;
+/** What many private customers are called, so that only the place before it tells them apart. */
+const CALLED =
+  /^(?:[가-힣]{1,3}씨|(?:이모|고모|삼촌|할머니|할아버지|할매|할배|아주머니|아줌마|아저씨|어르신|어머니?|아버지?|형|누나|언니|새댁)님?|\d+호실?)네?$/;
+/** "302호 명패" is a sign, whoever orders it. */
+const SIGN = /(?:판|패|표찰|스티커|시트지?|사인|현수막|배너|번호)$/;
+
 /** Who lives there, not the place, which many customers share: "정자동 이사장님댁", "래미안 105동 1204호". */
 function residentIn([place = '', ...words]: readonly string[]): string {
   if (IS_FIRM.test(place) && !HAS_TENANTS.test(place)) return '';
   const [next = ''] = words;
-  if (HOUSEHOLD.test(next) || (VILLAGE.test(place) && PERSON.test(next))) return `${place} ${next}`;
+  const isPerson = PERSON.test(next) || (CALLED.test(next) && !DOOR.test(next));
+  if (HOUSEHOLD.test(next) || ((VILLAGE.test(place) || NEIGHBOUR.test(place)) && isPerson))
+    return `${place} ${next}`;
   const door = words.findIndex((word) => DOOR.test(word));
   const isAddress = words
     .slice(0, Math.max(0, door))
     .every((word) => /^\d/.test(word) || !(isNobody(word) || isProductOrSpecWord(word)));
   return door >= 0 && door < 3 && isAddress ? [place, ...words.slice(0, door + 1)].join(' ') : '';
+}
+
+/** A customer who is known by nothing but the door: "302호", "201동 1103호", "3층 할머니". */
+function behindDoor(words: readonly string[]): string {
+  const [first = ''] = words;
+  if (!/^\d+(?:층|동|호실?)$/.test(first) || words.some((word) => SIGN.test(word))) return '';
+  return residentIn(words) || (DOOR.test(first) ? first : '');
 }
 
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
@@ -88,6 +106,8 @@ function guessNewClient(text: string): string {
     !isNobody(words[1] ?? '')
   )
     words.shift();
+  const door = behindDoor(words);
+  if (door) return door;
   const [first = '', second = '', third] = words;
   // What is counted right after its name is an item: "팻말 12개".
   if (isProductOrSpecWord(withoutMeasures(first)) || (second && !withoutMeasures(second))) return '';
@@ -103,8 +123,28 @@ function guessNewClient(text: string): string {
   return isBranch ? `${first} ${second}` : first.replace(PARTICLE, '');
 }
 
+const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
+/**
+ * "김씨 전등", "3층 할머니 수전": what somebody at home pays for is work, also without a word of the trade. `text` has no
+ * sums.
+ */
+export function isWorkAtHome(text: string): boolean {
+  const words = text.trim().split(/\s+/);
+  const name = words.slice(0, 2).findLastIndex((word) => CALLED.test(word) || HOME.test(word));
+  const item = words[name + 1] ?? '';
+  return name >= 0 && /^[가-힣]{2,}$/.test(item) && (isSupply(item) || isProductOrSpecWord(item));
+}
+
+const IS_PLACE = new RegExp(
+  `(?:${FIRM_KIND}|${VILLAGE.source}|${NEIGHBOUR.source}|빌라|맨션|오피스텔|원룸)$`,
+);
+/** "정자동 김씨" and "행복부동산 302호" aren't the 김씨 and the 302호 whom the firm knows. */
+const isOfAnotherPlace = (text: string, { name, start }: PartySpan) =>
+  CALLED.test(name) && IS_PLACE.test(text.slice(0, start).trimEnd());
+
 /** The known parties that stand whole in a title. Two of them are two jobs. */
-const clientsIn = (text: string) => findParties(text, vendorNames()).filter((party) => isWhole(text, party));
+const clientsIn = (text: string) =>
+  findParties(text, vendorNames()).filter((party) => isWhole(text, party) && !isOfAnotherPlace(text, party));
 
 /** A name says nothing about money or time, as in 미수건설 and "아크릴 365 카페". The length stays. */
 export const withoutNames = (text: string) =>

@@ -6,7 +6,7 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteData } from '../../core/types';
 import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
-import { quickEvent, saveMobileQuickEvent } from './quick-add';
+import { describeQuickEvent, quickEvent, saveMobileQuickEvent } from './quick-add';
 
 test.each([
   [-70, 30, 1],
@@ -58,11 +58,23 @@ test.each([
   ['하늘카페 간판 150만원 완납', 1_500_000],
   ['하늘카페 간판 150만원 현금 결제', 0],
   ['하늘카페 간판 150만원 선금 50% 받음', 0],
+  ['김씨 간판 5만원 받음', 50_000],
 ])('of "%s" %d won have come in', (line, received) => {
   state.currentUser = USERS.admin;
   const { paid_amount, quote_data } = quickEvent(line);
   expect(paid_amount ?? 0).toBe(received);
   expect((quote_data as QuoteData).items[0]!.name).toMatch(/^(?:문짝 수리|간판)$/);
+});
+
+test('money for a job that is in the books is no second sale', () => {
+  state.currentUser = USERS.admin;
+  state.events = [{ ...quickEvent('302호 누수 13만원'), id: 'job' }];
+  announceAllRows();
+  const line = '302호 누수 13만원 받음';
+  expect(quickEvent(line)).toMatchObject({ client_name: '302호', amount: 0, paid_amount: 0 });
+  expect(describeQuickEvent(line)).toContain('이미 있는 미수');
+  expect(quickEvent('302호 전등 5만원 받음')).toMatchObject({ amount: 50_000, paid_amount: 50_000 });
+  expect(quickEvent('302호 전등 13만원')).toMatchObject({ amount: 130_000, paid_amount: 0 });
 });
 
 test('a viewer adds nothing for everybody, and nobody adds nothing', async () => {
