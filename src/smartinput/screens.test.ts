@@ -228,6 +228,9 @@ test('without the finance right no list and no automatic shows a past figure', a
   expect(await page.textContent('.popover')).not.toMatch(/\d원/);
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
+  // Their own price is no bill before the owner has saved it.
+  await page.fill('#evt-title', '푸른호텔 안내판 50만원');
+  await page.waitForSelector('#evt-smart-korean-parse-banner:has-text("금액은 관리자가")');
   await save(page);
   expect((await rowsOn(page, 'events')).filter(({ amount }) => !amount)).toMatchObject([
     { client_name: '푸른호텔' },

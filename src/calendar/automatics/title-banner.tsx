@@ -75,6 +75,15 @@ export function SmartTitleBanner() {
   const isVatOnTop = vatMode === 'exclusive';
   const total = getQuoteVatBreakdown(sum, vatMode).grandTotal;
   const items = title.items.map(({ name, qty }) => (qty > 1 ? `${name}×${qty}` : name)).join(' + ');
+  if (!hasFinancePermission())
+    return (
+      <Notice id="evt-smart-korean-parse-banner" tone="success" aria-live="polite">
+        <span>
+          <Icon emoji="✨" /> 자동인식: <Vendor {...title} /> · 📦 품목 <b>[{items}]</b> · 금액은 관리자가
+          일정을 확인하고 저장하면 청구됩니다.
+        </span>
+      </Notice>
+    );
   const isOverruled = amount > 0 && amount !== total;
   // An employee's job: its price has been read just now.
   const isUnbooked = id && !openedForm.get().amount;
@@ -101,7 +110,7 @@ export function SmartTitleBanner() {
 export function TitleDepositNotice() {
   const { title, amount, paidAmount } = useObservable(eventDraft);
   const { title: priced } = useObservable(recognized);
-  if (!priced || paidAmount) return null;
+  if (!priced || paidAmount || !hasFinancePermission()) return null;
   const deposit = findAmounts(title).find(({ role }) => role === 'deposit');
   const sum = priced.isPaid ? amount : deposit?.value;
   if (!sum) return null;
