@@ -133,6 +133,31 @@ test('a paper for one client holds nothing of another, and none of the notes abo
   expect(await page.inputValue('.qsm-inp-name')).toBe('어닝');
 });
 
+test('the bill for the next branch, written over the last one, is a job of its own', async () => {
+  const page = await openPage();
+  await run(page, 'openQuoteStatementManagerModal', '합정점');
+  await page.fill('.qsm-inp-name', '메뉴판');
+  await page.fill('.qsm-inp-price', '110000');
+  await page.selectOption('#qsm-payment-status', 'unpaid');
+  await page.click('#btn-qsm-save-calendar');
+  await says(page, '통합 장부에 등록되었습니다');
+  for (const [branch, status] of [
+    ['망원점', 'paid'],
+    ['연남점', 'unpaid'],
+  ] as const) {
+    await page.fill('#qsm-client', branch);
+    await page.selectOption('#qsm-payment-status', status);
+    await page.click('#btn-qsm-save-calendar');
+    await page.locator('#app-fork-modal').getByText('새 일정', { exact: true }).click();
+    await expect.poll(async () => (await jobsOn(page))[0]!.client_name).toBe(branch);
+  }
+  expect((await jobsOn(page)).map((job) => [job.client_name, job.payment_status])).toEqual([
+    ['연남점', 'unpaid'],
+    ['망원점', 'paid'],
+    ['합정점', 'unpaid'],
+  ]);
+});
+
 test('a revised quote keeps the deposit of its job', async () => {
   const job = { ...order, paid_amount: 200_000, payment_status: 'partial' };
   const page = await openPage({ events: [job, quote] });

@@ -1,3 +1,4 @@
+import { resolveParty } from '../../books/party/vendors';
 import { isOffer } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
@@ -11,7 +12,7 @@ import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { askWhichWay, holdsUnreadNumber } from '../../ui';
-import { findSavedQuote, vaultDataOf, withVaultData } from '../vault/saved-quote';
+import { findSavedQuote, formOfQuote, vaultDataOf, withVaultData } from '../vault/saved-quote';
 import { clientRecordsOf } from './client';
 import { isEmptyDocument, readStudio, STUDIO_MODAL, studioDraft } from './draft';
 import {
@@ -26,6 +27,12 @@ import {
 import { firstJobIdOf, hasValidTotal, inventJobTitle, jobRows, keepsItsMoney } from './job';
 import { mayUseStudio } from './rights';
 
+/** The user has put another client in the place of the job's. */
+const isForOther = ({ client_name }: CalendarEvent) =>
+  Boolean(client_name) &&
+  studioDraft.originOf('client') === 'user' &&
+  resolveParty(client_name!).name !== readStudio().client;
+
 /** What makes the job more than this quote's: it is paid or invoiced, or its price was changed on the calendar. */
 function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
   const { status } = getEventLedgerNums(job);
@@ -39,11 +46,16 @@ function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
   ].filter(Boolean);
 }
 
-/** A colleague may have made the job since the quote was loaded. A repeat order has let go of it by the user's choice. */
-function takeColleaguesJob(): void {
-  const { eventId, vaultId } = studioDraft.get();
+/**
+ * Since the quote was loaded, a colleague may have given it a new version, and made the job. A repeat order has let go
+ * of that by the user's choice.
+ */
+function takeColleaguesQuote(): void {
+  const { eventId, vaultId, date, category } = studioDraft.get();
   const quote = findSavedQuote(vaultId);
-  const job = quote && findLiveEvent(vaultDataOf(quote).linkedEventId);
+  if (!quote) return;
+  takeColleaguesChanges({ ...formOfQuote(quote), date, category });
+  const job = findLiveEvent(vaultDataOf(quote).linkedEventId);
   if (!eventId && job && studioDraft.originOf('eventId') !== 'user')
     studioDraft.set({ eventId: job.id, ...paymentFieldsOf(job) }, 'initial');
 }
@@ -54,13 +66,17 @@ studioLoaded.on(() => {
   confirmedJobId = '';
 });
 
-/** A repeat order begins with the old quote, and must not replace the sale that came of it. False: don't save. */
+/**
+ * A repeat order begins with the old quote, and the next client's bill with the last one's. Neither must replace the
+ * sale that came of it. False: don't save.
+ */
 function chooseJob(): true | Promise<boolean> {
   const { eventId, vaultId } = studioDraft.get();
   const [job, quote] = [findLiveEvent(eventId), findSavedQuote(vaultId)];
-  const differences = job && quote && !keepsItsMoney(job) ? differencesOf(job, quote) : [];
-  if (!job || !differences.length || job.id === confirmedJobId) return true;
-  return askWhichJob(job, differences);
+  if (!job || keepsItsMoney(job)) return true;
+  const differences = quote && job.id !== confirmedJobId ? differencesOf(job, quote) : [];
+  if (isForOther(job)) differences.unshift(`${inBrackets(job.client_name!)} 앞으로 등록한 일정입니다.`);
+  return differences.length ? askWhichJob(job, differences) : true;
 }
 
 async function askWhichJob(job: CalendarEvent, differences: readonly string[]): Promise<boolean> {
@@ -78,9 +94,16 @@ async function askWhichJob(job: CalendarEvent, differences: readonly string[]): 
       { value: 'new', label: '새 일정' },
     ],
   });
-  // A repeat order is owed by itself, whatever was paid for the first, and from today unless the user has typed a day.
   if (answer === 'new') {
-    studioDraft.set({ eventId: '', paymentStatus: 'unpaid', loadedPaymentStatus: 'none' });
+    const { paymentStatus, loadedPaymentStatus, vaultId } = studioDraft.get();
+    // A repeat order is owed by itself, whatever was paid for the first, and from today unless the user has typed a day.
+    const isChosen = paymentStatus !== loadedPaymentStatus || isOffer(job);
+    studioDraft.set({
+      eventId: '',
+      vaultId: isForOther(job) ? '' : vaultId,
+      paymentStatus: isChosen ? paymentStatus : 'unpaid',
+      loadedPaymentStatus: 'none',
+    });
     if (date < today() && studioDraft.originOf('date') !== 'user')
       studioDraft.set({ date: today() }, 'initial');
   }
@@ -99,7 +122,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     return false;
   }
   if (!hasValidTotal(readStudio())) return false;
-  takeColleaguesJob();
+  takeColleaguesQuote();
   // Without a question nothing is awaited before the draft names its job.
   const isChosen = chooseJob();
   if (isChosen !== true && !(await isChosen)) return false;

@@ -599,7 +599,9 @@ test('a quote that is taken over for another client names no detail of the first
     await page.press('#qsm-client', 'Tab');
     expect(await details()).toEqual(expected);
   }
-  await run(page, 'saveQsmStudioToCalendar');
+  const saved = run(page, 'saveQsmStudioToCalendar');
+  await page.click('#app-fork-modal button:has-text("기존 일정 갱신")');
+  await saved;
   expect(await eventOn(page, job.id)).toMatchObject({ client_name: '금강건설', location: '마포구' });
   expect((await rowsOn(page, 'clients')).find(({ client_name }) => client_name === '금강건설')).toMatchObject(
     known,
@@ -692,4 +694,10 @@ test('a saved quote that a colleague has repriced keeps its new price and stage 
   await run(page, 'saveQsmStudioToCalendar');
   await run(page, 'saveQsmToQuoteVault');
   expect(await eventOn(page, 'quote')).toMatchObject({ quote_data: { version: 5, totalAmount: 140_000 } });
+
+  const next = saved(6, 170_000, '견적발송');
+  Object.assign(next.quote_data!, { versionHistory: [{ totalAmount: 140_000 }] });
+  await run(page, 'batchUpsertToCloud', 'cal_events', [next]);
+  await run(page, 'saveQsmStudioToCalendar');
+  expect(await jobsOn(page)).toContainEqual(expect.objectContaining({ amount: 170_000 }));
 });

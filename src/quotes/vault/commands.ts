@@ -18,7 +18,7 @@ import { formatWon } from '../../core/values/money';
 import { eventPrintRequest } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
 import { confirmAction } from '../../ui';
-import { clientRecordsOf, hasDetails, recipientOf } from '../studio/client';
+import { clientRecordsOf, hasDetails } from '../studio/client';
 import {
   BLANK_FORM,
   getQsmValidItems,
@@ -32,7 +32,6 @@ import {
 import {
   editableRows,
   findLiveEvent,
-  formOf,
   noteSaved,
   paymentFieldsOf,
   replaceDocument,
@@ -46,6 +45,7 @@ import {
   clientOf,
   findSavedQuote,
   firstVersion,
+  formOfQuote,
   isSameOffer,
   isSamePaper,
   nextVersion,
@@ -88,12 +88,6 @@ function remindOfBookedPrice(quote: CalendarEvent): void {
       'warn',
     );
 }
-
-const formOfQuote = (quote: CalendarEvent): StudioForm => ({
-  ...formOf(quote),
-  ...recipientOf(quote, clientOf(quote)),
-  stage: vaultDataOf(quote).quoteStage,
-});
 
 /** An old offer is often the start of one to somebody else. Linked to the old job, it would replace that one's sale. */
 function isOfferToOther({ eventId, client }: StudioDocument): boolean {

@@ -10,8 +10,9 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
-import { quoteFieldsOf, type StudioDocument } from '../studio/draft';
-import { editableRows, findLiveEvent } from '../studio/form-of';
+import { recipientOf } from '../studio/client';
+import { quoteFieldsOf, type StudioDocument, type StudioForm } from '../studio/draft';
+import { editableRows, findLiveEvent, formOf } from '../studio/form-of';
 
 export const QUOTE_STAGES = ['상담중', '견적발송', '계약확정', '보류'];
 export const NO_CLIENT = '미지정 고객';
@@ -77,6 +78,12 @@ export function findSavedQuote(id: string): CalendarEvent | undefined {
 
 export const clientOf = ({ client_name }: CalendarEvent) =>
   client_name === NO_CLIENT ? '' : (client_name ?? '');
+
+export const formOfQuote = (quote: CalendarEvent): StudioForm => ({
+  ...formOf(quote),
+  ...recipientOf(quote, clientOf(quote)),
+  stage: vaultDataOf(quote).quoteStage,
+});
 
 const changedAt = perEvent((quote) => instant(quote.updated_at || quote.created_at));
 
