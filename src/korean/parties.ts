@@ -50,6 +50,8 @@ function indexOf(names: readonly string[]): Index {
   for (const name of names) add(keyOf(name), name);
   // "(주)하늘카페" is found as "하늘카페" too, unless that is another party's name.
   for (const name of names) add(keyOf(withoutLegalForm(name)), name);
+  // What tells two of one name apart is said without brackets: "김영수 판교" is "김영수(판교)".
+  for (const name of names) add(keyOf(withoutLegalForm(name).replace(/[()]/g, '')), name);
   const byBeginning = new Map<string, string[]>();
   for (const key of byKey.keys()) {
     const keys = byBeginning.get(key.slice(0, 2));

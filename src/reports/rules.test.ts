@@ -154,6 +154,11 @@ describe('item lines', () => {
     expect(taxedSales(contextOf())).toMatchObject({ lines: [{ name: 'b' }], total: 50_000 });
   });
 
+  test("a month's tax invoice holds 10 % of its whole sum, as the upload file does", () => {
+    booksOf(...['02', '03', '04'].map((day) => sale(`2026-03-${day}`, 25_000, [{ name: 'a' }])));
+    expect(taxedSales(contextOf())).toMatchObject({ supply: 68_182, vat: 6818, total: 75_000 });
+  });
+
   test('nor is a discount that was added to a booked line', () => {
     const booked = {
       name: 'a',

@@ -164,6 +164,20 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   expect(await page.inputValue('#psm-q-date')).toBe(day);
 });
 
+test('after a line was moved to the right party, the next one is for that party too', async () => {
+  const page = await openManager();
+  await page.click('#psm-btn-quick-top');
+  await page.fill('#psm-q-vendor', '한길상사인쇄');
+  await page.fill('#psm-q-items', '배너');
+  await page.fill('#psm-q-total', '48000');
+  await page.keyboard.press('Enter');
+  await page.locator('tr:has-text("배너") [title="전표 상세/품목 편집"]').click();
+  await page.fill('#erp-v-party', '한길상사');
+  await page.keyboard.press('Tab');
+  await button(page, '✅ 확인 (저장)').click();
+  await expect.poll(() => page.inputValue('#psm-q-vendor')).toBe('한길상사');
+});
+
 test('a sale entered as paid asks about the deposit that is booked already, which counts once', async () => {
   const page = await openManager();
   await page.click('#psm-btn-quick-top');

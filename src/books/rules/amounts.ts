@@ -54,3 +54,12 @@ export function fromSupply(supply: number, mode: VatMode): VatBreakdown {
 /** Reads an amount as the mode means it: a supply when VAT goes on top, else a total. */
 export const applyVatMode = (amount: number, mode: VatMode) =>
   mode === 'exclusive' ? fromSupply(amount, mode) : fromTotal(amount, mode);
+
+/** One invoice for several statements: each one's VAT is off by up to a won, but the invoice holds 10 % of its whole sum. */
+export function invoicedTogether(statements: readonly Pick<VatBreakdown, 'supply' | 'vat'>[]): VatBreakdown {
+  const supply = sumOf(statements, (each) => each.supply);
+  const vat = sumOf(statements, (each) => each.vat);
+  const gap = Math.abs(vat - Math.round(supply * 0.1));
+  const total = supply + vat;
+  return vat > 0 && gap > 0 && gap <= statements.length ? splitVat(total) : { supply, vat, total };
+}

@@ -2,7 +2,7 @@
 
 import { adjustmentName } from '../../books/documents/totals';
 import { eventVatMode } from '../../books/quotes/event-quote';
-import { fromTotal, sumOf, toNumber } from '../../books/rules/amounts';
+import { fromTotal, invoicedTogether, sumOf, toNumber } from '../../books/rules/amounts';
 import { isVoucherRow } from '../../books/rules/details';
 import { isBilledInStages } from '../../books/rules/stages';
 import type { EnrichedStatement, StatementDetails } from '../../books/rules/types';
@@ -156,8 +156,7 @@ export function taxedSales({ rows }: ErpPrintContext) {
   const invoiced = taxed.length ? taxed : sold;
   return {
     lines: invoiced.flatMap((row) => itemLinesOf(row)),
-    supply: sumOf(invoiced, (row) => row.supplyAmount),
-    vat: sumOf(invoiced, (row) => row.vatAmount),
+    ...invoicedTogether(invoiced.map(({ supplyAmount: supply, vatAmount: vat }) => ({ supply, vat }))),
     total: sumOf(invoiced, (row) => row.totalAmount),
   };
 }

@@ -1,5 +1,6 @@
 /** A period's items, ready to be entered as one electronic tax invoice. */
 import { nameOnPapers } from '../../books/party/namesakes';
+import { sumOf } from '../../books/rules/amounts';
 import { lastDayOf, monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { type ColumnHead, EDITABLE, Frame, ItemsTable, Totals, textCell, WideRow } from './frame';
@@ -76,6 +77,7 @@ function TaxSheet(sheet: SheetProps) {
   const { context } = sheet.report;
   const { supplier, buyer, lines, date, itemTitle, supply, vat, total } = taxInvoiceOf(sheet.report);
   const untaxed = context.totalSum - total;
+  const isRounded = sumOf(lines, (line) => line.tax) !== vat;
   return (
     <Frame
       {...sheet}
@@ -95,6 +97,9 @@ function TaxSheet(sheet: SheetProps) {
         notices: [
           '본 명세표는 월합계(기간합산) 전자세금계산서 발행을 위한 세부 품목 내역서입니다.',
           '사업자등록번호 및 수신 이메일 주소를 확인해 주시기 바랍니다.',
+          ...(isRounded
+            ? ['세액은 합계에서 계산하므로 품목별 세액을 더한 값과 몇 원 다를 수 있습니다.']
+            : []),
           ...(untaxed ? [`부가세가 없는 거래 ${formatWon(untaxed)}은 넣지 않았습니다.`] : []),
         ],
         signTitle: '세무 / 발행담당',

@@ -77,6 +77,18 @@ test("a party's chips are its own items, and one without a price takes another p
   expect(chips('처음 온 손님')).toEqual([]);
 });
 
+test("one sum for several names is no item's price, and a statement's memo is no item", () => {
+  const line = (...names: string[]) =>
+    names.map((name, index) => ({ name, spec: '1식', qty: 1, unitPrice: index ? 0 : 88_000 }));
+  const statement = { voucherType: 'sales', projectMemo: '행사용' };
+  state.events = [
+    job('푸른호텔', '01', line('거치대', '배너'), statement),
+    job('푸른호텔', '02', line('현수막'), statement),
+  ];
+  const items = rankOwnItems('푸른호텔', 'gross', false).map(({ name, unitPrice }) => [name, unitPrice]);
+  expect(items).toEqual([['현수막', 88_000], ['거치대', 0], ['배너', 0]]); // biome-ignore format: a table
+});
+
 test('a match brings its family, and titles that only repeat the rows are no items', () => {
   const hall = (name: string) => ({ name, unitPrice: 1000 });
   state.events = [

@@ -65,6 +65,12 @@ function unitPricesOf(item: QuoteItem, vatFactor: number, isVatOnTop: boolean): 
   return isVatOnTop ? { supply: unit, gross: unit * vatFactor } : { supply: unit / vatFactor, gross: unit };
 }
 
+/** The ledger's quick entry knows one sum for all names of its line, and writes it into the first row. */
+const sharesOneSum = ([first, ...others]: QuoteItem[]) =>
+  others.length > 0 &&
+  [first!, ...others].every(({ spec, qty }) => spec === DEFAULT_SPEC && toNumber(qty) === 1) &&
+  others.every(({ unitPrice, supply, total }) => !(unitPrice || supply || total));
+
 export const readItems = perEvent((event: CalendarEvent) => {
   const data = getLedgerData(event);
   const client = partyNameOf(event);
@@ -86,10 +92,15 @@ export const readItems = perEvent((event: CalendarEvent) => {
   const isStock = isTrade(event) && !isOpeningBalance(event);
   const rows = isStock ? data.items.filter(Boolean) : [];
   const takesTotal = (item: QuoteItem) => rows.length === 1 && !(item.unitPrice || item.supply || item.total);
-  const items = rows.flatMap((item) => usesOf(takesTotal(item) ? { ...item, ...whole } : item));
+  const unpriced = { unitPrice: 0, supply: 0, tax: 0, total: 0 };
+  const items = rows.flatMap((item) =>
+    usesOf({ ...item, ...(takesTotal(item) && whole), ...(sharesOneSum(rows) && unpriced) }),
+  );
   // "현수막 외 2건" and "현수막 2개 3만원" only repeat the rows.
   const repeatsRows = ({ name }: ItemUse) => SUMMARY.test(name) || hasSum(name);
-  const phrases = (isStock ? [data.projectMemo, event.title] : [])
+  // The ledger makes a document's title from its rows, and its memo says what they were for.
+  const isNamedByRows = items.length > 0 && Boolean(data.voucherType);
+  const phrases = (isStock && !isNamedByRows ? [data.projectMemo, event.title] : [])
     .flatMap((name = '') => usesOf({ name, ...(rows.length <= 1 && whole) }))
     .filter((use) => !items.length || !repeatsRows(use));
   const isPurchase = isPurchaseStatementEvent(event) || event.payment_status === 'expense';

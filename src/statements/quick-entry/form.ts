@@ -15,7 +15,7 @@ import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
-import { today } from '../../core/values/dates';
+import { shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../../ledger/view-state';
 import { createDraft, followToday, isProposed, observable, singleFlight } from '../../ui';
@@ -37,23 +37,27 @@ const KEPT = ['party', 'payStatus', 'taxStatus'] as const;
 /** Also of a party that was looked at in the ledger. */
 export const LAST_LINE = 'last-line';
 
+function isLineEmpty(): boolean {
+  const { items, amount } = quickDraft.get();
+  return !items.trim() && !amount;
+}
+
 /** At another visit, and on the other side of the books, they would say that money has moved which hasn't. */
 export function forgetLastLine(): void {
   const left = KEPT.filter((key) => quickDraft.originOf(key) === LAST_LINE);
   quickDraft.set(Object.fromEntries(left.map((key) => [key, EMPTY[key]])), 'initial');
 }
-let wasSalesSide = isSalesSideShown();
-ledgerView.on(() => {
-  if (wasSalesSide === isSalesSideShown()) return;
-  wasSalesSide = !wasSalesSide;
-  forgetLastLine();
+let { psmActiveLedgerMode: lastSide, psmSelectedVendor: lastParty } = ledgerView.get();
+ledgerView.on(({ psmActiveLedgerMode: side, psmSelectedVendor: party }) => {
+  if (side !== lastSide) forgetLastLine();
+  // A line that was moved to another party, or a party that got another name: the next line is for the one in sight.
+  else if (party && party !== lastParty && quickDraft.originOf('party') === LAST_LINE && isLineEmpty())
+    quickDraft.set({ party }, LAST_LINE);
+  [lastSide, lastParty] = [side, party];
 });
 
 /** An emptied line waits for the next statement, which needn't be of the day that was chosen for the last one. */
-function mayTakeNewDay(): boolean {
-  const { items, amount } = quickDraft.get();
-  return isProposed(quickDraft, 'date') || (!items.trim() && !amount);
-}
+const mayTakeNewDay = () => isProposed(quickDraft, 'date') || isLineEmpty();
 followToday(quickDraft, 'date', mayTakeNewDay, bookingDay);
 
 export const isQuickFormShown = observable(false);
@@ -68,16 +72,17 @@ export const toggleQuickPurchaseStatementForm = command('toggleQuickPurchaseStat
 });
 
 function successText(entry: QuickEntry, isSales: boolean, creditUsed: number): string {
-  const { party } = entry;
+  const { party, date } = entry;
   const total = formatWon(amountsOf(entry, isSales).total);
   if (isAdvance(entry))
     return `💰 [${party}] ${isSales ? '선입금(선수금)' : '선지급금(선급금)'} ${total}이 등록되었습니다! (향후 전표 자동 차감)`;
   const subject = `✅ [${party}] ${isSales ? '출고·매출전표' : '거래명세표'}`;
   if (creditUsed > 0)
     return `${subject}(${total}) 등록 · 기존 ${isSales ? '선입금' : '선지급'} ${formatWon(creditUsed)} 자동 차감 완료!`;
-  // The state may have stayed from the line before, which was another party's.
+  // The state and the day may have stayed from the line before, which was another party's.
+  const day = date === bookingDay() ? '' : ` · ${shortDay(date)}`;
   const state = { prepaid: ' · 선입', paid: ` · ${nounsOf(isSales).paid}`, unpaid: '' }[entry.payStatus];
-  return `${subject}(${total}${state}${vatModeOfEntry(entry, isSales) === 'none' ? ' · 세액0원' : ''})가 등록되었습니다!`;
+  return `${subject}(${total}${day}${state}${vatModeOfEntry(entry, isSales) === 'none' ? ' · 세액0원' : ''})가 등록되었습니다!`;
 }
 
 function problemOf(entry: QuickEntry, isSales: boolean): string | undefined {
@@ -125,7 +130,9 @@ export const submitQuickPurchaseStatement = command(
     // Cleared before the wait for the cloud, during which the next line may already be typed.
     quickDraft.set({ items: '', memo: '', amount: 0 });
     const { date, party, payStatus, taxStatus } = quickDraft.get();
-    quickDraft.set({ date, party, payStatus, taxStatus }, LAST_LINE);
+    quickDraft.set({ party, payStatus, taxStatus }, LAST_LINE);
+    // A day that nobody chose goes on with the calendar, even under a line that is half typed at midnight.
+    if (!isProposed(quickDraft, 'date')) quickDraft.set({ date }, LAST_LINE);
     showParty(entry.party, psmActiveLedgerMode, booked.event.id);
     await toastWhenSaved(booked.outcome, successText(entry, isSales, booked.creditUsed) + repeatNote(booked));
   }),

@@ -3,7 +3,7 @@
 import { noteForCustomer } from '../../books/documents/customer-note';
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { getPartyMasterConfig, getVendorExtraMeta } from '../../books/party/master';
-import { sumOf } from '../../books/rules/amounts';
+import { invoicedTogether } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import type { StatementDetails } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
@@ -88,20 +88,11 @@ export function invoiceOf(row: StatementDetails, month = ''): HometaxExportRow {
   };
 }
 
-/** Each statement's VAT is off by up to a won. */
-function summedAmounts(rows: readonly StatementDetails[]) {
-  const amounts = rows.map(resolveSupplyVat);
-  const supply = sumOf(amounts, (each) => each.supply);
-  const vat = sumOf(amounts, (each) => each.vat);
-  const gap = Math.abs(vat - Math.round(supply * 0.1));
-  return vat > 0 && gap > 0 && gap <= rows.length ? splitVat(supply + vat) : { supply, vat };
-}
-
 function groupInvoice(rows: readonly StatementDetails[], options: InvoiceOptions): HometaxExportRow {
   const first = rows[0]!;
   const months = [...new Set(rows.map((row) => monthOf(row.date) || options.month))].sort();
   const period = months.length > 1 ? `${months[0]}~${months.at(-1)} 합산` : `${months[0]} 월합산`;
-  const { supply, vat } = summedAmounts(rows);
+  const { supply, vat } = invoicedTogether(rows.map(resolveSupplyVat));
   return {
     ...lookupVendorInfo(first.vendorName),
     ymd: options.mergeAllMonths ? today() : getLastDayOfYm(months[0]!),
