@@ -1,5 +1,6 @@
 /** Does what a button of a message says. */
 import { mayLeaveForm, openEventModal } from '../calendar/event-modal/open';
+import { showDay } from '../calendar/views';
 import { askAboutDoubleCosts } from '../clients/settlement/double-costs';
 import { showToast } from '../core/toast';
 import { openErpVoucherModal } from '../ledger/voucher/commands';
@@ -16,7 +17,6 @@ import {
   deleteChosen,
   doCommitEv,
   followTypedClient,
-  jumpToDate,
   renderDeleteConfirm,
   restoreDeleted,
   undoUpdate,
@@ -56,7 +56,7 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   addEvent: async ({ date }) => void ((await mayLeaveForm()) && openEventModal(null, date)),
   showDate({ date }) {
     switchTab(HOME_TAB);
-    jumpToDate(date);
+    showDay(date);
     showToast(`📅 달력을 [${date}] 날짜로 이동했습니다!`, 'info');
   },
   commitMemo: doCommitMemo,

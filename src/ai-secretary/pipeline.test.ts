@@ -320,6 +320,25 @@ test('right after a job was entered or changed, the next words can correct it or
   expect(state.events[0]!.start_time, 'it was spoken of something else since then').toBe('14:00');
 });
 
+test('what was entered last goes, also when it was entered on the phone after a job was moved here', async () => {
+  vi.stubGlobal('innerWidth', 390);
+  state.selectedDate = today();
+  state.events = [anEvent({ id: 'job-1', title: `${PARTY} 도배`, start_date: today() })];
+  announceAllRows();
+  await handleUserCommand(`${PARTY} 도배 모레로 옮겨줘`);
+  expect(state.selectedDate, 'the next job on the phone is still of today').toBe(today());
+  const typed = anEvent({ id: 'job-2', title: '박씨 변기', created_at: new Date().toISOString() });
+  state.events = [...state.events, typed];
+  announceAllRows();
+  await handleUserCommand('방금 넣은 거 취소해줘');
+  await handleUserCommand('응');
+  expect(state.events).toMatchObject([
+    { start_date: addDays(today(), 2), is_deleted: false },
+    { title: '박씨 변기', is_deleted: true },
+  ]);
+  vi.stubGlobal('innerWidth', 1180);
+});
+
 test('a model that only claims to have done it leaves the card that the words allow', async () => {
   state.events = [];
   announceAllRows();

@@ -10,6 +10,8 @@ import type { MessageButton } from './types';
 
 const TAKE_BACK =
   /^(?:아니[야다]?\s*)?(?:방금|아까|금방)?\s*(?:(?:지운|삭제한|완료한|바꾼|옮긴|수정한|한|넣은|등록한)\s*)?(?:거|꺼|것|건)?\s*(?:다시\s*)?(?:되돌려|돌려놔|원래대로|살려|복구|취소)\s*(?:(?:해|놔|돌려)?\s*(?:줘|놔|주세요)?)[.!~]*$/;
+/** 방금 넣은 거 취소해줘: that may have been entered without the assistant. */
+const ENTERED = /(?:넣은|등록한)\s*(?:거|꺼|것|건|일정)/;
 /** 그거 지워 */
 const REMOVE_THAT =
   /^(?:그|이|저)\s?(?:거|것|일정)(?:를|은|는)?\s*(?:다시\s*)?(?:지워|삭제|빼|없애)\S*(?:\s?줘)?[.!~]*$/;
@@ -34,6 +36,7 @@ export async function takeBack(text: string, eventId: string): Promise<boolean> 
   const { waiting, ledgerDraft } = conversation.get();
   if (waiting || ledgerDraft) return false;
   if (TAKE_BACK.test(text)) {
+    if (ENTERED.test(text)) return false;
     const undo = lastUndo();
     if (undo) {
       await pressButton(undo.messageId, undo.button);

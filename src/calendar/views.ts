@@ -36,14 +36,15 @@ export const shownMonth = () => `${state.currentYear}-${String(state.currentMont
 export const shownPeriodLabel = () =>
   periodLabel(state.viewMode, shownMonth(), daysOf(state.viewMode, shownMonth(), state.selectedDate));
 
+export function showMonthOf(date: string) {
+  const day = parseDay(date);
+  calendarView.patch({ currentYear: day.getFullYear(), currentMonth: day.getMonth() });
+}
+
 /** Selects a day and shows its month. */
 export function showDay(date: string) {
-  const day = parseDay(date);
-  calendarView.patch({
-    selectedDate: date,
-    currentYear: day.getFullYear(),
-    currentMonth: day.getMonth(),
-  });
+  showMonthOf(date);
+  calendarView.patch({ selectedDate: date });
 }
 
 /** Where the window is too low for the whole month. */

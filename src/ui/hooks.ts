@@ -74,7 +74,7 @@ export function useIsPainted(): boolean {
 }
 
 /** The desktop app never gets the phone's layout, however narrow its window. */
-export const isPhoneLayout = () => window.innerWidth <= 768 && !isDesktop();
+export const isPhoneLayout = () => globalThis.innerWidth <= 768 && !isDesktop();
 
 export function usePhoneLayout(): boolean {
   const [isPhone, setPhone] = useState(isPhoneLayout);

@@ -18,7 +18,7 @@ import { mayDelete } from '../../calendar/actions/quick-actions';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../../calendar/automatics/auto-sale';
 import { eventsFallingOn } from '../../calendar/date-index';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
-import { showDay } from '../../calendar/views';
+import { showDay, showMonthOf } from '../../calendar/views';
 import { newEvent } from '../../core/new-event';
 import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
@@ -26,6 +26,7 @@ import type { CalendarEvent } from '../../core/types';
 import { addDays, daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
+import { isPhoneLayout } from '../../ui';
 import { changeMessage, closeButtons, conversation, findMessage, say } from '../conversation';
 import { type IntentOf, intent } from '../intent';
 import { weekdayOf } from '../language/ranges';
@@ -38,8 +39,11 @@ import type { CardRow, EventChange, EventOrder, Message, MessageButton, Proposed
 import { findCalendarEventsForAiAction } from './find-events';
 import { explainLedger } from './ledger';
 
+/** Shows the day of a job that was entered or moved. */
 export function jumpToDate(date: string): void {
-  showDay(date);
+  // A phone shows no list of the selected day: the next job would be entered there unseen.
+  if (isPhoneLayout()) showMonthOf(date);
+  else showDay(date);
 }
 
 const isTime = (text: string | undefined): text is string => /^(?:[01]\d|2[0-3]):[0-5]\d$/.test(text ?? '');
@@ -333,7 +337,7 @@ export async function undoUpdate(
   const event = eventOfCard(id);
   if (!event || !canEditEvent(event) || (await save(event, before)) === 'failed') return;
   closeButtons(message.id, '↩️ 원래 상태로 되돌렸습니다.');
-  showToast('↩️ 일정 수정을 되돌렸습니다.', 'info');
+  showToast(`↩️ ${inBrackets(toldEvent(event).title)} 일정 수정을 되돌렸습니다.`, 'info');
 }
 
 /** One row for each event that may be meant. */
