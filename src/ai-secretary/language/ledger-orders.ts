@@ -244,7 +244,8 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
 function readCost(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
   // 윤반장 철거 일당 22만원: who works is named by his trade, known or not.
-  const person = isWages(text) && facts.spans.find((span) => isWord(span) && PERSON.test(span.text));
+  const isWorker = (said: string) => PERSON.test(said) || /^[가-힣]{1,3}[군씨]$/.test(said);
+  const person = isWages(text) && facts.spans.find((span) => isWord(span) && isWorker(span.text));
   const worker = !party.name && person && isWord(person) ? person.text.replace(/님$/, '') : '';
   const isCost =
     isBill(text) && facts.amounts.length === 1 && (worker || !hasProduct(text)) && !isAsking(reading);

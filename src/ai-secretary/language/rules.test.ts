@@ -549,6 +549,9 @@ test('what the firm has spent is asked for its place, and was paid', () => {
   const cost = (text: string) =>
     readIncompleteLedgerOrder(readSentence(text, { today, parties: ['김밥천국'] })) as Read | undefined;
   expect(cost('점심값 3만원')?.params).toMatchObject({ missing: 'party' });
+  expect(cost('박군 일당 15만원 줬어')?.params.ledgerEntry).toMatchObject({
+    ...{ entryType: 'purchase', vendorName: '박군', amount: 150_000, paymentStatus: 'paid' },
+  });
   expect(cost('철물점 자재 23500원 카드')?.params.ledgerEntry).toMatchObject({
     ...{ entryType: 'purchase', vendorName: '철물점', itemName: '자재', amount: 23_500, autoExecute: false },
   });

@@ -131,8 +131,9 @@ const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
 export function isWorkAtHome(text: string): boolean {
   const words = text.trim().split(/\s+/);
   const name = words.slice(0, 2).findLastIndex((word) => CALLED.test(word) || HOME.test(word));
-  const item = words[name + 1] ?? '';
-  return name >= 0 && /^[가-힣]{2,}$/.test(item) && (isSupply(item) || isProductOrSpecWord(item));
+  return (
+    name >= 0 && words.slice(name + 1).some((word) => word && (isSupply(word) || isProductOrSpecWord(word)))
+  );
 }
 
 const IS_PLACE = new RegExp(

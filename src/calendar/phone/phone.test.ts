@@ -58,7 +58,8 @@ test.each([
   ['하늘카페 간판 150만원 완납', 1_500_000],
   ['하늘카페 간판 150만원 현금 결제', 0],
   ['하늘카페 간판 150만원 선금 50% 받음', 0],
-  ['김씨 간판 5만원 받음', 50_000],
+  ['김씨 간판 5만원 받았음', 50_000],
+  ['김씨 간판 5만원 입금됨', 50_000],
 ])('of "%s" %d won have come in', (line, received) => {
   state.currentUser = USERS.admin;
   const { paid_amount, quote_data } = quickEvent(line);
