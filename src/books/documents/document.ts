@@ -197,7 +197,8 @@ function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): 
   const items = itemsOf(form);
   const others = items.length > 1 ? ` 외 ${items.length - 1}건` : '';
   const summary = items[0] ? items[0].name + others : isSales ? '출고매출' : '매입내역';
-  const status = statusOfPayment(paid, total);
+  // The money of a return that is marked as paid was handed back.
+  const status = total < 0 && form.payStatus === 'paid' ? 'paid' : statusOfPayment(paid, total);
   const kept = getLedgerData(ofSameParty(edited, party));
   const master = getPartyMasterConfig(party);
   return {

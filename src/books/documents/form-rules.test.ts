@@ -259,6 +259,8 @@ test('a discount line and a return keep their amounts', () => {
     amount: -22_000,
     paid_amount: 0,
   });
+  const handedBack = anEvent({ client_name: PARTY, amount: -22_000, payment_status: 'paid' });
+  expect(savedFromForm(handedBack).payment_status).toBe('paid');
 });
 
 const memo = (form: VoucherForm) => ({ ...form, memo: '둔산점' });

@@ -79,7 +79,9 @@ export function formForDocument(row: EnrichedStatement, isSales: boolean): Vouch
     };
   }
   const received = form.paid + row._allocatedByVoucher;
-  const payStatus = row.isPrepaid && form.paid > 0 ? 'prepaid' : statusOfPayment(received, row.totalAmount);
+  const isHandedBack = row.totalAmount < 0 && !row.funds;
+  const status = isHandedBack ? 'paid' : statusOfPayment(received, row.totalAmount);
+  const payStatus = row.isPrepaid && form.paid > 0 ? 'prepaid' : status;
   return {
     ...form,
     direction: isSales ? 'sales' : 'purchase',
