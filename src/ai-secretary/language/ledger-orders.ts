@@ -128,9 +128,18 @@ const isForLedger = (reading: Reading) => {
   );
 };
 
+/** 매입이랑 상계해줘, but not 상계동. It takes two entries, and one alone would be money that never came. */
+const SETS_OFF = /(?<![가-힣])상계(?:\s?처리|[해하로를]|(?![가-힣]))/;
+
 /** An order that can't be carried out, and why; nothing for what can be booked. */
-export function ledgerRefusal({ facts, party }: Reading): ParsedIntent | undefined {
+export function ledgerRefusal({ text, facts, party }: Reading): ParsedIntent | undefined {
   if (!isAboutLedger(facts) || facts.senses.has('calendar') || facts.senses.has('order')) return undefined;
+  if (SETS_OFF.test(text))
+    return intent(
+      'explain_ledger',
+      { vendorName: party.name, isPurchase: false },
+      '📒 상계는 두 곳에 적어야 양쪽 잔액이 맞습니다. 매출 원장의 [수금 등록]과 매입 원장의 [지급 등록]에 같은 금액을 적고, 결제장부에는 "상계"라고 적어 주세요.',
+    );
   const said = facts.verbs.filter(({ mood }) => mood !== 'modifier');
   // 을지타일 미지급 asks how much it is.
   if (!facts.amounts.length && said.every(({ mood, isNegated }) => mood === 'noun' && isNegated))

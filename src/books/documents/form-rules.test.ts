@@ -107,6 +107,11 @@ test('a collection opens with the open balance, an advance with 0; only automati
   const collection = formForNewDocument('collection', PARTY, TODAY);
   expect(collection).toMatchObject({ paid: 330_000, ledgerBook: '보통예금', memo: '외상매출 대금 입금' });
   expect(withTypedAmount(collection, 'total', 250_000).paid).toBe(250_000);
+  const byNote = withPayMethod(collection, '어음');
+  expect([byNote, withPayMethod(byNote, '은행')].map((form) => form.ledgerBook)).toEqual([
+    '받을어음',
+    '보통예금',
+  ]);
   expect(formForNewDocument('prepaid_in', PARTY, TODAY)).toMatchObject({ paid: 0, payStatus: 'prepaid' });
   expect(withDirection(collection, 'sales')).toMatchObject({
     memo: '',

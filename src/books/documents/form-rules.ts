@@ -11,6 +11,7 @@ import {
   CARD_BOOK,
   CASH_BOOK,
   creditBook,
+  noteBook,
 } from '../rules/books';
 import {
   computePartyCurrentUnpaid,
@@ -285,8 +286,10 @@ function bookOfMethod({ payMethod, ledgerBook, direction }: VoucherForm): string
   const book = BOOK_OF_METHOD[payMethod];
   if (book) return book;
   if (payMethod === '외상') return creditBook(isSalesDirection(direction));
+  if (payMethod === '어음' && isSettlement(direction)) return noteBook(isSalesDirection(direction));
   if (payMethod !== '은행') return ledgerBook;
-  return ledgerBook === CASH_BOOK || ledgerBook === CARD_BOOK ? bankBook() : bookForPayment(ledgerBook);
+  const isElsewhere = [CASH_BOOK, CARD_BOOK, noteBook(true), noteBook(false)].includes(ledgerBook);
+  return isElsewhere ? bankBook() : bookForPayment(ledgerBook);
 }
 
 export function withPayMethod(before: VoucherForm, payMethod: PayMethod): VoucherForm {

@@ -18,6 +18,9 @@ export const BOOK_OF_METHOD: Readonly<Record<string, string | undefined>> = {
   카드: CARD_BOOK,
 };
 
+/** Notes are no money in the bank before they fall due. */
+export const noteBook = (isSales: boolean) => (isSales ? '받을어음' : '지급어음');
+
 export const creditBook = (isSales: boolean) => (isSales ? '외상매출' : '외상매입');
 
 const isCreditBook = (book: string) => book === creditBook(true) || book === creditBook(false);

@@ -1,6 +1,6 @@
 /** The payment books that a field offers. */
 
-import { bankBook, CASH_BOOK, creditBook } from '../../books/rules/books';
+import { bankBook, CASH_BOOK, creditBook, noteBook } from '../../books/rules/books';
 import { getPartyLedgers } from '../../books/rules/ledgers';
 import { derived } from '../../core/derived';
 import { searchTextOf } from './parties';
@@ -14,7 +14,7 @@ const ALL_BANKS =
 const ALL_CARDS =
   listOf(`신용카드, 체크카드, 카드체크기, 국민카드, 신한카드, 삼성카드, 현대카드, 롯데카드, 우리카드,
   하나카드, 농협카드, BC카드, 기업카드, 카카오페이, 토스페이, 네이버페이`);
-const NOTES = ['받을어음', '지급어음'];
+const NOTES = [noteBook(true), noteBook(false)];
 
 export interface BookComboItem {
   name: string;
