@@ -1,13 +1,15 @@
 /** What only the page's memory holds, such as a quote in a window that is closed for the moment. */
 import { command } from './command';
 
-const holders = new Set<() => boolean>();
+const holders = new Map<() => boolean, string | undefined>();
 
-/** `isUnsaved` says whether something would be lost now. Returns how to take that back. */
-export function holdsWork(isUnsaved: () => boolean): () => void {
-  holders.add(isUnsaved);
+/** `isUnsaved` says whether something would be lost now, in the modal of this id. Returns how to take that back. */
+export function holdsWork(isUnsaved: () => boolean, modalId?: string): () => void {
+  holders.set(isUnsaved, modalId);
   return () => void holders.delete(isUnsaved);
 }
 
-/** The program asks before it quits, and updates itself later. */
-export const hasUnsavedWork = command('hasUnsavedWork', () => [...holders].some((isUnsaved) => isUnsaved()));
+/** The program asks before it quits, and updates itself later. What is typed in the modal `except` doesn't count. */
+export const hasUnsavedWork = command('hasUnsavedWork', (except?: string) =>
+  [...holders].some(([isUnsaved, modalId]) => (!except || modalId !== except) && isUnsaved()),
+);

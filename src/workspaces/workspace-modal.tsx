@@ -6,6 +6,7 @@ import { requireFinance } from '../core/rights';
 import { state } from '../core/state';
 import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
+import { hasUnsavedWork } from '../core/unsaved-work';
 import { actsAsOwner, isLoggedOut } from '../people/device-user';
 import {
   Button,
@@ -107,12 +108,23 @@ async function withFreeCode(prefix: 'nv-' | 'my-', use: (code: string) => unknow
 
 const fillInNewCode = () => withFreeCode('nv-', (code) => draft.set({ code }));
 
+/** Drafts belong to the calendar in which they were begun, and don't come along. */
+const losesWork = () => hasUnsavedWork(WORKSPACE_MODAL);
+
+const mayLeaveWork = async () =>
+  !losesWork() ||
+  confirmAction({
+    text: '저장하지 않은 내용이 있습니다.\n다른 캘린더로 옮기면 사라집니다.',
+    confirmLabel: '옮기기',
+  });
+
 const mayLeaveForNewCalendar = () =>
   confirmAction({
     title: '새 캘린더 만들기',
     text: [
       `지금 쓰는 '${state.workspaceName}' 캘린더에서 나가 비어 있는 새 캘린더로 옮깁니다. 직원들과 공유도 끊깁니다.`,
       `지금 자료는 그대로 남아 있으며, 전용코드 '${state.workspaceId}'를 다시 넣으면 돌아옵니다.`,
+      ...(losesWork() ? ['작성 중이던 저장하지 않은 내용은 사라집니다.'] : []),
     ].join('\n'),
     confirmLabel: '새 캘린더로 옮기기',
   });
@@ -125,7 +137,9 @@ async function foundOwnWorkspace() {
 
 async function joinByForm() {
   const { code, name, passcode, userName } = draft.get();
-  if ((await wouldFoundAnother(code)) && !(await mayLeaveForNewCalendar())) return;
+  const mayLeave = (await wouldFoundAnother(code)) ? mayLeaveForNewCalendar : mayLeaveWork;
+  const wanted = cleanCode(code);
+  if (wanted && wanted !== state.workspaceId && !(await mayLeave())) return;
   await applyWorkspaceSwitch(code, name, passcode, userName);
   // Of the two fields for a passcode, this is the one that the refusal is about.
   if (state.workspaceId !== cleanCode(code)) document.getElementById('ws-input-passcode')?.focus();

@@ -96,9 +96,17 @@ test('whoever founds a calendar of their own finds the way back to what was ente
   await page.click('#app-confirm-ok');
   await says(page, '회사 캘린더에 연결되었습니다');
   expect(await jobs()).not.toContain('하늘카페 간판');
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '쓰던 일정');
   await run(page, 'openWorkspaceModal');
   await page.locator('#workspace-modal').getByText(WORKSPACE, { exact: true }).waitFor();
   await page.fill('#ws-input-code', WORKSPACE);
+  await page.click('#btn-ws-apply');
+  await page.getByText('저장하지 않은 내용이 있습니다').waitFor();
+  await page.click('#app-confirm-cancel');
+  expect(await page.inputValue('#evt-title')).toBe('쓰던 일정');
+  // What is typed in this form alone is no loss.
+  await run(page, 'closeModal', 'event-modal');
   await page.click('#btn-ws-apply');
   await expect.poll(jobs).toEqual(['하늘카페 간판']);
 });
