@@ -19,9 +19,9 @@ import { applyVatMode, toWon } from './rules/amounts';
 import { bookDocument, deleteWithSettlement, setPaymentByHand } from './rules/booking';
 import { BOOK_OF_METHOD } from './rules/books';
 import { isOpeningBalance, withLedgerData } from './rules/classify';
-import { isPayable } from './rules/details';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledgers';
 import type { Payment } from './rules/payment';
+import { REPEATED, rowsLike } from './rules/repeats';
 import { auditOfMark } from './rules/replaced-payment';
 import type { LedgerData, PayStatus } from './rules/types';
 
@@ -146,16 +146,10 @@ function formOf(entry: LedgerEntry, party: string): VoucherForm {
 
 /** The same paper or payment, photographed, typed by a colleague or said twice. */
 export const isBookedAlready = (direction: VoucherDirection, party: string, date: string, sum: number) =>
-  getPartyLedger(resolveParty(party).name, isSalesDirection(direction)).some(
-    (row) =>
-      row.date === date &&
-      isPayable(row) !== isSettlement(direction) &&
-      (isPayable(row) ? row.totalAmount : row.funds) === sum,
-  );
+  rowsLike(party, isSalesDirection(direction), !isSettlement(direction), date, sum).length > 0;
 
 /** What follows the word of success. */
-export const repeatNote = ({ isRepeated }: BookedEntry) =>
-  isRepeated ? ' 같은 날짜에 같은 금액이 이미 있습니다. 두 번 적은 것이 아닌지 확인해 주세요.' : '';
+export const repeatNote = ({ isRepeated }: BookedEntry) => (isRepeated ? REPEATED : '');
 
 type Extras = Pick<LedgerEntry, 'columns' | 'data' | 'client' | 'clientRecords' | 'auditTag'>;
 

@@ -1,12 +1,21 @@
 import { readable } from '../books/readable';
 import { ledgerSideOf, partyOf } from '../books/rules/classify';
+import { isPayable } from '../books/rules/details';
 import { computePartySignedBalance } from '../books/rules/ledgers';
-import { mayBePaidTwice, overwrittenIn } from '../books/rules/overwritten';
+import {
+  mayBePaidTwice,
+  type Overwritten,
+  overwrittenIn,
+  overwrittenOnCard,
+} from '../books/rules/overwritten';
+import { repeatsOf } from '../books/rules/repeats';
 import { canViewEvent } from '../books/visibility';
-import { changesCombined, cloudReloaded } from '../core/app-events';
+import { changesCombined, cloudReloaded, rowsAccepted } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
+import { findRow } from '../core/rows';
 import { showToast } from '../core/toast';
-import type { CalendarEvent } from '../core/types';
+import type { CalendarEvent, ClientRecord } from '../core/types';
+import { instant } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 
@@ -17,15 +26,46 @@ interface Combined {
   merged: CalendarEvent;
 }
 
-/** Only one of two days or sums can hold. */
-function tellOfOverwritten({ own, theirs, before, merged }: Combined, told: Set<string>): void {
-  for (const { label, kept, lost, isMoney } of overwrittenIn(own, theirs, before, merged)) {
-    const text = `⚠️ '${readable(merged).title}' 일정의 ${label} 두 기기에서 다르게 입력했습니다. 저장된 값: ${kept} / 다른 값: ${lost}. 맞는 쪽을 확인해 주세요.`;
-    // Combined again when it is sent, if the cloud has changed meanwhile.
-    if (told.has(merged.id + text) || (isMoney && !hasFinancePermission())) continue;
-    told.add(merged.id + text);
-    showToast(text, 'warn');
-  }
+/** Devices come back online in a pocket, or behind other windows: the message waits until it can be read. */
+function warn(text: string): void {
+  const show = () => showToast(text, 'warn');
+  if (globalThis.document?.hidden) document.addEventListener('visibilitychange', show, { once: true });
+  else show();
+}
+
+/** Changes are combined again when they are sent, if the cloud has changed meanwhile. */
+const told = new Set<string>();
+function tellOnce(id: string, text: string): void {
+  if (told.has(id + text)) return;
+  told.add(id + text);
+  warn(text);
+}
+
+/** Only one of two days, names or sums can hold. */
+function tellOfLost(id: string, place: string, overwritten: readonly Overwritten[]): void {
+  const values = overwritten.flatMap(({ label, kept, lost, isMoney }) =>
+    isMoney && !hasFinancePermission() ? [] : [`${label} ${kept || '없음'} (다른 값: ${lost || '없음'})`],
+  );
+  if (!values.length) return;
+  const text = `⚠️ ${place} 두 기기에서 다르게 입력했습니다. 저장된 값: ${values.join(', ')}. 맞는 쪽을 확인해 주세요.`;
+  tellOnce(id, text);
+}
+
+export function tellOfOverwritten({ own, theirs, before, merged }: Combined): void {
+  const lost = overwrittenIn(own, theirs, before, merged);
+  tellOfLost(merged.id, `'${readable(merged).title}' 일정을`, lost);
+}
+
+/** What one has written into a job that the other has deleted is in the trash with it. */
+function tellOfDeleted({ own, theirs, merged }: Combined): void {
+  const who = own.is_deleted
+    ? '이 기기에서 삭제한 일정을 다른 기기에서 수정했습니다'
+    : '이 기기에서 수정한 일정이 다른 기기에서 삭제되었습니다';
+  if (Boolean(own.is_deleted) === Boolean(theirs.is_deleted)) return;
+  tellOnce(
+    merged.id,
+    `🗑️ '${readable(merged).title}': ${who}. 수정한 내용까지 휴지통에 있으니, 필요하면 [백업·변경이력]에서 복원해 주세요.`,
+  );
 }
 
 /** One payment that two people have noted looks like two, and the client seems to have paid too much. */
@@ -35,26 +75,66 @@ function tellOfDoublePayments(clients: ReadonlySet<string>): void {
     const surplus = -computePartySignedBalance(client, true);
     if (surplus <= 0) continue;
     const text = `⚠️ [${client}] 수금을 두 기기에서 각각 기록해 받은 돈이 ${formatWon(surplus)} 더 많습니다. 같은 입금을 두 번 적었다면 하나를 취소해 주세요.`;
-    showToast(text, 'warn');
+    warn(text);
   }
+}
+
+/** An entry that reaches the cloud only after this time was made without a colleague's entries in sight. */
+const LATE = 10_000;
+
+const isLate = (id: string) => Date.now() - instant(findRow('cal_events', id)?.created_at) > LATE;
+
+/** What two people have entered while they couldn't see each other's entries is owed twice. */
+function tellOfRepeated(ids: ReadonlySet<string>, paidByBoth: ReadonlySet<string>): void {
+  if (!hasFinancePermission()) return;
+  const repeated = [...ids].flatMap((id) => {
+    const event = findRow('cal_events', id);
+    const other = event && !event.is_deleted && repeatsOf(event).find((row) => !ids.has(row.id));
+    const isTold = other && !isPayable(other) && paidByBoth.has(other.vendorName);
+    return other && !isTold && canViewEvent(other.rawEvent) ? [{ event, other }] : [];
+  });
+  const [first] = repeated;
+  if (!first) return;
+  const { vendorName, date, totalAmount, funds } = first.other;
+  const isSales = ledgerSideOf(first.event) === 'sales';
+  const [kind, sum] = isPayable(first.other)
+    ? [isSales ? '매출' : '매입', totalAmount]
+    : [isSales ? '수금' : '지급', funds];
+  const others = repeated.length > 1 ? ` 외 ${repeated.length - 1}건` : '';
+  warn(
+    `⚠️ [${vendorName}] ${date} ${kind} ${formatWon(sum)}${others}: 다른 기기에서도 같은 날짜에 같은 금액을 등록했습니다. 같은 거래를 두 번 적었다면 하나를 삭제해 주세요.`,
+  );
 }
 
 /** Whoever comes back online hears what doesn't fit a colleague's work, and can ask them. */
 export function tellOfCombinedChanges(): void {
-  const told = new Set<string>();
   const paidByBoth = new Set<string>();
+  const enteredApart = new Set<string>();
   changesCombined.on(({ table, own, theirs, merged }) => {
+    if (!own._base) return;
+    if (table === 'cal_clients') {
+      const versions = [own, theirs, own._base, merged] as ClientRecord[];
+      const [, , , card] = versions;
+      const lost = overwrittenOnCard(...(versions as Parameters<typeof overwrittenOnCard>));
+      return tellOfLost(merged.id, `[${card!.client_name}] 거래처를`, lost);
+    }
     const event = merged as CalendarEvent;
-    if (table !== 'cal_events' || !own._base || !canViewEvent(event)) return;
+    if (table !== 'cal_events' || !canViewEvent({ ...event, is_deleted: false })) return;
     const versions = { own, theirs, before: own._base, merged } as Combined;
-    tellOfOverwritten(versions, told);
+    if (event.is_deleted) return tellOfDeleted(versions);
+    tellOfOverwritten(versions);
     if (ledgerSideOf(event) === 'sales' && mayBePaidTwice(versions.own, versions.theirs, versions.before))
       paidByBoth.add(partyOf(event, true));
   });
-  // Only then the payments are here, too.
+  rowsAccepted.on(({ table, added }) => {
+    if (table === 'cal_events') for (const id of added) if (isLate(id)) enteredApart.add(id);
+  });
+  const forget = () => [paidByBoth, enteredApart].forEach((ids) => void ids.clear());
+  // Only then the others' entries are here, too.
   cloudReloaded.on(() => {
     tellOfDoublePayments(paidByBoth);
-    paidByBoth.clear();
+    tellOfRepeated(enteredApart, paidByBoth);
+    forget();
   });
-  onWorkspaceSwitch(() => paidByBoth.clear());
+  onWorkspaceSwitch(forget);
 }

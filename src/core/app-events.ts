@@ -14,8 +14,15 @@ export interface RowsChange {
 export const rowsChanged = emitter<RowsChange>();
 /** A change of this device met a colleague's. Where both changed the same, only one of the two values holds. */
 export const changesCombined = emitter<{ table: SyncedTable; own: Row; theirs: Row; merged: Row }>();
-/** The cloud has taken the present or an earlier version of rows that this device has changed. */
-export const rowsAccepted = emitter<{ table: SyncedTable; ids: readonly string[] }>();
+/**
+ * The cloud has taken the present or an earlier version of rows that this device has changed. `added`: those that it
+ * didn't have.
+ */
+export const rowsAccepted = emitter<{
+  table: SyncedTable;
+  ids: readonly string[];
+  added: readonly string[];
+}>();
 /** Another workspace was entered, or this one was renamed. */
 export const workspaceChanged = emitter();
 /** Another user works here, or the user's rights have changed. */

@@ -206,7 +206,18 @@ test('of a day or sum that both devices have entered, the one that is lost is na
   const [theirs] = saveWithSettlement({ ...before, paid_amount: 200, amount: 600 });
   const merged = combineVersions('cal_events', { ...mine!, _base: before }, theirs!, false);
   expect(overwrittenIn(mine!, theirs!, before, merged)).toEqual([
-    { label: '받은 금액을', kept: '200원', lost: '300원', isMoney: true },
+    { label: '받은 금액', kept: '200원', lost: '300원', isMoney: true },
+  ]);
+});
+
+test('whatever both have typed differently is named, and a day that goes with the other’s hours', () => {
+  const before = anEvent({ id: 'job', title: '간판', all_day: false });
+  const mine = { ...before, title: '간판 2면', start_date: '2026-03-12', end_date: '2026-03-12' };
+  const theirs = anEvent({ ...before, title: 'LED 간판', end_time: '18:00' });
+  const merged = combineVersions('cal_events', { ...mine, _base: before }, theirs, false);
+  expect(overwrittenIn(mine, theirs, before, merged)).toMatchObject([
+    { label: '제목', kept: 'LED 간판', lost: '간판 2면' },
+    { label: '날짜', kept: '2026-03-10 09:00 ~ 18:00', lost: '2026-03-12 09:00 ~ 10:00' },
   ]);
 });
 

@@ -19,6 +19,9 @@ export const openedForm = observable<EventForm>(eventDraft.get());
 /** What the form was filled from, if that isn't stored yet: a copy or a follow-up. */
 let unsavedEvent: CalendarEvent | undefined;
 let openedDay: string | undefined;
+/** The stored event as it was when the modal opened. */
+let openedVersion: CalendarEvent | undefined;
+export const eventAsOpened = () => openedVersion;
 
 /** The event that the form shows: a stored one, or a copy that isn't. None for a new event. */
 export const sourceOfForm = (): CalendarEvent | undefined =>
@@ -92,6 +95,7 @@ export const openEventModal = command(
     if (!event) form.id = '';
     unsavedEvent = event ? undefined : unsaved;
     openedDay = date || undefined;
+    openedVersion = event;
     openedInWorkspace = state.workspaceId;
     openedForm.set(form);
     eventDraft.reset(form);

@@ -5,6 +5,7 @@ import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import { carriesMoney, isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
 import { statusOfPayment } from '../../books/rules/payment';
+import { REPEATED, repeatsOf } from '../../books/rules/repeats';
 import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -22,10 +23,11 @@ import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '..
 import { deleteQuestion, mayDelete } from '../actions/quick-actions';
 import { applyAutoSalesLedgerAndStrictUnpaid, withRenamedWork } from '../automatics/auto-sale';
 import { unbookedPrice } from '../automatics/unbooked-price';
+import { tellOfOverwritten } from '../combined-changes';
 import { sayWhereHidden } from '../say-where';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, mergeForms } from './form';
-import { clientDetails, openedForm, sourceOfForm } from './open';
+import { clientDetails, eventAsOpened, openedForm, sourceOfForm } from './open';
 import { withChosenStages } from './pipeline';
 import { filesAreRead, isReadingFiles } from './reading';
 import { recordOf } from './record';
@@ -170,10 +172,14 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
     },
     { audit: event.title },
   );
+  const isRepeated = !stored && !ask && isNewSale(draft) && repeatsOf(event).length > 0;
+  const before = eventAsOpened();
   closeModal(EVENT_MODAL);
   if ((await saving) === 'failed') return;
   if (wasDeleted) showToast('♻️ 삭제되어 있던 일정을 복구해 저장했습니다.', 'success');
-  else showToast(stored ? '일정이 수정되었습니다.' : '새 일정이 등록되었습니다.', 'success');
+  else if (stored) showToast('일정이 수정되었습니다.', 'success');
+  else showToast(`새 일정이 등록되었습니다.${isRepeated ? REPEATED : ''}`, 'success');
+  if (before && present) tellOfOverwritten({ own: event, theirs: present, before, merged: event });
   if (unbooked) showToast(unbooked.text, 'warn');
   remindOfIssuedInvoice(stored, event);
   if (isRecurring(event) && Number(event.amount) > 0 && hasFinancePermission())

@@ -188,7 +188,9 @@ export function noteAccepted(table: SyncedTable, sent: readonly Sent[]): void {
     }
     if (!taken.isComplete) markPending(table, row);
   }
-  if (sent.length) rowsAccepted.emit({ table, ids: sent.map(({ id }) => id) });
+  if (!sent.length) return;
+  const added = sent.filter(({ base }) => !base);
+  rowsAccepted.emit({ table, ids: sent.map(({ id }) => id), added: added.map(({ id }) => id) });
 }
 
 /** Merges a row from the cloud into the list; a new one goes to the front. */
