@@ -39,6 +39,7 @@ test.each([
   ['견적서 관리 열어줘', 'open_modal', { modalKey: 'quote' }],
   ['카톡 전송 센터 열어줘', 'kakao_center', { vendorName: '' }],
   ['카톡으로 어떻게 보내?', 'none', {}],
+  ['하늘카페에 미수 문자 보내줘', 'kakao_center', { vendorName: '하늘카페' }],
   ['포스트잇에 내일 자재 주문 적어줘', 'create_memo', { title: '내일 자재 주문' }],
   ['포스트잇에 시트지 재고 확인 적어줘', 'create_memo', { title: '시트지 재고 확인' }],
   ['메모 1/11(월) 시트 두 장 주문', 'create_memo', { title: '1/11(월) 시트 두 장 주문' }],

@@ -55,10 +55,13 @@ const screenRule =
     !not?.test(text) &&
     intent('open_modal', { modalKey: screen, ...(forParty && { vendorName: party.name }) }, reply);
 
+/** 최씨한테 미수 문자 보내줘: the share centre has that text. */
+const ASKS_TO_REMIND = /(?:미수|외상값|정산|돈).*(?:문자|안내)\S*\s*(?:보내|전송|넣어)\s?(?:줘|주|자|라)/;
+
 const openShareCentre: Rule = ({ text, party: { name }, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
   !isExplicitScheduleCreate &&
   !isAnalyticalOrCreative &&
-  MESSENGER.test(text) &&
+  (MESSENGER.test(text) || (name !== '' && ASKS_TO_REMIND.test(text))) &&
   !ASKS_HOW.test(text) &&
   // 하늘카페 주소 카톡으로 보내줘: from his card.
   !(name && CONTACT.test(text)) &&

@@ -124,6 +124,12 @@ function guessNewClient(text: string): string {
 }
 
 const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
+/** 정자동 이모, 302호, 빨간대문집: nobody there is in charge of anything. */
+export function isPrivateCustomer(name: string): boolean {
+  const called = name.trim().split(/\s+/).at(-1) ?? '';
+  return CALLED.test(called) || HOME.test(called);
+}
+
 /**
  * "김씨 전등", "3층 할머니 수전": what somebody at home pays for is work, also without a word of the trade. `text` has no
  * sums.

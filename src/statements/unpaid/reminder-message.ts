@@ -5,6 +5,7 @@ import { nameOnPapers } from '../../books/party/namesakes';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { awaitedSince, sumOfShares } from '../../books/rules/claims';
 import { claimOn } from '../../books/rules/ledgers';
+import { isPrivateCustomer } from '../../books/titles/title-client';
 import { findRow } from '../../core/rows';
 import { daysBetween, shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
@@ -29,6 +30,8 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
   const account = bankAccount.trim();
   const firm = firmName();
   const name = nameOnPapers(party);
+  const isPrivate = isPrivateCustomer(name);
+  const reader = isPrivate ? `${name} 고객님` : `${name} 담당자님`;
   const tel = telFax.trim();
   const lines = open.slice(0, MAX_LINES).map(({ row: { id, date, projectMemo, totalAmount }, amount }) => {
     const job = findRow('cal_events', id);
@@ -52,7 +55,7 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
   const phone = (label: string) => (tel ? [`📞 ${label}: ${tel}`] : []);
   const texts: Record<ReminderTone, string[]> = {
     polite: [
-      `안녕하세요, ${name} 담당자님. ${firm}입니다 😊`,
+      `안녕하세요, ${reader}. ${firm}입니다 😊`,
       `진행해 드렸던 작업 건 관련하여 정산 내역${account ? '과 입금 계좌' : ''} 안내드립니다.`,
       ...bill('진행 내역', '정산 요청 금액'),
       '확인 부탁드리며, 항상 찾아주셔서 감사드립니다! 오늘도 좋은 하루 되세요 🙏',
@@ -61,7 +64,7 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
     monthly: [
       `[${firm} 정산 내역 안내]`,
       '',
-      `안녕하세요, ${name} 담당자님. ${firm}입니다.`,
+      `안녕하세요, ${reader}. ${firm}입니다.`,
       '항상 믿고 맡겨주셔서 진심으로 감사드립니다.',
       '',
       '장부 마감 정산 차 현재 미입금 내역 안내드리오니 확인 부탁드립니다.',
@@ -72,7 +75,7 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
     overdue: [
       `[${firm} 미결제 대금 확인 요청 안내]`,
       '',
-      `안녕하세요, ${name} 대표님(담당자님). ${firm}입니다.`,
+      `안녕하세요, ${isPrivate ? reader : `${name} 대표님(담당자님)`}. ${firm}입니다.`,
       '바쁘신 일정 중에 번거롭게 해드려 죄송합니다.',
       '',
       '다름이 아니라 아래 진행 건의 입금 내역이 아직 확인되지 않아 조심스레 안내 말씀드립니다.',
