@@ -284,6 +284,32 @@ test("a profile keeps the ledger's settings, and completes the client's jobs", a
   expect(await rowsOn(page, 'clients')).toEqual([]);
 });
 
+test('the next client gets nothing from the card before', async () => {
+  const page = await openPage();
+  await run(page, 'openClientHistoryModal');
+  const register = async (name: string, fields: Record<string, string>) => {
+    await page.fill('#cli-edit-name', name);
+    for (const [field, value] of Object.entries(fields)) await page.fill(`#cli-edit-${field}`, value);
+    await page.getByText('💾 거래처 정보 저장').click();
+  };
+  await page.getByRole('button', { name: '➕ 신규/정보등록' }).click();
+  await register('금강건설', { biz: '2148812345', email: 'tax@gk.example', phone: '02-1' });
+  await page.getByRole('heading', { name: '금강건설' }).waitFor();
+  await page.getByRole('button', { name: '➕ 신규/정보등록' }).click();
+  await register('김영수', { phone: '010-2' });
+  await page.getByRole('heading', { name: '김영수' }).waitFor();
+
+  await page.getByText('✏️ 거래처 사업자·담당자 수정').click();
+  await register('박민수', { location: '합정동' });
+  await page.getByRole('button', { name: '새 거래처로 등록' }).click();
+  await page.getByRole('heading', { name: '박민수' }).waitFor();
+  expect(await rowsOn(page, 'clients')).toMatchObject([
+    { client_name: '박민수', biz_number: '', email: '', contact_phone: '', location: '합정동' },
+    { client_name: '김영수', biz_number: '', email: '', contact_phone: '010-2' },
+    { client_name: '금강건설', biz_number: '214-88-12345', contact_phone: '02-1' },
+  ]);
+});
+
 test('staff find jobs by client or title, and see no amount anywhere', async () => {
   const page = await openPage({
     role: 'staff',

@@ -138,6 +138,12 @@ test('the price of a past job is offered, not its VAT a second time, until the t
   await page.keyboard.type(' 2층');
   expect(await form()).toEqual(['가나상사', '70,000', 'unpaid']);
   expect(await page.inputValue('#evt-title')).toBe('간판 수리 2층');
+
+  // The item's name replaces the words that named the client, who stays.
+  await run(page, 'openEventModal');
+  await page.locator('#evt-title').pressSequentially('가나상사 간판');
+  await page.click('.popover >> text=간판 수리');
+  expect(await form()).toEqual(['가나상사', '70,000', 'unpaid']);
 });
 
 const HISTORY = [

@@ -162,6 +162,9 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   await page.click('#psm-btn-quick-top');
   await page.click('#psm-btn-quick-top');
   expect(await page.inputValue('#psm-q-date')).toBe(day);
+  // Back among all parties, the last one isn't proposed.
+  await page.click('text=장부와 매입처 통합');
+  expect(await page.inputValue('#psm-q-vendor')).toBe('');
 });
 
 test('after a line was moved to the right party, the next one is for that party too', async () => {

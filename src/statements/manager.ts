@@ -70,7 +70,8 @@ export const switchPsmLedgerMode = command(
 export const selectPsmVendor = command('selectPsmVendor', (party: string = '') => {
   const name = party.trim();
   ledgerView.patch({ psmSelectedVendor: name, psmSelectedStatementIds: NO_TICKS, ...leaveBook() });
-  if (name) quickDraft.set({ party: name }, LAST_LINE);
+  // Who was only looked at is nobody's next customer.
+  if (name || quickDraft.originOf('party') === LAST_LINE) quickDraft.set({ party: name }, LAST_LINE);
   newestRequested.emit();
 });
 

@@ -65,9 +65,12 @@ test('an advance pays nothing that is already open; a new statement uses advance
   expect(stored('s')).toMatchObject({ paid_at: '2026-03-05', payment_status: 'expense' });
   expect(row('s').isPrepaidApplied).toBe(true);
 
+  // Corrected, or given back in part, it goes on paying what it has paid.
   book(aDocument('prepaid_out', 12_000, {}, stored('advance')));
-  expect([...paid('s'), ...credit('advance')]).toEqual([15_000, 12_000]);
-  expect(row('s').isPrepaidApplied).toBe(false);
+  expect([...paid('s'), ...credit('advance')]).toEqual([25_000, 2000]);
+  expect(row('s').isPrepaidApplied).toBe(true);
+  book(aDocument('prepaid_out', 8000, {}, stored('advance')));
+  expect([...paid('s'), ...credit('advance')]).toEqual([23_000, 0]);
 });
 
 test('the rest of a price closes a job of which a part was paid in advance', () => {

@@ -48,7 +48,7 @@ import {
   rollbackSettlementVoucherAllocations,
   takeBackPayments,
 } from './settlement';
-import type { EnrichedStatement } from './types';
+import type { EnrichedStatement, StatementDetails } from './types';
 
 function unsettle(change: LedgerChange, id: string): void {
   rollbackSettlementVoucherAllocations(change, id);
@@ -86,6 +86,13 @@ function paidWith(change: LedgerChange, id: string): string[] {
 function payReopened(change: LedgerChange, statementIds: readonly string[]): void {
   for (const id of statementIds)
     applyAvailableCreditVouchersToTarget(change, id, (credit) => !credit.isPrepaid);
+}
+
+/** An edited advance, or what a refund leaves of it, goes on paying the same statements: they are no debts again. */
+function payAgain(change: LedgerChange, advance: StatementDetails | undefined): void {
+  if (!advance?.isPrepaid) return;
+  for (const { id } of advance.settledAllocations)
+    applyAvailableCreditVouchersToTarget(change, id, (credit) => credit.id === advance.id);
 }
 
 /** Returns the credit that a statement used. */
@@ -192,10 +199,12 @@ export function bookDocument(document: CalendarEvent): Booking {
   const change = startChange();
   const payers = payersIn(change, document.id);
   takeBackMoved(change, readEvent(change, document.id));
+  const before = readRow(change, document.id)?.row;
   const reopened = paidWith(change, document.id);
   unsettle(change, document.id);
   writeEvent(change, withoutSettlement(document));
   const appliedTotal = settle(change, document.id);
+  payAgain(change, before);
   payReopened(change, reopened);
   // A lower price, or another party, may have left money for the next statement.
   for (const { voucherId, amount } of payers) payNextWithCredit(change, voucherId, amount);

@@ -141,7 +141,7 @@ test('a right that is withdrawn takes the money out of the open briefing and clo
 
 test('overdue jobs of the last 45 days are carried over with their length, but none that is invoiced', async () => {
   const events = [
-    anEvent({ title: '사흘', start_date: '2026-03-02', end_date: '2026-03-04' }),
+    anEvent({ title: '사흘 30만원', start_date: '2026-03-02', end_date: '2026-03-04' }),
     anEvent({ title: '경계', start_date: '2026-01-22', end_date: '2026-01-24' }),
     anEvent({ start_date: '2026-01-23' }),
     anEvent({ title: '리모델링', start_date: '2026-02-02', end_date: '2026-03-06' }),
@@ -154,7 +154,7 @@ test('overdue jobs of the last 45 days are carried over with their length, but n
   const page = await openPage({ events, role: 'staff' });
   await page.click('text=미완료 이월 대상 일정');
   expect(await page.locator('#overdue-banner .truncate').allTextContents()).toEqual([
-    '[03-04] 사흘',
+    '[03-04] 사흘 ***원',
     '[01-24] 경계',
     '[03-06] 리모델링',
     '[03-03] 발행',
@@ -172,7 +172,7 @@ test('overdue jobs of the last 45 days are carried over with their length, but n
     '2026-03-03 2026-03-03',
   ]);
   const audited = (await rowsOn(page, 'auditLogs')).map(({ target_title }) => target_title);
-  expect(audited).toEqual(expect.arrayContaining(['사흘', '경계']));
+  expect(audited).toEqual(expect.arrayContaining(['사흘 30만원', '경계']));
   await page.click('text=되돌리기');
   await says(page, '↩️ 이월한 일정 2건');
   expect(await eventOn(page, events[1]!.id)).toMatchObject({

@@ -1,4 +1,5 @@
 import { useState } from 'preact/hooks';
+import { readable } from '../../books/readable';
 import { today } from '../../core/values/dates';
 import { useFrame } from '../../shell/frame/use-frame';
 import { isLowWindow } from '../../shell/look/layout';
@@ -29,7 +30,7 @@ export function OverdueBanner() {
   );
   if (!overdue.length) return undo ? <section id="overdue-banner">{undo}</section> : null;
   const folded = foldedRows();
-  const shown = overdue.slice(0, isOpen ? SHOWN_ROWS : folded);
+  const shown = overdue.slice(0, isOpen ? SHOWN_ROWS : folded).map((event) => readable(event));
   const heading = `⚠️ 미완료 이월 대상 일정 ${overdue.length}건`;
   return (
     <section id="overdue-banner">

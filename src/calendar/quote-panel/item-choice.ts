@@ -111,7 +111,9 @@ function addPastItem(choice: ItemChoice, origin = 'user'): void {
 
 export function pickForTitle(choice: ItemChoice): void {
   const { name, lastClient } = choice.item;
-  if (!party() && lastClient) {
+  // The client may have been read from the words that the item's name replaces.
+  if (party()) eventDraft.set({ client: party() }, PICKED);
+  else if (lastClient) {
     eventDraft.set({ client: lastClient });
     applyClientAutoFill(lastClient);
   }

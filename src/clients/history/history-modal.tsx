@@ -31,7 +31,7 @@ import {
 import { openSettlementModal } from '../settlement/open';
 import { Lists } from './lists';
 import { copyClientTaxInvoiceInfo, openClientLedgerQuotePrint } from './money';
-import { gradeOf, toggleClientProfileEditor } from './profile';
+import { gradeOf, registerClient } from './profile';
 import { ProfileEditor } from './profile-editor';
 import { rankedClients } from './search';
 import { Summary } from './summary';
@@ -89,7 +89,7 @@ function TopRow({ client, isEditing }: { client: string; isEditing: boolean }) {
         ]}
         onChange={showClient}
       />
-      <Button onClick={() => toggleClientProfileEditor(true)}>➕ 신규/정보등록</Button>
+      <Button onClick={registerClient}>➕ 신규/정보등록</Button>
       <Spacer />
       {showsMoney && <ActionMenu label="🧾 발행·장부" items={MONEY_ITEMS} />}
       <Button

@@ -62,6 +62,12 @@ export const toggleClientProfileEditor = command(
   },
 );
 
+/** For the next new client, or for one that is known only by its jobs; a card that exists has its own button. */
+export function registerClient(): void {
+  const { client } = historyView.get();
+  toggleClientProfileEditor(true, getClientDirectoryMap().get(client)?.hasProfile ? '' : client);
+}
+
 /** Copies of the client's events that lack a contact detail which the profile has. */
 function eventsCompletedBy({ name, phone, location, workFolder }: ClientProfile) {
   const details = { contact_phone: phone.trim(), location: location.trim(), work_folder: workFolder.trim() };
@@ -76,28 +82,35 @@ function eventsCompletedBy({ name, phone, location, workFolder }: ClientProfile)
 const rename = (former: string, name: string) =>
   Promise.all(saveParty(completePartyForm({ ...formForParty(former), name })).outcomes);
 
-/** Under a new name alone, the record would leave the client's jobs and balance behind. False when it may not be saved. */
-async function renameOrRegister(name: string): Promise<boolean> {
+/**
+ * Whose card the form is under this name: the edited client's, or another one's. Under a new name alone, the record
+ * would leave the client's jobs and balance behind. Undefined when it may not be saved.
+ */
+async function renameOrRegister(name: string): Promise<'same' | 'other' | undefined> {
   const known = resolveParty(name);
   const former = known.exists ? known.name : edited;
   if (edited && former !== edited) {
     // The name is another client's: that one's card takes nothing from this one unless they become one.
-    if (!requireFinance('거래처 합치기') || !(await mayTakeName(edited, former))) return false;
+    if (!requireFinance('거래처 합치기') || !(await mayTakeName(edited, former))) return undefined;
     await rename(edited, former);
-  } else if (former && former !== name && hasFinancePermission()) {
-    const isSame = await isSameFirmRenamed(former, name);
-    if (isSame === undefined) return false;
-    if (isSame) await rename(former, name);
+  } else if (former && former !== name) {
+    const isSame = hasFinancePermission() && (await isSameFirmRenamed(former, name));
+    if (isSame === undefined) return undefined;
+    if (!isSame) return 'other';
+    await rename(former, name);
   }
-  return true;
+  return 'same';
 }
 
-/** The form, with what a colleague has changed in the record meanwhile where nothing was typed here. */
-function mergedProfile(): ClientProfile {
+/**
+ * The form, with what a colleague has changed in the record meanwhile where nothing was typed here. Another client
+ * gets only what was typed: the rest is the edited one's.
+ */
+function mergedProfile(isOther: boolean): ClientProfile {
   const form = profileDraft.get();
   const stored = readClient(findClient(form.name));
   const keys = Object.keys(form) as (keyof ClientProfile)[];
-  const theirs = keys.filter((key) => profileDraft.originOf(key) !== 'user' && stored[key]);
+  const theirs = keys.filter((key) => profileDraft.originOf(key) !== 'user' && (isOther || stored[key]));
   const memo = editedText(withoutMemoTags(stored.memo), form.memo);
   return { ...form, memo, ...Object.fromEntries(theirs.map((key) => [key, stored[key]])) };
 }
@@ -109,8 +122,9 @@ export const saveClientProfileFromEditor = command('saveClientProfileFromEditor'
   if (!name) return showToast('🏢 거래처/고객명을 입력해 주세요.', 'warn');
   if (!edited && !(await isSamePerson(name, profileDraft.get())))
     return document.getElementById('cli-edit-name')?.focus();
-  if (!(await renameOrRegister(name))) return;
-  const profile = mergedProfile();
+  const owner = await renameOrRegister(name);
+  if (!owner) return;
+  const profile = mergedProfile(owner === 'other');
   const saves = [saveClient(profile, newClientId()), commitRows({ cal_events: eventsCompletedBy(profile) })];
   openClientHistoryModal(name);
   await toastWhenSaved(saves, `🏢 [${name}] 거래처 사업자정보·담당자·이메일이 저장되었습니다!`);
