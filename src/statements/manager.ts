@@ -70,8 +70,7 @@ export const switchPsmLedgerMode = command(
 export const selectPsmVendor = command('selectPsmVendor', (party: string = '') => {
   const name = party.trim();
   ledgerView.patch({ psmSelectedVendor: name, psmSelectedStatementIds: NO_TICKS, ...leaveBook() });
-  // Who was only looked at is nobody's next customer.
-  if (name || quickDraft.originOf('party') === LAST_LINE) quickDraft.set({ party: name }, LAST_LINE);
+  if (name) quickDraft.set({ party: name }, LAST_LINE);
   newestRequested.emit();
 });
 

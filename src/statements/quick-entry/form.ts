@@ -50,8 +50,9 @@ export function forgetLastLine(): void {
 let { psmActiveLedgerMode: lastSide, psmSelectedVendor: lastParty } = ledgerView.get();
 ledgerView.on(({ psmActiveLedgerMode: side, psmSelectedVendor: party }) => {
   if (side !== lastSide) forgetLastLine();
-  // A line that was moved to another party, or a party that got another name: the next line is for the one in sight.
-  else if (party && party !== lastParty && quickDraft.originOf('party') === LAST_LINE && isLineEmpty())
+  // A line that was moved to another party, or a party that got another name: the next line is for the one in sight,
+  // and for nobody while all are.
+  else if (party !== lastParty && quickDraft.originOf('party') === LAST_LINE && isLineEmpty())
     quickDraft.set({ party }, LAST_LINE);
   [lastSide, lastParty] = [side, party];
 });
