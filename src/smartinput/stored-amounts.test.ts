@@ -122,7 +122,10 @@ test('neither Enter, a pick nor a preference replaces what was typed, paid or de
   await page.selectOption('#evt-payment-status', 'paid');
   await page.click('#evt-receipt-fold > summary');
   await page.selectOption('#evt-payment-method', '카드결제');
-  expect(await values('#evt-amount', '#evt-payment-status')).toEqual(['30,000', 'paid']);
+  const paid = ['#evt-amount', '#evt-payment-status', '#evt-tax-invoice'];
+  expect(await values(...paid)).toEqual(['30,000', 'paid', 'card']);
+  await page.selectOption('#evt-payment-method', '현금');
+  expect(await values(...paid)).toEqual(['30,000', 'paid', 'none']);
   await run(page, 'openTransactionStatementPreview');
   expect(await page.frameLocator('iframe').locator('#top-grand-val').textContent()).toBe('₩ 30,000');
   await page.keyboard.press('Escape');

@@ -31,6 +31,7 @@ export const PAST_PRICE = 'past-price';
 export const PICKED = 'picked-item';
 const MEMO = 'quote-memo';
 const PREFERENCE = 'preferred-vat';
+const CARD_SLIP = 'card-slip';
 const FROM_TITLE: readonly string[] = [TITLE, PAST_PRICE];
 
 /** What the title was last read as: its own price, else that of a past job. */
@@ -221,6 +222,17 @@ function followMemo(): void {
   eventDraft.autofill(MEMO, { amount: withVat(priceInMemo(quoteMemo, vatMode)) });
 }
 
+/** The card slip proves a sale: with an invoice besides, its VAT would be paid twice. */
+function followCard(): void {
+  const { paymentMethod, paymentStatus, taxInvoiceStatus } = eventDraft.get();
+  const isPaidByCard = paymentMethod === '카드결제' && paymentStatus === 'paid';
+  const origin = eventDraft.originOf('taxInvoiceStatus');
+  if (isPaidByCard && origin !== 'user' && ['none', 'unissued'].includes(taxInvoiceStatus))
+    eventDraft.set({ taxInvoiceStatus: 'card' }, CARD_SLIP);
+  else if (!isPaidByCard && origin === CARD_SLIP)
+    eventDraft.set({ taxInvoiceStatus: openedForm.get().taxInvoiceStatus }, 'initial');
+}
+
 const VAT_SIGNALS = ['taxInvoiceStatus', 'paymentMethod', 'bizNumber'] as const;
 
 /** A tag that is typed says the same as one that is clicked. */
@@ -237,6 +249,7 @@ function followDraft({ keys }: DraftChange<EventForm>): void {
     followTag();
     followTitle(true);
   } else if (keys.includes('paymentStatus')) followTitle(false);
+  if (keys.includes('paymentMethod') || keys.includes('paymentStatus')) followCard();
   if (VAT_SIGNALS.some((key) => keys.includes(key))) syncEvtModalAutoVatForCurrentInputs();
   if (keys.includes('quoteItems')) followRows();
   if (keys.includes('quoteMemo')) followMemo();
