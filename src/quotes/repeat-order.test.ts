@@ -158,6 +158,28 @@ test('the bill for the next branch, written over the last one, is a job of its o
   ]);
 });
 
+test("this month's bill, made of last month's job, leaves that one as it was", async () => {
+  const page = await openPage({ events: [order] });
+  await run(page, 'openQuoteStatementManagerModal', '', 'march');
+  await page.fill('#qsm-date', TODAY);
+  await page.fill('.qsm-inp-qty', '2');
+  await page.click('#btn-qsm-save-calendar');
+  await page.locator('#app-fork-modal').getByText('새 일정', { exact: true }).click();
+  await expect.poll(async () => (await jobsOn(page)).length).toBe(2);
+  expect(await jobsOn(page)).toMatchObject([
+    { start_date: TODAY, amount: 1_000_000, payment_status: 'unpaid', paid_amount: 0 },
+    { id: 'march', updated_at: order.updated_at },
+  ]);
+});
+
+test('a revised quote to a branch leaves the bill with the head office that pays it', async () => {
+  const page = await openPage({
+    events: [{ ...order, client_name: '본사', payment_status: 'unpaid' }, quote],
+  });
+  await run(page, 'promoteVaultQuoteToCalendar', 'quote');
+  expect(await jobsOn(page)).toMatchObject([{ id: 'march', client_name: '본사' }]);
+});
+
 test('a revised quote keeps the deposit of its job', async () => {
   const job = { ...order, paid_amount: 200_000, payment_status: 'partial' };
   const page = await openPage({ events: [job, quote] });

@@ -1,19 +1,14 @@
-import { resolveParty } from '../../books/party/vendors';
 import { isOffer } from '../../books/rules/classify';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
 import { mayStore } from '../../books/visibility';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
-import type { CalendarEvent } from '../../core/types';
-import { today } from '../../core/values/dates';
-import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
-import { askWhichWay, holdsUnreadNumber } from '../../ui';
-import { findSavedQuote, formOfQuote, vaultDataOf, withVaultData } from '../vault/saved-quote';
-import { clientRecordsOf } from './client';
+import { holdsUnreadNumber } from '../../ui';
+import { findSavedQuote, vaultDataOf, withVaultData } from '../vault/saved-quote';
+import { clientRecordsOf, recipientOf } from './client';
 import { isEmptyDocument, readStudio, STUDIO_MODAL, studioDraft } from './draft';
 import {
   findLiveEvent,
@@ -21,95 +16,11 @@ import {
   keepPlaceOnCalendar,
   noteSaved,
   paymentFieldsOf,
-  studioLoaded,
   takeColleaguesChanges,
 } from './form-of';
-import { firstJobIdOf, hasValidTotal, inventJobTitle, jobRows, keepsItsMoney } from './job';
+import { firstJobIdOf, hasValidTotal, inventJobTitle, jobRows } from './job';
 import { mayUseStudio } from './rights';
-
-/** The user has put another client in the place of the job's. */
-const isForOther = ({ client_name }: CalendarEvent) =>
-  Boolean(client_name) &&
-  studioDraft.originOf('client') === 'user' &&
-  resolveParty(client_name!).name !== readStudio().client;
-
-/** What makes the job more than this quote's: it is paid or invoiced, or its price was changed on the calendar. */
-function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
-  const { status } = getEventLedgerNums(job);
-  const { totalAmount, versionHistory } = vaultDataOf(quote);
-  const offered = [totalAmount, ...versionHistory.map((version) => version.totalAmount)];
-  const amount = Number(job.amount) || 0;
-  return [
-    status === 'paid' ? '수금이 끝난 일정입니다.' : '',
-    job.tax_invoice_status === 'issued' ? '세금계산서가 발행된 일정입니다.' : '',
-    amount && !offered.includes(amount) ? '이 견적과 다른 금액으로 수정된 일정입니다.' : '',
-  ].filter(Boolean);
-}
-
-/**
- * Since the quote was loaded, a colleague may have given it a new version, and made the job. A repeat order has let go
- * of that by the user's choice.
- */
-function takeColleaguesQuote(): void {
-  const { eventId, vaultId, date, category } = studioDraft.get();
-  const quote = findSavedQuote(vaultId);
-  if (!quote) return;
-  takeColleaguesChanges({ ...formOfQuote(quote), date, category });
-  const job = findLiveEvent(vaultDataOf(quote).linkedEventId);
-  if (!eventId && job && studioDraft.originOf('eventId') !== 'user')
-    studioDraft.set({ eventId: job.id, ...paymentFieldsOf(job) }, 'initial');
-}
-
-/** The job that the user has chosen to update with what is in the studio. */
-let confirmedJobId = '';
-studioLoaded.on(() => {
-  confirmedJobId = '';
-});
-
-/**
- * A repeat order begins with the old quote, and the next client's bill with the last one's. Neither must replace the
- * sale that came of it. False: don't save.
- */
-function chooseJob(): true | Promise<boolean> {
-  const { eventId, vaultId } = studioDraft.get();
-  const [job, quote] = [findLiveEvent(eventId), findSavedQuote(vaultId)];
-  if (!job || keepsItsMoney(job)) return true;
-  const differences = quote && job.id !== confirmedJobId ? differencesOf(job, quote) : [];
-  if (isForOther(job)) differences.unshift(`${inBrackets(job.client_name!)} 앞으로 등록한 일정입니다.`);
-  return differences.length ? askWhichJob(job, differences) : true;
-}
-
-async function askWhichJob(job: CalendarEvent, differences: readonly string[]): Promise<boolean> {
-  const { date, priced } = readStudio();
-  const answer = await askWhichWay({
-    title: '이 견적으로 등록한 일정이 있습니다',
-    text: [
-      ...differences,
-      '',
-      `기존 일정: ${job.start_date} · ${formatWon(Number(job.amount) || 0)}`,
-      `지금 견적: ${date} · ${formatWon(priced.grandTotal)}`,
-    ].join('\n'),
-    choices: [
-      { value: 'update', label: '기존 일정 갱신' },
-      { value: 'new', label: '새 일정' },
-    ],
-  });
-  if (answer === 'new') {
-    const { paymentStatus, loadedPaymentStatus, vaultId } = studioDraft.get();
-    // A repeat order is owed by itself, whatever was paid for the first, and from today unless the user has typed a day.
-    const isChosen = paymentStatus !== loadedPaymentStatus || isOffer(job);
-    studioDraft.set({
-      eventId: '',
-      vaultId: isForOther(job) ? '' : vaultId,
-      paymentStatus: isChosen ? paymentStatus : 'unpaid',
-      loadedPaymentStatus: 'none',
-    });
-    if (date < today() && studioDraft.originOf('date') !== 'user')
-      studioDraft.set({ date: today() }, 'initial');
-  }
-  if (answer === 'update') confirmedJobId = job.id;
-  return answer !== undefined;
-}
+import { chooseJob, isPaidByAnother, takeColleaguesQuote } from './which-job';
 
 /**
  * Creates or updates the job, and tells whether it was stored. The draft names the job before anything is
@@ -132,12 +43,13 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   else if (stored) takeColleaguesChanges(formOf(stored));
   if (!readStudio().title) studioDraft.set({ title: inventJobTitle(readStudio()) });
 
-  const doc = readStudio();
+  const form = readStudio();
+  const quote = findSavedQuote(form.vaultId);
+  const doc = stored && quote && isPaidByAnother(stored, quote) ? { ...form, ...recipientOf(stored) } : form;
   const isNewlyPaid = !stored && doc.paymentStatus === 'paid';
   const money = { party: doc.client, before: 0, typed: isNewlyPaid ? doc.priced.grandTotal : 0 };
   const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
   if (answered === null) return false;
-  const quote = findSavedQuote(doc.vaultId);
   const firstId = quote && !vaultDataOf(quote).linkedEventId ? firstJobIdOf(quote) : undefined;
   const rows = jobRows(
     doc,
@@ -149,7 +61,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   // Without the link, promoting the saved quote later would book the same sale a second time.
   if (quote && vaultDataOf(quote).linkedEventId !== job.id)
     rows.push(withVaultData(quote, { linkedEventId: job.id }));
-  const saving = commitRows({ cal_events: rows, cal_clients: clientRecordsOf(doc) }, { audit: job.title });
+  const saving = commitRows({ cal_events: rows, cal_clients: clientRecordsOf(form) }, { audit: job.title });
   studioDraft.set({ eventId: job.id, ...paymentFieldsOf(job) });
   // The saved quote may still be another one than its job.
   if (!quote) noteSaved();

@@ -1,0 +1,117 @@
+/** Whether a save of the studio updates the job that its document came from, or is a sale of its own. */
+import { resolveParty } from '../../books/party/vendors';
+import { isOffer } from '../../books/rules/classify';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
+import type { CalendarEvent } from '../../core/types';
+import { today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
+import { inBrackets } from '../../core/values/text';
+import { askWhichWay } from '../../ui';
+import { clientOf, findSavedQuote, formOfQuote, vaultDataOf } from '../vault/saved-quote';
+import { readStudio, studioDraft } from './draft';
+import { findLiveEvent, paymentFieldsOf, studioLoaded, takeColleaguesChanges } from './form-of';
+import { keepsItsMoney } from './job';
+
+/** Whom the job names in the place of the studio's client. */
+function otherClientOf({ client_name }: CalendarEvent): string {
+  const name = client_name ? resolveParty(client_name).name : '';
+  return name === readStudio().client ? '' : name;
+}
+
+/** Another client was put in the place of the job's: in the studio, or in a later version of the quote. */
+function isForOther(job: CalendarEvent, quote: CalendarEvent | undefined): boolean {
+  const other = otherClientOf(job);
+  if (!other || studioDraft.originOf('client') === 'user') return Boolean(other);
+  return Boolean(quote && vaultDataOf(quote).versionHistory.some(({ client }) => client === other));
+}
+
+/** The calendar names who pays for the job that was offered to this client: the head office for its branch. */
+export const isPaidByAnother = (job: CalendarEvent, quote: CalendarEvent): boolean =>
+  Boolean(otherClientOf(job)) && !isForOther(job, quote);
+
+/** A job that is over isn't put off any more: who gives it a later day has it ordered again. */
+const isForLaterDay = ({ start_date }: CalendarEvent) =>
+  studioDraft.originOf('date') === 'user' && start_date < today() && readStudio().date > start_date;
+
+/** What makes the job more than this quote's: it is paid or invoiced, or its price was changed on the calendar. */
+function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
+  const { status } = getEventLedgerNums(job);
+  const { totalAmount, versionHistory } = vaultDataOf(quote);
+  const offered = [totalAmount, ...versionHistory.map((version) => version.totalAmount)];
+  const amount = Number(job.amount) || 0;
+  return [
+    status === 'paid' ? '수금이 끝난 일정입니다.' : '',
+    job.tax_invoice_status === 'issued' ? '세금계산서가 발행된 일정입니다.' : '',
+    amount && !offered.includes(amount) ? '이 견적과 다른 금액으로 수정된 일정입니다.' : '',
+  ];
+}
+
+/**
+ * Since the quote was loaded, a colleague may have given it a new version, and made the job. A repeat order has let go
+ * of that by the user's choice.
+ */
+export function takeColleaguesQuote(): void {
+  const { eventId, vaultId, date, category } = studioDraft.get();
+  const quote = findSavedQuote(vaultId);
+  if (!quote) return;
+  takeColleaguesChanges({ ...formOfQuote(quote), date, category });
+  const job = findLiveEvent(vaultDataOf(quote).linkedEventId);
+  if (!eventId && job && studioDraft.originOf('eventId') !== 'user')
+    studioDraft.set({ eventId: job.id, ...paymentFieldsOf(job) }, 'initial');
+}
+
+/** The job that the user has chosen to update with what is in the studio. */
+let confirmedJobId = '';
+studioLoaded.on(() => {
+  confirmedJobId = '';
+});
+
+/**
+ * A repeat order begins with the last one or its quote, and the next client's bill with this one's. Neither must replace
+ * the sale that is booked. False: don't save.
+ */
+export function chooseJob(): true | Promise<boolean> {
+  const { eventId, vaultId } = studioDraft.get();
+  const [job, quote] = [findLiveEvent(eventId), findSavedQuote(vaultId)];
+  if (!job || keepsItsMoney(job)) return true;
+  const isConfirmed = job.id === confirmedJobId;
+  const differences = [
+    isForOther(job, quote) ? `${inBrackets(job.client_name!)} 앞으로 등록한 일정입니다.` : '',
+    !isConfirmed && isForLaterDay(job) ? '작업 일자가 지난 일정입니다.' : '',
+    ...(!isConfirmed && quote ? differencesOf(job, quote) : []),
+  ].filter(Boolean);
+  return differences.length ? askWhichJob(job, differences) : true;
+}
+
+async function askWhichJob(job: CalendarEvent, differences: readonly string[]): Promise<boolean> {
+  const { client, date, priced, paymentStatus, loadedPaymentStatus, vaultId } = readStudio();
+  const answer = await askWhichWay({
+    title: '이 견적으로 등록한 일정이 있습니다',
+    text: [
+      ...differences,
+      '',
+      `기존 일정: ${job.start_date} · ${formatWon(Number(job.amount) || 0)}`,
+      `지금 견적: ${date} · ${formatWon(priced.grandTotal)}`,
+    ].join('\n'),
+    choices: [
+      { value: 'update', label: '기존 일정 갱신' },
+      { value: 'new', label: '새 일정' },
+    ],
+  });
+  if (answer === 'new') {
+    const quote = findSavedQuote(vaultId);
+    // A repeat order is owed by itself, whatever was paid for the first, and from today unless the user has typed a day.
+    const isChosen = paymentStatus !== loadedPaymentStatus || isOffer(job);
+    studioDraft.set({
+      eventId: '',
+      // The first client's quote stays with the first client's job.
+      vaultId: quote && clientOf(quote) === client ? vaultId : '',
+      paymentStatus: isChosen ? paymentStatus : 'unpaid',
+      loadedPaymentStatus: 'none',
+    });
+    if (date < today() && studioDraft.originOf('date') !== 'user')
+      studioDraft.set({ date: today() }, 'initial');
+  }
+  if (answer === 'update') confirmedJobId = job.id;
+  return answer !== undefined;
+}
