@@ -332,8 +332,9 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
       const party = resolveParty(quote.client_name!).name;
       const promote = async () => promoteVaultQuoteToCalendar(quote.id);
       if (!job) return making(promote, () => ({ party, isSales: true, date: today(), billed, received: 0 }));
+      // Who pays for it may have been changed since it was offered.
       await promote();
-      return { [job.id]: { party, billed } };
+      return { [job.id]: { billed } };
     },
     async 'party renamed, or merged with another'() {
       const former = pick(names);

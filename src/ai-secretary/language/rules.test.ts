@@ -122,6 +122,15 @@ test.each([
 });
 
 test.each([
+  ['마포구청 미수금 얼마야?', /거래처가 2곳입니다.*마포구청 홍보과\n• 마포구청 공원녹지과$/s],
+  ['마포구청 홍보과 미수금', /\[마포구청 홍보과\]/],
+  ['미수금 얼마야?', /상위 거래처/],
+])('"%s" is answered for nobody else', (text, reply) => {
+  const departments = ['마포구청 홍보과', '마포구청 공원녹지과', '미수금상사', ...parties];
+  expect(parseLocalKoreanCommand(text, { today, parties: departments })?.reply).toMatch(reply);
+});
+
+test.each([
   '12일에 44000원 산 거 카드야 현금이야?',
   '이번 분기 매입세액 얼마야',
   '합판 원가 얼마였지',

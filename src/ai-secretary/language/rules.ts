@@ -20,6 +20,7 @@ import { type Facts, isWord } from './facts';
 import { readLedgerOrder, readSettledParty } from './ledger-orders';
 import { monthRange, rangeOf, type ScheduleRange } from './ranges';
 import { EVENT_WINDOW, isAsking, type Reading, readSentence, type Surroundings } from './reading';
+import { askWhichParty } from './which-party';
 import { anyOf, replaceBySpaces } from './words';
 
 type Rule = (reading: Reading) => ParsedIntent | undefined | false;
@@ -571,6 +572,7 @@ const RULES: readonly Rule[] = [
   readMoveOrder,
   readForbiddenOrder,
   readNewEvent,
+  askWhichParty,
   topUnpaid,
   contact,
   partyDocument,
