@@ -13,6 +13,7 @@ import {
   withLedgerData,
 } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
+import { claimOn } from '../../books/rules/ledgers';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { knownClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
@@ -29,6 +30,14 @@ export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
 export const describePastPrice = ({ clientName, itemName, totalAmount }: PastPriceMatch) =>
   `[${clientName && `${clientName} · `}${itemName}] ${formatWon(totalAmount)}`;
 
+/** "302호 누수 13만원 받음" is the money for a job that is in the books, when just that is still owed. */
+export function paysOpenJob({ isPaid, vendorName, rawSupplySum, vatHint }: PricedTitle): boolean {
+  if (!isPaid || !vendorName) return false;
+  const { open, total } = claimOn(vendorName);
+  const paid = getQuoteVatBreakdown(rawSupplySum, vatHint || 'inclusive').grandTotal;
+  return total === paid || open.some(({ amount }) => amount === paid);
+}
+
 /** The job with the client, the rows and the price that its title names. */
 function withTitlePrice(event: CalendarEvent): CalendarEvent {
   const data = getLedgerData(event);
@@ -36,6 +45,7 @@ function withTitlePrice(event: CalendarEvent): CalendarEvent {
   if (!parse.hasPrice || data.sourceRecord || data.isFollowOn) return event;
   if (isFreeOfCharge(event)) return event;
   const named = { ...event, client_name: parse.vendorName || event.client_name };
+  if (!event.amount && paysOpenJob(parse)) return withLedgerData(named, { isFollowOn: true });
   const items = data.items.length ? data.items : rowsOfTitle(parse);
   const vatMode = (!event.amount && parse.vatHint) || moneyOfJob(event).vatMode;
   const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;

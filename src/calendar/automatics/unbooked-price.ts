@@ -8,6 +8,7 @@ import { formatAmount } from '../../core/values/money';
 import { hasSum } from '../../korean/amounts';
 import type { EventForm } from '../event-modal/form';
 import { sourceOfForm } from '../event-modal/open';
+import { paysOpenJob } from './auto-sale';
 
 const NOT_BILLED = '청구액으로 잡지 않았습니다.';
 
@@ -29,7 +30,13 @@ export function unbookedPrice(form: EventForm): { text: string; offer?: PriceOff
     extraQuoteData?.isPurchaseStatement ||
     Boolean(stored && hasOwnMoneyForm(stored));
   if (amount || hasOtherMoney || !hasFinancePermission()) return undefined;
-  if (parseScheduleSmartTitle(title, client).hasPrice) return undefined;
+  const parse = parseScheduleSmartTitle(title, client);
+  if (parse.hasPrice)
+    return paysOpenJob(parse)
+      ? {
+          text: `이미 청구한 미수의 입금으로 보아 ${NOT_BILLED} 입금은 그 일정에서 수금으로, 새 일이면 청구액에 직접 적어 주세요.`,
+        }
+      : undefined;
   const offer = priceToConfirm(title, client);
   if (offer)
     return { text: `제목의 ${formatAmount(offer.value)}이(가) 금액인지 알 수 없어 ${NOT_BILLED}`, offer };

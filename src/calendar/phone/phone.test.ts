@@ -4,6 +4,7 @@ import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteData } from '../../core/types';
+import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
 import { describeQuickEvent, quickEvent, saveMobileQuickEvent } from './quick-add';
@@ -72,10 +73,16 @@ test('money for a job that is in the books is no second sale', () => {
   state.events = [{ ...quickEvent('302호 누수 13만원'), id: 'job' }];
   announceAllRows();
   const line = '302호 누수 13만원 받음';
-  expect(quickEvent(line)).toMatchObject({ client_name: '302호', amount: 0, paid_amount: 0 });
+  const payment = quickEvent(line);
+  expect(payment.client_name).toBe('302호');
+  expect(payment.amount ?? 0).toBe(0);
   expect(describeQuickEvent(line)).toContain('이미 있는 미수');
   expect(quickEvent('302호 전등 5만원 받음')).toMatchObject({ amount: 50_000, paid_amount: 50_000 });
   expect(quickEvent('302호 전등 13만원')).toMatchObject({ amount: 130_000, paid_amount: 0 });
+  state.events = [];
+  announceAllRows();
+  const later = applyAutoSalesLedgerAndStrictUnpaid(payment);
+  expect(later.amount ?? 0, 'saved once more when the debt is settled').toBe(0);
 });
 
 test('a viewer adds nothing for everybody, and nobody adds nothing', async () => {

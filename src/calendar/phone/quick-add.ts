@@ -1,10 +1,7 @@
 import { withJobMoney } from '../../books/jobs';
 import { recordsForNewParty } from '../../books/party/clients';
 import { knownDetails } from '../../books/party/party-details';
-import { withoutMoney } from '../../books/rules/booking';
-import { claimOfLedger } from '../../books/rules/claims';
 import { getLedgerData } from '../../books/rules/classify';
-import { getPartyLedger } from '../../books/rules/ledgers';
 import { takeAppointment } from '../../books/titles/appointment';
 import { type PriceOffer, parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
 import { knownClientIn } from '../../books/titles/title-client';
@@ -53,13 +50,6 @@ function withContact(event: CalendarEvent, line: string): CalendarEvent {
   return { ...event, location, contact_phone: typed ? line.slice(typed.start, typed.end) : phone };
 }
 
-/** "302호 누수 13만원 받음" is the money for a job that is in the books, when just that is still owed. */
-function isOwed({ client_name, amount }: CalendarEvent): boolean {
-  if (!client_name || !amount) return false;
-  const { open, total } = claimOfLedger(getPartyLedger(client_name, true));
-  return total === amount || open.some((share) => share.amount === amount);
-}
-
 /** The job that the line's words mean: its client, its day and time, and its rows when they name a price. */
 export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent {
   const category = categoryOf(line, chosen);
@@ -77,9 +67,7 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
   // The price of a past job isn't shown here, so it isn't booked either.
   const parse = parseScheduleSmartTitle(tagOf(category) + title);
   const sale = parse.hasPrice ? applyAutoSalesLedgerAndStrictUnpaid(event) : event;
-  const isPaid = parse.hasPrice && parse.isPaid && sale.amount;
-  const paid = () => (isOwed(sale) ? withoutMoney(sale) : withJobMoney(sale, { status: 'paid' }));
-  const job = isPaid ? paid() : sale;
+  const job = parse.hasPrice && parse.isPaid && sale.amount ? withJobMoney(sale, { status: 'paid' }) : sale;
   // Also of an employee's job, for whom no price is booked.
   return withContact({ ...job, client_name: job.client_name || knownClientIn(title) }, line);
 }
