@@ -101,7 +101,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   const form = sided && (await withAnswers(sided));
   if (!form) return;
   const before = findLiveEvent(form.id);
-  const { id, message, outcome } = saveVoucher(form);
+  const { id, message, outcome } = saveVoucher(form, sided.direction);
   // The document is in the books from here on, so the form must not offer it a second time.
   const { direction, party, ledgerBook } = sided;
   if (keepOpen) openErpVoucherModal('', { direction, party, ledgerBook });

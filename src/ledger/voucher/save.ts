@@ -1,6 +1,11 @@
 /** Booking a completed voucher form: the document, the rows that it settles and a new party are one change. */
 
-import { isAdvance, isSettlement, SETTLEMENT_KINDS } from '../../books/documents/directions';
+import {
+  isAdvance,
+  isSalesDirection,
+  isSettlement,
+  SETTLEMENT_KINDS,
+} from '../../books/documents/directions';
 import type { VoucherForm } from '../../books/documents/form-rules';
 import { type BookedEntry, bookForm, repeatNote } from '../../books/entries';
 import { toWon } from '../../books/rules/amounts';
@@ -60,8 +65,11 @@ export interface SavedVoucher {
   outcome: Promise<SaveOutcome>;
 }
 
-/** The ledger has changed when this returns. A form whose event is gone books a new one. */
-export function saveVoucher(form: VoucherForm): SavedVoucher {
+/**
+ * The ledger has changed when this returns. A form whose event is gone books a new one. `typed` is the direction of the
+ * form that the user filled in: a refund begun among the purchases doesn't turn the ledger to the sales.
+ */
+export function saveVoucher(form: VoucherForm, typed = form.direction): SavedVoucher {
   const { direction } = form;
   const edited = findLiveEvent(form.id);
   const tag = isSettlement(direction)
@@ -71,6 +79,6 @@ export function saveVoucher(form: VoucherForm): SavedVoucher {
       : '전표등록';
   const booked = bookForm(form, { auditTag: `[${tag}]` }, edited);
   const { event, party, isSales, outcome } = booked;
-  showParty(party, isSales ? 'sales' : 'purchase', event.id);
+  if (isSalesDirection(typed) === isSales) showParty(party, isSales ? 'sales' : 'purchase', event.id);
   return { id: event.id, message: successMessage(form, booked, edited), outcome };
 }

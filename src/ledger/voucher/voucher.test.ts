@@ -235,12 +235,15 @@ test('money that is given back to a client is no cost, and pays none of the next
     ['prepaid_in', '700000'],
     ['payment', '600000'],
   ] as const) {
+    // Whoever is entering purchases goes on with them afterwards.
+    await page.evaluate(() => void Object.assign(window, { psmActiveLedgerMode: 'purchase' }));
     await run(page, 'openErpVoucherModal', '', { direction, party: '간판천국' });
     await page.fill('#erp-v-paid-amount', amount);
     await page.click('text=확인 (저장)');
   }
   await page.click('#app-fork-modal button:has-text("받은 돈 환불")');
   await says(page, '700,000원이 100,000원으로');
+  expect(await page.evaluate(() => Reflect.get(window, 'psmActiveLedgerMode'))).toBe('purchase');
   expect(await rowsOn(page, 'events')).toHaveLength(1);
   const balances = [true, false].map((isSales) =>
     run(page, 'computePartySignedBalance', '간판천국', isSales),
