@@ -77,6 +77,8 @@ export interface EventForm extends LedgerFields, PartyDetails {
   userManualVat: boolean;
   vatIncluded: boolean;
   vatModeBeforeTick?: VatMode | undefined;
+  /** VAT on top was chosen before there was an amount: what is typed next, to which the VAT is still to come. */
+  untaxedAmount?: number | undefined;
   theme: string;
   taxInvoiceStatus: string;
   paymentMethod: string;

@@ -14,7 +14,12 @@ import {
   useObservable,
 } from '../../ui';
 import { PastPriceHint } from '../automatics/title-banner';
-import { onLedgerVatCheckboxChange } from '../quote-panel/quote-draft';
+import {
+  addVatToTypedAmount,
+  billedAmount,
+  onAmountTyped,
+  onLedgerVatCheckboxChange,
+} from '../quote-panel/quote-draft';
 import { eventDraft, onEventPaymentStatusChange } from './draft';
 import { Fold } from './fold';
 import { ledgerLine } from './ledger-line';
@@ -55,7 +60,7 @@ export function LedgerPanel() {
   const form = useObservable(eventDraft);
   const credit = form.client && form.paymentStatus !== 'expense' ? unspentCredit(form.client, form.id) : 0;
   const summary = [
-    ledgerLine(form, form.vatIncluded),
+    ledgerLine({ ...form, amount: billedAmount(form) }, form.vatIncluded),
     credit > 0 && `💰 장부에 따로 적힌 선입금 ${formatWon(credit)}`,
   ].filter(Boolean);
   return (
@@ -71,7 +76,12 @@ export function LedgerPanel() {
       <FormGrid>
         <Field id="evt-amount" label="💰 총 청구금액 / 매출액 (원)">
           {/* A stored return stays editable. */}
-          <MoneyInput {...eventDraft.bind('amount')} allowNegative={form.amount < 0} />
+          <MoneyInput
+            value={form.amount}
+            onChange={onAmountTyped}
+            onBlur={addVatToTypedAmount}
+            allowNegative={form.amount < 0}
+          />
           <Checkbox id="evt-vat-included" value={form.vatIncluded} onChange={onLedgerVatCheckboxChange}>
             VAT별도(+10%)
           </Checkbox>

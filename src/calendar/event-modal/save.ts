@@ -24,6 +24,7 @@ import { deleteQuestion, mayDelete } from '../actions/quick-actions';
 import { applyAutoSalesLedgerAndStrictUnpaid, withRenamedWork } from '../automatics/auto-sale';
 import { unbookedPrice } from '../automatics/unbooked-price';
 import { tellOfOverwritten } from '../combined-changes';
+import { addVatToTypedAmount } from '../quote-panel/quote-draft';
 import { sayWhereHidden } from '../say-where';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, mergeForms } from './form';
@@ -142,6 +143,7 @@ const isNewSale = ({ id, paymentStatus }: EventForm) =>
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
 export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (isReadingFiles() && !(await filesAreRead())) return;
+  addVatToTypedAmount();
   const form = eventDraft.get();
   if (!isModalOpen(EVENT_MODAL) || !maySave(form)) return;
   const typed = isRestAlone(form) ? await withWholePayment(form) : form;

@@ -79,6 +79,17 @@ test('a billed amount without rows follows the VAT mode, and gets its VAT only o
   expect(await amounts()).toEqual(['1,500,000', '1,000,000']);
 });
 
+test('VAT that is ticked before the price is typed comes on top of it, once', async () => {
+  const page = await openJob({ title: '배너' });
+  await page.check('#evt-vat-included');
+  await page.locator('#evt-amount').pressSequentially('200000');
+  expect(await page.textContent('#evt-ledger-live-summary')).toContain('청구 200,000원 (VAT포함 220,000원)');
+  await page.focus('#evt-paid-amount');
+  expect(await page.inputValue('#evt-amount')).toBe('220,000');
+  await page.focus('#evt-amount');
+  expect(await savedJob(page)).toMatchObject({ amount: 220_000, payment_status: 'unpaid' });
+});
+
 test.each([
   [100_000, 330_000],
   [90_000, 90_000],

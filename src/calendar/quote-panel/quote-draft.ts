@@ -13,6 +13,7 @@ import { formatAmount, formatWon } from '../../core/values/money';
 import { saveQuoteSupplierConfig } from '../../profile/sync';
 import { focusItemRow } from '../../smartinput/lists/item-rows';
 import { eventDraft } from '../event-modal/draft';
+import type { EventForm } from '../event-modal/form';
 
 const items = () => eventDraft.get().quoteItems;
 const setItems = (quoteItems: QuoteItem[]) => eventDraft.set({ quoteItems });
@@ -56,6 +57,7 @@ export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: Va
   const previous = Math.max(0, Number(before.amount) || 0);
   const { grandTotal } = priceDraftQuote();
   const amount = grandTotal > 0 ? grandTotal : convertAmount(previous, before.lastVatMode, vatMode);
+  eventDraft.set({ untaxedAmount: vatMode === 'exclusive' && !amount ? 0 : undefined });
   if (amount === previous) return;
   // What a voucher has paid is money that came in, whatever the price becomes.
   const wasPaidInFull =
@@ -65,6 +67,23 @@ export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: Va
   // An amount that came from the title or from a row is still theirs to change.
   eventDraft.set(wasPaidInFull ? { amount, paidAmount: amount } : { amount }, eventDraft.originOf('amount'));
 });
+
+export const onAmountTyped = (amount: number): void =>
+  eventDraft.set(
+    eventDraft.get().untaxedAmount === undefined ? { amount } : { amount, untaxedAmount: amount },
+  );
+
+/** What the customer owes, also while the amount is being typed. */
+export function billedAmount({ amount, untaxedAmount, vatMode }: EventForm): number {
+  const lacksVat = amount > 0 && amount === untaxedAmount && vatMode === 'exclusive';
+  return lacksVat ? getQuoteVatBreakdown(amount, 'exclusive').grandTotal : amount;
+}
+
+/** Ticking the VAT and then typing the price bills the same as typing it first. */
+export function addVatToTypedAmount(): void {
+  const form = eventDraft.get();
+  if (form.untaxedAmount) eventDraft.set({ amount: billedAmount(form), untaxedAmount: undefined });
+}
 
 /** Unticking takes a tick back. A price that was agreed on with VAT on top is left without VAT. */
 export const onLedgerVatCheckboxChange = command('onLedgerVatCheckboxChange', (isTicked: boolean): void => {
