@@ -11,7 +11,7 @@ const price = (amount: number) => ({
 
 test('a member without the finance right changes no book: not by a copy, not by the trash', async () => {
   const job = anEvent({ title: '간판 55만원', client_name: '하늘카페', ...price(550_000) });
-  const bill = anEvent({ title: '통행료', payment_status: 'giro', description: '합계 3,200원' });
+  const bill = anEvent({ title: '통행료', payment_status: 'giro', description: '톨비 3,200원' });
   const page = await openPage({
     role: 'staff',
     events: [
@@ -28,7 +28,7 @@ test('a member without the finance right changes no book: not by a copy, not by 
   const [billCopy, copy] = await rowsOn(page, 'events');
   expect(copy).toMatchObject({ title: '간판 (복제)', client_name: '하늘카페', amount: 0 });
   expect(copy!.quote_data).toMatchObject({ items: [] });
-  expect(billCopy!.description).toBe('합계');
+  expect(billCopy!.description).toBe('톨비');
 
   await run(page, 'openEventModal', job.id);
   await page.click('#btn-delete-event');
