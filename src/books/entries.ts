@@ -146,7 +146,7 @@ function formOf(entry: LedgerEntry, party: string): VoucherForm {
 
 /** The same paper or payment, photographed, typed by a colleague or said twice. */
 export const isBookedAlready = (direction: VoucherDirection, party: string, date: string, sum: number) =>
-  rowsLike(party, isSalesDirection(direction), !isSettlement(direction), date, sum).length > 0;
+  rowsLike(party, isSalesDirection(direction), !isSettlement(direction), { date, sum }).length > 0;
 
 /** What follows the word of success. */
 export const repeatNote = ({ isRepeated }: BookedEntry) => (isRepeated ? REPEATED : '');

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import { aClient, anEvent } from '../../test/fixtures';
-import { applyRows } from '../../test/ledger';
+import { aClient, anEvent, TODAY } from '../../test/fixtures';
+import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
+import { bookDocument, saveWithSettlement } from '../books/rules/booking';
 import { changesCombined, cloudReloaded, rowsAccepted } from '../core/app-events';
+import { combineVersions } from '../core/sync/merge/combine';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row } from '../core/types';
 import { tellOfCombinedChanges } from './combined-changes';
@@ -17,7 +19,7 @@ const sale = (id: string, minutesAgo: number, more: Partial<CalendarEvent> = {})
     client_name: '365약국',
     amount: 880_000,
     payment_status: 'unpaid',
-    created_at: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
+    updated_at: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
     ...more,
   });
 
@@ -57,4 +59,34 @@ test('work on a job that a colleague deletes, and a phone number that gives way 
       '[하늘카페] 거래처를 두 기기에서 다르게 입력했습니다. 저장된 값: 연락처 053-2 (다른 값: 053-1)',
     ),
   ]);
+});
+
+test('a deposit that one notes on the job, and the other in the ledger, is named though the job has room for both', () => {
+  const [job] = booksOf(anEvent({ client_name: PARTY, amount: 1_000_000, payment_status: 'unpaid' }));
+  const [mine] = saveWithSettlement({ ...job!, paid_amount: 300_000 });
+  const rows = bookDocument(aDocument('collection', 300_000)).rows;
+  const theirs = rows.find(({ id }) => id === job!.id)!;
+  const own = { ...mine!, _base: job! };
+  const merged = combineVersions('cal_events', own, theirs, true);
+  applyRows([...rows, merged]);
+  changesCombined.emit({ table: 'cal_events', own, theirs, merged });
+  cloudReloaded.emit({ mayHaveMissed: true });
+  expect(said).toEqual([
+    expect.stringContaining(`[${PARTY}] 수금 300,000원을 두 기기에서 각각 기록했습니다.`),
+  ]);
+});
+
+test('a job marked as paid on site, and the transfer that was booked meanwhile and has paid another job, are named', () => {
+  const [, job] = booksOf(sale('older', 90, { amount: 990_000 }), sale('own', 90));
+  applyRows(bookDocument(aDocument('collection', 880_000, { party: '365약국' })).rows);
+  const [paid] = saveWithSettlement({
+    ...job!,
+    paid_amount: 880_000,
+    paid_at: TODAY,
+    payment_status: 'paid',
+  });
+  applyRows([{ ...paid!, updated_at: sale('', 30).updated_at! }]);
+  rowsAccepted.emit({ table: 'cal_events', ids: ['own'], added: [] });
+  cloudReloaded.emit({ mayHaveMissed: true });
+  expect(said).toEqual([expect.stringContaining('[365약국] 2026-03-10 수금 880,000원: 다른 기기에서도')]);
 });

@@ -1,14 +1,15 @@
 import { readable } from '../books/readable';
 import { ledgerSideOf, partyOf } from '../books/rules/classify';
-import { isPayable } from '../books/rules/details';
 import { computePartySignedBalance } from '../books/rules/ledgers';
 import {
   mayBePaidTwice,
   type Overwritten,
   overwrittenIn,
   overwrittenOnCard,
+  paidByEach,
 } from '../books/rules/overwritten';
-import { repeatsOf } from '../books/rules/repeats';
+import { billOf, paymentOf, repeatsOf } from '../books/rules/repeats';
+import type { EnrichedStatement } from '../books/rules/types';
 import { canViewEvent } from '../books/visibility';
 import { changesCombined, cloudReloaded, rowsAccepted } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
@@ -64,52 +65,69 @@ function tellOfDeleted({ own, theirs, merged }: Combined): void {
   if (Boolean(own.is_deleted) === Boolean(theirs.is_deleted)) return;
   tellOnce(
     merged.id,
-    `🗑️ '${readable(merged).title}': ${who}. 수정한 내용까지 휴지통에 있으니, 필요하면 [백업·변경이력]에서 복원해 주세요.`,
+    `🗑️ '${readable(merged).title}': ${who}. 수정한 내용까지 휴지통에 있으니, 필요하면 그곳에서 복원해 주세요.`,
   );
 }
 
-/** One payment that two people have noted looks like two, and the client seems to have paid too much. */
-function tellOfDoublePayments(clients: ReadonlySet<string>): void {
-  if (!hasFinancePermission()) return;
-  for (const client of clients) {
+/**
+ * One payment that two people have noted looks like two: the client seems to have paid too much, or a part of another
+ * job. Each client comes with the sum that both have noted, or 0. Returns those who were named.
+ */
+function tellOfDoublePayments(paidByBoth: ReadonlyMap<string, number>): Set<string> {
+  const named = new Set<string>();
+  for (const [client, sum] of paidByBoth) {
     const surplus = -computePartySignedBalance(client, true);
-    if (surplus <= 0) continue;
-    const text = `⚠️ [${client}] 수금을 두 기기에서 각각 기록해 받은 돈이 ${formatWon(surplus)} 더 많습니다. 같은 입금을 두 번 적었다면 하나를 취소해 주세요.`;
-    warn(text);
+    if (surplus <= 0 && !sum) continue;
+    const what =
+      surplus > 0
+        ? `수금을 두 기기에서 각각 기록해 받은 돈이 ${formatWon(surplus)} 더 많습니다.`
+        : `수금 ${formatWon(sum)}을 두 기기에서 각각 기록했습니다.`;
+    warn(`⚠️ [${client}] ${what} 같은 입금을 두 번 적었다면 하나를 취소해 주세요.`);
+    named.add(client);
   }
+  return named;
 }
 
 /** An entry that reaches the cloud only after this time was made without a colleague's entries in sight. */
 const LATE = 10_000;
 
-const isLate = (id: string) => Date.now() - instant(findRow('cal_events', id)?.created_at) > LATE;
+const isLate = (id: string) => Date.now() - instant(findRow('cal_events', id)?.updated_at) > LATE;
 
-/** What two people have entered while they couldn't see each other's entries is owed twice. */
-function tellOfRepeated(ids: ReadonlySet<string>, paidByBoth: ReadonlySet<string>): void {
-  if (!hasFinancePermission()) return;
-  const repeated = [...ids].flatMap((id) => {
+function tellEntry(event: CalendarEvent, row: EnrichedStatement, isBill: boolean): string {
+  const isSales = ledgerSideOf(event) === 'sales';
+  const { date, sum } = isBill ? billOf(row) : paymentOf(row);
+  const kind = isBill ? (isSales ? '매출' : '매입') : isSales ? '수금' : '지급';
+  return `[${row.vendorName}] ${date.slice(0, 10)} ${kind} ${formatWon(sum)}`;
+}
+
+const MOST_NAMED = 4;
+
+/**
+ * What two people have entered while they couldn't see each other's entries counts twice. Each event comes with whether
+ * it is new: of one that was there before, only the payment is.
+ */
+function tellOfRepeated(entered: ReadonlyMap<string, boolean>, payersNamed: ReadonlySet<string>): void {
+  const repeated = Array.from(entered, ([id, isNew]) => {
     const event = findRow('cal_events', id);
-    const other = event && !event.is_deleted && repeatsOf(event).find((row) => !ids.has(row.id));
-    const isTold = other && !isPayable(other) && paidByBoth.has(other.vendorName);
-    return other && !isTold && canViewEvent(other.rawEvent) ? [{ event, other }] : [];
-  });
-  const [first] = repeated;
-  if (!first) return;
-  const { vendorName, date, totalAmount, funds } = first.other;
-  const isSales = ledgerSideOf(first.event) === 'sales';
-  const [kind, sum] = isPayable(first.other)
-    ? [isSales ? '매출' : '매입', totalAmount]
-    : [isSales ? '수금' : '지급', funds];
-  const others = repeated.length > 1 ? ` 외 ${repeated.length - 1}건` : '';
+    if (!event || event.is_deleted) return [];
+    return [true, false].flatMap((isBill) => {
+      const other = (!isBill || isNew) && repeatsOf(event, isBill).find((row) => !entered.has(row.id));
+      if (!other || !canViewEvent(other.rawEvent)) return [];
+      return !isBill && payersNamed.has(other.vendorName) ? [] : [tellEntry(event, other, isBill)];
+    });
+  }).flat();
+  if (!repeated.length) return;
+  const rest = repeated.length - MOST_NAMED;
+  const entries = repeated.slice(0, MOST_NAMED).join(', ') + (rest > 0 ? ` 외 ${rest}건` : '');
   warn(
-    `⚠️ [${vendorName}] ${date} ${kind} ${formatWon(sum)}${others}: 다른 기기에서도 같은 날짜에 같은 금액을 등록했습니다. 같은 거래를 두 번 적었다면 하나를 삭제해 주세요.`,
+    `⚠️ ${entries}: 다른 기기에서도 같은 날짜에 같은 금액을 등록했습니다. 같은 거래를 두 번 적었다면 하나를 취소해 주세요.`,
   );
 }
 
 /** Whoever comes back online hears what doesn't fit a colleague's work, and can ask them. */
 export function tellOfCombinedChanges(): void {
-  const paidByBoth = new Set<string>();
-  const enteredApart = new Set<string>();
+  const paidByBoth = new Map<string, number>();
+  const enteredApart = new Map<string, boolean>();
   changesCombined.on(({ table, own, theirs, merged }) => {
     if (!own._base) return;
     if (table === 'cal_clients') {
@@ -123,17 +141,22 @@ export function tellOfCombinedChanges(): void {
     const versions = { own, theirs, before: own._base, merged } as Combined;
     if (event.is_deleted) return tellOfDeleted(versions);
     tellOfOverwritten(versions);
-    if (ledgerSideOf(event) === 'sales' && mayBePaidTwice(versions.own, versions.theirs, versions.before))
-      paidByBoth.add(partyOf(event, true));
+    if (ledgerSideOf(event) !== 'sales') return;
+    const sum = paidByEach(versions.own, versions.theirs, versions.before, event);
+    if (sum || mayBePaidTwice(versions.own, versions.theirs, versions.before))
+      paidByBoth.set(partyOf(event, true), sum);
   });
-  rowsAccepted.on(({ table, added }) => {
-    if (table === 'cal_events') for (const id of added) if (isLate(id)) enteredApart.add(id);
+  rowsAccepted.on(({ table, ids, added }) => {
+    if (table !== 'cal_events') return;
+    for (const id of ids.filter(isLate)) enteredApart.set(id, enteredApart.get(id) || added.includes(id));
   });
-  const forget = () => [paidByBoth, enteredApart].forEach((ids) => void ids.clear());
+  const forget = () => {
+    paidByBoth.clear();
+    enteredApart.clear();
+  };
   // Only then the others' entries are here, too.
   cloudReloaded.on(() => {
-    tellOfDoublePayments(paidByBoth);
-    tellOfRepeated(enteredApart, paidByBoth);
+    if (hasFinancePermission()) tellOfRepeated(enteredApart, tellOfDoublePayments(paidByBoth));
     forget();
   });
   onWorkspaceSwitch(forget);

@@ -79,3 +79,12 @@ export function mayBePaidTwice(own: CalendarEvent, theirs: CalendarEvent, before
   const [first, second] = [mine!, other!].map((row) => row.receivedAmount - base!.receivedAmount);
   return first! > 0 && second! > 0 && base!.receivedAmount + first! + second! > mine!.totalAmount;
 }
+
+/** The sum that each of them has booked for the event: easily one payment, noted twice. 0 when there is none. */
+export function paidByEach(...versions: Versions<CalendarEvent>): number {
+  const [mine, other, base, result] = versions.map(
+    (event) => getStatementDetails(event, true).receivedAmount,
+  );
+  const sum = mine! - base!;
+  return sum > 0 && other! - base! === sum && result! - base! === 2 * sum ? sum : 0;
+}

@@ -2,25 +2,43 @@
 import type { CalendarEvent } from '../../core/types';
 import { resolveParty } from '../party/vendors';
 import { ledgerSideOf } from './classify';
-import { isPayable } from './details';
+import { isPayable, paidByHand } from './details';
 import { getPartyLedger, ledgerRowOf } from './ledgers';
 import type { EnrichedStatement } from './types';
 
-const sumOfRow = (row: EnrichedStatement) => (isPayable(row) ? row.totalAmount : row.funds);
+interface Sum {
+  date: string;
+  sum: number;
+}
 
-/** The party's rows of that day and sum: bills, or money. */
-export const rowsLike = (party: string, isSales: boolean, isBill: boolean, date: string, sum: number) =>
-  getPartyLedger(resolveParty(party).name, isSales).filter(
-    (row) => row.date === date && isPayable(row) === isBill && sumOfRow(row) === sum,
-  );
+export const billOf = (row: EnrichedStatement): Sum => ({
+  date: row.date,
+  sum: isPayable(row) ? row.totalAmount : 0,
+});
 
-/** The other rows that may be the same deal or payment as this event; none for what moves no money. */
-export function repeatsOf(event: CalendarEvent): EnrichedStatement[] {
+/** A voucher's money, or what a job was marked as paid with. */
+export const paymentOf = (row: EnrichedStatement): Sum =>
+  isPayable(row)
+    ? { date: row.rawEvent.paid_at ?? '', sum: paidByHand(row) }
+    : { date: row.date, sum: row.funds };
+
+const isSame = (a: Sum, b: Sum) =>
+  a.sum > 0 && a.sum === b.sum && a.date.slice(0, 10) === b.date.slice(0, 10);
+
+/** The party's rows that bill this sum on this day, or that say it was paid then. */
+export function rowsLike(party: string, isSales: boolean, isBill: boolean, sum: Sum): EnrichedStatement[] {
+  const read = isBill ? billOf : paymentOf;
+  return getPartyLedger(resolveParty(party).name, isSales).filter((row) => isSame(read(row), sum));
+}
+
+/** The other rows that may be the same deal as this event, or the same payment. */
+export function repeatsOf(event: CalendarEvent, isBill: boolean): EnrichedStatement[] {
   const row = ledgerRowOf(event);
-  const sum = row ? sumOfRow(row) : 0;
-  if (!row || !sum) return [];
-  const isSales = ledgerSideOf(event) === 'sales';
-  return rowsLike(row.vendorName, isSales, isPayable(row), row.date, sum).filter(({ id }) => id !== event.id);
+  if (!row) return [];
+  const sum = isBill ? billOf(row) : paymentOf(row);
+  const others = rowsLike(row.vendorName, ledgerSideOf(event) === 'sales', isBill, sum);
+  // Two jobs that were paid at once are two payments.
+  return others.filter((other) => other.id !== row.id && (isBill || !isPayable(row) || !isPayable(other)));
 }
 
 export const REPEATED = ' 같은 날짜에 같은 금액이 이미 있습니다. 두 번 적은 것이 아닌지 확인해 주세요.';

@@ -174,7 +174,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
     },
     { audit: event.title },
   );
-  const isRepeated = !stored && !ask && isNewSale(draft) && repeatsOf(event).length > 0;
+  const isRepeated = !stored && !ask && isNewSale(draft) && repeatsOf(event, true).length > 0;
   const before = eventAsOpened();
   closeModal(EVENT_MODAL);
   if ((await saving) === 'failed') return;
