@@ -17,7 +17,7 @@ import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import type { VatMode } from '../../core/types';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
-import { resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
+import { PREFERRED_VAT, resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
 import { type DraftChange, observable } from '../../ui';
 import { categoryOfTag, inCategory } from '../event-modal/category';
 import { eventDraft } from '../event-modal/draft';
@@ -30,7 +30,6 @@ export const TITLE = 'smart-title';
 export const PAST_PRICE = 'past-price';
 export const PICKED = 'picked-item';
 const MEMO = 'quote-memo';
-const PREFERENCE = 'preferred-vat';
 const CARD_SLIP = 'card-slip';
 const FROM_TITLE: readonly string[] = [TITLE, PAST_PRICE];
 
@@ -81,6 +80,7 @@ function setVatMode(vatMode: VatMode, origin: string): void {
   if (vatMode === before) return;
   const follows = amount > 0 && amountFollowsQuote();
   eventDraft.set({ vatMode, lastVatMode: vatMode, vatIncluded: vatMode === 'exclusive' }, origin);
+  if (origin === PREFERRED_VAT) eventDraft.set({ vatModeBeforeTick: before }, origin);
   const rows = rowsInVatMode(quoteItems, vatMode);
   if (rows !== quoteItems) eventDraft.set({ quoteItems: rows }, eventDraft.originOf('quoteItems'));
   const { title } = recognized.get();
@@ -104,7 +104,7 @@ function syncEvtModalAutoVatForCurrentInputs() {
   const isAgreed = paidAmount === amount || (!amountFollowsQuote() && !isFromTitle('amount'));
   const isAmountFixed = amount > 0 && quoteGrandTotal() > 0 && isAgreed;
   if (isAmountFixed && (wanted === 'exclusive' || vatMode === 'exclusive')) return;
-  setVatMode(wanted, isFromTitle('client') ? TITLE : PREFERENCE);
+  setVatMode(wanted, isFromTitle('client') ? TITLE : PREFERRED_VAT);
 }
 
 /** "3만워" is 3만원 on its way: the form must not empty itself between two keys. */
@@ -261,8 +261,9 @@ function applyPreferenceOnOpening() {
   if (!stored) return syncEvtModalAutoVatForCurrentInputs();
   const isGross = readVatMode(getLedgerData(stored).taxMode) === 'inclusive';
   // The figures in the books are settled: no preference may add to them, on screen or on paper.
-  if (isGross || (amount !== 0 && quoteGrandTotal() > 0)) eventDraft.set({ userManualVat: true }, PREFERENCE);
-  else if (vatMode !== 'none' && preferredVatMode() === 'exclusive') setVatMode('exclusive', PREFERENCE);
+  if (isGross || (amount !== 0 && quoteGrandTotal() > 0))
+    eventDraft.set({ userManualVat: true }, PREFERRED_VAT);
+  else if (vatMode !== 'none' && preferredVatMode() === 'exclusive') setVatMode('exclusive', PREFERRED_VAT);
 }
 
 export function bindEventAutomatics(): void {

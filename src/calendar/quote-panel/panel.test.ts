@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { anEvent } from '../../../test/fixtures';
+import { aClient, anEvent } from '../../../test/fixtures';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
 import type { CalendarEvent, QuoteData } from '../../core/types';
 
@@ -88,6 +88,20 @@ test('VAT that is ticked before the price is typed comes on top of it, once', as
   expect(await page.inputValue('#evt-amount')).toBe('220,000');
   await page.focus('#evt-amount');
   expect(await savedJob(page)).toMatchObject({ amount: 220_000, payment_status: 'unpaid' });
+});
+
+test("a client's usual VAT is chosen beside a typed amount, and taking it off leaves the amount", async () => {
+  const page = await openPage({
+    clients: [aClient({ client_name: '별빛웨딩', memo: '[세금: vat_exclusive]' })],
+  });
+  await run(page, 'openEventModal');
+  await page.fill('#evt-client', '별빛웨딩');
+  await page.fill('#evt-amount', '500000');
+  expect(await page.isChecked('#evt-vat-included')).toBe(true);
+  await page.uncheck('#evt-vat-included');
+  expect(await page.inputValue('#evt-amount')).toBe('500,000');
+  await page.check('#evt-vat-included');
+  expect(await page.inputValue('#evt-amount')).toBe('550,000');
 });
 
 test.each([

@@ -11,6 +11,7 @@ import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { saveQuoteSupplierConfig } from '../../profile/sync';
+import { PREFERRED_VAT } from '../../smartinput/history/preferred-vat';
 import { focusItemRow } from '../../smartinput/lists/item-rows';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
@@ -48,15 +49,21 @@ function convertAmount(amount: number, from: string | undefined, to: VatMode): n
   return from === 'exclusive' ? getQuoteVatBreakdown(amount, 'inclusive').supply : amount;
 }
 
+/** The client's usual VAT mode is chosen beside an amount that was typed, and changes nothing in it. */
+const isAmountAsTyped = () =>
+  eventDraft.originOf('vatMode') === PREFERRED_VAT &&
+  ['user', 'initial'].includes(eventDraft.originOf('amount'));
+
 export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: VatMode): void => {
   const before = eventDraft.get();
+  const amountMode = isAmountAsTyped() ? before.vatModeBeforeTick : before.lastVatMode;
   eventDraft.set({ vatMode, lastVatMode: vatMode, vatIncluded: vatMode === 'exclusive' });
   const rows = rowsInVatMode(before.quoteItems, vatMode);
   if (before.lastVatMode !== vatMode && rows !== before.quoteItems)
     eventDraft.set({ quoteItems: rows }, eventDraft.originOf('quoteItems'));
   const previous = Math.max(0, Number(before.amount) || 0);
   const { grandTotal } = priceDraftQuote();
-  const amount = grandTotal > 0 ? grandTotal : convertAmount(previous, before.lastVatMode, vatMode);
+  const amount = grandTotal > 0 ? grandTotal : convertAmount(previous, amountMode, vatMode);
   eventDraft.set({ untaxedAmount: vatMode === 'exclusive' && !amount ? 0 : undefined });
   if (amount === previous) return;
   // What a voucher has paid is money that came in, whatever the price becomes.

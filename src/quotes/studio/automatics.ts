@@ -7,12 +7,14 @@ import { getLedgerData } from '../../books/rules/classify';
 import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
-import { resolvePreferredQuoteVatModeForClient, vatSignalsOf } from '../../smartinput/history/preferred-vat';
+import {
+  PREFERRED_VAT,
+  resolvePreferredQuoteVatModeForClient,
+  vatSignalsOf,
+} from '../../smartinput/history/preferred-vat';
 import { onQsmClientInput } from './client';
 import { readStudio, studioDraft } from './draft';
 import { studioLoaded } from './form-of';
-
-const PREFERENCE = 'preferred-vat';
 
 const loadedJob = () => findRow('cal_events', studioDraft.get().eventId);
 
@@ -31,7 +33,7 @@ function setVatMode(vatMode: ReturnType<typeof preferredVatMode>): void {
   const form = studioDraft.get();
   if (!vatMode || vatMode === form.vatMode) return;
   const before = readStudio().priced.grandTotal;
-  studioDraft.set({ vatMode, items: rowsInVatMode(form.items, vatMode) }, PREFERENCE);
+  studioDraft.set({ vatMode, items: rowsInVatMode(form.items, vatMode) }, PREFERRED_VAT);
   const { grandTotal, label } = readStudio().priced;
   if (grandTotal === before) return;
   const totals = `합계 ${formatWon(before)} → ${formatWon(grandTotal)}`;
@@ -46,7 +48,7 @@ function applyPreferenceOnLoading(): void {
   // What was offered keeps its VAT mode.
   if (studioDraft.get().userManualVat) return;
   const job = loadedJob();
-  if (isBilled()) studioDraft.set({ userManualVat: true }, PREFERENCE);
+  if (isBilled()) studioDraft.set({ userManualVat: true }, PREFERRED_VAT);
   else if (studioDraft.get().vatMode !== 'none' && preferredVatMode(job && vatSignalsOf(job)) === 'exclusive')
     setVatMode('exclusive');
 }

@@ -8,6 +8,9 @@ import type { VatSignals } from '../../books/quotes/document';
 import { command } from '../../core/command';
 import type { CalendarEvent, VatMode } from '../../core/types';
 
+/** Origin of a VAT mode that a form took from its client. */
+export const PREFERRED_VAT = 'preferred-vat';
+
 const INVOICED = ['unissued', 'issued', 'card', 'cash_receipt'];
 
 const isTaxedDeal = ({ taxInvoiceStatus, paymentMethod, vatIncluded }: VatSignals) =>
