@@ -82,6 +82,16 @@ test.each([
   expect(findLedgerRow(unpaid.id)!.unpaidAmount).toBe(owed);
 });
 
+test.each<[string, Partial<EventForm>, number]>([
+  ['wages', { title: '박씨 일당' }, 0],
+  ['wages with VAT chosen by hand', { title: '박씨 일당', userManualVat: true }, 15_000],
+  ['goods', { title: '합판' }, 15_000],
+])('the VAT in an expense for %s', (_, fields, vatAmount) => {
+  const event = created({ client: '박씨', expenseAmount: 165_000, paymentStatus: 'expense', ...fields });
+  expect(getStatementDetails(event, false)).toMatchObject({ totalAmount: 165_000, vatAmount });
+  expect(getStatementDetails(resaved(event), false)).toMatchObject({ totalAmount: 165_000, vatAmount });
+});
+
 test('a booked sale that is marked as an expense is a purchase, and the other way round', () => {
   booksOf(aDocument('sales', 55_000, { id: 's', party: '주유소' }));
   const save = (fields: Partial<EventForm>) => {

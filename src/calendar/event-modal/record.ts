@@ -1,5 +1,6 @@
 /** The event that a filled form stands for. */
 
+import { usualVatMode } from '../../books/documents/carry-over';
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { getQuoteVatBreakdown, sumOfItems } from '../../books/documents/totals';
 import { type JobMoney, withJobMoney } from '../../books/jobs';
@@ -7,7 +8,7 @@ import { storedDetails } from '../../books/party/party-details';
 import { isFilledItem } from '../../books/quotes/rows';
 import { editedTexts } from '../../books/readable';
 import { toWon } from '../../books/rules/amounts';
-import { hasOwnMoneyForm, isFreeOfCharge } from '../../books/rules/classify';
+import { hasOwnMoneyForm, isFreeOfCharge, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { serializeEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { activeUsers } from '../../core/roles';
@@ -68,6 +69,12 @@ function staysFree(quoteTotal: number, vatMode: VatMode, stored: CalendarEvent |
   return sumOfItems(getEventQuoteData(stored).items, vatMode) === quoteTotal;
 }
 
+/** The form's mode is meant for its price. What the firm pays without VAT, such as wages, is booked without it here too. */
+function expenseVatMode(form: EventForm, stored: CalendarEvent | undefined): VatMode {
+  if (form.userManualVat || isPurchaseStatementEvent(stored)) return form.vatMode;
+  return usualVatMode(form.client, false, [form.title]) === 'none' ? 'none' : form.vatMode;
+}
+
 /** The typed amount, else what the rows come to. */
 function moneyOf(form: EventForm, quote: QuoteData, stored: CalendarEvent | undefined): Partial<JobMoney> {
   // The lines of a purchase are what the firm pays: they must not turn into a sale.
@@ -79,7 +86,7 @@ function moneyOf(form: EventForm, quote: QuoteData, stored: CalendarEvent | unde
     // An imported row may have its total in its quote data alone, where the form doesn't show it.
     ...((total || !stored || stored.amount) && { total }),
     cost: form.expenseAmount,
-    vatMode: form.vatMode,
+    vatMode: isPurchase ? expenseVatMode(form, stored) : form.vatMode,
     status: form.paymentStatus || 'none',
     received: toWon(form.extraQuoteData?.['paidAmount'] ?? form.paidAmount),
   };
