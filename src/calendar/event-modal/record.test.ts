@@ -92,6 +92,18 @@ test.each<[string, Partial<EventForm>, number]>([
   expect(getStatementDetails(resaved(event), false)).toMatchObject({ totalAmount: 165_000, vatAmount });
 });
 
+test.each<[string, Partial<EventForm>, LedgerSide, number]>([
+  ['wages alone', {}, 'purchase', 150_000],
+  ['wages on the job of a customer', { client: '하늘카페' }, 'sales', 0],
+  ['a visit', { title: '현장 방문' }, 'sales', 0],
+])('a cost without a price for %s', (_, fields, side, paid) => {
+  const event = created({ title: '박씨 일당', expenseAmount: 150_000, ...fields });
+  expect(ledgerSideOf(event)).toBe(side);
+  expect(event.paid_amount).toBe(paid);
+  const corrected = resaved(event, { expenseAmount: 160_000 });
+  expect(corrected).toMatchObject({ expense_amount: 160_000, paid_amount: paid && 160_000, amount: 0 });
+});
+
 test('a booked sale that is marked as an expense is a purchase, and the other way round', () => {
   booksOf(aDocument('sales', 55_000, { id: 's', party: '주유소' }));
   const save = (fields: Partial<EventForm>) => {

@@ -1,6 +1,6 @@
 /** The event that a filled form stands for. */
 
-import { usualVatMode } from '../../books/documents/carry-over';
+import { isWages, usualVatMode } from '../../books/documents/carry-over';
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { getQuoteVatBreakdown, sumOfItems } from '../../books/documents/totals';
 import { type JobMoney, withJobMoney } from '../../books/jobs';
@@ -8,7 +8,12 @@ import { storedDetails } from '../../books/party/party-details';
 import { isFilledItem } from '../../books/quotes/rows';
 import { editedTexts } from '../../books/readable';
 import { toWon } from '../../books/rules/amounts';
-import { hasOwnMoneyForm, isFreeOfCharge, isPurchaseStatementEvent } from '../../books/rules/classify';
+import {
+  hasOwnMoneyForm,
+  isFreeOfCharge,
+  isPurchaseStatementEvent,
+  ledgerSideOf,
+} from '../../books/rules/classify';
 import { serializeEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { activeUsers } from '../../core/roles';
@@ -75,6 +80,16 @@ function expenseVatMode(form: EventForm, stored: CalendarEvent | undefined): Vat
   return usualVatMode(form.client, false, [form.title]) === 'none' ? 'none' : form.vatMode;
 }
 
+/**
+ * "박씨 일당" with nothing but a cost is no job that has cost something: it is wages, and names nobody they are owed to.
+ * When their sum is corrected, they stay paid.
+ */
+function isPaidWage(form: EventForm, stored: CalendarEvent | undefined): boolean {
+  if (!form.expenseAmount || form.client.trim() || !isWages(form.title)) return false;
+  if (isPurchaseStatementEvent(stored)) return form.paidAmount === stored?.expense_amount;
+  return form.paymentStatus === 'none' && !ledgerSideOf(stored);
+}
+
 /** The typed amount, else what the rows come to. */
 function moneyOf(form: EventForm, quote: QuoteData, stored: CalendarEvent | undefined): Partial<JobMoney> {
   // The lines of a purchase are what the firm pays: they must not turn into a sale.
@@ -82,10 +97,13 @@ function moneyOf(form: EventForm, quote: QuoteData, stored: CalendarEvent | unde
   const rowTotal = isPurchase ? 0 : sumOfItems(quote.items, form.vatMode);
   const quoteTotal = staysFree(rowTotal, form.vatMode, stored) ? 0 : rowTotal;
   const total = form.amount || getQuoteVatBreakdown(quoteTotal, form.vatMode).grandTotal;
+  const cost = form.expenseAmount;
+  if (!total && isPaidWage(form, stored))
+    return { total, cost, vatMode: expenseVatMode(form, stored), status: 'expense', received: cost };
   return {
     // An imported row may have its total in its quote data alone, where the form doesn't show it.
     ...((total || !stored || stored.amount) && { total }),
-    cost: form.expenseAmount,
+    cost,
     vatMode: isPurchase ? expenseVatMode(form, stored) : form.vatMode,
     status: form.paymentStatus || 'none',
     received: toWon(form.extraQuoteData?.['paidAmount'] ?? form.paidAmount),
