@@ -151,11 +151,33 @@ test('the bill for the next branch, written over the last one, is a job of its o
     await page.locator('#app-fork-modal').getByText('새 일정', { exact: true }).click();
     await expect.poll(async () => (await jobsOn(page))[0]!.client_name).toBe(branch);
   }
-  expect((await jobsOn(page)).map((job) => [job.client_name, job.payment_status])).toEqual([
-    ['연남점', 'unpaid'],
-    ['망원점', 'paid'],
-    ['합정점', 'unpaid'],
+  expect((await jobsOn(page)).map((job) => [job.title, job.client_name, job.payment_status])).toEqual([
+    ['[실측/견적] 연남점 메뉴판', '연남점', 'unpaid'],
+    ['[실측/견적] 망원점 메뉴판', '망원점', 'paid'],
+    ['[실측/견적] 합정점 메뉴판', '합정점', 'unpaid'],
   ]);
+});
+
+test('a quote that was booked just now is corrected without a question, also when it is paid', async () => {
+  const page = await openPage();
+  await run(page, 'openQuoteStatementManagerModal', '합정점');
+  await page.fill('.qsm-inp-name', '메뉴판');
+  await page.fill('.qsm-inp-price', '110000');
+  await run(page, 'saveQsmToQuoteVault');
+  await page.selectOption('#qsm-payment-status', 'paid');
+  await page.click('#btn-qsm-save-calendar');
+  await says(page, '통합 장부에 등록되었습니다');
+  for (const [name, price] of [
+    ['배너', 120_000],
+    ['어닝', 130_000],
+  ] as const) {
+    await page.fill('.qsm-inp-name', name);
+    await page.fill('.qsm-inp-price', String(price));
+    await page.click('#btn-qsm-save-calendar');
+    await expect
+      .poll(() => jobsOn(page))
+      .toMatchObject([{ title: `[실측/견적] 합정점 ${name}`, amount: price, paid_amount: 110_000 }]);
+  }
 });
 
 test("this month's bill, made of last month's job, leaves that one as it was", async () => {

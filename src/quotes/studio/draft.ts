@@ -152,6 +152,14 @@ export const isEmptyDocument = ({ client, title, items }: StudioDocument) =>
 export const summarizeItems = (items: readonly QuoteItem[], fallback: string) =>
   (items[0]?.name.trim() || fallback) + (items.length > 1 ? ` 외 ${items.length - 1}건` : '');
 
+/** What stands in a title in the place of rows. */
+export const QUOTE_TITLE = '견적서';
+export const JOB_TITLE = '견적/거래명세';
+
+/** "한빛상사 현수막 외 2건" */
+export const titleOfItems = ({ client, items }: Pick<StudioForm, 'client' | 'items'>, fallback: string) =>
+  `${client} ${summarizeItems(items, fallback)}`.trim();
+
 /** The fields of the quote data that a job and a saved quote have in common. */
 export const quoteFieldsOf = (doc: StudioDocument) => ({
   items: doc.items.map((item) => ({ ...item })),

@@ -2,9 +2,10 @@
 
 import { pricedByRows, withAddedRows } from '../../books/documents/added-rows';
 import { DEFAULT_SPEC, priceDocument, quantityOf, sumOfItems } from '../../books/documents/totals';
+import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { eventDocumentSource } from '../../books/quotes/event-quote';
-import { newQuoteItem, toEditableItems } from '../../books/quotes/rows';
+import { isFilledItem, newQuoteItem, toEditableItems } from '../../books/quotes/rows';
 import { asThemeKey } from '../../books/quotes/themes';
 import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
@@ -22,10 +23,13 @@ import {
   BLANK_FORM,
   DEFAULT_CATEGORY,
   isEmptyDocument,
+  JOB_TITLE,
+  QUOTE_TITLE,
   readStudio,
   type StudioForm,
   type StudioPayment,
   studioDraft,
+  titleOfItems,
 } from './draft';
 
 /** The studio holds another document now, and should be brought into view. */
@@ -137,6 +141,17 @@ export function keepPlaceOnCalendar(job: CalendarEvent): void {
   const present = formOf(job);
   for (const key of ['date', 'category'] as const)
     if (studioDraft.originOf(key) !== 'user') studioDraft.set({ [key]: present[key] }, 'initial');
+}
+
+/** The title, unless it was made of a client and rows that are others now: then it is to be made anew. */
+export function titleThatHolds(): string {
+  const doc = readStudio();
+  const before = { client: resolveParty(loaded.client).name, items: loaded.items.filter(isFilledItem) };
+  const isOutdated = [QUOTE_TITLE, JOB_TITLE].some((fallback) => {
+    const made = titleOfItems(before, fallback);
+    return titleWithoutTag(doc.title) === made && titleOfItems(doc, fallback) !== made;
+  });
+  return isOutdated ? '' : doc.title;
 }
 
 export const hasUnsavedText = () =>

@@ -17,11 +17,10 @@ import { newEvent } from '../../core/new-event';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { uuid, uuidFromText } from '../../core/values/ids';
-import { quoteFieldsOf, type StudioDocument, summarizeItems } from './draft';
+import { JOB_TITLE, quoteFieldsOf, type StudioDocument, titleOfItems } from './draft';
 import { findLiveEvent } from './form-of';
 
-export const inventJobTitle = ({ category, client, items }: StudioDocument) =>
-  [`[${category}]`, client, summarizeItems(items, '견적/거래명세')].filter(Boolean).join(' ');
+export const inventJobTitle = (doc: StudioDocument) => `[${doc.category}] ${titleOfItems(doc, JOB_TITLE)}`;
 
 /** A voucher, an opening balance, a purchase or a return: the studio's total says nothing about its money. */
 export const keepsItsMoney = (event: CalendarEvent) =>

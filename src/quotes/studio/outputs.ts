@@ -21,7 +21,7 @@ import { autoSaveCurrentQsmToVaultIfNeeded } from '../vault/commands';
 import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
 import { hasDetails, saveQsmClientToCrm } from './client';
 import { readStudio, type StudioDocument, studioDraft, summarizeItems } from './draft';
-import { findLiveEvent } from './form-of';
+import { findLiveEvent, titleThatHolds } from './form-of';
 import { hasValidTotal } from './job';
 import { mayUseStudio } from './rights';
 import { buildTaxInvoiceText } from './tax-text';
@@ -43,7 +43,7 @@ function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRe
 
 /** A quote that goes out is kept in the vault. That brings what a colleague has changed in it, and its number. */
 function readQuoteToSend(): StudioDocument {
-  const { title } = readStudio();
+  const title = titleThatHolds();
   void autoSaveCurrentQsmToVaultIfNeeded();
   return { ...readStudio(), title };
 }
@@ -56,7 +56,7 @@ export const printFromQsmStudio = command(
     if (!mayUseStudio(() => printFromQsmStudio(docType, shareMode))) return;
     if (!hasValidTotal(readStudio())) return;
     if (docType === 'quote' && !offersPrice(readStudio())) return goToPrice();
-    const doc = docType === 'quote' ? readQuoteToSend() : readStudio();
+    const doc = docType === 'quote' ? readQuoteToSend() : { ...readStudio(), title: titleThatHolds() };
     if (doc.client && hasDetails(doc)) void saveQsmClientToCrm();
     const request = requestOf(doc, `${doc.client} ${docTypeName(docType)}`.trim());
     const saved = findSavedQuote(studioDraft.get().vaultId);

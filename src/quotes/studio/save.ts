@@ -17,6 +17,7 @@ import {
   noteSaved,
   paymentFieldsOf,
   takeColleaguesChanges,
+  titleThatHolds,
 } from './form-of';
 import { firstJobIdOf, hasValidTotal, inventJobTitle, jobRows } from './job';
 import { mayUseStudio } from './rights';
@@ -41,10 +42,12 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   if (!mayStore(stored)) return false;
   if (stored && studioDraft.get().vaultId) keepPlaceOnCalendar(stored);
   else if (stored) takeColleaguesChanges(formOf(stored));
-  if (!readStudio().title) studioDraft.set({ title: inventJobTitle(readStudio()) });
+  const quote = findSavedQuote(studioDraft.get().vaultId);
+  const title = titleThatHolds() || inventJobTitle(readStudio());
+  // The saved quote's own title is made when that is saved.
+  if (!quote) studioDraft.set({ title });
 
-  const form = readStudio();
-  const quote = findSavedQuote(form.vaultId);
+  const form = { ...readStudio(), title };
   const doc = stored && quote && isPaidByAnother(stored, quote) ? { ...form, ...recipientOf(stored) } : form;
   const isNewlyPaid = !stored && doc.paymentStatus === 'paid';
   const money = { party: doc.client, before: 0, typed: isNewlyPaid ? doc.priced.grandTotal : 0 };

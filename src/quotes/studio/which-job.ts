@@ -19,7 +19,7 @@ function otherClientOf({ client_name }: CalendarEvent): string {
 }
 
 /** Another client was put in the place of the job's: in the studio, or in a later version of the quote. */
-function isForOther(job: CalendarEvent, quote: CalendarEvent | undefined): boolean {
+export function isForOther(job: CalendarEvent, quote: CalendarEvent | undefined): boolean {
   const other = otherClientOf(job);
   if (!other || studioDraft.originOf('client') === 'user') return Boolean(other);
   return Boolean(quote && vaultDataOf(quote).versionHistory.some(({ client }) => client === other));
@@ -75,10 +75,12 @@ export function chooseJob(): true | Promise<boolean> {
   const [job, quote] = [findLiveEvent(eventId), findSavedQuote(vaultId)];
   if (!job || keepsItsMoney(job)) return true;
   const isConfirmed = job.id === confirmedJobId;
+  // What was made of the quote just now is corrected, whatever its price and payment became.
+  const isSavedHere = studioDraft.originOf('eventId') === 'user';
   const differences = [
     isForOther(job, quote) ? `${inBrackets(job.client_name!)} 앞으로 등록한 일정입니다.` : '',
     !isConfirmed && isForLaterDay(job) ? '작업 일자가 지난 일정입니다.' : '',
-    ...(!isConfirmed && quote ? differencesOf(job, quote) : []),
+    ...(!isConfirmed && !isSavedHere && quote ? differencesOf(job, quote) : []),
   ].filter(Boolean);
   return differences.length ? askWhichJob(job, differences) : true;
 }

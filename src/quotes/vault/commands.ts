@@ -12,7 +12,7 @@ import { toastWhenSaved } from '../../core/outcome';
 import { changeRows, commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import type { CalendarEvent, QuoteItem } from '../../core/types';
+import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { eventPrintRequest } from '../../papers/event-outputs';
@@ -23,11 +23,12 @@ import {
   BLANK_FORM,
   getQsmValidItems,
   isEmptyDocument,
+  QUOTE_TITLE,
   readStudio,
   type StudioDocument,
   type StudioForm,
   studioDraft,
-  summarizeItems,
+  titleOfItems,
 } from '../studio/draft';
 import {
   editableRows,
@@ -37,10 +38,12 @@ import {
   replaceDocument,
   showInStudio,
   takeColleaguesChanges,
+  titleThatHolds,
 } from '../studio/form-of';
 import { hasValidTotal } from '../studio/job';
 import { mayUseStudio } from '../studio/rights';
 import { saveQsmStudioToCalendar } from '../studio/save';
+import { isForOther } from '../studio/which-job';
 import {
   clientOf,
   findSavedQuote,
@@ -81,8 +84,9 @@ function announceSave(quote: CalendarEvent, isSilent: boolean): void {
 /** A new version changes the offer alone: the job keeps the price at which it was booked. */
 function remindOfBookedPrice(quote: CalendarEvent): void {
   const { linkedEventId, totalAmount } = vaultDataOf(quote);
-  const booked = Number(findLiveEvent(linkedEventId)?.amount) || 0;
-  if (booked && totalAmount && booked !== totalAmount)
+  const job = findLiveEvent(linkedEventId);
+  const booked = Number(job?.amount) || 0;
+  if (booked && totalAmount && booked !== totalAmount && !isForOther(job!, quote))
     showToast(
       `📅 달력·장부의 작업은 ${formatWon(booked)} 그대로입니다. ${formatWon(totalAmount)}으로 바꾸려면 [달력반영]을 눌러 주세요.`,
       'warn',
@@ -93,15 +97,6 @@ function remindOfBookedPrice(quote: CalendarEvent): void {
 function isOfferToOther({ eventId, client }: StudioDocument): boolean {
   const customer = findLiveEvent(eventId)?.client_name;
   return Boolean(customer) && resolveParty(customer!).name !== client;
-}
-
-const titleOfItems = (client: string, items: readonly QuoteItem[]) =>
-  `${client} ${summarizeItems(items, '견적서')}`.trim();
-
-/** A title that was made of the items is made anew: "간판 외 2건" becomes "간판 외 3건". */
-function titleOf({ title, client, items }: StudioDocument, stored: CalendarEvent | undefined): string {
-  const isMade = !title || (stored && title === titleOfItems(clientOf(stored), vaultDataOf(stored).items));
-  return isMade ? titleOfItems(client, items) : title;
 }
 
 async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent | null> {
@@ -120,7 +115,7 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   if (forceNew || (!stored && isOfferToOther(readStudio())))
     studioDraft.set({ eventId: '', ...paymentFieldsOf(undefined) });
   const typed = readStudio();
-  const doc = { ...typed, title: titleOf(typed, stored) };
+  const doc = { ...typed, title: titleThatHolds() || titleOfItems(typed, QUOTE_TITLE) };
   if (doc.title !== typed.title) studioDraft.set({ title: doc.title });
   if (stored && isSilent && isSameOffer(stored, doc)) return stored;
 
