@@ -178,6 +178,18 @@ test('a quote that was booked just now is corrected without a question, also whe
       .poll(() => jobsOn(page))
       .toMatchObject([{ title: `[실측/견적] 합정점 ${name}`, amount: price, paid_amount: 110_000 }]);
   }
+
+  // What is still in the studio a month later may be the start of the next order.
+  await page.clock.setSystemTime(new Date('2026-04-10T09:00:00+09:00'));
+  await page.fill('.qsm-inp-price', '140000');
+  await page.click('#btn-qsm-save-calendar');
+  await page.locator('#app-fork-modal').getByText('새 일정', { exact: true }).click();
+  await expect
+    .poll(() => jobsOn(page))
+    .toMatchObject([
+      { start_date: '2026-04-10', amount: 140_000, paid_amount: 0 },
+      { start_date: TODAY, amount: 130_000, paid_amount: 110_000 },
+    ]);
 });
 
 test("this month's bill, made of last month's job, leaves that one as it was", async () => {

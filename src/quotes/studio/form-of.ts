@@ -162,9 +162,12 @@ holdsWork(hasUnsavedText);
 /** Puts another document into the studio: at once, or when the user agrees to lose what isn't stored. */
 export function replaceDocument<T>(load: () => T): T | Promise<T | undefined> {
   if (!hasUnsavedText()) return load();
-  const text = '작성 중인 견적이 아직 저장되지 않았습니다.\n지우고 다른 문서를 열까요?';
-  return confirmAction({ text, confirmLabel: '지우고 열기' }).then((isAgreed) =>
-    isAgreed ? load() : undefined,
+  // Its job may be saved already.
+  const unsaved = studioDraft.get().vaultId
+    ? '수정한 내용이 보관함의 견적에는 아직 저장되지 않았습니다.'
+    : '작성 중인 견적이 아직 저장되지 않았습니다.';
+  return confirmAction({ text: `${unsaved}\n지우고 다른 문서를 열까요?`, confirmLabel: '지우고 열기' }).then(
+    (isAgreed) => (isAgreed ? load() : undefined),
   );
 }
 

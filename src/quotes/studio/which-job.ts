@@ -29,9 +29,19 @@ export function isForOther(job: CalendarEvent, quote: CalendarEvent | undefined)
 export const isPaidByAnother = (job: CalendarEvent, quote: CalendarEvent): boolean =>
   Boolean(otherClientOf(job)) && !isForOther(job, quote);
 
-/** A job that is over isn't put off any more: who gives it a later day has it ordered again. */
-const isForLaterDay = ({ start_date }: CalendarEvent) =>
-  studioDraft.originOf('date') === 'user' && start_date < today() && readStudio().date > start_date;
+/** The day on which the studio's document was loaded with its job, or first booked. */
+let openedOn = '';
+studioDraft.on(({ keys }) => {
+  if (keys.includes('eventId')) openedOn = today();
+});
+
+/**
+ * A job that is over isn't put off any more: who gives it a later day has it ordered again. So may who goes on with what
+ * an earlier day has left in the studio.
+ */
+const isOrderedAgain = ({ start_date }: CalendarEvent) =>
+  start_date < today() &&
+  (openedOn < today() || (studioDraft.originOf('date') === 'user' && readStudio().date > start_date));
 
 /** What makes the job more than this quote's: it is paid or invoiced, or its price was changed on the calendar. */
 function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
@@ -79,7 +89,7 @@ export function chooseJob(): true | Promise<boolean> {
   const isSavedHere = studioDraft.originOf('eventId') === 'user';
   const differences = [
     isForOther(job, quote) ? `${inBrackets(job.client_name!)} 앞으로 등록한 일정입니다.` : '',
-    !isConfirmed && isForLaterDay(job) ? '작업 일자가 지난 일정입니다.' : '',
+    !isConfirmed && isOrderedAgain(job) ? '작업 일자가 지난 일정입니다.' : '',
     ...(!isConfirmed && !isSavedHere && quote ? differencesOf(job, quote) : []),
   ].filter(Boolean);
   return differences.length ? askWhichJob(job, differences) : true;
