@@ -80,6 +80,7 @@ export const PICTURES: Record<string, Picture> = {
     async prepare(page) {
       // As on a PC, which can send.
       await page.evaluate('window.calendarApp = { sendHtmlPdfEmail() {} }');
+      await page.click('text=⚙️ 계정 설정 펼치기');
       await page.click('text=✉️ 이메일OK만');
     },
     of: '#psm-batch-email-modal .modal-box',
