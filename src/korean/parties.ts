@@ -1,7 +1,7 @@
 /** Which known parties a text names. */
 import { type Span, withoutOverlaps } from './span';
 import { withPlainSigns } from './text';
-import { isCommonWord, isProductOrSpecWord, isProductWord } from './trade-words';
+import { isCommonWord, isFirmKind, isProductOrSpecWord, isProductWord } from './trade-words';
 
 export interface PartySpan extends Span<'party'> {
   name: string;
@@ -97,10 +97,13 @@ function nameAt(
     const rest = text.slice(end + 1);
     const said = text.slice(at, end + 1);
     const joined = JOINED_WORD.exec(rest)?.[0] ?? '';
-    // "하늘카페현수막" is for 하늘카페, but "하늘나라" isn't 하늘.
+    // "하늘카페현수막" is for 하늘카페, but "하늘나라" isn't 하늘, and 한마음치과 is another firm than 한마음.
     const isWhole =
       NAME_ENDS.test(rest) ||
-      (key.length > 2 && joined && (isCommonWord(joined) || isProductOrSpecWord(joined)));
+      (key.length > 2 &&
+        joined &&
+        !isFirmKind(withoutLegalForm(joined).trim()) &&
+        (isCommonWord(joined) || isProductOrSpecWord(joined)));
     if (!isWhole) continue;
     const isOnlyProduct = isProductWord(name);
     if (isOnlyProduct && at > 0) continue;

@@ -96,10 +96,11 @@ export const FIRM_KIND = anyOf(`
     아파트 철강 목재 공업 기획 정비 모터스 주유소 모텔 성당 은행 조합 협회 광고 광고사 철물 공인중개사 중개사 중개사무소 중개 주식회사 유한회사 법무법인 세무법인 회계법인
   `);
 const IS_FIRM_KIND = new RegExp(`^${FIRM_KIND}$`);
+export const isFirmKind = (word: string) => IS_FIRM_KIND.test(word);
 
 /** A word that many firms have in their names, so that it stands for none of them. */
 export const isCommonWord = (word: string) =>
-  BUSINESS_WORD.test(word) || IS_FIRM_KIND.test(word) || isProductWord(word) || isSupply(word);
+  BUSINESS_WORD.test(word) || isFirmKind(word) || isProductWord(word) || isSupply(word);
 
 /** Goods, a place, a kind of firm, a word of the books: nobody is called that. */
 export const isNobody = (word: string) => isCommonWord(word) || PLACE.test(word);
