@@ -53,6 +53,10 @@ export function fallsOn(event: CalendarEvent, date: string): boolean {
 export const occurrenceOn = (event: CalendarEvent, date: string): CalendarEvent =>
   isRecurring(event) && date ? { ...event, start_date: date, end_date: date } : event;
 
+/** What repeats is booked once, on its first day: on the others it is neither owed nor paid. */
+export const isBookedOn = (event: CalendarEvent, date: string) =>
+  !isRecurring(event) || date === event.start_date;
+
 /** No series pauses for longer: one on 29 February comes every fourth year. */
 const LONGEST_PAUSE = 4 * 366;
 

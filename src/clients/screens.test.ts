@@ -112,6 +112,18 @@ test('papers tell money that is left over as an advance, and a later job as plan
   expect(await cells.last().textContent()).toBe('예정 330,000원');
 });
 
+test('a job that was planned is owed on its day, also in a program that stays open', async () => {
+  const events = [job('간판', { amount: 330_000, start_date: '2026-03-20' })];
+  const page = await openPage({ events });
+  const card = page.locator('.cli-card', { hasText: PARTY });
+  await run(page, 'openClientHistoryModal');
+  await expect.poll(() => card.textContent()).toContain('예정 33만원');
+  await run(page, 'closeModal', 'client-history-modal');
+  await page.clock.setSystemTime(new Date('2026-03-20T09:00:00+09:00'));
+  await run(page, 'openClientHistoryModal');
+  await expect.poll(() => card.textContent()).toContain('미수 33만원');
+});
+
 test('neither a mistyped amount nor a second part wipes a deposit, and the printed sheet leaves with the finance right', async () => {
   const page = await openPage({
     users: [{ ...USERS.admin, pin_code: '2580' }],

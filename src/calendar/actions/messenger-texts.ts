@@ -2,6 +2,7 @@
 
 import { nameOnPapers } from '../../books/party/namesakes';
 import { copyable } from '../../books/readable';
+import { isBookedOn } from '../../books/recurrence';
 import { titleWithoutTag, withoutCopyMark } from '../../books/rules/details';
 import { depositFor, getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
 import { memoWithoutCosts } from '../../books/visibility';
@@ -57,7 +58,10 @@ export function eventNoticeText(event: CalendarEvent, showMoney: boolean, visit 
     labelled('• 연락처', event.contact_phone),
     labelled('• 장소/주소', location),
     labelled('• 네이버지도', location && naverMapUrl(location)),
-    showMoney && amount > 0 && `• 금액: ${formatWon(amount)} (${paymentOf(event)})`,
+    showMoney &&
+      amount > 0 &&
+      isBookedOn(event, start) &&
+      `• 금액: ${formatWon(amount)} (${paymentOf(event)})`,
     labelled('• 진행체크', stepList(subtasks)),
     labelled('• 상세메모', description),
   );

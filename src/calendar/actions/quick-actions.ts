@@ -1,6 +1,6 @@
 /** What one click does to an event in a list. A click that is passed in doesn't reach the card below. */
 
-import { paidPatch } from '../../books/documents/giro-bill';
+import { paidPatch, withBillInStep } from '../../books/documents/giro-bill';
 import { copyable, readable } from '../../books/readable';
 import { datesFrom, getRecurrenceLabel, isRecurring } from '../../books/recurrence';
 import { toWon } from '../../books/rules/amounts';
@@ -50,11 +50,16 @@ export function mayDelete(event: CalendarEvent): boolean {
   return false;
 }
 
+/** Who ends a contract means the days to come, and not what the client still owes for it. */
+const seriesQuestion = (
+  event: CalendarEvent,
+) => `'${readable(event).title}'은(는) 반복 일정입니다 (${getRecurrenceLabel(event)}).
+지난 날과 앞으로의 날까지 전체를 삭제하시겠습니까?${carriesMoney(event) ? ' 장부에 적힌 금액도 함께 빠집니다.' : ''}
+하루만 빼려면 일정을 열어 [이 날 제외]를 누르고, 앞으로의 날만 끝내려면 [반복 종료일]을 적어 주세요.`;
+
 /** Deletes a repeating event as a whole, whichever day was clicked. */
 export const deleteQuestion = (event: CalendarEvent) => ({
-  text: isRecurring(event)
-    ? `'${readable(event).title}'은(는) 반복 일정입니다 (${getRecurrenceLabel(event)}).\n지난 날과 앞으로의 날까지 전체를 삭제하시겠습니까?\n하루만 빼려면 일정을 열어 [이 날 제외]를 눌러 주세요.`
-    : `'${readable(event).title}' 일정을 삭제하시겠습니까?`,
+  text: isRecurring(event) ? seriesQuestion(event) : `'${readable(event).title}' 일정을 삭제하시겠습니까?`,
   confirmLabel: isRecurring(event) ? '전체 삭제' : '삭제',
   danger: true,
 });
@@ -185,8 +190,7 @@ export const duplicateEvent = command('duplicateEvent', (id: string, date?: stri
   }
   const source = copyOf(event);
   const copy: CalendarEvent = structuredClone({
-    ...source,
-    ...datesOfCopy(event, date),
+    ...withBillInStep({ ...source, ...datesOfCopy(event, date) }, source),
     id: uuid(),
     title: `${source.title} (복제)`,
     is_done: false,

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
+import { occurrenceOn } from '../../books/recurrence';
 import { state } from '../../core/state';
 import { followUpOf, followUpPeriod } from './follow-up-event';
 import { customerCareText, eventNoticeText, routeText } from './messenger-texts';
@@ -48,6 +49,14 @@ test('whoever collects on site reads what the client has already paid, also besi
   expect(eventNoticeText(stored, true)).toContain('1,100,000원 (청구완료 · 따로 받은 선입금 300,000원)');
   const deposit = { ...job, paid_amount: 500_000, payment_status: 'partial' };
   expect(eventNoticeText(deposit, true)).toContain('(선금 500,000원 받음 · 잔금 600,000원');
+});
+
+test('a later visit of a repeating job, which is not billed yet, asks the client for no money', () => {
+  const monthly = anEvent({ ...job, end_date: job.start_date, recurrence_type: 'monthly' });
+  expect(eventNoticeText(monthly, true)).toContain('• 금액: 1,100,000원');
+  const april = eventNoticeText(monthly, true, occurrenceOn(monthly, '2026-04-10'));
+  expect(april).toContain('• 일시: 2026-04-10');
+  expect(april).not.toContain('금액');
 });
 
 test('the route separates its stops by an empty line', () => {

@@ -4,6 +4,7 @@ import { readable } from '../../books/readable';
 import {
   alertMinutesOf,
   getRecurrenceLabel,
+  isBookedOn,
   isRecurring,
   occurrenceOn,
   timeSpanOf,
@@ -270,8 +271,8 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
           {event.scope === 'shared' ? '🌐 공용' : '🔒 개인'} · {event.category || '업무'}
         </Badge>
         {event.client_name && <ClientBadge event={event} client={event.client_name} />}
-        {showsMoney && <AmountBadge event={event} />}
-        {showsMoney && <DepositBadge event={event} />}
+        {showsMoney && isBookedOn(event, date) && <AmountBadge event={event} />}
+        {showsMoney && isBookedOn(event, date) && <DepositBadge event={event} />}
       </div>
       <Links event={event} />
       <div class="day-event-rest">

@@ -13,7 +13,8 @@ import type { CalendarEvent } from '../../core/types';
 import { hyphenatedPhone } from '../../core/values/text';
 import { clientOf, newestFirst } from '../combined-document';
 
-const DIRECTORY = ['cal_clients', 'cal_events'] as const;
+/** The directory also changes overnight: what was planned for today is owed. */
+const DIRECTORY = ['cal_clients', 'cal_events', getClientDirectoryMap] as const;
 
 /**
  * Finds the items whose texts hold what was typed. A further letter searches only the hits before it, a deleted
