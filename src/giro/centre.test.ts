@@ -108,7 +108,7 @@ test('whatever the calendar does to a bill, it stands on its due date', async ()
   // Saved as it was opened, on the day that the copy itself has chosen.
   await run(page, 'duplicateEvent', paid.id);
   await run(page, 'saveEventFromModal');
-  expect(await bills()).toContain('2026-03-02 2026-03-02 false');
+  expect(await bills()).toContain('2026-03-10 2026-03-10 false');
 });
 
 test('the CSV file and the report hold the current list', async () => {

@@ -104,7 +104,7 @@ export const batchSettleSelectedGiroBills = command(
     if (!open.length) return showToast('선택한 고지서는 이미 모두 납부완료 상태입니다.');
     if (!(await confirmPaying(`선택한 지로 고지서 ${open.length}건(총 ${formatWon(totalOf(open))})`))) return;
     giroView.patch(NO_TICKS);
-    await payBills(bills, `✅ 선택한 지로 고지서 ${bills.length}건이 일괄 [납부완료] 처리되었습니다!`);
+    await payBills(bills, `✅ 선택한 지로 고지서 ${open.length}건이 일괄 [납부완료] 처리되었습니다!`);
   },
 );
 
