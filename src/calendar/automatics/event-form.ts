@@ -9,13 +9,14 @@ import { priceInMemo } from '../../books/quotes/memo-amount';
 import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
 import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
+import { withoutCopyMark } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { knownClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
-import type { VatMode } from '../../core/types';
+import type { QuoteItem, VatMode } from '../../core/types';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
 import { PREFERRED_VAT, resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
 import { type DraftChange, observable } from '../../ui';
@@ -58,12 +59,32 @@ function hasNewTitlePrice(): boolean {
   return price > 0 && price !== priceIn(openedForm.get().title);
 }
 
+const ROW_FIELDS = ['name', 'spec', 'qty', 'unitPrice', 'note', 'total'] as const;
+const sameRows = (rows: readonly QuoteItem[], others: readonly QuoteItem[]) =>
+  rows.length === others.length &&
+  rows.every((row, i) => ROW_FIELDS.every((field) => (row[field] ?? '') === (others[i]![field] ?? '')));
+
+const isCopyByTitle = () => !eventDraft.get().id && Boolean(sourceOfForm()) && isFromTitle('quoteItems');
+
+/** Nothing has been agreed for a copy yet: when its rows and amount are those of its title, they follow a new price. */
+function letCopyFollowTitle(): void {
+  const { id, title, client, amount, quoteItems, paymentStatus } = eventDraft.get();
+  const source = sourceOfForm();
+  if (id || !source || !amount || paymentStatus === 'expense' || !hasFinancePermission()) return;
+  if (hasOwnMoneyForm(source) || getLedgerData(source).sourceRecord) return;
+  const parse = parseScheduleSmartTitle(workIn(title), client);
+  const isOfTitle = parse.hasPrice && withVat(parse.rawSupplySum) === amount;
+  if (!isOfTitle || !sameRows(quoteItems, rowsOfTitle(parse))) return;
+  eventDraft.set({ amount, quoteItems }, TITLE);
+  recognized.set({ title: parse });
+}
+
 /** A stored amount is agreed, and a purchase or a voucher has no price to find. */
 function mayReadTitle(): boolean {
   const { extraQuoteData } = eventDraft.get();
   const stored = sourceOfForm();
   if (extraQuoteData?.isPurchaseStatement) return false;
-  if (!stored) return true;
+  if (!stored || isCopyByTitle()) return true;
   if (getLedgerData(stored).isFollowOn && !hasNewTitlePrice()) return false;
   const isInBooks = ledgerSideOf(stored) || hasOwnMoneyForm(stored) || getLedgerData(stored).sourceRecord;
   return !isInBooks && hasFinancePermission();
@@ -107,13 +128,13 @@ function syncEvtModalAutoVatForCurrentInputs() {
   setVatMode(wanted, isFromTitle('client') ? TITLE : PREFERRED_VAT);
 }
 
-/** "3만워" is 3만원 on its way: the form must not empty itself between two keys. */
-const finishWon = (title: string) => title.replace(/(?<=[\d백천만억])[ㅇ우워]$/, '원');
+/** "3만워" is 3만원 on its way: the form must not empty itself between two keys. The mark of a copy is no work. */
+const workIn = (title: string) => withoutCopyMark(title).replace(/(?<=[\d백천만억])[ㅇ우워]$/, '원');
 
 function readTitle(client: string): ReturnType<typeof recognized.get> {
   const { id, title, amount, quoteMemo, paymentStatus } = eventDraft.get();
   if (paymentStatus === 'expense') return {};
-  const parse = parseScheduleSmartTitle(finishWon(title), client);
+  const parse = parseScheduleSmartTitle(workIn(title), client);
   if (parse.hasPrice) return paysOpenJob(parse) ? {} : { title: parse };
   const isUnpriced = (!amount || isFromTitle('amount')) && canAutoManageQuoteItems() && !quoteMemo.trim();
   const past =
@@ -156,12 +177,34 @@ function clientOfTitle(parse: PricedTitle | undefined): string {
   return sourceOfForm() && title === openedForm.get().title ? client : knownClientIn(title);
 }
 
+/** A copy is for the same client until its title names another one that the firm knows. */
+function followOtherClient(): void {
+  const { title, client } = eventDraft.get();
+  const named = knownClientIn(title);
+  if (
+    !named ||
+    named === client ||
+    title === openedForm.get().title ||
+    eventDraft.originOf('client') === 'user'
+  )
+    return;
+  eventDraft.set({ client: named }, TITLE);
+  applyClientAutoFill(named);
+}
+
 /** `mayNameClient` is false while the user edits the client: a field that he has just emptied stays empty. */
 function followTitle(mayNameClient: boolean): void {
   if (!mayReadTitle()) return;
-  const chosenClient = isFromTitle('client') ? '' : eventDraft.get().client.trim();
+  const isCopy = isCopyByTitle();
+  if (isCopy && mayNameClient) followOtherClient();
+  const chosenClient = isFromTitle('client') && !isCopy ? '' : eventDraft.get().client.trim();
   const before = recognized.get();
   const { title, past } = readTitle(chosenClient);
+  // Without a price in its new title, a copy costs what the first job did.
+  if (isCopy && !title) {
+    recognized.set({});
+    return;
+  }
   const client = clientOfTitle(title);
   // Who has emptied the field knows better than the title.
   const isOpen = mayNameClient && !chosenClient && eventDraft.originOf('client') !== 'user';
@@ -288,6 +331,7 @@ export function bindEventAutomatics(): void {
   afterOpening('auto-price', () => {
     followed = openedForm.get();
     recognized.set({});
+    letCopyFollowTitle();
   });
   afterOpening('auto-vat', applyPreferenceOnOpening);
   afterOpening('smart-title', () => followTitle(true));

@@ -9,7 +9,7 @@ import { formatAmount, formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/amounts';
 import { Button, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
-import { openedForm } from '../event-modal/open';
+import { openedForm, sourceOfForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
 import { recognized, takePastPrice } from './event-form';
@@ -34,7 +34,7 @@ function Vendor({ vendorName, isExistingVendor }: PricedTitle) {
   );
 }
 
-/** A title's money that isn't the job's amount: a stored job keeps its own, and an unclear sum is not booked. */
+/** A title's money that isn't the job's amount: a stored job and its copy keep their own, and an unclear sum is not booked. */
 function TitlePriceNotice() {
   const form = useObservable(eventDraft);
   const { id, title, client, amount, vatMode, paymentStatus, extraQuoteData } = form;
@@ -56,7 +56,7 @@ function TitlePriceNotice() {
       </Notice>
     );
   }
-  if (!id || !amount || !parse.hasPrice || !hasFinancePermission()) return null;
+  if (!sourceOfForm() || !amount || !parse.hasPrice || !hasFinancePermission()) return null;
   const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
   if (amount === total || amount === parse.rawSupplySum) return null;
   return (
