@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { aBill } from '../../test/giro';
 import { bumpCalDataRev } from '../core/redraw';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
@@ -99,4 +100,12 @@ test.each([
   ['[회의]', undefined, '[회의]'],
 ])('the month calls "%s" for %s "%s"', (title, client_name, name) => {
   expect(nameInMonth({ title, client_name })).toBe(name);
+});
+
+test('a repeating bill that was paid is paid on its own due date, and its later days remind of the next', () => {
+  const rent = { ...aBill({ dueDate: '2026-12-05' }, true), recurrence_type: 'monthly' };
+  expect(pillOf(rent, '2026-12-05', grid).done).toBe(true);
+  expect(pillOf(rent, '2027-01-05', grid).done).toBe(false);
+  const visit = job({ start_date: '2026-12-05', recurrence_type: 'monthly', is_done: true });
+  expect(pillOf(visit, '2027-01-05', grid).done).toBe(true);
 });

@@ -116,7 +116,7 @@ export function pillOf(stored: CalendarEvent, date: string, { mode, phone, today
     id: event.id,
     color,
     ink: inkClasses(color),
-    done: looksDone(event),
+    done: looksDone(event, date),
     starred: Boolean(event.is_starred),
     dday: dday?.label,
     urgent: dday?.urgent,

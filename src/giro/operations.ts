@@ -54,9 +54,7 @@ export const toggleGiroBillPaidStatus = command('toggleGiroBillPaidStatus', asyn
   if (!mayStore(bill.rawEvent)) return;
   const amount = hasFinancePermission() ? ` ${formatWon(bill.totalAmount)}` : '';
   const subject = `[${bill.issuerName}]${amount} 지로 고지서가`;
-  const next = isRecurring(bill.rawEvent)
-    ? ' 달력에서는 다음 날짜도 완료로 보이니, 다음 고지서는 따로 등록해 주세요.'
-    : '';
+  const next = isRecurring(bill.rawEvent) ? ' 다음 고지서는 따로 등록해 주세요.' : '';
   const saving = commitRows({ cal_events: togglePayment(id) }, { audit: bill.rawEvent.title });
   if (bill.isPaid) await toastWhenSaved(saving, `🚨 ${subject} [미납] 상태로 전환되었습니다.`, 'info');
   else await toastWhenSaved(saving, `✅ ${subject} [납부완료] 처리되었습니다!${next}`);

@@ -2,6 +2,7 @@
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent } from '../../core/types';
 import { isNoParty } from '../party/vendors';
+import { isBookedOn } from '../recurrence';
 import { toNumber } from './amounts';
 import type { LedgerData, LedgerSide } from './types';
 
@@ -111,8 +112,13 @@ export const QUICK_ENTRY = '[장부 빠른 기장]';
 export const isBookEntry = (event: CalendarEvent): boolean =>
   isLedgerDocument(event) || Boolean(event.description?.startsWith(QUICK_ENTRY));
 
+/** The later days of a repeating bill remind of the next ones. Only the first was entered, and can be paid. */
+export const remindsOfBill = (event: CalendarEvent, date: string): boolean =>
+  isGiroBillEvent(event) && !isBookedOn(event, date);
+
 /** Entries are stored as done from the start. One that is still owed isn't. */
-export function looksDone(event: CalendarEvent): boolean {
+export function looksDone(event: CalendarEvent, date = event.start_date): boolean {
+  if (remindsOfBill(event, date)) return false;
   if (!event.is_done || !isBookEntry(event)) return Boolean(event.is_done);
   const { salesPayStatus, vendorPayStatus } = getLedgerData(event);
   return !['unpaid', 'partial'].includes(vendorPayStatus ?? salesPayStatus ?? '');

@@ -14,6 +14,7 @@ import {
   isGiroBillEvent,
   isPurchaseStatementEvent,
   looksDone,
+  remindsOfBill,
 } from '../../books/rules/classify';
 import { depositFor } from '../../books/rules/event-figures';
 import { callCommand } from '../../core/command';
@@ -211,7 +212,7 @@ const UnfoldButton = ({ isOpen, toggle }: { isOpen: boolean; toggle: () => void 
 /** When, for whom, and the number to call. */
 const EventLine = ({ event, date, unfold }: { event: CalendarEvent; date: string; unfold: () => void }) => (
   <article
-    class={cx('day-event', 'line', looksDone(event) && 'done')}
+    class={cx('day-event', 'line', looksDone(event, date) && 'done')}
     style={`--event:${safeColor(event.color)}`}
     title={readable(event).title}
     data-event-id={event.id}
@@ -231,12 +232,18 @@ const EventLine = ({ event, date, unfold }: { event: CalendarEvent; date: string
 export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
   const { id } = event;
   const { title, description: memo, subtasks: steps } = readable(event);
+  const canBeTicked = !isBookEntry(event) && !remindsOfBill(event, date);
   // Matters only while the list has no room for whole cards, which the style sheet knows.
   const [isOpen, setOpen] = useState(false);
   if (isLine && !isOpen) return <EventLine event={event} date={date} unfold={() => setOpen(true)} />;
   return (
     <article
-      class={cx('day-event', looksDone(event) && 'done', event.is_starred && 'starred', isOpen && 'open')}
+      class={cx(
+        'day-event',
+        looksDone(event, date) && 'done',
+        event.is_starred && 'starred',
+        isOpen && 'open',
+      )}
       style={`--event:${safeColor(event.color)}`}
       data-event-id={id}
       onClick={(click) => isOnControl(click, CONTROLS) || openEventModal(id, date)}
@@ -244,7 +251,7 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
       <header>
         <time>{timeSpanOf(event, ' ~ ')}</time>
         <DdayBadge {...ddayOf(occurrenceOn(event, date))} />
-        {event.is_done && !isBookEntry(event) && <Badge tone="success">✓ 완료됨</Badge>}
+        {event.is_done && canBeTicked && <Badge tone="success">✓ 완료됨</Badge>}
         <span class="spacer" />
         <UnfoldButton isOpen={isOpen} toggle={() => setOpen(!isOpen)} />
         <Button variant="icon" size="sm" title="중요 일정 상단 고정" onClick={() => void toggleEventStar(id)}>
@@ -252,7 +259,7 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
         </Button>
       </header>
       <div class="day-event-title">
-        {!isBookEntry(event) && (
+        {canBeTicked && (
           <Checkbox
             title="완료 체크"
             aria-label="완료 체크"

@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import { readable } from '../../books/readable';
 import { WEEKDAYS } from '../../books/recurrence';
-import { isBookEntry, looksDone } from '../../books/rules/classify';
+import { isBookEntry, looksDone, remindsOfBill } from '../../books/rules/classify';
 import { canEditEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
@@ -80,13 +80,16 @@ function detailsOf(event: CalendarEvent) {
 }
 
 const EventRow = ({ event }: { event: CalendarEvent }) => (
-  <li class={cx(looksDone(event) && 'done')} style={{ '--event': safeColor(event.color, '#38bdf8') }}>
+  <li
+    class={cx(looksDone(event, state.selectedDate) && 'done')}
+    style={{ '--event': safeColor(event.color, '#38bdf8') }}
+  >
     <button
       type="button"
       class="ring"
       aria-label="완료 체크"
-      disabled={isBookEntry(event)}
-      aria-pressed={looksDone(event)}
+      disabled={isBookEntry(event) || remindsOfBill(event, state.selectedDate)}
+      aria-pressed={looksDone(event, state.selectedDate)}
       onClick={() => void toggleEventDone(event.id)}
     >
       <span>✓</span>

@@ -43,21 +43,19 @@ function colorOf(event: CalendarEvent): string {
   return color.length === 4 ? color.replace(/\w/g, '$&$&') : color;
 }
 
-function EventLine({ event }: { event: CalendarEvent }) {
+function EventLine({ event, date }: { event: CalendarEvent; date: string }) {
+  const isDone = looksDone(event, date);
   const title = cleanTitle(event);
   const client = event.client_name?.trim();
   const color = colorOf(event);
   const parts = [
-    looksDone(event) && '✓',
+    isDone && '✓',
     !event.all_day && event.start_time,
     client && !title.includes(client) && `[${client}]`,
     title,
   ];
   return (
-    <div
-      class={cx('event', looksDone(event) && 'done')}
-      style={{ borderLeftColor: color, background: `${color}16` }}
-    >
+    <div class={cx('event', isDone && 'done')} style={{ borderLeftColor: color, background: `${color}16` }}>
       {parts.filter(Boolean).join(' ')}
     </div>
   );
@@ -75,7 +73,7 @@ function Cell({ day: { date, label, isOutside, events }, limit }: { day: Day; li
           {isToday ? <span class="today-tag">오늘</span> : events.length > 0 && <span>{events.length}</span>}
         </div>
         {events.slice(0, limit).map((event) => (
-          <EventLine key={event.id} event={event} />
+          <EventLine key={event.id} event={event} date={date} />
         ))}
         {events.length > limit && <div class="more">{`+ ${events.length - limit}건 더보기`}</div>}
       </div>
