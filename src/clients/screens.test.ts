@@ -240,6 +240,21 @@ test('on a phone a payment is booked from the client, with the open balance fill
   await expect.poll(() => cards(page, '.client-history')).toEqual([...sold, '20,000원', '0원', '20,000원']);
 });
 
+test('an invoice is missing for materials, not for wages', async () => {
+  const events = booksOf(
+    aDocument('purchase', 660_000, { memo: '방수자재' }),
+    // As the quick entry books them.
+    { ...aDocument('purchase', 180_000, { memo: '일당', vatMode: 'none' }), tax_invoice_status: 'unissued' },
+  );
+  const page = await openPage({ events });
+  await run(page, 'openClientHistoryModal', PARTY);
+  const missing = page.locator('.cli-row', { hasText: '계산서미수취' });
+  await expect
+    .poll(() => missing.locator('b').allTextContents())
+    .toEqual([expect.stringContaining('방수자재')]);
+  expect(await page.locator('.cli-row').count()).toBe(2);
+});
+
 test("a profile keeps the ledger's settings, and completes the client's jobs", async () => {
   const record = aClient({ client_name: PARTY, memo: '[세금: no_vat] 주차 불가' });
   const page = await openPage({

@@ -63,6 +63,8 @@ export function LedgerPanel() {
     ledgerLine({ ...form, amount: billedAmount(form) }, form.vatIncluded),
     credit > 0 && `💰 장부에 따로 적힌 선입금 ${formatWon(credit)}`,
   ].filter(Boolean);
+  // Beside a ticked "+10%" the amount would read as one to which the VAT is still to come.
+  const holdsVat = form.vatIncluded && form.untaxedAmount === undefined;
   return (
     <Card
       id="ledger-panel-box"
@@ -74,7 +76,7 @@ export function LedgerPanel() {
       }
     >
       <FormGrid>
-        <Field id="evt-amount" label="💰 총 청구금액 / 매출액 (원)">
+        <Field id="evt-amount" label={`💰 총 청구금액 / 매출액 (원)${holdsVat ? ' · VAT포함' : ''}`}>
           {/* A stored return stays editable. */}
           <MoneyInput
             value={form.amount}

@@ -84,8 +84,11 @@ test('VAT that is ticked before the price is typed comes on top of it, once', as
   await page.check('#evt-vat-included');
   await page.locator('#evt-amount').pressSequentially('200000');
   expect(await page.textContent('#evt-ledger-live-summary')).toContain('청구 200,000원 (VAT포함 220,000원)');
+  const label = page.locator('label[for="evt-amount"]');
+  expect(await label.textContent()).not.toContain('VAT포함');
   await page.focus('#evt-paid-amount');
   expect(await page.inputValue('#evt-amount')).toBe('220,000');
+  expect(await label.textContent()).toContain('VAT포함');
   await page.focus('#evt-amount');
   expect(await savedJob(page)).toMatchObject({ amount: 220_000, payment_status: 'unpaid' });
 });

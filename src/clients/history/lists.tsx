@@ -9,6 +9,7 @@ import {
   looksDone,
 } from '../../books/rules/classify';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import { amountBadgeOf } from '../../calendar/day-panel/amount-badge';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { getEventImages } from '../../core/device/images';
@@ -91,9 +92,11 @@ const TAX_LABELS = new Map([
   ['card', '💳카드'],
   ['cash_receipt', '🧾현금영수증'],
 ]);
-/** The supplier writes the invoice of a purchase. */
-const labelOfProof = (event: CalendarEvent, isBought: boolean) =>
-  TAX_LABELS.get(event.tax_invoice_status ?? '')?.replace('발행', isBought ? '수취' : '발행');
+/** The supplier writes the invoice of a purchase. Nobody owes one for what has no VAT, such as wages. */
+function labelOfProof({ id, tax_invoice_status: status }: CalendarEvent, isBought: boolean) {
+  if (status === 'unissued' && findLedgerRow(id)?.isNoVat) return undefined;
+  return TAX_LABELS.get(status ?? '')?.replace('발행', isBought ? '수취' : '발행');
+}
 
 function AmountBadge({ event }: { event: CalendarEvent }) {
   if (isPurchaseStatementEvent(event) || isSettlementVoucher(event)) {
