@@ -255,3 +255,15 @@ test('an old debt that is typed into the quick line is no sale', async () => {
   expect(state.events.map((event) => getLedgerData(event).voucherType)).toEqual(['opening_balance']);
   expect(computePartySignedBalance('새손님', true)).toBe(300_000);
 });
+
+test('the proof of one quick line stays for the next of its kind only', async () => {
+  booksOf();
+  entryDraft.set({ client: '주유소', title: '유류비', amount: 70_000, kind: 'expense', proof: 'card' });
+  await addQuickLedgerEntry();
+  expect(entryDraft.get().proof).toBe('card');
+  entryDraft.set({ kind: 'unpaid' });
+  expect(entryDraft.get().proof).toBe('none');
+  entryDraft.set({ proof: 'issued' });
+  entryDraft.set({ kind: 'paid' });
+  expect(entryDraft.get().proof).toBe('issued');
+});

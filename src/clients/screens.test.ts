@@ -136,13 +136,26 @@ test('neither a mistyped amount nor a second part wipes a deposit, and the print
   await says(page, '입금액을 숫자로 입력해 주세요');
   expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 30_000 }]);
 
-  // The second part of the payment, typed alone.
+  // A second part as large as the first one is no "nothing has changed".
   await page.getByRole('button', { name: '💵 선금/부분' }).click();
-  await page.fill('#custom-app-prompt-modal input', '50,000');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: '더 받아 모두 60,000원' }).waitFor();
+  await page.keyboard.press('Escape');
+
+  // The second part of the payment, typed alone, after a click into the number that is selected already.
+  await page.getByRole('button', { name: '💵 선금/부분' }).click();
+  await page.click('#custom-app-prompt-modal input');
+  await page.keyboard.type('50,000');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: '더 받아 모두 80,000원' }).click();
   await says(page, '남은 미수금: 30,000원');
   expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 80_000 }]);
+
+  // "Paid" by mistake, and taken back.
+  await page.getByRole('button', { name: '✅ 완납' }).click();
+  await page.getByRole('button', { name: '⚠️ 미수전환' }).click();
+  await says(page, "정산 상태가 '💵 부분입금'");
+  expect(await rowsOn(page, 'events')).toMatchObject([{ payment_status: 'partial', paid_amount: 80_000 }]);
 
   await run(page, 'printSettlementStatement');
   await page.frameLocator('#inapp-a4-viewer-iframe').locator('.sums').waitFor();
@@ -165,6 +178,10 @@ test('a line is booked once, at the end, and reaches the CSV file', async () => 
     { title: '메모만' },
     { amount: 55_000, _pendingSync: expect.anything() },
   ]);
+  // The client stays for the next line, where another name replaces it.
+  await page.click('#ql-client');
+  await page.keyboard.type('다른상회');
+  expect(await page.inputValue('#ql-client')).toBe('다른상회');
 
   await page.fill('#settle-search-input', 'matches nothing');
   const [download] = await Promise.all([

@@ -41,7 +41,7 @@ export async function askAboutDeposit(
 /** All that has come in so far, or what came in now: the second part of a payment is easily typed alone. */
 export async function sumReceived(before: number, typed: number, total: number): Promise<number | undefined> {
   const sum = before + typed;
-  if (!before || !typed || typed === before || sum > total) return typed;
+  if (!before || !typed || sum > total) return typed;
   const answer = await askWhichWay({
     title: '받은 돈이 모두 얼마인가요?',
     text: `이 건에는 이미 ${formatWon(before)}이 입금되어 있습니다.`,

@@ -36,6 +36,12 @@ const PROOFS = [
 
 const book = () => addQuickLedgerEntry();
 
+/** The last line's client stays for the next one: typing another name must replace it, not continue it. */
+function selectLastClient({ target }: { target: EventTarget | null }): void {
+  const { title, amount, received } = entryDraft.get();
+  if (target instanceof HTMLInputElement && !title && !amount && !received) target.select();
+}
+
 export function EntryBar() {
   useObservable(entryDraft);
   return (
@@ -52,7 +58,7 @@ export function EntryBar() {
         </header>
         <DateInput id="ql-date" aria-label="일자" {...entryDraft.bind('date')} />
         <Select id="ql-type" aria-label="구분" {...entryDraft.bind('kind')} options={KINDS} />
-        <div class="settle-entry-client">
+        <div class="settle-entry-client" onFocusCapture={selectLastClient}>
           <Field id="ql-client" label="거래처">
             <PartyInput
               side="any"

@@ -4,6 +4,8 @@ import { toWon } from '../../books/rules/amounts';
 import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rules/booking';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { togglePayment } from '../../books/rules/payment-badge';
+import { isMarkedPaid } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
 import {
   askAboutDeposit,
@@ -53,11 +55,14 @@ function changeable(id: string, retry: () => unknown): CalendarEvent | undefined
   return event && !event.is_deleted && !isSettlementVoucher(event) && mayStore(event) ? event : undefined;
 }
 
-/** Only "paid" and "unpaid" say something about money. */
-const rowsWithStatus = (event: CalendarEvent, status: string): CalendarEvent[] =>
-  status === 'paid' || status === 'unpaid'
+/** Only "paid" and "unpaid" say something about money. A mark that is taken back puts the deposit back that it replaced. */
+function rowsWithStatus(event: CalendarEvent, status: string): CalendarEvent[] {
+  if (status !== 'paid' && status !== 'unpaid')
+    return saveWithSettlement({ ...asInBooks(event), payment_status: status });
+  return isMarkedPaid(event) === (status === 'paid')
     ? setPaymentByHand([event.id], status)
-    : saveWithSettlement({ ...asInBooks(event), payment_status: status });
+    : togglePayment(event.id);
+}
 
 export const quickChangePaymentStatus = command(
   'quickChangePaymentStatus',
@@ -65,9 +70,10 @@ export const quickChangePaymentStatus = command(
     const event = changeable(id, () => quickChangePaymentStatus(id, status));
     const rows = event ? rowsWithStatus(event, status) : [];
     if (!event || !rows.length) return;
+    const reached = rows[0]!.payment_status === 'partial' ? 'partial' : status;
     await toastWhenSaved(
       commitRows({ cal_events: rows }, { audit: event.title }),
-      `💰 ${inBrackets(event.title)} 정산 상태가 '${STATUS_NAMES.get(status) ?? status}'(으)로 변경되었습니다.`,
+      `💰 ${inBrackets(event.title)} 정산 상태가 '${STATUS_NAMES.get(reached) ?? reached}'(으)로 변경되었습니다.`,
     );
   },
 );

@@ -55,7 +55,10 @@ export function followUsualVat(): void {
   entryDraft.set({ vatMode: usualVatMode(client, kind !== 'expense', [title].filter(Boolean)) }, 'usual');
 }
 entryDraft.on(({ keys, origin }) => {
-  if (origin === 'user' && (keys.includes('title') || keys.includes('kind'))) followUsualVat();
+  if (origin !== 'user') return;
+  // The last line's proof, such as the card that paid an expense, says nothing about a line of another kind.
+  if (keys.includes('kind') && entryDraft.originOf('proof') === 'last') entryDraft.set({ proof: 'none' }, 'last');
+  if (keys.includes('title') || keys.includes('kind')) followUsualVat();
 });
 
 export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
@@ -153,5 +156,6 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   entryDraft.set({ title: '', amount: 0, received: 0, owedTo: '' });
   // The VAT mode was chosen for this line only.
   entryDraft.set({ vatMode: usualVatMode(entry.client, entry.kind !== 'expense', []) }, 'usual');
+  entryDraft.set({ proof: entry.proof }, 'last');
   await toastWhenSaved(saved, `⚡ 장부에 ${inBrackets(event.title)} 항목이 즉시 기장되었습니다!`);
 });

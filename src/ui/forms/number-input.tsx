@@ -4,6 +4,7 @@ import { formatNumber } from '../../core/values/numbers';
 import { readMoneyField } from '../../korean/money';
 import { cx } from '../classes';
 import { goToField } from '../dom/go-to-field';
+import { useFirstClick } from './first-click';
 import { TextInput, type TextInputProps } from './inputs';
 
 type NumberProps = Omit<TextInputProps, 'value' | 'onChange' | 'type' | 'min' | 'max'> & {
@@ -71,6 +72,7 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
   const caret = useRef<number | null>(null);
   const [typed, setTyped] = useState<{ text: string; number: number } | null>(null);
   const [isLeft, setLeft] = useState(false);
+  const { onMouseDown, forgetClick } = useFirstClick();
   useImperativeHandle(inputRef ?? null, () => input.current!, []);
   useLayoutEffect(() => {
     if (caret.current !== null) input.current?.setSelectionRange(caret.current, caret.current);
@@ -117,12 +119,14 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
       value={typed?.number === number ? typed.text : formatted}
       aria-invalid={isNegative || (isUnread && isLeft) || undefined}
       onChange={type}
+      onMouseDown={onMouseDown}
       onFocus={(event) => {
         event.currentTarget.select();
         setLeft(false);
         onFocus?.(event);
       }}
       onBlur={(event) => {
+        forgetClick();
         setLeft(true);
         // What was typed isn't lost: it stays where it can be corrected.
         if (isUnread) sayUnread(shown, isNegative);

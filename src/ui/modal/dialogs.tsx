@@ -6,6 +6,7 @@ import { command } from '../../core/command';
 import { slot } from '../../core/slot';
 import { Button } from '../button';
 import { useBackButton } from '../dom/back-button';
+import { useFirstClick } from '../forms/first-click';
 import { Field, Select, TextInput } from '../forms/inputs';
 import { useFocusTrap } from './focus-trap';
 
@@ -200,7 +201,15 @@ function Prompt({ title, message, initial, answer, placeholder, masked, isStampP
   const input = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => input.current?.select(), []);
   const confirm = () => answer(text);
-  const field = { value: text, onChange: setText, onEnter: confirm, inputRef: input, autofocus: true };
+  const { onMouseDown } = useFirstClick();
+  const field = {
+    value: text,
+    onChange: setText,
+    onEnter: confirm,
+    onMouseDown,
+    inputRef: input,
+    autofocus: true,
+  };
   return (
     <Dialog
       id="custom-app-prompt-modal"
