@@ -57,7 +57,8 @@ export function followUsualVat(): void {
 entryDraft.on(({ keys, origin }) => {
   if (origin !== 'user') return;
   // The last line's proof, such as the card that paid an expense, says nothing about a line of another kind.
-  if (keys.includes('kind') && entryDraft.originOf('proof') === 'last') entryDraft.set({ proof: 'none' }, 'last');
+  if (keys.includes('kind') && entryDraft.originOf('proof') === 'last')
+    entryDraft.set({ proof: 'none' }, 'last');
   if (keys.includes('title') || keys.includes('kind')) followUsualVat();
 });
 
