@@ -81,6 +81,7 @@ export function baseStatements(): Ledger {
 }
 
 function buildCatalog(): readonly HtxVendorEntry[] {
+  const now = today();
   const entries = new Map<string, HtxVendorEntry>();
   const directory = getClientDirectoryMap();
   const choice = exportChoice.get();
@@ -101,7 +102,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
     entry.total += row.totalAmount;
     entry.invoiceGroups.add(invoiceGroupOf(row, choice));
     if (isInvoiced(row)) entry.invoicedCount++;
-    if (lastDayOfWork(row.rawEvent) > today()) entry.unfinishedCount++;
+    if (lastDayOfWork(row.rawEvent) > now) entry.unfinishedCount++;
     if (date && entry.monthList.at(-1) !== monthOf(date)) entry.monthList.push(monthOf(date));
     entries.set(name, entry);
   }
