@@ -56,16 +56,18 @@ const screenRule =
     !not?.test(text) &&
     intent('open_modal', { modalKey: screen, ...(forParty && { vendorName: party.name }) }, reply);
 
-/** 최씨한테 미수 문자 보내줘: the share centre has that text. */
-const ASKS_TO_REMIND = /(?:미수|외상값|정산|돈).*(?:문자|안내)\S*\s*(?:보내|전송|넣어)\s?(?:줘|주|자|라)/;
+/** 최씨한테 미수 문자 보내줘, 최씨한테 계좌 보내줘: the share centre has the text with both. */
+const ASKS_TO_REMIND =
+  /(?:(?:미수|외상값|정산|돈).*(?:문자|안내)\S*|계좌(?:번호)?(?:\s*좀)?)\s*(?:보내|전송|넣어|찍어)\s?(?:줘|주|자|라)/;
 
 const openShareCentre: Rule = ({ text, party: { name }, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
   !isExplicitScheduleCreate &&
   !isAnalyticalOrCreative &&
-  (MESSENGER.test(text) || (name !== '' && ASKS_TO_REMIND.test(text))) &&
-  !ASKS_HOW.test(text) &&
   // 하늘카페 주소 카톡으로 보내줘: from his card.
-  !(name && CONTACT.test(text)) &&
+  (name && (ASKS_TO_REMIND.test(text) || CONTACT.test(text))
+    ? ASKS_TO_REMIND.test(text)
+    : MESSENGER.test(text)) &&
+  !ASKS_HOW.test(text) &&
   intent(
     'kakao_center',
     { vendorName: name },
@@ -245,7 +247,12 @@ function askedDays({ factsFor, today }: Reading): ScheduleRange | undefined {
   return day && rangeOf(day.from, day.to, today);
 }
 
-/** What is open today: 미수금, 이번 달 미수금. Of an earlier month, its figures are asked for. */
+function isToday(reading: Reading): boolean {
+  const days = askedDays(reading);
+  return days?.startDate === reading.today && days.endDate === reading.today;
+}
+
+/** What is open today: 미수금, 이번 달 미수금, 오늘 받을 돈. Of an earlier month, its figures are asked for. */
 const topUnpaid: Rule = (reading) => {
   const { text, party, facts, isAnalyticalOrCreative } = reading;
   if (isAnalyticalOrCreative || isChange(reading)) return undefined;
@@ -258,7 +265,7 @@ const topUnpaid: Rule = (reading) => {
   const isList = anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text);
   const isAll =
     !party.name &&
-    isThisMonth(reading) &&
+    (isThisMonth(reading) || isToday(reading)) &&
     !anyOf('매출, 매입').test(text) &&
     (/(?:미수금?|받을\s*돈|외상값?)[.!?~]*$/.test(text) ||
       anyOf('총, 얼마, 알려, 보여, 조회, 현황, 누구, 누가, 사람, 있').test(text));
@@ -488,7 +495,7 @@ const periodFigures: Rule = (reading) => {
     return undefined;
   if (
     !anyOf(
-      '매출, 매입, 정산, 수익, 이익, 합계, 벌었, 번 돈, 수입 얼마, 수입이 얼마, 장사, 미수, 얼마 남',
+      '매출, 매입, 정산, 수익, 이익, 합계, 벌었, 번 돈, 수입 얼마, 수입이 얼마, 지출 얼마, 지출이 얼마, 쓴 돈, 장사, 미수, 얼마 남',
     ).test(text)
   )
     return undefined;
