@@ -44,6 +44,8 @@ export interface TitleBarButton {
   press: () => unknown;
   /** Makes it a switch. */
   active?: () => boolean;
+  /** A switch that opens something else: the menu closes behind it. */
+  leadsAway?: boolean;
   /** False where it could do nothing. */
   exists?: () => boolean;
   /** Stands in the bar as long as there is room. The others are always in the bar's menu. */

@@ -177,5 +177,6 @@ export const screenLockButton: TitleBarButton = {
   },
   press: () => (hasScreenLock() ? lockPersonalCalendarNow() : openPersonalLockQuickSetup()),
   active: hasScreenLock,
+  leadsAway: true,
   inBar: true,
 };

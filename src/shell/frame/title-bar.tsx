@@ -37,6 +37,7 @@ const WINDOW_SWITCHES: TitleBarButton[] = [
     title: '초슬림 미니위젯 모드 (오늘 일정 + 포스트잇 보드만 보기 · 단축키: Alt+W)',
     press: () => void toggleMiniWidgetMode(),
     active: () => windowState.mini,
+    leadsAway: true,
     inBar: true,
   },
   {
@@ -116,7 +117,7 @@ export const workspaceChips: HeaderChip[] = [
   { order: 20, Chip: SyncBadge },
 ];
 
-function ToolButton({ button: { id, text, title, press, active } }: { button: TitleBarButton }) {
+function ToolButton({ button: { id, text, title, press, active, leadsAway } }: { button: TitleBarButton }) {
   return (
     <button
       id={id}
@@ -126,8 +127,7 @@ function ToolButton({ button: { id, text, title, press, active } }: { button: Ti
       aria-pressed={active?.()}
       onClick={({ currentTarget }) => {
         // A switch shows its new state in the menu; anything else leads away from it.
-        if (!active || id === 'btn-mini-widget')
-          currentTarget.closest<HTMLElement>('[popover]')?.hidePopover();
+        if (!active || leadsAway) currentTarget.closest<HTMLElement>('[popover]')?.hidePopover();
         press();
       }}
     >
