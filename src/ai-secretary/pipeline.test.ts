@@ -131,6 +131,15 @@ test('a vendor is asked about with what was bought there', async () => {
   expect(textOf(last())).toMatch(/당기 매입: 110,000원 \(1건\).*매입 미지급잔액: ",\{"text":"110,000원"/);
 });
 
+test('a client who also sells to the firm: what is owed to them is named, even when it is nothing', async () => {
+  booksOf(
+    aDocument('sales', 550_000, { date: today() }),
+    aDocument('purchase', 110_000, { date: today(), paid: 110_000 }),
+  );
+  await handleUserCommand(`${PARTY}에 줄 돈 얼마야`);
+  expect(textOf(last())).toMatch(/최종 미수잔액: ",\{"text":"550,000원".*매입 미지급잔액: ",\{"text":"0원"/);
+});
+
 test('a card books once, whether it is pressed twice or confirmed by a word', async () => {
   const order = '하늘 매출 현수막 5만원 추가해줘';
   await handleUserCommand(order);

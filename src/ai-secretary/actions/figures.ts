@@ -70,8 +70,9 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
     !isVendor,
   );
   const owed = computePartySignedBalance(party, false);
+  const purchases = getPartyLedger(party, false);
   if (isVendor) {
-    const bought = sumOf(getPartyLedger(party, false).filter(isStatement), (row) => row.totalAmount);
+    const bought = sumOf(purchases.filter(isStatement), (row) => row.totalAmount);
     say('idle', [
       paragraph(['🏢 ', bold(party), ` 매입·미지급 요약 (${curYm} 기준)`]),
       card(
@@ -106,7 +107,8 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
       received !== 0 && `• 당기 수금: ${formatWon(received)}`,
       ['• 최종 미수잔액: ', bold(signedText(balance, true), 'danger')],
       planned > 0 && `• 이후 예정된 작업으로 더 받을 돈: ${formatWon(planned)} (미수잔액에 없음)`,
-      owed !== 0 && ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],
+      // Also when it is nothing: who asks what the firm owes would take the balance above for the answer.
+      purchases.length > 0 && ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],
     ),
     ...(quotes.length ? [quoteCard] : []),
     buttons(

@@ -80,10 +80,12 @@ function successText(entry: QuickEntry, isSales: boolean, creditUsed: number): s
   const subject = `✅ [${party}] ${isSales ? '출고·매출전표' : '거래명세표'}`;
   if (creditUsed > 0)
     return `${subject}(${total}) 등록 · 기존 ${isSales ? '선입금' : '선지급'} ${formatWon(creditUsed)} 자동 차감 완료!`;
-  // The state and the day may have stayed from the line before, which was another party's.
+  // The states and the day may have stayed from the line before, which was another party's.
   const day = date === bookingDay() ? '' : ` · ${shortDay(date)}`;
-  const state = { prepaid: ' · 선입', paid: ` · ${nounsOf(isSales).paid}`, unpaid: '' }[entry.payStatus];
-  return `${subject}(${total}${day}${state}${vatModeOfEntry(entry, isSales) === 'none' ? ' · 세액0원' : ''})가 등록되었습니다!`;
+  const { paid, invoice } = nounsOf(isSales);
+  const state = { prepaid: ' · 선입', paid: ` · ${paid}`, unpaid: '' }[entry.payStatus];
+  const proof = { unissued: '', issued: ` · 계산서${invoice}완료`, card: ' · 카드전표' }[entry.taxStatus];
+  return `${subject}(${total}${day}${state}${proof}${vatModeOfEntry(entry, isSales) === 'none' ? ' · 세액0원' : ''})가 등록되었습니다!`;
 }
 
 function problemOf(entry: QuickEntry, isSales: boolean): string | undefined {

@@ -13,7 +13,7 @@ const plannedText = ({ party, overview }: Listing) => {
 };
 
 function balanceTexts({ party, overview, isSales }: Listing): { label: string; note: string } {
-  const { unpaid, prepaid, prepaidLong } = nounsOf(isSales);
+  const { unpaid, open, prepaid, prepaidLong } = nounsOf(isSales);
   const { totalUnpaid, unpaidRowCount, totalCredit, creditPartyCount } = overview;
   const owing = overview.unpaidParties.length;
   const all = `전체 총 ${unpaid} ${formatWon(totalUnpaid)}`;
@@ -25,7 +25,7 @@ function balanceTexts({ party, overview, isSales }: Listing): { label: string; n
   if (party && totalUnpaid)
     return {
       label,
-      note: `전체 ${owing}곳 · 미수 ${unpaidRowCount}건 (현재 [${party.name}] 0원 · 클릭 시 목록)`,
+      note: `전체 ${owing}곳 · ${open} ${unpaidRowCount}건 (현재 [${party.name}] 0원 · 클릭 시 목록)`,
     };
   const credit = totalCredit ? ` · 💰 ${prepaid} ${creditPartyCount}곳 ${formatWon(totalCredit)}` : '';
   return { label, note: `${unpaid} 거래처 ${owing}곳 · 총 ${unpaidRowCount}건${credit}` };
