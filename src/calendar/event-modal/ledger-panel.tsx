@@ -17,6 +17,7 @@ import { PastPriceHint } from '../automatics/title-banner';
 import {
   addVatToTypedAmount,
   billedAmount,
+  lacksVat,
   onAmountTyped,
   onLedgerVatCheckboxChange,
 } from '../quote-panel/quote-draft';
@@ -64,7 +65,7 @@ export function LedgerPanel() {
     credit > 0 && `💰 장부에 따로 적힌 선입금 ${formatWon(credit)}`,
   ].filter(Boolean);
   // Beside a ticked "+10%" the amount would read as one to which the VAT is still to come.
-  const holdsVat = form.vatIncluded && form.untaxedAmount === undefined;
+  const holdsVat = form.vatIncluded && !lacksVat(form);
   return (
     <Card
       id="ledger-panel-box"

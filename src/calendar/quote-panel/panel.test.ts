@@ -93,6 +93,20 @@ test('VAT that is ticked before the price is typed comes on top of it, once', as
   expect(await savedJob(page)).toMatchObject({ amount: 220_000, payment_status: 'unpaid' });
 });
 
+test('a total that a title has brought with its VAT gets none on top when it is corrected', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  await page.check('#evt-vat-included');
+  await page.fill('#evt-title', '배너 20만원');
+  await page.waitForFunction(
+    () => document.querySelector<HTMLInputElement>('#evt-amount')!.value === '220,000',
+  );
+  expect(await page.textContent('label[for="evt-amount"]')).toContain('VAT포함');
+  await page.fill('#evt-amount', '210000');
+  await page.focus('#evt-paid-amount');
+  expect(await page.inputValue('#evt-amount')).toBe('210,000');
+});
+
 test("a client's usual VAT is chosen beside a typed amount, and taking it off leaves the amount", async () => {
   const page = await openPage({
     clients: [aClient({ client_name: '별빛웨딩', memo: '[세금: vat_exclusive]' })],

@@ -75,16 +75,16 @@ export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: Va
   eventDraft.set(wasPaidInFull ? { amount, paidAmount: amount } : { amount }, eventDraft.originOf('amount'));
 });
 
+/** Whether the amount is what was typed after VAT on top was chosen. A title, a row or a chip brings a total instead. */
+export const lacksVat = ({ amount, untaxedAmount, vatMode }: EventForm): boolean =>
+  vatMode === 'exclusive' && amount === untaxedAmount;
+
 export const onAmountTyped = (amount: number): void =>
-  eventDraft.set(
-    eventDraft.get().untaxedAmount === undefined ? { amount } : { amount, untaxedAmount: amount },
-  );
+  eventDraft.set({ amount, untaxedAmount: lacksVat(eventDraft.get()) ? amount : undefined });
 
 /** What the customer owes, also while the amount is being typed. */
-export function billedAmount({ amount, untaxedAmount, vatMode }: EventForm): number {
-  const lacksVat = amount > 0 && amount === untaxedAmount && vatMode === 'exclusive';
-  return lacksVat ? getQuoteVatBreakdown(amount, 'exclusive').grandTotal : amount;
-}
+export const billedAmount = (form: EventForm): number =>
+  form.amount > 0 && lacksVat(form) ? getQuoteVatBreakdown(form.amount, 'exclusive').grandTotal : form.amount;
 
 /** Ticking the VAT and then typing the price bills the same as typing it first. */
 export function addVatToTypedAmount(): void {
