@@ -216,6 +216,33 @@ test('a yes that follows a correction means what was corrected, and nothing when
   expect(state.events.at(-1)).toMatchObject({ title: `${PARTY} 실측`, start_time: '16:00' });
 });
 
+test('a sum is corrected as it was told, and what stands in the books only by hand', async () => {
+  models.script('gemini', { status: 500 });
+  await handleUserCommand(`${PARTY} 8만원 받았어`);
+  await handleUserCommand('아니 5만원만 받았어');
+  await handleUserCommand('반영해');
+  expect(balance()).toBe(1_200_000);
+  await handleUserCommand('아니 7만원이야');
+  expect(textOf(last())).toContain('아직 그대로입니다');
+  await handleUserCommand('응');
+  await handleUserCommand('아니 6만원만 받았어');
+  await handleUserCommand('반영해');
+  expect(balance()).toBe(1_200_000);
+  // "얼마인가요? 현재 미수잔액은 1,200,000원입니다."
+  await handleUserCommand(`${PARTY} 입금됐어`);
+  await handleUserCommand('응');
+  await handleUserCommand('반영해');
+  expect(balance()).toBe(0);
+});
+
+test('an appointment with somebody new is no note', async () => {
+  models.script('gemini', { status: 500 });
+  await handleUserCommand('새말슈퍼 간판 불 안들어온대 내일 3시 가봐야됨');
+  await handleUserCommand('응');
+  expect(state.events.at(-1)).toMatchObject({ start_time: '15:00' });
+  expect(state.memos).toEqual([]);
+});
+
 test('a question about a sum or a party is answered by it alone', async () => {
   models.script('gemini', { status: 500 });
   await handleUserCommand(`${PARTY} 입금됨`);

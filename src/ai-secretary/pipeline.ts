@@ -6,6 +6,7 @@ import { command } from '../core/command';
 import { today } from '../core/values/dates';
 import { hasSum } from '../korean/amounts';
 import { wordsLeft } from '../korean/text';
+import type { Verb } from '../korean/verbs';
 import { cancelCard, stopWaiting } from './actions/events';
 import { asTyped, dropWaitingEntry, LACKS_DETAILS } from './actions/ledger';
 import { adviceFor } from './advice';
@@ -39,7 +40,7 @@ import { canAccessFinanceForAi } from './money/rights';
 import { bold, paragraph } from './parts';
 import { connectPastedKey, maskKeys, pastedKey } from './pasted-keys';
 import { takeBack } from './take-back';
-import type { AttachedPicture, Block } from './types';
+import type { AttachedPicture, Block, EntryType } from './types';
 
 const READ_PICTURE = '첨부한 사진의 글자·숫자·내용을 OCR로 빠짐없이 읽고 정리해줘';
 
@@ -69,12 +70,25 @@ async function correctPrice(messageId: string, amount: number): Promise<boolean>
   return true;
 }
 
+/** How the money of an entry is told of. */
+const TOLD: { [Type in EntryType]?: readonly Verb[] } = {
+  collection: ['receive'],
+  prepaid_in: ['receive'],
+  payment: ['pay'],
+  prepaid_out: ['pay'],
+};
+
 /** Takes what was corrected into the card that waits. A sum needs no 아니: it can mean nothing else. */
 async function correctCard(text: string, isPartyGuessed: boolean): Promise<boolean> {
   const { waiting, ledgerDraft } = conversation.get();
   const isCorrection = CORRECTS.test(text);
   if (!waiting && !ledgerDraft) return false;
-  const correction = readCorrection(text, { parties: getKnownVendorList(), today: today() });
+  const told = isCorrection && ledgerDraft ? TOLD[ledgerDraft.entryType] : undefined;
+  const correction = readCorrection(text, {
+    parties: getKnownVendorList(),
+    today: today(),
+    ...(told && { told }),
+  });
   if (!correction) return false;
   const { amount, party, date, time } = correction;
   if (ledgerDraft) {
@@ -259,6 +273,11 @@ async function answerWithoutModel(text: string, order: ParsedIntent | undefined)
 
 /** The order that lacked something, with what was said when the assistant asked for it. */
 function joinAnswer(said: string, incomplete: string, surroundings: Surroundings): string {
+  // "얼마인가요? 현재 미수잔액은 132,000원입니다." "응": all of it.
+  if (incomplete && BARE_YES.test(said)) {
+    const asked = parseLocalKoreanCommand(incomplete, surroundings);
+    return asked?.action === 'settle_party' ? `${incomplete} 전액` : said;
+  }
   const answer = readSentence(said, surroundings);
   if (!incomplete || NO.test(said) || !isShortAnswer(answer)) return said;
   // Whoever is named in answer to that question is a party, known or not.

@@ -2,10 +2,11 @@
 import { today } from '../core/values/dates';
 import { renderDeleteConfirm } from './actions/events';
 import { pressButton } from './button-actions';
-import { conversation, repeatStatus } from './conversation';
+import { conversation, repeatStatus, say } from './conversation';
 import { executeParsedIntent } from './dispatch';
 import { intent } from './intent';
 import { CORRECTS, readCorrection } from './language/corrections';
+import { buttons, paragraph } from './parts';
 import type { MessageButton } from './types';
 
 const TAKE_BACK =
@@ -22,12 +23,14 @@ const UNDOES: readonly MessageButton['action'][] = [
   'restoreEvents',
 ];
 
-/** The button that takes back what the assistant did last. */
-function lastUndo(): { messageId: string; button: MessageButton } | undefined {
+/** A button below what the assistant said last. */
+function lastButton(
+  actions: readonly MessageButton['action'][],
+): { messageId: string; button: MessageButton } | undefined {
   const last = conversation.get().messages.findLast(({ role }) => role === 'bot');
   const button = last?.blocks
     .flatMap((block) => (block.kind === 'buttons' || block.kind === 'status' ? (block.buttons ?? []) : []))
-    .find(({ action }) => UNDOES.includes(action));
+    .find(({ action }) => actions.includes(action));
   return last && button && { messageId: last.id, button };
 }
 
@@ -37,7 +40,7 @@ export async function takeBack(text: string, eventId: string): Promise<boolean> 
   if (waiting || ledgerDraft) return false;
   if (TAKE_BACK.test(text)) {
     if (ENTERED.test(text)) return false;
-    const undo = lastUndo();
+    const undo = lastButton(UNDOES);
     if (undo) {
       await pressButton(undo.messageId, undo.button);
       repeatStatus(undo.messageId);
@@ -48,8 +51,21 @@ export async function takeBack(text: string, eventId: string): Promise<boolean> 
     renderDeleteConfirm({ id: eventId });
     return true;
   }
-  if (!eventId || !CORRECTS.test(text)) return false;
-  const { date: newDate, time: newTime } = readCorrection(text, { parties: [], today: today() }) ?? {};
+  if (!CORRECTS.test(text)) return false;
+  const correction = readCorrection(text, { parties: [], today: today(), told: ['receive', 'pay'] });
+  const { amount, date: newDate, time: newTime } = correction ?? {};
+  // What stands in the books is changed by the user's own hand.
+  const booked: MessageButton | undefined = eventId
+    ? { label: '✏️ 상세 열기', action: 'openEvent', args: { id: eventId } }
+    : lastButton(['openVoucher'])?.button;
+  if (amount && booked) {
+    say('guide', [
+      paragraph('📒 방금 등록한 금액은 아직 그대로입니다. 아래 버튼으로 열어 고쳐 주세요.'),
+      buttons(booked),
+    ]);
+    return true;
+  }
+  if (!eventId) return false;
   if (!newDate && !newTime) return false;
   const change = { ...(newDate && { newDate }), ...(newTime && { newTime }) };
   await executeParsedIntent(intent('update_event', { eventId, mode: 'reschedule', ...change }));

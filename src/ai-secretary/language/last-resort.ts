@@ -42,8 +42,13 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
   // What it is ordered to do, it can't.
   const isOrder = facts.senses.has('order') || facts.verbs.at(-1)?.mood === 'order';
   if (isOrder || !/\S\s+\S/.test(text)) return undefined;
+  // 새말슈퍼 간판 불 안들어온대 낼 3시 가봐야됨: a note reminds nobody at 3.
+  const { days, times } = reading.factsFor('ahead');
+  const isAppointment =
+    days.length === 1 && days[0]!.from >= reading.today && times.some(({ isRough }) => !isRough);
   // 미소치과 간판 불이 안 들어온대
-  if (party.isCertain && hasProduct(rest) && !TELLS.test(text)) return newEventOf(reading);
+  if ((isAppointment || (party.isCertain && hasProduct(rest))) && !TELLS.test(text))
+    return newEventOf(reading);
   const isNote =
     party.isCertain ||
     hasProduct(text) ||

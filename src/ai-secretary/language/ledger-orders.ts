@@ -176,9 +176,11 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   );
 }
 
+/** 아니 5만원만 받았어 */
+const DENIES = /^(?:아니[야요다오]?|아냐|아뇨)$/;
 /** 거기 장부에, 그 거래처 장부에: it points to somebody who was named before, or to nobody. */
 const POINTS_BACK = /^(?:거기|그쪽|그|이|저|같은|해당|우리|현장)$/;
-const isNoName = (word: string) => isNobody(word) || POINTS_BACK.test(word);
+const isNoName = (word: string) => isNobody(word) || POINTS_BACK.test(word) || DENIES.test(word);
 
 /**
  * The word where a party stands: 대한아크릴 거래내역에, 대한아크릴에서. A name that isn't known yet may end in a word
