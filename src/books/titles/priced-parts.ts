@@ -139,10 +139,13 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const totals = amounts.filter(({ role }) => role === 'total');
   if (totals[0]) return totals.every(({ value }) => value === totals[0]!.value) ? whole(totals[0]) : [];
 
+  // "현수막 15만원 외상" is sold on credit. Without goods it tells of what is owed already.
+  const isOnCredit = amounts.length === 1 && /외상(?!값)/.test(title) && hasProduct(wordsLeft(title, spans));
   const prices = amounts.filter(
     (amount) =>
       !amount.isBare &&
-      !['deposit', 'balance', 'cost', 'vat'].includes(amount.role!) &&
+      !['deposit', 'cost', 'vat'].includes(amount.role!) &&
+      (amount.role !== 'balance' || isOnCredit) &&
       !(amount !== amounts[0] && isPartOfPrice(title, amount)),
   );
   const [first] = prices;

@@ -3,7 +3,7 @@ import { derived } from '../../core/derived';
 import { today } from '../../core/values/dates';
 import { findCodes } from '../../korean/codes';
 import { findDays } from '../../korean/days';
-import { findParties, type PartySpan } from '../../korean/parties';
+import { findParties, type PartySpan, withoutLegalForm } from '../../korean/parties';
 import { findQuantities } from '../../korean/quantities';
 import { findSizes } from '../../korean/sizes';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
@@ -91,6 +91,13 @@ function behindDoor(words: readonly string[]): string {
   return residentIn(words) || (DOOR.test(first) ? first : '');
 }
 
+const isLegalForm = (word: string) => word !== '' && !withoutLegalForm(word).trim();
+/** "주식회사 다온상사", "다온상사 주식회사": the form belongs to the name, on either side. */
+function firmWithForm([first = '', second = '']: readonly string[]): string {
+  const name = isLegalForm(first) ? second : isLegalForm(second) ? first : '';
+  return name && !isNobody(name) && !isProductOrSpecWord(name) ? `${first} ${second}` : '';
+}
+
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
 function guessNewClient(text: string): string {
   // 만원 김밥집
@@ -106,8 +113,8 @@ function guessNewClient(text: string): string {
     !isNobody(words[1] ?? '')
   )
     words.shift();
-  const door = behindDoor(words);
-  if (door) return door;
+  const called = firmWithForm(words) || behindDoor(words);
+  if (called) return called;
   const [first = '', second = '', third] = words;
   // What is counted right after its name is an item: "팻말 12개".
   if (isProductOrSpecWord(withoutMeasures(first)) || (second && !withoutMeasures(second))) return '';

@@ -306,6 +306,7 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   ],
   ['an amount in ten thousands', '김기사입니다\n크레인 반일 총 35만원', { totalAmount: 350_000 }],
   ['a price to which the VAT comes', '스카이 작업비 450,000+부가세', { totalAmount: 495_000 }],
+  ['the name on a business card', '(주)가나자재\n대표이사 한 지 민\nTEL 063-222-3344', { ceoName: '한지민' }],
   ["a name that ends like a label isn't one", '상호: 가나자재\n김대표\n받주소 서울', { ceoName: '' }],
   ['an account', '입금계좌: 국민은행 123-456-789012 홍길동', { bankAccount: '국민은행 123-456-789012' }],
   [

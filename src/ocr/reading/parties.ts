@@ -101,8 +101,9 @@ function findUnlabelledName(header: string): string[] {
 function findCeoNames(header: string): string[] {
   const names = capturesOf(
     header,
-    /(?:성명|(?<![가-힣])대표자?)\s*[:：|\t]?\s*([가-힣]{2,4})(?=\s|$|[()[\]|,])/g,
-  );
+    // A card spaces the name out: 대표이사 한 지 민.
+    /(?:성명|(?<![가-힣])대표(?:자|\s?이사)?)\s*[:：|\t]?\s*([가-힣]{2,4}|[가-힣](?: [가-힣]){1,3})(?=\s|$|[()[\]|,])/g,
+  ).map((name) => name.replaceAll(' ', ''));
   return unique(names.filter((name) => !badCeoWords.has(name)));
 }
 
