@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY } from '../../test/fixtures';
 import { openPage, rowsOn, run, says } from '../../test/page';
+import { getEventQuoteData } from '../core/quote-data';
 import type { CalendarEvent, QuoteData } from '../core/types';
 
 const ROWS = [{ name: '돌출간판', qty: 1, unitPrice: 500_000 }];
@@ -131,6 +132,45 @@ test('a paper for one client holds nothing of another, and none of the notes abo
   await page.locator('#app-confirm-cancel').click();
   await opening;
   expect(await page.inputValue('.qsm-inp-name')).toBe('어닝');
+});
+
+test("a neighbour's quote, written over a booked one, leaves that to its client, and asks before it touches the job", async () => {
+  const photo = {
+    id: 'photo',
+    name: '욕실.png',
+    type: 'image/png',
+    dataUrl: 'data:image/png;base64,iVBORw0KGgo=',
+  };
+  const job = { ...order, quote_data: { ...getEventQuoteData(order), files: [photo] } };
+  const page = await openPage({ events: [job, quote] });
+  await run(page, 'openQuoteStatementManagerModal', '', 'quote');
+  const paper = page.frameLocator('#inapp-a4-viewer-iframe').locator('body');
+  for (const [client, photos] of [
+    ['하늘카페', 1],
+    ['최선희', 0],
+  ] as const) {
+    await page.fill('#qsm-client', client);
+    await run(page, 'printFromQsmStudio');
+    await paper.getByText(client).first().waitFor();
+    expect(await paper.locator(`img[src="${photo.dataUrl}"]`).count()).toBe(photos);
+    await run(page, 'closeInAppPrintableViewer');
+  }
+
+  const saved = (await rowsOn(page, 'events')).filter((event) => getEventQuoteData(event).isSavedQuoteVault);
+  const [next, first] = [saved.find(({ id }) => id !== 'quote')!, saved.find(({ id }) => id === 'quote')!];
+  expect(first).toEqual(quote);
+  expect(next).toMatchObject({ client_name: '최선희', start_date: TODAY });
+  const { quoteNo, linkedEventId, quoteStage } = getEventQuoteData(next);
+  expect([linkedEventId, quoteStage]).toEqual(['', '상담중']);
+  expect(quoteNo).not.toBe(getEventQuoteData(quote).quoteNo);
+
+  await page.click('#btn-qsm-save-calendar');
+  await page.locator('#app-fork-modal').getByText('새 일정', { exact: true }).click();
+  await expect.poll(async () => (await jobsOn(page)).length).toBe(2);
+  expect(await jobsOn(page)).toMatchObject([
+    { client_name: '최선희', payment_status: 'unpaid', paid_amount: 0 },
+    { id: 'march', client_name: order.client_name, updated_at: order.updated_at },
+  ]);
 });
 
 test('the bill for the next branch, written over the last one, is a job of its own', async () => {

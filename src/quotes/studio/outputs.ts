@@ -25,9 +25,12 @@ import { findLiveEvent, titleThatHolds } from './form-of';
 import { hasValidTotal } from './job';
 import { mayUseStudio } from './rights';
 import { buildTaxInvoiceText } from './tax-text';
+import { isForOther } from './which-job';
 
 function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRequest {
   const { items, total, booked, vatMode, theme } = doc;
+  const job = findLiveEvent(doc.eventId);
+  const isJobs = job && !isForOther(job, findSavedQuote(doc.vaultId));
   return {
     client: doc.client,
     ...addressee(doc),
@@ -35,7 +38,8 @@ function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRe
     memo: memoWithoutCosts(doc.memo),
     title: workTitle(doc.title, items) || fallbackTitle,
     dateStr: doc.date,
-    files: getEventQuoteData(findLiveEvent(doc.eventId)).files,
+    // One client's photos are on no paper for another.
+    files: isJobs ? getEventQuoteData(job).files : [],
     // The client's preference acted when the client was entered. From then on the form's mode holds.
     _userManualVat: true,
   };

@@ -18,11 +18,13 @@ function otherClientOf({ client_name }: CalendarEvent): string {
   return name === readStudio().client ? '' : name;
 }
 
-/** Another client was put in the place of the job's: in the studio, or in a later version of the quote. */
+/** Another client was put in the place of the job's: in the studio, in a later version of its quote, or in a new quote. */
 export function isForOther(job: CalendarEvent, quote: CalendarEvent | undefined): boolean {
   const other = otherClientOf(job);
   if (!other || studioDraft.originOf('client') === 'user') return Boolean(other);
-  return Boolean(quote && vaultDataOf(quote).versionHistory.some(({ client }) => client === other));
+  if (!quote) return false;
+  const { linkedEventId, versionHistory } = vaultDataOf(quote);
+  return linkedEventId !== job.id || versionHistory.some(({ client }) => client === other);
 }
 
 /** The calendar names who pays for the job that was offered to this client: the head office for its branch. */

@@ -99,20 +99,38 @@ function isOfferToOther({ eventId, client }: StudioDocument): boolean {
   return Boolean(customer) && resolveParty(customer!).name !== client;
 }
 
+/** Another client was typed over the one that this quote was written for, who keeps it. */
+function isTakenOver(quote: CalendarEvent): boolean {
+  const [customer, { client }] = [clientOf(quote), readStudio()];
+  const isOther = customer && client && resolveParty(customer).name !== client;
+  return Boolean(isOther) && studioDraft.originOf('client') === 'user';
+}
+
+/** The next client's quote is written today and still to be talked about, however far the first one has come. */
+function beginForOther(): void {
+  const [date, stage] = [today(), QUOTE_STAGES[0]!];
+  if (studioDraft.originOf('date') !== 'user') studioDraft.set({ date }, 'initial');
+  if (studioDraft.originOf('stage') !== 'user') studioDraft.set({ stage }, 'initial');
+}
+
 async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent | null> {
   if (isEmptyDocument(readStudio())) {
     if (!isSilent) showToast('보관함에 저장할 상호명, 건명 또는 산출 품목을 입력해 주세요.', 'warn');
     return null;
   }
   if (!hasValidTotal(readStudio())) return null;
-  const stored = forceNew ? undefined : findSavedQuote(studioDraft.get().vaultId);
+  const opened = findSavedQuote(studioDraft.get().vaultId);
+  const isForNext = Boolean(opened && isTakenOver(opened));
+  const stored = forceNew || isForNext ? undefined : opened;
   if (!mayStore(stored)) return null;
+  if (isForNext) beginForOther();
   if (stored) {
     const present = formOfQuote(stored);
     takeColleaguesChanges(present);
     if (studioDraft.originOf('stage') !== 'user') studioDraft.set({ stage: present.stage }, 'initial');
   }
-  if (forceNew || (!stored && isOfferToOther(readStudio())))
+  // The first client's job stays open here: who only corrects a name is asked about it when the job is saved.
+  if (forceNew || (!stored && !isForNext && isOfferToOther(readStudio())))
     studioDraft.set({ eventId: '', ...paymentFieldsOf(undefined) });
   const typed = readStudio();
   const doc = { ...typed, title: titleThatHolds() || titleOfItems(typed, QUOTE_TITLE) };
@@ -124,7 +142,7 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
     ? sameVersion(stored, doc)
     : stored
       ? nextVersion(stored, doc)
-      : firstVersion(doc);
+      : firstVersion(isForNext ? { ...doc, eventId: '' } : doc);
   const saving = commitRows({
     cal_events: [quote],
     cal_clients: hasDetails(doc) ? clientRecordsOf(doc) : [],
