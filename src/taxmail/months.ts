@@ -1,5 +1,6 @@
 /** The statements that can be invoiced or mailed, month by month. A month is a `YYYY-MM` text. */
 
+import type { Ledger } from '../books/rules/ledgers';
 import type { StatementDetails } from '../books/rules/types';
 import { isMonth, monthOf, today } from '../core/values/dates';
 import { ledgerView } from '../ledger/view-state';
@@ -15,6 +16,16 @@ export const isBillable = (row: StatementDetails) =>
 /** Its proof exists, so that an invoice would tax it twice. */
 export const isInvoiced = ({ taxStatus }: StatementDetails) =>
   ['issued', 'card', 'cash_receipt'].includes(taxStatus);
+
+/** The sales that a card has paid: its slip is their proof, unless they were invoiced before. */
+export function paidByCard(ledger: Ledger): ReadonlySet<string> {
+  const byCard = ledger.filter(
+    ({ paymentMethod, paidAmount }) => paymentMethod.includes('카드') && paidAmount > 0,
+  );
+  return new Set(
+    byCard.flatMap((row) => (row.isSettlementHistory ? row._paidStatements.map(({ id }) => id) : row.id)),
+  );
+}
 
 export interface MonthSum {
   ym: string;

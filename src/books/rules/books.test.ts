@@ -1,9 +1,16 @@
 import { expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
 import { uuid } from '../../core/values/ids';
 import { SUPPLIER_MEMO_SCOPE } from '../profile';
 import { bankBook } from './books';
+import { findLedgerRow } from './ledgers';
+
+function nameAccount(bankAccount: string): void {
+  const content = JSON.stringify({ companyName: '하나광고', bankAccount });
+  state.memos = [{ id: uuid(), scope: SUPPLIER_MEMO_SCOPE, content } as Memo];
+}
 
 test.each([
   ['국민은행 123456-78-901234 (주)하나광고', '국민은행'],
@@ -12,7 +19,18 @@ test.each([
   ['351-0000-1234-56', '보통예금'],
   ['', '보통예금'],
 ])('money that comes into the account "%s" stands in the book %s', (bankAccount, book) => {
-  const content = JSON.stringify({ companyName: '하나광고', bankAccount });
-  state.memos = [{ id: uuid(), scope: SUPPLIER_MEMO_SCOPE, content } as Memo];
+  nameAccount(bankAccount);
   expect(bankBook()).toBe(book);
+});
+
+test('rows that were read before the firm named its account move into its book', () => {
+  const job = anEvent({ amount: 110_000, payment_status: 'paid', payment_method: '계좌이체' });
+  state.events = [job];
+  for (const [account, book] of [
+    ['', '보통예금'],
+    ['기업은행 010-111111-01', '기업은행'],
+  ] as const) {
+    nameAccount(account);
+    expect(findLedgerRow(job.id)?.ledgerBook).toBe(book);
+  }
 });

@@ -5,6 +5,7 @@ import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { resolveParty } from '../party/vendors';
+import { firmAccount } from '../profile';
 import { sumOf, toWon } from './amounts';
 import { buildPartyLedger, ledgerMerger } from './chronology';
 import { type Claim, claimOfLedger } from './claims';
@@ -16,8 +17,11 @@ export type Ledger = readonly EnrichedStatement[];
 const NO_ROWS: Ledger = Object.freeze([]);
 
 function sideOfBooks(isSales: boolean) {
-  const eventsOf = eventsBy((event) =>
-    ledgerSideOf(event) === (isSales ? 'sales' : 'purchase') ? partyOf(event, isSales) : undefined,
+  const eventsOf = eventsBy(
+    (event) =>
+      ledgerSideOf(event) === (isSales ? 'sales' : 'purchase') ? partyOf(event, isSales) : undefined,
+    // A row that names no book stands in the one of the firm's account.
+    { key: firmAccount },
   );
   const ledgerOf = perList((events): Ledger => buildPartyLedger(events, isSales));
   const rowsOf = perList((events) => new Map(ledgerOf(events).map((row) => [row.id, row])));

@@ -118,6 +118,20 @@ test('work that goes on after today is named before it is invoiced', async () =>
   expect(await page.textContent('#htx-vendor-summary')).toContain('아직 끝나지 않은 작업 1건 포함');
 });
 
+test('sales that a card has paid are named before they are invoiced', async () => {
+  const sale = (id: string, day: number) => aDocument('sales', 110_000, { id, date: `2026-03-0${day}` });
+  const page = await openExport(
+    booksOf(
+      sale('transfer', 1),
+      aDocument('collection', 110_000, { date: '2026-03-02', payMethod: '은행' }),
+      sale('card', 3),
+      aDocument('collection', 110_000, { date: '2026-03-04', payMethod: '카드' }),
+    ),
+  );
+  await page.click('text=☑️ 전체선택');
+  expect(await page.textContent('#htx-vendor-summary')).toContain('⚠️카드로 받은 1건 포함');
+});
+
 test('ticked statements are copied; a refused clipboard marks nothing and keeps the modal', async () => {
   const page = await openExport();
   await run(page, 'onPsmRowCheckChange', 'taxed', true);

@@ -93,9 +93,10 @@ const columnsOf = (scope: ExportScope): Column<HtxVendorEntry>[] => [
     header: '',
     width: 236,
     card: 'plain',
-    cell: ({ hasBizNo, monthList }) => (
+    cell: ({ hasBizNo, monthList, cardCount }) => (
       <>
         <Badge tone={hasBizNo ? 'success' : 'warn'}>{hasBizNo ? '사업자OK' : '⚠️번호없음'}</Badge>{' '}
+        {cardCount > 0 && <Badge tone="warn">카드 {cardCount}건</Badge>}{' '}
         {monthList.length > (scope === 'month' ? 1 : 0) && <Badge>{monthTag(monthList)}</Badge>}
       </>
     ),
@@ -114,8 +115,9 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
   const unnumbered = chosen.filter(({ hasBizNo }) => !hasBizNo).length;
   const isTooLong = invoices > PORTAL_ROW_LIMIT;
   const invoiced = sumOf(chosen, ({ invoicedCount }) => invoicedCount);
+  const byCard = sumOf(chosen, ({ cardCount }) => cardCount);
   const unfinished = sumOf(chosen, ({ unfinishedCount }) => unfinishedCount);
-  const isFine = chosen.length > 0 && !unnumbered && !isTooLong && !invoiced && !unfinished;
+  const isFine = chosen.length > 0 && !unnumbered && !isTooLong && !invoiced && !byCard && !unfinished;
   return (
     <Notice id="htx-vendor-summary" role="status" tone={isFine ? 'success' : 'warn'}>
       {!listed && '⚠️ 선택한 월/조건에 해당하는 거래처가 없습니다.'}
@@ -126,6 +128,7 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
           (발행 <b>{invoices}줄</b>) · <b>{formatWon(sumOf(chosen, ({ total }) => total))}</b>
           {unnumbered ? ` · ⚠️사업자번호 미등록 ${unnumbered}곳` : ' · ✅사업자번호 OK'}
           {invoiced > 0 && ` · ⚠️계산서 발행완료 ${invoiced}건 포함(중복발행 주의)`}
+          {byCard > 0 && ` · ⚠️카드로 받은 ${byCard}건 포함(카드전표와 이중신고 주의)`}
           {unfinished > 0 && ` · ⚠️아직 끝나지 않은 작업 ${unfinished}건 포함`}
           {isTooLong && ` · ⚠️100건 초과(${invoices}줄)`}
         </>

@@ -11,7 +11,7 @@ import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { compareNames } from '../../core/values/text';
 import { getFilteredPsmStatements } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
-import { isBillable, isInvoiced, listMonths, managerMonthIn } from '../months';
+import { isBillable, isInvoiced, listMonths, managerMonthIn, paidByCard } from '../months';
 import { isBizNumber } from '../workbook/invoice-rows';
 import { type InvoiceOptions, invoiceGroupOf } from './invoices';
 
@@ -47,6 +47,8 @@ export interface HtxVendorEntry {
   total: number;
   /** Statements that have their invoice already. */
   invoicedCount: number;
+  /** Statements without one that a card has paid. */
+  cardCount: number;
   /** Work that goes on after today: a contract whose stages are billed by themselves has its rest here. */
   unfinishedCount: number;
   /** Ascending. */
@@ -85,6 +87,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
   const entries = new Map<string, HtxVendorEntry>();
   const directory = getClientDirectoryMap();
   const choice = exportChoice.get();
+  const byCard = paidByCard(allSales());
   for (const row of baseStatements()) {
     const { vendorName: name, date } = row;
     const entry = entries.get(name) ?? {
@@ -92,6 +95,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
       count: 0,
       total: 0,
       invoicedCount: 0,
+      cardCount: 0,
       unfinishedCount: 0,
       monthList: [],
       invoiceGroups: new Set(),
@@ -102,6 +106,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
     entry.total += row.totalAmount;
     entry.invoiceGroups.add(invoiceGroupOf(row, choice));
     if (isInvoiced(row)) entry.invoicedCount++;
+    else if (byCard.has(row.id)) entry.cardCount++;
     if (lastDayOfWork(row.rawEvent) > now) entry.unfinishedCount++;
     if (date && entry.monthList.at(-1) !== monthOf(date)) entry.monthList.push(monthOf(date));
     entries.set(name, entry);

@@ -3,7 +3,7 @@
 import { getVendorExtraMeta } from '../../books/party/master';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
-import { findLedgerRow } from '../../books/rules/ledgers';
+import { buildAllEnrichedPsmStatements, findLedgerRow } from '../../books/rules/ledgers';
 import type { StatementDetails } from '../../books/rules/types';
 import { getFilteredSettlementEvents } from '../../clients/settlement/query';
 import { command } from '../../core/command';
@@ -11,7 +11,7 @@ import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { confirmAction } from '../../ui';
 import { invoiceOf } from '../hometax/invoices';
-import { isBillable, isInvoiced } from '../months';
+import { isBillable, isInvoiced, paidByCard } from '../months';
 import { WorkbookTooLargeError } from './biff8';
 import type { HometaxExportRow } from './invoice-rows';
 import { downloadBiff8Xls, exportWarnings } from './upload-workbook';
@@ -57,10 +57,14 @@ const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promi
   try {
     const fileName = `홈택스_전자세금계산서_일괄발급_${today()}.xls`;
     const outcome = downloadBiff8Xls(sales.map(invoiceOfSale), getQuoteSupplierConfig(), fileName);
-    const remark = exportWarnings(outcome).join(' · ') || '사업자번호 완벽 매칭!';
+    const cardSlips = paidByCard(buildAllEnrichedPsmStatements(true));
+    const byCard = sales.filter(({ id }) => cardSlips.has(id)).length;
+    const warnings = exportWarnings(outcome);
+    if (byCard) warnings.push(`카드로 받은 ${byCard}건 포함, 카드전표와 이중신고 주의`);
+    const remark = warnings.join(' · ') || '사업자번호 완벽 매칭!';
     showToast(
       `🏛️ 정식 BIFF8 홈택스 엑셀(${outcome.count}건 · 59열) 저장 완료! (${remark})`,
-      outcome.missingSupBiz ? 'warn' : 'success',
+      outcome.missingSupBiz || byCard ? 'warn' : 'success',
     );
   } catch (error) {
     if (!(error instanceof WorkbookTooLargeError)) throw error;
