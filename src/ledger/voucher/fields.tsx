@@ -232,7 +232,9 @@ const Balance = ({ form }: FormProps) => (
       <>
         <OpenBalance form={form} />
         {form.coveredAmount > 0 && (
-          <Badge tone="info">📌 별도 선입/수금 {formatWon(form.coveredAmount)} 충당 중</Badge>
+          <Badge tone="info">
+            {`📌 별도 ${isSalesDirection(form.direction) ? '선입/수금' : '선지급/지급'} ${formatWon(form.coveredAmount)} 충당 중`}
+          </Badge>
         )}
       </>
     )}

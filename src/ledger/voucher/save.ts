@@ -46,12 +46,18 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
   // Money was given back.
   if (direction === 'sales' && after < before && form.total === edited?.amount)
     return `✏️ [${party}] 받은 돈 ${formatWon(before)}이 ${formatWon(after)}으로 바뀌어 잔액에 반영되었습니다!`;
-  const [kind, credit, advance] =
-    direction === 'sales' ? ['출고·매출', '선입금', '선입'] : ['입고·매입', '선지급', '선지급'];
+  const [kind, credit, advance, settled] =
+    direction === 'sales'
+      ? ['출고·매출', '선입금', '선입', '선입/수금']
+      : ['입고·매입', '선지급', '선지급', '선지급/지급'];
   if (appliedCredit) {
     const rest = form.total - form.paid - appliedCredit;
     const outcome = rest > 0 ? `남은 잔액 ${formatWon(rest)}` : '전액 충당 완납';
-    return `✅ [${party}] ${kind} 전표(${total}) 저장 · 기존 ${credit} ${formatWon(appliedCredit)} 자동 차감! (${outcome})${note}`;
+    // What had paid a corrected bill already may be ordinary payments.
+    const used = form.coveredAmount
+      ? `${settled} ${formatWon(appliedCredit)} 반영`
+      : `기존 ${credit} ${formatWon(appliedCredit)} 자동 차감!`;
+    return `✅ [${party}] ${kind} 전표(${total}) 저장 · ${used} (${outcome})${note}`;
   }
   return form.payStatus === 'prepaid'
     ? `💰 [${party}] ${advance}(선금) 전표(합계 ${total} / ${advance} ${paid})가 저장되었습니다!${note}`

@@ -118,9 +118,7 @@ test('a statement that an advance paid is saved unchanged without paying twice; 
   await button(page, '✅ 확인 (저장)').click();
   await expect
     .poll(() => toastsOn(page))
-    .toEqual([
-      `✅ [${PARTY}] 출고·매출 전표(110,000원) 저장 · 기존 선입금 50,000원 자동 차감! (남은 잔액 40,000원)`,
-    ]);
+    .toEqual([`✅ [${PARTY}] 출고·매출 전표(110,000원) 저장 · 선입/수금 50,000원 반영 (남은 잔액 40,000원)`]);
   await run(page, 'openErpVoucherModal', 's');
   await page.click('#erp-v-btn-delete');
   await page.click('#app-confirm-ok');
