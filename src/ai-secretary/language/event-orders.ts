@@ -383,6 +383,8 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
     .replace(/^@|(?<=\s)@/g, '')
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
+    // 간판 하기로 했어, 어닝 달기로 함: the title is printed as the item.
+    .replace(/(?:\s*하기로|(?<=기)로)\s?(?:했|함|됐|한)\S*$/, '')
     .trim();
   return title || (party.name ? `${party.name} 업무` : '새 일정');
 }
