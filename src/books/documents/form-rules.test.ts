@@ -293,6 +293,19 @@ test.each<[string, typeof memo, typeof memo, Partial<VoucherForm>]>([
   expect(withColleaguesChanges(here(opened), opened, there(opened))).toMatchObject(expected);
 });
 
+test.each([
+  ['by a voucher', { coveredAmount: 100_000, paid: 0 }],
+  ['by hand', { coveredAmount: 0, paid: 100_000 }],
+])(
+  'a note on a document that was paid %s pays nothing of the price that a colleague raises',
+  (_, payment) => {
+    const priced = withTypedAmount({ ...form, id: 'x' }, 'total', 100_000);
+    const opened: VoucherForm = { ...priced, ...payment, payStatus: 'paid', keepsPaid: true };
+    const saved = withColleaguesChanges(memo(opened), opened, repriced(130_000)(opened));
+    expect(saved).toMatchObject({ total: 130_000, ...payment, payStatus: 'partial' });
+  },
+);
+
 test('an agreed total above or below the listed price holds when the VAT mode is changed there and back', () => {
   const items = [
     { ...BLANK_ROW, name: '간판', unitPrice: 500_000, supply: 454_545, tax: 45_455, total: 500_000 },

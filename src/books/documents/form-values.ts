@@ -128,16 +128,18 @@ export function withColleaguesChanges(
   stored: VoucherForm,
 ): VoucherForm {
   if (form.direction !== opened.direction || form.direction !== stored.direction) return form;
+  const isUntouched = (...keys: readonly (keyof VoucherForm)[]) =>
+    keys.every((key) => sameValue(form[key], opened[key]));
   const take = (...keys: readonly (keyof VoucherForm)[]): Partial<VoucherForm> =>
-    keys.every((key) => sameValue(form[key], opened[key]))
-      ? Object.fromEntries(keys.map((key) => [key, stored[key]]))
-      : {};
+    isUntouched(...keys) ? Object.fromEntries(keys.map((key) => [key, stored[key]])) : {};
   const merged = { ...withRowsOfBoth(form, opened, stored), ...take(...AMOUNTS), ...take(...PAYMENT) };
   for (const key of OTHERS) Object.assign(merged, take(key));
   if (isSettlement(form.direction)) return merged;
   // A payment that came in meanwhile leaves less to be paid.
   if (form.coveredAmount === opened.coveredAmount) merged.coveredAmount = stored.coveredAmount;
-  if (form.payStatus === 'paid' && form.paid === restOf(form)) return { ...merged, paid: restOf(merged) };
+  // Only who chose "paid" here has paid the rest of a price that was raised meanwhile.
+  const isPaidHere = form.payStatus === 'paid' && form.paid === restOf(form) && !isUntouched(...PAYMENT);
+  if (isPaidHere) return { ...merged, paid: restOf(merged) };
   // Their payment in full is only a part of a price that was raised here.
   const isPaymentTheirs = merged.paid === stored.paid && merged.paid !== form.paid;
   if (!isPaymentTheirs || stored.payStatus === 'prepaid') return merged;

@@ -62,13 +62,17 @@ voucherDraft.on(({ origin, keys }) => {
 
 const isChosen = (field: keyof VoucherForm) => voucherDraft.originOf(field) === 'user';
 
-/** What a new payment proposes is what is open now: a colleague may have booked the same money in the meantime. */
+/**
+ * A new payment proposes no more than is open now: a colleague may have booked the same money in the meantime. It
+ * doesn't grow by what they bill: the sum that was read there may be on its way from the bank.
+ */
 rowsChanged.on(({ table }) => {
-  const { id, party, direction } = voucherDraft.get();
+  const { id, party, direction, paid } = voucherDraft.get();
   // A form that was turned into a payment proposes nothing: the amount was typed for something else.
   const isProposal = !id && party && isSettlement(openedAs) && !isChosen('direction') && !isChosen('paid');
   if (table !== 'cal_events' || !isProposal || !isModalOpen(VOUCHER_MODAL)) return;
-  voucherDraft.set({ paid: termsOf(party, direction).paid ?? 0 }, 'rule');
+  const open = termsOf(party, direction).paid ?? 0;
+  voucherDraft.set({ paid: paid > 0 ? Math.min(paid, open) : open }, 'rule');
 });
 
 /** The party was chosen, or its name is complete. */

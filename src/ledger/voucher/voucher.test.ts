@@ -207,12 +207,18 @@ test('without the finance right neither form opens', async () => {
   expect(await page.locator('#erp-v-party, #erp-p-name').count()).toBe(0);
 });
 
-test('a new collection proposes what is open now, also when a colleague books one meanwhile', async () => {
+test('a new collection proposes what is open when it is begun, and less when a colleague books one meanwhile', async () => {
   const job = anEvent({ client_name: '하늘카페', amount: 500_000, payment_status: 'unpaid' });
+  const later = { ...job, id: 'later', amount: 100_000 };
   const page = await openPage({ events: [job] });
   await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: '하늘카페' });
   await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('500,000');
+  await run(page, 'batchUpsertToCloud', 'cal_events', [later]);
+  expect(await run(page, 'computePartySignedBalance', '하늘카페', true)).toBe(600_000);
+  expect(await page.inputValue('#erp-v-paid-amount')).toBe('500,000');
   await run(page, 'toggleEventPaymentPaid', job.id);
+  await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('100,000');
+  await run(page, 'toggleEventPaymentPaid', later.id);
   await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('');
 });
 

@@ -26,16 +26,21 @@ import {
   JOB_TITLE,
   QUOTE_TITLE,
   readStudio,
+  type StudioDocument,
   type StudioForm,
   type StudioPayment,
   studioDraft,
   titleOfItems,
 } from './draft';
 
+/** The job of the studio's saved quote, and what the studio said, when the job was last saved here. */
+let booked: { id: string; job: StudioForm; doc: StudioDocument } | undefined;
+
 /** The studio holds another document now, and should be brought into view. */
 export const studioLoaded = emitter();
 
 export function showInStudio(form: StudioForm): void {
+  booked = undefined;
   studioDraft.reset(form);
   studioLoaded.emit();
 }
@@ -141,6 +146,38 @@ export function keepPlaceOnCalendar(job: CalendarEvent): void {
   const present = formOf(job);
   for (const key of ['date', 'category'] as const)
     if (studioDraft.originOf(key) !== 'user') studioDraft.set({ [key]: present[key] }, 'initial');
+}
+
+export function noteBooked(job: CalendarEvent, doc: StudioDocument): void {
+  booked = { id: job.id, job: formOf(job), doc };
+}
+
+const rowsOf = ({ items, vatMode }: Pick<StudioForm, 'items' | 'vatMode'>) =>
+  JSON.stringify([vatMode, editableRows(items.filter(isFilledItem), vatMode)]);
+
+/** What a colleague has changed in the job's rows and price since it was booked here: its saved quote has none of it. */
+export function takePriceOfJob(job: CalendarEvent): void {
+  if (booked?.id !== job.id) return;
+  const [form, before, present] = [studioDraft.get(), booked.job, formOf(job)];
+  if (rowsOf(form) !== rowsOf(booked.doc)) {
+    const [was, typed, other] = [before, form, present].map(pricedByRows);
+    studioDraft.set({ items: [...withAddedRows(was!, typed!, other!).items] });
+  } else if (
+    rowsOf(present) !== rowsOf(before) ||
+    present.booked?.totals.total !== before.booked?.totals.total
+  )
+    studioDraft.set({ items: present.items, vatMode: present.vatMode, booked: present.booked });
+}
+
+const TEXTS = ['title', 'bizNumber', 'manager', 'email', 'bizType', 'phone', 'location', 'memo'] as const;
+
+/** The job's own title, site and contact hold where the studio says what it said when the job was booked here. */
+export function withTextsOfJob(doc: StudioDocument, job: CalendarEvent): StudioDocument {
+  if (booked?.id !== job.id || booked.doc.client !== doc.client) return doc;
+  const { doc: known } = booked;
+  const present = formOf(job);
+  const kept = TEXTS.filter((key) => doc[key] === known[key]).map((key) => [key, present[key]]);
+  return { ...doc, ...Object.fromEntries(kept) };
 }
 
 /** The title, unless it was made of a client and rows that are others now: then it is to be made anew. */

@@ -14,10 +14,13 @@ import {
   findLiveEvent,
   formOf,
   keepPlaceOnCalendar,
+  noteBooked,
   noteSaved,
   paymentFieldsOf,
   takeColleaguesChanges,
+  takePriceOfJob,
   titleThatHolds,
+  withTextsOfJob,
 } from './form-of';
 import { firstJobIdOf, hasValidTotal, inventJobTitle, jobRows } from './job';
 import { mayUseStudio } from './rights';
@@ -40,15 +43,18 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   if (isChosen !== true && !(await isChosen)) return false;
   const stored = findLiveEvent(studioDraft.get().eventId);
   if (!mayStore(stored)) return false;
-  if (stored && studioDraft.get().vaultId) keepPlaceOnCalendar(stored);
-  else if (stored) takeColleaguesChanges(formOf(stored));
+  if (stored && studioDraft.get().vaultId) {
+    keepPlaceOnCalendar(stored);
+    takePriceOfJob(stored);
+  } else if (stored) takeColleaguesChanges(formOf(stored));
   const quote = findSavedQuote(studioDraft.get().vaultId);
   const title = titleThatHolds() || inventJobTitle(readStudio());
   // The saved quote's own title is made when that is saved.
   if (!quote) studioDraft.set({ title });
 
   const form = { ...readStudio(), title };
-  const doc = stored && quote && isPaidByAnother(stored, quote) ? { ...form, ...recipientOf(stored) } : form;
+  const own = stored && quote ? withTextsOfJob(form, stored) : form;
+  const doc = stored && quote && isPaidByAnother(stored, quote) ? { ...own, ...recipientOf(stored) } : own;
   const isNewlyPaid = !stored && doc.paymentStatus === 'paid';
   const money = { party: doc.client, before: 0, typed: isNewlyPaid ? doc.priced.grandTotal : 0 };
   const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
@@ -67,7 +73,8 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   const saving = commitRows({ cal_events: rows, cal_clients: clientRecordsOf(form) }, { audit: job.title });
   studioDraft.set({ eventId: job.id, ...paymentFieldsOf(job) });
   // The saved quote may still be another one than its job.
-  if (!quote) noteSaved();
+  if (quote) noteBooked(job, form);
+  else noteSaved();
   if ((await saving) === 'failed') return false;
 
   if (stored) {

@@ -661,6 +661,32 @@ test('rows that a colleague has added to the quote stay when the open studio sav
   });
 });
 
+test('what a colleague changes in the job of a saved quote stays when the studio that booked it saves again', async () => {
+  const rows = (qty: number) => [{ name: '간판', spec: '1식', qty, unitPrice: 100_000 }];
+  const saved = {
+    ...quoteData(rows(2)),
+    isSavedQuoteVault: true,
+    quoteNo: 'QT-2026-0001',
+    totalAmount: 200_000,
+  };
+  const quote = { title: '정문 간판', client_name: '하늘카페', payment_status: 'quote_draft' as const };
+  const page = await openStudio({ events: [anEvent({ ...quote, id: 'quote', quote_data: saved })] }, 'quote');
+  await run(page, 'saveQsmStudioToCalendar');
+  const [job] = (await jobsOn(page)).filter(({ id }) => id !== 'quote');
+  const changed = { location: '들안로 12', contact_phone: '010-1111-2222', amount: 300_000 };
+  await run(page, 'batchUpsertToCloud', 'cal_events', [
+    { ...job, ...changed, quote_data: { ...quoteData(rows(3)), totalAmount: 300_000 } },
+  ]);
+  for (const amount of [300_000, 300_000, 350_000, 350_000]) {
+    if (amount === 350_000 && (await page.locator('.qsm-item-row').count()) === 1)
+      await page.evaluate(
+        "qsmItems = [...qsmItems, { name: '운반', spec: '1식', qty: 1, unitPrice: 50000 }]",
+      );
+    await run(page, 'saveQsmStudioToCalendar');
+    expect(await eventOn(page, job!.id)).toMatchObject({ ...changed, amount });
+  }
+});
+
 test('a saved quote that a colleague has repriced keeps its new price and stage when the open studio prints and saves it', async () => {
   const saved = (version: number, unitPrice: number, quoteStage: string) =>
     anEvent({
