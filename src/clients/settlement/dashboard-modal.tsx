@@ -83,7 +83,8 @@ function Figures() {
         {...figure('paid', collected.sum)}
         label="✅ 수금 완료액 (선금+완납)"
         tone="success"
-        note={`${collected.count}건 수금 반영`}
+        note={`기간 매출분 ${collected.count}건 수금 반영`}
+        title="이 기간의 매출에 들어온 돈입니다. 지난 매출을 받은 돈은 아래 목록의 수금 전표에 있습니다."
       />
       <Kpi
         {...figure('unpaid', remaining.sum)}
