@@ -56,8 +56,11 @@ const formCommand = <A extends unknown[]>(
 export const focusPaidAmount = () => focusAfterRedraw('#erp-v-paid-amount');
 
 let openedAs = voucherDraft.get().direction;
+/** The party whose terms the form has. */
+let followed = '';
 voucherDraft.on(({ origin, keys }) => {
-  if (origin === 'initial' && keys.includes('direction')) openedAs = voucherDraft.get().direction;
+  if (origin === 'initial' && keys.includes('direction'))
+    ({ direction: openedAs, party: followed } = voucherDraft.get());
 });
 
 const isChosen = (field: keyof VoucherForm) => voucherDraft.originOf(field) === 'user';
@@ -76,13 +79,15 @@ rowsChanged.on(({ table }) => {
 });
 
 /** The party was chosen, or its name is complete. */
-export const onErpVoucherPartyChanged = formCommand('onErpVoucherPartyChanged', (form, party: string) =>
-  withParty(form, party, isChosen, openedAs),
-);
+export const onErpVoucherPartyChanged = formCommand('onErpVoucherPartyChanged', (form, party: string) => {
+  followed = party;
+  return withParty(form, party, isChosen, openedAs);
+});
 
-/** A name that is saved straight from its field hasn't been followed yet. */
+/** A name that is saved straight from its field hasn't been followed yet. Any other is booked as the form shows it. */
 export function settleParty(): void {
-  if (isChosen('party')) onErpVoucherPartyChanged(voucherDraft.get().party);
+  if (isChosen('party') && voucherDraft.get().party !== followed)
+    onErpVoucherPartyChanged(voucherDraft.get().party);
 }
 
 export const onErpVoucherDirectionChange = formCommand(

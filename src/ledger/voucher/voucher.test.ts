@@ -211,7 +211,9 @@ test('a new collection proposes what is open when it is begun, and less when a c
   const job = anEvent({ client_name: '하늘카페', amount: 500_000, payment_status: 'unpaid' });
   const later = { ...job, id: 'later', amount: 100_000 };
   const page = await openPage({ events: [job] });
-  await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: '하늘카페' });
+  await run(page, 'openErpVoucherModal', '', { direction: 'collection' });
+  await page.fill('#erp-v-party', '하늘카페');
+  await page.press('#erp-v-party', 'Tab');
   await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('500,000');
   await run(page, 'batchUpsertToCloud', 'cal_events', [later]);
   expect(await run(page, 'computePartySignedBalance', '하늘카페', true)).toBe(600_000);
@@ -220,6 +222,11 @@ test('a new collection proposes what is open when it is begun, and less when a c
   await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('100,000');
   await run(page, 'toggleEventPaymentPaid', later.id);
   await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('');
+  await run(page, 'toggleEventPaymentPaid', later.id);
+  await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('100,000');
+  await run(page, 'toggleEventPaymentPaid', job.id);
+  await page.click('text=확인 (저장)');
+  await says(page, '수금(입금) 100,000원');
 });
 
 test("a day's wages are a cost, though nobody was owed anything", async () => {
