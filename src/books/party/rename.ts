@@ -47,7 +47,9 @@ export function withNewParty(event: CalendarEvent, former: string, name: string)
   const { title = '' } = event;
   if (!former || !name || former === name) return event;
   if (hasOwnMoneyForm(event) || isLedgerDocument(event)) return renamedEvent(event, former, name);
-  const isNamed = titleWithoutTag(title).startsWith(former) && !title.includes(name);
+  // "하늘 카페 스티커" names 하늘카페, though 하늘 was read from it.
+  const isNamed =
+    titleWithoutTag(title).startsWith(former) && !compactName(title).includes(compactName(name));
   return isNamed ? { ...event, title: replaceName(title, former, name) } : event;
 }
 

@@ -1,6 +1,7 @@
 /** Whom a title is for: a party that the firm knows, wherever its name stands, else the title's first words. */
 import { derived } from '../../core/derived';
 import { today } from '../../core/values/dates';
+import { compactName } from '../../core/values/text';
 import { findCodes } from '../../korean/codes';
 import { findDays } from '../../korean/days';
 import { findParties, type PartySpan, withoutLegalForm } from '../../korean/parties';
@@ -46,6 +47,14 @@ export function withoutClient(phrase: string, client: string): string {
   const [person = '', ...after] = text.split(' ');
   if (!known[0] && PERSON.test(person) && after[0]?.startsWith(client))
     return withoutClient(after.join(' '), client);
+  // "하늘 카페 스티커" for 하늘카페, who is new
+  const words = text.split(' ');
+  const end = words.findIndex((_, i) => compactName(words.slice(0, i + 1).join('')) === compactName(client));
+  if (end > 0 && !known[0])
+    return words
+      .slice(end + 1)
+      .join(' ')
+      .replace(OUTER_SEPARATORS, '');
   const [first = '', ...others] = text.slice(client.length).split(' ');
   const rest = text.startsWith(client) ? [first.replace(PARTICLE, ''), ...others].join(' ') : text;
   return collapseSpaces(known[0] ? wordsLeft(text, known) : rest).replace(OUTER_SEPARATORS, '');

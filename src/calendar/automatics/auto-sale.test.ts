@@ -75,6 +75,27 @@ test.each([
 });
 
 test.each([
+  ['하늘카페 현수막 3장 9만원', 90_000, [{ name: '현수막', qty: 3, unitPrice: 30_000 }]],
+  ['하늘카페 배너 2장 6만원', 60_000, [{ name: '배너', qty: 2 }]],
+  ['하늘카페 현수막 2장 6만원 사장님 확인', 60_000, [{ name: '현수막', qty: 2 }]],
+  // Another price was agreed on than either title names.
+  ['하늘카페 현수막 3장 9만원', 80_000, [{ name: '현수막', qty: 2, unitPrice: 30_000 }]],
+])('the rows that a title wrote follow it to "%s" for %i', (corrected, amount, items) => {
+  const [title, client] = ['하늘카페 현수막 2장 6만원', '하늘카페'];
+  const sale = book(record({ title, client_name: client }));
+  const edited = withRenamedWork({ ...sale, title: corrected, amount }, { title, client });
+  expect(getLedgerData(edited).items).toMatchObject(items);
+});
+
+test('a client who is called by more of the title loses that word from the rows, and gets it no second time', () => {
+  const title = '하늘 카페 스티커 8만원';
+  const sale = book(record({ title, client_name: '하늘' }));
+  const given = withRenamedWork({ ...sale, client_name: '하늘카페' }, { title, client: '하늘' });
+  expect(given.title).toBe(title);
+  expect(getLedgerData(given).items).toMatchObject([{ name: '스티커' }]);
+});
+
+test.each([
   ['하늘카페 현수막 10장', {}, '바다횟집 현수막 10장'],
   ['[시공] 하늘카페 현수막 10장', {}, '[시공] 바다횟집 현수막 10장'],
   ['현수막 10장, 하늘카페 옆', {}, '현수막 10장, 하늘카페 옆'],

@@ -73,12 +73,34 @@ function withLumpSum(event: CalendarEvent): CalendarEvent {
   return withLedgerData(event, { items: [line] });
 }
 
-/** That row is called like the job, also when the title was corrected or the job is a copy for other work. */
+const ROW_FIELDS = ['name', 'spec', 'qty', 'unitPrice', 'note', 'total'] as const;
+export const sameRows = (rows: readonly QuoteItem[], others: readonly QuoteItem[]) =>
+  rows.length === others.length &&
+  rows.every((row, i) => ROW_FIELDS.every((field) => (row[field] ?? '') === (others[i]![field] ?? '')));
+
+/** "현수막 2장 6만원" has become "현수막 3장 9만원", and so has the amount: the paper must not list two and an adjustment. */
+function rowsOfNewTitle(event: CalendarEvent, opened: { title: string; client: string }) {
+  const before = parseScheduleSmartTitle(opened.title, opened.client);
+  const parse = parseScheduleSmartTitle(event.title ?? '', event.client_name ?? '');
+  if (!before.hasPrice || !parse.hasPrice || !event.amount || hasOwnMoneyForm(event)) return undefined;
+  const [{ items }, rows] = [getLedgerData(event), rowsOfTitle(parse)];
+  const total = getQuoteVatBreakdown(parse.rawSupplySum, moneyOfJob(event).vatMode).grandTotal;
+  if (total !== event.amount || !sameRows(items, rowsOfTitle(before))) return undefined;
+  // "현수막 2장 6만원 사장님 확인": a remark that was added later is no other work.
+  const unremarked = rows.map((row, i) =>
+    row.name.startsWith(`${items[i]?.name} `) ? { ...row, name: items[i]!.name } : row,
+  );
+  return sameRows(items, unremarked) ? undefined : rows;
+}
+
+/** The rows that the title wrote follow it, also when it was corrected or the job is a copy for other work. */
 export function withRenamedWork(
   record: CalendarEvent,
   opened: { title: string; client: string },
 ): CalendarEvent {
   const event = withNewParty(record, opened.client.trim(), resolveParty(record.client_name ?? '').name);
+  const items = rowsOfNewTitle(event, opened);
+  if (items) return withLedgerData(event, { items });
   const [row, ...others] = getLedgerData(event).items;
   const name = wholeWork(event.title, event.client_name);
   if (!row || others.length || row.name === name || row.name !== wholeWork(opened.title, opened.client))

@@ -16,7 +16,7 @@ import { knownClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
-import type { QuoteItem, VatMode } from '../../core/types';
+import type { VatMode } from '../../core/types';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
 import { PREFERRED_VAT, resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
 import { type DraftChange, observable } from '../../ui';
@@ -24,7 +24,7 @@ import { categoryOfTag, inCategory } from '../event-modal/category';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 import { applyClientAutoFill, openEventModal, openedForm, sourceOfForm } from '../event-modal/open';
-import { paysOpenJob, rowsOfTitle } from './auto-sale';
+import { paysOpenJob, rowsOfTitle, sameRows } from './auto-sale';
 
 /** The origins that these automatics give to the draft's fields. */
 export const TITLE = 'smart-title';
@@ -58,11 +58,6 @@ function hasNewTitlePrice(): boolean {
   const price = priceIn(eventDraft.get().title);
   return price > 0 && price !== priceIn(openedForm.get().title);
 }
-
-const ROW_FIELDS = ['name', 'spec', 'qty', 'unitPrice', 'note', 'total'] as const;
-const sameRows = (rows: readonly QuoteItem[], others: readonly QuoteItem[]) =>
-  rows.length === others.length &&
-  rows.every((row, i) => ROW_FIELDS.every((field) => (row[field] ?? '') === (others[i]![field] ?? '')));
 
 const isCopyByTitle = () => !eventDraft.get().id && Boolean(sourceOfForm()) && isFromTitle('quoteItems');
 
