@@ -9,7 +9,7 @@ import { derived } from '../../core/derived';
 import { perInputs } from '../../core/event-views';
 import { state } from '../../core/state';
 import type { VatMode } from '../../core/types';
-import { today } from '../../core/values/dates';
+import { daysBetween, today } from '../../core/values/dates';
 import { getKoreanChosung } from '../../core/values/hangul';
 import { compactName, compareNames } from '../../core/values/text';
 import {
@@ -216,6 +216,6 @@ const OVERDUE_AFTER_DAYS = 30;
 
 /** The age in days of the party's oldest open statement once it is overdue, else 0. */
 export function overdueDays({ unpaidAmount, oldestUnpaidDate }: PsmPartyEntry): number {
-  const days = Math.floor((Date.now() - Date.parse(oldestUnpaidDate)) / 86_400_000);
+  const days = oldestUnpaidDate ? daysBetween(oldestUnpaidDate, today()) : 0;
   return unpaidAmount > 0 && days >= OVERDUE_AFTER_DAYS ? days : 0;
 }
