@@ -26,6 +26,7 @@ const EMPTY: Conversation = {
   waiting: null,
   ledgerDraft: null,
   incomplete: '',
+  postponed: '',
   isPartyGuessed: false,
   changedEvent: '',
   picture: null,

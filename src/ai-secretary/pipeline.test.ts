@@ -235,6 +235,35 @@ test('a sum is corrected as it was told, and what stands in the books only by ha
   expect(balance()).toBe(0);
 });
 
+test('what the firm itself has spent by card stays a cost when its place is told', async () => {
+  models.script('gemini', { status: 500 });
+  for (const [cost, place, spent] of [
+    ['오늘 주유 7만원 카드로 결제', '한일주유소', 70_000],
+    ['점심 식대 3만2천원 카드 결제', '할매순대', 32_000],
+  ] as const) {
+    await handleUserCommand(cost);
+    expect(textOf(last())).toContain('쓴 돈');
+    await handleUserCommand(place);
+    await handleUserCommand('반영해');
+    expect(state.events.find((event) => event.client_name === place)).toMatchObject({
+      ...{ amount: 0, expense_amount: spent, paid_amount: spent, payment_method: '카드' },
+    });
+  }
+});
+
+test('money that is still to come goes on the calendar as it was told, when that is accepted', async () => {
+  models.script('gemini', { status: 500 });
+  const day = addDays(today(), 3);
+  await handleUserCommand(`박영호 일당 20만원 ${day}에 주기로 했어`);
+  expect(textOf(last())).toContain('일정 등록해줘');
+  await handleUserCommand('일정 등록해줘');
+  await handleUserCommand('응');
+  expect(state.events.at(-1)).toMatchObject({
+    start_date: day,
+    title: expect.stringContaining('박영호 일당'),
+  });
+});
+
 test('an appointment with somebody new is no note', async () => {
   models.script('gemini', { status: 500 });
   await handleUserCommand('새말슈퍼 간판 불 안들어온대 내일 3시 가봐야됨');

@@ -30,6 +30,7 @@ import { executeParsedIntent } from './dispatch';
 import { type IntentOf, intent, type ParsedIntent } from './intent';
 import { CORRECTS, readCorrection } from './language/corrections';
 import { readWithoutModel } from './language/last-resort';
+import { asAppointment, offersCalendar } from './language/ledger-orders';
 import { isShortAnswer, readSentence, type Surroundings } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { isAboutPrices } from './memory/memory';
@@ -256,7 +257,11 @@ function factToRemember(text: string): IntentOf<'save_memory'> | undefined {
 async function carryOut(text: string, order: ParsedIntent): Promise<void> {
   const summary = await executeParsedIntent(order);
   const isPartyGuessed = order.action === 'create_ledger_entry' && order.params.isPartyGuessed === true;
-  conversation.patch({ incomplete: summary === LACKS_DETAILS ? text : '', isPartyGuessed });
+  conversation.patch({
+    incomplete: summary === LACKS_DETAILS ? text : '',
+    postponed: offersCalendar(order) ? text : '',
+    isPartyGuessed,
+  });
   recordAiHistory(text, summary || order.reply || order.action);
 }
 
@@ -336,8 +341,8 @@ export const handleUserCommand = command(
       ...(attached ? [{ kind: 'picture', dataUrl: attached.dataUrl } as const] : []),
       paragraph(said),
     ]);
-    const { incomplete, isPartyGuessed, changedEvent } = conversation.get();
-    conversation.patch({ incomplete: '', isPartyGuessed: false, changedEvent: '' });
+    const { incomplete, postponed, isPartyGuessed, changedEvent } = conversation.get();
+    conversation.patch({ incomplete: '', postponed: '', isPartyGuessed: false, changedEvent: '' });
     // After a question of its own, a sum or a name answers that.
     if (!attached && !incomplete && (await correctCard(said, isPartyGuessed))) return;
     if (!attached && (await takeBack(said, changedEvent))) return;
@@ -359,7 +364,8 @@ export const handleUserCommand = command(
       hasOpenSale: (party: string) => getPartyLedger(party, true).some((row) => row.unpaidAmount > 0),
       isOwed: (party: string) => getPartyLedger(party, false).some((row) => row.unpaidAmount > 0),
     };
-    const text = attached ? said : joinAnswer(said, incomplete, surroundings);
+    const appointment = attached || !postponed ? undefined : asAppointment(postponed, said);
+    const text = attached ? said : (appointment ?? joinAnswer(said, incomplete, surroundings));
     const found = attached ? undefined : parseLocalKoreanCommand(text, surroundings);
     if (!found) {
       await askModel(text, surroundings, attached, talk);

@@ -308,6 +308,8 @@ export interface Conversation {
   ledgerDraft: AiLedgerSpec | null;
   /** An order that lacks its party or sum. The assistant has asked for it, and the next words may say it. */
   incomplete: string;
+  /** Money that is still to come. The assistant has offered the calendar for it, and the next words may accept. */
+  postponed: string;
   /** The waiting entry names the party that was spoken of before, so a name alone corrects it. */
   isPartyGuessed: boolean;
   /** What the last command has entered or changed: "아니 3시로" means it. */

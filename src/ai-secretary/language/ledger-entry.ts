@@ -2,6 +2,7 @@
 
 import { areCarriedOver, isWages } from '../../books/documents/carry-over';
 import { isLength } from '../../books/titles/appointment';
+import { hasProduct, isBill } from '../../books/titles/priced-parts';
 import { LENGTH } from '../../books/titles/title-items';
 import type { Amount } from '../../korean/amounts';
 import type { DaySpan } from '../../korean/days';
@@ -37,6 +38,8 @@ interface Signs {
   isByParty: boolean;
   /** 종로타일에, 김목수한테: where money goes. */
   isToParty: boolean;
+  /** 주유, 식대, 주차비: no customer pays for that. */
+  isOwnCost: boolean;
   /** Things were named, and not only money. */
   hasGoods: boolean;
   /** The last verb, which says what is to be booked: 매출 5만원 입금 처리해줘. */
@@ -115,11 +118,11 @@ const KINDS: readonly Kind[] = [
     when: ({ did, isByParty }) => did('receive') || (did('pay') && isByParty),
     isPlain: ({ did }) => !did('pay'),
   },
-  // 하늘카페 외상값 갚았어, 카드로 결제했어: the client did, most likely.
+  // 하늘카페 외상값 갚았어, 카드로 결제했어: the client did, most likely. 주유 7만원 카드로 결제: the firm itself.
   {
     type: 'collection',
-    when: ({ did, has, isVendor, isToParty, text }) =>
-      did('pay') && !isVendor && !isToParty && (has('debt', 'credit') || /결제|갚/.test(text)),
+    when: ({ did, has, isVendor, isToParty, isOwnCost, text }) =>
+      did('pay') && !isVendor && !isToParty && !isOwnCost && (has('debt', 'credit') || /결제|갚/.test(text)),
     isPlain: () => false,
   },
   { type: 'payment', when: ({ did }) => did('pay'), isPlain: () => true },
@@ -307,6 +310,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const { senses, verbs, vat, times, spans } = facts;
   const days = facts.days.filter((day) => !isLength(text, day));
   const isVendor = reading.isVendor?.(vendorName) ?? false;
+  const order = withoutSpans(text, facts.parties);
   const signs: Signs = {
     text,
     has: (...wanted) => wanted.some((sense) => senses.has(sense)),
@@ -320,6 +324,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     isToParty: /(?:에게|한테|에)$/.test(
       party.said || (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? ''),
     ),
+    isOwnCost: isBill(order) && !hasProduct(order),
     hasGoods: spans.some((span) => isWord(span) && !span.sense && isTradeWord(span.text)),
     last: verbs.at(-1)?.verb,
   };
@@ -337,9 +342,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const entryType = isCostPaid ? 'purchase' : isSalePaid ? 'sales' : (kind?.type ?? assumed!);
   const isPayment = entryType !== 'sales' && entryType !== 'purchase';
   const isBroughtAlong =
-    !isPayment &&
-    (!goods.name || areCarriedOver([goods.name])) &&
-    BROUGHT_ALONG.test(withoutSpans(text, facts.parties));
+    !isPayment && (!goods.name || areCarriedOver([goods.name])) && BROUGHT_ALONG.test(order);
   const itemName = isBroughtAlong ? '전기이월' : !(isPayment && goods.unread.length) && goods.name;
   const isSpent = verbs.some(({ verb, mood }) => verb === 'write' && mood === 'done');
   const isPaid = isPayment || isCostPaid || isSalePaid || isSpent || signs.has('paid');

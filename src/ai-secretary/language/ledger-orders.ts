@@ -71,7 +71,7 @@ const INSTEAD: readonly Refusal[] = [
   {
     when: ({ verb, isNegated }) => isNegated && (verb === 'receive' || verb === 'pay'),
     reply:
-      '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 외상 거래라면 "매출 등록해줘"처럼 말씀해 주세요.',
+      '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 외상 거래라면 "매출 등록해줘"나 "매입 등록해줘"처럼 말씀해 주세요.',
   },
   REFRAINED,
   STILL_TO_COME,
@@ -151,6 +151,13 @@ export function ledgerRefusal({ text, facts, party }: Reading): ParsedIntent | u
   const { reply } = found === STILL_TO_COME && said.some(PARTLY_TO_COME.when) ? PARTLY_TO_COME : found;
   return intent('explain_ledger', { vendorName: party.name, isPurchase }, reply);
 }
+
+const FOR_CALENDAR =
+  /^(?:(?:응|네|예|그래)[\s,]*)?(?:일정|달력|캘린더)(?:에|으로|을)?\s*(?:등록|추가|저장)\S*$/;
+/** The answer to a refusal that offered the calendar: what was told, as an order for that. */
+export const asAppointment = (told: string, answer: string) =>
+  FOR_CALENDAR.test(answer) || isBareApproval(answer) ? `${told} 일정 등록해줘` : undefined;
+export const offersCalendar = ({ reply }: ParsedIntent) => reply === STILL_TO_COME.reply;
 
 const quoted = (words: readonly string[]) => words.map((word) => `"${word}"`).join(', ');
 const notesOf = ({ party, lastVendor }: Reading, unread: readonly string[]) =>
