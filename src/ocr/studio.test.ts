@@ -56,6 +56,13 @@ test("a month's invoice adds nothing to its deliveries, nor a second page to the
   await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
   await enter('거래명세표\n2026-02-10\n각재 1 50,000 50,000\n공급가액 50,000\n부가세 5,000');
   await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  await enter('거래명세서 2월분\n2026-02-28\n합판 외 80,000\n공급가액 80,000\n부가세 8,000\n합계금액 88,000');
+  await page.getByText('매입 2건을 더하면').waitFor();
+  await page.locator('#app-confirm-cancel').click();
+  await page.getByText('판독 내용 지우기').click();
+  await page.locator('#ocr-receipt-modal').getByText('취소', { exact: true }).click();
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  expect(await booked(), 'the statement of the month').toHaveLength(2);
   await enter('세금계산서\n2026-02-28\n공급가액 80,000\n세액 8,000\n합계금액 88,000');
   await page.getByRole('button', { name: '계산서만 표시' }).click();
   await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });

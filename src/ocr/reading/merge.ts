@@ -56,6 +56,8 @@ export function mergeOcrParsedResults(
   second: OcrParsedDocument,
   context: ReadingContext,
 ): OcrParsedDocument {
+  const account = [first, second].find(({ isBankPage, isAccount }) => isBankPage || isAccount);
+  if (account) return account;
   const merged: OcrParsedDocument = { ...first };
   const fill = (fields: readonly (keyof OcrParsedDocument)[]) => {
     for (const field of fields) if (!merged[field]) Object.assign(merged, { [field]: second[field] });

@@ -33,6 +33,10 @@ const QUOTE_TITLE = /^[^\w가-힣]*(?:[가-힣]{2,6}\s)?견\s*적\s*(?:서|내�
 /** The heading of an account's movements. */
 const BANK_PAGE = /^(?=.*(?:출금|찾으신))(?=.*(?:입금|맡기신))(?=.*잔액)\D*$/m;
 
+/** 거래처원장, or the heading of one: what was delivered and paid on many days, with the balance. */
+const ACCOUNT =
+  /^[^\w가-힣]*(?:(?:거래처?|매[출입]처?|외상|미수금?)\s?원장(?![가-힣])|(?=.*(?:일자|날짜|월일|적요))(?=.*(?:입금|수금|결제))(?=.*잔[액고])\D*$)/m;
+
 function taxStatusOf(text: string): string {
   const isCash = text.includes('현금영수증');
   const isCard = isCash ? text.includes('카드') : /카드|승인\s*번호|할부|신용/.test(text);
@@ -93,6 +97,10 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   const payStatus = payStatusOf(text);
   if (payStatus) doc.payStatusHint = payStatus;
   const about = readParties(doc, text, lines, context);
+  if (ACCOUNT.test(text) && !isStatement(text)) {
+    delete doc.rawSummary;
+    return resolveKnownPurchaseVendorForOcr({ ...doc, isAccount: true }, context);
+  }
   doc.phone = findPhone(about);
   doc.bizType = about.match(/(?:업태|종목)[ \t]*[:：|/]?[ \t]*([^\n\t]{2,28})/)?.[1]?.trim() ?? '';
   doc.email = findEmail(about, context.firm.email);

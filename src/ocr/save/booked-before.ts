@@ -40,13 +40,20 @@ const DAYS_BACK = 31;
 /** Each delivery's VAT was rounded by itself. */
 const isNear = (a: number, b: number) => Math.abs(a - b) <= 10;
 
-/** One row of that sum, or all of the paper's month. */
-function rowsOfSum(rows: readonly EnrichedStatement[], { date, total }: Paper): readonly EnrichedStatement[] {
-  const one = rows.findLast((row) => isNear(row.totalAmount, total));
-  if (one) return [one];
+/** All of the paper's month, when that comes to its sum. */
+function monthOfSum(
+  rows: readonly EnrichedStatement[],
+  { date, total }: Paper,
+): readonly EnrichedStatement[] {
   const ofMonth = rows.filter((row) => monthOf(row.date) === monthOf(date));
   const sum = sumOf(ofMonth, (row) => row.totalAmount);
   return ofMonth.length && isNear(sum, total) ? ofMonth : [];
+}
+
+/** One row of that sum, or all of the paper's month. */
+function rowsOfSum(rows: readonly EnrichedStatement[], paper: Paper): readonly EnrichedStatement[] {
+  const one = rows.findLast((row) => isNear(row.totalAmount, paper.total));
+  return one ? [one] : monthOfSum(rows, paper);
 }
 
 /** What an invoice bills: one delivery, or all of its month. */
@@ -99,6 +106,14 @@ async function askAboutDeliveries(
   return answer === 'billed' ? billed.map(({ id }) => id) : [];
 }
 
+/** A statement of the whole month, whose deliveries were entered one by one. */
+const askAboutMonth = ({ party, isSales, date, total }: Paper, count: number) =>
+  confirmAction({
+    title: '이미 등록한 거래를 모은 문서인가요?',
+    text: `장부의 [${party}] ${monthOf(date)} ${isSales ? '매출' : '매입'} ${count}건을 더하면 똑같이 ${formatWon(total)}입니다. 따로 더 등록할까요?`,
+    confirmLabel: '따로 더 등록',
+  });
+
 /** The last page names the sum of all pages: what its own rows lack was entered with the page before. */
 const findPageBefore = ({ ledger, date, supply, rows }: Paper) =>
   rows > 0 && rows < supply
@@ -150,6 +165,8 @@ export async function askWhatIsBooked(isSales: boolean): Promise<readonly string
   const pageBefore = findPageBefore(paper);
   if (pageBefore) return (await askAboutPages(paper, pageBefore)) ? [] : undefined;
   const same = findSame(paper);
+  const listed = !same && paper.taxStatus === 'unissued' ? monthOfSum(paper.ledger, paper) : [];
+  if (listed.length > 1) return (await askAboutMonth(paper, listed.length)) ? [] : undefined;
   if (!same) return [];
   return (await ask(party, same.date, sums.total, isSales ? '매출전표' : '명세표')) ? [] : undefined;
 }

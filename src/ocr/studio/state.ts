@@ -40,7 +40,7 @@ interface PerDocument {
   /** What the reader wasn't sure of. */
   doubts?: Pick<
     OcrParsedDocument,
-    'isPartyInDoubt' | 'isSideInDoubt' | 'isSumAssumed' | 'isReturn' | 'isQuote' | 'isBankPage'
+    'isPartyInDoubt' | 'isSideInDoubt' | 'isSumAssumed' | 'isReturn' | 'isQuote' | 'isBankPage' | 'isAccount'
   >;
 }
 
