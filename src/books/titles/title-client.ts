@@ -107,6 +107,10 @@ function firmWithForm([first = '', second = '']: readonly string[]): string {
   return name && !isNobody(name) && !isProductOrSpecWord(name) ? `${first} ${second}` : '';
 }
 
+/** "구청 홍보과 배너": each department orders and pays for itself. */
+const OFFICE = /(?:[시군구도]청|교육청|사무소|주민센터|보건소|공단|대학교?)$/;
+const DEPARTMENT = /[가-힣]{2}[과팀]$/;
+
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
 function guessNewClient(text: string): string {
   // 만원 김밥집
@@ -136,7 +140,8 @@ function guessNewClient(text: string): string {
   // 공사 is a kind of work.
   const isBranch =
     third && BRANCH_SUFFIX_REGEX.test(second) && !second.endsWith('공사') && !isProductOrSpecWord(second);
-  return isBranch ? `${first} ${second}` : first.replace(PARTICLE, '');
+  const isDepartment = third && OFFICE.test(first) && DEPARTMENT.test(second);
+  return isBranch || isDepartment ? `${first} ${second}` : first.replace(PARTICLE, '');
 }
 
 const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);

@@ -71,7 +71,13 @@ interface BadgeButtonProps {
 
 const BadgeButton = ({ onClick, title, children, ...props }: BadgeButtonProps) =>
   onClick ? (
-    <button type="button" class={cx('badge', props.class)} title={title} onClick={() => runAction(onClick)}>
+    <button
+      type="button"
+      class={cx('badge', props.class)}
+      title={title}
+      // The second half of a double click would take back what the first has done.
+      onClick={({ detail }) => void (detail < 2 && runAction(onClick))}
+    >
       {quietEmoji(children)}
     </button>
   ) : (
