@@ -251,6 +251,22 @@ test('what the firm itself has spent by card stays a cost when its place is told
   }
 });
 
+test('what pays an open bill is not offered as one more cost without a word', async () => {
+  models.script('gemini', { status: 500 });
+  const bill = { isGiroBill: true, totalAmount: 834_000, dueDate: today() };
+  state.events.push(
+    anEvent({ client_name: '한마음손해보험', payment_status: 'giro', quote_data: JSON.stringify(bill) }),
+  );
+  announceAllRows();
+  await handleUserCommand('자동차보험 834,000원 납부했어');
+  await handleUserCommand('한마음손해보험');
+  expect(textOf(last())).toContain('[한마음손해보험] 834,000원 고지서가 미납');
+  await handleUserCommand('취소');
+  await handleUserCommand('자동차보험 820,000원 납부했어');
+  await handleUserCommand('한마음손해보험');
+  expect(textOf(last())).not.toContain('고지서');
+});
+
 test('money that is still to come goes on the calendar as it was told, when that is accepted', async () => {
   models.script('gemini', { status: 500 });
   const day = addDays(today(), 3);

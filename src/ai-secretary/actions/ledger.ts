@@ -5,6 +5,7 @@ import {
   isSettlement,
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
+import { getGiroBillDetails } from '../../books/documents/giro-bill';
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { ownVatMode } from '../../books/party/master';
 import { resolveParty } from '../../books/party/vendors';
@@ -16,6 +17,7 @@ import { formatWon } from '../../core/values/money';
 import { changeMessage, closeButtons, conversation, findMessage, say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { isDay } from '../language/values';
+import { openBillEvents } from '../money/bills';
 import {
   type AiLedgerEntryResult,
   checkEntry,
@@ -134,12 +136,20 @@ const raisesSumUnasked = (entry: AiLedgerSpec) =>
  */
 function isUnusual(entry: AiLedgerSpec): boolean {
   const { entryType, vendorName, amount } = entry;
-  if (isInBooks(entry)) return true;
+  if (isInBooks(entry) || billOf(entry)) return true;
   const isSales = isSalesDirection(entryType);
   if (isAdvance(entryType)) return false;
   if (isSettlement(entryType)) return amount > computePartyCurrentUnpaid(vendorName, isSales);
   return raisesSumUnasked(entry) || isOnOtherSideOnly(vendorName, isSales);
 }
+
+/** 자동차보험 834,000원 납부했어: the bill that waits for just this sum is paid in its own place. */
+const billOf = ({ entryType, amount, paymentStatus }: AiLedgerSpec) =>
+  entryType === 'purchase' && paymentStatus === 'paid'
+    ? openBillEvents(() => true)
+        .map((event) => getGiroBillDetails(event))
+        .find(({ totalAmount }) => totalAmount === amount)
+    : undefined;
 
 /** A bank names who has paid, which is no new client but the person behind one or two. */
 function clientsOf(person: string): string[] {
@@ -154,6 +164,7 @@ function factsOf(entry: AiLedgerSpec) {
   const { badge, balance } = KINDS[entryType];
   const open = computePartyCurrentUnpaid(vendorName, isSalesDirection(entryType));
   const clients = clientsOf(vendorName);
+  const bill = billOf(entry);
   return card(
     ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
     `• 품목 / 적요: ${itemText(entry)}`,
@@ -167,6 +178,13 @@ function factsOf(entry: AiLedgerSpec) {
       '• ',
       bold(
         `${vendorName} 님은 ${clients.join(', ')}의 담당자입니다. 그 거래처의 돈이면 거래처를 고쳐 주세요.`,
+        'danger',
+      ),
+    ],
+    bill !== undefined && [
+      '• ',
+      bold(
+        `[${bill.issuerName}] ${formatWon(bill.totalAmount)} 고지서가 미납으로 있습니다. 그 돈이면 등록하지 마시고 지로·공과금 센터에서 납부완료로 바꿔 주세요.`,
         'danger',
       ),
     ],

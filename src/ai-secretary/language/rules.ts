@@ -464,9 +464,13 @@ const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   party.name === '' &&
   !isAnalyticalOrCreative &&
   (ASKS_WHOM_TO_PAY.test(text) ||
-    (anyOf('미지급, 줄 돈, 갚을 돈, 매입처 잔액').test(text) &&
-      anyOf('얼마, 알려, 보여, 어디, 총, 많').test(text))) &&
-  intent('open_modal', { modalKey: 'purchase' }, PURCHASE_LEDGER);
+    (anyOf('미지급, 줄 돈, 갚을 돈, 낼 돈, 줘야 할 돈, 내야 할 돈, 매입처 잔액').test(text) &&
+      anyOf('얼마, 알려, 보여, 어디, 누구, 총, 많').test(text))) &&
+  intent(
+    'open_modal',
+    { modalKey: 'purchase' },
+    `${PURCHASE_LEDGER} 납기가 있는 고지서는 [지로·공과금]에 따로 있습니다.`,
+  );
 
 const OF_THE_FIRM = /^(?:우리|회사|총|전체|모든|현재|지금|요즘|대충|실제|진짜|올해|순|영업|얼마.*)$/;
 
