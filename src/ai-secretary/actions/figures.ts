@@ -1,5 +1,6 @@
 /** Answers about money: a party, the largest debtors, a month, saved quotes. */
 
+import { _getCachedGiroBills, totalOf } from '../../books/documents/giro-bill';
 import { sumOf } from '../../books/rules/amounts';
 import { costOfPurchases } from '../../books/rules/job-costs';
 import {
@@ -180,6 +181,12 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
   const { sales, purchase, jobCosts, twice } = getFinanceSummary(from, to);
   const difference = sales.total - purchase.total - jobCosts + twice;
   const unsure = sumOf(likelyDoublesBetween(from, to), ({ purchases }) => costOfPurchases(purchases));
+  const bills = totalOf(
+    _getCachedGiroBills().filter(({ isPaid, paidAt, dueDate }) => {
+      const day = paidAt.slice(0, 10) || dueDate;
+      return isPaid && day >= from && day <= to;
+    }),
+  );
   say('idle', [
     paragraph(['💰 ', bold(`${label} 매출 · 매입 요약`)]),
     card(
@@ -191,6 +198,7 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
         `• 📊 매출 − 매입${jobCosts > 0 ? ' − 원가' : ''} 차액: `,
         bold(formatWon(difference), difference < 0 ? 'danger' : 'success'),
       ],
+      bills > 0 && `• 🏛️ 납부한 지로·공과금: ${formatWon(bills)} (위 매입과 차액에 들어 있지 않음)`,
       unsure > 0 && `• ⚠️ 원가 중 ${formatWon(unsure)}은 매입에도 있는 비용일 수 있습니다.`,
     ),
     buttons(

@@ -439,3 +439,9 @@ test.each([
 ])('the row "%s" is for %s', (row, name) => {
   expect(parseKoreanReceiptText(`거래명세서\n${row}\n합계 330,000`, context).items[0]!.name).toBe(name);
 });
+
+test('an electronic invoice has an approval number, and is not paid by card for that', () => {
+  const paid = (more: string) => read(`전자세금계산서\n승인번호 20260310-1234\n합계금액 110,000${more}`);
+  expect(paid('').payStatusHint).toBeUndefined();
+  expect(paid('\n카드결제').payStatusHint).toBe('paid_card');
+});

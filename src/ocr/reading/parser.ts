@@ -50,7 +50,9 @@ function payStatusOf(text: string): OcrParsedDocument['payStatusHint'] {
   if (/외상매출|외상매입|미수금|미지급|결제방법.*외상/.test(text)) return 'unpaid';
   // A till prints an approval number for a cash receipt too.
   if (text.includes('현금영수증') && !isStatement(text)) return 'paid_cash';
-  if (/카드결제|승인\s*번호|일시불|결제방법.*카드/.test(text)) return 'paid_card';
+  // The tax office gives each electronic invoice an approval number, whether it is paid or not.
+  if (/카드결제|일시불|결제방법.*카드/.test(text) || (/승인\s*번호/.test(text) && !TAX_INVOICE.test(text)))
+    return 'paid_card';
   if (/^(?!.*(?:선금|계약금|중도금|잔금|일부)).*현금\s*(?:받음|수령|받았|완납)/m.test(text))
     return 'paid_cash';
   // A receipt says that the money was received.
