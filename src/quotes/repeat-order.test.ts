@@ -89,6 +89,48 @@ test('a saved quote that two devices promote becomes one job, offline and while 
   expect((await jobsOn(offline)).map(({ id }) => id)).toEqual([job!.id]);
 });
 
+test('what was agreed on is the quote from then on: the earlier version, or a part of it', async () => {
+  const [sign, crane] = [ROWS[0]!, { name: '스카이차', qty: 1, unitPrice: 300_000 }];
+  const earlier = {
+    version: 1,
+    totalAmount: 800_000,
+    vatMode: 'inclusive',
+    items: [sign, crane],
+    title: '돌출간판',
+  };
+  const data = {
+    ...(quote.quote_data as QuoteData),
+    ...{ linkedEventId: '', version: 2, totalAmount: 700_000, versionHistory: [earlier] },
+    items: [{ ...sign, unitPrice: 400_000 }, crane],
+  };
+  const page = await openPage({ events: [{ ...quote, quote_data: data }] });
+  await run(page, 'openQuoteStatementManagerModal');
+  const bookedAndOffered = async () => {
+    const { version, totalAmount } = getEventQuoteData(
+      (await rowsOn(page, 'events')).find(({ id }) => id === 'quote')!,
+    ) as QuoteData & { version: number };
+    return [...(await jobsOn(page)).map(({ amount }) => amount), version, totalAmount];
+  };
+  const vault = page.locator('#qsm-vault-list');
+  await vault.getByText('이전 v1').click();
+  await page.selectOption('#qsm-payment-status', 'unpaid');
+  await page.click('#btn-qsm-save-calendar');
+  await says(page, '통합 장부에 등록되었습니다');
+  expect(await bookedAndOffered()).toEqual([800_000, 3, 800_000]);
+
+  // Opened again to book the payment, the refused price doesn't return, and nobody asks about unsaved text.
+  await vault.getByText('불러오기').click();
+  await page.locator('.qsm-item-row').last().locator('button').last().click();
+  await page.click('#btn-qsm-save-calendar');
+  await says(page, '업데이트되었습니다');
+  expect(await bookedAndOffered()).toEqual([500_000, 4, 500_000]);
+  await vault.getByText('불러오기').click();
+  await page.selectOption('#qsm-payment-status', 'paid');
+  await page.click('#btn-qsm-save-calendar');
+  await expect.poll(async () => (await jobsOn(page))[0]!.paid_amount).toBe(500_000);
+  expect(await bookedAndOffered()).toEqual([500_000, 4, 500_000]);
+});
+
 test('what is offered is no debt until it is billed, also after its job was edited', async () => {
   const page = await openPage({ clients: [aClient({ client_name: '하늘카페' })] });
   await run(page, 'openQuoteStatementManagerModal', '하늘카페');

@@ -4,6 +4,7 @@ import {
   isGiroBillEvent,
   isOpeningBalance,
   isPurchaseStatementEvent,
+  isSavedQuoteVaultEvent,
   isSettlementVoucher,
 } from '../books/rules/classify';
 import { titleWithoutTag } from '../books/rules/details';
@@ -13,6 +14,7 @@ import { datedMonths, eventsDatedIn } from '../calendar/date-index';
 import { getEventImages } from '../core/device/images';
 import { type EventList, perList } from '../core/event-views';
 import { getEventQuoteData } from '../core/quote-data';
+import { findRow } from '../core/rows';
 import { pictureKey } from '../core/sync/merge/image-sources';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
@@ -72,6 +74,13 @@ const isMoneyAlone = (event: CalendarEvent) =>
   isGiroBillEvent(event) ||
   (isPurchaseStatementEvent(event) && isBookEntry(event));
 
+/** The saved quote of a job that is on the calendar: what is kept with it, nobody finds at the job. */
+function isQuoteOfJob(event: CalendarEvent): boolean {
+  const { linkedEventId } = getEventQuoteData(event);
+  const job = isSavedQuoteVaultEvent(event) && findRow('cal_events', String(linkedEventId ?? ''));
+  return Boolean(job && !job.is_deleted);
+}
+
 /** The first jobs in which every word of a text stands, or the day; all of them can be found. */
 export function findJobs(
   text: string,
@@ -86,6 +95,7 @@ export function findJobs(
     if (
       event.is_deleted ||
       isMoneyAlone(event) ||
+      isQuoteOfJob(event) ||
       !isWanted(event) ||
       !canViewEvent(event) ||
       !matches(event)

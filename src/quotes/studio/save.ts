@@ -5,11 +5,20 @@ import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-
 import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
+import { today } from '../../core/values/dates';
 import { inBrackets } from '../../core/values/text';
 import { holdsUnreadNumber } from '../../ui';
-import { findSavedQuote, vaultDataOf, withVaultData } from '../vault/saved-quote';
+import {
+  clientOf,
+  findSavedQuote,
+  isLaterOrder,
+  isSameOffer,
+  nextVersion,
+  vaultDataOf,
+  withVaultData,
+} from '../vault/saved-quote';
 import { clientRecordsOf, recipientOf } from './client';
-import { isEmptyDocument, readStudio, STUDIO_MODAL, studioDraft } from './draft';
+import { isEmptyDocument, QUOTE_TITLE, readStudio, STUDIO_MODAL, studioDraft, titleOfItems } from './draft';
 import {
   findLiveEvent,
   formOf,
@@ -48,6 +57,9 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     takePriceOfJob(stored);
   } else if (stored) takeColleaguesChanges(formOf(stored));
   const quote = findSavedQuote(studioDraft.get().vaultId);
+  const isOrder = !stored && studioDraft.get().paymentStatus !== 'none';
+  if (isOrder && quote && isLaterOrder(quote) && studioDraft.originOf('date') !== 'user')
+    studioDraft.set({ date: today() }, 'initial');
   const title = titleThatHolds() || inventJobTitle(readStudio());
   // The saved quote's own title is made when that is saved.
   if (!quote) studioDraft.set({ title });
@@ -67,24 +79,34 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     answered?.usesCredit ? answered.received : undefined,
   );
   const job = rows[0]!;
+  // What was agreed on is the offer from now on. Opened again, the refused one would be billed and printed.
+  const typed = readStudio();
+  const isRevised = quote && clientOf(quote) === typed.client && !isSameOffer(quote, typed);
+  const agreed = isRevised
+    ? nextVersion(quote, {
+        ...typed,
+        title: titleThatHolds() || titleOfItems(typed, QUOTE_TITLE),
+        date: quote.start_date,
+      })
+    : quote;
   // Without the link, promoting the saved quote later would book the same sale a second time.
-  if (quote && vaultDataOf(quote).linkedEventId !== job.id)
-    rows.push(withVaultData(quote, { linkedEventId: job.id }));
+  if (agreed && (agreed !== quote || vaultDataOf(agreed).linkedEventId !== job.id))
+    rows.push(withVaultData(agreed, { linkedEventId: job.id }));
   const saving = commitRows({ cal_events: rows, cal_clients: clientRecordsOf(form) }, { audit: job.title });
   studioDraft.set({ eventId: job.id, ...paymentFieldsOf(job) });
   // The saved quote may still be another one than its job.
   if (quote) noteBooked(job, form);
-  else noteSaved();
+  if (!quote || isRevised) noteSaved();
   if ((await saving) === 'failed') return false;
+
+  const text = `✏️ 저장 완료 · 편집 모드: [${doc.date}] ${job.title}`;
+  if ((!stored || isRevised) && studioDraft.get().eventId === job.id)
+    studioDraft.set({ badge: { mode: 'saved', text, tone: 'success' } });
 
   if (stored) {
     showToast(`💾 ${inBrackets(job.title)} 일정 및 견적·거래명세 내역이 업데이트되었습니다!`, 'success');
     remindOfIssuedInvoice(stored, job);
     return true;
-  }
-  if (studioDraft.get().eventId === job.id) {
-    const text = `✏️ 저장 완료 · 편집 모드: [${doc.date}] ${job.title}`;
-    studioDraft.set({ badge: { mode: 'saved', text, tone: 'success' } });
   }
   showToast(
     isOffer(job)

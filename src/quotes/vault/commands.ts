@@ -13,7 +13,7 @@ import { changeRows, commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { formatDateYMD, today } from '../../core/values/dates';
+import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { eventPrintRequest } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
@@ -280,17 +280,12 @@ export const printSavedVaultQuote = quoteCommand(
     }),
 );
 
-/** Nobody chose the day on which the quote was written: what is agreed later is ordered, and owed, from that day on. */
-const isLaterOrder = ({ start_date, created_at }: CalendarEvent) =>
-  start_date < today() && Boolean(created_at) && formatDateYMD(new Date(created_at!)) === start_date;
-
 /** The saved quote stays in the vault, linked to its job: promoting it again updates that job. */
 async function promote(quote: CalendarEvent): Promise<void> {
   load(quote);
   // The contract is made, so the price is owed. A job that is billed already keeps what was received for it.
   const job = findLiveEvent(studioDraft.get().eventId);
   if (!job || isOffer(job)) studioDraft.set({ paymentStatus: 'unpaid' });
-  if (!job && isLaterOrder(quote)) studioDraft.set({ date: today() }, 'initial');
   if (await saveQsmStudioToCalendar()) await setStage(quote.id, '계약확정');
 }
 

@@ -9,7 +9,7 @@ import { newEvent } from '../../core/new-event';
 import { getEventQuoteData } from '../../core/quote-data';
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
-import { instant, now } from '../../core/values/dates';
+import { formatDateYMD, instant, now, today } from '../../core/values/dates';
 import { recipientOf } from '../studio/client';
 import { quoteFieldsOf, type StudioDocument, type StudioForm } from '../studio/draft';
 import { editableRows, findLiveEvent, formOf } from '../studio/form-of';
@@ -86,6 +86,10 @@ export const formOfQuote = (quote: CalendarEvent): StudioForm => ({
 });
 
 const changedAt = perEvent((quote) => instant(quote.updated_at || quote.created_at));
+
+/** Nobody chose the day on which the quote was written: what is agreed later is ordered, and owed, from that day on. */
+export const isLaterOrder = ({ start_date, created_at }: CalendarEvent) =>
+  start_date < today() && Boolean(created_at) && formatDateYMD(new Date(created_at!)) === start_date;
 
 /** The last changed first. */
 export const savedQuotes = eventsWhere((event) => isSavedQuoteVaultEvent(event) && canViewEvent(event), {
