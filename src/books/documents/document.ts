@@ -16,6 +16,7 @@ import {
   isLedgerDocument,
   isOpeningBalance,
   isSalesStatementEvent,
+  marksVoucher,
   withLedgerData,
 } from '../rules/classify';
 import { getPartyLedger } from '../rules/ledgers';
@@ -191,12 +192,17 @@ export function documentTitle(isSales: boolean, party: string, goods: string, re
   return `${isSales ? '[출고·매출]' : '[거래명세표]'} ${party} · ${name}${more}`;
 }
 
+/** What the title calls the goods. */
+function summaryOf(items: readonly QuoteItem[], isSales: boolean): string {
+  const others = items.length > 1 ? ` 외 ${items.length - 1}건` : '';
+  return items[0] ? items[0].name + others : isSales ? '출고매출' : '매입내역';
+}
+
 function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): DocumentFields {
   const { party, memo, date, total, paid, vatMode } = form;
   const isSales = form.direction === 'sales';
   const items = itemsOf(form);
-  const others = items.length > 1 ? ` 외 ${items.length - 1}건` : '';
-  const summary = items[0] ? items[0].name + others : isSales ? '출고매출' : '매입내역';
+  const summary = summaryOf(items, isSales);
   // The money of a return that is marked as paid was handed back.
   const status = total < 0 && form.payStatus === 'paid' ? 'paid' : statusOfPayment(paid, total);
   const kept = getLedgerData(ofSameParty(edited, party));
@@ -324,6 +330,35 @@ function asJob(job: CalendarEvent, statement: CalendarEvent): CalendarEvent {
   return isSales ? withStatusColor(given, true) : given;
 }
 
+const WRITTEN_TEXT = / \/ 합계 -?[\d,]+원$/;
+
+/** Whether the books have written the statement's title: all of its goods are in it, or the first. */
+function hasWrittenTitle(event: CalendarEvent): boolean {
+  const [isSales, party] = [isSalesStatementEvent(event), event.client_name ?? ''];
+  const { items, projectMemo } = getLedgerData(event);
+  const titles = [items, items.slice(0, 1)].map((named) =>
+    documentTitle(isSales, party, summaryOf(named, isSales), projectMemo ?? ''),
+  );
+  return titles.includes(event.title);
+}
+
+/** What a statement was given on the calendar: its own words, an hour, a star, alerts, and what the sale has cost. */
+function withCalendarFields(document: CalendarEvent, edited: CalendarEvent): CalendarEvent {
+  const isSales = isSalesStatementEvent(document);
+  if (isSalesStatementEvent(edited) !== isSales || marksVoucher(getLedgerData(edited), isSales))
+    return document;
+  const { title, description, category, all_day, is_starred, expense_amount } = edited;
+  const { alert_minutes_before, email_alert_enabled, pc_alert_enabled } = edited;
+  const kept = {
+    ...document,
+    ...{ category, all_day, is_starred, alert_minutes_before, email_alert_enabled, pc_alert_enabled },
+    ...(!hasWrittenTitle(edited) && { title }),
+    ...(description && !WRITTEN_TEXT.test(description) && { description }),
+    ...(isSales && { expense_amount }),
+  };
+  return withNewParty(kept, edited.client_name?.trim() ?? '', document.client_name ?? '');
+}
+
 /** As a statement, an opening balance would count as turnover and be offered for a tax invoice. */
 function asOpeningBalance(opening: CalendarEvent, statement: CalendarEvent): CalendarEvent {
   const { sourceRecord, totalAmount: before } = getLedgerData(opening);
@@ -350,5 +385,6 @@ export function buildDocument(form: VoucherForm, edited?: CalendarEvent): Calend
   const isBooksOwn = !edited || isLedgerDocument(edited);
   const names = getLedgerData(document).items.map(({ name }) => name);
   if (isBooksOwn && form.total > 0 && areCarriedOver(names)) return asOpeningBalance(document, document);
-  return isBooksOwn ? document : asJob(edited, document);
+  if (!edited) return document;
+  return isBooksOwn ? withCalendarFields(document, edited) : asJob(edited, document);
 }

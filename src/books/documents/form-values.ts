@@ -132,14 +132,25 @@ export function withColleaguesChanges(
     keys.every((key) => sameValue(form[key], opened[key]));
   const take = (...keys: readonly (keyof VoucherForm)[]): Partial<VoucherForm> =>
     isUntouched(...keys) ? Object.fromEntries(keys.map((key) => [key, stored[key]])) : {};
-  const merged = { ...withRowsOfBoth(form, opened, stored), ...take(...AMOUNTS), ...take(...PAYMENT) };
+  // The status follows the price that was typed here, and is no payment.
+  const payment = form.paid === opened.paid && stored.paid !== opened.paid ? stored : form;
+  const merged = {
+    ...withRowsOfBoth(form, opened, stored),
+    ...take('items'),
+    ...take(...AMOUNTS),
+    ...{ paid: payment.paid, payStatus: payment.payStatus, keepsPaid: payment.keepsPaid },
+    ...take(...PAYMENT),
+  };
   for (const key of OTHERS) Object.assign(merged, take(key));
   if (isSettlement(form.direction)) return merged;
   // A payment that came in meanwhile leaves less to be paid.
   if (form.coveredAmount === opened.coveredAmount) merged.coveredAmount = stored.coveredAmount;
-  // Only who chose "paid" here has paid the rest of a price that was raised meanwhile.
+  // "Paid" stands for the sum that was read here, whatever the price was raised to meanwhile.
   const isPaidHere = form.payStatus === 'paid' && form.paid === restOf(form) && !isUntouched(...PAYMENT);
-  if (isPaidHere) return { ...merged, paid: restOf(merged) };
+  if (isPaidHere) {
+    const booked = { ...merged, paid: Math.min(form.paid, restOf(merged)) };
+    return { ...booked, payStatus: payStatusOf(booked) };
+  }
   // Their payment in full is only a part of a price that was raised here.
   const isPaymentTheirs = merged.paid === stored.paid && merged.paid !== form.paid;
   if (!isPaymentTheirs || stored.payStatus === 'prepaid') return merged;

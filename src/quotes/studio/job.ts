@@ -96,19 +96,19 @@ function withPrice(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
 }
 
 /** What was received stays what it is, unless the user chose "paid" or "unpaid". */
-function withPayment(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
+function withPayment(job: CalendarEvent, doc: StudioDocument, paid = job.amount): CalendarEvent {
   const { paymentStatus: status, loadedPaymentStatus: before } = doc;
   // A colleague may have booked a payment since the job was loaded: an untouched select must not undo it.
   if (status === 'none' || status === before) return job;
   // "Billed" takes a payment in full back, as it was chosen in its place, but no deposit.
   const isTakenBack = status === 'unpaid' || (status === 'billed' && before === 'paid');
-  const received = (status === 'paid' ? job.amount : isTakenBack ? 0 : job.paid_amount) ?? undefined;
+  const received = (status === 'paid' ? paid : isTakenBack ? 0 : job.paid_amount) ?? undefined;
   return withJobMoney(job, { status, received });
 }
 
 /**
- * The job first, then the ledger rows that its change settles anew. `received` is what a new one that is paid got
- * besides the client's deposit, when that is a part of it.
+ * The job first, then the ledger rows that its change settles anew. `received` is what "paid" stands for when it isn't
+ * the price: a deposit is a part of it, or a colleague has raised it since the user read it.
  */
 export function jobRows(
   doc: StudioDocument,
@@ -120,7 +120,7 @@ export function jobRows(
   const stored = asInBooks(present);
   const { end_date } = stored.start_date ? datesFrom(stored, doc.date) : { end_date: doc.date };
   const job = { ...stored, ...columnsOf(doc), end_date };
-  if (!keepsItsMoney(stored)) return saveWithSettlement(withPayment(withPrice(job, doc), doc));
+  if (!keepsItsMoney(stored)) return saveWithSettlement(withPayment(withPrice(job, doc), doc, received));
   const { items, ...texts } = contentOf(doc);
   const relabelled = withLedgerData(job, texts);
   const paysAnotherParty = isSettlementVoucher(stored) && doc.client !== stored.client_name?.trim();

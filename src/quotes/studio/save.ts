@@ -45,6 +45,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     showToast('거래처명, 건명, 또는 산출 품목을 입력해 주세요.', 'warn');
     return false;
   }
+  const read = readStudio().priced.grandTotal;
   if (!hasValidTotal(readStudio())) return false;
   takeColleaguesQuote();
   // Without a question nothing is awaited before the draft names its job.
@@ -71,12 +72,13 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   const money = { party: doc.client, before: 0, typed: isNewlyPaid ? doc.priced.grandTotal : 0 };
   const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
   if (answered === null) return false;
+  const isRaised = stored && doc.priced.grandTotal > read;
   const firstId = quote && !vaultDataOf(quote).linkedEventId ? firstJobIdOf(quote) : undefined;
   const rows = jobRows(
     doc,
     stored,
     findRow('cal_events', firstId) ? undefined : firstId,
-    answered?.usesCredit ? answered.received : undefined,
+    answered?.usesCredit ? answered.received : isRaised ? read : undefined,
   );
   const job = rows[0]!;
   // What was agreed on is the offer from now on. Opened again, the refused one would be billed and printed.

@@ -1,0 +1,181 @@
+/**
+ * Two people at one sale: each in the job form, the voucher form or the quote centre. Whatever the one changes while the
+ * other's form is open, or has changed before, is still there when that form is saved.
+ */
+import { beforeEach, expect, test, vi } from 'vitest';
+import { newQuoteItem, withItemField } from '../src/books/quotes/rows';
+import { findLedgerRow } from '../src/books/rules/ledgers';
+import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
+import { openEventModal } from '../src/calendar/event-modal/open';
+import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { applyQuoteTotalToLedger, updateQuoteItemField } from '../src/calendar/quote-panel/quote-draft';
+import { announceRows } from '../src/core/derived';
+import { state } from '../src/core/state';
+import type { CalendarEvent } from '../src/core/types';
+import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/commands';
+import {
+  onErpVoucherPaidAmountInput,
+  onErpVoucherPayStatusChange,
+  recalcErpVoucherRow,
+  voucherDraft,
+} from '../src/ledger/voucher/draft';
+import { studioDraft } from '../src/quotes/studio/draft';
+import { loadEventIntoQsmStudio, resetQsmStudio } from '../src/quotes/studio/open';
+import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
+import { openModals } from '../src/ui/modal/modal-stack';
+import { aClient, anEvent, USERS } from './fixtures';
+import { aDocument, booksOf, PARTY } from './ledger';
+
+vi.mock('../src/calendar/actions/deposit-question', async (original) => ({
+  ...(await original<typeof import('../src/calendar/actions/deposit-question')>()),
+  askAboutDeposit: async ({ typed }: { typed: number }) => ({ received: typed, usesCredit: false }),
+}));
+vi.mock('../src/core/toast', async (original) => ({
+  ...(await original<typeof import('../src/core/toast')>()),
+  showToast: () => undefined,
+}));
+
+beforeEach(() => {
+  const nothing = () => null;
+  vi.stubGlobal('document', { getElementById: nothing, querySelector: nothing, body: { dataset: {} } });
+  vi.stubGlobal('window', { addEventListener: nothing });
+  state.currentUser = USERS.admin;
+});
+
+const ID = '10000000-0000-4000-8000-000000000001';
+const DAY = '2026-03-20';
+
+/** Each edit is named after what it changes. */
+const FORMS = {
+  job: {
+    open: () => {
+      openEventModal(ID);
+      openModals.set(['event-modal']);
+    },
+    save: () => saveEventFromModal(),
+    edits: {
+      title: () => eventDraft.set({ title: '정문 간판' }),
+      date: () => eventDraft.set({ startDate: DAY, endDate: DAY }),
+      location: () => eventDraft.set({ location: '마포구 1' }),
+      cost: () => eventDraft.set({ expenseAmount: 90_000 }),
+      total: () => {
+        updateQuoteItemField(0, 'unitPrice', 1_500_000);
+        applyQuoteTotalToLedger();
+      },
+      received: () => onEventPaymentStatusChange('paid'),
+    },
+  },
+  voucher: {
+    open: () => {
+      openErpVoucherModal(ID);
+      openModals.set(['erp-voucher-modal']);
+    },
+    save: () => saveErpVoucher(),
+    edits: {
+      date: () => voucherDraft.set({ date: DAY }),
+      total: () => recalcErpVoucherRow(0, 'unitPrice', { unitPrice: 1_500_000 }),
+      received: () => onErpVoucherPayStatusChange('paid'),
+      'received ': () => onErpVoucherPaidAmountInput(700_000),
+    },
+  },
+  studio: {
+    open: () => loadEventIntoQsmStudio(ID),
+    save: () => saveQsmStudioToCalendar(),
+    edits: {
+      title: () => studioDraft.set({ title: '정문 간판' }),
+      location: () => studioDraft.set({ location: '마포구 1' }),
+      total: () =>
+        studioDraft.set({
+          items: studioDraft.get().items.map((row) => withItemField(row, 'unitPrice', 1_500_000)),
+        }),
+      received: () => studioDraft.set({ paymentStatus: 'paid' }),
+    },
+  },
+};
+const EDITS = Object.entries(FORMS).flatMap(([name, { edits, ...form }]) =>
+  Object.entries(edits).map(([field, edit]) => ({
+    name: `${name}: ${field}`,
+    field: field.trim(),
+    form,
+    edit,
+  })),
+);
+
+function setRows(rows: readonly CalendarEvent[]): void {
+  state.events = structuredClone([...rows]);
+  announceRows('cal_events', 'remote');
+}
+
+function fields(): Record<string, unknown> {
+  const event = state.events.find(({ id }) => id === ID)!;
+  return {
+    title: event.title.replace(/^\[[^\]]*\] /, ''),
+    date: event.start_date,
+    location: event.location || '',
+    cost: event.expense_amount || 0,
+    total: findLedgerRow(ID)!.totalAmount,
+    received: findLedgerRow(ID)!.receivedAmount,
+  };
+}
+
+const sale = {
+  job: () =>
+    anEvent({
+      id: ID,
+      client_name: PARTY,
+      amount: 1_000_000,
+      paid_amount: 300_000,
+      payment_status: 'partial',
+      quote_data: { items: [newQuoteItem('간판', 1, 1_000_000)], files: [], memo: '' },
+    }),
+  voucher: () => aDocument('sales', 1_000_000, { id: ID, paid: 300_000, payStatus: 'partial' }),
+};
+
+test.each(
+  Object.entries(sale).flatMap(([kind, make]) =>
+    ['before', 'while'].map((moment) => [moment, kind, make] as const),
+  ),
+)('what was changed %s a form was open stays in the %s', async (moment, _kind, make) => {
+  const begin = (rows: readonly CalendarEvent[]) => {
+    state.clients = [aClient({ client_name: PARTY })];
+    announceRows('cal_clients', 'remote');
+    resetQsmStudio();
+    setRows(rows);
+  };
+  const start = structuredClone(booksOf(make()));
+  const before = fields();
+  const alone = new Map<string, { rows: CalendarEvent[]; after: Record<string, unknown> }>();
+  for (const { name, form, edit } of EDITS) {
+    begin(start);
+    await form.open();
+    edit();
+    await form.save();
+    openModals.set([]);
+    alone.set(name, { rows: structuredClone(state.events), after: fields() });
+  }
+  const lost: string[] = [];
+  for (const mine of EDITS) {
+    for (const theirs of EDITS.filter(({ field }) => field !== mine.field)) {
+      const { rows, after } = alone.get(theirs.name)!;
+      begin(moment === 'before' ? rows : start);
+      await mine.form.open();
+      if (moment === 'while') setRows(rows);
+      mine.edit();
+      await mine.form.save();
+      openModals.set([]);
+      const wanted = {
+        ...before,
+        [theirs.field]: after[theirs.field],
+        [mine.field]: alone.get(mine.name)!.after[mine.field],
+      };
+      // "Paid" stands for the price that was read.
+      if (moment === 'before' && theirs.field === 'total' && wanted['received'] === before['total'])
+        wanted['received'] = after['total'];
+      const saved = fields();
+      for (const [field, value] of Object.entries(wanted))
+        if (saved[field] !== value)
+          lost.push(`${mine.name} after ${theirs.name}: ${field} is ${saved[field]}, not ${value}`);
+    }
+  }
+  expect(lost).toEqual([]);
+});
