@@ -112,6 +112,15 @@ test('papers tell money that is left over as an advance, and a later job as plan
   expect(await cells.last().textContent()).toBe('예정 330,000원');
 });
 
+test("the month's statement also names what is owed from before it", async () => {
+  const older = job('시트', { amount: 660_000, start_date: '2025-11-12' });
+  const page = await openPage({ events: [older, job('배너', { amount: 440_000 })] });
+  await run(page, 'openSettlementModal', PARTY);
+  expect(await copiedBy(page, 'copySettlementStatementForKakao')).toMatch(
+    /잔여 미수금 합계: 440,000원\n.*현재 미수금: 1,100,000원/,
+  );
+});
+
 test('a job that was planned is owed on its day, also in a program that stays open', async () => {
   const events = [job('간판', { amount: 330_000, start_date: '2026-03-20' })];
   const page = await openPage({ events });

@@ -63,7 +63,9 @@ export function clientStatementText(
   const received = oldDebt + billed - balance;
   return [
     `📑 [${nameOnPapers(client)} 거래명세 및 정산 내역 안내]`,
-    ...(manager || phone ? [`• 담당자/연락처: ${manager || '-'} ${phone ? `(${phone})` : ''}`] : []),
+    ...(manager || phone
+      ? [`• 담당자/연락처: ${manager && phone ? `${manager} (${phone})` : manager || phone}`]
+      : []),
     RULE,
     ...rows.flatMap((row, index) => [
       `${index + 1}. [${row.event.start_date}] ${customerViewOf(row.event).title}`,

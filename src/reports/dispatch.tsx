@@ -95,7 +95,9 @@ function isRefused(kind: string, request: ReportRequest): boolean {
   if (isWorthPrinting(kind, context)) return false;
   showToast(
     hasNothingToReport(context)
-      ? '선택한 조건/기간에 출력할 거래 내역이 없습니다. 기간을 [전체 자료] 또는 다른 달로 조정해 보세요!'
+      ? isFittedPeriod(request)
+        ? '출력할 거래 내역이 없습니다. 예정된 작업과 청구 전 견적은 아직 나오지 않습니다.'
+        : '선택한 조건/기간에 출력할 거래 내역이 없습니다. 기간을 [전체 자료] 또는 다른 달로 조정해 보세요!'
       : NOTHING_TO_CLAIM,
     'warn',
   );

@@ -16,6 +16,8 @@ export interface ShareTextRequest extends DocumentSource {
   memo?: string;
   /** VAT comes on top; read only when there is no `vatMode`. */
   vatIncluded?: boolean;
+  /** What the client has paid of it already. */
+  received?: number;
 }
 
 function itemLine(
@@ -57,7 +59,11 @@ export const buildQuoteShareText = command('buildQuoteShareText', (request: Shar
         `💰 합계금액(VAT 포함): ${total}`,
       );
   }
-  if (bankAccount) text.push(`• 입금계좌: ${bankAccount}`);
+  const { received = 0 } = request;
+  const open = priced.grandTotal - received;
+  if (received > 0)
+    text.push(`• 입금하신 금액: ${formatWon(received)}`, `• 남은 금액: ${formatWon(Math.max(0, open))}`);
+  if (bankAccount && (received <= 0 || open > 0)) text.push(`• 입금계좌: ${bankAccount}`);
   if (companyName) text.push(`🏢 ${companyName}${telFax && ` (${telFax})`}`);
   return text.join('\n');
 });

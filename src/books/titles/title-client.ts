@@ -145,10 +145,17 @@ function guessNewClient(text: string): string {
 }
 
 const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
-/** 정자동 이모, 302호, 빨간대문집: nobody there is in charge of anything. */
+const GIVEN =
+  '가건경광권규균근기길나남동란람래만명미민범병빈상서석선섭성수숙순승식아애연열영예옥용우욱웅유윤율은인일자재정종주준중지진찬창채철태택하향헌혁현형혜호화환훈희';
+/** 김영수. Firms rarely consist of a family name and two syllables of given names only. */
+const FULL_NAME = new RegExp(
+  `^[김이박최정강조윤장임한오서신권황안송류홍전고문손양배백허남노하곽성][${GIVEN}]{2}$`,
+);
+/** 정자동 이모, 302호, 빨간대문집, 김영수: nobody there is in charge of anything. */
 export function isPrivateCustomer(name: string): boolean {
   const called = name.trim().split(/\s+/).at(-1) ?? '';
-  return CALLED.test(called) || HOME.test(called);
+  const whole = name.replace(/\([^()]*\)$/, '').trim();
+  return CALLED.test(called) || HOME.test(called) || (FULL_NAME.test(whole) && !isNobody(whole));
 }
 
 /**

@@ -5,6 +5,7 @@ import { firmName } from '../../books/profile';
 import { type DocType, docTypeName } from '../../books/quotes/document';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { type EventLedgerNums, getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
+import { claimOn } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
@@ -100,6 +101,7 @@ export const copySettlementStatementForKakao = command(
     if (!client) return;
     const rows = listed.filter((row) => clientOf(row) === client);
     const { revenue, collected, remaining } = tallyOf(rows);
+    const owed = claimOn(client).total;
     const lines = [
       `📋 [${client}] 거래·정산 명세 안내`,
       `발행일: ${today()} (총 ${rows.length}건)`,
@@ -109,7 +111,9 @@ export const copySettlementStatementForKakao = command(
       `• 총 청구 합계: ${formatWon(revenue.sum)}`,
       `• 기 입금 합계: ${formatWon(collected.sum)}`,
       `• 잔여 미수금 합계: ${formatWon(remaining.sum)}`,
-      ...senderLines(remaining.sum),
+      // An older debt or an advance that the period doesn't list.
+      ...(owed === remaining.sum ? [] : [`• 다른 기간까지 포함한 현재 미수금: ${formatWon(owed)}`]),
+      ...senderLines(owed),
       '감사합니다.',
     ];
     await copyWithFeedback(lines.join('\n'), {

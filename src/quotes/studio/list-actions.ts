@@ -177,7 +177,11 @@ export const copyConsolidatedFromQsmKakao = command(
     const { client, targets } = await targetsOfOneClient('합산 내역서');
     if (!targets.length) return;
     const title = `${client} 합산 거래명세 및 견적 안내 (총 ${targets.length}건)`.trim();
-    const request = { ...combine(targets, messageLabel), title, client };
+    const received = sumOf(targets, ({ event }) => {
+      const { paid, revenue } = getEventLedgerNums(event);
+      return Math.min(paid, revenue);
+    });
+    const request = { ...combine(targets, messageLabel), title, client, received };
     if (!offersPrice(request)) return;
     await copyWithFeedback(buildQuoteShareText(request), {
       toast: `💬 선택한 ${targets.length}건의 합산 내역서가 복사되었습니다! (카톡 Ctrl+V)`,

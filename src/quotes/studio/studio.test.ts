@@ -580,6 +580,16 @@ test('a discount on one of several jobs is called one', async () => {
   expect(await clipboardOf(page)).toMatch(/할인 : 1 × -20,000원.*200,000원/s);
 });
 
+test('a combined message asks for no money twice', async () => {
+  const job = { client_name: '하늘카페', amount: 110_000 };
+  const paid = { ...job, payment_status: 'paid', paid_amount: 110_000 };
+  const events = [anEvent({ ...job, payment_status: 'unpaid' }), anEvent(paid)];
+  const page = await openStudio({ events });
+  await page.check('#qsm-select-all-chk');
+  await run(page, 'copyConsolidatedFromQsmKakao');
+  expect(await clipboardOf(page)).toMatch(/220,000원\n.*입금하신 금액: 110,000원\n.*남은 금액: 110,000원/);
+});
+
 test('a quote that is taken over for another client names no detail of the first one', async () => {
   const quote_data = { ...quoteData([]), clientBizNo: '111-11-11111', clientManager: '정하늘' };
   const job = anEvent({ client_name: '하늘카페', contact_phone: '010-111', location: '마포구', quote_data });

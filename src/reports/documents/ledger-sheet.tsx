@@ -201,6 +201,12 @@ function LedgerTable({ context, isDetailed }: { context: ErpPrintContext; isDeta
   );
 }
 
+/** Whoever owes nothing is asked for nothing. */
+const paymentNotice = (report: SheetProps['report']) =>
+  report.context.finalBalance > 0
+    ? [`미수 잔액은 ${accountOn(report) ? '아래 계좌로 ' : ''}입금해 주시면 확인 후 정산 반영됩니다.`]
+    : [];
+
 function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolean }) {
   const { context } = sheet.report;
   const { isSales, carry } = context;
@@ -225,9 +231,7 @@ function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolea
         notices: [
           `본 원장은 ${periodOf(context)} 기간의 거래 및 입출금 내역입니다.`,
           '누락되거나 상이한 내역이 있으시면 상단 연락처로 말씀 부탁드립니다.',
-          isSales
-            ? `미수 잔액은 ${accountOn(sheet.report) ? '아래 계좌로 ' : ''}입금해 주시면 확인 후 정산 반영됩니다.`
-            : '항상 원활한 자재 공급과 협력에 깊이 감사드립니다.',
+          ...(isSales ? paymentNotice(sheet.report) : ['항상 원활한 자재 공급과 협력에 깊이 감사드립니다.']),
         ],
         signTitle: '담당 / 작성자',
         greeting: '귀사의 무궁한 발전을 기원합니다.',

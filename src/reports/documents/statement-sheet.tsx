@@ -127,7 +127,9 @@ const closingOf = (report: Report, count: number) => {
         notices: [
           `상기 품목(총 ${count}건)을 정히 납품·시공하였음을 명세합니다.`,
           '품목 및 수량·금액에 이상이 있을 경우 상단 연락처로 문의 부탁드립니다.',
-          ...(accountOn(report) ? ['대금은 아래 지정 입금계좌로 송금 부탁드립니다.'] : []),
+          ...(accountOn(report) && context.finalBalance > 0
+            ? ['대금은 아래 지정 입금계좌로 송금 부탁드립니다.']
+            : []),
         ],
         signTitle: '인수 / 담당자',
         signedBy: recipient.contact,

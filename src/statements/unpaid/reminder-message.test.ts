@@ -4,6 +4,7 @@ import { buildUnpaidKakaoMessage } from './reminder-message';
 test.each([
   ['행복부동산', '행복부동산 담당자님', '행복부동산 대표님(담당자님)'],
   ['정자동 이모', '정자동 이모 고객님', '정자동 이모 고객님'],
+  ['김영수(망원)', '김영수(망원) 고객님', '김영수(망원) 고객님'],
   ['302호', '302호 고객님', '302호 고객님'],
 ])('%s is addressed as %s', (party, name, head) => {
   expect(buildUnpaidKakaoMessage(party, 'polite')).toContain(`안녕하세요, ${name}. `);

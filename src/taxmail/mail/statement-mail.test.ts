@@ -10,13 +10,14 @@ import { loadBatchEmailTemplate } from './template';
 vi.mock('../../profile/seal', () => ({ generateAutoStampDataUrl: () => '' }));
 
 const account = { host: '', port: 465, user: 'office@firm.kr', pass: '', fromName: '한빛' };
-const mailOf = (ym: string) =>
+const compose = (ym: string) =>
   composeStatementMail(
     { party: PARTY, side: 'sales', docType: 'ledger_detail', period: periodOf(ym), unpaidOnly: false },
     'client@example.com',
     account,
     loadBatchEmailTemplate('sales'),
-  ).logEntry('statement_batch', '').html;
+  );
+const mailOf = (ym: string) => compose(ym).logEntry('statement_batch', '').html;
 
 beforeEach(() => {
   booksOf(
@@ -52,4 +53,9 @@ test('whoever has paid too much reads all that came in, and what is left of it',
   expect(mailOf('2026-04')).toMatch(
     /미수금: -40,000원 \(선금\).*입금하신 금액: 0원.*잔액: 0원 \(차기이월 선금 10,000원\)/,
   );
+});
+
+test('a ledger asks only whoever owes something to pay', () => {
+  const asks = (ym: string) => compose(ym).pdfHtml.includes('입금해 주시면');
+  expect([asks('2026-02'), asks('2026-03')]).toEqual([false, true]);
 });
