@@ -418,7 +418,8 @@ describe('the vault', () => {
   test('what is agreed on later is ordered that day, unless the quote has a day that somebody chose', async () => {
     const written = savedQuote({}, { start_date: '2026-02-20', created_at: '2026-02-20T01:00:00.000Z' });
     const chosen = savedQuote({}, { start_date: '2026-02-20', created_at: '2026-02-27T01:00:00.000Z' });
-    const page = await openStudio({ events: [written, chosen] });
+    const opened = savedQuote({}, { start_date: '2026-02-20', created_at: '2026-02-20T02:00:00.000Z' });
+    const page = await openStudio({ events: [written, chosen, opened] });
     for (const [quote, date] of [
       [written, TODAY],
       [chosen, '2026-02-20'],
@@ -428,6 +429,12 @@ describe('the vault', () => {
       expect((await eventOn(page, String(linkedEventId))).start_date).toBe(date);
     }
     expect((await eventOn(page, written.id)).start_date).toBe('2026-02-20');
+
+    await run(page, 'loadSavedQuoteFromVault', opened.id);
+    await page.selectOption('#qsm-payment-status', 'unpaid');
+    await run(page, 'saveQsmStudioToCalendar');
+    const { linkedEventId } = getEventQuoteData(await eventOn(page, opened.id));
+    expect((await eventOn(page, String(linkedEventId))).start_date).toBe(TODAY);
   });
 
   test("a quote that is taken over for another client leaves the first one's job alone", async () => {
