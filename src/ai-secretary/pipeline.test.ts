@@ -247,6 +247,7 @@ test('what the firm itself has spent by card stays a cost when its place is told
     await handleUserCommand('반영해');
     expect(state.events.find((event) => event.client_name === place)).toMatchObject({
       ...{ amount: 0, expense_amount: spent, paid_amount: spent, payment_method: '카드' },
+      tax_invoice_status: 'card',
     });
   }
 });
@@ -262,8 +263,8 @@ test('what pays an open bill is not offered as one more cost without a word', as
   await handleUserCommand('한마음손해보험');
   expect(textOf(last())).toContain('[한마음손해보험] 834,000원 고지서가 미납');
   await handleUserCommand('취소');
-  await handleUserCommand('자동차보험 820,000원 납부했어');
-  await handleUserCommand('한마음손해보험');
+  await handleUserCommand('점심 식대 834,000원 카드 결제');
+  await handleUserCommand('할매순대');
   expect(textOf(last())).not.toContain('고지서');
 });
 

@@ -144,11 +144,16 @@ function isUnusual(entry: AiLedgerSpec): boolean {
 }
 
 /** 자동차보험 834,000원 납부했어: the bill that waits for just this sum is paid in its own place. */
-const billOf = ({ entryType, amount, paymentStatus }: AiLedgerSpec) =>
+const billOf = ({ entryType, vendorName, itemName, amount, paymentStatus }: AiLedgerSpec) =>
   entryType === 'purchase' && paymentStatus === 'paid'
     ? openBillEvents(() => true)
         .map((event) => getGiroBillDetails(event))
-        .find(({ totalAmount }) => totalAmount === amount)
+        .find(
+          ({ totalAmount, issuerName, projectMemo }) =>
+            totalAmount === amount &&
+            // A lunch may cost as much as a fine, but hardly 187,430.
+            (amount % 1000 !== 0 || issuerName === vendorName || projectMemo.includes(itemName)),
+        )
     : undefined;
 
 /** A bank names who has paid, which is no new client but the person behind one or two. */

@@ -85,7 +85,8 @@ function book(entry: AiLedgerSpec) {
     columns: (document) => ({
       description: descriptionOf(entry, document),
       payment_method: paymentMethod,
-      tax_invoice_status: 'none',
+      // No invoice comes for what was bought by card.
+      tax_invoice_status: entryType === 'purchase' && method === '카드' ? 'card' : 'none',
       alert_minutes_before: [],
     }),
     data: { createdByAi: true, paymentMethod },
