@@ -97,6 +97,7 @@ test.each([
   ['현수막 설치', '(주)금강건설', '금강건설 현수막 설치'],
   ['간판 교체 (행복약국)', '행복약국', '행복약국 간판 교체'],
   ['하늘카페 메뉴판', '하늘카페 홍대점', '하늘카페 메뉴판'],
+  ['바다 식당 메뉴판', '바다식당', '바다 식당 메뉴판'],
   ['[회의]', undefined, '[회의]'],
 ])('the month calls "%s" for %s "%s"', (title, client_name, name) => {
   expect(nameInMonth({ title, client_name })).toBe(name);

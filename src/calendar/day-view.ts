@@ -10,6 +10,7 @@ import type { CalendarEvent } from '../core/types';
 import { inkClasses, safeColor } from '../core/values/colors';
 import { parseDay } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
+import { compactName } from '../core/values/text';
 import { withoutLegalForm } from '../korean/parties';
 import { shownEventsOf } from './date-index';
 import { ddayOf } from './dday';
@@ -84,7 +85,8 @@ export function nameInMonth(event: Pick<CalendarEvent, 'title' | 'client_name'>)
   const name = tidy(withoutLegalForm(withoutTag(event.title))) || event.title;
   const client = shortClient(event);
   // "하늘카페 간판" names "하늘카페 홍대점" already.
-  if (!client || name.startsWith(client) || name.split(' ')[0] === client.split(' ')[0]) return name;
+  const isNamed = compactName(name).startsWith(compactName(client));
+  if (isNamed || name.split(' ')[0] === client.split(' ')[0]) return name;
   const rest = ` ${name} `.replace(`(${client})`, ' ').replace(` ${client} `, ' ');
   return tidy(`${client} ${rest}`);
 }
