@@ -127,6 +127,25 @@ test.each([
   expect(isSalesStatementEvent(saved)).toBe(true);
 });
 
+test('a receipt in a new event is booked on its own day and with its own rows', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal', null, '2026-12-17');
+  await run(page, 'openOcrReceiptModal', { source: 'event' });
+  await readText(
+    page,
+    '영수증\n태양공구\n617-20-84301\n2026-02-10\n욕실타일 300각 10박스 180,000\n백시멘트 3포 21,000\n합계 201,000원\n신용카드 승인',
+  );
+  await page.click('#btn-ocr-mode-purchase');
+  await page.click('#btn-ocr-apply-event-expense');
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  await page.getByText('💾 일정 저장').click();
+  await page.locator('#event-modal').waitFor({ state: 'hidden' });
+  const [saved] = await rowsOn(page, 'events');
+  expect(saved).toMatchObject({ start_date: '2026-02-10', end_date: '2026-02-10', expense_amount: 201_000 });
+  // A discount of the VAT would be made up, were they read as net prices.
+  expect(saved!.quote_data).toMatchObject({ items: [{}, {}], vatMode: 'inclusive', vatAmount: 18_273 });
+});
+
 test('receipts of two shops in one new event stay a purchase, each with its VAT and payment', async () => {
   const page = await openPage();
   await run(page, 'openEventModal');

@@ -18,7 +18,7 @@ function whatToDo(title: string): string {
   return `제목의 금액은 ${NOT_BILLED} ${
     namesStage(title)
       ? '이미 청구한 공사의 돈이면 그대로 두고, 들어오면 수금으로 적어 주세요.'
-      : '받을 금액이면 청구액에 직접 적어 주세요.'
+      : '받을 금액이면 청구액에, 이미 받은 돈이면 받은 금액에, 쓴 돈이면 지출에 적어 주세요.'
   }`;
 }
 

@@ -42,6 +42,9 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
     return { text: `${label} ${formatKRWShort(event.paid_amount)}`, kind: 'paid', canToggle: false };
   }
   const { revenue, paid, unpaid, expense, status } = getEventLedgerNums(event);
+  // For an older bill, or ahead of a price: there is no rest to name and nothing to toggle.
+  if (paid && !revenue && !expense && !unpaid && status !== 'paid')
+    return { text: `💵 받은 돈 ${formatKRWShort(paid)}`, kind: 'paid', canToggle: false };
   const isUnmarked = status === 'none' || ['none', 'quote_draft'].includes(event.payment_status || 'none');
   if (!revenue && !expense && isUnmarked) return unbookedBadgeOf(event);
   if (status === 'expense') {

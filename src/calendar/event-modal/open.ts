@@ -144,5 +144,6 @@ export const convertMemoToEvent = command('convertMemoToEvent', async (id: strin
     description: text,
     images: memo.image_data ? [memo.image_data] : [],
   });
-  showToast('📌 포스트잇 내용이 일정 등록 창으로 입력되었습니다. 날짜/시간 확인 후 저장하세요!');
+  const source = memo.scope === 'chat' ? '메시지' : '포스트잇';
+  showToast(`📌 ${source} 내용이 일정 등록 창으로 입력되었습니다. 날짜/시간 확인 후 저장하세요!`);
 });

@@ -10,13 +10,14 @@ import { statusOfPayment } from '../../books/rules/payment';
 import type { CostReceipt, LedgerData } from '../../books/rules/types';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import type { EventForm } from '../../calendar/event-modal/form';
-import { openEventModal } from '../../calendar/event-modal/open';
+import { openEventModal, openedForm } from '../../calendar/event-modal/open';
 import { openQuotePrintPreview } from '../../calendar/quote-panel/outputs';
 import { entryDraft } from '../../clients/settlement/quick-entry';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
+import type { VatMode } from '../../core/types';
 import { safeFileName } from '../../core/values/file-names';
 import { formatAmount, splitVat } from '../../core/values/money';
 import { studioDraft } from '../../quotes/studio/draft';
@@ -33,7 +34,11 @@ import { isNewCost } from './booked-before';
 import { upsertOcrClientRecord } from './client';
 import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
 import { archivedPhoto } from './photo';
-import { saveOcrResultAsSalesStatement, saveOcrResultAsStandaloneExpense } from './statements';
+import {
+  saveOcrResultAsSalesStatement,
+  saveOcrResultAsStandaloneExpense,
+  vatModeOfPaper,
+} from './statements';
 import { quoteTermsOf } from './vat-mode';
 
 export type ApplyMode = 'expense' | 'full' | 'quote_sales';
@@ -112,6 +117,14 @@ function fillQuickEntry(result: OcrResult, isSales: boolean): void {
 const titled = (tag: string, party: string, separator: string, items: string): Partial<EventForm> =>
   eventDraft.get().title.trim() ? {} : { title: `${tag} ${party && party + separator}${items}` };
 
+/** As the paper's rows hold it, whatever is usual for such a proof. */
+const vatFieldsOf = (vatMode: VatMode): Partial<EventForm> => ({
+  vatMode,
+  lastVatMode: vatMode,
+  userManualVat: true,
+  vatIncluded: vatMode === 'exclusive',
+});
+
 function fillSale(result: OcrResult, photo: string): string {
   const before = eventDraft.get();
   const { vatMode, billed } = quoteTermsOf(result, before.vatMode);
@@ -137,10 +150,7 @@ function fillSale(result: OcrResult, photo: string): string {
     ...titled('[견적/시공]', result.vendorName, ' · ', firstItemTitle(result, '견적·매출 내역')),
     extraQuoteData: null,
     quoteItems,
-    vatMode,
-    lastVatMode: vatMode,
-    userManualVat: true,
-    vatIncluded: vatMode === 'exclusive',
+    ...vatFieldsOf(vatMode),
     ...(billed && { amount: billed }),
     taxInvoiceStatus: result.taxStatus,
     paymentStatus: result.isPaid ? 'paid' : 'unpaid',
@@ -166,6 +176,15 @@ function fillSupplier(result: OcrResult, replaces: boolean): void {
   eventDraft.set(replaces ? client : Object.fromEntries(blank), READ);
 }
 
+/** A new purchase is booked on the day of its paper, not on the one that the calendar showed, unless the user set one. */
+function dayOfPaper({ id, client, startDate, endDate }: EventForm, result: OcrResult): Partial<EventForm> {
+  const { date, vendorName } = result;
+  const opened = openedForm.get();
+  const isUntouched = startDate === opened.startDate && endDate === opened.endDate;
+  const isSuppliers = !client.trim() || isSameParty(client, vendorName);
+  return !id && date && isUntouched && isSuppliers ? { startDate: date, endDate: date } : {};
+}
+
 /** A purchase with no sale in the same event is a statement of its supplier. */
 function asPurchaseStatement(result: OcrResult, replaces: boolean, addsUp: boolean): Partial<EventForm> {
   const before = eventDraft.get();
@@ -175,7 +194,10 @@ function asPurchaseStatement(result: OcrResult, replaces: boolean, addsUp: boole
   const paid = earlier.paid + (result.isPaid ? receipt.total : 0);
   const takesItems = result.items.length > 0 && (replaces || !before.quoteItems.some(isFilledItem));
   return {
-    ...(takesItems && { quoteItems: result.items.map(toQuoteItem) }),
+    ...(takesItems && {
+      quoteItems: result.items.map(toQuoteItem),
+      ...vatFieldsOf(vatModeOfPaper(result)),
+    }),
     taxInvoiceStatus: result.taxStatus,
     extraQuoteData: {
       isPurchaseStatement: true,
@@ -217,6 +239,7 @@ function fillPurchase(result: OcrResult, photo: string, mode: ApplyMode): string
     ...titled('[매입/자재]', result.vendorName, ' - ', firstItemTitle(result, '자재·외주 매입')),
     ...(total && { expenseAmount: total + (addsUp ? before.expenseAmount : 0) }),
     ...(isStatement && asPurchaseStatement(result, mode === 'full', addsUp)),
+    ...(isStatement && !addsUp && dayOfPaper(before, result)),
     ...(!isStatement && {
       extraQuoteData: {
         ...before.extraQuoteData,

@@ -47,7 +47,7 @@ const WORDS = {
 };
 
 /** Whether the rows' prices hold the VAT: on most papers they don't. */
-function vatModeOfPaper(result: OcrResult): VatMode {
+export function vatModeOfPaper(result: OcrResult): VatMode {
   const { isTaxFree, vat, total } = breakdownOf(result);
   if (isTaxFree) return 'none';
   return vat > 0 && Math.round(sumOf(result.items, lineSum)) !== total ? 'exclusive' : 'inclusive';
