@@ -139,8 +139,8 @@ const COLUMNS = [
 const NO_LINE: DocumentLine = { name: '', spec: '', qty: 1, unitPrice: 0, amount: 0, note: '' };
 const amountOrDash = (amount: number) => (amount ? formatAmount(amount) : '-');
 
-/** "명함 2통" was read as a spec of 통: it says what the 2 are. */
-const IS_UNIT = new RegExp(`^${COUNTER}$`, 'i');
+/** "명함 2통" was read as a spec of 통, and a pasted row as "600×900 / 장": that says what the 2 are. */
+const WITH_UNIT = new RegExp(`^(?:(.*\\S) ?/ ?)?(${COUNTER})$`, 'i');
 
 const AREA = new RegExp(`(?<![\\d.,x×*])(\\d+) ?(${UNIT})$`, 'i');
 
@@ -151,10 +151,10 @@ function areaUnitOf({ spec, qty }: DocumentLine): string | undefined {
 }
 
 function cellsOf(line: DocumentLine) {
-  const unit = IS_UNIT.test(line.spec) && line.spec;
+  const [isCounted, spec = '', unit] = WITH_UNIT.exec(line.spec) ?? [];
   return {
     name: line.name,
-    spec: unit || /^1 ?식$/.test(line.spec) ? '' : line.spec,
+    spec: isCounted || /^1 ?식$/.test(line.spec) ? spec : line.spec,
     qty: `${line.qty} ${unit || areaUnitOf(line) || '식'}`,
     price: amountOrDash(line.unitPrice),
     amount: amountOrDash(line.amount),

@@ -4,6 +4,7 @@ import type { QuoteItem, VatMode } from '../../core/types';
 import { wholeWon } from '../../core/values/money';
 import { isSumLabel } from '../../korean/amounts';
 import { readText } from '../../korean/read';
+import { COUNTER } from '../../korean/units';
 import { findVat } from '../../korean/vat';
 import { DEFAULT_SPEC } from '../documents/totals';
 import { asRecorded, priceInQuote } from './rows';
@@ -14,11 +15,14 @@ const DATE = /^(?:20)?\d{2}[-./년]\s?\d{1,2}[-./월]\s?\d{1,2}일?\.?(?:\s+\d{1
 /** "3/5" is a day only there: behind the name it may be a size. */
 const DAY_OF_YEAR = /^\d{1,2}[-./월]\s?\d{1,2}일?$/;
 const isDay = (text: string, at: number) => DATE.test(text) || (at === 0 && DAY_OF_YEAR.test(text));
+const IS_UNIT = new RegExp(`^${COUNTER}$`, 'i');
 const MAX_QUANTITY = 500;
 const MIN_UNIT_PRICE = 100;
 
 interface PastedRow {
   texts: string[];
+  /** What the quantity counts: 장, ㎡. */
+  unit?: string | undefined;
   qty: number;
   unitPrice: number;
 }
@@ -30,21 +34,27 @@ interface Cell {
   isMoney?: boolean;
   /** "3장" and the 2 of "2EA × 850,000" */
   pieces?: number;
+  unit?: string;
 }
 
 function readCell(cell: string): Cell {
   const digits = cell.replace(/[,\s]/g, '');
   if (/^-?\d+(\.\d+)?$/.test(digits)) return { number: Number(digits) };
+  if (IS_UNIT.test(cell)) return { text: cell };
   const { spans, rest } = readText(cell);
   const counted = spans.flatMap((span) =>
-    span.kind === 'quantity' && span.measure === '개' ? [span.value] : [],
+    span.kind === 'quantity' && span.measure === '개' ? [span] : [],
   );
   const sums = spans.flatMap((span) => (span.kind === 'amount' ? [span] : []));
   const price = sums.find(({ per }) => per) ?? sums[0];
   const isOther =
     rest.some((words) => /[\p{L}\d]/u.test(words)) || spans.length > counted.length + sums.length;
   if (isOther || counted.length > 1 || (sums.length > 1 && !price?.per)) return { text: cell };
-  return { number: price?.value, isMoney: !!price, pieces: counted[0] };
+  const pieces = counted[0];
+  return {
+    ...{ number: price?.value, isMoney: !!price },
+    ...(pieces && { pieces: pieces.value, unit: pieces.unit }),
+  };
 }
 
 function readRow(line: string): PastedRow[] {
@@ -55,7 +65,10 @@ function readRow(line: string): PastedRow[] {
   if (HEADER_CELL.test(cells[0]!)) return [];
   const values = cells.filter(Boolean).map(readCell);
   const found = values.flatMap(({ text }) => text ?? []);
-  const texts = [...found.filter((text, at) => !isDay(text, at)), ...found.filter(isDay)];
+  const unit = found.find((text, at) => at > 0 && IS_UNIT.test(text)) || values.find((cell) => cell.unit)?.unit;
+  const texts = [...found.filter((text, at) => !isDay(text, at)), ...found.filter(isDay)].filter(
+    (text) => text !== unit,
+  );
   // What stands under the items is their sum, and would double it.
   if (isSumLabel(texts[0] ?? '')) return [];
   // A small whole number in front of the name counts the rows, even those whose price is still open.
@@ -69,8 +82,8 @@ function readRow(line: string): PastedRow[] {
   const pieces = values.find((cell) => cell.pieces)?.pieces ?? 1;
   // "500매", 50 and 25,000 are pieces, price and amount.
   const isPriceFirst = numbers[0]!.isMoney || (pieces > 1 && pieces * first === second);
-  if (hasQuantity && !isPriceFirst) return [{ texts, qty: first, unitPrice: second! }];
-  return [{ texts, qty: pieces, unitPrice: first }];
+  if (hasQuantity && !isPriceFirst) return [{ texts, unit, qty: first, unitPrice: second! }];
+  return [{ texts, unit, qty: pieces, unitPrice: first }];
 }
 
 /** A table whose VAT is printed below its rows has prices without it, and so has one that says "부가세 별도". */
@@ -102,8 +115,9 @@ const readRows = (text: string) => text.split(/\r?\n/).flatMap(readRow);
 
 /** For the event modal: every text after the name is the note. */
 export const readPastedItems = (text: string): QuoteItem[] =>
-  readRows(text).map(({ texts: [name, ...rest], qty, unitPrice }) => ({
+  readRows(text).map(({ texts: [name, ...rest], unit, qty, unitPrice }) => ({
     name: name!,
+    ...(unit && { spec: unit }),
     qty,
     unitPrice,
     note: rest.join(' '),
@@ -111,9 +125,9 @@ export const readPastedItems = (text: string): QuoteItem[] =>
 
 /** For the studio: the second text is the spec. */
 export const readPastedItemsWithSpec = (text: string): QuoteItem[] =>
-  readRows(text).map(({ texts: [name, spec = DEFAULT_SPEC, ...rest], qty, unitPrice }) => ({
+  readRows(text).map(({ texts: [name, spec, ...rest], unit, qty, unitPrice }) => ({
     name: name!,
-    spec,
+    spec: [spec, unit].filter(Boolean).join(' / ') || DEFAULT_SPEC,
     qty,
     unitPrice,
     note: rest.join(' '),

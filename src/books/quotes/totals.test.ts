@@ -190,6 +190,10 @@ test('the studio takes the second pasted text as the spec', () => {
   expect(readPastedItemsWithSpec('1\t현수막\t5m\t3\t45000\t135000\t긴급\t야간')).toEqual([
     { name: '현수막', spec: '5m', qty: 3, unitPrice: 45_000, note: '긴급 야간' },
   ]);
+  expect(readPastedItemsWithSpec('배너\t600×1800\t장\t12\t30000\n아크릴\t㎡\t2.64\t90000')).toMatchObject([
+    { spec: '600×1800 / 장', qty: 12, note: '' },
+    { spec: '㎡', qty: 2.64, note: '' },
+  ]);
 });
 
 test('a message without VAT speaks of none', () => {
