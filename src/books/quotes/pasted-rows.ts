@@ -42,9 +42,7 @@ function readCell(cell: string): Cell {
   if (/^-?\d+(\.\d+)?$/.test(digits)) return { number: Number(digits) };
   if (IS_UNIT.test(cell)) return { text: cell };
   const { spans, rest } = readText(cell);
-  const counted = spans.flatMap((span) =>
-    span.kind === 'quantity' && span.measure === '개' ? [span] : [],
-  );
+  const counted = spans.flatMap((span) => (span.kind === 'quantity' && span.measure === '개' ? [span] : []));
   const sums = spans.flatMap((span) => (span.kind === 'amount' ? [span] : []));
   const price = sums.find(({ per }) => per) ?? sums[0];
   const isOther =
@@ -65,7 +63,8 @@ function readRow(line: string): PastedRow[] {
   if (HEADER_CELL.test(cells[0]!)) return [];
   const values = cells.filter(Boolean).map(readCell);
   const found = values.flatMap(({ text }) => text ?? []);
-  const unit = found.find((text, at) => at > 0 && IS_UNIT.test(text)) || values.find((cell) => cell.unit)?.unit;
+  const unit =
+    found.find((text, at) => at > 0 && IS_UNIT.test(text)) || values.find((cell) => cell.unit)?.unit;
   const texts = [...found.filter((text, at) => !isDay(text, at)), ...found.filter(isDay)].filter(
     (text) => text !== unit,
   );
