@@ -68,6 +68,10 @@ test.each<[Partial<LedgerEntry>, object]>([
     { kind: 'expense', client: '가나자재', owedTo: '가나 자재' },
     { quote_data: { vendorPayStatus: 'unpaid' } },
   ],
+  [
+    { kind: 'expense', client: '가나자재', received: 40_000 },
+    { paid_amount: 40_000, quote_data: { vendorPayStatus: 'partial' } },
+  ],
 ])('the one-line entry %o', (fields, expected) => {
   const event = entry(fields);
   expect(event).toMatchObject(expected);

@@ -263,6 +263,19 @@ test('a deposit stays when its job is marked as paid before it has a price', () 
   expect([balance(), stored('job').payment_status]).toEqual([-50_000, 'paid']);
 });
 
+test('a deposit goes on paying its bill when it is marked as paid or corrected', () => {
+  booksOf();
+  applyRows(saveWithSettlement(anEvent({ id: 'deposit', client_name: PARTY, paid_amount: 50_000 })));
+  book(sale('s', 200_000));
+  const after = (payment: 'paid' | 'unpaid' | number) => {
+    applyRows(setPaymentByHand(['deposit'], payment));
+    return [...paid('s'), balance()];
+  };
+  expect(after('paid')).toEqual([50_000, 150_000]);
+  expect(after(30_000)).toEqual([30_000, 170_000]);
+  expect(after('unpaid')).toEqual([0, 200_000]);
+});
+
 test('a copy is a document of its own, without the number and the payment of the first', () => {
   const [sale] = booksOf(aDocument('sales', 110_000, { paid: 110_000, payStatus: 'paid' }));
   const costReceipts = [{ party: '대림목재', date: '2026-03-01', total: 30_000 }];

@@ -45,6 +45,7 @@ import {
   payersOf,
   payNextWithCredit,
   releaseTargetFromSettlementVouchers,
+  repeatPayments,
   rollbackSettlementVoucherAllocations,
   takeBackPayments,
 } from './settlement';
@@ -453,6 +454,8 @@ export function setPaymentByHand(ids: readonly string[], payment: Payment): Cale
       if (row?.settledAllocations.length) rollbackSettlementVoucherAllocations(change, id);
       const marked = markUnpriced(readEvent(change, id), payment);
       if (marked) writeEvent(change, marked);
+      // What is left of a deposit pays the same bills as before.
+      repeatPayments(change, id, row?.settledAllocations ?? []);
     }
   }
   const rows = finishChange(change, ids);

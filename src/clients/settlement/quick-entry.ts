@@ -71,6 +71,8 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
   const figures = typed || isSale ? applyVatMode(typed, vatMode) : fromTotal(received, vatMode);
   const { total } = figures;
   const isOwed = client !== '' && client === resolveParty(entry.owedTo).name;
+  // What was typed as paid leaves the rest owed to the supplier.
+  const spent = typed && received ? received : isOwed ? 0 : total;
   const item = {
     name: title || `${client || '고객'} 견적 품목`,
     spec: DEFAULT_SPEC,
@@ -101,7 +103,7 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
   });
   const money = isSale
     ? { total, received, status: received ? 'partial' : kind }
-    : { cost: total, received: isOwed ? 0 : total, status: kind };
+    : { cost: total, received: spent, status: kind };
   const booked = withJobMoney(event, { ...money, vatMode, figures });
   return { ...booked, is_done: !isSale || booked.payment_status === 'paid' };
 }
@@ -158,5 +160,7 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   // The VAT mode was chosen for this line only.
   entryDraft.set({ vatMode: usualVatMode(entry.client, entry.kind !== 'expense', []) }, 'usual');
   entryDraft.set({ proof: entry.proof }, 'last');
-  await toastWhenSaved(saved, `⚡ 장부에 ${inBrackets(event.title)} 항목이 즉시 기장되었습니다!`);
+  // The last line's day stays for the next one, whose row the list of this month may not show.
+  const day = event.start_date === today() ? '' : ` (${event.start_date})`;
+  await toastWhenSaved(saved, `⚡ 장부에 ${inBrackets(event.title)} 항목이 즉시 기장되었습니다!${day}`);
 });
