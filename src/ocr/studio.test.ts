@@ -321,3 +321,18 @@ test('what disagrees is named before it is saved, and a touched name changes no 
   await page.click('#btn-ocr-mode-sales');
   expect(await page.inputValue('#ocr-tax-status')).toBe('unissued');
 });
+
+test('money that was sent for what is owed already is no second purchase', async () => {
+  const page = await openPage();
+  await run(page, 'openOcrReceiptModal');
+  await readText(page, STATEMENT);
+  await page.locator('#btn-ocr-save-standalone').click();
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  await run(page, 'openOcrReceiptModal');
+  await readText(page, '이체확인증\n2026-03-09\n받는분 가나자재\n이체금액 20,000원');
+  await page.locator('#ocr-sums-note').getByText('돈을 보내거나 받은 내역').waitFor();
+  await page.locator('#btn-ocr-save-standalone').click();
+  await page.getByText('줄 돈 33,000원이 남아 있습니다').waitFor();
+  await page.locator('#app-confirm-cancel').click();
+  expect(await rowsOn(page, 'events')).toHaveLength(1);
+});

@@ -19,6 +19,18 @@ function findVatMode(text: string): VatModeHint {
 /** What was owed before, or is still owed, is in a total beside the paper's own. */
 const OLD_DEBTS = /미수|잔액|잔금|이월|입금|누계/;
 
+const OLD_BALANCE = /(?:전\s?[일월]?\s?(?:미수|잔)|이월)[가-힣]*[ \t:：]*([\d,]+)/;
+const PAYMENT = /(?<![가-힣])(?:[금당]일\s?)?(?:입금|수금)액?[ \t:：]*([\d,]+)/;
+
+/** "본드 44,000 / 전잔 308,000 / 합계 352,000": only the rows are new. */
+function withoutOldBalance(doc: OcrParsedDocument, text: string): Partial<OcrParsedDocument> {
+  const before = parseMoney(text.match(OLD_BALANCE)?.[1]);
+  const own = doc.totalAmount - before + parseMoney(text.match(PAYMENT)?.[1]);
+  const rows = sumOf(doc.items);
+  const isOwn = before > 0 && !doc.supplyAmount && (isNear(own, rows) || isNear(own, Math.round(rows * 1.1)));
+  return isOwn ? { totalAmount: own } : {};
+}
+
 const comesToSum = (items: readonly ScannedItem[], printed: readonly PrintedSum[]) =>
   printed.some(({ role, value }) => /supply|total|sum/.test(role) && isNear(value, sumOf(items)));
 
@@ -58,6 +70,7 @@ export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines:
   if (doc.vatModeHint === 'none' && printed.some(({ role, value }) => role === 'vat' && value))
     doc.vatModeHint = '';
   Object.assign(doc, solveSums(printed, sumOf(doc.items), OLD_DEBTS.test(text)));
+  Object.assign(doc, withoutOldBalance(doc, text));
   if (doc.totalAmount && !doc.vatAmount && printed.some(({ role, value }) => role === 'vat' && !value))
     doc.vatModeHint = 'none';
 }
@@ -92,7 +105,10 @@ export function completeSums(doc: OcrParsedDocument): void {
   const isTaxFree = doc.vatModeHint === 'none' && !doc.vatAmount;
   // A till's prices hold the VAT.
   const isGross = doc.vatModeHint === 'inclusive' || ['card', 'cash_receipt'].includes(doc.taxStatus);
-  if (isGross && !doc.supplyAmount) doc.totalAmount ||= itemSum;
+  if (isGross && !doc.supplyAmount && !doc.totalAmount) {
+    doc.totalAmount = itemSum;
+    doc.isSumAssumed = itemSum > 0;
+  }
   const isNet = doc.vatModeHint === 'exclusive' && (!itemSum || itemSum === doc.totalAmount);
   if (!doc.totalAmount) {
     const isKnown = doc.supplyAmount > 0 && doc.vatAmount > 0;

@@ -49,6 +49,9 @@ const GIRO_WORDS = /지로번호|전자납부번호|납부기한|납기내|납�
 const TAX_WORDS = /세무서|납부할?\s*세액|[가-힣]{2}세\s*(?:예정|확정|중간예납)?\s*(?:고지|납부)/;
 const STATEMENT_TITLE = /거래\s*명\s*세\s*[표서]|세\s*금\s*계\s*산\s*서/;
 
+/** A toll that was paid at the gate; a licence, which the tax office issues too. */
+const NO_BILL = /영수증|승인\s*번호|사업자\s?등록증/;
+
 /** "납기내 2027.1.10" is a day. */
 const AMOUNT = `${FILLER.replace('[ ', '[\\s')}${MONEY}(?![\\d,]|\\s*[년./-]\\s*\\d)`;
 const DUE_AMOUNT = new RegExp(
@@ -99,7 +102,7 @@ export function readGiroNotice(
     (isBill && TAX_WORDS.test(text)
       ? giroMatchRules.find(({ category }) => category === 'tax_national_local')
       : undefined);
-  if (STATEMENT_TITLE.test(text) || !(rule || isBill)) return;
+  if (STATEMENT_TITLE.test(text) || !(rule || isBill) || (!isBill && NO_BILL.test(text))) return;
   // Whom it is addressed to has to pay it.
   const read = doc.isSoldByFirm ? '' : doc.vendorName;
   doc.docCategory = 'giro';

@@ -11,7 +11,7 @@ const DAY = /^(?:1[0-2]|0?[1-9])\s*[/.월-]\s*(?:[12]\d|3[01]|0?[1-9])(?:\s*일(
 const NO_ITEM_WORD = new RegExp(
   // So the device's engine reads many a 합계.
   '^함계[\\d,]|합계|소계|총계|[월일누]계[\\s\\d]|공급대가|일금|입금(?!표)|출금|송금|보냈|일시불|잔액|미수금|전[일월]미수|전월이월|당월매출|누적금?액?|총금액|견적금액|공급총액|금회금액|결제금액|청구금?액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|은행|예금주|전화|팩스|' +
-    '주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|공급받는자|공급자|인수자|서명|' +
+    '주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|작성(?:년월)?일|공급받는자|공급자|인수자|서명|' +
     '전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|승인(?:번호|NO)|카드(?:번호|NO|종류)|신용카드|단말기?(?:번호|ID|NO)|' +
     '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|받[은을]금액|거스름|차량번호(?!판)|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
   'i',
@@ -24,7 +24,7 @@ const PAYMENT = /^(?:신용|체크)?(?:카드|현금)[\d,]+원?$/;
 const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
 const SIGNATURE = /^\(?\s*서\s*명\s*\)?$/;
 const MATERIAL = /[가-힣]|\b(?:LED|SMPS|PC|UV|PVC|RGB|CN|Flex)\b/i;
-const UNITS = '개|장|식|대|박스|롤|m|M|EA|ea|세트|봉|통|타|줄|평|회|건';
+const UNITS = '개|장|식|대|박스|롤|L|ℓ|리터|m|M|EA|ea|세트|봉|통|타|줄|평|회|건';
 const QUANTITY = new RegExp(`(?:^|\\s)(\\d+(?:\\.\\d+)?)\\s*(?:${UNITS})?\\s*[×xX*@]?$`);
 const DIMENSION = /(?<!\w)\d[\d,]*(?:\.\d+)?(?:\s*[*×xX]\s*\d[\d,]*(?:\.\d+)?){1,2}(?!\w|\s*=)/g;
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?/g;
@@ -168,7 +168,16 @@ const isNoItem = (line: string) =>
   PHONE_WORD.test(line) ||
   holdsPhoneOrBizNumber(line);
 
-function readRow(line: string, layout: Layout): ScannedItem[] {
+/** "28만원씩 84만원" names the price and then the sum. */
+const PRICE_AND_SUM = /(\d[\d,]*)\s?원?씩\s*(?:총|합)?\s*(\d[\d,]*)(?=\s?원)/;
+const withQuantity = (line: string) =>
+  line.replace(PRICE_AND_SUM, (text, price: string, sum: string) => {
+    const qty = parseMoney(sum) / parseMoney(price);
+    return Number.isInteger(qty) ? `${qty} ${price} ${sum}` : text;
+  });
+
+function readRow(raw: string, layout: Layout): ScannedItem[] {
+  const line = withQuantity(raw);
   if (isNoItem(line)) return [];
   const unsigned = line.replace(NEGATIVE, '');
   const item = readTableRow(unsigned, layout.isPriceFirst) ?? readInlineRow(unsigned, layout);

@@ -8,10 +8,9 @@ import {
   unique,
 } from './document';
 import { withoutRowNumber } from './parties';
-import { isValidKoreanBizNoChecksum } from './text';
+import { COMPANY_FORM, isValidKoreanBizNoChecksum } from './text';
 
 const PAYMENT_MARK = /\((?:카드결제|카드|현금|이체|계좌이체|외상|세금계산서|지급완료|미지급|수신)\)/g;
-const COMPANY_FORM = /\(주\)|\(유\)|㈜|주식회사|유한회사/g;
 const CARD_MARK = /카드결제|법인카드|사업자카드/;
 
 /** A party's name as it is shown, and its core, by which two spellings of it are the same. */

@@ -413,6 +413,84 @@ test.each<[string, string, string, string, number, number?]>([
     0,
     0,
   ],
+  [
+    'both sides read one after the other',
+    '거래명세서\n공급자\n등록번호\n상호\n공급받는자\n등록번호\n상호\n617-20-84301\n태양상사\n220-81-62517\n누브라 사인\n시트지 12 23.500 282.000\n공급가액 282.000\n세액 28.200\n합계금액 310.200',
+    'purchase',
+    '태양상사',
+    310200,
+    1,
+  ],
+  [
+    "the firm's own sale, its sides one after the other below their labels",
+    '거래명세표\n공급자\t공급받는자\n등록번호 220-81-62517\n상호 누브라 사인\n등록번호 617-20-84301\n상호 이룸학원\n시트 4 50,000 200,000\n합계 200,000 20,000',
+    'sales',
+    '이룸학원',
+    220000,
+    1,
+  ],
+  [
+    'the firm as its customer, spelt as a company',
+    '태양상사 거래명세표\n거래처: 누브라사인(주)\n모듈 200 450 90,000\n소계 90,000\nVAT 9,000\n금일합계 99,000',
+    'purchase',
+    '태양상사',
+    99000,
+    1,
+  ],
+  [
+    'a progress billing beside the price of the whole',
+    '기성청구서 (2회)\n수신: 금강건설\n계약금액 33,000,000\n전회기성 11,000,000\n금회기성 9,900,000 (VAT포함)\n누계 20,900,000\n누브라 사인 대표 김누브',
+    'sales',
+    '금강건설',
+    9900000,
+  ],
+  [
+    'an old balance in its only sum',
+    '거래명세서\n태양상사\n누브라 사인 귀하\n본드 4 11,000 44,000\n전잔 308,000\n입금 100,000\n합계 252,000',
+    'purchase',
+    '태양상사',
+    44000,
+    1,
+  ],
+  [
+    'the letter O for 0',
+    '신탄진셀프주유소\n2O26-12-18\n휘발유 3O.12 L 1,66O\n판매금액 50,OOO 원\n신한카드 일시불',
+    'purchase',
+    '신탄진셀프주유소',
+    50000,
+    1,
+  ],
+  [
+    'a card payment that was taken back, by message',
+    '[Web발신]\n[신한카드] 승인취소 김*룸님 33,000원 12/24 10:11 다모아철물',
+    'purchase',
+    '',
+    0,
+    0,
+  ],
+  [
+    'a toll that was paid at the gate',
+    '한국도로공사\n대전TG 영수증\n2026-12-15 07:21\n통행료 2,300원\n카드 후불하이패스',
+    'purchase',
+    '한국도로공사',
+    2300,
+    1,
+  ],
+  [
+    'a licence that a tax office has issued',
+    '사업자등록증\n등록번호 : 135-00-24685\n법인명(단체명) : 주식회사 푸른숲\n대표자 : 윤푸름\n북대전세무서장',
+    'purchase',
+    '주식회사 푸른숲',
+    0,
+  ],
+  [
+    'a price and then the sum',
+    '둔산동 목공 3일 했습니다\n일당 28만원씩 84만원이에요',
+    'purchase',
+    '',
+    840000,
+    1,
+  ],
 ])('a paper with %s', (_, text, side, party, total, rows) => {
   const doc = parseKoreanReceiptText(text, context);
   expect([sideOf(doc), doc.vendorName, doc.totalAmount]).toEqual([side, party, total]);
@@ -448,4 +526,37 @@ test.each([
   const doubt = doubtOf(parseKoreanReceiptText(`거래명세서\n상호: 태양상사\n${text}`, context));
   expect(Boolean(doubt)).toBe(Boolean(named));
   expect(doubt).toContain(named);
+});
+
+test.each<[string, string, OcrParsedDocument['payStatusHint'], boolean]>([
+  [
+    '[Web발신]\n[KB]12/22 14:02\n123401**890\n하늘카페\n전자금융입금\n2,530,000\n잔액 11,204,550',
+    'sales',
+    'paid_transfer',
+    true,
+  ],
+  ['이체확인증\n2026-12-21\n받는분 빛나엘이디\n이체금액 1,096,700원', 'purchase', 'paid_transfer', true],
+  ['카카오뱅크\n최민수님에게\n300,000원을 보냈어요', 'purchase', 'paid_transfer', true],
+  [
+    '안녕하세요 대한아크릴입니다\n자재대 506,440원 입금 부탁드립니다\n농협 301-0123-4567-11',
+    'purchase',
+    undefined,
+    false,
+  ],
+  [
+    '거래명세표\n상호 태양상사\n합계 121,000\n금일입금 50,000\n잔액 71,000\n카드결제시 수수료 별도',
+    'purchase',
+    undefined,
+    false,
+  ],
+  ['둔산공영주차장\n주차요금 6,000원\n신용카드 승인 30214455', 'purchase', 'paid_card', false],
+  [
+    '다모아철물\n테이프 2 2,000 4,000\n합계 4,000\n현금 10,000\n거스름돈 6,000',
+    'purchase',
+    'paid_cash',
+    false,
+  ],
+])('money that has gone already: %s', (text, side, paid, isTransfer) => {
+  const doc = parseKoreanReceiptText(text, context);
+  expect([sideOf(doc), doc.payStatusHint, doc.isTransfer]).toEqual([side, paid, isTransfer]);
 });

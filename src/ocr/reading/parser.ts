@@ -25,7 +25,7 @@ const isSale = (text: string) =>
 
 /** The slip of a card payment that was taken back, and not a till's note on how to do that. */
 const CANCELLED =
-  /(?:매출전표|영수증|승인|결제|거래)\s*[([]?\s*취소(?=\s*(?:[)\]]|$|금액|전표|일시?|번호|[:：]))/m;
+  /(?:매출전표|영수증|승인|결제|거래)\s*[([]?\s*취소(?:(?=\s*(?:[)\]]|$|금액|전표|일시?|번호|[:：]))|(?=\s[^\n]*\d\s?원))/m;
 
 /** As a title, on a line of its own. */
 const QUOTE_TITLE = /^[^\w가-힣]*(?:[가-힣]{2,6}\s)?견\s*적\s*(?:서|내역서?)(?:\s*\([^)]*\))?\s*$/m;
@@ -37,6 +37,15 @@ const BANK_PAGE = /^(?=.*(?:출금|찾으신))(?=.*(?:입금|맡기신))(?=.*잔
 const ACCOUNT =
   /^[^\w가-힣]*(?:(?:거래처?|매[출입]처?|외상|미수금?)\s?원장(?![가-힣])|(?=.*(?:일자|날짜|월일|적요))(?=.*(?:입금|수금|결제))(?=.*잔[액고])\D*$)/m;
 
+/** "카드결제 가능", "카드결제시 10% 추가": nobody has paid yet. */
+const CARD_OFFER =
+  /(?:(?:신용|체크)?카드\s*(?:결제)?|카드\s*단말기)\s*(?:가능|시(?![가-힣])|불가|환영|문의|수수료)[^\n]*/g;
+
+/** Money that went from one account to another: a bank's message, or the proof of a transfer. */
+const TRANSFER =
+  /^[^\w가-힣]*(?:[가-힣A-Z]{2,8}\s)?(?:계좌)?(?:이체|송금|입금|출금)\s?(?:확인[증서]?|결과|내역서?|완료)|보냈(?:어요|습니다)|^(?=[\s\S]*잔액)[\s\S]*(?:입금|출금|이체|송금)|^\S*(?:은행|뱅크|농협|\])\s*(?:입금|출금|이체|송금)\s*[\d,]+\s*원/m;
+const MONEY_IN = /입금(?!\s*(?:은행|계좌|인|금액|통장))/;
+
 function taxStatusOf(text: string): string {
   const isCash = text.includes('현금영수증');
   const isCard = isCash ? text.includes('카드') : /카드|승인\s*번호|할부|신용/.test(text);
@@ -46,13 +55,15 @@ function taxStatusOf(text: string): string {
   return TAX_INVOICE.test(text) || TAX_FREE_INVOICE.test(text) ? 'issued' : 'unissued';
 }
 
-function payStatusOf(text: string): OcrParsedDocument['payStatusHint'] {
+function payStatusOf(text: string, taxStatus: string): OcrParsedDocument['payStatusHint'] {
   if (/외상매출|외상매입|미수금|미지급|결제방법.*외상/.test(text)) return 'unpaid';
   // A till prints an approval number for a cash receipt too.
   if (text.includes('현금영수증') && !isStatement(text)) return 'paid_cash';
   // The tax office gives each electronic invoice an approval number, whether it is paid or not.
   if (/카드결제|일시불|결제방법.*카드/.test(text) || (/승인\s*번호/.test(text) && !TAX_INVOICE.test(text)))
     return 'paid_card';
+  if (taxStatus === 'card' && /승인|할부|후불|(?:신용|체크|법인)\s?카드/.test(text)) return 'paid_card';
+  if (text.includes('거스름')) return 'paid_cash';
   if (/^(?!.*(?:선금|계약금|중도금|잔금|일부)).*현금\s*(?:받음|수령|받았|완납)/m.test(text))
     return 'paid_cash';
   // A receipt says that the money was received.
@@ -89,15 +100,18 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
 
   const doc = emptyDocument();
   if (BANK_PAGE.test(text)) return { ...doc, isBankPage: true };
-  doc.taxStatus = taxStatusOf(text);
+  const paidText = text.replace(CARD_OFFER, ' ');
+  doc.taxStatus = taxStatusOf(paidText);
   doc.isQuote = QUOTE_TITLE.test(text) && !isStatement(text);
   doc.date = findDate(text, context.today);
   doc.bankAccount = findAccount(text, '계좌정보|계좌번호|입금계좌|계좌|은행');
   if (isSale(text)) doc.docCategory = 'sales';
+  doc.isTransfer = TRANSFER.test(text) && !FORM_WORDS.test(text);
+  if (doc.isTransfer && !/출금|이체|송금|보냈/.test(text) && MONEY_IN.test(text)) doc.docCategory = 'sales';
   const summary = text.match(/(?:적\s*요|건\s*명|현\s*장\s*명)\s*[:：|\t]?\s*([^\n\t]{2,48})/)?.[1]?.trim();
   if (summary) doc.rawSummary = summary;
-  const payStatus = payStatusOf(text);
-  if (payStatus) doc.payStatusHint = payStatus;
+  const payStatus = payStatusOf(paidText, doc.taxStatus);
+  if (payStatus || doc.isTransfer) doc.payStatusHint = payStatus ?? 'paid_transfer';
   const about = readParties(doc, text, lines, context);
   if (ACCOUNT.test(text) && !isStatement(text)) {
     delete doc.rawSummary;

@@ -9,10 +9,10 @@ import {
   unique,
 } from './document';
 import { splitSides } from './sides';
-import { findBizNumbers, isValidKoreanBizNoChecksum, stripNonMoneyCodes } from './text';
+import { COMPANY_FORM, findBizNumbers, isValidKoreanBizNoChecksum, stripNonMoneyCodes } from './text';
 
 const STOP_WORDS =
-  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|\(인\)|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
+  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|\(인\)|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
 
 /** Who ordered for the firm: "온담 구매팀 정유리", "세움금속 이 과장님". */
 const STAFF =
@@ -24,7 +24,7 @@ const ignoreVendorWords = new Set(
   (
     '공급자 공급받는자 거래명세표 거래명세서 거래내역서 세금계산서 견적서 견적내역서 견적금액 수신 사업자등록번호 등록번호 ' +
     '합계금액 공급가액 세액 부가세 품목 품목명 규격 수량 단가 금액 비고 인수자 납품처 담당자 전화 팩스 전미수액 당기매매액 ' +
-    '총미수액 계좌정보 외상매출 외상매입 출고 입고'
+    '총미수액 계좌정보 외상매출 외상매입 출고 입고 상호 상호명 법인명 성명 대표자 주소 사업장 사업장주소 업태 종목 일자 적요 작성일자'
   ).split(' '),
 );
 
@@ -42,7 +42,7 @@ export const withoutRowNumber = (name: string) => name.replace(/^\s*\d{1,6}\s+(?
 const LETTERS_APART = /(?<!\S)([가-힣])\s+(?=[가-힣](?!\S))/g;
 
 function cleanVendorCand(raw: string): string {
-  const name = withoutStaff(withoutRowNumber(raw.replace(/^[:：|\s-]+/, '')).replace(STOP_WORDS, ''))
+  const name = withoutStaff(withoutRowNumber(raw.replace(/^[:：|\s-]+|^수신\s+/, '')).replace(STOP_WORDS, ''))
     .replace(LETTERS_APART, '$1')
     .replace(/[\s(]+$/, '')
     .trim();
@@ -56,7 +56,7 @@ const ADDRESSEE = new RegExp(
   'gm',
 );
 const LABELLED_NAME = new RegExp(
-  '(?:장부명|매출처명?|발주처명?|수주처명?|견적처|고객명|상호\\(법인명\\)|상호|법인명|가맹점명?|업체명|' +
+  '(?:장부명|매출처명?|발주처명?|수주처명?|견적처|고객명|상호\\(법인명\\)|상호|법인명\\(단체명\\)|법인명|가맹점명?|업체명|' +
     `매장명|거래처명?|발신(?:처|인)?|판매자|받는\\s?분)(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
   'g',
 );
@@ -72,7 +72,7 @@ const capturesOf = (text: string, pattern: RegExp) =>
 const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
 
 const NO_NAME =
-  /영수증|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|니다|세요|\*|\d{5}|\d[,.:/월-]\d/;
+  /영수증|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|계[근량]|뱅크$|은행$|니다|[세어]요|\d[년월]|\*|\d{5}|\d[,.:/월-]\d/;
 
 /** A message puts the time before the shop: "12/30 14:22 대성철물". */
 const TIME_BEFORE = /^(?:\d{1,2}[/-]\d{1,2}\s+)?\d{1,2}:\d{2}\s+/;
@@ -125,6 +125,9 @@ function findAddresses(header: string): string[] {
 const QUOTE = /견적|납품내역/;
 const SALES_SLIP = /거래명세|세금계산서|영수증|승인\s*번호/;
 const PURCHASE_PAPER = new RegExp(`${SALES_SLIP.source}|명세|전표|매입|입고|고지|납부`);
+/** A customer's message. */
+const REQUEST =
+  /(?:발주|주문|의뢰)\s?(?:드[립려릴]|합니다|할게|해요)|(?:더|제작|견적|설치|시공)[^\n]{0,12}(?:부탁|해\s?주세요)/;
 const ORDER = /^[^\n]{0,12}(?:발주서|주문서|작업\s*의뢰서)/;
 /** Each label begins a line, so that no name runs on into the next one's. */
 const LABEL_INSIDE =
@@ -135,6 +138,9 @@ type Party = Omit<OcrPartyProfile, 'score'>;
 
 const isSimilar = (a: string, b: string) =>
   Boolean(a) && (a === b || (Math.min(a.length, b.length) >= 3 && overlap(a, b)));
+
+/** "(주)누브라" and "누브라 주식회사" are one firm. */
+const plainName = (name: string) => withoutSpaces(name).replace(COMPANY_FORM, '');
 
 const namesAtLabels = (text: string) => cleaned(capturesOf(text.replace(LABEL_INSIDE, '\n'), LABELLED_NAME));
 
@@ -157,11 +163,16 @@ function partyOf(text: string): Party | undefined {
 /** "안녕하세요 대명아크릴입니다" */
 const INTRODUCTION =
   /^(?:.*안녕하(?:세요|십니까)[\s,.!~^]*)?(\S.*?)\s*(?:입니다|이에요|예요|인데요)[\s,.!~^]*$/;
+/** "이룸 사장님 금강건설 박부장입니다" greets one, and names another. */
+const introducedBy = (line: string) => {
+  const name = line.match(INTRODUCTION)?.[1];
+  return name ? withoutStaff(name.replace(/^.*님[\s,!~]+/, '')) : line;
+};
 const TITLE = /(?:거래명세[서표]|계산서|견적서|발주서|주문서|납품서|청구서|영수증)$/;
 
 /** A known party's name that stands alone above the rows, a name on a till's head, or a word that only a firm's name holds. */
 function findNameInHead(head: string, { clients, vendors }: ReadingContext): string[] {
-  const cells = head.split(/[\n\t]/).map((cell) => cell.trim().replace(INTRODUCTION, '$1'));
+  const cells = head.split(/[\n\t]/).map((cell) => introducedBy(cell.trim()));
   const known = unique([...clients, ...vendors].map(({ name }) => name)).filter((name) =>
     cells.some((cell) => withoutSpaces(cell.replace(TITLE, '')) === withoutSpaces(name)),
   );
@@ -196,11 +207,14 @@ export function readParties(
   lines: readonly string[],
   context: ReadingContext,
 ): string {
-  const own = withoutSpaces(context.firm.companyName);
-  const sides = splitSides(lines.flatMap((line) => apartFromOwn(line, own)));
+  const full = withoutSpaces(context.firm.companyName);
+  const own = plainName(full);
+  const sides = splitSides(
+    lines.flatMap((line) => apartFromOwn(line, full)).flatMap((line) => apartFromOwn(line, own)),
+  );
   const ownNumber = digitsOf(context.firm.bizNo);
   const isOwnNumber = (number: string) => Boolean(ownNumber) && digitsOf(number) === ownNumber;
-  const isOwnName = (name: string) => isSimilar(own, withoutSpaces(name));
+  const isOwnName = (name: string) => isSimilar(own, plainName(name));
   const isOwn = (party?: Party) =>
     Boolean(party) && (isOwnName(party!.vendorName) || isOwnNumber(party!.bizNumber));
   const isOther = (name: string) => !isOwnName(name);
@@ -283,7 +297,8 @@ export function readParties(
   doc.isPartyInDoubt = isBetweenOthers || (isNamedByHead && !isTill && head.filter(isOther).length > 1);
   const isOwnAlone = names.some(isOwnName) && !labelled.length;
   // A message that names nobody and no kind of paper may be a customer's as well.
-  const isRequest = !party.vendorName && !party.bizNumber && !PURCHASE_PAPER.test(text);
+  const isRequest =
+    REQUEST.test(text) || (!party.vendorName && !party.bizNumber && !PURCHASE_PAPER.test(text));
   const isSideOpen =
     doc.docCategory === 'sales'
       ? !buyer && QUOTE.test(text)

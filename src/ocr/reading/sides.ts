@@ -1,5 +1,6 @@
 /** What a paper says about its supplier and its buyer, and what names nobody: rows, remarks, sites, bank and card lines. */
 import { isItemRow } from './items';
+import { findBizNumbers } from './text';
 
 export interface Sides {
   supplier: string;
@@ -36,11 +37,26 @@ function halvesOf(line: string): readonly string[] {
   return cells.length === 2 ? cells : [line];
 }
 
+/** A page that was read column by column names both sides first, and then both firms, in the same order. */
+function untangled(found: Record<Side, string[]>, order: readonly Side[]): Record<Side, string[]> {
+  const [first, second] = order;
+  const holding = (['supplier', 'buyer', 'unsided'] as const).filter((side) =>
+    found[side].some((line) => findBizNumbers(line).length),
+  );
+  const [both] = holding;
+  if (!first || !second || !both || holding.length > 1 || both === first) return found;
+  const numbered = found[both].flatMap((line, at) => (findBizNumbers(line).length ? [at] : []));
+  if (numbered.length !== 2) return found;
+  const parts = { [first]: found[both].slice(0, numbered[1]), [second]: found[both].slice(numbered[1]) };
+  return { ...found, ...parts };
+}
+
 export function splitSides(lines: readonly string[]): Sides {
   const found: Record<Side, string[]> = { supplier: [], buyer: [], unsided: [] };
   const head: string[] = [];
   let current: Side = 'unsided';
   let columns: readonly Side[] = [];
+  const order = new Set<Side>();
   let isAboveRows = true;
   const add = (side: Side, text: string) => {
     if (!text.trim()) return;
@@ -56,6 +72,7 @@ export function splitSides(lines: readonly string[]): Sides {
     const line = withoutMentions(raw.replace(COPY_MARK, ''));
     const words = [...line.matchAll(SIDE_WORD)];
     const sides = words.map(([, word]): Side => (word === '공급자' ? 'supplier' : 'buyer'));
+    for (const side of sides) order.add(side);
     if (words.length) {
       add('unsided', line.slice(0, words[0]!.index));
       for (const [at, { 0: word, index }] of words.entries())
@@ -67,7 +84,8 @@ export function splitSides(lines: readonly string[]): Sides {
       for (const [at, half] of halves.entries()) add(halves.length === 2 ? columns[at]! : current, half);
     }
   }
-  const [supplier, buyer, unsided] = [found.supplier, found.buyer, found.unsided].map((part) =>
+  const apart = untangled(found, [...order]);
+  const [supplier, buyer, unsided] = [apart.supplier, apart.buyer, apart.unsided].map((part) =>
     part.join('\n'),
   ) as [string, string, string];
   return { supplier, buyer, unsided, head: head.join('\n') };

@@ -10,7 +10,7 @@ const LABELS = [
   '거래명세표', '거래명세서', '세금계산서', '공급받는자', '공급자', '사업자등록번호', '등록번호', '공급가액',
   '합계금액', '전미수액', '당기매매액', '총미수액', '계좌정보', '품목명', '대표자', '인수자', '담당자', '납품일',
   '장부명', '부가세', '발주서', '거래구분', '거래일자', '전표번호', '결제방법', '결제장부', '품목번호', '견적서', '견적금액',
-  '거래내역서', '수신', '발신', '납부기한', '납기일', '납기내', '납기후', '납부번호', '납부할', '납부금액', '고지금액', '가상계좌',
+  '거래내역서', '영수증', '수신', '발신', '납부기한', '납기일', '납기내', '납기후', '납부번호', '납부할', '납부금액', '고지금액', '가상계좌',
 ].map((label) => [new RegExp([...label].join('\\s*').replace('납', '[납남]'), 'g'), label] as const); // biome-ignore format: a list of words
 
 /** The web OCR service writes it into its text when it is asked with its public demo key. */
@@ -18,12 +18,16 @@ const DEMO_KEY_NOTE = /\[\s*Note:\s*the\s*'[^']*'[^\]]*\]\s*/gi;
 /** A thousands comma that was read as a point. Groups that begin with 0 belong to phone numbers. */
 const POINT_FOR_COMMA = /(?<!\d)([1-9]\d{0,2})[.·](\d{3})(?!\d)/g;
 
+/** "50,OOO원", "2O26-12-18" */
+const NUMBER_WITH_O = /(?<![\w.,-])\d[\d,.-]*[Oo][\dOo,.-]*(?![A-Za-z])/g;
+
 /** People write "35만원" and "1,200만원" in messages. */
 const IN_TEN_THOUSANDS = /\d[\d,.]*[ \t]*[십백천]?[ \t]*[만억][\d, \t십백천만]*원/g;
 
 export function collapseHangulSpaces(text: string): string {
   let clean = text
     .replace(DEMO_KEY_NOTE, '')
+    .replace(NUMBER_WITH_O, (number) => number.replace(/o/gi, '0'))
     .replace(IN_TEN_THOUSANDS, (amount) => `${formatAmount(parseKoreanMoneyValue(amount))}원`);
   for (const [spaced, label] of LABELS) clean = clean.replace(spaced, label);
   return clean.replace(POINT_FOR_COMMA, '$1,$2').replace(POINT_FOR_COMMA, '$1,$2');
@@ -42,7 +46,7 @@ const DAYS_OF_YEAR = [
   /(?<=[ \t)\]])(\d{1,2})\/(\d{1,2})(?=\s+\d{1,2}:\d{2}|\([월화수목금토일]\)|\s*(?:납품|입고|출고|거래|작업|시공|사용|결제)|[ \t]*$)/gm,
 ];
 const DUE_DATE =
-  /(?:납부기한|납기일|납기내|마감일)\s*[:：~]?\s*(?:(20\d{2}|2\d)\s*[년./-]\s*)?(\d{1,2})\s*[월./-]\s*(\d{1,2})(?![\d,])/;
+  /(?:납부기한|납부기간|의견\s?제출\s?기한|납기일|납기내|마감일)\s*[:：~]?\s*(?:(20\d{2}|2\d)\s*[년./-]\s*)?(\d{1,2})\s*[월./-]\s*(\d{1,2})(?![\d,])/;
 /** "12/15까지 사전납부시" */
 const DAY_UNTIL = /(?<![\d./-])(\d{1,2})\s*[월./-]\s*(\d{1,2})\s*일?\s*까지/;
 /** A document that names no year is at most this old, and a bill at most this long overdue. */
@@ -98,6 +102,8 @@ export function normalizeOcrDateString(value: unknown): string {
   const short = text.match(/(?<!\d)(\d{2})\s*[-./]\s*(\d{1,2})\s*[-./]\s*(\d{1,2})(?!\d)/);
   return short ? toDay(short[1]!, short[2]!, short[3]!) : '';
 }
+
+export const COMPANY_FORM = /\(주\)|\(유\)|㈜|주식회사|유한회사/g;
 
 /** Not the middle of an account's number. */
 export const PHONE = '(?<!\\d|\\d-)(0\\d{1,2})\\s*[-–.)]\\s*(\\d{3,4})\\s*[-–.]\\s*(\\d{4})(?!\\d|-\\d)';

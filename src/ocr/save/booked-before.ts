@@ -13,7 +13,7 @@ import { addDays } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay, confirmAction } from '../../ui';
 import { breakdownOf, lineSum, type OcrResult } from '../studio/form';
-import { ocrDraft, readForm } from '../studio/state';
+import { ocrDraft, readForm, studio } from '../studio/state';
 
 const ask = (party: string, day: string, total: number, paper: string, place = '장부에') =>
   confirmAction({
@@ -114,6 +114,14 @@ const askAboutMonth = ({ party, isSales, date, total }: Paper, count: number) =>
     confirmLabel: '따로 더 등록',
   });
 
+/** Money that was sent or received is mostly for what stands in the ledger. */
+const askAboutPayment = (party: string, isSales: boolean, owed: number) =>
+  confirmAction({
+    title: '이미 적은 거래의 돈인가요?',
+    text: `장부에 [${party}] ${isSales ? '받을' : '줄'} 돈 ${formatWon(owed)}이 남아 있습니다. 그 돈이면 취소하고 원장의 [${isSales ? '수금' : '지급'} 등록]으로 적어 주세요.\n새 거래로 등록할까요?`,
+    confirmLabel: '새 거래로 등록',
+  });
+
 /** The last page names the sum of all pages: what its own rows lack was entered with the page before. */
 const findPageBefore = ({ ledger, date, supply, rows }: Paper) =>
   rows > 0 && rows < supply
@@ -160,6 +168,9 @@ export async function askWhatIsBooked(isSales: boolean): Promise<readonly string
     rows: toWon(sumOf(result.items, lineSum)),
     ledger: getPartyLedger(party, isSales).filter(isPayable),
   };
+  const owed = sumOf(paper.ledger, (row) => Math.max(0, row.totalAmount - row.receivedAmount));
+  if (studio.get().doubts?.isTransfer && owed > 0)
+    return (await askAboutPayment(party, isSales, owed)) ? [] : undefined;
   const billed = deliveriesOf(paper);
   if (billed.length) return askAboutDeliveries(paper, billed);
   const pageBefore = findPageBefore(paper);

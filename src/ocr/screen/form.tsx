@@ -338,6 +338,9 @@ function SumsNote({ mode }: { mode: DocMode }) {
     (doubts?.isBankPage && isOpen('total')
       ? '통장 거래내역은 전표가 아닙니다. 받은 돈은 원장의 [수금 등록], 준 돈은 [지급 등록]으로 적어 주세요.'
       : '') ||
+    (doubts?.isTransfer && isOpen('total')
+      ? '돈을 보내거나 받은 내역입니다. 이미 적은 거래의 돈이면 여기서 등록하지 말고, 원장의 [수금 등록]이나 [지급 등록]으로 적어 주세요.'
+      : '') ||
     (doubts?.isAccount && isOpen('total')
       ? '거래처 원장은 이미 적은 거래를 모은 문서라 금액을 비웠습니다. 장부의 잔액과 맞춰 보시고, 빠진 거래만 등록해 주세요.'
       : '') ||

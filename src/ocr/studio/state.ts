@@ -40,7 +40,14 @@ interface PerDocument {
   /** What the reader wasn't sure of. */
   doubts?: Pick<
     OcrParsedDocument,
-    'isPartyInDoubt' | 'isSideInDoubt' | 'isSumAssumed' | 'isReturn' | 'isQuote' | 'isBankPage' | 'isAccount'
+    | 'isPartyInDoubt'
+    | 'isSideInDoubt'
+    | 'isSumAssumed'
+    | 'isReturn'
+    | 'isQuote'
+    | 'isBankPage'
+    | 'isTransfer'
+    | 'isAccount'
   >;
 }
 
