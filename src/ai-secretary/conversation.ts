@@ -27,7 +27,7 @@ const EMPTY: Conversation = {
   ledgerDraft: null,
   incomplete: '',
   postponed: '',
-  isPartyGuessed: false,
+  isAtCard: false,
   changedEvent: '',
   picture: null,
   history: [],
@@ -84,6 +84,15 @@ export const removeMessage = (id: string) =>
 /** What the user types or chooses in a message's field. */
 export const setValue = (messageId: string, name: string, value: string) =>
   changeMessage(messageId, ({ values }) => ({ values: { ...values, [name]: value } }));
+
+/** Stands on a new card whose typed yes no longer means the one before. An entry waits on beside a job or a memo. */
+export function noteOnReplaced(isEntry: boolean): Block[] {
+  const { waiting, ledgerDraft } = conversation.get();
+  const isReplaced = waiting ? waiting.type !== 'change' : isEntry && ledgerDraft !== null;
+  if (!isReplaced) return [];
+  const text = '☝️ 앞의 카드는 아직 등록하지 않았습니다. 그것도 맞으면 그 카드의 버튼을 따로 눌러 주세요.';
+  return [{ kind: 'text', text }];
+}
 
 /** Puts one quiet line in the place of the message's buttons: their work is done. */
 export const closeButtons = (messageId: string, text: RichText, buttons?: readonly MessageButton[]) =>

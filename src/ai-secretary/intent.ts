@@ -50,8 +50,6 @@ interface Params {
   create_ledger_entry: {
     ledgerEntry: LedgerRequest;
     missing?: 'party' | 'amount';
-    /** Nobody was named, so it is for the party that was spoken of before. */
-    isPartyGuessed?: boolean;
   };
   /** Money has come or gone, and no sum was said. `isAll`: 완납, 잔금 받았어. */
   settle_party: { vendorName: string; isAll: boolean };

@@ -1,6 +1,7 @@
 /** The one road of every command: typed, spoken, chosen from a chip or sent from the pop-out. */
 import { type AiAnswer, aiKeysChanged, multiAiProviders } from '../ai-engine/api';
 import { liveEngine } from '../ai-engine/screens/status';
+import { isSettlement } from '../books/documents/directions';
 import { getPartyLedger, isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { today } from '../core/values/dates';
@@ -8,7 +9,7 @@ import { hasSum } from '../korean/amounts';
 import { wordsLeft } from '../korean/text';
 import type { Verb } from '../korean/verbs';
 import { cancelCard, stopWaiting } from './actions/events';
-import { asTyped, dropWaitingEntry, LACKS_DETAILS } from './actions/ledger';
+import { asTyped, cardOf, dropWaitingEntry, LACKS_DETAILS } from './actions/ledger';
 import { adviceFor } from './advice';
 import { pressButton } from './button-actions';
 import {
@@ -28,7 +29,7 @@ import {
 import { tellNoCredit } from './credit';
 import { executeParsedIntent } from './dispatch';
 import { type IntentOf, intent, type ParsedIntent } from './intent';
-import { CORRECTS, readCorrection } from './language/corrections';
+import { CORRECTS, mayCorrect, readCorrection } from './language/corrections';
 import { readWithoutModel } from './language/last-resort';
 import { asAppointment, offersCalendar } from './language/ledger-orders';
 import { isShortAnswer, readSentence, type Surroundings } from './language/reading';
@@ -41,13 +42,13 @@ import { canAccessFinanceForAi } from './money/rights';
 import { bold, paragraph } from './parts';
 import { connectPastedKey, maskKeys, pastedKey } from './pasted-keys';
 import { takeBack } from './take-back';
-import type { AttachedPicture, Block, EntryType } from './types';
+import type { AiLedgerSpec, AttachedPicture, Block, EntryType, Message, MessageButton } from './types';
 
 const READ_PICTURE = '첨부한 사진의 글자·숫자·내용을 OCR로 빠짐없이 읽고 정리해줘';
 
 // ---- a card that waits for a yes
 
-const YES_WORD = '(?:응응?|네네?|넵|넹|예|그래요?|좋아요?|오케이|ok|ㅇㅋ|ㅇㅇ)';
+const YES_WORD = '(?:응응?|네네?|넵|넹|예|맞아요?|그래요?|좋아요?|오케이|ok|ㅇㅋ|ㅇㅇ)';
 const PLEASE = '\\s*(?:해\\s?주세요|해\\s?줘요?|해요?|하자|할게요?|주세요|줘요?|부탁\\S*)?';
 const YES = new RegExp(
   `^(?:${YES_WORD}?[\\s,]*(?:바로\\s*)?(?:등록|추가|저장|반영|확인|실행|진행|잡아|넣어|올려)${PLEASE}|${YES_WORD})[.!?~]*$`,
@@ -55,7 +56,7 @@ const YES = new RegExp(
 );
 const BARE_YES = new RegExp(`^${YES_WORD}[.!?~]*$`, 'i');
 const NO =
-  /^(?:아니[요야오다]?|아뇨|아냐)?[\s,]*(?:취소|아니[요야오다]?|아뇨|아냐|ㄴㄴ|안\s*해요?|그만|됐어요?|놔\s?둬요?|하지\s?마세요|하지\s?마)(?:\s?해\s?주세요|\s?해\s?줘|해)?[.!?~]*$/;
+  /^(?:아[\s,.]+)?(?:아니[요야오다]?|아뇨|아냐)?[\s,]*(?:취소|아니[요야오다]?|아뇨|아냐|ㄴㄴ|안\s*해요?|그만|됐어요?|놔\s?둬요?|하지\s?마세요|하지\s?마)(?:\s?해\s?주세요|\s?해\s?줘|해)?[.!?~]*$/;
 /** The job's card again, with another price. Where its title names prices too, only the user can mend them. */
 async function correctPrice(messageId: string, amount: number): Promise<boolean> {
   const { blocks = [], values = {} } = findMessage(messageId) ?? {};
@@ -63,38 +64,65 @@ async function correctPrice(messageId: string, amount: number): Promise<boolean>
     .flatMap((block) => (block.kind === 'buttons' ? block.buttons : []))
     .find((button) => button.action === 'commitEvent');
   const { title = '', party: vendorName = '', date = '', time: startTime = '' } = values;
-  if (commit?.action !== 'commitEvent' || !commit.args.event.amount || hasSum(title)) return false;
-  const { paymentStatus } = commit.args.event;
+  if (commit?.action !== 'commitEvent' || hasSum(title)) return false;
+  const { amount: former, paymentStatus } = commit.args.event;
   cancelCard({}, findMessage(messageId)!);
-  const job = { title, vendorName, date, startTime, amount, paymentStatus };
+  const job = { title, vendorName, date, startTime, amount, ...(former && { paymentStatus }) };
   await executeParsedIntent(intent('create_event', job, '📅 고쳐서 다시 적었습니다. 등록할까요?'));
+  conversation.patch({ isAtCard: true });
   return true;
 }
 
 /** How the money of an entry is told of. */
-const TOLD: { [Type in EntryType]?: readonly Verb[] } = {
-  collection: ['receive'],
-  prepaid_in: ['receive'],
-  payment: ['pay'],
-  prepaid_out: ['pay'],
+const TOLD: Record<EntryType, Verb> = {
+  sales: 'receive',
+  collection: 'receive',
+  prepaid_in: 'receive',
+  purchase: 'pay',
+  payment: 'pay',
+  prepaid_out: 'pay',
 };
+/**
+ * What may be said once more while it is corrected: 아니 5만원만 받았어, 어제 받았어. Of a sale only how it was paid:
+ * 현금으로 받았어, since 10만원만 받았어 is a payment of its own.
+ */
+function toldAgain(text: string, entryType: EntryType, isCorrection: boolean): readonly Verb[] {
+  const isMeant = isSettlement(entryType)
+    ? isCorrection || !hasSum(text)
+    : /현금|카드/.test(text) && !hasSum(text);
+  return isMeant ? [TOLD[entryType]] : [];
+}
+
+/** As if the way of paying had been said with the order. */
+const paidBy = (paymentMethod: string, { vatMode }: AiLedgerSpec): Partial<AiLedgerSpec> => ({
+  paymentMethod,
+  paymentStatus: 'paid',
+  vatMode: vatMode === 'auto' ? 'inclusive' : vatMode,
+});
 
 /** Takes what was corrected into the card that waits. A sum needs no 아니: it can mean nothing else. */
-async function correctCard(text: string, isPartyGuessed: boolean): Promise<boolean> {
-  const { waiting, ledgerDraft } = conversation.get();
-  const isCorrection = CORRECTS.test(text);
+async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
+  const { waiting, ...older } = conversation.get();
+  // A job's card that waits beside an entry is the newer one.
+  const ledgerDraft = waiting ? null : older.ledgerDraft;
+  const isCorrection = mayCorrect(text);
   if (!waiting && !ledgerDraft) return false;
-  const told = isCorrection && ledgerDraft ? TOLD[ledgerDraft.entryType] : undefined;
   const correction = readCorrection(text, {
     parties: getKnownVendorList(),
     today: today(),
-    ...(told && { told }),
+    ...(ledgerDraft && { told: toldAgain(text, ledgerDraft.entryType, isCorrection) }),
   });
   if (!correction) return false;
-  const { amount, party, date, time } = correction;
+  const { amount, party, date, time, method } = correction;
   if (ledgerDraft) {
-    if (time || !(isCorrection || amount || (party && isPartyGuessed))) return false;
-    const summed = amount ? { ...ledgerDraft, amount, paysAll: false } : ledgerDraft;
+    // Nothing was received tomorrow: that asks for the day.
+    const isMeant = isCorrection || amount || method || (isAtCard && !(date && date > today()));
+    if (time || !isMeant) return false;
+    const summed: AiLedgerSpec = {
+      ...ledgerDraft,
+      ...(amount && { amount, paysAll: false }),
+      ...(method && paidBy(method, ledgerDraft)),
+    };
     const ledgerEntry = {
       ...asTyped(summed, { values: { party: party ?? '', date: date ?? '' } }),
       autoExecute: false,
@@ -103,12 +131,13 @@ async function correctCard(text: string, isPartyGuessed: boolean): Promise<boole
     await executeParsedIntent(
       intent('create_ledger_entry', { ledgerEntry }, '📒 고쳐서 다시 적었습니다. 맞는지 확인해 주세요!'),
     );
+    conversation.patch({ isAtCard: true });
     return true;
   }
-  if (waiting?.type !== 'event') return false;
+  if (waiting?.type !== 'event' || method) return false;
   if (amount) return correctPrice(waiting.messageId, amount);
   const lacksParty = !findMessage(waiting.messageId)?.values['party'];
-  if (!isCorrection && !(party && lacksParty)) return false;
+  if (!isCorrection && !isAtCard && !(party && lacksParty)) return false;
   const { party: former, title = '' } = findMessage(waiting.messageId)?.values ?? {};
   const corrected = { party, date, time, title: party && former && title.replace(former, party) };
   for (const [name, value] of Object.entries(corrected)) if (value) setValue(waiting.messageId, name, value);
@@ -117,6 +146,7 @@ async function correctCard(text: string, isPartyGuessed: boolean): Promise<boole
     bold(party ?? date ?? time ?? ''),
     '(으)로 적었습니다. "응"이라고 하시면 등록합니다.',
   ]);
+  conversation.patch({ isAtCard: true });
   return true;
 }
 
@@ -153,6 +183,7 @@ async function answerCard(text: string): Promise<boolean> {
       bold('"반영해"'),
       '라고 말씀하시거나 위 카드의 버튼을 눌러 주세요.',
     ]);
+    conversation.patch({ isAtCard: true });
     return true;
   }
   // What stands in the calendar is changed by the very next words only.
@@ -254,16 +285,42 @@ function factToRemember(text: string): IntentOf<'save_memory'> | undefined {
   return intent('save_memory', { fact, category });
 }
 
+const COMMITS: readonly MessageButton['action'][] = ['bookEntry', 'commitEvent', 'commitMemo'];
+const isOpen = ({ blocks }: Message) =>
+  blocks.some(
+    (block) => block.kind === 'buttons' && block.buttons.some(({ action }) => COMMITS.includes(action)),
+  );
+
+/** The messages whose cards a typed yes would answer. */
+function waitingCards(): string[] {
+  const { waiting, ledgerDraft } = conversation.get();
+  return [waiting?.messageId, ledgerDraft && cardOf(ledgerDraft)?.id].filter((id) => typeof id === 'string');
+}
+
 async function carryOut(text: string, order: ParsedIntent): Promise<void> {
+  const former = waitingCards();
   const summary = await executeParsedIntent(order);
-  const isPartyGuessed = order.action === 'create_ledger_entry' && order.params.isPartyGuessed === true;
+  // A yes after a question of the assistant's own isn't for an older card.
+  if (summary === LACKS_DETAILS) conversation.patch({ waiting: null, ledgerDraft: null });
   conversation.patch({
     incomplete: summary === LACKS_DETAILS ? text : '',
     postponed: offersCalendar(order) ? text : '',
-    isPartyGuessed,
+    isAtCard: waitingCards().some((id) => !former.includes(id)),
   });
   recordAiHistory(text, summary || order.reply || order.action);
 }
+
+/**
+ * Words that nobody has understood may have corrected the card that waits, and a later yes would mean that. True when
+ * there is such a card, whose own button still works.
+ */
+function stopWaitingForYes(): boolean {
+  conversation.patch({ waiting: null, ledgerDraft: null });
+  const answers = conversation.get().messages.filter(({ role }) => role === 'bot');
+  return answers.slice(-2).some(isOpen);
+}
+const NOT_FOR_CARD =
+  '💬 그 말씀은 알아듣지 못해, 위 카드는 아직 등록하지 않았습니다. 카드가 맞으면 카드의 버튼을 눌러 주시고, 다르면 처음부터 한 문장으로 다시 말씀해 주세요.';
 
 async function answerWithoutModel(text: string, order: ParsedIntent | undefined): Promise<void> {
   const memory = factToRemember(text);
@@ -271,6 +328,7 @@ async function answerWithoutModel(text: string, order: ParsedIntent | undefined)
     await executeParsedIntent(memory);
     recordAiHistory(text, `영구 기억 저장: ${memory.params.fact ?? ''}`);
   } else if (order) await carryOut(text, order);
+  else if (stopWaitingForYes()) say('think', NOT_FOR_CARD);
   else say(multiAiProviders.hasAnyPersonalKey() ? 'think' : 'idle', adviceFor(text));
 }
 
@@ -341,10 +399,10 @@ export const handleUserCommand = command(
       ...(attached ? [{ kind: 'picture', dataUrl: attached.dataUrl } as const] : []),
       paragraph(said),
     ]);
-    const { incomplete, postponed, isPartyGuessed, changedEvent } = conversation.get();
-    conversation.patch({ incomplete: '', postponed: '', isPartyGuessed: false, changedEvent: '' });
+    const { incomplete, postponed, isAtCard, changedEvent } = conversation.get();
+    conversation.patch({ incomplete: '', postponed: '', isAtCard: false, changedEvent: '' });
     // After a question of its own, a sum or a name answers that.
-    if (!attached && !incomplete && (await correctCard(said, isPartyGuessed))) return;
+    if (!attached && !incomplete && (await correctCard(said, isAtCard))) return;
     if (!attached && (await takeBack(said, changedEvent))) return;
     if (!attached && (await answerCard(said))) return;
     if (!attached && incomplete && NO.test(said)) {

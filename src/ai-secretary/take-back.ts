@@ -5,12 +5,13 @@ import { pressButton } from './button-actions';
 import { conversation, repeatStatus, say } from './conversation';
 import { executeParsedIntent } from './dispatch';
 import { intent } from './intent';
-import { CORRECTS, readCorrection } from './language/corrections';
+import { mayCorrect, readCorrection } from './language/corrections';
+import { getKnownVendorList } from './money/parties';
 import { buttons, paragraph } from './parts';
 import type { MessageButton } from './types';
 
 const TAKE_BACK =
-  /^(?:아니[야다]?\s*)?(?:방금|아까|금방)?\s*(?:(?:지운|삭제한|완료한|바꾼|옮긴|수정한|한|넣은|등록한)\s*)?(?:거|꺼|것|건)?\s*(?:다시\s*)?(?:되돌려|돌려놔|원래대로|살려|복구|취소)\s*(?:(?:해|놔|돌려)?\s*(?:줘|놔|주세요)?)[.!~]*$/;
+  /^(?:아[\s,.]+)?(?:아니[야다]?\s*)?(?:방금|아까|금방)?\s*(?:(?:지운|삭제한|완료한|바꾼|옮긴|수정한|한|넣은|등록한)\s*)?(?:거|꺼|것|건)?\s*(?:다시\s*)?(?:되돌려|돌려놔|원래대로|살려|복구|취소)\s*(?:(?:해|놔|돌려)?\s*(?:줘|놔|주세요)?)[.!~]*$/;
 /** 방금 넣은 거 취소해줘: that may have been entered without the assistant. */
 const ENTERED = /(?:넣은|등록한)\s*(?:거|꺼|것|건|일정)/;
 /** 그거 지워 */
@@ -34,33 +35,45 @@ function lastButton(
   return last && button && { messageId: last.id, button };
 }
 
+/** The entry that has just been booked. */
+function bookedId(): string {
+  const button = lastButton(['openVoucher'])?.button;
+  return button?.action === 'openVoucher' ? button.args.id : '';
+}
+
 /** `eventId`: what the last command entered or changed. True when the text was about that. */
 export async function takeBack(text: string, eventId: string): Promise<boolean> {
   const { waiting, ledgerDraft } = conversation.get();
   if (waiting || ledgerDraft) return false;
+  const id = eventId || bookedId();
   if (TAKE_BACK.test(text)) {
     if (ENTERED.test(text)) return false;
     const undo = lastButton(UNDOES);
     if (undo) {
       await pressButton(undo.messageId, undo.button);
       repeatStatus(undo.messageId);
-    } else if (eventId) renderDeleteConfirm({ id: eventId });
-    return Boolean(undo || eventId);
+    } else if (id) renderDeleteConfirm({ id });
+    return Boolean(undo || id);
   }
-  if (eventId && REMOVE_THAT.test(text)) {
-    renderDeleteConfirm({ id: eventId });
+  if (id && REMOVE_THAT.test(text)) {
+    renderDeleteConfirm({ id });
     return true;
   }
-  if (!CORRECTS.test(text)) return false;
-  const correction = readCorrection(text, { parties: [], today: today(), told: ['receive', 'pay'] });
-  const { amount, date: newDate, time: newTime } = correction ?? {};
+  if (!mayCorrect(text)) return false;
+  const correction = readCorrection(text, {
+    parties: getKnownVendorList(),
+    today: today(),
+    told: ['receive', 'pay'],
+  });
+  if (!correction) return false;
+  const { date: newDate, time: newTime } = correction;
   // What stands in the books is changed by the user's own hand.
   const booked: MessageButton | undefined = eventId
     ? { label: '✏️ 상세 열기', action: 'openEvent', args: { id: eventId } }
     : lastButton(['openVoucher'])?.button;
-  if (amount && booked) {
+  if (booked && !(eventId && (newDate || newTime))) {
     say('guide', [
-      paragraph('📒 방금 등록한 금액은 아직 그대로입니다. 아래 버튼으로 열어 고쳐 주세요.'),
+      paragraph('📒 방금 등록한 내용은 아직 그대로입니다. 아래 버튼으로 열어 고쳐 주세요.'),
       buttons(booked),
     ]);
     return true;

@@ -310,8 +310,8 @@ export interface Conversation {
   incomplete: string;
   /** Money that is still to come. The assistant has offered the calendar for it, and the next words may accept. */
   postponed: string;
-  /** The waiting entry names the party that was spoken of before, so a name alone corrects it. */
-  isPartyGuessed: boolean;
+  /** The last words were answered with the card that waits, so a name, a day or a sum alone corrects it. */
+  isAtCard: boolean;
   /** What the last command has entered or changed: "아니 3시로" means it. */
   changedEvent: string;
   /** Goes along with the next command. */

@@ -27,7 +27,7 @@ import { addDays, daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { isPhoneLayout } from '../../ui';
-import { changeMessage, closeButtons, conversation, findMessage, say } from '../conversation';
+import { changeMessage, closeButtons, conversation, findMessage, noteOnReplaced, say } from '../conversation';
 import { type IntentOf, intent } from '../intent';
 import { weekdayOf } from '../language/ranges';
 import { isDay } from '../language/values';
@@ -104,6 +104,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
   const { id } = say(
     'cal',
     [
+      ...noteOnReplaced(false),
       paragraph([
         reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
         toned('muted', ' (직접 수정 또는 '),

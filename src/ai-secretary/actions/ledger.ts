@@ -14,7 +14,15 @@ import { computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
-import { changeMessage, closeButtons, conversation, findMessage, say } from '../conversation';
+import {
+  changeMessage,
+  closeButtons,
+  conversation,
+  findMessage,
+  noteOnReplaced,
+  rememberContext,
+  say,
+} from '../conversation';
 import type { IntentOf } from '../intent';
 import { isDay } from '../language/values';
 import { openBillEvents } from '../money/bills';
@@ -203,9 +211,15 @@ function factsOf(entry: AiLedgerSpec) {
 function askFirst(entry: AiLedgerSpec, reply: string): string {
   const { vendorName, date, amount } = entry;
   const confirmed = { ...entry, autoExecute: true };
+  const draft = conversation.get().ledgerDraft;
+  // Told twice, it is one entry.
+  if (draft && sameValue(draft, confirmed)) dropWaitingEntry();
+  rememberContext({ lastVendor: vendorName });
+  const note = noteOnReplaced(true);
   // "등록해줘" means this card now, and not an older one.
   conversation.patch({ ledgerDraft: confirmed, waiting: null });
   const blocks: Block[] = [
+    ...note,
     paragraph(reply || '📒 아래 내용으로 거래내역(장부)에 등록할까요?'),
     {
       kind: 'fields',
@@ -302,7 +316,7 @@ export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry
 }
 
 /** The card of a draft that was confirmed or dropped by a typed word. */
-const cardOf = (draft: AiLedgerSpec) =>
+export const cardOf = (draft: AiLedgerSpec) =>
   conversation
     .get()
     .messages.find(({ blocks }) =>

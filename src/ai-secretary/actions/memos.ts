@@ -5,7 +5,7 @@ import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { requireLogin } from '../../people/login-modal';
-import { closeButtons, conversation, findMessage, say } from '../conversation';
+import { closeButtons, conversation, findMessage, noteOnReplaced, say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { NOT_SAVED_YET } from '../money/booking';
 import { bold, buttons, paragraph, toned } from '../parts';
@@ -21,6 +21,7 @@ export function proposeMemo({ params, reply }: IntentOf<'create_memo'>): string 
   const { id } = say(
     'memo',
     [
+      ...noteOnReplaced(false),
       paragraph([
         reply || '📌 아래 내용으로 포스트잇 메모를 등록할까요?',
         toned('muted', ' (수정 후 클릭 또는 '),

@@ -11,21 +11,29 @@ export interface Correction {
   party?: string;
   date?: string;
   time?: string;
+  /** 현금 or 카드 */
+  method?: string;
 }
 
 /** 아니면 offers a choice, and corrects nothing. */
 export const CORRECTS =
   /^(?:아[\s,.]+)?(?:아니(?!면)|아냐|ㄴㄴ|말고|\S+(?:\s\S+)?\s?(?:말고|아니라|아니고)\s)/;
-/** 아니 그거 말고, 하늘카페 말고 */
+/** Also 아 미소치과야 and 응 근데 현금으로, which mean nothing else when all of the rest is read as one fact. */
+export const mayCorrect = (text: string) =>
+  CORRECTS.test(text) || /^(?:(?:응|네|예)[\s,.]+)?(?:아|앗|참|근데|그런데|그거|그건)[\s,.]/.test(text);
+/** 아니 그거 말고, 하늘카페 말고, 응 근데 */
 const LEAD =
-  /^(?:아[\s,.]+)?(?:아니[야요다]?|아냐|ㄴㄴ|말고)?[\s,.]*(?:\S+(?:\s\S+)?\s?(?:말고|아니라|아니고)\s+)?/;
-const END = /\s*(?:으로|로|만)?\s*(?:이야|이에요|예요|입니다|이요|야|요)?[\s.!~]*$/;
+  /^(?:(?:아|앗|참|응|네|예|근데|그런데|그거|그건)[\s,.]+)*(?:아니[야요다]?|아냐|ㄴㄴ|말고)?[\s,.]*(?:\S+(?:\s\S+)?\s?(?:말고|아니라|아니고)\s+)?/;
+const END =
+  /\s*(?:날짜)?\s*(?:으로|로|만|에서|에)?\s*(?:이야|이에요|예요|입니다|이요|야|요|이었어요?|였어요?|[거꺼]야|[거꺼]예요)?\s*(?:(?:반영|등록)\S*)?[\s.!~]*$/;
 
-/** 5만원만 for "5만원만 받았어" */
+/** 5만원만 for "5만원만 받았어", 어제 for "어제 받은거야" */
 function withoutVerb(text: string, told: readonly Verb[]): string {
   const last = findVerbs(text).at(-1);
-  const isTold = last && told.includes(last.verb) && !last.isNegated && ['done', 'noun'].includes(last.mood);
-  return isTold && /^[\s.!~]*$/.test(text.slice(last.end)) ? text.slice(0, last.start) : text;
+  if (!last || !told.includes(last.verb) || last.isNegated) return text;
+  const end = last.mood === 'modifier' ? /^\s?[거꺼](?:야|예요)[\s.!~]*$/ : /^[\s.!~]*$/;
+  const isTold = ['done', 'noun', 'modifier'].includes(last.mood) && end.test(text.slice(last.end));
+  return isTold ? text.slice(0, last.start).trimEnd() : text;
 }
 
 interface Surroundings {
@@ -40,7 +48,10 @@ export function readCorrection(
   said: string,
   { parties, today, told = [] }: Surroundings,
 ): Correction | undefined {
-  const text = withoutVerb(said.replace(LEAD, ''), told).replace(END, '');
+  // 받은거야 is written for 받은 거야.
+  const spaced = said.replace(LEAD, '').replace(/(?<=\S)(?=[거꺼](?:야|예요)[\s.!~]*$)/, ' ');
+  const text = withoutVerb(spaced, told).replace(END, '');
+  if (text === '현금' || text === '카드') return { method: text };
   const isWhole = ({ start, end }: Span) => start === 0 && end >= text.length;
   const sum = findAmounts(text).find(isWhole);
   if (sum) return sum.value > 0 && !sum.per && !sum.role ? { amount: sum.value } : undefined;

@@ -440,12 +440,15 @@ export const isToDo = (reading: Reading): boolean => {
   return isPlan(reading, facts) && (facts.verbs.at(-1)?.mood === 'coming' || /기[.!~]*$/.test(reading.text));
 };
 
+/** 오늘 20만원 더 */
+const MORE = /^(?:더|또|다시|추가로)$/;
+
 /** What a model would find out: whether the words that name a job are to be put on the calendar. */
 export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   const facts = factsOfJob(reading);
   const { senses, verbs, days, times, spans } = facts;
-  // "아니 4시로" corrects what was said before.
-  if (isAsking(reading) || /^(?:아니|아냐|ㄴㄴ|말고)/.test(reading.text)) return undefined;
+  // "아니 4시로" and "그중에 10만원은 미소치과꺼" are about what was said before.
+  if (isAsking(reading) || /^(?:아니|아냐|ㄴㄴ|말고|그\s?중|나머지)/.test(reading.text)) return undefined;
   const isOther = verbs.some(({ verb, isNegated }) => isNegated || !JOB_VERBS.includes(verb));
   if (
     !isPlan(reading, facts) &&
@@ -453,7 +456,9 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   )
     return undefined;
   const title = titleOf(reading, facts, []);
-  const hasGoods = spans.some((span) => isVerb(span) || (isWord(span) && !span.sense));
+  const hasGoods = spans.some(
+    (span) => isVerb(span) || (isWord(span) && !span.sense && !MORE.test(span.text)),
+  );
   const isNamed = hasGoods || spans.some(({ kind }) => kind === 'party');
   if (ASKS.test(title)) return undefined;
   // 수고했어 오늘, 어제 갔다왔지: it tells of what has been.

@@ -178,15 +178,16 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   const notes = notesOf(reading, lost);
   return intent(
     'create_ledger_entry',
-    { ledgerEntry: { ...read.entry, autoExecute: read.isPlain }, ...(isPartyGuessed && { isPartyGuessed }) },
+    { ledgerEntry: { ...read.entry, autoExecute: read.isPlain } },
     notes.length ? `📒 ${notes.join(' ')} 맞는지 확인해 주세요!` : '',
   );
 }
 
 /** 아니 5만원만 받았어 */
 const DENIES = /^(?:아니[야요다오]?|아냐|아뇨)$/;
-/** 거기 장부에, 그 거래처 장부에: it points to somebody who was named before, or to nobody. */
-const POINTS_BACK = /^(?:거기|그쪽|그|이|저|같은|해당|우리|현장)$/;
+/** 거기 장부에, 10만원 더 받았어: it points to somebody who was named before, or to nobody. */
+const POINTS_BACK =
+  /^(?:거기|그쪽|그|이|저|같은|해당|우리|현장|더|또|다시|추가로|방금|아까|이번[에엔]?도?|그\s?중에?|나머지[는도]?)$/;
 const isNoName = (word: string) => isNobody(word) || POINTS_BACK.test(word) || DENIES.test(word);
 
 /**

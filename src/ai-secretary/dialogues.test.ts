@@ -1,0 +1,82 @@
+/** Conversations about money of several turns, without a model: what the books hold in the end. */
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { aClient, USERS } from '../../test/fixtures';
+import { aDocument, booksOf, PARTY } from '../../test/ledger';
+import { computePartySignedBalance } from '../books/rules/ledgers';
+import { announceAllRows } from '../core/derived';
+import { state } from '../core/state';
+import { addDays, today } from '../core/values/dates';
+import { clearConversation, conversation } from './conversation';
+import { handleUserCommand } from './pipeline';
+
+// There is no disk in this process.
+vi.mock('../core/store', async (original) => ({
+  ...(await original<typeof import('../core/store')>()),
+  saveChangesNow: () => Promise.resolve(),
+}));
+
+const OTHER = '미소치과';
+const lastText = () => JSON.stringify(conversation.get().messages.at(-1)!.blocks);
+
+beforeAll(() =>
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {}, removeItem: () => {} }),
+);
+beforeEach(() => {
+  clearConversation();
+  const clients = [PARTY, OTHER, '(주)정우건설'].map((client_name) => aClient({ client_name }));
+  Object.assign(state, { currentUser: USERS.admin, clients, memos: [] });
+  booksOf(
+    aDocument('sales', 1_000_000, { date: today() }),
+    aDocument('sales', 500_000, { date: today(), party: OTHER }),
+  );
+  announceAllRows();
+});
+
+const RECEIVED = `${PARTY} 20만원 받았어`;
+const SOLD = `${PARTY} 명함 3만원 매출`;
+
+test.each([
+  // What corrects a card needs no 아니.
+  [[RECEIVED, `아 ${OTHER}야`, '반영해'], 1_000_000, 300_000],
+  [[RECEIVED, OTHER, '반영해'], 1_000_000, 300_000],
+  [[`정우 20만원 입금`, OTHER, '반영해'], 1_000_000, 300_000],
+  [[RECEIVED, '응', '아 30만원', '반영해'], 700_000, 500_000],
+  [[SOLD, '현금으로 받았어', '반영해'], 1_000_000, 500_000],
+  [[`${PARTY} 현수막`, '5만원', '응'], 1_050_000, 500_000],
+  // A yes after words that nobody has understood would mean those.
+  [[RECEIVED, '아니 줬어', '반영해'], 1_000_000, 500_000],
+  [[`${PARTY} 배너 2개 10만원`, '각각 10만원이야', '응'], 1_000_000, 500_000],
+  [[SOLD, '부가세 별도야', '반영해'], 1_000_000, 500_000],
+  // One more payment is nobody's name.
+  [[RECEIVED, '반영해', '10만원 더 받았어', '반영해'], 700_000, 500_000],
+  [[RECEIVED, '반영해', '오늘 10만원 더', '응'], 800_000, 500_000],
+  // The newest card is meant.
+  [[RECEIVED, '내일 하늘카페 실측', OTHER, '응', '반영해'], 800_000, 500_000],
+  // Told twice, it is one entry, and a second one leaves the first where it is.
+  [[RECEIVED, RECEIVED, '반영해', '반영해'], 800_000, 500_000],
+  [[RECEIVED, `${OTHER} 10만원도 받았어`, '반영해'], 1_000_000, 400_000],
+  [[RECEIVED, '반영해', '되돌려줘', '응'], 1_000_000, 500_000],
+])('%j', async (turns, balance, otherBalance) => {
+  for (const said of turns) await handleUserCommand(said);
+  expect([PARTY, OTHER].map((party) => computePartySignedBalance(party, true))).toEqual([
+    balance,
+    otherBalance,
+  ]);
+  const names = new Set(state.events.map(({ client_name }) => client_name));
+  expect([...names].sort()).toEqual([OTHER, PARTY].sort());
+});
+
+test('how and when money came is taken into its card', async () => {
+  for (const said of [RECEIVED, '응 근데 현금으로', '아 어제 받은거야', '반영해'])
+    await handleUserCommand(said);
+  const received = state.events.find(({ amount, paid_amount }) => !amount && paid_amount === 200_000);
+  expect(received).toMatchObject({ payment_method: '현금', start_date: addDays(today(), -1) });
+});
+
+test('a card that another one has replaced is named, and so is one that was not understood', async () => {
+  await handleUserCommand(RECEIVED);
+  await handleUserCommand(`${OTHER} 10만원도 받았어`);
+  expect(lastText()).toContain('앞의 카드는 아직 등록하지 않았습니다');
+  await handleUserCommand('둘 다 반영해');
+  expect(lastText()).toContain('위 카드는 아직 등록하지 않았습니다');
+});
