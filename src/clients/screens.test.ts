@@ -319,18 +319,19 @@ test("a profile keeps the ledger's settings, and completes the client's jobs", a
 
   await run(page, 'toggleClientProfileEditor', true, PARTY);
   await page.fill('#cli-edit-name', '구름카페');
+  await page.fill('#cli-edit-phone', '010-2');
   await page.getByText('💾 거래처 정보 저장').tap();
   await page.getByText('이름 변경').tap();
   await page.getByRole('heading', { name: '구름카페' }).waitFor();
   expect(await rowsOn(page, 'clients')).toMatchObject([{ id: record.id, client_name: '구름카페' }]);
-  expect(await rowsOn(page, 'events')).toMatchObject([{ client_name: '구름카페' }]);
+  expect(await rowsOn(page, 'events')).toMatchObject([{ client_name: '구름카페', contact_phone: '010-2' }]);
   // Everything is saved, so that leaving loses nothing.
   await page.keyboard.press('Escape');
   await page.getByRole('heading', { name: '구름카페' }).waitFor({ state: 'detached' });
   await run(page, 'openClientHistoryModal', '구름카페');
 
   await page.tap('#btn-new-evt-for-client');
-  await expect.poll(() => page.inputValue('#evt-phone')).toBe('010-1');
+  await expect.poll(() => page.inputValue('#evt-phone')).toBe('010-2');
 
   await run(page, 'toggleClientProfileEditor', true, '구름카페');
   await runAgreed(page, 'deleteClientProfile');

@@ -68,14 +68,19 @@ export function registerClient(): void {
   toggleClientProfileEditor(true, getClientDirectoryMap().get(client)?.hasProfile ? '' : client);
 }
 
-/** Copies of the client's events that lack a contact detail which the profile has. */
-function eventsCompletedBy({ name, phone, location, workFolder }: ClientProfile) {
+/**
+ * Copies of the client's events that lack a contact detail which the profile has, or still name the number that it
+ * had. A site's own number, address and folder stay.
+ */
+function eventsCompletedBy({ name, phone, location, workFolder }: ClientProfile, formerPhone: string) {
   const details = { contact_phone: phone.trim(), location: location.trim(), work_folder: workFolder.trim() };
   const columns = (Object.keys(details) as (keyof typeof details)[]).filter((column) => details[column]);
   return eventsOfClient(name.trim()).flatMap((event) => {
     if (!canEditEvent(event)) return [];
-    const missing = columns.filter((column) => !event[column]).map((column) => [column, details[column]]);
-    return missing.length ? [{ ...event, ...Object.fromEntries(missing) }] : [];
+    const isOutdated = (column: keyof typeof details) =>
+      !event[column] || (column === 'contact_phone' && event[column] === formerPhone);
+    const changes = columns.filter(isOutdated).map((column) => [column, details[column]]);
+    return changes.length ? [{ ...event, ...Object.fromEntries(changes) }] : [];
   });
 }
 
@@ -125,7 +130,11 @@ export const saveClientProfileFromEditor = command('saveClientProfileFromEditor'
   const owner = await renameOrRegister(name);
   if (!owner) return;
   const profile = mergedProfile(owner === 'other');
-  const saves = [saveClient(profile, newClientId()), commitRows({ cal_events: eventsCompletedBy(profile) })];
+  const formerPhone = readClient(findClient(profile.name)).phone;
+  const saves = [
+    saveClient(profile, newClientId()),
+    commitRows({ cal_events: eventsCompletedBy(profile, formerPhone) }),
+  ];
   openClientHistoryModal(name);
   await toastWhenSaved(saves, `🏢 [${name}] 거래처 사업자정보·담당자·이메일이 저장되었습니다!`);
 });
