@@ -315,6 +315,18 @@ test('an agreed total above or below the listed price holds when the VAT mode is
   expect(withVatMode(withVatMode(opened, 'none'), 'inclusive').total).toBe(440_000);
 });
 
+test('a total that was typed over the rows is the one that the VAT comes on', () => {
+  const row = { ...BLANK_ROW, name: '간판', unitPrice: 400_000 };
+  const priced = withRow({ ...form, items: [row] }, 0, {}, 'unitPrice');
+  const agreed = withTypedAmount(priced, 'total', 150_000);
+  const exclusive = withVatMode(agreed, 'exclusive');
+  expect([priced.total, exclusive.total]).toEqual([400_000, 165_000]);
+  expect(withVatMode(exclusive, 'inclusive').total).toBe(150_000);
+  expect(withVatMode(withRow(agreed, 0, { unitPrice: 300_000 }, 'unitPrice'), 'exclusive').total).toBe(
+    330_000,
+  );
+});
+
 test('rows that a colleague adds while the form is open are booked with those typed here', () => {
   const row = (name: string, total: number) => computeErpRowValues({ ...BLANK_ROW, name, total }, 'total');
   const opened = withItems({ ...form, id: 'x' }, [row('간판', 100_000)]);

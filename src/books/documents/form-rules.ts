@@ -150,10 +150,13 @@ export function withTypedAmount(form: VoucherForm, field: SummaryField, amount: 
 export function withVatMode(before: VoucherForm, vatMode: VatMode): VoucherForm {
   const form = { ...before, vatMode };
   if (form.items.length) {
-    return withItems(
+    const next = withItems(
       form,
       form.items.map((row) => computeErpRowValues(row, 'modeSwitch', vatMode)),
     );
+    // A total that was typed over the rows is the agreed one.
+    if (!before.manualBase || before.total === sumRows(before.items).total) return next;
+    return paidFollowsTotal({ ...next, ...applyVatMode(before.manualBase, vatMode), manualMode: vatMode });
   }
   const manualBase = form.manualBase || pricedAmount(form, form.manualMode ?? 'inclusive') || form.supply;
   if (!manualBase) return form;

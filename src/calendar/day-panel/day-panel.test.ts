@@ -252,6 +252,11 @@ test('countdown, route and briefing each order the day in their own way', async 
       recurrence_type: 'weekly',
       location: '중구',
     }),
+    anEvent({
+      title: '[거래명세표] 대성아크릴 · 아크릴판',
+      is_done: true,
+      quote_data: { isPurchaseStatement: true, items: [], files: [], memo: '' },
+    }),
   ];
   const page = await openPage({ events });
   expect(await page.textContent('#next-event-countdown')).toContain('1시간 30분 뒤 시작 (08:30) · 아침');

@@ -17,6 +17,7 @@ import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { hasSum } from '../../korean/amounts';
 import { findCodes } from '../../korean/codes';
+import { namesBranchOf } from '../../korean/parties';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 
 export interface QuickCategory {
@@ -43,11 +44,13 @@ export const categoryOf = (line: string, chosen?: QuickCategory): QuickCategory 
 /** What is collected was sold before: the reader takes no price under that category. */
 const tagOf = ({ name }: QuickCategory) => `[${name}] `;
 
-/** The client's address and phone number, unless the line has a number of its own. */
+/** The client's phone number, unless the line has one of its own, and its address, unless the job is at a branch. */
 function withContact(event: CalendarEvent, line: string): CalendarEvent {
-  const { phone, location } = knownDetails(event.client_name ?? '');
+  const client = event.client_name ?? '';
+  const known = knownDetails(client);
   const typed = findCodes(line).find(({ code }) => code === 'phone');
-  return { ...event, location, contact_phone: typed ? line.slice(typed.start, typed.end) : phone };
+  const contact_phone = typed ? line.slice(typed.start, typed.end) : known.phone;
+  return { ...event, location: namesBranchOf(client, line) ? '' : known.location, contact_phone };
 }
 
 /** The job that the line's words mean: its client, its day and time, and its rows when they name a price. */

@@ -121,6 +121,20 @@ test("a client's usual VAT is chosen beside a typed amount, and taking it off le
   expect(await page.inputValue('#evt-amount')).toBe('550,000');
 });
 
+test('a price that was corrected over its row gets its VAT from the tick, not the former price back', async () => {
+  const row = { name: '어닝', qty: 1, unitPrice: 820_000, supply: 745_455, tax: 74_545, total: 820_000 };
+  const quote_data = { items: [row], files: [], memo: '' };
+  const page = await openJob({ amount: 820_000, payment_status: 'unpaid', quote_data });
+  await page.fill('#evt-amount', '150000');
+  await page.check('#evt-vat-included');
+  expect(await page.inputValue('#evt-amount')).toBe('165,000');
+  await page.uncheck('#evt-vat-included');
+  expect(await page.inputValue('#evt-amount')).toBe('150,000');
+  await page.check('#evt-vat-included');
+  const job = await savedJob(page);
+  expect(job).toMatchObject({ amount: 165_000, quote_data: { items: [{ unitPrice: 150_000 }] } });
+});
+
 test.each([
   [100_000, 330_000],
   [90_000, 90_000],

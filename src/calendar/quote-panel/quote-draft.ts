@@ -54,16 +54,28 @@ const isAmountAsTyped = () =>
   eventDraft.originOf('vatMode') === PREFERRED_VAT &&
   ['user', 'initial'].includes(eventDraft.originOf('amount'));
 
+/** An amount that was agreed on whatever the rows come to. Only rows that are edited after it bring their total again. */
+function isAgreedAmount({ amount, quoteItems, quoteMemo, lastVatMode }: EventForm): boolean {
+  const isTheirs = ['user', 'initial'].includes(eventDraft.originOf('amount'));
+  if (!(amount > 0) || !isTheirs || eventDraft.originOf('quoteItems') === 'user') return false;
+  const vatMode = vatModeOrDefault(lastVatMode);
+  const total = rawQuoteTotal(quoteItems, quoteMemo, vatMode);
+  return priceDocument({ items: quoteItems, total, vatMode }).grandTotal !== amount;
+}
+
 export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: VatMode): void => {
   const before = eventDraft.get();
+  const isAgreed = isAgreedAmount(before);
   const amountMode = isAmountAsTyped() ? before.vatModeBeforeTick : before.lastVatMode;
   eventDraft.set({ vatMode, lastVatMode: vatMode, vatIncluded: vatMode === 'exclusive' });
-  const rows = rowsInVatMode(before.quoteItems, vatMode);
+  // A single booked row gets the agreed amount when the job is saved, as long as its own figures stay.
+  const followsAmount = isAgreed && before.quoteItems.length === 1;
+  const rows = followsAmount ? before.quoteItems : rowsInVatMode(before.quoteItems, vatMode);
   if (before.lastVatMode !== vatMode && rows !== before.quoteItems)
     eventDraft.set({ quoteItems: rows }, eventDraft.originOf('quoteItems'));
   const previous = Math.max(0, Number(before.amount) || 0);
   const { grandTotal } = priceDraftQuote();
-  const amount = grandTotal > 0 ? grandTotal : convertAmount(previous, amountMode, vatMode);
+  const amount = grandTotal > 0 && !isAgreed ? grandTotal : convertAmount(previous, amountMode, vatMode);
   eventDraft.set({ untaxedAmount: vatMode === 'exclusive' && !amount ? 0 : undefined });
   if (amount === previous) return;
   // What a voucher has paid is money that came in, whatever the price becomes.

@@ -2,6 +2,7 @@
 import './route.css';
 import { readable } from '../../books/readable';
 import { byStartTime, timeSpanOf } from '../../books/recurrence';
+import { isBookEntry, isGiroBillEvent } from '../../books/rules/classify';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
@@ -33,9 +34,12 @@ const ID = 'route-modal';
 /** The route may be that of another day. */
 const dayWord = (date: string, word: string) => (date === today() ? word : date);
 
+/** Nobody drives to a voucher or a bill, and the copied route leaves the office. */
+const isStop = (event: CalendarEvent) => !isBookEntry(event) && !isGiroBillEvent(event);
+
 function selectedRoute() {
   const date = state.selectedDate || today();
-  return { date, stops: getEventsForDate(date).sort(byStartTime) };
+  return { date, stops: getEventsForDate(date).filter(isStop).sort(byStartTime) };
 }
 
 export const openRouteModal = command('openRouteModal', () => showModal(ID));
