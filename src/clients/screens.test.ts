@@ -182,6 +182,11 @@ test('a line is booked once, at the end, and reaches the CSV file', async () => 
   await page.fill('#ql-title', '"급한" 현수막');
   await expect.poll(() => page.inputValue('#ql-vat')).toBe('exclusive');
   await page.fill('#ql-amount', '50000');
+  // A deposit without the money received would be a claim.
+  await page.selectOption('#ql-type', 'partial');
+  await run(page, 'addQuickLedgerEntry');
+  expect(await rowsOn(page, 'events')).toHaveLength(1);
+  await page.selectOption('#ql-type', 'unpaid');
   await page.evaluate('Promise.all([addQuickLedgerEntry(), addQuickLedgerEntry()])');
   expect(await rowsOn(page, 'events')).toMatchObject([
     { title: '메모만' },

@@ -134,6 +134,9 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   if (!entry.title.trim() && !entry.client.trim())
     return showToast('적요/항목명 또는 거래처명을 입력해주세요.', 'warn');
   if (!toWon(entry.amount) && !toWon(entry.received)) return showToast('금액을 입력해주세요.', 'warn');
+  // Booked without it, a deposit that was typed as the total would be demanded from the client.
+  if (entry.kind === 'partial' && !toWon(entry.received))
+    return showToast('받은 선금을 [받은돈] 칸에 입력해주세요. 총금액은 공사 전체 금액입니다.', 'warn');
   if (entry.kind === 'unpaid' && areCarriedOver([entry.title])) return addOpeningBalance(entry);
   const typed = buildLedgerEntry(entry);
   const bill = {
