@@ -405,13 +405,13 @@ function markUnpriced(event: CalendarEvent | undefined, payment: Payment): Calen
     event && !isSettlementVoucher(event) && !isGiroBillEvent(event) && !isSavedQuoteVaultEvent(event);
   if (!isJob || event.is_deleted || Number(event.amount) < 0 || isPurchaseStatementEvent(event))
     return undefined;
-  // "Paid" says that nothing more is owed, and takes no deposit back.
-  const deposit = payment === 'paid' ? event.paid_amount : payment;
+  // "Paid" says that nothing more is owed, and takes no deposit back. An offer has a price all the same.
+  const deposit = payment === 'paid' ? event.paid_amount || event.amount : payment;
   const received = withReceived(event, true, typeof deposit === 'number' ? toWon(deposit) : 0);
   if (payment !== 'paid') return withDeposit(received);
   return withLedgerData(
     { ...received, payment_status: 'paid', paid_at: today() },
-    { salesPayStatus: 'paid' },
+    { salesPayStatus: 'paid', ...(event.amount && { isSalesStatement: true }) },
   );
 }
 

@@ -140,6 +140,12 @@ const isNewSale = ({ id, paymentStatus }: EventForm) =>
   !['expense', 'offer'].includes(paymentStatus) &&
   !(openedForm.get().amount && (id || isCopy()));
 
+/** "Unpaid" may also be said of a purchase, so an expense becomes no sale before it has a price for the customer. */
+const staysExpense = ({ paymentStatus }: EventForm, saved: CalendarEvent) =>
+  openedForm.get().paymentStatus === 'expense' &&
+  paymentStatus !== 'expense' &&
+  isPurchaseStatementEvent(saved);
+
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
 export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (isReadingFiles() && !(await filesAreRead())) return;
@@ -175,6 +181,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
     { audit: event.title },
   );
   const isRepeated = !stored && !ask && isNewSale(draft) && repeatsOf(event, true).length > 0;
+  const isStillExpense = stored && staysExpense(draft, event);
   const before = eventAsOpened();
   closeModal(EVENT_MODAL);
   if ((await saving) === 'failed') return;
@@ -183,6 +190,11 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   else showToast(`새 일정이 등록되었습니다.${isRepeated ? REPEATED : ''}`, 'success');
   if (before && present) tellOfOverwritten({ own: event, theirs: present, before, merged: event });
   if (unbooked) showToast(unbooked.text, 'warn');
+  if (isStillExpense)
+    showToast(
+      '💸 청구 금액이 없어 지출/매입 내역 그대로입니다. 고객에게 받을 돈이면 청구 금액을 적어 주세요.',
+      'warn',
+    );
   remindOfIssuedInvoice(stored, event);
   if (isRecurring(event) && Number(event.amount) > 0 && hasFinancePermission())
     showToast(
