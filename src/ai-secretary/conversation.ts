@@ -28,6 +28,7 @@ const EMPTY: Conversation = {
   incomplete: '',
   postponed: '',
   isAtCard: false,
+  told: null,
   changedEvent: '',
   picture: null,
   history: [],

@@ -52,6 +52,15 @@ test.each([
   [[RECEIVED, '반영해', '오늘 10만원 더', '응'], 800_000, 500_000],
   // The newest card is meant.
   [[RECEIVED, '내일 하늘카페 실측', OTHER, '응', '반영해'], 800_000, 500_000],
+  // A corrected sum holds what the first one did.
+  [[`${PARTY} 배너 3개 5만원씩 매출`, '아니 6만원', '반영해'], 1_180_000, 500_000],
+  [[`${PARTY} 배너 3개 5만원씩`, '아니 6만원씩', '응'], 1_180_000, 500_000],
+  [[`${PARTY} 배너 3개 15만원 매출`, '아니 18만원', '반영해'], 1_180_000, 500_000],
+  [[`${PARTY} 배너 5만원 부가세 별도`, '아니 6만원', '응'], 1_066_000, 500_000],
+  // What was asked for.
+  [['20만원 입금', '나중에 알려줄게', '반영해'], 1_000_000, 500_000],
+  [[`${PARTY} 입금`, '전부요', '반영해'], 0, 500_000],
+  [[`${PARTY} 입금`, OTHER, '30만원', '반영해'], 1_000_000, 200_000],
   // Told twice, it is one entry, and a second one leaves the first where it is.
   [[RECEIVED, RECEIVED, '반영해', '반영해'], 800_000, 500_000],
   [[RECEIVED, `${OTHER} 10만원도 받았어`, '반영해'], 1_000_000, 400_000],
@@ -79,4 +88,10 @@ test('a card that another one has replaced is named, and so is one that was not 
   expect(lastText()).toContain('앞의 카드는 아직 등록하지 않았습니다');
   await handleUserCommand('둘 다 반영해');
   expect(lastText()).toContain('위 카드는 아직 등록하지 않았습니다');
+});
+
+test('a name that answers a question and is nobody’s yet is said to be new', async () => {
+  await handleUserCommand('20만원 입금');
+  await handleUserCommand('새봄분식');
+  expect(lastText()).toContain('처음 보는 거래처라 [새봄분식]');
 });

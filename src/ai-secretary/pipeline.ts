@@ -5,7 +5,7 @@ import { isSettlement } from '../books/documents/directions';
 import { getPartyLedger, isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { today } from '../core/values/dates';
-import { hasSum } from '../korean/amounts';
+import { findAmounts, hasSum } from '../korean/amounts';
 import { wordsLeft } from '../korean/text';
 import type { Verb } from '../korean/verbs';
 import { cancelCard, stopWaiting } from './actions/events';
@@ -31,7 +31,7 @@ import { executeParsedIntent } from './dispatch';
 import { type IntentOf, intent, type ParsedIntent } from './intent';
 import { CORRECTS, mayCorrect, readCorrection } from './language/corrections';
 import { readWithoutModel } from './language/last-resort';
-import { asAppointment, offersCalendar } from './language/ledger-orders';
+import { asAppointment, offersCalendar, YES_WORD } from './language/ledger-orders';
 import { isShortAnswer, readSentence, type Surroundings } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { isAboutPrices } from './memory/memory';
@@ -42,13 +42,21 @@ import { canAccessFinanceForAi } from './money/rights';
 import { bold, paragraph } from './parts';
 import { connectPastedKey, maskKeys, pastedKey } from './pasted-keys';
 import { takeBack } from './take-back';
-import type { AiLedgerSpec, AttachedPicture, Block, EntryType, Message, MessageButton } from './types';
+import type {
+  AiLedgerSpec,
+  AttachedPicture,
+  Block,
+  Conversation,
+  EntryType,
+  Message,
+  MessageButton,
+  ProposedEvent,
+} from './types';
 
 const READ_PICTURE = '첨부한 사진의 글자·숫자·내용을 OCR로 빠짐없이 읽고 정리해줘';
 
 // ---- a card that waits for a yes
 
-const YES_WORD = '(?:응응?|네네?|넵|넹|예|맞아요?|그래요?|좋아요?|오케이|ok|ㅇㅋ|ㅇㅇ)';
 const PLEASE = '\\s*(?:해\\s?주세요|해\\s?줘요?|해요?|하자|할게요?|주세요|줘요?|부탁\\S*)?';
 const YES = new RegExp(
   `^(?:${YES_WORD}?[\\s,]*(?:바로\\s*)?(?:등록|추가|저장|반영|확인|실행|진행|잡아|넣어|올려)${PLEASE}|${YES_WORD})[.!?~]*$`,
@@ -57,17 +65,30 @@ const YES = new RegExp(
 const BARE_YES = new RegExp(`^${YES_WORD}[.!?~]*$`, 'i');
 const NO =
   /^(?:아[\s,.]+)?(?:아니[요야오다]?|아뇨|아냐)?[\s,]*(?:취소|아니[요야오다]?|아뇨|아냐|ㄴㄴ|안\s*해요?|그만|됐어요?|놔\s?둬요?|하지\s?마세요|하지\s?마)(?:\s?해\s?주세요|\s?해\s?줘|해)?[.!?~]*$/;
+
+function eventOn(messageId: string): ProposedEvent | undefined {
+  const commit = findMessage(messageId)
+    ?.blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []))
+    .find((button) => button.action === 'commitEvent');
+  return commit?.action === 'commitEvent' ? commit.args.event : undefined;
+}
+
+/** 아니 6만원, after 5만원씩 3개 or 5만원 부가세 별도. Where the sum is nearer to the whole, it means that. */
+function asToldBefore(amount: number): number {
+  const { told } = conversation.get();
+  const isWhole = !told || (told.isEach && amount ** 2 >= told.sum ** 2 * told.times);
+  return isWhole ? amount : Math.round(amount * told.times);
+}
+
 /** The job's card again, with another price. Where its title names prices too, only the user can mend them. */
 async function correctPrice(messageId: string, amount: number): Promise<boolean> {
-  const { blocks = [], values = {} } = findMessage(messageId) ?? {};
-  const commit = blocks
-    .flatMap((block) => (block.kind === 'buttons' ? block.buttons : []))
-    .find((button) => button.action === 'commitEvent');
+  const { values = {} } = findMessage(messageId) ?? {};
+  const event = eventOn(messageId);
   const { title = '', party: vendorName = '', date = '', time: startTime = '' } = values;
-  if (commit?.action !== 'commitEvent' || hasSum(title)) return false;
-  const { amount: former, paymentStatus } = commit.args.event;
+  if (!event || hasSum(title)) return false;
+  const { amount: former, paymentStatus, hasVat = false } = event;
   cancelCard({}, findMessage(messageId)!);
-  const job = { title, vendorName, date, startTime, amount, ...(former && { paymentStatus }) };
+  const job = { title, vendorName, date, startTime, amount, hasVat, ...(former && { paymentStatus }) };
   await executeParsedIntent(intent('create_event', job, '📅 고쳐서 다시 적었습니다. 등록할까요?'));
   conversation.patch({ isAtCard: true });
   return true;
@@ -110,10 +131,12 @@ async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
   const correction = readCorrection(text, {
     parties: getKnownVendorList(),
     today: today(),
+    isEach: conversation.get().told?.isEach ?? false,
     ...(ledgerDraft && { told: toldAgain(text, ledgerDraft.entryType, isCorrection) }),
   });
   if (!correction) return false;
-  const { amount, party, date, time, method } = correction;
+  const { party, date, time, method } = correction;
+  const amount = correction.amount && asToldBefore(correction.amount);
   if (ledgerDraft) {
     // Nothing was received tomorrow: that asks for the day.
     const isMeant = isCorrection || amount || method || (isAtCard && !(date && date > today()));
@@ -297,15 +320,25 @@ function waitingCards(): string[] {
   return [waiting?.messageId, ledgerDraft && cardOf(ledgerDraft)?.id].filter((id) => typeof id === 'string');
 }
 
+function toldFor(text: string): Conversation['told'] {
+  const { waiting, ledgerDraft } = conversation.get();
+  const amount = waiting ? eventOn(waiting.messageId)?.amount : ledgerDraft?.amount;
+  const [sum, ...others] = findAmounts(text);
+  if (!sum || !amount || others.length) return null;
+  return { sum: sum.value, isEach: sum.per !== undefined, times: amount / sum.value };
+}
+
 async function carryOut(text: string, order: ParsedIntent): Promise<void> {
   const former = waitingCards();
   const summary = await executeParsedIntent(order);
   // A yes after a question of the assistant's own isn't for an older card.
   if (summary === LACKS_DETAILS) conversation.patch({ waiting: null, ledgerDraft: null });
+  const isAtCard = waitingCards().some((id) => !former.includes(id));
+  if (isAtCard) conversation.patch({ told: toldFor(text) });
   conversation.patch({
     incomplete: summary === LACKS_DETAILS ? text : '',
     postponed: offersCalendar(order) ? text : '',
-    isAtCard: waitingCards().some((id) => !former.includes(id)),
+    isAtCard,
   });
   recordAiHistory(text, summary || order.reply || order.action);
 }
@@ -334,25 +367,30 @@ async function answerWithoutModel(text: string, order: ParsedIntent | undefined)
 
 // ---- the command
 
+/** 전부요, 다 받았어 */
+const ALL = /^(?:싹\s?)?(?:다|전부|전액|모두)\s?(?:요|이요|야|(?:받|들어|입금|보내|보냈|줬)\S*)?[.!~]*$/;
+/** 모르겠어, 나중에 알려줄게: who it was, or how much, isn't said. */
+const IS_NO_ANSWER = /모르|몰라|글쎄|나중|이따|잠깐|잠시|기다려|누구/;
+
 /** The order that lacked something, with what was said when the assistant asked for it. */
 function joinAnswer(said: string, incomplete: string, surroundings: Surroundings): string {
   // "얼마인가요? 현재 미수잔액은 132,000원입니다." "응": all of it.
-  if (incomplete && BARE_YES.test(said)) {
+  if (incomplete && (BARE_YES.test(said) || ALL.test(said))) {
     const asked = parseLocalKoreanCommand(incomplete, surroundings);
-    return asked?.action === 'settle_party' ? `${incomplete} 전액` : said;
+    return asked?.action === 'settle_party' ? `전액 ${incomplete}` : said;
   }
   const answer = readSentence(said, surroundings);
-  if (!incomplete || NO.test(said) || !isShortAnswer(answer)) return said;
+  if (!incomplete || NO.test(said) || IS_NO_ANSWER.test(said) || !isShortAnswer(answer)) return said;
   // Whoever is named in answer to that question is a party, known or not.
   if (!answer.facts.amounts.length && !answer.party.name)
     surroundings.parties = [
       answer.text.replace(/(?<=\S{2})(?:에서|한테|에게)$/, ''),
       ...surroundings.parties,
     ];
-  // The sum that was asked for takes the place of what wasn't clear.
-  const order = answer.facts.amounts.length
-    ? wordsLeft(incomplete, readSentence(incomplete, surroundings).facts.amounts)
-    : incomplete;
+  // What is said now takes the place of a sum that wasn't clear, or of another client.
+  const { amounts, parties } = readSentence(incomplete, surroundings).facts;
+  const replaced = answer.facts.amounts.length ? amounts : parties.filter(({ isCertain }) => isCertain);
+  const order = wordsLeft(incomplete, replaced);
   return order.includes(answer.text) ? order : `${answer.text} ${order}`;
 }
 

@@ -312,6 +312,8 @@ export interface Conversation {
   postponed: string;
   /** The last words were answered with the card that waits, so a name, a day or a sum alone corrects it. */
   isAtCard: boolean;
+  /** The one sum that was said for the card that waits, and how often its amount holds it: 5만원씩 3개, 부가세 별도. */
+  told: { sum: number; isEach: boolean; times: number } | null;
   /** What the last command has entered or changed: "아니 3시로" means it. */
   changedEvent: string;
   /** Goes along with the next command. */

@@ -24,6 +24,7 @@ import {
   say,
 } from '../conversation';
 import type { IntentOf } from '../intent';
+import { tellNewParty } from '../language/ledger-orders';
 import { isDay } from '../language/values';
 import { openBillEvents } from '../money/bills';
 import {
@@ -35,6 +36,7 @@ import {
   toggleErpLedgerCalendarVisibilityFromAi,
   totalOf,
 } from '../money/booking';
+import { getKnownVendorList } from '../money/parties';
 import { bold, buttons, card, paragraph, signedText } from '../parts';
 import type { AiLedgerSpec, Block, EntryType, Message, MessageButton, Pill, ScreenKey } from '../types';
 
@@ -216,11 +218,14 @@ function askFirst(entry: AiLedgerSpec, reply: string): string {
   if (draft && sameValue(draft, confirmed)) dropWaitingEntry();
   rememberContext({ lastVendor: vendorName });
   const note = noteOnReplaced(true);
+  const isKnown = getKnownVendorList().includes(vendorName);
   // "등록해줘" means this card now, and not an older one.
   conversation.patch({ ledgerDraft: confirmed, waiting: null });
   const blocks: Block[] = [
     ...note,
-    paragraph(reply || '📒 아래 내용으로 거래내역(장부)에 등록할까요?'),
+    paragraph(
+      reply || (isKnown ? '📒 아래 내용으로 거래내역(장부)에 등록할까요?' : tellNewParty(vendorName)),
+    ),
     {
       kind: 'fields',
       fields: [

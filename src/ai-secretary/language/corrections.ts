@@ -41,12 +41,14 @@ interface Surroundings {
   today: string;
   /** What was done with the money, which may be said once more: 아니 5만원만 받았어. */
   told?: readonly Verb[];
+  /** The sum was the price of one: 아니 6만원씩. */
+  isEach?: boolean;
 }
 
 /** The one thing that all of the text names; nothing when a word is left over. */
 export function readCorrection(
   said: string,
-  { parties, today, told = [] }: Surroundings,
+  { parties, today, told = [], isEach = false }: Surroundings,
 ): Correction | undefined {
   // 받은거야 is written for 받은 거야.
   const spaced = said.replace(LEAD, '').replace(/(?<=\S)(?=[거꺼](?:야|예요)[\s.!~]*$)/, ' ');
@@ -54,7 +56,7 @@ export function readCorrection(
   if (text === '현금' || text === '카드') return { method: text };
   const isWhole = ({ start, end }: Span) => start === 0 && end >= text.length;
   const sum = findAmounts(text).find(isWhole);
-  if (sum) return sum.value > 0 && !sum.per && !sum.role ? { amount: sum.value } : undefined;
+  if (sum) return sum.value > 0 && (isEach || !sum.per) && !sum.role ? { amount: sum.value } : undefined;
   const party = findParties(text, parties).find((span) => span.isCertain && isWhole(span));
   if (party) return { party: party.name };
   const time = findTimes(text).find((span) => isWhole(span) && !span.isRough);

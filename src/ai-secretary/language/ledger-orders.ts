@@ -12,8 +12,11 @@ import { type Facts, isWord, type Sense } from './facts';
 import { DEFAULT_ITEMS, goodsOf, isTradeWord, MATERIAL, MOVES, readEntry, sumIn } from './ledger-entry';
 import { isAsking, type Reading } from './reading';
 
-const CONFIRMS =
-  /^(?:(?:응|네|예|그래|좋아|오케이|ok)[\s,]*)?(?:바로\s*)?(?:반영|등록|추가|처리|기장|저장|진행|실행)(?:해\s?주세요|해\s?줘요?|해요?|하자|할게)?[.!?]*$/i;
+export const YES_WORD = '(?:응응?|네네?|넵|넹|예|맞아요?|그래요?|좋아요?|오케이|ok|ㅇㅋ|ㅇㅇ)';
+const CONFIRMS = new RegExp(
+  `^(?:${YES_WORD}[\\s,]*)?(?:바로\\s*)?(?:반영|등록|추가|처리|기장|저장|진행|실행)(?:해\\s?주세요|해\\s?줘요?|해요?|하자|할게)?[.!?]*$`,
+  'i',
+);
 /** A short approval of what was proposed, and nothing else. */
 export const isBareApproval = (text: string) => CONFIRMS.test(text.trim());
 
@@ -298,6 +301,9 @@ function readShopping(reading: Reading): ParsedIntent | undefined {
   );
 }
 
+export const tellNewParty = (name: string) =>
+  `📒 처음 보는 거래처라 [${name}]을(를) 새로 등록하면서 기장합니다. 이름이 맞는지 확인해 주세요!`;
+
 /** 대박철물 */
 const ENDS_AS_FIRM = new RegExp(`.${FIRM_KIND}$`);
 
@@ -385,7 +391,7 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
         autoExecute: false,
       },
     },
-    `📒 처음 보는 거래처라 [${vendorName}]을(를) 새로 등록하면서 기장합니다. 이름이 맞는지 확인해 주세요!`,
+    tellNewParty(vendorName),
   );
 }
 
