@@ -126,18 +126,18 @@ studioDraft.on(({ keys, origin }) => {
 });
 
 /**
- * What a colleague has changed in the document since it was loaded, where nothing was typed here; and the rows and
- * notes that they have added to what was.
+ * What a colleague has changed in the document since it was loaded, where nothing was typed or filled in here; and the
+ * rows and notes that they have added to what was.
  */
 export function takeColleaguesChanges(present: StudioForm): void {
   const form = studioDraft.get();
-  if (studioDraft.originOf('items') === 'user') {
+  if (studioDraft.originOf('items') !== 'initial') {
     const [before, later, other] = [loaded, form, present].map(pricedByRows);
     studioDraft.set({ items: [...withAddedRows(before!, later!, other!).items] });
   }
   if (studioDraft.originOf('memo') === 'user' && present.memo !== loaded.memo)
     studioDraft.set({ memo: combineTexts(loaded.memo, form.memo, present.memo) });
-  const keys = GROUPS.filter((group) => group.every((key) => studioDraft.originOf(key) !== 'user')).flat();
+  const keys = GROUPS.filter((group) => group.every((key) => studioDraft.originOf(key) === 'initial')).flat();
   studioDraft.set(Object.fromEntries(keys.map((key) => [key, present[key]])), 'initial');
 }
 

@@ -33,7 +33,7 @@ import {
 } from './form-of';
 import { firstJobIdOf, hasValidTotal, inventJobTitle, jobRows } from './job';
 import { mayUseStudio } from './rights';
-import { chooseJob, isPaidByAnother, takeColleaguesQuote } from './which-job';
+import { beginForOther, chooseJob, isPaidByAnother, isTakenOver, takeColleaguesQuote } from './which-job';
 
 /**
  * Creates or updates the job, and tells whether it was stored. The draft names the job before anything is
@@ -57,6 +57,12 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     keepPlaceOnCalendar(stored);
     takePriceOfJob(stored);
   } else if (stored) takeColleaguesChanges(formOf(stored));
+  const opened = findSavedQuote(studioDraft.get().vaultId);
+  // Linked to the next client's job, the first one's quote would change that when it is booked.
+  if (!stored && opened && isTakenOver(opened)) {
+    beginForOther();
+    studioDraft.set({ vaultId: '' });
+  }
   const quote = findSavedQuote(studioDraft.get().vaultId);
   const isOrder = !stored && studioDraft.get().paymentStatus !== 'none';
   if (isOrder && quote && isLaterOrder(quote) && studioDraft.originOf('date') !== 'user')

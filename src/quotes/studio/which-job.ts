@@ -7,7 +7,7 @@ import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { askWhichWay } from '../../ui';
-import { clientOf, findSavedQuote, formOfQuote, vaultDataOf } from '../vault/saved-quote';
+import { clientOf, findSavedQuote, formOfQuote, QUOTE_STAGES, vaultDataOf } from '../vault/saved-quote';
 import { readStudio, studioDraft } from './draft';
 import { findLiveEvent, paymentFieldsOf, studioLoaded, takeColleaguesChanges } from './form-of';
 import { keepsItsMoney } from './job';
@@ -27,6 +27,20 @@ export function isForOther(job: CalendarEvent, quote: CalendarEvent | undefined)
   return linkedEventId !== job.id || versionHistory.some(({ client }) => client === other);
 }
 
+/** Another client was typed over the one that this quote was written for, who keeps it. */
+export function isTakenOver(quote: CalendarEvent): boolean {
+  const [customer, { client }] = [clientOf(quote), readStudio()];
+  const isOther = customer && client && resolveParty(customer).name !== client;
+  return Boolean(isOther) && studioDraft.originOf('client') === 'user';
+}
+
+/** The next client's quote is written today and still to be talked about, however far the first one has come. */
+export function beginForOther(): void {
+  const [date, stage] = [today(), QUOTE_STAGES[0]!];
+  if (studioDraft.originOf('date') !== 'user') studioDraft.set({ date }, 'initial');
+  if (studioDraft.originOf('stage') !== 'user') studioDraft.set({ stage }, 'initial');
+}
+
 /** The calendar names who pays for the job that was offered to this client: the head office for its branch. */
 export const isPaidByAnother = (job: CalendarEvent, quote: CalendarEvent): boolean =>
   Boolean(otherClientOf(job)) && !isForOther(job, quote);
@@ -37,13 +51,21 @@ studioDraft.on(({ keys }) => {
   if (keys.includes('eventId')) openedOn = today();
 });
 
+/** The next order's quote was written over the job's, or from the job, and saved with a day of its own. */
+function isRedated(quote: CalendarEvent, job: CalendarEvent): boolean {
+  const isFromJob = Boolean(quote.created_at && job.created_at && quote.created_at > job.created_at);
+  return isFromJob || vaultDataOf(quote).versionHistory.some(({ date }) => date < quote.start_date);
+}
+
 /**
  * A job that is over isn't put off any more: who gives it a later day has it ordered again. So may who goes on with what
  * an earlier day has left in the studio.
  */
-const isOrderedAgain = ({ start_date }: CalendarEvent) =>
-  start_date < today() &&
-  (openedOn < today() || (studioDraft.originOf('date') === 'user' && readStudio().date > start_date));
+function isOrderedAgain(job: CalendarEvent, quote: CalendarEvent | undefined): boolean {
+  if (job.start_date >= today()) return false;
+  const isDated = studioDraft.originOf('date') === 'user' || Boolean(quote && isRedated(quote, job));
+  return openedOn < today() || (isDated && readStudio().date > job.start_date);
+}
 
 /** What makes the job more than this quote's: it is paid or invoiced, or its price was changed on the calendar. */
 function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
@@ -65,7 +87,7 @@ function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
 export function takeColleaguesQuote(): void {
   const { eventId, vaultId, date, category } = studioDraft.get();
   const quote = findSavedQuote(vaultId);
-  if (!quote) return;
+  if (!quote || isTakenOver(quote)) return;
   takeColleaguesChanges({ ...formOfQuote(quote), date, category });
   const job = findLiveEvent(vaultDataOf(quote).linkedEventId);
   if (!eventId && job && studioDraft.originOf('eventId') !== 'user')
@@ -91,7 +113,7 @@ export function chooseJob(): true | Promise<boolean> {
   const isSavedHere = studioDraft.originOf('eventId') === 'user';
   const differences = [
     isForOther(job, quote) ? `${inBrackets(job.client_name!)} 앞으로 등록한 일정입니다.` : '',
-    !isConfirmed && isOrderedAgain(job) ? '작업 일자가 지난 일정입니다.' : '',
+    !isConfirmed && isOrderedAgain(job, quote) ? '작업 일자가 지난 일정입니다.' : '',
     ...(!isConfirmed && !isSavedHere && quote ? differencesOf(job, quote) : []),
   ].filter(Boolean);
   return differences.length ? askWhichJob(job, differences) : true;

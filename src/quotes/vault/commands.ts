@@ -13,7 +13,6 @@ import { changeRows, commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { eventPrintRequest } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
@@ -43,7 +42,7 @@ import {
 import { hasValidTotal } from '../studio/job';
 import { mayUseStudio } from '../studio/rights';
 import { saveQsmStudioToCalendar } from '../studio/save';
-import { isForOther } from '../studio/which-job';
+import { beginForOther, isForOther, isTakenOver } from '../studio/which-job';
 import {
   clientOf,
   findSavedQuote,
@@ -97,20 +96,6 @@ function remindOfBookedPrice(quote: CalendarEvent): void {
 function isOfferToOther({ eventId, client }: StudioDocument): boolean {
   const customer = findLiveEvent(eventId)?.client_name;
   return Boolean(customer) && resolveParty(customer!).name !== client;
-}
-
-/** Another client was typed over the one that this quote was written for, who keeps it. */
-function isTakenOver(quote: CalendarEvent): boolean {
-  const [customer, { client }] = [clientOf(quote), readStudio()];
-  const isOther = customer && client && resolveParty(customer).name !== client;
-  return Boolean(isOther) && studioDraft.originOf('client') === 'user';
-}
-
-/** The next client's quote is written today and still to be talked about, however far the first one has come. */
-function beginForOther(): void {
-  const [date, stage] = [today(), QUOTE_STAGES[0]!];
-  if (studioDraft.originOf('date') !== 'user') studioDraft.set({ date }, 'initial');
-  if (studioDraft.originOf('stage') !== 'user') studioDraft.set({ stage }, 'initial');
 }
 
 async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent | null> {
