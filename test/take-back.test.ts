@@ -1,7 +1,7 @@
 /** What is taken back with the click or button that did it is in the books as before, and what is repeated begins anew. */
 import { expect, test } from 'vitest';
 import { newQuoteItem } from '../src/books/quotes/rows';
-import type { CalendarEvent } from '../src/core/types';
+import type { CalendarEvent, QuoteData } from '../src/core/types';
 import { anEvent } from './fixtures';
 import { booksOf, PARTY } from './ledger';
 import { openPage, rowsOn, run, toastsOn } from './page';
@@ -28,7 +28,7 @@ test('an offer that was marked as paid by mistake is owed by nobody afterwards, 
   expect(await balance()).toBe(0);
 });
 
-test('a copy brings no picture of the first work along, and keeps the drawings', async () => {
+test("a copy keeps the first job's pictures for the same client only", async () => {
   const files = [
     { name: '현장.png', type: 'image/png', dataUrl: PHOTO },
     { name: '도면.pdf', type: 'application/pdf', dataUrl: 'data:application/pdf;base64,JVBERi0=' },
@@ -36,13 +36,20 @@ test('a copy brings no picture of the first work along, and keeps the drawings',
   const quote_data = { ...vatInside, files } as unknown as CalendarEvent['quote_data'];
   const job = anEvent({ id: 'job', client_name: PARTY, amount: 200_000, image_data: PHOTO, quote_data });
   const page = await openPage({ events: booksOf(job) });
-  await run(page, 'duplicateEvent', 'job');
-  await page.click('#btn-save-event');
-  await expect.poll(async () => (await rowsOn(page, 'events')).length).toBe(2);
-  const events = await rowsOn(page, 'events');
-  const copy = events.find(({ id }) => id !== 'job');
-  expect(copy).toMatchObject({ image_data: '', quote_data: { files: [{ name: '도면.pdf' }] } });
-  expect(events.find(({ id }) => id === 'job')).toMatchObject({ image_data: PHOTO });
+  for (const client of [PARTY, '새봄상사']) {
+    await run(page, 'duplicateEvent', 'job');
+    await page.fill('#evt-client', client);
+    await page.click('#btn-save-event');
+    await page.waitForSelector('#event-modal', { state: 'hidden' });
+  }
+  const filesOf = new Map(
+    (await rowsOn(page, 'events')).map(({ client_name, quote_data }) => [
+      client_name,
+      (quote_data as QuoteData).files.map(({ name }) => name),
+    ]),
+  );
+  expect(filesOf.get(PARTY)).toEqual(['현장.png', '도면.pdf']);
+  expect(filesOf.get('새봄상사')).toEqual(['도면.pdf']);
 });
 
 test('an expense that is called unpaid without a price stays one, and the program says so', async () => {

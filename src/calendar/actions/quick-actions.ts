@@ -1,6 +1,5 @@
 /** What one click does to an event in a list. A click that is passed in doesn't reach the card below. */
 
-import { isImageAttachment } from '../../books/attachment';
 import { paidPatch, withBillInStep } from '../../books/documents/giro-bill';
 import { copyable, readable } from '../../books/readable';
 import { datesFrom, getRecurrenceLabel, isRecurring } from '../../books/recurrence';
@@ -8,7 +7,6 @@ import { toWon } from '../../books/rules/amounts';
 import { asUnsettled, withoutMoney } from '../../books/rules/booking';
 import {
   carriesMoney,
-  getLedgerData,
   isBookEntry,
   isGiroBillEvent,
   isOpeningBalance,
@@ -173,16 +171,6 @@ function copyOf(event: CalendarEvent): CalendarEvent {
   return isGiroBillEvent(event) ? { ...event, ...paidPatch(event, false) } : asJob(asUnsettled(event));
 }
 
-/** The pictures show the first work, its papers and its customer's approval; the copy's quote would print them. */
-function withoutPhotos(event: CalendarEvent): CalendarEvent {
-  const { files } = getLedgerData(event);
-  const others = files.filter((file) => !isImageAttachment(file));
-  return {
-    ...(others.length < files.length ? withLedgerData(event, { files: others }) : event),
-    image_data: '',
-  };
-}
-
 /** A repeating event goes on from the given day. What is over is ordered anew today, and not owed since then. */
 function datesOfCopy(event: CalendarEvent, date?: string) {
   if (isRecurring(event)) return datesFrom(event, visitOf(event, date).start_date);
@@ -200,7 +188,7 @@ export const duplicateEvent = command('duplicateEvent', (id: string, date?: stri
       'warn',
     );
   }
-  const source = withoutPhotos(copyOf(event));
+  const source = copyOf(event);
   const copy: CalendarEvent = structuredClone({
     ...withBillInStep({ ...source, ...datesOfCopy(event, date) }, source),
     id: uuid(),

@@ -1,3 +1,4 @@
+import { isImageAttachment } from '../../books/attachment';
 import { withJobMoney } from '../../books/jobs';
 import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
@@ -13,7 +14,7 @@ import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import type { CalendarEvent } from '../../core/types';
+import type { CalendarEvent, QuoteAttachment } from '../../core/types';
 import { isValidUuidStr } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
 import { closeModal, confirmAction, goToField, holdsUnreadNumber, isModalOpen } from '../../ui';
@@ -134,6 +135,17 @@ function isCopy(): boolean {
   return withoutCopyMark(title) !== title.trim();
 }
 
+/** What the first client's quote showed is on no paper for the next client. */
+function withOwnPictures(form: EventForm): EventForm {
+  const { client, quoteFiles: copied } = openedForm.get();
+  if (!isCopy() || !client || resolveParty(form.client).name === resolveParty(client).name) return form;
+  const isCopied = (file: QuoteAttachment) => copied.some(({ dataUrl }) => dataUrl === file.dataUrl);
+  return {
+    ...form,
+    quoteFiles: form.quoteFiles.filter((file) => !isImageAttachment(file) || !isCopied(file)),
+  };
+}
+
 /** Priced now, and not by the form that it was opened from. */
 const isNewSale = ({ id, paymentStatus }: EventForm) =>
   hasFinancePermission() &&
@@ -169,7 +181,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (wasDeleted) void restoreEvent(draft.id);
   const present = findRow('cal_events', draft.id);
   const stored = present && asInBooks(present);
-  const job = withPrivateOwner(eventToStore(draft, stored ?? sourceOfForm()), stored);
+  const job = withPrivateOwner(eventToStore(withOwnPictures(draft), stored ?? sourceOfForm()), stored);
   const [event, ...stages] = draft.createsPipeline ? withChosenStages(job) : [job];
   // The form's own notice may have lain under the title's suggestions.
   const unbooked = !stored && !event.amount && unbookedPrice(draft);
