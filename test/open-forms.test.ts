@@ -58,6 +58,8 @@ const FORMS = {
       date: () => eventDraft.set({ startDate: DAY, endDate: DAY }),
       location: () => eventDraft.set({ location: '마포구 1' }),
       cost: () => eventDraft.set({ expenseAmount: 90_000 }),
+      // A delivery that is still to come.
+      isDone: () => eventDraft.set({ isDone: !eventDraft.get().isDone }),
       total: () => {
         updateQuoteItemField(0, 'unitPrice', 1_500_000);
         applyQuoteTotalToLedger();
@@ -113,6 +115,7 @@ function fields(): Record<string, unknown> {
     date: event.start_date,
     location: event.location || '',
     cost: event.expense_amount || 0,
+    isDone: Boolean(event.is_done),
     total: findLedgerRow(ID)!.totalAmount,
     received: findLedgerRow(ID)!.receivedAmount,
   };
@@ -178,4 +181,16 @@ test.each(
     }
   }
   expect(lost).toEqual([]);
+});
+
+test("a voucher's new goods and total reach the memo that stands on the calendar, and the crew's notes stay", async () => {
+  setRows(booksOf(aDocument('sales', 1_000_000, { id: ID })));
+  const [sale] = state.events;
+  setRows([{ ...sale!, description: `${sale!.description}\n사다리차 필요` }]);
+  FORMS.voucher.open();
+  FORMS.voucher.edits.total();
+  await FORMS.voucher.save();
+  const { description } = state.events[0]!;
+  expect(description).toContain('합계 1,500,000원\n사다리차 필요');
+  expect(description).not.toContain('1,000,000');
 });

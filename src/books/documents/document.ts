@@ -330,7 +330,8 @@ function asJob(job: CalendarEvent, statement: CalendarEvent): CalendarEvent {
   return isSales ? withStatusColor(given, true) : given;
 }
 
-const WRITTEN_TEXT = / \/ 합계 -?[\d,]+원$/;
+/** What the books write into a statement's memo. The user's own notes stand beside it. */
+const WRITTEN_TEXT = /^\[[^\]\n]+\] .+ \/ 합계 -?[\d,]+원/m;
 
 /** Whether the books have written the statement's title: all of its goods are in it, or the first. */
 function hasWrittenTitle(event: CalendarEvent): boolean {
@@ -342,18 +343,22 @@ function hasWrittenTitle(event: CalendarEvent): boolean {
   return titles.includes(event.title);
 }
 
-/** What a statement was given on the calendar: its own words, an hour, a star, alerts, and what the sale has cost. */
+/**
+ * What a statement was given on the calendar: its own words, an hour, a star, alerts, what the sale has cost, and
+ * whether it is still to be delivered.
+ */
 function withCalendarFields(document: CalendarEvent, edited: CalendarEvent): CalendarEvent {
   const isSales = isSalesStatementEvent(document);
   if (isSalesStatementEvent(edited) !== isSales || marksVoucher(getLedgerData(edited), isSales))
     return document;
-  const { title, description, category, all_day, is_starred, expense_amount } = edited;
+  const { title, description, category, all_day, is_done, is_starred, expense_amount } = edited;
   const { alert_minutes_before, email_alert_enabled, pc_alert_enabled } = edited;
   const kept = {
     ...document,
-    ...{ category, all_day, is_starred, alert_minutes_before, email_alert_enabled, pc_alert_enabled },
+    ...{ category, all_day, is_done, is_starred },
+    ...{ alert_minutes_before, email_alert_enabled, pc_alert_enabled },
     ...(!hasWrittenTitle(edited) && { title }),
-    ...(description && !WRITTEN_TEXT.test(description) && { description }),
+    ...(description && { description: description.replace(WRITTEN_TEXT, () => document.description!) }),
     ...(isSales && { expense_amount }),
   };
   return withNewParty(kept, edited.client_name?.trim() ?? '', document.client_name ?? '');
