@@ -19,16 +19,19 @@ function findVatMode(text: string): VatModeHint {
 /** What was owed before, or is still owed, is in a total beside the paper's own. */
 const OLD_DEBTS = /미수|잔액|잔금|이월|입금|누계/;
 
-const OLD_BALANCE = /(?:전\s?[일월]?\s?(?:미수|잔)|이월)[가-힣]*[ \t:：]*([\d,]+)/;
+const OLD_BALANCE = /(?:미수|잔|이월)[가-힣]*[ \t:：]*([\d,]+)/g;
 const PAYMENT = /(?<![가-힣])(?:[금당]일\s?)?(?:입금|수금)액?[ \t:：]*([\d,]+)/;
 
 /** "본드 44,000 / 전잔 308,000 / 합계 352,000": only the rows are new. */
 function withoutOldBalance(doc: OcrParsedDocument, text: string): Partial<OcrParsedDocument> {
-  const before = parseMoney(text.match(OLD_BALANCE)?.[1]);
-  const own = doc.totalAmount - before + parseMoney(text.match(PAYMENT)?.[1]);
   const rows = sumOf(doc.items);
-  const isOwn = before > 0 && !doc.supplyAmount && (isNear(own, rows) || isNear(own, Math.round(rows * 1.1)));
-  return isOwn ? { totalAmount: own } : {};
+  if (doc.supplyAmount || !rows) return {};
+  const paid = parseMoney(text.match(PAYMENT)?.[1]);
+  const own = Array.from(text.matchAll(OLD_BALANCE), ([, before]) => parseMoney(before))
+    .filter(Boolean)
+    .map((before) => doc.totalAmount - before + paid)
+    .find((sum) => isNear(sum, rows) || isNear(sum, Math.round(rows * 1.1)));
+  return own ? { totalAmount: own } : {};
 }
 
 const comesToSum = (items: readonly ScannedItem[], printed: readonly PrintedSum[]) =>

@@ -77,7 +77,7 @@ export interface OcrParsedDocument {
   isSumAssumed?: boolean;
   /** Only goods that went back: no purchase of its own. */
   isReturn?: boolean;
-  /** An offer: nobody owes anything yet. */
+  /** An offer, or the firm's own order: nobody owes anything yet. */
   isQuote?: boolean;
   /** An account's movements: each line is money that came or went, and none is a purchase. */
   isBankPage?: boolean;

@@ -44,7 +44,8 @@ const giroMatchRules: readonly { category: string; issuer: string; words: RegExp
     words: /관리비\s*고지서|옥외광고협회|협회비\s*고지|조합비\s*청구/,
   },
 ];
-const GIRO_WORDS = /지로번호|전자납부번호|납부기한|납기내|납기후|납부할 ?금액|고지금액|가상계좌/;
+const GIRO_WORDS =
+  /지로번호|지로영수증|납부마감일|전자납부번호|납부기한|납기내|납기후|납부할 ?금액|고지금액|가상계좌/;
 /** What a bill of any tax says. */
 const TAX_WORDS = /세무서|납부할?\s*세액|[가-힣]{2}세\s*(?:예정|확정|중간예납)?\s*(?:고지|납부)/;
 const STATEMENT_TITLE = /거래\s*명\s*세\s*[표서]|세\s*금\s*계\s*산\s*서/;
@@ -69,7 +70,7 @@ const VEHICLE = /(?<![\w가-힣,])(\d{2,3} ?(?![원년월일])[가-힣] ?\d{4})(
 
 /** A line that is nothing but the name of a body that bills. */
 const ORGANISATION =
-  /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|[가-힣]{2,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|사업소|사업본부))$/m;
+  /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|[가-힣]{2,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|사업소|사업본부))(?=$|\s[가-힣]+(?:본부|지사|지점|센터)$)/m;
 const LOCAL_OFFICE = /[가-힣]{1,6}(?:시청|군청|구청)/;
 
 /** The issuer by the notice's words. An office that the text names holds over everything read before. */

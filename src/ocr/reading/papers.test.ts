@@ -491,6 +491,53 @@ test.each<[string, string, string, string, number, number?]>([
     840000,
     1,
   ],
+  [
+    "the firm's own order",
+    '발주서\n수신: 대한아크릴 귀중\n발주처: 누브라 사인\n아크릴 3 86,000 258,000\n합계 258,000 (VAT별도)',
+    'purchase',
+    '대한아크릴',
+    283800,
+    1,
+  ],
+  [
+    'an order that names who is to sell',
+    '발주서\n발주자 (주)세종 구매팀 박성민\n수주자 누브라 사인\n표지판 20 18,000 360,000\n공급가액 360,000\n부가세 36,000\n합계 396,000',
+    'sales',
+    '(주)세종',
+    396000,
+    1,
+  ],
+  [
+    "a year's end balance",
+    '거래잔액 확인서\n누브라 사인 귀중\n채권 잔액은 1,364,000원입니다\n대한아크릴',
+    'purchase',
+    '대한아크릴',
+    0,
+    0,
+  ],
+  [
+    'a reminder of what is owed',
+    '안녕하세요 대한아크릴입니다. 12월말 기준 미수금 308,000원 입금 부탁드립니다.',
+    'purchase',
+    '대한아크릴',
+    0,
+    0,
+  ],
+  [
+    'spaces for commas, and its day in cells',
+    '거래명세표\n상호 태양상사\n년 월 일\n26 12 22\n합판 10 24 500 245 000\n공급가액 245 000\n부가세 24 500\n합계 269 500',
+    'purchase',
+    '태양상사',
+    269500,
+    1,
+  ],
+  [
+    'a bill with the part that stays with its payer',
+    'CNCITY 도시가스 지로영수증(고객용)\n가스요금 31,200\n부가세 3,120\n청구금액 34,320원\n납부마감일 2026-12-31',
+    'giro',
+    '도시가스 요금청구',
+    34320,
+  ],
 ])('a paper with %s', (_, text, side, party, total, rows) => {
   const doc = parseKoreanReceiptText(text, context);
   expect([sideOf(doc), doc.vendorName, doc.totalAmount]).toEqual([side, party, total]);

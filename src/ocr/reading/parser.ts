@@ -35,7 +35,7 @@ const BANK_PAGE = /^(?=.*(?:출금|찾으신))(?=.*(?:입금|맡기신))(?=.*잔
 
 /** 거래처원장, or the heading of one: what was delivered and paid on many days, with the balance. */
 const ACCOUNT =
-  /^[^\w가-힣]*(?:(?:거래처?|매[출입]처?|외상|미수금?)\s?원장(?![가-힣])|(?=.*(?:일자|날짜|월일|적요))(?=.*(?:입금|수금|결제))(?=.*잔[액고])\D*$)/m;
+  /^[^\w가-힣]*(?:(?:거래처?|매[출입]처?|외상|미수금?)\s?원장(?![가-힣])|[가-힣·/ ]{0,8}잔[액고]\s?(?:확인|조회|통지|안내|증명)|(?=.*(?:일자|날짜|월일|적요))(?=.*(?:입금|수금|결제))(?=.*잔[액고])\D*$)/m;
 
 /** "카드결제 가능", "카드결제시 10% 추가": nobody has paid yet. */
 const CARD_OFFER =
@@ -43,8 +43,13 @@ const CARD_OFFER =
 
 /** Money that went from one account to another: a bank's message, or the proof of a transfer. */
 const TRANSFER =
-  /^[^\w가-힣]*(?:[가-힣A-Z]{2,8}\s)?(?:계좌)?(?:이체|송금|입금|출금)\s?(?:확인[증서]?|결과|내역서?|완료)|보냈(?:어요|습니다)|^(?=[\s\S]*잔액)[\s\S]*(?:입금|출금|이체|송금)|^\S*(?:은행|뱅크|농협|\])\s*(?:입금|출금|이체|송금)\s*[\d,]+\s*원/m;
-const MONEY_IN = /입금(?!\s*(?:은행|계좌|인|금액|통장))/;
+  /^[^\w가-힣]*(?:[가-힣A-Z]{2,8}\s)?(?:계좌)?(?:이체|송금|입금|출금)\s?(?:확인[증서]?|결과|내역서?|완료)|보냈(?:어요|습니다)|(?:입금|송금|이체)\s?(?:했|하였|드렸)|^(?=[\s\S]*잔액)[\s\S]*(?:입금|출금|이체|송금)|^\S*(?:은행|뱅크|농협|\])\s*(?:입금|출금|이체|송금)\s*[\d,]+\s*원/m;
+/** The bank says so, or the customer who has paid. */
+const MONEY_IN =
+  /(?:입금|송금|이체)\s?(?:했|하였|드렸)|^(?![\s\S]*(?:출금|이체|송금|보냈))[\s\S]*입금(?!\s*(?:은행|계좌|인|금액|통장))/;
+
+/** "12월말 기준 미수금 308,000원 입금 부탁드립니다" */
+const REMINDER = /미수[^\n\d]{0,10}\d[\d,]*\s?원?[^\n]*(?:부탁|바랍|요청|해\s?주)/;
 
 function taxStatusOf(text: string): string {
   const isCash = text.includes('현금영수증');
@@ -107,13 +112,13 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   doc.bankAccount = findAccount(text, '계좌정보|계좌번호|입금계좌|계좌|은행');
   if (isSale(text)) doc.docCategory = 'sales';
   doc.isTransfer = TRANSFER.test(text) && !FORM_WORDS.test(text);
-  if (doc.isTransfer && !/출금|이체|송금|보냈/.test(text) && MONEY_IN.test(text)) doc.docCategory = 'sales';
+  if (doc.isTransfer && MONEY_IN.test(text)) doc.docCategory = 'sales';
   const summary = text.match(/(?:적\s*요|건\s*명|현\s*장\s*명)\s*[:：|\t]?\s*([^\n\t]{2,48})/)?.[1]?.trim();
   if (summary) doc.rawSummary = summary;
   const payStatus = payStatusOf(paidText, doc.taxStatus);
   if (payStatus || doc.isTransfer) doc.payStatusHint = payStatus ?? 'paid_transfer';
   const about = readParties(doc, text, lines, context);
-  if (ACCOUNT.test(text) && !isStatement(text)) {
+  if ((ACCOUNT.test(text) || REMINDER.test(text)) && !isStatement(text)) {
     delete doc.rawSummary;
     return resolveKnownPurchaseVendorForOcr({ ...doc, isAccount: true }, context);
   }

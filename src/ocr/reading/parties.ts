@@ -56,7 +56,7 @@ const ADDRESSEE = new RegExp(
   'gm',
 );
 const LABELLED_NAME = new RegExp(
-  '(?:장부명|매출처명?|발주처명?|수주처명?|견적처|고객명|상호\\(법인명\\)|상호|법인명\\(단체명\\)|법인명|가맹점명?|업체명|' +
+  '(?:장부명|매출처명?|발주[처자]명?|수주[처자]명?|견적처|고객명|상호\\(법인명\\)|상호|법인명\\(단체명\\)|법인명|가맹점명?|업체명|' +
     `매장명|거래처명?|발신(?:처|인)?|판매자|받는\\s?분)(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
   'g',
 );
@@ -72,7 +72,7 @@ const capturesOf = (text: string, pattern: RegExp) =>
 const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
 
 const NO_NAME =
-  /영수증|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|계[근량]|뱅크$|은행$|니다|[세어]요|\d[년월]|\*|\d{5}|\d[,.:/월-]\d/;
+  /영수증|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|뱅크$|은행$|니다|[세어]요|\d[년월]|\*|\d{5}|\d[,.:/월-]\d/;
 
 /** A message puts the time before the shop: "12/30 14:22 대성철물". */
 const TIME_BEFORE = /^(?:\d{1,2}[/-]\d{1,2}\s+)?\d{1,2}:\d{2}\s+/;
@@ -85,7 +85,7 @@ const looksLikeName = (text: string) =>
 function findUnlabelledName(header: string): string[] {
   const besideOwner = cleaned(capturesOf(header, new RegExp(`(${NAME}{2,24}?)[\\s|_,]*성명`, 'g')));
   if (besideOwner.length) return besideOwner;
-  const lines = header
+  const lines = stripNonMoneyCodes(header)
     .split('\n')
     .map((line) => line.replace(TIME_BEFORE, ''))
     .filter((line) => !NO_NAME.test(withoutSpaces(line)));
@@ -132,6 +132,7 @@ const ORDER = /^[^\n]{0,12}(?:발주서|주문서|작업\s*의뢰서)/;
 /** Each label begins a line, so that no name runs on into the next one's. */
 const LABEL_INSIDE =
   /[ \t|]+(?=(?:상호|법인명|성명|대표자|등록번호|사업자|주소|업태|종목|수신)(?:\([^)]*\))?[\s:：|])/g;
+const ORDERED_BY = new RegExp(`(?:발주[처자]명?|발신(?:처|인)?)[ \\t]*[:：|]?[ \\t]*(${NAME}{2,24})`, 'g');
 const RECIPIENT = new RegExp(`(?:수신(?:처|인)?[ \\t]*[:：|]|^수신[ \\t])[ \\t]*(${NAME}{2,24})`, 'gm');
 
 type Party = Omit<OcrPartyProfile, 'score'>;
@@ -162,7 +163,7 @@ function partyOf(text: string): Party | undefined {
 
 /** "안녕하세요 대명아크릴입니다" */
 const INTRODUCTION =
-  /^(?:.*안녕하(?:세요|십니까)[\s,.!~^]*)?(\S.*?)\s*(?:입니다|이에요|예요|인데요)[\s,.!~^]*$/;
+  /^(?:.*안녕하(?:세요|십니까)[\s,.!~^]*)?(\S.*?)\s*(?:입니다|이에요|예요|인데요)(?:[\s,.!~^]*$|[,.!~^]+\s.*$)/;
 /** "이룸 사장님 금강건설 박부장입니다" greets one, and names another. */
 const introducedBy = (line: string) => {
   const name = line.match(INTRODUCTION)?.[1];
@@ -269,9 +270,16 @@ export function readParties(
     Object.assign(doc, { isSoldToFirm: true, docCategory: 'purchase' });
   };
   party = seller;
+  const isOrder = ORDER.test(text);
+  const isOrderedByFirm = capturesOf(text, ORDERED_BY).some((name) => isOwnName(cleanVendorCand(name)));
   if (isOwn(supplier)) sell(buyer && !isOwn(buyer) ? buyer : nameless);
   // An order is addressed to the one who is to sell.
-  else if (isOwn(buyer) && ORDER.test(text)) sell(seller, `${sides.supplier}\n${sides.unsided}`);
+  else if (isOrder && (isOrderedByFirm || (buyer && !isOwn(buyer) && isFirmNamed))) {
+    buy();
+    doc.isQuote = true;
+    party = buyer && !isOwn(buyer) ? buyer : seller;
+  } else if (isOrder && (isOwn(buyer) || (!buyer && isFirmNamed && seller.vendorName)))
+    sell(seller, `${sides.supplier}\n${sides.unsided}`);
   else if (isOwn(buyer)) buy();
   else if (buyer) {
     // Between two others: the firm's own name was misread, or isn't known yet.

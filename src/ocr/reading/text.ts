@@ -21,6 +21,15 @@ const POINT_FOR_COMMA = /(?<!\d)([1-9]\d{0,2})[.·](\d{3})(?!\d)/g;
 /** "50,OOO원", "2O26-12-18" */
 const NUMBER_WITH_O = /(?<![\w.,-])\d[\d,.-]*[Oo][\dOo,.-]*(?![A-Za-z])/g;
 
+/** "245 000" on a page whose thousands are all printed, or read, with a space. */
+const SPACED_SUM = /^([^\d\n]*[가-힣][^\d\n]*)(\d{1,3}(?: \d{3})+)(?=[ \t]*원?[ \t]*$)/gm;
+function joinThousands(text: string): string {
+  if (/\d,\d{3}/.test(text) || (text.match(SPACED_SUM)?.length ?? 0) < 2) return text;
+  return text
+    .replace(SPACED_SUM, (_, label: string, sum: string) => label + sum.replaceAll(' ', ','))
+    .replace(/(?<![\d,]|\d[.-])(\d{1,3}) (\d{3})(?![\d,.-])/g, '$1,$2');
+}
+
 /** People write "35만원" and "1,200만원" in messages. */
 const IN_TEN_THOUSANDS = /\d[\d,.]*[ \t]*[십백천]?[ \t]*[만억][\d, \t십백천만]*원/g;
 
@@ -30,7 +39,7 @@ export function collapseHangulSpaces(text: string): string {
     .replace(NUMBER_WITH_O, (number) => number.replace(/o/gi, '0'))
     .replace(IN_TEN_THOUSANDS, (amount) => `${formatAmount(parseKoreanMoneyValue(amount))}원`);
   for (const [spaced, label] of LABELS) clean = clean.replace(spaced, label);
-  return clean.replace(POINT_FOR_COMMA, '$1,$2').replace(POINT_FOR_COMMA, '$1,$2');
+  return joinThousands(clean.replace(POINT_FOR_COMMA, '$1,$2').replace(POINT_FOR_COMMA, '$1,$2'));
 }
 
 export const removeDemoKeyNote = (text: string) => text.replace(DEMO_KEY_NOTE, '').trim();
@@ -39,11 +48,14 @@ const DATE = /\s*[년./-]\s*(\d{1,2})\s*[월./-]\s*(\d{1,2})/.source;
 const FULL_DATE = new RegExp(`(20\\d{2})${DATE}`, 'g');
 /** On a till's receipt: 26/12/30 17:20. */
 const SHORT_DATE = new RegExp(`(?<![\\d./-])(2\\d)${DATE}(?![\\d/-]|\\.\\d)`, 'g');
+/** The year, month and day in cells of their own, as on a handwritten invoice. */
+const DATE_IN_CELLS =
+  /(?<=년\s*월\s*일[^\n]*\n\s*|^)(20\d{2}|(?<=\n\s*)2\d)[ \t]+(1[0-2]|0?[1-9])[ \t]+([12]\d|3[01]|0?[1-9])(?=[ \t]|$)/gm;
 /** In a message: 12월 24일, 12/30 14:02, "가나자재 12/29 납품". Elsewhere 3/4 is a size or a page. */
 const DAYS_OF_YEAR = [
   /(?<!\d)(\d{1,2})\s*월\s*(\d{1,2})\s*일(?!간|\s*까지)/g,
   /^(\d{1,2})[/-](\d{1,2})(?=[ \t]+\S)/gm,
-  /(?<=[ \t)\]])(\d{1,2})\/(\d{1,2})(?=\s+\d{1,2}:\d{2}|\([월화수목금토일]\)|\s*(?:납품|입고|출고|거래|작업|시공|사용|결제)|[ \t]*$)/gm,
+  /(?<=[ \t)\]])(\d{1,2})\/(\d{1,2})(?=\s+\d{1,2}:\d{2}|\([월화수목금토일]\)|\s*(?:납품|입고|출고|거래|작업|시공|사용|결제|입금|출금|이체|승인)|[ \t]*$)/gm,
 ];
 const DUE_DATE =
   /(?:납부기한|납부기간|의견\s?제출\s?기한|납기일|납기내|마감일)\s*[:：~]?\s*(?:(20\d{2}|2\d)\s*[년./-]\s*)?(\d{1,2})\s*[월./-]\s*(\d{1,2})(?![\d,])/;
@@ -67,7 +79,7 @@ function dayWithoutYear(month: string, day: string, today: string): string {
 
 /** The day of the document; without a year the latest that has come, for a statement's rows have days too. */
 export function findDate(text: string, today: string): string {
-  for (const pattern of [FULL_DATE, SHORT_DATE]) {
+  for (const pattern of [FULL_DATE, SHORT_DATE, DATE_IN_CELLS]) {
     for (const [, year, month, day] of text.matchAll(pattern)) {
       const found = toDay(year!, month!, day!);
       if (found) return found;

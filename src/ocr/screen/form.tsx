@@ -324,7 +324,7 @@ function QuoteNote({ mode }: { mode: DocMode }) {
   if (!doubts?.isQuote || mode === 'giro' || !BOOKS_AT_ONCE.includes(source)) return null;
   return (
     <Doubt id="ocr-quote-note">
-      {`견적서입니다. 등록하면 ${mode === 'sales' ? '받을 돈' : '줄 돈'}이 생기니, 거래가 정해진 뒤에 등록해 주세요.`}
+      {`${mode === 'sales' ? '견적서' : '견적서나 발주서'}입니다. 등록하면 ${mode === 'sales' ? '받을 돈' : '줄 돈'}이 생기니, 거래가 정해진 뒤에 등록해 주세요.`}
     </Doubt>
   );
 }
@@ -342,7 +342,7 @@ function SumsNote({ mode }: { mode: DocMode }) {
       ? '돈을 보내거나 받은 내역입니다. 이미 적은 거래의 돈이면 여기서 등록하지 말고, 원장의 [수금 등록]이나 [지급 등록]으로 적어 주세요.'
       : '') ||
     (doubts?.isAccount && isOpen('total')
-      ? '거래처 원장은 이미 적은 거래를 모은 문서라 금액을 비웠습니다. 장부의 잔액과 맞춰 보시고, 빠진 거래만 등록해 주세요.'
+      ? '거래처 원장이나 잔액 안내는 이미 적은 거래를 모은 문서라 금액을 비웠습니다. 장부의 잔액과 맞춰 보시고, 빠진 거래만 등록해 주세요.'
       : '') ||
     (doubts?.isReturn && isOpen('total')
       ? '반품이나 취소만 적힌 문서입니다. 원래 명세표를 열어 수량이나 금액을 줄여 주세요.'
