@@ -322,6 +322,23 @@ test('what disagrees is named before it is saved, and a touched name changes no 
   expect(await page.inputValue('#ocr-tax-status')).toBe('unissued');
 });
 
+test("a month's bill asks about the deliveries of that month that are booked", async () => {
+  const page = await openPage();
+  await run(page, 'openOcrReceiptModal');
+  await readText(page, `${STATEMENT}\n2026-03-05`);
+  await page.locator('#btn-ocr-save-standalone').click();
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  await run(page, 'openOcrReceiptModal');
+  await readText(
+    page,
+    '3월 청구서\n상호: 가나자재\n2026-03-09\n당월매출 80,000\n부가세 8,000\n청구금액 88,000',
+  );
+  await page.locator('#btn-ocr-save-standalone').click();
+  await page.getByText('매입 1건 33,000원이 이 문서에도').waitFor();
+  await page.locator('#app-confirm-cancel').click();
+  expect(await rowsOn(page, 'events')).toHaveLength(1);
+});
+
 test('money that was sent for what is owed already is no second purchase', async () => {
   const page = await openPage();
   await run(page, 'openOcrReceiptModal');

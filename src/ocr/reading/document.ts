@@ -81,6 +81,8 @@ export interface OcrParsedDocument {
   isQuote?: boolean;
   /** An account's movements: each line is money that came or went, and none is a purchase. */
   isBankPage?: boolean;
+  /** It bills a month, whose deliveries were papers of their own. */
+  isMonths?: boolean;
   /** Money that came or went, mostly for a purchase or sale that is booked already. */
   isTransfer?: boolean;
   /** A party's account: the deliveries that it lists were papers of their own. */

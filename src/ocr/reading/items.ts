@@ -61,7 +61,10 @@ function findProduct(
   for (const isSwapped of [isPriceFirst, !isPriceFirst]) {
     for (const [at, first] of values.entries()) {
       const [second = 0, sum = 0] = values.slice(at + 1);
-      const [qty, unitPrice] = isSwapped ? [second, first] : [first, second];
+      const [count, unitPrice] = isSwapped ? [second, first] : [first, second];
+      // Fuel is sold in thousandths: the point of 31.486 was taken for a comma.
+      const isLitres = count > 10_000 && Math.abs((count / 1000) * unitPrice - sum) <= 10;
+      const qty = isLitres ? count / 1000 : count;
       const tolerance = Math.max(unitPrice < 100 ? 1 : leastTolerance, sum * 0.02);
       const isProduct = sum > 0 && Math.abs(qty * unitPrice - sum) <= tolerance;
       if (isProduct && qty > 0 && qty <= 10_000 && unitPrice >= 10) return { at, qty, unitPrice };

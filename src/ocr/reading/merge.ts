@@ -59,6 +59,7 @@ export function mergeOcrParsedResults(
   const account = [first, second].find(({ isBankPage, isAccount }) => isBankPage || isAccount);
   if (account) return account;
   const merged: OcrParsedDocument = { ...first };
+  merged.isMonths = first.isMonths || second.isMonths;
   merged.isTransfer = first.isTransfer || second.isTransfer;
   const fill = (fields: readonly (keyof OcrParsedDocument)[]) => {
     for (const field of fields) if (!merged[field]) Object.assign(merged, { [field]: second[field] });

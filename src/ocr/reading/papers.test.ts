@@ -492,6 +492,14 @@ test.each<[string, string, string, string, number, number?]>([
     1,
   ],
   [
+    'litres of fuel',
+    '오일뱅크 유성점\n상품명 단가 수량 금액\n경유 1,588 31.486 50,000\n합계 50,000\n현대카드 승인번호 00112233',
+    'purchase',
+    '오일뱅크 유성점',
+    50000,
+    1,
+  ],
+  [
     "the firm's own order",
     '발주서\n수신: 대한아크릴 귀중\n발주처: 누브라 사인\n아크릴 3 86,000 258,000\n합계 258,000 (VAT별도)',
     'purchase',

@@ -51,6 +51,10 @@ const MONEY_IN =
 /** "12월말 기준 미수금 308,000원 입금 부탁드립니다" */
 const REMINDER = /미수[^\n\d]{0,10}\d[\d,]*\s?원?[^\n]*(?:부탁|바랍|요청|해\s?주)/;
 
+/** "12월 청구서", "당월매출", "각관 외 12월분" */
+const MONTHS =
+  /당월\s?(?:매출|거래|합계|청구)|월\s?(?:합계|합산\s?청구|청구서|거래\s?(?:명세|내역))|(?<!\d)1?\d월\s?분(?![가-힣])/;
+
 function taxStatusOf(text: string): string {
   const isCash = text.includes('현금영수증');
   const isCard = isCash ? text.includes('카드') : /카드|승인\s*번호|할부|신용/.test(text);
@@ -111,6 +115,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   doc.date = findDate(text, context.today);
   doc.bankAccount = findAccount(text, '계좌정보|계좌번호|입금계좌|계좌|은행');
   if (isSale(text)) doc.docCategory = 'sales';
+  doc.isMonths = MONTHS.test(text);
   doc.isTransfer = TRANSFER.test(text) && !FORM_WORDS.test(text);
   if (doc.isTransfer && MONEY_IN.test(text)) doc.docCategory = 'sales';
   const summary = text.match(/(?:적\s*요|건\s*명|현\s*장\s*명)\s*[:：|\t]?\s*([^\n\t]{2,48})/)?.[1]?.trim();

@@ -106,13 +106,18 @@ async function askAboutDeliveries(
   return answer === 'billed' ? billed.map(({ id }) => id) : [];
 }
 
-/** A statement of the whole month, whose deliveries were entered one by one. */
-const askAboutMonth = ({ party, isSales, date, total }: Paper, count: number) =>
-  confirmAction({
+/** A statement of the whole month, whose deliveries were entered one by one, or some of them. */
+const askAboutMonth = ({ party, isSales, date, total }: Paper, listed: readonly EnrichedStatement[]) => {
+  const sum = sumOf(listed, (row) => row.totalAmount);
+  const rows = `장부의 [${party}] ${monthOf(date)} ${isSales ? '매출' : '매입'} ${listed.length}건`;
+  return confirmAction({
     title: '이미 등록한 거래를 모은 문서인가요?',
-    text: `장부의 [${party}] ${monthOf(date)} ${isSales ? '매출' : '매입'} ${count}건을 더하면 똑같이 ${formatWon(total)}입니다. 따로 더 등록할까요?`,
+    text: isNear(sum, total)
+      ? `${rows}을 더하면 똑같이 ${formatWon(total)}입니다. 따로 더 등록할까요?`
+      : `${rows} ${formatWon(sum)}이 이 문서에도 들어 있으면 두 번 적힙니다. 그러면 취소하고 빠진 거래만 적어 주세요.\n따로 더 등록할까요?`,
     confirmLabel: '따로 더 등록',
   });
+};
 
 /** Money that was sent or received is mostly for what stands in the ledger. */
 const askAboutPayment = (party: string, isSales: boolean, owed: number) =>
@@ -177,7 +182,10 @@ export async function askWhatIsBooked(isSales: boolean): Promise<readonly string
   if (pageBefore) return (await askAboutPages(paper, pageBefore)) ? [] : undefined;
   const same = findSame(paper);
   const listed = !same && paper.taxStatus === 'unissued' ? monthOfSum(paper.ledger, paper) : [];
-  if (listed.length > 1) return (await askAboutMonth(paper, listed.length)) ? [] : undefined;
+  const ofMonth = paper.ledger.filter((row) => monthOf(row.date) === monthOf(paper.date));
+  const isPartOfMonth = !same && studio.get().doubts?.isMonths && ofMonth.length > 0;
+  if (listed.length > 1 || isPartOfMonth)
+    return (await askAboutMonth(paper, isPartOfMonth ? ofMonth : listed)) ? [] : undefined;
   if (!same) return [];
   return (await ask(party, same.date, sums.total, isSales ? '매출전표' : '명세표')) ? [] : undefined;
 }

@@ -47,6 +47,7 @@ interface PerDocument {
     | 'isQuote'
     | 'isBankPage'
     | 'isTransfer'
+    | 'isMonths'
     | 'isAccount'
   >;
 }
