@@ -157,8 +157,7 @@ test.each(WALKS)('walk %i through the quote centre books what is meant, as it is
       log.push(`  asked: ${answer}`);
       return answer;
     };
-    const isPaid = () =>
-      studioDraft.get().paymentStatus === 'paid' && (isPaymentChosen || answer === 'unasked');
+    const isPaid = offer === shown && studioDraft.get().paymentStatus === 'paid';
     await save();
     if (!answer) {
       expect([sales(), quotes()], fail()).toEqual([jobsBefore, quotesBefore]);
@@ -174,7 +173,8 @@ test.each(WALKS)('walk %i through the quote centre books what is meant, as it is
       expect(quotesBefore.get(id)?.split(' ')[0], fail()).toBe(client);
       expect(quotes().get(id), fail()).toBe(sales().get(job));
     }
-    const more = isPaid() && !present ? 0 : billedOn(job) - billed;
+    const isPaidNow = isPaid && !present && (isPaymentChosen || answer === 'unasked');
+    const more = isPaidNow ? 0 : billedOn(job) - billed;
     const expected = { ...owed, [client]: owed[client]! + more };
     if (present && isPaymentChosen) expected[client] = balances()[client]!;
     expect(balances(), fail()).toEqual(expected);
