@@ -5,6 +5,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { newQuoteItem, withItemField } from '../src/books/quotes/rows';
 import { findLedgerRow } from '../src/books/rules/ledgers';
+import { isDaysWork } from '../src/books/visibility';
+import { moveEventToDate } from '../src/calendar/actions/move-event';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
 import { openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
@@ -36,6 +38,7 @@ vi.mock('../src/core/toast', async (original) => ({
 }));
 
 beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-04-01T09:00:00+09:00'), toFake: ['Date'] });
   const nothing = () => null;
   vi.stubGlobal('document', { getElementById: nothing, querySelector: nothing, body: { dataset: {} } });
   vi.stubGlobal('window', { addEventListener: nothing });
@@ -193,4 +196,23 @@ test("a voucher's new goods and total reach the memo that stands on the calendar
   const { description } = state.events[0]!;
   expect(description).toContain('합계 1,500,000원\n사다리차 필요');
   expect(description).not.toContain('1,000,000');
+});
+
+const LATER = '2026-04-04';
+
+test.each([
+  ['by dragging it', () => moveEventToDate(ID, LATER)],
+  [
+    'in its form',
+    () => {
+      FORMS.job.open();
+      eventDraft.set({ startDate: LATER, endDate: LATER });
+      return FORMS.job.save();
+    },
+  ],
+])('a sale from the ledger that is put off %s is still to be delivered', async (_name, putOff) => {
+  setRows(booksOf(aDocument('sales', 1_000_000, { id: ID })));
+  await putOff();
+  expect(state.events[0]).toMatchObject({ start_date: LATER, is_done: false });
+  expect(isDaysWork(state.events[0]!)).toBe(true);
 });

@@ -8,8 +8,9 @@ import { WELCOME } from '../core/seed';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
+import { today } from '../core/values/dates';
 import { fallsOn } from './recurrence';
-import { isLedgerDocument } from './rules/classify';
+import { isDelivery, isLedgerDocument } from './rules/classify';
 
 type Owned = Pick<CalendarEvent, 'owner_id' | 'owner_name'>;
 
@@ -103,6 +104,10 @@ export const isWork = (event: CalendarEvent) => event.title !== WELCOME && !isKe
 /** What there is to do, or was done, on its day. Purchases and payments are only recorded there. */
 export const isDaysWork = (event: CalendarEvent): boolean =>
   isWork(event) && !(event.is_done && isLedgerDocument(event));
+
+/** Sales are stored as done. One that is put off to a later day is still to be delivered then. */
+export const isPutOff = (event: CalendarEvent | undefined, date: string): boolean =>
+  event !== undefined && event.start_date !== date && date > today() && isDelivery(event);
 
 /** Saved quotes, and statements and bills that their owner keeps off the calendar, are events too. */
 export function isKeptOffCalendar(event: CalendarEvent): boolean {

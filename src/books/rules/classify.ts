@@ -105,6 +105,10 @@ export function isLedgerDocument(event: CalendarEvent): boolean {
   return data.showOnCalendar === false || /^\[(출고·매출|거래명세표)/.test(event.title ?? '');
 }
 
+/** A sale that the ledger has written. It stands on the calendar for the day of its delivery too. */
+export const isDelivery = (event: CalendarEvent): boolean =>
+  isSalesStatementEvent(event) && isLedgerDocument(event) && !hasOwnMoneyForm(event);
+
 /** The memo of what was booked in one line on the dashboard. */
 export const QUICK_ENTRY = '[장부 빠른 기장]';
 

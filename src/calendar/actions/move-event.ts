@@ -2,7 +2,7 @@ import { withBillInStep } from '../../books/documents/giro-bill';
 import { readable } from '../../books/readable';
 import { datesFrom, fallsOn, isRecurring } from '../../books/recurrence';
 import { withoutMoney } from '../../books/rules/booking';
-import { canEditEvent } from '../../books/visibility';
+import { canEditEvent, isPutOff } from '../../books/visibility';
 import { command } from '../../core/command';
 import { changeRows, commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
@@ -58,7 +58,7 @@ export const moveEventToDate = command(
     state.selectedDate = date;
     if (isSeries) return moveVisit(event, before, date);
     const start = from ? addDays(event.start_date, daysBetween(from, date)) : date;
-    const moved = { ...event, ...datesFrom(event, start) };
+    const moved = { ...event, ...datesFrom(event, start), ...(isPutOff(event, start) && { is_done: false }) };
     const saving = changeRows('cal_events', eventId, withBillInStep(moved, event), {
       audit: event.title,
     });

@@ -11,6 +11,7 @@ import {
 } from '../../books/recurrence';
 import {
   isBookEntry,
+  isDelivery,
   isGiroBillEvent,
   isPurchaseStatementEvent,
   looksDone,
@@ -238,7 +239,8 @@ const EventLine = ({ event, date, unfold }: { event: CalendarEvent; date: string
 export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
   const { id } = event;
   const { title, description: memo, subtasks: steps } = readable(event);
-  const canBeTicked = !isBookEntry(event) && !remindsOfBill(event, date);
+  const isToDeliver = isDelivery(event) && !event.is_done;
+  const canBeTicked = (!isBookEntry(event) || isToDeliver) && !remindsOfBill(event, date);
   // Matters only while the list has no room for whole cards, which the style sheet knows.
   const [isOpen, setOpen] = useState(false);
   if (isLine && !isOpen) return <EventLine event={event} date={date} unfold={() => setOpen(true)} />;

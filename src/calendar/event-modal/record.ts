@@ -14,6 +14,7 @@ import {
   isPurchaseStatementEvent,
   ledgerSideOf,
 } from '../../books/rules/classify';
+import { isPutOff } from '../../books/visibility';
 import { serializeEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { activeUsers } from '../../core/roles';
@@ -162,7 +163,7 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
     work_folder: form.workFolder.trim(),
     is_starred: form.isStarred,
     show_dday: form.showDday,
-    is_done: form.isDone,
+    is_done: form.isDone && !isPutOff(stored, form.startDate),
     tax_invoice_status: form.taxInvoiceStatus || 'none',
     payment_method: form.paymentMethod,
     paid_at: stored?.paid_at ?? null,

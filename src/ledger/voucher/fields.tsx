@@ -3,6 +3,7 @@ import type { ComponentChildren } from 'preact';
 import { useMemo, useRef } from 'preact/hooks';
 import {
   DIRECTION_LABELS,
+  isAdvance,
   isSalesDirection,
   isSettlement,
   type VoucherDirection,
@@ -207,8 +208,9 @@ function OpenBalance({ form }: FormProps) {
       </span>
     );
   }
-  // A stored payment is in the balance already.
-  const tooMuch = !form.id && isSettlement(form.direction) ? form.paid - balance : 0;
+  // A stored payment is in the balance already, and an advance waits for the next sale with its whole sum.
+  const paysDebts = !form.id && isSettlement(form.direction) && !isAdvance(form.direction);
+  const tooMuch = paysDebts ? form.paid - balance : 0;
   return (
     <>
       <b class="tone-danger">
