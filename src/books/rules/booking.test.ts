@@ -259,6 +259,8 @@ test('what comes in above an old balance pays the next sale', () => {
 test('a deposit stays when its job is marked as paid before it has a price', () => {
   booksOf();
   applyRows(saveWithSettlement(anEvent({ id: 'job', client_name: PARTY, paid_amount: 50_000 })));
+  applyRows(saveWithSettlement({ ...stored('job'), location: '마포구' }));
+  expect(stored('job').paid_at, 'a deposit settles nothing').toBeFalsy();
   applyRows(setPaymentByHand(['job'], 'paid'));
   expect([balance(), stored('job').payment_status]).toEqual([-50_000, 'paid']);
 });

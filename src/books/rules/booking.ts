@@ -263,7 +263,8 @@ export function saveWithSettlement(saved: CalendarEvent, usesCredit = false): Ca
       from,
       isSales,
       toWon(amount),
-      from.paid_at || (amount >= edited.totalAmount ? today() : null),
+      // A deposit on a job without a price settles nothing yet.
+      from.paid_at || (edited.totalAmount && amount >= edited.totalAmount ? today() : null),
     );
   if (!side) return stored ? bookDocument(event).rows : [event];
   if (!stored) {

@@ -187,9 +187,24 @@ function followOtherClient(): void {
   applyClientAutoFill(named);
 }
 
+/** A sale that was booked for nobody gets the client whom its corrected title names. */
+function nameClientOfSale(): void {
+  const { title, client } = eventDraft.get();
+  const stored = sourceOfForm();
+  const isOpen = isFromTitle('client') || (!client && eventDraft.originOf('client') !== 'user');
+  if (!isOpen || title === openedForm.get().title || !hasFinancePermission()) return;
+  if (ledgerSideOf(stored) !== 'sales' || hasOwnMoneyForm(stored!)) return;
+  const named = knownClientIn(title);
+  eventDraft.set({ client: named }, TITLE);
+  applyClientAutoFill(named);
+}
+
 /** `mayNameClient` is false while the user edits the client: a field that he has just emptied stays empty. */
 function followTitle(mayNameClient: boolean): void {
-  if (!mayReadTitle()) return;
+  if (!mayReadTitle()) {
+    if (mayNameClient) nameClientOfSale();
+    return;
+  }
   const isCopy = isCopyByTitle();
   if (isCopy && mayNameClient) followOtherClient();
   const chosenClient = isFromTitle('client') && !isCopy ? '' : eventDraft.get().client.trim();
@@ -217,6 +232,8 @@ function followTitle(mayNameClient: boolean): void {
   if (title?.rawSupplySum !== before.title?.rawSupplySum || wasPastPrice) {
     const amount = title ? withVat(title.rawSupplySum) : 0;
     eventDraft.autofill(TITLE, { amount }, title ? [...FROM_TITLE, PICKED] : FROM_TITLE);
+    // The price has left the title, and the rows that the user has added still have theirs.
+    if (!title) followRows();
     if (!eventDraft.get().amount) eventDraft.autofill('amounts', { paymentStatus: 'none' });
   }
   followVatHint(title?.vatHint ?? '', before.title?.vatHint ?? '');
@@ -241,7 +258,20 @@ command('runLiveSmartTitleParse', () => automatically(() => followTitle(true)));
 const totalOfRows = ({ quoteItems: items, vatMode }: EventForm) =>
   priceDocument({ items, vatMode }).grandTotal;
 
-/** A stored amount follows the rows too, as long as it was their total and not another one that was agreed on. */
+/** The lines of a purchase are what the firm pays. */
+function isPurchase(): boolean {
+  const { paymentStatus, extraQuoteData } = eventDraft.get();
+  const { isPurchaseStatement } = extraQuoteData ?? getLedgerData(sourceOfForm());
+  return paymentStatus === 'expense' || Boolean(isPurchaseStatement);
+}
+
+/** What the rows came to when they were followed last. */
+let followedTotal = 0;
+
+/**
+ * Only what the amount field shows is booked, so it takes the total of new rows. A stored amount follows the rows too, as
+ * long as it was their total and not another one that was agreed on.
+ */
 function followRows(): void {
   const origin = eventDraft.originOf('amount');
   const opened = openedForm.get();
@@ -250,7 +280,10 @@ function followRows(): void {
       ? opened.amount > 0 && opened.amount === totalOfRows(opened)
       : [TITLE, PICKED, QUOTE_TOTAL, MEMO].includes(origin);
   const amount = totalOfRows(eventDraft.get());
+  const isSameTotal = amount === followedTotal;
+  followedTotal = amount;
   if (isTheirs && amount > 0) eventDraft.set({ amount }, origin === 'initial' ? QUOTE_TOTAL : origin);
+  else if (!opened.amount && !isSameTotal && !isPurchase()) eventDraft.autofill(QUOTE_TOTAL, { amount });
 }
 
 /** Only what the amount field shows is booked, so the price in a quote's memo is written there. */
@@ -325,6 +358,7 @@ export function bindEventAutomatics(): void {
     });
   afterOpening('auto-price', () => {
     followed = openedForm.get();
+    followedTotal = totalOfRows(followed);
     recognized.set({});
     letCopyFollowTitle();
   });

@@ -193,6 +193,23 @@ test('a title names the client whom the firm knows, whatever the job costs', asy
   expect(await page.inputValue('#evt-client'), 'emptied by hand').toBe('');
 });
 
+test('a sale for nobody stays one, until its title names a client', async () => {
+  const page = await openPage({ clients: [aClient()] });
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '하늘카페 옆집 간판 100만원');
+  await page.fill('#evt-client', '');
+  const [job] = await save(page);
+  expect(job).toMatchObject({ client_name: '', amount: 1_000_000 });
+  await run(page, 'openEventModal', job!.id);
+  expect(await save(page)).toMatchObject([{ client_name: '' }]);
+  expect(await run(page, 'computePartySignedBalance', '하늘카페', true)).toBe(0);
+
+  await run(page, 'openEventModal', job!.id);
+  await page.fill('#evt-title', '하늘카페 간판 100만원');
+  expect(await page.inputValue('#evt-client')).toBe('하늘카페');
+  expect(await save(page)).toMatchObject([{ client_name: '하늘카페' }]);
+});
+
 test('a price that is not booked is said when the job is saved', async () => {
   const page = await openPage({ events: [aDocument('purchase', 330_000, { party: '(주)대성아크릴' })] });
   await run(page, 'openEventModal');

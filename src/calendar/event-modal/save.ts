@@ -91,15 +91,22 @@ function withPrivateOwner(event: CalendarEvent, stored: CalendarEvent | undefine
   return { ...event, owner_id: isValidUuidStr(user.id) ? user.id : null, owner_name: user.name };
 }
 
+/** "하늘카페 옆집 간판": who has emptied the client, or booked the sale without one, knows better than the title. */
+function isForNobody({ client, title }: EventForm): boolean {
+  const opened = openedForm.get();
+  const isBookedSo = opened.id && opened.amount && title === opened.title;
+  return !client.trim() && (eventDraft.originOf('client') === 'user' || Boolean(isBookedSo));
+}
+
 function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): CalendarEvent {
   const form = stored ? mergeForms(openedForm.get(), draft, formOf(stored)) : draft;
   const record = withRenamedWork(recordOf(form, stored, hasFinancePermission()), openedForm.get());
-  // An amount that the user has deleted comes back neither from the title nor from a past job or its rows, unless he
-  // has typed these.
-  const isDeleted = !form.amount && eventDraft.originOf('amount') === 'user';
-  const isFree = isDeleted && (!record.amount || eventDraft.originOf('quoteItems') !== 'user');
+  // An amount that the user has deleted comes back neither from the title nor from a past job or its rows. Rows that he
+  // has typed since have brought their own.
+  const isFree = !form.amount && eventDraft.originOf('amount') === 'user';
   const priced = isFree ? record : applyAutoSalesLedgerAndStrictUnpaid(record);
   const event = isFree && record.amount ? withJobMoney(record, { total: 0 }, stored) : priced;
+  if (isForNobody(form)) return { ...event, client_name: '' };
   return { ...event, client_name: event.client_name && resolveParty(event.client_name).name };
 }
 

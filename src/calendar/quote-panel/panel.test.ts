@@ -146,6 +146,39 @@ test.each([
   expect(await savedJob(page)).toMatchObject({ amount: billed, paid_amount: 10_000 });
 });
 
+test('the total of typed rows is shown as the amount before it is booked, and one that is deleted is not booked', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  const amount = () => page.inputValue('#evt-amount');
+  await page.fill('#evt-title', '썬팅 33만원');
+  await page.click('#quote-panel-box > summary');
+  await run(page, 'addQuoteItemRow', '시트', 1, 50_000);
+  expect(await amount()).toBe('380,000');
+  await page.fill('#evt-title', '유리문 썬팅');
+  expect(await amount(), 'the rows keep their prices').toBe('380,000');
+  await page.getByText('품목비우기').click();
+  await page.fill('#evt-amount', '');
+  await run(page, 'addQuoteItemRow', '시트', 2, 50_000);
+  expect(await amount()).toBe('100,000');
+  await page.locator('.quote-item-row .item-remove').click();
+  expect(await amount()).toBe('');
+  await run(page, 'addQuoteItemRow', '철거', 1, 70_000);
+  await page.fill('#evt-amount', '');
+  await page.fill('.q-inp-note', '서비스');
+  expect(await savedJob(page)).toMatchObject({ amount: 0, quote_data: { items: [{ unitPrice: 70_000 }] } });
+});
+
+test('a price that was agreed on below the typed rows keeps its discount when the VAT is ticked', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  await run(page, 'addQuoteItemRow', '간판', 1, 1_050_000);
+  await page.fill('#evt-amount', '1000000');
+  await page.check('#evt-vat-included');
+  expect(await page.inputValue('#evt-amount')).toBe('1,100,000');
+  await page.uncheck('#evt-vat-included');
+  expect(await page.inputValue('#evt-amount')).toBe('1,000,000');
+});
+
 test('attachments are stored with the job; one that is too large is reported', async () => {
   const page = await openJob();
   const file = (name: string, buffer: Buffer) => ({ name, mimeType: 'application/octet-stream', buffer });

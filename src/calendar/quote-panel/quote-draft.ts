@@ -54,10 +54,10 @@ const isAmountAsTyped = () =>
   eventDraft.originOf('vatMode') === PREFERRED_VAT &&
   ['user', 'initial'].includes(eventDraft.originOf('amount'));
 
-/** An amount that was agreed on whatever the rows come to. Only rows that are edited after it bring their total again. */
+/** An amount that was agreed on whatever the rows come to. */
 function isAgreedAmount({ amount, quoteItems, quoteMemo, lastVatMode }: EventForm): boolean {
   const isTheirs = ['user', 'initial'].includes(eventDraft.originOf('amount'));
-  if (!(amount > 0) || !isTheirs || eventDraft.originOf('quoteItems') === 'user') return false;
+  if (!(amount > 0) || !isTheirs) return false;
   const vatMode = vatModeOrDefault(lastVatMode);
   const total = rawQuoteTotal(quoteItems, quoteMemo, vatMode);
   return priceDocument({ items: quoteItems, total, vatMode }).grandTotal !== amount;
