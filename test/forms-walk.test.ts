@@ -299,3 +299,15 @@ test.each(WALKS)('walk %i through the forms leaves right balances and cards', as
   }
   expect(state.clients.map((client) => client.client_name)).not.toContain('미지정 매출처');
 });
+
+test('a job for another person of the same name leaves the card of the first one alone', async () => {
+  state.clients = [aClient({ client_name: '김영수', contact_phone: '010-1111-1111', location: '마포구' })];
+  announceRows('cal_clients', 'remote');
+  const before = cards();
+  openEventModal('', TODAY);
+  openModals.set(['event-modal']);
+  eventDraft.set({ title: '간판', client: '김영수', phone: '010-2222-2222', location: '강남구' });
+  await saveEventFromModal();
+  expect(state.events).toMatchObject([{ client_name: '김영수', contact_phone: '010-2222-2222' }]);
+  expect(cards()).toEqual(before);
+});

@@ -2,7 +2,7 @@
 
 import { digitsOf } from '../../core/values/text';
 import type { PartyDetails } from './client-record';
-import { knownDetails } from './party-details';
+import { knownDetails } from './known-details';
 import { resolveParty } from './vendors';
 
 export interface Namesake {

@@ -5,31 +5,11 @@ import type { CalendarEvent, ClientRecord } from '../../core/types';
 import { creditBook } from '../rules/books';
 import { type PartyDetails, readClient } from './client-record';
 import { buildClientRecord, recordsForNewParty } from './clients';
-import { findDirectoryEntry } from './directory';
+import { addressOf, type BUSINESS_DETAILS, DETAILS, type Detail, knownDetails } from './known-details';
 import { findClient, getNextErpPartyCode, realBizType } from './master';
 import { ROLE_MARKERS } from './memo-tags';
+import { namesakeOf } from './namesakes';
 import { resolveParty } from './vendors';
-
-/** Who the party is to the tax office. The others may be those of a job's site. */
-export const BUSINESS_DETAILS = ['manager', 'bizNumber', 'email', 'bizType'] as const;
-const DETAILS = [...BUSINESS_DETAILS, 'phone', 'location', 'workFolder'] as const;
-type Detail = (typeof DETAILS)[number];
-
-/** An address may be stored packed with the business type. */
-const addressOf = (email?: string | null) => (email ?? '').split('||')[0]!.trim();
-
-export function knownDetails(name: string): Record<Detail, string> {
-  const known = findDirectoryEntry(name);
-  return {
-    manager: known?.manager_name ?? '',
-    bizNumber: known?.biz_number ?? '',
-    email: addressOf(known?.email),
-    bizType: known?.biz_type ?? '',
-    phone: known?.phone ?? '',
-    location: known?.location ?? '',
-    workFolder: known?.work_folder ?? '',
-  };
-}
 
 /** What a job itself says about its client. */
 export function detailsOfEvent(event: CalendarEvent): PartyDetails {
@@ -129,6 +109,8 @@ export function partyFields<T extends Fields>(
         stored ? origin === 'user' : origin !== EARLIER && !(isMoved && origin === 'initial');
       const fields = used().filter((field) => textOf(field) && isOwn(form.originOf(field)));
       const details = Object.fromEntries(fields.map((field) => [field, textOf(field)]));
+      // Another person of that name, unless the user has given them one of their own: the card is the first one's.
+      if (stored && namesakeOf(name, details)) return [];
       const marker = ROLE_MARKERS[isSales ? 'sales' : 'purchase'];
       const memo = `${marker} [장부번호:${getNextErpPartyCode()}] [결제장부:${creditBook(isSales)}]`;
       const created = stored ? [] : recordsForNewParty(name, isSales, { ...details, memo });

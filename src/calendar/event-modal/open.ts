@@ -1,4 +1,5 @@
-import { BUSINESS_DETAILS, knownDetails, partyFields } from '../../books/party/party-details';
+import { BUSINESS_DETAILS, knownDetails } from '../../books/party/known-details';
+import { partyFields } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { takeAppointment } from '../../books/titles/appointment';
 import { canViewEvent } from '../../books/visibility';

@@ -1,6 +1,6 @@
 import { withJobMoney } from '../../books/jobs';
 import { recordsForNewParty } from '../../books/party/clients';
-import { knownDetails } from '../../books/party/party-details';
+import { knownDetails } from '../../books/party/known-details';
 import { getLedgerData } from '../../books/rules/classify';
 import { takeAppointment } from '../../books/titles/appointment';
 import { type PriceOffer, parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';

@@ -1,7 +1,8 @@
 /** The recipient block: filled from the client directory, and saved to it. */
 
 import type { PartyDetails } from '../../books/party/client-record';
-import { detailsOfEvent, knownDetails, partyFields } from '../../books/party/party-details';
+import { knownDetails } from '../../books/party/known-details';
+import { detailsOfEvent, partyFields } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { commitRows } from '../../core/rows';
