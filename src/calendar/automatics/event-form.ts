@@ -74,6 +74,23 @@ function letCopyFollowTitle(): void {
   recognized.set({ title: parse });
 }
 
+/** A stored price that is the title's own is corrected with it, as long as nothing was received for it. */
+function followCorrectedPrice(): void {
+  const { id, title, client, amount } = eventDraft.get();
+  const opened = openedForm.get();
+  const isAsOpened = amount === opened.amount || eventDraft.originOf('amount') === TITLE;
+  const stored = sourceOfForm();
+  if (!id || !stored || !amount || !isAsOpened || opened.paidAmount || !hasFinancePermission()) return;
+  if (ledgerSideOf(stored) !== 'sales' || hasOwnMoneyForm(stored) || getLedgerData(stored).sourceRecord)
+    return;
+  const [before, now] = [
+    parseScheduleSmartTitle(opened.title, opened.client),
+    parseScheduleSmartTitle(workIn(title), client),
+  ];
+  if (!before.hasPrice || withVat(before.rawSupplySum) !== opened.amount) return;
+  eventDraft.set({ amount: now.hasPrice ? withVat(now.rawSupplySum) : opened.amount }, TITLE);
+}
+
 /** A stored amount is agreed, and a purchase or a voucher has no price to find. */
 function mayReadTitle(): boolean {
   const { extraQuoteData } = eventDraft.get();
@@ -319,6 +336,7 @@ function followDraft({ keys }: DraftChange<EventForm>): void {
   if (keys.includes('title')) {
     followTag();
     followTitle(true);
+    followCorrectedPrice();
   } else if (keys.includes('paymentStatus')) followTitle(false);
   if (keys.includes('paymentMethod') || keys.includes('paymentStatus')) followCard();
   if (VAT_SIGNALS.some((key) => keys.includes(key))) syncEvtModalAutoVatForCurrentInputs();

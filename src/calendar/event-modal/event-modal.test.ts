@@ -210,6 +210,25 @@ test('a sale for nobody stays one, until its title names a client', async () => 
   expect(await save(page)).toMatchObject([{ client_name: '하늘카페' }]);
 });
 
+test('a price that is corrected in the title of a stored job is billed, unless another was agreed on', async () => {
+  const page = await openPage({ clients: [aClient()] });
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '하늘카페 현수막 2장 6만원');
+  const [job] = await save(page);
+  await run(page, 'openEventModal', job!.id);
+  await page.fill('#evt-title', '하늘카페 현수막 3장 9만원');
+  expect(await page.inputValue('#evt-amount')).toBe('90,000');
+  expect(await save(page)).toMatchObject([{ amount: 90_000, quote_data: { items: [{ qty: 3 }] } }]);
+
+  await run(page, 'openEventModal', job!.id);
+  await page.fill('#evt-amount', '80000');
+  await page.fill('#evt-title', '하늘카페 현수막 3장 9만원 급함');
+  expect(await save(page)).toMatchObject([{ amount: 80_000 }]);
+  await run(page, 'openEventModal', job!.id);
+  await page.fill('#evt-title', '하늘카페 현수막 3장 10만원');
+  expect(await save(page)).toMatchObject([{ amount: 80_000 }]);
+});
+
 test('a price that is not booked is said when the job is saved', async () => {
   const page = await openPage({ events: [aDocument('purchase', 330_000, { party: '(주)대성아크릴' })] });
   await run(page, 'openEventModal');
