@@ -1,11 +1,11 @@
 /** Conversations about money of several turns, without a model: what the books hold in the end. */
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { aClient, USERS } from '../../test/fixtures';
+import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
 import { computePartySignedBalance } from '../books/rules/ledgers';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
-import { addDays, today } from '../core/values/dates';
+import { addDays, now, today } from '../core/values/dates';
 import { clearConversation, conversation } from './conversation';
 import { handleUserCommand } from './pipeline';
 
@@ -94,4 +94,38 @@ test('a name that answers a question and is nobody’s yet is said to be new', a
   await handleUserCommand('20만원 입금');
   await handleUserCommand('새봄분식');
   expect(lastText()).toContain('처음 보는 거래처라 [새봄분식]');
+});
+
+test('money from one of two clients of the same name waits until the place is told', async () => {
+  const clients = ['김영수(신내동)', '김영수(상봉)'].map((client_name) => aClient({ client_name }));
+  Object.assign(state, { clients });
+  booksOf(...clients.map(({ client_name }) => aDocument('sales', 300_000, { party: client_name! })));
+  announceAllRows();
+  await handleUserCommand('김영수 30만원 받았어');
+  expect(lastText()).toContain('거래처가 2곳입니다');
+  for (const said of ['신내동 김영수', '반영해']) await handleUserCommand(said);
+  expect(clients.map(({ client_name }) => computePartySignedBalance(client_name!, true))).toEqual([
+    0, 300_000,
+  ]);
+});
+
+test('a deposit that a colleague has typed into the job today is not booked again unasked', async () => {
+  const job = (paid_amount: number, created_at: string) =>
+    anEvent({
+      client_name: PARTY,
+      amount: 1_000_000,
+      paid_amount,
+      payment_status: 'partial',
+      created_at,
+      updated_at: now(),
+    });
+  const repeated = '같은 금액이 장부에 이미 있습니다';
+  booksOf(job(300_000, '2026-01-02T00:00:00.000Z'));
+  await handleUserCommand(`${PARTY} 30만원 받았어`);
+  expect(lastText()).toContain(repeated);
+  // The second half of an older job is money of its own.
+  clearConversation();
+  booksOf(job(500_000, '2026-01-02T00:00:00.000Z'));
+  await handleUserCommand(`${PARTY} 50만원 받았어`);
+  expect(lastText()).not.toContain(repeated);
 });

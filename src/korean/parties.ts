@@ -52,6 +52,8 @@ function indexOf(names: readonly string[]): Index {
   for (const name of names) add(keyOf(withoutLegalForm(name)), name);
   // What tells two of one name apart is said without brackets: "김영수 판교" is "김영수(판교)".
   for (const name of names) add(keyOf(withoutLegalForm(name).replace(/[()]/g, '')), name);
+  // And as often before the name: "판교 김영수".
+  for (const name of names) add(keyOf(withoutLegalForm(name).replace(/^(.+)\((.+)\)\s*$/, '$2$1')), name);
   const byBeginning = new Map<string, string[]>();
   for (const key of byKey.keys()) {
     const keys = byBeginning.get(key.slice(0, 2));

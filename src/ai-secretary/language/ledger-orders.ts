@@ -1,6 +1,7 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
 
 import { isWages } from '../../books/documents/carry-over';
+import { isSettlement } from '../../books/documents/directions';
 import { billIn, hasProduct, isBill } from '../../books/titles/priced-parts';
 import { formatWon } from '../../core/values/money';
 import type { Code } from '../../korean/codes';
@@ -11,6 +12,7 @@ import { intent, type ParsedIntent } from '../intent';
 import { type Facts, isWord, type Sense } from './facts';
 import { DEFAULT_ITEMS, goodsOf, isTradeWord, MATERIAL, MOVES, readEntry, sumIn } from './ledger-entry';
 import { isAsking, type Reading } from './reading';
+import { whichOf } from './which-party';
 
 export const YES_WORD = '(?:응응?|네네?|넵|넹|예|맞아요?|그래요?|좋아요?|오케이|ok|ㅇㅋ|ㅇㅇ)';
 const CONFIRMS = new RegExp(
@@ -369,6 +371,9 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     });
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
+  // 김영수 30만원 입금: it pays what one of the two 김영수 owes, and opens no third account.
+  const question = isSettlement(read.entry.entryType) && whichOf(vendorName, reading.parties);
+  if (question) return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, question);
   const item = shop ? goods.name : goods.name.replace(first, '').trim();
   // 을지로타일 타일 85만원 카드로 결제: a new client has paid, or the firm itself in a shop.
   const isPaid = facts.verbs.at(-1)?.verb === 'pay';

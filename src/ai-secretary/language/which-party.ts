@@ -8,16 +8,22 @@ const MONEY = anyOf('미수, 미지급, 잔액, 잔금, 외상, 매출, 매입, 
 const SHORTEST = 3;
 const MOST = 8;
 
+/** Asks who is meant by a common beginning of several names. */
+export function whichOf(said: string, parties: readonly string[]): string | undefined {
+  const names = parties.filter((name) => name.startsWith(said));
+  if (names.length < 2) return undefined;
+  const list = names.slice(0, MOST).map((name) => `• ${name}`);
+  const more = names.length > MOST ? [`… 외 ${names.length - MOST}곳`] : [];
+  const question = `🏢 [${said}] 거래처가 ${names.length}곳입니다. 어느 곳인지 이름을 끝까지 말씀해 주세요.`;
+  return [question, ...list, ...more].join('\n');
+}
+
 /** 마포구청 미수금, when both 마포구청 홍보과 and 마포구청 공원녹지과 are known. */
 export function askWhichParty(reading: Reading): ParsedIntent | undefined {
   const { text, party, parties, facts, seesMoney, isAnalyticalOrCreative } = reading;
   if (party.name || facts.amounts.length || isAnalyticalOrCreative || seesMoney === false) return undefined;
   const [said = ''] = text.split(' ');
   if (said.length < SHORTEST || !MONEY.test(text.slice(said.length))) return undefined;
-  const names = parties.filter((name) => name.startsWith(said));
-  if (names.length < 2) return undefined;
-  const list = names.slice(0, MOST).map((name) => `• ${name}`);
-  const more = names.length > MOST ? [`… 외 ${names.length - MOST}곳`] : [];
-  const question = `🏢 [${said}] 거래처가 ${names.length}곳입니다. 어느 곳인지 이름을 끝까지 말씀해 주세요.`;
-  return intent('none', {}, [question, ...list, ...more].join('\n'));
+  const question = whichOf(said, parties);
+  return question === undefined ? undefined : intent('none', {}, question);
 }

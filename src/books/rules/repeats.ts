@@ -1,5 +1,6 @@
 /** One paper, payment or job that has been entered twice: photographed, typed by a colleague, or said again. */
 import type { CalendarEvent } from '../../core/types';
+import { formatDateYMD } from '../../core/values/dates';
 import { resolveParty } from '../party/vendors';
 import { ledgerSideOf } from './classify';
 import { isPayable, paidByHand } from './details';
@@ -16,11 +17,21 @@ export const billOf = (row: EnrichedStatement): Sum => ({
   sum: isPayable(row) ? row.totalAmount : 0,
 });
 
+/**
+ * A part payment that was typed into a job has no date of its own: it came when the job was last changed. Of two halves
+ * the second is no repetition of the first, unless the job itself is of that day.
+ */
+function dayOfPartPayment({ rawEvent, unpaidAmount }: EnrichedStatement, sum: number): string {
+  const changed = sum === unpaidAmount ? rawEvent.created_at : rawEvent.updated_at;
+  return changed ? formatDateYMD(changed) : '';
+}
+
 /** A voucher's money, or what a job was marked as paid with. */
-export const paymentOf = (row: EnrichedStatement): Sum =>
-  isPayable(row)
-    ? { date: row.rawEvent.paid_at ?? '', sum: paidByHand(row) }
-    : { date: row.date, sum: row.funds };
+export function paymentOf(row: EnrichedStatement): Sum {
+  if (!isPayable(row)) return { date: row.date, sum: row.funds };
+  const sum = paidByHand(row);
+  return { date: row.rawEvent.paid_at || dayOfPartPayment(row, sum), sum };
+}
 
 const isSame = (a: Sum, b: Sum) =>
   a.sum > 0 && a.sum === b.sum && a.date.slice(0, 10) === b.date.slice(0, 10);
