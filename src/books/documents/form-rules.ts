@@ -57,7 +57,7 @@ export interface VoucherForm {
   printAfterSave: boolean;
   showOnCalendar: boolean;
   dueDate: string;
-  /** The stored document was paid: a new price doesn't change what came in. */
+  /** The stored document was paid, or the sum was typed: a new price doesn't change what came in. */
   keepsPaid: boolean;
   /** What vouchers have paid of the edited statement. Only shown. */
   coveredAmount: number;
@@ -313,7 +313,8 @@ export function withPaidAmount(form: VoucherForm, paid: number): VoucherForm {
   return {
     ...form,
     paid,
-    keepsPaid: false,
+    // A sum that was typed is what came in, also when it was the whole price until then.
+    keepsPaid: !keepsStatus,
     payStatus: keepsStatus ? form.payStatus : payStatusOf({ ...form, paid }),
   };
 }

@@ -33,7 +33,7 @@ import {
   wasThereFor,
   withTotalInMemo,
 } from './details';
-import { findLedgerRow, getPartyLedger } from './ledgers';
+import { claimOn, findLedgerRow, getPartyLedger } from './ledgers';
 import { type Payment, withReceived } from './payment';
 import './merge-money';
 import { allocatedTo, reconcileAllocations, recordedPayments } from './reconcile';
@@ -469,11 +469,27 @@ export function openUntilToday(party: string, isSales: boolean): EnrichedStateme
   return getPartyLedger(party, isSales).filter((row) => row.unpaidAmount > 0 && row.date <= day);
 }
 
-/** Brings a party's balance to 0: its credit pays what is open, and the rest was received now. */
+/**
+ * Brings a party's balance to 0: its credit pays what is open, and the rest was received now. Credit that waits for
+ * planned work counts against today's balance as well, so it pays what is open today first.
+ */
 export function settleParty(party: string, isSales: boolean): CalendarEvent[] {
   const change = startChange();
+  const day = today();
+  const ledger = getPartyLedger(party, isSales);
   const open = openUntilToday(party, isSales);
-  for (const { id } of open) markStatement(change, id, 'paid', () => true);
+  const isThere = (row: StatementDetails) => !isVoucherRow(row) || row.date <= day;
+  const free = sumOf(ledger, (row) => (isThere(row) ? toWon(row.unallocatedCredit) : 0));
+  let missing = sumOf(open, (row) => row.unpaidAmount) - claimOn(party, isSales).total - free;
+  const released: string[] = [];
+  for (const { id, date, _allocatedByVoucher } of ledger.toReversed()) {
+    if (missing <= 0) break;
+    if (date <= day || !_allocatedByVoucher) continue;
+    missing -= releaseTargetFromSettlementVouchers(change, id);
+    released.push(id);
+  }
+  for (const { id } of open) markStatement(change, id, 'paid', isThere);
+  for (const id of released) applyAvailableCreditVouchersToTarget(change, id);
   return rememberingPayments(
     finishChange(
       change,
