@@ -13,8 +13,8 @@ export type ProviderName = 'gemini' | 'vertex' | 'firebase' | 'openai' | 'claude
 /** What a model says, or how its provider refuses. */
 export type ModelReply =
   | string
-  /** Sent as JSON text, as a model does. */
-  | { json: unknown }
+  /** Sent as JSON text, as a model does; not before `after`. */
+  | { json: unknown; after?: Promise<unknown> }
   | { status: number; code?: string; type?: string; message?: string }
   /** Sends its headers and then nothing more. */
   | 'hang';
@@ -119,8 +119,10 @@ export async function startModelServer() {
     if (reply === 'hang') response.writeHead(200, { 'content-type': 'application/json' }).flushHeaders();
     else if (reply === undefined) send(200, list(request.provider));
     else if (typeof reply === 'string') send(200, spoken(request.provider, reply));
-    else if ('json' in reply) send(200, spoken(request.provider, JSON.stringify(reply.json)));
-    else {
+    else if ('json' in reply) {
+      await reply.after;
+      send(200, spoken(request.provider, JSON.stringify(reply.json)));
+    } else {
       const { status, ...error } = reply;
       send(status, { error });
     }

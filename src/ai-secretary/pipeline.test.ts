@@ -686,6 +686,7 @@ test('a fact comes along with any answer, and a model opens no tip', async () =>
   answers('메모할게요', 'create_memo', { title: '아크릴 주문', saveMemory: { fact: '아크릴은 을지로에서' } });
   await handleUserCommand('아크릴은 을지로에서 산다고 적고 기억 좀');
   expect(aiSecretaryMemory.getAll()[0]).toMatchObject({ fact: '아크릴은 을지로에서' });
+  clearConversation();
   answers('<img src=x onerror=alert(1)>', 'open_modal_tip', { modalKey: 'users' });
   await handleUserCommand('도와줘');
   expect(last().blocks).toEqual([{ kind: 'text', text: '<img src=x onerror=alert(1)>' }]);

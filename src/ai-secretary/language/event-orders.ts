@@ -417,8 +417,13 @@ const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'sell', 'buy', 'add'];
 
 /** 내일 비오나, but not 시트지 */
 const ASKS = /(?:[가-힣](?:[오되있하가]나|노|냐|까)|뭐|데)[.!~]*$/;
-export const TELLS =
-  /(?<!(?:기로|야)\s?)(?:[았었였했됐줬렸갔왔졌났봤썼켰앗엇햇]\S*|[줌함음됨남감옴네]|[준한된]대|달래)[.!~]*$/;
+/** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
+const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + 20))
+  .join('')
+  .replace(/[있겠]/g, '');
+export const TELLS = new RegExp(
+  `(?<!(?:기로|야)\\s?)(?:[${PAST}앗엇햇]\\S*|[줌함음됨남감옴네]|[준한된]대|달래)[.!~]*$`,
+);
 
 /** 하늘카페 시안 보내기 낼까지, 25일 세금계산서 발행: on a day to come, whatever is named is to be done. */
 function isPlan({ today }: Reading, { senses, verbs, days, amounts }: Facts): boolean {
@@ -468,7 +473,8 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
     (!TELLS.test(title) && days.some(({ to, isRough }) => to >= reading.today && !isRough));
   if (isNamed && isPlanned) return newEventOf(reading);
   // Whatever was done about the money isn't known: 간판값 30만원 떼였어, 두번 들어가있네.
-  if (TELLS.test(title) || !hasGoods) return undefined;
+  const isTold = TELLS.test(title) || (TELLS.test(reading.text) && !hasProduct(title));
+  if (isTold || !hasGoods) return undefined;
   // Without anybody or anything that the firm sells, it may be a cost: 장갑 5만원.
   if (!reading.party.name && !hasProduct(title)) return undefined;
   if (parseScheduleSmartTitle(title, reading.party.name).hasPrice) return newEventOf(reading);

@@ -27,11 +27,13 @@ const SENSES = {
   book: '장부 거래내역 거내내역 거래장부 매출장부 매입장부 매출내역 매입내역 원장 거래원장 매출원장 매입원장 전기이월 이월미수 이월미수금 이월잔액 기초잔액',
   calendar: '달력 캘린더 일정 스케줄',
   /** 일부 입금 */
-  partial: '부분 일부 분할 분납 할부 반 반만 절반 절반만',
+  partial: '반값 부분 일부 분할 분납 할부 반 반만 절반 절반만',
   /** Something that stands in the books already isn't as it should be. */
   mistake: '잘못 틀렸어 틀렸네 중복 중복으로',
   /** What a job has besides its day. */
   field: '제목 금액 가격 시간 날짜 이름',
+  /** 송금 20만원 왔어. Whatever its ending: 왔대, 왔다던데. */
+  came: '옴',
   paid: '완납 현금 카드 통장 계좌 계좌이체',
   paper: '견적 견적서 계산서 세금계산서 명세서 명세표 거래명세서 거래명세표 청구서 영수증 메모 포스트잇',
   question: '왜',
@@ -71,7 +73,9 @@ const TWO_WORDS = /(?<=거래|거내|매출|매입)\s+(?=내역|장부|원장)/g
 const knownSense = (word: string): Sense | undefined =>
   PATTERNS.find(([, pattern]) => pattern.test(word.replaceAll(GAP, '')))?.[0];
 export const senseOf = (word: string): Sense | undefined =>
-  knownSense(word) ?? (ASKED.test(word) ? 'question' : ORDER.test(word) ? 'order' : undefined);
+  knownSense(word) ??
+  (/^왔(?!다\s?갔)/.test(word) ? 'came' : undefined) ??
+  (ASKED.test(word) ? 'question' : ORDER.test(word) ? 'order' : undefined);
 
 export interface Word extends Span<'word'> {
   text: string;

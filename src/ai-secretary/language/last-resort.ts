@@ -1,8 +1,10 @@
 /** What is offered when neither a rule nor a model knows what a sentence wants: better than advice on how to speak. */
+import { isSettlement } from '../../books/documents/directions';
 import { hasProduct } from '../../books/titles/priced-parts';
 import { intent, type ParsedIntent } from '../intent';
 import { CORRECTS } from './corrections';
 import { newEventOf, readTitledJob, TELLS } from './event-orders';
+import { readEntry, tellsOfMoney } from './ledger-entry';
 import { readIncompleteLedgerOrder } from './ledger-orders';
 import { isAsking, type Reading } from './reading';
 import { openStudioInstead } from './rules';
@@ -15,9 +17,20 @@ const ENDS_ASKING = /(?:[았었였했겠있없됐갔왔렸졌]|하|되)(?:나|�
 /** 사다리 차에 실어놔, 갈바 5장 주문해야 돼 */
 const TO_DO = /(?:놔|둬|놓자)[.!~]*$/;
 
+/** 하늘카페에서 20만원 넣었대 */
+function readMovedMoney(reading: Reading): ParsedIntent | undefined {
+  const { party, facts } = reading;
+  if (!tellsOfMoney(reading) || !party.isCertain || facts.parties.length > 1 || isAsking(reading))
+    return undefined;
+  const own = readEntry(reading, party.name);
+  if (!own || !isSettlement(own.entry.entryType)) return undefined;
+  return intent('create_ledger_entry', { ledgerEntry: { ...own.entry, autoExecute: false } });
+}
+
 /** What the words themselves allow, where a model would find out more. */
 export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   readIncompleteLedgerOrder(reading) ??
+  readMovedMoney(reading) ??
   readTitledJob(reading) ??
   (openStudioInstead(reading) || readLastResort(reading));
 

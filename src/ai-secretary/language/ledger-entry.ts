@@ -56,6 +56,13 @@ interface Kind {
 /** Unlike 입금, which is said of both directions. */
 const ARRIVES = /받|수금|들어|드러/;
 
+/** 통장에 넣었대: told as done, and no order. */
+const PUT_IN = /넣(?:었|으셨|어\s?(?:줬|주셨))/;
+
+/** Money that came or went, in words that are said of other things too. */
+export const tellsOfMoney = ({ text, facts }: Reading) =>
+  facts.amounts.length === 1 && (facts.senses.has('came') || PUT_IN.test(text));
+
 /** The first row that fits. */
 const KINDS: readonly Kind[] = [
   { type: 'prepaid_out', when: ({ has }) => has('advanceOut'), isPlain: () => true },
@@ -97,6 +104,20 @@ const KINDS: readonly Kind[] = [
     type: 'purchase',
     when: ({ has, did }) => has('purchase') || did('buy'),
     isPlain: ({ has, did }) => has('paid') || !did('receive', 'pay'),
+  },
+  // 대한아크릴에 20만원 넣었어
+  {
+    type: 'payment',
+    when: ({ has, hasGoods, isVendor, isToParty, text }) =>
+      PUT_IN.test(text) && (isVendor || isToParty) && !hasGoods && !has('book', 'calendar'),
+    isPlain: () => false,
+  },
+  // 송금 20만원 왔어, 20만원 넣어주셨어
+  {
+    type: 'collection',
+    when: ({ has, hasGoods, text }) =>
+      (has('came') || PUT_IN.test(text)) && !hasGoods && !has('book', 'calendar'),
+    isPlain: () => false,
   },
   // 대한아크릴 아크릴 10장 들어왔어 33만원
   {

@@ -1,5 +1,6 @@
 /** What a sentence is about, worked out once for all rules. */
 import type { Looking } from '../../korean/days';
+import { findParties } from '../../korean/parties';
 import type { Span } from '../../korean/span';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, readFacts, type Word } from './facts';
@@ -85,9 +86,18 @@ export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): bool
 /** 해줘~ ㅋㅋ */
 const DECORATION = /(?<=\S)[\s~^ㅋㅎㅠㅜㅇ]+$/;
 
+/** 하늘카페 쪽에서 is 하늘카페에서. */
+function withoutSide(text: string, parties: readonly string[]): string {
+  if (!text.includes('쪽')) return text;
+  return findParties(text, parties).reduceRight(
+    (left, { end }) => left.slice(0, end) + left.slice(end).replace(/^\s?쪽(?=에서|에|은|이|도|으로|\s)/, ''),
+    text,
+  );
+}
+
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const { today, parties } = surroundings;
-  const text = withSpaces(said.trim().replace(DECORATION, ''), today, parties);
+  const text = withoutSide(withSpaces(said.trim().replace(DECORATION, ''), today, parties), parties);
   const read = new Map<Looking, Facts>();
   const factsFor = (looking: Looking): Facts => {
     const known = read.get(looking) ?? readFacts(text, { today, parties, looking });

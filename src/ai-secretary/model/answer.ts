@@ -1,21 +1,32 @@
 /** Mends what a model answered before it is carried out: it does nothing that the user didn't order. */
 import type { ModelData } from '../../ai-engine/api';
+import { isSalesDirection } from '../../books/documents/directions';
 import { sameValue } from '../../core/sync/merge/values';
 import { formatWon } from '../../core/values/money';
+import type { DaySpan } from '../../korean/days';
+import { findParties } from '../../korean/parties';
 import { isNobody } from '../../korean/trade-words';
 import { findCalendarEventsForAiAction } from '../actions/find-events';
 import { QUOTE_DRAFTED } from '../actions/quote';
 import { conversation } from '../conversation';
-import { type IntentOf, intent, type MemoryToSave, type ParsedIntent, readModelIntent } from '../intent';
+import {
+  type IntentOf,
+  intent,
+  type MemoryToSave,
+  type ParsedIntent,
+  readModelIntent,
+  type WantedEvent,
+} from '../intent';
 import { newEventOf } from '../language/event-orders';
 import { readWithoutModel } from '../language/last-resort';
-import { readEntry } from '../language/ledger-entry';
+import { DEFAULT_ITEMS, readEntry } from '../language/ledger-entry';
 import { ledgerRefusal } from '../language/ledger-orders';
 import { isAsking, type Reading } from '../language/reading';
 import { checkEntry } from '../money/booking';
 import { extractQuoteDraftFromAiFallback, normalizeAiQuoteDraft } from '../quotes/draft';
 import type { AiLedgerSpec } from '../types';
 import { isAboutBooking, withoutClaims } from './claims';
+import { noteOnFigures } from './figures';
 import { isQuoteDraftIntent } from './prompt';
 
 const NOTHING_DONE = 'ℹ️ 이 답변으로 장부나 일정이 바뀌지는 않았습니다.';
@@ -40,40 +51,108 @@ function isOrdered(reading: Reading, entry: AiLedgerSpec): boolean {
   return isPlain && SAID.every((key) => sameValue(own.entry[key], entry[key]));
 }
 
+interface Named {
+  vendorName: string;
+  date: string;
+}
+
+/**
+ * What the user's words name stands, whatever the model made of it, and the card says so. Of a picture the model's
+ * reading stays: 하늘카페 현장 자재 is said of a vendor's receipt.
+ */
+function asSaid(
+  reading: Reading,
+  days: readonly DaySpan[],
+  { vendorName, date }: Named,
+  isFromPicture: boolean,
+) {
+  const { party, facts, today } = reading;
+  const isOther = party.isCertain && vendorName && !facts.parties.some(({ name }) => name === vendorName);
+  const [day, ...others] = days;
+  const saidDay = day && !others.length && day.from === day.to ? day.from : undefined;
+  const isOtherDay = saidDay !== undefined && date !== '' && saidDay !== date;
+  return {
+    vendorName: isOther && !isFromPicture ? party.name : vendorName,
+    date: isOtherDay && !isFromPicture ? saidDay : date,
+    notes: [
+      isOther && `말씀하신 거래처는 [${party.name}]인데 AI는 [${vendorName}](으)로 읽었습니다.`,
+      isOtherDay && `말씀하신 날짜는 ${saidDay}인데 AI가 적은 날짜는 ${date}입니다.`,
+    ].filter(Boolean),
+    isDayGuessed: !day && date !== '' && date !== today,
+  };
+}
+const AS_SAID = '말씀하신 대로 적었으니 맞는지 확인해 주세요!';
+
 const LEAST_SUM = 1000;
 
-function withEntry(reading: Reading, answer: IntentOf<'create_ledger_entry'>): ParsedIntent {
+function withEntry(
+  reading: Reading,
+  answer: IntentOf<'create_ledger_entry'>,
+  isFromPicture: boolean,
+): ParsedIntent {
   // 취소해 달라는 말 must not become the offer to book.
   const refusal = ledgerRefusal(reading);
   if (refusal) return refusal;
   const entry = checkEntry(answer.params.ledgerEntry);
   if (!entry || entry.problem) return { ...answer, reply: '' };
-  const { vendorName, amount } = entry;
+  const named = asSaid(reading, reading.facts.days, entry, isFromPicture);
+  const { vendorName, date } = named;
   const isKnown = reading.parties.includes(vendorName);
   // 화장실 표지판 is for nobody of that name.
   if (!isKnown && isNobody(vendorName))
     return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' });
-  const said = readEntry(reading, vendorName, 'sales')?.entry.amount;
+  const own = readEntry(reading, vendorName, 'sales')?.entry;
   // 삼백 is three million, or three hundred thousand, and never 300 won.
-  if (said === undefined && amount < LEAST_SUM)
+  if (!own && entry.amount < LEAST_SUM)
     return intent('create_ledger_entry', { ledgerEntry: { vendorName }, missing: 'amount' });
-  const notes = [
-    reading.party.isCertain &&
-      reading.party.name !== vendorName &&
-      `말씀하신 거래처는 [${reading.party.name}]인데 AI는 [${vendorName}](으)로 읽었습니다.`,
-    !isKnown && `처음 보는 거래처라 [${vendorName}]을(를) 새로 등록하면서 기장합니다.`,
-    !reading.facts.amounts.length && `말씀에 금액이 없어 ${formatWon(amount)}은 AI가 적은 금액입니다.`,
-    said !== undefined &&
-      said !== amount &&
-      `말씀하신 금액은 ${formatWon(said)}인데 AI는 ${formatWon(amount)}으로 읽었습니다.`,
+  const isOtherSum = own !== undefined && own.amount !== entry.amount;
+  const { senses, verbs } = reading.facts;
+  // 50만원인데 반만 받았대: the model may have worked it out.
+  const isPart = senses.has('partial') || verbs.some(({ verb }) => verb === 'discount');
+  const isAsTyped = !isFromPicture && !isPart;
+  const corrected = [
+    ...named.notes,
+    isOtherSum &&
+      `말씀하신 금액은 ${formatWon(own.amount)}인데 AI는 ${formatWon(entry.amount)}으로 읽었습니다.`,
   ].filter(Boolean);
-  const autoExecute = entry.autoExecute && isOrdered(reading, entry);
-  const reply = notes.length ? `📒 ${notes.join(' ')} 맞는지 확인해 주세요!` : '';
-  return { ...answer, params: { ledgerEntry: { ...entry, autoExecute } }, reply };
+  const notes = [
+    ...corrected,
+    named.isDayGuessed && `말씀에 날짜가 없어 ${date}은(는) AI가 적은 날짜입니다.`,
+    isSalesDirection(entry.entryType) &&
+      reading.isVendor?.(vendorName) &&
+      `[${vendorName}]은(는) 지금까지 매입처였는데 AI는 받을 돈 쪽으로 읽었습니다.`,
+    !isKnown && `처음 보는 거래처라 [${vendorName}]을(를) 새로 등록하면서 기장합니다.`,
+    !reading.facts.amounts.length && `말씀에 금액이 없어 ${formatWon(entry.amount)}은 AI가 적은 금액입니다.`,
+  ].filter(Boolean);
+  const ledgerEntry = {
+    ...entry,
+    ...{ vendorName, date },
+    // The model may have put the VAT into its sum.
+    ...(isOtherSum && isAsTyped && { amount: own.amount, vatMode: own.vatMode }),
+  };
+  const autoExecute = !corrected.length && entry.autoExecute && isOrdered(reading, entry);
+  const reply = notes.length
+    ? `📒 ${notes.join(' ')} ${corrected.length && isAsTyped ? AS_SAID : '맞는지 확인해 주세요!'}`
+    : '';
+  return { ...answer, params: { ledgerEntry: { ...ledgerEntry, autoExecute } }, reply };
+}
+
+function withJob(reading: Reading, answer: IntentOf<'create_event'>, isFromPicture: boolean): ParsedIntent {
+  const job = withJobSum(reading, answer);
+  const { vendorName: read = '', date: day = '', title = '' } = job.params;
+  const { days } = reading.factsFor('ahead');
+  const { vendorName, date, notes } = asSaid(reading, days, { vendorName: read, date: day }, isFromPicture);
+  if (!notes.length) return job;
+  const params = { ...job.params, vendorName, date, title: read ? title.replace(read, vendorName) : title };
+  return {
+    ...job,
+    params,
+    reply: `📅 ${notes.join(' ')} ${job.reply || (isFromPicture ? '맞는지 확인해 주세요!' : AS_SAID)}`,
+  };
 }
 
 /** A job's card has no field for its sum, so it is the one of the user's words, as the form reads them. */
-function withJobSum(reading: Reading, answer: IntentOf<'create_event'>): ParsedIntent {
+function withJobSum(reading: Reading, answer: IntentOf<'create_event'>): IntentOf<'create_event'> {
   const { amount, ...params } = answer.params;
   const { amounts, vat } = reading.facts;
   const isSaid = amounts.some(({ value }) => value === amount);
@@ -88,8 +167,12 @@ function withJobSum(reading: Reading, answer: IntentOf<'create_event'>): ParsedI
 function proposedEntry(reading: Reading, reply: string): ParsedIntent | undefined {
   if (isAsking(reading) || !isAboutBooking(reply)) return undefined;
   const { name } = reading.party;
-  const own = name ? readEntry(reading, name, 'sales') : undefined;
-  return own && intent('create_ledger_entry', { ledgerEntry: { ...own.entry, autoExecute: false } });
+  // 하늘카페도 미소치과도: whose sum it is, nobody can tell.
+  const own = name && reading.facts.parties.length === 1 ? readEntry(reading, name, 'sales') : undefined;
+  // A sum alone may as well have been paid.
+  const isGuess = own?.entry.itemName === DEFAULT_ITEMS.sales && !reading.facts.senses.has('sale');
+  if (!own || isGuess) return undefined;
+  return intent('create_ledger_entry', { ledgerEntry: { ...own.entry, autoExecute: false } });
 }
 
 const ASKS_TO_REMEMBER = /앞으로|항상|잊지/;
@@ -106,8 +189,18 @@ function asksToRemember({ text, facts }: Reading): boolean {
 const byOwnWords = (reading: Reading): ParsedIntent =>
   readWithoutModel(reading) ?? intent('none', {}, HOW_TO_ORDER);
 
+/** The event of another client than the one who was named isn't meant. */
+function ofNamedParty<Wanted extends WantedEvent>(reading: Reading, wanted: Wanted): Wanted {
+  const { party, facts, parties } = reading;
+  const [event] = findCalendarEventsForAiAction(wanted).events;
+  const isSaid = ({ name }: { name: string }) => facts.parties.some((said) => said.name === name);
+  const named = event ? findParties(`${event.title} ${event.client_name ?? ''}`, parties) : [];
+  const isOther = named.length > 0 && !named.some(isSaid);
+  return party.isCertain && isOther ? { ...wanted, eventId: '', keyword: party.name } : wanted;
+}
+
 function withEvent(reading: Reading, answer: IntentOf<'update_event'>): ParsedIntent {
-  const { params } = answer;
+  const params = ofNamedParty(reading, answer.params);
   const { days, times, verbs } = reading.factsFor('ahead');
   const isSaid = verbs.some(({ verb, isNegated }) => verb === 'finish' && !isNegated);
   const { mode, isDone, ...rest } = params;
@@ -135,12 +228,21 @@ const mayMeanDelete = ({ text, facts }: Reading) =>
   facts.verbs.some(({ verb, isNegated }) => verb === 'cancel' || isNegated) ||
   /(?:^|\s)[안못]\s|없|말[고아]/.test(text);
 
-function told(reading: Reading, answer: IntentOf<'none'>): ParsedIntent {
+function told(reading: Reading, answer: IntentOf<'none'>, known: string): ParsedIntent {
+  const { copyText = '' } = answer.params;
+  const words = toldWithoutClaims(reading, answer);
+  const note = known && noteOnFigures(`${words.reply}\n${copyText}`, known, reading.parties);
+  return words.action === 'none' && note ? { ...words, reply: `${words.reply}\n\n${note}`.trim() } : words;
+}
+
+function toldWithoutClaims(reading: Reading, answer: IntentOf<'none'>): ParsedIntent {
   const proposal = ledgerRefusal(reading) ?? proposedEntry(reading, answer.reply);
   if (proposal) return proposal;
   const asked = { isQuestion: isAsking(reading), verbs: reading.facts.verbs };
   const { text, hasClaims } = withoutClaims(answer.reply, asked);
   if (!hasClaims) return answer;
+  // 작성했습니다: so it has.
+  if (answer.params.copyText) return { ...answer, reply: text };
   if (text) return { ...answer, reply: `${text}\n\n${NOTHING_DONE}` };
   // It only said that it was done. The user's own words may be enough for a card.
   return byOwnWords(reading);
@@ -151,18 +253,21 @@ const FORGETS = /잊어|지워|삭제|없애|빼/;
 const asksForQuote = (text: string) =>
   text.includes('견적') || conversation.get().history.at(-1)?.text.startsWith(QUOTE_DRAFTED) === true;
 
-function mend(reading: Reading, answer: ParsedIntent): ParsedIntent {
+function mend(reading: Reading, answer: ParsedIntent, known: string): ParsedIntent {
+  const isFromPicture = !known;
   switch (answer.action) {
     case 'create_ledger_entry':
-      return withEntry(reading, answer);
+      return withEntry(reading, answer, isFromPicture);
     case 'create_event':
-      return withJobSum(reading, answer);
+      return withJob(reading, answer, isFromPicture);
     case 'update_event':
       return withEvent(reading, answer);
     case 'delete_event':
-      return mayMeanDelete(reading) ? { ...answer, reply: '' } : byOwnWords(reading);
+      return mayMeanDelete(reading)
+        ? { ...answer, params: ofNamedParty(reading, answer.params), reply: '' }
+        : byOwnWords(reading);
     case 'none':
-      return told(reading, answer);
+      return told(reading, answer, known);
     case 'draft_quote':
       return { ...answer, params: { ...answer.params, isOffer: !asksForQuote(reading.text) }, reply: '' };
     case 'delete_memory':
@@ -174,9 +279,10 @@ function mend(reading: Reading, answer: ParsedIntent): ParsedIntent {
   }
 }
 
-export function mendAnswer(reading: Reading, data: ModelData): ParsedIntent {
+/** `known` is what the model was told of the firm; nothing when it read a picture. */
+export function mendAnswer(reading: Reading, data: ModelData, known: string): ParsedIntent {
   const answer = withQuote(reading, readModelIntent(data));
-  const mended = mend(reading, answer);
+  const mended = mend(reading, answer, known);
   const memory: MemoryToSave | undefined = answer.memory;
   return memory ? { ...mended, memory: { ...memory, isOffer: !asksToRemember(reading) } } : mended;
 }
