@@ -39,7 +39,7 @@ const ROLES: [AmountRole, string][] = [
   // 할인가 is the price that remains.
   ['discount', '할인(?!가) 네고 에누리 DC'],
   ['limit', '예산 한도 최대 최소'],
-  ['cost', '원가 매입가'],
+  ['cost', '원가 매입가 외주 외주비 마진'],
 ];
 const SUM_LABEL =
   /^(?:합계|소계|총(?:계|액|합계|금액|공사비|견적)|공급[가대]|세액|부가(?:가치)?세|V\.?A\.?T|TOTAL)|^계$|(?:합|소|총)계$|금액$/i;
@@ -143,9 +143,11 @@ function amountOf(text: string, visible: string, numeral: Numeral): Amount | und
   if (!figure) return undefined;
   const { start, end, isNegative, isSure } = figure;
   const value = Math.round(numeral.value) * (isNegative ? -1 : 1);
-  const amount: Amount = { kind: 'amount', start, end, value, isBare: !isSure };
   // What says that it's a price stands in plain sight, though it may belong to a quantity.
   const per = PER_BEFORE.exec(text.slice(0, start)) ?? PER_AFTER.exec(text.slice(end));
+  // "개당 3500" can be nothing but money.
+  const isBare = !isSure && !/당\s*$|단가/.test(per?.[0] ?? '');
+  const amount: Amount = { kind: 'amount', start, end, value, isBare };
   if (per) {
     amount.per = measureOf(per.slice(1).find(Boolean) ?? '개');
     if (per.index === 0 && text.slice(end).startsWith(per[0])) amount.end += per[0].length;
@@ -159,6 +161,26 @@ function amountOf(text: string, visible: string, numeral: Numeral): Amount | und
   }
   const role = ROLES_AFTER.find(([, pattern]) => pattern.test(text.slice(amount.end)))?.[0];
   return { ...amount, ...(role && { role }), end: endOf(text, amount.end) };
+}
+
+const SHORTENED: readonly AmountRole[] = ['deposit', 'balance', 'discount', 'cost'];
+
+/** "120만 계약금 30" leaves out the second 만. `most` is the largest sum that is written with one. */
+function shortenedAmount(
+  text: string,
+  visible: string,
+  { start, end, value }: Numeral,
+  most: number,
+): Amount | undefined {
+  const after = visible.slice(end);
+  const isPlain = /^[1-9]\d{0,3}$/.test(text.slice(start, end)) && value * 10_000 <= most;
+  if (!isPlain || COUNTED.test(after) || /^[-/.:]\d/.test(after) || !STANDS_ALONE.test(after))
+    return undefined;
+  for (const [role, pattern] of ROLES_BEFORE) {
+    const label = SHORTENED.includes(role) && pattern.exec(text.slice(0, start));
+    if (label) return { kind: 'amount', start: label.index, end, value: value * 10_000, role, isBare: false };
+  }
+  return undefined;
 }
 
 const endOf = (text: string, end: number) => end + (TAIL.exec(text.slice(end))?.[0].length ?? 0);
@@ -218,7 +240,11 @@ export function findAmounts(typed: string, seen: readonly Span[] = codesAndSizes
     const between = visible.slice(end, next?.start);
     return !!next && (RANGE.test(between) || (FROM.test(between) && TO.test(visible.slice(next.end))));
   });
+  const inTenThousands = numerals.filter(({ start, end }) => /\d\s?만$/.test(text.slice(start, end)));
+  const most = Math.max(0, ...inTenThousands.map(({ value }) => value));
   return numerals.flatMap((numeral, at) =>
-    inRange[at] || inRange[at - 1] ? [] : (amountOf(text, visible, numeral) ?? []),
+    inRange[at] || inRange[at - 1]
+      ? []
+      : (shortenedAmount(text, visible, numeral, most) ?? amountOf(text, visible, numeral) ?? []),
   );
 }

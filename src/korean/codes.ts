@@ -39,7 +39,7 @@ const FORMS: [CodeKind, string][] = [
   ['business', String.raw`\d{3}\s*[-–.]\s*\d{2}\s*[-–.]\s*\d{5}`],
   ['business', String.raw`(?:사업자|등록번호)(?:등록)?${LABEL_GAP}\d{10}`],
   // 010-1234-5678, 02)123-4567, +82 10-1234-5678, 010 1234 5678, 01012345678
-  ['phone', String.raw`\(?0\d{1,3}${GAP}\d{3,4}\s*[-–.]\s*\d{4}`],
+  ['phone', String.raw`(?:\((?=0\d{1,3}\)))?0\d{1,3}${GAP}\d{3,4}\s*[-–.]\s*\d{4}`],
   ['phone', String.raw`\+82[\s-]*\d{1,2}[\s-]*\d{3,4}[\s-]*\d{4}`],
   ['phone', String.raw`01\d\s?\d{3,4}\s?\d{4}`],
   ['phone', String.raw`1[568]\d\d-\d{4}`],

@@ -22,7 +22,7 @@ const WORDINGS: [VatMode, string][] = [
   ],
   ['exclusive', String.raw`${SAID}(?:안\s?포함|포함\s?(?:안\s?[됨된함한]|아님|X))`],
   ['exclusive', String.raw`(?:\+|플러스|더하기)\s?${TAX}(?!\s?[\d₩])`],
-  ['exclusive', String.raw`[부세]별(?!로)|V별|세전|\+\s?V`],
+  ['exclusive', String.raw`[부세]별(?!로)|V별|세전|\+\s?(?:V|세|10\s?%)`],
   // "10% 빼고" and "10% 추가 할인" are discounts.
   ['exclusive', String.raw`10\s?%\s?(?:별도|따로|미포함)`],
   ['inclusive', String.raw`10\s?%\s?포함`],

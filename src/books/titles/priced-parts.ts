@@ -7,8 +7,8 @@ import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { type PricedPart, tidy } from './title-items';
 
 const BILLS = [
-  '월세|급여|월급|알바비|일당|노임|품값|품삯|가불|공과금|주유(?!소)|기름값|통행료|톨비|퀵비|택배비|주차비|식대|밥값|점심값|회식',
-  String.raw`(?<![가-힣])(?:아침|점심|저녁|간식|야식|커피)(?=\s*(?:\d|$))`,
+  '월세|급여|월급|알바비|일당|노임|품값|품삯|가불|공과금|주유(?!소)|기름값|통행료|톨비|하이패스|기장료|술값|커피값|음료수|퀵비|택배비|주차비|식대|밥값|점심값|회식',
+  String.raw`(?<![가-힣])(?:아침|점심|저녁|간식|야식|커피|세무사)(?=\s*(?:\d|$))`,
   '카드값|카드대금|보험|통신비|리스료|(?<!누)적금|축의금|부조금|조의금|과태료|벌금|범칙금|자동차세|소득세',
   String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|세(?![가-힣]))|(?:사무실|공장|창고|작업실)\s*(?:임대료|관리비)|대출\s*(?:이자|원금|상환)`,
   // What the firm's own van and machines cost.
@@ -20,11 +20,13 @@ export const isBill = (words: string) => billIn(words) !== '';
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
-    '계약금|선금|선입금|착수금|중도금|잔금|잔액|미수|외상값|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])',
+    '계약금|선금|선입금|착수금|중도금|잔금|잔액|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])',
     // 구매고객 안내판 is a sign.
     '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 예산군청 and 한도정밀 are customers.
     '(?:예산|한도)(?:은|는|이|가|을|를|로|내|액|초과)?(?![가-힣])',
+    // Lent or borrowed
+    '빌(?:려|린|림)|(?<![가-힣])꿔',
     '자재비|재료비|자재대|(?<![가-힣])(?:사기|사야|샀(?:음|다|어)|썼(?:음|다|어)|씀)(?![가-힣])',
     // An offer that was sent is no order.
     String.raw`견적서?\s*(?:을|를)?\s*(?:발송|전송|송부|제출|전달|보[내냄낸])`,
@@ -62,15 +64,15 @@ const MAX_PRICE = 50_000_000_000;
 const PERCENT = String.raw`\d\s?(?:%|프로|퍼센트)`;
 /** Neither an agreed price nor a debt: "100만원 10% 할인". */
 const PERCENT_OFF = new RegExp(
-  String.raw`${PERCENT}\s*(?:할인|DC|디씨|네고|에누리|깎|빼|세일)|(?:할인|DC|디씨|네고)\s*\d*${PERCENT}|반값|반액`,
+  String.raw`${PERCENT}\s*(?:할인|DC|디씨|네고|에누리|깎|빼|세일)|(?:할인|DC|디씨|네고)\s*\d*${PERCENT}|반값|반액|(?:DC|디씨)\d`,
   'i',
 );
 /** What is said right before and behind a sum that nobody has agreed on, or not as the price of this job. */
 const OPEN_BEFORE =
-  /(?<![가-힣])(?:약|대략|예상|견적|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?해\s?[줌준줬]\S*)?\s*\(?)\s*$/;
+  /(?<![가-힣])(?:약|대략|예상|견적|원래|정가|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?해\s?[줌준줬]\S*)?\s*\(?)\s*$/;
 const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
 const OPEN_AFTER =
-  /^\s*(?:\?|선(?:에|으로|에서)?(?![가-힣])|예상|이내|안으로|안쪽|넘지|상당|디씨|절삭|공짜|무료|무상|서비스(?:로)?\s*(?:$|줌|해\s?줌|드림)|견적(?!대로|서)|보류|취소|반품|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
+  /^\s*(?:\?|선(?:에|으로|에서)?(?![가-힣])|예상|전후(?![가-힣])|지출|나감|나갔|우리\s?부담|이내|안으로|안쪽|넘지|상당|디씨|절삭|공짜|무료|무상|서비스(?:로)?\s*(?:$|줌|해\s?줌|드림)|견적(?!대로|서)|보류|취소|반품|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
 /** A price per something that the reader doesn't know: 면당. */
 const PER_UNKNOWN = /(?<![가-힣])(?!식당|성당|서당|본당)[가-힣]당\s*$/;
 /** "간판 1천5백" is 15 million, "스티커 5천" a number of them or their price. */
@@ -81,9 +83,11 @@ const isUnsettled = (title: string, amount: Amount, { start, end } = amount) =>
   isShortened(title.slice(start, end), amount) ||
   OPEN_WITHIN.test(title.slice(start, end)) ||
   OPEN_AFTER.test(title.slice(end));
-/** "메뉴판 아메리카노 2,500원 수정" names what is printed. */
+const QUOTED = /'[^']*'|"[^"]*"|[‘“「『][^’”」』]*[’”」』]/g;
+/** "메뉴판 아메리카노 2,500원 수정" and "현수막 '점심특선 8천원'" name what is printed. */
 const isPrinted = (title: string, { start, end }: Amount) =>
-  /메뉴판|가격표/.test(title.slice(0, start)) && /수정|변경|인상/.test(title.slice(end));
+  (/메뉴판|가격표/.test(title.slice(0, start)) && /수정|변경|인상/.test(title.slice(end))) ||
+  [...title.matchAll(QUOTED)].some(({ 0: said, index }) => index < start && end < index + said.length);
 /** "간판 280 철거 40만원" has two prices, of which one lacks its 만. */
 const BARE_PRICE = /(?<=[가-힣]\s*)(?<![\d,.])(?!20\d\d)\d{2,4}(?:에서\s*$|\s+(?=[가-힣]))/;
 /** "280만원(철거 40만원 포함)" names a part of the price. */
@@ -131,7 +135,12 @@ function isSaidTwice(spans: readonly Found[], [one, other, ...more]: readonly Am
 export function pricedParts(title: string, spans: readonly Found[], isWork = false): PricedPart[] {
   const amounts = spans.filter((span): span is Amount => span.kind === 'amount');
   const whole = (price: Amount): PricedPart[] => [{ kind: 'part', start: 0, end: title.length, price }];
-  if (isNoSale(wordsLeft(title, amounts), spans, isWork) || UNREAD_MONEY.test(wordsLeft(title, spans)))
+  // What came in is the deposit then.
+  const isDeal = amounts.some(({ role }) => role === 'deposit') && amounts.some(({ role }) => !role);
+  if (
+    isNoSale(wordsLeft(title, amounts), spans, isWork || isDeal) ||
+    UNREAD_MONEY.test(wordsLeft(title, spans))
+  )
     return [];
   if (PERCENT_OFF.test(title)) return [];
 

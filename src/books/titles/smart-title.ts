@@ -5,12 +5,12 @@ import type { CodeKind } from '../../korean/codes';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { isBoughtAt } from '../../korean/trade-words';
+import { isBoughtAt, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { isOnOtherSideOnly } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
-import { hasProduct, INSTALLS, pricedParts } from './priced-parts';
+import { hasProduct, INSTALLS, isBill, pricedParts } from './priced-parts';
 import {
   clientOfTitle,
   isWorkAtHome,
@@ -49,6 +49,11 @@ const PAID =
   /^(?:\s*(?:(?:현금|카드|통장|계좌|이체)(?:으로|로)?\s*)?(?:(?:입금|송금|수금)(?:됨|됐음|됐어|했음|완료)?|받(?:음|았음|았어|았다)|들어(?:옴|왔음|왔어)|결제|완납|완료))+(?![가-힣])/;
 /** 현금 결제 may still be to come. */
 const HAS_COME = /받[음았]|들어[옴왔]|완납|완료|[입송수]금(?:됨|됐|했)/;
+/** Of "120만원 받음 30", only a part has. */
+function hasComeIn(text: string): boolean {
+  const [said = ''] = PAID.exec(text) ?? [];
+  return HAS_COME.test(said) && !/^\s*\d/.test(text.slice(said.length));
+}
 /** How it is paid and for which paper: "300만원 3회 분납", "카드 3개월", "세금계산서 발행". */
 const TERMS = new RegExp(
   String.raw`^(?:[\s,(/]*(?:${[
@@ -60,6 +65,13 @@ const TERMS = new RegExp(
   ].join('|')})(?![가-힣]))+[\s)]*$`,
 );
 const HIRED = /(?<![가-힣])(?:인건비|품값|노임|외주비?|용역비)(?![가-힣])/;
+const HIRED_ALONE =
+  /^(?:크레인|스카이|목수|도배사|(?:타일|미장|용접|도장|배관|조|기)공|전기기사|인부|일꾼|알바)$|(?:가공|운송|숙박|교통|간식|접대)비$/;
+/** "시멘트 20포 12만", "크레인 35만": for nobody, it is more likely bought or hired than sold. */
+function isOnlySupply(text: string): boolean {
+  const [first = '', ...others] = text.split(' ');
+  return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some((word) => isProductOrSpecWord(word));
+}
 const INCLUDED = /^\s*포함/;
 
 /** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
@@ -109,7 +121,10 @@ export const parseScheduleSmartTitle = command(
     if (!/[\d십백천만억]/.test(title) || COLLECTION_TAG.test(tags)) return { hasPrice: false };
     const typed = title.trim().slice(tags.length).replaceAll('_', ' ');
     const { days, times } = appointmentIn(withoutNames(typed));
-    const text = wordsLeft(typed, [...days, ...times])
+    // "점심 3만원" is a meal.
+    const isMeal = ({ start, end }: Span) =>
+      isBill(typed.slice(start, end)) && /^\s*\d/.test(typed.slice(end));
+    const text = wordsLeft(typed, [...days, ...times.filter((time) => !isMeal(time))])
       .replace(SHARE, ' ')
       .trim();
     const nameless = withoutNames(text);
@@ -132,6 +147,7 @@ export const parseScheduleSmartTitle = command(
     if (isBoughtAt(vendor.name, withoutClient(words, vendor.name))) return { hasPrice: false };
     // 목수 인건비 100만원: of somebody new, it is what he gets.
     if (vendor.name && !vendor.exists && isNoParty(explicit) && HIRED.test(words)) return { hasPrice: false };
+    if (!vendor.exists && isNoParty(explicit) && isOnlySupply(words)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, vendor.name));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const [before, after] = [parts[0].price.start, parts[0].price.end];
@@ -153,10 +169,17 @@ export const parseScheduleSmartTitle = command(
       vatHint,
       rawSupplySum: items.reduce((sum, item) => sum + item.lineSupply, 0),
       items,
-      isPaid: !parts[1] && HAS_COME.test(PAID.exec(nameless.slice(after))?.[0] ?? ''),
+      isPaid: !parts[1] && hasComeIn(nameless.slice(after)),
     };
   },
 );
+
+/** The deposits that a title names, and what has come in of them by its words. */
+export function depositsIn(title: string) {
+  const deposits = findAmounts(title).filter(({ role }) => role === 'deposit');
+  const come = deposits.filter(({ end }) => hasComeIn(title.slice(end)));
+  return { agreed: sumOf(deposits, ({ value }) => value), received: sumOf(come, ({ value }) => value) };
+}
 
 export interface PriceOffer {
   value: number;

@@ -17,6 +17,7 @@ import {
   PERSON,
 } from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
+import { appointmentIn } from './appointment';
 
 export interface TitleClient {
   name: string;
@@ -40,6 +41,9 @@ const NO_CLIENT =
 export function withoutClient(phrase: string, client: string): string {
   const text = phrase.trim();
   if (!client) return text;
+  // "김사장 소개 최사장 간판"
+  const [introduced = '', named = ''] = new RegExp(`^.* (?:${KNOWS}) (.*)$`).exec(text) ?? [];
+  if (introduced && named.startsWith(client)) return withoutClient(named, client);
   // 김영수(4444) is 김영수 in a title.
   const called = client.replace(/\([^()]+\)$/, '');
   if (called && called !== client && !text.includes(client)) return withoutClient(text, called);
@@ -66,10 +70,13 @@ const withoutMeasures = (word: string) =>
 
 /** 이장님댁, 김씨네 */
 const HOUSEHOLD = /(?:.댁|[님씨장니]네)$/;
-const VILLAGE = /(?:동|읍|마을|단지|역)$/;
-const DOOR = /^\d+호실?$/;
+const VILLAGE = /(?:동|읍|면|리|마을|단지|역)$/;
+/** 302호, 705-1203, and a plot's number */
+const DOOR = /^(?:\d+호실?|\d{1,4}-\d{1,4}호?)$/;
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
 const HAS_TENANTS = /(?:아파트|빌딩)$/;
+const DWELLING = /(?:빌라|맨션|주택|원룸|오피스텔|아파트)$/;
+const CROSSING = /(?:[사오삼]거리|로터리|시장)$/;
 
 /** 3층 할머니, 윗집 아저씨 */
 const NEIGHBOUR = /(?:집|\d층)$/;
@@ -78,6 +85,9 @@ const CALLED =
   /^(?:[가-힣]{1,3}씨|(?:이모|고모|삼촌|할머니|할아버지|할매|할배|아주머니|아줌마|아저씨|어르신|어머니?|아버지?|형|누나|언니|새댁)님?|\d+호실?)네?$/;
 /** "302호 명패" is a sign, whoever orders it. */
 const SIGN = /(?:판|패|표찰|스티커|시트지?|사인|현수막|배너|번호)$/;
+
+/** A business by its kind, as people call a shop whose name they don't know. */
+const SHOP = new RegExp(`(?:${FIRM_KIND}|[가-힣](?:집|가게|회관)|경로당)$`);
 
 /** Who lives there, not the place, which many customers share: "정자동 이사장님댁", "래미안 105동 1204호". */
 function residentIn([place = '', ...words]: readonly string[]): string {
@@ -89,8 +99,12 @@ function residentIn([place = '', ...words]: readonly string[]): string {
   const door = words.findIndex((word) => DOOR.test(word));
   const isAddress = words
     .slice(0, Math.max(0, door))
-    .every((word) => /^\d/.test(word) || !(isNobody(word) || isProductOrSpecWord(word)));
-  return door >= 0 && door < 3 && isAddress ? [place, ...words.slice(0, door + 1)].join(' ') : '';
+    .every(
+      (word) => /^\d/.test(word) || DWELLING.test(word) || !(isNobody(word) || isProductOrSpecWord(word)),
+    );
+  if (door >= 0 && door < 3 && isAddress) return [place, ...words.slice(0, door + 1)].join(' ');
+  // 은행사거리 수학학원
+  return (VILLAGE.test(place) || CROSSING.test(place)) && SHOP.test(next) ? `${place} ${next}` : '';
 }
 
 /** A customer who is known by nothing but the door: "302호", "201동 1103호", "3층 할머니". */
@@ -177,9 +191,36 @@ const IS_PLACE = new RegExp(
 const isOfAnotherPlace = (text: string, { name, start }: PartySpan) =>
   CALLED.test(name) && IS_PLACE.test(text.slice(0, start).trimEnd());
 
+const BESIDE = '옆|앞|뒤|건너편|맞은편|근처|위층|윗층|아래층|건물';
+const KNOWS = '소개(?:로|해준)?|지인|친구|동생|후배|선배';
+/** 하늘카페 옆 미용실, 김사장 소개 최사장 */
+const FOUND_BY = new RegExp(`^(?:${BESIDE}|${KNOWS})(?: \\d+층)? ([^ ]+)`);
+const NEXT_DOOR = /^(?:옆|앞|뒷|윗|아랫)집(?= )/;
+/** "미용실 간판 (하늘카페 옆)" */
+const FOUND_AT_END = /^(?:옆|앞|뒤|건너편|맞은편|근처|소개로?|지인)\s*(?:\)|$)/;
+
+/** The one whom a known party only helps to find. */
+function otherFoundBy(text: string, { start, end }: PartySpan): string {
+  const from = text.slice(start, end).endsWith('앞') ? end - 1 : end;
+  const rest = text.slice(from).trimStart();
+  const name = text.slice(start, from).trim();
+  if (FOUND_AT_END.test(rest)) {
+    const before = text.slice(0, start).replace(/[\s(,]+$/, '');
+    const { days, times } = appointmentIn(before);
+    return guessNewClient(collapseSpaces(wordsLeft(before, [...days, ...times])));
+  }
+  const [neighbour] = NEXT_DOOR.exec(rest) ?? [];
+  if (neighbour) return `${name} ${neighbour}`;
+  const [said = '', other = ''] = FOUND_BY.exec(rest) ?? [];
+  if (!PERSON.test(other) && !(SHOP.test(other) && !isProductOrSpecWord(other))) return '';
+  return new RegExp(`^(?:${KNOWS})`).test(said) ? other : `${name} ${said}`;
+}
+
 /** The known parties that stand whole in a title. Two of them are two jobs. */
 const clientsIn = (text: string) =>
-  findParties(text, vendorNames()).filter((party) => isWhole(text, party) && !isOfAnotherPlace(text, party));
+  findParties(text, vendorNames()).filter(
+    (party) => isWhole(text, party) && !isOfAnotherPlace(text, party) && !otherFoundBy(text, party),
+  );
 
 /** A name says nothing about money or time, as in 미수건설 and "아크릴 365 카페". The length stays. */
 export const withoutNames = (text: string) =>
@@ -200,5 +241,7 @@ export function knownClientIn(title: string): string {
 export function clientOfTitle(text: string, explicitClient: string): TitleClient {
   if (!isNoParty(explicitClient)) return resolveCanonicalVendorName(explicitClient);
   const [known] = clientsIn(text);
-  return known ? { name: known.name, exists: true } : { name: guessNewClient(text), exists: false };
+  if (known) return { name: known.name, exists: true };
+  const [other] = findParties(text, vendorNames()).flatMap((party) => otherFoundBy(text, party) || []);
+  return { name: other ?? guessNewClient(text), exists: false };
 }

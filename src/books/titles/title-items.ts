@@ -90,11 +90,18 @@ export function itemOf(
   if (isBehind && !price.per && price.role !== 'total') return undefined;
   // "3곳 2개씩 5만원" may name the price of two or of all.
   if (counted && !price.per && /^\s?씩/.test(title.slice(counted.end))) return undefined;
+  // "2종 각 5개 개당 4만원" are ten.
+  const isOfEach =
+    counted &&
+    (/(?:^|\s)각각?\s*$/.test(title.slice(0, counted.start)) || /^\s?씩/.test(title.slice(counted.end)));
+  if (isOfEach && price.per) return undefined;
   const taken = [...hidden, ...sides, ...(counted ? [counted] : [])];
   let name = withoutClient(tidy(wordsLeft(title, taken).slice(part.start, part.end)));
 
   // A small number at the very end counts too: "포맥스 3t 2만원 10".
-  const bare = counted ? undefined : BARE_QUANTITY.exec(` ${name}`)?.[1];
+  // That of "120만원 입금 30" counts nothing.
+  const isSaidOfWord = /[가-힣A-Za-z]\s*\d+\s*$/.test(title.slice(price.end, part.end));
+  const bare = counted || isSaidOfWord ? undefined : BARE_QUANTITY.exec(` ${name}`)?.[1];
   const isBare = Number(bare) >= 1 && Number(bare) <= MAX_BARE_QUANTITY;
   if (bare && isBare) name = name.slice(0, -bare.length).trimEnd();
   if (price.per && !counted && !isBare) return undefined;

@@ -60,13 +60,16 @@ test.each([
   ['하늘카페 간판 150만원 완납', 1_500_000],
   ['하늘카페 간판 150만원 현금 결제', 0],
   ['하늘카페 간판 150만원 선금 50% 받음', 0],
+  ['하늘카페 간판 150만 받음 30', 0],
+  ['하늘카페 간판 150만 착수금 30 받음', 300_000],
+  ['하늘카페 간판 150만 계약금 30만 입금', 0],
   ['김씨 간판 5만원 받았음', 50_000],
   ['김씨 간판 5만원 입금됨', 50_000],
 ])('of "%s" %d won have come in', (line, received) => {
   state.currentUser = USERS.admin;
   const { paid_amount, quote_data } = quickEvent(line);
   expect(paid_amount ?? 0).toBe(received);
-  expect((quote_data as QuoteData).items[0]!.name).toMatch(/^(?:문짝 수리|간판)$/);
+  expect((quote_data as QuoteData).items[0]!.name).toMatch(/^(?:문짝 수리|간판)(?: 30)?$/);
 });
 
 test('money for a job that is in the books is no second sale', () => {

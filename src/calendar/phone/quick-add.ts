@@ -3,7 +3,12 @@ import { recordsForNewParty } from '../../books/party/clients';
 import { knownDetails } from '../../books/party/known-details';
 import { getLedgerData } from '../../books/rules/classify';
 import { takeAppointment } from '../../books/titles/appointment';
-import { type PriceOffer, parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
+import {
+  depositsIn,
+  type PriceOffer,
+  parseScheduleSmartTitle,
+  priceToConfirm,
+} from '../../books/titles/smart-title';
 import { knownClientIn } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -34,7 +39,7 @@ export const QUICK_CATEGORIES: readonly QuickCategory[] = [
   { name: '출력/제작', color: '#f59e0b', words: /출력|제작/ },
   { name: '시공/설치', color: '#10b981', words: /시공|설치|철거/ },
   { name: 'A/S·점검', color: '#ef4444', words: /A\/?S|점검|수리/i },
-  { name: '수금/완료', color: '#3b82f6', words: /수금/ },
+  { name: '수금/완료', color: '#3b82f6', words: /(?<![착선])수금/ },
 ];
 
 /** The category that the line shows, and so the one that it saves. */
@@ -70,7 +75,14 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
   // The price of a past job isn't shown here, so it isn't booked either.
   const parse = parseScheduleSmartTitle(tagOf(category) + title);
   const sale = parse.hasPrice ? applyAutoSalesLedgerAndStrictUnpaid(event) : event;
-  const job = parse.hasPrice && parse.isPaid && sale.amount ? withJobMoney(sale, { status: 'paid' }) : sale;
+  const { received } = depositsIn(title);
+  const isPartlyPaid = received > 0 && received < (sale.amount ?? 0);
+  const job =
+    parse.hasPrice && parse.isPaid && sale.amount
+      ? withJobMoney(sale, { status: 'paid' })
+      : isPartlyPaid
+        ? withJobMoney(sale, { status: 'partial', received })
+        : sale;
   // Also of an employee's job, for whom no price is booked.
   return withContact({ ...job, client_name: job.client_name || knownClientIn(title) }, line);
 }
@@ -93,7 +105,12 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
   const when = [isElsewhere && day, !all_day && start_time].filter(Boolean).join(' ');
   const isNew = client_name && recordsForNewParty(client_name, true).length > 0;
   const client = client_name && `🏢 ${client_name}${isNew ? ' (새 거래처)' : ''}`;
-  const paid = job.payment_status === 'paid' ? '받음' : '미수';
+  const { agreed } = depositsIn(title);
+  const [isPaid, received] = [job.payment_status === 'paid', job.paid_amount ?? 0];
+  const deposit = received
+    ? `받은 돈 ${formatWon(received)}`
+    : `선금 ${formatWon(agreed)}은 받은 돈에 넣지 않음`;
+  const paid = isPaid ? '받음' : agreed ? `미수 (${deposit})` : '미수';
   const unbooked = getLedgerData(job).isFollowOn
     ? '💰 이미 있는 미수: 입금은 그 일정에서 처리'
     : '💰 금액은 장부에 넣지 않음';
