@@ -143,6 +143,24 @@ test.each<[string, readonly Turn[], number, number]>([
     500_000,
   ],
   [
+    'somebody new beside a client',
+    [
+      [
+        `${PARTY} 소개로 온 새봄분식 현수막 해줬지 5만원`,
+        books({ ...SOLD, vendorName: '새봄분식', amount: 50_000 }),
+      ],
+      YES,
+    ],
+    1_000_000,
+    500_000,
+  ],
+  [
+    'the branch for the firm',
+    [[`${PARTY} 현수막 하나 해줬지 7만원`, books({ ...SOLD, vendorName: BRANCH, amount: 70_000 })], YES],
+    1_070_000,
+    500_000,
+  ],
+  [
     'a client that sounds alike',
     [[OTHER_CAME, books({ ...RECEIVED, vendorName: ALIKE })], YES],
     1_000_000,
@@ -272,4 +290,13 @@ test('a text that was asked for is shown, also when the model only says that it 
   ]);
   expect(textsSince(0)).toContain(copyText);
   expect(textsSince(0)).not.toContain('아직 아무것도');
+});
+
+test('who is asked about is who was said, and a price that only the model named is kept by a press', async () => {
+  await talk([[`${OTHER} 형편 어떤 것 같아`, says('', 'query_vendor', { vendorName: PARTY })]]);
+  expect(textsSince(1)).toContain('500,000원');
+  expect(textsSince(1)).not.toContain(PARTY);
+  const saveMemory = { fact: `${PARTY} 현수막은 40,000원` };
+  await talk([[`앞으로 ${PARTY}는 좀 깎아줘야겠어`, says('기억했습니다', 'none', { saveMemory })]]);
+  expect(textsSince(0)).toContain('앞으로도 기억할까요?');
 });

@@ -37,7 +37,7 @@ import { asAppointment, offersCalendar, YES_WORD } from './language/ledger-order
 import { isShortAnswer, readSentence, type Surroundings } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { isAboutPrices } from './memory/memory';
-import { mendAnswer } from './model/answer';
+import { HOW_TO_ORDER, mendAnswer } from './model/answer';
 import { askGeminiCommandParser } from './model/ask';
 import { getKnownVendorList } from './money/parties';
 import { canAccessFinanceForAi } from './money/rights';
@@ -478,7 +478,8 @@ async function askModel(
   aiKeysChanged.emit();
   const mended = mendAnswer(reading, result.data, result.known);
   // Beside a card, words that a model only talked about correct it and are no note: 부가세는 빼야지.
-  const isAboutCard = cards.isHeld && result.data.action === 'none' && mended.action === 'create_memo';
+  const isNoAnswer = mended.action === 'create_memo' || mended.reply === HOW_TO_ORDER;
+  const isAboutCard = cards.isHeld && result.data.action === 'none' && isNoAnswer;
   const order = isAboutCard ? intent('none', {}, '💬 그 말씀은 카드에 넣지 못했습니다.') : mended;
   const answer = cards.isLate() ? asProposal(order) : order;
   await cards.answerWith(() => carryOut(text, answer), answer);

@@ -1,8 +1,9 @@
 /** Mends what a model answered before it is carried out: it does nothing that the user didn't order. */
 import type { ModelData } from '../../ai-engine/api';
-import { isSalesDirection } from '../../books/documents/directions';
+import { isSalesDirection, isSettlement, SETTLEMENT_KINDS } from '../../books/documents/directions';
 import { sameValue } from '../../core/sync/merge/values';
 import { formatWon } from '../../core/values/money';
+import { findAmounts } from '../../korean/amounts';
 import type { DaySpan } from '../../korean/days';
 import { findParties } from '../../korean/parties';
 import { isNobody } from '../../korean/trade-words';
@@ -19,18 +20,18 @@ import {
 } from '../intent';
 import { newEventOf } from '../language/event-orders';
 import { readWithoutModel } from '../language/last-resort';
-import { DEFAULT_ITEMS, readEntry } from '../language/ledger-entry';
+import { DEFAULT_ITEMS, readEntry, tellsOfMoney } from '../language/ledger-entry';
 import { ledgerRefusal } from '../language/ledger-orders';
 import { isAsking, type Reading } from '../language/reading';
 import { checkEntry } from '../money/booking';
 import { extractQuoteDraftFromAiFallback, normalizeAiQuoteDraft } from '../quotes/draft';
-import type { AiLedgerSpec } from '../types';
+import type { AiLedgerSpec, EntryType } from '../types';
 import { isAboutBooking, withoutClaims } from './claims';
 import { noteOnFigures } from './figures';
 import { isQuoteDraftIntent } from './prompt';
 
 const NOTHING_DONE = 'ℹ️ 이 답변으로 장부나 일정이 바뀌지는 않았습니다.';
-const HOW_TO_ORDER =
+export const HOW_TO_ORDER =
   'ℹ️ 아직 아무것도 등록하거나 바꾸지 않았습니다. "OO업체 거래내역에 현수막 50,000원 추가해줘"나 "내일 3시 OO업체 시공 일정 잡아줘"처럼 한 번에 말씀해 주세요.';
 
 /** A quote was asked for, and the model wrote it into its words. */
@@ -56,6 +57,20 @@ interface Named {
   date: string;
 }
 
+/** 하늘카페 소개로 온 새봄분식: somebody new may be named beside a known client. */
+const isNamed = ({ facts, rest }: Reading, vendorName: string) =>
+  facts.parties.some(({ name }) => name === vendorName) ||
+  rest.replace(/\s/g, '').includes(vendorName.replace(/\s/g, ''));
+
+/** 정우건업 is asked about, and the model takes it for 정우건설. */
+function forNamedParty(reading: Reading, answer: ParsedIntent): ParsedIntent {
+  const { party } = reading;
+  const { params } = answer;
+  const vendorName = 'vendorName' in params ? params.vendorName : undefined;
+  if (!party.isCertain || !vendorName || isNamed(reading, vendorName)) return answer;
+  return { ...answer, params: { ...params, vendorName: party.name } } as ParsedIntent;
+}
+
 /**
  * What the user's words name stands, whatever the model made of it, and the card says so. Of a picture the model's
  * reading stays: 하늘카페 현장 자재 is said of a vendor's receipt.
@@ -66,22 +81,27 @@ function asSaid(
   { vendorName, date }: Named,
   isFromPicture: boolean,
 ) {
-  const { party, facts, today } = reading;
-  const isOther = party.isCertain && vendorName && !facts.parties.some(({ name }) => name === vendorName);
+  const { party, today } = reading;
+  const isOther = party.isCertain && vendorName !== '' && party.name !== vendorName;
+  const isKept = isFromPicture || (isOther && isNamed(reading, vendorName));
   const [day, ...others] = days;
   const saidDay = day && !others.length && day.from === day.to ? day.from : undefined;
   const isOtherDay = saidDay !== undefined && date !== '' && saidDay !== date;
   return {
-    vendorName: isOther && !isFromPicture ? party.name : vendorName,
+    vendorName: isOther && !isKept ? party.name : vendorName,
     date: isOtherDay && !isFromPicture ? saidDay : date,
     notes: [
       isOther && `말씀하신 거래처는 [${party.name}]인데 AI는 [${vendorName}](으)로 읽었습니다.`,
       isOtherDay && `말씀하신 날짜는 ${saidDay}인데 AI가 적은 날짜는 ${date}입니다.`,
     ].filter(Boolean),
+    isKept,
     isDayGuessed: !day && date !== '' && date !== today,
   };
 }
 const AS_SAID = '말씀하신 대로 적었으니 맞는지 확인해 주세요!';
+
+const directionName = (type: EntryType) =>
+  isSettlement(type) ? SETTLEMENT_KINDS[type].titleTag : type === 'sales' ? '출고·매출' : '입고·매입';
 
 const LEAST_SUM = 1000;
 
@@ -105,6 +125,9 @@ function withEntry(
   // 삼백 is three million, or three hundred thousand, and never 300 won.
   if (!own && entry.amount < LEAST_SUM)
     return intent('create_ledger_entry', { ledgerEntry: { vendorName }, missing: 'amount' });
+  // 외상값 털었어 may be said by either side.
+  const isMoved = tellsOfMoney(reading) || verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
+  const told = isMoved && readEntry(reading, vendorName)?.entry.entryType;
   const isOtherSum = own !== undefined && own.amount !== entry.amount;
   const { senses, verbs } = reading.facts;
   // 50만원인데 반만 받았대: the model may have worked it out.
@@ -118,9 +141,11 @@ function withEntry(
   const notes = [
     ...corrected,
     named.isDayGuessed && `말씀에 날짜가 없어 ${date}은(는) AI가 적은 날짜입니다.`,
-    isSalesDirection(entry.entryType) &&
-      reading.isVendor?.(vendorName) &&
-      `[${vendorName}]은(는) 지금까지 매입처였는데 AI는 받을 돈 쪽으로 읽었습니다.`,
+    told && told !== entry.entryType
+      ? `말씀은 [${directionName(told)}](으)로 들리는데 AI는 [${directionName(entry.entryType)}](으)로 읽었습니다.`
+      : isSalesDirection(entry.entryType) &&
+        reading.isVendor?.(vendorName) &&
+        `[${vendorName}]은(는) 지금까지 매입처였는데 AI는 받을 돈 쪽으로 읽었습니다.`,
     !isKnown && `처음 보는 거래처라 [${vendorName}]을(를) 새로 등록하면서 기장합니다.`,
     !reading.facts.amounts.length && `말씀에 금액이 없어 ${formatWon(entry.amount)}은 AI가 적은 금액입니다.`,
   ].filter(Boolean);
@@ -132,7 +157,7 @@ function withEntry(
   };
   const autoExecute = !corrected.length && entry.autoExecute && isOrdered(reading, entry);
   const reply = notes.length
-    ? `📒 ${notes.join(' ')} ${corrected.length && isAsTyped ? AS_SAID : '맞는지 확인해 주세요!'}`
+    ? `📒 ${notes.join(' ')} ${corrected.length && isAsTyped && !named.isKept ? AS_SAID : '맞는지 확인해 주세요!'}`
     : '';
   return { ...answer, params: { ledgerEntry: { ...ledgerEntry, autoExecute } }, reply };
 }
@@ -141,13 +166,18 @@ function withJob(reading: Reading, answer: IntentOf<'create_event'>, isFromPictu
   const job = withJobSum(reading, answer);
   const { vendorName: read = '', date: day = '', title = '' } = job.params;
   const { days } = reading.factsFor('ahead');
-  const { vendorName, date, notes } = asSaid(reading, days, { vendorName: read, date: day }, isFromPicture);
+  const { vendorName, date, notes, isKept } = asSaid(
+    reading,
+    days,
+    { vendorName: read, date: day },
+    isFromPicture,
+  );
   if (!notes.length) return job;
   const params = { ...job.params, vendorName, date, title: read ? title.replace(read, vendorName) : title };
   return {
     ...job,
     params,
-    reply: `📅 ${notes.join(' ')} ${job.reply || (isFromPicture ? '맞는지 확인해 주세요!' : AS_SAID)}`,
+    reply: `📅 ${notes.join(' ')} ${job.reply || (isKept ? '맞는지 확인해 주세요!' : AS_SAID)}`,
   };
 }
 
@@ -275,8 +305,15 @@ function mend(reading: Reading, answer: ParsedIntent, known: string): ParsedInte
       return FORGETS.test(reading.text) ? { ...answer, reply: '' } : intent('list_memories', {});
     default:
       // The program has words of its own for whatever it does.
-      return { ...answer, reply: '' };
+      return { ...forNamedParty(reading, answer), reply: '' };
   }
+}
+
+/** A price that nobody has said is kept by a press only. */
+function hasOwnSum({ text }: Reading, fact: string): boolean {
+  const lines = conversation.get().history.flatMap((line) => (line.role === 'user' ? [line.text] : []));
+  const said = new Set([text, ...lines].flatMap((line) => findAmounts(line).map(({ value }) => value)));
+  return findAmounts(fact).some(({ value }) => !said.has(value));
 }
 
 /** `known` is what the model was told of the firm; nothing when it read a picture. */
@@ -284,5 +321,9 @@ export function mendAnswer(reading: Reading, data: ModelData, known: string): Pa
   const answer = withQuote(reading, readModelIntent(data));
   const mended = mend(reading, answer, known);
   const memory: MemoryToSave | undefined = answer.memory;
-  return memory ? { ...mended, memory: { ...memory, isOffer: !asksToRemember(reading) } } : mended;
+  if (!memory) return mended;
+  const isOffer = !asksToRemember(reading) || hasOwnSum(reading, memory.fact);
+  // "아무것도 바꾸지 않았습니다" would stand above what was kept.
+  const reply = mended.reply === HOW_TO_ORDER ? '네, 알겠습니다.' : mended.reply;
+  return { ...mended, reply, memory: { ...memory, isOffer } };
 }
