@@ -125,11 +125,11 @@ function withEntry(
   // 삼백 is three million, or three hundred thousand, and never 300 won.
   if (!own && entry.amount < LEAST_SUM)
     return intent('create_ledger_entry', { ledgerEntry: { vendorName }, missing: 'amount' });
+  const { senses, verbs } = reading.facts;
   // 외상값 털었어 may be said by either side.
   const isMoved = tellsOfMoney(reading) || verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
   const told = isMoved && readEntry(reading, vendorName)?.entry.entryType;
   const isOtherSum = own !== undefined && own.amount !== entry.amount;
-  const { senses, verbs } = reading.facts;
   // 50만원인데 반만 받았대: the model may have worked it out.
   const isPart = senses.has('partial') || verbs.some(({ verb }) => verb === 'discount');
   const isAsTyped = !isFromPicture && !isPart;
