@@ -270,22 +270,34 @@ function readCost(reading: Reading): ParsedIntent | undefined {
   // 윤반장 철거 일당 22만원: who works is named by his trade, known or not.
   const isWorker = (said: string) => PERSON.test(said) || /^[가-힣]{1,3}[군씨]$/.test(said);
   const person = isWages(text) && facts.spans.find((span) => isWord(span) && isWorker(span.text));
-  const worker = !party.name && person && isWord(person) ? person.text.replace(/님$/, '') : '';
+  const worker =
+    (!party.name || party.isSite) && person && isWord(person) ? person.text.replace(/님$/, '') : '';
   const isCost =
     isBill(text) && facts.amounts.length === 1 && (worker || !hasProduct(text)) && !isAsking(reading);
   if (!isCost || facts.verbs.some(({ isNegated, mood }) => isNegated || mood === 'coming')) return undefined;
-  const vendorName = party.name || worker;
+  const vendorName = worker || party.name;
+  const site = facts.parties.find(({ name, isCertain }) => isCertain && name !== vendorName)?.name;
   if (!vendorName) {
     const reply = '💸 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.';
     return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, reply);
   }
   const read = readEntry(reading, vendorName, 'purchase');
   if (!read) return undefined;
-  const named = worker ? read.entry.itemName.replace(worker, '').trim() : read.entry.itemName;
-  const itemName = named === DEFAULT_ITEMS.purchase ? billIn(text) : named;
+  const named = worker
+    ? read.entry.itemName.replace(worker, '').replace(/\s+/g, ' ').trim()
+    : read.entry.itemName;
+  const cost = named === DEFAULT_ITEMS.purchase ? billIn(text) : named;
+  const itemName = site && !cost.includes(site) ? `${site} ${cost}` : cost;
   // Of wages there is no VAT to claim back.
   const vatMode = read.entry.vatMode === 'none' ? 'none' : 'inclusive';
-  const paid = { entryType: 'purchase', paymentStatus: 'paid', vatMode, autoExecute: false } as const;
+  // Whoever is paid later has been owed for the days before, too.
+  const isLater =
+    read.entry.paymentStatus === 'unpaid' &&
+    isWages(text) &&
+    !/현금|카드|이체/.test(text) &&
+    reading.isOwed?.(vendorName);
+  const paymentStatus = isLater ? 'unpaid' : 'paid';
+  const paid = { entryType: 'purchase', paymentStatus, vatMode, autoExecute: false } as const;
   return intent('create_ledger_entry', { ledgerEntry: { ...read.entry, itemName, ...paid } });
 }
 
@@ -401,8 +413,9 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
 }
 
 const IS_ALL = /완납|잔금|잔액|전액|나머지|남은/;
-/** 나머지 입금됐어, 남은 돈 다 받았어 */
-const REST = /^(?:전액|나머지|남은|남은\S|돈|거|것|금액)(?:[은는도을를])?$/;
+/** 나머지 입금됐어, 남은 돈 다 받았어, 김씨 일당 줬어 */
+const REST =
+  /^(?:전액|나머지|남은|남은\S|돈|거|것|금액|일당|인건비|노임|품값|자재비|자재값)(?:[은는도을를])?$/;
 
 /** 하늘카페 입금됨, 삼거리식당 다 갚았어: the sum is the open balance, or is asked for. */
 export function readSettledParty(reading: Reading): ParsedIntent | undefined {
@@ -427,7 +440,8 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
   // 시안 보냈어 is about no money.
   const isMoney =
     MOVES_MONEY.test(text.slice(last.start, last.end)) ||
-    /돈|값|대금/.test(text) ||
+    /돈|값|대금|자재비/.test(text) ||
+    isWages(text) ||
     senses.has('debt') ||
     senses.has('credit') ||
     senses.has('partial') ||

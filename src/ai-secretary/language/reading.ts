@@ -33,6 +33,8 @@ interface NamedParty {
   said: string;
   /** The whole name was said. Anything less may mean somebody else. */
   isCertain: boolean;
+  /** 하늘카페 현장: named as a place, and nobody else is. */
+  isSite: boolean;
 }
 
 export interface Reading extends Surroundings {
@@ -106,12 +108,15 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   };
   const facts = factsFor('back');
   const whole = facts.parties.filter(({ isCertain }) => isCertain);
+  // 김목수 일당 18만원 하늘카페 현장: that is where he worked.
+  const isSite = ({ end }: Span) => /^\s?현장(?![가-힣]{2})/.test(text.slice(end));
   // 한빛상사 대신 하늘카페 매출
-  const named = whole.at(-1) ?? facts.parties[0];
+  const named = whole.findLast((one) => !isSite(one)) ?? whole.at(-1) ?? facts.parties[0];
   const party: NamedParty = {
     name: named?.name ?? '',
     said: named ? text.slice(named.start, named.end) : '',
     isCertain: named?.isCertain ?? false,
+    isSite: named !== undefined && isSite(named),
   };
   const rest = whole.reduceRight(
     (left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`,

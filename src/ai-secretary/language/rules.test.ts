@@ -62,6 +62,7 @@ test.each([
   ['한빛상사 완납', 'settle_party', { vendorName: '한빛상사', isAll: true }],
   ['한빛상사 나머지 다 입금됐어', 'settle_party', { vendorName: '한빛상사', isAll: true }],
   ['한빛상사 남은 돈 다 받음', 'settle_party', { vendorName: '한빛상사', isAll: true }],
+  ['한빛상사 일당 줬어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
   ['한빛상사 돈 드러왔어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
   ['한빛상사 청구서 보내줘', 'open_statement', { docType: 'payment_request' }],
   ['내일 한빛상사 시공', 'query_schedule', { otherwise: { action: 'create_event' } }],
@@ -365,6 +366,20 @@ test("a day's wage is the cost of one day, and what a payer unknown to the books
   expect(read('한빛상사 일당 18만원 3일 지급', { isOwed })?.params.ledgerEntry?.['amount']).toBeUndefined();
   const paid = readSentence('을지로타일 타일 85만원 카드로 결제', { today, parties });
   expect(readIncompleteLedgerOrder(paid)).toMatchObject({ action: 'none' });
+});
+
+test('of a worker and the site where he was, the worker is owed; his next day is, while an earlier one is open', () => {
+  const isOwed = (party: string) => party === '한빛상사';
+  for (const text of ['한빛상사 일당 18만원 하늘카페 현장', '하늘카페 현장 한빛상사 일당 18만원']) {
+    const found = readIncompleteLedgerOrder(readSentence(text, { today, parties, isOwed })) as Read;
+    expect(found.params.ledgerEntry).toMatchObject({
+      ...{ entryType: 'purchase', vendorName: '한빛상사', amount: 180_000, paymentStatus: 'unpaid' },
+      itemName: expect.stringContaining('하늘카페'),
+    });
+  }
+  const unknown = readSentence('하늘카페 현장 김씨 일당 18만원', { today, parties });
+  const found = readIncompleteLedgerOrder(unknown) as Read;
+  expect(found.params.ledgerEntry).toMatchObject({ vendorName: '김씨', itemName: '하늘카페 현장 일당' });
 });
 
 test.each([

@@ -351,17 +351,21 @@ function withCalendarFields(document: CalendarEvent, edited: CalendarEvent): Cal
   const isSales = isSalesStatementEvent(document);
   if (isSalesStatementEvent(edited) !== isSales || marksVoucher(getLedgerData(edited), isSales))
     return document;
-  const { title, description, category, all_day, is_done, is_starred, expense_amount } = edited;
+  const [former, party] = [edited.client_name?.trim() ?? '', document.client_name ?? ''];
+  // Only in the user's own words: what the form says anew may name the former party, such as the site of a purchase.
+  const { title, description } = withNewParty(edited, former, party);
+  const { category, all_day, is_done, is_starred, expense_amount } = edited;
   const { alert_minutes_before, email_alert_enabled, pc_alert_enabled } = edited;
-  const kept = {
-    ...document,
+  return {
+    ...withNewParty(document, former, party),
     ...{ category, all_day, is_done, is_starred },
     ...{ alert_minutes_before, email_alert_enabled, pc_alert_enabled },
-    ...(!hasWrittenTitle(edited) && { title }),
-    ...(description && { description: description.replace(WRITTEN_TEXT, () => document.description!) }),
+    title: hasWrittenTitle(edited) ? document.title : title,
+    description: description
+      ? description.replace(WRITTEN_TEXT, () => document.description!)
+      : document.description,
     ...(isSales && { expense_amount }),
   };
-  return withNewParty(kept, edited.client_name?.trim() ?? '', document.client_name ?? '');
 }
 
 /** As a statement, an opening balance would count as turnover and be offered for a tax invoice. */

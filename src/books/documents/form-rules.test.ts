@@ -353,3 +353,12 @@ test('a line that was added and left blank makes no statement of a payment', () 
   expect(findProblem(completeForm(blank))).toMatchObject({ field: 'total' });
   expect(completeForm({ ...blank, paid: 500_000 })).toMatchObject({ direction: 'collection', paid: 500_000 });
 });
+
+test('a purchase that is given to another party still says for which site it was', () => {
+  const wages = aDocument('purchase', 360_000, { party: '한솔빌라', memo: '일당' });
+  booksOf(wages);
+  const opened = formForDocument(findLedgerRow(wages.id)!, false);
+  const corrected = { ...opened, party: '박기사', memo: '한솔빌라 방수' };
+  const { title, client_name } = buildDocument(completeForm(corrected), wages);
+  expect([client_name, title]).toEqual(['박기사', '[거래명세표] 박기사 · 일당 (한솔빌라 방수)']);
+});

@@ -1,16 +1,37 @@
 /** A contract is billed as a whole, or stage by stage: its own sum is then lowered by what each stage bills. */
 import type { CalendarEvent } from '../../core/types';
+import { findAmounts } from '../../korean/amounts';
+import { wordsLeft } from '../../korean/text';
 import { partyOf } from './classify';
 import { isPayable } from './details';
 import { getPartyLedger } from './ledgers';
 import type { StatementDetails } from './types';
 
-const STAGE = /계약금|착수금|중도금|잔금|유보금|기성(?![가-힣]*(?:품|복|세대))/;
+const PART = '계약금(?!액)|착수금|중도금|잔금';
+const STAGE = new RegExp(`${PART}|유보금|기성(?![가-힣]*(?:품|복|세대))`);
+/** 990만원, 계약금 50% 잔금 50% */
+const SHARES = new RegExp(
+  `(?<=[만원][\\s,(/]*)(?:[\\s,(/]*(?:${PART})\\s*[:：]?\\s*\\d+\\s*%)+(?!\\s*\\d)`,
+  'g',
+);
 
 export const namesStage = (text: string) => STAGE.test(text);
 
-export const isStageBill = ({ title, projectMemo, items }: StatementDetails) =>
-  namesStage(`${title} ${projectMemo} ${items.map(({ name }) => name).join(' ')}`);
+/**
+ * Whether a bill of this sum is for a stage. "칸막이 990만원 계약금 300만원" is the whole contract, and says besides what
+ * is paid down.
+ */
+export function billsStage(text: string, total: number): boolean {
+  if (!namesStage(text)) return false;
+  const isTotal = (value: number) => value === total || Math.round(value * 1.1) === total;
+  const parts = findAmounts(text).filter(
+    ({ role, value }) => (role === 'deposit' || role === 'balance') && !isTotal(value),
+  );
+  return namesStage(wordsLeft(text, parts).replace(SHARES, ' '));
+}
+
+export const isStageBill = ({ title, projectMemo, items, totalAmount }: StatementDetails) =>
+  [title, projectMemo, ...items.map(({ name }) => name)].some((text) => billsStage(text, totalAmount));
 
 /** Whether another bill of the client names a stage. What this one lacks to its lines may then be no discount. */
 export const isBilledInStages = (sale: CalendarEvent) =>

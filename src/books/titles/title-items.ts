@@ -34,6 +34,9 @@ export const tidy = (words: string) =>
     // "95만원에 해주기로 함"
     .replace(/\s*(?:해\s?주|하|받)기로(?:\s?(?:함|했음|했어))?$/, '');
 
+/** "바닥 공사 계약금액 3300만원": the word says whose figure it is, and is no part of the work. */
+const PRICE_LABEL = /(?<=\S)\s+(?:총\s?(?:금액|대금)|(?:총\s?)?(?:계약|공사|도급)\s?(?:금액|대금))$/;
+
 const isIn = (part: Span) => (span: Span) => span.start >= part.start && span.end <= part.end;
 const isQuantity = (span: Found): span is Quantity => span.kind === 'quantity';
 
@@ -96,7 +99,10 @@ export function itemOf(
     (/(?:^|\s)각각?\s*$/.test(title.slice(0, counted.start)) || /^\s?씩/.test(title.slice(counted.end)));
   if (isOfEach && price.per) return undefined;
   const taken = [...hidden, ...sides, ...(counted ? [counted] : [])];
-  let name = withoutClient(tidy(wordsLeft(title, taken).slice(part.start, part.end)));
+  let name = withoutClient(tidy(wordsLeft(title, taken).slice(part.start, part.end))).replace(
+    PRICE_LABEL,
+    '',
+  );
 
   // A small number at the very end counts too: "포맥스 3t 2만원 10".
   // That of "120만원 입금 30" counts nothing.

@@ -19,3 +19,18 @@ test('who bills each stage by itself is asked nothing', () => {
   booksOf(aDocument('sales', 11_000_000, { memo: '1차 기성', date: TODAY }));
   expect(contractOf({ party: PARTY, text: '2차 기성', amount: 11_000_000 })).toBeUndefined();
 });
+
+test.each([
+  ['바닥 공사 계약금액 3300만원', 33_000_000, true],
+  ['칸막이 990만원 계약금 300만원', 9_900_000, true],
+  ['칸막이 990만원 (계약금 300만원, 잔금 690만원)', 9_900_000, true],
+  ['칸막이 900만원 부가세 별도 계약금 300만원', 9_900_000, true],
+  ['칸막이 990만원 계약금 50% 잔금 50%', 9_900_000, true],
+  ['칸막이 중도금 500만원 부가세 별도', 5_500_000, false],
+  ['중도금 30% 990만원', 9_900_000, false],
+  ['1차 기성 990만원 계약금 300만원 공제', 9_900_000, false],
+])('%s: with %d won, of which a stage may be a part: %s', (title, amount, isWhole) => {
+  booksOf(anEvent({ id: 'contract', client_name: PARTY, title, amount }));
+  const contract = contractOf({ party: PARTY, text: '중도금 청구', amount: 3_000_000 });
+  expect(contract?.id).toBe(isWhole ? 'contract' : undefined);
+});

@@ -7,7 +7,7 @@ import { toWon } from '../../books/rules/amounts';
 import { getLedgerData, isOffer, partyOf, withLedgerData } from '../../books/rules/classify';
 import { isPayable } from '../../books/rules/details';
 import { getPartyLedger } from '../../books/rules/ledgers';
-import { isStageBill, namesStage } from '../../books/rules/stages';
+import { billsStage, isStageBill, namesStage } from '../../books/rules/stages';
 import { eventsBy } from '../../core/event-views';
 import { changeRows, findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
@@ -22,7 +22,8 @@ interface NewBill {
   amount: number;
 }
 
-const isStageOf = ({ party, text, amount }: NewBill) => amount > 0 && party.trim() !== '' && namesStage(text);
+const isStageOf = ({ party, text, amount }: NewBill) =>
+  amount > 0 && party.trim() !== '' && billsStage(text, amount);
 
 /** The contract that this bill seems to be a part of. Who bills each stage by itself has none. */
 export const contractOf = (bill: NewBill) =>

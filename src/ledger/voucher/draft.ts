@@ -1,5 +1,6 @@
 /** The one voucher form's values, and the commands by which its controls and other features change them. */
 
+import { usualVatMode } from '../../books/documents/carry-over';
 import { isAdvance, isSettlement, type VoucherDirection } from '../../books/documents/directions';
 import {
   BLANK_FORM,
@@ -64,6 +65,18 @@ voucherDraft.on(({ origin, keys }) => {
 });
 
 const isChosen = (field: keyof VoucherForm) => voucherDraft.originOf(field) === 'user';
+
+/** Nobody invoices wages: without VAT, as wherever else they are booked, once the form says what the money is for. */
+voucherDraft.on(({ origin, keys }) => {
+  const form = voucherDraft.get();
+  const isNewPurchase = !form.id && form.direction === 'purchase' && origin !== 'initial';
+  if (!isNewPurchase || !keys.some((key) => ['memo', 'items', 'party', 'direction'].includes(key))) return;
+  const named = form.items.flatMap(({ name }) => name.trim() || []);
+  const names = named.length ? named : [form.memo.trim()].filter(Boolean);
+  const vatMode = usualVatMode(form.party, false, names);
+  if (names.length && vatMode !== form.vatMode && !isChosen('vatMode') && !isChosen('vat'))
+    apply(withVatMode(form, vatMode));
+});
 
 /**
  * A new payment proposes no more than is open now: a colleague may have booked the same money in the meantime. It
