@@ -36,6 +36,8 @@ interface Signs {
   hasOpenSale: boolean;
   /** 하늘카페에서, 하늘카페가: the party did what is told. */
   isByParty: boolean;
+  /** 종로타일에서 자재 샀어: the firm did. 하늘카페에서 현수막 주문했어, 구매했어: the client did. */
+  isBoughtThere: boolean;
   /** 종로타일에, 김목수한테: where money goes. */
   isToParty: boolean;
   /** 주유, 식대, 주차비: no customer pays for that. */
@@ -97,7 +99,8 @@ const KINDS: readonly Kind[] = [
   // 하늘카페에서 현수막을 주문했어
   {
     type: 'sales',
-    when: ({ did, isByParty, isVendor }) => did('buy') && isByParty && !isVendor,
+    when: ({ did, isByParty, isBoughtThere, isVendor }) =>
+      did('buy') && isByParty && !isBoughtThere && !isVendor,
     isPlain: () => false,
   },
   {
@@ -342,6 +345,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     isByParty:
       /(?:에서|가|이|께서)$/.test(party.said) ||
       verbs.some(({ verb, start, end }) => verb === 'pay' && /[셨심]/.test(text.slice(start, end))),
+    isBoughtThere: /에서$/.test(party.said) && /(?<![가-힣])샀/.test(order),
     isToParty: /(?:에게|한테|에)$/.test(
       party.said || (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? ''),
     ),
