@@ -1,7 +1,8 @@
 /** Conversations about money of several turns, without a model: what the books hold in the end. */
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { aClient, anEvent, USERS } from '../../test/fixtures';
-import { aDocument, booksOf, PARTY } from '../../test/ledger';
+import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
+import { bookDocument } from '../books/rules/booking';
 import { computePartySignedBalance } from '../books/rules/ledgers';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
@@ -128,4 +129,14 @@ test('a deposit that a colleague has typed into the job today is not booked agai
   booksOf(job(500_000, '2026-01-02T00:00:00.000Z'));
   await handleUserCommand(`${PARTY} 50만원 받았어`);
   expect(lastText()).not.toContain(repeated);
+});
+
+test('what a colleague books while the card waits is told before it counts twice', async () => {
+  await handleUserCommand(RECEIVED);
+  applyRows(bookDocument(aDocument('collection', 200_000, { date: today() })).rows);
+  await handleUserCommand('반영해');
+  expect(lastText()).toContain('아직 반영하지 않았습니다');
+  expect(computePartySignedBalance(PARTY, true)).toBe(800_000);
+  await handleUserCommand('반영해');
+  expect(computePartySignedBalance(PARTY, true)).toBe(600_000);
 });

@@ -309,8 +309,11 @@ export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry
   const draft = conversation.get().ledgerDraft;
   const isDraft = draft !== null && sameValue(draft, entry);
   if (!entry.autoExecute || (!isDraft && isUnusual(entry))) return askFirst(entry, reply);
+  const shown = isDraft ? cardOf(draft) : undefined;
+  const typed = asTyped(entry, shown);
+  if (shown && wasBookedMeanwhile(shown.id, typed)) return '거래내역 추가 확인 대기';
   conversation.patch({ ledgerDraft: null });
-  const booked = await createErpLedgerEntryFromAi(isDraft ? asTyped(entry, cardOf(draft)) : entry);
+  const booked = await createErpLedgerEntryFromAi(typed);
   if (booked.ok) {
     // Its card would book it a second time.
     if (isDraft) closeCardOf(draft, BOOKED);
@@ -356,13 +359,27 @@ export const followTypedParty = (messageId: string): void =>
     return { blocks: message.blocks.map((block) => (block.kind === 'fields' ? { ...block, rows } : block)) };
   });
 
+/** Whether a colleague has booked the same since the card was shown. The card says so now, and waits for another yes. */
+function wasBookedMeanwhile(messageId: string, entry: AiLedgerSpec): boolean {
+  const facts = () => findMessage(messageId)?.blocks.find((block) => block.kind === 'fields')?.rows;
+  const shown = facts();
+  followTypedParty(messageId);
+  if (!isInBooks(entry) || sameValue(shown, facts())) return false;
+  say('guide', [
+    '📒 그 사이 같은 금액이 장부에 등록되어 아직 반영하지 않았습니다. 다른 거래가 맞으면 위 카드의 버튼을 한 번 더 눌러 주세요.',
+  ]);
+  return true;
+}
+
 const forgetDraft = (entry: AiLedgerSpec) => {
   if (conversation.get().ledgerDraft === entry) conversation.patch({ ledgerDraft: null });
 };
 
 export async function bookFromCard({ entry }: { entry: AiLedgerSpec }, { id }: Message): Promise<void> {
+  const typed = asTyped(entry, findMessage(id));
+  if (wasBookedMeanwhile(id, typed)) return;
   forgetDraft(entry);
-  const booked = await createErpLedgerEntryFromAi(asTyped(entry, findMessage(id)));
+  const booked = await createErpLedgerEntryFromAi(typed);
   if (!booked.ok) {
     showToast(`거래내역 등록 실패: ${booked.error}`, 'error');
     return;
