@@ -135,13 +135,16 @@ function nameAt(
 
 /** The 천원마트 of 2천원마트 is no word. */
 const WORD = /(?<!\d(?=[십백천만억]))[가-힣A-Za-z][가-힣A-Za-z\d]*/g;
+const AFTER_FORM = new RegExp(raw`(?:${LEGAL_FORM})\s?$`);
 const LAST_PARTICLE = new RegExp(`(?<=..)${TITLE}${PARTICLE}$`);
 
 /** A word with which exactly one known name begins: "청담" for 청담시공. A word that many firms share names nobody. */
 function partOfName(
-  { 0: typed, index }: RegExpExecArray,
+  { 0: typed, index, input }: RegExpExecArray,
   { byKey, byBeginning }: Index,
 ): PartySpan | undefined {
+  // Who says (주)한솔 has said the whole name, which isn't 한솔카페.
+  if (AFTER_FORM.test(input.slice(0, index))) return undefined;
   const bare = typed.replace(LAST_PARTICLE, '');
   for (const word of [typed, bare]) {
     const key = word.toLowerCase();

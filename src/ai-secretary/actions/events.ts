@@ -11,6 +11,7 @@ import { applyVatMode } from '../../books/rules/amounts';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { isLedgerDocument } from '../../books/rules/classify';
 import { isOnOtherSideOnly } from '../../books/rules/ledgers';
+import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { clientOfTitle } from '../../books/titles/title-client';
 import { canEditEvent, mayWriteInScope } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
@@ -185,7 +186,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   conversation.patch({ changedEvent: job.id });
   jumpToDate(date);
   closeButtons(id, '✅ 캘린더에 등록 완료!');
-  showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!`, 'success');
+  showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!${noteOnRepeatedBill(priced)}`, 'success');
   return true;
 }
 

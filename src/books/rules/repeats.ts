@@ -53,3 +53,6 @@ export function repeatsOf(event: CalendarEvent, isBill: boolean): EnrichedStatem
 }
 
 export const REPEATED = ' 같은 날짜에 같은 금액이 이미 있습니다. 두 번 적은 것이 아닌지 확인해 주세요.';
+
+/** What follows the word of success, when a colleague has entered the same new job. */
+export const noteOnRepeatedBill = (event: CalendarEvent) => (repeatsOf(event, true).length ? REPEATED : '');

@@ -2,6 +2,7 @@ import { withJobMoney } from '../../books/jobs';
 import { recordsForNewParty } from '../../books/party/clients';
 import { knownDetails } from '../../books/party/known-details';
 import { getLedgerData } from '../../books/rules/classify';
+import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { takeAppointment } from '../../books/titles/appointment';
 import {
   depositsIn,
@@ -135,10 +136,11 @@ export const saveMobileQuickEvent = command(
     );
     // The store has said what is wrong. The job stays on the screen and goes with the next save.
     if (outcome === 'failed') return true;
+    const note = noteOnRepeatedBill(event);
     showToast(
       outcome === 'synced'
-        ? `✓ '${event.title}' 일정이 등록·동기화되었습니다!`
-        : `✓ '${event.title}' 일정이 등록되었습니다 (온라인 복구 시 자동 동기화).`,
+        ? `✓ '${event.title}' 일정이 등록·동기화되었습니다!${note}`
+        : `✓ '${event.title}' 일정이 등록되었습니다 (온라인 복구 시 자동 동기화).${note}`,
       'success',
     );
     return true;
