@@ -378,6 +378,12 @@ test.each([
   ['현관 비번 1004', undefined],
   ['현수막 900 x 5000', undefined],
   ['주유비 50000', undefined],
+  ['2시 하늘카페 썬팅 45', '2시 하늘카페 썬팅 45만'],
+  ['하늘카페 현수막 20장 각 2.5 부가세별도', '하늘카페 현수막 20장 각 2.5만 부가세별도'],
+  ['하늘카페 간판 120 계약금 30', '하늘카페 간판 120만 계약금 30'],
+  ['하늘카페 간판 3', undefined],
+  ['하늘카페 현수막 20장', undefined],
+  ['하늘카페 현수막 2027', undefined],
 ])('the figure in "%s" becomes a price only when the user says so: %s', (title, marked) => {
   expect(priceToConfirm(title)?.title).toBe(marked);
 });

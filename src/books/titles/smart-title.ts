@@ -1,6 +1,6 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
-import { findAmounts } from '../../korean/amounts';
+import { findAmounts, hasSum } from '../../korean/amounts';
 import type { CodeKind } from '../../korean/codes';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
@@ -183,15 +183,31 @@ export function depositsIn(title: string) {
 
 export interface PriceOffer {
   value: number;
+  /** The figure as it stands in the title, when it is no sum by itself. */
+  typed?: string;
   /** The title with the 원 that makes the figure a price. */
   title: string;
+}
+
+/** "썬팅 45", "20장 각 2.5 부가세별도", "간판 120 계약금 30" */
+const WITHOUT_UNIT =
+  /(?:(?<=[가-힣] )(?!(?:19|20)\d\d)[1-9]\d{1,2}|(?<=(?:각|당|단가) ?)[1-9]\d{0,2}(?:\.\d)?)(?=\s*(?:$|\(?(?:부가세|부별|세금|vat)|계약금|선금|착수금))/i;
+
+/** As people write it among themselves, a price has neither 만 nor 원. */
+function priceWithoutUnit(title: string, client: string): PriceOffer | undefined {
+  const [typed] = WITHOUT_UNIT.exec(title) ?? [];
+  if (!typed || !hasProduct(title) || hasSum(title)) return undefined;
+  const marked = title.replace(WITHOUT_UNIT, '$&만');
+  const parse = parseScheduleSmartTitle(marked, client);
+  return parse.hasPrice ? { value: parse.rawSupplySum, typed, title: marked } : undefined;
 }
 
 /** A figure that may be the price, though nothing marks it as money: "현수막 35000". Only the user can say so. */
 export function priceToConfirm(title: string, client = ''): PriceOffer | undefined {
   if (parseScheduleSmartTitle(title, client).hasPrice) return undefined;
   const [bare, ...others] = findAmounts(title).filter(({ isBare }) => isBare);
-  const digits = bare && /\d+/.exec(title.slice(bare.start));
+  if (!bare) return priceWithoutUnit(title, client);
+  const digits = /\d+/.exec(title.slice(bare.start));
   if (!digits || others.length || !hasProduct(title)) return undefined;
   const end = bare.start + digits.index + digits[0].length;
   const marked = `${title.slice(0, end)}원${title.slice(end)}`;

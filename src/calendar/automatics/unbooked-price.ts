@@ -39,6 +39,9 @@ export function unbookedPrice(form: EventForm): { text: string; offer?: PriceOff
       : undefined;
   const offer = priceToConfirm(title, client);
   if (offer)
-    return { text: `제목의 ${formatAmount(offer.value)}이(가) 금액인지 알 수 없어 ${NOT_BILLED}`, offer };
+    return {
+      text: `제목의 ${offer.typed ?? formatAmount(offer.value)}이(가) 금액인지 알 수 없어 ${NOT_BILLED}`,
+      offer,
+    };
   return hasSum(title) ? { text: whatToDo(title) } : undefined;
 }
