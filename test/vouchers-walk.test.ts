@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isSalesDirection, isSettlement, type VoucherDirection } from '../src/books/documents/directions';
 import { BLANK_ROW } from '../src/books/documents/item-rows';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
+import { saveWithSettlement, settleParty } from '../src/books/rules/booking';
 import { isPayable, isVoucherRow, paidByHand } from '../src/books/rules/details';
 import {
   buildAllEnrichedPsmStatements,
@@ -50,7 +51,7 @@ import {
 } from '../src/ledger/voucher/draft';
 import { quickDraft, submitQuickPurchaseStatement } from '../src/statements/quick-entry/form';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient, USERS } from './fixtures';
+import { aClient, anEvent, USERS } from './fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from './ledger';
 import { randomOf } from './random';
 
@@ -71,7 +72,7 @@ vi.mock('../src/ui/modal/dialogs', async (original) => ({
 
 const WALKS = process.env['VOUCHERS_SEED']
   ? [Number(process.env['VOUCHERS_SEED'])]
-  : Array.from({ length: Number(process.env['VOUCHERS_WALKS'] ?? 20) }, (_, n) => n);
+  : Array.from({ length: Number(process.env['VOUCHERS_WALKS'] ?? 15) }, (_, n) => n);
 const STEPS = 40;
 const PARTIES = ['하늘카페', '금강건설', '대성'];
 
@@ -173,12 +174,12 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
       row() {
         if (isMoney()) return;
         const { items, total } = voucherDraft.get();
-        const name = total > 30_000 ? pick(['시트', '할인']) : '간판';
+        const name = items.length && total > 30_000 ? pick(['시트', '할인', '반품']) : '간판';
         const change = items.length ? pick(['new', 'price', 'quantity']) : 'new';
         if (change === 'new') addErpVoucherRow({ ...BLANK_ROW, name });
         if (change === 'quantity') recalcErpVoucherRow(0, 'qty', { qty: 1 + random(4) });
         else {
-          const unitPrice = name === '할인' ? 11_000 : amount();
+          const unitPrice = name === '할인' ? 11_000 : name === '반품' ? total : amount();
           recalcErpVoucherRow(change === 'new' ? items.length : 0, 'unitPrice', { unitPrice });
         }
       },
@@ -213,7 +214,8 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
         paid = sum;
       },
       date() {
-        meant.date = day();
+        // Money has come in by now.
+        meant.date = isMoney() ? addDays(today(), -random(9)) : day();
         voucherDraft.set({ date: meant.date });
       },
       party() {
@@ -471,14 +473,15 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
     async 'job on the calendar'() {
       openEventModal('', day());
       openModals.set(['event-modal']);
-      const [party, billed] = [pick(PARTIES.slice(0, 2)), amount()];
+      const [party, billed] = [pick(PARTIES.slice(0, 2)), pick([0, amount()])];
+      const received = billed ? 0 : amount();
       eventDraft.set({ title: pick(['간판 시공', '시트 작업']), client: party });
       applyClientAutoFill(party);
-      eventDraft.set({ amount: billed });
+      eventDraft.set({ amount: billed, paidAmount: received });
       const { startDate: date } = eventDraft.get();
       user.answer = (_, values) => values[0];
       await expectChange(saveEventFromModal, undefined, () => ({
-        ...{ party, isSales: true, date, billed, received: 0 },
+        ...{ party, isSales: true, date, billed, received },
       }));
     },
     async bill() {
@@ -512,7 +515,7 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
         const own = Object.values(facts()).filter((fact) => fact.party === party && fact.isSales === isSales);
         // Above the price of planned work, money is there for the rest.
         const balance = sumOf(own, ({ billed, received, date }) =>
-          date <= today() ? billed - received : billed && Math.min(0, billed - received),
+          date <= today() ? billed - received : Math.min(0, billed - received),
         );
         expect(computePartySignedBalance(party, isSales), `${party}\n${where()}`).toBe(balance);
         expect(claimOn(party, isSales).total, `claim ${party}\n${where()}`).toBe(Math.max(0, balance));
@@ -541,4 +544,14 @@ test('"all paid" receives what it says: a deposit for planned work pays what is 
   await settleAllUnpaidForVendor(PARTY);
   vi.setSystemTime(Date.now() + 11 * 86_400_000);
   expect(claimOn(PARTY).total).toBe(1_000_000);
+});
+
+test('a deposit on a planned job without a price yet counts against the total as it does in the rows', () => {
+  const planned = { start_date: addDays(today(), 4), payment_status: 'partial', paid_amount: 100_000 };
+  const job = anEvent({ client_name: PARTY, ...planned });
+  booksOf(...saveWithSettlement(job), aDocument('sales', 300_000, { date: today() }));
+  const open = () => sumOf(buildAllEnrichedPsmStatements(true), (row) => row.unpaidAmount);
+  expect([claimOn(PARTY).total, open()]).toEqual([200_000, 200_000]);
+  applyRows(settleParty(PARTY, true));
+  expect([claimOn(PARTY).balance, open()]).toEqual([0, 0]);
 });

@@ -5,7 +5,7 @@
 import { today } from '../../core/values/dates';
 import { lastDayOfWork } from '../recurrence';
 import { sumOf } from './amounts';
-import { isPayable } from './details';
+import { isPayable, isVoucherRow } from './details';
 import type { EnrichedStatement } from './types';
 
 type Ledger = readonly EnrichedStatement[];
@@ -71,7 +71,7 @@ export function rowsUntil(ledger: Ledger, day: string): Ledger {
   const counted = ledger.filter((row) => row.date <= day);
   if (day < today()) return counted;
   let balance = counted.at(-1)?._vendorRunningBalance ?? 0;
-  const ahead = ledger.filter((row) => row.date > day && isPayable(row) && row._chronoDeductAmt > 0);
+  const ahead = ledger.filter((row) => row.date > day && !isVoucherRow(row) && row._chronoDeductAmt > 0);
   return [
     ...counted,
     ...ahead.map((row) => {
