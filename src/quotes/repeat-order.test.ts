@@ -126,9 +126,11 @@ test('what was agreed on is the quote from then on: the earlier version, or a pa
   expect(await bookedAndOffered()).toEqual([500_000, 4, 500_000]);
   await vault.getByText('불러오기').click();
   await page.selectOption('#qsm-payment-status', 'paid');
+  await page.selectOption('#qsm-quote-stage', '계약확정');
   await page.click('#btn-qsm-save-calendar');
   await expect.poll(async () => (await jobsOn(page))[0]!.paid_amount).toBe(500_000);
   expect(await bookedAndOffered()).toEqual([500_000, 4, 500_000]);
+  await vault.getByText('계약확정').waitFor();
 });
 
 test('what is offered is no debt until it is billed, also after its job was edited', async () => {
@@ -213,6 +215,43 @@ test("a neighbour's quote, written over a booked one, leaves that to its client,
     { client_name: '최선희', payment_status: 'unpaid', paid_amount: 0 },
     { id: 'march', client_name: order.client_name, updated_at: order.updated_at },
   ]);
+});
+
+test("a job's address stays with it when another client pays, and is no part of that client's own order", async () => {
+  const location = '크로바아파트 101동 1203호';
+  const page = await openPage({ events: [{ ...order, location }] });
+  for (const [choice, client, expected] of [
+    [
+      '새 일정',
+      '한지수',
+      [
+        ['한지수', ''],
+        ['하늘카페', location],
+      ],
+    ],
+    [
+      '기존 일정 갱신',
+      '하늘본사',
+      [
+        ['한지수', ''],
+        ['하늘본사', location],
+      ],
+    ],
+  ] as const) {
+    await run(page, 'openQuoteStatementManagerModal', '', 'march');
+    await page.fill('#qsm-client', client);
+    await page.press('#qsm-client', 'Tab');
+    await run(page, 'printFromQsmStudio', 'statement');
+    const paper = page.frameLocator('#inapp-a4-viewer-iframe').locator('body');
+    await paper.getByText(client).first().waitFor();
+    expect(await paper.innerText()).not.toContain(location);
+    await run(page, 'closeInAppPrintableViewer');
+    await page.click('#btn-qsm-save-calendar');
+    await page.locator('#app-fork-modal').getByText(choice, { exact: true }).click();
+    await expect
+      .poll(async () => (await jobsOn(page)).map((job) => [job.client_name, job.location ?? '']))
+      .toEqual(expected);
+  }
 });
 
 test('the bill for the next branch, written over the last one, is a job of its own', async () => {

@@ -43,7 +43,8 @@ interface Form<T> {
   on(listener: (change: { keys: (keyof T)[]; origin: string }) => void): unknown;
 }
 
-const DIRECTORY = 'client-directory';
+/** The origin of what a party has brought into the form. */
+export const DIRECTORY = 'client-directory';
 /** Typed before the party was another one. */
 const EARLIER = 'earlier-party';
 

@@ -1,11 +1,13 @@
 /** A quote as a plain message for KakaoTalk or SMS. */
 
 import { command } from '../../core/command';
+import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { type DocumentLine, type DocumentSource, priceDocument } from '../documents/totals';
 import { nameOnPapers } from '../party/namesakes';
 import { getQuoteSupplierConfig } from '../profile';
+import { getEventLedgerNums } from '../rules/event-figures';
 import { vatModeOrDefault } from './event-quote';
 
 export const RULE_LINE = '─'.repeat(18);
@@ -18,6 +20,12 @@ export interface ShareTextRequest extends DocumentSource {
   vatIncluded?: boolean;
   /** What the client has paid of it already. */
   received?: number;
+}
+
+/** Of the job's price. What was paid beyond it belongs to others. */
+export function receivedFor(job: CalendarEvent | undefined): number {
+  const { paid, revenue } = getEventLedgerNums(job);
+  return Math.min(paid, revenue);
 }
 
 function itemLine(

@@ -83,7 +83,7 @@ export const openTransactionStatementPreview = command(
 export const copyQuoteForKakao = command('copyQuoteForKakao', async () => {
   const request = draftRequest('견적 안내');
   if (!offersPrice(request)) return goToQuote();
-  await copyWithFeedback(buildQuoteShareText(request), {
+  await copyWithFeedback(buildQuoteShareText({ ...request, received: Number(eventDraft.get().paidAmount) }), {
     toast: '💬 견적 안내문이 클립보드에 복사되었습니다! 카카오톡이나 문자에 Ctrl+V로 붙여넣으세요.',
   });
 });

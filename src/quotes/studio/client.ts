@@ -2,7 +2,7 @@
 
 import type { PartyDetails } from '../../books/party/client-record';
 import { knownDetails } from '../../books/party/known-details';
-import { detailsOfEvent, partyFields } from '../../books/party/party-details';
+import { DIRECTORY, detailsOfEvent, partyFields } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { commitRows } from '../../core/rows';
@@ -22,11 +22,16 @@ export function recipientOf(event: CalendarEvent, client = event.client_name?.tr
   return { client, ...(Object.fromEntries(details) as PartyDetails) };
 }
 
-/** A job's address is where the work is done, whoever pays for it. */
+/** The former client's address is on no paper for the next one, but what was typed for a job is its site. */
 const recipientFields = partyFields(
   studioDraft,
-  (field) => field === 'location' && studioDraft.get().eventId !== '',
+  (field, isTyped) => field === 'location' && isTyped && studioDraft.get().eventId !== '',
 );
+
+/** A job that goes on has its work done where it was, whoever pays for it. */
+export function keepSiteOf({ location }: CalendarEvent): void {
+  if (location && studioDraft.originOf('location') === DIRECTORY) studioDraft.set({ location }, 'initial');
+}
 
 /** The client's record with what was typed in the block; none when it says nothing new. */
 export const clientRecordsOf = ({ client }: Recipient) => recipientFields.cards(client, true);

@@ -5,7 +5,7 @@ import { noteForCustomer } from '../../books/documents/customer-note';
 import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../../books/documents/totals';
 import { addressee, type DocType, docTypeName } from '../../books/quotes/document';
 import { priceEventDocument } from '../../books/quotes/event-quote';
-import { buildQuoteShareText } from '../../books/quotes/share-text';
+import { buildQuoteShareText, receivedFor } from '../../books/quotes/share-text';
 import { sumOf } from '../../books/rules/amounts';
 import { setPaymentByHand } from '../../books/rules/booking';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
@@ -177,10 +177,7 @@ export const copyConsolidatedFromQsmKakao = command(
     const { client, targets } = await targetsOfOneClient('합산 내역서');
     if (!targets.length) return;
     const title = `${client} 합산 거래명세 및 견적 안내 (총 ${targets.length}건)`.trim();
-    const received = sumOf(targets, ({ event }) => {
-      const { paid, revenue } = getEventLedgerNums(event);
-      return Math.min(paid, revenue);
-    });
+    const received = sumOf(targets, ({ event }) => receivedFor(event));
     const request = { ...combine(targets, messageLabel), title, client, received };
     if (!offersPrice(request)) return;
     await copyWithFeedback(buildQuoteShareText(request), {

@@ -8,10 +8,11 @@ import {
   type PrintableQuoteRequest,
   type ShareMode,
 } from '../../books/quotes/document';
-import { buildQuoteShareText } from '../../books/quotes/share-text';
+import { buildQuoteShareText, receivedFor } from '../../books/quotes/share-text';
 import { memoWithoutCosts } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
+import type { CalendarEvent } from '../../core/types';
 import { numbered } from '../../papers/event-outputs';
 import { offersPrice } from '../../papers/price';
 import { renderPrintableQuoteWindow } from '../../papers/print';
@@ -27,10 +28,15 @@ import { mayUseStudio } from './rights';
 import { buildTaxInvoiceText } from './tax-text';
 import { isForOther } from './which-job';
 
+/** The job that the document is about, unless it is written for another client. */
+function jobOf(doc: StudioDocument): CalendarEvent | undefined {
+  const job = findLiveEvent(doc.eventId);
+  return job && !isForOther(job, findSavedQuote(doc.vaultId)) ? job : undefined;
+}
+
 function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRequest {
   const { items, total, booked, vatMode, theme } = doc;
-  const job = findLiveEvent(doc.eventId);
-  const isJobs = job && !isForOther(job, findSavedQuote(doc.vaultId));
+  const job = jobOf(doc);
   return {
     client: doc.client,
     ...addressee(doc),
@@ -39,7 +45,7 @@ function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRe
     title: workTitle(doc.title, items) || fallbackTitle,
     dateStr: doc.date,
     // One client's photos are on no paper for another.
-    files: isJobs ? getEventQuoteData(job).files : [],
+    files: job ? getEventQuoteData(job).files : [],
     // The client's preference acted when the client was entered. From then on the form's mode holds.
     _userManualVat: true,
   };
@@ -76,7 +82,9 @@ export const copyFromQsmStudioKakao = command(
   async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-kakao')): Promise<void> => {
     if (!mayUseStudio(copyFromQsmStudioKakao) || !hasValidTotal(readStudio())) return;
     if (!offersPrice(readStudio())) return goToPrice();
-    const text = buildQuoteShareText(requestOf(readQuoteToSend(), '견적 및 거래명세 안내'));
+    const doc = readQuoteToSend();
+    const request = requestOf(doc, '견적 및 거래명세 안내');
+    const text = buildQuoteShareText({ ...request, received: receivedFor(jobOf(doc)) });
     await copyWithFeedback(text, {
       button,
       flash: '✅ 카톡 복사완료!',

@@ -17,7 +17,7 @@ import {
   vaultDataOf,
   withVaultData,
 } from '../vault/saved-quote';
-import { clientRecordsOf, recipientOf } from './client';
+import { clientRecordsOf, keepSiteOf, recipientOf } from './client';
 import { isEmptyDocument, QUOTE_TITLE, readStudio, STUDIO_MODAL, studioDraft, titleOfItems } from './draft';
 import {
   findLiveEvent,
@@ -53,6 +53,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   if (isChosen !== true && !(await isChosen)) return false;
   const stored = findLiveEvent(studioDraft.get().eventId);
   if (!mayStore(stored)) return false;
+  if (stored) keepSiteOf(stored);
   if (stored && studioDraft.get().vaultId) {
     keepPlaceOnCalendar(stored);
     takePriceOfJob(stored);
@@ -98,8 +99,12 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
       })
     : quote;
   // Without the link, promoting the saved quote later would book the same sale a second time.
-  if (agreed && (agreed !== quote || vaultDataOf(agreed).linkedEventId !== job.id))
-    rows.push(withVaultData(agreed, { linkedEventId: job.id }));
+  const isStageChosen = studioDraft.originOf('stage') === 'user';
+  if (agreed && (agreed !== quote || isStageChosen || vaultDataOf(agreed).linkedEventId !== job.id)) {
+    const quoteStage = isStageChosen ? typed.stage : vaultDataOf(agreed).quoteStage;
+    rows.push(withVaultData(agreed, { linkedEventId: job.id, quoteStage }));
+    studioDraft.set({ stage: quoteStage }, 'initial');
+  }
   const saving = commitRows({ cal_events: rows, cal_clients: clientRecordsOf(form) }, { audit: job.title });
   studioDraft.set({ eventId: job.id, ...paymentFieldsOf(job) });
   // The saved quote may still be another one than its job.

@@ -587,6 +587,24 @@ test('a discount on one of several jobs is called one', async () => {
   expect(await clipboardOf(page)).toMatch(/할인 : 1 × -20,000원.*200,000원/s);
 });
 
+test('a message about a job that is partly paid asks for the rest', async () => {
+  const quote_data = quoteData([{ name: '시트', qty: 1, unitPrice: 110_000 }]);
+  const job = anEvent({ client_name: '하늘카페', amount: 110_000, quote_data });
+  const page = await openStudio({ events: [{ ...job, payment_status: 'partial', paid_amount: 50_000 }] });
+  const rest = /110,000원\n.*입금하신 금액: 50,000원\n.*남은 금액: 60,000원/;
+  await run(page, 'copyEventQuoteForKakaoById', job.id);
+  expect(await clipboardOf(page)).toMatch(rest);
+  await run(page, 'openQuoteStatementManagerModal', '', job.id);
+  await run(page, 'copyFromQsmStudioKakao');
+  expect(await clipboardOf(page)).toMatch(rest);
+  await page.fill('#qsm-client', '바다횟집');
+  await run(page, 'copyFromQsmStudioKakao');
+  expect(await clipboardOf(page)).toMatch(/바다횟집(?!.*입금하신).*110,000원/s);
+  await run(page, 'openEventModal', job.id);
+  await run(page, 'copyQuoteForKakao');
+  expect(await clipboardOf(page)).toMatch(rest);
+});
+
 test('a combined message asks for no money twice', async () => {
   const job = { client_name: '하늘카페', amount: 110_000 };
   const paid = { ...job, payment_status: 'paid', paid_amount: 110_000 };

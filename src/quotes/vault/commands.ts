@@ -141,7 +141,8 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   noteSaved();
   if ((await saving) === 'failed') return null;
   if (isUnchanged) {
-    showToast(`📂 [${labelOf(quote)}] 바뀐 내용이 없어 v${vaultDataOf(quote).version} 그대로입니다.`, 'info');
+    const { version } = vaultDataOf(quote);
+    showToast(`📂 [${labelOf(quote)}] 저장되었습니다. 견적 내용이 같아 v${version} 그대로입니다.`, 'info');
     return quote;
   }
   announceSave(quote, isSilent);
