@@ -555,3 +555,25 @@ test('a deposit on a planned job without a price yet counts against the total as
   applyRows(settleParty(PARTY, true));
   expect([claimOn(PARTY).balance, open()]).toEqual([0, 0]);
 });
+
+test('an agreed total that was booked over several rows is the price under another VAT mode', async () => {
+  const items = [60_000, 61_000].map((total) => ({
+    ...BLANK_ROW,
+    name: '간판',
+    unitPrice: total,
+    total,
+    supply: total,
+  }));
+  booksOf(aDocument('sales', 110_000, { items, vatMode: 'none' }));
+  openErpVoucherModal(state.events[0]!.id);
+  recalcAllErpVoucherRows('exclusive');
+  expect(voucherDraft.get()).toMatchObject({ supply: 110_000, total: 121_000 });
+});
+
+test('the VAT mode that is chosen for a new purchase holds for its rows', () => {
+  openErpVoucherModal('', { direction: 'purchase', party: '대성' });
+  addErpVoucherRow({ ...BLANK_ROW, name: '시트' });
+  recalcErpVoucherRow(0, 'unitPrice', { unitPrice: 100_000 });
+  recalcAllErpVoucherRows('exclusive');
+  expect(voucherDraft.get()).toMatchObject({ vatMode: 'exclusive', supply: 100_000, total: 110_000 });
+});

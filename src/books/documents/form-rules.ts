@@ -155,8 +155,14 @@ export function withVatMode(before: VoucherForm, vatMode: VatMode): VoucherForm 
       form.items.map((row) => computeErpRowValues(row, 'modeSwitch', vatMode)),
     );
     // A total that was typed over the rows is the agreed one.
-    if (!before.manualBase || before.total === sumRows(before.items).total) return next;
-    return paidFollowsTotal({ ...next, ...applyVatMode(before.manualBase, vatMode), manualMode: vatMode });
+    if (before.total === sumRows(before.items).total) return next;
+    const manualBase = before.manualBase || pricedAmount(before, before.vatMode);
+    return paidFollowsTotal({
+      ...next,
+      ...applyVatMode(manualBase, vatMode),
+      manualBase,
+      manualMode: vatMode,
+    });
   }
   const manualBase = form.manualBase || pricedAmount(form, form.manualMode ?? 'inclusive') || form.supply;
   if (!manualBase) return form;

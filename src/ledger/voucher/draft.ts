@@ -140,10 +140,14 @@ export const onErpVoucherManualTotalInput = command(
     ),
 );
 
-export const recalcAllErpVoucherRows = formCommand(
+export const recalcAllErpVoucherRows = command(
   'recalcAllErpVoucherRows',
-  (form, mode: VatMode = form.vatMode) => withVatMode(form, mode),
-  'vatMode',
+  (mode: VatMode = voucherDraft.get().vatMode) => {
+    const next = withVatMode(voucherDraft.get(), mode);
+    // Chosen before the rows follow: their change would else bring the purchase's usual mode back.
+    voucherDraft.set({ vatMode: mode });
+    apply(next);
+  },
 );
 
 export const fillErpVoucherFullUnpaid = formCommand('fillErpVoucherFullUnpaid', withRestPaid, 'paid');
