@@ -51,6 +51,10 @@ test.each([
   // One more payment is nobody's name.
   [[RECEIVED, '반영해', '10만원 더 받았어', '반영해'], 700_000, 500_000],
   [[RECEIVED, '반영해', '오늘 10만원 더', '응'], 800_000, 500_000],
+  // Whose job was told last has paid it.
+  [[`${PARTY} 간판 고쳐줬어 8만원`, '응', '돈 받았어', '8만원', '반영해'], 1_000_000, 500_000],
+  [[RECEIVED, '반영해', `${OTHER} 간판 3만원`, '응', '3만원 받았어', '반영해'], 800_000, 500_000],
+  [[`${PARTY} 현수막 달아줬어 7만원`, '응'], 1_070_000, 500_000],
   // The newest card is meant.
   [[RECEIVED, '내일 하늘카페 실측', OTHER, '응', '반영해'], 800_000, 500_000],
   // A corrected sum holds what the first one did.

@@ -28,7 +28,15 @@ import { addDays, daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { isPhoneLayout } from '../../ui';
-import { changeMessage, closeButtons, conversation, findMessage, noteOnReplaced, say } from '../conversation';
+import {
+  changeMessage,
+  closeButtons,
+  conversation,
+  findMessage,
+  noteOnReplaced,
+  rememberContext,
+  say,
+} from '../conversation';
 import { type IntentOf, intent } from '../intent';
 import { weekdayOf } from '../language/ranges';
 import { isDay } from '../language/values';
@@ -140,7 +148,13 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
     },
   );
   conversation.patch({ waiting: { type: 'event', messageId: id } });
+  rememberClient(client, event.amount);
   return `일정 등록 확인 대기: ${event.date} ${event.title}`;
+}
+
+/** Who pays next is the client of this job. Of a priced job without one, nobody is guessed. */
+function rememberClient(client: string, amount: number): void {
+  if (client || amount > 0) rememberContext({ lastVendor: client });
 }
 
 /** The card no longer answers to a typed yes. An older one never did. */
@@ -184,6 +198,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
     return false;
   }
   conversation.patch({ changedEvent: job.id });
+  rememberClient(priced.client_name ?? '', amount);
   jumpToDate(date);
   closeButtons(id, '✅ 캘린더에 등록 완료!');
   showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!${noteOnRepeatedBill(priced)}`, 'success');

@@ -24,6 +24,7 @@ import {
   getVendorUnpaidSummary,
   isStatement,
   likelyDoublesBetween,
+  receivedBetween,
 } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
 import type { Card, MessageButton } from '../types';
@@ -180,6 +181,8 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
   const { from, to, label } = periodOf(params);
   const { sales, purchase, jobCosts, twice } = getFinanceSummary(from, to);
   const difference = sales.total - purchase.total - jobCosts + twice;
+  const received = receivedBetween(from, to);
+  const payers = received.map(({ name, sum }) => `${name} ${formatWon(sum)}`).join(', ');
   const unsure = sumOf(likelyDoublesBetween(from, to), ({ purchases }) => costOfPurchases(purchases));
   const bills = totalOf(
     _getCachedGiroBills().filter(({ isPaid, paidAt, dueDate }) => {
@@ -191,6 +194,7 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
     paragraph(['💰 ', bold(`${label} 매출 · 매입 요약`)]),
     card(
       `• 💰 매출 합계: ${formatWon(sales.total)} (${sales.count}건 / 당기미수 ${formatWon(sales.unpaid)})`,
+      `• 💵 받은 돈: ${formatWon(sumOf(received, ({ sum }) => sum))}${received.length > 5 ? ` (${received.length}곳)` : payers && ` (${payers})`}`,
       `• 📦 매입 합계: ${formatWon(purchase.total)} (${purchase.count}건 / 미지급 ${formatWon(purchase.unpaid)})`,
       jobCosts > 0 && `• 💸 일정에 적은 원가: ${formatWon(jobCosts)}`,
       twice > 0 && `• 🔁 원가와 매입에 함께 들어 한 번만 뺀 금액: ${formatWon(twice)}`,

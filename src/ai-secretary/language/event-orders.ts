@@ -140,8 +140,9 @@ export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
   return isFound ? intent('delete_event', { date, ...target }) : undefined;
 }
 
-/** 간판 다 달았어. Other things that were 달았다 stand in the books. */
-const isHung = ({ text }: Reading, { verb, mood, start, isNegated }: VerbSpan) =>
+/** 간판 다 달았어. Other things that were 달았다 stand in the books, and with its price it is a job of its own. */
+const isHung = ({ text, facts }: Reading, { verb, mood, start, isNegated }: VerbSpan) =>
+  !facts.amounts.length &&
   verb === 'add' &&
   mood === 'done' &&
   !isNegated &&
@@ -358,6 +359,16 @@ function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
   return isMoneyDay || (isOffer && !INSTALLS.test(text));
 }
 
+/** 간판 고쳐줬어 8만원: the title is printed as the item, so it names the work. */
+const DONE = '\\s?(?:줬|주었|드렸))[가-힣]*(?![가-힣])';
+const WORK_DONE: readonly (readonly [RegExp, string])[] = [
+  [new RegExp(`\\s(?:고쳤|고쳐${DONE}`, 'g'), ' 수리'],
+  [new RegExp(`\\s(?:달았|달아${DONE}`, 'g'), ' 설치'],
+  [new RegExp(`\\s(?:갈았|바꿨|(?:갈아|바꿔)${DONE}`, 'g'), ' 교체'],
+  [new RegExp(`(?<=수리|보수|교체|설치|시공|철거|청소|제작|작업)\\s?(?:했|해${DONE}`, 'g'), ''],
+];
+const asWork = (title: string) => WORK_DONE.reduce((named, [told, work]) => named.replace(told, work), title);
+
 /** 5만원*2, 2장 5만원 씩: without it, the sum is another one. */
 const COUNTS = /^(?:씩|각|[*x×])$/;
 
@@ -365,7 +376,7 @@ const COUNTS = /^(?:씩|각|[*x×])$/;
 function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice = false): string {
   const { text, party } = reading;
   const order = facts.verbs.at(-1);
-  const isOrder = order && order.verb === 'add';
+  const isOrder = order && order.verb === 'add' && order.mood !== 'done';
   const calendar = facts.spans.filter(
     (span) =>
       isWord(span) &&
@@ -375,8 +386,8 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
           span.start > (facts.amounts[0]?.start ?? text.length))),
   );
   const gone = [...facts.days, ...facts.times, ...cut, ...calendar, ...(isOrder ? [order] : [])];
-  const title = withoutSpans(text, gone)
-    .replace(/[\uE000\s]+/g, ' ')
+  const said = withoutSpans(text, gone).replace(/[\uE000\s]+/g, ' ');
+  const title = (facts.amounts.length ? asWork(said) : said)
     .replace(/(?<!\S)(?:[~.,]|\(\s*\)|에|으로|로|을|를)(?!\S)/g, ' ')
     .replace(/(?<=[가-힣])좀(?!\S)/g, '')
     .replace(/(?<=\d(?:개|장|대|세트))에(?!\S)/g, '')

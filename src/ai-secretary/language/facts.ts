@@ -7,6 +7,7 @@ import { readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
 import { UNDERSTOOD, withoutSpans } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
+import { isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import type { VatMode } from '../../korean/vat';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 
@@ -115,6 +116,17 @@ const sensesOf = ({ text, sense }: Word): (Sense | undefined)[] => [
   ...(sense === 'book' && text.startsWith('매출') ? (['sale'] as const) : []),
 ];
 
+/** 간판 고쳐주고, 전등 바꿨어: work that was done, where 금액 고쳤어 is about an entry. */
+function isRepair(text: string, { verb, mood, start }: VerbSpan): boolean {
+  const thing = /(\S+?)[을를도]?\s+$/.exec(text.slice(0, start))?.[1] ?? '';
+  return (
+    verb === 'correct' &&
+    (mood === 'done' || mood === 'link') &&
+    /^(?:고[치쳐쳤친]|바[꾸꿔꿨])/.test(text.slice(start)) &&
+    (isProductOrSpecWord(thing) || isSupply(thing))
+  );
+}
+
 interface Known {
   today: string;
   parties: readonly string[];
@@ -147,7 +159,9 @@ export function readFacts(said: string, { today, parties: names, looking }: Know
   );
   const days = add(findDays(rest(), { today, looking }));
   const times = add(findTimes(rest()));
-  const verbs = findVerbs(rest());
+  const verbs = findVerbs(rest()).map((verb) =>
+    isRepair(text, verb) ? { ...verb, verb: 'work' as const } : verb,
+  );
   const read = add(readText(rest()).spans);
   const isFree = (span: Span) => !spans.some(({ start, end }) => span.start < end && span.end > start);
   add(verbs.filter(isFree));

@@ -419,15 +419,18 @@ const REST =
 
 /** 하늘카페 입금됨, 삼거리식당 다 갚았어: the sum is the open balance, or is asked for. */
 export function readSettledParty(reading: Reading): ParsedIntent | undefined {
-  const { facts, party, text } = reading;
+  const { facts, party, text, lastVendor = '' } = reading;
   const { verbs, senses, spans, amounts } = facts;
   const last = verbs.at(-1);
+  // 돈 받았어, after the job of somebody who owes it
+  const isLast = !party.name && last?.verb === 'receive' && reading.hasOpenSale?.(lastVendor) === true;
+  const vendorName = party.isCertain ? party.name : isLast ? lastVendor : '';
   const isMoved =
     last !== undefined &&
     (last.verb === 'receive' || last.verb === 'pay') &&
     !last.isNegated &&
     (last.mood === 'done' || (last.mood === 'noun' && last === spans.at(-1)));
-  if (!isMoved || !party.isCertain || facts.parties.length > 1 || amounts.length || isAsking(reading))
+  if (!isMoved || !vendorName || facts.parties.length > 1 || amounts.length || isAsking(reading))
     return undefined;
   const isUnderstood = (span: Span) =>
     span.kind === 'party' ||
@@ -447,5 +450,5 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     senses.has('partial') ||
     (last.verb === 'pay' && senses.has('all'));
   if (!spans.every(isUnderstood) || !isMoney) return undefined;
-  return intent('settle_party', { vendorName: party.name, isAll: senses.has('all') || IS_ALL.test(text) });
+  return intent('settle_party', { vendorName, isAll: senses.has('all') || IS_ALL.test(text) });
 }

@@ -56,9 +56,9 @@ const screenRule =
     !not?.test(text) &&
     intent('open_modal', { modalKey: screen, ...(forParty && { vendorName: party.name }) }, reply);
 
-/** 최씨한테 미수 문자 보내줘, 최씨한테 계좌 보내줘: the share centre has the text with both. */
+/** 최씨한테 미수 문자 보내줘, 최씨한테 입금 요청 문자 보내줘, 최씨한테 계좌 보내줘: the share centre has the text with both. */
 const ASKS_TO_REMIND =
-  /(?:(?:미수|외상값|정산|돈).*(?:문자|안내)\S*|계좌(?:번호)?(?:\s*좀)?)\s*(?:보내|전송|넣어|찍어)\s?(?:줘|주|자|라)/;
+  /(?:(?:미수|외상값|정산|돈|입금|결제).*(?:문자|안내)\S*|계좌(?:번호)?(?:\s*좀)?)\s*(?:보내|전송|넣어|찍어)\s?(?:줘|주|자|라)/;
 
 const openShareCentre: Rule = ({ text, party: { name }, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
   !isExplicitScheduleCreate &&
@@ -414,7 +414,16 @@ const savedQuotes: Rule = (reading) => {
   const { text, party, isQuoteDraftRequest, isExplicitScheduleCreate, isAnalyticalOrCreative } = reading;
   if (!text.includes('견적') || isQuoteDraftRequest || isExplicitScheduleCreate || isAnalyticalOrCreative)
     return undefined;
-  if (isToDo(reading) || NOT_SAVED_QUOTES.test(text) || !(ASKS_FOR_QUOTES.test(text) || text.length <= 18))
+  // 내일 3시 하늘카페 견적: he is to go there.
+  const { days, times } = reading.factsFor('ahead');
+  const isAppointment =
+    days.some(({ from, isRough }) => from > reading.today && !isRough) || times.length > 0;
+  if (
+    (isAppointment && !ASKS_FOR_QUOTES.test(text)) ||
+    isToDo(reading) ||
+    NOT_SAVED_QUOTES.test(text) ||
+    !(ASKS_FOR_QUOTES.test(text) || text.length <= 18)
+  )
     return undefined;
   const said = party.isCertain ? text.replace(party.said, party.name) : text;
   const words = collapseSpaces(replaceBySpaces(said, QUOTE_QUESTION));
@@ -493,11 +502,22 @@ const jobProfit: Rule = ({ text, party, facts: { spans } }) => {
   );
 };
 
+/** 오늘 들어온 돈 얼마야, 오늘 수금 얼마 했어, 오늘 누구한테 돈 받았지 */
+const ASKS_WHAT_CAME =
+  /(?:들어온|받은)\s*(?:돈|거|것)|(?:입금|수금)(?:된|한|액|\s*내역|\s*얼마)|(?:얼마|뭐|누구\S*|누가)\s*(?:돈\s*)?(?:들어왔|들어옴|받았|입금|수금)/;
+const asksWhatCame = ({ text, party, facts }: Reading) =>
+  !party.name &&
+  !facts.amounts.length &&
+  ASKS_WHAT_CAME.test(text) &&
+  anyOf('얼마, 뭐, 누구, 누가, 있, 알려, 보여, 내역').test(text) &&
+  !/(?:안|못|덜)\s*(?:들어|받|입금|한|된)/.test(text);
+
 const periodFigures: Rule = (reading) => {
   const { text, today, isAnalyticalOrCreative } = reading;
   if (isAnalyticalOrCreative || isChange(reading) || anyOf('숨기, 보안, 잠금, 직원').test(text))
     return undefined;
   if (
+    !asksWhatCame(reading) &&
     !anyOf(
       '매출, 매입, 정산, 수익, 이익, 합계, 벌었, 번 돈, 수입 얼마, 수입이 얼마, 지출 얼마, 지출이 얼마, 쓴 돈, 장사, 미수, 얼마 남',
     ).test(text)

@@ -5,6 +5,7 @@ import { type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims
 import { costsCountedTwice, costsOfJobs, likelyDoubles, type Scope } from '../../books/rules/job-costs';
 import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
+import { paymentOf } from '../../books/rules/repeats';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
 import { shortlist } from '../shortlist';
@@ -91,6 +92,16 @@ function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals 
     totals.unpaid += Math.min(total, sumOfShares(open.filter(({ row }) => isCounted(row))));
   }
   return totals;
+}
+
+/** What came in on these days, by whom: also what a job was marked as paid with. */
+export function receivedBetween(from: string, to: string): { name: string; sum: number }[] {
+  return Array.from(getPartyLedgers(true), ([name, ledger]) => {
+    const paid = ledger
+      .map(paymentOf)
+      .filter(({ date }) => date.slice(0, 10) >= from && date.slice(0, 10) <= to);
+    return { name, sum: sumOf(paid, ({ sum }) => sum) };
+  }).filter(({ sum }) => sum);
 }
 
 const between = (from: string, to: string): Scope => ({
