@@ -88,7 +88,10 @@ const joined = (remarks: readonly unknown[]) => remarks.filter(Boolean).join(' �
 export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<void> => {
   const payload = collectPsmHometaxPayload();
   if (!payload) return;
-  const { tsvText, missingSupBiz, missingBizCount } = buildRowsMatrix(payload.exportRows, payload.supplier);
+  const { tsvText, missingSupBiz, missingBizCount, missingOwnerCount } = buildRowsMatrix(
+    payload.exportRows,
+    payload.supplier,
+  );
   if (!(await copyTextSafe(tsvText))) {
     showToast('클립보드 복사에 실패했습니다. 정식 엑셀(.xls) 다운로드 버튼을 이용해 주세요.', 'warn');
     return;
@@ -98,6 +101,7 @@ export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<
       ...marked,
       missingSupBiz && '공급자 사업자번호 확인필요',
       missingBizCount && `거래처 사업자번호 미등록 ${missingBizCount}건`,
+      missingOwnerCount && `거래처 대표자명 미등록 ${missingOwnerCount}건`,
     ]);
     const done = `📋 홈택스 59열(A7~BG) 데이터 ${payload.exportRows.length}건 복사 완료! 공식 양식 A7셀에 Ctrl+V 하세요.`;
     return [remarks ? `${done} (${remarks})` : done, 'success'];

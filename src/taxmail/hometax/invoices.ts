@@ -28,14 +28,17 @@ function resolveSupplyVat(row: StatementDetails): { supply: number; vat: number 
   return supply || vat ? { supply, vat } : splitVat(Math.round(row.totalAmount));
 }
 
+/** An invoice names the owner, not whom the firm deals with. */
+export const ownerOf = (vendorName: string) =>
+  getVendorExtraMeta(vendorName).ceo || getClientDirectoryMap().get(vendorName)?.manager_name;
+
 function lookupVendorInfo(vendorName: string) {
   const client = getClientDirectoryMap().get(vendorName);
   const { address, bizItem } = getPartyMasterConfig(vendorName, 'sales');
   return {
     vendorName,
     cBizNo: client?.biz_number,
-    // An invoice names the owner, not whom the firm deals with.
-    cManager: getVendorExtraMeta(vendorName).ceo || client?.manager_name,
+    cManager: ownerOf(vendorName),
     // The directory's place may be the site of a job.
     cAddr: address,
     cEmail: client?.email,

@@ -93,9 +93,10 @@ const columnsOf = (scope: ExportScope): Column<HtxVendorEntry>[] => [
     header: '',
     width: 236,
     card: 'plain',
-    cell: ({ hasBizNo, monthList, cardCount }) => (
+    cell: ({ hasBizNo, lacksOwner, monthList, cardCount }) => (
       <>
         <Badge tone={hasBizNo ? 'success' : 'warn'}>{hasBizNo ? '사업자OK' : '⚠️번호없음'}</Badge>{' '}
+        {lacksOwner && <Badge tone="warn">대표자명 없음</Badge>}{' '}
         {cardCount > 0 && <Badge tone="warn">카드 {cardCount}건</Badge>}{' '}
         {monthList.length > (scope === 'month' ? 1 : 0) && <Badge>{monthTag(monthList)}</Badge>}
       </>
@@ -113,11 +114,13 @@ const columnsOf = (scope: ExportScope): Column<HtxVendorEntry>[] => [
 function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; invoices: number }) {
   const { listed, chosen, invoices } = props;
   const unnumbered = chosen.filter(({ hasBizNo }) => !hasBizNo).length;
+  const unnamed = chosen.filter(({ lacksOwner }) => lacksOwner).length;
   const isTooLong = invoices > PORTAL_ROW_LIMIT;
   const invoiced = sumOf(chosen, ({ invoicedCount }) => invoicedCount);
   const byCard = sumOf(chosen, ({ cardCount }) => cardCount);
   const unfinished = sumOf(chosen, ({ unfinishedCount }) => unfinishedCount);
-  const isFine = chosen.length > 0 && !unnumbered && !isTooLong && !invoiced && !byCard && !unfinished;
+  const isFine =
+    chosen.length > 0 && !unnumbered && !unnamed && !isTooLong && !invoiced && !byCard && !unfinished;
   return (
     <Notice id="htx-vendor-summary" role="status" tone={isFine ? 'success' : 'warn'}>
       {!listed && '⚠️ 선택한 월/조건에 해당하는 거래처가 없습니다.'}
@@ -127,6 +130,7 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
           선택: <b>{chosen.length}</b>/{listed}개 거래처 · 전표 <b>{sumOf(chosen, ({ count }) => count)}건</b>{' '}
           (발행 <b>{invoices}줄</b>) · <b>{formatWon(sumOf(chosen, ({ total }) => total))}</b>
           {unnumbered ? ` · ⚠️사업자번호 미등록 ${unnumbered}곳` : ' · ✅사업자번호 OK'}
+          {unnamed > 0 && ` · ⚠️대표자명 미등록 ${unnamed}곳(홈택스 필수 항목)`}
           {invoiced > 0 && ` · ⚠️계산서 발행완료 ${invoiced}건 포함(중복발행 주의)`}
           {byCard > 0 && ` · ⚠️카드로 받은 ${byCard}건 포함(카드전표와 이중신고 주의)`}
           {unfinished > 0 && ` · ⚠️아직 끝나지 않은 작업 ${unfinished}건 포함`}

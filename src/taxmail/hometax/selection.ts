@@ -13,7 +13,7 @@ import { getFilteredPsmStatements } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { isBillable, isInvoiced, listMonths, managerMonthIn, paidByCard } from '../months';
 import { isBizNumber } from '../workbook/invoice-rows';
-import { type InvoiceOptions, invoiceGroupOf } from './invoices';
+import { type InvoiceOptions, invoiceGroupOf, ownerOf } from './invoices';
 
 export type ExportScope = 'month' | 'all' | 'selected' | 'current';
 
@@ -56,6 +56,8 @@ export interface HtxVendorEntry {
   /** One for each of its invoices. */
   invoiceGroups: Set<string>;
   hasBizNo: boolean;
+  /** It has its number, but the portal asks for the owner's name too. */
+  lacksOwner: boolean;
   isCurrent: boolean;
 }
 
@@ -90,6 +92,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
   const byCard = paidByCard(allSales());
   for (const row of baseStatements()) {
     const { vendorName: name, date } = row;
+    const hasBizNo = isBizNumber(directory.get(name)?.biz_number);
     const entry = entries.get(name) ?? {
       name,
       count: 0,
@@ -99,7 +102,8 @@ function buildCatalog(): readonly HtxVendorEntry[] {
       unfinishedCount: 0,
       monthList: [],
       invoiceGroups: new Set(),
-      hasBizNo: isBizNumber(directory.get(name)?.biz_number),
+      hasBizNo,
+      lacksOwner: hasBizNo && !ownerOf(name),
       isCurrent: name === ledgerView.get().psmSelectedVendor,
     };
     entry.count++;

@@ -165,6 +165,8 @@ export function buildRowsMatrix(exportRows: readonly HometaxExportRow[], supplie
       return dataRows.map((cells) => cells.map(cellValue).join('\t')).join('\r\n');
     },
     missingBizCount: exportRows.filter((row) => !isBizNumber(row.cBizNo)).length,
+    /** The portal refuses them as well. */
+    missingOwnerCount: exportRows.filter((row) => isBizNumber(row.cBizNo) && !clean(row.cManager)).length,
     missingSupBiz: !isBizNumber(supplier.bizNo),
   };
 }

@@ -51,6 +51,7 @@ export const uploadSheets = (dataRows: XlsCell[][]): XlsSheetSpec[] => [
 export interface ExportOutcome {
   count: number;
   missingBizCount: number;
+  missingOwnerCount: number;
   missingSupBiz: boolean;
 }
 
@@ -60,16 +61,21 @@ export function downloadBiff8Xls(
   supplier: InvoiceSupplier,
   fileName: string,
 ): ExportOutcome {
-  const { dataRows, missingBizCount, missingSupBiz } = buildRowsMatrix(exportRows, supplier);
+  const { dataRows, missingBizCount, missingOwnerCount, missingSupBiz } = buildRowsMatrix(
+    exportRows,
+    supplier,
+  );
   offerDownload(fileName, buildBiff8XlsBytes(uploadSheets(dataRows)), 'application/vnd.ms-excel');
-  return { count: dataRows.length, missingBizCount, missingSupBiz };
+  return { count: dataRows.length, missingBizCount, missingOwnerCount, missingSupBiz };
 }
 
 /** What the user has to see to before uploading the file. */
-export function exportWarnings({ count, missingBizCount, missingSupBiz }: ExportOutcome): string[] {
+export function exportWarnings(outcome: ExportOutcome): string[] {
+  const { count, missingBizCount, missingOwnerCount, missingSupBiz } = outcome;
   const warnings: string[] = [];
   if (missingSupBiz) warnings.push('공급자 사업자번호 미등록');
   if (missingBizCount > 0) warnings.push(`거래처 사업자번호 미등록 ${missingBizCount}건 노란색 표시`);
+  if (missingOwnerCount > 0) warnings.push(`거래처 대표자명 미등록 ${missingOwnerCount}건, 채워서 올리세요`);
   if (count > PORTAL_ROW_LIMIT) warnings.push('홈택스 1회 최대 100건 제한 주의');
   return warnings;
 }
