@@ -91,7 +91,7 @@ const columnsOf = (scope: ExportScope): Column<HtxVendorEntry>[] => [
   },
   {
     header: '',
-    width: 236,
+    width: 264,
     card: 'plain',
     cell: ({ hasBizNo, lacksOwner, monthList, cardCount }) => (
       <>
