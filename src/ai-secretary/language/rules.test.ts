@@ -59,6 +59,7 @@ test.each([
   ['오늘 수입 얼마야', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['이번 달 미수금', 'query_top_unpaid', {}],
   ['오늘 받을 돈 얼마야', 'query_top_unpaid', {}],
+  ['이번달 지출 알려줘', 'query_monthly_summary', { startDate: '2025-03-01', endDate: '2025-03-31' }],
   ['이번달 지출 얼마야', 'query_monthly_summary', { startDate: '2025-03-01', endDate: '2025-03-31' }],
   ['하늘카페에 계좌번호 보내줘', 'kakao_center', { vendorName: '하늘카페' }],
   ['누가 돈 안줬지', 'query_top_unpaid', {}],

@@ -519,7 +519,7 @@ const periodFigures: Rule = (reading) => {
   if (
     !asksWhatCame(reading) &&
     !anyOf(
-      '매출, 매입, 정산, 수익, 이익, 합계, 벌었, 번 돈, 수입 얼마, 수입이 얼마, 지출 얼마, 지출이 얼마, 쓴 돈, 장사, 미수, 얼마 남',
+      '매출, 매입, 정산, 수익, 이익, 합계, 벌었, 번 돈, 수입 얼마, 수입이 얼마, 지출 얼마, 지출이 얼마, 지출 알려, 지출 보여, 쓴 돈, 장사, 미수, 얼마 남',
     ).test(text)
   )
     return undefined;

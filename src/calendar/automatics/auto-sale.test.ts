@@ -87,6 +87,13 @@ test.each([
   expect(getLedgerData(edited).items).toMatchObject(items);
 });
 
+test('the one piece that a title priced follows the corrected amount, on paper and in the price memory', () => {
+  const [title, client] = ['하늘카페 시트커팅 8만원', '하늘카페'];
+  const sale = book(record({ title, client_name: client }));
+  const edited = book(withRenamedWork({ ...sale, amount: 85_000 }, { title, client }));
+  expect(getLedgerData(edited).items).toMatchObject([{ name: '시트커팅', unitPrice: 85_000, total: 85_000 }]);
+});
+
 test('a client who is called by more of the title loses that word from the rows, and gets it no second time', () => {
   const title = '하늘 카페 스티커 8만원';
   const sale = book(record({ title, client_name: '하늘' }));

@@ -93,13 +93,23 @@ function rowsOfNewTitle(event: CalendarEvent, opened: { title: string; client: s
   return sameRows(items, unremarked) ? undefined : rows;
 }
 
+/** "시트커팅 8만원" came to 85,000: the one row is the whole job, and the paper must not list 80,000 and an adjustment. */
+function rowOfNewAmount(event: CalendarEvent, opened: { title: string; client: string }) {
+  const [{ items }, parse] = [getLedgerData(event), parseScheduleSmartTitle(opened.title, opened.client)];
+  const [row] = items;
+  if (row?.qty !== 1 || !event.amount || hasOwnMoneyForm(event)) return undefined;
+  if (!parse.hasPrice || !sameRows(items, rowsOfTitle(parse))) return undefined;
+  const total = getQuoteVatBreakdown(parse.rawSupplySum, moneyOfJob(event).vatMode).grandTotal;
+  return total === event.amount ? undefined : [{ ...row, total: event.amount }];
+}
+
 /** The rows that the title wrote follow it, also when it was corrected or the job is a copy for other work. */
 export function withRenamedWork(
   record: CalendarEvent,
   opened: { title: string; client: string },
 ): CalendarEvent {
   const event = withNewParty(record, opened.client.trim(), resolveParty(record.client_name ?? '').name);
-  const items = rowsOfNewTitle(event, opened);
+  const items = rowsOfNewTitle(event, opened) ?? rowOfNewAmount(event, opened);
   if (items) return withLedgerData(event, { items });
   const [row, ...others] = getLedgerData(event).items;
   const name = wholeWork(event.title, event.client_name);

@@ -6,14 +6,13 @@ import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { findAmounts } from '../../korean/amounts';
 import { Button, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { openedForm, sourceOfForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
 import { recognized, takePastPrice } from './event-form';
-import { unbookedPrice } from './unbooked-price';
+import { unbookedPayment, unbookedPrice } from './unbooked-price';
 
 const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
   eventDraft.set({ userManualVat: true });
@@ -106,17 +105,15 @@ export function SmartTitleBanner() {
   );
 }
 
-/** A title says what was agreed on, which needn't have come in yet. */
 export function TitleDepositNotice() {
-  const { title, amount, paidAmount } = useObservable(eventDraft);
+  const form = useObservable(eventDraft);
   const { title: priced } = useObservable(recognized);
-  if (!priced || paidAmount || !hasFinancePermission()) return null;
-  const deposit = findAmounts(title).find(({ role }) => role === 'deposit');
-  const sum = priced.isPaid ? amount : deposit?.value;
-  if (!sum) return null;
+  const unbooked = priced && unbookedPayment(form, priced);
+  if (!unbooked) return null;
+  const { text, sum } = unbooked;
   return (
     <Notice id="evt-title-deposit" tone="warn">
-      <span>{`제목의 ${priced.isPaid ? '받은 돈' : '선금'} ${formatWon(sum)}은 받은 금액에 넣지 않았습니다.`}</span>
+      <span>{text}</span>
       <Button size="sm" onClick={() => eventDraft.set({ paidAmount: sum })}>
         {formatWon(sum)} 받음
       </Button>

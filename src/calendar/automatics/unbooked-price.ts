@@ -1,11 +1,18 @@
 /** A title's money that is not the job's amount, because it can't be told whose or what it is. */
-import { hasOwnMoneyForm } from '../../books/rules/classify';
+import { resolveParty } from '../../books/party/vendors';
+import { hasOwnMoneyForm, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { namesStage } from '../../books/rules/stages';
-import { type PriceOffer, parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
+import {
+  type PriceOffer,
+  parseScheduleSmartTitle,
+  priceToConfirm,
+  type SmartTitleParse,
+} from '../../books/titles/smart-title';
 import { namesSeveralClients } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/rights';
-import { formatAmount } from '../../core/values/money';
-import { hasSum } from '../../korean/amounts';
+import type { CalendarEvent } from '../../core/types';
+import { formatAmount, formatWon } from '../../core/values/money';
+import { findAmounts, hasSum } from '../../korean/amounts';
 import type { EventForm } from '../event-modal/form';
 import { sourceOfForm } from '../event-modal/open';
 import { paysOpenJob } from './auto-sale';
@@ -44,4 +51,32 @@ export function unbookedPrice(form: EventForm): { text: string; offer?: PriceOff
       offer,
     };
   return hasSum(title) ? { text: whatToDo(title) } : undefined;
+}
+
+/** A title says what was agreed on, which needn't have come in yet. */
+export function unbookedPayment(
+  form: Pick<EventForm, 'title' | 'amount' | 'paidAmount'>,
+  parse: SmartTitleParse,
+) {
+  if (!parse.hasPrice || form.paidAmount || !hasFinancePermission()) return undefined;
+  const deposit = findAmounts(form.title).find(({ role }) => role === 'deposit');
+  const sum = parse.isPaid ? form.amount : deposit?.value;
+  if (!sum) return undefined;
+  const kind = parse.isPaid ? '받은 돈' : '선금';
+  return { sum, text: `제목의 ${kind} ${formatWon(sum)}은 받은 금액에 넣지 않았습니다.` };
+}
+
+/** "아크릴판 구입" with a cost alone: the shop may be new, and so may a customer whom a first visit has cost money. */
+function unbookedPurchase({ client_name: client = '', expense_amount: cost }: CalendarEvent) {
+  if (!cost || !client || resolveParty(client).exists) return undefined;
+  return `지출 ${formatWon(cost)}은 일정의 원가로만 적었습니다. ${client}에서 산 것이면 정산 상태를 [지출/매입 내역]으로 바꿔 주세요.`;
+}
+
+/** What the form's notices say may have lain under the title's suggestions, so a new job's is said once it is saved. */
+export function unbookedMoney(form: EventForm, event: CalendarEvent): string | undefined {
+  const [amount, paidAmount] = [event.amount ?? 0, event.paid_amount ?? 0];
+  if (amount)
+    return unbookedPayment({ ...form, amount, paidAmount }, parseScheduleSmartTitle(form.title, form.client))
+      ?.text;
+  return unbookedPrice(form)?.text ?? (isPurchaseStatementEvent(event) ? undefined : unbookedPurchase(event));
 }

@@ -236,6 +236,15 @@ test('a price that is not booked is said when the job is saved', async () => {
   expect(await page.inputValue('#evt-client')).toBe('(주)대성아크릴');
   await page.click('#btn-save-event');
   await says(page, '제목의 금액은 청구액으로 잡지 않았습니다.');
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '하늘카페 현수막 6만원 현금 완납');
+  await page.click('#btn-save-event');
+  await says(page, '제목의 받은 돈 60,000원은 받은 금액에 넣지 않았습니다.');
+  await run(page, 'openEventModal');
+  const bought = { title: '갈바판 구입', client: '삼화소재', 'expense-amount': '132000' };
+  for (const [name, text] of Object.entries(bought)) await page.fill(`#evt-${name}`, text);
+  await page.click('#btn-save-event');
+  await says(page, '삼화소재에서 산 것이면');
 });
 
 test('a job that moves to another client takes neither number nor address of the first one along', async () => {

@@ -23,7 +23,7 @@ import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../actions/deposit-question';
 import { deleteQuestion, mayDelete } from '../actions/quick-actions';
 import { applyAutoSalesLedgerAndStrictUnpaid, withRenamedWork } from '../automatics/auto-sale';
-import { unbookedPrice } from '../automatics/unbooked-price';
+import { unbookedMoney } from '../automatics/unbooked-price';
 import { tellOfOverwritten } from '../combined-changes';
 import { addVatToTypedAmount } from '../quote-panel/quote-draft';
 import { sayWhereHidden } from '../say-where';
@@ -190,8 +190,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const stored = present && asInBooks(present);
   const job = withPrivateOwner(eventToStore(withOwnPictures(draft), stored ?? sourceOfForm()), stored);
   const [event, ...stages] = draft.createsPipeline ? withChosenStages(job) : [job];
-  // The form's own notice may have lain under the title's suggestions.
-  const unbooked = !stored && !event.amount && unbookedPrice(draft);
+  const unbooked = !stored && unbookedMoney(draft, event);
   const saving = commitRows(
     {
       cal_events: [...saveWithSettlement(event, usesCredit), ...stages],
@@ -208,7 +207,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   else if (stored) showToast('일정이 수정되었습니다.', 'success');
   else showToast(`새 일정이 등록되었습니다.${note}`, 'success');
   if (before && present) tellOfOverwritten({ own: event, theirs: present, before, merged: event });
-  if (unbooked) showToast(unbooked.text, 'warn');
+  if (unbooked) showToast(unbooked, 'warn');
   if (isStillExpense)
     showToast(
       '💸 청구 금액이 없어 지출/매입 내역 그대로입니다. 고객에게 받을 돈이면 청구 금액을 적어 주세요.',
