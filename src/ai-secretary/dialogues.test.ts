@@ -55,6 +55,9 @@ test.each([
   [[`${PARTY} 간판 고쳐줬어 8만원`, '응', '돈 받았어', '8만원', '반영해'], 1_000_000, 500_000],
   [[RECEIVED, '반영해', `${OTHER} 간판 3만원`, '응', '3만원 받았어', '반영해'], 800_000, 500_000],
   [[`${PARTY} 현수막 달아줬어 7만원`, '응'], 1_070_000, 500_000],
+  // Work that was paid at once pays no older debt, unless that is for the same thing.
+  [[`${PARTY} 전등 교체해주고 8만원 받았어`, '반영해'], 1_000_000, 500_000],
+  [[`${PARTY} 간판 30만원`, '응', `${PARTY} 간판 달아주고 20만원 받았어`, '반영해'], 1_100_000, 500_000],
   // The newest card is meant.
   [[RECEIVED, '내일 하늘카페 실측', OTHER, '응', '반영해'], 800_000, 500_000],
   // A corrected sum holds what the first one did.

@@ -525,7 +525,12 @@ export const handleUserCommand = command(
       lastVendor: lastContext.lastVendor,
       seesMoney: canAccessFinanceForAi(),
       isVendor: (party: string) => isOnOtherSideOnly(party, true),
-      hasOpenSale: (party: string) => getPartyLedger(party, true).some((row) => row.unpaidAmount > 0),
+      hasOpenSale: (party, work) =>
+        getPartyLedger(party, true).some(
+          ({ unpaidAmount, rawEvent }) =>
+            unpaidAmount > 0 &&
+            (!work || unpaidAmount === work.price || (rawEvent.title ?? '').includes(work.thing)),
+        ),
       isOwed: (party: string) => getPartyLedger(party, false).some((row) => row.unpaidAmount > 0),
     };
     const appointment = attached || !postponed ? undefined : asAppointment(postponed, said);

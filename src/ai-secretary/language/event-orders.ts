@@ -11,6 +11,7 @@ import type { VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent, type WantedEvent } from '../intent';
 import { type Facts, isWord, type Sense } from './facts';
 import { isAsking, OPENS_WINDOW, type Reading, readSentence } from './reading';
+import { asWork } from './work-done';
 
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 
@@ -359,16 +360,6 @@ function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
   return isMoneyDay || (isOffer && !INSTALLS.test(text));
 }
 
-/** 간판 고쳐줬어 8만원: the title is printed as the item, so it names the work. */
-const DONE = '\\s?(?:줬|주었|드렸))[가-힣]*(?![가-힣])';
-const WORK_DONE: readonly (readonly [RegExp, string])[] = [
-  [new RegExp(`\\s(?:고쳤|고쳐${DONE}`, 'g'), ' 수리'],
-  [new RegExp(`\\s(?:달았|달아${DONE}`, 'g'), ' 설치'],
-  [new RegExp(`\\s(?:갈았|바꿨|(?:갈아|바꿔)${DONE}`, 'g'), ' 교체'],
-  [new RegExp(`(?<=수리|보수|교체|설치|시공|철거|청소|제작|작업)\\s?(?:했|해${DONE}`, 'g'), ''],
-];
-const asWork = (title: string) => WORK_DONE.reduce((named, [told, work]) => named.replace(told, work), title);
-
 /** 5만원*2, 2장 5만원 씩: without it, the sum is another one. */
 const COUNTS = /^(?:씩|각|[*x×])$/;
 
@@ -387,6 +378,7 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
   );
   const gone = [...facts.days, ...facts.times, ...cut, ...calendar, ...(isOrder ? [order] : [])];
   const said = withoutSpans(text, gone).replace(/[\uE000\s]+/g, ' ');
+  // The title is printed as the item.
   const title = (facts.amounts.length ? asWork(said) : said)
     .replace(/(?<!\S)(?:[~.,]|\(\s*\)|에|으로|로|을|를)(?!\S)/g, ' ')
     .replace(/(?<=[가-힣])좀(?!\S)/g, '')

@@ -14,6 +14,7 @@ import type { Verb, VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec, EntryType } from '../types';
 import { type Facts, isWord, type Sense } from './facts';
 import type { Reading } from './reading';
+import { workDoneIn } from './work-done';
 
 export const DEFAULT_ITEMS: Record<EntryType, string> = {
   sales: '출고·납품',
@@ -328,6 +329,15 @@ interface ReadEntry {
   unread: string[];
 }
 
+/** What is left of a job that stands in the books. */
+const STANDS_OPEN = /잔금|나머지|남은|미수|외상|계약금|선금|중도금/;
+const workOf = (text: string, { amounts, parties, days, times }: Facts) =>
+  workDoneIn(
+    withoutSpans(text, [...parties, ...days, ...times])
+      .slice(0, amounts[0]?.start)
+      .replace(/\uE000/g, ' '),
+  );
+
 /** What a sentence names, as an entry. `assumed` is the kind of one that names none. */
 export function readEntry(reading: Reading, vendorName: string, assumed?: EntryType): ReadEntry | undefined {
   const { text, facts, today, party } = reading;
@@ -360,15 +370,20 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   // 김목수 인건비 150만원 줬어: where nothing was owed, the money is what the work cost.
   const isCostPaid = kind?.type === 'payment' && goods.name !== '' && reading.isOwed?.(vendorName) === false;
   // 하늘카페 명함 3만원 현금 받음: where nothing is open, the money is for what is named.
+  const work = kind?.type === 'collection' && !STANDS_OPEN.test(text) ? workOf(text, facts) : '';
   const isSalePaid =
-    kind?.type === 'collection' &&
-    goods.name.split(' ').some((word) => word && !word.startsWith(vendorName)) &&
-    reading.hasOpenSale?.(vendorName) === false;
+    (kind?.type === 'collection' &&
+      goods.name.split(' ').some((word) => word && !word.startsWith(vendorName)) &&
+      reading.hasOpenSale?.(vendorName) === false) ||
+    // 전등 교체해주고 8만원 받았어: it pays no older debt.
+    (work !== '' &&
+      reading.hasOpenSale?.(vendorName, { price: sum.amount, thing: work.split(' ')[0]! }) === false);
   const entryType = isCostPaid ? 'purchase' : isSalePaid ? 'sales' : (kind?.type ?? assumed!);
   const isPayment = entryType !== 'sales' && entryType !== 'purchase';
   const isBroughtAlong =
     !isPayment && (!goods.name || areCarriedOver([goods.name])) && BROUGHT_ALONG.test(order);
-  const itemName = isBroughtAlong ? '전기이월' : !(isPayment && goods.unread.length) && goods.name;
+  const said = (isSalePaid && work) || (!(isPayment && goods.unread.length) && goods.name);
+  const itemName = isBroughtAlong ? '전기이월' : said;
   const isSpent = verbs.some(({ verb, mood }) => verb === 'write' && mood === 'done');
   const isPaid = isPayment || isCostPaid || isSalePaid || isSpent || signs.has('paid');
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
@@ -418,7 +433,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       !spans.some((span) => span.kind === 'code') &&
       !QUOTES.test(text) &&
       verbs.every(({ mood }) => ['order', 'noun', 'done', 'modifier'].includes(mood)),
-    unread: goods.unread,
+    unread: isSalePaid && work ? [] : goods.unread,
   };
 }
 

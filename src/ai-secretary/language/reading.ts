@@ -7,6 +7,12 @@ import { type Facts, readFacts, type Word } from './facts';
 import { withSpaces } from './spacing';
 import { anyOf } from './words';
 
+/** Work that money was received for. An open job of this price, or for the same thing, may be the one. */
+interface PaidWork {
+  price: number;
+  thing: string;
+}
+
 /** What the assistant knows besides the sentence. */
 export interface Surroundings {
   today: string;
@@ -21,7 +27,7 @@ export interface Surroundings {
   /** Whether a party has only ever sold to the firm. */
   isVendor?: (party: string) => boolean;
   /** Whether a party has a job, perhaps a planned one, that isn't paid. */
-  hasOpenSale?: (party: string) => boolean;
+  hasOpenSale?: (party: string, of?: PaidWork) => boolean;
   /** Whether the firm owes a party for something. */
   isOwed?: (party: string) => boolean;
 }
