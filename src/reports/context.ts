@@ -40,7 +40,7 @@ export interface ErpPrintContext {
   partyInput: string;
   /** Empty when the report covers several parties. */
   resolvedParty: string;
-  /** The period to print: an open bound becomes the first or last row's date. */
+  /** The period to print: that of ticked rows is their own, and an open bound becomes the first or last row's date. */
   startDate: string;
   endDate: string;
   rawStartDate: string;
@@ -167,13 +167,14 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
   const statements = rows.filter(isPayable);
   const listsCarry = carry.unpaid > 0 && scope !== 'all';
   const open = amountsById(claimOfLedger(all, request.issueDate).open);
+  const asked = scope === 'selected' ? { startDate: '', endDate: '' } : request;
   return {
     isSales: request.mode === 'sales',
     scope,
     partyInput: request.party,
     resolvedParty: vendor,
-    startDate: request.startDate || found[0]?.date || today(),
-    endDate: request.endDate || listed.at(-1)?.date || today(),
+    startDate: asked.startDate || found[0]?.date || today(),
+    endDate: asked.endDate || listed.at(-1)?.date || today(),
     rawStartDate: request.startDate,
     rawEndDate: request.endDate,
     issueDate: request.issueDate,

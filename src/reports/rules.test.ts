@@ -81,6 +81,12 @@ describe('the context', () => {
     ]).toEqual([carry, balances, paid, closing]);
   });
 
+  test('ticked rows are printed with their own period, not the one that the form names', () => {
+    fillBooks();
+    const { startDate, endDate } = contextOf({ ...ticked('february', 'march'), endDate: '2026-03-31' });
+    expect([startDate, endDate]).toEqual(['2026-02-10', '2026-03-05']);
+  });
+
   test('an opening balance is carried over, also from a day in the period, and is no item', () => {
     booksOf(
       anOpeningBalance('sales', 500_000, PARTY, '2026-03-06'),

@@ -93,7 +93,7 @@ test('rows are ticked by month, by range, all at once and by keyboard, and settl
     '✅ [선택됨] 2026년 02월 (1행 · 110,000원)',
   );
   await page.check('#psm-select-all-chk');
-  await expectText(page, '#psm-checked-summary', '✔ 6건 선택됨 (1,020,000원)');
+  await expectText(page, '#psm-checked-summary', '✔ 6건 선택됨 (930,000원)');
   await page.uncheck('#psm-select-all-chk');
 
   await button(page, '날 짜 ▲').click();

@@ -65,8 +65,9 @@ export const togglePsmSelectAll = command('togglePsmSelectAll', (isTicked: boole
   isTicked ? setTicked(listedIds(), true) : clearPsmCheckedSelection(),
 );
 
-/** The ticked rows that still exist, whatever the filters say. A voucher counts with what it paid. */
+/** The ticked rows that still exist, whatever the filters say. What was paid counts only where nothing was billed. */
 export function summarizeTicks(): { count: number; amount: number } {
   const rows = [...ticks()].flatMap((id) => findLedgerRow(id) ?? []);
-  return { count: rows.length, amount: sumOf(rows, (row) => row.totalAmount || row.paidAmount) };
+  const billed = sumOf(rows, (row) => row.totalAmount);
+  return { count: rows.length, amount: billed || sumOf(rows, (row) => row.paidAmount) };
 }
