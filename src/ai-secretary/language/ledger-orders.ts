@@ -301,11 +301,12 @@ function readCost(reading: Reading): ParsedIntent | undefined {
   return intent('create_ledger_entry', { ledgerEntry: { ...read.entry, itemName, ...paid } });
 }
 
-/** 철물점 자재 23500원 카드: of a shop that isn't known yet. */
+/** 철물점 자재 23500원 카드, 철물점에서 실리콘 8천원: of a shop that isn't known yet. */
 function readShopping(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
-  const [shop = ''] = text.split(/\s/);
-  const goods = goodsOf(text, facts).name.replace(shop, '').trim();
+  const [said = ''] = text.split(/\s/);
+  const shop = said.replace(/에서$/, '');
+  const goods = goodsOf(text, facts).name.replace(said, '').trim();
   const isBought = !party.name && facts.amounts.length === 1 && goods && isBoughtAt(shop, goods);
   if (!isBought || facts.days.length || facts.verbs.length || isAsking(reading)) return undefined;
   const read = readEntry(reading, shop, 'purchase');

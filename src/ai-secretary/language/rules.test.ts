@@ -60,6 +60,7 @@ test.each([
   ['이번 달 미수금', 'query_top_unpaid', {}],
   ['오늘 받을 돈 얼마야', 'query_top_unpaid', {}],
   ['이번달 지출 알려줘', 'query_monthly_summary', { startDate: '2025-03-01', endDate: '2025-03-31' }],
+  ['오늘 얼마 썼어?', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['이번달 지출 얼마야', 'query_monthly_summary', { startDate: '2025-03-01', endDate: '2025-03-31' }],
   ['하늘카페에 계좌번호 보내줘', 'kakao_center', { vendorName: '하늘카페' }],
   ['누가 돈 안줬지', 'query_top_unpaid', {}],
@@ -596,6 +597,9 @@ test('what the firm has spent is asked for its place, and was paid', () => {
   });
   expect(cost('철물점 자재 23500원 카드')?.params.ledgerEntry).toMatchObject({
     ...{ entryType: 'purchase', vendorName: '철물점', itemName: '자재', amount: 23_500, autoExecute: false },
+  });
+  expect(cost('철물점에서 실리콘 8천원')?.params.ledgerEntry).toMatchObject({
+    ...{ entryType: 'purchase', vendorName: '철물점', itemName: '실리콘', amount: 8_000 },
   });
   expect(cost('김밥천국 점심값 3만원')?.params.ledgerEntry).toMatchObject({
     ...{ entryType: 'purchase', vendorName: '김밥천국', itemName: '점심값' },
