@@ -117,6 +117,30 @@ test('money from one of two clients of the same name waits until the place is to
   ]);
 });
 
+test('a client’s answer shows its own quotes, not those of a client whose name begins with its name', async () => {
+  const branch = `${PARTY}2호점`;
+  const quote = (client_name: string, quoteNo: string) =>
+    anEvent({
+      client_name,
+      title: `${client_name} 전면간판`,
+      payment_status: 'quote_draft',
+      quote_data: {
+        isSavedQuoteVault: true,
+        quoteNo,
+        totalAmount: 1_650_000,
+        items: [],
+        files: [],
+        memo: '',
+      },
+    });
+  state.clients.push(aClient({ client_name: branch }));
+  applyRows([quote(PARTY, 'QT-2026-0001'), quote(branch, 'QT-2026-0002')]);
+  announceAllRows();
+  await handleUserCommand(`${PARTY} 잔액`);
+  expect(lastText()).toContain('QT-2026-0001');
+  expect(lastText()).not.toContain('QT-2026-0002');
+});
+
 test('a deposit that a colleague has typed into the job today is not booked again unasked', async () => {
   const job = (paid_amount: number, created_at: string) =>
     anEvent({

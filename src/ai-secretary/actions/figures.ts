@@ -1,6 +1,7 @@
 /** Answers about money: a party, the largest debtors, a month, saved quotes. */
 
 import { _getCachedGiroBills, totalOf } from '../../books/documents/giro-bill';
+import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { costOfPurchases } from '../../books/rules/job-costs';
 import {
@@ -10,11 +11,10 @@ import {
   isOnOtherSideOnly,
 } from '../../books/rules/ledgers';
 import { canViewEvent } from '../../books/visibility';
-import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { lastDayOf, monthOf, today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
+import { clientOf, savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
 import { say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { monthRange, rangeOf } from '../language/ranges';
@@ -48,14 +48,14 @@ export function totalOfQuote(quote: CalendarEvent): number {
 export const dayOfQuote = ({ start_date, updated_at, created_at }: CalendarEvent) =>
   (start_date || updated_at || created_at || '').slice(0, 10);
 
-const nameOfQuote = perEvent(({ client_name, title }) => `${client_name ?? ''} ${title}`.toLowerCase());
-
+/** 하늘카페2호점 is another client than 하늘카페: only a quote for nobody is told by its title. */
 function quotesOf(party: string, most: number): CalendarEvent[] {
   const name = party.toLowerCase();
   const found: CalendarEvent[] = [];
   for (const quote of savedQuotes()) {
     if (found.length === most) break;
-    if (nameOfQuote(quote).includes(name)) found.push(quote);
+    const client = clientOf(quote).trim();
+    if (client ? isSameParty(client, party) : quote.title.toLowerCase().includes(name)) found.push(quote);
   }
   return found;
 }
