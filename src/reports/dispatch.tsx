@@ -32,10 +32,14 @@ function isFittedPeriod({ startDate, endDate }: ReportRequest): boolean {
   return form.preset === 'all' && form.startDate === startDate && form.endDate === endDate;
 }
 
-/** The overview names everybody's debts, so it is about no party, whichever was chosen for the other kinds. */
+/**
+ * The overview names everybody's debts, so it is about no party, whichever was chosen for the other kinds. "All data"
+ * reaches to the day of a planned job, which isn't in the report yet: with an open end, the last row's date is printed.
+ */
 function requestFor(kind: string, request: ReportRequest): ReportRequest {
-  if (kind !== OVERVIEW) return request;
-  const period = isFittedPeriod(request) && { startDate: '', endDate: '' };
+  const isFitted = isFittedPeriod(request);
+  if (kind !== OVERVIEW) return isFitted ? { ...request, endDate: '' } : request;
+  const period = isFitted && { startDate: '', endDate: '' };
   return { ...request, ...period, scope: 'all', party: '' };
 }
 

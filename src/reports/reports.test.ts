@@ -126,7 +126,7 @@ test('the modal follows a picked party to its side, refuses an empty period, and
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('70000');
 });
 
-test("the overview says what everybody owes today, also when it is opened from one party's papers", async () => {
+test("a party's papers end before its planned job, and their overview says what everybody owes today", async () => {
   const page = await openPage({
     events: booksOf(
       aDocument('sales', 100_000, { date: '2026-03-02' }),
@@ -139,6 +139,11 @@ test("the overview says what everybody owes today, also when it is opened from o
   await run(page, 'openErpPrintModal', 'vendor', PARTY);
   await preview(page, 'balance_overview');
   expect((await rowsIn(page)).find((row) => row.startsWith('총 합 계'))).toContain('₩250,000');
+
+  await run(page, 'closeInAppPrintableViewer');
+  await run(page, 'openErpPrintModal', 'vendor', '미소치과');
+  await preview(page, 'ledger_detail');
+  await viewer(page).getByText('2026-03-02 ~ 2026-03-06', { exact: true }).waitFor();
 });
 
 test('quick share sends what the manager shows', async () => {
