@@ -11,7 +11,7 @@ import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
-import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { depositsIn, type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { knownClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
@@ -332,6 +332,18 @@ function followTag(): void {
     eventDraft.set(inCategory(category, form), TITLE);
 }
 
+/** "현수막 6만원 현금 완납" says what has come in, as long as nobody has typed another sum. */
+function followReceived(): void {
+  const { title, amount } = eventDraft.get();
+  const { title: parse } = recognized.get();
+  const isChosen = (['paidAmount', 'paymentStatus'] as const).some(
+    (key) => eventDraft.originOf(key) === 'user',
+  );
+  if (isChosen || sourceOfForm() || !hasFinancePermission()) return;
+  const received = parse?.isPaid ? amount : parse ? depositsIn(title).received : 0;
+  eventDraft.autofill(TITLE, { paidAmount: Math.min(received, amount) });
+}
+
 function followDraft({ keys }: DraftChange<EventForm>): void {
   if (keys.includes('title')) {
     followTag();
@@ -342,6 +354,7 @@ function followDraft({ keys }: DraftChange<EventForm>): void {
   if (VAT_SIGNALS.some((key) => keys.includes(key))) syncEvtModalAutoVatForCurrentInputs();
   if (keys.includes('quoteItems')) followRows();
   if (keys.includes('quoteMemo')) followMemo();
+  if (!keys.includes('paidAmount') && !keys.includes('paymentStatus')) followReceived();
 }
 
 function applyPreferenceOnOpening() {

@@ -229,6 +229,20 @@ test('a price that is corrected in the title of a stored job is billed, unless a
   expect(await save(page)).toMatchObject([{ amount: 80_000 }]);
 });
 
+test('what the title says has come in is received, until somebody types another sum', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '하늘카페 현수막 6만원 현금 완납');
+  expect(await page.inputValue('#evt-paid-amount')).toBe('60,000');
+  expect(await save(page)).toMatchObject([{ amount: 60_000, paid_amount: 60_000, payment_status: 'paid' }]);
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '하늘카페 간판 80만원 입금');
+  await page.fill('#evt-paid-amount', '0');
+  await page.fill('#evt-title', '하늘카페 간판 90만원 입금됨');
+  const jobs = await save(page);
+  expect(jobs.find(({ amount }) => amount === 900_000)).toMatchObject({ payment_status: 'unpaid' });
+});
+
 test('a price that is not booked is said when the job is saved', async () => {
   const page = await openPage({ events: [aDocument('purchase', 330_000, { party: '(주)대성아크릴' })] });
   await run(page, 'openEventModal');
@@ -237,9 +251,9 @@ test('a price that is not booked is said when the job is saved', async () => {
   await page.click('#btn-save-event');
   await says(page, '제목의 금액은 청구액으로 잡지 않았습니다.');
   await run(page, 'openEventModal');
-  await page.fill('#evt-title', '하늘카페 현수막 6만원 현금 완납');
+  await page.fill('#evt-title', '하늘카페 간판 60만원 계약금 20만원');
   await page.click('#btn-save-event');
-  await says(page, '제목의 받은 돈 60,000원은 받은 금액에 넣지 않았습니다.');
+  await says(page, '제목의 선금 200,000원은 받은 금액에 넣지 않았습니다.');
   await run(page, 'openEventModal');
   const bought = { title: '갈바판 구입', client: '삼화소재', 'expense-amount': '132000' };
   for (const [name, text] of Object.entries(bought)) await page.fill(`#evt-${name}`, text);
