@@ -59,6 +59,11 @@ const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
     !isWork &&
     !hasProduct(words));
 
+const UNPAID = /^[\s,(]*미수금?(?![가-힣])/;
+/** "간판 수리 8만원 미수" is a sale that isn't paid yet, "간판 미수 8만원" and "간판 잔금 8만원 미수" what remains of one. */
+const isUnpaidPrice = (title: string, { start, end }: Amount) =>
+  /^[\d₩]/.test(title.slice(start)) && UNPAID.test(title.slice(end));
+
 const MIN_PRICE = 100;
 const MAX_PRICE = 50_000_000_000;
 const PERCENT = String.raw`\d\s?(?:%|프로|퍼센트)`;
@@ -137,19 +142,21 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const whole = (price: Amount): PricedPart[] => [{ kind: 'part', start: 0, end: title.length, price }];
   // What came in is the deposit then.
   const isDeal = amounts.some(({ role }) => role === 'deposit') && amounts.some(({ role }) => !role);
-  if (
-    isNoSale(wordsLeft(title, amounts), spans, isWork || isDeal) ||
-    UNREAD_MONEY.test(wordsLeft(title, spans))
-  )
-    return [];
+  const [only, second] = amounts;
+  // "현수막 15만원 외상" is sold on credit. Without goods it tells of what is owed already.
+  const isSold = only && !second && (isWork || hasProduct(wordsLeft(title, spans)));
+  const isUnpaid = isSold && isUnpaidPrice(title, only);
+  const isOnCredit = isUnpaid || (isSold && /외상(?!값)/.test(title));
+  const words = isUnpaid
+    ? `${title.slice(0, only.start)} ${title.slice(only.end).replace(UNPAID, '')}`
+    : wordsLeft(title, amounts);
+  if (isNoSale(words, spans, isWork || isDeal) || UNREAD_MONEY.test(wordsLeft(title, spans))) return [];
   if (PERCENT_OFF.test(title)) return [];
 
   // A total holds over the other figures, wherever it stands.
   const totals = amounts.filter(({ role }) => role === 'total');
   if (totals[0]) return totals.every(({ value }) => value === totals[0]!.value) ? whole(totals[0]) : [];
 
-  // "현수막 15만원 외상" is sold on credit. Without goods it tells of what is owed already.
-  const isOnCredit = amounts.length === 1 && /외상(?!값)/.test(title) && hasProduct(wordsLeft(title, spans));
   const prices = amounts.filter(
     (amount) =>
       !amount.isBare &&
