@@ -33,7 +33,7 @@ import {
   settlementDirection,
 } from './directions';
 import { restOf, type VoucherForm } from './form-rules';
-import { BLANK_ROW, itemFromRow } from './item-rows';
+import { BLANK_ROW, itemFromRow, rowAtTotal } from './item-rows';
 import { generateNextErpVoucherNo } from './numbers';
 
 /** More than the total is the party's credit. */
@@ -159,7 +159,11 @@ function itemsOf(form: VoucherForm): QuoteItem[] {
   const { party, memo, supply, vat, total, vatMode } = form;
   const isSales = form.direction === 'sales';
   // A purchase that was meant as a sale must not be called one on the customer's paper.
-  const rows = form.items.map((row) =>
+  const [only] = form.items;
+  // The next purchase is proposed at this price: what was corrected in the total alone must not come back.
+  const isRepriced = !isSales && form.items.length === 1 && total > 0 && only!.total !== total;
+  const priced = isRepriced ? [rowAtTotal(only!, form, vatMode)] : form.items;
+  const rows = priced.map((row) =>
     row.name === unnamedItem(party, !isSales) ? { ...row, name: unnamedItem(party, isSales) } : row,
   );
   if (rows.length || !total) return rows.map((row) => itemFromRow(row, vatMode, memo || `${party} 거래`));

@@ -23,7 +23,7 @@ import {
   type VoucherForm,
   withItems,
 } from './form-rules';
-import { pricedAmount, rowFromItem, sumRows, type VoucherItemRow } from './item-rows';
+import { rowAtTotal, rowFromItem, sumRows, type VoucherItemRow } from './item-rows';
 import { generateNextErpVoucherNo } from './numbers';
 
 export function formForNewDocument(
@@ -49,9 +49,8 @@ function rowsOf(row: EnrichedStatement): VoucherItemRow[] {
   const [only] = rows;
   if (!only || rows.length > 1 || !row.totalAmount || only.total === row.totalAmount) return rows;
   // The agreed total holds over the listed price, also when the VAT mode is changed.
-  const { supplyAmount: supply, vatAmount: tax, totalAmount: total, vatMode } = row;
-  const unitPrice = Math.round(pricedAmount({ supply, total }, vatMode) / only.qty);
-  return [rowFromItem({ ...row.items[0]!, supply, tax, total, unitPrice }, vatMode)];
+  const { supplyAmount: supply, vatAmount: vat, totalAmount: total, vatMode } = row;
+  return [rowAtTotal(row.items[0]!, { supply, vat, total }, vatMode)];
 }
 
 export function formForDocument(row: EnrichedStatement, isSales: boolean): VoucherForm {

@@ -129,6 +129,12 @@ export function rowFromItem(item: QuoteItem, mode: VatMode): VoucherItemRow {
   return { ...booked, unitPrice: editablePrice(booked, price, mode), _baseAmt: pricedAmount(booked, mode) };
 }
 
+/** A document's only row, at the total that was agreed on instead of the listed price. */
+export function rowAtTotal(item: QuoteItem, { supply, vat, total }: VatBreakdown, mode: VatMode) {
+  const unitPrice = Math.round(pricedAmount({ supply, total }, mode) / quantityOf(item));
+  return rowFromItem({ ...item, supply, tax: vat, total, unitPrice }, mode);
+}
+
 /** The row as it is stored. */
 export function itemFromRow(row: VoucherItemRow, mode: VatMode, fallbackName: string): QuoteItem {
   if (row.isDeduction)

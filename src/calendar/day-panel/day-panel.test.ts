@@ -150,6 +150,7 @@ test('overdue jobs of the last 45 days are carried over with their length, but n
     anEvent({ start_date: '2026-03-03', recurrence_type: 'yearly' }),
     anEvent({ start_date: '2026-03-03', payment_status: 'quote_draft' }),
     anEvent({ start_date: '2026-03-03', scope: 'personal' }),
+    anEvent({ start_date: '2026-03-03', payment_status: 'expense', expense_amount: 9, paid_amount: 9 }),
   ];
   const page = await openPage({ events, role: 'staff' });
   await page.click('text=미완료 이월 대상 일정');

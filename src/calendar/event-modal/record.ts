@@ -14,6 +14,7 @@ import {
   isPurchaseStatementEvent,
   ledgerSideOf,
 } from '../../books/rules/classify';
+import { isBill } from '../../books/titles/priced-parts';
 import { isPutOff } from '../../books/visibility';
 import { serializeEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -82,11 +83,11 @@ function expenseVatMode(form: EventForm, stored: CalendarEvent | undefined): Vat
 }
 
 /**
- * "박씨 일당" with nothing but a cost is no job that has cost something: it is wages, and names nobody they are owed to.
- * When their sum is corrected, they stay paid.
+ * "박씨 일당" or "주유" with nothing but a cost is no job that has cost something: the firm itself has paid, and nobody is
+ * named to whom it is owed. When the sum is corrected, it stays paid.
  */
-function isPaidWage(form: EventForm, stored: CalendarEvent | undefined): boolean {
-  if (!form.expenseAmount || form.client.trim() || !isWages(form.title)) return false;
+function isOwnCost(form: EventForm, stored: CalendarEvent | undefined): boolean {
+  if (!form.expenseAmount || form.client.trim() || !(isWages(form.title) || isBill(form.title))) return false;
   if (isPurchaseStatementEvent(stored)) return form.paidAmount === stored?.expense_amount;
   return form.paymentStatus === 'none' && !ledgerSideOf(stored);
 }
@@ -99,7 +100,7 @@ function moneyOf(form: EventForm, quote: QuoteData, stored: CalendarEvent | unde
   const quoteTotal = staysFree(rowTotal, form.vatMode, stored) ? 0 : rowTotal;
   const total = form.amount || getQuoteVatBreakdown(quoteTotal, form.vatMode).grandTotal;
   const cost = form.expenseAmount;
-  if (!total && isPaidWage(form, stored))
+  if (!total && isOwnCost(form, stored))
     return { total, cost, vatMode: expenseVatMode(form, stored), status: 'expense', received: cost };
   return {
     // An imported row may have its total in its quote data alone, where the form doesn't show it.
