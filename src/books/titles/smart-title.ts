@@ -33,6 +33,8 @@ export interface PricedTitle {
   items: SmartTitleItem[];
   /** The words after the price say that it has come in. */
   isPaid: boolean;
+  /** They tell of a payment, which may still be to come: "9만원 입금". */
+  isPayment: boolean;
 }
 
 export type SmartTitleParse = PricedTitle | { hasPrice: false };
@@ -54,6 +56,7 @@ function hasComeIn(text: string): boolean {
   const [said = ''] = PAID.exec(text) ?? [];
   return HAS_COME.test(said) && !/^\s*\d/.test(text.slice(said.length));
 }
+const TRANSFER = /^[\s,(]*(?:입금|송금)[\s)]*$/;
 /** How it is paid and for which paper: "300만원 3회 분납", "카드 3개월", "세금계산서 발행". */
 const TERMS = new RegExp(
   String.raw`^(?:[\s,(/]*(?:${[
@@ -161,6 +164,7 @@ export const parseScheduleSmartTitle = command(
       return { hasPrice: false };
     const items = parts.map((part) => itemOf(text, part, spans, hidden, withoutVendor));
     if (!items.every((item) => item !== undefined)) return { hasPrice: false };
+    const isPaid = !parts[1] && hasComeIn(nameless.slice(after));
     return {
       hasPrice: true,
       vendorName: vendor.name,
@@ -169,7 +173,8 @@ export const parseScheduleSmartTitle = command(
       vatHint,
       rawSupplySum: items.reduce((sum, item) => sum + item.lineSupply, 0),
       items,
-      isPaid: !parts[1] && hasComeIn(nameless.slice(after)),
+      isPaid,
+      isPayment: isPaid || (!parts[1] && TRANSFER.test(nameless.slice(after))),
     };
   },
 );

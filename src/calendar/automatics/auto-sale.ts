@@ -31,8 +31,8 @@ export const describePastPrice = ({ clientName, itemName, totalAmount }: PastPri
   `[${clientName && `${clientName} · `}${itemName}] ${formatWon(totalAmount)}`;
 
 /** "302호 누수 13만원 받음" is the money for a job that is in the books, when just that is still owed. */
-export function paysOpenJob({ isPaid, vendorName, rawSupplySum, vatHint }: PricedTitle): boolean {
-  if (!isPaid || !vendorName) return false;
+export function paysOpenJob({ isPayment, vendorName, rawSupplySum, vatHint }: PricedTitle): boolean {
+  if (!isPayment || !vendorName) return false;
   const { open, total } = claimOn(vendorName);
   const paid = getQuoteVatBreakdown(rawSupplySum, vatHint || 'inclusive').grandTotal;
   return total === paid || open.some(({ amount }) => amount === paid);

@@ -81,6 +81,7 @@ test('money for a job that is in the books is no second sale', () => {
   expect(payment.client_name).toBe('302호');
   expect(payment.amount ?? 0).toBe(0);
   expect(describeQuickEvent(line)).toContain('이미 있는 미수');
+  expect(quickEvent('302호 누수 13만원 입금').amount ?? 0).toBe(0);
   expect(quickEvent('302호 전등 5만원 받음')).toMatchObject({ amount: 50_000, paid_amount: 50_000 });
   expect(quickEvent('302호 전등 13만원')).toMatchObject({ amount: 130_000, paid_amount: 0 });
   state.events = [];
