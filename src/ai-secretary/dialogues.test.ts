@@ -65,6 +65,12 @@ test.each([
   [[`${PARTY} 배너 3개 5만원씩`, '아니 6만원씩', '응'], 1_180_000, 500_000],
   [[`${PARTY} 배너 3개 15만원 매출`, '아니 18만원', '반영해'], 1_180_000, 500_000],
   [[`${PARTY} 배너 5만원 부가세 별도`, '아니 6만원', '응'], 1_066_000, 500_000],
+  // Whoever of the client gave money, it came.
+  [[`${PARTY} 이장님이 간판값 20만원 줬어`, '반영해'], 800_000, 500_000],
+  [[`${PARTY} 간판값 20만원 줬어`, '반영해'], 800_000, 500_000],
+  [[`${PARTY} 2호점에서 20만원 먼저 줬어`, '반영해'], 800_000, 500_000],
+  // How much half of a price is, the assistant doesn't guess.
+  [[`${PARTY} 배너 수리 25만원 반만 받았어`, '반영해'], 1_000_000, 500_000],
   // What was asked for.
   [['20만원 입금', '나중에 알려줄게', '반영해'], 1_000_000, 500_000],
   [[`${PARTY} 입금`, '전부요', '반영해'], 0, 500_000],
@@ -102,6 +108,18 @@ test('a name that answers a question and is nobody’s yet is said to be new', a
   await handleUserCommand('20만원 입금');
   await handleUserCommand('새봄분식');
   expect(lastText()).toContain('처음 보는 거래처라 [새봄분식]');
+});
+
+test('work for a branch that isn’t known keeps its name, and the card says whose account it is on', async () => {
+  await handleUserCommand(`${PARTY} 2호점 시트 작업 12만원 외상`);
+  expect(lastText()).toContain(`[${PARTY}]의 거래로 적었습니다. 2호점이 따로 거래하는 곳이면`);
+  await handleUserCommand('반영해');
+  expect(state.events.some(({ title }) => title.includes('2호점 시트 작업'))).toBe(true);
+});
+
+test('half of a price is not booked as all of it, for a new client either', async () => {
+  await handleUserCommand('간판없는집 네온 수리 25만원 반만 받았어');
+  expect(lastText()).toContain('아직 아무것도 등록하지 않았습니다');
 });
 
 test('money from one of two clients of the same name waits until the place is told', async () => {

@@ -60,7 +60,7 @@ const FORMS: [CodeKind, string][] = [
   ['colour', String.raw`\d,?\d{3}\s?(?:K|켈빈)`],
   ['colour', String.raw`(?:3M\s*)?\d{4}-\d{2,3}`],
   // 101동 1203호, 3층, 우편번호 06236
-  ['address', String.raw`(?:\d+동\s?)?\d+\s?(?:동|호|번지|층|호실|호선)`],
+  ['address', String.raw`(?:\d+동\s?)?\d+\s?(?:동|호(?!점)|번지|층|호실|호선)`],
   ['name', String.raw`(?<![가-힣])${SMALL_SUM}(?:(?<=^[\s${UNDERSTOOD}]*\S+)\s)?${SHOP}`],
   ['plate', String.raw`\d{2,3}[가-힣]\s?\d{4}`],
   ['address', String.raw`우편번호${LABEL_GAP}\d{5}`],

@@ -76,10 +76,12 @@ const PARTICLE = raw`(?:에서는|에서|에게서|에게|에는|에도|에|한�
 const NAME_ENDS = new RegExp(`^${TITLE}${PARTICLE}(?![가-힣A-Za-z])`);
 /** "하늘카페 강남점" and "하늘카페 2호점" may be parties of their own. */
 const BRANCH = new RegExp(raw`^\s?(?:[가-힣]{1,4}|\d+호)점${PARTICLE}(?![가-힣])`);
+/** The branch that stands behind a party's name, with its particle: the 2호점에서 of "하늘카페 2호점에서". */
+export const branchAt = (text: string, end: number): string => BRANCH.exec(text.slice(end))?.[0] ?? '';
 /** Whether the text speaks of a branch of this party, which is at another place: "하늘카페 2호점 실측". */
 export function namesBranchOf(party: string, text: string): boolean {
   const at = party ? text.indexOf(party) : -1;
-  return at >= 0 && BRANCH.test(text.slice(at + party.length));
+  return at >= 0 && branchAt(text, at + party.length) !== '';
 }
 /** 매출, 현수막2개: what may be typed right behind a name. */
 const JOINED_WORD = /^[가-힣A-Za-z]+/;

@@ -387,7 +387,7 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
     // 간판 하기로 했어, 어닝 달기로 함: the title is printed as the item.
-    .replace(/(?:\s*하기로|(?<=기)로)\s?(?:했|함|됐|한)\S*$/, '')
+    .replace(/(?:\s*하기로|(?<=기)로)\s?(?:(?:했|함|됐)\S*(?!\S)|한\S*$)|\s*하기로$/g, '')
     .trim();
   return title || (party.name ? `${party.name} 업무` : '새 일정');
 }

@@ -9,7 +9,13 @@ import type { DaySpan } from '../../korean/days';
 import type { Quantity } from '../../korean/quantities';
 import type { Span } from '../../korean/span';
 import { withoutSpans } from '../../korean/text';
-import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord, isSupply, PERSON } from '../../korean/trade-words';
+import {
+  BRANCH_SUFFIX_REGEX,
+  isProductOrSpecWord,
+  isProductWord,
+  isSupply,
+  PERSON,
+} from '../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec, EntryType } from '../types';
 import { type Facts, isWord, type Sense } from './facts';
@@ -43,6 +49,8 @@ interface Signs {
   isToParty: boolean;
   /** 주유, 식대, 주차비: no customer pays for that. */
   isOwnCost: boolean;
+  /** 현수막값 6만원 줬어, of a client who owes for work: what the firm sells is paid by the client. */
+  isForWork: boolean;
   /** Things were named, and not only money. */
   hasGoods: boolean;
   /** The last verb, which says what is to be booked: 매출 5만원 입금 처리해줘. */
@@ -146,8 +154,12 @@ const KINDS: readonly Kind[] = [
   // 하늘카페 외상값 갚았어, 카드로 결제했어: the client did, most likely. 주유 7만원 카드로 결제: the firm itself.
   {
     type: 'collection',
-    when: ({ did, has, isVendor, isToParty, isOwnCost, text }) =>
-      did('pay') && !isVendor && !isToParty && !isOwnCost && (has('debt', 'credit') || /결제|갚/.test(text)),
+    when: ({ did, has, isVendor, isToParty, isOwnCost, isForWork, text }) =>
+      did('pay') &&
+      !isVendor &&
+      !isToParty &&
+      !isOwnCost &&
+      (isForWork || has('debt', 'credit') || /결제|갚/.test(text)),
     isPlain: () => false,
   },
   { type: 'payment', when: ({ did }) => did('pay'), isPlain: () => true },
@@ -172,6 +184,12 @@ const KINDS: readonly Kind[] = [
 ];
 
 // ---- what for
+
+/** 송정리 이장님이 5만원 줬어: somebody of the party did. */
+const BY_PERSON = /(?:[님씨](?:이|가|께서)|께서)(?=\s)/;
+
+const isPriceOfProduct = (word: string) =>
+  /값[을은]?$/.test(word) && isProductWord(word.replace(/값[을은]?$/, ''));
 
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 /** 현수막, 600x900, 3장, 시공, 불 안 들어오는 */
@@ -345,21 +363,24 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const days = facts.days.filter((day) => !isLength(text, day));
   const isVendor = reading.isVendor?.(vendorName) ?? false;
   const order = withoutSpans(text, facts.parties);
+  const hasOpenSale = reading.hasOpenSale?.(vendorName) ?? false;
   const signs: Signs = {
     text,
     has: (...wanted) => wanted.some((sense) => senses.has(sense)),
     did: (...wanted) => verbs.some(({ verb, mood }) => wanted.includes(verb) && mood !== 'modifier'),
     isVendor,
-    hasOpenSale: reading.hasOpenSale?.(vendorName) ?? false,
+    hasOpenSale,
     // 50만원 보내주셨어: nobody speaks like that of himself.
     isByParty:
-      /(?:에서|가|이|께서)$/.test(party.said) ||
+      /(?:에서|가|이|께서)$/.test(party.said + party.branch) ||
+      (!isVendor && BY_PERSON.test(order)) ||
       verbs.some(({ verb, start, end }) => verb === 'pay' && /[셨심]/.test(text.slice(start, end))),
     isBoughtThere: /에서$/.test(party.said) && /(?<![가-힣])샀/.test(order),
     isToParty: /(?:에게|한테|에)$/.test(
       party.said || (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? ''),
     ),
     isOwnCost: isBill(order) && !hasProduct(order),
+    isForWork: hasOpenSale && spans.some((span) => isWord(span) && isPriceOfProduct(span.text)),
     hasGoods: spans.some((span) => isWord(span) && !span.sense && isTradeWord(span.text)),
     last: verbs.at(-1)?.verb,
   };

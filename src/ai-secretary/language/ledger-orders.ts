@@ -26,6 +26,10 @@ export const isBareApproval = (text: string) => CONFIRMS.test(text.trim());
 const SHORT_SUM =
   /(?:계약금|착수금|중도금|예약금|선금|선입금|잔금|입금|수금)\s*\d{1,4}(?![\d,.%]|\s*[십백천만억원회번차])/;
 
+/** 간판 25만원 반만 받았어: the sum is the price, and what came is another one. */
+const PART_MOVED =
+  /(?<![가-힣])(?:반만?|절반만?|일부만)\s+(?:\S+\s+)?(?:받|입금|수금|들어|줬|주셨|보내|보냈|냈|왔|결제|송금)/;
+
 const ONE_BY_ONE = intent(
   'none',
   {},
@@ -168,6 +172,8 @@ const quoted = (words: readonly string[]) => words.map((word) => `"${word}"`).jo
 const notesOf = ({ party, lastVendor }: Reading, unread: readonly string[]) =>
   [
     !party.name && `거래처 이름을 찾지 못해 방금 말씀하신 [${lastVendor}]의 거래로 적었습니다.`,
+    party.branch &&
+      `[${party.name}]의 거래로 적었습니다. ${/^\s?\S+?점/.exec(party.branch)?.[0].trim()}이 따로 거래하는 곳이면 거래처를 고쳐 주세요.`,
     unread.length > 0 && `${quoted(unread)}은(는) 알아듣지 못했습니다.`,
   ].filter(Boolean);
 
@@ -179,7 +185,9 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   const isBought = ['purchase', 'payment', 'prepaid_out'].includes(read.entry.entryType);
   if (isPartyGuessed && isBought && !reading.isVendor?.(vendorName)) return undefined;
   // What stands on the card as the item was understood well enough to be confirmed.
-  const lost = read.unread.filter((word) => !read.entry.itemName.split(' ').includes(word));
+  const lost = read.unread.filter(
+    (word) => !read.entry.itemName.split(' ').includes(word) && word !== reading.party.branch.trim(),
+  );
   const notes = notesOf(reading, lost);
   return intent(
     'create_ledger_entry',
@@ -235,6 +243,12 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
       'none',
       {},
       `📒 "${short}"이 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. "${short}만원"처럼 단위까지, 한 번에 한 건씩 말씀해 주세요!`,
+    );
+  if (amounts.length === 1 && PART_MOVED.test(text.slice(amounts[0]!.end)))
+    return intent(
+      'none',
+      {},
+      '📒 오간 돈이 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. 전체 금액은 "[거래처명] 현수막 25만원", 그중 받은 돈은 "[거래처명] 12만원 입금"처럼 한 건씩 말씀해 주세요!',
     );
   const [one, other] = parties;
   // 김씨랑 박씨, and 김씨 박씨 20만원씩
@@ -387,7 +401,13 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
   // 김영수 30만원 입금: it pays what one of the two 김영수 owes, and opens no third account.
   const question = isSettlement(read.entry.entryType) && whichOf(vendorName, reading.parties);
   if (question) return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, question);
-  const item = shop ? goods.name : goods.name.replace(first, '').trim();
+  // 김영호 씨 문패
+  const item = shop
+    ? goods.name
+    : goods.name
+        .replace(first, '')
+        .replace(/^\s*(?:씨|님|사장님?)(?=\s)/, '')
+        .trim();
   // 을지로타일 타일 85만원 카드로 결제: a new client has paid, or the firm itself in a shop.
   const isPaid = facts.verbs.at(-1)?.verb === 'pay';
   const isIncome = ['collection', 'sales'].includes(read.entry.entryType) && !facts.senses.has('sale');

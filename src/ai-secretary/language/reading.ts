@@ -1,6 +1,6 @@
 /** What a sentence is about, worked out once for all rules. */
 import type { Looking } from '../../korean/days';
-import { findParties } from '../../korean/parties';
+import { branchAt, findParties } from '../../korean/parties';
 import type { Span } from '../../korean/span';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, readFacts, type Word } from './facts';
@@ -37,6 +37,8 @@ interface NamedParty {
   name: string;
   /** As it stands in the sentence, with its particle. */
   said: string;
+  /** The 2호점에서 of "하늘카페 2호점에서", where no such branch is known. */
+  branch: string;
   /** The whole name was said. Anything less may mean somebody else. */
   isCertain: boolean;
   /** 하늘카페 현장: named as a place, and nobody else is. */
@@ -121,6 +123,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   const party: NamedParty = {
     name: named?.name ?? '',
     said: named ? text.slice(named.start, named.end) : '',
+    branch: named ? branchAt(text, named.end) : '',
     isCertain: named?.isCertain ?? false,
     isSite: named !== undefined && isSite(named),
   };
