@@ -7,6 +7,7 @@ import { getPartyMasterConfig } from '../party/master';
 import { applyVatMode, toWon } from '../rules/amounts';
 import { bookForStatement } from '../rules/books';
 import { getLedgerData } from '../rules/classify';
+import { namesDownPayment } from '../rules/stages';
 import { usualVatMode } from './carry-over';
 import { settlementDirection } from './directions';
 import { documentTitle } from './document';
@@ -25,11 +26,16 @@ export interface QuickEntry {
 
 export const partyVatMode = (party: string): VatMode => getPartyMasterConfig(party).vatCalc;
 
-/** With items, "prepaid" means a statement that is already paid. */
-export const isAdvance = (entry: Pick<QuickEntry, 'payStatus' | 'items'>) =>
-  entry.payStatus === 'prepaid' && !entry.items;
+const namesIn = ({ items }: Pick<QuickEntry, 'items'>) =>
+  items.split(/[,/]+/).flatMap((name) => name.trim() || []);
 
-const namesIn = ({ items }: QuickEntry) => items.split(/[,/]+/).flatMap((name) => name.trim() || []);
+/**
+ * With goods or work among its items, "prepaid" means a statement that is already paid. A down payment is neither, and
+ * the statement of the work must find it as credit; unless it was billed by itself, with a proof of its own.
+ */
+export const isAdvance = (entry: Pick<QuickEntry, 'payStatus' | 'items' | 'taxStatus'>) =>
+  entry.payStatus === 'prepaid' &&
+  (!entry.items || (entry.taxStatus === 'unissued' && namesIn(entry).every(namesDownPayment)));
 
 /** An advance is the money that moved: nothing goes on top of it. */
 export const vatModeOfEntry = (entry: QuickEntry, isSales: boolean): VatMode =>
@@ -42,7 +48,7 @@ const advance = (entry: QuickEntry, isSales: boolean): LedgerEntry => ({
   direction: settlementDirection(isSales, true),
   party: entry.party,
   date: entry.date,
-  memo: entry.memo,
+  memo: [entry.items, entry.memo].filter(Boolean).join(' · '),
   amount: toWon(entry.amount),
   columns: (document) => ({
     description: `[${isSales ? '선입전표' : '선지급전표'} 수기 기장] ${document.client_name} / ${getLedgerData(document).ledgerBook} / ${formatAmount(document.paid_amount ?? 0)}원`,

@@ -102,9 +102,9 @@ export function claimOn(party: string, isSales = true, day = today()): Claim {
   return claimOfLedger(ledger.length ? ledger : getPartyLedger(resolveParty(party).name, isSales), day);
 }
 
-/** A client's deposits and overpayments that have paid nothing yet. `except`: the id of a row that is left out. */
-export const unspentCredit = (party: string, except = ''): number =>
-  sumOf(getPartyLedger(resolveParty(party).name, true), (row) =>
+/** A party's deposits and overpayments that have paid nothing yet. `except`: the id of a row that is left out. */
+export const unspentCredit = (party: string, except = '', isSales = true): number =>
+  sumOf(getPartyLedger(resolveParty(party).name, isSales), (row) =>
     row.id === except ? 0 : toWon(row.unallocatedCredit),
   );
 

@@ -17,6 +17,10 @@ const SHARES = new RegExp(
 
 export const namesStage = (text: string) => STAGE.test(text);
 
+const DOWN_PAYMENT = /계약금(?!액)|착수금|예약금|선금|선입금|선수금|선급금|선지급|중도금/;
+/** "간판 계약금": money for work that is billed later. */
+export const namesDownPayment = (text: string) => DOWN_PAYMENT.test(text);
+
 /**
  * Whether a bill of this sum is for a stage. "칸막이 990만원 계약금 300만원" is the whole contract, and says besides what
  * is paid down.

@@ -5,7 +5,8 @@
 import { resolveParty } from '../../books/party/vendors';
 import { isBookEntry } from '../../books/rules/classify';
 import { isPayable } from '../../books/rules/details';
-import { getPartyLedger } from '../../books/rules/ledgers';
+import { getPartyLedger, unspentCredit } from '../../books/rules/ledgers';
+import { billsStage } from '../../books/rules/stages';
 import { addDays } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
@@ -41,12 +42,34 @@ export const sameSaleOf = ({ party, amount, date, isJob = false }: NewBill) =>
       )
     : undefined;
 
+/**
+ * The rest of a contract, typed without its deposit, would be lowered by that deposit once more. Asks about a bill or a
+ * purchase for which that may be so.
+ */
+export function restQuestion(
+  { party, text, amount }: Pick<NewBill, 'party' | 'text' | 'amount'>,
+  isSales = true,
+): (() => Promise<boolean>) | undefined {
+  const credit =
+    /잔금/.test(text) && party.trim() && billsStage(text, amount) ? unspentCredit(party, '', isSales) : 0;
+  if (!credit) return undefined;
+  const inBooks = `장부에 [${party.trim()}] ${isSales ? '선입금' : '선지급금'} ${formatWon(credit)}이 있고, 저장하면 저절로 빠집니다.`;
+  return () =>
+    confirmAction({
+      title: '선금을 이미 뺀 금액인가요?',
+      text: `${inBooks}\n이 ${formatWon(amount)}이 선금을 이미 뺀 잔금이면, 내역에서 '잔금'을 지우고 빼기 전 금액 ${formatWon(amount + credit)}을 적어 주세요.`,
+      confirmLabel: '그대로 등록',
+    });
+}
+
 /** Nothing for most bills, which are booked at once. The answer is false when the user goes back to the form. */
 export function billingQuestion(bill: NewBill): (() => Promise<boolean>) | undefined {
   const offer = offerOf(bill);
   if (offer) return () => isBilledBeforeOffer(bill, offer);
   const contract = contractOf(bill);
   if (contract) return () => isBilledBesides(bill, contract);
+  const rest = restQuestion(bill);
+  if (rest) return rest;
   const sale = sameSaleOf(bill);
   if (!sale) return undefined;
   const [party, amount] = [bill.party.trim(), formatWon(bill.amount)];

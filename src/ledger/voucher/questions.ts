@@ -5,15 +5,19 @@ import { formForDocument } from '../../books/documents/form-values';
 import { sumOfShares } from '../../books/rules/claims';
 import { claimOn, computePartyCurrentUnpaid, findLedgerRow } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
-import { billingQuestion } from '../../calendar/actions/billing-question';
+import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay } from '../../ui';
 
+const billOf = ({ party, memo, items, total, date }: VoucherForm) => ({
+  ...{ party, amount: total, date },
+  text: [...items.map(({ name }) => name), memo].join(' '),
+});
+
 async function withSaleAnswers(form: VoucherForm): Promise<VoucherForm | undefined> {
-  const { party, memo, items, total, paid, date } = form;
-  const text = [...items.map(({ name }) => name), memo].join(' ');
-  const ask = billingQuestion({ party, text, amount: total, date });
+  const { party, total, paid } = form;
+  const ask = billingQuestion(billOf(form));
   if (ask && !(await ask())) return undefined;
   const money = { party, before: 0, typed: paid };
   if (!mayHoldDeposit(money)) return form;
@@ -87,5 +91,7 @@ export async function withSideAnswer(form: VoucherForm): Promise<VoucherForm | u
 export async function withAnswers(form: VoucherForm): Promise<VoucherForm | undefined> {
   if (form.id) return form;
   if (form.direction === 'sales') return withSaleAnswers(form);
-  return form.direction === 'payment' ? withPaymentAnswer(form) : form;
+  if (form.direction === 'payment') return withPaymentAnswer(form);
+  const ask = form.direction === 'purchase' ? restQuestion(billOf(form), false) : undefined;
+  return !ask || (await ask()) ? form : undefined;
 }

@@ -6,6 +6,7 @@ import { type BookedEntry, bookEntry } from '../../books/entries';
 import { writeMemoTags } from '../../books/party/memo-tags';
 import { priceEventDocument } from '../../books/quotes/event-quote';
 import { getStatementDetails } from '../../books/rules/details';
+import { restQuestion } from '../../calendar/actions/billing-question';
 import { state } from '../../core/state';
 
 const ENTRY: QuickEntry = {
@@ -76,3 +77,26 @@ test('"prepaid" is an advance without items, and a paid statement with them', ()
     taxStatus: 'card',
   });
 });
+
+test('a down payment entered as "prepaid" is taken off the bill of the work, unless it was billed itself', () => {
+  const owedAfter = (deposit: Partial<QuickEntry>) => {
+    booksOf();
+    book({ payStatus: 'prepaid', amount: 300_000, ...deposit });
+    return getStatementDetails(book({ items: '전면간판', amount: 1_500_000 }), true).unpaidAmount;
+  };
+  expect(owedAfter({ items: '간판 계약금' })).toBe(1_200_000);
+  expect(owedAfter({ items: '선금' })).toBe(1_200_000);
+  expect(owedAfter({ items: '간판 계약금', taxStatus: 'issued' })).toBe(1_500_000);
+  expect(owedAfter({ items: '현수막, 배송비 선금' })).toBe(1_500_000);
+});
+
+test.each([true, false])(
+  'the rest alone is asked about while the deposit is still to be taken off (sale: %s)',
+  (isSales) => {
+    const isAsked = (text: string) =>
+      Boolean(restQuestion({ party: ENTRY.party, text, amount: 1_200_000 }, isSales));
+    expect(isAsked('간판 잔금')).toBe(false);
+    book({ payStatus: 'prepaid', items: '계약금', amount: 300_000 }, isSales);
+    expect(['간판 잔금', '전면간판'].map(isAsked)).toEqual([true, false]);
+  },
+);

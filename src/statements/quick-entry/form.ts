@@ -10,7 +10,7 @@ import {
 import { bookEntry, repeatNote } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
 import { statusOfPayment } from '../../books/rules/payment';
-import { billingQuestion } from '../../calendar/actions/billing-question';
+import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -117,7 +117,8 @@ export const submitQuickPurchaseStatement = command(
       amount: total,
       date: entry.date,
     };
-    const ask = isSales && !isAdvance(entry) ? billingQuestion(bill) : undefined;
+    const question = isSales ? billingQuestion(bill) : restQuestion(bill, false);
+    const ask = isAdvance(entry) ? undefined : question;
     if (ask && !(await ask())) return undefined;
     const money = { party: entry.party, before: 0, typed: isPaidSale ? total : 0 };
     const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
