@@ -8,6 +8,14 @@ import { applyAutoSalesLedgerAndStrictUnpaid as book, withRenamedWork } from './
 const record = (fields: Partial<CalendarEvent>, data = {}) =>
   anEvent({ ...fields, quote_data: { items: [], files: [], memo: '', vatMode: 'inclusive', ...data } });
 
+test.each(['간판 수리 미수', '간판 수리 (완납)', '간판 수리 현금 입금'])(
+  'of "%s" the papers name the work',
+  (title) => {
+    const { items } = getLedgerData(book(record({ title, client_name: '하늘카페', amount: 50_000 })));
+    expect(items.map(({ name }) => name)).toEqual(['간판 수리']);
+  },
+);
+
 test.each([
   ['', 50_000, 45_455, 'vat_10'],
   [' 부가세별도', 55_000, 50_000, 'vat_exclusive'],

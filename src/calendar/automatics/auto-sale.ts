@@ -61,9 +61,16 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
   return client ? { ...event, client_name: client } : event;
 }
 
+/** "간판 수리 미수", "배너 (완납)": a note on the money, which the customer's papers must not call work. */
+const PAY_NOTE =
+  /[\s,(]+(?:완납|외상|미(?:수금?|입금|결제|납)|(?:(?:카드|현금)\s?)?(?:입금|수금|결제)(?:\s?완료|됨)?)\)?$/;
+
 /** Without the price: another one may have been agreed on since. */
 const wholeWork = (title: string | undefined, client: CalendarEvent['client_name']) =>
-  withoutSums(cleanScheduleTitleToItemName(titleWithoutTag(title ?? ''), client ?? '')) || '매출 내역';
+  withoutSums(cleanScheduleTitleToItemName(titleWithoutTag(title ?? ''), client ?? '')).replace(
+    PAY_NOTE,
+    '',
+  ) || '매출 내역';
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */
 function withLumpSum(event: CalendarEvent): CalendarEvent {
