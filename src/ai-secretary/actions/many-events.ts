@@ -1,6 +1,7 @@
 /** What one press does to every event of a list, and takes back as one. */
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { isRecurring } from '../../books/recurrence';
+import { noteOnBilledOffer } from '../../books/rules/repeats';
 import { canEditEvent } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
 import { mayDelete } from '../../calendar/actions/quick-actions';
@@ -46,9 +47,10 @@ export async function changeAll(
   if (day) jumpToDate(day);
   const count = `${changed.length}건을`;
   const told = order.mode === 'complete' ? `✅ ${count} 완료 처리했습니다.` : `📅 ${count} 옮겼습니다.`;
+  const billed = changes.map(({ event, change }) => noteOnBilledOffer(event, { ...event, ...change }));
   closeButtons(
     message.id,
-    told + restOf(ids.length - changed.length),
+    told + billed.join('') + restOf(ids.length - changed.length),
     changed.length
       ? [{ label: '↩️ 모두 원래대로', look: 'ghost', action: 'undoChanges', args: { changed } }]
       : [],

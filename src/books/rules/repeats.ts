@@ -1,8 +1,10 @@
 /** One paper, payment or job that has been entered twice: photographed, typed by a colleague, or said again. */
+import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
 import { resolveParty } from '../party/vendors';
-import { ledgerSideOf } from './classify';
+import { isOffer, ledgerSideOf } from './classify';
 import { isPayable, paidByHand } from './details';
 import { getPartyLedger, ledgerRowOf } from './ledgers';
 import type { EnrichedStatement } from './types';
@@ -56,3 +58,10 @@ export const REPEATED = ' 같은 날짜에 같은 금액이 이미 있습니다.
 
 /** What follows the word of success, when a colleague has entered the same new job. */
 export const noteOnRepeatedBill = (event: CalendarEvent) => (repeatsOf(event, true).length ? REPEATED : '');
+
+/** What follows the word of success when a quote on the calendar is done, and with that billed. */
+export function noteOnBilledOffer(before: CalendarEvent, after: CalendarEvent): string {
+  const isBilled = isOffer(before) && ledgerSideOf(after) === 'sales';
+  if (!isBilled || !hasFinancePermission()) return '';
+  return ` 견적 금액 ${formatWon(Number(after.amount))}이 장부에 청구되었습니다.${noteOnRepeatedBill(after)}`;
+}

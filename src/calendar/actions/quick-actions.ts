@@ -16,6 +16,7 @@ import {
   withLedgerData,
 } from '../../books/rules/classify';
 import { togglePayment } from '../../books/rules/payment-badge';
+import { noteOnBilledOffer } from '../../books/rules/repeats';
 import { isMarkedPaid } from '../../books/rules/replaced-payment';
 import { canEditEvent, canViewEvent, mayWriteInScope } from '../../books/visibility';
 import { callCommand, command } from '../../core/command';
@@ -90,7 +91,9 @@ export const toggleEventDone = command('toggleEventDone', async (id: string, cli
   const toast = wasDone
     ? `↩️ '${title}' 완료 표시를 해제했습니다.`
     : `✅ '${title}' 일정을 완료 처리했습니다.${rest}`;
-  await change(id, { is_done: !wasDone }, toast);
+  const done = { ...event, is_done: !wasDone };
+  if ((await changeRows('cal_events', id, { is_done: done.is_done })) !== 'failed')
+    showToast(toast + noteOnBilledOffer(event, done));
 });
 
 export const toggleEventStar = command('toggleEventStar', async (id: string, click?: Event) => {

@@ -6,7 +6,7 @@ import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import { carriesMoney, isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
 import { statusOfPayment } from '../../books/rules/payment';
-import { noteOnRepeatedBill } from '../../books/rules/repeats';
+import { noteOnBilledOffer, noteOnRepeatedBill } from '../../books/rules/repeats';
 import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -204,7 +204,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   closeModal(EVENT_MODAL);
   if ((await saving) === 'failed') return;
   if (wasDeleted) showToast('♻️ 삭제되어 있던 일정을 복구해 저장했습니다.', 'success');
-  else if (stored) showToast('일정이 수정되었습니다.', 'success');
+  else if (stored) showToast(`일정이 수정되었습니다.${noteOnBilledOffer(stored, event)}`, 'success');
   else showToast(`새 일정이 등록되었습니다.${note}`, 'success');
   if (before && present) tellOfOverwritten({ own: event, theirs: present, before, merged: event });
   if (unbooked) showToast(unbooked, 'warn');

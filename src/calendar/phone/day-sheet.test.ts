@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
-import { openPage, rowsOn, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, says, toastsOn } from '../../../test/page';
 import { reload } from '../../../test/program';
 import { dragFinger, p } from '../../../test/shop-front';
 
@@ -33,6 +33,28 @@ test('the day is a checklist: a ring finishes a job, the row opens it, the bin d
   await page.tap(`${ROW} [title="일정 삭제"]`);
   await page.tap('#app-confirm-ok');
   await expect.poll(titles).toEqual(['시안 컨펌']);
+});
+
+test('who finishes a job that was only quoted reads that it is billed, and that it was billed before', async () => {
+  const job = { client_name: '하늘카페', amount: 1_650_000 };
+  const items = [{ name: '간판', qty: 1, unitPrice: 1_650_000, total: 1_650_000 }];
+  const quote = anEvent({
+    ...job,
+    title: '간판',
+    payment_status: 'none',
+    quote_data: { items, files: [], memo: '' },
+  });
+  const events = [quote, anEvent({ ...job, title: '간판 시공', payment_status: 'unpaid' })];
+  const page = await openPage({ phone: true, events });
+  await page.tap('.day-cell.today');
+  await page.tap(`${ROW}:has(strong:text-is("간판")) .ring`);
+  await says(
+    page,
+    "'간판' 일정을 완료 처리했습니다. 견적 금액 1,650,000원이 장부에 청구되었습니다. 같은 날짜에",
+  );
+  await page.tap(`${ROW}:has(strong:text-is("간판 시공")) .ring`);
+  await says(page, "'간판 시공' 일정을 완료 처리했습니다.");
+  expect((await toastsOn(page)).at(-1)).not.toContain('청구');
 });
 
 test('the quick line saves on the day stepped to, or hands its text to the full form', async () => {
