@@ -33,15 +33,17 @@ export function withReceived(
   received: number,
   paidAt: string | null = event.paid_at ?? null,
 ): CalendarEvent {
-  const status = statusOfPayment(received, toWon(getStatementDetails(event, isSales).totalAmount));
-  // "Billed" says more than "unpaid", and no less about the money.
-  const isBilled = status === 'unpaid' && event.payment_status === 'billed';
+  const total = toWon(getStatementDetails(event, isSales).totalAmount);
+  const status = statusOfPayment(received, total);
+  // "Billed" says more than "unpaid", and no less about the money. A visit that has only cost something is owed by nobody.
+  const keepsMark =
+    status === 'unpaid' && (event.payment_status === 'billed' || (event.payment_status === 'none' && !total));
   const paid: CalendarEvent = {
     ...event,
     paid_amount: received,
     paid_at: received ? paidAt : null,
     // On the purchase side the column stays 'expense': it is what keeps the event on that side.
-    ...(isSales && { payment_status: isBilled ? 'billed' : status }),
+    ...(isSales && { payment_status: keepsMark ? event.payment_status : status }),
     quote_data: {
       ...getLedgerData(event),
       paidAmount: received,

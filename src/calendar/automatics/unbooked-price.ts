@@ -50,7 +50,8 @@ export function unbookedPrice(form: EventForm): { text: string; offer?: PriceOff
       text: `제목의 ${offer.typed ?? formatAmount(offer.value)}이(가) 금액인지 알 수 없어 ${NOT_BILLED}`,
       offer,
     };
-  return hasSum(title) ? { text: whatToDo(title) } : undefined;
+  const isCost = findAmounts(title).some(({ value }) => value === form.expenseAmount);
+  return hasSum(title) && !isCost ? { text: whatToDo(title) } : undefined;
 }
 
 /** A title says what was agreed on, which needn't have come in yet. */

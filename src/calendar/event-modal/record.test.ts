@@ -105,6 +105,13 @@ test.each<[string, Partial<EventForm>, LedgerSide, number]>([
   expect(corrected).toMatchObject({ expense_amount: 160_000, paid_amount: paid && 160_000, amount: 0 });
 });
 
+test('a visit that has only cost something is owed by nobody, also when it is saved again', () => {
+  const visit = created({ client: '하늘카페', expenseAmount: 20_000 });
+  booksOf(visit);
+  applyRows(saveWithSettlement(resaved(visit, { location: '마포구' })));
+  expect(findRow('cal_events', visit.id)).toMatchObject({ location: '마포구', payment_status: 'none' });
+});
+
 test('a booked sale that is marked as an expense is a purchase, and the other way round', () => {
   booksOf(aDocument('sales', 55_000, { id: 's', party: '주유소' }));
   const save = (fields: Partial<EventForm>) => {
