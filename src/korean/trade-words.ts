@@ -65,7 +65,7 @@ const SUPPLIER = new RegExp(
     '다이소 이마트 홈플러스 롯데마트 코스트코 쿠팡 편의점 문구점',
   )}|^${anyOf('철거 목공 도장 도배 타일 전기 설비 방수 미장 용접 청소 폐기물 크레인 장비')}(?:업체|업자|팀))$`,
 );
-const GOODS = /^(?:자재|부품|소모품|물품|상품|유리|필름)$/;
+export const GOODS = /^(?:자재|부품|소모품|물품|상품|유리|필름)$/;
 /** "철물점 페인트 3만원" was bought there, as long as the words name no sign and no work: "철물점 간판 교체". */
 export const isBoughtAt = (shop: string, words: string) =>
   SUPPLIER.test(shop) &&

@@ -11,6 +11,7 @@ import type { Span } from '../../korean/span';
 import { withoutSpans } from '../../korean/text';
 import {
   BRANCH_SUFFIX_REGEX,
+  GOODS,
   isProductOrSpecWord,
   isProductWord,
   isSupply,
@@ -49,7 +50,7 @@ interface Signs {
   isToParty: boolean;
   /** 주유, 식대, 주차비: no customer pays for that. */
   isOwnCost: boolean;
-  /** 현수막값 6만원 줬어, of a client who owes for work: what the firm sells is paid by the client. */
+  /** 현수막값 6만원 줬어, 20만원 보내줬어, of a client who owes for work and is owed nothing: the client paid. */
   isForWork: boolean;
   /** Things were named, and not only money. */
   hasGoods: boolean;
@@ -188,8 +189,11 @@ const KINDS: readonly Kind[] = [
 /** 송정리 이장님이 5만원 줬어: somebody of the party did. */
 const BY_PERSON = /(?:[님씨](?:이|가|께서)|께서)(?=\s)/;
 
-const isPriceOfProduct = (word: string) =>
-  /값[을은]?$/.test(word) && isProductWord(word.replace(/값[을은]?$/, ''));
+/** 현수막값, but not 자재값, which the firm pays for its client's site. */
+function isPriceOfProduct(word: string): boolean {
+  const [, product = ''] = /^(.+)값[을은]?$/.exec(word) ?? [];
+  return isProductWord(product) && !GOODS.test(product);
+}
 
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 /** 현수막, 600x900, 3장, 시공, 불 안 들어오는 */
@@ -380,7 +384,11 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       party.said || (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? ''),
     ),
     isOwnCost: isBill(order) && !hasProduct(order),
-    isForWork: hasOpenSale && spans.some((span) => isWord(span) && isPriceOfProduct(span.text)),
+    isForWork:
+      hasOpenSale &&
+      reading.isOwed?.(vendorName) !== true &&
+      (spans.some((span) => isWord(span) && isPriceOfProduct(span.text)) ||
+        !spans.some((span) => isWord(span) && !span.sense)),
     hasGoods: spans.some((span) => isWord(span) && !span.sense && isTradeWord(span.text)),
     last: verbs.at(-1)?.verb,
   };
