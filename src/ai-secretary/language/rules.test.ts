@@ -102,6 +102,7 @@ test.each([
   ['올해 매출 얼마야', 'query_monthly_summary', { startDate: '2025-01-01', endDate: '2025-12-31' }],
   ['한빛상사 2월 매출 얼마야', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['줄 돈 얼마야', 'open_modal', { modalKey: 'purchase' }],
+  ['줄 돈 남은 거 있어?', 'open_modal', { modalKey: 'purchase' }],
   ['아직 줘야 할 돈이 누구한테 얼마야?', 'open_modal', { modalKey: 'purchase' }],
   ['이번 주에 어디부터 줘야 할까?', 'open_modal', { modalKey: 'purchase' }],
   ['한빛상사에서 지난달에 뭐 샀어?', 'open_modal', { modalKey: 'purchase', vendorName: '한빛상사' }],

@@ -474,7 +474,7 @@ const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   !isAnalyticalOrCreative &&
   (ASKS_WHOM_TO_PAY.test(text) ||
     (anyOf('미지급, 줄 돈, 갚을 돈, 낼 돈, 줘야 할 돈, 내야 할 돈, 매입처 잔액').test(text) &&
-      anyOf('얼마, 알려, 보여, 어디, 누구, 총, 많').test(text))) &&
+      anyOf('얼마, 알려, 보여, 어디, 누구, 총, 많, 남은, 남았, 있어, 있나').test(text))) &&
   intent(
     'open_modal',
     { modalKey: 'purchase' },
