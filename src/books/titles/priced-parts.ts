@@ -4,6 +4,7 @@ import type { Found } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
+import { unpaidNotesIn } from './payment-note';
 import { type PricedPart, tidy } from './title-items';
 
 const BILLS = [
@@ -59,10 +60,11 @@ const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
     !isWork &&
     !hasProduct(words));
 
-const UNPAID = /^[\s,(]*미수금?(?![가-힣])/;
-/** "간판 수리 8만원 미수" is a sale that isn't paid yet, "간판 미수 8만원" and "간판 잔금 8만원 미수" what remains of one. */
-const isUnpaidPrice = (title: string, { start, end }: Amount) =>
-  /^[\d₩]/.test(title.slice(start)) && UNPAID.test(title.slice(end));
+/** "현수막 9만원 + 배너 5만원 외상" are two sales, "간판 50만원 20만원 미수" one and what remains of it. */
+const isEachOfWork = (title: string, spans: readonly Found[], amounts: readonly Amount[]) =>
+  amounts.every(({ start }, at) =>
+    hasProduct(wordsLeft(title, spans).slice(amounts[at - 1]?.end ?? 0, start)),
+  );
 
 const MIN_PRICE = 100;
 const MAX_PRICE = 50_000_000_000;
@@ -144,12 +146,14 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const isDeal = amounts.some(({ role }) => role === 'deposit') && amounts.some(({ role }) => !role);
   const [only, second] = amounts;
   // "현수막 15만원 외상" is sold on credit. Without goods it tells of what is owed already.
-  const isSold = only && !second && (isWork || hasProduct(wordsLeft(title, spans)));
-  const isUnpaid = isSold && isUnpaidPrice(title, only);
-  const isOnCredit = isUnpaid || (isSold && /외상(?!값)/.test(title));
-  const words = isUnpaid
-    ? `${title.slice(0, only.start)} ${title.slice(only.end).replace(UNPAID, '')}`
-    : wordsLeft(title, amounts);
+  const isSold = second
+    ? isEachOfWork(title, spans, amounts)
+    : only && (isWork || hasProduct(wordsLeft(title, spans)));
+  // "간판 미수 8만원" and "간판 잔금 8만원 미수" are what remains of a sale.
+  const isPriced = isSold && amounts.every(({ start }) => /^[\d₩]/.test(title.slice(start)));
+  const unpaid = isPriced ? unpaidNotesIn(title, amounts) : [];
+  const isOnCredit = unpaid.length > 0 || (isSold && /외상(?!값)/.test(title));
+  const words = wordsLeft(title, [...amounts, ...unpaid]);
   if (isNoSale(words, spans, isWork || isDeal) || UNREAD_MONEY.test(wordsLeft(title, spans))) return [];
   if (PERCENT_OFF.test(title)) return [];
 

@@ -10,6 +10,7 @@ import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { isOnOtherSideOnly } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
+import { notesOn, paymentNotesIn, unpaidNotesIn } from './payment-note';
 import { hasProduct, INSTALLS, isBill, pricedParts } from './priced-parts';
 import {
   clientOfTitle,
@@ -31,7 +32,7 @@ export interface PricedTitle {
   /** The typed money, before any VAT mode is applied. */
   rawSupplySum: number;
   items: SmartTitleItem[];
-  /** The words after the price say that it has come in. */
+  /** The title's words say that the price has come in. */
   isPaid: boolean;
   /** They tell of a payment, which may still be to come: "9만원 입금". */
   isPayment: boolean;
@@ -47,16 +48,6 @@ const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
 /** "선금 50% 받음" is part of the price. */
 const SHARE =
   /[\s,(/]*(?:(?:계약금|선금|착수금|중도금|잔금)\s*:?\s*\d+\s*%|\d+\s*%\s*(?:계약금|선금|착수금|중도금|잔금))(?:\s*(?:입금|받음|완료))*\)?/g;
-const PAID =
-  /^(?:\s*(?:(?:현금|카드|통장|계좌|이체)(?:으로|로)?\s*)?(?:(?:입금|송금|수금)(?:됨|됐음|됐어|했음|완료)?|받(?:음|았음|았어|았다)|들어(?:옴|왔음|왔어)|결제|완납|완료))+(?![가-힣])/;
-/** 현금 결제 may still be to come. */
-const HAS_COME = /받[음았]|들어[옴왔]|완납|완료|[입송수]금(?:됨|됐|했)/;
-/** Of "120만원 받음 30", only a part has. */
-function hasComeIn(text: string): boolean {
-  const [said = ''] = PAID.exec(text) ?? [];
-  return HAS_COME.test(said) && !/^\s*\d/.test(text.slice(said.length));
-}
-const TRANSFER = /^[\s,(]*(?:입금|송금)[\s)]*$/;
 /** How it is paid and for which paper: "300만원 3회 분납", "카드 3개월", "세금계산서 발행". */
 const TERMS = new RegExp(
   String.raw`^(?:[\s,(/]*(?:${[
@@ -87,7 +78,7 @@ const besidesItems = (title: string, spans: readonly Found[]): Span[] =>
     if (!isMoney) return span.kind === 'code' && PRIVATE_CODES.includes(span.code) ? [span] : [];
     const rest = title.slice(span.end);
     const isVat = span.kind === 'amount' && span.role === 'vat';
-    const after = TERMS.exec(rest) ?? (isVat ? INCLUDED : PAID).exec(rest);
+    const after = TERMS.exec(rest) ?? (isVat ? INCLUDED.exec(rest) : null);
     return [{ ...span, end: span.end + (after?.[0].length ?? 0) }];
   });
 
@@ -137,7 +128,8 @@ export const parseScheduleSmartTitle = command(
     const vatHint = vatHintOf(nameless, spans, parts);
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
 
-    const hidden = besidesItems(text, spans);
+    const notes = paymentNotesIn(nameless, spans);
+    const hidden = [...besidesItems(text, spans), ...notes, ...unpaidNotesIn(nameless, sums)];
     const words = tidy(wordsLeft(text, hidden));
     // Whose price it is can't be told.
     if (namesSeveralClients(`${tags} ${words}`)) return { hasPrice: false };
@@ -164,7 +156,12 @@ export const parseScheduleSmartTitle = command(
       return { hasPrice: false };
     const items = parts.map((part) => itemOf(text, part, spans, hidden, withoutVendor));
     if (!items.every((item) => item !== undefined)) return { hasPrice: false };
-    const isPaid = !parts[1] && hasComeIn(nameless.slice(after));
+    const said = [
+      ...paymentNotesIn(tags, []),
+      ...(parts[1] ? notes : notesOn(parts[0].price, notes, sums)),
+    ].map(({ says }) => says);
+    // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
+    const isPaid = !parts[1] && said.includes('come');
     return {
       hasPrice: true,
       vendorName: vendor.name,
@@ -174,15 +171,18 @@ export const parseScheduleSmartTitle = command(
       rawSupplySum: items.reduce((sum, item) => sum + item.lineSupply, 0),
       items,
       isPaid,
-      isPayment: isPaid || (!parts[1] && TRANSFER.test(nameless.slice(after))),
+      isPayment: said.includes('come') || said.includes('may-come'),
     };
   },
 );
 
 /** The deposits that a title names, and what has come in of them by its words. */
 export function depositsIn(title: string) {
-  const deposits = findAmounts(title).filter(({ role }) => role === 'deposit');
-  const come = deposits.filter(({ end }) => hasComeIn(title.slice(end)));
+  const { spans } = readText(title);
+  const sums = spans.filter((span) => span.kind === 'amount');
+  const notes = paymentNotesIn(title, spans).filter(({ says }) => says === 'come');
+  const deposits = sums.filter(({ role }) => role === 'deposit');
+  const come = deposits.filter((deposit) => notesOn(deposit, notes, sums).length > 0);
   return { agreed: sumOf(deposits, ({ value }) => value), received: sumOf(come, ({ value }) => value) };
 }
 

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { getLedgerData } from '../../books/rules/classify';
 import { getSalesStatementDetails } from '../../books/rules/details';
+import { announceAllRows } from '../../core/derived';
+import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { applyAutoSalesLedgerAndStrictUnpaid as book, withRenamedWork } from './auto-sale';
 
@@ -56,6 +58,19 @@ test.each([
 ])('%o with %o is left alone', (fields, data) => {
   const event = record({ title: '아크릴 5만원', ...fields }, data);
   expect(book(event)).toBe(event);
+});
+
+test.each([
+  ['하늘카페 현수막 9만원 (완납)', 0],
+  ['[입금] 하늘카페 현수막 9만원', 0],
+  ['하늘카페 현수막 9만원 카드결제', 0],
+  ['하늘카페 현수막 9만원 보내주심', 0],
+  ['하늘카페 배너 5만원 (완납)', 50_000],
+  ['하늘카페 현수막 9만원 외상', 90_000],
+])('with 90,000 owed for a job, "%s" bills %i', (title, amount) => {
+  state.events = [book(record({ title: '하늘카페 현수막 9만원' }))];
+  announceAllRows();
+  expect(book(record({ id: 'new', title })).amount ?? 0).toBe(amount);
 });
 
 test('a booked job follows its amount, costs or not, and a VAT mode chosen by hand', () => {

@@ -61,10 +61,14 @@ export function unbookedPayment(
 ) {
   if (!parse.hasPrice || form.paidAmount || !hasFinancePermission()) return undefined;
   const deposit = findAmounts(form.title).find(({ role }) => role === 'deposit');
-  const sum = parse.isPaid ? form.amount : deposit?.value;
+  const sum = parse.isPaid ? form.amount : (deposit?.value ?? (parse.isPayment ? form.amount : 0));
   if (!sum) return undefined;
-  const kind = parse.isPaid ? '받은 돈' : '선금';
-  return { sum, text: `제목의 ${kind} ${formatWon(sum)}은 받은 금액에 넣지 않았습니다.` };
+  const won = formatWon(sum);
+  const text =
+    parse.isPaid || deposit
+      ? `제목의 ${parse.isPaid ? '받은 돈' : '선금'} ${won}은 받은 금액에 넣지 않았습니다.`
+      : `${won}이 들어왔는지 제목만으로는 알 수 없어 받은 금액에 넣지 않았습니다.`;
+  return { sum, text };
 }
 
 /** "아크릴판 구입" with a cost alone: the shop may be new, and so may a customer whom a first visit has cost money. */
