@@ -97,6 +97,7 @@ interface Params {
     vendorName?: string;
     amount?: number;
     hasVat?: boolean;
+    isTaxFree?: boolean;
     paymentStatus?: string;
   };
   list_memories: object;

@@ -239,6 +239,7 @@ export interface ProposedEvent {
   amount: number;
   /** The words name VAT, and `amount` holds it. */
   hasVat?: boolean;
+  isTaxFree?: boolean;
   paymentStatus: string;
 }
 

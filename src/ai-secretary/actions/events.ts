@@ -106,6 +106,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
     party,
     amount,
     ...(params.hasVat && { hasVat: true }),
+    ...(params.isTaxFree && { isTaxFree: true }),
     paymentStatus: said > amount ? 'none' : params.paymentStatus || (amount > 0 ? 'unpaid' : 'none'),
   };
   // A sum without a party would be owed by nobody.
@@ -189,7 +190,8 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
     location: client?.location ?? '',
     email_alert_enabled: true,
   });
-  const booked = withJobMoney(job, { total, status: paymentStatus });
+  const taxFree = event.isTaxFree && ({ vatMode: 'none' } as const);
+  const booked = withJobMoney(job, { total, status: paymentStatus, ...taxFree });
   // A price that the card didn't show isn't read from the title now.
   const priced = amount > 0 ? applyAutoSalesLedgerAndStrictUnpaid(booked) : booked;
   if ((await commitRows({ cal_events: saveWithSettlement(priced) }, { append: true })) === 'failed') {

@@ -425,7 +425,7 @@ const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + 
   .join('')
   .replace(/[있겠]/g, '');
 export const TELLS = new RegExp(
-  `(?<!(?:기로|야)\\s?)(?:[${PAST}앗엇햇]\\S*|[줌함음됨남감옴네]|[준한된]대|달래)[.!~]*$`,
+  `(?<!(?:기로|야)\\s?)(?:[${PAST}앗엇햇]\\S*|[줌음됨남감옴네]|(?<![포명])함|[준한된]대|달래)[.!~]*$`,
 );
 
 /** 하늘카페 시안 보내기 낼까지, 25일 세금계산서 발행: on a day to come, whatever is named is to be done. */
@@ -490,7 +490,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
 export function newEventOf(reading: Reading): ParsedIntent {
   const facts = factsOfJob(reading);
   const { text, today } = reading;
-  const { times, vat } = facts;
+  const { times } = facts;
   // 작년 현수막 또 해달래, 4월 10일 납품: when the earlier one was isn't when this one is.
   const days = facts.days.filter(({ to, isRough }) => !isRough || to >= today);
   // 하늘카페랑 미소치과 실측: for whom, only the card can say.
@@ -537,7 +537,8 @@ export function newEventOf(reading: Reading): ParsedIntent {
   const isSale = !noSale && read.hasPrice;
   const sum = isSale ? read.rawSupplySum : 0;
   // What the client owes holds the VAT.
-  const amount = vat[0] === 'exclusive' ? Math.round(sum * 1.1) : sum;
+  const vatMode = read.hasPrice ? read.vatHint : '';
+  const amount = vatMode === 'exclusive' ? Math.round(sum * 1.1) : sum;
   const { date, doubt } = dayOf(days, today);
   const vats = facts.spans.filter((span) => span.kind === 'vat');
   const doubts = [
@@ -559,7 +560,8 @@ export function newEventOf(reading: Reading): ParsedIntent {
       vendorName: party.name,
       title: titleOf(reading, facts, isSale && !prices[1] ? [...prices, ...vats] : []),
       amount,
-      ...(vat.length > 0 && { hasVat: true }),
+      ...(vatMode && { hasVat: true }),
+      ...(vatMode === 'none' && { isTaxFree: true }),
       paymentStatus: noSale ? 'none' : paymentStatusOf(text, amount),
     },
     `📅 ${doubts.map((text) => `${text} `).join('')}아래 내용으로 캘린더 일정을 등록할까요?`,

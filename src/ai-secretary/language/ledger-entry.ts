@@ -160,7 +160,11 @@ const KINDS: readonly Kind[] = [
       !isVendor &&
       !isToParty &&
       !isOwnCost &&
-      (isForWork || has('debt', 'credit') || /결제|갚/.test(text)),
+      (isForWork ||
+        has('debt', 'credit') ||
+        /결제|갚/.test(text) ||
+        // 현수막 5만원 이체 완료
+        (hasProduct(text) && /이체\s?(?:완료|됨|됐)/.test(text))),
     isPlain: () => false,
   },
   { type: 'payment', when: ({ did }) => did('pay'), isPlain: () => true },

@@ -28,7 +28,15 @@ const SHORT_SUM =
 
 /** 간판 25만원 반만 받았어: the sum is the price, and what came is another one. */
 const PART_MOVED =
-  /(?<![가-힣])(?:반만?|절반만?|일부만)\s+(?:\S+\s+)?(?:받|입금|수금|들어|줬|주셨|보내|보냈|냈|왔|결제|송금)/;
+  /(?<![가-힣])(?:반만?|절반만?|일부만|\d+\s?%)\s+(?:\S+\s+)?(?:받|입금|수금|들어|줬|주셨|보내|보냈|냈|왔|결제|송금)/;
+
+/** 간판 120만원 중 50만원 받음 */
+const PART_OF_PRICE = /[원만천]\s*중(?:에서?)?\s*\d/;
+const UNCLEAR_PART = intent(
+  'none',
+  {},
+  '📒 오간 돈이 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. 전체 금액은 "[거래처명] 현수막 25만원", 그중 받은 돈은 "[거래처명] 12만원 입금"처럼 한 건씩 말씀해 주세요!',
+);
 
 const ONE_BY_ONE = intent(
   'none',
@@ -184,6 +192,12 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   // A customer who was spoken of is no supplier.
   const isBought = ['purchase', 'payment', 'prepaid_out'].includes(read.entry.entryType);
   if (isPartyGuessed && isBought && !reading.isVendor?.(vendorName)) return undefined;
+  const { entryType, paymentStatus, date } = read.entry;
+  // 현수막 5만원 월말 결제
+  if (entryType === 'sales' && paymentStatus === 'paid' && date > reading.today)
+    return intent('explain_ledger', { vendorName, isPurchase: false }, STILL_TO_COME.reply);
+  // What came for a job that isn't in the books is no whole sale.
+  if (entryType === 'sales' && PART_OF_PRICE.test(reading.text)) return UNCLEAR_PART;
   // What stands on the card as the item was understood well enough to be confirmed.
   const lost = read.unread.filter(
     (word) => !read.entry.itemName.split(' ').includes(word) && word !== reading.party.branch.trim(),
@@ -244,12 +258,7 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
       {},
       `📒 "${short}"이 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. "${short}만원"처럼 단위까지, 한 번에 한 건씩 말씀해 주세요!`,
     );
-  if (amounts.length === 1 && PART_MOVED.test(text.slice(amounts[0]!.end)))
-    return intent(
-      'none',
-      {},
-      '📒 오간 돈이 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. 전체 금액은 "[거래처명] 현수막 25만원", 그중 받은 돈은 "[거래처명] 12만원 입금"처럼 한 건씩 말씀해 주세요!',
-    );
+  if (amounts.length === 1 && PART_MOVED.test(text.slice(amounts[0]!.end))) return UNCLEAR_PART;
   const [one, other] = parties;
   // 김씨랑 박씨, and 김씨 박씨 20만원씩
   const isJoined =

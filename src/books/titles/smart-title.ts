@@ -167,7 +167,8 @@ export const parseScheduleSmartTitle = command(
       vendorName: vendor.name,
       isExistingVendor: vendor.exists,
       isNewVendor: !!vendor.name && !vendor.exists,
-      vatHint,
+      // What has come in is the whole, with its VAT.
+      vatHint: vatHint || (isPaid ? 'inclusive' : ''),
       rawSupplySum: items.reduce((sum, item) => sum + item.lineSupply, 0),
       items,
       isPaid,

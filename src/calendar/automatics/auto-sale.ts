@@ -1,10 +1,11 @@
 /** A job with a price is a sale, and is unpaid until somebody says otherwise. */
 
+import { usualVatMode } from '../../books/documents/carry-over';
 import { DEFAULT_SPEC, getQuoteVatBreakdown } from '../../books/documents/totals';
 import { moneyOfJob, withJobMoney } from '../../books/jobs';
 import { withNewParty } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
-import { toNumber } from '../../books/rules/amounts';
+import { toNumber, vatModeOf } from '../../books/rules/amounts';
 import {
   getLedgerData,
   hasOwnMoneyForm,
@@ -12,16 +13,15 @@ import {
   isPurchaseStatementEvent,
   withLedgerData,
 } from '../../books/rules/classify';
-import { titleWithoutTag } from '../../books/rules/details';
+import { titleWithoutTag, withoutCopyMark } from '../../books/rules/details';
 import { claimOn } from '../../books/rules/ledgers';
-import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
-import { knownClientIn } from '../../books/titles/title-client';
+import { LEADING_TAGS, type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { knownClientIn, withoutClient } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { withoutSums } from '../../korean/hidden-sums';
-import { cleanScheduleTitleToItemName } from '../../smartinput/history/events';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
 
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
@@ -38,6 +38,12 @@ export function paysOpenJob({ isPayment, vendorName, rawSupplySum, vatHint }: Pr
   return total === paid || open.some(({ amount }) => amount === paid);
 }
 
+/** What the title says, else what was chosen in the form, else how the client's prices are meant. */
+const vatModeOfTitle = ({ vatHint }: PricedTitle, job: CalendarEvent) =>
+  vatHint ||
+  vatModeOf(getLedgerData(job)) ||
+  usualVatMode(resolveParty(job.client_name ?? '').name, true, [job.title ?? '']);
+
 /** The job with the client, the rows and the price that its title names. */
 function withTitlePrice(event: CalendarEvent): CalendarEvent {
   const data = getLedgerData(event);
@@ -47,7 +53,7 @@ function withTitlePrice(event: CalendarEvent): CalendarEvent {
   const named = { ...event, client_name: parse.vendorName || event.client_name };
   if (!event.amount && paysOpenJob(parse)) return withLedgerData(named, { isFollowOn: true });
   const items = data.items.length ? data.items : rowsOfTitle(parse);
-  const vatMode = (!event.amount && parse.vatHint) || moneyOfJob(event).vatMode;
+  const vatMode = event.amount ? moneyOfJob(event).vatMode : vatModeOfTitle(parse, named);
   const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
   if (!event.amount) return withJobMoney(withLedgerData(named, { items }), { total, vatMode });
   // Rows that come to another sum than the agreed one would be printed in its place.
@@ -65,12 +71,15 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
 const PAY_NOTE =
   /[\s,(]+(?:완납|외상|미(?:수금?|입금|결제|납)|(?:(?:카드|현금)\s?)?(?:입금|수금|결제)(?:\s?완료|됨)?)\)?$/;
 
+/** Of "김영수님 간판", "하늘카페에 간판" and, for (주)정우건설, "정우건설 간판" the 간판. A title that is only the name stays. */
+function nameless(title: string, client: string): string {
+  const text = withoutCopyMark(title).replace(LEADING_TAGS, '');
+  return withoutClient(text, client) || text;
+}
+
 /** Without the price: another one may have been agreed on since. */
 const wholeWork = (title: string | undefined, client: CalendarEvent['client_name']) =>
-  withoutSums(cleanScheduleTitleToItemName(titleWithoutTag(title ?? ''), client ?? '')).replace(
-    PAY_NOTE,
-    '',
-  ) || '매출 내역';
+  withoutSums(nameless(titleWithoutTag(title ?? ''), client ?? '')).replace(PAY_NOTE, '') || '매출 내역';
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */
 function withLumpSum(event: CalendarEvent): CalendarEvent {
@@ -120,8 +129,8 @@ export function withRenamedWork(
   if (items) return withLedgerData(event, { items });
   const [row, ...others] = getLedgerData(event).items;
   const name = wholeWork(event.title, event.client_name);
-  if (!row || others.length || row.name === name || row.name !== wholeWork(opened.title, opened.client))
-    return event;
+  const isOfTitle = row && wholeWork(row.name, opened.client) === wholeWork(opened.title, opened.client);
+  if (!isOfTitle || others.length || row.name === name) return event;
   return withLedgerData(event, { items: [{ ...row, name }] });
 }
 

@@ -1,6 +1,7 @@
 import { withJobMoney } from '../../books/jobs';
 import { recordsForNewParty } from '../../books/party/clients';
 import { knownDetails } from '../../books/party/known-details';
+import { saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData } from '../../books/rules/classify';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { takeAppointment } from '../../books/titles/appointment';
@@ -131,7 +132,10 @@ export const saveMobileQuickEvent = command(
     if (!mayWriteInScope('shared')) return false;
     const event = quickEvent(title, chosen);
     const outcome = await commitRows(
-      { cal_events: [event], cal_clients: recordsForNewParty(event.client_name ?? '', true) },
+      {
+        cal_events: saveWithSettlement(event),
+        cal_clients: recordsForNewParty(event.client_name ?? '', true),
+      },
       { audit: event.title },
     );
     // The store has said what is wrong. The job stays on the screen and goes with the next save.

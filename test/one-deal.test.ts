@@ -1,0 +1,96 @@
+/** One deal in the same words, as the job form's title, in the phone's line and told to the assistant: one entry. */
+import { beforeAll, expect, test, vi } from 'vitest';
+import { clearConversation, conversation } from '../src/ai-secretary/conversation';
+import { handleUserCommand } from '../src/ai-secretary/pipeline';
+import { findLedgerRow } from '../src/books/rules/ledgers';
+import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
+import { eventDraft } from '../src/calendar/event-modal/draft';
+import { openEventModal } from '../src/calendar/event-modal/open';
+import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
+import { announceRows } from '../src/core/derived';
+import { state } from '../src/core/state';
+import { openModals } from '../src/ui/modal/modal-stack';
+import { aClient, USERS } from './fixtures';
+import { aDocument, booksOf } from './ledger';
+
+// There is no disk in this process.
+vi.mock('../src/core/store', async (original) => ({
+  ...(await original<typeof import('../src/core/store')>()),
+  saveChangesNow: () => Promise.resolve(),
+}));
+
+const TODAY = '2026-04-01';
+const [CARD, TAXED, ON_TOP, AHEAD] = ['하늘카페', '(주)정우건설', '금강인테리어', '새봄분식'] as const;
+
+beforeAll(() => {
+  vi.useFakeTimers({ now: new Date(`${TODAY}T09:00:00+09:00`), toFake: ['Date'] });
+  const nothing = () => null;
+  vi.stubGlobal('localStorage', { getItem: nothing, setItem: nothing, removeItem: nothing });
+  vi.stubGlobal('document', { getElementById: nothing, querySelector: nothing, body: { dataset: {} } });
+  vi.stubGlobal('window', { addEventListener: nothing });
+  Object.assign(state, { currentUser: USERS.admin, selectedDate: TODAY });
+  state.clients = [
+    aClient({ client_name: CARD }),
+    aClient({ client_name: TAXED, biz_number: '111-11-11111' }),
+    aClient({ client_name: ON_TOP, memo: '[세금: vat_exclusive]' }),
+    aClient({ client_name: AHEAD }),
+  ];
+  announceRows('cal_clients', 'remote');
+  bindEventAutomatics();
+});
+
+const WAYS: Record<string, (deal: string) => Promise<unknown>> = {
+  async form(title) {
+    openEventModal('', TODAY);
+    openModals.set(['event-modal']);
+    eventDraft.set({ title });
+    await saveEventFromModal();
+  },
+  phone: (line) => saveMobileQuickEvent(line),
+  async assistant(said) {
+    await handleUserCommand(said);
+    await handleUserCommand('반영해');
+  },
+};
+
+/** What the deal has added to the books: client, billed, received, the VAT in it, and its work on paper. */
+async function entryBy(way: (deal: string) => Promise<unknown>, deal: string) {
+  clearConversation();
+  const before = new Set(booksOf(aDocument('prepaid_in', 100_000, { party: AHEAD })).map(({ id }) => id));
+  await way(deal);
+  const added = state.events.filter(({ id }) => !before.has(id));
+  return added.flatMap(({ id }) => {
+    const row = findLedgerRow(id);
+    return row
+      ? [[row.vendorName, row.totalAmount, row.receivedAmount, row.vatAmount, row.items[0]?.name]]
+      : [];
+  });
+}
+
+test.each([
+  ['하늘카페 현수막 5만원', CARD, 50_000, 0, 4545, '현수막'],
+  ['하늘카페에 현수막 5만원', CARD, 50_000, 0, 4545, '현수막'],
+  ['하늘카페 현수막 5만원 부가세 포함', CARD, 50_000, 0, 4545, '현수막'],
+  ['하늘카페 현수막 5만원 이체 완료', CARD, 50_000, 50_000, 4545, '현수막'],
+  // Who is invoiced gets the VAT on top, unless the words say otherwise or the money has come.
+  ['정우건설 현수막 5만원', TAXED, 55_000, 0, 5000, '현수막'],
+  ['정우건설 현수막 5만원 부가세포함', TAXED, 50_000, 0, 4545, '현수막'],
+  ['정우건설 현수막 총 55,000원', TAXED, 55_000, 0, 5000, '현수막'],
+  ['정우건설 현수막 5만원 면세', TAXED, 50_000, 0, 0, '현수막'],
+  ['정우건설 현수막 55,000원 받음', TAXED, 55_000, 55_000, 5000, '현수막'],
+  ['금강인테리어 유리문 시트 20만원', ON_TOP, 220_000, 0, 20_000, '유리문 시트'],
+  ['금강인테리어 유리문 시트 20만원 입금됨', ON_TOP, 200_000, 200_000, 18_182, '유리문 시트'],
+  // What was paid ahead pays it.
+  ['새봄분식 간판 교체 100만원', AHEAD, 1_000_000, 100_000, 90_909, '간판 교체'],
+])('"%s" is the same entry wherever it is said', async (deal, ...entry) => {
+  for (const [name, way] of Object.entries(WAYS)) expect(await entryBy(way, deal), name).toEqual([entry]);
+});
+
+test.each(['간판 120만원 중 50만원 받음', '간판 120만원 선금 50% 받음', '현수막 5만원 월말 결제'])(
+  'of "%s" the assistant books no payment',
+  async (deal) => {
+    expect(await entryBy(WAYS['assistant']!, `${CARD} ${deal}`)).toEqual([]);
+    expect(JSON.stringify(conversation.get().messages)).toMatch(/아직 (?:아무것도|오가지)/);
+  },
+);
