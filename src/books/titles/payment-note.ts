@@ -12,17 +12,19 @@ export interface PaymentNote extends Span<'payment'> {
 
 /** Stands for a sum, so that a pattern can tell what is said right behind it. */
 const SUM = '₩';
-const MEANS = '(?:현금|카드|통장|(?:계좌)?이체|계좌|돈|대금|선불|입금|송금|수금|결[제재])(?:으?로|을|은|이)?';
+/** 외상 and 미수: money that was owed has come. */
+const MEANS =
+  '(?:현금|외상값?|미수금?|카드|통장|(?:계좌)?이체|계좌|돈|대금|선불|입금|송금|수금|결[제재])(?:으?로|을|은|이)?';
 const ALL = '(?:전액|전부|모두|다)';
 const BEHIND_SUM = String.raw`(?<=${SUM}[\s,(/[·:-]*)`;
 const WORD_START = '(?<![가-힣])';
 /** 됬 and 앗 are how many type it. */
 const ENDING = '(?:음|어요?|다|네요?|습니다)';
-const DONE = `(?:완료|[됨함]|[됐됬했]${ENDING})`;
+const DONE = `(?:완료|처리(?:완료|[됨함])?|[됨함]|[됐됬했]${ENDING})`;
 const COME = [
-  String.raw`(?:${WORD_START}|${BEHIND_SUM})(?:(?:${MEANS}|${ALL})\s?)*(?:완[납불]|(?:입금|송금|수금|이체|결[제재]|지불|정산)\s?(?:확인\s?)?${DONE}|긁(?:음|었${ENDING})|(?:현금|돈|대금)\s?수령(?:함|완료)?)`,
+  String.raw`(?:${WORD_START}|${BEHIND_SUM})(?:(?:${MEANS}|${ALL})\s?)*(?:완[납불](?:\s?처리)?(?:완료|[됨함]|했음)?|(?:입금|송금|수금|이체|결[제재]|지불|정산)\s?(?:확인\s?)?${DONE}|긁(?:음|었${ENDING})|(?:현금|돈|대금)\s?수령(?:함|완료)?)`,
   // "시안 받음" and "자재 들어옴" tell of no money.
-  String.raw`(?:${BEHIND_SUM}|${WORD_START}${MEANS}\s?)(?:(?:${MEANS}|${ALL})\s?)*(?:받(?:음|[았앗]${ENDING})|들어(?:옴|[왔왓]${ENDING}))`,
+  String.raw`(?:${BEHIND_SUM}|${WORD_START}${MEANS}\s?)(?:(?:${MEANS}|${ALL})\s?)*(?:받(?:음|[아고]\s?옴|[았앗]${ENDING})|들어(?:옴|[왔왓]${ENDING}))`,
 ].join('|');
 const MAY_COME = [
   String.raw`${BEHIND_SUM}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금|이체|결[제재]|완료|카드\s?승인)(?:\s?확인)?`,
@@ -30,7 +32,7 @@ const MAY_COME = [
 ].join('|');
 /** "나중에 받음", "반만 입금됨", "시공 후 완납", "부가세 입금완료" */
 const NOT_BEFORE =
-  /(?:나중에?|내일|모레|[주달일]에?|월말에?|말일에?|익월|아직|[안못덜]|[후전시]에?|(?:반|절반|일부|조금)[만은]?|\d\s?(?:차|%|프로|퍼센트)[만은]?|(?:계약금|[선잔]금|예약금|착수금|중도금|부가세)[만은]?)\s*$/;
+  /(?:나중에?|내일|모레|(?:다음|담|이번|차)\s?[주달]에?|요일에?|월말에?|말일에?|익월|아직|[안못덜]|[후전시]에?|(?:반|절반|일부|조금)[만은]?|\d\s?(?:차|%|프로|퍼센트)[만은]?|(?:계약금|[선잔]금|예약금|착수금|중도금|부가세)[만은]?)\s*$/;
 /** "완납 예정", "입금 확인 후 출고", "받음 반만" */
 const NOT_AFTER =
   /^[\s,]*(?:예정|\?|(?:반|절반|일부)만?(?![가-힣])|[후전시](?![가-힣])|이?후에|필요|요청|요망|부탁|바람|대기|조건|약속|여부|아직|아[님니]|취소|[안못]\s?[됨됐받함했]|하기|해\s?주|되면|하면|계좌)/;
@@ -40,12 +42,14 @@ const RIGHT_BEHIND = new RegExp(
 );
 const NOTE = new RegExp(`(?<come>${COME})(?![가-힣])|(?:${MAY_COME})(?![가-힣])`, 'g');
 
-/** Between the price and the note stands nothing but work: any other word may say what has come in, or when. */
+const DAY = /\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일(?![가-힣])|오늘|어제|방금|이미/g;
+/** Between the price and the note stand but work and a day: any other word may say what has come in. */
 const isSaidOfPrice = (before: string) =>
   (
     before
       .split(SUM)
       .at(-1)!
+      .replace(DAY, '')
       .match(/[가-힣A-Za-z\d%]+/g) ?? []
   ).every(
     (word) =>
@@ -85,9 +89,9 @@ export const notesOn = (sum: Span, notes: readonly PaymentNote[], sums: readonly
   notes.filter(({ start }) => !sums[1] || sums.findLast(({ end }) => end <= start) === sum);
 
 const UNPAID = '(?:미(?:수금?|입금|결제|납)|외상(?!값))';
-/** 지난달 미수 is another debt. */
+/** 지난달 미수 is another debt, 미수 받기 no sale. */
 const UNPAID_BEHIND = new RegExp(
-  String.raw`(?<![가-힣]|(?:지난\s?[달번주]|저번|이월|전월|작년|기존|밀린)\s?)${UNPAID}(?:임|으?로|상태|\s?처리)?(?:\s?잡음)?(?![가-힣])`,
+  String.raw`(?<![가-힣]|(?:지난\s?[달번주]|저번|이월|전월|작년|기존|밀린)\s?)${UNPAID}(?:임|으?로|상태|\s?처리)?(?:\s?잡음)?(?![가-힣]|\s*받기(?!로))`,
   'g',
 );
 const UNPAID_IN_BRACKETS = new RegExp(String.raw`[([]\s*${UNPAID}\s*[)\]]`, 'g');

@@ -152,7 +152,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   // "간판 미수 8만원" and "간판 잔금 8만원 미수" are what remains of a sale.
   const isPriced = isSold && amounts.every(({ start }) => /^[\d₩]/.test(title.slice(start)));
   const unpaid = isPriced ? unpaidNotesIn(title, amounts) : [];
-  const isOnCredit = unpaid.length > 0 || (isSold && /외상(?!값)/.test(title));
+  const isOnCredit = unpaid.length > 0 || (isSold && /외상(?!값|\s*받기(?!로))/.test(title));
   const words = wordsLeft(title, [...amounts, ...unpaid]);
   if (isNoSale(words, spans, isWork || isDeal) || UNREAD_MONEY.test(wordsLeft(title, spans))) return [];
   if (PERCENT_OFF.test(title)) return [];

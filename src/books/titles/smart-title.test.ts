@@ -40,6 +40,7 @@ test('a whole title gives client, VAT mode and item', () => {
     items: [{ name: '현수막', spec: '600x900', qty: 2, unitPrice: 15_000, lineSupply: 30_000, note: '' }],
     isPaid: false,
     isPayment: false,
+    isWhole: false,
   });
 });
 
@@ -222,6 +223,8 @@ test.each([
   ['현수막 9만원 + 배너 5만원 외상', 140_000],
   ['현수막 9만원 + 배너 5만원 미수', 140_000],
   ['하늘카페 간판 8만원 지난달 미수', undefined],
+  ['하늘카페 간판 8만원 미수 받음', undefined],
+  ['하늘카페 간판 8만원 미수 받기', undefined],
   ['간판 250만원 (계약금 50만원 입금)', 2_500_000],
   ['현수막 2개 6만원 (개당 3만원)', 60_000],
   ['현수막 5,000 x 900 5만원', 50_000],
@@ -415,6 +418,7 @@ const MONEY_SAID = {
     '현수막 9만원 계산서 발행, 입금완료',
     '현수막 9만원 입금하심',
     '현수막 9만원 완납 내일 설치',
+    '현수막 9만원 28일 입금됨',
   ],
   'may have come': [
     '현수막 9만원 입금',

@@ -36,6 +36,8 @@ export interface PricedTitle {
   isPaid: boolean;
   /** They tell of a payment, which may still be to come: "9만원 입금". */
   isPayment: boolean;
+  /** The money is for all of a job, not a part of a larger price: "완납", "전액 입금", "설치 완료". */
+  isWhole: boolean;
 }
 
 export type SmartTitleParse = PricedTitle | { hasPrice: false };
@@ -146,7 +148,7 @@ export const parseScheduleSmartTitle = command(
     const withoutVendor = (name: string) => tidy(withoutClient(name, vendor.name));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const [before, after] = [parts[0].price.start, parts[0].price.end];
-    const wordsBefore = withoutVendor(tidy(wordsLeft(text, spans).slice(0, before)));
+    const wordsBefore = withoutVendor(tidy(wordsLeft(text, [...spans, ...notes]).slice(0, before)));
     if (
       !parts[1] &&
       wordsBefore &&
@@ -160,6 +162,9 @@ export const parseScheduleSmartTitle = command(
       ...paymentNotesIn(tags, []),
       ...(parts[1] ? notes : notesOn(parts[0].price, notes, sums)),
     ].map(({ says }) => says);
+    // "현수막 외상 9만원 받음" tells of a sale that was booked when it was made.
+    if (said.includes('come') && parts.some(({ price }) => price.role === 'balance'))
+      return { hasPrice: false };
     // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
     const isPaid = !parts[1] && said.includes('come');
     return {
@@ -173,6 +178,7 @@ export const parseScheduleSmartTitle = command(
       items,
       isPaid,
       isPayment: said.includes('come') || said.includes('may-come'),
+      isWhole: said.length > 0 && /완[납불]|전액|(?<![금체제재산]\s?)완료/.test(title),
     };
   },
 );

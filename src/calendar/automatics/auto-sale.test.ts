@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { getLedgerData } from '../../books/rules/classify';
 import { getSalesStatementDetails } from '../../books/rules/details';
@@ -60,15 +60,31 @@ test.each([
   expect(book(event)).toBe(event);
 });
 
+afterEach(() => {
+  state.events = [];
+  announceAllRows();
+});
+
 test.each([
   ['하늘카페 현수막 9만원 (완납)', 0],
   ['[입금] 하늘카페 현수막 9만원', 0],
   ['하늘카페 현수막 9만원 카드결제', 0],
   ['하늘카페 현수막 9만원 보내주심', 0],
-  ['하늘카페 배너 5만원 (완납)', 50_000],
+  ['하늘카페 현수막 외상 9만원 받음', 0],
+  ['하늘카페 현수막 5만원 입금됨', 0],
+  ['하늘카페 현수막 5만원 완납', 50_000],
+  ['하늘카페 현수막 5만원 완료', 50_000],
+  ['하늘카페 배너 5만원 입금됨', 50_000],
   ['하늘카페 현수막 9만원 외상', 90_000],
-])('with 90,000 owed for a job, "%s" bills %i', (title, amount) => {
-  state.events = [book(record({ title: '하늘카페 현수막 9만원' }))];
+  // Billed with VAT on top, and partly paid
+  ['바다횟집 간판 60만원 입금', 0],
+  ['바다횟집 간판 60만원 완납', 0],
+])('with 90,000 owed for 현수막 and 460,000 for 간판, "%s" bills %i', (title, amount) => {
+  const sign = record({ id: 'sign', title: '바다횟집 간판 60만원 부가세별도' });
+  state.events = [
+    book(record({ title: '하늘카페 현수막 9만원' })),
+    book({ ...book(sign), payment_status: 'partial', paid_amount: 200_000 }),
+  ];
   announceAllRows();
   expect(book(record({ id: 'new', title })).amount ?? 0).toBe(amount);
 });

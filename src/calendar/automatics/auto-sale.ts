@@ -19,7 +19,7 @@ import { LEADING_TAGS, type PricedTitle, parseScheduleSmartTitle } from '../../b
 import { knownClientIn, withoutClient } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
-import type { CalendarEvent, QuoteItem } from '../../core/types';
+import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { withoutSums } from '../../korean/hidden-sums';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
@@ -30,12 +30,22 @@ export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
 export const describePastPrice = ({ clientName, itemName, totalAmount }: PastPriceMatch) =>
   `[${clientName && `${clientName} · `}${itemName}] ${formatWon(totalAmount)}`;
 
-/** "302호 누수 13만원 받음" is the money for a job that is in the books, when just that is still owed. */
-export function paysOpenJob({ isPayment, vendorName, rawSupplySum, vatHint }: PricedTitle): boolean {
+/**
+ * "302호 누수 13만원 받음" is the money for a job that is in the books, when just that is still owed. So it is when the
+ * job was billed with VAT on top of what people call its price, and "간판 10만원 받음" may be a part of 간판 15만원.
+ */
+export function paysOpenJob(parse: PricedTitle): boolean {
+  const { isPayment, isWhole, vendorName, rawSupplySum, vatHint, items } = parse;
   if (!isPayment || !vendorName) return false;
   const { open, total } = claimOn(vendorName);
-  const paid = getQuoteVatBreakdown(rawSupplySum, vatHint || 'inclusive').grandTotal;
-  return total === paid || open.some(({ amount }) => amount === paid);
+  const modes: VatMode[] = vatHint && vatHint !== 'inclusive' ? [vatHint] : ['inclusive', 'exclusive'];
+  const paid = modes.map((mode) => getQuoteVatBreakdown(rawSupplySum, mode).grandTotal);
+  const isPartOf = ({ row, amount }: (typeof open)[number]) =>
+    !isWhole && paid[0]! < amount && items.every(({ name }) => row.items.some((item) => item.name === name));
+  return (
+    paid.includes(total) ||
+    open.some((job) => paid.includes(job.amount) || paid.includes(job.row.totalAmount) || isPartOf(job))
+  );
 }
 
 /** What the title says, else what was chosen in the form, else how the client's prices are meant. */
