@@ -132,6 +132,13 @@ function withoutBills(event: CalendarEvent): CalendarEvent {
     : event;
 }
 
+const NOTHING_RECEIVED = {
+  paidAmount: undefined,
+  fifoPaidAmount: undefined,
+  manualDirectPaid: undefined,
+  salesPayStatus: undefined,
+};
+
 /** The event as if nothing had been paid or invoiced: for a copy, which is new work. */
 export function asUnsettled(original: CalendarEvent): CalendarEvent {
   const event = withoutBills(withoutCostReceipts(original));
@@ -148,7 +155,14 @@ export function asUnsettled(original: CalendarEvent): CalendarEvent {
   const tax_invoice_status = ['issued', 'card', 'cash_receipt'].includes(event.tax_invoice_status ?? '')
     ? 'unissued'
     : event.tax_invoice_status;
-  if (!side) return { ...event, tax_invoice_status, paid_amount: 0, paid_at: null };
+  // A deposit that is typed into the copy must not meet the "nothing received" of a visit that has only cost something.
+  if (!side || (side === 'sales' && !event.amount)) {
+    const payment_status = ['paid', 'partial'].includes(event.payment_status ?? '')
+      ? 'none'
+      : event.payment_status;
+    const unpaid = { tax_invoice_status, payment_status, paid_amount: 0, paid_at: null };
+    return { ...(side ? withLedgerData(clean, NOTHING_RECEIVED) : event), ...unpaid };
+  }
   return { ...withReceived(clean, side === 'sales', 0), tax_invoice_status };
 }
 

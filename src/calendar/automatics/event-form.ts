@@ -130,11 +130,14 @@ function preferredVatMode() {
 function syncEvtModalAutoVatForCurrentInputs() {
   const { userManualVat, vatMode, amount, paidAmount } = eventDraft.get();
   if (userManualVat) return;
-  const { past } = recognized.get();
-  if (past && eventDraft.originOf('amount') === PAST_PRICE) return setVatMode(past.vatMode, PAST_PRICE);
+  if (taken && eventDraft.originOf('amount') === PAST_PRICE)
+    return setVatMode(taken.past.vatMode, PAST_PRICE);
   const wanted = preferredVatMode() || (isFromTitle('vatMode') ? openedForm.get().vatMode : vatMode);
   // The rows would come to another total than an amount that was typed, stored or paid in full.
-  const isAgreed = paidAmount === amount || (!amountFollowsQuote() && !isFromTitle('amount'));
+  // "현수막 6만원 완납" is no such sum when the VAT on top was only that of a client who has been corrected.
+  const isPaidWithVat = vatMode === 'exclusive' && isFromTitle('paidAmount');
+  const isPaid = paidAmount === amount && !isPaidWithVat;
+  const isAgreed = isPaid || (!amountFollowsQuote() && !isFromTitle('amount'));
   const isAmountFixed = amount > 0 && quoteGrandTotal() > 0 && isAgreed;
   if (isAmountFixed && (wanted === 'exclusive' || vatMode === 'exclusive')) return;
   setVatMode(wanted, isFromTitle('client') ? TITLE : PREFERRED_VAT);
@@ -160,6 +163,15 @@ function isOpenJob(id: string): boolean {
   return Boolean(job && !job.is_done && getEventLedgerNums(job).status !== 'paid');
 }
 
+/** The past price that the user took over, and what for. */
+let taken: { past: PastPriceMatch; title: string; client: string } | undefined;
+
+/** "간판" at its past price is still that job when the title goes on: "간판 오전 방문". */
+function isTakenForThis(): boolean {
+  const { title, client } = eventDraft.get();
+  return Boolean(taken && title.startsWith(taken.title) && client === taken.client);
+}
+
 /** The price that the same work had before is only offered: the user takes it over. */
 export function takePastPrice(): void {
   const { past } = recognized.get();
@@ -170,6 +182,8 @@ export function takePastPrice(): void {
       applyClientAutoFill(past.clientName);
     }
     eventDraft.set({ amount: past.totalAmount }, PAST_PRICE);
+    const { title, client } = eventDraft.get();
+    taken = { past, title: title.trim(), client };
     syncEvtModalAutoVatForCurrentInputs();
   });
 }
@@ -239,13 +253,13 @@ function followTitle(mayNameClient: boolean): void {
     eventDraft.set({ client }, TITLE);
     applyClientAutoFill(client);
   }
-  if (!title && !past && !before.title && !before.past) return;
+  const wasPastPrice = eventDraft.originOf('amount') === PAST_PRICE && !isTakenForThis();
+  if (!title && !past && !before.title && !before.past && !wasPastPrice) return;
   recognized.set({ title, past });
 
   if ((title || before.title) && canAutoManageQuoteItems())
     eventDraft.set({ quoteItems: title ? rowsOfTitle(title) : [] }, TITLE);
   // Only a new price is written: a corrected letter must not undo what rows or chips have added since.
-  const wasPastPrice = past !== before.past && eventDraft.originOf('amount') === PAST_PRICE;
   if (title?.rawSupplySum !== before.title?.rawSupplySum || wasPastPrice) {
     const amount = title ? withVat(title.rawSupplySum) : 0;
     eventDraft.autofill(TITLE, { amount }, title ? [...FROM_TITLE, PICKED] : FROM_TITLE);
@@ -379,6 +393,7 @@ export function bindEventAutomatics(): void {
     automatically(() => {
       followTitle(false);
       syncEvtModalAutoVatForCurrentInputs();
+      followReceived();
     });
   });
   const afterOpening = (name: string, step: () => void) =>

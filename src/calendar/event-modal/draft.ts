@@ -20,7 +20,14 @@ const updateEventLedgerSummaryUI = command('updateEventLedgerSummaryUI', () => {
   const paymentStatus = statusByAmounts(form);
   if (paymentStatus !== form.paymentStatus) eventDraft.set({ paymentStatus }, 'amounts');
 });
-eventDraft.on(() => updateEventLedgerSummaryUI());
+eventDraft.on(({ keys }) => {
+  const { amount, paidAmount, paymentStatus } = eventDraft.get();
+  // "Paid" without a sum is paid in full. Who deletes the sum, or its words in the title, has received nothing.
+  const isTakenBack = keys.includes('paidAmount') && !keys.includes('paymentStatus') && !paidAmount;
+  if (isTakenBack && ['paid', 'partial'].includes(paymentStatus))
+    eventDraft.set({ paymentStatus: amount > 0 ? 'unpaid' : 'none' }, 'amounts');
+  updateEventLedgerSummaryUI();
+});
 
 export const onEventPaymentStatusChange = command(
   'onEventPaymentStatusChange',

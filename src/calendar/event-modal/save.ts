@@ -100,7 +100,9 @@ function isForNobody({ client, title }: EventForm): boolean {
 
 function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): CalendarEvent {
   const form = stored ? mergeForms(openedForm.get(), draft, formOf(stored)) : draft;
-  const record = withRenamedWork(recordOf(form, stored, hasFinancePermission()), openedForm.get());
+  // The rows of a new job are those of the title that it has now.
+  const named = stored ? openedForm.get() : form;
+  const record = withRenamedWork(recordOf(form, stored, hasFinancePermission()), named);
   // An amount that the user has deleted comes back neither from the title nor from a past job or its rows. Rows that he
   // has typed since have brought their own.
   const isFree = !form.amount && eventDraft.originOf('amount') === 'user';

@@ -83,8 +83,10 @@ export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: Va
     before.paymentStatus === 'paid' &&
     Number(before.paidAmount) === previous &&
     !findLedgerRow(before.id)?._allocatedByVoucher;
-  // An amount that came from the title or from a row is still theirs to change.
+  // An amount that came from the title or from a row is still theirs to change, what was typed as received isn't.
+  const receivedBy = eventDraft.originOf('paidAmount');
   eventDraft.set(wasPaidInFull ? { amount, paidAmount: amount } : { amount }, eventDraft.originOf('amount'));
+  if (wasPaidInFull) eventDraft.set({ paidAmount: amount }, receivedBy);
 });
 
 /** Whether the amount is what was typed after VAT on top was chosen. A title, a row or a chip brings a total instead. */
