@@ -2,6 +2,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
+import { BLANK_ROW } from '../books/documents/item-rows';
 import { bookDocument } from '../books/rules/booking';
 import { computePartySignedBalance } from '../books/rules/ledgers';
 import { announceAllRows } from '../core/derived';
@@ -89,6 +90,54 @@ test.each([
   ]);
   const names = new Set(state.events.map(({ client_name }) => client_name));
   expect([...names].sort()).toEqual([OTHER, PARTY].sort());
+});
+
+// Who owes for a sign, who is owed for acrylic, and a carpenter whose wages are paid.
+test.each([
+  // Somebody of the client gave the money.
+  [`${PARTY} 알바가 10만원 보냈대`, 'collection', PARTY, 'paid'],
+  [`${PARTY} 사장님 오셔서 10만원 주고 가셨어`, 'collection', PARTY, 'paid'],
+  [`${PARTY} 밀린 돈 10만원 다 줬어`, 'collection', PARTY, 'paid'],
+  [`${PARTY} 외상 10만원 받아왔어`, 'collection', PARTY, 'paid'],
+  [`${PARTY} 10만원만 주더라`, 'collection', PARTY, 'paid'],
+  [`어제 ${PARTY} 10만원 넣었더라`, 'collection', PARTY, 'paid'],
+  [`${PARTY}서 돈 들어왔네 10만원`, 'collection', PARTY, 'paid'],
+  [`${PARTY} 간판값 10만원 받았어`, 'collection', PARTY, 'paid'],
+  [`${PARTY} 사장님한테 10만원 주고 왔어`, 'payment', PARTY, 'paid'],
+  // What is paid at once isn't what is open.
+  [`${PARTY} 메뉴판 5만원 바로 현금 받았어`, 'sales', PARTY, 'paid'],
+  [`${PARTY} 명함값 5만원 줬어`, 'sales', PARTY, 'paid'],
+  [`${PARTY} 스티커 만들어주고 5만원 받았어`, 'sales', PARTY, 'paid'],
+  [`${PARTY} 메뉴판 납품하고 5만원 받음`, 'sales', PARTY, 'paid'],
+  // Who sells to the firm is paid, whoever it is for.
+  ['대한아크릴에서 수금 와서 10만원 줬어', 'payment', '대한아크릴', 'paid'],
+  ['대한아크릴 외상 10만원 갚고 왔어', 'payment', '대한아크릴', 'paid'],
+  ['대한아크릴에서 아크릴 10만원 보내줬어', 'purchase', '대한아크릴', 'unpaid'],
+  [`대한아크릴에서 ${PARTY} 간판 아크릴 10만원 샀어`, 'purchase', '대한아크릴', 'unpaid'],
+  [`김목수 ${PARTY} 일당 18만원 줬어`, 'purchase', '김목수', 'paid'],
+  // Nothing has changed hands.
+  [`${PARTY} 10만원 내일 보내준대`, undefined, undefined, undefined],
+  [`${PARTY} 사장님이 10만원 곧 주신대`, undefined, undefined, undefined],
+  [`${PARTY} 10만원 문자 보냈어`, undefined, undefined, undefined],
+])('"%s" is a %s of %s, %s', async (said, entryType, vendorName, paymentStatus) => {
+  const items = [{ ...BLANK_ROW, name: '간판 수리' }];
+  const purchase = (party: string, payStatus: 'paid' | 'unpaid') =>
+    aDocument('purchase', 400_000, { party, payStatus });
+  booksOf(
+    aDocument('sales', 300_000, { items }),
+    purchase('대한아크릴', 'unpaid'),
+    purchase('김목수', 'paid'),
+  );
+  announceAllRows();
+  await handleUserCommand(said);
+  const { ledgerDraft, messages } = conversation.get();
+  expect([ledgerDraft?.entryType, ledgerDraft?.vendorName, ledgerDraft?.paymentStatus]).toEqual([
+    entryType,
+    vendorName,
+    paymentStatus,
+  ]);
+  // Nor is it the price of a job.
+  expect(JSON.stringify(messages)).not.toContain('commitEvent');
 });
 
 test('how and when money came is taken into its card', async () => {

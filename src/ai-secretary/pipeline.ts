@@ -36,6 +36,7 @@ import { sumIn } from './language/ledger-entry';
 import { asAppointment, offersCalendar, YES_WORD } from './language/ledger-orders';
 import { isShortAnswer, readSentence, type Surroundings } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
+import { mayBeFor } from './language/work-done';
 import { isAboutPrices } from './memory/memory';
 import { HOW_TO_ORDER, mendAnswer } from './model/answer';
 import { askGeminiCommandParser } from './model/ask';
@@ -529,7 +530,9 @@ export const handleUserCommand = command(
         getPartyLedger(party, true).some(
           ({ unpaidAmount, rawEvent }) =>
             unpaidAmount > 0 &&
-            (!work || unpaidAmount === work.price || (rawEvent.title ?? '').includes(work.thing)),
+            (!work ||
+              unpaidAmount === work.price ||
+              mayBeFor((rawEvent.title ?? '').replace(party, ''), work)),
         ),
       isOwed: (party: string) => getPartyLedger(party, false).some((row) => row.unpaidAmount > 0),
     };

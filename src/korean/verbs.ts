@@ -69,8 +69,8 @@ const STEMS: Partial<Record<Verb, string>> = {
   correct: '고치/고쳐 바꾸/바꿔 바로잡/바로잡아',
   move: '옮기/옮겨 미루/미뤄 앞당기/앞당겨 당기/당겨 땡기/땡겨 늦추/늦춰',
   finish: '끝나/끝나 끝내/끝내 마치/마쳐',
-  receive: '받/받아 들어오/들어와 드러오/드러와',
-  pay: '보내/보내 주/줘 내/내 갚/갚아 부치/부쳐 긁/긁어',
+  receive: '받/받아 받아오/받아와 들어오/들어와 드러오/드러와',
+  pay: '보내/보내 주/줘 내/내 갚/갚아 부치/부쳐 긁/긁어 털/털어',
   refund: '돌려주/돌려줘',
   discount: '깎/깎아',
   sell: '팔/팔아',
@@ -158,7 +158,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['coming', raw`${STEM}(?:기로|려고)${REST}(?:\s?(?:했|함|해)${REST})?`],
   ['coming', raw`${HELP}(?:${WILL}\s?게|겠|${FINAL_B}니다)${REST}`],
   ['coming', raw`${STEM}${WILL}\s?(?:예정|거|것|게|계획|께)${REST}`],
-  ['coming', raw`${STEM}(?:${FINAL_N}|는)(?:대|다)${REST}`],
+  ['coming', raw`${STEM}(?:(?:으)?시)?(?:${FINAL_N}|는)(?:대|다)${REST}`],
+  ['coming', raw`${FORM}\s?주(?:시)?(?:${FINAL_N}|는)(?:대|다)${REST}`],
   ['coming', raw`${STEM}겠${REST}`],
   ['coming', raw`${NOUN}\s?(?:예정|요청|대기|필요|전)${END}`],
   // 받으면, 들어왔으면
@@ -172,6 +173,11 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['done', raw`${WAS}${REST}`],
   ['done', raw`${STEM}(?:${FINAL_M}|음)${END}`],
   ['done', raw`${FORM}\s?(?:줌|드림)${END}`],
+  // 30만원 들어와 있더라
+  ['done', raw`(?<word>들어와)\s?있(?:더|네|음|었)${REST}`],
+  // 15만원만 주더라, 주시네: seen, and so done
+  ['done', raw`(?<word>주|보내|부치|갚|받)(?:(?:으)?시)?(?:더${REST}|네(?:요)?${END})`],
+  ['done', raw`${FORM}\s?주(?:시)?(?:더${REST}|네(?:요)?${END})`],
   // 시공 완료 is about the work, and not about a payment.
   ['done', raw`(?!${NOUNS.work})${NOUN}\s?(?:완료|끝)${END}(?!\s?(?:처리|표시|취소|체크|해))`],
   // 넣으세요, 지워

@@ -10,6 +10,7 @@ import { withoutSpans } from '../../korean/text';
 import type { VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent, type WantedEvent } from '../intent';
 import { type Facts, isWord, type Sense } from './facts';
+import { tellsOfMoney } from './ledger-entry';
 import { isAsking, OPENS_WINDOW, type Reading, readSentence } from './reading';
 import { asWork } from './work-done';
 
@@ -328,7 +329,8 @@ function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Fac
   if (['sale', 'purchase', 'credit', 'order'].some((sense) => senses.has(sense as Sense))) return false;
   if (/포스트잇|메모에|메모로|사진/.test(text)) return false;
   const last = verbs.at(-1);
-  const adds = isOrdered(last) && last.verb === 'add';
+  // 어제 하늘카페 30만원 넣었더라 tells of money.
+  const adds = isOrdered(last) && last.verb === 'add' && !(last.mood === 'done' && tellsOfMoney(reading));
   if (adds && (verbs.some(isWork) || days.length || times.some(({ isRough }) => !isRough))) return true;
   // 하늘카페 금요일 3시 미팅
   const end = spans.at(-1);
@@ -425,7 +427,7 @@ const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + 
   .join('')
   .replace(/[있겠]/g, '');
 export const TELLS = new RegExp(
-  `(?<!(?:기로|야)\\s?)(?:[${PAST}앗엇햇]\\S*|[줌음됨남감옴네]|(?<![포명])함|[준한된]대|달래)[.!~]*$`,
+  `(?<!(?:기로|야)\\s?)(?:[${PAST}앗엇햇]\\S*|[줌음됨남감옴네]|(?<![포명])함|[준한된]대|달래|더라(?:[고구]요?)?)[.!~]*$`,
 );
 
 /** 하늘카페 시안 보내기 낼까지, 25일 세금계산서 발행: on a day to come, whatever is named is to be done. */

@@ -71,6 +71,9 @@ const ARRIVES = /받|수금|들어|드러/;
 /** 통장에 넣었대: told as done, and no order. */
 const PUT_IN = /넣(?:었|으셨|어\s?(?:줬|주셨))/;
 
+const GAVE_AND_LEFT = /(?<![가-힣])(?:주|갚|내|보내)고\s?(?:갔|감)/;
+const PAID_AND_CAME = /(?<![가-힣])(?:주|드리|갚|내|보내|부치)고\s?(?:왔|옴)/;
+
 /** Money that came or went, in words that are said of other things too. */
 export const tellsOfMoney = ({ text, facts }: Reading) =>
   facts.amounts.length === 1 && (facts.senses.has('came') || PUT_IN.test(text));
@@ -125,6 +128,12 @@ const KINDS: readonly Kind[] = [
       PUT_IN.test(text) && (isVendor || isToParty) && !hasGoods && !has('book', 'calendar'),
     isPlain: () => false,
   },
+  // 외상 40만원 갚고 왔어: who comes back has paid; 주고 갔어 is said of others.
+  {
+    type: 'payment',
+    when: ({ text }) => PAID_AND_CAME.test(text),
+    isPlain: () => false,
+  },
   // 송금 20만원 왔어, 20만원 넣어주셨어
   {
     type: 'collection',
@@ -145,6 +154,18 @@ const KINDS: readonly Kind[] = [
       (isVendor || (isToParty && !hasOpenSale && last === 'receive' && !text.includes('처리'))) &&
       did('receive') &&
       !ARRIVES.test(text),
+    isPlain: () => false,
+  },
+  // 대한아크릴에서 아크릴 20만원 보내줬어
+  {
+    type: 'purchase',
+    when: ({ did, isVendor, isByParty, hasGoods }) => isVendor && isByParty && hasGoods && did('pay'),
+    isPlain: () => false,
+  },
+  // 대한아크릴에서 수금 와서 40만원 줬어
+  {
+    type: 'payment',
+    when: ({ did, isVendor, last }) => isVendor && did('receive') && last === 'pay',
     isPlain: () => false,
   },
   {
@@ -192,12 +213,27 @@ const KINDS: readonly Kind[] = [
 
 /** 송정리 이장님이 5만원 줬어: somebody of the party did. */
 const BY_PERSON = /(?:[님씨](?:이|가|께서)|께서)(?=\s)/;
+/** 내가, 우리가; 같이 names nobody. */
+const NOT_OF_PARTY = /^(?:내|제|우리|저희|같|많|없|높|길|넓|깊)[이가]$/;
+/** 간호사가, 김과장이; 오셔서, 주고 가셨어: nobody speaks like that of himself. */
+const isSomebody = (span: Span) =>
+  isWord(span) &&
+  !span.sense &&
+  (/[가-힣](?:셔서|셨\S*|시고|시면서)$/.test(span.text) ||
+    (/[가-힣][이가]$/.test(span.text) &&
+      !NOT_OF_PARTY.test(span.text) &&
+      !isTradeWord(span.text) &&
+      !isTradeWord(span.text.slice(0, -1))));
 
 /** 현수막값, but not 자재값, which the firm pays for its client's site. */
 function isPriceOfProduct(word: string): boolean {
   const [, product = ''] = /^(.+)값[을은]?$/.exec(word) ?? [];
   return isProductWord(product) && !GOODS.test(product);
 }
+
+/** 들렀더니, 가서, 토스로, 김과장: how it came about, and nothing that was paid for. */
+const isCircumstance = (word: string) =>
+  PERSON.test(word) || (/(?:더니|다가|니까|[가-힣]서|[가-힣]로)$/.test(word) && !isTradeWord(word));
 
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 /** 현수막, 600x900, 3장, 시공, 불 안 들어오는 */
@@ -356,7 +392,7 @@ interface ReadEntry {
 }
 
 /** What is left of a job that stands in the books. */
-const STANDS_OPEN = /잔금|나머지|남은|미수|외상|계약금|선금|중도금/;
+const STANDS_OPEN = /지난|저번|밀린|드디어|잔금|나머지|남은|미수|외상|계약금|선금|중도금/;
 const workOf = (text: string, { amounts, parties, days, times }: Facts) =>
   workDoneIn(
     withoutSpans(text, [...parties, ...days, ...times])
@@ -381,7 +417,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     // 50만원 보내주셨어: nobody speaks like that of himself.
     isByParty:
       /(?:에서|가|이|께서)$/.test(party.said + party.branch) ||
-      (!isVendor && BY_PERSON.test(order)) ||
+      (!isVendor && (BY_PERSON.test(order) || GAVE_AND_LEFT.test(order) || spans.some(isSomebody))) ||
       verbs.some(({ verb, start, end }) => verb === 'pay' && /[셨심]/.test(text.slice(start, end))),
     isBoughtThere: /에서$/.test(party.said) && /(?<![가-힣])샀/.test(order),
     isToParty: /(?:에게|한테|에)$/.test(
@@ -392,14 +428,18 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       hasOpenSale &&
       reading.isOwed?.(vendorName) !== true &&
       (spans.some((span) => isWord(span) && isPriceOfProduct(span.text)) ||
-        !spans.some((span) => isWord(span) && !span.sense)),
+        !spans.some((span) => isWord(span) && !span.sense && !isCircumstance(span.text))),
     hasGoods: spans.some((span) => isWord(span) && !span.sense && isTradeWord(span.text)),
     last: verbs.at(-1)?.verb,
   };
   const kind = KINDS.find(({ when }) => when(signs));
   const sum = sumIn(text, facts);
   if (!(kind?.type ?? assumed) || !sum) return undefined;
-  const goods = goodsOf(text, facts, sum.counted);
+  const goods = goodsOf(
+    text,
+    isVendor ? facts : { ...facts, spans: spans.filter((span) => !isSomebody(span)) },
+    sum.counted,
+  );
   // 김목수 인건비 150만원 줬어: where nothing was owed, the money is what the work cost.
   const isCostPaid = kind?.type === 'payment' && goods.name !== '' && reading.isOwed?.(vendorName) === false;
   // 하늘카페 명함 3만원 현금 받음: where nothing is open, the money is for what is named.
@@ -410,7 +450,12 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       reading.hasOpenSale?.(vendorName) === false) ||
     // 전등 교체해주고 8만원 받았어: it pays no older debt.
     (work !== '' &&
-      reading.hasOpenSale?.(vendorName, { price: sum.amount, thing: work.split(' ')[0]! }) === false);
+      reading.hasOpenSale?.(vendorName, { price: sum.amount, thing: work.split(' ')[0]! }) === false) ||
+    // 메뉴판 5만원 받았어, where only a sign is open
+    (kind?.type === 'collection' &&
+      !STANDS_OPEN.test(text) &&
+      (hasProduct(goods.name) || goods.name.split(' ').some(isPriceOfProduct)) &&
+      reading.hasOpenSale?.(vendorName, { price: sum.amount, product: goods.name }) === false);
   const entryType = isCostPaid ? 'purchase' : isSalePaid ? 'sales' : (kind?.type ?? assumed!);
   const isPayment = entryType !== 'sales' && entryType !== 'purchase';
   const isBroughtAlong =
@@ -418,7 +463,11 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const said = (isSalePaid && work) || (!(isPayment && goods.unread.length) && goods.name);
   const itemName = isBroughtAlong ? '전기이월' : said;
   const isSpent = verbs.some(({ verb, mood }) => verb === 'write' && mood === 'done');
-  const isPaid = isPayment || isCostPaid || isSalePaid || isSpent || signs.has('paid');
+  // 메뉴판 납품하고 5만원 받음, 모듈 사고 20만원 줬어
+  const isCash =
+    (kind?.type === 'sales' && signs.did('sell') && signs.did('receive')) ||
+    (kind?.type === 'purchase' && signs.did('buy') && signs.did('pay'));
+  const isPaid = isPayment || isCostPaid || isSalePaid || isCash || isSpent || signs.has('paid');
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
   const last = verbs.at(-1);

@@ -113,6 +113,10 @@ const MOST_UNREAD = 2;
 /** 금요일 중도금 받기: still to be done. */
 const IS_TO_DO = /(?:하|받|보내|주|갚|내)기[.!~]*$/;
 
+/** 30만원 문자 보냈어: no money was sent. */
+const SENDS_WORDS =
+  /(?:문자|카톡|톡|메일|계좌번호|시안|도안|링크|사진|주소)(?:를|을|도|로)?\s+(?:보[내냈]|[드줬넣])/;
+
 const isAboutLedger = ({ senses, verbs, amounts }: Facts) =>
   MONEY.some((sense) => senses.has(sense)) ||
   (amounts.length > 0 &&
@@ -139,6 +143,7 @@ const isForLedger = (reading: Reading) => {
     isAboutLedger(facts) &&
     !isAsking(reading) &&
     !IS_TO_DO.test(text) &&
+    !SENDS_WORDS.test(text) &&
     !['calendar', 'order', 'paper', 'instead'].some((sense) => facts.senses.has(sense as Sense)) &&
     !facts.verbs.some(isOther) &&
     goodsOf(text, facts).unread.length <= MOST_UNREAD
@@ -371,6 +376,8 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     reading.isVendor?.(party.name) === true &&
     !facts.days.length &&
     !isAsking(reading) &&
+    // 김목수님 일하시고 18만원 드렸어
+    !/(?<![가-힣])드[렸림]/.test(text) &&
     facts.verbs.every(({ verb, mood, isNegated }) => verb === 'buy' && mood === 'noun' && !isNegated);
   if (isBought && (goodsOf(text, facts).name || facts.verbs[0])) {
     const purchase = readEntry(reading, party.name, 'purchase');
@@ -422,11 +429,13 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
   const isIncome = ['collection', 'sales'].includes(read.entry.entryType) && !facts.senses.has('sale');
   if (isIncome && isPaid && !facts.senses.has('debt')) {
     const sum = formatWon(read.entry.amount);
-    const bought = [`${vendorName}에서`, item, sum].filter(Boolean).join(' ');
+    // 최영감이 10만원 줬어
+    const name = vendorName.replace(/(?<=\S{2})님?[이가]$/, '');
+    const bought = [`${name}에서`, item, sum].filter(Boolean).join(' ');
     return intent(
       'none',
       {},
-      `📒 받은 돈인지 쓴 돈인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. 쓴 돈이면 "${bought} 샀어", 받은 돈이면 "${vendorName} ${sum} 입금"처럼 말씀해 주세요!`,
+      `📒 받은 돈인지 쓴 돈인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. 쓴 돈이면 "${bought} 샀어", 받은 돈이면 "${name} ${sum} 입금"처럼 말씀해 주세요!`,
     );
   }
   return intent(

@@ -1,4 +1,5 @@
 /** What a sentence is about, worked out once for all rules. */
+import { isWages } from '../../books/documents/carry-over';
 import type { Looking } from '../../korean/days';
 import { branchAt, findParties } from '../../korean/parties';
 import type { Span } from '../../korean/span';
@@ -8,9 +9,11 @@ import { withSpaces } from './spacing';
 import { anyOf } from './words';
 
 /** Work that money was received for. An open job of this price, or for the same thing, may be the one. */
-interface PaidWork {
+export interface PaidWork {
   price: number;
-  thing: string;
+  thing?: string;
+  /** Only named, and not told as work done: any job that doesn't say what it was for may be the one, too. */
+  product?: string;
 }
 
 /** What the assistant knows besides the sentence. */
@@ -118,8 +121,17 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   const whole = facts.parties.filter(({ isCertain }) => isCertain);
   // 김목수 일당 18만원 하늘카페 현장: that is where he worked.
   const isSite = ({ end }: Span) => /^\s?현장(?![가-힣]{2})/.test(text.slice(end));
+  // 김목수 하늘카페 일당 18만원, 대한아크릴에서 하늘카페 아크릴 샀어: who sells to the firm is paid, whoever it is for.
+  const seller = whole.find(
+    ({ name, start, end }, index) =>
+      whole[index + 1] !== undefined &&
+      surroundings.isVendor?.(name) === true &&
+      (isWages(text) ||
+        /에서$/.test(text.slice(start, end)) ||
+        !text.slice(end, whole[index + 1]!.start).trim()),
+  );
   // 한빛상사 대신 하늘카페 매출
-  const named = whole.findLast((one) => !isSite(one)) ?? whole.at(-1) ?? facts.parties[0];
+  const named = seller ?? whole.findLast((one) => !isSite(one)) ?? whole.at(-1) ?? facts.parties[0];
   const party: NamedParty = {
     name: named?.name ?? '',
     said: named ? text.slice(named.start, named.end) : '',

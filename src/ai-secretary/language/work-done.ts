@@ -1,24 +1,55 @@
 /** Work that was done, by the noun that stands for it on paper: 간판 고쳐줬어 is 간판 수리. */
+import { hasProduct } from '../../books/titles/priced-parts';
+import { isSupply } from '../../korean/trade-words';
+import type { PaidWork } from './reading';
 
 const DONE = '\\s?(?:줬|주었|드렸))[가-힣]*(?![가-힣])';
 const NOUNS: readonly (readonly [RegExp, string])[] = [
   [new RegExp(`\\s(?:고쳤|고쳐${DONE}`, 'g'), ' 수리'],
   [new RegExp(`\\s(?:달았|달아${DONE}`, 'g'), ' 설치'],
   [new RegExp(`\\s(?:갈았|바꿨|(?:갈아|바꿔)${DONE}`, 'g'), ' 교체'],
+  [new RegExp(`\\s(?:손봤|(?:손\\s?봐|봐)${DONE}`, 'g'), ' 수리'],
+  [new RegExp(`\\s(?:붙였|붙여${DONE}`, 'g'), ' 부착'],
+  [new RegExp(`\\s(?:닦았|닦아${DONE}`, 'g'), ' 청소'],
+  // What says no more than that it was made or brought: 배너 해줬어, 명함 뽑아줬어
+  [new RegExp(`(?<=\\S)\\s(?:또\\s)?(?:(?:해|만들어|뽑아|찍어|갖다|가져다)${DONE}`, 'g'), ''],
   [new RegExp(`(?<=수리|보수|교체|설치|시공|철거|청소|제작|작업)\\s?(?:했|해${DONE}`, 'g'), ''],
 ];
 export const asWork = (title: string) =>
   NOUNS.reduce((named, [told, noun]) => named.replace(told, noun), title);
 
 const LINKS: readonly (readonly [RegExp, string])[] = [
-  [/(?<=[해아쳐꿔])\s?(?:주|드리)고(?=\s)/, '줬어'],
+  [/(?<=[해아어여다쳐꿔봐])\s?(?:주|드리)고(?=\s)/, '줬어'],
   [/하고(?=\s)/, '했어'],
   [/고치고(?=\s)/, '고쳤어'],
   [/달고(?=\s)/, '달았어'],
+  [/갈고(?=\s)/, '갈았어'],
+  [/붙이고(?=\s)/, '붙였어'],
 ];
 /** What was done before money is named: the 전등 교체 of "전등 교체해주고". Empty where only money is told of. */
 export function workDoneIn(words: string): string {
   const told = ` ${LINKS.reduce((text, [link, past]) => text.replace(link, past), `${words} `).trim()}`;
   const work = asWork(told);
-  return work === told ? '' : work.replace(/\s+/g, ' ').trim();
+  if (work !== told) return work.replace(/\s+/g, ' ').trim();
+  // 페인트 칠해주고: whatever was done with it
+  const [, thing = ''] = /^\s*(.*\S)\s[가-힣]+(?:줬어|주고|드리고)$/.exec(told) ?? [];
+  const last = thing.split(/\s/).at(-1)!;
+  return last && (hasProduct(last) || isSupply(last)) ? thing : '';
+}
+
+/** 간판 and 공사 may stand for any job, and a 채널 for a 간판. */
+const ANY_JOB = /간판|사인|공사|시공|작업|제작|수리/;
+const SIGN = /채널|돌출|네온|LED|스카시|플렉스|갈바|글자|간판|사인/i;
+
+/** Whether an open job may be the one that money was received for. One that doesn't say what it was for may be. */
+export function mayBeFor(title: string, { thing, product = '' }: PaidWork): boolean {
+  if (thing) return title.includes(thing);
+  return (
+    !hasProduct(title) ||
+    / 외 \d+건/.test(title) ||
+    ANY_JOB.test(product) ||
+    (SIGN.test(product) && SIGN.test(title)) ||
+    // 행사 현수막 and 현수막값
+    product.split(' ').some((word) => title.includes(word.replace(/[값비대]$/, '').slice(-2)))
+  );
 }
