@@ -106,11 +106,13 @@ test.each([
   [`${PARTY} 사장님한테 10만원 주고 왔어`, 'payment', PARTY, 'paid'],
   // What is paid at once isn't what is open.
   [`${PARTY} 메뉴판 5만원 바로 현금 받았어`, 'sales', PARTY, 'paid'],
+  [`${PARTY} 배너 5만원 카드 긁음`, 'sales', PARTY, 'paid'],
   [`${PARTY} 명함값 5만원 줬어`, 'sales', PARTY, 'paid'],
   [`${PARTY} 스티커 만들어주고 5만원 받았어`, 'sales', PARTY, 'paid'],
   [`${PARTY} 메뉴판 납품하고 5만원 받음`, 'sales', PARTY, 'paid'],
   // Who sells to the firm is paid, whoever it is for.
   ['대한아크릴에서 수금 와서 10만원 줬어', 'payment', '대한아크릴', 'paid'],
+  ['대한아크릴에서 전화와서 10만원 보냈어', 'payment', '대한아크릴', 'paid'],
   ['대한아크릴 외상 10만원 갚고 왔어', 'payment', '대한아크릴', 'paid'],
   ['대한아크릴에서 아크릴 10만원 보내줬어', 'purchase', '대한아크릴', 'unpaid'],
   [`대한아크릴에서 ${PARTY} 간판 아크릴 10만원 샀어`, 'purchase', '대한아크릴', 'unpaid'],

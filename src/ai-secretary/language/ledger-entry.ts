@@ -71,7 +71,8 @@ const ARRIVES = /받|수금|들어|드러/;
 /** 통장에 넣었대: told as done, and no order. */
 const PUT_IN = /넣(?:었|으셨|어\s?(?:줬|주셨))/;
 
-const GAVE_AND_LEFT = /(?<![가-힣])(?:주|갚|내|보내)고\s?(?:갔|감)/;
+/** 주고 갔어, 주더라: nobody says that of himself. */
+const SAID_OF_OTHERS = /(?<![가-힣])(?:(?:주|갚|내|보내)고\s?(?:갔|감)|(?:주|갚|보내)(?:더[라군]|네))/;
 const PAID_AND_CAME = /(?<![가-힣])(?:주|드리|갚|내|보내|부치)고\s?(?:왔|옴)/;
 
 /** Money that came or went, in words that are said of other things too. */
@@ -183,7 +184,7 @@ const KINDS: readonly Kind[] = [
       !isOwnCost &&
       (isForWork ||
         has('debt', 'credit') ||
-        /결제|갚/.test(text) ||
+        /결제|갚|긁/.test(text) ||
         // 현수막 5만원 이체 완료
         (hasProduct(text) && /이체\s?(?:완료|됨|됐)/.test(text))),
     isPlain: () => false,
@@ -416,8 +417,10 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     hasOpenSale,
     // 50만원 보내주셨어: nobody speaks like that of himself.
     isByParty:
-      /(?:에서|가|이|께서)$/.test(party.said + party.branch) ||
-      (!isVendor && (BY_PERSON.test(order) || GAVE_AND_LEFT.test(order) || spans.some(isSomebody))) ||
+      // 대한아크릴에서 전화와서 40만원 보냈어: the vendor only asked.
+      (/(?:에서|가|이|께서)$/.test(party.said + party.branch) &&
+        !(isVendor && spans.some((span) => isWord(span) && isCircumstance(span.text)))) ||
+      (!isVendor && (BY_PERSON.test(order) || SAID_OF_OTHERS.test(order) || spans.some(isSomebody))) ||
       verbs.some(({ verb, start, end }) => verb === 'pay' && /[셨심]/.test(text.slice(start, end))),
     isBoughtThere: /에서$/.test(party.said) && /(?<![가-힣])샀/.test(order),
     isToParty: /(?:에게|한테|에)$/.test(
