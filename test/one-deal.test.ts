@@ -78,6 +78,9 @@ test.each([
   ['정우건설 현수막 5만원 부가세포함', TAXED, 50_000, 0, 4545, '현수막'],
   ['정우건설 현수막 총 55,000원', TAXED, 55_000, 0, 5000, '현수막'],
   ['정우건설 현수막 5만원 면세', TAXED, 50_000, 0, 0, '현수막'],
+  ['정우건설 간판 120만원 부가세 12만원', TAXED, 1_320_000, 0, 120_000, '간판'],
+  // A number that only the firm needs is on no paper.
+  ['하늘카페 입간판 12만원 010-1234-5678', CARD, 120_000, 0, 10_909, '입간판'],
   ['정우건설 현수막 55,000원 받음', TAXED, 55_000, 55_000, 5000, '현수막'],
   ['금강인테리어 유리문 시트 20만원', ON_TOP, 220_000, 0, 20_000, '유리문 시트'],
   ['금강인테리어 유리문 시트 20만원 입금됨', ON_TOP, 200_000, 200_000, 18_182, '유리문 시트'],
@@ -94,3 +97,8 @@ test.each(['간판 120만원 중 50만원 받음', '간판 120만원 선금 50% 
     expect(JSON.stringify(conversation.get().messages)).toMatch(/아직 (?:아무것도|오가지)/);
   },
 );
+
+test.each(['form', 'phone'])('in the %s, a sum that is to be transferred holds its VAT', async (name) => {
+  const deal = '정우건설 현판 60만원 입금';
+  expect(await entryBy(WAYS[name]!, deal)).toEqual([[TAXED, 600_000, 0, 54_545, '현판']]);
+});

@@ -1,5 +1,6 @@
 /** What a sentence asks for. The rules make these records, and so does a model, whose answer is outside input. */
 import { isObject } from '../ai-engine/api';
+import type { VatMode } from '../core/types';
 import { today } from '../core/values/dates';
 import { plainText as text } from '../core/values/text';
 import { readDay, readTime, readWon } from './language/values';
@@ -97,7 +98,7 @@ interface Params {
     vendorName?: string;
     amount?: number;
     hasVat?: boolean;
-    isTaxFree?: boolean;
+    vatMode?: VatMode;
     paymentStatus?: string;
   };
   list_memories: object;

@@ -239,7 +239,8 @@ export interface ProposedEvent {
   amount: number;
   /** The words name VAT, and `amount` holds it. */
   hasVat?: boolean;
-  isTaxFree?: boolean;
+  /** As the words say; without it as the client's prices are meant. */
+  vatMode?: VatMode;
   paymentStatus: string;
 }
 

@@ -69,11 +69,13 @@ const timeOf = ({ all_day, start_time }: CalendarEvent) => (all_day || !start_ti
 
 const PAYMENT_LABELS: Record<string, string> = { paid: '완납', unpaid: '미수' };
 
-/** What the client owes: VAT that nobody has named goes on top as in the job's form. What was paid is the whole. */
-function owedFor({ amount, hasVat, paymentStatus, title }: ProposedEvent, party: string) {
-  const isWhole = hasVat || paymentStatus === 'paid';
-  return applyVatMode(amount, isWhole ? 'inclusive' : usualVatMode(resolveParty(party).name, true, [title]));
-}
+/** VAT that nobody has named goes on top as in the job's form. What was paid is the whole. */
+const vatModeFor = ({ vatMode, paymentStatus, title }: ProposedEvent, party: string) =>
+  vatMode ?? (paymentStatus === 'paid' ? 'inclusive' : usualVatMode(resolveParty(party).name, true, [title]));
+
+/** What the client owes. */
+const owedFor = (event: ProposedEvent, party: string) =>
+  applyVatMode(event.amount, event.hasVat ? 'inclusive' : vatModeFor(event, party));
 
 function moneyRows(event: ProposedEvent, party: string): CardRow[] {
   if (!event.amount) return [];
@@ -106,7 +108,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
     party,
     amount,
     ...(params.hasVat && { hasVat: true }),
-    ...(params.isTaxFree && { isTaxFree: true }),
+    ...(params.vatMode && { vatMode: params.vatMode }),
     paymentStatus: said > amount ? 'none' : params.paymentStatus || (amount > 0 ? 'unpaid' : 'none'),
   };
   // A sum without a party would be owed by nobody.
@@ -190,8 +192,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
     location: client?.location ?? '',
     email_alert_enabled: true,
   });
-  const taxFree = event.isTaxFree && ({ vatMode: 'none' } as const);
-  const booked = withJobMoney(job, { total, status: paymentStatus, ...taxFree });
+  const booked = withJobMoney(job, { total, status: paymentStatus, vatMode: vatModeFor(event, party) });
   // A price that the card didn't show isn't read from the title now.
   const priced = amount > 0 ? applyAutoSalesLedgerAndStrictUnpaid(booked) : booked;
   if ((await commitRows({ cal_events: saveWithSettlement(priced) }, { append: true })) === 'failed') {

@@ -188,9 +188,9 @@ function withJobSum(reading: Reading, answer: IntentOf<'create_event'>): IntentO
   const isSaid = amounts.some(({ value }) => value === amount);
   if (!amount || (isSaid && !vat.length)) return { ...answer, reply: '' };
   const own = newEventOf(reading);
-  const { amount: sum, hasVat } = own.action === 'create_event' ? own.params : {};
+  const { amount: sum, hasVat, vatMode } = own.action === 'create_event' ? own.params : {};
   const reply = sum ? '' : '📅 금액은 분명하지 않아 넣지 않았습니다. 아래 내용으로 캘린더 일정을 등록할까요?';
-  return { ...answer, params: { ...params, ...(sum && { amount: sum, hasVat }) }, reply };
+  return { ...answer, params: { ...params, ...(sum && { amount: sum, hasVat, vatMode }) }, reply };
 }
 
 /** The model talks of booking what the user's words name: that is for a card. */

@@ -1,7 +1,7 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { findAmounts, hasSum } from '../../korean/amounts';
-import type { CodeKind } from '../../korean/codes';
+import { type CodeKind, findCodes } from '../../korean/codes';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
@@ -72,6 +72,11 @@ const INCLUDED = /^\s*포함/;
 
 /** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
 const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'business', 'account', 'card', 'approval', 'password'];
+export const withoutPrivateCodes = (text: string) =>
+  wordsLeft(
+    text,
+    findCodes(text).filter(({ code }) => PRIVATE_CODES.includes(code)),
+  );
 
 /** What a title says besides its items. */
 const besidesItems = (title: string, spans: readonly Found[]): Span[] =>
@@ -167,17 +172,18 @@ export const parseScheduleSmartTitle = command(
       return { hasPrice: false };
     // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
     const isPaid = !parts[1] && said.includes('come');
+    const isPayment = said.includes('come') || said.includes('may-come');
     return {
       hasPrice: true,
       vendorName: vendor.name,
       isExistingVendor: vendor.exists,
       isNewVendor: !!vendor.name && !vendor.exists,
-      // What has come in is the whole, with its VAT.
-      vatHint: vatHint || (isPaid ? 'inclusive' : ''),
+      // What is paid is the whole, with its VAT.
+      vatHint: vatHint || (isPayment && !parts[1] ? 'inclusive' : ''),
       rawSupplySum: items.reduce((sum, item) => sum + item.lineSupply, 0),
       items,
       isPaid,
-      isPayment: said.includes('come') || said.includes('may-come'),
+      isPayment,
       isWhole: said.length > 0 && /완[납불]|전액|(?<![금체제재산]\s?)완료/.test(title),
     };
   },

@@ -13,15 +13,21 @@ import {
   isPurchaseStatementEvent,
   withLedgerData,
 } from '../../books/rules/classify';
-import { titleWithoutTag, withoutCopyMark } from '../../books/rules/details';
+import { withoutCopyMark } from '../../books/rules/details';
 import { claimOn } from '../../books/rules/ledgers';
-import { LEADING_TAGS, type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import {
+  LEADING_TAGS,
+  type PricedTitle,
+  parseScheduleSmartTitle,
+  withoutPrivateCodes,
+} from '../../books/titles/smart-title';
 import { knownClientIn, withoutClient } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { withoutSums } from '../../korean/hidden-sums';
+import { collapseSpaces } from '../../korean/text';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
 
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
@@ -81,15 +87,16 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
 const PAY_NOTE =
   /[\s,(]+(?:완납|외상|미(?:수금?|입금|결제|납)|(?:(?:카드|현금)\s?)?(?:입금|수금|결제)(?:\s?완료|됨)?)\)?$/;
 
-/** Of "김영수님 간판", "하늘카페에 간판" and, for (주)정우건설, "정우건설 간판" the 간판. A title that is only the name stays. */
+/** Of "김영수님 간판", "하늘카페에 간판" and, for (주)정우건설, "정우건설 간판" the 간판; "현수막, 하늘카페 옆" stays. */
 function nameless(title: string, client: string): string {
-  const text = withoutCopyMark(title).replace(LEADING_TAGS, '');
-  return withoutClient(text, client) || text;
+  const text = collapseSpaces(withoutCopyMark(title).replace(LEADING_TAGS, ''));
+  const work = withoutClient(text, client);
+  return work && text.endsWith(work) ? work : text;
 }
 
 /** Without the price: another one may have been agreed on since. */
 const wholeWork = (title: string | undefined, client: CalendarEvent['client_name']) =>
-  withoutSums(nameless(titleWithoutTag(title ?? ''), client ?? '')).replace(PAY_NOTE, '') || '매출 내역';
+  withoutSums(nameless(withoutPrivateCodes(title ?? ''), client ?? '')).replace(PAY_NOTE, '') || '매출 내역';
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */
 function withLumpSum(event: CalendarEvent): CalendarEvent {
