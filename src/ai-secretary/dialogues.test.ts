@@ -121,6 +121,7 @@ test.each([
   [`${PARTY} 10만원 내일 보내준대`, undefined, undefined, undefined],
   [`${PARTY} 사장님이 10만원 곧 주신대`, undefined, undefined, undefined],
   [`${PARTY} 10만원 문자 보냈어`, undefined, undefined, undefined],
+  [`${PARTY} 간판 10만원 맞지`, undefined, undefined, undefined],
 ])('"%s" is a %s of %s, %s', async (said, entryType, vendorName, paymentStatus) => {
   const items = [{ ...BLANK_ROW, name: '간판 수리' }];
   const purchase = (party: string, payStatus: 'paid' | 'unpaid') =>

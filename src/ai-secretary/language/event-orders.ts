@@ -420,8 +420,8 @@ const NO_JOB: readonly Sense[] = [
 ];
 const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'sell', 'buy', 'add'];
 
-/** 내일 비오나, but not 시트지 */
-const ASKS = /(?:[가-힣](?:[오되있하가]나|노|냐|까)|뭐|데)[.!~]*$/;
+/** 내일 비오나, 간판 30만원 맞지, but not 시트지 */
+const ASKS = /(?:[가-힣](?:[오되있하가]나|노|냐|까)|맞[나지죠]|[였었았했]지|뭐|데)요?[.!~]*$/;
 /** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
 const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + 20))
   .join('')

@@ -358,6 +358,8 @@ const openJobs: Rule = (reading) => {
   const { text, facts, today, isAnalyticalOrCreative } = reading;
   if (isAnalyticalOrCreative || !IS_OPEN.test(text) || isChange(reading) || facts.amounts.length)
     return undefined;
+  // 밀린 거 얼마야 asks for money.
+  if (text.includes('얼마')) return undefined;
   if (!isAsking(reading) && !ASKS_FOR_SCHEDULE.test(text)) return undefined;
   const { startDate, endDate } = askedDays(reading) ?? rangeOf(addDays(today, -OPEN_DAYS), today, today);
   const days = { startDate, endDate, isOpen: true, label: '아직 끝나지 않은 일정' };
