@@ -5,7 +5,7 @@
  * `JOBS_SEED=7` repeats one walk.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { priceDocument } from '../src/books/documents/totals';
+import { getQuoteVatBreakdown, priceDocument } from '../src/books/documents/totals';
 import { resolveParty } from '../src/books/party/vendors';
 import { sumOf } from '../src/books/rules/amounts';
 import { bookDocument } from '../src/books/rules/booking';
@@ -17,6 +17,7 @@ import {
   computePartySignedBalance,
   findLedgerRow,
 } from '../src/books/rules/ledgers';
+import { parseScheduleSmartTitle } from '../src/books/titles/smart-title';
 import { deleteEvent } from '../src/calendar/actions/delete-event';
 import { duplicateEvent } from '../src/calendar/actions/quick-actions';
 import { bindEventAutomatics, recognized, takePastPrice } from '../src/calendar/automatics/event-form';
@@ -254,7 +255,7 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
     const byVouchers = findLedgerRow(id)?._allocatedByVoucher ?? 0;
     addVatToTypedAmount();
     const shown = form();
-    const isPaidChosen = eventDraft.originOf('paymentStatus') === 'user';
+    const isPaidChosen = ['user', 'initial'].includes(eventDraft.originOf('paymentStatus'));
     await saveEventFromModal();
     if (openModals.get().includes('event-modal')) {
       log.push('    refused');
@@ -345,7 +346,17 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
       if (!job) return;
       open(job.id);
       log.push(`    ${inShort()}`);
-      edit();
+      const { amount, paidAmount } = form();
+      const name = pick(Object.keys(EDITS));
+      edit(name);
+      if (name === 'title') {
+        const { title, client, vatMode } = form();
+        const { rawSupplySum } = parseScheduleSmartTitle(title, client);
+        expect([amount, getQuoteVatBreakdown(rawSupplySum, vatMode).grandTotal], where()).toContain(
+          form().amount,
+        );
+        if (amount) expect(form().paidAmount, where()).toBe(paidAmount);
+      }
       await save();
     },
     async copy() {
@@ -407,10 +418,10 @@ test.each<[string, number, number, () => void]>([
     572_000,
     572_000,
     () => {
-      eventDraft.set({ title: '하늘카페 현수막 52만원' });
+      eventDraft.set({ title: '하늘카페 현수막 52만원 계약금 42만원 받음' });
       eventDraft.set({ paidAmount: 520_000 });
       onLedgerVatCheckboxChange(true);
-      eventDraft.set({ title: '하늘카페 현수막 52만원 확인' });
+      eventDraft.set({ title: '하늘카페 현수막 52만원 계약금 42만원 받음 확인' });
     },
   ],
   [
@@ -474,3 +485,31 @@ test('a deposit that is typed into the copy of a visit without a price is receiv
   await saveEventFromModal();
   expect(computePartySignedBalance('하늘카페', true)).toBe(-440_000);
 });
+
+test('a copy with a remark in its title is for the client who paid for the first job', async () => {
+  openEventModal('', today());
+  openModals.set(['event-modal']);
+  eventDraft.set({ title: '금강건설 현수막 10만원' });
+  choose('대성');
+  await saveEventFromModal();
+  duplicateEvent(state.events[0]!.id);
+  eventDraft.set({ title: '금강건설 현수막 10만원 오전' });
+  expect(eventDraft.get().client).toBe('대성');
+  eventDraft.set({ title: '하늘카페 현수막 10만원' });
+  expect(eventDraft.get().client).toBe('하늘카페');
+});
+
+test.each([0, 50_000])(
+  'a deleted price stays deleted when the job is saved again, with a cost of %i',
+  async (expenseAmount) => {
+    openEventModal('', today());
+    openModals.set(['event-modal']);
+    eventDraft.set({ title: '하늘카페 간판 20만원', expenseAmount });
+    onAmountTyped(0);
+    await saveEventFromModal();
+    openEventModal(state.events[0]!.id);
+    openModals.set(['event-modal']);
+    await saveEventFromModal();
+    expect(state.events[0]!.amount).toBe(0);
+  },
+);

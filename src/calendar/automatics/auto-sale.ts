@@ -63,7 +63,7 @@ const vatModeOfTitle = ({ vatHint }: PricedTitle, job: CalendarEvent) =>
 /** The job with the client, the rows and the price that its title names. */
 function withTitlePrice(event: CalendarEvent): CalendarEvent {
   const data = getLedgerData(event);
-  const parse = parseScheduleSmartTitle(event.title ?? '', event.client_name ?? '');
+  const parse = parseScheduleSmartTitle(withoutCopyMark(event.title ?? ''), event.client_name ?? '');
   if (!parse.hasPrice || data.sourceRecord || data.isFollowOn) return event;
   if (isFreeOfCharge(event)) return event;
   const named = { ...event, client_name: parse.vendorName || event.client_name };

@@ -8,7 +8,7 @@ import { QUOTE_TOTAL, rawQuoteTotal } from '../../books/quotes/event-quote';
 import { priceInMemo } from '../../books/quotes/memo-amount';
 import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
 import { readVatMode } from '../../books/rules/amounts';
-import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
+import { getLedgerData, hasOwnMoneyForm, isFreeOfCharge, ledgerSideOf } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { depositsIn, type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
@@ -98,7 +98,10 @@ function mayReadTitle(): boolean {
   if (extraQuoteData?.isPurchaseStatement) return false;
   if (!stored || isCopyByTitle()) return true;
   if (getLedgerData(stored).isFollowOn && !hasNewTitlePrice()) return false;
-  const isInBooks = ledgerSideOf(stored) || hasOwnMoneyForm(stored) || getLedgerData(stored).sourceRecord;
+  // A cost or a deposit alone is in the books before there is a price.
+  const hasNoPrice = ledgerSideOf(stored) === 'sales' && !stored.amount && !isFreeOfCharge(stored);
+  const isInBooks =
+    (ledgerSideOf(stored) && !hasNoPrice) || hasOwnMoneyForm(stored) || getLedgerData(stored).sourceRecord;
   return !isInBooks && hasFinancePermission();
 }
 
@@ -203,14 +206,17 @@ function clientOfTitle(parse: PricedTitle | undefined): string {
   return sourceOfForm() && title === openedForm.get().title ? client : knownClientIn(title);
 }
 
-/** A copy is for the same client until its title names another one that the firm knows. */
+/**
+ * A copy is for the same client until its title names another one that the firm knows. One whom the first job named already
+ * is where the work is done, and not who pays.
+ */
 function followOtherClient(): void {
   const { title, client } = eventDraft.get();
   const named = knownClientIn(title);
   if (
     !named ||
     named === client ||
-    title === openedForm.get().title ||
+    (eventDraft.originOf('client') === 'initial' && named === knownClientIn(openedForm.get().title)) ||
     eventDraft.originOf('client') === 'user'
   )
     return;
