@@ -351,10 +351,9 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
       edit(name);
       if (name === 'title') {
         const { title, client, vatMode } = form();
-        const { rawSupplySum } = parseScheduleSmartTitle(title, client);
-        expect([amount, getQuoteVatBreakdown(rawSupplySum, vatMode).grandTotal], where()).toContain(
-          form().amount,
-        );
+        const parse = parseScheduleSmartTitle(title, client);
+        const price = parse.hasPrice ? parse.rawSupplySum : 0;
+        expect([amount, getQuoteVatBreakdown(price, vatMode).grandTotal], where()).toContain(form().amount);
         if (amount) expect(form().paidAmount, where()).toBe(paidAmount);
       }
       await save();
