@@ -66,16 +66,16 @@ test('twenty jobs, typed as titles alone, stand in the sales ledger', { timeout:
   expect(booked.sort()).toEqual(JOBS.toSorted());
   expect(rows.find((row) => row.vendorName === '소망교회')?.vatAmount).toBe(0);
 
-  // A corrected title changes no amount, whatever price it names.
+  // Nothing was received for it yet, so the price is corrected in the title.
   const stored = rows.find((row) => row.totalAmount === 30_000)!;
   await run(page, 'openEventModal', stored.id);
-  await page.fill('#evt-title', '하늘카페 현수막 3개 4만원');
+  await page.fill('#evt-title', '하늘카페 현수막 3개 6만원');
   await page.click('#evt-receipt-fold > summary');
   await page.selectOption('#evt-tax-invoice', 'issued');
   await save(page);
   expect((await rowsOn(page, 'events')).find(({ id }) => id === stored.id)).toMatchObject({
-    amount: 30_000,
-    quote_data: { supplyAmount: 27_273, items: [{ qty: 2, unitPrice: 15_000 }] },
+    amount: 60_000,
+    quote_data: { supplyAmount: 54_545, items: [{ qty: 3, unitPrice: 20_000 }] },
   });
 });
 
