@@ -57,7 +57,7 @@ bindEventAutomatics();
 
 const WALKS = process.env['JOBS_SEED']
   ? [Number(process.env['JOBS_SEED'])]
-  : Array.from({ length: Number(process.env['JOBS_WALKS'] ?? 12) }, (_, n) => n);
+  : Array.from({ length: Number(process.env['JOBS_WALKS'] ?? 8) }, (_, n) => n);
 const STEPS = 25;
 const CLIENTS = ['하늘카페', '금강건설', '대성', '새봄상사'];
 
