@@ -248,6 +248,17 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
     return { ...meant, billed: isMoney() ? 0 : form.total, received };
   }
 
+  /** One or two rows of one side of the ledger. */
+  function tickRows(): ReadonlySet<string> {
+    const isSales = random(2) === 0;
+    const all = buildAllEnrichedPsmStatements(isSales).filter(isPayable);
+    const ids = new Set([pick(all), pick(all)].flatMap((row) => row?.id ?? []));
+    if (!ids.size) return ids;
+    showSide(isSales);
+    ledgerView.patch({ psmSelectedStatementIds: ids });
+    return ids;
+  }
+
   const STEPS_OF: Record<string, () => Promise<unknown>> = {
     async 'new document'() {
       const direction: VoucherDirection = pick([
@@ -418,12 +429,8 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
       if (first === 'unpaid') expect(received, where()).toBeLessThan(row.totalAmount);
     },
     async 'ticked rows paid'() {
-      const isSales = random(2) === 0;
-      const all = buildAllEnrichedPsmStatements(isSales).filter(isPayable);
-      const ids = new Set([pick(all), pick(all)].flatMap((row) => row?.id ?? []));
+      const ids = tickRows();
       if (!ids.size) return;
-      showSide(isSales);
-      ledgerView.patch({ psmSelectedStatementIds: ids });
       const before = facts();
       const open = sumOf([...ids], (id) => findLedgerRow(id)!.unpaidAmount);
       await batchSettleSelectedPurchaseStatements('paid');
@@ -456,12 +463,8 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
       expect(facts(), where()).toEqual(before);
     },
     async 'ticked rows unpaid'() {
-      const isSales = random(2) === 0;
-      const all = buildAllEnrichedPsmStatements(isSales).filter(isPayable);
-      const ids = new Set([pick(all), pick(all)].flatMap((row) => row?.id ?? []));
+      const ids = tickRows();
       if (!ids.size) return;
-      showSide(isSales);
-      ledgerView.patch({ psmSelectedStatementIds: ids });
       const expected = facts();
       for (const id of ids) {
         expected[id] = { ...expected[id]!, received: 0 };
