@@ -77,6 +77,9 @@ test.each([
   // What was asked for.
   [['20만원 입금', '나중에 알려줄게', '반영해'], 1_000_000, 500_000],
   [[`${PARTY} 입금`, '전부요', '반영해'], 0, 500_000],
+  // A number without its unit is no sum, and not all that is owed.
+  [[`${PARTY} 잔금 30 입금`, '30만원', '반영해'], 700_000, 500_000],
+  [[`${PARTY} 계약금 30 받음`, '30만원', '반영해'], 700_000, 500_000],
   [[`${PARTY} 입금`, OTHER, '30만원', '반영해'], 1_000_000, 200_000],
   // Told twice, it is one entry, and a second one leaves the first where it is.
   [[RECEIVED, RECEIVED, '반영해', '반영해'], 800_000, 500_000],
@@ -90,6 +93,14 @@ test.each([
   ]);
   const names = new Set(state.events.map(({ client_name }) => client_name));
   expect([...names].sort()).toEqual([OTHER, PARTY].sort());
+});
+
+test('a sum that was asked for stays the wages it was said to be', async () => {
+  state.clients = [...state.clients, aClient({ client_name: '박씨' })];
+  for (const said of ['박씨 이틀 일당 40만원 보냄', '40만원', '반영해']) await handleUserCommand(said);
+  expect(state.events.filter(({ client_name }) => client_name === '박씨')).toMatchObject([
+    { expense_amount: 400_000, paid_amount: 400_000 },
+  ]);
 });
 
 // Who owes for a sign, who is owed for acrylic, and a carpenter whose wages are paid.

@@ -33,7 +33,7 @@ import { CORRECTS, mayCorrect, readCorrection } from './language/corrections';
 import { readFacts } from './language/facts';
 import { readWithoutModel } from './language/last-resort';
 import { sumIn } from './language/ledger-entry';
-import { asAppointment, offersCalendar, YES_WORD } from './language/ledger-orders';
+import { asAppointment, offersCalendar, withoutShortSum, YES_WORD } from './language/ledger-orders';
 import { isShortAnswer, readSentence, type Surroundings } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { mayBeFor } from './language/work-done';
@@ -397,8 +397,14 @@ function joinAnswer(said: string, incomplete: string, surroundings: Surroundings
     ];
   // What is said now takes the place of a sum that wasn't clear, or of another client.
   const { amounts, parties } = readSentence(incomplete, surroundings).facts;
-  const replaced = answer.facts.amounts.length ? amounts : parties.filter(({ isCertain }) => isCertain);
-  const order = wordsLeft(incomplete, replaced);
+  const isSum = answer.facts.amounts.length > 0;
+  // The 일당 of "일당 40만원" says what was paid for.
+  const sums = amounts.map((sum) => ({
+    ...sum,
+    start: sum.start + (/^일당/.exec(incomplete.slice(sum.start))?.[0].length ?? 0),
+  }));
+  const left = wordsLeft(incomplete, isSum ? sums : parties.filter(({ isCertain }) => isCertain));
+  const order = isSum ? withoutShortSum(left) : left;
   return order.includes(answer.text) ? order : `${answer.text} ${order}`;
 }
 

@@ -74,7 +74,7 @@ const STEMS: Partial<Record<Verb, string>> = {
   refund: '돌려주/돌려줘',
   discount: '깎/깎아',
   sell: '팔/팔아',
-  buy: '사/사',
+  buy: '사/사 사오/사와',
   show: '보이/보여 열/열어 띄우/띄워 알리/알려 뽑/뽑아 찾/찾아',
   write: '쓰/써 만들/만들어 짜/짜',
   remember: '외우/외워',

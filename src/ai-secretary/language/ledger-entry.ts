@@ -75,6 +75,9 @@ const PUT_IN = /넣(?:었|으셨|어\s?(?:줬|주셨))/;
 const SAID_OF_OTHERS = /(?<![가-힣])(?:(?:주|갚|내|보내)고\s?(?:갔|감)|(?:주|갚|보내)(?:더[라군]|네))/;
 const PAID_AND_CAME = /(?<![가-힣])(?:주|드리|갚|내|보내|부치)고\s?(?:왔|옴)/;
 
+/** 타일 45만원 외상으로 가져왔어: what a client takes away is 가져갔어. */
+const TOOK_HERE = /(?<![가-힣])(?:가져|갖고|가지고|들고|떼|실어)\s?[왔옴온]/;
+
 /** Money that came or went, in words that are said of other things too. */
 export const tellsOfMoney = ({ text, facts }: Reading) =>
   facts.amounts.length === 1 && (facts.senses.has('came') || PUT_IN.test(text));
@@ -121,6 +124,11 @@ const KINDS: readonly Kind[] = [
     type: 'purchase',
     when: ({ has, did }) => has('purchase') || did('buy'),
     isPlain: ({ has, did }) => has('paid') || !did('receive', 'pay'),
+  },
+  {
+    type: 'purchase',
+    when: ({ has, isByParty, text }) => has('credit') && !isByParty && TOOK_HERE.test(text),
+    isPlain: () => false,
   },
   // 대한아크릴에 20만원 넣었어
   {

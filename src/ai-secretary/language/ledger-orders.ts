@@ -26,6 +26,12 @@ export const isBareApproval = (text: string) => CONFIRMS.test(text.trim());
 const SHORT_SUM =
   /(?:계약금|착수금|중도금|예약금|선금|선입금|잔금|입금|수금)\s*\d{1,4}(?![\d,.%]|\s*[십백천만억원회번차])/;
 
+/** An order without the number that stood for a sum: 계약금 300 받음, 50 입금. */
+export const withoutShortSum = (text: string) =>
+  text
+    .replace(SHORT_SUM, (said) => said.replace(/\s*\d+$/, ''))
+    .replace(/(?<=\s)\d{1,4}\s?(?=입금|수금|받|들어|보[내냈]|[줬줌])/, '');
+
 /** 간판 25만원 반만 받았어: the sum is the price, and what came is another one. */
 const PART_MOVED =
   /(?<![가-힣])(?:반만?|절반만?|일부만|\d+\s?%)\s+(?:\S+\s+)?(?:받|입금|수금|들어|줬|주셨|보내|보냈|냈|왔|결제|송금)/;
@@ -36,6 +42,12 @@ const UNCLEAR_PART = intent(
   'none',
   {},
   '📒 오간 돈이 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. 전체 금액은 "[거래처명] 현수막 25만원", 그중 받은 돈은 "[거래처명] 12만원 입금"처럼 한 건씩 말씀해 주세요!',
+);
+
+const WORKER = '[가-힣]{1,3}(?:[군씨]|반장|기사|목수)님?';
+/** 박씨랑 김씨 일당, 박씨 김씨 일당 20만원씩: the sum of one is not that of both. */
+const FOR_SEVERAL = new RegExp(
+  `(?<![가-힣])${WORKER}(?:(?:이?랑|하고|[와과,])\\s*${WORKER}(?![가-힣]{2})|\\s+${WORKER}\\s.*(?:씩|각각|각자))`,
 );
 
 const ONE_BY_ONE = intent(
@@ -271,7 +283,7 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
     other !== undefined &&
     (/(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, other.start)) ||
       (!text.slice(one.end, other.start).trim() && /씩(?![가-힣])/.test(text)));
-  if (isJoined || (!sumIn(text, facts) && amounts.length > 1)) return ONE_BY_ONE;
+  if (isJoined || FOR_SEVERAL.test(text) || (!sumIn(text, facts) && amounts.length > 1)) return ONE_BY_ONE;
   if (!sumIn(text, facts))
     return party.name
       ? intent(
@@ -303,6 +315,7 @@ function readCost(reading: Reading): ParsedIntent | undefined {
   const isCost =
     isBill(text) && facts.amounts.length === 1 && (worker || !hasProduct(text)) && !isAsking(reading);
   if (!isCost || facts.verbs.some(({ isNegated, mood }) => isNegated || mood === 'coming')) return undefined;
+  if (FOR_SEVERAL.test(text)) return ONE_BY_ONE;
   const vendorName = worker || party.name;
   const site = facts.parties.find(({ name, isCertain }) => isCertain && name !== vendorName)?.name;
   if (!vendorName) {
@@ -407,11 +420,19 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     facts.spans.filter((span) => isWord(span) && !span.sense).length === 1;
   const isGoodsOnly =
     isObject || /(?:이랑|으로)$/.test(first) || (named ? isProductWord(vendorName) : isTradeWord(vendorName));
-  if (party.name || isNoName(vendorName) || isGoodsOnly || !facts.amounts.length)
-    return intent('create_ledger_entry', {
-      ledgerEntry: { vendorName: party.name },
-      missing: party.name || !facts.amounts.length ? 'amount' : 'party',
-    });
+  if (party.name || isNoName(vendorName) || isGoodsOnly || !facts.amounts.length) {
+    const short = !facts.amounts.length && SHORT_SUM.exec(text)?.[0];
+    return intent(
+      'create_ledger_entry',
+      {
+        ledgerEntry: { vendorName: party.name },
+        missing: party.name || !facts.amounts.length ? 'amount' : 'party',
+      },
+      short
+        ? `📒 "${short}"이 얼마인지 분명하지 않습니다. 모두 얼마인가요? "${/\d+$/.exec(short)}만원"처럼 금액만 말씀하셔도 됩니다.`
+        : '',
+    );
+  }
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
   // 김영수 30만원 입금: it pays what one of the two 김영수 owes, and opens no third account.
@@ -489,5 +510,7 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     senses.has('partial') ||
     (last.verb === 'pay' && senses.has('all'));
   if (!spans.every(isUnderstood) || !isMoney) return undefined;
-  return intent('settle_party', { vendorName, isAll: senses.has('all') || IS_ALL.test(text) });
+  // 잔금 90 입금: 90 of it, and not all.
+  const isAll = withoutShortSum(text) === text && (senses.has('all') || IS_ALL.test(text));
+  return intent('settle_party', { vendorName, isAll });
 }

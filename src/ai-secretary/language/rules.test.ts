@@ -564,6 +564,10 @@ test.each([
   // Nothing is open there that the money could settle.
   ['한빛상사 입주청소 35만원 받음', { entryType: 'sales', paymentStatus: 'paid', vatMode: 'inclusive' }],
   ['중앙약국에서 8만원 입금', { entryType: 'collection', vendorName: '중앙약국' }],
+  // What the firm fetched on credit it owes for.
+  ['새한타일 타일 45만원 외상으로 사왔어', { entryType: 'purchase', paymentStatus: 'unpaid' }],
+  ['새한타일 타일 45만원 외상으로 가져옴', { entryType: 'purchase', paymentStatus: 'unpaid' }],
+  ['하늘카페 현수막 5만원 외상으로 가져갔어', { entryType: 'sales', paymentStatus: 'unpaid' }],
   // Neither goods nor a place is anybody's name.
   ['실리콘 3만원 샀음', { vendorName: '' }],
   ['타일 30만원 카드로 샀어', { vendorName: '' }],
@@ -588,6 +592,15 @@ test('what is still to be collected is no payment, and 5만원*2 is the price of
   const job = readTitledJob(readSentence('하늘카페 현수막 5만원*2', { today, parties }));
   expect(job).toMatchObject({ action: 'create_event', params: { amount: 100_000 } });
 });
+
+test.each(['박씨랑 김씨 일당 20만원씩 줌', '김씨 이씨 일당 20만원씩 줬어'])(
+  'the wages of one are not those of both: "%s"',
+  (text) => {
+    const around = { today, parties: ['박씨'] };
+    const found = read(text, around) ?? readIncompleteLedgerOrder(readSentence(text, around));
+    expect(found).toMatchObject({ action: 'none', reply: expect.stringContaining('한 건씩') });
+  },
+);
 
 test('what the firm has spent is asked for its place, and was paid', () => {
   const cost = (text: string) =>

@@ -445,7 +445,7 @@ const partyFigures: Rule = (reading) => {
     text === party.said ||
     PARTY_MONEY.test(rest) ||
     ASKS_IF_PAID.test(rest) ||
-    (party.isCertain && anyOf('얼마, 현황, 조회, 알려').test(rest));
+    ((party.isCertain || party.branch !== '') && anyOf('얼마, 현황, 조회, 알려').test(rest));
   return (
     isAsked && intent('query_vendor', { vendorName: party.name }, `💰 [${party.name}] 거래·미수 현황입니다.`)
   );
