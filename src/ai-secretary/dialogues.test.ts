@@ -103,6 +103,12 @@ test('a sum that was asked for stays the wages it was said to be', async () => {
   ]);
 });
 
+test.each(['대박철물', OTHER])('what was bought for a client is owed to "%s", who sold it', async (shop) => {
+  for (const said of [`${PARTY} 현장 페인트 12만원 샀어`, shop, '반영해']) await handleUserCommand(said);
+  const owed = [PARTY, shop].map((party) => computePartySignedBalance(party, false));
+  expect(owed).toEqual([0, 120_000]);
+});
+
 // Who owes for a sign, who is owed for acrylic, and a carpenter whose wages are paid.
 test.each([
   // Somebody of the client gave the money.

@@ -405,6 +405,10 @@ function joinAnswer(said: string, incomplete: string, surroundings: Surroundings
   }));
   const left = wordsLeft(incomplete, isSum ? sums : parties.filter(({ isCertain }) => isCertain));
   const order = isSum ? withoutShortSum(left) : left;
+  // 하늘카페 페인트 12만원 샀어: whoever is named now sold it, and may be a customer as well.
+  const asked = isSum ? undefined : parseLocalKoreanCommand(incomplete, surroundings);
+  if (asked?.action === 'create_ledger_entry' && asked.params.missing === 'party')
+    return `${answer.text.replace(/(?<=\S{2})(?:에서|한테|에게)$/, '')}한테 ${order}`;
   return order.includes(answer.text) ? order : `${answer.text} ${order}`;
 }
 
@@ -533,6 +537,7 @@ export const handleUserCommand = command(
       lastVendor: lastContext.lastVendor,
       seesMoney: canAccessFinanceForAi(),
       isVendor: (party: string) => isOnOtherSideOnly(party, true),
+      isCustomer: (party: string) => isOnOtherSideOnly(party, false),
       hasOpenSale: (party, work) =>
         getPartyLedger(party, true).some(
           ({ unpaidAmount, rawEvent }) =>

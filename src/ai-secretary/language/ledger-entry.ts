@@ -311,7 +311,12 @@ export function goodsOf(text: string, { spans, days, amounts }: Facts, counted?:
   const wage = amounts.some((amount) => slice(amount).startsWith('일당')) ? ['일당'] : [];
   // 설비 박사장 is called by his trade and his name.
   const [start, next] = all;
-  const isTrade = start && next && isWord(start) && isTradeWord(slice(start)) && PERSON.test(slice(next));
+  const isTrade =
+    start &&
+    next &&
+    isWord(start) &&
+    (isTradeWord(slice(start)) || /^(?:목수|도배사|미장|보조|인부|[가-힣]{1,3}공)$/.test(slice(start))) &&
+    PERSON.test(slice(next));
   const whom = isTrade ? next : start;
   return {
     name: [...named.map(slice), ...wage].join(' '),
@@ -434,7 +439,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     isToParty: /(?:에게|한테|에)$/.test(
       party.said || (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? ''),
     ),
-    isOwnCost: isBill(order) && !hasProduct(order),
+    isOwnCost: (isBill(order) && !hasProduct(order)) || /(?<![가-힣])(?:부?자재|재료)/.test(order),
     isForWork:
       hasOpenSale &&
       reading.isOwed?.(vendorName) !== true &&

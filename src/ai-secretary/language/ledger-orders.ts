@@ -202,6 +202,12 @@ const notesOf = ({ party, lastVendor }: Reading, unread: readonly string[]) =>
     unread.length > 0 && `${quoted(unread)}은(는) 알아듣지 못했습니다.`,
   ].filter(Boolean);
 
+/** 하늘카페 페인트 12만원 샀어: it was bought for them. 하늘카페에서 샀어, 하늘카페 매입 등록 name who sold it. */
+const isForCustomer = ({ text, party, isCustomer }: Reading) =>
+  !/(?:에서|에게|한테|께|서)$/.test(party.said) &&
+  !/매입|입고/.test(text) &&
+  (party.isSite || isCustomer?.(party.name) === true);
+
 function proposal(reading: Reading, vendorName: string): ParsedIntent | undefined {
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
@@ -210,6 +216,12 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   const isBought = ['purchase', 'payment', 'prepaid_out'].includes(read.entry.entryType);
   if (isPartyGuessed && isBought && !reading.isVendor?.(vendorName)) return undefined;
   const { entryType, paymentStatus, date } = read.entry;
+  if (entryType === 'purchase' && isForCustomer(reading))
+    return intent(
+      'create_ledger_entry',
+      { ledgerEntry: {}, missing: 'party' },
+      `💸 [${vendorName}] 일에 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.`,
+    );
   // 현수막 5만원 월말 결제
   if (entryType === 'sales' && paymentStatus === 'paid' && date > reading.today)
     return intent('explain_ledger', { vendorName, isPurchase: false }, STILL_TO_COME.reply);
@@ -444,6 +456,7 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     : goods.name
         .replace(first, '')
         .replace(/^\s*(?:씨|님|사장님?)(?=\s)/, '')
+        .replace(/\s+/g, ' ')
         .trim();
   // 을지로타일 타일 85만원 카드로 결제: a new client has paid, or the firm itself in a shop.
   const isPaid = facts.verbs.at(-1)?.verb === 'pay';
@@ -508,7 +521,9 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     senses.has('debt') ||
     senses.has('credit') ||
     senses.has('partial') ||
-    (last.verb === 'pay' && senses.has('all'));
+    (last.verb === 'pay' && senses.has('all')) ||
+    // 대성타일 나머지 보냈어, where the firm owes
+    (last.verb === 'pay' && IS_ALL.test(text) && reading.isOwed?.(vendorName) === true);
   if (!spans.every(isUnderstood) || !isMoney) return undefined;
   // 잔금 90 입금: 90 of it, and not all.
   const isAll = withoutShortSum(text) === text && (senses.has('all') || IS_ALL.test(text));

@@ -29,6 +29,8 @@ export interface Surroundings {
   seesMoney?: boolean;
   /** Whether a party has only ever sold to the firm. */
   isVendor?: (party: string) => boolean;
+  /** Has only ever bought from the firm. */
+  isCustomer?: (party: string) => boolean;
   /** Whether a party has a job, perhaps a planned one, that isn't paid. */
   hasOpenSale?: (party: string, of?: PaidWork) => boolean;
   /** Whether the firm owes a party for something. */

@@ -15,12 +15,12 @@ function isAppointment({ from, to }: DaySpan, words: string): boolean {
 }
 
 const MOST_DAYS_OF_WORK = 14;
-/** The 2일 of "2명 2일", "25만원씩 2일" and "2일 25만원씩" is how long it takes. */
+/** The 2일 of "2명 2일", "인건비 2일", "25만원씩 2일" and "2일 25만원씩" is how long it takes. */
 export function isLength(title: string, { start, end }: Span): boolean {
   const [, count] = /^(\d{1,2})일$/.exec(title.slice(start, end).trim()) ?? [];
   if (!count || Number(count) > MOST_DAYS_OF_WORK) return false;
   return (
-    /(?:명|인|씩)\s*[*x×]?\s*$/.test(title.slice(0, start)) ||
+    /(?:명|인|씩|인건비|일당|노임|품값)\s*[*x×]?\s*$/.test(title.slice(0, start)) ||
     /^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|\d[\d,.]*\s?[천백십만]*\s?원?\s?씩)/.test(title.slice(end))
   );
 }
