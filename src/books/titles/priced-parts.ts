@@ -37,6 +37,10 @@ export const NO_SALE = new RegExp(
   ].join('|'),
 );
 
+/** "하늘카페 간판 견적 95만원": nobody has agreed on it yet. 견적대로 시공 and 견적 확정 are orders. */
+export const namesOffer = (work: string): boolean =>
+  /견적(?!\s?(?:서\s?)?(?:대로|확정|승인|수락|통과|계약|합의))/.test(work);
+
 /** A price beside a vendor's name is one that the firm pays, unless it works at their place. */
 export const INSTALLS = /시공|설치|철거/;
 

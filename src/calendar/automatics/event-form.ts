@@ -11,7 +11,13 @@ import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData, hasOwnMoneyForm, isFreeOfCharge, ledgerSideOf } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
-import { depositsIn, type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { namesOffer } from '../../books/titles/priced-parts';
+import {
+  depositsIn,
+  LEADING_TAGS,
+  type PricedTitle,
+  parseScheduleSmartTitle,
+} from '../../books/titles/smart-title';
 import { knownClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
@@ -32,6 +38,7 @@ export const PAST_PRICE = 'past-price';
 export const PICKED = 'picked-item';
 const MEMO = 'quote-memo';
 const CARD_SLIP = 'card-slip';
+const OFFER = 'offer';
 const FROM_TITLE: readonly string[] = [TITLE, PAST_PRICE];
 
 /** What the title was last read as: its own price, else that of a past job. */
@@ -330,6 +337,18 @@ function followMemo(): void {
   eventDraft.autofill(MEMO, { amount: withVat(priceInMemo(quoteMemo, vatMode)) });
 }
 
+/** The rows and the memo of a job that is only to be quoted come to an offer, which nobody owes yet. */
+function followOffer(): void {
+  const { title, amount, paymentStatus } = eventDraft.get();
+  const isOfQuote = amount > 0 && [QUOTE_TOTAL, MEMO].includes(eventDraft.originOf('amount'));
+  const isChosen = eventDraft.originOf('paymentStatus') === 'user';
+  if (openedForm.get().amount || isChosen) return;
+  if (isOfQuote && paymentStatus === 'unpaid' && namesOffer(title.replace(LEADING_TAGS, '')))
+    eventDraft.set({ paymentStatus: 'offer' }, OFFER);
+  else if (paymentStatus === 'offer' && !(isOfQuote && namesOffer(title.replace(LEADING_TAGS, ''))))
+    eventDraft.set({ paymentStatus: 'unpaid' }, OFFER);
+}
+
 /** The card slip proves a sale: with an invoice besides, its VAT would be paid twice. */
 function followCard(): void {
   const { paymentMethod, paymentStatus, taxInvoiceStatus } = eventDraft.get();
@@ -375,6 +394,7 @@ function followDraft({ keys }: DraftChange<EventForm>): void {
   if (keys.includes('quoteItems')) followRows();
   if (keys.includes('quoteMemo')) followMemo();
   if (!keys.includes('paidAmount') && !keys.includes('paymentStatus')) followReceived();
+  followOffer();
 }
 
 function applyPreferenceOnOpening() {

@@ -32,6 +32,7 @@ export function ledgerLine(fields: LedgerFields, isVatOnTop: boolean): string {
     isVatOnTop && amount
       ? `${formatWon(splitVat(amount).supply)} (VAT포함 ${formatWon(amount)})`
       : formatWon(amount);
+  if (fields.paymentStatus === 'offer') return `📐 견적 ${billed} · 일정을 완료하면 청구됩니다`;
   return [
     `📊 청구 ${billed}`,
     `입금 ${formatWon(received)}`,

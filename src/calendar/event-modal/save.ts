@@ -107,7 +107,9 @@ function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): Cale
   // has typed since have brought their own.
   const isFree = !form.amount && eventDraft.originOf('amount') === 'user';
   const priced = isFree ? record : applyAutoSalesLedgerAndStrictUnpaid(record);
-  const event = isFree && record.amount ? withJobMoney(record, { total: 0 }, stored) : priced;
+  const sale = isFree && record.amount ? withJobMoney(record, { total: 0 }, stored) : priced;
+  // A quote that was written as a memo has its row only now.
+  const event = form.paymentStatus === 'offer' ? withJobMoney(sale, { status: 'offer' }) : sale;
   if (isForNobody(form)) return { ...event, client_name: '' };
   return { ...event, client_name: event.client_name && resolveParty(event.client_name).name };
 }

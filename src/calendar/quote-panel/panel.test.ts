@@ -168,6 +168,31 @@ test('the total of typed rows is shown as the amount before it is booked, and on
   expect(await savedJob(page)).toMatchObject({ amount: 0, quote_data: { items: [{ unitPrice: 70_000 }] } });
 });
 
+test.each([
+  [
+    '하늘카페 간판 견적 95만원',
+    'rows',
+    { payment_status: 'none', quote_data: { items: [{ name: '간판' }] } },
+  ],
+  ['하늘카페 간판 견적', 'memo', { payment_status: 'none' }],
+  ['하늘카페 간판 견적', 'applied', { payment_status: 'unpaid' }],
+  ['하늘카페 간판 견적 확정', 'rows', { payment_status: 'unpaid' }],
+  ['[실측/견적] 하늘카페 간판', 'rows', { payment_status: 'unpaid' }],
+])('the quote of %s, written as %s, is owed only when it was agreed on', async (title, how, expected) => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', title);
+  await page.fill('#evt-client', '하늘카페');
+  await page.click('#quote-panel-box > summary');
+  if (how === 'memo') await page.fill('#evt-quote-memo', '간판 95만원');
+  else await run(page, 'addQuoteItemRow', '간판', 1, 950_000);
+  if (how === 'applied') await page.getByText('청구액에 반영').click();
+  const isOwed = expected.payment_status === 'unpaid';
+  const line = await page.textContent('#evt-ledger-live-summary');
+  expect(line).toContain(isOwed ? '미수잔금 950,000원' : '견적 950,000원');
+  expect(await savedJob(page)).toMatchObject({ amount: 950_000, ...expected });
+});
+
 test('a price that was agreed on below the typed rows keeps its discount when the VAT is ticked', async () => {
   const page = await openPage();
   await run(page, 'openEventModal');

@@ -122,6 +122,7 @@ export const applyQuoteTotalToLedger = command(
       eventDraft.set({ amount: grandTotal, vatIncluded: vatMode === 'exclusive' }, QUOTE_TOTAL);
     if (!showFeedback) return;
     if (grandTotal > 0) {
+      if (eventDraft.get().paymentStatus === 'offer') eventDraft.set({ paymentStatus: 'unpaid' });
       showToast(
         `💰 견적 총 합계(${formatWon(grandTotal)} · ${label})가 장부 총 청구금액에 반영되었습니다!`,
         'success',
