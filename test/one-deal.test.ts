@@ -35,6 +35,8 @@ beforeAll(() => {
     aClient({ client_name: TAXED, biz_number: '111-11-11111' }),
     aClient({ client_name: ON_TOP, memo: '[세금: vat_exclusive]' }),
     aClient({ client_name: AHEAD }),
+    aClient({ client_name: '별빛아파트 관리사무소' }),
+    aClient({ client_name: '송정식당 2호점' }),
   ];
   announceRows('cal_clients', 'remote');
   bindEventAutomatics();
@@ -84,6 +86,13 @@ test.each([
   ['정우건설 현수막 55,000원 받음', TAXED, 55_000, 55_000, 5000, '현수막'],
   ['금강인테리어 유리문 시트 20만원', ON_TOP, 220_000, 0, 20_000, '유리문 시트'],
   ['금강인테리어 유리문 시트 20만원 입금됨', ON_TOP, 200_000, 200_000, 18_182, '유리문 시트'],
+  // A known client who only helps to find the customer isn't billed.
+  ['하늘카페 2층 학원 간판 50만원', '하늘카페 2층 학원', 500_000, 0, 45_455, '간판'],
+  ['하늘카페 소개 둘리분식 메뉴판 8만원', '둘리분식', 80_000, 0, 7273, '메뉴판'],
+  ['하늘카페 2층 간판 50만원', CARD, 500_000, 0, 45_455, '2층 간판'],
+  // Nor one whose name only begins alike.
+  ['별빛아파트 302호 도배 60만원', '별빛아파트 302호', 600_000, 0, 54_545, '도배'],
+  ['송정식당 간판 60만원', '송정식당', 600_000, 0, 54_545, '간판'],
   // What was paid ahead pays it.
   ['새봄분식 간판 교체 100만원', AHEAD, 1_000_000, 100_000, 90_909, '간판 교체'],
 ])('"%s" is the same entry wherever it is said', async (deal, ...entry) => {

@@ -7,6 +7,8 @@ export interface PartySpan extends Span<'party'> {
   name: string;
   /** The whole name stands there by itself. Anything less only proposes the party: it may be another one. */
   isCertain: boolean;
+  /** Only the beginning of the name was said: 청담 for 청담시공. */
+  isPart?: true;
 }
 
 const raw = String.raw;
@@ -71,13 +73,19 @@ function indexOf(names: readonly string[]): Index {
   return index;
 }
 
-const TITLE = raw`(?:\s?(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장|대리|주임)님?|님|씨)?`;
+const TITLE = raw`(?:\s?(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장|대리|주임)님?|\s?님|\s?씨)?`;
+/** "대표 명함" behind a name: how somebody is addressed is no part of the work. */
+export const withoutTitleOfAddress = (text: string) =>
+  text.replace(new RegExp(raw`^${TITLE}(?=\s)`), '').trimStart();
 const PARTICLE = raw`(?:에서는|에서|서|에게서|에게|에는|에도|에|한테서|한테|께서|께|꺼|거|건|은|는|이랑|이|가|을|를|의|와|과|랑|하고|도|만|으로|로|측|쪽|앞|네|댁)?`;
 const NAME_ENDS = new RegExp(`^${TITLE}${PARTICLE}(?![가-힣A-Za-z])`);
 /** "하늘카페 강남점" and "하늘카페 2호점" may be parties of their own. */
 const BRANCH = new RegExp(raw`^\s?(?:[가-힣]{1,4}|\d+호)점${PARTICLE}(?![가-힣])`);
 /** The branch that stands behind a party's name, with its particle: the 2호점에서 of "하늘카페 2호점에서". */
 export const branchAt = (text: string, end: number): string => BRANCH.exec(text.slice(end))?.[0] ?? '';
+/** 하늘카페 says all of a name, and isn't short for 하늘카페 2호점. */
+export const lacksOnlyBranch = (said: string, name: string): boolean =>
+  name.startsWith(said) && branchAt(name, said.length) !== '';
 /** Whether the text speaks of a branch of this party, which is at another place: "하늘카페 2호점 실측". */
 export function namesBranchOf(party: string, text: string): boolean {
   const at = party ? text.indexOf(party) : -1;
@@ -163,6 +171,7 @@ function partOfName(
         end: index + typed.length,
         name: [...holders][0]!,
         isCertain: false,
+        isPart: true,
       };
   }
   return undefined;

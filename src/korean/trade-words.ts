@@ -83,6 +83,8 @@ const PLACE = new RegExp(
   `)}(?:용|쪽)?$`,
 );
 
+export const isPlace = (word: string) => PLACE.test(word);
+
 const BUSINESS_WORD = new RegExp(
   `^${anyOf(`
     매출 매입 매출처 매입처 거래 거래처 장부 원장 명세서 명세표 거래명세서 거래명세표 견적 견적서 계산서 세금계산서 영수증 청구서 내역
@@ -104,7 +106,7 @@ export const isCommonWord = (word: string) =>
   BUSINESS_WORD.test(word) || isFirmKind(word) || isProductWord(word) || isSupply(word);
 
 /** Goods, a place, a kind of firm, a word of the books: nobody is called that. */
-export const isNobody = (word: string) => isCommonWord(word) || PLACE.test(word);
+export const isNobody = (word: string) => isCommonWord(word) || isPlace(word);
 
 /** 박사장, 김실장님 */
 export const PERSON = /^[가-힣]{1,3}(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장|반장|기사|목수)님?$/;

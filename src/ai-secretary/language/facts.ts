@@ -1,7 +1,7 @@
 /** What a sentence names: every word of it is a fact, a word of the books or the calendar, or left over. */
+import { type CustomerSpan, findCustomers } from '../../books/titles/landmark';
 import type { Amount } from '../../korean/amounts';
 import { type DaySpan, findDays, type Looking } from '../../korean/days';
-import { findParties, type PartySpan } from '../../korean/parties';
 import type { Quantity } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
@@ -85,7 +85,7 @@ export interface Word extends Span<'word'> {
 export const isWord = (span: Span): span is Word => span.kind === 'word';
 
 export interface Facts {
-  parties: PartySpan[];
+  parties: CustomerSpan[];
   days: DaySpan[];
   times: TimeSpan[];
   amounts: Amount[];
@@ -135,7 +135,7 @@ interface Known {
 
 export function readFacts(said: string, { today, parties: names, looking }: Known): Facts {
   const text = said.replace(TWO_WORDS, (blanks) => GAP.repeat(blanks.length));
-  const found = findParties(text, names);
+  const found = findCustomers(text, names);
   const certain = found.filter(({ isCertain }) => isCertain);
   const spans: Span[] = [...certain];
   const add = <S extends Span>(more: S[]): S[] => {

@@ -46,6 +46,8 @@ interface NamedParty {
   branch: string;
   /** The whole name was said. Anything less may mean somebody else. */
   isCertain: boolean;
+  /** 하늘카페 2층 학원, whom the firm doesn't know yet. */
+  isNew: boolean;
   /** 하늘카페 현장: named as a place, and nobody else is. */
   isSite: boolean;
 }
@@ -132,13 +134,20 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
         /에서$/.test(text.slice(start, end)) ||
         !text.slice(end, whole[index + 1]!.start).trim()),
   );
+  const isSeller = ({ name }: { name: string }) => surroundings.isVendor?.(name) === true;
+  // 하늘카페 대한아크릴 아크릴로 간판 50만원 매출: a sale is for who buys.
+  const buyer =
+    facts.senses.has('sale') && !facts.senses.has('purchase') && whole.some(isSeller)
+      ? whole.findLast((one) => !isSeller(one))
+      : undefined;
   // 한빛상사 대신 하늘카페 매출
-  const named = seller ?? whole.findLast((one) => !isSite(one)) ?? whole.at(-1) ?? facts.parties[0];
+  const named = buyer ?? seller ?? whole.findLast((one) => !isSite(one)) ?? whole.at(-1) ?? facts.parties[0];
   const party: NamedParty = {
     name: named?.name ?? '',
     said: named ? text.slice(named.start, named.end) : '',
     branch: named ? branchAt(text, named.end) : '',
-    isCertain: named?.isCertain ?? false,
+    isCertain: Boolean(named?.isCertain && !named.isNew),
+    isNew: named?.isNew ?? false,
     isSite: named !== undefined && isSite(named),
   };
   const rest = whole.reduceRight(

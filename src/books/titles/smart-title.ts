@@ -10,11 +10,11 @@ import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { isOnOtherSideOnly } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
+import { isWorkAtHome } from './new-client';
 import { notesOn, paymentNotesIn, unpaidNotesIn } from './payment-note';
 import { hasProduct, INSTALLS, isBill, pricedParts } from './priced-parts';
 import {
   clientOfTitle,
-  isWorkAtHome,
   knownClientIn,
   namesSeveralClients,
   withoutClient,

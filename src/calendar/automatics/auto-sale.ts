@@ -22,6 +22,7 @@ import {
   withoutPrivateCodes,
 } from '../../books/titles/smart-title';
 import { knownClientIn, withoutClient } from '../../books/titles/title-client';
+import { tidy } from '../../books/titles/title-items';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
@@ -87,11 +88,10 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
 const PAY_NOTE =
   /[\s,(]+(?:완납|외상|미(?:수금?|입금|결제|납)|(?:(?:카드|현금)\s?)?(?:입금|수금|결제)(?:\s?완료|됨)?)\)?$/;
 
-/** Of "김영수님 간판", "하늘카페에 간판" and, for (주)정우건설, "정우건설 간판" the 간판; "현수막, 하늘카페 옆" stays. */
+/** Of "김영수님 간판", "하늘카페에 간판" and, for (주)정우건설, "정우건설 간판" the 간판, and of "현수막, 하늘카페 옆" the 현수막. */
 function nameless(title: string, client: string): string {
   const text = collapseSpaces(withoutCopyMark(title).replace(LEADING_TAGS, ''));
-  const work = withoutClient(text, client);
-  return work && text.endsWith(work) ? work : text;
+  return tidy(withoutClient(text, client)) || text;
 }
 
 /** Without the price: another one may have been agreed on since. */

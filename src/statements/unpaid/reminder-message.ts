@@ -5,7 +5,7 @@ import { nameOnPapers } from '../../books/party/namesakes';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { awaitedSince, sumOfShares } from '../../books/rules/claims';
 import { claimOn } from '../../books/rules/ledgers';
-import { isPrivateCustomer } from '../../books/titles/title-client';
+import { isPrivateCustomer } from '../../books/titles/new-client';
 import { findRow } from '../../core/rows';
 import { daysBetween, shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';

@@ -1,0 +1,159 @@
+/** Whom a title is for when the firm knows nobody in it: its first words, as far as they can be a name. */
+import { today } from '../../core/values/dates';
+import { findCodes } from '../../korean/codes';
+import { findDays } from '../../korean/days';
+import { withoutLegalForm } from '../../korean/parties';
+import { findQuantities } from '../../korean/quantities';
+import { findSizes } from '../../korean/sizes';
+import { wordsLeft } from '../../korean/text';
+import {
+  BRANCH_SUFFIX_REGEX,
+  FIRM_KIND,
+  isNobody,
+  isPlace,
+  isProductOrSpecWord,
+  isSupply,
+  PERSON,
+} from '../../korean/trade-words';
+
+/** 다온상사님, 다온상사에 */
+export const PARTICLE = /(?:님|에서|에게|한테|에|께)$/;
+
+/** How a job is done, or what a banner says, not whom it is for. */
+const NO_CLIENT =
+  /^(?:추가|긴급|급|급함|재작업|재시공|재제작|신규|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
+
+/** 현수막 for "현수막2개", "현수막(2개)" and "현수막600x900"; nothing for "12개". */
+const withoutMeasures = (word: string) =>
+  wordsLeft(word, [...findQuantities(word), ...findSizes(word)]).replace(/[\s()]/g, '');
+
+/** 이장님댁, 김씨네 */
+const HOUSEHOLD = /(?:.댁|[님씨장니]네)$/;
+export const VILLAGE = /(?:동|읍|면|리|마을|단지|역)$/;
+/** 302호, 705-1203, and a plot's number */
+const DOOR = /^(?:\d+호실?|\d{1,4}-\d{1,4}호?)$/;
+const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
+const HAS_TENANTS = /(?:아파트|빌딩)$/;
+const DWELLING = /(?:빌라|맨션|주택|원룸|오피스텔|아파트)$/;
+const CROSSING = /(?:[사오삼]거리|로터리|시장)$/;
+
+/** 3층 할머니, 윗집 아저씨 */
+export const NEIGHBOUR = /(?:집|\d층)$/;
+/** What many private customers are called, so that only the place before it tells them apart. */
+export const CALLED =
+  /^(?:[가-힣]{1,3}씨|(?:이모|고모|삼촌|할머니|할아버지|할매|할배|아주머니|아줌마|아저씨|어르신|어머니?|아버지?|형|누나|언니|새댁)님?|\d+호실?)네?$/;
+/** "302호 명패" is a sign, whoever orders it. */
+const SIGN = /(?:판|패|표찰|스티커|시트지?|사인|현수막|배너|번호)$/;
+
+/** A business by its kind, as people call a shop whose name they don't know. */
+const SHOP_KIND = [
+  FIRM_KIND,
+  '경로당|태권도|합기도|필라테스|요가|헬스|독서실|사진관|체육관|고시텔|떡볶이|족발',
+  '(?:안경|편의|문구|정육|음식|전문|판매|대리|잡화|가구|양복|제과|서|꽃|옷)점',
+  '(?:태권도|합기도|검도|당구|볼링|골프|탁구|헬스|연습|세차|예식|수영)장',
+  '(?:빨래|만화|피씨|PC|키즈|찜질|공부)방|(?:요가|요양|고시|조리|미술|한의)원',
+  '[내외안]과|피부과|소아과|산부인과|이비인후과|비뇨기과',
+].join('|');
+const SHOP = new RegExp(`(?:${SHOP_KIND}|[가-힣](?:집|가게|회관|샵|숍))$`);
+export const isShop = (word: string) =>
+  SHOP.test(word) && !isPlace(word) && !isProductOrSpecWord(word) && !isSupply(word);
+const ANY_SHOP = new RegExp(`^(?:${SHOP_KIND}|.)?(?:집|가게|샵|숍)?$`);
+/** 미용실 and 네일샵, but not 나래미용실: only who or what it is next to tells which. */
+export const isAnyShop = (word: string) => ANY_SHOP.test(word);
+
+/** Who lives there, not the place, which many customers share: "정자동 이사장님댁", "래미안 105동 1204호". */
+function residentIn([place = '', ...words]: readonly string[]): string {
+  if (IS_FIRM.test(place) && !HAS_TENANTS.test(place)) return '';
+  const [next = ''] = words;
+  const isPerson = PERSON.test(next) || (CALLED.test(next) && !DOOR.test(next));
+  if (HOUSEHOLD.test(next) || ((VILLAGE.test(place) || NEIGHBOUR.test(place)) && isPerson))
+    return `${place} ${next}`;
+  const door = words.findIndex((word) => DOOR.test(word));
+  const isAddress = words
+    .slice(0, Math.max(0, door))
+    .every(
+      (word) => /^\d/.test(word) || DWELLING.test(word) || !(isNobody(word) || isProductOrSpecWord(word)),
+    );
+  if (door >= 0 && door < 3 && isAddress) return [place, ...words.slice(0, door + 1)].join(' ');
+  // 은행사거리 수학학원
+  return (VILLAGE.test(place) || CROSSING.test(place)) && isShop(next) ? `${place} ${next}` : '';
+}
+
+/** A customer who is known by nothing but the door: "302호", "201동 1103호", "3층 할머니". */
+function behindDoor(words: readonly string[]): string {
+  const [first = ''] = words;
+  if (!/^\d+(?:층|동|호실?)$/.test(first) || words.some((word) => SIGN.test(word))) return '';
+  return residentIn(words) || (DOOR.test(first) ? first : '');
+}
+
+const isLegalForm = (word: string) => word !== '' && !withoutLegalForm(word).trim();
+/** "주식회사 다온상사", "다온상사 주식회사": the form belongs to the name, on either side. */
+function firmWithForm([first = '', second = '']: readonly string[]): string {
+  const name = isLegalForm(first) ? second : isLegalForm(second) ? first : '';
+  return name && !isNobody(name) && !isProductOrSpecWord(name) ? `${first} ${second}` : '';
+}
+
+/** "구청 홍보과 배너": each department orders and pays for itself. */
+const OFFICE = /(?:[시군구도]청|교육청|사무소|주민센터|보건소|공단|대학교?)$/;
+const DEPARTMENT = /[가-힣]{2}[과팀]$/;
+
+/** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
+export function guessNewClient(text: string): string {
+  // 만원 김밥집
+  const priced = findCodes(text).find(({ code, start }) => code === 'name' && start === 0);
+  if (priced) return text.slice(0, priced.end);
+  const words = text.split(' ');
+  while (NO_CLIENT.test(words[0] ?? '')) words.shift();
+  // "김사장 대성건설 간판" is for the firm, "최사장 주방 리모델링" for the person.
+  if (
+    PERSON.test(words[0] ?? '') &&
+    words[2] &&
+    !isProductOrSpecWord(words[1] ?? '') &&
+    !isNobody(words[1] ?? '')
+  )
+    words.shift();
+  const called = firmWithForm(words) || behindDoor(words);
+  if (called) return called;
+  const [first = '', second = '', third] = words;
+  // What is counted right after its name is an item: "팻말 12개".
+  if (isProductOrSpecWord(withoutMeasures(first)) || (second && !withoutMeasures(second))) return '';
+  // 화장실 표지판, 식당 간판
+  if (isNobody(first)) return '';
+  // 설날 현수막
+  if (findDays(first, { today: today() })[0]) return '';
+  const resident = residentIn(words);
+  if (resident) return resident;
+  // 공사 is a kind of work.
+  const isBranch =
+    third && BRANCH_SUFFIX_REGEX.test(second) && !second.endsWith('공사') && !isProductOrSpecWord(second);
+  const isDepartment = third && OFFICE.test(first) && DEPARTMENT.test(second);
+  return isBranch || isDepartment ? `${first} ${second}` : first.replace(PARTICLE, '');
+}
+
+const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
+const GIVEN =
+  '가건경광권규균근기길나남동란람래만명미민범병빈상서석선섭성수숙순승식아애연열영예옥용우욱웅유윤율은인일자재정종주준중지진찬창채철태택하향헌혁현형혜호화환훈희';
+/** 김영수. Firms rarely consist of a family name and two syllables of given names only. */
+const FULL_NAME = new RegExp(
+  `^[김이박최정강조윤장임한오서신권황안송류홍전고문손양배백허남노하곽성][${GIVEN}]{2}$`,
+);
+export const isFullName = (name: string) => FULL_NAME.test(name) && !isNobody(name);
+
+/** 정자동 이모, 302호, 빨간대문집, 김영수: nobody there is in charge of anything. */
+export function isPrivateCustomer(name: string): boolean {
+  const called = name.trim().split(/\s+/).at(-1) ?? '';
+  const whole = name.replace(/\([^()]*\)$/, '').trim();
+  return CALLED.test(called) || HOME.test(called) || isFullName(whole);
+}
+
+/**
+ * "김씨 전등", "3층 할머니 수전": what somebody at home pays for is work, also without a word of the trade. `text` has no
+ * sums.
+ */
+export function isWorkAtHome(text: string): boolean {
+  const words = text.trim().split(/\s+/);
+  const name = words.slice(0, 2).findLastIndex((word) => CALLED.test(word) || HOME.test(word));
+  return (
+    name >= 0 && words.slice(name + 1).some((word) => word && (isSupply(word) || isProductOrSpecWord(word)))
+  );
+}
