@@ -158,11 +158,11 @@ const unnamedItem = (party: string, isSales: boolean) =>
 function itemsOf(form: VoucherForm): QuoteItem[] {
   const { party, memo, supply, vat, total, vatMode } = form;
   const isSales = form.direction === 'sales';
-  // A purchase that was meant as a sale must not be called one on the customer's paper.
   const [only] = form.items;
-  // The next purchase is proposed at this price: what was corrected in the total alone must not come back.
-  const isRepriced = !isSales && form.items.length === 1 && total > 0 && only!.total !== total;
+  // Corrected in the total alone: the old price would stand on the paper with an adjustment, and be proposed next time.
+  const isRepriced = form.items.length === 1 && total > 0 && only!.total !== total;
   const priced = isRepriced ? [rowAtTotal(only!, form, vatMode)] : form.items;
+  // A purchase that was meant as a sale must not be called one on the customer's paper.
   const rows = priced.map((row) =>
     row.name === unnamedItem(party, !isSales) ? { ...row, name: unnamedItem(party, isSales) } : row,
   );

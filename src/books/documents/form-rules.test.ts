@@ -315,23 +315,28 @@ test('an agreed total above or below the listed price holds when the VAT mode is
   expect(withVatMode(withVatMode(opened, 'none'), 'inclusive').total).toBe(440_000);
 });
 
-test('a purchase whose total is corrected is remembered at the right price', () => {
-  const items = [
-    {
-      ...BLANK_ROW,
-      name: '철근',
-      qty: 5,
-      unitPrice: 650_000,
-      supply: 2_954_545,
-      tax: 295_455,
-      total: 3_250_000,
-    },
-  ];
-  booksOf(aDocument('purchase', 3_250_000, { id: 'p', items }));
-  const opened = formForDocument(findLedgerRow('p')!, false);
-  const event = buildDocument(completeForm(withTypedAmount(opened, 'total', 2_350_000)));
-  expect(getLedgerData(event).items).toMatchObject([{ name: '철근', unitPrice: 470_000, total: 2_350_000 }]);
-});
+test.each(['sales', 'purchase'] as const)(
+  'the only line of a %s document takes the total that was corrected',
+  (direction) => {
+    const items = [
+      {
+        ...BLANK_ROW,
+        name: '철근',
+        qty: 5,
+        unitPrice: 650_000,
+        supply: 2_954_545,
+        tax: 295_455,
+        total: 3_250_000,
+      },
+    ];
+    booksOf(aDocument(direction, 3_250_000, { id: 'p', items }));
+    const opened = formForDocument(findLedgerRow('p')!, direction === 'sales');
+    const event = buildDocument(completeForm(withTypedAmount(opened, 'total', 2_350_000)));
+    expect(getLedgerData(event).items).toMatchObject([
+      { name: '철근', unitPrice: 470_000, total: 2_350_000 },
+    ]);
+  },
+);
 
 test('a total that was typed over the rows is the one that the VAT comes on', () => {
   const row = { ...BLANK_ROW, name: '간판', unitPrice: 400_000 };
