@@ -36,11 +36,11 @@ function Vendor({ vendorName, isExistingVendor }: PricedTitle) {
 /** A title's money that isn't the job's amount: a stored job and its copy keep their own, and an unclear sum is not booked. */
 function TitlePriceNotice() {
   const form = useObservable(eventDraft);
-  const { id, title, client, amount, vatMode, paymentStatus, extraQuoteData } = form;
+  const { id, title, client, amount, expenseAmount, vatMode, paymentStatus, extraQuoteData } = form;
   const parse = useMemo(() => parseScheduleSmartTitle(title, client), [title, client]);
   const unbooked = useMemo(
     () => unbookedPrice(form),
-    [title, client, amount, paymentStatus, extraQuoteData, id],
+    [title, client, amount, expenseAmount, paymentStatus, extraQuoteData, id],
   );
   if (unbooked) {
     const { text, offer } = unbooked;

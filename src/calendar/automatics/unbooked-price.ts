@@ -1,7 +1,10 @@
 /** A title's money that is not the job's amount, because it can't be told whose or what it is. */
+import { isSupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { hasOwnMoneyForm, isPurchaseStatementEvent } from '../../books/rules/classify';
+import { claimOn } from '../../books/rules/ledgers';
 import { namesStage } from '../../books/rules/stages';
+import { saysPaidByUs } from '../../books/titles/paid-by-us';
 import {
   type PriceOffer,
   parseScheduleSmartTitle,
@@ -19,9 +22,14 @@ import { paysOpenJob } from './auto-sale';
 
 const NOT_BILLED = '청구액으로 잡지 않았습니다.';
 
-function whatToDo(title: string): string {
+/** What the firm owes to whom it buys from. */
+const debtTo = (client: string) => (isSupplier(client) ? claimOn(client, false) : undefined);
+
+function whatToDo(title: string, client: string): string {
   if (namesSeveralClients(title))
     return '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.';
+  if (debtTo(client)?.total)
+    return '제목의 금액은 장부에 적지 않았습니다. 이미 적은 매입의 대금이면 매입 원장의 [지급 등록]에, 새로 산 것이면 지출에 적어 주세요.';
   return `제목의 금액은 ${NOT_BILLED} ${
     namesStage(title)
       ? '이미 청구한 공사의 돈이면 그대로 두고, 들어오면 수금으로 적어 주세요.'
@@ -51,7 +59,7 @@ export function unbookedPrice(form: EventForm): { text: string; offer?: PriceOff
       offer,
     };
   const isCost = findAmounts(title).some(({ value }) => value === form.expenseAmount);
-  return hasSum(title) && !isCost ? { text: whatToDo(title) } : undefined;
+  return hasSum(title) && !isCost ? { text: whatToDo(title, client) } : undefined;
 }
 
 /** A title says what was agreed on, which needn't have come in yet. */
@@ -77,11 +85,22 @@ function unbookedPurchase({ client_name: client = '', expense_amount: cost }: Ca
   return `지출 ${formatWon(cost)}은 일정의 원가로만 적었습니다. ${client}에서 산 것이면 정산 상태를 [지출/매입 내역]으로 바꿔 주세요.`;
 }
 
+/** "하도급비 132만원 송금 완료" with that cost: just as much was owed already, and would be a second purchase. */
+function unbookedTransfer({ title = '', client_name: client = '', expense_amount: cost }: CalendarEvent) {
+  const debt = /외상값|대금|잔금/.test(title) || saysPaidByUs(title) ? debtTo(client ?? '') : undefined;
+  if (!cost || !debt || ![debt.total, ...debt.open.map(({ amount }) => amount)].includes(Number(cost)))
+    return undefined;
+  return `지출 ${formatWon(Number(cost))}은 새 매입으로 적었습니다. 이미 적은 매입의 대금을 낸 것이면 이 일정의 지출을 지우고 매입 원장의 [지급 등록]에 적어 주세요.`;
+}
+
 /** What the form's notices say may have lain under the title's suggestions, so a new job's is said once it is saved. */
 export function unbookedMoney(form: EventForm, event: CalendarEvent): string | undefined {
   const [amount, paidAmount] = [event.amount ?? 0, event.paid_amount ?? 0];
   if (amount)
     return unbookedPayment({ ...form, amount, paidAmount }, parseScheduleSmartTitle(form.title, form.client))
       ?.text;
-  return unbookedPrice(form)?.text ?? (isPurchaseStatementEvent(event) ? undefined : unbookedPurchase(event));
+  return (
+    unbookedPrice(form)?.text ??
+    (isPurchaseStatementEvent(event) ? unbookedTransfer(event) : unbookedPurchase(event))
+  );
 }

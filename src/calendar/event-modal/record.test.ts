@@ -105,6 +105,23 @@ test.each<[string, Partial<EventForm>, LedgerSide, number]>([
   expect(corrected).toMatchObject({ expense_amount: 160_000, paid_amount: paid && 160_000, amount: 0 });
 });
 
+test.each([
+  ['부속 5만원 현금 결제', 0],
+  ['소모품 5만원 (법인카드)', 0],
+  ['자재비 송금 완료', 0],
+  ['테이프 구입 현금 줌', 0],
+  ['밸브 5만원 외상', 50_000],
+  ['부속 5만원', 50_000],
+  ['자재비 5만원 말일 결제', 50_000],
+  ['자재비 송금 예정', 50_000],
+  ['자재 15만원 중 5만원 송금함', 50_000],
+  ['카드 단말기', 50_000],
+])('of a cost at a supplier called "%s", %i won are owed', (title, owed) => {
+  booksOf(aDocument('purchase', 10_000, { party: '대한아크릴' }));
+  const event = created({ title: `대한아크릴 ${title}`, client: '대한아크릴', expenseAmount: 50_000 });
+  expect(getStatementDetails(event, false)).toMatchObject({ totalAmount: 50_000, unpaidAmount: owed });
+});
+
 test('a visit that has only cost something is owed by nobody, also when it is saved again', () => {
   const visit = created({ client: '하늘카페', expenseAmount: 20_000 });
   booksOf(visit);

@@ -4,6 +4,7 @@ import { isWages, usualVatMode } from '../../books/documents/carry-over';
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { getQuoteVatBreakdown, sumOfItems } from '../../books/documents/totals';
 import { type JobMoney, withJobMoney } from '../../books/jobs';
+import { isSupplier } from '../../books/party/directory';
 import { storedDetails } from '../../books/party/party-details';
 import { isFilledItem } from '../../books/quotes/rows';
 import { editedTexts } from '../../books/readable';
@@ -14,6 +15,7 @@ import {
   isPurchaseStatementEvent,
   ledgerSideOf,
 } from '../../books/rules/classify';
+import { saysPaidByUs } from '../../books/titles/paid-by-us';
 import { isBill } from '../../books/titles/priced-parts';
 import { isPutOff } from '../../books/visibility';
 import { serializeEventImages } from '../../core/device/images';
@@ -23,6 +25,7 @@ import { state } from '../../core/state';
 import type { CalendarEvent, QuoteData, QuoteItem, Subtask, VatMode } from '../../core/types';
 import { now } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
+import { findAmounts } from '../../korean/amounts';
 import { parseKoreanMoneyValue } from '../../korean/money';
 import { ALERT_MINUTES, type EventForm } from './form';
 
@@ -82,14 +85,22 @@ function expenseVatMode(form: EventForm, stored: CalendarEvent | undefined): Vat
   return usualVatMode(form.client, false, [form.title]) === 'none' ? 'none' : form.vatMode;
 }
 
+/** "부속 5만원 현금 결제": the shop is owed nothing. Of several sums it is open which was paid. */
+const isPaidToShop = ({ title, client, expenseAmount, paymentStatus }: EventForm) =>
+  (paymentStatus === 'expense' || isSupplier(client)) &&
+  saysPaidByUs(title) &&
+  findAmounts(title).every(({ value }) => value === expenseAmount);
+
 /**
  * "박씨 일당" or "주유" with nothing but a cost is no job that has cost something: the firm itself has paid, and nobody is
  * named to whom it is owed. When the sum is corrected, it stays paid.
  */
-function isOwnCost(form: EventForm, stored: CalendarEvent | undefined): boolean {
-  if (!form.expenseAmount || form.client.trim() || !(isWages(form.title) || isBill(form.title))) return false;
-  if (isPurchaseStatementEvent(stored)) return form.paidAmount === stored?.expense_amount;
-  return form.paymentStatus === 'none' && !ledgerSideOf(stored);
+function isPaidCost(form: EventForm, stored: CalendarEvent | undefined): boolean {
+  const { title, client, expenseAmount, paidAmount, paymentStatus } = form;
+  const isOwnCost = !client.trim() && (isWages(title) || isBill(title));
+  if (!expenseAmount || !(isOwnCost || (client.trim() && isPaidToShop(form)))) return false;
+  if (isPurchaseStatementEvent(stored)) return paidAmount === stored?.expense_amount;
+  return (isOwnCost ? paymentStatus === 'none' : !paidAmount) && !ledgerSideOf(stored);
 }
 
 /** The typed amount, else what the rows come to. */
@@ -100,7 +111,7 @@ function moneyOf(form: EventForm, quote: QuoteData, stored: CalendarEvent | unde
   const quoteTotal = staysFree(rowTotal, form.vatMode, stored) ? 0 : rowTotal;
   const total = form.amount || getQuoteVatBreakdown(quoteTotal, form.vatMode).grandTotal;
   const cost = form.expenseAmount;
-  if (!total && isOwnCost(form, stored))
+  if (!total && isPaidCost(form, stored))
     return { total, cost, vatMode: expenseVatMode(form, stored), status: 'expense', received: cost };
   return {
     // An imported row may have its total in its quote data alone, where the form doesn't show it.

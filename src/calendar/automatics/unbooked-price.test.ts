@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { USERS } from '../../../test/fixtures';
+import { aDocument, booksOf } from '../../../test/ledger';
+import { state } from '../../core/state';
+import { newForm } from '../event-modal/form';
+import { recordOf } from '../event-modal/record';
+import { unbookedMoney } from './unbooked-price';
+
+const [PAYMENT, SECOND_PURCHASE] = ['이미 적은 매입의 대금이면', '새 매입으로 적었습니다'];
+
+test.each([
+  ['하도급비 132만원 송금 완료', 0, PAYMENT],
+  ['잔금 132만원 송금', 0, PAYMENT],
+  ['하도급비 132만원 송금 완료', 1_320_000, SECOND_PURCHASE],
+  ['외상값 132만원 송금 완료', 1_320_000, SECOND_PURCHASE],
+  ['부속 5만원 현금 결제', 50_000, undefined],
+])('"%s" to a subcontractor who is owed 1,320,000, with a cost of %i', (title, expenseAmount, said) => {
+  state.currentUser = USERS.admin;
+  booksOf(aDocument('purchase', 1_320_000, { party: '대명전기' }));
+  const form = { ...newForm('2026-03-10'), title: `대명전기 ${title}`, client: '대명전기', expenseAmount };
+  const note = unbookedMoney(form, recordOf(form, undefined, true));
+  if (said) expect(note).toContain(said);
+  else expect(note).toBeUndefined();
+});
