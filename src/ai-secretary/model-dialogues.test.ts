@@ -221,6 +221,21 @@ test.each<[string, readonly Turn[], number, number]>([
   expect(balances()).toEqual([balance, otherBalance]);
 });
 
+test('what the firm has spent is not booked for the client who was spoken of', async () => {
+  const spent = { entryType: 'purchase', itemName: '폐기물 처리비', amount: 120_000, date: today() };
+  const said = '폐기물 처리비 12만원 나감';
+  await talk([[CAME, books(RECEIVED)], YES, [said, books(spent)], YES]);
+  expect(computePartySignedBalance(PARTY, false)).toBe(0);
+  await talk([[said, books(spent)], ['대한환경', books({ ...spent, vendorName: '대한환경' })], YES]);
+  expect(computePartySignedBalance('대한환경', false)).toBe(120_000);
+});
+
+test('the 3일 of three days of wages is no day of the books', async () => {
+  const wages = { entryType: 'purchase', vendorName: '김반장', amount: 750_000, date: today() };
+  await talk([['김반장 인건비 3일 75만원 계좌로 쏨', books(wages)], YES]);
+  expect(state.events.find(({ client_name }) => client_name === '김반장')?.start_date).toBe(today());
+});
+
 test('what is said while a model thinks books neither the card it may correct nor the one to come', async () => {
   const late = async (first: readonly Turn[], said: string, reply: { json: unknown }, next: string) => {
     clearConversation();

@@ -317,6 +317,9 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
   return vendorName ? proposal(reading, vendorName) : undefined;
 }
 
+export const ASKS_WHERE_SPENT =
+  '💸 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.';
+
 /** 점심값 3만원, 기름값 5만원 카드: what the firm itself spends, and has paid already. */
 function readCost(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
@@ -332,8 +335,7 @@ function readCost(reading: Reading): ParsedIntent | undefined {
   const vendorName = worker || party.name;
   const site = facts.parties.find(({ name, isCertain }) => isCertain && name !== vendorName)?.name;
   if (!vendorName) {
-    const reply = '💸 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.';
-    return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, reply);
+    return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, ASKS_WHERE_SPENT);
   }
   const read = readEntry(reading, vendorName, 'purchase');
   if (!read) return undefined;

@@ -1,6 +1,7 @@
 /** Mends what a model answered before it is carried out: it does nothing that the user didn't order. */
 import type { ModelData } from '../../ai-engine/api';
 import { isSalesDirection, isSettlement, SETTLEMENT_KINDS } from '../../books/documents/directions';
+import { isLength } from '../../books/titles/appointment';
 import { sameValue } from '../../core/sync/merge/values';
 import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/amounts';
@@ -21,7 +22,7 @@ import {
 import { newEventOf } from '../language/event-orders';
 import { readWithoutModel } from '../language/last-resort';
 import { DEFAULT_ITEMS, readEntry, tellsOfMoney } from '../language/ledger-entry';
-import { ledgerRefusal } from '../language/ledger-orders';
+import { ASKS_WHERE_SPENT, ledgerRefusal } from '../language/ledger-orders';
 import { isAsking, type Reading } from '../language/reading';
 import { checkEntry } from '../money/booking';
 import { extractQuoteDraftFromAiFallback, normalizeAiQuoteDraft } from '../quotes/draft';
@@ -115,7 +116,16 @@ function withEntry(
   if (refusal) return refusal;
   const entry = checkEntry(answer.params.ledgerEntry);
   if (!entry || entry.problem) return { ...answer, reply: '' };
-  const named = asSaid(reading, reading.facts.days, entry, isFromPicture);
+  const isPartyGuessed =
+    !isFromPicture &&
+    !reading.party.name &&
+    entry.vendorName === reading.lastVendor &&
+    !isNamed(reading, entry.vendorName);
+  // 폐기물 처리비 12만원 나감, after a job for 하늘카페: who was spoken of is no supplier.
+  if (isPartyGuessed && !isSalesDirection(entry.entryType) && !reading.isVendor?.(entry.vendorName))
+    return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, ASKS_WHERE_SPENT);
+  const days = reading.facts.days.filter((day) => !isLength(reading.text, day));
+  const named = asSaid(reading, days, entry, isFromPicture);
   const { vendorName, date } = named;
   const isKnown = reading.parties.includes(vendorName);
   // 화장실 표지판 is for nobody of that name.
@@ -140,6 +150,7 @@ function withEntry(
   ].filter(Boolean);
   const notes = [
     ...corrected,
+    isPartyGuessed && `거래처 이름을 찾지 못해 방금 말씀하신 [${vendorName}]의 거래로 적었습니다.`,
     named.isDayGuessed && `말씀에 날짜가 없어 ${date}은(는) AI가 적은 날짜입니다.`,
     told && told !== entry.entryType
       ? `말씀은 [${directionName(told)}](으)로 들리는데 AI는 [${directionName(entry.entryType)}](으)로 읽었습니다.`
