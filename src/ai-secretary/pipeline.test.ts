@@ -5,6 +5,7 @@ import { type ModelServer, startModelServer } from '../../test/model-server';
 import { multiAiProviders } from '../ai-engine/api';
 import { getLedgerData } from '../books/rules/classify';
 import { claimOn, computePartySignedBalance } from '../books/rules/ledgers';
+import { openTrashModal } from '../calendar/trash/trash-modal';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { addDays, today } from '../core/values/dates';
@@ -384,6 +385,19 @@ test('a whole day moves after one question, and back by one press; what was chan
     await handleUserCommand('되돌려줘');
     expect(open(), order).toBe(before);
   }
+});
+
+test('what was deleted elsewhere is looked for in the trash, and nothing else is offered for deletion', async () => {
+  state.events = [anEvent({ id: 'job-1', title: `${PARTY} 도배`, start_date: today() })];
+  announceAllRows();
+  const open = vi.fn();
+  openTrashModal.wrap('test', () => open());
+  const orders = ['방금 삭제한 거 되돌려줘', '아까 지운 수금 살려줘', '방금 지운 거 취소해줘'];
+  for (const order of orders) {
+    await handleUserCommand(order);
+    expect(conversation.get().waiting, order).toBe(null);
+  }
+  expect(open).toHaveBeenCalledTimes(orders.length);
 });
 
 test('right after a job was entered or changed, the next words can correct it or take it back', async () => {

@@ -1,4 +1,5 @@
 /** What is said right after an event was entered or changed: 되돌려줘, 아니 3시로. */
+import { openTrashModal } from '../calendar/trash/trash-modal';
 import { today } from '../core/values/dates';
 import { renderDeleteConfirm } from './actions/events';
 import { pressButton } from './button-actions';
@@ -14,6 +15,9 @@ const TAKE_BACK =
   /^(?:아[\s,.]+)?(?:아니[야다]?\s*)?(?:방금|아까|금방)?\s*(?:(?:지운|삭제한|완료한|바꾼|옮긴|수정한|한|넣은|등록한)\s*)?(?:거|꺼|것|건)?\s*(?:다시\s*)?(?:되돌려|돌려놔|원래대로|살려|복구|취소)\s*(?:(?:해|놔|돌려)?\s*(?:줘|놔|주세요)?)[.!~]*$/;
 /** 방금 넣은 거 취소해줘: that may have been entered without the assistant. */
 const ENTERED = /(?:넣은|등록한)\s*(?:거|꺼|것|건|일정)/;
+/** 방금 삭제한 거 되돌려줘, 지운 전표 살려줘: what was deleted elsewhere comes back, nothing else goes. */
+const RESTORE =
+  /(?:^|\s)(?:지운|지워진|삭제한|삭제된)\s*(?:.*(?:되돌려|되살려|돌려놔|살려|복구|복원)|(?:거|꺼|것|건)\s*취소)\s*(?:해|놔)?\s*(?:줘|놔|주세요)?[.!~]*$/;
 /** 그거 지워 */
 const REMOVE_THAT =
   /^(?:그|이|저)\s?(?:거|것|일정)(?:를|은|는)?\s*(?:다시\s*)?(?:지워|삭제|빼|없애)\S*(?:\s?줘)?[.!~]*$/;
@@ -46,9 +50,14 @@ export async function takeBack(text: string, eventId: string): Promise<boolean> 
   const { waiting, ledgerDraft } = conversation.get();
   if (waiting || ledgerDraft) return false;
   const id = eventId || bookedId();
+  const undo = lastButton(UNDOES);
+  if (!undo && RESTORE.test(text)) {
+    say('guide', '🗑️ 휴지통을 열었습니다. 되살릴 것의 [♻️ 1초 복구]를 눌러 주세요.');
+    openTrashModal();
+    return true;
+  }
   if (TAKE_BACK.test(text)) {
     if (ENTERED.test(text)) return false;
-    const undo = lastButton(UNDOES);
     if (undo) {
       await pressButton(undo.messageId, undo.button);
       repeatStatus(undo.messageId);
