@@ -9,6 +9,7 @@ import { intent } from './intent';
 import { mayCorrect, readCorrection } from './language/corrections';
 import { getKnownVendorList } from './money/parties';
 import { buttons, paragraph } from './parts';
+import { drawer } from './screen/panel';
 import type { MessageButton } from './types';
 
 const TAKE_BACK =
@@ -54,6 +55,7 @@ export async function takeBack(text: string, eventId: string): Promise<boolean> 
   if (!undo && RESTORE.test(text)) {
     say('guide', '🗑️ 휴지통을 열었습니다. 되살릴 것의 [♻️ 1초 복구]를 눌러 주세요.');
     openTrashModal();
+    drawer.makeRoom();
     return true;
   }
   if (TAKE_BACK.test(text)) {
