@@ -1,6 +1,6 @@
 /** One deal in the same words, as the job form's title, in the phone's line and told to the assistant: one entry. */
 import { beforeAll, expect, test, vi } from 'vitest';
-import { clearConversation, conversation } from '../src/ai-secretary/conversation';
+import { clearConversation } from '../src/ai-secretary/conversation';
 import { handleUserCommand } from '../src/ai-secretary/pipeline';
 import { findLedgerRow } from '../src/books/rules/ledgers';
 import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
@@ -93,21 +93,23 @@ test.each([
   // Nor one whose name only begins alike.
   ['별빛아파트 302호 도배 60만원', '별빛아파트 302호', 600_000, 0, 54_545, '도배'],
   ['송정식당 간판 60만원', '송정식당', 600_000, 0, 54_545, '간판'],
+  // The word alone means that it has happened.
+  ['하늘카페 현수막 9만원 카드결제', CARD, 90_000, 90_000, 8182, '현수막'],
+  ['하늘카페 현수막 9만원 (현금)', CARD, 90_000, 90_000, 8182, '현수막'],
+  ['정우건설 현판 60만원 입금', TAXED, 600_000, 600_000, 54_545, '현판'],
+  // Of a part the whole price is billed.
+  ['하늘카페 간판 120만원 선금 50% 받음', CARD, 1_200_000, 600_000, 109_091, '간판'],
+  ['하늘카페 간판 120만원 중 50만원 받음', CARD, 1_200_000, 500_000, 109_091, '간판'],
+  ['금강인테리어 간판 100만원 절반 입금', ON_TOP, 1_100_000, 550_000, 100_000, '간판'],
+  ['하늘카페 간판 60만원 부가세 빼고 받음', CARD, 660_000, 600_000, 60_000, '간판'],
+  // How much came, or whether, isn't said.
+  ['하늘카페 간판 120만원 일부 입금', CARD, 1_200_000, 0, 109_091, '간판'],
+  ['하늘카페 현수막 5만원 월말 결제', CARD, 50_000, 0, 4545, '현수막'],
+  ['하늘카페 현수막 9만원 설치 후 입금', CARD, 90_000, 0, 8182, '현수막 설치'],
+  ['하늘카페 현수막 9만원 현금 주기로 함', CARD, 90_000, 0, 8182, '현수막'],
+  ['하늘카페 현수막 9만원 카드결제 예정', CARD, 90_000, 0, 8182, '현수막'],
   // What was paid ahead pays it.
   ['새봄분식 간판 교체 100만원', AHEAD, 1_000_000, 100_000, 90_909, '간판 교체'],
 ])('"%s" is the same entry wherever it is said', async (deal, ...entry) => {
   for (const [name, way] of Object.entries(WAYS)) expect(await entryBy(way, deal), name).toEqual([entry]);
-});
-
-test.each(['간판 120만원 중 50만원 받음', '간판 120만원 선금 50% 받음', '현수막 5만원 월말 결제'])(
-  'of "%s" the assistant books no payment',
-  async (deal) => {
-    expect(await entryBy(WAYS['assistant']!, `${CARD} ${deal}`)).toEqual([]);
-    expect(JSON.stringify(conversation.get().messages)).toMatch(/아직 (?:아무것도|오가지)/);
-  },
-);
-
-test.each(['form', 'phone'])('in the %s, a sum that is to be transferred holds its VAT', async (name) => {
-  const deal = '정우건설 현판 60만원 입금';
-  expect(await entryBy(WAYS[name]!, deal)).toEqual([[TAXED, 600_000, 0, 54_545, '현판']]);
 });

@@ -1,5 +1,6 @@
 /** What a sentence asks for. The rules make these records, and so does a model, whose answer is outside input. */
 import { isObject } from '../ai-engine/api';
+import type { Receipt } from '../books/titles/smart-title';
 import type { VatMode } from '../core/types';
 import { today } from '../core/values/dates';
 import { plainText as text } from '../core/values/text';
@@ -100,6 +101,7 @@ interface Params {
     hasVat?: boolean;
     vatMode?: VatMode;
     paymentStatus?: string;
+    receipt?: Receipt;
   };
   list_memories: object;
   delete_memory: { memoryId?: string; keyword?: string };

@@ -89,10 +89,11 @@ async function correctPrice(messageId: string, amount: number): Promise<boolean>
   const event = eventOn(messageId);
   const { title = '', party: vendorName = '', date = '', time: startTime = '' } = values;
   if (!event || hasSum(title)) return false;
-  const { amount: former, paymentStatus, hasVat = false, vatMode } = event;
+  const { amount: former, paymentStatus, receipt, hasVat = false, vatMode } = event;
   cancelCard({}, findMessage(messageId)!);
   const vat = { hasVat, ...(vatMode && { vatMode }) };
-  const job = { title, vendorName, date, startTime, amount, ...vat, ...(former && { paymentStatus }) };
+  const payment = former ? { paymentStatus, ...(receipt && { receipt }) } : {};
+  const job = { title, vendorName, date, startTime, amount, ...vat, ...payment };
   await executeParsedIntent(intent('create_event', job, '📅 고쳐서 다시 적었습니다. 등록할까요?'));
   conversation.patch({ isAtCard: true });
   return true;

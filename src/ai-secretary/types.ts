@@ -2,6 +2,7 @@
  * The assistant's conversation as plain data. The rules write messages, components draw them, and a press on one of
  * their buttons goes to `pressButton` (button-actions.ts).
  */
+import type { Receipt } from '../books/titles/smart-title';
 import type { VatMode } from '../core/types';
 import type { Tone } from '../ui/classes';
 import type { SavedMemory } from './memory/memory';
@@ -242,6 +243,8 @@ export interface ProposedEvent {
   /** As the words say; without it as the client's prices are meant. */
   vatMode?: VatMode;
   paymentStatus: string;
+  /** What has come in of it, where the words name a part. */
+  receipt?: Receipt;
 }
 
 /** What is to become of an event, as it was said. */

@@ -11,7 +11,9 @@ import { applyVatMode } from '../../books/rules/amounts';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { isLedgerDocument } from '../../books/rules/classify';
 import { isOnOtherSideOnly } from '../../books/rules/ledgers';
+import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
+import { receivedOf } from '../../books/titles/smart-title';
 import { clientOfTitle } from '../../books/titles/title-client';
 import { canEditEvent, mayWriteInScope } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
@@ -80,7 +82,9 @@ const owedFor = (event: ProposedEvent, party: string) =>
 function moneyRows(event: ProposedEvent, party: string): CardRow[] {
   if (!event.amount) return [];
   const { supply, vat, total } = owedFor(event, party);
-  const sum = bold(`${formatWon(total)} (${PAYMENT_LABELS[event.paymentStatus] ?? '없음'})`);
+  const received = receivedOf(event.receipt, total);
+  const paid = received && received < total ? `받은 돈 ${formatWon(received)}` : undefined;
+  const sum = bold(`${formatWon(total)} (${paid ?? PAYMENT_LABELS[event.paymentStatus] ?? '없음'})`);
   const parts = total === event.amount ? '' : `공급가 ${formatWon(supply)} + 부가세 ${formatWon(vat)} = `;
   return [{ text: [`• 금액: ${parts}`, sum] }];
 }
@@ -109,6 +113,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
     amount,
     ...(params.hasVat && { hasVat: true }),
     ...(params.vatMode && { vatMode: params.vatMode }),
+    ...(params.receipt && { receipt: params.receipt }),
     paymentStatus: said > amount ? 'none' : params.paymentStatus || (amount > 0 ? 'unpaid' : 'none'),
   };
   // A sum without a party would be owed by nobody.
@@ -192,7 +197,9 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
     location: client?.location ?? '',
     email_alert_enabled: true,
   });
-  const booked = withJobMoney(job, { total, status: paymentStatus, vatMode: vatModeFor(event, party) });
+  const received = receivedOf(event.receipt, total);
+  const status = received ? statusOfPayment(received, total) : paymentStatus;
+  const booked = withJobMoney(job, { total, received, status, vatMode: vatModeFor(event, party) });
   // A price that the card didn't show isn't read from the title now.
   const priced = amount > 0 ? applyAutoSalesLedgerAndStrictUnpaid(booked) : booked;
   if ((await commitRows({ cal_events: saveWithSettlement(priced) }, { append: true })) === 'failed') {

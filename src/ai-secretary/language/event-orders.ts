@@ -11,6 +11,7 @@ import type { VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent, type WantedEvent } from '../intent';
 import { type Facts, isWord, type Sense } from './facts';
 import { tellsOfMoney } from './ledger-entry';
+import { paymentOf } from './paid-job';
 import { isAsking, OPENS_WINDOW, type Reading, readSentence } from './reading';
 import { asWork } from './work-done';
 
@@ -338,15 +339,6 @@ function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Fac
   return days.length > 0 && times.length > 0 && isJob && !text.endsWith('?');
 }
 
-/** Money that has come for a part, or is still to come, doesn't settle the job. */
-const NOT_ALL_PAID = /계약금|선금|선입금|착수금|중도금|잔금|예정|미입금|입금\s*(?:전|대기|요청)/;
-
-function paymentStatusOf(text: string, amount: number): string {
-  if (/미수|외상/.test(text)) return 'unpaid';
-  if (/완납|입금|결제\s*완료/.test(text) && !NOT_ALL_PAID.test(text)) return 'paid';
-  return amount > 0 ? 'unpaid' : 'none';
-}
-
 const REPEATS = /매주|매월|매달|매일|격주/;
 
 /** What a vendor delivers is no sale, nor is what a quote says, or a day on which money is to move. */
@@ -541,6 +533,7 @@ export function newEventOf(reading: Reading): ParsedIntent {
   // What the client owes holds the VAT.
   const vatMode = read.hasPrice ? read.vatHint : '';
   const amount = vatMode === 'exclusive' ? Math.round(sum * 1.1) : sum;
+  const { isUnclear, ...payment } = read.hasPrice ? paymentOf(read) : { paymentStatus: 'none' };
   const { date, doubt } = dayOf(days, today);
   const vats = facts.spans.filter((span) => span.kind === 'vat');
   const doubts = [
@@ -563,7 +556,7 @@ export function newEventOf(reading: Reading): ParsedIntent {
       title: titleOf(reading, facts, isSale && !prices[1] ? [...prices, ...vats] : []),
       amount,
       ...(vatMode && { hasVat: true, vatMode }),
-      paymentStatus: noSale ? 'none' : paymentStatusOf(text, amount),
+      ...(isSale ? payment : { paymentStatus: 'none' }),
     },
     `📅 ${doubts.map((text) => `${text} `).join('')}아래 내용으로 캘린더 일정을 등록할까요?`,
   );

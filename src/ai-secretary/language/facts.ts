@@ -168,6 +168,7 @@ export function readFacts(said: string, { today, parties: names, looking }: Know
   const parts = add(found.filter((party) => !party.isCertain && isFree(party)));
   const words = wordsBetween(text, spans);
   const amounts = read.filter((span) => span.kind === 'amount');
+  const vats = read.filter((span) => span.kind === 'vat');
   const labels = [...amounts, ...verbs].flatMap(({ start, end }) =>
     (text.slice(start, end).match(/[가-힣]+/g) ?? []).map(knownSense),
   );
@@ -176,9 +177,10 @@ export function readFacts(said: string, { today, parties: names, looking }: Know
     days,
     times,
     amounts,
-    vat: read.flatMap((span) => (span.kind === 'vat' ? [span.mode] : [])),
+    vat: vats.map(({ mode }) => mode),
     quantities: read.filter((span) => span.kind === 'quantity'),
-    verbs,
+    // 부가세 빼고 takes nothing back.
+    verbs: verbs.filter((verb) => !vats.some(({ start, end }) => verb.start < end && verb.end > start)),
     senses: new Set(
       [...[...phrases, ...words].flatMap(sensesOf), ...labels].filter((sense) => sense !== undefined),
     ),

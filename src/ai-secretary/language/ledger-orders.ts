@@ -11,6 +11,7 @@ import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import { type Facts, isWord, type Sense } from './facts';
 import { DEFAULT_ITEMS, goodsOf, isTradeWord, MATERIAL, MOVES, readEntry, sumIn } from './ledger-entry';
+import { readPartlyPaidJob } from './paid-job';
 import { isAsking, type Reading } from './reading';
 import { whichOf } from './which-party';
 
@@ -273,7 +274,15 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
   if (ledgerDraft && isBareApproval(text))
     return intent('create_ledger_entry', { ledgerEntry: { ...ledgerDraft, autoExecute: true } });
   const { verbs, amounts, parties } = facts;
+  const job = amounts.length ? readPartlyPaidJob(reading) : undefined;
+  if (job) return job;
   // 입금 처리하고 명세표 보여줘: half of it would look as if all was done.
+  // 하늘카페에서 30만원 받아서 대한아크릴 줬어
+  const isPassedOn =
+    parties.length > 1 &&
+    verbs.some(({ verb, mood }) => mood === 'link' && verb === 'receive') &&
+    verbs.at(-1)?.verb === 'pay';
+  if (isPassedOn && amounts.length) return ONE_BY_ONE;
   const goesOn = verbs.some(({ verb, mood }) => mood === 'link' && BOOKS.includes(verb));
   if (goesOn && amounts.length && isAboutLedger(facts) && !BOOKS.includes(verbs.at(-1)!.verb))
     return ONE_BY_ONE;
@@ -393,9 +402,12 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     facts.amounts.length === 1 &&
     facts.verbs.every(({ verb, mood, isNegated }) => verb === 'work' && mood === 'noun' && !isNegated) &&
     !isAsking(reading);
-  if (isPaidSale && goodsOf(text, facts).name) {
-    // 자재값 12만원 대한아크릴 카드
-    const sale = readEntry(reading, party.name, reading.isVendor?.(party.name) ? 'purchase' : 'sales');
+  const product = isPaidSale && goodsOf(text, facts).name;
+  if (product) {
+    // 자재값 12만원 대한아크릴 카드; 하늘카페 현수막 9만원 현금, where just that is open
+    const isOpen = reading.hasOpenSale?.(party.name, { price: facts.amounts[0]!.value, product });
+    const type = reading.isVendor?.(party.name) ? 'purchase' : isOpen ? 'collection' : 'sales';
+    const sale = readEntry(reading, party.name, type);
     return sale && intent('create_ledger_entry', { ledgerEntry: { ...sale.entry, autoExecute: false } });
   }
   // 대한아크릴 아크릴 5장 35만원, 시트지 두 롤 주문 대한아크릴 18만원: a vendor's price is what the firm pays.

@@ -72,7 +72,7 @@ test.each([
   ['한빛상사 돈 드러왔어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
   ['한빛상사 청구서 보내줘', 'open_statement', { docType: 'payment_request' }],
   ['내일 한빛상사 시공', 'query_schedule', { otherwise: { action: 'create_event' } }],
-  ['한빛상사 간판 300만 계약금 100 받음', 'none', {}],
+  ['한빛상사 간판 300만 계약금 100 받음', 'create_event', { amount: 3_000_000, receipt: { sum: 1_000_000 } }],
   ['2월 미수 얼마야', 'query_monthly_summary', { startDate: '2025-02-01', endDate: '2025-02-28' }],
   ['2월 매출 얼마였지', 'query_monthly_summary', { startDate: '2025-02-01', endDate: '2025-02-28' }],
   ['한빛상사 전화번호', 'query_contact', { vendorName: '한빛상사' }],

@@ -28,9 +28,10 @@ export function isLength(title: string, { start, end }: Span): boolean {
 /** 24시 is part of a shop's name, and 오늘의 커피 a whole one. */
 const PART_OF_NAME = /^24시|의$/;
 
-/** "도어락 12만 월말" is done today and paid then. */
+/** "도어락 12만 월말" and "도어락 12만 입금 30일" are done today and paid then. */
 const isPayday = (title: string, { start, end }: Span) =>
-  /^(?:월말|말일)/.test(title.slice(start, end)) && /[천백만원]\s*$/.test(title.slice(0, start));
+  (/^(?:월말|말일)/.test(title.slice(start, end)) && /[천백만원]\s*$/.test(title.slice(0, start))) ||
+  (/(?:입금|송금|이체|결제)\s*$/.test(title.slice(0, start)) && !title.slice(end).trim());
 
 /**
  * A day counts where a title begins or ends and before a time of day; anywhere else "3.5" may be a size and 오늘 a

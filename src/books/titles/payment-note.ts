@@ -3,11 +3,13 @@ import type { Found } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord } from '../../korean/trade-words';
-import { findVerbs } from '../../korean/verbs';
+import { findVerbs, type VerbSpan } from '../../korean/verbs';
 
 export interface PaymentNote extends Span<'payment'> {
-  /** "입금" and "카드결제" may still be to come; of "120만원 입금 30", only a part has. */
-  says: 'come' | 'may-come' | 'part';
+  /** "9만원 완료" may tell of the work alone; of "120만원 입금 30" and "일부 입금", only a part has come. */
+  says: 'come' | 'may-come' | 'part' | 'to-come';
+  /** Which part of the whole price, where the words say it: 0.5 of "선금 50% 받음" and "절반 입금". */
+  share?: number;
 }
 
 /** Stands for a sum, so that a pattern can tell what is said right behind it. */
@@ -15,7 +17,8 @@ const SUM = '₩';
 /** 외상 and 미수: money that was owed has come. */
 const MEANS =
   '(?:현금|외상값?|미수금?|카드|통장|(?:계좌)?이체|계좌|돈|대금|선불|입금|송금|수금|결[제재])(?:으?로|을|은|이)?';
-const ALL = '(?:전액|전부|모두|다)';
+const NOW = '(?:오늘|어제|방금|이미|바로|드디어|먼저|우선)';
+const ALL = '(?:전액|전부|모두|다|한\\s?번에)';
 const BEHIND_SUM = String.raw`(?<=${SUM}[\s,(/[·:-]*)`;
 const WORD_START = '(?<![가-힣])';
 /** 됬 and 앗 are how many type it. */
@@ -26,38 +29,107 @@ const COME = [
   // "시안 받음" and "자재 들어옴" tell of no money.
   String.raw`(?:${BEHIND_SUM}|${WORD_START}${MEANS}\s?)(?:(?:${MEANS}|${ALL})\s?)*(?:받(?:음|[아고]\s?옴|[았앗]${ENDING})|들어(?:옴|[왔왓]${ENDING}))`,
 ].join('|');
-const MAY_COME = [
-  String.raw`${BEHIND_SUM}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금|이체|결[제재]|완료|카드\s?승인)(?:\s?확인)?`,
-  String.raw`${WORD_START}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금)(?:\s?확인)?(?=[\s)\]]*(?:$|${SUM}))`,
+const BY_CARD = String.raw`\s*(?:\d+\s?개월|할부|일시불)`;
+/** Whoever writes just the word means what has happened: what is still to come is called so. */
+const NAMED = [
+  String.raw`${BEHIND_SUM}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금|이체|선?결[제재]|선불|카드\s?승인)`,
+  String.raw`${BEHIND_SUM}(?:현금|카드|통장|(?:계좌)?이체)(?:으?로)?(?=\s*(?:$|[)\],/]))`,
+  String.raw`${BEHIND_SUM}카드(?:로|\s?결[제재])?${BY_CARD}(?:${BY_CARD})?`,
+  String.raw`${WORD_START}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금)(?=[\s)\]]*(?:$|${SUM}))`,
+  String.raw`${WORD_START}(?:카드|현금)\s?결[제재](?=[\s)\]]*$)`,
+  String.raw`${WORD_START}현금(?:으로)?(?=\s*${SUM})`,
+  // "입금 현수막 9만원", but not "입금 안내판"
+  String.raw`${WORD_START}입금(?=\s+(?!안내|계좌|통장)[^${SUM}]+${SUM})`,
 ].join('|');
-/** "나중에 받음", "반만 입금됨", "시공 후 완납", "부가세 입금완료" */
+const MAY_COME = [
+  String.raw`${BEHIND_SUM}(?:(?:${MEANS}|${ALL})\s?)*(?:완료|(?:입금|송금|이체|결[제재])\s?확인)`,
+  String.raw`${WORD_START}(?:입금|송금)\s?확인(?=[\s)\]]*(?:$|${SUM}))`,
+].join('|');
+/** "나중에 받음", "시공 후 완납" */
 const NOT_BEFORE =
-  /(?:나중에?|내일|모레|(?:다음|담|이번|차)\s?[주달]에?|요일에?|월말에?|말일에?|익월|아직|[안못덜]|[후전시]에?|(?:반|절반|일부|조금)[만은]?|\d\s?(?:차|%|프로|퍼센트)[만은]?|(?:계약금|[선잔]금|예약금|착수금|중도금|부가세)[만은]?)\s*$/;
-/** "완납 예정", "입금 확인 후 출고", "받음 반만" */
+  /(?:나중에?|내일|모레|(?:다음|담|이번|차)\s?[주달]에?|요일에?|월말에?|말일에?|익월|아직|[안못덜]|[후전시]에?)\s*$/;
+/** "완납 예정", "입금 확인 후 출고" */
 const NOT_AFTER =
-  /^[\s,]*(?:예정|\?|(?:반|절반|일부)만?(?![가-힣])|[후전시](?![가-힣])|이?후에|필요|요청|요망|부탁|바람|대기|조건|약속|여부|아직|아[님니]|취소|[안못]\s?[됨됐받함했]|하기|해\s?주|되면|하면|계좌)/;
+  /^[\s,]*(?:예정|\?|(?:확인\s*)?[후전시](?![가-힣])|이?후에|필요|요청|요망|부탁|바람|대기|조건|약속|여부|아직|아[님니]|취소|[안못]\s?[됨됐받함했]|하기|해\s?주|되면|하면|계좌)/;
+/** "1차 입금완료", "부가세 입금완료", "받음 일부" */
+const PART_BEFORE =
+  /(?:(?:반|절반|일부|조금)[만은]?|\d\s?(?:차|%|프로|퍼센트)[만은]?|(?:계약금|[선잔]금|예약금|착수금|중도금|부가세)[만은]?)\s*$/;
+const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d])|(?:반|절반|일부)만?(?![가-힣]))/;
+const DATE = String.raw`(?:\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일|[월화수목금토일]욜)에?`;
+/** "30일 입금" and "입금 30일" may name a day to come. */
+const [DATE_BEFORE, DATE_AFTER] = [new RegExp(`${DATE}\\s*$`), new RegExp(`^\\s*${DATE}(?![가-힣])`)];
+
+const DEPOSIT = '(?:계약금|선금|착수금|예약금)';
+const METHOD = '(?:현금|카드|통장|(?:계좌)?이체|계좌)(?:으?로)?';
+const PORTION = String.raw`(?:(?<percent>[1-9]\d?)\s?(?:%|프로|퍼센트)|절반|반절?)(?:만|은|을)?(?![가-힣\d])`;
+const PORTIONS = new RegExp(
+  String.raw`(?<![가-힣\d.])(?:${METHOD}\s?)?(?:${DEPOSIT}(?:은|으로)?\s*:?\s*)?${PORTION}(?:\s?${DEPOSIT}(?:은|으로)?)?\s*`,
+  'g',
+);
+const HOW_AND_WHEN = new RegExp(String.raw`^(?:(?:${NOW}|${MEANS})\s*)*$`);
+
+/** "선금 50% 받음", "절반 입금", "입금 50%": the part of a price that has come in, whatever it comes to. */
+export function portionsIn(text: string): PaymentNote[] {
+  const portions = [...text.matchAll(PORTIONS)];
+  if (!portions[0]) return [];
+  const moves = findVerbs(text).filter(
+    (said) => (said.verb === 'receive' || said.verb === 'pay') && hasMoved(said) && !isGiven(text, said),
+  );
+  return portions.flatMap(({ index, 0: said, groups }): PaymentNote[] => {
+    const until = index + said.length;
+    const next = moves.find(({ start }) => start >= until && HOW_AND_WHEN.test(text.slice(until, start)));
+    const former = moves.findLast(({ end }) => end <= index && !text.slice(end, index).trim());
+    const verb = next ?? former;
+    if (
+      !verb ||
+      NOT_BEFORE.test(text.slice(0, index)) ||
+      NOT_AFTER.test(text.slice(Math.max(until, verb.end)))
+    )
+      return [];
+    const share = groups?.['percent'] ? Number(groups['percent']) / 100 : 0.5;
+    return [
+      {
+        kind: 'payment',
+        start: Math.min(index, verb.start),
+        end: Math.max(until, verb.end),
+        says: 'part',
+        share,
+      },
+    ];
+  });
+}
+
 /** Right behind the sum, however it is said: "9만원 보내주심", "9만원 오늘 입금하심" */
 const RIGHT_BEHIND = new RegExp(
-  String.raw`${SUM}[\s,(/[·:-]*(?:(?:오늘|어제|방금|이미|바로|드디어|${MEANS}|${ALL})\s*)*$`,
+  String.raw`${SUM}[\s,(/[·:-]*(?:(?:${NOW}|[가-힣]{2,}로|${MEANS}|${ALL})\s*)*$`,
 );
-const NOTE = new RegExp(`(?<come>${COME})(?![가-힣])|(?:${MAY_COME})(?![가-힣])`, 'g');
+const NOTE = new RegExp(`(?:(?<told>${COME})|(?<named>${NAMED}))(?![가-힣])|(?:${MAY_COME})(?![가-힣])`, 'g');
 
-const DAY = /\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일(?![가-힣])|오늘|어제|방금|이미/g;
-/** Between the price and the note stand but work and a day: any other word may say what has come in. */
-const isSaidOfPrice = (before: string) =>
-  (
-    before
-      .split(SUM)
-      .at(-1)!
-      .replace(DAY, '')
-      .match(/[가-힣A-Za-z\d%]+/g) ?? []
-  ).every(
+const hasMoved = ({ mood, isNegated }: VerbSpan) => (mood === 'done' || mood === 'noun') && !isNegated;
+/** Of himself nobody says 보내주심, and a price is transferred by the client. */
+const BY_CLIENT = /[심셨]|송금|이체|결[제재]/;
+/** 줬어 doesn't say who gave it. */
+const isGiven = (words: string, { verb, start, end }: VerbSpan) =>
+  verb === 'pay' && /^(?:줬|줌|주었)/.test(words.slice(start, end));
+
+const DAY = new RegExp(String.raw`\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일(?![가-힣])|${NOW}`, 'g');
+const COMING_DAY = /내일|모레|[월화수목금토일]요일|(?:오전|오후|다음\s?주)에?/g;
+/** Work, a day or an invoice: any other word may say what has come in, or when it will. */
+const isAllUnderstood = (words: string) =>
+  (words.replace(DAY, '').match(/[가-힣A-Za-z\d%]+/g) ?? []).every(
     (word) =>
-      !before.includes(SUM) ||
       isProductOrSpecWord(word) ||
       /^(?:(?:세금)?계산서|현금영수증)?(?:발행|완료)?$/.test(word) ||
-      findVerbs(word).some(({ verb }) => verb === 'work' || verb === 'finish'),
+      findVerbs(word).some(
+        ({ verb, mood }) => (verb === 'work' || verb === 'finish') && ['done', 'noun', 'link'].includes(mood),
+      ),
   );
+const isSaidOfPrice = (before: string) => !before.includes(SUM) || isAllUnderstood(before.split(SUM).at(-1)!);
+/** A mere "입금" is followed by nothing that could turn it round: "입금 원함", "입금 30일". */
+const standsForItself = (before: string, after: string) =>
+  !DATE_BEFORE.test(before) &&
+  !DATE_AFTER.test(after) &&
+  (after.includes(SUM) || isAllUnderstood(after.replace(COMING_DAY, '')));
 
 export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNote[] {
   let words = wordsLeft(
@@ -66,22 +138,62 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
   );
   for (const { kind, start, end } of spans)
     if (kind === 'amount') words = words.slice(0, start) + SUM.repeat(end - start) + words.slice(end);
-  const notes = Array.from(words.matchAll(NOTE), ({ index: start, 0: said, groups }) => ({
-    start,
-    end: start + said.length,
-    hasCome: Boolean(groups?.come) && isSaidOfPrice(words.slice(0, start)),
-  }));
-  for (const { verb, mood, isNegated, start, end } of findVerbs(words)) {
-    const isMoney = (verb === 'receive' || verb === 'pay') && mood === 'done' && !isNegated;
-    if (isMoney && RIGHT_BEHIND.test(words.slice(0, start)) && !notes.some((note) => note.end > start))
-      notes.push({ start, end, hasCome: verb === 'receive' });
-  }
-  return notes.flatMap(({ start, end, hasCome }): PaymentNote[] => {
-    const after = words.slice(end);
-    if (NOT_BEFORE.test(words.slice(0, start)) || NOT_AFTER.test(after)) return [];
-    const says = /^\s*\d/.test(after) ? 'part' : hasCome ? 'come' : 'may-come';
-    return [{ kind: 'payment', start, end, says }];
+  const verbs = findVerbs(words);
+  const found = Array.from(words.matchAll(NOTE), ({ index: start, 0: said, groups = {} }) => {
+    const [before, after] = [words.slice(0, start), words.slice(start + said.length)];
+    const isTold = groups['told'] || (groups['named'] && standsForItself(before, after));
+    return { start, end: start + said.length, hasCome: Boolean(isTold) && isSaidOfPrice(before) };
   });
+  for (const said of verbs) {
+    const { start, end } = said;
+    const isMoney = (said.verb === 'receive' || said.verb === 'pay') && said.mood !== 'noun';
+    if (!isMoney || !RIGHT_BEHIND.test(words.slice(0, start)) || found.some((note) => note.end > start))
+      continue;
+    // With the 현금으로 before it
+    found.push({
+      start: words.lastIndexOf(SUM, start) + 1,
+      end,
+      hasCome: said.verb === 'receive' || BY_CLIENT.test(words.slice(start, end)),
+    });
+  }
+  return found.map(({ start, end, hasCome }): PaymentNote => {
+    const [before, after] = [words.slice(0, start), words.slice(end)];
+    // "입금 하신대", "시공하면 입금"
+    const verb = verbs.find(
+      (one) =>
+        (one.start < end && one.end >= end && !hasMoved(one)) ||
+        (one.mood === 'condition' && one.end <= start && !words.slice(one.end, start).trim()),
+    );
+    const [sooner, later] = [NOT_BEFORE.exec(before)?.[0], NOT_AFTER.exec(after)?.[0]];
+    if (verb || sooner || later)
+      return {
+        kind: 'payment',
+        start: start - (sooner?.length ?? 0),
+        end: Math.max(verb?.end ?? 0, end + (later?.length ?? 0)),
+        says: 'to-come',
+      };
+    const part = PART_BEFORE.exec(before)?.[0];
+    const says = part || PART_AFTER.test(after) ? 'part' : hasCome ? 'come' : 'may-come';
+    return { kind: 'payment', start: start - (part?.length ?? 0), end, says };
+  });
+}
+
+const PART_OF = new RegExp(String.raw`^\s*(?:[,(/]\s*)?(?:(?:중(?:에서?)?|일부|${NOW})\s*)*$`);
+const CALLED_DEPOSIT = new RegExp(String.raw`^\s?${DEPOSIT}(?:으로)?`);
+/** The 50만원 of "간판 100만원 중 50만원 받음" is what came in, as if it were called a deposit. */
+export function withPaidSums(text: string, spans: readonly Found[]): Found[] {
+  const sums = spans.filter((span) => span.kind === 'amount');
+  const [price, part, more] = sums;
+  if (!price || !part || more || price.role || price.per || part.per || part.value >= price.value)
+    return [...spans];
+  if (!PART_OF.test(text.slice(price.end, part.start))) return [...spans];
+  const label = part.role === 'deposit' ? (CALLED_DEPOSIT.exec(text.slice(part.end))?.[0].length ?? 0) : 0;
+  const paid = { ...part, role: 'deposit', start: price.end, end: part.end + label } as const;
+  const isPaid =
+    part.role === 'deposit' ||
+    (!part.role &&
+      notesOn(paid, paymentNotesIn(text, spans), sums.with(1, paid)).some(({ says }) => says === 'come'));
+  return isPaid ? spans.map((span) => (span === part ? paid : span)) : [...spans];
 }
 
 /** Of a single sum everything is said, of several what stands behind each. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
-import { parseScheduleSmartTitle, priceToConfirm } from './smart-title';
+import { parseScheduleSmartTitle, priceToConfirm, receivedOf } from './smart-title';
 
 beforeEach(() => {
   state.clients = [
@@ -38,7 +38,6 @@ test('a whole title gives client, VAT mode and item', () => {
     vatHint: 'exclusive',
     rawSupplySum: 30_000,
     items: [{ name: '현수막', spec: '600x900', qty: 2, unitPrice: 15_000, lineSupply: 30_000, note: '' }],
-    isPaid: false,
     isPayment: false,
     isWhole: false,
   });
@@ -418,7 +417,7 @@ test.each([
 });
 
 const MONEY_SAID = {
-  come: [
+  'has come': [
     '현수막 9만원 (입금완료)',
     '[완납] 현수막 9만원',
     '현수막 완납 9만원',
@@ -431,38 +430,59 @@ const MONEY_SAID = {
     '현수막 9만원 입금하심',
     '현수막 9만원 완납 내일 설치',
     '현수막 9만원 28일 입금됨',
-  ],
-  'may have come': [
     '현수막 9만원 입금',
     '[입금] 현수막 9만원',
-    '현수막 9만원 입금확인',
+    '입금 현수막 9만원',
     '현수막 9만원 카드결제',
+    '현수막 9만원 (현금)',
+    '현수막 현금 9만원',
+    '현수막 9만원 카드 3개월',
+    '현수막 9만원 토스로 받음',
     '현수막 9만원 보내주심',
+  ],
+  'has half come': [
+    '현수막 9만원 반만 받음',
+    '현수막 9만원 받음 반만',
+    '현수막 9만원 50% 입금완료',
+    '현수막 9만원 선금 50% 받음',
+    '현수막 9만원 현금으로 절반 받음',
+    '현수막 9만원 중 4만5천원 입금',
+    '현수막 9만원 계약금 4만5천원 입금됨',
+  ],
+  'may have come': [
+    '현수막 9만원 입금확인',
+    '현수막 9만원 1차 입금완료',
+    '현수막 9만원 일부 입금',
+    '현수막 9만원 부가세 입금완료',
+    '현수막 9만원 30일 입금',
+    '현수막 9만원 입금 30일',
+    '현수막 9만원 카드결제 원함',
     '간판 수리 9만원 완료',
     '현수막 9만원, 배너 5만원 입금완료',
     '현수막 9만원 1월분 입금완료',
   ],
-  'not come': [
+  'has not come': [
     '현수막 시안 받음 9만원',
     '현수막 9만원 자재 들어옴',
-    '현수막 9만원 반만 받음',
-    '현수막 9만원 받음 반만',
-    '현수막 9만원 50% 입금완료',
-    '현수막 9만원 1차 입금완료',
-    '현수막 9만원 부가세 입금완료',
     '현수막 9만원 시공 후 완납',
+    '현수막 9만원 시공하면 입금',
+    '현수막 9만원 현금 주기로 함',
+    '현수막 9만원 입금 하신대',
+    '현수막 9만원 선금 50% 입금 예정',
+    '현수막 9만원 절반 아직 못 받음',
     '현수막 9만원 완납 예정',
     '현수막 9만원 입금완료?',
     '현수막 9만원 입금 확인 후 출고',
     '현수막 9만원 현금 못받음',
-    '현수막 9만원 계약금 3만원 입금됨',
     '카드결제 안내판 9만원',
+    '입금 안내판 9만원',
   ],
 };
 test.each(Object.entries(MONEY_SAID).flatMap(([said, titles]) => titles.map((title) => [title, said])))(
-  'the money for "%s" has %s',
+  'the money for "%s" %s',
   (title, said) => {
-    const { isPaid, isPayment } = read(title);
-    expect(isPaid ? 'come' : isPayment ? 'may have come' : 'not come').toBe(said);
+    const { receipt, isPayment } = read(title);
+    const received = { 90000: 'has come', 45000: 'has half come' }[receivedOf(receipt, 90_000)];
+    expect(received ?? (isPayment ? 'may have come' : 'has not come')).toBe(said);
   },
 );

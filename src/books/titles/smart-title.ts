@@ -11,7 +11,14 @@ import { sumOf } from '../rules/amounts';
 import { isOnOtherSideOnly } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
 import { isWorkAtHome } from './new-client';
-import { notesOn, paymentNotesIn, unpaidNotesIn } from './payment-note';
+import {
+  notesOn,
+  type PaymentNote,
+  paymentNotesIn,
+  portionsIn,
+  unpaidNotesIn,
+  withPaidSums,
+} from './payment-note';
 import { hasProduct, INSTALLS, isBill, pricedParts } from './priced-parts';
 import {
   clientOfTitle,
@@ -21,6 +28,14 @@ import {
   withoutNames,
 } from './title-client';
 import { itemOf, type PricedPart, type SmartTitleItem, tidy } from './title-items';
+
+/** A part of the whole price with its VAT, or a sum. */
+export type Receipt = { share: number } | { sum: number };
+
+export const receivedOf = (receipt: Receipt | undefined, total: number): number => {
+  if (!receipt) return 0;
+  return 'share' in receipt ? Math.round(total * receipt.share) : Math.min(receipt.sum, total);
+};
 
 export interface PricedTitle {
   hasPrice: true;
@@ -32,9 +47,9 @@ export interface PricedTitle {
   /** The typed money, before any VAT mode is applied. */
   rawSupplySum: number;
   items: SmartTitleItem[];
-  /** The title's words say that the price has come in. */
-  isPaid: boolean;
-  /** They tell of a payment, which may still be to come: "9만원 입금". */
+  /** What has come in by the title's words; `receivedOf` says how much that is. */
+  receipt?: Receipt;
+  /** They tell of a payment, of which it may be open whether it has come, or how much: "9만원 완료", "일부 입금". */
   isPayment: boolean;
   /** The money is for all of a job, not a part of a larger price: "완납", "전액 입금", "설치 완료". */
   isWhole: boolean;
@@ -47,7 +62,7 @@ export const LEADING_TAGS = /^(?:\[[^\]]+\]\s*)+/;
 /** Titles under these tags are about money that the firm has already earned. */
 const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
 
-/** "선금 50% 받음" is part of the price. */
+/** "선금 50%" is part of the price. */
 const SHARE =
   /[\s,(/]*(?:(?:계약금|선금|착수금|중도금|잔금)\s*:?\s*\d+\s*%|\d+\s*%\s*(?:계약금|선금|착수금|중도금|잔금))(?:\s*(?:입금|받음|완료))*\)?/g;
 /** How it is paid and for which paper: "300만원 3회 분납", "카드 3개월", "세금계산서 발행". */
@@ -55,6 +70,7 @@ const TERMS = new RegExp(
   String.raw`^(?:[\s,(/]*(?:${[
     String.raw`(?:(?:\d+|[두세네])\s?(?:회|번|차례|개월|달)(?:에|로|으로|간)?(?:\s?걸쳐)?\s?)?(?:분납|분할|할부|나눠서?|나누어)(?:\s?\d+\s?(?:회|번|개월))?`,
     String.raw`(?:카드|현금|계좌이체|이체)(?:으?로|결제)?(?:\s?\d+\s?개월)?`,
+    String.raw`(?:입금|송금|이체|결제)\s?(?:\d{1,2}월\s?)?\d{1,2}일에?`,
     // 다음주, 25일 입금, 나중에, 계좌 보냄
     String.raw`(?:(?:이번|다음|담)\s?(?:주|달)|[월화수목금토일]요일|\d{1,2}일(?=에?\s?(?:입금|이체|결제|송금|받기로))|내일|모레|월말|말일|나중)에?|아직|[안못]\s?받\S*|받(?:을|아야)\s?\S*|안\s?[됨됐]\S*|계좌(?:번호)?\s?(?:보냄|보내줌|알려줌)`,
     '반반|외상(?:으로)?|미(?:입금|수금?|결제|납|정산)|(?:전자)?(?:세금)?계산서|현금영수증|결제|입금|발행|끊어\\S*|요청|(?:받기로|하기로)(?:\\s?(?:함|했\\S*))?',
@@ -125,11 +141,11 @@ export const parseScheduleSmartTitle = command(
     // "점심 3만원" is a meal.
     const isMeal = ({ start, end }: Span) =>
       isBill(typed.slice(start, end)) && /^\s*\d/.test(typed.slice(end));
-    const text = wordsLeft(typed, [...days, ...times.filter((time) => !isMeal(time))])
-      .replace(SHARE, ' ')
-      .trim();
+    const job = wordsLeft(typed, [...days, ...times.filter((time) => !isMeal(time))]);
+    const portions = portionsIn(withoutNames(job));
+    const text = wordsLeft(job, portions).replace(SHARE, ' ').trim();
     const nameless = withoutNames(text);
-    const { spans } = readText(nameless);
+    const spans = withPaidSums(nameless, readText(nameless).spans);
     const sums = spans.filter(({ kind }) => kind === 'amount');
     const parts = pricedParts(nameless, spans, isWorkAtHome(wordsLeft(text, sums)));
     const vatHint = vatHintOf(nameless, spans, parts);
@@ -166,32 +182,51 @@ export const parseScheduleSmartTitle = command(
     const said = [
       ...paymentNotesIn(tags, []),
       ...(parts[1] ? notes : notesOn(parts[0].price, notes, sums)),
-    ].map(({ says }) => says);
+    ].flatMap(({ says }) => (says === 'to-come' ? [] : says));
     // "현수막 외상 9만원 받음" tells of a sale that was booked when it was made.
     if (said.includes('come') && parts.some(({ price }) => price.role === 'balance'))
       return { hasPrice: false };
     // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
-    const isPaid = !parts[1] && said.includes('come');
-    const isPayment = said.includes('come') || said.includes('may-come');
+    const isPaid = !parts[1] && !portions[0] && said.includes('come');
+    const rawSupplySum = items.reduce((sum, item) => sum + item.lineSupply, 0);
+    const isWhole = said.length > 0 && /완[납불]|전액|(?<![금체제재산]\s?)완료/.test(title);
+    const receipt = isPaid
+      ? !isWhole && PAID_WITHOUT_VAT.test(title)
+        ? { sum: rawSupplySum }
+        : { share: 1 }
+      : receiptOfPart(title, portions);
+    const isPart = portions.length > 0 || said.includes('part');
     return {
       hasPrice: true,
       vendorName: vendor.name,
       isExistingVendor: vendor.exists,
       isNewVendor: !!vendor.name && !vendor.exists,
       // What is paid is the whole, with its VAT.
-      vatHint: vatHint || (isPayment && !parts[1] ? 'inclusive' : ''),
-      rawSupplySum: items.reduce((sum, item) => sum + item.lineSupply, 0),
+      vatHint: vatHint || (said.length > 0 && !isPart && !parts[1] ? 'inclusive' : ''),
+      rawSupplySum,
       items,
-      isPaid,
-      isPayment,
-      isWhole: said.length > 0 && /완[납불]|전액|(?<![금체제재산]\s?)완료/.test(title),
+      ...(receipt && { receipt }),
+      isPayment: said.length > 0 || portions.length > 0 || receipt !== undefined,
+      isWhole,
     };
   },
 );
 
+/** "60만원 부가세 빼고 받음": the VAT is still owed. */
+const PAID_WITHOUT_VAT =
+  /(?:부가세?|부가\s?가치세|세금|VAT)[은는를을만]?\s?(?:빼고|뺀|제외|빠진|미포함|불포함)/i;
+
+/** Of a deposit its sum, else "절반 입금": two portions may be one after the other, or the second instead of the first. */
+function receiptOfPart(title: string, portions: readonly PaymentNote[]): Receipt | undefined {
+  const sum = depositsIn(title).received;
+  if (sum) return { sum };
+  const [portion, other] = portions;
+  return portion?.share && !other ? { share: portion.share } : undefined;
+}
+
 /** The deposits that a title names, and what has come in of them by its words. */
 export function depositsIn(title: string) {
-  const { spans } = readText(title);
+  const spans = withPaidSums(title, readText(title).spans);
   const sums = spans.filter((span) => span.kind === 'amount');
   const notes = paymentNotesIn(title, spans).filter(({ says }) => says === 'come');
   const deposits = sums.filter(({ role }) => role === 'deposit');

@@ -42,13 +42,17 @@ export const describePastPrice = ({ clientName, itemName, totalAmount }: PastPri
  * job was billed with VAT on top of what people call its price, and "간판 10만원 받음" may be a part of 간판 15만원.
  */
 export function paysOpenJob(parse: PricedTitle): boolean {
-  const { isPayment, isWhole, vendorName, rawSupplySum, vatHint, items } = parse;
+  const { isPayment, isWhole, vendorName, rawSupplySum, vatHint, items, receipt } = parse;
+  // "간판 100만원 절반 받음" names the whole price.
+  const isWholePrice = isWhole || (receipt !== undefined && !('share' in receipt && receipt.share === 1));
   if (!isPayment || !vendorName) return false;
   const { open, total } = claimOn(vendorName);
   const modes: VatMode[] = vatHint && vatHint !== 'inclusive' ? [vatHint] : ['inclusive', 'exclusive'];
   const paid = modes.map((mode) => getQuoteVatBreakdown(rawSupplySum, mode).grandTotal);
   const isPartOf = ({ row, amount }: (typeof open)[number]) =>
-    !isWhole && paid[0]! < amount && items.every(({ name }) => row.items.some((item) => item.name === name));
+    !isWholePrice &&
+    paid[0]! < amount &&
+    items.every(({ name }) => row.items.some((item) => item.name === name));
   return (
     paid.includes(total) ||
     open.some((job) => paid.includes(job.amount) || paid.includes(job.row.totalAmount) || isPartOf(job))

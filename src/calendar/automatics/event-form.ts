@@ -13,10 +13,10 @@ import { withoutCopyMark } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { namesOffer } from '../../books/titles/priced-parts';
 import {
-  depositsIn,
   LEADING_TAGS,
   type PricedTitle,
   parseScheduleSmartTitle,
+  receivedOf,
 } from '../../books/titles/smart-title';
 import { knownClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
@@ -373,14 +373,13 @@ function followTag(): void {
 
 /** "현수막 6만원 현금 완납" says what has come in, as long as nobody has typed another sum. */
 function followReceived(): void {
-  const { title, amount } = eventDraft.get();
+  const { amount } = eventDraft.get();
   const { title: parse } = recognized.get();
   const isChosen = (['paidAmount', 'paymentStatus'] as const).some(
     (key) => eventDraft.originOf(key) === 'user',
   );
   if (isChosen || sourceOfForm() || !hasFinancePermission()) return;
-  const received = parse?.isPaid ? amount : parse ? depositsIn(title).received : 0;
-  eventDraft.autofill(TITLE, { paidAmount: Math.min(received, amount) });
+  eventDraft.autofill(TITLE, { paidAmount: receivedOf(parse?.receipt, amount) });
 }
 
 function followDraft({ keys }: DraftChange<EventForm>): void {

@@ -9,6 +9,7 @@ import {
   type PriceOffer,
   parseScheduleSmartTitle,
   priceToConfirm,
+  receivedOf,
   type SmartTitleParse,
 } from '../../books/titles/smart-title';
 import { namesSeveralClients } from '../../books/titles/title-client';
@@ -69,13 +70,12 @@ export function unbookedPayment(
 ) {
   if (!parse.hasPrice || form.paidAmount || !hasFinancePermission()) return undefined;
   const deposit = findAmounts(form.title).find(({ role }) => role === 'deposit');
-  const sum = parse.isPaid ? form.amount : (deposit?.value ?? (parse.isPayment ? form.amount : 0));
+  const sum = receivedOf(parse.receipt, form.amount) || deposit?.value || (parse.isPayment ? form.amount : 0);
   if (!sum) return undefined;
-  const won = formatWon(sum);
   const text =
-    parse.isPaid || deposit
-      ? `제목의 ${parse.isPaid ? '받은 돈' : '선금'} ${won}은 받은 금액에 넣지 않았습니다.`
-      : `${won}이 들어왔는지 제목만으로는 알 수 없어 받은 금액에 넣지 않았습니다.`;
+    parse.receipt || deposit
+      ? `제목의 ${parse.receipt ? '받은 돈' : '선금'} ${formatWon(sum)}은 받은 금액에 넣지 않았습니다.`
+      : '얼마가 들어왔는지 제목만으로는 알 수 없어 받은 금액에 넣지 않았습니다.';
   return { sum, text };
 }
 

@@ -3,6 +3,7 @@ import { recordsForNewParty } from '../../books/party/clients';
 import { knownDetails } from '../../books/party/known-details';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData } from '../../books/rules/classify';
+import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { takeAppointment } from '../../books/titles/appointment';
 import {
@@ -10,6 +11,7 @@ import {
   type PriceOffer,
   parseScheduleSmartTitle,
   priceToConfirm,
+  receivedOf,
 } from '../../books/titles/smart-title';
 import { knownClientIn } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
@@ -77,14 +79,10 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
   // The price of a past job isn't shown here, so it isn't booked either.
   const parse = parseScheduleSmartTitle(tagOf(category) + title);
   const sale = parse.hasPrice ? applyAutoSalesLedgerAndStrictUnpaid(event) : event;
-  const { received } = depositsIn(title);
-  const isPartlyPaid = received > 0 && received < (sale.amount ?? 0);
-  const job =
-    parse.hasPrice && parse.isPaid && sale.amount
-      ? withJobMoney(sale, { status: 'paid' })
-      : isPartlyPaid
-        ? withJobMoney(sale, { status: 'partial', received })
-        : sale;
+  const received = parse.hasPrice ? receivedOf(parse.receipt, sale.amount ?? 0) : 0;
+  const job = received
+    ? withJobMoney(sale, { status: statusOfPayment(received, sale.amount!), received })
+    : sale;
   // Also of an employee's job, for whom no price is booked.
   return withContact({ ...job, client_name: job.client_name || knownClientIn(title) }, line);
 }
@@ -109,10 +107,12 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
   const client = client_name && `🏢 ${client_name}${isNew ? ' (새 거래처)' : ''}`;
   const { agreed } = depositsIn(title);
   const [isPaid, received] = [job.payment_status === 'paid', job.paid_amount ?? 0];
-  const deposit = received
-    ? `받은 돈 ${formatWon(received)}`
-    : `선금 ${formatWon(agreed)}은 받은 돈에 넣지 않음`;
-  const paid = isPaid ? '받음' : agreed ? `미수 (${deposit})` : '미수';
+  const parse = parseScheduleSmartTitle(tagOf(categoryOf(title, chosen)) + title);
+  const note =
+    (received && `받은 돈 ${formatWon(received)}`) ||
+    (agreed && `선금 ${formatWon(agreed)}은 받은 돈에 넣지 않음`) ||
+    (parse.hasPrice && parse.isPayment && '얼마가 들어왔는지 몰라 받은 돈에 넣지 않음');
+  const paid = isPaid ? '받음' : note ? `미수 (${note})` : '미수';
   const unbooked = getLedgerData(job).isFollowOn
     ? '💰 이미 있는 미수: 입금은 그 일정에서 처리'
     : '💰 금액은 장부에 넣지 않음';

@@ -1,0 +1,66 @@
+/** A job that is told together with its price and what came for it, or is still to come. */
+import { takeAppointment } from '../../books/titles/appointment';
+import { hasProduct } from '../../books/titles/priced-parts';
+import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { intent, type ParsedIntent } from '../intent';
+import type { Sense } from './facts';
+import { isAsking, type Reading } from './reading';
+
+/** What has come in of a price, as the job's form reads the same words. */
+export function paymentOf({ receipt, isPayment }: PricedTitle) {
+  const isPaid = receipt !== undefined && 'share' in receipt && receipt.share === 1;
+  return {
+    paymentStatus: isPaid ? 'paid' : 'unpaid',
+    ...(receipt && !isPaid && { receipt }),
+    isUnclear: isPayment && !receipt,
+  };
+}
+
+const OF_MONEY: readonly Sense[] = ['paid', 'partial', 'advance', 'part', 'came'];
+const OTHERWISE: readonly Sense[] = [
+  'sale',
+  'purchase',
+  'book',
+  'payable',
+  'advanceOut',
+  'calendar',
+  'order',
+  'instead',
+  'mistake',
+  'question',
+];
+
+/**
+ * "하늘카페 간판 100만원 절반 받음", "현수막 9만원 설치 후 입금": the whole price is billed, and only what has come in is
+ * received. What was paid in full is an entry of the ledger, and money for an open job pays that one.
+ */
+export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
+  const { text, facts, party, today } = reading;
+  const { verbs, senses, parties } = facts;
+  const isOfMoney =
+    OF_MONEY.some((sense) => senses.has(sense)) ||
+    verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
+  if (!isOfMoney || !party.isCertain || parties.length !== 1 || reading.isVendor?.(party.name))
+    return undefined;
+  const isOrder = verbs.some(({ verb, mood }) => verb === 'add' || verb === 'handle' || mood === 'order');
+  if (isOrder || isAsking(reading) || OTHERWISE.some((sense) => senses.has(sense))) return undefined;
+  const read = parseScheduleSmartTitle(text, party.name);
+  if (!read.hasPrice || !read.items.every(({ name }) => hasProduct(name))) return undefined;
+  const { isUnclear, ...payment } = paymentOf(read);
+  const work = { price: read.rawSupplySum, product: read.items.map(({ name }) => name).join(' ') };
+  if (payment.paymentStatus === 'paid' || reading.hasOpenSale?.(party.name, work)) return undefined;
+  const { title, day, time } = takeAppointment(text);
+  const { vatHint: vatMode, rawSupplySum: sum } = read;
+  const doubt = isUnclear ? '얼마가 들어왔는지 분명하지 않아 받은 돈은 넣지 않았습니다. ' : '';
+  return intent(
+    'create_event',
+    {
+      ...{ date: day?.from ?? today, title, vendorName: party.name },
+      ...(time && { startTime: time.from, endTime: time.to }),
+      amount: vatMode === 'exclusive' ? Math.round(sum * 1.1) : sum,
+      ...(vatMode && { hasVat: true, vatMode }),
+      ...payment,
+    },
+    `📅 ${doubt}아래 내용으로 캘린더 일정을 등록할까요?`,
+  );
+}
