@@ -4,25 +4,30 @@
  * form shows when it is saved is booked, a correction changes nothing else, and nobody else's balance moves.
  * `JOBS_SEED=7` repeats one walk.
  */
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { revertAuditChange } from '../src/backups/revert';
 import { getQuoteVatBreakdown, priceDocument } from '../src/books/documents/totals';
+import { withJobMoney } from '../src/books/jobs';
+import { isSupplier } from '../src/books/party/directory';
 import { resolveParty } from '../src/books/party/vendors';
+import { agreedTotals, eventVatMode } from '../src/books/quotes/event-quote';
 import { sumOf } from '../src/books/rules/amounts';
-import { bookDocument } from '../src/books/rules/booking';
-import { getLedgerData } from '../src/books/rules/classify';
-import { isVoucherRow, paidByHand } from '../src/books/rules/details';
-import {
-  buildAllEnrichedPsmStatements,
-  claimOn,
-  computePartySignedBalance,
-  findLedgerRow,
-} from '../src/books/rules/ledgers';
+import { bookDocument, deleteWithSettlement, saveWithSettlement } from '../src/books/rules/booking';
+import { getLedgerData, isOffer } from '../src/books/rules/classify';
+import { claimOn, computePartySignedBalance, findLedgerRow } from '../src/books/rules/ledgers';
+import { togglePayment } from '../src/books/rules/payment-badge';
 import { parseScheduleSmartTitle } from '../src/books/titles/smart-title';
 import { deleteEvent } from '../src/calendar/actions/delete-event';
-import { duplicateEvent } from '../src/calendar/actions/quick-actions';
-import { bindEventAutomatics, recognized, takePastPrice } from '../src/calendar/automatics/event-form';
+import { moveEventToDate } from '../src/calendar/actions/move-event';
+import {
+  duplicateEvent,
+  toggleEventDone,
+  toggleEventPaymentPaid,
+} from '../src/calendar/actions/quick-actions';
+import { recognized, takePastPrice } from '../src/calendar/automatics/event-form';
+import { amountBadgeOf } from '../src/calendar/day-panel/amount-badge';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
-import { applyClientAutoFill, openEventModal } from '../src/calendar/event-modal/open';
+import { applyClientAutoFill } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import {
   addQuoteItemRow,
@@ -34,13 +39,15 @@ import {
   updateQuoteItemField,
 } from '../src/calendar/quote-panel/quote-draft';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
-import { announceRows } from '../src/core/derived';
 import { findRow } from '../src/core/rows';
 import { state } from '../src/core/state';
+import type { CalendarEvent } from '../src/core/types';
 import { addDays, today } from '../src/core/values/dates';
+import { applyOcrResultToTarget } from '../src/ocr/save/apply';
+import { ocrDraft, studio } from '../src/ocr/studio/state';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient, USERS } from './fixtures';
-import { aDocument, applyRows, booksOf } from './ledger';
+import { facts, openJob } from './job-form';
+import { aDocument, applyRows } from './ledger';
 import { randomOf } from './random';
 
 // What is typed as received is all that came in for the job, besides the deposits.
@@ -53,45 +60,13 @@ vi.mock('../src/core/toast', async (original) => ({
   ...(await original<typeof import('../src/core/toast')>()),
   showToast: () => undefined,
 }));
-bindEventAutomatics();
-
 const WALKS = process.env['JOBS_SEED']
   ? [Number(process.env['JOBS_SEED'])]
   : Array.from({ length: Number(process.env['JOBS_WALKS'] ?? 8) }, (_, n) => n);
 const STEPS = 25;
+const TYPED_ROWS = ['아크릴', '포맥스'];
 const CLIENTS = ['하늘카페', '금강건설', '대성', '새봄상사'];
 
-beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-10T09:00:00+09:00'), toFake: ['Date'] });
-  const nothing = () => null;
-  vi.stubGlobal('document', { getElementById: nothing, querySelector: nothing, body: { dataset: {} } });
-  vi.stubGlobal('window', { addEventListener: nothing });
-  state.clients = [
-    aClient({ client_name: '하늘카페' }),
-    aClient({ client_name: '금강건설', memo: '[세금: vat_exclusive] 월말 결제' }),
-    aClient({ client_name: '대성' }),
-    aClient({ client_name: '새봄상사' }),
-  ];
-  state.currentUser = USERS.admin;
-  state.auditLogs = [];
-  announceRows('cal_clients', 'remote');
-  booksOf();
-});
-afterEach(() => void vi.useRealTimers());
-
-/** What is booked for each event. What vouchers paid of a job isn't counted. */
-const facts = () =>
-  Object.fromEntries(
-    [true, false].flatMap((isSales) =>
-      buildAllEnrichedPsmStatements(isSales).map((row) => {
-        const [billed, received] = isVoucherRow(row)
-          ? [0, row.paidAmount]
-          : [row.totalAmount, paidByHand(row)];
-        const cost = Number(findRow('cal_events', row.id)!.expense_amount) || 0;
-        return [row.id, { party: row.vendorName, isSales, date: row.date, billed, received, cost }];
-      }),
-    ),
-  );
 const form = () => {
   const { title, client, amount, paidAmount, paymentStatus, expenseAmount, vatMode, startDate } =
     eventDraft.get();
@@ -153,7 +128,7 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
     for (const key of keys) expect(form()[key], `${key}: ${inShort()}\n${where()}`).toBe(before[key]);
   };
   const isStored = () => Boolean(eventDraft.get().id);
-  const EDITS: Record<string, () => void> = {
+  const EDITS: Record<string, () => void | Promise<void>> = {
     title() {
       const title = aTitle();
       keeps(
@@ -225,7 +200,8 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
     },
     status() {
       const status = pick(['paid', 'unpaid', 'billed']);
-      keeps(() => onEventPaymentStatusChange(status), ['amount', 'client']);
+      const isAgain = eventDraft.get().paymentStatus === 'expense';
+      keeps(() => onEventPaymentStatusChange(status), [...(isAgain ? [] : (['amount'] as const)), 'client']);
       log.push(`      ${status}`);
     },
     cost() {
@@ -237,14 +213,56 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
       takePastPrice();
       expect(eventDraft.get().amount, where()).toBe(past.totalAmount);
     },
+    'other kind'() {
+      const status = pick(['expense', 'unpaid']);
+      keeps(() => onEventPaymentStatusChange(status), ['client']);
+      log.push(`      ${status}`);
+    },
+    weekly() {
+      const recurrenceUntil = addDays(eventDraft.get().startDate, 30);
+      keeps(
+        () => eventDraft.set({ recurrence: 'weekly', recurrenceUntil }),
+        ['amount', 'paidAmount', 'client'],
+      );
+    },
+    async photo() {
+      if (eventDraft.get().paidAmount) return;
+      const total = man() * 11_000;
+      const vendorName = pick(CLIENTS);
+      studio.patch({ source: 'event', mode: 'sales' });
+      ocrDraft.set({
+        ...{ vendorName, total, supply: total / 1.1, vat: total - total / 1.1, savesClient: false },
+        items: [{ name: '포맥스', spec: '', qty: 1, unitPrice: total / 1.1 }],
+      });
+      await applyOcrResultToTarget('full');
+      expect(eventDraft.get().amount, where()).toBe(total);
+    },
     day() {
       keeps(() => eventDraft.set({ startDate: day() }), ['amount', 'paidAmount', 'client']);
     },
   };
-  function edit(name = pick(Object.keys(EDITS))) {
+  async function edit(name = pick(Object.keys(EDITS))) {
     log.push(`    ${name}`);
-    EDITS[name]!();
+    await EDITS[name]!();
     log.push(`      ${inShort()}`);
+  }
+
+  /** The customer's paper lists the typed rows, or the one piece at its price; the calendar tells what the ledger does. */
+  function expectPaperAndBadge(event: CalendarEvent, shown: readonly string[]) {
+    const { items } = getLedgerData(event);
+    const names = items.map(({ name }) => name);
+    const typed = shown.filter((name) => TYPED_ROWS.includes(name));
+    const { text = '', kind } = amountBadgeOf(event) ?? {};
+    log.push(`    ${names.join(', ')} ${text}`);
+    if (shown.length > 1) expect(names, where()).toEqual(expect.arrayContaining(typed));
+    const row = findLedgerRow(event.id);
+    if (row?.totalAmount) expect(kind === 'paid', where()).toBe(!row.unpaidAmount);
+    expect(text, where()).not.toContain('장부에 없음');
+    if (typed.length || items.length !== 1 || !event.amount) return;
+    const vatMode = eventVatMode(event);
+    const booked = agreedTotals(event, vatMode);
+    const { lines } = priceDocument({ items, vatMode, ...(booked && { booked }) });
+    expect(lines, where()).toHaveLength(1);
   }
 
   /** Saves the form, which makes or changes one event and books what it shows. */
@@ -255,6 +273,7 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
     const byVouchers = findLedgerRow(id)?._allocatedByVoucher ?? 0;
     addVatToTypedAmount();
     const shown = form();
+    const rows = eventDraft.get().quoteItems.map(({ name }) => name);
     const isPaidChosen = ['user', 'initial'].includes(eventDraft.originOf('paymentStatus'));
     await saveEventFromModal();
     if (openModals.get().includes('event-modal')) {
@@ -276,7 +295,19 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
     const received = Math.max(0, (isPaid ? shown.paidAmount || billed : shown.paidAmount) - byVouchers);
     const event = findRow('cal_events', target)!;
     log.push(`    booked ${target.slice(0, 4)} ${JSON.stringify(booked)}`);
-    expect(Number(event.expense_amount) || 0, where()).toBe(cost);
+    expectPaperAndBadge(event, rows);
+    if (shown.paymentStatus !== 'expense') expect(Number(event.expense_amount) || 0, where()).toBe(cost);
+    const isPurchase = shown.paymentStatus === 'expense' || (former?.isSales === false && !billed);
+    if (isPurchase) {
+      const paid = cost || billed;
+      const party = shown.client ? resolveParty(shown.client).name : booked?.party;
+      if (paid)
+        expect(booked, where()).toEqual({
+          ...{ party, isSales: false, date, billed: paid },
+          ...{ received: Math.max(0, shown.paidAmount - byVouchers), cost: paid },
+        });
+      return;
+    }
     if (!billed && !received) {
       expect([booked?.isSales && booked.billed, booked?.received].filter(Boolean), where()).toEqual([]);
       return;
@@ -285,10 +316,7 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
     expect(booked, where()).toEqual({ party, isSales: true, date, billed, received, cost });
   }
 
-  const open = (id: string) => {
-    openEventModal(id, id ? undefined : day());
-    openModals.set(['event-modal']);
-  };
+  const open = (id: string) => openJob(id, day());
   const jobs = () => state.events.filter((event) => !event.is_deleted && !getLedgerData(event).voucherType);
   const pickJob = () => {
     const job = pick(jobs());
@@ -316,6 +344,7 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
         applyClientAutoFill(payer);
         log.push(`    ${inShort()}`);
       }
+      if (isSupplier(payer)) return;
       const { vatMode, amount, paidAmount, client } = eventDraft.get();
       // Just what is owed, and received: the title pays that job.
       if (title.received && !amount && claimOn(payer).total) return;
@@ -327,8 +356,8 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
     },
     async 'new job'() {
       open('');
-      edit('title');
-      for (let turn = 1 + random(5); turn > 0; turn--) edit();
+      await edit('title');
+      for (let turn = 1 + random(5); turn > 0; turn--) await edit();
       await save();
     },
     async 'saved unchanged'() {
@@ -348,7 +377,7 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
       log.push(`    ${inShort()}`);
       const { amount, paidAmount } = form();
       const name = pick(Object.keys(EDITS));
-      edit(name);
+      await edit(name);
       if (name === 'title') {
         const { title, client, vatMode } = form();
         const parse = parseScheduleSmartTitle(title, client);
@@ -365,7 +394,7 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
       openModals.set(['event-modal']);
       log.push(`    ${inShort()}`);
       expect(eventDraft.get().paidAmount, where()).toBe(0);
-      if (random(2)) edit();
+      if (random(2)) await edit();
       await save();
     },
     async 'deleted, and restored'() {
@@ -378,6 +407,85 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
       if (!random(4)) return;
       await restoreTrashItem('event', job.id);
       expect(facts(), where()).toEqual(before);
+    },
+    async dragged() {
+      const job = pickJob();
+      if (!job) return;
+      const before = facts();
+      const to = day();
+      const from = job.start_date;
+      await moveEventToDate(job.id, to);
+      const isSeries = job.recurrence_type !== 'none';
+      const { [job.id]: moved, ...others } = facts();
+      const { [job.id]: former, ...othersBefore } = before;
+      expect(others, where()).toEqual(othersBefore);
+      expect(moved, where()).toEqual(former && { ...former, date: isSeries ? from : to });
+    },
+    async done() {
+      const job = pickJob();
+      if (!job) return;
+      const before = facts();
+      await toggleEventDone(job.id);
+      if (isOffer(job) || job.payment_status === 'none') return;
+      expect(facts(), where()).toEqual(before);
+    },
+    async 'ticked as paid, and back'() {
+      const job = pickJob();
+      if (!job) return;
+      const before = facts();
+      const badge = amountBadgeOf(job)?.text;
+      await toggleEventPaymentPaid(job.id);
+      const { [job.id]: ticked, ...others } = facts();
+      const { [job.id]: former, ...othersBefore } = before;
+      log.push(
+        `    ${badge} → ${amountBadgeOf(findRow('cal_events', job.id)!)?.text} ${JSON.stringify(ticked)}`,
+      );
+      expect(others, where()).toEqual(othersBefore);
+      expect(ticked?.billed, where()).toEqual(former?.billed ?? ticked?.billed);
+      if (random(2)) return;
+      await toggleEventPaymentPaid(job.id);
+      expect(amountBadgeOf(findRow('cal_events', job.id)!)?.text, where()).toBe(badge);
+      expect(facts(), where()).toEqual(before);
+    },
+    async 'corrected, and taken back'() {
+      const job = pickJob();
+      if (!job) return;
+      const before = facts();
+      open(job.id);
+      await edit();
+      await save();
+      const entry = {
+        id: `${state.auditLogs.length}`,
+        before_data: job,
+        after_data: findRow('cal_events', job.id),
+      };
+      state.auditLogs = [entry as (typeof state.auditLogs)[number]];
+      await revertAuditChange(entry.id);
+      expect(facts(), where()).toEqual(before);
+    },
+    async 'a colleague meanwhile'() {
+      const job = pickJob();
+      if (!job) return;
+      open(job.id);
+      const act = pick(['pays', 'moves', 'reprices', 'deletes']);
+      log.push(`    ${act}`);
+      const day = addDays(today(), -3);
+      const stored = findRow('cal_events', job.id)!;
+      if (act === 'pays') applyRows(togglePayment(job.id));
+      if (act === 'moves') applyRows([{ ...stored, start_date: day, end_date: day }]);
+      if (act === 'reprices' && job.amount)
+        applyRows(saveWithSettlement(withJobMoney(stored, { total: man() * 10_000 })));
+      const expected = facts();
+      if (act === 'deletes') applyRows(deleteWithSettlement([job.id]));
+      const own = expected[job.id];
+      if (own?.isSales && own.billed && random(2)) {
+        onAmountTyped(man() * 10_000);
+        // What came in by vouchers stays theirs, whatever the new price leaves of it for the next job.
+        own.billed = eventDraft.get().amount;
+      } else eventDraft.set({ location: `place ${random(99)}` });
+      log.push(`    ${inShort()}`);
+      await saveEventFromModal();
+      expect(facts(), where()).toEqual(expected);
     },
     async payment() {
       const party = pick(CLIENTS);
@@ -396,119 +504,15 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
     vi.setSystemTime(Date.now() + 60_000);
     await take();
     openModals.set([]);
-    for (const party of CLIENTS) {
-      const own = Object.values(facts()).filter((fact) => fact.party === party && fact.isSales);
+    for (const [party, isSales] of CLIENTS.flatMap((name) => [
+      [name, true] as const,
+      [name, false] as const,
+    ])) {
+      const own = Object.values(facts()).filter((fact) => fact.party === party && fact.isSales === isSales);
       const balance = sumOf(own, ({ billed, received, date }) =>
         date <= today() ? billed - received : Math.min(0, billed - received),
       );
-      expect(computePartySignedBalance(party, true), `${party}\n${where()}`).toBe(balance);
+      expect(computePartySignedBalance(party, isSales), `${party}\n${where()}`).toBe(balance);
     }
   }
 });
-
-const choose = (client: string) => {
-  eventDraft.set({ client });
-  applyClientAutoFill(client);
-};
-
-test.each<[string, number, number, () => void]>([
-  [
-    'what was typed as received stays, whatever VAT and title become',
-    572_000,
-    572_000,
-    () => {
-      eventDraft.set({ title: '하늘카페 현수막 52만원 계약금 42만원 받음' });
-      eventDraft.set({ paidAmount: 520_000 });
-      onLedgerVatCheckboxChange(true);
-      eventDraft.set({ title: '하늘카페 현수막 52만원 계약금 42만원 받음 확인' });
-    },
-  ],
-  [
-    'a received sum that is deleted was not received',
-    520_000,
-    0,
-    () => {
-      eventDraft.set({ title: '하늘카페 현수막 52만원' });
-      eventDraft.set({ paidAmount: 520_000 });
-      eventDraft.set({ paidAmount: 0 });
-    },
-  ],
-  [
-    'a payment that the corrected title no longer tells was not received',
-    630_000,
-    0,
-    () => {
-      eventDraft.set({ title: '하늘카페 현수막 45만원 완납' });
-      onAmountTyped(630_000);
-      eventDraft.set({ title: '하늘카페 현수막 45만원' });
-    },
-  ],
-  [
-    "the former client's VAT on top goes with him, also from what was paid in full",
-    770_000,
-    770_000,
-    () => {
-      eventDraft.set({ title: '금강건설 현수막 77만원 완납' });
-      choose('대성');
-    },
-  ],
-])('%s', async (_, billed, received, fill) => {
-  openEventModal('', today());
-  openModals.set(['event-modal']);
-  fill();
-  await saveEventFromModal();
-  expect(Object.values(facts())).toMatchObject([{ billed, received }]);
-});
-
-test('a past price that was taken over stays when the title goes on, and goes with its work', async () => {
-  booksOf(aDocument('sales', 570_000, { party: '하늘카페', date: '2026-02-10' }));
-  const [former] = state.events;
-  applyRows([{ ...former!, title: '하늘카페 간판' }]);
-  openEventModal('', today());
-  eventDraft.set({ title: '하늘카페 간판' });
-  takePastPrice();
-  eventDraft.set({ title: '하늘카페 간판 오전 방문' });
-  expect(eventDraft.get().amount).toBe(570_000);
-  eventDraft.set({ title: '하늘카페 청소' });
-  expect(eventDraft.get().amount).toBe(0);
-});
-
-test('a deposit that is typed into the copy of a visit without a price is received', async () => {
-  openEventModal('', today());
-  openModals.set(['event-modal']);
-  eventDraft.set({ title: '하늘카페 시트', expenseAmount: 79_000 });
-  await saveEventFromModal();
-  duplicateEvent(state.events[0]!.id);
-  openModals.set(['event-modal']);
-  eventDraft.set({ paidAmount: 440_000 });
-  await saveEventFromModal();
-  expect(computePartySignedBalance('하늘카페', true)).toBe(-440_000);
-});
-
-test('a copy with a remark in its title is for the client who paid for the first job', async () => {
-  openEventModal('', today());
-  openModals.set(['event-modal']);
-  eventDraft.set({ title: '금강건설 현수막 10만원' });
-  choose('대성');
-  await saveEventFromModal();
-  duplicateEvent(state.events[0]!.id);
-  eventDraft.set({ title: '금강건설 현수막 10만원 오전' });
-  expect(eventDraft.get().client).toBe('대성');
-  eventDraft.set({ title: '하늘카페 현수막 10만원' });
-  expect(eventDraft.get().client).toBe('하늘카페');
-});
-
-test.each([0, 50_000])(
-  'a deleted price stays deleted when the job is saved again, with a cost of %i',
-  async (expenseAmount) => {
-    openEventModal('', today());
-    openModals.set(['event-modal']);
-    eventDraft.set({ title: '하늘카페 간판 20만원', expenseAmount });
-    onAmountTyped(0);
-    await saveEventFromModal();
-    openEventModal(state.events[0]!.id);
-    openModals.set(['event-modal']);
-    await saveEventFromModal();
-    expect(state.events[0]!.amount).toBe(0);
-  },
-);

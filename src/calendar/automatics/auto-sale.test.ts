@@ -10,13 +10,13 @@ import { applyAutoSalesLedgerAndStrictUnpaid as book, withRenamedWork } from './
 const record = (fields: Partial<CalendarEvent>, data = {}) =>
   anEvent({ ...fields, quote_data: { items: [], files: [], memo: '', vatMode: 'inclusive', ...data } });
 
-test.each(['간판 수리 미수', '간판 수리 (완납)', '간판 수리 현금 입금'])(
-  'of "%s" the papers name the work',
-  (title) => {
-    const { items } = getLedgerData(book(record({ title, client_name: '하늘카페', amount: 50_000 })));
-    expect(items.map(({ name }) => name)).toEqual(['간판 수리']);
-  },
-);
+test.each([
+  ...['간판 수리 미수', '간판 수리 (완납)', '간판 수리 현금 입금'],
+  ...['간판 수리 33만원 계약금 10만원 받음', '간판 수리 30만원 부가세 별도'],
+])('of "%s" the papers name the work', (title) => {
+  const { items } = getLedgerData(book(record({ title, client_name: '하늘카페', amount: 50_000 })));
+  expect(items.map(({ name }) => name)).toEqual(['간판 수리']);
+});
 
 test.each([
   ['', 50_000, 45_455, 'vat_10'],
@@ -118,7 +118,10 @@ test.each([
   ['하늘카페 배너 2장 6만원', 60_000, [{ name: '배너', qty: 2 }]],
   ['하늘카페 현수막 2장 6만원 사장님 확인', 60_000, [{ name: '현수막', qty: 2 }]],
   // Another price was agreed on than either title names.
-  ['하늘카페 현수막 3장 9만원', 80_000, [{ name: '현수막', qty: 2, unitPrice: 30_000 }]],
+  ['하늘카페 현수막 3장 9만원', 80_000, [{ name: '현수막 3장', qty: 1, total: 80_000 }]],
+  ['하늘카페 현수막 2장 6만원', 80_000, [{ name: '현수막 2장', qty: 1, total: 80_000 }]],
+  // The former price, because a part of it is paid
+  ['하늘카페 간판 30만원', 60_000, [{ name: '간판', qty: 1, total: 60_000 }]],
 ])('the rows that a title wrote follow it to "%s" for %i', (corrected, amount, items) => {
   const [title, client] = ['하늘카페 현수막 2장 6만원', '하늘카페'];
   const sale = book(record({ title, client_name: client }));

@@ -1,7 +1,7 @@
 /** A job with a price is a sale, and is unpaid until somebody says otherwise. */
 
 import { usualVatMode } from '../../books/documents/carry-over';
-import { DEFAULT_SPEC, getQuoteVatBreakdown } from '../../books/documents/totals';
+import { DEFAULT_SPEC, getQuoteVatBreakdown, sumOfItems } from '../../books/documents/totals';
 import { moneyOfJob, withJobMoney } from '../../books/jobs';
 import { withNewParty } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
@@ -28,7 +28,8 @@ import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { withoutSums } from '../../korean/hidden-sums';
-import { collapseSpaces } from '../../korean/text';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { findVat } from '../../korean/vat';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
 
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
@@ -90,7 +91,7 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
 
 /** "간판 수리 미수", "배너 (완납)": a note on the money, which the customer's papers must not call work. */
 const PAY_NOTE =
-  /[\s,(]+(?:완납|외상|미(?:수금?|입금|결제|납)|(?:(?:카드|현금)\s?)?(?:입금|수금|결제)(?:\s?완료|됨)?)\)?$/;
+  /[\s,(]+(?:완납|외상|미(?:수금?|입금|결제|납)|(?:계약금|선금|착수금)\s?(?:받음|입금)|(?:(?:카드|현금)\s?)?(?:입금|수금|결제)(?:\s?완료|됨)?)\)?$/;
 
 /** Of "김영수님 간판", "하늘카페에 간판" and, for (주)정우건설, "정우건설 간판" the 간판, and of "현수막, 하늘카페 옆" the 현수막. */
 function nameless(title: string, client: string): string {
@@ -99,8 +100,10 @@ function nameless(title: string, client: string): string {
 }
 
 /** Without the price: another one may have been agreed on since. */
-const wholeWork = (title: string | undefined, client: CalendarEvent['client_name']) =>
-  withoutSums(nameless(withoutPrivateCodes(title ?? ''), client ?? '')).replace(PAY_NOTE, '') || '매출 내역';
+function wholeWork(title: string | undefined, client: CalendarEvent['client_name']): string {
+  const text = nameless(withoutPrivateCodes(title ?? ''), client ?? '');
+  return withoutSums(wordsLeft(text, findVat(text))).replace(PAY_NOTE, '') || '매출 내역';
+}
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */
 function withLumpSum(event: CalendarEvent): CalendarEvent {
@@ -115,29 +118,35 @@ export const sameRows = (rows: readonly QuoteItem[], others: readonly QuoteItem[
   rows.length === others.length &&
   rows.every((row, i) => ROW_FIELDS.every((field) => (row[field] ?? '') === (others[i]![field] ?? '')));
 
-/** "현수막 2장 6만원" has become "현수막 3장 9만원", and so has the amount: the paper must not list two and an adjustment. */
-function rowsOfNewTitle(event: CalendarEvent, opened: { title: string; client: string }) {
-  const before = parseScheduleSmartTitle(opened.title, opened.client);
-  const parse = parseScheduleSmartTitle(event.title ?? '', event.client_name ?? '');
-  if (!before.hasPrice || !parse.hasPrice || !event.amount || hasOwnMoneyForm(event)) return undefined;
-  const [{ items }, rows] = [getLedgerData(event), rowsOfTitle(parse)];
-  const total = getQuoteVatBreakdown(parse.rawSupplySum, moneyOfJob(event).vatMode).grandTotal;
-  if (total !== event.amount || !sameRows(items, rowsOfTitle(before))) return undefined;
-  // "현수막 2장 6만원 사장님 확인": a remark that was added later is no other work.
-  const unremarked = rows.map((row, i) =>
-    row.name.startsWith(`${items[i]?.name} `) ? { ...row, name: items[i]!.name } : row,
-  );
-  return sameRows(items, unremarked) ? undefined : rows;
-}
+/** "현수막 2장 6만원 사장님 확인": a remark that was added later is no other work. */
+const namedAs = (rows: readonly QuoteItem[], ofTitle: readonly QuoteItem[]) =>
+  ofTitle.map((row, i) => (row.name.startsWith(`${rows[i]?.name} `) ? { ...row, name: rows[i]!.name } : row));
 
-/** "시트커팅 8만원" came to 85,000: the one row is the whole job, and the paper must not list 80,000 and an adjustment. */
-function rowOfNewAmount(event: CalendarEvent, opened: { title: string; client: string }) {
-  const [{ items }, parse] = [getLedgerData(event), parseScheduleSmartTitle(opened.title, opened.client)];
+/** Whether the title wrote these rows, before a remark was added to it or the job was copied. */
+const areOfTitle = (rows: readonly QuoteItem[], title: PricedTitle) =>
+  sameRows(rows, namedAs(rows, rowsOfTitle(title)));
+
+/**
+ * The rows that the former title wrote, as the present one and the amount have them: the paper must not list other work,
+ * or two pieces and an adjustment. "현수막 2장 6만원" has become "현수막 3장 9만원", or came to 85,000.
+ */
+function rowsOfNewTitle(event: CalendarEvent, opened: { title: string; client: string }) {
+  const before = parseScheduleSmartTitle(withoutCopyMark(opened.title), opened.client);
+  const { items } = getLedgerData(event);
+  if (!before.hasPrice || !event.amount || hasOwnMoneyForm(event)) return undefined;
+  if (!areOfTitle(items, before)) return undefined;
+  const parse = parseScheduleSmartTitle(withoutCopyMark(event.title ?? ''), event.client_name ?? '');
+  const { vatMode } = moneyOfJob(event);
+  const isAmountOf = ({ rawSupplySum }: PricedTitle) =>
+    getQuoteVatBreakdown(rawSupplySum, vatMode).grandTotal === event.amount;
+  if (parse.hasPrice && isAmountOf(parse)) return areOfTitle(items, parse) ? undefined : rowsOfTitle(parse);
+  const [former, work] = [wholeWork(opened.title, opened.client), wholeWork(event.title, event.client_name)];
+  const isSameWork = work === former || work.startsWith(`${former} `);
+  // Several prices that were named stay, with what leads from them to the agreed amount.
+  if (isSameWork && (items.length > 1 || isAmountOf(before))) return undefined;
   const [row] = items;
-  if (row?.qty !== 1 || !event.amount || hasOwnMoneyForm(event)) return undefined;
-  if (!parse.hasPrice || !sameRows(items, rowsOfTitle(parse))) return undefined;
-  const total = getQuoteVatBreakdown(parse.rawSupplySum, moneyOfJob(event).vatMode).grandTotal;
-  return total === event.amount ? undefined : [{ ...row, total: event.amount }];
+  const name = !isSameWork ? work : row?.qty === 1 ? row.name : former;
+  return [{ name, spec: DEFAULT_SPEC, qty: 1, note: row?.note ?? '', total: event.amount }];
 }
 
 /** The rows that the title wrote follow it, also when it was corrected or the job is a copy for other work. */
@@ -146,13 +155,27 @@ export function withRenamedWork(
   opened: { title: string; client: string },
 ): CalendarEvent {
   const event = withNewParty(record, opened.client.trim(), resolveParty(record.client_name ?? '').name);
-  const items = rowsOfNewTitle(event, opened) ?? rowOfNewAmount(event, opened);
-  if (items) return withLedgerData(event, { items });
+  const items = rowsOfNewTitle(event, opened);
+  if (items) return withJobMoney(withLedgerData(event, { items }), {});
   const [row, ...others] = getLedgerData(event).items;
   const name = wholeWork(event.title, event.client_name);
   const isOfTitle = row && wholeWork(row.name, opened.client) === wholeWork(opened.title, opened.client);
   if (!isOfTitle || others.length || row.name === name) return event;
   return withLedgerData(event, { items: [{ ...row, name }] });
+}
+
+/**
+ * A job whose form showed no amount, though its title or its rows name one: it was deleted there, so it doesn't come back
+ * when the job is opened again. Or the title is about the money for another job.
+ */
+export function withoutPriceOfTitle(job: CalendarEvent): CalendarEvent {
+  const data = getLedgerData(job);
+  const hasOtherMoney = isPurchaseStatementEvent(job) || hasOwnMoneyForm(job) || data.sourceRecord;
+  if (!hasFinancePermission() || hasOtherMoney || data.isFollowOn) return job;
+  const parse = parseScheduleSmartTitle(withoutCopyMark(job.title ?? ''), job.client_name ?? '');
+  if (parse.hasPrice && paysOpenJob(parse)) return withLedgerData(job, { isFollowOn: true });
+  const isPriced = parse.hasPrice || sumOfItems(data.items, moneyOfJob(job).vatMode) > 0;
+  return isPriced ? withJobMoney(withLedgerData(job, { totalAmount: 0 }), { total: 0 }) : job;
 }
 
 /** Returns the event as it is to be stored. Who may not see a price books none by the words of a title. */

@@ -23,6 +23,8 @@ import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import type { VatMode } from '../../core/types';
+import { findAmounts } from '../../korean/amounts';
+import { findVat } from '../../korean/vat';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
 import { PREFERRED_VAT, resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
 import { type DraftChange, observable } from '../../ui';
@@ -327,7 +329,21 @@ function followRows(): void {
   const isSameTotal = amount === followedTotal;
   followedTotal = amount;
   if (isTheirs && amount > 0) eventDraft.set({ amount }, origin === 'initial' ? QUOTE_TOTAL : origin);
-  else if (!opened.amount && !isSameTotal && !isPurchase()) eventDraft.autofill(QUOTE_TOTAL, { amount });
+  else if (!opened.amount && !isSameTotal && !isPurchase()) {
+    // Without rows, the price is that of the title again.
+    const { title } = recognized.get();
+    const isOfTitle = !amount && title;
+    const price = isOfTitle ? withVat(title.rawSupplySum) : amount;
+    eventDraft.autofill(isOfTitle ? TITLE : QUOTE_TOTAL, { amount: price }, [QUOTE_TOTAL]);
+  }
+}
+
+/** A job that came without an amount, from an import or another program, costs what its rows come to. */
+function priceByRows(): void {
+  const { amount } = eventDraft.get();
+  const stored = sourceOfForm();
+  if (amount || !stored || isPurchase() || hasOwnMoneyForm(stored) || isFreeOfCharge(stored)) return;
+  if (hasFinancePermission()) eventDraft.autofill(QUOTE_TOTAL, { amount: followedTotal });
 }
 
 /** Only what the amount field shows is booked, so the price in a quote's memo is written there. */
@@ -382,12 +398,29 @@ function followReceived(): void {
   eventDraft.autofill(TITLE, { paidAmount: receivedOf(parse?.receipt, amount) });
 }
 
+/** The one sum that a title names, with its VAT. */
+function costIn(title: string): number {
+  const [sum, other] = findAmounts(title).filter(({ isBare }) => !isBare);
+  if (!sum || other || sum.per || !['total', 'cost', undefined].includes(sum.role)) return 0;
+  const isNet = findVat(title).some(({ mode }) => mode === 'exclusive');
+  return getQuoteVatBreakdown(sum.value, isNet ? 'exclusive' : 'inclusive').grandTotal;
+}
+
+/** Of "합판 57만원", marked as an expense, the price is what the firm pays. */
+function followCost(): void {
+  const { title, amount, paymentStatus } = eventDraft.get();
+  if (sourceOfForm() || !hasFinancePermission()) return;
+  const isCost = paymentStatus === 'expense' && !amount;
+  eventDraft.autofill(TITLE, { expenseAmount: isCost ? costIn(workIn(title)) : 0 });
+}
+
 function followDraft({ keys }: DraftChange<EventForm>): void {
   if (keys.includes('title')) {
     followTag();
     followTitle(true);
     followCorrectedPrice();
   } else if (keys.includes('paymentStatus')) followTitle(false);
+  if (keys.includes('title') || keys.includes('paymentStatus')) followCost();
   if (keys.includes('paymentMethod') || keys.includes('paymentStatus')) followCard();
   if (VAT_SIGNALS.some((key) => keys.includes(key))) syncEvtModalAutoVatForCurrentInputs();
   if (keys.includes('quoteItems')) followRows();
@@ -432,6 +465,7 @@ export function bindEventAutomatics(): void {
     followedTotal = totalOfRows(followed);
     recognized.set({});
     letCopyFollowTitle();
+    priceByRows();
   });
   afterOpening('auto-vat', applyPreferenceOnOpening);
   afterOpening('smart-title', () => followTitle(true));

@@ -26,13 +26,14 @@ test.each<[string, Partial<EventForm>, Partial<CalendarEvent>]>([
   ['weekdays without a repetition', { recurrenceDays: [3, 0] }, { recurrence_days: [0, 3] }],
   [
     'items with VAT on top',
-    { quoteItems: twoItems, vatMode: 'exclusive' },
+    { quoteItems: twoItems, amount: 110_000, vatMode: 'exclusive' },
     { amount: 110_000, vat_included: true },
   ],
   ['a typed amount beside items', { quoteItems: twoItems, amount: 90_000 }, { amount: 90_000 }],
+  ['items, of which the form shows no amount', { quoteItems: twoItems }, { amount: 0 }],
   [
     'a deposit on what its items come to',
-    { quoteItems: twoItems, paidAmount: 30_000 },
+    { quoteItems: twoItems, amount: 100_000, paidAmount: 30_000 },
     { amount: 100_000, paid_amount: 30_000, payment_status: 'partial' },
   ],
   [
@@ -42,7 +43,7 @@ test.each<[string, Partial<EventForm>, Partial<CalendarEvent>]>([
   ],
   [
     'a price from its items, marked as paid',
-    { quoteItems: twoItems, paymentStatus: 'paid' },
+    { quoteItems: twoItems, amount: 100_000, paymentStatus: 'paid' },
     { paid_amount: 100_000, payment_status: 'paid' },
   ],
   ['a price that only its quote memo says', { quoteMemo: '철거 포함 150만원' }, { amount: 0 }],

@@ -2,19 +2,13 @@
 
 import { isWages, usualVatMode } from '../../books/documents/carry-over';
 import { withBillInStep } from '../../books/documents/giro-bill';
-import { getQuoteVatBreakdown, sumOfItems } from '../../books/documents/totals';
 import { type JobMoney, withJobMoney } from '../../books/jobs';
 import { isSupplier } from '../../books/party/directory';
 import { storedDetails } from '../../books/party/party-details';
 import { isFilledItem } from '../../books/quotes/rows';
 import { editedTexts } from '../../books/readable';
 import { toWon } from '../../books/rules/amounts';
-import {
-  hasOwnMoneyForm,
-  isFreeOfCharge,
-  isPurchaseStatementEvent,
-  ledgerSideOf,
-} from '../../books/rules/classify';
+import { hasOwnMoneyForm, isPurchaseStatementEvent, ledgerSideOf } from '../../books/rules/classify';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
 import { isBill } from '../../books/titles/priced-parts';
 import { isPutOff } from '../../books/visibility';
@@ -73,12 +67,6 @@ const quoteOf = (form: EventForm, stored: CalendarEvent | undefined): QuoteData 
   ...(form.quoteNo && { quoteNo: form.quoteNo }),
 });
 
-/** A job that was priced and then made free stays so, as long as nobody changes its rows. */
-function staysFree(quoteTotal: number, vatMode: VatMode, stored: CalendarEvent | undefined): boolean {
-  if (!stored || !isFreeOfCharge(stored)) return false;
-  return sumOfItems(getEventQuoteData(stored).items, vatMode) === quoteTotal;
-}
-
 /** The form's mode is meant for its price. What the firm pays without VAT, such as wages, is booked without it here too. */
 function expenseVatMode(form: EventForm, stored: CalendarEvent | undefined): VatMode {
   if (form.userManualVat || isPurchaseStatementEvent(stored)) return form.vatMode;
@@ -103,14 +91,11 @@ function isPaidCost(form: EventForm, stored: CalendarEvent | undefined): boolean
   return (isOwnCost ? paymentStatus === 'none' : !paidAmount) && !ledgerSideOf(stored);
 }
 
-/** The typed amount, else what the rows come to. */
+/** Only the amount that the form shows: new rows have written theirs there. */
 function moneyOf(form: EventForm, quote: QuoteData, stored: CalendarEvent | undefined): Partial<JobMoney> {
   // The lines of a purchase are what the firm pays: they must not turn into a sale.
   const isPurchase = quote.isPurchaseStatement || form.paymentStatus === 'expense';
-  const rowTotal = isPurchase ? 0 : sumOfItems(quote.items, form.vatMode);
-  const quoteTotal = staysFree(rowTotal, form.vatMode, stored) ? 0 : rowTotal;
-  const total = form.amount || getQuoteVatBreakdown(quoteTotal, form.vatMode).grandTotal;
-  const cost = form.expenseAmount;
+  const { amount: total, expenseAmount: cost } = form;
   if (!total && isPaidCost(form, stored))
     return { total, cost, vatMode: expenseVatMode(form, stored), status: 'expense', received: cost };
   return {

@@ -22,7 +22,11 @@ import { billingQuestion } from '../actions/billing-question';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../actions/deposit-question';
 import { deleteQuestion, mayDelete } from '../actions/quick-actions';
-import { applyAutoSalesLedgerAndStrictUnpaid, withRenamedWork } from '../automatics/auto-sale';
+import {
+  applyAutoSalesLedgerAndStrictUnpaid,
+  withoutPriceOfTitle,
+  withRenamedWork,
+} from '../automatics/auto-sale';
 import { unbookedMoney } from '../automatics/unbooked-price';
 import { tellOfOverwritten } from '../combined-changes';
 import { addVatToTypedAmount } from '../quote-panel/quote-draft';
@@ -53,12 +57,26 @@ function isPaidByVouchers({ id, client, paidAmount }: EventForm): boolean {
   return Boolean(isCorrected) && !coversVouchers(id, paidAmount);
 }
 
+/** An expense is no sale: one of the two sums would leave the books unseen. */
+function isSaleAndExpense({ amount, expenseAmount, paymentStatus }: EventForm): boolean {
+  const opened = openedForm.get();
+  const isChanged = amount !== opened.amount || paymentStatus !== opened.paymentStatus;
+  return (
+    hasFinancePermission() && isChanged && paymentStatus === 'expense' && amount > 0 && expenseAmount > 0
+  );
+}
+
 function maySave(form: EventForm): boolean {
   if (!form.title.trim()) return refuse('일정 제목을 입력해 주세요.', 'evt-title');
   if (!form.startDate) return refuse('시작일을 선택해 주세요.', 'evt-start-date');
   if (form.recurrence !== 'none' && form.recurrenceUntil && form.recurrenceUntil < form.startDate)
     return refuse('반복 종료일은 시작일보다 빠를 수 없습니다.', 'evt-recurrence-until');
   if (holdsUnreadNumber(`#${EVENT_MODAL}`)) return false;
+  if (isSaleAndExpense(form))
+    return refuse(
+      '지출/매입 내역에는 고객에게 받을 청구 금액을 함께 적을 수 없습니다. 산 것이면 청구 금액을 지우고, 고객의 일이면 정산 상태를 바꿔 주세요.',
+      'evt-payment-status',
+    );
   if (isPaidByVouchers(form)) {
     goToField(document.getElementById('evt-paid-amount'));
     return false;
@@ -103,11 +121,7 @@ function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): Cale
   // The rows of a new job are those of the title that it has now.
   const named = stored ? openedForm.get() : form;
   const record = withRenamedWork(recordOf(form, stored, hasFinancePermission()), named);
-  // An amount that the user has deleted comes back neither from the title nor from a past job or its rows. Rows that he
-  // has typed since have brought their own.
-  const isFree = !form.amount && eventDraft.originOf('amount') === 'user';
-  const priced = isFree ? record : applyAutoSalesLedgerAndStrictUnpaid(record);
-  const sale = isFree && record.amount ? withJobMoney(record, { total: 0 }, stored) : priced;
+  const sale = record.amount ? applyAutoSalesLedgerAndStrictUnpaid(record) : withoutPriceOfTitle(record);
   // A quote that was written as a memo has its row only now.
   const event = form.paymentStatus === 'offer' ? withJobMoney(sale, { status: 'offer' }) : sale;
   if (isForNobody(form)) return { ...event, client_name: '' };

@@ -56,8 +56,7 @@ const isAmountAsTyped = () =>
 
 /** An amount that was agreed on whatever the rows come to. */
 function isAgreedAmount({ amount, quoteItems, quoteMemo, lastVatMode }: EventForm): boolean {
-  const isTheirs = ['user', 'initial'].includes(eventDraft.originOf('amount'));
-  if (!(amount > 0) || !isTheirs) return false;
+  if (!(amount > 0)) return false;
   const vatMode = vatModeOrDefault(lastVatMode);
   const total = rawQuoteTotal(quoteItems, quoteMemo, vatMode);
   return priceDocument({ items: quoteItems, total, vatMode }).grandTotal !== amount;
@@ -75,7 +74,9 @@ export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: Va
     eventDraft.set({ quoteItems: rows }, eventDraft.originOf('quoteItems'));
   const previous = Math.max(0, Number(before.amount) || 0);
   const { grandTotal } = priceDraftQuote();
-  const amount = grandTotal > 0 && !isAgreed ? grandTotal : convertAmount(previous, amountMode, vatMode);
+  // The rows of a purchase, or of work that is free of charge, bill nothing.
+  const followsRows = previous > 0 && grandTotal > 0 && !isAgreed;
+  const amount = followsRows ? grandTotal : convertAmount(previous, amountMode, vatMode);
   eventDraft.set({ untaxedAmount: vatMode === 'exclusive' && !amount ? 0 : undefined });
   if (amount === previous) return;
   // What a voucher has paid is money that came in, whatever the price becomes.

@@ -1,0 +1,173 @@
+/** What a hurried user corrects in the job form before it is saved, and what is booked then. */
+import { expect, test, vi } from 'vitest';
+import { computePartySignedBalance } from '../src/books/rules/ledgers';
+import { duplicateEvent } from '../src/calendar/actions/quick-actions';
+import { takePastPrice } from '../src/calendar/automatics/event-form';
+import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
+import { applyClientAutoFill } from '../src/calendar/event-modal/open';
+import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import {
+  addQuoteItemRow,
+  onAmountTyped,
+  onLedgerVatCheckboxChange,
+  removeQuoteItemRow,
+} from '../src/calendar/quote-panel/quote-draft';
+import { state } from '../src/core/state';
+import { openModals } from '../src/ui/modal/modal-stack';
+import { facts, openJob } from './job-form';
+import { aDocument, applyRows, booksOf } from './ledger';
+
+vi.mock('../src/core/toast', async (original) => ({
+  ...(await original<typeof import('../src/core/toast')>()),
+  showToast: () => undefined,
+}));
+
+const choose = (client: string) => {
+  eventDraft.set({ client });
+  applyClientAutoFill(client);
+};
+
+test.each<[string, number, number, () => void]>([
+  [
+    'what was typed as received stays, whatever VAT and title become',
+    572_000,
+    572_000,
+    () => {
+      eventDraft.set({ title: '하늘카페 현수막 52만원 계약금 42만원 받음' });
+      eventDraft.set({ paidAmount: 520_000 });
+      onLedgerVatCheckboxChange(true);
+      eventDraft.set({ title: '하늘카페 현수막 52만원 계약금 42만원 받음 확인' });
+    },
+  ],
+  [
+    'a received sum that is deleted was not received',
+    520_000,
+    0,
+    () => {
+      eventDraft.set({ title: '하늘카페 현수막 52만원' });
+      eventDraft.set({ paidAmount: 520_000 });
+      eventDraft.set({ paidAmount: 0 });
+    },
+  ],
+  [
+    'a payment that the corrected title no longer tells was not received',
+    630_000,
+    0,
+    () => {
+      eventDraft.set({ title: '하늘카페 현수막 45만원 완납' });
+      onAmountTyped(630_000);
+      eventDraft.set({ title: '하늘카페 현수막 45만원' });
+    },
+  ],
+  [
+    'without its rows, the job costs what its title says',
+    470_000,
+    0,
+    () => {
+      eventDraft.set({ title: '하늘카페 배너' });
+      addQuoteItemRow('아크릴', 1, 660_000);
+      eventDraft.set({ title: '하늘카페 배너 47만원' });
+      removeQuoteItemRow(0);
+    },
+  ],
+  [
+    'VAT that was ticked by mistake changes no price that was agreed on beside the rows',
+    520_000,
+    0,
+    () => {
+      eventDraft.set({ title: '하늘카페 시트 31만원' });
+      addQuoteItemRow('아크릴', 1, 470_000);
+      eventDraft.set({ title: '하늘카페 현수막 52만원' });
+      onLedgerVatCheckboxChange(true);
+      onLedgerVatCheckboxChange(false);
+    },
+  ],
+  [
+    'the price in the title of an expense is what the firm pays',
+    570_000,
+    0,
+    () => {
+      eventDraft.set({ title: '삼화소재 합판 57만원' });
+      onEventPaymentStatusChange('expense');
+    },
+  ],
+  [
+    "the former client's VAT on top goes with him, also from what was paid in full",
+    770_000,
+    770_000,
+    () => {
+      eventDraft.set({ title: '금강건설 현수막 77만원 완납' });
+      choose('대성');
+    },
+  ],
+])('%s', async (_, billed, received, fill) => {
+  openJob();
+  fill();
+  await saveEventFromModal();
+  expect(Object.values(facts())).toMatchObject([{ billed, received }]);
+});
+
+test('a job with a price and a cost becomes no expense, which would drop the price', async () => {
+  openJob();
+  eventDraft.set({ title: '하늘카페 간판 20만원', expenseAmount: 50_000 });
+  await saveEventFromModal();
+  const before = facts();
+  openJob(state.events[0]!.id);
+  onEventPaymentStatusChange('expense');
+  await saveEventFromModal();
+  expect(facts()).toEqual(before);
+});
+
+test('a past price that was taken over stays when the title goes on, and goes with its work', async () => {
+  booksOf(aDocument('sales', 570_000, { party: '하늘카페', date: '2026-02-10' }));
+  const [former] = state.events;
+  applyRows([{ ...former!, title: '하늘카페 간판' }]);
+  openJob();
+  eventDraft.set({ title: '하늘카페 간판' });
+  takePastPrice();
+  eventDraft.set({ title: '하늘카페 간판 오전 방문' });
+  expect(eventDraft.get().amount).toBe(570_000);
+  eventDraft.set({ title: '하늘카페 청소' });
+  expect(eventDraft.get().amount).toBe(0);
+});
+
+test('a deposit that is typed into the copy of a visit without a price is received', async () => {
+  openJob();
+  eventDraft.set({ title: '하늘카페 시트', expenseAmount: 79_000 });
+  await saveEventFromModal();
+  duplicateEvent(state.events[0]!.id);
+  openModals.set(['event-modal']);
+  eventDraft.set({ paidAmount: 440_000 });
+  await saveEventFromModal();
+  expect(computePartySignedBalance('하늘카페', true)).toBe(-440_000);
+});
+
+test('a copy with a remark in its title is for the client who paid for the first job', async () => {
+  openJob();
+  eventDraft.set({ title: '금강건설 현수막 10만원' });
+  choose('대성');
+  await saveEventFromModal();
+  duplicateEvent(state.events[0]!.id);
+  eventDraft.set({ title: '금강건설 현수막 10만원 오전' });
+  expect(eventDraft.get().client).toBe('대성');
+  eventDraft.set({ title: '하늘카페 현수막 10만원' });
+  expect(eventDraft.get().client).toBe('하늘카페');
+});
+
+test.each([
+  [0, false],
+  [0, true],
+  [50_000, false],
+])(
+  'a deleted price stays deleted when the job is saved again, with a cost of %i, without its row: %s',
+  async (expenseAmount, isRowRemoved) => {
+    openJob();
+    eventDraft.set({ title: '하늘카페 간판 20만원', expenseAmount });
+    if (isRowRemoved) removeQuoteItemRow(0);
+    onAmountTyped(0);
+    await saveEventFromModal();
+    openJob(state.events[0]!.id);
+    await saveEventFromModal();
+    expect(state.events[0]!.amount).toBe(0);
+  },
+);
