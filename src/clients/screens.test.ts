@@ -343,6 +343,35 @@ test("a profile keeps the ledger's settings, and completes the client's jobs", a
   expect(await rowsOn(page, 'clients')).toEqual([]);
 });
 
+test('a corrected card is on the papers of its jobs; other sites, and work that is over, keep their address', async () => {
+  const card = { biz_number: '124-81-00990', location: '동탄대로 55', contact_phone: '031-1' };
+  const ofJob = (biz: string) => ({ quote_data: { items: [], clientBizNo: biz, clientManager: '김과장' } });
+  const past = { start_date: '2026-01-12', end_date: '2026-01-12' };
+  const owed = { amount: 462_000, payment_status: 'unpaid', location: card.location };
+  const events = [
+    job('현수막', { ...owed, ...ofJob(card.biz_number) }),
+    job('배너', { ...owed, ...past, payment_status: 'paid', paid_amount: 462_000, ...ofJob(card.biz_number) }),
+    job('지점 간판', { ...owed, location: '수원역점', ...ofJob('220-81-62517') }),
+  ];
+  const page = await openPage({ clients: [aClient({ client_name: PARTY, ...card })], events });
+  const jobs = async () =>
+    (await rowsOn(page, 'events')).map(({ location, quote_data }) => [
+      location,
+      (quote_data as { clientBizNo: string }).clientBizNo,
+    ]);
+  await run(page, 'openClientHistoryModal', PARTY);
+  await run(page, 'toggleClientProfileEditor', true, PARTY);
+  await page.fill('#cli-edit-biz', '124-81-00998');
+  await page.fill('#cli-edit-location', '동탄대로 77');
+  await page.getByText('💾 거래처 정보 저장').click();
+  await says(page, '저장되었습니다');
+  expect(await jobs()).toEqual([
+    ['동탄대로 77', '124-81-00998'],
+    ['동탄대로 55', '124-81-00998'],
+    ['수원역점', '220-81-62517'],
+  ]);
+});
+
 test('the next client gets nothing from the card before', async () => {
   const page = await openPage();
   await run(page, 'openClientHistoryModal');

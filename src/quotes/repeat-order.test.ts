@@ -117,6 +117,7 @@ test('what was agreed on is the quote from then on: the earlier version, or a pa
   await page.click('#btn-qsm-save-calendar');
   await says(page, '통합 장부에 등록되었습니다');
   expect(await bookedAndOffered()).toEqual([800_000, 3, 800_000]);
+  await vault.getByText('계약확정').waitFor();
 
   // Opened again to book the payment, the refused price doesn't return, and nobody asks about unsaved text.
   await vault.getByText('불러오기').click();
@@ -126,11 +127,11 @@ test('what was agreed on is the quote from then on: the earlier version, or a pa
   expect(await bookedAndOffered()).toEqual([500_000, 4, 500_000]);
   await vault.getByText('불러오기').click();
   await page.selectOption('#qsm-payment-status', 'paid');
-  await page.selectOption('#qsm-quote-stage', '계약확정');
+  await page.selectOption('#qsm-quote-stage', '보류');
   await page.click('#btn-qsm-save-calendar');
   await expect.poll(async () => (await jobsOn(page))[0]!.paid_amount).toBe(500_000);
   expect(await bookedAndOffered()).toEqual([500_000, 4, 500_000]);
-  await vault.getByText('계약확정').waitFor();
+  await vault.getByText('보류').waitFor();
 });
 
 test('what is offered is no debt until it is billed, also after its job was edited', async () => {

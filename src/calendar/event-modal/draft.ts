@@ -29,12 +29,20 @@ eventDraft.on(({ keys }) => {
   updateEventLedgerSummaryUI();
 });
 
+const paidByVouchers = (id: string) => findLedgerRow(id)?._allocatedByVoucher ?? 0;
+
+/** Rows with prices that nobody has paid anything of may still be a quote. */
+export const mayBeOffer = ({ id, amount, paidAmount, quoteItems }: EventForm): boolean =>
+  amount > 0 && !paidAmount && quoteItems.some((row) => Number(row.unitPrice)) && !paidByVouchers(id);
+
 export const onEventPaymentStatusChange = command(
   'onEventPaymentStatusChange',
   (paymentStatus: string = eventDraft.get().paymentStatus) => {
-    const { id, amount } = eventDraft.get();
-    const byVouchers = findLedgerRow(id)?._allocatedByVoucher ?? 0;
-    if (paymentStatus === 'paid' && amount > 0)
+    const form = eventDraft.get();
+    const { id, amount } = form;
+    const byVouchers = paidByVouchers(id);
+    if (paymentStatus === 'none' && mayBeOffer(form)) eventDraft.set({ paymentStatus: 'offer' });
+    else if (paymentStatus === 'paid' && amount > 0)
       eventDraft.set({ paymentStatus, paidAmount: Math.max(amount, byVouchers) });
     else if (paymentStatus === 'unpaid') eventDraft.set({ paymentStatus, paidAmount: 0 });
     else eventDraft.set({ paymentStatus });

@@ -21,7 +21,7 @@ import {
   onAmountTyped,
   onLedgerVatCheckboxChange,
 } from '../quote-panel/quote-draft';
-import { eventDraft, onEventPaymentStatusChange } from './draft';
+import { eventDraft, mayBeOffer, onEventPaymentStatusChange } from './draft';
 import { Fold } from './fold';
 import { ledgerLine } from './ledger-line';
 
@@ -34,7 +34,7 @@ const PAYMENT_STATUSES = [
   { value: 'expense', label: '💸 지출/매입 내역' },
 ];
 
-/** A quote that was put on the calendar, until it is billed. */
+/** Only quoted so far: nobody owes it. */
 const OFFER = { value: 'offer', label: '📐 견적/청구전' };
 
 const TAX_STATUSES = [
@@ -66,6 +66,7 @@ export function LedgerPanel() {
   ].filter(Boolean);
   // Beside a ticked "+10%" the amount would read as one to which the VAT is still to come.
   const holdsVat = form.vatIncluded && !lacksVat(form);
+  const isOfferable = form.paymentStatus === 'offer' || mayBeOffer(form);
   return (
     <Card
       id="ledger-panel-box"
@@ -94,7 +95,7 @@ export function LedgerPanel() {
         </Field>
         <Field id="evt-payment-status" label="💳 정산 / 수금 상태">
           <Select
-            options={form.paymentStatus === 'offer' ? [OFFER, ...PAYMENT_STATUSES] : PAYMENT_STATUSES}
+            options={isOfferable ? [OFFER, ...PAYMENT_STATUSES] : PAYMENT_STATUSES}
             value={form.paymentStatus}
             onChange={onEventPaymentStatusChange}
           />

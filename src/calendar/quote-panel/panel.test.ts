@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../../test/fixtures';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { isOffer } from '../../books/rules/classify';
 import type { CalendarEvent, QuoteData } from '../../core/types';
 
 async function openJob(fields: Partial<CalendarEvent> = {}) {
@@ -58,6 +59,21 @@ test('the price in a quote memo is shown as the amount before it is booked; a si
   expect(await page.inputValue('#evt-paid-amount:focus')).toBe('10000+5000');
   await page.fill('#evt-paid-amount', '');
   expect(await savedJob(page)).toMatchObject({ amount: 1_500_000 });
+});
+
+test('rows that are only a quote so far are no debt until they are billed', async () => {
+  const page = await openJob({ title: '돌출간판', client_name: '오월의꽃' });
+  const status = () => page.locator('#evt-payment-status option:checked').textContent();
+  await page.click('#quote-preset-tags >> text=+돌출간판');
+  await page.locator('.q-inp-price:focus').pressSequentially('62만');
+  expect(await status()).toContain('미정산');
+  await page.selectOption('#evt-payment-status', 'none');
+  expect(await status()).toContain('견적/청구전');
+  const job = await savedJob(page);
+  expect([job.amount, isOffer(job)]).toEqual([620_000, true]);
+  await run(page, 'openEventModal', job.id);
+  await page.selectOption('#evt-payment-status', 'unpaid');
+  expect(isOffer(await savedJob(page))).toBe(false);
 });
 
 test('a billed amount without rows follows the VAT mode, and gets its VAT only once', async () => {

@@ -2,6 +2,7 @@
 
 import { type ClientProfile, readClient } from '../../books/party/client-record';
 import { clientRecordsNamed, removeClient, saveClient } from '../../books/party/clients';
+import { eventsCorrectedBy } from '../../books/party/corrected';
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { findClient } from '../../books/party/master';
 import { withoutMemoTags } from '../../books/party/memo-tags';
@@ -69,18 +70,19 @@ export function registerClient(): void {
 }
 
 /**
- * Copies of the client's events that lack a contact detail which the profile has, or still name the number that it
- * had. A site's own number, address and folder stay.
+ * Copies of the client's events that lack a contact detail which the profile has, or still name what it said before.
+ * A site's own number, address and folder stay.
  */
-function eventsCompletedBy({ name, phone, location, workFolder }: ClientProfile, formerPhone: string) {
+function eventsCompletedBy(profile: ClientProfile) {
+  const { name, phone, location, workFolder } = profile;
+  const corrected = new Map(eventsCorrectedBy(profile).map((event) => [event.id, event]));
   const details = { contact_phone: phone.trim(), location: location.trim(), work_folder: workFolder.trim() };
   const columns = (Object.keys(details) as (keyof typeof details)[]).filter((column) => details[column]);
-  return eventsOfClient(name.trim()).flatMap((event) => {
-    if (!canEditEvent(event)) return [];
-    const isOutdated = (column: keyof typeof details) =>
-      !event[column] || (column === 'contact_phone' && event[column] === formerPhone);
-    const changes = columns.filter(isOutdated).map((column) => [column, details[column]]);
-    return changes.length ? [{ ...event, ...Object.fromEntries(changes) }] : [];
+  return eventsOfClient(name.trim()).flatMap((stored) => {
+    if (!canEditEvent(stored)) return [];
+    const event = corrected.get(stored.id) ?? stored;
+    const changes = columns.filter((column) => !event[column]).map((column) => [column, details[column]]);
+    return changes.length || event !== stored ? [{ ...event, ...Object.fromEntries(changes) }] : [];
   });
 }
 
@@ -130,11 +132,8 @@ export const saveClientProfileFromEditor = command('saveClientProfileFromEditor'
   const owner = await renameOrRegister(name);
   if (!owner) return;
   const profile = mergedProfile(owner === 'other');
-  const formerPhone = readClient(findClient(profile.name)).phone;
-  const saves = [
-    saveClient(profile, newClientId()),
-    commitRows({ cal_events: eventsCompletedBy(profile, formerPhone) }),
-  ];
+  const events = eventsCompletedBy(profile);
+  const saves = [saveClient(profile, newClientId()), commitRows({ cal_events: events })];
   openClientHistoryModal(name);
   await toastWhenSaved(saves, `🏢 [${name}] 거래처 사업자정보·담당자·이메일이 저장되었습니다!`);
 });

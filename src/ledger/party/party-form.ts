@@ -2,6 +2,7 @@
 
 import { readClient } from '../../books/party/client-record';
 import { buildClientRecord, clientRecordsNamed } from '../../books/party/clients';
+import { eventsCorrectedBy } from '../../books/party/corrected';
 import {
   DEFAULT_CATEGORY,
   DEFAULT_SALES_CATEGORY,
@@ -124,7 +125,13 @@ export function saveParty(completed: PartyForm): SavedParty {
     },
     stored,
   );
-  const events = isRename(form) ? renamedEvents(formerName, name) : [];
+  const moved = isRename(form) ? renamedEvents(formerName, name) : [];
+  const corrected = eventsCorrectedBy(
+    readClient(record),
+    formerName || name,
+    isRename(form) ? moved : undefined,
+  );
+  const events = [...new Map([...moved, ...corrected].map((event) => [event.id, event])).values()];
   const duplicates = [...new Set([formerName || name, name])]
     .flatMap(clientRecordsNamed)
     .filter(({ id }) => id !== record.id);
@@ -135,7 +142,7 @@ export function saveParty(completed: PartyForm): SavedParty {
       duplicates.map(({ id }) => id),
     ),
   ];
-  const settled = events.length ? payWithLeftovers(name) : [];
+  const settled = moved.length ? payWithLeftovers(name) : [];
   if (settled.length) outcomes.push(commitRows({ cal_events: settled }));
 
   // Each write stores the whole map, so the second one's result covers the first.
@@ -151,5 +158,5 @@ export function saveParty(completed: PartyForm): SavedParty {
     userMemo: form.memo,
   });
   if (isRename(form)) partyRenamed.emit({ former: formerName, name });
-  return { movedCount: events.filter((event) => !event.is_deleted).length, hasSavedSettings, outcomes };
+  return { movedCount: moved.filter((event) => !event.is_deleted).length, hasSavedSettings, outcomes };
 }

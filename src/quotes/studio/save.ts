@@ -100,8 +100,11 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     : quote;
   // Without the link, promoting the saved quote later would book the same sale a second time.
   const isStageChosen = studioDraft.originOf('stage') === 'user';
-  if (agreed && (agreed !== quote || isStageChosen || vaultDataOf(agreed).linkedEventId !== job.id)) {
-    const quoteStage = isStageChosen ? typed.stage : vaultDataOf(agreed).quoteStage;
+  const isAccepted = !isOffer(job) && (!stored || isOffer(stored));
+  const isNoted = agreed === quote && !isStageChosen && !isAccepted;
+  if (agreed && !(isNoted && vaultDataOf(agreed).linkedEventId === job.id)) {
+    const present = isAccepted ? '계약확정' : vaultDataOf(agreed).quoteStage;
+    const quoteStage = isStageChosen ? typed.stage : present;
     rows.push(withVaultData(agreed, { linkedEventId: job.id, quoteStage }));
     studioDraft.set({ stage: quoteStage }, 'initial');
   }

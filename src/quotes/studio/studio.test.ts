@@ -7,6 +7,7 @@ import { openPage, rowsOn, run, runAgreed, says, toastsOn } from '../../../test/
 import { getSalesStatementDetails } from '../../books/rules/details';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
+import { addDays } from '../../core/values/dates';
 
 async function openStudio(options: PageOptions = {}, eventId = '') {
   const page = await openPage({
@@ -435,6 +436,21 @@ describe('the vault', () => {
     await run(page, 'saveQsmStudioToCalendar');
     const { linkedEventId } = getEventQuoteData(await eventOn(page, opened.id));
     expect((await eventOn(page, String(linkedEventId))).start_date).toBe(TODAY);
+  });
+
+  test('a new price for an old quote is offered from today on, and ordered when it is agreed on', async () => {
+    const written = savedQuote({}, { start_date: '2026-01-20', created_at: '2026-01-20T01:00:00.000Z' });
+    const page = await openStudio({ events: [written] }, written.id);
+    await run(page, 'printFromQsmStudio');
+    expect((await readPaper(page)).text).toContain('2026-01-20');
+    await page.getByLabel('단가(원)').first().fill('400000');
+    await run(page, 'printFromQsmStudio');
+    expect((await readPaper(page)).text).toContain(TODAY);
+
+    await page.clock.setSystemTime(`${addDays(TODAY, 3)}T09:00:00+09:00`);
+    await run(page, 'promoteVaultQuoteToCalendar', written.id);
+    const { linkedEventId } = getEventQuoteData(await eventOn(page, written.id));
+    expect((await eventOn(page, String(linkedEventId))).start_date).toBe(addDays(TODAY, 3));
   });
 
   test("a quote that is taken over for another client leaves the first one's job alone", async () => {

@@ -13,6 +13,7 @@ import { changeRows, commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { eventPrintRequest } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
@@ -48,6 +49,7 @@ import {
   findSavedQuote,
   firstVersion,
   formOfQuote,
+  isLaterOrder,
   isSameOffer,
   isSamePaper,
   nextVersion,
@@ -117,6 +119,10 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   // The first client's job stays open here: who only corrects a name is asked about it when the job is saved.
   if (forceNew || (!stored && !isForNext && isOfferToOther(readStudio())))
     studioDraft.set({ eventId: '', ...paymentFieldsOf(undefined) });
+  // A new price is offered from today on: dated as the former one, it might have expired before it is read.
+  const isNewOffer = stored && isLaterOrder(stored) && !isSameOffer(stored, readStudio());
+  if (isNewOffer && !findLiveEvent(studioDraft.get().eventId) && studioDraft.originOf('date') !== 'user')
+    studioDraft.set({ date: today() }, 'initial');
   const typed = readStudio();
   const doc = { ...typed, title: titleThatHolds() || titleOfItems(typed, QUOTE_TITLE) };
   if (doc.title !== typed.title) studioDraft.set({ title: doc.title });

@@ -87,9 +87,16 @@ export const formOfQuote = (quote: CalendarEvent): StudioForm => ({
 
 const changedAt = perEvent((quote) => instant(quote.updated_at || quote.created_at));
 
-/** Nobody chose the day on which the quote was written: what is agreed later is ordered, and owed, from that day on. */
-export const isLaterOrder = ({ start_date, created_at }: CalendarEvent) =>
-  start_date < today() && Boolean(created_at) && formatDateYMD(new Date(created_at!)) === start_date;
+/**
+ * Nobody chose the day on which the quote was written, or offered anew: what is agreed later is ordered, and owed,
+ * from that day on.
+ */
+export function isLaterOrder(quote: CalendarEvent): boolean {
+  const { start_date, created_at } = quote;
+  const first = vaultDataOf(quote).versionHistory[0]?.date ?? start_date;
+  const isAsWritten = Boolean(created_at) && formatDateYMD(new Date(created_at!)) === first;
+  return isAsWritten && start_date >= first && start_date < today();
+}
 
 /** The last changed first. */
 export const savedQuotes = eventsWhere((event) => isSavedQuoteVaultEvent(event) && canViewEvent(event), {
