@@ -350,7 +350,13 @@ test('a corrected card is on the papers of its jobs; other sites, and work that 
   const owed = { amount: 462_000, payment_status: 'unpaid', location: card.location };
   const events = [
     job('현수막', { ...owed, ...ofJob(card.biz_number) }),
-    job('배너', { ...owed, ...past, payment_status: 'paid', paid_amount: 462_000, ...ofJob(card.biz_number) }),
+    job('배너', {
+      ...owed,
+      ...past,
+      payment_status: 'paid',
+      paid_amount: 462_000,
+      ...ofJob(card.biz_number),
+    }),
     job('지점 간판', { ...owed, location: '수원역점', ...ofJob('220-81-62517') }),
   ];
   const page = await openPage({ clients: [aClient({ client_name: PARTY, ...card })], events });
