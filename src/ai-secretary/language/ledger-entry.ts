@@ -342,8 +342,11 @@ const MOST_AT_ONCE = 100_000_000;
 /** The one sum that is meant; nothing when there are several. */
 export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
   const all = amounts.filter(({ role }) => role !== 'vat');
-  // A bank's message ends with what is in the account.
-  const moved = all.filter(({ role }) => role !== 'balance');
+  // A bank's message ends with what is in the account. "배너 3만원 미수" is a sale of its own.
+  const moved = all.filter(
+    ({ role, start }, at) =>
+      role !== 'balance' || (at > 0 && hasProduct(text.slice(all[at - 1]!.end, start))),
+  );
   const sums = moved.length ? moved : all;
   const [first, second] = sums;
   // 50만원 중 20만원

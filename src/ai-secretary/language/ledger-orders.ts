@@ -2,6 +2,7 @@
 
 import { isWages } from '../../books/documents/carry-over';
 import { isSettlement } from '../../books/documents/directions';
+import { namesPortion } from '../../books/titles/payment-note';
 import { billIn, hasProduct, isBill } from '../../books/titles/priced-parts';
 import { formatWon } from '../../core/values/money';
 import type { Code } from '../../korean/codes';
@@ -32,10 +33,6 @@ export const withoutShortSum = (text: string) =>
   text
     .replace(SHORT_SUM, (said) => said.replace(/\s*\d+$/, ''))
     .replace(/(?<=\s)\d{1,4}\s?(?=입금|수금|받|들어|보[내냈]|[줬줌])/, '');
-
-/** 간판 25만원 반만 받았어: the sum is the price, and what came is another one. */
-const PART_MOVED =
-  /(?<![가-힣])(?:반만?|절반만?|일부만|\d+\s?%)\s+(?:\S+\s+)?(?:받|입금|수금|들어|줬|주셨|보내|보냈|냈|왔|결제|송금)/;
 
 /** 간판 120만원 중 50만원 받음 */
 const PART_OF_PRICE = /[원만천]\s*중(?:에서?)?\s*\d/;
@@ -297,7 +294,9 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
       {},
       `📒 "${short}"이 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. "${short}만원"처럼 단위까지, 한 번에 한 건씩 말씀해 주세요!`,
     );
-  if (amounts.length === 1 && PART_MOVED.test(text.slice(amounts[0]!.end))) return UNCLEAR_PART;
+  // 간판 25만원 반만 줬어: the sum is the price, and what was paid is another one.
+  const isMoved = verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
+  if (amounts.length === 1 && isMoved && namesPortion(text.slice(amounts[0]!.end))) return UNCLEAR_PART;
   const [one, other] = parties;
   // 김씨랑 박씨, and 김씨 박씨 20만원씩
   const isJoined =

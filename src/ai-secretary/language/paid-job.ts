@@ -18,7 +18,6 @@ export function paymentOf({ receipt, isPayment }: PricedTitle) {
 
 const OF_MONEY: readonly Sense[] = ['paid', 'partial', 'advance', 'part', 'came'];
 const OTHERWISE: readonly Sense[] = [
-  'sale',
   'purchase',
   'book',
   'payable',
@@ -43,7 +42,8 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   if (!isOfMoney || !party.isCertain || parties.length !== 1 || reading.isVendor?.(party.name))
     return undefined;
   const isOrder = verbs.some(({ verb, mood }) => verb === 'add' || verb === 'handle' || mood === 'order');
-  if (isOrder || isAsking(reading) || OTHERWISE.some((sense) => senses.has(sense))) return undefined;
+  if (isOrder || text.includes('매출') || isAsking(reading) || OTHERWISE.some((sense) => senses.has(sense)))
+    return undefined;
   const read = parseScheduleSmartTitle(text, party.name);
   if (!read.hasPrice || !read.items.every(({ name }) => hasProduct(name))) return undefined;
   const { isUnclear, ...payment } = paymentOf(read);

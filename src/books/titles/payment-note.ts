@@ -32,7 +32,7 @@ const COME = [
 const BY_CARD = String.raw`\s*(?:\d+\s?개월|할부|일시불)`;
 /** Whoever writes just the word means what has happened: what is still to come is called so. */
 const NAMED = [
-  String.raw`${BEHIND_SUM}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금|이체|선?결[제재]|선불|카드\s?승인)`,
+  String.raw`${BEHIND_SUM}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금|이체|선?결[제재]|선불|계산|카드\s?승인)`,
   String.raw`${BEHIND_SUM}(?:현금|카드|통장|(?:계좌)?이체)(?:으?로)?(?=\s*(?:$|[)\],/]))`,
   String.raw`${BEHIND_SUM}카드(?:로|\s?결[제재])?${BY_CARD}(?:${BY_CARD})?`,
   String.raw`${WORD_START}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금)(?=[\s)\]]*(?:$|${SUM}))`,
@@ -61,48 +61,46 @@ const [DATE_BEFORE, DATE_AFTER] = [new RegExp(`${DATE}\\s*$`), new RegExp(`^\\s*
 
 const DEPOSIT = '(?:계약금|선금|착수금|예약금)';
 const METHOD = '(?:현금|카드|통장|(?:계좌)?이체|계좌)(?:으?로)?';
-const PORTION = String.raw`(?:(?<percent>[1-9]\d?)\s?(?:%|프로|퍼센트)|절반|반절?)(?:만|은|을)?(?![가-힣\d])`;
+const PORTION = String.raw`(?:([1-9]\d?)\s?(?:%|프로|퍼센트)|절반|반절?)(?:만|은|을)?(?![가-힣\d])`;
+/** Not all of a sum is told of: 반만 줌, 일부 보냄. */
+export const namesPortion = (text: string) => new RegExp(`(?<![가-힣\\d.])(?:${PORTION}|일부)`).test(text);
 const PORTIONS = new RegExp(
   String.raw`(?<![가-힣\d.])(?:${METHOD}\s?)?(?:${DEPOSIT}(?:은|으로)?\s*:?\s*)?${PORTION}(?:\s?${DEPOSIT}(?:은|으로)?)?\s*`,
   'g',
 );
 const HOW_AND_WHEN = new RegExp(String.raw`^(?:(?:${NOW}|${MEANS})\s*)*$`);
 
+/** "절반 카드", "반 선불" */
+const MOVED_SO = new RegExp(String.raw`^(?:${METHOD}|선불|선?결제|선입금)(?=\s*(?:$|[)\],/]|${PORTION}))`);
+
 /** "선금 50% 받음", "절반 입금", "입금 50%": the part of a price that has come in, whatever it comes to. */
 export function portionsIn(text: string): PaymentNote[] {
   const portions = [...text.matchAll(PORTIONS)];
   if (!portions[0]) return [];
-  const moves = findVerbs(text).filter(
+  const moves: Span[] = findVerbs(text).filter(
     (said) => (said.verb === 'receive' || said.verb === 'pay') && hasMoved(said) && !isGiven(text, said),
   );
-  return portions.flatMap(({ index, 0: said, groups }): PaymentNote[] => {
+  return portions.flatMap(({ index, 0: said, 1: percent }): PaymentNote[] => {
     const until = index + said.length;
+    const named = MOVED_SO.exec(text.slice(until))?.[0].length;
     const next = moves.find(({ start }) => start >= until && HOW_AND_WHEN.test(text.slice(until, start)));
     const former = moves.findLast(({ end }) => end <= index && !text.slice(end, index).trim());
-    const verb = next ?? former;
-    if (
-      !verb ||
-      NOT_BEFORE.test(text.slice(0, index)) ||
-      NOT_AFTER.test(text.slice(Math.max(until, verb.end)))
-    )
-      return [];
-    const share = groups?.['percent'] ? Number(groups['percent']) / 100 : 0.5;
-    return [
-      {
-        kind: 'payment',
-        start: Math.min(index, verb.start),
-        end: Math.max(until, verb.end),
-        says: 'part',
-        share,
-      },
-    ];
+    const move = next ?? (named ? { start: until, end: until + named } : former);
+    if (!move || NOT_BEFORE.test(text.slice(0, index))) return [];
+    const [start, end] = [Math.min(index, move.start), Math.max(until, move.end)];
+    if (NOT_AFTER.test(text.slice(end))) return [];
+    // Of "70% 받음 30% 남음" the word belongs to the first.
+    if (next) moves.splice(moves.indexOf(next), 1);
+    const share = percent ? Number(percent) / 100 : 0.5;
+    return [{ kind: 'payment', start, end, says: 'part', share }];
   });
 }
 
+/** 토스로, 사장님이, 현장에서, but not 택배로 */
+const HOW =
+  '(?:(?:토스|[가-힣]{2}페이|[가-힣]{2}뱅크)(?:로)?|[가-힣]+님(?:이|께서)|[가-힣]+에서|(?:아침|점심|저녁)에)';
 /** Right behind the sum, however it is said: "9만원 보내주심", "9만원 오늘 입금하심" */
-const RIGHT_BEHIND = new RegExp(
-  String.raw`${SUM}[\s,(/[·:-]*(?:(?:${NOW}|[가-힣]{2,}로|${MEANS}|${ALL})\s*)*$`,
-);
+const RIGHT_BEHIND = new RegExp(String.raw`${SUM}[\s,(/[·:-]*(?:(?:${NOW}|${HOW}|${MEANS}|${ALL})\s*)*$`);
 const NOTE = new RegExp(`(?:(?<told>${COME})|(?<named>${NAMED}))(?![가-힣])|(?:${MAY_COME})(?![가-힣])`, 'g');
 
 const hasMoved = ({ mood, isNegated }: VerbSpan) => (mood === 'done' || mood === 'noun') && !isNegated;
@@ -112,8 +110,9 @@ const BY_CLIENT = /[심셨]|송금|이체|결[제재]/;
 const isGiven = (words: string, { verb, start, end }: VerbSpan) =>
   verb === 'pay' && /^(?:줬|줌|주었)/.test(words.slice(start, end));
 
-const DAY = new RegExp(String.raw`\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일(?![가-힣])|${NOW}`, 'g');
-const COMING_DAY = /내일|모레|[월화수목금토일]요일|(?:오전|오후|다음\s?주)에?/g;
+const DAY = new RegExp(String.raw`\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일(?![가-힣])|${NOW}|${HOW}`, 'g');
+/** 입금 내일 설치, but not 입금 내일 */
+const COMING_DAY = /(?:내일|모레|[월화수목금토일]요일|(?:오전|오후|다음\s?주)에?)(?=\s*[가-힣])/g;
 /** Work, a day or an invoice: any other word may say what has come in, or when it will. */
 const isAllUnderstood = (words: string) =>
   (words.replace(DAY, '').match(/[가-힣A-Za-z\d%]+/g) ?? []).every(

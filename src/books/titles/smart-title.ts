@@ -216,12 +216,13 @@ export const parseScheduleSmartTitle = command(
 const PAID_WITHOUT_VAT =
   /(?:부가세?|부가\s?가치세|세금|VAT)[은는를을만]?\s?(?:빼고|뺀|제외|빠진|미포함|불포함)/i;
 
-/** Of a deposit its sum, else "절반 입금": two portions may be one after the other, or the second instead of the first. */
+/** Of a deposit its sum, else the portions: "절반 입금". */
 function receiptOfPart(title: string, portions: readonly PaymentNote[]): Receipt | undefined {
   const sum = depositsIn(title).received;
   if (sum) return { sum };
-  const [portion, other] = portions;
-  return portion?.share && !other ? { share: portion.share } : undefined;
+  // "절반은 카드, 절반은 현금"
+  const share = sumOf(portions, (portion) => portion.share ?? 0);
+  return share > 0 && share <= 1 ? { share } : undefined;
 }
 
 /** The deposits that a title names, and what has come in of them by its words. */
