@@ -434,8 +434,9 @@ describe('the vault', () => {
     await run(page, 'loadSavedQuoteFromVault', opened.id);
     await page.selectOption('#qsm-payment-status', 'unpaid');
     await run(page, 'saveQsmStudioToCalendar');
-    const { linkedEventId } = getEventQuoteData(await eventOn(page, opened.id));
-    expect((await eventOn(page, String(linkedEventId))).start_date).toBe(TODAY);
+    const agreed = getEventQuoteData(await eventOn(page, opened.id));
+    expect((await eventOn(page, String(agreed.linkedEventId))).start_date).toBe(TODAY);
+    expect(agreed).toMatchObject({ quoteStage: '계약확정' });
   });
 
   test('a new price for an old quote is offered from today on, and ordered when it is agreed on', async () => {
