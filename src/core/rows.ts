@@ -4,9 +4,10 @@
  */
 
 import { rowById, rowsById } from './row-index';
+import { slot } from './slot';
 import { saveChangesNow } from './store';
 import { deleteRowsForGood, putRows, recordAudit } from './sync/transfer/write';
-import type { Row, RowOf, SyncedTable } from './types';
+import type { CalendarEvent, Row, RowOf, SyncedTable } from './types';
 import { now } from './values/dates';
 
 /**
@@ -31,6 +32,10 @@ export interface ChangeOptions {
   /** Puts new rows at the end of their list instead of the front. */
   append?: boolean;
 }
+
+/** The books note on which day what was received for an event, whoever changes it. */
+export const recordPaymentDays =
+  slot<(event: CalendarEvent, before: CalendarEvent | undefined) => CalendarEvent>('recordPaymentDays');
 
 export type RowSets = { [T in SyncedTable]?: readonly RowOf<T>[] };
 
@@ -81,9 +86,13 @@ async function outcomeOf(isInCloud: Promise<boolean>): Promise<SaveOutcome> {
  * Pass copies (`{ ...row, title }`), not records of `state` that were changed in place.
  */
 export function commitRows(sets: RowSets, { audit, append }: ChangeOptions = {}): Promise<SaveOutcome> {
+  const complete = (table: SyncedTable, row: Row) =>
+    (table === 'cal_events' && recordPaymentDays(row as CalendarEvent, findRow(table, row.id))) || row;
   const changes = (Object.entries(sets) as [SyncedTable, readonly Row[] | undefined][]).flatMap(
     ([table, rows]) =>
-      rows?.length ? [{ table, rows: rows.map((row) => ({ ...row, updated_at: now() })) }] : [],
+      rows?.length
+        ? [{ table, rows: rows.map((row) => ({ ...complete(table, row), updated_at: now() })) }]
+        : [],
   );
   const [first] = changes;
   if (!first) return Promise.resolve('synced');

@@ -1,5 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
 import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../../test/ledger';
+import { withJobMoney } from '../../books/jobs';
+import { saveWithSettlement } from '../../books/rules/booking';
+import { togglePayment } from '../../books/rules/payment-badge';
+import { commitRows, findRow } from '../../core/rows';
 import { getVendorUnpaidSummary, receivedBetween } from './figures';
 
 test('what was carried over, sold and received comes to the balance', () => {
@@ -30,4 +35,40 @@ test('what came in on a day: vouchers, and jobs marked as paid then, each once',
   );
   expect(receivedBetween('2026-03-05', '2026-03-05')).toEqual([{ name: PARTY, sum: 230_000 }]);
   expect(receivedBetween('2026-03-02', '2026-03-04')).toEqual([]);
+});
+
+test('what was paid in parts came in on the days of its parts, whatever is changed on the job later', async () => {
+  booksOf();
+  const on = (day: string) => vi.setSystemTime(new Date(`${day}T15:00:00+09:00`));
+  const cameIn = () =>
+    ['2026-03-02', '2026-03-03', '2026-03-04', '2026-03-05'].map(
+      (day) => receivedBetween(day, day)[0]?.sum ?? 0,
+    );
+  const save = (change: Parameters<typeof withJobMoney>[1], title = '현수막') => {
+    const stored = findRow('cal_events', 's') ?? anEvent({ id: 's', client_name: PARTY });
+    return commitRows({ cal_events: saveWithSettlement(withJobMoney({ ...stored, title }, change)) });
+  };
+  const press = () => commitRows({ cal_events: togglePayment('s') });
+  vi.useFakeTimers({ now: 0, toFake: ['Date'] });
+  on('2026-03-02');
+  await save({ total: 80_000, received: 30_000, status: 'partial' });
+  on('2026-03-03');
+  await save({}, '현수막 2장');
+  expect(cameIn()).toEqual([30_000, 0, 0, 0]);
+  await press();
+  expect(cameIn()).toEqual([30_000, 50_000, 0, 0]);
+  await press();
+  expect(cameIn()).toEqual([30_000, 0, 0, 0]);
+  await press();
+  // One more is ordered after the payment, and paid when it is fetched.
+  on('2026-03-04');
+  await save({ total: 120_000, status: 'partial' });
+  on('2026-03-05');
+  await save({ received: 120_000, status: 'paid' });
+  expect(cameIn()).toEqual([30_000, 50_000, 0, 40_000]);
+  await press();
+  expect(cameIn()).toEqual([0, 0, 0, 0]);
+  await press();
+  expect(cameIn()).toEqual([30_000, 50_000, 0, 40_000]);
+  vi.useRealTimers();
 });

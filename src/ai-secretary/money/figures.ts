@@ -5,7 +5,7 @@ import { type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims
 import { costsCountedTwice, costsOfJobs, likelyDoubles, type Scope } from '../../books/rules/job-costs';
 import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
-import { paymentOf } from '../../books/rules/repeats';
+import { paymentsOf } from '../../books/rules/part-payments';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
 import { shortlist } from '../shortlist';
@@ -98,7 +98,7 @@ function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals 
 export function receivedBetween(from: string, to: string): { name: string; sum: number }[] {
   return Array.from(getPartyLedgers(true), ([name, ledger]) => {
     const paid = ledger
-      .map(paymentOf)
+      .flatMap(paymentsOf)
       .filter(({ date }) => date.slice(0, 10) >= from && date.slice(0, 10) <= to);
     return { name, sum: sumOf(paid, ({ sum }) => sum) };
   }).filter(({ sum }) => sum);

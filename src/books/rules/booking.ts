@@ -36,6 +36,7 @@ import {
 import { claimOn, findLedgerRow, getPartyLedger } from './ledgers';
 import { type Payment, withReceived } from './payment';
 import './merge-money';
+import './part-payments';
 import { allocatedTo, reconcileAllocations, recordedPayments } from './reconcile';
 import { payersIn, rememberingPayments } from './replaced-payment';
 import {
@@ -136,6 +137,7 @@ const NOTHING_RECEIVED = {
   paidAmount: undefined,
   fifoPaidAmount: undefined,
   manualDirectPaid: undefined,
+  partPayments: undefined,
   salesPayStatus: undefined,
 };
 

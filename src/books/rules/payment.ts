@@ -49,6 +49,7 @@ export function withReceived(
       paidAmount: received,
       fifoPaidAmount: received,
       manualDirectPaid: received > 0,
+      ...(!received && { partPayments: undefined }),
       ...(isSales ? { salesPayStatus: status } : { isPurchaseStatement: true, vendorPayStatus: status }),
     },
   };

@@ -7,14 +7,9 @@ import { resolveParty } from '../party/vendors';
 import { isOffer, ledgerSideOf } from './classify';
 import { isPayable, paidByHand } from './details';
 import { getPartyLedger, ledgerRowOf } from './ledgers';
-import type { EnrichedStatement } from './types';
+import type { DatedSum, EnrichedStatement } from './types';
 
-interface Sum {
-  date: string;
-  sum: number;
-}
-
-export const billOf = (row: EnrichedStatement): Sum => ({
+export const billOf = (row: EnrichedStatement): DatedSum => ({
   date: row.date,
   sum: isPayable(row) ? row.totalAmount : 0,
 });
@@ -29,17 +24,22 @@ function dayOfPartPayment({ rawEvent, unpaidAmount }: EnrichedStatement, sum: nu
 }
 
 /** A voucher's money, or what a job was marked as paid with. */
-export function paymentOf(row: EnrichedStatement): Sum {
+export function paymentOf(row: EnrichedStatement): DatedSum {
   if (!isPayable(row)) return { date: row.date, sum: row.funds };
   const sum = paidByHand(row);
   return { date: row.rawEvent.paid_at || dayOfPartPayment(row, sum), sum };
 }
 
-const isSame = (a: Sum, b: Sum) =>
+const isSame = (a: DatedSum, b: DatedSum) =>
   a.sum > 0 && a.sum === b.sum && a.date.slice(0, 10) === b.date.slice(0, 10);
 
 /** The party's rows that bill this sum on this day, or that say it was paid then. */
-export function rowsLike(party: string, isSales: boolean, isBill: boolean, sum: Sum): EnrichedStatement[] {
+export function rowsLike(
+  party: string,
+  isSales: boolean,
+  isBill: boolean,
+  sum: DatedSum,
+): EnrichedStatement[] {
   const read = isBill ? billOf : paymentOf;
   return getPartyLedger(resolveParty(party).name, isSales).filter((row) => isSame(read(row), sum));
 }

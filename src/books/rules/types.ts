@@ -24,6 +24,11 @@ export interface VoucherPayment {
   amount: number;
 }
 
+export interface DatedSum {
+  date: string;
+  sum: number;
+}
+
 /** What the mark "paid" or "unpaid" replaced, so that it can be taken back. A field that was missing is null. */
 export interface ReplacedPayment {
   /** The payment as the mark left it: after any other change there is nothing to take back. */
@@ -65,6 +70,8 @@ interface LedgerFields {
   isPrepaid?: boolean;
   isPrepaidApplied?: boolean;
   prepaidAppliedAmt?: number;
+  /** What was received by hand, where it came on other days than `paid_at` says. */
+  partPayments?: readonly DatedSum[];
   replacedPayment?: ReplacedPayment | null;
   /** The same for the badge of the tax invoice: the status before the last click, and the one that it set. */
   replacedTaxStatus?: { status: string; by: string };
