@@ -7,8 +7,8 @@ export interface PartySpan extends Span<'party'> {
   name: string;
   /** The whole name stands there by itself. Anything less only proposes the party: it may be another one. */
   isCertain: boolean;
-  /** Only the beginning of the name was said: 청담 for 청담시공. */
-  isPart?: true;
+  /** The beginning of the name, when no more was said: 청담 for 청담시공. */
+  part?: string;
 }
 
 const raw = String.raw;
@@ -171,7 +171,7 @@ function partOfName(
         end: index + typed.length,
         name: [...holders][0]!,
         isCertain: false,
-        isPart: true,
+        part: word,
       };
   }
   return undefined;

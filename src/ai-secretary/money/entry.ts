@@ -5,6 +5,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { findCustomers } from '../../books/titles/landmark';
 import { today } from '../../core/values/dates';
 import { plainText } from '../../core/values/text';
+import { lacksOnlyBranch } from '../../korean/parties';
 import { DEFAULT_ITEMS } from '../language/ledger-entry';
 import { readDay, readWon } from '../language/values';
 import type { AiLedgerSpec, EntryType } from '../types';
@@ -50,7 +51,8 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
   const entryType = TYPE_WORDS.find(([, words]) => words.split(' ').includes(typeWord))?.[0] ?? 'sales';
   const said = first('vendorName', 'vendor', 'client', 'partyName');
   const given = said || (known.lastVendor ?? '');
-  const party = known.parties.includes(given) ? undefined : findCustomers(given, known.parties)[0];
+  const found = known.parties.includes(given) ? undefined : findCustomers(given, known.parties)[0];
+  const party = found?.part && lacksOnlyBranch(found.part, found.name) ? undefined : found;
   const vendorName = party?.name ?? resolveParty(given).name;
   // A name that only shares a piece with a known one may be a new party, or another one.
   const isCertain = said !== '' && party?.isCertain !== false;

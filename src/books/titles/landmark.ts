@@ -21,6 +21,8 @@ export interface CustomerSpan extends PartySpan {
 const BESIDE = '(?:옆|앞|뒤|건너편|맞은편|근처|위층|윗층|아래층|자리)에?';
 const INSIDE = String.raw`(?:같은 )?건물|상가|지하|(?:지하 ?)?\d+층`;
 const BEHIND_PLACE = new RegExp(`^(?<place>(?:(?:${BESIDE}|${INSIDE}) )+)(?:새로 [^ ]+ )?(?<other>[^ ()]+)`);
+/** "2층 학원 임대 현수막" is for whoever lets the rooms. */
+const IS_TO_LET = /^ (?:임대|매매|분양|자리)(?![가-힣])/;
 const IS_INSIDE = new RegExp(`^(?:(?:${INSIDE}) )+$`);
 const NEXT_DOOR = /^(?:옆|앞|뒷|윗|아랫)집(?= )/;
 /** "미용실 간판 (하늘카페 옆)" */
@@ -36,7 +38,7 @@ const INTRODUCED = /^소개(?:로|한|해준|받은)? ([^ ()]+)/;
 
 /** What has a canteen, a library or wards of its own. */
 const HAS_ROOMS =
-  /(?:학교|유치원|어린이집|병원|교회|성당|호텔|펜션|리조트|[시군구도]청|센터|회관|복지관|체육관|공단|공장|아파트)$/;
+  /(?:학교|유치원|어린이집|병원|교회|성당|호텔|펜션|리조트|[시군구도]청|센터|회관|복지관|체육관|공단|공장|아파트|사무소|마을회|대표회의|관리단| [가-힣]+[과팀])$/;
 /** Kinds of firms that are goods or work as well: 2층 커피 메뉴판. */
 const GOODS_TOO =
   /^(?:커피|광고|갈비|국밥|김밥|치킨|피자|분식|호프|헤어|네일|기획|개발|산업|전자|정비|유통|센터|철강|목재|공업|철물)$/;
@@ -52,7 +54,12 @@ function otherBehind(party: string, rest: string): { length: number; name?: stri
   if (beside) {
     const { place = '', other = '' } = beside.groups!;
     const isInside = IS_INSIDE.test(place);
-    const isOwnRoom = isInside && (HAS_ROOMS.test(party) || party.endsWith(other) || GOODS_TOO.test(other));
+    const isOwnRoom =
+      isInside &&
+      ((HAS_ROOMS.test(party) && !place.includes('상가')) ||
+        party.endsWith(other) ||
+        GOODS_TOO.test(other) ||
+        IS_TO_LET.test(rest.slice(beside[0].length)));
     const isOther = isShop(other) || (!isInside && (PERSON.test(other) || other === '가게'));
     return isOther && !isOwnRoom ? { length: beside[0].length } : undefined;
   }
@@ -111,7 +118,7 @@ function readPart(text: string, part: PartySpan): CustomerSpan | [] {
   if (rest.startsWith(name) && name.startsWith(`${said} `))
     return asNew(part, part.start, part.start + name.length, name);
   // Nobody's money is booked for another branch.
-  return sums[0] && lacksOnlyBranch(said, part.name) ? [] : part;
+  return sums[0] && lacksOnlyBranch(part.part ?? '', part.name) ? [] : part;
 }
 
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
@@ -121,7 +128,7 @@ function namesakeAt(text: string, { name, start, end, isCertain }: PartySpan): n
   const isBareName =
     isCertain &&
     text.slice(start, end) === name &&
-    /^[가-힣]{2,4}$/.test(name) &&
+    /^[가-힣]{2,3}$/.test(name) &&
     !(IS_FIRM.test(name) || PERSON.test(name) || isPrivateCustomer(name) || isProductOrSpecWord(name));
   return isBareName && isFirmKind(kind) && !GOODS_TOO.test(kind) ? end + 1 + kind.length : 0;
 }
@@ -150,7 +157,7 @@ export function findCustomers(text: string, names: readonly string[]): CustomerS
     const namesake = namesakeAt(text, party);
     if (namesake) return asNew(party, start, namesake, text.slice(start, namesake));
     const other = otherBehind(party.name, rest);
-    if (!other) return party.isPart ? readPart(text, party) : party;
+    if (!other) return party.part ? readPart(text, party) : party;
     const otherEnd = behind + other.length;
     // 하늘카페 옆 나래미용실, who is known as well
     const known = found.find((next) => next.isCertain && next.start >= end && next.start < otherEnd);

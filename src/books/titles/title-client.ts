@@ -43,7 +43,7 @@ export function withoutClient(phrase: string, client: string): string {
   const [first = '', ...others] = text.slice(client.length).split(' ');
   const rest = text.startsWith(client)
     ? withoutTitleOfAddress([first.replace(PARTICLE, ''), ...others].join(' '))
-    : text;
+    : wordsLeft(text, findCustomers(text, [client]));
   return collapseSpaces(known[0] ? wordsLeft(text, known) : rest).replace(OUTER_SEPARATORS, '');
 }
 

@@ -156,4 +156,5 @@ test.each([
   const given = withRenamedWork({ ...sale, client_name: '바다횟집' }, { title, client });
   expect(given.title).toBe(expected);
   expect(getLedgerData(given).items).toMatchObject([{ name: row!.name }]);
+  expect(row!.name).not.toContain(client);
 });

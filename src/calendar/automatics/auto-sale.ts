@@ -158,7 +158,9 @@ export function withRenamedWork(
   const items = rowsOfNewTitle(event, opened);
   if (items) return withJobMoney(withLedgerData(event, { items }), {});
   const [row, ...others] = getLedgerData(event).items;
-  const name = wholeWork(event.title, event.client_name);
+  const work = wholeWork(event.title, event.client_name);
+  // "현수막, 하늘카페 옆" was given to another client, who needn't read of 하늘카페.
+  const name = withoutClient(work, opened.client) || work;
   const isOfTitle = row && wholeWork(row.name, opened.client) === wholeWork(opened.title, opened.client);
   if (!isOfTitle || others.length || row.name === name) return event;
   return withLedgerData(event, { items: [{ ...row, name }] });
