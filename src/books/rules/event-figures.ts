@@ -47,6 +47,8 @@ const markOf = ({ payment_status }: CalendarEvent): PayState =>
 /** The one place that derives a payment state from what was billed and received. */
 function payStateOf(event: CalendarEvent, row: StatementDetails | undefined): PayState {
   const mark = markOf(event);
+  // What comes in before there is a price is a deposit, also on a job that nobody has marked.
+  if (row?.isZeroMemo && row.receivedAmount && mark === 'none') return 'partial';
   if (!row || (row.isZeroMemo && !isVoucherRow(row)))
     return mark === 'unpaid' && isFreeOfCharge(event) ? 'none' : mark;
   if (row.isPaid) return 'paid';

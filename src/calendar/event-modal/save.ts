@@ -199,9 +199,9 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
     : { received: typed.paidAmount, usesCredit: false };
   if (!money || !isModalOpen(EVENT_MODAL)) return;
   const { received: paidAmount, usesCredit } = money;
-  const draft = usesCredit
-    ? { ...typed, paidAmount, paymentStatus: statusOfPayment(paidAmount, typed.amount) }
-    : typed;
+  // Without a price, a job whose deposit stands elsewhere owes nothing.
+  const paymentStatus = typed.amount || paidAmount ? statusOfPayment(paidAmount, typed.amount) : 'none';
+  const draft = usesCredit ? { ...typed, paidAmount, paymentStatus } : typed;
   const wasDeleted = findRow('cal_events', draft.id)?.is_deleted;
   if (wasDeleted) void restoreEvent(draft.id);
   const present = findRow('cal_events', draft.id);

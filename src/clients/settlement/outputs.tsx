@@ -83,9 +83,12 @@ function tagOf({ event, nums }: RowWithFigures): string {
 
 function messageLine(row: RowWithFigures): string {
   const { event, nums } = row;
-  const sum = isSettlementVoucher(event)
-    ? `선입금 ${formatWon(nums.collected)}`
-    : `${formatWon(nums.revenue)} (${tagOf(row)})`;
+  const { revenue, remaining, status } = nums;
+  const isDeposit = status === 'partial' && !revenue && !remaining;
+  const sum =
+    isSettlementVoucher(event) || isDeposit
+      ? `선입금 ${formatWon(nums.collected)}`
+      : `${formatWon(revenue)} (${tagOf(row)})`;
   return `• ${event.start_date} | ${customerViewOf(event).title} : ${sum}`;
 }
 

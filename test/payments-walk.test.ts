@@ -1,0 +1,749 @@
+/**
+ * A random walk through every place where money that came in or went out is entered or taken back: the settlement, a
+ * client's history, the day's list, the voucher form, the quick lines, the assistant. The walk keeps a book of its own of
+ * what each step said it would do, and every place that tells what a client owes must agree with it.
+ * `PAYMENTS_SEED=7` repeats one walk.
+ */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bookFromCard, bookOrder, cardOf, settleParty } from '../src/ai-secretary/actions/ledger';
+import { clearConversation, conversation } from '../src/ai-secretary/conversation';
+import { deleteErpLedgerEntryFromAi } from '../src/ai-secretary/money/booking';
+import { getTopUnpaidVendors } from '../src/ai-secretary/money/figures';
+import { revertAuditChange } from '../src/backups/revert';
+import { usualVatMode } from '../src/books/documents/carry-over';
+import { isSalesDirection, isSettlement } from '../src/books/documents/directions';
+import { getGiroBillDetails } from '../src/books/documents/giro-bill';
+import { getClientDirectoryMap } from '../src/books/party/directory';
+import { applyVatMode, sumOf } from '../src/books/rules/amounts';
+import { isVoucherRow, paidByHand, wasThereFor } from '../src/books/rules/details';
+import { getEventLedgerNums } from '../src/books/rules/event-figures';
+import { claimOn, findLedgerRow, getPartyLedger, unspentCredit } from '../src/books/rules/ledgers';
+import { isMarkedPaid } from '../src/books/rules/replaced-payment';
+import type { LedgerData } from '../src/books/rules/types';
+import { moveEventToDate } from '../src/calendar/actions/move-event';
+import {
+  quickDeleteEventById,
+  toggleEventDone,
+  toggleEventPaymentPaid,
+} from '../src/calendar/actions/quick-actions';
+import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
+import { applyClientAutoFill, openEventModal } from '../src/calendar/event-modal/open';
+import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { restoreTrashItem } from '../src/calendar/trash/trash';
+import { settleAllClientUnpaid } from '../src/clients/history/money';
+import { promptPartialPayment, quickChangePaymentStatus } from '../src/clients/settlement/payments';
+import {
+  figuresOfRows,
+  getFilteredSettlementEvents,
+  INITIAL_FILTERS,
+  periodTally,
+  settlementFilters,
+} from '../src/clients/settlement/query';
+import { addQuickLedgerEntry, entryDraft, followUsualVat } from '../src/clients/settlement/quick-entry';
+import { clientStatementText } from '../src/clients/texts';
+import { announceRows } from '../src/core/derived';
+import { findRow } from '../src/core/rows';
+import { state } from '../src/core/state';
+import { addDays, today } from '../src/core/values/dates';
+import { formatWon } from '../src/core/values/money';
+import { toggleGiroBillPaidStatus } from '../src/giro/operations';
+import { giroDraft, submitQuickGiroBill } from '../src/giro/quick-entry';
+import { deletePurchaseVendor } from '../src/ledger/party/removal';
+import { ledgerView } from '../src/ledger/view-state';
+import {
+  deleteErpVoucherFromModal,
+  openErpVoucherModal,
+  saveErpVoucher,
+} from '../src/ledger/voucher/commands';
+import { onErpVoucherPaidAmountInput, voucherDraft } from '../src/ledger/voucher/draft';
+import { onQsmClientInput } from '../src/quotes/studio/client';
+import { studioDraft } from '../src/quotes/studio/draft';
+import { resetQsmStudio } from '../src/quotes/studio/open';
+import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
+import { quickDraft, submitQuickPurchaseStatement } from '../src/statements/quick-entry/form';
+import { buildUnpaidKakaoMessage } from '../src/statements/unpaid/reminder-message';
+import { ALL_MONTHS, figuresOf, periodOf } from '../src/taxmail/mail/figures';
+import { openModals } from '../src/ui/modal/modal-stack';
+import { computeStudioFigures } from '../src/widgets/figures';
+import { aClient, USERS } from './fixtures';
+import { booksOf } from './ledger';
+import { randomOf } from './random';
+
+const user = vi.hoisted(() => ({
+  typed: '',
+  said: [] as string[],
+  confirm: (_text: string): boolean => true,
+  choose: (_title: string, _values: string[]): string | undefined => undefined,
+}));
+vi.mock('../src/ui/modal/dialogs', async (original) => ({
+  ...(await original<typeof import('../src/ui/modal/dialogs')>()),
+  confirmAction: async ({ title = '', text }: { title?: string; text: string }) =>
+    user.confirm(`${title} ${text}`),
+  showCustomInputModal: async () => user.typed,
+  askWhichWay: async ({ title, choices }: { title: string; choices: readonly { value: string }[] }) =>
+    user.choose(
+      title,
+      choices.map(({ value }) => value),
+    ),
+}));
+vi.mock('../src/core/store', async (original) => ({
+  ...(await original<typeof import('../src/core/store')>()),
+  saveChangesNow: async () => undefined,
+}));
+vi.mock('../src/core/toast', async (original) => ({
+  ...(await original<typeof import('../src/core/toast')>()),
+  showToast: (text: string) => void user.said.push(text),
+}));
+
+const WALKS = process.env['PAYMENTS_SEED']
+  ? [Number(process.env['PAYMENTS_SEED'])]
+  : Array.from(
+      { length: Number(process.env['PAYMENTS_WALKS'] ?? 15) },
+      (_, n) => n + Number(process.env['PAYMENTS_FROM'] ?? 0),
+    );
+const STEPS = 40;
+const CLIENTS = ['하늘카페', '하늘', '금강건설', '새봄상사', '김영수', '대박치킨'];
+const VENDORS = ['대성', '한빛조명'];
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-03-10T09:00:00+09:00'), toFake: ['Date'] });
+  const nothing = () => null;
+  vi.stubGlobal('document', { getElementById: nothing, querySelector: nothing, body: { dataset: {} } });
+  vi.stubGlobal('window', { addEventListener: nothing });
+  state.clients = [
+    ...CLIENTS.map((client_name) =>
+      aClient({ client_name, memo: client_name === '금강건설' ? '[세금: vat_exclusive]' : '' }),
+    ),
+    ...VENDORS.map((client_name) => aClient({ client_name, grade: 'partner', memo: '[매입거래처]' })),
+  ];
+  state.currentUser = USERS.admin;
+  state.auditLogs = [];
+  announceRows('cal_clients', 'remote');
+  booksOf();
+  clearConversation();
+});
+afterEach(() => void vi.useRealTimers());
+
+/** A job, a statement or a payment, as its user knows it. */
+interface Line {
+  party: string;
+  isSales: boolean;
+  date: string;
+  billed: number;
+  /** Money that was entered here. */
+  received: number;
+  /** A payment by itself. */
+  isMoney?: boolean;
+  /** A price that nobody owes yet. */
+  offer?: number;
+  isPaid?: boolean;
+}
+
+const received = (id: string): number => {
+  const row = findLedgerRow(id);
+  return row ? (isVoucherRow(row) ? row.paidAmount : paidByHand(row)) : 0;
+};
+
+const wonIn = (text: string, label: string) =>
+  Number(text.match(new RegExp(`${label}: ([-\\d,]+)원`))?.[1]?.replaceAll(',', '') ?? Number.NaN);
+
+/** What a client owes, as each place tells it. */
+function toldOf(client: string) {
+  const events = getPartyLedger(client, true).map(({ id }) => findRow('cal_events', id)!);
+  settlementFilters.set({ ...INITIAL_FILTERS, period: 'all', client });
+  const { remaining, revenue, collected } = periodTally();
+  const rows = figuresOfRows(getFilteredSettlementEvents().periodEvents);
+  const card = getClientDirectoryMap().get(client)!;
+  const sales = events.filter(({ start_date }) => start_date <= today());
+  return {
+    owed: {
+      ledger: claimOn(client).total,
+      card: card.totalUnpaid,
+      settlement: remaining.sum,
+      rows: sumOf(rows, ({ nums }) => nums.remaining),
+      statement: wonIn(clientStatementText(client, sales, card), '잔여 미수금'),
+      reminder: wonIn(buildUnpaidKakaoMessage(client, 'polite'), '정산 요청 금액'),
+      ...Object.fromEntries(
+        [ALL_MONTHS, today().slice(0, 7)].flatMap((ym) =>
+          [false, true].map((unpaidOnly) => [
+            `mail of ${ym}${unpaidOnly ? ', open only' : ''}`,
+            figuresOf({ party: client, side: 'sales', period: periodOf(ym), unpaidOnly }).unpaid,
+          ]),
+        ),
+      ),
+    },
+    billed: { card: card.totalRevenue, settlement: revenue.sum },
+    received: { card: card.totalPaid, settlement: collected.sum },
+  };
+}
+
+test.each(WALKS)('walk %i through the payments: every place tells what was entered', async (seed) => {
+  state.workspaceId = `payments ${seed}`;
+  const random = randomOf(seed * 7919 + 17);
+  const pick = <T>(list: readonly T[]): T => list[random(list.length)]!;
+  const amount = () => 11_000 * (1 + random(50));
+  const day = () => addDays(today(), pick([0, 0, 0, -1, -20, 4]));
+  const log: string[] = [];
+  const where = () => `seed ${seed}\n${log.join('\n')}`;
+  const book = new Map<string, Line>();
+  const trash = new Map<string, Line>();
+  const bills = new Map<string, number>();
+
+  /** What the user has answered since the step began. */
+  let answers: string[] = [];
+  let isDropped = false;
+  user.choose = (title, values) => {
+    const answer = random(8) ? pick(values) : undefined;
+    log.push(`    ${title} ${answer}`);
+    if (answer) answers.push(answer);
+    else isDropped = true;
+    return answer;
+  };
+  user.confirm = (text) => {
+    const isYes = random(6) > 0;
+    log.push(`    ${text.trim().split('\n')[0]} ${isYes ? '예' : '아니요'}`);
+    if (!isYes) isDropped = true;
+    return isYes;
+  };
+
+  const line = (id: string) => book.get(id)!;
+  const tell = (id: string) => {
+    const { party, date, billed, received, isSales } = line(id);
+    const row = findLedgerRow(id);
+    log.push(
+      `  ${id.slice(0, 4)} ${party} ${isSales ? '' : 'purchase '}${date} ${billed} − ${received} (vouchers ${row?._allocatedByVoucher}, open ${row?.unpaidAmount})`,
+    );
+  };
+  const pickLine = (isWanted: (line: Line, id: string) => boolean = () => true) => {
+    const id = pick([...book].filter(([each, one]) => isWanted(one, each)))?.[0];
+    if (id) tell(id);
+    return id;
+  };
+  const isJob = ({ isMoney }: Line) => !isMoney;
+  const isSale = (one: Line) => one.isSales && isJob(one);
+
+  /** Runs what makes one row, unless its user goes back. */
+  async function making(act: () => Promise<unknown>, meant: () => Line) {
+    const before = new Set(state.events.map(({ id }) => id));
+    await act();
+    const [made, ...others] = state.events.filter(({ id }) => !before.has(id));
+    expect(others, where()).toEqual([]);
+    expect(Boolean(made), `booked\n${where()}`).toBe(!isDropped);
+    if (made) book.set(made.id, meant());
+    return made?.id;
+  }
+
+  /** A sale with money that may be the client's deposit. */
+  function sale(
+    act: () => Promise<unknown>,
+    { typed, ...rest }: Omit<Line, 'isSales' | 'received'> & { typed: number },
+  ) {
+    const credit = unspentCredit(rest.party);
+    return making(act, () => {
+      const received = answers.includes('included') ? Math.max(0, typed - credit) : typed;
+      return { ...rest, isSales: true, received };
+    });
+  }
+  /** What is offered is owed once the work is done, or something was entered about its payment. */
+  function followOffers() {
+    for (const [id, one] of book) {
+      if (!one.offer) continue;
+      const { is_done: isDone, payment_status, quote_data } = findRow('cal_events', id)!;
+      const isStaged = Boolean((quote_data as LedgerData).hasStageBills);
+      one.billed = (isDone && !isStaged) || payment_status !== 'none' ? one.offer : 0;
+    }
+  }
+  /** What comes in when this is marked as paid: what is open, less the party's money that is there for it. */
+  function missingOn(id: string): number {
+    const row = findLedgerRow(id);
+    if (!row) return line(id).offer ?? 0;
+    const { isSales, party } = line(id);
+    const credit = sumOf(
+      getPartyLedger(party, isSales).filter((each) => each.id !== id && wasThereFor(each, row)),
+      (each) => each.unallocatedCredit,
+    );
+    return Math.max(0, row.unpaidAmount - credit);
+  }
+
+  /** What had been received when a sale or purchase was last marked as paid or unpaid. */
+  const marked = new Map<string, number>();
+  const noteMarks = (before: ReadonlyMap<string, Line>) => {
+    for (const [id, one] of book) {
+      const was = before.get(id);
+      one.isPaid = isMarkedPaid(findRow('cal_events', id)!);
+      if (was && was.isPaid !== one.isPaid) marked.set(id, was.received);
+    }
+  };
+  async function toggled(id: string, act: () => Promise<unknown>) {
+    const wasPaid = isMarkedPaid(findRow('cal_events', id)!);
+    const missing = missingOn(id);
+    const one = line(id);
+    const before = one.received;
+    await act();
+    expect(isMarkedPaid(findRow('cal_events', id)!), where()).toBe(!wasPaid);
+    const now = received(id);
+    log.push(`    ${wasPaid ? 'unpaid' : `paid (missing ${missing})`}: ${before} → ${now}`);
+    // A second click puts back what the first one replaced.
+    const replaced = marked.get(id);
+    if (now !== replaced) expect(now, where()).toBe(wasPaid ? 0 : before + missing);
+    marked.set(id, before);
+    one.received = now;
+  }
+
+  const TITLES = ['간판 시공', '시트 작업', '칸막이 공사', '칸막이 계약금', '칸막이 중도금', '칸막이 잔금'];
+
+  const STEPS_OF: Record<string, () => Promise<unknown>> = {
+    async 'job on the calendar'() {
+      const [party, date, title] = [pick(CLIENTS), day(), pick(TITLES)];
+      openEventModal('', date);
+      openModals.set(['event-modal']);
+      eventDraft.set({ title, client: party });
+      applyClientAutoFill(party);
+      const billed = amount();
+      const typed = pick([0, 0, billed, 11_000, billed + 22_000]);
+      eventDraft.set({ amount: billed, paidAmount: typed });
+      log.push(`  ${party} ${title} ${date} ${billed} − ${typed}`);
+      await sale(saveEventFromModal, { party, date, billed, typed });
+    },
+    async 'quote on the calendar'() {
+      resetQsmStudio();
+      const [party, offer] = [pick(CLIENTS), amount()];
+      studioDraft.set({ client: party });
+      onQsmClientInput(party);
+      const items = [{ name: '칸막이', qty: 1, unitPrice: offer }];
+      studioDraft.set({ title: '칸막이 공사', items, vatMode: 'inclusive', paymentStatus: 'none' });
+      log.push(`  ${party} ${offer}`);
+      await making(saveQsmStudioToCalendar, () => ({
+        ...{ party, isSales: true, date: today(), billed: 0, received: 0 },
+        offer,
+      }));
+    },
+    async 'done tick'() {
+      const id = pickLine(isSale);
+      if (!id) return;
+      await toggleEventDone(id);
+    },
+    async 'paid tick'() {
+      const id = pickLine(isJob);
+      if (id) await toggled(id, () => toggleEventPaymentPaid(id));
+    },
+    async 'paid tick, and back'() {
+      const id = pickLine(isJob);
+      if (!id) return;
+      const before = structuredClone([...book]);
+      await toggled(id, () => toggleEventPaymentPaid(id));
+      await toggled(id, () => toggleEventPaymentPaid(id));
+      expect([...book], where()).toEqual(before);
+    },
+    async 'state in the settlement'() {
+      const id = pickLine((one) => isSale(one) && one.billed > 0);
+      if (!id) return;
+      const isPaid = isMarkedPaid(findRow('cal_events', id)!);
+      await toggled(id, () => quickChangePaymentStatus(id, isPaid ? 'unpaid' : 'paid'));
+    },
+    async 'sum in the settlement'() {
+      const id = pickLine((one) => isSale(one) && one.billed > 0);
+      if (!id) return;
+      const typed = pick([amount(), amount(), 0]);
+      user.typed = formatWon(typed);
+      const { receivedAmount, _allocatedByVoucher: byVouchers, vendorName } = findLedgerRow(id)!;
+      const credit = unspentCredit(vendorName, id);
+      log.push(`  typed ${typed} beside ${receivedAmount}`);
+      await promptPartialPayment(id);
+      if (isDropped) return;
+      const all = answers.includes('more') ? typed + receivedAmount : typed;
+      if (all < byVouchers) return;
+      line(id).received =
+        (answers.includes('included') ? Math.max(receivedAmount, all - credit) : all) - byVouchers;
+    },
+    async 'all of a client paid'() {
+      const party = pick(CLIENTS);
+      const { balance, total } = claimOn(party);
+      log.push(`  ${party} ${balance}`);
+      await settleAllClientUnpaid(party);
+      if (isDropped) return;
+      let came = 0;
+      for (const [id, one] of book) {
+        if (one.party !== party || !one.isSales) continue;
+        came += received(id) - one.received;
+        one.received = received(id);
+      }
+      expect(came, where()).toBe(total);
+    },
+    async 'line of the settlement'() {
+      const kind = pick(['unpaid', 'partial', 'paid'] as const);
+      const [party, sum, date, title] = [pick(CLIENTS), amount(), day(), pick(TITLES)];
+      const part = kind === 'partial' ? amount() : 0;
+      entryDraft.set({ date, kind, client: party, title, amount: sum, received: part });
+      followUsualVat();
+      const { total } = applyVatMode(sum, entryDraft.get().vatMode);
+      log.push(`  ${party} ${title} ${kind} ${date} ${total} − ${part}`);
+      const typed = kind === 'paid' ? total : part;
+      await sale(addQuickLedgerEntry, { party, date, billed: total, typed });
+    },
+    async 'line of the manager'() {
+      const isSales = random(3) > 0;
+      ledgerView.patch({ psmActiveLedgerMode: isSales ? 'sales' : 'purchase' });
+      const party = pick(isSales ? CLIENTS : VENDORS);
+      const [sum, payStatus, date] = [amount(), pick(['unpaid', 'paid', 'prepaid'] as const), day()];
+      const items = pick(['', '간판', '칸막이 계약금', '칸막이 잔금']);
+      quickDraft.set({ date, party, items, amount: sum, payStatus });
+      log.push(`  ${party} ${items} ${payStatus} ${date} ${sum}`);
+      const isMoney = payStatus === 'prepaid' && items !== '간판' && items !== '칸막이 잔금';
+      const { total } = applyVatMode(sum, usualVatMode(party, isSales, items ? [items] : []));
+      if (isMoney)
+        return making(submitQuickPurchaseStatement, () => ({
+          ...{ party, isSales, date, billed: 0, received: sum },
+          isMoney,
+        }));
+      const typed = payStatus === 'unpaid' ? 0 : total;
+      if (isSales) return sale(submitQuickPurchaseStatement, { party, date, billed: total, typed });
+      return making(submitQuickPurchaseStatement, () => ({
+        party,
+        isSales,
+        date,
+        billed: total,
+        received: typed,
+      }));
+    },
+    async 'payment received or made'() {
+      const direction = pick([
+        'collection',
+        'collection',
+        'collection',
+        'prepaid_in',
+        'payment',
+        'prepaid_out',
+      ] as const);
+      const isSales = isSalesDirection(direction);
+      const party = pick(isSales ? CLIENTS : VENDORS);
+      const { total: owed } = claimOn(party, isSales);
+      openErpVoucherModal('', { direction, party });
+      openModals.set(['erp-voucher-modal']);
+      const paid = pick([owed || amount(), amount(), owed + 11_000]);
+      onErpVoucherPaidAmountInput(paid);
+      // What will never come in is written off like this.
+      if (direction === 'collection' && !random(5)) voucherDraft.set({ ledgerBook: '대손' });
+      log.push(`  ${direction} ${party} ${paid} of ${owed}`);
+      await making(saveErpVoucher, () => {
+        const isCost = answers.includes('cost');
+        const one = { party, isSales, date: today(), billed: isCost ? paid : 0, received: paid };
+        return isCost ? one : { ...one, isMoney: true };
+      });
+    },
+    async refund() {
+      const party = pick(CLIENTS);
+      const { credits } = claimOn(party);
+      const credit = pick(credits);
+      if (!credit || claimOn(party, false).total) return;
+      const paid = pick([credit.amount, Math.min(credit.amount, 11_000)]);
+      openErpVoucherModal('', { direction: 'payment', party });
+      openModals.set(['erp-voucher-modal']);
+      onErpVoucherPaidAmountInput(paid);
+      log.push(`  ${party} ${paid} of ${credit.amount}`);
+      const before = new Set(state.events.map(({ id }) => id));
+      await saveErpVoucher();
+      const made = state.events.find(({ id }) => !before.has(id));
+      if (isDropped) return expect(made, where()).toBeUndefined();
+      const isCost = answers.includes('cost');
+      if (made) {
+        expect(answers, where()).not.toContain('refund');
+        const one = { party, isSales: false, date: today(), billed: isCost ? paid : 0, received: paid };
+        book.set(made.id, isCost ? one : { ...one, isMoney: true });
+        return;
+      }
+      let back = 0;
+      for (const [id, one] of book) {
+        if (one.party !== party || !one.isSales) continue;
+        back += one.received - received(id);
+        one.received = received(id);
+      }
+      expect(back, where()).toBe(paid);
+    },
+    async 'payment corrected'() {
+      const id = pickLine(({ isMoney }) => Boolean(isMoney));
+      if (!id) return;
+      openErpVoucherModal(id);
+      openModals.set(['erp-voucher-modal']);
+      const paid = amount();
+      onErpVoucherPaidAmountInput(paid);
+      log.push(`  now ${paid}`);
+      await saveErpVoucher();
+      line(id).received = paid;
+    },
+    async 'payment or sale deleted in its form'() {
+      const id = pickLine((one) => !one.offer);
+      if (!id) return;
+      openErpVoucherModal(id);
+      openModals.set(['erp-voucher-modal']);
+      await deleteErpVoucherFromModal();
+      if (isDropped) return;
+      trash.set(id, line(id));
+      book.delete(id);
+    },
+    async 'discount after billing'() {
+      const id = pickLine((one) => isSale(one) && one.billed > 30_000 && !one.offer);
+      if (!id) return;
+      openEventModal(id);
+      openModals.set(['event-modal']);
+      const billed = pick([line(id).billed - 11_000, Math.round(line(id).billed / 2)]);
+      eventDraft.set({ amount: billed });
+      log.push(`  now ${billed}`);
+      await saveEventFromModal();
+      if (!isDropped) line(id).billed = billed;
+    },
+    async 'deposit before there is a price'() {
+      const [party, date, received] = [pick(CLIENTS), day(), amount()];
+      openEventModal('', date);
+      openModals.set(['event-modal']);
+      eventDraft.set({ title: '간판 시공', client: party });
+      applyClientAutoFill(party);
+      eventDraft.set({ paidAmount: received });
+      log.push(`  ${party} ${date} ${received}`);
+      await sale(saveEventFromModal, { party, date, billed: 0, typed: received });
+    },
+    async 'form of a job'() {
+      const id = pickLine((one, each) => isSale(one) && !one.offer && Boolean(findLedgerRow(each)));
+      if (!id) return;
+      openEventModal(id);
+      openModals.set(['event-modal']);
+      const { receivedAmount: before, _allocatedByVoucher: byVouchers, unpaidAmount } = findLedgerRow(id)!;
+      const change = pick(['paid', 'sum', 'price', 'day', 'client']);
+      const one = { ...line(id) };
+      const credit = unspentCredit(one.party, id);
+      if (change === 'paid') onEventPaymentStatusChange('paid');
+      if (change === 'sum') eventDraft.set({ paidAmount: amount() });
+      if (change === 'price') one.billed = amount();
+      if (change === 'day') one.date = day();
+      eventDraft.set({ amount: one.billed, startDate: one.date });
+      if (change === 'client') {
+        one.party = pick(CLIENTS);
+        eventDraft.set({ client: one.party });
+        applyClientAutoFill(one.party);
+      }
+      const { paidAmount: typed, amount: price, paymentStatus } = eventDraft.get();
+      log.push(`  ${change}: ${one.party} ${one.date} ${price} − ${typed} ${paymentStatus}`);
+      await saveEventFromModal();
+      if (isDropped || (typed < byVouchers && typed)) return;
+      const isAdded = answers.includes('more');
+      const all = isAdded ? typed + before : typed;
+      if (change === 'paid' || change === 'sum')
+        one.received = Math.max(
+          0,
+          (answers.includes('included') ? Math.max(before, all - credit) : all) - byVouchers,
+        );
+      if (change === 'paid' && unpaidAmount)
+        expect(isMarkedPaid(findRow('cal_events', id)!), where()).toBe(true);
+      book.set(id, one);
+    },
+    async 'last step taken back in the history'() {
+      const [entry, ...more] = state.auditLogs.slice(0, state.auditLogs.length - previous.audits);
+      if (!entry?.before_data || more.length || !previous.book.length) return;
+      log.push(`  ${entry.target_title}`);
+      await revertAuditChange(entry.id);
+      book.clear();
+      trash.clear();
+      for (const [id, one] of previous.book) book.set(id, one);
+      for (const [id, one] of previous.trash) trash.set(id, one);
+      for (const [id, sum] of previous.bills) bills.set(id, sum);
+    },
+    async 'deleted on the calendar'() {
+      const id = pickLine();
+      if (!id) return;
+      await quickDeleteEventById(id);
+      if (isDropped) return;
+      trash.set(id, line(id));
+      book.delete(id);
+    },
+    async restored() {
+      const id = pick([...trash.keys()]);
+      if (!id) return;
+      book.set(id, trash.get(id)!);
+      trash.delete(id);
+      await restoreTrashItem('event', id);
+      tell(id);
+    },
+    async 'another day for it'() {
+      const id = pickLine();
+      if (!id) return;
+      const date = day();
+      log.push(`  to ${date}`);
+      await moveEventToDate(id, date);
+      line(id).date = date;
+    },
+    async 'order to the assistant'() {
+      const entryType = pick([
+        'sales',
+        'purchase',
+        'collection',
+        'collection',
+        'payment',
+        'prepaid_in',
+        'prepaid_out',
+      ] as const);
+      const isSales = isSalesDirection(entryType);
+      const [vendorName, sum] = [pick(isSales ? CLIENTS : VENDORS), amount()];
+      const paymentStatus = pick(['paid', 'unpaid']);
+      const ledgerEntry = { entryType, vendorName, amount: sum, itemName: '간판', paymentStatus };
+      log.push(`  ${entryType} ${vendorName} ${sum} ${paymentStatus}`);
+      const id = await making(
+        async () => {
+          await bookOrder({ params: { ledgerEntry }, reply: '' } as unknown as Parameters<
+            typeof bookOrder
+          >[0]);
+          const { ledgerDraft } = conversation.get();
+          if (ledgerDraft) await bookFromCard({ entry: ledgerDraft }, cardOf(ledgerDraft)!);
+        },
+        () => {
+          if (isSettlement(entryType))
+            return { party: vendorName, isSales, date: today(), billed: 0, received: sum, isMoney: true };
+          const { total } = applyVatMode(sum, usualVatMode(vendorName, isSales, ['간판']));
+          return {
+            ...{ party: vendorName, isSales, date: today(), billed: total },
+            received: paymentStatus === 'paid' ? total : 0,
+          };
+        },
+      );
+      if (random(4) || !id) return;
+      log.push('  cancelled');
+      await deleteErpLedgerEntryFromAi(id);
+      trash.set(id, line(id));
+      book.delete(id);
+    },
+    async 'all paid, told to the assistant'() {
+      const party = pick(CLIENTS);
+      const { total } = claimOn(party);
+      log.push(`  ${party} ${total}`);
+      if (!total || claimOn(party, false).total) return;
+      await making(
+        async () => {
+          settleParty({ params: { vendorName: party, isAll: true } } as unknown as Parameters<
+            typeof settleParty
+          >[0]);
+          const { ledgerDraft } = conversation.get();
+          await bookFromCard({ entry: ledgerDraft! }, cardOf(ledgerDraft!)!);
+        },
+        () => ({ party, isSales: true, date: today(), billed: 0, received: total, isMoney: true }),
+      );
+      expect(claimOn(party).balance, where()).toBe(0);
+    },
+    async 'client removed, and back'() {
+      const party = pick(CLIENTS);
+      const ids = getPartyLedger(party, true).map(({ id }) => id);
+      const records = state.clients;
+      ledgerView.patch({ psmActiveLedgerMode: 'sales' });
+      await deletePurchaseVendor(party);
+      if (isDropped) return;
+      expect(claimOn(party).balance, where()).toBe(0);
+      for (const id of ids) await restoreTrashItem('event', id);
+      state.clients = records;
+      announceRows('cal_clients', 'remote');
+    },
+    async bill() {
+      const known = new Set(state.events);
+      const [sum, payStatus] = [amount(), pick(['paid', 'unpaid'])];
+      giroDraft.set({ issuer: pick(['한국전력', '하늘카페']), amount: sum, dueDate: day(), payStatus });
+      await submitQuickGiroBill();
+      const bill = state.events.find((event) => !known.has(event))!;
+      bills.set(bill.id, payStatus === 'paid' ? 0 : sum);
+    },
+    async 'bill paid or not'() {
+      const id = pick([...bills.keys()]);
+      if (!id) return;
+      const act = pick([toggleGiroBillPaidStatus, toggleEventDone]);
+      await act(id);
+      const { totalAmount } = getGiroBillDetails(findRow('cal_events', id)!);
+      bills.set(id, bills.get(id) ? 0 : totalAmount);
+    },
+    async 'another day'() {
+      vi.setSystemTime(Date.now() + 86_400_000 * (1 + random(4)));
+    },
+  };
+
+  const snapshot = () =>
+    structuredClone({
+      book: [...book],
+      trash: [...trash],
+      bills: [...bills],
+      audits: state.auditLogs.length,
+    });
+  let previous = snapshot();
+  for (let step = 0; step < STEPS; step++) {
+    const [name, take] = pick(Object.entries(STEPS_OF));
+    const before = snapshot();
+    log.push(`${step} ${name}`);
+    vi.setSystemTime(Date.now() + 60_000);
+    [answers, isDropped] = [[], false];
+    user.said = [];
+    await take();
+    for (const text of user.said) log.push(`    » ${text}`);
+    previous = before;
+    followOffers();
+    noteMarks(new Map(before.book));
+    openModals.set([]);
+    if (conversation.get().ledgerDraft) clearConversation();
+
+    const owedBy = (party: string, isSales: boolean) =>
+      sumOf(
+        [...book.values()].filter((one) => one.party === party && one.isSales === isSales),
+        ({ billed, received: paid, date, isMoney }) =>
+          date <= today() ? billed - paid : isMoney ? 0 : Math.min(0, billed - paid),
+      );
+    let receivables = 0;
+    for (const client of CLIENTS) {
+      const owed = Math.max(0, owedBy(client, true));
+      receivables += owed;
+      const own = [...book.values()].filter((one) => one.party === client && one.isSales);
+      const told = getPartyLedger(client, true).length ? toldOf(client) : undefined;
+      expect(claimOn(client).balance, `${client}\n${where()}`).toBe(owedBy(client, true));
+      if (!told) continue;
+      const all = (place: object, sum: number) =>
+        expect(place, `${client}\n${where()}`).toEqual(
+          Object.fromEntries(Object.keys(place).map((key) => [key, sum])),
+        );
+      all(told.owed, owed);
+      all(
+        told.billed,
+        sumOf(own, ({ billed }) => billed),
+      );
+      all(
+        told.received,
+        sumOf(own, (one) => one.received),
+      );
+    }
+    const payables = sumOf([...CLIENTS, ...VENDORS], (name) => Math.max(0, owedBy(name, false)));
+    const figures = computeStudioFigures();
+    expect([figures.receivables.sum, figures.payables.sum, figures.unpaidBills.sum], where()).toEqual([
+      receivables,
+      payables,
+      sumOf([...bills.values()], Number),
+    ]);
+    expect(
+      sumOf(getTopUnpaidVendors(99), ({ unpaid }) => unpaid),
+      where(),
+    ).toBe(receivables);
+    for (const [id, one] of book) {
+      if (one.isMoney || !one.isSales) continue;
+      const nums = getEventLedgerNums(findRow('cal_events', id));
+      const row = findLedgerRow(id);
+      const { billed, received: byHand } = one;
+      const inAll = byHand + (row?._allocatedByVoucher ?? 0);
+      const status = !billed
+        ? one.isPaid
+          ? 'paid'
+          : inAll
+            ? 'partial'
+            : 'none'
+        : inAll >= billed
+          ? 'paid'
+          : inAll > 0
+            ? 'partial'
+            : 'unpaid';
+      expect([id, nums.status === 'billed' ? 'unpaid' : nums.status, nums.unpaid], where()).toEqual([
+        id,
+        status,
+        Math.max(0, billed - inAll),
+      ]);
+    }
+  }
+});
