@@ -134,6 +134,23 @@ test.each([
   ['대한아크릴에서 아크릴 10만원 보내줬어', 'purchase', '대한아크릴', 'unpaid'],
   [`대한아크릴에서 ${PARTY} 간판 아크릴 10만원 샀어`, 'purchase', '대한아크릴', 'unpaid'],
   [`김목수 ${PARTY} 일당 18만원 줬어`, 'purchase', '김목수', 'paid'],
+  // In a shop the firm pays, whoever it is for, and no older debt.
+  ['대한아크릴 본드 10만원 카드로 긁었어', 'purchase', '대한아크릴', 'paid'],
+  ['대한아크릴 자재값 10만원 카드로 결제했어', 'payment', '대한아크릴', 'paid'],
+  [`동네철물점에서 ${PARTY} 본드 10만원 샀어`, 'purchase', '동네철물점', 'unpaid'],
+  [`${PARTY} 현장 동네철물점에서 본드 10만원 결제함`, 'purchase', '동네철물점', 'paid'],
+  [`${PARTY} 현장 본드 10만원 카드로 긁음`, undefined, undefined, undefined],
+  [`${PARTY} 현장 주차비 10만원 냈어`, undefined, undefined, undefined],
+  // Who works gets wages, known or not.
+  [`${PARTY} 박씨 일당 10만원 입금했어`, 'purchase', '박씨', 'paid'],
+  ['최기사 3일치 10만원 입금했어', 'purchase', '최기사', 'paid'],
+  // Whom the books don't know yet has sent money, too.
+  ['새봄분식에서 10만원 보냈어', 'collection', '새봄분식', 'paid'],
+  ['최사장한테서 10만원 받음', 'collection', '최사장', 'paid'],
+  [`${PARTY} 10만원 통장에 찍혔어`, 'collection', PARTY, 'paid'],
+  [`${PARTY} 배너 10만원 외상으로 줬어`, 'sales', PARTY, 'unpaid'],
+  ['대한아크릴 외상값 10만원 나갔어', 'payment', '대한아크릴', 'paid'],
+  [`${PARTY}에 10만원 돌려드렸어`, undefined, undefined, undefined],
   // Nothing has changed hands.
   [`${PARTY} 10만원 내일 보내준대`, undefined, undefined, undefined],
   [`${PARTY} 사장님이 10만원 곧 주신대`, undefined, undefined, undefined],
@@ -158,6 +175,18 @@ test.each([
   ]);
   // Nor is it the price of a job.
   expect(JSON.stringify(messages)).not.toContain('commitEvent');
+});
+
+test('the day of work that was done is behind', async () => {
+  vi.useFakeTimers({ now: new Date('2026-05-20T09:00:00'), toFake: ['Date'] });
+  for (const [said, date] of [
+    [`${PARTY} 18일 배너 5만원 해줬어`, '2026-05-18'],
+    [`${PARTY} 18일 배너 5만원 납품하기로 했어`, '2026-06-18'],
+  ]) {
+    await handleUserCommand(said!);
+    expect(conversation.get().messages.at(-1)!.values).toMatchObject({ date });
+  }
+  vi.useRealTimers();
 });
 
 test('how and when money came is taken into its card', async () => {

@@ -227,7 +227,8 @@ test('what the firm has spent is not booked for the client who was spoken of', a
   await talk([[CAME, books(RECEIVED)], YES, [said, books(spent)], YES]);
   expect(computePartySignedBalance(PARTY, false)).toBe(0);
   await talk([[said, books(spent)], ['대한환경', books({ ...spent, vendorName: '대한환경' })], YES]);
-  expect(computePartySignedBalance('대한환경', false)).toBe(120_000);
+  const booked = state.events.find(({ client_name }) => client_name === '대한환경');
+  expect(booked).toMatchObject({ expense_amount: 120_000 });
 });
 
 test('the 3일 of three days of wages is no day of the books', async () => {

@@ -33,7 +33,13 @@ import { CORRECTS, mayCorrect, readCorrection } from './language/corrections';
 import { readFacts } from './language/facts';
 import { readWithoutModel } from './language/last-resort';
 import { sumIn } from './language/ledger-entry';
-import { asAppointment, offersCalendar, withoutShortSum, YES_WORD } from './language/ledger-orders';
+import {
+  asAppointment,
+  offersCalendar,
+  SAID_AT_PARTY,
+  withoutShortSum,
+  YES_WORD,
+} from './language/ledger-orders';
 import { isShortAnswer, readSentence, type Surroundings } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { mayBeFor } from './language/work-done';
@@ -392,10 +398,7 @@ function joinAnswer(said: string, incomplete: string, surroundings: Surroundings
   if (!incomplete || NO.test(said) || IS_NO_ANSWER.test(said) || !isShortAnswer(answer)) return said;
   // Whoever is named in answer to that question is a party, known or not.
   if (!answer.facts.amounts.length && !answer.party.name)
-    surroundings.parties = [
-      answer.text.replace(/(?<=\S{2})(?:에서|한테|에게)$/, ''),
-      ...surroundings.parties,
-    ];
+    surroundings.parties = [answer.text.replace(SAID_AT_PARTY, ''), ...surroundings.parties];
   // What is said now takes the place of a sum that wasn't clear, or of another client.
   const { amounts, parties } = readSentence(incomplete, surroundings).facts;
   const isSum = answer.facts.amounts.length > 0;
@@ -409,7 +412,7 @@ function joinAnswer(said: string, incomplete: string, surroundings: Surroundings
   // 하늘카페 페인트 12만원 샀어: whoever is named now sold it, and may be a customer as well.
   const asked = isSum ? undefined : parseLocalKoreanCommand(incomplete, surroundings);
   if (asked?.action === 'create_ledger_entry' && asked.params.missing === 'party')
-    return `${answer.text.replace(/(?<=\S{2})(?:에서|한테|에게)$/, '')}한테 ${order}`;
+    return `${answer.text.replace(SAID_AT_PARTY, '')}한테 ${order}`;
   return order.includes(answer.text) ? order : `${answer.text} ${order}`;
 }
 
@@ -547,7 +550,14 @@ export const handleUserCommand = command(
               unpaidAmount === work.price ||
               mayBeFor((rawEvent.title ?? '').replace(party, ''), work)),
         ),
-      isOwed: (party: string) => getPartyLedger(party, false).some((row) => row.unpaidAmount > 0),
+      isOwed: (party, bought) =>
+        getPartyLedger(party, false).some(
+          ({ unpaidAmount, rawEvent }) =>
+            unpaidAmount > 0 &&
+            (!bought ||
+              unpaidAmount === bought.price ||
+              bought.things.some((thing) => rawEvent.title?.replace(party, '').includes(thing))),
+        ),
     };
     const appointment = attached || !postponed ? undefined : asAppointment(postponed, said);
     const text = attached ? said : (appointment ?? joinAnswer(said, incomplete, surroundings));

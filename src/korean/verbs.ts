@@ -70,8 +70,8 @@ const STEMS: Partial<Record<Verb, string>> = {
   move: '옮기/옮겨 미루/미뤄 앞당기/앞당겨 당기/당겨 땡기/땡겨 늦추/늦춰',
   finish: '끝나/끝나 끝내/끝내 마치/마쳐',
   receive: '받/받아 받아오/받아와 들어오/들어와 드러오/드러와',
-  pay: '보내/보내 주/줘 내/내 갚/갚아 부치/부쳐 긁/긁어 털/털어',
-  refund: '돌려주/돌려줘',
+  pay: '보내/보내 보내오/보내와 주/줘 내/내 갚/갚아 부치/부쳐 쏘/쏴 긁/긁어 털/털어',
+  refund: '돌려주/돌려줘 돌려드리/돌려드려 돌려받/돌려받아 환불받/환불받아 반품받/반품받아',
   discount: '깎/깎아',
   sell: '팔/팔아',
   buy: '사/사 사오/사와',
@@ -82,6 +82,8 @@ const STEMS: Partial<Record<Verb, string>> = {
 
 const verbOf = new Map<string, Verb>();
 for (const word of ['다해', '갔다와', '갔다오', '다녀와', '다녀오']) verbOf.set(word, 'finish');
+for (const word of ['찍혀', '찍히', '꽂혀', '꽂히']) verbOf.set(word, 'receive');
+for (const word of ['나가', '빠져나가']) verbOf.set(word, 'pay');
 const [stems, forms]: [string[], string[]] = [[], []];
 for (const [verb, words] of Object.entries(NOUNS) as [Verb, string][])
   for (const noun of words.split('|')) verbOf.set(noun, verb);
@@ -118,6 +120,8 @@ const FORM = `(?:${HELPED}(?:해|하여|돼|되어|시켜|되(?=${PAST}))|(?<wor
 const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고))?`;
 const GIVE = `(?:줘(?!${PAST})|주세|주십|주라|주이|주쇼|주삼|주시|주면|주길|주기|줄래|줄${END}|달라)`;
 const WAS = raw`${FORM}(?:\s?(?:줘|놔|둬|두어|놓아|드려))?${PAST}`;
+/** Behind 30만원, 자재비, 물건값, 일당 */
+const MONEY = '(?:원|만|천|비|값|금|세|료|당)';
 /** 등록해 드릴까요 */
 const HELP = raw`${FORM}\s?드리`;
 const WILL = `(?:${FINAL_L}|을|(?<=${FINAL_L}))`;
@@ -178,6 +182,10 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 15만원만 주더라, 주시네: seen, and so done
   ['done', raw`(?<word>주|보내|부치|갚|받)(?:(?:으)?시)?(?:더${REST}|네(?:요)?${END})`],
   ['done', raw`${FORM}\s?주(?:시)?(?:더${REST}|네(?:요)?${END})`],
+  // 통장에 30만원 찍혔어; 30만원 나갔어, 자재비 나감: of things and people it is said as well.
+  ['done', raw`(?<=${MONEY}\s?|통장에?\s)(?<word>찍혀|꽂혀)${PAST}${REST}`],
+  ['done', raw`(?<=${MONEY}\s?|통장에?\s)(?<word>찍히|꽂히)${FINAL_M}${END}`],
+  ['done', raw`(?<=${MONEY}\s)(?<word>(?:빠져)?나가)(?:${PAST}${REST}|${FINAL_M}${END})`],
   // 시공 완료 is about the work, and not about a payment.
   ['done', raw`(?!${NOUNS.work})${NOUN}\s?(?:완료|끝)${END}(?!\s?(?:처리|표시|취소|체크|해))`],
   // 넣으세요, 지워

@@ -44,6 +44,8 @@ interface Signs {
   hasOpenSale: boolean;
   /** 하늘카페에서, 하늘카페가: the party did what is told. */
   isByParty: boolean;
+  /** 새봄분식에서 30만원 보냈어, of somebody whom the books don't know yet. */
+  isFromNewcomer: boolean;
   /** 종로타일에서 자재 샀어: the firm did. 하늘카페에서 현수막 주문했어, 구매했어: the client did. */
   isBoughtThere: boolean;
   /** 종로타일에, 김목수한테: where money goes. */
@@ -66,14 +68,21 @@ interface Kind {
 }
 
 /** Unlike 입금, which is said of both directions. */
-const ARRIVES = /받|수금|들어|드러/;
+export const ARRIVES = /받|수금|들어|드러/;
 
 /** 통장에 넣었대: told as done, and no order. */
-const PUT_IN = /넣(?:었|으셨|어\s?(?:줬|주셨))/;
+const PUT_IN = /넣(?:었|음(?![가-힣])|으[셨심]|어\s?(?:줬|줌|주[셨심]))/;
 
 /** 주고 갔어, 주더라: nobody says that of himself. */
 const SAID_OF_OTHERS = /(?<![가-힣])(?:(?:주|갚|내|보내)고\s?(?:갔|감)|(?:주|갚|보내)(?:더[라군]|네))/;
 const PAID_AND_CAME = /(?<![가-힣])(?:주|드리|갚|내|보내|부치)고\s?(?:왔|옴)/;
+
+/** 배너 5만원 외상으로 줬어: things were given, and no money. */
+const GAVE_ON_CREDIT = /외상으로\s?(?:줬|줌|주고|드[렸림]|보[냈냄])/;
+/** 메뉴판 5만원 나갔어 */
+const WENT_OUT = /(?<![가-힣])나[갔감]/;
+/** 결제했어, 카드 긁음: said of who buys. Money that is owed is sent or given as well. */
+export const PAID_IN_SHOP = /결[제재]|긁|카드/;
 
 /** 타일 45만원 외상으로 가져왔어: what a client takes away is 가져갔어. */
 const TOOK_HERE = /(?<![가-힣])(?:가져|갖고|가지고|들고|떼|실어)\s?[왔옴온]/;
@@ -113,6 +122,15 @@ const KINDS: readonly Kind[] = [
     isPlain: ({ has, did, isVendor }) =>
       !isVendor && !has('purchase') && !did('buy') && (has('paid') || !did('receive', 'pay')),
   },
+  {
+    type: 'sales',
+    when: ({ has, did, hasGoods, isVendor, text }) =>
+      did('pay') &&
+      hasGoods &&
+      !isVendor &&
+      ((has('credit') && GAVE_ON_CREDIT.test(text)) || (WENT_OUT.test(text) && hasProduct(text))),
+    isPlain: () => false,
+  },
   // 하늘카페에서 현수막을 주문했어
   {
     type: 'sales',
@@ -146,8 +164,8 @@ const KINDS: readonly Kind[] = [
   // 송금 20만원 왔어, 20만원 넣어주셨어
   {
     type: 'collection',
-    when: ({ has, hasGoods, text }) =>
-      (has('came') || PUT_IN.test(text)) && !hasGoods && !has('book', 'calendar'),
+    when: ({ has, hasGoods, isVendor, text }) =>
+      ((has('came') && !isVendor) || PUT_IN.test(text)) && !hasGoods && !has('book', 'calendar'),
     isPlain: () => false,
   },
   // 대한아크릴 아크릴 10장 들어왔어 33만원
@@ -168,7 +186,8 @@ const KINDS: readonly Kind[] = [
   // 대한아크릴에서 아크릴 20만원 보내줬어
   {
     type: 'purchase',
-    when: ({ did, isVendor, isByParty, hasGoods }) => isVendor && isByParty && hasGoods && did('pay'),
+    when: ({ did, isVendor, isByParty, hasGoods, text }) =>
+      isVendor && isByParty && hasGoods && did('pay') && !PAID_IN_SHOP.test(text),
     isPlain: () => false,
   },
   // 대한아크릴에서 수금 와서 40만원 줬어
@@ -179,7 +198,9 @@ const KINDS: readonly Kind[] = [
   },
   {
     type: 'collection',
-    when: ({ did, isByParty }) => did('receive') || (did('pay') && isByParty),
+    when: ({ did, isByParty, isFromNewcomer, isVendor, text }) =>
+      did('receive') ||
+      (did('pay') && (isByParty || isFromNewcomer) && !(isVendor && PAID_IN_SHOP.test(text))),
     isPlain: ({ did }) => !did('pay'),
   },
   // 하늘카페 외상값 갚았어, 카드로 결제했어: the client did, most likely. 주유 7만원 카드로 결제: the firm itself.
@@ -240,6 +261,12 @@ function isPriceOfProduct(word: string): boolean {
   return isProductWord(product) && !GOODS.test(product);
 }
 
+/** 실리콘, but not 자재값 and 공사비, which stand for money. */
+export const thingsIn = ({ name, unread }: Goods) =>
+  [...name.split(' '), ...unread].filter(
+    (word) => word && !/(?:[값비대금분치]|^\d\S*)$/.test(word) && !GOODS.test(word) && !isCircumstance(word),
+  );
+
 /** 들렀더니, 가서, 토스로, 김과장: how it came about, and nothing that was paid for. */
 const isCircumstance = (word: string) =>
   PERSON.test(word) || (/(?:더니|다가|니까|[가-힣]서|[가-힣]로)$/.test(word) && !isTradeWord(word));
@@ -262,7 +289,7 @@ export const MATERIAL =
 export const isTradeWord = (word: string) =>
   isProductOrSpecWord(word) || isSupply(word) || MATERIAL.test(word);
 
-interface Goods {
+export interface Goods {
   name: string;
   /** The first word, which may as well be the name of somebody new. */
   first: string;
@@ -393,7 +420,7 @@ function dayOf([day]: readonly DaySpan[], today: string): { date: string; isPlai
 /** What is quoted may be what somebody else wrote. */
 const QUOTES = /["“”「」『』]/;
 
-const METHODS = /(?<![가-힣])(?:현금(?!\s*영수증)|카드(?=로|\s*결제|[.!~]*$))/g;
+const METHODS = /(?<=법인|체크|신용|(?<![가-힣]))(?:현금(?!\s*영수증)|카드(?=로|\s*결제|[.!~]*$))/g;
 
 /** How it was paid, where the sentence names one way. 카드 may also be what was made. */
 function methodOf(text: string, { parties }: Facts): string | undefined {
@@ -425,6 +452,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const isVendor = reading.isVendor?.(vendorName) ?? false;
   const order = withoutSpans(text, facts.parties);
   const hasOpenSale = reading.hasOpenSale?.(vendorName) ?? false;
+  const newcomer = party.said
+    ? ''
+    : (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? '');
   const signs: Signs = {
     text,
     has: (...wanted) => wanted.some((sense) => senses.has(sense)),
@@ -439,9 +469,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       (!isVendor && (BY_PERSON.test(order) || SAID_OF_OTHERS.test(order) || spans.some(isSomebody))) ||
       verbs.some(({ verb, start, end }) => verb === 'pay' && /[셨심]/.test(text.slice(start, end))),
     isBoughtThere: /에서$/.test(party.said) && /(?<![가-힣])샀/.test(order),
-    isToParty: /(?:에게|한테|에)$/.test(
-      party.said || (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? ''),
-    ),
+    isFromNewcomer: /(?:에서|에게서|한테서|께서)$/.test(newcomer) && !PAID_IN_SHOP.test(order),
+    isToParty: /(?:에게|한테|에)$/.test(party.said || newcomer),
     isOwnCost: (isBill(order) && !hasProduct(order)) || /(?<![가-힣])(?:부?자재|재료)/.test(order),
     isForWork:
       hasOpenSale &&
@@ -459,8 +488,15 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     isVendor ? facts : { ...facts, spans: spans.filter((span) => !isSomebody(span)) },
     sum.counted,
   );
+  const things = thingsIn(goods);
   // 김목수 인건비 150만원 줬어: where nothing was owed, the money is what the work cost.
-  const isCostPaid = kind?.type === 'payment' && goods.name !== '' && reading.isOwed?.(vendorName) === false;
+  const isCostPaid =
+    kind?.type === 'payment' &&
+    ((goods.name !== '' && reading.isOwed?.(vendorName) === false) ||
+      // 종로타일 타일 5만원 카드로 긁음: it pays no older debt, unless that is for the same thing.
+      (PAID_IN_SHOP.test(order) &&
+        things.length > 0 &&
+        reading.isOwed?.(vendorName, { price: sum.amount, things }) === false));
   // 하늘카페 명함 3만원 현금 받음: where nothing is open, the money is for what is named.
   const work = kind?.type === 'collection' && !STANDS_OPEN.test(text) ? workOf(text, facts) : '';
   const isSalePaid =

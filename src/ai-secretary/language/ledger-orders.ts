@@ -1,7 +1,7 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
 
 import { isWages } from '../../books/documents/carry-over';
-import { isSettlement } from '../../books/documents/directions';
+import { isSalesDirection, isSettlement } from '../../books/documents/directions';
 import { namesPortion } from '../../books/titles/payment-note';
 import { billIn, hasProduct, isBill } from '../../books/titles/priced-parts';
 import { formatWon } from '../../core/values/money';
@@ -10,10 +10,21 @@ import type { Span } from '../../korean/span';
 import { FIRM_KIND, isBoughtAt, isNobody, isProductWord, PERSON } from '../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
-import { type Facts, isWord, type Sense } from './facts';
-import { DEFAULT_ITEMS, goodsOf, isTradeWord, MATERIAL, MOVES, readEntry, sumIn } from './ledger-entry';
+import { type Facts, isWord, type Sense, type Word } from './facts';
+import {
+  ARRIVES,
+  DEFAULT_ITEMS,
+  goodsOf,
+  isTradeWord,
+  MATERIAL,
+  MOVES,
+  PAID_IN_SHOP,
+  readEntry,
+  sumIn,
+  thingsIn,
+} from './ledger-entry';
 import { readPartlyPaidJob } from './paid-job';
-import { isAsking, type Reading } from './reading';
+import { isAsking, type Reading, readSentence } from './reading';
 import { whichOf } from './which-party';
 
 export const YES_WORD = '(?:응응?|네네?|넵|넹|예|맞아요?|그래요?|좋아요?|오케이|ok|ㅇㅋ|ㅇㅇ)';
@@ -207,13 +218,43 @@ const isForCustomer = ({ text, party, isCustomer }: Reading) =>
   !/매입|입고/.test(text) &&
   (party.isSite || isCustomer?.(party.name) === true);
 
+/** 을지로타일 타일 85만원 카드로 결제: a client has paid, or the firm itself in a shop. */
+function askWhoPaid(shop: string, client: string, item: string, amount: number): ParsedIntent {
+  const sum = formatWon(amount);
+  const bought = [`${shop}에서`, item, sum].filter(Boolean).join(' ');
+  return intent(
+    'none',
+    {},
+    `📒 받은 돈인지 쓴 돈인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. 쓴 돈이면 "${bought} 샀어", 받은 돈이면 "${client} ${sum} 입금"처럼 말씀해 주세요!`,
+  );
+}
+
+/** 하늘카페 본드 3만원 카드로 긁음: what the firm uses there itself. Of a sign, the client has paid. */
+const mayBeSpent = ({ text, facts, party }: Reading) => {
+  const thing = thingsIn(goodsOf(text, facts)).at(-1);
+  return (
+    facts.verbs.some(({ verb }) => verb === 'pay') &&
+    PAID_IN_SHOP.test(text) &&
+    thing !== undefined &&
+    (party.isSite || !hasProduct(thing))
+  );
+};
+
 function proposal(reading: Reading, vendorName: string): ParsedIntent | undefined {
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
   const isPartyGuessed = !reading.party.name;
+  if (isSalesDirection(read.entry.entryType) && mayBeSpent(reading))
+    return isPartyGuessed
+      ? undefined
+      : askWhoPaid('[가게 이름]', vendorName, read.entry.itemName, read.entry.amount);
   // A customer who was spoken of is no supplier.
   const isBought = ['purchase', 'payment', 'prepaid_out'].includes(read.entry.entryType);
   if (isPartyGuessed && isBought && !reading.isVendor?.(vendorName)) return undefined;
+  // 소모품 5만원 결제: it says what for, and not that it was for the last party.
+  const isCost =
+    reading.facts.verbs.some(({ verb }) => verb === 'pay') && goodsOf(reading.text, reading.facts).first;
+  if (isPartyGuessed && isCost) return undefined;
   const { entryType, paymentStatus, date } = read.entry;
   if (entryType === 'purchase' && isForCustomer(reading))
     return intent(
@@ -245,6 +286,9 @@ const POINTS_BACK =
   /^(?:거기|그쪽|그|이|저|같은|해당|우리|현장|더|또|다시|추가로|방금|아까|이번[에엔]?도?|그\s?중에?|나머지[는도]?)$/;
 const isNoName = (word: string) => isNobody(word) || POINTS_BACK.test(word) || DENIES.test(word);
 
+/** 대박철물에서, 최사장한테서 */
+export const SAID_AT_PARTY = /(?<=\S{2})(?:에게서?|에서|한테서?)$/;
+
 /**
  * The word where a party stands: 대한아크릴 거래내역에, 대한아크릴에서. A name that isn't known yet may end in a word
  * of the trade there.
@@ -253,10 +297,37 @@ function unknownParty({ spans }: Facts): string {
   const found = spans.find((span, index) => {
     const next = spans[index + 1];
     const isOwner = next !== undefined && isWord(next) && next.sense === 'book';
-    return isWord(span) && !span.sense && (isOwner || /\S{2}(?:에게|에서|한테)$/.test(span.text));
+    return isWord(span) && !span.sense && (isOwner || SAID_AT_PARTY.test(span.text));
   });
   const word = found && isWord(found) ? found.text : '';
   return isProductWord(word) || MATERIAL.test(word) || isNoName(word) ? '' : word;
+}
+
+/** 윤반장, 박씨: who works is named by his trade, known or not. */
+const isWorker = (span: Span): span is Word =>
+  isWord(span) && (PERSON.test(span.text) || /^[가-힣]{1,3}[군씨](?:님|한테|에게)?$/.test(span.text));
+
+/** Who got the money, where the books don't know him yet: 동네철물점에서 하늘카페 본드 3만원 샀어, 하늘카페 박씨 일당 18만원 입금했어. */
+function newPayee({ facts, party, text, isVendor }: Reading): string {
+  if (!facts.amounts.length || isVendor?.(party.name)) return '';
+  const said = unknownParty(facts);
+  const worker =
+    isWages(text) || /(?:\d일|이틀|하루)\s?치/.test(text) ? facts.spans.find(isWorker)?.text : '';
+  if (worker && !ARRIVES.test(text)) return worker.replace(/(?<=..)님?(?:한테|에게)?$/, '');
+  const isBought =
+    facts.verbs.some(({ verb }) => verb === 'buy' || verb === 'write') ||
+    (PAID_IN_SHOP.test(text) && thingsIn(goodsOf(text, facts)).some((thing) => thing !== said));
+  return isBought && said.endsWith('에서') && !SAID_AT_PARTY.test(party.said)
+    ? said.replace(SAID_AT_PARTY, '')
+    : '';
+}
+
+/** The sentence as it is read once the books know whom it names: else its client would be the one who was paid. */
+function withNewPayee(reading: Reading): Reading {
+  const name = newPayee(reading);
+  if (!name || isNoName(name)) return reading;
+  const isVendor = (party: string) => party === name || reading.isVendor?.(party) === true;
+  return readSentence(reading.text, { ...reading, parties: [name, ...reading.parties], isVendor });
 }
 
 const isTold = ({ verbs, senses }: Facts) =>
@@ -266,7 +337,8 @@ const isTold = ({ verbs, senses }: Facts) =>
   );
 
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
-export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
+export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
+  const reading = withNewPayee(said);
   const { text, facts, party, ledgerDraft, lastVendor = '' } = reading;
   if (ledgerDraft && isBareApproval(text))
     return intent('create_ledger_entry', { ledgerEntry: { ...ledgerDraft, autoExecute: true } });
@@ -331,16 +403,16 @@ export const ASKS_WHERE_SPENT =
 /** 점심값 3만원, 기름값 5만원 카드: what the firm itself spends, and has paid already. */
 function readCost(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
-  // 윤반장 철거 일당 22만원: who works is named by his trade, known or not.
-  const isWorker = (said: string) => PERSON.test(said) || /^[가-힣]{1,3}[군씨]$/.test(said);
-  const person = isWages(text) && facts.spans.find((span) => isWord(span) && isWorker(span.text));
-  const worker =
-    (!party.name || party.isSite) && person && isWord(person) ? person.text.replace(/님$/, '') : '';
+  const person = isWages(text) && facts.spans.find(isWorker);
+  const worker = (!party.name || party.isSite) && person ? person.text.replace(/님$/, '') : '';
   const isCost =
     isBill(text) && facts.amounts.length === 1 && (worker || !hasProduct(text)) && !isAsking(reading);
   if (!isCost || facts.verbs.some(({ isNegated, mood }) => isNegated || mood === 'coming')) return undefined;
   if (FOR_SEVERAL.test(text)) return ONE_BY_ONE;
-  const vendorName = worker || party.name;
+  // 하늘카페 현장 주차비 1만원: the client is where it was spent, and not who got it.
+  const isPlace =
+    party.isSite || (reading.isCustomer?.(party.name) === true && !SAID_AT_PARTY.test(party.said));
+  const vendorName = worker || (isPlace ? '' : party.name);
   const site = facts.parties.find(({ name, isCertain }) => isCertain && name !== vendorName)?.name;
   if (!vendorName) {
     return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, ASKS_WHERE_SPENT);
@@ -390,7 +462,8 @@ const ENDS_AS_FIRM = new RegExp(`.${FIRM_KIND}$`);
  * What a model would find out: who the party is, or what the sum is. Without one, the assistant asks, or takes the
  * first word for a party that isn't known yet.
  */
-export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | undefined {
+export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefined {
+  const reading = withNewPayee(said);
   const { text, facts, party } = reading;
   const cost = readCost(reading);
   if (cost) return cost;
@@ -433,7 +506,7 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
   // 2천원마트 is a name, and 김사장님한테 names 김사장.
   const shop = facts.spans.find((span) => span.kind === 'code' && (span as Code).code === 'name');
   const vendorName = (shop ? text.slice(shop.start, shop.end) : first).replace(
-    /(?<=\S{2})(?:님)?(?:에게|에서|한테|에)?$/,
+    /(?<=\S{2})(?:님)?(?:에게서?|에서|한테서?|에)?$/,
     '',
   );
   // 장갑 2만원 샀어, 벽돌 100장 매입: what was bought, and not where.
@@ -475,16 +548,10 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
   // 을지로타일 타일 85만원 카드로 결제: a new client has paid, or the firm itself in a shop.
   const isPaid = facts.verbs.at(-1)?.verb === 'pay';
   const isIncome = ['collection', 'sales'].includes(read.entry.entryType) && !facts.senses.has('sale');
-  if (isIncome && isPaid && !facts.senses.has('debt')) {
-    const sum = formatWon(read.entry.amount);
+  if (isIncome && isPaid && !facts.senses.has('debt') && !/(?:에게|에|한테|께)서$/.test(first)) {
     // 최영감이 10만원 줬어
     const name = vendorName.replace(/(?<=\S{2})님?[이가]$/, '');
-    const bought = [`${name}에서`, item, sum].filter(Boolean).join(' ');
-    return intent(
-      'none',
-      {},
-      `📒 받은 돈인지 쓴 돈인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. 쓴 돈이면 "${bought} 샀어", 받은 돈이면 "${name} ${sum} 입금"처럼 말씀해 주세요!`,
-    );
+    return askWhoPaid(name, name, item, read.entry.amount);
   }
   return intent(
     'create_ledger_entry',

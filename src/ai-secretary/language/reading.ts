@@ -33,8 +33,8 @@ export interface Surroundings {
   isCustomer?: (party: string) => boolean;
   /** Whether a party has a job, perhaps a planned one, that isn't paid. */
   hasOpenSale?: (party: string, of?: PaidWork) => boolean;
-  /** Whether the firm owes a party for something. */
-  isOwed?: (party: string) => boolean;
+  /** Whether the firm owes a party for something, or for just this. */
+  isOwed?: (party: string, of?: { price: number; things: readonly string[] }) => boolean;
 }
 
 interface NamedParty {

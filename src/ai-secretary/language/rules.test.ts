@@ -385,7 +385,7 @@ test('of a worker and the site where he was, the worker is owed; his next day is
   }
   const unknown = readSentence('하늘카페 현장 김씨 일당 18만원', { today, parties });
   const found = readIncompleteLedgerOrder(unknown) as Read;
-  expect(found.params.ledgerEntry).toMatchObject({ vendorName: '김씨', itemName: '하늘카페 현장 일당' });
+  expect(found.params.ledgerEntry).toMatchObject({ vendorName: '김씨', itemName: '하늘카페 일당' });
 });
 
 test.each([

@@ -3,7 +3,7 @@ import { hasProduct } from '../../books/titles/priced-parts';
 import { isSupply } from '../../korean/trade-words';
 import type { PaidWork } from './reading';
 
-const DONE = '\\s?(?:줬|주었|드렸))[가-힣]*(?![가-힣])';
+const DONE = '\\s?(?:줬|주었|드렸|줌|드림))[가-힣]*(?![가-힣])';
 const NOUNS: readonly (readonly [RegExp, string])[] = [
   [new RegExp(`\\s(?:고쳤|고쳐${DONE}`, 'g'), ' 수리'],
   [new RegExp(`\\s(?:달았|달아${DONE}`, 'g'), ' 설치'],
