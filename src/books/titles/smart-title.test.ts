@@ -39,6 +39,7 @@ test('a whole title gives client, VAT mode and item', () => {
     rawSupplySum: 30_000,
     items: [{ name: '현수막', spec: '600x900', qty: 2, unitPrice: 15_000, lineSupply: 30_000, note: '' }],
     isPayment: false,
+    isPart: false,
     isWhole: false,
   });
 });

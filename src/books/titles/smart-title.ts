@@ -51,6 +51,8 @@ export interface PricedTitle {
   receipt?: Receipt;
   /** They tell of a payment, of which it may be open whether it has come, or how much: "9만원 완료", "일부 입금". */
   isPayment: boolean;
+  /** Less than the price has come in: "절반 입금", "일부 입금". */
+  isPart: boolean;
   /** The money is for all of a job, not a part of a larger price: "완납", "전액 입금", "설치 완료". */
   isWhole: boolean;
 }
@@ -206,6 +208,7 @@ export const parseScheduleSmartTitle = command(
       rawSupplySum,
       items,
       ...(receipt && { receipt }),
+      isPart,
       isPayment: said.length > 0 || portions.length > 0 || receipt !== undefined,
       isWhole,
     };

@@ -114,9 +114,11 @@ export function TitleDepositNotice() {
   return (
     <Notice id="evt-title-deposit" tone="warn">
       <span>{text}</span>
-      <Button size="sm" onClick={() => eventDraft.set({ paidAmount: sum })}>
-        {formatWon(sum)} 받음
-      </Button>
+      {sum > 0 && (
+        <Button size="sm" onClick={() => eventDraft.set({ paidAmount: sum })}>
+          {formatWon(sum)} 받음
+        </Button>
+      )}
     </Notice>
   );
 }

@@ -73,12 +73,13 @@ export function unbookedPayment(
 ) {
   if (!parse.hasPrice || form.paidAmount || !hasFinancePermission()) return undefined;
   const deposit = findAmounts(form.title).find(({ role }) => role === 'deposit');
-  const sum = receivedOf(parse.receipt, form.amount) || deposit?.value || (parse.isPayment ? form.amount : 0);
-  if (!sum) return undefined;
+  const sum = receivedOf(parse.receipt, form.amount) || deposit?.value || (parse.isPart ? 0 : form.amount);
+  if (!form.amount || !(parse.isPayment || deposit)) return undefined;
   const text =
     parse.receipt || deposit
       ? `제목의 ${parse.receipt ? '받은 돈' : '선금'} ${formatWon(sum)}은 받은 금액에 넣지 않았습니다.`
-      : '얼마가 들어왔는지 제목만으로는 알 수 없어 받은 금액에 넣지 않았습니다.';
+      : // Of a part only the user knows the sum.
+        `${sum ? `${formatWon(sum)}이` : '얼마가'} 들어왔는지 제목만으로는 알 수 없어 받은 금액에 넣지 않았습니다.`;
   return { sum, text };
 }
 

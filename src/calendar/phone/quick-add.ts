@@ -111,7 +111,7 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
   const note =
     (received && `받은 돈 ${formatWon(received)}`) ||
     (agreed && `선금 ${formatWon(agreed)}은 받은 돈에 넣지 않음`) ||
-    (parse.hasPrice && parse.isPayment && '얼마가 들어왔는지 몰라 받은 돈에 넣지 않음');
+    (parse.hasPrice && parse.isPayment && '들어왔는지 분명하지 않아 받은 돈에 넣지 않음');
   const paid = isPaid ? '받음' : note ? `미수 (${note})` : '미수';
   const unbooked = getLedgerData(job).isFollowOn
     ? '💰 이미 있는 미수: 입금은 그 일정에서 처리'
