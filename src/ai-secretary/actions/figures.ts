@@ -25,6 +25,7 @@ import {
   isStatement,
   likelyDoublesBetween,
   receivedBetween,
+  receivedByMethod,
 } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
 import type { Card, MessageButton } from '../types';
@@ -183,6 +184,8 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
   const difference = sales.total - purchase.total - jobCosts + twice;
   const received = receivedBetween(from, to);
   const payers = received.map(({ name, sum }) => `${name} ${formatWon(sum)}`).join(', ');
+  const methods = receivedByMethod(from, to);
+  const byMethod = methods.map(({ method = '결제수단 미기재', sum }) => `${method} ${formatWon(sum)}`);
   const unsure = sumOf(likelyDoublesBetween(from, to), ({ purchases }) => costOfPurchases(purchases));
   const bills = totalOf(
     _getCachedGiroBills().filter(({ isPaid, paidAt, dueDate }) => {
@@ -195,6 +198,7 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
     card(
       `• 💰 매출 합계: ${formatWon(sales.total)} (${sales.count}건 / 당기미수 ${formatWon(sales.unpaid)})`,
       `• 💵 받은 돈: ${formatWon(sumOf(received, ({ sum }) => sum))}${received.length > 5 ? ` (${received.length}곳)` : payers && ` (${payers})`}`,
+      methods[0]?.method !== undefined && `• 🏦 결제수단별: ${byMethod.join(' · ')}`,
       `• 📦 매입 합계: ${formatWon(purchase.total)} (${purchase.count}건 / 미지급 ${formatWon(purchase.unpaid)})`,
       jobCosts > 0 && `• 💸 일정에 적은 원가: ${formatWon(jobCosts)}`,
       twice > 0 && `• 🔁 원가와 매입에 함께 들어 한 번만 뺀 금액: ${formatWon(twice)}`,

@@ -5,7 +5,7 @@ import { withJobMoney } from '../../books/jobs';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { togglePayment } from '../../books/rules/payment-badge';
 import { commitRows, findRow } from '../../core/rows';
-import { getVendorUnpaidSummary, receivedBetween } from './figures';
+import { getVendorUnpaidSummary, receivedBetween, receivedByMethod } from './figures';
 
 test('what was carried over, sold and received comes to the balance', () => {
   vi.useFakeTimers({ now: new Date('2026-03-20T09:00:00') });
@@ -71,4 +71,27 @@ test('what was paid in parts came in on the days of its parts, whatever is chang
   await press();
   expect(cameIn()).toEqual([30_000, 50_000, 0, 40_000]);
   vi.useRealTimers();
+});
+
+test('the cash box of a day: what was chosen or written behind the price says how it was paid', () => {
+  const paid = (title: string, sum: number, payment_method = '') =>
+    anEvent({
+      ...{ title, client_name: PARTY, amount: sum, paid_amount: sum, payment_status: 'paid' },
+      ...{ paid_at: '2026-03-05', payment_method },
+    });
+  booksOf(
+    paid('명함 3만원 현금 받음', 30_000),
+    paid('카드 200장 5만원 현금으로 완납', 50_000),
+    paid('현수막 8만원 이체 완납 현금영수증', 80_000),
+    paid('스티커 4만원', 40_000, '카드결제'),
+    paid('배너 7만원 완납', 70_000),
+    paid('간판 9만원 현금 카드 반반', 90_000),
+    aDocument('collection', 20_000, { date: '2026-03-05', payMethod: '은행' }),
+  );
+  expect(receivedByMethod('2026-03-05', '2026-03-05')).toEqual([
+    { method: '현금', sum: 80_000 },
+    { method: '카드', sum: 40_000 },
+    { method: '계좌이체', sum: 100_000 },
+    { method: undefined, sum: 160_000 },
+  ]);
 });

@@ -7,6 +7,7 @@ import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../boo
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import { paymentsOf } from '../../books/rules/part-payments';
 import type { EnrichedStatement } from '../../books/rules/types';
+import { methodOfPayment, PAYMENT_METHODS } from '../../books/titles/payment-method';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
 import { shortlist } from '../shortlist';
 
@@ -94,14 +95,31 @@ function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals 
   return totals;
 }
 
-/** What came in on these days, by whom: also what a job was marked as paid with. */
-export function receivedBetween(from: string, to: string): { name: string; sum: number }[] {
-  return Array.from(getPartyLedgers(true), ([name, ledger]) => {
-    const paid = ledger
-      .flatMap(paymentsOf)
-      .filter(({ date }) => date.slice(0, 10) >= from && date.slice(0, 10) <= to);
-    return { name, sum: sumOf(paid, ({ sum }) => sum) };
-  }).filter(({ sum }) => sum);
+/** What came in on these days by a party's ledger: also what a job was marked as paid with. */
+const paymentsIn = (ledger: Ledger, from: string, to: string) =>
+  ledger.flatMap((row) =>
+    paymentsOf(row).flatMap(({ date, sum }, index) =>
+      date.slice(0, 10) >= from && date.slice(0, 10) <= to
+        ? [{ sum, method: methodOfPayment(row, index === 0) }]
+        : [],
+    ),
+  );
+
+export const receivedBetween = (from: string, to: string): { name: string; sum: number }[] =>
+  Array.from(getPartyLedgers(true), ([name, ledger]) => ({
+    name,
+    sum: sumOf(paymentsIn(ledger, from, to), ({ sum }) => sum),
+  })).filter(({ sum }) => sum);
+
+/** For the evening's look into the cash box; the last one is what nobody has written a method for. */
+export function receivedByMethod(from: string, to: string) {
+  const payments = [...getPartyLedgers(true).values()].flatMap((ledger) => paymentsIn(ledger, from, to));
+  return ([...PAYMENT_METHODS, undefined] as const)
+    .map((method) => ({
+      method,
+      sum: sumOf(payments, (payment) => (payment.method === method ? payment.sum : 0)),
+    }))
+    .filter(({ sum }) => sum);
 }
 
 const between = (from: string, to: string): Scope => ({

@@ -37,6 +37,10 @@ export const tidy = (words: string) =>
 /** "바닥 공사 계약금액 3300만원": the word says whose figure it is, and is no part of the work. */
 const PRICE_LABEL = /(?<=\S)\s+(?:총\s?(?:금액|대금)|(?:총\s?)?(?:계약|공사|도급)\s?(?:금액|대금))$/;
 
+/** "명함 3만원 현금 받음 현금영수증", "명함 4만원 저녁에 이체하기로": how it is paid, and for which paper, is no work either. */
+const PAY_TERMS =
+  /(?<=\S)(?:\s+(?:(?:오늘|내일|이따가?|저녁|아침|점심|나중)에?|(?:계좌)?이체|입금|송금|결제|(?:세금)?계산서|현금영수증|발행|요청))*\s+(?:(?:계좌)?이체|입금|송금|결제|(?:(?:세금)?계산서|현금영수증)(?:\s?(?:발행|요청))?)$/;
+
 const isIn = (part: Span) => (span: Span) => span.start >= part.start && span.end <= part.end;
 const isQuantity = (span: Found): span is Quantity => span.kind === 'quantity';
 
@@ -99,10 +103,9 @@ export function itemOf(
     (/(?:^|\s)각각?\s*$/.test(title.slice(0, counted.start)) || /^\s?씩/.test(title.slice(counted.end)));
   if (isOfEach && price.per) return undefined;
   const taken = [...hidden, ...sides, ...(counted ? [counted] : [])];
-  let name = withoutClient(tidy(wordsLeft(title, taken).slice(part.start, part.end))).replace(
-    PRICE_LABEL,
-    '',
-  );
+  let name = withoutClient(tidy(wordsLeft(title, taken).slice(part.start, part.end)))
+    .replace(PRICE_LABEL, '')
+    .replace(PAY_TERMS, '');
 
   // A small number at the very end counts too: "포맥스 3t 2만원 10".
   // That of "120만원 입금 30" counts nothing.
