@@ -27,7 +27,7 @@ import {
 import { recognized, takePastPrice } from '../src/calendar/automatics/event-form';
 import { amountBadgeOf } from '../src/calendar/day-panel/amount-badge';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
-import { applyClientAutoFill } from '../src/calendar/event-modal/open';
+import { applyClientAutoFill, openedForm } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import {
   addQuoteItemRow,
@@ -481,7 +481,8 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
       if (own?.isSales && own.billed && random(2)) {
         onAmountTyped(man() * 10_000);
         // What came in by vouchers stays theirs, whatever the new price leaves of it for the next job.
-        own.billed = eventDraft.get().amount;
+        const { amount } = eventDraft.get();
+        if (amount !== openedForm.get().amount) own.billed = amount;
       } else eventDraft.set({ location: `place ${random(99)}` });
       log.push(`    ${inShort()}`);
       await saveEventFromModal();

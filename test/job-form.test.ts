@@ -1,7 +1,7 @@
 /** What a hurried user corrects in the job form before it is saved, and what is booked then. */
 import { expect, test, vi } from 'vitest';
 import { computePartySignedBalance } from '../src/books/rules/ledgers';
-import { duplicateEvent } from '../src/calendar/actions/quick-actions';
+import { duplicateEvent, toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
 import { takePastPrice } from '../src/calendar/automatics/event-form';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill } from '../src/calendar/event-modal/open';
@@ -13,6 +13,7 @@ import {
   removeQuoteItemRow,
 } from '../src/calendar/quote-panel/quote-draft';
 import { state } from '../src/core/state';
+import type { CalendarEvent } from '../src/core/types';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { facts, openJob } from './job-form';
 import { aDocument, applyRows, booksOf } from './ledger';
@@ -169,5 +170,22 @@ test.each([
     openJob(state.events[0]!.id);
     await saveEventFromModal();
     expect(state.events[0]!.amount).toBe(0);
+  },
+);
+
+test.each([false, true])(
+  'a deposit that is typed after an unpriced visit was ticked as paid is received, also in its copy: %s',
+  async (isCopy) => {
+    openJob();
+    eventDraft.set({ title: '하늘카페 시트' });
+    await saveEventFromModal();
+    const [{ id }] = state.events as [CalendarEvent];
+    await toggleEventPaymentPaid(id);
+    if (isCopy) duplicateEvent(id);
+    else openJob(id);
+    openModals.set(['event-modal']);
+    eventDraft.set({ paidAmount: 50_000 });
+    await saveEventFromModal();
+    expect(computePartySignedBalance('하늘카페', true)).toBe(-50_000);
   },
 );

@@ -116,6 +116,11 @@ function asOffer(job: CalendarEvent, money: JobMoney): CalendarEvent {
   });
 }
 
+const NOT_MARKED = {
+  ...{ salesPayStatus: undefined, paidAmount: undefined },
+  ...{ fifoPaidAmount: undefined, manualDirectPaid: undefined },
+};
+
 function asSale(job: CalendarEvent, money: JobMoney): CalendarEvent {
   if (staysOffer(job, money)) return asOffer(job, money);
   const { total, cost, vatMode } = money;
@@ -133,7 +138,12 @@ function asSale(job: CalendarEvent, money: JobMoney): CalendarEvent {
   const data = getLedgerData(job);
   // Without a price it is in the books only for what it has cost or brought in, or because it had a price.
   if (!total && data.totalAmount === undefined)
-    return withLedgerData(sale, { vatMode, ...((cost > 0 || received > 0) && { isSalesStatement: true }) });
+    return withLedgerData(sale, {
+      vatMode,
+      ...((cost > 0 || received > 0) && { isSalesStatement: true }),
+      // What a mark has left there says that nothing was received.
+      ...(data.salesPayStatus && NOT_MARKED),
+    });
   return withLedgerData(sale, {
     ...bookedFields(job, money, total, true),
     vendorPayStatus: undefined,

@@ -1,7 +1,7 @@
 /** A job with a price is a sale, and is unpaid until somebody says otherwise. */
 
 import { usualVatMode } from '../../books/documents/carry-over';
-import { DEFAULT_SPEC, getQuoteVatBreakdown, sumOfItems } from '../../books/documents/totals';
+import { DEFAULT_SPEC, getQuoteVatBreakdown, priceDocument, sumOfItems } from '../../books/documents/totals';
 import { moneyOfJob, withJobMoney } from '../../books/jobs';
 import { withNewParty } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
@@ -91,7 +91,7 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
 
 /** "간판 수리 미수", "배너 (완납)": a note on the money, which the customer's papers must not call work. */
 const PAY_NOTE =
-  /[\s,(]+(?:완납|외상|미(?:수금?|입금|결제|납)|(?:계약금|선금|착수금)\s?(?:받음|입금)|(?:(?:카드|현금)\s?)?(?:입금|수금|결제)(?:\s?완료|됨)?)\)?$/;
+  /[\s,(]+(?:외상|미(?:수금?|입금|결제|납)|(?:계약금|선금|착수금)\s?(?:받음|입금)|(?:(?:카드|현금)\s?)?(?:완납|입금|수금|결제)(?:\s?완료|됨)?)\)?$/;
 
 /** Of "김영수님 간판", "하늘카페에 간판" and, for (주)정우건설, "정우건설 간판" the 간판, and of "현수막, 하늘카페 옆" the 현수막. */
 function nameless(title: string, client: string): string {
@@ -113,6 +113,15 @@ function withLumpSum(event: CalendarEvent): CalendarEvent {
   return withLedgerData(event, { items: [line] });
 }
 
+/** The form as it was opened. */
+interface Opened {
+  title: string;
+  client: string;
+  amount?: number;
+  vatMode?: VatMode;
+  quoteItems?: readonly QuoteItem[];
+}
+
 const ROW_FIELDS = ['name', 'spec', 'qty', 'unitPrice', 'note', 'total'] as const;
 export const sameRows = (rows: readonly QuoteItem[], others: readonly QuoteItem[]) =>
   rows.length === others.length &&
@@ -130,7 +139,7 @@ const areOfTitle = (rows: readonly QuoteItem[], title: PricedTitle) =>
  * The rows that the former title wrote, as the present one and the amount have them: the paper must not list other work,
  * or two pieces and an adjustment. "현수막 2장 6만원" has become "현수막 3장 9만원", or came to 85,000.
  */
-function rowsOfNewTitle(event: CalendarEvent, opened: { title: string; client: string }) {
+function rowsOfNewTitle(event: CalendarEvent, opened: Opened) {
   const before = parseScheduleSmartTitle(withoutCopyMark(opened.title), opened.client);
   const { items } = getLedgerData(event);
   if (!before.hasPrice || !event.amount || hasOwnMoneyForm(event)) return undefined;
@@ -149,11 +158,12 @@ function rowsOfNewTitle(event: CalendarEvent, opened: { title: string; client: s
   return [{ name, spec: DEFAULT_SPEC, qty: 1, note: row?.note ?? '', total: event.amount }];
 }
 
+/** The one piece that came to the whole amount follows it. */
+const wasWholeAmount = ({ quoteItems: items = [], vatMode, amount }: Opened) =>
+  Boolean(amount) && priceDocument({ items, vatMode }).grandTotal === amount;
+
 /** The rows that the title wrote follow it, also when it was corrected or the job is a copy for other work. */
-export function withRenamedWork(
-  record: CalendarEvent,
-  opened: { title: string; client: string },
-): CalendarEvent {
+export function withRenamedWork(record: CalendarEvent, opened: Opened): CalendarEvent {
   const event = withNewParty(record, opened.client.trim(), resolveParty(record.client_name ?? '').name);
   const items = rowsOfNewTitle(event, opened);
   if (items) return withJobMoney(withLedgerData(event, { items }), {});
@@ -162,8 +172,11 @@ export function withRenamedWork(
   // "현수막, 하늘카페 옆" was given to another client, who needn't read of 하늘카페.
   const name = withoutClient(work, opened.client) || work;
   const isOfTitle = row && wholeWork(row.name, opened.client) === wholeWork(opened.title, opened.client);
-  if (!isOfTitle || others.length || row.name === name) return event;
-  return withLedgerData(event, { items: [{ ...row, name }] });
+  if (!isOfTitle || others.length) return event;
+  const renamed = { ...row, name };
+  if (row.qty === 1 && event.amount && wasWholeAmount(opened) && event.amount !== opened.amount)
+    return withJobMoney(withLedgerData(event, { items: [{ ...renamed, total: event.amount }] }), {});
+  return row.name === name ? event : withLedgerData(event, { items: [renamed] });
 }
 
 /**
