@@ -1,7 +1,7 @@
 /** The calendar job that a studio document stands for. */
 
 import { sumOfItems } from '../../books/documents/totals';
-import { withJobMoney } from '../../books/jobs';
+import { moneyOfJob, withJobMoney } from '../../books/jobs';
 import { priceEventDocument } from '../../books/quotes/event-quote';
 import { datesFrom } from '../../books/recurrence';
 import { asInBooks, bookDocument, saveWithSettlement } from '../../books/rules/booking';
@@ -92,7 +92,11 @@ function withPrice(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
   const before = priceEventDocument(job);
   const isAgreed =
     job.amount && before.grandTotal === doc.priced.grandTotal && before.vatMode === doc.vatMode;
-  return withJobMoney(withLedgerData(job, contentOf(doc)), isAgreed ? {} : priceOf(doc));
+  // The first price of a job that nobody has billed is offered, as it is in a new one.
+  const { status, total, received } = moneyOfJob(job);
+  const isOffered = doc.paymentStatus === 'none' && status === 'none' && !total && !received;
+  const price = { ...priceOf(doc), ...(isOffered && { status: 'offer' }) };
+  return withJobMoney(withLedgerData(job, contentOf(doc)), isAgreed ? {} : price);
 }
 
 /** What was received stays what it is, unless the user chose "paid" or "unpaid". */

@@ -119,16 +119,14 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   if ((!stored || isRevised) && studioDraft.get().eventId === job.id)
     studioDraft.set({ badge: { mode: 'saved', text, tone: 'success' } });
 
-  if (stored) {
-    showToast(`💾 ${inBrackets(job.title)} 일정 및 견적·거래명세 내역이 업데이트되었습니다!`, 'success');
-    remindOfIssuedInvoice(stored, job);
-    return true;
-  }
-  showToast(
-    isOffer(job)
-      ? `💾 ${inBrackets(job.title)} 견적이 달력(${doc.date})에 등록되었습니다. 청구하기 전까지 미수금에 들어가지 않습니다.`
-      : `💾 ${inBrackets(job.title)} 내역이 달력(${doc.date})과 통합 장부에 등록되었습니다!`,
-    'success',
-  );
+  const name = inBrackets(job.title);
+  if (isOffer(job) && !(stored && isOffer(stored)))
+    showToast(
+      `💾 ${name} 견적이 달력(${doc.date})에 등록되었습니다. 청구하기 전까지 미수금에 들어가지 않습니다.`,
+      'success',
+    );
+  else if (stored) showToast(`💾 ${name} 일정 및 견적·거래명세 내역이 업데이트되었습니다!`, 'success');
+  else showToast(`💾 ${name} 내역이 달력(${doc.date})과 통합 장부에 등록되었습니다!`, 'success');
+  if (stored) remindOfIssuedInvoice(stored, job);
   return true;
 });

@@ -245,6 +245,12 @@ describe('saving a loaded job', () => {
       { amount: 500_000 },
     ],
     [
+      'the quote for a site visit is no debt, as the select says',
+      [anEvent({ client_name: '하늘카페', quote_data: quoteData([{ name: '간판', qty: 1, unitPrice: 0 }]) })],
+      { price: 220_000 },
+      { amount: 220_000, payment_status: 'none' },
+    ],
+    [
       "a statement's figures and payment follow",
       booksOf(aDocument('sales', 110_000)),
       { price: 220_000, status: 'paid' },
