@@ -63,6 +63,8 @@ function startEditor(frame: HTMLIFrameElement): () => void {
   render(<Editor view={view} />, body);
   view.addEventListener('keydown', passEscapeOn);
   view.mesuroBridge = mesuroBridge;
+  // A photo may have been loaded while the frame was starting.
+  postSummary(view);
   // Keys and pasted photos reach the editor at once, unless another window lies in front.
   if (frame.closest('.modal-box')?.contains(document.activeElement)) view.focus();
   return () => {

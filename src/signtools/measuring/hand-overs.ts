@@ -27,6 +27,7 @@ import { clientOf } from './event-photos';
 import { getMesuroBridge } from './frame';
 import { closeMesuroWorkspaceModal, isWaitingFormOf, link, linkedEvent, noteHandOver } from './link';
 import { PERMIT_AREA } from './model/metrics';
+import { photoSource } from './model/photo';
 import {
   addToPhotoReport,
   openMaterialCalculator,
@@ -70,16 +71,26 @@ const append = (text: string, addition: string, separator: string) =>
   text.trim() ? `${text.trimEnd()}${separator}${addition}` : addition;
 
 const SIZES_HEADING = '[실측 규격]';
-/** As it was last written into a quote's memo. */
-let writtenSizes = '';
 
-/** Sizes that were measured again take the place of the former ones, or the memo would contradict the rows. */
-function withSizes(memo: string, items: readonly MesuroSummaryItem[]): string {
-  const sizes = [SIZES_HEADING, ...items.map(({ summaryLine }) => summaryLine)].join('\n');
-  const former = writtenSizes;
-  writtenSizes = sizes;
-  if (former && memo.includes(former)) return memo.replace(former, () => sizes);
-  return memo.includes(SIZES_HEADING) ? memo : append(memo, sizes, '\n');
+interface SentSizes {
+  rows: readonly QuoteItem[];
+  text: string;
+}
+/** What went into a quote from each photo. The same photo measured again corrects it, another one adds to it. */
+const sentFrom = new Map<string, SentSizes>();
+
+function withSizes(memo: string, text: string, former = ''): string {
+  if (former && memo.includes(former)) return memo.replace(former, () => text);
+  if (memo.includes(text)) return memo;
+  return append(memo, memo.includes(SIZES_HEADING) ? text : `${SIZES_HEADING}\n${text}`, '\n');
+}
+
+/** A row keeps its price when its sign is measured or named anew: a second row would quote the sign twice. */
+function corrected(row: QuoteItem, measured: readonly QuoteItem[], former: readonly QuoteItem[]): QuoteItem {
+  if (!former.some(({ name, spec }) => name === row.name && spec === row.spec)) return row;
+  const next =
+    measured.find(({ name }) => name === row.name) ?? measured.find(({ spec }) => spec === row.spec);
+  return next ? { ...row, name: next.name, spec: next.spec, note: row.note || next.note } : row;
 }
 
 export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): void => {
@@ -107,22 +118,28 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): vo
   const measured = items.map((item) =>
     quoteRow(item, item.areaSqm >= PERMIT_AREA ? '허가/신고면적 확인' : ''),
   );
+  const text = items.map(({ summaryLine }) => summaryLine).join('\n');
+  const photo = photoSource();
+  const former = sentFrom.get(photo);
+  sentFrom.set(photo, { rows: measured, text });
+  const before = studioDraft.get().items;
+  const rows = before.map((row) => corrected(row, measured, former?.rows ?? []));
+  const isResized = rows.some(({ spec, unitPrice }, i) => Number(unitPrice) > 0 && spec !== before[i]!.spec);
   // Rows without a price are those of the measuring before. In the job's own quote they may be others.
-  const kept = studioDraft
-    .get()
-    .items.filter(
-      ({ name, unitPrice }) =>
-        Number(unitPrice) > 0 || (event && name.trim() && !measured.some((row) => row.name === name)),
-    );
+  const kept = rows.filter(
+    ({ name, unitPrice }) =>
+      Number(unitPrice) > 0 || (event && name.trim() && !measured.some((row) => row.name === name)),
+  );
   const isKept = (row: QuoteItem) => kept.some(({ name, spec }) => name === row.name && spec === row.spec);
   setStudioItems([...kept, ...measured.filter((row) => !isKept(row))]);
   const { title, memo } = studioDraft.get();
   studioDraft.set({
     title: title.trim() || event?.title || `${client && `${client} `}간판 실측 및 제작 견적`,
-    memo: withSizes(memo, items),
+    memo: withSizes(memo, text, former?.text),
   });
+  const next = isResized ? '규격이 바뀐 품목은 단가도 확인해 주세요.' : '단가만 입력하시면 완성됩니다.';
   showToast(
-    `🧾 실측된 ${items.length}개 규격(mm·㎡)이 견적서 품목에 자동 입력되었습니다! 단가만 입력하시면 완성됩니다.`,
+    `🧾 실측된 ${items.length}개 규격(mm·㎡)이 견적서 품목에 자동 입력되었습니다! ${next}`,
     'success',
   );
 });

@@ -196,6 +196,34 @@ test('a job that is open in the studio takes the sizes into its own quote', asyn
   expect(items.map(({ name }) => name)).toEqual(['스카이차', '도면', '사각간판 1']);
 });
 
+test('a sign whose photo is measured again stays one row of the quote, with its price', async () => {
+  const job = anEvent({ id: 'job', title: '간판 실측', client_name: '하늘카페', image_data: SHOP_FRONT });
+  const page = await openPage({ events: [job] });
+  const measure = async (share: number) => {
+    await run(page, 'openMesuroWorkspaceModal', 'job');
+    const editor = page.frameLocator('#mesuro-iframe');
+    await editor.getByText('기준 미설정').waitFor();
+    const { x, y, width } = (await editor.locator('.mesuro-canvas').boundingBox())!;
+    const across = (to: number, down = 0) =>
+      dragMouse(page, [p(x + 0.3 * width, y + 200), p(x + to * width, y + 200 + down)]);
+    await across(0.7);
+    await editor.getByText('기준점 적용').click();
+    await editor.getByText('스케일 보정됨').waitFor();
+    await across(share, 60);
+    const { specText } = (await summary(page)).items[0]!;
+    await run(page, 'sendMesuroToQuoteStudio');
+    return specText;
+  };
+  await measure(0.7);
+  await page.fill('.qsm-inp-price', '1800000');
+  await run(page, 'saveQsmStudioToCalendar');
+  const spec = await measure(0.6);
+  await run(page, 'saveQsmStudioToCalendar');
+  const [saved] = await rowsOn(page, 'events');
+  const { items } = saved!.quote_data as { items: readonly QuoteItem[] };
+  expect(items).toMatchObject([{ name: '사각간판 1', spec, unitPrice: 1_800_000 }]);
+});
+
 test('what was measured for a job goes on into its proof and its quote, not the customer’s before it', async () => {
   const before = anEvent({ id: 'before', title: '앞 일정', client_name: '금강건설', image_data: SHOP_FRONT });
   const job = anEvent({ id: 'job', title: '카페 간판', client_name: '하늘카페' });

@@ -45,6 +45,12 @@ export async function onFilePicked(file: Blob, success = ''): Promise<void> {
   else if (success) notify(success);
 }
 
+/** The same for the same photo, however often it is loaded. */
+export function photoSource(): string {
+  const { origImg } = workspace.get();
+  return origImg && 'src' in origImg ? origImg.src : '';
+}
+
 export function restoreInitialPhoto(): void {
   const { origImg } = workspace.get();
   if (!origImg) return;
