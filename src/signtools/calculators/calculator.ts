@@ -146,7 +146,10 @@ interface QuoteRow {
   note?: string;
 }
 
-/** Into the job's quote, or the one that is open. Its first empty row takes it, else it becomes the last one. */
+/**
+ * Into the job's quote, or the one that is open. The same work calculated again, for another quantity or price, corrects
+ * its row; anything else takes the first empty row, or becomes the last one.
+ */
 export function putIntoQuote(
   { name, spec, qty, unitPrice, isVatInside, note }: QuoteRow,
   eventId = '',
@@ -158,8 +161,9 @@ export function putIntoQuote(
   const supply = isVatInside ? splitVat(unitPrice).supply : unitPrice;
   const price = isVatInside && vatMode !== 'exclusive' ? unitPrice : priceInQuote(supply, vatMode);
   const row = asRecorded(newQuoteItem(name, qty, price, note, spec), supply);
-  const empty = items.findIndex((item) => !isFilledItem(item));
-  setStudioItems(empty < 0 ? [...items, row] : items.with(empty, row));
+  const same = items.findIndex((item) => item.name === name && item.spec === spec);
+  const place = same < 0 ? items.findIndex((item) => !isFilledItem(item)) : same;
+  setStudioItems(place < 0 ? [...items, row] : items.with(place, row));
 }
 
 export const pushCalcResultToQuote = command('pushCalcResultToQuote', (kind: CalcKind): void => {

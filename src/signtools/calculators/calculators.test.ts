@@ -71,11 +71,15 @@ test('a result becomes a row of the quote, with VAT where its prices have it ins
   await page.locator('.calculator', { hasText: '현수막' }).getByText('견적서에 넣기').click();
   await run(page, 'openSignCalcPermitModal');
   await page.locator('.calculator', { hasText: 'LED' }).getByText('견적서에 넣기').click();
+  // Calculated again, it corrects its row.
+  await run(page, 'openSignCalcPermitModal');
+  await page.fill('#sc-ban-qty', '4');
+  await page.locator('.calculator', { hasText: '현수막' }).getByText('견적서에 넣기').click();
   const rows = await page.evaluate(
     () => (window as unknown as { qsmItems: { name: string; qty: number; unitPrice: number }[] }).qsmItems,
   );
   expect(rows.map(({ name, qty, unitPrice }) => [name, qty, unitPrice])).toEqual([
-    ['현수막 열재단', 3, 25_300],
+    ['현수막 열재단', 4, 25_300],
     ['전면 LED 채널간판 (5자 + 갈바바탕)', 1, 803_000],
   ]);
 });
