@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
 import type { CalendarEvent } from '../core/types';
-import { findJobs } from './jobs';
+import { findJobs, workOf } from './jobs';
 
 test('a payment, a purchase or the saved quote of a job is no job to make a proof or a photo report of', () => {
   const job = anEvent({
@@ -25,4 +25,17 @@ test('a payment, a purchase or the saved quote of a job is no job to make a proo
     aDocument('purchase', 20_000),
   );
   expect(findJobs(PARTY, 9).map(({ id }) => id)).toEqual(['job', 'offered']);
+});
+
+test.each([
+  ['하늘카페 2호점 돌출간판 설치 850,000원 부가세 별도', '하늘카페 2호점 돌출간판 설치'],
+  ['[시공/설치] 김영수 어닝 교체 120만원 선금 30만원 받음', '김영수 어닝 교체'],
+  ['현수막 5장 각 3만원 VAT포함 계좌이체', '현수막 5장'],
+  ['채널간판 350만원 (부가세별도)', '채널간판'],
+  ['천원마트 간판 교체 비번 1004*', '천원마트 간판 교체'],
+  ['전면 4500×900 채널간판 (2층)', '전면 4500×900 채널간판 (2층)'],
+  ['면세점 간판 보수', '면세점 간판 보수'],
+  ['101동 1203호 시트 시공 (3층)', '101동 1203호 시트 시공 (3층)'],
+])('"%s" is called "%s" on a paper', (title, work) => {
+  expect(workOf({ title })).toBe(work);
 });

@@ -7,8 +7,8 @@ import {
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
 } from '../books/rules/classify';
-import { titleWithoutTag } from '../books/rules/details';
 import { matchEventSearchQuery } from '../books/search';
+import { workInTitle } from '../books/titles/smart-title';
 import { canViewEvent } from '../books/visibility';
 import { datedMonths, eventsDatedIn } from '../calendar/date-index';
 import { getEventImages } from '../core/device/images';
@@ -18,10 +18,9 @@ import { findRow } from '../core/rows';
 import { pictureKey } from '../core/sync/merge/image-sources';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
-import { withoutSums } from '../korean/hidden-sums';
 
-/** What a job's work is called on papers for its customer, without a price that was typed beside it. */
-export const workOf = ({ title }: Pick<CalendarEvent, 'title'>) => withoutSums(titleWithoutTag(title ?? ''));
+/** What a job's work is called on papers for its customer, without a price and its terms that were typed beside it. */
+export const workOf = ({ title }: Pick<CalendarEvent, 'title'>) => workInTitle(title ?? '');
 
 /** Without reading the pictures' text, which may be long. */
 export const hasImages = ({ image_data, images }: CalendarEvent & { images?: unknown }) =>

@@ -2,12 +2,14 @@ import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { findAmounts, hasSum } from '../../korean/amounts';
 import { type CodeKind, findCodes } from '../../korean/codes';
+import { withoutSums } from '../../korean/hidden-sums';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isBoughtAt, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
+import { titleWithoutTag } from '../rules/details';
 import { isOnOtherSideOnly } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
 import { isWorkAtHome } from './new-client';
@@ -106,6 +108,17 @@ const besidesItems = (title: string, spans: readonly Found[]): Span[] =>
     const after = TERMS.exec(rest) ?? (isVat ? INCLUDED.exec(rest) : null);
     return [{ ...span, end: span.end + (after?.[0].length ?? 0) }];
   });
+
+/** What papers for a customer call the work: of "간판 설치 850,000원 부가세 별도", 간판 설치. */
+export function workInTitle(typed: string): string {
+  const title = titleWithoutTag(typed);
+  const nameless = withoutNames(title);
+  const { spans } = readText(nameless);
+  const sums = spans.filter(({ kind }) => kind === 'amount');
+  const notes = sums.length ? [...paymentNotesIn(nameless, spans), ...unpaidNotesIn(nameless, sums)] : [];
+  const others = [...besidesItems(title, spans), ...notes];
+  return withoutSums(others.length ? tidy(wordsLeft(title, others)) : title);
+}
 
 /** Nothing when the title's words or figures about VAT contradict each other. */
 function vatHintOf(

@@ -3,12 +3,12 @@
 import { nameOnPapers } from '../../books/party/namesakes';
 import { copyable } from '../../books/readable';
 import { isBookedOn } from '../../books/recurrence';
-import { titleWithoutTag, withoutCopyMark } from '../../books/rules/details';
+import { withoutCopyMark } from '../../books/rules/details';
 import { depositFor, getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
+import { workInTitle } from '../../books/titles/smart-title';
 import { memoWithoutCosts } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
-import { withoutSums } from '../../korean/hidden-sums';
 import { naverMapUrl } from '../maps';
 
 /** `false` and `undefined` stand for a line that is left out; an empty text is an empty line. */
@@ -89,7 +89,7 @@ export function customerCareText(facts: CareFacts): string {
     `안녕하세요, ${client}님! ${facts.sender}입니다 😊`,
     '진행 및 안내드린 일정 내용을 정리하여 보내드립니다.',
     '',
-    `📌 주요 내용: ${withoutSums(titleWithoutTag(facts.title)) || '상담/방문'}`,
+    `📌 주요 내용: ${workInTitle(facts.title) || '상담/방문'}`,
     `📅 일 시: ${facts.date}${facts.time && ` (${facts.time})`}`,
     labelled('📍 장 소', facts.place.trim()),
     facts.amount > 0 && `💰 안내 금액: ${formatWon(facts.amount)}`,
