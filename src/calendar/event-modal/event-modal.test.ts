@@ -249,7 +249,7 @@ test('a price that is not booked is said when the job is saved', async () => {
   await page.fill('#evt-title', '대성아크릴 사무실 현판 55만원');
   expect(await page.inputValue('#evt-client')).toBe('(주)대성아크릴');
   await page.click('#btn-save-event');
-  await says(page, '제목의 금액은 청구액으로 잡지 않았습니다.');
+  await says(page, '제목의 금액은 장부에 적지 않았습니다.');
   await run(page, 'openEventModal');
   await page.fill('#evt-title', '하늘카페 간판 60만원 계약금 20만원');
   await page.click('#btn-save-event');
