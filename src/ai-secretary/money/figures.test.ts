@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../../test/ledger';
 import { withJobMoney } from '../../books/jobs';
-import { saveWithSettlement } from '../../books/rules/booking';
+import { bookDocument, saveWithSettlement } from '../../books/rules/booking';
 import { togglePayment } from '../../books/rules/payment-badge';
 import { commitRows, findRow } from '../../core/rows';
 import { getVendorUnpaidSummary, receivedBetween, receivedByMethod } from './figures';
@@ -71,6 +71,21 @@ test('what was paid in parts came in on the days of its parts, whatever is chang
   await press();
   expect(cameIn()).toEqual([30_000, 50_000, 0, 40_000]);
   vi.useRealTimers();
+});
+
+test('a transfer that pays the rest leaves what the job was paid with before on its day', async () => {
+  const paid = { amount: 100_000, paid_amount: 100_000, payment_status: 'paid', paid_at: '2026-03-03' };
+  booksOf(anEvent({ id: 's', client_name: PARTY, start_date: '2026-03-03', ...paid }));
+  const job = findRow('cal_events', 's')!;
+  await commitRows({
+    cal_events: saveWithSettlement(withJobMoney(job, { total: 150_000, status: 'partial' })),
+  });
+  await commitRows({
+    cal_events: bookDocument(aDocument('collection', 50_000, { date: '2026-03-05' })).rows,
+  });
+  expect(findRow('cal_events', 's')).toMatchObject({ payment_status: 'paid', paid_amount: 150_000 });
+  expect(receivedBetween('2026-03-03', '2026-03-03')).toEqual([{ name: PARTY, sum: 100_000 }]);
+  expect(receivedBetween('2026-03-05', '2026-03-05')).toEqual([{ name: PARTY, sum: 50_000 }]);
 });
 
 test('the cash box of a day: what was chosen or written behind the price says how it was paid', () => {

@@ -34,7 +34,9 @@ function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined
   if (ledgerSideOf(event) !== 'sales' || !isPayable(getStatementDetails(event, true))) return event;
   const [received, earlier] = [receivedByHand(event), receivedByHand(before)];
   const own = getLedgerData(event).partPayments ?? getLedgerData(before).partPayments;
-  if (received === earlier && !own && event.paid_at) return event;
+  // A voucher that pays the rest names its own day; without one, a new day corrects the old.
+  const isDayOfRow = event.paid_at === before?.paid_at || !getLedgerData(event).voucherPayments?.length;
+  if (received === earlier && !own && event.paid_at && isDayOfRow) return event;
   const dayBefore = before?.paid_at || (before?.updated_at ? formatDateYMD(before.updated_at) : today());
   const known = own ?? fitted([], earlier, dayBefore);
   const isNewDay = event.paid_at && event.paid_at !== before?.paid_at;
