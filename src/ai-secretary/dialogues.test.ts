@@ -121,7 +121,11 @@ test.each([
   [`${PARTY}서 돈 들어왔네 10만원`, 'collection', PARTY, 'paid'],
   [`${PARTY} 간판값 10만원 받았어`, 'collection', PARTY, 'paid'],
   [`${PARTY} 사장님한테 10만원 주고 왔어`, 'payment', PARTY, 'paid'],
+  [`${PARTY}쪽에서 공사비 10만원 쐈어`, 'collection', PARTY, 'paid'],
   // What is paid at once isn't what is open.
+  [`${PARTY} 메뉴판 5만원 해주고 받았어`, 'sales', PARTY, 'paid'],
+  [`${PARTY} 메뉴판 현금결제 5만원`, 'sales', PARTY, 'paid'],
+  [`${PARTY} 메뉴판 5만원 계산하고 갔어`, 'sales', PARTY, 'paid'],
   [`${PARTY} 메뉴판 5만원 바로 현금 받았어`, 'sales', PARTY, 'paid'],
   [`${PARTY} 배너 5만원 카드 긁음`, 'sales', PARTY, 'paid'],
   [`${PARTY} 명함값 5만원 줬어`, 'sales', PARTY, 'paid'],
@@ -149,8 +153,11 @@ test.each([
   ['최사장한테서 10만원 받음', 'collection', '최사장', 'paid'],
   [`${PARTY} 10만원 통장에 찍혔어`, 'collection', PARTY, 'paid'],
   [`${PARTY} 배너 10만원 외상으로 줬어`, 'sales', PARTY, 'unpaid'],
+  ['동네철물점에서 본드 10만원 외상', 'purchase', '동네철물점', 'unpaid'],
+  ['대한아크릴에서 본드 10만원 달아놨어', 'purchase', '대한아크릴', 'unpaid'],
   ['대한아크릴 외상값 10만원 나갔어', 'payment', '대한아크릴', 'paid'],
   [`${PARTY}에 10만원 돌려드렸어`, undefined, undefined, undefined],
+  [`${PARTY} 10만원 도로 줬어`, undefined, undefined, undefined],
   // Nothing has changed hands.
   [`${PARTY} 10만원 내일 보내준대`, undefined, undefined, undefined],
   [`${PARTY} 사장님이 10만원 곧 주신대`, undefined, undefined, undefined],
@@ -181,6 +188,7 @@ test('the day of work that was done is behind', async () => {
   vi.useFakeTimers({ now: new Date('2026-05-20T09:00:00'), toFake: ['Date'] });
   for (const [said, date] of [
     [`${PARTY} 18일 배너 5만원 해줬어`, '2026-05-18'],
+    [`${PARTY} 25일 배너 시공함`, '2026-05-25'],
     [`${PARTY} 18일 배너 5만원 납품하기로 했어`, '2026-06-18'],
   ]) {
     await handleUserCommand(said!);

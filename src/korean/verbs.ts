@@ -50,7 +50,7 @@ const NOUNS: Record<Verb, string> = {
   finish: '완료|마감|마무리|종료|체크|끝',
   handle: '처리|진행',
   receive: '입금|수금|완납',
-  pay: '지급|송금|출금|이체|결제|납부|지불',
+  pay: '지급|송금|출금|이체|결제|납부|지불|지출',
   refund: '환불|반품|반환',
   discount: '할인|네고|에누리|차감',
   sell: '납품|출고|판매',
@@ -83,7 +83,10 @@ const STEMS: Partial<Record<Verb, string>> = {
 const verbOf = new Map<string, Verb>();
 for (const word of ['다해', '갔다와', '갔다오', '다녀와', '다녀오']) verbOf.set(word, 'finish');
 for (const word of ['찍혀', '찍히', '꽂혀', '꽂히']) verbOf.set(word, 'receive');
-for (const word of ['나가', '빠져나가']) verbOf.set(word, 'pay');
+for (const word of ['나가', '빠져나가', '계산해', '계산하', '정산해', '정산하', '챙겨'])
+  verbOf.set(word, 'pay');
+for (const word of ['시켜', '시키', '떼와', '떼오']) verbOf.set(word, 'buy');
+verbOf.set('도로', 'refund');
 const [stems, forms]: [string[], string[]] = [[], []];
 for (const [verb, words] of Object.entries(NOUNS) as [Verb, string][])
   for (const noun of words.split('|')) verbOf.set(noun, verb);
@@ -186,6 +189,13 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['done', raw`(?<=${MONEY}\s?|통장에?\s)(?<word>찍혀|꽂혀)${PAST}${REST}`],
   ['done', raw`(?<=${MONEY}\s?|통장에?\s)(?<word>찍히|꽂히)${FINAL_M}${END}`],
   ['done', raw`(?<=${MONEY}\s)(?<word>(?:빠져)?나가)(?:${PAST}${REST}|${FINAL_M}${END})`],
+  ['done', raw`(?<=${MONEY}\s)(?<word>시켜|떼와|챙겨(?=\s?줘))(?:\s?줘)?${PAST}${REST}`],
+  ['done', raw`(?<=${MONEY}\s)(?<word>시키|떼오)${FINAL_M}${END}`],
+  // 3만원 계산하고 갔어, 일당 정산해줬어
+  ['done', raw`(?<word>(?:계|정)산해)(?:\s?줘)?${PAST}${REST}`],
+  ['done', raw`(?<word>(?:계|정)산하)(?:${FINAL_M}${END}|고\s가${PAST}${REST})`],
+  // 30만원 도로 줬어
+  ['done', raw`(?<word>도로)\s(?:보내)?(?:\s?줘)?${PAST}${REST}`],
   // 시공 완료 is about the work, and not about a payment.
   ['done', raw`(?!${NOUNS.work})${NOUN}\s?(?:완료|끝)${END}(?!\s?(?:처리|표시|취소|체크|해))`],
   // 넣으세요, 지워

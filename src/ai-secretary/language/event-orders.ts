@@ -13,7 +13,7 @@ import { type Facts, isWord, type Sense } from './facts';
 import { tellsOfMoney } from './ledger-entry';
 import { paymentOf } from './paid-job';
 import { isAsking, OPENS_WINDOW, type Reading, readSentence } from './reading';
-import { asWork } from './work-done';
+import { asWork, lookingOf, PAST } from './work-done';
 
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 
@@ -316,21 +316,10 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
 
 // ---- new events
 
-/** 18일로 잡았어, 20일 시공 확정됨, 25일 시공 있음: told as done, and the day is still to come. */
-const ARRANGED =
-  /잡[았혔힘음]|정[했해함]|예약|약속|주문|의뢰|확정|미[뤘룸]|옮[겼김]|변경|[있없]음|기로|야\s?[했함]/;
-/** 18일 배너 해줬어, 12일에 30만원 넣어줬음: the day of what was done is behind. */
-function isDone({ text, facts: { days, times, amounts } }: Reading): boolean {
-  const words = withoutSpans(text, [...days, ...times, ...amounts])
-    .replace(/[\uE000\s]+/g, ' ')
-    .trim();
-  return !ARRANGED.test(words) && (asWork(words) !== words || DONE.test(words));
-}
-
 /** With the days of the calendar. The 2일 of "2명 2일 25만원씩" is none. */
 function factsOfJob(reading: Reading): Facts {
   const { factsFor, text } = reading;
-  const facts = factsFor(isDone(reading) ? 'back' : 'ahead');
+  const facts = factsFor(lookingOf(reading));
   if (!facts.amounts.some(({ per }) => per)) return facts;
   return { ...facts, days: facts.days.filter((day) => !isLength(text, day)) };
 }
@@ -426,15 +415,9 @@ const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'sell', 'buy', 'add'];
 
 /** 내일 비오나, 간판 30만원 맞지, but not 시트지 */
 const ASKS = /(?:[가-힣](?:[오되있하가]나|노|냐|까)|맞[나지죠]|[였었았했]지|뭐|데)요?[.!~]*$/;
-/** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
-const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + 20))
-  .join('')
-  .replace(/[있겠]/g, '');
 export const TELLS = new RegExp(
   `(?<!(?:기로|야)\\s?)(?:[${PAST}앗엇햇]\\S*|[줌음됨남감옴네]|(?<![포명])함|[준한된]대|달래|더라(?:[고구]요?)?)[.!~]*$`,
 );
-
-const DONE = new RegExp(`(?:[${PAST}앗엇햇]\\S*|[줌음됨옴]|(?<![포명])함|나감)[.!~]*$`);
 
 /** 하늘카페 시안 보내기 낼까지, 25일 세금계산서 발행: on a day to come, whatever is named is to be done. */
 function isPlan({ today }: Reading, { senses, verbs, days, amounts }: Facts): boolean {
@@ -479,7 +462,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   if (ASKS.test(title)) return undefined;
   // 수고했어 오늘, 어제 갔다왔지: it tells of what has been.
   const isPlanned =
-    times.length > 0 ||
+    (times.length > 0 && lookingOf(reading) !== 'back') ||
     days.some(({ from }) => from > reading.today) ||
     (!TELLS.test(title) && days.some(({ to, isRough }) => to >= reading.today && !isRough));
   if (isNamed && isPlanned) return newEventOf(reading);

@@ -74,7 +74,8 @@ export const ARRIVES = /받|수금|들어|드러/;
 const PUT_IN = /넣(?:었|음(?![가-힣])|으[셨심]|어\s?(?:줬|줌|주[셨심]))/;
 
 /** 주고 갔어, 주더라: nobody says that of himself. */
-const SAID_OF_OTHERS = /(?<![가-힣])(?:(?:주|갚|내|보내)고\s?(?:갔|감)|(?:주|갚|보내)(?:더[라군]|네))/;
+const SAID_OF_OTHERS =
+  /(?<![가-힣])(?:(?:주|갚|내|보내|[계정]산하)고\s?(?:갔|감)|(?:주|갚|보내)(?:더[라군]|네))/;
 const PAID_AND_CAME = /(?<![가-힣])(?:주|드리|갚|내|보내|부치)고\s?(?:왔|옴)/;
 
 /** 배너 5만원 외상으로 줬어: things were given, and no money. */
@@ -83,6 +84,7 @@ const GAVE_ON_CREDIT = /외상으로\s?(?:줬|줌|주고|드[렸림]|보[냈냄]
 const WENT_OUT = /(?<![가-힣])나[갔감]/;
 /** 결제했어, 카드 긁음: said of who buys. Money that is owed is sent or given as well. */
 export const PAID_IN_SHOP = /결[제재]|긁|카드/;
+const SETTLED = /결제|갚|긁|[계정]산/;
 
 /** 타일 45만원 외상으로 가져왔어: what a client takes away is 가져갔어. */
 const TOOK_HERE = /(?<![가-힣])(?:가져|갖고|가지고|들고|떼|실어)\s?[왔옴온]/;
@@ -213,7 +215,7 @@ const KINDS: readonly Kind[] = [
       !isOwnCost &&
       (isForWork ||
         has('debt', 'credit') ||
-        /결제|갚|긁/.test(text) ||
+        SETTLED.test(text) ||
         // 현수막 5만원 이체 완료
         (hasProduct(text) && /이체\s?(?:완료|됨|됐)/.test(text))),
     isPlain: () => false,

@@ -256,7 +256,8 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
     reading.facts.verbs.some(({ verb }) => verb === 'pay') && goodsOf(reading.text, reading.facts).first;
   if (isPartyGuessed && isCost) return undefined;
   const { entryType, paymentStatus, date } = read.entry;
-  if (entryType === 'purchase' && isForCustomer(reading))
+  const isSpent = entryType === 'purchase' || (entryType === 'payment' && isBill(reading.text));
+  if (isSpent && isForCustomer(reading))
     return intent(
       'create_ledger_entry',
       { ledgerEntry: {}, missing: 'party' },
@@ -284,7 +285,10 @@ const DENIES = /^(?:아니[야요다오]?|아냐|아뇨)$/;
 /** 거기 장부에, 10만원 더 받았어: it points to somebody who was named before, or to nobody. */
 const POINTS_BACK =
   /^(?:거기|그쪽|그|이|저|같은|해당|우리|현장|더|또|다시|추가로|방금|아까|이번[에엔]?도?|그\s?중에?|나머지[는도]?)$/;
-const isNoName = (word: string) => isNobody(word) || POINTS_BACK.test(word) || DENIES.test(word);
+/** 간식비, 대여료, 야간수당 */
+const NAMES_COST = /[가-힣]{2}(?:비|값|료|수당)$/;
+const isNoName = (word: string) =>
+  isNobody(word) || POINTS_BACK.test(word) || DENIES.test(word) || NAMES_COST.test(word);
 
 /** 대박철물에서, 최사장한테서 */
 export const SAID_AT_PARTY = /(?<=\S{2})(?:에게서?|에서|한테서?)$/;
@@ -314,9 +318,11 @@ function newPayee({ facts, party, text, isVendor }: Reading): string {
   const worker =
     isWages(text) || /(?:\d일|이틀|하루)\s?치/.test(text) ? facts.spans.find(isWorker)?.text : '';
   if (worker && !ARRIVES.test(text)) return worker.replace(/(?<=..)님?(?:한테|에게)?$/, '');
+  const thing = thingsIn(goodsOf(text, facts)).findLast((word) => word !== said);
   const isBought =
     facts.verbs.some(({ verb }) => verb === 'buy' || verb === 'write') ||
-    (PAID_IN_SHOP.test(text) && thingsIn(goodsOf(text, facts)).some((thing) => thing !== said));
+    (PAID_IN_SHOP.test(text) && thing !== undefined) ||
+    (facts.senses.has('credit') && thing !== undefined && !hasProduct(thing));
   return isBought && said.endsWith('에서') && !SAID_AT_PARTY.test(party.said)
     ? said.replace(SAID_AT_PARTY, '')
     : '';

@@ -1,10 +1,14 @@
 /** A job that is told together with its price and what came for it, or is still to come. */
-import { takeAppointment } from '../../books/titles/appointment';
+import { isLength, takeAppointment } from '../../books/titles/appointment';
+import { namesPortion, paymentNotesIn } from '../../books/titles/payment-note';
 import { hasProduct } from '../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { readText } from '../../korean/read';
+import { wordsLeft } from '../../korean/text';
 import { intent, type ParsedIntent } from '../intent';
 import type { Sense } from './facts';
 import { isAsking, type Reading } from './reading';
+import { lookingOf } from './work-done';
 
 /** What has come in of a price, as the job's form reads the same words. */
 export function paymentOf({ receipt, isPayment }: PricedTitle) {
@@ -49,7 +53,19 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   const { isUnclear, ...payment } = paymentOf(read);
   const work = { price: read.rawSupplySum, product: read.items.map(({ name }) => name).join(' ') };
   if (payment.paymentStatus === 'paid' || reading.hasOpenSale?.(party.name, work)) return undefined;
-  const { title, day, time } = takeAppointment(text);
+  // 메뉴판 5만원 해주고 받았어, 명함 현금결제 3만원
+  const isWhole =
+    !payment.receipt &&
+    !namesPortion(text) &&
+    !paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'to-come') &&
+    verbs.every(({ mood, isNegated }) => mood !== 'coming' && !isNegated) &&
+    (senses.has('paid') ||
+      verbs.some(({ verb, mood }) => ['receive', 'pay'].includes(verb) && mood === 'done'));
+  if (isWhole) return undefined;
+  const looking = lookingOf(reading);
+  const past =
+    looking === 'ahead' ? undefined : reading.factsFor(looking).days.find((day) => !isLength(text, day));
+  const { title, day = past, time } = takeAppointment(past ? wordsLeft(text, [past]) : text);
   const { vatHint: vatMode, rawSupplySum: sum } = read;
   const doubt = isUnclear ? '얼마가 들어왔는지 분명하지 않아 받은 돈은 넣지 않았습니다. ' : '';
   return intent(

@@ -1,7 +1,9 @@
 /** Work that was done, by the noun that stands for it on paper: 간판 고쳐줬어 is 간판 수리. */
 import { hasProduct } from '../../books/titles/priced-parts';
+import type { Looking } from '../../korean/days';
+import { withoutSpans } from '../../korean/text';
 import { isSupply } from '../../korean/trade-words';
-import type { PaidWork } from './reading';
+import type { PaidWork, Reading } from './reading';
 
 const DONE = '\\s?(?:줬|주었|드렸|줌|드림))[가-힣]*(?![가-힣])';
 const NOUNS: readonly (readonly [RegExp, string])[] = [
@@ -17,6 +19,27 @@ const NOUNS: readonly (readonly [RegExp, string])[] = [
 ];
 export const asWork = (title: string) =>
   NOUNS.reduce((named, [told, noun]) => named.replace(told, noun), title);
+
+/** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
+export const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + 20))
+  .join('')
+  .replace(/[있겠]/g, '');
+/** 18일로 잡았어, 20일 시공 확정됨, 25일 시공 있음: told as done, and the day is still to come. */
+const ARRANGED =
+  /잡[았혔힘음]|정[했해함]|예약|약속|주문|의뢰|확정|미[뤘룸]|옮[겼김]|변경|[있없]음|기로|야\s?[했함]/;
+const TOLD_AS_DONE = new RegExp(`(?:[${PAST}앗엇햇]\\S*|아직)[.!~]*$`);
+/** 25일 납품함: as notes are written, of what was done and of what is to be done. */
+const NOTED = /(?:[줌음됨옴킴]|(?<![포명])함|나감)[.!~]*$/;
+
+/** Where the days of a job are: 18일 배너 해줬어 is behind, 18일 배너 시공 ahead. */
+export function lookingOf({ text, facts: { days, times, amounts } }: Reading): Looking {
+  const words = withoutSpans(text, [...days, ...times, ...amounts])
+    .replace(/[\uE000\s]+/g, ' ')
+    .trim();
+  if (ARRANGED.test(words)) return 'ahead';
+  if (NOTED.test(words)) return 'around';
+  return asWork(words) !== words || TOLD_AS_DONE.test(words) ? 'back' : 'ahead';
+}
 
 const LINKS: readonly (readonly [RegExp, string])[] = [
   [/(?<=[해아어여다쳐꿔봐])\s?(?:주|드리)고(?=\s)/, '줬어'],
