@@ -231,10 +231,11 @@ function showEarlierVersion(quote: CalendarEvent): void {
     memo: earlier.memo ?? current.memo,
     vatMode,
     theme: asThemeKey(earlier.theme || current.theme),
-    stage: earlier.quoteStage || current.stage,
     items: earlier.items?.length ? editableRows(earlier.items, vatMode) : current.items,
     badge: { mode: 'vault_preview', text, tone: 'warn' },
   });
+  // Nobody has chosen it, so that booking this version may still move it on.
+  studioDraft.set({ stage: earlier.quoteStage || current.stage }, 'initial');
   showToast(
     `⏪ [${quoteNo || '견적'}] 이전 v${earlier.version} 내역(${total})을 스튜디오로 불러왔습니다! [보관함 수정저장]을 누르면 확정됩니다.`,
     'info',
