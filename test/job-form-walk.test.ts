@@ -15,6 +15,7 @@ import { sumOf } from '../src/books/rules/amounts';
 import { bookDocument, deleteWithSettlement, saveWithSettlement } from '../src/books/rules/booking';
 import { getLedgerData, isOffer } from '../src/books/rules/classify';
 import { claimOn, computePartySignedBalance, findLedgerRow } from '../src/books/rules/ledgers';
+import { paymentsOf } from '../src/books/rules/part-payments';
 import { togglePayment } from '../src/books/rules/payment-badge';
 import { parseScheduleSmartTitle } from '../src/books/titles/smart-title';
 import { deleteEvent } from '../src/calendar/actions/delete-event';
@@ -64,6 +65,7 @@ const WALKS = process.env['JOBS_SEED']
   ? [Number(process.env['JOBS_SEED'])]
   : Array.from({ length: Number(process.env['JOBS_WALKS'] ?? 8) }, (_, n) => n);
 const STEPS = 25;
+const SUPPLIER = '삼화소재';
 const TYPED_ROWS = ['아크릴', '포맥스'];
 const CLIENTS = ['하늘카페', '금강건설', '대성', '새봄상사'];
 
@@ -144,6 +146,7 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
       if (!title.endsWith('확인')) keeps(() => type(`${title} 확인`), ['amount', 'paidAmount', 'client']);
     },
     client() {
+      if (eventDraft.get().paymentStatus === 'expense') return;
       const client = pick(CLIENTS);
       keeps(
         () => {
@@ -215,6 +218,8 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
     },
     'other kind'() {
       const status = pick(['expense', 'unpaid']);
+      // Who is only bought from is read as a supplier from then on.
+      if (status === 'expense') eventDraft.set({ client: SUPPLIER });
       keeps(() => onEventPaymentStatusChange(status), ['client']);
       log.push(`      ${status}`);
     },
@@ -324,8 +329,20 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
       log.push(`  ${job.id.slice(0, 4)} ${job.title} ${job.client_name} ${job.amount} − ${job.paid_amount}`);
     return job;
   };
-  /** Without what every save writes. */
-  const storedOf = (id: string) => ({ ...findRow('cal_events', id)!, updated_at: '', _pendingSync: 0 });
+  /** Without what every save writes. The days of its payments may be told by the one on which it was paid. */
+  const storedOf = (id: string) => {
+    const event = findRow('cal_events', id)!;
+    const row = findLedgerRow(id);
+    return {
+      ...{
+        ...event,
+        updated_at: '',
+        _pendingSync: 0,
+        payments: row && paymentsOf(row).filter(({ sum }) => sum),
+      },
+      quote_data: { ...getLedgerData(event), partPayments: undefined },
+    };
+  };
 
   const STEPS_OF: Record<string, () => Promise<unknown>> = {
     async 'title alone'() {
@@ -505,7 +522,7 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
     vi.setSystemTime(Date.now() + 60_000);
     await take();
     openModals.set([]);
-    for (const [party, isSales] of CLIENTS.flatMap((name) => [
+    for (const [party, isSales] of [...CLIENTS, SUPPLIER].flatMap((name) => [
       [name, true] as const,
       [name, false] as const,
     ])) {
