@@ -184,6 +184,23 @@ test.each([
   expect(JSON.stringify(messages)).not.toContain('commitEvent');
 });
 
+test.each([
+  // Whether the job has a price already, what is said, and whether it may be that job's.
+  [0, '공사 480만원이야', true],
+  [0, '공사 480만원', true],
+  [4_000_000, '공사 480만원이야', true],
+  [4_000_000, '공사 480만원', false],
+  [0, '배너 5만원', false],
+])('beside a job of %i won, "%s" asks: %j', async (amount, said, asks) => {
+  applyRows([anEvent({ client_name: PARTY, title: `${PARTY} 내부 공사`, start_date: today(), amount })]);
+  announceAllRows();
+  const count = state.events.length;
+  for (const words of [`${PARTY} ${said}`, '응']) await handleUserCommand(words);
+  const { messages } = conversation.get();
+  expect(JSON.stringify(messages).includes('일정이 이미 있습니다')).toBe(asks);
+  expect(state.events.length).toBe(asks ? count : count + 1);
+});
+
 test('the day of work that was done is behind', async () => {
   vi.useFakeTimers({ now: new Date('2026-05-20T09:00:00'), toFake: ['Date'] });
   for (const [said, date] of [

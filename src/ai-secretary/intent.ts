@@ -102,6 +102,8 @@ interface Params {
     vatMode?: VatMode;
     paymentStatus?: string;
     receipt?: Receipt;
+    /** No day was said, so the price may be that of a job that stands in the calendar: of one without a price, or of any. */
+    mayPrice?: 'unpriced' | 'any';
   };
   list_memories: object;
   delete_memory: { memoryId?: string; keyword?: string };

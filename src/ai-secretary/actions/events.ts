@@ -47,7 +47,7 @@ import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
 import { toldEvent } from '../schedule';
 import type { CardRow, EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
-import { findCalendarEventsForAiAction } from './find-events';
+import { findCalendarEventsForAiAction, findJobToPrice } from './find-events';
 import { explainLedger } from './ledger';
 
 /** Shows the day of a job that was entered or moved. */
@@ -118,16 +118,24 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
   };
   // A sum without a party would be owed by nobody.
   const client = party || (amount > 0 ? clientOfTitle(event.title, '').name : '');
+  const { mayPrice } = params;
+  const standing = party && amount && mayPrice ? findJobToPrice(event.title, party, mayPrice) : undefined;
   const { id } = say(
     'cal',
     [
       ...noteOnReplaced(false),
-      paragraph([
-        reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
-        toned('muted', ' (직접 수정 또는 '),
-        bold('"응"'),
-        toned('muted', ' 입력 시 즉시 등록)'),
-      ]),
+      standing
+        ? paragraph([
+            '📅 ',
+            bold(`${standing.start_date.slice(5)} ${toldEvent(standing).title}`),
+            ' 일정이 이미 있습니다. 그 일의 금액이면 그 일정을 열어 적어 주시고, 다른 일이면 새로 등록해 주세요.',
+          ])
+        : paragraph([
+            reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
+            toned('muted', ' (직접 수정 또는 '),
+            bold('"응"'),
+            toned('muted', ' 입력 시 즉시 등록)'),
+          ]),
       {
         kind: 'fields',
         fields: [
@@ -142,7 +150,18 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
         ],
       },
       buttons(
-        { label: '✅ 달력에 바로 등록', look: 'confirm', action: 'commitEvent', args: { event } },
+        standing !== undefined && {
+          label: '✏️ 그 일정 열기',
+          look: 'confirm',
+          action: 'openEvent',
+          args: { id: standing.id },
+        },
+        {
+          label: standing ? '➕ 새 일정으로 등록' : '✅ 달력에 바로 등록',
+          look: standing ? 'ghost' : 'confirm',
+          action: 'commitEvent',
+          args: { event },
+        },
         { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
       ),
     ],
@@ -155,7 +174,8 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
       },
     },
   );
-  conversation.patch({ waiting: { type: 'event', messageId: id } });
+  // A yes wouldn't say which of the two.
+  conversation.patch({ waiting: standing ? null : { type: 'event', messageId: id } });
   rememberClient(client, event.amount);
   return `일정 등록 확인 대기: ${event.date} ${event.title}`;
 }

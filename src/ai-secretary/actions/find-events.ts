@@ -2,7 +2,7 @@
 import { getLedgerData, isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { formatDateYMD, today } from '../../core/values/dates';
+import { addDays, formatDateYMD, today } from '../../core/values/dates';
 import type { WantedEvent } from '../intent';
 import { isMoneyDocument, tellableEvents, toldEvent } from '../schedule';
 
@@ -43,6 +43,25 @@ function enteredOn(day: string, tokens: readonly string[], isOnCalendar: boolean
       return tokens.every((token) => text.includes(token)) && (!isOnCalendar || isShown(event));
     })
     .sort((a, b) => enteredAt(b) - enteredAt(a));
+}
+
+const LONGEST_OPEN_DAYS = 31;
+/** 하늘카페 공사 480만원이야: it may be the price of a job that stands in the calendar, and no second job. */
+export function findJobToPrice(
+  title: string,
+  party: string,
+  mayPrice: 'unpriced' | 'any',
+): CalendarEvent | undefined {
+  const { events, isExact } = findCalendarEventsForAiAction({ keyword: title });
+  return events.find(
+    (event) =>
+      isExact &&
+      event.client_name === party &&
+      !event.is_done &&
+      !isMoneyDocument(event) &&
+      (mayPrice === 'any' || !event.amount) &&
+      event.start_date >= addDays(today(), -LONGEST_OPEN_DAYS),
+  );
 }
 
 interface FoundEvents {

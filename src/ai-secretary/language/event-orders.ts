@@ -477,6 +477,9 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   return offer && newEventOf(readSentence(offer.title, reading));
 }
 
+/** 공사 480만원이야, 480만원입니다 */
+const TELLS_PRICE = /[원만천]\s?(?:이야|이에요|예요|이래|입니다|임|으로\s?(?:했|정했|하기로)\S*)[.!~]*$/;
+
 /** The job that the words name, whether they order it or not. */
 export function newEventOf(reading: Reading): ParsedIntent {
   const facts = factsOfJob(reading);
@@ -552,6 +555,7 @@ export function newEventOf(reading: Reading): ParsedIntent {
       vendorName: party.name,
       title: titleOf(reading, facts, isSale && !prices[1] ? [...prices, ...vats] : []),
       amount,
+      ...(amount > 0 && !days.length && !time && { mayPrice: TELLS_PRICE.test(text) ? 'any' : 'unpriced' }),
       ...(vatMode && { hasVat: true, vatMode }),
       ...(isSale ? payment : { paymentStatus: 'none' }),
     },
