@@ -13,7 +13,6 @@ import { revertAuditChange } from '../src/backups/revert';
 import { usualVatMode } from '../src/books/documents/carry-over';
 import { isSalesDirection, isSettlement } from '../src/books/documents/directions';
 import { getGiroBillDetails } from '../src/books/documents/giro-bill';
-import { getClientDirectoryMap } from '../src/books/party/directory';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
 import { isVoucherRow, paidByHand, wasThereFor } from '../src/books/rules/details';
 import { getEventLedgerNums } from '../src/books/rules/event-figures';
@@ -32,15 +31,7 @@ import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
 import { settleAllClientUnpaid } from '../src/clients/history/money';
 import { promptPartialPayment, quickChangePaymentStatus } from '../src/clients/settlement/payments';
-import {
-  figuresOfRows,
-  getFilteredSettlementEvents,
-  INITIAL_FILTERS,
-  periodTally,
-  settlementFilters,
-} from '../src/clients/settlement/query';
 import { addQuickLedgerEntry, entryDraft, followUsualVat } from '../src/clients/settlement/quick-entry';
-import { clientStatementText } from '../src/clients/texts';
 import { announceRows } from '../src/core/derived';
 import { findRow } from '../src/core/rows';
 import { state } from '../src/core/state';
@@ -61,12 +52,11 @@ import { studioDraft } from '../src/quotes/studio/draft';
 import { resetQsmStudio } from '../src/quotes/studio/open';
 import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
 import { quickDraft, submitQuickPurchaseStatement } from '../src/statements/quick-entry/form';
-import { buildUnpaidKakaoMessage } from '../src/statements/unpaid/reminder-message';
-import { ALL_MONTHS, figuresOf, periodOf } from '../src/taxmail/mail/figures';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { computeStudioFigures } from '../src/widgets/figures';
 import { aClient, USERS } from './fixtures';
 import { booksOf } from './ledger';
+import { receiptsOf, toldOf } from './payment-places';
 import { randomOf } from './random';
 
 const user = vi.hoisted(() => ({
@@ -139,43 +129,18 @@ interface Line {
   isPaid?: boolean;
 }
 
+/** Steps that may bring money back on the day on which it came in. */
+const RESTORING = new Set([
+  'paid tick',
+  'state in the settlement',
+  'last step taken back in the history',
+  'payment corrected',
+]);
+
 const received = (id: string): number => {
   const row = findLedgerRow(id);
   return row ? (isVoucherRow(row) ? row.paidAmount : paidByHand(row)) : 0;
 };
-
-const wonIn = (text: string, label: string) =>
-  Number(text.match(new RegExp(`${label}: ([-\\d,]+)원`))?.[1]?.replaceAll(',', '') ?? Number.NaN);
-
-/** What a client owes, as each place tells it. */
-function toldOf(client: string) {
-  const events = getPartyLedger(client, true).map(({ id }) => findRow('cal_events', id)!);
-  settlementFilters.set({ ...INITIAL_FILTERS, period: 'all', client });
-  const { remaining, revenue, collected } = periodTally();
-  const rows = figuresOfRows(getFilteredSettlementEvents().periodEvents);
-  const card = getClientDirectoryMap().get(client)!;
-  const sales = events.filter(({ start_date }) => start_date <= today());
-  return {
-    owed: {
-      ledger: claimOn(client).total,
-      card: card.totalUnpaid,
-      settlement: remaining.sum,
-      rows: sumOf(rows, ({ nums }) => nums.remaining),
-      statement: wonIn(clientStatementText(client, sales, card), '잔여 미수금'),
-      reminder: wonIn(buildUnpaidKakaoMessage(client, 'polite'), '정산 요청 금액'),
-      ...Object.fromEntries(
-        [ALL_MONTHS, today().slice(0, 7)].flatMap((ym) =>
-          [false, true].map((unpaidOnly) => [
-            `mail of ${ym}${unpaidOnly ? ', open only' : ''}`,
-            figuresOf({ party: client, side: 'sales', period: periodOf(ym), unpaidOnly }).unpaid,
-          ]),
-        ),
-      ),
-    },
-    billed: { card: card.totalRevenue, settlement: revenue.sum },
-    received: { card: card.totalPaid, settlement: collected.sum },
-  };
-}
 
 test.each(WALKS)('walk %i through the payments: every place tells what was entered', async (seed) => {
   state.workspaceId = `payments ${seed}`;
@@ -279,13 +244,14 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     const missing = missingOn(id);
     const one = line(id);
     const before = one.received;
+    const byVouchers = findLedgerRow(id)?._allocatedByVoucher ?? 0;
     await act();
     expect(isMarkedPaid(findRow('cal_events', id)!), where()).toBe(!wasPaid);
     const now = received(id);
     log.push(`    ${wasPaid ? 'unpaid' : `paid (missing ${missing})`}: ${before} → ${now}`);
-    // A second click puts back what the first one replaced.
-    const replaced = marked.get(id);
-    if (now !== replaced) expect(now, where()).toBe(wasPaid ? 0 : before + missing);
+    // A second click puts back what the first one replaced, be it that vouchers had paid the rest.
+    const isPutBack = now === marked.get(id) || (wasPaid && byVouchers > 0 && now === before);
+    if (!isPutBack) expect(now, where()).toBe(wasPaid ? 0 : before + missing);
     marked.set(id, before);
     one.received = now;
   }
@@ -301,8 +267,10 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       applyClientAutoFill(party);
       const billed = amount();
       const typed = pick([0, 0, billed, 11_000, billed + 22_000]);
-      eventDraft.set({ amount: billed, paidAmount: typed });
-      log.push(`  ${party} ${title} ${date} ${billed} − ${typed}`);
+      const recurrence = pick(['none', 'none', 'none', 'weekly']);
+      const [endDate, expenseAmount] = [addDays(date, random(3) ? 0 : 3), pick([0, 0, 5000])];
+      eventDraft.set({ amount: billed, paidAmount: typed, recurrence, endDate, expenseAmount });
+      log.push(`  ${party} ${title} ${date} to ${endDate} ${recurrence} ${billed} − ${typed}`);
       await sale(saveEventFromModal, { party, date, billed, typed });
     },
     async 'quote on the calendar'() {
@@ -567,9 +535,16 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       const id = pickLine();
       if (!id) return;
       const date = day();
-      log.push(`  to ${date}`);
-      await moveEventToDate(id, date);
-      line(id).date = date;
+      const event = findRow('cal_events', id)!;
+      const isSeries = event.recurrence_type === 'weekly';
+      // Dragged from its second day, or a single visit.
+      const from = isSeries
+        ? addDays(event.start_date, 7)
+        : pick([event.start_date, event.end_date || event.start_date]);
+      log.push(`  from ${from} to ${date}`);
+      const isMoved = await moveEventToDate(id, date, from);
+      if (isMoved && !isSeries) line(id).date = findRow('cal_events', id)!.start_date;
+      expect(line(id).date === event.start_date, where()).toBe(isSeries || from === date);
     },
     async 'order to the assistant'() {
       const entryType = pick([
@@ -660,6 +635,35 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     },
   };
 
+  /** Money that has come in stays on its day, unless it is corrected itself. */
+  function expectReceipts(
+    client: string,
+    before: ReadonlyMap<string, number>,
+    lines: ReadonlyMap<string, Line>,
+  ) {
+    const after = receiptsOf(client);
+    const own = [...book].filter(([, one]) => one.party === client && one.isSales);
+    expect(sumOf([...after.values()], Number), `receipts of ${client}\n${where()}`).toBe(
+      sumOf(own, ([, one]) => one.received),
+    );
+    const isCorrected = [...lines].some(([id, was]) => {
+      const is = book.get(id);
+      const isOwn = was.party === client && was.isSales;
+      return (
+        isOwn &&
+        (!is || is.party !== client || is.received < was.received || (is.isMoney && is.date !== was.date))
+      );
+    });
+    if (isCorrected) return;
+    for (const [day, sum] of before)
+      expect(after.get(day) ?? 0, `${client} on ${day}\n${where()}`).toBeGreaterThanOrEqual(sum);
+    const came = sumOf(own, ([id, one]) => (lines.get(id) ? one.received - lines.get(id)!.received : 0));
+    const isOld = own.every(([id]) => lines.has(id));
+    if (isOld && came && !RESTORING.has(log.findLast((text) => /^\d/.test(text))!.replace(/^\d+ /, '')))
+      expect((after.get(today()) ?? 0) - (before.get(today()) ?? 0), `${client} today\n${where()}`).toBe(
+        came,
+      );
+  }
   const snapshot = () =>
     structuredClone({
       book: [...book],
@@ -673,6 +677,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     const before = snapshot();
     log.push(`${step} ${name}`);
     vi.setSystemTime(Date.now() + 60_000);
+    const cameIn = new Map(CLIENTS.map((client) => [client, receiptsOf(client)]));
     [answers, isDropped] = [[], false];
     user.said = [];
     await take();
@@ -691,6 +696,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       );
     let receivables = 0;
     for (const client of CLIENTS) {
+      expectReceipts(client, cameIn.get(client)!, new Map(before.book));
       const owed = Math.max(0, owedBy(client, true));
       receivables += owed;
       const own = [...book.values()].filter((one) => one.party === client && one.isSales);

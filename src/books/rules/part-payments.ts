@@ -8,7 +8,7 @@ import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD, today } from '../../core/values/dates';
 import { sumOf, toWon } from './amounts';
 import { getLedgerData, ledgerSideOf, withLedgerData } from './classify';
-import { getStatementDetails, isPayable, paidByHand } from './details';
+import { getStatementDetails, paidByHand } from './details';
 import { paymentOf } from './repeats';
 import type { DatedSum, EnrichedStatement } from './types';
 
@@ -23,26 +23,33 @@ function fitted(payments: readonly DatedSum[], received: number, day: string): D
   return left > 0 ? [...kept, { date: day, sum: left }] : kept;
 }
 
-function receivedByHand(event: CalendarEvent | undefined): number {
-  if (!event || ledgerSideOf(event) !== 'sales') return 0;
-  const { voucherPayments = [] } = getLedgerData(event);
-  const { receivedAmount } = getStatementDetails(event, true);
-  return Math.max(0, receivedAmount - sumOf(voucherPayments, ({ amount }) => toWon(amount)));
-}
+/** Also of a sale in the trash: restored, it was paid when it was paid. */
+const isSale = (event: CalendarEvent) => ledgerSideOf({ ...event, is_deleted: false }) === 'sales';
+
+const paidByVouchers = (event: CalendarEvent) =>
+  sumOf(getLedgerData(event).voucherPayments ?? [], ({ amount }) => toWon(amount));
+
+const receivedByHand = (event: CalendarEvent | undefined) =>
+  event && isSale(event)
+    ? Math.max(0, getStatementDetails(event, true).receivedAmount - paidByVouchers(event))
+    : 0;
 
 function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined): CalendarEvent {
-  if (ledgerSideOf(event) !== 'sales' || !isPayable(getStatementDetails(event, true))) return event;
+  if (!isSale(event) || getStatementDetails(event, true).isSettlementHistory) return event;
   const [received, earlier] = [receivedByHand(event), receivedByHand(before)];
   const own = getLedgerData(event).partPayments ?? getLedgerData(before).partPayments;
-  // A voucher that pays the rest names its own day; without one, a new day corrects the old.
-  const isDayOfRow = event.paid_at === before?.paid_at || !getLedgerData(event).voucherPayments?.length;
-  if (received === earlier && !own && event.paid_at && isDayOfRow) return event;
+  const isNewDay = event.paid_at && event.paid_at !== before?.paid_at;
+  // Whoever corrects the day of a sale that was paid at once corrects the payment's. Else the rest was paid on the new one.
+  const isCorrected = event.start_date !== before?.start_date;
+  if (received === earlier && !own && event.paid_at && (!isNewDay || isCorrected)) return event;
   const dayBefore = before?.paid_at || (before?.updated_at ? formatDateYMD(before.updated_at) : today());
   const known = own ?? fitted([], earlier, dayBefore);
-  const isNewDay = event.paid_at && event.paid_at !== before?.paid_at;
-  const payments = fitted(known, received, (isNewDay && event.paid_at) || today());
-  const isToldByRow = payments.every(({ date }) => date === event.paid_at);
-  const partPayments = isToldByRow ? undefined : payments;
+  const byVouchers = paidByVouchers(event);
+  // A voucher that pays along with it has a day of its own.
+  const isOwnDay = isNewDay && event.paid_at! < today() && (!before || byVouchers === paidByVouchers(before));
+  const payments = fitted(known, received, isOwnDay ? event.paid_at! : today());
+  const isToldByRow = !own && !byVouchers && payments.every(({ date }) => date === event.paid_at);
+  const partPayments = isToldByRow || !payments.length ? undefined : payments;
   return sameValue(partPayments, getLedgerData(event).partPayments)
     ? event
     : withLedgerData(event, { partPayments });
@@ -54,5 +61,7 @@ recordPaymentDays.fill(withPaymentDays);
 export function paymentsOf(row: EnrichedStatement): DatedSum[] {
   const { partPayments } = getLedgerData(row.rawEvent);
   const payment = paymentOf(row);
-  return partPayments && isPayable(row) ? fitted(partPayments, paidByHand(row), payment.date) : [payment];
+  return partPayments && !row.isSettlementHistory
+    ? fitted(partPayments, paidByHand(row), payment.date)
+    : [payment];
 }

@@ -6,7 +6,7 @@ import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
 import { newGiroBill } from '../documents/giro-bill';
-import { settleParty } from './booking';
+import { bookDocument, setPaymentByHand, settleParty } from './booking';
 import { getLedgerData } from './classify';
 import { computePartySignedBalance, findLedgerRow } from './ledgers';
 import { togglePayment } from './payment-badge';
@@ -142,4 +142,15 @@ test('money that came in after a click stays', () => {
   booksOf(findRow('cal_events', 's')!, aDocument('collection', 20_000, { id: 'v' }));
   applyRows(togglePayment('s'));
   expect([findLedgerRow('s')?.isPaid, computePartySignedBalance(PARTY, true)]).toEqual([true, 0]);
+});
+
+test('a sum that was corrected after the mark stays corrected when a deposit has paid the rest', () => {
+  const total = 165_000;
+  booksOf(job({ amount: total, paid_amount: 143_000, payment_status: 'partial' }));
+  applyRows(togglePayment('s'));
+  applyRows(setPaymentByHand(['s'], 44_000));
+  applyRows(bookDocument(aDocument('collection', 121_000)).rows);
+  applyRows(togglePayment('s'));
+  // The collection is credit again, and nothing else has come in.
+  expect(computePartySignedBalance(PARTY, true)).toBe(total - 121_000);
 });

@@ -25,7 +25,7 @@ function dayOfPartPayment({ rawEvent, unpaidAmount }: EnrichedStatement, sum: nu
 
 /** A voucher's money, or what a job was marked as paid with. */
 export function paymentOf(row: EnrichedStatement): DatedSum {
-  if (!isPayable(row)) return { date: row.date, sum: row.funds };
+  if (row.isSettlementHistory) return { date: row.date, sum: row.funds };
   const sum = paidByHand(row);
   return { date: row.rawEvent.paid_at || dayOfPartPayment(row, sum), sum };
 }

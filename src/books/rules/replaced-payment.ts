@@ -6,7 +6,7 @@ import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent, QuoteData, Row } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { billFacts } from '../documents/giro-bill';
-import { toWon } from './amounts';
+import { sumOf, toWon } from './amounts';
 import { finishChange, type LedgerChange, readEvent, readRow, startChange, writeEvent } from './change';
 import { getLedgerData, isGiroBillEvent, ledgerSideOf, withLedgerData } from './classify';
 import { getStatementDetails } from './details';
@@ -47,15 +47,21 @@ function withReplaced(
     columns: Object.fromEntries(columns.map((column) => [column, before[column] ?? null])),
     data: Object.fromEntries(fields.map((key) => [key, was[key] ?? null])),
     payers,
+    byVouchers: sumOf(is.voucherPayments ?? [], ({ amount }) => toWon(amount)),
   };
   return withLedgerData(after, { replacedPayment });
 }
 
 function restored(event: CalendarEvent, { columns, data }: ReplacedPayment): CalendarEvent {
-  const fields = Object.entries({ ...getLedgerData(event), ...data, replacedPayment: null });
+  const before = { ...event, ...columns };
+  const fields = Object.entries({
+    ...getLedgerData(event),
+    ...data,
+    replacedPayment: null,
+    ...(!toWon(before.paid_amount) && { partPayments: null }),
+  });
   return {
-    ...event,
-    ...columns,
+    ...before,
     quote_data: Object.fromEntries(fields.filter(([, value]) => value !== null)) as QuoteData,
   } as CalendarEvent;
 }
@@ -86,7 +92,11 @@ export function takeBackMark(id: string): CalendarEvent[] | undefined {
   const replaced = getLedgerData(event).replacedPayment;
   if (!event || replaced?.left !== paymentKey(event)) return undefined;
   if (!isMarkedPaid(event) && replaced.day !== today()) return undefined;
-  const payers = new Map(payersIn(change, id).map(({ voucherId }) => [voucherId, 0]));
+  const present = payersIn(change, id);
+  // As much has been received again, but other money: what was marked is corrected by now.
+  const byVouchers = sumOf(present, ({ amount }) => amount);
+  if (byVouchers !== (replaced.byVouchers ?? byVouchers)) return undefined;
+  const payers = new Map(present.map(({ voucherId }) => [voucherId, 0]));
   for (const { voucherId, amount } of replaced.payers) payers.set(voucherId, amount);
   for (const [voucherId, amount] of payers)
     if (!setAllocation(change, voucherId, event, amount)) return undefined;

@@ -37,6 +37,8 @@ export interface ReplacedPayment {
   columns: Partial<CalendarEvent>;
   data: Partial<QuoteData>;
   payers: readonly VoucherPayment[];
+  /** What vouchers pay of it since the mark. */
+  byVouchers?: number;
 }
 
 /** A supplier's paper whose sum is in the cost of a job. */

@@ -1,0 +1,59 @@
+/** What a client owes and has paid, as the program's places tell it. */
+import { getClientDirectoryMap } from '../src/books/party/directory';
+import { sumOf } from '../src/books/rules/amounts';
+import { claimOn, getPartyLedger } from '../src/books/rules/ledgers';
+import { paymentsOf } from '../src/books/rules/part-payments';
+import {
+  figuresOfRows,
+  getFilteredSettlementEvents,
+  INITIAL_FILTERS,
+  periodTally,
+  settlementFilters,
+} from '../src/clients/settlement/query';
+import { clientStatementText } from '../src/clients/texts';
+import { findRow } from '../src/core/rows';
+import { today } from '../src/core/values/dates';
+import { buildUnpaidKakaoMessage } from '../src/statements/unpaid/reminder-message';
+import { ALL_MONTHS, figuresOf, periodOf } from '../src/taxmail/mail/figures';
+
+const wonIn = (text: string, label: string) =>
+  Number(text.match(new RegExp(`${label}: ([-\\d,]+)원`))?.[1]?.replaceAll(',', '') ?? Number.NaN);
+
+export function toldOf(client: string) {
+  const events = getPartyLedger(client, true).map(({ id }) => findRow('cal_events', id)!);
+  settlementFilters.set({ ...INITIAL_FILTERS, period: 'all', client });
+  const { remaining, revenue, collected } = periodTally();
+  const rows = figuresOfRows(getFilteredSettlementEvents().periodEvents);
+  const card = getClientDirectoryMap().get(client)!;
+  const sales = events.filter(({ start_date }) => start_date <= today());
+  return {
+    owed: {
+      ledger: claimOn(client).total,
+      card: card.totalUnpaid,
+      settlement: remaining.sum,
+      rows: sumOf(rows, ({ nums }) => nums.remaining),
+      statement: wonIn(clientStatementText(client, sales, card), '잔여 미수금'),
+      reminder: wonIn(buildUnpaidKakaoMessage(client, 'polite'), '정산 요청 금액'),
+      ...Object.fromEntries(
+        [ALL_MONTHS, today().slice(0, 7)].flatMap((ym) =>
+          [false, true].map((unpaidOnly) => [
+            `mail of ${ym}${unpaidOnly ? ', open only' : ''}`,
+            figuresOf({ party: client, side: 'sales', period: periodOf(ym), unpaidOnly }).unpaid,
+          ]),
+        ),
+      ),
+    },
+    billed: { card: card.totalRevenue, settlement: revenue.sum },
+    received: { card: card.totalPaid, settlement: collected.sum },
+  };
+}
+
+/** What came in of a client, by day. */
+export function receiptsOf(client: string): ReadonlyMap<string, number> {
+  const byDay = new Map<string, number>();
+  for (const { date, sum } of getPartyLedger(client, true).flatMap(paymentsOf)) {
+    const day = date.slice(0, 10);
+    if (sum) byDay.set(day, (byDay.get(day) ?? 0) + sum);
+  }
+  return byDay;
+}
