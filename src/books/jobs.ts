@@ -160,7 +160,12 @@ function asPurchase(job: CalendarEvent, money: JobMoney, stored: CalendarEvent |
   // It may have been typed into the field of a sale.
   const total = money.cost || money.total;
   const { vatMode } = money;
-  const received = money.received || (isPaidAtOnce(job) && !isPaidAtOnce(stored) ? total : 0);
+  const wasBought = stored && isPurchaseStatementEvent(stored) && isPaidAtOnce(stored);
+  const before = wasBought && moneyOfJob(stored);
+  // Its corrected total is what the card slip says. One that was marked as owed all the same stays so.
+  const isPaid = isPaidAtOnce(job) && (!before || (before.received > 0 && before.received === before.cost));
+  const isAsBefore = money.received === (before ? before.received : 0);
+  const received = isPaid && isAsBefore ? total : money.received;
   const purchase = {
     ...job,
     amount: 0,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf } from '../../../test/ledger';
+import { moneyOfJob } from '../../books/jobs';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { ledgerSideOf } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
@@ -81,6 +82,33 @@ test.each([
   booksOf(unpaid);
   applyRows(saveWithSettlement(resaved(findRow('cal_events', unpaid.id)!, { paymentMethod })));
   expect(findLedgerRow(unpaid.id)!.unpaidAmount).toBe(owed);
+});
+
+test.each([
+  ['부속', { paymentMethod: '카드결제' }, 0],
+  ['부속 5만원 현금 결제', {}, 0],
+  ['부속', {}, 50_000],
+])('of a cost "%s" %o that is marked as a purchase only later, %i won are owed', (title, fields, owed) => {
+  booksOf();
+  const cost = created({ title, client: '대명건재', expenseAmount: 50_000, ...fields });
+  expect(ledgerSideOf(cost)).toBe('sales');
+  booksOf(cost);
+  applyRows(saveWithSettlement(resaved(cost, { paymentStatus: 'expense' })));
+  expect(findLedgerRow(cost.id)!.unpaidAmount).toBe(owed);
+});
+
+test.each<[string, Partial<EventForm>, Partial<EventForm>, number]>([
+  ['corrected upwards', {}, { expenseAmount: 52_000 }, 0],
+  ['corrected downwards', {}, { expenseAmount: 48_000 }, 0],
+  ['marked as owed', {}, { paidAmount: 0 }, 50_000],
+  ['paid in part', { paidAmount: 20_000 }, { expenseAmount: 52_000 }, 32_000],
+])('a purchase by card that is %s', (_, fields, change, owed) => {
+  const expense = { paymentStatus: 'expense', paymentMethod: '카드결제', expenseAmount: 50_000 };
+  const bought = created({ client: '대명건재', ...expense, ...fields });
+  const corrected = resaved(bought, change);
+  const { cost, received } = moneyOfJob(corrected);
+  expect(cost - received).toBe(owed);
+  expect(resaved(corrected).paid_amount).toBe(received);
 });
 
 test.each<[string, Partial<EventForm>, number]>([

@@ -88,7 +88,9 @@ function isPaidCost(form: EventForm, stored: CalendarEvent | undefined): boolean
   const isOwnCost = !client.trim() && (isWages(title) || isBill(title));
   if (!expenseAmount || !(isOwnCost || (client.trim() && isPaidToShop(form)))) return false;
   if (isPurchaseStatementEvent(stored)) return paidAmount === stored?.expense_amount;
-  return (isOwnCost ? paymentStatus === 'none' : !paidAmount) && !ledgerSideOf(stored);
+  // What was saved as the cost of a job, and is a purchase only now, was paid as its title says, too.
+  const isNew = !ledgerSideOf(stored) || (!stored?.amount && paymentStatus === 'expense');
+  return (isOwnCost ? paymentStatus === 'none' : !paidAmount) && isNew;
 }
 
 /** Only the amount that the form shows: new rows have written theirs there. */
