@@ -104,14 +104,11 @@ export function guessNewClient(text: string): string {
   if (priced) return text.slice(0, priced.end);
   const words = text.split(' ');
   while (NO_CLIENT.test(words[0] ?? '')) words.shift();
-  // "김사장 대성건설 간판" is for the firm, "최사장 주방 리모델링" for the person.
-  if (
-    PERSON.test(words[0] ?? '') &&
-    words[2] &&
-    !isProductOrSpecWord(words[1] ?? '') &&
-    !isNobody(words[1] ?? '')
-  )
-    words.shift();
+  // "김사장 대성건설 간판" is for the firm, "최사장 주방 리모델링" and "박사장 잔넬 교체" for the person.
+  const [person = '', firm = '', work] = words;
+  const isNamed = (isShop(firm) || BRANCH_SUFFIX_REGEX.test(firm)) && !isNobody(firm);
+  const isFirm = isNamed || withoutLegalForm(firm) !== firm;
+  if (PERSON.test(person) && work && isFirm && !isProductOrSpecWord(firm)) words.shift();
   const called = firmWithForm(words) || behindDoor(words);
   if (called) return called;
   const [first = '', second = '', third] = words;

@@ -7,6 +7,7 @@ import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isBoughtAt, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
+import { findVerbs } from '../../korean/verbs';
 import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/details';
@@ -89,6 +90,13 @@ function isOnlySupply(text: string): boolean {
   return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some((word) => isProductOrSpecWord(word));
 }
 const INCLUDED = /^\s*포함/;
+/** "형광등 2개 3만원 받음": whoever gets the money has sold it. */
+const isSupplySold = (words: string) =>
+  words.split(/\s+/).some(isSupply) &&
+  findVerbs(words).some(({ verb, mood, isNegated }) => verb === 'receive' && mood === 'done' && !isNegated);
+/** "명함 2만원 (취소됨)", "취소 - 현수막 5만원" */
+export const saysCancelled = (title: string) =>
+  /(?<![가-힣])취소(?:됨|함|됐\S*|되었\S*|했\S*|건)?(?![가-힣])/.test(title);
 
 /** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
 const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'business', 'account', 'card', 'approval', 'password'];
@@ -150,7 +158,8 @@ export const parseScheduleSmartTitle = command(
   'parseScheduleSmartTitle',
   (title: string, explicitClient = '', { ignoreExplicitClient = false } = {}): SmartTitleParse => {
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
-    if (!/[\d십백천만억]/.test(title) || COLLECTION_TAG.test(tags)) return { hasPrice: false };
+    if (!/[\d십백천만억]/.test(title) || COLLECTION_TAG.test(tags) || saysCancelled(title))
+      return { hasPrice: false };
     const typed = title.trim().slice(tags.length).replaceAll('_', ' ');
     const { days, times } = appointmentIn(withoutNames(typed));
     // "점심 3만원" is a meal.
@@ -162,7 +171,8 @@ export const parseScheduleSmartTitle = command(
     const nameless = withoutNames(text);
     const spans = withPaidSums(nameless, readText(nameless).spans);
     const sums = spans.filter(({ kind }) => kind === 'amount');
-    const parts = pricedParts(nameless, spans, isWorkAtHome(wordsLeft(text, sums)));
+    const unpriced = wordsLeft(text, sums);
+    const parts = pricedParts(nameless, spans, isWorkAtHome(unpriced) || isSupplySold(unpriced));
     const vatHint = vatHintOf(nameless, spans, parts);
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
 

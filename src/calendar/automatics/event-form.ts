@@ -387,6 +387,28 @@ function followTag(): void {
     eventDraft.set(inCategory(category, form), TITLE);
 }
 
+/**
+ * Who adds "입금" to the title of a stored job has been paid. What it said when it was opened is in the books already, or was
+ * taken back there; and of a job that has a payment, only the words for the whole price are clear.
+ */
+function followReceivedOfStored(): void {
+  const { id, title, client, amount, paidAmount, paymentStatus } = eventDraft.get();
+  const [opened, stored] = [openedForm.get(), sourceOfForm()!];
+  if (!id || paymentStatus === 'expense' || ledgerSideOf(stored) === 'purchase') return;
+  if (hasOwnMoneyForm(stored) || getLedgerData(stored).sourceRecord) return;
+  const receivedBy = (text: string, amount: number) => {
+    const parse = parseScheduleSmartTitle(workIn(text), client);
+    const isOfJob = parse.hasPrice && [parse.rawSupplySum, withVat(parse.rawSupplySum)].includes(amount);
+    return isOfJob ? receivedOf(parse.receipt, amount) : 0;
+  };
+  const [before, now] = [receivedBy(opened.title, opened.amount), receivedBy(title, amount)];
+  const isRest = now === amount && before < opened.amount;
+  const isNews = title !== opened.title && now > 0 && (opened.paidAmount ? isRest : !before);
+  const received = isNews ? now : opened.paidAmount;
+  if (received !== paidAmount && (isNews || isFromTitle('paidAmount')))
+    eventDraft.set({ paidAmount: received }, TITLE);
+}
+
 /** "현수막 6만원 현금 완납" says what has come in, as long as nobody has typed another sum. */
 function followReceived(): void {
   const { amount } = eventDraft.get();
@@ -394,8 +416,9 @@ function followReceived(): void {
   const isChosen = (['paidAmount', 'paymentStatus'] as const).some(
     (key) => eventDraft.originOf(key) === 'user',
   );
-  if (isChosen || sourceOfForm() || !hasFinancePermission()) return;
-  eventDraft.autofill(TITLE, { paidAmount: receivedOf(parse?.receipt, amount) });
+  if (isChosen || !hasFinancePermission()) return;
+  if (sourceOfForm()) followReceivedOfStored();
+  else eventDraft.autofill(TITLE, { paidAmount: receivedOf(parse?.receipt, amount) });
 }
 
 /** The one sum that a title names, with its VAT. */

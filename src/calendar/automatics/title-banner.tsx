@@ -1,18 +1,18 @@
 import './title-banner.css';
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import type { PricedTitle } from '../../books/titles/smart-title';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { Button, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
-import { openedForm, sourceOfForm } from '../event-modal/open';
+import { openedForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
 import { recognized, takePastPrice } from './event-form';
-import { unbookedPayment, unbookedPrice } from './unbooked-price';
+import { differingPrice, unbookedPayment, unbookedPrice } from './unbooked-price';
 
 const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
   eventDraft.set({ userManualVat: true });
@@ -37,7 +37,7 @@ function Vendor({ vendorName, isExistingVendor }: PricedTitle) {
 function TitlePriceNotice() {
   const form = useObservable(eventDraft);
   const { id, title, client, amount, expenseAmount, vatMode, paymentStatus, extraQuoteData } = form;
-  const parse = useMemo(() => parseScheduleSmartTitle(title, client), [title, client]);
+  const differing = useMemo(() => differingPrice(form), [title, client, amount, vatMode, id]);
   const unbooked = useMemo(
     () => unbookedPrice(form),
     [title, client, amount, expenseAmount, paymentStatus, extraQuoteData, id],
@@ -55,12 +55,10 @@ function TitlePriceNotice() {
       </Notice>
     );
   }
-  if (!sourceOfForm() || !amount || !parse.hasPrice || !hasFinancePermission()) return null;
-  const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
-  if (amount === total || amount === parse.rawSupplySum) return null;
+  if (!differing) return null;
   return (
     <Notice id="evt-title-price-differs" tone="warn">
-      {`제목의 금액은 ${formatWon(total)}, 청구액은 ${formatWon(amount)}입니다. 맞는 금액을 확인해 주세요.`}
+      {differing}
     </Notice>
   );
 }

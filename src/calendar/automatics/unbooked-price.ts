@@ -1,4 +1,5 @@
 /** A title's money that is not the job's amount, because it can't be told whose or what it is. */
+import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { isSupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { hasOwnMoneyForm, isPurchaseStatementEvent } from '../../books/rules/classify';
@@ -11,6 +12,7 @@ import {
   priceToConfirm,
   receivedOf,
   type SmartTitleParse,
+  saysCancelled,
 } from '../../books/titles/smart-title';
 import { namesSeveralClients } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/rights';
@@ -64,6 +66,21 @@ export function unbookedPrice(form: EventForm): { text: string; offer?: PriceOff
     };
   const isCost = findAmounts(title).some(({ value }) => value === form.expenseAmount);
   return hasSum(title) && !isCost ? { text: whatToDo(title, client) } : undefined;
+}
+
+/** A stored job keeps its amount when the title comes to say something else. */
+export function differingPrice(
+  form: Pick<EventForm, 'title' | 'client' | 'amount' | 'vatMode'>,
+): string | undefined {
+  const { title, client, amount, vatMode } = form;
+  if (!sourceOfForm() || !amount || !hasFinancePermission()) return undefined;
+  if (saysCancelled(title))
+    return `청구액 ${formatWon(amount)}은 그대로입니다. 취소된 일이면 청구액을 지우고 저장해 주세요.`;
+  const parse = parseScheduleSmartTitle(title, client);
+  if (!parse.hasPrice) return undefined;
+  const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
+  if (amount === total || amount === parse.rawSupplySum) return undefined;
+  return `제목의 금액은 ${formatWon(total)}, 청구액은 ${formatWon(amount)}입니다. 맞는 금액을 확인해 주세요.`;
 }
 
 /** A title says what was agreed on, which needn't have come in yet. */

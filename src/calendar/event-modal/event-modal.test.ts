@@ -243,6 +243,24 @@ test('what the title says has come in is received, until somebody types another 
   expect(jobs.find(({ amount }) => amount === 900_000)).toMatchObject({ payment_status: 'unpaid' });
 });
 
+test('what the corrected title of a stored job says has come in is received, once', async () => {
+  const page = await openPage({ clients: [aClient()] });
+  const retitled = async (id: string | undefined, title: string) => {
+    await run(page, 'openEventModal', id);
+    await page.fill('#evt-title', title);
+    return (await save(page))[0]!;
+  };
+  const { id } = await retitled(undefined, '하늘카페 간판 청소');
+  expect(await retitled(id, '하늘카페 간판 청소 8만 중 3만 입금')).toMatchObject({
+    ...{ amount: 80_000, paid_amount: 30_000 },
+  });
+  expect(await retitled(id, '하늘카페 간판 청소 8만 완납')).toMatchObject({ payment_status: 'paid' });
+  await run(page, 'toggleEventPaymentPaid', id);
+  expect(await retitled(id, '하늘카페 간판 청소 8만 완납 확인')).toMatchObject({ payment_status: 'unpaid' });
+  await retitled(id, '취소 하늘카페 간판 청소 8만');
+  await says(page, '청구액 80,000원은 그대로입니다.');
+});
+
 test('a price that is not booked is said when the job is saved', async () => {
   const page = await openPage({ events: [aDocument('purchase', 330_000, { party: '(주)대성아크릴' })] });
   await run(page, 'openEventModal');
