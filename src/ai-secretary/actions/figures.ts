@@ -15,7 +15,7 @@ import type { CalendarEvent } from '../../core/types';
 import { lastDayOf, monthOf, today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { clientOf, savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
-import { say } from '../conversation';
+import { rememberContext, say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { monthRange, rangeOf } from '../language/ranges';
 import {
@@ -179,6 +179,8 @@ function periodOf({ period = '', startDate, endDate }: IntentOf<'query_monthly_s
 }
 
 export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
+  // 얼마 남았어? after this asks about the firm, and not about the party spoken of before.
+  rememberContext({ lastVendor: '' });
   const { from, to, label } = periodOf(params);
   const { sales, purchase, jobCosts, twice } = getFinanceSummary(from, to);
   const difference = sales.total - purchase.total - jobCosts + twice;

@@ -625,6 +625,24 @@ test('what was bought is not booked for the customer who was spoken of', () => {
   expect(read('갈바 12만원 샀어', { lastVendor: '하늘카페', isVendor: () => false })).toBeUndefined();
 });
 
+test('what is left, asked before a customer, is what the one just spoken of owes', () => {
+  const talk = { lastVendor: '하늘카페' };
+  for (const text of [
+    '얼마 남았죠?',
+    '그럼 이제 얼마 남았어',
+    '잔금 얼마예요?',
+    '잔액은?',
+    '얼마 더 주면 되죠?',
+  ])
+    expect(read(text, talk), text).toMatchObject({
+      action: 'query_vendor',
+      params: { vendorName: '하늘카페' },
+    });
+  for (const text of ['이번 달 얼마 남았어', '장사 얼마 남았어'])
+    expect(read(text, talk)?.action, text).toBe('query_monthly_summary');
+  expect(read('한빛상사 얼마 남았죠?', talk)?.params.vendorName).toBe('한빛상사');
+});
+
 test('money of a firm that isn’t known yet is not booked for the party of the last command', () => {
   const talk = { lastVendor: '하늘카페' };
   const order = '달빛상사 선입금 50만원 등록해줘';

@@ -451,6 +451,24 @@ const partyFigures: Rule = (reading) => {
   );
 };
 
+/** 얼마 남았죠?, 잔금 얼마예요? while standing before a customer; but 이번 달 얼마 남았어 asks for the profit. */
+const ASKS_FOR_REST = new RegExp(
+  '^(?:(?:그럼|그러면|이제|지금|아직|여기|총)\\s*)*(?:' +
+    [
+      '(?:잔금|잔액|남은\\s*(?:돈|금액))(?:[은는이가]|\\s*얼마\\S*|[은는이가]\\s*얼마\\S*)?',
+      '얼마나?\\s*(?:더\\s*)?남\\S*',
+      '얼마\\s*(?:더\\s*)?(?:받|주|드리|내|보내)으?면\\s*(?:되|돼|될|됩)\\S*',
+    ].join('|') +
+    ')[?.!~]*$',
+);
+
+/** Without a name it is the one just spoken of. The firm's figures would show the customer what others paid. */
+const lastPartyFigures: Rule = ({ text, party, lastVendor }) =>
+  !party.name &&
+  Boolean(lastVendor) &&
+  ASKS_FOR_REST.test(text) &&
+  intent('query_vendor', { vendorName: lastVendor }, `💰 [${lastVendor}] 거래·미수 현황입니다.`);
+
 /** The party's card tells of this month. In the ledger stands every one. */
 const partyOtherSpan: Rule = (reading) => {
   const { rest, party, isAnalyticalOrCreative } = reading;
@@ -615,6 +633,7 @@ const RULES: readonly Rule[] = [
   savedQuotes,
   partyOtherSpan,
   partyFigures,
+  lastPartyFigures,
   payables,
   jobProfit,
   periodFigures,
