@@ -16,7 +16,8 @@ import { today } from '../src/core/values/dates';
 import { buildUnpaidKakaoMessage } from '../src/statements/unpaid/reminder-message';
 import { ALL_MONTHS, figuresOf, periodOf } from '../src/taxmail/mail/figures';
 
-const wonIn = (text: string, label: string) =>
+/** The sum that follows the label. */
+export const wonIn = (text: string, label: string) =>
   Number(text.match(new RegExp(`${label}: ([-\\d,]+)원`))?.[1]?.replaceAll(',', '') ?? Number.NaN);
 
 export function toldOf(client: string) {

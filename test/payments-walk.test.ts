@@ -56,7 +56,7 @@ import { openModals } from '../src/ui/modal/modal-stack';
 import { computeStudioFigures } from '../src/widgets/figures';
 import { aClient, USERS } from './fixtures';
 import { booksOf } from './ledger';
-import { receiptsOf, toldOf } from './payment-places';
+import { receiptsOf, toldOf, wonIn } from './payment-places';
 import { randomOf } from './random';
 
 const user = vi.hoisted(() => ({
@@ -91,9 +91,9 @@ const WALKS = process.env['PAYMENTS_SEED']
       { length: Number(process.env['PAYMENTS_WALKS'] ?? 15) },
       (_, n) => n + Number(process.env['PAYMENTS_FROM'] ?? 0),
     );
-const STEPS = 40;
+const STEPS = Number(process.env['PAYMENTS_STEPS'] ?? 40);
 const CLIENTS = ['하늘카페', '하늘', '금강건설', '새봄상사', '김영수', '대박치킨'];
-const VENDORS = ['대성', '한빛조명'];
+const VENDORS = ['대성', '한빛조명', '새봄상사'];
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-03-10T09:00:00+09:00'), toFake: ['Date'] });
@@ -104,7 +104,9 @@ beforeEach(() => {
     ...CLIENTS.map((client_name) =>
       aClient({ client_name, memo: client_name === '금강건설' ? '[세금: vat_exclusive]' : '' }),
     ),
-    ...VENDORS.map((client_name) => aClient({ client_name, grade: 'partner', memo: '[매입거래처]' })),
+    ...VENDORS.slice(0, 2).map((client_name) =>
+      aClient({ client_name, grade: 'partner', memo: '[매입거래처]' }),
+    ),
   ];
   state.currentUser = USERS.admin;
   state.auditLogs = [];
@@ -231,12 +233,13 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
   }
 
   /** What had been received when a sale or purchase was last marked as paid or unpaid. */
-  const marked = new Map<string, number>();
+  const marked = new Map<string, Set<number>>();
+  const noteMark = (id: string, sum: number) => marked.set(id, (marked.get(id) ?? new Set()).add(sum));
   const noteMarks = (before: ReadonlyMap<string, Line>) => {
     for (const [id, one] of book) {
       const was = before.get(id);
       one.isPaid = isMarkedPaid(findRow('cal_events', id)!);
-      if (was && was.isPaid !== one.isPaid) marked.set(id, was.received);
+      if (was && was.isPaid !== one.isPaid) noteMark(id, was.received);
     }
   };
   async function toggled(id: string, act: () => Promise<unknown>) {
@@ -250,9 +253,9 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     const now = received(id);
     log.push(`    ${wasPaid ? 'unpaid' : `paid (missing ${missing})`}: ${before} → ${now}`);
     // A second click puts back what the first one replaced, be it that vouchers had paid the rest.
-    const isPutBack = now === marked.get(id) || (wasPaid && byVouchers > 0 && now === before);
+    const isPutBack = marked.get(id)?.has(now) || (wasPaid && byVouchers > 0 && now === before);
     if (!isPutBack) expect(now, where()).toBe(wasPaid ? 0 : before + missing);
-    marked.set(id, before);
+    noteMark(id, before);
     one.received = now;
   }
 
@@ -321,6 +324,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       if (isDropped) return;
       const all = answers.includes('more') ? typed + receivedAmount : typed;
       if (all < byVouchers) return;
+      expect(wonIn(user.said.join(), '남은 미수금'), where()).toBe(findLedgerRow(id)!.unpaidAmount);
       line(id).received =
         (answers.includes('included') ? Math.max(receivedAmount, all - credit) : all) - byVouchers;
     },
@@ -384,7 +388,8 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
         'prepaid_out',
       ] as const);
       const isSales = isSalesDirection(direction);
-      const party = pick(isSales ? CLIENTS : VENDORS);
+      // Who is a client too may be given back what they paid, as below.
+      const party = pick(isSales ? CLIENTS : VENDORS.slice(0, 2));
       const { total: owed } = claimOn(party, isSales);
       openErpVoucherModal('', { direction, party });
       openModals.set(['erp-voucher-modal']);
@@ -534,7 +539,8 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     async 'another day for it'() {
       const id = pickLine();
       if (!id) return;
-      const date = day();
+      // Money has come in by now.
+      const date = line(id).isMoney ? addDays(today(), -random(9)) : day();
       const event = findRow('cal_events', id)!;
       const isSeries = event.recurrence_type === 'weekly';
       // Dragged from its second day, or a single visit.
@@ -717,7 +723,9 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
         sumOf(own, (one) => one.received),
       );
     }
-    const payables = sumOf([...CLIENTS, ...VENDORS], (name) => Math.max(0, owedBy(name, false)));
+    const payables = sumOf([...new Set([...CLIENTS, ...VENDORS])], (name) =>
+      Math.max(0, owedBy(name, false)),
+    );
     const figures = computeStudioFigures();
     expect([figures.receivables.sum, figures.payables.sum, figures.unpaidBills.sum], where()).toEqual([
       receivables,

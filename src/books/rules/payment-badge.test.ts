@@ -6,7 +6,7 @@ import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
 import { newGiroBill } from '../documents/giro-bill';
-import { bookDocument, setPaymentByHand, settleParty } from './booking';
+import { bookDocument, saveWithSettlement, setPaymentByHand, settleParty } from './booking';
 import { getLedgerData } from './classify';
 import { computePartySignedBalance, findLedgerRow } from './ledgers';
 import { togglePayment } from './payment-badge';
@@ -153,4 +153,17 @@ test('a sum that was corrected after the mark stays corrected when a deposit has
   applyRows(togglePayment('s'));
   // The collection is credit again, and nothing else has come in.
   expect(computePartySignedBalance(PARTY, true)).toBe(total - 121_000);
+});
+
+test('a job that was paid too much and moves to another client pays nothing of the first one again', () => {
+  booksOf(
+    aDocument('sales', 100_000, { id: 's' }),
+    aDocument('sales', 50_000, { date: addDays(today(), -1) }),
+  );
+  applyRows(setPaymentByHand(['s'], 150_000));
+  expect(computePartySignedBalance(PARTY, true)).toBe(0);
+  applyRows(togglePayment('s'));
+  applyRows(saveWithSettlement({ ...findRow('cal_events', 's')!, client_name: '금강건설' }));
+  applyRows(togglePayment('s'));
+  expect(computePartySignedBalance(PARTY, true)).toBe(50_000);
 });

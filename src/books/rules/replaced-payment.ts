@@ -45,7 +45,8 @@ function withReplaced(
     left: paymentKey(after),
     day: today(),
     columns: Object.fromEntries(columns.map((column) => [column, before[column] ?? null])),
-    data: Object.fromEntries(fields.map((key) => [key, was[key] ?? null])),
+    // Saving the mark changes the days of the payments.
+    data: Object.fromEntries([...fields, 'partPayments' as const].map((key) => [key, was[key] ?? null])),
     payers,
     byVouchers: sumOf(is.voucherPayments ?? [], ({ amount }) => toWon(amount)),
   };
@@ -53,25 +54,23 @@ function withReplaced(
 }
 
 function restored(event: CalendarEvent, { columns, data }: ReplacedPayment): CalendarEvent {
-  const before = { ...event, ...columns };
-  const fields = Object.entries({
-    ...getLedgerData(event),
-    ...data,
-    replacedPayment: null,
-    ...(!toWon(before.paid_amount) && { partPayments: null }),
-  });
+  const fields = Object.entries({ ...getLedgerData(event), ...data, replacedPayment: null });
   return {
-    ...before,
+    ...event,
+    ...columns,
     quote_data: Object.fromEntries(fields.filter(([, value]) => value !== null)) as QuoteData,
   } as CalendarEvent;
 }
 
 /** Lets a voucher pay that much of a statement, instead of what it pays now. False if its money has gone elsewhere. */
 function setAllocation(change: LedgerChange, voucherId: string, statement: CalendarEvent, amount: number) {
-  const voucher = readRow(change, voucherId)?.row;
+  const found = readRow(change, voucherId);
+  const voucher = found?.row;
   const added = amount - allocatedTo(voucher, statement.id);
   if (!added) return true;
-  if (!voucher || voucher.unallocatedCredit < added) return false;
+  // The statement may have been given to another party since.
+  const isOwn = found?.account === readRow(change, statement.id)?.account;
+  if (!voucher || !isOwn || voucher.unallocatedCredit < added) return false;
   const [id, date] = [statement.id, statement.start_date];
   const others = voucher.settledAllocations.filter((allocation) => allocation.id !== id);
   // A voucher pays the oldest statement first, and names them in that order.

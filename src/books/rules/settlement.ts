@@ -131,8 +131,10 @@ export function repeatPayments(
   payments: readonly SettlementAllocation[],
 ): void {
   for (const { id, appliedAmt } of payments) {
-    const [payer, target] = [readRow(change, payerId)?.row, readRow(change, id)];
-    if (!payer || !target) continue;
+    const [found, target] = [readRow(change, payerId), readRow(change, id)];
+    // Either may have been given to another party since.
+    if (!found || !target || found.account !== target.account) continue;
+    const payer = found.row;
     const amount = Math.min(
       toWon(appliedAmt),
       toWon(payer.unallocatedCredit),

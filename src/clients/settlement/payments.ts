@@ -102,9 +102,12 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
     ? saveWithSettlement({ ...asInBooks(current), paid_amount: answered.received }, true)
     : setPaymentByHand([id], received);
   if (!rows.length) return;
+  const saving = commitRows({ cal_events: rows }, { audit: event.title });
+  // The client's deposit may have paid more of it than was typed.
+  const { collected: paid, remaining } = getEventLedgerNums(findRow('cal_events', id));
   await toastWhenSaved(
-    commitRows({ cal_events: rows }, { audit: event.title }),
-    `💵 ${inBrackets(event.title)} 입금액 ${formatWon(received)} 반영 완료 (남은 미수금: ${formatWon(toWon(total - received))})`,
+    saving,
+    `💵 ${inBrackets(event.title)} 입금액 ${formatWon(paid)} 반영 완료 (남은 미수금: ${formatWon(remaining)})`,
   );
 });
 
