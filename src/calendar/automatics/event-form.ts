@@ -402,8 +402,9 @@ function followReceivedOfStored(): void {
     return isOfJob ? receivedOf(parse.receipt, amount) : 0;
   };
   const [before, now] = [receivedBy(opened.title, opened.amount), receivedBy(title, amount)];
-  const isRest = now === amount && before < opened.amount;
-  const isNews = title !== opened.title && now > 0 && (opened.paidAmount ? isRest : !before);
+  const isNew = !before && !opened.paidAmount;
+  const isRest = now === amount && (!opened.amount || before < opened.amount);
+  const isNews = title !== opened.title && now > 0 && (isNew || isRest);
   const received = isNews ? now : opened.paidAmount;
   if (received !== paidAmount && (isNews || isFromTitle('paidAmount')))
     eventDraft.set({ paidAmount: received }, TITLE);
