@@ -82,8 +82,8 @@ const STEMS: Partial<Record<Verb, string>> = {
 
 const verbOf = new Map<string, Verb>();
 for (const word of ['다해', '갔다와', '갔다오', '다녀와', '다녀오']) verbOf.set(word, 'finish');
-for (const word of ['찍혀', '찍히', '꽂혀', '꽂히']) verbOf.set(word, 'receive');
-for (const word of ['나가', '빠져나가', '계산해', '계산하', '정산해', '정산하', '챙겨'])
+for (const word of ['찍혀', '찍히', '꽂혀', '꽂히', '입금확인']) verbOf.set(word, 'receive');
+for (const word of ['나가', '빠져나가', '계산해', '계산하', '정산해', '정산하', '정리해', '챙겨'])
   verbOf.set(word, 'pay');
 for (const word of ['시켜', '시키', '떼와', '떼오']) verbOf.set(word, 'buy');
 verbOf.set('도로', 'refund');
@@ -194,6 +194,12 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 3만원 계산하고 갔어, 일당 정산해줬어
   ['done', raw`(?<word>(?:계|정)산해)(?:\s?줘)?${PAST}${REST}`],
   ['done', raw`(?<word>(?:계|정)산하)(?:${FINAL_M}${END}|고\s가${PAST}${REST})`],
+  // 외상값 30만원 정리했어, but not 현장 정리했어
+  ['done', raw`(?<=(?:${MONEY}|외상)\s)(?<word>정리해)${PAST}${REST}`],
+  [
+    'done',
+    raw`(?<word>입금\s?확인)\s?(?:해${PAST}${REST}|돼${PAST}${REST}|되${PAST}${REST}|함${END}|됨${END}|완료${END})`,
+  ],
   // 30만원 도로 줬어
   ['done', raw`(?<word>도로)\s(?:보내)?(?:\s?줘)?${PAST}${REST}`],
   // 시공 완료 is about the work, and not about a payment.

@@ -448,13 +448,16 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   const { senses, verbs, days, times, spans } = facts;
   // "아니 4시로" and "그중에 10만원은 미소치과꺼" are about what was said before.
   if (isAsking(reading) || /^(?:아니|아냐|ㄴㄴ|말고|그\s?중|나머지)/.test(reading.text)) return undefined;
-  const isOther = verbs.some(({ verb, isNegated }) => isNegated || !JOB_VERBS.includes(verb));
+  const title = titleOf(reading, facts, []);
+  // 현수막 30만원 만들어줬어, 명함 뽑아줬어
+  const isMade = ({ mood, start, end }: VerbSpan) =>
+    mood === 'done' && asWork(`${title} ${reading.text.slice(start, end)}`) === title;
+  const isOther = verbs.some((said) => said.isNegated || (!JOB_VERBS.includes(said.verb) && !isMade(said)));
   if (
     !isPlan(reading, facts) &&
     (isOther || reading.isAnalyticalOrCreative || NO_JOB.some((sense) => senses.has(sense)))
   )
     return undefined;
-  const title = titleOf(reading, facts, []);
   const hasGoods = spans.some(
     (span) => isVerb(span) || (isWord(span) && !span.sense && !MORE.test(span.text)),
   );

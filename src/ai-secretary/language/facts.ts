@@ -46,7 +46,7 @@ export type Sense = keyof typeof SENSES | 'onCalendar' | 'offCalendar' | 'order'
 /** Several words with one meaning. They are read before the verbs in them. */
 const PHRASES: readonly [Sense, RegExp][] = [
   // 본드 3만원 달아놨어: and a sign that hangs is to be paid as well.
-  ['credit', /(?<=[원만천]\s|외상으로\s)달아\s?(?:놨|놓[았고]|뒀)\S*(?:\s왔\S*)?/g],
+  ['credit', /(?<=[원만천]\s|외상(?:으로)?\s|장부에\s)달아\s?(?:놨|놓[았고]|뒀)\S*(?:\s왔\S*)?/g],
   [
     'offCalendar',
     /(?:달력|캘린더|일정)\s*에?(?:는|도)?\s*(?:일정\s*(?:으로)?\s*)?(?:(?:등록|표시|추가)\s*하|넣|올리)지\s*말(?:고|아)?/g,

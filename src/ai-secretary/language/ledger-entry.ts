@@ -500,7 +500,14 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
         things.length > 0 &&
         reading.isOwed?.(vendorName, { price: sum.amount, things }) === false));
   // 하늘카페 명함 3만원 현금 받음: where nothing is open, the money is for what is named.
-  const work = kind?.type === 'collection' && !STANDS_OPEN.test(text) ? workOf(text, facts) : '';
+  // 지난주 금요일 is when it was paid.
+  const standsOpen = STANDS_OPEN.test(
+    withoutSpans(
+      text,
+      days.filter(({ from, to }) => from === to),
+    ),
+  );
+  const work = kind?.type === 'collection' && !standsOpen ? workOf(text, facts) : '';
   const isSalePaid =
     (kind?.type === 'collection' &&
       goods.name.split(' ').some((word) => word && !word.startsWith(vendorName)) &&
@@ -510,7 +517,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       reading.hasOpenSale?.(vendorName, { price: sum.amount, thing: work.split(' ')[0]! }) === false) ||
     // 메뉴판 5만원 받았어, where only a sign is open
     (kind?.type === 'collection' &&
-      !STANDS_OPEN.test(text) &&
+      !standsOpen &&
       (hasProduct(goods.name) || goods.name.split(' ').some(isPriceOfProduct)) &&
       reading.hasOpenSale?.(vendorName, { price: sum.amount, product: goods.name }) === false);
   const entryType = isCostPaid ? 'purchase' : isSalePaid ? 'sales' : (kind?.type ?? assumed!);

@@ -7,7 +7,7 @@ import { billIn, hasProduct, isBill } from '../../books/titles/priced-parts';
 import { formatWon } from '../../core/values/money';
 import type { Code } from '../../korean/codes';
 import type { Span } from '../../korean/span';
-import { FIRM_KIND, isBoughtAt, isNobody, isProductWord, PERSON } from '../../korean/trade-words';
+import { FIRM_KIND, isBoughtAt, isNobody, isProductWord, isSupply, PERSON } from '../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import { type Facts, isWord, type Sense, type Word } from './facts';
@@ -308,15 +308,20 @@ function unknownParty({ spans }: Facts): string {
 }
 
 /** 윤반장, 박씨: who works is named by his trade, known or not. */
-const isWorker = (span: Span): span is Word =>
-  isWord(span) && (PERSON.test(span.text) || /^[가-힣]{1,3}[군씨](?:님|한테|에게)?$/.test(span.text));
+const isWorkerName = (said: string) => {
+  const name = said.replace(SAID_AT_PARTY, '');
+  return PERSON.test(name) || /^[가-힣]{1,3}[군씨]님?$/.test(name);
+};
+const isWorker = (span: Span): span is Word => isWord(span) && isWorkerName(span.text);
+
+/** 일당 18만원, 3일치 54만원 */
+const isForWork = (text: string) => isWages(text) || /(?:\d일|이틀|하루)\s?치/.test(text);
 
 /** Who got the money, where the books don't know him yet: 동네철물점에서 하늘카페 본드 3만원 샀어, 하늘카페 박씨 일당 18만원 입금했어. */
 function newPayee({ facts, party, text, isVendor }: Reading): string {
   if (!facts.amounts.length || isVendor?.(party.name)) return '';
   const said = unknownParty(facts);
-  const worker =
-    isWages(text) || /(?:\d일|이틀|하루)\s?치/.test(text) ? facts.spans.find(isWorker)?.text : '';
+  const worker = isForWork(text) ? facts.spans.find(isWorker)?.text : '';
   if (worker && !ARRIVES.test(text)) return worker.replace(/(?<=..)님?(?:한테|에게)?$/, '');
   const thing = thingsIn(goodsOf(text, facts)).findLast((word) => word !== said);
   const isBought =
@@ -380,7 +385,9 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   const isJoined =
     one !== undefined &&
     other !== undefined &&
-    (/(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, other.start)) ||
+    ((/(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, other.start)) &&
+      // 미소치과 김목수 일당: so its name ends.
+      !one.name.endsWith(text.slice(one.start, one.end).trim().slice(-2))) ||
       (!text.slice(one.end, other.start).trim() && /씩(?![가-힣])/.test(text)));
   if (isJoined || FOR_SEVERAL.test(text) || (!sumIn(text, facts) && amounts.length > 1)) return ONE_BY_ONE;
   if (!sumIn(text, facts))
@@ -409,10 +416,14 @@ export const ASKS_WHERE_SPENT =
 /** 점심값 3만원, 기름값 5만원 카드: what the firm itself spends, and has paid already. */
 function readCost(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
-  const person = isWages(text) && facts.spans.find(isWorker);
+  const person = isForWork(text) && facts.spans.find(isWorker);
   const worker = (!party.name || party.isSite) && person ? person.text.replace(/님$/, '') : '';
+  const isHired = person || (isForWork(text) && isWorkerName(party.name));
   const isCost =
-    isBill(text) && facts.amounts.length === 1 && (worker || !hasProduct(text)) && !isAsking(reading);
+    (isBill(text) || isHired) &&
+    facts.amounts.length === 1 &&
+    (isHired || !hasProduct(text)) &&
+    !isAsking(reading);
   if (!isCost || facts.verbs.some(({ isNegated, mood }) => isNegated || mood === 'coming')) return undefined;
   if (FOR_SEVERAL.test(text)) return ONE_BY_ONE;
   // 하늘카페 현장 주차비 1만원: the client is where it was spent, and not who got it.
@@ -449,7 +460,8 @@ function readShopping(reading: Reading): ParsedIntent | undefined {
   const [said = ''] = text.split(/\s/);
   const shop = said.replace(/에서$/, '');
   const goods = goodsOf(text, facts).name.replace(said, '').trim();
-  const isBought = !party.name && facts.amounts.length === 1 && goods && isBoughtAt(shop, goods);
+  const isBought =
+    !party.name && facts.amounts.length === 1 && goods && !isSupply(shop) && isBoughtAt(shop, goods);
   if (!isBought || facts.days.length || facts.verbs.length || isAsking(reading)) return undefined;
   const read = readEntry(reading, shop, 'purchase');
   return (
@@ -486,6 +498,14 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
     const isOpen = reading.hasOpenSale?.(party.name, { price: facts.amounts[0]!.value, product });
     const type = reading.isVendor?.(party.name) ? 'purchase' : isOpen ? 'collection' : 'sales';
     const sale = readEntry(reading, party.name, type);
+    // 하늘카페 현장 간식비 3만원 현금
+    const what = product.split(' ').at(-1)!;
+    const isCost =
+      type !== 'purchase' &&
+      !hasProduct(what) &&
+      !MATERIAL.test(what) &&
+      (party.isSite || isSupply(what) || NAMES_COST.test(what));
+    if (sale && isCost) return askWhoPaid('[가게 이름]', party.name, product, sale.entry.amount);
     return sale && intent('create_ledger_entry', { ledgerEntry: { ...sale.entry, autoExecute: false } });
   }
   // 대한아크릴 아크릴 5장 35만원, 시트지 두 롤 주문 대한아크릴 18만원: a vendor's price is what the firm pays.

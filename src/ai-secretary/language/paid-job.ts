@@ -42,6 +42,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   const { verbs, senses, parties } = facts;
   const isOfMoney =
     OF_MONEY.some((sense) => senses.has(sense)) ||
+    /[원만천]\s?미수(?:로|임)?[.!~]*$/.test(text) ||
     verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
   if (!isOfMoney || !party.isCertain || parties.length !== 1 || reading.isVendor?.(party.name))
     return undefined;

@@ -27,9 +27,9 @@ export const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0x
 /** 18일로 잡았어, 20일 시공 확정됨, 25일 시공 있음: told as done, and the day is still to come. */
 const ARRANGED =
   /잡[았혔힘음]|정[했해함]|예약|약속|주문|의뢰|확정|미[뤘룸]|옮[겼김]|변경|[있없]음|기로|야\s?[했함]/;
-const TOLD_AS_DONE = new RegExp(`(?:[${PAST}앗엇햇]\\S*|아직)[.!~]*$`);
+const TOLD_AS_DONE = new RegExp(`(?:[${PAST}앗엇햇]\\S*|[줌음됨킴]|아직|(?:미수|외상)(?:으?로)?)[.!~]*$`);
 /** 25일 납품함: as notes are written, of what was done and of what is to be done. */
-const NOTED = /(?:[줌음됨옴킴]|(?<![포명])함|나감)[.!~]*$/;
+const NOTED = /(?:옴|(?<![포명])함|나감)[.!~]*$/;
 
 /** Where the days of a job are: 18일 배너 해줬어 is behind, 18일 배너 시공 ahead. */
 export function lookingOf({ text, facts: { days, times, amounts } }: Reading): Looking {
