@@ -7,7 +7,7 @@ import type { CalendarEvent, QuoteData } from '../../core/types';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
-import { describeQuickEvent, quickEvent, saveMobileQuickEvent } from './quick-add';
+import { describeQuickEvent, noteOnUnbookedMoney, quickEvent, saveMobileQuickEvent } from './quick-add';
 
 test.each([
   [-70, 30, 1],
@@ -88,6 +88,17 @@ test('money for a job that is in the books is no second sale', () => {
   announceAllRows();
   const later = applyAutoSalesLedgerAndStrictUnpaid(payment);
   expect(later.amount ?? 0, 'saved once more when the debt is settled').toBe(0);
+});
+
+test('money that a line only tells of is called unbooked while the client owes it', () => {
+  state.currentUser = USERS.admin;
+  state.events = [{ ...quickEvent('별빛식당 간판 점검 5만원'), id: 'job' }];
+  announceAllRows();
+  const isNoted = (line: string) => noteOnUnbookedMoney(quickEvent(line)) !== '';
+  expect(isNoted('별빛식당 5만원 현금 받음')).toBe(true);
+  expect(isNoted('별빛식당 5만원 받으러 가기')).toBe(false);
+  expect(isNoted('별빛식당 배너 3만원 현금 받음'), 'booked with its sale').toBe(false);
+  expect(isNoted('하늘카페 5만원 현금 받음'), 'who owes nothing').toBe(false);
 });
 
 test('a viewer adds nothing for everybody, and nobody adds nothing', async () => {

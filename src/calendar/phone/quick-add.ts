@@ -3,9 +3,11 @@ import { recordsForNewParty } from '../../books/party/clients';
 import { knownDetails } from '../../books/party/known-details';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData } from '../../books/rules/classify';
+import { computePartySignedBalance } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { takeAppointment } from '../../books/titles/appointment';
+import { paymentNotesIn } from '../../books/titles/payment-note';
 import {
   depositsIn,
   type PriceOffer,
@@ -27,6 +29,7 @@ import { formatWon } from '../../core/values/money';
 import { hasSum } from '../../korean/amounts';
 import { findCodes } from '../../korean/codes';
 import { namesBranchOf } from '../../korean/parties';
+import { readText } from '../../korean/read';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 
 export interface QuickCategory {
@@ -120,6 +123,15 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
   return [when && `⏰ ${when}`, client, money].filter(Boolean).join(' · ');
 }
 
+/** 하늘카페 5만원 현금 받음 is no entry in the books, and whoever noted it on the road must not take it for one. */
+export function noteOnUnbookedMoney({ title, client_name: client, amount }: CalendarEvent): string {
+  if (amount || !client || !hasFinancePermission() || !hasSum(title)) return '';
+  const hasCome = paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come');
+  return hasCome && computePartySignedBalance(client, true) > 0
+    ? ' 받은 돈은 아직 장부에 없습니다. [거래처/동선]에서 거래처를 골라 [수금 등록]을 눌러 주세요.'
+    : '';
+}
+
 /** Adds a job from one line of text, to the selected day unless it names another. False when it was refused. */
 export const saveMobileQuickEvent = command(
   'saveMobileQuickEvent',
@@ -140,7 +152,7 @@ export const saveMobileQuickEvent = command(
     );
     // The store has said what is wrong. The job stays on the screen and goes with the next save.
     if (outcome === 'failed') return true;
-    const note = noteOnRepeatedBill(event);
+    const note = noteOnRepeatedBill(event) + noteOnUnbookedMoney(event);
     showToast(
       outcome === 'synced'
         ? `✓ '${event.title}' 일정이 등록·동기화되었습니다!${note}`
