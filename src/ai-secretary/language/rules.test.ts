@@ -52,6 +52,7 @@ test.each([
   ['누가 돈 안 냈어?', 'query_top_unpaid', {}],
   ['입금 안 한 사람', 'query_top_unpaid', {}],
   ['오늘 번 돈', 'query_monthly_summary', { startDate: today, endDate: today }],
+  ['오늘 들어온 돈', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['오늘 얼마 들어왔어', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['오늘 돈 누구한테 받았지?', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['하늘카페 견적', 'query_saved_quotes', { vendorName: '하늘카페' }],
@@ -137,8 +138,11 @@ test.each([
   ['마포구청 미수금 얼마야?', /거래처가 2곳입니다.*마포구청 홍보과\n• 마포구청 공원녹지과$/s],
   ['마포구청 홍보과 미수금', /\[마포구청 홍보과\]/],
   ['미수금 얼마야?', /상위 거래처/],
+  ['10단지 얼마 남았어?', /\[10단지\].*끝까지 말씀해 주세요.\n• 한빛마을10단지 관리사무소$/s],
+  ['11단지 미수금 얼마야?', /상위 거래처/],
 ])('"%s" is answered for nobody else', (text, reply) => {
   const departments = ['마포구청 홍보과', '마포구청 공원녹지과', '미수금상사', ...parties];
+  departments.push('한빛마을10단지 관리사무소', '한빛마을110단지');
   expect(parseLocalKoreanCommand(text, { today, parties: departments })?.reply).toMatch(reply);
 });
 

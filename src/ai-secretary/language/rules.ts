@@ -529,7 +529,7 @@ const asksWhatCame = ({ text, party, facts }: Reading) =>
   !party.name &&
   !facts.amounts.length &&
   ASKS_WHAT_CAME.test(text) &&
-  anyOf('얼마, 뭐, 누구, 누가, 있, 알려, 보여, 내역').test(text) &&
+  (anyOf('얼마, 뭐, 누구, 누가, 있, 알려, 보여, 내역').test(text) || /(?:들어온|받은) 돈\??$/.test(text)) &&
   !/(?:안|못|덜)\s*(?:들어|받|입금|한|된)/.test(text);
 
 const periodFigures: Rule = (reading) => {

@@ -18,12 +18,25 @@ export function whichOf(said: string, parties: readonly string[]): string | unde
   return [question, ...list, ...more].join('\n');
 }
 
+/** 10단지 in 한빛마을10단지 관리사무소, and no 110단지. */
+const NUMBERED_PLACE = /^\d+(?:단지|동|호)(?=$|[은는이가의])/;
+
+/** Such a number alone names nobody, and a question about it is none about the whole firm. */
+function whoHas(said: string, parties: readonly string[]): string | undefined {
+  const [place] = NUMBERED_PLACE.exec(said) ?? [];
+  if (!place) return undefined;
+  const names = parties.filter((name) => new RegExp(`(?<!\\d)${place}`).test(name));
+  if (!names.length) return undefined;
+  const list = names.slice(0, MOST).map((name) => `• ${name}`);
+  return [`🏢 [${place}] 거래처는 이름을 끝까지 말씀해 주세요.`, ...list].join('\n');
+}
+
 /** 마포구청 미수금, when both 마포구청 홍보과 and 마포구청 공원녹지과 are known. */
 export function askWhichParty(reading: Reading): ParsedIntent | undefined {
   const { text, party, parties, facts, seesMoney, isAnalyticalOrCreative } = reading;
   if (party.name || facts.amounts.length || isAnalyticalOrCreative || seesMoney === false) return undefined;
   const [said = ''] = text.split(' ');
   if (said.length < SHORTEST || !MONEY.test(text.slice(said.length))) return undefined;
-  const question = whichOf(said, parties);
+  const question = whichOf(said, parties) ?? whoHas(said, parties);
   return question === undefined ? undefined : intent('none', {}, question);
 }
