@@ -143,6 +143,19 @@ test('a deposit that is typed into the copy of a visit without a price is receiv
   expect(computePartySignedBalance('하늘카페', true)).toBe(-440_000);
 });
 
+test('a later visit of a monthly contract is billed by its copy, which starts no second contract', async () => {
+  openJob();
+  const [first, later] = ['2026-03-10', '2026-04-10'];
+  const days = { startDate: first, endDate: first, recurrence: 'monthly' };
+  eventDraft.set({ title: '하늘카페 정기점검', amount: 330_000, ...days });
+  await saveEventFromModal();
+  const { id } = state.events[0]!;
+  duplicateEvent(id, later);
+  expect(eventDraft.get()).toMatchObject({ startDate: later, amount: 330_000, recurrence: 'none' });
+  duplicateEvent(id, first);
+  expect(eventDraft.get()).toMatchObject({ startDate: first, recurrence: 'monthly' });
+});
+
 test('a copy with a remark in its title is for the client who paid for the first job', async () => {
   openJob();
   eventDraft.set({ title: '금강건설 현수막 10만원' });

@@ -174,9 +174,16 @@ function copyOf(event: CalendarEvent): CalendarEvent {
   return isGiroBillEvent(event) ? { ...event, ...paidPatch(event, false) } : asJob(asUnsettled(event));
 }
 
-/** A repeating event goes on from the given day. What is over is ordered anew today, and not owed since then. */
-function datesOfCopy(event: CalendarEvent, date?: string) {
-  if (isRecurring(event)) return datesFrom(event, visitOf(event, date).start_date);
+/**
+ * A repeating event goes on from the given day. Only its first visit is booked, though: a later one is copied to be billed,
+ * and would stand in the calendar twice from then on. What is over is ordered anew today, and not owed since then.
+ */
+function datesOfCopy(event: CalendarEvent, date?: string): Partial<CalendarEvent> {
+  if (isRecurring(event)) {
+    const dates = datesFrom(event, visitOf(event, date).start_date);
+    const isBilled = Boolean(event.amount || event.expense_amount) && dates.start_date! > event.start_date;
+    return isBilled ? { ...dates, recurrence_type: 'none' } : dates;
+  }
   return (event.end_date || event.start_date) < today() ? datesFrom(event, today()) : {};
 }
 

@@ -602,3 +602,19 @@ test('the day and time in a new title are offered until some are chosen', async 
   await page.waitForFunction(() => !document.querySelector('#evt-title-when'));
   expect((await values()).slice(1)).toEqual(taken.slice(1));
 });
+
+test('a visit is settled by its title once its price is known, or says that it is not', async () => {
+  const visits = ['이체받음', '현장수금'].map((id) =>
+    anEvent({ id, title: '주방 누수', client_name: '김영희' }),
+  );
+  const page = await openPage({ events: visits });
+  for (const { id } of visits) {
+    await run(page, 'openEventModal', id);
+    await page.fill('#evt-title', `주방 누수 18만 ${id}`);
+    await save(page);
+  }
+  const [paid, open] = await rowsOn(page, 'events');
+  expect(paid).toMatchObject({ amount: 180_000, paid_amount: 180_000, payment_status: 'paid' });
+  expect(open).toMatchObject({ amount: 0, payment_status: 'none' });
+  await says(page, '청구액으로 잡지 않았습니다');
+});

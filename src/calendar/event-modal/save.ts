@@ -27,7 +27,7 @@ import {
   withoutPriceOfTitle,
   withRenamedWork,
 } from '../automatics/auto-sale';
-import { differingPrice, unbookedMoney } from '../automatics/unbooked-price';
+import { differingPrice, unbookedMoney, unbookedPrice } from '../automatics/unbooked-price';
 import { tellOfOverwritten } from '../combined-changes';
 import { addVatToTypedAmount } from '../quote-panel/quote-draft';
 import { sayWhereHidden } from '../say-where';
@@ -209,7 +209,8 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const job = withPrivateOwner(eventToStore(withOwnPictures(draft), stored ?? sourceOfForm()), stored);
   const [event, ...stages] = draft.createsPipeline ? withChosenStages(job) : [job];
   const isRetitled = draft.title !== openedForm.get().title;
-  const unbooked = stored ? isRetitled && differingPrice(draft) : unbookedMoney(draft, event);
+  const leftOut = draft.amount ? differingPrice(draft) : unbookedPrice(draft)?.text;
+  const unbooked = stored ? isRetitled && leftOut : unbookedMoney(draft, event);
   const saving = commitRows(
     {
       cal_events: [...saveWithSettlement(event, usesCredit), ...stages],
