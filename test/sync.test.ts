@@ -819,6 +819,19 @@ test('the page says when it works on its own copy, and a sync by hand succeeds o
   await says(page, '🔄 클라우드 최신 일정과 동기화가 완료되었습니다.');
   await page.getByText('☁️ 실시간 연동중').waitFor();
 
+  // "Live" also holds when the client had closed the line for good.
+  const lineState = () =>
+    page.evaluate(
+      () => (globalThis as unknown as { realtimeChannel?: { state: string } }).realtimeChannel?.state,
+    );
+  type Client = { realtime: { disconnect(): Promise<unknown> } };
+  await page.evaluate(() =>
+    (globalThis as unknown as { rawSupabaseClient: Client }).rawSupabaseClient.realtime.disconnect(),
+  );
+  await expect.poll(lineState).toBe('errored');
+  await page.locator('#sync-badge').click();
+  await expect.poll(lineState).toBe('joined');
+
   // The server answers, but its disk is full.
   const isFull = { status: 500, json: { message: 'No space left on device' } };
   await page.route('**/rpc/push_rows', (route) =>

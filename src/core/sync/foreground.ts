@@ -13,7 +13,12 @@ const MIN_INTERVAL = 1500;
 const PERIOD = 95_000;
 
 /** Sends and reads, over a new connection when there is none. */
-const syncNow = () => (connectedSession() && cloud.channel ? refreshFromCloud() : initSupabaseConnection());
+function syncNow(): Promise<boolean> {
+  if (!connectedSession() || !cloud.channel) return initSupabaseConnection();
+  // The client doesn't reopen a line that it closed itself, as it may after a sleep. An open one stays as it is.
+  cloud.raw!.realtime.connect();
+  return refreshFromCloud();
+}
 
 export const manualCloudSyncNow = command('manualCloudSyncNow', async (): Promise<boolean> => {
   showSyncingByHand(true);
