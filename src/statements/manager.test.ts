@@ -150,6 +150,14 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   await page.click('#btn-psm-tab-purchase');
   expect(await page.inputValue('#psm-q-pay-status')).toBe('unpaid');
   expect(await page.inputValue('#psm-q-vendor')).toBe('');
+  // What was bought by card isn't owed, the next purchase may be again.
+  for (const [proof, state] of [
+    ['card', 'paid'],
+    ['unissued', 'unpaid'],
+  ] as const) {
+    await page.selectOption('#psm-q-tax-status', proof);
+    await expect.poll(() => page.inputValue('#psm-q-pay-status')).toBe(state);
+  }
 
   // Old papers are entered one after the other, but the next time it is today's sale again.
   const day = await page.inputValue('#psm-q-date');

@@ -37,6 +37,15 @@ const KEPT = ['party', 'payStatus', 'taxStatus'] as const;
 /** Also of a party that was looked at in the ledger. */
 export const LAST_LINE = 'last-line';
 
+/** A card slip is the proof of a payment; the user's own choice of a state stays. */
+export function chooseProof(taxStatus: QuickEntry['taxStatus']): void {
+  const wasByCard = quickDraft.get().taxStatus === 'card';
+  const isByCard = taxStatus === 'card';
+  quickDraft.set({ taxStatus });
+  if (isByCard !== wasByCard && quickDraft.originOf('payStatus') !== 'user')
+    quickDraft.set({ payStatus: isByCard ? 'paid' : 'unpaid' }, 'card-slip');
+}
+
 function isLineEmpty(): boolean {
   const { items, amount } = quickDraft.get();
   return !items.trim() && !amount;
