@@ -645,6 +645,8 @@ test('what is left, asked before a customer, is what the one just spoken of owes
   for (const text of ['이번 달 얼마 남았어', '장사 얼마 남았어'])
     expect(read(text, talk)?.action, text).toBe('query_monthly_summary');
   expect(read('한빛상사 얼마 남았죠?', talk)?.params.vendorName).toBe('한빛상사');
+  const clinic = { ...talk, parties: ['스마일치과 의원'] };
+  expect(read('스마일치과 얼마 남았지?', clinic)?.params.vendorName).toBe('스마일치과 의원');
 });
 
 test('money of a firm that isn’t known yet is not booked for the party of the last command', () => {

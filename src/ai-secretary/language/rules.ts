@@ -436,21 +436,6 @@ const savedQuotes: Rule = (reading) => {
   );
 };
 
-/** With half a name, "아크릴 얼마야" asks for a price and not for what 대한아크릴 owes. */
-const partyFigures: Rule = (reading) => {
-  const { text, rest, party, isAnalyticalOrCreative } = reading;
-  if (!party.name || isAnalyticalOrCreative || isChange(reading) || isToDo(reading)) return undefined;
-  if (anyOf('방법, 어떻게, 사용법, 언제, 누가, 왜').test(rest)) return undefined;
-  const isAsked =
-    text === party.said ||
-    PARTY_MONEY.test(rest) ||
-    ASKS_IF_PAID.test(rest) ||
-    ((party.isCertain || party.branch !== '') && anyOf('얼마, 현황, 조회, 알려').test(rest));
-  return (
-    isAsked && intent('query_vendor', { vendorName: party.name }, `💰 [${party.name}] 거래·미수 현황입니다.`)
-  );
-};
-
 /** 얼마 남았죠?, 잔금 얼마예요? while standing before a customer; but 이번 달 얼마 남았어 asks for the profit. */
 const ASKS_FOR_REST = new RegExp(
   '^(?:(?:그럼|그러면|이제|지금|아직|여기|총)\\s*)*(?:' +
@@ -461,6 +446,22 @@ const ASKS_FOR_REST = new RegExp(
     ].join('|') +
     ')[?.!~]*$',
 );
+
+/** With half a name, "아크릴 얼마야" asks for a price and not for what 대한아크릴 owes. */
+const partyFigures: Rule = (reading) => {
+  const { text, rest, party, isAnalyticalOrCreative } = reading;
+  if (!party.name || isAnalyticalOrCreative || isChange(reading) || isToDo(reading)) return undefined;
+  if (anyOf('방법, 어떻게, 사용법, 언제, 누가, 왜').test(rest)) return undefined;
+  const isAsked =
+    text === party.said ||
+    PARTY_MONEY.test(rest) ||
+    ASKS_FOR_REST.test(text.replace(party.said, '').trim()) ||
+    ASKS_IF_PAID.test(rest) ||
+    ((party.isCertain || party.branch !== '') && anyOf('얼마, 현황, 조회, 알려').test(rest));
+  return (
+    isAsked && intent('query_vendor', { vendorName: party.name }, `💰 [${party.name}] 거래·미수 현황입니다.`)
+  );
+};
 
 /** Without a name it is the one just spoken of. The firm's figures would show the customer what others paid. */
 const lastPartyFigures: Rule = ({ text, party, lastVendor }) =>
