@@ -26,7 +26,6 @@ import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { onQuoteVatModeChange } from '../src/calendar/quote-panel/quote-draft';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
 import { INITIAL_FILTERS, periodTally, settlementFilters } from '../src/clients/settlement/query';
-import { announceRows } from '../src/core/derived';
 import { state } from '../src/core/state';
 import { addDays, today } from '../src/core/values/dates';
 import { openErpPartyModal, partyDraft, saveErpPartyModal } from '../src/ledger/party/editor-commands';
@@ -56,8 +55,9 @@ import { savedQuotes, vaultDataOf } from '../src/quotes/vault/saved-quote';
 import { getSideOverview } from '../src/statements/model/parties';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { computeStudioFigures } from '../src/widgets/figures';
-import { aClient, anEvent, TODAY, USERS } from './fixtures';
+import { aClient, anEvent, TODAY } from './fixtures';
 import { aDocument, booksOf, PARTY } from './ledger';
+import { openFirm } from './no-page';
 import { randomOf } from './random';
 
 let answer = '';
@@ -76,21 +76,15 @@ const WHOLE_LEDGER = { window: { startDate: '', endDate: '', monthOnly: '' } };
 const DIRECTIONS = ['sales', 'purchase', 'collection', 'payment', 'prepaid_in', 'prepaid_out'] as const;
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date(`${TODAY}T09:00:00+09:00`), toFake: ['Date'] });
-  // The commands look for their window's node and its fields, of which there are none here.
-  const nothing = () => null;
-  vi.stubGlobal('document', { getElementById: nothing, querySelector: nothing, body: { dataset: {} } });
-  vi.stubGlobal('window', { addEventListener: nothing });
-  state.clients = [
-    aClient({ client_name: '하늘카페', biz_number: '111-11-11111' }),
-    aClient({ client_name: '금강건설', memo: '[세금: vat_exclusive] 월말 결제' }),
-    aClient({ client_name: '대성', grade: 'partner', memo: '[매입거래처]' }),
-    aClient({ client_name: '새봄상사' }),
-  ];
-  state.currentUser = USERS.admin;
-  state.auditLogs = [];
-  announceRows('cal_clients', 'remote');
-  booksOf();
+  openFirm(
+    [
+      aClient({ client_name: '하늘카페', biz_number: '111-11-11111' }),
+      aClient({ client_name: '금강건설', memo: '[세금: vat_exclusive] 월말 결제' }),
+      aClient({ client_name: '대성', grade: 'partner', memo: '[매입거래처]' }),
+      aClient({ client_name: '새봄상사' }),
+    ],
+    `${TODAY}T09:00:00+09:00`,
+  );
   return () => void vi.useRealTimers();
 });
 

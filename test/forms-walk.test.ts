@@ -35,10 +35,15 @@ import { studioDraft } from '../src/quotes/studio/draft';
 import { resetQsmStudio } from '../src/quotes/studio/open';
 import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient, TODAY, USERS } from './fixtures';
-import { applyRows, booksOf } from './ledger';
+import { aClient, TODAY } from './fixtures';
+import { applyRows } from './ledger';
+import { openFirm } from './no-page';
 import { randomOf } from './random';
 
+vi.mock('../src/ui/modal/dialogs', async (original) => ({
+  ...(await original<typeof import('../src/ui/modal/dialogs')>()),
+  confirmAction: async () => true,
+}));
 // All that is received here comes in besides the deposits.
 vi.mock('../src/calendar/actions/deposit-question', async (original) => ({
   ...(await original<typeof import('../src/calendar/actions/deposit-question')>()),
@@ -53,11 +58,7 @@ const SUPPLIER = '대성';
 const CUSTOMERS = ['하늘카페', '하늘', '금강건설', '대성건설', '새봄', '새봄상사'];
 
 beforeEach(() => {
-  // The commands look for their window's node and its fields, of which there are none here.
-  const nothing = () => null;
-  vi.stubGlobal('document', { getElementById: nothing, querySelector: nothing, body: { dataset: {} } });
-  vi.stubGlobal('window', { addEventListener: nothing });
-  state.clients = [
+  openFirm([
     aClient({
       client_name: '하늘카페',
       biz_number: '111-11-11111',
@@ -67,10 +68,7 @@ beforeEach(() => {
     }),
     aClient({ client_name: '금강건설', biz_number: '222-22-22222', memo: '[세금: vat_exclusive] 월말 결제' }),
     aClient({ client_name: SUPPLIER, biz_number: '333-33-33333', grade: 'partner', memo: '[매입거래처]' }),
-  ];
-  state.currentUser = USERS.admin;
-  announceRows('cal_clients', 'remote');
-  booksOf();
+  ]);
 });
 
 const cards = () => new Map(state.clients.map((client) => [client.client_name!, readClient(client)]));

@@ -4,31 +4,21 @@ import { isVoucherRow, paidByHand } from '../src/books/rules/details';
 import { buildAllEnrichedPsmStatements } from '../src/books/rules/ledgers';
 import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
 import { openEventModal } from '../src/calendar/event-modal/open';
-import { announceRows } from '../src/core/derived';
 import { findRow } from '../src/core/rows';
-import { state } from '../src/core/state';
 import { today } from '../src/core/values/dates';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient, USERS } from './fixtures';
-import { booksOf } from './ledger';
+import { aClient } from './fixtures';
+import { openFirm } from './no-page';
 
 bindEventAutomatics();
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-10T09:00:00+09:00'), toFake: ['Date'] });
-  const nothing = () => null;
-  vi.stubGlobal('document', { getElementById: nothing, querySelector: nothing, body: { dataset: {} } });
-  vi.stubGlobal('window', { addEventListener: nothing });
-  state.clients = [
+  openFirm([
     aClient({ client_name: '하늘카페' }),
     aClient({ client_name: '금강건설', memo: '[세금: vat_exclusive] 월말 결제' }),
     aClient({ client_name: '대성' }),
     aClient({ client_name: '새봄상사' }),
-  ];
-  state.currentUser = USERS.admin;
-  state.auditLogs = [];
-  announceRows('cal_clients', 'remote');
-  booksOf();
+  ]);
 });
 afterEach(() => void vi.useRealTimers());
 

@@ -25,8 +25,9 @@ import { studioDraft } from '../src/quotes/studio/draft';
 import { loadEventIntoQsmStudio, resetQsmStudio } from '../src/quotes/studio/open';
 import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient, anEvent, USERS } from './fixtures';
+import { aClient, anEvent } from './fixtures';
 import { aDocument, booksOf, PARTY } from './ledger';
+import { withoutPage } from './no-page';
 
 vi.mock('../src/calendar/actions/deposit-question', async (original) => ({
   ...(await original<typeof import('../src/calendar/actions/deposit-question')>()),
@@ -38,11 +39,7 @@ vi.mock('../src/core/toast', async (original) => ({
 }));
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-04-01T09:00:00+09:00'), toFake: ['Date'] });
-  const nothing = () => null;
-  vi.stubGlobal('document', { getElementById: nothing, querySelector: nothing, body: { dataset: {} } });
-  vi.stubGlobal('window', { addEventListener: nothing });
-  state.currentUser = USERS.admin;
+  withoutPage('2026-04-01T09:00:00+09:00');
 });
 
 const ID = '10000000-0000-4000-8000-000000000001';

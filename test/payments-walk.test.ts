@@ -54,8 +54,8 @@ import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
 import { quickDraft, submitQuickPurchaseStatement } from '../src/statements/quick-entry/form';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { computeStudioFigures } from '../src/widgets/figures';
-import { aClient, USERS } from './fixtures';
-import { booksOf } from './ledger';
+import { aClient } from './fixtures';
+import { openFirm } from './no-page';
 import { receiptsOf, toldOf, wonIn } from './payment-places';
 import { randomOf } from './random';
 
@@ -96,22 +96,14 @@ const CLIENTS = ['하늘카페', '하늘', '금강건설', '새봄상사', '김�
 const VENDORS = ['대성', '한빛조명', '새봄상사'];
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-10T09:00:00+09:00'), toFake: ['Date'] });
-  const nothing = () => null;
-  vi.stubGlobal('document', { getElementById: nothing, querySelector: nothing, body: { dataset: {} } });
-  vi.stubGlobal('window', { addEventListener: nothing });
-  state.clients = [
+  openFirm([
     ...CLIENTS.map((client_name) =>
       aClient({ client_name, memo: client_name === '금강건설' ? '[세금: vat_exclusive]' : '' }),
     ),
     ...VENDORS.slice(0, 2).map((client_name) =>
       aClient({ client_name, grade: 'partner', memo: '[매입거래처]' }),
     ),
-  ];
-  state.currentUser = USERS.admin;
-  state.auditLogs = [];
-  announceRows('cal_clients', 'remote');
-  booksOf();
+  ]);
   clearConversation();
 });
 afterEach(() => void vi.useRealTimers());

@@ -15,7 +15,6 @@ import { openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { applyQuoteTotalToLedger, updateQuoteItemField } from '../src/calendar/quote-panel/quote-draft';
 import { dayChanged } from '../src/core/app-events';
-import { announceRows } from '../src/core/derived';
 import { findRow } from '../src/core/rows';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
@@ -41,8 +40,9 @@ import {
 } from '../src/quotes/vault/commands';
 import { clientOf, formOfQuote, nextVersion, vaultDataOf } from '../src/quotes/vault/saved-quote';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient, USERS } from './fixtures';
-import { applyRows, booksOf } from './ledger';
+import { aClient } from './fixtures';
+import { applyRows } from './ledger';
+import { openFirm } from './no-page';
 import { randomOf } from './random';
 
 type Answer = 'update' | 'new' | undefined;
@@ -82,17 +82,13 @@ const CLIENTS = ['하늘카페', '하늘', '금강건설'];
 
 bindStudioAutomatics();
 beforeEach(() => {
-  const nothing = () => null;
-  vi.stubGlobal('document', { getElementById: nothing, querySelector: nothing, body: { dataset: {} } });
-  vi.stubGlobal('window', { addEventListener: nothing });
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T10:00:00') });
-  state.clients = [
-    aClient({ client_name: '하늘카페' }),
-    aClient({ client_name: '금강건설', memo: '[세금: vat_exclusive] 월말 결제' }),
-  ];
-  state.currentUser = USERS.admin;
-  announceRows('cal_clients', 'remote');
-  booksOf();
+  openFirm(
+    [
+      aClient({ client_name: '하늘카페' }),
+      aClient({ client_name: '금강건설', memo: '[세금: vat_exclusive] 월말 결제' }),
+    ],
+    '2026-03-10T10:00:00',
+  );
   resetQsmStudio();
 });
 afterEach(() => void vi.useRealTimers());

@@ -24,7 +24,6 @@ import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
 import { promptPartialPayment, quickChangePaymentStatus } from '../src/clients/settlement/payments';
 import { addQuickLedgerEntry, entryDraft, followUsualVat } from '../src/clients/settlement/quick-entry';
-import { announceRows } from '../src/core/derived';
 import { state } from '../src/core/state';
 import { addDays, today } from '../src/core/values/dates';
 import { giroDraft, submitQuickGiroBill } from '../src/giro/quick-entry';
@@ -51,8 +50,9 @@ import {
 } from '../src/ledger/voucher/draft';
 import { quickDraft, submitQuickPurchaseStatement } from '../src/statements/quick-entry/form';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient, anEvent, USERS } from './fixtures';
+import { aClient, anEvent } from './fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from './ledger';
+import { openFirm } from './no-page';
 import { randomOf } from './random';
 
 const user = vi.hoisted(() => ({
@@ -77,19 +77,11 @@ const STEPS = 40;
 const PARTIES = ['하늘카페', '금강건설', '대성'];
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-10T09:00:00+09:00'), toFake: ['Date'] });
-  const nothing = () => null;
-  vi.stubGlobal('document', { getElementById: nothing, querySelector: nothing, body: { dataset: {} } });
-  vi.stubGlobal('window', { addEventListener: nothing });
-  state.clients = [
+  openFirm([
     aClient({ client_name: '하늘카페' }),
     aClient({ client_name: '금강건설', memo: '[세금: vat_exclusive] 월말 결제' }),
     aClient({ client_name: '대성', grade: 'partner', memo: '[매입거래처]' }),
-  ];
-  state.currentUser = USERS.admin;
-  state.auditLogs = [];
-  announceRows('cal_clients', 'remote');
-  booksOf();
+  ]);
 });
 afterEach(() => void vi.useRealTimers());
 
