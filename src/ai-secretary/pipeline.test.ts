@@ -392,7 +392,12 @@ test('what was deleted elsewhere is looked for in the trash, and nothing else is
   announceAllRows();
   const open = vi.fn();
   openTrashModal.wrap('test', () => open());
-  const orders = ['방금 삭제한 거 되돌려줘', '아까 지운 수금 살려줘', '방금 지운 거 취소해줘'];
+  const orders = [
+    '방금 삭제한 거 되돌려줘',
+    '아까 지운 수금 살려줘',
+    '방금 지운 거 취소해줘',
+    '휴지통 열어줘',
+  ];
   for (const order of orders) {
     await handleUserCommand(order);
     expect(conversation.get().waiting, order).toBe(null);

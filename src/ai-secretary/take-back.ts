@@ -19,6 +19,7 @@ const ENTERED = /(?:넣은|등록한)\s*(?:거|꺼|것|건|일정)/;
 /** 방금 삭제한 거 되돌려줘, 지운 전표 살려줘: what was deleted elsewhere comes back, nothing else goes. */
 const RESTORE =
   /(?:^|\s)(?:지운|지워진|삭제한|삭제된)\s*(?:.*(?:되돌려|되살려|돌려놔|살려|복구|복원)|(?:거|꺼|것|건)\s*취소)\s*(?:해|놔)?\s*(?:줘|놔|주세요)?[.!~]*$/;
+const SHOWS_TRASH = /^휴지통(?:[을를]?\s*(?:좀\s*)?(?:열어|보여)\s*(?:줘|주세요)?)?[.!~]*$/;
 /** 그거 지워 */
 const REMOVE_THAT =
   /^(?:그|이|저)\s?(?:거|것|일정)(?:를|은|는)?\s*(?:다시\s*)?(?:지워|삭제|빼|없애)\S*(?:\s?줘)?[.!~]*$/;
@@ -52,7 +53,7 @@ export async function takeBack(text: string, eventId: string): Promise<boolean> 
   if (waiting || ledgerDraft) return false;
   const id = eventId || bookedId();
   const undo = lastButton(UNDOES);
-  if (!undo && RESTORE.test(text)) {
+  if (SHOWS_TRASH.test(text) || (!undo && RESTORE.test(text))) {
     say('guide', '🗑️ 휴지통을 열었습니다. 되살릴 것의 [♻️ 1초 복구]를 눌러 주세요.');
     openTrashModal();
     drawer.makeRoom();

@@ -27,7 +27,7 @@ import type { CalendarEvent } from '../../core/types';
 import { now, today } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
-import { confirmAction, copyWithFeedback } from '../../ui';
+import { confirmAction, copyWithFeedback, isPhoneLayout } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { dayOfForm, openEventModal, sourceOfForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
@@ -65,6 +65,10 @@ export const deleteQuestion = (event: CalendarEvent) => ({
   danger: true,
 });
 
+/** The phone has no way to the backups, but the assistant opens the trash there. */
+export const whereToRestore = (onPc: string) =>
+  isPhoneLayout() ? 'AI 비서에게 "삭제한 거 복구해줘"라고 하시면 복원 가능' : onPc;
+
 export const quickDeleteEventById = command(
   'quickDeleteEventById',
   async (id: string, click?: Event | null, skipQuestion = false): Promise<boolean> => {
@@ -73,7 +77,7 @@ export const quickDeleteEventById = command(
     const { title } = readable(event);
     if (!skipQuestion && !(await confirmAction(deleteQuestion(event)))) return false;
     if ((await deleteEvent(id)) === 'failed') return false;
-    showToast(`🗑️ '${title}' 일정이 삭제되었습니다. ([백업·변경이력]에서 복원 가능)`);
+    showToast(`🗑️ '${title}' 일정이 삭제되었습니다. (${whereToRestore('[백업·변경이력]에서 복원 가능')})`);
     return true;
   },
 );

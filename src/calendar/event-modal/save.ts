@@ -21,7 +21,7 @@ import { closeModal, confirmAction, goToField, holdsUnreadNumber, isModalOpen } 
 import { billingQuestion } from '../actions/billing-question';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../actions/deposit-question';
-import { deleteQuestion, mayDelete } from '../actions/quick-actions';
+import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
 import {
   applyAutoSalesLedgerAndStrictUnpaid,
   withoutPriceOfTitle,
@@ -254,5 +254,5 @@ export const deleteEventFromModal = command('deleteEventFromModal', async () => 
   const deleting = deleteEvent(event.id);
   closeModal(EVENT_MODAL);
   if ((await deleting) === 'failed') return;
-  showToast('일정이 삭제되었습니다. ([백업·변경이력] 탭에서 언제든 복원 가능)');
+  showToast(`일정이 삭제되었습니다. (${whereToRestore('[백업·변경이력] 탭에서 언제든 복원 가능')})`);
 });
