@@ -26,6 +26,7 @@ const EMPTY: Conversation = {
   waiting: null,
   ledgerDraft: null,
   incomplete: '',
+  asked: '',
   postponed: '',
   isAtCard: false,
   told: null,

@@ -67,7 +67,8 @@ interface Params {
   open_statement: { vendorName?: string; docType?: DocType };
   query_saved_quotes: { keyword?: string; vendorName?: string };
   query_vendor: { vendorName?: string };
-  query_top_unpaid: object;
+  /** The largest debts first, or those that are open for the longest time. */
+  query_top_unpaid: { isOldestFirst?: boolean };
   /** A month, or the days from one to another. */
   query_monthly_summary: { period?: string; startDate?: string; endDate?: string };
   query_contact: { vendorName?: string };

@@ -31,6 +31,7 @@ import { executeParsedIntent } from './dispatch';
 import { type IntentOf, intent, type ParsedIntent } from './intent';
 import { CORRECTS, mayCorrect, readCorrection } from './language/corrections';
 import { readFacts } from './language/facts';
+import { askOfLastParty, completeQuestion } from './language/follow-up';
 import { readWithoutModel } from './language/last-resort';
 import { sumIn } from './language/ledger-entry';
 import {
@@ -353,6 +354,7 @@ async function carryOut(text: string, order: ParsedIntent): Promise<void> {
   conversation.patch({
     incomplete: summary === LACKS_DETAILS ? text : '',
     postponed: offersCalendar(order) ? text : '',
+    asked: /^(?:query_|open_modal$)/.test(order.action) ? text : '',
     isAtCard,
   });
   recordAiHistory(text, summary || order.reply || order.action);
@@ -521,8 +523,8 @@ export const handleUserCommand = command(
       ...(attached ? [{ kind: 'picture', dataUrl: attached.dataUrl } as const] : []),
       paragraph(said),
     ]);
-    const { incomplete, postponed, isAtCard, changedEvent } = conversation.get();
-    conversation.patch({ incomplete: '', postponed: '', isAtCard: false, changedEvent: '' });
+    const { incomplete, asked, postponed, isAtCard, changedEvent } = conversation.get();
+    conversation.patch({ incomplete: '', asked: '', postponed: '', isAtCard: false, changedEvent: '' });
     // After a question of its own, a sum or a name answers that.
     if (!attached && !incomplete && (await correctCard(said, isAtCard))) return;
     if (!attached && (await takeBack(said, changedEvent))) return;
@@ -560,8 +562,11 @@ export const handleUserCommand = command(
         ),
     };
     const appointment = attached || !postponed ? undefined : asAppointment(postponed, said);
-    const text = attached ? said : (appointment ?? joinAnswer(said, incomplete, surroundings));
-    const found = attached ? undefined : parseLocalKoreanCommand(text, surroundings);
+    const joined = attached ? said : (appointment ?? joinAnswer(said, incomplete, surroundings));
+    const text = attached || joined !== said ? joined : completeQuestion(said, asked, surroundings);
+    const found = attached
+      ? undefined
+      : (parseLocalKoreanCommand(text, surroundings) ?? askOfLastParty(text, surroundings));
     if (!found) {
       await askModel(text, surroundings, attached, talk);
       return;

@@ -313,6 +313,8 @@ export interface Conversation {
   ledgerDraft: AiLedgerSpec | null;
   /** An order that lacks its party or sum. The assistant has asked for it, and the next words may say it. */
   incomplete: string;
+  /** The question that was answered last: 지난달은? asks it again for other days. */
+  asked: string;
   /** Money that is still to come. The assistant has offered the calendar for it, and the next words may accept. */
   postponed: string;
   /** The last words were answered with the card that waits, so a name, a day or a sum alone corrects it. */

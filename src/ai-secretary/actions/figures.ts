@@ -139,14 +139,15 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
   ]);
 }
 
-export function showTopUnpaid(): void {
-  const parties = getTopUnpaidVendors(5);
+export function showTopUnpaid({ params }: Pick<IntentOf<'query_top_unpaid'>, 'params'>): void {
+  const { isOldestFirst = false } = params;
+  const parties = getTopUnpaidVendors(5, true, isOldestFirst);
   if (!parties.length) {
     say('idle', '🎉 현재 남아 있는 미수금 거래처가 없습니다!');
     return;
   }
-  const rows = parties.map(({ name, unpaid, count }, index) => ({
-    text: [bold(`${index + 1}. ${name}`), ` (${count}건)`],
+  const rows = parties.map(({ name, unpaid, count, since }, index) => ({
+    text: [bold(`${index + 1}. ${name}`), isOldestFirst ? ` (${since}부터)` : ` (${count}건)`],
     aside: [bold(formatWon(unpaid), 'danger')],
     buttons: [
       { label: '💬카톡', look: 'kakao', action: 'remindUnpaid', args: { party: name } },
@@ -157,7 +158,10 @@ export function showTopUnpaid(): void {
   const { startDate, endDate, label } = monthRange(today(), 0);
   const { unpaid } = getFinanceSummary(startDate, endDate).sales;
   say('memo', [
-    paragraph(['🚨 ', bold(`미수금 상위 TOP ${parties.length} 거래처`)]),
+    paragraph([
+      '🚨 ',
+      bold(isOldestFirst ? '가장 오래된 미수금 거래처' : `미수금 상위 TOP ${parties.length} 거래처`),
+    ]),
     { kind: 'card', rows, isList: true },
     paragraph(['받을 돈 합계: ', bold(formatWon(all.sum), 'danger'), ` (${all.parties}곳)`]),
     ...(unpaid < all.sum

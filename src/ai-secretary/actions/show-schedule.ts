@@ -1,5 +1,6 @@
 /** What is on a day, in a week or on a party's jobs. */
 
+import { isSameParty } from '../../books/party/vendors';
 import { isLedgerDocument } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { isWork } from '../../books/visibility';
@@ -9,6 +10,7 @@ import { formatWon } from '../../core/values/money';
 import { rememberContext, say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { monthRange, rangeOf, type ScheduleRange, weekdayOf, weekRange } from '../language/ranges';
+import { getKnownVendorList } from '../money/parties';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph, toned } from '../parts';
 import { collectEventsForDateRange, groupByDay, type Hit } from '../schedule';
@@ -89,8 +91,13 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
     lastDate: firstDay,
     ...(params.vendorName && { lastVendor: params.vendorName }),
   });
+  // 하늘카페 2호점 is another client than 하늘카페.
+  const party = getKnownVendorList().find((name) => name === params.vendorName);
   const hits = collectEventsForDateRange(dates, keyword).filter(
-    ({ event }) => isWork(event) && !(params.isOpen && (event.is_done || isLedgerDocument(event))),
+    ({ event }) =>
+      isWork(event) &&
+      !(params.isOpen && (event.is_done || isLedgerDocument(event))) &&
+      !(party && event.client_name && !isSameParty(event.client_name, party)),
   );
   if (!hits.length && params.otherwise) {
     const reply = `📅 ${label}에 등록된 일정이 없습니다. 아래 내용으로 새로 등록할까요?`;

@@ -7,7 +7,7 @@ import { newEventOf, readTitledJob, TELLS } from './event-orders';
 import { readEntry, tellsOfMoney } from './ledger-entry';
 import { readIncompleteLedgerOrder } from './ledger-orders';
 import { isAsking, type Reading } from './reading';
-import { openStudioInstead } from './rules';
+import { asksForJobs, openStudioInstead } from './rules';
 
 /** Nothing waits for it. */
 const BARE_YES = /^(?:응응?|네네?|넵|예|그래|오케이|ok|ㅇㅋ?|ㅇㅇ)[.!~]*$/i;
@@ -41,6 +41,11 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
   if (facts.amounts.length || CORRECTS.test(text)) return undefined;
   if (isAsking(reading) || ENDS_ASKING.test(text)) {
     if (!party.isCertain || seesMoney === false) return undefined;
+    // 하늘카페 간판 얼마에 했지, 도배 끝났나: each of his jobs stands there with its day and price.
+    if (!isVendor?.(party.name) && (asksForJobs(rest) || hasProduct(rest)) && !/계산서|입금|돈/.test(rest)) {
+      const label = `${party.name} · 지금까지의 작업`;
+      return intent('query_schedule', { vendorName: party.name, keyword: party.name, label });
+    }
     const reply = `🔎 그 질문에는 바로 답해 드리지 못하지만, [${party.name}]의 거래와 계산서는 원장에 모두 있습니다.`;
     const isPurchase = isVendor?.(party.name) ?? false;
     return intent('explain_ledger', { vendorName: party.name, isPurchase }, reply);

@@ -3,8 +3,11 @@
  * "하늘카페 시공 내일 일정 잡아줘" creates an event because that rule stands before the party's schedule.
  */
 
+import { isFullName, isShop } from '../../books/titles/new-client';
+import { hasProduct } from '../../books/titles/priced-parts';
 import { addDays } from '../../core/values/dates';
-import { collapseSpaces } from '../../korean/text';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../korean/trade-words';
 import { intent, type ParsedIntent } from '../intent';
 import type { DocType, ScreenKey } from '../types';
 import {
@@ -252,11 +255,25 @@ function isToday(reading: Reading): boolean {
   return days?.startDate === reading.today && days.endDate === reading.today;
 }
 
+/** 이번 주 받을 돈, 내일 받을 돈: whatever is open may come then. */
+function isStillToCome(reading: Reading): boolean {
+  const days = askedDays(reading);
+  return days !== undefined && days.endDate >= reading.today;
+}
+
+/** 외상으로 산 거 얼마야: that is what the firm owes. */
+const BOUGHT_ON_CREDIT = /외상(?:으로|에)?\s*(?:산|샀|사\s?온|가져온|가져왔)|갚(?:을|아야)/;
+/** 누가 제일 많이 안 줬어, 제일 오래 밀린 데 어디야 */
+const ASKS_WHO_OWES =
+  /(?:누가|누구|어디).*(?:(?:안|덜|못)\s*(?:[줬준냈낸]|갚)|밀[렸린])|(?:(?:안|덜)\s*[준낸]|밀린)\s*(?:데|곳|사람|거래처|업체|집)/;
+
 /** What is open today: 미수금, 이번 달 미수금, 오늘 받을 돈. Of an earlier month, its figures are asked for. */
 const topUnpaid: Rule = (reading) => {
   const { text, party, facts, isAnalyticalOrCreative } = reading;
   if (isAnalyticalOrCreative || isChange(reading)) return undefined;
+  if (BOUGHT_ON_CREDIT.test(text)) return undefined;
   if (
+    !ASKS_WHO_OWES.test(text) &&
     !anyOf(
       '미수, 외상, 연체, 받을 돈, 돈 받을, 돈 받아야, 돈 안 준, 돈 안 줬, 돈 안 줫, 돈 안 낸, 돈 안 냈, 돈 안 보낸, 돈 안 보냈, 입금 안 한, 입금 안 했, 돈 못 받, 못 받은 돈, 안 받은 돈',
     ).test(text)
@@ -265,14 +282,18 @@ const topUnpaid: Rule = (reading) => {
   const isList = anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text);
   const isAll =
     !party.name &&
-    (isThisMonth(reading) || isToday(reading)) &&
+    (isThisMonth(reading) || isStillToCome(reading)) &&
     !anyOf('매출, 매입').test(text) &&
-    (/(?:미수금?|받을\s*돈|외상값?)[.!?~]*$/.test(text) ||
+    (/(?:미수금?|받을\s*돈|외상값?)[은는]?[.!?~]*$/.test(text) ||
       anyOf('총, 얼마, 알려, 보여, 조회, 현황, 누구, 누가, 사람, 있').test(text));
   return (
     (isList || isAll) &&
     !facts.amounts.length &&
-    intent('query_top_unpaid', {}, '🚨 현재 미수금 상위 거래처 현황입니다.')
+    intent(
+      'query_top_unpaid',
+      { isOldestFirst: /오래|묵은/.test(text) },
+      '🚨 현재 미수금 상위 거래처 현황입니다.',
+    )
   );
 };
 
@@ -366,14 +387,16 @@ const openJobs: Rule = (reading) => {
   return intent('query_schedule', { ...days, vendorName: reading.party.name });
 };
 
-/** 하늘카페 언제 가기로 했지 */
-const ASKS_WHEN = /(?:언제|몇\s?시|며칠)\S*\s+(?:가|갔|갈|오|왔|만나|하기로|하지|하나)/;
+/** 하늘카페 언제 가기로 했지, 현판 언제 달아, 지난번에 뭐 했지; but not 언제 입금했어 */
+const WHEN = /언제|몇\s?시|며칠|마지막|지난번|저번/;
+const NO_JOB = /돈|입금|수금|결제|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|[줬냈]|보[내냈]/;
+export const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
 
 const partySchedule: Rule = (reading) => {
   const { text, rest, party, isAnalyticalOrCreative } = reading;
   const { name } = party;
   if (!name || isAnalyticalOrCreative) return undefined;
-  if (!anyOf('일정, 스케줄, 시공, 방문').test(text) && !ASKS_WHEN.test(text)) return undefined;
+  if (!anyOf('일정, 스케줄, 시공, 방문').test(text) && !asksForJobs(rest)) return undefined;
   // 청담시공 미수 얼마야
   if (ASKS_HOW.test(text) || isChange(reading) || PARTY_MONEY.test(rest) || rest.includes('얼마'))
     return undefined;
@@ -436,6 +459,33 @@ const savedQuotes: Rule = (reading) => {
   );
 };
 
+const BALANCE = anyOf('미수, 미지급, 잔액, 잔금, 외상, 받을 돈, 줄 돈, 남');
+/** 하늘카페 배너 얼마야 asks for its price, and not for what is open. */
+const asksForPrice = (rest: string) =>
+  /얼마(?:야|지|예요|에요|였\S*)?[?.!~]*$/.test(rest) && hasProduct(rest) && !BALANCE.test(rest);
+
+/** With half a name, "아크릴 얼마야" asks for a price and not for what 대한아크릴 owes. */
+function asksForFigures(reading: Reading): boolean {
+  const { text, rest, party, isAnalyticalOrCreative } = reading;
+  if (!party.name || isAnalyticalOrCreative || isChange(reading) || isToDo(reading)) return false;
+  if (anyOf('방법, 어떻게, 사용법, 언제, 누가, 왜').test(rest) || asksForPrice(rest)) return false;
+  return (
+    text === party.said ||
+    PARTY_MONEY.test(rest) ||
+    ASKS_FOR_REST.test(text.replace(party.said, '').trim()) ||
+    ASKS_IF_PAID.test(rest) ||
+    ((party.isCertain || party.branch !== '') && anyOf('얼마, 현황, 조회, 알려').test(rest))
+  );
+}
+
+const partyFigures: Rule = (reading) => {
+  const { party } = reading;
+  return (
+    asksForFigures(reading) &&
+    intent('query_vendor', { vendorName: party.name }, `💰 [${party.name}] 거래·미수 현황입니다.`)
+  );
+};
+
 /** 얼마 남았죠?, 잔금 얼마예요? while standing before a customer; but 이번 달 얼마 남았어 asks for the profit. */
 const ASKS_FOR_REST = new RegExp(
   '^(?:(?:그럼|그러면|이제|지금|아직|여기|총)\\s*)*(?:' +
@@ -447,22 +497,6 @@ const ASKS_FOR_REST = new RegExp(
     ')[?.!~]*$',
 );
 
-/** With half a name, "아크릴 얼마야" asks for a price and not for what 대한아크릴 owes. */
-const partyFigures: Rule = (reading) => {
-  const { text, rest, party, isAnalyticalOrCreative } = reading;
-  if (!party.name || isAnalyticalOrCreative || isChange(reading) || isToDo(reading)) return undefined;
-  if (anyOf('방법, 어떻게, 사용법, 언제, 누가, 왜').test(rest)) return undefined;
-  const isAsked =
-    text === party.said ||
-    PARTY_MONEY.test(rest) ||
-    ASKS_FOR_REST.test(text.replace(party.said, '').trim()) ||
-    ASKS_IF_PAID.test(rest) ||
-    ((party.isCertain || party.branch !== '') && anyOf('얼마, 현황, 조회, 알려').test(rest));
-  return (
-    isAsked && intent('query_vendor', { vendorName: party.name }, `💰 [${party.name}] 거래·미수 현황입니다.`)
-  );
-};
-
 /** Without a name it is the one just spoken of. The firm's figures would show the customer what others paid. */
 const lastPartyFigures: Rule = ({ text, party, lastVendor }) =>
   !party.name &&
@@ -470,16 +504,21 @@ const lastPartyFigures: Rule = ({ text, party, lastVendor }) =>
   ASKS_FOR_REST.test(text) &&
   intent('query_vendor', { vendorName: lastVendor }, `💰 [${lastVendor}] 거래·미수 현황입니다.`);
 
-/** The party's card tells of this month. In the ledger stands every one. */
+/** The party's card tells of this month and of what is open today. In the ledger stands every day. */
 const partyOtherSpan: Rule = (reading) => {
-  const { rest, party, isAnalyticalOrCreative } = reading;
-  if (!party.name || isAnalyticalOrCreative || isChange(reading) || !/매출|매입|팔았|샀|구[매입]/.test(rest))
-    return undefined;
+  const { rest, party, isAnalyticalOrCreative, isVendor, today } = reading;
+  if (!party.name || isAnalyticalOrCreative || isChange(reading)) return undefined;
+  if (!/매출|매입|팔았|샀|구[매입]/.test(rest) && !asksForFigures(reading)) return undefined;
+  const isOfCard =
+    isThisMonth(reading) ||
+    askedPeriod(reading)!.startDate > today ||
+    (isToday(reading) && BALANCE.test(rest));
+  const isPurchase = /매입|샀|구[매입]/.test(rest) || isVendor?.(party.name);
   return (
-    !isThisMonth(reading) &&
+    !isOfCard &&
     intent(
       'open_modal',
-      { modalKey: /매입|샀|구[매입]/.test(rest) ? 'purchase' : 'sales', vendorName: party.name },
+      { modalKey: isPurchase ? 'purchase' : 'sales', vendorName: party.name },
       `📒 [${party.name}]의 기간별 내역은 원장에서 보실 수 있어요. 바로 열어드립니다.`,
     )
   );
@@ -494,13 +533,29 @@ const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   party.name === '' &&
   !isAnalyticalOrCreative &&
   (ASKS_WHOM_TO_PAY.test(text) ||
-    (anyOf('미지급, 줄 돈, 갚을 돈, 낼 돈, 줘야 할 돈, 내야 할 돈, 매입처 잔액').test(text) &&
-      anyOf('얼마, 알려, 보여, 어디, 누구, 총, 많, 남은, 남았, 있어, 있나').test(text))) &&
+    ((BOUGHT_ON_CREDIT.test(text) ||
+      anyOf('미지급, 줄 돈, 갚을 돈, 낼 돈, 줘야 할 돈, 내야 할 돈, 매입처 잔액').test(text)) &&
+      (anyOf('얼마, 알려, 보여, 어디, 누구, 총, 많, 남은, 남았, 있어, 있나').test(text) ||
+        /돈[은는]?[.!?~]*$/.test(text)))) &&
   intent(
     'open_modal',
     { modalKey: 'purchase' },
     `${PURCHASE_LEDGER} 납기가 있는 고지서는 [지로·공과금]에 따로 있습니다.`,
   );
+
+/** 새봄분식 얼마 남았어: the firm's own figures are no answer for somebody who isn't in the books. */
+const unknownParty: Rule = ({ text, party, facts }) => {
+  const [said = ''] = text.split(' ');
+  const name = said.replace(/(?:한테서?|에게서?|에서|[은는이가])$/, '').replace(/[님씨]$/, '');
+  return (
+    !party.name &&
+    !facts.amounts.length &&
+    !isNobody(name) &&
+    (PERSON.test(name) || isShop(name) || isFullName(name)) &&
+    (PARTY_MONEY.test(text) || BALANCE.test(text)) &&
+    intent('none', {}, `🔍 [${name}] 거래처를 장부에서 찾지 못했습니다. 등록된 이름으로 다시 말씀해 주세요.`)
+  );
+};
 
 const OF_THE_FIRM = /^(?:우리|회사|총|전체|모든|현재|지금|요즘|대충|실제|진짜|올해|순|영업|얼마.*)$/;
 
@@ -530,15 +585,25 @@ const asksWhatCame = ({ text, party, facts }: Reading) =>
   !party.name &&
   !facts.amounts.length &&
   ASKS_WHAT_CAME.test(text) &&
-  (anyOf('얼마, 뭐, 누구, 누가, 있, 알려, 보여, 내역').test(text) || /(?:들어온|받은) 돈\??$/.test(text)) &&
+  (anyOf('얼마, 뭐, 누구, 누가, 있, 알려, 보여, 내역').test(text) || /(?:돈|[거것]|액)[.?!~]*$/.test(text)) &&
   !/(?:안|못|덜)\s*(?:들어|받|입금|한|된)/.test(text);
 
+/** 이번 달 비용, 월요일에 얼마 팔았어; but 철거 비용 얼마야 asks for a price. */
+const OF_PERIOD =
+  /^(?:에|에는|은|는|동안)?\s*(?:우리\s*)?(?:회사\s*)?(?:총\s*)?(?:(?:비용|경비|지출|수입)(?:[은이])?(?:\s*(?:얼마|알려|보여)\S*(?:\s*줘\S*)?)?|얼마(?:나|치)?\s*(?:팔|했)\S*)[?.!~]*$/;
+
+const isOneThing = (word: string) =>
+  /^(?:인건비|일당|월급|급여|월세|식대|기름값|주유비|자재비|재료비|외주비)/.test(word) ||
+  isProductOrSpecWord(word) ||
+  isSupply(word);
+
 const periodFigures: Rule = (reading) => {
-  const { text, today, isAnalyticalOrCreative } = reading;
+  const { text, facts, today, isAnalyticalOrCreative } = reading;
   if (isAnalyticalOrCreative || isChange(reading) || anyOf('숨기, 보안, 잠금, 직원').test(text))
     return undefined;
   if (
     !asksWhatCame(reading) &&
+    !OF_PERIOD.test(wordsLeft(text, facts.days).trim()) &&
     !anyOf(
       '매출, 매입, 정산, 수익, 이익, 합계, 벌었, 번 돈, 수입 얼마, 수입이 얼마, 지출 얼마, 지출이 얼마, 지출 알려, 지출 보여, 쓴 돈, 나간 돈, 얼마 썼, 얼마 나갔, 장사, 미수, 얼마 남',
     ).test(text)
@@ -547,7 +612,9 @@ const periodFigures: Rule = (reading) => {
   // The summary has no VAT in it.
   if (/매[출입]\s?세액|부가(?:가치)?세/.test(text)) return undefined;
   const period = askedPeriod(reading);
-  if (!period && !anyOf('얼마, 요약, 정리, 알려').test(text)) return undefined;
+  if (!period && !asksWhatCame(reading) && !anyOf('얼마, 요약, 정리, 알려').test(text)) return undefined;
+  // 이번 달 인건비 얼마 나갔어, 간판 매출 얼마야: the summary is of all together.
+  if (facts.spans.some((span) => isWord(span) && isOneThing(span.text))) return undefined;
   const { startDate, endDate } = period ?? monthRange(today, 0);
   return intent('query_monthly_summary', { startDate, endDate });
 };
@@ -625,6 +692,7 @@ const RULES: readonly Rule[] = [
   readForbiddenOrder,
   readNewEvent,
   askWhichParty,
+  unknownParty,
   topUnpaid,
   contact,
   partyDocument,

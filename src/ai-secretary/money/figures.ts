@@ -1,7 +1,7 @@
 /** What the ledgers say about a party or a month, as the assistant tells it. */
 
 import { sumOf } from '../../books/rules/amounts';
-import { type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims';
+import { awaitedSince, type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims';
 import { costsCountedTwice, costsOfJobs, likelyDoubles, type Scope } from '../../books/rules/job-costs';
 import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
@@ -53,6 +53,8 @@ export interface UnpaidParty {
   unpaid: number;
   /** Open statements. */
   count: number;
+  /** The day from which the oldest of them is awaited. */
+  since: string;
 }
 
 export interface MonthTotals {
@@ -61,20 +63,22 @@ export interface MonthTotals {
   count: number;
 }
 
-/** The largest first; equal ones in the order of their oldest open statement. */
-export function getTopUnpaidVendors(limit = 5, isSales = true): UnpaidParty[] {
+/** The largest or the oldest first; equal ones in the order of their oldest open statement. */
+export function getTopUnpaidVendors(limit = 5, isSales = true, isOldestFirst = false): UnpaidParty[] {
+  const sinceOf = ({ open }: Claim) => awaitedSince(open.map(({ row }) => row));
   const top = shortlist<[name: string, claim: Claim]>(
     limit,
     ([, a], [, b]) => comparePsmStatementChrono(a.open[0]!.row, b.open[0]!.row) < 0,
   );
   for (const [name, ledger] of getPartyLedgers(isSales)) {
     const claim = claimOfLedger(ledger);
-    if (claim.total) top.add([name, claim], claim.total);
+    if (claim.total) top.add([name, claim], isOldestFirst ? -Date.parse(sinceOf(claim)) : claim.total);
   }
-  return top.entries().map(([name, { total, open }]) => ({
+  return top.entries().map(([name, claim]) => ({
     name: name === '미지정 매출처' ? '미지정 거래처' : name,
-    unpaid: total,
-    count: open.length,
+    unpaid: claim.total,
+    count: claim.open.length,
+    since: sinceOf(claim),
   }));
 }
 
