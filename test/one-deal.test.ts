@@ -11,6 +11,7 @@ import { saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
 import { announceRows } from '../src/core/derived';
 import { state } from '../src/core/state';
 import { openModals } from '../src/ui/modal/modal-stack';
+import { somebodysTitles } from './deals';
 import { aClient, USERS } from './fixtures';
 import { aDocument, booksOf } from './ledger';
 
@@ -56,19 +57,24 @@ const WAYS: Record<string, (deal: string) => Promise<unknown>> = {
   },
 };
 
-/** What the deal has added to the books: client, billed, received, the VAT in it, and its work on paper. */
-async function entryBy(way: (deal: string) => Promise<unknown>, deal: string) {
+/** The rows that the deal has added to the books. */
+async function rowsBy(way: (deal: string) => Promise<unknown>, deal: string) {
   clearConversation();
   const before = new Set(booksOf(aDocument('prepaid_in', 100_000, { party: AHEAD })).map(({ id }) => id));
   await way(deal);
   const added = state.events.filter(({ id }) => !before.has(id));
-  return added.flatMap(({ id }) => {
-    const row = findLedgerRow(id);
-    return row
-      ? [[row.vendorName, row.totalAmount, row.receivedAmount, row.vatAmount, row.items[0]?.name]]
-      : [];
-  });
+  return added.flatMap(({ id }) => findLedgerRow(id) ?? []);
 }
+
+/** Client, billed, received, the VAT in it, and its work on paper. */
+const entryBy = async (way: (deal: string) => Promise<unknown>, deal: string) =>
+  (await rowsBy(way, deal)).map((row) => [
+    row.vendorName,
+    row.totalAmount,
+    row.receivedAmount,
+    row.vatAmount,
+    row.items[0]?.name,
+  ]);
 
 test.each([
   ['하늘카페 현수막 5만원', CARD, 50_000, 0, 4545, '현수막'],
@@ -113,4 +119,39 @@ test.each([
   ['새봄분식 간판 교체 100만원', AHEAD, 1_000_000, 100_000, 90_909, '간판 교체'],
 ])('"%s" is the same entry wherever it is said', async (deal, ...entry) => {
   for (const [name, way] of Object.entries(WAYS)) expect(await entryBy(way, deal), name).toEqual([entry]);
+});
+
+const TYPED = [WAYS['form']!, WAYS['phone']!];
+
+test('whatever words are put together, what was meant is booked', async () => {
+  const wrong: unknown[] = [];
+  for (const { title, day, ...meant } of somebodysTitles(150)) {
+    for (const way of TYPED) {
+      const [row] = await rowsBy(way, title);
+      const booked = row && {
+        client: row.vendorName,
+        total: row.totalAmount,
+        received: row.receivedAmount,
+        work: row.items[0]?.name,
+      };
+      // The form shows a day of its own.
+      const isOnDay = way !== WAYS['phone'] || row?.date === day;
+      if (!isOnDay || JSON.stringify(booked) !== JSON.stringify(meant)) wrong.push({ title, booked, meant });
+    }
+  }
+  expect(wrong).toEqual([]);
+});
+
+test.each([
+  // Neither does 외상 make one of them the rest of the other, nor do equal sums say one price twice.
+  ['하늘카페 배너 15만원, 페인트 3만원 외상', [180_000]],
+  ['하늘카페 배너 3개 각 1만원 + 족자 3만원', [60_000]],
+  ['하늘카페 간판 견적 30만원', []],
+  ['하늘카페 간판 잔금 60만원 입금', []],
+  ['하늘카페 간판 수리 무상 A/S 5만원', []],
+  ['현수막 원단 주문 12만원', []],
+  ['시트지 사옴 9만원', []],
+  ['크레인 35만원 결제', []],
+])('"%s" is billed as %o', async (title, billed) => {
+  for (const way of TYPED) expect((await rowsBy(way, title)).map((row) => row.totalAmount)).toEqual(billed);
 });

@@ -61,7 +61,7 @@ const ROLES_BEFORE = ROLES.map(
 const ROLES_AFTER: [AmountRole, RegExp][] = [
   ['limit', /^\s?(?:이상|이하|미만|초과|한도|이내|안쪽|안으로|선에서)/],
   ['discount', /^\s?(?:할인|네고|에누리|DC|빼|깎)(?!\s*[-₩\d])/i],
-  ['deposit', /^\s?(?:선금|계약금|착수금)(?!\s*[-₩\d])/],
+  ['deposit', /^\s?(?:선금|계약금|착수금)(?!\s*(?:[-₩\d]|없|안\s))/],
   ['balance', /^\s?(?:잔금|잔액|미수|외상)(?!\s*[-₩\d])/],
 ];
 

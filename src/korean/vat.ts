@@ -21,7 +21,10 @@ const WORDINGS: [VatMode, string][] = [
     `${SAID}${oneOf('별도 별도가 별 별도로 따로 미포함 미포함가 불포함 제외 제외하고 제외한 비포함 추가 별개 더해 더해서 얹어서 빼고 뺀 붙음 붙어요 붙습니다')}${TAIL}`,
   ],
   ['exclusive', String.raw`${SAID}(?:안\s?포함|포함\s?(?:안\s?[됨된함한]|아님|X))`],
-  ['exclusive', String.raw`(?:\+|플러스|더하기)\s?${TAX}(?!\s?[\d₩])`],
+  [
+    'exclusive',
+    String.raw`(?:\+|플러스|더하기)\s?${TAX}(?!\s?(?:₩|\d{1,3},\d|\d{4}|\d[\d.]*\s?[%십백천만억원]))`,
+  ],
   ['exclusive', String.raw`[부세]별(?!로)|V별|세전|\+\s?(?:V|세|10\s?%)`],
   // "10% 빼고" and "10% 추가 할인" are discounts.
   ['exclusive', String.raw`10\s?%\s?(?:별도|따로|미포함)`],

@@ -16,8 +16,8 @@ import {
   PERSON,
 } from '../../korean/trade-words';
 
-/** 다온상사님, 다온상사에 */
-export const PARTICLE = /(?:님|에서|에게|한테|에|께)$/;
+/** 다온상사님, 다온상사에, 다온상사네 */
+export const PARTICLE = new RegExp(`(?:님|에서|에게|한테|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
 
 /** How a job is done, or what a banner says, not whom it is for. */
 const NO_CLIENT =
@@ -102,7 +102,11 @@ export function guessNewClient(text: string): string {
   // 만원 김밥집
   const priced = findCodes(text).find(({ code, start }) => code === 'name' && start === 0);
   if (priced) return text.slice(0, priced.end);
-  const words = text.split(' ');
+  // 정자동 이사장님댁에, 행복빌라 302호에서
+  const words = text.split(' ').map((word) => {
+    const bare = word.replace(PARTICLE, '');
+    return HOUSEHOLD.test(bare) || DOOR.test(bare) ? bare : word;
+  });
   while (NO_CLIENT.test(words[0] ?? '')) words.shift();
   // "김사장 대성건설 간판" is for the firm, "최사장 주방 리모델링" and "박사장 잔넬 교체" for the person.
   const [person = '', firm = '', work] = words;
@@ -111,11 +115,13 @@ export function guessNewClient(text: string): string {
   if (PERSON.test(person) && work && isFirm && !isProductOrSpecWord(firm)) words.shift();
   const called = firmWithForm(words) || behindDoor(words);
   if (called) return called;
-  const [first = '', second = '', third] = words;
+  const [typed = '', second = '', third] = words;
+  const first = typed.replace(/,$/, '');
+  // 현수막, 화장실 표지판, 식당 간판, "장판하고 도배"
+  const [goods = ''] = withoutMeasures(first).split(/(?:하고|이?랑)$/);
+  if (isProductOrSpecWord(goods) || isNobody(goods)) return '';
   // What is counted right after its name is an item: "팻말 12개".
-  if (isProductOrSpecWord(withoutMeasures(first)) || (second && !withoutMeasures(second))) return '';
-  // 화장실 표지판, 식당 간판
-  if (isNobody(first)) return '';
+  if (second && !withoutMeasures(second)) return '';
   // 설날 현수막
   if (findDays(first, { today: today() })[0]) return '';
   const resident = residentIn(words);
@@ -153,4 +159,21 @@ export function isWorkAtHome(text: string): boolean {
   return (
     name >= 0 && words.slice(name + 1).some((word) => word && (isSupply(word) || isProductOrSpecWord(word)))
   );
+}
+
+const ADDRESSED = /\s(?:사장|대표|원장|실장|점장|소장)님?$/;
+/** "현수막 9만원 다온상사", "현수막 9만원 (김영수)": what stands behind the price is a customer only as a whole name. */
+export const clientBehind = (text: string): string =>
+  [text, ...(text.match(/\([^()]+\)/g) ?? [])].map(wholeNameIn).find(Boolean) ?? '';
+
+function wholeNameIn(text: string): string {
+  const said = text.replace(/^[\s,(/]+|[\s,)]+$/g, '').replace(ADDRESSED, '');
+  const called = said.split(' ').at(-1)!.replace(PARTICLE, '');
+  const isName =
+    (isShop(called) && !isAnyShop(called)) ||
+    (isFullName(called) && !VILLAGE.test(called)) ||
+    HOUSEHOLD.test(called) ||
+    (said.includes(' ') && DOOR.test(called));
+  const name = isName ? guessNewClient(said) : '';
+  return name === said.replace(PARTICLE, '') ? name : '';
 }

@@ -4,6 +4,7 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
+import { isFullName, isShop } from './new-client';
 
 export interface PaymentNote extends Span<'payment'> {
   /** "9만원 완료" may tell of the work alone; of "120만원 입금 30" and "일부 입금", only a part has come. */
@@ -32,9 +33,9 @@ const COME = [
 const BY_CARD = String.raw`\s*(?:\d+\s?개월|할부|일시불)`;
 /** Whoever writes just the word means what has happened: what is still to come is called so. */
 const NAMED = [
-  String.raw`${BEHIND_SUM}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금|이체|선?결[제재]|선불|계산|카드\s?승인)`,
-  String.raw`${BEHIND_SUM}(?:현금|카드|통장|(?:계좌)?이체)(?:으?로)?(?=\s*(?:$|[)\],/]))`,
+  String.raw`${BEHIND_SUM}(?:(?:${NOW}|${MEANS}|${ALL})\s?)*(?:선?입금|송금|이체|선?결[제재]|선불|계산|카드\s?승인)`,
   String.raw`${BEHIND_SUM}카드(?:로|\s?결[제재])?${BY_CARD}(?:${BY_CARD})?`,
+  `${BEHIND_SUM}(?:현금|카드|통장|(?:계좌)?이체)(?:으?로)?`,
   String.raw`${WORD_START}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금)(?=[\s)\]]*(?:$|${SUM}))`,
   String.raw`${WORD_START}(?:카드|현금)\s?결[제재](?=[\s)\]]*$)`,
   String.raw`${WORD_START}현금(?:으로)?(?=\s*${SUM})`,
@@ -50,11 +51,11 @@ const NOT_BEFORE =
   /(?:나중에?|내일|모레|(?:다음|담|이번|차)\s?[주달]에?|요일에?|월말에?|말일에?|익월|아직|[안못덜]|[후전시]에?)\s*$/;
 /** "완납 예정", "입금 확인 후 출고" */
 const NOT_AFTER =
-  /^[\s,]*(?:예정|\?|(?:확인\s*)?[후전시](?![가-힣])|이?후에|필요|요청|요망|부탁|바람|대기|조건|약속|여부|아직|아[님니]|취소|[안못]\s?[됨됐받함했]|하기|해\s?주|되면|하면|계좌)/;
+  /^[\s,)]*(?:예정|\?|(?:확인\s*)?[후전시](?![가-힣])|이?후에|필요|요청|요망|부탁|바람|대기|조건|약속|여부|아직|아[님니]|취소|[안못]\s?[됨됐받함했]|하기|[가-힣]{1,3}기로|해\s?주|되면|하면|계좌)/;
 /** "1차 입금완료", "부가세 입금완료", "받음 일부" */
 const PART_BEFORE =
   /(?:(?:반|절반|일부|조금)[만은]?|\d\s?(?:차|%|프로|퍼센트)[만은]?|(?:계약금|[선잔]금|예약금|착수금|중도금|부가세)[만은]?)\s*$/;
-const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d])|(?:반|절반|일부)만?(?![가-힣]))/;
+const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장])|(?:반|절반|일부)만?(?![가-힣]))/;
 const DATE = String.raw`(?:\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일|[월화수목금토일]욜)에?`;
 /** "30일 입금" and "입금 30일" may name a day to come. */
 const [DATE_BEFORE, DATE_AFTER] = [new RegExp(`${DATE}\\s*$`), new RegExp(`^\\s*${DATE}(?![가-힣])`)];
@@ -71,7 +72,7 @@ const PORTIONS = new RegExp(
 const HOW_AND_WHEN = new RegExp(String.raw`^(?:(?:${NOW}|${MEANS})\s*)*$`);
 
 /** "절반 카드", "반 선불" */
-const MOVED_SO = new RegExp(String.raw`^(?:${METHOD}|선불|선?결제|선입금)(?=\s*(?:$|[)\],/]|${PORTION}))`);
+const MOVED_SO = new RegExp(String.raw`^(?:${METHOD}|선불|선?결제|선입금)(?=\s*(?:$|[()\],/]|${PORTION}))`);
 
 /** "선금 50% 받음", "절반 입금", "입금 50%": the part of a price that has come in, whatever it comes to. */
 export function portionsIn(text: string): PaymentNote[] {
@@ -110,33 +111,53 @@ const BY_CLIENT = /[심셨]|송금|이체|결[제재]/;
 const isGiven = (words: string, { verb, start, end }: VerbSpan) =>
   verb === 'pay' && /^(?:줬|줌|주었)/.test(words.slice(start, end));
 
-const DAY = new RegExp(String.raw`\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일(?![가-힣])|${NOW}|${HOW}`, 'g');
+const DAY = new RegExp(
+  String.raw`\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일(?![가-힣])|\d{1,2}명|${NOW}|${HOW}`,
+  'g',
+);
 /** 입금 내일 설치, but not 입금 내일 */
 const COMING_DAY = /(?:내일|모레|[월화수목금토일]요일|(?:오전|오후|다음\s?주)에?)(?=\s*[가-힣])/g;
-/** Work, a day or an invoice: any other word may say what has come in, or when it will. */
+/** Work, a day, a name or an invoice: any other word may say what has come in, or when it will. */
 const isAllUnderstood = (words: string) =>
   (words.replace(DAY, '').match(/[가-힣A-Za-z\d%]+/g) ?? []).every(
     (word) =>
       isProductOrSpecWord(word) ||
+      isShop(word) ||
+      isFullName(word) ||
       /^(?:(?:세금)?계산서|현금영수증)?(?:발행|완료)?$/.test(word) ||
       findVerbs(word).some(
         ({ verb, mood }) => (verb === 'work' || verb === 'finish') && ['done', 'noun', 'link'].includes(mood),
       ),
   );
 const isSaidOfPrice = (before: string) => !before.includes(SUM) || isAllUnderstood(before.split(SUM).at(-1)!);
+/** "현금 (문래동)", but not "현금 (다음주)" */
+const IN_BRACKETS = /\((?![^()]*(?:입금|결제|예정|받|주|일|월|[후전]\)))[^()]*\)/g;
 /** A mere "입금" is followed by nothing that could turn it round: "입금 원함", "입금 30일". */
 const standsForItself = (before: string, after: string) =>
   !DATE_BEFORE.test(before) &&
   !DATE_AFTER.test(after) &&
-  (after.includes(SUM) || isAllUnderstood(after.replace(COMING_DAY, '')));
+  // "(현금) 급함"
+  (/^\s*[)\]]/.test(after) ||
+    after.includes(SUM) ||
+    isAllUnderstood(after.replace(IN_BRACKETS, '').replace(COMING_DAY, '')));
+
+/** "계산서 발행 카드", but not "계산서 발행 후 입금" */
+const INVOICE =
+  /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증)(?:\s?(?:발행|요청|끊음)(?:함|완료)?)?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
+const EMPTY_BRACKETS = /\(\s*\)|\[\s*\]/g;
+const blank = (said: string) => ' '.repeat(said.length);
 
 export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNote[] {
   let words = wordsLeft(
     text,
-    spans.filter(({ kind }) => kind === 'vat'),
-  );
+    spans.filter(({ kind }) => kind === 'vat' || kind === 'code'),
+  )
+    .replace(INVOICE, blank)
+    .replace(EMPTY_BRACKETS, blank);
   for (const { kind, start, end } of spans)
     if (kind === 'amount') words = words.slice(0, start) + SUM.repeat(end - start) + words.slice(end);
+  // "3만원x2 입금"
+  words = words.replace(/(?<=₩)\s*[*x×]\s*\d{1,4}(?!\d)/g, blank);
   const verbs = findVerbs(words);
   const found = Array.from(words.matchAll(NOTE), ({ index: start, 0: said, groups = {} }) => {
     const [before, after] = [words.slice(0, start), words.slice(start + said.length)];
@@ -149,8 +170,9 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
     if (!isMoney || !RIGHT_BEHIND.test(words.slice(0, start)) || found.some((note) => note.end > start))
       continue;
     // With the 현금으로 before it
+    const behindSum = words.lastIndexOf(SUM, start) + 1;
     found.push({
-      start: words.lastIndexOf(SUM, start) + 1,
+      start: behindSum + words.slice(behindSum).search(/\S/),
       end,
       hasCome: said.verb === 'receive' || BY_CLIENT.test(words.slice(start, end)),
     });
@@ -183,7 +205,15 @@ const CALLED_DEPOSIT = new RegExp(String.raw`^\s?${DEPOSIT}(?:으로)?`);
 export function withPaidSums(text: string, spans: readonly Found[]): Found[] {
   const sums = spans.filter((span) => span.kind === 'amount');
   const [price, part, more] = sums;
-  if (!price || !part || more || price.role || price.per || part.per || part.value >= price.value)
+  if (
+    !price ||
+    !part ||
+    more ||
+    (price.role && price.role !== 'total') ||
+    price.per ||
+    part.per ||
+    part.value >= price.value
+  )
     return [...spans];
   if (!PART_OF.test(text.slice(price.end, part.start))) return [...spans];
   const label = part.role === 'deposit' ? (CALLED_DEPOSIT.exec(text.slice(part.end))?.[0].length ?? 0) : 0;
@@ -207,6 +237,15 @@ const UNPAID_BEHIND = new RegExp(
 );
 const UNPAID_IN_BRACKETS = new RegExp(String.raw`[([]\s*${UNPAID}\s*[)\]]`, 'g');
 
+/** "선금 없음", "계약금 30만 받고 잔금 나중에", "절반 받음 나머지 설치 후": right behind a sum, 잔금 would name it. */
+const REST = new RegExp(
+  String.raw`(?<![가-힣])(?:${DEPOSIT}\s?(?:없[음이]|안\s?받\S*)|(?:잔금|나머지)[은는]?\s?(?:${[
+    String.raw`(?:[가-힣]{2}\s?)?(?:[후날때]|끝나고)에?(?:\s?(?:입금|받기로|받음|결제|지급))?`,
+    String.raw`(?:나중|월말|말일|(?:다음|담)\s?[주달])에?(?:\s?(?:입금|받기로|받음|결제|지급))?|후불`,
+  ].join('|')}))(?![가-힣])`,
+  'g',
+);
+
 /** "8만원 설치완료 미수", "(미수) 간판 수리 8만원": the price isn't paid yet. */
 export function unpaidNotesIn(text: string, sums: readonly Span[]): Span[] {
   const last = sums.at(-1)?.end ?? 0;
@@ -217,3 +256,14 @@ export function unpaidNotesIn(text: string, sums: readonly Span[]): Span[] {
     end: start + said.length,
   }));
 }
+
+/** What is said about the rest of a price, of which a part was told before. */
+export const restNotesIn = (text: string, sums: readonly Span[]): Span[] =>
+  Array.from(text.matchAll(REST), ({ index: start, 0: said }) => ({
+    kind: 'rest',
+    start,
+    end: start + said.length,
+  })).filter(({ start }) => {
+    const last = sums.at(-1);
+    return last && start >= last.end && (sums[1] || !/^(?:잔금|나머지)/.test(text.slice(last.end).trim()));
+  });

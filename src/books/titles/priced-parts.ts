@@ -2,13 +2,13 @@
 import type { Amount } from '../../korean/amounts';
 import type { Found } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
-import { isProductOrSpecWord } from '../../korean/trade-words';
+import { isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
-import { unpaidNotesIn } from './payment-note';
+import { restNotesIn, unpaidNotesIn } from './payment-note';
 import { type PricedPart, tidy } from './title-items';
 
 const BILLS = [
-  '월세|급여|월급|알바비|일당|노임|품값|품삯|가불|공과금|주유(?!소)|기름값|통행료|톨비|하이패스|기장료|술값|커피값|음료수|퀵비|택배비|주차비|식대|밥값|점심값|회식',
+  '월세|급여|월급|알바비|일당|노임|품값|품삯|가불|공과금|주유(?!소)|기름값|통행료|톨비|하이패스|기장료|술값|커피값|음료수|(?:퀵비|택배비)(?!\\s*(?:별도|포함|착불|고객))|주차비|식대|밥값|점심값|회식',
   String.raw`(?<![가-힣])(?:아침|점심|저녁|간식|야식|커피|세무사)(?=\s*(?:\d|$))`,
   '카드값|카드대금|보험|통신비|리스료|(?<!누)적금|축의금|부조금|조의금|과태료|벌금|범칙금|자동차세|소득세',
   String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|세(?![가-힣]))|(?:사무실|공장|창고|작업실)\s*(?:임대료|관리비)|대출\s*(?:이자|원금|상환)`,
@@ -21,14 +21,14 @@ export const isBill = (words: string) => billIn(words) !== '';
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
-    '계약금(?!액)|선금|선입금|착수금|중도금|잔금|잔액|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])',
+    '계약금(?!액)|선금|착수금|중도금|잔금|잔액|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])',
     // 구매고객 안내판 is a sign.
     '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 예산군청 and 한도정밀 are customers.
     '(?:예산|한도)(?:은|는|이|가|을|를|로|내|액|초과)?(?![가-힣])',
     // Lent or borrowed
     '빌(?:려|린|림)|(?<![가-힣])꿔',
-    '자재비|재료비|자재대|(?<![가-힣])(?:사기|사야|샀(?:음|다|어)|썼(?:음|다|어)|씀)(?![가-힣])',
+    '자재비|재료비|자재대|(?<![가-힣])(?:사기|사야|사[옴온]|샀(?:음|다|어)|썼(?:음|다|어)|씀)(?![가-힣])',
     // An offer that was sent is no order.
     String.raw`견적서?\s*(?:을|를)?\s*(?:발송|전송|송부|제출|전달|보[내냄낸])`,
     // 주차비 안내판 is a sign.
@@ -46,6 +46,8 @@ export const INSTALLS = /시공|설치|철거/;
 
 export const hasProduct = (words: string) =>
   words.split(/\s+/).some((word) => /[\p{L}\d]/u.test(word) && isProductOrSpecWord(word));
+
+const namesGoods = (words: string) => hasProduct(words) || words.split(/\s+/).some(isSupply);
 
 /** 유리집 유리 12만원 줬어: whoever gave it, it is no price that is still to be paid. */
 const isGiven = (words: string, { verb, mood, start, end }: VerbSpan) =>
@@ -80,7 +82,7 @@ const PERCENT_OFF = new RegExp(
 );
 /** What is said right before and behind a sum that nobody has agreed on, or not as the price of this job. */
 const OPEN_BEFORE =
-  /(?<![가-힣])(?:약|대략|예상|견적|원래|정가|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?해\s?[줌준줬]\S*)?\s*\(?)\s*$/;
+  /(?<![가-힣])(?:약|대략|예상|견적|원래|정가|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?(?:해\s?[줌준줬]\S*|A\/?S|수리|보수|교체|점검))?\s*\(?)\s*$/;
 const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
 const OPEN_AFTER =
   /^\s*(?:\?|선(?:에|으로|에서)?(?![가-힣])|예상|전후(?![가-힣])|지출|나감|나갔|우리\s?부담|이내|안으로|안쪽|넘지|상당|디씨|절삭|공짜|무료|무상|서비스(?:로)?\s*(?:$|줌|해\s?줌|드림)|견적(?!대로|서)|보류|취소|반품|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
@@ -127,14 +129,24 @@ function cutBetween(title: string, spans: readonly Found[], first: Amount, secon
   const cut = separators.find(({ index }) => tidy(between.slice(index)));
   if (cut) return first.end + cut.index;
   // "간판 250만원 철거 30만원": a product right after a price begins the next item.
-  const next = /[^\s()[\]]+/.exec(between);
-  const isNext = next && !separators.length && isProductOrSpecWord(next[0]);
+  const next = /([^\s()[\]]+)(?:\s+([^\s()[\]]+))?/.exec(between);
+  const [, word = '', work] = next ?? [];
+  const isNext =
+    next &&
+    !separators.length &&
+    (isProductOrSpecWord(word) || (isSupply(word) && work !== undefined && isProductOrSpecWord(work)));
   return isNext && hasProduct(words.slice(0, first.start)) ? first.end + next.index : undefined;
 }
 
 /** "2개 6만원 (개당 3만원)" says one price twice. */
-function isSaidTwice(spans: readonly Found[], [one, other, ...more]: readonly Amount[]): boolean {
+function isSaidTwice(
+  title: string,
+  spans: readonly Found[],
+  [one, other, ...more]: readonly Amount[],
+): boolean {
   if (!one || !other || more.length || !one.per === !other.per) return false;
+  // "배너 3개 각 1만원 + 족자 3만원"
+  if (hasProduct(wordsLeft(title, spans).slice(one.end, other.start))) return false;
   const [piece, sum] = one.per ? [one, other] : [other, one];
   return spans.some((span) => span.kind === 'quantity' && span.value * piece.value === sum.value);
 }
@@ -154,22 +166,35 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
     ? isEachOfWork(title, spans, amounts)
     : only && (isWork || hasProduct(wordsLeft(title, spans)));
   // "간판 미수 8만원" and "간판 잔금 8만원 미수" are what remains of a sale.
-  const isPriced = isSold && amounts.every(({ start }) => /^[\d₩]/.test(title.slice(start)));
+  const isPriced =
+    isSold &&
+    amounts.every(({ start, per, role }) => per || role === 'total' || /^[\d₩]/.test(title.slice(start)));
   const unpaid = isPriced ? unpaidNotesIn(title, amounts) : [];
   const isOnCredit = unpaid.length > 0 || (isSold && /외상(?!값|\s*받기(?!로))/.test(title));
-  const words = wordsLeft(title, [...amounts, ...unpaid]);
-  if (isNoSale(words, spans, isWork || isDeal) || UNREAD_MONEY.test(wordsLeft(title, spans))) return [];
+  // "배너2개 7만원 입금"
+  const isOfWork = isWork || isDeal || hasProduct(wordsLeft(title, spans));
+  const words = wordsLeft(title, [...amounts, ...unpaid, ...(isOfWork ? restNotesIn(title, amounts) : [])]);
+  if (isNoSale(words, spans, isOfWork) || UNREAD_MONEY.test(wordsLeft(title, spans))) return [];
   if (PERCENT_OFF.test(title)) return [];
 
   // A total holds over the other figures, wherever it stands.
   const totals = amounts.filter(({ role }) => role === 'total');
   if (totals[0]) return totals.every(({ value }) => value === totals[0]!.value) ? whole(totals[0]) : [];
 
+  // "장식 5만원, 메뉴판 3만원 외상", but not "간판 50만원 20만원 미수"
+  const hasOwnGoods = ({ start }: Amount) => {
+    const former = amounts.findLast(({ end }) => end <= start);
+    return (
+      Boolean(former) &&
+      /^\d/.test(title.slice(start)) &&
+      namesGoods(wordsLeft(title, spans).slice(former!.end, start))
+    );
+  };
   const prices = amounts.filter(
     (amount) =>
       !amount.isBare &&
       !['deposit', 'cost', 'vat'].includes(amount.role!) &&
-      (amount.role !== 'balance' || isOnCredit) &&
+      (amount.role !== 'balance' || isOnCredit || hasOwnGoods(amount)) &&
       !(amount !== amounts[0] && isPartOfPrice(title, amount)),
   );
   const [first] = prices;
@@ -184,7 +209,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const bare = BARE_PRICE.exec(before);
   if (bare && hasProduct(before.slice(0, bare.index))) return [];
   if (prices.length === 1) return first.per || first.value >= MIN_PRICE ? whole(first) : [];
-  if (isSaidTwice(spans, prices)) return whole(prices.find(({ per }) => per)!);
+  if (isSaidTwice(title, spans, prices)) return whole(prices.find(({ per }) => per)!);
 
   const parts: PricedPart[] = [];
   let start = 0;

@@ -13,12 +13,13 @@ import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/details';
 import { isOnOtherSideOnly } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
-import { isWorkAtHome } from './new-client';
+import { clientBehind, isWorkAtHome } from './new-client';
 import {
   notesOn,
   type PaymentNote,
   paymentNotesIn,
   portionsIn,
+  restNotesIn,
   unpaidNotesIn,
   withPaidSums,
 } from './payment-note';
@@ -86,9 +87,12 @@ const TERMS = new RegExp(
 const HIRED = /(?<![가-힣])(?:인건비|품값|노임|외주비?|용역비)(?![가-힣])/;
 const HIRED_ALONE =
   /^(?:크레인|스카이|목수|도배사|(?:타일|미장|용접|도장|배관|조|기)공|전기기사|인부|일꾼|알바)$|(?:가공|운송|숙박|교통|간식|접대)비$/;
+/** Of a sign only the firm needs the 원단. */
+const MATERIAL = /(?<![가-힣])(?:원단|소재|토너|잉크)(?:\s?주문)?$/;
 /** "시멘트 20포 12만", "크레인 35만": for nobody, it is more likely bought or hired than sold. */
 function isOnlySupply(text: string): boolean {
   const [first = '', ...others] = text.split(' ');
+  if (MATERIAL.test(text)) return true;
   return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some((word) => isProductOrSpecWord(word));
 }
 const INCLUDED = /^\s*포함/;
@@ -125,7 +129,9 @@ export function workInTitle(typed: string): string {
   const nameless = withoutNames(title);
   const { spans } = readText(nameless);
   const sums = spans.filter(({ kind }) => kind === 'amount');
-  const notes = sums.length ? [...paymentNotesIn(nameless, spans), ...unpaidNotesIn(nameless, sums)] : [];
+  const notes = sums.length
+    ? [...paymentNotesIn(nameless, spans), ...unpaidNotesIn(nameless, sums), ...restNotesIn(nameless, sums)]
+    : [];
   const others = [...besidesItems(title, spans), ...notes];
   return withoutSums(others.length ? tidy(wordsLeft(title, others)) : title);
 }
@@ -172,21 +178,28 @@ export const parseScheduleSmartTitle = command(
     const text = wordsLeft(job, portions).replace(SHARE, ' ').trim();
     const nameless = withoutNames(text);
     const spans = withPaidSums(nameless, readText(nameless).spans);
-    const sums = spans.filter(({ kind }) => kind === 'amount');
+    const sums = spans.filter((span) => span.kind === 'amount');
     const unpriced = wordsLeft(text, sums);
     const parts = pricedParts(nameless, spans, isWorkAtHome(unpriced) || isSupplySold(unpriced));
     const vatHint = vatHintOf(nameless, spans, parts);
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
 
     const notes = paymentNotesIn(nameless, spans);
-    const hidden = [...besidesItems(text, spans), ...notes, ...unpaidNotesIn(nameless, sums)];
+    const hidden = [
+      ...besidesItems(text, spans),
+      ...notes,
+      ...unpaidNotesIn(nameless, sums),
+      ...restNotesIn(nameless, sums),
+    ];
     const words = tidy(wordsLeft(text, hidden));
     // Whose price it is can't be told.
     if (namesSeveralClients(`${tags} ${words}`)) return { hasPrice: false };
     // "[하늘카페] 현수막 5만원"
     const tagged = knownClientIn(tags);
     const explicit = ignoreExplicitClient ? '' : explicitClient;
-    const vendor = clientOfTitle(words, isNoParty(explicit) ? tagged : explicit);
+    const named = clientOfTitle(words, isNoParty(explicit) ? tagged : explicit);
+    const behind = tidy(wordsLeft(text, hidden).slice(parts.at(-1)!.price.end));
+    const vendor = named.name ? named : { name: clientBehind(behind), exists: false };
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
     if (isOnOtherSideOnly(vendor.name, true) && !INSTALLS.test(tags + words)) return { hasPrice: false };
     if (isBoughtAt(vendor.name, withoutClient(words, vendor.name))) return { hasPrice: false };
@@ -222,7 +235,9 @@ export const parseScheduleSmartTitle = command(
         ? { sum: rawSupplySum }
         : { share: 1 }
       : receiptOfPart(title, portions);
-    const isPart = portions.length > 0 || said.includes('part');
+    // "간판 120만원 잔금 40만원 남음"
+    const hasRest = parts.length < sums.length && sums.some(({ role }) => role === 'balance');
+    const isPart = portions.length > 0 || hasRest || said.includes('part');
     return {
       hasPrice: true,
       vendorName: vendor.name,
@@ -234,7 +249,7 @@ export const parseScheduleSmartTitle = command(
       items,
       ...(receipt && { receipt }),
       isPart,
-      isPayment: said.length > 0 || portions.length > 0 || receipt !== undefined,
+      isPayment: said.length > 0 || isPart || receipt !== undefined,
       isWhole,
     };
   },

@@ -4,7 +4,8 @@ import type { Quantity } from '../../korean/quantities';
 import type { Found } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { UNIT } from '../../korean/units';
+import { isPlace, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
+import { type Measure, UNIT } from '../../korean/units';
 
 export interface SmartTitleItem {
   name: string;
@@ -41,29 +42,52 @@ const PRICE_LABEL = /(?<=\S)\s+(?:총\s?(?:금액|대금)|(?:총\s?)?(?:계약|�
 const PAY_TERMS =
   /(?<=\S)(?:\s+(?:(?:오늘|내일|이따가?|저녁|아침|점심|나중)에?|(?:계좌)?이체|입금|송금|결제|(?:세금)?계산서|현금영수증|발행|요청))*\s+(?:(?:계좌)?이체|입금|송금|결제|(?:(?:세금)?계산서|현금영수증)(?:\s?(?:발행|요청))?)$/;
 
+function isOfTrade(typed: string): boolean {
+  const word = typed.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '');
+  return isProductOrSpecWord(word) || isPlace(word) || isSupply(word);
+}
+
+/**
+ * Behind the price of something that is named before it stand notes for the firm itself, which are on no paper: "현수막
+ * 9만원 전화할 것". What belongs to the work has words of the trade: "간판 30만원 설치 포함".
+ */
+function workBehind(before: string, behind: string): string {
+  if (!before.split(/\s+/).some((word) => /[\p{L}\d]/u.test(word) && isOfTrade(word))) return behind;
+  const isWork = (phrase: string) =>
+    phrase.split(/\s+/).every((word) => isOfTrade(word) || /^(?:\d+|포함|별도)$/.test(word));
+  return (behind.match(/\([^()]*\)|[^(),/]+|[,/]/g) ?? [])
+    .filter((phrase) => isWork(phrase.replace(/^\(|\)$/g, '').trim()))
+    .join('');
+}
+
+const LISTED = /[가-힣\d]\s*[,/+]\s*[가-힣]|[가-힣\d](?:하고|이?랑)\s+[가-힣]/;
+
 const isIn = (part: Span) => (span: Span) => span.start >= part.start && span.end <= part.end;
 const isQuantity = (span: Found): span is Quantity => span.kind === 'quantity';
 
 /** Units that hold a number of pieces: "500매 건당 2만원" has no 500 of what costs 20,000. */
 const LOT = /^(?:건|박스|세트|SET|롤|통|타|묶음|권|곳|군데|개소|조)$/i;
+const COUNTS: readonly Measure[] = ['개', '명', '일'];
 const PER_UNIT = new RegExp(String.raw`(${UNIT})\s?당|/\s?(${UNIT})`, 'i');
 
 /** What the price is for: of "평당 3만원" the area, of "2명 25만원씩" the people. */
-function quantityOf(
-  { price }: PricedPart,
-  said: string,
-  quantities: readonly Quantity[],
-): Quantity | undefined {
+function quantityOf({ price }: PricedPart, title: string, all: readonly Quantity[]): Quantity | undefined {
+  const factor = all.find(({ start }) => /^\s*[*x×]\s*$/.test(title.slice(price.end, start)));
+  if (factor) return factor;
+  // Of "4개 @1만원 2명" the first.
+  const before = all.filter(({ measure, end }) => COUNTS.includes(measure) && end <= price.start);
+  const quantities = before.length === 1 && price.per === '개' ? before : all;
   if (price.per === '개') {
-    const [, before, after] = PER_UNIT.exec(said) ?? [];
-    const unit = before ?? after;
-    const counted = quantities.filter(({ measure }) => ['개', '명', '일'].includes(measure));
+    const [, first, second] = PER_UNIT.exec(title.slice(price.start, price.end)) ?? [];
+    const unit = first ?? second;
+    const counted = quantities.filter(({ measure }) => COUNTS.includes(measure));
     // "2명 200매 3만원씩" may mean either.
     if (!unit && counted[1]) return undefined;
     const fitting = counted.filter(
       (one) => one.unit === unit || !(LOT.test(one.unit) || LOT.test(unit ?? '')),
     );
-    if (unit && counted[0]) return fitting.at(-1);
+    // "3장 장당 2만원 2명"
+    if (unit && counted[0]) return counted.findLast((one) => one.unit === unit) ?? fitting.at(-1);
   }
   const counted = quantities.filter(({ measure }) => measure === (price.per ?? '개')).at(-1);
   return counted ?? (price.per === '개' && quantities.length === 1 ? quantities[0] : undefined);
@@ -77,6 +101,7 @@ const SIDES = /[*x×]|가로|세로/i;
 /** "2명 이틀 25만원씩" may be for one day or for both. */
 export const LENGTH =
   /(?<![가-힣\d])(?:\d{1,2}\s?(?:일|주|박|달|개월|시간)|하루|이틀|사흘|나흘|닷새|일주일|보름|한\s?달)(?![가-힣])/;
+const PAYDAY = /\d{1,2}일에?\s?(?:입금|결제|송금|이체|지급|받기로)/g;
 const THICKNESS = /^\d+(?:\.\d+)?t$/i;
 
 /** `hidden` is what the title says besides the item. Nothing when a piece's price has no number of pieces. */
@@ -91,19 +116,30 @@ export function itemOf(
   const own = spans.filter((span) => isIn(part)(span) && !hidden.some((other) => isIn(other)(span)));
   const sizes = own.filter(({ kind }) => kind === 'size');
   const sides = sizes.filter(({ start, end }) => SIDES.test(title.slice(start, end)));
-  const counted = quantityOf(part, title.slice(price.start, price.end), own.filter(isQuantity));
+  const quantities = own.filter(isQuantity);
+  const last = quantityOf(part, title, quantities);
   // "4만원 3개" may cost 40,000 or 120,000; "명함 3만원 500매" is a lot.
-  const isBehind = counted && counted.start >= price.end && counted.value > 1 && counted.value <= MAX_PIECES;
+  const isBehind = last && last.start >= price.end && last.value > 1 && last.value <= MAX_PIECES;
   if (isBehind && !price.per && price.role !== 'total') return undefined;
   // "3곳 2개씩 5만원" may name the price of two or of all.
-  if (counted && !price.per && /^\s?씩/.test(title.slice(counted.end))) return undefined;
+  if (last && !price.per && /^\s?씩/.test(title.slice(last.end))) return undefined;
+  // Of "현수막 2장, 배너 3개 15만원" neither number counts what the price is for.
+  const goods = withoutClient(tidy(wordsLeft(title, hidden).slice(part.start, price.start)));
+  const isList =
+    LISTED.test(goods) ||
+    quantities.filter(({ measure, end }) => measure === '개' && end <= price.start).length > 1;
+  const counted = !price.per && isList ? undefined : last;
   // "2종 각 5개 개당 4만원" are ten.
   const isOfEach =
     counted &&
     (/(?:^|\s)각각?\s*$/.test(title.slice(0, counted.start)) || /^\s?씩/.test(title.slice(counted.end)));
   if (isOfEach && price.per) return undefined;
   const taken = [...hidden, ...sides, ...(counted ? [counted] : [])];
-  let name = withoutClient(tidy(wordsLeft(title, taken).slice(part.start, part.end)))
+  const words = wordsLeft(title, taken);
+  const before = words.slice(part.start, price.end);
+  const behind = words.slice(price.end, part.end);
+  const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
+  let name = withoutClient(tidy(`${tidy(before)} ${plus} ${workBehind(before, withoutClient(tidy(behind)))}`))
     .replace(PRICE_LABEL, '')
     .replace(PAY_TERMS, '');
 
@@ -114,7 +150,13 @@ export function itemOf(
   const isBare = Number(bare) >= 1 && Number(bare) <= MAX_BARE_QUANTITY;
   if (bare && isBare) name = name.slice(0, -bare.length).trimEnd();
   if (price.per && !counted && !isBare) return undefined;
-  if (price.per && counted && ['개', '명'].includes(counted.measure) && LENGTH.test(name)) return undefined;
+  if (
+    price.per &&
+    counted &&
+    ['개', '명'].includes(counted.measure) &&
+    LENGTH.test(title.slice(part.start, part.end).replace(PAYDAY, ''))
+  )
+    return undefined;
 
   const qty = counted?.value ?? (isBare ? Number(bare) : 1);
   const unit = counted?.unit || (counted || isBare ? '개' : '식');
