@@ -108,6 +108,28 @@ test.each<[string, number, number, () => void]>([
   expect(Object.values(facts())).toMatchObject([{ billed, received }]);
 });
 
+test.each([
+  ['합판 5만원', 50_000, 0],
+  ['합판 5만원 카드', 50_000, 50_000],
+  ['시트 20만원 외상', 200_000, 0],
+  ['박씨 일당 15만원', 150_000, 150_000],
+  ['일당 15만원 2명', 0, 0],
+])(
+  '"%s" costs %i, of which %i is paid, marked as an expense at once or later',
+  async (title, billed, received) => {
+    for (const isLater of [false, true]) {
+      openJob();
+      eventDraft.set({ title });
+      if (isLater) await saveEventFromModal();
+      if (isLater) openJob(state.events.find((event) => event.payment_status !== 'expense')!.id);
+      onEventPaymentStatusChange('expense');
+      await saveEventFromModal();
+    }
+    const cost = { isSales: false, billed, received };
+    expect(Object.values(facts())).toMatchObject([cost, cost]);
+  },
+);
+
 test('a job with a price and a cost becomes no expense, which would drop the price', async () => {
   openJob();
   eventDraft.set({ title: '하늘카페 간판 20만원', expenseAmount: 50_000 });

@@ -1,17 +1,27 @@
 /** What a cost's title says about its payment: "부속 5만원 현금 결제", "하도급비 132만원 송금 완료". */
+import { findAmounts } from '../../korean/amounts';
+import { wordsLeft } from '../../korean/text';
 import { findVerbs } from '../../korean/verbs';
 
-const AT_ONCE =
-  /(?<![가-힣])(?:현금|(?:법인|체크|신용)?카드)(?:으?로)?(?:\s?(?:결[제재]|지[급불]|구[매입]))?(?=\s*(?:$|[),\]]))/;
+const CARD = '(?:법인|체크|신용|회사|개인|삼성|신한|국민|현대|롯데|하나|우리|농협|비씨|BC|KB|NH)?\\s?카드';
+const AT_ONCE = new RegExp(
+  `(?<![가-힣])(?:현금|${CARD})(?:으?로)?(?:\\s*(?:결[제재]|지[급불]|구[매입]))?(?=\\s*(?:$|[),\\]]))`,
+);
 const OWED = /외상|미(?:지급|결제|납|불)/;
 
-/** The firm has paid, and owes nothing for it. In doubt it hasn't: "말일 결제", "송금 예정". */
+/** The firm has paid, and owes nothing for it. In doubt it hasn't: "말일 결제", "송금 예정", and "받음" are the goods. */
 export function saysPaidByUs(title: string): boolean {
-  const payments = findVerbs(title).filter(({ verb }) => verb === 'pay');
+  const payments = findVerbs(title).filter(
+    ({ verb, start }) => verb === 'pay' || /^(?:입금|완납)/.test(title.slice(start)),
+  );
   if (
     OWED.test(title) ||
     payments.some(({ mood, isNegated }) => isNegated || !['done', 'noun'].includes(mood))
   )
     return false;
-  return AT_ONCE.test(title) || payments.some(({ mood }) => mood === 'done');
+  // "현금 5만원" and "카드로 5만원 결제" say it around the sum.
+  return (
+    AT_ONCE.test(wordsLeft(title, findAmounts(title))) ||
+    payments.some(({ mood, start }) => mood === 'done' || title.startsWith('완납', start))
+  );
 }

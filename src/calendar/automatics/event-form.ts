@@ -23,8 +23,10 @@ import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import type { VatMode } from '../../core/types';
-import { findAmounts } from '../../korean/amounts';
+import { type Amount, findAmounts } from '../../korean/amounts';
+import { wordsLeft } from '../../korean/text';
 import { findVat } from '../../korean/vat';
+import { findVerbs } from '../../korean/verbs';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
 import { PREFERRED_VAT, resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
 import { type DraftChange, observable } from '../../ui';
@@ -422,10 +424,21 @@ function followReceived(): void {
   else eventDraft.autofill(TITLE, { paidAmount: receivedOf(parse?.receipt, amount) });
 }
 
+/** "박씨 일당 15만원" is one day's work, unless the title counts days or people. */
+const isOneDay = (title: string, sum: Amount) =>
+  /(?<![가-힣])일당/.test(title) &&
+  !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
+
+/** "시트 20만원 외상" was bought on account. "외상값 20만원" and "외상 20만원 송금" pay for an earlier purchase. */
+const isOnAccount = (title: string) =>
+  /외상(?![값대금])/.test(title) && !findVerbs(title).some(({ verb }) => verb === 'pay');
+
 /** The one sum that a title names, with its VAT. */
 function costIn(title: string): number {
   const [sum, other] = findAmounts(title).filter(({ isBare }) => !isBare);
-  if (!sum || other || sum.per || !['total', 'cost', undefined].includes(sum.role)) return 0;
+  if (!sum || other || (sum.per && !isOneDay(title, sum))) return 0;
+  if (!['total', 'cost', undefined].includes(sum.role) && !(sum.role === 'balance' && isOnAccount(title)))
+    return 0;
   const isNet = findVat(title).some(({ mode }) => mode === 'exclusive');
   return getQuoteVatBreakdown(sum.value, isNet ? 'exclusive' : 'inclusive').grandTotal;
 }
@@ -433,7 +446,10 @@ function costIn(title: string): number {
 /** Of "합판 57만원", marked as an expense, the price is what the firm pays. */
 function followCost(): void {
   const { title, amount, paymentStatus } = eventDraft.get();
-  if (sourceOfForm() || !hasFinancePermission()) return;
+  const stored = sourceOfForm();
+  // A visit without any money may turn out to be a purchase only now.
+  const isNewHere = !stored || (!ledgerSideOf(stored) && !hasOwnMoneyForm(stored));
+  if (!isNewHere || !hasFinancePermission()) return;
   const isCost = paymentStatus === 'expense' && !amount;
   eventDraft.autofill(TITLE, { expenseAmount: isCost ? costIn(workIn(title)) : 0 });
 }

@@ -47,7 +47,8 @@ export function unbookedPrice(form: EventForm): { text: string; offer?: PriceOff
     paymentStatus === 'expense' ||
     extraQuoteData?.isPurchaseStatement ||
     Boolean(stored && hasOwnMoneyForm(stored));
-  const isOpenExpense = paymentStatus === 'expense' && !stored && !form.expenseAmount && hasSum(title);
+  const isNewExpense = paymentStatus === 'expense' && !isPurchaseStatementEvent(stored);
+  const isOpenExpense = isNewExpense && !form.expenseAmount && hasSum(title);
   if (isOpenExpense && !amount && !extraQuoteData && hasFinancePermission())
     return { text: '제목의 금액은 지출에 적지 않았습니다. 쓴 돈을 지출 금액에 적어 주세요.' };
   if (amount || hasOtherMoney || !hasFinancePermission()) return undefined;

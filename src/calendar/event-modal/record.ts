@@ -86,15 +86,18 @@ const isPaidToShop = ({ title, client, expenseAmount, paymentStatus }: EventForm
 function isPaidCost(form: EventForm, stored: CalendarEvent | undefined): boolean {
   const { title, client, expenseAmount, paidAmount, paymentStatus } = form;
   const isOwnCost = !client.trim() && (isWages(title) || isBill(title));
-  if (!expenseAmount || !(isOwnCost || (client.trim() && isPaidToShop(form)))) return false;
+  if (!expenseAmount || !(isOwnCost || isPaidToShop(form))) return false;
   if (isPurchaseStatementEvent(stored)) return paidAmount === stored?.expense_amount;
-  // What was saved as the cost of a job, and is a purchase only now, was paid as its title says, too.
-  const isNew = !ledgerSideOf(stored) || (!stored?.amount && paymentStatus === 'expense');
-  return (isOwnCost ? paymentStatus === 'none' : !paidAmount) && isNew;
+  // What was saved as a job or its cost, and is a purchase only now, was paid as its title says, too.
+  const isNew = !ledgerSideOf(stored) || paymentStatus === 'expense';
+  return (isOwnCost && paymentStatus === 'none') || (paymentStatus !== 'unpaid' && !paidAmount && isNew);
 }
 
 /** Only the amount that the form shows: new rows have written theirs there. */
-function moneyOf(form: EventForm, quote: QuoteData, stored: CalendarEvent | undefined): Partial<JobMoney> {
+function moneyOf(typed: EventForm, quote: QuoteData, stored: CalendarEvent | undefined): Partial<JobMoney> {
+  // What was read as a sale before it was marked as an expense is what the firm pays.
+  const isMisread = typed.paymentStatus === 'expense' && typed.amount > 0 && !typed.expenseAmount;
+  const form = isMisread ? { ...typed, amount: 0, expenseAmount: typed.amount } : typed;
   // The lines of a purchase are what the firm pays: they must not turn into a sale.
   const isPurchase = quote.isPurchaseStatement || form.paymentStatus === 'expense';
   const { amount: total, expenseAmount: cost } = form;
