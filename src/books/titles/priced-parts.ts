@@ -108,7 +108,8 @@ const isPartOfPrice = (title: string, { end }: Amount) => /^\s*(?:정도\s*)?포
 /** A figure without any sign of money that is as large as a price. */
 const isUnclear = ({ isBare, value }: Amount) => isBare && value >= 10_000;
 /** "2,3만원" and "50~60만" are money, but no sum. */
-const UNREAD_MONEY = /\d\s?[만억]|\d\s?천?원(?!형)/;
+// GS25 원당점 is a shop.
+const UNREAD_MONEY = /\d\s?[만억]|\d천?원(?!형)|\d\s천?원(?![가-힣])/;
 
 const SEPARATORS = /[+/,·;\n]/g;
 
@@ -138,15 +139,17 @@ function cutBetween(title: string, spans: readonly Found[], first: Amount, secon
   return isNext && hasProduct(words.slice(0, first.start)) ? first.end + next.index : undefined;
 }
 
-/** "2개 6만원 (개당 3만원)" says one price twice. */
+/** What may stand between a price and the same price again: "개당 3만원씩 해서 6만원". */
+const NO_NAME = /^(?:[^\p{L}]|씩|에|이면|이니까?|해서|하면|도합|합(?:계|쳐서?|해서?)?|다|모두|전부|전체)*$/u;
+
+/** "2개 6만원 (개당 3만원)" says one price twice, "5장 장당 4만원, 배너 20만원" two that happen to fit. */
 function isSaidTwice(
   title: string,
   spans: readonly Found[],
   [one, other, ...more]: readonly Amount[],
 ): boolean {
   if (!one || !other || more.length || !one.per === !other.per) return false;
-  // "배너 3개 각 1만원 + 족자 3만원"
-  if (hasProduct(wordsLeft(title, spans).slice(one.end, other.start))) return false;
+  if (!NO_NAME.test(wordsLeft(title, spans).slice(one.end, other.start))) return false;
   const [piece, sum] = one.per ? [one, other] : [other, one];
   return spans.some((span) => span.kind === 'quantity' && span.value * piece.value === sum.value);
 }
