@@ -83,6 +83,8 @@ interface Params {
     vendorName?: string;
     /** Only what isn't done. */
     isOpen?: boolean;
+    /** Without purchases and payments, which the calendar shows on their days, too. */
+    isJobs?: boolean;
     /** "내일 하늘카페 시공" asks for a job, or orders it when there is none. */
     otherwise?: IntentOf<'create_event'>;
   };

@@ -368,7 +368,7 @@ const FORMS: readonly Form[] = [
     const first = Number(today.slice(0, 4)) * 12 + month - (month % length) + by;
     return wholeMonths(`${Math.floor(first / 12)}-${String((first % 12) + 1).padStart(2, '0')}`, length);
   }),
-  form(raw`${START}${YEAR}(?=$|[^가-힣]|에|의)`, (said, { today }) =>
+  form(raw`${START}${YEAR}(?=$|[^가-힣]|[에의은는도])`, (said, { today }) =>
     wholeMonths(`${yearNamed(said, today)}-01`, 12),
   ),
   // 광복절, 추석 연휴

@@ -1,7 +1,7 @@
 /** What is on a day, in a week or on a party's jobs. */
 
 import { isSameParty } from '../../books/party/vendors';
-import { isLedgerDocument } from '../../books/rules/classify';
+import { isLedgerDocument, isPurchaseStatementEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { isWork } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
@@ -96,6 +96,7 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
   const hits = collectEventsForDateRange(dates, keyword).filter(
     ({ event }) =>
       isWork(event) &&
+      !(params.isJobs && (isPurchaseStatementEvent(event) || isSettlementVoucher(event))) &&
       !(params.isOpen && (event.is_done || isLedgerDocument(event))) &&
       !(party && event.client_name && !isSameParty(event.client_name, party)),
   );

@@ -7,6 +7,7 @@ import type { AiLedgerSpec } from '../types';
 import { type Facts, readFacts, type Word } from './facts';
 import { withSpaces } from './spacing';
 import { anyOf } from './words';
+import { PAST } from './work-done';
 
 /** Work that money was received for. An open job of this price, or for the same thing, may be the one. */
 export interface PaidWork {
@@ -89,6 +90,9 @@ export const isCalendarOrder = ({ senses, verbs }: Facts) =>
   !senses.has('offCalendar') &&
   verbs.some(({ verb, isNegated }) => (verb === 'add' || verb === 'write') && !isNegated);
 
+/** 외상 있나, 토요일 비나, 계산서 끊었냐: as a question ends, whatever its verb. */
+const ENDS_ASKING = new RegExp(`[${PAST}있없겠되비]\\s?(?:나|냐|니|노|는지|을까)요?[.!~]*$`);
+
 /** A question, and no order that is phrased as one. */
 export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): boolean {
   const last = facts.verbs.at(-1);
@@ -96,7 +100,11 @@ export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): bool
   // 등록 안 해도 돼
   if (last?.mood === 'question' && last.isNegated) return false;
   return (
-    last?.mood === 'question' || last?.verb === 'show' || text.endsWith('?') || facts.senses.has('question')
+    last?.mood === 'question' ||
+    last?.verb === 'show' ||
+    text.endsWith('?') ||
+    facts.senses.has('question') ||
+    ENDS_ASKING.test(text)
   );
 }
 

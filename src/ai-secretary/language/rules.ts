@@ -29,7 +29,9 @@ import { anyOf, replaceBySpaces } from './words';
 type Rule = (reading: Reading) => ParsedIntent | undefined | false;
 
 const MESSENGER = anyOf('카톡, 카카오톡');
-const CONTACT = anyOf('전화, 전번, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자');
+const CONTACT = anyOf(
+  '전화, 전번, 핸드폰, 휴대폰, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자',
+);
 const ASKS_HOW = anyOf('방법, 어떻게, 사용법');
 const SHOWS = anyOf('열어, 보여, 띄워');
 
@@ -235,18 +237,23 @@ const listMemos: Rule = ({ text, isExplicitScheduleCreate, isAnalyticalOrCreativ
 // ---- questions
 
 /** An answer to a question would look as if the order had been carried out. */
-const isChange = ({ facts }: Reading) =>
+const isChange = ({ facts, text }: Reading) =>
   facts.senses.has('order') ||
-  facts.verbs.some(
-    ({ verb, mood }) =>
-      (['add', 'cancel', 'correct', 'move', 'finish', 'handle', 'refund', 'discount'].includes(verb) &&
-        ['order', 'noun', 'done'].includes(mood)) ||
-      (['receive', 'pay'].includes(verb) && mood === 'order'),
-  );
+  // 현판 언제 달아
+  (!/(?:언제|몇\s?시에?)\s+\S+$/.test(text) &&
+    facts.verbs.some(
+      ({ verb, mood }) =>
+        (['add', 'cancel', 'correct', 'move', 'finish', 'handle', 'refund', 'discount'].includes(verb) &&
+          ['order', 'noun', 'done'].includes(mood)) ||
+        (['receive', 'pay'].includes(verb) && mood === 'order'),
+    ));
+
+/** 월요일에 뭐 했지, but not 월요일에 뭐 하기로 했지 */
+const IS_PAST = /(?<!기로\s?)(?:했|갔|왔|다녔|달았|팔았)(?:었)?[지나니냐어더노]\S*[?.!~]*$/;
 
 /** The days that a question asks about; nothing when it names none. */
-function askedDays({ factsFor, today }: Reading): ScheduleRange | undefined {
-  const [day] = factsFor('around').days;
+function askedDays({ factsFor, text, today }: Reading): ScheduleRange | undefined {
+  const [day] = factsFor(IS_PAST.test(text) ? 'back' : 'around').days;
   return day && rangeOf(day.from, day.to, today);
 }
 
@@ -299,7 +306,10 @@ const topUnpaid: Rule = (reading) => {
 
 /** 하늘카페 입금됐나, 입금 확인해줘, 돈 아직 못 받았어, but not 간판 불이 안 들어왔어 */
 const ASKS_IF_PAID =
-  /(?:입금|수금)\s*(?:확인|(?:됐|되었|했)(?:나|니|냐|는지|어\?|어요\?))|돈\s*(?:다\s*)?(?:들어왔|받았|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<!(?:불|간판|조명|LED|전기|전원)[이가은는도]?\s*|[가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
+  /(?:입금|수금|완납|정산|결제|송금)\s*(?:확인|(?:다\s*)?(?:됐|되었|했|해줬|끝났)(?:나|니|냐|는지|어\?|어요\?))|(?:돈|다|통장에)\s*(?:다\s*)?(?:들어왔|받았|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<!(?:불|간판|조명|LED|전기|전원)[이가은는도]?\s*|[가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
+/** 하늘카페 밀린 돈, 외상 있어?, 받을 거 있나; but not 배너 외상 */
+const ASKS_WHAT_IS_OPEN =
+  /^(?:한테|에서?)?\s*(?:(?:돈\s*)?(?:받을|줄|갚을|밀린|남은)\s*(?:돈|거|것|금액)|외상값?)[은는이가]?(?:\s*(?:좀|있|없|남|얼마)\S*)?[?.!~]*$/;
 const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출, 받을 돈, 줄 돈');
 
 /** 하늘카페 어디야, but not 하늘카페 사진 어디 있어 */
@@ -359,7 +369,7 @@ const partyDocument: Rule = (reading) => {
 /** In the ledger, where every month stands. */
 const partyLedger: Rule = ({ text, party: { name }, isVendor }) =>
   Boolean(name) &&
-  (/(?:원장|장부|거래\s*내역)[.!?]*$/.test(text) ||
+  (/(?:원장|장부|(?<!견적서?\s*)내역|^계산서|(?<=\s)(?:세금\s*)?계산서)[.!?]*$/.test(text) ||
     (anyOf('거래명세, 명세표, 명세서, 청구서, 원장, 거래 내역, 장부').test(text) && PRINTS.test(text))) &&
   (isVendor?.(name)
     ? intent('open_modal', { modalKey: 'purchase', vendorName: name }, PURCHASE_LEDGER)
@@ -472,6 +482,7 @@ function asksForFigures(reading: Reading): boolean {
   return (
     text === party.said ||
     PARTY_MONEY.test(rest) ||
+    ASKS_WHAT_IS_OPEN.test(rest.trim()) ||
     ASKS_FOR_REST.test(text.replace(party.said, '').trim()) ||
     ASKS_IF_PAID.test(rest) ||
     ((party.isCertain || party.branch !== '') && anyOf('얼마, 현황, 조회, 알려').test(rest))
@@ -493,6 +504,7 @@ const ASKS_FOR_REST = new RegExp(
       '(?:잔금|잔액|남은\\s*(?:돈|금액))(?:[은는이가]|\\s*얼마\\S*|[은는이가]\\s*얼마\\S*)?',
       '얼마나?\\s*(?:더\\s*)?남\\S*',
       '얼마\\s*(?:더\\s*)?(?:받|주|드리|내|보내)으?면\\s*(?:되|돼|될|됩)\\S*',
+      '얼마\\s*(?:더\\s*)?(?:줘야|받아야|보내야|내야)\\s*(?:되|돼|될|됩|하|해)\\S*',
     ].join('|') +
     ')[?.!~]*$',
 );
@@ -509,9 +521,11 @@ const partyOtherSpan: Rule = (reading) => {
   const { rest, party, isAnalyticalOrCreative, isVendor, today } = reading;
   if (!party.name || isAnalyticalOrCreative || isChange(reading)) return undefined;
   if (!/매출|매입|팔았|샀|구[매입]/.test(rest) && !asksForFigures(reading)) return undefined;
+  // 지금까지 얼마 팔았어
+  const isSoFar = /지금까지|여태|그동안|이제까지/.test(rest) && !BALANCE.test(rest);
   const isOfCard =
-    isThisMonth(reading) ||
-    askedPeriod(reading)!.startDate > today ||
+    (isThisMonth(reading) && !isSoFar) ||
+    (askedPeriod(reading)?.startDate ?? '') > today ||
     (isToday(reading) && BALANCE.test(rest));
   const isPurchase = /매입|샀|구[매입]/.test(rest) || isVendor?.(party.name);
   return (
@@ -623,6 +637,12 @@ const periodFigures: Rule = (reading) => {
 const isAboutMoney = ({ facts: { amounts, verbs } }: Reading) =>
   amounts.length > 0 || verbs.some(({ verb }) => ['buy', 'sell', 'pay', 'receive'].includes(verb));
 
+/** 토요일 비나, 다음 주 빈 날, 언제 시간 돼 */
+const ASKS_FOR_FREE_DAY =
+  /(?:빈|비는|한가한)\s*(?:날|시간|때)|비(?:나|냐|어|었\S*)(?:요)?[?.!~]*$|(?<!\d)시간\s*(?:되|돼|됩|있|나)\S*[?.!~]*$/;
+const FREE_DAYS = 14;
+const ASKS_HOW_MANY = /몇\s*(?:건|개|군데|곳)/;
+
 const schedule: Rule = (reading) => {
   const { text, facts, isAnalyticalOrCreative, isLedgerOnlyRequest } = reading;
   if (isAnalyticalOrCreative || isLedgerOnlyRequest || isChange(reading)) return undefined;
@@ -633,15 +653,28 @@ const schedule: Rule = (reading) => {
     !reading.party.name &&
     (isAsking(reading) || /[있없][나노어]/.test(text)) &&
     (facts.senses.has('calendar') || ASKS_WHERE_TO_GO.test(text));
+  const { today } = reading;
+  const asksForFreeDay = ASKS_FOR_FREE_DAY.test(text);
+  const days =
+    askedDays(reading) ??
+    (asksForFreeDay && !reading.party.name
+      ? rangeOf(today, addDays(today, FREE_DAYS), today)
+      : isNow
+        ? rangeOf(today, today, today)
+        : undefined);
+  if (!days) return undefined;
+  // 이번 달 몇 건 했지: until today
+  const isCount = ASKS_HOW_MANY.test(text);
   const range =
-    askedDays(reading) ?? (isNow ? rangeOf(reading.today, reading.today, reading.today) : undefined);
-  if (!range) return undefined;
+    isCount && IS_PAST.test(text) && days.endDate > today && days.startDate <= today
+      ? rangeOf(days.startDate, today, today)
+      : days;
   // 그럼 내일은? With more words it tells of something on that day.
   const isBare = facts.spans.every(
     (span) =>
       span.kind === 'day' || /^(?:그게|아니라?|말고|그럼|저기)?$/.test(text.slice(span.start, span.end)),
   );
-  if (!isBare && !text.endsWith('?') && !ASKS_FOR_SCHEDULE.test(text)) return undefined;
+  if (!isBare && !text.endsWith('?') && !asksForFreeDay && !ASKS_FOR_SCHEDULE.test(text)) return undefined;
   const { startDate, endDate } = range;
   // 이번 주에 하늘카페 갈 일 있나
   const { name, isCertain } = reading.party;
@@ -651,6 +684,7 @@ const schedule: Rule = (reading) => {
     {
       ...{ startDate, endDate, date: startDate === endDate ? startDate : '', label },
       ...(isCertain && { vendorName: name, keyword: name }),
+      ...(isCount && { isJobs: true }),
     },
     `📅 ${label} 조회 결과입니다.`,
   );
