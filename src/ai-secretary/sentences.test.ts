@@ -5,6 +5,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { aClient, USERS } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
+import { dice, sayOne } from '../../test/said';
 import { BLANK_ROW } from '../books/documents/item-rows';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
@@ -43,7 +44,6 @@ const WORDS = {
   SUPPLY: { 실리콘: '', 페인트: '', '합판 3장': '', 본드: '', 나사못: '', 방수액: '' },
 };
 type Token = keyof typeof WORDS;
-const TOKENS = new RegExp(Object.keys(WORDS).join('|'), 'g');
 
 /** Of (…|…) one is said. Without a card, whatever is said must be a question or a refusal. */
 const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card', patterns: string[]][] = [
@@ -113,15 +113,6 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
 ];
 const EACH = 50;
 
-/** The same sentences in every run. */
-function dice(seed: number) {
-  let last = seed;
-  return <T>(choices: readonly T[]): T => {
-    last = (last * 48_271) % 2_147_483_647;
-    return choices[last % choices.length]!;
-  };
-}
-
 beforeAll(() => {
   vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {}, removeItem: () => {} });
   vi.useFakeTimers({ now: new Date('2026-05-20T14:00:00'), toFake: ['Date'] });
@@ -154,16 +145,7 @@ test.each(MEANINGS)('%j', async (card, patterns) => {
   const wrong: unknown[] = [];
   let understood = 0;
   for (let count = 0; count < EACH; count++) {
-    const meant: Partial<Record<Token, unknown>> = { DAY: '20' };
-    const said = pick(patterns)
-      .replace(/\(([^()]*)\)/g, (_, choices: string) => pick(choices.split('|')))
-      .replace(TOKENS, (token) => {
-        const [word, meaning] = pick(Object.entries(WORDS[token as Token]));
-        meant[token as Token] = meaning;
-        return word;
-      })
-      .replace(/\s+/g, ' ')
-      .trim();
+    const { said, meant } = sayOne(patterns, WORDS, pick);
     clearConversation();
     await handleUserCommand(said);
     const shown = cardShown();
@@ -174,7 +156,7 @@ test.each(MEANINGS)('%j', async (card, patterns) => {
       meant[card[1]],
       card[2],
       meant.SUM,
-      `2026-05-${meant.DAY}`,
+      `2026-05-${meant.DAY ?? '20'}`,
     ];
     if (JSON.stringify(shown) !== JSON.stringify(expected)) wrong.push([said, ...shown]);
   }

@@ -103,7 +103,18 @@ const openQuotes = screenRule({
 const SALES_LEDGER = '📒 매출 · 미수 거래처 원장을 열어드립니다.';
 const PURCHASE_LEDGER = '📦 매입 · 미지급 거래처 원장을 열어드립니다.';
 
+/** 세금계산서 안 끊은 거 있어? */
+const unissuedInvoices: Rule = ({ text, party }) =>
+  !party.name &&
+  /계산서.*(?:(?:안|못)\s*(?:끊|한|했|발행|보[내낸냈])|미발행)|미발행.*계산서/.test(text) &&
+  intent(
+    'open_modal',
+    { modalKey: 'hometax' },
+    '🏛️ 아직 발행하지 않은 세금계산서는 이 창에서 [미발행 전표만 추리기]를 켜면 모두 보입니다.',
+  );
+
 const SCREENS: readonly Rule[] = [
+  unissuedInvoices,
   screenRule({
     screen: 'hometax',
     reply: '🏛️ 홈택스 전자세금계산서 일괄등록 엑셀(59컬럼) 창을 열어드립니다.',
@@ -315,6 +326,7 @@ const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출, 받을 돈
 /** 하늘카페 어디야, but not 하늘카페 사진 어디 있어 */
 const IS_WHERE = /^어디(?:야|지|고|예요|에요|에?\s*있\S*)?[?.!~]*$/;
 /** 금요일 3시 바른약국 전화하기 asks for no number. */
+const ASKS_FOR_MAIL = /^메일[은이]?(?:\s*(?:좀|뭐|알려)\S*)*[?.!~]*$/;
 const isCallToMake = ({ days, times }: Facts, text: string) =>
   days.length + times.length > 0 && /전화\s*(?:하|해|드|걸)/.test(text);
 
@@ -324,7 +336,7 @@ const contact: Rule = ({ text, rest, facts, party: { name }, isAnalyticalOrCreat
   !isAnalyticalOrCreative &&
   !isCallToMake(facts, text) &&
   !anyOf('바꿔, 변경, 수정, 등록, 추가, 저장').test(text) &&
-  (CONTACT.test(text) || IS_WHERE.test(rest.trim())) &&
+  (CONTACT.test(text) || IS_WHERE.test(rest.trim()) || ASKS_FOR_MAIL.test(rest.trim())) &&
   intent('query_contact', { vendorName: name }, `📞 [${name}] 거래처 연락처 정보입니다.`);
 
 function docTypeOf(text: string): DocType {
@@ -398,8 +410,8 @@ const openJobs: Rule = (reading) => {
 };
 
 /** 하늘카페 언제 가기로 했지, 현판 언제 달아, 지난번에 뭐 했지; but not 언제 입금했어 */
-const WHEN = /언제|몇\s?시|며칠|마지막|지난번|저번/;
-const NO_JOB = /돈|입금|수금|결제|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|[줬냈]|보[내냈]/;
+const WHEN = /언제|몇\s?[시번건]|며칠|마지막|지난번|저번|(?:뭐|뭘|무슨)\s.*했/;
+const NO_JOB = /돈|입금|수금|결제|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|(?<!해)줬|냈|보[내냈]/;
 export const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
 
 const partySchedule: Rule = (reading) => {

@@ -1,0 +1,241 @@
+/**
+ * Hundreds of questions, made from patterns, about books whose figures are known: without a model, each gets the right
+ * figures or hears that there is no answer. None proposes to book something, and none is answered for somebody else.
+ */
+import { beforeAll, expect, test, vi } from 'vitest';
+import { aClient, anEvent, USERS } from '../../test/fixtures';
+import { aDocument, applyRows, booksOf } from '../../test/ledger';
+import { dice, sayOne } from '../../test/said';
+import { BLANK_ROW } from '../books/documents/item-rows';
+import { announceAllRows } from '../core/derived';
+import { state } from '../core/state';
+import { formatWon } from '../core/values/money';
+import { clearConversation, conversation, say } from './conversation';
+import type { IntentOf } from './intent';
+import { handleUserCommand } from './pipeline';
+
+// There is no disk in this process, and no screen.
+vi.mock('../core/store', async (original) => ({
+  ...(await original<typeof import('../core/store')>()),
+  saveChangesNow: () => Promise.resolve(),
+}));
+vi.mock('./actions/screens', async (original) => ({
+  ...(await original<typeof import('./actions/screens')>()),
+  openScreen: ({ params }: IntentOf<'open_modal'>) =>
+    void say('idle', `opens ${params.modalKey} ${params.vendorName ?? ''}`),
+}));
+
+/** What was sold or bought, and what of it was paid on another day. */
+const SALES: [party: string, date: string, sum: number, paidOn?: string, paid?: number][] = [
+  ['하늘카페', '2025-11-10', 100_000, '2025-12-01', 100_000],
+  ['하늘카페', '2026-03-12', 210_000],
+  ['하늘카페', '2026-05-04', 320_000, '2026-05-11', 30_000],
+  ['하늘카페 2호점', '2026-04-08', 430_000],
+  ['미소치과', '2026-05-18', 540_000, '2026-05-19', 240_000],
+  ['(주)정우건설', '2026-02-02', 6_500_000, '2026-03-02', 1_500_000],
+  ['3월분식', '2026-05-20', 70_000, '2026-05-20', 70_000],
+];
+const PURCHASES: typeof SALES = [
+  ['대한아크릴', '2026-05-06', 880_000, '2026-05-15', 80_000],
+  ['종로타일', '2026-04-16', 190_000],
+];
+const PHONES: Record<string, string> = {
+  하늘카페: '010-1111-0001',
+  '하늘카페 2호점': '010-1111-0002',
+  미소치과: '010-1111-0003',
+  '(주)정우건설': '010-1111-0004',
+  '3월분식': '010-1111-0005',
+  대한아크릴: '010-1111-0006',
+  종로타일: '010-1111-0007',
+};
+
+/** How each is said, and what it means. */
+const WORDS = {
+  CLIENT: {
+    하늘카페: '하늘카페',
+    '하늘카페 2호점': '하늘카페 2호점',
+    하늘카페2호점: '하늘카페 2호점',
+    미소치과: '미소치과',
+    정우건설: '(주)정우건설',
+    '3월분식': '3월분식',
+  },
+  VENDOR: { 대한아크릴: '대한아크릴', 종로타일: '종로타일' },
+  STRANGER: { 새봄분식: '새봄분식', 박사장님: '박사장', 나래미용실: '나래미용실' },
+  // All but this month.
+  SPAN: {
+    오늘: ['2026-05-20', '2026-05-20'],
+    어제: ['2026-05-19', '2026-05-19'],
+    '18일에': ['2026-05-18', '2026-05-18'],
+    월요일에: ['2026-05-18', '2026-05-18'],
+    지난주: ['2026-05-10', '2026-05-16'],
+    '이번 주': ['2026-05-17', '2026-05-23'],
+    지난달: ['2026-04-01', '2026-04-30'],
+    '3월에': ['2026-03-01', '2026-03-31'],
+    작년: ['2025-01-01', '2025-12-31'],
+    올해: ['2026-01-01', '2026-12-31'],
+    '1분기': ['2026-01-01', '2026-03-31'],
+    상반기: ['2026-01-01', '2026-06-30'],
+  },
+} satisfies Record<string, Record<string, unknown>>;
+type Meant = ReturnType<typeof sayOne<typeof WORDS>>['meant'];
+
+const total = (sums: readonly number[]) => formatWon(sums.reduce((sum, one) => sum + one, 0));
+const within = (date: string | undefined, [from = '', to = '']: readonly string[] = []) =>
+  date !== undefined && date >= from && date <= to;
+const owed = (rows: typeof SALES, party?: string) =>
+  total(rows.filter(([name]) => !party || name === party).map(([, , sum, , paid = 0]) => sum - paid));
+
+/** What the answer holds, and the questions. What follows a | is asked next. */
+const QUESTIONS: [name: string, answer: (meant: Meant) => string[], patterns: string[]][] = [
+  [
+    'what a client owes',
+    ({ CLIENT }) => [`${CLIENT} 거래·미수 요약`, `최종 미수잔액: ${owed(SALES, CLIENT)}`],
+    [
+      'CLIENT (미수|미수금|외상|외상값|잔금|받을 돈|받을돈) (얼마야|얼마|있나|있어?|얼마 남았지|얼마예요|좀 알려주세요|)',
+      'CLIENT (얼마 남았어|얼마남았나요|얼마 밀렸어|얼마 받아야돼|밀린 돈|받을거 있나|돈 다 줬나|완납했나|정산 끝났나|입금했어?)',
+      'CLIENT 전화번호 | (얼마 남았어|미수는?|거기 미수 얼마야|외상 얼마 남았지|돈 다 줬나|입금했어?)',
+      '미소치과 미수 얼마야 | (그럼|) CLIENT(는|은)?',
+    ],
+  ],
+  [
+    'what is owed to a vendor',
+    ({ VENDOR }) => [`${VENDOR} 매입·미지급 요약`, `매입 미지급잔액: ${owed(PURCHASES, VENDOR)}`],
+    [
+      'VENDOR(에|한테|) (줄 돈|줄돈|외상값|외상|미지급) (얼마야|얼마|있나|얼마 남았지|)',
+      'VENDOR (얼마 줘야돼|얼마 남았어|돈 보냈나|결제했나|밀린거)',
+      'VENDOR 전화번호 | (얼마 남았어|얼마 줘야돼|외상 얼마 남았지|줄 돈은?)',
+    ],
+  ],
+  [
+    'what came in',
+    ({ SPAN }) => [
+      `받은 돈: ${total(SALES.filter(([, , , paidOn]) => within(paidOn, SPAN)).map(([, , , , paid = 0]) => paid))}`,
+    ],
+    [
+      'SPAN (들어온 돈|받은 돈|입금된 거) (얼마야|얼마|있어|)',
+      'SPAN (얼마 들어왔어|얼마 들어왔지|입금 얼마야|수금 얼마 했어|누가 입금했어)',
+      '하늘카페 미수 | 이번달 얼마 들어왔어 | (그럼|) SPAN은?',
+    ],
+  ],
+  [
+    'what was sold',
+    ({ SPAN }) => [
+      `매출 합계: ${total(SALES.filter(([, date]) => within(date, SPAN)).map(([, , sum]) => sum))} `,
+    ],
+    ['SPAN (매출|매출 얼마야|얼마 팔았어|얼마 벌었지|매출좀 알려줘)', '이번달 매출 얼마야 | SPAN은?'],
+  ],
+  [
+    'what was spent',
+    ({ SPAN }) => [
+      `매입 합계: ${total(PURCHASES.filter(([, date]) => within(date, SPAN)).map(([, , sum]) => sum))} `,
+    ],
+    ['SPAN (비용|지출|나간 돈|매입) (얼마야|얼마|)', 'SPAN (얼마 썼어|얼마 나갔지)'],
+  ],
+  [
+    'a client’s other days are in the ledger',
+    ({ CLIENT }) => [`opens sales ${CLIENT}`],
+    [
+      'CLIENT (어제|지난주|지난달|3월에|작년에) (얼마 입금했어|얼마 들어왔지|얼마 팔았어|매출 얼마야|돈 들어왔나)',
+    ],
+  ],
+  [
+    'who owes',
+    () => [`받을 돈 합계: ${owed(SALES)}`],
+    [
+      '(총 미수금|미수 총 얼마야|받을 돈 얼마야|누가 제일 많이 안 줬어|미수 누구누구 있지|제일 많이 밀린 데 어디야|이번주 받을 돈|내일 받을 돈)',
+    ],
+  ],
+  [
+    'who owes for the longest time',
+    () => ['가장 오래된', '1. (주)정우건설', '2. 하늘카페 (2026-03-12부터)'],
+    [
+      '(제일 오래된 미수 누구야|누가 제일 오래 안 줬어|돈 제일 오래 안 준 사람 누구야|제일 오래 밀린 데 어디야)',
+    ],
+  ],
+  [
+    'what the firm owes in all',
+    () => ['opens purchase'],
+    ['(줄 돈|줄돈|외상으로 산 거|갚을 돈) (얼마야|총 얼마야|있어?)', '미수금 얼마야 | 줄 돈은?'],
+  ],
+  [
+    'a phone number',
+    ({ CLIENT, VENDOR }) => [PHONES[CLIENT ?? VENDOR ?? '']!],
+    [
+      '(CLIENT|VENDOR) (전화번호|번호|전번|연락처|핸드폰|주소|메일) (뭐야|좀|알려주세요|)',
+      'CLIENT 미수 얼마야 | (전화번호는?|번호 뭐야|주소는|연락처좀)',
+    ],
+  ],
+  [
+    'the next and the last job',
+    ({ CLIENT }) => [`${CLIENT} 간판 점검`],
+    [
+      'CLIENT (언제 가|언제 했지|몇시야|마지막 작업 언제야|지난번에 뭐 했지|간판 언제 달아|간판 얼마였지|간판 얼마야|일정)',
+      'CLIENT 미수 | (일정은?|언제 가기로 했지|언제 했지)',
+    ],
+  ],
+  [
+    'a free day',
+    () => ['하늘카페 간판 점검'],
+    [
+      '(다음주|담주) (언제 비어|빈 날 있나|비는날 알려줘|한가한 날|언제 시간 돼)',
+      '26일 (비나|비었어?|시간 되나|비어있나)',
+    ],
+  ],
+  [
+    'nobody’s figures for a stranger',
+    ({ STRANGER }) => [`[${STRANGER}] 거래처를 장부에서 찾지 못했습니다`],
+    ['STRANGER (미수|외상) (얼마야|있나)', 'STRANGER 얼마 남았어'],
+  ],
+];
+const EACH = 40;
+const NO_ANSWER = /바로 답해 드리지 못하지만|자동 명령에 딱 맞지 않네요/;
+
+beforeAll(() => {
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {}, removeItem: () => {} });
+  vi.useFakeTimers({ now: new Date('2026-05-20T14:00:00'), toFake: ['Date'] });
+  Object.assign(state, {
+    currentUser: USERS.admin,
+    clients: Object.entries(PHONES).map(([client_name, phone]) => aClient({ client_name, phone })),
+    memos: [],
+  });
+  const book = (rows: typeof SALES, direction: 'sales' | 'purchase') =>
+    rows.flatMap(([party, date, sum, paidOn, paid = 0]) => [
+      aDocument(direction, sum, { party, date, items: [{ ...BLANK_ROW, name: '배너' }] }),
+      ...(paidOn
+        ? [aDocument(direction === 'sales' ? 'collection' : 'payment', paid, { party, date: paidOn })]
+        : []),
+    ]);
+  booksOf(...book(SALES, 'sales'), ...book(PURCHASES, 'purchase'));
+  applyRows(
+    Object.keys(PHONES).map((client_name) =>
+      anEvent({ client_name, title: `${client_name} 간판 점검`, start_date: '2026-05-26' }),
+    ),
+  );
+  announceAllRows();
+});
+
+const SHOWN = ['text', 'title', 'rows', 'cards', 'aside'];
+/** All that a message says, without its buttons. */
+function wordsOf(part: unknown): string {
+  if (typeof part === 'string') return part;
+  if (Array.isArray(part)) return part.map(wordsOf).join('');
+  return SHOWN.map((key) => wordsOf((part as Record<string, unknown> | undefined)?.[key] ?? [])).join('');
+}
+
+test.each(QUESTIONS)('%s', async (_, answer, patterns) => {
+  const pick = dice(2026);
+  const wrong: string[][] = [];
+  let unanswered = 0;
+  for (let count = 0; count < EACH; count++) {
+    const { said, meant } = sayOne(patterns, WORDS, pick);
+    clearConversation();
+    for (const question of said.split(' | ')) await handleUserCommand(question);
+    const { messages, waiting, ledgerDraft } = conversation.get();
+    const told = wordsOf(messages.at(-1)!.blocks);
+    const isRight = answer(meant).every((words) => told.includes(words)) && !waiting && !ledgerDraft;
+    if (NO_ANSWER.test(told)) unanswered++;
+    else if (!isRight) wrong.push([said, told.slice(0, 200)]);
+  }
+  expect(wrong).toEqual([]);
+  expect(unanswered).toBeLessThan(EACH * 0.1);
+});
