@@ -92,7 +92,8 @@ export interface EventForm extends LedgerFields, PartyDetails {
 export function formOf(event: CalendarEvent): EventForm {
   const { title, description, subtasks } = readable(event);
   const quote = getEventQuoteData(event);
-  const vatMode = event.id ? eventVatMode(event) : vatModeOrDefault();
+  const usualMode = vatModeOrDefault();
+  const vatMode = event.id ? eventVatMode(event) : usualMode;
   const money: LedgerFields = {
     amount: Number(event.amount) || 0,
     paidAmount: findLedgerRow(event.id)?.receivedAmount ?? (Number(event.paid_amount) || 0),
@@ -137,6 +138,8 @@ export function formOf(event: CalendarEvent): EventForm {
     lastVatMode: vatMode,
     userManualVat: false,
     vatIncluded: vatMode === 'exclusive',
+    // A tick that is taken back days later leaves a job like those that never had one, not one free of tax.
+    vatModeBeforeTick: vatMode === 'exclusive' && usualMode !== 'exclusive' ? usualMode : undefined,
     theme: quote.theme || getQuoteSupplierConfig().defaultTheme || 'orange',
     ...money,
     paymentStatus: statusByAmounts(money),

@@ -1,4 +1,4 @@
-import { BUSINESS_DETAILS, knownDetails } from '../../books/party/known-details';
+import { BUSINESS_DETAILS, noteOnFormerSite } from '../../books/party/known-details';
 import { partyFields } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { takeAppointment } from '../../books/titles/appointment';
@@ -40,20 +40,10 @@ const isOfSite = (field: string, isTyped: boolean) =>
 
 export const clientDetails = partyFields(eventDraft, isOfSite);
 
-/** Whoever pays, the work may still be done at the former client's. If that one was a slip, it isn't. */
 function tellOfFormerSite(client: string): void {
   const { id, client: former } = openedForm.get();
-  if (!id || !former || !client || resolveParty(client).name === former) return;
-  const [form, known] = [eventDraft.get(), knownDetails(former)];
-  const kept = [
-    ...(form.location && form.location === known.location ? ['주소'] : []),
-    ...(form.phone && form.phone === known.phone ? ['연락처'] : []),
-  ];
-  if (kept.length)
-    showToast(
-      `📍 현장 ${kept.join('·')}는 [${former}]의 것 그대로입니다. 현장도 다르면 고쳐 주세요.`,
-      'info',
-    );
+  const note = id && client ? noteOnFormerSite(eventDraft.get(), former, resolveParty(client).name) : '';
+  if (note) showToast(note, 'info');
 }
 
 /** Fills in what the directory knows of the client that was chosen. */

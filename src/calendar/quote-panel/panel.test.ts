@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../../test/fixtures';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
-import { isOffer } from '../../books/rules/classify';
+import { getLedgerData, isOffer } from '../../books/rules/classify';
 import type { CalendarEvent, QuoteData } from '../../core/types';
 
 async function openJob(fields: Partial<CalendarEvent> = {}) {
@@ -93,6 +93,17 @@ test('a billed amount without rows follows the VAT mode, and gets its VAT only o
   await page.fill('#evt-quote-memo', '전면간판 120만 + 유리시트 30만');
   await page.getByText('청구액에 반영').click();
   expect(await amounts()).toEqual(['1,500,000', '1,000,000']);
+});
+
+test('a job that was saved with VAT on top by mistake is one like all others once the tick is off', async () => {
+  const page = await openJob({ amount: 330_000, payment_status: 'unpaid' });
+  await page.check('#evt-vat-included');
+  const job = await savedJob(page);
+  expect(job).toMatchObject({ amount: 363_000 });
+  await run(page, 'openEventModal', job.id);
+  await page.uncheck('#evt-vat-included');
+  const corrected = await savedJob(page);
+  expect([corrected.amount, getLedgerData(corrected).vatMode]).toEqual([330_000, 'inclusive']);
 });
 
 test('VAT that is ticked before the price is typed comes on top of it, once', async () => {

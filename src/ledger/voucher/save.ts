@@ -8,6 +8,8 @@ import {
 } from '../../books/documents/directions';
 import type { VoucherForm } from '../../books/documents/form-rules';
 import { type BookedEntry, bookForm, repeatNote } from '../../books/entries';
+import { noteOnFormerSite } from '../../books/party/known-details';
+import { detailsOfEvent } from '../../books/party/party-details';
 import { toWon } from '../../books/rules/amounts';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { findRow, type SaveOutcome } from '../../core/rows';
@@ -86,5 +88,8 @@ export function saveVoucher(form: VoucherForm, typed = form.direction): SavedVou
   const booked = bookForm(form, { auditTag: `[${tag}]` }, edited);
   const { event, party, isSales, outcome } = booked;
   if (isSalesDirection(typed) === isSales) showParty(party, isSales ? 'sales' : 'purchase', event.id);
-  return { id: event.id, message: successMessage(form, booked, edited), outcome };
+  // A job keeps its site here, as it does in its own form.
+  const site = edited ? noteOnFormerSite(detailsOfEvent(event), edited.client_name?.trim() ?? '', party) : '';
+  const message = [successMessage(form, booked, edited), site].filter(Boolean).join(' ');
+  return { id: event.id, message, outcome };
 }
