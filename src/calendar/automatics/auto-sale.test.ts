@@ -106,6 +106,7 @@ test.each([
   ['하늘카페 현수막 10장', '하늘카페 현수막 11장', '현수막 11장'],
   ['하늘카페 현수막 10장 (복제)', '하늘카페 배너 5개', '배너 5개'],
   ['하늘카페 현수막', '하늘카페 현수막 확인', '현수막 10장'],
+  ['하늘카페 현수막 10장', '하늘카페 현수막 5장 장당 4만원, 스카이차 25만원', '현수막 5장, 스카이차'],
 ])('of a job "%s" that becomes "%s" the customer reads "%s"', (title, corrected, name) => {
   const client = '하늘카페';
   const sale = book(record({ title: '하늘카페 현수막 10장', client_name: client, amount: 550_000 }));

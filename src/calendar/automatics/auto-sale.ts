@@ -27,6 +27,7 @@ import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
+import { findAmounts } from '../../korean/amounts';
 import { withoutSums } from '../../korean/hidden-sums';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findVat } from '../../korean/vat';
@@ -102,7 +103,11 @@ function nameless(title: string, client: string): string {
 /** Without the price: another one may have been agreed on since. */
 function wholeWork(title: string | undefined, client: CalendarEvent['client_name']): string {
   const text = nameless(withoutPrivateCodes(title ?? ''), client ?? '');
-  return withoutSums(wordsLeft(text, findVat(text))).replace(PAY_NOTE, '') || '매출 내역';
+  // Of "장당 4만원", 장당 goes too.
+  const pieces = findAmounts(text).filter(({ per }) => per);
+  return (
+    tidy(withoutSums(wordsLeft(text, [...findVat(text), ...pieces])).replace(PAY_NOTE, '')) || '매출 내역'
+  );
 }
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */
