@@ -38,6 +38,7 @@ beforeAll(() => {
     aClient({ client_name: AHEAD }),
     aClient({ client_name: '별빛아파트 관리사무소' }),
     aClient({ client_name: '송정식당 2호점' }),
+    aClient({ client_name: '대성간판' }),
   ];
   announceRows('cal_clients', 'remote');
   bindEventAutomatics();
@@ -152,6 +153,13 @@ test.each([
   ['현수막 원단 주문 12만원', []],
   ['시트지 사옴 9만원', []],
   ['크레인 35만원 결제', []],
+  ['컴퓨터 120만원', []],
+  ['화장실 공사 입찰 500만원', []],
+  // A firm's name is no work that was sold.
+  ['대성간판 25만원 입금', []],
+  ['하늘카페에 30만원 보내기', []],
+  ['하늘카페 - 간판 - 30만원', [300_000]],
+  ['하늘카페 도배 30만원 자재비 포함', [300_000]],
 ])('"%s" is billed as %o', async (title, billed) => {
   for (const way of TYPED) expect((await rowsBy(way, title)).map((row) => row.totalAmount)).toEqual(billed);
 });

@@ -102,8 +102,9 @@ export function guessNewClient(text: string): string {
   // 만원 김밥집
   const priced = findCodes(text).find(({ code, start }) => code === 'name' && start === 0);
   if (priced) return text.slice(0, priced.end);
-  // 정자동 이사장님댁에, 행복빌라 302호에서
-  const words = text.split(' ').map((word) => {
+  // 나래미용실/간판, (나래미용실) 간판, 정자동 이사장님댁에, 행복빌라 302호에서
+  const separate = text.replace(/(?<=[가-힣])[/·|](?=[가-힣])/g, ' ').replace(/^\(([가-힣]{2,})\)/, '$1');
+  const words = separate.split(' ').map((word) => {
     const bare = word.replace(PARTICLE, '');
     return HOUSEHOLD.test(bare) || DOOR.test(bare) ? bare : word;
   });
@@ -177,3 +178,9 @@ function wholeNameIn(text: string): string {
   const name = isName ? guessNewClient(said) : '';
   return name === said.replace(PARTICLE, '') ? name : '';
 }
+
+/** What nobody would take for goods, even if nothing else is said. */
+export const soundsLikeCustomer = (name: string): boolean =>
+  [SHOP, IS_FIRM, PERSON, VILLAGE, BRANCH_SUFFIX_REGEX].some((kind) => kind.test(name)) ||
+  isLegalForm(name.split(' ')[0]!) ||
+  isPrivateCustomer(name);

@@ -74,6 +74,8 @@ const HOW_AND_WHEN = new RegExp(String.raw`^(?:(?:${NOW}|${MEANS})\s*)*$`);
 /** "절반 카드", "반 선불" */
 const MOVED_SO = new RegExp(String.raw`^(?:${METHOD}|선불|선?결제|선입금)(?=\s*(?:$|[()\],/]|${PORTION}))`);
 
+const METHOD_NAMED = new RegExp(`^${METHOD}(?![가-힣])`);
+
 /** "선금 50% 받음", "절반 입금", "입금 50%": the part of a price that has come in, whatever it comes to. */
 export function portionsIn(text: string): PaymentNote[] {
   const portions = [...text.matchAll(PORTIONS)];
@@ -86,6 +88,9 @@ export function portionsIn(text: string): PaymentNote[] {
     const named = MOVED_SO.exec(text.slice(until))?.[0].length;
     const next = moves.find(({ start }) => start >= until && HOW_AND_WHEN.test(text.slice(until, start)));
     const former = moves.findLast(({ end }) => end <= index && !text.slice(end, index).trim());
+    // "반은 현금 준대"
+    const open = named || next || former ? undefined : METHOD_NAMED.exec(text.slice(until))?.[0].length;
+    if (open) return [{ kind: 'payment', start: index, end: until + open, says: 'part' }];
     const move = next ?? (named ? { start: until, end: until + named } : former);
     if (!move || NOT_BEFORE.test(text.slice(0, index))) return [];
     const [start, end] = [Math.min(index, move.start), Math.max(until, move.end)];
@@ -99,7 +104,7 @@ export function portionsIn(text: string): PaymentNote[] {
 
 /** 토스로, 사장님이, 현장에서, but not 택배로 */
 const HOW =
-  '(?:(?:토스|[가-힣]{2}페이|[가-힣]{2}뱅크)(?:로)?|[가-힣]+님(?:이|께서)|[가-힣]+에서|(?:아침|점심|저녁)에)';
+  '(?:(?:토스|[가-힣]{2}페이|[가-힣]{2}뱅크)(?:로)?|[가-힣]+님(?:이|께서)?|[가-힣]+에서|(?:아침|점심|저녁)에)';
 /** Right behind the sum, however it is said: "9만원 보내주심", "9만원 오늘 입금하심" */
 const RIGHT_BEHIND = new RegExp(String.raw`${SUM}[\s,(/[·:-]*(?:(?:${NOW}|${HOW}|${MEANS}|${ALL})\s*)*$`);
 const NOTE = new RegExp(`(?:(?<told>${COME})|(?<named>${NAMED}))(?![가-힣])|(?:${MAY_COME})(?![가-힣])`, 'g');
@@ -150,7 +155,13 @@ const blank = (said: string) => ' '.repeat(said.length);
 export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNote[] {
   let words = wordsLeft(
     text,
-    spans.filter(({ kind }) => kind === 'vat' || kind === 'code'),
+    spans.flatMap((span) => {
+      // Of "카드 010-1234-5678" the number
+      const digits = span.kind === 'code' ? text.slice(span.start, span.end).search(/\d/) : 0;
+      return span.kind === 'vat' || span.kind === 'code'
+        ? { ...span, start: span.start + Math.max(0, digits) }
+        : [];
+    }),
   )
     .replace(INVOICE, blank)
     .replace(EMPTY_BRACKETS, blank);

@@ -13,7 +13,7 @@ import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/details';
 import { isOnOtherSideOnly } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
-import { clientBehind, isWorkAtHome } from './new-client';
+import { clientBehind, isWorkAtHome, soundsLikeCustomer } from './new-client';
 import {
   notesOn,
   type PaymentNote,
@@ -88,7 +88,7 @@ const HIRED = /(?<![가-힣])(?:인건비|품값|노임|외주비?|용역비)(?!
 const HIRED_ALONE =
   /^(?:크레인|스카이|목수|도배사|(?:타일|미장|용접|도장|배관|조|기)공|전기기사|인부|일꾼|알바)$|(?:가공|운송|숙박|교통|간식|접대)비$/;
 /** Of a sign only the firm needs the 원단. */
-const MATERIAL = /(?<![가-힣])(?:원단|소재|토너|잉크)(?:\s?주문)?$/;
+const MATERIAL = /(?<![가-힣])(?:원단|소재|자재|재료|토너|잉크)(?:\s?주문)?$/;
 /** "시멘트 20포 12만", "크레인 35만": for nobody, it is more likely bought or hired than sold. */
 function isOnlySupply(text: string): boolean {
   const [first = '', ...others] = text.split(' ');
@@ -168,7 +168,12 @@ export const parseScheduleSmartTitle = command(
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
     if (!/[\d십백천만억]/.test(title) || COLLECTION_TAG.test(tags) || saysCancelled(title))
       return { hasPrice: false };
-    const typed = title.trim().slice(tags.length).replaceAll('_', ' ');
+    const typed = title
+      .trim()
+      .slice(tags.length)
+      .replaceAll('_', ' ')
+      // "하늘카페 - 간판 - 30만원" is no discount.
+      .replace(/(?<= - .*) - (?=\d)/, '   ');
     const { days, times } = appointmentIn(withoutNames(typed));
     // "점심 3만원" is a meal.
     const isMeal = ({ start, end }: Span) =>
@@ -199,13 +204,19 @@ export const parseScheduleSmartTitle = command(
     const explicit = ignoreExplicitClient ? '' : explicitClient;
     const named = clientOfTitle(words, isNoParty(explicit) ? tagged : explicit);
     const behind = tidy(wordsLeft(text, hidden).slice(parts.at(-1)!.price.end));
-    const vendor = named.name ? named : { name: clientBehind(behind), exists: false };
+    const vendor = named.name
+      ? named
+      : { name: clientBehind(behind) || clientBehind(tags.replace(/[[\]]/g, ' ')), exists: false };
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
     if (isOnOtherSideOnly(vendor.name, true) && !INSTALLS.test(tags + words)) return { hasPrice: false };
     if (isBoughtAt(vendor.name, withoutClient(words, vendor.name))) return { hasPrice: false };
     // 목수 인건비 100만원: of somebody new, it is what he gets.
     if (vendor.name && !vendor.exists && isNoParty(explicit) && HIRED.test(words)) return { hasPrice: false };
     if (!vendor.exists && isNoParty(explicit) && isOnlySupply(words)) return { hasPrice: false };
+    // "다온상사 50만원" names a customer, "컴퓨터 120만원" what was bought.
+    const isOnlyName =
+      vendor.name && !vendor.exists && isNoParty(explicit) && !withoutClient(words, vendor.name);
+    if (isOnlyName && !soundsLikeCustomer(vendor.name)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, vendor.name));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const [before, after] = [parts[0].price.start, parts[0].price.end];

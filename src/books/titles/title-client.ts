@@ -3,7 +3,7 @@ import { derived } from '../../core/derived';
 import { compactName } from '../../core/values/text';
 import { type PartySpan, withoutTitleOfAddress } from '../../korean/parties';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
-import { FIRM_KIND, isProductOrSpecWord, PERSON } from '../../korean/trade-words';
+import { FIRM_KIND, isProductOrSpecWord, isProductWord, PERSON } from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
 import { findCustomers } from './landmark';
 import { CALLED, guessNewClient, NEIGHBOUR, PARTICLE, VILLAGE } from './new-client';
@@ -65,7 +65,7 @@ const clientsIn = (text: string) => customersIn(text).filter(({ isNew }) => !isN
 export const withoutNames = (text: string) =>
   withoutSpans(
     text,
-    customersIn(text).filter(({ name }) => !isProductOrSpecWord(name)),
+    customersIn(text).filter(({ name }) => !isProductWord(name)),
   );
 
 export const namesSeveralClients = (text: string) =>

@@ -36,7 +36,8 @@ export const tidy = (words: string) =>
     .replace(/\s*(?:해\s?주|하|받)기로(?:\s?(?:함|했음|했어))?$/, '');
 
 /** "바닥 공사 계약금액 3300만원": the word says whose figure it is, and is no part of the work. */
-const PRICE_LABEL = /(?<=\S)\s+(?:총\s?(?:금액|대금)|(?:총\s?)?(?:계약|공사|도급)\s?(?:금액|대금))$/;
+const PRICE_LABEL =
+  /(?<=\S)\s+(?:총\s?(?:공사\s?)?(?:금액|대금)|(?:계약|공사|도급)(?:금액|대금)|(?:계약|도급|견적)\s?(?:금액|대금|가|확정)|금액|가격|계약|확정|주문|발주|할인해서)$/;
 
 /** "명함 3만원 현금 받음 현금영수증", "명함 4만원 저녁에 이체하기로": how it is paid, and for which paper, is no work either. */
 const PAY_TERMS =
