@@ -378,6 +378,21 @@ function followCard(): void {
     eventDraft.set({ taxInvoiceStatus: openedForm.get().taxInvoiceStatus }, 'initial');
 }
 
+/** "카드결제 완료" says of the whole price that it came in, unless somebody typed what did. */
+function followCardPayment(): void {
+  const { amount, paidAmount, paymentStatus, taxInvoiceStatus } = eventDraft.get();
+  const isSaid = taxInvoiceStatus === 'card' && eventDraft.originOf('taxInvoiceStatus') === 'user';
+  const origin = eventDraft.originOf('paidAmount');
+  const isPaidByIt = origin === CARD_SLIP || (!paidAmount && origin !== 'user');
+  if (isSaid && isPaidByIt && paymentStatus !== 'expense') {
+    eventDraft.set({ paidAmount: amount }, CARD_SLIP);
+    eventDraft.autofill(CARD_SLIP, { paymentMethod: '카드결제' });
+  } else if (!isSaid && origin === CARD_SLIP) {
+    eventDraft.set({ paidAmount: 0 }, 'initial');
+    eventDraft.autofill(CARD_SLIP, { paymentMethod: '' });
+  }
+}
+
 const VAT_SIGNALS = ['taxInvoiceStatus', 'paymentMethod', 'bizNumber'] as const;
 
 /** A tag that is typed says the same as one that is clicked. */
@@ -466,6 +481,7 @@ function followDraft({ keys }: DraftChange<EventForm>): void {
   if (keys.includes('quoteItems')) followRows();
   if (keys.includes('quoteMemo')) followMemo();
   if (!keys.includes('paidAmount') && !keys.includes('paymentStatus')) followReceived();
+  if (keys.includes('taxInvoiceStatus') || keys.includes('amount')) followCardPayment();
   followOffer();
 }
 

@@ -22,6 +22,35 @@ test('the rest of a payment, typed over the deposit, is added to it', async () =
   expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 1_650_000, payment_status: 'paid' }]);
 });
 
+test('a job whose proof is a completed card payment is paid, until another proof is chosen', async () => {
+  const page = await openPage({
+    events: [
+      anEvent({ id: 'open', amount: 100_000, payment_status: 'unpaid' }),
+      anEvent({ id: 'begun', amount: 100_000, paid_amount: 30_000, payment_status: 'partial' }),
+    ],
+  });
+  const paid = () => page.inputValue('#evt-paid-amount');
+  await run(page, 'openEventModal', 'open');
+  await page.click('#evt-receipt-fold > summary');
+  for (const [proof, sum] of [
+    ['card', '100,000'],
+    ['unissued', ''],
+    ['card', '100,000'],
+  ] as const) {
+    await page.selectOption('#evt-tax-invoice', proof);
+    await expect.poll(paid).toBe(sum);
+  }
+  await save(page);
+  // What the card has paid besides a deposit, only the user knows.
+  await run(page, 'openEventModal', 'begun');
+  await page.click('#evt-receipt-fold > summary');
+  await page.selectOption('#evt-tax-invoice', 'card');
+  expect(await save(page)).toMatchObject([
+    { paid_amount: 100_000, payment_status: 'paid', payment_method: '카드결제' },
+    { paid_amount: 30_000, payment_status: 'partial' },
+  ]);
+});
+
 test('a job is typed with its price, checklist and stages, and sold once', async () => {
   const page = await openPage();
   await page.dblclick('.day-cell[data-date="2026-03-30"]');
