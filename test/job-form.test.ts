@@ -224,3 +224,20 @@ test.each([false, true])(
     expect(computePartySignedBalance('하늘카페', true)).toBe(-50_000);
   },
 );
+
+test("a branch's sign goes to that branch, and its address isn't the client's", async () => {
+  const addressAt = (title: string) => {
+    openJob();
+    choose('하늘카페');
+    eventDraft.set({ title });
+    return eventDraft.get().location;
+  };
+  expect(addressAt('하늘카페 합정점 간판')).toBe('');
+  eventDraft.set({ location: '양화로 45' });
+  await saveEventFromModal();
+  expect(['하늘카페 성산점 간판', '하늘카페 명함', '하늘카페 합정점 수리'].map(addressAt)).toEqual([
+    '',
+    '',
+    '양화로 45',
+  ]);
+});

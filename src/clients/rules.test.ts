@@ -165,6 +165,18 @@ test('typed costs that may be purchases are asked about once, and count once whe
   expect(periodTally().expense.sum).toBe(all - 1_150_000);
 });
 
+test('a cost apart from one job is not asked about again for another where its sum happens to fit', () => {
+  const day = { date: '2026-03-12' };
+  const letters = aDocument('purchase', 950_000, { ...day, party: '대림채널' });
+  const redone = aDocument('purchase', 150_000, { ...day, party: '박기사' });
+  const jobAt = (client_name: string, expense_amount: number) =>
+    anEvent({ client_name, expense_amount, amount: 3_000_000, start_date: '2026-03-10' });
+  const answered = withCostAnswer(jobAt('한솔', 600_000), [redone], true);
+  booksOf(withCostAnswer(jobAt('대성', 1_100_000), [letters], false), answered, letters, redone);
+  settlementFilters.set({ ...INITIAL_FILTERS, period: 'all' });
+  expect(likelyDoublesInPeriod()).toEqual([]);
+});
+
 test("material that comes after the month of its job counts in the job's month alone", () => {
   const wood = aDocument('purchase', 850_000, { party: '대림목재', date: '2026-04-02' });
   const job = anEvent({

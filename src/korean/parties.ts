@@ -86,10 +86,11 @@ export const branchAt = (text: string, end: number): string => BRANCH.exec(text.
 /** 하늘카페 says all of a name, and isn't short for 하늘카페 2호점. */
 export const lacksOnlyBranch = (said: string, name: string): boolean =>
   name.startsWith(said) && branchAt(name, said.length) !== '';
-/** Whether the text speaks of a branch of this party, which is at another place: "하늘카페 2호점 실측". */
-export function namesBranchOf(party: string, text: string): boolean {
-  const at = party ? text.indexOf(party) : -1;
-  return at >= 0 && branchAt(text, at + party.length) !== '';
+/** The branch of this party that the text speaks of, which is at another place: the 2호점 of "하늘카페 2호점 실측". */
+export function branchOf(party: string, text: string): string {
+  const name = withoutLegalForm(party).trim();
+  const at = name ? text.indexOf(name) : -1;
+  return (at >= 0 && /\S*점/.exec(branchAt(text, at + name.length))?.[0]) || '';
 }
 /** 매출, 현수막2개: what may be typed right behind a name. */
 const JOINED_WORD = /^[가-힣A-Za-z]+/;
@@ -148,6 +149,9 @@ const WORD = /(?<!\d(?=[십백천만억]))[가-힣A-Za-z][가-힣A-Za-z\d]*/g;
 const AFTER_FORM = new RegExp(raw`(?:${LEGAL_FORM})\s?$`);
 const LAST_PARTICLE = new RegExp(`(?<=..)${TITLE}${PARTICLE}$`);
 
+/** "우리가 줄 돈" isn't 우리약국's. */
+const SPEAKER = /^(?:우리|저희|[내제]가)$/;
+
 /** A word with which exactly one known name begins: "청담" for 청담시공. A word that many firms share names nobody. */
 function partOfName(
   { 0: typed, index, input }: RegExpExecArray,
@@ -156,6 +160,7 @@ function partOfName(
   // Who says (주)한솔 has said the whole name, which isn't 한솔카페.
   if (AFTER_FORM.test(input.slice(0, index))) return undefined;
   const bare = typed.replace(LAST_PARTICLE, '');
+  if (SPEAKER.test(bare)) return undefined;
   for (const word of [typed, bare]) {
     const key = word.toLowerCase();
     if (key.length < 2 || isCommonWord(word)) return undefined;

@@ -174,15 +174,19 @@ const isForLedger = (reading: Reading) => {
 /** 매입이랑 상계해줘, but not 상계동. It takes two entries, and one alone would be money that never came. */
 const SETS_OFF = /(?<![가-힣])상계(?:\s?처리|[해하로를]|(?![가-힣]))/;
 
+/** 한빛상사랑 33만원 상계해줘: the order needs no other word of the books. */
+const ORDERS_SET_OFF = /(?<![가-힣])상계\s?(?:처리\s?)?(?:해\s?(?:줘|주세요|줄래)?요?|하자|했어요?)[.!~?]*$/;
+const howToSetOff = (vendorName: string) =>
+  intent(
+    'explain_ledger',
+    { vendorName, isPurchase: false },
+    '📒 상계는 두 곳에 적어야 양쪽 잔액이 맞습니다. 매출 원장의 [수금 등록]과 매입 원장의 [지급 등록]에 같은 금액을 적고, 결제장부에는 "상계"라고 적어 주세요.',
+  );
+
 /** An order that can't be carried out, and why; nothing for what can be booked. */
 export function ledgerRefusal({ text, facts, party }: Reading): ParsedIntent | undefined {
   if (!isAboutLedger(facts) || facts.senses.has('calendar') || facts.senses.has('order')) return undefined;
-  if (SETS_OFF.test(text))
-    return intent(
-      'explain_ledger',
-      { vendorName: party.name, isPurchase: false },
-      '📒 상계는 두 곳에 적어야 양쪽 잔액이 맞습니다. 매출 원장의 [수금 등록]과 매입 원장의 [지급 등록]에 같은 금액을 적고, 결제장부에는 "상계"라고 적어 주세요.',
-    );
+  if (SETS_OFF.test(text)) return howToSetOff(party.name);
   const said = facts.verbs.filter(({ mood }) => mood !== 'modifier');
   // 을지타일 미지급 asks how much it is.
   if (!facts.amounts.length && said.every(({ mood, isNegated }) => mood === 'noun' && isNegated))
@@ -366,6 +370,7 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   const goesOn = verbs.some(({ verb, mood }) => mood === 'link' && BOOKS.includes(verb));
   if (goesOn && amounts.length && isAboutLedger(facts) && !BOOKS.includes(verbs.at(-1)!.verb))
     return ONE_BY_ONE;
+  if (ORDERS_SET_OFF.test(text)) return howToSetOff(party.name);
   if (!isForLedger(reading)) return undefined;
   const refusal = ledgerRefusal(reading);
   if (refusal) return refusal;

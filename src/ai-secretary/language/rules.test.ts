@@ -108,6 +108,7 @@ test.each([
   ['한빛상사 2월 매출 얼마야', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['줄 돈 얼마야', 'open_modal', { modalKey: 'purchase' }],
   ['줄 돈 남은 거 있어?', 'open_modal', { modalKey: 'purchase' }],
+  ['한빛상사랑 33만원 상계해줘', 'explain_ledger', { vendorName: '한빛상사' }],
   ['아직 줘야 할 돈이 누구한테 얼마야?', 'open_modal', { modalKey: 'purchase' }],
   ['이번 주에 어디부터 줘야 할까?', 'open_modal', { modalKey: 'purchase' }],
   ['한빛상사에서 지난달에 뭐 샀어?', 'open_modal', { modalKey: 'purchase', vendorName: '한빛상사' }],

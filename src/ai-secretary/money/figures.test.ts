@@ -32,6 +32,7 @@ test('what came in on a day: vouchers, and jobs marked as paid then, each once',
     aDocument('collection', 150_000, { date: '2026-03-05' }),
     { ...aDocument('sales', 80_000, { date: '2026-03-03', paid: 80_000 }), paid_at: '2026-03-05' },
     aDocument('purchase', 50_000, { date: '2026-03-05', paid: 50_000 }),
+    aDocument('collection', 40_000, { date: '2026-03-05', ledgerBook: '상계' }),
   );
   expect(receivedBetween('2026-03-05', '2026-03-05')).toEqual([{ name: PARTY, sum: 230_000 }]);
   expect(receivedBetween('2026-03-02', '2026-03-04')).toEqual([]);

@@ -1,6 +1,7 @@
 /** What the ledgers say about a party or a month, as the assistant tells it. */
 
 import { sumOf } from '../../books/rules/amounts';
+import { bookWithoutMoney } from '../../books/rules/books';
 import { awaitedSince, type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims';
 import { costsCountedTwice, costsOfJobs, likelyDoubles, type Scope } from '../../books/rules/job-costs';
 import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
@@ -102,10 +103,11 @@ function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals 
 /** What came in on these days by a party's ledger: also what a job was marked as paid with. */
 const paymentsIn = (ledger: Ledger, from: string, to: string) =>
   ledger.flatMap((row) =>
-    paymentsOf(row).flatMap(({ date, sum }, index) =>
-      date.slice(0, 10) >= from && date.slice(0, 10) <= to
-        ? [{ sum, method: methodOfPayment(row, index === 0) }]
-        : [],
+    (row.isSettlementHistory && bookWithoutMoney(row.ledgerBook) ? [] : paymentsOf(row)).flatMap(
+      ({ date, sum }, index) =>
+        date.slice(0, 10) >= from && date.slice(0, 10) <= to
+          ? [{ sum, method: methodOfPayment(row, index === 0) }]
+          : [],
     ),
   );
 

@@ -1,3 +1,5 @@
+import { bookWithoutMoney } from '../rules/books';
+
 /** The six kinds of document that the voucher form writes. */
 export type VoucherDirection = 'sales' | 'collection' | 'prepaid_in' | 'purchase' | 'payment' | 'prepaid_out';
 export type SettlementDirection = Exclude<VoucherDirection, 'sales' | 'purchase'>;
@@ -13,7 +15,7 @@ export const DIRECTION_LABELS: Record<VoucherDirection, string> = {
 
 interface SettlementKind {
   formTitle: string;
-  /** The memo when none is typed. */
+  /** The memo when none is typed, for money that moves. */
   memo: string;
   titleTag: string;
   voucherTag: string;
@@ -79,4 +81,11 @@ export const isSalesDirection = (direction: VoucherDirection) =>
 export function settlementDirection(isSales: boolean, inAdvance: boolean): SettlementDirection {
   if (isSales) return inAdvance ? 'prepaid_in' : 'collection';
   return inAdvance ? 'prepaid_out' : 'payment';
+}
+
+/** The memo when none is typed. The party reads it, and must not be told of a transfer that never came. */
+export function memoOfSettlement(direction: SettlementDirection, book: string): string {
+  const { memo } = SETTLEMENT_KINDS[direction];
+  const settledBy = isAdvance(direction) ? undefined : bookWithoutMoney(book);
+  return settledBy ? memo.replace(/\S+$/, settledBy) : memo;
 }

@@ -28,11 +28,12 @@ import {
   isAdvance,
   isSalesDirection,
   isSettlement,
+  memoOfSettlement,
   SETTLEMENT_KINDS,
   type SettlementDirection,
   settlementDirection,
 } from './directions';
-import { restOf, type VoucherForm } from './form-rules';
+import { isAutomaticMemo, restOf, type VoucherForm } from './form-rules';
 import { BLANK_ROW, itemFromRow, rowAtTotal } from './item-rows';
 import { generateNextErpVoucherNo } from './numbers';
 
@@ -119,7 +120,7 @@ function voucherFields(form: VoucherForm, direction: SettlementDirection): Docum
   const { party, date, paid, ledgerBook } = form;
   const kind = SETTLEMENT_KINDS[direction];
   const isSales = isSalesDirection(direction);
-  const memo = form.memo || kind.memo;
+  const memo = isAutomaticMemo(form.memo.trim()) ? memoOfSettlement(direction, ledgerBook) : form.memo;
   return {
     status: isAdvance(direction) ? 'prepaid' : 'paid',
     columns: {

@@ -120,6 +120,8 @@ test('a collection opens with the open balance, an advance with 0; only automati
     payStatus: 'unpaid',
     paid: 0,
   });
+  const setOff = { ...collection, ledgerBook: '상계' };
+  expect(buildDocument(completeForm(setOff), undefined).title).toContain('외상매출 대금 상계');
   expect(withDirection({ ...collection, memo: '3월분' }, 'payment').memo).toBe('3월분');
   expect(formForNewDocument('sales', '처음 보는 곳', TODAY).ledgerBook).toBe('외상매출');
 });

@@ -5,6 +5,7 @@ import { isSameParty } from '../party/vendors';
 import { applyVatMode, fromSupply, fromTotal, toNumber } from '../rules/amounts';
 import {
   BOOK_OF_METHOD,
+  BOOKS_WITHOUT_MONEY,
   bankBook,
   bookForPayment,
   bookForStatement,
@@ -25,7 +26,9 @@ import {
   isAdvance,
   isSalesDirection,
   isSettlement,
+  memoOfSettlement,
   SETTLEMENT_KINDS,
+  type SettlementDirection,
   type VoucherDirection,
 } from './directions';
 import { computeErpRowValues, pricedAmount, type RowEdit, sumRows, type VoucherItemRow } from './item-rows';
@@ -243,8 +246,10 @@ export function withParty(
   return isChosen('vatMode') || isSettlement(direction) ? next : inModeOfParty(next, vatMode, isChosen);
 }
 
-const isAutomaticMemo = (memo: string) =>
-  !memo || Object.values(SETTLEMENT_KINDS).some((kind) => kind.memo === memo);
+const AUTOMATIC_MEMOS = (Object.keys(SETTLEMENT_KINDS) as SettlementDirection[]).flatMap((direction) =>
+  ['', ...BOOKS_WITHOUT_MONEY].map((book) => memoOfSettlement(direction, book)),
+);
+export const isAutomaticMemo = (memo: string) => !memo || AUTOMATIC_MEMOS.includes(memo);
 
 /** Whether the fields that a form keeps folded hold more than a new document of this party would. */
 export function holdsUnusualDetails(form: VoucherForm): boolean {

@@ -6,6 +6,7 @@ import { type EventList, eventsBy } from '../../core/event-views';
 import { state } from '../../core/state';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { branchOf } from '../../korean/parties';
 import { claimOfLedger } from '../rules/claims';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent } from '../rules/classify';
 import { collectedAmount, getEventLedgerNums } from '../rules/event-figures';
@@ -73,7 +74,7 @@ function addEvent(entry: ClientDirectoryEntry, event: CalendarEvent): void {
   entry.biz_number ||= data.clientBizNo ?? '';
   entry.email ||= data.clientEmail ?? '';
   entry.biz_type ||= realBizType(data.clientBizType);
-  entry.location ||= event.location ?? '';
+  if (!branchOf(entry.name, event.title)) entry.location ||= event.location ?? '';
   entry.phone ||= event.contact_phone ?? '';
   entry.work_folder ||= event.work_folder ?? '';
   if (event.start_date > entry.lastDate) entry.lastDate = event.start_date;
@@ -83,7 +84,7 @@ function addEvent(entry: ClientDirectoryEntry, event: CalendarEvent): void {
   entry.photoCount += getEventImages(event).length;
 }
 
-const eventsOfClient = eventsBy((event) => {
+export const eventsOfClient = eventsBy((event) => {
   const name = event.client_name?.trim();
   return !name || isNoParty(name) || event.is_deleted || isGiroBillEvent(event) ? undefined : name;
 });

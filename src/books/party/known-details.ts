@@ -1,5 +1,6 @@
 /** What the directory knows of a party, field by field as the forms have them. */
-import { findDirectoryEntry } from './directory';
+import { branchOf } from '../../korean/parties';
+import { eventsOfClient, findDirectoryEntry } from './directory';
 
 /** Who the party is to the tax office. The others may be those of a job's site. */
 export const BUSINESS_DETAILS = ['manager', 'bizNumber', 'email', 'bizType'] as const;
@@ -39,4 +40,17 @@ export function noteOnFormerSite(
   ];
   if (!kept.length) return '';
   return `📍 현장 ${kept.join('·')}는 [${former}]의 것 그대로입니다. 현장이 다르거나 그 거래처 카드에 잘못 적힌 것이면 고쳐 주세요.`;
+}
+
+/** Where a job of this title is done: where the branch that it names was before, or at the client's own address. */
+export function addressOfSite(client: string, title: string): string {
+  const branch = branchOf(client, title);
+  if (!branch) return knownDetails(client).location;
+  return eventsOfClient(client).reduce(
+    (latest, { title, location, start_date }) =>
+      location && branchOf(client, title) === branch && start_date >= latest.day
+        ? { day: start_date, location }
+        : latest,
+    { day: '', location: '' },
+  ).location;
 }

@@ -2,10 +2,18 @@
 
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
+import { branchOf } from '../../korean/parties';
 import { creditBook } from '../rules/books';
 import { type PartyDetails, readClient } from './client-record';
 import { buildClientRecord, recordsForNewParty } from './clients';
-import { addressOf, type BUSINESS_DETAILS, DETAILS, type Detail, knownDetails } from './known-details';
+import {
+  addressOf,
+  addressOfSite,
+  type BUSINESS_DETAILS,
+  DETAILS,
+  type Detail,
+  knownDetails,
+} from './known-details';
 import { findClient, getNextErpPartyCode, realBizType } from './master';
 import { ROLE_MARKERS } from './memo-tags';
 import { namesakeOf } from './namesakes';
@@ -58,10 +66,14 @@ export interface PartyFields {
   cards(party: string, isSales: boolean): ClientRecord[];
 }
 
-/** `isOfJob`: the field describes the site of the work, and stays when another party pays for it. */
+/**
+ * `isOfJob`: the field describes the site of the work, and stays when another party pays for it. `titleOf`: the title of
+ * the job, which may name a branch of the party.
+ */
 export function partyFields<T extends Fields>(
   form: Form<T>,
   isOfJob: (field: Detail, isTyped: boolean) => boolean = () => false,
+  titleOf: () => string = () => '',
 ): PartyFields {
   const textOf = (field: Detail, from: T = form.get()) => from[field]?.trim() ?? '';
   const used = () => DETAILS.filter((field) => form.get()[field] !== undefined);
@@ -80,7 +92,7 @@ export function partyFields<T extends Fields>(
       const isOther = name !== party;
       // Between two names that nobody knows, one may have corrected the other.
       const isReplaced = isOther && party !== '' && (exists || resolveParty(party).exists);
-      const known = knownDetails(name);
+      const known = { ...knownDetails(name), location: addressOfSite(name, titleOf()) };
       const isOpened = name === opened.client.trim();
       const fields: Partial<Record<Detail, string>> = {};
       const kept: typeof fields = {};
@@ -108,7 +120,10 @@ export function partyFields<T extends Fields>(
       const isMoved = name !== opened.client.trim();
       const isOwn = (origin: string) =>
         stored ? origin === 'user' : origin !== EARLIER && !(isMoved && origin === 'initial');
-      const fields = used().filter((field) => textOf(field) && isOwn(form.originOf(field)));
+      const isAtBranch = branchOf(name, titleOf()) !== '';
+      const fields = used().filter(
+        (field) => textOf(field) && isOwn(form.originOf(field)) && !(field === 'location' && isAtBranch),
+      );
       const details = Object.fromEntries(fields.map((field) => [field, textOf(field)]));
       // Another person of that name, unless the user has given them one of their own: the card is the first one's.
       if (stored && namesakeOf(name, details)) return [];

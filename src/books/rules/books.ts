@@ -23,6 +23,11 @@ export const noteBook = (isSales: boolean) => (isSales ? '받을어음' : '지�
 
 export const creditBook = (isSales: boolean) => (isSales ? '외상매출' : '외상매입');
 
+/** What is owed is settled in these books although no money moves: set off, or written off. */
+export const BOOKS_WITHOUT_MONEY = ['상계', '대손'] as const;
+export const bookWithoutMoney = (book: string) =>
+  BOOKS_WITHOUT_MONEY.find((name) => book.trim().startsWith(name));
+
 const isCreditBook = (book: string) => book === creditBook(true) || book === creditBook(false);
 
 /** Money that really moves can't be entered in a credit book. */

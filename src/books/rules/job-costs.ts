@@ -28,6 +28,8 @@ const ALL: Test = () => true;
 const costReceiptsOf = (job: CalendarEvent) => getLedgerData(job).costReceipts ?? [];
 const includedIn = (job: CalendarEvent) => costReceiptsOf(job).filter(({ isSeparate }) => !isSeparate);
 
+/** Jobs whose cost the user has compared with purchases. */
+const jobsWithAnswers = eventsWhere((event) => !event.is_deleted && costReceiptsOf(event).length > 0);
 const jobsWithReceipts = eventsWhere((event) => !event.is_deleted && includedIn(event).length > 0);
 
 function purchaseOf({ purchaseId, party, date, total }: CostReceipt, taken: ReadonlyMap<string, unknown>) {
@@ -119,6 +121,9 @@ const DAYS_AROUND = 31;
  */
 export function likelyDoubles({ isInPeriod, isIncluded = ALL }: Scope): LikelyDouble[] {
   const taken = new Set(purchasesInJobs(ALL).keys());
+  const answered = new Set(
+    jobsWithAnswers().flatMap((job) => costReceiptsOf(job).map((each) => each.purchaseId)),
+  );
   return jobsWithCosts()
     .filter(isInPeriod)
     .filter(isIncluded)
@@ -139,9 +144,9 @@ export function likelyDoubles({ isInPeriod, isIncluded = ALL }: Scope): LikelyDo
         !known.has(event.id) &&
         isIncluded(event);
       const named = naming.filter(isCandidate);
-      const exact = [...named, ...sameSum.filter(isCandidate)].find(
-        (event) => toWon(event.expense_amount) === rest,
-      );
+      // The same sum alone is no reason to ask about what belongs to another job.
+      const alike = sameSum.filter((event) => isCandidate(event) && !answered.has(event.id));
+      const exact = [...named, ...alike].find((event) => toWon(event.expense_amount) === rest);
       const purchases = exact
         ? [exact]
         : named.filter((event) => {

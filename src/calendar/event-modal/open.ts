@@ -1,5 +1,5 @@
 import { BUSINESS_DETAILS, noteOnFormerSite } from '../../books/party/known-details';
-import { partyFields } from '../../books/party/party-details';
+import { DIRECTORY, partyFields } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { takeAppointment } from '../../books/titles/appointment';
 import { canViewEvent } from '../../books/visibility';
@@ -38,7 +38,13 @@ export const dayOfForm = () => openedDay;
 const isOfSite = (field: string, isTyped: boolean) =>
   ['location', 'phone', 'workFolder'].includes(field) && (isTyped || !unsavedEvent?.client_name);
 
-export const clientDetails = partyFields(eventDraft, isOfSite);
+export const clientDetails = partyFields(eventDraft, isOfSite, () => eventDraft.get().title);
+
+// The title may name a branch after the client's address was filled in.
+eventDraft.on(({ keys, origin }) => {
+  if (origin === 'user' && keys.includes('title') && eventDraft.originOf('location') === DIRECTORY)
+    clientDetails.follow(eventDraft.get().client, ['location']);
+});
 
 function tellOfFormerSite(client: string): void {
   const { id, client: former } = openedForm.get();

@@ -1,6 +1,6 @@
 import { withJobMoney } from '../../books/jobs';
 import { recordsForNewParty } from '../../books/party/clients';
-import { knownDetails } from '../../books/party/known-details';
+import { addressOfSite, knownDetails } from '../../books/party/known-details';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData } from '../../books/rules/classify';
 import { computePartySignedBalance } from '../../books/rules/ledgers';
@@ -28,7 +28,6 @@ import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { hasSum } from '../../korean/amounts';
 import { findCodes } from '../../korean/codes';
-import { namesBranchOf } from '../../korean/parties';
 import { readText } from '../../korean/read';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 
@@ -62,7 +61,7 @@ function withContact(event: CalendarEvent, line: string): CalendarEvent {
   const known = knownDetails(client);
   const typed = findCodes(line).find(({ code }) => code === 'phone');
   const contact_phone = typed ? line.slice(typed.start, typed.end) : known.phone;
-  return { ...event, location: namesBranchOf(client, line) ? '' : known.location, contact_phone };
+  return { ...event, location: addressOfSite(client, line), contact_phone };
 }
 
 /** The job that the line's words mean: its client, its day and time, and its rows when they name a price. */
