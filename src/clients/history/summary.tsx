@@ -134,7 +134,16 @@ function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: C
         tone={totalUnpaid > 0 && 'danger'}
         note={planned > 0 && `이후 예정 ${formatWon(planned)} 별도`}
       />
-      <Kpi label="💎 순수익 (지출차감)" value={formatWon(totalRevenue - totalExpense)} tone="info" />
+      <Kpi
+        label="💎 순수익 (지출차감)"
+        value={formatWon(totalRevenue - totalExpense)}
+        // Material and wages for this client's site stand with those who were paid.
+        note={
+          [...getClientDirectoryMap().values()].some((entry) => isSupplier(entry.name)) &&
+          '매입 원장의 비용은 별도'
+        }
+        tone="info"
+      />
     </KpiRow>
   );
 }

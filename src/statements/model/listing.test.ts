@@ -97,6 +97,23 @@ test.each<[Partial<LedgerView>, number]>([
   expect(listing(view).balance).toBe(balance);
 });
 
+test("a search closes with what is open of its rows, such as a site's material", () => {
+  const site = { memo: '래미안 1204호', party: '서울벽지' };
+  booksOf(
+    aDocument('purchase', 1_188_000, { ...site, date: '2026-03-02' }),
+    aDocument('purchase', 880_000, { ...site, party: '대성목재', date: '2026-03-02', payStatus: 'paid' }),
+    aDocument('purchase', 1_100_000, { memo: '대림빌라 201호', party: '우리장판', date: '2026-03-03' }),
+    aDocument('payment', 188_000, { party: '서울벽지', date: '2026-03-04' }),
+    aDocument('purchase', 70_000, { ...site, date: '2099-01-05' }),
+  );
+  const view = { psmActiveLedgerMode: 'purchase' } as const;
+  expect(listing(view).found).toBeUndefined();
+  expect(listing({ ...view, search: '래미안' })).toMatchObject({
+    sums: { total: 2_138_000 },
+    found: { balance: 1_000_000, planned: 70_000 },
+  });
+});
+
 test('a book outside the usual ones is listed after them, with what its vouchers moved', () => {
   expect(getBookStats(listing().overview.parties, true).slice(17)).toEqual([
     { name: '신용카드', count: 0, total: 0 },

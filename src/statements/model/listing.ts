@@ -3,6 +3,7 @@ import { sumOf } from '../../books/rules/amounts';
 import type { CarryOverSummary } from '../../books/rules/chronology';
 import { filterStatements, type PsmDateWindow } from '../../books/rules/filters';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
+import { today } from '../../core/values/dates';
 import { computePsmCarryOver, getFilteredPsmStatements, getPsmDateWindow } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { ensureVendorEntry, getSideOverview, type PsmPartyEntry, type SideOverview } from './parties';
@@ -24,6 +25,8 @@ export interface Listing {
   carryOver?: CarryOverSummary;
   /** The selection's balance, or all parties' while the selection has none. Negative is credit. */
   balance: number;
+  /** What is open of the rows that a search found, such as those of one site. */
+  found?: { balance: number; planned: number };
 }
 
 function periodFilter(): PeriodFilter {
@@ -38,8 +41,15 @@ function openAmountOfBook(book: string, isSales: boolean, window: PsmDateWindow)
   return sumOf(filterStatements(buildAllEnrichedPsmStatements(isSales), filter), (row) => row.unpaidAmount);
 }
 
+function openOf(rows: Ledger) {
+  const day = today();
+  const sumIf = (isPlanned: boolean) =>
+    sumOf(rows, ({ date, unpaidAmount }) => (date > day === isPlanned ? unpaidAmount : 0));
+  return { balance: sumIf(false), planned: sumIf(true) };
+}
+
 export function getListing(): Listing {
-  const { psmSelectedVendor, psmSelectedBook: book } = ledgerView.get();
+  const { psmSelectedVendor, psmSelectedBook: book, search } = ledgerView.get();
   const isSales = isSalesSideShown();
   const filter = periodFilter();
   const { window } = filter;
@@ -54,6 +64,7 @@ export function getListing(): Listing {
     carryOver: window.startDate ? computePsmCarryOver(window.startDate, isSales) : undefined,
     balance:
       party?.rawNetBalance || (book && openAmountOfBook(book, isSales, window)) || overview.totalUnpaid,
+    found: search.trim() ? openOf(rows) : undefined,
   };
 }
 

@@ -98,14 +98,15 @@ function footerCells({
   carryOver,
   party,
   balance: shown,
+  found,
   isSales,
   overview,
   window,
 }: Listing): Cells {
   const carried = carryOver?.unpaid ? ` · 이월 ${formatWon(carryOver.unpaid)} 포함` : '';
   // A settled party's ledger must not close with the debts of all the others.
-  const balance = party ? party.rawNetBalance : shown;
-  const { planned } = party ?? overview;
+  const balance = found?.balance ?? (party ? party.rawNetBalance : shown);
+  const { planned } = found ?? party ?? overview;
   if (!rows.length) return {};
   // Money that came in after the listed period is in the balance, not in the sums beside it.
   const isPast = Boolean(window.endDate) && window.endDate < today();
