@@ -222,6 +222,21 @@ function wordsOf(part: unknown): string {
   return SHOWN.map((key) => wordsOf((part as Record<string, unknown> | undefined)?.[key] ?? [])).join('');
 }
 
+test('the job of a branch is not done because its namesake is', async () => {
+  clearConversation();
+  applyRows([
+    anEvent({
+      id: 'b',
+      client_name: '하늘카페 2호점',
+      title: '하늘카페 2호점 유리 시공',
+      start_date: '2026-05-20',
+    }),
+  ]);
+  await handleUserCommand('하늘카페 유리 시공 끝났어');
+  expect(wordsOf(conversation.get().messages.at(-1)!.blocks)).toContain('이렇게 바꿀까요?');
+  expect(state.events.find(({ id }) => id === 'b')!.is_done).toBeFalsy();
+});
+
 test.each(QUESTIONS)('%s', async (_, answer, patterns) => {
   const pick = dice(2026);
   const wrong: string[][] = [];

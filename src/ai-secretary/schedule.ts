@@ -1,5 +1,6 @@
 /** The events that the assistant may tell of. */
 
+import { isSameParty } from '../books/party/vendors';
 import { readable } from '../books/readable';
 import { byStartTime } from '../books/recurrence';
 import { isGiroBillEvent, isLedgerDocument, isSavedQuoteVaultEvent } from '../books/rules/classify';
@@ -9,12 +10,19 @@ import { eventsFallingOn } from '../calendar/date-index';
 import { inStoredOrder } from '../core/row-index';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
+import { getKnownVendorList } from './money/parties';
 import { canAccessFinanceForAi } from './money/rights';
 
 export interface Hit {
   /** The day asked for; the event's first day when none was. */
   date: string;
   event: CalendarEvent;
+}
+
+/** 하늘카페 2호점 is another client than 하늘카페, whose name its jobs hold as well. */
+export function isOfAnother(party: string | undefined): (event: CalendarEvent) => boolean {
+  const isKnown = party !== undefined && getKnownVendorList().includes(party);
+  return ({ client_name: client }) => isKnown && Boolean(client) && !isSameParty(client!, party);
 }
 
 export const isMoneyDocument = (event: CalendarEvent) =>

@@ -4,7 +4,7 @@ import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, formatDateYMD, today } from '../../core/values/dates';
 import type { WantedEvent } from '../intent';
-import { isMoneyDocument, tellableEvents, toldEvent } from '../schedule';
+import { isMoneyDocument, isOfAnother, tellableEvents, toldEvent } from '../schedule';
 
 const MOST = 5;
 /** A shorter piece of an id would match by chance. */
@@ -67,7 +67,7 @@ export function findJobToPrice(
 interface FoundEvents {
   /** At most five, the best first; when all are meant, every one. */
   events: CalendarEvent[];
-  /** They hold every word that was said. */
+  /** They hold every word that was said, and are no other client's. */
   isExact: boolean;
 }
 
@@ -110,7 +110,10 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
     .filter(({ event, score }) => score > 0 && mayMean(event) && isShown(event) && isInPart(event))
     .sort((a, b) => b.score - a.score || (changedAt(a.event) < changedAt(b.event) ? 1 : -1));
   // Where some hold every word that was said, those that share a single word with it aren't meant.
-  const complete = found.filter(({ hits }) => hits === tokens.length);
+  const holdingAll = found.filter(({ hits }) => hits === tokens.length);
+  const isOther = isOfAnother(params.vendorName);
+  const own = holdingAll.filter(({ event }) => !isOther(event));
+  const complete = own.length ? own : holdingAll;
   const ofThatDay = complete.filter(({ isThatDay }) => isThatDay);
   // 서광건설 공사 names a client, whose job may be called otherwise. Another client's 내부공사 isn't meant.
   const isNamed = ({ event }: { event: CalendarEvent }) => {
@@ -121,7 +124,7 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   const partly = found.filter(({ isThatDay }) => isThatDay);
   const best = [ofThatDay, complete, ofClient, partly, found].find((events) => events.length) ?? [];
   const events = best.map(({ event }) => event);
-  const isExact = complete.length > 0;
+  const isExact = own.length > 0;
   if (params.isAll)
     return { events: events.toSorted((a, b) => (a.start_date < b.start_date ? -1 : 1)), isExact };
   return { events: events.slice(0, MOST), isExact };

@@ -1,6 +1,5 @@
 /** What is on a day, in a week or on a party's jobs. */
 
-import { isSameParty } from '../../books/party/vendors';
 import { isLedgerDocument, isPurchaseStatementEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { isWork } from '../../books/visibility';
@@ -10,10 +9,9 @@ import { formatWon } from '../../core/values/money';
 import { rememberContext, say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { monthRange, rangeOf, type ScheduleRange, weekdayOf, weekRange } from '../language/ranges';
-import { getKnownVendorList } from '../money/parties';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph, toned } from '../parts';
-import { collectEventsForDateRange, groupByDay, type Hit } from '../schedule';
+import { collectEventsForDateRange, groupByDay, type Hit, isOfAnother } from '../schedule';
 import type { CardRow } from '../types';
 import { proposeEvent } from './events';
 
@@ -91,14 +89,13 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
     lastDate: firstDay,
     ...(params.vendorName && { lastVendor: params.vendorName }),
   });
-  // 하늘카페 2호점 is another client than 하늘카페.
-  const party = getKnownVendorList().find((name) => name === params.vendorName);
+  const isOther = isOfAnother(params.vendorName);
   const hits = collectEventsForDateRange(dates, keyword).filter(
     ({ event }) =>
       isWork(event) &&
       !(params.isJobs && (isPurchaseStatementEvent(event) || isSettlementVoucher(event))) &&
       !(params.isOpen && (event.is_done || isLedgerDocument(event))) &&
-      !(party && event.client_name && !isSameParty(event.client_name, party)),
+      !isOther(event),
   );
   if (!hits.length && params.otherwise) {
     const reply = `📅 ${label}에 등록된 일정이 없습니다. 아래 내용으로 새로 등록할까요?`;

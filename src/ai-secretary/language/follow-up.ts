@@ -1,7 +1,7 @@
 /** A question that leaves out what was said before: 지난달은?, 미소치과는?, 전화번호는? */
 import { wordsLeft } from '../../korean/text';
 import type { ParsedIntent } from '../intent';
-import { isAsking, type Reading, readSentence, type Surroundings } from './reading';
+import { type Reading, readSentence, type Surroundings } from './reading';
 import { parseLocalKoreanCommand } from './rules';
 
 /** What may stand around the one new word of a question. */
@@ -45,19 +45,20 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
   return subject ? `${subject} ${said}` : said;
 }
 
-const ABOUT_PARTY = /돈|입금|수금|줬|받|결제/;
+/** Nothing in them may be about somebody else: 김씨 언제 오지, 문구점에 전화하기 */
+const OF_PARTY = [
+  /^(?:사장님?\s*)?(?:전화\s?번호|전번|폰\s?번호|번호|핸드폰|휴대폰|연락처|이?메일(?:\s?주소)?|주소|위치|담당자|사업자\s?번호)[은는이가도]?(?:\s*(?:좀|뭐|몇|어디|누구|알려)\S*)*[?.!~]*$/,
+  /^(?:언제|몇\s?시|며칠|마지막|지난번|저번)/,
+  /^(?:(?:돈|다|전부|통장에|얼마나?)\s*)*(?:입금|수금|결제|완납|정산|들어왔|[줬냈받]|보냈)\S*[?.!~]*$/,
+];
 
 /** 전화번호는?, 입금했어?, 언제 가기로 했지, which nobody understands without a name: the party just spoken of is meant. */
 export function askOfLastParty(said: string, around: Surroundings): ParsedIntent | undefined {
   const { lastVendor } = around;
-  if (!lastVendor) return undefined;
+  const words = said.replace(/^(?:그럼|그러면|근데)\s+/, '');
+  if (!lastVendor || !OF_PARTY.some((question) => question.test(words))) return undefined;
   const { facts, party } = readSentence(said, around);
   if (party.name || facts.amounts.length) return undefined;
-  const whole = `${lastVendor} ${said}`;
-  const found = parseLocalKoreanCommand(whole, around);
-  const isMeant =
-    found?.action === 'query_contact' ||
-    (isAsking(readSentence(whole, around)) &&
-      (found?.action === 'query_schedule' || (found?.action === 'query_vendor' && ABOUT_PARTY.test(said))));
-  return isMeant ? found : undefined;
+  const found = parseLocalKoreanCommand(`${lastVendor} ${words}`, around);
+  return found && /^query_(?:contact|schedule|vendor)$/.test(found.action) ? found : undefined;
 }

@@ -13,7 +13,7 @@ import { asksForJobs, openStudioInstead } from './rules';
 const BARE_YES = /^(?:응응?|네네?|넵|예|그래|오케이|ok|ㅇㅋ?|ㅇㅇ)[.!~]*$/i;
 const SMALL_TALK = /^(?:고마워|고맙|감사해|감사합|땡큐|수고|잘했|안녕|굿|최고)\S*(?:\s\S+)?$/;
 /** 세금계산서 끊었나, 얼마에 했지: as a question ends, whatever its verb. */
-const ENDS_ASKING = /(?:[았었였했겠있없됐갔왔렸졌]|하|되)(?:나|노|냐|니|지|고|을까)[.!~]*$/;
+const ENDS_ASKING = /(?:[았었였했겠있없됐갔왔렸졌]|하(?!나)|되)(?:나|노|냐|니|지|고|을까)[.!~]*$/;
 /** 사다리 차에 실어놔, 갈바 5장 주문해야 돼 */
 const TO_DO = /(?:놔|둬|놓자)[.!~]*$/;
 

@@ -91,7 +91,7 @@ export const isCalendarOrder = ({ senses, verbs }: Facts) =>
   verbs.some(({ verb, isNegated }) => (verb === 'add' || verb === 'write') && !isNegated);
 
 /** 외상 있나, 토요일 비나, 계산서 끊었냐: as a question ends, whatever its verb. */
-const ENDS_ASKING = new RegExp(`[${PAST}있없겠되비]\\s?(?:나|냐|니|노|는지|을까)요?[.!~]*$`);
+const ENDS_ASKING = new RegExp(`[${PAST}있없겠되비오]\\s?(?:나|냐|니|노|는지|을까)요?[.!~]*$`);
 
 /** A question, and no order that is phrased as one. */
 export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): boolean {

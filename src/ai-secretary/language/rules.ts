@@ -104,14 +104,20 @@ const SALES_LEDGER = '📒 매출 · 미수 거래처 원장을 열어드립니�
 const PURCHASE_LEDGER = '📦 매입 · 미지급 거래처 원장을 열어드립니다.';
 
 /** 세금계산서 안 끊은 거 있어? */
-const unissuedInvoices: Rule = ({ text, party }) =>
-  !party.name &&
-  /계산서.*(?:(?:안|못)\s*(?:끊|한|했|발행|보[내낸냈])|미발행)|미발행.*계산서/.test(text) &&
-  intent(
-    'open_modal',
-    { modalKey: 'hometax' },
-    '🏛️ 아직 발행하지 않은 세금계산서는 이 창에서 [미발행 전표만 추리기]를 켜면 모두 보입니다.',
+const unissuedInvoices: Rule = (reading) => {
+  const { text, party, facts } = reading;
+  return (
+    !party.name &&
+    !facts.amounts.length &&
+    (isAsking(reading) || /(?:[거것데곳]|있\S*)[?.!~]*$/.test(text)) &&
+    /계산서.*(?:(?:안|못)\s*(?:끊|한|했|발행|보[내낸냈])|미발행)|미발행.*계산서/.test(text) &&
+    intent(
+      'open_modal',
+      { modalKey: 'hometax' },
+      '🏛️ 아직 발행하지 않은 세금계산서는 이 창에서 [미발행 전표만 추리기]를 켜면 모두 보입니다.',
+    )
   );
+};
 
 const SCREENS: readonly Rule[] = [
   unissuedInvoices,
@@ -268,11 +274,6 @@ function askedDays({ factsFor, text, today }: Reading): ScheduleRange | undefine
   return day && rangeOf(day.from, day.to, today);
 }
 
-function isToday(reading: Reading): boolean {
-  const days = askedDays(reading);
-  return days?.startDate === reading.today && days.endDate === reading.today;
-}
-
 /** 이번 주 받을 돈, 내일 받을 돈: whatever is open may come then. */
 function isStillToCome(reading: Reading): boolean {
   const days = askedDays(reading);
@@ -379,9 +380,10 @@ const partyDocument: Rule = (reading) => {
 };
 
 /** In the ledger, where every month stands. */
-const partyLedger: Rule = ({ text, party: { name }, isVendor }) =>
+const partyLedger: Rule = ({ text, rest, party: { name }, isVendor }) =>
   Boolean(name) &&
-  (/(?:원장|장부|(?<!견적서?\s*)내역|^계산서|(?<=\s)(?:세금\s*)?계산서)[.!?]*$/.test(text) ||
+  (/(?:원장|장부|(?<!견적서?\s*)내역)[.!?]*$/.test(text) ||
+    /^(?:세금\s*)?계산서[은는]?[.!?]*$/.test(rest.trim()) ||
     (anyOf('거래명세, 명세표, 명세서, 청구서, 원장, 거래 내역, 장부').test(text) && PRINTS.test(text))) &&
   (isVendor?.(name)
     ? intent('open_modal', { modalKey: 'purchase', vendorName: name }, PURCHASE_LEDGER)
@@ -410,7 +412,7 @@ const openJobs: Rule = (reading) => {
 };
 
 /** 하늘카페 언제 가기로 했지, 현판 언제 달아, 지난번에 뭐 했지; but not 언제 입금했어 */
-const WHEN = /언제|몇\s?[시번건]|며칠|마지막|지난번|저번|(?:뭐|뭘|무슨)\s.*했/;
+const WHEN = /언제|몇\s?시|며칠|(?:몇\s?[번건]|(?:뭐|뭘|무슨)\s.*했)\S*(?:\s\S+)?$/;
 const NO_JOB = /돈|입금|수금|결제|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|(?<!해)줬|냈|보[내냈]/;
 export const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
 
@@ -538,7 +540,7 @@ const partyOtherSpan: Rule = (reading) => {
   const isOfCard =
     (isThisMonth(reading) && !isSoFar) ||
     (askedPeriod(reading)?.startDate ?? '') > today ||
-    (isToday(reading) && BALANCE.test(rest));
+    (isStillToCome(reading) && BALANCE.test(rest));
   const isPurchase = /매입|샀|구[매입]/.test(rest) || isVendor?.(party.name);
   return (
     !isOfCard &&
@@ -570,12 +572,14 @@ const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   );
 
 /** 새봄분식 얼마 남았어: the firm's own figures are no answer for somebody who isn't in the books. */
-const unknownParty: Rule = ({ text, party, facts }) => {
+const unknownParty: Rule = (reading) => {
+  const { text, party, facts } = reading;
   const [said = ''] = text.split(' ');
   const name = said.replace(/(?:한테서?|에게서?|에서|[은는이가])$/, '').replace(/[님씨]$/, '');
   return (
     !party.name &&
     !facts.amounts.length &&
+    isAsking(reading) &&
     !isNobody(name) &&
     (PERSON.test(name) || isShop(name) || isFullName(name)) &&
     (PARTY_MONEY.test(text) || BALANCE.test(text)) &&
@@ -651,7 +655,7 @@ const isAboutMoney = ({ facts: { amounts, verbs } }: Reading) =>
 
 /** 토요일 비나, 다음 주 빈 날, 언제 시간 돼 */
 const ASKS_FOR_FREE_DAY =
-  /(?:빈|비는|한가한)\s*(?:날|시간|때)|비(?:나|냐|어|었\S*)(?:요)?[?.!~]*$|(?<!\d)시간\s*(?:되|돼|됩|있|나)\S*[?.!~]*$/;
+  /(?:빈|비는|한가한)\s*(?:날|시간|때)|비(?:나|냐|어|었\S*)(?:요)?[?.!~]*$|(?<!\d)시간\s*(?:되|돼|됩|있|나)(?:나|니|냐|노|지|어|니까|을까)?요?[?.!~]*$/;
 const FREE_DAYS = 14;
 const ASKS_HOW_MANY = /몇\s*(?:건|개|군데|곳)/;
 
