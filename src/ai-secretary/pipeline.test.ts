@@ -223,8 +223,16 @@ test('a sum is corrected as it was told, and what stands in the books only by ha
   await handleUserCommand('아니 5만원만 받았어');
   await handleUserCommand('반영해');
   expect(balance()).toBe(1_200_000);
-  await handleUserCommand('아니 7만원이야');
-  expect(textOf(last())).toContain('아직 그대로입니다');
+  const corrections = [
+    '아니 7만원이야',
+    '아 7만원이었다',
+    '7만원으로 고쳐줘',
+    `아니 그거 ${PARTY}가 입금한거야`,
+  ];
+  for (const correction of corrections) {
+    await handleUserCommand(correction);
+    expect(textOf(last()), correction).toContain('아직 그대로입니다');
+  }
   await handleUserCommand('응');
   await handleUserCommand('아니 6만원만 받았어');
   await handleUserCommand('반영해');

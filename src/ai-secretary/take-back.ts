@@ -84,6 +84,8 @@ export async function takeBack(text: string, eventId: string): Promise<boolean> 
     ? { label: '✏️ 상세 열기', action: 'openEvent', args: { id: eventId } }
     : lastButton(['openVoucher'])?.button;
   if (booked && !(eventId && (newDate || newTime))) {
+    // It may be said once more in other words.
+    conversation.patch({ changedEvent: eventId });
     say('guide', [
       paragraph('📒 방금 등록한 내용은 아직 그대로입니다. 아래 버튼으로 열어 고쳐 주세요.'),
       buttons(booked),
