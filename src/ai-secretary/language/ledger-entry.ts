@@ -6,6 +6,7 @@ import { hasProduct, isBill } from '../../books/titles/priced-parts';
 import { LENGTH } from '../../books/titles/title-items';
 import type { Amount } from '../../korean/amounts';
 import type { DaySpan } from '../../korean/days';
+import { withoutLegalForm } from '../../korean/parties';
 import type { Quantity } from '../../korean/quantities';
 import type { Span } from '../../korean/span';
 import { withoutSpans } from '../../korean/text';
@@ -245,8 +246,8 @@ const KINDS: readonly Kind[] = [
 
 /** 송정리 이장님이 5만원 줬어: somebody of the party did. */
 const BY_PERSON = /(?:[님씨](?:이|가|께서)|께서)(?=\s)/;
-/** 내가, 우리가; 같이 names nobody. */
-const NOT_OF_PARTY = /^(?:내|제|우리|저희|같|많|없|높|길|넓|깊)[이가]$/;
+/** 내가, 우리가; 같이 names nobody, and 제일스카이 ends so by itself. */
+const NOT_OF_PARTY = /^(?:(?:내|제|우리|저희|같|많|없|높|길|넓|깊)[이가]|\S*스카이)$/;
 /** 간호사가, 김과장이; 오셔서, 주고 가셨어: nobody speaks like that of himself. */
 const isSomebody = (span: Span) =>
   isWord(span) &&
@@ -446,6 +447,12 @@ const workOf = (text: string, { amounts, parties, days, times }: Facts) =>
       .replace(/\uE000/g, ' '),
   );
 
+/** The 에서 of 하늘카페에서, with the name before it; nothing for 하늘스카이, whose 이 is no particle. */
+function withParticle({ name, said, branch }: Reading['party']): string {
+  const bare = (text: string) => withoutLegalForm(text).replace(/\s/g, '');
+  return branch || (bare(name).includes(bare(said)) ? '' : said);
+}
+
 /** What a sentence names, as an entry. `assumed` is the kind of one that names none. */
 export function readEntry(reading: Reading, vendorName: string, assumed?: EntryType): ReadEntry | undefined {
   const { text, facts, today, party } = reading;
@@ -466,7 +473,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     // 50만원 보내주셨어: nobody speaks like that of himself.
     isByParty:
       // 대한아크릴에서 전화와서 40만원 보냈어: the vendor only asked.
-      (/(?:에서|가|이|께서)$/.test(party.said + party.branch) &&
+      (/(?:에서|가|이|께서)$/.test(withParticle(party)) &&
         !(isVendor && spans.some((span) => isWord(span) && isCircumstance(span.text)))) ||
       (!isVendor && (BY_PERSON.test(order) || SAID_OF_OTHERS.test(order) || spans.some(isSomebody))) ||
       verbs.some(({ verb, start, end }) => verb === 'pay' && /[셨심]/.test(text.slice(start, end))),

@@ -597,6 +597,20 @@ test.each([
   expect((found as Read | undefined)?.params.ledgerEntry).toMatchObject(entry);
 });
 
+test('a name that ends in 이 or 가 says by itself nothing of who paid', () => {
+  const known = ['하늘스카이', '철물명가(주)', '하늘카페'];
+  const isVendor = (party: string) => party !== '하늘카페';
+  const typeOf = (text: string) => {
+    const reading = readSentence(text, { today, parties: known, isVendor });
+    const found = parseLocalKoreanCommand(text, { today, parties: known, isVendor });
+    return ((found ?? readIncompleteLedgerOrder(reading)) as Read | undefined)?.params.ledgerEntry?.entryType;
+  };
+  for (const paid of ['이체했어', '송금', '보냈어', '줬어'])
+    for (const party of ['하늘스카이', '철물명가']) expect(typeOf(`${party} 25만원 ${paid}`)).toBe('payment');
+  expect(typeOf('하늘스카이가 25만원 보냈어')).toBe('collection');
+  expect(typeOf('하늘카페가 25만원 보냈어')).toBe('collection');
+});
+
 test('what is still to be collected is no payment, and 5만원*2 is the price of both', () => {
   const sale = { hasOpenSale: () => true };
   expect(read('금요일 하늘카페 중도금 200만원 받기', sale)?.action).not.toBe('create_ledger_entry');
