@@ -44,6 +44,10 @@ const methodOf = ({ paymentMethod, isPaid }: EnrichedStatement): PayMethod =>
   (['카드', '현금'] as const).find((method) => paymentMethod.includes(method)) ??
   (isPaid ? '은행' : '외상');
 
+/** Of a purchase: its corrected total is what the card slip or the till receipt says, and was paid. */
+const isPaidAtOnce = (row: EnrichedStatement) =>
+  ['카드', '현금'].includes(methodOf(row)) && !row._allocatedByVoucher;
+
 function rowsOf(row: EnrichedStatement): VoucherItemRow[] {
   const rows = row.items.map((item) => rowFromItem(item, row.vatMode));
   const [only] = rows;
@@ -85,7 +89,7 @@ export function formForDocument(row: EnrichedStatement, isSales: boolean): Vouch
     ...form,
     direction: isSales ? 'sales' : 'purchase',
     payStatus,
-    keepsPaid: payStatus === 'paid',
+    keepsPaid: payStatus === 'paid' && (isSales || !isPaidAtOnce(row)),
     items: rowsOf(row),
     supply: Math.round(row.supplyAmount),
     vat: Math.round(row.vatAmount),

@@ -9,6 +9,7 @@ import { isFilledItem } from '../../books/quotes/rows';
 import { editedTexts } from '../../books/readable';
 import { toWon } from '../../books/rules/amounts';
 import { hasOwnMoneyForm, isPurchaseStatementEvent, ledgerSideOf } from '../../books/rules/classify';
+import { withoutCopyMark } from '../../books/rules/details';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
 import { isBill } from '../../books/titles/priced-parts';
 import { isPutOff } from '../../books/visibility';
@@ -65,6 +66,9 @@ const quoteOf = (form: EventForm, stored: CalendarEvent | undefined): QuoteData 
   memo: form.quoteMemo.trim(),
   theme: form.theme || 'orange',
   ...(form.quoteNo && { quoteNo: form.quoteNo }),
+  // The ledger reads its own note of the method first.
+  ...(stored &&
+    form.paymentMethod !== (stored.payment_method ?? '') && { paymentMethod: form.paymentMethod }),
 });
 
 /** The form's mode is meant for its price. What the firm pays without VAT, such as wages, is booked without it here too. */
@@ -73,11 +77,14 @@ function expenseVatMode(form: EventForm, stored: CalendarEvent | undefined): Vat
   return usualVatMode(form.client, false, [form.title]) === 'none' ? 'none' : form.vatMode;
 }
 
-/** "부속 5만원 현금 결제": the shop is owed nothing. Of several sums it is open which was paid. */
-const isPaidToShop = ({ title, client, expenseAmount, paymentStatus }: EventForm) =>
+/**
+ * "부속 5만원 현금 결제": the shop is owed nothing. Of several sums it is open which was paid; the one that the title names may
+ * have been corrected in its field.
+ */
+const isPaidToShop = ({ title, client, expenseAmount, paymentStatus }: EventForm, before = expenseAmount) =>
   (paymentStatus === 'expense' || isSupplier(client)) &&
-  saysPaidByUs(title) &&
-  findAmounts(title).every(({ value }) => value === expenseAmount);
+  saysPaidByUs(withoutCopyMark(title)) &&
+  [expenseAmount, before].some((cost) => findAmounts(title).every(({ value }) => value === cost));
 
 /**
  * "박씨 일당" or "주유" with nothing but a cost is no job that has cost something: the firm itself has paid, and nobody is
@@ -86,8 +93,8 @@ const isPaidToShop = ({ title, client, expenseAmount, paymentStatus }: EventForm
 function isPaidCost(form: EventForm, stored: CalendarEvent | undefined): boolean {
   const { title, client, expenseAmount, paidAmount, paymentStatus } = form;
   const isOwnCost = !client.trim() && (isWages(title) || isBill(title));
-  if (!expenseAmount || !(isOwnCost || isPaidToShop(form))) return false;
-  if (isPurchaseStatementEvent(stored)) return paidAmount === stored?.expense_amount;
+  if (!expenseAmount || !(isOwnCost || isPaidToShop(form, toWon(stored?.expense_amount)))) return false;
+  if (form.id && isPurchaseStatementEvent(stored)) return paidAmount === stored?.expense_amount;
   // What was saved as a job or its cost, and is a purchase only now, was paid as its title says, too.
   const isNew = !ledgerSideOf(stored) || paymentStatus === 'expense';
   return (isOwnCost && paymentStatus === 'none') || (paymentStatus !== 'unpaid' && !paidAmount && isNew);
@@ -177,5 +184,7 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
   if (keepsMoney) return withBillInStep({ ...record, ...storedMoney(form, stored) }, stored);
   const priced = mayEditMoney ? form : withoutPrice(form);
   const quote_data = quoteOf(priced, stored);
-  return withJobMoney({ ...record, quote_data }, moneyOf(priced, quote_data, stored), stored);
+  // What is bought once more by card is paid once more, though nothing has been paid of the copy yet.
+  const before = form.id || !stored ? stored : { ...stored, payment_method: '', tax_invoice_status: 'none' };
+  return withJobMoney({ ...record, quote_data }, moneyOf(priced, quote_data, stored), before);
 }

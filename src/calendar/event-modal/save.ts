@@ -117,7 +117,9 @@ function isForNobody({ client, title }: EventForm): boolean {
 }
 
 function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): CalendarEvent {
-  const form = stored ? mergeForms(openedForm.get(), draft, formOf(stored)) : draft;
+  const merged = stored ? mergeForms(openedForm.get(), draft, formOf(stored)) : draft;
+  // A copy is no earlier version of itself.
+  const form = { ...merged, id: draft.id };
   // The rows of a new job are those of the title that it has now.
   const named = stored ? openedForm.get() : form;
   const record = withRenamedWork(recordOf(form, stored, hasFinancePermission()), named);
