@@ -306,7 +306,13 @@ test.each(WALKS)('walk %i through the costs: every place tells what was entered'
       for (const [id, line] of book) if (line.party === party) line.paid = paidOn(id);
     },
     async copy() {
-      const found = pickLine(isPurchase);
+      // A title that names another sum than was paid in the end says nothing about the copy.
+      const found = pickLine((line, id) => {
+        const { title } = findRow('cal_events', id)!;
+        return (
+          isPurchase(line) && (!/\d원/.test(title) || title.includes(` ${line.cost.toLocaleString('en')}원`))
+        );
+      });
       if (!found) return;
       const { line } = found;
       duplicateEvent(found.id);

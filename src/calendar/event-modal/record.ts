@@ -77,14 +77,9 @@ function expenseVatMode(form: EventForm, stored: CalendarEvent | undefined): Vat
   return usualVatMode(form.client, false, [form.title]) === 'none' ? 'none' : form.vatMode;
 }
 
-/**
- * "부속 5만원 현금 결제": the shop is owed nothing. Of several sums it is open which was paid; the one that the title names may
- * have been corrected in its field.
- */
-const isPaidToShop = ({ title, client, expenseAmount, paymentStatus }: EventForm, before = expenseAmount) =>
-  (paymentStatus === 'expense' || isSupplier(client)) &&
-  saysPaidByUs(withoutCopyMark(title)) &&
-  [expenseAmount, before].some((cost) => findAmounts(title).every(({ value }) => value === cost));
+/** "부속 5만원 현금 결제": the shop is owed nothing. */
+const isPaidToShop = ({ title, client, paymentStatus }: EventForm) =>
+  (paymentStatus === 'expense' || isSupplier(client)) && saysPaidByUs(withoutCopyMark(title));
 
 /**
  * "박씨 일당" or "주유" with nothing but a cost is no job that has cost something: the firm itself has paid, and nobody is
@@ -93,8 +88,10 @@ const isPaidToShop = ({ title, client, expenseAmount, paymentStatus }: EventForm
 function isPaidCost(form: EventForm, stored: CalendarEvent | undefined): boolean {
   const { title, client, expenseAmount, paidAmount, paymentStatus } = form;
   const isOwnCost = !client.trim() && (isWages(title) || isBill(title));
-  if (!expenseAmount || !(isOwnCost || isPaidToShop(form, toWon(stored?.expense_amount)))) return false;
+  if (!expenseAmount || !(isOwnCost || isPaidToShop(form))) return false;
   if (form.id && isPurchaseStatementEvent(stored)) return paidAmount === stored?.expense_amount;
+  // Of several sums it is open which was paid.
+  if (!isOwnCost && findAmounts(title).some(({ value }) => value !== expenseAmount)) return false;
   // What was saved as a job or its cost, and is a purchase only now, was paid as its title says, too.
   const isNew = !ledgerSideOf(stored) || paymentStatus === 'expense';
   return (isOwnCost && paymentStatus === 'none') || (paymentStatus !== 'unpaid' && !paidAmount && isNew);
