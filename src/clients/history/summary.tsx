@@ -137,10 +137,10 @@ function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: C
       <Kpi
         label="💎 순수익 (지출차감)"
         value={formatWon(totalRevenue - totalExpense)}
-        // Material and wages for this client's site stand with those who were paid.
+        // Material and wages in the purchase ledger stand with those who were paid, unless a job's cost holds them.
         note={
           [...getClientDirectoryMap().values()].some((entry) => isSupplier(entry.name)) &&
-          '매입 원장의 비용은 별도'
+          '이 거래처에 적은 지출만 뺌'
         }
         tone="info"
       />
