@@ -16,9 +16,9 @@ import {
   textCell,
   WideRow,
 } from './frame';
-import { itemLinesOf, partyPrefix, summaryName } from './lines';
+import { itemLinesOf, memoForParty, partyPrefix, summaryName } from './lines';
 import { periodOf, type ReportKind, type SheetProps, titleWithPeriod } from './report';
-import { amountOrDash, cleanErpPrintItemName, cleanErpPrintNoteText, fmtErpPrintQty } from './texts';
+import { amountOrDash, cleanErpPrintItemName, fmtErpPrintQty } from './texts';
 
 const DETAIL_COLUMNS: ColumnHead[] = [
   ['거래일자', 66],
@@ -103,8 +103,7 @@ function carriedRows(context: ErpPrintContext, isDetailed: boolean) {
   );
 }
 
-const memoOf = (row: ReportRow, { includeMemo }: ErpPrintContext) =>
-  includeMemo ? cleanErpPrintNoteText(row.projectMemo) : '';
+const memoOf = (row: ReportRow, { includeMemo }: ErpPrintContext) => (includeMemo ? memoForParty(row) : '');
 
 function statementRow(row: ReportRow, context: ErpPrintContext, isDetailed: boolean) {
   const isVoucher = isVoucherRow(row);

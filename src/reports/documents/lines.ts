@@ -8,6 +8,7 @@ import { isBilledInStages } from '../../books/rules/stages';
 import type { EnrichedStatement, StatementDetails } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
 import { splitVat } from '../../core/values/money';
+import { branchOf } from '../../korean/parties';
 import type { ErpPrintContext } from '../context';
 import { andOthers, cleanErpPrintItemName, cleanErpPrintNoteText } from './texts';
 
@@ -139,10 +140,14 @@ function carriedLines(row: EnrichedStatement, isExpanded: boolean): ItemLine[] {
   ];
 }
 
+/** What the party tells its entries apart by: the memo, or the branch that the job was for. */
+export const memoForParty = ({ projectMemo, vendorName, title }: StatementDetails) =>
+  cleanErpPrintNoteText(projectMemo || branchOf(vendorName, title));
+
 /** The period's items; in a period without any, what is still open from before it. */
 export function billedLines({ rows, carryUnpaidRows, includeMemo }: ErpPrintContext) {
   const lines = withoutVouchers(rows).flatMap((row) =>
-    withNote(itemLinesOf(row), includeMemo ? cleanErpPrintNoteText(row.projectMemo) : ''),
+    withNote(itemLinesOf(row), includeMemo ? memoForParty(row) : ''),
   );
   if (lines.length || !carryUnpaidRows.length) return { lines, isCarried: false };
   const isExpanded = sumOf(carryUnpaidRows, (row) => row.items.length) <= MOST_EXPANDED_ITEMS;

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import { booksOf } from '../../../test/ledger';
+import { getPartyLedger } from '../../books/rules/ledgers';
+import { memoForParty } from './lines';
+
+test('headquarters read for which branch each job was', () => {
+  const job = (title: string) => anEvent({ title, client_name: '(주)하늘카페', amount: 100_000 });
+  booksOf(job('하늘카페 합정점 간판'), job('(주)하늘카페 2호점 배너'), job('하늘카페 명함'));
+  const memos = getPartyLedger('(주)하늘카페', true).map(memoForParty);
+  expect(memos.toSorted()).toEqual(['', '2호점', '합정점']);
+});
