@@ -13,13 +13,15 @@ const TOPIC =
   /^(?:(?:그럼|그러면|근데)\s+)?(?:(?:미수금?|외상값?|받을\s?돈|줄\s?돈|매출|매입|이익|비용|일정)[은는]요?(?:\s*(?:얼마|어때|뭐)\S*)?|(?:미수금?|외상값?|받을\s?돈|줄\s?돈)[은는이가]?\s*(?:얼마나?\s*)?남\S*)[?.!~]*$/;
 
 /** The last question with its day or party changed; nothing where it isn't clear what takes whose place. */
-function askedAgain({ text, facts }: Reading, asked: Reading): string | undefined {
+function askedAgain({ text, facts, today }: Reading, asked: Reading): string | undefined {
   const kinds = [
     [facts.days, asked.facts.days],
     [facts.parties, asked.facts.parties],
   ] as const;
   for (const [[said, ...others], former] of kinds) {
     if (!said || others.length || former.length > 1 || !ONLY_ASKS.test(wordsLeft(text, [said]))) continue;
+    // 하늘카페 미수 and then 내일은? asks for tomorrow's jobs.
+    if (said.kind === 'day' && (said.from > today || (!former.length && asked.party.name))) continue;
     const { start, end } = former[0] ?? { start: 0, end: 0 };
     const word = text.slice(said.start, said.end).replace(/(?<=.)[은는도]$/, '');
     const rest = asked.text.slice(end);

@@ -6,8 +6,9 @@ import { CORRECTS } from './corrections';
 import { newEventOf, readTitledJob, TELLS } from './event-orders';
 import { readEntry, tellsOfMoney } from './ledger-entry';
 import { readIncompleteLedgerOrder } from './ledger-orders';
+import { asksForJobs } from './questions';
 import { isAsking, type Reading } from './reading';
-import { asksForJobs, openStudioInstead } from './rules';
+import { openStudioInstead } from './rules';
 
 /** Nothing waits for it. */
 const BARE_YES = /^(?:응응?|네네?|넵|예|그래|오케이|ok|ㅇㅋ?|ㅇㅇ)[.!~]*$/i;

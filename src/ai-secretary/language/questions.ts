@@ -1,0 +1,496 @@
+/** What is asked. As with all rules, the first that fits answers. */
+
+import { isFullName, isShop } from '../../books/titles/new-client';
+import { hasProduct } from '../../books/titles/priced-parts';
+import { addDays } from '../../core/values/dates';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../korean/trade-words';
+import { intent, type ParsedIntent } from '../intent';
+import type { DocType } from '../types';
+import { isToDo, readTitledJob } from './event-orders';
+import { type Facts, isWord } from './facts';
+import { monthRange, rangeOf, type ScheduleRange } from './ranges';
+import { isAsking, type Reading } from './reading';
+import { askWhichParty } from './which-party';
+import { anyOf, replaceBySpaces } from './words';
+
+export type Rule = (reading: Reading) => ParsedIntent | undefined | false;
+
+export const CONTACT = anyOf(
+  '전화, 전번, 핸드폰, 휴대폰, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자',
+);
+export const ASKS_HOW = anyOf('방법, 어떻게, 사용법');
+export const SALES_LEDGER = '📒 매출 · 미수 거래처 원장을 열어드립니다.';
+export const PURCHASE_LEDGER = '📦 매입 · 미지급 거래처 원장을 열어드립니다.';
+
+/** An answer to a question would look as if the order had been carried out. */
+const isChange = ({ facts, text }: Reading) =>
+  facts.senses.has('order') ||
+  // 현판 언제 달아
+  (!/(?:언제|몇\s?시에?)\s+\S+$/.test(text) &&
+    facts.verbs.some(
+      ({ verb, mood }) =>
+        (['add', 'cancel', 'correct', 'move', 'finish', 'handle', 'refund', 'discount'].includes(verb) &&
+          ['order', 'noun', 'done'].includes(mood)) ||
+        (['receive', 'pay'].includes(verb) && mood === 'order'),
+    ));
+
+/** 월요일에 뭐 했지, but not 월요일에 뭐 하기로 했지 */
+const IS_PAST = /(?<!기로\s?)(?:했|갔|왔|다녔|달았|팔았)(?:었)?[지나니냐어더노]\S*[?.!~]*$/;
+
+/** The days that a question asks about; nothing when it names none. */
+export function askedDays({ factsFor, text, today }: Reading): ScheduleRange | undefined {
+  const [day] = factsFor(IS_PAST.test(text) ? 'back' : 'around').days;
+  return day && rangeOf(day.from, day.to, today);
+}
+
+/** 이번 주 받을 돈, 내일 받을 돈: whatever is open may come then. */
+function isStillToCome(reading: Reading): boolean {
+  const days = askedDays(reading);
+  return days !== undefined && days.endDate >= reading.today;
+}
+
+/** 외상으로 산 거 얼마야: that is what the firm owes. */
+const BOUGHT_ON_CREDIT = /외상(?:으로|에)?\s*(?:산|샀|사\s?온|가져온|가져왔)|갚(?:을|아야)/;
+/** 누가 제일 많이 안 줬어, 제일 오래 밀린 데 어디야 */
+const ASKS_WHO_OWES =
+  /(?:누가|누구|어디).*(?:(?:안|덜|못)\s*(?:[줬준냈낸]|갚)|밀[렸린])|(?:(?:안|덜)\s*[준낸]|밀린)\s*(?:데|곳|사람|거래처|업체|집)/;
+
+/** What is open today: 미수금, 이번 달 미수금, 오늘 받을 돈. Of an earlier month, its figures are asked for. */
+const topUnpaid: Rule = (reading) => {
+  const { text, party, facts, isAnalyticalOrCreative } = reading;
+  if (isAnalyticalOrCreative || isChange(reading)) return undefined;
+  if (BOUGHT_ON_CREDIT.test(text)) return undefined;
+  if (
+    !ASKS_WHO_OWES.test(text) &&
+    !anyOf(
+      '미수, 외상, 연체, 받을 돈, 돈 받을, 돈 받아야, 돈 안 준, 돈 안 줬, 돈 안 줫, 돈 안 낸, 돈 안 냈, 돈 안 보낸, 돈 안 보냈, 입금 안 한, 입금 안 했, 돈 못 받, 못 받은 돈, 안 받은 돈',
+    ).test(text)
+  )
+    return undefined;
+  const isList = anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text);
+  const isAll =
+    !party.name &&
+    (isThisMonth(reading) || isStillToCome(reading)) &&
+    !anyOf('매출, 매입').test(text) &&
+    (/(?:미수금?|받을\s*돈|외상값?)[은는]?[.!?~]*$/.test(text) ||
+      anyOf('총, 얼마, 알려, 보여, 조회, 현황, 누구, 누가, 사람, 있').test(text));
+  return (
+    (isList || isAll) &&
+    !facts.amounts.length &&
+    intent(
+      'query_top_unpaid',
+      { isOldestFirst: /오래|묵은/.test(text) },
+      '🚨 현재 미수금 상위 거래처 현황입니다.',
+    )
+  );
+};
+
+/** 하늘카페 입금됐나, 입금 확인해줘, 돈 아직 못 받았어, but not 간판 불이 안 들어왔어 */
+const ASKS_IF_PAID =
+  /(?:입금|수금|완납|정산|결제|송금)\s*(?:확인|(?:다\s*)?(?:됐|되었|했|해줬|끝났)(?:나|니|냐|는지|어\?|어요\?))|(?:돈|다|통장에)\s*(?:다\s*)?(?:들어왔|받았|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<!(?:불|간판|조명|LED|전기|전원)[이가은는도]?\s*|[가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
+/** 하늘카페 밀린 돈, 외상 있어?, 받을 거 있나; but not 배너 외상 */
+const ASKS_WHAT_IS_OPEN =
+  /^(?:한테|에서?)?\s*(?:(?:돈\s*)?(?:받을|줄|갚을|밀린|남은)\s*(?:돈|거|것|금액)|외상값?)[은는이가]?(?:\s*(?:좀|있|없|남|얼마)\S*)?[?.!~]*$/;
+const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출, 받을 돈, 줄 돈');
+
+/** 하늘카페 어디야, but not 하늘카페 사진 어디 있어 */
+const IS_WHERE = /^어디(?:야|지|고|예요|에요|에?\s*있\S*)?[?.!~]*$/;
+/** 금요일 3시 바른약국 전화하기 asks for no number. */
+const ASKS_FOR_MAIL = /^메일[은이]?(?:\s*(?:좀|뭐|알려)\S*)*[?.!~]*$/;
+const isCallToMake = ({ days, times }: Facts, text: string) =>
+  days.length + times.length > 0 && /전화\s*(?:하|해|드|걸)/.test(text);
+
+const contact: Rule = ({ text, rest, facts, party: { name }, isAnalyticalOrCreative }) =>
+  Boolean(name) &&
+  !facts.amounts.length &&
+  !isAnalyticalOrCreative &&
+  !isCallToMake(facts, text) &&
+  !anyOf('바꿔, 변경, 수정, 등록, 추가, 저장').test(text) &&
+  (CONTACT.test(text) || IS_WHERE.test(rest.trim()) || ASKS_FOR_MAIL.test(rest.trim())) &&
+  intent('query_contact', { vendorName: name }, `📞 [${name}] 거래처 연락처 정보입니다.`);
+
+function docTypeOf(text: string): DocType {
+  if (text.includes('청구서')) return 'payment_request';
+  const [isLedger, isStatement] = [text.includes('원장'), text.includes('명세')];
+  if (isLedger === isStatement) return 'combined_ledger_statement';
+  return isLedger ? 'ledger_detail' : 'consolidated_statement';
+}
+
+/** The days whose figures are asked for. Those to come have none, so 12월 is the last one. */
+function askedPeriod({ facts, today }: Reading): ScheduleRange | undefined {
+  const [day] = facts.days;
+  return day && rangeOf(day.from, day.to, today);
+}
+
+const PRINTS = anyOf('띄워, 보여, 열어, 뽑아, 출력, pdf, 인쇄, 미리보기', 'i');
+const PAPERS = anyOf('거래명세, 명세표, 명세서, 청구서, 원장');
+/** 하늘카페 명세서, 하늘카페 청구서 보내줘: it is sent from its window. */
+const WANTS_PAPER = /(?:거래명세|명세표|명세서|청구서)(?:\s*(?:좀\s*)?보내\s*(?:줘|주|라)\S*)?[.!~]*$/;
+/** The assistant's papers and a party's card are those of this month. */
+function isThisMonth(reading: Reading): boolean {
+  const period = askedPeriod(reading);
+  const month = monthRange(reading.today, 0);
+  return !period || (period.startDate === month.startDate && period.endDate === month.endDate);
+}
+
+/** The papers are those of sales. */
+const partyDocument: Rule = (reading) => {
+  const { text, party, isVendor } = reading;
+  if (!party.name || isVendor?.(party.name) || !PAPERS.test(text)) return undefined;
+  if (!PRINTS.test(text) && !WANTS_PAPER.test(text)) return undefined;
+  return (
+    isThisMonth(reading) &&
+    intent(
+      'open_statement',
+      { vendorName: party.name, docType: docTypeOf(text) },
+      `🧾 [${party.name}] 문서를 바로 열어드립니다.`,
+    )
+  );
+};
+
+/** In the ledger, where every month stands. */
+const partyLedger: Rule = ({ text, rest, party: { name }, isVendor }) =>
+  Boolean(name) &&
+  (/(?:원장|장부|(?<!견적서?\s*)내역)[.!?]*$/.test(text) ||
+    /^(?:세금\s*)?계산서[은는]?[.!?]*$/.test(rest.trim()) ||
+    (anyOf('거래명세, 명세표, 명세서, 청구서, 원장, 거래 내역, 장부').test(text) && PRINTS.test(text))) &&
+  (isVendor?.(name)
+    ? intent('open_modal', { modalKey: 'purchase', vendorName: name }, PURCHASE_LEDGER)
+    : intent('open_modal', { modalKey: 'sales', vendorName: name }, SALES_LEDGER));
+
+const ASKS_FOR_SCHEDULE = anyOf(
+  '일정, 스케줄, 스케쥴, 뭐, 할 일, 할 거, 정리, 알려, 브리핑, 보여, 확인, 있어, 있나, 있노, 몇, 바빠, 비어, 어디, 언제, ' +
+    '일하, 쉬나, 쉬는, 현장 주소',
+);
+/** 지금 어디 가야 돼, 다음 현장 어디야, but not 어디가 좋아 */
+const ASKS_WHERE_TO_GO = /어디(?:로|부터|에)?\s+(?:가|갈)|어디(?:로|부터)?(?:가야|갈)|현장\S*\s*어디/;
+/** 밀린 일 있어?, 아직 안 끝난 거 뭐 있어 */
+const IS_OPEN = /밀린\s*(?:일|거|것|작업|시공)|(?:안|못)\s*끝[난낸]|미완료/;
+const OPEN_DAYS = 60;
+
+const openJobs: Rule = (reading) => {
+  const { text, facts, today, isAnalyticalOrCreative } = reading;
+  if (isAnalyticalOrCreative || !IS_OPEN.test(text) || isChange(reading) || facts.amounts.length)
+    return undefined;
+  // 밀린 거 얼마야 asks for money.
+  if (text.includes('얼마')) return undefined;
+  if (!isAsking(reading) && !ASKS_FOR_SCHEDULE.test(text)) return undefined;
+  const { startDate, endDate } = askedDays(reading) ?? rangeOf(addDays(today, -OPEN_DAYS), today, today);
+  const days = { startDate, endDate, isOpen: true, label: '아직 끝나지 않은 일정' };
+  return intent('query_schedule', { ...days, vendorName: reading.party.name });
+};
+
+/** 하늘카페 언제 가기로 했지, 현판 언제 달아, 지난번에 뭐 했지; but not 언제 입금했어 */
+const WHEN = /언제|몇\s?시|며칠|(?:몇\s?[번건]|(?:뭐|뭘|무슨)\s.*했)\S*(?:\s\S+)?$/;
+const NO_JOB = /돈|입금|수금|결제|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|(?<!해)줬|냈|보[내냈]/;
+export const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
+
+const partySchedule: Rule = (reading) => {
+  const { text, rest, party, isAnalyticalOrCreative } = reading;
+  const { name } = party;
+  if (!name || isAnalyticalOrCreative) return undefined;
+  if (!anyOf('일정, 스케줄, 시공, 방문').test(text) && !asksForJobs(rest)) return undefined;
+  // 청담시공 미수 얼마야
+  if (ASKS_HOW.test(text) || isChange(reading) || PARTY_MONEY.test(rest) || rest.includes('얼마'))
+    return undefined;
+  const range = askedDays(reading);
+  const days = range && { startDate: range.startDate, endDate: range.endDate };
+  const label = range ? `${name} · ${range.label}` : `[${name}] 관련 일정`;
+  const job = range && !ASKS_FOR_SCHEDULE.test(text) ? readTitledJob(reading) : undefined;
+  // 16일 철거하고 17일 시공
+  if (job?.action === 'none') return job;
+  return intent(
+    'query_schedule',
+    {
+      ...days,
+      vendorName: name,
+      keyword: name,
+      label,
+      ...(job?.action === 'create_event' && { otherwise: job }),
+    },
+    `📅 [${name}] 일정 조회 결과입니다.`,
+  );
+};
+
+const NOT_SAVED_QUOTES = anyOf(
+  '열어, 작성, 창 열, 만들, 써줘, 뽑아, 짜줘, 초안, 대신, 일정, 스케줄, 달력, 캘린더, 잡아, 등록, 추가, 넣어, 올려, 포스트잇, 메모',
+);
+const ASKS_FOR_QUOTES = anyOf(
+  '목록, 리스트, 보관함, 저장된, 저장한, 최근, 조회, 찾아, 보여, 알려, 내역, 현황, 확인, 있어, 있나, 뭐야',
+);
+const QUOTE_QUESTION = new RegExp(
+  `(?:${
+    anyOf(
+      '최근, 저장된, 저장한, 보관함, 보관된, 전체, 모든, 우리, 회사, 견적서, 견적, 목록, 리스트, 내역, 현황, 알려줘, 알려, 보여줘, ' +
+        '보여, 조회해줘, 조회, 찾아줘, 찾아, 있어, 있나, 뭐야, 확인, 해줘',
+    ).source
+  }|(?<=^|\\s)(?:[좀다]|(?:몇|\\d+)\\s*[개건장])(?=\\s|$))[.?!]*\\s*`,
+  'g',
+);
+
+const savedQuotes: Rule = (reading) => {
+  const { text, party, isQuoteDraftRequest, isExplicitScheduleCreate, isAnalyticalOrCreative } = reading;
+  if (!text.includes('견적') || isQuoteDraftRequest || isExplicitScheduleCreate || isAnalyticalOrCreative)
+    return undefined;
+  // 내일 3시 하늘카페 견적: he is to go there.
+  const { days, times } = reading.factsFor('ahead');
+  const isAppointment =
+    days.some(({ from, isRough }) => from > reading.today && !isRough) || times.length > 0;
+  if (
+    (isAppointment && !ASKS_FOR_QUOTES.test(text)) ||
+    isToDo(reading) ||
+    NOT_SAVED_QUOTES.test(text) ||
+    !(ASKS_FOR_QUOTES.test(text) || text.length <= 18)
+  )
+    return undefined;
+  const said = party.isCertain ? text.replace(party.said, party.name) : text;
+  const words = collapseSpaces(replaceBySpaces(said, QUOTE_QUESTION));
+  return intent(
+    'query_saved_quotes',
+    { keyword: words || party.name, vendorName: party.name },
+    words ? `🧾 [${words}] 저장된 견적 조회 결과입니다.` : '🧾 저장된 견적 보관함 최신 목록입니다.',
+  );
+};
+
+const BALANCE = anyOf('미수, 미지급, 잔액, 잔금, 외상, 받을 돈, 줄 돈, 남');
+/** 하늘카페 배너 얼마야 asks for its price, and not for what is open. */
+const asksForPrice = (rest: string) =>
+  /얼마(?:야|지|예요|에요|였\S*)?[?.!~]*$/.test(rest) && hasProduct(rest) && !BALANCE.test(rest);
+
+/** With half a name, "아크릴 얼마야" asks for a price and not for what 대한아크릴 owes. */
+function asksForFigures(reading: Reading): boolean {
+  const { text, rest, party, isAnalyticalOrCreative } = reading;
+  if (!party.name || isAnalyticalOrCreative || isChange(reading) || isToDo(reading)) return false;
+  if (anyOf('방법, 어떻게, 사용법, 언제, 누가, 왜').test(rest) || asksForPrice(rest)) return false;
+  return (
+    text === party.said ||
+    PARTY_MONEY.test(rest) ||
+    ASKS_WHAT_IS_OPEN.test(rest.trim()) ||
+    ASKS_FOR_REST.test(text.replace(party.said, '').trim()) ||
+    ASKS_IF_PAID.test(rest) ||
+    ((party.isCertain || party.branch !== '') && anyOf('얼마, 현황, 조회, 알려').test(rest))
+  );
+}
+
+const partyFigures: Rule = (reading) => {
+  const { party } = reading;
+  return (
+    asksForFigures(reading) &&
+    intent('query_vendor', { vendorName: party.name }, `💰 [${party.name}] 거래·미수 현황입니다.`)
+  );
+};
+
+/** 얼마 남았죠?, 잔금 얼마예요? while standing before a customer; but 이번 달 얼마 남았어 asks for the profit. */
+const ASKS_FOR_REST = new RegExp(
+  '^(?:(?:그럼|그러면|이제|지금|아직|여기|총)\\s*)*(?:' +
+    [
+      '(?:잔금|잔액|남은\\s*(?:돈|금액))(?:[은는이가]|\\s*얼마\\S*|[은는이가]\\s*얼마\\S*)?',
+      '얼마나?\\s*(?:더\\s*)?남\\S*',
+      '얼마\\s*(?:더\\s*)?(?:받|주|드리|내|보내)으?면\\s*(?:되|돼|될|됩)\\S*',
+      '얼마\\s*(?:더\\s*)?(?:줘야|받아야|보내야|내야)\\s*(?:되|돼|될|됩|하|해)\\S*',
+    ].join('|') +
+    ')[?.!~]*$',
+);
+
+/** Without a name it is the one just spoken of. The firm's figures would show the customer what others paid. */
+const lastPartyFigures: Rule = ({ text, party, lastVendor }) =>
+  !party.name &&
+  Boolean(lastVendor) &&
+  ASKS_FOR_REST.test(text) &&
+  intent('query_vendor', { vendorName: lastVendor }, `💰 [${lastVendor}] 거래·미수 현황입니다.`);
+
+/** The party's card tells of this month and of what is open today. In the ledger stands every day. */
+const partyOtherSpan: Rule = (reading) => {
+  const { rest, party, isAnalyticalOrCreative, isVendor, today } = reading;
+  if (!party.name || isAnalyticalOrCreative || isChange(reading)) return undefined;
+  if (!/매출|매입|팔았|샀|구[매입]/.test(rest) && !asksForFigures(reading)) return undefined;
+  // 지금까지 얼마 팔았어
+  const isSoFar = /지금까지|여태|그동안|이제까지/.test(rest) && !BALANCE.test(rest);
+  const isOfCard =
+    (isThisMonth(reading) && !isSoFar) ||
+    (askedPeriod(reading)?.startDate ?? '') > today ||
+    (isStillToCome(reading) && BALANCE.test(rest));
+  const isPurchase = /매입|샀|구[매입]/.test(rest) || isVendor?.(party.name);
+  return (
+    !isOfCard &&
+    intent(
+      'open_modal',
+      { modalKey: isPurchase ? 'purchase' : 'sales', vendorName: party.name },
+      `📒 [${party.name}]의 기간별 내역은 원장에서 보실 수 있어요. 바로 열어드립니다.`,
+    )
+  );
+};
+
+/** 이번 주에 어디부터 줘야 할까 */
+const ASKS_WHOM_TO_PAY =
+  /(?:어디|누구)(?:부터|에게|한테|에|다)?\s*(?:먼저\s*)?(?:돈\s*)?(?:줘야|줄까|보내야|갚아야)/;
+
+/** What the firm owes in all stands above the purchase ledger. */
+const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
+  party.name === '' &&
+  !isAnalyticalOrCreative &&
+  (ASKS_WHOM_TO_PAY.test(text) ||
+    ((BOUGHT_ON_CREDIT.test(text) ||
+      anyOf('미지급, 줄 돈, 갚을 돈, 낼 돈, 줘야 할 돈, 내야 할 돈, 매입처 잔액').test(text)) &&
+      (anyOf('얼마, 알려, 보여, 어디, 누구, 총, 많, 남은, 남았, 있어, 있나').test(text) ||
+        /돈[은는]?[.!?~]*$/.test(text)))) &&
+  intent(
+    'open_modal',
+    { modalKey: 'purchase' },
+    `${PURCHASE_LEDGER} 납기가 있는 고지서는 [지로·공과금]에 따로 있습니다.`,
+  );
+
+/** 새봄분식 얼마 남았어: the firm's own figures are no answer for somebody who isn't in the books. */
+const unknownParty: Rule = (reading) => {
+  const { text, party, facts } = reading;
+  const [said = ''] = text.split(' ');
+  const name = said.replace(/(?:한테서?|에게서?|에서|[은는이가])$/, '').replace(/[님씨]$/, '');
+  return (
+    !party.name &&
+    !facts.amounts.length &&
+    isAsking(reading) &&
+    !isNobody(name) &&
+    (PERSON.test(name) || isShop(name) || isFullName(name)) &&
+    (PARTY_MONEY.test(text) || BALANCE.test(text)) &&
+    intent('none', {}, `🔍 [${name}] 거래처를 장부에서 찾지 못했습니다. 등록된 이름으로 다시 말씀해 주세요.`)
+  );
+};
+
+const OF_THE_FIRM = /^(?:우리|회사|총|전체|모든|현재|지금|요즘|대충|실제|진짜|올해|순|영업|얼마.*)$/;
+
+/** 상계동 아파트 이익 얼마야: the month's figures are no answer. */
+const jobProfit: Rule = ({ text, party, facts: { spans } }) => {
+  const at = spans.findIndex(({ start, end }) => /^순?(?:이익|수익)|^마진/.test(text.slice(start, end)));
+  const before = spans[at - 1];
+  return (
+    !party.name &&
+    before !== undefined &&
+    isWord(before) &&
+    !before.sense &&
+    !OF_THE_FIRM.test(before.text) &&
+    anyOf('얼마, 알려, 보여').test(text) &&
+    intent(
+      'none',
+      {},
+      '💎 공사 한 건의 순이익은 달력에서 그 일정을 열면 [매출 · 수금 장부]에 나옵니다. 회사 전체는 "이번 달 이익 얼마야"라고 물어보세요.',
+    )
+  );
+};
+
+/** 오늘 들어온 돈 얼마야, 오늘 수금 얼마 했어, 오늘 누구한테 돈 받았지 */
+const ASKS_WHAT_CAME =
+  /(?:들어온|받은)\s*(?:돈|거|것)|(?:입금|수금)(?:된|한|액|\s*내역|\s*얼마)|(?:얼마|뭐|누구\S*|누가)\s*(?:돈\s*)?(?:들어왔|들어옴|받았|입금|수금)/;
+const asksWhatCame = ({ text, party, facts }: Reading) =>
+  !party.name &&
+  !facts.amounts.length &&
+  ASKS_WHAT_CAME.test(text) &&
+  (anyOf('얼마, 뭐, 누구, 누가, 있, 알려, 보여, 내역').test(text) || /(?:돈|[거것]|액)[.?!~]*$/.test(text)) &&
+  !/(?:안|못|덜)\s*(?:들어|받|입금|한|된)/.test(text);
+
+/** 이번 달 비용, 월요일에 얼마 팔았어; but 철거 비용 얼마야 asks for a price. */
+const OF_PERIOD =
+  /^(?:에|에는|은|는|동안)?\s*(?:우리\s*)?(?:회사\s*)?(?:총\s*)?(?:(?:비용|경비|지출|수입)(?:[은이])?(?:\s*(?:얼마|알려|보여)\S*(?:\s*줘\S*)?)?|얼마(?:나|치)?\s*(?:팔|했)\S*)[?.!~]*$/;
+
+const isOneThing = (word: string) =>
+  /^(?:인건비|일당|월급|급여|월세|식대|기름값|주유비|자재비|재료비|외주비)/.test(word) ||
+  isProductOrSpecWord(word) ||
+  isSupply(word);
+
+const periodFigures: Rule = (reading) => {
+  const { text, facts, today, isAnalyticalOrCreative } = reading;
+  if (isAnalyticalOrCreative || isChange(reading) || anyOf('숨기, 보안, 잠금, 직원').test(text))
+    return undefined;
+  if (
+    !asksWhatCame(reading) &&
+    !OF_PERIOD.test(wordsLeft(text, facts.days).trim()) &&
+    !anyOf(
+      '매출, 매입, 정산, 수익, 이익, 합계, 벌었, 번 돈, 수입 얼마, 수입이 얼마, 지출 얼마, 지출이 얼마, 지출 알려, 지출 보여, 쓴 돈, 나간 돈, 얼마 썼, 얼마 나갔, 장사, 미수, 얼마 남',
+    ).test(text)
+  )
+    return undefined;
+  // The summary has no VAT in it.
+  if (/매[출입]\s?세액|부가(?:가치)?세/.test(text)) return undefined;
+  const period = askedPeriod(reading);
+  if (!period && !asksWhatCame(reading) && !anyOf('얼마, 요약, 정리, 알려').test(text)) return undefined;
+  // 이번 달 인건비 얼마 나갔어, 간판 매출 얼마야: the summary is of all together.
+  if (facts.spans.some((span) => isWord(span) && isOneThing(span.text))) return undefined;
+  const { startDate, endDate } = period ?? monthRange(today, 0);
+  return intent('query_monthly_summary', { startDate, endDate });
+};
+
+/** 12일에 산 거 카드야 현금이야?, 44,000원 어디서 썼지? */
+const isAboutMoney = ({ facts: { amounts, verbs } }: Reading) =>
+  amounts.length > 0 || verbs.some(({ verb }) => ['buy', 'sell', 'pay', 'receive'].includes(verb));
+
+/** 토요일 비나, 다음 주 빈 날, 언제 시간 돼 */
+const ASKS_FOR_FREE_DAY =
+  /(?:빈|비는|한가한)\s*(?:날|시간|때)|비(?:나|냐|어|었\S*)(?:요)?[?.!~]*$|(?<!\d)시간\s*(?:되|돼|됩|있|나)(?:나|니|냐|노|지|어|니까|을까)?요?[?.!~]*$/;
+const FREE_DAYS = 14;
+const ASKS_HOW_MANY = /몇\s*(?:건|개|군데|곳)/;
+
+const schedule: Rule = (reading) => {
+  const { text, facts, isAnalyticalOrCreative, isLedgerOnlyRequest } = reading;
+  if (isAnalyticalOrCreative || isLedgerOnlyRequest || isChange(reading)) return undefined;
+  if (isAboutMoney(reading) && !facts.senses.has('calendar')) return undefined;
+  if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마, 수금, 입금').test(text))
+    return undefined;
+  const isNow =
+    !reading.party.name &&
+    (isAsking(reading) || /[있없][나노어]/.test(text)) &&
+    (facts.senses.has('calendar') || ASKS_WHERE_TO_GO.test(text));
+  const { today } = reading;
+  const asksForFreeDay = ASKS_FOR_FREE_DAY.test(text);
+  const days =
+    askedDays(reading) ??
+    (asksForFreeDay && !reading.party.name
+      ? rangeOf(today, addDays(today, FREE_DAYS), today)
+      : isNow
+        ? rangeOf(today, today, today)
+        : undefined);
+  if (!days) return undefined;
+  // 이번 달 몇 건 했지: until today
+  const isCount = ASKS_HOW_MANY.test(text);
+  const range =
+    isCount && IS_PAST.test(text) && days.endDate > today && days.startDate <= today
+      ? rangeOf(days.startDate, today, today)
+      : days;
+  // 그럼 내일은? With more words it tells of something on that day.
+  const isBare = facts.spans.every(
+    (span) =>
+      span.kind === 'day' || /^(?:그게|아니라?|말고|그럼|저기)?$/.test(text.slice(span.start, span.end)),
+  );
+  if (!isBare && !text.endsWith('?') && !asksForFreeDay && !ASKS_FOR_SCHEDULE.test(text)) return undefined;
+  const { startDate, endDate } = range;
+  // 이번 주에 하늘카페 갈 일 있나
+  const { name, isCertain } = reading.party;
+  const label = isCertain ? `${name} · ${range.label}` : range.label;
+  return intent(
+    'query_schedule',
+    {
+      ...{ startDate, endDate, date: startDate === endDate ? startDate : '', label },
+      ...(isCertain && { vendorName: name, keyword: name }),
+      ...(isCount && { isJobs: true }),
+    },
+    `📅 ${label} 조회 결과입니다.`,
+  );
+};
+
+export const QUESTIONS: readonly Rule[] = [
+  askWhichParty,
+  unknownParty,
+  topUnpaid,
+  contact,
+  partyDocument,
+  partyLedger,
+  openJobs,
+  partySchedule,
+  savedQuotes,
+  partyOtherSpan,
+  partyFigures,
+  lastPartyFigures,
+  payables,
+  jobProfit,
+  periodFigures,
+  schedule,
+];
