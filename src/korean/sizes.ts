@@ -19,7 +19,7 @@ const BARE_SIDE = String.raw`(?:\d{1,2},\d{3}|\d{2,5})`;
 const FORMS = [
   // 600x900, 1200x300x5mm
   // "60,000x10" is a price and its quantity.
-  String.raw`(?!\d\d,\d+${TIMES}\d\d(?![\d,]))${BARE_SIDE}${TIMES}${BARE_SIDE}(?:${TIMES}\d{1,5}(?!\d|\s?${COUNTER}))?(?:${LENGTH})?`,
+  String.raw`(?!\d\d,\d+${TIMES}\d\d(?!\d|,\d))${BARE_SIDE}${TIMES}${BARE_SIDE}(?:${TIMES}\d{1,5}(?!\d|\s?${COUNTER}))?(?:${LENGTH})?`,
   // 1.2m x 0.9m, 1.2x0.9m
   `${NUMBER}(?:${LENGTH})?${TIMES}${NUMBER}(?:${TIMES}${NUMBER})?${LENGTH}`,
   // W900 x H600, 가로 900 세로 600, 높이 1200
