@@ -97,6 +97,11 @@ function firmWithForm([first = '', second = '']: readonly string[]): string {
 const OFFICE = /(?:[시군구도]청|교육청|사무소|주민센터|보건소|공단|대학교?)$/;
 const DEPARTMENT = /[가-힣]{2}[과팀]$/;
 
+/** Who orders for his own customers: "새봄기획 하나약국 간판" is paid by 새봄기획, and 하나약국 is where it hangs. */
+const ORDERS_FOR_OTHERS = /(?:기획|광고사?|애드|디자인|건설|인테리어)$/;
+const isSite = (first: string, second: string) =>
+  ORDERS_FOR_OTHERS.test(withoutLegalForm(first).trim()) && isShop(second) && !isAnyShop(second);
+
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
 export function guessNewClient(text: string): string {
   // 만원 김밥집
@@ -129,7 +134,11 @@ export function guessNewClient(text: string): string {
   if (resident) return resident;
   // 공사 is a kind of work.
   const isBranch =
-    third && BRANCH_SUFFIX_REGEX.test(second) && !second.endsWith('공사') && !isProductOrSpecWord(second);
+    third &&
+    BRANCH_SUFFIX_REGEX.test(second) &&
+    !second.endsWith('공사') &&
+    !isProductOrSpecWord(second) &&
+    !isSite(first, second);
   const isDepartment = third && OFFICE.test(first) && DEPARTMENT.test(second);
   return isBranch || isDepartment ? `${first} ${second}` : first.replace(PARTICLE, '');
 }

@@ -96,6 +96,8 @@ function isOnlySupply(text: string): boolean {
   return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some((word) => isProductOrSpecWord(word));
 }
 const INCLUDED = /^\s*포함/;
+/** Names with a sign between them that no name has. */
+const TWO_NAMES = /^[^()]+\)|[가-힣]\s?[:>/]|[가-힣]-\s/;
 /** "형광등 2개 3만원 받음": whoever gets the money has sold it. */
 const isSupplySold = (words: string) =>
   words.split(/\s+/).some(isSupply) &&
@@ -207,6 +209,8 @@ export const parseScheduleSmartTitle = command(
     const vendor = named.name
       ? named
       : { name: clientBehind(behind) || clientBehind(tags.replace(/[[\]]/g, ' ')), exists: false };
+    // "대원) 하나약국 간판": one pays, the other has it.
+    if (!vendor.exists && isNoParty(explicit) && TWO_NAMES.test(vendor.name)) return { hasPrice: false };
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
     if (isOnOtherSideOnly(vendor.name, true) && !INSTALLS.test(tags + words)) return { hasPrice: false };
     if (isBoughtAt(vendor.name, withoutClient(words, vendor.name))) return { hasPrice: false };

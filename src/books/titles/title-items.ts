@@ -22,7 +22,7 @@ export interface PricedPart extends Span {
   price: Amount;
 }
 
-const OUTER_SIGNS = /^(?:[\s·:_/|+,=@-]+|[*x×]\s)+|(?:[\s·:_/|+,=@-]+|\s[*x×])+$/g;
+const OUTER_SIGNS = /^(?:[\s·:_/|+,=@>)-]+|[*x×]\s)+|(?:[\s·:_/|+,=@-]+|\s[*x×])+$/g;
 
 /** Words between which something was taken out. */
 export const tidy = (words: string) =>
