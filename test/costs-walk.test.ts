@@ -8,10 +8,12 @@ import { expect, test, vi } from 'vitest';
 import { bookFromCard, bookOrder, cardOf } from '../src/ai-secretary/actions/ledger';
 import { clearConversation, conversation } from '../src/ai-secretary/conversation';
 import { getFinanceSummary, getTopUnpaidVendors } from '../src/ai-secretary/money/figures';
+import { revertAuditChange } from '../src/backups/revert';
 import { usualVatMode } from '../src/books/documents/carry-over';
 import { getClientDirectoryMap } from '../src/books/party/directory';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
 import { isVoucherRow, paidByHand } from '../src/books/rules/details';
+import { likelyDoubles } from '../src/books/rules/job-costs';
 import { claimOn, findLedgerRow } from '../src/books/rules/ledgers';
 import {
   duplicateEvent,
@@ -305,6 +307,53 @@ test.each(WALKS)('walk %i through the costs: every place tells what was entered'
       expect(claimOn(party, false).total, where()).toBe(0);
       for (const [id, line] of book) if (line.party === party) line.paid = paidOn(id);
     },
+    async 'last change taken back in the history'() {
+      const found = pickLine(isPurchase);
+      if (!found) return;
+      const known = new Set(state.auditLogs);
+      openJob(found.id);
+      eventDraft.set({ expenseAmount: amount() });
+      await saveEventFromModal();
+      const entry = state.auditLogs.find((each) => !known.has(each));
+      if (entry) await revertAuditChange(entry.id);
+    },
+    async 'paid by card after all, or on account'() {
+      const found = pickLine((line, id) => isPurchase(line) && !findLedgerRow(id)?._allocatedByVoucher);
+      if (!found) return;
+      const { id, line } = found;
+      const isCard = !line.paid;
+      // What was paid by transfer stays paid, however its method is corrected.
+      if (!isCard && !/카드|현금/.test(findRow('cal_events', id)!.payment_method ?? '')) return;
+      openErpVoucherModal(id);
+      openModals.set(['erp-voucher-modal']);
+      onErpVoucherPayMethodChange(isCard ? '카드' : '외상');
+      log.push(`    ${isCard ? 'card' : 'on account'}`);
+      await saveErpVoucher();
+      book.set(id, { ...line, paid: isCard ? line.cost : 0, isPaidAtOnce: isCard });
+    },
+    async 'every month'() {
+      const [cost, date] = [amount(), addDays(today(), -40)];
+      openJob('', date);
+      eventDraft.set({
+        title: '대성건재 창고 사용료',
+        client: '대성건재',
+        expenseAmount: cost,
+        recurrence: 'monthly',
+      });
+      onEventPaymentStatusChange('expense');
+      return making(saveEventFromModal, { party: '대성건재', date, cost, paid: 0 });
+    },
+    async 'noted on its job, too'() {
+      const found = pickLine((line) => isPurchase(line) && VENDORS.includes(line.party));
+      if (!found) return;
+      const { cost, date } = found.line;
+      openJob('', date);
+      eventDraft.set({ title: '간판 시공', client: '하늘카페', expenseAmount: cost });
+      const id = await making(saveEventFromModal, { party: '하늘카페', date, cost, paid: 0, isOfJob: true });
+      const doubles = likelyDoubles({ isInPeriod: (event) => event.id === id });
+      const isTaken = [...book].filter(([, line]) => line.isOfJob && line.cost === cost).length > 1;
+      if (!isTaken) expect(doubles, where()).toHaveLength(1);
+    },
     async copy() {
       // A title that names another sum than was paid in the end says nothing about the copy.
       const found = pickLine((line, id) => {
@@ -339,7 +388,9 @@ test.each(WALKS)('walk %i through the costs: every place tells what was entered'
     let payables = 0;
     for (const party of [...VENDORS, ...CLIENTS, NOBODY]) {
       const own = lines.filter((line) => line.party === party);
-      const owed = sumOf(own, ({ cost, paid, isOfJob }) => (isOfJob ? 0 : cost - paid));
+      const owed = sumOf(own, ({ cost, paid, isOfJob, date }) =>
+        isOfJob || date > today() ? 0 : cost - paid,
+      );
       payables += Math.max(0, owed);
       expect(claimOn(party, false).balance, `${party}\n${where()}`).toBe(owed);
       if (party === NOBODY) continue;

@@ -310,10 +310,12 @@ export function withPayMethod(before: VoucherForm, payMethod: PayMethod): Vouche
   const form = { ...before, payMethod, ledgerBook: bookOfMethod({ ...before, payMethod }) };
   if (isSettlement(form.direction))
     return { ...form, payStatus: isAdvance(form.direction) ? 'prepaid' : 'paid' };
-  // What the firm buys by card or in cash isn't owed.
-  if (form.direction === 'purchase' && !form.id) {
-    if (payMethod === '카드' || payMethod === '현금') return withPayStatus(form, 'paid');
-    if (payMethod === '외상') return withPayStatus(form, 'unpaid');
+  // What the firm buys by card or in cash isn't owed. What was paid of a stored purchase stays, unless that was the method.
+  if (form.direction === 'purchase') {
+    const isAtOnce = (method: PayMethod) => method === '카드' || method === '현금';
+    if (isAtOnce(payMethod) && (!form.id || form.payStatus === 'unpaid')) return withPayStatus(form, 'paid');
+    if (payMethod === '외상' && (!form.id || isAtOnce(before.payMethod)))
+      return withPayStatus(form, 'unpaid');
   }
   // Else a method says how the party pays, not whether it has.
   return form;

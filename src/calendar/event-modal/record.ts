@@ -77,9 +77,11 @@ function expenseVatMode(form: EventForm, stored: CalendarEvent | undefined): Vat
   return usualVatMode(form.client, false, [form.title]) === 'none' ? 'none' : form.vatMode;
 }
 
-/** "부속 5만원 현금 결제": the shop is owed nothing. */
-const isPaidToShop = ({ title, client, paymentStatus }: EventForm) =>
-  (paymentStatus === 'expense' || isSupplier(client)) && saysPaidByUs(withoutCopyMark(title));
+/** "부속 5만원 현금 결제": the shop is owed nothing, unless the ledger has put it on account since. */
+const isPaidToShop = ({ title, client, paymentStatus, paymentMethod }: EventForm) =>
+  paymentMethod !== '외상' &&
+  (paymentStatus === 'expense' || isSupplier(client)) &&
+  saysPaidByUs(withoutCopyMark(title));
 
 /**
  * "박씨 일당" or "주유" with nothing but a cost is no job that has cost something: the firm itself has paid, and nobody is
