@@ -12,7 +12,7 @@ import { getPartyMasterConfig, ownVatMode } from './party/master';
 import { fromTotal, toNumber, toWon, vatFields, vatModeOf } from './rules/amounts';
 import { bookForStatement } from './rules/books';
 import { getLedgerData, isOffer, isPurchaseStatementEvent, withLedgerData } from './rules/classify';
-import { statusOfPayment } from './rules/payment';
+import { provesPayment, statusOfPayment } from './rules/payment';
 import type { LedgerData } from './rules/types';
 
 export interface JobMoney {
@@ -154,7 +154,8 @@ function asSale(job: CalendarEvent, money: JobMoney): CalendarEvent {
 
 /** What is bought by card or in cash isn't owed. */
 const isPaidAtOnce = (event: CalendarEvent | undefined) =>
-  ['카드결제', '카드', '현금'].includes(event?.payment_method ?? '') || event?.tax_invoice_status === 'card';
+  ['카드결제', '카드', '현금'].includes(event?.payment_method ?? '') ||
+  provesPayment(event?.tax_invoice_status);
 
 function asPurchase(job: CalendarEvent, money: JobMoney, stored: CalendarEvent | undefined): CalendarEvent {
   // It may have been typed into the field of a sale.

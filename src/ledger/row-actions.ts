@@ -6,6 +6,7 @@ import { sumOfShares } from '../books/rules/claims';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
 import { isPayable } from '../books/rules/details';
 import { claimOn, findLedgerEvent, findLedgerRow } from '../books/rules/ledgers';
+import { provesPayment } from '../books/rules/payment';
 import { togglePayment } from '../books/rules/payment-badge';
 import { auditOfMark, isMarkedPaid } from '../books/rules/replaced-payment';
 import { remindersOfDeleting } from '../books/rules/tax-invoice';
@@ -143,10 +144,17 @@ export const batchSettleSelectedPurchaseStatements = command(
     const ids = rows.map(({ id }) => id);
     const subject = `선택한 전표 ${ids.length}건이 일괄`;
     if (mode === 'tax_issued') {
-      const issued = ids.map((id) => ({ ...findLedgerEvent(id)!, tax_invoice_status: 'issued' }));
+      const events = ids.map((id) => findLedgerEvent(id)!);
+      // With an invoice besides, the VAT of a card slip would count twice.
+      const issued = events
+        .filter((event) => !provesPayment(event.tax_invoice_status))
+        .map((event) => ({ ...event, tax_invoice_status: 'issued' }));
+      const left = events.length - issued.length;
+      const proven = left ? `카드전표·현금영수증이 있는 ${left}건은 그대로 두었습니다.` : '';
+      if (!issued.length) return showToast(`🧾 ${proven}`, 'info');
       return toastWhenSaved(
         commit(issued, titleOf),
-        `🧾 ${subject} [세금계산서 ${words.issued}] 처리되었습니다!`,
+        `🧾 선택한 전표 ${issued.length}건이 일괄 [세금계산서 ${words.issued}] 처리되었습니다! ${proven}`.trim(),
       );
     }
     const saved = commit(setPaymentByHand(ids, mode));

@@ -85,8 +85,8 @@ function book(entry: AiLedgerSpec) {
     columns: (document) => ({
       description: descriptionOf(entry, document),
       payment_method: paymentMethod,
-      // No invoice comes for what was bought by card.
-      tax_invoice_status: entryType === 'purchase' && method === '카드' ? 'card' : 'none',
+      // The card slip is the proof: with an invoice besides, the VAT would count twice.
+      tax_invoice_status: !isPayment && method === '카드' ? 'card' : 'none',
       alert_minutes_before: [],
     }),
     data: { createdByAi: true, paymentMethod },

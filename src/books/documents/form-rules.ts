@@ -191,7 +191,32 @@ export function termsOf(party: string, direction: VoucherDirection, book = '') {
   } as const;
 }
 
+const isPaidAtOnce = (method: PayMethod) => method === '카드' || method === '현금';
+
 type IsChosen = (field: keyof VoucherForm) => boolean;
+
+/**
+ * What is bought or sold by card or in cash isn't owed, and what is on account is. A deposit stays, and so does what the user
+ * has said about the payment.
+ */
+function inStateOfMethod(form: VoucherForm, isChosen: IsChosen): VoucherForm {
+  const isPartly = form.coveredAmount > 0 || !['paid', 'unpaid'].includes(form.payStatus);
+  if (isPartly || isChosen('payStatus') || isChosen('paid')) return form;
+  // Any other method says how the party pays, not whether it has.
+  const wasPaid = Boolean(form.id && findLedgerRow(form.id)?.isPaid);
+  const isPaid = isPaidAtOnce(form.payMethod) || (form.payMethod !== '외상' && wasPaid);
+  return withPayStatus(form, isPaid ? 'paid' : 'unpaid');
+}
+
+/** A supplier who is always paid by card or in cash is owed nothing. How a customer mostly pays doesn't say that he has. */
+export function inStateOfTerms(form: VoucherForm, isChosen: IsChosen = () => false): VoucherForm {
+  if (isSettlement(form.direction)) return form;
+  const isUsual = form.direction === 'sales' && !isChosen('payMethod');
+  return {
+    ...inStateOfMethod(isUsual ? { ...form, payMethod: '외상' } : form, isChosen),
+    payMethod: form.payMethod,
+  };
+}
 
 /** The party's VAT mode splits a typed total, and is added to a typed price. */
 function inModeOfParty(before: VoucherForm, vatMode: VatMode, isChosen: IsChosen): VoucherForm {
@@ -239,7 +264,7 @@ export function withParty(
   const direction = isFixed ? form.direction : exists && role !== 'other' && !isOnBothSides ? role : opened;
   const { vatMode, ...terms } = termsOf(party, direction);
   const changed = Object.entries(terms).filter(([field]) => !isChosen(field as keyof VoucherForm));
-  const next: VoucherForm = { ...form, party, direction, ...Object.fromEntries(changed) };
+  const next = inStateOfTerms({ ...form, party, direction, ...Object.fromEntries(changed) }, isChosen);
   // What was paid by card stands in the card's book, whatever book the party has.
   if (isChosen('payMethod') && !isChosen('ledgerBook') && next.payMethod !== '외상')
     next.ledgerBook = bookOfMethod(next);
@@ -306,18 +331,20 @@ function bookOfMethod({ payMethod, ledgerBook, direction }: VoucherForm): string
   return isElsewhere ? bankBook() : bookForPayment(ledgerBook);
 }
 
-export function withPayMethod(before: VoucherForm, payMethod: PayMethod): VoucherForm {
+export function withPayMethod(
+  before: VoucherForm,
+  payMethod: PayMethod,
+  isChosen: IsChosen = () => false,
+): VoucherForm {
   const form = { ...before, payMethod, ledgerBook: bookOfMethod({ ...before, payMethod }) };
   if (isSettlement(form.direction))
     return { ...form, payStatus: isAdvance(form.direction) ? 'prepaid' : 'paid' };
-  // What the firm buys by card or in cash isn't owed. What was paid of a stored purchase stays, unless that was the method.
+  if (!form.id) return inStateOfMethod(form, isChosen);
+  // What was paid of a stored purchase stays, unless that was the method. How a stored sale is paid doesn't say that it was.
   if (form.direction === 'purchase') {
-    const isAtOnce = (method: PayMethod) => method === '카드' || method === '현금';
-    if (isAtOnce(payMethod) && (!form.id || form.payStatus === 'unpaid')) return withPayStatus(form, 'paid');
-    if (payMethod === '외상' && (!form.id || isAtOnce(before.payMethod)))
-      return withPayStatus(form, 'unpaid');
+    if (isPaidAtOnce(payMethod) && form.payStatus === 'unpaid') return withPayStatus(form, 'paid');
+    if (payMethod === '외상' && isPaidAtOnce(before.payMethod)) return withPayStatus(form, 'unpaid');
   }
-  // Else a method says how the party pays, not whether it has.
   return form;
 }
 

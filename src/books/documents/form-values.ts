@@ -15,6 +15,7 @@ import {
 } from './directions';
 import {
   BLANK_FORM,
+  inStateOfTerms,
   PAY_METHODS,
   type PayMethod,
   payStatusOf,
@@ -34,7 +35,7 @@ export function formForNewDocument(
 ): VoucherForm {
   const voucherNo = generateNextErpVoucherNo(date);
   const form = { ...BLANK_FORM, direction, party, date, voucherNo, ...termsOf(party, direction, book) };
-  if (!isSettlement(direction)) return form;
+  if (!isSettlement(direction)) return inStateOfTerms(form);
   const payStatus = isAdvance(direction) ? 'prepaid' : 'paid';
   return { ...form, memo: SETTLEMENT_KINDS[direction].memo, payStatus };
 }

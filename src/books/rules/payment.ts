@@ -10,6 +10,10 @@ export type SettledStatus = 'paid' | 'partial' | 'unpaid';
 /** In full, not at all, or the whole amount received so far. */
 export type Payment = 'paid' | 'unpaid' | number;
 
+/** A card slip and a cash receipt are only made out for money that has moved. */
+export const provesPayment = (proof: string | null | undefined) =>
+  proof === 'card' || proof === 'cash_receipt';
+
 export function statusOfPayment(paid: number, total: number): SettledStatus {
   if (total > 0 && paid >= total) return 'paid';
   return paid > 0 ? 'partial' : 'unpaid';

@@ -11,6 +11,7 @@ import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData, hasOwnMoneyForm, isFreeOfCharge, ledgerSideOf } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { provesPayment } from '../../books/rules/payment';
 import { namesOffer } from '../../books/titles/priced-parts';
 import {
   LEADING_TAGS,
@@ -378,19 +379,17 @@ function followCard(): void {
     eventDraft.set({ taxInvoiceStatus: openedForm.get().taxInvoiceStatus }, 'initial');
 }
 
-/** "카드결제 완료" says of the whole price that it came in, unless somebody typed what did. */
-function followCardPayment(): void {
+/** "카드결제 완료" and a cash receipt say of the whole price that it came in, unless somebody typed what did. */
+function followProofOfPayment(): void {
   const { amount, paidAmount, paymentStatus, taxInvoiceStatus } = eventDraft.get();
-  const isSaid = taxInvoiceStatus === 'card' && eventDraft.originOf('taxInvoiceStatus') === 'user';
+  const isSaid = provesPayment(taxInvoiceStatus) && eventDraft.originOf('taxInvoiceStatus') === 'user';
   const origin = eventDraft.originOf('paidAmount');
   const isPaidByIt = origin === CARD_SLIP || (!paidAmount && origin !== 'user');
-  if (isSaid && isPaidByIt && paymentStatus !== 'expense') {
-    eventDraft.set({ paidAmount: amount }, CARD_SLIP);
-    eventDraft.autofill(CARD_SLIP, { paymentMethod: '카드결제' });
-  } else if (!isSaid && origin === CARD_SLIP) {
-    eventDraft.set({ paidAmount: 0 }, 'initial');
-    eventDraft.autofill(CARD_SLIP, { paymentMethod: '' });
-  }
+  if (isSaid && isPaidByIt && paymentStatus !== 'expense') eventDraft.set({ paidAmount: amount }, CARD_SLIP);
+  else if (!isSaid && origin === CARD_SLIP) eventDraft.set({ paidAmount: 0 }, 'initial');
+  else return;
+  // A cash receipt is also written for a transfer.
+  eventDraft.autofill(CARD_SLIP, { paymentMethod: taxInvoiceStatus === 'card' ? '카드결제' : '' });
 }
 
 const VAT_SIGNALS = ['taxInvoiceStatus', 'paymentMethod', 'bizNumber'] as const;
@@ -481,7 +480,7 @@ function followDraft({ keys }: DraftChange<EventForm>): void {
   if (keys.includes('quoteItems')) followRows();
   if (keys.includes('quoteMemo')) followMemo();
   if (!keys.includes('paidAmount') && !keys.includes('paymentStatus')) followReceived();
-  if (keys.includes('taxInvoiceStatus') || keys.includes('amount')) followCardPayment();
+  if (keys.includes('taxInvoiceStatus') || keys.includes('amount')) followProofOfPayment();
   followOffer();
 }
 

@@ -4,6 +4,7 @@ import { toWon } from '../../books/rules/amounts';
 import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rules/booking';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { provesPayment } from '../../books/rules/payment';
 import { togglePayment } from '../../books/rules/payment-badge';
 import { isMarkedPaid } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
@@ -116,9 +117,13 @@ export const toggleTaxInvoiceStatus = command('toggleTaxInvoiceStatus', async (i
   if (!event) return;
   const at = PROOFS.findIndex(({ value }) => value === (event.tax_invoice_status || 'none'));
   const next = PROOFS[(at + 1) % PROOFS.length]!;
+  // The button steps through the proofs, so that none of them may move money.
+  const { remaining } = getEventLedgerNums(event);
+  const open = provesPayment(next.value) && remaining > 0;
+  const hint = open ? ` · 미수금 ${formatWon(remaining)}은 그대로입니다. 받았으면 완납으로 바꿔 주세요.` : '';
   await toastWhenSaved(
     changeRows('cal_events', id, { tax_invoice_status: next.value }, { audit: event.title }),
-    `🧾 ${inBrackets(event.title)} 증빙 상태: ${next.toast}`,
+    `🧾 ${inBrackets(event.title)} 증빙 상태: ${next.toast}${hint}`,
     'info',
   );
 });

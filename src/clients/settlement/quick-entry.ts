@@ -1,6 +1,7 @@
 /** A sale or an expense booked in one line. */
 
 import { areCarriedOver, usualVatMode } from '../../books/documents/carry-over';
+import { followProof } from '../../books/documents/proof';
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { bookEntry } from '../../books/entries';
 import { withJobMoney } from '../../books/jobs';
@@ -11,6 +12,7 @@ import { getQuoteSupplierConfig } from '../../books/profile';
 import { applyVatMode, fromTotal, toWon } from '../../books/rules/amounts';
 import { bookDocument } from '../../books/rules/booking';
 import { QUICK_ENTRY } from '../../books/rules/classify';
+import { provesPayment } from '../../books/rules/payment';
 import { mayWriteInScope } from '../../books/visibility';
 import { billingQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
@@ -62,6 +64,8 @@ entryDraft.on(({ keys, origin }) => {
   if (keys.includes('title') || keys.includes('kind')) followUsualVat();
 });
 
+followProof(entryDraft, ['proof', 'kind'], { open: 'unpaid', paid: () => 'paid' });
+
 export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
   const { kind, vatMode } = entry;
   const [client, title] = [resolveParty(entry.client).name, entry.title.trim()];
@@ -70,7 +74,7 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
   // An expense may be entered only as what was paid.
   const figures = typed || isSale ? applyVatMode(typed, vatMode) : fromTotal(received, vatMode);
   const { total } = figures;
-  const isOwed = client !== '' && client === resolveParty(entry.owedTo).name;
+  const isOwed = client !== '' && client === resolveParty(entry.owedTo).name && !provesPayment(entry.proof);
   // What was typed as paid leaves the rest owed to the supplier.
   const spent = typed && received ? received : isOwed ? 0 : total;
   const item = {
@@ -91,7 +95,7 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
     client_name: client,
     contact_phone: '',
     tax_invoice_status: entry.proof,
-    payment_method: getPartyMasterConfig(client).tradeMethod,
+    payment_method: entry.proof === 'card' ? '카드결제' : getPartyMasterConfig(client).tradeMethod,
     subtasks: [],
     quote_data: {
       ledgerBook: pickLedgerBook(client, isSale),

@@ -4,6 +4,7 @@ import { usualVatMode } from '../../books/documents/carry-over';
 import { isAdvance, isSettlement, type VoucherDirection } from '../../books/documents/directions';
 import {
   BLANK_FORM,
+  type PayMethod,
   type SummaryField,
   termsOf,
   type VoucherForm,
@@ -116,7 +117,7 @@ export const onErpVoucherDirectionChange = formCommand(
 
 export const onErpVoucherPayMethodChange = formCommand(
   'onErpVoucherPayMethodChange',
-  withPayMethod,
+  (form, method: PayMethod) => withPayMethod(form, method, isChosen),
   'payMethod',
 );
 

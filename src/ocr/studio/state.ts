@@ -1,6 +1,7 @@
 /** What the studio holds. It outlives the modal, so that a document is still there at the next opening. */
 
 import type { CaptureRequest } from '../../books/capture';
+import { followProof } from '../../books/documents/proof';
 import { followRenames } from '../../books/party/rename';
 import { today } from '../../core/values/dates';
 import { followIssuer } from '../../giro/issuer-category';
@@ -77,6 +78,10 @@ export const studio = observable({
 export const ocrDraft = createDraft(BLANK_FORM);
 followRenames(ocrDraft, 'vendorName');
 followIssuer(ocrDraft, 'vendorName', 'giroCategory');
+followProof(ocrDraft, ['taxStatus', 'payStatus'], {
+  open: 'unpaid',
+  paid: ({ taxStatus }) => (taxStatus === 'card' ? 'paid_card' : 'paid_cash'),
+});
 
 /** The next paper may be of the other side. */
 export function forgetModeOfDocument(): void {

@@ -2,6 +2,7 @@
 
 import { useMemo } from 'preact/hooks';
 import type { ListPeriod } from '../../books/rules/filters';
+import { provesPayment } from '../../books/rules/payment';
 import { userChanged } from '../../core/app-events';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { profileChanged } from '../../profile/sync';
@@ -111,7 +112,7 @@ const COLUMNS: Column<ListedDocument>[] = [
     width: 84,
     minor: true,
     align: 'center',
-    cell: ({ id, isTaxIssued, isVoucher }) =>
+    cell: ({ id, event, isTaxIssued, isVoucher }) =>
       !isVoucher && (
         <Button
           size="sm"
@@ -119,7 +120,7 @@ const COLUMNS: Column<ListedDocument>[] = [
           title="클릭하여 세금계산서 발행 상태 변경"
           onClick={() => toggleQsmEventTaxStatus(id)}
         >
-          {isTaxIssued ? '발행완료' : '미발행'}
+          {provesPayment(event.tax_invoice_status) ? '카드·현금' : isTaxIssued ? '발행완료' : '미발행'}
         </Button>
       ),
   },

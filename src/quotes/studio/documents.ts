@@ -13,6 +13,7 @@ import {
 } from '../../books/rules/classify';
 import { getEventLedgerNums, openEvents, stillToCome } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
+import { provesPayment } from '../../books/rules/payment';
 import { canViewEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -85,7 +86,7 @@ function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocumen
     revenue,
     owed: 0,
     planned: 0,
-    isTaxIssued: event.tax_invoice_status === 'issued',
+    isTaxIssued: event.tax_invoice_status === 'issued' || provesPayment(event.tax_invoice_status),
     isVoucher,
   };
 }

@@ -9,6 +9,7 @@ import { buildQuoteShareText, receivedFor } from '../../books/quotes/share-text'
 import { sumOf } from '../../books/rules/amounts';
 import { setPaymentByHand } from '../../books/rules/booking';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
+import { provesPayment } from '../../books/rules/payment';
 import { auditOfMark } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -61,6 +62,11 @@ export const toggleQsmEventTaxStatus = command(
     if (!mayUseStudio(() => toggleQsmEventTaxStatus(id))) return;
     const event = findLiveEvent(id);
     if (!event || !mayStore(event)) return;
+    if (provesPayment(event.tax_invoice_status))
+      return showToast(
+        '💳 카드전표나 현금영수증이 이미 증빙입니다. 세금계산서를 또 발행하면 부가세가 두 번 신고됩니다.',
+        'warn',
+      );
     const wasIssued = event.tax_invoice_status === 'issued';
     await toastWhenSaved(
       changeRows('cal_events', id, { tax_invoice_status: wasIssued ? 'unissued' : 'issued' }),

@@ -1,5 +1,6 @@
 /** The one-line entry of a statement. */
 
+import { followProof } from '../../books/documents/proof';
 import {
   amountsOf,
   isAdvance,
@@ -37,14 +38,7 @@ const KEPT = ['party', 'payStatus', 'taxStatus'] as const;
 /** Also of a party that was looked at in the ledger. */
 export const LAST_LINE = 'last-line';
 
-/** A card slip is the proof of a payment; the user's own choice of a state stays. */
-export function chooseProof(taxStatus: QuickEntry['taxStatus']): void {
-  const wasByCard = quickDraft.get().taxStatus === 'card';
-  const isByCard = taxStatus === 'card';
-  quickDraft.set({ taxStatus });
-  if (isByCard !== wasByCard && quickDraft.originOf('payStatus') !== 'user')
-    quickDraft.set({ payStatus: isByCard ? 'paid' : 'unpaid' }, 'card-slip');
-}
+followProof(quickDraft, ['taxStatus', 'payStatus'], { open: 'unpaid', paid: () => 'paid' }, LAST_LINE);
 
 function isLineEmpty(): boolean {
   const { items, amount } = quickDraft.get();

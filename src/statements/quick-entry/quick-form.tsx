@@ -9,7 +9,6 @@ import { nounsOf } from '../nouns';
 import { ItemButtons } from '../screen/banner';
 import { ocrItem } from '../screen/menus';
 import {
-  chooseProof,
   isQuickFormShown,
   quickDraft,
   submitQuickPurchaseStatement,
@@ -106,8 +105,7 @@ function Form({ isSales }: { isSales: boolean }) {
       </Field>
       <Field id="psm-q-tax-status" label="세금계산서">
         <Select<QuickEntry['taxStatus']>
-          value={entry.taxStatus}
-          onChange={chooseProof}
+          {...quickDraft.bind('taxStatus')}
           options={[
             { value: 'unissued', id: 'opt-psm-q-tax-unissued', label: `⏳ 계산서미${invoice}` },
             { value: 'issued', id: 'opt-psm-q-tax-issued', label: `✅ 계산서${invoice}완료` },
