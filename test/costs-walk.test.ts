@@ -37,7 +37,7 @@ import {
   onErpVoucherPartyChanged,
   onErpVoucherPayMethodChange,
 } from '../src/ledger/voucher/draft';
-import { chooseProof, quickDraft, submitQuickPurchaseStatement } from '../src/statements/quick-entry/form';
+import { quickDraft, submitQuickPurchaseStatement } from '../src/statements/quick-entry/form';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { computeStudioFigures } from '../src/widgets/figures';
 import { aClient } from './fixtures';
@@ -196,7 +196,7 @@ test.each(WALKS)('walk %i through the costs: every place tells what was entered'
       ];
       quickDraft.reset({ ...quickDraft.get(), payStatus: 'unpaid', taxStatus: 'unissued' });
       quickDraft.set({ date, party, items: '합판', amount: sum });
-      chooseProof(proof);
+      quickDraft.set({ taxStatus: proof });
       const { total: cost } = applyVatMode(sum, usualVatMode(party, false, ['합판']));
       const isPaidAtOnce = proof === 'card';
       log.push(`  ${proof}`);

@@ -196,16 +196,13 @@ const isPaidAtOnce = (method: PayMethod) => method === '카드' || method === '�
 type IsChosen = (field: keyof VoucherForm) => boolean;
 
 /**
- * What is bought or sold by card or in cash isn't owed, and what is on account is. A deposit stays, and so does what the user
- * has said about the payment.
+ * What is bought or sold by card or in cash isn't owed; any other method says how the party pays, not whether it has. A
+ * deposit stays, and so does what the user has said about the payment. So does the state of a stored document.
  */
 function inStateOfMethod(form: VoucherForm, isChosen: IsChosen): VoucherForm {
   const isPartly = form.coveredAmount > 0 || !['paid', 'unpaid'].includes(form.payStatus);
-  if (isPartly || isChosen('payStatus') || isChosen('paid')) return form;
-  // Any other method says how the party pays, not whether it has.
-  const wasPaid = Boolean(form.id && findLedgerRow(form.id)?.isPaid);
-  const isPaid = isPaidAtOnce(form.payMethod) || (form.payMethod !== '외상' && wasPaid);
-  return withPayStatus(form, isPaid ? 'paid' : 'unpaid');
+  if (form.id || isPartly || isChosen('payStatus') || isChosen('paid')) return form;
+  return withPayStatus(form, isPaidAtOnce(form.payMethod) ? 'paid' : 'unpaid');
 }
 
 /** A supplier who is always paid by card or in cash is owed nothing. How a customer mostly pays doesn't say that he has. */
