@@ -4,7 +4,7 @@ import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { BLANK_ROW } from '../books/documents/item-rows';
 import { bookDocument } from '../books/rules/booking';
-import { computePartySignedBalance } from '../books/rules/ledgers';
+import { computePartySignedBalance, getPartyLedger } from '../books/rules/ledgers';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { addDays, now, today } from '../core/values/dates';
@@ -313,4 +313,11 @@ test('what a colleague books while the card waits is told before it counts twice
   expect(computePartySignedBalance(PARTY, true)).toBe(800_000);
   await handleUserCommand('반영해');
   expect(computePartySignedBalance(PARTY, true)).toBe(600_000);
+});
+
+test('the first thing paid by card at a supplier who was only on file is a purchase', async () => {
+  state.clients.push(aClient({ client_name: '대한아크릴', grade: 'partner' }));
+  announceAllRows();
+  for (const said of ['대한아크릴에서 아크릴 8만원 카드로 긁음', '반영해']) await handleUserCommand(said);
+  expect([true, false].map((isSales) => getPartyLedger('대한아크릴', isSales).length)).toEqual([0, 1]);
 });

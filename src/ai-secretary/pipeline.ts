@@ -2,6 +2,7 @@
 import { type AiAnswer, aiKeysChanged, multiAiProviders } from '../ai-engine/api';
 import { liveEngine } from '../ai-engine/screens/status';
 import { isSettlement } from '../books/documents/directions';
+import { isOnlySupplier } from '../books/party/directory';
 import { getPartyLedger, isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { today } from '../core/values/dates';
@@ -542,7 +543,7 @@ export const handleUserCommand = command(
       ledgerDraft,
       lastVendor: lastContext.lastVendor,
       seesMoney: canAccessFinanceForAi(),
-      isVendor: (party: string) => isOnOtherSideOnly(party, true),
+      isVendor: isOnlySupplier,
       isCustomer: (party: string) => isOnOtherSideOnly(party, false),
       hasOpenSale: (party, work) =>
         getPartyLedger(party, true).some(

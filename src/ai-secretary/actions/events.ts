@@ -3,14 +3,13 @@
 import { usualVatMode } from '../../books/documents/carry-over';
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { withJobMoney } from '../../books/jobs';
-import { findDirectoryEntry } from '../../books/party/directory';
+import { findDirectoryEntry, isOnlySupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { editedTexts, readable } from '../../books/readable';
 import { isRecurring } from '../../books/recurrence';
 import { applyVatMode } from '../../books/rules/amounts';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { isLedgerDocument } from '../../books/rules/classify';
-import { isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { receivedOf } from '../../books/titles/smart-title';
@@ -452,7 +451,7 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     const { vendorName } = params;
     const reply =
       '📒 달력에는 그런 일정이 없습니다. 장부에 등록한 거래는 거래처 원장에서 열어 금액을 고치실 수 있어요.';
-    const isPurchase = isOnOtherSideOnly(vendorName, true);
+    const isPurchase = isOnlySupplier(vendorName);
     return explainLedger(intent('explain_ledger', { vendorName, isPurchase }, reply));
   }
   if (!first) {

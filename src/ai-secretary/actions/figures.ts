@@ -1,15 +1,11 @@
 /** Answers about money: a party, the largest debtors, a month, saved quotes. */
 
 import { _getCachedGiroBills, totalOf } from '../../books/documents/giro-bill';
+import { isOnlySupplier } from '../../books/party/directory';
 import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { costOfPurchases } from '../../books/rules/job-costs';
-import {
-  allReceivables,
-  computePartySignedBalance,
-  getPartyLedger,
-  isOnOtherSideOnly,
-} from '../../books/rules/ledgers';
+import { allReceivables, computePartySignedBalance, getPartyLedger } from '../../books/rules/ledgers';
 import { canViewEvent } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
 import { lastDayOf, monthOf, today } from '../../core/values/dates';
@@ -67,7 +63,7 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
     say('idle', '어느 거래처를 조회할까요? 거래처명을 함께 말씀해 주세요!');
     return;
   }
-  const isVendor = isOnOtherSideOnly(party, true);
+  const isVendor = isOnlySupplier(party);
   const { curYm, curTotal, curCount, carryUnpaid, received, balance, planned } = getVendorUnpaidSummary(
     party,
     !isVendor,

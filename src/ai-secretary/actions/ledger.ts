@@ -6,7 +6,7 @@ import {
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
 import { getGiroBillDetails } from '../../books/documents/giro-bill';
-import { getClientDirectoryMap } from '../../books/party/directory';
+import { getClientDirectoryMap, isOnlySupplier } from '../../books/party/directory';
 import { ownVatMode } from '../../books/party/master';
 import { resolveParty } from '../../books/party/vendors';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
@@ -150,7 +150,9 @@ function isUnusual(entry: AiLedgerSpec): boolean {
   const isSales = isSalesDirection(entryType);
   if (isAdvance(entryType)) return false;
   if (isSettlement(entryType)) return amount > computePartyCurrentUnpaid(vendorName, isSales);
-  return raisesSumUnasked(entry) || isOnOtherSideOnly(vendorName, isSales);
+  return (
+    raisesSumUnasked(entry) || (isSales ? isOnlySupplier(vendorName) : isOnOtherSideOnly(vendorName, false))
+  );
 }
 
 /** 자동차보험 834,000원 납부했어: the bill that waits for just this sum is paid in its own place. */

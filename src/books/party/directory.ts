@@ -144,6 +144,10 @@ export function isSupplier(typed: string): boolean {
   return purchases.length > 0 && !getPartyLedger(name, true).length;
 }
 
+/** The firm has sold nothing to this supplier, with whom it may not have dealt yet at all. */
+export const isOnlySupplier = (party: string): boolean =>
+  isSupplier(party) && !getPartyLedger(resolveParty(party).name, true).length;
+
 /** Adds up this client's events only. */
 export function findDirectoryEntry(name: string): ClientDirectoryEntry | undefined {
   const [record, events] = [recordsByName().get(name), eventsOfClient(name)];
