@@ -56,17 +56,16 @@ command('toggleQsmSelectAll', (isTicked: boolean) =>
   ),
 );
 
+const HAS_SLIP =
+  '💳 카드전표나 현금영수증이 이미 증빙입니다. 세금계산서를 또 발행하면 부가세가 두 번 신고됩니다.';
+
 export const toggleQsmEventTaxStatus = command(
   'toggleQsmEventTaxStatus',
   async (id: string): Promise<void> => {
     if (!mayUseStudio(() => toggleQsmEventTaxStatus(id))) return;
     const event = findLiveEvent(id);
     if (!event || !mayStore(event)) return;
-    if (provesPayment(event.tax_invoice_status))
-      return showToast(
-        '💳 카드전표나 현금영수증이 이미 증빙입니다. 세금계산서를 또 발행하면 부가세가 두 번 신고됩니다.',
-        'warn',
-      );
+    if (provesPayment(event.tax_invoice_status)) return showToast(HAS_SLIP, 'warn');
     const wasIssued = event.tax_invoice_status === 'issued';
     await toastWhenSaved(
       changeRows('cal_events', id, { tax_invoice_status: wasIssued ? 'unissued' : 'issued' }),
@@ -91,6 +90,7 @@ export const copyEventTaxInvoiceFromQsm = command(
     await copyWithFeedback(text, {
       toast: `🏛️ [${event.client_name || event.title}] 홈택스 세금계산서 발행 정보가 복사되었습니다!`,
     });
+    if (provesPayment(event.tax_invoice_status)) showToast(HAS_SLIP, 'warn');
   },
 );
 
