@@ -403,7 +403,7 @@ test.each(WALKS)('walk %i through the costs: every place tells what was entered'
       sumOf(getTopUnpaidVendors(99, false), ({ unpaid }) => unpaid),
       where(),
     ).toBe(payables);
-    const month = lines.filter(({ date }) => date >= '2026-03-01');
+    const month = lines.filter(({ date }) => date.startsWith('2026-03'));
     const { purchase, jobCosts, twice } = getFinanceSummary('2026-03-01', '2026-03-31');
     expect([purchase.total, jobCosts, twice], where()).toEqual([
       costs(month.filter(({ isOfJob }) => !isOfJob)),
