@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
-import { anEvent } from '../../test/fixtures';
+import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument } from '../../test/ledger';
+import { announceRows } from '../core/derived';
+import { state } from '../core/state';
 import { customerViewOf } from './customer-view';
 import { BLANK_ROW } from './documents/item-rows';
 
@@ -24,4 +26,20 @@ test('a customer reads what was written for them, and none of the notes on their
   // As the cloud gives an event that was entered without a client.
   expect(customerViewOf({ ...priced, client_name: null }).client).toBe('');
   expect(JSON.stringify([customerViewOf(job), customerViewOf(sale)])).not.toContain(secret);
+});
+
+test("the phone number on a client's paper isn't that of the client whose job it was before", () => {
+  const [former, present] = ['010-1111-1111', '010-2222-2222'];
+  state.clients = [
+    aClient({ client_name: '하늘카페', contact_phone: former }),
+    aClient({ client_name: '미소치과', contact_phone: present }),
+    aClient({ client_name: '새봄상사' }),
+  ];
+  announceRows('cal_clients', 'remote');
+  const phoneOf = (client_name: string, contact_phone: string) =>
+    customerViewOf(anEvent({ client_name, contact_phone })).phone;
+  expect(phoneOf('미소치과', former)).toBe(present);
+  expect(phoneOf('새봄상사', '01011111111')).toBe('');
+  expect(phoneOf('하늘카페', former)).toBe(former);
+  expect(phoneOf('미소치과', '010-3333-3333')).toBe('010-3333-3333');
 });

@@ -2,11 +2,16 @@
  * What of a job its customer may read. Papers, messages and mails take a job's texts from here: its description is the
  * firm's own note, and so are its checklist, its costs and the ledger's remarks.
  */
+import { derived } from '../core/derived';
 import { getEventQuoteData } from '../core/quote-data';
+import { state } from '../core/state';
 import type { CalendarEvent, QuoteAttachment, QuoteItem } from '../core/types';
+import { digitsOf } from '../core/values/text';
 import { hasSum } from '../korean/amounts';
-import type { PartyDetails } from './party/client-record';
+import { type PartyDetails, readClient } from './party/client-record';
+import { findClient } from './party/master';
 import { detailsOfEvent } from './party/party-details';
+import { resolveParty } from './party/vendors';
 import { isLedgerDocument } from './rules/classify';
 import { titleWithoutTag } from './rules/details';
 import { memoWithoutCosts } from './visibility';
@@ -20,6 +25,24 @@ export interface CustomerView extends PartyDetails {
   /** What was typed as the memo of its quote or statement. */
   memo: string;
   files: readonly QuoteAttachment[];
+}
+
+const phoneOwners = derived(['cal_clients'], () => {
+  const owners = new Map<string, Set<string>>();
+  for (const record of state.clients) {
+    const { name, phone } = readClient(record);
+    const digits = record.is_deleted ? '' : digitsOf(phone);
+    if (digits) owners.set(digits, (owners.get(digits) ?? new Set()).add(name));
+  }
+  return owners;
+});
+
+/** What a job says of its client. A job that was another client's before may still have that one's number. */
+export function recipientDetails(event: CalendarEvent): PartyDetails {
+  const details = detailsOfEvent(event);
+  const { name } = resolveParty(event.client_name ?? '');
+  const owners = phoneOwners().get(digitsOf(details.phone));
+  return owners && !owners.has(name) ? { ...details, phone: readClient(findClient(name)).phone } : details;
 }
 
 const summaryOf = ([first, ...others]: readonly QuoteItem[]) =>
@@ -39,7 +62,7 @@ export function customerViewOf(event: CalendarEvent): CustomerView {
   return {
     title: titleOf(event, quote.items),
     client: client_name?.trim() ?? '',
-    ...detailsOfEvent(event),
+    ...recipientDetails(event),
     date: start_date,
     items: quote.items,
     memo: memoWithoutCosts(quote.memo),

@@ -1,7 +1,7 @@
 /** Several jobs on one quote or transaction statement. */
 
+import { recipientDetails } from '../books/customer-view';
 import { combineDocuments, DEFAULT_SPEC } from '../books/documents/totals';
-import { detailsOfEvent } from '../books/party/party-details';
 import { addressee, type DocType, type PrintableQuoteRequest } from '../books/quotes/document';
 import { priceEventDocument } from '../books/quotes/event-quote';
 import {
@@ -53,7 +53,7 @@ function priceWithLabels(event: CalendarEvent) {
 
 /** The lines in the order of the events, and of each client detail the first that an event has. */
 export function combineEvents(events: readonly CalendarEvent[]): PrintableQuoteRequest {
-  const details = events.map((event) => addressee(detailsOfEvent(event)));
+  const details = events.map((event) => addressee(recipientDetails(event)));
   const first = (field: keyof ReturnType<typeof addressee>) =>
     details.map((each) => each[field]).find(Boolean);
   return {
