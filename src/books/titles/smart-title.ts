@@ -14,6 +14,7 @@ import { titleWithoutTag } from '../rules/details';
 import { isOnOtherSideOnly } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
 import { clientBehind, isWorkAtHome, soundsLikeCustomer } from './new-client';
+import { ownCostsIn } from './own-costs';
 import {
   notesOn,
   type PaymentNote,
@@ -134,7 +135,7 @@ export function workInTitle(typed: string): string {
   const notes = sums.length
     ? [...paymentNotesIn(nameless, spans), ...unpaidNotesIn(nameless, sums), ...restNotesIn(nameless, sums)]
     : [];
-  const others = [...besidesItems(title, spans), ...notes];
+  const others = [...besidesItems(title, spans), ...notes, ...ownCostsIn(title)];
   return withoutSums(others.length ? tidy(wordsLeft(title, others)) : title);
 }
 

@@ -13,9 +13,15 @@ const record = (fields: Partial<CalendarEvent>, data = {}) =>
 test.each([
   ...['간판 수리 미수', '간판 수리 (완납)', '간판 수리 현금 입금'],
   ...['간판 수리 33만원 계약금 10만원 받음', '간판 수리 30만원 부가세 별도'],
+  ...['간판 수리 30만원 재료비 10만원', '간판 수리 30만원 (부가세 포함, 인건비 10만원, 자재비 5만원)'],
 ])('of "%s" the papers name the work', (title) => {
   const { items } = getLedgerData(book(record({ title, client_name: '하늘카페', amount: 50_000 })));
   expect(items.map(({ name }) => name)).toEqual(['간판 수리']);
+});
+
+test('labour that was sold by that name is called so', () => {
+  const job = record({ title: '목공 인건비 80만원', client_name: '하늘카페', amount: 900_000 });
+  expect(getLedgerData(book(job)).items.map(({ name }) => name)).toEqual(['목공 인건비']);
 });
 
 test.each([

@@ -15,6 +15,7 @@ import {
 } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
 import { claimOn } from '../../books/rules/ledgers';
+import { ownCostsIn } from '../../books/titles/own-costs';
 import {
   LEADING_TAGS,
   type PricedTitle,
@@ -106,7 +107,9 @@ function wholeWork(title: string | undefined, client: CalendarEvent['client_name
   // Of "장당 4만원", 장당 goes too.
   const pieces = findAmounts(text).filter(({ per }) => per);
   return (
-    tidy(withoutSums(wordsLeft(text, [...findVat(text), ...pieces])).replace(PAY_NOTE, '')) || '매출 내역'
+    tidy(
+      withoutSums(wordsLeft(text, [...findVat(text), ...pieces, ...ownCostsIn(text)])).replace(PAY_NOTE, ''),
+    ) || '매출 내역'
   );
 }
 

@@ -12,7 +12,7 @@ import { openedForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
 import { recognized, takePastPrice } from './event-form';
-import { differingPrice, unbookedPayment, unbookedPrice } from './unbooked-price';
+import { differingPrice, unbookedCost, unbookedPayment, unbookedPrice } from './unbooked-price';
 
 const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
   eventDraft.set({ userManualVat: true });
@@ -66,7 +66,9 @@ function TitlePriceNotice() {
 /** Says what the title was read as, and offers the other VAT mode. */
 export function SmartTitleBanner() {
   const { title } = useObservable(recognized);
-  const { id, vatMode, amount } = useObservable(eventDraft);
+  const form = useObservable(eventDraft);
+  const { id, vatMode, amount } = form;
+  const cost = unbookedCost(form);
   if (!title) return <TitlePriceNotice />;
   const sum = title.rawSupplySum;
   const isVatOnTop = vatMode === 'exclusive';
@@ -91,6 +93,7 @@ export function SmartTitleBanner() {
         <Icon emoji="✨" /> 자동인식: <Vendor {...title} /> · 📦 품목 <b>[{items}]</b> · 💰 청구액{' '}
         <b>{formatWon(amount || total)}</b> ({isOverruled ? `제목의 금액은 ${formatWon(total)}` : basis})
         {isUnbooked && ' · ⚠️ 아직 장부에 없습니다. 저장하면 청구됩니다.'}
+        {cost && ` · ${cost}`}
       </span>
       {!isOverruled && (
         <Button size="sm" onClick={() => toggleSmartParsedVatQuick(isVatOnTop ? 'inclusive' : 'exclusive')}>

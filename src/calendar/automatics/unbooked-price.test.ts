@@ -22,3 +22,14 @@ test.each([
   if (said) expect(note).toContain(said);
   else expect(note).toBeUndefined();
 });
+
+test.each([
+  ['간판 110만원 외주비 20만원', 0, '제목의 원가 200,000원은 지출에 적지 않았습니다.'],
+  ['간판 110만원 외주비 20만원', 200_000, undefined],
+  ['간판 110만원 재료비 20만원 인건비 10만원', 0, '제목의 원가 300,000원은 지출에 적지 않았습니다.'],
+  ['간판 110만원 마진 20만원', 0, undefined],
+])('"%s" with a cost of %i', (title, expenseAmount, said) => {
+  state.currentUser = USERS.admin;
+  const form = { ...newForm('2026-03-10'), title, client: '하늘카페', amount: 1_100_000, expenseAmount };
+  expect(unbookedMoney(form, recordOf(form, undefined, true))).toBe(said);
+});

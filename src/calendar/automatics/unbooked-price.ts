@@ -5,6 +5,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { hasOwnMoneyForm, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { claimOn } from '../../books/rules/ledgers';
 import { namesStage } from '../../books/rules/stages';
+import { sumOfOwnCosts } from '../../books/titles/own-costs';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
 import {
   type PriceOffer,
@@ -101,6 +102,16 @@ export function unbookedPayment(
   return { sum, text };
 }
 
+/** "간판 110만원 외주비 20만원" books the price alone, and the profit would seem larger than it is. */
+export function unbookedCost({
+  title,
+  amount,
+  expenseAmount,
+}: Pick<EventForm, 'title' | 'amount' | 'expenseAmount'>): string | undefined {
+  const cost = amount && !expenseAmount && hasFinancePermission() ? sumOfOwnCosts(title) : 0;
+  return cost ? `제목의 원가 ${formatWon(cost)}은 지출에 적지 않았습니다.` : undefined;
+}
+
 /** "아크릴판 구입" with a cost alone: the shop may be new, and so may a customer whom a first visit has cost money. */
 function unbookedPurchase({ client_name: client = '', expense_amount: cost }: CalendarEvent) {
   if (!cost || !client || resolveParty(client).exists) return undefined;
@@ -119,8 +130,15 @@ function unbookedTransfer({ title = '', client_name: client = '', expense_amount
 export function unbookedMoney(form: EventForm, event: CalendarEvent): string | undefined {
   const [amount, paidAmount] = [event.amount ?? 0, event.paid_amount ?? 0];
   if (amount)
-    return unbookedPayment({ ...form, amount, paidAmount }, parseScheduleSmartTitle(form.title, form.client))
-      ?.text;
+    return (
+      [
+        unbookedPayment({ ...form, amount, paidAmount }, parseScheduleSmartTitle(form.title, form.client))
+          ?.text,
+        unbookedCost({ ...form, amount }),
+      ]
+        .filter(Boolean)
+        .join(' ') || undefined
+    );
   return (
     unbookedPrice(form)?.text ??
     (isPurchaseStatementEvent(event) ? unbookedTransfer(event) : unbookedPurchase(event))

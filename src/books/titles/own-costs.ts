@@ -1,0 +1,28 @@
+/** What a job costs the firm, beside its price: "어닝 165만원 재료비 60만원". No customer reads of it. */
+import { type Amount, findAmounts } from '../../korean/amounts';
+import type { Span } from '../../korean/span';
+import { sumOf } from '../rules/amounts';
+
+const LABEL = /(?<![가-힣])(?:재료비|자재비|자재대|인건비|노임|품값|용역비)[는은]?\s*[:：]?\s*$/;
+
+const isPrice = ({ role, isBare }: Amount) => !isBare && (role === undefined || role === 'total');
+
+/** Nothing when the title names no other price: of "목공 인건비 80만원" that is what was sold. */
+function ownCosts(title: string): Amount[] {
+  const sums = findAmounts(title).map((sum): Amount => {
+    const label = isPrice(sum) && LABEL.exec(title.slice(0, sum.start));
+    return label ? { ...sum, role: 'cost', start: label.index } : sum;
+  });
+  return sums.some(isPrice) ? sums.filter(({ role }) => role === 'cost') : [];
+}
+
+/** Each with the comma before it. */
+export const ownCostsIn = (title: string): Span[] =>
+  ownCosts(title).map((cost) => ({ ...cost, start: title.slice(0, cost.start).search(/[\s,/+]*$/) }));
+
+/** What the firm earns on a job is no cost. */
+export const sumOfOwnCosts = (title: string) =>
+  sumOf(
+    ownCosts(title).filter(({ start }) => !title.startsWith('마진', start)),
+    ({ value }) => value,
+  );
