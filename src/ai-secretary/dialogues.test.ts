@@ -7,7 +7,7 @@ import { bookDocument } from '../books/rules/booking';
 import { computePartySignedBalance, getPartyLedger } from '../books/rules/ledgers';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
-import { addDays, now, today } from '../core/values/dates';
+import { addDays, now, parseDay, today } from '../core/values/dates';
 import { clearConversation, conversation } from './conversation';
 import { handleUserCommand } from './pipeline';
 
@@ -150,6 +150,7 @@ test.each([
   ['최기사 3일치 10만원 입금했어', 'purchase', '최기사', 'paid'],
   // Whom the books don't know yet has sent money, too.
   ['새봄분식에서 10만원 보냈어', 'collection', '새봄분식', 'paid'],
+  ['박순이 사모님 잔금 10만원 입금됐어', 'collection', '박순이', 'paid'],
   ['최사장한테서 10만원 받음', 'collection', '최사장', 'paid'],
   [`${PARTY} 10만원 통장에 찍혔어`, 'collection', PARTY, 'paid'],
   [`${PARTY} 배너 10만원 외상으로 줬어`, 'sales', PARTY, 'unpaid'],
@@ -199,6 +200,36 @@ test.each([
   const { messages } = conversation.get();
   expect(JSON.stringify(messages).includes('일정이 이미 있습니다')).toBe(asks);
   expect(state.events.length).toBe(asks ? count : count + 1);
+});
+
+test.each([
+  ['김순자 여사님댁 보일러 수리 35만원이야', true],
+  ['내일 김순자 보일러 수리 35만원', true],
+  ['모레 김순자 보일러 수리 35만원', false],
+])('beside an appointment with somebody new, "%s" asks: %j', async (said, asks) => {
+  applyRows([anEvent({ title: '김순자 여사님댁 보일러 수리', start_date: addDays(today(), 1) })]);
+  announceAllRows();
+  await handleUserCommand(said);
+  expect(JSON.stringify(conversation.get().messages).includes('일정이 이미 있습니다')).toBe(asks);
+});
+
+test.each(['미뤄줘', '밀렸어'])('a job of next week that goes to a weekday %s', async (verb) => {
+  // Its own weekday, and the one before, are those of the week after.
+  const day = addDays(today(), 8);
+  const weekday = '일월화수목금토'[parseDay(addDays(day, -1)).getDay()];
+  applyRows([anEvent({ client_name: PARTY, title: `${PARTY} 도배`, start_date: day })]);
+  announceAllRows();
+  await handleUserCommand(`${PARTY} 도배 ${weekday}요일로 ${verb}`);
+  await handleUserCommand('응');
+  expect(state.events.at(-1)!.start_date).toBe(addDays(day, 6));
+});
+
+test('another sum for wages that are in the books is no second entry', async () => {
+  booksOf(aDocument('purchase', 180_000, { party: '정씨', payStatus: 'paid' }));
+  announceAllRows();
+  await handleUserCommand('아까 정씨 일당 36만원이야 이틀치라');
+  await handleUserCommand('응');
+  expect(state.events).toHaveLength(1);
 });
 
 test('the day of work that was done is behind', async () => {

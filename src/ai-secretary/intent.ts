@@ -46,6 +46,12 @@ interface NewJob {
   allDay?: boolean;
 }
 
+/**
+ * Which job of the calendar a price may be for: of one without a price, or, where it is told as the price of something
+ * known, of any. With a day or a time, only an unpriced one of that day.
+ */
+export type MayPrice = 'unpriced' | 'any' | 'thatDay';
+
 interface Params {
   boss_briefing: object;
   /** `missing`: what the words lack, whatever was spoken of before. */
@@ -92,7 +98,8 @@ interface Params {
   copy_schedule: { startDate: string; endDate: string };
   create_memo: { title: string };
   /** `isOrdered`: the user's own words ordered it, so that it needs no question. */
-  update_event: WantedEvent & EventOrder & { isOrdered?: boolean };
+  /** `isLater`: 수요일로 미뤄줘, which is no Wednesday before the job's own day. */
+  update_event: WantedEvent & EventOrder & { isOrdered?: boolean; isLater?: boolean };
   delete_event: WantedEvent;
   create_event: {
     date?: string;
@@ -105,8 +112,7 @@ interface Params {
     vatMode?: VatMode;
     paymentStatus?: string;
     receipt?: Receipt;
-    /** No day was said, so the price may be that of a job that stands in the calendar: of one without a price, or of any. */
-    mayPrice?: 'unpriced' | 'any';
+    mayPrice?: MayPrice;
   };
   list_memories: object;
   delete_memory: { memoryId?: string; keyword?: string };

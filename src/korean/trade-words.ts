@@ -51,7 +51,7 @@ export function isProductOrSpecWord(typed: string): boolean {
 /** What a job takes. The firm buys or hires it, and may charge for it as well. */
 const SUPPLY = new RegExp(
   `^${anyOf(`
-    타일 벽지 장판 마루 몰딩 합판 각재 석고보드 단열재 시멘트 모래 실리콘 본드 페인트 피스 공구 드릴 샷시 샤시 새시 창호 방충망
+    타일 벽지 도배지 장판 마루 몰딩 합판 각재 석고보드 단열재 시멘트 모래 실리콘 본드 페인트 피스 공구 드릴 샷시 샤시 새시 창호 방충망
     전선 차단기 콘센트 스위치 등기구 전등 형광등 모듈 안정기 컨버터 SMPS 건전지 에어컨 도어락 문고리 배관 수전 변기 세면대 싱크대 보일러 폐기물 사다리차 스카이차 크레인차 지게차
     용달 용달비 용달차 화물 화물비 운반비 운임 장비 장비대 장비비 크레인비 스카이비 포크레인 굴삭기 굴착기 일용직 잡부
     잉크 토너 원단 용지 인쇄용지 코팅지

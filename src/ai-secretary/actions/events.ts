@@ -118,7 +118,8 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
   // A sum without a party would be owed by nobody.
   const client = party || (amount > 0 ? clientOfTitle(event.title, '').name : '');
   const { mayPrice } = params;
-  const standing = party && amount && mayPrice ? findJobToPrice(event.title, party, mayPrice) : undefined;
+  const standing =
+    client && amount && mayPrice ? findJobToPrice(event.title, client, mayPrice, event.date) : undefined;
   const { id } = say(
     'cal',
     [
@@ -127,7 +128,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
         ? paragraph([
             '📅 ',
             bold(`${standing.start_date.slice(5)} ${toldEvent(standing).title}`),
-            ' 일정이 이미 있습니다. 그 일의 금액이면 그 일정을 열어 적어 주시고, 다른 일이면 새로 등록해 주세요.',
+            ` 일정이 이미 있습니다. 그 일의 금액이면 그 일정을 열어 ${standing.client_name ? '' : '거래처와 함께 '}적어 주시고, 다른 일이면 새로 등록해 주세요.`,
           ])
         : paragraph([
             reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
@@ -433,7 +434,7 @@ const NOTHING_TO_CHANGE =
 
 export async function changeEvent({ params }: IntentOf<'update_event'>): Promise<string | undefined> {
   const { events, isExact } = findCalendarEventsForAiAction({ ...params, isOnCalendar: true });
-  const { mode, isDone, newDate, newTime, newTitle, moveDays, moveMinutes, isOrdered = true } = params;
+  const { mode, isDone, newTime, newTitle, moveDays, moveMinutes, isOrdered = true } = params;
   const completes = mode === 'complete' && isDone !== false;
   // What is over is rarely meant, where something else fits too.
   const open = events.filter((event) => !event.is_done);
@@ -458,6 +459,9 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     say('think', NOTHING_TO_CHANGE);
     return '수정할 일정 없음';
   }
+  const weeks = Math.floor(daysBetween(params.newDate ?? '', first.start_date) / 7) + 1;
+  const newDate =
+    params.newDate && params.isLater && weeks > 0 ? addDays(params.newDate, 7 * weeks) : params.newDate;
   if (params.isAll && completes) {
     return askAll(found, `✅ 일정 ${found.length}건을 모두 완료 처리할까요?`, {
       label: `✅ ${found.length}건 모두 완료`,

@@ -3,7 +3,7 @@ import { getLedgerData, isSavedQuoteVaultEvent } from '../../books/rules/classif
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, formatDateYMD, today } from '../../core/values/dates';
-import type { WantedEvent } from '../intent';
+import type { MayPrice, WantedEvent } from '../intent';
 import { isMoneyDocument, isOfAnother, tellableEvents, toldEvent } from '../schedule';
 
 const MOST = 5;
@@ -50,16 +50,19 @@ const LONGEST_OPEN_DAYS = 31;
 export function findJobToPrice(
   title: string,
   party: string,
-  mayPrice: 'unpriced' | 'any',
+  mayPrice: MayPrice,
+  date: string,
 ): CalendarEvent | undefined {
   const { events, isExact } = findCalendarEventsForAiAction({ keyword: title });
   return events.find(
     (event) =>
       isExact &&
-      event.client_name === party &&
+      // An appointment with somebody new has the name in its title alone.
+      (event.client_name ? event.client_name === party : event.title.includes(party)) &&
       !event.is_done &&
       !isMoneyDocument(event) &&
       (mayPrice === 'any' || !event.amount) &&
+      (mayPrice !== 'thatDay' || event.start_date === date) &&
       event.start_date >= addDays(today(), -LONGEST_OPEN_DAYS),
   );
 }

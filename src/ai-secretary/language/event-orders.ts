@@ -248,6 +248,10 @@ function newDayOf(text: string, { days, times }: Facts, order: VerbSpan): DaySpa
   return text.slice(day.end, until).trim() ? undefined : day;
 }
 
+/** Without its week */
+const WEEKDAY = /^[월화수목금토일](?:요일|욜)/;
+const POSTPONES = /^(?:미[루뤄]|늦[추춰]|연기)/;
+
 export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   const { text } = reading;
   const facts = reading.factsFor('ahead');
@@ -311,6 +315,9 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
     mode: 'reschedule',
     newDate: newDay?.from ?? '',
     newTime,
+    ...(newDay &&
+      WEEKDAY.test(text.slice(newDay.start)) &&
+      POSTPONES.test(text.slice(order.start)) && { isLater: true }),
   });
 }
 
@@ -382,6 +389,7 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
     // 간판 하기로 했어, 어닝 달기로 함: the title is printed as the item.
+    .replace(/\s들어(?:가(?:기로\s?\S*|야\s?[돼되해]\S*)?|감|간다)$/g, '')
     .replace(/(?:\s*하기로|(?<=기)로)\s?(?:(?:했|함|됐)\S*(?!\S)|한\S*$)|\s*하기로$/g, '')
     .trim();
   return title || (party.name ? `${party.name} 업무` : '새 일정');
@@ -558,7 +566,9 @@ export function newEventOf(reading: Reading): ParsedIntent {
       vendorName: party.name,
       title: titleOf(reading, facts, isSale && !prices[1] ? [...prices, ...vats] : []),
       amount,
-      ...(amount > 0 && !days.length && !time && { mayPrice: TELLS_PRICE.test(text) ? 'any' : 'unpriced' }),
+      ...(amount > 0 && {
+        mayPrice: days.length || time ? 'thatDay' : TELLS_PRICE.test(text) ? 'any' : 'unpriced',
+      }),
       ...(vatMode && { hasVat: true, vatMode }),
       ...(isSale ? payment : { paymentStatus: 'none' }),
     },

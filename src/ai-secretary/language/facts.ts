@@ -39,7 +39,7 @@ const SENSES = {
   paper: '견적 견적서 계산서 세금계산서 명세서 명세표 거래명세서 거래명세표 청구서 영수증 메모 포스트잇',
   question: '왜',
   filler:
-    '좀 바로 그냥 님 사장님 대표님 돈 돈을 돈이 대금 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 나머지 * x × 부탁해 부탁해요 부탁드려요 네 응',
+    '좀 바로 그냥 님 사장님 대표님 사모님 여사님 고객님 돈 돈을 돈이 대금 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 나머지 * x × 부탁해 부탁해요 부탁드려요 네 응',
 } as const;
 export type Sense = keyof typeof SENSES | 'onCalendar' | 'offCalendar' | 'order';
 

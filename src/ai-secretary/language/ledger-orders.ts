@@ -2,6 +2,7 @@
 
 import { isWages } from '../../books/documents/carry-over';
 import { isSalesDirection, isSettlement } from '../../books/documents/directions';
+import { guessNewClient, VILLAGE } from '../../books/titles/new-client';
 import { namesPortion } from '../../books/titles/payment-note';
 import { billIn, hasProduct, isBill } from '../../books/titles/priced-parts';
 import { formatWon } from '../../core/values/money';
@@ -481,6 +482,8 @@ export const tellNewParty = (name: string) =>
 /** 대박철물 */
 const ENDS_AS_FIRM = new RegExp(`.${FIRM_KIND}$`);
 
+const TELLS_SUM = /[원만천]\s?(?:이야|이에요|이예요|예요|이었|였|이네|인데|이래|입니다)/;
+
 /**
  * What a model would find out: who the party is, or what the sum is. Without one, the assistant asks, or takes the
  * first word for a party that isn't known yet.
@@ -488,6 +491,10 @@ const ENDS_AS_FIRM = new RegExp(`.${FIRM_KIND}$`);
 export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefined {
   const reading = withNewPayee(said);
   const { text, facts, party } = reading;
+  // 아까 정씨 일당 36만원이야: it stands in the books with another sum, and would be there twice.
+  const isSaidAnew = facts.senses.has('just') && reading.isVendor?.(party.name) === true;
+  if (isSaidAnew && TELLS_SUM.test(text))
+    return intent('explain_ledger', { vendorName: party.name, isPurchase: true }, CORRECTION.reply);
   const cost = readCost(reading);
   if (cost) return cost;
   // 하늘카페 명함 2만원 현금
@@ -536,10 +543,13 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
   const first = named || goods.first;
   // 2천원마트 is a name, and 김사장님한테 names 김사장.
   const shop = facts.spans.find((span) => span.kind === 'code' && (span as Code).code === 'name');
-  const vendorName = (shop ? text.slice(shop.start, shop.end) : first).replace(
+  const word = (shop ? text.slice(shop.start, shop.end) : first).replace(
     /(?<=\S{2})(?:님)?(?:에게서?|에서|한테서?|에)?$/,
     '',
   );
+  // 정자동 약국: the village alone is nobody.
+  const inVillage = VILLAGE.test(word) ? guessNewClient(text) : '';
+  const vendorName = inVillage.startsWith(`${word} `) ? inVillage : word;
   // 장갑 2만원 샀어, 벽돌 100장 매입: what was bought, and not where.
   const isObject =
     !named &&
@@ -572,7 +582,7 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
   const item = shop
     ? goods.name
     : goods.name
-        .replace(first, '')
+        .replace(inVillage && text.includes(vendorName) ? vendorName : first, '')
         .replace(/^\s*(?:씨|님|사장님?)(?=\s)/, '')
         .replace(/\s+/g, ' ')
         .trim();

@@ -106,6 +106,8 @@ const contact: Rule = ({ text, rest, facts, party: { name }, isAnalyticalOrCreat
   !facts.amounts.length &&
   !isAnalyticalOrCreative &&
   !isCallToMake(facts, text) &&
+  // 하늘카페 전화번호 010-1234-5678이야 tells one.
+  !facts.spans.some(({ kind }) => kind === 'code') &&
   !anyOf('바꿔, 변경, 수정, 등록, 추가, 저장').test(text) &&
   (CONTACT.test(text) || IS_WHERE.test(rest.trim()) || ASKS_FOR_MAIL.test(rest.trim())) &&
   intent('query_contact', { vendorName: name }, `📞 [${name}] 거래처 연락처 정보입니다.`);

@@ -297,6 +297,9 @@ test.each([
   ['하늘카페 시공 완료 취소해줘', 'update_event', { isDone: false, keyword: '하늘카페 시공' }],
   ['하늘카페 시공 내일 3시로 바꿔줘', 'update_event', { date: '', newDate: '2025-03-06' }],
   ['내일 하늘카페 현수막 모레로 미뤄줘', 'update_event', { date: '2025-03-06', newDate: '2025-03-07' }],
+  ['하늘카페 도배 금요일로 바뀌었어', 'update_event', { newDate: '2025-03-07', isOrdered: false }],
+  ['하늘카페 도배 하루 밀렸대', 'update_event', { moveDays: 1, isOrdered: false }],
+  ['하늘카페 도배 모레로 미루기로 했어', 'update_event', { newDate: '2025-03-07', isOrdered: false }],
 ])('%s → %s', (text, action, params) => {
   expect(read(text)).toMatchObject({ action, params });
 });

@@ -18,6 +18,7 @@ import {
   SALES_LEDGER,
 } from './questions';
 import { EVENT_WINDOW, isAsking, readSentence, type Surroundings } from './reading';
+import { readToldMove } from './told-moves';
 import { anyOf } from './words';
 
 const MESSENGER = anyOf('카톡, 카카오톡');
@@ -269,6 +270,7 @@ const RULES: readonly Rule[] = [
   readDeleteOrder,
   readCompleteOrder,
   readMoveOrder,
+  readToldMove,
   readForbiddenOrder,
   readNewEvent,
   ...QUESTIONS,
