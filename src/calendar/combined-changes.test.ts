@@ -3,6 +3,8 @@ import { aClient, anEvent, TODAY } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { bookDocument, saveWithSettlement } from '../books/rules/booking';
 import { changesCombined, cloudReloaded, rowsAccepted } from '../core/app-events';
+import { announceRows } from '../core/derived';
+import { state } from '../core/state';
 import { combineVersions } from '../core/sync/merge/combine';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row } from '../core/types';
@@ -89,4 +91,18 @@ test('a job marked as paid on site, and the transfer that was booked meanwhile a
   rowsAccepted.emit({ table: 'cal_events', ids: ['own'], added: [] });
   cloudReloaded.emit({ mayHaveMissed: true });
   expect(said).toEqual([expect.stringContaining('[365약국] 2026-03-10 수금 880,000원: 다른 기기에서도')]);
+});
+
+test('a payment of a job that a colleague has given to another client meanwhile is named', () => {
+  const [job] = booksOf(anEvent({ client_name: PARTY, amount: 880_000, payment_status: 'unpaid' }));
+  const rows = bookDocument(aDocument('collection', 880_000)).rows;
+  const own = { ...rows.find(({ id }) => id === job!.id)!, _base: job! };
+  const [theirs] = saveWithSettlement({ ...job!, client_name: '하늘공방' });
+  const merged = combineVersions('cal_events', own, theirs!, true);
+  state.clients = [aClient({ client_name: PARTY })];
+  announceRows('cal_clients', 'remote');
+  applyRows([...rows, merged]);
+  changesCombined.emit({ table: 'cal_events', own, theirs: theirs!, merged });
+  cloudReloaded.emit({ mayHaveMissed: true });
+  expect(said).toEqual([expect.stringMatching(/수금전표의 880,000원은 \[하늘카페\].*\[하늘공방\]의 돈이면/)]);
 });

@@ -1,3 +1,4 @@
+import { findClient } from '../books/party/master';
 import { readable } from '../books/readable';
 import { ledgerSideOf, partyOf } from '../books/rules/classify';
 import { computePartySignedBalance } from '../books/rules/ledgers';
@@ -8,6 +9,7 @@ import {
   overwrittenOnCard,
   paidByEach,
 } from '../books/rules/overwritten';
+import { noteOnPaymentsLeft } from '../books/rules/payments-left';
 import { billOf, paymentOf, repeatsOf } from '../books/rules/repeats';
 import type { EnrichedStatement } from '../books/rules/types';
 import { canViewEvent } from '../books/visibility';
@@ -124,10 +126,20 @@ function tellOfRepeated(entered: ReadonlyMap<string, boolean>, payersNamed: Read
   );
 }
 
+/** One has noted a payment while the other gave the job to another client. A renamed client keeps its money. */
+function tellOfPaymentsLeft(formerClients: ReadonlyMap<string, string>): void {
+  for (const [id, former] of formerClients) {
+    const job = findRow('cal_events', id);
+    const text = job && findClient(former) && noteOnPaymentsLeft(job, job.client_name ?? '');
+    if (text) warn(text);
+  }
+}
+
 /** Whoever comes back online hears what doesn't fit a colleague's work, and can ask them. */
 export function tellOfCombinedChanges(): void {
   const paidByBoth = new Map<string, number>();
   const enteredApart = new Map<string, boolean>();
+  const formerClients = new Map<string, string>();
   changesCombined.on(({ table, own, theirs, merged }) => {
     if (!own._base) return;
     if (table === 'cal_clients') {
@@ -141,6 +153,8 @@ export function tellOfCombinedChanges(): void {
     const versions = { own, theirs, before: own._base, merged } as Combined;
     if (event.is_deleted) return tellOfDeleted(versions);
     tellOfOverwritten(versions);
+    const former = versions.before.client_name?.trim();
+    if (former && former !== event.client_name?.trim()) formerClients.set(event.id, former);
     if (ledgerSideOf(event) !== 'sales') return;
     const sum = paidByEach(versions.own, versions.theirs, versions.before, event);
     if (sum || mayBePaidTwice(versions.own, versions.theirs, versions.before))
@@ -153,9 +167,11 @@ export function tellOfCombinedChanges(): void {
   const forget = () => {
     paidByBoth.clear();
     enteredApart.clear();
+    formerClients.clear();
   };
   // Only then the others' entries are here, too.
   cloudReloaded.on(() => {
+    tellOfPaymentsLeft(formerClients);
     if (hasFinancePermission()) tellOfRepeated(enteredApart, tellOfDoublePayments(paidByBoth));
     forget();
   });

@@ -6,6 +6,7 @@ import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import { carriesMoney, isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
 import { statusOfPayment } from '../../books/rules/payment';
+import { noteOnPaymentsLeft } from '../../books/rules/payments-left';
 import { noteOnBilledOffer, noteOnRepeatedBill } from '../../books/rules/repeats';
 import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
@@ -229,6 +230,8 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   else if (stored) showToast(`일정이 수정되었습니다.${noteOnBilledOffer(stored, event)}`, 'success');
   else showToast(`새 일정이 등록되었습니다.${note}`, 'success');
   if (before && present) tellOfOverwritten({ own: event, theirs: present, before, merged: event });
+  const paymentsLeft = stored && noteOnPaymentsLeft(stored, event.client_name ?? '');
+  if (paymentsLeft) showToast(paymentsLeft, 'warn');
   if (unbooked) showToast(unbooked, 'warn');
   if (isStillExpense)
     showToast(

@@ -12,6 +12,7 @@ import { noteOnFormerSite } from '../../books/party/known-details';
 import { detailsOfEvent } from '../../books/party/party-details';
 import { toWon } from '../../books/rules/amounts';
 import { findLedgerRow } from '../../books/rules/ledgers';
+import { noteOnPaymentsLeft } from '../../books/rules/payments-left';
 import { findRow, type SaveOutcome } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -90,6 +91,7 @@ export function saveVoucher(form: VoucherForm, typed = form.direction): SavedVou
   if (isSalesDirection(typed) === isSales) showParty(party, isSales ? 'sales' : 'purchase', event.id);
   // A job keeps its site here, as it does in its own form.
   const site = edited ? noteOnFormerSite(detailsOfEvent(event), edited.client_name?.trim() ?? '', party) : '';
-  const message = [successMessage(form, booked, edited), site].filter(Boolean).join(' ');
+  const left = edited ? noteOnPaymentsLeft(edited, party) : '';
+  const message = [successMessage(form, booked, edited), left, site].filter(Boolean).join(' ');
   return { id: event.id, message, outcome };
 }
