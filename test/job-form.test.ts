@@ -6,6 +6,7 @@ import { takePastPrice } from '../src/calendar/automatics/event-form';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { quickEvent } from '../src/calendar/phone/quick-add';
 import {
   addQuoteItemRow,
   onAmountTyped,
@@ -240,4 +241,31 @@ test("a branch's sign goes to that branch, and its address isn't the client's", 
     '',
     '양화로 45',
   ]);
+});
+
+test.each([
+  ['하늘카페 간판 33만원 카드결제', 'card'],
+  ['하늘카페 간판 30만원 부가세별도 카드결제', 'card'],
+  ['하늘카페 명함 5만원 현금', 'none'],
+  ['하늘카페 간판 33만원 완납', 'none'],
+  ['하늘카페 간판 33만원 카드결제 계산서 발행', 'none'],
+  ['하늘카페 간판 33만원 선금 10만원 카드결제', 'none'],
+])('"%s" has the proof "%s", also when it is said later, and its copy has none', async (title, proof) => {
+  openJob();
+  eventDraft.set({ title });
+  await saveEventFromModal();
+  openJob();
+  eventDraft.set({ title: title.replace(/ (?:선금|카드결제|현금|완납).*/, '') });
+  await saveEventFromModal();
+  const later = state.events.find(({ payment_status }) => payment_status === 'unpaid')!;
+  openJob(later.id);
+  eventDraft.set({ title });
+  await saveEventFromModal();
+  expect(state.events.map(({ tax_invoice_status }) => tax_invoice_status)).toEqual([proof, proof]);
+  expect(quickEvent(title).tax_invoice_status ?? 'none').toBe(proof);
+  await duplicateEvent(later.id);
+  await saveEventFromModal();
+  expect(state.events.filter(({ tax_invoice_status }) => tax_invoice_status === 'card')).toHaveLength(
+    proof === 'card' ? 2 : 0,
+  );
 });

@@ -12,6 +12,7 @@ import { getLedgerData, hasOwnMoneyForm, isFreeOfCharge, ledgerSideOf } from '..
 import { withoutCopyMark } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { provesPayment } from '../../books/rules/payment';
+import { saysCardSlip } from '../../books/titles/payment-method';
 import { namesOffer } from '../../books/titles/priced-parts';
 import {
   LEADING_TAGS,
@@ -370,8 +371,11 @@ function followOffer(): void {
 
 /** The card slip proves a sale: with an invoice besides, its VAT would be paid twice. */
 function followCard(): void {
-  const { paymentMethod, paymentStatus, taxInvoiceStatus } = eventDraft.get();
-  const isPaidByCard = paymentMethod === '카드결제' && paymentStatus === 'paid';
+  const { title, paymentMethod, paymentStatus, taxInvoiceStatus } = eventDraft.get();
+  const isByCard = paymentMethod
+    ? paymentMethod === '카드결제'
+    : isFromTitle('paidAmount') && saysCardSlip(title);
+  const isPaidByCard = isByCard && paymentStatus === 'paid';
   const origin = eventDraft.originOf('taxInvoiceStatus');
   if (isPaidByCard && origin !== 'user' && ['none', 'unissued'].includes(taxInvoiceStatus))
     eventDraft.set({ taxInvoiceStatus: 'card' }, CARD_SLIP);
@@ -475,11 +479,12 @@ function followDraft({ keys }: DraftChange<EventForm>): void {
     followCorrectedPrice();
   } else if (keys.includes('paymentStatus')) followTitle(false);
   if (keys.includes('title') || keys.includes('paymentStatus')) followCost();
-  if (keys.includes('paymentMethod') || keys.includes('paymentStatus')) followCard();
   if (VAT_SIGNALS.some((key) => keys.includes(key))) syncEvtModalAutoVatForCurrentInputs();
   if (keys.includes('quoteItems')) followRows();
   if (keys.includes('quoteMemo')) followMemo();
   if (!keys.includes('paidAmount') && !keys.includes('paymentStatus')) followReceived();
+  if (['title', 'paymentMethod', 'paymentStatus'].some((key) => keys.includes(key as keyof EventForm)))
+    followCard();
   if (keys.includes('taxInvoiceStatus') || keys.includes('amount')) followProofOfPayment();
   followOffer();
 }

@@ -7,6 +7,7 @@ import { computePartySignedBalance } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { takeAppointment } from '../../books/titles/appointment';
+import { withCardSlip } from '../../books/titles/payment-method';
 import { paymentNotesIn } from '../../books/titles/payment-note';
 import {
   depositsIn,
@@ -83,7 +84,7 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
   const sale = parse.hasPrice ? applyAutoSalesLedgerAndStrictUnpaid(event) : event;
   const received = parse.hasPrice ? receivedOf(parse.receipt, sale.amount ?? 0) : 0;
   const job = received
-    ? withJobMoney(sale, { status: statusOfPayment(received, sale.amount!), received })
+    ? withCardSlip(withJobMoney(sale, { status: statusOfPayment(received, sale.amount!), received }))
     : sale;
   // Also of an employee's job, for whom no price is booked.
   return withContact({ ...job, client_name: job.client_name || knownClientIn(title) }, line);
