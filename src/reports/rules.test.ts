@@ -160,6 +160,24 @@ describe('item lines', () => {
     expect(taxedSales(contextOf())).toMatchObject({ lines: [{ name: 'b' }], total: 50_000 });
   });
 
+  test.each(['card', 'cash_receipt'])(
+    'nor does it hold what has the proof "%s", even if that is all',
+    (proof) => {
+      const proven = {
+        ...sale('2026-03-04', 55_000, [{ name: 'b', unitPrice: 55_000 }]),
+        tax_invoice_status: proof,
+      };
+      booksOf(proven, sale('2026-03-05', 11_000, [{ name: 'a', unitPrice: 11_000 }]));
+      expect(taxedSales(contextOf())).toMatchObject({
+        lines: [{ name: 'a' }],
+        total: 11_000,
+        withSlip: 55_000,
+      });
+      booksOf(proven);
+      expect(taxedSales(contextOf())).toMatchObject({ lines: [], total: 0 });
+    },
+  );
+
   test("a month's tax invoice holds 10 % of its whole sum, as the upload file does", () => {
     booksOf(...['02', '03', '04'].map((day) => sale(`2026-03-${day}`, 25_000, [{ name: 'a' }])));
     expect(taxedSales(contextOf())).toMatchObject({ supply: 68_182, vat: 6818, total: 75_000 });

@@ -4,6 +4,7 @@ import { adjustmentName } from '../../books/documents/totals';
 import { eventVatMode } from '../../books/quotes/event-quote';
 import { fromTotal, invoicedTogether, sumOf, toNumber } from '../../books/rules/amounts';
 import { isVoucherRow } from '../../books/rules/details';
+import { provesPayment } from '../../books/rules/payment';
 import { isBilledInStages } from '../../books/rules/stages';
 import type { EnrichedStatement, StatementDetails } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
@@ -154,15 +155,21 @@ export function billedLines({ rows, carryUnpaidRows, includeMemo }: ErpPrintCont
   return { lines: carryUnpaidRows.flatMap((row) => carriedLines(row, isExpanded)), isCarried: true };
 }
 
-/** The VAT of an invoice is 10 % of its whole sum, so what was sold without VAT needs one of its own. */
+/**
+ * The VAT of an invoice is 10 % of its whole sum, so what was sold without VAT needs one of its own. Of what a card slip
+ * or a cash receipt proves, an invoice would have the VAT paid twice.
+ */
 export function taxedSales({ rows }: ErpPrintContext) {
-  const sold = withoutVouchers(rows);
+  const hasSlip = ({ rawEvent }: EnrichedStatement) => provesPayment(rawEvent.tax_invoice_status);
+  const all = withoutVouchers(rows);
+  const sold = all.filter((row) => !hasSlip(row));
   const taxed = sold.filter((row) => !row.isNoVat);
   const invoiced = taxed.length ? taxed : sold;
   return {
     lines: invoiced.flatMap((row) => itemLinesOf(row)),
     ...invoicedTogether(invoiced.map(({ supplyAmount: supply, vatAmount: vat }) => ({ supply, vat }))),
     total: sumOf(invoiced, (row) => row.totalAmount),
+    withSlip: sumOf(all.filter(hasSlip), (row) => row.totalAmount),
   };
 }
 

@@ -75,8 +75,10 @@ const PartyCard = ({
 
 function TaxSheet(sheet: SheetProps) {
   const { context } = sheet.report;
-  const { supplier, buyer, lines, date, itemTitle, supply, vat, total } = taxInvoiceOf(sheet.report);
-  const untaxed = context.totalSum - total;
+  const { supplier, buyer, lines, date, itemTitle, supply, vat, total, withSlip } = taxInvoiceOf(
+    sheet.report,
+  );
+  const untaxed = context.totalSum - total - withSlip;
   const isRounded = sumOf(lines, (line) => line.tax) !== vat;
   return (
     <Frame
@@ -101,6 +103,9 @@ function TaxSheet(sheet: SheetProps) {
             ? ['세액은 합계에서 계산하므로 품목별 세액을 더한 값과 몇 원 다를 수 있습니다.']
             : []),
           ...(untaxed ? [`부가세가 없는 거래 ${formatWon(untaxed)}은 넣지 않았습니다.`] : []),
+          ...(withSlip
+            ? [`카드전표·현금영수증으로 증빙된 거래 ${formatWon(withSlip)}은 넣지 않았습니다.`]
+            : []),
         ],
         signTitle: '세무 / 발행담당',
         greeting: '전자세금계산서 합산 발행 명세표',
