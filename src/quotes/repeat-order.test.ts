@@ -159,6 +159,29 @@ test('what is offered is no debt until it is billed, also after its job was edit
   await expect.poll(owed).toMatchObject({ amount: 700_000, payment_status: 'unpaid', unpaid: '700,000원' });
 });
 
+test('a price corrected in the job is the next version of its quote, and the statement has the day of the sale', async () => {
+  const agreed = { ...quote, quote_data: { ...(quote.quote_data as QuoteData), quoteStage: '계약확정' } };
+  const page = await openPage({ events: [{ ...order, payment_status: 'unpaid', paid_amount: 0 }, agreed] });
+  await run(page, 'openQuoteStatementManagerModal', '', 'march');
+  await page.fill('.qsm-inp-price', '700000');
+  await page.click('#btn-qsm-save-calendar');
+  await says(page, '업데이트되었습니다');
+  const saved = (await rowsOn(page, 'events')).find(({ id }) => id === 'quote')!;
+  expect(saved).toMatchObject({ title: '돌출간판', start_date: '2026-02-20' });
+  expect(getEventQuoteData(saved)).toMatchObject({
+    ...{ version: 2, totalAmount: 700_000, linkedEventId: 'march', quoteStage: '계약확정' },
+    versionHistory: [{ totalAmount: 500_000 }],
+  });
+
+  await run(page, 'loadSavedQuoteFromVault', 'quote');
+  await run(page, 'printFromQsmStudio', 'statement');
+  const paper = page.frameLocator('#inapp-a4-viewer-iframe').locator('body');
+  await paper.getByText('돌출간판').first().waitFor();
+  const text = await paper.innerText();
+  expect(text).toContain('2026-03-05');
+  expect(text).toContain('700,000');
+});
+
 test('a paper for one client holds nothing of another, and none of the notes about a job', async () => {
   const page = await openPage({ events: [order], clients: [aClient({ client_name: '바다횟집' })] });
   await run(page, 'openQuoteStatementManagerModal', '', 'march');

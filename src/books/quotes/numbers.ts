@@ -14,7 +14,8 @@ const text = (value: unknown) => (typeof value === 'string' ? value : '');
 export const ownQuoteNumber = (event: CalendarEvent) => text(getEventQuoteData(event)['quoteNo']);
 
 const holdersOf = eventsBy((event) => ownQuoteNumber(event) || undefined);
-const savedQuotesOf = eventsBy((event) =>
+/** By the job that was made of them. */
+export const savedQuotesOf = eventsBy((event) =>
   isSavedQuoteVaultEvent(event) ? text(getEventQuoteData(event)['linkedEventId']) || undefined : undefined,
 );
 

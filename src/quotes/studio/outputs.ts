@@ -9,6 +9,7 @@ import {
   type ShareMode,
 } from '../../books/quotes/document';
 import { buildQuoteShareText, receivedFor } from '../../books/quotes/share-text';
+import { isOffer } from '../../books/rules/classify';
 import { memoWithoutCosts } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -58,6 +59,14 @@ function readQuoteToSend(): StudioDocument {
   return { ...readStudio(), title };
 }
 
+/** A statement and a tax invoice are dated as the sale was booked, not as its saved quote was written. */
+function readSale(): StudioDocument {
+  const doc = readStudio();
+  const job = doc.vaultId ? jobOf(doc) : undefined;
+  const isBooked = job?.start_date && !isOffer(job) && studioDraft.originOf('date') !== 'user';
+  return isBooked ? { ...doc, date: job.start_date } : doc;
+}
+
 const goToPrice = () => focusItemRow('qsm', 0, Boolean(studioDraft.get().items[0]?.name));
 
 export const printFromQsmStudio = command(
@@ -66,7 +75,7 @@ export const printFromQsmStudio = command(
     if (!mayUseStudio(() => printFromQsmStudio(docType, shareMode))) return;
     if (!hasValidTotal(readStudio())) return;
     if (docType === 'quote' && !offersPrice(readStudio())) return goToPrice();
-    const doc = docType === 'quote' ? readQuoteToSend() : { ...readStudio(), title: titleThatHolds() };
+    const doc = docType === 'quote' ? readQuoteToSend() : { ...readSale(), title: titleThatHolds() };
     if (doc.client && hasDetails(doc)) void saveQsmClientToCrm();
     const request = requestOf(doc, `${doc.client} ${docTypeName(docType)}`.trim());
     const saved = findSavedQuote(studioDraft.get().vaultId);
@@ -97,7 +106,7 @@ export const copyFromQsmStudioTax = command(
   'copyFromQsmStudioTax',
   async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-tax')): Promise<void> => {
     if (!mayUseStudio(copyFromQsmStudioTax)) return;
-    const doc = readStudio();
+    const doc = readSale();
     void saveQsmClientToCrm();
     const summary = summarizeItems(doc.items, doc.title || '간판/시공 외');
     await copyWithFeedback(

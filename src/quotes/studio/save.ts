@@ -1,10 +1,13 @@
+import { savedQuotesOf } from '../../books/quotes/numbers';
 import { isOffer } from '../../books/rules/classify';
+import { titleWithoutTag } from '../../books/rules/details';
 import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
 import { mayStore } from '../../books/visibility';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { inBrackets } from '../../core/values/text';
 import { holdsUnreadNumber } from '../../ui';
@@ -31,9 +34,15 @@ import {
   titleThatHolds,
   withTextsOfJob,
 } from './form-of';
-import { firstJobIdOf, hasValidTotal, inventJobTitle, jobRows } from './job';
+import { firstJobIdOf, hasValidTotal, inventJobTitle, jobRows, keepsItsMoney } from './job';
 import { mayUseStudio } from './rights';
 import { beginForOther, chooseJob, isPaidByAnother, isTakenOver, takeColleaguesQuote } from './which-job';
+
+/** The saved quote of a job that was opened by itself. Where there are several, none is known to be the agreed one. */
+function quoteBehind(job: CalendarEvent | undefined): CalendarEvent | undefined {
+  const [quote, ...others] = job && !keepsItsMoney(job) ? savedQuotesOf(job.id) : [];
+  return quote && !others.length ? findSavedQuote(quote.id) : undefined;
+}
 
 /**
  * Creates or updates the job, and tells whether it was stored. The draft names the job before anything is
@@ -90,12 +99,15 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   const job = rows[0]!;
   // What was agreed on is the offer from now on. Opened again, the refused one would be billed and printed.
   const typed = readStudio();
-  const isRevised = quote && clientOf(quote) === typed.client && !isSameOffer(quote, typed);
+  const offer = quote ?? quoteBehind(stored);
+  const isRevised = offer && clientOf(offer) === typed.client && !isSameOffer(offer, typed);
   const agreed = isRevised
-    ? nextVersion(quote, {
+    ? nextVersion(offer, {
         ...typed,
-        title: titleThatHolds() || titleOfItems(typed, QUOTE_TITLE),
-        date: quote.start_date,
+        // The job's title begins with its work stage.
+        title: (quote ? titleThatHolds() : titleWithoutTag(title)) || titleOfItems(typed, QUOTE_TITLE),
+        date: offer.start_date,
+        stage: quote ? typed.stage : vaultDataOf(offer).quoteStage,
       })
     : quote;
   // Without the link, promoting the saved quote later would book the same sale a second time.

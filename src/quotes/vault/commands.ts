@@ -82,7 +82,7 @@ function announceSave(quote: CalendarEvent, isSilent: boolean): void {
   }
 }
 
-/** A new version changes the offer alone: the job keeps the price at which it was booked. */
+/** The job keeps the price at which it was booked, or to which it was changed on the calendar: a paper may ask for another. */
 function remindOfBookedPrice(quote: CalendarEvent): void {
   const { linkedEventId, totalAmount } = vaultDataOf(quote);
   const job = findLiveEvent(linkedEventId);
@@ -210,7 +210,10 @@ function load(quote: CalendarEvent): void {
 }
 
 export const loadSavedQuoteFromVault = quoteCommand('loadSavedQuoteFromVault', (quote) =>
-  replaceDocument(() => load(quote)),
+  replaceDocument(() => {
+    load(quote);
+    remindOfBookedPrice(quote);
+  }),
 );
 
 /** Only a preview: saving it makes it the next version. */
