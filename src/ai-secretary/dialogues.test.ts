@@ -155,6 +155,8 @@ test.each([
   [`${PARTY} 10만원 통장에 찍혔어`, 'collection', PARTY, 'paid'],
   [`${PARTY} 배너 10만원 외상으로 줬어`, 'sales', PARTY, 'unpaid'],
   ['동네철물점에서 본드 10만원 외상', 'purchase', '동네철물점', 'unpaid'],
+  ['동해목재 합판 10만원 외상', 'purchase', '동해목재', 'unpaid'],
+  ['동해목재 간판 10만원 외상', 'sales', '동해목재', 'unpaid'],
   ['대한아크릴에서 본드 10만원 달아놨어', 'purchase', '대한아크릴', 'unpaid'],
   ['대한아크릴 외상값 10만원 나갔어', 'payment', '대한아크릴', 'paid'],
   [`${PARTY}에 10만원 돌려드렸어`, undefined, undefined, undefined],

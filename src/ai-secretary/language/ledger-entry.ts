@@ -13,6 +13,7 @@ import { withoutSpans } from '../../korean/text';
 import {
   BRANCH_SUFFIX_REGEX,
   GOODS,
+  isBoughtAt,
   isProductOrSpecWord,
   isProductWord,
   isSupply,
@@ -41,6 +42,8 @@ interface Signs {
   did: (...verbs: Verb[]) => boolean;
   /** The party has only ever sold to the firm. */
   isVendor: boolean;
+  /** 대림타일 타일, of a shop that has never bought from the firm. */
+  isSuppliersGoods: boolean;
   /** The party has a job, perhaps a planned one, that isn't paid. */
   hasOpenSale: boolean;
   /** 하늘카페에서, 하늘카페가: the party did what is told. */
@@ -236,7 +239,8 @@ const KINDS: readonly Kind[] = [
   },
   {
     type: 'purchase',
-    when: ({ has, isVendor }) => has('payable') || (isVendor && has('debt', 'credit', 'book')),
+    when: ({ has, isVendor, isSuppliersGoods }) =>
+      has('payable') || (isVendor && has('debt', 'credit', 'book')) || (isSuppliersGoods && has('credit')),
     isPlain: () => false,
   },
   { type: 'sales', when: ({ has }) => has('debt', 'credit', 'book'), isPlain: () => true },
@@ -459,6 +463,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const { senses, verbs, vat, times, spans } = facts;
   const days = facts.days.filter((day) => !isLength(text, day));
   const isVendor = reading.isVendor?.(vendorName) ?? false;
+  const bought = spans.flatMap((span) =>
+    isWord(span) && !span.sense && !span.text.startsWith(vendorName) ? [span.text] : [],
+  );
   const order = withoutSpans(text, facts.parties);
   const hasOpenSale = reading.hasOpenSale?.(vendorName) ?? false;
   const newcomer = party.said
@@ -469,6 +476,10 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     has: (...wanted) => wanted.some((sense) => senses.has(sense)),
     did: (...wanted) => verbs.some(({ verb, mood }) => wanted.includes(verb) && mood !== 'modifier'),
     isVendor,
+    isSuppliersGoods:
+      bought.length > 0 &&
+      reading.isCustomer?.(vendorName) !== true &&
+      isBoughtAt(vendorName, bought.join(' ')),
     hasOpenSale,
     // 50만원 보내주셨어: nobody speaks like that of himself.
     isByParty:
