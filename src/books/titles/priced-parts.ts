@@ -4,6 +4,7 @@ import type { Found } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
+import { isShop } from './new-client';
 import { restNotesIn, unpaidNotesIn } from './payment-note';
 import { type PricedPart, tidy } from './title-items';
 
@@ -46,6 +47,11 @@ export const INSTALLS = /시공|설치|철거/;
 
 export const hasProduct = (words: string) =>
   words.split(/\s+/).some((word) => /[\p{L}\d]/u.test(word) && isProductOrSpecWord(word));
+
+const COUNTED = /(\p{L}+)\s?\d[\d,]*\s?(?:개|장|매|부|권|벌|종|박스|EA)(?!\p{L})/giu;
+/** "쿠폰 500장 8만원 입금완료": what is counted by the piece is goods, unless it is a shop's name or pays for them. */
+const countsGoods = (words: string) =>
+  [...words.matchAll(COUNTED)].some(([, word = '']) => !isShop(word) && !/어음|수표|상품권/.test(word));
 
 const namesGoods = (words: string) => hasProduct(words) || words.split(/\s+/).some(isSupply);
 
@@ -175,7 +181,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const unpaid = isPriced ? unpaidNotesIn(title, amounts) : [];
   const isOnCredit = unpaid.length > 0 || (isSold && /외상(?!값|\s*받기(?!로))/.test(title));
   // "배너2개 7만원 입금"
-  const isOfWork = isWork || isDeal || hasProduct(wordsLeft(title, spans));
+  const isOfWork = isWork || isDeal || hasProduct(wordsLeft(title, spans)) || countsGoods(title);
   const words = wordsLeft(title, [...amounts, ...unpaid, ...(isOfWork ? restNotesIn(title, amounts) : [])]);
   if (isNoSale(words, spans, isOfWork) || UNREAD_MONEY.test(wordsLeft(title, spans))) return [];
   if (PERCENT_OFF.test(title)) return [];

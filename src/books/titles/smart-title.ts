@@ -96,6 +96,8 @@ function isOnlySupply(text: string): boolean {
   if (MATERIAL.test(text)) return true;
   return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some((word) => isProductOrSpecWord(word));
 }
+/** "현수막 게시대 신청비 1만2천원 냄": for nobody, it is what the town takes from the firm. */
+const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료)$/;
 const INCLUDED = /^\s*포함/;
 /** Names with a sign between them that no name has. */
 const TWO_NAMES = /^[^()]+\)|[가-힣]\s?[:>/]|[가-힣]-\s/;
@@ -218,6 +220,7 @@ export const parseScheduleSmartTitle = command(
     // 목수 인건비 100만원: of somebody new, it is what he gets.
     if (vendor.name && !vendor.exists && isNoParty(explicit) && HIRED.test(words)) return { hasPrice: false };
     if (!vendor.exists && isNoParty(explicit) && isOnlySupply(words)) return { hasPrice: false };
+    if (!vendor.name && isNoParty(explicit) && FEE.test(words)) return { hasPrice: false };
     // "다온상사 50만원" names a customer, "컴퓨터 120만원" what was bought.
     const isOnlyName =
       vendor.name && !vendor.exists && isNoParty(explicit) && !withoutClient(words, vendor.name);

@@ -39,6 +39,9 @@ export const tidy = (words: string) =>
 const PRICE_LABEL =
   /(?<=\S)\s+(?:총\s?(?:공사\s?)?(?:금액|대금)|(?:계약|공사|도급)(?:금액|대금)|(?:계약|도급|견적)\s?(?:금액|대금|가|확정)|금액|가격|계약|확정|주문|발주|할인해서)$/;
 
+/** "현수막 10장 납품 예정 25만원", "배너 시안 컨펌 받음 12만원": how far the work is stands on no paper. */
+const PROGRESS = /(?<=\S)\s*(?:예정|(?:시안\s?)?(?:컨펌|확정)\s?(?:받음|완료|[됨함]))$/;
+
 /** "명함 3만원 현금 받음 현금영수증", "명함 4만원 저녁에 이체하기로": how it is paid, and for which paper, is no work either. */
 const PAY_TERMS =
   /(?<=\S)(?:\s+(?:(?:오늘|내일|이따가?|저녁|아침|점심|나중)에?|(?:계좌)?이체|입금|송금|결제|(?:세금)?계산서|현금영수증|발행|요청))*\s+(?:(?:계좌)?이체|입금|송금|결제|(?:(?:세금)?계산서|현금영수증)(?:\s?(?:발행|요청))?)$/;
@@ -142,7 +145,8 @@ export function itemOf(
   const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
   let name = withoutClient(tidy(`${tidy(before)} ${plus} ${workBehind(before, withoutClient(tidy(behind)))}`))
     .replace(PRICE_LABEL, '')
-    .replace(PAY_TERMS, '');
+    .replace(PAY_TERMS, '')
+    .replace(PROGRESS, '');
 
   // A small number at the very end counts too: "포맥스 3t 2만원 10".
   // That of "120만원 입금 30" counts nothing.

@@ -93,7 +93,7 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
 
 /** "간판 수리 미수", "배너 (완납)": a note on the money, which the customer's papers must not call work. */
 const PAY_NOTE =
-  /[\s,(]+(?:외상|미(?:수금?|입금|결제|납)|(?:계약금|선금|착수금)\s?(?:받음|입금)|(?:(?:카드|현금)\s?)?(?:완납|입금|수금|결제)(?:\s?완료|됨)?)\)?$/;
+  /[\s,(]+(?:외상|미(?:수금?|입금|결제|납)|(?:계약금|선금|착수금|먼저|우선)\s?(?:받음|입금)|(?:(?:카드|현금)\s?)?(?:완납|입금|수금|결제)(?:\s?완료|됨)?)\)?$/;
 
 /** Of "김영수님 간판", "하늘카페에 간판" and, for (주)정우건설, "정우건설 간판" the 간판, and of "현수막, 하늘카페 옆" the 현수막. */
 function nameless(title: string, client: string): string {
@@ -106,11 +106,8 @@ function wholeWork(title: string | undefined, client: CalendarEvent['client_name
   const text = nameless(withoutPrivateCodes(title ?? ''), client ?? '');
   // Of "장당 4만원", 장당 goes too.
   const pieces = findAmounts(text).filter(({ per }) => per);
-  return (
-    tidy(
-      withoutSums(wordsLeft(text, [...findVat(text), ...pieces, ...ownCostsIn(text)])).replace(PAY_NOTE, ''),
-    ) || '매출 내역'
-  );
+  const said = [...findVat(text), ...pieces, ...ownCostsIn(text)];
+  return tidy(withoutSums(wordsLeft(text, said)).replace(PAY_NOTE, '')) || '매출 내역';
 }
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */

@@ -22,6 +22,15 @@ test('the rest of a payment, typed over the deposit, is added to it', async () =
   expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 1_650_000, payment_status: 'paid' }]);
 });
 
+test('goods that came back leave what was paid for them as a deposit, and that is said', async () => {
+  const returned = { id: 'job', client_name: '미소치과', amount: 70_000, paid_amount: 70_000 };
+  const page = await openPage({ events: [anEvent({ ...returned, payment_status: 'paid' })] });
+  await run(page, 'openEventModal', 'job');
+  await page.fill('#evt-amount', '');
+  await save(page);
+  await says(page, '받은 돈이 청구액보다 70,000원 많아 선입금으로 남았습니다.');
+});
+
 test('a job whose proof is a completed card payment is paid, until another proof is chosen', async () => {
   const page = await openPage({
     events: [

@@ -186,6 +186,13 @@ const staysExpense = ({ paymentStatus }: EventForm, saved: CalendarEvent) =>
   paymentStatus !== 'expense' &&
   isPurchaseStatementEvent(saved);
 
+/** Goods that came back, or a discount after the payment: what was received beyond the price pays the client's other jobs. */
+function noteOnSurplus(stored: CalendarEvent, { amount, paid_amount: received }: CalendarEvent): string {
+  const surplus = Number(received) - Number(amount);
+  if (!(Number(stored.amount) > Number(amount)) || !(surplus > 0) || !hasFinancePermission()) return '';
+  return ` 받은 돈이 청구액보다 ${formatWon(surplus)} 많아 선입금으로 남았습니다. 돌려주었으면 받은 금액에서도 빼 주세요.`;
+}
+
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
 export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (isReadingFiles() && !(await filesAreRead())) return;
@@ -227,7 +234,11 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   closeModal(EVENT_MODAL);
   if ((await saving) === 'failed') return;
   if (wasDeleted) showToast('♻️ 삭제되어 있던 일정을 복구해 저장했습니다.', 'success');
-  else if (stored) showToast(`일정이 수정되었습니다.${noteOnBilledOffer(stored, event)}`, 'success');
+  else if (stored)
+    showToast(
+      `일정이 수정되었습니다.${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event)}`,
+      'success',
+    );
   else showToast(`새 일정이 등록되었습니다.${note}`, 'success');
   if (before && present) tellOfOverwritten({ own: event, theirs: present, before, merged: event });
   const paymentsLeft = stored && noteOnPaymentsLeft(stored, event.client_name ?? '');
