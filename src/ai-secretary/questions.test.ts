@@ -143,6 +143,7 @@ const QUESTIONS: [name: string, answer: (meant: Meant) => string[], patterns: st
     () => [`받을 돈 합계: ${owed(SALES)}`],
     [
       '(총 미수금|미수 총 얼마야|받을 돈 얼마야|누가 제일 많이 안 줬어|미수 누구누구 있지|제일 많이 밀린 데 어디야|이번주 받을 돈|내일 받을 돈)',
+      '(누구한테 얼마 받아야 해|누가 우리한테 돈 줘야 해)',
     ],
   ],
   [
@@ -155,7 +156,11 @@ const QUESTIONS: [name: string, answer: (meant: Meant) => string[], patterns: st
   [
     'what the firm owes in all',
     () => ['opens purchase'],
-    ['(줄 돈|줄돈|외상으로 산 거|갚을 돈) (얼마야|총 얼마야|있어?)', '미수금 얼마야 | 줄 돈은?'],
+    [
+      '(줄 돈|줄돈|외상으로 산 거|갚을 돈) (얼마야|총 얼마야|있어?)',
+      '(누구한테 얼마 줘야 해|돈 줄 데 어디야)',
+      '미수금 얼마야 | 줄 돈은?',
+    ],
   ],
   [
     'a phone number',

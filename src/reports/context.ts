@@ -3,7 +3,7 @@
 import { sumOf } from '../books/rules/amounts';
 import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/rules/chronology';
 import { asMoneyOnly, type Claim, claimOfLedger, rowsUntil, type Share } from '../books/rules/claims';
-import { isPayable, moneyIn } from '../books/rules/details';
+import { isOwnCost, isPayable, moneyIn } from '../books/rules/details';
 import { filterStatements } from '../books/rules/filters';
 import type { Ledger } from '../books/rules/ledgers';
 import type { EnrichedStatement, LedgerSide } from '../books/rules/types';
@@ -130,7 +130,8 @@ function chooseRows(request: ReportRequest, all: Ledger) {
 /** `all` holds every row of the request's side, or all of the one party that it is about, in ledger order. */
 export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrintContext {
   const { scope, includeCarry } = request;
-  const { chosen: found, vendor, history, cutoff } = chooseRows(request, all);
+  const { chosen, vendor, history, cutoff } = chooseRows(request, all);
+  const found = chosen.filter((row) => !isOwnCost(row));
   // An opening balance inside the period was no sale in it: it is carried over like what lies before.
   const openings = new Set(found.filter(({ voucherType }) => voucherType === 'opening_balance'));
   const isCarried = (row: EnrichedStatement) => row.date < cutoff || openings.has(row);

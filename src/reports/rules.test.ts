@@ -2,7 +2,10 @@ import { h } from 'preact';
 import { renderToString } from 'preact-render-to-string';
 import { describe, expect, test } from 'vitest';
 import { anEvent } from '../../test/fixtures';
-import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../test/ledger';
+import { aDocument, anOpeningBalance, applyRows, booksOf, PARTY } from '../../test/ledger';
+import { withJobMoney } from '../books/jobs';
+import { withLedgerData } from '../books/rules/classify';
+import type { LedgerData } from '../books/rules/types';
 import { isLandscape, pdfName, shareTitle, sizeLabel } from '../output/names';
 import { paginate } from '../output/pagination';
 import { sheetPeriod } from './calendar/period';
@@ -79,6 +82,17 @@ describe('the context', () => {
       context.paidSum,
       context.finalBalance,
     ]).toEqual([carry, balances, paid, closing]);
+  });
+
+  test('what the firm has spent on a customer is on none of his papers, a free repair is', () => {
+    const visit = (title: string, ledger: Partial<LedgerData> = {}) =>
+      withJobMoney(withLedgerData(anEvent({ title, client_name: PARTY }), ledger), { cost: 330_000 });
+    booksOf(aDocument('sales', 220_000, { date: '2026-03-05' }));
+    applyRows([visit('철물점 시멘트 33만원 카드결제'), visit('무상 수리', { totalAmount: 0 })]);
+    expect(contextOf().rows.map(({ totalAmount, title }) => totalAmount || title)).toEqual([
+      220_000,
+      '무상 수리',
+    ]);
   });
 
   test('ticked rows are printed with their own period, not the one that the form names', () => {

@@ -52,9 +52,9 @@ function isStillToCome(reading: Reading): boolean {
 
 /** 외상으로 산 거 얼마야: that is what the firm owes. */
 const BOUGHT_ON_CREDIT = /외상(?:으로|에)?\s*(?:산|샀|사\s?온|가져온|가져왔)|갚(?:을|아야)/;
-/** 누가 제일 많이 안 줬어, 제일 오래 밀린 데 어디야 */
+/** 누가 제일 많이 안 줬어, 제일 오래 밀린 데 어디야, 누구한테 얼마 받아야 해, 누가 우리한테 돈 줘야 해 */
 const ASKS_WHO_OWES =
-  /(?:누가|누구|어디).*(?:(?:안|덜|못)\s*(?:[줬준냈낸]|갚)|밀[렸린])|(?:(?:안|덜)\s*[준낸]|밀린)\s*(?:데|곳|사람|거래처|업체|집)/;
+  /(?:누구|어디)\S*\s*얼마나?\s*받아야|누가\s*(?:우리\S*\s*)?(?:돈|얼마)\S*\s*줘야|(?:누가|누구|어디).*(?:(?:안|덜|못)\s*(?:[줬준냈낸]|갚)|밀[렸린])|(?:(?:안|덜)\s*[준낸]|밀린)\s*(?:데|곳|사람|거래처|업체|집)/;
 
 /** What is open today: 미수금, 이번 달 미수금, 오늘 받을 돈. Of an earlier month, its figures are asked for. */
 const topUnpaid: Rule = (reading) => {
@@ -324,9 +324,9 @@ const partyOtherSpan: Rule = (reading) => {
   );
 };
 
-/** 이번 주에 어디부터 줘야 할까 */
+/** 이번 주에 어디부터 줘야 할까, 누구한테 얼마 줘야 해, 돈 줄 데 어디야 */
 const ASKS_WHOM_TO_PAY =
-  /(?:어디|누구)(?:부터|에게|한테|에|다)?\s*(?:먼저\s*)?(?:돈\s*)?(?:줘야|줄까|보내야|갚아야)/;
+  /(?:어디|누구)(?:부터|에게|한테|에|다)?\s*(?:먼저\s*)?(?:(?:돈|얼마나?)\s*)*(?:줘야|줄까|보내야|갚아야)|돈\s*줄\s*(?:데|곳)/;
 
 /** What the firm owes in all stands above the purchase ledger. */
 const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>

@@ -7,7 +7,7 @@ import { instant } from '../../core/values/dates';
 import { formatAmount, splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
 import { sumOf, toNumber, toWon, vatModeOf } from './amounts';
 import { bankBook, CARD_BOOK, CASH_BOOK, creditBook } from './books';
-import { getLedgerData, marksVoucher, partyOf } from './classify';
+import { getLedgerData, isFreeOfCharge, marksVoucher, partyOf } from './classify';
 import type { EnrichedStatement, LedgerData, StatementDetails } from './types';
 
 const NO_ALLOCATIONS = Object.freeze([]);
@@ -255,6 +255,13 @@ export const paidByHand = (row: EnrichedStatement) =>
 
 /** A row that can be owed and paid: neither a memo line nor a settlement row. */
 export const isPayable = (row: StatementDetails) => !row.isZeroMemo && !row.isSettlementHistory;
+
+/** "철물점 시멘트 33만원" for a customer's job: in his ledger it is a note, and no paper tells him what the firm has spent. */
+export const isOwnCost = (row: StatementDetails) =>
+  row.isZeroMemo &&
+  !row.receivedAmount &&
+  toNumber(row.rawEvent.expense_amount) > 0 &&
+  !isFreeOfCharge(row.rawEvent);
 
 /** What came in by this row: a voucher's money counts on its own date, not again on the statement that it paid. */
 export const moneyIn = (row: EnrichedStatement) => (isPayable(row) ? paidByHand(row) : row._chronoDeductAmt);

@@ -112,9 +112,12 @@ export function unbookedCost({
   return cost ? `제목의 원가 ${formatWon(cost)}은 지출에 적지 않았습니다.` : undefined;
 }
 
-/** "아크릴판 구입" with a cost alone: the shop may be new, and so may a customer whom a first visit has cost money. */
-function unbookedPurchase({ client_name: client = '', expense_amount: cost }: CalendarEvent) {
-  if (!cost || !client || resolveParty(client).exists) return undefined;
+/**
+ * "아크릴판 구입" with a cost alone: the shop may be new, and so may a customer whom a first visit has cost money. One
+ * whose title says 외상 is asked about whoever it names.
+ */
+function unbookedPurchase({ title, client_name: client = '', expense_amount: cost }: CalendarEvent) {
+  if (!cost || !client || (resolveParty(client).exists && !/외상|매입/.test(title))) return undefined;
   return `지출 ${formatWon(cost)}은 일정의 원가로만 적었습니다. ${client}에서 산 것이면 정산 상태를 [지출/매입 내역]으로 바꿔 주세요.`;
 }
 
@@ -125,6 +128,10 @@ function unbookedTransfer({ title = '', client_name: client = '', expense_amount
     return undefined;
   return `지출 ${formatWon(Number(cost))}은 새 매입으로 적었습니다. 이미 적은 매입의 대금을 낸 것이면 이 일정의 지출을 지우고 매입 원장의 [지급 등록]에 적어 주세요.`;
 }
+
+/** A cost that may be a debt, or the payment of one. */
+export const unbookedDebt = (event: CalendarEvent): string | undefined =>
+  isPurchaseStatementEvent(event) ? unbookedTransfer(event) : unbookedPurchase(event);
 
 /** What the form's notices say may have lain under the title's suggestions, so a new job's is said once it is saved. */
 export function unbookedMoney(form: EventForm, event: CalendarEvent): string | undefined {
@@ -139,8 +146,5 @@ export function unbookedMoney(form: EventForm, event: CalendarEvent): string | u
         .filter(Boolean)
         .join(' ') || undefined
     );
-  return (
-    unbookedPrice(form)?.text ??
-    (isPurchaseStatementEvent(event) ? unbookedTransfer(event) : unbookedPurchase(event))
-  );
+  return unbookedPrice(form)?.text ?? unbookedDebt(event);
 }

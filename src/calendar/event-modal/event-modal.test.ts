@@ -315,6 +315,14 @@ test('a price that is not booked is said when the job is saved', async () => {
   for (const [name, text] of Object.entries(bought)) await page.fill(`#evt-${name}`, text);
   await page.click('#btn-save-event');
   await says(page, '삼화소재에서 산 것이면');
+  await run(page, 'openEventModal');
+  for (const [name, text] of Object.entries({ title: '각파이프 외상', client: '대명철물' }))
+    await page.fill(`#evt-${name}`, text);
+  const visit = (await save(page)).find(({ client_name }) => client_name === '대명철물');
+  await run(page, 'openEventModal', visit!.id);
+  await page.fill('#evt-expense-amount', '88000');
+  await page.click('#btn-save-event');
+  await says(page, '대명철물에서 산 것이면');
 });
 
 test('a job that moves to another client takes neither number nor address of the first one along', async () => {

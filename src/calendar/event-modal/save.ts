@@ -28,7 +28,7 @@ import {
   withoutPriceOfTitle,
   withRenamedWork,
 } from '../automatics/auto-sale';
-import { differingPrice, unbookedMoney, unbookedPrice } from '../automatics/unbooked-price';
+import { differingPrice, unbookedDebt, unbookedMoney, unbookedPrice } from '../automatics/unbooked-price';
 import { tellOfOverwritten } from '../combined-changes';
 import { addVatToTypedAmount } from '../quote-panel/quote-draft';
 import { sayWhereHidden } from '../say-where';
@@ -220,7 +220,10 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const [event, ...stages] = draft.createsPipeline ? withChosenStages(job) : [job];
   const isRetitled = draft.title !== openedForm.get().title;
   const leftOut = draft.amount ? differingPrice(draft) : unbookedPrice(draft)?.text;
-  const unbooked = stored ? isRetitled && leftOut : unbookedMoney(draft, event);
+  const isNewCost = !stored?.expense_amount && !event.amount;
+  const unbooked = stored
+    ? (isRetitled && leftOut) || (isNewCost && unbookedDebt(event))
+    : unbookedMoney(draft, event);
   const saving = commitRows(
     {
       cal_events: [...saveWithSettlement(event, usesCredit), ...stages],
