@@ -38,7 +38,7 @@ import {
 } from '../money/booking';
 import { getKnownVendorList } from '../money/parties';
 import { bold, buttons, card, paragraph, signedText } from '../parts';
-import type { AiLedgerSpec, Block, EntryType, Message, MessageButton, Pill, ScreenKey } from '../types';
+import type { AiLedgerSpec, Block, EntryType, Message, MessageButton, Pill, ScreenKey, Span } from '../types';
 
 interface Kind {
   badge: string;
@@ -175,6 +175,14 @@ function clientsOf(person: string): string[] {
   return [...directory.values()].filter((entry) => entry.manager_name === person).map(({ name }) => name);
 }
 
+/** In an owner's words, so that what was read the wrong way round is seen at a glance. */
+function whoseMoney({ entryType, paymentStatus }: AiLedgerSpec): Span {
+  const isOpen = !isSettlement(entryType) && paymentStatus === 'unpaid';
+  return isSalesDirection(entryType)
+    ? bold(isOpen ? '받을 돈' : '받은 돈', 'success')
+    : bold(isOpen ? '줄 돈' : '쓴 돈', 'danger');
+}
+
 /** The facts of an entry that waits to be booked. Balance and VAT are those of its party, which the card can change. */
 function factsOf(entry: AiLedgerSpec) {
   const { entryType, vendorName, amount, showOnCalendar, paymentMethod } = entry;
@@ -185,7 +193,7 @@ function factsOf(entry: AiLedgerSpec) {
   return card(
     ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
     `• 품목 / 적요: ${itemText(entry)}`,
-    ['• 금액: ', bold(formatWon(amount)), ` (현재 ${balance}: ${formatWon(open)})`],
+    ['• 금액: ', bold(formatWon(amount)), ' ', whoseMoney(entry), ` (현재 ${balance}: ${formatWon(open)})`],
     !isSettlement(entryType) &&
       totalOf(entry) !== amount && ['• 부가세 별도: 합계 ', bold(formatWon(totalOf(entry)))],
     isSettlement(entryType)
