@@ -87,14 +87,19 @@ function newJob(doc: StudioDocument, id: string, received?: number): CalendarEve
   return withJobMoney(job, { ...priceOf(doc), received, status: statusOfPayment(received, grandTotal) });
 }
 
+/** A visit whose work hasn't been priced, nor paid ahead. */
+export function hasNoMoney(job: CalendarEvent): boolean {
+  const { status, total, received } = moneyOfJob(job);
+  return status === 'none' && !total && !received;
+}
+
 function withPrice(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
   // The agreed amount may differ from the rows' total, and holds until that total is changed.
   const before = priceEventDocument(job);
   const isAgreed =
     job.amount && before.grandTotal === doc.priced.grandTotal && before.vatMode === doc.vatMode;
   // The first price of a job that nobody has billed is offered, as it is in a new one.
-  const { status, total, received } = moneyOfJob(job);
-  const isOffered = doc.paymentStatus === 'none' && status === 'none' && !total && !received;
+  const isOffered = doc.paymentStatus === 'none' && hasNoMoney(job);
   const price = { ...priceOf(doc), ...(isOffered && { status: 'offer' }) };
   return withJobMoney(withLedgerData(job, contentOf(doc)), isAgreed ? {} : price);
 }

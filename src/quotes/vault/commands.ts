@@ -40,7 +40,7 @@ import {
   takeColleaguesChanges,
   titleThatHolds,
 } from '../studio/form-of';
-import { hasValidTotal } from '../studio/job';
+import { hasNoMoney, hasValidTotal } from '../studio/job';
 import { mayUseStudio } from '../studio/rights';
 import { saveQsmStudioToCalendar } from '../studio/save';
 import { beginForOther, isForOther, isTakenOver } from '../studio/which-job';
@@ -281,7 +281,7 @@ async function promote(quote: CalendarEvent): Promise<void> {
   load(quote);
   // The contract is made, so the price is owed. A job that is billed already keeps what was received for it.
   const job = findLiveEvent(studioDraft.get().eventId);
-  if (!job || isOffer(job)) studioDraft.set({ paymentStatus: 'unpaid' });
+  if (!job || isOffer(job) || hasNoMoney(job)) studioDraft.set({ paymentStatus: 'unpaid' });
   if (await saveQsmStudioToCalendar()) await setStage(quote.id, '계약확정');
 }
 
