@@ -1,6 +1,7 @@
 /** What a hurried user corrects in the job form before it is saved, and what is booked then. */
 import { expect, test, vi } from 'vitest';
-import { computePartySignedBalance } from '../src/books/rules/ledgers';
+import { computePartySignedBalance, getPartyLedger } from '../src/books/rules/ledgers';
+import { paymentsOf } from '../src/books/rules/part-payments';
 import { duplicateEvent, toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
 import { takePastPrice } from '../src/calendar/automatics/event-form';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
@@ -268,4 +269,24 @@ test.each([
   expect(state.events.filter(({ tax_invoice_status }) => tax_invoice_status === 'card')).toHaveLength(
     proof === 'card' ? 2 : 0,
   );
+});
+
+test('what is written down afterwards as paid came in on its day, and a stored job is paid today', async () => {
+  const receipts = () => getPartyLedger('하늘카페', true).flatMap(paymentsOf);
+  openJob('', '2026-03-03');
+  eventDraft.set({ title: '하늘카페 현수막 52만원 입금완료' });
+  await saveEventFromModal();
+  openJob('', '2026-03-04');
+  eventDraft.set({ title: '하늘카페 돌출간판 85만원 계약금 30만원 받음' });
+  await saveEventFromModal();
+  const first = [
+    { date: '2026-03-03', sum: 520_000 },
+    { date: '2026-03-04', sum: 300_000 },
+  ];
+  expect(receipts()).toEqual(expect.arrayContaining(first));
+
+  openJob(state.events.find(({ title }) => title.includes('돌출간판'))!.id);
+  onEventPaymentStatusChange('paid');
+  await saveEventFromModal();
+  expect(receipts()).toEqual(expect.arrayContaining([...first, { date: '2026-03-10', sum: 550_000 }]));
 });

@@ -5,14 +5,13 @@
  */
 
 import type { CalendarEvent, QuoteItem, VatMode } from '../core/types';
-import { today } from '../core/values/dates';
 import { type VatBreakdown, wholeWon } from '../core/values/money';
 import { isSupplier } from './party/directory';
 import { getPartyMasterConfig, ownVatMode } from './party/master';
 import { fromTotal, toNumber, toWon, vatFields, vatModeOf } from './rules/amounts';
 import { bookForStatement } from './rules/books';
 import { getLedgerData, isOffer, isPurchaseStatementEvent, withLedgerData } from './rules/classify';
-import { provesPayment, statusOfPayment } from './rules/payment';
+import { dayOfPayment, provesPayment, statusOfPayment } from './rules/payment';
 import type { LedgerData } from './rules/types';
 
 export interface JobMoney {
@@ -133,7 +132,7 @@ function asSale(job: CalendarEvent, money: JobMoney): CalendarEvent {
     vat_included: vatMode === 'exclusive',
     payment_status: status,
     paid_amount: received,
-    paid_at: job.paid_at || (status === 'paid' ? today() : null),
+    paid_at: job.paid_at || (status === 'paid' ? dayOfPayment(job) : null),
   };
   const data = getLedgerData(job);
   // Without a price it is in the books only for what it has cost or brought in, or because it had a price.

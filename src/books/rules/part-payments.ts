@@ -9,6 +9,7 @@ import { formatDateYMD, today } from '../../core/values/dates';
 import { sumOf, toWon } from './amounts';
 import { getLedgerData, ledgerSideOf, withLedgerData } from './classify';
 import { getStatementDetails, paidByHand } from './details';
+import { dayOfPayment } from './payment';
 import { paymentOf } from './repeats';
 import type { DatedSum, EnrichedStatement } from './types';
 
@@ -47,7 +48,7 @@ function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined
   const byVouchers = paidByVouchers(event);
   // A voucher that pays along with it has a day of its own.
   const isOwnDay = isNewDay && event.paid_at! < today() && (!before || byVouchers === paidByVouchers(before));
-  const payments = fitted(known, received, isOwnDay ? event.paid_at! : today());
+  const payments = fitted(known, received, isOwnDay ? event.paid_at! : dayOfPayment(event, before));
   const isToldByRow = !own && !byVouchers && payments.every(({ date }) => date === event.paid_at);
   const partPayments = isToldByRow || !payments.length ? undefined : payments;
   return sameValue(partPayments, getLedgerData(event).partPayments)

@@ -1,6 +1,8 @@
 /** The one way to write a payment state: the event's columns and its quote data must always agree. */
 
+import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
+import { today } from '../../core/values/dates';
 import { toWon } from './amounts';
 import { getLedgerData, isLedgerDocument } from './classify';
 import { getStatementDetails } from './details';
@@ -17,6 +19,12 @@ export const provesPayment = (proof: string | null | undefined) =>
 export function statusOfPayment(paid: number, total: number): SettledStatus {
   if (total > 0 && paid >= total) return 'paid';
   return paid > 0 ? 'partial' : 'unpaid';
+}
+
+/** Money comes in today. A job that is written down afterwards, already paid, was paid on its own day. */
+export function dayOfPayment(event: CalendarEvent, stored = findRow('cal_events', event.id)): string {
+  const day = event.start_date;
+  return !stored && day && day < today() ? day : today();
 }
 
 export function statementColor(isSales: boolean, isPaid: boolean): string {
