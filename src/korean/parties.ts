@@ -200,3 +200,9 @@ export function findParties(said: string, names: readonly string[]): PartySpan[]
   ) as PartySpan[];
   return [...whole, ...parts].sort((a, b) => a.start - b.start);
 }
+
+/** 현수막 begins with 현수, but doesn't name him. */
+export function beginsWithParty(text: string, name: string): boolean {
+  if (!text.toLowerCase().startsWith(name.toLowerCase())) return false;
+  return !/^\p{L}/u.test(text.slice(name.length)) || findParties(text, [name])[0]?.start === 0;
+}

@@ -1,7 +1,7 @@
 /** Whom a title is for: a party that the firm knows, wherever its name stands, else the title's first words. */
 import { derived } from '../../core/derived';
 import { compactName } from '../../core/values/text';
-import { type PartySpan, withoutTitleOfAddress } from '../../korean/parties';
+import { beginsWithParty, type PartySpan, withoutTitleOfAddress } from '../../korean/parties';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { FIRM_KIND, isProductOrSpecWord, isProductWord, PERSON } from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
@@ -41,7 +41,7 @@ export function withoutClient(phrase: string, client: string): string {
       .join(' ')
       .replace(OUTER_SEPARATORS, '');
   const [first = '', ...others] = text.slice(client.length).split(' ');
-  const rest = text.startsWith(client)
+  const rest = beginsWithParty(text, client)
     ? withoutTitleOfAddress([first.replace(PARTICLE, ''), ...others].join(' '))
     : wordsLeft(text, findCustomers(text, [client]));
   return collapseSpaces(known[0] ? wordsLeft(text, known) : rest).replace(OUTER_SEPARATORS, '');

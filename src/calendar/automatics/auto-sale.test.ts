@@ -25,6 +25,11 @@ test('labour that was sold by that name is called so', () => {
   expect(getLedgerData(book(job)).items.map(({ name }) => name)).toEqual(['목공 인건비']);
 });
 
+test('a client whose name begins the name of his goods leaves it whole', () => {
+  const job = record({ title: '현수막 추가 15만원', client_name: '현수', amount: 150_000 });
+  expect(getLedgerData(book(job)).items.map(({ name }) => name)).toEqual(['현수막 추가']);
+});
+
 test.each([
   ['', 50_000, 45_455, 'vat_10'],
   [' 부가세별도', 55_000, 50_000, 'vat_exclusive'],

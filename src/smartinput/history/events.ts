@@ -6,6 +6,7 @@ import { withoutCopyMark } from '../../books/rules/details';
 import { LEADING_TAGS } from '../../books/titles/smart-title';
 import { eventsBy, perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
+import { beginsWithParty } from '../../korean/parties';
 
 export function addTo<K, V>(groups: Map<K, V[]>, key: K, value: V): void {
   const group = groups.get(key);
@@ -35,6 +36,6 @@ export const eventsOfParty = eventsBy((event) =>
 /** "[시공/설치] 하늘카페 · 간판" gives "간판". A title that is only the party's name stays. */
 export function cleanScheduleTitleToItemName(title: string | null | undefined, party: string): string {
   const text = withoutCopyMark(String(title ?? '')).replace(LEADING_TAGS, '');
-  if (!party || !text.toLowerCase().startsWith(party.toLowerCase())) return text;
+  if (!party || !beginsWithParty(text, party)) return text;
   return text.slice(party.length).replace(/^[\s·:_/|-]+/, '') || text;
 }

@@ -77,6 +77,14 @@ test("a party's chips are its own items, and one without a price takes another p
   expect(chips('처음 온 손님')).toEqual([]);
 });
 
+test('an item keeps its whole name, and a title with a sum is none', () => {
+  state.events = [
+    job('현수', '01', [{ name: '현수막', unitPrice: 50_000 }]),
+    job('현수', '02', [], {}, { title: '현수 안내판 12만원 완료', amount: 0 }),
+  ];
+  expect(rankOwnItems('현수', 'gross', false).map(({ name }) => name)).toEqual(['현수막']);
+});
+
 test("one sum for several names is no item's price, and a statement's memo is no item", () => {
   const line = (...names: string[]) =>
     names.map((name, index) => ({ name, spec: '1식', qty: 1, unitPrice: index ? 0 : 88_000 }));

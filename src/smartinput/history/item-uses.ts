@@ -96,13 +96,13 @@ export const readItems = perEvent((event: CalendarEvent) => {
   const items = rows.flatMap((item) =>
     usesOf({ ...item, ...(takesTotal(item) && whole), ...(sharesOneSum(rows) && unpriced) }),
   );
-  // "현수막 외 2건" and "현수막 2개 3만원" only repeat the rows.
-  const repeatsRows = ({ name }: ItemUse) => SUMMARY.test(name) || hasSum(name);
+  // "현수막 외 2건" only repeats the rows, and "현수막 2개 3만원 완납" is no item's name.
+  const namesItem = ({ name }: ItemUse) => !hasSum(name) && !(items.length && SUMMARY.test(name));
   // The ledger makes a document's title from its rows, and its memo says what they were for.
   const isNamedByRows = items.length > 0 && Boolean(data.voucherType);
   const phrases = (isStock && !isNamedByRows ? [data.projectMemo, event.title] : [])
     .flatMap((name = '') => usesOf({ name, ...(rows.length <= 1 && whole) }))
-    .filter((use) => !items.length || !repeatsRows(use));
+    .filter(namesItem);
   const isPurchase = isPurchaseStatementEvent(event) || event.payment_status === 'expense';
   return { items, phrases, isPriced: total > 0, isPurchase };
 });
