@@ -8,6 +8,7 @@ import { newCanvas, type Picture } from '../drawing/canvas';
 import { cardFontsLoaded } from '../drawing/fonts';
 import { cardPicture, readCardPicture } from '../drawing/pictures';
 import { drawProofCard } from './card';
+import { isFilledBy } from './dimensions';
 import type { ProofCard, ProofDraftItem, ProofFit } from './sheet';
 import { DPS_LAYOUTS, LEGACY_DPS_THEME_MAP, type ProofLayoutId, themeOf } from './themes';
 
@@ -97,13 +98,16 @@ export async function appendDpsDraftItem(source: string | Blob, fields: NewDraft
 
 /** The new drafts take the place of the old ones when they are there, and not before. Returns how many came. */
 export async function replaceDrafts(
-  drafts: readonly (DraftFields & { source: string })[],
+  drafts: readonly (DraftFields & { source: string; isSitePhoto?: boolean })[],
   isWanted = () => true,
 ): Promise<number> {
   const pictures = await Promise.all(drafts.map(({ source }) => readCardPicture(source)));
   const read = drafts.flatMap((fields, i) => (pictures[i] ? [{ fields, picture: pictures[i] }] : []));
   if (!read.length || !isWanted()) return 0;
-  const items = read.map(({ fields, picture }, position) => newDraft(picture, position, fields));
+  const items = read.map(({ fields, picture }, position) => {
+    const isAnnotated = fields.isSitePhoto && !isFilledBy(picture, fields.spec ?? '');
+    return newDraft(picture, position, { ...fields, isAnnotated });
+  });
   dpsState.set({ items, layoutId: layoutFor(read.length, dpsState.get().layoutId) }, 'loaded');
   return read.length;
 }

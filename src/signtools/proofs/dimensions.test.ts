@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { extractAutoSpecFromFilename, parseDpsSpecDimensions } from './dimensions';
+import { extractAutoSpecFromFilename, isFilledBy, parseDpsSpecDimensions } from './dimensions';
 
 test.each([
   ['600*1800', '600 mm', '1,800 mm', '', '600 × 1,800 mm'],
@@ -28,4 +28,13 @@ test.each([
   ['시안_1234567x900', ''],
 ])('the file name %s tells the size %s', (name, size) => {
   expect(extractAutoSpecFromFilename(name)).toBe(size);
+});
+
+test.each([
+  ['2,400×480mm', 3000, 2200, false],
+  ['2,400×480mm', 2000, 420, true],
+  ['가로 60cm 세로 1.8m', 600, 1800, true],
+  ['1식', 3000, 2200, true],
+])('a sign of %s fills a picture of %i × %i: %s', (spec, width, height, isFilled) => {
+  expect(isFilledBy({ width, height }, spec)).toBe(isFilled);
 });

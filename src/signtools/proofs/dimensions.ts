@@ -65,6 +65,19 @@ export function parseDpsSpecDimensions(typed: string): ProofSpecDimensions {
   return { hasWH: true, wText, hText, dText, cleanSpec: sides.filter(Boolean).join(' × ') };
 }
 
+const MILLIMETRES: Record<string, number> = { mm: 1, cm: 10, m: 1000 };
+/** A photo that was taken a little aslant still shows the sign alone. */
+const MOST_ASKEW = 1.25;
+
+/** Whether a picture can show a sign of this size from edge to edge, and not the house that it hangs on. */
+export function isFilledBy(picture: { width: number; height: number }, typed: string): boolean {
+  const [width, height] = sidesIn(typed.trim());
+  if (!width?.length || !height?.length) return true;
+  const lengthOf = (side: Side) => side.length * MILLIMETRES[side.unit ?? height.unit ?? width.unit ?? 'mm']!;
+  const ratio = lengthOf(width) / lengthOf(height) / (picture.width / picture.height);
+  return ratio < MOST_ASKEW && ratio > 1 / MOST_ASKEW;
+}
+
 /** Banners are named in centimetres, everything else in millimetres. */
 export function extractAutoSpecFromFilename(name: string): string {
   const [, first, second, unit] = /(?<!\d)(\d{2,5})\s*[*x×]\s*(\d{2,5})(?!\d)\s*(mm|cm)?/i.exec(name) ?? [];

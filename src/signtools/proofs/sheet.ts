@@ -11,7 +11,7 @@ export interface ProofDraftItem {
   material: string;
   qty: string;
   price: string;
-  /** A measured photo: its sizes are drawn in it, and they aren't those of the whole picture. */
+  /** A photo that shows more than the sign, whose size isn't that of the whole picture. */
   isAnnotated?: boolean;
   /** A small copy, for lists. */
   dataUrl: string;

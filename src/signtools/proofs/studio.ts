@@ -58,6 +58,7 @@ function draftsOf(event: CalendarEvent) {
     const item = items[i];
     return {
       source,
+      isSitePhoto: true,
       label: item?.name || `시안 #${i + 1}`,
       spec: sizeOf(String(item?.spec ?? '').trim()),
       qty: item?.qty ? `${item.qty}식` : '1식',
