@@ -4,6 +4,7 @@ import { observable } from '../core/observable';
 import { state } from '../core/state';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { canAccessFinanceForAi } from './money/rights';
+import { SMALL_TALK_REPLY } from './parts';
 import type {
   AttachedPicture,
   Block,
@@ -31,6 +32,8 @@ const EMPTY: Conversation = {
   isAtCard: false,
   told: null,
   changedEvent: '',
+  enteredJob: null,
+  shownEvent: '',
   picture: null,
   history: [],
   lastContext: NO_CONTEXT,
@@ -83,6 +86,13 @@ export function changeMessage(id: string, change: (message: Message) => Partial<
 export const removeMessage = (id: string) =>
   conversation.patch({ messages: conversation.get().messages.filter((message) => message.id !== id) });
 
+/** 아니 6만원, after 5만원씩 3개 or 5만원 부가세 별도. Where the sum is nearer to the whole, it means that. */
+export function asToldBefore(amount: number): number {
+  const { told } = conversation.get();
+  const isWhole = !told || (told.isEach && amount ** 2 >= told.sum ** 2 * told.times);
+  return isWhole ? amount : Math.round(amount * told.times);
+}
+
 /** What the user types or chooses in a message's field. */
 export const setValue = (messageId: string, name: string, value: string) =>
   changeMessage(messageId, ({ values }) => ({ values: { ...values, [name]: value } }));
@@ -106,9 +116,18 @@ export const closeButtons = (messageId: string, text: RichText, buttons?: readon
     ),
   }));
 
+/** What the assistant has said last, but for small talk. */
+export const lastAnswer = () =>
+  conversation
+    .get()
+    .messages.findLast(
+      ({ role, blocks: [first] }) =>
+        role === 'bot' && !(first?.kind === 'text' && first.text === SMALL_TALK_REPLY),
+    );
+
 /** What a typed word has done to a card stands below that word too, with the button that takes it back. */
 export function repeatStatus(messageId: string): void {
-  const last = conversation.get().messages.findLast(({ role }) => role === 'bot');
+  const last = lastAnswer();
   const status = last?.id === messageId && last.blocks.find(({ kind }) => kind === 'status');
   if (status) say('wink', status);
 }

@@ -72,11 +72,14 @@ interface Params {
   open_schedule: { vendorName?: string };
   open_statement: { vendorName?: string; docType?: DocType };
   query_saved_quotes: { keyword?: string; vendorName?: string };
-  query_vendor: { vendorName?: string };
+  /** `others`: 하늘카페랑 바다카페 미수 */
+  query_vendor: { vendorName?: string; others?: readonly string[] };
   /** The largest debts first, or those that are open for the longest time. */
   query_top_unpaid: { isOldestFirst?: boolean };
   /** A month, or the days from one to another. */
   query_monthly_summary: { period?: string; startDate?: string; endDate?: string };
+  /** Without days, whenever it was. */
+  query_purchases: { startDate?: string; endDate?: string; thing?: string; vendorName?: string };
   query_contact: { vendorName?: string };
   query_memos: object;
   query_schedule: {
@@ -89,6 +92,10 @@ interface Params {
     vendorName?: string;
     /** Only what isn't done. */
     isOpen?: boolean;
+    /** Only the jobs of this member of the firm. */
+    person?: string;
+    /** 내일 누가 나가: each job with who does it. */
+    isWho?: boolean;
     /** Without purchases and payments, which the calendar shows on their days, too. */
     isJobs?: boolean;
     /** "내일 하늘카페 시공" asks for a job, or orders it when there is none. */
@@ -113,6 +120,7 @@ interface Params {
     paymentStatus?: string;
     receipt?: Receipt;
     mayPrice?: MayPrice;
+    editedId?: string;
   };
   list_memories: object;
   delete_memory: { memoryId?: string; keyword?: string };
@@ -170,6 +178,7 @@ type ModelAction = Exclude<
   | 'settle_party'
   | 'create_ledger_entry'
   | 'draft_quote'
+  | 'query_purchases'
 >;
 const READERS: { [Name in ModelAction]: (read: Reader) => Params[Name] } = {
   boss_briefing: () => ({}),
@@ -245,7 +254,11 @@ export function readModelIntent(data: Record<string, unknown>): ParsedIntent {
   if (name === 'draft_quote' || (name === 'none' && quoteDraft))
     return { ...intent('draft_quote', { quoteDraft: quoteDraft ?? given }, reply), ...memory };
   if (name === 'create_ledger_entry' || (name === 'none' && ledgerEntry))
-    return { ...intent('create_ledger_entry', { ledgerEntry: ledgerEntry ?? given }, reply), ...memory };
+    // No model changes what is booked.
+    return {
+      ...intent('create_ledger_entry', { ledgerEntry: { ...(ledgerEntry ?? given), editedId: '' } }, reply),
+      ...memory,
+    };
   const action = isModelAction(name) ? name : 'none';
   return { action, params: READERS[action](reader(given)), reply, ...memory } as ParsedIntent;
 }

@@ -3,6 +3,9 @@ import { formatWon } from '../core/values/money';
 import type { Tone } from '../ui/classes';
 import type { Block, Card, CardRow, MessageButton, RichText, Span } from './types';
 
+/** To 고마워 and 응. It answers nothing, so what was said before is still spoken of. */
+export const SMALL_TALK_REPLY = '😊 네, 언제든 편하게 말씀해 주세요!';
+
 export const bold = (text: string, tone?: Tone): Span => ({ text, bold: true, ...(tone && { tone }) });
 export const toned = (tone: Tone, text: string): Span => ({ text, tone });
 

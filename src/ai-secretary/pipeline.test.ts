@@ -217,7 +217,7 @@ test('a yes that follows a correction means what was corrected, and nothing when
   expect(state.events.at(-1)).toMatchObject({ title: `${PARTY} 실측`, start_time: '16:00' });
 });
 
-test('a sum is corrected as it was told, and what stands in the books only by hand', async () => {
+test('a sum is corrected as it was told, also after it was booked', async () => {
   models.script('gemini', { status: 500 });
   await handleUserCommand(`${PARTY} 8만원 받았어`);
   await handleUserCommand('아니 5만원만 받았어');
@@ -230,14 +230,22 @@ test('a sum is corrected as it was told, and what stands in the books only by ha
     `아니 그거 ${PARTY}가 입금한거야`,
   ];
   for (const correction of corrections) {
+    clearConversation();
+    booksOf(aDocument('sales', 1_250_000, { date: today() }));
+    await handleUserCommand(`${PARTY} 5만원 받았어`);
+    await handleUserCommand('반영해');
     await handleUserCommand(correction);
-    expect(textOf(last()), correction).toContain('아직 그대로입니다');
+    expect(textOf(last()), correction).toContain('이렇게 고칠까요?');
+    expect(balance()).toBe(1_200_000);
   }
-  await handleUserCommand('응');
-  await handleUserCommand('아니 6만원만 받았어');
-  await handleUserCommand('반영해');
-  expect(balance()).toBe(1_200_000);
-  // "얼마인가요? 현재 미수잔액은 1,200,000원입니다."
+  // It is one payment still, wherever it is corrected.
+  for (const words of ['아니 6만원만 받았어', '반영해', '고마워', '방금 거 현금이었어', '반영해'])
+    await handleUserCommand(words);
+  expect(balance()).toBe(1_190_000);
+  expect(state.events.filter(({ amount }) => !amount)).toMatchObject([
+    { paid_amount: 60_000, payment_method: '현금' },
+  ]);
+  // "얼마인가요? 현재 미수잔액은 1,190,000원입니다."
   await handleUserCommand(`${PARTY} 입금됐어`);
   await handleUserCommand('응');
   await handleUserCommand('반영해');

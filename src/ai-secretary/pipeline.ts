@@ -5,15 +5,17 @@ import { isSettlement } from '../books/documents/directions';
 import { isOnlySupplier } from '../books/party/directory';
 import { getPartyLedger, isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
+import { activeUsers } from '../core/roles';
 import { today } from '../core/values/dates';
 import { findAmounts, hasSum } from '../korean/amounts';
 import { wordsLeft } from '../korean/text';
 import type { Verb } from '../korean/verbs';
-import { cancelCard, stopWaiting } from './actions/events';
-import { asTyped, cardOf, dropWaitingEntry, LACKS_DETAILS } from './actions/ledger';
+import { cancelCard, proposeAgain, stopWaiting } from './actions/events';
+import { cardOf, dropWaitingEntry, LACKS_DETAILS, withCorrection } from './actions/ledger';
 import { adviceFor } from './advice';
 import { pressButton } from './button-actions';
 import {
+  asToldBefore,
   attachPicture,
   changeMessage,
   conversation,
@@ -32,8 +34,8 @@ import { executeParsedIntent } from './dispatch';
 import { type IntentOf, intent, type ParsedIntent } from './intent';
 import { CORRECTS, mayCorrect, readCorrection } from './language/corrections';
 import { readFacts } from './language/facts';
-import { askOfLastParty, completeQuestion } from './language/follow-up';
-import { readWithoutModel } from './language/last-resort';
+import { askOfLastParty, completeQuestion, orderOfLastJob } from './language/follow-up';
+import { isSmallTalk, readWithoutModel } from './language/last-resort';
 import { sumIn } from './language/ledger-entry';
 import {
   asAppointment,
@@ -54,7 +56,6 @@ import { bold, paragraph } from './parts';
 import { connectPastedKey, maskKeys, pastedKey } from './pasted-keys';
 import { takeBack } from './take-back';
 import type {
-  AiLedgerSpec,
   AttachedPicture,
   Block,
   Conversation,
@@ -74,6 +75,8 @@ const YES = new RegExp(
   'i',
 );
 const BARE_YES = new RegExp(`^${YES_WORD}[.!?~]*$`, 'i');
+/** 전부요, 다 받았어 */
+const ALL = /^(?:싹\s?)?(?:다|전부|전액|모두)\s?(?:요|이요|야|(?:받|들어|입금|보내|보냈|줬)\S*)?[.!~]*$/;
 const NO =
   /^(?:아[\s,.]+)?(?:아니[요야오다]?|아뇨|아냐)?[\s,]*(?:취소|아니[요야오다]?|아뇨|아냐|ㄴㄴ|안\s*해요?|그만|됐어요?|놔\s?둬요?|하지\s?마세요|하지\s?마)(?:\s?해\s?주세요|\s?해\s?줘|해)?[.!?~]*$/;
 
@@ -84,27 +87,15 @@ function eventOn(messageId: string): ProposedEvent | undefined {
   return commit?.action === 'commitEvent' ? commit.args.event : undefined;
 }
 
-/** 아니 6만원, after 5만원씩 3개 or 5만원 부가세 별도. Where the sum is nearer to the whole, it means that. */
-function asToldBefore(amount: number): number {
-  const { told } = conversation.get();
-  const isWhole = !told || (told.isEach && amount ** 2 >= told.sum ** 2 * told.times);
-  return isWhole ? amount : Math.round(amount * told.times);
-}
-
-/** The job's card again, with another price. Where its title names prices too, only the user can mend them. */
-async function correctPrice(messageId: string, amount: number): Promise<boolean> {
-  const { values = {} } = findMessage(messageId) ?? {};
+/** The job's card again, with another price. */
+function correctPrice(messageId: string, amount: number): boolean {
+  const card = findMessage(messageId);
   const event = eventOn(messageId);
-  const { title = '', party: vendorName = '', date = '', time: startTime = '' } = values;
-  if (!event || hasSum(title)) return false;
-  const { amount: former, paymentStatus, receipt, hasVat = false, vatMode } = event;
-  cancelCard({}, findMessage(messageId)!);
-  const vat = { hasVat, ...(vatMode && { vatMode }) };
-  const payment = former ? { paymentStatus, ...(receipt && { receipt }) } : {};
-  const job = { title, vendorName, date, startTime, amount, ...vat, ...payment };
-  await executeParsedIntent(intent('create_event', job, '📅 고쳐서 다시 적었습니다. 등록할까요?'));
-  conversation.patch({ isAtCard: true });
-  return true;
+  const { title = '', party = '', date = '', time = '' } = card?.values ?? {};
+  if (!card || !event || hasSum(title)) return false;
+  cancelCard({}, card);
+  const job = { ...event, title, party, date, time, isAllDay: !time, amount };
+  return proposeAgain(job, '📅 고쳐서 다시 적었습니다. 등록할까요?');
 }
 
 /** How the money of an entry is told of. */
@@ -127,13 +118,6 @@ function toldAgain(text: string, entryType: EntryType, isCorrection: boolean): r
   return isMeant ? [TOLD[entryType]] : [];
 }
 
-/** As if the way of paying had been said with the order. */
-const paidBy = (paymentMethod: string, { vatMode }: AiLedgerSpec): Partial<AiLedgerSpec> => ({
-  paymentMethod,
-  paymentStatus: 'paid',
-  vatMode: vatMode === 'auto' ? 'inclusive' : vatMode,
-});
-
 /** Takes what was corrected into the card that waits. A sum needs no 아니: it can mean nothing else. */
 async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
   const { waiting, ...older } = conversation.get();
@@ -149,20 +133,11 @@ async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
   });
   if (!correction) return false;
   const { party, date, time, method } = correction;
-  const amount = correction.amount && asToldBefore(correction.amount);
   if (ledgerDraft) {
     // Nothing was received tomorrow: that asks for the day.
-    const isMeant = isCorrection || amount || method || (isAtCard && !(date && date > today()));
+    const isMeant = isCorrection || correction.amount || method || (isAtCard && !(date && date > today()));
     if (time || !isMeant) return false;
-    const summed: AiLedgerSpec = {
-      ...ledgerDraft,
-      ...(amount && { amount, paysAll: false }),
-      ...(method && paidBy(method, ledgerDraft)),
-    };
-    const ledgerEntry = {
-      ...asTyped(summed, { values: { party: party ?? '', date: date ?? '' } }),
-      autoExecute: false,
-    };
+    const ledgerEntry = { ...withCorrection(ledgerDraft, correction) };
     dropWaitingEntry();
     await executeParsedIntent(
       intent('create_ledger_entry', { ledgerEntry }, '📒 고쳐서 다시 적었습니다. 맞는지 확인해 주세요!'),
@@ -171,7 +146,7 @@ async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
     return true;
   }
   if (waiting?.type !== 'event' || method) return false;
-  if (amount) return correctPrice(waiting.messageId, amount);
+  if (correction.amount) return correctPrice(waiting.messageId, asToldBefore(correction.amount));
   const lacksParty = !findMessage(waiting.messageId)?.values['party'];
   if (!isCorrection && !isAtCard && !(party && lacksParty)) return false;
   const { party: former, title = '' } = findMessage(waiting.messageId)?.values ?? {};
@@ -212,8 +187,8 @@ async function answerCard(text: string): Promise<boolean> {
       say('idle', '↩️ 방금 등록 대기를 취소했습니다.');
       return true;
     }
-    // Money needs more than a nod.
-    if (!BARE_YES.test(text)) return false;
+    // Money needs more than a nod, and 전부 is one where all of it stands on the card.
+    if (!BARE_YES.test(text) && !(ledgerDraft.paysAll && ALL.test(text))) return false;
     say('guide', [
       '📒 장부에 등록하시려면 ',
       bold('"반영해"'),
@@ -385,8 +360,6 @@ async function answerWithoutModel(text: string, order: ParsedIntent | undefined)
 
 // ---- the command
 
-/** 전부요, 다 받았어 */
-const ALL = /^(?:싹\s?)?(?:다|전부|전액|모두)\s?(?:요|이요|야|(?:받|들어|입금|보내|보냈|줬)\S*)?[.!~]*$/;
 /** 모르겠어, 나중에 알려줄게: who it was, or how much, isn't said. */
 const IS_NO_ANSWER = /모르|몰라|글쎄|나중|이따|잠깐|잠시|기다려|누구/;
 
@@ -397,7 +370,9 @@ function joinAnswer(said: string, incomplete: string, surroundings: Surroundings
     const asked = parseLocalKoreanCommand(incomplete, surroundings);
     return asked?.action === 'settle_party' ? `전액 ${incomplete}` : said;
   }
-  const answer = readSentence(said, surroundings);
+  // 아니다 정우건설이네
+  const other = incomplete && readCorrection(said, surroundings)?.party;
+  const answer = readSentence(other || said, surroundings);
   if (!incomplete || NO.test(said) || IS_NO_ANSWER.test(said) || !isShortAnswer(answer)) return said;
   // Whoever is named in answer to that question is a party, known or not.
   if (!answer.facts.amounts.length && !answer.party.name)
@@ -524,11 +499,14 @@ export const handleUserCommand = command(
       ...(attached ? [{ kind: 'picture', dataUrl: attached.dataUrl } as const] : []),
       paragraph(said),
     ]);
-    const { incomplete, asked, postponed, isAtCard, changedEvent } = conversation.get();
-    conversation.patch({ incomplete: '', asked: '', postponed: '', isAtCard: false, changedEvent: '' });
+    const { incomplete, asked, postponed, isAtCard, changedEvent, enteredJob, shownEvent } =
+      conversation.get();
+    conversation.patch({ incomplete: '', asked: '', postponed: '', isAtCard: false });
+    // 응 and 고마워 change no subject.
+    if (!isSmallTalk(said)) conversation.patch({ changedEvent: '', enteredJob: null, shownEvent: '' });
     // After a question of its own, a sum or a name answers that.
     if (!attached && !incomplete && (await correctCard(said, isAtCard))) return;
-    if (!attached && (await takeBack(said, changedEvent))) return;
+    if (!attached && (await takeBack(said, { changedEvent, enteredJob, shownEvent }))) return;
     if (!attached && (await answerCard(said))) return;
     if (!attached && incomplete && NO.test(said)) {
       say('idle', '↩️ 네, 아무것도 등록하지 않았습니다.');
@@ -541,6 +519,7 @@ export const handleUserCommand = command(
       today: today(),
       parties: getKnownVendorList(),
       ledgerDraft,
+      people: activeUsers().map(({ name }) => name),
       lastVendor: lastContext.lastVendor,
       seesMoney: canAccessFinanceForAi(),
       isVendor: isOnlySupplier,
@@ -567,7 +546,9 @@ export const handleUserCommand = command(
     const text = attached || joined !== said ? joined : completeQuestion(said, asked, surroundings);
     const found = attached
       ? undefined
-      : (parseLocalKoreanCommand(text, surroundings) ?? askOfLastParty(text, surroundings));
+      : (orderOfLastJob(text, changedEvent || shownEvent, surroundings) ??
+        parseLocalKoreanCommand(text, surroundings) ??
+        askOfLastParty(text, surroundings));
     if (!found) {
       await askModel(text, surroundings, attached, talk);
       return;

@@ -1,19 +1,20 @@
 /** What is said right after an event was entered or changed: 되돌려줘, 아니 3시로. */
 import { openTrashModal } from '../calendar/trash/trash-modal';
 import { today } from '../core/values/dates';
-import { renderDeleteConfirm } from './actions/events';
+import { proposeAgain, renderDeleteConfirm } from './actions/events';
+import { withCorrection } from './actions/ledger';
 import { pressButton } from './button-actions';
-import { conversation, repeatStatus, say } from './conversation';
+import { asToldBefore, conversation, lastAnswer, repeatStatus, say } from './conversation';
 import { executeParsedIntent } from './dispatch';
 import { intent } from './intent';
-import { mayCorrect, readCorrection } from './language/corrections';
+import { type Correction, mayCorrect, readCorrection } from './language/corrections';
 import { getKnownVendorList } from './money/parties';
 import { buttons, paragraph } from './parts';
 import { drawer } from './screen/panel';
-import type { MessageButton } from './types';
+import type { AiLedgerSpec, Conversation, MessageButton, ProposedEvent } from './types';
 
 const TAKE_BACK =
-  /^(?:아[\s,.]+)?(?:아니[야다]?\s*)?(?:방금|아까|금방)?\s*(?:(?:지운|삭제한|완료한|바꾼|옮긴|수정한|한|넣은|등록한)\s*)?(?:거|꺼|것|건)?\s*(?:다시\s*)?(?:되돌려|돌려놔|원래대로|살려|복구|취소)\s*(?:(?:해|놔|돌려)?\s*(?:줘|놔|주세요)?)[.!~]*$/;
+  /^(?:아[\s,.]+)?(?:아니[야다]?\s*)?(?:방금|아까|금방|그|이)?\s*(?:(?:지운|삭제한|완료한|바꾼|옮긴|수정한|한|넣은|등록한)\s*)?(?:거|꺼|것|건)?\s*(?:다시\s*)?(?:되돌려|돌려놔|원래대로|살려|복구|취소)\s*(?:(?:해|놔|돌려)?\s*(?:줘|놔|주세요)?)[.!~]*$/;
 /** 방금 넣은 거 취소해줘: that may have been entered without the assistant. */
 const ENTERED = /(?:넣은|등록한)\s*(?:거|꺼|것|건|일정)/;
 /** 방금 삭제한 거 되돌려줘, 지운 전표 살려줘: what was deleted elsewhere comes back, nothing else goes. */
@@ -30,11 +31,17 @@ const UNDOES: readonly MessageButton['action'][] = [
   'restoreEvents',
 ];
 
+/** 그거 취소해줘, of a job that was only shown: nothing was done that could be taken back. */
+const CALLS_OFF = /(?:취소|지워|삭제|빼)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
+/** 20만원이었어, 카드로 했어, 어제 받은 거야: said of what was just booked. */
+const TELLS_OF_IT = /(?:[야다네]|었어|였어|했어|예요|이에요|입니다)[.!~]*$/;
+const TELLS_WHICH = /\S\s?[거꺼](?:야|예요)[.!~]*$/;
+
 /** A button below what the assistant said last. */
 function lastButton(
   actions: readonly MessageButton['action'][],
 ): { messageId: string; button: MessageButton } | undefined {
-  const last = conversation.get().messages.findLast(({ role }) => role === 'bot');
+  const last = lastAnswer();
   const button = last?.blocks
     .flatMap((block) => (block.kind === 'buttons' || block.kind === 'status' ? (block.buttons ?? []) : []))
     .find(({ action }) => actions.includes(action));
@@ -47,8 +54,34 @@ function bookedId(): string {
   return button?.action === 'openVoucher' ? button.args.id : '';
 }
 
-/** `eventId`: what the last command entered or changed. True when the text was about that. */
-export async function takeBack(text: string, eventId: string): Promise<boolean> {
+/** The entry's card once more, to be changed in the books by a yes of its own. */
+async function correctBooked(id: string, entry: AiLedgerSpec, correction: Correction): Promise<void> {
+  const ledgerEntry = { ...withCorrection({ ...entry, paysAll: false }, correction), editedId: id };
+  const reply = '✏️ 방금 등록한 거래를 이렇게 고칠까요? 맞으면 "반영해"라고 말씀해 주세요.';
+  await executeParsedIntent(intent('create_ledger_entry', { ledgerEntry }, reply));
+  conversation.patch({ isAtCard: true });
+}
+
+/** The job's card once more, where its price or client was corrected. */
+function correctJob(id: string, job: ProposedEvent, { amount, party }: Correction): boolean {
+  const { title, party: former } = job;
+  const changed = {
+    ...(amount && { amount: asToldBefore(amount) }),
+    ...(party && { party, title: former ? title.replace(former, party) : title }),
+  };
+  const reply = '✏️ 방금 등록한 일정을 이렇게 고칠까요?';
+  return proposeAgain({ ...job, ...changed, editedId: id }, reply);
+}
+
+/** What the last command has entered, changed or shown. True when the text was about that. */
+export async function takeBack(
+  text: string,
+  {
+    changedEvent: eventId,
+    enteredJob,
+    shownEvent: shownId,
+  }: Pick<Conversation, 'changedEvent' | 'enteredJob' | 'shownEvent'>,
+): Promise<boolean> {
   const { waiting, ledgerDraft } = conversation.get();
   if (waiting || ledgerDraft) return false;
   const id = eventId || bookedId();
@@ -64,20 +97,30 @@ export async function takeBack(text: string, eventId: string): Promise<boolean> 
     if (undo) {
       await pressButton(undo.messageId, undo.button);
       repeatStatus(undo.messageId);
-    } else if (id) renderDeleteConfirm({ id });
-    return Boolean(undo || id);
+    } else if (id || (shownId && CALLS_OFF.test(text))) renderDeleteConfirm({ id: id || shownId });
+    return Boolean(undo || id || (shownId && CALLS_OFF.test(text)));
   }
-  if (id && REMOVE_THAT.test(text)) {
-    renderDeleteConfirm({ id });
+  if ((id || shownId) && REMOVE_THAT.test(text)) {
+    renderDeleteConfirm({ id: id || shownId });
     return true;
   }
-  if (!mayCorrect(text)) return false;
+  const isCorrection = mayCorrect(text);
   const correction = readCorrection(text, {
     parties: getKnownVendorList(),
     today: today(),
-    told: ['receive', 'pay'],
+    told: isCorrection || TELLS_WHICH.test(text) ? ['receive', 'pay'] : [],
   });
   if (!correction) return false;
+  const entered = lastButton(['cancelEntry'])?.button;
+  const isAboutEntry = isCorrection || (TELLS_OF_IT.test(text) && !correction.party);
+  if (entered?.action === 'cancelEntry' && isAboutEntry && !correction.time) {
+    await correctBooked(entered.args.id, entered.args.entry, correction);
+    return true;
+  }
+  const isOfJob = correction.amount || correction.party;
+  if (eventId && enteredJob && isAboutEntry && isOfJob && correctJob(eventId, enteredJob, correction))
+    return true;
+  if (!isCorrection) return false;
   const { date: newDate, time: newTime } = correction;
   // What stands in the books is changed by the user's own hand.
   const booked: MessageButton | undefined = eventId

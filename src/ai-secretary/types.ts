@@ -78,7 +78,7 @@ export interface ButtonActions {
   dropEntry: { entry: AiLedgerSpec };
   openVoucher: { id: string };
   switchCalendar: { id: string };
-  cancelEntry: { id: string; entryType: EntryType };
+  cancelEntry: { id: string; entry: AiLedgerSpec };
   checkDoubleCosts: { from: string; to: string };
 
   loadQuote: { id: string };
@@ -226,6 +226,8 @@ export interface AiLedgerSpec {
   showOnCalendar: boolean;
   /** Book it without asking. */
   autoExecute: boolean;
+  /** The booked entry that this one corrects. */
+  editedId?: string;
 }
 
 export interface ProposedEvent {
@@ -245,6 +247,8 @@ export interface ProposedEvent {
   paymentStatus: string;
   /** What has come in of it, where the words name a part. */
   receipt?: Receipt;
+  /** The job that was just entered, and that this one corrects. */
+  editedId?: string;
 }
 
 /** What is to become of an event, as it was said. */
@@ -323,6 +327,10 @@ export interface Conversation {
   told: { sum: number; isEach: boolean; times: number } | null;
   /** What the last command has entered or changed: "아니 3시로" means it. */
   changedEvent: string;
+  /** The job that the last command has entered, as its card had it. */
+  enteredJob: ProposedEvent | null;
+  /** The only open job of the last answer: "그거 3시로 옮겨줘" means it. */
+  shownEvent: string;
   /** Goes along with the next command. */
   picture: AttachedPicture | null;
   /** The last 24. */

@@ -18,7 +18,7 @@ import { resolveParty } from './party/vendors';
 import { applyVatMode, toWon } from './rules/amounts';
 import { bookDocument, deleteWithSettlement, setPaymentByHand } from './rules/booking';
 import { BOOK_OF_METHOD } from './rules/books';
-import { isOpeningBalance, withLedgerData } from './rules/classify';
+import { getLedgerData, isOpeningBalance, withLedgerData } from './rules/classify';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledgers';
 import type { Payment } from './rules/payment';
 import { REPEATED, rowsLike } from './rules/repeats';
@@ -112,7 +112,7 @@ function rowsOf(items: readonly QuoteItem[], amounts: VatBreakdown, mode: VatMod
   return rows.with(0, { ...first, supply, tax, total });
 }
 
-function formOf(entry: LedgerEntry, party: string): VoucherForm {
+function formOf(entry: LedgerEntry, party: string, voucherNo = ''): VoucherForm {
   const {
     direction,
     date = '',
@@ -121,7 +121,7 @@ function formOf(entry: LedgerEntry, party: string): VoucherForm {
     dueDate = '',
     showOnCalendar = true,
   } = entry;
-  const form = { ...BLANK_FORM, direction, party, date, memo, dueDate, showOnCalendar };
+  const form = { ...BLANK_FORM, direction, party, date, voucherNo, memo, dueDate, showOnCalendar };
   if (isSettlement(direction)) {
     const { payMethod = '은행', ledgerBook = pickPaymentBook(party) } = entry;
     return completeForm({ ...form, paid: toWon(entry.amount), payMethod, ledgerBook });
@@ -145,8 +145,16 @@ function formOf(entry: LedgerEntry, party: string): VoucherForm {
 }
 
 /** The same paper or payment, photographed, typed by a colleague or said twice. */
-export const isBookedAlready = (direction: VoucherDirection, party: string, date: string, sum: number) =>
-  rowsLike(party, isSalesDirection(direction), !isSettlement(direction), { date, sum }).length > 0;
+export const isBookedAlready = (
+  direction: VoucherDirection,
+  party: string,
+  date: string,
+  sum: number,
+  editedId = '',
+) =>
+  rowsLike(party, isSalesDirection(direction), !isSettlement(direction), { date, sum }).some(
+    ({ id }) => id !== editedId,
+  );
 
 /** What follows the word of success. */
 export const repeatNote = ({ isRepeated }: BookedEntry) => (isRepeated ? REPEATED : '');
@@ -186,11 +194,14 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
   };
 }
 
-/** Books one document. A collection pays the party's oldest open sales, a new sale uses the party's credit. */
-export function bookEntry(entry: LedgerEntry): BookedEntry | RefusedEntry {
-  const form = formOf(entry, resolveParty(entry.party).name);
+/**
+ * Books one document, or a corrected version of `edited`. A collection pays the party's oldest open sales, a new sale
+ * uses the party's credit.
+ */
+export function bookEntry(entry: LedgerEntry, edited?: CalendarEvent): BookedEntry | RefusedEntry {
+  const form = formOf(entry, resolveParty(entry.party).name, edited && getLedgerData(edited).voucherNo);
   const problem = findProblem(form);
-  return problem ? { problem: problem.message } : bookForm(form, entry);
+  return problem ? { problem: problem.message } : bookForm(form, entry, edited);
 }
 
 /**

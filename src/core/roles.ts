@@ -1,5 +1,5 @@
 import { state } from './state';
-import type { Role, WorkspaceUser } from './types';
+import type { CalendarEvent, Role, WorkspaceUser } from './types';
 
 /** What each role is called in the users table, the login list and the user modal. */
 export const ROLES: Record<Role, { table: string; login: string; option: string }> = {
@@ -26,5 +26,11 @@ export const ROLES: Record<Role, { table: string; login: string; option: string 
 };
 
 export const activeUsers = () => state.users.filter((user) => user.is_active !== false);
+
+/** Who does a job; who entered it where nobody was chosen. */
+export const attendeesOf = ({ attendees = [], owner_name }: CalendarEvent): string[] => {
+  const names = attendees.flatMap((id) => state.users.find((user) => user.id === id)?.name ?? []);
+  return names.length || !owner_name ? names : [owner_name];
+};
 
 export const departmentOf = (user: WorkspaceUser) => user.department || '일반';

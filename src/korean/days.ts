@@ -306,6 +306,12 @@ const FORMS: readonly Form[] = [
     raw`${START}(?:(?:${ANY_MONTH})\s?)?(?<nth>${NTH.join('|')})\s?(?:주\s?${WEEKDAY}|${WEEKDAY.replace('weekday', 'day')}|주)`,
     ({ day, weekday = day, ...said }, sense) => nthWeek({ ...said, weekday }, sense),
   ),
+  // 2주 뒤 목요일
+  form(
+    raw`${START}(?<count>\d|${COUNT}|[일이삼])\s?주일?\s?(?:뒤|후)\s?${WEEKDAY}`,
+    ({ count = '', weekday = '' }, { today }) =>
+      one(addDays(sundayOf(today), readNumeral(count) * 7 + WEEKDAYS.indexOf(weekday))),
+  ),
   // 3일 뒤, 2주 전, 이틀 후, 한 달 뒤
   form(
     raw`${START}${LENGTH}\s?(?<away>뒤|후|전)(?=$|[^가-힣]|에|으?로|부터|까지|쯤|날)`,

@@ -29,6 +29,7 @@ import type { CalendarEvent } from '../../core/types';
 import { addDays, daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
+import { hasSum } from '../../korean/amounts';
 import { isPhoneLayout } from '../../ui';
 import {
   changeMessage,
@@ -45,7 +46,7 @@ import { isDay } from '../language/values';
 import { NOT_SAVED_YET } from '../money/booking';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
-import { toldEvent } from '../schedule';
+import { isMoneyDocument, toldEvent } from '../schedule';
 import type { CardRow, EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
 import { findCalendarEventsForAiAction, findJobToPrice } from './find-events';
 import { explainLedger } from './ledger';
@@ -114,6 +115,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
     ...(params.hasVat && { hasVat: true }),
     ...(params.vatMode && { vatMode: params.vatMode }),
     ...(params.receipt && { receipt: params.receipt }),
+    ...(params.editedId && { editedId: params.editedId }),
     paymentStatus: said > amount ? 'none' : params.paymentStatus || (amount > 0 ? 'unpaid' : 'none'),
   };
   // A sum without a party would be owed by nobody.
@@ -158,7 +160,11 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
           args: { id: standing.id },
         },
         {
-          label: standing ? '➕ 새 일정으로 등록' : '✅ 달력에 바로 등록',
+          label: event.editedId
+            ? '✅ 이대로 고치기'
+            : standing
+              ? '➕ 새 일정으로 등록'
+              : '✅ 달력에 바로 등록',
           look: standing ? 'ghost' : 'confirm',
           action: 'commitEvent',
           args: { event },
@@ -179,6 +185,18 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
   conversation.patch({ waiting: standing ? null : { type: 'event', messageId: id } });
   rememberClient(client, event.amount);
   return `일정 등록 확인 대기: ${event.date} ${event.title}`;
+}
+
+/** The job's card once more. Where its title names prices too, only the user can mend them. */
+export function proposeAgain(event: ProposedEvent, reply: string): boolean {
+  const { time, isAllDay, party, amount, paymentStatus, ...same } = event;
+  if (hasSum(event.title)) return false;
+  const startTime = isAllDay ? '' : time;
+  // Without a price it was neither paid nor open.
+  const payment = paymentStatus === 'none' ? {} : { paymentStatus };
+  proposeEvent(intent('create_event', { ...same, ...payment, startTime, vendorName: party, amount }, reply));
+  conversation.patch({ isAtCard: true });
+  return true;
 }
 
 /** Who pays next is the client of this job. Of a priced job without one, nobody is guessed. */
@@ -204,7 +222,10 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const party = resolveParty(typed('party') ?? event.party).name;
   const { total } = owedFor(event, party);
   const client = party ? findDirectoryEntry(party) : undefined;
+  const edited = event.editedId ? eventOfCard(event.editedId) : undefined;
+  if (event.editedId && !edited) return false;
   const job = newEvent({
+    ...edited,
     title,
     description: '✨ AI 명령 비서로 등록됨',
     category: amount > 0 ? '시공' : '업무',
@@ -223,15 +244,17 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const booked = withJobMoney(job, { total, received, status, vatMode: vatModeFor(event, party) });
   // A price that the card didn't show isn't read from the title now.
   const priced = amount > 0 ? withCardSlip(applyAutoSalesLedgerAndStrictUnpaid(booked)) : booked;
-  if ((await commitRows({ cal_events: saveWithSettlement(priced) }, { append: true })) === 'failed') {
+  if ((await commitRows({ cal_events: saveWithSettlement(priced) }, { append: !edited })) === 'failed') {
     closeButtons(id, `⚠️ ${NOT_SAVED_YET}`);
     showToast(`일정 등록 오류: ${NOT_SAVED_YET}`, 'error');
     return false;
   }
-  conversation.patch({ changedEvent: job.id });
+  const { isAllDay } = event;
+  const enteredJob = { ...event, date, time, isAllDay: isAllDay && !isTime(typed('time')), title, party };
+  conversation.patch({ changedEvent: job.id, enteredJob });
   rememberClient(priced.client_name ?? '', amount);
   jumpToDate(date);
-  closeButtons(id, '✅ 캘린더에 등록 완료!');
+  closeButtons(id, edited ? '✅ 고쳤습니다!' : '✅ 캘린더에 등록 완료!');
   showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!${noteOnRepeatedBill(priced)}`, 'success');
   return true;
 }
@@ -536,7 +559,11 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
 }
 
 export function chooseDelete({ params }: IntentOf<'delete_event'>): string | undefined {
-  const { events: found } = findCalendarEventsForAiAction(params);
+  const { events } = findCalendarEventsForAiAction(params);
+  // 하늘카페 취소됐어: the job that is still to come, and not what was sold or paid before.
+  const isOnlyParty = params.vendorName && (params.keyword ?? '') === params.vendorName;
+  const planned = events.filter((event) => !event.is_done && !isMoneyDocument(event));
+  const found = isOnlyParty && !params.isAll && planned.length ? planned : events;
   if (!found.length) {
     const { enteredOn = '' } = params;
     say(

@@ -14,14 +14,17 @@ import { clientOf, savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quo
 import { rememberContext, say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { monthRange, rangeOf } from '../language/ranges';
+import { COST_KINDS } from '../money/cost-kinds';
 import {
   getFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
   isStatement,
   likelyDoublesBetween,
+  paidByMethod,
+  paymentsOfParty,
+  purchasesOf,
   receivedBetween,
-  receivedByMethod,
 } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
 import type { Card, MessageButton } from '../types';
@@ -57,12 +60,29 @@ function quotesOf(party: string, most: number): CalendarEvent[] {
   return found;
 }
 
+const MOST_PAYMENTS = 3;
+const MOST_PURCHASES = 12;
+
+/** 최근 입금: 05-18 200,000원 (현금), the newest first. */
+function lastPayments(party: string, isSales: boolean): string | false {
+  const payments = paymentsOfParty(party, isSales).slice(0, MOST_PAYMENTS);
+  const list = payments.map(
+    ({ date, sum, method }) =>
+      `${date.slice(0, 4) === today().slice(0, 4) ? date.slice(5) : date} ${formatWon(sum)}${method ? ` (${method})` : ''}`,
+  );
+  return list.length > 0 && `• 최근 ${isSales ? '입금' : '지급'}: ${list.join(' · ')}`;
+}
+
 export function showParty({ params }: IntentOf<'query_vendor'>): void {
-  const { vendorName: party } = params;
-  if (!party) {
+  const { vendorName, others = [] } = params;
+  if (!vendorName) {
     say('idle', '어느 거래처를 조회할까요? 거래처명을 함께 말씀해 주세요!');
     return;
   }
+  for (const party of [vendorName, ...others]) showOneParty(party);
+}
+
+function showOneParty(party: string): void {
   const isVendor = isOnlySupplier(party);
   const { curYm, curTotal, curCount, carryUnpaid, received, balance, planned } = getVendorUnpaidSummary(
     party,
@@ -80,11 +100,13 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
         received !== 0 && `• 당기 지급: ${formatWon(received)}`,
         ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],
         `• 지금까지 매입 ${formatWon(bought)} · 지급 ${formatWon(bought - owed)}`,
+        lastPayments(party, false),
       ),
       buttons({ label: '👁️ 원장', action: 'openScreen', args: { screen: 'purchase', party } }),
     ]);
     return;
   }
+  const paid = sumOf(paymentsOfParty(party, true), ({ sum }) => sum);
   const quotes = quotesOf(party, 3);
   const quoteCard: Card = {
     ...card(
@@ -105,6 +127,8 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
       `• 전기이월 미수금: ${signedText(carryUnpaid, true)}`,
       received !== 0 && `• 당기 수금: ${formatWon(received)}`,
       ['• 최종 미수잔액: ', bold(signedText(balance, true), 'danger')],
+      paid !== 0 && `• 지금까지 받은 돈: ${formatWon(paid)}`,
+      lastPayments(party, true),
       planned > 0 && `• 이후 예정된 작업으로 더 받을 돈: ${formatWon(planned)} (미수잔액에 없음)`,
       // Also when it is nothing: who asks what the firm owes would take the balance above for the answer.
       purchases.length > 0 && ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],
@@ -166,6 +190,44 @@ export function showTopUnpaid({ params }: Pick<IntentOf<'query_top_unpaid'>, 'pa
   ]);
 }
 
+export function showPurchases({ params }: IntentOf<'query_purchases'>): void {
+  const { startDate, endDate, thing = '', vendorName = '' } = params;
+  const found = purchasesOf(thing, vendorName, startDate, endDate);
+  const days = startDate ? periodOf({ startDate, ...(endDate && { endDate }) }).label : '지금까지';
+  const what = [vendorName, days, thing].filter(Boolean).join(' · ');
+  const ledger = buttons({
+    label: '📦 매입원장',
+    action: 'openScreen',
+    args: { screen: 'purchase', ...(vendorName && { party: vendorName }) },
+  });
+  if (!found.length) {
+    say('idle', [paragraph(['📦 ', bold(what), '에 적힌 매입이 없습니다.']), ledger]);
+    return;
+  }
+  const isMixed = COST_KINDS.some(({ name, booked }) => name === thing && !booked);
+  const more = found.length - MOST_PURCHASES;
+  say('idle', [
+    paragraph([
+      '📦 ',
+      bold(`${what} 매입: ${formatWon(sumOf(found, ({ sum }) => sum))}`),
+      ` (${found.length}건)`,
+    ]),
+    ...(isMixed ? [paragraph(`${thing}만 따로 적혀 있지 않아 이 기간의 매입을 모두 더했습니다.`)] : []),
+    {
+      kind: 'card',
+      isList: true,
+      rows: [
+        ...found.slice(0, MOST_PURCHASES).map(({ date, vendorName: shop, names, sum }) => ({
+          text: [bold(date.slice(5)), ` ${[shop, names.join(', ')].filter(Boolean).join(' · ')}`],
+          aside: [bold(formatWon(sum))],
+        })),
+        ...(more > 0 ? [{ text: [toned('muted', `... 외 ${more}건`)] }] : []),
+      ],
+    },
+    ledger,
+  ]);
+}
+
 /** "2026년 12월", or the days themselves. */
 function periodOf({ period = '', startDate, endDate }: IntentOf<'query_monthly_summary'>['params']) {
   const month = /^\d{4}-\d\d$/.test(period)
@@ -186,8 +248,10 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
   const difference = sales.total - purchase.total - jobCosts + twice;
   const received = receivedBetween(from, to);
   const payers = received.map(({ name, sum }) => `${name} ${formatWon(sum)}`).join(', ');
-  const methods = receivedByMethod(from, to);
-  const byMethod = methods.map(({ method = '결제수단 미기재', sum }) => `${method} ${formatWon(sum)}`);
+  const methods = paidByMethod(from, to, true);
+  const spent = paidByMethod(from, to, false);
+  const listOf = (sums: typeof methods) =>
+    sums.map(({ method = '결제수단 미기재', sum }) => `${method} ${formatWon(sum)}`).join(' · ');
   const unsure = sumOf(likelyDoublesBetween(from, to), ({ purchases }) => costOfPurchases(purchases));
   const bills = totalOf(
     _getCachedGiroBills().filter(({ isPaid, paidAt, dueDate }) => {
@@ -200,8 +264,9 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
     card(
       `• 💰 매출 합계: ${formatWon(sales.total)} (${sales.count}건 / 당기미수 ${formatWon(sales.unpaid)})`,
       `• 💵 받은 돈: ${formatWon(sumOf(received, ({ sum }) => sum))}${received.length > 5 ? ` (${received.length}곳)` : payers && ` (${payers})`}`,
-      methods[0]?.method !== undefined && `• 🏦 결제수단별: ${byMethod.join(' · ')}`,
+      methods[0]?.method !== undefined && `• 🏦 받은 돈 결제수단별: ${listOf(methods)}`,
       `• 📦 매입 합계: ${formatWon(purchase.total)} (${purchase.count}건 / 미지급 ${formatWon(purchase.unpaid)})`,
+      spent.length > 0 && `• 💳 나간 돈: ${formatWon(sumOf(spent, ({ sum }) => sum))} (${listOf(spent)})`,
       jobCosts > 0 && `• 💸 일정에 적은 원가: ${formatWon(jobCosts)}`,
       twice > 0 && `• 🔁 원가와 매입에 함께 들어 한 번만 뺀 금액: ${formatWon(twice)}`,
       [

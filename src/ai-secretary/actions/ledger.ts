@@ -15,6 +15,7 @@ import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
 import {
+  asToldBefore,
   changeMessage,
   closeButtons,
   conversation,
@@ -24,6 +25,7 @@ import {
   say,
 } from '../conversation';
 import type { IntentOf } from '../intent';
+import type { Correction } from '../language/corrections';
 import { tellNewParty } from '../language/ledger-orders';
 import { isDay } from '../language/values';
 import { openBillEvents } from '../money/bills';
@@ -98,7 +100,9 @@ function renderCommittedCard(booked: AiLedgerEntryResult): string {
   const tone = isAdvance(entryType) ? 'primary' : 'success';
   const sum = isSettlement(entryType) ? entry.amount : amounts.total;
   say('hero', [
-    paragraph([bold(`✅ [${party}] 거래내역에 실제 반영했습니다!`)]),
+    paragraph([
+      bold(`✅ [${party}] ${entry.editedId ? '거래를 고쳤습니다!' : '거래내역에 실제 반영했습니다!'}`),
+    ]),
     {
       ...card(
         `• 일자 / 거래처: ${date} · ${party}`,
@@ -126,7 +130,7 @@ function renderCommittedCard(booked: AiLedgerEntryResult): string {
         look: 'ghost',
         busyLabel: '⏳ 취소 중...',
         action: 'cancelEntry',
-        args: { id: event.id, entryType },
+        args: { id: event.id, entry },
       },
     ),
   ]);
@@ -246,7 +250,7 @@ function askFirst(entry: AiLedgerSpec, reply: string): string {
     },
     buttons(
       {
-        label: '✅ 거래내역에 바로 등록',
+        label: entry.editedId ? '✅ 이대로 고치기' : '✅ 거래내역에 바로 등록',
         look: 'confirm',
         busyLabel: '⏳ 등록 중...',
         action: 'bookEntry',
@@ -359,6 +363,26 @@ export function asTyped(entry: AiLedgerSpec, card: Pick<Message, 'values'> | und
   return { ...entry, vendorName, amount, date: isDay(date) ? date : entry.date };
 }
 
+/** As if the way of paying had been said with the order. */
+const paidBy = (paymentMethod: string, { vatMode }: AiLedgerSpec): Partial<AiLedgerSpec> => ({
+  paymentMethod,
+  paymentStatus: 'paid',
+  vatMode: vatMode === 'auto' ? 'inclusive' : vatMode,
+});
+
+/** The entry as the user has corrected it, for another card. */
+export function withCorrection(
+  entry: AiLedgerSpec,
+  { amount, party = '', date = '', method }: Correction,
+): AiLedgerSpec {
+  const corrected: AiLedgerSpec = {
+    ...entry,
+    ...(amount && { amount: asToldBefore(amount), paysAll: false }),
+    ...(method && paidBy(method, entry)),
+  };
+  return { ...asTyped(corrected, { values: { party, date } }), autoExecute: false };
+}
+
 /** Another party has another balance, and may have its VAT on top. */
 export const followTypedParty = (messageId: string): void =>
   changeMessage(messageId, (message) => {
@@ -412,7 +436,7 @@ export function dropWaitingEntry(): void {
 }
 
 export async function cancelBooked(
-  { id, entryType }: { id: string; entryType: EntryType },
+  { id, entry }: { id: string; entry: AiLedgerSpec },
   message: Message,
 ): Promise<void> {
   const cancelled = await deleteErpLedgerEntryFromAi(id);
@@ -423,7 +447,7 @@ export async function cancelBooked(
   const { vendorName, afterBalance } = cancelled;
   closeButtons(
     message.id,
-    `↩️ 방금 등록을 취소(삭제)했습니다. 현재 ${KINDS[entryType].balance}: ${formatWon(afterBalance)}`,
+    `↩️ 방금 등록을 취소(삭제)했습니다. 현재 ${KINDS[entry.entryType].balance}: ${formatWon(afterBalance)}`,
   );
   showToast(`↩️ [${vendorName}] 방금 등록한 거래내역을 취소했습니다.`, 'info');
 }

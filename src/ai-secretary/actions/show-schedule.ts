@@ -3,15 +3,16 @@
 import { isLedgerDocument, isPurchaseStatementEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { isWork } from '../../books/visibility';
+import { attendeesOf } from '../../core/roles';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { rememberContext, say } from '../conversation';
+import { conversation, rememberContext, say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { monthRange, rangeOf, type ScheduleRange, weekdayOf, weekRange } from '../language/ranges';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph, toned } from '../parts';
-import { collectEventsForDateRange, groupByDay, type Hit, isOfAnother } from '../schedule';
+import { collectEventsForDateRange, groupByDay, type Hit, isMoneyDocument, isOfAnother } from '../schedule';
 import type { CardRow } from '../types';
 import { proposeEvent } from './events';
 
@@ -45,7 +46,7 @@ function askedDays(
   return keyword ? { dates: [], label: `[${keyword}] 관련 일정` } : oneDay(now, now);
 }
 
-function eventRow(event: CalendarEvent, hasFinance: boolean): CardRow {
+function eventRow(event: CalendarEvent, hasFinance: boolean, isWho: boolean): CardRow {
   const { id, title, client_name: client } = event;
   const amount = event.amount ?? 0;
   const time = event.all_day || !event.start_time ? '종일' : event.start_time;
@@ -56,6 +57,7 @@ function eventRow(event: CalendarEvent, hasFinance: boolean): CardRow {
       ` ${title}`,
       ...(client ? [` (${client})`] : []),
       ...(hasFinance && amount > 0 ? [' ', toned(tone, formatWon(amount))] : []),
+      ...(isWho ? [' · ', bold(attendeesOf(event).join(', '))] : []),
       ...(event.is_done ? [' [완료]'] : []),
     ],
     aside: '열기›',
@@ -64,7 +66,7 @@ function eventRow(event: CalendarEvent, hasFinance: boolean): CardRow {
   };
 }
 
-function rowsOf(hits: readonly Hit[]): CardRow[] {
+function rowsOf(hits: readonly Hit[], isWho = false): CardRow[] {
   const hasFinance = canAccessFinanceForAi();
   const days = groupByDay(hits);
   return [...days].flatMap(([date, events]) => [
@@ -76,7 +78,7 @@ function rowsOf(hits: readonly Hit[]): CardRow[] {
           },
         ]
       : []),
-    ...events.map((event) => eventRow(event, hasFinance)),
+    ...events.map((event) => eventRow(event, hasFinance, isWho)),
   ]);
 }
 
@@ -94,6 +96,7 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
     ({ event }) =>
       isWork(event) &&
       !(params.isJobs && (isPurchaseStatementEvent(event) || isSettlementVoucher(event))) &&
+      !(params.person && (isMoneyDocument(event) || !attendeesOf(event).includes(params.person))) &&
       !(params.isOpen && (event.is_done || isLedgerDocument(event))) &&
       !isOther(event),
   );
@@ -111,13 +114,15 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
     ]);
     return `${label}: 등록된 일정 없음`;
   }
+  const [job, ...more] = hits.filter(({ event }) => !event.is_done && !isMoneyDocument(event));
+  conversation.patch({ shownEvent: job && !more.length ? job.event.id : '' });
   const others = hits.length - MOST_ROWS;
   say('cal', [
     paragraph([bold(`📅 ${label} (${hits.length}건)`)]),
     {
       kind: 'card',
       rows: [
-        ...rowsOf(hits.slice(0, MOST_ROWS)),
+        ...rowsOf(hits.slice(0, MOST_ROWS), params.isWho),
         ...(others > 0 ? [{ text: [toned('muted', `... 외 ${others}건`)] }] : []),
       ],
     },

@@ -20,16 +20,22 @@ export const CORRECTS =
   /^(?:아[\s,.]+)?(?:아니(?!면)|아냐|ㄴㄴ|말고|\S+(?:\s\S+)?\s?(?:말고|아니라|아니고)\s)/;
 /** 7만원으로 고쳐줘 */
 const ORDERS_CHANGE = /\S로\s*(?:고쳐|바꿔|수정해)\s?(?:줘요?|주세요)?[\s.!~]*$/;
+/** 방금 거, 그거, 이건 */
+const THAT = '(?:그|이|방금|아까|금방)\\s?(?:거|꺼|것|건)(?:[은는])?';
 /** Also 아 미소치과야 and 응 근데 현금으로, which mean nothing else when all of the rest is read as one fact. */
 export const mayCorrect = (text: string) =>
   CORRECTS.test(text) ||
   ORDERS_CHANGE.test(text) ||
-  /^(?:(?:응|네|예)[\s,.]+)?(?:아|앗|참|근데|그런데|그거|그건)[\s,.]/.test(text);
+  new RegExp(`^(?:(?:응|네|예)[\\s,.]+)?(?:아|앗|참|근데|그런데|${THAT})[\\s,.]`).test(text);
 /** 아니 그거 말고, 하늘카페 말고, 응 근데 */
-const LEAD =
-  /^(?:(?:아|앗|참|응|네|예|근데|그런데|그거|그건)[\s,.]+)*(?:아니[야요다]?|아냐|ㄴㄴ|말고)?[\s,.]*(?:(?:그거|그건|그게)\s+(?!말고))?(?:\S+(?:\s\S+)?\s?(?:말고|아니라|아니고)\s+)?/;
+const LEAD = new RegExp(
+  `^(?:(?:아|앗|참|응|네|예|근데|그런데|${THAT})[\\s,.]+)*(?:아니[야요다]?|아냐|ㄴㄴ|말고)?[\\s,.]*(?:(?:${THAT}|그게)\\s+(?!말고))?(?:\\S+(?:\\s\\S+)?\\s?(?:말고|아니라|아니고)\\s+)?`,
+);
 const END =
-  /\s*(?:날짜)?\s*(?:으로|로|만|에서|에)?\s*(?:이야|이에요|예요|입니다|이요|야|요|이었어요?|였어요?|이었다|였다|[거꺼]야|[거꺼]예요)?\s*(?:(?:반영|등록)\S*|(?:고쳐|바꿔|수정해)\s?(?:줘요?|주세요)?)?[\s.!~]*$/;
+  /\s*(?:날짜)?\s*(?:으로|로|만|에서|에)?\s*(?:이야|이에요|예요|입니다|이요|야|요|이었어요?|였어요?|이었다|였다|이다|이네|[거꺼]야|[거꺼]예요)?\s*(?:(?:반영|등록)\S*|(?:고쳐|바꿔|수정해)\s?(?:줘요?|주세요)?)?[\s.!~]*$/;
+
+/** 현금, 카드로 했어 */
+const HOW_PAID = /^(현금|카드)(?:으?로\s*(?:했|긁|받|결제|계산|냈|줬)\S*)?$/;
 
 /** 5만원만 for "5만원만 받았어", 어제 for "어제 받은거야" */
 function withoutVerb(text: string, told: readonly Verb[]): string {
@@ -57,12 +63,13 @@ export function readCorrection(
   // 받은거야 is written for 받은 거야.
   const spaced = said.replace(LEAD, '').replace(/(?<=\S)(?=[거꺼](?:야|예요)[\s.!~]*$)/, ' ');
   const text = withoutVerb(spaced, told).replace(END, '');
-  if (text === '현금' || text === '카드') return { method: text };
+  const method = HOW_PAID.exec(text)?.[1];
+  if (method) return { method };
   const isWhole = ({ start, end }: Span) => start === 0 && end >= text.length;
   const sum = findAmounts(text).find(isWhole);
   if (sum) return sum.value > 0 && (isEach || !sum.per) && !sum.role ? { amount: sum.value } : undefined;
   // 김영호치과가 입금한 거야
-  const isNamed = ({ start, end }: Span) => start === 0 && /^[이가]?$/.test(text.slice(end));
+  const isNamed = ({ start, end }: Span) => start === 0 && /^(?:[이가]|이?[다네])?$/.test(text.slice(end));
   const party = findParties(text, parties).find((span) => span.isCertain && isNamed(span));
   if (party) return { party: party.name };
   const time = findTimes(text).find((span) => isWhole(span) && !span.isRough);

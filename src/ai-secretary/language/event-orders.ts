@@ -326,7 +326,12 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
 /** With the days of the calendar. The 2일 of "2명 2일 25만원씩" is none. */
 function factsOfJob(reading: Reading): Facts {
   const { factsFor, text } = reading;
-  const facts = factsFor(lookingOf(reading));
+  const read = factsFor(lookingOf(reading));
+  // 12시 하늘카페 사장님이랑 점심: that is what they meet for.
+  const isMeal = ({ start, end }: Span) =>
+    /^(?:아침|점심|저녁)$/.test(text.slice(start, end)) &&
+    read.times.some((time) => !time.isRough && time.end <= start);
+  const facts = { ...read, times: read.times.filter((time) => !isMeal(time)) };
   if (!facts.amounts.some(({ per }) => per)) return facts;
   return { ...facts, days: facts.days.filter((day) => !isLength(text, day)) };
 }
@@ -495,7 +500,9 @@ const TELLS_PRICE = /[원만천]\s?(?:이야|이에요|예요|이래|입니다|�
 export function newEventOf(reading: Reading): ParsedIntent {
   const facts = factsOfJob(reading);
   const { text, today } = reading;
-  const { times } = facts;
+  // 저녁에 하늘카페 7시: one time, said in two places.
+  const exact = facts.times.filter(({ isRough }) => !isRough);
+  const times = exact.length ? exact : facts.times;
   // 작년 현수막 또 해달래, 4월 10일 납품: when the earlier one was isn't when this one is.
   const days = facts.days.filter(({ to, isRough }) => !isRough || to >= today);
   // 하늘카페랑 미소치과 실측: for whom, only the card can say.

@@ -1,6 +1,6 @@
 /** A question that leaves out what was said before: 지난달은?, 미소치과는?, 전화번호는? */
 import { wordsLeft } from '../../korean/text';
-import type { ParsedIntent } from '../intent';
+import { intent, type ParsedIntent } from '../intent';
 import { type Reading, readSentence, type Surroundings } from './reading';
 import { parseLocalKoreanCommand } from './rules';
 
@@ -10,7 +10,7 @@ const THERE =
   /^(?:(?:그럼|그러면|근데)\s+)?(?:거긴|거기|(?:그|이)\s?(?:집|쪽|업체|거래처|사람|사장님?))(?:[은는이가]|한테|에서|에)?\s+/;
 /** 미수는?, 매입은 얼마야, 외상 얼마 남았지 */
 const TOPIC =
-  /^(?:(?:그럼|그러면|근데)\s+)?(?:(?:미수금?|외상값?|받을\s?돈|줄\s?돈|매출|매입|이익|비용|일정)[은는]요?(?:\s*(?:얼마|어때|뭐)\S*)?|(?:미수금?|외상값?|받을\s?돈|줄\s?돈)[은는이가]?\s*(?:얼마나?\s*)?남\S*)[?.!~]*$/;
+  /^(?:(?:그럼|그러면|근데)\s+)?(?:(?:미수금?|외상값?|받을\s?돈|줄\s?돈|매출|매입|이익|비용|일정|(?:카드|현금)(?:으?로)?)[은는]요?(?:\s*(?:얼마|어때|뭐)\S*)?|(?:미수금?|외상값?|받을\s?돈|줄\s?돈)[은는이가]?\s*(?:얼마나?\s*)?남\S*)[?.!~]*$/;
 
 /** The last question with its day or party changed; nothing where it isn't clear what takes whose place. */
 function askedAgain({ text, facts, today }: Reading, asked: Reading): string | undefined {
@@ -47,10 +47,29 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
   return subject ? `${subject} ${said}` : said;
 }
 
+/** 그거 3시로, 그 일정 미뤄줘, 내일 말고 금요일로 옮겨줘 */
+const THAT_JOB = /^(?:(?:그럼|근데)\s+)?(?:그\s?(?:거|건|것|일정)[은는을를]?\s+)?(?:\S+\s?말고\s+)?/;
+
+/** 2시로 바꿔, 하루 미뤄줘: an order that names no job means the one just spoken of. */
+export function orderOfLastJob(
+  said: string,
+  eventId: string,
+  around: Surroundings,
+): ParsedIntent | undefined {
+  if (!eventId) return undefined;
+  const found = parseLocalKoreanCommand(`일정 ${said.replace(THAT_JOB, '')}`, around);
+  if (found?.action !== 'update_event') return undefined;
+  const { keyword, vendorName, date, isAll, isLastCreated, partOfDay } = found.params;
+  const isNamed = keyword || vendorName || date || isAll || isLastCreated || partOfDay;
+  return isNamed ? undefined : intent('update_event', { ...found.params, eventId });
+}
+
 /** Nothing in them may be about somebody else: 김씨 언제 오지, 문구점에 전화하기 */
 const OF_PARTY = [
   /^(?:사장님?\s*)?(?:전화\s?번호|전번|폰\s?번호|번호|핸드폰|휴대폰|연락처|이?메일(?:\s?주소)?|주소|위치|담당자|사업자\s?번호)[은는이가도]?(?:\s*(?:좀|뭐|몇|어디|누구|알려)\S*)*[?.!~]*$/,
   /^(?:언제|몇\s?시|며칠|마지막|지난번|저번)/,
+  /^(?:잔금|계약금|돈)[은는이]?\s*언제/,
+  /^(?:미수\s?)?(?:문자|카톡|청구서|거래?명세[서표]|명세[서표])[을를]?\s*(?:좀\s*)?(?:보내|전송|뽑아|띄워|보여|줘)\S*/,
   /^(?:(?:돈|다|전부|통장에|얼마나?)\s*)*(?:입금|수금|결제|완납|정산|들어왔|[줬냈받]|보냈)\S*[?.!~]*$/,
 ];
 
@@ -62,5 +81,7 @@ export function askOfLastParty(said: string, around: Surroundings): ParsedIntent
   const { facts, party } = readSentence(said, around);
   if (party.name || facts.amounts.length) return undefined;
   const found = parseLocalKoreanCommand(`${lastVendor} ${words}`, around);
-  return found && /^query_(?:contact|schedule|vendor)$/.test(found.action) ? found : undefined;
+  return found && /^(?:query_(?:contact|schedule|vendor)|open_statement|kakao_center)$/.test(found.action)
+    ? found
+    : undefined;
 }

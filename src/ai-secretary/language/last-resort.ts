@@ -2,6 +2,7 @@
 import { isSettlement } from '../../books/documents/directions';
 import { hasProduct } from '../../books/titles/priced-parts';
 import { intent, type ParsedIntent } from '../intent';
+import { SMALL_TALK_REPLY } from '../parts';
 import { CORRECTS } from './corrections';
 import { newEventOf, readTitledJob, TELLS } from './event-orders';
 import { readEntry, tellsOfMoney } from './ledger-entry';
@@ -13,6 +14,7 @@ import { openStudioInstead } from './rules';
 /** Nothing waits for it. */
 const BARE_YES = /^(?:응응?|네네?|넵|예|그래|오케이|ok|ㅇㅋ?|ㅇㅇ)[.!~]*$/i;
 const SMALL_TALK = /^(?:고마워|고맙|감사해|감사합|땡큐|수고|잘했|안녕|굿|최고)\S*(?:\s\S+)?$/;
+export const isSmallTalk = (text: string) => SMALL_TALK.test(text) || BARE_YES.test(text);
 /** 세금계산서 끊었나, 얼마에 했지: as a question ends, whatever its verb. */
 const ENDS_ASKING = /(?:[았었였했겠있없됐갔왔렸졌]|하(?!나)|되)(?:나|노|냐|니|지|고|을까)[.!~]*$/;
 /** 사다리 차에 실어놔, 갈바 5장 주문해야 돼 */
@@ -37,8 +39,7 @@ export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
 
 export function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
-  if ((SMALL_TALK.test(text) || BARE_YES.test(text)) && !party.name)
-    return intent('none', {}, '😊 네, 언제든 편하게 말씀해 주세요!');
+  if (isSmallTalk(text) && !party.name) return intent('none', {}, SMALL_TALK_REPLY);
   if (facts.amounts.length || CORRECTS.test(text)) return undefined;
   if (isAsking(reading) || ENDS_ASKING.test(text)) {
     if (!party.isCertain || seesMoney === false) return undefined;

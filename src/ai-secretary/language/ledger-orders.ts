@@ -617,8 +617,13 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
   const { facts, party, text, lastVendor = '' } = reading;
   const { verbs, senses, spans, amounts } = facts;
   const last = verbs.at(-1);
-  // 돈 받았어, after the job of somebody who owes it
-  const isLast = !party.name && last?.verb === 'receive' && reading.hasOpenSale?.(lastVendor) === true;
+  // 돈 받았어, after the job of somebody who owes it; 방금 다 보냈어, after the question what the firm owes
+  const isLastOwed =
+    last?.verb === 'pay' && !reading.isCustomer?.(lastVendor) && reading.isOwed?.(lastVendor);
+  const isLast =
+    !party.name &&
+    lastVendor !== '' &&
+    ((last?.verb === 'receive' && reading.hasOpenSale?.(lastVendor) === true) || isLastOwed === true);
   const vendorName = party.isCertain ? party.name : isLast ? lastVendor : '';
   const isMoved =
     last !== undefined &&
@@ -627,19 +632,26 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     (last.mood === 'done' || (last.mood === 'noun' && last === spans.at(-1)));
   if (!isMoved || !vendorName || facts.parties.length > 1 || amounts.length || isAsking(reading))
     return undefined;
+  const isToday = ({ kind, start }: Span) =>
+    kind === 'day' && facts.days.some((day) => day.start === start && day.to === reading.today);
   const isUnderstood = (span: Span) =>
     span.kind === 'party' ||
     span === last ||
     (isWord(span) && REST.test(span.text)) ||
+    // 그거 오늘 다 받았어
+    (isLast &&
+      (isToday(span) || (isWord(span) && (span.sense === 'just' || /^그[거건]$/.test(span.text))))) ||
     // The 50 of "50 입금" is short for some sum, which is asked for.
     (isWord(span) && /^\d{1,4}$/.test(span.text)) ||
     (isWord(span) &&
       ['filler', 'all', 'partial', 'debt', 'credit', 'paid', 'payable'].includes(span.sense ?? ''));
   // 시안 보냈어 is about no money.
+  const isOfLast = isLast && spans.length > 1;
   const isMoney =
     MOVES_MONEY.test(text.slice(last.start, last.end)) ||
     /돈|값|대금|자재비/.test(text) ||
     isWages(text) ||
+    isOfLast ||
     senses.has('debt') ||
     senses.has('credit') ||
     senses.has('partial') ||

@@ -5,12 +5,13 @@ import { hasProduct } from '../../books/titles/priced-parts';
 import { addDays } from '../../core/values/dates';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../korean/trade-words';
-import { intent, type ParsedIntent } from '../intent';
+import { type IntentOf, intent, type ParsedIntent } from '../intent';
 import type { DocType } from '../types';
+import { readBought } from './bought';
 import { isToDo, readTitledJob } from './event-orders';
 import { type Facts, isWord } from './facts';
 import { monthRange, rangeOf, type ScheduleRange } from './ranges';
-import { isAsking, type Reading } from './reading';
+import { isAsking, type Reading, readSentence } from './reading';
 import { askWhichParty } from './which-party';
 import { anyOf, replaceBySpaces } from './words';
 
@@ -99,7 +100,8 @@ const IS_WHERE = /^어디(?:야|지|고|예요|에요|에?\s*있\S*)?[?.!~]*$/;
 /** 금요일 3시 바른약국 전화하기 asks for no number. */
 const ASKS_FOR_MAIL = /^메일[은이]?(?:\s*(?:좀|뭐|알려)\S*)*[?.!~]*$/;
 const isCallToMake = ({ days, times }: Facts, text: string) =>
-  days.length + times.length > 0 && /전화\s*(?:하|해|드|걸)/.test(text);
+  /전화\s*(?:하기|해야|드리기|걸기)/.test(text) ||
+  (days.length + times.length > 0 && /전화\s*(?:하|해|드|걸)/.test(text));
 
 const contact: Rule = ({ text, rest, facts, party: { name }, isAnalyticalOrCreative }) =>
   Boolean(name) &&
@@ -154,7 +156,7 @@ const partyDocument: Rule = (reading) => {
 /** In the ledger, where every month stands. */
 const partyLedger: Rule = ({ text, rest, party: { name }, isVendor }) =>
   Boolean(name) &&
-  (/(?:원장|장부|(?<!견적서?\s*)내역)[.!?]*$/.test(text) ||
+  (/(?:원장|장부|(?<!견적서?\s*)내역)(?:\s*좀)?[.!?]*$/.test(text) ||
     /^(?:세금\s*)?계산서[은는]?[.!?]*$/.test(rest.trim()) ||
     (anyOf('거래명세, 명세표, 명세서, 청구서, 원장, 거래 내역, 장부').test(text) && PRINTS.test(text))) &&
   (isVendor?.(name)
@@ -163,12 +165,14 @@ const partyLedger: Rule = ({ text, rest, party: { name }, isVendor }) =>
 
 const ASKS_FOR_SCHEDULE = anyOf(
   '일정, 스케줄, 스케쥴, 뭐, 할 일, 할 거, 정리, 알려, 브리핑, 보여, 확인, 있어, 있나, 있노, 몇, 바빠, 비어, 어디, 언제, ' +
-    '일하, 쉬나, 쉬는, 현장 주소',
+    '일하, 쉬나, 쉬는, 현장 주소, 누가, 누구',
 );
 /** 지금 어디 가야 돼, 다음 현장 어디야, but not 어디가 좋아 */
 const ASKS_WHERE_TO_GO = /어디(?:로|부터|에)?\s+(?:가|갈)|어디(?:로|부터)?(?:가야|갈)|현장\S*\s*어디/;
-/** 밀린 일 있어?, 아직 안 끝난 거 뭐 있어 */
-const IS_OPEN = /밀린\s*(?:일|거|것|작업|시공)|(?:안|못)\s*끝[난낸]|미완료/;
+/** 밀린 일 있어?, 아직 안 끝난 거 뭐 있어, 오늘 남은 일 */
+const IS_OPEN =
+  /밀린\s*(?:일|거|것|작업|시공)|남은\s*(?:일정?|작업|시공)(?![가-힣]{2})|(?:안|못)\s*끝[난낸]|미완료/;
+const ENDS_OPEN = /남은\s*(?:일정?|작업|시공)[은는]?[.?!~]*$/;
 const OPEN_DAYS = 60;
 
 const openJobs: Rule = (reading) => {
@@ -177,7 +181,7 @@ const openJobs: Rule = (reading) => {
     return undefined;
   // 밀린 거 얼마야 asks for money.
   if (text.includes('얼마')) return undefined;
-  if (!isAsking(reading) && !ASKS_FOR_SCHEDULE.test(text)) return undefined;
+  if (!isAsking(reading) && !ASKS_FOR_SCHEDULE.test(text) && !ENDS_OPEN.test(text)) return undefined;
   const { startDate, endDate } = askedDays(reading) ?? rangeOf(addDays(today, -OPEN_DAYS), today, today);
   const days = { startDate, endDate, isOpen: true, label: '아직 끝나지 않은 일정' };
   return intent('query_schedule', { ...days, vendorName: reading.party.name });
@@ -187,6 +191,14 @@ const openJobs: Rule = (reading) => {
 const WHEN = /언제|몇\s?시|며칠|(?:몇\s?[번건]|(?:뭐|뭘|무슨)\s.*했)\S*(?:\s\S+)?$/;
 const NO_JOB = /돈|입금|수금|결제|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|(?<!해)줬|냈|보[내냈]/;
 export const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
+
+/** 하늘카페 내일 4시 미팅 있어: where there is none yet, it tells of one. */
+function appointmentTold({ text, ...around }: Reading): IntentOf<'create_event'> | undefined {
+  if (!/\s있(?:어|음|습니다)[.!~]*$/.test(text)) return undefined;
+  const told = readSentence(text.replace(/\s있\S*$/, ''), around);
+  const job = told.facts.times.some(({ isRough }) => !isRough) ? readTitledJob(told) : undefined;
+  return job?.action === 'create_event' ? job : undefined;
+}
 
 const partySchedule: Rule = (reading) => {
   const { text, rest, party, isAnalyticalOrCreative } = reading;
@@ -209,6 +221,7 @@ const partySchedule: Rule = (reading) => {
       vendorName: name,
       keyword: name,
       label,
+      ...(range && /누가|누구/.test(text) && { isWho: true }),
       ...(job?.action === 'create_event' && { otherwise: job }),
     },
     `📅 [${name}] 일정 조회 결과입니다.`,
@@ -275,13 +288,43 @@ function asksForFigures(reading: Reading): boolean {
   );
 }
 
+/** 하늘카페랑 미소치과 미수 */
+function othersNamed({ text, party, facts }: Reading): string[] {
+  const named = facts.parties.filter(({ isCertain }) => isCertain);
+  const isJoined = named.every(
+    ({ end }, at) =>
+      !named[at + 1] || /(?:랑|하고|[와과,])\s*$/.test(text.slice(0, named[at + 1]!.start).slice(end - 2)),
+  );
+  return isJoined ? named.flatMap(({ name }) => (name === party.name ? [] : [name])) : [];
+}
+
 const partyFigures: Rule = (reading) => {
   const { party } = reading;
-  return (
-    asksForFigures(reading) &&
-    intent('query_vendor', { vendorName: party.name }, `💰 [${party.name}] 거래·미수 현황입니다.`)
+  if (!asksForFigures(reading) && !asksOfPayments(reading)) return undefined;
+  const others = othersNamed(reading);
+  return intent(
+    'query_vendor',
+    { vendorName: party.name, ...(others.length && { others }) },
+    `💰 [${party.name}] 거래·미수 현황입니다.`,
   );
 };
+
+const MONEY_WORD = /돈|얼마|입금|수금|송금|결제|[금값당](?=\s|[은는이가을를도])|현금|카드/;
+/** 하늘카페 언제 돈 줬지, 계약금 들어왔나, 카드로 냈나 현금으로 냈나, 지금까지 얼마 줬어: the card lists what came in. */
+function asksOfPayments(reading: Reading): boolean {
+  const { text, rest, party, facts, today } = reading;
+  const days = askedPeriod(reading);
+  return (
+    party.isCertain &&
+    !facts.amounts.length &&
+    !isChange(reading) &&
+    (isAsking(reading) || /(?:[았었였했줬냈났왔]지|얼마|언제)\S*[.?!~]*$/.test(text)) &&
+    (!days || days.startDate === today || isThisMonth(reading)) &&
+    facts.verbs.some(({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood !== 'coming') &&
+    MONEY_WORD.test(rest) &&
+    !/계산서|명세|견적|매출|매입|팔았|샀/.test(rest)
+  );
+}
 
 /** 얼마 남았죠?, 잔금 얼마예요? while standing before a customer; but 이번 달 얼마 남았어 asks for the profit. */
 const ASKS_FOR_REST = new RegExp(
@@ -306,6 +349,7 @@ const lastPartyFigures: Rule = ({ text, party, lastVendor }) =>
 const partyOtherSpan: Rule = (reading) => {
   const { rest, party, isAnalyticalOrCreative, isVendor, today } = reading;
   if (!party.name || isAnalyticalOrCreative || isChange(reading)) return undefined;
+  if (asksOfPayments(reading)) return undefined;
   if (!/매출|매입|팔았|샀|구[매입]/.test(rest) && !asksForFigures(reading)) return undefined;
   // 지금까지 얼마 팔았어
   const isSoFar = /지금까지|여태|그동안|이제까지/.test(rest) && !BALANCE.test(rest);
@@ -382,7 +426,7 @@ const jobProfit: Rule = ({ text, party, facts: { spans } }) => {
 
 /** 오늘 들어온 돈 얼마야, 오늘 수금 얼마 했어, 오늘 누구한테 돈 받았지 */
 const ASKS_WHAT_CAME =
-  /(?:들어온|받은)\s*(?:돈|거|것)|(?:입금|수금)(?:된|한|액|\s*내역|\s*얼마)|(?:얼마|뭐|누구\S*|누가)\s*(?:돈\s*)?(?:들어왔|들어옴|받았|입금|수금)/;
+  /(?:들어온|받은)\s*(?:돈|거|것)|(?:입금|수금)(?:된|한|액|\s*내역|\s*얼마)|(?:얼마|뭐|누구\S*|누가)\s*(?:돈\s*)?(?:들어왔|들어옴|받았|입금|수금)|누가\s*(?:돈\s*)?(?:줬|냈|보냈|넣었|부쳤)/;
 const asksWhatCame = ({ text, party, facts }: Reading) =>
   !party.name &&
   !facts.amounts.length &&
@@ -393,6 +437,9 @@ const asksWhatCame = ({ text, party, facts }: Reading) =>
 /** 이번 달 비용, 월요일에 얼마 팔았어; but 철거 비용 얼마야 asks for a price. */
 const OF_PERIOD =
   /^(?:에|에는|은|는|동안)?\s*(?:우리\s*)?(?:회사\s*)?(?:총\s*)?(?:(?:비용|경비|지출|수입)(?:[은이])?(?:\s*(?:얼마|알려|보여)\S*(?:\s*줘\S*)?)?|얼마(?:나|치)?\s*(?:팔|했)\S*)[?.!~]*$/;
+
+/** 카드값 얼마야, 카드 얼마 긁었어, 현금으로 쓴 거 */
+const BY_METHOD = /(?:카드|현금)(?:값|로|으로)?(?:[은는]?\s*(?:얼마|쓴|긁|나간)|[은는][?]?$)/;
 
 const isOneThing = (word: string) =>
   /^(?:인건비|일당|월급|급여|월세|식대|기름값|주유비|자재비|재료비|외주비)/.test(word) ||
@@ -405,9 +452,10 @@ const periodFigures: Rule = (reading) => {
     return undefined;
   if (
     !asksWhatCame(reading) &&
+    !(BY_METHOD.test(text) && !reading.party.name && !facts.amounts.length) &&
     !OF_PERIOD.test(wordsLeft(text, facts.days).trim()) &&
     !anyOf(
-      '매출, 매입, 정산, 수익, 이익, 합계, 벌었, 번 돈, 수입 얼마, 수입이 얼마, 지출 얼마, 지출이 얼마, 지출 알려, 지출 보여, 쓴 돈, 나간 돈, 얼마 썼, 얼마 나갔, 장사, 미수, 얼마 남',
+      '매출, 매입, 정산, 수익, 이익, 합계, 벌었, 번 돈, 수입 얼마, 수입이 얼마, 지출 얼마, 지출이 얼마, 지출 알려, 지출 보여, 쓴 돈, 나간 돈, 얼마 썼, 얼마 나갔, 장사, 미수, 얼마 남, 남은 돈',
     ).test(text)
   )
     return undefined;
@@ -429,13 +477,16 @@ const isAboutMoney = ({ facts: { amounts, verbs } }: Reading) =>
 const ASKS_FOR_FREE_DAY =
   /(?:빈|비는|한가한)\s*(?:날|시간|때)|비(?:나|냐|어|었\S*)(?:요)?[?.!~]*$|(?<!\d)시간\s*(?:되|돼|됩|있|나)(?:나|니|냐|노|지|어|니까|을까)?요?[?.!~]*$/;
 const FREE_DAYS = 14;
+/** 다음 시공 언제야, 간판 시공 언제 있어 */
+const ASKS_FOR_NEXT =
+  /^다음\s?(?:일정|시공|작업|현장|실측|미팅)(?![가-힣]).*(?:언제|어디|뭐)|(?:시공|작업|실측|철거)\s*언제/;
 const ASKS_HOW_MANY = /몇\s*(?:건|개|군데|곳)/;
 
 const schedule: Rule = (reading) => {
   const { text, facts, isAnalyticalOrCreative, isLedgerOnlyRequest } = reading;
   if (isAnalyticalOrCreative || isLedgerOnlyRequest || isChange(reading)) return undefined;
   if (isAboutMoney(reading) && !facts.senses.has('calendar')) return undefined;
-  if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마, 수금, 입금').test(text))
+  if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마, 수금, 입금, 거래처').test(text))
     return undefined;
   const isNow =
     !reading.party.name &&
@@ -443,9 +494,10 @@ const schedule: Rule = (reading) => {
     (facts.senses.has('calendar') || ASKS_WHERE_TO_GO.test(text));
   const { today } = reading;
   const asksForFreeDay = ASKS_FOR_FREE_DAY.test(text);
+  const asksForNext = !reading.party.name && ASKS_FOR_NEXT.test(text);
   const days =
     askedDays(reading) ??
-    (asksForFreeDay && !reading.party.name
+    ((asksForFreeDay || asksForNext) && !reading.party.name
       ? rangeOf(today, addDays(today, FREE_DAYS), today)
       : isNow
         ? rangeOf(today, today, today)
@@ -462,17 +514,25 @@ const schedule: Rule = (reading) => {
     (span) =>
       span.kind === 'day' || /^(?:그게|아니라?|말고|그럼|저기)?$/.test(text.slice(span.start, span.end)),
   );
-  if (!isBare && !text.endsWith('?') && !asksForFreeDay && !ASKS_FOR_SCHEDULE.test(text)) return undefined;
+  if (!isBare && !text.endsWith('?') && !asksForFreeDay && !asksForNext && !ASKS_FOR_SCHEDULE.test(text))
+    return undefined;
   const { startDate, endDate } = range;
-  // 이번 주에 하늘카페 갈 일 있나
+  // 이번 주에 하늘카페 갈 일 있나, 이실장 내일 어디 가
   const { name, isCertain } = reading.party;
-  const label = isCertain ? `${name} · ${range.label}` : range.label;
+  const person = reading.people?.find((one) => one.length > 1 && text.includes(one));
+  const whose = isCertain ? name : person;
+  const label = whose ? `${whose} · ${range.label}` : range.label;
+  const job = isCertain && startDate === endDate ? appointmentTold(reading) : undefined;
   return intent(
     'query_schedule',
     {
       ...{ startDate, endDate, date: startDate === endDate ? startDate : '', label },
       ...(isCertain && { vendorName: name, keyword: name }),
       ...(isCount && { isJobs: true }),
+      ...(person && { person }),
+      ...(/누가|누구/.test(text) && { isWho: true }),
+      ...(asksForNext && { isOpen: true }),
+      ...(job && { otherwise: job }),
     },
     `📅 ${label} 조회 결과입니다.`,
   );
@@ -483,6 +543,7 @@ export const QUESTIONS: readonly Rule[] = [
   unknownParty,
   topUnpaid,
   contact,
+  readBought,
   partyDocument,
   partyLedger,
   openJobs,

@@ -24,6 +24,8 @@ export interface Surroundings {
   parties: readonly string[];
   /** The entry whose card waits for a yes. */
   ledgerDraft?: AiLedgerSpec | null;
+  /** Who works for the firm. */
+  people?: readonly string[];
   /** The party of the last command. */
   lastVendor?: string;
   /** False for a user who is told nothing about money, and so isn't asked about it. */
@@ -76,7 +78,7 @@ const ANALYTICAL = anyOf(
     '평균, 시세, 과거 견적, 견적 내역, 단가, 얼마에, 얼마였, 얼마쯤, 하청, 원가, 마진',
 );
 /** 12월 매출 얼마였지 asks the books, and 현수막 얼마였지 for a price. */
-const PAST_FIGURE = /(매출|매입|미수금?|미지급|수금|이익|잔액)(?:[이은는]\s?|\s)?얼마였/g;
+const PAST_FIGURE = /(매출|매입|미수금?|미지급|수금|이익|잔액|비용|경비|지출|수입)(?:[이은는]\s?|\s)?얼마였/g;
 export const EVENT_WINDOW =
   /(?:새\s*일정|일정\s*등록\s*창|일정\s*창).*(?:열어|띄워|보여)|일정\s*(?:등록\s*)?창$/;
 export const OPENS_WINDOW = /창\s*(?:만\s*)?열어/;

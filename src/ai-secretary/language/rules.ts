@@ -54,13 +54,19 @@ const screenRule =
 const ASKS_TO_REMIND =
   /(?:(?:미수|외상값|정산|돈|입금|결제).*(?:문자|안내)\S*|계좌(?:번호)?(?:\s*좀)?)\s*(?:보내|전송|넣어|찍어)\s?(?:줘|주|자|라)/;
 
-const openShareCentre: Rule = ({ text, party: { name }, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
+const openShareCentre: Rule = ({
+  text,
+  rest,
+  party: { name },
+  isExplicitScheduleCreate,
+  isAnalyticalOrCreative,
+}) =>
   !isExplicitScheduleCreate &&
   !isAnalyticalOrCreative &&
   // 하늘카페 주소 카톡으로 보내줘: from his card.
   (name && (ASKS_TO_REMIND.test(text) || CONTACT.test(text))
     ? ASKS_TO_REMIND.test(text)
-    : MESSENGER.test(text)) &&
+    : MESSENGER.test(text) || (name !== '' && ASKS_FOR_MESSAGE.test(rest.trim()))) &&
   !ASKS_HOW.test(text) &&
   intent(
     'kakao_center',
@@ -69,6 +75,10 @@ const openShareCentre: Rule = ({ text, party: { name }, isExplicitScheduleCreate
       ? `💬 [${name}] 카톡 1초 전송 센터를 열었습니다!`
       : '💬 자주 쓰는 카톡 1초 전송 센터입니다. 거래처를 고르고 바로 전송해 보세요!',
   );
+
+/** 하늘카페 문자 보내줘 */
+const ASKS_FOR_MESSAGE =
+  /^(?:한테|에게|에|께)?\s*문자\s*(?:좀\s*|하나\s*)?(?:보내|전송|넣어)\s?(?:줘|주|자|라)\S*$/;
 
 /** 내일 일정 카톡으로 복사해줘, 오늘 일정 직원들한테 보내줘 */
 const SHARES = /복사|공유|카톡|카카오톡|단톡|(?:보내|전송)\S*\s?(?:줘|주|자|라)/;

@@ -2,7 +2,13 @@
 
 import { usualVatMode } from '../../books/documents/carry-over';
 import { isSettlement } from '../../books/documents/directions';
-import { type BookedEntry, bookEntry, cancelEntries, isBookedAlready } from '../../books/entries';
+import {
+  type BookedEntry,
+  bookEntry,
+  cancelEntries,
+  isBookedAlready,
+  type LedgerEntry,
+} from '../../books/entries';
 import { applyVatMode } from '../../books/rules/amounts';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { getLedgerData } from '../../books/rules/classify';
@@ -44,8 +50,9 @@ export const totalOf = (entry: AiLedgerSpec) =>
   ).total;
 
 export const isInBooks = (entry: AiLedgerSpec): boolean => {
-  const { entryType, vendorName, date, amount } = entry;
-  return isBookedAlready(entryType, vendorName, date, isSettlement(entryType) ? amount : totalOf(entry));
+  const { entryType, vendorName, date, amount, editedId } = entry;
+  const sum = isSettlement(entryType) ? amount : totalOf(entry);
+  return isBookedAlready(entryType, vendorName, date, sum, editedId);
 };
 
 export const checkEntry = (request: unknown) =>
@@ -62,7 +69,7 @@ function descriptionOf({ entryType, itemName }: AiLedgerSpec, document: Calendar
   return `[AI비서 ${kind} 기장] ${client_name} / ${itemName} / 합계 ${total}원`;
 }
 
-function book(entry: AiLedgerSpec) {
+function book(entry: AiLedgerSpec, edited?: CalendarEvent) {
   const { entryType, itemName, spec, qty, memo, paymentMethod } = entry;
   const isPayment = isSettlement(entryType);
   const method =
@@ -70,7 +77,7 @@ function book(entry: AiLedgerSpec) {
       ? undefined
       : (['현금', '카드'] as const).find((each) => paymentMethod.includes(each));
   const note = entryType === 'sales' ? '출고매출(AI)' : '매입(AI)';
-  return bookEntry({
+  const document: LedgerEntry = {
     direction: entryType,
     party: entry.vendorName,
     date: entry.date,
@@ -90,8 +97,9 @@ function book(entry: AiLedgerSpec) {
       alert_minutes_before: [],
     }),
     data: { createdByAi: true, paymentMethod },
-    auditTag: '[AI거래내역]',
-  });
+    auditTag: edited ? '[AI거래내역 수정]' : '[AI거래내역]',
+  };
+  return bookEntry(document, edited);
 }
 
 /** Answers once the entry is saved, on the device at least. */
@@ -102,7 +110,9 @@ export const createErpLedgerEntryFromAi = command(
     const entry = checkEntry(request);
     if (!entry || entry.problem === 'party') return { ok: false, error: '거래처명을 확인할 수 없습니다.' };
     if (entry.problem) return { ok: false, error: '금액이 0원보다 커야 합니다.' };
-    const booked = book(entry);
+    const edited = entry.editedId ? findLedgerEvent(entry.editedId) : undefined;
+    if (entry.editedId && !edited) return { ok: false, error: '고칠 거래가 그사이 삭제되었습니다.' };
+    const booked = book(entry, edited);
     if ('problem' in booked) return { ok: false, error: booked.problem };
     rememberContext({ lastVendor: booked.party, lastDate: entry.date });
     const { outcome, ...result } = booked;

@@ -63,6 +63,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
   const day = first('date');
   const paymentStatus = paymentStatusOf(entryType, first('paymentStatus', 'payStatus').toLowerCase());
   const problem = !vendorName ? 'party' : amount ? undefined : 'amount';
+  const editedId = first('editedId');
   return {
     entryType,
     vendorName,
@@ -78,6 +79,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
     paymentMethod: first('paymentMethod') || (paymentStatus === 'unpaid' ? '외상' : '계좌이체'),
     showOnCalendar: request['showOnCalendar'] === true,
     autoExecute: request['autoExecute'] !== false && isCertain,
+    ...(editedId && { editedId }),
     ...(problem && { problem }),
   };
 }

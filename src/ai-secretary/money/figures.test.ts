@@ -5,7 +5,7 @@ import { withJobMoney } from '../../books/jobs';
 import { bookDocument, saveWithSettlement } from '../../books/rules/booking';
 import { togglePayment } from '../../books/rules/payment-badge';
 import { commitRows, findRow } from '../../core/rows';
-import { getVendorUnpaidSummary, receivedBetween, receivedByMethod } from './figures';
+import { getVendorUnpaidSummary, paidByMethod, receivedBetween } from './figures';
 
 test('what was carried over, sold and received comes to the balance', () => {
   vi.useFakeTimers({ now: new Date('2026-03-20T09:00:00') });
@@ -104,7 +104,7 @@ test('the cash box of a day: what was chosen or written behind the price says ho
     paid('간판 9만원 현금 카드 반반', 90_000),
     aDocument('collection', 20_000, { date: '2026-03-05', payMethod: '은행' }),
   );
-  expect(receivedByMethod('2026-03-05', '2026-03-05')).toEqual([
+  expect(paidByMethod('2026-03-05', '2026-03-05', true)).toEqual([
     { method: '현금', sum: 80_000 },
     { method: '카드', sum: 40_000 },
     { method: '계좌이체', sum: 100_000 },

@@ -9,8 +9,10 @@ import { comparePsmStatementChrono } from '../../books/rules/order';
 import { paymentsOf } from '../../books/rules/part-payments';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { methodOfPayment, PAYMENT_METHODS } from '../../books/titles/payment-method';
+import type { QuoteItem } from '../../core/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
 import { shortlist } from '../shortlist';
+import { COST_KINDS } from './cost-kinds';
 
 /** Statements that can be open: no notes, and no vouchers. */
 export const isStatement = (row: EnrichedStatement) => !row.isZeroMemo && !row.isSettlementHistory;
@@ -101,15 +103,45 @@ function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals 
 }
 
 /** What came in on these days by a party's ledger: also what a job was marked as paid with. */
-const paymentsIn = (ledger: Ledger, from: string, to: string) =>
+const paymentsIn = (ledger: Ledger, from = '', to = '9') =>
   ledger.flatMap((row) =>
     (row.isSettlementHistory && bookWithoutMoney(row.ledgerBook) ? [] : paymentsOf(row)).flatMap(
       ({ date, sum }, index) =>
         date.slice(0, 10) >= from && date.slice(0, 10) <= to
-          ? [{ sum, method: methodOfPayment(row, index === 0) }]
+          ? [{ date: date.slice(0, 10), sum, method: methodOfPayment(row, index === 0) }]
           : [],
     ),
   );
+
+/** All that a party has paid or was paid, the newest first. */
+export const paymentsOfParty = (party: string, isSales: boolean) =>
+  paymentsIn(getPartyLedger(party, isSales))
+    .filter(({ sum }) => sum)
+    .sort((a, b) => (a.date < b.date ? 1 : -1));
+
+const sumOfItem = ({ total, supply = 0, tax = 0, qty, unitPrice }: QuoteItem) =>
+  total ?? (supply + tax || Number(qty ?? 1) * Number(unitPrice || 0));
+
+/**
+ * What was bought on these days, the newest first. Of a paper with several lines only those that name the thing count, unless
+ * its shop or title does.
+ */
+export function purchasesOf(thing: string, vendor = '', from = '', to = '9') {
+  const kind = COST_KINDS.find(({ name }) => name === thing);
+  const holds = (text = '') => (kind ? kind.booked?.test(text) !== false : text.includes(thing));
+  const rows = vendor ? getPartyLedger(vendor, false) : [...getPartyLedgers(false).values()].flat();
+  return rows
+    .filter((row) => isStatement(row) && row.date >= from && row.date <= to && row.totalAmount > 0)
+    .flatMap((row) => {
+      const { date, vendorName, title, items, totalAmount } = row;
+      const named = items.filter(({ name, spec }) => holds(`${name} ${spec ?? ''}`));
+      const isWhole = named.length === items.length || holds(kind ? title : title.replace(vendorName, ''));
+      if (!isWhole && !named.length) return [];
+      const names = (isWhole ? items : named).map(({ name }) => name).filter(Boolean);
+      return [{ date, vendorName, names, sum: isWhole ? totalAmount : sumOf(named, sumOfItem) }];
+    })
+    .sort((a, b) => (a.date < b.date ? 1 : -1));
+}
 
 export const receivedBetween = (from: string, to: string): { name: string; sum: number }[] =>
   Array.from(getPartyLedgers(true), ([name, ledger]) => ({
@@ -118,8 +150,8 @@ export const receivedBetween = (from: string, to: string): { name: string; sum: 
   })).filter(({ sum }) => sum);
 
 /** For the evening's look into the cash box; the last one is what nobody has written a method for. */
-export function receivedByMethod(from: string, to: string) {
-  const payments = [...getPartyLedgers(true).values()].flatMap((ledger) => paymentsIn(ledger, from, to));
+export function paidByMethod(from: string, to: string, isSales: boolean) {
+  const payments = [...getPartyLedgers(isSales).values()].flatMap((ledger) => paymentsIn(ledger, from, to));
   return ([...PAYMENT_METHODS, undefined] as const)
     .map((method) => ({
       method,

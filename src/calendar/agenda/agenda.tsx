@@ -14,7 +14,7 @@ import {
 import { canEditEvent } from '../../books/visibility';
 import { userChanged } from '../../core/app-events';
 import { getEventImages } from '../../core/device/images';
-import { findRow } from '../../core/rows';
+import { attendeesOf } from '../../core/roles';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { safeColor } from '../../core/values/colors';
@@ -66,9 +66,6 @@ Object.defineProperty(globalThis, '_agendaExpandAll', {
 
 const isShared = (event: CalendarEvent) => event.scope === 'shared';
 const colorOf = (event: CalendarEvent) => ({ '--event': safeColor(event.color, '#38bdf8') });
-
-const attendeesOf = (event: CalendarEvent) =>
-  event.attendees?.flatMap((id) => findRow('cal_users', id)?.name ?? []).join(', ') || event.owner_name;
 
 /** A series is listed by its first day, which may be years ago. */
 function nextVisit(event: CalendarEvent): string {
@@ -124,11 +121,14 @@ const COLUMNS: Column<CalendarEvent>[] = [
     header: '작성자 / 참석자',
     width: 116,
     minor: true,
-    cell: (event) => (
-      <>
-        {event.owner_name} {attendeesOf(event) && <small>({attendeesOf(event)})</small>}
-      </>
-    ),
+    cell: (event) => {
+      const attendees = attendeesOf(event).join(', ');
+      return (
+        <>
+          {event.owner_name} {attendees && <small>({attendees})</small>}
+        </>
+      );
+    },
   },
   {
     header: '사전 알림',

@@ -1,0 +1,23 @@
+/** What an owner asks for by one name, and how it stands on the purchases: 기름값 is booked as 주유. */
+export interface CostKind {
+  name: string;
+  said: RegExp;
+  /** Nothing where the books don't tell it from the rest. */
+  booked?: RegExp;
+}
+
+export const COST_KINDS: readonly CostKind[] = [
+  { name: '기름값', said: /기름값|주유비|유류비|주유(?!소)/, booked: /주유|기름|유류|휘발유|경유(?!지)/ },
+  {
+    name: '식대',
+    said: /식대|식비|밥값|점심값|저녁값|회식비/,
+    booked: /식대|식비|식사|밥|점심|저녁|회식|김밥|분식|식당/,
+  },
+  {
+    name: '인건비',
+    said: /인건비|일당|노임|품값|품삯/,
+    booked: /인건비|일당|노임|임금|급여|월급|품삯|품값|수당/,
+  },
+  { name: '주차·통행료', said: /주차비|톨비|통행료/, booked: /주차|톨비|통행료|하이패스/ },
+  { name: '자재비', said: /자재비|자재값|재료비|재료값/ },
+];
