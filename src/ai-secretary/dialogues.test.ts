@@ -85,6 +85,14 @@ test.each([
   [[RECEIVED, RECEIVED, '반영해', '반영해'], 800_000, 500_000],
   [[RECEIVED, `${OTHER} 10만원도 받았어`, '반영해'], 1_000_000, 400_000],
   [[RECEIVED, '반영해', '되돌려줘', '응'], 1_000_000, 500_000],
+  // What was just booked is corrected in its place.
+  [[RECEIVED, '반영해', '아니 30만원이야', '반영해'], 700_000, 500_000],
+  [[RECEIVED, '반영해', `${PARTY} 말고 ${OTHER}야`, '반영해'], 1_000_000, 300_000],
+  [[RECEIVED, '반영해', '고마워', '30만원이었어', '반영해', '되돌려줘', '응'], 1_000_000, 500_000],
+  [[RECEIVED, '반영해', '아니다 안 받았어', '응'], 1_000_000, 500_000],
+  [[RECEIVED, '반영해', '아니 30만원', '아니 됐어'], 800_000, 500_000],
+  [[`${PARTY} 간판 3만원`, '응', '아니 5만원이야', '응'], 1_050_000, 500_000],
+  [[`${PARTY} 간판 3만원`, '응', `${PARTY} 말고 ${OTHER}야`, '응'], 1_000_000, 530_000],
 ])('%j', async (turns, balance, otherBalance) => {
   for (const said of turns) await handleUserCommand(said);
   expect([PARTY, OTHER].map((party) => computePartySignedBalance(party, true))).toEqual([
@@ -213,6 +221,25 @@ test.each([
   announceAllRows();
   await handleUserCommand(said);
   expect(JSON.stringify(conversation.get().messages).includes('일정이 이미 있습니다')).toBe(asks);
+});
+
+test.each([
+  ['하루 미뤄줘', '2026-05-22', '10:00'],
+  ['그거 2시로 해줘', '2026-05-21', '14:00'],
+  ['내일 말고 월요일로 옮겨줘', '2026-05-25', '10:00'],
+])('after the only job of a day was shown, "%s" is about that one', async (order, day, time) => {
+  vi.useFakeTimers({ now: new Date('2026-05-20T09:00:00'), toFake: ['Date'] });
+  const job = { title: `${PARTY} 도배`, start_time: '10:00', end_time: '11:00', all_day: false };
+  applyRows([
+    anEvent({ ...job, id: 'the-job-meant', client_name: PARTY, start_date: '2026-05-21' }),
+    anEvent({ ...job, id: 'another-job', client_name: OTHER, start_date: '2026-05-23' }),
+  ]);
+  announceAllRows();
+  for (const said of ['내일 뭐 있어', order]) await handleUserCommand(said);
+  const at = (id: string) => state.events.find((event) => event.id === id);
+  expect(at('the-job-meant')).toMatchObject({ start_date: day, start_time: time });
+  expect(at('another-job')).toMatchObject({ start_date: '2026-05-23', start_time: '10:00' });
+  vi.useRealTimers();
 });
 
 test.each(['미뤄줘', '밀렸어'])('a job of next week that goes to a weekday %s', async (verb) => {

@@ -4,7 +4,7 @@ import { showBriefing } from './actions/briefing';
 import { openScheduledMail, openShareCentre, showContact, showMemos } from './actions/directory';
 import { openStatement } from './actions/documents';
 import { changeEvent, chooseDelete, proposeEvent } from './actions/events';
-import { showMonth, showParty, showPurchases, showSavedQuotes, showTopUnpaid } from './actions/figures';
+import { showItems, showMonth, showParty, showSavedQuotes, showTopUnpaid } from './actions/figures';
 import { bookOrder, explainLedger, settleParty } from './actions/ledger';
 import { answer, deleteMemory, memoryBlocks, saveFact, showMemories } from './actions/memories';
 import { proposeMemo } from './actions/memos';
@@ -37,7 +37,7 @@ const ACTIONS: { [Name in Exclude<ActionName, 'save_memory' | 'none'>]: Action<N
   query_vendor: showParty,
   query_top_unpaid: showTopUnpaid,
   query_monthly_summary: showMonth,
-  query_purchases: showPurchases,
+  query_items: showItems,
   query_contact: showContact,
   query_memos: showMemos,
   query_schedule: showSchedule,
@@ -51,7 +51,7 @@ const ACTIONS: { [Name in Exclude<ActionName, 'save_memory' | 'none'>]: Action<N
 };
 
 const REFUSALS: Partial<Record<ActionName, string>> = {
-  query_purchases: '🔒 대표/관리자 권한이 필요한 매입 정보입니다.',
+  query_items: '🔒 대표/관리자 권한이 필요한 매출·매입 정보입니다.',
   create_ledger_entry: NO_RIGHT,
   settle_party: NO_RIGHT,
   draft_quote: '🔒 대표/관리자 권한이 필요한 견적서 작성 기능입니다.',

@@ -78,8 +78,16 @@ interface Params {
   query_top_unpaid: { isOldestFirst?: boolean };
   /** A month, or the days from one to another. */
   query_monthly_summary: { period?: string; startDate?: string; endDate?: string };
-  /** Without days, whenever it was. */
-  query_purchases: { startDate?: string; endDate?: string; thing?: string; vendorName?: string };
+  /** What was sold or bought; without days, whenever it was. */
+  query_items: {
+    isSales: boolean;
+    startDate?: string;
+    endDate?: string;
+    thing?: string;
+    vendorName?: string;
+    /** 현금 or 카드 */
+    method?: string;
+  };
   query_contact: { vendorName?: string };
   query_memos: object;
   query_schedule: {
@@ -178,7 +186,7 @@ type ModelAction = Exclude<
   | 'settle_party'
   | 'create_ledger_entry'
   | 'draft_quote'
-  | 'query_purchases'
+  | 'query_items'
 >;
 const READERS: { [Name in ModelAction]: (read: Reader) => Params[Name] } = {
   boss_briefing: () => ({}),

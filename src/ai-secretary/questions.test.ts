@@ -132,6 +132,24 @@ const QUESTIONS: [name: string, answer: (meant: Meant) => string[], patterns: st
     ['SPAN (비용|지출|나간 돈|매입) (얼마야|얼마|)', 'SPAN (얼마 썼어|얼마 나갔지)'],
   ],
   [
+    'what a client has paid so far',
+    ({ CLIENT }) => {
+      const paid = SALES.filter(([party, , , paidOn]) => party === CLIENT && paidOn).map((sale) => sale[4]!);
+      return [`${CLIENT} 거래·미수 요약`, ...(paid.length ? [`지금까지 받은 돈: ${total(paid)}`] : [])];
+    },
+    ['CLIENT (지금까지 얼마 줬어|언제 돈 줬지|마지막 입금 언제야|현금으로 줬나|계약금 들어왔나)'],
+  ],
+  [
+    'what money was spent on',
+    ({ SPAN }) => {
+      const bought = PURCHASES.filter(([, date]) => within(date, SPAN));
+      return bought.length
+        ? [`매입: ${total(bought.map(([, , sum]) => sum))}`, ...bought.map(([party]) => `${party} · 배너`)]
+        : ['적힌 매입이 없습니다'];
+    },
+    ['SPAN (뭐에 돈 썼어|어디에 썼지|자재비 얼마 들었어)', '이번달 얼마 썼어 | SPAN 뭐에 썼지'],
+  ],
+  [
     'a client’s other days are in the ledger',
     ({ CLIENT }) => [`opens sales ${CLIENT}`],
     [

@@ -23,7 +23,7 @@ const RESTORE =
 const SHOWS_TRASH = /^휴지통(?:[을를]?\s*(?:좀\s*)?(?:열어|보여)\s*(?:줘|주세요)?)?[.!~]*$/;
 /** 그거 지워 */
 const REMOVE_THAT =
-  /^(?:그|이|저)\s?(?:거|것|일정)(?:를|은|는)?\s*(?:다시\s*)?(?:지워|삭제|빼|없애)\S*(?:\s?줘)?[.!~]*$/;
+  /^(?:(?:그|이|저)\s?(?:거|것|일정)(?:를|은|는)?\s*)?(?:다시\s*)?(?:지워|삭제|빼|없애|취소(?=됐|되었|했))\S*(?:\s?줘)?[.!~]*$/;
 const UNDOES: readonly MessageButton['action'][] = [
   'undoUpdate',
   'undoChanges',
@@ -34,7 +34,10 @@ const UNDOES: readonly MessageButton['action'][] = [
 /** 그거 취소해줘, of a job that was only shown: nothing was done that could be taken back. */
 const CALLS_OFF = /(?:취소|지워|삭제|빼)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
 /** 20만원이었어, 카드로 했어, 어제 받은 거야: said of what was just booked. */
-const TELLS_OF_IT = /(?:[야다네]|었어|였어|했어|예요|이에요|입니다)[.!~]*$/;
+const TELLS_OF_IT = /(?:[야다네어]|예요|니다)[.!~]*$/;
+/** 아니다 안 받았어, 잘못 넣었어 취소해줘 */
+const WAS_WRONG =
+  /^(?:(?:아니?|아니[다야]|아냐|앗|참|그거|그건)[\s,.]+)*(?:아직\s*)?(?:(?:안|못)\s?(?:받았|줬|냈|보냈|들어왔|샀)\S*|잘못\s?(?:넣|적|등록|했|입력)\S*(?:\s+(?:취소|지워|삭제|빼)\S*(?:\s?(?:줘|주세요))?)?)[.!~]*$/;
 const TELLS_WHICH = /\S\s?[거꺼](?:야|예요)[.!~]*$/;
 
 /** A button below what the assistant said last. */
@@ -104,6 +107,11 @@ export async function takeBack(
     renderDeleteConfirm({ id: id || shownId });
     return true;
   }
+  const entered = lastButton(['cancelEntry'])?.button;
+  if (entered?.action === 'cancelEntry' && WAS_WRONG.test(text)) {
+    renderDeleteConfirm({ id: entered.args.id });
+    return true;
+  }
   const isCorrection = mayCorrect(text);
   const correction = readCorrection(text, {
     parties: getKnownVendorList(),
@@ -111,9 +119,10 @@ export async function takeBack(
     told: isCorrection || TELLS_WHICH.test(text) ? ['receive', 'pay'] : [],
   });
   if (!correction) return false;
-  const entered = lastButton(['cancelEntry'])?.button;
   const isAboutEntry = isCorrection || (TELLS_OF_IT.test(text) && !correction.party);
-  if (entered?.action === 'cancelEntry' && isAboutEntry && !correction.time) {
+  // No money moves tomorrow.
+  const isOfEntry = !correction.time && !(correction.date && correction.date > today());
+  if (entered?.action === 'cancelEntry' && isAboutEntry && isOfEntry) {
     await correctBooked(entered.args.id, entered.args.entry, correction);
     return true;
   }

@@ -155,7 +155,9 @@ function dayAlone({ day = '' }: Groups, { today, looking }: Required<Sense>): Da
 function weekdayNear({ weekday = '', week, near }: Groups, { today, looking }: Required<Sense>) {
   const letter = WEEKDAYS.indexOf(weekday);
   const shift = meaningOf(WEEKS, week);
-  if (shift !== undefined) return one(addDays(sundayOf(today), shift * 7 + letter));
+  // Who plans "이번 주 일요일" on a Wednesday means the one that ends the week, and not the one behind him.
+  const isEnd = looking === 'ahead' && letter === 0 && today !== sundayOf(today);
+  if (shift !== undefined) return one(addDays(sundayOf(today), (shift + Number(isEnd)) * 7 + letter));
   const ahead = (letter - parseDay(today).getDay() + 7) % 7;
   if (near === '지난' || near === '저번') return one(addDays(today, ahead - 7));
   if (looking === 'back') return one(addDays(today, ahead && ahead - 7));

@@ -20,10 +20,10 @@ import {
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
   isStatement,
+  itemsOf,
   likelyDoublesBetween,
   paidByMethod,
   paymentsOfParty,
-  purchasesOf,
   receivedBetween,
 } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
@@ -61,14 +61,16 @@ function quotesOf(party: string, most: number): CalendarEvent[] {
 }
 
 const MOST_PAYMENTS = 3;
-const MOST_PURCHASES = 12;
+const MOST_ITEMS = 12;
+const MOST_PAYERS = 5;
+
+const shortDay = (date: string) => (date.startsWith(today().slice(0, 5)) ? date.slice(5) : date);
 
 /** 최근 입금: 05-18 200,000원 (현금), the newest first. */
 function lastPayments(party: string, isSales: boolean): string | false {
   const payments = paymentsOfParty(party, isSales).slice(0, MOST_PAYMENTS);
   const list = payments.map(
-    ({ date, sum, method }) =>
-      `${date.slice(0, 4) === today().slice(0, 4) ? date.slice(5) : date} ${formatWon(sum)}${method ? ` (${method})` : ''}`,
+    ({ date, sum, method }) => `${shortDay(date)} ${formatWon(sum)}${method ? ` (${method})` : ''}`,
   );
   return list.length > 0 && `• 최근 ${isSales ? '입금' : '지급'}: ${list.join(' · ')}`;
 }
@@ -190,35 +192,36 @@ export function showTopUnpaid({ params }: Pick<IntentOf<'query_top_unpaid'>, 'pa
   ]);
 }
 
-export function showPurchases({ params }: IntentOf<'query_purchases'>): void {
-  const { startDate, endDate, thing = '', vendorName = '' } = params;
-  const found = purchasesOf(thing, vendorName, startDate, endDate);
+export function showItems({ params }: IntentOf<'query_items'>): void {
+  const { isSales, startDate, endDate, thing = '', vendorName = '', method } = params;
+  const side = isSales ? '매출' : '매입';
+  const found = itemsOf(params);
   const days = startDate ? periodOf({ startDate, ...(endDate && { endDate }) }).label : '지금까지';
-  const what = [vendorName, days, thing].filter(Boolean).join(' · ');
+  const what = [vendorName, days, method, thing].filter(Boolean).join(' · ');
   const ledger = buttons({
-    label: '📦 매입원장',
+    label: isSales ? '💰 매출원장' : '📦 매입원장',
     action: 'openScreen',
-    args: { screen: 'purchase', ...(vendorName && { party: vendorName }) },
+    args: { screen: isSales ? 'sales' : 'purchase', ...(vendorName && { party: vendorName }) },
   });
   if (!found.length) {
-    say('idle', [paragraph(['📦 ', bold(what), '에 적힌 매입이 없습니다.']), ledger]);
+    say('idle', [paragraph(['📦 ', bold(what), `에 적힌 ${side}이 없습니다.`]), ledger]);
     return;
   }
   const isMixed = COST_KINDS.some(({ name, booked }) => name === thing && !booked);
-  const more = found.length - MOST_PURCHASES;
+  const more = found.length - MOST_ITEMS;
   say('idle', [
     paragraph([
       '📦 ',
-      bold(`${what} 매입: ${formatWon(sumOf(found, ({ sum }) => sum))}`),
+      bold(`${what} ${side}: ${formatWon(sumOf(found, ({ sum }) => sum))}`),
       ` (${found.length}건)`,
     ]),
-    ...(isMixed ? [paragraph(`${thing}만 따로 적혀 있지 않아 이 기간의 매입을 모두 더했습니다.`)] : []),
+    ...(isMixed ? [paragraph('기름값·식대·인건비·통행료가 아닌 매입을 모두 더했습니다.')] : []),
     {
       kind: 'card',
       isList: true,
       rows: [
-        ...found.slice(0, MOST_PURCHASES).map(({ date, vendorName: shop, names, sum }) => ({
-          text: [bold(date.slice(5)), ` ${[shop, names.join(', ')].filter(Boolean).join(' · ')}`],
+        ...found.slice(0, MOST_ITEMS).map(({ date, vendorName: shop, names, sum }) => ({
+          text: [bold(shortDay(date)), ` ${[shop, names.join(', ')].filter(Boolean).join(' · ')}`],
           aside: [bold(formatWon(sum))],
         })),
         ...(more > 0 ? [{ text: [toned('muted', `... 외 ${more}건`)] }] : []),
@@ -247,7 +250,12 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
   const { sales, purchase, jobCosts, twice } = getFinanceSummary(from, to);
   const difference = sales.total - purchase.total - jobCosts + twice;
   const received = receivedBetween(from, to);
-  const payers = received.map(({ name, sum }) => `${name} ${formatWon(sum)}`).join(', ');
+  const payers = received
+    .toSorted((a, b) => b.sum - a.sum)
+    .slice(0, MOST_PAYERS)
+    .map(({ name, sum }) => `${name} ${formatWon(sum)}`)
+    .join(', ');
+  const others = received.length - MOST_PAYERS;
   const methods = paidByMethod(from, to, true);
   const spent = paidByMethod(from, to, false);
   const listOf = (sums: typeof methods) =>
@@ -263,7 +271,7 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
     paragraph(['💰 ', bold(`${label} 매출 · 매입 요약`)]),
     card(
       `• 💰 매출 합계: ${formatWon(sales.total)} (${sales.count}건 / 당기미수 ${formatWon(sales.unpaid)})`,
-      `• 💵 받은 돈: ${formatWon(sumOf(received, ({ sum }) => sum))}${received.length > 5 ? ` (${received.length}곳)` : payers && ` (${payers})`}`,
+      `• 💵 받은 돈: ${formatWon(sumOf(received, ({ sum }) => sum))}${payers && ` (${payers}${others > 0 ? ` 외 ${others}곳` : ''})`}`,
       methods[0]?.method !== undefined && `• 🏦 받은 돈 결제수단별: ${listOf(methods)}`,
       `• 📦 매입 합계: ${formatWon(purchase.total)} (${purchase.count}건 / 미지급 ${formatWon(purchase.unpaid)})`,
       spent.length > 0 && `• 💳 나간 돈: ${formatWon(sumOf(spent, ({ sum }) => sum))} (${listOf(spent)})`,

@@ -354,7 +354,7 @@ function closeCardOf(draft: AiLedgerSpec, text: string): void {
 }
 
 /** With the party and the day that the user has typed into the card. */
-export function asTyped(entry: AiLedgerSpec, card: Pick<Message, 'values'> | undefined): AiLedgerSpec {
+function asTyped(entry: AiLedgerSpec, card: Pick<Message, 'values'> | undefined): AiLedgerSpec {
   const { party, date } = card?.values ?? {};
   const vendorName = party?.trim() || entry.vendorName;
   const amount = entry.paysAll

@@ -66,11 +66,11 @@ function eventRow(event: CalendarEvent, hasFinance: boolean, isWho: boolean): Ca
   };
 }
 
-function rowsOf(hits: readonly Hit[], isWho = false): CardRow[] {
+function rowsOf(hits: readonly Hit[], isOneDay: boolean, isWho = false): CardRow[] {
   const hasFinance = canAccessFinanceForAi();
   const days = groupByDay(hits);
   return [...days].flatMap(([date, events]) => [
-    ...(days.size > 1
+    ...(!isOneDay
       ? [
           {
             text: `📌 ${date.slice(5)} (${date ? weekdayOf(date) : '-'}요일) · ${events.length}건`,
@@ -87,10 +87,7 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
   const { dates, label: built } = askedDays(params, keyword);
   const label = params.label || built;
   const firstDay = dates[0] ?? today();
-  rememberContext({
-    lastDate: firstDay,
-    ...(params.vendorName && { lastVendor: params.vendorName }),
-  });
+  rememberContext({ lastDate: firstDay });
   const isOther = isOfAnother(params.vendorName);
   const hits = collectEventsForDateRange(dates, keyword).filter(
     ({ event }) =>
@@ -115,14 +112,17 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
     return `${label}: 등록된 일정 없음`;
   }
   const [job, ...more] = hits.filter(({ event }) => !event.is_done && !isMoneyDocument(event));
-  conversation.patch({ shownEvent: job && !more.length ? job.event.id : '' });
+  const only = more.length ? undefined : job?.event;
+  conversation.patch({ shownEvent: only?.id ?? '' });
+  const lastVendor = params.vendorName || only?.client_name;
+  if (lastVendor) rememberContext({ lastVendor });
   const others = hits.length - MOST_ROWS;
   say('cal', [
     paragraph([bold(`📅 ${label} (${hits.length}건)`)]),
     {
       kind: 'card',
       rows: [
-        ...rowsOf(hits.slice(0, MOST_ROWS), params.isWho),
+        ...rowsOf(hits.slice(0, MOST_ROWS), dates.length === 1, params.isWho),
         ...(others > 0 ? [{ text: [toned('muted', `... 외 ${others}건`)] }] : []),
       ],
     },

@@ -341,7 +341,7 @@ function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Fac
   const { text } = reading;
   if (reading.isLedgerOnlyRequest || reading.isQuoteDraftRequest || OPENS_WINDOW.test(text)) return false;
   if (['sale', 'purchase', 'credit', 'order'].some((sense) => senses.has(sense as Sense))) return false;
-  if (/포스트잇|메모에|메모로|사진/.test(text)) return false;
+  if (/포스트잇|메모에|메모로|사진|얼마/.test(text)) return false;
   const last = verbs.at(-1);
   // 어제 하늘카페 30만원 넣었더라 tells of money.
   const adds = isOrdered(last) && last.verb === 'add' && !(last.mood === 'done' && tellsOfMoney(reading));
@@ -391,6 +391,8 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
     .replace(/(?<=[가-힣])좀(?!\S)/g, '')
     .replace(/(?<=\d(?:개|장|대|세트))에(?!\S)/g, '')
     .replace(/^@|(?<=\s)@/g, '')
+    // 다음 주 중에, 이번 주 안에, 이따 4시
+    .replace(/^(?:중에|안에|내로|이따가?|일찍)\s+/, '')
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
     // 간판 하기로 했어, 어닝 달기로 함: the title is printed as the item.
@@ -535,7 +537,8 @@ export function newEventOf(reading: Reading): ParsedIntent {
     return intent('open_modal', { modalKey: 'new_event', job }, reply);
   }
   // A staff dinner at 7 is in the evening.
-  const isDinner = text.includes('회식') && time && time.from >= '05:00' && time.from < '10:00';
+  const isDinner =
+    /회식|동창회|모임|송년회/.test(text) && time && time.from >= '05:00' && time.from < '10:00';
   const startTime = isDinner
     ? `${Number(time.from.slice(0, 2)) + 12}${time.from.slice(2)}`
     : (time?.from ?? '');

@@ -10,7 +10,7 @@ const THERE =
   /^(?:(?:그럼|그러면|근데)\s+)?(?:거긴|거기|(?:그|이)\s?(?:집|쪽|업체|거래처|사람|사장님?))(?:[은는이가]|한테|에서|에)?\s+/;
 /** 미수는?, 매입은 얼마야, 외상 얼마 남았지 */
 const TOPIC =
-  /^(?:(?:그럼|그러면|근데)\s+)?(?:(?:미수금?|외상값?|받을\s?돈|줄\s?돈|매출|매입|이익|비용|일정|(?:카드|현금)(?:으?로)?)[은는]요?(?:\s*(?:얼마|어때|뭐)\S*)?|(?:미수금?|외상값?|받을\s?돈|줄\s?돈)[은는이가]?\s*(?:얼마나?\s*)?남\S*)[?.!~]*$/;
+  /^(?:(?:그럼|그러면|근데)\s+)?(?:(?:미수금?|외상값?|받을\s?돈|줄\s?돈|매출|매입|이익|비용|일정|(?:카드|현금)(?:으?로)?)[은는]요?(?:\s*(?:얼마|어때|뭐)\S*)?|(?:미수금?|외상값?|받을\s?돈|줄\s?돈)[은는이가]?\s*(?:얼마나?\s*)?남\S*|누가\s*(?:돈\s*)?(?:줬|냈|보냈|입금)\S*|(?:뭐에|어디에?)\s*(?:돈\s*)?썼\S*|(?:기름값|주유비|식대|밥값|인건비|일당|자재비|재료비)[은는]요?)[?.!~]*$/;
 
 /** The last question with its day or party changed; nothing where it isn't clear what takes whose place. */
 function askedAgain({ text, facts, today }: Reading, asked: Reading): string | undefined {
@@ -57,7 +57,9 @@ export function orderOfLastJob(
   around: Surroundings,
 ): ParsedIntent | undefined {
   if (!eventId) return undefined;
-  const found = parseLocalKoreanCommand(`일정 ${said.replace(THAT_JOB, '')}`, around);
+  // 10시로 해줘
+  const order = said.replace(THAT_JOB, '').replace(/(?<=로)\s*(?:해|하자|할게|잡아)\S*(?:\s?줘)?$/, '');
+  const found = parseLocalKoreanCommand(`일정 ${order}`, around);
   if (found?.action !== 'update_event') return undefined;
   const { keyword, vendorName, date, isAll, isLastCreated, partOfDay } = found.params;
   const isNamed = keyword || vendorName || date || isAll || isLastCreated || partOfDay;
@@ -68,7 +70,7 @@ export function orderOfLastJob(
 const OF_PARTY = [
   /^(?:사장님?\s*)?(?:전화\s?번호|전번|폰\s?번호|번호|핸드폰|휴대폰|연락처|이?메일(?:\s?주소)?|주소|위치|담당자|사업자\s?번호)[은는이가도]?(?:\s*(?:좀|뭐|몇|어디|누구|알려)\S*)*[?.!~]*$/,
   /^(?:언제|몇\s?시|며칠|마지막|지난번|저번)/,
-  /^(?:잔금|계약금|돈)[은는이]?\s*언제/,
+  /^누가\s*(?:가|와|오|하|나가)\S*[?.!~]*$/,
   /^(?:미수\s?)?(?:문자|카톡|청구서|거래?명세[서표]|명세[서표])[을를]?\s*(?:좀\s*)?(?:보내|전송|뽑아|띄워|보여|줘)\S*/,
   /^(?:(?:돈|다|전부|통장에|얼마나?)\s*)*(?:입금|수금|결제|완납|정산|들어왔|[줬냈받]|보냈)\S*[?.!~]*$/,
 ];
@@ -76,7 +78,7 @@ const OF_PARTY = [
 /** 전화번호는?, 입금했어?, 언제 가기로 했지, which nobody understands without a name: the party just spoken of is meant. */
 export function askOfLastParty(said: string, around: Surroundings): ParsedIntent | undefined {
   const { lastVendor } = around;
-  const words = said.replace(/^(?:그럼|그러면|근데)\s+/, '');
+  const words = said.replace(/^(?:(?:그럼|그러면|근데)\s+)?(?:그거\s+)?/, '');
   if (!lastVendor || !OF_PARTY.some((question) => question.test(words))) return undefined;
   const { facts, party } = readSentence(said, around);
   if (party.name || facts.amounts.length) return undefined;

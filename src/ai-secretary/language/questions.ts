@@ -188,7 +188,7 @@ const openJobs: Rule = (reading) => {
 };
 
 /** 하늘카페 언제 가기로 했지, 현판 언제 달아, 지난번에 뭐 했지; but not 언제 입금했어 */
-const WHEN = /언제|몇\s?시|며칠|(?:몇\s?[번건]|(?:뭐|뭘|무슨)\s.*했)\S*(?:\s\S+)?$/;
+const WHEN = /언제|몇\s?시|며칠|(?:몇\s?[번건]|(?:뭐|뭘|무슨)\s.*(?:했|해\s?줬))\S*(?:\s\S+)?$/;
 const NO_JOB = /돈|입금|수금|결제|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|(?<!해)줬|냈|보[내냈]/;
 export const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
 
@@ -204,7 +204,8 @@ const partySchedule: Rule = (reading) => {
   const { text, rest, party, isAnalyticalOrCreative } = reading;
   const { name } = party;
   if (!name || isAnalyticalOrCreative) return undefined;
-  if (!anyOf('일정, 스케줄, 시공, 방문').test(text) && !asksForJobs(rest)) return undefined;
+  const isWho = /누가\s*(?:가|와|오|하|나가)/.test(rest);
+  if (!anyOf('일정, 스케줄, 시공, 방문').test(text) && !asksForJobs(rest) && !isWho) return undefined;
   // 청담시공 미수 얼마야
   if (ASKS_HOW.test(text) || isChange(reading) || PARTY_MONEY.test(rest) || rest.includes('얼마'))
     return undefined;
@@ -221,7 +222,7 @@ const partySchedule: Rule = (reading) => {
       vendorName: name,
       keyword: name,
       label,
-      ...(range && /누가|누구/.test(text) && { isWho: true }),
+      ...(isWho && { isWho }),
       ...(job?.action === 'create_event' && { otherwise: job }),
     },
     `📅 [${name}] 일정 조회 결과입니다.`,
@@ -309,7 +310,7 @@ const partyFigures: Rule = (reading) => {
   );
 };
 
-const MONEY_WORD = /돈|얼마|입금|수금|송금|결제|[금값당](?=\s|[은는이가을를도])|현금|카드/;
+const MONEY_WORD = /돈|얼마|입금|수금|송금|결제|[금값당](?=\s|[은는이가을를도])|현금|카드|다\s?[냈줬받]/;
 /** 하늘카페 언제 돈 줬지, 계약금 들어왔나, 카드로 냈나 현금으로 냈나, 지금까지 얼마 줬어: the card lists what came in. */
 function asksOfPayments(reading: Reading): boolean {
   const { text, rest, party, facts, today } = reading;
@@ -426,7 +427,7 @@ const jobProfit: Rule = ({ text, party, facts: { spans } }) => {
 
 /** 오늘 들어온 돈 얼마야, 오늘 수금 얼마 했어, 오늘 누구한테 돈 받았지 */
 const ASKS_WHAT_CAME =
-  /(?:들어온|받은)\s*(?:돈|거|것)|(?:입금|수금)(?:된|한|액|\s*내역|\s*얼마)|(?:얼마|뭐|누구\S*|누가)\s*(?:돈\s*)?(?:들어왔|들어옴|받았|입금|수금)|누가\s*(?:돈\s*)?(?:줬|냈|보냈|넣었|부쳤)/;
+  /(?:들어온|받은)\s*(?:돈|거|것)|(?:입금|수금)(?:된|한|액|\s*내역|\s*얼마)|(?:얼마|뭐|누구\S*|누가)\s*(?:돈\s*)?(?:들어왔|들어옴|받았|입금|수금)|누가\s*(?:\S+\s+)?(?:돈\s*)?(?:입금|줬|냈|보냈|넣었|부쳤)|(?:보낸|준|낸|입금한)\s*(?:사람|데|곳|집)/;
 const asksWhatCame = ({ text, party, facts }: Reading) =>
   !party.name &&
   !facts.amounts.length &&
@@ -439,7 +440,7 @@ const OF_PERIOD =
   /^(?:에|에는|은|는|동안)?\s*(?:우리\s*)?(?:회사\s*)?(?:총\s*)?(?:(?:비용|경비|지출|수입)(?:[은이])?(?:\s*(?:얼마|알려|보여)\S*(?:\s*줘\S*)?)?|얼마(?:나|치)?\s*(?:팔|했)\S*)[?.!~]*$/;
 
 /** 카드값 얼마야, 카드 얼마 긁었어, 현금으로 쓴 거 */
-const BY_METHOD = /(?:카드|현금)(?:값|로|으로)?(?:[은는]?\s*(?:얼마|쓴|긁|나간)|[은는][?]?$)/;
+const BY_METHOD = /(?:카드|현금)(?:값|로|으로)?(?:[은는]?\s*(?:얼마|쓴|사용|긁|나간)|[은는][?]?$)/;
 
 const isOneThing = (word: string) =>
   /^(?:인건비|일당|월급|급여|월세|식대|기름값|주유비|자재비|재료비|외주비)/.test(word) ||

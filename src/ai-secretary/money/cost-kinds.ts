@@ -2,12 +2,12 @@
 export interface CostKind {
   name: string;
   said: RegExp;
-  /** Nothing where the books don't tell it from the rest. */
+  /** Left out: whatever is none of the others. */
   booked?: RegExp;
 }
 
 export const COST_KINDS: readonly CostKind[] = [
-  { name: '기름값', said: /기름값|주유비|유류비|주유(?!소)/, booked: /주유|기름|유류|휘발유|경유(?!지)/ },
+  { name: '기름값', said: /기름(?!때)|주유비|유류비|주유(?!소)/, booked: /주유|기름|유류|휘발유|경유(?!지)/ },
   {
     name: '식대',
     said: /식대|식비|밥값|점심값|저녁값|회식비/,
@@ -21,3 +21,8 @@ export const COST_KINDS: readonly CostKind[] = [
   { name: '주차·통행료', said: /주차비|톨비|통행료/, booked: /주차|톨비|통행료|하이패스/ },
   { name: '자재비', said: /자재비|자재값|재료비|재료값/ },
 ];
+
+/** Whether a line of a purchase, or its shop, is what was asked for. */
+export function isOfKind({ booked }: CostKind, text: string): boolean {
+  return booked ? booked.test(text) : !COST_KINDS.some((other) => other.booked?.test(text));
+}

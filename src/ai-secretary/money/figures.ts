@@ -12,7 +12,7 @@ import { methodOfPayment, PAYMENT_METHODS } from '../../books/titles/payment-met
 import type { QuoteItem } from '../../core/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
 import { shortlist } from '../shortlist';
-import { COST_KINDS } from './cost-kinds';
+import { COST_KINDS, isOfKind } from './cost-kinds';
 
 /** Statements that can be open: no notes, and no vouchers. */
 export const isStatement = (row: EnrichedStatement) => !row.isZeroMemo && !row.isSettlementHistory;
@@ -122,20 +122,38 @@ export const paymentsOfParty = (party: string, isSales: boolean) =>
 const sumOfItem = ({ total, supply = 0, tax = 0, qty, unitPrice }: QuoteItem) =>
   total ?? (supply + tax || Number(qty ?? 1) * Number(unitPrice || 0));
 
+interface WantedItems {
+  isSales: boolean;
+  thing?: string;
+  vendorName?: string;
+  startDate?: string;
+  endDate?: string;
+  method?: string;
+}
+
 /**
- * What was bought on these days, the newest first. Of a paper with several lines only those that name the thing count, unless
- * its shop or title does.
+ * What was sold or bought, the newest first. Of a paper with several lines only those that name the thing count, unless its
+ * shop or title does.
  */
-export function purchasesOf(thing: string, vendor = '', from = '', to = '9') {
+export function itemsOf({ isSales, thing = '', vendorName: party, method, ...days }: WantedItems) {
+  const { startDate: from = '', endDate: to = '9' } = days;
   const kind = COST_KINDS.find(({ name }) => name === thing);
-  const holds = (text = '') => (kind ? kind.booked?.test(text) !== false : text.includes(thing));
-  const rows = vendor ? getPartyLedger(vendor, false) : [...getPartyLedgers(false).values()].flat();
+  const holds = (text: string) => (kind ? isOfKind(kind, text) : text.includes(thing));
+  const rows = party ? getPartyLedger(party, isSales) : [...getPartyLedgers(isSales).values()].flat();
   return rows
-    .filter((row) => isStatement(row) && row.date >= from && row.date <= to && row.totalAmount > 0)
+    .filter(
+      (row) =>
+        isStatement(row) &&
+        row.date >= from &&
+        row.date <= to &&
+        row.totalAmount > 0 &&
+        (!method || methodOfPayment(row, true) === method),
+    )
     .flatMap((row) => {
       const { date, vendorName, title, items, totalAmount } = row;
       const named = items.filter(({ name, spec }) => holds(`${name} ${spec ?? ''}`));
-      const isWhole = named.length === items.length || holds(kind ? title : title.replace(vendorName, ''));
+      const isTitle = kind ? kind.booked?.test(title) : holds(title.replace(vendorName, ''));
+      const isWhole = isTitle || named.length === items.length;
       if (!isWhole && !named.length) return [];
       const names = (isWhole ? items : named).map(({ name }) => name).filter(Boolean);
       return [{ date, vendorName, names, sum: isWhole ? totalAmount : sumOf(named, sumOfItem) }];
