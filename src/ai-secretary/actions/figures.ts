@@ -221,7 +221,10 @@ export function showItems({ params }: IntentOf<'query_items'>): void {
       isList: true,
       rows: [
         ...found.slice(0, MOST_ITEMS).map(({ date, vendorName: shop, names, sum }) => ({
-          text: [bold(shortDay(date)), ` ${[shop, names.join(', ')].filter(Boolean).join(' · ')}`],
+          text: [
+            bold(shortDay(date)),
+            ` ${names.some((name) => name.includes(shop)) ? names.join(', ') : [shop, ...names].join(' · ')}`,
+          ],
           aside: [bold(formatWon(sum))],
         })),
         ...(more > 0 ? [{ text: [toned('muted', `... 외 ${more}건`)] }] : []),

@@ -134,7 +134,8 @@ function renderCommittedCard(booked: AiLedgerEntryResult): string {
       },
     ),
   ]);
-  showToast(`✅ [${party}] ${badge} ${formatWon(sum)} 실제 반영 완료!`, 'success');
+  const done = entry.editedId ? '(으)로 고쳤습니다!' : ' 실제 반영 완료!';
+  showToast(`✅ [${party}] ${badge} ${formatWon(sum)}${done}`, 'success');
   return `거래내역 실제 반영 완료 [${party} / ${date} / ${entry.itemName} / ${formatWon(sum)} / 변경 후 ${balance} ${formatWon(balanceAfter)}]`;
 }
 
@@ -192,12 +193,19 @@ function factsOf(entry: AiLedgerSpec) {
   const { entryType, vendorName, amount, showOnCalendar, paymentMethod } = entry;
   const { badge, balance } = KINDS[entryType];
   const open = computePartyCurrentUnpaid(vendorName, isSalesDirection(entryType));
+  const when = entry.editedId ? '고치기 전' : '현재';
   const clients = clientsOf(vendorName);
   const bill = billOf(entry);
   return card(
     ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
     `• 품목 / 적요: ${itemText(entry)}`,
-    ['• 금액: ', bold(formatWon(amount)), ' ', whoseMoney(entry), ` (현재 ${balance}: ${formatWon(open)})`],
+    [
+      '• 금액: ',
+      bold(formatWon(amount)),
+      ' ',
+      whoseMoney(entry),
+      ` (${when} ${balance}: ${formatWon(open)})`,
+    ],
     !isSettlement(entryType) &&
       totalOf(entry) !== amount && ['• 부가세 별도: 합계 ', bold(formatWon(totalOf(entry)))],
     isSettlement(entryType)
