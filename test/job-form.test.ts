@@ -14,9 +14,11 @@ import {
   onLedgerVatCheckboxChange,
   removeQuoteItemRow,
 } from '../src/calendar/quote-panel/quote-draft';
+import { announceRows } from '../src/core/derived';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { openModals } from '../src/ui/modal/modal-stack';
+import { aClient } from './fixtures';
 import { facts, openJob } from './job-form';
 import { aDocument, applyRows, booksOf } from './ledger';
 
@@ -108,6 +110,34 @@ test.each<[string, number, number, () => void]>([
   fill();
   await saveEventFromModal();
   expect(Object.values(facts())).toMatchObject([{ billed, received }]);
+});
+
+test.each([
+  ['하늘카페간판300만계약금100만입금', 3_000_000, 1_000_000],
+  ['하늘카페/메뉴판/15만/카드', 150_000, 150_000],
+  ['하늘카페 인테리어 3200만 계약금 10% 320만 입금', 32_000_000, 3_200_000],
+  ['하늘카페 창고 공사 4500만 착공금 1500만 수령', 45_000_000, 15_000_000],
+  ['하늘카페 커튼 68만중 10만 받음', 680_000, 100_000],
+  ['하늘카페 어닝 90만 계약금 미입금', 900_000, 0],
+  ['하늘카페 에어컨 가스충전 8만 법인카드', 80_000, 80_000],
+  ['하늘카페 스티커 44만(V포함) 농협이체', 440_000, 440_000],
+  ['하늘카페 교재 50권 17만5천 외상', 175_000, 0],
+  // What may mean two things is no price.
+  ['하늘카페 명함 200장 2종 각 3만원', 0, 0],
+  ['하늘카페 변기 교체 재료비 9만원 별도', 0, 0],
+  ['하늘카페 공장 증축 1억2천 계약금 3천 입금', 0, 0],
+  // The firm pays.
+  ['한빛유통 아크릴 10장 32만 외상', 0, 0],
+  ['한빛유통 타일 시공비 35만 보냄', 0, 0],
+  ['기계 렌탈료 55만', 0, 0],
+])('"%s" typed into the job form bills %i, of which %i has come in', async (title, billed, received) => {
+  state.clients.push(aClient({ client_name: '한빛유통', grade: 'partner', memo: '[거래구분: purchase]' }));
+  announceRows('cal_clients', 'remote');
+  openJob();
+  eventDraft.set({ title });
+  await saveEventFromModal();
+  const [job] = Object.values(facts());
+  expect([job?.billed ?? 0, job?.received ?? 0]).toEqual([billed, received]);
 });
 
 test.each([

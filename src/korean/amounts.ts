@@ -30,12 +30,16 @@ export interface Amount extends Span<'amount'> {
   isBare: boolean;
 }
 
+/** What is paid before the job is done. 선입금 may also say that all of it was. */
+const DEPOSITS = '계약금 선금 선수금 선급금 착수금 착공금 예약금';
+export const DEPOSIT = oneOf(DEPOSITS);
+
 const ROLES: [AmountRole, string][] = [
   ['total', '총액 총 합계 총합계 총계 합 도합 전체 합쳐서 다해서 다합쳐 합계금액 총금액 토탈 TOTAL 일금 ='],
   ['supply', '공급가액 공급가 공급가격'],
   ['vat', '부가세 부가가치세 세액 VAT'],
-  ['deposit', '계약금 선금 선입금 선수금 착수금 중도금 예약금'],
-  ['balance', '잔금 잔액 미수 미수금 외상 외상값 미입금 이월'],
+  ['deposit', `${DEPOSITS} 선입금 중도금 받은\\s?돈 받은\\s?금액 입금액`],
+  ['balance', '잔금 잔액 미수 미수금 외상 외상값 미입금 이월 남은\\s?돈 남은\\s?금액'],
   // 할인가 is the price that remains.
   ['discount', '할인(?!가) 네고 에누리 DC'],
   ['limit', '예산 한도 최대 최소'],
@@ -53,7 +57,7 @@ const ROLES_BEFORE = ROLES.map(
     [
       role,
       new RegExp(
-        String.raw`(?<![가-힣A-Za-z])${oneOf(words)}(?:은|는|이|가|으로)?\s*(?:\([^()]*\)\s*)?[:：]?\s*$`,
+        String.raw`(?:(?<![가-힣A-Za-z])|(?<=\d[백천만]?원?))${oneOf(words)}(?:은|는|이|가|으로)?\s*(?:\([^()]*\)\s*|\d{1,2}\s?%\s+)?[:：]?\s*$`,
         'i',
       ),
     ] as const,
@@ -61,7 +65,7 @@ const ROLES_BEFORE = ROLES.map(
 const ROLES_AFTER: [AmountRole, RegExp][] = [
   ['limit', /^\s?(?:이상|이하|미만|초과|한도|이내|안쪽|안으로|선에서)/],
   ['discount', /^\s?(?:할인|네고|에누리|DC|빼|깎)(?!\s*[-₩\d])/i],
-  ['deposit', /^\s?(?:선금|계약금|착수금)(?!\s*(?:[-₩\d]|없|안\s))/],
+  ['deposit', new RegExp(String.raw`^\s?${DEPOSIT}(?!\s*(?:[-₩\d]|없|안\s|못|미|아직|예정))`)],
   ['balance', /^\s?(?:잔금|잔액|미수|외상)(?!\s*[-₩\d])/],
 ];
 
@@ -90,7 +94,7 @@ const TAIL = new RegExp(
 const COUNTED = new RegExp(String.raw`^\s?(?:${COUNTER}${WORD_END}|%)`, 'i');
 /** What people write right behind a sum, without a space. */
 const MONEY_VERBS = oneOf(
-  '입금 송금 이체 결제 현금 카드 받음 받기 받을 받았 줌 지급 청구 견적 예정 선금 잔금 할인 이상 이하 미만',
+  `입금 송금 이체 결제 현금 카드 받음 받기 받을 받았 줌 지급 청구 견적 예정 ${DEPOSITS} 잔금 할인 이상 이하 미만`,
 );
 const STANDS_ALONE = new RegExp(String.raw`^(?:${WORD_END}|${MONEY_VERBS}|\s?[*x×/])`, 'i');
 /** Between two sums it makes a range, of which none is the price. */
@@ -196,7 +200,7 @@ const codesAndSizes = (text: string): Span[] => {
 
 /** Beside these words a number is money, even without its unit: "잔금 120". */
 const CALLED_MONEY = new RegExp(
-  String.raw`(?<![가-힣])${oneOf('계약금 선금 선입금 착수금 중도금 예약금 잔금 잔액 미수 미수금 외상 외상값 견적 견적가 단가 원가 매입가 금액')}\s*[:：]?\s*$`,
+  String.raw`(?<![가-힣])${oneOf(`${DEPOSITS} 선입금 중도금 잔금 잔액 미수 미수금 외상 외상값 견적 견적가 단가 원가 매입가 금액`)}\s*[:：]?\s*$`,
 );
 const LEAST_UNNAMED = 10_000;
 

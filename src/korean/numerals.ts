@@ -32,7 +32,7 @@ const FIGURES = String.raw`\d{1,3}(?:\s?,\d{3})+(?!,?\d)(?:\.\d+)?|\d+(?:\.\d+)?
 const NUMBER = `(?:${FIGURES}|[${DIGITS}륙](?=[십백천만억원]))`;
 const PART = `(?:${NUMBER}(?:[십백천만억]${NUMBER}?)*|(?:[십백천만억]${NUMBER}?)+)`;
 const PARTS = new RegExp(
-  String.raw`(?:(?<![\d.,]|\d\s,)(?=\d)|(?<![가-힣A-Za-z\d])(?=\D))${PART}(?:\s+${PART})*`,
+  String.raw`(?:(?<![\d.]|\d\s?,)(?=\d)|(?<![가-힣A-Za-z\d])(?=\D))${PART}(?:\s+${PART})*`,
   'g',
 );
 const TOKEN = new RegExp(`${FIGURES}|.`, 'g');

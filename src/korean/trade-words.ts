@@ -11,6 +11,8 @@ const PRODUCT_STARTER_REGEX = new RegExp(
     스카이 수리 보수 교체 판갈이 천갈이 디자인 시안 로고 출력 인쇄 제작 설치 다보 족자 어깨띠 피켓 등신대
     엑스배너 X배너 물통배너 에어간판 입간판 지주간판 옥상간판 어닝천갈이 메뉴판 가격표 배달 포장 단체주문
     도시락 케이터링 납품 용역 작업 작업비 공임 수수료 관리비 임대료 수강료 예약 상품 물품 자재 부품 소모품 유리 팻말 필름
+    커튼 커텐 암막커튼 블라인드 롤블라인드 콤비블라인드 버티컬 롤스크린 캐노피 차양막 방풍막 비닐막 천막문
+    전단 리플렛 팜플렛 쿠폰 달력 주보 제본 코팅 약봉투 진료카드 청첩장
     도배 목공 미장 도장 청소 입주청소 리모델링 누수 누전 결로 곰팡이 막힘 뚫음 뚫기 (?:추가|내부|외부|전기|설비|방수|목|타일|욕실|도장|인테리어|리모델링)?공사
   `)}$`,
   'i',
@@ -48,17 +50,33 @@ export function isProductOrSpecWord(typed: string): boolean {
   return PRODUCT_ENDING.test(word) && !BRANCH_SUFFIX_REGEX.test(word);
 }
 
-/** What a job takes. The firm buys or hires it, and may charge for it as well. */
-const SUPPLY = new RegExp(
+/** What is built in, or repaired. */
+const MATERIAL = new RegExp(
   `^${anyOf(`
     타일 벽지 도배지 장판 마루 몰딩 합판 각재 석고보드 단열재 시멘트 모래 실리콘 본드 페인트 피스 공구 드릴 샷시 샤시 새시 창호 방충망
-    전선 차단기 콘센트 스위치 등기구 전등 형광등 모듈 안정기 컨버터 SMPS 건전지 에어컨 도어락 문고리 배관 수전 변기 세면대 싱크대 보일러 폐기물 사다리차 스카이차 크레인차 지게차
-    용달 용달비 용달차 화물 화물비 운반비 운임 장비 장비대 장비비 크레인비 스카이비 포크레인 굴삭기 굴착기 일용직 잡부
+    전선 차단기 콘센트 스위치 등기구 전등 형광등 모듈 안정기 컨버터 SMPS 건전지 에어컨 도어락 문고리 배관 수전 변기 세면대 싱크대 보일러
     잉크 토너 원단 용지 인쇄용지 코팅지
+    레미콘 콘크리트 철근 벽돌 골재 자갈 각관 H빔 자동문 셔터 조명등 센서등
+  `)}$`,
+);
+export const isMaterial = (word: string) => MATERIAL.test(word);
+const SERVICE = new RegExp(
+  `^${anyOf(`
+    폐기물 사다리차 스카이차 크레인차 지게차 덤프 비계
+    용달 용달비 용달차 화물 화물비 운반비 운임 장비 장비대 장비비 크레인비 스카이비 포크레인 굴삭기 굴착기 일용직 잡부 택배 퀵
     인건비 일당 노임 외주비 용역비 품값 퀵비 택배비 톨비
   `)}$`,
 );
-export const isSupply = (word: string) => SUPPLY.test(word);
+/** What a job takes. The firm buys or hires it, and may charge for it as well. */
+export const isSupply = (word: string) => isMaterial(word) || SERVICE.test(word);
+
+const WORK = new RegExp(
+  `${anyOf(`
+    공사 시공 설치 교체 교환 수리 수선 보수 보강 점검 청소 세척 충전 갈이 제작 인쇄 제본 코팅 방수 도장 포장 용접 탐지 복구 제거 도색 증설 증축
+  `)}$`,
+);
+/** 가스충전, 누수탐지, 옥상방수. Firms are called so too: 한국방수. */
+export const isWorkWord = (word: string) => WORK.test(word);
 
 const SUPPLIER = new RegExp(
   `(?:(?:철물|건재|목재|공구|페인트|자재|타일|벽지|지물|조명)(?:점|상|사|상사|상회|마트|나라|백화점)?|^${anyOf(
@@ -74,7 +92,7 @@ export const isBoughtAt = (shop: string, words: string) =>
 /** Where a sign hangs, or a room is done up. "화장실 표지판" is one thing, and no sign for a firm of that name. */
 const PLACE = new RegExp(
   `^${anyOf(`
-    화장실 주차장 사무실 회의실 휴게실 탕비실 대기실 상담실 진료실 교실 강의실 기계실 전기실 창고 매장 카운터 로비 복도 현관 계단 계단실
+    현장 경비실 관리실 화장실 주차장 사무실 회의실 휴게실 탕비실 대기실 상담실 진료실 교실 강의실 기계실 전기실 창고 매장 카운터 로비 복도 현관 계단 계단실
     엘리베이터 승강기 에스컬레이터 비상구 옥상 지하 지하[0-9]층 [0-9]호점 지상 천장 바닥 외벽 내벽 벽면 벽 기둥 담장 담벼락 울타리 난간 테라스 베란다 건물 외관
     출입구 출입문 입구 출구 정문 후문 뒷문 앞문 옆문 대문 유리문 자동문 창문 유리창 창 전면 후면 측면 정면 앞면 뒷면 옆면 좌측 우측 상단 하단
     실내 실외 야외 내부 외부 안쪽 바깥쪽

@@ -25,7 +25,7 @@ const WORDINGS: [VatMode, string][] = [
     'exclusive',
     String.raw`(?:\+|플러스|더하기)\s?${TAX}(?!\s?(?:₩|\d{1,3},\d|\d{4}|\d[\d.]*\s?[%십백천만억원]))`,
   ],
-  ['exclusive', String.raw`[부세]별(?!로)|V별|세전|\+\s?(?:V|세|10\s?%)`],
+  ['exclusive', String.raw`[부세]별(?!로)|V\s?별도?|세전|\+\s?(?:V|세|10\s?%)`],
   // "10% 빼고" and "10% 추가 할인" are discounts.
   ['exclusive', String.raw`10\s?%\s?(?:별도|따로|미포함)`],
   ['inclusive', String.raw`10\s?%\s?포함`],
@@ -33,7 +33,7 @@ const WORDINGS: [VatMode, string][] = [
     'inclusive',
     `${SAID}${oneOf('포함 포함가 포함해서 포함된 포함한 포함금액 포 내포 들어간 넣어서 넣은 합쳐서 합한 얹은')}${TAIL}`,
   ],
-  ['inclusive', '부포|V포|세후'],
+  ['inclusive', '부포|V\\s?포함?|세후'],
   ['inclusive', String.raw`(?:부가세|VAT|세금)\s?까지(?=\s?(?:총\s?)?\d)`],
   ['none', `${TAX}\\s?${oneOf('없음 없이 없는 없어요 없습니다 안받음 면제 미적용 무')}`],
   ['none', String.raw`${TAX}\s?안\s?(?:받|붙|함|내)[가-힣]{0,3}`],

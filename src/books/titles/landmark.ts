@@ -34,7 +34,7 @@ const AT_HOME =
   '아들|딸|사모님?|와이프|부인|남편|어머님?|어머니|아버님?|아버지|부모님?|사위|며느리|언니|오빠|이모|고모|삼촌';
 const RELATIVE = new RegExp(`^(?<kin>(?:${APART}|${AT_HOME})님?)네? (?<other>[^ ()]+)`);
 const IS_APART = new RegExp(`^(?:${APART})님?$`);
-const INTRODUCED = /^소개(?:로|한|해준|받은)? ([^ ()]+)/;
+const INTRODUCED = /^소개(?:(?:로|한|해준|받은)(?: ?온)?)? ([^ ()]+)/;
 
 /** What has a canteen, a library or wards of its own. */
 const HAS_ROOMS =

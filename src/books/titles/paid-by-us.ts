@@ -2,10 +2,10 @@
 import { findAmounts } from '../../korean/amounts';
 import { wordsLeft } from '../../korean/text';
 import { findVerbs } from '../../korean/verbs';
+import { ISSUER } from './payment-note';
 
-const CARD = '(?:법인|체크|신용|회사|개인|삼성|신한|국민|현대|롯데|하나|우리|농협|비씨|BC|KB|NH)?\\s?카드';
 const AT_ONCE = new RegExp(
-  `(?<![가-힣])(?:현금|${CARD})(?:으?로)?(?:\\s*(?:결[제재]|지[급불]|구[매입]))?(?=\\s*(?:$|[),\\]]))`,
+  `(?<![가-힣])(?:현금|${ISSUER}카드)(?:으?로)?(?:\\s*(?:결[제재]|지[급불]|구[매입]))?(?=\\s*(?:$|[),\\]]))`,
 );
 const OWED = /외상|미(?:지급|결제|납|불)/;
 

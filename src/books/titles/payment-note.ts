@@ -1,4 +1,5 @@
 /** What a title's words say about the money for it: "현수막 9만원 (입금완료)", "[완납] 간판 수리 8만원". */
+import { DEPOSIT } from '../../korean/amounts';
 import type { Found } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
@@ -15,9 +16,10 @@ export interface PaymentNote extends Span<'payment'> {
 
 /** Stands for a sum, so that a pattern can tell what is said right behind it. */
 const SUM = '₩';
+/** Whose card or account it is: 법인카드, 농협 이체 */
+export const ISSUER = String.raw`(?:(?:법인|체크|신용|회사|개인|삼성|현대|롯데|비씨|BC|국민|신한|우리|하나|농협|기업|신협|수협|우체국|새마을|KB|NH|IBK)(?:은행|금고)?\s?)?`;
 /** 외상 and 미수: money that was owed has come. */
-const MEANS =
-  '(?:현금|외상값?|미수금?|카드|통장|(?:계좌)?이체|계좌|돈|대금|선불|입금|송금|수금|결[제재])(?:으?로|을|은|이)?';
+const MEANS = `${ISSUER}(?:현금|외상값?|미수금?|카드|통장|(?:계좌)?이체|계좌|돈|대금|선불|입금|송금|수금|결[제재])(?:으?로|을|은|이)?`;
 const NOW = '(?:오늘|어제|방금|이미|바로|드디어|먼저|우선)';
 const ALL = '(?:전액|전부|모두|다|한\\s?번에)';
 const BEHIND_SUM = String.raw`(?<=${SUM}[\s,(/[·:-]*)`;
@@ -26,17 +28,17 @@ const WORD_START = '(?<![가-힣])';
 const ENDING = '(?:음|어요?|다|네요?|습니다)';
 const DONE = `(?:완료|처리(?:완료|[됨함])?|[됨함]|[됐됬했]${ENDING})`;
 const COME = [
-  String.raw`(?:${WORD_START}|${BEHIND_SUM})(?:(?:${MEANS}|${ALL})\s?)*(?:완[납불](?:\s?처리)?(?:완료|[됨함]|했음)?|(?:입금|송금|수금|이체|결[제재]|지불|정산)\s?(?:확인\s?)?${DONE}|긁(?:음|었${ENDING})|(?:현금|돈|대금)\s?수령(?:함|완료)?)`,
+  String.raw`(?:${WORD_START}|${BEHIND_SUM})(?:(?:${MEANS}|${ALL})\s?)*(?:완[납불](?:\s?처리)?(?:완료|[됨함]|했음)?|(?:입금|송금|수금|이체|결[제재]|지불|정산)\s?(?:확인\s?)?${DONE}|(?:현금|카드)\s?완료|긁(?:음|었${ENDING})|(?:현금|돈|대금)\s?수령(?:함|완료)?)`,
   // "시안 받음" and "자재 들어옴" tell of no money.
-  String.raw`(?:${BEHIND_SUM}|${WORD_START}${MEANS}\s?)(?:(?:${MEANS}|${ALL})\s?)*(?:받(?:음|[아고]\s?옴|[았앗]${ENDING})|들어(?:옴|[왔왓]${ENDING}))`,
+  String.raw`(?:${BEHIND_SUM}|${WORD_START}${MEANS}\s?)(?:(?:${MEANS}|${ALL})\s?)*(?:받(?:음|[아고]\s?옴|[았앗]${ENDING})|수령(?:함|완료)?|들어(?:옴|[왔왓]${ENDING}))`,
 ].join('|');
 const BY_CARD = String.raw`\s*(?:\d+\s?개월|할부|일시불)`;
 /** Whoever writes just the word means what has happened: what is still to come is called so. */
 const NAMED = [
   String.raw`${BEHIND_SUM}(?:(?:${NOW}|${MEANS}|${ALL})\s?)*(?:선?입금|송금|이체|선?결[제재]|선불|계산|카드\s?승인)`,
   String.raw`${BEHIND_SUM}카드(?:로|\s?결[제재])?${BY_CARD}(?:${BY_CARD})?`,
-  `${BEHIND_SUM}(?:현금|카드|통장|(?:계좌)?이체)(?:으?로)?`,
-  String.raw`${WORD_START}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금)(?=[\s)\]]*(?:$|${SUM}))`,
+  `${BEHIND_SUM}${ISSUER}(?:현금|카드|통장|(?:계좌)?이체)(?:으?로)?`,
+  String.raw`${WORD_START}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금|선불)(?=[\s)\]]*(?:$|${SUM}))`,
   String.raw`${WORD_START}(?:카드|현금)\s?결[제재](?=[\s)\]]*$)`,
   String.raw`${WORD_START}현금(?:으로)?(?=\s*${SUM})`,
   // "입금 현수막 9만원", but not "입금 안내판"
@@ -53,14 +55,14 @@ const NOT_BEFORE =
 const NOT_AFTER =
   /^[\s,)]*(?:예정|\?|(?:확인\s*)?[후전시](?![가-힣])|이?후에|필요|요청|요망|부탁|바람|대기|조건|약속|여부|아직|아[님니]|취소|[안못]\s?[됨됐받함했]|하기|[가-힣]{1,3}기로|해\s?주|되면|하면|계좌)/;
 /** "1차 입금완료", "부가세 입금완료", "받음 일부" */
-const PART_BEFORE =
-  /(?:(?:반|절반|일부|조금)[만은]?|\d\s?(?:차|%|프로|퍼센트)[만은]?|(?:계약금|[선잔]금|예약금|착수금|중도금|부가세)[만은]?)\s*$/;
+const PART_BEFORE = new RegExp(
+  String.raw`(?:반|절반|일부|조금|\d\s?(?:차|%|프로|퍼센트)|${DEPOSIT}|중도금|잔금|부가세)[만은]?\s*$`,
+);
 const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장])|(?:반|절반|일부)만?(?![가-힣]))/;
 const DATE = String.raw`(?:\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일|[월화수목금토일]욜)에?`;
 /** "30일 입금" and "입금 30일" may name a day to come. */
 const [DATE_BEFORE, DATE_AFTER] = [new RegExp(`${DATE}\\s*$`), new RegExp(`^\\s*${DATE}(?![가-힣])`)];
 
-const DEPOSIT = '(?:계약금|선금|착수금|예약금)';
 const METHOD = '(?:현금|카드|통장|(?:계좌)?이체|계좌)(?:으?로)?';
 const PORTION = String.raw`(?:([1-9]\d?)\s?(?:%|프로|퍼센트)|절반|반절?)(?:만|은|을)?(?![가-힣\d])`;
 /** Not all of a sum is told of: 반만 줌, 일부 보냄. */
@@ -148,7 +150,9 @@ const standsForItself = (before: string, after: string) =>
 
 /** "계산서 발행 카드", but not "계산서 발행 후 입금" */
 const INVOICE =
-  /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증)(?:\s?(?:발행|요청|끊음)(?:함|완료)?)?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
+  /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:발행|요청|끊음)(?:함|완료)?)?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
+/** A customer gets one for money that he pays at once, or has paid. */
+const CASH_RECEIPT = /(?<![가-힣])(?:현금영수증|현영)(?:\s?(?:발행|요청|끊음)(?:함|완료)?)?(?![가-힣])/g;
 const EMPTY_BRACKETS = /\(\s*\)|\[\s*\]/g;
 const blank = (said: string) => ' '.repeat(said.length);
 
@@ -188,7 +192,7 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
       hasCome: said.verb === 'receive' || BY_CLIENT.test(words.slice(start, end)),
     });
   }
-  return found.map(({ start, end, hasCome }): PaymentNote => {
+  const notes = found.map(({ start, end, hasCome }): PaymentNote => {
     const [before, after] = [words.slice(0, start), words.slice(end)];
     // "입금 하신대", "시공하면 입금"
     const verb = verbs.find(
@@ -208,6 +212,10 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
     const says = part || PART_AFTER.test(after) ? 'part' : hasCome ? 'come' : 'may-come';
     return { kind: 'payment', start: start - (part?.length ?? 0), end, says };
   });
+  const [receipt] = notes[0] ? [] : text.matchAll(CASH_RECEIPT);
+  if (!receipt || !words.includes(SUM)) return notes;
+  const { index: start, 0: said } = receipt;
+  return [{ kind: 'payment', start, end: start + said.length, says: 'may-come' }];
 }
 
 const PART_OF = new RegExp(String.raw`^\s*(?:[,(/]\s*)?(?:(?:중(?:에서?)?|일부|${NOW})\s*)*$`);
@@ -250,7 +258,7 @@ const UNPAID_IN_BRACKETS = new RegExp(String.raw`[([]\s*${UNPAID}\s*[)\]]`, 'g')
 
 /** "선금 없음", "계약금 30만 받고 잔금 나중에", "절반 받음 나머지 설치 후": right behind a sum, 잔금 would name it. */
 const REST = new RegExp(
-  String.raw`(?<![가-힣])(?:${DEPOSIT}\s?(?:없[음이]|안\s?받\S*)|(?:잔금|나머지)[은는]?\s?(?:${[
+  String.raw`(?<![가-힣])(?:${DEPOSIT}\s?(?:없[음이]|[안못]\s?받\S*|미(?:입금|수|납)|아직|예정)|(?:내일|모레|월말|(?:다음|담)\s?주)에?\s?${DEPOSIT}(?:\s?(?:입금|받기로|예정))?|(?:잔금|나머지)[은는]?\s?(?:${[
     String.raw`(?:[가-힣]{2}\s?)?(?:[후날때]|끝나고)에?(?:\s?(?:입금|받기로|받음|결제|지급))?`,
     String.raw`(?:나중|월말|말일|(?:다음|담)\s?[주달])에?(?:\s?(?:입금|받기로|받음|결제|지급))?|후불`,
   ].join('|')}))(?![가-힣])`,

@@ -1,8 +1,8 @@
 /** Which of a title's sums are items. Where that can't be told, there is none: a guess would be booked. */
-import type { Amount } from '../../korean/amounts';
+import { type Amount, DEPOSIT } from '../../korean/amounts';
 import type { Found } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
-import { isProductOrSpecWord, isSupply } from '../../korean/trade-words';
+import { isProductOrSpecWord, isSupply, isWorkWord } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { isShop } from './new-client';
 import { restNotesIn, unpaidNotesIn } from './payment-note';
@@ -14,7 +14,7 @@ const BILLS = [
   '(?<![가-힣])(?:타이어|엔진\\s?오일|종소세|법인세|재산세|취득세|화환)(?![가-힣])|카드값|카드대금|보험|통신비|리스료|(?<!누)적금|축의금|부조금|조의금|과태료|벌금|범칙금|자동차세|소득세',
   String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|세(?![가-힣]))|(?:사무실|공장|창고|작업실)\s*(?:임대료|관리비)|대출\s*(?:이자|원금|상환)`,
   // What the firm's own van and machines cost.
-  String.raw`(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|플로터|프린터|복합기|컴퓨터)\s*(?:수리|정비|검사|보험|렌트|주유|세차|타이어|엔진|오일|배터리|잉크)`,
+  String.raw`(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|인쇄기|제본기|재봉틀|미싱|플로터|프린터|복합기|컴퓨터)\s*(?:수리|A\/?S|부품|정비|검사|보험|렌트|주유|세차|타이어|엔진|오일|배터리|잉크)`,
 ].join('|');
 /** 월세, 직원 월급: nobody whom the books know by name. */
 export const billIn = (words: string) => new RegExp(BILLS).exec(words)?.[0] ?? '';
@@ -22,7 +22,7 @@ export const isBill = (words: string) => billIn(words) !== '';
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
-    '계약금(?!액)|선금|착수금|중도금|잔금|잔액|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])',
+    `${DEPOSIT}(?!액)|중도금|잔금|잔액|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
     // 구매고객 안내판 is a sign.
     '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 예산군청 and 한도정밀 are customers.
@@ -43,12 +43,14 @@ export const namesOffer = (work: string): boolean =>
   /견적(?!\s?(?:서\s?)?(?:대로|확정|승인|수락|통과|계약|합의))/.test(work);
 
 /** A price beside a vendor's name is one that the firm pays, unless it works at their place. */
-export const INSTALLS = /시공|설치|철거/;
+export const INSTALLS = /(?:시공|설치|철거)(?!비)/;
 
 export const hasProduct = (words: string) =>
-  words.split(/\s+/).some((word) => /[\p{L}\d]/u.test(word) && isProductOrSpecWord(word));
+  words
+    .split(/[\s/,|·-]+/)
+    .some((word) => /[\p{L}\d]/u.test(word) && (isProductOrSpecWord(word) || isWorkWord(word)));
 
-const COUNTED = /(\p{L}+)\s?\d[\d,]*\s?(?:개|장|매|부|권|벌|종|박스|EA)(?!\p{L})/giu;
+const COUNTED = /(\p{L}+)\s?\d[\d,]*[천만]?\s?(?:개|장|매|부|권|벌|종|창|폭|박스|EA)(?!\p{L})/giu;
 /** "쿠폰 500장 8만원 입금완료": what is counted by the piece is goods, unless it is a shop's name or pays for them. */
 const countsGoods = (words: string) =>
   [...words.matchAll(COUNTED)].some(([, word = '']) => !isShop(word) && !/어음|수표|상품권/.test(word));
@@ -111,8 +113,9 @@ const isPrinted = (title: string, { start, end }: Amount) =>
 const BARE_PRICE = /(?<=[가-힣]\s*)(?<![\d,.])(?!20\d\d)\d{2,4}(?:에서\s*$|\s+(?=[가-힣]))/;
 /** "280만원(철거 40만원 포함)" names a part of the price. */
 const isPartOfPrice = (title: string, { end }: Amount) => /^\s*(?:정도\s*)?포함/.test(title.slice(end));
-/** A figure without any sign of money that is as large as a price. */
-const isUnclear = ({ isBare, value }: Amount) => isBare && value >= 10_000;
+/** A figure without any sign of money that is as large as a price, and the 3천 of "1억2천 계약금 3천". */
+const isUnclear = (title: string, amount: Amount) =>
+  (amount.isBare && amount.value >= 10_000) || isShortened(title.slice(amount.start, amount.end), amount);
 /** "2,3만원" and "50~60만" are money, but no sum. */
 // GS25 원당점 is a shop.
 const UNREAD_MONEY = /\d\s?[만억]|\d천?원(?!형)|\d\s천?원(?![가-힣])/;
@@ -173,7 +176,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   // "현수막 15만원 외상" is sold on credit. Without goods it tells of what is owed already.
   const isSold = second
     ? isEachOfWork(title, spans, amounts)
-    : only && (isWork || hasProduct(wordsLeft(title, spans)));
+    : only && (isWork || hasProduct(wordsLeft(title, spans)) || countsGoods(title));
   // "간판 미수 8만원" and "간판 잔금 8만원 미수" are what remains of a sale.
   const isPriced =
     isSold &&
@@ -213,7 +216,13 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
     amount.value <= 0 ||
     amount.value > MAX_PRICE ||
     isUnsettled(title, amount);
-  if (!first || prices.some(isOpen) || amounts.some(isUnclear) || isPrinted(title, first)) return [];
+  if (
+    !first ||
+    prices.some(isOpen) ||
+    amounts.some((amount) => isUnclear(title, amount)) ||
+    isPrinted(title, first)
+  )
+    return [];
   const before = wordsLeft(title, spans).slice(0, first.start);
   const bare = BARE_PRICE.exec(before);
   if (bare && hasProduct(before.slice(0, bare.index))) return [];

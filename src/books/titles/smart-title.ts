@@ -1,17 +1,17 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
-import { findAmounts, hasSum } from '../../korean/amounts';
+import { DEPOSIT, findAmounts, hasSum } from '../../korean/amounts';
 import { type CodeKind, findCodes } from '../../korean/codes';
 import { withoutSums } from '../../korean/hidden-sums';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { isBoughtAt, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
+import { isBoughtAt, isMaterial, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
+import { isOnlySupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/details';
-import { isOnOtherSideOnly } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
 import { clientBehind, isWorkAtHome, soundsLikeCustomer } from './new-client';
 import { ownCostsIn } from './own-costs';
@@ -70,14 +70,18 @@ export const LEADING_TAGS = /^(?:\[[^\]]+\]\s*)+/;
 const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
 
 /** "선금 50%" is part of the price. */
-const SHARE =
-  /[\s,(/]*(?:(?:계약금|선금|착수금|중도금|잔금)\s*:?\s*\d+\s*%|\d+\s*%\s*(?:계약금|선금|착수금|중도금|잔금))(?:\s*(?:입금|받음|완료))*\)?/g;
+const STAGE = `(?:${DEPOSIT}|중도금|잔금)`;
+const SHARE = new RegExp(
+  String.raw`[\s,(/]*(?:${STAGE}\s*:?\s*\d+\s*%(?!\s+\d)|\d+\s*%\s*${STAGE})(?:\s*(?:입금|받음|완료))*\)?`,
+  'g',
+);
 /** How it is paid and for which paper: "300만원 3회 분납", "카드 3개월", "세금계산서 발행". */
 const TERMS = new RegExp(
   String.raw`^(?:[\s,(/]*(?:${[
     String.raw`(?:(?:\d+|[두세네])\s?(?:회|번|차례|개월|달)(?:에|로|으로|간)?(?:\s?걸쳐)?\s?)?(?:분납|분할|할부|나눠서?|나누어)(?:\s?\d+\s?(?:회|번|개월))?`,
     String.raw`(?:카드|현금|계좌이체|이체)(?:으?로|결제)?(?:\s?\d+\s?개월)?`,
     String.raw`(?:입금|송금|이체|결제)\s?(?:\d{1,2}월\s?)?\d{1,2}일에?`,
+    String.raw`\d{1,2}\/\d{1,2}에?\s?(?:입금|송금|이체|결제)(?:\s?예정)?`,
     // 다음주, 25일 입금, 나중에, 계좌 보냄
     // 나중에 준대, 월말에 주기로 함
     String.raw`다음에|준[대다]\S*|주(?:기로|신[대다])\S*(?:\s?(?:함|했\S*))?`,
@@ -85,11 +89,12 @@ const TERMS = new RegExp(
     '반반|외상(?:으로)?|미(?:입금|수금?|결제|납|정산)|(?:전자)?(?:세금)?계산서|현금영수증|결제|입금|발행|끊어\\S*|요청|(?:받기로|하기로)(?:\\s?(?:함|했\\S*))?',
   ].join('|')})(?![가-힣]))+[\s)]*$`,
 );
-const HIRED = /(?<![가-힣])(?:인건비|품값|노임|외주비?|용역비)(?![가-힣])/;
+const HIRED =
+  /(?<![가-힣])(?:인건비|품값|노임|외주비?|용역비|하도(?:급비?|비)?|(?:대여|렌[탈트])[비료]?|임대료)(?![가-힣])/;
 const HIRED_ALONE =
   /^(?:크레인|스카이|목수|도배사|(?:타일|미장|용접|도장|배관|조|기)공|전기기사|인부|일꾼|알바)$|(?:가공|운송|숙박|교통|간식|접대)비$/;
 /** Of a sign only the firm needs the 원단. */
-const MATERIAL = /(?<![가-힣])(?:원단|소재|자재|재료|토너|잉크)(?:\s?주문)?$/;
+const MATERIAL = /(?<![가-힣])(?:원단|소재|자재|재료|토너|잉크)(?:\s?주문)?(?=\s*(?:\d|$))/;
 /** "시멘트 20포 12만", "크레인 35만": for nobody, it is more likely bought or hired than sold. */
 function isOnlySupply(text: string): boolean {
   const [first = '', ...others] = text.split(' ');
@@ -159,8 +164,9 @@ function vatHintOf(
   }
   const [mode = '', other] = modes;
   if (other) return undefined;
-  // "간판 280만원 철거 40만원 별도": the VAT or the work?
-  if (parts[1] && spans.some(({ kind, start, end }) => kind === 'vat' && title.slice(start, end) === '별도'))
+  // "간판 280만원 철거 40만원 별도", "재료비 9만원 별도": the VAT or the work?
+  const isOfCost = parts[1] || /[가-힣]비\s*$/.test(title.slice(0, parts[0]?.price.start));
+  if (isOfCost && spans.some(({ kind, start, end }) => kind === 'vat' && title.slice(start, end) === '별도'))
     return undefined;
   // A total is what is to be paid.
   return mode || (spans.some((span) => span.kind === 'amount' && span.role === 'total') ? 'inclusive' : '');
@@ -190,7 +196,13 @@ export const parseScheduleSmartTitle = command(
     const spans = withPaidSums(nameless, readText(nameless).spans);
     const sums = spans.filter((span) => span.kind === 'amount');
     const unpriced = wordsLeft(text, sums);
-    const parts = pricedParts(nameless, spans, isWorkAtHome(unpriced) || isSupplySold(unpriced));
+    const isForClient = !isNoParty(explicitClient) || knownClientIn(`${tags} ${unpriced}`) !== '';
+    const isSold =
+      isWorkAtHome(unpriced) ||
+      isSupplySold(unpriced) ||
+      // "하늘카페 에어컨 8만원 카드"
+      (isForClient && wordsLeft(nameless, sums).split(/\s+/).some(isMaterial));
+    const parts = pricedParts(nameless, spans, isSold);
     const vatHint = vatHintOf(nameless, spans, parts);
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
 
@@ -215,10 +227,10 @@ export const parseScheduleSmartTitle = command(
     // "대원) 하나약국 간판": one pays, the other has it.
     if (!vendor.exists && isNoParty(explicit) && TWO_NAMES.test(vendor.name)) return { hasPrice: false };
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
-    if (isOnOtherSideOnly(vendor.name, true) && !INSTALLS.test(tags + words)) return { hasPrice: false };
+    if (isOnlySupplier(vendor.name) && !INSTALLS.test(tags + words)) return { hasPrice: false };
     if (isBoughtAt(vendor.name, withoutClient(words, vendor.name))) return { hasPrice: false };
     // 목수 인건비 100만원: of somebody new, it is what he gets.
-    if (vendor.name && !vendor.exists && isNoParty(explicit) && HIRED.test(words)) return { hasPrice: false };
+    if (!vendor.exists && isNoParty(explicit) && HIRED.test(words)) return { hasPrice: false };
     if (!vendor.exists && isNoParty(explicit) && isOnlySupply(words)) return { hasPrice: false };
     if (!vendor.name && isNoParty(explicit) && FEE.test(words)) return { hasPrice: false };
     // "다온상사 50만원" names a customer, "컴퓨터 120만원" what was bought.
@@ -268,11 +280,14 @@ export const parseScheduleSmartTitle = command(
       items,
       ...(receipt && { receipt }),
       isPart,
-      isPayment: said.length > 0 || isPart || receipt !== undefined,
+      isPayment: said.length > 0 || isPart || receipt !== undefined || MEANS.test(behind),
       isWhole,
     };
   },
 );
+
+/** "9만원 원장님 카드", "17만원 문앞 현금": words about the payment that nothing has understood */
+const MEANS = /(?<![가-힣])(?:현금|카드|(?:계좌)?이체|입금|송금|결제)(?![가-힣])/;
 
 /** "60만원 부가세 빼고 받음": the VAT is still owed. */
 const PAID_WITHOUT_VAT =
@@ -306,8 +321,10 @@ export interface PriceOffer {
 }
 
 /** "썬팅 45", "20장 각 2.5 부가세별도", "간판 120 계약금 30" */
-const WITHOUT_UNIT =
-  /(?:(?<=[가-힣] )(?!(?:19|20)\d\d)[1-9]\d{1,2}|(?<=(?:각|당|단가) ?)[1-9]\d{0,2}(?:\.\d)?)(?=\s*(?:$|\(?(?:부가세|부별|세금|vat)|계약금|선금|착수금))/i;
+const WITHOUT_UNIT = new RegExp(
+  String.raw`(?:(?<=[가-힣] )(?!(?:19|20)\d\d)[1-9]\d{1,2}|(?<=(?:각|당|단가) ?)[1-9]\d{0,2}(?:\.\d)?)(?=[\s/,]*(?:$|\(?(?:부가세|부별|세금|vat)|${DEPOSIT}))`,
+  'i',
+);
 
 /** As people write it among themselves, a price has neither 만 nor 원. */
 function priceWithoutUnit(title: string, client: string): PriceOffer | undefined {

@@ -4,7 +4,7 @@ import type { Quantity } from '../../korean/quantities';
 import type { Found } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { isPlace, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
+import { isPlace, isProductOrSpecWord, isSupply, isWorkWord } from '../../korean/trade-words';
 import { type Measure, UNIT } from '../../korean/units';
 
 export interface SmartTitleItem {
@@ -25,6 +25,9 @@ export interface PricedPart extends Span {
 const OUTER_SIGNS = /^(?:[\s·:_/|+,=@>)-]+|[*x×]\s)+|(?:[\s·:_/|+,=@-]+|\s[*x×])+$/g;
 
 /** Words between which something was taken out. */
+/** How it was paid, behind the goods: "3만원짜리 배너 4개 현금". */
+const MEANS_BEHIND = /(?<=\S)\s+(?:현금|카드)$/;
+
 export const tidy = (words: string) =>
   words
     .replace(/\(\s*\)|\[\s*\]/g, ' ')
@@ -48,7 +51,7 @@ const PAY_TERMS =
 
 function isOfTrade(typed: string): boolean {
   const word = typed.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '');
-  return isProductOrSpecWord(word) || isPlace(word) || isSupply(word);
+  return isProductOrSpecWord(word) || isPlace(word) || isSupply(word) || isWorkWord(word);
 }
 
 /**
@@ -143,10 +146,15 @@ export function itemOf(
   const before = words.slice(part.start, price.end);
   const behind = words.slice(price.end, part.end);
   const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
-  let name = withoutClient(tidy(`${tidy(before)} ${plus} ${workBehind(before, withoutClient(tidy(behind)))}`))
+  let name = withoutClient(
+    tidy(
+      `${tidy(before)} ${plus} ${workBehind(before, withoutClient(tidy(behind).replace(MEANS_BEHIND, '')))}`,
+    ),
+  )
     .replace(PRICE_LABEL, '')
     .replace(PAY_TERMS, '')
-    .replace(PROGRESS, '');
+    .replace(PROGRESS, '')
+    .replace(/\s+각$/, '');
 
   // A small number at the very end counts too: "포맥스 3t 2만원 10".
   // That of "120만원 입금 30" counts nothing.

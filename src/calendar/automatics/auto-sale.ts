@@ -40,25 +40,37 @@ export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
 export const describePastPrice = ({ clientName, itemName, totalAmount }: PastPriceMatch) =>
   `[${clientName && `${clientName} · `}${itemName}] ${formatWon(totalAmount)}`;
 
+/** "간판" and "욕실공사" may mean the open 돌출간판 and 욕실 리모델링, "간판 시트" is more than that. */
+const mayBeSameWork = (name: string, open: string) =>
+  name.split(' ').every((word) => open.includes(word.replace(/(?:공사|시공|설치|작업|[비값])$/, '')));
+
+/** "간판 150만원 설치" is the visit for the 간판 that was sold for as much. */
+const isVisitFor = (name: string, open: string) =>
+  name.replace(/ ?(?:설치|시공|작업|마무리)$/, '') === open && name !== open;
+
 /**
  * "302호 누수 13만원 받음" is the money for a job that is in the books, when just that is still owed. So it is when the
  * job was billed with VAT on top of what people call its price, and "간판 10만원 받음" may be a part of 간판 15만원.
  */
-export function paysOpenJob(parse: PricedTitle): boolean {
+export function isOfOpenJob(parse: PricedTitle): boolean {
   const { isPayment, isWhole, vendorName, rawSupplySum, vatHint, items, receipt } = parse;
   // "간판 100만원 절반 받음" names the whole price.
   const isWholePrice = isWhole || (receipt !== undefined && !('share' in receipt && receipt.share === 1));
-  if (!isPayment || !vendorName) return false;
+  if (!vendorName) return false;
   const { open, total } = claimOn(vendorName);
   const modes: VatMode[] = vatHint && vatHint !== 'inclusive' ? [vatHint] : ['inclusive', 'exclusive'];
-  const paid = modes.map((mode) => getQuoteVatBreakdown(rawSupplySum, mode).grandTotal);
-  const isPartOf = ({ row, amount }: (typeof open)[number]) =>
-    !isWholePrice &&
-    paid[0]! < amount &&
-    items.every(({ name }) => row.items.some((item) => item.name === name));
+  const sums = modes.map((mode) => getQuoteVatBreakdown(rawSupplySum, mode).grandTotal);
+  const areOf = ({ row }: (typeof open)[number], isSame: (name: string, open: string) => boolean) =>
+    items.every(({ name }) => row.items.some((item) => isSame(name, item.name ?? '')));
+  if (!isPayment) return open.some((job) => sums.includes(job.row.totalAmount) && areOf(job, isVisitFor));
   return (
-    paid.includes(total) ||
-    open.some((job) => paid.includes(job.amount) || paid.includes(job.row.totalAmount) || isPartOf(job))
+    sums.includes(total) ||
+    open.some(
+      (job) =>
+        sums.includes(job.amount) ||
+        sums.includes(job.row.totalAmount) ||
+        (!isWholePrice && sums[0]! < job.amount && areOf(job, mayBeSameWork)),
+    )
   );
 }
 
@@ -75,7 +87,7 @@ function withTitlePrice(event: CalendarEvent): CalendarEvent {
   if (!parse.hasPrice || data.sourceRecord || data.isFollowOn) return event;
   if (isFreeOfCharge(event)) return event;
   const named = { ...event, client_name: parse.vendorName || event.client_name };
-  if (!event.amount && paysOpenJob(parse)) return withLedgerData(named, { isFollowOn: true });
+  if (!event.amount && isOfOpenJob(parse)) return withLedgerData(named, { isFollowOn: true });
   const items = data.items.length ? data.items : rowsOfTitle(parse);
   const vatMode = event.amount ? moneyOfJob(event).vatMode : vatModeOfTitle(parse, named);
   const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
@@ -193,7 +205,7 @@ export function withoutPriceOfTitle(job: CalendarEvent): CalendarEvent {
   const hasOtherMoney = isPurchaseStatementEvent(job) || hasOwnMoneyForm(job) || data.sourceRecord;
   if (!hasFinancePermission() || hasOtherMoney || data.isFollowOn) return job;
   const parse = parseScheduleSmartTitle(withoutCopyMark(job.title ?? ''), job.client_name ?? '');
-  if (parse.hasPrice && paysOpenJob(parse)) return withLedgerData(job, { isFollowOn: true });
+  if (parse.hasPrice && isOfOpenJob(parse)) return withLedgerData(job, { isFollowOn: true });
   const isPriced = parse.hasPrice || sumOfItems(data.items, moneyOfJob(job).vatMode) > 0;
   return isPriced ? withJobMoney(withLedgerData(job, { totalAmount: 0 }), { total: 0 }) : job;
 }

@@ -36,7 +36,7 @@ import { categoryOfTag, inCategory } from '../event-modal/category';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 import { applyClientAutoFill, openEventModal, openedForm, sourceOfForm } from '../event-modal/open';
-import { paysOpenJob, rowsOfTitle, sameRows } from './auto-sale';
+import { isOfOpenJob, rowsOfTitle, sameRows } from './auto-sale';
 
 /** The origins that these automatics give to the draft's fields. */
 export const TITLE = 'smart-title';
@@ -166,7 +166,7 @@ function readTitle(client: string): ReturnType<typeof recognized.get> {
   const { id, title, amount, quoteMemo, paymentStatus } = eventDraft.get();
   if (paymentStatus === 'expense') return {};
   const parse = parseScheduleSmartTitle(workIn(title), client);
-  if (parse.hasPrice) return paysOpenJob(parse) ? {} : { title: parse };
+  if (parse.hasPrice) return isOfOpenJob(parse) ? {} : { title: parse };
   const isUnpriced = (!amount || isFromTitle('amount')) && canAutoManageQuoteItems() && !quoteMemo.trim();
   const past =
     !id && isUnpriced && hasFinancePermission() ? lookupPastSchedulePrice(title, client) : undefined;

@@ -4,7 +4,7 @@ import { aDocument, booksOf } from '../../../test/ledger';
 import { state } from '../../core/state';
 import { newForm } from '../event-modal/form';
 import { recordOf } from '../event-modal/record';
-import { unbookedMoney } from './unbooked-price';
+import { unbookedMoney, unbookedPrice } from './unbooked-price';
 
 const [PAYMENT, SECOND_PURCHASE] = ['이미 적은 매입의 대금이면', '새 매입으로 적었습니다'];
 
@@ -32,4 +32,21 @@ test.each([
   state.currentUser = USERS.admin;
   const form = { ...newForm('2026-03-10'), title, client: '하늘카페', amount: 1_100_000, expenseAmount };
   expect(unbookedMoney(form, recordOf(form, undefined, true))).toBe(said);
+});
+
+test.each([
+  ['간판 3백', '청구액으로 잡지 않았습니다'],
+  ['창고 4500 중 1500 입금', '청구액으로 잡지 않았습니다'],
+  ['간판 350~400만', '청구액으로 잡지 않았습니다'],
+  ['105동 1203호 방문', undefined],
+  ['H빔 200x200 12개 도착', undefined],
+])('"%s", of which nothing is booked, says so: %s', (title, said) => {
+  state.currentUser = USERS.admin;
+  const text = unbookedPrice({
+    ...newForm('2026-03-10'),
+    title: `하늘카페 ${title}`,
+    client: '하늘카페',
+  })?.text;
+  if (said) expect(text).toContain(said);
+  else expect(text).toBeUndefined();
 });

@@ -5,6 +5,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { hasOwnMoneyForm, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { claimOn } from '../../books/rules/ledgers';
 import { namesStage } from '../../books/rules/stages';
+import { appointmentIn } from '../../books/titles/appointment';
 import { sumOfOwnCosts } from '../../books/titles/own-costs';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
 import {
@@ -19,11 +20,14 @@ import { namesSeveralClients } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { findAmounts, hasSum } from '../../korean/amounts';
+import { DEPOSIT, findAmounts, findFigures, hasSum } from '../../korean/amounts';
+import { readText } from '../../korean/read';
+import { wordsLeft } from '../../korean/text';
 import type { EventForm } from '../event-modal/form';
 import { sourceOfForm } from '../event-modal/open';
-import { paysOpenJob } from './auto-sale';
+import { isOfOpenJob } from './auto-sale';
 
+const PAYMENT = new RegExp(`입금|송금|이체|결제|현금|카드|받음|외상|미수|잔금|${DEPOSIT}`);
 const NOT_BILLED = '청구액으로 잡지 않았습니다.';
 
 /** What the firm owes to whom it buys from. */
@@ -41,6 +45,17 @@ function whatToDo(title: string, client: string): string {
   }`;
 }
 
+/** "간판 3백", "창고 4500 중 1500 입금": how people write it among themselves, and nothing that may be booked. */
+function mayNameMoney(title: string): boolean {
+  if (findFigures(title)[0]) return true;
+  const { days, times } = appointmentIn(title);
+  const others = readText(title).spans.filter(({ kind }) => kind !== 'amount');
+  const words = wordsLeft(title, [...others, ...days, ...times]);
+  return (
+    /\d백(?![가-힣])/.test(words) || (PAYMENT.test(title) && /(?<![\d-])\d{2,}(?![\d가-힣-])/.test(words))
+  );
+}
+
 export function unbookedPrice(form: EventForm): { text: string; offer?: PriceOffer } | undefined {
   const { title, client, amount, paymentStatus, extraQuoteData } = form;
   const stored = sourceOfForm();
@@ -55,9 +70,9 @@ export function unbookedPrice(form: EventForm): { text: string; offer?: PriceOff
   if (amount || hasOtherMoney || !hasFinancePermission()) return undefined;
   const parse = parseScheduleSmartTitle(title, client);
   if (parse.hasPrice)
-    return paysOpenJob(parse)
+    return isOfOpenJob(parse)
       ? {
-          text: `이미 청구한 미수의 입금으로 보아 ${NOT_BILLED} 입금은 그 일정에서 수금으로, 새 일이면 청구액에 직접 적어 주세요.`,
+          text: `이미 청구한 일로 보아 ${NOT_BILLED} 들어온 돈은 그 일정에서 수금으로, 새 일이면 청구액에 직접 적어 주세요.`,
         }
       : undefined;
   const offer = priceToConfirm(title, client);
@@ -67,7 +82,7 @@ export function unbookedPrice(form: EventForm): { text: string; offer?: PriceOff
       offer,
     };
   const isCost = findAmounts(title).some(({ value }) => value === form.expenseAmount);
-  return hasSum(title) && !isCost ? { text: whatToDo(title, client) } : undefined;
+  return mayNameMoney(title) && !isCost ? { text: whatToDo(title, client) } : undefined;
 }
 
 /** A stored job keeps its amount when the title comes to say something else. */
