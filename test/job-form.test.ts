@@ -130,6 +130,7 @@ test.each([
   ['한빛유통 아크릴 10장 32만 외상', 0, 0],
   ['한빛유통 타일 시공비 35만 보냄', 0, 0],
   ['기계 렌탈료 55만', 0, 0],
+  ['네이버 광고비 22만', 0, 0],
 ])('"%s" typed into the job form bills %i, of which %i has come in', async (title, billed, received) => {
   state.clients.push(aClient({ client_name: '한빛유통', grade: 'partner', memo: '[거래구분: purchase]' }));
   announceRows('cal_clients', 'remote');

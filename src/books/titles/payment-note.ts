@@ -50,7 +50,7 @@ const MAY_COME = [
 ].join('|');
 /** "나중에 받음", "시공 후 완납" */
 const NOT_BEFORE =
-  /(?:나중에?|내일|모레|(?:다음|담|이번|차)\s?[주달]에?|요일에?|월말에?|말일에?|익월|아직|[안못덜]|[후전시]에?)\s*$/;
+  /(?:나중에?|다음에|내일|모레|(?:다음|담|이번|차)\s?[주달]에?|요일에?|월말에?|말일에?|익월|아직|[안못덜]|[후전시]에?)\s*$/;
 /** "완납 예정", "입금 확인 후 출고" */
 const NOT_AFTER =
   /^[\s,)]*(?:예정|\?|(?:확인\s*)?[후전시](?![가-힣])|이?후에|필요|요청|요망|부탁|바람|대기|조건|약속|여부|아직|아[님니]|취소|[안못]\s?[됨됐받함했]|하기|[가-힣]{1,3}기로|해\s?주|되면|하면|계좌)/;
@@ -150,9 +150,15 @@ const standsForItself = (before: string, after: string) =>
 
 /** "계산서 발행 카드", but not "계산서 발행 후 입금" */
 const INVOICE =
-  /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:발행|요청|끊음)(?:함|완료)?)?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
+  /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:발행|요청|끊음)(?:함|\s?완료)?)?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
 /** A customer gets one for money that he pays at once, or has paid. */
 const CASH_RECEIPT = /(?<![가-힣])(?:현금영수증|현영)(?:\s?(?:발행|요청|끊음)(?:함|완료)?)?(?![가-힣])/g;
+/** "9만원 원장님 카드", "17만원 문앞 현금": whatever else it says, money may have come. */
+export const namesPayment = (text: string) =>
+  Array.from(text.matchAll(/(?<![가-힣])(?:현금|카드|(?:계좌)?이체|입금|송금|결제)(?![가-힣])/g)).some(
+    ({ 0: said, index }) =>
+      !NOT_BEFORE.test(text.slice(0, index)) && !NOT_AFTER.test(text.slice(index + said.length)),
+  );
 const EMPTY_BRACKETS = /\(\s*\)|\[\s*\]/g;
 const blank = (said: string) => ' '.repeat(said.length);
 

@@ -52,10 +52,10 @@ export const hasProduct = (words: string) =>
 
 const COUNTED = /(\p{L}+)\s?\d[\d,]*[천만]?\s?(?:개|장|매|부|권|벌|종|창|폭|박스|EA)(?!\p{L})/giu;
 /** "쿠폰 500장 8만원 입금완료": what is counted by the piece is goods, unless it is a shop's name or pays for them. */
-const countsGoods = (words: string) =>
+export const countsGoods = (words: string) =>
   [...words.matchAll(COUNTED)].some(([, word = '']) => !isShop(word) && !/어음|수표|상품권/.test(word));
 
-const namesGoods = (words: string) => hasProduct(words) || words.split(/\s+/).some(isSupply);
+export const namesGoods = (words: string) => hasProduct(words) || words.split(/\s+/).some(isSupply);
 
 /** 유리집 유리 12만원 줬어: whoever gave it, it is no price that is still to be paid. */
 const isGiven = (words: string, { verb, mood, start, end }: VerbSpan) =>

@@ -16,6 +16,7 @@ import { appointmentIn } from './appointment';
 import { clientBehind, isWorkAtHome, soundsLikeCustomer } from './new-client';
 import { ownCostsIn } from './own-costs';
 import {
+  namesPayment,
   notesOn,
   type PaymentNote,
   paymentNotesIn,
@@ -24,7 +25,7 @@ import {
   unpaidNotesIn,
   withPaidSums,
 } from './payment-note';
-import { hasProduct, INSTALLS, isBill, pricedParts } from './priced-parts';
+import { countsGoods, hasProduct, INSTALLS, isBill, namesGoods, pricedParts } from './priced-parts';
 import {
   clientOfTitle,
   knownClientIn,
@@ -85,7 +86,7 @@ const TERMS = new RegExp(
     // 다음주, 25일 입금, 나중에, 계좌 보냄
     // 나중에 준대, 월말에 주기로 함
     String.raw`다음에|준[대다]\S*|주(?:기로|신[대다])\S*(?:\s?(?:함|했\S*))?`,
-    String.raw`(?:(?:이번|다음|담)\s?(?:주|달)|[월화수목금토일]요일|\d{1,2}일(?=에?\s?(?:입금|이체|결제|송금|받기로))|내일|모레|월말|말일|나중)에?|아직|[안못]\s?받\S*|받(?:을|아야)\s?\S*|안\s?[됨됐]\S*|계좌(?:번호)?\s?(?:보냄|보내줌|알려줌)`,
+    String.raw`(?:(?:이번|다음|담)\s?(?:주|달)|[월화수목금토일]요일|\d{1,2}일(?=에?\s?(?:입금|이체|결제|송금|받기로))|내일|모레|월말|말일|나중)에?|아직|[안못]\s?받\S*|받(?:을|아야)\s?\S*|안\s?[됨됐]\S*|계좌(?:번호)?\s?(?:보냄|(?:보내|알려)\s?(?:줌|드림))`,
     '반반|외상(?:으로)?|미(?:입금|수금?|결제|납|정산)|(?:전자)?(?:세금)?계산서|현금영수증|결제|입금|발행|끊어\\S*|요청|(?:받기로|하기로)(?:\\s?(?:함|했\\S*))?',
   ].join('|')})(?![가-힣]))+[\s)]*$`,
 );
@@ -237,6 +238,12 @@ export const parseScheduleSmartTitle = command(
     const isOnlyName =
       vendor.name && !vendor.exists && isNoParty(explicit) && !withoutClient(words, vendor.name);
     if (isOnlyName && !soundsLikeCustomer(vendor.name)) return { hasPrice: false };
+    // "톨게이트 주차 1만원", "사무실 인터넷 3만원": of nobody who is known, and no work of the trade, it is what the firm pays.
+    // A name of several words was found by its address or its branch.
+    const isCustomer = vendor.name.includes(' ') || soundsLikeCustomer(vendor.name);
+    const isStrange = !vendor.exists && isNoParty(explicit) && !isCustomer;
+    const work = withoutClient(tidy(wordsLeft(text, [...hidden, ...spans])), vendor.name);
+    if (isStrange && work && !namesGoods(work) && !countsGoods(words)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, vendor.name));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const [before, after] = [parts[0].price.start, parts[0].price.end];
@@ -280,14 +287,11 @@ export const parseScheduleSmartTitle = command(
       items,
       ...(receipt && { receipt }),
       isPart,
-      isPayment: said.length > 0 || isPart || receipt !== undefined || MEANS.test(behind),
+      isPayment: said.length > 0 || isPart || receipt !== undefined || namesPayment(behind),
       isWhole,
     };
   },
 );
-
-/** "9만원 원장님 카드", "17만원 문앞 현금": words about the payment that nothing has understood */
-const MEANS = /(?<![가-힣])(?:현금|카드|(?:계좌)?이체|입금|송금|결제)(?![가-힣])/;
 
 /** "60만원 부가세 빼고 받음": the VAT is still owed. */
 const PAID_WITHOUT_VAT =

@@ -52,7 +52,7 @@ function mayNameMoney(title: string): boolean {
   const others = readText(title).spans.filter(({ kind }) => kind !== 'amount');
   const words = wordsLeft(title, [...others, ...days, ...times]);
   return (
-    /\d백(?![가-힣])/.test(words) || (PAYMENT.test(title) && /(?<![\d-])\d{2,}(?![\d가-힣-])/.test(words))
+    /\d[백만](?![가-힣])/.test(words) || (PAYMENT.test(title) && /(?<![\d-])\d{2,}(?![\d가-힣-])/.test(words))
   );
 }
 
