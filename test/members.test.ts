@@ -271,3 +271,21 @@ test('a PC that was an owner by the code alone needs a login once the owner has 
   await shows(pc, '김대표', 'STAFF');
   expect([await seesMoney(pc), await seesMoney(owner)]).toEqual([false, true]);
 });
+
+test('an employee whose PC came in by the code alone can’t become the owner who has no PIN yet', async () => {
+  const owner = await foundFirm('firm-5', '');
+  const pc = await openNewDevice();
+  await pc.waitForSelector('#sync-badge.online');
+  await run(pc, 'applyWorkspaceSwitch', 'firm-5', '', '', '이과장');
+  await shows(pc, '이과장', 'ADMIN');
+  await expect
+    .poll(async () => (await rowsOn(owner, 'users')).some(({ name }) => name === '이과장'))
+    .toBe(true);
+  await run(owner, 'openUserModal', (await userOn(owner, '이과장')).id);
+  await owner.selectOption('#usr-role', 'staff');
+  await owner.click('#btn-save-user');
+  await shows(pc, '이과장', 'STAFF');
+  await logIn(pc, USERS.admin.id, '');
+  await says(pc, '아직 PIN 번호가 없어');
+  expect(await seesMoney(pc)).toBe(false);
+});

@@ -165,8 +165,9 @@ export async function saveUser(form: UserForm): Promise<boolean> {
   void recordAudit(before ? 'USER_CHANGE' : 'CREATE', 'user', user.id, title, before, user);
   const right = user.can_view_finance ? '💰매출·견적 열람가능' : '🔒일정전용/매출숨김';
   showToast(`✅ '${user.name}' 계정의 이름·권한(${right})이 저장되었습니다.`, 'success');
-  if (hasOfficeRights(user) && !(before && hasOfficeRights(before))) askForFirstPin(user);
-  if (!hasOfficeRights(user) && !before) askForOwnersPin();
+  const hadRights = before && hasOfficeRights(before);
+  if (hasOfficeRights(user) && !hadRights) askForFirstPin(user);
+  if (!hasOfficeRights(user) && (!before || hadRights)) askForOwnersPin();
   return true;
 }
 
@@ -210,6 +211,7 @@ export const toggleUserFinancePermissionQuick = command(
       'success',
     );
     if (isGranted) askForFirstPin(user);
+    else askForOwnersPin();
   },
 );
 

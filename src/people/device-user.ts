@@ -21,6 +21,8 @@ export const isLoggedOut = () => state.currentUser === NOBODY;
 
 /** The account of this device's user has been deleted. */
 export const userRemoved = emitter();
+/** Another device has taken this one's user the office rights, or the account. */
+export const rightsWithdrawn = emitter();
 
 export const isProven = (user: WorkspaceUser) => readLocal(PROVEN) === user.id;
 /** To be called before `setCurrentUser` when the right PIN has been entered. */
@@ -74,7 +76,10 @@ function pickUser(before: WorkspaceUser | undefined): WorkspaceUser {
 
 /** What a change made on another device takes from the user who is logged in here. */
 function endLapsedRights(before: WorkspaceUser, now: WorkspaceUser): void {
-  if (hasOfficeRights(before) && !hasOfficeRights(now)) endWindowUnlock();
+  if (hasOfficeRights(before) && !hasOfficeRights(now)) {
+    endWindowUnlock();
+    rightsWithdrawn.emit();
+  }
   // The cloud ends a login in the same two cases.
   const becameAdmin = now.role === 'admin' && before.role !== 'admin';
   if (becameAdmin || (before.pin_code ?? '') !== (now.pin_code ?? '')) forgetPins();
@@ -103,6 +108,7 @@ export function followUsers(source: RowsChange['source'] = 'local'): void {
     writeLocal(removedKey(), before.name);
     endWindowUnlock();
     forgetPins();
+    if (source === 'remote') rightsWithdrawn.emit();
   } else if (before?.id === user.id && source === 'remote') {
     endLapsedRights(before, user);
     announceNewRights(before, user);

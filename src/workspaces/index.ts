@@ -2,6 +2,7 @@ import './workspaces.css';
 import { userChanged, workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { clearDesk } from '../people/clear-desk';
+import { rightsWithdrawn } from '../people/device-user';
 import { askForLogin } from '../people/login-modal';
 import type { Feature } from '../shell/feature';
 import { chooseWorkspace, followOtherWindows, replaceOldDefaultNames } from './choose';
@@ -10,7 +11,7 @@ import { applyInvitationLink, applyInvitedRole, passcodeWanted } from './invitat
 import { adminPinWanted, memberPinWanted, nameWanted, workspaceJoined } from './join';
 import { followNewMembers } from './new-members';
 import { askForName, askForPasscode, NewcomerButton } from './newcomer';
-import { confirmAdminLink, followCloudOwnership } from './ownership';
+import { becomeStaffDevice, confirmAdminLink, followCloudOwnership } from './ownership';
 import { keepCheckingPasscode, restorePasscodeLock } from './passcode-lock';
 import { WorkspaceCard } from './settings-card';
 import { initWorkspacePwaInstaller } from './share/install';
@@ -40,6 +41,7 @@ export const workspaces: Feature = {
     nameWanted.on(askForName);
     passcodeWanted.on(askForPasscode);
     userChanged.on(followCloudOwnership);
+    rightsWithdrawn.on(becomeStaffDevice);
     followNewMembers();
     workspaceJoined.on(clearDesk);
   },

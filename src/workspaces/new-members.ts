@@ -1,7 +1,7 @@
 /** An invitation can reach a stranger, so an administrator hears of everybody who has come in by one. */
 import { rowsChanged, userChanged } from '../core/app-events';
 import { readLocal, writeLocal } from '../core/device/local-storage';
-import { canManageUsers } from '../core/rights';
+import { canManageUsers, hasOfficeRights } from '../core/rights';
 import { activeUsers } from '../core/roles';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
@@ -16,10 +16,15 @@ function announceNewMembers(isNews: boolean): void {
   const unknown = members.filter(({ id }) => !known?.includes(id));
   if (!unknown.length) return;
   writeLocal(knownKey(), members.map(({ id }) => id).join(' '));
-  const names = unknown.filter(({ id }) => id !== state.currentUser?.id).map(({ name }) => `'${name}'`);
-  if (!known || !isNews || !names.length) return;
+  const others = unknown.filter(({ id }) => id !== state.currentUser?.id);
+  if (!known || !isNews || !others.length) return;
+  const names = others.map(({ name }) => `'${name}'`).join(', ');
+  // Whoever typed the code and the passcode is an administrator until an administrator has a PIN.
+  const rights = others.some(hasOfficeRights)
+    ? ' 지금은 매출·견적까지 볼 수 있습니다. 직원이면 [직원] 화면에서 권한 등급을 일반직원으로 바꿔 주세요.'
+    : '';
   showToast(
-    `👋 ${names.join(', ')}님이 회사 캘린더에 새로 들어왔습니다. 모르는 분이면 [직원] 화면에서 삭제하고 회사 비밀번호를 바꿔 주세요.`,
+    `👋 ${names}님이 회사 캘린더에 새로 들어왔습니다.${rights} 모르는 분이면 [직원] 화면에서 삭제하고 회사 비밀번호를 바꿔 주세요.`,
     'warn',
   );
 }

@@ -33,6 +33,11 @@ export function confirmAdminLink(userName: string): void {
   });
 }
 
+/** Else whoever has lost the office rights would pick the name of an owner who has no PIN yet. */
+export function becomeStaffDevice(): void {
+  if (!isStaffDevice()) setDeviceRole('staff-by-cloud');
+}
+
 /** A device that was an owner by the passcode alone loses that when an administrator sets a PIN. */
 export function followCloudOwnership(): void {
   if (isStaffDevice() || isOwnerDevice()) return;
