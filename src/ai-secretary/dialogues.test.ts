@@ -93,6 +93,10 @@ test.each([
   [[RECEIVED, '반영해', '아니 30만원', '아니 됐어'], 800_000, 500_000],
   [[`${PARTY} 간판 3만원`, '응', '아니 5만원이야', '응'], 1_050_000, 500_000],
   [[`${PARTY} 간판 3만원`, '응', `${PARTY} 말고 ${OTHER}야`, '응'], 1_000_000, 530_000],
+  // An order that runs by itself: it is money that came, and no sale.
+  [[`${PARTY} 잔금 20만원 받은거 장부에 적어줘`], 800_000, 500_000],
+  // A price that was agreed on is a new job, whatever else is open, and its deposit is for that.
+  [[`${PARTY} 간판 85만원에 하기로 했고 계약금 30만원 받았어`, '응'], 1_550_000, 500_000],
 ])('%j', async (turns, balance, otherBalance) => {
   for (const said of turns) await handleUserCommand(said);
   expect([PARTY, OTHER].map((party) => computePartySignedBalance(party, true))).toEqual([
@@ -169,6 +173,26 @@ test.each([
   ['대한아크릴 외상값 10만원 나갔어', 'payment', '대한아크릴', 'paid'],
   [`${PARTY}에 10만원 돌려드렸어`, undefined, undefined, undefined],
   [`${PARTY} 10만원 도로 줬어`, undefined, undefined, undefined],
+  // What is told besides changes nothing.
+  [`${PARTY} 갔다왔어 10만원 받았고 나머지는 월말에 준대`, 'collection', PARTY, 'paid'],
+  [`${PARTY} 10 들어옴`, 'collection', PARTY, 'paid'],
+  [`${PARTY} 배너 10만원 했는데 돈은 나중에 준대`, 'sales', PARTY, 'unpaid'],
+  ['장미미용실 스티커 만들어주고 10만원 받았어', 'sales', '장미미용실', 'paid'],
+  ['대한아크릴에서 자재 10만원 가져왔고 돈은 월말에 주기로 했어', 'purchase', '대한아크릴', 'unpaid'],
+  ['대한아크릴 사장님 오셔서 10만원 받아가셨어', 'payment', '대한아크릴', 'paid'],
+  ['김기사님 시공비 10만원 입금해드렸어요', 'purchase', '김기사', 'paid'],
+  [`${PARTY} 시공한 김기사 10만원 줬어`, 'purchase', '김기사', 'paid'],
+  // It is a cost, a question, an order to somebody, or nobody knows.
+  [`${PARTY} 공사 인건비 10만원 나갔어`, undefined, undefined, undefined],
+  [`${PARTY} 간판 10만원 받으면 될까`, undefined, undefined, undefined],
+  [`${PARTY}한테 10만원 달라고 해`, undefined, undefined, undefined],
+  [`${PARTY} 계약금 돌려달래 10만원`, undefined, undefined, undefined],
+  ['통장에 10만원 들어왔는데 누군지 모르겠어', undefined, undefined, undefined],
+  [`${PARTY} 10만원 들어왔다가 다시 빼갔어`, undefined, undefined, undefined],
+  [`${PARTY} 메뉴판 10만원인데 우리 실수라 안받기로 했어`, undefined, undefined, undefined],
+  [`${PARTY}에 10만원 빌려준거 받았어`, undefined, undefined, undefined],
+  ['최반장 75만원 중에 10만원만 줬어', undefined, undefined, undefined],
+  [`${PARTY} 도배 10만원 장판 16만원 외상`, undefined, undefined, undefined],
   // Nothing has changed hands.
   [`${PARTY} 10만원 내일 보내준대`, undefined, undefined, undefined],
   [`${PARTY} 사장님이 10만원 곧 주신대`, undefined, undefined, undefined],
@@ -304,7 +328,7 @@ test('work for a branch that isn’t known keeps its name, and the card says who
 
 test('half of a price is not booked as all of it, for a new client either', async () => {
   await handleUserCommand('간판없는집 네온 수리 25만원 반만 받았어');
-  expect(lastText()).toContain('아직 아무것도 등록하지 않았습니다');
+  expect(lastText()).toContain('250,000원 (받은 돈 125,000원)');
 });
 
 test('money from one of two clients of the same name waits until the place is told', async () => {

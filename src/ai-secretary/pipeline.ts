@@ -46,6 +46,7 @@ import {
 } from './language/ledger-orders';
 import { isShortAnswer, readSentence, type Surroundings } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
+import { readTold } from './language/told-clauses';
 import { mayBeFor } from './language/work-done';
 import { isAboutPrices } from './memory/memory';
 import { HOW_TO_ORDER, mendAnswer } from './model/answer';
@@ -464,7 +465,7 @@ async function askModel(
   // Another firm, another user or a cleared conversation: this answer belongs nowhere any more.
   if (talk !== conversationId()) return;
   if (!result.ok) {
-    const order = picture ? undefined : readWithoutModel(reading);
+    const order = picture ? undefined : readWithoutModel(readTold(text, surroundings));
     await cards.answerWith(() => answerWithoutModel(text, order));
     return;
   }

@@ -62,11 +62,13 @@ const ROLES_BEFORE = ROLES.map(
       ),
     ] as const,
 );
+/** 150만원 선금 50만원, 백오십만원 선금 오십만원: the label belongs to the sum behind it. */
+const NEXT_SUM = String.raw`\s*(?:[-₩\d]|[일이삼사오육칠팔구십백천]*[십백천만](?:원|만))`;
 const ROLES_AFTER: [AmountRole, RegExp][] = [
   ['limit', /^\s?(?:이상|이하|미만|초과|한도|이내|안쪽|안으로|선에서)/],
-  ['discount', /^\s?(?:할인|네고|에누리|DC|빼|깎)(?!\s*[-₩\d])/i],
-  ['deposit', new RegExp(String.raw`^\s?${DEPOSIT}(?!\s*(?:[-₩\d]|없|안\s|못|미|아직|예정))`)],
-  ['balance', /^\s?(?:잔금|잔액|미수|외상)(?!\s*[-₩\d])/],
+  ['discount', new RegExp(String.raw`^\s?(?:할인|네고|에누리|DC|빼|깎)(?!${NEXT_SUM})`, 'i')],
+  ['deposit', new RegExp(String.raw`^\s?${DEPOSIT}(?!${NEXT_SUM}|\s*(?:없|안\s|못|미|아직|예정))`)],
+  ['balance', new RegExp(String.raw`^\s?(?:잔금|잔액|미수|외상)(?!${NEXT_SUM})`)],
 ];
 
 /** In front of the price: 개당, 1장당, 헤베당, 각, 단가, @, "4개 x", "한 장에", "2 x". */
@@ -182,7 +184,15 @@ function shortenedAmount(
     return undefined;
   for (const [role, pattern] of ROLES_BEFORE) {
     const label = SHORTENED.includes(role) && pattern.exec(text.slice(0, start));
-    if (label) return { kind: 'amount', start: label.index, end, value: value * 10_000, role, isBare: false };
+    if (label)
+      return {
+        kind: 'amount',
+        start: label.index,
+        end: endOf(text, end),
+        value: value * 10_000,
+        role,
+        isBare: false,
+      };
   }
   return undefined;
 }

@@ -49,7 +49,7 @@ const NOUNS: Record<Verb, string> = {
   move: '이동|연기',
   finish: '완료|마감|마무리|종료|체크|끝',
   handle: '처리|진행',
-  receive: '입금|수금|완납',
+  receive: '입금|수금|완납|완불',
   pay: '지급|송금|출금|이체|결제|납부|지불|지출',
   refund: '환불|반품|반환',
   discount: '할인|네고|에누리|차감',
@@ -70,7 +70,7 @@ const STEMS: Partial<Record<Verb, string>> = {
   move: '옮기/옮겨 미루/미뤄 앞당기/앞당겨 당기/당겨 땡기/땡겨 늦추/늦춰',
   finish: '끝나/끝나 끝내/끝내 마치/마쳐',
   receive: '받/받아 받아오/받아와 들어오/들어와 드러오/드러와',
-  pay: '보내/보내 보내오/보내와 주/줘 내/내 갚/갚아 부치/부쳐 쏘/쏴 긁/긁어 털/털어',
+  pay: '보내/보내 보내오/보내와 주/줘 내/내 갚/갚아 부치/부쳐 쏘/쏴 긁/긁어 털/털어 받아가/받아가',
   refund: '돌려주/돌려줘 돌려드리/돌려드려 돌려받/돌려받아 환불받/환불받아 반품받/반품받아',
   discount: '깎/깎아',
   sell: '팔/팔아',
@@ -86,7 +86,7 @@ for (const word of ['찍혀', '찍히', '꽂혀', '꽂히', '입금확인']) ver
 for (const word of ['나가', '빠져나가', '계산해', '계산하', '정산해', '정산하', '정리해', '챙겨'])
   verbOf.set(word, 'pay');
 for (const word of ['시켜', '시키', '떼와', '떼오']) verbOf.set(word, 'buy');
-verbOf.set('도로', 'refund');
+verbOf.set('도로', 'refund').set('돌려', 'refund');
 const [stems, forms]: [string[], string[]] = [[], []];
 for (const [verb, words] of Object.entries(NOUNS) as [Verb, string][])
   for (const noun of words.split('|')) verbOf.set(noun, verb);
@@ -193,13 +193,15 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['done', raw`(?<=${MONEY}\s)(?<word>시키|떼오)${FINAL_M}${END}`],
   // 3만원 계산하고 갔어, 일당 정산해줬어
   ['done', raw`(?<word>(?:계|정)산해)(?:\s?줘)?${PAST}${REST}`],
-  ['done', raw`(?<word>(?:계|정)산하)(?:${FINAL_M}${END}|고\s가${PAST}${REST})`],
+  ['done', raw`(?<word>(?:계|정)산하)(?:${FINAL_M}${END}|셨${REST}|고\s가${PAST}${REST})`],
   // 외상값 30만원 정리했어, but not 현장 정리했어
-  ['done', raw`(?<=(?:${MONEY}|외상)\s)(?<word>정리해)${PAST}${REST}`],
+  ['done', raw`(?<=(?:${MONEY}|외상|밀린\s?(?:거|것))\s(?:(?:다|싹|전부)\s)?)(?<word>정리해)${PAST}${REST}`],
   [
     'done',
     raw`(?<word>입금\s?확인)\s?(?:해${PAST}${REST}|돼${PAST}${REST}|되${PAST}${REST}|함${END}|됨${END}|완료${END})`,
   ],
+  // 계약금 돌려달래
+  ['coming', raw`(?<word>돌려)\s?달(?:라|래)${REST}`],
   // 30만원 도로 줬어
   ['done', raw`(?<word>도로)\s(?:보내)?(?:\s?줘)?${PAST}${REST}`],
   // 시공 완료 is about the work, and not about a payment.
@@ -240,6 +242,9 @@ function placesIn(text: string): number[] {
   return [...places, text.length];
 }
 
+/** 입금해 드렸어요: nobody says 드리다 of a client. 입금 처리해 드렸어요 tells what was entered. */
+const isGiven = (said: string) => /^(?:입금|송금)(?!.*처리).*드[렸리린릴림]/.test(said);
+
 /** Every verb of a text, with its whole ending. The last one usually says what is wanted. */
 export function findVerbs(text: string): VerbSpan[] {
   const letters = apart(text);
@@ -252,7 +257,9 @@ export function findVerbs(text: string): VerbSpan[] {
           kind: 'verb',
           start: places[index]!,
           end: places[index + said.length]!,
-          verb: verbOf.get((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, ''))!,
+          verb: isGiven(said.normalize('NFC'))
+            ? 'pay'
+            : verbOf.get((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, ''))!,
           mood,
           isNegated: isNegated || !!groups['no'] || !!groups['not'],
         }),

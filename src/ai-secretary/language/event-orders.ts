@@ -131,6 +131,8 @@ export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
   // "3만원 빼줘" is a discount; "현수막 3만원 지워줘" names the job, which is shown before it goes.
   if (facts.amounts.length && !/^(?:지[우워]|삭제|취소)/.test(reading.text.slice(order.start)))
     return undefined;
+  // 55만원 카드 취소했어 is about a payment.
+  if (facts.amounts.length && facts.senses.has('paid')) return undefined;
   // 완료 취소
   if (facts.verbs.some(({ verb }) => verb === 'finish')) return undefined;
   const target = targetOf(reading, facts, order);
@@ -157,7 +159,8 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const order = orderOf(facts);
   const finished = facts.verbs.find((verb) => verb.verb === 'finish' || isHung(reading, verb));
   if (!order || !finished || !isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
-  if (facts.senses.has('question')) return undefined;
+  // 시공 끝났어 150만원: the price would be lost.
+  if (facts.senses.has('question') || (facts.amounts.length && finished.mood === 'done')) return undefined;
   const isUndone =
     finished !== order && (order.verb === 'cancel' || (order.verb === 'correct' && finished.isNegated));
   // 아직 안 끝났어; "Is it done?" must not mark it as done.
@@ -477,7 +480,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
     (span) => isVerb(span) || (isWord(span) && !span.sense && !MORE.test(span.text)),
   );
   const isNamed = hasGoods || spans.some(({ kind }) => kind === 'party');
-  if (ASKS.test(title)) return undefined;
+  if (ASKS.test(title) || REPORTS.test(title)) return undefined;
   // 수고했어 오늘, 어제 갔다왔지: it tells of what has been.
   const isPlanned =
     (times.length > 0 && lookingOf(reading) !== 'back') ||
@@ -488,12 +491,19 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   const isTold = TELLS.test(title) || (TELLS.test(reading.text) && !hasProduct(title));
   if (isTold || !hasGoods) return undefined;
   // Without anybody or anything that the firm sells, it may be a cost: 장갑 5만원.
-  if (!reading.party.name && !hasProduct(title)) return undefined;
+  if (!reading.party.name && (!hasProduct(title) || HIRED_FOR.test(reading.text))) return undefined;
   if (parseScheduleSmartTitle(title, reading.party.name).hasPrice) return newEventOf(reading);
   // 현수막 35000: the card shows how it was read.
   const offer = priceToConfirm(reading.text, reading.party.name);
   return offer && newEventOf(readSentence(offer.title, reading));
 }
+
+/** 간판 달러 가는데 사다리차 15만원: what the firm hires is no sale, unless it names who pays. */
+const HIRED_FOR =
+  /(?:사다리차?|스카이차?|크레인|지게차|용달)\s[^가-힣]*[\d일이삼사오육칠팔구십백천만]+원?\S*$/;
+
+/** 300만원 달라고 해, 비싸다고 하네: what somebody says or is to be told is no job. */
+const REPORTS = /[가-힣](?:[라다냐]고\s?(?:[해했함하그]\S*)?|(?<![원만천])(?:이야|이에요|입니다))[.!~]*$/;
 
 /** 공사 480만원이야, 480만원입니다 */
 const TELLS_PRICE = /[원만천]\s?(?:이야|이에요|예요|이래|입니다|임|으로\s?(?:했|정했|하기로)\S*)[.!~]*$/;

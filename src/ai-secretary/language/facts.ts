@@ -39,7 +39,7 @@ const SENSES = {
   paper: '견적 견적서 계산서 세금계산서 명세서 명세표 거래명세서 거래명세표 청구서 영수증 메모 포스트잇',
   question: '왜',
   filler:
-    '좀 바로 그냥 님 사장님 대표님 사모님 여사님 고객님 돈 돈을 돈이 대금 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 나머지 * x × 부탁해 부탁해요 부탁드려요 네 응',
+    '에 좀 바로 그냥 해서 다해서 합쳐서 님 사장님 대표님 사모님 여사님 고객님 돈 돈을 돈이 대금 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 나머지 * x × 부탁해 부탁해요 부탁드려요 네 응',
 } as const;
 export type Sense = keyof typeof SENSES | 'onCalendar' | 'offCalendar' | 'order';
 
@@ -59,7 +59,7 @@ const ASKED = /^(?:(?:어디|언제|누구|얼마|뭐)(?!나|든|전)|누가|무
 const ORDER = /(?:줘요?|주세요|주십시오|주시겠어요|줄래요?|하세요|바랍니다|부탁드립니다)$/;
 
 const PARTICLE =
-  '(?:에서만|에서|에만|에다가?|에도|에|으로만|으로|로만|로|을|를|은|는|이|가|도|만|의|과|와|랑|이랑)?';
+  '(?:에서만|에서|에만|에다가?|에도|에|으로만|으로|로만|로|을|를|은|는|이|가|도|만|의|과|와|랑|이랑|이야|이에요|예요|입니다|임)?';
 const PATTERNS = (Object.entries(SENSES) as [Sense, string][]).map(
   ([sense, words]) =>
     [
@@ -125,7 +125,7 @@ function isRepair(text: string, { verb, mood, start }: VerbSpan): boolean {
     verb === 'correct' &&
     (mood === 'done' || mood === 'link') &&
     /^(?:고[치쳐쳤친]|바[꾸꿔꿨])/.test(text.slice(start)) &&
-    (isProductOrSpecWord(thing) || isSupply(thing))
+    (isProductOrSpecWord(thing) || isSupply(thing) || /^(?:차|트럭|기계|공구|장비)$/.test(thing))
   );
 }
 

@@ -83,7 +83,7 @@ const SAID_OF_OTHERS =
 const PAID_AND_CAME = /(?<![가-힣])(?:주|드리|갚|내|보내|부치)고\s?(?:왔|옴)/;
 
 /** 배너 5만원 외상으로 줬어: things were given, and no money. */
-const GAVE_ON_CREDIT = /외상으로\s?(?:줬|줌|주고|드[렸림]|보[냈냄])/;
+const GAVE_ON_CREDIT = /외상(?:으로)?\s?(?:줬|줌|주고|드[렸림]|보[냈냄])/;
 /** 메뉴판 5만원 나갔어 */
 const WENT_OUT = /(?<![가-힣])나[갔감]/;
 /** 결제했어, 카드 긁음: said of who buys. Money that is owed is sent or given as well. */
@@ -91,14 +91,25 @@ export const PAID_IN_SHOP = /결[제재]|긁|카드/;
 const SETTLED = /결제|갚|긁|[계정]산/;
 
 /** 타일 45만원 외상으로 가져왔어: what a client takes away is 가져갔어. */
-const TOOK_HERE = /(?<![가-힣])(?:가져|갖고|가지고|들고|떼|실어)\s?[왔옴온]/;
+export const TOOK_HERE = /(?<![가-힣])(?:가져|갖고|가지고|들고|떼|실어)\s?[왔옴온]/;
+
+/** What a job costs the firm: 자재값, 인건비, 하청 준 거 */
+export const OWN_COST = /(?<![가-힣])(?:부?자재|재료|인건비|노임|품값|(?:하청|외주)(?:을|를)?\s?(?:준|맡긴))/;
 
 /** Money that came or went, in words that are said of other things too. */
 export const tellsOfMoney = ({ text, facts }: Reading) =>
   facts.amounts.length === 1 && (facts.senses.has('came') || PUT_IN.test(text));
 
+/** 사장님 오셔서 200만원 받아가셨어 */
+const TAKEN_AWAY = /(?<![가-힣])(?:받아|가져)\s?[가갔감]/;
+
 /** The first row that fits. */
 const KINDS: readonly Kind[] = [
+  {
+    type: 'payment',
+    when: ({ text, hasGoods, isVendor }) => isVendor && !hasGoods && TAKEN_AWAY.test(text),
+    isPlain: () => false,
+  },
   { type: 'prepaid_out', when: ({ has }) => has('advanceOut'), isPlain: () => true },
   {
     type: 'prepaid_out',
@@ -130,10 +141,11 @@ const KINDS: readonly Kind[] = [
   },
   {
     type: 'sales',
-    when: ({ has, did, hasGoods, isVendor, text }) =>
+    when: ({ has, did, hasGoods, isVendor, isOwnCost, text }) =>
       did('pay') &&
       hasGoods &&
       !isVendor &&
+      !isOwnCost &&
       ((has('credit') && GAVE_ON_CREDIT.test(text)) || (WENT_OUT.test(text) && hasProduct(text))),
     isPlain: () => false,
   },
@@ -151,7 +163,16 @@ const KINDS: readonly Kind[] = [
   },
   {
     type: 'purchase',
-    when: ({ has, isByParty, text }) => has('credit') && !isByParty && TOOK_HERE.test(text),
+    // 하늘카페에서 외상값 가져왔어 is money.
+    when: ({ has, hasGoods, isByParty, text }) =>
+      (isByParty ? hasGoods && !has('debt') : has('credit')) && TOOK_HERE.test(text),
+    isPlain: () => false,
+  },
+  // 도배 하청 준 거 80만원 입금했어
+  {
+    type: 'payment',
+    when: ({ did, isOwnCost, isByParty, text }) =>
+      isOwnCost && !isByParty && did('receive') && /(?:입금|송금)[했함]/.test(text) && /하청|외주/.test(text),
     isPlain: () => false,
   },
   // 대한아크릴에 20만원 넣었어
@@ -241,6 +262,12 @@ const KINDS: readonly Kind[] = [
     type: 'purchase',
     when: ({ has, isVendor, isSuppliersGoods }) =>
       has('payable') || (isVendor && has('debt', 'credit', 'book')) || (isSuppliersGoods && has('credit')),
+    isPlain: () => false,
+  },
+  // 장부 적어줘 미소치과 현금 30만원
+  {
+    type: 'collection',
+    when: ({ has, hasGoods, hasOpenSale }) => has('paid') && has('book') && !hasGoods && hasOpenSale,
     isPlain: () => false,
   },
   { type: 'sales', when: ({ has }) => has('debt', 'credit', 'book'), isPlain: () => true },
@@ -379,7 +406,12 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
   // A bank's message ends with what is in the account. "배너 3만원 미수" is a sale of its own.
   const moved = all.filter(
     ({ role, start }, at) =>
-      role !== 'balance' || (at > 0 && hasProduct(text.slice(all[at - 1]!.end, start))),
+      role !== 'balance' ||
+      (at > 0 &&
+        text
+          .slice(all[at - 1]!.end, start)
+          .split(/\s+/)
+          .some((word) => word && isTradeWord(word))),
   );
   const sums = moved.length ? moved : all;
   const [first, second] = sums;
@@ -427,11 +459,17 @@ function dayOf([day]: readonly DaySpan[], today: string): { date: string; isPlai
 /** What is quoted may be what somebody else wrote. */
 const QUOTES = /["“”「」『』]/;
 
-const METHODS = /(?<=법인|체크|신용|(?<![가-힣]))(?:현금(?!\s*영수증)|카드(?=로|\s*결제|[.!~]*$))/g;
+const METHODS =
+  /(?<=법인|체크|신용|(?<![가-힣]))(?:현금(?!\s*영수증)|(?:카드|법카)(?=로|\s*(?:결제|긁)|[.!~]*$))/g;
 
 /** How it was paid, where the sentence names one way. 카드 may also be what was made. */
 function methodOf(text: string, { parties }: Facts): string | undefined {
-  const [method, ...others] = new Set(withoutSpans(text, parties).trim().match(METHODS));
+  const [method, ...others] = new Set(
+    withoutSpans(text, parties)
+      .trim()
+      .match(METHODS)
+      ?.map((said) => said.replace('법카', '카드')),
+  );
   return others.length ? undefined : method;
 }
 
@@ -491,7 +529,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     isBoughtThere: /에서$/.test(party.said) && /(?<![가-힣])샀/.test(order),
     isFromNewcomer: /(?:에서|에게서|한테서|께서)$/.test(newcomer) && !PAID_IN_SHOP.test(order),
     isToParty: /(?:에게|한테|에)$/.test(party.said || newcomer),
-    isOwnCost: (isBill(order) && !hasProduct(order)) || /(?<![가-힣])(?:부?자재|재료)/.test(order),
+    isOwnCost: (isBill(order) && !hasProduct(order)) || OWN_COST.test(order),
     isForWork:
       hasOpenSale &&
       reading.isOwed?.(vendorName) !== true &&
@@ -527,17 +565,19 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   );
   const work = kind?.type === 'collection' && !standsOpen ? workOf(text, facts) : '';
   const isSalePaid =
-    (kind?.type === 'collection' &&
-      goods.name.split(' ').some((word) => word && !word.startsWith(vendorName)) &&
+    // 간판값 절반 60만원
+    !senses.has('partial') &&
+    ((kind?.type === 'collection' &&
+      goods.name.split(' ').some((word) => word && !/^\d차$/.test(word) && !word.startsWith(vendorName)) &&
       reading.hasOpenSale?.(vendorName) === false) ||
-    // 전등 교체해주고 8만원 받았어: it pays no older debt.
-    (work !== '' &&
-      reading.hasOpenSale?.(vendorName, { price: sum.amount, thing: work.split(' ')[0]! }) === false) ||
-    // 메뉴판 5만원 받았어, where only a sign is open
-    (kind?.type === 'collection' &&
-      !standsOpen &&
-      (hasProduct(goods.name) || goods.name.split(' ').some(isPriceOfProduct)) &&
-      reading.hasOpenSale?.(vendorName, { price: sum.amount, product: goods.name }) === false);
+      // 전등 교체해주고 8만원 받았어: it pays no older debt.
+      (work !== '' &&
+        reading.hasOpenSale?.(vendorName, { price: sum.amount, thing: work.split(' ')[0]! }) === false) ||
+      // 메뉴판 5만원 받았어, where only a sign is open
+      (kind?.type === 'collection' &&
+        !standsOpen &&
+        (hasProduct(goods.name) || goods.name.split(' ').some(isPriceOfProduct)) &&
+        reading.hasOpenSale?.(vendorName, { price: sum.amount, product: goods.name }) === false));
   const entryType = isCostPaid ? 'purchase' : isSalePaid ? 'sales' : (kind?.type ?? assumed!);
   const isPayment = entryType !== 'sales' && entryType !== 'purchase';
   const isBroughtAlong =

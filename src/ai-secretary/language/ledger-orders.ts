@@ -11,6 +11,7 @@ import type { Span } from '../../korean/span';
 import { FIRM_KIND, isBoughtAt, isNobody, isProductWord, isSupply, PERSON } from '../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
+import type { EntryType } from '../types';
 import { type Facts, isWord, type Sense, type Word } from './facts';
 import {
   ARRIVES,
@@ -19,6 +20,7 @@ import {
   isTradeWord,
   MATERIAL,
   MOVES,
+  OWN_COST,
   PAID_IN_SHOP,
   readEntry,
   sumIn,
@@ -27,6 +29,7 @@ import {
 import { readPartlyPaidJob } from './paid-job';
 import { isAsking, type Reading, readSentence } from './reading';
 import { whichOf } from './which-party';
+import { PAST } from './work-done';
 
 export const YES_WORD = '(?:응응?|네네?|넵|넹|예|맞아요?|그래요?|좋아요?|오케이|ok|ㅇㅋ|ㅇㅇ)';
 const CONFIRMS = new RegExp(
@@ -38,7 +41,7 @@ export const isBareApproval = (text: string) => CONFIRMS.test(text.trim());
 
 /** 계약금 100, which is short for a million: no other sum of the sentence is meant. */
 const SHORT_SUM =
-  /(?:계약금|착수금|중도금|예약금|선금|선입금|잔금|입금|수금)\s*\d{1,4}(?![\d,.%]|\s*[십백천만억원회번차])/;
+  /(?:계약금|착수금|중도금|예약금|선금|선입금|잔금|입금|(?<!미)수금)\s*\d{1,4}(?![\d,.%]|\s*(?:[십백천만억원회번차]|프로|퍼센트))/;
 
 /** An order without the number that stood for a sum: 계약금 300 받음, 50 입금. */
 export const withoutShortSum = (text: string) =>
@@ -52,6 +55,12 @@ const UNCLEAR_PART = intent(
   'none',
   {},
   '📒 오간 돈이 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. 전체 금액은 "[거래처명] 현수막 25만원", 그중 받은 돈은 "[거래처명] 12만원 입금"처럼 한 건씩 말씀해 주세요!',
+);
+
+const UNCLEAR_COST = intent(
+  'none',
+  {},
+  '📒 전체 금액과 준 돈이 달라 아직 아무것도 등록하지 않았습니다. 전체 금액은 "[구입처명] 공사비 90만원 외상", 그중 준 돈은 "[구입처명] 50만원 보냈어"처럼 한 건씩 말씀해 주세요!',
 );
 
 const WORKER = '[가-힣]{1,3}(?:[군씨]|반장|기사|목수)님?';
@@ -139,6 +148,18 @@ const IS_TO_DO = /(?:하|받|보내|주|갚|내)기[.!~]*$/;
 const SENDS_WORDS =
   /(?:문자|카톡|톡|메일|계좌번호|시안|도안|링크|사진|주소)(?:를|을|도|로)?\s+(?:보[내냈]|[드줬넣])/;
 
+/** 빌려준 거 받았어: a loan is neither a sale nor its payment. */
+const LENDS = /(?<![가-힣])(?:빌려|빌린|빌렸|꿔[준줬간])/;
+/** 들어왔다가 다시 빼갔어: what was done in the end isn't known, whatever else is. */
+const TELLS_MORE = new RegExp(`^[가-힣]*[${PAST}](?:어요?|다|음|네요?|습니다|대요?)$`);
+/** 외상으로 했어, 주고 가셨어, 자재 가져왔어: what was done stands before it. */
+const SAYS_NO_MORE = /^(?:했|하셨|(?:[가-힣]{1,3})?[왔갔]|[가오]셨)/;
+const endsUnread = ({ spans }: Facts) => {
+  const last = spans.at(-1);
+  const isUnread = last !== undefined && isWord(last) && !last.sense && TELLS_MORE.test(last.text);
+  return isUnread && (/^빼/.test(last.text) || !SAYS_NO_MORE.test(last.text));
+};
+
 const isAboutLedger = ({ senses, verbs, amounts }: Facts) =>
   MONEY.some((sense) => senses.has(sense)) ||
   (amounts.length > 0 &&
@@ -166,6 +187,8 @@ const isForLedger = (reading: Reading) => {
     !isAsking(reading) &&
     !IS_TO_DO.test(text) &&
     !SENDS_WORDS.test(text) &&
+    !LENDS.test(text) &&
+    !endsUnread(facts) &&
     !['calendar', 'order', 'paper', 'instead'].some((sense) => facts.senses.has(sense as Sense)) &&
     !facts.verbs.some(isOther) &&
     goodsOf(text, facts).unread.length <= MOST_UNREAD
@@ -184,10 +207,19 @@ const howToSetOff = (vendorName: string) =>
     '📒 상계는 두 곳에 적어야 양쪽 잔액이 맞습니다. 매출 원장의 [수금 등록]과 매입 원장의 [지급 등록]에 같은 금액을 적고, 결제장부에는 "상계"라고 적어 주세요.',
   );
 
+/** 하늘카페인거 같아, 누군지 모르겠어, 아마 */
+const DOUBTS = /[은는인한]\s?(?:거|것)?\s?같(?:아|은데|습|네)|모르겠|모르는데|(?<![가-힣])아마도?(?![가-힣])/;
+const UNSURE = intent(
+  'none',
+  {},
+  '📒 확실하지 않은 돈은 장부에 등록하지 않습니다. 확인되면 "[거래처명] 30만원 입금"처럼 말씀해 주세요.',
+);
+
 /** An order that can't be carried out, and why; nothing for what can be booked. */
 export function ledgerRefusal({ text, facts, party }: Reading): ParsedIntent | undefined {
   if (!isAboutLedger(facts) || facts.senses.has('calendar') || facts.senses.has('order')) return undefined;
   if (SETS_OFF.test(text)) return howToSetOff(party.name);
+  if (DOUBTS.test(text)) return UNSURE;
   const said = facts.verbs.filter(({ mood }) => mood !== 'modifier');
   // 을지타일 미지급 asks how much it is.
   if (!facts.amounts.length && said.every(({ mood, isNegated }) => mood === 'noun' && isNegated))
@@ -208,8 +240,9 @@ export const asAppointment = (told: string, answer: string) =>
 export const offersCalendar = ({ reply }: ParsedIntent) => reply === STILL_TO_COME.reply;
 
 const quoted = (words: readonly string[]) => words.map((word) => `"${word}"`).join(', ');
-const notesOf = ({ party, lastVendor }: Reading, unread: readonly string[]) =>
+const notesOf = ({ party, lastVendor, figure }: Reading, unread: readonly string[]) =>
   [
+    figure && `"${figure}"은(는) ${figure}만원으로 읽었습니다.`,
     !party.name && `거래처 이름을 찾지 못해 방금 말씀하신 [${lastVendor}]의 거래로 적었습니다.`,
     party.isNew && `처음 보는 거래처라 [${party.name}]을(를) 새로 등록합니다.`,
     party.branch &&
@@ -237,13 +270,21 @@ function askWhoPaid(shop: string, client: string, item: string, amount: number):
 /** 하늘카페 본드 3만원 카드로 긁음: what the firm uses there itself. Of a sign, the client has paid. */
 const mayBeSpent = ({ text, facts, party }: Reading) => {
   const thing = thingsIn(goodsOf(text, facts)).at(-1);
+  // 모듈 12만원 이체했어
+  const isTransferred = thing !== undefined && isSupply(thing) && /이체|송금/.test(text);
   return (
     facts.verbs.some(({ verb }) => verb === 'pay') &&
-    PAID_IN_SHOP.test(text) &&
+    (isTransferred || PAID_IN_SHOP.test(text)) &&
     thing !== undefined &&
     (party.isSite || !hasProduct(thing))
   );
 };
+
+/** What came for a job that isn't in the books is no whole sale, and what was paid no whole cost. */
+function partOf(entryType: EntryType | undefined, { text }: Reading): ParsedIntent | undefined {
+  if (!PART_OF_PRICE.test(text)) return undefined;
+  return entryType === 'sales' ? UNCLEAR_PART : entryType === 'purchase' ? UNCLEAR_COST : undefined;
+}
 
 function proposal(reading: Reading, vendorName: string): ParsedIntent | undefined {
   const read = readEntry(reading, vendorName);
@@ -261,18 +302,29 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
     reading.facts.verbs.some(({ verb }) => verb === 'pay') && goodsOf(reading.text, reading.facts).first;
   if (isPartyGuessed && isCost) return undefined;
   const { entryType, paymentStatus, date } = read.entry;
-  const isSpent = entryType === 'purchase' || (entryType === 'payment' && isBill(reading.text));
+  const isSpent =
+    entryType === 'purchase' ||
+    (entryType === 'payment' && (isBill(reading.text) || OWN_COST.test(reading.text)));
   if (isSpent && isForCustomer(reading))
     return intent(
       'create_ledger_entry',
       { ledgerEntry: {}, missing: 'party' },
       `💸 [${vendorName}] 일에 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.`,
     );
-  // 현수막 5만원 월말 결제
-  if (entryType === 'sales' && paymentStatus === 'paid' && date > reading.today)
-    return intent('explain_ledger', { vendorName, isPurchase: false }, STILL_TO_COME.reply);
-  // What came for a job that isn't in the books is no whole sale.
-  if (entryType === 'sales' && PART_OF_PRICE.test(reading.text)) return UNCLEAR_PART;
+  // 현수막 5만원 월말 결제, 30만원 다음달 입금
+  const isSomeDay = reading.facts.days.some(({ from, to }) => from !== to);
+  const isMoved = isSettlement(entryType) ? isSomeDay : entryType === 'sales' && paymentStatus === 'paid';
+  if (isMoved && date > reading.today)
+    return intent('explain_ledger', { vendorName, isPurchase: isBought }, STILL_TO_COME.reply);
+  const part = partOf(entryType, reading);
+  if (part) return part;
+  // 종로타일에서 300만원 들어왔어
+  const isFromVendor =
+    reading.isVendor?.(vendorName) === true &&
+    reading.hasOpenSale?.(vendorName) === false &&
+    ARRIVES.test(reading.text);
+  if (entryType === 'collection' && isFromVendor)
+    return intent('explain_ledger', { vendorName, isPurchase: true }, INSTEAD[0]!.reply);
   // What stands on the card as the item was understood well enough to be confirmed.
   const lost = read.unread.filter(
     (word) => !read.entry.itemName.split(' ').includes(word) && word !== reading.party.branch.trim(),
@@ -280,7 +332,7 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   const notes = notesOf(reading, lost);
   return intent(
     'create_ledger_entry',
-    { ledgerEntry: { ...read.entry, autoExecute: read.isPlain } },
+    { ledgerEntry: { ...read.entry, autoExecute: read.isPlain && !reading.figure } },
     notes.length ? `📒 ${notes.join(' ')} 맞는지 확인해 주세요!` : '',
   );
 }
@@ -292,8 +344,15 @@ const POINTS_BACK =
   /^(?:거기|그쪽|그|이|저|같은|해당|우리|현장|더|또|다시|추가로|방금|아까|이번[에엔]?도?|그\s?중에?|나머지[는도]?)$/;
 /** 간식비, 대여료, 야간수당 */
 const NAMES_COST = /[가-힣]{2}(?:비|값|료|수당)$/;
+/** 옆집 미용실, 아는 형님, 누군지 모르겠어 */
+const DESCRIBES =
+  /^(?:새|새로|처음|신규|[옆앞뒷윗]집|동네|근처|아는|단골|지나가던|손님|고객|온라인\S*|누가|누구\S*|누군\S*|직원\S*|알바\S*|인부\S*)$/;
 const isNoName = (word: string) =>
-  isNobody(word) || POINTS_BACK.test(word) || DENIES.test(word) || NAMES_COST.test(word);
+  isNobody(word) ||
+  DESCRIBES.test(word) ||
+  POINTS_BACK.test(word) ||
+  DENIES.test(word) ||
+  NAMES_COST.test(word);
 
 /** 대박철물에서, 최사장한테서 */
 export const SAID_AT_PARTY = /(?<=\S{2})(?:에게서?|에서|한테서?)$/;
@@ -319,8 +378,9 @@ const isWorkerName = (said: string) => {
 };
 const isWorker = (span: Span): span is Word => isWord(span) && isWorkerName(span.text);
 
-/** 일당 18만원, 3일치 54만원 */
-const isForWork = (text: string) => isWages(text) || /(?:\d일|이틀|하루)\s?치/.test(text);
+/** 일당 18만원, 3일치 54만원, 시공한 김기사 30만원 */
+const isForWork = (text: string) =>
+  isWages(text) || /(?:\d일|이틀|하루)\s?치|(?<![가-힣])(?:시공|작업|설치|철거|일)한\s/.test(text);
 
 /** Who got the money, where the books don't know him yet: 동네철물점에서 하늘카페 본드 3만원 샀어, 하늘카페 박씨 일당 18만원 입금했어. */
 function newPayee({ facts, party, text, isVendor }: Reading): string {
@@ -367,9 +427,14 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
     parties.length > 1 &&
     verbs.some(({ verb, mood }) => mood === 'link' && verb === 'receive') &&
     verbs.at(-1)?.verb === 'pay';
-  if (isPassedOn && amounts.length) return ONE_BY_ONE;
+  // 하늘카페에서 받은 30만원으로 자재 샀어
+  const isSpentAgain =
+    verbs.some(({ verb, mood }) => mood === 'modifier' && verb === 'receive') && verbs.at(-1)?.verb === 'buy';
+  if ((isPassedOn || isSpentAgain) && amounts.length) return ONE_BY_ONE;
   const goesOn = verbs.some(({ verb, mood }) => mood === 'link' && BOOKS.includes(verb));
-  if (goesOn && amounts.length && isAboutLedger(facts) && !BOOKS.includes(verbs.at(-1)!.verb))
+  // 실리콘 사서 2만원 썼어
+  const isSpent = verbs.at(-1)?.verb === 'write' && verbs.at(-1)?.mood === 'done';
+  if (goesOn && amounts.length && isAboutLedger(facts) && !isSpent && !BOOKS.includes(verbs.at(-1)!.verb))
     return ONE_BY_ONE;
   if (ORDERS_SET_OFF.test(text)) return howToSetOff(party.name);
   if (!isForLedger(reading)) return undefined;
@@ -575,6 +640,8 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
   }
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
+  const part = partOf(read.entry.entryType, reading);
+  if (part) return part;
   // 김영수 30만원 입금: it pays what one of the two 김영수 owes, and opens no third account.
   const question = isSettlement(read.entry.entryType) && whichOf(vendorName, reading.parties);
   if (question) return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, question);
@@ -583,7 +650,7 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
     ? goods.name
     : goods.name
         .replace(inVillage && text.includes(vendorName) ? vendorName : first, '')
-        .replace(/^\s*(?:씨|님|사장님?)(?=\s)/, '')
+        .replace(/^\s*(?:씨|님|사장|[가-힣]{1,2}님)(?:이|께서)?(?=\s|$)/, '')
         .replace(/\s+/g, ' ')
         .trim();
   // 을지로타일 타일 85만원 카드로 결제: a new client has paid, or the firm itself in a shop.

@@ -1,8 +1,8 @@
 /** A job that is told together with its price and what came for it, or is still to come. */
 import { isLength, takeAppointment } from '../../books/titles/appointment';
-import { namesPortion, paymentNotesIn } from '../../books/titles/payment-note';
+import { namesPortion, paymentNotesIn, portionsIn } from '../../books/titles/payment-note';
 import { hasProduct } from '../../books/titles/priced-parts';
-import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { type PricedTitle, parseScheduleSmartTitle, workInTitle } from '../../books/titles/smart-title';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { intent, type ParsedIntent } from '../intent';
@@ -18,6 +18,12 @@ export function paymentOf({ receipt, isPayment }: PricedTitle) {
     ...(receipt && !isPaid && { receipt }),
     isUnclear: isPayment && !receipt,
   };
+}
+
+/** Without what is said about the money, which changes: 하늘카페 간판 for "하늘카페 간판 100만원 중에 반은 받았어". */
+function calledWork(title: string): string {
+  const work = workInTitle(wordsLeft(title, portionsIn(title))).replace(/\s중(?:에서?)?$/, '');
+  return work.trim() || title;
 }
 
 const OF_MONEY: readonly Sense[] = ['paid', 'partial', 'advance', 'part', 'came'];
@@ -44,16 +50,22 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
     OF_MONEY.some((sense) => senses.has(sense)) ||
     /[원만천]\s?미수(?:로|임)?[.!~]*$/.test(text) ||
     verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
-  if (!isOfMoney || !party.isCertain || parties.length !== 1 || reading.isVendor?.(party.name))
+  // Somebody new is named by the words before the job.
+  const isNew = !party.name && !parties.length;
+  if (!isOfMoney || !(isNew || (party.isCertain && parties.length === 1)) || reading.isVendor?.(party.name))
     return undefined;
   const isOrder = verbs.some(({ verb, mood }) => verb === 'add' || verb === 'handle' || mood === 'order');
   if (isOrder || text.includes('매출') || isAsking(reading) || OTHERWISE.some((sense) => senses.has(sense)))
     return undefined;
+  // 메뉴판 5만원인데 안 받기로 했어
+  if (verbs.some(({ mood, isNegated }) => isNegated && mood === 'coming')) return undefined;
   const read = parseScheduleSmartTitle(text, party.name);
   if (!read.hasPrice || !read.items.every(({ name }) => hasProduct(name))) return undefined;
   const { isUnclear, ...payment } = paymentOf(read);
+  if (isNew && !(read.vendorName && payment.receipt)) return undefined;
   const work = { price: read.rawSupplySum, product: read.items.map(({ name }) => name).join(' ') };
-  if (payment.paymentStatus === 'paid' || reading.hasOpenSale?.(party.name, work)) return undefined;
+  const paysOlder = !reading.isAgreed && reading.hasOpenSale?.(party.name, work);
+  if (payment.paymentStatus === 'paid' || paysOlder) return undefined;
   // 메뉴판 5만원 해주고 받았어, 명함 현금결제 3만원
   const isWhole =
     !payment.receipt &&
@@ -72,7 +84,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   return intent(
     'create_event',
     {
-      ...{ date: day?.from ?? today, title, vendorName: party.name },
+      ...{ date: day?.from ?? today, title: calledWork(title), vendorName: party.name || read.vendorName },
       ...(time && { startTime: time.from, endTime: time.to }),
       amount: vatMode === 'exclusive' ? Math.round(sum * 1.1) : sum,
       ...(vatMode && { hasVat: true, vatMode }),

@@ -70,6 +70,10 @@ export interface Reading extends Surroundings {
   isLedgerOnlyRequest: boolean;
   isExplicitScheduleCreate: boolean;
   isQuoteDraftRequest: boolean;
+  /** 85만원에 하기로 했고: a job of its own, whatever else is open. */
+  isAgreed?: boolean;
+  /** The 50 of "50 들어옴", which was read as 50만원. */
+  figure?: string;
 }
 
 const ANALYTICAL = anyOf(
@@ -94,6 +98,8 @@ export const isCalendarOrder = ({ senses, verbs }: Facts) =>
 
 /** 외상 있나, 토요일 비나, 계산서 끊었냐: as a question ends, whatever its verb. */
 const ENDS_ASKING = new RegExp(`[${PAST}있없겠되비오]\\s?(?:나|냐|니|노|는지|을까)요?[.!~]*$`);
+/** 받으면 될까, 비싼가, 맞는가 */
+const WONDERS = /(?:[될할갈올볼줄릴일울킬칠]까|[싼큰은는인던된한](?<![가-힣]한)가)요?[.!~]*$/;
 
 /** A question, and no order that is phrased as one. */
 export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): boolean {
@@ -106,7 +112,8 @@ export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): bool
     last?.verb === 'show' ||
     text.endsWith('?') ||
     facts.senses.has('question') ||
-    ENDS_ASKING.test(text)
+    ENDS_ASKING.test(text) ||
+    WONDERS.test(text)
   );
 }
 

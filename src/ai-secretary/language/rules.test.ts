@@ -80,6 +80,16 @@ test.each([
   ['한빛상사 청구서 보내줘', 'open_statement', { docType: 'payment_request' }],
   ['내일 한빛상사 시공', 'query_schedule', { otherwise: { action: 'create_event' } }],
   ['한빛상사 간판 300만 계약금 100 받음', 'create_event', { amount: 3_000_000, receipt: { sum: 1_000_000 } }],
+  [
+    '한빛상사간판백오십만원에하기로했고선금오십만원받았고나머지는월말에준대',
+    'create_event',
+    { title: '한빛상사 간판', amount: 1_500_000, receipt: { sum: 500_000 } },
+  ],
+  [
+    '한빛상사 간판 120만원 반은 받았고 반은 다음달에 준대',
+    'create_event',
+    { title: '한빛상사 간판', amount: 1_200_000, receipt: { share: 0.5 } },
+  ],
   ['2월 미수 얼마야', 'query_monthly_summary', { startDate: '2025-02-01', endDate: '2025-02-28' }],
   ['2월 매출 얼마였지', 'query_monthly_summary', { startDate: '2025-02-01', endDate: '2025-02-28' }],
   ['한빛상사 전화번호', 'query_contact', { vendorName: '한빛상사' }],

@@ -17,7 +17,8 @@ import {
   type Rule,
   SALES_LEDGER,
 } from './questions';
-import { EVENT_WINDOW, isAsking, readSentence, type Surroundings } from './reading';
+import { EVENT_WINDOW, isAsking, type Surroundings } from './reading';
+import { readTold } from './told-clauses';
 import { readToldMove } from './told-moves';
 import { anyOf } from './words';
 
@@ -291,7 +292,7 @@ const RULES: readonly Rule[] = [
 
 /** Nothing when the sentence is for a model. */
 export function parseLocalKoreanCommand(said: string, surroundings: Surroundings): ParsedIntent | undefined {
-  const reading = readSentence(said, surroundings);
+  const reading = readTold(said, surroundings);
   for (const rule of RULES) {
     const found = rule(reading);
     if (found) return found;

@@ -15,7 +15,7 @@ const NOUNS: readonly (readonly [RegExp, string])[] = [
   [new RegExp(`\\s(?:닦았|닦아${DONE}`, 'g'), ' 청소'],
   // What says no more than that it was made or brought: 배너 해줬어, 명함 뽑아줬어
   [new RegExp(`(?<=\\S)\\s(?:또\\s)?(?:(?:해|만들어|뽑아|찍어|갖다|가져다)${DONE}`, 'g'), ''],
-  [new RegExp(`(?<=수리|보수|교체|설치|시공|철거|청소|제작|작업)\\s?(?:했|해${DONE}`, 'g'), ''],
+  [new RegExp(`(?<=수리|보수|교체|설치|시공|철거|청소|제작|작업|점검|AS)\\s?(?:했|해${DONE}`, 'g'), ''],
 ];
 export const asWork = (title: string) =>
   NOUNS.reduce((named, [told, noun]) => named.replace(told, noun), title);
@@ -44,11 +44,16 @@ export function lookingOf({ text, facts: { days, times, amounts } }: Reading): L
 const LINKS: readonly (readonly [RegExp, string])[] = [
   [/(?<=[해아어여다쳐꿔봐])\s?(?:주|드리)고(?=\s)/, '줬어'],
   [/하고(?=\s)/, '했어'],
+  [/(?<=\s(?:AS|수리|점검|청소)) ?(?:나)?가서(?=\s)/, '했어'],
   [/고치고(?=\s)/, '고쳤어'],
   [/달고(?=\s)/, '달았어'],
   [/갈고(?=\s)/, '갈았어'],
   [/붙이고(?=\s)/, '붙였어'],
 ];
+/** 간판 수리해주고 5만원, as it would be noted: 간판 수리 5만원. */
+export const withWorkAsNoun = (text: string) =>
+  asWork(LINKS.reduce((told, [link, past]) => told.replace(link, past), text)).trim();
+
 /** What was done before money is named: the 전등 교체 of "전등 교체해주고". Empty where only money is told of. */
 export function workDoneIn(words: string): string {
   const told = ` ${LINKS.reduce((text, [link, past]) => text.replace(link, past), `${words} `).trim()}`;
