@@ -5,11 +5,11 @@ import { deleteWithSettlement, openUntilToday, setPaymentByHand, settleParty } f
 import { sumOfShares } from '../books/rules/claims';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
 import { isPayable } from '../books/rules/details';
+import { remindersOfDeleting } from '../books/rules/issued-papers';
 import { claimOn, findLedgerEvent, findLedgerRow } from '../books/rules/ledgers';
 import { provesPayment } from '../books/rules/payment';
 import { togglePayment } from '../books/rules/payment-badge';
 import { auditOfMark, isMarkedPaid } from '../books/rules/replaced-payment';
-import { remindersOfDeleting } from '../books/rules/tax-invoice';
 import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
 import { toastWhenSaved } from '../core/outcome';

@@ -180,6 +180,12 @@ test('a price corrected in the job is the next version of its quote, and the sta
   const text = await paper.innerText();
   expect(text).toContain('2026-03-05');
   expect(text).toContain('700,000');
+
+  // In the job's own form, the quote stays what was offered.
+  await run(page, 'openEventModal', 'march');
+  await page.fill('#evt-amount', '650000');
+  await page.click('#btn-save-event');
+  await says(page, '보관함의 견적서(QT-2026-0001)는 700,000원 그대로입니다');
 });
 
 test('a paper for one client holds nothing of another, and none of the notes about a job', async () => {

@@ -1,7 +1,7 @@
 /** The one way into the trash and out of it: the ledger's payments follow in the same change. */
 
 import { deleteWithSettlement, restoreWithSettlement } from '../../books/rules/booking';
-import { remindersOfDeleting } from '../../books/rules/tax-invoice';
+import { remindersOfDeleting } from '../../books/rules/issued-papers';
 import { commitRows, findRow, type SaveOutcome } from '../../core/rows';
 
 /** Asks nothing and checks no right; the caller does both. */

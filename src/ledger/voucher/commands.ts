@@ -11,8 +11,8 @@ import {
 import { deleteWithSettlement } from '../../books/rules/booking';
 import { isSalesStatementEvent } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
+import { remindersOfDeleting, remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { findLedgerRow } from '../../books/rules/ledgers';
-import { remindersOfDeleting, remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -108,7 +108,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   else closeModal(VOUCHER_MODAL);
   if (form.printAfterSave && !isSettlement(direction)) await printQuoteForEventId(id, 'statement');
   await toastWhenSaved(outcome, message);
-  remindOfIssuedInvoice(before, findLiveEvent(id));
+  remindOfIssuedPapers(before, findLiveEvent(id));
 }
 
 /** `keepOpen` starts the next document with the same direction, party and book. */

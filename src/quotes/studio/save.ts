@@ -1,7 +1,7 @@
 import { savedQuotesOf } from '../../books/quotes/numbers';
 import { isOffer } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
-import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
+import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { mayStore } from '../../books/visibility';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { command } from '../../core/command';
@@ -139,6 +139,6 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     );
   else if (stored) showToast(`💾 ${name} 일정 및 견적·거래명세 내역이 업데이트되었습니다!`, 'success');
   else showToast(`💾 ${name} 내역이 달력(${doc.date})과 통합 장부에 등록되었습니다!`, 'success');
-  if (stored) remindOfIssuedInvoice(stored, job);
+  if (stored) remindOfIssuedPapers(stored, job);
   return true;
 });

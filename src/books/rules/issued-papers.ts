@@ -1,20 +1,37 @@
+import { getEventQuoteData } from '../../core/quote-data';
 import { hasFinancePermission } from '../../core/rights';
 import type { SaveOutcome } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
+import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
 import { sumOf } from './amounts';
 import { isSalesStatementEvent } from './classify';
 import { isPayable, paidByHand } from './details';
 import { findLedgerRow } from './ledgers';
+import { isBilledInStages } from './stages';
 
 const isIssued = (event: CalendarEvent | undefined) => event?.tax_invoice_status === 'issued';
 
-/** The customer holds a tax invoice over what the sale was before, and the tax office another one. */
-export function remindOfIssuedInvoice(
+/** A saved quote stays what was offered, so another price of its job is on the job's own paper alone. */
+function remindOfSavedQuote(before: CalendarEvent | undefined, after: CalendarEvent | undefined): void {
+  if (!after?.amount || (before?.amount || 0) === after.amount || isBilledInStages(after)) return;
+  const quotes = savedQuotesOf(after.id);
+  const offered = quotes.map((quote) => Number(getEventQuoteData(quote).totalAmount) || 0);
+  const [quote] = quotes;
+  if (!quote || !offered[0] || offered.includes(after.amount)) return;
+  showToast(
+    `📂 보관함의 견적서(${ownQuoteNumber(quote)})는 ${formatWon(offered[0])} 그대로입니다. 바뀐 금액의 견적서는 이 일정에서 인쇄하거나 보내 주세요.`,
+    'warn',
+  );
+}
+
+/** The customer holds papers over what the sale was before: a quote, or a tax invoice, of which the tax office has one too. */
+export function remindOfIssuedPapers(
   before: CalendarEvent | undefined,
   after: CalendarEvent | undefined,
 ): void {
+  remindOfSavedQuote(before, after);
   if (!isIssued(before) || !isIssued(after)) return;
   const isOtherAmount = (before?.amount || 0) !== (after?.amount || 0);
   if (!isOtherAmount && before?.client_name?.trim() === after?.client_name?.trim()) return;
