@@ -4,6 +4,7 @@ import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { cloudReloaded } from '../../core/app-events';
 import { announceRows } from '../../core/derived';
 import { state } from '../../core/state';
+import { showConnection } from '../../core/sync/transfer/status';
 import { collectErpPartyItems } from '../../smartinput/history/parties';
 import { computePartySignedBalance } from '../rules/ledgers';
 import { formatBizNumber, readClient } from './client-record';
@@ -87,6 +88,13 @@ test('the next code follows the highest numeric one', () => {
   expect(getNextErpPartyCode()).toBe('1006');
   saveVendorMetaMap({ a: { code: '1010' }, b: { code: 'A9999' } });
   expect(getNextErpPartyCode()).toBe('1011');
+  // Another device may be giving 1011 to somebody else.
+  showConnection('failed');
+  const offline = getNextErpPartyCode();
+  expect(offline).toMatch(/^1011-\d{3}$/);
+  saveVendorMetaMap({ a: { code: offline } });
+  showConnection('online');
+  expect(getNextErpPartyCode()).toBe('1012');
 });
 
 test('a bracket in a setting stays out of the memo', () => {

@@ -4,6 +4,7 @@ import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { slot } from '../../core/slot';
 import { state } from '../../core/state';
+import { connectionStatus } from '../../core/sync/transfer/status';
 import type { ClientRecord, VatMode } from '../../core/types';
 import { firmVatMode } from '../profile';
 import { readVatMode } from '../rules/amounts';
@@ -161,15 +162,18 @@ export const pickLedgerBook = (party: string, isSales: boolean) =>
 /** The book for a party's new collection, payment or advance. */
 export const pickPaymentBook = (party: string) => bookForPayment(getPartyMasterConfig(party).ledgerBook);
 
+/** What an offline device adds to a number, which another one may be giving to somebody else. */
+const OFFLINE = /-\d{3}$/;
+
 export function getNextErpPartyCode(): string {
   const codes = [
     ...state.clients.map((record) => (record.is_deleted ? '' : readMemoTags(record.memo ?? '').code)),
     ...Object.values(getVendorMetaMap()).map((entry) => entry?.code?.trim()),
-  ];
-  return String(
-    codes.reduce(
-      (highest, code = '') => (/^\d+$/.test(code) ? Math.max(highest, Number(code)) : highest),
-      1000,
-    ) + 1,
+  ].map((code = '') => code.replace(OFFLINE, ''));
+  const next = codes.reduce(
+    (highest, code) => (/^\d+$/.test(code) ? Math.max(highest, Number(code)) : highest),
+    1000,
   );
+  const isOffline = connectionStatus().connection === 'failed';
+  return `${next + 1}${isOffline ? `-${100 + Math.floor(Math.random() * 900)}` : ''}`;
 }
