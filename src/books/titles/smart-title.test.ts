@@ -443,6 +443,11 @@ test.each([
   ['하늘카페 간판 3', undefined],
   ['하늘카페 현수막 20장', undefined],
   ['하늘카페 현수막 2027', undefined],
+  ['하늘카페 간판 100만원 할인 5만', '하늘카페 간판 950,000원'],
+  ['하늘카페 간판 100만원에서 5만원 깎아줌 완납', '하늘카페 간판 950,000원 완납'],
+  ['하늘카페 간판 100만원 (5만원 DC) 부가세별도', '하늘카페 간판 950,000원 부가세별도'],
+  ['하늘카페 현수막 3장 각 5만원 할인 1만원', undefined],
+  ['하늘카페 간판 100만원 할인해서 95만원', undefined],
 ])('the figure in "%s" becomes a price only when the user says so: %s', (title, marked) => {
   expect(priceToConfirm(title)?.title).toBe(marked);
 });

@@ -1,5 +1,6 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
+import { formatAmount } from '../../core/values/money';
 import { DEPOSIT, findAmounts, hasSum } from '../../korean/amounts';
 import { type CodeKind, findCodes } from '../../korean/codes';
 import { withoutSums } from '../../korean/hidden-sums';
@@ -13,6 +14,7 @@ import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/details';
 import { appointmentIn } from './appointment';
+import { withDiscount } from './discount';
 import { clientBehind, isWorkAtHome, soundsLikeCustomer } from './new-client';
 import { ownCostsIn } from './own-costs';
 import {
@@ -339,11 +341,18 @@ function priceWithoutUnit(title: string, client: string): PriceOffer | undefined
   return parse.hasPrice ? { value: parse.rawSupplySum, typed, title: marked } : undefined;
 }
 
+/** "간판 95만원 (5만 할인)" may name what is left of the price, or what it was. */
+function priceAfterDiscount(title: string, client: string): PriceOffer | undefined {
+  const offer = withDiscount(title);
+  if (!offer || !parseScheduleSmartTitle(offer.title, client).hasPrice) return undefined;
+  return { ...offer, typed: `할인한 ${formatAmount(offer.value)}` };
+}
+
 /** A figure that may be the price, though nothing marks it as money: "현수막 35000". Only the user can say so. */
 export function priceToConfirm(title: string, client = ''): PriceOffer | undefined {
   if (parseScheduleSmartTitle(title, client).hasPrice) return undefined;
   const [bare, ...others] = findAmounts(title).filter(({ isBare }) => isBare);
-  if (!bare) return priceWithoutUnit(title, client);
+  if (!bare) return priceWithoutUnit(title, client) ?? priceAfterDiscount(title, client);
   const digits = /\d+/.exec(title.slice(bare.start));
   if (!digits || others.length || !hasProduct(title)) return undefined;
   const end = bare.start + digits.index + digits[0].length;

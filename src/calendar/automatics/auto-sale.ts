@@ -15,6 +15,7 @@ import {
 } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
 import { claimOn } from '../../books/rules/ledgers';
+import { withDiscount } from '../../books/titles/discount';
 import { ownCostsIn } from '../../books/titles/own-costs';
 import {
   LEADING_TAGS,
@@ -115,7 +116,8 @@ function nameless(title: string, client: string): string {
 
 /** Without the price: another one may have been agreed on since. */
 function wholeWork(title: string | undefined, client: CalendarEvent['client_name']): string {
-  const text = nameless(withoutPrivateCodes(title ?? ''), client ?? '');
+  const typed = nameless(withoutPrivateCodes(title ?? ''), client ?? '');
+  const text = withDiscount(typed)?.title ?? typed;
   // Of "장당 4만원", 장당 goes too.
   const pieces = findAmounts(text).filter(({ per }) => per);
   const said = [...findVat(text), ...pieces, ...ownCostsIn(text)];
@@ -188,12 +190,14 @@ export function withRenamedWork(record: CalendarEvent, opened: Opened): Calendar
   const work = wholeWork(event.title, event.client_name);
   // "현수막, 하늘카페 옆" was given to another client, who needn't read of 하늘카페.
   const name = withoutClient(work, opened.client) || work;
-  const isOfTitle = row && wholeWork(row.name, opened.client) === wholeWork(opened.title, opened.client);
-  if (!isOfTitle || others.length) return event;
-  const renamed = { ...row, name };
+  if (!row || others.length) return event;
+  const [own, former] = [wholeWork(row.name, opened.client), wholeWork(opened.title, opened.client)];
+  // "간판 48만원 완납 확인": a remark was added to the title of the row.
+  if (own !== former && !former.startsWith(`${own} `)) return event;
+  const renamed = own === former ? { ...row, name } : row;
   if (row.qty === 1 && event.amount && wasWholeAmount(opened) && event.amount !== opened.amount)
     return withJobMoney(withLedgerData(event, { items: [{ ...renamed, total: event.amount }] }), {});
-  return row.name === name ? event : withLedgerData(event, { items: [renamed] });
+  return row.name === renamed.name ? event : withLedgerData(event, { items: [renamed] });
 }
 
 /**

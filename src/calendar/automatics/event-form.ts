@@ -166,7 +166,9 @@ function readTitle(client: string): ReturnType<typeof recognized.get> {
   const { id, title, amount, quoteMemo, paymentStatus } = eventDraft.get();
   if (paymentStatus === 'expense') return {};
   const parse = parseScheduleSmartTitle(workIn(title), client);
-  if (parse.hasPrice) return isOfOpenJob(parse) ? {} : { title: parse };
+  // With an amount that was typed, it is a job of its own.
+  const isOfThisJob = amount > 0 && eventDraft.originOf('amount') === 'user';
+  if (parse.hasPrice) return !isOfThisJob && isOfOpenJob(parse) ? {} : { title: parse };
   const isUnpriced = (!amount || isFromTitle('amount')) && canAutoManageQuoteItems() && !quoteMemo.trim();
   const past =
     !id && isUnpriced && hasFinancePermission() ? lookupPastSchedulePrice(title, client) : undefined;
@@ -472,12 +474,13 @@ function followCost(): void {
   eventDraft.autofill(TITLE, { expenseAmount: isCost ? costIn(workIn(title)) : 0 });
 }
 
-function followDraft({ keys }: DraftChange<EventForm>): void {
+function followDraft({ keys, origin }: DraftChange<EventForm>): void {
   if (keys.includes('title')) {
     followTag();
     followTitle(true);
     followCorrectedPrice();
-  } else if (keys.includes('paymentStatus')) followTitle(false);
+  } else if (keys.includes('paymentStatus') || (keys.includes('amount') && origin === 'user'))
+    followTitle(false);
   if (keys.includes('title') || keys.includes('paymentStatus')) followCost();
   if (VAT_SIGNALS.some((key) => keys.includes(key))) syncEvtModalAutoVatForCurrentInputs();
   if (keys.includes('quoteItems')) followRows();

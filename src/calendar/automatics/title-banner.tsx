@@ -6,9 +6,10 @@ import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
+import { branchOf } from '../../korean/parties';
 import { Button, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
-import { openedForm } from '../event-modal/open';
+import { applyClientAutoFill, openedForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
 import { recognized, takePastPrice } from './event-form';
@@ -63,6 +64,23 @@ function TitlePriceNotice() {
   );
 }
 
+/** "하늘카페 2호점" is billed to 하늘카페, unless the branch pays for itself. */
+function BranchButton() {
+  const { title, client } = useObservable(eventDraft);
+  const branch = branchOf(client, title);
+  if (!branch) return null;
+  const name = `${client} ${branch}`;
+  function bill() {
+    eventDraft.set({ client: name });
+    applyClientAutoFill(name);
+  }
+  return (
+    <Button size="sm" onClick={bill}>
+      {`🆕 [${name}] 따로 청구`}
+    </Button>
+  );
+}
+
 /** Says what the title was read as, and offers the other VAT mode. */
 export function SmartTitleBanner() {
   const { title } = useObservable(recognized);
@@ -95,6 +113,7 @@ export function SmartTitleBanner() {
         {isUnbooked && ' · ⚠️ 아직 장부에 없습니다. 저장하면 청구됩니다.'}
         {cost && ` · ${cost}`}
       </span>
+      <BranchButton />
       {!isOverruled && (
         <Button size="sm" onClick={() => toggleSmartParsedVatQuick(isVatOnTop ? 'inclusive' : 'exclusive')}>
           {isVatOnTop
