@@ -23,21 +23,18 @@ export function knownDetails(name: string): Record<Detail, string> {
   };
 }
 
-/**
- * What to say of a job that was given to another client. Whoever pays, the work may still be done at the former one's.
- * If that one was a slip, it isn't, and what was typed for the job may stand on the wrong card.
- */
-export function noteOnFormerSite(
-  site: { phone: string; location: string },
-  former: string,
-  client: string,
-): string {
-  if (!former || former === client) return '';
+export type SiteDetail = 'location' | 'phone';
+
+/** What a job that was given to another client still says as the former one's card does. */
+export function detailsOfFormer(site: Record<SiteDetail, string>, former: string, client: string) {
+  if (!former || !client || former === client) return [];
   const known = knownDetails(former);
-  const kept = [
-    ...(site.location && site.location === known.location ? ['주소'] : []),
-    ...(site.phone && site.phone === known.phone ? ['연락처'] : []),
-  ];
+  return (['location', 'phone'] as const).filter((field) => site[field] && site[field] === known[field]);
+}
+
+/** Whoever pays, the work may still be done at the former client's. */
+export function noteOnFormerSite(site: Record<SiteDetail, string>, former: string, client: string): string {
+  const kept = detailsOfFormer(site, former, client).map((field) => (field === 'phone' ? '연락처' : '주소'));
   if (!kept.length) return '';
   return `📍 현장 ${kept.join('·')}는 [${former}]의 것 그대로입니다. 현장이 다르거나 그 거래처 카드에 잘못 적힌 것이면 고쳐 주세요.`;
 }

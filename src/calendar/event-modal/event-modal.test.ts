@@ -307,9 +307,18 @@ test('a price that is not booked is said when the job is saved', async () => {
   await page.click('#btn-save-event');
   await says(page, '제목의 금액은 장부에 적지 않았습니다.');
   await run(page, 'openEventModal');
+  await page.fill('#evt-title', '간판 수리');
+  await page.fill('#evt-amount', '300000');
+  await page.click('#btn-save-event');
+  await says(page, '장부의 [미지정 매출처]에 있습니다.');
+  await run(page, 'openEventModal');
   await page.fill('#evt-title', '하늘카페 간판 60만원 계약금 20만원');
   await page.click('#btn-save-event');
   await says(page, '제목의 선금 200,000원은 받은 금액에 넣지 않았습니다.');
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '하늘카페 2호점 간판 50만원');
+  await page.click('text=[하늘카페 2호점] 따로 청구');
+  expect(await page.inputValue('#evt-client')).toBe('하늘카페 2호점');
   await run(page, 'openEventModal');
   const bought = { title: '갈바판 구입', client: '삼화소재', 'expense-amount': '132000' };
   for (const [name, text] of Object.entries(bought)) await page.fill(`#evt-${name}`, text);
@@ -325,27 +334,47 @@ test('a price that is not booked is said when the job is saved', async () => {
   await says(page, '대명철물에서 산 것이면');
 });
 
-test('a job that moves to another client takes neither number nor address of the first one along', async () => {
+test('a job that moves to another client leaves that one its card, and its site unless the first was a slip', async () => {
   const known = { contact_phone: '02-222', location: '을지로', biz_number: '222-22-22222' };
   const page = await openPage({
-    clients: [aClient({ client_name: '금강건설', ...known }), aClient({ biz_number: '111-11-11111' })],
+    clients: [
+      aClient({ client_name: '금강건설', ...known }),
+      aClient({ client_name: '미소약국' }),
+      aClient({ biz_number: '111-11-11111', location: '마포구' }),
+    ],
   });
+  const cardOf = async (name: string) =>
+    (await rowsOn(page, 'clients')).find(({ client_name }) => client_name === name);
   await run(page, 'openEventModal');
-  const fields = { title: '어닝 교체', client: '하늘카페', phone: '010-111', location: '마포구' };
+  const fields = { title: '어닝 교체', client: '하늘카페' };
   for (const [name, text] of Object.entries(fields)) await page.fill(`#evt-${name}`, text);
+  await page.press('#evt-client', 'Tab');
+  await page.fill('#evt-phone', '010-111');
   const [job] = await save(page);
+  expect([job!.location, (await cardOf('하늘카페'))!.contact_phone]).toEqual(['마포구', '010-111']);
+
   await run(page, 'openEventModal', job!.id);
   await page.fill('#evt-client', '금강');
   await page.fill('#evt-client', '하늘카페');
   await page.press('#evt-client', 'Tab');
   expect(await page.inputValue('#evt-client-bizno')).toBe('111-11-11111');
-  await page.fill('#evt-client', '금강건설');
-  expect(await save(page)).toMatchObject([
-    { client_name: '금강건설', location: '마포구', quote_data: { clientBizNo: '222-22-22222' } },
-  ]);
-  await says(page, '현장 주소·연락처는 [하늘카페]의 것 그대로입니다');
-  const record = (await rowsOn(page, 'clients')).find(({ client_name }) => client_name === '금강건설');
-  expect(record).toMatchObject(known);
+  const giveTo = async (client: string, answer: string) => {
+    await run(page, 'openEventModal', job!.id);
+    await page.fill('#evt-client', client);
+    await page.click('#btn-save-event');
+    await page.locator('#app-fork-modal').getByRole('button', { name: answer }).click();
+    await page.waitForSelector('#event-modal', { state: 'hidden' });
+    return (await rowsOn(page, 'events'))[0];
+  };
+  const typed = { contact_phone: '010-111' };
+  expect(await giveTo('미소약국', '잘못 골랐음')).toMatchObject({ ...typed, location: '' });
+  expect(await cardOf('미소약국')).toMatchObject(typed);
+  expect(await cardOf('하늘카페')).toMatchObject({ contact_phone: '', location: '마포구' });
+
+  const paper = { quote_data: { clientBizNo: '222-22-22222' } };
+  expect(await giveTo('금강건설', '현장은 그대로')).toMatchObject({ ...typed, ...paper });
+  expect(await cardOf('금강건설')).toMatchObject(known);
+  expect(await cardOf('미소약국')).toMatchObject(typed);
 });
 
 test('Tab leads past what is folded to the save button; what is written or wrong in there is shown', async () => {

@@ -1,4 +1,4 @@
-import { BUSINESS_DETAILS, noteOnFormerSite } from '../../books/party/known-details';
+import { BUSINESS_DETAILS } from '../../books/party/known-details';
 import { DIRECTORY, partyFields } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { takeAppointment } from '../../books/titles/appointment';
@@ -46,16 +46,9 @@ eventDraft.on(({ keys, origin }) => {
     clientDetails.follow(eventDraft.get().client, ['location']);
 });
 
-function tellOfFormerSite(client: string): void {
-  const { id, client: former } = openedForm.get();
-  const note = id && client ? noteOnFormerSite(eventDraft.get(), former, resolveParty(client).name) : '';
-  if (note) showToast(note, 'info');
-}
-
 /** Fills in what the directory knows of the client that was chosen. */
 export const applyClientAutoFill = command('applyClientAutoFill', (client: string) => {
   const isFilled = clientDetails.follow(client ?? '');
-  tellOfFormerSite((client ?? '').trim());
   if (!isFilled) return;
   const { name } = resolveParty(client);
   showToast(`🏢 '${name}' 거래처에 저장된 정보를 채웠습니다.`);

@@ -3,12 +3,17 @@ import { withJobMoney } from '../../books/jobs';
 import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
 import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
-import { carriesMoney, isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
+import {
+  carriesMoney,
+  isGiroBillEvent,
+  isPurchaseStatementEvent,
+  ledgerSideOf,
+} from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
+import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnPaymentsLeft } from '../../books/rules/payments-left';
 import { noteOnBilledOffer, noteOnRepeatedBill } from '../../books/rules/repeats';
-import { remindOfIssuedInvoice } from '../../books/rules/tax-invoice';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
@@ -34,6 +39,7 @@ import { addVatToTypedAmount } from '../quote-panel/quote-draft';
 import { sayWhereHidden } from '../say-where';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, mergeForms } from './form';
+import { askAboutSite, withCardBefore } from './former-client';
 import { clientDetails, eventAsOpened, openedForm, sourceOfForm } from './open';
 import { withChosenStages } from './pipeline';
 import { filesAreRead, isReadingFiles } from './reading';
@@ -193,13 +199,23 @@ function noteOnSurplus(stored: CalendarEvent, { amount, paid_amount: received }:
   return ` 받은 돈이 청구액보다 ${formatWon(surplus)} 많아 선입금으로 남았습니다. 돌려주었으면 받은 금액에서도 빼 주세요.`;
 }
 
+/** Nobody can be asked for money that nobody is named to owe. */
+function noteOnNobody(stored: CalendarEvent | undefined, event: CalendarEvent): string {
+  const owesUnnamed = (job: CalendarEvent | undefined) =>
+    ledgerSideOf(job) === 'sales' && !job?.client_name && Number(job?.amount) > Number(job?.paid_amount);
+  if (owesUnnamed(stored) || !owesUnnamed(event) || !hasFinancePermission()) return '';
+  return ' 거래처가 비어 있어 미수금은 장부의 [미지정 매출처]에 있습니다.';
+}
+
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
 export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (isReadingFiles() && !(await filesAreRead())) return;
   addVatToTypedAmount();
   const form = eventDraft.get();
   if (!isModalOpen(EVENT_MODAL) || !maySave(form)) return;
-  const typed = isRestAlone(form) ? await withWholePayment(form) : form;
+  const site = await askAboutSite(form);
+  if (!site || !isModalOpen(EVENT_MODAL)) return;
+  const typed = isRestAlone(site.form) ? await withWholePayment(site.form) : site.form;
   if (!typed || !isModalOpen(EVENT_MODAL)) return;
   const bill = { party: typed.client, text: typed.title, amount: typed.amount, date: typed.startDate };
   const ask = isNewSale(typed) ? billingQuestion({ ...bill, isJob: true }) : undefined;
@@ -217,7 +233,9 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const present = findRow('cal_events', draft.id);
   const stored = present && asInBooks(present);
   const job = withPrivateOwner(eventToStore(withOwnPictures(draft), stored ?? sourceOfForm()), stored);
-  const [event, ...stages] = draft.createsPipeline ? withChosenStages(job) : [job];
+  const cards = clientRecordsOf(job);
+  const [first, ...stages] = draft.createsPipeline ? withChosenStages(job) : [job];
+  const event = withCardBefore(first, cards, stored);
   const isRetitled = draft.title !== openedForm.get().title;
   const leftOut = draft.amount ? differingPrice(draft) : unbookedPrice(draft)?.text;
   const isNewCost = !stored?.expense_amount && !event.amount;
@@ -227,10 +245,11 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const saving = commitRows(
     {
       cal_events: [...saveWithSettlement(event, usesCredit), ...stages],
-      cal_clients: clientRecordsOf(event),
+      cal_clients: [...cards, ...site.cards],
     },
     { audit: event.title },
   );
+  const nobody = noteOnNobody(stored, event);
   const note = !stored && !ask && isNewSale(draft) ? noteOnRepeatedBill(event) : '';
   const isStillExpense = stored && staysExpense(draft, event);
   const before = eventAsOpened();
@@ -239,10 +258,10 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (wasDeleted) showToast('♻️ 삭제되어 있던 일정을 복구해 저장했습니다.', 'success');
   else if (stored)
     showToast(
-      `일정이 수정되었습니다.${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event)}`,
+      `일정이 수정되었습니다.${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event)}${nobody}`,
       'success',
     );
-  else showToast(`새 일정이 등록되었습니다.${note}`, 'success');
+  else showToast(`새 일정이 등록되었습니다.${note}${nobody}`, 'success');
   if (before && present) tellOfOverwritten({ own: event, theirs: present, before, merged: event });
   const paymentsLeft = stored && noteOnPaymentsLeft(stored, event.client_name ?? '');
   if (paymentsLeft) showToast(paymentsLeft, 'warn');
@@ -252,7 +271,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
       '💸 청구 금액이 없어 지출/매입 내역 그대로입니다. 고객에게 받을 돈이면 청구 금액을 적어 주세요.',
       'warn',
     );
-  remindOfIssuedInvoice(stored, event);
+  remindOfIssuedPapers(stored, event);
   if (isRecurring(event) && Number(event.amount) > 0 && hasFinancePermission())
     showToast(
       `🔁 ${formatWon(Number(event.amount))}은 첫 방문(${event.start_date})에 한 번만 장부에 기입됩니다. 다음 방문의 매출은 그때마다 따로 등록해 주세요.`,
