@@ -43,6 +43,8 @@ import { randomOf } from './random';
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
   ...(await original<typeof import('../src/ui/modal/dialogs')>()),
   confirmAction: async () => true,
+  // Another client pays for the work at the same place.
+  askWhichWay: async ({ choices }: { choices: readonly { value: string }[] }) => choices.at(-1)!.value,
 }));
 // All that is received here comes in besides the deposits.
 vi.mock('../src/calendar/actions/deposit-question', async (original) => ({
