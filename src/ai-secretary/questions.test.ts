@@ -150,6 +150,11 @@ const QUESTIONS: [name: string, answer: (meant: Meant) => string[], patterns: st
     ['SPAN (뭐에 돈 썼어|어디에 썼지|자재비 얼마 들었어)', '이번달 얼마 썼어 | SPAN 뭐에 썼지'],
   ],
   [
+    'a cost that isn’t in the books is not all costs together',
+    () => ['값에 적힌 매입이 없습니다'],
+    ['SPAN (술값|장갑값|꽃값) 얼마 썼어'],
+  ],
+  [
     'a client’s other days are in the ledger',
     ({ CLIENT }) => [`opens sales ${CLIENT}`],
     [

@@ -116,6 +116,7 @@ export async function takeBack(
   const correction = readCorrection(text, {
     parties: getKnownVendorList(),
     today: today(),
+    isEach: conversation.get().told?.isEach ?? false,
     told: isCorrection || TELLS_WHICH.test(text) ? ['receive', 'pay'] : [],
   });
   if (!correction) return false;

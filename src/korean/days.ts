@@ -335,7 +335,8 @@ const FORMS: readonly Form[] = [
     true,
   ),
   form(
-    raw`${START}(?<week>${anyOf(WEEKS)})\s?(?<weekday>[${WEEKDAYS}])(?=$|[^가-힣]|에|까지|부터)`,
+    // 이번 주 일 몇 건 남았어: work, and no Sunday.
+    raw`${START}(?<week>${anyOf(WEEKS)})(?!\s일(?:$|\s(?!\d|오전|오후|아침|점심|저녁)))\s?(?<weekday>[${WEEKDAYS}])(?=$|[^가-힣]|에|까지|부터)`,
     weekdayNear,
   ),
   // 이번 주말, 주말

@@ -8,13 +8,18 @@ import type { Reading } from './reading';
 
 const IS_BOUGHT = /(?<![가-힣])(?:샀|산(?=\s|[거것])|사\s?왔|주고\s?[샀산])/;
 const IS_SPENT = /(?<![가-힣])(?:썼|쓴(?=\s|[거것])|들었|들어갔|나갔|나간|나왔|긁었)/;
-const IS_SOLD = /(?<![가-힣])(?:팔았|받았|해\s?줬|했)[지어더]/;
+const IS_SOLD = /(?<![가-힣])(?:팔았|받았|해\s?줬|했)(?:었)?[지어더]/;
+const ASKS_WHAT_SOLD = /뭐\S*\s*팔았/;
 const ASKS_ON_WHAT =
   /(?:뭐에|무엇에|어디에?다?|어디서|뭘|뭐)\s*(?:돈\s*|얼마\s*)*(?:을\s*)?(?:썼|쓴|샀|산|나갔)/;
 const ASKS = /얼마|뭐|뭘|언제|어디|알려|보여|내역/;
 /** A price that others ask, and no entry of the books. */
 const ASKS_FOR_ADVICE = /비교|분석|추천|조언|시세|보통|평균|적정/;
-const NO_THING = /^(?:마지막|최근|저번|지난번|제일|우리|이번|다시|총)/;
+/** What follows the thing that is asked for. */
+const HOW_MUCH = /^(?:으?로|에|[은는을를])?\s+(?:(?:시공|설치|수리|제작|철거|교체|작업)\s+)?얼마/;
+/** Words beside it that name nothing: 우리 이번 달 대충 얼마 썼어 */
+const NO_THING =
+  /^(?:마지막|최근|저번|지난번|제일|우리|회사|이번|다시|총|전체|현재|지금|요즘|대충|실제|진짜|도대체|여태|그동안|하루|매출|매입|비용|경비|지출|통장|[가-힣]$)/;
 
 export function readBought(reading: Reading): ParsedIntent | undefined {
   const { text, rest, party, facts, today, isVendor } = reading;
@@ -23,19 +28,23 @@ export function readBought(reading: Reading): ParsedIntent | undefined {
   if (facts.amounts.length || ASKS_FOR_ADVICE.test(text) || !(ASKS.test(text) || isNamedAlone))
     return undefined;
   const isBought = IS_BOUGHT.test(rest);
-  const isSales = !isBought && IS_SOLD.test(rest) && rest.includes('얼마');
+  const isSales = !isBought && ((IS_SOLD.test(rest) && rest.includes('얼마')) || ASKS_WHAT_SOLD.test(rest));
   if (party.isCertain && !(isBought && isVendor?.(party.name))) return undefined;
   const words = facts.spans.filter((span): span is Word => isWord(span) && !span.sense);
   const goods = words.find((word) => isProductOrSpecWord(word.text) || isSupply(word.text));
-  const bought = isBought ? words.find((word) => !NO_THING.test(word.text)) : undefined;
-  const named = isBought || isSales || IS_SPENT.test(rest) ? (goods ?? bought)?.text : undefined;
+  // 술값 얼마 썼어, 욕실 수리 얼마 받았지: the figures of all together are no answer.
+  const other = words.find(
+    ({ end, text: word }) => !NO_THING.test(word) && (isBought || HOW_MUCH.test(text.slice(end))),
+  );
+  const named = isBought || isSales || IS_SPENT.test(rest) ? (goods ?? other)?.text : undefined;
   const thing = isSales ? (named ?? '') : kind || (named ?? '');
-  if (!thing && !party.isCertain && (isSales || !ASKS_ON_WHAT.test(text))) return undefined;
+  const method = /카드|현금/.exec(rest)?.[0];
+  const asksForAll = isSales ? ASKS_WHAT_SOLD.test(rest) : ASKS_ON_WHAT.test(text) || (isBought && method);
+  if (!thing && !party.isCertain && !asksForAll) return undefined;
   const [day] = facts.days;
   const said = day && rangeOf(day.from, day.to, today);
   // 기름값 얼마 썼어 is asked of a month, 타일 얼마에 샀지 of whenever that was.
   const days = said ?? (kind || !(thing || party.isCertain) ? monthRange(today, 0) : undefined);
-  const method = /카드|현금/.exec(rest)?.[0];
   return intent('query_items', {
     isSales,
     ...(method && { method }),

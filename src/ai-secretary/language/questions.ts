@@ -89,7 +89,7 @@ const topUnpaid: Rule = (reading) => {
 
 /** 하늘카페 입금됐나, 입금 확인해줘, 돈 아직 못 받았어, but not 간판 불이 안 들어왔어 */
 const ASKS_IF_PAID =
-  /(?:입금|수금|완납|정산|결제|송금)\s*(?:확인|(?:다\s*)?(?:됐|되었|했|해줬|끝났)(?:나|니|냐|는지|어\?|어요\?))|(?:돈|다|통장에)\s*(?:다\s*)?(?:들어왔|받았|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<!(?:불|간판|조명|LED|전기|전원)[이가은는도]?\s*|[가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
+  /(?:입금|수금|완납|정산|결제|송금)\s*(?:확인|(?:다\s*)?(?:됐|되었|했|해줬|끝났)(?:나|니|냐|지|는지|어\?|어요\?))|(?:돈|다|통장에)\s*(?:다\s*)?(?:들어왔|받았|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<!(?:불|간판|조명|LED|전기|전원)[이가은는도]?\s*|[가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
 /** 하늘카페 밀린 돈, 외상 있어?, 받을 거 있나; but not 배너 외상 */
 const ASKS_WHAT_IS_OPEN =
   /^(?:한테|에서?)?\s*(?:(?:돈\s*)?(?:받을|줄|갚을|밀린|남은)\s*(?:돈|거|것|금액)|외상값?)[은는이가]?(?:\s*(?:좀|있|없|남|얼마)\S*)?[?.!~]*$/;
@@ -204,7 +204,7 @@ const partySchedule: Rule = (reading) => {
   const { text, rest, party, isAnalyticalOrCreative } = reading;
   const { name } = party;
   if (!name || isAnalyticalOrCreative) return undefined;
-  const isWho = /누가\s*(?:가|와|오|하|나가)/.test(rest);
+  const isWho = /누가\s*(?:가|와|오|하|나가|달|시공|설치)/.test(rest);
   if (!anyOf('일정, 스케줄, 시공, 방문').test(text) && !asksForJobs(rest) && !isWho) return undefined;
   // 청담시공 미수 얼마야
   if (ASKS_HOW.test(text) || isChange(reading) || PARTY_MONEY.test(rest) || rest.includes('얼마'))
@@ -427,7 +427,7 @@ const jobProfit: Rule = ({ text, party, facts: { spans } }) => {
 
 /** 오늘 들어온 돈 얼마야, 오늘 수금 얼마 했어, 오늘 누구한테 돈 받았지 */
 const ASKS_WHAT_CAME =
-  /(?:들어온|받은)\s*(?:돈|거|것)|(?:입금|수금)(?:된|한|액|\s*내역|\s*얼마)|(?:얼마|뭐|누구\S*|누가)\s*(?:돈\s*)?(?:들어왔|들어옴|받았|입금|수금)|누가\s*(?:\S+\s+)?(?:돈\s*)?(?:입금|줬|냈|보냈|넣었|부쳤)|(?:보낸|준|낸|입금한)\s*(?:사람|데|곳|집)/;
+  /(?:들어온|받은)\s*(?:돈|거|것)|(?:입금|수금)(?:된|한|액|\s*내역|\s*얼마)|(?:얼마|뭐|누구\S*|누가)\s*(?:돈\s*)?(?:들어왔|들어옴|받았|입금|수금)|누가\s*(?:\S+\s+)?(?:돈\s*)?(?:입금|줬|냈|보냈|넣었|부쳤)|(?:보낸|준|낸|입금한|수금한)\s*(?:사람|데|곳|집)/;
 const asksWhatCame = ({ text, party, facts }: Reading) =>
   !party.name &&
   !facts.amounts.length &&

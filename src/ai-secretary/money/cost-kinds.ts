@@ -7,7 +7,7 @@ export interface CostKind {
 }
 
 export const COST_KINDS: readonly CostKind[] = [
-  { name: '기름값', said: /기름(?!때)|주유비|유류비|주유(?!소)/, booked: /주유|기름|유류|휘발유|경유(?!지)/ },
+  { name: '기름값', said: /기름(?!때)|주유비|유류비|주유/, booked: /주유|기름|유류|휘발유|경유(?!지)/ },
   {
     name: '식대',
     said: /식대|식비|밥값|점심값|저녁값|회식비/,
