@@ -132,6 +132,9 @@ const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 const isMoney = (span: Span): span is VerbSpan =>
   isVerb(span) && (span.verb === 'receive' || span.verb === 'pay');
 
+/** 간판, 간판세척 */
+const isGoods = (word: string) => isTradeWord(word) || (word.length > 3 && isTradeWord(word.slice(0, -2)));
+
 /** 설치하는 날, 설치하고 */
 const isStep = (span: Span) =>
   isVerb(span) && span.verb === 'work' && (span.mood === 'modifier' || span.mood === 'link');
@@ -175,7 +178,7 @@ function withoutWhatIsToCome({ text, facts, party, isVendor, today }: Reading, i
   if (before.some((span) => isMoney(span) && !span.isNegated)) return head;
   const hasGoods = before.some(
     (span): span is Word | VerbSpan =>
-      (isVerb(span) && span.verb === 'work') || (isWord(span) && !span.sense && isTradeWord(span.text)),
+      (isVerb(span) && span.verb === 'work') || (isWord(span) && !span.sense && isGoods(span.text)),
   );
   // 150만원 반값만 받기로 했어
   if (before.some((span) => isWord(span) && span.sense === 'partial')) return text;
