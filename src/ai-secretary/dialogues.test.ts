@@ -305,6 +305,14 @@ test('how and when money came is taken into its card', async () => {
   expect(received).toMatchObject({ payment_method: '현금', start_date: addDays(today(), -1) });
 });
 
+test('what was changed in the ledger since it was booked is not written over by a later word', async () => {
+  for (const said of [RECEIVED, '반영해']) await handleUserCommand(said);
+  const received = state.events.find(({ amount, paid_amount }) => !amount && paid_amount === 200_000)!;
+  applyRows([{ ...received, start_date: addDays(today(), -2) }]);
+  await handleUserCommand('방금 거 현금이었어');
+  expect(lastText()).toContain('아직 그대로입니다');
+});
+
 test('a card that another one has replaced is named, and so is one that was not understood', async () => {
   await handleUserCommand(RECEIVED);
   await handleUserCommand(`${OTHER} 10만원도 받았어`);

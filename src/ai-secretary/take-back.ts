@@ -8,6 +8,7 @@ import { asToldBefore, conversation, lastAnswer, repeatStatus, say } from './con
 import { executeParsedIntent } from './dispatch';
 import { intent } from './intent';
 import { type Correction, mayCorrect, readCorrection } from './language/corrections';
+import { isAsBooked } from './money/booking';
 import { getKnownVendorList } from './money/parties';
 import { buttons, paragraph } from './parts';
 import { drawer } from './screen/panel';
@@ -123,7 +124,12 @@ export async function takeBack(
   const isAboutEntry = isCorrection || (TELLS_OF_IT.test(text) && !correction.party);
   // No money moves tomorrow.
   const isOfEntry = !correction.time && !(correction.date && correction.date > today());
-  if (entered?.action === 'cancelEntry' && isAboutEntry && isOfEntry) {
+  if (
+    entered?.action === 'cancelEntry' &&
+    isAboutEntry &&
+    isOfEntry &&
+    isAsBooked(entered.args.id, entered.args.entry)
+  ) {
     await correctBooked(entered.args.id, entered.args.entry, correction);
     return true;
   }

@@ -55,6 +55,15 @@ export const isInBooks = (entry: AiLedgerSpec): boolean => {
   return isBookedAlready(entryType, vendorName, date, sum, editedId);
 };
 
+/** Whether a booked entry still stands as it was said. What somebody has changed in the ledger since isn't written over. */
+export function isAsBooked(id: string, entry: AiLedgerSpec): boolean {
+  const { start_date, client_name, amount, expense_amount, paid_amount } = findLedgerEvent(id) ?? {};
+  const [sum, said] = isSettlement(entry.entryType)
+    ? [paid_amount, entry.amount]
+    : [amount || expense_amount, totalOf(entry)];
+  return start_date === entry.date && client_name === entry.vendorName && sum === said;
+}
+
 export const checkEntry = (request: unknown) =>
   normalizeAiLedgerSpec(request, {
     parties: getKnownVendorList(),
