@@ -9,6 +9,9 @@ const AT_ONCE = new RegExp(
 );
 const OWED = /외상|미(?:지급|결제|납|불)/;
 
+/** "크레인 25만원 지급", but not "25만원 말일 지급" */
+const BEHIND_SUM = /[만천백\d]\s?원?\s*(?:계좌|자동)?$/;
+
 /** The firm has paid, and owes nothing for it. In doubt it hasn't: "말일 결제", "송금 예정", and "받음" are the goods. */
 export function saysPaidByUs(title: string): boolean {
   const payments = findVerbs(title).filter(
@@ -22,6 +25,11 @@ export function saysPaidByUs(title: string): boolean {
   // "현금 5만원" and "카드로 5만원 결제" say it around the sum.
   return (
     AT_ONCE.test(wordsLeft(title, findAmounts(title))) ||
-    payments.some(({ mood, start }) => mood === 'done' || title.startsWith('완납', start))
+    payments.some(
+      ({ mood, start, end }) =>
+        mood === 'done' ||
+        title.startsWith('완납', start) ||
+        (BEHIND_SUM.test(title.slice(0, start)) && !title.slice(end).trim()),
+    )
   );
 }

@@ -38,10 +38,12 @@ function whatToDo(title: string, client: string): string {
     return '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.';
   if (debtTo(client)?.total)
     return '제목의 금액은 장부에 적지 않았습니다. 이미 적은 매입의 대금이면 매입 원장의 [지급 등록]에, 새로 산 것이면 지출에 적어 주세요.';
+  const whereToSpend =
+    client && !isSupplier(client) ? '지출에 적어' : '정산 상태를 [지출/매입 내역]으로 바꿔';
   return `제목의 금액은 ${NOT_BILLED} ${
     namesStage(title)
       ? '이미 청구한 공사의 돈이면 그대로 두고, 들어오면 수금으로 적어 주세요.'
-      : '받을 금액이면 청구액에, 이미 받은 돈이면 받은 금액에, 쓴 돈이면 지출에 적어 주세요.'
+      : `받을 금액이면 청구액에, 이미 받은 돈이면 받은 금액에 적고, 쓴 돈이면 ${whereToSpend} 주세요.`
   }`;
 }
 
