@@ -28,6 +28,15 @@ test('a customer reads what was written for them, and none of the notes on their
   expect(JSON.stringify([customerViewOf(job), customerViewOf(sale)])).not.toContain(secret);
 });
 
+test.each([
+  ['하늘카페 간판 교체 (급함, 사장님 깐깐함)', '간판 교체'],
+  ['[시공/설치] 하늘카페 2호점 창문 시트 (2층 전면)', '2호점 창문 시트 (2층 전면)'],
+  ['하늘카페 도어락 교체 비번 1004*', '도어락 교체'],
+  ['하늘카페', '하늘카페'],
+])('하늘카페 reads of "%s": %s', (title, work) => {
+  expect(customerViewOf(anEvent({ title, client_name: '하늘카페' })).title).toBe(work);
+});
+
 test("the phone number on a client's paper isn't that of the client whose job it was before", () => {
   const [former, present] = ['010-1111-1111', '010-2222-2222'];
   state.clients = [

@@ -13,7 +13,8 @@ import { findClient } from './party/master';
 import { detailsOfEvent } from './party/party-details';
 import { resolveParty } from './party/vendors';
 import { isLedgerDocument } from './rules/classify';
-import { titleWithoutTag } from './rules/details';
+import { workInTitle } from './titles/smart-title';
+import { withoutRemark } from './titles/title-items';
 import { memoWithoutCosts } from './visibility';
 
 export interface CustomerView extends PartyDetails {
@@ -48,13 +49,19 @@ export function recipientDetails(event: CalendarEvent): PartyDetails {
 const summaryOf = ([first, ...others]: readonly QuoteItem[]) =>
   first?.name ? first.name + (others.length ? ` 외 ${others.length}건` : '') : '';
 
-/** Of "하늘카페 간판 30만원 계약금 10만원 부가세 별도" a customer reads what the rows call the work. */
-export const workTitle = (title: string, items: readonly QuoteItem[]) =>
-  (hasSum(title) && summaryOf(items)) || titleWithoutTag(title) || title;
+/**
+ * Of "하늘카페 간판 30만원 계약금 10만원 부가세 별도" a customer reads what the rows call the work, and of "하늘카페 간판 교체
+ * (급함)" the work alone: the reader's own name would fill the short lines of a bill.
+ */
+export function workTitle(title: string, items: readonly QuoteItem[], client = ''): string {
+  const work = (hasSum(title) && summaryOf(items)) || withoutRemark(workInTitle(title)) || title;
+  const name = `${client.trim()} `;
+  return work.startsWith(name) ? work.slice(name.length).trim() : work;
+}
 
 /** The ledger writes the party, its remark and the total into a document's title. */
 const titleOf = (event: CalendarEvent, items: readonly QuoteItem[]) =>
-  (isLedgerDocument(event) && summaryOf(items)) || workTitle(event.title, items);
+  (isLedgerDocument(event) && summaryOf(items)) || workTitle(event.title, items, event.client_name ?? '');
 
 export function customerViewOf(event: CalendarEvent): CustomerView {
   const quote = getEventQuoteData(event);

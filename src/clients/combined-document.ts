@@ -1,6 +1,6 @@
 /** Several jobs on one quote or transaction statement. */
 
-import { recipientDetails } from '../books/customer-view';
+import { customerViewOf, recipientDetails } from '../books/customer-view';
 import { combineDocuments, DEFAULT_SPEC } from '../books/documents/totals';
 import { addressee, type DocType, type PrintableQuoteRequest } from '../books/quotes/document';
 import { priceEventDocument } from '../books/quotes/event-quote';
@@ -41,10 +41,10 @@ export const hasLines = (event: CalendarEvent) =>
 
 function priceWithLabels(event: CalendarEvent) {
   const priced = priceEventDocument(event);
-  const { items } = getEventQuoteData(event);
+  const { items, title } = customerViewOf(event);
   const lines = priced.lines.map((line) => ({
     ...line,
-    name: items.length ? line.name || event.title || '품목' : event.title || '항목',
+    name: items.length ? line.name || title || '품목' : title || '항목',
     spec: line.spec || DEFAULT_SPEC,
     note: line.note || event.start_date,
   }));

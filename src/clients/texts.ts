@@ -110,7 +110,7 @@ export const taxRequestText = (form: EventForm, money: VatBreakdown, known: Part
       phone: form.phone.trim() || known.phone,
     }),
     RULE,
-    fact('품목(건명)', workTitle(form.title, form.quoteItems) || '간판·시공 내역'),
+    fact('품목(건명)', workTitle(form.title, form.quoteItems, form.client) || '간판·시공 내역'),
     fact('공급가액', formatWon(money.supply)),
     fact('부가세액(10%)', formatWon(money.vat)),
     fact('합계금액', formatWon(money.total)),

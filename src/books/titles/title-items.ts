@@ -54,14 +54,22 @@ function isOfTrade(typed: string): boolean {
   return isProductOrSpecWord(word) || isPlace(word) || isSupply(word) || isWorkWord(word);
 }
 
+/** "설치 포함" belongs to the work, "급함" is a note for the firm itself. */
+const isWork = (phrase: string) =>
+  phrase.split(/\s+/).every((word) => isOfTrade(word) || /^(?:\d+|포함|별도)$/.test(word));
+
+/** "간판 교체 (급함, 소장 까다로움)"; "(2층)" and "(전면 채널)" say what the work is. */
+export const withoutRemark = (work: string) =>
+  work.replace(/\s+\(([^()\d]{2,})\)$/, (typed, remark: string) =>
+    remark.split(',').some((phrase) => isWork(phrase.trim())) ? typed : '',
+  );
+
 /**
  * Behind the price of something that is named before it stand notes for the firm itself, which are on no paper: "현수막
  * 9만원 전화할 것". What belongs to the work has words of the trade: "간판 30만원 설치 포함".
  */
 function workBehind(before: string, behind: string): string {
   if (!before.split(/\s+/).some((word) => /[\p{L}\d]/u.test(word) && isOfTrade(word))) return behind;
-  const isWork = (phrase: string) =>
-    phrase.split(/\s+/).every((word) => isOfTrade(word) || /^(?:\d+|포함|별도)$/.test(word));
   return (behind.match(/\([^()]*\)|[^(),/]+|[,/]/g) ?? [])
     .filter((phrase) => isWork(phrase.replace(/^\(|\)$/g, '').trim()))
     .join('');

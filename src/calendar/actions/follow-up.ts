@@ -53,7 +53,7 @@ export const copyCustomerCareMsgForKakao = command('copyCustomerCareMsgForKakao'
   const source = sourceOfForm();
   const day = source && form.startDate === source.start_date && visitOf(source, dayOfForm()).start_date;
   const text = customerCareText({
-    title: workTitle(form.title, form.quoteItems),
+    title: workTitle(form.title, form.quoteItems, form.client),
     client: form.client,
     sender: senderName(),
     date: day || form.startDate || today(),

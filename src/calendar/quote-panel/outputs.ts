@@ -30,7 +30,7 @@ function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
   const stored = sourceOfForm();
   const isFree = !amount && stored && isFreeOfCharge(stored);
   return {
-    title: workTitle(draft.title, draft.quoteItems) || fallbackTitle,
+    title: workTitle(draft.title, draft.quoteItems, draft.client) || fallbackTitle,
     client: draft.client.trim(),
     ...addressee(draft),
     dateStr: draft.startDate,

@@ -1,6 +1,7 @@
 /** The dashboard's rows as a document, a message, a sheet and a CSV file. */
 
 import { customerViewOf } from '../../books/customer-view';
+import { nameOnPapers } from '../../books/party/namesakes';
 import { firmName } from '../../books/profile';
 import { type DocType, docTypeName } from '../../books/quotes/document';
 import { isSettlementVoucher } from '../../books/rules/classify';
@@ -106,7 +107,7 @@ export const copySettlementStatementForKakao = command(
     const { revenue, collected, remaining } = tallyOf(rows);
     const owed = claimOn(client).total;
     const lines = [
-      `📋 [${client}] 거래·정산 명세 안내`,
+      `📋 [${nameOnPapers(client)}] 거래·정산 명세 안내`,
       `발행일: ${today()} (총 ${rows.length}건)`,
       RULE,
       ...figuresOfRows(rows).map(messageLine),
@@ -155,7 +156,7 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
   const { revenue, collected, remaining } = tallyOf(rows);
   return (
     <A4Sheet>
-      <h1>{client ? `[${client}] 거래 및 정산 명세서` : '매출 및 미수금 정산 명세서'}</h1>
+      <h1>{client ? `[${nameOnPapers(client)}] 거래 및 정산 명세서` : '매출 및 미수금 정산 명세서'}</h1>
       <p class="issuer">
         발행처: {firmName()} | 출력일시: {today()}
       </p>

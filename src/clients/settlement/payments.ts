@@ -20,7 +20,7 @@ import { requireFinance } from '../../core/rights';
 import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { formatWon } from '../../core/values/money';
+import { formatAmount, formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { parseKoreanMoneyValue } from '../../korean/money';
 import { showCustomInputModal } from '../../ui';
@@ -86,7 +86,7 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
   const answer = await showCustomInputModal(
     `💵 ${inBrackets(event.title)} 입금액 입력`,
     `총 청구액: ${formatWon(total)}\n현재 입금된 금액(선금+중도금 합산)을 원 단위로 입력하세요:`,
-    String(collected || toWon(total / 2)),
+    formatAmount(collected || toWon(total / 2)),
   );
   if (answer === null) return;
   const typed = answer.includes('-') ? 0 : parseKoreanMoneyValue(answer);

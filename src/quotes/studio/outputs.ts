@@ -43,7 +43,7 @@ function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRe
     ...addressee(doc),
     ...{ items, total, booked, vatMode, theme },
     memo: memoWithoutCosts(doc.memo),
-    title: workTitle(doc.title, items) || fallbackTitle,
+    title: workTitle(doc.title, items, doc.client) || fallbackTitle,
     dateStr: doc.date,
     // One client's photos are on no paper for another.
     files: job ? getEventQuoteData(job).files : [],

@@ -55,7 +55,7 @@ function Result({ mail }: { mail: EmailLog }) {
   const note = mail.last_error || (mail.status === 'sent' ? '정상 처리됨' : '');
   return (
     <div class="mail-result">
-      <small class={mail.last_error ? 'tone-danger' : 'tone-success'} title={mail.last_error}>
+      <small class={`tone-${mail.last_error ? statusTone(mail) : 'success'}`} title={mail.last_error}>
         {note}
       </small>
       <Button size="sm" onClick={() => openEmailLogPreviewModal(mail.id)}>

@@ -109,7 +109,11 @@ function Preview() {
           {visibleSubject(mail)}
         </Fact>
       </dl>
-      {mail.last_error && <Notice tone="danger">❌ 오류 내용: {mail.last_error}</Notice>}
+      {mail.last_error && (
+        <Notice tone={tone === 'warn' ? 'warn' : 'danger'}>
+          {tone === 'warn' ? '⏳ 대기 사유' : '❌ 오류 내용'}: {mail.last_error}
+        </Notice>
+      )}
       <Hint>
         시도 {mail.attempt_count || 1}/{maxAttemptsOf(mail)}회
       </Hint>
