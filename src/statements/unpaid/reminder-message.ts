@@ -36,7 +36,7 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
   const lines = open.slice(0, MAX_LINES).map(({ row: { id, date, projectMemo, totalAmount }, amount }) => {
     const job = findRow('cal_events', id);
     const work = projectMemo || (job && customerViewOf(job).title) || '제작/시공 건';
-    const title = [...work].slice(0, MAX_TITLE).join('');
+    const title = [...work].slice(0, MAX_TITLE).join('').trimEnd();
     return `• ${date && `${shortDay(date).replaceAll('-', '/')} `}${title}: ${formatWon(amount)}${amount < totalAmount ? ` (총 ${formatWon(totalAmount)} 중 잔금)` : ''}`;
   });
   if (open.length > MAX_LINES) lines.push(`• 외 ${open.length - MAX_LINES}건`);
