@@ -89,7 +89,7 @@ function Terms() {
       <Field id="evt-quote-theme-select" label="양식 테마">
         <Select value={theme} options={THEME_OPTIONS} onChange={onQuoteThemeSelectChange} />
       </Field>
-      <Field id="evt-quote-memo" label="견적 메모" span="full">
+      <Field id="evt-quote-memo" label="견적 메모 (견적서에 인쇄)" span="full">
         <TextArea
           rows={2}
           placeholder="품목 대신 메모로 적어도 합계가 계산됩니다 (예: 전면간판 120만 + 유리시트 30만)"

@@ -204,7 +204,7 @@ function RecipientDetails() {
 
 const Details = () => (
   <div class="studio-details">
-    <Field id="qsm-memo" label="특이사항 메모">
+    <Field id="qsm-memo" label="특이사항 메모 (견적서에 인쇄)">
       <TextArea
         rows={1}
         placeholder="품목 없이 금액만 적어도 계산됩니다 (예: 간판 120만)"
