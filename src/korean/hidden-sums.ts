@@ -17,7 +17,10 @@ export function hideSums(text: string): string {
 export const withoutSums = (text: string) =>
   hideSums(text)
     // The comma before a line's last sum goes with it, and so does what names it.
-    .replace(/(?:[,·/][^\S\n]*)?(?:(?:합계|총액|금액|계약금|착수금|선금|선입금)[^\S\n]*:?[^\S\n]*)?\*{3}원(?=[^\S\n]*(?:\n|$))/g, ' ')
+    .replace(
+      /(?:[,·/][^\S\n]*)?(?:(?:합계|총액|금액|계약금|착수금|선금|선입금)[^\S\n]*:?[^\S\n]*)?\*{3}원(?=[^\S\n]*(?:\n|$))/g,
+      ' ',
+    )
     .replaceAll(HIDDEN, ' ')
     .replace(/[^\S\n]+/g, ' ')
     .trim();
