@@ -46,10 +46,13 @@ const ROLES: [AmountRole, string][] = [
   ['cost', '원가 매입가 외주 외주비 마진'],
 ];
 const SUM_LABEL =
-  /^(?:합계|소계|총(?:계|액|합계|금액|공사비|견적)|공급[가대]|세액|부가(?:가치)?세|V\.?A\.?T|TOTAL)|^계$|(?:합|소|총)계$|금액$/i;
+  /^(?:합계|소계|총(?:계|액|합계|금액|공사비|견적)|공급[가대]|세액|부가(?:가치)?세|V\.?A\.?T|TOTAL)|(?:합|소|총)계$|금액$|TOTAL$/i;
+/** "철거공사 계", but not "온도계". */
+const ENDS_IN_SUM = /(?:^|[\s[(.-])계[^가-힣a-z\d]*$/i;
 
 /** Whether a row's name says that its figure is the sum of the others: "[ 합 계 ]", "간판공사 소계", "VAT 10%". */
 export const isSumLabel = (name: string) =>
+  ENDS_IN_SUM.test(name) ||
   SUM_LABEL.test(name.replace(/\s/g, '').replace(/^[^가-힣a-z\d]+|[^가-힣a-z\d]+$/gi, ''));
 
 const ROLES_BEFORE = ROLES.map(

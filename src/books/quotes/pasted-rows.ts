@@ -7,11 +7,12 @@ import { readText } from '../../korean/read';
 import { COUNTER } from '../../korean/units';
 import { findVat } from '../../korean/vat';
 import { DEFAULT_SPEC } from '../documents/totals';
+import { sumOf } from '../rules/amounts';
 import { asRecorded, priceInQuote } from './rows';
 
 const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
 /** In a list of deliveries the day stands in front of the goods. */
-const DATE = /^(?:20)?\d{2}[-./년]\s?\d{1,2}[-./월]\s?\d{1,2}일?\.?(?:\s+\d{1,2}:\d{2}(?::\d{2})?)?$/;
+const DATE = /^(?:20)?\d{2}[-./년]\s?(?:0?\d|1[0-2])[-./월]\s?\d{1,2}일?\.?(?:\s+\d{1,2}:\d{2}(?::\d{2})?)?$/;
 /** "3/5" is a day only there: behind the name it may be a size. */
 const DAY_OF_YEAR = /^\d{1,2}[-./월]\s?\d{1,2}일?$/;
 const isDay = (text: string, at: number) => DATE.test(text) || (at === 0 && DAY_OF_YEAR.test(text));
@@ -55,26 +56,74 @@ function readCell(cell: string): Cell {
   };
 }
 
-function readRow(line: string): PastedRow[] {
-  const cells = line
-    .trim()
-    .split('\t')
-    .map((cell) => cell.trim());
-  if (HEADER_CELL.test(cells[0]!)) return [];
-  const values = cells.filter(Boolean).map(readCell);
+/** Each part of a sum may have been rounded. */
+const isClose = (a: number, b: number) => Math.abs(a - b) <= 3;
+const plus = (parts: readonly number[]) => sumOf(parts, (part) => part);
+const isSumOf = (total: number, parts: readonly number[]) => parts.length > 1 && isClose(total, plus(parts));
+
+/**
+ * A construction sheet prices a row's material, labour and expenses apart. Where its own total agrees with them, that is
+ * the row's price; nothing where there is only one.
+ */
+function priceOfParts(
+  qty: number,
+  sums: readonly number[],
+): Pick<PastedRow, 'qty' | 'unitPrice'> | undefined {
+  const total = sums.at(-1) ?? 0;
+  const parts = sums.slice(0, -1);
+  const isVat = parts.length === 2 && isClose(parts[1]!, parts[0]! / 10);
+  if (total < MIN_UNIT_PRICE || isVat) return undefined;
+  if (isSumOf(total, parts))
+    return total % qty ? { qty: 1, unitPrice: total } : { qty, unitPrice: total / qty };
+  const [prices, amounts] = [0, 1].map((rest) => sums.filter((_, at) => at % 2 === rest)) as [
+    number[],
+    number[],
+  ];
+  const alternates = amounts.every((amount, at) => isClose(amount, qty * prices[at]!));
+  if (alternates && prices.length > amounts.length && isSumOf(total, amounts))
+    return { qty, unitPrice: plus(prices.slice(0, -1)) };
+  const columns = alternates && prices.length === amounts.length ? prices : parts;
+  const unitPrice = columns.at(-1) ?? 0;
+  return isSumOf(unitPrice, columns.slice(0, -1)) && isClose(total, qty * unitPrice)
+    ? { qty, unitPrice }
+    : undefined;
+}
+
+const cellsOf = (line: string) => line.split('\t').map((cell) => cell.trim());
+
+/** What a table's head says about its cells. */
+interface Columns {
+  unit: number;
+  /** A number there is a size or a remark: 9.5T boards are "9.5". */
+  texts: ReadonlySet<number>;
+}
+
+function readRow(line: string, { unit: unitColumn, texts: textColumns }: Columns): PastedRow[] {
+  const cells = cellsOf(line);
+  const firstCell = cells.find(Boolean) ?? '';
+  if (HEADER_CELL.test(firstCell)) return [];
+  const values = cells.flatMap((cell, at) => {
+    if (!cell) return [];
+    return textColumns.has(at) ? { text: cell } : readCell(cell);
+  });
   const found = values.flatMap(({ text }) => text ?? []);
   const unit =
-    found.find((text, at) => at > 0 && IS_UNIT.test(text)) || values.find((cell) => cell.unit)?.unit;
+    cells[unitColumn] ||
+    found.find((text, at) => at > 0 && IS_UNIT.test(text)) ||
+    values.find((cell) => cell.unit)?.unit;
   const texts = [...found.filter((text, at) => !isDay(text, at)), ...found.filter(isDay)].filter(
     (text) => text !== unit,
   );
-  // What stands under the items is their sum, and would double it.
-  if (isSumLabel(texts[0] ?? '')) return [];
   // A small whole number in front of the name counts the rows, even those whose price is still open.
-  const hasRowNumber = /^\d{1,3}$/.test(cells[0]!) && values[1]?.text !== undefined;
+  const hasRowNumber = /^\d{1,3}$/.test(firstCell) && values[1]?.text !== undefined;
   const numbers = values.filter(({ number }) => number !== undefined).slice(hasRowNumber ? 1 : 0);
-  const [first, second, amount] = numbers.map(({ number }) => number!);
+  const sums = numbers.map(({ number }) => number!);
+  const [first, second, amount] = sums;
   if (!texts.length || first === undefined) return [];
+  // What stands under the items is their sum, and would double it; "네고금액 -50,000" is taken off it.
+  if (isSumLabel(texts[0]!) && sums.every((sum) => sum >= 0)) return [];
+  const combined = priceOfParts(first, sums.slice(1)) ?? priceOfParts(1, sums);
+  if (combined) return [{ texts, unit, ...combined }];
   const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= MIN_UNIT_PRICE;
   // 1,000 leaflets at 50 won are told by the amount that follows.
   const hasQuantity = isPlausible || (!!amount && wholeWon(first * second!) === wholeWon(amount));
@@ -110,7 +159,18 @@ export function pastedInQuote(items: readonly QuoteItem[], text: string, vatMode
   return { rows, takesVat };
 }
 
-const readRows = (text: string) => text.split(/\r?\n/).flatMap(readRow);
+const UNIT_HEAD = /^단\s*위$/;
+const TEXT_HEAD = /^(?:규\s*격|사\s*양|단\s*위|비\s*고)/;
+
+function readRows(text: string): PastedRow[] {
+  const lines = text.split(/\r?\n/);
+  const head = lines.map(cellsOf).find((cells) => cells.some((cell) => /^수\s*량/.test(cell))) ?? [];
+  const columns = {
+    unit: head.findIndex((cell) => UNIT_HEAD.test(cell)),
+    texts: new Set(head.flatMap((cell, at) => (TEXT_HEAD.test(cell) ? at : []))),
+  };
+  return lines.flatMap((line) => readRow(line, columns));
+}
 
 /** For the event modal: every text after the name is the note. */
 export const readPastedItems = (text: string): QuoteItem[] =>

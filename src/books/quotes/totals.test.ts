@@ -181,9 +181,50 @@ test.each([
       { name: '간판', qty: 1, unitPrice: 500_000, note: '25/03/06' },
     ],
   ],
+  [
+    '콘크리트\t25-21-12\t6\t95,000\n네고금액\t-5,000\n철거공사 계\t565,000\nSUB TOTAL\t565,000',
+    [{ qty: 6, note: '25-21-12' }, { unitPrice: -5000 }],
+  ],
   ['8\t\t\n9\t시공비\t\n1\t2\n가\t나\n간판 100000', []],
 ])('pasted cells %j', (text, items) => {
   expect(readPastedItems(text)).toMatchObject(items);
+});
+
+test.each([
+  [
+    'a price and an amount for each',
+    '수량\t재료단가\t재료비\t노무단가\t노무비\t합계',
+    '12.5\t2,973\t37,162\t12,165\t152,062\t189,224',
+    12.5,
+    15_138,
+  ],
+  [
+    'the same with their sum',
+    '수량\t재\t재\t노\t노\t경\t경\t계\t계',
+    '85\t0\t0\t19,320\t1,642,200\t0\t0\t19,320\t1,642,200',
+    85,
+    19_320,
+  ],
+  [
+    'unit prices, and one amount',
+    '수량\t재료비\t노무비\t경비\t계\t금액',
+    '120\t3,000\t12,000\t0\t15,000\t1,800,000',
+    120,
+    15_000,
+  ],
+  ['amounts alone', '수량\t재료비\t노무비\t계', '35\t900,000\t1,200,000\t2,100,000', 35, 60_000],
+  [
+    'a VAT column, which is no part of the price',
+    '수량\t단가\t공급가액\t세액\t합계',
+    '11\t10,000\t110,000\t11,000\t121,000',
+    11,
+    10_000,
+  ],
+])('a pasted sheet of material and labour with %s', (_, head, cells, qty, unitPrice) => {
+  const text = `품명\t규격\t단위\t${head}\n석고보드\t9.5\t틀\t${cells}`;
+  expect(readPastedItemsWithSpec(text)).toMatchObject([
+    { name: '석고보드', spec: '9.5 / 틀', qty, unitPrice },
+  ]);
 });
 
 test('the studio takes the second pasted text as the spec', () => {
