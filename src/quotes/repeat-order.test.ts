@@ -134,7 +134,7 @@ test('what was agreed on is the quote from then on: the earlier version, or a pa
   await vault.getByText('보류').waitFor();
 });
 
-test('what is offered is no debt until it is billed, also after its job was edited', async () => {
+test('what is offered is no debt until it is agreed on, also after its job was edited', async () => {
   const page = await openPage({ clients: [aClient({ client_name: '하늘카페' })] });
   await run(page, 'openQuoteStatementManagerModal', '하늘카페');
   await page.fill('.qsm-inp-name', '어닝');
@@ -154,7 +154,10 @@ test('what is offered is no debt until it is billed, also after its job was edit
   await expect.poll(async () => (await jobsOn(page))[0]!.location).toBe('강남');
   await run(page, 'openQuoteStatementManagerModal', '', (await jobsOn(page))[0]!.id);
   await expect.poll(owed).toMatchObject(offered);
-  await page.selectOption('#qsm-payment-status', 'unpaid');
+  await page.selectOption('#qsm-quote-stage', '계약확정');
+  await page.selectOption('#qsm-quote-stage', '견적발송');
+  expect(await page.inputValue('#qsm-payment-status')).toBe('none');
+  await page.selectOption('#qsm-quote-stage', '계약확정');
   await page.click('#btn-qsm-save-calendar');
   await expect.poll(owed).toMatchObject({ amount: 700_000, payment_status: 'unpaid', unpaid: '700,000원' });
 });

@@ -124,6 +124,7 @@ test.each<[string, Partial<EventForm>, number]>([
 test.each<[string, Partial<EventForm>, LedgerSide, number]>([
   ['wages alone', {}, 'purchase', 150_000],
   ['fuel alone', { title: '주유 15만원 법인카드' }, 'purchase', 150_000],
+  ['goods by card alone', { title: '철물점 나사 15만원 카드' }, 'purchase', 150_000],
   ['wages on the job of a customer', { client: '하늘카페' }, 'sales', 0],
   ['a visit', { title: '현장 방문' }, 'sales', 0],
 ])('a cost without a price for %s', (_, fields, side, paid) => {

@@ -77,10 +77,10 @@ function expenseVatMode(form: EventForm, stored: CalendarEvent | undefined): Vat
   return usualVatMode(form.client, false, [form.title]) === 'none' ? 'none' : form.vatMode;
 }
 
-/** "부속 5만원 현금 결제": the shop is owed nothing, unless the ledger has put it on account since. */
+/** "부속 5만원 현금 결제": the shop, named or not, is owed nothing, unless the ledger has put it on account since. */
 const isPaidToShop = ({ title, client, paymentStatus, paymentMethod }: EventForm) =>
   paymentMethod !== '외상' &&
-  (paymentStatus === 'expense' || isSupplier(client)) &&
+  (paymentStatus === 'expense' || !client.trim() || isSupplier(client)) &&
   saysPaidByUs(withoutCopyMark(title));
 
 /**

@@ -163,7 +163,13 @@ test('a sign without a crane and workers has them offered, at the firm’s own p
   const sign = { name: 'LED 간판' };
   expect(missingCosts([sign]).map(({ price }) => price)).toEqual([300_000, 200_000]);
   expect(missingCosts([{ ...sign, note: '설치 포함' }]).map(({ label }) => label)).toEqual(['크레인']);
-  expect(analyzeMissingIncidentalCosts([{ name: '현수막' }, { name: ' ', note: '간판' }])).toEqual({
+  expect(
+    analyzeMissingIncidentalCosts([
+      { name: '현수막' },
+      { name: 'LED 평판등 교체' },
+      { name: ' ', note: '간판' },
+    ]),
+  ).toEqual({
     hasSignWork: false,
     missingCrane: false,
     missingLabor: false,

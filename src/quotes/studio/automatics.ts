@@ -1,4 +1,4 @@
-/** Keeps the studio's VAT mode in line with its client, unless the user has chosen one. */
+/** Keeps the studio's VAT mode in line with its client, and its payment state with the quote's stage. */
 
 import type { VatSignals } from '../../books/quotes/document';
 import { rowsInVatMode } from '../../books/quotes/rows';
@@ -14,7 +14,8 @@ import {
 } from '../../smartinput/history/preferred-vat';
 import { onQsmClientInput } from './client';
 import { readStudio, studioDraft } from './draft';
-import { studioLoaded } from './form-of';
+import { findLiveEvent, studioLoaded } from './form-of';
+import { isUnbilled } from './job';
 
 const loadedJob = () => findRow('cal_events', studioDraft.get().eventId);
 
@@ -53,11 +54,24 @@ function applyPreferenceOnLoading(): void {
     setVatMode('exclusive');
 }
 
+const CONTRACT = 'contract';
+
+/** A contract is owed once it is on the calendar, whichever button puts it there. */
+function followStage(): void {
+  const { stage, paymentStatus, eventId } = studioDraft.get();
+  const origin = studioDraft.originOf('paymentStatus');
+  if (stage !== '계약확정') {
+    if (origin === CONTRACT) studioDraft.set({ paymentStatus: 'none' }, 'initial');
+  } else if (paymentStatus === 'none' && origin !== 'user' && isUnbilled(findLiveEvent(eventId)))
+    studioDraft.set({ paymentStatus: 'unpaid' }, CONTRACT);
+}
+
 export function bindStudioAutomatics(): void {
   studioLoaded.on(applyPreferenceOnLoading);
   studioDraft.on(({ keys, origin }) => {
     const isTyped = origin === 'user' && keys.includes('bizNumber');
     if (isTyped) syncQsmAutoVatForCurrentInputs();
+    if (origin === 'user' && keys.includes('stage')) followStage();
   });
   onQsmClientInput.wrap('auto-vat', (fill, client) => {
     fill(client);

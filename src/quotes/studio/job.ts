@@ -8,6 +8,7 @@ import { asInBooks, bookDocument, saveWithSettlement } from '../../books/rules/b
 import {
   getLedgerData,
   hasOwnMoneyForm,
+  isOffer,
   isSettlementVoucher,
   withLedgerData,
 } from '../../books/rules/classify';
@@ -88,10 +89,13 @@ function newJob(doc: StudioDocument, id: string, received?: number): CalendarEve
 }
 
 /** A visit whose work hasn't been priced, nor paid ahead. */
-export function hasNoMoney(job: CalendarEvent): boolean {
+function hasNoMoney(job: CalendarEvent): boolean {
   const { status, total, received } = moneyOfJob(job);
   return status === 'none' && !total && !received;
 }
+
+/** Nobody owes its price yet, so a contract makes it owed. A billed job keeps what was received for it. */
+export const isUnbilled = (job: CalendarEvent | undefined) => !job || isOffer(job) || hasNoMoney(job);
 
 function withPrice(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
   // The agreed amount may differ from the rows' total, and holds until that total is changed.

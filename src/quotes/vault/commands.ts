@@ -3,7 +3,6 @@
 import { resolveParty } from '../../books/party/vendors';
 import type { DocType, ShareMode } from '../../books/quotes/document';
 import { asThemeKey } from '../../books/quotes/themes';
-import { isOffer } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
 import { mayStore, memoWithoutCosts } from '../../books/visibility';
 import { deleteEvent } from '../../calendar/actions/delete-event';
@@ -40,7 +39,7 @@ import {
   takeColleaguesChanges,
   titleThatHolds,
 } from '../studio/form-of';
-import { hasNoMoney, hasValidTotal } from '../studio/job';
+import { hasValidTotal, isUnbilled } from '../studio/job';
 import { mayUseStudio } from '../studio/rights';
 import { saveQsmStudioToCalendar } from '../studio/save';
 import { beginForOther, isForOther, isTakenOver } from '../studio/which-job';
@@ -279,9 +278,7 @@ export const printSavedVaultQuote = quoteCommand(
 /** The saved quote stays in the vault, linked to its job: promoting it again updates that job. */
 async function promote(quote: CalendarEvent): Promise<void> {
   load(quote);
-  // The contract is made, so the price is owed. A job that is billed already keeps what was received for it.
-  const job = findLiveEvent(studioDraft.get().eventId);
-  if (!job || isOffer(job) || hasNoMoney(job)) studioDraft.set({ paymentStatus: 'unpaid' });
+  if (isUnbilled(findLiveEvent(studioDraft.get().eventId))) studioDraft.set({ paymentStatus: 'unpaid' });
   if (await saveQsmStudioToCalendar()) await setStage(quote.id, '계약확정');
 }
 
