@@ -42,7 +42,7 @@ interface Signs {
   did: (...verbs: Verb[]) => boolean;
   /** The party has only ever sold to the firm. */
   isVendor: boolean;
-  /** 대림타일 타일, of a shop that has never bought from the firm. */
+  /** 대림타일 타일 of a shop that has never bought from the firm, or what somebody was hired for. */
   isSuppliersGoods: boolean;
   /** The party has a job, perhaps a planned one, that isn't paid. */
   hasOpenSale: boolean;
@@ -95,6 +95,9 @@ export const TOOK_HERE = /(?<![가-힣])(?:가져|갖고|가지고|들고|떼|�
 
 /** What a job costs the firm: 자재값, 인건비, 하청 준 거 */
 export const OWN_COST = /(?<![가-힣])(?:부?자재|재료|인건비|노임|품값|(?:하청|외주)(?:을|를)?\s?(?:준|맡긴))/;
+
+/** 정전기공사 외주비 550만원 외상: whoever isn't a client is owed that. */
+const HIRED = /(?<![가-힣])(?:외주|하도급|하청|용역)(?:비|대금|공사비)?(?![가-힣])/;
 
 /** Money that came or went, in words that are said of other things too. */
 export const tellsOfMoney = ({ text, facts }: Reading) =>
@@ -515,9 +518,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     did: (...wanted) => verbs.some(({ verb, mood }) => wanted.includes(verb) && mood !== 'modifier'),
     isVendor,
     isSuppliersGoods:
-      bought.length > 0 &&
       reading.isCustomer?.(vendorName) !== true &&
-      isBoughtAt(vendorName, bought.join(' ')),
+      (HIRED.test(order) || (bought.length > 0 && isBoughtAt(vendorName, bought.join(' ')))),
     hasOpenSale,
     // 50만원 보내주셨어: nobody speaks like that of himself.
     isByParty:
