@@ -575,6 +575,8 @@ test.each([
   ['대한아크릴 25만원어치 주문', { entryType: 'purchase' }],
   ['종로타일에 50만원 입금', { entryType: 'purchase', vendorName: '종로타일', paymentStatus: 'paid' }],
   ['한빛상사에서 아크릴 33만원 외상으로 샀어', { entryType: 'purchase', paymentStatus: 'unpaid' }],
+  // The first word is what for, and no name.
+  ['하도급 정전기공사 200만원 보냈어', { vendorName: '' }],
   ['정전기공사 전기공사 외주비 550만원 외상으로 적어줘', { entryType: 'purchase', paymentStatus: 'unpaid' }],
   ['한빛상사에서 현수막을 5만원에 주문했어', { entryType: 'sales' }],
   ['남대문조명에서 전선 15만원 구매', { entryType: 'purchase', vendorName: '남대문조명' }],
