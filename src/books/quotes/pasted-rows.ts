@@ -21,6 +21,7 @@ const MAX_QUANTITY = 500;
 const MIN_UNIT_PRICE = 100;
 
 interface PastedRow {
+  /** The name, the spec and what else is said. */
   texts: string[];
   /** What the quantity counts: 장, ㎡. */
   unit?: string | undefined;
@@ -93,35 +94,40 @@ const cellsOf = (line: string) => line.split('\t').map((cell) => cell.trim());
 
 /** What a table's head says about its cells. */
 interface Columns {
+  name: number;
+  spec: number;
   unit: number;
   /** A number there is a size or a remark: 9.5T boards are "9.5". */
   texts: ReadonlySet<number>;
 }
 
-function readRow(line: string, { unit: unitColumn, texts: textColumns }: Columns): PastedRow[] {
+function readRow(line: string, columns: Columns): PastedRow[] {
   const cells = cellsOf(line);
   const firstCell = cells.find(Boolean) ?? '';
   if (HEADER_CELL.test(firstCell)) return [];
   const values = cells.flatMap((cell, at) => {
     if (!cell) return [];
-    return textColumns.has(at) ? { text: cell } : readCell(cell);
+    return columns.texts.has(at) ? { text: cell } : readCell(cell);
   });
   const found = values.flatMap(({ text }) => text ?? []);
   const unit =
-    cells[unitColumn] ||
+    cells[columns.unit] ||
     found.find((text, at) => at > 0 && IS_UNIT.test(text)) ||
     values.find((cell) => cell.unit)?.unit;
-  const texts = [...found.filter((text, at) => !isDay(text, at)), ...found.filter(isDay)].filter(
+  const others = [...found.filter((text, at) => !isDay(text, at)), ...found.filter(isDay)].filter(
     (text) => text !== unit,
   );
+  // The trade stands in front of the name, and often in its first row alone.
+  const known = columns.name < 0 ? [] : [cells[columns.name] || others[0], cells[columns.spec] ?? ''];
+  const texts = [...known, ...others.filter((text) => !known.includes(text))].filter(isText);
   // A small whole number in front of the name counts the rows, even those whose price is still open.
   const hasRowNumber = /^\d{1,3}$/.test(firstCell) && values[1]?.text !== undefined;
   const numbers = values.filter(({ number }) => number !== undefined).slice(hasRowNumber ? 1 : 0);
   const sums = numbers.map(({ number }) => number!);
   const [first, second, amount] = sums;
-  if (!texts.length || first === undefined) return [];
+  if (!texts[0] || first === undefined) return [];
   // What stands under the items is their sum, and would double it; "네고금액 -50,000" is taken off it.
-  if (isSumLabel(texts[0]!) && sums.every((sum) => sum >= 0)) return [];
+  if (isSumLabel(texts[0]) && sums.every((sum) => sum >= 0)) return [];
   const combined = priceOfParts(first, sums.slice(1)) ?? priceOfParts(1, sums);
   if (combined) return [{ texts, unit, ...combined }];
   const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= MIN_UNIT_PRICE;
@@ -159,6 +165,9 @@ export function pastedInQuote(items: readonly QuoteItem[], text: string, vatMode
   return { rows, takesVat };
 }
 
+const isText = (text: string | undefined) => text !== undefined;
+const NAME_HEAD = /^(?:품\s*[명목]|항\s*목|내\s*역)/;
+const SPEC_HEAD = /^(?:규\s*격|사\s*양)/;
 const UNIT_HEAD = /^단\s*위$/;
 const TEXT_HEAD = /^(?:규\s*격|사\s*양|단\s*위|비\s*고)/;
 
@@ -166,6 +175,8 @@ function readRows(text: string): PastedRow[] {
   const lines = text.split(/\r?\n/);
   const head = lines.map(cellsOf).find((cells) => cells.some((cell) => /^수\s*량/.test(cell))) ?? [];
   const columns = {
+    name: head.findIndex((cell) => NAME_HEAD.test(cell)),
+    spec: head.findIndex((cell) => SPEC_HEAD.test(cell)),
     unit: head.findIndex((cell) => UNIT_HEAD.test(cell)),
     texts: new Set(head.flatMap((cell, at) => (TEXT_HEAD.test(cell) ? at : []))),
   };
@@ -179,7 +190,7 @@ export const readPastedItems = (text: string): QuoteItem[] =>
     ...(unit && { spec: unit }),
     qty,
     unitPrice,
-    note: rest.join(' '),
+    note: rest.filter(Boolean).join(' '),
   }));
 
 /** For the studio: the second text is the spec. */

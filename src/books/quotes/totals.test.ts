@@ -227,6 +227,16 @@ test.each([
   ]);
 });
 
+test("a pasted sheet's head says which text is the name, also where the trade stands in front of the first row", () => {
+  const head = '공종\t품명\t규격\t단위\t수량\t단가\t금액\t비고';
+  const rows =
+    '목공사\t석고보드\t9.5T\t㎡\t120\t15,000\t1,800,000\t\n\t천장틀\t\t㎡\t30\t8,000\t240,000\t보강';
+  expect(readPastedItemsWithSpec(`${head}\n${rows}\n소계\t\t\t\t\t\t2,040,000`)).toMatchObject([
+    { name: '석고보드', spec: '9.5T / ㎡', note: '목공사' },
+    { name: '천장틀', spec: '㎡', note: '보강' },
+  ]);
+});
+
 test('the studio takes the second pasted text as the spec', () => {
   expect(readPastedItemsWithSpec('1\t현수막\t5m\t3\t45000\t135000\t긴급\t야간')).toEqual([
     { name: '현수막', spec: '5m', qty: 3, unitPrice: 45_000, note: '긴급 야간' },
