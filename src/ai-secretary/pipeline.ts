@@ -3,7 +3,7 @@ import { type AiAnswer, aiKeysChanged, multiAiProviders } from '../ai-engine/api
 import { liveEngine } from '../ai-engine/screens/status';
 import { isSettlement } from '../books/documents/directions';
 import { isOnlySupplier } from '../books/party/directory';
-import { getPartyLedger, isOnOtherSideOnly } from '../books/rules/ledgers';
+import { computePartyCurrentUnpaid, getPartyLedger, isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { activeUsers } from '../core/roles';
 import { today } from '../core/values/dates';
@@ -533,6 +533,7 @@ export const handleUserCommand = command(
               unpaidAmount === work.price ||
               mayBeFor((rawEvent.title ?? '').replace(party, ''), work)),
         ),
+      owedTo: (party) => computePartyCurrentUnpaid(party, false),
       isOwed: (party, bought) =>
         getPartyLedger(party, false).some(
           ({ unpaidAmount, rawEvent }) =>

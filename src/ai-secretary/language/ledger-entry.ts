@@ -549,10 +549,13 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     sum.counted,
   );
   const things = thingsIn(goods);
+  // The tax that was withheld from an earlier wage may still stand open.
+  const owed = isWages(text) ? reading.owedTo?.(vendorName) : undefined;
+  const isNewWage = owed !== undefined && owed < sum.amount / 10;
   // 김목수 인건비 150만원 줬어: where nothing was owed, the money is what the work cost.
   const isCostPaid =
     kind?.type === 'payment' &&
-    ((goods.name !== '' && reading.isOwed?.(vendorName) === false) ||
+    ((goods.name !== '' && (isNewWage || reading.isOwed?.(vendorName) === false)) ||
       // 종로타일 타일 5만원 카드로 긁음: it pays no older debt, unless that is for the same thing.
       (PAID_IN_SHOP.test(order) &&
         things.length > 0 &&

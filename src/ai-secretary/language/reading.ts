@@ -38,6 +38,7 @@ export interface Surroundings {
   hasOpenSale?: (party: string, of?: PaidWork) => boolean;
   /** Whether the firm owes a party for something, or for just this. */
   isOwed?: (party: string, of?: { price: number; things: readonly string[] }) => boolean;
+  owedTo?: (party: string) => number;
 }
 
 interface NamedParty {

@@ -420,11 +420,14 @@ test.each([
 });
 
 test('wages and material are a cost where nothing was owed, and a payment where something was', () => {
-  const entryOf = (owes: boolean) =>
-    read('한빛상사 인건비 150만원 줬어', { isOwed: () => owes })?.params.ledgerEntry;
-  expect([entryOf(false), entryOf(true)]).toMatchObject([
-    { entryType: 'purchase', paymentStatus: 'paid', vatMode: 'none', itemName: '인건비' },
+  const entryOf = (owed: number) =>
+    read('한빛상사 인건비 150만원 줬어', { isOwed: () => owed > 0, owedTo: () => owed })?.params.ledgerEntry;
+  const cost = { entryType: 'purchase', paymentStatus: 'paid', vatMode: 'none', itemName: '인건비' };
+  // The last is the tax that was withheld from the wage before.
+  expect([0, 600_000, 29_700].map(entryOf)).toMatchObject([
+    cost,
     { entryType: 'payment', paymentStatus: 'paid' },
+    cost,
   ]);
 });
 
