@@ -339,6 +339,11 @@ const FORMS: readonly Form[] = [
     raw`${START}(?<week>${anyOf(WEEKS)})(?!\s일(?:$|\s(?!\d|오전|오후|아침|점심|저녁)))\s?(?<weekday>[${WEEKDAYS}])(?=$|[^가-힣]|에|까지|부터)`,
     weekdayNear,
   ),
+  // 금 3시, 토 오전 11시
+  form(
+    raw`(?<=^|\s)(?<weekday>[${WEEKDAYS}])(?=\s+(?:(?:오전|오후|새벽|아침|점심|저녁|낮|밤)\s?)?\d{1,2}(?:시(?!간)|:\d\d))`,
+    weekdayNear,
+  ),
   // 이번 주말, 주말
   form(
     raw`${START}(?:(?<week>${anyOf(WEEKS)}|이번|지난|다음)\s?)?주말`,
@@ -435,6 +440,8 @@ function findSingle(text: string, sense: Required<Sense>): Found[] {
 }
 
 const LASTS = new RegExp(raw`^\s?${LENGTH}\s?(?:간|동안)(?:에|은|만)?(?![가-힣])`);
+/** 내일부터 이틀 */
+const LASTS_FROM = new RegExp(raw`^\s?${LENGTH}(?:\s?(?:간|동안))?(?![가-힣])`);
 /** 24~26일, 3월 24-26일 */
 const SHORT_PERIOD = new RegExp(
   raw`(?<![\d.,/*x×])(?:(?<month>\d{1,2})\s?[월/]\s?)?(?<day>\d{1,2})(?:일)?\s?[~-]\s?(?<last>\d{1,2})일(?!간)${ROLE}(?![가-힣])`,
@@ -474,6 +481,12 @@ export function findDays(said: string, { today, looking = 'ahead' }: Sense): Day
       found.push(span);
       continue;
     }
+    // "내일부터 3일" lasts three days, and "24일부터 26일" until the 26th.
+    if (
+      /^\D+부터$/.test(text.slice(before.start, before.end)) &&
+      /^\d일$/.test(text.slice(span.start, span.end))
+    )
+      continue;
     // The 26일 of "3월 24일부터 26일까지" is the next one.
     const last = form.isOpen ? form.read(groups, { today: before.from, looking: 'ahead' }) : span;
     if (last && last.to >= before.from) Object.assign(before, { to: last.to, end: span.end, isRough: false });
@@ -482,7 +495,8 @@ export function findDays(said: string, { today, looking = 'ahead' }: Sense): Day
   return [...found, ...periods]
     .sort((a, b) => a.start - b.start)
     .map((span) => {
-      const lasts = span.from === span.to && LASTS.exec(text.slice(span.end));
+      const isFrom = text.slice(0, span.end).endsWith('부터');
+      const lasts = span.from === span.to && (isFrom ? LASTS_FROM : LASTS).exec(text.slice(span.end));
       if (!lasts) return span;
       const to = addDays(dayAway(span.from, lasts.groups!, 1), -1);
       return { ...span, to, end: span.end + lasts[0].length, isRough: false };

@@ -15,6 +15,8 @@ const raw = String.raw;
 const LEGAL_FORM = raw`\((?:주|유|사|재)\)|㈜|㈔|주식회사|유한회사|(?:사회복지|재단|사단|의료|학교|농업회사|영농조합)법인`;
 const LEGAL_FORMS = new RegExp(LEGAL_FORM, 'g');
 export const withoutLegalForm = (text: string) => text.replace(LEGAL_FORMS, ' ');
+/** Behind its specialty it is on the sign, but nobody says it. */
+const CLINIC = /(?<=과)(?:의원|병원)$/;
 const keyOf = (name: string) => withPlainSigns(name).replace(/\s+/g, '').toLowerCase();
 
 /** As it sounds: 하늘까페 and 하늘카패 are 하늘카페. */
@@ -52,6 +54,12 @@ function indexOf(names: readonly string[]): Index {
   for (const name of names) add(keyOf(name), name);
   // "(주)하늘카페" is found as "하늘카페" too, unless that is another party's name.
   for (const name of names) add(keyOf(withoutLegalForm(name)), name);
+  // 미소치과 and 미소치과의원
+  for (const name of names) {
+    const key = keyOf(withoutLegalForm(name));
+    if (CLINIC.test(key)) add(key.replace(CLINIC, ''), name);
+    else if (key.endsWith('과')) add(`${key}의원`, name);
+  }
   // What tells two of one name apart is said without brackets: "김영수 판교" is "김영수(판교)".
   for (const name of names) add(keyOf(withoutLegalForm(name).replace(/[()]/g, '')), name);
   // And as often before the name: "판교 김영수".
@@ -94,6 +102,11 @@ export function branchOf(party: string, text: string): string {
 }
 /** 매출, 현수막2개: what may be typed right behind a name. */
 const JOINED_WORD = /^[가-힣A-Za-z]+/;
+/** The 간판실측 of 하늘카페간판실측, the 간판as of 하늘카페간판as */
+const isJoinedWork = (word: string) => {
+  const goods = word.replace(/(?:실측|견적|상담|미팅|방문|점검|문의|as)$/i, '');
+  return goods !== word && isProductOrSpecWord(goods);
+};
 
 const START = new RegExp(raw`(?<![가-힣A-Za-z\d])@?(?:(?:${LEGAL_FORM})\s?)?(?=[가-힣A-Za-z\d])`, 'g');
 
@@ -121,7 +134,7 @@ function nameAt(
       (key.length > 2 &&
         joined &&
         !isFirmKind(withoutLegalForm(joined).trim()) &&
-        (isCommonWord(joined) || isProductOrSpecWord(joined)));
+        (isCommonWord(joined) || isProductOrSpecWord(joined) || isJoinedWork(joined)));
     if (!isWhole) continue;
     const isOnlyProduct = isProductWord(name);
     if (isOnlyProduct && at > 0) continue;

@@ -13,7 +13,7 @@ const PRODUCT_STARTER_REGEX = new RegExp(
     도시락 케이터링 납품 용역 작업 작업비 공임 수수료 관리비 임대료 수강료 예약 상품 물품 자재 부품 소모품 유리 팻말 필름
     커튼 커텐 암막커튼 블라인드 롤블라인드 콤비블라인드 버티컬 롤스크린 캐노피 차양막 방풍막 비닐막 천막문
     전단 리플렛 팜플렛 쿠폰 달력 주보 제본 코팅 약봉투 진료카드 청첩장
-    도배 목공 미장 도장 청소 입주청소 리모델링 누수 누전 결로 곰팡이 막힘 뚫음 뚫기 (?:추가|내부|외부|전기|설비|방수|목|타일|욕실|도장|인테리어|리모델링)?공사
+    A/?S 도배 목공 미장 도장 청소 입주청소 리모델링 누수 누전 결로 곰팡이 막힘 뚫음 뚫기 (?:추가|내부|외부|전기|설비|방수|목|타일|욕실|도장|인테리어|리모델링)?공사
   `)}$`,
   'i',
 );
@@ -32,6 +32,8 @@ const PRODUCT_ENDING = new RegExp(
   `)}$`,
 );
 
+const WORK_ON_SIGN = /^(?:간판|현수막|배너|시트지?|어닝|명함|메뉴판|안내판|입간판)([가-힣]+)$/;
+
 export const BRANCH_SUFFIX_REGEX = new RegExp(
   `${anyOf(`
     점 지점 본점 지사 영업소 센터 학교 초등학교 중학교 고등학교 대학교 병원 의원 한의원 치과 약국 교회 성당
@@ -47,6 +49,9 @@ export const isProductWord = (word: string) => PRODUCT_STARTER_REGEX.test(word);
 export function isProductOrSpecWord(typed: string): boolean {
   const word = typed.replace(/^[([+·-]+|[)\],.]+$/g, '').trim();
   if (!word || PRODUCT_STARTER_REGEX.test(word) || SPEC_STARTER_REGEX.test(word)) return true;
+  // 간판청소
+  const work = WORK_ON_SIGN.exec(word)?.[1];
+  if (work && PRODUCT_STARTER_REGEX.test(work)) return true;
   return PRODUCT_ENDING.test(word) && !BRANCH_SUFFIX_REGEX.test(word);
 }
 
@@ -79,7 +84,7 @@ const WORK = new RegExp(
 export const isWorkWord = (word: string) => WORK.test(word);
 
 const SUPPLIER = new RegExp(
-  `(?:(?:철물|건재|목재|공구|페인트|자재|타일|벽지|지물|조명)(?:점|상|사|상사|상회|마트|나라|백화점)?|^${anyOf(
+  `(?:(?:철물|건재|목재|공구|페인트|자재|타일|벽지|지물|조명)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^${anyOf(
     '다이소 이마트 홈플러스 롯데마트 코스트코 쿠팡 편의점 문구점',
   )}|^${anyOf('철거 목공 도장 도배 타일 전기 설비 방수 미장 용접 청소 폐기물 크레인 장비')}(?:업체|업자|팀))$`,
 );
@@ -114,7 +119,7 @@ const BUSINESS_WORD = new RegExp(
 export const FIRM_KIND = anyOf(`
     식당 카페 커피 상사 상회 건설 치과 병원 의원 약국 학원 교회 마트 부동산 미용실 헤어 네일 산업 기업 전자 인테리어 호텔 펜션 유통 물산
     개발 테크 학교 유치원 어린이집 센터 업체 포차 분식 치킨 피자 호프 횟집 갈비 김밥 국밥 베이커리 노래방 세탁소 꽃집 공방 스튜디오 빌딩
-    아파트 철강 목재 공업 기획 정비 모터스 주유소 모텔 성당 은행 조합 협회 광고 광고사 철물 공인중개사 중개사 중개사무소 중개 주식회사 유한회사 법무법인 세무법인 회계법인
+    아파트 철강 목재 공업 기획 정비 모터스 주유소 모텔 성당 은행 조합 협회 광고 광고사 철물 공인중개사 중개사 중개사무소 중개 물류 안경 컴퍼니 주식회사 유한회사 법무법인 세무법인 회계법인
   `);
 const IS_FIRM_KIND = new RegExp(`^${FIRM_KIND}$`);
 export const isFirmKind = (word: string) => IS_FIRM_KIND.test(word);

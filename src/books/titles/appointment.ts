@@ -1,17 +1,21 @@
 /** When a job is, as its title says it: never whom it is for or what. */
 import { daysBetween, today } from '../../core/values/dates';
+import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
+import { isProductOrSpecWord } from '../../korean/trade-words';
+import { findVerbs } from '../../korean/verbs';
+import { isBill } from './priced-parts';
 
 const OCCASION = /^\D*(?:[날절]|추석|설|한가위|크리스마스|신정|구정|초파일)\D*$/;
 const LONGEST_JOB = 21;
 
 /** "크리스마스 현수막" is for it, not on that day, and "3월 메뉴판" has no day; "24~26일" has three. */
-function isAppointment({ from, to }: DaySpan, words: string): boolean {
+function isAppointment({ from, to, isRough }: DaySpan, words: string): boolean {
   if (from === to) return !OCCASION.test(words);
-  return /\d+\D+\d/.test(words) && daysBetween(from, to) < LONGEST_JOB;
+  return !isRough && daysBetween(from, to) < LONGEST_JOB;
 }
 
 const MOST_DAYS_OF_WORK = 14;
@@ -28,14 +32,30 @@ export function isLength(title: string, { start, end }: Span): boolean {
 /** 24시 is part of a shop's name, and 오늘의 커피 a whole one. */
 const PART_OF_NAME = /^24시|의$/;
 
-/** "도어락 12만 월말" and "도어락 12만 입금 30일" are done today and paid then. */
+/** "도어락 12만 월말" and "도어락 12만 입금 30일" are done today and paid then. Of a bill nothing else is to be done. */
 const isPayday = (title: string, { start, end }: Span) =>
-  (/^(?:월말|말일)/.test(title.slice(start, end)) && /[천백만원]\s*$/.test(title.slice(0, start))) ||
-  (/(?:입금|송금|이체|결제)\s*$/.test(title.slice(0, start)) && !title.slice(end).trim());
+  !isBill(title) &&
+  ((/^(?:월말|말일)/.test(title.slice(start, end)) && /[천백만원]\s*$/.test(title.slice(0, start))) ||
+    (/(?:입금|송금|이체|결제)\s*$/.test(title.slice(0, start)) && !title.slice(end).trim()));
+
+const IS_DONE = ['work', 'sell', 'move', 'correct', 'add'];
+/** "17만원 내일 시공", "금요일로 변경", "철거 22일 다온상사", but not "수요일 예배 현수막" and "내일 준대" */
+function isBesideWork(title: string, { start, end }: Span): boolean {
+  const [before, rest] = [title.slice(0, start).trimEnd(), title.slice(end).trimStart()];
+  const [next, last] = [findVerbs(rest)[0], findVerbs(before).at(-1)];
+  return (
+    /[가-힣/]/.test(title.slice(start, end)) &&
+    (isProductOrSpecWord(/^[^\s]*/.exec(rest)![0]) ||
+      // 찾으러, 달러감
+      /^[가-힣]+러(?:$|\s|[가감])/.test(rest) ||
+      (next?.start === 0 && IS_DONE.includes(next.verb)) ||
+      (last?.end === before.length && last.verb === 'work'))
+  );
+}
 
 /**
- * A day counts where a title begins or ends and before a time of day; anywhere else "3.5" may be a size and 오늘 a
- * name.
+ * A day counts where a title begins or ends, before a time of day and beside the work that is done then; anywhere else
+ * "3.5" may be a size and 오늘 a name.
  */
 export function appointmentIn(title: string, said = today()): { days: DaySpan[]; times: TimeSpan[] } {
   const wordsOf = ({ start, end }: Span) => title.slice(start, end);
@@ -45,12 +65,16 @@ export function appointmentIn(title: string, said = today()): { days: DaySpan[];
     (day) =>
       isAppointment(day, wordsOf(day)) && isWhen(day) && !isLength(title, day) && !isPayday(title, day),
   );
-  const rest = wordsLeft(title, [...times, ...days]);
-  const isAtEdge = ({ start, end }: Span) => !rest.slice(0, start).trim() || !rest.slice(end).trim();
+  const phones = findCodes(title).filter(({ code }) => code === 'phone');
+  const rest = wordsLeft(title, [...times, ...days, ...phones]);
+  const isAtEdge = ({ start, end }: Span) =>
+    !rest.slice(0, start).trim() || /^\s*(?:(?:아침|저녁)?\s?(?:일찍|늦게))?\s*$/.test(rest.slice(end));
   const isBeforeTime = (day: Span) =>
     times.some(({ start }) => start >= day.end && !title.slice(day.end, start).trim());
   return {
-    days: days.filter((day) => day.from !== day.to || isAtEdge(day) || isBeforeTime(day)),
+    days: days.filter(
+      (day) => day.from !== day.to || isAtEdge(day) || isBeforeTime(day) || isBesideWork(title, day),
+    ),
     times: times.filter((time) => !time.isRough || isAtEdge(time)),
   };
 }
@@ -66,13 +90,26 @@ export interface Appointment {
 const endOf = ({ from, to }: TimeSpan) =>
   to === from ? `${String((Number(from.slice(0, 2)) + 1) % 24).padStart(2, '0')}${from.slice(2)}` : to;
 
+const JOINED_DAY = '(?:오늘|내일|낼|모레|[월화수목금토일](?:요일|욜))';
+const PART = '(?:오전|오후|아침|저녁|밤|새벽)';
+const JOINED = new RegExp(
+  String.raw`(?=${JOINED_DAY}|${PART})(${JOINED_DAY})?(${PART}?(?!24)\d{1,2}시(?!간)(?:\d{1,2}분|반)?(?:(?:까지|부터|에|쯤|경|이후|전|으?로)(?![가-힣]))?)`,
+  'g',
+);
+/** 미소치과내일2시실측, 금요일3시청담헤어 */
+const separated = (title: string) => collapseSpaces(title.replace(JOINED, ' $1 $2 '));
+
 /**
  * A title whose day and time are put where they belong: on its day, one with 내일 in it would name the next one. `said`
  * is the day on which it was written.
  */
-export function takeAppointment(title: string, said?: string): Appointment {
+export function takeAppointment(typed: string, said?: string): Appointment {
+  const title = separated(typed);
   const { days, times } = appointmentIn(title, said);
-  const [day, time] = [days[0], times.find(({ isRough }) => !isRough)];
+  const time = times.find(({ isRough }) => !isRough);
+  // Of "오늘 전화온 다온상사 실측 토요일 2시" the day that stands with the time
+  const day =
+    days.find(({ end }) => time && end <= time.start && !title.slice(end, time.start).trim()) ?? days[0];
   const read = [day, time].filter((span) => span !== undefined);
   return {
     title: collapseSpaces(wordsLeft(title, read)) || title,

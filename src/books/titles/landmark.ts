@@ -60,8 +60,13 @@ function otherBehind(party: string, rest: string): { length: number; name?: stri
         party.endsWith(other) ||
         GOODS_TOO.test(other) ||
         IS_TO_LET.test(rest.slice(beside[0].length)));
-    const isOther = isShop(other) || (!isInside && (PERSON.test(other) || other === '가게'));
-    return isOther && !isOwnRoom ? { length: beside[0].length } : undefined;
+    // What is across the street is nobody's own.
+    const isAcross =
+      /(?:건너|맞은)편/.test(place) &&
+      !(isProductOrSpecWord(other) || isPlace(other) || isSupply(other) || /^\d/.test(other));
+    const isNamed = (isShop(other) || isAcross) && !isAnyShop(other) && !PERSON.test(other);
+    const isOther = isShop(other) || isAcross || (!isInside && (PERSON.test(other) || other === '가게'));
+    return isOther && !isOwnRoom ? { length: beside[0].length, ...(isNamed && { name: other }) } : undefined;
   }
   const known = RELATIVE.exec(rest);
   if (known) {

@@ -9,12 +9,14 @@ import { wordsLeft } from '../../korean/text';
 import {
   BRANCH_SUFFIX_REGEX,
   FIRM_KIND,
+  isFirmKind,
   isNobody,
   isPlace,
   isProductOrSpecWord,
   isSupply,
   PERSON,
 } from '../../korean/trade-words';
+import { findVerbs } from '../../korean/verbs';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
 export const PARTICLE = new RegExp(`(?:님|에서|에게|한테|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
@@ -102,13 +104,26 @@ const ORDERS_FOR_OTHERS = /(?:기획|광고사?|애드|디자인|건설|인테�
 const isSite = (first: string, second: string) =>
   ORDERS_FOR_OTHERS.test(withoutLegalForm(first).trim()) && isShop(second) && !isAnyShop(second);
 
+/** "올리브 헤어", "더 키친", "역삼 하나약국": the first word by itself is no name. "박사장 카페 간판" is for 박사장. */
+function nameBehind([first = '', second = '', third]: readonly string[]): string {
+  const isOther = IS_FIRM.test(first) || PERSON.test(first) || isFullName(first) || isSite(first, second);
+  if (!third || isOther || isProductOrSpecWord(second) || isSupply(second)) return '';
+  return isFirmKind(second) || isShop(second) || /^(?:[가-힣]|\d+시)$/.test(first)
+    ? `${first} ${second}`
+    : '';
+}
+
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
 export function guessNewClient(text: string): string {
   // 만원 김밥집
   const priced = findCodes(text).find(({ code, start }) => code === 'name' && start === 0);
   if (priced) return text.slice(0, priced.end);
   // 나래미용실/간판, (나래미용실) 간판, 정자동 이사장님댁에, 행복빌라 302호에서
-  const separate = text.replace(/(?<=[가-힣])[/·|](?=[가-힣])/g, ' ').replace(/^\(([가-힣]{2,})\)/, '$1');
+  const separate = text
+    // 다온식당 사장님 소개로 별빛식당
+    .replace(/^\S+(?: \S+님)? 소개(?:로|받은|한) (?=\S+ \S)/, '')
+    .replace(/(?<=[가-힣])[/·|](?=[가-힣])/g, ' ')
+    .replace(/^\(([가-힣]{2,})\)/, '$1');
   const words = separate.split(' ').map((word) => {
     const bare = word.replace(PARTICLE, '');
     return HOUSEHOLD.test(bare) || DOOR.test(bare) ? bare : word;
@@ -140,16 +155,19 @@ export function guessNewClient(text: string): string {
     !isProductOrSpecWord(second) &&
     !isSite(first, second);
   const isDepartment = third && OFFICE.test(first) && DEPARTMENT.test(second);
-  return isBranch || isDepartment ? `${first} ${second}` : first.replace(PARTICLE, '');
+  if (isBranch || isDepartment) return `${first} ${second}`;
+  return nameBehind(words) || (ADDRESSED_NAME.exec(first)?.[1] ?? first.replace(PARTICLE, ''));
 }
 
 const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
+const FAMILY = '[김이박최정강조윤장임한오서신권황안송류홍전고문손양배백허남노하곽성]';
+const ROLE = '(?:사장|대표|원장|실장|점장|소장)';
+/** 최영호사장님 */
+const ADDRESSED_NAME = new RegExp(`^(${FAMILY}[가-힣]{2})${ROLE}님?$`);
 const GIVEN =
   '가건경광권규균근기길나남동란람래만명미민범병빈상서석선섭성수숙순승식아애연열영예옥용우욱웅유윤율은인일자재정종주준중지진찬창채철태택하향헌혁현형혜호화환훈희';
 /** 김영수. Firms rarely consist of a family name and two syllables of given names only. */
-const FULL_NAME = new RegExp(
-  `^[김이박최정강조윤장임한오서신권황안송류홍전고문손양배백허남노하곽성][${GIVEN}]{2}$`,
-);
+const FULL_NAME = new RegExp(`^${FAMILY}[${GIVEN}]{2}$`);
 export const isFullName = (name: string) => FULL_NAME.test(name) && !isNobody(name);
 
 /** 정자동 이모, 302호, 빨간대문집, 김영수: nobody there is in charge of anything. */
@@ -171,7 +189,9 @@ export function isWorkAtHome(text: string): boolean {
   );
 }
 
-const ADDRESSED = /\s(?:사장|대표|원장|실장|점장|소장)님?$/;
+const ADDRESSED = new RegExp(`\\s${ROLE}님?$`);
+/** 김도윤 실장님, 한지수님 */
+const WITH_ROLE = new RegExp(`^${FAMILY}(?!${ROLE})[가-힣]{2}(?:\\s?(?:${ROLE}|고객)님?|님)(?![가-힣])`);
 /** "현수막 9만원 다온상사", "현수막 9만원 (김영수)": what stands behind the price is a customer only as a whole name. */
 export const clientBehind = (text: string): string =>
   [text, ...(text.match(/\([^()]+\)/g) ?? [])].map(wholeNameIn).find(Boolean) ?? '';
@@ -190,6 +210,45 @@ function wholeNameIn(text: string): string {
 
 /** What nobody would take for goods, even if nothing else is said. */
 export const soundsLikeCustomer = (name: string): boolean =>
-  [SHOP, IS_FIRM, PERSON, VILLAGE, BRANCH_SUFFIX_REGEX].some((kind) => kind.test(name)) ||
-  isLegalForm(name.split(' ')[0]!) ||
+  [SHOP, IS_FIRM, PERSON, VILLAGE, BRANCH_SUFFIX_REGEX].some((kind) => kind.test(name.split(' ').at(-1)!)) ||
+  withoutLegalForm(name) !== name ||
   isPrivateCustomer(name);
+
+const ADDRESS = /^\d[\d-]*$|(?:[가-힣]{2}[시구군읍면]|[가-힣]{2,}(?:로|길))$/;
+/** What a visit is for, and never a name. */
+const isTask = (word: string) =>
+  (isProductOrSpecWord(word) && word !== '예약') ||
+  /^(?:견적|문의|시안)/.test(word) ||
+  findVerbs(word)[0]?.start === 0;
+const isNoName = (word: string) =>
+  isTask(word) ||
+  isNobody(word) ||
+  isSupply(word) ||
+  NO_CLIENT.test(word) ||
+  ADDRESS.test(word) ||
+  /^(?:예약|통화|연락|소개)/.test(word);
+
+/**
+ * Whom a job without a price is for, wherever the name stands: "실측 온누리약국", "최영호 사장님 미팅". No debt asks for a
+ * name here, so only what nobody takes for anything else is one. `text` has no days, times and numbers.
+ */
+export function newVisitedClient(text: string): string {
+  const words = text.split(' ').filter(Boolean);
+  if (!words.some((word) => isTask(word) || isSupply(word))) return '';
+  for (const [at, word] of words.entries()) {
+    if (isNoName(word)) continue;
+    const rest = words.slice(at);
+    // As before the goods of a priced title, so that both find the same name.
+    const name = guessNewClient([...rest, '간판'].join(' '));
+    const last = name.split(' ').at(-1)!;
+    const isPart = last !== name;
+    if (
+      (isShop(last) && (isPart || !isAnyShop(last))) ||
+      (isPart && (BRANCH_SUFFIX_REGEX.test(last) || /\d호$/.test(last))) ||
+      withoutLegalForm(name) !== name ||
+      WITH_ROLE.test(rest.join(' '))
+    )
+      return name;
+  }
+  return '';
+}

@@ -7,7 +7,7 @@ import { withoutSums } from '../../korean/hidden-sums';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { isBoughtAt, isMaterial, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
+import { FIRM_KIND, isBoughtAt, isMaterial, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { isOnlySupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
@@ -94,14 +94,17 @@ const TERMS = new RegExp(
 );
 const HIRED =
   /(?<![가-힣])(?:인건비|품값|노임|외주비?|용역비|하도(?:급비?|비)?|(?:대여|렌[탈트])[비료]?|임대료)(?![가-힣])/;
+const HAS_SENT = /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
 const HIRED_ALONE =
-  /^(?:크레인|스카이|목수|도배사|(?:타일|미장|용접|도장|배관|조|기)공|전기기사|인부|일꾼|알바)$|(?:가공|운송|숙박|교통|간식|접대)비$/;
+  /^(?:크레인|스카이|용역|목수|도배사|(?:타일|미장|용접|도장|배관|조|기)공|전기기사|인부|일꾼|알바)$|(?:가공|운송|숙박|교통|간식|접대)비$/;
+/** 모텔비 */
+const IS_FARE = new RegExp(`^${FIRM_KIND}비$`);
 /** Of a sign only the firm needs the 원단. */
-const MATERIAL = /(?<![가-힣])(?:원단|소재|자재|재료|토너|잉크)(?:\s?주문)?(?=\s*(?:\d|$))/;
+const MATERIAL = /(?<![가-힣])(?:원단|천|소재|자재|재료|토너|잉크)(?:\s?주문)?(?=\s*(?:\d|$))/;
 /** "시멘트 20포 12만", "크레인 35만": for nobody, it is more likely bought or hired than sold. */
 function isOnlySupply(text: string): boolean {
   const [first = '', ...others] = text.split(' ');
-  if (MATERIAL.test(text)) return true;
+  if (MATERIAL.test(text) || IS_FARE.test(first)) return true;
   return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some((word) => isProductOrSpecWord(word));
 }
 /** "현수막 게시대 신청비 1만2천원 냄": for nobody, it is what the town takes from the firm. */
@@ -124,6 +127,12 @@ export const withoutPrivateCodes = (text: string) =>
     text,
     findCodes(text).filter(({ code }) => PRIVATE_CODES.includes(code)),
   );
+
+/** The 별빛치과 of "간판청소 별빛치과 15만원" */
+function behindGoods(text: string): string {
+  const words = text.split(' ');
+  return words.slice(words.findIndex((word) => !isProductOrSpecWord(word))).join(' ');
+}
 
 /** What a title says besides its items. */
 const besidesItems = (title: string, spans: readonly Found[]): Span[] =>
@@ -226,7 +235,11 @@ export const parseScheduleSmartTitle = command(
     const behind = tidy(wordsLeft(text, hidden).slice(parts.at(-1)!.price.end));
     const vendor = named.name
       ? named
-      : { name: clientBehind(behind) || clientBehind(tags.replace(/[[\]]/g, ' ')), exists: false };
+      : {
+          name:
+            [behind, tags.replace(/[[\]]/g, ' '), behindGoods(words)].map(clientBehind).find(Boolean) ?? '',
+          exists: false,
+        };
     // "대원) 하나약국 간판": one pays, the other has it.
     if (!vendor.exists && isNoParty(explicit) && TWO_NAMES.test(vendor.name)) return { hasPrice: false };
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
@@ -234,7 +247,17 @@ export const parseScheduleSmartTitle = command(
     if (isBoughtAt(vendor.name, withoutClient(words, vendor.name))) return { hasPrice: false };
     // 목수 인건비 100만원: of somebody new, it is what he gets.
     if (!vendor.exists && isNoParty(explicit) && HIRED.test(words)) return { hasPrice: false };
+    // "목공 인건비 40만원 보냄", "정소장 철거비 50만원 송금": who sent it to whom?
+    if (
+      vendor.name &&
+      isNoParty(explicit) &&
+      (!vendor.exists || HIRED.test(words)) &&
+      HAS_SENT.test(nameless)
+    )
+      return { hasPrice: false };
     if (!vendor.exists && isNoParty(explicit) && isOnlySupply(words)) return { hasPrice: false };
+    // "장비대 30만원 하늘카페 현장" says where it was needed.
+    if (isNoParty(explicit) && /현장(?:에서)?$/.test(words) && !hasProduct(words)) return { hasPrice: false };
     if (!vendor.name && isNoParty(explicit) && FEE.test(words)) return { hasPrice: false };
     // "다온상사 50만원" names a customer, "컴퓨터 120만원" what was bought.
     const isOnlyName =

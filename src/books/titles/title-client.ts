@@ -1,12 +1,15 @@
 /** Whom a title is for: a party that the firm knows, wherever its name stands, else the title's first words. */
 import { derived } from '../../core/derived';
 import { compactName } from '../../core/values/text';
-import { beginsWithParty, type PartySpan, withoutTitleOfAddress } from '../../korean/parties';
+import { hasSum } from '../../korean/amounts';
+import { beginsWithParty, findParties, type PartySpan, withoutTitleOfAddress } from '../../korean/parties';
+import { readText } from '../../korean/read';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { FIRM_KIND, isProductOrSpecWord, isProductWord, PERSON } from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
+import { appointmentIn } from './appointment';
 import { findCustomers } from './landmark';
-import { CALLED, guessNewClient, NEIGHBOUR, PARTICLE, VILLAGE } from './new-client';
+import { CALLED, guessNewClient, NEIGHBOUR, newVisitedClient, PARTICLE, VILLAGE } from './new-client';
 
 export interface TitleClient {
   name: string;
@@ -76,6 +79,21 @@ export function knownClientIn(title: string): string {
   const names = new Set(clientsIn(title).map(({ name }) => name));
   return names.size === 1 ? [...names][0]! : '';
 }
+
+/** The client of a job without a price, who may be new. A sum may be what the firm itself pays, so it names nobody new. */
+export function visitedClientIn(title: string): string {
+  const customers = customersIn(title);
+  if (customers[0] || hasSum(title))
+    return knownClientIn(title) || (customers.find(({ isNew }) => isNew)?.name ?? '');
+  const { days, times } = appointmentIn(title);
+  // 101동 502호 may be who lives there.
+  const numbers = readText(title).spans.filter((span) => span.kind !== 'code' || span.code !== 'address');
+  return newVisitedClient(collapseSpaces(wordsLeft(title, [...days, ...times, ...numbers])));
+}
+
+/** Whom a word may be short for, as 한빛 for 한빛건설: only the user can say so. */
+export const proposedClientsIn = (title: string): PartySpan[] =>
+  knownClientIn(title) ? [] : findParties(title, vendorNames()).filter(({ part }) => part);
 
 export function clientOfTitle(text: string, explicitClient: string): TitleClient {
   if (!isNoParty(explicitClient)) return resolveCanonicalVendorName(explicitClient);

@@ -128,6 +128,8 @@ function openFullForm() {
     category: read.category,
     color: read.color,
   });
+  // Whoever is new isn't read from the title of a job without a price.
+  if (read.client_name && !eventDraft.get().client) eventDraft.set({ client: read.client_name });
   quickLine.set({ text: '' });
 }
 

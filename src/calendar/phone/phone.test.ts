@@ -42,8 +42,15 @@ test.each([
   ],
   ['하늘카페 점검 010-3333-4444', { contact_phone: '010-3333-4444', category: 'A/S·점검' }],
   ['하늘카페 2호점 실측', { client_name: '하늘카페', contact_phone: '010-1000-2000', location: '' }],
-  ['별빛식당 간판 실측', { client_name: '', contact_phone: '', location: '' }],
-])('"%s" is a job of a known client, with or without a price', (line, job) => {
+  // A visit's client is new only by a whole name, wherever it stands.
+  ['별빛식당 간판 실측', { client_name: '별빛식당', contact_phone: '', location: '' }],
+  ['실측 010-3333-4444 별빛식당', { client_name: '별빛식당', contact_phone: '010-3333-4444' }],
+  ['김도윤 실장님 미팅', { client_name: '김도윤' }],
+  ['하늘카페 옆 별빛약국 간판 실측', { client_name: '별빛약국' }],
+  ['치과 예약', { client_name: '' }],
+  ['철물점 자재 찾기', { client_name: '' }],
+  ['하늘카페간판실측내일2시', { client_name: '하늘카페', start_time: '14:00' }],
+])('"%s" is a job of its client, with or without a price', (line, job) => {
   state.currentUser = USERS.admin;
   state.clients = [aClient({ contact_phone: '010-1000-2000', location: '성수동 1' })];
   announceAllRows();

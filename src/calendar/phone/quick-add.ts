@@ -16,7 +16,7 @@ import {
   priceToConfirm,
   receivedOf,
 } from '../../books/titles/smart-title';
-import { knownClientIn } from '../../books/titles/title-client';
+import { proposedClientsIn, visitedClientIn } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
@@ -87,7 +87,7 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
     ? withCardSlip(withJobMoney(sale, { status: statusOfPayment(received, sale.amount!), received }))
     : sale;
   // Also of an employee's job, for whom no price is booked.
-  return withContact({ ...job, client_name: job.client_name || knownClientIn(title) }, line);
+  return withContact({ ...job, client_name: job.client_name || visitedClientIn(title) }, line);
 }
 
 /** A figure that may be the price. It counts once the user says so. */
@@ -96,6 +96,13 @@ export function offeredPrice(title: string, chosen?: QuickCategory): PriceOffer 
   const offer = hasFinancePermission() ? priceToConfirm(tag + title) : undefined;
   return offer && { ...offer, title: offer.title.slice(tag.length) };
 }
+
+/** The line with the whole name of a client for whom one of its words may be short. It counts once the user says so. */
+export const offeredClients = (line: string) =>
+  proposedClientsIn(line).map(({ name, start, part = '' }) => ({
+    name,
+    text: line.slice(0, start) + name + line.slice(start + part.length),
+  }));
 
 /** What was read from the line besides its title; empty when nothing was. */
 export function describeQuickEvent(title: string, chosen?: QuickCategory): string {
@@ -107,7 +114,11 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
   const day = [start_date, ...(end_date === start_date ? [] : [end_date])].map(dayOf).join('~');
   const when = [isElsewhere && day, !all_day && start_time].filter(Boolean).join(' ');
   const isNew = client_name && recordsForNewParty(client_name, true).length > 0;
-  const client = client_name && `🏢 ${client_name}${isNew ? ' (새 거래처)' : ''}`;
+  const client = client_name
+    ? `🏢 ${client_name}${isNew ? ' (새 거래처)' : ''}`
+    : amount
+      ? '🏢 거래처 없음'
+      : '';
   const { agreed } = depositsIn(title);
   const [isPaid, received] = [job.payment_status === 'paid', job.paid_amount ?? 0];
   const parse = parseScheduleSmartTitle(tagOf(categoryOf(title, chosen)) + title);
@@ -146,7 +157,7 @@ export const saveMobileQuickEvent = command(
     const outcome = await commitRows(
       {
         cal_events: saveWithSettlement(event),
-        cal_clients: recordsForNewParty(event.client_name ?? '', true),
+        cal_clients: recordsForNewParty(event.client_name ?? '', true, { phone: event.contact_phone ?? '' }),
       },
       { audit: event.title },
     );

@@ -4,6 +4,7 @@ import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from 
 import {
   categoryOf,
   describeQuickEvent,
+  offeredClients,
   offeredPrice,
   QUICK_CATEGORIES,
   type QuickCategory,
@@ -65,6 +66,11 @@ export function QuickLine() {
           {read}
         </p>
       )}
+      {offeredClients(text).map(({ name, text }) => (
+        <Button key={name} class="m-quick-client" size="sm" onClick={() => quickLine.patch({ text })}>
+          🏢 거래처: {name}
+        </Button>
+      ))}
       {offer && (
         <Button id="m-quick-price" size="sm" onClick={() => quickLine.patch({ text: offer.title })}>
           💰 {formatWon(offer.value)} 미수로 잡기
