@@ -204,7 +204,7 @@ test('a model that hangs after its headers is given up, and the next one answers
   server.script('gemini-3.8-flash', 'hang');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const answer = askModels(question);
-  await vi.waitFor(() => expect(server.asked()).toHaveLength(1));
+  await expect.poll(() => server.asked()).toHaveLength(1);
   await vi.advanceTimersByTimeAsync(24_000);
   expect(await answer).toMatchObject({ modelName: 'gemini-3.5-flash-lite' });
 });
@@ -216,7 +216,7 @@ test('a service that hangs is given up after two models', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const answer = askModels(question);
   for (const count of [1, 2]) {
-    await vi.waitFor(() => expect(server.asked()).toHaveLength(count));
+    await expect.poll(() => server.asked()).toHaveLength(count);
     await vi.advanceTimersByTimeAsync(24_000);
   }
   expect(await answer).toEqual({ ok: false });

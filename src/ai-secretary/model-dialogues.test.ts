@@ -248,7 +248,7 @@ test('what is said while a model thinks books neither the card it may correct no
     const { length } = models.requests;
     models.script('gemini', { ...reply, after });
     const asked = handleUserCommand(said);
-    await vi.waitFor(() => expect(models.requests.length).toBeGreaterThan(length));
+    await expect.poll(() => models.requests.length).toBeGreaterThan(length);
     await talk([next]);
     answer();
     await asked;

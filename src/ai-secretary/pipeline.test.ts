@@ -730,7 +730,7 @@ test('a fact comes along with any answer, and a model opens no tip', async () =>
 test('an answer that comes after the conversation was cleared is dropped', async () => {
   answers('네', 'create_ledger_entry', { ledgerEntry: ENTRY });
   const asked = handleUserCommand('배너 얘기 좀 해봐');
-  await vi.waitFor(() => expect(models.requests).not.toEqual([]));
+  await expect.poll(() => models.requests).not.toEqual([]);
   clearConversation();
   await asked;
   expect(messages()).toEqual([]);
