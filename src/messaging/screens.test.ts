@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { USERS, WORKSPACE } from '../../test/fixtures';
-import { openPage, rowsOn, run } from '../../test/page';
+import { openPage, rowsOn, run, runAgreed } from '../../test/page';
 import { says } from '../../test/toasts';
 import type { Memo } from '../core/types';
 import { hashPin } from '../people/pin';
@@ -415,7 +415,7 @@ test('a conversation goes on when either member gets another name', async () => 
   await page.click('.chat-room-chip.active:has-text("이대리")');
   await page.press('#office-chat-input', 'Enter');
   // The form for the firm's code takes the own name too.
-  await run(page, 'applyWorkspaceSwitch', WORKSPACE, '', '', '김사장');
+  await runAgreed(page, 'applyWorkspaceSwitch', WORKSPACE, '', '', '김사장');
   await page.waitForSelector('#office-chat-me-btn:has-text("김사장")');
   expect(await texts(page, '#office-chat-messages .chat-text')).toEqual(['사다리 있나요?', '창고에 있어요']);
   const names = (await texts(page, '.chat-room-chip')).map((name) => name.trim());

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { anEvent, aUser, USERS } from '../../test/fixtures';
+import { anEvent, aUser, USERS, WORKSPACE } from '../../test/fixtures';
 import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
 import { reload } from '../../test/program';
 import type { WorkspaceUser } from '../core/types';
@@ -79,6 +79,15 @@ test('a member renames their own account with its jobs, keeps PIN and role, and 
     admin.name,
   ]);
   expect(await chip(page)).toContain('이반장');
+});
+
+test('a new colleague who types a name at the owner’s old PC doesn’t rename the owner unasked', async () => {
+  const page = await openPage({ users });
+  const joined = run(page, 'applyWorkspaceSwitch', WORKSPACE, '', '', '박기사');
+  await page.click('#app-confirm-cancel');
+  await joined;
+  expect((await rowsOn(page, 'users')).map(({ name }) => name)).toEqual(users.map(({ name }) => name));
+  expect(await page.innerText('#user-chip')).toContain(admin.name);
 });
 
 test('nobody takes a colleague’s name, and a rename leaves a namesake’s rows alone', async () => {

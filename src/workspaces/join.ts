@@ -5,7 +5,7 @@ import { readLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
 import { announceRights, hasFinancePermission, hasOfficeRights, lockFinance } from '../core/rights';
 import { activeUsers } from '../core/roles';
-import { commitRows } from '../core/rows';
+import { commitRows, findRow } from '../core/rows';
 import { DEFAULT_USER_NAME } from '../core/seed';
 import { state } from '../core/state';
 import {
@@ -33,6 +33,7 @@ import {
 } from '../people/device-user';
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
 import { syncQuoteSupplierConfigWithCloud } from '../profile/sync';
+import { confirmAction } from '../ui';
 import { nameWorkspace, readPasscode, workspaceExists } from './cloud';
 import { cleanCode, trustCode } from './codes';
 import { type DeviceRole, isInvitedStaff, rememberRole, setDeviceRole } from './device-role';
@@ -216,12 +217,21 @@ export function joinAsStaff(name: string, lastUserId = rememberedUserId()): void
   } else finishJoin(takeUser(name, true, lastUserId));
 }
 
+/** A new colleague at the owner's old PC types a name too, and would get the owner's account with all that is in it. */
+async function isSamePerson(last: WorkspaceUser, name: string): Promise<boolean> {
+  const text = `'${last.name}' 계정의 이름을 '${name}'(으)로 바꿀까요? 다른 기기에서도 모두 바뀝니다.\n새로 온 직원이면 그대로 두고, [직원 · 열람권한]에서 먼저 등록한 뒤 위쪽의 이름을 눌러 로그인해 주세요.`;
+  return confirmAction({ text, confirmLabel: '이름 바꾸기', cancelLabel: '그대로 두기' });
+}
+
 /** With the money locked a colleague may work at the owner's PC, and a typed name is no login. */
-function joinAsOwner(name: string, lastUserId: string | null): void {
+async function joinAsOwner(name: string, lastUserId: string | null): Promise<void> {
   const named = findByName(name);
   const isOther = named && lastUserId && named.id !== lastUserId;
-  if (isOther && hasLoginPin(named) && !hasFinancePermission()) memberPinWanted.emit(named.id);
-  else finishJoin(takeUser(name, false, lastUserId));
+  if (isOther && hasLoginPin(named) && !hasFinancePermission()) return memberPinWanted.emit(named.id);
+  const last = named ? undefined : userToRename(activeUsers(), false, lastUserId);
+  const isNamed = last && !last._isSeed && last.name !== DEFAULT_USER_NAME;
+  if (isNamed && !(await isSamePerson(last, name))) return finishJoin(findRow('cal_users', last.id) ?? last);
+  finishJoin(takeUser(name, false, lastUserId));
 }
 
 async function join(wish: Workspace, userName: string, role: InvitedRole): Promise<void> {
