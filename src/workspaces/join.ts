@@ -7,6 +7,7 @@ import { announceRights, hasFinancePermission, hasOfficeRights, lockFinance } fr
 import { activeUsers } from '../core/roles';
 import { commitRows, findRow } from '../core/rows';
 import { DEFAULT_USER_NAME } from '../core/seed';
+import { slot } from '../core/slot';
 import { state } from '../core/state';
 import {
   type Admission,
@@ -33,7 +34,6 @@ import {
 } from '../people/device-user';
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
 import { syncQuoteSupplierConfigWithCloud } from '../profile/sync';
-import { confirmAction } from '../ui';
 import { nameWorkspace, readPasscode, workspaceExists } from './cloud';
 import { cleanCode, trustCode } from './codes';
 import { type DeviceRole, isInvitedStaff, rememberRole, setDeviceRole } from './device-role';
@@ -218,10 +218,7 @@ export function joinAsStaff(name: string, lastUserId = rememberedUserId()): void
 }
 
 /** A new colleague at the owner's old PC types a name too, and would get the owner's account with all that is in it. */
-async function isSamePerson(last: WorkspaceUser, name: string): Promise<boolean> {
-  const text = `'${last.name}' 계정의 이름을 '${name}'(으)로 바꿀까요? 다른 기기에서도 모두 바뀝니다.\n새로 온 직원이면 그대로 두고, [직원 · 열람권한]에서 먼저 등록한 뒤 위쪽의 이름을 눌러 로그인해 주세요.`;
-  return confirmAction({ text, confirmLabel: '이름 바꾸기', cancelLabel: '그대로 두기' });
-}
+export const isRenamed = slot<(last: WorkspaceUser, name: string) => Promise<boolean>>('isRenamed');
 
 /** With the money locked a colleague may work at the owner's PC, and a typed name is no login. */
 async function joinAsOwner(name: string, lastUserId: string | null): Promise<void> {
@@ -230,7 +227,8 @@ async function joinAsOwner(name: string, lastUserId: string | null): Promise<voi
   if (isOther && hasLoginPin(named) && !hasFinancePermission()) return memberPinWanted.emit(named.id);
   const last = named ? undefined : userToRename(activeUsers(), false, lastUserId);
   const isNamed = last && !last._isSeed && last.name !== DEFAULT_USER_NAME;
-  if (isNamed && !(await isSamePerson(last, name))) return finishJoin(findRow('cal_users', last.id) ?? last);
+  if (isNamed && (await isRenamed(last, name)) === false)
+    return finishJoin(findRow('cal_users', last.id) ?? last);
   finishJoin(takeUser(name, false, lastUserId));
 }
 

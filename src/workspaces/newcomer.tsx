@@ -2,6 +2,7 @@
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
 import { showToast } from '../core/toast';
+import type { WorkspaceUser } from '../core/types';
 import { isLoggedOut, mayTakeNameWithoutPin } from '../people/device-user';
 import { LOGIN_MODAL, openLoginModal } from '../people/login-modal';
 import { Button, closeModal, confirmAction, showCustomInputModal } from '../ui';
@@ -14,6 +15,13 @@ const isSamePerson = (name: string) =>
     text: `'${name}' 이름의 직원이 이미 등록되어 있습니다.\n본인이 맞으면 계속하고, 다른 분이면 구분되는 이름을 입력해 주세요.`,
     confirmLabel: '본인입니다',
     cancelLabel: '다른 이름 입력',
+  });
+
+export const askWhetherRenamed = (last: WorkspaceUser, name: string) =>
+  confirmAction({
+    text: `'${last.name}' 계정의 이름을 '${name}'(으)로 바꿀까요? 다른 기기에서도 모두 바뀝니다.\n새로 온 직원이면 그대로 두고, [직원 · 열람권한]에서 먼저 등록한 뒤 위쪽의 이름을 눌러 로그인해 주세요.`,
+    confirmLabel: '이름 바꾸기',
+    cancelLabel: '그대로 두기',
   });
 
 export async function askForName(): Promise<void> {
