@@ -273,10 +273,10 @@ test('a PC that was an owner by the code alone needs a login once the owner has 
 });
 
 test('an employee whose PC came in by the code alone can’t become the owner who has no PIN yet', async () => {
-  const owner = await foundFirm('firm-5', '');
+  const owner = await foundFirm('firm-8', '');
   const pc = await openNewDevice();
   await pc.waitForSelector('#sync-badge.online');
-  await run(pc, 'applyWorkspaceSwitch', 'firm-5', '', '', '이과장');
+  await run(pc, 'applyWorkspaceSwitch', 'firm-8', '', '', '이과장');
   await shows(pc, '이과장', 'ADMIN');
   await expect
     .poll(async () => (await rowsOn(owner, 'users')).some(({ name }) => name === '이과장'))
