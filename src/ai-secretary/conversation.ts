@@ -1,4 +1,5 @@
 /** The one conversation of this window. Every change replaces the changed records, so that screens can follow it. */
+import { isNoParty } from '../books/party/vendors';
 import { userChanged } from '../core/app-events';
 import { observable } from '../core/observable';
 import { state } from '../core/state';
@@ -153,8 +154,11 @@ export const closeButton = (
 
 export const attachPicture = (picture: AttachedPicture | null) => conversation.patch({ picture });
 
-export const rememberContext = (context: Partial<LastContext>) =>
-  conversation.patch({ lastContext: { ...conversation.get().lastContext, ...context } });
+export function rememberContext({ lastVendor, ...context }: Partial<LastContext>): void {
+  // A lunch that was paid to nobody's account changes not whom the next sentence is about.
+  const named = lastVendor && !isNoParty(lastVendor) && { lastVendor };
+  conversation.patch({ lastContext: { ...conversation.get().lastContext, ...context, ...named } });
+}
 
 /** For the next questions to a model. */
 export function recordAiHistory(userText: string, summary: string): void {

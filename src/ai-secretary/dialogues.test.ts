@@ -156,7 +156,7 @@ test.each([
   [`동네철물점에서 ${PARTY} 본드 10만원 샀어`, 'purchase', '동네철물점', 'unpaid'],
   [`${PARTY} 현장 동네철물점에서 본드 10만원 결제함`, 'purchase', '동네철물점', 'paid'],
   [`${PARTY} 현장 본드 10만원 카드로 긁음`, undefined, undefined, undefined],
-  [`${PARTY} 현장 주차비 10만원 냈어`, undefined, undefined, undefined],
+  [`${PARTY} 현장 주차비 10만원 냈어`, 'purchase', '미지정 매입처', 'paid'],
   // Who works gets wages, known or not.
   [`${PARTY} 박씨 일당 10만원 입금했어`, 'purchase', '박씨', 'paid'],
   ['최기사 3일치 10만원 입금했어', 'purchase', '최기사', 'paid'],

@@ -3,6 +3,7 @@ import { type AiAnswer, aiKeysChanged, multiAiProviders } from '../ai-engine/api
 import { liveEngine } from '../ai-engine/screens/status';
 import { isSettlement } from '../books/documents/directions';
 import { isOnlySupplier } from '../books/party/directory';
+import { isNoParty } from '../books/party/vendors';
 import { computePartyCurrentUnpaid, getPartyLedger, isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { activeUsers } from '../core/roles';
@@ -39,6 +40,7 @@ import { isSmallTalk, readWithoutModel } from './language/last-resort';
 import { sumIn } from './language/ledger-entry';
 import {
   asAppointment,
+  isBareApproval,
   offersCalendar,
   SAID_AT_PARTY,
   withoutShortSum,
@@ -119,6 +121,20 @@ function toldAgain(text: string, entryType: EntryType, isCorrection: boolean): r
   return isMeant ? [TOLD[entryType]] : [];
 }
 
+/** 한솥도시락, said at the card of a cost that has no shop yet. */
+function newNameIn(text: string, known: Surroundings): string {
+  const answer = readSentence(text, known);
+  const isName =
+    isShortAnswer(answer) &&
+    !answer.facts.amounts.length &&
+    !isBareApproval(text) &&
+    !isSmallTalk(text) &&
+    !BARE_YES.test(text) &&
+    !NO.test(text) &&
+    !IS_NO_ANSWER.test(text);
+  return isName ? answer.text.replace(SAID_AT_PARTY, '') : '';
+}
+
 /** Takes what was corrected into the card that waits. A sum needs no 아니: it can mean nothing else. */
 async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
   const { waiting, ...older } = conversation.get();
@@ -126,9 +142,11 @@ async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
   const ledgerDraft = waiting ? null : older.ledgerDraft;
   const isCorrection = mayCorrect(text);
   if (!waiting && !ledgerDraft) return false;
+  const known = { parties: getKnownVendorList(), today: today() };
+  const shop = ledgerDraft && isAtCard && isNoParty(ledgerDraft.vendorName) ? newNameIn(text, known) : '';
   const correction = readCorrection(text, {
-    parties: getKnownVendorList(),
-    today: today(),
+    ...known,
+    ...(shop && { parties: [shop, ...known.parties] }),
     isEach: conversation.get().told?.isEach ?? false,
     ...(ledgerDraft && { told: toldAgain(text, ledgerDraft.entryType, isCorrection) }),
   });

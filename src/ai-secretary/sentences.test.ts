@@ -7,6 +7,7 @@ import { aClient, USERS } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
 import { dice, sayOne } from '../../test/said';
 import { BLANK_ROW } from '../books/documents/item-rows';
+import { NO_SUPPLIER } from '../books/party/vendors';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { clearConversation, conversation } from './conversation';
@@ -40,6 +41,10 @@ const WORDS = {
   // Nobody of these is in the books yet.
   SHOP: { 대박철물: '대박철물', 동네철물점: '동네철물점', 만물상사: '만물상사', 서울목재: '서울목재' },
   WORKER: { 김목수: '김목수', 박씨: '박씨', 이반장: '이반장', 최기사: '최기사' },
+  // Of these nobody keeps accounts by shop.
+  COST: Object.fromEntries(
+    ['기름값', '주차비', '식대', '통행료', '하이패스 충전'].map((cost) => [cost, NO_SUPPLIER]),
+  ),
   SIGN: { 명함: '', 배너: '', 메뉴판: '', 스티커: '', '포스터 10장': '' },
   SUPPLY: { 실리콘: '', 페인트: '', '합판 3장': '', 본드: '', 나사못: '', 방수액: '' },
 };
@@ -55,6 +60,7 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
       'SUM CLIENT (받았어|들어옴|입금됐어)',
     ],
   ],
+  [['purchase', 'COST', 'paid'], ['DAY (CLIENT 현장|) COST SUM (냈어|나갔어|카드로 긁음|결제했어|썼어)']],
   [
     ['sales', 'CLIENT', 'unpaid'],
     [
@@ -106,7 +112,6 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
     [
       'DAY CLIENT(에|한테|) SUM (환불해줬어|돌려줬어|돌려드렸어|도로 줬어)',
       'VENDOR에서 DAY SUM (환불받음|돌려받았어|환불 들어왔어)',
-      'DAY (CLIENT 현장|) (기름값|주차비|식대|통행료) SUM (냈어|나갔어|카드로 긁음|결제했어|썼어)',
       'CLIENT 현장 SUPPLY SUM (샀어|카드로 긁음|결제함)',
     ],
   ],

@@ -12,7 +12,7 @@ import { intent, type ParsedIntent, type WantedEvent } from '../intent';
 import { type Facts, isWord, type Sense } from './facts';
 import { tellsOfMoney } from './ledger-entry';
 import { paymentOf } from './paid-job';
-import { isAsking, OPENS_WINDOW, type Reading, readSentence } from './reading';
+import { isAsking, isToShow, OPENS_WINDOW, type Reading, readSentence } from './reading';
 import { asWork, lookingOf, PAST } from './work-done';
 
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
@@ -439,10 +439,10 @@ export const TELLS = new RegExp(
 
 /** 하늘카페 시안 보내기 낼까지, 25일 세금계산서 발행: on a day to come, whatever is named is to be done. */
 function isPlan({ today }: Reading, { senses, verbs, days, amounts }: Facts): boolean {
-  const isTold = ({ verb, mood, isNegated }: VerbSpan) =>
-    isNegated ||
-    !['coming', 'noun', 'link', 'modifier'].includes(mood) ||
-    ['cancel', 'move', 'finish', 'handle', 'show'].includes(verb);
+  const isTold = (said: VerbSpan) =>
+    said.isNegated ||
+    !['coming', 'noun', 'link', 'modifier'].includes(said.mood) ||
+    (['cancel', 'move', 'finish', 'handle', 'show'].includes(said.verb) && !isToShow(said));
   return (
     days.some(({ from, isRough }) => from > today && !isRough) &&
     !amounts.length &&

@@ -2,6 +2,7 @@
 
 import { isWages } from '../../books/documents/carry-over';
 import { isSalesDirection, isSettlement } from '../../books/documents/directions';
+import { NO_SUPPLIER } from '../../books/party/vendors';
 import { guessNewClient, VILLAGE } from '../../books/titles/new-client';
 import { namesPortion } from '../../books/titles/payment-note';
 import { billIn, hasProduct, isBill } from '../../books/titles/priced-parts';
@@ -306,10 +307,13 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
     entryType === 'purchase' ||
     (entryType === 'payment' && (isBill(reading.text) || OWN_COST.test(reading.text)));
   if (isSpent && isForCustomer(reading))
-    return intent(
-      'create_ledger_entry',
-      { ledgerEntry: {}, missing: 'party' },
-      `💸 [${vendorName}] 일에 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.`,
+    return (
+      readCost(reading) ??
+      intent(
+        'create_ledger_entry',
+        { ledgerEntry: {}, missing: 'party' },
+        `💸 [${vendorName}] 일에 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.`,
+      )
     );
   // 현수막 5만원 월말 결제, 30만원 다음달 입금
   const isSomeDay = reading.facts.days.some(({ from, to }) => from !== to);
@@ -484,6 +488,9 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
 export const ASKS_WHERE_SPENT =
   '💸 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.';
 
+const COST_OF_NOBODY =
+  '💸 가게 이름 없이 쓴 돈으로 적습니다. 이름을 남기시려면 거래처 칸을 고치고 등록해 주세요.';
+
 /** 점심값 3만원, 기름값 5만원 카드: what the firm itself spends, and has paid already. */
 function readCost(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
@@ -493,18 +500,20 @@ function readCost(reading: Reading): ParsedIntent | undefined {
   const isCost =
     (isBill(text) || isHired) &&
     facts.amounts.length === 1 &&
-    (isHired || !hasProduct(text)) &&
+    // 차량 수리, 하이패스 충전: the work is a part of the cost's name.
+    (isHired || !hasProduct(text.replace(billIn(text), ''))) &&
     !isAsking(reading);
   if (!isCost || facts.verbs.some(({ isNegated, mood }) => isNegated || mood === 'coming')) return undefined;
   if (FOR_SEVERAL.test(text)) return ONE_BY_ONE;
   // 하늘카페 현장 주차비 1만원: the client is where it was spent, and not who got it.
   const isPlace =
     party.isSite || (reading.isCustomer?.(party.name) === true && !SAID_AT_PARTY.test(party.said));
-  const vendorName = worker || (isPlace ? '' : party.name);
-  const site = facts.parties.find(({ name, isCertain }) => isCertain && name !== vendorName)?.name;
-  if (!vendorName) {
+  const shop = worker || (isPlace ? '' : party.name);
+  const site = facts.parties.find(({ name, isCertain }) => isCertain && name !== shop)?.name;
+  if (!shop && isWages(text))
     return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, ASKS_WHERE_SPENT);
-  }
+  // Nobody keeps accounts with the place where he had lunch.
+  const vendorName = shop || NO_SUPPLIER;
   const read = readEntry(reading, vendorName, 'purchase');
   if (!read) return undefined;
   const named = worker
@@ -522,7 +531,11 @@ function readCost(reading: Reading): ParsedIntent | undefined {
     reading.isOwed?.(vendorName);
   const paymentStatus = isLater ? 'unpaid' : 'paid';
   const paid = { entryType: 'purchase', paymentStatus, vatMode, autoExecute: false } as const;
-  return intent('create_ledger_entry', { ledgerEntry: { ...read.entry, itemName, ...paid } });
+  return intent(
+    'create_ledger_entry',
+    { ledgerEntry: { ...read.entry, itemName, ...paid } },
+    shop ? '' : COST_OF_NOBODY,
+  );
 }
 
 /** 철물점 자재 23500원 카드, 철물점에서 실리콘 8천원: of a shop that isn't known yet. */
@@ -701,9 +714,14 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     return undefined;
   const isToday = ({ kind, start }: Span) =>
     kind === 'day' && facts.days.some((day) => day.start === start && day.to === reading.today);
+  const isPrice = (span?: Span) => span !== undefined && isWord(span) && /값(?:을|으로)?$/.test(span.text);
+  // 현수막 값 받았어, 간판값 받음
+  const isPaidFor = (span: Span) =>
+    isWord(span) && (isPrice(span) || isPrice(spans[spans.indexOf(span) + 1])) && isTradeWord(span.text);
   const isUnderstood = (span: Span) =>
     span.kind === 'party' ||
     span === last ||
+    isPaidFor(span) ||
     (isWord(span) && REST.test(span.text)) ||
     // 그거 오늘 다 받았어
     (isLast &&

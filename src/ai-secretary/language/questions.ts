@@ -3,7 +3,7 @@
 import { isFullName, isShop } from '../../books/titles/new-client';
 import { hasProduct } from '../../books/titles/priced-parts';
 import { addDays } from '../../core/values/dates';
-import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../korean/trade-words';
 import { type IntentOf, intent, type ParsedIntent } from '../intent';
 import type { DocType } from '../types';
@@ -11,7 +11,7 @@ import { readBought } from './bought';
 import { isToDo, readTitledJob } from './event-orders';
 import { type Facts, isWord } from './facts';
 import { monthRange, rangeOf, type ScheduleRange } from './ranges';
-import { isAsking, type Reading, readSentence } from './reading';
+import { isAsking, isToShow, type Reading, readSentence } from './reading';
 import { askWhichParty } from './which-party';
 import { anyOf, replaceBySpaces } from './words';
 
@@ -163,10 +163,13 @@ const partyLedger: Rule = ({ text, rest, party: { name }, isVendor }) =>
     ? intent('open_modal', { modalKey: 'purchase', vendorName: name }, PURCHASE_LEDGER)
     : intent('open_modal', { modalKey: 'sales', vendorName: name }, SALES_LEDGER));
 
-const ASKS_FOR_SCHEDULE = anyOf(
+const SCHEDULE_WORDS = anyOf(
   '일정, 스케줄, 스케쥴, 뭐, 할 일, 할 거, 정리, 알려, 브리핑, 보여, 확인, 있어, 있나, 있노, 몇, 바빠, 비어, 어디, 언제, ' +
     '일하, 쉬나, 쉬는, 현장 주소, 누가, 누구',
 );
+/** But not 시안 보여주기로 했어: what somebody is to be shown is a task. */
+const asksForSchedule = ({ text, facts }: Reading) =>
+  SCHEDULE_WORDS.test(withoutSpans(text, facts.verbs.filter(isToShow)));
 /** 지금 어디 가야 돼, 다음 현장 어디야, but not 어디가 좋아 */
 const ASKS_WHERE_TO_GO = /어디(?:로|부터|에)?\s+(?:가|갈)|어디(?:로|부터)?(?:가야|갈)|현장\S*\s*어디/;
 /** 밀린 일 있어?, 아직 안 끝난 거 뭐 있어, 오늘 남은 일 */
@@ -181,7 +184,7 @@ const openJobs: Rule = (reading) => {
     return undefined;
   // 밀린 거 얼마야 asks for money.
   if (text.includes('얼마')) return undefined;
-  if (!isAsking(reading) && !ASKS_FOR_SCHEDULE.test(text) && !ENDS_OPEN.test(text)) return undefined;
+  if (!isAsking(reading) && !asksForSchedule(reading) && !ENDS_OPEN.test(text)) return undefined;
   const { startDate, endDate } = askedDays(reading) ?? rangeOf(addDays(today, -OPEN_DAYS), today, today);
   const days = { startDate, endDate, isOpen: true, label: '아직 끝나지 않은 일정' };
   return intent('query_schedule', { ...days, vendorName: reading.party.name });
@@ -212,7 +215,7 @@ const partySchedule: Rule = (reading) => {
   const range = askedDays(reading);
   const days = range && { startDate: range.startDate, endDate: range.endDate };
   const label = range ? `${name} · ${range.label}` : `[${name}] 관련 일정`;
-  const job = range && !ASKS_FOR_SCHEDULE.test(text) ? readTitledJob(reading) : undefined;
+  const job = range && !asksForSchedule(reading) ? readTitledJob(reading) : undefined;
   // 16일 철거하고 17일 시공
   if (job?.action === 'none') return job;
   return intent(
@@ -515,7 +518,7 @@ const schedule: Rule = (reading) => {
     (span) =>
       span.kind === 'day' || /^(?:그게|아니라?|말고|그럼|저기)?$/.test(text.slice(span.start, span.end)),
   );
-  if (!isBare && !text.endsWith('?') && !asksForFreeDay && !asksForNext && !ASKS_FOR_SCHEDULE.test(text))
+  if (!isBare && !text.endsWith('?') && !asksForFreeDay && !asksForNext && !asksForSchedule(reading))
     return undefined;
   const { startDate, endDate } = range;
   // 이번 주에 하늘카페 갈 일 있나, 이실장 내일 어디 가

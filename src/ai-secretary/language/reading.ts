@@ -3,6 +3,7 @@ import { isWages } from '../../books/documents/carry-over';
 import type { Looking } from '../../korean/days';
 import { branchAt, findParties } from '../../korean/parties';
 import type { Span } from '../../korean/span';
+import type { VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, readFacts, type Word } from './facts';
 import { withSpaces } from './spacing';
@@ -102,6 +103,9 @@ const ENDS_ASKING = new RegExp(`[${PAST}있없겠되비오]\\s?(?:나|냐|니|�
 /** 받으면 될까, 비싼가, 맞는가 */
 const WONDERS = /(?:[될할갈올볼줄릴일울킬칠]까|[싼큰은는인던된한](?<![가-힣]한)가)요?[.!~]*$/;
 
+/** 보여주기로 했어, 보여드려야 돼: somebody else is to be shown something. */
+export const isToShow = ({ verb, mood }: VerbSpan) => verb === 'show' && mood === 'coming';
+
 /** A question, and no order that is phrased as one. */
 export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): boolean {
   const last = facts.verbs.at(-1);
@@ -110,7 +114,7 @@ export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): bool
   if (last?.mood === 'question' && last.isNegated) return false;
   return (
     last?.mood === 'question' ||
-    last?.verb === 'show' ||
+    (last?.verb === 'show' && !isToShow(last)) ||
     text.endsWith('?') ||
     facts.senses.has('question') ||
     ENDS_ASKING.test(text) ||

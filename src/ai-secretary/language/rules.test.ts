@@ -646,10 +646,15 @@ test.each(['박씨랑 김씨 일당 20만원씩 줌', '김씨 이씨 일당 20�
   },
 );
 
-test('what the firm has spent is asked for its place, and was paid', () => {
+test('what the firm has spent was paid, and needs no shop', () => {
   const cost = (text: string) =>
     readIncompleteLedgerOrder(readSentence(text, { today, parties: ['김밥천국'] })) as Read | undefined;
-  expect(cost('점심값 3만원')?.params).toMatchObject({ missing: 'party' });
+  expect(cost('점심값 3만원')?.params.ledgerEntry).toMatchObject({
+    ...{ entryType: 'purchase', vendorName: '미지정 매입처', itemName: '점심값' },
+    ...{ amount: 30_000, paymentStatus: 'paid', autoExecute: false },
+  });
+  // Who was paid for his work is asked.
+  expect(cost('알바 일당 12만원 줬어')?.params).toMatchObject({ missing: 'party' });
   expect(cost('박군 일당 15만원 줬어')?.params.ledgerEntry).toMatchObject({
     ...{ entryType: 'purchase', vendorName: '박군', amount: 150_000, paymentStatus: 'paid' },
   });

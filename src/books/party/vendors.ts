@@ -10,7 +10,9 @@ import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
 import { getVendorMetaMap } from './vendor-meta';
 
-const NO_PARTY = new Set(['', '미지정 고객', '미지정 매출처', '미지정 매입처', '매출거래처', '매입거래처']);
+/** Where the books keep the costs of which nobody has said who was paid. */
+export const NO_SUPPLIER = '미지정 매입처';
+const NO_PARTY = new Set(['', '미지정 고객', '미지정 매출처', NO_SUPPLIER, '매출거래처', '매입거래처']);
 
 /** An empty name, or one of those that are stored in place of a party. */
 export const isNoParty = (name: string) => NO_PARTY.has(name.trim());

@@ -1,7 +1,7 @@
 /** Which ledger an event belongs to. The side is never stored: it follows from the event's fields. */
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent } from '../../core/types';
-import { isNoParty } from '../party/vendors';
+import { isNoParty, NO_SUPPLIER } from '../party/vendors';
 import { isBookedOn } from '../recurrence';
 import { toNumber } from './amounts';
 import type { LedgerData, LedgerSide } from './types';
@@ -143,5 +143,5 @@ export function carriesMoney(event: CalendarEvent): boolean {
 /** The party as the ledger of that side names it. */
 export function partyOf(event: CalendarEvent, isSales: boolean): string {
   const name = event.client_name?.trim() ?? '';
-  return isNoParty(name) ? (isSales ? '미지정 매출처' : '미지정 매입처') : name;
+  return isNoParty(name) ? (isSales ? '미지정 매출처' : NO_SUPPLIER) : name;
 }

@@ -13,7 +13,7 @@ import { applyClientAutoFill, openedForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
 import { recognized, takePastPrice } from './event-form';
-import { differingPrice, unbookedCost, unbookedPayment, unbookedPrice } from './unbooked-price';
+import { differingPrice, isCostOfJob, unbookedCost, unbookedPayment, unbookedPrice } from './unbooked-price';
 
 const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
   eventDraft.set({ userManualVat: true });
@@ -44,13 +44,20 @@ function TitlePriceNotice() {
     [title, client, amount, expenseAmount, paymentStatus, extraQuoteData, id],
   );
   if (unbooked) {
-    const { text, offer } = unbooked;
+    const { text, offer, spent = 0 } = unbooked;
+    const spend = () =>
+      eventDraft.set({ expenseAmount: spent, ...(!isCostOfJob(form) && { paymentStatus: 'expense' }) });
     return (
       <Notice id="evt-title-unpriced" tone="warn">
         <span>{text}</span>
         {offer && (
           <Button size="sm" onClick={() => eventDraft.set({ title: offer.title })}>
             {formatWon(offer.value)} 청구
+          </Button>
+        )}
+        {spent > 0 && (
+          <Button size="sm" onClick={spend}>
+            {formatWon(spent)} 지출
           </Button>
         )}
       </Notice>

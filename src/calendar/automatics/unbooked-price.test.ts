@@ -50,3 +50,19 @@ test.each([
   if (said) expect(text).toContain(said);
   else expect(text).toBeUndefined();
 });
+
+test.each([
+  ['한국유통', '한국유통 포맥스 10장 12만원 매입', 120_000],
+  ['한국유통', '한국유통 18만원 이체', undefined],
+  ['', '태산스카이 크레인 35만원 현금 지급', 350_000],
+  ['', '점심 24000 카드', 24_000],
+  ['하늘카페', '하늘카페 주차비 1만원', 10_000],
+  ['하늘카페', '하늘카페 잔금 50만원 결제', undefined],
+  ['한국유통', '한국유통 아크릴 12만원, 본드 3만원 구입', undefined],
+])('with the party "%s", "%s" offers %s as what the firm has spent', (client, title, spent) => {
+  state.currentUser = USERS.admin;
+  booksOf(aDocument('purchase', 180_000, { party: '한국유통' }), aDocument('sales', 500_000));
+  const unbooked = unbookedPrice({ ...newForm('2026-03-10'), title, client });
+  expect(unbooked?.text).toBeTruthy();
+  expect(unbooked?.spent).toBe(spent);
+});

@@ -8,6 +8,7 @@ import { namesStage } from '../../books/rules/stages';
 import { appointmentIn } from '../../books/titles/appointment';
 import { sumOfOwnCosts } from '../../books/titles/own-costs';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
+import { isBill } from '../../books/titles/priced-parts';
 import {
   type PriceOffer,
   parseScheduleSmartTitle,
@@ -23,6 +24,7 @@ import { formatAmount, formatWon } from '../../core/values/money';
 import { DEPOSIT, findAmounts, findFigures, hasSum } from '../../korean/amounts';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
+import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
 import { sourceOfForm } from '../event-modal/open';
 import { isOfOpenJob } from './auto-sale';
@@ -33,13 +35,29 @@ const NOT_BILLED = '청구액으로 잡지 않았습니다.';
 /** What the firm owes to whom it buys from. */
 const debtTo = (client: string) => (isSupplier(client) ? claimOn(client, false) : undefined);
 
+/** What the firm spends for a customer is a cost of his job, and no purchase from him. */
+export const isCostOfJob = ({ client }: Pick<EventForm, 'client'>) => client !== '' && !isSupplier(client);
+
+/** The one sum of "한국유통 포맥스 12만원 매입" or "점심 24000 카드", which the firm seems to have spent. */
+function spentIn(title: string, client: string): number | undefined {
+  const [sum, ...more] = findAmounts(title);
+  const tells = (told: VerbSpan['verb']) =>
+    findVerbs(title).some(
+      ({ verb, mood, isNegated }) => verb === told && (mood === 'done' || mood === 'noun') && !isNegated,
+    );
+  const isBought = /매입/.test(title) || tells('buy');
+  // What is sent to somebody who is owed money needn't be for anything new.
+  const isPaid = tells('pay') && !namesStage(title) && !debtTo(client)?.total;
+  const isSpent = isBill(title) || (!isCostOfJob({ client }) && (isBought || isPaid));
+  return isSpent && !more.length ? sum?.value : undefined;
+}
+
 function whatToDo(title: string, client: string): string {
   if (namesSeveralClients(title))
     return '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.';
   if (debtTo(client)?.total)
     return '제목의 금액은 장부에 적지 않았습니다. 이미 적은 매입의 대금이면 매입 원장의 [지급 등록]에, 새로 산 것이면 지출에 적어 주세요.';
-  const whereToSpend =
-    client && !isSupplier(client) ? '지출에 적어' : '정산 상태를 [지출/매입 내역]으로 바꿔';
+  const whereToSpend = isCostOfJob({ client }) ? '지출에 적어' : '정산 상태를 [지출/매입 내역]으로 바꿔';
   return `제목의 금액은 ${NOT_BILLED} ${
     namesStage(title)
       ? '이미 청구한 공사의 돈이면 그대로 두고, 들어오면 수금으로 적어 주세요.'
@@ -58,7 +76,9 @@ function mayNameMoney(title: string): boolean {
   );
 }
 
-export function unbookedPrice(form: EventForm): { text: string; offer?: PriceOffer } | undefined {
+export function unbookedPrice(
+  form: EventForm,
+): { text: string; offer?: PriceOffer; spent?: number | undefined } | undefined {
   const { title, client, amount, paymentStatus, extraQuoteData } = form;
   const stored = sourceOfForm();
   const hasOtherMoney =
@@ -84,7 +104,9 @@ export function unbookedPrice(form: EventForm): { text: string; offer?: PriceOff
       offer,
     };
   const isCost = findAmounts(title).some(({ value }) => value === form.expenseAmount);
-  return mayNameMoney(title) && !isCost ? { text: whatToDo(title, client) } : undefined;
+  return mayNameMoney(title) && !isCost
+    ? { text: whatToDo(title, client), spent: spentIn(title, client) }
+    : undefined;
 }
 
 /** A stored job keeps its amount when the title comes to say something else. */
