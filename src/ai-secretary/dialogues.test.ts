@@ -59,6 +59,11 @@ test.each([
   // Work that was paid at once pays no older debt, unless that is for the same thing.
   [[`${PARTY} 전등 교체해주고 8만원 받았어`, '반영해'], 1_000_000, 500_000],
   [[`${PARTY} 간판 30만원`, '응', `${PARTY} 간판 달아주고 20만원 받았어`, '반영해'], 1_100_000, 500_000],
+  [[`${PARTY} 간판 오늘 달았어 잔금 100만원 받음`, '반영해'], 0, 500_000],
+  // Of two payments, neither is booked alone.
+  [[`${PARTY} 30만원 받았고 잔금 70만원 받음`, '반영해'], 1_000_000, 500_000],
+  // After something else was done, a yes isn't for a card from before.
+  [[RECEIVED, `${OTHER} 간판 30만원`, '응', `${OTHER} 간판 달았어`, '반영해'], 1_000_000, 800_000],
   // The newest card is meant.
   [[RECEIVED, '내일 하늘카페 실측', OTHER, '응', '반영해'], 800_000, 500_000],
   // A corrected sum holds what the first one did.
@@ -412,4 +417,18 @@ test('the first thing paid by card at a supplier who was only on file is a purch
   announceAllRows();
   for (const said of ['대한아크릴에서 아크릴 8만원 카드로 긁음', '반영해']) await handleUserCommand(said);
   expect([true, false].map((isSales) => getPartyLedger('대한아크릴', isSales).length)).toEqual([0, 1]);
+});
+
+test.each([
+  // Whatever stands at the card of a cost without a shop names the shop, and a talk about it doesn't.
+  [['점심값 2만원 카드', '반영해'], '미지정 매입처'],
+  [['점심값 2만원 카드', '한솥도시락', '반영해'], '한솥도시락'],
+  [['점심값 2만원 카드', '몰라', '반영해'], undefined],
+  // Nor is a lunch what the next question is about.
+  [[`${PARTY} 얼마 남았어`, '주차비 5천원', '반영해', '잔금 얼마야?'], '미지정 매입처'],
+])('%j books a cost of %s', async (said, party) => {
+  for (const text of said) await handleUserCommand(text);
+  const cost = state.events.find(({ expense_amount }) => expense_amount);
+  expect(cost?.client_name).toBe(party);
+  if (said.at(-1)!.endsWith('?')) expect(lastText()).toContain(PARTY);
 });

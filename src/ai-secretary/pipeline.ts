@@ -344,6 +344,8 @@ async function carryOut(text: string, order: ParsedIntent): Promise<void> {
   const summary = await executeParsedIntent(order);
   // A yes after a question of the assistant's own isn't for an older card.
   if (summary === LACKS_DETAILS) conversation.patch({ waiting: null, ledgerDraft: null });
+  // 간판 달았어, 등록해: the second is for what was just done, and not for the lunch of an hour ago.
+  if (/^(?:update|delete)_/.test(order.action)) conversation.patch({ ledgerDraft: null });
   const isAtCard = waitingCards().some((id) => !former.includes(id));
   if (isAtCard) conversation.patch({ told: toldFor(text) });
   conversation.patch({

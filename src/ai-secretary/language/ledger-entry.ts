@@ -411,8 +411,10 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
   const all = amounts.filter(({ role }) => role !== 'vat');
   // A bank's message ends with what is in the account. "배너 3만원 미수" is a sale of its own.
   const moved = all.filter(
-    ({ role, start }, at) =>
+    ({ role, start, end }, at) =>
       role !== 'balance' ||
+      // 30만원 받았고 잔금 70만원 받음
+      /^\s*(?:도|은|을)?\s*(?:받[았음아]|들어[왔옴])/.test(text.slice(end)) ||
       (at > 0 &&
         text
           .slice(all[at - 1]!.end, start)
