@@ -387,7 +387,7 @@ const IS_NO_ANSWER = /모르|몰라|글쎄|나중|이따|잠깐|잠시|기다려
 /** The order that lacked something, with what was said when the assistant asked for it. */
 function joinAnswer(said: string, incomplete: string, surroundings: Surroundings): string {
   // "얼마인가요? 현재 미수잔액은 132,000원입니다." "응": all of it.
-  if (incomplete && (BARE_YES.test(said) || ALL.test(said))) {
+  if (incomplete && (BARE_YES.test(said) || isBareApproval(said) || ALL.test(said))) {
     const asked = parseLocalKoreanCommand(incomplete, surroundings);
     return asked?.action === 'settle_party' ? `전액 ${incomplete}` : said;
   }

@@ -25,6 +25,7 @@ test.each([
   ['30만원 안 들어왔어', 'not receive/done'],
   ['입금 안 됐어', 'not receive/done'],
   ['30만원 보내야 돼', 'pay/coming'],
+  ['30만원 보내줘야 돼', 'pay/coming'],
   ['내일 30만원 준대', 'pay/coming'],
   ['입금 예정', 'receive/coming'],
   ['입금하기로 했어', 'receive/coming'],

@@ -160,8 +160,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['question', raw`${HELP}${WILL}까${REST}`],
   ['question', raw`${STEM}(?:${WILL}까|나요|${FINAL_B}니까|냐|는지)${REST}`],
   ['question', raw`${FORM}도\s?(?:돼|되|될)${REST}`],
-  // 보내야 돼, 주기로 했어, 받을 예정, 준대, 하겠습니다, 입금 예정
-  ['coming', raw`${FORM}야\s?(?:되|돼|된|됨|될|하|해|한|함|지|겠)${REST}`],
+  // 보내야 돼, 보내줘야 돼, 주기로 했어, 받을 예정, 준대, 하겠습니다, 입금 예정
+  ['coming', raw`${FORM}(?:\s?(?:줘|드려))?야\s?(?:되|돼|된|됨|될|하|해|한|함|지|겠)${REST}`],
   ['coming', raw`${STEM}(?:기로|려고)${REST}(?:\s?(?:했|함|해)${REST})?`],
   ['coming', raw`${HELP}(?:${WILL}\s?게|겠|${FINAL_B}니다)${REST}`],
   ['coming', raw`${STEM}${WILL}\s?(?:예정|거|것|게|계획|께)${REST}`],

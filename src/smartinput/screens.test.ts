@@ -252,9 +252,9 @@ test('the reminder lists the oldest open statements, and says when it could not 
   await page.waitForSelector('text=🚨 장기미수 D+49일');
   await run(page, 'openUnpaidKakaoReminderModal');
   const text = await page.inputValue('#ukm-preview-text');
-  expect(text).toContain('📋 [미수 내역 안내 (10건)]\n• 01/20 푸른호텔 안내판: 10,000원\n');
+  expect(text).toContain('📋 [미수 내역 안내 (10건)]\n• 01/20 안내판: 10,000원\n');
   expect(text).toContain(
-    '• 01/27 푸른호텔 안내판: 10,000원\n• 외 2건\n--------------------------\n💰 미입금 잔액: 100,000원',
+    '• 01/27 안내판: 10,000원\n• 외 2건\n--------------------------\n💰 미입금 잔액: 100,000원',
   );
   await page.click('#ukm-tone-monthly');
   expect(await page.inputValue('#ukm-preview-text')).toContain('💰 미정산 합계: 100,000원');
