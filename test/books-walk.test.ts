@@ -7,6 +7,7 @@ import { getTopUnpaidVendors } from '../src/ai-secretary/money/figures';
 import { revertAuditChange } from '../src/backups/revert';
 import { isSalesDirection, isSettlement, type VoucherDirection } from '../src/books/documents/directions';
 import { getClientDirectoryMap } from '../src/books/party/directory';
+import { getPartyMasterConfig } from '../src/books/party/master';
 import { resolveParty } from '../src/books/party/vendors';
 import { sumOf } from '../src/books/rules/amounts';
 import { isPayable, isVoucherRow, paidByHand } from '../src/books/rules/details';
@@ -402,6 +403,15 @@ test('what a voucher has paid of a job is received once, whatever its price or p
     await saveEventFromModal();
     expect([findLedgerRow('job')!.totalAmount, claimOn(PARTY).balance]).toEqual([100_000, -10_000]);
   }
+});
+
+test('a number that was removed from the card is on no paper any more', async () => {
+  openFirm([aClient({ client_name: '하늘카페', contact_phone: '010-1234-5678' })]);
+  openErpPartyModal('하늘카페');
+  openModals.set(['erp-party-modal']);
+  partyDraft.set({ phone1: '' });
+  await saveErpPartyModal();
+  expect(getPartyMasterConfig('하늘카페')).toMatchObject({ phone: '', phone1: '' });
 });
 
 test('what one client has paid too much pays the job of another one that turns out to be the same', async () => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { anEvent, TODAY } from '../../test/fixtures';
+import { aDocument } from '../../test/ledger';
 import { saveWorkRecord } from '../core/device/work-records';
 import { state } from '../core/state';
 import { IMAGE_LEFT_OUT } from '../core/sync';
@@ -211,4 +212,8 @@ test('the history says what a change did, so that the right one is taken back', 
   expect(
     changes.map((fields) => tellChange({ before_data: before, after_data: { ...before, ...fields } })),
   ).toEqual(['금액 385,000원 → 330,000원', `날짜 ${TODAY} → 2026-04-01 · 거래처 하늘카페 → 없음`, '']);
+  const bought = aDocument('purchase', 330_000);
+  expect(tellChange({ before_data: bought, after_data: { ...bought, paid_amount: 330_000 } })).toBe(
+    '지급한 금액 0원 → 330,000원',
+  );
 });

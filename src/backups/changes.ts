@@ -1,6 +1,6 @@
 /** What a change did to an event, for whoever looks for the one to take back. */
 
-import { getLedgerData } from '../books/rules/classify';
+import { getLedgerData, isPurchaseStatementEvent } from '../books/rules/classify';
 import type { AuditLog, CalendarEvent } from '../core/types';
 import { formatWon } from '../core/values/money';
 
@@ -12,13 +12,16 @@ const INVOICES: Record<string, string> = {
 };
 const VAT_MODES: Record<string, string> = { exclusive: '별도', inclusive: '포함', none: '없음' };
 
+const paidOn = ({ paid_amount }: CalendarEvent) => formatWon(Number(paid_amount) || 0);
+
 const FIELDS: readonly (readonly [label: string, read: (event: CalendarEvent) => string])[] = [
   ['제목', ({ title }) => title],
   ['날짜', ({ start_date }) => start_date],
   ['시간', ({ start_time, all_day }) => (all_day ? '종일' : (start_time ?? ''))],
   ['거래처', ({ client_name }) => client_name ?? ''],
   ['금액', ({ amount }) => formatWon(Number(amount) || 0)],
-  ['받은 금액', ({ paid_amount }) => formatWon(Number(paid_amount) || 0)],
+  ['받은 금액', (event) => (isPurchaseStatementEvent(event) ? '' : paidOn(event))],
+  ['지급한 금액', (event) => (isPurchaseStatementEvent(event) ? paidOn(event) : '')],
   ['지출', ({ expense_amount }) => formatWon(Number(expense_amount) || 0)],
   ['부가세', (event) => VAT_MODES[getLedgerData(event).vatMode ?? ''] ?? ''],
   ['계산서', ({ tax_invoice_status }) => INVOICES[tax_invoice_status ?? ''] ?? ''],

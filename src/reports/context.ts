@@ -62,6 +62,8 @@ export interface ErpPrintContext {
   finalBalance: number;
   /** What the one party has paid ahead. */
   credit: number;
+  /** In a report of all parties: what some have paid ahead, by which the balance is less than what the others owe. */
+  creditInBalance: number;
 }
 
 const amountsById = (shares: readonly Share[]) => new Map(shares.map(({ row, amount }) => [row.id, amount]));
@@ -101,6 +103,13 @@ function paymentsSince(later: Ledger, isOtherStatement: (id: string) => boolean)
     if (amount <= 0) return [];
     return isPayable(row) ? asMoneyOnly(row, amount) : { ...row, _chronoDeductAmt: amount };
   });
+}
+
+function sumOfCredits(rows: Ledger): number {
+  const balances = new Map<string, number>();
+  for (const row of rows)
+    balances.set(row.vendorName, (balances.get(row.vendorName) ?? 0) + balanceChange(row));
+  return sumOf([...balances.values()], (balance) => Math.max(0, -balance));
 }
 
 function onlyParty(rows: Ledger): string {
@@ -168,6 +177,7 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
   const statements = rows.filter(isPayable);
   const listsCarry = carry.unpaid > 0 && scope !== 'all';
   const open = amountsById(claimOfLedger(all, request.issueDate).open);
+  const coversAll = !vendor && (scope === 'all' || scope === 'vendor');
   const asked = scope === 'selected' ? { startDate: '', endDate: '' } : request;
   return {
     isSales: request.mode === 'sales',
@@ -197,6 +207,7 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
     paidSum: sumOf(rows, moneyIn),
     finalBalance: Math.max(0, balance),
     credit: scope === 'vendor' && includeCarry ? Math.max(0, -balance) : 0,
+    creditInBalance: coversAll && includeCarry ? sumOfCredits([...earlier, ...found]) : 0,
   };
 }
 

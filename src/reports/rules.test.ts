@@ -10,7 +10,7 @@ import { isLandscape, pdfName, shareTitle, sizeLabel } from '../output/names';
 import { paginate } from '../output/pagination';
 import { sheetPeriod } from './calendar/period';
 import { sumUpBalances } from './documents/balances';
-import { Reconciliation } from './documents/frame';
+import { balanceFigure, Reconciliation } from './documents/frame';
 import { billedLines, groupItems, taxedSales } from './documents/lines';
 import type { Report } from './documents/report';
 import { taxInvoiceOf } from './documents/tax-sheet';
@@ -257,6 +257,16 @@ test('an advance of an earlier period stands on the paper, whose figures then ad
   const html = renderToString(h(Reconciliation, { report, carry: '', paid: '', balance: '' }));
   const amounts = Array.from(html.matchAll(/₩ ([-\d,]+)/g), ([, amount]) => amount);
   expect(amounts).toEqual(['-30,000', '110,000', '0', '80,000']);
+});
+
+test('the balance of all parties names what some have paid ahead, which the others owe besides', () => {
+  booksOf(
+    aDocument('sales', 110_000, { date: '2026-03-05' }),
+    aDocument('prepaid_in', 30_000, { date: '2026-02-20', party: '미소치과' }),
+  );
+  const context = contextOf({ scope: 'all' });
+  expect(balanceFigure(context, '잔액')).toEqual(['잔액 (선금 30,000 뺀 금액)', 80_000]);
+  expect(balanceFigure(contextOf(), '잔액')).toEqual(['잔액', 110_000]);
 });
 
 test('the overview covers every party, and a carried credit lowers what remains', () => {

@@ -115,7 +115,7 @@ export function saveParty(completed: PartyForm): SavedParty {
       name,
       manager: form.manager,
       grade: role === 'purchase' ? 'partner' : ownGrade,
-      phone: form.phone1 || form.mobile || undefined,
+      phone: form.phone1 || form.mobile,
       bizNumber: form.bizNo,
       email: form.email,
       bizType: form.bizType,

@@ -149,6 +149,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     { vendorName: '가나철물', totalAmount: 55_000, taxStatus: 'card', payStatusHint: 'paid_card' },
   ],
   [
+    'a message whose first line names only the card company',
+    '[신한카드]\n12/17 14:22 승인\n강변주유소\n85,000원 일시불\n누적 1,240,300원',
+    { vendorName: '강변주유소', totalAmount: 85_000, payStatusHint: 'paid_card' },
+  ],
+  [
     'a statement of the firm itself',
     '거래명세서\n공급자 220-81-62517 누브라 사인\n공급받는자 상호 하늘카페\n합계 495,000',
     { docCategory: 'sales', vendorName: '하늘카페', taxStatus: 'unissued' },

@@ -72,7 +72,11 @@ const capturesOf = (text: string, pattern: RegExp) =>
 const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
 
 const NO_NAME =
-  /영수증|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|뱅크$|은행$|니다|[세어]요|\d[년월]|\*|\d{5}|\d[,.:/월-]\d/;
+  /영수증|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행)\]?$|니다|[세어]요|\d[년월]|\*|\d{5}|\d[,.:/월-]\d/;
+
+/** It sends the message, and is nobody whom the firm bought from. */
+const CARD_COMPANY =
+  /^\[?(?:신한|삼성|현대|롯데|(?:KB)?국민|하나|우리|비씨|BC|(?:NH)?농협|씨티)(?:법인|기업|체크)?카드\]?$/;
 
 /** A message puts the time before the shop: "12/30 14:22 대성철물". */
 const TIME_BEFORE = /^(?:\d{1,2}[/-]\d{1,2}\s+)?\d{1,2}:\d{2}\s+/;
@@ -88,7 +92,7 @@ function findUnlabelledName(header: string): string[] {
   const lines = stripNonMoneyCodes(header)
     .split('\n')
     .map((line) => line.replace(TIME_BEFORE, ''))
-    .filter((line) => !NO_NAME.test(withoutSpaces(line)));
+    .filter((line) => ![NO_NAME, CARD_COMPANY].some((words) => words.test(withoutSpaces(line))));
   const tops = lines.slice(0, 3).map((line) =>
     line
       .split('\t')[0]!

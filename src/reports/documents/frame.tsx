@@ -283,8 +283,16 @@ export const Totals = ({ supply, vat, grand }: Record<'supply' | 'vat' | 'grand'
 );
 
 /** Whoever has paid more than was billed reads what goes over to the next period, not a balance of 0. */
-export const balanceFigure = ({ credit, finalBalance }: ErpPrintContext, label: string): Amount =>
-  credit > 0 ? ['차기이월 선금', credit] : [label, finalBalance];
+export const balanceFigure = (
+  { credit, creditInBalance, finalBalance }: ErpPrintContext,
+  label: string,
+): Amount => {
+  if (credit > 0) return ['차기이월 선금', credit];
+  return [
+    creditInBalance > 0 ? `${label} (선금 ${formatAmount(creditInBalance)} 뺀 금액)` : label,
+    finalBalance,
+  ];
+};
 
 /** Carry-over plus turnover less payments is the balance. An advance of an earlier period is carried as less than 0. */
 export function Reconciliation({

@@ -152,6 +152,7 @@ const LiveSummary = ({ context }: { context: ErpPrintContext }) => (
     ·{' '}
     <span>
       잔액 <b class="tone-danger">{formatWon(context.finalBalance)}</b>
+      {context.creditInBalance > 0 && ` (선금 ${formatWon(context.creditInBalance)} 뺀 금액)`}
     </span>
   </p>
 );
