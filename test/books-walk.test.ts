@@ -10,6 +10,7 @@ import { getClientDirectoryMap } from '../src/books/party/directory';
 import { getPartyMasterConfig } from '../src/books/party/master';
 import { resolveParty } from '../src/books/party/vendors';
 import { sumOf } from '../src/books/rules/amounts';
+import { withLedgerData } from '../src/books/rules/classify';
 import { isPayable, isVoucherRow, paidByHand } from '../src/books/rules/details';
 import {
   buildAllEnrichedPsmStatements,
@@ -405,13 +406,19 @@ test('what a voucher has paid of a job is received once, whatever its price or p
   }
 });
 
-test('a number that was removed from the card is on no paper any more', async () => {
-  openFirm([aClient({ client_name: '하늘카페', contact_phone: '010-1234-5678' })]);
+test('a number and an address that were removed from the card are on no paper any more', async () => {
+  const [wrong, site] = ['010-1234-5678', '010-9999-0000'];
+  openFirm([aClient({ client_name: '하늘카페', contact_phone: wrong, email: 'wrong@shop.kr' })]);
+  const job = (id: string, contact_phone: string) =>
+    withLedgerData(anEvent({ id, client_name: '하늘카페', contact_phone }), { clientEmail: 'wrong@shop.kr' });
+  booksOf(job('copy', wrong), job('site', site));
   openErpPartyModal('하늘카페');
   openModals.set(['erp-party-modal']);
-  partyDraft.set({ phone1: '' });
+  partyDraft.set({ phone1: '', email: '' });
   await saveErpPartyModal();
-  expect(getPartyMasterConfig('하늘카페')).toMatchObject({ phone: '', phone1: '' });
+  expect(getPartyMasterConfig('하늘카페')).toMatchObject({ phone: '', phone1: '', email: '' });
+  expect(state.events.map(({ contact_phone }) => contact_phone)).toEqual(['', site]);
+  expect(getClientDirectoryMap().get('하늘카페')).toMatchObject({ email: '' });
 });
 
 test('what one client has paid too much pays the job of another one that turns out to be the same', async () => {

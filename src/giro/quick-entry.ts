@@ -32,7 +32,7 @@ const BLANK = {
 };
 
 export const giroDraft = createDraft(BLANK);
-followIssuer(giroDraft, 'issuer', 'category');
+followIssuer(giroDraft, 'issuer', 'category', 'memo');
 export const isGiroFormShown = observable(false);
 
 const fillDueDate = () => giroDraft.autofill('opening', { dueDate: state.selectedDate || today() });

@@ -73,6 +73,15 @@ test('the quick entry has the category of its issuer, unless the user chooses an
     'health_insurance',
     'other_giro',
   ]);
+  const kindOf = (memo: string) => {
+    giroDraft.set({ issuer: '마포구청', memo });
+    return giroDraft.get().category;
+  };
+  expect(['자동차세 2기분', '주정차 과태료', ''].map(kindOf)).toEqual([
+    'tax_national_local',
+    'fine_penalty',
+    'fine_penalty',
+  ]);
   giroDraft.set({ category: 'dues_maint' });
   expect(categoryOf('한국도로공사')).toBe('dues_maint');
   giroDraft.reset();

@@ -66,6 +66,8 @@ function statement(entry: QuickEntry, isSales: boolean, book: string): LedgerEnt
   return {
     direction: isSales ? 'sales' : 'purchase',
     ...{ party, date, memo, amount, payStatus },
+    // A card slip stands in the card's book, by which the month is checked.
+    payMethod: taxStatus === 'card' && payStatus === 'paid' ? '카드' : undefined,
     ledgerBook: book ? bookForStatement(book, isSales) : undefined,
     items: names.map((name) => ({ name, note: isSales ? '출고매출' : '매입' })),
     columns: {

@@ -16,24 +16,33 @@ import { detailsOfEvent, storedDetails } from './party-details';
 const isOpen = ({ start_date, end_date, amount, paid_amount }: CalendarEvent) =>
   (end_date || start_date) >= today() || Number(amount ?? 0) > Number(paid_amount ?? 0);
 
-function withCorrected(event: CalendarEvent, former: PartyDetails, card: PartyDetails): CalendarEvent {
+interface Former {
+  known: PartyDetails;
+  card: PartyDetails;
+}
+
+function withCorrected(event: CalendarEvent, former: Former, card: PartyDetails): CalendarEvent {
   const own = detailsOfEvent(event);
-  const isOutdated = (field: keyof PartyDetails) =>
-    Boolean(own[field] && card[field]) && own[field] === former[field] && card[field] !== former[field];
+  const isOutdated = (field: keyof PartyDetails) => {
+    // What the card never said can't have been removed from it.
+    const before = (card[field] ? former.known : former.card)[field];
+    return Boolean(own[field]) && own[field] === before && card[field] !== before;
+  };
   const business = BUSINESS_DETAILS.filter(isOutdated);
   const corrected = { ...own, ...Object.fromEntries(business.map((field) => [field, card[field]])) };
   const contact = {
     ...(isOutdated('phone') && { contact_phone: card.phone }),
-    ...(isOutdated('location') && isOpen(event) && { location: card.location }),
+    ...(card.location && isOutdated('location') && isOpen(event) && { location: card.location }),
   };
   if (!business.length && !Object.keys(contact).length) return event;
   return { ...(business.length ? withLedgerData(event, storedDetails(corrected)) : event), ...contact };
 }
 
 /** What the party is known by. An address or number that only its jobs name is that of a site. */
-function detailsBefore(party: string): PartyDetails {
-  const { phone, location } = readClient(findClient(party));
-  return { ...knownDetails(party), phone, location };
+function detailsBefore(party: string): Former {
+  const card = readClient(findClient(party));
+  const { phone, location } = card;
+  return { known: { ...knownDetails(party), phone, location }, card };
 }
 
 /** Call it before the card is stored: the party's events that change with it. `events`: as a new name leaves them. */

@@ -52,6 +52,13 @@ test.each([
   expect(event.vat_included).toBe(party === '별도');
 });
 
+test('a card slip stands in the book of the card, an open bill in that of the debts', () => {
+  const bookOf = (fields: Partial<QuickEntry>) =>
+    getStatementDetails(book({ items: '시트지', ...fields }, false), false).ledgerBook;
+  expect(bookOf({ payStatus: 'paid', taxStatus: 'card' })).toBe('신용카드');
+  expect(bookOf({ taxStatus: 'card' })).toBe('외상매입');
+});
+
 test('"prepaid" is an advance without items, and a paid statement with them', () => {
   const advance = book({ payStatus: 'prepaid' }, false);
   expect(advance.title).toBe('[선지급·선급금] 새 거래처 · 선지급금 (선급금) (₩100,000)');
