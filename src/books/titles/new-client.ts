@@ -25,6 +25,12 @@ export const PARTICLE = new RegExp(`(?:님|에서|에게|한테|에|께|(?:^|(?<
 const NO_CLIENT =
   /^(?:추가|긴급|급|급함|재작업|재시공|재제작|신규|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
 
+/** "새 손님 김영수 도배" */
+export const INTRODUCTION = /^(?:새|첫|신규)\s?(?:손님|고객|거래처)(?:님|분)?[\s:,]+/;
+/** How a thing is: "새 간판", "깨진 유리". "큰 마트" is called so. */
+const DESCRIBES =
+  /^(?:[새헌큰긴옛첫흰뜬]|옛날|(?:깨|찢어|떨어|부서|부러|망가|벗겨|갈라|휘어|빠|꺼)진|고장난|오래된|녹슨|[낡작넓좁높낮얇짧젖썩삭검붉밝]은|(?:두꺼|어두|무거|가벼)운|하얀|까만|빨간|파란|노란)$/;
+
 /** 현수막 for "현수막2개", "현수막(2개)" and "현수막600x900"; nothing for "12개". */
 const withoutMeasures = (word: string) =>
   wordsLeft(word, [...findQuantities(word), ...findSizes(word)]).replace(/[\s()]/g, '');
@@ -120,6 +126,7 @@ export function guessNewClient(text: string): string {
   if (priced) return text.slice(0, priced.end);
   // 나래미용실/간판, (나래미용실) 간판, 정자동 이사장님댁에, 행복빌라 302호에서
   const separate = text
+    .replace(INTRODUCTION, '')
     // 다온식당 사장님 소개로 별빛식당
     .replace(/^\S+(?: \S+님)? 소개(?:로|받은|한) (?=\S+ \S)/, '')
     .replace(/(?<=[가-힣])[/·|](?=[가-힣])/g, ' ')
@@ -141,6 +148,7 @@ export function guessNewClient(text: string): string {
   // 현수막, 화장실 표지판, 식당 간판, "장판하고 도배"
   const [goods = ''] = withoutMeasures(first).split(/(?:하고|이?랑)$/);
   if (isProductOrSpecWord(goods) || isNobody(goods)) return '';
+  if (DESCRIBES.test(first) && (isProductOrSpecWord(second) || isSupply(second))) return '';
   // What is counted right after its name is an item: "팻말 12개".
   if (second && !withoutMeasures(second)) return '';
   // 설날 현수막

@@ -15,7 +15,7 @@ import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/details';
 import { appointmentIn } from './appointment';
 import { withDiscount } from './discount';
-import { clientBehind, isWorkAtHome, soundsLikeCustomer } from './new-client';
+import { clientBehind, INTRODUCTION, isWorkAtHome, soundsLikeCustomer } from './new-client';
 import { ownCostsIn } from './own-costs';
 import {
   namesPayment,
@@ -147,7 +147,7 @@ const besidesItems = (title: string, spans: readonly Found[]): Span[] =>
 
 /** What papers for a customer call the work: of "간판 설치 850,000원 부가세 별도", 간판 설치. */
 export function workInTitle(typed: string): string {
-  const title = titleWithoutTag(typed);
+  const title = titleWithoutTag(typed).replace(INTRODUCTION, '');
   const nameless = withoutNames(title);
   const { spans } = readText(nameless);
   const sums = spans.filter(({ kind }) => kind === 'amount');
@@ -194,6 +194,7 @@ export const parseScheduleSmartTitle = command(
     const typed = title
       .trim()
       .slice(tags.length)
+      .replace(INTRODUCTION, '')
       .replaceAll('_', ' ')
       // "하늘카페 - 간판 - 30만원" is no discount.
       .replace(/(?<= - .*) - (?=\d)/, '   ');

@@ -66,3 +66,15 @@ test.each([
   expect(unbooked?.text).toBeTruthy();
   expect(unbooked?.spent).toBe(spent);
 });
+
+test.each([
+  ['하늘카페 잔금 5만원 입금', 50_000, '[수금 등록]'],
+  ['하늘카페 잔금 5만원 입금 예정', 50_000, '들어오면 수금으로'],
+  ['하늘카페 5만원 입금', 0, '받은 금액에'],
+])('"%s" of a client who owes %i is told where it belongs: %s', (title, owed, said) => {
+  state.currentUser = USERS.admin;
+  booksOf(...(owed ? [aDocument('sales', owed, { party: '하늘카페' })] : []));
+  const text = unbookedPrice({ ...newForm('2026-03-10'), title, client: '하늘카페' })?.text;
+  expect(text).toContain(said);
+  expect(text?.includes('[수금 등록]')).toBe(said === '[수금 등록]');
+});

@@ -8,6 +8,7 @@ import { namesStage } from '../../books/rules/stages';
 import { appointmentIn } from '../../books/titles/appointment';
 import { sumOfOwnCosts } from '../../books/titles/own-costs';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
+import { paymentNotesIn } from '../../books/titles/payment-note';
 import { isBill } from '../../books/titles/priced-parts';
 import {
   type PriceOffer,
@@ -52,11 +53,18 @@ function spentIn(title: string, client: string): number | undefined {
   return isSpent && !more.length ? sum?.value : undefined;
 }
 
+/** "하늘카페 5만원 현금 받음", while the client owes something: it is a payment, and no job's. */
+export const tellsOfCollection = (title: string, client: string) =>
+  paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come') &&
+  claimOn(client, true).balance > 0;
+
 function whatToDo(title: string, client: string): string {
   if (namesSeveralClients(title))
     return '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.';
   if (debtTo(client)?.total)
     return '제목의 금액은 장부에 적지 않았습니다. 이미 적은 매입의 대금이면 매입 원장의 [지급 등록]에, 새로 산 것이면 지출에 적어 주세요.';
+  if (client && tellsOfCollection(title, client))
+    return '받은 돈은 아직 장부에 없습니다. 이미 청구한 일의 돈이면 매출 원장의 [수금 등록]에, 새 일이면 청구액과 받은 금액에 적어 주세요.';
   const whereToSpend = isCostOfJob({ client }) ? '지출에 적어' : '정산 상태를 [지출/매입 내역]으로 바꿔';
   return `제목의 금액은 ${NOT_BILLED} ${
     namesStage(title)

@@ -157,6 +157,25 @@ test.each([
   expect(getStatementDetails(event, false)).toMatchObject({ totalAmount: 50_000, unpaidAmount: owed });
 });
 
+test.each<[string, Partial<EventForm>, string]>([
+  ['부속 5만원 카드', {}, 'card'],
+  ['부속 5만원', { paymentMethod: '카드결제' }, 'card'],
+  ['부속 5만원 현금', {}, 'none'],
+  ['부속 5만원 외상', {}, 'none'],
+  ['부속 5만원 카드', { taxInvoiceStatus: 'issued' }, 'issued'],
+])('the purchase "%s" with %j is proven by: %s', (title, fields, proof) => {
+  const event = created({
+    title,
+    client: '대명건재',
+    expenseAmount: 50_000,
+    paymentStatus: 'expense',
+    ...fields,
+  });
+  expect(event.tax_invoice_status).toBe(proof);
+  // What somebody has corrected since stays so.
+  expect(resaved(event, { taxInvoiceStatus: 'none' }).tax_invoice_status).toBe('none');
+});
+
 test('a visit that has only cost something is owed by nobody, also when it is saved again', () => {
   const visit = created({ client: '하늘카페', expenseAmount: 20_000 });
   booksOf(visit);

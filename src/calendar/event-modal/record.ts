@@ -11,6 +11,7 @@ import { toWon } from '../../books/rules/amounts';
 import { hasOwnMoneyForm, isPurchaseStatementEvent, ledgerSideOf } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
+import { saysCardSlip } from '../../books/titles/payment-method';
 import { isBill } from '../../books/titles/priced-parts';
 import { isPutOff } from '../../books/visibility';
 import { serializeEventImages } from '../../core/device/images';
@@ -99,6 +100,16 @@ function isPaidCost(form: EventForm, stored: CalendarEvent | undefined): boolean
   return (isOwnCost && paymentStatus === 'none') || (paymentStatus !== 'unpaid' && !paidAmount && isNew);
 }
 
+/** The slip of "부속 5만원 카드" is all there will be: no invoice is to come for it. */
+function withPurchaseSlip(job: CalendarEvent, stored: CalendarEvent | undefined): CalendarEvent {
+  const isNew = isPurchaseStatementEvent(job) && !isPurchaseStatementEvent(stored);
+  const isPaid = job.paid_amount === job.expense_amount;
+  const isByCard = job.payment_method ? job.payment_method === '카드결제' : saysCardSlip(job.title ?? '');
+  return isNew && isPaid && isByCard && job.tax_invoice_status === 'none'
+    ? { ...job, tax_invoice_status: 'card' }
+    : job;
+}
+
 /** Only the amount that the form shows: new rows have written theirs there. */
 function moneyOf(typed: EventForm, quote: QuoteData, stored: CalendarEvent | undefined): Partial<JobMoney> {
   // What was read as a sale before it was marked as an expense is what the firm pays.
@@ -185,5 +196,6 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
   const quote_data = quoteOf(priced, stored);
   // What is bought once more by card is paid once more, though nothing has been paid of the copy yet.
   const before = form.id || !stored ? stored : { ...stored, payment_method: '', tax_invoice_status: 'none' };
-  return withJobMoney({ ...record, quote_data }, moneyOf(priced, quote_data, stored), before);
+  const job = withJobMoney({ ...record, quote_data }, moneyOf(priced, quote_data, stored), before);
+  return withPurchaseSlip(job, stored);
 }

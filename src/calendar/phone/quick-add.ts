@@ -3,12 +3,10 @@ import { recordsForNewParty } from '../../books/party/clients';
 import { addressOfSite, knownDetails } from '../../books/party/known-details';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData } from '../../books/rules/classify';
-import { computePartySignedBalance } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { takeAppointment } from '../../books/titles/appointment';
 import { withCardSlip } from '../../books/titles/payment-method';
-import { paymentNotesIn } from '../../books/titles/payment-note';
 import {
   depositsIn,
   type PriceOffer,
@@ -29,8 +27,8 @@ import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { hasSum } from '../../korean/amounts';
 import { findCodes } from '../../korean/codes';
-import { readText } from '../../korean/read';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
+import { tellsOfCollection } from '../automatics/unbooked-price';
 
 export interface QuickCategory {
   name: string;
@@ -137,8 +135,7 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
 /** 하늘카페 5만원 현금 받음 is no entry in the books, and whoever noted it on the road must not take it for one. */
 export function noteOnUnbookedMoney({ title, client_name: client, amount }: CalendarEvent): string {
   if (amount || !client || !hasFinancePermission() || !hasSum(title)) return '';
-  const hasCome = paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come');
-  return hasCome && computePartySignedBalance(client, true) > 0
+  return tellsOfCollection(title, client)
     ? ' 받은 돈은 아직 장부에 없습니다. [거래처/동선]에서 거래처를 골라 [수금 등록]을 눌러 주세요.'
     : '';
 }
