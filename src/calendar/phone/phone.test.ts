@@ -97,7 +97,7 @@ test('money for a job that is in the books is no second sale', () => {
   expect(later.amount ?? 0, 'saved once more when the debt is settled').toBe(0);
 });
 
-test('money that a line only tells of is called unbooked while the client owes it', () => {
+test('money that a line only tells of is called unbooked', () => {
   state.currentUser = USERS.admin;
   state.events = [{ ...quickEvent('별빛식당 간판 점검 5만원'), id: 'job' }];
   announceAllRows();
@@ -106,6 +106,11 @@ test('money that a line only tells of is called unbooked while the client owes i
   expect(isNoted('별빛식당 5만원 받으러 가기')).toBe(false);
   expect(isNoted('별빛식당 배너 3만원 현금 받음'), 'booked with its sale').toBe(false);
   expect(isNoted('하늘카페 5만원 현금 받음'), 'who owes nothing').toBe(false);
+  state.clients = [aClient(), aClient({ id: 's', client_name: '대성목재', grade: 'partner' })];
+  announceAllRows();
+  expect(isNoted('대성목재 합판 10장 45만원 외상')).toBe(true);
+  expect(isNoted('점심 3만2천원')).toBe(true);
+  expect(isNoted('대성목재 방문')).toBe(false);
 });
 
 test('a viewer adds nothing for everybody, and nobody adds nothing', async () => {

@@ -1,5 +1,6 @@
 import { withJobMoney } from '../../books/jobs';
 import { recordsForNewParty } from '../../books/party/clients';
+import { isSupplier } from '../../books/party/directory';
 import { addressOfSite, knownDetails } from '../../books/party/known-details';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData } from '../../books/rules/classify';
@@ -7,6 +8,7 @@ import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { takeAppointment } from '../../books/titles/appointment';
 import { withCardSlip } from '../../books/titles/payment-method';
+import { isBill } from '../../books/titles/priced-parts';
 import {
   depositsIn,
   type PriceOffer,
@@ -132,10 +134,15 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
   return [when && `⏰ ${when}`, client, money].filter(Boolean).join(' · ');
 }
 
-/** 하늘카페 5만원 현금 받음 is no entry in the books, and whoever noted it on the road must not take it for one. */
+/**
+ * "하늘카페 5만원 현금 받음" and "대성목재 합판 45만원 외상" are no entries in the books, and whoever noted them on the road must
+ * not take them for some.
+ */
 export function noteOnUnbookedMoney({ title, client_name: client, amount }: CalendarEvent): string {
-  if (amount || !client || !hasFinancePermission() || !hasSum(title)) return '';
-  return tellsOfCollection(title, client)
+  if (amount || !hasFinancePermission() || !hasSum(title)) return '';
+  if (client ? isSupplier(client) : isBill(title))
+    return ' 쓴 돈은 아직 장부에 없습니다. 같은 말을 [AI 비서]에 하시면 장부에 적어 드립니다.';
+  return client && tellsOfCollection(title, client)
     ? ' 받은 돈은 아직 장부에 없습니다. [거래처/동선]에서 거래처를 골라 [수금 등록]을 눌러 주세요.'
     : '';
 }
