@@ -8,9 +8,10 @@ import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../boo
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import { paymentsOf } from '../../books/rules/part-payments';
 import type { EnrichedStatement } from '../../books/rules/types';
-import { methodOfPayment, PAYMENT_METHODS } from '../../books/titles/payment-method';
+import { methodOfPayment } from '../../books/titles/payment-method';
 import type { QuoteItem } from '../../core/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
+import { PAYMENT_METHODS } from '../../korean/payment-methods';
 import { shortlist } from '../shortlist';
 import { COST_KINDS, isOfKind } from './cost-kinds';
 

@@ -65,6 +65,21 @@ test.each<[string, Columns, Data, Partial<StatementDetails>]>([
     { paidAmount: 0 },
   ],
   ['a sale by card', { ...sale, tax_invoice_status: 'card' }, {}, { isPaid: false, ledgerBook: '신용카드' }],
+  ...(
+    [
+      ['현수막 5만원 현금', {}, '현금출납부'],
+      ['현수막 5만원 카드', {}, '신용카드'],
+      ['현수막 5만원 이체', {}, '보통예금'],
+      ['현수막 5만원', {}, '외상매출'],
+      ['현수막 5만원 현금', { paid_at: '2026-03-09' }, '외상매출'],
+      ['현수막 5만원 현금', { paid_amount: 20_000 }, '외상매출'],
+    ] as const
+  ).map(([title, payment, ledgerBook]): [string, Columns, Data, Partial<StatementDetails>] => [
+    `"${title}" with ${JSON.stringify(payment)}, sold on 2026-03-05`,
+    { ...sale, title, start_date: '2026-03-05', paid_at: '2026-03-05', paid_amount: 50_000, ...payment },
+    { ledgerBook: '외상매출' },
+    { ledgerBook },
+  ]),
   ['a purchase by card', { ...purchase, tax_invoice_status: 'card' }, {}, { isPaid: true }],
   [
     'a card purchase paid in part',

@@ -5,17 +5,28 @@ import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { instant } from '../../core/values/dates';
 import { formatAmount, splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
+import { methodInTitle } from '../../korean/payment-methods';
 import { sumOf, toNumber, toWon, vatModeOf } from './amounts';
 import { bankBook, CARD_BOOK, CASH_BOOK, creditBook } from './books';
-import { getLedgerData, isFreeOfCharge, marksVoucher, partyOf } from './classify';
+import { getLedgerData, isFreeOfCharge, isLedgerDocument, marksVoucher, partyOf } from './classify';
 import type { EnrichedStatement, LedgerData, StatementDetails } from './types';
 
 const NO_ALLOCATIONS = Object.freeze([]);
 
+/** A job that is paid when it is entered, as over the counter: its book is that of the money, and not one of debts. */
+function isPaidAtOnce(event: CalendarEvent, data: LedgerData, isSales: boolean): boolean {
+  const total = toNumber(isSales ? event.amount : event.expense_amount);
+  const isPaid = total > 0 && toNumber(event.paid_amount) === total && event.paid_at === event.start_date;
+  // A voucher has the money in its own book.
+  return isPaid && !data.voucherPayments?.length && !isLedgerDocument(event);
+}
+
 function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSales: boolean): string {
   const stored = data.ledgerBook?.trim();
-  if (stored) return stored;
-  const method = data.paymentMethod || event.payment_method || '';
+  const isOfMoney = stored === creditBook(isSales) && isPaidAtOnce(event, data, isSales);
+  if (stored && !isOfMoney) return stored;
+  const said = isOfMoney && methodInTitle(event.title ?? '');
+  const method = data.paymentMethod || event.payment_method || said || '';
   if (event.tax_invoice_status === 'card' || method.includes('카드')) return CARD_BOOK;
   if (method.includes('현금')) return CASH_BOOK;
   if (method.includes('은행') || method.includes('이체')) return bankBook();
