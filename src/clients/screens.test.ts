@@ -271,6 +271,22 @@ test('on a phone a payment is booked from the client, with the open balance fill
   await expect.poll(() => cards(page, '.client-history')).toEqual([...sold, '20,000원', '0원', '20,000원']);
 });
 
+test('an earlier order that is looked up from the form of a new one replaces it only when the user agrees', async () => {
+  const page = await openPage({ events: [job('배너', { amount: 50_000 })] });
+  await page.dblclick('.day-cell[data-date="2026-03-30"]');
+  await page.fill('#evt-title', '배너 다시 주문');
+  await page.fill('#evt-client', PARTY);
+  for (const answer of ['취소', '저장 없이 계속']) {
+    await page.click('#event-modal button:has-text("이력조회")');
+    await page.click('#client-history-list .cli-row:has-text("배너")');
+    await page.getByRole('alertdialog').getByRole('button', { name: answer, exact: true }).click();
+    if (answer === '취소') await page.press('#client-history-search', 'Escape');
+    await expect
+      .poll(() => page.inputValue('#evt-title'))
+      .toBe(answer === '취소' ? '배너 다시 주문' : '배너');
+  }
+});
+
 test('an invoice is missing for materials, not for wages', async () => {
   const events = booksOf(
     aDocument('purchase', 660_000, { memo: '방수자재' }),

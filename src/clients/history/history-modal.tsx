@@ -4,7 +4,7 @@ import './history.css';
 import { useLayoutEffect } from 'preact/hooks';
 import type { ClientDirectoryEntry } from '../../books/party/directory';
 import { eventDraft } from '../../calendar/event-modal/draft';
-import { applyClientAutoFill, openEventModal } from '../../calendar/event-modal/open';
+import { applyClientAutoFill, mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { closeMobileDaySheet } from '../../calendar/phone/day-sheet';
 import { userChanged } from '../../core/app-events';
 import { perRecord } from '../../core/event-views';
@@ -54,7 +54,9 @@ const leaveFor = (open: (client: string) => unknown) => () => {
   return open(historyView.get().client);
 };
 
-function newEventFor(client: string) {
+async function newEventFor(client: string) {
+  if (!(await mayLeaveForm())) return;
+  closeModal(HISTORY_MODAL);
   openEventModal();
   if (!client) return;
   eventDraft.set({ client });
@@ -95,7 +97,7 @@ function TopRow({ client, isEditing }: { client: string; isEditing: boolean }) {
       <Button
         id="btn-new-evt-for-client"
         variant={isEditing ? 'default' : 'primary'}
-        onClick={leaveFor(newEventFor)}
+        onClick={() => newEventFor(historyView.get().client)}
       >
         + 이 거래처 일정·장부 등록
       </Button>

@@ -11,7 +11,7 @@ import {
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { amountBadgeOf } from '../../calendar/day-panel/amount-badge';
-import { openEventModal } from '../../calendar/event-modal/open';
+import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { getEventImages } from '../../core/device/images';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
@@ -167,7 +167,9 @@ const ROW_COLUMNS: Column<CalendarEvent>[] = [
   { header: '일정', cell: (event) => <HistoryRow event={event} /> },
 ];
 
-function openEvent({ id }: CalendarEvent) {
+/** The history is also opened from the form of a new job, to look up an earlier one. */
+async function openEvent({ id }: CalendarEvent) {
+  if (!(await mayLeaveForm())) return;
   closeModal(HISTORY_MODAL);
   openEventModal(id);
 }

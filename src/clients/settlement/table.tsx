@@ -1,6 +1,6 @@
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
-import { openEventModal } from '../../calendar/event-modal/open';
+import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
@@ -37,7 +37,7 @@ const STATUS_BADGES = new Map<string, [label: string, tone: Tone]>([
   ['expense', ['📤 지출/원가', 'muted']],
 ]);
 
-function LeavingLink({ open, children }: { open: () => void; children: string }) {
+function LeavingLink({ open, children }: { open: () => unknown; children: string }) {
   const leave = () => {
     closeModal(SETTLEMENT_MODAL);
     open();
@@ -53,7 +53,9 @@ function Title({ event }: RowProps) {
   const { revenue, expense, netProfit } = getEventLedgerNums(event);
   return (
     <>
-      <LeavingLink open={() => openEventModal(event.id)}>{event.title}</LeavingLink>
+      <LeavingLink open={async () => (await mayLeaveForm()) && openEventModal(event.id)}>
+        {event.title}
+      </LeavingLink>
       {revenue > 0 && expense > 0 && (
         <small>
           원가/지출: -{formatWon(expense)} (순수익 {formatWon(netProfit)})
