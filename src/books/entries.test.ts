@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { aClient } from '../../test/fixtures';
+import { aClient, anEvent } from '../../test/fixtures';
 import { booksOf } from '../../test/ledger';
 import { state } from '../core/state';
 import {
@@ -11,6 +11,7 @@ import {
   settleEntries,
 } from './entries';
 import { computePartySignedBalance } from './rules/ledgers';
+import { noteOnRepeatedBill } from './rules/repeats';
 
 const book = (entry: LedgerEntry) => bookEntry(entry) as BookedEntry;
 const balance = () => computePartySignedBalance('하늘카페', true);
@@ -60,6 +61,19 @@ test('a paper or a payment that a colleague has entered already is called repeat
   expect(repeats({ party: '대한 철물' })).toBe(true);
   expect(repeats({ direction: 'payment' })).toBe(true);
 });
+
+test.each([
+  ['명함 3만원 현금', '스티커 3만원 현금', '', false],
+  ['명함 3만원 현금', '명함 3만원 현금', '', true],
+  ['명함 3만원 현금', '스티커 3만원 현금', '하늘카페', true],
+])(
+  '"%s" and "%s" of one day, sold to "%s", look like one sale: %s',
+  (first, second, client_name, isRepeated) => {
+    const sale = { client_name, amount: 30_000, start_date: '2026-03-15' };
+    const [, last] = booksOf(anEvent({ ...sale, title: first }), anEvent({ ...sale, title: second }));
+    expect(Boolean(noteOnRepeatedBill(last!))).toBe(isRepeated);
+  },
+);
 
 test('printed amounts hold, and an entry without party or amount is refused', () => {
   const printed = { supply: 90_910, vat: 9090, total: 100_000 };

@@ -3,7 +3,7 @@ import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { resolveParty } from '../party/vendors';
+import { isNoParty, resolveParty } from '../party/vendors';
 import { isOffer, ledgerSideOf } from './classify';
 import { isPayable, paidByHand } from './details';
 import { getPartyLedger, ledgerRowOf } from './ledgers';
@@ -49,7 +49,9 @@ export function repeatsOf(event: CalendarEvent, isBill: boolean): EnrichedStatem
   const row = ledgerRowOf(event);
   if (!row) return [];
   const sum = isBill ? billOf(row) : paymentOf(row);
-  const others = rowsLike(row.vendorName, ledgerSideOf(event) === 'sales', isBill, sum);
+  const like = rowsLike(row.vendorName, ledgerSideOf(event) === 'sales', isBill, sum);
+  // Customers without a name are many people: two of them pay the same price, and seldom for the same work.
+  const others = isNoParty(row.vendorName) ? like.filter(({ title }) => title === row.title) : like;
   // Two jobs that were paid at once are two payments.
   return others.filter((other) => other.id !== row.id && (isBill || !isPayable(row) || !isPayable(other)));
 }
