@@ -60,6 +60,20 @@ test('a job whose proof is a completed card payment is paid, until another proof
   ]);
 });
 
+test('the form of a cost says before it is saved whether it will be owed', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  await page.selectOption('#evt-payment-status', 'expense');
+  for (const [title, line] of [
+    ['아트지 2연 18만원 외상', '💸 지출 180,000원 · 지급 0원 · 🚨 줄 돈 180,000원'],
+    ['아트지 2연 18만원 카드 결제', '💸 지출 180,000원 · 지급 180,000원 · 🚨 줄 돈 0원'],
+  ] as const) {
+    await page.fill('#evt-title', title);
+    await expect.poll(() => page.textContent('#evt-ledger-live-summary')).toBe(line);
+  }
+  expect(await save(page)).toMatchObject([{ expense_amount: 180_000, paid_amount: 180_000 }]);
+});
+
 test('a job is typed with its price, checklist and stages, and sold once', async () => {
   const page = await openPage();
   await page.dblclick('.day-cell[data-date="2026-03-30"]');

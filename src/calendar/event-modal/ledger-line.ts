@@ -21,6 +21,10 @@ export function statusByAmounts({ paymentStatus: status, ...fields }: LedgerFiel
   return implied === 'unpaid' && status !== 'none' ? status : implied;
 }
 
+/** What the firm buys is paid or owed, and nobody owes the firm anything for it. */
+export const costLine = (cost: number, paid: number) =>
+  `💸 지출 ${formatWon(cost)} · 지급 ${formatWon(paid)} · 🚨 줄 돈 ${formatWon(Math.max(0, cost - paid))}`;
+
 export function ledgerLine(fields: LedgerFields, isVatOnTop: boolean): string {
   const amount = positive(fields.amount);
   const paid = positive(fields.paidAmount);

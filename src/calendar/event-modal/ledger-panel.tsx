@@ -1,5 +1,7 @@
 import { captureDocument } from '../../books/capture';
+import { isPurchaseStatementEvent } from '../../books/rules/classify';
 import { unspentCredit } from '../../books/rules/ledgers';
+import { hasFinancePermission } from '../../core/rights';
 import { formatWon } from '../../core/values/money';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import {
@@ -23,7 +25,10 @@ import {
 } from '../quote-panel/quote-draft';
 import { eventDraft, mayBeOffer, onEventPaymentStatusChange } from './draft';
 import { Fold } from './fold';
-import { ledgerLine } from './ledger-line';
+import type { EventForm } from './form';
+import { costLine, ledgerLine } from './ledger-line';
+import { sourceOfForm } from './open';
+import { recordOf } from './record';
 
 const PAYMENT_STATUSES = [
   { value: 'none', label: '➖ 해당없음 (일반 일정)' },
@@ -57,11 +62,19 @@ const labelIn = (options: readonly { value: string; label: string }[], value: st
   // Without its emoji.
   options.find((option) => option.value === value)?.label.replace(/^\S+ /, '') ?? value;
 
+/** Whether a cost is paid or owed depends on its title, its method and its proof, so the line says what will be booked. */
+function purchaseLine(form: EventForm): string {
+  if (!form.expenseAmount || form.amount || !hasFinancePermission()) return '';
+  const booked = recordOf({ ...form, images: [], quoteFiles: [] }, sourceOfForm(), true);
+  if (!isPurchaseStatementEvent(booked)) return '';
+  return costLine(Number(booked.expense_amount), Number(booked.paid_amount));
+}
+
 export function LedgerPanel() {
   const form = useObservable(eventDraft);
   const credit = form.client && form.paymentStatus !== 'expense' ? unspentCredit(form.client, form.id) : 0;
   const summary = [
-    ledgerLine({ ...form, amount: billedAmount(form) }, form.vatIncluded),
+    purchaseLine(form) || ledgerLine({ ...form, amount: billedAmount(form) }, form.vatIncluded),
     credit > 0 && `💰 장부에 따로 적힌 선입금 ${formatWon(credit)}`,
   ].filter(Boolean);
   // Beside a ticked "+10%" the amount would read as one to which the VAT is still to come.

@@ -199,12 +199,16 @@ function noteOnSurplus(stored: CalendarEvent, { amount, paid_amount: received }:
   return ` 받은 돈이 청구액보다 ${formatWon(surplus)} 많아 선입금으로 남았습니다. 돌려주었으면 받은 금액에서도 빼 주세요.`;
 }
 
-/** Nobody can be asked for money that nobody is named to owe. */
+/** Nobody can be asked for money that nobody is named to owe, nor be paid. */
 function noteOnNobody(stored: CalendarEvent | undefined, event: CalendarEvent): string {
-  const owesUnnamed = (job: CalendarEvent | undefined) =>
-    ledgerSideOf(job) === 'sales' && !job?.client_name && Number(job?.amount) > Number(job?.paid_amount);
+  const owesUnnamed = (job: CalendarEvent | undefined) => {
+    const total = ledgerSideOf(job) === 'purchase' ? job?.expense_amount : job?.amount;
+    return Boolean(ledgerSideOf(job)) && !job?.client_name && Number(total) > Number(job?.paid_amount);
+  };
   if (owesUnnamed(stored) || !owesUnnamed(event) || !hasFinancePermission()) return '';
-  return ' 거래처가 비어 있어 미수금은 장부의 [미지정 매출처]에 있습니다.';
+  return ledgerSideOf(event) === 'purchase'
+    ? ' 거래처가 비어 있어 줄 돈은 장부의 [미지정 매입처]에 있습니다.'
+    : ' 거래처가 비어 있어 미수금은 장부의 [미지정 매출처]에 있습니다.';
 }
 
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
