@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { computePartySignedBalance, getPartyLedger } from '../src/books/rules/ledgers';
 import { paymentsOf } from '../src/books/rules/part-payments';
 import { duplicateEvent, toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
-import { takePastPrice } from '../src/calendar/automatics/event-form';
+import { otherClientInTitle, takePastPrice } from '../src/calendar/automatics/event-form';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
@@ -224,6 +224,49 @@ test('a copy with a remark in its title is for the client who paid for the first
   eventDraft.set({ title: '하늘카페 현수막 10만원' });
   expect(eventDraft.get().client).toBe('하늘카페');
 });
+
+test.each([
+  // Another price was agreed on for the first job than its title says.
+  ['하늘카페 간판 20만원', 180_000, '별난치킨 간판 25만원', '별난치킨', 250_000],
+  ['하늘카페 간판 20만원', 200_000, '별난치킨 간판 25만원', '별난치킨', 250_000],
+  ['하늘카페 간판 20만원', 180_000, '대성 간판', '대성', 180_000],
+  ['하늘카페 간판 점검', 0, '별난치킨 간판 점검', '별난치킨', 0],
+  ['하늘카페 간판 20만원', 200_000, '간판 추가 5만원', '하늘카페', 50_000],
+  ['하늘카페 간판 20만원', 200_000, '하늘카페 간판 오전 방문', '하늘카페', 200_000],
+])('"%s" for %i, copied as "%s", is for %s and costs %i', async (title, amount, next, client, price) => {
+  openJob();
+  eventDraft.set({ title });
+  choose('하늘카페');
+  if (amount) onAmountTyped(amount);
+  await saveEventFromModal();
+  duplicateEvent(state.events[0]!.id);
+  openModals.set(['event-modal']);
+  for (let length = 1; length <= next.length; length++) eventDraft.set({ title: next.slice(0, length) });
+  await saveEventFromModal();
+  expect(state.events.find((job) => job.title === next)).toMatchObject({
+    client_name: client,
+    amount: price,
+  });
+});
+
+test.each([
+  ['별난치킨 간판 20만원', '별난치킨'],
+  ['대성 간판', '대성'],
+  ['간판 20만원 사장님 확인', ''],
+  ['하늘카페 간판 25만원', ''],
+])(
+  'a stored job of 하늘카페 that is called "%s" offers the client %j and keeps its own',
+  async (title, other) => {
+    openJob();
+    eventDraft.set({ title: '하늘카페 간판 20만원' });
+    await saveEventFromModal();
+    openJob(state.events[0]!.id);
+    eventDraft.set({ title });
+    expect(otherClientInTitle(eventDraft.get())).toBe(other);
+    await saveEventFromModal();
+    expect(state.events[0]!.client_name).toBe('하늘카페');
+  },
+);
 
 test.each([
   [0, false],

@@ -20,7 +20,7 @@ import {
   parseScheduleSmartTitle,
   receivedOf,
 } from '../../books/titles/smart-title';
-import { knownClientIn } from '../../books/titles/title-client';
+import { knownClientIn, visitedClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
@@ -85,6 +85,16 @@ function letCopyFollowTitle(): void {
   if (!isOfTitle || !sameRows(quoteItems, rowsOfTitle(parse))) return;
   eventDraft.set({ amount, quoteItems }, TITLE);
   recognized.set({ title: parse });
+}
+
+/** What was agreed on in the end for the first job is no price of a copy whose title names one of its own. */
+function letRepricedCopyFollowTitle(): void {
+  const { amount, quoteItems, paymentStatus } = eventDraft.get();
+  const source = sourceOfForm()!;
+  const isAsCopied = eventDraft.originOf('amount') === 'initial' && quoteItems.length < 2;
+  if (!amount || !isAsCopied || paymentStatus === 'expense' || !hasFinancePermission()) return;
+  if (hasOwnMoneyForm(source) || getLedgerData(source).sourceRecord || !hasNewTitlePrice()) return;
+  eventDraft.set({ amount, quoteItems }, TITLE);
 }
 
 /** A stored price that is the title's own is corrected with it, as long as nothing was received for it. */
@@ -221,22 +231,41 @@ function clientOfTitle(parse: PricedTitle | undefined): string {
   return sourceOfForm() && title === openedForm.get().title ? client : knownClientIn(title);
 }
 
+/** Whom a title is for, who may be new. */
+function customerOf(title: string): string {
+  const parse = parseScheduleSmartTitle(workIn(title));
+  return parse.hasPrice ? parse.vendorName : visitedClientIn(workIn(title));
+}
+
 /**
- * A copy is for the same client until its title names another one that the firm knows. One whom the first job named already
- * is where the work is done, and not who pays.
+ * A job is for the same client until its title names another one. Whom the former title named beside its client is where the
+ * work is done, and not who pays; and only where that title named the client can a new name take that place.
  */
+function clientOfNewTitle(title: string): string {
+  const { title: former, client } = openedForm.get();
+  const known = knownClientIn(title);
+  if (known) return known === knownClientIn(former) ? client : known;
+  return (customerOf(former) === client && customerOf(title)) || client;
+}
+
 function followOtherClient(): void {
   const { title, client } = eventDraft.get();
-  const named = knownClientIn(title);
-  if (
-    !named ||
-    named === client ||
-    (eventDraft.originOf('client') === 'initial' && named === knownClientIn(openedForm.get().title)) ||
-    eventDraft.originOf('client') === 'user'
-  )
-    return;
+  const source = sourceOfForm()!;
+  if (eventDraft.originOf('client') === 'user' || hasOwnMoneyForm(source)) return;
+  const named = clientOfNewTitle(title);
+  if (named === client) return;
   eventDraft.set({ client: named }, TITLE);
   applyClientAutoFill(named);
+}
+
+/** Whom the corrected title of a stored job names in place of its client. Only the user can say who owes it now. */
+export function otherClientInTitle({ id, title, client }: EventForm): string {
+  const opened = openedForm.get();
+  const stored = sourceOfForm();
+  const isRetitled = id && client && client === opened.client && title !== opened.title;
+  if (!isRetitled || !stored || hasOwnMoneyForm(stored)) return '';
+  const named = clientOfNewTitle(title);
+  return named === client ? '' : named;
 }
 
 /** A sale that was booked for nobody gets the client whom its corrected title names. */
@@ -253,13 +282,17 @@ function nameClientOfSale(): void {
 
 /** `mayNameClient` is false while the user edits the client: a field that he has just emptied stays empty. */
 function followTitle(mayNameClient: boolean): void {
+  const isUnsavedCopy = !eventDraft.get().id && Boolean(sourceOfForm());
+  if (isUnsavedCopy && mayNameClient) {
+    followOtherClient();
+    letRepricedCopyFollowTitle();
+  }
   if (!mayReadTitle()) {
-    if (mayNameClient) nameClientOfSale();
+    if (!isUnsavedCopy && mayNameClient) nameClientOfSale();
     return;
   }
   const isCopy = isCopyByTitle();
-  if (isCopy && mayNameClient) followOtherClient();
-  const chosenClient = isFromTitle('client') && !isCopy ? '' : eventDraft.get().client.trim();
+  const chosenClient = isFromTitle('client') && !isUnsavedCopy ? '' : eventDraft.get().client.trim();
   const before = recognized.get();
   const { title, past } = readTitle(chosenClient);
   // Without a price in its new title, a copy costs what the first job did.

@@ -12,7 +12,7 @@ import { eventDraft } from '../event-modal/draft';
 import { applyClientAutoFill, openedForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
-import { recognized, takePastPrice } from './event-form';
+import { otherClientInTitle, recognized, takePastPrice } from './event-form';
 import { differingPrice, isCostOfJob, unbookedCost, unbookedPayment, unbookedPrice } from './unbooked-price';
 
 const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
@@ -128,6 +128,27 @@ export function SmartTitleBanner() {
             : `+VAT별도(${formatWon(getQuoteVatBreakdown(sum, 'exclusive').grandTotal)}) 전환`}
         </Button>
       )}
+    </Notice>
+  );
+}
+
+export function OtherClientNotice() {
+  const form = useObservable(eventDraft);
+  const { id, title, client } = form;
+  const other = useMemo(() => otherClientInTitle(form), [id, title, client]);
+  if (!other) return null;
+  function change() {
+    eventDraft.set({ client: other });
+    applyClientAutoFill(other);
+  }
+  return (
+    <Notice id="evt-title-client-differs" tone="warn">
+      <span>
+        제목은 [{other}], 거래처는 [{client}]입니다.
+      </span>
+      <Button size="sm" onClick={change}>
+        거래처를 [{other}](으)로 변경
+      </Button>
     </Notice>
   );
 }

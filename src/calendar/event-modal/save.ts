@@ -33,6 +33,7 @@ import {
   withoutPriceOfTitle,
   withRenamedWork,
 } from '../automatics/auto-sale';
+import { otherClientInTitle } from '../automatics/event-form';
 import { differingPrice, unbookedDebt, unbookedMoney, unbookedPrice } from '../automatics/unbooked-price';
 import { tellOfOverwritten } from '../combined-changes';
 import { addVatToTypedAmount } from '../quote-panel/quote-draft';
@@ -242,6 +243,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const event = withCardBefore(first, cards, stored);
   const isRetitled = draft.title !== openedForm.get().title;
   const leftOut = draft.amount ? differingPrice(draft) : unbookedPrice(draft)?.text;
+  const otherClient = otherClientInTitle(draft);
   const isNewCost = !stored?.expense_amount && !event.amount;
   const unbooked = stored
     ? (isRetitled && leftOut) || (isNewCost && unbookedDebt(event))
@@ -270,6 +272,11 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const paymentsLeft = stored && noteOnPaymentsLeft(stored, event.client_name ?? '');
   if (paymentsLeft) showToast(paymentsLeft, 'warn');
   if (unbooked) showToast(unbooked, 'warn');
+  if (otherClient)
+    showToast(
+      `제목은 [${otherClient}]인데 거래처는 [${draft.client}] 그대로입니다. 거래처가 바뀌었으면 일정에서 고쳐 주세요.`,
+      'warn',
+    );
   if (isStillExpense)
     showToast(
       '💸 청구 금액이 없어 지출/매입 내역 그대로입니다. 고객에게 받을 돈이면 청구 금액을 적어 주세요.',

@@ -7,7 +7,7 @@ import { safeColor } from '../../core/values/colors';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ActionMenu, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
 import { AppointmentHint } from '../automatics/appointment-hint';
-import { SmartTitleBanner, TitleDepositNotice } from '../automatics/title-banner';
+import { OtherClientNotice, SmartTitleBanner, TitleDepositNotice } from '../automatics/title-banner';
 import { pickForTitle } from '../quote-panel/item-choice';
 import { toggleQuotePresetEditor } from '../quote-panel/preset-editing';
 import { withTitleTag } from '../title-tag';
@@ -165,6 +165,7 @@ export function TitleField() {
       <AppointmentHint />
       <SmartTitleBanner />
       <TitleDepositNotice />
+      <OtherClientNotice />
     </>
   );
 }
