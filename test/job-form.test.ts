@@ -17,6 +17,7 @@ import {
 import { announceRows } from '../src/core/derived';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
+import { addDays, today } from '../src/core/values/dates';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient } from './fixtures';
 import { facts, openJob } from './job-form';
@@ -247,6 +248,19 @@ test.each([
     client_name: client,
     amount: price,
   });
+});
+
+test('how a job to come will be paid is no payment, until its title says that the money is there', async () => {
+  const [title, later] = ['하늘카페 셔터 수리 15만원 현금', addDays(today(), 2)];
+  const received = () => Object.values(facts()).map((job) => job.received);
+  openJob('', later);
+  eventDraft.set({ title });
+  await saveEventFromModal();
+  expect([...received(), quickEvent(`모레 ${title}`).paid_amount ?? 0]).toEqual([0, 0]);
+  openJob(state.events[0]!.id);
+  eventDraft.set({ title: `${title} 받음` });
+  await saveEventFromModal();
+  expect([...received(), quickEvent(`오늘 ${title}`).paid_amount]).toEqual([150_000, 150_000]);
 });
 
 test.each([

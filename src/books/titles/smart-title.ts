@@ -1,5 +1,6 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
+import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { DEPOSIT, findAmounts, hasSum } from '../../korean/amounts';
 import { type CodeKind, findCodes } from '../../korean/codes';
@@ -18,6 +19,7 @@ import { withDiscount } from './discount';
 import { clientBehind, INTRODUCTION, isWorkAtHome, soundsLikeCustomer } from './new-client';
 import { ownCostsIn } from './own-costs';
 import {
+  ISSUER,
   namesPayment,
   notesOn,
   type PaymentNote,
@@ -45,6 +47,10 @@ export const receivedOf = (receipt: Receipt | undefined, total: number): number 
   return 'share' in receipt ? Math.round(total * receipt.share) : Math.min(receipt.sum, total);
 };
 
+/** What has come in for a job on this day. Of one that is still to come, "15만원 현금" says how it will be paid. */
+export const receivedFor = ({ receipt, isMeansAlone }: PricedTitle, total: number, day: string): number =>
+  isMeansAlone && day > today() ? 0 : receivedOf(receipt, total);
+
 export interface PricedTitle {
   hasPrice: true;
   /** Empty when the title names no client; both flags are false then. */
@@ -57,6 +63,8 @@ export interface PricedTitle {
   items: SmartTitleItem[];
   /** What has come in by the title's words; `receivedOf` says how much that is. */
   receipt?: Receipt;
+  /** That it came in is told by nothing but the means: "현금", "카드", "계좌이체". */
+  isMeansAlone?: true;
   /** They tell of a payment, of which it may be open whether it has come, or how much: "9만원 완료", "일부 입금". */
   isPayment: boolean;
   /** Less than the price has come in: "절반 입금", "일부 입금". */
@@ -283,10 +291,10 @@ export const parseScheduleSmartTitle = command(
       return { hasPrice: false };
     const items = parts.map((part) => itemOf(text, part, spans, hidden, withoutVendor));
     if (!items.every((item) => item !== undefined)) return { hasPrice: false };
-    const said = [
-      ...paymentNotesIn(tags, []),
-      ...(parts[1] ? notes : notesOn(parts[0].price, notes, sums)),
-    ].flatMap(({ says }) => (says === 'to-come' ? [] : says));
+    const notesOnPrice = parts[1] ? notes : notesOn(parts[0].price, notes, sums);
+    const said = [...paymentNotesIn(tags, []), ...notesOnPrice].flatMap(({ says }) =>
+      says === 'to-come' ? [] : says,
+    );
     // "현수막 외상 9만원 받음" tells of a sale that was booked when it was made.
     if (said.includes('come') && parts.some(({ price }) => price.role === 'balance'))
       return { hasPrice: false };
@@ -299,6 +307,10 @@ export const parseScheduleSmartTitle = command(
         ? { sum: rawSupplySum }
         : { share: 1 }
       : receiptOfPart(title, portions);
+    const isMeansAlone =
+      isPaid &&
+      said.length === notesOnPrice.length &&
+      notesOnPrice.every(({ start, end }) => MEANS_ALONE.test(nameless.slice(start, end)));
     // "간판 120만원 잔금 40만원 남음"
     const hasRest = parts.length < sums.length && sums.some(({ role }) => role === 'balance');
     const isPart = portions.length > 0 || hasRest || said.includes('part');
@@ -312,12 +324,15 @@ export const parseScheduleSmartTitle = command(
       rawSupplySum,
       items,
       ...(receipt && { receipt }),
+      ...(isMeansAlone && { isMeansAlone }),
       isPart,
       isPayment: said.length > 0 || isPart || receipt !== undefined || namesPayment(behind),
       isWhole,
     };
   },
 );
+
+const MEANS_ALONE = new RegExp(`^${ISSUER}(?:현금|카드|통장|(?:계좌)?이체)(?:으?로)?$`);
 
 /** "60만원 부가세 빼고 받음": the VAT is still owed. */
 const PAID_WITHOUT_VAT =

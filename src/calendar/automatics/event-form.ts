@@ -18,7 +18,7 @@ import {
   LEADING_TAGS,
   type PricedTitle,
   parseScheduleSmartTitle,
-  receivedOf,
+  receivedFor,
 } from '../../books/titles/smart-title';
 import { knownClientIn, visitedClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
@@ -447,16 +447,19 @@ function followTag(): void {
  * taken back there; and of a job that has a payment, only the words for the whole price are clear.
  */
 function followReceivedOfStored(): void {
-  const { id, title, client, amount, paidAmount, paymentStatus } = eventDraft.get();
+  const { id, title, client, amount, paidAmount, paymentStatus, startDate } = eventDraft.get();
   const [opened, stored] = [openedForm.get(), sourceOfForm()!];
   if (!id || paymentStatus === 'expense' || ledgerSideOf(stored) === 'purchase') return;
   if (hasOwnMoneyForm(stored) || getLedgerData(stored).sourceRecord) return;
   const receivedBy = (text: string, amount: number) => {
     const parse = parseScheduleSmartTitle(workIn(text), client);
-    const isOfJob = parse.hasPrice && [parse.rawSupplySum, withVat(parse.rawSupplySum)].includes(amount);
-    return isOfJob ? receivedOf(parse.receipt, amount) : 0;
+    if (!parse.hasPrice || ![parse.rawSupplySum, withVat(parse.rawSupplySum)].includes(amount))
+      return { sum: 0 };
+    return { sum: receivedFor(parse, amount, startDate), isMeansAlone: parse.isMeansAlone };
   };
-  const [before, now] = [receivedBy(opened.title, opened.amount), receivedBy(title, amount)];
+  const [was, is] = [receivedBy(opened.title, opened.amount), receivedBy(title, amount)];
+  // "15만원 현금" was the plan, and "15만원 현금 받음" is news.
+  const [before, now] = [was.isMeansAlone && !is.isMeansAlone ? 0 : was.sum, is.sum];
   const isNew = !before && !opened.paidAmount;
   const isRest = now === amount && (!opened.amount || before < opened.amount);
   const isNews = title !== opened.title && now > 0 && (isNew || isRest);
@@ -467,14 +470,14 @@ function followReceivedOfStored(): void {
 
 /** "현수막 6만원 현금 완납" says what has come in, as long as nobody has typed another sum. */
 function followReceived(): void {
-  const { amount } = eventDraft.get();
+  const { amount, startDate } = eventDraft.get();
   const { title: parse } = recognized.get();
   const isChosen = (['paidAmount', 'paymentStatus'] as const).some(
     (key) => eventDraft.originOf(key) === 'user',
   );
   if (isChosen || !hasFinancePermission()) return;
   if (sourceOfForm()) followReceivedOfStored();
-  else eventDraft.autofill(TITLE, { paidAmount: receivedOf(parse?.receipt, amount) });
+  else eventDraft.autofill(TITLE, { paidAmount: parse ? receivedFor(parse, amount, startDate) : 0 });
 }
 
 /** "박씨 일당 15만원" is one day's work, unless the title counts days or people. */

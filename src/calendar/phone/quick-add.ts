@@ -14,7 +14,7 @@ import {
   type PriceOffer,
   parseScheduleSmartTitle,
   priceToConfirm,
-  receivedOf,
+  receivedFor,
 } from '../../books/titles/smart-title';
 import { proposedClientsIn, visitedClientIn } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
@@ -82,7 +82,7 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
   // The price of a past job isn't shown here, so it isn't booked either.
   const parse = parseScheduleSmartTitle(tagOf(category) + title);
   const sale = parse.hasPrice ? applyAutoSalesLedgerAndStrictUnpaid(event) : event;
-  const received = parse.hasPrice ? receivedOf(parse.receipt, sale.amount ?? 0) : 0;
+  const received = parse.hasPrice ? receivedFor(parse, sale.amount ?? 0, start) : 0;
   const job = received
     ? withCardSlip(withJobMoney(sale, { status: statusOfPayment(received, sale.amount!), received }))
     : sale;
