@@ -13,6 +13,7 @@ import {
   isNobody,
   isPlace,
   isProductOrSpecWord,
+  isProductWord,
   isSupply,
   PERSON,
 } from '../../korean/trade-words';
@@ -25,8 +26,13 @@ export const PARTICLE = new RegExp(`(?:님|에서|에게|한테|에|께|(?:^|(?<
 const NO_CLIENT =
   /^(?:추가|긴급|급|급함|재작업|재시공|재제작|신규|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
 
-/** "새 손님 김영수 도배" */
-export const INTRODUCTION = /^(?:새|첫|신규)\s?(?:손님|고객|거래처)(?:님|분)?[\s:,]+/;
+const INTRODUCTION = /^(?:새|첫|신규)\s?(?:손님|고객|거래처)(?:님|분)?[\s:,]+/;
+
+/** "새 손님 김영수 도배", "손님 명함 3만원"; but "손님 대기실 간판" says where the sign hangs. */
+export const withoutIntroduction = (title: string) =>
+  title
+    .replace(INTRODUCTION, '')
+    .replace(/^손님\s+(\S+)/, (typed, next: string) => (isProductWord(next) ? next : typed));
 /** How a thing is: "새 간판", "깨진 유리". "큰 마트" is called so. */
 const DESCRIBES =
   /^(?:[새헌큰긴옛첫흰뜬]|옛날|(?:깨|찢어|떨어|부서|부러|망가|벗겨|갈라|휘어|빠|꺼)진|고장난|오래된|녹슨|[낡작넓좁높낮얇짧젖썩삭검붉밝]은|(?:두꺼|어두|무거|가벼)운|하얀|까만|빨간|파란|노란)$/;
@@ -125,8 +131,7 @@ export function guessNewClient(text: string): string {
   const priced = findCodes(text).find(({ code, start }) => code === 'name' && start === 0);
   if (priced) return text.slice(0, priced.end);
   // 나래미용실/간판, (나래미용실) 간판, 정자동 이사장님댁에, 행복빌라 302호에서
-  const separate = text
-    .replace(INTRODUCTION, '')
+  const separate = withoutIntroduction(text)
     // 다온식당 사장님 소개로 별빛식당
     .replace(/^\S+(?: \S+님)? 소개(?:로|받은|한) (?=\S+ \S)/, '')
     .replace(/(?<=[가-힣])[/·|](?=[가-힣])/g, ' ')

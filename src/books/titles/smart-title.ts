@@ -16,7 +16,7 @@ import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/details';
 import { appointmentIn } from './appointment';
 import { withDiscount } from './discount';
-import { clientBehind, INTRODUCTION, isWorkAtHome, soundsLikeCustomer } from './new-client';
+import { clientBehind, isWorkAtHome, soundsLikeCustomer, withoutIntroduction } from './new-client';
 import { ownCostsIn } from './own-costs';
 import {
   ISSUER,
@@ -155,7 +155,7 @@ const besidesItems = (title: string, spans: readonly Found[]): Span[] =>
 
 /** What papers for a customer call the work: of "간판 설치 850,000원 부가세 별도", 간판 설치. */
 export function workInTitle(typed: string): string {
-  const title = titleWithoutTag(typed).replace(INTRODUCTION, '');
+  const title = withoutIntroduction(titleWithoutTag(typed));
   const nameless = withoutNames(title);
   const { spans } = readText(nameless);
   const sums = spans.filter(({ kind }) => kind === 'amount');
@@ -199,10 +199,7 @@ export const parseScheduleSmartTitle = command(
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
     if (!/[\d십백천만억]/.test(title) || COLLECTION_TAG.test(tags) || saysCancelled(title))
       return { hasPrice: false };
-    const typed = title
-      .trim()
-      .slice(tags.length)
-      .replace(INTRODUCTION, '')
+    const typed = withoutIntroduction(title.trim().slice(tags.length))
       .replaceAll('_', ' ')
       // "하늘카페 - 간판 - 30만원" is no discount.
       .replace(/(?<= - .*) - (?=\d)/, '   ');
