@@ -10,7 +10,7 @@ import { showToast } from '../core/toast';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
 import { today } from '../core/values/dates';
 import { fallsOn } from './recurrence';
-import { isDelivery, isLedgerDocument } from './rules/classify';
+import { isDelivery, isLedgerDocument, isPaidPurchase } from './rules/classify';
 
 type Owned = Pick<CalendarEvent, 'owner_id' | 'owner_name'>;
 
@@ -103,7 +103,7 @@ export const isWork = (event: CalendarEvent) => event.title !== WELCOME && !isKe
 
 /** What there is to do, or was done, on its day. Purchases and payments are only recorded there. */
 export const isDaysWork = (event: CalendarEvent): boolean =>
-  isWork(event) && !(event.is_done && isLedgerDocument(event));
+  isWork(event) && !(event.is_done && isLedgerDocument(event)) && !isPaidPurchase(event);
 
 /** Sales are stored as done. One that is put off to a later day is still to be delivered then. */
 export const isPutOff = (event: CalendarEvent | undefined, date: string): boolean =>

@@ -3,7 +3,7 @@ import { anEvent, TODAY, USERS } from '../../test/fixtures';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { buildPreAlertHtml } from './mail-bodies';
-import { briefingEventsOf } from './rules';
+import { briefingEventsOf, findDueAlerts } from './rules';
 
 test('the morning mail follows the day', () => {
   state.events = ['15:00', '10:00'].map((start_time) => anEvent({ all_day: false, start_time }));
@@ -19,4 +19,12 @@ test('a mail tells prices by its recipient’s rights, whoever sends it', () => 
     expect(buildPreAlertHtml(USERS.staff, event, TODAY, 30)).not.toMatch(/350만|120만/);
   }
   state.currentUser = null;
+});
+
+test('nobody is reminded of what was bought and paid', () => {
+  const bought = { payment_status: 'expense', expense_amount: 22_000, all_day: false, start_time: '10:00' };
+  state.events = [22_000, 0].map((paid_amount) => anEvent({ ...bought, paid_amount }));
+  announceAllRows();
+  const due = findDueAlerts(new Date(`${TODAY}T09:30:00`));
+  expect(due.map(({ event }) => event.paid_amount)).toEqual([0]);
 });

@@ -2,7 +2,7 @@
 
 import { holdsHiddenSums, readableText } from '../books/readable';
 import { alertMinutesOf, byStartTime } from '../books/recurrence';
-import { canUserViewEvent, canViewEvent, isDaysWork, isWork } from '../books/visibility';
+import { canUserViewEvent, canViewEvent, isDaysWork } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
 import { inStoredOrder } from '../core/row-index';
 import { findRow } from '../core/rows';
@@ -70,7 +70,7 @@ export function findDueAlerts(at: Date): DueAlert[] {
       if (left < 0) continue;
       for (const minutes of alertMinutesOf(event)) {
         const isDue = left <= minutes && left >= minutes - ALERT_WINDOW_MINUTES;
-        if (isDue && isWork(event)) due.push({ event, day, minutes });
+        if (isDue && isDaysWork(event)) due.push({ event, day, minutes });
       }
     }
   }

@@ -164,6 +164,7 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   await page.fill('#psm-q-date', '2025-11-20');
   await page.fill('#psm-q-vendor', '한길상사');
   await page.fill('#psm-q-total', '9000');
+  await page.selectOption('#psm-q-pay-status', 'paid');
   await page.click('#btn-psm-q-submit');
   await page.waitForSelector('tr:has-text("2025-11-20")');
   expect(await page.inputValue('#psm-q-date')).toBe('2025-11-20');
@@ -173,6 +174,10 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   // Back among all parties, the last one isn't proposed.
   await page.click('text=장부와 매입처 통합');
   expect(await page.inputValue('#psm-q-vendor')).toBe('');
+  // Nor has the next one been paid because the last one was.
+  expect(await page.inputValue('#psm-q-pay-status')).toBe('paid');
+  await page.fill('#psm-q-vendor', '대성목재');
+  await expect.poll(() => page.inputValue('#psm-q-pay-status')).toBe('unpaid');
 });
 
 test('after a line was moved to the right party, the next one is for that party too', async () => {

@@ -112,6 +112,12 @@ export const isDelivery = (event: CalendarEvent): boolean =>
 /** The memo of what was booked in one line on the dashboard. */
 export const QUICK_ENTRY = '[장부 빠른 기장]';
 
+/** Wages, fuel: there is nothing left to do, and they belong to the day on which they were paid. */
+export const isPaidPurchase = (event: CalendarEvent): boolean =>
+  Boolean(event.expense_amount) &&
+  isPurchaseStatementEvent(event) &&
+  (event.paid_amount ?? 0) >= event.expense_amount!;
+
 /** A record of money, and no work that somebody does. */
 export const isBookEntry = (event: CalendarEvent): boolean =>
   isLedgerDocument(event) || Boolean(event.description?.startsWith(QUICK_ENTRY));

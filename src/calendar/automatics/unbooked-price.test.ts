@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { USERS } from '../../../test/fixtures';
+import { aClient, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
+import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { newForm } from '../event-modal/form';
 import { recordOf } from '../event-modal/record';
@@ -53,7 +54,11 @@ test.each([
 
 test.each([
   ['한국유통', '한국유통 포맥스 10장 12만원 매입', 120_000],
+  ['한국유통', '한국유통 포맥스 10장 12만원 외상', 120_000],
+  ['한국유통', '한국유통 외상값 18만원', undefined],
   ['한국유통', '한국유통 18만원 이체', undefined],
+  ['한국유통', '한국유통 18만원 카드', undefined],
+  ['정우전기', '정우전기 배선 12만원 카드', 120_000],
   ['', '태산스카이 크레인 35만원 현금 지급', 350_000],
   ['', '점심 24000 카드', 24_000],
   ['하늘카페', '하늘카페 주차비 1만원', 10_000],
@@ -62,6 +67,8 @@ test.each([
 ])('with the party "%s", "%s" offers %s as what the firm has spent', (client, title, spent) => {
   state.currentUser = USERS.admin;
   booksOf(aDocument('purchase', 180_000, { party: '한국유통' }), aDocument('sales', 500_000));
+  state.clients = [aClient({ client_name: '정우전기', grade: 'partner' })];
+  announceAllRows();
   const unbooked = unbookedPrice({ ...newForm('2026-03-10'), title, client });
   expect(unbooked?.text).toBeTruthy();
   expect(unbooked?.spent).toBe(spent);

@@ -8,6 +8,7 @@ import { namesStage } from '../../books/rules/stages';
 import { appointmentIn } from '../../books/titles/appointment';
 import { sumOfOwnCosts } from '../../books/titles/own-costs';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
+import { saysCardSlip } from '../../books/titles/payment-method';
 import { paymentNotesIn } from '../../books/titles/payment-note';
 import { isBill } from '../../books/titles/priced-parts';
 import {
@@ -46,9 +47,10 @@ function spentIn(title: string, client: string): number | undefined {
     findVerbs(title).some(
       ({ verb, mood, isNegated }) => verb === told && (mood === 'done' || mood === 'noun') && !isNegated,
     );
-  const isBought = /매입/.test(title) || tells('buy');
+  const isOnAccount = isSupplier(client) && /외상(?![값대금])/.test(title) && !tells('pay');
+  const isBought = /매입/.test(title) || tells('buy') || isOnAccount;
   // What is sent to somebody who is owed money needn't be for anything new.
-  const isPaid = tells('pay') && !namesStage(title) && !debtTo(client)?.total;
+  const isPaid = (tells('pay') || saysCardSlip(title)) && !namesStage(title) && !debtTo(client)?.total;
   const isSpent = isBill(title) || (!isCostOfJob({ client }) && (isBought || isPaid));
   return isSpent && !more.length ? sum?.value : undefined;
 }

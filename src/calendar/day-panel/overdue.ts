@@ -3,7 +3,7 @@
 import { readable } from '../../books/readable';
 import { datesFrom, isRecurring } from '../../books/recurrence';
 import { sumOf } from '../../books/rules/amounts';
-import { isBookEntry, isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
+import { isBookEntry, isGiroBillEvent, isPaidPurchase } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { canEditEvent, canViewEvent, isWork, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -30,12 +30,6 @@ function keyOfView(): string {
   if (day !== period.today) period = { from: addDays(day, -LOOK_BACK_DAYS), today: day };
   return day + viewerKey();
 }
-
-/** Wages, fuel: there is nothing left to do, and they belong to the day on which they were paid. */
-const isPaidPurchase = (event: CalendarEvent) =>
-  Boolean(event.expense_amount) &&
-  isPurchaseStatementEvent(event) &&
-  (event.paid_amount ?? 0) >= event.expense_amount!;
 
 const isOverdue = (event: CalendarEvent) =>
   !event.is_done &&

@@ -1,4 +1,5 @@
 import { readable } from '../../books/readable';
+import { isDaysWork } from '../../books/visibility';
 import { schedulerTicked } from '../../core/app-events';
 import { today } from '../../core/values/dates';
 import { cx, Icon, quietEmoji, useObservable } from '../../ui';
@@ -24,7 +25,7 @@ const shownMinute = { on: schedulerTicked.on, get: () => Math.floor(Date.now() /
 /** Today's next event, above the grid. */
 export function Countdown() {
   useObservable(shownMinute);
-  const next = findNextEvent(getEventsForDate(today()), new Date());
+  const next = findNextEvent(getEventsForDate(today()).filter(isDaysWork), new Date());
   if (!next) return null;
   const { id, title, location } = readable(next.event);
   return (

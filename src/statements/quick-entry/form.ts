@@ -45,11 +45,17 @@ function isLineEmpty(): boolean {
   return !items.trim() && !amount;
 }
 
-/** At another visit, and on the other side of the books, they would say that money has moved which hasn't. */
-export function forgetLastLine(): void {
-  const left = KEPT.filter((key) => quickDraft.originOf(key) === LAST_LINE);
+/**
+ * At another visit, for another party and on the other side of the books, they would say that money has moved which
+ * hasn't.
+ */
+export function forgetLastLine(keys: readonly (typeof KEPT)[number][] = KEPT): void {
+  const left = keys.filter((key) => quickDraft.originOf(key) === LAST_LINE);
   quickDraft.set(Object.fromEntries(left.map((key) => [key, EMPTY[key]])), 'initial');
 }
+quickDraft.on(({ keys, origin }) => {
+  if (keys.includes('party') && origin === 'user') forgetLastLine(['payStatus', 'taxStatus']);
+});
 let { psmActiveLedgerMode: lastSide, psmSelectedVendor: lastParty } = ledgerView.get();
 ledgerView.on(({ psmActiveLedgerMode: side, psmSelectedVendor: party }) => {
   if (side !== lastSide) forgetLastLine();
