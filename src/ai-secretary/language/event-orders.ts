@@ -566,8 +566,8 @@ export function newEventOf(reading: Reading): ParsedIntent {
   // What the client owes holds the VAT.
   const vatMode = read.hasPrice ? read.vatHint : '';
   const amount = vatMode === 'exclusive' ? Math.round(sum * 1.1) : sum;
-  const { isUnclear, ...payment } = read.hasPrice ? paymentOf(read) : { paymentStatus: 'none' };
   const { date, doubt } = dayOf(days, today);
+  const { isUnclear, ...payment } = read.hasPrice ? paymentOf(read, date > today) : { paymentStatus: 'none' };
   const vats = facts.spans.filter((span) => span.kind === 'vat');
   const doubts = [
     doubt,

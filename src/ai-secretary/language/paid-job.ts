@@ -11,7 +11,8 @@ import { isAsking, type Reading } from './reading';
 import { lookingOf } from './work-done';
 
 /** What has come in of a price, as the job's form reads the same words. */
-export function paymentOf({ receipt, isPayment }: PricedTitle) {
+export function paymentOf({ receipt: said, isMeansAlone, isPayment }: PricedTitle, isToCome: boolean) {
+  const receipt = isMeansAlone && isToCome ? undefined : said;
   const isPaid = receipt !== undefined && 'share' in receipt && receipt.share === 1;
   return {
     paymentStatus: isPaid ? 'paid' : 'unpaid',
@@ -61,7 +62,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   if (verbs.some(({ mood, isNegated }) => isNegated && mood === 'coming')) return undefined;
   const read = parseScheduleSmartTitle(text, party.name);
   if (!read.hasPrice || !read.items.every(({ name }) => hasProduct(name))) return undefined;
-  const { isUnclear, ...payment } = paymentOf(read);
+  const { isUnclear, ...payment } = paymentOf(read, false);
   if (isNew && !(read.vendorName && payment.receipt)) return undefined;
   const work = { price: read.rawSupplySum, product: read.items.map(({ name }) => name).join(' ') };
   const paysOlder = !reading.isAgreed && reading.hasOpenSale?.(party.name, work);

@@ -240,6 +240,7 @@ test.each([
   ],
   ['내일 대한아크릴 자재 입고 30만원 일정 등록', { title: '대한아크릴 자재 입고 30만원', amount: 0 }],
   ['10일 월세 80만원 일정 등록', { title: '월세 80만원', amount: 0, paymentStatus: 'none' }],
+  ['내일 하늘카페 배너 설치 15만원 현금 일정 등록', { amount: 150_000, paymentStatus: 'unpaid' }],
   ['@하늘카페 시공 일정 잡아줘', { title: '하늘카페 시공', vendorName: '하늘카페' }],
   ['내일디자인 시공 일정 잡아줘', { date: today, title: '내일디자인 시공', vendorName: '내일디자인' }],
   [

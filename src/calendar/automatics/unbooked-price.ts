@@ -143,6 +143,11 @@ export function unbookedPayment(
   const deposit = findAmounts(form.title).find(({ role }) => role === 'deposit');
   const sum = receivedOf(parse.receipt, form.amount) || deposit?.value || (parse.isPart ? 0 : form.amount);
   if (!form.amount || !(parse.isPayment || deposit)) return undefined;
+  if (parse.isMeansAlone)
+    return {
+      sum,
+      text: `${formatWon(sum)}은 받을 돈으로 적었습니다. 이미 들어왔으면 받은 금액에 적어 주세요.`,
+    };
   const text =
     parse.receipt || deposit
       ? `제목의 ${parse.receipt ? '받은 돈' : '선금'} ${formatWon(sum)}은 받은 금액에 넣지 않았습니다.`
