@@ -265,7 +265,7 @@ test('the balance of all parties names what some have paid ahead, which the othe
     aDocument('prepaid_in', 30_000, { date: '2026-02-20', party: '미소치과' }),
   );
   const context = contextOf({ scope: 'all' });
-  expect(balanceFigure(context, '잔액')).toEqual(['잔액 (선금 30,000 뺀 금액)', 80_000]);
+  expect(balanceFigure(context, '잔액')).toEqual(['선금 30,000 뺀 잔액', 80_000]);
   expect(balanceFigure(contextOf(), '잔액')).toEqual(['잔액', 110_000]);
 });
 

@@ -288,10 +288,8 @@ export const balanceFigure = (
   label: string,
 ): Amount => {
   if (credit > 0) return ['차기이월 선금', credit];
-  return [
-    creditInBalance > 0 ? `${label} (선금 ${formatAmount(creditInBalance)} 뺀 금액)` : label,
-    finalBalance,
-  ];
+  // Short enough for a large sum beside it.
+  return [creditInBalance > 0 ? `선금 ${formatAmount(creditInBalance)} 뺀 잔액` : label, finalBalance];
 };
 
 /** Carry-over plus turnover less payments is the balance. An advance of an earlier period is carried as less than 0. */
