@@ -108,11 +108,7 @@ const unissuedInvoices: Rule = (reading) => {
     !facts.amounts.length &&
     (isAsking(reading) || /(?:[거것데곳]|있\S*)[?.!~]*$/.test(text)) &&
     /계산서.*(?:(?:안|못)\s*(?:끊|한|했|발행|보[내낸냈])|미발행)|미발행.*계산서/.test(text) &&
-    intent(
-      'open_modal',
-      { modalKey: 'hometax' },
-      '🏛️ 아직 발행하지 않은 세금계산서는 이 창에서 [미발행 전표만 추리기]를 켜면 모두 보입니다.',
-    )
+    intent('open_modal', { modalKey: 'hometax' }, '🏛️ 아직 발행하지 않은 세금계산서는 이 창에 모두 나옵니다.')
   );
 };
 

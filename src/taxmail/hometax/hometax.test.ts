@@ -71,7 +71,6 @@ test('a month becomes one invoice a party with the ledger’s sums, and is not o
 
   await run(page, 'openPsmHometaxExcelModal');
   await page.selectOption('#htx-scope-select', 'all');
-  await page.check('#htx-only-unissued');
   await page.click('text=☑️ 전체선택');
   expect((await download(page)).rows).toEqual([
     [OTHER, '20260228', 2746, 275, '2026-02 월합산 (3건)'],

@@ -33,7 +33,7 @@ const INITIAL: ExportChoice = {
   groupByVendor: true,
   mergeAllMonths: false,
   onlyUnpaid: false,
-  onlyUnissued: false,
+  onlyUnissued: true,
   markIssued: false,
   search: '',
   ticked: new Set(),
