@@ -52,8 +52,9 @@ test("a copy keeps the first job's pictures for the same client only", async () 
   expect(filesOf.get('새봄상사')).toEqual(['도면.pdf']);
 });
 
-test('an expense that is called unpaid without a price stays one, and the program says so', async () => {
-  const job = anEvent({ id: 'job', client_name: PARTY, amount: 200_000, payment_status: 'unpaid' });
+test('a paid expense that is called unpaid without a price is one that is owed, and the program says so', async () => {
+  const sale = { client_name: PARTY, amount: 200_000, payment_status: 'unpaid', payment_method: '현금' };
+  const job = anEvent({ id: 'job', ...sale });
   const page = await openPage({ events: booksOf(job) });
   for (const status of ['expense', 'unpaid']) {
     await run(page, 'openEventModal', 'job');
@@ -61,5 +62,7 @@ test('an expense that is called unpaid without a price stays one, and the progra
     await page.click('#btn-save-event');
     await page.waitForSelector('#event-modal', { state: 'hidden' });
   }
-  await expect.poll(() => toastsOn(page)).toContainEqual(expect.stringContaining('지출/매입 내역 그대로'));
+  await expect
+    .poll(() => toastsOn(page))
+    .toContainEqual(expect.stringMatching(/지출\/매입 내역 그대로.*줄 돈 200,000원/));
 });

@@ -145,6 +145,9 @@ test('renaming a party to an existing name asks, and merges the two with what li
     `✏️ [${PARTY}] → [__proto__] 거래처명 수정 완료! (기존 전표 2건 자동 이전)`,
   );
   expect(await balance(page, '__proto__')).toBe(75_000);
+  expect(await rowsOn(page, 'auditLogs')).toMatchObject([
+    { target_title: `거래처 합치기: [${PARTY}] → [__proto__]` },
+  ]);
   expect(await rowsOn(page, 'clients')).toMatchObject([
     {
       client_name: '__proto__',

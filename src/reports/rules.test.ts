@@ -4,8 +4,10 @@ import { describe, expect, test } from 'vitest';
 import { anEvent } from '../../test/fixtures';
 import { aDocument, anOpeningBalance, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { withJobMoney } from '../books/jobs';
+import { bookDocument, settleParty } from '../books/rules/booking';
 import { withLedgerData } from '../books/rules/classify';
 import type { LedgerData } from '../books/rules/types';
+import type { CalendarEvent } from '../core/types';
 import { isLandscape, pdfName, shareTitle, sizeLabel } from '../output/names';
 import { paginate } from '../output/pagination';
 import { sheetPeriod } from './calendar/period';
@@ -304,6 +306,21 @@ test.each([
     partyTitle: PARTY,
   } as Report;
   expect(taxInvoiceOf(report).date).toBe(date);
+});
+
+test('a credit sale that is marked as paid has its money in the book of the bank, as with a voucher', () => {
+  const booksAfter = (pay: () => CalendarEvent[]) => {
+    booksOf(aDocument('sales', 100_000, { date: '2026-03-01' }));
+    applyRows(pay());
+    return sumUpBalances(contextOf()).books;
+  };
+  const marked = booksAfter(() => settleParty(PARTY, true));
+  expect(marked).toEqual([
+    { name: '외상매출', count: 1, billed: 100_000, settled: 0, unpaid: 0 },
+    { name: '보통예금', count: 1, billed: 0, settled: 100_000, unpaid: 0 },
+  ]);
+  const voucher = aDocument('collection', 100_000, { ledgerBook: '보통예금' });
+  expect(booksAfter(() => bookDocument(voucher).rows)).toEqual(marked);
 });
 
 test("a closed month's overview isn't changed by what is paid after it", () => {

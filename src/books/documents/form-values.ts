@@ -2,6 +2,7 @@
 import { sameValue } from '../../core/sync/merge/values';
 import type { QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { getLedgerData } from '../rules/classify';
 import { isVoucherRow, paidByHand } from '../rules/details';
 import { statusOfPayment } from '../rules/payment';
 import type { EnrichedStatement } from '../rules/types';
@@ -69,7 +70,8 @@ export function formForDocument(row: EnrichedStatement, isSales: boolean): Vouch
     voucherNo: row.voucherNo || generateNextErpVoucherNo(date),
     memo: row.projectMemo,
     payMethod: methodOf(row),
-    ledgerBook: row.ledgerBook,
+    // What was paid at once is shown in the book of its money. Marked as unpaid here, it is a debt again.
+    ledgerBook: getLedgerData(row.rawEvent).ledgerBook?.trim() || row.ledgerBook,
     dueDate: row.dueDate,
     hasTaxInvoice: ['issued', 'card', 'cash_receipt'].includes(row.taxStatus),
     showOnCalendar: row.showOnCalendar,

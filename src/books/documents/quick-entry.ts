@@ -57,8 +57,7 @@ const advance = (entry: QuickEntry, isSales: boolean): LedgerEntry => ({
 
 function statement(entry: QuickEntry, isSales: boolean, book: string): LedgerEntry {
   const { party, date, memo, amount, payStatus, taxStatus } = entry;
-  const names = namesIn(entry);
-  if (!names.length) names.push(`${party} ${isSales ? '출고·납품' : '자재·외주 매입'}`);
+  const goods = namesIn(entry).join(', ') || `${party} ${isSales ? '출고·납품' : '자재·외주 매입'}`;
   const paymentMethod = taxStatus === 'card' ? '카드' : '계좌이체';
   const [kind, fallback] = isSales
     ? ['[출고·매출전표 수기 기장]', '매출']
@@ -66,12 +65,14 @@ function statement(entry: QuickEntry, isSales: boolean, book: string): LedgerEnt
   return {
     direction: isSales ? 'sales' : 'purchase',
     ...{ party, date, memo, amount, payStatus },
+    vatMode: vatModeOfEntry(entry, isSales),
     // A card slip stands in the card's book, by which the month is checked.
     payMethod: taxStatus === 'card' && payStatus === 'paid' ? '카드' : undefined,
     ledgerBook: book ? bookForStatement(book, isSales) : undefined,
-    items: names.map((name) => ({ name, note: isSales ? '출고매출' : '매입' })),
+    // One price for all of them is one line on paper: nobody knows what each of them costs.
+    items: [{ name: goods, note: isSales ? '출고매출' : '매입' }],
     columns: {
-      title: documentTitle(isSales, party, names[0]!, memo),
+      title: documentTitle(isSales, party, goods, memo),
       description: `${kind} ${party} / ${entry.items || fallback} / 합계 ${formatAmount(amountsOf(entry, isSales).total)}원`,
       tax_invoice_status: taxStatus,
       payment_method: paymentMethod,

@@ -7,18 +7,24 @@ import { instant } from '../../core/values/dates';
 import { formatAmount, splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
 import { methodInTitle } from '../../korean/payment-methods';
 import { sumOf, toNumber, toWon, vatModeOf } from './amounts';
-import { bankBook, CARD_BOOK, CASH_BOOK, creditBook } from './books';
-import { getLedgerData, isFreeOfCharge, isLedgerDocument, marksVoucher, partyOf } from './classify';
+import { bankBook, bookForPayment, CARD_BOOK, CASH_BOOK, creditBook } from './books';
+import { getLedgerData, isFreeOfCharge, marksVoucher, partyOf } from './classify';
 import type { EnrichedStatement, LedgerData, StatementDetails } from './types';
 
 const NO_ALLOCATIONS = Object.freeze([]);
 
-/** A job that is paid when it is entered, as over the counter: its book is that of the money, and not one of debts. */
+/** What is paid when it is entered, as over the counter, stands in the book of the money, and not in one of debts. */
 function isPaidAtOnce(event: CalendarEvent, data: LedgerData, isSales: boolean): boolean {
   const total = toNumber(isSales ? event.amount : event.expense_amount);
   const isPaid = total > 0 && toNumber(event.paid_amount) === total && event.paid_at === event.start_date;
   // A voucher has the money in its own book.
-  return isPaid && !data.voucherPayments?.length && !isLedgerDocument(event);
+  return isPaid && !data.voucherPayments?.length;
+}
+
+function bookByMethod(event: CalendarEvent, method: string): string | undefined {
+  if (event.tax_invoice_status === 'card' || method.includes('카드')) return CARD_BOOK;
+  if (method.includes('현금')) return CASH_BOOK;
+  return method.includes('은행') || method.includes('이체') ? bankBook() : undefined;
 }
 
 function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSales: boolean): string {
@@ -27,10 +33,14 @@ function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSale
   if (stored && !isOfMoney) return stored;
   const said = isOfMoney && methodInTitle(event.title ?? '');
   const method = data.paymentMethod || event.payment_method || said || '';
-  if (event.tax_invoice_status === 'card' || method.includes('카드')) return CARD_BOOK;
-  if (method.includes('현금')) return CASH_BOOK;
-  if (method.includes('은행') || method.includes('이체')) return bankBook();
-  return creditBook(isSales);
+  return bookByMethod(event, method) ?? creditBook(isSales);
+}
+
+/** Where the money of a row is. What was sold on credit and marked as paid later stays a credit sale itself. */
+export function bookOfMoney({ ledgerBook, paymentMethod, title, rawEvent }: StatementDetails): string {
+  const isOfMoney = bookForPayment(ledgerBook) === ledgerBook;
+  const method = paymentMethod || methodInTitle(title) || '';
+  return isOfMoney ? ledgerBook : (bookByMethod(rawEvent, method) ?? bankBook());
 }
 
 /** Whoever reads a message about a copied job needn't know that it was copied. */

@@ -193,6 +193,13 @@ const staysExpense = ({ paymentStatus }: EventForm, saved: CalendarEvent) =>
   paymentStatus !== 'expense' &&
   isPurchaseStatementEvent(saved);
 
+function noteOnExpense(stored: CalendarEvent, saved: CalendarEvent): string {
+  const [paid, owed] = [Number(saved.paid_amount), Number(saved.expense_amount) - Number(saved.paid_amount)];
+  const isOwedNow = Number(stored.paid_amount) > paid && hasFinancePermission();
+  const change = isOwedNow ? `이며, 미지급으로 바뀌어 줄 돈 ${formatWon(owed)}이 생겼습니다.` : '입니다.';
+  return `💸 청구 금액이 없어 지출/매입 내역 그대로${change} 고객에게 받을 돈이면 청구 금액을 적어 주세요.`;
+}
+
 /** Goods that came back, or a discount after the payment: what was received beyond the price pays the client's other jobs. */
 function noteOnSurplus(stored: CalendarEvent, { amount, paid_amount: received }: CalendarEvent): string {
   const surplus = Number(received) - Number(amount);
@@ -277,11 +284,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
       `제목은 [${otherClient}]인데 거래처는 [${draft.client}] 그대로입니다. 거래처가 바뀌었으면 일정에서 고쳐 주세요.`,
       'warn',
     );
-  if (isStillExpense)
-    showToast(
-      '💸 청구 금액이 없어 지출/매입 내역 그대로입니다. 고객에게 받을 돈이면 청구 금액을 적어 주세요.',
-      'warn',
-    );
+  if (isStillExpense) showToast(noteOnExpense(stored, event), 'warn');
   remindOfIssuedPapers(stored, event);
   if (isRecurring(event) && Number(event.amount) > 0 && hasFinancePermission())
     showToast(

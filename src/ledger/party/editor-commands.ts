@@ -3,7 +3,7 @@ import type { PartyDetails } from '../../books/party/client-record';
 import { getPartyMasterConfig } from '../../books/party/master';
 import { namesakeOf } from '../../books/party/namesakes';
 import { warnSettingsNotSaved } from '../../books/party/vendor-meta';
-import { isSameParty, resolveParty } from '../../books/party/vendors';
+import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
@@ -21,7 +21,14 @@ import {
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { ledgerView, showParty } from '../view-state';
 import { onErpVoucherPartyChanged, VOUCHER_MODAL, voucherDraft } from '../voucher/draft';
-import { completePartyForm, formForParty, isRename, type PartyForm, saveParty } from './party-form';
+import {
+  completePartyForm,
+  formForParty,
+  isNameOfOther,
+  isRename,
+  type PartyForm,
+  saveParty,
+} from './party-form';
 
 export const PARTY_MODAL = 'erp-party-modal';
 
@@ -69,8 +76,7 @@ export const MERGED =
 
 /** Whether a party may take the name of another one, and become one with it. */
 export async function mayTakeName(former: string, name: string): Promise<boolean> {
-  const isOther = name !== former && !isSameParty(name, former) && resolveParty(name).exists;
-  if (!isOther) return true;
+  if (!isNameOfOther(former, name)) return true;
   const text = `[${name}]은(는) 이미 있는 거래처입니다. [${former}]을(를) [${name}]에 합칠까요?\n${MERGED}`;
   return confirmAction({ text, confirmLabel: '거래처 합치기', cancelLabel: '취소' });
 }

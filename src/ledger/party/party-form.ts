@@ -15,6 +15,7 @@ import {
 import { writeMemoTags } from '../../books/party/memo-tags';
 import { partyRenamed, renamedEvents } from '../../books/party/rename';
 import { removeVendorMeta, setVendorExtraMeta } from '../../books/party/vendor-meta';
+import { isSameParty, resolveParty } from '../../books/party/vendors';
 import { storedVatMode } from '../../books/rules/amounts';
 import { payWithLeftovers } from '../../books/rules/booking';
 import { bookForStatement } from '../../books/rules/books';
@@ -60,6 +61,14 @@ export function completePartyForm(typed: PartyForm): PartyForm {
 }
 
 export const isRename = ({ formerName, name }: PartyForm) => Boolean(formerName) && formerName !== name;
+
+/** Whether a party that takes this name becomes one with another party. */
+export const isNameOfOther = (former: string, name: string) =>
+  name !== former && !isSameParty(name, former) && resolveParty(name).exists;
+
+/** For the history. */
+const auditOfRename = ({ formerName, name }: PartyForm) =>
+  `${isNameOfOther(formerName, name) ? '거래처 합치기' : '거래처명 변경'}: [${formerName}] → [${name}]`;
 
 /**
  * The other party's card is removed when two become one, so it fills whatever the edited one has left empty or at its
@@ -136,7 +145,10 @@ export function saveParty(completed: PartyForm): SavedParty {
     .flatMap(clientRecordsNamed)
     .filter(({ id }) => id !== record.id);
   const outcomes = [
-    commitRows({ cal_clients: [record], cal_events: events }),
+    commitRows(
+      { cal_clients: [record], cal_events: events },
+      { audit: isRename(form) ? auditOfRename(form) : undefined },
+    ),
     removeRows(
       'cal_clients',
       duplicates.map(({ id }) => id),

@@ -1,9 +1,8 @@
 /** Every party's balance and every payment book's turnover over a period. */
 
-import { creditBook } from '../../books/rules/books';
 import { balanceChange } from '../../books/rules/chronology';
 import { claimOfLedger, payableFrom, rowsUntil } from '../../books/rules/claims';
-import { moneyIn } from '../../books/rules/details';
+import { bookOfMoney, moneyIn } from '../../books/rules/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { daysBetween } from '../../core/values/dates';
 import type { ErpPrintContext } from '../context';
@@ -51,11 +50,18 @@ function addToParty(party: PartySums, row: EnrichedStatement, open: number, isEa
   party.lastDate = row.date;
 }
 
-function addToBook(book: BookTotal, row: EnrichedStatement, open: number): void {
+/** The money of a credit sale that was marked as paid stands where a voucher would have put it. */
+function addToBooks(books: Map<string, BookTotal>, row: EnrichedStatement, open: number): void {
+  const noSums = { count: 0, billed: 0, settled: 0, unpaid: 0 };
+  const book = entryOf(books, row.ledgerBook, noSums);
   book.count++;
   if (!row.isSettlementHistory) book.billed += row.totalAmount;
-  book.settled += moneyIn(row);
   book.unpaid += open;
+  const money = moneyIn(row);
+  if (!money) return;
+  const bookOfPayment = entryOf(books, bookOfMoney(row), noSums);
+  if (bookOfPayment !== book) bookOfPayment.count++;
+  bookOfPayment.settled += money;
 }
 
 function close(sums: PartySums, issueDate: string): PartyBalance {
@@ -85,9 +91,7 @@ export function sumUpBalances(context: ErpPrintContext) {
     const isEarlier = Boolean(row.date) && row.date < rawStartDate;
     const openAmount = open.get(row.id) ?? 0;
     addToParty(party, row, openAmount, isEarlier);
-    if (isEarlier) continue;
-    const book = row.ledgerBook || creditBook(context.isSales);
-    addToBook(entryOf(books, book, { count: 0, billed: 0, settled: 0, unpaid: 0 }), row, openAmount);
+    if (!isEarlier) addToBooks(books, row, openAmount);
   }
   return {
     parties: [...parties.values()]

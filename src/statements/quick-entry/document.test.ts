@@ -41,21 +41,24 @@ test.each([
     vatAmount: vat,
     unpaidAmount: total,
     ledgerBook: '외상매출',
-    items: [
-      { name: '간판', total },
-      { name: '현수막', total: 0 },
-      { name: '시트', total: 0 },
-    ],
+    // A customer reads no line of 0원 for what he pays for.
+    items: [{ name: '간판, 현수막, 시트', total }],
   });
   // The ledger's own word for the row is none for the customer.
-  expect(priceEventDocument(event)).toMatchObject({ grandTotal: total, lines: [{ note: '' }, {}, {}] });
+  expect(priceEventDocument(event)).toMatchObject({ grandTotal: total, lines: [{ note: '' }] });
   expect(event.vat_included).toBe(party === '별도');
 });
 
-test('a card slip stands in the book of the card, an open bill in that of the debts', () => {
+test("of wages and goods in one line it isn't said that both are free of VAT", () => {
+  const vatOf = (items: string) => getStatementDetails(book({ items }, false), false).vatAmount;
+  expect([vatOf('일당, 인건비'), vatOf('일당, 자재')]).toEqual([0, 9_091]);
+});
+
+test('a card slip stands in the book of the card, a transfer in that of the bank, an open bill in that of the debts', () => {
   const bookOf = (fields: Partial<QuickEntry>) =>
     getStatementDetails(book({ items: '시트지', ...fields }, false), false).ledgerBook;
   expect(bookOf({ payStatus: 'paid', taxStatus: 'card' })).toBe('신용카드');
+  expect(bookOf({ payStatus: 'paid' })).toBe('보통예금');
   expect(bookOf({ taxStatus: 'card' })).toBe('외상매입');
 });
 
