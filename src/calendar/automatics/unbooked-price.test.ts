@@ -63,6 +63,9 @@ test.each([
   ['', '점심 24000 카드', 24_000],
   ['하늘카페', '하늘카페 주차비 1만원', 10_000],
   ['하늘카페', '하늘카페 잔금 50만원 결제', undefined],
+  ['', '목수 2명 일당 25만원씩', undefined],
+  ['', '목수 일당 25만원 2명 지급', undefined],
+  ['', '조명 4개 개당 3만원 구입', undefined],
   ['한국유통', '한국유통 아크릴 12만원, 본드 3만원 구입', undefined],
 ])('with the party "%s", "%s" offers %s as what the firm has spent', (client, title, spent) => {
   state.currentUser = USERS.admin;

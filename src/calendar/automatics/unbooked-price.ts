@@ -1,4 +1,5 @@
 /** A title's money that is not the job's amount, because it can't be told whose or what it is. */
+import { isWages } from '../../books/documents/carry-over';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { isSupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
@@ -24,6 +25,7 @@ import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { DEPOSIT, findAmounts, findFigures, hasSum } from '../../korean/amounts';
+import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
@@ -52,7 +54,9 @@ function spentIn(title: string, client: string): number | undefined {
   // What is sent to somebody who is owed money needn't be for anything new.
   const isPaid = (tells('pay') || saysCardSlip(title)) && !namesStage(title) && !debtTo(client)?.total;
   const isSpent = isBill(title) || (!isCostOfJob({ client }) && (isBought || isPaid));
-  return isSpent && !more.length ? sum?.value : undefined;
+  // Of "목수 2명 일당 25만원씩" the sum is what one man gets for a day.
+  const isOfEach = sum?.per || (isWages(title) && findQuantities(title).length > 0);
+  return isSpent && !more.length && !isOfEach ? sum?.value : undefined;
 }
 
 /** "하늘카페 5만원 현금 받음", while the client owes something: it is a payment, and no job's. */
