@@ -283,3 +283,13 @@ test.each(QUESTIONS)('%s', async (_, answer, patterns) => {
   expect(wrong).toEqual([]);
   expect(unanswered).toBeLessThan(EACH * 0.1);
 });
+
+test('of work that is still to come, nobody is sent a bill over nothing', async () => {
+  clearConversation();
+  const deposit = { payment_status: 'partial', amount: 3_200_000, paid_amount: 1_000_000 };
+  applyRows([anEvent({ id: 'p', client_name: '최사장', start_date: '2026-05-30', ...deposit })]);
+  for (const paper of ['거래명세서', '대금청구서']) {
+    await handleUserCommand(`최사장 ${paper} 띄워줘`);
+    expect(wordsOf(conversation.get().messages.at(-1)!.blocks)).toMatch(/예정된 작업|청구할 잔액이 없습니다/);
+  }
+});

@@ -4,7 +4,10 @@ import { today } from '../../core/values/dates';
 import { copyHtmlAsKakaoImage } from '../../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../../output/share-pdf';
 import { openInAppPrintableViewer } from '../../output/viewer';
+import { hasNothingToReport } from '../../reports/context';
+import { isWorthPrinting, NOTHING_TO_CLAIM } from '../../reports/dispatch';
 import { buildErpReportHtmlSmart } from '../../reports/documents/build';
+import { collectErpPrintContext } from '../../reports/options';
 import { monthAround } from '../../reports/periods';
 import { lastDocument } from '../../ui';
 import { say } from '../conversation';
@@ -24,16 +27,22 @@ const FILE_WORDS: Record<DocType, string> = {
 const isDocType = (kind: string | undefined): kind is DocType =>
   kind !== undefined && Object.hasOwn(FILE_WORDS, kind);
 
-function buildVendorDocHtmlForAi(party: string, docType: DocType) {
-  const month = today().slice(0, 7);
-  const html = buildErpReportHtmlSmart(docType, {
-    scope: 'vendor',
-    party,
-    mode: 'sales',
-    ...monthAround(month),
-  });
-  return { html, fileName: `${party}_${FILE_WORDS[docType]}_${month}` };
+const optionsFor = (party: string) =>
+  ({ scope: 'vendor', party, mode: 'sales', ...monthAround(today().slice(0, 7)) }) as const;
+
+/** Nobody is sent a bill over nothing, such as for a job that is still to come. */
+function whyEmpty(party: string, docType: DocType): string | undefined {
+  const context = collectErpPrintContext(optionsFor(party));
+  if (isWorthPrinting(docType, context)) return undefined;
+  return hasNothingToReport(context)
+    ? '이번 달에 나간 거래가 없습니다. 예정된 작업과 청구 전 견적은 아직 나오지 않습니다.'
+    : NOTHING_TO_CLAIM;
 }
+
+const buildVendorDocHtmlForAi = (party: string, docType: DocType) => ({
+  html: buildErpReportHtmlSmart(docType, optionsFor(party)),
+  fileName: `${party}_${FILE_WORDS[docType]}_${today().slice(0, 7)}`,
+});
 
 function mayShow(): boolean {
   if (canAccessFinanceForAi()) return true;
@@ -43,11 +52,12 @@ function mayShow(): boolean {
 
 export function openVendorDocPdf(party: string, docType: DocType = 'combined_ledger_statement'): void {
   if (!mayShow()) return;
-  const { html, fileName } = buildVendorDocHtmlForAi(party, docType);
-  if (!html) {
-    showToast('문서를 생성할 수 없습니다.', 'warn');
+  const reason = whyEmpty(party, docType);
+  if (reason) {
+    showToast(`문서를 생성할 수 없습니다. ${reason}`, 'warn');
     return;
   }
+  const { html, fileName } = buildVendorDocHtmlForAi(party, docType);
   openInAppPrintableViewer(html, fileName);
   drawer.makeRoom();
 }
@@ -55,8 +65,9 @@ export function openVendorDocPdf(party: string, docType: DocType = 'combined_led
 export function shareVendorDocKakao(party: string, docType: DocType, as: 'pdf' | 'image'): unknown {
   if (!mayShow()) return undefined;
   if (!party) return showToast('전송할 거래처를 먼저 선택해 주세요!', 'warn');
+  const reason = whyEmpty(party, docType);
+  if (reason) return showToast(`전송할 거래 내역 문서를 생성할 수 없습니다. ${reason}`, 'warn');
   const { html, fileName } = buildVendorDocHtmlForAi(party, docType);
-  if (!html) return showToast('전송할 거래 내역 문서를 생성할 수 없습니다.', 'warn');
   // The viewer's own buttons then mean this document.
   lastDocument.set({ html, title: fileName });
   return as === 'image' ? copyHtmlAsKakaoImage(html, fileName) : shareHtmlAsKakaoPdf(html, fileName);
@@ -69,6 +80,11 @@ export function openStatement({ params, reply }: IntentOf<'open_statement'>): vo
     return;
   }
   const docType = isDocType(params.docType) ? params.docType : 'combined_ledger_statement';
+  const reason = canAccessFinanceForAi() && whyEmpty(party, docType);
+  if (reason) {
+    say('idle', [paragraph([bold(`[${party}] `), reason])]);
+    return;
+  }
   say('idle', [
     paragraph(reply || `🧾 [${party}] 문서를 바로 열어드립니다.`),
     buttons(
