@@ -30,7 +30,7 @@ test('a typed name gets the first stored spelling, also by the name of its book'
 test('a new sales party is registered once, with the next ledger code, and is known at once', async () => {
   const page = await openPage({ clients: [aClient({ memo: '[장부번호: 1007]' })] });
   const title = '다온 상사 간판 50만원';
-  expect(await run(page, 'parseScheduleSmartTitle', title)).toMatchObject({ vendorName: '다온' });
+  expect(await run(page, 'parseScheduleSmartTitle', title)).toMatchObject({ vendorName: '다온 상사' });
 
   const details = { bizNo: '123-45-67890', email: 'a@daon.example', bizType: '도매', vatCalc: 'none' };
   const register = (name: string) => run(page, 'ensureSalesVendorRegistered', name, details);
