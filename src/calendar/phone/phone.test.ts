@@ -79,6 +79,16 @@ test.each([
   expect((quote_data as QuoteData).items[0]!.name).toMatch(/^(?:문짝 수리|간판)(?: 30)?$/);
 });
 
+test('a price to which the VAT is added says so before it is saved', () => {
+  state.currentUser = USERS.admin;
+  state.clients = [aClient({ client_name: '금강건설', biz_number: '123-45-67890' })];
+  announceAllRows();
+  expect(describeQuickEvent('금강건설 배너 5만원')).toContain('55,000원 (부가세 더함) 미수');
+  expect(describeQuickEvent('온누리약국 배너 5만원')).toContain('50,000원 미수');
+  state.clients = [];
+  announceAllRows();
+});
+
 test('money for a job that is in the books is no second sale', () => {
   state.currentUser = USERS.admin;
   state.events = [{ ...quickEvent('302호 누수 13만원'), id: 'job' }];

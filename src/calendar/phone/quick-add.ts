@@ -130,7 +130,9 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
   const unbooked = getLedgerData(job).isFollowOn
     ? '💰 이미 있는 미수: 입금은 그 일정에서 처리'
     : '💰 금액은 장부에 넣지 않음';
-  const money = amount ? `💰 ${formatWon(amount)} ${paid}` : hasSum(title) && unbooked;
+  // "배너 5만원" for a client who is invoiced: the sum isn't the one that was typed.
+  const onTop = job.vat_included ? ' (부가세 더함)' : '';
+  const money = amount ? `💰 ${formatWon(amount)}${onTop} ${paid}` : hasSum(title) && unbooked;
   return [when && `⏰ ${when}`, client, money].filter(Boolean).join(' · ');
 }
 
