@@ -279,8 +279,29 @@ test.each([
     expect(otherClientInTitle(eventDraft.get())).toBe(other);
     await saveEventFromModal();
     expect(state.events[0]!.client_name).toBe('하늘카페');
+    // Nobody has answered yet.
+    openJob(state.events[0]!.id);
+    expect(otherClientInTitle(eventDraft.get())).toBe(other);
+    eventDraft.set({ otherClient: '' });
+    await saveEventFromModal();
+    openJob(state.events[0]!.id);
+    expect(otherClientInTitle(eventDraft.get())).toBe('');
   },
 );
+
+test.each([
+  ['보성빌라 누수 점검', '보성빌라'],
+  ['내일 10시 온누리약국 실측', '온누리약국'],
+  ['자재 창고 정리', ''],
+])('"%s" is a visit for %j, unless the user empties the field', async (title, client) => {
+  openJob();
+  for (let length = 1; length <= title.length; length++) eventDraft.set({ title: title.slice(0, length) });
+  expect([eventDraft.get().client, quickEvent(title).client_name]).toEqual([client, client]);
+  choose('');
+  eventDraft.set({ title: `${title} 확인` });
+  await saveEventFromModal();
+  expect(state.events[0]!.client_name).toBe('');
+});
 
 test.each([
   [0, false],

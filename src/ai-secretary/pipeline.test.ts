@@ -356,6 +356,12 @@ test('an event card is saved with what was typed into it, and a refusal is not a
   expect(textOf(last())).not.toContain('등록 완료');
 });
 
+test('a visit is for the client whom its title names, also for one who is not known yet', async () => {
+  await handleUserCommand('내일 10시 온누리약국 실측');
+  await handleUserCommand('응');
+  expect(state.events.at(-1)).toMatchObject({ title: '온누리약국 실측', client_name: '온누리약국' });
+});
+
 test('a job with a sum is owed by somebody, also by a client who is not known yet', async () => {
   await handleUserCommand('내일 달빛포차 간판 시공 50만원 잡아줘');
   await handleUserCommand('응');

@@ -38,7 +38,7 @@ const QUOTE_FIELDS = new Map([
     text,
     `memo vatMode taxMode theme clientManager clientBizNo clientEmail clientBizType voucherType voucherNo
      ledgerBook projectMemo dueDate paymentMethod bankAccount salesPayStatus vendorPayStatus vendorName
-     permitAsTrack quoteNo quoteStage linkedEventId issuerName giroCategory vehicleNo`,
+     permitAsTrack otherClient quoteNo quoteStage linkedEventId issuerName giroCategory vehicleNo`,
   ),
 ]);
 

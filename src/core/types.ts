@@ -84,6 +84,8 @@ export interface QuoteData {
   clientBizType?: string;
   /** Which expiry dates of the installed sign are tracked. */
   permitAsTrack?: string;
+  /** Whom a job's title names in place of its client, as long as nobody has said who is right. */
+  otherClient?: string;
   /** Which of the event's pictures are cards of design proofs, by `pictureKey`. */
   proofCards?: readonly string[];
   /** A stage or follow-up of another job: a price in the title that it inherited is booked there. */

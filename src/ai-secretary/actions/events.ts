@@ -14,7 +14,7 @@ import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { withCardSlip } from '../../books/titles/payment-method';
 import { receivedOf } from '../../books/titles/smart-title';
-import { clientOfTitle } from '../../books/titles/title-client';
+import { clientOfTitle, visitedClientIn } from '../../books/titles/title-client';
 import { canEditEvent, mayWriteInScope } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
 import { mayDelete } from '../../calendar/actions/quick-actions';
@@ -27,6 +27,7 @@ import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, daysBetween, today } from '../../core/values/dates';
+import { withToParticle } from '../../core/values/hangul';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { hasSum } from '../../korean/amounts';
@@ -119,7 +120,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
     paymentStatus: said > amount ? 'none' : params.paymentStatus || (amount > 0 ? 'unpaid' : 'none'),
   };
   // A sum without a party would be owed by nobody.
-  const client = party || (amount > 0 ? clientOfTitle(event.title, '').name : '');
+  const client = party || (amount > 0 ? clientOfTitle(event.title, '').name : visitedClientIn(event.title));
   const { mayPrice } = params;
   const standing =
     client && amount && mayPrice ? findJobToPrice(event.title, client, mayPrice, event.date) : undefined;
@@ -450,7 +451,7 @@ function goalOf({ newDate, newTime, moveDays = 0, moveMinutes = 0 }: EventOrder)
   if (moveDays) return `${Math.abs(moveDays)}일 ${moveDays > 0 ? '뒤로' : '앞으로'}`;
   if (moveMinutes) return `${Math.abs(moveMinutes)}분 ${moveMinutes > 0 ? '뒤로' : '앞으로'}`;
   const day = newDate && `${newDate} (${weekdayOf(newDate)}요일)`;
-  return `${[day, newTime].filter(Boolean).join(' ')}로`;
+  return withToParticle([day, newTime].filter(Boolean).join(' '));
 }
 
 const NOTHING_TO_CHANGE =

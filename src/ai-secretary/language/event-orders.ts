@@ -4,6 +4,7 @@ import { isLength } from '../../books/titles/appointment';
 import { hasProduct, INSTALLS, NO_SALE } from '../../books/titles/priced-parts';
 import { parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
 import { addDays } from '../../core/values/dates';
+import { withToParticle } from '../../core/values/hangul';
 import { type DaySpan, readLength } from '../../korean/days';
 import type { Span } from '../../korean/span';
 import { withoutSpans } from '../../korean/text';
@@ -414,7 +415,7 @@ function dayOf([day]: readonly DaySpan[], today: string): { date: string; doubt:
   // A week begins on Sunday, and work on Monday.
   const first = addDays(day.from, 6) === day.to ? addDays(day.from, 1) : day.from;
   const date = first > today ? first : today;
-  return { date, doubt: `날짜가 정확하지 않아 ${date.slice(5)}로 적었습니다.` };
+  return { date, doubt: `날짜가 정확하지 않아 ${withToParticle(date.slice(5))} 적었습니다.` };
 }
 
 export const readNewEvent = (reading: Reading): ParsedIntent | undefined =>

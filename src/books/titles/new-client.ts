@@ -49,6 +49,8 @@ const DOOR = /^(?:\d+호실?|\d{1,4}-\d{1,4}호?)$/;
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
 const HAS_TENANTS = /(?:아파트|빌딩)$/;
 const DWELLING = /(?:빌라|맨션|주택|원룸|오피스텔|아파트)$/;
+/** 보성빌라, but not 옆빌라 and 신축빌라 */
+const NAMED_DWELLING = /[가-힣]{2}(?<![신구]축)(?:빌라|맨션|원룸|오피스텔)$/;
 const CROSSING = /(?:[사오삼]거리|로터리|시장)$/;
 
 /** 3층 할머니, 윗집 아저씨 */
@@ -257,6 +259,7 @@ export function newVisitedClient(text: string): string {
     const isPart = last !== name;
     if (
       (isShop(last) && (isPart || !isAnyShop(last))) ||
+      NAMED_DWELLING.test(last) ||
       (isPart && (BRANCH_SUFFIX_REGEX.test(last) || /\d호$/.test(last))) ||
       withoutLegalForm(name) !== name ||
       WITH_ROLE.test(rest.join(' '))

@@ -9,6 +9,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, daysBetween, now } from '../../core/values/dates';
+import { withToParticle } from '../../core/values/hangul';
 import { uuid } from '../../core/values/ids';
 
 /** One visit of a series as an event of its own. The price stays with the series, which is sold once. */
@@ -30,7 +31,7 @@ async function moveVisit(series: CalendarEvent, from: string, date: string): Pro
   const rows = [{ ...series, excluded_dates }, singleVisit(series, date)];
   if ((await commitRows({ cal_events: rows }, { audit: series.title })) === 'failed') return false;
   showToast(
-    `🗓️ '${readable(series).title}' 반복 일정 중 ${from} 하루만 ${date}로 이동되었습니다! 전체를 옮기려면 일정을 열어 시작일을 바꿔 주세요.`,
+    `🗓️ '${readable(series).title}' 반복 일정 중 ${from} 하루만 ${withToParticle(date)} 이동되었습니다! 전체를 옮기려면 일정을 열어 시작일을 바꿔 주세요.`,
     'success',
   );
   return true;
@@ -64,7 +65,7 @@ export const moveEventToDate = command(
     });
     if ((await saving) === 'failed') return false;
     const days = moved.end_date && moved.end_date > start ? `${start} ~ ${moved.end_date}` : start;
-    showToast(`🗓️ '${readable(event).title}' 일정이 ${days}로 이동되었습니다!`, 'success');
+    showToast(`🗓️ '${readable(event).title}' 일정이 ${withToParticle(days)} 이동되었습니다!`, 'success');
     return true;
   },
 );

@@ -228,7 +228,7 @@ function clientOfTitle(parse: PricedTitle | undefined): string {
   const { title, client } = eventDraft.get();
   if (parse) return parse.vendorName;
   // A stored job keeps the client that it has, or hasn't, until its title is another one.
-  return sourceOfForm() && title === openedForm.get().title ? client : knownClientIn(title);
+  return sourceOfForm() && title === openedForm.get().title ? client : visitedClientIn(workIn(title));
 }
 
 /** Whom a title is for, who may be new. */
@@ -258,14 +258,16 @@ function followOtherClient(): void {
   applyClientAutoFill(named);
 }
 
-/** Whom the corrected title of a stored job names in place of its client. Only the user can say who owes it now. */
-export function otherClientInTitle({ id, title, client }: EventForm): string {
-  const opened = openedForm.get();
+/**
+ * Whom the corrected title of a stored job names in place of its client. Only the user can say who owes it now, and until
+ * then the question stays with the job.
+ */
+export function otherClientInTitle({ id, title, client, otherClient }: EventForm): string {
   const stored = sourceOfForm();
-  const isRetitled = id && client && client === opened.client && title !== opened.title;
-  if (!isRetitled || !stored || hasOwnMoneyForm(stored)) return '';
+  if (!id || !client || client !== openedForm.get().client || !stored || hasOwnMoneyForm(stored)) return '';
   const named = clientOfNewTitle(title);
-  return named === client ? '' : named;
+  if (named !== client) return named;
+  return otherClient !== client && customerOf(title) === otherClient ? otherClient : '';
 }
 
 /** A sale that was booked for nobody gets the client whom its corrected title names. */

@@ -134,8 +134,8 @@ export function SmartTitleBanner() {
 
 export function OtherClientNotice() {
   const form = useObservable(eventDraft);
-  const { id, title, client } = form;
-  const other = useMemo(() => otherClientInTitle(form), [id, title, client]);
+  const { id, title, client, otherClient } = form;
+  const other = useMemo(() => otherClientInTitle(form), [id, title, client, otherClient]);
   if (!other) return null;
   function change() {
     eventDraft.set({ client: other });
@@ -149,6 +149,11 @@ export function OtherClientNotice() {
       <Button size="sm" onClick={change}>
         거래처를 [{other}](으)로 변경
       </Button>
+      {other === otherClient && (
+        <Button size="sm" onClick={() => eventDraft.set({ otherClient: '' })}>
+          [{client}] 맞음
+        </Button>
+      )}
     </Notice>
   );
 }

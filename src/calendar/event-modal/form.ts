@@ -56,6 +56,8 @@ export interface EventForm extends LedgerFields, PartyDetails {
   pcAlert: boolean;
 
   client: string;
+  /** Whom the title named in place of the client when the job was saved, until the user says who is right. */
+  otherClient: string;
   workFolder: string;
   /** Which expiry dates of the installed sign are tracked; empty for none. */
   permitAsTrack: string;
@@ -124,6 +126,7 @@ export function formOf(event: CalendarEvent): EventForm {
     emailAlert: event.email_alert_enabled !== false,
     pcAlert: event.pc_alert_enabled !== false,
     client: event.client_name ?? '',
+    otherClient: quote.otherClient ?? '',
     ...detailsOfEvent(event),
     workFolder: event.work_folder ?? '',
     permitAsTrack: quote.permitAsTrack ?? '',

@@ -38,6 +38,7 @@ const openQuoteData = (form: EventForm) => ({
   files: form.quoteFiles.map((file) => ({ ...file })),
   ...storedDetails(form),
   permitAsTrack: form.permitAsTrack || undefined,
+  otherClient: form.otherClient || undefined,
 });
 
 const MONEY_COLUMNS = [

@@ -239,7 +239,8 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const { received: paidAmount, usesCredit } = money;
   // Without a price, a job whose deposit stands elsewhere owes nothing.
   const paymentStatus = typed.amount || paidAmount ? statusOfPayment(paidAmount, typed.amount) : 'none';
-  const draft = usesCredit ? { ...typed, paidAmount, paymentStatus } : typed;
+  const otherClient = otherClientInTitle(typed);
+  const draft = { ...typed, otherClient, ...(usesCredit && { paidAmount, paymentStatus }) };
   const wasDeleted = findRow('cal_events', draft.id)?.is_deleted;
   if (wasDeleted) void restoreEvent(draft.id);
   const present = findRow('cal_events', draft.id);
@@ -250,7 +251,6 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const event = withCardBefore(first, cards, stored);
   const isRetitled = draft.title !== openedForm.get().title;
   const leftOut = draft.amount ? differingPrice(draft) : unbookedPrice(draft)?.text;
-  const otherClient = otherClientInTitle(draft);
   const isNewCost = !stored?.expense_amount && !event.amount;
   const unbooked = stored
     ? (isRetitled && leftOut) || (isNewCost && unbookedDebt(event))
@@ -279,7 +279,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const paymentsLeft = stored && noteOnPaymentsLeft(stored, event.client_name ?? '');
   if (paymentsLeft) showToast(paymentsLeft, 'warn');
   if (unbooked) showToast(unbooked, 'warn');
-  if (otherClient)
+  if (isRetitled && otherClient)
     showToast(
       `제목은 [${otherClient}]인데 거래처는 [${draft.client}] 그대로입니다. 거래처가 바뀌었으면 일정에서 고쳐 주세요.`,
       'warn',

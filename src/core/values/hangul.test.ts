@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { matchesKoreanChosungSearch, withObjectParticles } from './hangul';
+import { matchesKoreanChosungSearch, withObjectParticles, withToParticle } from './hangul';
 
 test.each([
   ['가마상사', 'ㄱㅁ', true],
@@ -16,4 +16,11 @@ test.each([
 
 test('an object particle fits the word before it', () => {
   expect(withObjectParticles('7월 거래명세서을(를), 8월 원장을(를)')).toBe('7월 거래명세서를, 8월 원장을');
+});
+
+test('a particle fits the figure before it', () => {
+  const days = ['2026-12-30', '12-13', '12-26', '12-31', '12-08', '12-30 (수요일)'];
+  expect(days.map(withToParticle).join()).toBe(
+    '2026-12-30으로,12-13으로,12-26으로,12-31로,12-08로,12-30 (수요일)로',
+  );
 });

@@ -17,6 +17,9 @@ const endsInConsonant = (syllable: string) => (syllable.charCodeAt(0) - FIRST_SY
 export const withObjectParticles = (text: string) =>
   text.replace(/([가-힣])을\(를\)/g, (_, last) => last + (endsInConsonant(last) ? '을' : '를'));
 
+/** Behind a figure, as it is read aloud: "12-30으로" and "12-31로". */
+export const withToParticle = (text: string) => text + (/[036]$/.test(text) ? '으로' : '로');
+
 /** The text with each Hangul syllable replaced by its initial consonant: "가마 A" gives "ㄱㅁ A". */
 export const getKoreanChosung = (text: string) => text.replace(/[가-힣]/g, getCharChosung);
 

@@ -13,6 +13,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { withToParticle } from '../../core/values/hangul';
 import { formatWon } from '../../core/values/money';
 import { eventPrintRequest } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
@@ -203,7 +204,7 @@ function load(quote: CalendarEvent): void {
     badge: vaultBadge(`📂 보관함 불러옴: ${label} (현재 v${version})`),
   });
   showToast(
-    `📂 [${label}] (v${version}) 견적을 불러왔습니다! 수정 후 저장하면 v${version + 1}로 버전이 기록됩니다.`,
+    `📂 [${label}] (v${version}) 견적을 불러왔습니다! 수정 후 저장하면 ${withToParticle(`v${version + 1}`)} 버전이 기록됩니다.`,
     'info',
   );
 }
