@@ -111,6 +111,34 @@ test('the quick line reads day, time, client and price, and shows them before it
     ]);
 });
 
+test('what a client has paid goes from the quick line into the books with one tap', async () => {
+  const job = anEvent({
+    title: '돌출간판',
+    client_name: '하늘카페',
+    amount: 1_200_000,
+    payment_status: 'unpaid',
+  });
+  const page = await openPage({ phone: true, events: [job] });
+  await page.tap('#mobile-fab-add');
+  await page.fill('#m-quick-evt-input', '하늘카페 78만원 현금 받음');
+  expect(await page.textContent('#m-quick-collect')).toContain(
+    '하늘카페 수금 780,000원 장부에 적기 → 남은 미수 420,000원',
+  );
+  await page.tap('#m-quick-collect');
+  await expect
+    .poll(async () => (await rowsOn(page, 'events')).filter(({ id }) => id !== job.id))
+    .toMatchObject([
+      {
+        client_name: '하늘카페',
+        paid_amount: 780_000,
+        quote_data: { isCollectionVoucher: true, ledgerBook: '현금출납부' },
+      },
+    ]);
+  expect(await page.inputValue('#m-quick-evt-input')).toBe('');
+  await page.fill('#m-quick-evt-input', '하늘카페 42만원 입금');
+  expect(await page.textContent('#m-quick-collect')).toContain('남은 미수 0원');
+});
+
 test('the day is whole whatever the month is searched for, and a job added to it is in the list', async () => {
   const page = await openPage({ phone: true, events: [anEvent({ title: '간판 시공' })] });
   await page.tap('#m-btn-toggle-search');

@@ -8,6 +8,7 @@ import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
 import { describeQuickEvent, noteOnUnbookedMoney, quickEvent, saveMobileQuickEvent } from './quick-add';
+import { offeredCollection } from './quick-collection';
 
 test.each([
   [-70, 30, 1],
@@ -121,6 +122,31 @@ test('money that a line only tells of is called unbooked', () => {
   expect(isNoted('대성목재 합판 10장 45만원 외상')).toBe(true);
   expect(isNoted('점심 3만2천원')).toBe(true);
   expect(isNoted('대성목재 방문')).toBe(false);
+});
+
+test.each([
+  ['하늘카페 78만원 입금', 780_000],
+  ['하늘카페 잔금 120만원 입금완료', 1_200_000],
+  ['하늘카페 돌출간판 120만원 입금', 1_200_000],
+  ['하늘카페 수금 78만원', 780_000],
+  ['하늘카페 미수금 78만원', undefined],
+  ['하늘카페 78만원 입금 예정', undefined],
+  ['내일 하늘카페 78만원 입금', undefined],
+  ['하늘카페에서 5만원 송금', 50_000],
+  ['하늘카페에 5만원 송금', undefined],
+  ['하늘카페 5만원 환불 입금', undefined],
+  ['하늘카페 배너 3만원 현금 받음', undefined],
+  ['별빛식당 78만원 입금', undefined],
+])('"%s" offers to book %s won as what a client has paid', (line, amount) => {
+  state.currentUser = USERS.admin;
+  state.clients = [aClient(), aClient({ id: 'b', client_name: '별빛식당' })];
+  state.events = [];
+  announceAllRows();
+  state.events = [{ ...quickEvent('하늘카페 돌출간판 120만원'), id: 'job' }];
+  announceAllRows();
+  expect(offeredCollection(line)?.amount).toBe(amount);
+  state.currentUser = USERS.staff;
+  expect(offeredCollection(line), 'to an employee').toBeUndefined();
 });
 
 test('a viewer adds nothing for everybody, and nobody adds nothing', async () => {

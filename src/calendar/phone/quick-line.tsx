@@ -10,6 +10,7 @@ import {
   type QuickCategory,
   saveMobileQuickEvent,
 } from './quick-add';
+import { bookCollection, describeCollection, offeredCollection } from './quick-collection';
 
 const INPUT = 'm-quick-evt-input';
 
@@ -39,6 +40,7 @@ export function QuickLine() {
   const { text, category } = useObservable(quickLine);
   const read = describeQuickEvent(text, category);
   const offer = offeredPrice(text, category);
+  const collection = offeredCollection(text, category);
   const marked = categoryOf(text, category);
   const categories = useRef<HTMLDivElement>(null);
   // The row is wider than a phone, and the mark says how the job will be saved.
@@ -74,6 +76,15 @@ export function QuickLine() {
       {offer && (
         <Button id="m-quick-price" size="sm" onClick={() => quickLine.patch({ text: offer.title })}>
           💰 {formatWon(offer.value)} 미수로 잡기
+        </Button>
+      )}
+      {collection && (
+        <Button
+          id="m-quick-collect"
+          size="sm"
+          onClick={() => bookCollection(collection, text) && quickLine.set({ text: '' })}
+        >
+          💵 {describeCollection(collection)}
         </Button>
       )}
       <div class="m-row">
