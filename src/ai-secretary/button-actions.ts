@@ -22,7 +22,14 @@ import {
   undoUpdate,
   updateChosen,
 } from './actions/events';
-import { bookFromCard, cancelBooked, dropEntry, followTypedParty, switchCalendar } from './actions/ledger';
+import {
+  bookFromCard,
+  cancelBooked,
+  dropEntry,
+  followTypedParty,
+  proposeChosen,
+  switchCalendar,
+} from './actions/ledger';
 import { changeAll, deleteAll, restoreAll, undoChanges } from './actions/many-events';
 import { forgetMemory, saveOffered, showMemories, undoMemory } from './actions/memories';
 import { doCommitMemo } from './actions/memos';
@@ -72,6 +79,7 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   changeEvents: changeAll,
   undoChanges,
 
+  proposeEntry: proposeChosen,
   bookEntry: bookFromCard,
   dropEntry,
   openVoucher: ({ id }) => openErpVoucherModal(id),

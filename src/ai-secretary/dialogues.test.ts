@@ -112,6 +112,20 @@ test.each([
   expect([...names].sort()).toEqual([OTHER, PARTY].sort());
 });
 
+test.each([
+  ['외상', '받을 돈이요', 275_000, 0],
+  ['외상', '줄 돈', 0, 275_000],
+  ['외상', '우리가 줘야 돼', 0, 275_000],
+  ['외상', '반영해', 0, 0],
+  ['카드로 결제', '쓴 돈', 0, 0],
+])('whose money it is of somebody new is asked: %s, %s', async (how, answer, owed, owing) => {
+  for (const said of [`대림LED 모듈 27만5천원 ${how}`, answer, '반영해']) await handleUserCommand(said);
+  expect([true, false].map((isSales) => computePartySignedBalance('대림LED', isSales))).toEqual([
+    owed,
+    owing,
+  ]);
+});
+
 test('a sum that was asked for stays the wages it was said to be', async () => {
   state.clients = [...state.clients, aClient({ client_name: '박씨' })];
   for (const said of ['박씨 이틀 일당 40만원 보냄', '40만원', '반영해']) await handleUserCommand(said);

@@ -57,7 +57,7 @@ interface Params {
   /** `missing`: what the words lack, whatever was spoken of before. */
   create_ledger_entry: {
     ledgerEntry: LedgerRequest;
-    missing?: 'party' | 'amount';
+    missing?: 'party' | 'amount' | 'direction';
   };
   /** Money has come or gone, and no sum was said. `isAll`: 완납, 잔금 받았어. */
   settle_party: { vendorName: string; isAll: boolean };

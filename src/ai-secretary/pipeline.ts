@@ -1,7 +1,7 @@
 /** The one road of every command: typed, spoken, chosen from a chip or sent from the pop-out. */
 import { type AiAnswer, aiKeysChanged, multiAiProviders } from '../ai-engine/api';
 import { liveEngine } from '../ai-engine/screens/status';
-import { isSettlement } from '../books/documents/directions';
+import { isSalesDirection, isSettlement } from '../books/documents/directions';
 import { isOnlySupplier } from '../books/party/directory';
 import { isNoParty } from '../books/party/vendors';
 import { computePartyCurrentUnpaid, getPartyLedger, isOnOtherSideOnly } from '../books/rules/ledgers';
@@ -22,6 +22,7 @@ import {
   conversation,
   conversationId,
   findMessage,
+  lastAnswer,
   recordAiHistory,
   rememberContext,
   removeMessage,
@@ -42,6 +43,7 @@ import {
   asAppointment,
   isBareApproval,
   offersCalendar,
+  readDirection,
   SAID_AT_PARTY,
   withoutShortSum,
   YES_WORD,
@@ -238,6 +240,21 @@ async function answerCard(text: string): Promise<boolean> {
   const what = waiting.type === 'memo' ? '포스트잇' : '캘린더 일정';
   say('wink', `✅ 말씀하신 대로 바로 ${what}을 등록 완료했습니다!`);
   recordAiHistory(text, '핸즈프리 즉시 등록 완료');
+  return true;
+}
+
+/** 줄 돈이야, after the question who owes whom: as its button. */
+async function answerDirection(text: string): Promise<boolean> {
+  const direction = readDirection(text);
+  const question = direction && lastAnswer();
+  const choices = question?.blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+  const chosen = choices?.find(
+    (button) =>
+      button.action === 'proposeEntry' &&
+      isSalesDirection(button.args.entry.entryType) === (direction === 'sales'),
+  );
+  if (!question || !chosen) return false;
+  await pressButton(question.id, chosen);
   return true;
 }
 
@@ -525,6 +542,7 @@ export const handleUserCommand = command(
     conversation.patch({ incomplete: '', asked: '', postponed: '', isAtCard: false });
     // 응 and 고마워 change no subject.
     if (!isSmallTalk(said)) conversation.patch({ changedEvent: '', enteredJob: null, shownEvent: '' });
+    if (!attached && (await answerDirection(said))) return;
     // After a question of its own, a sum or a name answers that.
     if (!attached && !incomplete && (await correctCard(said, isAtCard))) return;
     if (!attached && (await takeBack(said, { changedEvent, enteredJob, shownEvent }))) return;

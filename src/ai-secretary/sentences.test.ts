@@ -40,6 +40,8 @@ const WORDS = {
   VENDOR: { 대한아크릴: '대한아크릴', 종로타일: '종로타일' },
   // Nobody of these is in the books yet.
   SHOP: { 대박철물: '대박철물', 동네철물점: '동네철물점', 만물상사: '만물상사', 서울목재: '서울목재' },
+  // Nobody knows yet whether they buy or sell.
+  NEWCOMER: { 대림LED: '대림LED', 한진크레인: '한진크레인', 바다횟집: '바다횟집' },
   WORKER: { 김목수: '김목수', 박씨: '박씨', 이반장: '이반장', 최기사: '최기사' },
   // Of these nobody keeps accounts by shop.
   COST: Object.fromEntries(
@@ -94,6 +96,12 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
     ['DAY VENDOR(에서|) SUPPLY SUM (카드로 긁었어|카드로 샀어|현금 주고 샀어)'],
   ],
   [
+    ['purchase', 'VENDOR', 'unpaid'],
+    ['VENDOR(에서|) SUPPLY SUM (가져왔는데 월말 결제야|가져왔고 다음달 결제예요|월말 결제)'],
+  ],
+  // 잔금 is what was left of a price that nobody has named.
+  [['collection', 'NEWCOMER', 'paid'], ['NEWCOMER 간판 (다 달았고|) 잔금 SUM(도|) (받았어|입금됐어)']],
+  [
     ['payment', 'VENDOR', 'paid'],
     [
       'DAY VENDOR(에|한테|) (외상값|자재값|대금|) SUM (보냈어|갚았어|부쳤어|입금함|송금했어|줬어|쐈어|이체함)',
@@ -113,6 +121,8 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
       'DAY CLIENT(에|한테|) SUM (환불해줬어|돌려줬어|돌려드렸어|도로 줬어)',
       'VENDOR에서 DAY SUM (환불받음|돌려받았어|환불 들어왔어)',
       'CLIENT 현장 SUPPLY SUM (샀어|카드로 긁음|결제함)',
+      'DAY NEWCOMER (모듈|자재|SMPS|) SUM (외상|외상으로|장부에 적어줘)',
+      'SUPPLY SUM 가져왔는데 월말 결제야',
     ],
   ],
 ];

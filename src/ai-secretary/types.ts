@@ -74,6 +74,8 @@ export interface ButtonActions {
   changeEvents: { ids: readonly string[]; order: EventOrder };
   undoChanges: { changed: readonly ChangedEvent[] };
 
+  /** Shows the card of an entry whose direction was asked for. */
+  proposeEntry: { entry: AiLedgerSpec };
   bookEntry: { entry: AiLedgerSpec };
   dropEntry: { entry: AiLedgerSpec };
   openVoucher: { id: string };

@@ -45,8 +45,8 @@ export function findQuantities(
     const isFactor = FACTOR[0]!.test(visible.slice(0, start)) || FACTOR[1]!.test(visible.slice(end));
     if (!(value > 0) || !(unit || label || isFactor)) return [];
     if (unit && INSTALMENTS.test(visible.slice(end + unit[0].length))) return [];
-    // 천장 is a ceiling.
-    if (isSpelled && end - start < 2) return [];
+    // 천장 is a ceiling, and 이장 a village head. 백개 and 천매 are nothing else.
+    if (isSpelled && end - start < 2 && !/^[백천]\s?[개매]/.test(visible.slice(start))) return [];
     return [
       {
         kind: 'quantity',

@@ -26,6 +26,7 @@ import {
 } from '../conversation';
 import type { IntentOf } from '../intent';
 import type { Correction } from '../language/corrections';
+import { DEFAULT_ITEMS } from '../language/ledger-entry';
 import { tellNewParty } from '../language/ledger-orders';
 import { isDay } from '../language/values';
 import { openBillEvents } from '../money/bills';
@@ -317,8 +318,38 @@ export function settleParty({ params }: IntentOf<'settle_party'>): string {
   return LACKS_DETAILS;
 }
 
+/** 대림LED 모듈 27만원 외상: as a sale, and as what the firm has bought. */
+function askDirection(income: AiLedgerSpec): string {
+  const { entryType, itemName, vatMode, vendorName, amount } = income;
+  const cost: AiLedgerSpec = {
+    ...income,
+    entryType: 'purchase',
+    itemName: itemName === DEFAULT_ITEMS[entryType] ? DEFAULT_ITEMS.purchase : itemName,
+    vatMode: isSettlement(entryType) && vatMode === 'auto' ? 'inclusive' : vatMode,
+  };
+  const choices = [income, cost].map((entry) => ({ entry, label: whoseMoney(entry).text }));
+  say('guide', [
+    paragraph([
+      '📒 ',
+      bold(`[${vendorName}] ${formatWon(amount)}`),
+      `, ${choices.map(({ label }) => `${label}인가요`).join(', ')}?`,
+    ]),
+    buttons(
+      ...choices.map(({ entry, label }) => ({ label, action: 'proposeEntry', args: { entry } }) as const),
+    ),
+  ]);
+  return LACKS_DETAILS;
+}
+
+export function proposeChosen({ entry }: { entry: AiLedgerSpec }, { id }: Message): void {
+  closeButtons(id, whoseMoney(entry).text);
+  askFirst(entry, '');
+  conversation.patch({ incomplete: '', isAtCard: true, told: null });
+}
+
 export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry'>): Promise<string> {
   const entry = checkEntry(params.ledgerEntry);
+  if (params.missing === 'direction' && entry && !entry.problem) return askDirection(entry);
   const problem = params.missing ?? (entry ? entry.problem : 'party');
   if (!entry || problem) {
     const question =

@@ -106,6 +106,13 @@ export const tellsOfMoney = ({ text, facts }: Reading) =>
 /** 사장님 오셔서 200만원 받아가셨어 */
 const TAKEN_AWAY = /(?<![가-힣])(?:받아|가져)\s?[가갔감]/;
 
+/** 50만원 외상: somebody owes it to somebody. */
+const SOMEBODY_OWES: Kind = {
+  type: 'sales',
+  when: ({ has }) => has('debt', 'credit', 'book'),
+  isPlain: () => true,
+};
+
 /** The first row that fits. */
 const KINDS: readonly Kind[] = [
   {
@@ -245,7 +252,7 @@ const KINDS: readonly Kind[] = [
         has('debt', 'credit') ||
         SETTLED.test(text) ||
         // 현수막 5만원 이체 완료
-        (hasProduct(text) && /이체\s?(?:완료|됨|됐)/.test(text))),
+        (hasProduct(text) && /이체\s?(?:완료|됨|됐|했|함)/.test(text))),
     isPlain: () => false,
   },
   { type: 'payment', when: ({ did }) => did('pay'), isPlain: () => true },
@@ -273,7 +280,7 @@ const KINDS: readonly Kind[] = [
     when: ({ has, hasGoods, hasOpenSale }) => has('paid') && has('book') && !hasGoods && hasOpenSale,
     isPlain: () => false,
   },
-  { type: 'sales', when: ({ has }) => has('debt', 'credit', 'book'), isPlain: () => true },
+  SOMEBODY_OWES,
 ];
 
 // ---- what for
@@ -485,10 +492,13 @@ interface ReadEntry {
   entry: Omit<AiLedgerSpec, 'paymentMethod' | 'autoExecute'> & { paymentMethod?: string };
   /** Every word is understood and allows no other entry. */
   isPlain: boolean;
+  /** 대림LED 모듈 27만원 외상, of somebody new: neither the words nor the books tell who owes whom. */
+  isEitherWay: boolean;
   unread: string[];
 }
 
 /** What is left of a job that stands in the books. */
+export const IS_REMAINDER = /(?<![가-힣])(?:잔금|나머지|남은)/;
 const STANDS_OPEN = /지난|저번|밀린|드디어|잔금|나머지|남은|미수|외상|계약금|선금|중도금/;
 const workOf = (text: string, { amounts, parties, days, times }: Facts) =>
   workDoneIn(
@@ -578,6 +588,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     // 간판값 절반 60만원
     !senses.has('partial') &&
     ((kind?.type === 'collection' &&
+      !IS_REMAINDER.test(text) &&
       goods.name.split(' ').some((word) => word && !/^\d차$/.test(word) && !word.startsWith(vendorName)) &&
       reading.hasOpenSale?.(vendorName) === false) ||
       // 전등 교체해주고 8만원 받았어: it pays no older debt.
@@ -601,6 +612,10 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     (kind?.type === 'purchase' && signs.did('buy') && signs.did('pay'));
   const isPaid = isPayment || isCostPaid || isSalePaid || isCash || isSpent || signs.has('paid');
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
+  // 간판, but not the 크레인 of 한진크레인, which is what they offer themselves.
+  const isForCustomer = (thing: string) =>
+    hasProduct(thing) && !isSupply(thing) && !thing.startsWith(vendorName) && !vendorName.includes(thing);
+  const mayBeVendor = !reading.parties.includes(vendorName) || reading.isCustomer?.(vendorName) === false;
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
   const last = verbs.at(-1);
   // 입금 처리해줘, but not 체크해줘 or 입금해줘
@@ -647,6 +662,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       !spans.some((span) => span.kind === 'code') &&
       !QUOTES.test(text) &&
       verbs.every(({ mood }) => ['order', 'noun', 'done', 'modifier'].includes(mood)),
+    isEitherWay:
+      kind === SOMEBODY_OWES && mayBeVendor && !text.includes('미수') && !things.some(isForCustomer),
     unread: isSalePaid && work ? [] : goods.unread,
   };
 }

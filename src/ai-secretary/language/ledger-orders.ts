@@ -18,6 +18,7 @@ import {
   ARRIVES,
   DEFAULT_ITEMS,
   goodsOf,
+  IS_REMAINDER,
   isTradeWord,
   MATERIAL,
   MOVES,
@@ -25,6 +26,7 @@ import {
   PAID_IN_SHOP,
   readEntry,
   sumIn,
+  TOOK_HERE,
   thingsIn,
 } from './ledger-entry';
 import { readPartlyPaidJob } from './paid-job';
@@ -240,6 +242,16 @@ export const asAppointment = (told: string, answer: string) =>
   FOR_CALENDAR.test(answer) || isBareApproval(answer) ? `${told} 일정 등록해줘` : undefined;
 export const offersCalendar = ({ reply }: ParsedIntent) => reply === STILL_TO_COME.reply;
 
+/** The answer to "받을 돈인가요, 줄 돈인가요?": 받을 돈이요, 줄 거야, 매입. Any other word is no answer. */
+const END_OF_ANSWER = '(?:\\s?(?:돈|거|것|건))?(?:이?[요야]|이?에요|예요|입니다|이지|죠|임)?[.!~]*$';
+const MUST = '\\s?(?:[할될]|[돼되해]요?|합니다|됩니다)';
+const answerOf = (words: string) =>
+  new RegExp(`^(?:(?:우리|저희|내|제)가\\s|그거\\s|외상으로\\s)?(?:${words})${END_OF_ANSWER}`);
+const TO_US = answerOf(`받(?:을|은|아야${MUST}|았어요?|음)|들어[올온]|매출|판|팔았어요?`);
+const FROM_US = answerOf(`줄|준|줘야${MUST}|줬어요?|쓴|썼어요?|보[낼낸]|보냈어요?|나[갈간]|매입|산|샀어요?`);
+export const readDirection = (answer: string): 'sales' | 'purchase' | undefined =>
+  TO_US.test(answer) ? 'sales' : FROM_US.test(answer) ? 'purchase' : undefined;
+
 const quoted = (words: readonly string[]) => words.map((word) => `"${word}"`).join(', ');
 const notesOf = ({ party, lastVendor, figure }: Reading, unread: readonly string[]) =>
   [
@@ -287,6 +299,14 @@ function partOf(entryType: EntryType | undefined, { text }: Reading): ParsedInte
   return entryType === 'sales' ? UNCLEAR_PART : entryType === 'purchase' ? UNCLEAR_COST : undefined;
 }
 
+/** 잔금 150만원 받았어, of a job that isn't in the books: its price was more, and isn't known. */
+const noteOnRemainder = ({ text, hasOpenSale }: Reading, vendorName: string, entryType: EntryType) =>
+  entryType === 'collection' && IS_REMAINDER.test(text) && hasOpenSale?.(vendorName) === false
+    ? [
+        `장부에 [${vendorName}]의 남은 미수가 없어 매출 없이 받은 돈만 적습니다. 전체 금액은 "${vendorName} 간판 300만원 매출"처럼 따로 말씀해 주세요.`,
+      ]
+    : [];
+
 function proposal(reading: Reading, vendorName: string): ParsedIntent | undefined {
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
@@ -322,6 +342,8 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
     return intent('explain_ledger', { vendorName, isPurchase: isBought }, STILL_TO_COME.reply);
   const part = partOf(entryType, reading);
   if (part) return part;
+  if (read.isEitherWay)
+    return intent('create_ledger_entry', { ledgerEntry: read.entry, missing: 'direction' });
   // 종로타일에서 300만원 들어왔어
   const isFromVendor =
     reading.isVendor?.(vendorName) === true &&
@@ -331,9 +353,12 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
     return intent('explain_ledger', { vendorName, isPurchase: true }, INSTEAD[0]!.reply);
   // What stands on the card as the item was understood well enough to be confirmed.
   const lost = read.unread.filter(
-    (word) => !read.entry.itemName.split(' ').includes(word) && word !== reading.party.branch.trim(),
+    (word) =>
+      !read.entry.itemName.split(' ').includes(word) &&
+      word !== reading.party.branch.trim() &&
+      !TOOK_HERE.test(word),
   );
-  const notes = notesOf(reading, lost);
+  const notes = [...notesOf(reading, lost), ...noteOnRemainder(reading, vendorName, entryType)];
   return intent(
     'create_ledger_entry',
     { ledgerEntry: { ...read.entry, autoExecute: read.isPlain && !reading.figure } },
@@ -628,14 +653,15 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
   // 정자동 약국: the village alone is nobody.
   const inVillage = VILLAGE.test(word) ? guessNewClient(text) : '';
   const vendorName = inVillage.startsWith(`${word} `) ? inVillage : word;
-  // 장갑 2만원 샀어, 벽돌 100장 매입: what was bought, and not where.
+  // 장갑 2만원 샀어, 나사못 3만원 가져왔어, 벽돌 100장 매입: what was bought, and not where.
   const isObject =
     !named &&
     !shop &&
     !ENDS_AS_FIRM.test(vendorName) &&
     (facts.verbs.some(({ verb, mood }) => verb === 'buy' && mood === 'done') ||
+      TOOK_HERE.test(text) ||
       facts.quantities.length > 0) &&
-    facts.spans.filter((span) => isWord(span) && !span.sense).length === 1;
+    facts.spans.filter((span) => isWord(span) && !span.sense && !TOOK_HERE.test(span.text)).length === 1;
   const isGoodsOnly =
     isObject || /(?:이랑|으로)$/.test(first) || (named ? isProductWord(vendorName) : isTradeWord(vendorName));
   if (party.name || isNoName(vendorName) || isGoodsOnly || !facts.amounts.length) {
@@ -669,22 +695,26 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
   // 을지로타일 타일 85만원 카드로 결제: a new client has paid, or the firm itself in a shop.
   const isPaid = facts.verbs.at(-1)?.verb === 'pay';
   const isIncome = ['collection', 'sales'].includes(read.entry.entryType) && !facts.senses.has('sale');
-  if (isIncome && isPaid && !facts.senses.has('debt') && !/(?:에게|에|한테|께)서$/.test(first)) {
+  const mayHavePaid =
+    isIncome && isPaid && !facts.senses.has('debt') && !/(?:에게|에|한테|께)서$/.test(first);
+  const ledgerEntry = {
+    ...read.entry,
+    itemName: item || DEFAULT_ITEMS[read.entry.entryType],
+    autoExecute: false,
+  };
+  // 새봄분식 간판 85만원 월말 결제
+  if (mayHavePaid && read.entry.date > reading.today)
+    return intent('explain_ledger', { vendorName, isPurchase: false }, STILL_TO_COME.reply);
+  if (mayHavePaid || read.isEitherWay) {
     // 최영감이 10만원 줬어
-    const name = vendorName.replace(/(?<=\S{2})님?[이가]$/, '');
-    return askWhoPaid(name, name, item, read.entry.amount);
+    const name = mayHavePaid ? vendorName.replace(/(?<=\S{2})님?[이가]$/, '') : vendorName;
+    return intent('create_ledger_entry', {
+      ledgerEntry: { ...ledgerEntry, vendorName: name },
+      missing: 'direction',
+    });
   }
-  return intent(
-    'create_ledger_entry',
-    {
-      ledgerEntry: {
-        ...read.entry,
-        itemName: item || DEFAULT_ITEMS[read.entry.entryType],
-        autoExecute: false,
-      },
-    },
-    tellNewParty(vendorName),
-  );
+  const notes = noteOnRemainder(reading, vendorName, read.entry.entryType);
+  return intent('create_ledger_entry', { ledgerEntry }, [tellNewParty(vendorName), ...notes].join(' '));
 }
 
 const IS_ALL = /완납|잔금|잔액|전액|나머지|남은/;

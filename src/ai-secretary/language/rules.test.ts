@@ -396,7 +396,7 @@ test("a day's wage is the cost of one day, and what a payer unknown to the books
   });
   expect(read('한빛상사 일당 18만원 3일 지급', { isOwed })?.params.ledgerEntry?.['amount']).toBeUndefined();
   const paid = readSentence('을지로타일 타일 85만원 카드로 결제', { today, parties });
-  expect(readIncompleteLedgerOrder(paid)).toMatchObject({ action: 'none' });
+  expect(readIncompleteLedgerOrder(paid)).toMatchObject({ params: { missing: 'direction' } });
 });
 
 test('of a worker and the site where he was, the worker is owed; his next day is, while an earlier one is open', () => {

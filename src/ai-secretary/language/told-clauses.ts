@@ -90,6 +90,9 @@ const PLAIN: readonly Form[] = [
     '',
   ],
 
+  // 계좌이체 했어요, where 계좌이체 alone is a way of paying
+  [/(?<=\s)계좌\s?이체(?=\s?(?:했|함(?![가-힣])|완료|해\s?[줬드]))/, '이체'],
+
   // 수금해왔어, 결제하고 가셨어, 4만원 받고 해줬어, 25만원에 샀는데 카드로 했어
   [/(?<=수금|입금|송금|결제|계산|정산)해\s?(?:왔(?=[어다습네고는])|옴(?![가-힣]))/, '했'],
   [/(?<=입금|송금|결제|계산|정산)하(?:시)?고\s(?:가셨|가심)[가-힣]*/, '하셨어'],
@@ -127,6 +130,8 @@ const OWED = /^(?:돈|대금|결제|값|공사비|선금|계약금)[은는도이
 const LEFT = /^남[았음]\S*$/;
 /** 준다고 했어 */
 const SAID = /^(?:했|하셨|그랬|그러셨)\S*$/;
+/** 월말 결제야, 다음달 결제 예정 */
+const IS_DUE = /^결제(?:야|이야|예요|이에요|입니다|임|예정\S*|\s예정\S*)?[.!~]*$/;
 const BY_CLIENT = /준[대다]|주신[대다]|받|들어|입금|송금|보내\s?준|[안못]\s?(?:줬|줌|주)/;
 /** 50 남았어, 오십은 다음에 준대 */
 const FIGURE = /^(?:\d{1,4}|[일이삼사오육칠팔구]?[십백천][일이삼사오육칠팔구십백천]*)[은는도이]?$/;
@@ -156,8 +161,10 @@ function asLast(text: string): string {
 function withoutWhatIsToCome({ text, facts, party, isVendor, today }: Reading, isAgreed: boolean): string {
   const { spans, amounts } = facts;
   const isToCome = (span: Span) => isMoney(span) && span.mood === (span.isNegated ? 'done' : 'coming');
+  const dueDay = facts.days.findLast(({ to, end }) => to > today && IS_DUE.test(text.slice(end).trim()));
   const belongs = (span: Span) =>
     isToCome(span) ||
+    (dueDay !== undefined && span.start >= dueDay.end) ||
     isStep(span) ||
     span.kind === 'day' ||
     span.kind === 'time' ||
@@ -172,6 +179,7 @@ function withoutWhatIsToCome({ text, facts, party, isVendor, today }: Reading, i
   const start = tail[0]?.start;
   const says =
     tail.some(isToCome) ||
+    dueDay !== undefined ||
     isNamed(LEFT) ||
     isNamed(/^아직이/) ||
     (isNamed(REST) && tail.some(({ kind }) => kind === 'day')) ||
@@ -187,6 +195,10 @@ function withoutWhatIsToCome({ text, facts, party, isVendor, today }: Reading, i
   if (before.some((span) => isWord(span) && span.sense === 'partial')) return text;
   // 자재 가져왔고 돈은 월말에 주기로 했어
   const isBought = TOOK_HERE.test(head) || /(?<![가-힣])(?:샀|사왔)/.test(head);
+  // 나사못 가져왔는데 월말 결제: whatever it is, it was bought.
+  const isThing = (span: Span) => isWord(span) && !span.sense && !TOOK_HERE.test(span.text);
+  const isDue = dueDay !== undefined && (isBought || isVendor?.(party.name)) && before.some(isThing);
+  if (isDue) return `${head} 외상`;
   const isOwed = BY_CLIENT.test(text.slice(start)) || isNamed(LATER) || isBought || isVendor?.(party.name);
   // 6월 3일 간판 시공 180만원 잔금은 그날 받기로
   const isPlanned = facts.days.some(({ from, end }) => from > today && end <= start);
