@@ -10,6 +10,7 @@ import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
 import { announceRows } from '../src/core/derived';
 import { state } from '../src/core/state';
+import { today } from '../src/core/values/dates';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { somebodysTitles } from './deals';
 import { aClient, USERS } from './fixtures';
@@ -135,9 +136,12 @@ test('whatever words are put together, what was meant is booked', async () => {
         received: row.receivedAmount,
         work: row.items[0]?.name,
       };
-      // The form shows a day of its own.
+      // The form shows a day of its own. Of a visit to come, 현금 says how it will be paid.
       const isOnDay = way !== WAYS['phone'] || row?.date === day;
-      if (!isOnDay || JSON.stringify(booked) !== JSON.stringify(meant)) wrong.push({ title, booked, meant });
+      const isToCome = way === WAYS['phone'] && day > today() && title.includes('(현금)');
+      const expected = isToCome ? { ...meant, received: 0 } : meant;
+      if (!isOnDay || JSON.stringify(booked) !== JSON.stringify(expected))
+        wrong.push({ title, booked, expected });
     }
   }
   expect(wrong).toEqual([]);
