@@ -94,3 +94,12 @@ export function findCodes(typed: string): Code[] {
   }
   return found.sort((a, b) => a.start - b.start);
 }
+
+/** The first number at which somebody can be called, without what it is called. */
+export function phoneIn(text: string): string {
+  const phones = findCodes(text).filter(({ code }) => code === 'phone');
+  const called = phones
+    .map(({ start, end }) => text.slice(start, end))
+    .find((each) => !/^(?:팩스|FAX)/i.test(each));
+  return called?.replace(/^[^\d+(]+/, '') ?? '';
+}

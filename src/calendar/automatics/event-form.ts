@@ -4,6 +4,7 @@
  */
 
 import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
+import { DIRECTORY } from '../../books/party/party-details';
 import { QUOTE_TOTAL, rawQuoteTotal } from '../../books/quotes/event-quote';
 import { priceInMemo } from '../../books/quotes/memo-amount';
 import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
@@ -26,6 +27,7 @@ import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import type { VatMode } from '../../core/types';
 import { type Amount, findAmounts } from '../../korean/amounts';
+import { phoneIn } from '../../korean/codes';
 import { wordsLeft } from '../../korean/text';
 import { findVat } from '../../korean/vat';
 import { findVerbs } from '../../korean/verbs';
@@ -35,7 +37,13 @@ import { type DraftChange, observable } from '../../ui';
 import { categoryOfTag, inCategory } from '../event-modal/category';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
-import { applyClientAutoFill, openEventModal, openedForm, sourceOfForm } from '../event-modal/open';
+import {
+  applyClientAutoFill,
+  clientDetails,
+  openEventModal,
+  openedForm,
+  sourceOfForm,
+} from '../event-modal/open';
 import { isOfOpenJob, rowsOfTitle, sameRows } from './auto-sale';
 
 /** The origins that these automatics give to the draft's fields. */
@@ -512,8 +520,20 @@ function followCost(): void {
   eventDraft.autofill(TITLE, { expenseAmount: isCost ? costIn(workIn(title)) : 0 });
 }
 
+/** The number in the title is that of the site, whatever the client's own is. */
+function followPhone(): void {
+  const phone = phoneIn(eventDraft.get().title);
+  const isNew = phone !== phoneIn(openedForm.get().title);
+  if (phone && isNew) eventDraft.autofill(TITLE, { phone }, [DIRECTORY]);
+  else if (isFromTitle('phone')) {
+    eventDraft.set({ phone: openedForm.get().phone }, 'initial');
+    clientDetails.follow(eventDraft.get().client, ['phone']);
+  }
+}
+
 function followDraft({ keys, origin }: DraftChange<EventForm>): void {
   if (keys.includes('title')) {
+    followPhone();
     followTag();
     followTitle(true);
     followCorrectedPrice();

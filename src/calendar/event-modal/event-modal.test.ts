@@ -240,6 +240,10 @@ test('a title names the client whom the firm knows, whatever the job costs', asy
   await page.fill('#evt-title', '하늘카페 간판 실측');
   expect(await page.inputValue('#evt-client')).toBe('하늘카페');
   expect(await page.inputValue('#evt-phone')).toBe('010-0000-1201');
+  await page.fill('#evt-title', '하늘카페 간판 실측 연락처 010-7777-1201');
+  expect(await page.inputValue('#evt-phone'), 'of the site').toBe('010-7777-1201');
+  await page.fill('#evt-title', '하늘카페 간판 실측');
+  expect(await page.inputValue('#evt-phone')).toBe('010-0000-1201');
   await page.fill('#evt-client', '');
   await page.fill('#evt-title', '하늘카페 옆집 간판 실측');
   expect(await page.inputValue('#evt-client'), 'emptied by hand').toBe('');

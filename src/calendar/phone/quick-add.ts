@@ -28,7 +28,7 @@ import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { hasSum } from '../../korean/amounts';
-import { findCodes } from '../../korean/codes';
+import { phoneIn } from '../../korean/codes';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 import { tellsOfCollection } from '../automatics/unbooked-price';
 
@@ -60,9 +60,7 @@ const tagOf = ({ name }: QuickCategory) => `[${name}] `;
 function withContact(event: CalendarEvent, line: string): CalendarEvent {
   const client = event.client_name ?? '';
   const known = knownDetails(client);
-  const typed = findCodes(line).find(({ code }) => code === 'phone');
-  const contact_phone = typed ? line.slice(typed.start, typed.end) : known.phone;
-  return { ...event, location: addressOfSite(client, line), contact_phone };
+  return { ...event, location: addressOfSite(client, line), contact_phone: phoneIn(line) || known.phone };
 }
 
 /** The job that the line's words mean: its client, its day and time, and its rows when they name a price. */
