@@ -44,9 +44,14 @@ function TitlePriceNotice() {
     [title, client, amount, expenseAmount, paymentStatus, extraQuoteData, id],
   );
   if (unbooked) {
-    const { text, offer, spent = 0 } = unbooked;
-    const spend = () =>
-      eventDraft.set({ expenseAmount: spent, ...(!isCostOfJob(form) && { paymentStatus: 'expense' }) });
+    const { text, offer, spent } = unbooked;
+    function spend() {
+      const { sum, seller } = spent!;
+      eventDraft.set({ expenseAmount: sum, ...(!isCostOfJob(form) && { paymentStatus: 'expense' }) });
+      if (seller === client) return;
+      eventDraft.set({ client: seller });
+      applyClientAutoFill(seller);
+    }
     return (
       <Notice id="evt-title-unpriced" tone="warn">
         <span>{text}</span>
@@ -55,9 +60,9 @@ function TitlePriceNotice() {
             {formatWon(offer.value)} 청구
           </Button>
         )}
-        {spent > 0 && (
+        {spent && (
           <Button size="sm" onClick={spend}>
-            {formatWon(spent)} 지출
+            {formatWon(spent.sum)} 지출
           </Button>
         )}
       </Notice>

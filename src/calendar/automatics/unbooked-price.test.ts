@@ -53,28 +53,29 @@ test.each([
 });
 
 test.each([
-  ['한국유통', '한국유통 포맥스 10장 12만원 매입', 120_000],
-  ['한국유통', '한국유통 포맥스 10장 12만원 외상', 120_000],
+  ['한국유통', '한국유통 포맥스 10장 12만원 매입', 120_000, '한국유통'],
+  ['한국유통', '한국유통 포맥스 10장 12만원 외상', 120_000, '한국유통'],
   ['한국유통', '한국유통 외상값 18만원', undefined],
   ['한국유통', '한국유통 18만원 이체', undefined],
   ['한국유통', '한국유통 18만원 카드', undefined],
-  ['정우전기', '정우전기 배선 12만원 카드', 120_000],
-  ['', '태산스카이 크레인 35만원 현금 지급', 350_000],
-  ['', '점심 24000 카드', 24_000],
-  ['하늘카페', '하늘카페 주차비 1만원', 10_000],
+  ['정우전기', '정우전기 배선 12만원 카드', 120_000, '정우전기'],
+  ['', '태산스카이 크레인 35만원 현금 지급', 350_000, '태산스카이'],
+  ['', '동양아크릴에서 아크릴판 8만원 구입', 80_000, '동양아크릴'],
+  ['', '점심 24000 카드', 24_000, ''],
+  ['하늘카페', '하늘카페 주차비 1만원', 10_000, '하늘카페'],
   ['하늘카페', '하늘카페 잔금 50만원 결제', undefined],
   ['', '목수 2명 일당 25만원씩', undefined],
   ['', '목수 일당 25만원 2명 지급', undefined],
   ['', '조명 4개 개당 3만원 구입', undefined],
   ['한국유통', '한국유통 아크릴 12만원, 본드 3만원 구입', undefined],
-])('with the party "%s", "%s" offers %s as what the firm has spent', (client, title, spent) => {
+])('with the party "%s", "%s" offers %s as what the firm has spent', (client, title, sum, seller = '') => {
   state.currentUser = USERS.admin;
   booksOf(aDocument('purchase', 180_000, { party: '한국유통' }), aDocument('sales', 500_000));
   state.clients = [aClient({ client_name: '정우전기', grade: 'partner' })];
   announceAllRows();
   const unbooked = unbookedPrice({ ...newForm('2026-03-10'), title, client });
   expect(unbooked?.text).toBeTruthy();
-  expect(unbooked?.spent).toBe(spent);
+  expect(unbooked?.spent).toEqual(sum && { sum, seller });
 });
 
 test.each([

@@ -7,6 +7,7 @@ import { hasOwnMoneyForm, isPurchaseStatementEvent } from '../../books/rules/cla
 import { claimOn } from '../../books/rules/ledgers';
 import { namesStage } from '../../books/rules/stages';
 import { appointmentIn } from '../../books/titles/appointment';
+import { isShop } from '../../books/titles/new-client';
 import { sumOfOwnCosts } from '../../books/titles/own-costs';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
 import { saysCardSlip } from '../../books/titles/payment-method';
@@ -20,7 +21,7 @@ import {
   type SmartTitleParse,
   saysCancelled,
 } from '../../books/titles/smart-title';
-import { namesSeveralClients } from '../../books/titles/title-client';
+import { clientOfTitle, namesSeveralClients } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -28,6 +29,7 @@ import { DEPOSIT, findAmounts, findFigures, hasSum } from '../../korean/amounts'
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
+import { isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
 import { sourceOfForm } from '../event-modal/open';
@@ -64,6 +66,14 @@ export const tellsOfCollection = (title: string, client: string) =>
   paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come') &&
   claimOn(client, true).balance > 0;
 
+/** Who sold it: "태산스카이 크레인 35만원", "동양아크릴에서 8만원 구입". Of "점심 24000 카드" that isn't known. */
+function sellerIn(title: string): string {
+  const { name, exists } = clientOfTitle(title, '');
+  const [, particle = '', goods = ''] = /^(에서)?\s*(\S*)/.exec(title.split(name)[1] ?? '') ?? [];
+  const isSeller = exists || particle || isShop(name) || isSupply(goods) || isProductOrSpecWord(goods);
+  return name && isSeller ? name : '';
+}
+
 function whatToDo(title: string, client: string): string {
   if (namesSeveralClients(title))
     return '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.';
@@ -90,9 +100,14 @@ function mayNameMoney(title: string): boolean {
   );
 }
 
-export function unbookedPrice(
-  form: EventForm,
-): { text: string; offer?: PriceOffer; spent?: number | undefined } | undefined {
+interface UnbookedPrice {
+  text: string;
+  offer?: PriceOffer;
+  /** What the firm seems to have spent, and where. */
+  spent?: { sum: number; seller: string } | undefined;
+}
+
+export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
   const { title, client, amount, paymentStatus, extraQuoteData } = form;
   const stored = sourceOfForm();
   const hasOtherMoney =
@@ -118,9 +133,12 @@ export function unbookedPrice(
       offer,
     };
   const isCost = findAmounts(title).some(({ value }) => value === form.expenseAmount);
-  return mayNameMoney(title) && !isCost
-    ? { text: whatToDo(title, client), spent: spentIn(title, client) }
-    : undefined;
+  if (!mayNameMoney(title) || isCost) return undefined;
+  const sum = spentIn(title, client);
+  return {
+    text: whatToDo(title, client),
+    spent: sum ? { sum, seller: client || sellerIn(title) } : undefined,
+  };
 }
 
 /** A stored job keeps its amount when the title comes to say something else. */
