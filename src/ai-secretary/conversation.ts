@@ -32,6 +32,7 @@ const EMPTY: Conversation = {
   postponed: '',
   isAtCard: false,
   told: null,
+  ordered: '',
   changedEvent: '',
   enteredJob: null,
   shownEvent: '',

@@ -48,7 +48,8 @@ test.each([
   // A yes after words that nobody has understood would mean those.
   [[RECEIVED, '아니 줬어', '반영해'], 1_000_000, 500_000],
   [[`${PARTY} 배너 2개 10만원`, '각각 10만원이야', '응'], 1_000_000, 500_000],
-  [[SOLD, '부가세 별도야', '반영해'], 1_000_000, 500_000],
+  [[SOLD, '그건 빼고', '반영해'], 1_000_000, 500_000],
+  [[SOLD, '부가세 별도야', '반영해'], 1_033_000, 500_000],
   // One more payment is nobody's name.
   [[RECEIVED, '반영해', '10만원 더 받았어', '반영해'], 700_000, 500_000],
   [[RECEIVED, '반영해', '오늘 10만원 더', '응'], 800_000, 500_000],
@@ -98,6 +99,24 @@ test.each([
   [[RECEIVED, '반영해', '아니 30만원', '아니 됐어'], 800_000, 500_000],
   [[`${PARTY} 간판 3만원`, '응', '아니 5만원이야', '응'], 1_050_000, 500_000],
   [[`${PARTY} 간판 3만원`, '응', `${PARTY} 말고 ${OTHER}야`, '응'], 1_000_000, 530_000],
+  // What a card holds isn't in the books yet, so nothing there is called off.
+  [[RECEIVED, '방금 거 취소해줘', '응'], 1_000_000, 500_000],
+  [[`아까 ${PARTY} 20만원 적은 거 지워줘`, '응'], 1_000_000, 500_000],
+  // The card of one client isn't corrected by what is said of another.
+  [[RECEIVED, `${PARTY} 입금 20만원이 아니라 25만원이야`, '반영해'], 750_000, 500_000],
+  [[RECEIVED, `${OTHER} 입금 20만원이 아니라 25만원이야`, '반영해'], 1_000_000, 500_000],
+  // What is said at a job's card about its money belongs to it.
+  [[`${PARTY} 현수막 5만원`, '카드로 긁었어', '반영해'], 1_000_000, 500_000],
+  [[`${PARTY} 현수막 5만원`, '부가세 별도', '응'], 1_055_000, 500_000],
+  // A figure, a negation or a mistake that the entry doesn't hold.
+  [[`${PARTY} 공사비 100만원 중 20은 받았고 80 남았어`, '반영해'], 1_000_000, 500_000],
+  [[`${PARTY} 간판 100만원인데 80만원만 받기로 했어`, '반영해'], 1_000_000, 500_000],
+  [[`아까 ${PARTY} 10만원 잘못 넣었네`, '반영해'], 1_000_000, 500_000],
+  // Neither paid nor owed: it is asked.
+  [[`${PARTY} 30만원`, '반영해'], 1_000_000, 500_000],
+  [[`${PARTY} 30만원`, '받은 돈', '반영해'], 700_000, 500_000],
+  [[`${PARTY} 30만원`, '받을 돈', '반영해'], 1_300_000, 500_000],
+  [[`${OTHER} 나머지 다 들어왔어`, '반영해'], 1_000_000, 0],
   // An order that runs by itself: it is money that came, and no sale.
   [[`${PARTY} 잔금 20만원 받은거 장부에 적어줘`], 800_000, 500_000],
   // A price that was agreed on is a new job, whatever else is open, and its deposit is for that.
@@ -157,6 +176,7 @@ test.each([
   [`${PARTY} 메뉴판 5만원 해주고 받았어`, 'sales', PARTY, 'paid'],
   [`${PARTY} 메뉴판 현금결제 5만원`, 'sales', PARTY, 'paid'],
   [`${PARTY} 메뉴판 5만원 계산하고 갔어`, 'sales', PARTY, 'paid'],
+  [`${PARTY} 메뉴판 5만원 받고 끝냈어`, 'sales', PARTY, 'paid'],
   [`${PARTY} 메뉴판 5만원 바로 현금 받았어`, 'sales', PARTY, 'paid'],
   [`${PARTY} 배너 5만원 카드 긁음`, 'sales', PARTY, 'paid'],
   [`${PARTY} 명함값 5만원 줬어`, 'sales', PARTY, 'paid'],
@@ -294,6 +314,13 @@ test.each(['미뤄줘', '밀렸어'])('a job of next week that goes to a weekday
   await handleUserCommand(`${PARTY} 도배 ${weekday}요일로 ${verb}`);
   await handleUserCommand('응');
   expect(state.events.at(-1)!.start_date).toBe(addDays(day, 6));
+});
+
+test('an order about a job that isn’t there moves no statement', async () => {
+  const days = () => state.events.map(({ start_date }) => start_date);
+  const before = days();
+  for (const said of [`${PARTY} 미팅 내일에서 모레로`, '응']) await handleUserCommand(said);
+  expect(days()).toEqual(before);
 });
 
 test('another sum for wages that are in the books is no second entry', async () => {

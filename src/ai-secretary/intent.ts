@@ -35,6 +35,8 @@ export interface WantedEvent {
   partOfDay?: 'morning' | 'afternoon';
   /** Every event that fits, and not the one that fits best. */
   isAll?: boolean;
+  /** Only what has this sum. */
+  sum?: number;
 }
 
 interface NewJob {
@@ -54,13 +56,16 @@ export type MayPrice = 'unpriced' | 'any' | 'thatDay';
 
 interface Params {
   boss_briefing: object;
-  /** `missing`: what the words lack, whatever was spoken of before. */
+  /**
+   * `missing`: what the words lack, whatever was spoken of before. `status`: whether it is paid; `payment`: whether it is
+   * work of its own or pays what is open; `cost`: whether the firm has spent it.
+   */
   create_ledger_entry: {
     ledgerEntry: LedgerRequest;
-    missing?: 'party' | 'amount' | 'direction';
+    missing?: 'party' | 'amount' | 'direction' | 'status' | 'payment' | 'cost';
   };
   /** Money has come or gone, and no sum was said. `isAll`: 완납, 잔금 받았어. */
-  settle_party: { vendorName: string; isAll: boolean };
+  settle_party: { vendorName: string; isAll: boolean; date?: string };
   /** An order that the ledger's own screen must carry out. */
   explain_ledger: { vendorName: string; isPurchase: boolean };
   /** `isOffer`: nobody asked for a quote, so the studio's form stays as it is. */

@@ -638,7 +638,7 @@ test('without a model, an order that lacks something is asked about', async () =
   await handleUserCommand('반영해');
   expect(computePartySignedBalance('별빛식당', true)).toBe(770_000);
   await handleUserCommand(`${PARTY} 미수금 전액 입금 처리해줘`);
-  expect(textOf(last())).toContain('금액을 함께 말씀해 주세요');
+  expect(textOf(last())).toContain(`[${PARTY}] 얼마인가요?`);
 });
 
 test('money from the person behind two clients names them, until one of them is chosen', async () => {

@@ -34,7 +34,7 @@ import {
 import { tellNoCredit } from './credit';
 import { executeParsedIntent } from './dispatch';
 import { type IntentOf, intent, type ParsedIntent } from './intent';
-import { CORRECTS, mayCorrect, readCorrection } from './language/corrections';
+import { CORRECTS, isAboutOther, mayCorrect, readCorrection } from './language/corrections';
 import { readFacts } from './language/facts';
 import { askOfLastParty, completeQuestion, orderOfLastJob } from './language/follow-up';
 import { isSmallTalk, readWithoutModel } from './language/last-resort';
@@ -48,7 +48,7 @@ import {
   withoutShortSum,
   YES_WORD,
 } from './language/ledger-orders';
-import { isShortAnswer, readSentence, type Surroundings } from './language/reading';
+import { isShortAnswer, readSentence, type Surroundings, saysHowPaid } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { readTold } from './language/told-clauses';
 import { mayBeFor } from './language/work-done';
@@ -59,7 +59,7 @@ import { getKnownVendorList } from './money/parties';
 import { canAccessFinanceForAi } from './money/rights';
 import { bold, paragraph } from './parts';
 import { connectPastedKey, maskKeys, pastedKey } from './pasted-keys';
-import { takeBack } from './take-back';
+import { callsOffCard, takeBack } from './take-back';
 import type {
   AttachedPicture,
   Block,
@@ -81,7 +81,8 @@ const YES = new RegExp(
 );
 const BARE_YES = new RegExp(`^${YES_WORD}[.!?~]*$`, 'i');
 /** 전부요, 다 받았어 */
-const ALL = /^(?:싹\s?)?(?:다|전부|전액|모두)\s?(?:요|이요|야|(?:받|들어|입금|보내|보냈|줬)\S*)?[.!~]*$/;
+const ALL =
+  /^(?:싹\s?)?(?:(?:전부|모두)\s)?(?:다|전부|전액|모두)\s?(?:요|이요|야|(?:받|들어|입금|보내|보냈|줬)\S*)?[.!~]*$/;
 const NO =
   /^(?:아[\s,.]+)?(?:아니[요야오다]?|아뇨|아냐)?[\s,]*(?:취소|아니[요야오다]?|아뇨|아냐|ㄴㄴ|안\s*해요?|그만|됐어요?|놔\s?둬요?|하지\s?마세요|하지\s?마)(?:\s?해\s?주세요|\s?해\s?줘|해)?[.!?~]*$/;
 
@@ -152,7 +153,16 @@ async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
     isEach: conversation.get().told?.isEach ?? false,
     ...(ledgerDraft && { told: toldAgain(text, ledgerDraft.entryType, isCorrection) }),
   });
-  if (!correction) return false;
+  // 미소치과도: one more, and no other name for this one.
+  if (!correction || (correction.party && /도[\s.!~]*$/.test(text))) return false;
+  const card = waiting
+    ? {
+        party: findMessage(waiting.messageId)?.values['party'] ?? '',
+        amount: eventOn(waiting.messageId)?.amount,
+      }
+    : { party: ledgerDraft!.vendorName, amount: ledgerDraft!.amount };
+  const sums = [card.amount ?? 0, conversation.get().told?.sum ?? 0];
+  if (isAboutOther(text, { party: card.party, sums }, known.parties)) return false;
   const { party, date, time, method } = correction;
   if (ledgerDraft) {
     // Nothing was received tomorrow: that asks for the day.
@@ -183,8 +193,9 @@ async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
 }
 
 /** True when the text was the answer to a card. */
-async function answerCard(text: string): Promise<boolean> {
+async function answerCard(said: string): Promise<boolean> {
   const { waiting, ledgerDraft } = conversation.get();
+  const text = (waiting || ledgerDraft) && callsOffCard(said) ? '취소' : said;
   if ((waiting || ledgerDraft) && CORRECTS.test(text) && !NO.test(text)) {
     // A later yes would mean what was corrected. The card's own fields and button still work.
     conversation.patch({ waiting: null, ledgerDraft: null });
@@ -245,15 +256,19 @@ async function answerCard(text: string): Promise<boolean> {
 
 /** 줄 돈이야, after the question who owes whom: as its button. */
 async function answerDirection(text: string): Promise<boolean> {
-  const direction = readDirection(text);
-  const question = direction && lastAnswer();
+  const question = lastAnswer();
   const choices = question?.blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
-  const chosen = choices?.find(
+  // 쓴 돈인가요? 응
+  const isOnly = choices?.length === 1 && BARE_YES.test(text);
+  const direction = isOnly ? 'purchase' : readDirection(text);
+  const fitting = choices?.filter(
     (button) =>
       button.action === 'proposeEntry' &&
       isSalesDirection(button.args.entry.entryType) === (direction === 'sales'),
   );
-  if (!question || !chosen) return false;
+  // 받은 돈 or 받을 돈
+  const chosen = fitting?.find(({ label }) => text.startsWith(label.slice(0, 2))) ?? fitting?.[0];
+  if (!question || !direction || !chosen) return false;
   await pressButton(question.id, chosen);
   return true;
 }
@@ -367,6 +382,7 @@ async function carryOut(text: string, order: ParsedIntent): Promise<void> {
   if (isAtCard) conversation.patch({ told: toldFor(text) });
   conversation.patch({
     incomplete: summary === LACKS_DETAILS ? text : '',
+    ordered: isAtCard ? text : '',
     postponed: offersCalendar(order) ? text : '',
     asked: /^(?:query_|open_modal$)/.test(order.action) ? text : '',
     isAtCard,
@@ -402,7 +418,9 @@ async function answerWithoutModel(text: string, order: ParsedIntent | undefined)
 const IS_NO_ANSWER = /모르|몰라|글쎄|나중|이따|잠깐|잠시|기다려|누구/;
 
 /** The order that lacked something, with what was said when the assistant asked for it. */
-function joinAnswer(said: string, incomplete: string, surroundings: Surroundings): string {
+function joinAnswer(typed: string, incomplete: string, surroundings: Surroundings): string {
+  // 얼마였더라 8만원
+  const said = incomplete ? typed.replace(/^(?:얼마[였더]\S*|음+|어+|그게)[\s,.]+(?=\S)/, '') : typed;
   // "얼마인가요? 현재 미수잔액은 132,000원입니다." "응": all of it.
   if (incomplete && (BARE_YES.test(said) || isBareApproval(said) || ALL.test(said))) {
     const asked = parseLocalKoreanCommand(incomplete, surroundings);
@@ -430,6 +448,39 @@ function joinAnswer(said: string, incomplete: string, surroundings: Surroundings
   if (asked?.action === 'create_ledger_entry' && asked.params.missing === 'party')
     return `${answer.text.replace(SAID_AT_PARTY, '')}한테 ${order}`;
   return order.includes(answer.text) ? order : `${answer.text} ${order}`;
+}
+
+/** 미소치과도, 미소치과도 받았어: what was told of one client, of another. */
+function forAnother(said: string, ordered: string, surroundings: Surroundings): string | undefined {
+  const { facts, text } = readSentence(said, surroundings);
+  const [party, ...others] = facts.parties;
+  const [former, ...more] = ordered ? readSentence(ordered, surroundings).facts.parties : [];
+  const isAlso =
+    party?.isCertain &&
+    !others.length &&
+    /^도(?:\s(?:같이|똑같이))?(?:\s\S+)?[.!~]*$/.test(text.slice(party.start + party.name.length));
+  if (!isAlso || !former || more.length || facts.amounts.length) return undefined;
+  return `${ordered.slice(0, former.start)}${party.name}${ordered.slice(former.start + former.name.length)}`;
+}
+
+/** 현금으로 받았어, 외상이야, 부가세 별도: said at the card, it belongs to the order that the card was made from. */
+function addToOrder(said: string, ordered: string, surroundings: Surroundings): string | undefined {
+  if (!ordered || !saysHowPaid(readSentence(said, surroundings))) return undefined;
+  const { waiting, ledgerDraft } = conversation.get();
+  const card = waiting ? findMessage(waiting.messageId) : ledgerDraft && cardOf(ledgerDraft);
+  if (!card || waiting?.type === 'memo') return undefined;
+  // The card's job is a new one, and its money pays nothing older.
+  const around = waiting
+    ? { ...surroundings, hasOpenSale: () => false, isCustomer: () => true }
+    : surroundings;
+  const text = `${ordered} ${said}`;
+  const order = parseLocalKoreanCommand(text, around) ?? readWithoutModel(readTold(text, around));
+  if (order?.action !== 'create_event' && order?.action !== 'create_ledger_entry') return undefined;
+  Object.assign(surroundings, around);
+  // The new card takes its place.
+  if (waiting) cancelCard({}, card);
+  else dropWaitingEntry();
+  return text;
 }
 
 const lastSaid = () => conversation.get().messages.findLast(({ role }) => role === 'user')?.id;
@@ -537,9 +588,9 @@ export const handleUserCommand = command(
       ...(attached ? [{ kind: 'picture', dataUrl: attached.dataUrl } as const] : []),
       paragraph(said),
     ]);
-    const { incomplete, asked, postponed, isAtCard, changedEvent, enteredJob, shownEvent } =
+    const { incomplete, asked, postponed, isAtCard, ordered, changedEvent, enteredJob, shownEvent } =
       conversation.get();
-    conversation.patch({ incomplete: '', asked: '', postponed: '', isAtCard: false });
+    conversation.patch({ incomplete: '', asked: '', postponed: '', isAtCard: false, ordered: '' });
     // 응 and 고마워 change no subject.
     if (!isSmallTalk(said)) conversation.patch({ changedEvent: '', enteredJob: null, shownEvent: '' });
     if (!attached && (await answerDirection(said))) return;
@@ -582,7 +633,12 @@ export const handleUserCommand = command(
         ),
     };
     const appointment = attached || !postponed ? undefined : asAppointment(postponed, said);
-    const joined = attached ? said : (appointment ?? joinAnswer(said, incomplete, surroundings));
+    const joined = attached
+      ? said
+      : (appointment ??
+        addToOrder(said, ordered, surroundings) ??
+        forAnother(said, ordered, surroundings) ??
+        joinAnswer(said, incomplete, surroundings));
     const text = attached || joined !== said ? joined : completeQuestion(said, asked, surroundings);
     const found = attached
       ? undefined

@@ -7,7 +7,7 @@ import { pressButton } from './button-actions';
 import { asToldBefore, conversation, lastAnswer, repeatStatus, say } from './conversation';
 import { executeParsedIntent } from './dispatch';
 import { intent } from './intent';
-import { type Correction, mayCorrect, readCorrection } from './language/corrections';
+import { type Correction, isAboutOther, mayCorrect, readCorrection } from './language/corrections';
 import { isAsBooked } from './money/booking';
 import { getKnownVendorList } from './money/parties';
 import { buttons, paragraph } from './parts';
@@ -38,7 +38,13 @@ const CALLS_OFF = /(?:취소|지워|삭제|빼)\S*(?:\s?(?:줘|주세요))?[.!~]
 const TELLS_OF_IT = /(?:[야다네어]|예요|니다)[.!~]*$/;
 /** 아니다 안 받았어, 잘못 넣었어 취소해줘 */
 const WAS_WRONG =
-  /^(?:(?:아니?|아니[다야]|아냐|앗|참|그거|그건)[\s,.]+)*(?:아직\s*)?(?:(?:안|못)\s?(?:받았|줬|냈|보냈|들어왔|샀)\S*|잘못\s?(?:넣|적|등록|했|입력)\S*(?:\s+(?:취소|지워|삭제|빼)\S*(?:\s?(?:줘|주세요))?)?)[.!~]*$/;
+  /^(?:(?:아니?|아니[다야]|아냐|앗|참|그거|그건)[\s,.]+)*(?:아직\s*)?(?:(?:안|못)\s?(?:받았|줬|냈|보냈|들어왔|샀)\S*|잘못\s?(?:넣|적|등록|했|입력|보[냈냄]|받|말)\S*(?:\s+(?:취소|지워|삭제|빼)\S*(?:\s?(?:줘|주세요))?)?)[.!~]*$/;
+/** 방금 거 지워줘 */
+const REMOVE_LAST =
+  /^(?:아[\s,.]+)?(?:방금|아까|금방)\s*(?:(?:한|넣은|등록한|적은|말한)\s*)?(?:거|꺼|것|건)?\s*(?:지워|삭제|빼|없애|무시)\S*(?:\s?줘)?[.!~]*$/;
+/** Of a card that still waits: the card is meant, and nothing that stands in the books. */
+export const callsOffCard = (text: string) =>
+  [TAKE_BACK, REMOVE_THAT, REMOVE_LAST].some((pattern) => pattern.test(text));
 const TELLS_WHICH = /\S\s?[거꺼](?:야|예요)[.!~]*$/;
 
 /** A button below what the assistant said last. */
@@ -128,6 +134,11 @@ export async function takeBack(
     entered?.action === 'cancelEntry' &&
     isAboutEntry &&
     isOfEntry &&
+    !isAboutOther(
+      text,
+      { party: entered.args.entry.vendorName, sums: [entered.args.entry.amount] },
+      getKnownVendorList(),
+    ) &&
     isAsBooked(entered.args.id, entered.args.entry)
   ) {
     await correctBooked(entered.args.id, entered.args.entry, correction);

@@ -327,6 +327,8 @@ export interface Conversation {
   isAtCard: boolean;
   /** The one sum that was said for the card that waits, and how often its amount holds it: 5만원씩 3개, 부가세 별도. */
   told: { sum: number; isEach: boolean; times: number } | null;
+  /** The words from which the card that waits was made. Empty once it was corrected. */
+  ordered: string;
   /** What the last command has entered or changed: "아니 3시로" means it. */
   changedEvent: string;
   /** The job that the last command has entered, as its card had it. */

@@ -65,6 +65,12 @@ const MATERIAL = new RegExp(
   `)}$`,
 );
 export const isMaterial = (word: string) => MATERIAL.test(word);
+const STOCK = new RegExp(
+  `^${anyOf('시트 시트지 아크릴 아크릴판 포맥스 갈바 유포지 켈지 텐트천 플렉스 후렉스 LED LED바 엘이디 엘이디바 안정기 SMPS 조명 유리 필름 자재 부품 소모품')}$`,
+  'i',
+);
+/** What a sign is made of is bought by the sheet or the roll, and sold by the same name. */
+export const isStock = (word: string) => STOCK.test(word);
 const SERVICE = new RegExp(
   `^${anyOf(`
     폐기물 사다리차 스카이차 크레인차 지게차 덤프 비계

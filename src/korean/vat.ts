@@ -11,8 +11,8 @@ export interface Vat extends Span<'vat'> {
 const TAX = String.raw`(?:부가\s?가치세|부가세?|V\.?A\.?T\.?|세금|세액|TAX)(?:\s?\(?\s?10\s?%\s?\)?)?(?:은|는|이|가|도|를|까지)?`;
 const SAID = String.raw`(?:${TAX}\s?[:：]?\s?)`;
 
-/** VAT별도금액, 부가세 추가됩니다 */
-const TAIL = '(?:금액|가격|견적|단가|조건|됩니다|돼요|되요|됨)?';
+/** VAT별도금액, 부가세 추가됩니다, 부가세 별도야 */
+const TAIL = '(?:금액|가격|견적|단가|조건|됩니다|돼요|되요|됨|이?[야요]|이에요|예요|입니다|임|인데|이고)?';
 
 /** A wording holds where it ends a word; the first in the list goes before the others. */
 const WORDINGS: [VatMode, string][] = [

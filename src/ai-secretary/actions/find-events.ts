@@ -3,6 +3,7 @@ import { getLedgerData, isSavedQuoteVaultEvent } from '../../books/rules/classif
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, formatDateYMD, today } from '../../core/values/dates';
+import { findAmounts } from '../../korean/amounts';
 import type { MayPrice, WantedEvent } from '../intent';
 import { isMoneyDocument, isOfAnother, tellableEvents, toldEvent } from '../schedule';
 
@@ -67,6 +68,11 @@ export function findJobToPrice(
   );
 }
 
+/** As it was said, or with the VAT on top. */
+const holdsSum = ({ title, amount, paid_amount, expense_amount }: CalendarEvent, sum: number) =>
+  [amount, paid_amount, expense_amount].some((value) => value === sum || value === Math.round(sum * 1.1)) ||
+  findAmounts(title).some(({ value }) => value === sum);
+
 interface FoundEvents {
   /** At most five, the best first; when all are meant, every one. */
   events: CalendarEvent[];
@@ -81,6 +87,7 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
     !event.is_deleted &&
     isTellable(event) &&
     !isSavedQuoteVaultEvent(event) &&
+    (!params.sum || holdsSum(event, params.sum)) &&
     !(params.isAll && isMoneyDocument(event));
 
   const id = params.eventId?.trim() ?? '';
@@ -123,9 +130,11 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
     const name = tokensOf(event.client_name ?? '');
     return name.length > 0 && name.every((token) => tokens.includes(token));
   };
-  const ofClient = found.filter(isNamed);
-  const partly = found.filter(({ isThatDay }) => isThatDay);
-  const best = [ofThatDay, complete, ofClient, partly, found].find((events) => events.length) ?? [];
+  // What was sold and paid is meant only where every word fits: 미팅 모레로 moves no statement.
+  const near = found.filter(({ event }) => !isMoneyDocument(event));
+  const ofClient = near.filter(isNamed);
+  const partly = near.filter(({ isThatDay }) => isThatDay);
+  const best = [ofThatDay, complete, ofClient, partly, near].find((events) => events.length) ?? [];
   const events = best.map(({ event }) => event);
   const isExact = own.length > 0;
   if (params.isAll)

@@ -8,7 +8,7 @@ import {
 import { getGiroBillDetails } from '../../books/documents/giro-bill';
 import { getClientDirectoryMap, isOnlySupplier } from '../../books/party/directory';
 import { ownVatMode } from '../../books/party/master';
-import { resolveParty } from '../../books/party/vendors';
+import { isNoParty, resolveParty } from '../../books/party/vendors';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { sameValue } from '../../core/sync/merge/values';
@@ -27,7 +27,7 @@ import {
 import type { IntentOf } from '../intent';
 import type { Correction } from '../language/corrections';
 import { DEFAULT_ITEMS } from '../language/ledger-entry';
-import { tellNewParty } from '../language/ledger-orders';
+import { COST_OF_NOBODY, tellNewParty } from '../language/ledger-orders';
 import { isDay } from '../language/values';
 import { openBillEvents } from '../money/bills';
 import {
@@ -247,7 +247,12 @@ function askFirst(entry: AiLedgerSpec, reply: string): string {
   const blocks: Block[] = [
     ...note,
     paragraph(
-      reply || (isKnown ? '📒 아래 내용으로 거래내역(장부)에 등록할까요?' : tellNewParty(vendorName)),
+      reply ||
+        (isNoParty(vendorName)
+          ? COST_OF_NOBODY
+          : isKnown
+            ? '📒 아래 내용으로 거래내역(장부)에 등록할까요?'
+            : tellNewParty(vendorName)),
     ),
     {
       kind: 'fields',
@@ -292,7 +297,7 @@ export const LACKS_DETAILS = '거래내역 추가 정보 부족';
 
 /** Only a balance that is open on one side alone can be the one that was settled. */
 export function settleParty({ params }: IntentOf<'settle_party'>): string {
-  const { vendorName, isAll } = params;
+  const { vendorName, isAll, date } = params;
   const [owed, owing] = [true, false].map((isSales) => computePartyCurrentUnpaid(vendorName, isSales));
   if (!owed && !owing) {
     say('idle', [
@@ -305,7 +310,9 @@ export function settleParty({ params }: IntentOf<'settle_party'>): string {
   const entryType = owed ? 'collection' : 'payment';
   const { balance } = KINDS[entryType];
   const entry =
-    isAll && !(owed && owing) && checkEntry({ entryType, vendorName, amount: owed || owing, paysAll: true });
+    isAll &&
+    !(owed && owing) &&
+    checkEntry({ entryType, vendorName, amount: owed || owing, paysAll: true, ...(date && { date }) });
   if (entry && !entry.problem)
     return askFirst(entry, `📒 ${balance} 전액으로 적었습니다. 맞는지 확인해 주세요!`);
   say('guide', [
@@ -320,14 +327,46 @@ export function settleParty({ params }: IntentOf<'settle_party'>): string {
 
 /** 대림LED 모듈 27만원 외상: as a sale, and as what the firm has bought. */
 function askDirection(income: AiLedgerSpec): string {
-  const { entryType, itemName, vatMode, vendorName, amount } = income;
+  const { entryType, itemName, vatMode } = income;
   const cost: AiLedgerSpec = {
     ...income,
     entryType: 'purchase',
     itemName: itemName === DEFAULT_ITEMS[entryType] ? DEFAULT_ITEMS.purchase : itemName,
     vatMode: isSettlement(entryType) && vatMode === 'auto' ? 'inclusive' : vatMode,
   };
-  const choices = [income, cost].map((entry) => ({ entry, label: whoseMoney(entry).text }));
+  return askWhich([income, cost]);
+}
+
+/** 하늘카페 50만원: as money that has moved, and as what is open now. */
+function askStatus(open: AiLedgerSpec, paysOpen: boolean): string {
+  const isSales = isSalesDirection(open.entryType);
+  const entryType = isSales ? 'collection' : 'payment';
+  const settled: AiLedgerSpec = paysOpen
+    ? { ...open, entryType, itemName: DEFAULT_ITEMS[entryType], paymentStatus: 'paid' }
+    : { ...open, paymentStatus: 'paid', vatMode: 'inclusive' };
+  const paymentMethod = open.paymentMethod === '외상' ? '계좌이체' : open.paymentMethod;
+  return askWhich([
+    { ...settled, paymentMethod },
+    { ...open, paymentMethod: '외상' },
+  ]);
+}
+
+/** 주유소에서 8만원 넣음: of money that came, somebody would be named. */
+function askIfSpent(entry: AiLedgerSpec): string {
+  say('guide', [
+    paragraph([
+      '📒 ',
+      bold(`${entry.itemName} ${formatWon(entry.amount)}`),
+      ', 쓴 돈인가요? 받은 돈이면 거래처 이름과 함께 다시 말씀해 주세요.',
+    ]),
+    buttons({ label: whoseMoney(entry).text, action: 'proposeEntry', args: { entry } }),
+  ]);
+  return LACKS_DETAILS;
+}
+
+function askWhich(entries: readonly AiLedgerSpec[]): string {
+  const { vendorName, amount } = entries[0]!;
+  const choices = entries.map((entry) => ({ entry, label: whoseMoney(entry).text }));
   say('guide', [
     paragraph([
       '📒 ',
@@ -349,14 +388,18 @@ export function proposeChosen({ entry }: { entry: AiLedgerSpec }, { id }: Messag
 
 export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry'>): Promise<string> {
   const entry = checkEntry(params.ledgerEntry);
-  if (params.missing === 'direction' && entry && !entry.problem) return askDirection(entry);
-  const problem = params.missing ?? (entry ? entry.problem : 'party');
+  const { missing } = params;
+  if (missing === 'cost' && entry && !entry.problem) return askIfSpent(entry);
+  if (missing === 'direction' && entry && !entry.problem) return askDirection(entry);
+  if ((missing === 'status' || missing === 'payment') && entry && !entry.problem)
+    return askStatus(entry, missing === 'payment');
+  const problem = missing ?? (entry ? entry.problem : 'party');
   if (!entry || problem) {
     const question =
       problem === 'amount'
         ? '추가할 금액을 함께 말씀해 주세요! 예: '
         : '어느 거래처의 거래내역에 추가할까요? 예: ';
-    say('guide', reply && params.missing ? reply : [question, EXAMPLE]);
+    say('guide', reply && missing ? reply : [question, EXAMPLE]);
     return LACKS_DETAILS;
   }
   const draft = conversation.get().ledgerDraft;

@@ -17,7 +17,7 @@ export interface Correction {
 
 /** 아니면 offers a choice, and corrects nothing. */
 export const CORRECTS =
-  /^(?:아[\s,.]+)?(?:아니(?!면)|아냐|ㄴㄴ|말고|\S+(?:\s\S+)?\s?(?:말고|아니라|아니고)\s)/;
+  /^(?:아[\s,.]+)?(?:아니(?!면)|아냐|ㄴㄴ|말고|\S+(?:\s\S+){0,3}\s?(?:말고|아니라|아니고)\s)/;
 /** 7만원으로 고쳐줘 */
 const ORDERS_CHANGE = /\S로\s*(?:고쳐|바꿔|수정해)\s?(?:줘요?|주세요)?[\s.!~]*$/;
 /** 방금 거, 그거, 이건 */
@@ -30,10 +30,10 @@ export const mayCorrect = (text: string) =>
   new RegExp(`^(?:(?:응|네|예)[\\s,.]+)?(?:${OH}|${THAT})[\\s,.]`).test(text);
 /** 아니 그거 말고, 하늘카페 말고, 응 근데 */
 const LEAD = new RegExp(
-  `^(?:(?:${OH}|응|네|예|${THAT})[\\s,.]+)*(?:아니[야요다]?|아냐|ㄴㄴ|말고)?[\\s,.]*(?:(?:${THAT}|그게|다시)\\s+(?!말고))?(?:\\S+(?:\\s\\S+)?\\s?(?:말고|아니라|아니고)\\s+)?`,
+  `^(?:(?:${OH}|응|네|예|${THAT})[\\s,.]+)*(?:아니[야요다]?|아냐|ㄴㄴ|말고)?[\\s,.]*(?:(?:${THAT}|그게|다시)\\s+(?!말고))?(?:\\S+(?:\\s\\S+){0,3}\\s?(?:말고|아니라|아니고)\\s+)?`,
 );
 const END =
-  /\s*(?:날짜)?\s*(?:으로|로|만|에서|에)?\s*(?:이야|이에요|예요|입니다|이요|야|요|이었어요?|였어요?|이었다|였다|이다|이네|[거꺼]야|[거꺼]예요)?\s*(?:(?:반영|등록)\S*|(?:고쳐|바꿔|수정해)\s?(?:줘요?|주세요)?)?[\s.!~]*$/;
+  /\s*(?:날짜)?\s*(?:으로|로|만|에서|에)?\s*(?:이야|이에요|예요|입니다|이요|야|요|이었어요?|였어요?|이었네|였네|이었다|였다|이?다|이네|[거꺼]야|[거꺼]예요)?\s*(?:(?:반영|등록)\S*|(?:고쳐|바꿔|수정해)\s?(?:줘요?|주세요)?)?[\s.!~]*$/;
 
 /** 현금, 카드로 했어 */
 const HOW_PAID = /^(현금|카드)(?:으?로\s*(?:했|긁|받|결제|계산|냈|줬)\S*)?$/;
@@ -54,6 +54,19 @@ interface Surroundings {
   told?: readonly Verb[];
   /** The sum was the price of one: 아니 6만원씩. */
   isEach?: boolean;
+}
+
+/** 하늘카페 입금 20만원이 아니라 25만원이야, beside the card of another client or of another sum */
+export function isAboutOther(
+  said: string,
+  { party, sums }: { party: string; sums: readonly number[] },
+  parties: readonly string[],
+): boolean {
+  const [former = ''] = /^.*(?:말고|아니라|아니고)(?=\s)/.exec(said) ?? [];
+  return (
+    findParties(former, parties).some(({ isCertain, name }) => isCertain && name !== party) ||
+    findAmounts(former).some(({ value }) => !sums.includes(value))
+  );
 }
 
 /** The one thing that all of the text names; nothing when a word is left over. */

@@ -136,7 +136,8 @@ export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
   if (facts.amounts.length && facts.senses.has('paid')) return undefined;
   // 완료 취소
   if (facts.verbs.some(({ verb }) => verb === 'finish')) return undefined;
-  const target = targetOf(reading, facts, order);
+  const [sum] = facts.amounts;
+  const target = { ...targetOf(reading, facts, order), ...(sum && { sum: sum.value }) };
   const date = dateOf(facts);
   const entered = enteredIn(facts);
   // 어제 넣은 거: the day of the entry, and not that of the job.
@@ -160,6 +161,10 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const order = orderOf(facts);
   const finished = facts.verbs.find((verb) => verb.verb === 'finish' || isHung(reading, verb));
   if (!order || !finished || !isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
+  // 금요일 9시 마무리 작업: that is still to be done.
+  const isPlanned =
+    facts.days.some(({ from }) => from > reading.today) && facts.times.some(({ isRough }) => !isRough);
+  if (isPlanned && finished.mood === 'noun') return undefined;
   // 시공 끝났어 150만원: the price would be lost.
   if (facts.senses.has('question') || (facts.amounts.length && finished.mood === 'done')) return undefined;
   const isUndone =

@@ -24,7 +24,7 @@ const SENSES = {
   /** 하늘카페 말고 한빛상사 */
   instead: '말고 아니라 아니고',
   just: '방금 아까 금방 방금거 방금꺼 방금것 아까거 아까꺼 아까것',
-  all: '전부 모두 다 전체 싹 몽땅',
+  all: '전액 전부 모두 다 전체 싹 몽땅',
   book: '장부 거래내역 거내내역 거래장부 매출장부 매입장부 매출내역 매입내역 원장 거래원장 매출원장 매입원장 전기이월 이월미수 이월미수금 이월잔액 기초잔액',
   calendar: '달력 캘린더 일정 스케줄',
   /** 일부 입금 */
@@ -39,7 +39,7 @@ const SENSES = {
   paper: '견적 견적서 계산서 세금계산서 명세서 명세표 거래명세서 거래명세표 청구서 영수증 메모 포스트잇',
   question: '왜',
   filler:
-    '에 좀 바로 그냥 해서 다해서 합쳐서 님 사장님 대표님 사모님 여사님 고객님 돈 돈을 돈이 대금 값 값을 값으로 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 나머지 * x × 부탁해 부탁해요 부탁드려요 네 응',
+    '에 좀 바로 먼저 그냥 해서 다해서 합쳐서 님 사장님 대표님 사모님 여사님 고객님 돈 돈은 돈을 돈이 대금 값 값을 값으로 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 나머지 * x × 부탁해 부탁해요 부탁드려요 네 응',
 } as const;
 export type Sense = keyof typeof SENSES | 'onCalendar' | 'offCalendar' | 'order';
 
@@ -121,6 +121,16 @@ const sensesOf = ({ text, sense }: Word): (Sense | undefined)[] => [
 /** 간판 고쳐주고, 전등 바꿨어: work that was done, where 금액 고쳤어 is about an entry. */
 function isRepair(text: string, { verb, mood, start }: VerbSpan): boolean {
   const thing = /(\S+?)[을를도]?\s+$/.exec(text.slice(0, start))?.[1] ?? '';
+  const words = text.slice(0, start).trim().split(/\s+/);
+  // 간판 LED 나가서 고쳐줬어
+  if (
+    verb === 'correct' &&
+    mood === 'done' &&
+    /^(?:고쳐|바꿔)\s?(?:[줬드]|줌)/.test(text.slice(start)) &&
+    words.at(-1)!.endsWith('서') &&
+    words.some(isProductOrSpecWord)
+  )
+    return true;
   return (
     verb === 'correct' &&
     (mood === 'done' || mood === 'link') &&

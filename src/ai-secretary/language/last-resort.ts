@@ -1,15 +1,17 @@
 /** What is offered when neither a rule nor a model knows what a sentence wants: better than advice on how to speak. */
 import { isSettlement } from '../../books/documents/directions';
-import { hasProduct } from '../../books/titles/priced-parts';
+import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
 import { intent, type ParsedIntent } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
 import { CORRECTS } from './corrections';
 import { newEventOf, readTitledJob, TELLS } from './event-orders';
 import { readEntry, tellsOfMoney } from './ledger-entry';
-import { readIncompleteLedgerOrder } from './ledger-orders';
+import { askFor, CORRECTION, ONE_BY_ONE, readIncompleteLedgerOrder } from './ledger-orders';
 import { asksForJobs } from './questions';
 import { isAsking, type Reading } from './reading';
 import { openStudioInstead } from './rules';
+import { askWhatMoney } from './unclear-money';
+import { asWork } from './work-done';
 
 /** Nothing waits for it. */
 const BARE_YES = /^(?:응응?|네네?|넵|예|그래|오케이|ok|ㅇㅋ?|ㅇㅇ)[.!~]*$/i;
@@ -20,9 +22,13 @@ const ENDS_ASKING = /(?:[았었였했겠있없됐갔왔렸졌]|하(?!나)|되)(?
 /** 사다리 차에 실어놔, 갈바 5장 주문해야 돼 */
 const TO_DO = /(?:놔|둬|놓자)[.!~]*$/;
 
+const askSum = (vendorName: string) =>
+  intent('create_ledger_entry', { ledgerEntry: { vendorName }, missing: 'amount' }, askFor(vendorName));
+
 /** 하늘카페에서 20만원 넣었대 */
 function readMovedMoney(reading: Reading): ParsedIntent | undefined {
   const { party, facts } = reading;
+  if (facts.senses.has('mistake')) return undefined;
   if (!tellsOfMoney(reading) || !party.isCertain || facts.parties.length > 1 || isAsking(reading))
     return undefined;
   const own = readEntry(reading, party.name);
@@ -35,11 +41,20 @@ export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   readIncompleteLedgerOrder(reading) ??
   readMovedMoney(reading) ??
   readTitledJob(reading) ??
-  (openStudioInstead(reading) || readLastResort(reading));
+  (openStudioInstead(reading) || undefined) ??
+  readLastResort(reading) ??
+  askWhatMoney(reading);
 
 export function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
   if (isSmallTalk(text) && !party.name) return intent('none', {}, SMALL_TALK_REPLY);
+  // 아까 만리장성 10만원 잘못 넣었네
+  if (party.isCertain && facts.senses.has('mistake') && !isAsking(reading))
+    return intent(
+      'explain_ledger',
+      { vendorName: party.name, isPurchase: isVendor?.(party.name) ?? false },
+      CORRECTION.reply,
+    );
   if (facts.amounts.length || CORRECTS.test(text)) return undefined;
   if (isAsking(reading) || ENDS_ASKING.test(text)) {
     if (!party.isCertain || seesMoney === false) return undefined;
@@ -57,8 +72,20 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
     facts.verbs.some(({ verb }) => verb === 'receive') &&
     /\d/.test(rest) &&
     !facts.spans.some((span) => span.kind === 'code');
-  if (isMoney && party.isCertain)
-    return intent('create_ledger_entry', { ledgerEntry: { vendorName: party.name }, missing: 'amount' });
+  if (isMoney && party.isCertain) return askSum(party.name);
+  // 하늘카페 간판 고쳐줬어: what it costs is the next word.
+  if (
+    party.isCertain &&
+    !isVendor?.(party.name) &&
+    seesMoney !== false &&
+    namesGoods(rest) &&
+    asWork(text) !== text
+  )
+    return askSum(party.name);
+  // 하늘카페랑 미소치과 둘 다 입금했어
+  const isOfTwo = new Set(facts.parties.map(({ name }) => name)).size > 1;
+  if (isOfTwo && /입금|수금|송금|결제|돈/.test(rest) && facts.verbs.some(({ mood }) => mood === 'done'))
+    return ONE_BY_ONE;
   // What it is ordered to do, it can't.
   const isOrder = facts.senses.has('order') || facts.verbs.at(-1)?.mood === 'order';
   if (isOrder || !/\S\s+\S/.test(text)) return undefined;

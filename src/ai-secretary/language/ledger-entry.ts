@@ -16,6 +16,7 @@ import {
   isBoughtAt,
   isProductOrSpecWord,
   isProductWord,
+  isStock,
   isSupply,
   PERSON,
 } from '../../korean/trade-words';
@@ -23,7 +24,7 @@ import type { Verb, VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec, EntryType } from '../types';
 import { type Facts, isWord, type Sense } from './facts';
 import type { Reading } from './reading';
-import { workDoneIn } from './work-done';
+import { asWork, workDoneIn } from './work-done';
 
 export const DEFAULT_ITEMS: Record<EntryType, string> = {
   sales: '출고·납품',
@@ -78,7 +79,7 @@ export const ARRIVES = /받|수금|들어|드러/;
 const PUT_IN = /넣(?:었|음(?![가-힣])|으[셨심]|어\s?(?:줬|줌|주[셨심]))/;
 
 /** 주고 갔어, 주더라: nobody says that of himself. */
-const SAID_OF_OTHERS =
+export const SAID_OF_OTHERS =
   /(?<![가-힣])(?:(?:주|갚|내|보내|[계정]산하)고\s?(?:갔|감)|(?:주|갚|보내)(?:더[라군]|네))/;
 const PAID_AND_CAME = /(?<![가-힣])(?:주|드리|갚|내|보내|부치)고\s?(?:왔|옴)/;
 
@@ -315,6 +316,9 @@ export const thingsIn = ({ name, unread }: Goods) =>
 const isCircumstance = (word: string) =>
   PERSON.test(word) || (/(?:더니|다가|니까|[가-힣]서|[가-힣]로)$/.test(word) && !isTradeWord(word));
 
+/** 단말기로, but not 고속도로 톨비 */
+const isMeans = (word: string) => /[가-힣]{2}로$/.test(word) && !isTradeWord(word);
+
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 /** 현수막, 600x900, 3장, 시공, 불 안 들어오는 */
 const isGoods = (span: Span) =>
@@ -376,11 +380,18 @@ export function goodsOf(text: string, { spans, days, amounts }: Facts, counted?:
     const next = spans.slice(spans.indexOf(last) + 1).find((span) => !isBooking(span));
     return next?.kind === 'amount' && !BRANCH_SUFFIX_REGEX.test(slice(last));
   };
+  const lasts = new Set(runs.map((run) => run.at(-1)));
   const named = runs
     .filter((run) => isKnown(run) || isPriced(run))
     .flat()
     // The 3 of "5만원*3" is no name.
-    .filter((span) => span !== counted && (span.kind !== 'quantity' || /\D/.test(slice(span))));
+    .filter((span) => span !== counted && (span.kind !== 'quantity' || /\D/.test(slice(span))))
+    // 카드 단말기로 35만원, 45만원 결제하고 나머지는
+    .filter(
+      (span) =>
+        !isWord(span) ||
+        !(/^(?:나머지|잔금)[은는]$/.test(span.text) || (lasts.has(span) && isMeans(span.text))),
+    );
   // It was read as a part of its sum.
   const wage = amounts.some((amount) => slice(amount).startsWith('일당')) ? ['일당'] : [];
   // 설비 박사장 is called by his trade and his name.
@@ -413,6 +424,9 @@ interface Sum {
 /** Above it, a typing error is likelier than the sum. */
 const MOST_AT_ONCE = 100_000_000;
 
+/** 하루 25만원씩 */
+const ONE_DAY = /(?<![가-힣])하루(?![가-힣])/;
+
 /** The one sum that is meant; nothing when there are several. */
 export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
   const all = amounts.filter(({ role }) => role !== 'vat');
@@ -439,7 +453,7 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
   // 박반장 일당 18만원 is for one day.
   const isOneDay = sum.per === '일' && !quantities.length;
   // "2명 이틀 25만원씩": the price of what, and how often?
-  if (sum.per && ((!counted[0] && !isOneDay) || LENGTH.test(text))) return undefined;
+  if (sum.per && ((!counted[0] && !isOneDay) || LENGTH.test(text.replace(ONE_DAY, '')))) return undefined;
   const count = counted[0]?.value ?? 1;
   const qty = Number.isInteger(count) && count <= 9999 ? count : 1;
   return {
@@ -478,7 +492,7 @@ const METHODS =
   /(?<=법인|체크|신용|(?<![가-힣]))(?:현금(?!\s*영수증)|(?:카드|법카)(?=로|\s*(?:결제|긁)|[.!~]*$))/g;
 
 /** How it was paid, where the sentence names one way. 카드 may also be what was made. */
-function methodOf(text: string, { parties }: Facts): string | undefined {
+export function methodOf(text: string, { parties }: Facts): string | undefined {
   const [method, ...others] = new Set(
     withoutSpans(text, parties)
       .trim()
@@ -513,11 +527,14 @@ function withParticle({ name, said, branch }: Reading['party']): string {
   return branch || (bare(name).includes(bare(said)) ? '' : said);
 }
 
+const OF_PERIOD = /^\s?(?:거|것|건|분|치|외상|대금|결제|미수|자재|물건)(?![가-힣]{3})/;
 /** What a sentence names, as an entry. `assumed` is the kind of one that names none. */
 export function readEntry(reading: Reading, vendorName: string, assumed?: EntryType): ReadEntry | undefined {
   const { text, facts, today, party } = reading;
   const { senses, verbs, vat, times, spans } = facts;
-  const days = facts.days.filter((day) => !isLength(text, day));
+  // 지난달 거 20만원 부쳤어: it says what was paid, and not when.
+  const isWhich = ({ from, to, end }: DaySpan) => from !== to && OF_PERIOD.test(text.slice(end));
+  const days = facts.days.filter((day) => !isLength(text, day) && !isWhich(day));
   const isVendor = reading.isVendor?.(vendorName) ?? false;
   const bought = spans.flatMap((span) =>
     isWord(span) && !span.sense && !span.text.startsWith(vendorName) ? [span.text] : [],
@@ -589,7 +606,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     !senses.has('partial') &&
     ((kind?.type === 'collection' &&
       !IS_REMAINDER.test(text) &&
-      goods.name.split(' ').some((word) => word && !/^\d차$/.test(word) && !word.startsWith(vendorName)) &&
+      (goods.name.split(' ').some((word) => word && !/^\d차$/.test(word) && !word.startsWith(vendorName)) ||
+        // 배너 거치대까지 해서 9만원 받았다
+        goods.unread.some(isTradeWord)) &&
       reading.hasOpenSale?.(vendorName) === false) ||
       // 전등 교체해주고 8만원 받았어: it pays no older debt.
       (work !== '' &&
@@ -603,7 +622,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const isPayment = entryType !== 'sales' && entryType !== 'purchase';
   const isBroughtAlong =
     !isPayment && (!goods.name || areCarriedOver([goods.name])) && BROUGHT_ALONG.test(order);
-  const said = (isSalePaid && work) || (!(isPayment && goods.unread.length) && goods.name);
+  const said =
+    (isSalePaid && (work || asWork(` ${goods.name || goods.unread.join(' ')}`).trim())) ||
+    (!(isPayment && goods.unread.length) && goods.name);
   const itemName = isBroughtAlong ? '전기이월' : said;
   const isSpent = verbs.some(({ verb, mood }) => verb === 'write' && mood === 'done');
   // 메뉴판 납품하고 5만원 받음, 모듈 사고 20만원 줬어
@@ -614,7 +635,11 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   // 간판, but not the 크레인 of 한진크레인, which is what they offer themselves.
   const isForCustomer = (thing: string) =>
-    hasProduct(thing) && !isSupply(thing) && !thing.startsWith(vendorName) && !vendorName.includes(thing);
+    hasProduct(thing) &&
+    !isStock(thing) &&
+    !isSupply(thing) &&
+    !thing.startsWith(vendorName) &&
+    !vendorName.includes(thing);
   const mayBeVendor = !reading.parties.includes(vendorName) || reading.isCustomer?.(vendorName) === false;
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
   const last = verbs.at(-1);

@@ -3,13 +3,21 @@
 import { isWages } from '../../books/documents/carry-over';
 import { isSalesDirection, isSettlement } from '../../books/documents/directions';
 import { NO_SUPPLIER } from '../../books/party/vendors';
-import { guessNewClient, VILLAGE } from '../../books/titles/new-client';
+import { guessNewClient, isFullName, isShop, VILLAGE } from '../../books/titles/new-client';
 import { namesPortion } from '../../books/titles/payment-note';
 import { billIn, hasProduct, isBill } from '../../books/titles/priced-parts';
 import { formatWon } from '../../core/values/money';
 import type { Code } from '../../korean/codes';
 import type { Span } from '../../korean/span';
-import { FIRM_KIND, isBoughtAt, isNobody, isProductWord, isSupply, PERSON } from '../../korean/trade-words';
+import {
+  FIRM_KIND,
+  isBoughtAt,
+  isMaterial,
+  isNobody,
+  isProductWord,
+  isSupply,
+  PERSON,
+} from '../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import type { EntryType } from '../types';
@@ -25,6 +33,7 @@ import {
   OWN_COST,
   PAID_IN_SHOP,
   readEntry,
+  SAID_OF_OTHERS,
   sumIn,
   TOOK_HERE,
   thingsIn,
@@ -52,6 +61,9 @@ export const withoutShortSum = (text: string) =>
     .replace(SHORT_SUM, (said) => said.replace(/\s*\d+$/, ''))
     .replace(/(?<=\s)\d{1,4}\s?(?=입금|수금|받|들어|보[내냈]|[줬줌])/, '');
 
+/** 200은, 130만 */
+const FIGURE = /^\d[\d,.]*(?:만|천)?(?:[은는이가도을를]|만)?$/;
+const SEVERAL_TIMES = /(?<![가-힣\d])(?:두|세|네|[2-9])\s?번(?:에|이나)?(?![가-힣])/;
 /** 간판 120만원 중 50만원 받음 */
 const PART_OF_PRICE = /[원만천]\s*중(?:에서?)?\s*\d/;
 const UNCLEAR_PART = intent(
@@ -72,7 +84,7 @@ const FOR_SEVERAL = new RegExp(
   `(?<![가-힣])${WORKER}(?:(?:이?랑|하고|[와과,])\\s*${WORKER}(?![가-힣]{2})|\\s+${WORKER}\\s.*(?:씩|각각|각자))`,
 );
 
-const ONE_BY_ONE = intent(
+export const ONE_BY_ONE = intent(
   'none',
   {},
   '📒 장부는 틀리지 않도록 한 번에 한 건씩 등록해 드려요. 아직 아무것도 등록하지 않았으니, 한 건씩 나누어 말씀해 주세요!',
@@ -82,7 +94,7 @@ interface Refusal {
   when: (verb: VerbSpan) => boolean;
   reply: string;
 }
-const CORRECTION: Refusal = {
+export const CORRECTION: Refusal = {
   when: ({ verb, isNegated }) => (verb === 'correct' || verb === 'move') && !isNegated,
   reply: '📒 이미 등록한 거래는 거래처 원장에서 전표를 열어 고치실 수 있어요.',
 };
@@ -101,6 +113,11 @@ const PARTLY_TO_COME: Refusal = {
   reply:
     '📒 앞으로 오갈 돈이 섞여 있어 아직 아무것도 등록하지 않았습니다. 이미 오간 돈만 따로 말씀해 주세요.',
 };
+const DISCOUNT: Refusal = {
+  when: ({ verb }) => verb === 'discount',
+  reply:
+    '📒 할인은 원래 전표의 금액을 깎아야 잔액이 맞습니다. 거래처 원장에서 그 거래를 열어 금액을 바꿔 주세요.',
+};
 /** What the assistant doesn't do to the ledger, and what the user can do instead. */
 const INSTEAD: readonly Refusal[] = [
   {
@@ -108,11 +125,7 @@ const INSTEAD: readonly Refusal[] = [
     reply:
       '📒 환불·반품은 원래 전표를 고쳐야 잔액이 맞습니다. 거래처 원장에서 그 거래를 열어 금액을 바꾸거나 지워 주세요.',
   },
-  {
-    when: ({ verb }) => verb === 'discount',
-    reply:
-      '📒 할인은 원래 전표의 금액을 깎아야 잔액이 맞습니다. 거래처 원장에서 그 거래를 열어 금액을 바꿔 주세요.',
-  },
+  DISCOUNT,
   {
     when: ({ verb, isNegated }) => verb === 'cancel' && !isNegated,
     reply:
@@ -145,14 +158,14 @@ const MOVES_MONEY = /금|완납|지급|이체|결제|납부|지불|처리/;
 const MOST_UNREAD = 2;
 
 /** 금요일 중도금 받기: still to be done. */
-const IS_TO_DO = /(?:하|받|보내|주|갚|내)기[.!~]*$/;
+export const IS_TO_DO = /(?:하|받|보내|주|갚|내)기[.!~]*$/;
 
 /** 30만원 문자 보냈어: no money was sent. */
-const SENDS_WORDS =
+export const SENDS_WORDS =
   /(?:문자|카톡|톡|메일|계좌번호|시안|도안|링크|사진|주소)(?:를|을|도|로)?\s+(?:보[내냈]|[드줬넣])/;
 
 /** 빌려준 거 받았어: a loan is neither a sale nor its payment. */
-const LENDS = /(?<![가-힣])(?:빌려|빌린|빌렸|꿔[준줬간])/;
+export const LENDS = /(?<![가-힣])(?:빌려|빌린|빌렸|꿔[준줬간])/;
 /** 들어왔다가 다시 빼갔어: what was done in the end isn't known, whatever else is. */
 const TELLS_MORE = new RegExp(`^[가-힣]*[${PAST}](?:어요?|다|음|네요?|습니다|대요?)$`);
 /** 외상으로 했어, 주고 가셨어, 자재 가져왔어: what was done stands before it. */
@@ -198,6 +211,10 @@ const isForLedger = (reading: Reading) => {
   );
 };
 
+/** 20만원이 아니라 25만원, 20만원 말고 25만원 */
+const isInstead = (text: string, [one, other]: Facts['amounts']) =>
+  /^(?:이|가)?\s?(?:아니라|아니고|아니|말고)\s?$/.test(text.slice(one!.end, other!.start));
+
 /** 매입이랑 상계해줘, but not 상계동. It takes two entries, and one alone would be money that never came. */
 const SETS_OFF = /(?<![가-힣])상계(?:\s?처리|[해하로를]|(?![가-힣]))/;
 
@@ -211,18 +228,24 @@ const howToSetOff = (vendorName: string) =>
   );
 
 /** 하늘카페인거 같아, 누군지 모르겠어, 아마 */
-const DOUBTS = /[은는인한]\s?(?:거|것)?\s?같(?:아|은데|습|네)|모르겠|모르는데|(?<![가-힣])아마도?(?![가-힣])/;
+export const DOUBTS =
+  /[은는인한]\s?(?:거|것)?\s?같(?:아|은데|습|네)|모르겠|모르는데|(?<![가-힣])아마도?(?![가-힣])/;
 const UNSURE = intent(
   'none',
   {},
   '📒 확실하지 않은 돈은 장부에 등록하지 않습니다. 확인되면 "[거래처명] 30만원 입금"처럼 말씀해 주세요.',
 );
 
+/** 85만원인데 80만원만 받기로 했어: the price has changed, and nothing has come. */
+const LOWERS = /[원만천](?:인데|이었는데|였는데|에서|짜리)?\s.*[원만천]만\s?받(?:기로|자고|을게|는\s?걸로)/;
+
 /** An order that can't be carried out, and why; nothing for what can be booked. */
 export function ledgerRefusal({ text, facts, party }: Reading): ParsedIntent | undefined {
   if (!isAboutLedger(facts) || facts.senses.has('calendar') || facts.senses.has('order')) return undefined;
   if (SETS_OFF.test(text)) return howToSetOff(party.name);
   if (DOUBTS.test(text)) return UNSURE;
+  if (facts.amounts.length > 1 && LOWERS.test(text))
+    return intent('explain_ledger', { vendorName: party.name, isPurchase: false }, DISCOUNT.reply);
   const said = facts.verbs.filter(({ mood }) => mood !== 'modifier');
   // 을지타일 미지급 asks how much it is.
   if (!facts.amounts.length && said.every(({ mood, isNegated }) => mood === 'noun' && isNegated))
@@ -247,7 +270,9 @@ const END_OF_ANSWER = '(?:\\s?(?:돈|거|것|건))?(?:이?[요야]|이?에요|�
 const MUST = '\\s?(?:[할될]|[돼되해]요?|합니다|됩니다)';
 const answerOf = (words: string) =>
   new RegExp(`^(?:(?:우리|저희|내|제)가\\s|그거\\s|외상으로\\s)?(?:${words})${END_OF_ANSWER}`);
-const TO_US = answerOf(`받(?:을|은|아야${MUST}|았어요?|음)|들어[올온]|매출|판|팔았어요?`);
+const TO_US = answerOf(
+  `받(?:을|은|아야${MUST}|았어요?|음)|들어[올온]|입금(?:된|됐어요?|됨)?|매출|판|팔았어요?`,
+);
 const FROM_US = answerOf(`줄|준|줘야${MUST}|줬어요?|쓴|썼어요?|보[낼낸]|보냈어요?|나[갈간]|매입|산|샀어요?`);
 export const readDirection = (answer: string): 'sales' | 'purchase' | undefined =>
   TO_US.test(answer) ? 'sales' : FROM_US.test(answer) ? 'purchase' : undefined;
@@ -289,6 +314,9 @@ const mayBeSpent = ({ text, facts, party }: Reading) => {
     facts.verbs.some(({ verb }) => verb === 'pay') &&
     (isTransferred || PAID_IN_SHOP.test(text)) &&
     thing !== undefined &&
+    // 간판값 15만원 카드로 결제하고 갔어
+    !SAID_OF_OTHERS.test(text) &&
+    !/(?:결제|계산)하[셨심]/.test(text) &&
     (party.isSite || !hasProduct(thing))
   );
 };
@@ -342,6 +370,10 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
     return intent('explain_ledger', { vendorName, isPurchase: isBought }, STILL_TO_COME.reply);
   const part = partOf(entryType, reading);
   if (part) return part;
+  // 20만원 두 번 보냈어
+  if (isSettlement(entryType) && SEVERAL_TIMES.test(reading.text)) return ONE_BY_ONE;
+  // 공사비 330만원 중 200은 받았고: another figure may be the sum that has moved.
+  if (isSettlement(entryType) && read.unread.some((word) => FIGURE.test(word))) return UNCLEAR_PART;
   if (read.isEitherWay)
     return intent('create_ledger_entry', { ledgerEntry: read.entry, missing: 'direction' });
   // 종로타일에서 300만원 들어왔어
@@ -358,6 +390,8 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
       word !== reading.party.branch.trim() &&
       !TOOK_HERE.test(word),
   );
+  // 30만원은 외상으로 남겨두기로 했어: whatever was agreed on, it is no entry.
+  if (lost.some((word) => /기로$/.test(word))) return undefined;
   const notes = [...notesOf(reading, lost), ...noteOnRemainder(reading, vendorName, entryType)];
   return intent(
     'create_ledger_entry',
@@ -448,6 +482,9 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   if (ledgerDraft && isBareApproval(text))
     return intent('create_ledger_entry', { ledgerEntry: { ...ledgerDraft, autoExecute: true } });
   const { verbs, amounts, parties } = facts;
+  // 하늘카페 입금 20만원이 아니라 25만원이야: the first one stands in the books.
+  if (amounts.length === 2 && party.isCertain && isInstead(text, amounts))
+    return intent('explain_ledger', { vendorName: party.name, isPurchase: false }, CORRECTION.reply);
   const job = amounts.length ? readPartlyPaidJob(reading) : undefined;
   if (job) return job;
   // 입금 처리하고 명세표 보여줘: half of it would look as if all was done.
@@ -513,8 +550,22 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
 export const ASKS_WHERE_SPENT =
   '💸 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.';
 
-const COST_OF_NOBODY =
+export const COST_OF_NOBODY =
   '💸 가게 이름 없이 쓴 돈으로 적습니다. 이름을 남기시려면 거래처 칸을 고치고 등록해 주세요.';
+
+const FOR_HIRE = /^(?:사다리|스카이|크레인|지게차|포크레인|굴착기)(?:차|비)?$/;
+/** 사다리차 12만원 현금으로 줬어, 폐기물 처리 15만원 냈어: the firm has paid, and names only what for. */
+function paysForHire(text: string, facts: Facts): boolean {
+  const { first } = goodsOf(text, facts);
+  const last = facts.verbs.at(-1);
+  const isSpent = last?.mood === 'done' && (last.verb === 'pay' || last.verb === 'write');
+  // 용달비 4만원, 핸드폰비 5만원
+  const isCost = NAMES_COST.test(first) && !hasProduct(first) && !MATERIAL.test(first);
+  return (
+    (isCost && !last) ||
+    (isSpent && !isMaterial(first) && (isCost || FOR_HIRE.test(first) || isSupply(first)))
+  );
+}
 
 /** 점심값 3만원, 기름값 5만원 카드: what the firm itself spends, and has paid already. */
 function readCost(reading: Reading): ParsedIntent | undefined {
@@ -522,11 +573,12 @@ function readCost(reading: Reading): ParsedIntent | undefined {
   const person = isForWork(text) && facts.spans.find(isWorker);
   const worker = (!party.name || party.isSite) && person ? person.text.replace(/님$/, '') : '';
   const isHired = person || (isForWork(text) && isWorkerName(party.name));
+  const isForHire = !party.name && paysForHire(text, facts);
   const isCost =
-    (isBill(text) || isHired) &&
+    (isBill(text) || isHired || isForHire) &&
     facts.amounts.length === 1 &&
     // 차량 수리, 하이패스 충전: the work is a part of the cost's name.
-    (isHired || !hasProduct(text.replace(billIn(text), ''))) &&
+    (isHired || isForHire || !hasProduct(text.replace(billIn(text), ''))) &&
     !isAsking(reading);
   if (!isCost || facts.verbs.some(({ isNegated, mood }) => isNegated || mood === 'coming')) return undefined;
   if (FOR_SEVERAL.test(text)) return ONE_BY_ONE;
@@ -535,7 +587,9 @@ function readCost(reading: Reading): ParsedIntent | undefined {
     party.isSite || (reading.isCustomer?.(party.name) === true && !SAID_AT_PARTY.test(party.said));
   const shop = worker || (isPlace ? '' : party.name);
   const site = facts.parties.find(({ name, isCertain }) => isCertain && name !== shop)?.name;
-  if (!shop && isWages(text))
+  // 목수 2명 일당 25만원씩: no one name would be right.
+  const isForMany = facts.quantities.some(({ measure, value }) => measure === '명' && value > 1);
+  if (!shop && isWages(text) && !isForMany)
     return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, ASKS_WHERE_SPENT);
   // Nobody keeps accounts with the place where he had lunch.
   const vendorName = shop || NO_SUPPLIER;
@@ -545,7 +599,9 @@ function readCost(reading: Reading): ParsedIntent | undefined {
     ? read.entry.itemName.replace(worker, '').replace(/\s+/g, ' ').trim()
     : read.entry.itemName;
   const cost = named === DEFAULT_ITEMS.purchase ? billIn(text) : named;
-  const itemName = site && !cost.includes(site) ? `${site} ${cost}` : cost;
+  // 기름값도 5만원
+  const thing = cost.replace(/(?<=[값비금료])[도은는이을를]$|(?<=[가-힣]{2})(?:님)?(?:한테|에게)$/, '');
+  const itemName = site && !thing.includes(site) ? `${site} ${thing}` : thing;
   // Of wages there is no VAT to claim back.
   const vatMode = read.entry.vatMode === 'none' ? 'none' : 'inclusive';
   // Whoever is paid later has been owed for the days before, too.
@@ -579,8 +635,23 @@ function readShopping(reading: Reading): ParsedIntent | undefined {
   );
 }
 
+/** Short, since a name or a sum alone completes the order. */
+export const askFor = (party: string, hasSum = false) =>
+  !party && hasSum
+    ? '📒 어느 거래처인가요? 이름만 말씀하셔도 됩니다.'
+    : `💵 ${party && `[${party}] `}얼마인가요? 금액만 말씀하셔도 됩니다.`;
+
 export const tellNewParty = (name: string) =>
   `📒 처음 보는 거래처라 [${name}]을(를) 새로 등록하면서 기장합니다. 이름이 맞는지 확인해 주세요!`;
+
+const SHORTEST_FIRM = 4;
+const mayBeCalled = (word: string) =>
+  word.length >= SHORTEST_FIRM ||
+  ENDS_AS_FIRM.test(word) ||
+  isWorkerName(word) ||
+  isFullName(word) ||
+  isShop(word) ||
+  /[팀네댁]$/.test(word);
 
 /** 대박철물 */
 const ENDS_AS_FIRM = new RegExp(`.${FIRM_KIND}$`);
@@ -672,15 +743,18 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
         ledgerEntry: { vendorName: party.name },
         missing: party.name || !facts.amounts.length ? 'amount' : 'party',
       },
-      short
-        ? `📒 "${short}"이 얼마인지 분명하지 않습니다. 모두 얼마인가요? "${/\d+$/.exec(short)}만원"처럼 금액만 말씀하셔도 됩니다.`
-        : '',
+      !short
+        ? askFor(party.name, facts.amounts.length > 0)
+        : `📒 "${short}"이 얼마인지 분명하지 않습니다. 모두 얼마인가요? "${/\d+$/.exec(short)}만원"처럼 금액만 말씀하셔도 됩니다.`,
     );
   }
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
   const part = partOf(read.entry.entryType, reading);
   if (part) return part;
+  // 간식 사느라 12000원 썼어, 아들 학원비 30만원 냈어: no shop and nobody who works is called so.
+  const isSpent = read.entry.entryType === 'purchase' && read.entry.paymentStatus === 'paid';
+  if (isSpent && !named && !shop && !mayBeCalled(vendorName)) return undefined;
   // 김영수 30만원 입금: it pays what one of the two 김영수 owes, and opens no third account.
   const question = isSettlement(read.entry.entryType) && whichOf(vendorName, reading.parties);
   if (question) return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, question);
@@ -742,8 +816,10 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     (last.mood === 'done' || (last.mood === 'noun' && last === spans.at(-1)));
   if (!isMoved || !vendorName || facts.parties.length > 1 || amounts.length || isAsking(reading))
     return undefined;
-  const isToday = ({ kind, start }: Span) =>
-    kind === 'day' && facts.days.some((day) => day.start === start && day.to === reading.today);
+  const day =
+    facts.days.length === 1 && facts.days[0]!.from === facts.days[0]!.to ? facts.days[0] : undefined;
+  const hasBeen = ({ kind, start }: Span) =>
+    kind === 'day' && day !== undefined && day.start === start && day.to <= reading.today;
   const isPrice = (span?: Span) => span !== undefined && isWord(span) && /값(?:을|으로)?$/.test(span.text);
   // 현수막 값 받았어, 간판값 받음
   const isPaidFor = (span: Span) =>
@@ -753,9 +829,9 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     span === last ||
     isPaidFor(span) ||
     (isWord(span) && REST.test(span.text)) ||
+    hasBeen(span) ||
     // 그거 오늘 다 받았어
-    (isLast &&
-      (isToday(span) || (isWord(span) && (span.sense === 'just' || /^그[거건]$/.test(span.text))))) ||
+    (isLast && isWord(span) && (span.sense === 'just' || /^그[거건]$/.test(span.text))) ||
     // The 50 of "50 입금" is short for some sum, which is asked for.
     (isWord(span) && /^\d{1,4}$/.test(span.text)) ||
     (isWord(span) &&
@@ -771,10 +847,16 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     senses.has('credit') ||
     senses.has('partial') ||
     (last.verb === 'pay' && senses.has('all')) ||
+    // 행복약국 다 받았어
+    (last.verb === 'receive' && senses.has('all') && reading.hasOpenSale?.(vendorName) === true) ||
+    // 대한아크릴에 바로 보냈어
+    (last.verb === 'pay' && reading.isOwed?.(vendorName) === true) ||
+    // 만리장성 나머지 다 들어왔어
+    (ARRIVES.test(text) && IS_ALL.test(text) && reading.hasOpenSale?.(vendorName) === true) ||
     // 대성타일 나머지 보냈어, where the firm owes
     (last.verb === 'pay' && IS_ALL.test(text) && reading.isOwed?.(vendorName) === true);
   if (!spans.every(isUnderstood) || !isMoney) return undefined;
   // 잔금 90 입금: 90 of it, and not all.
   const isAll = withoutShortSum(text) === text && (senses.has('all') || IS_ALL.test(text));
-  return intent('settle_party', { vendorName, isAll });
+  return intent('settle_party', { vendorName, isAll, ...(day && { date: day.from }) });
 }

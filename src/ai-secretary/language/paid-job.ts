@@ -75,7 +75,11 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
     verbs.every(({ mood, isNegated }) => mood !== 'coming' && !isNegated) &&
     (senses.has('paid') ||
       verbs.some(({ verb, mood }) => ['receive', 'pay'].includes(verb) && mood === 'done'));
-  if (isWhole) return undefined;
+  // 수리 9만원 받고 끝냈어
+  const hasCome = verbs.some(
+    ({ verb, mood, isNegated }) => verb === 'receive' && mood === 'link' && !isNegated,
+  );
+  if (isWhole || (hasCome && !payment.receipt && !isUnclear)) return undefined;
   const looking = lookingOf(reading);
   const past =
     looking === 'ahead' ? undefined : reading.factsFor(looking).days.find((day) => !isLength(text, day));

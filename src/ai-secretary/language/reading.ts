@@ -5,7 +5,7 @@ import { branchAt, findParties } from '../../korean/parties';
 import type { Span } from '../../korean/span';
 import type { VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
-import { type Facts, readFacts, type Word } from './facts';
+import { type Facts, readFacts, type Sense, type Word } from './facts';
 import { withSpaces } from './spacing';
 import { anyOf } from './words';
 import { PAST } from './work-done';
@@ -206,4 +206,16 @@ export function isShortAnswer({ facts, text }: Reading): boolean {
     isSum || (isName && (parties.length === 1 || spans.every((span) => !('sense' in span && span.sense))))
   );
 }
+const OF_PAYMENT: readonly (Sense | undefined)[] = ['paid', 'credit', 'all', 'filler'];
+/** The VAT, or how the money came, and nothing else: 부가세 별도야, 현금으로 받았어, 외상이야. */
+export const saysHowPaid = ({ facts: { spans } }: Reading): boolean =>
+  spans.length > 0 &&
+  spans.every((span) => {
+    if (span.kind === 'word')
+      return OF_PAYMENT.includes((span as Word).sense) || (span as Word).text === '아직';
+    if (span.kind !== 'verb') return span.kind === 'vat';
+    const { verb, mood } = span as VerbSpan;
+    return (verb === 'receive' || verb === 'pay') && mood === 'done';
+  }) &&
+  spans.some((span) => span.kind !== 'word' || (span as Word).sense !== 'filler');
 const isFiller = (span: Span) => span.kind === 'word' && (span as Word).sense === 'filler';

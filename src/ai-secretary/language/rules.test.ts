@@ -604,7 +604,8 @@ test.each([
   // Neither goods nor a place is anybody's name.
   ['실리콘 3만원 샀음', { vendorName: '' }],
   ['타일 30만원 카드로 샀어', { vendorName: '' }],
-  ['사다리차 15만원 줬어', { vendorName: '' }],
+  ['사다리차 15만원 줬어', { vendorName: '미지정 매입처', itemName: '사다리차', paymentStatus: 'paid' }],
+  ['목수 2명 일당 25만원씩 줬어', { vendorName: '미지정 매입처', amount: 500_000, vatMode: 'none' }],
   ['장갑 2만원 샀어', { vendorName: '' }],
   ['대박철물 2만원 샀어', { vendorName: '대박철물' }],
   ['원룸 도배 25만원 매출', { vendorName: '' }],

@@ -63,7 +63,8 @@ const openShareCentre: Rule = ({
   isAnalyticalOrCreative,
 }) =>
   !isExplicitScheduleCreate &&
-  !isAnalyticalOrCreative &&
+  // 독촉 문자 보내줘 asks for the text that there is.
+  (!isAnalyticalOrCreative || (name !== '' && ASKS_TO_REMIND.test(text))) &&
   // 하늘카페 주소 카톡으로 보내줘: from his card.
   (name && (ASKS_TO_REMIND.test(text) || CONTACT.test(text))
     ? ASKS_TO_REMIND.test(text)

@@ -16,6 +16,8 @@ const SUM_END = '(?<=[원만천\\d](?:짜리)?|별도|포함)';
 /** A sum as it is said: 300만원, 삼백만원, 1,000,000원 */
 const SUM = raw`(?:\d[\d,.]*\s?[천백]?[만천]?|[일이삼사오육칠팔구십백천만]+)원?`;
 const THING = '(?:거|것|건)';
+/** Money as people say it among themselves, without its unit. */
+const NUMBER = raw`[1-9]\d{0,3}|[일이삼사오육칠팔구]?[십백천][일이삼사오육칠팔구십백천]*`;
 
 type Form = readonly [said: RegExp, noted: string];
 
@@ -46,7 +48,7 @@ const AGREED: readonly Form[] = [
 ];
 
 /** What is to be booked, though it isn't told as the main thing: 받은 거 적어줘, 들어온거 깜빡했네. */
-const FOR_THE_BOOKS = raw`(?=\s(?:장부|기록|등록|추가|적어|올려|넣어|처리|깜[빡박]|까먹|빼먹|[안못]\s?적))`;
+const FOR_THE_BOOKS = raw`(?=\s(?:장부|기록|등록|추가|적어|올려|넣어|처리|깜[빡박]|까먹|빼먹|[안못]\s?적|확인(?:했|[됐됨함])))`;
 const asTold = (told: string, past: string): Form => [
   new RegExp(raw`(?<![가-힣])${told}\s?${THING}(?:를|을|도)?${FOR_THE_BOOKS}`),
   past,
@@ -59,7 +61,7 @@ const PLAIN: readonly Form[] = [
   asTold('입금[된한]', '입금됐어'),
   asTold('보낸', '보냈어'),
   asTold('준', '줬어'),
-  [/\s(?:깜[빡박]|까먹|빼먹|[안못]\s?적)\S*$/, ''],
+  [/\s(?:깜[빡박]|까먹|빼먹|[안못]\s?적|확인(?:했|[됐됨함]))\S*$/, ''],
 
   // How it came about: 사장님 만나서, 해달래서, 새로 온 손님인데, 카톡으로 주문
   [
@@ -71,6 +73,8 @@ const PLAIN: readonly Form[] = [
     /(?:이?라고\s)?(?<![가-힣])(?:이번에\s?|새로\s?|처음\s?)+(?:온|생긴|거래하는)\s(?:손님|고객|거래처|집|곳|데)?(?:인데|이고|이|은|는)?(?=\s)/,
     ' ',
   ],
+  // 카페루나라고 새 거래처인데
+  [/이?라고\s(?:새|새로운|신규)\s?(?:손님|고객|거래처)(?:인데|이고|이|은|는)?(?=\s)/, ''],
   [/\s(?:카톡|전화|문자|메일|온라인|인터넷)(?:으?로)(?=\s)(?!.*(?:보[내냈]|전송|발송|공유|줘))/, ''],
 
   // 간판 오늘 달았어 잔금 100만원 받음: two clauses, without a full stop between them
@@ -95,9 +99,9 @@ const PLAIN: readonly Form[] = [
 
   // 수금해왔어, 결제하고 가셨어, 4만원 받고 해줬어, 25만원에 샀는데 카드로 했어
   [/(?<=수금|입금|송금|결제|계산|정산)해\s?(?:왔(?=[어다습네고는])|옴(?![가-힣]))/, '했'],
-  [/(?<=입금|송금|결제|계산|정산)하(?:시)?고\s(?:가셨|가심)[가-힣]*/, '하셨어'],
+  [/(?<=입금|송금|결제|계산|정산)하(?:시)?고\s(?:가셨|가심|갔|감)[가-힣]*/, '하셨어'],
   [
-    /(?<=[원만천].*)(?:받고|받아서|입금\s?[되돼]서)\s(?:(?:해|만들어|뽑아|갖다|보내)\s?[줬드]|발송했|보냈)\S*$/,
+    /(?<=[원만천].*)(?:받고|받아서|입금\s?[되돼]서)\s(?:(?:해|만들어|뽑아|갖다|보내)\s?[줬드]|발송했|보냈|끝[냈났]|마쳤|마무리했|나?왔)\S*$/,
     '받았어',
   ],
   [/샀는데\s(현금|카드|법카|외상)(으?로)\s?했\S*$/, '$1$2 샀어'],
@@ -113,9 +117,35 @@ const PLAIN: readonly Form[] = [
   // AS비 5만원 청구했어. A 청구서 is a paper, and when the invoice is written is nothing for the books.
   [/(?<=[원만천])\s청구(?!서)\S*(?:\s[돼되된됨해]\S*)?[.!~]*$/, ' 외상'],
   [
-    /(?<=[원만천].*)\s(?:세금)?계산서[는도]?\s(?:[가-힣]+에\s)?(?:끊|발행)\S*(?:기로|[준한신]대|달래|예정)\S*(?:\s?[했함]\S*)?$/,
+    /(?<=[원만천].*)\s(?:세금)?계산서[는도]?\s(?:[가-힣]+에\s)?(?:끊|발행)\S*(?:기로|[준한신]대|달래|예정|야)\S*(?:\s?[했함돼되해한]\S*)?$/,
     '',
   ],
+  // 330 중에 100만원만 들어왔어
+  [new RegExp(raw`\s(?:${NUMBER})\s?중(?:에서?)?(?=\s${SUM}[만은]?\s(?:먼저\s)?(?:받|입금|들어))`), ''],
+  // 15만원 받았고 영수증 줬어, 85만원 계산서 끊고 입금 받았어: a paper that went along with the money
+  [
+    /(?<=[원만천].*(?:받았|들어왔|입금됐|입금했))(?:고|는데)\s(?:현금\s?)?(?:영수증|(?:세금\s?)?계산서)[는도을를]?\s(?:끊|발행|[줬드써])\S*(?:\s[줬드]\S*)?$/,
+    '어',
+  ],
+  [
+    /\s(?:현금\s?)?(?:영수증|(?:세금\s?)?계산서)[는도을를]?\s(?:끊|발행하|주|써주|끊어\s?주)고(?=\s.*(?:받|입금|들어))/,
+    '',
+  ],
+  // 카드 수수료 떼고 82만원 들어왔어
+  [/(?:\s카드)?\s수수료\s(?:떼|빼|제하|제외하)고(?=\s.*(?:받|들어|입금))/, ''],
+  // 크레인 불러서 40만원 줬어, 각관 떼왔는데 21만원
+  [/(?<=\S)\s(?:불러|시켜)서(?=\s\S*\d)/, ''],
+  [/(?<=\S\s\S+)\s(?:떼|사|가져|실어)\s?왔는데(?=\s\S*[\d만])/, ''],
+  // 점심 먹고 3만원 긁었어
+  [/(?<=아침|점심|저녁|간식|야식|커피|술)\s(?:먹|마시|사\s?먹)(?:고|었는데|느라)(?=\s\S*\d)/, ''],
+  // 부가세 포함이야
+  [/(?<=\s(?:별도|포함))(?:이?[야요]|이에요|예요|입니다)[.!~]*$/, ''],
+  // 목수 셋 일당 22만원씩
+  ...[
+    ['둘', '2명'],
+    ['셋', '3명'],
+    ['넷', '4명'],
+  ].map(([said, noted]): Form => [new RegExp(raw`(?<=[가-힣]\s)${said}(?=\s.*씩)`), noted!]),
   // 18만원이고 다 받았어
   [/(?<=\d\s?[만천]?\s?원|[십백천만]원|\d만)(?:이고|인데|이었고|이었는데|였는데)(?=\s)/g, ''],
 ];
@@ -184,7 +214,10 @@ function withoutWhatIsToCome({ text, facts, party, isVendor, today }: Reading, i
     isNamed(/^아직이/) ||
     (isNamed(REST) && tail.some(({ kind }) => kind === 'day')) ||
     (isNamed(LATER) && (isNamed(OWED) || isNamed(REST)));
-  if (!says || start === undefined || !amounts.some(({ end }) => end <= start)) return text;
+  // 85만원인데 80만원만 받기로 했어: another price, and no rest of the first one.
+  const isOtherPrice =
+    tail.some(({ kind }) => kind === 'amount') && !tail.some((span) => span.kind === 'day' || isWord(span));
+  if (!says || isOtherPrice || start === undefined || !amounts.some(({ end }) => end <= start)) return text;
   const head = asLast(text.slice(0, start));
   if (before.some((span) => isMoney(span) && !span.isNegated)) return head;
   const hasGoods = before.some(
@@ -209,7 +242,6 @@ function withoutWhatIsToCome({ text, facts, party, isVendor, today }: Reading, i
 }
 
 const MOVED = raw`입금|수금|송금|이체|받[았음아]|들어[왔옴]|보[냈냄]|보내[줬왔줌]|쏴|쐈|[줬줌]|주[고셨시더]|남[았음]`;
-const NUMBER = raw`[1-9]\d{0,3}|[일이삼사오육칠팔구]?[십백천][일이삼사오육칠팔구십백천]*`;
 /** 50 들어옴, 선금 사십 받음 */
 const MOVED_FIGURE = new RegExp(
   raw`(?<![\d,.가-힣]|[원만천월일]\s)(${NUMBER})(?=\s(?:(?:먼저|방금|현금으로|카드로)\s)?(?:${MOVED}))`,

@@ -19,7 +19,7 @@ export const COST_KINDS: readonly CostKind[] = [
     booked: /인건비|일당|노임|임금|급여|월급|품삯|품값|수당/,
   },
   { name: '주차·통행료', said: /주차비|톨비|통행료/, booked: /주차|톨비|통행료|하이패스/ },
-  { name: '자재비', said: /자재비|자재값|재료비|재료값/ },
+  { name: '자재비', said: /(?<![가-힣])(?:자재|재료)/ },
 ];
 
 /** Whether a line of a purchase, or its shop, is what was asked for. */

@@ -32,7 +32,9 @@ const INTRODUCTION = /^(?:새|첫|신규)\s?(?:손님|고객|거래처)(?:님|�
 export const withoutIntroduction = (title: string) =>
   title
     .replace(INTRODUCTION, '')
-    .replace(/^손님\s+(\S+)/, (typed, next: string) => (isProductWord(next) ? next : typed));
+    .replace(/^(?:현금|단골|동네)?\s?손님\s+(\S+)/, (typed, next: string) =>
+      isProductWord(next) ? next : typed,
+    );
 /** How a thing is: "새 간판", "깨진 유리". "큰 마트" is called so. */
 const DESCRIBES =
   /^(?:[새헌큰긴옛첫흰뜬]|옛날|(?:깨|찢어|떨어|부서|부러|망가|벗겨|갈라|휘어|빠|꺼)진|고장난|오래된|녹슨|[낡작넓좁높낮얇짧젖썩삭검붉밝]은|(?:두꺼|어두|무거|가벼)운|하얀|까만|빨간|파란|노란)$/;
