@@ -77,6 +77,8 @@ export interface QuoteData {
   files: readonly QuoteAttachment[];
   memo: string;
   vatMode?: VatMode;
+  /** The program has put the VAT on top, as of a job whose proof is an invoice: it says nothing of the client's next prices. */
+  isVatProposed?: boolean;
   theme?: string;
   clientManager?: string;
   clientBizNo?: string;

@@ -17,9 +17,9 @@ const TAXED_MEMO = /계산서|세금|카드|부가세/;
  */
 const invoicesOf = eventsBy((event) => {
   if (event.is_deleted || event.tax_invoice_status !== 'issued') return undefined;
-  return (vatModeOf(getEventQuoteData(event)) ?? 'exclusive') === 'exclusive'
-    ? partyOf(event, true)
-    : undefined;
+  const quote = getEventQuoteData(event);
+  const tellsUsage = (vatModeOf(quote) ?? 'exclusive') === 'exclusive' && !quote.isVatProposed;
+  return tellsUsage ? partyOf(event, true) : undefined;
 });
 
 /** Another list when another party gets its first invoice, or loses its last one. */

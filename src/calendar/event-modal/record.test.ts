@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf } from '../../../test/ledger';
 import { moneyOfJob } from '../../books/jobs';
+import { getPartyMasterConfig } from '../../books/party/master';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { ledgerSideOf } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
@@ -175,6 +176,21 @@ test.each<[string, Partial<EventForm>, string]>([
   // What somebody has corrected since stays so.
   expect(resaved(event, { taxInvoiceStatus: 'none' }).tax_invoice_status).toBe('none');
 });
+
+test.each([
+  ['별빛치과', true, 'exclusive'],
+  ['무지개약국', false, 'inclusive'],
+])(
+  '%s was invoiced with VAT on top, chosen by hand: %s. Its next prices are %s',
+  (client, userManualVat, next) => {
+    const fields = { client, amount: 110_000, taxInvoiceStatus: 'issued' };
+    const event = created({ ...fields, vatMode: 'exclusive', userManualVat });
+    for (const row of [event, resaved(event, { userManualVat: true, paidAmount: 110_000 })]) {
+      applyRows([row]);
+      expect(getPartyMasterConfig(client, 'sales').vatCalc).toBe(next);
+    }
+  },
+);
 
 test('a visit that has only cost something is owed by nobody, also when it is saved again', () => {
   const visit = created({ client: '하늘카페', expenseAmount: 20_000 });

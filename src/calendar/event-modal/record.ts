@@ -59,6 +59,12 @@ const storedMoney = (form: EventForm, stored: CalendarEvent): Money => ({
   quote_data: { ...getEventQuoteData(stored), ...openQuoteData(form) },
 });
 
+/** Whether nobody has chosen the VAT on top. A stored mode was settled when it was first saved. */
+function isVatProposed({ vatMode, userManualVat }: EventForm, stored: CalendarEvent | undefined): boolean {
+  const before = getEventQuoteData(stored);
+  return vatMode === 'exclusive' && (before.vatMode === vatMode ? !!before.isVatProposed : !userManualVat);
+}
+
 /** The quote as it is typed, over what the stored event or a scanned paper says about the document. */
 const quoteOf = (form: EventForm, stored: CalendarEvent | undefined): QuoteData => ({
   ...getEventQuoteData(stored),
@@ -67,6 +73,7 @@ const quoteOf = (form: EventForm, stored: CalendarEvent | undefined): QuoteData 
   items: storedItems(form.quoteItems),
   memo: form.quoteMemo.trim(),
   theme: form.theme || 'orange',
+  isVatProposed: isVatProposed(form, stored) || undefined,
   ...(form.quoteNo && { quoteNo: form.quoteNo }),
   // The ledger reads its own note of the method first.
   ...(stored &&
