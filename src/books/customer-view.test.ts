@@ -23,6 +23,13 @@ test('a customer reads what was written for them, and none of the notes on their
     quote_data: { items: [{ name: '간판', qty: 1, unitPrice: 300_000 }], files: [], memo: '' },
   });
   expect(customerViewOf(priced).title).toBe('간판');
+  const rows = ['철거', '목공', '도장'].map((name) => ({ name, qty: 1, unitPrice: 1_000_000 }));
+  const interior = anEvent({
+    title: '하늘카페 인테리어 3300만원',
+    client_name: '하늘카페',
+    quote_data: { items: rows, files: [], memo: '' },
+  });
+  expect(customerViewOf(interior).title).toBe('인테리어');
   // As the cloud gives an event that was entered without a client.
   expect(customerViewOf({ ...priced, client_name: null }).client).toBe('');
   expect(JSON.stringify([customerViewOf(job), customerViewOf(sale)])).not.toContain(secret);

@@ -13,7 +13,7 @@ import { findClient } from './party/master';
 import { detailsOfEvent } from './party/party-details';
 import { resolveParty } from './party/vendors';
 import { isLedgerDocument } from './rules/classify';
-import { workInTitle } from './titles/smart-title';
+import { parseScheduleSmartTitle, workInTitle } from './titles/smart-title';
 import { withoutRemark } from './titles/title-items';
 import { memoWithoutCosts } from './visibility';
 
@@ -46,15 +46,22 @@ export function recipientDetails(event: CalendarEvent): PartyDetails {
   return owners && !owners.has(name) ? { ...details, phone: readClient(findClient(name)).phone } : details;
 }
 
-const summaryOf = ([first, ...others]: readonly QuoteItem[]) =>
+const summaryOf = ([first, ...others]: readonly Pick<QuoteItem, 'name'>[]) =>
   first?.name ? first.name + (others.length ? ` 외 ${others.length}건` : '') : '';
 
+/** What a title with a price sells. The rows of a large quote, which begins with its 철거, would name less of the work. */
+function workWithPrice(title: string, items: readonly QuoteItem[], client: string): string {
+  if (!hasSum(title)) return '';
+  const parse = parseScheduleSmartTitle(title, client);
+  return (items.length > 1 && parse.hasPrice && summaryOf(parse.items)) || summaryOf(items);
+}
+
 /**
- * Of "하늘카페 간판 30만원 계약금 10만원 부가세 별도" a customer reads what the rows call the work, and of "하늘카페 간판 교체
- * (급함)" the work alone: the reader's own name would fill the short lines of a bill.
+ * Of "하늘카페 간판 30만원 계약금 10만원 부가세 별도" a customer reads what is sold, and of "하늘카페 간판 교체 (급함)" the work
+ * alone: the reader's own name would fill the short lines of a bill.
  */
 export function workTitle(title: string, items: readonly QuoteItem[], client = ''): string {
-  const work = (hasSum(title) && summaryOf(items)) || withoutRemark(workInTitle(title)) || title;
+  const work = workWithPrice(title, items, client) || withoutRemark(workInTitle(title)) || title;
   const name = `${client.trim()} `;
   return work.startsWith(name) ? work.slice(name.length).trim() : work;
 }

@@ -165,5 +165,8 @@ const userName = () => (state.currentUser?.name === '관리자' ? '' : state.cur
 /** As every paper and mail names the firm. As long as it has no name, a customer knows it by who works there. */
 export const firmName = () => knownFirmName() || userName() || '담당자';
 
+/** Heads a schedule that is copied for a customer or the crew: whom it is from, or what has written it. */
+export const scheduleSender = () => knownFirmName() || '누브라 AI 비서';
+
 /** Who writes a message. */
 export const senderName = () => userName() || firmName();

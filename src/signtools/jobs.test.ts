@@ -36,6 +36,7 @@ test.each([
   ['전면 4500×900 채널간판 (2층)', '전면 4500×900 채널간판 (2층)'],
   ['면세점 간판 보수', '면세점 간판 보수'],
   ['101동 1203호 시트 시공 (3층)', '101동 1203호 시트 시공 (3층)'],
+  ['하늘카페 간판 교체 (급함, 사장님 깐깐함)', '하늘카페 간판 교체'],
 ])('"%s" is called "%s" on a paper', (title, work) => {
-  expect(workOf({ title })).toBe(work);
+  expect(workOf(anEvent({ title }))).toBe(work);
 });

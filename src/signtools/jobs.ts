@@ -1,4 +1,5 @@
 /** The jobs that the sign tools' pickers offer. */
+import { customerViewOf } from '../books/customer-view';
 import {
   isBookEntry,
   isGiroBillEvent,
@@ -8,7 +9,6 @@ import {
   isSettlementVoucher,
 } from '../books/rules/classify';
 import { matchEventSearchQuery } from '../books/search';
-import { workInTitle } from '../books/titles/smart-title';
 import { canViewEvent } from '../books/visibility';
 import { datedMonths, eventsDatedIn } from '../calendar/date-index';
 import { getEventImages } from '../core/device/images';
@@ -19,8 +19,8 @@ import { pictureKey } from '../core/sync/merge/image-sources';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
 
-/** What a job's work is called on papers for its customer, without a price and its terms that were typed beside it. */
-export const workOf = ({ title }: Pick<CalendarEvent, 'title'>) => workInTitle(title ?? '');
+/** What a job's work is called on papers for its customer. */
+export const workOf = (event: CalendarEvent) => customerViewOf(event).title;
 
 /** Without reading the pictures' text, which may be long. */
 export const hasImages = ({ image_data, images }: CalendarEvent & { images?: unknown }) =>

@@ -1,4 +1,6 @@
 /** The schedule of a day or a week as a message for the messenger. */
+
+import { scheduleSender } from '../../books/profile';
 import { copyable } from '../../books/readable';
 import { byStartTime } from '../../books/recurrence';
 import { isWork, memoWithoutCosts } from '../../books/visibility';
@@ -8,7 +10,6 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
 import { copyTextSafe } from '../../ui';
-import { BRAND_NAME } from '../brand';
 import { say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { rangeOf, type ScheduleRange, weekdayOf, weekRange } from '../language/ranges';
@@ -46,13 +47,13 @@ function stopLines(event: CalendarEvent, index: number): string[] {
 
 const formatDayEventsKakaoText = (date: string, events: readonly CalendarEvent[]) =>
   [
-    `🚗 [${BRAND_NAME} ${dayName(date)} 일정·이동 동선 (${events.length}건)]`,
+    `🚗 [${scheduleSender()} ${dayName(date)} 일정·이동 동선 (${events.length}건)]`,
     ...events.flatMap(stopLines),
   ].join('\n');
 
 function rangeText({ name, startDate, endDate }: NamedRange, hits: readonly Hit[]) {
   const span = [startDate, endDate].map((day) => `${day.slice(5)} ${weekdayOf(day)}`).join(' ~ ');
-  const lines = [`📅 [${BRAND_NAME} ${name}일정표 (${span} · 총 ${hits.length}건)]`];
+  const lines = [`📅 [${scheduleSender()} ${name}일정표 (${span} · 총 ${hits.length}건)]`];
   for (const [date, ofDay] of groupByDay(hits)) {
     lines.push('', `📌 ${date.slice(5)} (${weekdayOf(date)}요일) · ${ofDay.length}건`);
     ofDay.sort(byTime).forEach((event, index) => {

@@ -1,6 +1,7 @@
 /** Plain texts for pasting into the messenger. */
 
 import { nameOnPapers } from '../../books/party/namesakes';
+import { scheduleSender } from '../../books/profile';
 import { copyable } from '../../books/readable';
 import { isBookedOn } from '../../books/recurrence';
 import { withoutCopyMark } from '../../books/rules/details';
@@ -51,7 +52,7 @@ export function eventNoticeText(event: CalendarEvent, showMoney: boolean, visit 
   const { title, subtasks, description } = forCrew(event);
   const tag = `[${event.category || '업무'}]`;
   return lines(
-    '📋 [누브라 AI 비서 일정 안내]',
+    `📋 [${scheduleSender()} 일정 안내]`,
     `• 일정: ${title.startsWith(tag) ? '' : `${tag} `}${withoutCopyMark(title)}`,
     `• 일시: ${days} (${time})`,
     labelled('• 거래처', event.client_name),
@@ -113,4 +114,4 @@ function stopText(stop: CalendarEvent, index: number): string {
 }
 
 export const routeText = (date: string, stops: readonly CalendarEvent[]) =>
-  lines(`🚗 [누브라 AI 비서 ${date} 방문·이동 동선 (${stops.length}코스)]`, ...stops.map(stopText));
+  lines(`🚗 [${scheduleSender()} ${date} 방문·이동 동선 (${stops.length}코스)]`, ...stops.map(stopText));

@@ -8,6 +8,7 @@ import { customerCareText, eventNoticeText, routeText } from './messenger-texts'
 
 afterEach(() => {
   state.config = {};
+  state.workspaceName = '';
 });
 
 const job = anEvent({
@@ -42,6 +43,8 @@ test('the notice of an event has its amount only for who may see money', () => {
   ];
   expect(eventNoticeText(job, true).split('\n')).toEqual(lines);
   expect(eventNoticeText(job, false).split('\n')).toEqual(lines.toSpliced(7, 1));
+  state.workspaceName = '한빛광고';
+  expect(eventNoticeText(job, true)).toMatch(/^📋 \[한빛광고 일정 안내]/);
 });
 
 test('whoever collects on site reads what the client has already paid, also besides the job', () => {

@@ -1,5 +1,6 @@
 /** Opening the report and filling it. */
 
+import { workTitle } from '../../books/customer-view';
 import { lastDayOfWork } from '../../books/recurrence';
 import { canViewEvent } from '../../books/visibility';
 import { eventDraft } from '../../calendar/event-modal/draft';
@@ -130,7 +131,7 @@ const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurrentEvent
   const typed = jobOfReport ? undefined : reportDraft.get();
   const facts = {
     client: form.client.trim() || (typed?.client ?? ''),
-    project: workOf(form) || (typed?.project ?? ''),
+    project: workTitle(form.title, form.quoteItems, form.client) || (typed?.project ?? ''),
     date: form.startDate || today(),
     location: form.location.trim() || (typed?.location ?? ''),
   };
