@@ -5,6 +5,7 @@ import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/r
 import { asMoneyOnly, type Claim, claimOfLedger, rowsUntil, type Share } from '../books/rules/claims';
 import { isOwnCost, isPayable, moneyIn } from '../books/rules/details';
 import { filterStatements } from '../books/rules/filters';
+import { instalmentsDue, type Turn } from '../books/rules/instalments';
 import type { Ledger } from '../books/rules/ledgers';
 import type { EnrichedStatement, LedgerSide } from '../books/rules/types';
 import { today } from '../core/values/dates';
@@ -60,6 +61,8 @@ export interface ErpPrintContext {
   paidSum: number;
   /** Never negative, unlike a row's balance. */
   finalBalance: number;
+  /** Of that, the part of a contract whose turn it is, where its client pays in parts. */
+  turn: Turn;
   /** What the one party has paid ahead. */
   credit: number;
   /** In a report of all parties: what some have paid ahead, by which the balance is less than what the others owe. */
@@ -176,7 +179,12 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
   const rows = [...listed, ...since];
   const statements = rows.filter(isPayable);
   const listsCarry = carry.unpaid > 0 && scope !== 'all';
-  const open = amountsById(claimOfLedger(all, request.issueDate).open);
+  const claim = claimOfLedger(all, request.issueDate);
+  const open = amountsById(claim.open);
+  const finalBalance = Math.max(0, balance);
+  // A period may leave out some of what is owed: then all that it shows is asked for.
+  const asksForAll =
+    request.mode !== 'sales' || scope !== 'vendor' || !vendor || finalBalance !== claim.total;
   const coversAll = !vendor && (scope === 'all' || scope === 'vendor');
   const asked = scope === 'selected' ? { startDate: '', endDate: '' } : request;
   return {
@@ -205,7 +213,8 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
     vatSum: sumOf(statements, (row) => row.vatAmount),
     totalSum: sumOf(statements, (row) => row.totalAmount),
     paidSum: sumOf(rows, moneyIn),
-    finalBalance: Math.max(0, balance),
+    finalBalance,
+    turn: asksForAll ? { name: '', later: 0 } : instalmentsDue(claim),
     credit: scope === 'vendor' && includeCarry ? Math.max(0, -balance) : 0,
     creditInBalance: coversAll && includeCarry ? sumOfCredits([...earlier, ...found]) : 0,
   };

@@ -5,6 +5,7 @@ import { buildPrintContext } from '../../reports/context';
 import { completeOptions } from '../../reports/options';
 import { bookDocument, saveWithSettlement } from './booking';
 import { awaitedSince, payableFrom, type Share } from './claims';
+import { instalmentsDue } from './instalments';
 import { claimOn, findLedgerRow, getPartyLedger } from './ledgers';
 
 const JOB = { client_name: PARTY, payment_status: 'unpaid' };
@@ -109,3 +110,23 @@ test('what was received above the price of planned work is there already, and ha
       140_000,
     );
 });
+
+test.each([
+  ['계약금 1000만 중도금 1000만 잔금 1300만', {}, 0, '계약금', 23_000_000],
+  ['계약금 1000만 중도금 1000만 잔금 1300만', {}, 10_000_000, '중도금', 13_000_000],
+  ['계약금 1000만(3/2) 중도금 1000만(3/9) 잔금 1300만(4/20)', {}, 4_000_000, '계약금·중도금', 13_000_000],
+  ['계약금 30% 중도금 40% 잔금 30%', {}, 9_900_000, '중도금', 9_900_000],
+  ['계약금 1000만 잔금 2000만', {}, 0, '계약금', 22_000_000],
+  ['계약금 1000만 중도금 1000만 잔금 1300만', {}, 20_000_000, '', 0],
+  ['계약금 1000만 중도금 1000만 잔금 1300만', { is_done: true }, 0, '', 0],
+  ['계약금 1000만 받음', {}, 10_000_000, '', 0],
+  ['계약금 1000만 잔금 1300만', {}, 0, '', 0],
+])(
+  'a contract "%s" %o of which %i is paid asks for %s, and later for %i',
+  (terms, job, paid, name, later) => {
+    const title = `${PARTY} 인테리어 3300만원 ${terms}`;
+    booksOf(anEvent({ ...JOB, ...job, title, start_date: '2026-03-02', amount: 33_000_000 }));
+    if (paid) applyRows(bookDocument(aDocument('collection', paid, { date: '2026-03-05' })).rows);
+    expect(instalmentsDue(claimOn(PARTY))).toEqual({ name, later });
+  },
+);

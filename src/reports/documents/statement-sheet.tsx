@@ -1,5 +1,5 @@
 /** A period's items as one transaction statement, or as a request for payment. */
-import { formatAmount } from '../../core/values/money';
+import { formatAmount, formatWon } from '../../core/values/money';
 import type { ErpPrintContext } from '../context';
 import {
   accountOn,
@@ -112,7 +112,13 @@ function Body({ report, lines, isCarried, grand }: BodyProps) {
         report={report}
         carry={`전기이월 ${unpaidNoun(context)}잔액`}
         paid={context.isSales ? '당기 입금 / 결제액' : '당기 지급 / 결제액'}
-        balance={context.isSales ? '최종 청구(미수) 잔액' : '최종 미지급 잔액'}
+        balance={
+          context.turn.later
+            ? '계약 잔액 (전체)'
+            : context.isSales
+              ? '최종 청구(미수) 잔액'
+              : '최종 미지급 잔액'
+        }
       />
     </>
   );
@@ -174,13 +180,15 @@ function ConsolidatedStatement(sheet: SheetProps) {
 function PaymentRequest(sheet: SheetProps) {
   const { context } = sheet.report;
   const billed = billedLines(context);
-  const requested = context.finalBalance;
+  const { turn, finalBalance } = context;
+  const requested = finalBalance - turn.later;
   return (
     <Frame
       {...sheet}
       heading={{ title: '청구서', badge: '대금청구', subtitle: 'P A Y M E N T   R E Q U E S T' }}
       summary={[
-        ['최종 청구금액 (VAT 포함)', requested],
+        [turn.later ? `${turn.name} 청구금액 (VAT 포함)` : '최종 청구금액 (VAT 포함)', requested],
+        turn.later > 0 && ['다음에 청구할 계약 잔액', turn.later],
         context.carry.rawUnpaid !== 0 && ['전기이월 미수잔액', context.carry.rawUnpaid],
         ['당기 청구 합계 (공급가+세액)', context.totalSum],
         ['당기 기입금 차감액', context.paidSum, 'paid'],
@@ -188,7 +196,7 @@ function PaymentRequest(sheet: SheetProps) {
       closing={{
         noticeTitle: '대금 청구 및 입금 안내',
         notices: [
-          `상기 금액(총 ${billed.lines.length}품목)을 정히 청구하오니 확인 후 ${accountOn(sheet.report) ? '아래 계좌로 ' : ''}입금 부탁드립니다.`,
+          `${turn.later ? `${turn.name} ${formatWon(requested)}` : `상기 금액(총 ${billed.lines.length}품목)`}을 정히 청구하오니 확인 후 ${accountOn(sheet.report) ? '아래 계좌로 ' : ''}입금 부탁드립니다.`,
           '세금계산서 발행 및 내역 관련 문의사항은 상단 연락처로 연락 주시기 바랍니다.',
           '늘 믿고 맡겨주셔서 진심으로 감사드립니다.',
         ],
@@ -202,7 +210,7 @@ function PaymentRequest(sheet: SheetProps) {
         {...billed}
         grand={
           billed.isCarried
-            ? ['청 구 합 계 금 액 (VAT 포함)', requested]
+            ? [turn.later ? '계 약 잔 액 (VAT 포함)' : '청 구 합 계 금 액 (VAT 포함)', finalBalance]
             : ['당 기 합 계 금 액 (VAT 포함)', context.totalSum]
         }
       />

@@ -154,6 +154,13 @@ const LiveSummary = ({ context }: { context: ErpPrintContext }) => (
       잔액 <b class="tone-danger">{formatWon(context.finalBalance)}</b>
       {context.creditInBalance > 0 && ` (선금 ${formatWon(context.creditInBalance)} 뺀 금액)`}
     </span>
+    {context.turn.later > 0 && (
+      <span>
+        {' '}
+        · 청구서는 {context.turn.name} <b>{formatWon(context.finalBalance - context.turn.later)}</b>만
+        청구합니다. 잔액 전체는 일정을 완료로 표시한 뒤 청구됩니다.
+      </span>
+    )}
   </p>
 );
 

@@ -4,6 +4,7 @@ import { customerViewOf } from '../../books/customer-view';
 import { nameOnPapers } from '../../books/party/namesakes';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { awaitedSince, sumOfShares } from '../../books/rules/claims';
+import { instalmentsDue } from '../../books/rules/instalments';
 import { claimOn } from '../../books/rules/ledgers';
 import { isPrivateCustomer } from '../../books/titles/new-client';
 import { findRow } from '../../core/rows';
@@ -25,7 +26,9 @@ export function longestOverdue(party: string): number {
 }
 
 export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): string {
-  const { total, open, credits } = claimOn(party);
+  const claim = claimOn(party);
+  const { total, open, credits } = claim;
+  const turn = instalmentsDue(claim);
   const { bankAccount, telFax } = getQuoteSupplierConfig();
   const account = bankAccount.trim();
   const firm = firmName();
@@ -42,13 +45,14 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
   if (open.length > MAX_LINES) lines.push(`• 외 ${open.length - MAX_LINES}건`);
   const credit = sumOfShares(credits);
   if (credit > 0) lines.push(`• 선입금 차감: -${formatWon(credit)}`);
+  if (turn.later > 0) lines.push(`• 다음에 청구할 계약 잔액: -${formatWon(turn.later)}`);
 
   const bill = (heading: string, totalLabel: string) => [
     '',
     `📋 [${heading} (${open.length}건)]`,
     ...lines,
     RULE,
-    `💰 ${totalLabel}: ${formatWon(total)}`,
+    `💰 ${turn.later ? turn.name : totalLabel}: ${formatWon(total - turn.later)}`,
     ...(account ? [`🏦 입금계좌: ${account}`] : []),
     '',
   ];

@@ -1,0 +1,89 @@
+/**
+ * A contract whose sum is booked at once, but paid one part after the other: "인테리어 3,300만원 계약금 1,000만 중도금 1,000만
+ * 잔금 1,300만". It is owed as a whole, yet until the work is done its client is asked only for the part whose turn it is.
+ */
+import { getEventQuoteData } from '../../core/quote-data';
+import { findAmounts } from '../../korean/amounts';
+import { findDays } from '../../korean/days';
+import { type Claim, openAfterCredit, type Share } from './claims';
+import type { EnrichedStatement } from './types';
+
+interface Instalment {
+  name: string;
+  sum: number;
+  /** Empty when none is named. */
+  day: string;
+}
+
+const PART = /(?:\d차\s?)?(?:계약금(?!액)|착수금|선금|중도금|잔금)(?:\s?\d차)?/g;
+const SHARE = /^\s*[:：]?\s*(\d+)\s*(?:%|퍼센트|프로)/;
+
+/** What each part comes to of `total`; nothing unless they are all of it, with or without its VAT. */
+function sumsOf(values: readonly number[], isShare: boolean, total: number): number[] {
+  const all = values.reduce((sum, value) => sum + value, 0);
+  const isWhole = isShare ? all === 100 : all === total || Math.round(all * 1.1) === total;
+  if (!isWhole) return [];
+  const sums = values.map((value) => Math.round((total * value) / all));
+  const others = sums.slice(0, -1).reduce((sum, value) => sum + value, 0);
+  return [...sums.slice(0, -1), total - others];
+}
+
+function readInstalments(text: string, total: number, date: string): Instalment[] {
+  const labels = Array.from(text.matchAll(PART), ({ index, 0: name }) => ({ index, name }));
+  if (labels.length < 2) return [];
+  const amounts = findAmounts(text);
+  const parts = labels.map(({ index, name }, at) => {
+    const end = labels[at + 1]?.index ?? text.length;
+    const said = text.slice(index + name.length, end);
+    const share = Number(SHARE.exec(said)?.[1] ?? 0);
+    const amount = amounts.find((one) => one.end > index + name.length && one.end <= end)?.value ?? 0;
+    const day = findDays(said, { today: date })[0]?.from ?? '';
+    return { name: name.replace(/\s/g, ''), share, amount, day };
+  });
+  const isShare = parts.every(({ share }) => share > 0);
+  const values = parts.map(({ share, amount }) => (isShare ? share : amount));
+  if (values.includes(0)) return [];
+  return sumsOf(values, isShare, total).map((sum, at) => ({
+    sum,
+    name: parts[at]!.name,
+    day: parts[at]!.day,
+  }));
+}
+
+/** By its title, or by the terms on its quote. */
+function instalmentsOf({ title, totalAmount, date, rawEvent }: EnrichedStatement): Instalment[] {
+  const inTitle = readInstalments(title, totalAmount, date);
+  return inTitle.length ? inTitle : readInstalments(getEventQuoteData(rawEvent).memo, totalAmount, date);
+}
+
+/** The parts whose turn it is, and what is asked for later. */
+function turnOf({ row, amount }: Share, day: string): { names: string[]; later: number } {
+  const parts = row.rawEvent.is_done ? [] : instalmentsOf(row);
+  const received = row.totalAmount - amount;
+  const names: string[] = [];
+  let reached = 0;
+  for (const part of parts) {
+    const isDue = !names.length || (part.day !== '' && part.day <= day);
+    if (!isDue) return { names, later: row.totalAmount - reached };
+    reached += part.sum;
+    if (reached > received) names.push(part.name);
+  }
+  return { names: [], later: 0 };
+}
+
+export interface Turn {
+  /** 중도금, or more of them; empty when all that is owed is asked for. */
+  name: string;
+  later: number;
+}
+
+/** Of what a client owes, the part that isn't asked for yet. */
+export function instalmentsDue(claim: Claim): Turn {
+  const turns = openAfterCredit(claim)
+    .map((share) => turnOf(share, claim.day))
+    .filter(({ later }) => later > 0);
+  return {
+    name: turns.flatMap(({ names }) => names).join('·'),
+    later: turns.reduce((sum, { later }) => sum + later, 0),
+  };
+}
