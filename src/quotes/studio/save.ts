@@ -138,7 +138,11 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
       'success',
     );
   else if (stored) showToast(`💾 ${name} 일정 및 견적·거래명세 내역이 업데이트되었습니다!`, 'success');
-  else showToast(`💾 ${name} 내역이 달력(${doc.date})과 통합 장부에 등록되었습니다!`, 'success');
+  else {
+    // An accepted quote seldom has a day for its work yet, and would count as undone tomorrow.
+    const advice = quote && doc.date === today() ? ' 작업일이 정해지면 일정을 그날로 옮겨 주세요.' : '';
+    showToast(`💾 ${name} 내역이 달력(${doc.date})과 통합 장부에 등록되었습니다!${advice}`, 'success');
+  }
   if (stored) remindOfIssuedPapers(stored, job);
   return true;
 });
