@@ -119,6 +119,12 @@ test("the month's statement also names what is owed from before it", async () =>
   expect(await copiedBy(page, 'copySettlementStatementForKakao')).toMatch(
     /잔여 미수금 합계: 440,000원\n.*현재 미수금: 1,100,000원/,
   );
+  const account = '국민은행 123-45-6789';
+  await run(page, 'saveQuoteSupplierConfig', { companyName: '한빛광고', bankAccount: account });
+  await run(page, 'printSettlementStatement');
+  const sheet = page.frameLocator('#inapp-a4-viewer-iframe');
+  await sheet.getByText('현재 미수금: 1,100,000원').waitFor();
+  await sheet.getByText(account).waitFor();
 });
 
 test('a job that was planned is owed on its day, also in a program that stays open', async () => {

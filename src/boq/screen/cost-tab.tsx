@@ -20,7 +20,7 @@ const LINES: [key: Exclude<RateKey, 'subcontractGuar'>, name: string, basis: str
   ['pension', '국민연금보험료', '직접노무비 × 요율'],
   ['occSafety', '산업안전보건관리비', '(직재+직노) × 요율 (비교 작은값)'],
   ['envPreserve', '환경보전비', '직접공사비 × 요율'],
-  ['retirement', '퇴직공제부금비', '직접노무비 × 요율 (1억 이상 공사만)'],
+  ['retirement', '퇴직공제부금비', '직접노무비 × 요율 (1억 미만 공사는 요율을 0으로)'],
   ['asbestos', '석면분담금', '노무비 × 요율'],
   ['wageClaim', '임금채권부담금', '노무비 × 요율'],
   ['equipGuar', '건설기계대여대금지급보증', '직접공사비 × 요율'],

@@ -2,7 +2,7 @@
 
 import { customerViewOf } from '../../books/customer-view';
 import { nameOnPapers } from '../../books/party/namesakes';
-import { firmName } from '../../books/profile';
+import { firmAccount, firmName } from '../../books/profile';
 import { type DocType, docTypeName } from '../../books/quotes/document';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { type EventLedgerNums, getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
@@ -95,6 +95,10 @@ function messageLine(row: RowWithFigures): string {
 
 const RULE = '-'.repeat(26);
 
+/** An older debt or an advance that the period doesn't list. */
+const unlistedDebt = (owed: number, listed: number) =>
+  owed === listed ? [] : [`다른 기간까지 포함한 현재 미수금: ${formatWon(owed)}`];
+
 export const copySettlementStatementForKakao = command(
   'copySettlementStatementForKakao',
   async (): Promise<void> => {
@@ -115,8 +119,7 @@ export const copySettlementStatementForKakao = command(
       `• 총 청구 합계: ${formatWon(revenue.sum)}`,
       `• 기 입금 합계: ${formatWon(collected.sum)}`,
       `• 잔여 미수금 합계: ${formatWon(remaining.sum)}`,
-      // An older debt or an advance that the period doesn't list.
-      ...(owed === remaining.sum ? [] : [`• 다른 기간까지 포함한 현재 미수금: ${formatWon(owed)}`]),
+      ...unlistedDebt(owed, remaining.sum).map((line) => `• ${line}`),
       ...senderLines(owed),
       '감사합니다.',
     ];
@@ -154,6 +157,9 @@ function SheetRow({ event, nums, number }: RowWithFigures & { number: number }) 
 
 function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: string }) {
   const { revenue, collected, remaining } = tallyOf(rows);
+  // Only the sheet of a single client is for a client.
+  const owed = client ? claimOn(client).total : 0;
+  const account = owed > 0 && firmAccount().trim();
   return (
     <A4Sheet>
       <h1>{client ? `[${nameOnPapers(client)}] 거래 및 정산 명세서` : '매출 및 미수금 정산 명세서'}</h1>
@@ -179,6 +185,8 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
         <b class="settled">기 수금액: {formatWon(collected.sum)}</b>
         <b class="open">미수 잔액 합계: {formatWon(remaining.sum)}</b>
       </p>
+      {client && unlistedDebt(owed, remaining.sum).map((line) => <p class="claim open">{line}</p>)}
+      {account && <p class="claim">입금계좌: {account}</p>}
     </A4Sheet>
   );
 }
