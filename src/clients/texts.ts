@@ -5,9 +5,10 @@ import type { ClientDirectoryEntry } from '../books/party/directory';
 import { nameOnPapers } from '../books/party/namesakes';
 import { firmName, getQuoteSupplierConfig } from '../books/profile';
 import { sumOf } from '../books/rules/amounts';
-import { sumOfShares } from '../books/rules/claims';
+import { type Claim, sumOfShares } from '../books/rules/claims';
 import { getEventMoney } from '../books/rules/details';
 import { type EventLedgerNums, getEventLedgerNums } from '../books/rules/event-figures';
+import { askedNow } from '../books/rules/instalments';
 import { claimOn, oldDebtOf } from '../books/rules/ledgers';
 import type { EventForm } from '../calendar/event-modal/form';
 import type { CalendarEvent } from '../core/types';
@@ -37,11 +38,13 @@ function paymentText({ paid, unpaid }: EventLedgerNums): string {
   return paid > 0 ? `입금 ${formatWon(paid)} / 잔금 ${formatWon(unpaid)}` : `잔금 ${formatWon(unpaid)}`;
 }
 
-/** Where the rest is to be paid, and who asks for it. */
-export function senderLines(owed: number): string[] {
+/** What is asked for, where it is to be paid, and who asks for it. */
+export function senderLines(claim: Claim): string[] {
   const { bankAccount, telFax } = getQuoteSupplierConfig();
+  const asked = askedNow(claim);
   return [
-    ...(owed > 0 && bankAccount.trim() ? [`🏦 입금계좌: ${bankAccount.trim()}`] : []),
+    ...(asked && [`👉 ${asked}`]),
+    ...(claim.total > 0 && bankAccount.trim() ? [`🏦 입금계좌: ${bankAccount.trim()}`] : []),
     `🏢 ${firmName()}${telFax.trim() && ` (${telFax.trim()})`}`,
   ];
 }
@@ -54,7 +57,8 @@ export function clientStatementText(
 ) {
   const rows = sales.map((event) => ({ event, ...getEventLedgerNums(event) }));
   const { manager_name: manager, phone } = entry;
-  const { balance, total: owed, credits } = claimOn(client);
+  const claim = claimOn(client);
+  const { balance, total: owed, credits } = claim;
   // It is part of what was received, and of no line above.
   const advance = sumOfShares(credits);
   const oldDebt = oldDebtOf(client);
@@ -77,7 +81,7 @@ export function clientStatementText(
     `💵 기입금 합계: ${formatWon(received)}`,
     ...(advance > 0 ? [`   (그중 미리 받은 금액: ${formatWon(advance)})`] : []),
     `📌 잔여 미수금: ${formatWon(owed)}`,
-    ...senderLines(owed),
+    ...senderLines(claim),
   ].join('\n');
 }
 

@@ -100,7 +100,7 @@ function isRefused(kind: string, request: ReportRequest): boolean {
   showToast(
     hasNothingToReport(context)
       ? isFittedPeriod(request)
-        ? '출력할 거래 내역이 없습니다. 예정된 작업과 청구 전 견적은 아직 나오지 않습니다.'
+        ? '출력할 거래 내역이 없습니다. 예정된 작업은 문서 발행 기준일을 작업일로 바꾸면 나오고, 청구 전 견적은 아직 나오지 않습니다.'
         : '선택한 조건/기간에 출력할 거래 내역이 없습니다. 기간을 [전체 자료] 또는 다른 달로 조정해 보세요!'
       : NOTHING_TO_CLAIM,
     'warn',

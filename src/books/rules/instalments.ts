@@ -3,6 +3,7 @@
  * 잔금 1,300만". It is owed as a whole, yet until the work is done its client is asked only for the part whose turn it is.
  */
 import { getEventQuoteData } from '../../core/quote-data';
+import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/amounts';
 import { findDays } from '../../korean/days';
 import { type Claim, openAfterCredit, type Share } from './claims';
@@ -86,4 +87,10 @@ export function instalmentsDue(claim: Claim): Turn {
     name: turns.flatMap(({ names }) => names).join('·'),
     later: turns.reduce((sum, { later }) => sum + later, 0),
   };
+}
+
+/** For whoever is told a whole balance: what of it is asked for now, or nothing when that is all of it. */
+export function askedNow(claim: Claim): string {
+  const { name, later } = instalmentsDue(claim);
+  return later ? `이번에 청구하는 금액: ${name} ${formatWon(claim.total - later)}` : '';
 }

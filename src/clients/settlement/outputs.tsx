@@ -6,6 +6,7 @@ import { firmAccount, firmName } from '../../books/profile';
 import { type DocType, docTypeName } from '../../books/quotes/document';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { type EventLedgerNums, getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
+import { askedNow } from '../../books/rules/instalments';
 import { claimOn } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
@@ -109,7 +110,7 @@ export const copySettlementStatementForKakao = command(
     if (!client) return;
     const rows = listed.filter((row) => clientOf(row) === client);
     const { revenue, collected, remaining } = tallyOf(rows);
-    const owed = claimOn(client).total;
+    const claim = claimOn(client);
     const lines = [
       `📋 [${nameOnPapers(client)}] 거래·정산 명세 안내`,
       `발행일: ${today()} (총 ${rows.length}건)`,
@@ -119,8 +120,8 @@ export const copySettlementStatementForKakao = command(
       `• 총 청구 합계: ${formatWon(revenue.sum)}`,
       `• 기 입금 합계: ${formatWon(collected.sum)}`,
       `• 잔여 미수금 합계: ${formatWon(remaining.sum)}`,
-      ...unlistedDebt(owed, remaining.sum).map((line) => `• ${line}`),
-      ...senderLines(owed),
+      ...unlistedDebt(claim.total, remaining.sum).map((line) => `• ${line}`),
+      ...senderLines(claim),
       '감사합니다.',
     ];
     await copyWithFeedback(lines.join('\n'), {
@@ -155,11 +156,16 @@ function SheetRow({ event, nums, number }: RowWithFigures & { number: number }) 
   );
 }
 
+/** What a client is told besides the sums of the listed rows. */
+function notesFor(client: string, listed: number): string[] {
+  const claim = claimOn(client);
+  const account = claim.total > 0 ? firmAccount().trim() : '';
+  const notes = [...unlistedDebt(claim.total, listed), askedNow(claim), account && `입금계좌: ${account}`];
+  return notes.filter(Boolean);
+}
+
 function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: string }) {
   const { revenue, collected, remaining } = tallyOf(rows);
-  // Only the sheet of a single client is for a client.
-  const owed = client ? claimOn(client).total : 0;
-  const account = owed > 0 && firmAccount().trim();
   return (
     <A4Sheet>
       <h1>{client ? `[${nameOnPapers(client)}] 거래 및 정산 명세서` : '매출 및 미수금 정산 명세서'}</h1>
@@ -185,8 +191,12 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
         <b class="settled">기 수금액: {formatWon(collected.sum)}</b>
         <b class="open">미수 잔액 합계: {formatWon(remaining.sum)}</b>
       </p>
-      {client && unlistedDebt(owed, remaining.sum).map((line) => <p class="claim open">{line}</p>)}
-      {account && <p class="claim">입금계좌: {account}</p>}
+      {/* The sheet of several clients stays in the firm. */}
+      {(client ? notesFor(client, remaining.sum) : []).map((note) => (
+        <p key={note} class="claim">
+          {note}
+        </p>
+      ))}
     </A4Sheet>
   );
 }

@@ -156,8 +156,7 @@ const LiveSummary = ({ context }: { context: ErpPrintContext }) => (
     </span>
     {context.turn.later > 0 && (
       <span>
-        {' '}
-        · 청구서는 {context.turn.name} <b>{formatWon(context.finalBalance - context.turn.later)}</b>만
+        청구서는 {context.turn.name} <b>{formatWon(context.finalBalance - context.turn.later)}</b>만
         청구합니다. 잔액 전체는 일정을 완료로 표시한 뒤 청구됩니다.
       </span>
     )}

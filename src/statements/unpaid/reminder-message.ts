@@ -36,11 +36,13 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
   const isPrivate = isPrivateCustomer(name);
   const reader = isPrivate ? `${name} 고객님` : `${name} 담당자님`;
   const tel = telFax.trim();
+  // The contract's own 잔금 is another sum than what is left of it now.
+  const rest = turn.later ? '남은 금액' : '잔금';
   const lines = open.slice(0, MAX_LINES).map(({ row: { id, date, projectMemo, totalAmount }, amount }) => {
     const job = findRow('cal_events', id);
     const work = projectMemo || (job && customerViewOf(job).title) || '제작/시공 건';
     const title = [...work].slice(0, MAX_TITLE).join('').trimEnd();
-    return `• ${date && `${shortDay(date).replaceAll('-', '/')} `}${title}: ${formatWon(amount)}${amount < totalAmount ? ` (총 ${formatWon(totalAmount)} 중 잔금)` : ''}`;
+    return `• ${date && `${shortDay(date).replaceAll('-', '/')} `}${title}: ${formatWon(amount)}${amount < totalAmount ? ` (총 ${formatWon(totalAmount)} 중 ${rest})` : ''}`;
   });
   if (open.length > MAX_LINES) lines.push(`• 외 ${open.length - MAX_LINES}건`);
   const credit = sumOfShares(credits);
