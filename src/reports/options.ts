@@ -59,7 +59,7 @@ export function completeOptions(options?: ErpReportOptions | null): ReportReques
     selectedIds: given.selectedIds ?? view.psmSelectedStatementIds,
     startDate: (given.startDate ?? form.startDate).trim(),
     endDate: (given.endDate ?? form.endDate).trim(),
-    issueDate: (given.issueDate || form.issueDate || today()).trim(),
+    issueDate: (given.issueDate || (!options && form.issueDate) || today()).trim(),
     includeCarry: flag('includeCarry'),
     includeMemo: flag('includeMemo'),
     includeStamp: flag('includeStamp'),

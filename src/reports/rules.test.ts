@@ -8,6 +8,7 @@ import { bookDocument, settleParty } from '../books/rules/booking';
 import { withLedgerData } from '../books/rules/classify';
 import type { LedgerData } from '../books/rules/types';
 import type { CalendarEvent } from '../core/types';
+import { today } from '../core/values/dates';
 import { isLandscape, pdfName, shareTitle, sizeLabel } from '../output/names';
 import { paginate } from '../output/pagination';
 import { sheetPeriod } from './calendar/period';
@@ -116,11 +117,13 @@ describe('the context', () => {
 
   test("an absent option is the modal's, an empty one is open", () => {
     fillBooks();
-    printForm.set({ party: '미소치과', ...MARCH });
+    printForm.set({ party: '미소치과', ...MARCH, issueDate: '2026-05-01' });
     const absent = collectErpPrintContext({ mode: 'sales', scope: 'vendor' });
     const empty = contextOf({ party: '', startDate: '', endDate: '' });
     printForm.reset();
     expect(absent.rows.map(({ id }) => id)).toEqual(['other']);
+    // The day that was chosen for one paper is no other's.
+    expect(absent.issueDate).toBe(today());
     expect([empty.rows.length, empty.startDate, empty.endDate]).toEqual([4, '2026-02-10', '2026-03-20']);
   });
 

@@ -46,6 +46,8 @@ export const openErpPrintModal = command(
       scope,
       party: scope === 'book' ? view.psmSelectedBook : party,
       namedParty: party,
+      // A day that was chosen for one client's paper is no other's.
+      issueDate: '',
       theme,
     });
     const period = periodOfWindow(getPsmDateWindow());
