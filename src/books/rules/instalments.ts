@@ -6,6 +6,7 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/amounts';
 import { findDays } from '../../korean/days';
+import { sumOf } from './amounts';
 import { type Claim, openAfterCredit, type Share } from './claims';
 import type { EnrichedStatement } from './types';
 
@@ -19,17 +20,28 @@ interface Instalment {
 const PART = /(?:\d차\s?)?(?:계약금(?!액)|착수금|선금|중도금|잔금)(?:\s?\d차)?/g;
 const SHARE = /^\s*[:：]?\s*(\d+)\s*(?:%|퍼센트|프로)/;
 
-/** What each part comes to of `total`; nothing unless they are all of it, with or without its VAT. */
-function sumsOf(values: readonly number[], isShare: boolean, total: number): number[] {
-  const all = values.reduce((sum, value) => sum + value, 0);
-  const isWhole = isShare ? all === 100 : all === total || Math.round(all * 1.1) === total;
-  if (!isWhole) return [];
-  const sums = values.map((value) => Math.round((total * value) / all));
-  const others = sums.slice(0, -1).reduce((sum, value) => sum + value, 0);
-  return [...sums.slice(0, -1), total - others];
+const sum = (values: readonly number[]) => sumOf(values, (value) => value);
+
+/** `whole` in these proportions; the last part takes what is then left of the contract. */
+function split(parts: readonly number[], whole: number, total: number): number[] {
+  const sums = parts.slice(0, -1).map((part) => Math.round((whole * part) / sum(parts)));
+  return [...sums, total - sum(sums)];
 }
 
-function readInstalments(text: string, total: number, date: string): Instalment[] {
+/**
+ * What each part comes to; nothing unless they are all of the contract, with or without its VAT. Some clients pay the parts
+ * without VAT, and all of that at the end: what has come in tells.
+ */
+function sumsOf(parts: readonly number[], isShare: boolean, row: EnrichedStatement, received: number) {
+  const { totalAmount: total, supplyAmount } = row;
+  const all = sum(parts);
+  if (isShare ? all !== 100 : all !== total && Math.round(all * 1.1) !== total) return [];
+  const withoutVat = split(parts, supplyAmount, total);
+  const isPaidSo = withoutVat.some((_, at) => at > 0 && sum(withoutVat.slice(0, at)) === received);
+  return isPaidSo ? withoutVat : split(parts, total, total);
+}
+
+function readInstalments(text: string, row: EnrichedStatement, received: number): Instalment[] {
   const labels = Array.from(text.matchAll(PART), ({ index, 0: name }) => ({ index, name }));
   if (labels.length < 2) return [];
   const amounts = findAmounts(text);
@@ -38,13 +50,13 @@ function readInstalments(text: string, total: number, date: string): Instalment[
     const said = text.slice(index + name.length, end);
     const share = Number(SHARE.exec(said)?.[1] ?? 0);
     const amount = amounts.find((one) => one.end > index + name.length && one.end <= end)?.value ?? 0;
-    const day = findDays(said, { today: date })[0]?.from ?? '';
+    const day = findDays(said, { today: row.date })[0]?.from ?? '';
     return { name: name.replace(/\s/g, ''), share, amount, day };
   });
   const isShare = parts.every(({ share }) => share > 0);
   const values = parts.map(({ share, amount }) => (isShare ? share : amount));
   if (values.includes(0)) return [];
-  return sumsOf(values, isShare, total).map((sum, at) => ({
+  return sumsOf(values, isShare, row, received).map((sum, at) => ({
     sum,
     name: parts[at]!.name,
     day: parts[at]!.day,
@@ -52,15 +64,15 @@ function readInstalments(text: string, total: number, date: string): Instalment[
 }
 
 /** By its title, or by the terms on its quote. */
-function instalmentsOf({ title, totalAmount, date, rawEvent }: EnrichedStatement): Instalment[] {
-  const inTitle = readInstalments(title, totalAmount, date);
-  return inTitle.length ? inTitle : readInstalments(getEventQuoteData(rawEvent).memo, totalAmount, date);
+function instalmentsOf(row: EnrichedStatement, received: number): Instalment[] {
+  const inTitle = readInstalments(row.title, row, received);
+  return inTitle.length ? inTitle : readInstalments(getEventQuoteData(row.rawEvent).memo, row, received);
 }
 
 /** The parts whose turn it is, and what is asked for later. */
 function turnOf({ row, amount }: Share, day: string): { names: string[]; later: number } {
-  const parts = row.rawEvent.is_done ? [] : instalmentsOf(row);
   const received = row.totalAmount - amount;
+  const parts = row.rawEvent.is_done ? [] : instalmentsOf(row, received);
   const names: string[] = [];
   let reached = 0;
   for (const part of parts) {
@@ -85,7 +97,7 @@ export function instalmentsDue(claim: Claim): Turn {
     .filter(({ later }) => later > 0);
   return {
     name: turns.flatMap(({ names }) => names).join('·'),
-    later: turns.reduce((sum, { later }) => sum + later, 0),
+    later: sum(turns.map(({ later }) => later)),
   };
 }
 
