@@ -3,6 +3,7 @@
 import { getPartyLedger, getPartyLedgers } from '../../books/rules/ledgers';
 import type { LedgerSide } from '../../books/rules/types';
 import { lastDayOf, today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
 import { buildPrintContext } from '../../reports/context';
 import { completeOptions } from '../../reports/options';
 import { isBillable } from '../months';
@@ -58,14 +59,18 @@ export interface PartyFigures {
   unpaid: number;
   /** What is left of the money that the party has paid ahead. */
   credit: number;
+  /** The part of a contract that is asked for now; empty when all that is unpaid is. */
+  asked: string;
 }
 
 /** Those of the document, so that the mail says what its PDF says. */
 export function figuresOf(order: Omit<StatementOrder, 'docType'>): PartyFigures {
   const { party: name, side } = order;
   const context = buildPrintContext(reportOptions(order), getPartyLedger(name, side === 'sales'));
-  const { rows, totalSum: total, carry, finalBalance: unpaid, credit } = context;
-  return { name, count: rows.filter(isBillable).length, total, carried: carry.rawUnpaid, unpaid, credit };
+  const { rows, totalSum: total, carry, finalBalance: unpaid, credit, turn } = context;
+  const asked = turn.later ? `${turn.name} ${formatWon(unpaid - turn.later)}` : '';
+  const count = rows.filter(isBillable).length;
+  return { name, count, total, carried: carry.rawUnpaid, unpaid, credit, asked };
 }
 
 /** The parties with statements in the period, and those that still owe something from before it. */

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { type BatchState, listParties } from '../batch/session';
 import type { DocType } from './documents';
@@ -10,9 +11,9 @@ import { loadBatchEmailTemplate } from './template';
 vi.mock('../../profile/seal', () => ({ generateAutoStampDataUrl: () => '' }));
 
 const account = { host: '', port: 465, user: 'office@firm.kr', pass: '', fromName: '한빛' };
-const compose = (ym: string) =>
+const compose = (ym: string, docType: DocType = 'ledger_detail') =>
   composeStatementMail(
-    { party: PARTY, side: 'sales', docType: 'ledger_detail', period: periodOf(ym), unpaidOnly: false },
+    { party: PARTY, side: 'sales', docType, period: periodOf(ym), unpaidOnly: false },
     'client@example.com',
     account,
     loadBatchEmailTemplate('sales'),
@@ -58,4 +59,17 @@ test('whoever has paid too much reads all that came in, and what is left of it',
 test('a ledger asks only whoever owes something to pay', () => {
   const asks = (ym: string) => compose(ym).pdfHtml.includes('입금해 주시면');
   expect([asks('2026-02'), asks('2026-03')]).toEqual([false, true]);
+});
+
+test('the mail and the request for a contract in parts ask for the part whose turn it is', () => {
+  const title = '인테리어 3300만원 계약금 1000만 중도금 1000만 잔금 1300만';
+  const job = { title, client_name: PARTY, payment_status: 'unpaid', start_date: '2026-03-02' };
+  booksOf(
+    anEvent({ ...job, amount: 33_000_000 }),
+    aDocument('collection', 10_000_000, { date: '2026-03-05' }),
+  );
+  const { pdfHtml } = compose('__ALL__', 'payment_request');
+  const texts = pdfHtml.replace(/<style.*?<\/style>|<[^>]*>/gs, ' ').replace(/\s+/g, ' ');
+  expect(texts).toMatch(/중도금 청구금액 \(VAT 포함\) ₩ 10,000,000 다음에 청구할 계약 잔액 ₩ 13,000,000/);
+  expect(mailOf('__ALL__')).toContain('잔액: 23,000,000원 (이번에 청구하는 금액: 중도금 10,000,000원)');
 });
