@@ -130,5 +130,8 @@ test.each([
     booksOf(anEvent({ ...JOB, ...job, title, start_date: '2026-03-02', amount: 33_000_000 }));
     if (paid) applyRows(bookDocument(aDocument('collection', paid, { date: '2026-03-05' })).rows);
     expect(instalmentsDue(claimOn(PARTY))).toEqual({ name, later });
+    // What is owed besides is asked for along with it.
+    applyRows(bookDocument(aDocument('sales', 440_000, { date: '2026-03-06' })).rows);
+    expect(instalmentsDue(claimOn(PARTY))).toEqual({ name: name && `미수금·${name}`, later });
   },
 );

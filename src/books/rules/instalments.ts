@@ -92,12 +92,14 @@ export interface Turn {
 
 /** Of what a client owes, the part that isn't asked for yet. */
 export function instalmentsDue(claim: Claim): Turn {
-  const turns = openAfterCredit(claim)
-    .map((share) => turnOf(share, claim.day))
-    .filter(({ later }) => later > 0);
+  const turns = openAfterCredit(claim).map((share) => turnOf(share, claim.day));
+  const contracts = turns.filter(({ later }) => later > 0);
+  if (!contracts.length) return { name: '', later: 0 };
+  // What is owed besides is asked for along with it.
+  const names = contracts.flatMap((turn) => turn.names);
   return {
-    name: turns.flatMap(({ names }) => names).join('·'),
-    later: sum(turns.map(({ later }) => later)),
+    name: [...(contracts.length < turns.length ? ['미수금'] : []), ...names].join('·'),
+    later: sum(contracts.map(({ later }) => later)),
   };
 }
 
