@@ -12,7 +12,7 @@ import { buildClientRecord, saveClient } from './clients';
 import { getClientDirectoryMap } from './directory';
 import { getNextErpPartyCode, getPartyMasterConfig, pickLedgerBook } from './master';
 import { readMemoTags, withoutMemoTags, writeMemoTags } from './memo-tags';
-import { replaceName } from './rename';
+import { renamedEvent, replaceName } from './rename';
 import { saveVendorMetaMap, setVendorExtraMeta } from './vendor-meta';
 
 beforeEach(() => {
@@ -178,6 +178,12 @@ test.each([
   ['하늘아파트 관리사무소', '하늘아파트', '하늘아파트 안내판'],
 ])('a name that gains or loses a word stands once in the title: %s', (former, name, expected) => {
   expect(replaceName('하늘아파트 관리사무소 안내판', former, name)).toBe(expected);
+});
+
+test('a job keeps its place when that turns out to be no part of the client', () => {
+  const title = '한솔관리 신정빌라 302호 수전 교체';
+  const job = anEvent({ title, client_name: '한솔관리 신정빌라 302호' });
+  expect(renamedEvent(job, '한솔관리 신정빌라 302호', '한솔관리')).toMatchObject({ title, client_name: '한솔관리' });
 });
 
 test('what a device has entered before it hears that a colleague renamed the client moves along', async () => {

@@ -32,12 +32,25 @@ export const partyRenamed = emitter<{ former: string; name: string }>();
 
 const isVendor = (event: CalendarEvent, name: string) => getLedgerData(event).vendorName?.trim() === name;
 
-export const renamedEvent = (event: CalendarEvent, former: string, name: string): CalendarEvent => ({
-  ...(isVendor(event, former) ? withLedgerData(event, { vendorName: name }) : event),
-  client_name: name,
-  title: replaceName(event.title ?? '', former, name),
-  description: replaceName(event.description ?? '', former, name),
-});
+/**
+ * Of "한솔관리 신정빌라 302호 수전 교체" the place stays when [한솔관리 신정빌라 302호] turns out to be 한솔관리: the customer
+ * asks where the work was done. The ledger's own texts name the party alone.
+ */
+const keepsPlace = (event: CalendarEvent, former: string, name: string) =>
+  former.startsWith(`${name} `) && !hasOwnMoneyForm(event) && !isLedgerDocument(event);
+
+export function renamedEvent(event: CalendarEvent, former: string, name: string): CalendarEvent {
+  const renamed = {
+    ...(isVendor(event, former) ? withLedgerData(event, { vendorName: name }) : event),
+    client_name: name,
+  };
+  if (keepsPlace(event, former, name)) return renamed;
+  return {
+    ...renamed,
+    title: replaceName(event.title ?? '', former, name),
+    description: replaceName(event.description ?? '', former, name),
+  };
+}
 
 /**
  * An event that was given to another party. A title that begins with the former name would be read on the new party's

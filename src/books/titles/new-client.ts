@@ -55,6 +55,11 @@ const DWELLING = /(?:빌라|맨션|주택|원룸|오피스텔|아파트)$/;
 const NAMED_DWELLING = /[가-힣]{2}(?<![신구]축)(?:빌라|맨션|원룸|오피스텔)$/;
 const CROSSING = /(?:[사오삼]거리|로터리|시장)$/;
 
+/** 한솔주택관리: who looks after the homes pays for what is repaired in them. */
+const LOOKS_AFTER_HOMES = /[가-힣]{2}관리$/;
+/** 까치산역 3번출구 앞 */
+const WHERE = /^(?:[앞옆뒤안]|근처|건너편|맞은편|\d{1,2}번|(?:\d{1,2}번)?출구)에?$/;
+
 /** 3층 할머니, 윗집 아저씨 */
 export const NEIGHBOUR = /(?:집|\d층)$/;
 /** What many private customers are called, so that only the place before it tells them apart. */
@@ -81,7 +86,7 @@ export const isAnyShop = (word: string) => ANY_SHOP.test(word);
 
 /** Who lives there, not the place, which many customers share: "정자동 이사장님댁", "래미안 105동 1204호". */
 function residentIn([place = '', ...words]: readonly string[]): string {
-  if (IS_FIRM.test(place) && !HAS_TENANTS.test(place)) return '';
+  if (LOOKS_AFTER_HOMES.test(place) || (IS_FIRM.test(place) && !HAS_TENANTS.test(place))) return '';
   const [next = ''] = words;
   const isPerson = PERSON.test(next) || (CALLED.test(next) && !DOOR.test(next));
   if (HOUSEHOLD.test(next) || ((VILLAGE.test(place) || NEIGHBOUR.test(place)) && isPerson))
@@ -93,8 +98,11 @@ function residentIn([place = '', ...words]: readonly string[]): string {
       (word) => /^\d/.test(word) || DWELLING.test(word) || !(isNobody(word) || isProductOrSpecWord(word)),
     );
   if (door >= 0 && door < 3 && isAddress) return [place, ...words.slice(0, door + 1)].join(' ');
-  // 은행사거리 수학학원
-  return (VILLAGE.test(place) || CROSSING.test(place)) && isShop(next) ? `${place} ${next}` : '';
+  // 은행사거리 수학학원, 까치산역 3번출구 미용실
+  const at = words.findIndex((word) => !WHERE.test(word));
+  return (VILLAGE.test(place) || CROSSING.test(place)) && isShop(words[at] ?? '')
+    ? [place, ...words.slice(0, at + 1)].join(' ')
+    : '';
 }
 
 /** A customer who is known by nothing but the door: "302호", "201동 1103호", "3층 할머니". */

@@ -28,6 +28,7 @@ import { tidy } from '../../books/titles/title-items';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
+import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/amounts';
 import { withoutSums } from '../../korean/hidden-sums';
@@ -49,6 +50,24 @@ const mayBeSameWork = (name: string, open: string) =>
 const isVisitFor = (name: string, open: string) =>
   name.replace(/ ?(?:설치|시공|작업|마무리)$/, '') === open && name !== open;
 
+/** "욕실 방수 건 50만원 입금" */
+const IS_ABOUT_JOB = /(?:^| )건(?:으로)?$/;
+const TIME_OF_BILL = String.raw`(?:\d{1,2}월|이번\s?달|이달|당월|금월|지난\s?달|전월|월말)\s?(?:분|치)?`;
+/** "12월분 청구", "월말 정산": it names no work. */
+const IS_BILL_OF_MONTH = new RegExp(
+  `^(?:${TIME_OF_BILL}(?: ?(?:청구|정산|마감|합계|총액|대금))?|청구|정산|마감|합계|총액)$`,
+);
+
+/** A sum of jobs that are in the books, each with its own price. */
+function isBillOfMonth({ items }: PricedTitle, open: readonly { row: { date: string } }[]): boolean {
+  const [name = '', other] = items.map((item) => item.name);
+  if (other || !IS_BILL_OF_MONTH.test(name)) return false;
+  const thisMonth = Number(today().slice(5, 7));
+  const named = /^\d+(?=월)/.exec(name)?.[0];
+  const month = named ? Number(named) : /^(?:지난|전월)/.test(name) ? thisMonth - 1 || 12 : thisMonth;
+  return open.some(({ row }) => Number(row.date.slice(5, 7)) === month);
+}
+
 /**
  * "302호 누수 13만원 받음" is the money for a job that is in the books, when just that is still owed. So it is when the
  * job was billed with VAT on top of what people call its price, and "간판 10만원 받음" may be a part of 간판 15만원.
@@ -63,6 +82,8 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   const sums = modes.map((mode) => getQuoteVatBreakdown(rawSupplySum, mode).grandTotal);
   const areOf = ({ row }: (typeof open)[number], isSame: (name: string, open: string) => boolean) =>
     items.every(({ name }) => row.items.some((item) => isSame(name, item.name ?? '')));
+  if (isBillOfMonth(parse, open)) return true;
+  if (isPayment && open[0] && items.every(({ name }) => IS_ABOUT_JOB.test(name))) return true;
   if (!isPayment) return open.some((job) => sums.includes(job.row.totalAmount) && areOf(job, isVisitFor));
   return (
     sums.includes(total) ||

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { aClient, USERS } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
@@ -106,6 +106,24 @@ test('money for a job that is in the books is no second sale', () => {
   announceAllRows();
   const later = applyAutoSalesLedgerAndStrictUnpaid(payment);
   expect(later.amount ?? 0, 'saved once more when the debt is settled').toBe(0);
+});
+
+test.each([
+  ['한솔주택관리 변기 건 6만원 입금', undefined],
+  ['한솔주택관리 12월분 청구 129만원', undefined],
+  ['한솔주택관리 월말 정산 129만원', undefined],
+  ['한솔주택관리 11월분 청구 62만원', 620_000],
+  ['한솔주택관리 12월분 추가 공사 62만원', 620_000],
+])('"%s" names no work beside the jobs of the month: %s', (line, amount) => {
+  vi.useFakeTimers({ now: new Date('2026-12-28T09:00:00+09:00'), toFake: ['Date'] });
+  state.currentUser = USERS.admin;
+  const jobs = ['한솔주택관리 변기 교체 9만원', '한솔주택관리 옥상 방수 120만원'];
+  state.events = jobs.map((job, i) => ({ ...quickEvent(job), id: `job${i}`, start_date: '2026-12-02' }));
+  announceAllRows();
+  expect(quickEvent(line).amount).toBe(amount);
+  vi.useRealTimers();
+  state.events = [];
+  announceAllRows();
 });
 
 test('money that a line only tells of is called unbooked', () => {
