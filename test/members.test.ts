@@ -143,7 +143,7 @@ test('who scans the standard QR code says who they are: two phones are two peopl
   await answer(first, '박기사');
   await shows(first, '박기사', 'STAFF');
   expect(await first.isVisible('#login-modal')).toBe(false);
-  await says(owner, "'박기사'님이 회사 캘린더에 새로 들어왔습니다");
+  await says(owner, "'박기사'님이 회사 캘린더 직원 목록에 추가되었습니다");
 
   // An invitation of an older version names everybody the same.
   const second = await openNewDevice(`${link}&user=직원`);

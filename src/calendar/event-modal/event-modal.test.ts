@@ -74,6 +74,17 @@ test('the form of a cost says before it is saved whether it will be owed', async
   expect(await save(page)).toMatchObject([{ expense_amount: 180_000, paid_amount: 180_000 }]);
 });
 
+test('the second click of a double click on a job does nothing in the form that the first one opened', async () => {
+  const days = ['2026-03-09', '2026-03-11', '2026-03-13'];
+  const page = await openPage({ events: days.map((day) => anEvent({ id: day, title: day, start_date: day })) });
+  for (const day of days) {
+    await page.dblclick(`.day-cell[data-date="${day}"] >> text=${day}`);
+    await page.waitForSelector('#event-modal', { state: 'visible' });
+    expect(await page.evaluate(() => document.activeElement?.id)).toBe('evt-title');
+    await run(page, 'closeModal', 'event-modal');
+  }
+});
+
 test('a job is typed with its price, checklist and stages, and sold once', async () => {
   const page = await openPage();
   await page.dblclick('.day-cell[data-date="2026-03-30"]');

@@ -205,6 +205,7 @@ export function BatchMailModal() {
       width="1020px"
       class="taxmail"
       closeOnBackdrop={!session?.view.get().isSending}
+      closesUnasked={() => !(session?.account.isDirty() || session?.template.isDirty())}
       onClose={endBatchSession}
     >
       {session && <BatchMail session={session} />}

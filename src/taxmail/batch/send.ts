@@ -34,8 +34,10 @@ import {
   tickedRecipients,
 } from './session';
 
-async function keepAccount(account: SmtpAccountConfig): Promise<boolean> {
+async function keepAccount(session: BatchSession, account: SmtpAccountConfig): Promise<boolean> {
+  const typed = session.account.get();
   const isKept = await persistBatchSmtpConfig(account);
+  if (isKept && session.account.get() === typed) session.account.reset(typed);
   if (!isKept)
     showToast('발신 메일 계정을 저장하지 못했습니다. 저장 공간과 폴더 권한을 확인해 주세요.', 'warn');
   return isKept;
@@ -45,7 +47,7 @@ export async function saveAccount(session: BatchSession): Promise<void> {
   const account = readSmtpForm(session.account.get());
   if (!isConfigured(account))
     return showToast('이메일 주소와 비밀번호(앱 비밀번호)를 모두 입력해 주세요.', 'warn');
-  if (!(await keepAccount(account))) return;
+  if (!(await keepAccount(session, account))) return;
   if (isDesktop()) showToast(`💾 발신 메일 계정(${account.user})이 저장되었습니다!`, 'success');
   else showToast('주소만 저장했습니다. 비밀번호는 메일을 보낼 PC 앱에서 저장해 주세요.', 'warn');
 }
@@ -56,7 +58,7 @@ export async function sendTestMail(session: BatchSession): Promise<void> {
   const account = readSmtpForm(session.account.get());
   const { user, fromName } = account;
   if (!isConfigured(account)) return showToast('이메일 주소와 비밀번호를 먼저 입력해 주세요.', 'warn');
-  await keepAccount(account);
+  await keepAccount(session, account);
   showToast(`⏳ [${user}]로 테스트 메일을 발송하고 있습니다...`, 'info');
   const subject = `[${fromName}] 네이버 SMTP 거래명세표 발송 연결 테스트 성공!`;
   const answer = await answerOf(() => send({ ...account, to: user, subject, html: buildTestMailBody(user) }));
@@ -134,8 +136,9 @@ async function prepareBatch(session: BatchSession) {
     session,
     spared.map(({ name }) => name),
   );
-  await keepAccount(account);
+  await keepAccount(session, account);
   saveBatchEmailTemplate(choice.side, typed);
+  session.template.reset(session.template.get());
   return { account, choice, template, ...agreed };
 }
 type Batch = NonNullable<Awaited<ReturnType<typeof prepareBatch>>>;

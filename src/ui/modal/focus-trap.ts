@@ -9,6 +9,8 @@ interface Trap {
   box: HTMLElement;
   /** False leaves the key to the browser. */
   onEscape: { current: (() => unknown) | undefined };
+  /** Nothing has been pressed since it opened. */
+  isFresh: boolean;
 }
 
 const traps = new Set<Trap>();
@@ -38,6 +40,16 @@ function onKeyDown(event: KeyboardEvent) {
     event.preventDefault();
 }
 
+/** Whoever double-clicks what opens with one click means nothing of the box that has come up under the pointer. */
+function onMouse(event: MouseEvent) {
+  if (event.detail < 2) {
+    if (event.type === 'mousedown') for (const trap of traps) trap.isFresh = false;
+  } else if (frontTrap()?.isFresh) {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+}
+
 /** The first field to type into. A date would take stray digits. */
 const FIELD = '.modal-body .field :is(input, textarea):read-write:not([type="date"], [type="time"])';
 
@@ -62,10 +74,12 @@ export function useFocusTrap(ref: RefObject<HTMLElement | null>, onEscape?: () =
   const latestOnEscape = useLatest(onEscape);
   useLayoutEffect(() => {
     const box = ref.current!;
-    const trap = { box, onEscape: latestOnEscape };
+    const trap = { box, onEscape: latestOnEscape, isFresh: true };
     const opener = document.activeElement as HTMLElement | null;
     traps.add(trap);
     document.addEventListener('keydown', onKeyDown);
+    for (const type of ['mousedown', 'click', 'dblclick'] as const)
+      document.addEventListener(type, onMouse, true);
     if (frontTrap() === trap && !box.contains(opener)) {
       focusFirst(box);
     }
