@@ -276,6 +276,19 @@ test.each([
 });
 
 test.each([
+  ['12월분 청구 14만원', 1],
+  ['11월분 청구 14만원', 2],
+  ['12월 간판 수리 14만원', 2],
+])('a yes to "%s" leaves the client with %i bills beside a job of December', async (said, bills) => {
+  vi.setSystemTime(new Date('2026-12-28T09:00:00+09:00'));
+  booksOf(aDocument('sales', 140_000, { date: '2026-12-02' }));
+  announceAllRows();
+  for (const words of [`${PARTY} ${said}`, '응']) await handleUserCommand(words);
+  vi.useRealTimers();
+  expect(state.events.length).toBe(bills);
+});
+
+test.each([
   ['김순자 여사님댁 보일러 수리 35만원이야', true],
   ['내일 김순자 보일러 수리 35만원', true],
   ['모레 김순자 보일러 수리 35만원', false],

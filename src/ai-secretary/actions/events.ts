@@ -10,15 +10,16 @@ import { isRecurring } from '../../books/recurrence';
 import { applyVatMode } from '../../books/rules/amounts';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { isLedgerDocument } from '../../books/rules/classify';
+import { claimOn } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { withCardSlip } from '../../books/titles/payment-method';
 import { receivedOf } from '../../books/titles/smart-title';
-import { clientOfTitle, visitedClientIn } from '../../books/titles/title-client';
+import { clientOfTitle, visitedClientIn, withoutClient } from '../../books/titles/title-client';
 import { canEditEvent, mayWriteInScope } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
 import { mayDelete } from '../../calendar/actions/quick-actions';
-import { applyAutoSalesLedgerAndStrictUnpaid } from '../../calendar/automatics/auto-sale';
+import { applyAutoSalesLedgerAndStrictUnpaid, billsJobsOfMonth } from '../../calendar/automatics/auto-sale';
 import { eventsFallingOn } from '../../calendar/date-index';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { showDay, showMonthOf } from '../../calendar/views';
@@ -124,22 +125,30 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
   const { mayPrice } = params;
   const standing =
     client && amount && mayPrice ? findJobToPrice(event.title, client, mayPrice, event.date) : undefined;
+  const isBilled = amount > 0 && billsJobsOfMonth(withoutClient(event.title, client), client);
+  const isDoubt = standing !== undefined || isBilled;
   const { id } = say(
     'cal',
     [
       ...noteOnReplaced(false),
-      standing
+      isBilled
         ? paragraph([
-            '📅 ',
-            bold(`${standing.start_date.slice(5)} ${toldEvent(standing).title}`),
-            ` 일정이 이미 있습니다. 그 일의 금액이면 그 일정을 열어 ${standing.client_name ? '' : '거래처와 함께 '}적어 주시고, 다른 일이면 새로 등록해 주세요.`,
+            '📒 ',
+            bold(client),
+            `의 일은 하나씩 장부에 있고, 받을 돈은 모두 ${formatWon(claimOn(client).total)}입니다. 그 합계를 청구하시는 것이면 등록하지 않아도 됩니다. 다른 일이면 새로 등록해 주세요.`,
           ])
-        : paragraph([
-            reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
-            toned('muted', ' (직접 수정 또는 '),
-            bold('"응"'),
-            toned('muted', ' 입력 시 즉시 등록)'),
-          ]),
+        : standing
+          ? paragraph([
+              '📅 ',
+              bold(`${standing.start_date.slice(5)} ${toldEvent(standing).title}`),
+              ` 일정이 이미 있습니다. 그 일의 금액이면 그 일정을 열어 ${standing.client_name ? '' : '거래처와 함께 '}적어 주시고, 다른 일이면 새로 등록해 주세요.`,
+            ])
+          : paragraph([
+              reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
+              toned('muted', ' (직접 수정 또는 '),
+              bold('"응"'),
+              toned('muted', ' 입력 시 즉시 등록)'),
+            ]),
       {
         kind: 'fields',
         fields: [
@@ -163,10 +172,10 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
         {
           label: event.editedId
             ? '✅ 이대로 고치기'
-            : standing
+            : isDoubt
               ? '➕ 새 일정으로 등록'
               : '✅ 달력에 바로 등록',
-          look: standing ? 'ghost' : 'confirm',
+          look: isDoubt ? 'ghost' : 'confirm',
           action: 'commitEvent',
           args: { event },
         },
@@ -183,7 +192,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
     },
   );
   // A yes wouldn't say which of the two.
-  conversation.patch({ waiting: standing ? null : { type: 'event', messageId: id } });
+  conversation.patch({ waiting: isDoubt ? null : { type: 'event', messageId: id } });
   rememberClient(client, event.amount);
   return `일정 등록 확인 대기: ${event.date} ${event.title}`;
 }

@@ -58,14 +58,13 @@ const IS_BILL_OF_MONTH = new RegExp(
   `^(?:${TIME_OF_BILL}(?: ?(?:청구|정산|마감|합계|총액|대금))?|청구|정산|마감|합계|총액)$`,
 );
 
-/** A sum of jobs that are in the books, each with its own price. */
-function isBillOfMonth({ items }: PricedTitle, open: readonly { row: { date: string } }[]): boolean {
-  const [name = '', other] = items.map((item) => item.name);
-  if (other || !IS_BILL_OF_MONTH.test(name)) return false;
+/** Whether these words stand for the jobs of a month that are in the books, each with its own price. */
+export function billsJobsOfMonth(work: string, party: string): boolean {
+  if (!IS_BILL_OF_MONTH.test(work)) return false;
   const thisMonth = Number(today().slice(5, 7));
-  const named = /^\d+(?=월)/.exec(name)?.[0];
-  const month = named ? Number(named) : /^(?:지난|전월)/.test(name) ? thisMonth - 1 || 12 : thisMonth;
-  return open.some(({ row }) => Number(row.date.slice(5, 7)) === month);
+  const named = /^\d+(?=월)/.exec(work)?.[0];
+  const month = named ? Number(named) : /^(?:지난|전월)/.test(work) ? thisMonth - 1 || 12 : thisMonth;
+  return claimOn(party).open.some(({ row }) => Number(row.date.slice(5, 7)) === month);
 }
 
 /**
@@ -82,7 +81,7 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   const sums = modes.map((mode) => getQuoteVatBreakdown(rawSupplySum, mode).grandTotal);
   const areOf = ({ row }: (typeof open)[number], isSame: (name: string, open: string) => boolean) =>
     items.every(({ name }) => row.items.some((item) => isSame(name, item.name ?? '')));
-  if (isBillOfMonth(parse, open)) return true;
+  if (items.every(({ name }) => billsJobsOfMonth(name, vendorName))) return true;
   if (isPayment && open[0] && items.every(({ name }) => IS_ABOUT_JOB.test(name))) return true;
   if (!isPayment) return open.some((job) => sums.includes(job.row.totalAmount) && areOf(job, isVisitFor));
   return (

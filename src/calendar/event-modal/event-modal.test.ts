@@ -76,7 +76,9 @@ test('the form of a cost says before it is saved whether it will be owed', async
 
 test('the second click of a double click on a job does nothing in the form that the first one opened', async () => {
   const days = ['2026-03-09', '2026-03-11', '2026-03-13'];
-  const page = await openPage({ events: days.map((day) => anEvent({ id: day, title: day, start_date: day })) });
+  const page = await openPage({
+    events: days.map((day) => anEvent({ id: day, title: day, start_date: day })),
+  });
   for (const day of days) {
     await page.dblclick(`.day-cell[data-date="${day}"] >> text=${day}`);
     await page.waitForSelector('#event-modal', { state: 'visible' });
