@@ -125,7 +125,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
   const { mayPrice } = params;
   const standing =
     client && amount && mayPrice ? findJobToPrice(event.title, client, mayPrice, event.date) : undefined;
-  const isBilled = amount > 0 && billsJobsOfMonth(withoutClient(event.title, client), client);
+  const isBilled = amount > 0 && billsJobsOfMonth(withoutClient(event.title, client), client, [amount]);
   const isDoubt = standing !== undefined || isBilled;
   const { id } = say(
     'cal',
