@@ -183,7 +183,10 @@ test.each([
 test('a job keeps its place when that turns out to be no part of the client', () => {
   const title = '한솔관리 신정빌라 302호 수전 교체';
   const job = anEvent({ title, client_name: '한솔관리 신정빌라 302호' });
-  expect(renamedEvent(job, '한솔관리 신정빌라 302호', '한솔관리')).toMatchObject({ title, client_name: '한솔관리' });
+  expect(renamedEvent(job, '한솔관리 신정빌라 302호', '한솔관리')).toMatchObject({
+    title,
+    client_name: '한솔관리',
+  });
 });
 
 test('what a device has entered before it hears that a colleague renamed the client moves along', async () => {
