@@ -145,7 +145,13 @@ function cutBetween(title: string, spans: readonly Found[], first: Amount, secon
     next &&
     !separators.length &&
     (isProductOrSpecWord(word) || (isSupply(word) && work !== undefined && isProductOrSpecWord(work)));
-  return isNext && hasProduct(words.slice(0, first.start)) ? first.end + next.index : undefined;
+  if (!isNext || !hasProduct(words.slice(0, first.start))) return undefined;
+  const start = first.end + next.index;
+  // "3층 도장 50만원 4층 도장 60만원": where the next work is done belongs to it.
+  const place = spans.find(
+    (span) => span.kind === 'code' && span.code === 'address' && span.start >= first.end && span.end <= start,
+  );
+  return place?.start ?? start;
 }
 
 /** What may stand between a price and the same price again: "개당 3만원씩 해서 6만원". */

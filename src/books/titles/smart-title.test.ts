@@ -212,6 +212,13 @@ test.each([
   });
 });
 
+test('the floor or door behind a price belongs to the next work', () => {
+  expect(read('하늘카페 3층 도장 50만원 4층 도장 60만원')).toMatchObject({
+    rawSupplySum: 1_100_000,
+    items: [{ name: '3층 도장' }, { name: '4층 도장' }],
+  });
+});
+
 test('priced parts between plus signs are items of their own, without the repeated client', () => {
   expect(read('가나상사 현수막 5만원 + 가나상사 배너 2개 개당 3만원 + VAT')).toMatchObject({
     vendorName: '가나상사',
