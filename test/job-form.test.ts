@@ -362,14 +362,16 @@ test.each([
   ['하늘카페 간판 33만원 완납', 'none'],
   ['하늘카페 간판 33만원 카드결제 계산서 발행', 'none'],
   ['하늘카페 간판 33만원 선금 10만원 카드결제', 'none'],
+  ['하늘카페 간판 33만원 계산서 발행 완료', 'issued'],
+  ['하늘카페 간판 33만원 계산서 발행 예정', 'none'],
 ])('"%s" has the proof "%s", also when it is said later, and its copy has none', async (title, proof) => {
   openJob();
   eventDraft.set({ title });
   await saveEventFromModal();
   openJob();
-  eventDraft.set({ title: title.replace(/ (?:선금|카드결제|현금|완납).*/, '') });
+  eventDraft.set({ title: title.replace(/ (?:선금|카드결제|현금|완납|계산서).*/, '') });
   await saveEventFromModal();
-  const later = state.events.find(({ payment_status }) => payment_status === 'unpaid')!;
+  const later = state.events.find((job) => job.title !== title)!;
   openJob(later.id);
   eventDraft.set({ title });
   await saveEventFromModal();
@@ -377,8 +379,8 @@ test.each([
   expect(quickEvent(title).tax_invoice_status ?? 'none').toBe(proof);
   await duplicateEvent(later.id);
   await saveEventFromModal();
-  expect(state.events.filter(({ tax_invoice_status }) => tax_invoice_status === 'card')).toHaveLength(
-    proof === 'card' ? 2 : 0,
+  expect(state.events.filter(({ tax_invoice_status }) => tax_invoice_status !== 'none')).toHaveLength(
+    proof === 'none' ? 0 : 2,
   );
 });
 

@@ -38,7 +38,7 @@ const ROLES: [AmountRole, string][] = [
   ['total', '총액 총 합계 총합계 총계 합 도합 전체 합쳐서 다해서 다합쳐 합계금액 총금액 토탈 TOTAL 일금 ='],
   ['supply', '공급가액 공급가 공급가격'],
   ['vat', '부가세 부가가치세 세액 VAT'],
-  ['deposit', `${DEPOSITS} 선입금 중도금 받은\\s?돈 받은\\s?금액 입금액`],
+  ['deposit', `${DEPOSITS} 선입금 (?<=\\d[백천만원]\\D*)선불 중도금 받은\\s?돈 받은\\s?금액 입금액`],
   ['balance', '잔금 잔액 미수 미수금 외상 외상값 미입금 이월 남은\\s?돈 남은\\s?금액'],
   // 할인가 is the price that remains.
   ['discount', '할인(?!가) 네고 에누리 DC'],
@@ -99,7 +99,7 @@ const TAIL = new RegExp(
 const COUNTED = new RegExp(String.raw`^\s?(?:${COUNTER}${WORD_END}|%)`, 'i');
 /** What people write right behind a sum, without a space. */
 const MONEY_VERBS = oneOf(
-  `입금 송금 이체 결제 현금 카드 받음 받기 받을 받았 줌 지급 청구 견적 예정 ${DEPOSITS} 잔금 할인 이상 이하 미만`,
+  `입금 송금 이체 결제 현금 카드 받음 받기 받을 받았 줌 지급 청구 견적 예정 ${DEPOSITS} 잔금 할인 이상 이하 미만 부가세 부별 부포 VAT 계산서 세금계산서`,
 );
 const STANDS_ALONE = new RegExp(String.raw`^(?:${WORD_END}|${MONEY_VERBS}|\s?[*x×/])`, 'i');
 /** Between two sums it makes a range, of which none is the price. */

@@ -64,6 +64,12 @@ function indexOf(names: readonly string[]): Index {
   for (const name of names) add(keyOf(withoutLegalForm(name).replace(/[()]/g, '')), name);
   // And as often before the name: "판교 김영수".
   for (const name of names) add(keyOf(withoutLegalForm(name).replace(/^(.+)\((.+)\)\s*$/, '$2$1')), name);
+  // A branch too, and either way without its 점: "김밥나라 역삼", "역삼 김밥나라".
+  for (const name of names) {
+    const [, firm = '', branch = ''] = /^(.+) ([가-힣]{2,})점$/.exec(withoutLegalForm(name).trim()) ?? [];
+    add(keyOf(firm && firm + branch), name);
+    add(keyOf(branch && branch + firm), name);
+  }
   const byBeginning = new Map<string, string[]>();
   for (const key of byKey.keys()) {
     const keys = byBeginning.get(key.slice(0, 2));

@@ -43,7 +43,10 @@ const WORDINGS: [VatMode, string][] = [
 ];
 const PATTERNS = WORDINGS.map(
   ([mode, wording]) =>
-    [mode, new RegExp(`(?:(?<![가-힣A-Za-z])|(?=\\+))(?:${wording})${WORD_END}`, 'gi')] as const,
+    [
+      mode,
+      new RegExp(`(?:(?<![가-힣A-Za-z])|(?<=\\d[십백천만억]?원?)|(?=\\+))(?:${wording})${WORD_END}`, 'gi'),
+    ] as const,
 );
 
 export function findVat(typed: string, seen: readonly Span[] = []): Vat[] {

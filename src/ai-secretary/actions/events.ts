@@ -13,7 +13,7 @@ import { isLedgerDocument } from '../../books/rules/classify';
 import { claimOn } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
-import { withCardSlip } from '../../books/titles/payment-method';
+import { withProofOfTitle } from '../../books/titles/payment-method';
 import { receivedOf } from '../../books/titles/smart-title';
 import { clientOfTitle, visitedClientIn, withoutClient } from '../../books/titles/title-client';
 import { canEditEvent, mayWriteInScope } from '../../books/visibility';
@@ -253,7 +253,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const status = received ? statusOfPayment(received, total) : paymentStatus;
   const booked = withJobMoney(job, { total, received, status, vatMode: vatModeFor(event, party) });
   // A price that the card didn't show isn't read from the title now.
-  const priced = amount > 0 ? withCardSlip(applyAutoSalesLedgerAndStrictUnpaid(booked)) : booked;
+  const priced = amount > 0 ? withProofOfTitle(applyAutoSalesLedgerAndStrictUnpaid(booked)) : booked;
   if ((await commitRows({ cal_events: saveWithSettlement(priced) }, { append: !edited })) === 'failed') {
     closeButtons(id, `⚠️ ${NOT_SAVED_YET}`);
     showToast(`일정 등록 오류: ${NOT_SAVED_YET}`, 'error');

@@ -96,8 +96,11 @@ const JOINED = new RegExp(
   String.raw`(?=${JOINED_DAY}|${PART})(${JOINED_DAY})?(${PART}?(?!24)\d{1,2}시(?!간)(?:\d{1,2}분|반)?(?:(?:까지|부터|에|쯤|경|이후|전|으?로)(?![가-힣]))?)`,
   'g',
 );
+/** 내일오전 */
+const DAY_AND_PART = new RegExp(`(?<![가-힣])(${JOINED_DAY})(${PART})(?=에?(?![가-힣]))`, 'g');
 /** 미소치과내일2시실측, 금요일3시청담헤어 */
-const separated = (title: string) => collapseSpaces(title.replace(JOINED, ' $1 $2 '));
+const separated = (title: string) =>
+  collapseSpaces(title.replace(JOINED, ' $1 $2 ').replace(DAY_AND_PART, '$1 $2'));
 
 /**
  * A title whose day and time are put where they belong: on its day, one with 내일 in it would name the next one. `said`

@@ -5,6 +5,7 @@ import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   FIRM_KIND,
   isFirmKind,
+  isNobody,
   isPlace,
   isProductOrSpecWord,
   isSupply,
@@ -23,6 +24,8 @@ const INSIDE = String.raw`(?:같은 )?건물|상가|지하|(?:지하 ?)?\d+층`;
 const BEHIND_PLACE = new RegExp(`^(?<place>(?:(?:${BESIDE}|${INSIDE}) )+)(?:새로 [^ ]+ )?(?<other>[^ ()]+)`);
 /** "2층 학원 임대 현수막" is for whoever lets the rooms. */
 const IS_TO_LET = /^ (?:임대|매매|분양|자리)(?![가-힣])/;
+/** 하늘카페 옆 행운복권 간판 */
+const OWN_SIGN = /^ [^ ()]*(?:간판|현판)/;
 const IS_INSIDE = new RegExp(`^(?:(?:${INSIDE}) )+$`);
 const NEXT_DOOR = /^(?:옆|앞|뒷|윗|아랫)집(?= )/;
 /** "미용실 간판 (하늘카페 옆)" */
@@ -32,8 +35,8 @@ const APART =
   '형수|형님?|누님|누나|(?:남|여)?동생|처남|처형|처제|매형|매제|사촌|조카|친구|후배|선배|지인|건물주|집주인';
 const AT_HOME =
   '아들|딸|사모님?|와이프|부인|남편|어머님?|어머니|아버님?|아버지|부모님?|사위|며느리|언니|오빠|이모|고모|삼촌';
-const RELATIVE = new RegExp(`^(?<kin>(?:${APART}|${AT_HOME})님?)네? (?<other>[^ ()]+)`);
-const IS_APART = new RegExp(`^(?:${APART})님?$`);
+const RELATIVE = new RegExp(`^(?<kin>(?:${APART}|${AT_HOME})(?:님|분)?)네? (?<other>[^ ()]+)`);
+const IS_APART = new RegExp(`^(?:${APART})(?:님|분)?$`);
 const INTRODUCED = /^소개(?:(?:로|한|해준|받은)(?: ?온)?)? ([^ ()]+)/;
 
 /** What has a canteen, a library or wards of its own. */
@@ -45,6 +48,7 @@ const GOODS_TOO =
 const WORKPLACE = /^(?:가게|집|댁|사무실|회사|공장|매장|점포)$/;
 
 const isSomebody = (word: string) => PERSON.test(word) || isFullName(word) || isShop(word);
+const isUnknown = (word: string) => !(isNobody(word) || isProductOrSpecWord(word) || /^\d/.test(word));
 
 /** How much of the words behind a party's name tells of somebody else, and who that is. */
 function otherBehind(party: string, rest: string): { length: number; name?: string } | undefined {
@@ -60,9 +64,9 @@ function otherBehind(party: string, rest: string): { length: number; name?: stri
         party.endsWith(other) ||
         GOODS_TOO.test(other) ||
         IS_TO_LET.test(rest.slice(beside[0].length)));
-    // What is across the street is nobody's own.
+    // What is across the street is nobody's own, and whoever has a sign of his own is no part of the shop beside him.
     const isAcross =
-      /(?:건너|맞은)편/.test(place) &&
+      (/(?:건너|맞은)편/.test(place) || (!isInside && OWN_SIGN.test(rest.slice(beside[0].length)))) &&
       !(isProductOrSpecWord(other) || isPlace(other) || isSupply(other) || /^\d/.test(other));
     const isNamed = (isShop(other) || isAcross) && !isAnyShop(other) && !PERSON.test(other);
     const isOther = isShop(other) || isAcross || (!isInside && (PERSON.test(other) || other === '가게'));
@@ -83,7 +87,7 @@ function otherBehind(party: string, rest: string): { length: number; name?: stri
       : undefined;
   }
   const [said = '', other = ''] = INTRODUCED.exec(rest) ?? [];
-  return isSomebody(other)
+  return isSomebody(other) || (isUnknown(other) && OWN_SIGN.test(rest.slice(said.length)))
     ? { length: said.length, ...(!isAnyShop(other) && !WORKPLACE.test(other) && { name: other }) }
     : undefined;
 }

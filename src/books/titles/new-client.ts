@@ -2,6 +2,7 @@
 import { today } from '../../core/values/dates';
 import { findCodes } from '../../korean/codes';
 import { findDays } from '../../korean/days';
+import { districtsBefore } from '../../korean/districts';
 import { withoutLegalForm } from '../../korean/parties';
 import { findQuantities } from '../../korean/quantities';
 import { findSizes } from '../../korean/sizes';
@@ -15,6 +16,7 @@ import {
   isProductOrSpecWord,
   isProductWord,
   isSupply,
+  isWorkWord,
   PERSON,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
@@ -28,10 +30,15 @@ const NO_CLIENT =
 
 const INTRODUCTION = /^(?:새|첫|신규)\s?(?:손님|고객|거래처)(?:님|분)?[\s:,]+/;
 
+/** "새로 생긴 하나약국", "이번에 오픈한 하나약국" */
+const SINCE_WHEN = /^(?:새로|이번에|최근에?|얼마\s?전에?)\s?[가-힣]*[긴한온연된](?= \S+ \S)/;
+
 /** "새 손님 김영수 도배", "손님 명함 3만원"; but "손님 대기실 간판" says where the sign hangs. */
 export const withoutIntroduction = (title: string) =>
   title
     .replace(INTRODUCTION, '')
+    .replace(SINCE_WHEN, '')
+    .trimStart()
     .replace(/^(?:현금|단골|동네)?\s?손님\s+(\S+)/, (typed, next: string) =>
       isProductWord(next) ? next : typed,
     );
@@ -137,6 +144,27 @@ function nameBehind([first = '', second = '', third]: readonly string[]): string
     : '';
 }
 
+/** 신축빌라, but not 도배 and the 사는 of "일산 사는 처남" */
+const mayBeName = (word: string) =>
+  !(
+    isNobody(word) ||
+    isProductOrSpecWord(word) ||
+    isSupply(word) ||
+    isWorkWord(word) ||
+    NO_CLIENT.test(word)
+  ) && !/[가-힣]는$/.test(word);
+
+/** "연남동 수제버거 간판", "수원 영통 빵굽는마을 간판": where a shop is is never its whole name, and alone no name at all. */
+function nameInDistrict(words: readonly string[]): string | undefined {
+  const at = districtsBefore(words);
+  if (!at) return undefined;
+  const [name = '', next, work] = words.slice(at);
+  if (!next || !mayBeName(name)) return '';
+  // 제주 감귤창고 카페
+  const kind = work && isFirmKind(next) ? [next] : [];
+  return [...words.slice(0, at), name.replace(PARTICLE, ''), ...kind].join(' ');
+}
+
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
 export function guessNewClient(text: string): string {
   // 만원 김밥집
@@ -181,7 +209,8 @@ export function guessNewClient(text: string): string {
     !isSite(first, second);
   const isDepartment = third && OFFICE.test(first) && DEPARTMENT.test(second);
   if (isBranch || isDepartment) return `${first} ${second}`;
-  return nameBehind(words) || (ADDRESSED_NAME.exec(first)?.[1] ?? first.replace(PARTICLE, ''));
+  const shop = nameBehind(words) || nameInDistrict(words);
+  return shop ?? ADDRESSED_NAME.exec(first)?.[1] ?? first.replace(PARTICLE, '');
 }
 
 const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);

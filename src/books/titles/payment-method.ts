@@ -8,11 +8,17 @@ import type { EnrichedStatement } from '../rules/types';
 /** "간판 33만원 카드결제": the slip proves that sale, unless the title speaks of an invoice. */
 export const saysCardSlip = (title: string) => methodInTitle(title) === '카드' && !/계산서/.test(title);
 
-/** For a job whose title alone says that it is paid. */
-export const withCardSlip = (job: CalendarEvent): CalendarEvent =>
-  job.payment_status === 'paid' && saysCardSlip(job.title ?? '')
-    ? { ...job, tax_invoice_status: 'card' }
-    : job;
+const INVOICED =
+  /계산서\s?(?:발행\s?)?(?:완료|[함됨]|했\S*|됐\S*|끊(?:음|었\S*)|끊어\s?[줌줬드]\S*)(?![가-힣]|\s*(?:이?후|뒤|시|전|예정|요청)(?![가-힣]))/;
+/** "현수막 11만원 계산서 발행 완료": a second invoice would tax the sale twice. */
+export const saysInvoiced = (title: string) => INVOICED.test(title);
+
+/** The card slip or the invoice that a sale has by its title alone. */
+export function withProofOfTitle(job: CalendarEvent): CalendarEvent {
+  const title = job.title ?? '';
+  if (job.payment_status === 'paid' && saysCardSlip(title)) return { ...job, tax_invoice_status: 'card' };
+  return job.amount && saysInvoiced(title) ? { ...job, tax_invoice_status: 'issued' } : job;
+}
 
 /** What was chosen, else what the title says. That was the first payment. */
 export function methodOfPayment(row: EnrichedStatement, isFirst: boolean): PaymentMethod | undefined {

@@ -73,10 +73,11 @@ const PORTIONS = new RegExp(
 );
 const HOW_AND_WHEN = new RegExp(String.raw`^(?:(?:${NOW}|${MEANS})\s*)*$`);
 
-/** "절반 카드", "반 선불" */
-const MOVED_SO = new RegExp(String.raw`^(?:${METHOD}|선불|선?결제|선입금)(?=\s*(?:$|[()\],/]|${PORTION}))`);
+/** "절반 카드" */
+const MOVED_SO = new RegExp(String.raw`^(?:${METHOD}|결제)(?=\s*(?:$|[()\],/]|${PORTION}))`);
 
-const METHOD_NAMED = new RegExp(`^${METHOD}(?![가-힣])`);
+/** "반은 현금 준대", "반은 선불": how and when it is to be paid. */
+const AGREED_SO = new RegExp(`^(?:${METHOD}|선불|선결제|선입금)(?:로|으로)?(?![가-힣])`);
 
 /** "선금 50% 받음", "절반 입금", "입금 50%": the part of a price that has come in, whatever it comes to. */
 export function portionsIn(text: string): PaymentNote[] {
@@ -90,8 +91,7 @@ export function portionsIn(text: string): PaymentNote[] {
     const named = MOVED_SO.exec(text.slice(until))?.[0].length;
     const next = moves.find(({ start }) => start >= until && HOW_AND_WHEN.test(text.slice(until, start)));
     const former = moves.findLast(({ end }) => end <= index && !text.slice(end, index).trim());
-    // "반은 현금 준대"
-    const open = named || next || former ? undefined : METHOD_NAMED.exec(text.slice(until))?.[0].length;
+    const open = named || next || former ? undefined : AGREED_SO.exec(text.slice(until))?.[0].length;
     if (open) return [{ kind: 'payment', start: index, end: until + open, says: 'part' }];
     const move = next ?? (named ? { start: until, end: until + named } : former);
     if (!move || NOT_BEFORE.test(text.slice(0, index))) return [];
@@ -215,8 +215,11 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
         says: 'to-come',
       };
     const part = PART_BEFORE.exec(before)?.[0];
-    const says = part || PART_AFTER.test(after) ? 'part' : hasCome ? 'come' : 'may-come';
-    return { kind: 'payment', start: start - (part?.length ?? 0), end, says };
+    const behind = PART_AFTER.exec(after)?.[0];
+    const says = part || behind ? 'part' : hasCome ? 'come' : 'may-come';
+    // The 35 of "38만원 (현금 35)" is no part of the work.
+    const figure = behind && /\d$/.test(behind) ? behind.length : 0;
+    return { kind: 'payment', start: start - (part?.length ?? 0), end: end + figure, says };
   });
   const [receipt] = notes[0] ? [] : text.matchAll(CASH_RECEIPT);
   if (!receipt || !words.includes(SUM)) return notes;

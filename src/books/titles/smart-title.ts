@@ -105,6 +105,10 @@ const HIRED =
 const HAS_SENT = /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
 const HIRED_ALONE =
   /^(?:크레인|스카이|용역|목수|도배사|(?:타일|미장|용접|도장|배관|조|기)공|전기기사|인부|일꾼|알바)$|(?:가공|운송|숙박|교통|간식|접대)비$/;
+const isHired = (words: string) =>
+  HIRED.test(words) ||
+  HIRED_ALONE.test(words) ||
+  words.split(' ').every((word) => isSupply(word) && !isMaterial(word));
 /** 모텔비 */
 const IS_FARE = new RegExp(`^${FIRM_KIND}비$`);
 /** Of a sign only the firm needs the 원단. */
@@ -251,6 +255,9 @@ export const parseScheduleSmartTitle = command(
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
     if (isOnlySupplier(vendor.name) && !INSTALLS.test(tags + words)) return { hasPrice: false };
     if (isBoughtAt(vendor.name, withoutClient(words, vendor.name))) return { hasPrice: false };
+    // "토너 6만원 쿠팡"
+    if (isNoParty(explicit) && !vendor.exists && isBoughtAt(behind.replace(/에서$/, ''), words))
+      return { hasPrice: false };
     // 목수 인건비 100만원: of somebody new, it is what he gets.
     if (!vendor.exists && isNoParty(explicit) && HIRED.test(words)) return { hasPrice: false };
     // "목공 인건비 40만원 보냄", "정소장 철거비 50만원 송금": who sent it to whom?
@@ -261,9 +268,15 @@ export const parseScheduleSmartTitle = command(
       HAS_SENT.test(nameless)
     )
       return { hasPrice: false };
-    if (!vendor.exists && isNoParty(explicit) && isOnlySupply(words)) return { hasPrice: false };
+    // "이대리 교통비 2만원" is what the firm gives him back.
+    const isExpense = isOnlySupply(words) || HIRED_ALONE.test(withoutClient(words, vendor.name));
+    if (!vendor.exists && isNoParty(explicit) && isExpense) return { hasPrice: false };
     // "장비대 30만원 하늘카페 현장" says where it was needed.
     if (isNoParty(explicit) && /현장(?:에서)?$/.test(words) && !hasProduct(words)) return { hasPrice: false };
+    // So does "용달비 4만원 하늘카페".
+    const isNamedBehind = vendor.exists && !knownClientIn(text.slice(0, parts[0].price.start));
+    if (isNoParty(explicit) && isNamedBehind && isHired(withoutClient(words, vendor.name)))
+      return { hasPrice: false };
     if (!vendor.name && isNoParty(explicit) && FEE.test(words)) return { hasPrice: false };
     // "다온상사 50만원" names a customer, "컴퓨터 120만원" what was bought.
     const isOnlyName =

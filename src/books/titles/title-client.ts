@@ -93,7 +93,11 @@ export function visitedClientIn(title: string): string {
 
 /** Whom a word may be short for, as 한빛 for 한빛건설: only the user can say so. */
 export const proposedClientsIn = (title: string): PartySpan[] =>
-  knownClientIn(title) ? [] : findParties(title, vendorNames()).filter(({ part }) => part);
+  knownClientIn(title)
+    ? []
+    : findParties(title, vendorNames()).filter(
+        ({ part, name }, at, all) => part && all.findIndex((other) => other.name === name) === at,
+      );
 
 export function clientOfTitle(text: string, explicitClient: string): TitleClient {
   if (!isNoParty(explicitClient)) return resolveCanonicalVendorName(explicitClient);

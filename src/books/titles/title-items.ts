@@ -79,6 +79,8 @@ const LISTED = /[가-힣\d]\s*[,/+]\s*[가-힣]|[가-힣\d](?:하고|이?랑)\s+
 
 const isIn = (part: Span) => (span: Span) => span.start >= part.start && span.end <= part.end;
 const isQuantity = (span: Found): span is Quantity => span.kind === 'quantity';
+/** "간판 외 2건" are three things. */
+const isOfOthers = (title: string, { start }: Span) => /\s외\s*$/.test(title.slice(0, start));
 
 /** Units that hold a number of pieces: "500매 건당 2만원" has no 500 of what costs 20,000. */
 const LOT = /^(?:건|박스|세트|SET|롤|통|타|묶음|권|곳|군데|개소|조)$/i;
@@ -131,7 +133,7 @@ export function itemOf(
   const own = spans.filter((span) => isIn(part)(span) && !hidden.some((other) => isIn(other)(span)));
   const sizes = own.filter(({ kind }) => kind === 'size');
   const sides = sizes.filter(({ start, end }) => SIDES.test(title.slice(start, end)));
-  const quantities = own.filter(isQuantity);
+  const quantities = own.filter(isQuantity).filter((span) => !isOfOthers(title, span));
   const last = quantityOf(part, title, quantities);
   // "4만원 3개" may cost 40,000 or 120,000; "명함 3만원 500매" is a lot.
   const isBehind = last && last.start >= price.end && last.value > 1 && last.value <= MAX_PIECES;

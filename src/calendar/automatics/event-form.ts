@@ -13,7 +13,7 @@ import { getLedgerData, hasOwnMoneyForm, isFreeOfCharge, ledgerSideOf } from '..
 import { withoutCopyMark } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { provesPayment } from '../../books/rules/payment';
-import { saysCardSlip } from '../../books/titles/payment-method';
+import { saysCardSlip, saysInvoiced } from '../../books/titles/payment-method';
 import { namesOffer } from '../../books/titles/priced-parts';
 import {
   LEADING_TAGS,
@@ -26,9 +26,8 @@ import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import type { VatMode } from '../../core/types';
-import { type Amount, findAmounts } from '../../korean/amounts';
+import { findAmounts } from '../../korean/amounts';
 import { phoneIn } from '../../korean/codes';
-import { wordsLeft } from '../../korean/text';
 import { findVat } from '../../korean/vat';
 import { findVerbs } from '../../korean/verbs';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
@@ -45,6 +44,7 @@ import {
   sourceOfForm,
 } from '../event-modal/open';
 import { isOfOpenJob, rowsOfTitle, sameRows } from './auto-sale';
+import { isOneDay } from './unbooked-price';
 
 /** The origins that these automatics give to the draft's fields. */
 export const TITLE = 'smart-title';
@@ -157,7 +157,13 @@ function setVatMode(vatMode: VatMode, origin: string): void {
 
 function preferredVatMode() {
   const { client, taxInvoiceStatus, paymentMethod, bizNumber } = eventDraft.get();
-  const signals = { taxInvoiceStatus, paymentMethod, clientBizNo: bizNumber };
+  // The price was typed together with the words about its invoice, and says itself whether the VAT is inside.
+  const isOfTitle = isFromTitle('taxInvoiceStatus');
+  const signals = {
+    ...(!isOfTitle && { taxInvoiceStatus }),
+    paymentMethod,
+    clientBizNo: bizNumber,
+  };
   return resolvePreferredQuoteVatModeForClient(client, signals);
 }
 
@@ -428,6 +434,19 @@ function followCard(): void {
     eventDraft.set({ taxInvoiceStatus: openedForm.get().taxInvoiceStatus }, 'initial');
 }
 
+/** "계산서 발행 완료" that is typed into the title of a sale. A copy has no invoice yet. */
+function followInvoice(): void {
+  const { title, amount, paymentStatus, taxInvoiceStatus } = eventDraft.get();
+  const opened = openedForm.get();
+  const isNews = saysInvoiced(title) && !saysInvoiced(opened.title);
+  const isIssued = isNews && amount > 0 && paymentStatus !== 'expense';
+  const origin = eventDraft.originOf('taxInvoiceStatus');
+  if (isIssued && origin !== 'user' && ['none', 'unissued'].includes(taxInvoiceStatus))
+    eventDraft.set({ taxInvoiceStatus: 'issued' }, TITLE);
+  else if (!isIssued && origin === TITLE)
+    eventDraft.set({ taxInvoiceStatus: opened.taxInvoiceStatus }, 'initial');
+}
+
 /** "카드결제 완료" and a cash receipt say of the whole price that it came in, unless somebody typed what did. */
 function followProofOfPayment(): void {
   const { amount, paidAmount, paymentStatus, taxInvoiceStatus } = eventDraft.get();
@@ -490,11 +509,6 @@ function followReceived(): void {
   else eventDraft.autofill(TITLE, { paidAmount: parse ? receivedFor(parse, amount, startDate) : 0 });
 }
 
-/** "박씨 일당 15만원" is one day's work, unless the title counts days or people. */
-const isOneDay = (title: string, sum: Amount) =>
-  /(?<![가-힣])일당/.test(title) &&
-  !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
-
 /** "시트 20만원 외상" was bought on account. "외상값 20만원" and "외상 20만원 송금" pay for an earlier purchase. */
 const isOnAccount = (title: string) =>
   /외상(?![값대금])/.test(title) && !findVerbs(title).some(({ verb }) => verb === 'pay');
@@ -546,6 +560,8 @@ function followDraft({ keys, origin }: DraftChange<EventForm>): void {
   if (!keys.includes('paidAmount') && !keys.includes('paymentStatus')) followReceived();
   if (['title', 'paymentMethod', 'paymentStatus'].some((key) => keys.includes(key as keyof EventForm)))
     followCard();
+  if (['title', 'amount', 'paymentStatus'].some((key) => keys.includes(key as keyof EventForm)))
+    followInvoice();
   if (keys.includes('taxInvoiceStatus') || keys.includes('amount')) followProofOfPayment();
   followOffer();
 }

@@ -2,6 +2,7 @@ import './title-banner.css';
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import type { PricedTitle } from '../../books/titles/smart-title';
+import { proposedClientsIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { VatMode } from '../../core/types';
@@ -93,6 +94,24 @@ function BranchButton() {
   );
 }
 
+/** "김밥나라 간판" may be for the 김밥나라 역삼점 whom the firm knows. */
+function ProposedClients({ isNewVendor }: PricedTitle) {
+  const { title } = useObservable(eventDraft);
+  if (!isNewVendor) return null;
+  return proposedClientsIn(title).map(({ name }) => (
+    <Button
+      key={name}
+      size="sm"
+      onClick={() => {
+        eventDraft.set({ client: name });
+        applyClientAutoFill(name);
+      }}
+    >
+      🏢 거래처: {name}
+    </Button>
+  ));
+}
+
 /** Says what the title was read as, and offers the other VAT mode. */
 export function SmartTitleBanner() {
   const { title } = useObservable(recognized);
@@ -126,6 +145,7 @@ export function SmartTitleBanner() {
         {cost && ` · ${cost}`}
       </span>
       <BranchButton />
+      <ProposedClients {...title} />
       {!isOverruled && (
         <Button size="sm" onClick={() => toggleSmartParsedVatQuick(isVatOnTop ? 'inclusive' : 'exclusive')}>
           {isVatOnTop

@@ -1,7 +1,7 @@
 /** A title's money that is not the job's amount, because it can't be told whose or what it is. */
 import { isWages } from '../../books/documents/carry-over';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import { isSupplier } from '../../books/party/directory';
+import { isOnlySupplier, isSupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { hasOwnMoneyForm, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { claimOn } from '../../books/rules/ledgers';
@@ -12,7 +12,7 @@ import { sumOfOwnCosts } from '../../books/titles/own-costs';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
 import { saysCardSlip } from '../../books/titles/payment-method';
 import { paymentNotesIn } from '../../books/titles/payment-note';
-import { isBill } from '../../books/titles/priced-parts';
+import { isBill, namesGoods } from '../../books/titles/priced-parts';
 import {
   type PriceOffer,
   parseScheduleSmartTitle,
@@ -25,7 +25,7 @@ import { clientOfTitle, namesSeveralClients } from '../../books/titles/title-cli
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { DEPOSIT, findAmounts, findFigures, hasSum } from '../../korean/amounts';
+import { type Amount, DEPOSIT, findAmounts, findFigures, hasSum } from '../../korean/amounts';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
@@ -44,6 +44,11 @@ const debtTo = (client: string) => (isSupplier(client) ? claimOn(client, false) 
 /** What the firm spends for a customer is a cost of his job, and no purchase from him. */
 export const isCostOfJob = ({ client }: Pick<EventForm, 'client'>) => client !== '' && !isSupplier(client);
 
+/** "박씨 일당 15만원" is one day's work, unless the title counts days or people. */
+export const isOneDay = (title: string, sum: Amount) =>
+  /(?<![가-힣])일당/.test(title) &&
+  !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
+
 /** The one sum of "한국유통 포맥스 12만원 매입" or "점심 24000 카드", which the firm seems to have spent. */
 function spentIn(title: string, client: string): number | undefined {
   const [sum, ...more] = findAmounts(title);
@@ -51,13 +56,19 @@ function spentIn(title: string, client: string): number | undefined {
     findVerbs(title).some(
       ({ verb, mood, isNegated }) => verb === told && (mood === 'done' || mood === 'noun') && !isNegated,
     );
-  const isOnAccount = isSupplier(client) && /외상(?![값대금])/.test(title) && !tells('pay');
-  const isBought = /매입/.test(title) || tells('buy') || isOnAccount;
+  const isAccount = /외상/.test(title);
+  // What was bought on account is in the books since then, or should be.
+  if (isAccount && tells('pay')) return undefined;
+  const isOnAccount = isSupplier(client) && /외상(?![값대금])/.test(title);
+  // "한국유통 포맥스 12만원": whoever only sells to the firm is paid for goods.
+  const isGoods = isOnlySupplier(client) && namesGoods(wordsLeft(title, sum ? [sum] : []));
+  const isBought = /매입/.test(title) || tells('buy') || isOnAccount || isGoods;
   // What is sent to somebody who is owed money needn't be for anything new.
   const isPaid = (tells('pay') || saysCardSlip(title)) && !namesStage(title) && !debtTo(client)?.total;
   const isSpent = isBill(title) || (!isCostOfJob({ client }) && (isBought || isPaid));
   // Of "목수 2명 일당 25만원씩" the sum is what one man gets for a day.
-  const isOfEach = sum?.per || (isWages(title) && findQuantities(title).length > 0);
+  const isOfEach =
+    (sum?.per && !isOneDay(title, sum)) || (isWages(title) && findQuantities(title).length > 0);
   return isSpent && !more.length && !isOfEach ? sum?.value : undefined;
 }
 
@@ -100,11 +111,23 @@ function mayNameMoney(title: string): boolean {
   );
 }
 
+/** What the firm seems to have spent, and where. */
+interface Spending {
+  sum: number;
+  seller: string;
+}
+
 interface UnbookedPrice {
   text: string;
   offer?: PriceOffer;
-  /** What the firm seems to have spent, and where. */
-  spent?: { sum: number; seller: string } | undefined;
+  spent?: Spending | undefined;
+}
+
+export function spendingIn(title: string, client: string): Spending | undefined {
+  const sum = spentIn(title, client);
+  // "박씨 일당 15만원" is paid on the day.
+  const seller = client || (isWages(title) ? '' : sellerIn(title));
+  return sum ? { sum, seller } : undefined;
 }
 
 export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
@@ -134,11 +157,7 @@ export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
     };
   const isCost = findAmounts(title).some(({ value }) => value === form.expenseAmount);
   if (!mayNameMoney(title) || isCost) return undefined;
-  const sum = spentIn(title, client);
-  return {
-    text: whatToDo(title, client),
-    spent: sum ? { sum, seller: client || sellerIn(title) } : undefined,
-  };
+  return { text: whatToDo(title, client), spent: spendingIn(title, client) };
 }
 
 /** A stored job keeps its amount when the title comes to say something else. */

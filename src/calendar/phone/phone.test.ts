@@ -9,6 +9,7 @@ import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
 import { describeQuickEvent, noteOnUnbookedMoney, quickEvent, saveMobileQuickEvent } from './quick-add';
 import { offeredCollection } from './quick-collection';
+import { describeExpense, offeredExpense } from './quick-expense';
 
 test.each([
   [-70, 30, 1],
@@ -167,6 +168,29 @@ test.each([
   expect(offeredCollection(line)?.amount).toBe(amount);
   state.currentUser = USERS.staff;
   expect(offeredCollection(line), 'to an employee').toBeUndefined();
+});
+
+test.each([
+  ['대성목재 합판 10장 45만원 외상', '대성목재 지출 450,000원', 0],
+  ['대성목재 합판 10장 45만원 카드', '대성목재 지출 450,000원', 450_000],
+  ['점심 3만2천원', '지출 32,000원', 32_000],
+  ['을지로 조명 사옴 8만원', '지출 80,000원', 80_000],
+  ['박씨 일당 15만원', '지출 150,000원', 150_000],
+  ['내일 점심 3만2천원', undefined, 0],
+  ['하늘카페 배너 5만원', undefined, 0],
+  ['대성목재 방문', undefined, 0],
+])('"%s" offers to book "%s", of which %i is paid', (line, said, paid) => {
+  state.currentUser = USERS.admin;
+  state.clients = [aClient(), aClient({ id: 's', client_name: '대성목재', grade: 'partner' })];
+  state.events = [];
+  announceAllRows();
+  const expense = offeredExpense(line);
+  if (!said || !expense) return expect(expense).toBe(said);
+  expect(describeExpense(expense)).toContain(said);
+  expect(describeExpense(expense).includes('아직 안 준 돈')).toBe(!paid);
+  expect(expense).toMatchObject({ payment_status: 'expense', amount: 0, paid_amount: paid });
+  state.currentUser = USERS.staff;
+  expect(offeredExpense(line), 'to an employee').toBeUndefined();
 });
 
 test('a viewer adds nothing for everybody, and nobody adds nothing', async () => {

@@ -7,7 +7,7 @@ import { getLedgerData } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { takeAppointment } from '../../books/titles/appointment';
-import { withCardSlip } from '../../books/titles/payment-method';
+import { withProofOfTitle } from '../../books/titles/payment-method';
 import { isBill } from '../../books/titles/priced-parts';
 import {
   depositsIn,
@@ -82,10 +82,13 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
   const sale = parse.hasPrice ? applyAutoSalesLedgerAndStrictUnpaid(event) : event;
   const received = parse.hasPrice ? receivedFor(parse, sale.amount ?? 0, start) : 0;
   const job = received
-    ? withCardSlip(withJobMoney(sale, { status: statusOfPayment(received, sale.amount!), received }))
+    ? withJobMoney(sale, { status: statusOfPayment(received, sale.amount!), received })
     : sale;
   // Also of an employee's job, for whom no price is booked.
-  return withContact({ ...job, client_name: job.client_name || visitedClientIn(title) }, line);
+  return withContact(
+    { ...withProofOfTitle(job), client_name: job.client_name || visitedClientIn(title) },
+    line,
+  );
 }
 
 /** A figure that may be the price. It counts once the user says so. */
@@ -131,7 +134,8 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
   // "배너 5만원" for a client who is invoiced: the sum isn't the one that was typed.
   const onTop = job.vat_included ? ' (부가세 더함)' : '';
   const money = amount ? `💰 ${formatWon(amount)}${onTop} ${paid}` : hasSum(title) && unbooked;
-  return [when && `⏰ ${when}`, client, money].filter(Boolean).join(' · ');
+  const invoice = job.tax_invoice_status === 'issued' && '🧾 세금계산서 발행완료';
+  return [when && `⏰ ${when}`, client, money, invoice].filter(Boolean).join(' · ');
 }
 
 /**

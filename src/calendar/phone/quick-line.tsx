@@ -11,6 +11,7 @@ import {
   saveMobileQuickEvent,
 } from './quick-add';
 import { bookCollection, describeCollection, offeredCollection } from './quick-collection';
+import { bookExpense, describeExpense, offeredExpense } from './quick-expense';
 
 const INPUT = 'm-quick-evt-input';
 
@@ -41,6 +42,7 @@ export function QuickLine() {
   const read = describeQuickEvent(text, category);
   const offer = offeredPrice(text, category);
   const collection = offeredCollection(text, category);
+  const expense = offeredExpense(text, category);
   const marked = categoryOf(text, category);
   const categories = useRef<HTMLDivElement>(null);
   // The row is wider than a phone, and the mark says how the job will be saved.
@@ -85,6 +87,15 @@ export function QuickLine() {
           onClick={() => bookCollection(collection, text) && quickLine.set({ text: '' })}
         >
           💵 {describeCollection(collection)}
+        </Button>
+      )}
+      {expense && (
+        <Button
+          id="m-quick-spend"
+          size="sm"
+          onClick={() => bookExpense(expense) && quickLine.set({ text: '' })}
+        >
+          💸 {describeExpense(expense)}
         </Button>
       )}
       <div class="m-row">
