@@ -2,11 +2,18 @@ import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { booksOf } from '../../../test/ledger';
 import { getPartyLedger } from '../../books/rules/ledgers';
-import { memoForParty } from './lines';
+import { itemLinesOf, memoForParty, summaryName } from './lines';
 
 test('headquarters read for which branch each job was', () => {
   const job = (title: string) => anEvent({ title, client_name: '(주)하늘카페', amount: 100_000 });
   booksOf(job('하늘카페 합정점 간판'), job('(주)하늘카페 2호점 배너'), job('하늘카페 명함'));
   const memos = getPartyLedger('(주)하늘카페', true).map(memoForParty);
   expect(memos.toSorted()).toEqual(['', '2호점', '합정점']);
+});
+
+test('a job that was billed without rows is listed by its work, without the notes in its title', () => {
+  const title = '[시공/설치] 하늘카페 간판 교체 (급함, 사장님 깐깐함)';
+  booksOf(anEvent({ title, client_name: '하늘카페', amount: 850_000 }));
+  const [row] = getPartyLedger('하늘카페', true);
+  expect([itemLinesOf(row!)[0]!.name, summaryName(row!)]).toEqual(['간판 교체', '간판 교체']);
 });

@@ -1,9 +1,11 @@
 /** The item lines of statements, as the reports list and group them. */
 
+import { customerViewOf } from '../../books/customer-view';
 import { adjustmentName } from '../../books/documents/totals';
 import { eventVatMode } from '../../books/quotes/event-quote';
 import { fromTotal, invoicedTogether, sumOf, toNumber } from '../../books/rules/amounts';
-import { isVoucherRow } from '../../books/rules/details';
+import { isLedgerDocument } from '../../books/rules/classify';
+import { isVoucherRow, titleWithoutTag } from '../../books/rules/details';
 import { provesPayment } from '../../books/rules/payment';
 import { isBilledInStages } from '../../books/rules/stages';
 import type { EnrichedStatement, StatementDetails } from '../../books/rules/types';
@@ -87,12 +89,19 @@ function adjustmentOf(row: EnrichedStatement, lines: readonly ItemLine[]): ItemL
   ];
 }
 
+/** A job that was billed without rows has a single one, which is called by its title: with its price and the firm's remarks. */
+function nameOnPaper(row: StatementDetails, name: string): string {
+  const isTitle = name === row.title || name === titleWithoutTag(row.title);
+  const isOfJob = isTitle && !isLedgerDocument(row.rawEvent);
+  return cleanErpPrintItemName(isOfJob ? customerViewOf(row.rawEvent).title : name);
+}
+
 export function itemLinesOf(row: EnrichedStatement, nameOfNameless = row.title): ItemLine[] {
   const amounts = amountsOf(row);
   const lines = row.items.map((item, index) => ({
     date: row.date,
     party: row.vendorName,
-    name: cleanErpPrintItemName(item.name || nameOfNameless),
+    name: nameOnPaper(row, item.name || nameOfNameless),
     spec: String(item.spec ?? '')
       .trim()
       .replace(/^1 ?식$/, ''),
@@ -108,7 +117,7 @@ const withoutVouchers = (rows: readonly EnrichedStatement[]) => rows.filter((row
 
 export const summaryName = (row: EnrichedStatement, fallback = '') =>
   andOthers(
-    cleanErpPrintItemName(row.items[0]?.name || row.projectMemo || row.title || fallback),
+    nameOnPaper(row, row.items[0]?.name || row.projectMemo || row.title || fallback),
     row.items.length,
   );
 

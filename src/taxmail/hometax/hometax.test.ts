@@ -188,8 +188,11 @@ test('an invoice states its prices without the VAT that they hold', () => {
   expect(invoice!.itemLines).toMatchObject([{ qty: 2, unitPrice: 50_000, supply: 100_000, vat: 10_000 }]);
 });
 
-test('an invoice names the work of a copied job, and not that it was copied', () => {
-  const job = anEvent({ title: '[납품] 하늘카페 배너 거치대 (복제)', client_name: '하늘카페' });
+test('an invoice names the work of a copied job, and neither that it was copied nor a note in its title', () => {
+  const job = anEvent({
+    title: '[납품] 하늘카페 배너 거치대 (급함, 전화할 것) (복제)',
+    client_name: '하늘카페',
+  });
   booksOf(withJobMoney(job, { total: 44_000 }));
   const options = { month: '', groupByVendor: false, mergeAllMonths: false };
   const [invoice] = buildInvoices(buildAllEnrichedPsmStatements(true), options);

@@ -1,5 +1,6 @@
 /** Statements as tax invoices: one each, one per party and month, or one per party. */
 
+import { customerViewOf } from '../../books/customer-view';
 import { noteForCustomer } from '../../books/documents/customer-note';
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { getPartyMasterConfig, getVendorExtraMeta } from '../../books/party/master';
@@ -10,8 +11,6 @@ import type { QuoteItem } from '../../core/types';
 import { isMonth, lastDayOf, monthOf, today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
 import { amountsOf, priceWithoutVat } from '../../reports/documents/lines';
-import { cleanScheduleTitleToItemName } from '../../smartinput/history/events';
-
 import { DEFAULT_ITEM_LABEL, type HometaxExportRow, type HometaxItemLine } from '../workbook/invoice-rows';
 
 export interface InvoiceOptions {
@@ -49,10 +48,10 @@ function lookupVendorInfo(vendorName: string) {
 /** The invoice date of a month: its last day, or today while it hasn't ended. */
 const getLastDayOfYm = (ym: string) => (isMonth(ym) && lastDayOf(ym) < today() ? lastDayOf(ym) : today());
 
-/** The ledger names the one line of a job without items after its title, which also holds the client. */
-function itemsOf({ rawEvent, items, vendorName }: StatementDetails): readonly QuoteItem[] {
+/** The ledger names the one line of a job without items after its title, which also holds the client and the firm's remarks. */
+function itemsOf({ rawEvent, items }: StatementDetails): readonly QuoteItem[] {
   if (getLedgerData(rawEvent).items.length) return items;
-  return items.map((item) => ({ ...item, name: cleanScheduleTitleToItemName(rawEvent.title, vendorName) }));
+  return items.map((item) => ({ ...item, name: customerViewOf(rawEvent).title }));
 }
 
 const titleOf = (row: StatementDetails) => itemsOf(row)[0]?.name || row.projectMemo || DEFAULT_ITEM_LABEL;
