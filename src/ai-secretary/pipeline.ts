@@ -5,6 +5,7 @@ import { isSalesDirection, isSettlement } from '../books/documents/directions';
 import { isOnlySupplier } from '../books/party/directory';
 import { isNoParty } from '../books/party/vendors';
 import { computePartyCurrentUnpaid, getPartyLedger, isOnOtherSideOnly } from '../books/rules/ledgers';
+import { namesGoods } from '../books/titles/priced-parts';
 import { command } from '../core/command';
 import { activeUsers } from '../core/roles';
 import { today } from '../core/values/dates';
@@ -430,11 +431,17 @@ function joinAnswer(typed: string, incomplete: string, surroundings: Surrounding
   const other = incomplete && readCorrection(said, surroundings)?.party;
   const answer = readSentence(other || said, surroundings);
   if (!incomplete || NO.test(said) || IS_NO_ANSWER.test(said) || !isShortAnswer(answer)) return said;
+  const { party, facts } = readSentence(incomplete, surroundings);
+  const { amounts, parties } = facts;
+  // 동네서점 12만원, 명함값: it says what for.
+  const thing = said.replace(/값$/, '');
+  const isThing = !answer.party.name && namesGoods(thing);
+  if (party.isCertain && amounts.length === 1 && !answer.facts.amounts.length && isThing)
+    return `${party.name} ${thing} ${incomplete.slice(amounts[0]!.start)}`;
   // Whoever is named in answer to that question is a party, known or not.
   if (!answer.facts.amounts.length && !answer.party.name)
     surroundings.parties = [answer.text.replace(SAID_AT_PARTY, ''), ...surroundings.parties];
   // What is said now takes the place of a sum that wasn't clear, or of another client.
-  const { amounts, parties } = readSentence(incomplete, surroundings).facts;
   const isSum = answer.facts.amounts.length > 0;
   // The 일당 of "일당 40만원" says what was paid for.
   const sums = amounts.map((sum) => ({
@@ -465,8 +472,8 @@ function forAnother(said: string, ordered: string, surroundings: Surroundings): 
 
 /** 현금으로 받았어, 외상이야, 부가세 별도: said at the card, it belongs to the order that the card was made from. */
 function addToOrder(said: string, ordered: string, surroundings: Surroundings): string | undefined {
-  if (!ordered || !saysHowPaid(readSentence(said, surroundings))) return undefined;
   const { waiting, ledgerDraft } = conversation.get();
+  if (!ordered || !saysHowPaid(readSentence(said, surroundings), waiting !== null)) return undefined;
   const card = waiting ? findMessage(waiting.messageId) : ledgerDraft && cardOf(ledgerDraft);
   if (!card || waiting?.type === 'memo') return undefined;
   // The card's job is a new one, and its money pays nothing older.

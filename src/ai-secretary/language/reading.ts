@@ -207,15 +207,21 @@ export function isShortAnswer({ facts, text }: Reading): boolean {
   );
 }
 const OF_PAYMENT: readonly (Sense | undefined)[] = ['paid', 'credit', 'all', 'filler'];
-/** The VAT, or how the money came, and nothing else: 부가세 별도야, 현금으로 받았어, 외상이야. */
-export const saysHowPaid = ({ facts: { spans } }: Reading): boolean =>
+/**
+ * The VAT, or how the money came, and nothing else: 부가세 별도야, 현금으로 받았어, 외상이야. Of a job also when it is to be done
+ * or paid: 내일 달기로 했어, 아직 못 받았어. Money that hasn't come is no word about a payment.
+ */
+export const saysHowPaid = ({ facts: { spans } }: Reading, isJob: boolean): boolean =>
   spans.length > 0 &&
   spans.every((span) => {
     if (span.kind === 'word')
-      return OF_PAYMENT.includes((span as Word).sense) || (span as Word).text === '아직';
-    if (span.kind !== 'verb') return span.kind === 'vat';
-    const { verb, mood } = span as VerbSpan;
-    return (verb === 'receive' || verb === 'pay') && mood === 'done';
+      return OF_PAYMENT.includes((span as Word).sense) || (isJob && (span as Word).text === '아직');
+    if (span.kind !== 'verb') return span.kind === 'vat' || (isJob && ['day', 'time'].includes(span.kind));
+    const { verb, mood, isNegated } = span as VerbSpan;
+    const isOfMoney = verb === 'receive' || verb === 'pay';
+    return isJob
+      ? (isOfMoney || verb === 'add' || verb === 'work') && (mood === 'done' || mood === 'coming')
+      : isOfMoney && mood === 'done' && !isNegated;
   }) &&
   spans.some((span) => span.kind !== 'word' || (span as Word).sense !== 'filler');
 const isFiller = (span: Span) => span.kind === 'word' && (span as Word).sense === 'filler';

@@ -50,7 +50,7 @@ const AGREED: readonly Form[] = [
 /** What is to be booked, though it isn't told as the main thing: 받은 거 적어줘, 들어온거 깜빡했네. */
 const FOR_THE_BOOKS = raw`(?=\s(?:장부|기록|등록|추가|적어|올려|넣어|처리|깜[빡박]|까먹|빼먹|[안못]\s?적|확인(?:했|[됐됨함])))`;
 const asTold = (told: string, past: string): Form => [
-  new RegExp(raw`(?<![가-힣])${told}\s?${THING}(?:를|을|도)?${FOR_THE_BOOKS}`),
+  new RegExp(raw`(?<![가-힣])${told}\s?(?:${THING}(?:를|을|도|으?로)?|걸로?)${FOR_THE_BOOKS}`),
   past,
 ];
 
@@ -219,6 +219,9 @@ function withoutWhatIsToCome({ text, facts, party, isVendor, today }: Reading, i
     tail.some(({ kind }) => kind === 'amount') && !tail.some((span) => span.kind === 'day' || isWord(span));
   if (!says || isOtherPrice || start === undefined || !amounts.some(({ end }) => end <= start)) return text;
   const head = asLast(text.slice(0, start));
+  // 인부 두명 보내고 50만원 받기로 했어: the sum itself is to come.
+  const isSumToCome = amounts.length === 1 && before.at(-1) === amounts[0] && isToCome(tail[0]!);
+  if (isSumToCome && before.some(isMoney)) return text;
   if (before.some((span) => isMoney(span) && !span.isNegated)) return head;
   const hasGoods = before.some(
     (span): span is Word | VerbSpan =>

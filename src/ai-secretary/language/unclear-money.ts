@@ -33,7 +33,7 @@ const OTHER_VERBS: readonly Verb[] = [
 ];
 /** 달라고 해, 떼였어, 두번 들어가있네, 받은 줄 알았는데: told of money, and nothing that was done with it */
 const REPORTED =
-  /[라다냐자]고(?:\s|$)|달래|떼[였이]|줄\s?알|기로\s?[했함]|있[네더]|(?<![가-힣])(?:두|세)\s?번/;
+  /(?<![가-힣])(?:아직|안|못)\s|[라다냐자]고(?:\s|$)|달래|떼[였이]|줄\s?알|기로\s?[했함]|있[네더]|(?<![가-힣])(?:두|세)\s?번/;
 
 /** It may be about money that has moved, is owed or was spent. */
 function mayBeMoney(reading: Reading): boolean {
@@ -66,10 +66,14 @@ function thingIn({ text, facts }: Reading): string {
       ? span.sense === 'paid' || span.sense === 'filler'
       : span.kind === 'verb' && ['pay', 'write', 'add', 'receive'].includes((span as VerbSpan).verb);
   const left = wordsLeft(text, [...parties, ...amounts, ...days, ...times, ...spans.filter(isOfMoney)]);
-  return asWork(` ${left}`)
-    .replace(/\s+/g, ' ')
-    .replace(/[\s.!~]+$/, '')
-    .trim();
+  return (
+    asWork(` ${left}`)
+      // 주유소에서
+      .replace(/(?<=\S{2})에서(?=\s|$)/g, '')
+      .replace(/\s+/g, ' ')
+      .replace(/[\s.!~]+$/, '')
+      .trim()
+  );
 }
 
 /** 하늘카페 50만원: has it come, or is it owed? 주유소에서 8만원 넣음: was it spent? */
