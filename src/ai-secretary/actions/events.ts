@@ -19,7 +19,7 @@ import { clientOfTitle, visitedClientIn, withoutClient } from '../../books/title
 import { canEditEvent, mayWriteInScope } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
 import { mayDelete } from '../../calendar/actions/quick-actions';
-import { applyAutoSalesLedgerAndStrictUnpaid, billsJobsOfMonth } from '../../calendar/automatics/auto-sale';
+import { applyAutoSalesLedgerAndStrictUnpaid, billsOpenJobs } from '../../calendar/automatics/auto-sale';
 import { eventsFallingOn } from '../../calendar/date-index';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { showDay, showMonthOf } from '../../calendar/views';
@@ -125,7 +125,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
   const { mayPrice } = params;
   const standing =
     client && amount && mayPrice ? findJobToPrice(event.title, client, mayPrice, event.date) : undefined;
-  const isBilled = amount > 0 && billsJobsOfMonth(withoutClient(event.title, client), client, [amount]);
+  const isBilled = amount > 0 && billsOpenJobs(withoutClient(event.title, client), client, [amount]);
   const isDoubt = standing !== undefined || isBilled;
   const { id } = say(
     'cal',

@@ -59,15 +59,18 @@ const IS_BILL_OF_MONTH = new RegExp(
 );
 
 /**
- * Whether these words stand for the jobs of a month that are in the books, each with its own price. A mere "12월분" may
- * be a monthly fee beside them, unless it comes to the same sum.
+ * Whether these words stand for jobs that are in the books with their prices: for those of a month, or for what is owed
+ * to the won, as in "도장 공사대금 청구". A mere "12월분" may be a monthly fee beside them, unless it comes to the same sum.
  */
-export function billsJobsOfMonth(work: string, party: string, sums: readonly number[]): boolean {
-  if (!IS_BILL_OF_MONTH.test(work)) return false;
+export function billsOpenJobs(work: string, party: string, sums: readonly number[]): boolean {
+  const { open, total } = claimOn(party);
+  if (!IS_BILL_OF_MONTH.test(work))
+    return (
+      /청구$/.test(work) && [total, ...open.map(({ amount }) => amount)].some((sum) => sums.includes(sum))
+    );
   const thisMonth = Number(today().slice(5, 7));
   const named = /^\d+(?=월)/.exec(work)?.[0];
   const month = named ? Number(named) : /^(?:지난|전월)/.test(work) ? thisMonth - 1 || 12 : thisMonth;
-  const { open, total } = claimOn(party);
   const jobs = open.filter(({ row }) => Number(row.date.slice(5, 7)) === month);
   const owed = [total, sumOf(jobs, ({ amount }) => amount)];
   return jobs.length > 0 && (/청구|정산|마감|합계|총액/.test(work) || sums.some((sum) => owed.includes(sum)));
@@ -87,7 +90,7 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   const sums = modes.map((mode) => getQuoteVatBreakdown(rawSupplySum, mode).grandTotal);
   const areOf = ({ row }: (typeof open)[number], isSame: (name: string, open: string) => boolean) =>
     items.every(({ name }) => row.items.some((item) => isSame(name, item.name ?? '')));
-  if (items[0] && items.every(({ name }) => billsJobsOfMonth(name, vendorName, sums))) return true;
+  if (items[0] && items.every(({ name }) => billsOpenJobs(name, vendorName, sums))) return true;
   if (isPayment && open[0] && items[0] && items.every(({ name }) => IS_ABOUT_JOB.test(name))) return true;
   if (!isPayment) return open.some((job) => sums.includes(job.row.totalAmount) && areOf(job, isVisitFor));
   return (
