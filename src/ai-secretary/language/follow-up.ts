@@ -34,7 +34,11 @@ function askedAgain({ text, facts, today }: Reading, asked: Reading): string | u
 export function completeQuestion(said: string, asked: string, around: Surroundings): string {
   const reading = readSentence(said, around);
   const { facts, party } = reading;
-  if (facts.amounts.length) return said;
+  // 거기서 130만원 보냈대
+  if (facts.amounts.length)
+    return around.lastVendor && !party.name
+      ? said.replace(/^거기(?:에)?서(?=\s)/, `${around.lastVendor}에서`)
+      : said;
   const before = asked ? readSentence(asked, around) : undefined;
   const again = before && askedAgain(reading, before);
   if (again) return again;
