@@ -7,7 +7,7 @@ export type PaymentMethod = (typeof PAYMENT_METHODS)[number];
 /** A 현금영수증 is also written for a transfer. */
 const METHODS: readonly [PaymentMethod, RegExp][] = [
   ['현금', /현금(?!영수증)/],
-  ['카드', /카드/],
+  ['카드', /카드|법카/],
   ['계좌이체', /이체|입금|송금|계좌|통장|은행/],
 ];
 

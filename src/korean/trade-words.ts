@@ -78,6 +78,9 @@ const SERVICE = new RegExp(
     인건비 일당 노임 외주비 하도급비 용역비 품값 퀵비 택배비 톨비
   `)}$`,
 );
+/** What comes with its driver, and is paid by the day. */
+export const isHiredMachine = (word: string) =>
+  /^(?:스카이|크레인|사다리|지게|용달|덤프|포크레인|굴삭기|굴착기|화물|퀵)(?:차|비)?$/.test(word);
 /** What a job takes. The firm buys or hires it, and may charge for it as well. */
 export const isSupply = (word: string) => isMaterial(word) || SERVICE.test(word);
 
@@ -95,10 +98,15 @@ const SUPPLIER = new RegExp(
   )}|^${anyOf('철거 목공 도장 도배 타일 전기 설비 방수 미장 용접 청소 폐기물 크레인 장비')}(?:업체|업자|팀))$`,
 );
 export const GOODS = /^(?:자재|부품|소모품|물품|상품|유리|필름)$/;
+/** What signs are made of. Only a shop for 자재 sells it: "철물점 시트지" is stuck on its window. */
+const SIGN_MATERIAL =
+  /^(?:후렉스|플렉스|포맥스|아크릴|시트지?|LED(?:모듈|바)?|엘이디|SMPS|안정기|갈바|잔넬|텐트천|유포지|켈지)$/i;
+const isGoodsAt = (shop: string, word: string) =>
+  GOODS.test(word) || (shop.includes('자재') && SIGN_MATERIAL.test(word));
 /** "철물점 페인트 3만원" was bought there, as long as the words name no sign and no work: "철물점 간판 교체". */
 export const isBoughtAt = (shop: string, words: string) =>
   SUPPLIER.test(shop) &&
-  !words.split(/\s+/).some((word) => word && isProductOrSpecWord(word) && !GOODS.test(word));
+  !words.split(/\s+/).some((word) => word && isProductOrSpecWord(word) && !isGoodsAt(shop, word));
 
 /** Where a sign hangs, or a room is done up. "화장실 표지판" is one thing, and no sign for a firm of that name. */
 const PLACE = new RegExp(

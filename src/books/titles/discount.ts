@@ -6,11 +6,23 @@ import { collapseSpaces } from '../../korean/text';
 const WORDS = /^\s*(?:할인|네고|에누리|DC|빼|깎)[가-힣]*(?:\s?(?:함|[주줌]|드림|했[음어]))?/i;
 const EMPTY_BRACKETS = /[([]\s*[)\]]/g;
 
-/** The title with its one price less its one discount. */
+/** "25만원 할인해서 22만원", "12만원에서 10만원으로 해드림", "12만원 → 10만원" */
+const LOWERED_TO = /^\s*(?:에서|인데|짜리|[→⇒]|[-=]+>)?\s*(?:(?:할인|네고|에누리|DC|빼|깎)[가-힣]*\s*)?$/i;
+const SUM = /^[\d,.만천백십원]+/;
+const AS_AGREED = /^(?:으?로|에)?\s*(?:(?:맞춰|해|합의|결정|조정|할인)\s?[가-힣]*)?(?=\s|$|[,()])/;
+
+/** The title with its one price less its one discount, or with the lower of its two prices. */
 export function withDiscount(title: string): { value: number; title: string } | undefined {
   const [price, discount, more] = findAmounts(title);
-  if (price?.role || !price || price.per || price.isBare || more) return undefined;
-  if (discount?.role !== 'discount' || discount.value >= price.value) return undefined;
+  if (!price || !discount || price.per || price.isBare || more) return undefined;
+  const said = title.slice(price.start, discount.start).replace(SUM, '');
+  if (said.trim() && LOWERED_TO.test(said) && discount.role !== 'discount' && discount.value < price.value) {
+    const after = title.slice(discount.end).replace(AS_AGREED, '');
+    const text = `${title.slice(0, price.start)}${formatWon(discount.value)}${after}`;
+    return { value: discount.value, title: collapseSpaces(text) };
+  }
+  if (price.role) return undefined;
+  if (discount.role !== 'discount' || discount.value >= price.value) return undefined;
   const value = price.value - discount.value;
   const between = title.slice(price.end, discount.start);
   const after = title.slice(discount.end).replace(WORDS, '');

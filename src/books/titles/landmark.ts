@@ -46,6 +46,12 @@ const HAS_ROOMS =
 const GOODS_TOO =
   /^(?:커피|광고|갈비|국밥|김밥|치킨|피자|분식|호프|헤어|네일|기획|개발|산업|전자|정비|유통|센터|철강|목재|공업|철물)$/;
 const WORKPLACE = /^(?:가게|집|댁|사무실|회사|공장|매장|점포)$/;
+const BESIDE_STRANGER = new RegExp(
+  String.raw`(?<![^ ])(?<place>[^ ()]{2,}) (?:(?:[정후동서남북]문|\d+번 ?출구) )?(?:${BESIDE}|\d+번 ?출구) (?<other>[^ ()]+) (?<work>[^ ()]+)`,
+);
+/** "시청 앞 육교 현수막" */
+const IN_STREET =
+  /^(?:게시대|육교|광장|공터|공원|가로수|가로등|전봇대|도로|인도|골목|화단|화분|나무|정류장|[삼사오]거리|교차로)$/;
 
 const isSomebody = (word: string) => PERSON.test(word) || isFullName(word) || isShop(word);
 const isUnknown = (word: string) => !(isNobody(word) || isProductOrSpecWord(word) || /^\d/.test(word));
@@ -142,9 +148,31 @@ function namesakeAt(text: string, { name, start, end, isCertain }: PartySpan): n
   return isBareName && isFirmKind(kind) && !GOODS_TOO.test(kind) ? end + 1 + kind.length : 0;
 }
 
+/**
+ * "서울역 앞 커피나무 간판": nobody knows the place, and what is named behind it has the work done. Of a bare 부동산 only the
+ * place tells which.
+ */
+function findBesideStranger(text: string): CustomerSpan[] {
+  const said = BESIDE_STRANGER.exec(text);
+  if (!said) return [];
+  const { place = '', other = '', work = '' } = said.groups!;
+  const isThing = isProductOrSpecWord(other) || isSupply(other) || isPlace(other) || IN_STREET.test(other);
+  const isPlaceOfOwn =
+    isProductOrSpecWord(place) || isSupply(place) || isPlace(place) || WORKPLACE.test(place);
+  if (isThing || isPlaceOfOwn || /^\d/.test(other) || !(isSomebody(other) || isProductOrSpecWord(work)))
+    return [];
+  const start = said.index;
+  const at = start + said[0].length - `${other} ${work}`.length;
+  const placed = text.slice(start, at + other.length);
+  const name = isAnyShop(other) ? placed : guessNewClient(text.slice(at));
+  const length = text.startsWith(name, at) ? at - start + name.length : placed.length;
+  return name ? [{ kind: 'party', start, end: start + length, name, isCertain: true, isNew: true }] : [];
+}
+
 /** The known parties of a text, and in the place of one that is only a landmark the customer who is found by it. */
 export function findCustomers(text: string, names: readonly string[]): CustomerSpan[] {
   const found = findParties(text, names);
+  if (!found[0]) return findBesideStranger(text);
   return found.flatMap((party): CustomerSpan | CustomerSpan[] => {
     const { start, end } = party;
     const from = text.slice(start, end).endsWith('앞') ? end - 1 : end;

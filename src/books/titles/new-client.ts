@@ -139,7 +139,8 @@ const isSite = (first: string, second: string) =>
 function nameBehind([first = '', second = '', third]: readonly string[]): string {
   const isOther = IS_FIRM.test(first) || PERSON.test(first) || isFullName(first) || isSite(first, second);
   if (!third || isOther || isProductOrSpecWord(second) || isSupply(second)) return '';
-  return isFirmKind(second) || isShop(second) || /^(?:[가-힣]|\d+시)$/.test(first)
+  const isEatery = DISH.test(second) && isProductOrSpecWord(third);
+  return isFirmKind(second) || isShop(second) || isEatery || /^(?:[가-힣]|\d+시)$/.test(first)
     ? `${first} ${second}`
     : '';
 }
@@ -165,6 +166,10 @@ function nameInDistrict(words: readonly string[]): string | undefined {
   return [...words.slice(0, at), name.replace(PARTICLE, ''), ...kind].join(' ');
 }
 
+/** 왕돈까스 is lunch as well, so the word by itself names no shop. */
+const DISH =
+  /.(?:돈까스|국수|냉면|만두|짬뽕|곱창|순대국?|보쌈|통닭|해장국|설렁탕|감자탕|막걸리|파스타|버거|토스트)$/;
+
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
 export function guessNewClient(text: string): string {
   // 만원 김밥집
@@ -173,7 +178,7 @@ export function guessNewClient(text: string): string {
   // 나래미용실/간판, (나래미용실) 간판, 정자동 이사장님댁에, 행복빌라 302호에서
   const separate = withoutIntroduction(text)
     // 다온식당 사장님 소개로 별빛식당
-    .replace(/^\S+(?: \S+님)? 소개(?:로|받은|한) (?=\S+ \S)/, '')
+    .replace(/^(?:\S+(?: \S+님)? 소개(?:로|받은|한)|\S+님 소개) (?=\S+ \S)/, '')
     .replace(/(?<=[가-힣])[/·|](?=[가-힣])/g, ' ')
     .replace(/^\(([가-힣]{2,})\)/, '$1');
   const words = separate.split(' ').map((word) => {

@@ -5,7 +5,7 @@ import { findVerbs } from '../../korean/verbs';
 import { ISSUER } from './payment-note';
 
 const AT_ONCE = new RegExp(
-  `(?<![가-힣])(?:현금|${ISSUER}카드)(?:으?로)?(?:\\s*(?:결[제재]|지[급불]|구[매입]))?(?=\\s*(?:$|[),\\]]))`,
+  `(?<![가-힣])(?:현금|법카|${ISSUER}카드)(?:으?로)?(?:\\s*(?:결[제재]|지[급불]|구[매입]))?(?=\\s*(?:$|[),\\]]))`,
 );
 const OWED = /외상|미(?:지급|결제|납|불)/;
 
