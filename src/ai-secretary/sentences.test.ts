@@ -47,6 +47,10 @@ const WORDS = {
   COST: Object.fromEntries(
     ['기름값', '주차비', '식대', '통행료', '하이패스 충전'].map((cost) => [cost, NO_SUPPLIER]),
   ),
+  // A driver comes with it, whom nobody keeps accounts for either.
+  MACHINE: Object.fromEntries(
+    ['크레인', '스카이차', '용달', '지게차'].map((machine) => [machine, NO_SUPPLIER]),
+  ),
   SIGN: { 명함: '', 배너: '', 메뉴판: '', 스티커: '', '포스터 10장': '' },
   SUPPLY: { 실리콘: '', 페인트: '', '합판 3장': '', 본드: '', 나사못: '', 방수액: '' },
 };
@@ -63,6 +67,13 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
     ],
   ],
   [['purchase', 'COST', 'paid'], ['DAY (CLIENT 현장|) COST SUM (냈어|나갔어|카드로 긁음|결제했어|썼어)']],
+  [
+    ['purchase', 'MACHINE', 'paid'],
+    [
+      'DAY MACHINE( 부르는데|) SUM (썼어|나갔어|현금 줬어|카드로 결제했어)',
+      'MACHINE 사장님한테 SUM (송금|보냈어)',
+    ],
+  ],
   [
     ['sales', 'CLIENT', 'unpaid'],
     [

@@ -78,9 +78,6 @@ const SERVICE = new RegExp(
     인건비 일당 노임 외주비 하도급비 용역비 품값 퀵비 택배비 톨비
   `)}$`,
 );
-/** What comes with its driver, and is paid by the day. */
-export const isHiredMachine = (word: string) =>
-  /^(?:스카이|크레인|사다리|지게|용달|덤프|포크레인|굴삭기|굴착기|화물|퀵)(?:차|비)?$/.test(word);
 /** What a job takes. The firm buys or hires it, and may charge for it as well. */
 export const isSupply = (word: string) => isMaterial(word) || SERVICE.test(word);
 

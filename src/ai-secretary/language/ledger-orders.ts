@@ -542,7 +542,9 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   // 별빛식당 간판: a name that isn't known yet, so the last party isn't meant.
   const { first } = goodsOf(text, facts);
   const isSomebodyElse =
-    unknownParty(facts) !== '' || (first !== '' && !isTradeWord(first) && !POINTS_BACK.test(first));
+    unknownParty(facts) !== '' ||
+    paysForHire(text, facts) ||
+    (first !== '' && !isTradeWord(first) && !POINTS_BACK.test(first));
   const vendorName = party.name || (isSomebodyElse ? '' : lastVendor);
   return vendorName ? proposal(reading, vendorName) : undefined;
 }
