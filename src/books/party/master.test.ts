@@ -180,12 +180,13 @@ test.each([
   expect(replaceName('하늘아파트 관리사무소 안내판', former, name)).toBe(expected);
 });
 
-test('a job keeps its place when that turns out to be no part of the client', () => {
-  const title = '한솔관리 신정빌라 302호 수전 교체';
-  const job = anEvent({ title, client_name: '한솔관리 신정빌라 302호' });
-  expect(renamedEvent(job, '한솔관리 신정빌라 302호', '한솔관리')).toMatchObject({
+test.each([
+  ['한솔관리 신정빌라 302호', '한솔관리', '한솔관리 신정빌라 302호 수전 교체'],
+  ['시청', '커피나무', '시청 앞 커피나무 간판'],
+])('a job keeps its place when %s turns out to be %s', (former, name, title) => {
+  expect(renamedEvent(anEvent({ title, client_name: former }), former, name)).toMatchObject({
     title,
-    client_name: '한솔관리',
+    client_name: name,
   });
 });
 

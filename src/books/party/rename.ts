@@ -15,16 +15,16 @@ import { clientNameOf } from './client-record';
 
 const escaped = (name: string) => name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
+const wholeWords = (names: readonly string[]) =>
+  new RegExp(`(?<![\\p{L}\\p{N}])(?:${names.map(escaped).join('|')})(?![\\p{L}\\p{N}])`, 'gu');
+
 /**
  * Replaces the name where it isn't part of a longer word: "간판" leaves "전면간판" alone. Where the new name stands
  * already, it stays: it often is the former one with the next word, as "하늘아파트 관리사무소".
  */
 export function replaceName(text: string, former: string, name: string): string {
-  const names = [name, former]
-    .toSorted((a, b) => b.length - a.length)
-    .map(escaped)
-    .join('|');
-  return text.replace(new RegExp(`(?<![\\p{L}\\p{N}])(?:${names})(?![\\p{L}\\p{N}])`, 'gu'), () => name);
+  const names = [name, former].toSorted((a, b) => b.length - a.length);
+  return text.replace(wholeWords(names), () => name);
 }
 
 /** For what is kept under a party's name elsewhere. */
@@ -34,10 +34,14 @@ const isVendor = (event: CalendarEvent, name: string) => getLedgerData(event).ve
 
 /**
  * Of "한솔관리 신정빌라 302호 수전 교체" the place stays when [한솔관리 신정빌라 302호] turns out to be 한솔관리: the customer
- * asks where the work was done. The ledger's own texts name the party alone.
+ * asks where the work was done. So does the 시청 of "시청 앞 커피나무 간판", which names 커피나무 already. The ledger's own
+ * texts name the party alone.
  */
-const keepsPlace = (event: CalendarEvent, former: string, name: string) =>
-  former.startsWith(`${name} `) && !hasOwnMoneyForm(event) && !isLedgerDocument(event);
+function keepsPlace(event: CalendarEvent, former: string, name: string): boolean {
+  if (hasOwnMoneyForm(event) || isLedgerDocument(event)) return false;
+  const isOther = !name.includes(former) && !former.includes(name);
+  return former.startsWith(`${name} `) || (isOther && wholeWords([name]).test(event.title ?? ''));
+}
 
 export function renamedEvent(event: CalendarEvent, former: string, name: string): CalendarEvent {
   const renamed = {

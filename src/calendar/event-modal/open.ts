@@ -46,12 +46,20 @@ eventDraft.on(({ keys, origin }) => {
     clientDetails.follow(eventDraft.get().client, ['location']);
 });
 
+/** A title is read while it is typed, and 하늘 is only the beginning of 하늘카페. */
+const MS_UNTIL_NAMED = 600;
+let telling: ReturnType<typeof setTimeout> | undefined;
+
 /** Fills in what the directory knows of the client that was chosen. */
 export const applyClientAutoFill = command('applyClientAutoFill', (client: string) => {
   const isFilled = clientDetails.follow(client ?? '');
   if (!isFilled) return;
   const { name } = resolveParty(client);
-  showToast(`🏢 '${name}' 거래처에 저장된 정보를 채웠습니다.`);
+  clearTimeout(telling);
+  telling = setTimeout(() => {
+    if (resolveParty(eventDraft.get().client).name === name)
+      showToast(`🏢 '${name}' 거래처에 저장된 정보를 채웠습니다.`);
+  }, MS_UNTIL_NAMED);
 });
 
 const mayOpen = (event: CalendarEvent | undefined) => !event || canViewEvent({ ...event, is_deleted: false });
