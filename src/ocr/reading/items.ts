@@ -173,11 +173,20 @@ const isNoItem = (line: string) =>
 
 /** "28만원씩 84만원" names the price and then the sum. */
 const PRICE_AND_SUM = /(\d[\d,]*)\s?원?씩\s*(?:총|합)?\s*(\d[\d,]*)(?=\s?원)/;
+/** "3롤 단가 62,000원" and "3롤 개당 62,000원" leave the sum to the reader. */
+const PRICE_OF_EACH = new RegExp(
+  `(\\d+)\\s*(?:${UNITS})\\s*(?:단가|[가-힣]당|각)\\s*:?\\s*(\\d[\\d,]*)\\s*원?\\s*$`,
+);
 const withQuantity = (line: string) =>
-  line.replace(PRICE_AND_SUM, (text, price: string, sum: string) => {
-    const qty = parseMoney(sum) / parseMoney(price);
-    return Number.isInteger(qty) ? `${qty} ${price} ${sum}` : text;
-  });
+  line
+    .replace(PRICE_AND_SUM, (text, price: string, sum: string) => {
+      const qty = parseMoney(sum) / parseMoney(price);
+      return Number.isInteger(qty) ? `${qty} ${price} ${sum}` : text;
+    })
+    .replace(
+      PRICE_OF_EACH,
+      (_, qty: string, price: string) => `${qty} ${price} ${Number(qty) * parseMoney(price)}`,
+    );
 
 function readRow(raw: string, layout: Layout): ScannedItem[] {
   const line = withQuantity(raw);

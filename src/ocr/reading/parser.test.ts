@@ -263,6 +263,17 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     },
   ],
   [
+    'a chat message that names the price of each',
+    '후렉스 원단 3롤 단가 62000원\n실사 잉크 2개 개당 35,000원\n총 256,000원',
+    {
+      totalAmount: 256_000,
+      items: [
+        { name: '후렉스 원단', spec: '', qty: 3, unitPrice: 62_000 },
+        { name: '실사 잉크', spec: '', qty: 2, unitPrice: 35_000 },
+      ],
+    },
+  ],
+  [
     'a chat message that begins with a greeting',
     '안녕하세요\n태양상회 입니다\n시트지 5 20,000 100,000\n부가세 별도',
     { vendorName: '', totalAmount: 110_000 },
