@@ -186,6 +186,8 @@ export function guessNewClient(text: string): string {
     return HOUSEHOLD.test(bare) || DOOR.test(bare) ? bare : word;
   });
   while (NO_CLIENT.test(words[0] ?? '')) words.shift();
+  // 천호대로 123 신축공사 가림막
+  if (STREET.test(words[0] ?? '') && /^\d[\d-]*$/.test(words[1] ?? '')) words.splice(0, 2);
   // "김사장 대성건설 간판" is for the firm, "최사장 주방 리모델링" and "박사장 잔넬 교체" for the person.
   const [person = '', firm = '', work] = words;
   const isNamed = (isShop(firm) || BRANCH_SUFFIX_REGEX.test(firm)) && !isNobody(firm);
@@ -273,6 +275,7 @@ export const soundsLikeCustomer = (name: string): boolean =>
   withoutLegalForm(name) !== name ||
   isPrivateCustomer(name);
 
+const STREET = /^[가-힣]{2,}(?:로|길)$/;
 const ADDRESS = /^\d[\d-]*$|(?:[가-힣]{2}[시구군읍면]|[가-힣]{2,}(?:로|길))$/;
 /** What a visit is for, and never a name. */
 const isTask = (word: string) =>

@@ -112,6 +112,8 @@ const RIGHT_BEHIND = new RegExp(String.raw`${SUM}[\s,(/[·:-]*(?:(?:${NOW}|${HOW
 const NOTE = new RegExp(`(?:(?<told>${COME})|(?<named>${NAMED}))(?![가-힣])|(?:${MAY_COME})(?![가-힣])`, 'g');
 
 const hasMoved = ({ mood, isNegated }: VerbSpan) => (mood === 'done' || mood === 'noun') && !isNegated;
+/** "현금 받고 시공 끝": what came before it is over as well. */
+const IS_OVER = /(?:끝|완료|마침|마무리|철수)(?:함|했음)?[\s)]*$/;
 /** Of himself nobody says 보내주심, and a price is transferred by the client. */
 const BY_CLIENT = /[심셨]|송금|이체|결[제재]/;
 /** 줬어 doesn't say who gave it. */
@@ -203,7 +205,10 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
     // "입금 하신대", "시공하면 입금"
     const verb = verbs.find(
       (one) =>
-        (one.start < end && one.end >= end && !hasMoved(one)) ||
+        (one.start < end &&
+          one.end >= end &&
+          !hasMoved(one) &&
+          !(one.mood === 'link' && IS_OVER.test(after))) ||
         (one.mood === 'condition' && one.end <= start && !words.slice(one.end, start).trim()),
     );
     const [sooner, later] = [NOT_BEFORE.exec(before)?.[0], NOT_AFTER.exec(after)?.[0]];

@@ -111,9 +111,9 @@ const isHired = (words: string) =>
   words.split(' ').every((word) => isSupply(word) && !isMaterial(word));
 /** 모텔비 */
 const IS_FARE = new RegExp(`^${FIRM_KIND}비$`);
-/** Of a sign only the firm needs the 원단, and the knife that cuts it. */
+/** Of a sign only the firm needs the 원단, and the knife that cuts it; of a lunch, nobody else. */
 const MATERIAL =
-  /(?<![가-힣])(?:원단|천|소재|자재|재료|토너|잉크|(?:커터|재단)?칼날?|끈|노끈|로프|아일렛|헤라|스퀴지|(?:양면)?테이프)(?:\s?주문)?(?=\s*(?:\d|$))/;
+  /(?<![가-힣])(?:원단|천|소재|자재|재료|토너|잉크|(?:커터|재단)?칼날?|끈|노끈|로프|아일렛|헤라|스퀴지|(?:양면)?테이프|가공비|도시락)(?:\s?주문)?(?=\s*(?:\d|$))/;
 /** "시멘트 20포 12만", "크레인 35만": for nobody, it is more likely bought or hired than sold. */
 function isOnlySupply(text: string): boolean {
   const [first = '', ...others] = text.split(' ');
