@@ -1,7 +1,6 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { formatAmount } from '../../core/values/money';
 import { DEPOSIT, findAmounts, hasSum } from '../../korean/amounts';
 import { type CodeKind, findCodes } from '../../korean/codes';
 import { withoutSums } from '../../korean/hidden-sums';
@@ -373,6 +372,8 @@ export interface PriceOffer {
   value: number;
   /** The figure as it stands in the title, when it is no sum by itself. */
   typed?: string;
+  /** What remains of the title's price. */
+  isDiscounted?: true;
   /** The title with the 원 that makes the figure a price. */
   title: string;
 }
@@ -396,7 +397,7 @@ function priceWithoutUnit(title: string, client: string): PriceOffer | undefined
 function priceAfterDiscount(title: string, client: string): PriceOffer | undefined {
   const offer = withDiscount(title);
   if (!offer || !parseScheduleSmartTitle(offer.title, client).hasPrice) return undefined;
-  return { ...offer, typed: `할인한 ${formatAmount(offer.value)}` };
+  return { ...offer, isDiscounted: true };
 }
 
 /** A figure that may be the price, though nothing marks it as money: "현수막 35000". Only the user can say so. */

@@ -152,7 +152,9 @@ export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
   const offer = priceToConfirm(title, client);
   if (offer)
     return {
-      text: `제목의 ${offer.typed ?? formatAmount(offer.value)}이(가) 금액인지 알 수 없어 ${NOT_BILLED}`,
+      text: offer.isDiscounted
+        ? `할인하고 받을 금액이 ${formatWon(offer.value)}인지 확인이 필요해 ${NOT_BILLED}`
+        : `제목의 ${offer.typed ?? formatAmount(offer.value)}이(가) 금액인지 알 수 없어 ${NOT_BILLED}`,
       offer,
     };
   const isCost = findAmounts(title).some(({ value }) => value === form.expenseAmount);
