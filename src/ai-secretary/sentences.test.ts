@@ -71,7 +71,7 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
     ['purchase', 'MACHINE', 'paid'],
     [
       'DAY MACHINE( 부르는데|) SUM (썼어|나갔어|현금 줬어|카드로 결제했어)',
-      'MACHINE 사장님한테 SUM (송금|보냈어)',
+      'MACHINE 사장님한테 SUM (송금했어|보냈어)',
     ],
   ],
   [

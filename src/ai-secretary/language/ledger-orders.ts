@@ -602,7 +602,10 @@ function readCost(reading: Reading): ParsedIntent | undefined {
     : read.entry.itemName;
   const cost = named === DEFAULT_ITEMS.purchase ? billIn(text) : named;
   // 기름값도 5만원
-  const thing = cost.replace(/(?<=[값비금료])[도은는이을를]$|(?<=[가-힣]{2})(?:님)?(?:한테|에게)$/, '');
+  const thing = cost
+    .replace(/(?<=[값비금료])[도은는이을를]$|(?<=[가-힣]{2})(?:님)?(?:한테|에게)$/, '')
+    // 크레인 부르는데, 용달 사장님한테
+    .replace(/(?<=\S)\s(?:부르는데|부르느라|불러서?|사장님?|기사님?)$/, '');
   const itemName = site && !thing.includes(site) ? `${site} ${thing}` : thing;
   // Of wages there is no VAT to claim back.
   const vatMode = read.entry.vatMode === 'none' ? 'none' : 'inclusive';
