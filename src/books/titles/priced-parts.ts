@@ -35,6 +35,8 @@ export const NO_SALE = new RegExp(
     // 주차비 안내판 is a sign.
     `(?:${BILLS})(?!.*(?:판|현수막|배너|시트지?|스티커|포스터|전단지)(?![가-힣]))`,
     String.raw`(?:세금|부가세)\s*신고`,
+    // What the firm itself has broken
+    '(?:변상|배상|손해)(?![가-힣])',
     // The month's jobs have been billed one by one.
     String.raw`\d월분\s*(?:마감|합계|합산|정산|청구(?!서))`,
   ].join('|'),
