@@ -37,8 +37,6 @@ export const NO_SALE = new RegExp(
     String.raw`(?:세금|부가세)\s*신고`,
     // What the firm itself has broken
     '(?:변상|배상|손해)(?![가-힣])',
-    // The month's jobs have been billed one by one.
-    String.raw`\d월분\s*(?:마감|합계|합산|정산|청구(?!서))`,
   ].join('|'),
 );
 
