@@ -122,6 +122,8 @@ test.each([
   [[`${PARTY} 30만원`, '받은 돈', '반영해'], 700_000, 500_000],
   [[`${PARTY} 30만원`, '받을 돈', '반영해'], 1_300_000, 500_000],
   [[`${OTHER} 나머지 다 들어왔어`, '반영해'], 1_000_000, 0],
+  // 3천 is thousands for one and millions for another.
+  [[`${PARTY} 잔금 3천 받음`, '반영해'], 1_000_000, 500_000],
   // An order that runs by itself: it is money that came, and no sale.
   [[`${PARTY} 잔금 20만원 받은거 장부에 적어줘`], 800_000, 500_000],
   // A price that was agreed on is a new job, whatever else is open, and its deposit is for that.
@@ -148,6 +150,22 @@ test.each([
     owed,
     owing,
   ]);
+});
+
+test('a name of several words answers the question whose money came in', async () => {
+  const [branch, flat] = ['카페 온도 성수점', '래미안 101동 1203호'];
+  state.clients = [branch, flat].map((client_name) => aClient({ client_name }));
+  booksOf(...[branch, flat].map((party) => aDocument('sales', 500_000, { party, date: today() })));
+  announceAllRows();
+  for (const said of ['카페 온도 20만원 들어왔어', branch, '반영해', '10만원 입금', flat, '반영해'])
+    await handleUserCommand(said);
+  expect([branch, flat].map((party) => computePartySignedBalance(party, true))).toEqual([300_000, 400_000]);
+});
+
+test('the first job of a new client opens his card, as in the form', async () => {
+  for (const said of ['루나헤어 인테리어 2200만원 계약금 660만원 받음', '응']) await handleUserCommand(said);
+  expect(state.clients.map(({ client_name }) => client_name)).toContain('루나헤어');
+  expect(computePartySignedBalance('루나헤어', true)).toBe(15_400_000);
 });
 
 test('a sum that was asked for stays the wages it was said to be', async () => {

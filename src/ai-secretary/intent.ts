@@ -65,7 +65,7 @@ interface Params {
     missing?: 'party' | 'amount' | 'direction' | 'status' | 'payment' | 'cost';
   };
   /** Money has come or gone, and no sum was said. `isAll`: 완납, 잔금 받았어. */
-  settle_party: { vendorName: string; isAll: boolean; date?: string };
+  settle_party: { vendorName: string; isAll: boolean; date?: string; paymentMethod?: string };
   /** An order that the ledger's own screen must carry out. */
   explain_ledger: { vendorName: string; isPurchase: boolean };
   /** `isOffer`: nobody asked for a quote, so the studio's form stays as it is. */

@@ -6,6 +6,7 @@ import { isOnlySupplier } from '../books/party/directory';
 import { isNoParty } from '../books/party/vendors';
 import { computePartyCurrentUnpaid, getPartyLedger, isOnOtherSideOnly } from '../books/rules/ledgers';
 import { namesGoods } from '../books/titles/priced-parts';
+import { offeredClients } from '../books/titles/title-client';
 import { command } from '../core/command';
 import { activeUsers } from '../core/roles';
 import { today } from '../core/values/dates';
@@ -35,6 +36,7 @@ import {
 import { tellNoCredit } from './credit';
 import { executeParsedIntent } from './dispatch';
 import { type IntentOf, intent, type ParsedIntent } from './intent';
+import { readBankMessage } from './language/bank-message';
 import { CORRECTS, isAboutOther, mayCorrect, readCorrection } from './language/corrections';
 import { readFacts } from './language/facts';
 import { askOfLastParty, completeQuestion, orderOfLastJob } from './language/follow-up';
@@ -441,6 +443,9 @@ function joinAnswer(typed: string, incomplete: string, surroundings: Surrounding
   // Whoever is named in answer to that question is a party, known or not.
   if (!answer.facts.amounts.length && !answer.party.name)
     surroundings.parties = [answer.text.replace(SAID_AT_PARTY, ''), ...surroundings.parties];
+  // 카페 온도 성수점, after "카페 온도 300만원 들어왔어"
+  const whole = offeredClients(incomplete).find(({ name }) => name === answer.party.name);
+  if (whole) return whole.text;
   // What is said now takes the place of a sum that wasn't clear, or of another client.
   const isSum = answer.facts.amounts.length > 0;
   // The 일당 of "일당 40만원" says what was paid for.
@@ -590,10 +595,11 @@ export const handleUserCommand = command(
       await connectPastedKey(key);
       return;
     }
-    const said = maskKeys(typed);
+    const shown = maskKeys(typed);
+    const said = readBankMessage(shown) ?? shown;
     showUserMessage([
       ...(attached ? [{ kind: 'picture', dataUrl: attached.dataUrl } as const] : []),
-      paragraph(said),
+      paragraph(shown),
     ]);
     const { incomplete, asked, postponed, isAtCard, ordered, changedEvent, enteredJob, shownEvent } =
       conversation.get();

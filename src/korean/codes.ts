@@ -26,7 +26,7 @@ const LABEL_GAP = String.raw`\s*(?:번호|NO\.?)?\s*[:：.=#*]?\s*`;
 /** 천원마트, 5,000원국밥. Apart from its shop only at the beginning, where a price rarely stands: 만원 김밥집 간판. */
 const SHOP = `(?:${FIRM_KIND}|할인점|샵|숍|뷔페)집?(?![가-힣]*[값비])`;
 const SMALL_SUM = String.raw`(?:[일이삼사오육칠팔구\d]?[백천]|만|\d{3,4}|\d,\d{3}|10,?000)원`;
-const BANK = `${oneOf(`
+export const BANK = `${oneOf(`
   농협 국민 신한 우리 하나 기업 산업 IBK KB NH SC SC제일 씨티 대구 iM 부산 경남 광주 전북 제주 수협 신협 새마을 새마을금고 우체국
   카카오 카카오뱅크 토스 토스뱅크 케이뱅크`)}(?:은행|뱅크)?`;
 

@@ -1,7 +1,7 @@
 /** Which known parties a text names. */
 import { type Span, withoutOverlaps } from './span';
 import { withPlainSigns } from './text';
-import { isCommonWord, isFirmKind, isProductOrSpecWord, isProductWord } from './trade-words';
+import { isCommonWord, isFirmKind, isNobody, isProductOrSpecWord, isProductWord } from './trade-words';
 
 export interface PartySpan extends Span<'party'> {
   name: string;
@@ -168,10 +168,22 @@ const WORD = /(?<!\d(?=[십백천만억]))[가-힣A-Za-z][가-힣A-Za-z\d]*/g;
 const AFTER_FORM = new RegExp(raw`(?:${LEGAL_FORM})\s?$`);
 const LAST_PARTICLE = new RegExp(`(?<=..)${TITLE}${PARTICLE}$`);
 
+const isBehind = (name: string, doors: string) =>
+  doors
+    .trim()
+    .split(/\s/)
+    .every((door) => name.split(/\s/).includes(door));
+
 /** "우리가 줄 돈" isn't 우리약국's. */
 const SPEAKER = /^(?:우리|저희|[내제]가)$/;
 
-/** A word with which exactly one known name begins: "청담" for 청담시공. A word that many firms share names nobody. */
+/** The 1102호 of "푸르지오 1102호" */
+const DOORS = /^(?:\s\d[\d-]*(?:동|호)(?![가-힣]))+/;
+
+/**
+ * A word with which exactly one known name begins: "청담" for 청담시공. A word that many firms share names nobody, unless the
+ * next one goes with it: "카페 온도". Who lives behind another door is somebody else.
+ */
 function partOfName(
   { 0: typed, index, input }: RegExpExecArray,
   { byKey, byBeginning }: Index,
@@ -180,23 +192,25 @@ function partOfName(
   if (AFTER_FORM.test(input.slice(0, index))) return undefined;
   const bare = typed.replace(LAST_PARTICLE, '');
   if (SPEAKER.test(bare)) return undefined;
-  for (const word of [typed, bare]) {
-    const key = word.toLowerCase();
+  const rest = input.slice(index + typed.length);
+  const [behind = '', next = ''] = /^\s([가-힣A-Za-z\d]+)/.exec(rest) ?? [];
+  const pair = isCommonWord(typed) && next && !isNobody(next) ? typed + behind : '';
+  const doors = DOORS.exec(rest)?.[0] ?? '';
+  for (const word of pair ? [pair] : [typed, bare]) {
+    const key = word.replace(/\s/g, '').toLowerCase();
     if (key.length < 2 || isCommonWord(word)) return undefined;
     const holders = new Set(
       byBeginning
         .get(key.slice(0, 2))
-        ?.flatMap((known) => (known.startsWith(key) ? [byKey.get(known)!] : [])),
+        ?.flatMap((known) => (known.startsWith(key) ? [byKey.get(known)!] : []))
+        .filter((name) => !doors || !/\s\d+(?:동|호)/.test(name) || isBehind(name, doors)),
     );
-    if (holders.size === 1)
-      return {
-        kind: 'party',
-        start: index,
-        end: index + typed.length,
-        name: [...holders][0]!,
-        isCertain: false,
-        part: word,
-      };
+    if (holders.size === 1) {
+      const [name = ''] = holders;
+      const part = doors && isBehind(name, doors) ? word + doors : word;
+      const end = index + Math.max(typed.length, word.length);
+      return { kind: 'party', start: index, end, name, isCertain: false, part };
+    }
   }
   return undefined;
 }

@@ -3,6 +3,7 @@
 import { usualVatMode } from '../../books/documents/carry-over';
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { withJobMoney } from '../../books/jobs';
+import { recordsForNewParty } from '../../books/party/clients';
 import { findDirectoryEntry, isOnlySupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { editedTexts, readable } from '../../books/readable';
@@ -254,7 +255,11 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const booked = withJobMoney(job, { total, received, status, vatMode: vatModeFor(event, party) });
   // A price that the card didn't show isn't read from the title now.
   const priced = amount > 0 ? withProofOfTitle(applyAutoSalesLedgerAndStrictUnpaid(booked)) : booked;
-  if ((await commitRows({ cal_events: saveWithSettlement(priced) }, { append: !edited })) === 'failed') {
+  const rows = {
+    cal_events: saveWithSettlement(priced),
+    cal_clients: recordsForNewParty(priced.client_name ?? '', true),
+  };
+  if ((await commitRows(rows, { append: !edited })) === 'failed') {
     closeButtons(id, `⚠️ ${NOT_SAVED_YET}`);
     showToast(`일정 등록 오류: ${NOT_SAVED_YET}`, 'error');
     return false;

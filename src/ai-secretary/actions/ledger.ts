@@ -297,7 +297,7 @@ export const LACKS_DETAILS = '거래내역 추가 정보 부족';
 
 /** Only a balance that is open on one side alone can be the one that was settled. */
 export function settleParty({ params }: IntentOf<'settle_party'>): string {
-  const { vendorName, isAll, date } = params;
+  const { vendorName, isAll, date, paymentMethod } = params;
   const [owed, owing] = [true, false].map((isSales) => computePartyCurrentUnpaid(vendorName, isSales));
   if (!owed && !owing) {
     say('idle', [
@@ -312,7 +312,14 @@ export function settleParty({ params }: IntentOf<'settle_party'>): string {
   const entry =
     isAll &&
     !(owed && owing) &&
-    checkEntry({ entryType, vendorName, amount: owed || owing, paysAll: true, ...(date && { date }) });
+    checkEntry({
+      entryType,
+      vendorName,
+      amount: owed || owing,
+      paymentMethod,
+      paysAll: true,
+      ...(date && { date }),
+    });
   if (entry && !entry.problem)
     return askFirst(entry, `📒 ${balance} 전액으로 적었습니다. 맞는지 확인해 주세요!`);
   say('guide', [

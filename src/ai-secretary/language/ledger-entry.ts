@@ -75,6 +75,8 @@ interface Kind {
 /** Unlike 입금, which is said of both directions. */
 export const ARRIVES = /받|수금|들어|드러/;
 
+const SENT = /(?<![가-힣])(?:보[냈냄]|부[쳤침]|(?:송금|이체)\s?[했함])/;
+
 /** 통장에 넣었대: told as done, and no order. */
 const PUT_IN = /넣(?:었|음(?![가-힣])|으[셨심]|어\s?(?:줬|줌|주[셨심]))/;
 
@@ -131,6 +133,13 @@ const KINDS: readonly Kind[] = [
   {
     type: 'collection',
     when: ({ has, hasOpenSale }) => has('part') && !has('advance') && hasOpenSale,
+    isPlain: () => false,
+  },
+  // 하늘가구에 계약금 50만원 보냈어. 보내줬어 is said of who sent it to the firm.
+  {
+    type: 'prepaid_out',
+    when: ({ has, did, isByParty, isToParty, text }) =>
+      has('advance', 'part') && did('pay') && !isByParty && (isToParty || SENT.test(text)),
     isPlain: () => false,
   },
   {
@@ -210,6 +219,15 @@ const KINDS: readonly Kind[] = [
   {
     type: 'purchase',
     when: ({ did, isVendor, hasGoods, text }) => isVendor && hasGoods && did('receive') && ARRIVES.test(text),
+    isPlain: () => false,
+  },
+  // 한샘에서 싱크대 들어왔어 210만원; but 현수막 5만원 들어왔어 is money.
+  {
+    type: 'purchase',
+    when: ({ isByParty, isFromNewcomer, hasOpenSale, text }) =>
+      (isByParty || isFromNewcomer) &&
+      !hasOpenSale &&
+      isTradeWord(/(\S+?)[이가은는]?\s들어\s?[왔옴온]/.exec(text)?.[1] ?? '없음'),
     isPlain: () => false,
   },
   // To a vendor money goes: 대한아크릴에 30만원 입금했어. 하늘카페에 입금 처리해줘 may name whose account is settled.
@@ -401,7 +419,7 @@ export function goodsOf(text: string, { spans, days, amounts }: Facts, counted?:
     next &&
     isWord(start) &&
     (isTradeWord(slice(start)) || /^(?:목수|도배사|미장|보조|인부|[가-힣]{1,3}공)$/.test(slice(start))) &&
-    PERSON.test(slice(next));
+    (PERSON.test(slice(next)) || /^[가-힣]{1,3}씨$/.test(slice(next)));
   const whom = isTrade ? next : start;
   return {
     name: [...named.map(slice), ...wage].join(' '),

@@ -6,6 +6,7 @@ import { NO_SUPPLIER } from '../../books/party/vendors';
 import { guessNewClient, isFullName, isShop, VILLAGE } from '../../books/titles/new-client';
 import { namesPortion } from '../../books/titles/payment-note';
 import { billIn, hasProduct, isBill } from '../../books/titles/priced-parts';
+import { proposedClientsIn } from '../../books/titles/title-client';
 import { formatWon } from '../../core/values/money';
 import type { Code } from '../../korean/codes';
 import type { Span } from '../../korean/span';
@@ -30,6 +31,7 @@ import {
   isTradeWord,
   MATERIAL,
   MOVES,
+  methodOf,
   OWN_COST,
   PAID_IN_SHOP,
   readEntry,
@@ -310,6 +312,8 @@ const mayBeSpent = ({ text, facts, party }: Reading) => {
   const thing = thingsIn(goodsOf(text, facts)).at(-1);
   // 모듈 12만원 이체했어
   const isTransferred = thing !== undefined && isSupply(thing) && /이체|송금/.test(text);
+  // 하늘카페 현장 합판 90만원 외상
+  if (facts.senses.has('credit') && party.isSite && thing !== undefined && !hasProduct(thing)) return true;
   return (
     facts.verbs.some(({ verb }) => verb === 'pay') &&
     (isTransferred || PAID_IN_SHOP.test(text)) &&
@@ -335,9 +339,19 @@ const noteOnRemainder = ({ text, hasOpenSale }: Reading, vendorName: string, ent
       ]
     : [];
 
+/** 잔금 3천 받음: thirty million for a flat, and 3,000원 for a key. */
+const THOUSANDS = /(?<![\d,.만억십백])\d천(?!\s?[원만\d])/;
+
 function proposal(reading: Reading, vendorName: string): ParsedIntent | undefined {
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
+  const thousands = isSettlement(read.entry.entryType) && THOUSANDS.exec(reading.text)?.[0];
+  if (thousands)
+    return intent(
+      'create_ledger_entry',
+      { ledgerEntry: { vendorName }, missing: 'amount' },
+      `📒 "${thousands}"이 얼마인지 분명하지 않습니다. "${thousands}만원"이나 "${thousands}원"처럼 금액을 말씀해 주세요.`,
+    );
   const isPartyGuessed = !reading.party.name;
   if (isSalesDirection(read.entry.entryType) && mayBeSpent(reading))
     return isPartyGuessed
@@ -661,6 +675,12 @@ const mayBeCalled = (word: string) =>
 /** 대박철물 */
 const ENDS_AS_FIRM = new RegExp(`.${FIRM_KIND}$`);
 
+/** 카페 온도 계약금 300만원 들어왔어, where 카페 온도 성수점 is known: another branch may pay for itself. */
+function askIfMeant(text: string): string {
+  const names = proposedClientsIn(text).map(({ name }) => `[${name}]`);
+  return names[0] ? `🏢 ${names.join(', ')} 말씀이신가요? 거래처 이름을 끝까지 말씀해 주세요.` : '';
+}
+
 const TELLS_SUM = /[원만천]\s?(?:이야|이에요|이예요|예요|이었|였|이네|인데|이래|입니다)/;
 
 /**
@@ -749,7 +769,7 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
         missing: party.name || !facts.amounts.length ? 'amount' : 'party',
       },
       !short
-        ? askFor(party.name, facts.amounts.length > 0)
+        ? (!party.name && askIfMeant(text)) || askFor(party.name, facts.amounts.length > 0)
         : `📒 "${short}"이 얼마인지 분명하지 않습니다. 모두 얼마인가요? "${/\d+$/.exec(short)}만원"처럼 금액만 말씀하셔도 됩니다.`,
     );
   }
@@ -863,5 +883,11 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
   if (!spans.every(isUnderstood) || !isMoney) return undefined;
   // 잔금 90 입금: 90 of it, and not all.
   const isAll = withoutShortSum(text) === text && (senses.has('all') || IS_ALL.test(text));
-  return intent('settle_party', { vendorName, isAll, ...(day && { date: day.from }) });
+  const paymentMethod = methodOf(text, facts);
+  return intent('settle_party', {
+    vendorName,
+    isAll,
+    ...(day && { date: day.from }),
+    ...(paymentMethod && { paymentMethod }),
+  });
 }

@@ -61,7 +61,9 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   // 메뉴판 5만원인데 안 받기로 했어
   if (verbs.some(({ mood, isNegated }) => isNegated && mood === 'coming')) return undefined;
   const read = parseScheduleSmartTitle(text, party.name);
-  if (!read.hasPrice || !read.items.every(({ name }) => hasProduct(name))) return undefined;
+  // 루나헤어 인테리어: all that is done there
+  const isWork = (name: string) => hasProduct(name) || /(?:^|\s)인테리어$/.test(name);
+  if (!read.hasPrice || !read.items.every(({ name }) => isWork(name))) return undefined;
   const { isUnclear, ...payment } = paymentOf(read, false);
   if (isNew && !(read.vendorName && payment.receipt)) return undefined;
   const work = { price: read.rawSupplySum, product: read.items.map(({ name }) => name).join(' ') };

@@ -201,9 +201,13 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
 export function isShortAnswer({ facts, text }: Reading): boolean {
   const { spans, amounts, parties, verbs } = facts;
   const isSum = amounts.length === 1 && spans.every((span) => span.kind === 'amount' || isFiller(span));
+  // 래미안 101동 1203호
+  const isParty = parties.length === 1 && parties[0]!.isCertain && spans.every((span) => span === parties[0]);
   const isName = !amounts.length && !verbs.length && !/\d/.test(text) && text.split(/\s+/).length <= 2;
   return (
-    isSum || (isName && (parties.length === 1 || spans.every((span) => !('sense' in span && span.sense))))
+    isSum ||
+    isParty ||
+    (isName && (parties.length === 1 || spans.every((span) => !('sense' in span && span.sense))))
   );
 }
 const OF_PAYMENT: readonly (Sense | undefined)[] = ['paid', 'credit', 'all', 'filler'];

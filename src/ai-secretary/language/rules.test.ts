@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { readBankMessage } from './bank-message';
 import { readTitledJob } from './event-orders';
 import { readLastResort } from './last-resort';
 import { readIncompleteLedgerOrder } from './ledger-orders';
@@ -74,6 +75,11 @@ test.each([
   ['연체된 거래처 알려줘', 'query_top_unpaid', {}],
   ['한빛상사 완납', 'settle_party', { vendorName: '한빛상사', isAll: true }],
   ['한빛상사 나머지 다 입금됐어', 'settle_party', { vendorName: '한빛상사', isAll: true }],
+  [
+    '한빛상사 잔금 다 받았어 현금으로',
+    'settle_party',
+    { vendorName: '한빛상사', isAll: true, paymentMethod: '현금' },
+  ],
   ['한빛상사 남은 돈 다 받음', 'settle_party', { vendorName: '한빛상사', isAll: true }],
   ['한빛상사 일당 줬어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
   ['한빛상사 돈 드러왔어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
@@ -476,6 +482,8 @@ test.each([
   ['한빛상사 매출 150,000만원 등록', {}],
   ['한빛상사 시트 5미터 미터당 2만원 매출 등록', { amount: 100_000, itemName: '시트', spec: '5미터' }],
   ['대한아크릴 30만원 이체', { entryType: 'payment' }],
+  ['한솔문구에 계약금 30만원 보냈어', { entryType: 'prepaid_out' }],
+  ['한솔문구에서 싱크대 들어왔어 210만원', { entryType: 'purchase', itemName: '싱크대' }],
   ['대한아크릴에 30만원 입금했어', { entryType: 'payment', amount: 300_000 }],
   ['대한아크릴에서 아크릴판 매입 44만원', { entryType: 'purchase', amount: 440_000, itemName: '아크릴판' }],
   ['대한아크릴 아크릴 10장 들어왔어 33만원', { entryType: 'purchase', amount: 330_000 }],
@@ -767,4 +775,27 @@ test('a short approval books the draft that waits, and only that', () => {
   for (const other of ['응', '지금 반영해']) {
     expect(read(other, { ledgerDraft })?.action).not.toBe('create_ledger_entry');
   }
+});
+
+test.each([
+  [
+    '[Web발신] [KB]12/28 14:22 123456**123 박정민 전자금융입금 20,000,000 잔액35,120,000',
+    '12/28 박정민 20,000,000원 입금',
+  ],
+  [
+    '[Web발신] 농협 입금20,000,000원 12/28 14:22 352-****-1234 박정민 잔액35,120,000원',
+    '12/28 박정민 20,000,000원 입금',
+  ],
+  [
+    '[Web발신] 우리 12/28 14:22 *123456 출금 870,000원 대한목재 잔액 1,000,000원',
+    '12/28 대한목재에 870,000원 이체했어',
+  ],
+  [
+    '[Web발신] 신한카드(1234)승인 김*빛 320,000원(일시불)12/28 10:11 대한목재 누적1,230,000원',
+    '12/28 대한목재에서 320,000원 카드로 샀어',
+  ],
+  ['[Web발신] 신한카드 승인취소 김*빛 320,000원 12/28 10:11 대한목재', undefined],
+  ['하늘카페 카드 승인 10만원', undefined],
+])('the bank message "%s" tells: %s', (message, told) => {
+  expect(readBankMessage(message)).toBe(told);
 });

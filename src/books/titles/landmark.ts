@@ -44,7 +44,7 @@ const HAS_ROOMS =
   /(?:학교|유치원|어린이집|병원|교회|성당|호텔|펜션|리조트|[시군구도]청|센터|회관|복지관|체육관|공단|공장|아파트|사무소|마을회|대표회의|관리단| [가-힣]+[과팀])$/;
 /** Kinds of firms that are goods or work as well: 2층 커피 메뉴판. */
 const GOODS_TOO =
-  /^(?:커피|광고|갈비|국밥|김밥|치킨|피자|분식|호프|헤어|네일|기획|개발|산업|전자|정비|유통|센터|철강|목재|공업|철물)$/;
+  /^(?:커피|광고|갈비|국밥|김밥|치킨|피자|분식|호프|헤어|네일|인테리어|기획|개발|산업|전자|정비|유통|센터|철강|목재|공업|철물)$/;
 const WORKPLACE = /^(?:가게|집|댁|사무실|회사|공장|매장|점포)$/;
 const BESIDE_STRANGER = new RegExp(
   String.raw`(?<![^ ])(?<place>[^ ()]{2,}) (?:(?:[정후동서남북]문|\d+번 ?출구) )?(?:${BESIDE}|입구|\d+번 ?출구) (?<other>[^ ()]+) (?<work>[^ ()]+)`,
@@ -130,7 +130,7 @@ function readPart(text: string, part: PartySpan): CustomerSpan | [] {
   const { spans } = readText(rest);
   const sums = spans.filter(({ kind }) => kind === 'amount');
   const name = guessNewClient(collapseSpaces(wordsLeft(rest, sums)));
-  if (rest.startsWith(name) && name.startsWith(`${said} `))
+  if (rest.startsWith(name) && name.startsWith(`${said} `) && name !== part.part)
     return asNew(part, part.start, part.start + name.length, name);
   // Nobody's money is booked for another branch.
   return sums[0] && lacksOnlyBranch(part.part ?? '', part.name) ? [] : part;

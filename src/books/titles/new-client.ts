@@ -32,6 +32,9 @@ const INTRODUCTION = /^(?:새|첫|신규)\s?(?:손님|고객|거래처)(?:님|�
 
 /** "새로 생긴 하나약국", "이번에 오픈한 하나약국" */
 const SINCE_WHEN = /^(?:새로|이번에|최근에?|얼마\s?전에?)\s?[가-힣]*[긴한온연된](?= \S+ \S)/;
+/** "네이버 예약 정수진님 방수": where somebody has found the firm is nobody's name. */
+const FOUND_BY =
+  /^(?:네이버|카카오|카톡|숨고|당근|인스타(?:그램)?|블로그|오늘의집) (?:(?:예약|문의|견적|상담|고객|손님)\s+)?(\S+)/;
 
 /** "새 손님 김영수 도배", "손님 명함 3만원"; but "손님 대기실 간판" says where the sign hangs. */
 export const withoutIntroduction = (title: string) =>
@@ -39,6 +42,7 @@ export const withoutIntroduction = (title: string) =>
     .replace(INTRODUCTION, '')
     .replace(SINCE_WHEN, '')
     .trimStart()
+    .replace(FOUND_BY, (typed, next: string) => (isNobody(next) || isProductOrSpecWord(next) ? typed : next))
     .replace(/^(?:현금|단골|동네)?\s?손님\s+(\S+)/, (typed, next: string) =>
       isProductWord(next) ? next : typed,
     );
@@ -102,12 +106,17 @@ function residentIn([place = '', ...words]: readonly string[]): string {
   const isAddress = words
     .slice(0, Math.max(0, door))
     .every(
-      (word) => /^\d/.test(word) || DWELLING.test(word) || !(isNobody(word) || isProductOrSpecWord(word)),
+      (word) =>
+        /^\d/.test(word) ||
+        word === '상가' ||
+        DWELLING.test(word) ||
+        !(isNobody(word) || isProductOrSpecWord(word)),
     );
   if (door >= 0 && door < 3 && isAddress) return [place, ...words.slice(0, door + 1)].join(' ');
-  // 은행사거리 수학학원, 까치산역 3번출구 미용실
+  // 은행사거리 수학학원, 까치산역 3번출구 미용실, 서초동 삼성빌라
   const at = words.findIndex((word) => !WHERE.test(word));
-  return (VILLAGE.test(place) || CROSSING.test(place)) && isShop(words[at] ?? '')
+  const called = words[at] ?? '';
+  return (VILLAGE.test(place) || CROSSING.test(place)) && (isShop(called) || NAMED_DWELLING.test(called))
     ? [place, ...words.slice(0, at + 1)].join(' ')
     : '';
 }

@@ -19,14 +19,18 @@ const BILLS = [
 /** 월세, 직원 월급: nobody whom the books know by name. */
 export const billIn = (words: string) => new RegExp(BILLS).exec(words)?.[0] ?? '';
 export const isBill = (words: string) => billIn(words) !== '';
+const CHANGED_CONTRACT = '변경\\s?계약|계약(?:\\s?금액)?\\s?변경|(?<![가-힣])(?:증액|감액)(?![가-힣]*[판수])';
+/** 변경계약 4700만원, 200만원 증액: the job is in the books with its first price. */
+export const changesContract = (title: string) => new RegExp(CHANGED_CONTRACT).test(title);
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
-    `${DEPOSIT}(?!액)|중도금|잔금|잔액|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
+    `${DEPOSIT}(?!액)|중도금|\\d차\\s?기성|기성\\s?(?:금|청구)|잔금|잔액|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
     // 구매고객 안내판 is a sign.
     '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 예산군청 and 한도정밀 are customers.
     '(?:예산|한도)(?:은|는|이|가|을|를|로|내|액|초과)?(?![가-힣])',
+    CHANGED_CONTRACT,
     // Lent or borrowed
     '빌(?:려|린|림)|(?<![가-힣])꿔',
     '(?:자재비|재료비)(?!\\s*(?:별도|포함))|자재대|(?<![가-힣])(?:사기|사야|사[옴온]|샀(?:음|다|어)|썼(?:음|다|어)|씀)(?![가-힣])',
@@ -147,7 +151,7 @@ function cutBetween(title: string, spans: readonly Found[], first: Amount, secon
     next &&
     !separators.length &&
     (isProductOrSpecWord(word) || (isSupply(word) && work !== undefined && isProductOrSpecWord(work)));
-  if (!isNext || !hasProduct(words.slice(0, first.start))) return undefined;
+  if (!isNext || !namesGoods(words.slice(0, first.start))) return undefined;
   const start = first.end + next.index;
   // "3층 도장 50만원 4층 도장 60만원": where the next work is done belongs to it.
   const place = spans.find(

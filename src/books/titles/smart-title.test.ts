@@ -3,6 +3,7 @@ import { anEvent } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { parseScheduleSmartTitle, priceToConfirm, receivedOf } from './smart-title';
+import { offeredClients } from './title-client';
 
 beforeEach(() => {
   state.clients = [
@@ -58,6 +59,10 @@ test.each([
   '김밥천국 점심 2만4천원',
   '톨비 3천원',
   '철물점 자재 23500원 카드',
+  '하늘카페 현장 합판 30장 90만원',
+  '김목수 3일 84만원',
+  '하늘카페 변경계약 4700만원',
+  '하늘카페 2차 기성 2000만원 청구',
   '대성건재 시멘트 6만원',
   '옆집 수전 공짜로 해줌 3만원',
   '김씨 8만원 받음',
@@ -589,3 +594,33 @@ test.each(Object.entries(MONEY_SAID).flatMap(([said, titles]) => titles.map((tit
     expect(received ?? (isPayment ? 'may have come' : 'has not come')).toBe(said);
   },
 );
+
+test.each([
+  ['김영수 고객님 욕실 공사 120만원', '김영수', ['욕실 공사']],
+  ['한빛아파트 상가 202호 철거 300만원', '한빛아파트 상가 202호', ['철거']],
+  ['강남역 3번출구 옷가게 도장 26만원', '강남역 3번출구 옷가게', ['도장']],
+  ['네이버 예약 정수진님 화장실 방수 130만원', '정수진', ['화장실 방수']],
+  ['나래분식 장판 65만원 도배 95만원', '나래분식', ['장판', '도배']],
+])('an interior firm notes "%s" for %s', (title, client, items) => {
+  const parse = read(title);
+  expect([parse.vendorName, parse.items.map(({ name }) => name)]).toEqual([client, items]);
+});
+
+test.each([
+  ['래미안 추가공사 150만원', ['래미안 101동 1203호 추가공사 150만원']],
+  ['래미안 102동 304호 도배', []],
+  ['푸르지오 1102호 도배', ['푸르지오 305동 1102호 도배']],
+  ['[시공] 푸르지오 도배', ['[시공] 푸르지오 305동 1101호 도배', '[시공] 푸르지오 305동 1102호 도배']],
+  ['카페 온도 조명 교체', ['카페 온도 성수점 조명 교체']],
+  ['카페 온도 2호점 조명 교체', []],
+  ['카페 간판', []],
+])('"%s" may be short for %j', (title, offers) => {
+  state.clients = [
+    '래미안 101동 1203호',
+    '푸르지오 305동 1101호',
+    '푸르지오 305동 1102호',
+    '카페 온도 성수점',
+  ].map((name) => ({ id: name, client_name: name }));
+  announceAllRows();
+  expect(offeredClients(title).map(({ text }) => text)).toEqual(offers);
+});

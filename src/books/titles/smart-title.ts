@@ -7,7 +7,14 @@ import { withoutSums } from '../../korean/hidden-sums';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { FIRM_KIND, isBoughtAt, isMaterial, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
+import {
+  FIRM_KIND,
+  HIRED_PERSON,
+  isBoughtAt,
+  isMaterial,
+  isProductOrSpecWord,
+  isSupply,
+} from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { isOnlySupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
@@ -261,6 +268,9 @@ export const parseScheduleSmartTitle = command(
       return { hasPrice: false };
     // 목수 인건비 100만원: of somebody new, it is what he gets.
     if (!vendor.exists && isNoParty(explicit) && HIRED.test(words)) return { hasPrice: false };
+    // "김목수 3일 84만원", "박반장 28만원"
+    const isWorker = HIRED_PERSON.test(vendor.name) && !hasProduct(withoutClient(words, vendor.name));
+    if (!vendor.exists && isNoParty(explicit) && isWorker) return { hasPrice: false };
     // "목공 인건비 40만원 보냄", "정소장 철거비 50만원 송금": who sent it to whom?
     if (
       vendor.name &&
@@ -289,6 +299,9 @@ export const parseScheduleSmartTitle = command(
     const isStrange = !vendor.exists && isNoParty(explicit) && !isCustomer;
     const work = withoutClient(tidy(wordsLeft(text, [...hidden, ...spans])), vendor.name);
     if (isStrange && work && !namesGoods(work) && !countsGoods(words)) return { hasPrice: false };
+    // "하늘카페 현장 합판 30만원" is what the job took.
+    const [, taken] = /^현장(?:에서)?\s+(.+)$/.exec(work) ?? [];
+    if (taken?.split(' ').every(isSupply)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, vendor.name));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const [before, after] = [parts[0].price.start, parts[0].price.end];

@@ -9,7 +9,15 @@ import { FIRM_KIND, isProductOrSpecWord, isProductWord, PERSON } from '../../kor
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
 import { appointmentIn } from './appointment';
 import { findCustomers } from './landmark';
-import { CALLED, guessNewClient, NEIGHBOUR, newVisitedClient, PARTICLE, VILLAGE } from './new-client';
+import {
+  CALLED,
+  guessNewClient,
+  isPrivateCustomer,
+  NEIGHBOUR,
+  newVisitedClient,
+  PARTICLE,
+  VILLAGE,
+} from './new-client';
 
 export interface TitleClient {
   name: string;
@@ -24,17 +32,25 @@ const isWhole = (text: string, { start, end, name, isCertain }: PartySpan) =>
 
 const OUTER_SEPARATORS = /^[\s·:_/|-]+|[\s·:_/|-]+$/g;
 
+/** 김민수 고객님, 이영희 사모님; but "하늘카페 고객님 전용 주차장" says whose it is. */
+const ADDRESSED = /^(?:고객|사모|선생|어머|아버)님\s+/;
+
 /** An item's phrase without its client's name. */
 export function withoutClient(phrase: string, client: string): string {
+  const rest = withoutName(phrase, client);
+  return isPrivateCustomer(client) ? rest.replace(ADDRESSED, '') : rest;
+}
+
+function withoutName(phrase: string, client: string): string {
   const text = phrase.trim();
   if (!client) return text;
   const known = findCustomers(text, vendorNames()).filter(({ name }) => name === client);
   // 김영수(4444) is 김영수 in a title.
   const called = client.replace(/\([^()]+\)$/, '');
-  if (called && called !== client && !known[0] && !text.includes(client)) return withoutClient(text, called);
+  if (called && called !== client && !known[0] && !text.includes(client)) return withoutName(text, called);
   const [person = '', ...after] = text.split(' ');
   if (!known[0] && PERSON.test(person) && after[0]?.startsWith(client))
-    return withoutClient(after.join(' '), client);
+    return withoutName(after.join(' '), client);
   // "하늘 카페 스티커" for 하늘카페, who is new
   const words = text.split(' ');
   const end = words.findIndex((_, i) => compactName(words.slice(0, i + 1).join('')) === compactName(client));
@@ -91,13 +107,43 @@ export function visitedClientIn(title: string): string {
   return newVisitedClient(collapseSpaces(wordsLeft(title, [...days, ...times, ...numbers])));
 }
 
+const MOST_PROPOSED = 3;
+/** Who live in the house that a title begins with: 래미안 101동 1203호 for "래미안 도배". */
+function residentsIn(title: string): PartySpan[] {
+  const [, tags = '', house = ''] = /^((?:\[[^\]]*\]\s*)*)(\S{2,})(?!\s\d[\d-]*(?:동|호))/.exec(title) ?? [];
+  const start = tags.length;
+  return vendorNames()
+    .filter((name) => name.startsWith(`${house} `) && /^\d+(?:동|호)/.test(name.slice(house.length + 1)))
+    .slice(0, MOST_PROPOSED)
+    .map((name) => ({
+      kind: 'party',
+      start,
+      end: start + house.length,
+      name,
+      isCertain: false,
+      part: house,
+    }));
+}
+
 /** Whom a word may be short for, as 한빛 for 한빛건설: only the user can say so. */
-export const proposedClientsIn = (title: string): PartySpan[] =>
-  knownClientIn(title)
-    ? []
-    : findParties(title, vendorNames()).filter(
-        ({ part, name }, at, all) => part && all.findIndex((other) => other.name === name) === at,
-      );
+export function proposedClientsIn(title: string): PartySpan[] {
+  if (knownClientIn(title)) return [];
+  const parts = findParties(title, vendorNames()).filter(
+    ({ part, end, name }, at, all) =>
+      part &&
+      // "루나네일 홍대점" is no short name of 루나네일 강남점.
+      !/^\s*\S+점(?![가-힣])/.test(title.slice(end)) &&
+      all.findIndex((other) => other.name === name) === at,
+  );
+  return parts[0] ? parts : residentsIn(title);
+}
+
+/** The title with the whole name of such a client. It counts once the user says so. */
+export const offeredClients = (title: string) =>
+  proposedClientsIn(title).map(({ name, start, part = '' }) => ({
+    name,
+    text: title.slice(0, start) + name + title.slice(start + part.length),
+  }));
 
 export function clientOfTitle(text: string, explicitClient: string): TitleClient {
   if (!isNoParty(explicitClient)) return resolveCanonicalVendorName(explicitClient);

@@ -2,7 +2,7 @@ import './title-banner.css';
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import type { PricedTitle } from '../../books/titles/smart-title';
-import { proposedClientsIn } from '../../books/titles/title-client';
+import { offeredClients } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { VatMode } from '../../core/types';
@@ -94,24 +94,6 @@ function BranchButton() {
   );
 }
 
-/** "김밥나라 간판" may be for the 김밥나라 역삼점 whom the firm knows. */
-function ProposedClients({ isNewVendor }: PricedTitle) {
-  const { title } = useObservable(eventDraft);
-  if (!isNewVendor) return null;
-  return proposedClientsIn(title).map(({ name }) => (
-    <Button
-      key={name}
-      size="sm"
-      onClick={() => {
-        eventDraft.set({ client: name });
-        applyClientAutoFill(name);
-      }}
-    >
-      🏢 거래처: {name}
-    </Button>
-  ));
-}
-
 /** Says what the title was read as, and offers the other VAT mode. */
 export function SmartTitleBanner() {
   const { title } = useObservable(recognized);
@@ -135,7 +117,11 @@ export function SmartTitleBanner() {
   const isOverruled = amount > 0 && amount !== total;
   // An employee's job: its price has been read just now.
   const isUnbooked = id && !openedForm.get().amount;
-  const basis = isVatOnTop ? `공급가 ${formatAmount(sum)}+VAT` : '부가세포함/정액';
+  const basis = isVatOnTop
+    ? `공급가 ${formatAmount(sum)}+VAT`
+    : vatMode === 'none'
+      ? '부가세 없음'
+      : '부가세포함/정액';
   return (
     <Notice id="evt-smart-korean-parse-banner" tone="success" aria-live="polite">
       <span>
@@ -145,7 +131,6 @@ export function SmartTitleBanner() {
         {cost && ` · ${cost}`}
       </span>
       <BranchButton />
-      <ProposedClients {...title} />
       {!isOverruled && (
         <Button size="sm" onClick={() => toggleSmartParsedVatQuick(isVatOnTop ? 'inclusive' : 'exclusive')}>
           {isVatOnTop
@@ -153,6 +138,24 @@ export function SmartTitleBanner() {
             : `+VAT별도(${formatWon(getQuoteVatBreakdown(sum, 'exclusive').grandTotal)}) 전환`}
         </Button>
       )}
+    </Notice>
+  );
+}
+
+/** "래미안 추가공사" would open a second account beside that of 래미안 101동 1203호. */
+export function KnownClientOffer() {
+  const { id, title, client } = useObservable(eventDraft);
+  const offers = useMemo(() => offeredClients(title), [title]);
+  const isChosen = eventDraft.originOf('client') === 'user';
+  if (id || isChosen || !offers[0] || offers.some(({ name }) => name === client)) return null;
+  return (
+    <Notice id="evt-title-known-client">
+      <span>이미 있는 거래처의 일이면 눌러 주세요.</span>
+      {offers.map(({ name, text }) => (
+        <Button key={name} size="sm" onClick={() => eventDraft.set({ title: text })}>
+          🏢 {name}
+        </Button>
+      ))}
     </Notice>
   );
 }

@@ -12,7 +12,7 @@ import { sumOfOwnCosts } from '../../books/titles/own-costs';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
 import { saysCardSlip } from '../../books/titles/payment-method';
 import { paymentNotesIn } from '../../books/titles/payment-note';
-import { isBill, namesGoods } from '../../books/titles/priced-parts';
+import { changesContract, isBill, namesGoods } from '../../books/titles/priced-parts';
 import {
   type PriceOffer,
   parseScheduleSmartTitle,
@@ -29,7 +29,7 @@ import { type Amount, DEPOSIT, findAmounts, findFigures, hasSum } from '../../ko
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
-import { isProductOrSpecWord, isSupply } from '../../korean/trade-words';
+import { HIRED_PERSON, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
 import { sourceOfForm } from '../event-modal/open';
@@ -65,7 +65,8 @@ function spentIn(title: string, client: string): number | undefined {
   const isBought = /매입/.test(title) || tells('buy') || isOnAccount || isGoods;
   // What is sent to somebody who is owed money needn't be for anything new.
   const isPaid = (tells('pay') || saysCardSlip(title)) && !namesStage(title) && !debtTo(client)?.total;
-  const isSpent = isBill(title) || (!isCostOfJob({ client }) && (isBought || isPaid));
+  const isHired = !client && HIRED_PERSON.test(title.trim().split(' ')[0]!);
+  const isSpent = isHired || isBill(title) || (!isCostOfJob({ client }) && (isBought || isPaid));
   // Of "목수 2명 일당 25만원씩" the sum is what one man gets for a day.
   const isOfEach =
     (sum?.per && !isOneDay(title, sum)) || (isWages(title) && findQuantities(title).length > 0);
@@ -88,6 +89,8 @@ function sellerIn(title: string): string {
 function whatToDo(title: string, client: string): string {
   if (namesSeveralClients(title))
     return '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.';
+  if (changesContract(title))
+    return '바뀐 계약 금액은 새로 청구하지 않았습니다. 처음 등록한 공사 일정을 열어 청구액을 고쳐 주세요.';
   if (debtTo(client)?.total)
     return '제목의 금액은 장부에 적지 않았습니다. 이미 적은 매입의 대금이면 매입 원장의 [지급 등록]에, 새로 산 것이면 지출에 적어 주세요.';
   if (client && tellsOfCollection(title, client))

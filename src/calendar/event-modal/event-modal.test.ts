@@ -347,6 +347,10 @@ test('a price that is not booked is said when the job is saved', async () => {
   await page.click('#btn-save-event');
   await says(page, '제목의 선금 200,000원은 받은 금액에 넣지 않았습니다.');
   await run(page, 'openEventModal');
+  await page.fill('#evt-title', '하늘 간판 수리 50만원');
+  await page.click('#evt-title-known-client >> text=하늘카페');
+  expect(await page.inputValue('#evt-client')).toBe('하늘카페');
+  await run(page, 'openEventModal');
   await page.fill('#evt-title', '하늘카페 2호점 간판 50만원');
   await page.click('text=[하늘카페 2호점] 따로 청구');
   expect(await page.inputValue('#evt-client')).toBe('하늘카페 2호점');

@@ -7,7 +7,12 @@ import { safeColor } from '../../core/values/colors';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ActionMenu, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
 import { AppointmentHint } from '../automatics/appointment-hint';
-import { OtherClientNotice, SmartTitleBanner, TitleDepositNotice } from '../automatics/title-banner';
+import {
+  KnownClientOffer,
+  OtherClientNotice,
+  SmartTitleBanner,
+  TitleDepositNotice,
+} from '../automatics/title-banner';
 import { pickForTitle } from '../quote-panel/item-choice';
 import { toggleQuotePresetEditor } from '../quote-panel/preset-editing';
 import { withTitleTag } from '../title-tag';
@@ -164,6 +169,7 @@ export function TitleField() {
       </Field>
       <AppointmentHint />
       <SmartTitleBanner />
+      <KnownClientOffer />
       <TitleDepositNotice />
       <OtherClientNotice />
     </>

@@ -16,7 +16,7 @@ import {
   priceToConfirm,
   receivedFor,
 } from '../../books/titles/smart-title';
-import { proposedClientsIn, visitedClientIn } from '../../books/titles/title-client';
+import { visitedClientIn } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
@@ -97,13 +97,6 @@ export function offeredPrice(title: string, chosen?: QuickCategory): PriceOffer 
   const offer = hasFinancePermission() ? priceToConfirm(tag + title) : undefined;
   return offer && { ...offer, title: offer.title.slice(tag.length) };
 }
-
-/** The line with the whole name of a client for whom one of its words may be short. It counts once the user says so. */
-export const offeredClients = (line: string) =>
-  proposedClientsIn(line).map(({ name, start, part = '' }) => ({
-    name,
-    text: line.slice(0, start) + name + line.slice(start + part.length),
-  }));
 
 /** What was read from the line besides its title; empty when nothing was. */
 export function describeQuickEvent(title: string, chosen?: QuickCategory): string {

@@ -1,10 +1,10 @@
 import { useEffect, useRef } from 'preact/hooks';
+import { offeredClients } from '../../books/titles/title-client';
 import { formatWon } from '../../core/values/money';
 import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
 import {
   categoryOf,
   describeQuickEvent,
-  offeredClients,
   offeredPrice,
   QUICK_CATEGORIES,
   type QuickCategory,
