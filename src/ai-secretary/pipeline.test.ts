@@ -62,7 +62,7 @@ function buttonOf(message: Message, action: string): MessageButton {
 }
 
 test('VAT that nobody has named is shown before it is booked', async () => {
-  state.clients = [aClient({ biz_number: '123-45-67890' })];
+  state.clients = [aClient({ memo: '[거래방식: 세금계산서]' })];
   announceAllRows();
   await handleUserCommand(`${PARTY} 현수막 10만원 매출 등록해줘`);
   expect(balance()).toBe(1_250_000);
@@ -72,7 +72,7 @@ test('VAT that nobody has named is shown before it is booked', async () => {
 });
 
 test('a job is billed as the same words in its form, for the client that its card names', async () => {
-  state.clients = [aClient({ biz_number: '123-45-67890' }), aClient({ client_name: '미소치과' })];
+  state.clients = [aClient({ memo: '[거래방식: 세금계산서]' }), aClient({ client_name: '미소치과' })];
   announceAllRows();
   for (const [words, client, sum] of [
     ['시공 10만원', PARTY, '110,000원'],

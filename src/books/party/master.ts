@@ -13,7 +13,7 @@ import type { LedgerSide } from '../rules/types';
 import { _getFastClientByNameMap } from './client-index';
 import { type ClientProfile, readClient } from './client-record';
 import { type PartyRole, ROLE_MARKERS, readMemoTags, TAGGED_SETTINGS, withoutMemoTags } from './memo-tags';
-import { invoicedParties, isTaxedClient } from './usual-vat';
+import { isTaxedClient, vatUsages } from './usual-vat';
 import { getVendorMetaMap, type PartySettings } from './vendor-meta';
 import { resolveParty } from './vendors';
 
@@ -135,7 +135,7 @@ function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
 }
 
 const cachedConfigs = derived(
-  ['cal_clients', invoicedParties, firmVatMode],
+  ['cal_clients', vatUsages, firmVatMode],
   () => new Map<string, PartyMasterConfig>(),
   getVendorMetaMap,
 );

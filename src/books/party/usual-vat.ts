@@ -4,26 +4,40 @@
  */
 import { eventsBy } from '../../core/event-views';
 import { getEventQuoteData } from '../../core/quote-data';
+import type { CalendarEvent } from '../../core/types';
 import { vatModeOf } from '../rules/amounts';
-import { partyOf } from '../rules/classify';
+import { getLedgerData, ledgerSideOf, partyOf } from '../rules/classify';
 
 const CARD_BOOK = /카드|신용|체크/;
 const TAXED_TRADE = /카드|계산서|세금/;
 const TAXED_MEMO = /계산서|세금|카드|부가세/;
 
-/**
- * What the program itself has booked proves nothing: only an invoice that was issued does. One whose price held the VAT,
- * or had none, tells that the client's prices are meant so.
- */
-const invoicesOf = eventsBy((event) => {
-  if (event.is_deleted || event.tax_invoice_status !== 'issued') return undefined;
-  const quote = getEventQuoteData(event);
-  const tellsUsage = (vatModeOf(quote) ?? 'exclusive') === 'exclusive' && !quote.isVatProposed;
-  return tellsUsage ? partyOf(event, true) : undefined;
-});
+type Usage = 'invoiced' | 'net' | 'gross';
 
-/** Another list when another party gets its first invoice, or loses its last one. */
-export const invoicedParties = invoicesOf.keys;
+/** What a deal tells of how its client's prices are meant. What the program itself has put on top proves nothing. */
+function usagesIn(event: CalendarEvent): Usage[] {
+  const quote = getEventQuoteData(event);
+  const isInvoiced = event.tax_invoice_status === 'issued';
+  const mode = vatModeOf(quote) ?? (isInvoiced ? 'exclusive' : undefined);
+  if (event.is_deleted || quote.isVatProposed || !mode || mode === 'none') return [];
+  if (mode === 'exclusive') return isInvoiced ? ['invoiced', 'net'] : ['net'];
+  return ledgerSideOf(event) === 'sales' && !getLedgerData(event).sourceRecord ? ['gross'] : [];
+}
+
+const keyOf = (usage: Usage, party: string) => `${usage}:${party}`;
+const dealsOf = eventsBy((event) => usagesIn(event).map((usage) => keyOf(usage, partyOf(event, true))));
+
+/** Another list when a party is used to something new. */
+export const vatUsages = dealsOf.keys;
+
+const knows = (party: string, usage: Usage) => dealsOf(keyOf(usage, party)).length > 0;
+
+/**
+ * A business number comes with the first invoice. Who was billed before, at prices that held the VAT, needn't pay 10 % more
+ * from then on.
+ */
+export const isTaxedByNumber = (party: string, bizNo: string | undefined): boolean =>
+  Boolean(bizNo?.trim()) && (knows(party, 'net') || !knows(party, 'gross'));
 
 interface KnownTerms {
   name: string;
@@ -35,8 +49,8 @@ interface KnownTerms {
 
 /** Who is invoiced or pays by card gets the VAT on top. A mail address says nothing: private people have one, too. */
 export const isTaxedClient = ({ name, bizNo, tradeMethod, ledgerBook, memo }: KnownTerms): boolean =>
-  Boolean(bizNo) ||
+  isTaxedByNumber(name, bizNo) ||
   TAXED_TRADE.test(tradeMethod) ||
   CARD_BOOK.test(ledgerBook) ||
   TAXED_MEMO.test(memo) ||
-  invoicesOf(name).length > 0;
+  knows(name, 'invoiced');

@@ -143,6 +143,8 @@ test.each([
   ['계산서손님', {}, 'exclusive'],
   ['면세손님', {}, ''],
   ['포함가손님', {}, ''],
+  ['포함가손님', { clientBizNo: '123' }, ''],
+  ['계산서손님', { clientBizNo: '123' }, 'exclusive'],
   ['처음손님', {}, ''],
 ])('"%s" with %o prefers "%s"', (client, signals, mode) => {
   state.clients = [
@@ -154,7 +156,7 @@ test.each([
     job('카드손님', '01', [], {}, { payment_method: '카드결제' }),
     job('계산서손님', '01', [], {}, { tax_invoice_status: 'issued' }),
     job('면세손님', '01', [], { vatMode: 'none' }, { tax_invoice_status: 'issued' }),
-    job('포함가손님', '01', [], { vatMode: 'inclusive' }, { tax_invoice_status: 'issued' }),
+    job('포함가손님', '01', [], { vatMode: 'inclusive' }, { tax_invoice_status: 'issued', amount: 55_000 }),
   ];
   expect(resolvePreferredQuoteVatModeForClient(client, signals)).toBe(mode);
 });

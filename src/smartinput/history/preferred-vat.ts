@@ -2,7 +2,7 @@
 
 import { getPartyMasterConfig, ownVatMode } from '../../books/party/master';
 import { detailsOfEvent } from '../../books/party/party-details';
-import { isTaxedClient } from '../../books/party/usual-vat';
+import { isTaxedByNumber, isTaxedClient } from '../../books/party/usual-vat';
 import { isNoParty } from '../../books/party/vendors';
 import type { VatSignals } from '../../books/quotes/document';
 import { command } from '../../core/command';
@@ -17,8 +17,6 @@ const isTaxedDeal = ({ taxInvoiceStatus, paymentMethod, vatIncluded }: VatSignal
   INVOICED.includes(taxInvoiceStatus?.trim() ?? '') ||
   /카드|계산서|신용|체크/.test(paymentMethod ?? '') ||
   vatIncluded === true;
-
-const hasBusinessNumber = ({ clientBizNo }: VatSignals) => Boolean(clientBizNo?.trim());
 
 export function vatSignalsOf(event: CalendarEvent): VatSignals {
   const { bizNumber } = detailsOfEvent(event);
@@ -36,11 +34,12 @@ export const resolvePreferredQuoteVatModeForClient = command(
   (client: string, signals: VatSignals = {}): VatMode | '' => {
     if (isTaxedDeal(signals)) return 'exclusive';
     const name = client?.trim() ?? '';
-    if (isNoParty(name)) return hasBusinessNumber(signals) ? 'exclusive' : '';
+    const { clientBizNo } = signals;
+    if (isNoParty(name)) return clientBizNo?.trim() ? 'exclusive' : '';
 
     const party = getPartyMasterConfig(name, 'sales');
     const own = ownVatMode(party.name);
     if (own || party.role === 'purchase') return own ?? '';
-    return hasBusinessNumber(signals) || isTaxedClient(party) ? 'exclusive' : '';
+    return isTaxedByNumber(party.name, clientBizNo) || isTaxedClient(party) ? 'exclusive' : '';
   },
 );
