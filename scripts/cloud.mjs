@@ -8,7 +8,10 @@ import os from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { parseArgs } from 'node:util';
-import * as esbuild from 'esbuild';
+import { installPackages } from './setup.mjs';
+
+installPackages();
+const esbuild = await import('esbuild');
 
 const root = path.resolve(import.meta.dirname, '..');
 const { values } = parseArgs({
