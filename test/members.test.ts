@@ -265,11 +265,19 @@ test('a PC that was an owner by the code alone needs a login once the owner has 
   const pc = await openNewDevice('?ws=firm-4&user=김대표');
   await says(pc, '회사 캘린더에 연결되었습니다');
   await shows(pc, '김대표', 'ADMIN');
+  const managers = await openNewDevice('?ws=firm-4&user=김대표');
+  await shows(managers, '김대표', 'ADMIN');
+  await logIn(managers, USERS.manager.id, '2222');
+  await expect
+    .poll(() => stored(managers, 'zodaz_cloud_login_firm-4'), { message: 'the cloud knows of the login' })
+    .toBe(USERS.manager.id);
   await run(owner, 'openUserModal', USERS.admin.id);
   await owner.fill('#usr-pin', '1111');
   await owner.click('#btn-save-user');
   await shows(pc, '김대표', 'STAFF');
-  expect([await seesMoney(pc), await seesMoney(owner)]).toEqual([false, true]);
+  await expect.poll(() => stored(managers, 'zodaz_member_role')).toBe('staff');
+  // Whoever has logged in with their own PIN goes on working.
+  expect(await Promise.all([pc, managers, owner].map(seesMoney))).toEqual([false, true, true]);
 });
 
 test('an employee whose PC came in by the code alone can’t become the owner who has no PIN yet', async () => {

@@ -1,7 +1,8 @@
 /** How a device becomes an owner's, and how it stops being one. */
 import { endWindowUnlock } from '../core/rights';
+import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
-import { claimOwnership, isOwnerDevice } from '../core/sync/transfer/owner';
+import { claimOwnership, isLoggedInToCloud, isOwnerDevice } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { followUsers, forgetPins } from '../people/device-user';
@@ -42,6 +43,8 @@ export function becomeStaffDevice(): void {
 export function followCloudOwnership(): void {
   if (isStaffDevice() || isOwnerDevice()) return;
   setDeviceRole('staff-by-cloud');
+  // A manager at work there has entered a PIN of their own, and goes on working.
+  if (isLoggedInToCloud(state.currentUser?.id ?? '')) return;
   endWindowUnlock();
   forgetPins();
   followUsers();
