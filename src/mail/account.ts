@@ -13,6 +13,8 @@ export interface MailAccount {
 }
 
 export const DEFAULT_SMTP_PORT = 465;
+/** Signs the reminders to the firm's own people, unless somebody has chosen another name. */
+export const REMINDER_SENDER = '누브라 AI 비서 일정알림';
 export const mailAccountChanged = emitter();
 
 export function getMailAccount(): MailAccount {

@@ -10,6 +10,7 @@ import {
   getMailAccount,
   hasMailAccount,
   mailAccountChanged,
+  REMINDER_SENDER,
   saveMailAccount,
 } from '../../mail/account';
 import {
@@ -34,7 +35,7 @@ function storedForm() {
     ...account,
     host: account.host || 'smtp.gmail.com',
     port: String(account.port),
-    fromName: account.fromName || '누브라 AI 비서 일정알림',
+    fromName: account.fromName || REMINDER_SENDER,
   };
 }
 type Form = ReturnType<typeof storedForm>;

@@ -1,12 +1,20 @@
 /** The PC's one mail account, as the statement mails see it: with a provider, and a sender name of their own. */
 
-import { getQuoteSupplierConfig } from '../../books/profile';
+import { getQuoteSupplierConfig, knownFirmName } from '../../books/profile';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { hostBridge, isDesktop } from '../../core/host';
-import { DEFAULT_SMTP_PORT, getMailAccount, type MailAccount, saveMailAccount } from '../../mail/account';
+import {
+  DEFAULT_SMTP_PORT,
+  getMailAccount,
+  type MailAccount,
+  REMINDER_SENDER,
+  saveMailAccount,
+} from '../../mail/account';
 
 const ACCOUNT_KEY = 'psm_batch_smtp_cfg_v1';
 const DEFAULT_SENDER = '거래명세표 발송';
+/** Nobody typed these: to a customer, a statement comes from the firm. */
+const NOT_CHOSEN = [DEFAULT_SENDER, REMINDER_SENDER];
 
 export const SMTP_PRESETS = {
   naver: { label: '🟢 네이버 메일', domain: 'naver.com', host: 'smtp.naver.com' },
@@ -40,7 +48,9 @@ export function loadBatchSmtpConfig(): SmtpAccountConfig {
   const user = stored.user || supplier.email || '';
   const hasHost = isDesktop() ? isHostChosen(stored) : Boolean(stored.host);
   const host = hasHost ? stored.host : SMTP_PRESETS[providerOf(user) ?? 'naver'].host;
-  const fromName = saved.fromName || supplier.companyName || stored.fromName || DEFAULT_SENDER;
+  const fromName =
+    [saved.fromName, knownFirmName(), stored.fromName].find((name) => name && !NOT_CHOSEN.includes(name)) ||
+    DEFAULT_SENDER;
   return { ...stored, host, user, fromName, provider: providerOf(host) ?? 'custom' };
 }
 

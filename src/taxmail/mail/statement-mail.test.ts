@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { state } from '../../core/state';
 import { type BatchState, listParties } from '../batch/session';
+import { loadBatchSmtpConfig } from './account';
 import type { DocType } from './documents';
 import { periodOf } from './figures';
 import { composeStatementMail } from './statement-mail';
@@ -72,4 +74,19 @@ test('the mail and the request for a contract in parts ask for the part whose tu
   const texts = pdfHtml.replace(/<style.*?<\/style>|<[^>]*>/gs, ' ').replace(/\s+/g, ' ');
   expect(texts).toMatch(/중도금 청구금액 \(VAT 포함\) ₩ 10,000,000 다음에 청구할 계약 잔액 ₩ 13,000,000/);
   expect(mailOf('__ALL__')).toContain('잔액: 23,000,000원 (이번에 청구하는 금액: 중도금 10,000,000원)');
+});
+
+test('a customer gets a statement from the firm, not from what signs its reminders', () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: (key: string) => kept.get(key) ?? null });
+  const sender = (inSettings: string, inStatements = '') => {
+    Object.assign(state.config, { smtpUser: 'office@firm.kr', smtpFromName: inSettings });
+    kept.set('psm_batch_smtp_cfg_v1', JSON.stringify({ fromName: inStatements }));
+    return loadBatchSmtpConfig().fromName;
+  };
+  state.workspaceName = '한빛광고';
+  expect(sender('누브라 AI 비서 일정알림')).toBe('한빛광고');
+  // A statement that went out before the firm had a name has kept this one.
+  expect(sender('', '누브라 AI 비서 일정알림')).toBe('한빛광고');
+  expect(sender('', '한빛 경리부')).toBe('한빛 경리부');
 });
