@@ -146,6 +146,10 @@ test('money that a line only tells of is called unbooked', () => {
   expect(isNoted('대성목재 합판 10장 45만원 외상')).toBe(true);
   expect(isNoted('점심 3만2천원')).toBe(true);
   expect(isNoted('대성목재 방문')).toBe(false);
+  // A driver who was paid in cash must not take the note for a booking either.
+  state.currentUser = USERS.staff;
+  expect(isNoted('별빛식당 배너 3만원 현금 받음')).toBe(true);
+  expect(isNoted('별빛식당 배너 배송')).toBe(false);
 });
 
 test.each([

@@ -136,7 +136,9 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
  * not take them for some.
  */
 export function noteOnUnbookedMoney({ title, client_name: client, amount }: CalendarEvent): string {
-  if (amount || !hasFinancePermission() || !hasSum(title)) return '';
+  if (amount || !hasSum(title)) return '';
+  if (!hasFinancePermission())
+    return ' 금액은 장부에 들어가지 않았으니, 받거나 쓴 돈은 사무실에 알려 주세요.';
   if (client ? isSupplier(client) : isBill(title))
     return ' 쓴 돈은 아직 장부에 없습니다. 같은 말을 [AI 비서]에 하시면 장부에 적어 드립니다.';
   return client && tellsOfCollection(title, client)
