@@ -59,6 +59,8 @@ interface Signs {
   isOwnCost: boolean;
   /** 현수막값 6만원 줬어, 20만원 보내줬어, of a client who owes for work and is owed nothing: the client paid. */
   isForWork: boolean;
+  /** A sign or a print is named besides the party, who may be called 삼원아크릴. */
+  isForProduct: boolean;
   /** Things were named, and not only money. */
   hasGoods: boolean;
   /** The last verb, which says what is to be booked: 매출 5만원 입금 처리해줘. */
@@ -161,12 +163,12 @@ const KINDS: readonly Kind[] = [
   },
   {
     type: 'sales',
-    when: ({ has, did, hasGoods, isVendor, isOwnCost, text }) =>
+    when: ({ has, did, hasGoods, isVendor, isOwnCost, isForProduct, text }) =>
       did('pay') &&
       hasGoods &&
       !isVendor &&
       !isOwnCost &&
-      ((has('credit') && GAVE_ON_CREDIT.test(text)) || (WENT_OUT.test(text) && hasProduct(text))),
+      ((has('credit') && GAVE_ON_CREDIT.test(text)) || (WENT_OUT.test(text) && isForProduct)),
     isPlain: () => false,
   },
   // 하늘카페에서 현수막을 주문했어
@@ -262,7 +264,7 @@ const KINDS: readonly Kind[] = [
   // 하늘카페 외상값 갚았어, 카드로 결제했어: the client did, most likely. 주유 7만원 카드로 결제: the firm itself.
   {
     type: 'collection',
-    when: ({ did, has, isVendor, isToParty, isOwnCost, isForWork, text }) =>
+    when: ({ did, has, isVendor, isToParty, isOwnCost, isForWork, isForProduct, text }) =>
       did('pay') &&
       !isVendor &&
       !isToParty &&
@@ -271,7 +273,7 @@ const KINDS: readonly Kind[] = [
         has('debt', 'credit') ||
         SETTLED.test(text) ||
         // 현수막 5만원 이체 완료
-        (hasProduct(text) && /이체\s?(?:완료|됨|됐|했|함)/.test(text))),
+        (isForProduct && /이체\s?(?:완료|됨|됐|했|함)/.test(text))),
     isPlain: () => false,
   },
   { type: 'payment', when: ({ did }) => did('pay'), isPlain: () => true },
@@ -587,6 +589,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       reading.isOwed?.(vendorName) !== true &&
       (spans.some((span) => isWord(span) && isPriceOfProduct(span.text)) ||
         !spans.some((span) => isWord(span) && !span.sense && !isCircumstance(span.text))),
+    isForProduct: hasProduct(order),
     hasGoods: spans.some((span) => isWord(span) && !span.sense && isTradeWord(span.text)),
     last: verbs.at(-1)?.verb,
   };

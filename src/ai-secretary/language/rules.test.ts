@@ -630,8 +630,8 @@ test.each([
 });
 
 test('a name that ends in 이 or 가 says by itself nothing of who paid', () => {
-  const known = ['하늘스카이', '철물명가(주)', '하늘카페'];
-  const isVendor = (party: string) => party !== '하늘카페';
+  const known = ['하늘스카이', '철물명가(주)', '하늘카페', '삼원아크릴'];
+  const isVendor = (party: string) => party !== '하늘카페' && party !== '삼원아크릴';
   const typeOf = (text: string) => {
     const reading = readSentence(text, { today, parties: known, isVendor });
     const found = parseLocalKoreanCommand(text, { today, parties: known, isVendor });
@@ -641,6 +641,9 @@ test('a name that ends in 이 or 가 says by itself nothing of who paid', () => 
     for (const party of ['하늘스카이', '철물명가']) expect(typeOf(`${party} 25만원 ${paid}`)).toBe('payment');
   expect(typeOf('하늘스카이가 25만원 보냈어')).toBe('collection');
   expect(typeOf('하늘카페가 25만원 보냈어')).toBe('collection');
+  // Nor is a supplier's name the sign for which somebody has paid, if the supplier buys signs too.
+  expect(typeOf('삼원아크릴 25만원 이체했어')).toBe('payment');
+  expect(typeOf('삼원아크릴 현수막 25만원 이체했어')).toBe('collection');
 });
 
 test('what is still to be collected is no payment, and 5만원*2 is the price of both', () => {

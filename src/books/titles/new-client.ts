@@ -138,6 +138,7 @@ function firmWithForm([first = '', second = '']: readonly string[]): string {
 /** "구청 홍보과 배너": each department orders and pays for itself. */
 const OFFICE = /(?:[시군구도]청|교육청|사무소|주민센터|보건소|공단|대학교?)$/;
 const DEPARTMENT = /[가-힣]{2}[과팀]$/;
+export const isOffice = (name: string) => OFFICE.test(name);
 
 /** Who orders for his own customers: "새봄기획 하나약국 간판" is paid by 새봄기획, and 하나약국 is where it hangs. */
 const ORDERS_FOR_OTHERS = /(?:기획|광고사?|애드|디자인|건설|인테리어)$/;
@@ -178,6 +179,8 @@ function nameInDistrict(words: readonly string[]): string | undefined {
 /** 왕돈까스 is lunch as well, so the word by itself names no shop. */
 const DISH =
   /.(?:돈까스|국수|냉면|만두|짬뽕|곱창|순대국?|보쌈|통닭|해장국|설렁탕|감자탕|막걸리|파스타|버거|토스트)$/;
+/** "감사패 제작", "초대장 인쇄 200매": the first word is what is made, unless it is surely somebody. */
+const MADE = /^(?:제작|인쇄|제본|코팅)$/;
 
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
 export function guessNewClient(text: string): string {
@@ -212,6 +215,7 @@ export function guessNewClient(text: string): string {
   if (DESCRIBES.test(first) && (isProductOrSpecWord(second) || isSupply(second))) return '';
   // What is counted right after its name is an item: "팻말 12개".
   if (second && !withoutMeasures(second)) return '';
+  if (MADE.test(second) && !withoutMeasures(third ?? '') && !soundsLikeCustomer(first)) return '';
   // 설날 현수막
   if (findDays(first, { today: today() })[0]) return '';
   const resident = residentIn(words);

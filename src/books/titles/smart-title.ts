@@ -22,7 +22,7 @@ import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/details';
 import { appointmentIn } from './appointment';
 import { withDiscount } from './discount';
-import { clientBehind, isWorkAtHome, soundsLikeCustomer, withoutIntroduction } from './new-client';
+import { clientBehind, isOffice, isWorkAtHome, soundsLikeCustomer, withoutIntroduction } from './new-client';
 import { ownCostsIn } from './own-costs';
 import {
   ISSUER,
@@ -127,7 +127,7 @@ function isOnlySupply(text: string): boolean {
   return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some((word) => isProductOrSpecWord(word));
 }
 /** "현수막 게시대 신청비 1만2천원 냄": for nobody, it is what the town takes from the firm. */
-const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료)$/;
+const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료|\s?수수료)$/;
 const INCLUDED = /^\s*포함/;
 /** Names with a sign between them that no name has. */
 const TWO_NAMES = /^[^()]+\)|[가-힣]\s?[:>/]|[가-힣]-\s/;
@@ -288,7 +288,9 @@ export const parseScheduleSmartTitle = command(
     const isNamedBehind = vendor.exists && !knownClientIn(text.slice(0, parts[0].price.start));
     if (isNoParty(explicit) && isNamedBehind && isHired(withoutClient(words, vendor.name)))
       return { hasPrice: false };
-    if (!vendor.name && isNoParty(explicit) && FEE.test(words)) return { hasPrice: false };
+    // "구청 게시대 신고 수수료 5천원" is paid to the office.
+    if ((!vendor.name || isOffice(vendor.name)) && isNoParty(explicit) && FEE.test(words))
+      return { hasPrice: false };
     // "다온상사 50만원" names a customer, "컴퓨터 120만원" what was bought.
     const isOnlyName =
       vendor.name && !vendor.exists && isNoParty(explicit) && !withoutClient(words, vendor.name);
