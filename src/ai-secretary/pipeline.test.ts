@@ -340,6 +340,21 @@ test('what was entered yesterday is offered for deletion, whatever day it stands
   expect(balance()).toBe(0);
 });
 
+test('what one client cancels is no other client’s job of the same name and price', async () => {
+  state.clients = [aClient(), aClient({ id: 'other', client_name: '행복부동산' })];
+  const ofOther = anEvent({ title: '하늘카페 배너 2개 6만원', client_name: '하늘카페', amount: 60_000 });
+  const own = { ...ofOther, id: 'own', title: '행복부동산 배너 2개 6만원', client_name: '행복부동산' };
+  for (const [events, offered] of [
+    [[ofOther], undefined],
+    [[ofOther, own], { id: 'own' }],
+  ] as const) {
+    state.events = [...events];
+    announceAllRows();
+    await handleUserCommand('행복부동산 배너 2개 6만원 취소됐어');
+    expect(buttonOf(last(), 'deleteEvent')?.args).toEqual(offered);
+  }
+});
+
 test('an event card is saved with what was typed into it, and a refusal is not announced as done', async () => {
   const order = `내일 오후 2시 ${PARTY} 실측 일정 잡아줘`;
   await handleUserCommand(order);

@@ -130,8 +130,9 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
     const name = tokensOf(event.client_name ?? '');
     return name.length > 0 && name.every((token) => tokens.includes(token));
   };
-  // What was sold and paid is meant only where every word fits: 미팅 모레로 moves no statement.
-  const near = found.filter(({ event }) => !isMoneyDocument(event));
+  // What was sold and paid is meant only where every word fits: 미팅 모레로 moves no statement. Nor is 하늘카페's
+  // 배너 meant by 한빛상사 배너.
+  const near = found.filter(({ event }) => !isMoneyDocument(event) && !isOther(event));
   const ofClient = near.filter(isNamed);
   const partly = near.filter(({ isThatDay }) => isThatDay);
   const best = [ofThatDay, complete, ofClient, partly, near].find((events) => events.length) ?? [];
