@@ -16,10 +16,12 @@ h1 { font-size: 28px; line-height: 1.35; letter-spacing: -0.02em; }
 .page:first-child h1 { font-size: 36px; }
 header { padding-bottom: 14px; border-bottom: 2px solid #0f172a; }
 header p { color: #475569; }
-section { margin-top: 24px; break-inside: avoid; }
+section { margin-top: 24px; }
+header, h2, img { break-after: avoid; }
+img, li { break-inside: avoid; }
 h2 { display: flex; align-items: center; gap: 10px; margin-bottom: 12px; font-size: 18px; }
 h2 span { width: 28px; border-radius: 8px; color: #fff; font-size: 14px; line-height: 28px; text-align: center; }
-img { display: block; max-width: 100%; max-height: 470px; margin: 0 auto 14px; border: 1px solid #cbd5e1; border-radius: 10px; }
+img { display: block; max-width: 100%; max-height: 390px; margin: 0 auto 14px; border: 1px solid #cbd5e1; border-radius: 10px; }
 section:first-of-type:not(:last-of-type) img { max-height: 370px; }
 .page:first-child section:first-of-type img { max-height: 470px; }
 ul { border: 1px solid #e2e8f0; border-radius: 10px; list-style: none; }
@@ -27,6 +29,7 @@ li { display: grid; grid-template-columns: 138px 1fr; gap: 10px; padding: 7px 14
 li + li { border-top: 1px solid #e2e8f0; }
 code { padding: 1px 6px; border-radius: 5px; background: #eef2f7; font: inherit; font-size: 13px; font-weight: 600; white-space: nowrap; }
 @media screen { .page { padding-bottom: 40px; } }
+@media print { .page { padding: 0; } }
 `;
 
 export function bookHtml(hasCommand: HasCommand, hasPicture: (name: string) => boolean): string {

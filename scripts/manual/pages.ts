@@ -40,11 +40,12 @@ export const COVER: BookPage = {
 
 export const CHAPTERS: readonly BookPage[] = [
   { title: '창과 테마', subtitle: '하루 종일 켜 두어도 편한 화면 만들기', sections: [CARDS.m1] },
+  { title: 'AI 비서', subtitle: '말 한마디로 적고 묻습니다', sections: [CARDS.m_ai] },
   { title: '일정', subtitle: '한 번 적으면 직원 모두가 봅니다', sections: [CARDS.m2] },
   { title: '현장', subtitle: '나가기 전부터 시공 뒤 점검까지', sections: [CARDS.m6, CARDS.m7] },
   {
-    title: '간판 실측',
-    subtitle: '사다리 없이 사진에서 잽니다',
+    title: '실측과 시안',
+    subtitle: '사진에서 재고, 그림으로 확정받습니다',
     sections: [
       {
         title: '사진 한 장으로 간판 크기 재기',
@@ -70,12 +71,6 @@ export const CHAPTERS: readonly BookPage[] = [
           item('보관', '`작업`의 `💾 프로젝트 저장`으로 파일을 남기면 나중에 이어서 잴 수 있습니다.'),
         ],
       },
-    ],
-  },
-  {
-    title: '시안과 홍보',
-    subtitle: '손님께 보여 드리는 그림',
-    sections: [
       {
         title: '시안을 보내고 확정받기',
         picture: 'proof',
@@ -107,15 +102,20 @@ export const CHAPTERS: readonly BookPage[] = [
           ),
         ],
       },
+      CARDS.m_designer,
     ],
   },
   { title: '견적', subtitle: '몇 줄 적으면 A4 견적서가 됩니다', sections: [CARDS.m3] },
-  { title: '장부', subtitle: '누가 얼마를 남겼는지 1원까지', sections: [CARDS.m4] },
-  { title: '거래처', subtitle: '전화를 받으면서 바로 찾아봅니다', sections: [CARDS.m5] },
   {
-    title: '지로와 공과금',
-    subtitle: '납부 기한을 달력이 챙깁니다',
+    title: '장부와 거래처',
+    subtitle: '누가 얼마를 남겼는지 1원까지',
+    sections: [CARDS.m4, CARDS.m5],
+  },
+  {
+    title: '영수증과 고지서',
+    subtitle: '찍으면 장부에 오르고, 납부 기한은 달력이 챙깁니다',
     sections: [
+      CARDS.m_ocr,
       {
         title: '고지서 관리',
         picture: 'giro',
@@ -129,8 +129,11 @@ export const CHAPTERS: readonly BookPage[] = [
     ],
   },
   { title: '홈택스', subtitle: '월말의 세금계산서를 파일 하나로', sections: [CARDS.m_hometax] },
-  { title: '명세서 메일', subtitle: '거래처마다 자기 명세서를', sections: [CARDS.m_mail] },
-  { title: '카톡으로 보내기', subtitle: '인쇄하지 않고 손님 손에', sections: [CARDS.m_kakao] },
+  {
+    title: '메일과 카톡',
+    subtitle: '인쇄하지 않고 손님 손에',
+    sections: [CARDS.m_mail, CARDS.m_kakao],
+  },
 ];
 
 export const APPENDIX: readonly BookPage[] = [
