@@ -79,8 +79,8 @@ interface Params {
   query_saved_quotes: { keyword?: string; vendorName?: string };
   /** `others`: 하늘카페랑 바다카페 미수 */
   query_vendor: { vendorName?: string; others?: readonly string[] };
-  /** The largest debts first, or those that are open for the longest time. */
-  query_top_unpaid: { isOldestFirst?: boolean };
+  /** The largest debts first, or those that are open for the longest time; what clients owe, or the firm itself. */
+  query_top_unpaid: { isOldestFirst?: boolean; isPayable?: boolean };
   /** A month, or the days from one to another. */
   query_monthly_summary: { period?: string; startDate?: string; endDate?: string };
   /** What was sold or bought; without days, whenever it was. */
@@ -90,6 +90,7 @@ interface Params {
     endDate?: string;
     thing?: string;
     vendorName?: string;
+    site?: string;
     /** 현금 or 카드 */
     method?: string;
   };

@@ -178,7 +178,7 @@ const QUESTIONS: [name: string, answer: (meant: Meant) => string[], patterns: st
   ],
   [
     'what the firm owes in all',
-    () => ['opens purchase'],
+    () => [`줄 돈 합계: ${owed(PURCHASES)}`],
     [
       '(줄 돈|줄돈|외상으로 산 거|갚을 돈) (얼마야|총 얼마야|있어?)',
       '(누구한테 얼마 줘야 해|돈 줄 데 어디야)',
@@ -292,4 +292,23 @@ test('of work that is still to come, nobody is sent a bill over nothing', async 
     await handleUserCommand(`최사장 ${paper} 띄워줘`);
     expect(wordsOf(conversation.get().messages.at(-1)!.blocks)).toMatch(/예정된 작업|청구할 잔액이 없습니다/);
   }
+});
+
+test('what a client’s job has cost is what was bought for it, whoever sold it', async () => {
+  clearConversation();
+  const items = [{ ...BLANK_ROW, name: '하늘카페 합판' }];
+  applyRows([
+    aDocument('purchase', 120_000, { party: '종로타일', date: '2026-05-12', items }),
+    anEvent({
+      client_name: '하늘카페',
+      start_date: '2026-05-12',
+      amount: 500_000,
+      payment_status: 'unpaid',
+      expense_amount: 80_000,
+    }),
+  ]);
+  await handleUserCommand('하늘카페 공사에 들어간 돈');
+  const told = wordsOf(conversation.get().messages.at(-1)!.blocks);
+  for (const words of ['매입: 120,000원 (1건)', '종로타일 · 하늘카페 합판', '따로 80,000원'])
+    expect(told).toContain(words);
 });

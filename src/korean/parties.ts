@@ -60,6 +60,11 @@ function indexOf(names: readonly string[]): Index {
     if (CLINIC.test(key)) add(key.replace(CLINIC, ''), name);
     else if (key.endsWith('과')) add(`${key}의원`, name);
   }
+  // Whom the books call "김지영 고객님" is 김지영, and 김지영 고객.
+  for (const name of names) {
+    add(keyOf(name.replace(/(?<=고객)님$/, '')), name);
+    add(keyOf(name.replace(/(?<=[가-힣]{3}) ?(?:고객님?|님)$/, '')), name);
+  }
   // What tells two of one name apart is said without brackets: "김영수 판교" is "김영수(판교)".
   for (const name of names) add(keyOf(withoutLegalForm(name).replace(/[()]/g, '')), name);
   // And as often before the name: "판교 김영수".

@@ -5,7 +5,7 @@ import { isOnlySupplier } from '../../books/party/directory';
 import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { costOfPurchases } from '../../books/rules/job-costs';
-import { allReceivables, computePartySignedBalance, getPartyLedger } from '../../books/rules/ledgers';
+import { allClaims, computePartySignedBalance, getPartyLedger } from '../../books/rules/ledgers';
 import { canViewEvent } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
 import { lastDayOf, monthOf, today } from '../../core/values/dates';
@@ -16,6 +16,7 @@ import type { IntentOf } from '../intent';
 import { monthRange, rangeOf } from '../language/ranges';
 import { COST_KINDS } from '../money/cost-kinds';
 import {
+  costsOfClient,
   getFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
@@ -162,7 +163,11 @@ function showOneParty(party: string): void {
 }
 
 export function showTopUnpaid({ params }: Pick<IntentOf<'query_top_unpaid'>, 'params'>): void {
-  const { isOldestFirst = false } = params;
+  const { isOldestFirst = false, isPayable } = params;
+  if (isPayable) {
+    showPayables();
+    return;
+  }
   const parties = getTopUnpaidVendors(5, true, isOldestFirst);
   if (!parties.length) {
     say('idle', '🎉 현재 남아 있는 미수금 거래처가 없습니다!');
@@ -176,7 +181,7 @@ export function showTopUnpaid({ params }: Pick<IntentOf<'query_top_unpaid'>, 'pa
       { label: '원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party: name } },
     ] satisfies MessageButton[],
   }));
-  const all = allReceivables();
+  const all = allClaims();
   const { startDate, endDate, label } = monthRange(today(), 0);
   const { unpaid } = getFinanceSummary(startDate, endDate).sales;
   say('memo', [
@@ -192,19 +197,43 @@ export function showTopUnpaid({ params }: Pick<IntentOf<'query_top_unpaid'>, 'pa
   ]);
 }
 
+/** What the firm owes, and the bills that have a day of their own. */
+function showPayables(): void {
+  const vendors = getTopUnpaidVendors(5, false);
+  const bills = _getCachedGiroBills().filter(({ isPaid }) => !isPaid);
+  const { sum, parties } = allClaims(false);
+  const rows = vendors.map(({ name, unpaid, count }) => ({
+    text: [bold(name), ` (${count}건)`],
+    aside: [bold(formatWon(unpaid), 'danger')],
+    buttons: [
+      { label: '원장', look: 'ghost', action: 'openScreen', args: { screen: 'purchase', party: name } },
+    ] satisfies MessageButton[],
+  }));
+  say('idle', [
+    paragraph(['📦 줄 돈 합계: ', bold(formatWon(sum), 'danger'), ` (매입처 ${parties}곳)`]),
+    ...(rows.length ? [{ kind: 'card' as const, rows, isList: true }] : []),
+    ...(bills.length
+      ? [paragraph(`🏛️ 지로·공과금 미납 ${formatWon(totalOf(bills))} (${bills.length}건)은 따로 있습니다.`)]
+      : []),
+    buttons({ label: '📦 매입원장', action: 'openScreen', args: { screen: 'purchase' } }),
+  ]);
+}
+
 export function showItems({ params }: IntentOf<'query_items'>): void {
-  const { isSales, startDate, endDate, thing = '', vendorName = '', method } = params;
+  const { isSales, startDate, endDate, thing = '', vendorName = '', site = '', method } = params;
   const side = isSales ? '매출' : '매입';
   const found = itemsOf(params);
   const days = startDate ? periodOf({ startDate, ...(endDate && { endDate }) }).label : '지금까지';
-  const what = [vendorName, days, method, thing].filter(Boolean).join(' · ');
+  const what = [vendorName, site, days, method, thing].filter(Boolean).join(' · ');
   const ledger = buttons({
     label: isSales ? '💰 매출원장' : '📦 매입원장',
     action: 'openScreen',
     args: { screen: isSales ? 'sales' : 'purchase', ...(vendorName && { party: vendorName }) },
   });
+  const typed = site ? costsOfClient(site, startDate, endDate) : 0;
+  const inJobs = typed ? [paragraph(`💸 일정의 지출 칸에 적은 돈은 따로 ${formatWon(typed)}입니다.`)] : [];
   if (!found.length) {
-    say('idle', [paragraph(['📦 ', bold(what), `에 적힌 ${side}이 없습니다.`]), ledger]);
+    say('idle', [paragraph(['📦 ', bold(what), `에 적힌 ${side}이 없습니다.`]), ...inJobs, ledger]);
     return;
   }
   const isMixed = COST_KINDS.some(({ name, booked }) => name === thing && !booked);
@@ -230,6 +259,7 @@ export function showItems({ params }: IntentOf<'query_items'>): void {
         ...(more > 0 ? [{ text: [toned('muted', `... 외 ${more}건`)] }] : []),
       ],
     },
+    ...inJobs,
     ledger,
   ]);
 }

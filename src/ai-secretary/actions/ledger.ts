@@ -285,7 +285,7 @@ export function explainLedger({ params, reply }: IntentOf<'explain_ledger'>): st
     buttons({
       label: '📒 거래처 원장',
       action: 'openScreen',
-      args: { screen: isPurchase ? 'purchase' : 'sales', party },
+      args: { screen: isPurchase || isOnlySupplier(party) ? 'purchase' : 'sales', party },
     }),
   ]);
   return reply;

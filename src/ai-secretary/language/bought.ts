@@ -8,6 +8,8 @@ import type { Reading } from './reading';
 
 const IS_BOUGHT = /(?<![가-힣])(?:샀|산(?=\s|[거것])|사\s?왔|주고\s?[샀산])/;
 const IS_SPENT = /(?<![가-힣])(?:썼|쓴(?=\s|[거것])|들었|들어갔|나갔|나간|나왔|긁었)/;
+/** 하늘카페 공사에 들어간 돈 */
+const IS_COST = /들어간\s*(?:돈|비용|거|것)/;
 const IS_SOLD = /(?<![가-힣])(?:팔았|받았|해\s?줬|했)(?:었)?[지어더]/;
 const ASKS_WHAT_SOLD = /뭐\S*\s*팔았/;
 const ASKS_ON_WHAT =
@@ -25,10 +27,24 @@ export function readBought(reading: Reading): ParsedIntent | undefined {
   const { text, rest, party, facts, today, isVendor } = reading;
   const kind = COST_KINDS.find(({ said }) => said.test(text))?.name ?? '';
   const isNamedAlone = kind !== '' && /[가-힣][은는]?[?.!~]*$/.test(text) && !facts.verbs.length;
-  if (facts.amounts.length || ASKS_FOR_ADVICE.test(text) || !(ASKS.test(text) || isNamedAlone))
+  if (
+    facts.amounts.length ||
+    ASKS_FOR_ADVICE.test(text) ||
+    !(ASKS.test(text) || isNamedAlone || IS_COST.test(rest))
+  )
     return undefined;
   const isBought = IS_BOUGHT.test(rest);
   const isSales = !isBought && ((IS_SOLD.test(rest) && rest.includes('얼마')) || ASKS_WHAT_SOLD.test(rest));
+  const [day] = facts.days;
+  const said = day && rangeOf(day.from, day.to, today);
+  // 하늘카페 재료비 얼마 들었어: what was bought for a client's job has the client in its memo.
+  if (party.isCertain && !isVendor?.(party.name) && (IS_COST.test(rest) || (IS_SPENT.test(rest) && !isSales)))
+    return intent('query_items', {
+      isSales: false,
+      site: party.name,
+      ...(kind && { thing: kind }),
+      ...(said && { startDate: said.startDate, endDate: said.endDate }),
+    });
   if (party.isCertain && !(isBought && isVendor?.(party.name))) return undefined;
   const words = facts.spans.filter((span): span is Word => isWord(span) && !span.sense);
   const goods = words.find((word) => isProductOrSpecWord(word.text) || isSupply(word.text));
@@ -41,8 +57,6 @@ export function readBought(reading: Reading): ParsedIntent | undefined {
   const method = /카드|현금/.exec(rest)?.[0];
   const asksForAll = isSales ? ASKS_WHAT_SOLD.test(rest) : ASKS_ON_WHAT.test(text) || (isBought && method);
   if (!thing && !party.isCertain && !asksForAll) return undefined;
-  const [day] = facts.days;
-  const said = day && rangeOf(day.from, day.to, today);
   // 기름값 얼마 썼어 is asked of a month, 타일 얼마에 샀지 of whenever that was.
   const days = said ?? (kind || !(thing || party.isCertain) ? monthRange(today, 0) : undefined);
   return intent('query_items', {

@@ -145,6 +145,22 @@ interface Known {
   looking: Looking;
 }
 
+/** The 3일 of "일당 25만원 3일" counts what is paid for; "일당 25만원 3일 지급" may name the day of payment. */
+const daysWorked = (text: string): Quantity[] =>
+  Array.from(
+    text.matchAll(
+      /(?<=일당\s?\d[\d,.]*\s?[천백십만]*\s?원?씩?\s?)(?<!\d)(\d{1,2})\s?일(?![가-힣]|\s(?:지급|입금|송금|이체|결제))/g,
+    ),
+    ({ 0: said, 1: value, index: start }) => ({
+      kind: 'quantity',
+      start,
+      end: start + said.length,
+      value: Number(value),
+      unit: '일',
+      measure: '일',
+    }),
+  );
+
 export function readFacts(said: string, { today, parties: names, looking }: Known): Facts {
   const text = said.replace(TWO_WORDS, (blanks) => GAP.repeat(blanks.length));
   const found = findCustomers(text, names);
@@ -169,6 +185,7 @@ export function readFacts(said: string, { today, parties: names, looking }: Know
       ),
     ),
   );
+  const worked = add(daysWorked(text));
   const days = add(findDays(rest(), { today, looking }));
   const times = add(findTimes(rest()));
   const verbs = findVerbs(rest()).map((verb) =>
@@ -190,7 +207,7 @@ export function readFacts(said: string, { today, parties: names, looking }: Know
     times,
     amounts,
     vat: vats.map(({ mode }) => mode),
-    quantities: read.filter((span) => span.kind === 'quantity'),
+    quantities: [...worked, ...read.filter((span) => span.kind === 'quantity')],
     // 부가세 빼고 takes nothing back.
     verbs: verbs.filter((verb) => !vats.some(({ start, end }) => verb.start < end && verb.end > start)),
     senses: new Set(

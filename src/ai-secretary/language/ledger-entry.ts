@@ -472,8 +472,11 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
   const counted = sum.per && !fitting[0] && !quantities[1] ? quantities : fitting;
   // 박반장 일당 18만원 is for one day.
   const isOneDay = sum.per === '일' && !quantities.length;
+  // 일당 25만원 3일
+  const isPerDay = sum.per === '일' && quantities.length === 1 && quantities[0]!.measure === '일';
   // "2명 이틀 25만원씩": the price of what, and how often?
-  if (sum.per && ((!counted[0] && !isOneDay) || LENGTH.test(text.replace(ONE_DAY, '')))) return undefined;
+  const isUnclear = (!counted[0] && !isOneDay) || LENGTH.test(text.replace(ONE_DAY, ''));
+  if (sum.per && !isPerDay && isUnclear) return undefined;
   const count = counted[0]?.value ?? 1;
   const qty = Number.isInteger(count) && count <= 9999 ? count : 1;
   return {

@@ -376,7 +376,6 @@ const partyOtherSpan: Rule = (reading) => {
 const ASKS_WHOM_TO_PAY =
   /(?:어디|누구)(?:부터|에게|한테|에|다)?\s*(?:먼저\s*)?(?:(?:돈|얼마나?)\s*)*(?:줘야|줄까|보내야|갚아야)|돈\s*줄\s*(?:데|곳)/;
 
-/** What the firm owes in all stands above the purchase ledger. */
 const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   party.name === '' &&
   !isAnalyticalOrCreative &&
@@ -385,11 +384,7 @@ const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
       anyOf('미지급, 줄 돈, 갚을 돈, 낼 돈, 줘야 할 돈, 내야 할 돈, 매입처 잔액').test(text)) &&
       (anyOf('얼마, 알려, 보여, 어디, 누구, 총, 많, 남은, 남았, 있어, 있나').test(text) ||
         /돈[은는]?[.!?~]*$/.test(text)))) &&
-  intent(
-    'open_modal',
-    { modalKey: 'purchase' },
-    `${PURCHASE_LEDGER} 납기가 있는 고지서는 [지로·공과금]에 따로 있습니다.`,
-  );
+  intent('query_top_unpaid', { isPayable: true });
 
 /** 새봄분식 얼마 남았어: the firm's own figures are no answer for somebody who isn't in the books. */
 const unknownParty: Rule = (reading) => {
@@ -414,11 +409,8 @@ const jobProfit: Rule = ({ text, party, facts: { spans } }) => {
   const at = spans.findIndex(({ start, end }) => /^순?(?:이익|수익)|^마진/.test(text.slice(start, end)));
   const before = spans[at - 1];
   return (
-    !party.name &&
     before !== undefined &&
-    isWord(before) &&
-    !before.sense &&
-    !OF_THE_FIRM.test(before.text) &&
+    (party.isCertain || (!party.name && isWord(before) && !before.sense && !OF_THE_FIRM.test(before.text))) &&
     anyOf('얼마, 알려, 보여').test(text) &&
     intent(
       'none',
@@ -551,13 +543,13 @@ export const QUESTIONS: readonly Rule[] = [
   partyDocument,
   partyLedger,
   openJobs,
+  jobProfit,
   partySchedule,
   savedQuotes,
   partyOtherSpan,
   partyFigures,
   lastPartyFigures,
   payables,
-  jobProfit,
   periodFigures,
   schedule,
 ];

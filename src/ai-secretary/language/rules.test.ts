@@ -57,7 +57,7 @@ test.each([
   ['오늘 돈 누구한테 받았지?', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['오늘 들어온 돈', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['누가 제일 오래 안 줬어', 'query_top_unpaid', { isOldestFirst: true }],
-  ['외상으로 산 거 얼마야', 'open_modal', { modalKey: 'purchase' }],
+  ['외상으로 산 거 얼마야', 'query_top_unpaid', { isPayable: true }],
   ['하늘카페 2월에 얼마 입금했어', 'open_modal', { modalKey: 'sales', vendorName: '하늘카페' }],
   ['새봄분식 얼마 남았어', 'none', {}],
   ['금요일 하늘카페 잔금', 'query_vendor', { vendorName: '하늘카페' }],
@@ -125,11 +125,13 @@ test.each([
   ['오늘 매출', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['올해 매출 얼마야', 'query_monthly_summary', { startDate: '2025-01-01', endDate: '2025-12-31' }],
   ['한빛상사 2월 매출 얼마야', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
-  ['줄 돈 얼마야', 'open_modal', { modalKey: 'purchase' }],
-  ['줄 돈 남은 거 있어?', 'open_modal', { modalKey: 'purchase' }],
+  ['하늘카페 공사 이익 얼마야', 'none', {}],
+  ['하늘카페 인건비 얼마 나갔어', 'query_items', { isSales: false, site: '하늘카페', thing: '인건비' }],
+  ['줄 돈 얼마야', 'query_top_unpaid', { isPayable: true }],
+  ['줄 돈 남은 거 있어?', 'query_top_unpaid', { isPayable: true }],
   ['한빛상사랑 33만원 상계해줘', 'explain_ledger', { vendorName: '한빛상사' }],
-  ['아직 줘야 할 돈이 누구한테 얼마야?', 'open_modal', { modalKey: 'purchase' }],
-  ['이번 주에 어디부터 줘야 할까?', 'open_modal', { modalKey: 'purchase' }],
+  ['아직 줘야 할 돈이 누구한테 얼마야?', 'query_top_unpaid', { isPayable: true }],
+  ['이번 주에 어디부터 줘야 할까?', 'query_top_unpaid', { isPayable: true }],
   ['한빛상사에서 지난달에 뭐 샀어?', 'open_modal', { modalKey: 'purchase', vendorName: '한빛상사' }],
   ['메모 갈바 5장 주문', 'create_memo', { title: '갈바 5장 주문' }],
   ['24일 25일 휴무 등록', 'open_modal', { modalKey: 'new_event' }],
@@ -400,6 +402,10 @@ test("a day's wage is the cost of one day, and what a payer unknown to the books
     itemName: '일당',
     amount: 180_000,
     vatMode: 'none',
+  });
+  const worked = readSentence('목수 김반장 일당 25만원 3일 하늘카페 현장', { today, parties });
+  expect(readIncompleteLedgerOrder(worked)).toMatchObject({
+    params: { ledgerEntry: { entryType: 'purchase', vendorName: '김반장', amount: 750_000, date: today } },
   });
   expect(read('한빛상사 일당 18만원 3일 지급', { isOwed })?.params.ledgerEntry?.['amount']).toBeUndefined();
   const paid = readSentence('을지로타일 타일 85만원 카드로 결제', { today, parties });

@@ -1,5 +1,6 @@
 /** What the ledgers say about a party or a month, as the assistant tells it. */
 
+import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { bookWithoutMoney } from '../../books/rules/books';
 import { awaitedSince, type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims';
@@ -127,6 +128,8 @@ interface WantedItems {
   isSales: boolean;
   thing?: string;
   vendorName?: string;
+  /** For whose job it was bought, as its title or one of its lines says. */
+  site?: string;
   startDate?: string;
   endDate?: string;
   method?: string;
@@ -136,7 +139,7 @@ interface WantedItems {
  * What was sold or bought, the newest first. Of a paper with several lines only those that name the thing count, unless its
  * shop or title does.
  */
-export function itemsOf({ isSales, thing = '', vendorName: party, method, ...days }: WantedItems) {
+export function itemsOf({ isSales, thing = '', vendorName: party, site = '', method, ...days }: WantedItems) {
   const { startDate: from = '', endDate: to = '9' } = days;
   const kind = COST_KINDS.find(({ name }) => name === thing);
   const holds = (text: string) => (kind ? isOfKind(kind, text) : text.includes(thing));
@@ -148,6 +151,9 @@ export function itemsOf({ isSales, thing = '', vendorName: party, method, ...day
         row.date >= from &&
         row.date <= to &&
         row.totalAmount > 0 &&
+        [row.title, ...row.items.map(({ name, spec, note }) => `${name} ${spec ?? ''} ${note ?? ''}`)].some(
+          (text) => text.includes(site),
+        ) &&
         (!method || methodOfPayment(row, true) === method),
     )
     .flatMap((row) => {
@@ -178,6 +184,13 @@ export function paidByMethod(from: string, to: string, isSales: boolean) {
     }))
     .filter(({ sum }) => sum);
 }
+
+/** What was typed as the cost of a client's jobs. */
+export const costsOfClient = (client: string, from = '', to = '9'): number =>
+  costsOfJobs({
+    ...between(from, to),
+    isIncluded: ({ client_name }) => isSameParty(client_name ?? '', client),
+  });
 
 const between = (from: string, to: string): Scope => ({
   isInPeriod: ({ start_date: date }) => date >= from && date <= to,

@@ -116,9 +116,9 @@ export const computePartySignedBalance = command(
 
 export const computePartyCurrentUnpaid = (name: string, isSales: boolean) => claimOn(name, isSales).total;
 
-/** What all clients owe together. */
-export function allReceivables(): { sum: number; parties: number } {
-  const owed = Array.from(getPartyLedgers(true).values(), (ledger) => claimOfLedger(ledger).total).filter(
+/** What all clients owe together, or what the firm owes its vendors. */
+export function allClaims(isSales = true): { sum: number; parties: number } {
+  const owed = Array.from(getPartyLedgers(isSales).values(), (ledger) => claimOfLedger(ledger).total).filter(
     Boolean,
   );
   return { sum: sumOf(owed, Number), parties: owed.length };

@@ -86,9 +86,10 @@ export interface Appointment {
   time?: { from: string; to: string };
 }
 
+export const anHourAfter = (time: string) =>
+  `${String((Number(time.slice(0, 2)) + 1) % 24).padStart(2, '0')}${time.slice(2)}`;
 /** An hour, as long as no end is named. */
-const endOf = ({ from, to }: TimeSpan) =>
-  to === from ? `${String((Number(from.slice(0, 2)) + 1) % 24).padStart(2, '0')}${from.slice(2)}` : to;
+const endOf = ({ from, to }: TimeSpan) => (to === from ? anHourAfter(from) : to);
 
 const JOINED_DAY = '(?:오늘|내일|낼|모레|[월화수목금토일](?:요일|욜))';
 const PART = '(?:오전|오후|아침|저녁|밤|새벽)';

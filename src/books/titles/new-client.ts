@@ -36,12 +36,17 @@ const SINCE_WHEN = /^(?:새로|이번에|최근에?|얼마\s?전에?)\s?[가-힣
 const FOUND_BY =
   /^(?:네이버|카카오|카톡|숨고|당근|인스타(?:그램)?|블로그|오늘의집) (?:(?:예약|문의|견적|상담|고객|손님)\s+)?(\S+)/;
 
+/** "김대리 소개 망원동 카페 바닥"; but "원장님 소개 현수막" is about him. */
+const INTRODUCED_BY =
+  /^[가-힣]{1,3}(?:사장|실장|소장|부장|과장|대리|팀장|반장)님? 소개(?:로|받은|한)? (\S+)(?= \S)/;
+
 /** "새 손님 김영수 도배", "손님 명함 3만원"; but "손님 대기실 간판" says where the sign hangs. */
 export const withoutIntroduction = (title: string) =>
   title
     .replace(INTRODUCTION, '')
     .replace(SINCE_WHEN, '')
     .trimStart()
+    .replace(INTRODUCED_BY, (typed, next: string) => (isProductOrSpecWord(next) ? typed : next))
     .replace(FOUND_BY, (typed, next: string) => (isNobody(next) || isProductOrSpecWord(next) ? typed : next))
     .replace(/^(?:현금|단골|동네)?\s?손님\s+(\S+)/, (typed, next: string) =>
       isProductWord(next) ? next : typed,
@@ -113,6 +118,8 @@ function residentIn([place = '', ...words]: readonly string[]): string {
         !(isNobody(word) || isProductOrSpecWord(word)),
     );
   if (door >= 0 && door < 3 && isAddress) return [place, ...words.slice(0, door + 1)].join(' ');
+  // Of "래미안 305동 도배" the block at least: 래미안 has hundreds of customers.
+  if (/^\d+동$/.test(next)) return `${place} ${next}`;
   // 은행사거리 수학학원, 까치산역 3번출구 미용실, 서초동 삼성빌라
   const at = words.findIndex((word) => !WHERE.test(word));
   const called = words[at] ?? '';
@@ -247,7 +254,7 @@ export const isFullName = (name: string) => FULL_NAME.test(name) && !isNobody(na
 /** 정자동 이모, 302호, 빨간대문집, 김영수: nobody there is in charge of anything. */
 export function isPrivateCustomer(name: string): boolean {
   const called = name.trim().split(/\s+/).at(-1) ?? '';
-  const whole = name.replace(/\([^()]*\)$/, '').trim();
+  const whole = name.replace(/\([^()]*\)$| 고객님?$/, '').trim();
   return CALLED.test(called) || HOME.test(called) || isFullName(whole);
 }
 

@@ -120,10 +120,12 @@ const IS_FARE = new RegExp(`^${FIRM_KIND}비$`);
 /** Of a sign only the firm needs the 원단, and the knife that cuts it; of a lunch, nobody else. */
 const MATERIAL =
   /(?<![가-힣])(?:원단|천|소재|자재|재료|토너|잉크|(?:커터|재단)?칼날?|끈|노끈|로프|아일렛|헤라|스퀴지|(?:양면)?테이프|가공비|도시락)(?:\s?주문)?(?=\s*(?:\d|$))/;
+/** 자재 발주 목재 30만원 */
+const ORDERED = /(?<![가-힣])(?:자재|재료|부자재|원단)\s?(?:발주|주문)(?![가-힣])/;
 /** "시멘트 20포 12만", "크레인 35만": for nobody, it is more likely bought or hired than sold. */
 function isOnlySupply(text: string): boolean {
   const [first = '', ...others] = text.split(' ');
-  if (MATERIAL.test(text) || IS_FARE.test(first)) return true;
+  if (MATERIAL.test(text) || ORDERED.test(text) || IS_FARE.test(first)) return true;
   return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some((word) => isProductOrSpecWord(word));
 }
 /** "현수막 게시대 신청비 1만2천원 냄": for nobody, it is what the town takes from the firm. */

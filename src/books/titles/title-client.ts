@@ -32,8 +32,8 @@ const isWhole = (text: string, { start, end, name, isCertain }: PartySpan) =>
 
 const OUTER_SEPARATORS = /^[\s·:_/|-]+|[\s·:_/|-]+$/g;
 
-/** 김민수 고객님, 이영희 사모님; but "하늘카페 고객님 전용 주차장" says whose it is. */
-const ADDRESSED = /^(?:고객|사모|선생|어머|아버)님\s+/;
+/** 김민수 고객, 101동 이사모님; but "하늘카페 고객님 전용 주차장" says whose it is. */
+const ADDRESSED = /^(?:고객님?|[가-힣]?(?:사모|선생|어머|아버)님)\s+/;
 
 /** An item's phrase without its client's name. */
 export function withoutClient(phrase: string, client: string): string {

@@ -70,7 +70,7 @@ export const withoutRemark = (work: string) =>
  */
 function workBehind(before: string, behind: string): string {
   if (!before.split(/\s+/).some((word) => /[\p{L}\d]/u.test(word) && isOfTrade(word))) return behind;
-  return (behind.match(/\([^()]*\)|[^(),/]+|[,/]/g) ?? [])
+  return (behind.match(/\([^()]*\)|(?:[^(),/]|(?<=\d)\/(?=\d))+|[,/]/g) ?? [])
     .filter((phrase) => isWork(phrase.replace(/^\(|\)$/g, '').trim()))
     .join('');
 }

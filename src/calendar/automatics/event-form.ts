@@ -13,6 +13,7 @@ import { getLedgerData, hasOwnMoneyForm, isFreeOfCharge, ledgerSideOf } from '..
 import { withoutCopyMark } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { provesPayment } from '../../books/rules/payment';
+import { anHourAfter, takeAppointment } from '../../books/titles/appointment';
 import { saysCardSlip, saysInvoiced } from '../../books/titles/payment-method';
 import { namesOffer } from '../../books/titles/priced-parts';
 import {
@@ -35,7 +36,7 @@ import { PREFERRED_VAT, resolvePreferredQuoteVatModeForClient } from '../../smar
 import { type DraftChange, observable } from '../../ui';
 import { categoryOfTag, inCategory } from '../event-modal/category';
 import { eventDraft } from '../event-modal/draft';
-import type { EventForm } from '../event-modal/form';
+import { type EventForm, SCHEDULE, scheduleOf } from '../event-modal/form';
 import {
   applyClientAutoFill,
   clientDetails,
@@ -545,10 +546,29 @@ function followPhone(): void {
   }
 }
 
+/**
+ * "카페 실측 오전 10시" is at ten, as long as nobody has chosen a time. Another day is only offered, and so are hours from one to
+ * another, which may be what a sign says.
+ */
+function followTime(): void {
+  const form = eventDraft.get();
+  const opened = openedForm.get();
+  if (form.id || SCHEDULE.some((key) => eventDraft.originOf(key) === 'user')) return;
+  const { day, time } = takeAppointment(form.title.replace(LEADING_TAGS, ''));
+  const isOnDay = !day || (day.from === form.startDate && day.to === form.endDate);
+  const isNamed =
+    time !== undefined && time.to === anHourAfter(time.from) && isOnDay && form.title !== opened.title;
+  if (isNamed || isFromTitle('startTime')) {
+    const { startTime, endTime, allDay } = isNamed ? scheduleOf({ title: '', time }, form) : opened;
+    eventDraft.set({ startTime, endTime, allDay }, TITLE);
+  }
+}
+
 function followDraft({ keys, origin }: DraftChange<EventForm>): void {
   if (keys.includes('title')) {
     followPhone();
     followTag();
+    followTime();
     followTitle(true);
     followCorrectedPrice();
   } else if (keys.includes('paymentStatus') || (keys.includes('amount') && origin === 'user'))

@@ -699,13 +699,18 @@ test('the work items editor changes the tags, the categories and the month bar',
   await expect.poll(() => pills.allTextContents()).toEqual(['📌 수업 0', '📌 방문 0']);
 });
 
-test('the day and time in a new title are offered until some are chosen', async () => {
+test('a new title’s time is that of the job, and another day is offered, until some are chosen', async () => {
   const page = await openPage();
   await run(page, 'openEventModal');
-  await page.fill('#evt-title', '[시공/설치] 내일 3시 간판 설치');
-  await page.click('#evt-title-when >> text=이 일시로 잡기');
   const values = () =>
     Promise.all(['title', 'start-date', 'start-time', 'end-time'].map((id) => page.inputValue(`#evt-${id}`)));
+  const usual = (await values()).slice(2);
+  await page.fill('#evt-title', '카페 실측 오전 11시');
+  expect((await values()).slice(2)).toEqual(['11:00', '12:00']);
+  await page.fill('#evt-title', '카페 실측');
+  expect((await values()).slice(2)).toEqual(usual);
+  await page.fill('#evt-title', '[시공/설치] 내일 3시 간판 설치');
+  await page.click('#evt-title-when >> text=이 일시로 잡기');
   const taken = ['[시공/설치] 간판 설치', '2026-03-11', '15:00', '16:00'];
   expect(await values()).toEqual(taken);
   await page.fill('#evt-title', '모레 5시 간판 설치');

@@ -5,7 +5,7 @@ import { useMemo } from 'preact/hooks';
 import { captureDocument } from '../../books/capture';
 import { sumOf } from '../../books/rules/amounts';
 import { costOfPurchases } from '../../books/rules/job-costs';
-import { allReceivables } from '../../books/rules/ledgers';
+import { allClaims } from '../../books/rules/ledgers';
 import { redrawRequested } from '../../core/app-events';
 import { state } from '../../core/state';
 import { formatKRWShort, formatWon } from '../../core/values/money';
@@ -62,7 +62,7 @@ function periodLabel(period: string): string {
 function Figures() {
   const { revenue, collected, remaining, expense, costsTwice } = periodTally();
   // The month's own figure says nothing about what is open from before it.
-  const owed = allReceivables().sum;
+  const owed = allClaims().sum;
   const likelyDoubles = useIsPainted() ? likelyDoublesInPeriod() : [];
   const unsure = sumOf(likelyDoubles, ({ purchases }) => costOfPurchases(purchases));
   const net = revenue.sum - expense.sum;
