@@ -107,7 +107,7 @@ const REFRAINED: Refusal = {
 const STILL_TO_COME: Refusal = {
   when: ({ mood }) => mood === 'coming' || mood === 'condition',
   reply:
-    '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 이미 끝난 일의 외상이면 "[거래처명]에서 공사비 90만원 외상"처럼, 잊지 않으시려면 "일정 등록해줘"라고 말씀해 주세요.',
+    '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 이미 끝난 일의 외상이면 "[거래처명] 공사비 90만원 외상"처럼, 잊지 않으시려면 "일정 등록해줘"라고 말씀해 주세요.',
 };
 /** 50만원 보냈고 나머지는 다음달에 줄게 */
 const PARTLY_TO_COME: Refusal = {

@@ -38,7 +38,7 @@ const FOUND_BY =
 
 /** "김대리 소개 망원동 카페 바닥"; but "원장님 소개 현수막" is about him. */
 const INTRODUCED_BY =
-  /^[가-힣]{1,3}(?:사장|실장|소장|부장|과장|대리|팀장|반장)님? 소개(?:로|받은|한)? (\S+)(?= \S)/;
+  /^(?:[가-힣]{1,3}(?:사장|실장|소장|부장|과장|대리|팀장|반장)님?|[가-힣]+(?:부동산|중개사)) 소개(?:로|받은|한)? (\S+)(?= \S)/;
 
 /** "새 손님 김영수 도배", "손님 명함 3만원"; but "손님 대기실 간판" says where the sign hangs. */
 export const withoutIntroduction = (title: string) =>
