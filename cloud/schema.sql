@@ -776,7 +776,7 @@ create or replace trigger end_logins after insert or update on public.tq_users
 
 -- ─── Sync ──────────────────────────────────────────────────────────────────────────────────────────────
 
--- The page computes the same two numbers (src/core/sync/checksums.ts). The first depends on the last four
+-- The page computes the same two numbers (src/core/sync/merge/checksums.ts). The first depends on the last four
 -- characters of the id and also picks the row's bucket. No `set search_path`, which would prevent inlining.
 create or replace function private.id_number(id text) returns bigint
 language sql immutable parallel safe as $$
@@ -789,7 +789,7 @@ language sql stable parallel safe as $$
     then round(date_part('epoch', updated_at) * 1000000)::bigint % 999999937 else 0 end
 $$;
 
--- Rows of the audit table that are no entries of the firm's history (src/core/sync/tables.ts has the same list).
+-- Rows of the audit table that are no entries of the firm's history (src/core/sync/merge/tables.ts has the same list).
 create or replace function private.is_history(target_type text) returns boolean
 language sql immutable parallel safe as $$
   select target_type not in ('gemini_ai_usage', 'multi_ai_key', 'ocr_ai_key', 'member_usage_stats',

@@ -426,6 +426,11 @@ export const CARDS = {
         'openWorkspaceShareCenter',
       ),
       item(
+        '사무실 밖에서',
+        'QR 코드 옆에 “같은 와이파이”라고 적혀 있으면 휴대폰은 사무실에서만 열립니다. 현장에서도 쓰려면 같은 안내서의 「휴대폰을 사무실 밖에서 쓰기」를 부탁하세요.',
+        'openWorkspaceShareCenter',
+      ),
+      item(
         '휴대폰에서',
         '날짜를 누르면 그날 일정이 나옵니다. 거기서 바로 전화를 걸고, 지도와 `🚗 현장동선`을 엽니다. 뒤로 가기는 마지막에 연 창을 닫고, 적던 글이 있으면 먼저 묻습니다.',
         'openMobileDaySheet',
