@@ -35,6 +35,14 @@ test('a cell shows as many jobs as its view has room for, and counts all', () =>
   expect(christmas({ mode: 'week' })).toEqual(['12/25 (금)', '성탄절', true, 7, 7]);
 });
 
+test('on a full day, what is done makes way for the jobs that are still open', () => {
+  const isDone = [true, false, true, false, true, true, false];
+  state.events = isDone.map((is_done, i) => job({ id: `${i}`, is_done, is_starred: i === 0 }));
+  bumpCalDataRev();
+  const day = dayViewsOf(grid).find(({ date }) => date === '2026-12-25')!;
+  expect(day.pills.map(({ id }) => id)).toEqual(['0', '1', '3', '6']);
+});
+
 test('a cell is drawn anew when anything in it has changed since it was kept', () => {
   const day = (fields: Partial<CalendarEvent>) => {
     state.events = [job(fields)];

@@ -4,7 +4,7 @@ import { readable } from '../books/readable';
 import { isRecurring, occurrenceOn, WEEKDAYS } from '../books/recurrence';
 import { looksDone } from '../books/rules/classify';
 import { getEventImages } from '../core/device/images';
-import { perInputs } from '../core/event-views';
+import { type EventList, perInputs } from '../core/event-views';
 import type { ViewMode } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { inkClasses, safeColor } from '../core/values/colors';
@@ -176,6 +176,15 @@ function spareLines(pills: readonly PillView[], lines: number, syllables: number
   });
 }
 
+/** The jobs for which a cell has room, in the day's order. What is done makes way for what is still open. */
+function shownInCell(events: EventList, limit: number, date: string): EventList {
+  if (events.length <= limit) return events;
+  const makesWay = (event: CalendarEvent) => looksDone(event, date) && !event.is_starred;
+  const byNeed = [...events.filter((event) => !makesWay(event)), ...events.filter(makesWay)];
+  const shown = new Set(byNeed.slice(0, limit));
+  return events.filter((event) => shown.has(event));
+}
+
 const known = perInputs<string, DayView>();
 
 /** The same record as long as nothing that it shows has changed. */
@@ -189,7 +198,7 @@ function dayViewOf(date: string, weekday: number, limit: number, room: Room, gri
   const inputs = [events, limit, mode, month, phone, today, longNames, lines, syllables, selected, weather];
   return known(date, inputs, () => {
     const day = Number(date.slice(8));
-    const pills = events.slice(0, limit).map((event) => pillOf(event, date, grid));
+    const pills = shownInCell(events, limit, date).map((event) => pillOf(event, date, grid));
     const areLong = pills.length <= longNames;
     return {
       date,

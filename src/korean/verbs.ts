@@ -225,7 +225,7 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
 ];
 
 /** 매출등록, but not the 출력 of 입출력 */
-const START = `(?:(?<!${LETTER})|(?<=매출|매입|일정|장부|메모|견적|수금|입금|지급|달력|선금|외상|미수금|부분|분할|일괄|카드|현금|통장))`;
+const START = `(?:(?<!${LETTER})|(?<=매출|매입|일정|장부|메모|견적|수금|입금|지급|달력|선금|외상|미수금|부분|분할|일괄|카드|현금|통장|계좌))`;
 /** 안 들어왔어, 미입금. 미수금 is what is owed. */
 const NOT = raw`(?<no>(?:안|못|덜)\s?|미(?!수금))?`;
 

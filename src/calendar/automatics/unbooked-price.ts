@@ -4,6 +4,7 @@ import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { isOnlySupplier, isSupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { hasOwnMoneyForm, isPurchaseStatementEvent } from '../../books/rules/classify';
+import type { Claim } from '../../books/rules/claims';
 import { claimOn } from '../../books/rules/ledgers';
 import { namesStage } from '../../books/rules/stages';
 import { appointmentIn } from '../../books/titles/appointment';
@@ -21,7 +22,7 @@ import {
   type SmartTitleParse,
   saysCancelled,
 } from '../../books/titles/smart-title';
-import { clientOfTitle, namesSeveralClients } from '../../books/titles/title-client';
+import { clientOfTitle, namesSeveralClients, withoutNames } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -41,6 +42,18 @@ const NOT_BILLED = '청구액으로 잡지 않았습니다.';
 /** What the firm owes to whom it buys from. */
 const debtTo = (client: string) => (isSupplier(client) ? claimOn(client, false) : undefined);
 
+/** Just as much is owed, in all or for one purchase. */
+const isBilled = ({ total, open }: Claim, sum: number) =>
+  [total, ...open.map(({ amount }) => amount)].includes(sum);
+
+/** "대성목재 45만원 송금" to a supplier who is owed money. Goods that are named are new ones, unless their sum is owed. */
+export function tellsOfDebt(title: string, client: string): boolean {
+  const [debt, [sum]] = [debtTo(client), findAmounts(title)];
+  const isPaid = findVerbs(title).some(({ verb }) => verb === 'pay' || verb === 'receive');
+  if (!debt?.total || !sum || !isPaid) return false;
+  return isBilled(debt, sum.value) || !namesGoods(withoutNames(wordsLeft(title, [sum])));
+}
+
 /** What the firm spends for a customer is a cost of his job, and no purchase from him. */
 export const isCostOfJob = ({ client }: Pick<EventForm, 'client'>) => client !== '' && !isSupplier(client);
 
@@ -58,7 +71,7 @@ function spentIn(title: string, client: string): number | undefined {
     );
   const isAccount = /외상/.test(title);
   // What was bought on account is in the books since then, or should be.
-  if (isAccount && tells('pay')) return undefined;
+  if ((isAccount && tells('pay')) || tellsOfDebt(title, client)) return undefined;
   const isOnAccount = isSupplier(client) && /외상(?![값대금])/.test(title);
   // "한국유통 포맥스 12만원": whoever only sells to the firm is paid for goods.
   const isGoods = isOnlySupplier(client) && namesGoods(wordsLeft(title, sum ? [sum] : []));
@@ -224,8 +237,7 @@ function unbookedPurchase({ title, client_name: client = '', expense_amount: cos
 /** "하도급비 132만원 송금 완료" with that cost: just as much was owed already, and would be a second purchase. */
 function unbookedTransfer({ title = '', client_name: client = '', expense_amount: cost }: CalendarEvent) {
   const debt = /외상값|대금|잔금/.test(title) || saysPaidByUs(title) ? debtTo(client ?? '') : undefined;
-  if (!cost || !debt || ![debt.total, ...debt.open.map(({ amount }) => amount)].includes(Number(cost)))
-    return undefined;
+  if (!cost || !debt || !isBilled(debt, Number(cost))) return undefined;
   return `지출 ${formatWon(Number(cost))}은 새 매입으로 적었습니다. 이미 적은 매입의 대금을 낸 것이면 이 일정의 지출을 지우고 매입 원장의 [지급 등록]에 적어 주세요.`;
 }
 

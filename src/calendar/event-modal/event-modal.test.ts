@@ -157,7 +157,8 @@ test('the end follows the start, and a step needs no Enter', async () => {
   const job = anEvent({ id: 'job', start_date: '2026-03-10', end_date: '2026-03-12' });
   const page = await openPage({ events: [{ ...job, start_time: '09:00', end_time: '10:30' }] });
   await run(page, 'openEventModal', 'job');
-  await page.fill('#evt-start-date', '2026-03-20');
+  // What the field holds when the year was typed as 26.
+  await page.fill('#evt-start-date', '0026-03-20');
   await page.fill('#evt-start-time', '15:00');
   await page.click('#evt-checklist-fold > summary');
   await page.fill('#new-subtask-input', '사다리차 예약');

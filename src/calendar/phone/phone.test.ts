@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { aClient, USERS } from '../../../test/fixtures';
+import { aDocument, booksOf } from '../../../test/ledger';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -8,7 +9,7 @@ import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
 import { describeQuickEvent, noteOnUnbookedMoney, quickEvent, saveMobileQuickEvent } from './quick-add';
-import { offeredCollection } from './quick-collection';
+import { describeCollection, offeredCollection } from './quick-collection';
 import { describeExpense, offeredExpense } from './quick-expense';
 
 test.each([
@@ -198,6 +199,22 @@ test.each([
   expect(expense).toMatchObject({ payment_status: 'expense', amount: 0, paid_amount: paid });
   state.currentUser = USERS.staff;
   expect(offeredExpense(line), 'to an employee').toBeUndefined();
+});
+
+test.each([
+  ['대성아크릴 4만4천원 송금', '지급 44,000원 장부에 적기 → 남은 미지급 0원'],
+  ['대성아크릴 포맥스 4만4천원 계좌이체함', '지급 44,000원 장부에 적기 → 남은 미지급 0원'],
+  ['대성아크릴 외상값 2만원 보냄', '지급 20,000원 장부에 적기 → 남은 미지급 24,000원'],
+  ['대성아크릴 포맥스 8만원 카드 결제', '지출 80,000원 장부에 적기'],
+  ['대성아크릴 4만4천원 송금 예정', undefined],
+])('"%s" to a supplier who is owed 44,000 won offers: %s', (line, offer) => {
+  state.currentUser = USERS.admin;
+  state.clients = [aClient({ client_name: '대성아크릴', grade: 'partner' })];
+  state.events = booksOf(aDocument('purchase', 44_000, { party: '대성아크릴' }));
+  announceAllRows();
+  const [payment, expense] = [offeredCollection(line), offeredExpense(line)];
+  const offers = [payment && describeCollection(payment), expense && describeExpense(expense)];
+  expect(offers.filter(Boolean)).toEqual(offer ? [`대성아크릴 ${offer}`] : []);
 });
 
 test('a viewer adds nothing for everybody, and nobody adds nothing', async () => {

@@ -1,4 +1,7 @@
-/** "하늘카페 78만원 입금" on the quick line, while the client owes something: no job, but money for an earlier one. */
+/**
+ * "하늘카페 78만원 입금" on the quick line while the client owes something, or "대성목재 45만원 송금" while that supplier is owed:
+ * no job and no purchase, but money for an earlier one.
+ */
 import { bookEntry, repeatNote } from '../../books/entries';
 import { isSupplier } from '../../books/party/directory';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
@@ -14,10 +17,12 @@ import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/amounts';
 import { findParties } from '../../korean/parties';
 import { methodIn } from '../../korean/payment-methods';
-import { tellsOfCollection } from '../automatics/unbooked-price';
+import { findVerbs } from '../../korean/verbs';
+import { tellsOfCollection, tellsOfDebt } from '../automatics/unbooked-price';
 import { type QuickCategory, quickEvent } from './quick-add';
 
 interface QuickCollection {
+  direction: 'collection' | 'payment';
   party: string;
   amount: number;
   date: string;
@@ -36,34 +41,51 @@ const isCollection = (line: string, party: string) =>
   tellsOfCollection(line, party) ||
   (/(?<![가-힣])수금(?=\s*(?:$|\d))/.test(line) && computePartySignedBalance(party, true) > 0);
 
+const isPayment = (line: string, party: string) =>
+  tellsOfDebt(line, party) &&
+  findVerbs(line).every(({ mood, isNegated }) => (mood === 'done' || mood === 'noun') && !isNegated);
+
 /** The one payment that the line tells of. It counts once the user says so. */
 export function offeredCollection(line: string, chosen?: QuickCategory): QuickCollection | undefined {
   const [sum, ...more] = findAmounts(line);
   if (!sum || more.length || sum.per || sum.value <= 0 || !hasFinancePermission()) return undefined;
   const { client_name: party, amount: price, start_date } = quickEvent(line, chosen);
-  if (!party || price || isSupplier(party) || isGiven(line, party) || !isCollection(line, party))
-    return undefined;
+  if (!party || price) return undefined;
+  const direction = isSupplier(party) ? 'payment' : 'collection';
+  const isTold =
+    direction === 'payment' ? isPayment(line, party) : !isGiven(line, party) && isCollection(line, party);
+  if (!isTold) return undefined;
   // Nothing has come in on a day to come, but the sheet of one may be open.
   const isToCome = start_date > today();
   if (isToCome && takeAppointment(line).day) return undefined;
-  return { party, amount: sum.value, date: isToCome ? today() : start_date };
+  return { direction, party, amount: sum.value, date: isToCome ? today() : start_date };
 }
 
-const balanceText = (balance: number) =>
-  balance < 0 ? `선입금 ${formatWon(-balance)}` : `남은 미수 ${formatWon(balance)}`;
+const WORDS = {
+  collection: { name: '수금', left: '남은 미수', credit: '선입금' },
+  payment: { name: '지급', left: '남은 미지급', credit: '선지급' },
+} as const;
 
-export function describeCollection({ party, amount, date }: QuickCollection): string {
-  const left = computePartySignedBalance(party, true) - amount;
+const balanceText = (balance: number, { left, credit }: (typeof WORDS)[QuickCollection['direction']]) =>
+  balance < 0 ? `${credit} ${formatWon(-balance)}` : `${left} ${formatWon(balance)}`;
+
+export function describeCollection({ direction, party, amount, date }: QuickCollection): string {
+  const words = WORDS[direction];
+  const left = computePartySignedBalance(party, direction === 'collection') - amount;
   const day = date === today() ? '' : `${shortDay(date)} `;
-  return `${day}${party} 수금 ${formatWon(amount)} 장부에 적기 → ${balanceText(left)}`;
+  return `${day}${party} ${words.name} ${formatWon(amount)} 장부에 적기 → ${balanceText(left, words)}`;
 }
 
 /** False when nothing was booked. */
-export function bookCollection({ party, amount, date }: QuickCollection, line: string): boolean {
-  if (!requireFinance('수금 등록') || !mayWriteInScope('shared')) return false;
+export function bookCollection(
+  { direction, party, amount, date }: QuickCollection,
+  line: string,
+): boolean {
+  const words = WORDS[direction];
+  if (!requireFinance(`${words.name} 등록`) || !mayWriteInScope('shared')) return false;
   const method = (['현금', '카드'] as const).find((each) => each === methodIn(withoutNames(line)));
   const booked = bookEntry({
-    direction: 'collection',
+    direction,
     party,
     amount,
     date,
@@ -76,7 +98,7 @@ export function bookCollection({ party, amount, date }: QuickCollection, line: s
   }
   void toastWhenSaved(
     booked.outcome,
-    `✓ ${booked.party} 수금 ${formatWon(amount)}을 장부에 적었습니다. ${balanceText(booked.balanceAfter)}${repeatNote(booked)}`,
+    `✓ ${booked.party} ${words.name} ${formatWon(amount)}을 장부에 적었습니다. ${balanceText(booked.balanceAfter, words)}${repeatNote(booked)}`,
   );
   return true;
 }

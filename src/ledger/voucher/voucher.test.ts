@@ -164,8 +164,10 @@ test('a party set up from the form comes back with its side, VAT mode and code',
 test("a new customer's name that begins with a supplier's leaves a sale a sale", async () => {
   const supplier = aClient({ client_name: '대성', grade: 'partner', biz_number: '333-33-33333' });
   const page = await openPage({ clients: [supplier] });
-  await run(page, 'openErpVoucherModal', '', { direction: 'sales' });
-  await page.locator('#erp-v-party').pressSequentially('대성건설');
+  // Typed over the party whose ledger was open.
+  await run(page, 'openErpVoucherModal', '', { direction: 'sales', party: PARTY });
+  await expect.poll(() => focusedId(page)).toBe('erp-v-party');
+  await page.keyboard.type('대성건설');
   await page.fill('#erp-v-total-sum', '110000');
   await unfold(page);
   await page.selectOption('#erp-v-pay-status', 'paid');

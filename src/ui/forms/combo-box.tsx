@@ -183,7 +183,9 @@ export function ComboBox<T>(props: ComboBoxProps<T>) {
         onClick={() => void (list || show(false))}
         onFocus={(event) => {
           if (isRefocusing.current) return;
-          if (!event.currentTarget.closest('[data-opening]')) show(false);
+          // A name that the form opens with gives way to the one that is typed, as after the Tab key.
+          if (event.currentTarget.closest('[data-opening]')) event.currentTarget.select();
+          else show(false);
           onFocus?.(event);
         }}
         onBlur={(event) => {

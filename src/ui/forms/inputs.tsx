@@ -147,8 +147,19 @@ export function TextInput({ type = 'text', role, ...props }: TextInputProps) {
   );
 }
 
-/** `YYYY-MM-DD`, or empty. Without the maximum, the year would take six digits. */
-export const DateInput = (props: TextInputProps) => <TextInput type="date" max={LAST_DAY} {...props} />;
+/** `YYYY-MM-DD`, or empty. Without the maximum, the year would take six digits. Who types 26 as the year means 2026. */
+export const DateInput = (props: TextInputProps) => (
+  <TextInput
+    type="date"
+    max={LAST_DAY}
+    {...props}
+    onBlur={(event) => {
+      const { value } = event.currentTarget;
+      if (/^00\d\d-/.test(value)) props.onChange?.(`20${value.slice(2)}`);
+      props.onBlur?.(event);
+    }}
+  />
+);
 
 export function TextArea({ rows = 3, ...props }: TextProps<HTMLTextAreaElement> & { rows?: number }) {
   return <textarea rows={rows} {...useTextControl(props)} />;
