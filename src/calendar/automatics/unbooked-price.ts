@@ -193,6 +193,16 @@ export function differingPrice(
   return `제목의 금액은 ${formatWon(total)}, 청구액은 ${formatWon(amount)}입니다. 맞는 금액을 확인해 주세요.`;
 }
 
+/** "90만원 중 40 받음": whether that is 40만원, only the user knows. */
+const namesBareReceipt = (title: string) =>
+  findVerbs(title).some(
+    ({ verb, mood, isNegated, start }) =>
+      verb === 'receive' &&
+      (mood === 'done' || mood === 'noun') &&
+      !isNegated &&
+      /(?<![\d-])\d+\s*$/.test(title.slice(0, start)),
+  );
+
 /** A title says what was agreed on, which needn't have come in yet. */
 export function unbookedPayment(
   form: Pick<EventForm, 'title' | 'amount' | 'paidAmount'>,
@@ -200,8 +210,10 @@ export function unbookedPayment(
 ) {
   if (!parse.hasPrice || form.paidAmount || !hasFinancePermission()) return undefined;
   const deposit = findAmounts(form.title).find(({ role }) => role === 'deposit');
-  const sum = receivedOf(parse.receipt, form.amount) || deposit?.value || (parse.isPart ? 0 : form.amount);
-  if (!form.amount || !(parse.isPayment || deposit)) return undefined;
+  const isBare = namesBareReceipt(form.title);
+  const isPart = parse.isPart || isBare;
+  const sum = receivedOf(parse.receipt, form.amount) || deposit?.value || (isPart ? 0 : form.amount);
+  if (!form.amount || !(parse.isPayment || deposit || isBare)) return undefined;
   if (parse.isMeansAlone)
     return {
       sum,
