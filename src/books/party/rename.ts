@@ -56,18 +56,23 @@ export function renamedEvent(event: CalendarEvent, former: string, name: string)
   };
 }
 
-/**
- * An event that was given to another party. A title that begins with the former name would be read on the new party's
- * papers; what the ledger has written itself names the party throughout.
- */
+/** The title of a job that was given to another party, on whose papers it would be read. */
+export function titleForParty(title: string, former: string, name: string): string {
+  // "하늘 카페 스티커" names 하늘카페, though 하늘 was read from it.
+  const isNamed =
+    former !== '' &&
+    name !== '' &&
+    titleWithoutTag(title).startsWith(former) &&
+    !compactName(title).includes(compactName(name));
+  return isNamed ? replaceName(title, former, name) : title;
+}
+
+/** An event that was given to another party. What the ledger has written itself names the party throughout. */
 export function withNewParty(event: CalendarEvent, former: string, name: string): CalendarEvent {
   const { title = '' } = event;
   if (!former || !name || former === name) return event;
   if (hasOwnMoneyForm(event) || isLedgerDocument(event)) return renamedEvent(event, former, name);
-  // "하늘 카페 스티커" names 하늘카페, though 하늘 was read from it.
-  const isNamed =
-    titleWithoutTag(title).startsWith(former) && !compactName(title).includes(compactName(name));
-  return isNamed ? { ...event, title: replaceName(title, former, name) } : event;
+  return { ...event, title: titleForParty(title, former, name) };
 }
 
 /** Events in the trash are renamed too: restored, they must find their party. */

@@ -2,6 +2,7 @@
 
 import { pricedByRows, withAddedRows } from '../../books/documents/added-rows';
 import { DEFAULT_SPEC, priceDocument, quantityOf, sumOfItems } from '../../books/documents/totals';
+import { titleForParty } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { eventDocumentSource } from '../../books/quotes/event-quote';
@@ -180,7 +181,10 @@ export function withTextsOfJob(doc: StudioDocument, job: CalendarEvent): StudioD
   return { ...doc, ...Object.fromEntries(kept) };
 }
 
-/** The title, unless it was made of a client and rows that are others now: then it is to be made anew. */
+/**
+ * The title, unless it was made of a client and rows that are others now: then it is to be made anew. The job that was
+ * loaded may be the model for another client's.
+ */
 export function titleThatHolds(): string {
   const doc = readStudio();
   const before = { client: resolveParty(loaded.client).name, items: loaded.items.filter(isFilledItem) };
@@ -188,7 +192,8 @@ export function titleThatHolds(): string {
     const made = titleOfItems(before, fallback);
     return titleWithoutTag(doc.title) === made && titleOfItems(doc, fallback) !== made;
   });
-  return isOutdated ? '' : doc.title;
+  if (isOutdated) return '';
+  return doc.title === loaded.title.trim() ? titleForParty(doc.title, before.client, doc.client) : doc.title;
 }
 
 export const hasUnsavedText = () =>
