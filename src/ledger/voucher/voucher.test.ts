@@ -69,6 +69,9 @@ test('a collection opens ready to type over, and a double click on 연속 등록
   expect(await balance(page)).toBe(230_000);
   expect(await valuesOf(page, 'erp-v-paid-amount', 'erp-v-no')).toEqual(['230,000', 'V-20260310-02']);
   expect(await page.textContent('#erp-v-party-balance-hint')).toContain('현재 미수잔액: 230,000원');
+  await page.click('#erp-v-party');
+  await page.keyboard.type('하늘카페');
+  expect(await page.inputValue('#erp-v-party'), 'the next payer').toBe('하늘카페');
 });
 
 test('what is folded is saved, and lies open where it holds more than usual', async () => {

@@ -90,7 +90,11 @@ interface Committing {
   onCommit?: (name: string) => void;
 }
 
-function useCommit(value: string, onCommit: Committing['onCommit']) {
+/**
+ * In the ledger's forms the last entry's party is still there, or the one whose ledger is open. The next name is typed over
+ * it, not behind it. A job's client may well be completed.
+ */
+function useCommit(value: string, onCommit: Committing['onCommit'], isTypedOver: boolean) {
   const committed = useRef(value);
   function commit(name: string) {
     if (name !== committed.current) onCommit?.(name);
@@ -98,8 +102,9 @@ function useCommit(value: string, onCommit: Committing['onCommit']) {
   }
   return {
     commit,
-    onFocus: () => {
+    onFocus: ({ currentTarget }: { currentTarget: HTMLInputElement }) => {
       committed.current = value;
+      if (isTypedOver) currentTarget.select();
     },
     onBlur: ({ currentTarget }: { currentTarget: HTMLInputElement }) => commit(currentTarget.value),
   };
@@ -116,7 +121,7 @@ interface PartyInputProps extends FieldProps, Committing {
 /** Every party, for the ledger's forms. Enter keeps what was typed until an arrow key has chosen a row. */
 export function PartyInput({ side, offersAll, onPick, onCommit, ...field }: PartyInputProps) {
   const { value, onChange } = field;
-  const { commit, ...leaving } = useCommit(value, onCommit);
+  const { commit, ...leaving } = useCommit(value, onCommit, true);
   return (
     <ComboBox<PartyComboItem | typeof ALL_PARTIES>
       chevron
@@ -178,7 +183,7 @@ interface ClientInputProps extends FieldProps, Committing {
 
 /** One list: the best matches, and under them the rest of the directory, which also knows codes and numbers. */
 export function ClientInput({ side = 'any', onCommit, ...field }: ClientInputProps) {
-  const { commit, ...leaving } = useCommit(field.value, onCommit);
+  const { commit, ...leaving } = useCommit(field.value, onCommit, side !== 'any');
   const listed = useRef(0);
   function findClients(text: string, isTyping: boolean): ClientEntry[] {
     const ranked = buildClientSmartCandidates(text);

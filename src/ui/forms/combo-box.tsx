@@ -183,9 +183,7 @@ export function ComboBox<T>(props: ComboBoxProps<T>) {
         onClick={() => void (list || show(false))}
         onFocus={(event) => {
           if (isRefocusing.current) return;
-          // A name that the form opens with gives way to the one that is typed, as after the Tab key.
-          if (event.currentTarget.closest('[data-opening]')) event.currentTarget.select();
-          else show(false);
+          if (!event.currentTarget.closest('[data-opening]')) show(false);
           onFocus?.(event);
         }}
         onBlur={(event) => {
