@@ -29,11 +29,7 @@ test.each([
   ['간판 110만원 외주비 20만원', 200_000, undefined],
   ['간판 110만원 재료비 20만원 인건비 10만원', 0, '제목의 원가 300,000원은 지출에 적지 않았습니다.'],
   ['간판 110만원 마진 20만원', 0, undefined],
-  [
-    '간판 110만원 중 40 받음',
-    0,
-    '얼마가 들어왔는지 제목만으로는 알 수 없어 받은 금액에 넣지 않았습니다.',
-  ],
+  ['간판 110만원 중 40 받음', 0, '얼마가 들어왔는지 제목만으로는 알 수 없어 받은 금액에 넣지 않았습니다.'],
 ])('"%s" with a cost of %i', (title, expenseAmount, said) => {
   state.currentUser = USERS.admin;
   const form = { ...newForm('2026-03-10'), title, client: '하늘카페', amount: 1_100_000, expenseAmount };

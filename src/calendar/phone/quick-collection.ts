@@ -77,10 +77,7 @@ export function describeCollection({ direction, party, amount, date }: QuickColl
 }
 
 /** False when nothing was booked. */
-export function bookCollection(
-  { direction, party, amount, date }: QuickCollection,
-  line: string,
-): boolean {
+export function bookCollection({ direction, party, amount, date }: QuickCollection, line: string): boolean {
   const words = WORDS[direction];
   if (!requireFinance(`${words.name} 등록`) || !mayWriteInScope('shared')) return false;
   const method = (['현금', '카드'] as const).find((each) => each === methodIn(withoutNames(line)));
