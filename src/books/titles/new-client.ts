@@ -118,8 +118,9 @@ function residentIn([place = '', ...words]: readonly string[]): string {
         !(isNobody(word) || isProductOrSpecWord(word)),
     );
   if (door >= 0 && door < 3 && isAddress) return [place, ...words.slice(0, door + 1)].join(' ');
-  // Of "래미안 305동 도배" the block at least: 래미안 has hundreds of customers.
-  if (/^\d+동$/.test(next)) return `${place} ${next}`;
+  // Of "래미안 305동 도배" the block at least: 래미안 has hundreds of customers. A factory or a university has only one payer.
+  const isBlock = DWELLING.test(place) ? /^\d+동$/ : /^\d{3,4}동$/;
+  if (isBlock.test(next) && !/대(?:학교?)?$/.test(place)) return `${place} ${next}`;
   // 은행사거리 수학학원, 까치산역 3번출구 미용실, 서초동 삼성빌라
   const at = words.findIndex((word) => !WHERE.test(word));
   const called = words[at] ?? '';
