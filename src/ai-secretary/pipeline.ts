@@ -2,7 +2,7 @@
 import { type AiAnswer, aiKeysChanged, multiAiProviders } from '../ai-engine/api';
 import { liveEngine } from '../ai-engine/screens/status';
 import { isSalesDirection, isSettlement } from '../books/documents/directions';
-import { isOnlySupplier } from '../books/party/directory';
+import { isOnlySupplier, isSupplier } from '../books/party/directory';
 import { isNoParty } from '../books/party/vendors';
 import { computePartyCurrentUnpaid, getPartyLedger, isOnOtherSideOnly } from '../books/rules/ledgers';
 import { namesGoods } from '../books/titles/priced-parts';
@@ -626,6 +626,7 @@ export const handleUserCommand = command(
       lastVendor: lastContext.lastVendor,
       seesMoney: canAccessFinanceForAi(),
       isVendor: isOnlySupplier,
+      isSupplier,
       isCustomer: (party: string) => isOnOtherSideOnly(party, false),
       hasOpenSale: (party, work) =>
         getPartyLedger(party, true).some(

@@ -14,6 +14,7 @@ import {
   BRANCH_SUFFIX_REGEX,
   GOODS,
   isBoughtAt,
+  isMaterial,
   isProductOrSpecWord,
   isProductWord,
   isStock,
@@ -43,7 +44,7 @@ interface Signs {
   did: (...verbs: Verb[]) => boolean;
   /** The party has only ever sold to the firm. */
   isVendor: boolean;
-  /** 대림타일 타일 of a shop that has never bought from the firm, or what somebody was hired for. */
+  /** 대림타일 타일 of a shop that has never bought from the firm, what somebody was hired for, a supplier’s material. */
   isSuppliersGoods: boolean;
   /** The party has a job, perhaps a planned one, that isn't paid. */
   hasOpenSale: boolean;
@@ -574,7 +575,10 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     isVendor,
     isSuppliersGoods:
       reading.isCustomer?.(vendorName) !== true &&
-      (HIRED.test(order) || (bought.length > 0 && isBoughtAt(vendorName, bought.join(' ')))),
+      (HIRED.test(order) ||
+        (bought.length > 0 && isBoughtAt(vendorName, bought.join(' '))) ||
+        // 실사 원단 2롤 26만원 삼원아크릴 외상, though they have bought signs as well
+        (reading.isSupplier?.(vendorName) === true && bought.some(isMaterial))),
     hasOpenSale,
     // 50만원 보내주셨어: nobody speaks like that of himself.
     isByParty:

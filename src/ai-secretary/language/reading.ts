@@ -33,6 +33,8 @@ export interface Surroundings {
   seesMoney?: boolean;
   /** Whether a party has only ever sold to the firm. */
   isVendor?: (party: string) => boolean;
+  /** Sells to the firm, and may buy from it too. */
+  isSupplier?: (party: string) => boolean;
   /** Has only ever bought from the firm. */
   isCustomer?: (party: string) => boolean;
   /** Whether a party has a job, perhaps a planned one, that isn't paid. */

@@ -641,7 +641,10 @@ test('a name that ends in 이 or 가 says by itself nothing of who paid', () => 
   const isVendor = (party: string) => party !== '하늘카페' && party !== '삼원아크릴';
   const typeOf = (text: string) => {
     const reading = readSentence(text, { today, parties: known, isVendor });
-    const found = parseLocalKoreanCommand(text, { today, parties: known, isVendor });
+    const found = parseLocalKoreanCommand(text, {
+      ...{ today, parties: known, isVendor },
+      isSupplier: (party) => party === '삼원아크릴',
+    });
     return ((found ?? readIncompleteLedgerOrder(reading)) as Read | undefined)?.params.ledgerEntry?.entryType;
   };
   for (const paid of ['이체했어', '송금', '보냈어', '줬어'])
@@ -651,6 +654,8 @@ test('a name that ends in 이 or 가 says by itself nothing of who paid', () => 
   // Nor is a supplier's name the sign for which somebody has paid, if the supplier buys signs too.
   expect(typeOf('삼원아크릴 25만원 이체했어')).toBe('payment');
   expect(typeOf('삼원아크릴 현수막 25만원 이체했어')).toBe('collection');
+  expect(typeOf('실사 원단 2롤 26만원 삼원아크릴 외상')).toBe('purchase');
+  expect(typeOf('현수막 2장 6만원 삼원아크릴 외상')).toBe('sales');
 });
 
 test('what is still to be collected is no payment, and 5만원*2 is the price of both', () => {

@@ -222,6 +222,18 @@ test('what a vendor is paid is no sale, unless something is installed there', ()
   announceAllRows();
   expect(parseScheduleSmartTitle('우진철강 갈바 5장 35만원')).toEqual({ hasPrice: false });
   expect(read('우진철강 간판 시공 35만원').vendorName).toBe('우진철강');
+  // Nor is it one of a supplier who buys signs too.
+  state.events.push(
+    anEvent({ id: 'sale', client_name: '우진철강', amount: 80_000, payment_status: 'unpaid' }),
+  );
+  announceAllRows();
+  for (const title of [
+    '우진철강 갈바 5장 35만원',
+    '우진철강 갈바 절곡비 6만원',
+    '우진철강 명함 외주 3통 5만원',
+  ])
+    expect(parseScheduleSmartTitle(title), title).toEqual({ hasPrice: false });
+  expect(read('우진철강 현수막 2장 6만원').vendorName).toBe('우진철강');
 });
 
 test('the client field can be disregarded', () => {

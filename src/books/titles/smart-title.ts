@@ -13,10 +13,11 @@ import {
   isBoughtAt,
   isMaterial,
   isProductOrSpecWord,
+  isStock,
   isSupply,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
-import { isOnlySupplier } from '../party/directory';
+import { isOnlySupplier, isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/details';
@@ -130,6 +131,13 @@ function isOnlySupply(text: string): boolean {
 }
 /** "현수막 게시대 신청비 1만2천원 냄": for nobody, it is what the town takes from the firm. */
 const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료|\s?수수료)$/;
+/** "아크릴 커팅비", "명함 외주": what a supplier does for the firm, even one who buys signs from it. */
+function isSuppliersWork(work: string): boolean {
+  const words = work.split(/\s+/);
+  const isSign = (word: string) => isProductOrSpecWord(word) && !isStock(word) && !/\d/.test(word);
+  return words.some((word) => /^외주/.test(word)) || (words.some(isStuff) && !words.some(isSign));
+}
+const isStuff = (word: string) => isStock(word) || isMaterial(word);
 const INCLUDED = /^\s*포함/;
 /** Names with a sign between them that no name has. */
 const TWO_NAMES = /^[^()]+\)|[가-힣]\s?[:>/]|[가-힣]-\s/;
@@ -263,7 +271,10 @@ export const parseScheduleSmartTitle = command(
     // "대원) 하나약국 간판": one pays, the other has it.
     if (!vendor.exists && isNoParty(explicit) && TWO_NAMES.test(vendor.name)) return { hasPrice: false };
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
-    if (isOnlySupplier(vendor.name) && !INSTALLS.test(tags + words)) return { hasPrice: false };
+    const isSuppliers =
+      isOnlySupplier(vendor.name) ||
+      (isSupplier(vendor.name) && isSuppliersWork(withoutClient(words, vendor.name)));
+    if (isSuppliers && !INSTALLS.test(tags + words)) return { hasPrice: false };
     if (isBoughtAt(vendor.name, withoutClient(words, vendor.name))) return { hasPrice: false };
     // "토너 6만원 쿠팡"
     if (isNoParty(explicit) && !vendor.exists && isBoughtAt(behind.replace(/에서$/, ''), words))

@@ -105,7 +105,7 @@ function whatToDo(title: string, client: string): string {
   if (changesContract(title))
     return '바뀐 계약 금액은 새로 청구하지 않았습니다. 처음 등록한 공사 일정을 열어 청구액을 고쳐 주세요.';
   if (debtTo(client)?.total)
-    return '제목의 금액은 장부에 적지 않았습니다. 이미 적은 매입의 대금이면 매입 원장의 [지급 등록]에, 새로 산 것이면 지출에 적어 주세요.';
+    return '제목의 금액은 장부에 적지 않았습니다. 이미 적은 매입의 대금이면 매입 원장의 [지급 등록]에, 새로 산 것이면 지출에, 판 것이면 청구액에 적어 주세요.';
   if (client && tellsOfCollection(title, client))
     return '받은 돈은 아직 장부에 없습니다. 이미 청구한 일의 돈이면 매출 원장의 [수금 등록]에, 새 일이면 청구액과 받은 금액에 적어 주세요.';
   const whereToSpend = isCostOfJob({ client }) ? '지출에 적어' : '정산 상태를 [지출/매입 내역]으로 바꿔';
