@@ -43,3 +43,19 @@ test.each([
   const rgba = Uint8ClampedArray.from({ length: 4 * data.length }, (_, at) => data[at >> 2]!);
   expect(cleanPage({ width, height, data: rgba }).turn).toBe(turn);
 });
+
+test('a page that lies on a dark desk is read as if it were scanned', () => {
+  const isPaper = (x: number, y: number) => x >= 48 && x < 352 && y >= 48 && y < 252;
+  const isText = (x: number, y: number) =>
+    x > 70 && x < 330 && y > 70 && y < 230 && y % 40 > 28 && x % 16 < 10;
+  const { width, height, data } = draw(isText);
+  const rgba = Uint8ClampedArray.from({ length: 4 * data.length }, (_, at) => {
+    const [x, y] = [(at >> 2) % width, Math.floor((at >> 2) / width)];
+    return isPaper(x, y) ? (isText(x, y) ? 30 : 230) : 80;
+  });
+  const page = cleanPage({ width, height, data: rgba });
+  const inkBeside = page.data.filter(
+    (value, at) => value < 128 && !isText(at % width, Math.floor(at / width)),
+  );
+  expect([page.turn, inkBeside.length, inkAt(page, 96, 110)]).toEqual([0, 0, true]);
+});

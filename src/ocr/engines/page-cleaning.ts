@@ -17,6 +17,8 @@ export interface RgbaImage {
 }
 
 const PAPER = 248;
+/** What is darker is printed. */
+const INK = 200;
 /** Of this size are the tiles whose brightest parts tell how well the paper is lit there. */
 const TILE = 32;
 
@@ -103,6 +105,49 @@ function evenOutLight(image: RgbaImage): GreyImage {
   return { width, height, data: grey };
 }
 
+const SOLID = 12;
+/**
+ * Paints over the desk that is seen beside the page: where paper and desk meet, the light is evened out to a dark frame,
+ * which the engine takes for a picture and skips with all that is in it. No heading is dark along half of the height.
+ */
+function eraseSurroundings({ width, height, data }: GreyImage): void {
+  const isKnown = new Uint8Array(data.length);
+  const isSolidAt = (left: number, top: number) => {
+    for (let y = top; y < top + SOLID; y++) {
+      for (let x = left; x < left + SOLID; x++) if (data[y * width + x]! >= INK) return false;
+    }
+    return true;
+  };
+  for (let top = 0; top + SOLID <= height; top += SOLID) {
+    for (let left = 0; left + SOLID <= width; left += SOLID) {
+      const start = top * width + left;
+      if (isKnown[start] || !isSolidAt(left, top)) continue;
+      const area = [start];
+      const solidRows = new Set<number>();
+      isKnown[start] = 1;
+      for (let next = 0; next < area.length; next++) {
+        const at = area[next]!;
+        const [x, y] = [at % width, Math.floor(at / width)];
+        if (
+          x % SOLID === 0 &&
+          y % SOLID === 0 &&
+          x + SOLID <= width &&
+          y + SOLID <= height &&
+          isSolidAt(x, y)
+        )
+          solidRows.add(y);
+        const beside = [x > 0 ? at - 1 : at, x < width - 1 ? at + 1 : at, at - width, at + width];
+        for (const pixel of beside) {
+          if (isKnown[pixel] !== 0 || data[pixel]! >= INK) continue;
+          isKnown[pixel] = 1;
+          area.push(pixel);
+        }
+      }
+      if (solidRows.size * SOLID >= height / 2) for (const at of area) data[at] = 255;
+    }
+  }
+}
+
 /**
  * By how many degrees the lines of text fall to the right. Seen along the right angle the upper edges of the
  * letters fall into few rows, so the counts by row differ most.
@@ -165,7 +210,6 @@ export function rotate({ width, height, data }: GreyImage, degrees: number): Gre
 /** A rule is longer than the largest letter is high, and thin. */
 const LEAST_RULE = 110;
 const THICKEST_RULE = 7;
-const INK = 200;
 /** A blurred rule may be interrupted by so many pixels. */
 const GAP = 2;
 
@@ -249,6 +293,7 @@ export interface CleanPage extends GreyImage {
 
 export function cleanPage(image: RgbaImage): CleanPage {
   const page = evenOutLight(image);
+  eraseSurroundings(page);
   const clean = levelAndErase(page);
   return liesOnItsSide(clean) ? { ...levelAndErase(turnQuarter(page)), turn: 90 } : { ...clean, turn: 0 };
 }

@@ -138,6 +138,13 @@ test.each<[string, string, string, string, number, number?]>([
     113000,
   ],
   [
+    'shipping on an order without VAT',
+    '주문상세내역\n판매자 태양상사\nLED 모듈 4 38,500원 154,000원\nSMPS 2 41,000원 82,000원\n상품합계 236,000원 배송비 3,000원\n총 결제금액 239,000원\n결제수단 신한카드 일시불',
+    'purchase',
+    '태양상사',
+    239000,
+  ],
+  [
     'taxed and tax-free goods',
     '계산서\n상호 태양상사\n과세금액 100,000\n면세금액 50,000\n부가세 10,000\n합계 160,000',
     'purchase',
@@ -559,6 +566,12 @@ test.each([
   ["a customer's till", '하늘카페\n승인번호 00112233', false, false],
   ["the firm's own card terminal", '가맹점명 누브라 사인\n승인번호 40112233', false, true],
   ['a supplier at a label', '상호: 태양상사', false, false],
+  [
+    "a form's line that was read as a letter",
+    '거래명세표\n상호\tㅇ 태양상사\n상호\t누브라 사인',
+    false,
+    false,
+  ],
 ])('the doubts that are left by %s', (_, head, party, side) => {
   const text = `${head}\n시트지 1 100,000 100,000\n합계 110,000`;
   const { isPartyInDoubt, isSideInDoubt } = parseKoreanReceiptText(text, context);

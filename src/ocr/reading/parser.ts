@@ -99,9 +99,16 @@ function findEmail(header: string, own = ''): string {
   return addresses.find((address) => address.toLowerCase() !== own.trim().toLowerCase()) ?? '';
 }
 
+/** Single letters that an engine sees in the lines of a form: "상호 ㅇ 우진아크릴". A ㄱ자 앵글 is goods. */
+const STRAY_LETTERS = / ?[ㅇㅏ-ㅣ]+ ?/g;
+
 /** Reads the plain text of a statement, invoice, quote, receipt or notice. Never fails: empty text, empty document. */
 export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): OcrParsedDocument {
-  const text = collapseHangulSpaces(String(raw ?? '').replaceAll('\r', ''));
+  const text = collapseHangulSpaces(
+    String(raw ?? '')
+      .replaceAll('\r', '')
+      .replace(STRAY_LETTERS, ' '),
+  );
   const lines = text
     .split('\n')
     .map((line) => line.trim())

@@ -174,7 +174,11 @@ export function solveSums(printed: readonly PrintedSum[], rows: number, explains
     return { supplyAmount: supply, vatAmount: vat, totalAmount: total, ...(otherTotal && { otherTotal }) };
   }
   const choices = totals.length ? totals : valuesOf('sum').filter(Boolean);
-  const total = choices.find((value) => isNear(value, rows)) ?? choices.at(-1) ?? 0;
+  // "상품합계 236,000 배송비 3,000 총 결제금액 239,000"
+  const withExtra = totals.find((value) =>
+    extras.some((extra) => extra > 0 && known.some((sum) => isNear(sum + extra, value))),
+  );
+  const total = withExtra ?? choices.find((value) => isNear(value, rows)) ?? choices.at(-1) ?? 0;
   const vat = vats.find(Boolean) ?? 0;
   const supply = supplies[0] ?? (vat && total > vat ? total - vat : 0);
   const otherTotal = explainsMore ? undefined : totals.find((value) => !isExplained(value, total, supply));
