@@ -137,9 +137,12 @@ function behindDoor(words: readonly string[]): string {
 }
 
 const isLegalForm = (word: string) => word !== '' && !withoutLegalForm(word).trim();
+/** "법무법인 한길 명판", but "세무법인 기장료" is what the firm pays there. */
+const isPractice = (first: string, second: string) =>
+  /^(?:법무|세무|회계|특허|노무|관세)법인$/.test(first) && !/[료비세금]$/.test(second);
 /** "주식회사 다온상사", "다온상사 주식회사": the form belongs to the name, on either side. */
 function firmWithForm([first = '', second = '']: readonly string[]): string {
-  const name = isLegalForm(first) ? second : isLegalForm(second) ? first : '';
+  const name = isLegalForm(first) || isPractice(first, second) ? second : isLegalForm(second) ? first : '';
   return name && !isNobody(name) && !isProductOrSpecWord(name) ? `${first} ${second}` : '';
 }
 

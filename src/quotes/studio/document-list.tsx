@@ -77,7 +77,7 @@ const COLUMNS: Column<ListedDocument>[] = [
   },
   {
     header: '합계 (공급가 + 세액)',
-    width: 140,
+    width: 176,
     align: 'right',
     card: 'amount',
     cell: ({ priced, isVoucher }) => {
