@@ -7,6 +7,7 @@ import { isSupplier } from '../../books/party/directory';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { computePartySignedBalance } from '../../books/rules/ledgers';
 import { takeAppointment } from '../../books/titles/appointment';
+import { paymentNotesIn } from '../../books/titles/payment-note';
 import { withoutNames } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { toastWhenSaved } from '../../core/outcome';
@@ -17,6 +18,7 @@ import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/amounts';
 import { findParties } from '../../korean/parties';
 import { methodIn } from '../../korean/payment-methods';
+import { readText } from '../../korean/read';
 import { findVerbs } from '../../korean/verbs';
 import { tellsOfCollection, tellsOfDebt } from '../automatics/unbooked-price';
 import { type QuickCategory, quickEvent } from './quick-add';
@@ -36,10 +38,13 @@ const isGiven = (line: string, party: string) =>
       /(?:에게?|한테|께)$/.test(line.slice(start, end).trim()),
     ));
 
-/** "하늘카페 수금 5만원" may be what somebody has done or has still to do, so it is worth the question. */
+/** "하늘카페 수금 5만원" and "5만원 입금 확인" may be done or still to do, so they are worth the question. */
+const mayBeCollection = (line: string) =>
+  /(?<![가-힣])수금(?=\s*(?:$|\d))/.test(line) ||
+  paymentNotesIn(line, readText(line).spans).some(({ says }) => says === 'may-come');
+
 const isCollection = (line: string, party: string) =>
-  tellsOfCollection(line, party) ||
-  (/(?<![가-힣])수금(?=\s*(?:$|\d))/.test(line) && computePartySignedBalance(party, true) > 0);
+  tellsOfCollection(line, party) || (mayBeCollection(line) && computePartySignedBalance(party, true) > 0);
 
 const isPayment = (line: string, party: string) =>
   tellsOfDebt(line, party) &&
