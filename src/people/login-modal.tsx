@@ -28,7 +28,7 @@ import {
 } from '../ui';
 import { editRefusal } from './accounts';
 import { isLoggedOut } from './device-user';
-import { logIn } from './login';
+import { logIn, loginRefusal } from './login';
 import { hasLoginPin, MAX_PIN_LENGTH } from './pins';
 import { openUserModal } from './user-modal';
 
@@ -113,7 +113,11 @@ function LoginForm() {
         <Field
           id="login-pin-input"
           label="PIN 번호"
-          hint={selected && !hasLoginPin(selected) && '아직 PIN 번호를 정하지 않은 계정입니다. 비워 두세요.'}
+          hint={
+            selected &&
+            !hasLoginPin(selected) &&
+            (loginRefusal(selected, '') ?? '아직 PIN 번호를 정하지 않은 계정입니다. 비워 두세요.')
+          }
         >
           <TextInput
             {...draft.bind('pin')}

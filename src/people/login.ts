@@ -42,7 +42,8 @@ async function reportLogin(user: WorkspaceUser, pin: string): Promise<void> {
 
 let reporting = Promise.resolve();
 
-function loginRefusal(user: WorkspaceUser, pin: string): string | undefined {
+/** Why this PIN doesn't let the user in here, if it doesn't. */
+export function loginRefusal(user: WorkspaceUser, pin: string): string | undefined {
   if (hasLoginPin(user)) return isLoginPin(user, pin) ? undefined : WRONG_PIN;
   if (isStaffDevice() && (hasOfficeRights(user) || !mayTakeNameWithoutPin(user.name))) return NO_PIN_YET;
   // In the staff mode of the owner's PC this account would open the money to anybody.

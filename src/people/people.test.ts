@@ -184,6 +184,7 @@ test('no account without a PIN, no backup and no other calendar is a way out of 
   await page.click('#finance-role-chip');
   await logIn(page, manager.id, '');
   await says(page, '먼저 잠금을 풀어 주세요');
+  expect(await page.textContent('#login-modal'), 'what would be refused').not.toContain('비워 두세요');
   await run(page, 'closeModal', 'login-modal');
   await run(page, 'switchTab', 'audit');
   await page.getByText('백업과 변경 이력이 잠겨 있습니다').waitFor();
