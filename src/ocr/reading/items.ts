@@ -198,9 +198,15 @@ function readRow(raw: string, layout: Layout): ScannedItem[] {
   return [isTakenOff ? { ...item, unitPrice: -item.unitPrice } : item];
 }
 
+/** "4,500 6 27,000": nothing costs 6 won, so 650 is the price in "650 40 26,000" too, whatever was read of the heading. */
+function showsPriceFirst(line: string): boolean {
+  const [, price, count, sum] = /(?<![\d,])([\d,]{3,})\s+([2-9])\s+([\d,]{3,})$/.exec(line.trim()) ?? [];
+  return count !== undefined && parseMoney(price) * Number(count) === parseMoney(sum);
+}
+
 export const isItemRow = (line: string) => readRow(line.replace(DAY, ''), { isPriceFirst: false }).length > 0;
 
 export function readItems(lines: readonly string[], isPriceAlone = false): ScannedItem[] {
-  const isPriceFirst = lines.some((line) => PRICE_BEFORE_QUANTITY.test(line));
+  const isPriceFirst = lines.some((line) => PRICE_BEFORE_QUANTITY.test(line) || showsPriceFirst(line));
   return lines.flatMap((line) => readRow(line.replace(DAY, ''), { isPriceFirst, isPriceAlone }));
 }

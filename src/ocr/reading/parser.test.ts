@@ -400,6 +400,14 @@ test.each([
   expect(read(line)).toMatchObject({ items: [{ qty, unitPrice }], detectedBizNos: [] });
 });
 
+test('one row tells the order of price and quantity for all, when the heading is unreadable', () => {
+  const { items } = read('상품명 단가 그애\n앵커볼트 650 40 26,000\n실리콘 4,500 6 27,000');
+  expect(items).toMatchObject([
+    { qty: 40, unitPrice: 650 },
+    { qty: 6, unitPrice: 4_500 },
+  ]);
+});
+
 test.each([
   '작업 2024',
   '사무실 031-123-4567',
