@@ -123,6 +123,7 @@ const MATERIAL =
   /(?<![가-힣])(?:원단|천|소재|자재|재료|토너|잉크|(?:커터|재단)?칼날?|끈|노끈|로프|아일렛|헤라|스퀴지|(?:양면)?테이프|가공비|도시락)(?:\s?주문)?(?=\s*(?:\d|$))/;
 /** 자재 발주 목재 30만원 */
 const ORDERED = /(?<![가-힣])(?:자재|재료|부자재|원단)\s?(?:발주|주문)(?![가-힣])/;
+const NAMES_STUFF = /(?<![가-힣])부?(?:자재|재료)(?![가-힣])/;
 /** "시멘트 20포 12만", "크레인 35만": for nobody, it is more likely bought or hired than sold. */
 function isOnlySupply(text: string): boolean {
   const [first = '', ...others] = text.split(' ');
@@ -274,7 +275,10 @@ export const parseScheduleSmartTitle = command(
     const isSuppliers =
       isOnlySupplier(vendor.name) ||
       (isSupplier(vendor.name) && isSuppliersWork(withoutClient(words, vendor.name)));
-    if (isSuppliers && !INSTALLS.test(tags + words)) return { hasPrice: false };
+    // "아크릴 자재 대성 27만원 외상"
+    const isOfNobody =
+      !vendor.name && isNoParty(explicit) && NAMES_STUFF.test(words) && isSuppliersWork(words);
+    if ((isSuppliers || isOfNobody) && !INSTALLS.test(tags + words)) return { hasPrice: false };
     if (isBoughtAt(vendor.name, withoutClient(words, vendor.name))) return { hasPrice: false };
     // "토너 6만원 쿠팡"
     if (isNoParty(explicit) && !vendor.exists && isBoughtAt(behind.replace(/에서$/, ''), words))
