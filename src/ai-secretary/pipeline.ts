@@ -36,21 +36,16 @@ import {
 import { tellNoCredit } from './credit';
 import { executeParsedIntent } from './dispatch';
 import { type IntentOf, intent, type ParsedIntent } from './intent';
+import { isBareApproval, YES_WORD } from './language/approval';
 import { readBankMessage } from './language/bank-message';
 import { CORRECTS, isAboutOther, mayCorrect, readCorrection } from './language/corrections';
 import { readFacts } from './language/facts';
 import { askOfLastParty, completeQuestion, orderOfLastJob } from './language/follow-up';
 import { isSmallTalk, readWithoutModel } from './language/last-resort';
-import { sumIn } from './language/ledger-entry';
-import {
-  asAppointment,
-  isBareApproval,
-  offersCalendar,
-  readDirection,
-  SAID_AT_PARTY,
-  withoutShortSum,
-  YES_WORD,
-} from './language/ledger-orders';
+import { sumIn } from './language/ledger/entry';
+import { readDirection } from './language/ledger/orders';
+import { SAID_AT_PARTY } from './language/ledger/payees';
+import { asAppointment, offersCalendar, withoutShortSum } from './language/ledger/refusals';
 import { isShortAnswer, readSentence, type Surroundings, saysHowPaid } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { readTold } from './language/told-clauses';

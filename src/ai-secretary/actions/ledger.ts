@@ -26,8 +26,9 @@ import {
 } from '../conversation';
 import type { IntentOf } from '../intent';
 import type { Correction } from '../language/corrections';
-import { DEFAULT_ITEMS } from '../language/ledger-entry';
-import { COST_OF_NOBODY, tellNewParty } from '../language/ledger-orders';
+import { tellNewParty } from '../language/ledger/incomplete-orders';
+import { DEFAULT_ITEMS } from '../language/ledger/kinds';
+import { COST_OF_NOBODY } from '../language/ledger/spending';
 import { isDay } from '../language/values';
 import { openBillEvents } from '../money/bills';
 import {

@@ -11,8 +11,8 @@ import { withoutSpans } from '../../korean/text';
 import type { VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent, type WantedEvent } from '../intent';
 import { type Facts, isWord, type Sense } from './facts';
-import { tellsOfMoney } from './ledger-entry';
-import { paymentOf } from './paid-job';
+import { tellsOfMoney } from './ledger/kinds';
+import { paymentOf } from './ledger/paid-job';
 import { isAsking, isToShow, OPENS_WINDOW, type Reading, readSentence } from './reading';
 import { asWork, lookingOf, PAST } from './work-done';
 

@@ -5,12 +5,14 @@ import { intent, type ParsedIntent } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
 import { CORRECTS } from './corrections';
 import { newEventOf, readTitledJob, TELLS } from './event-orders';
-import { readEntry, tellsOfMoney } from './ledger-entry';
-import { askFor, CORRECTION, ONE_BY_ONE, readIncompleteLedgerOrder } from './ledger-orders';
+import { readEntry } from './ledger/entry';
+import { askFor, readIncompleteLedgerOrder } from './ledger/incomplete-orders';
+import { tellsOfMoney } from './ledger/kinds';
+import { CORRECTION, ONE_BY_ONE } from './ledger/refusals';
+import { askWhatMoney } from './ledger/unclear-money';
 import { asksForJobs } from './questions';
 import { isAsking, type Reading } from './reading';
 import { openStudioInstead } from './rules';
-import { askWhatMoney } from './unclear-money';
 import { asWork } from './work-done';
 
 /** Nothing waits for it. */

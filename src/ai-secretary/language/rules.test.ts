@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { readBankMessage } from './bank-message';
 import { readTitledJob } from './event-orders';
 import { readLastResort } from './last-resort';
-import { readIncompleteLedgerOrder } from './ledger-orders';
+import { readIncompleteLedgerOrder } from './ledger/incomplete-orders';
 import { readSentence } from './reading';
 import { parseLocalKoreanCommand } from './rules';
 

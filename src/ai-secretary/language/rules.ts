@@ -7,7 +7,8 @@ import {
   readMoveOrder,
   readNewEvent,
 } from './event-orders';
-import { readLedgerOrder, readSettledParty } from './ledger-orders';
+import { readLedgerOrder } from './ledger/orders';
+import { readSettledParty } from './ledger/settled-party';
 import {
   ASKS_HOW,
   askedDays,

@@ -5,7 +5,8 @@
 import type { Span } from '../../korean/span';
 import type { VerbSpan } from '../../korean/verbs';
 import { isWord, type Word } from './facts';
-import { isTradeWord, TOOK_HERE } from './ledger-entry';
+import { isTradeWord } from './ledger/goods';
+import { TOOK_HERE } from './ledger/kinds';
 import { isAsking, type Reading, readSentence, type Surroundings } from './reading';
 import { PAST, withWorkAsNoun } from './work-done';
 

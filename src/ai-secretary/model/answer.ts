@@ -21,8 +21,10 @@ import {
 } from '../intent';
 import { newEventOf } from '../language/event-orders';
 import { readWithoutModel } from '../language/last-resort';
-import { DEFAULT_ITEMS, readEntry, tellsOfMoney } from '../language/ledger-entry';
-import { ASKS_WHERE_SPENT, ledgerRefusal } from '../language/ledger-orders';
+import { readEntry } from '../language/ledger/entry';
+import { DEFAULT_ITEMS, tellsOfMoney } from '../language/ledger/kinds';
+import { ledgerRefusal } from '../language/ledger/refusals';
+import { ASKS_WHERE_SPENT } from '../language/ledger/spending';
 import { isAsking, type Reading } from '../language/reading';
 import { checkEntry } from '../money/booking';
 import { extractQuoteDraftFromAiFallback, normalizeAiQuoteDraft } from '../quotes/draft';

@@ -1,8 +1,8 @@
 /** What a model is told: who it is, what the firm's day looks like, and how it must answer. */
 import { today } from '../../core/values/dates';
 import { BRAND_NAME } from '../brand';
+import { isBareApproval } from '../language/approval';
 import { readFacts } from '../language/facts';
-import { isBareApproval } from '../language/ledger-orders';
 import { isCalendarOrder as isForCalendar } from '../language/reading';
 import { anyOf } from '../language/words';
 import { MEMORY_CATEGORIES } from '../memory/store';

@@ -6,7 +6,7 @@ import { findCustomers } from '../../books/titles/landmark';
 import { today } from '../../core/values/dates';
 import { plainText } from '../../core/values/text';
 import { lacksOnlyBranch } from '../../korean/parties';
-import { DEFAULT_ITEMS } from '../language/ledger-entry';
+import { DEFAULT_ITEMS } from '../language/ledger/kinds';
 import { readDay, readWon } from '../language/values';
 import type { AiLedgerSpec, EntryType } from '../types';
 

@@ -1,14 +1,14 @@
 /** A job that is told together with its price and what came for it, or is still to come. */
-import { isLength, takeAppointment } from '../../books/titles/appointment';
-import { namesPortion, paymentNotesIn, portionsIn } from '../../books/titles/payment-note';
-import { hasProduct } from '../../books/titles/priced-parts';
-import { type PricedTitle, parseScheduleSmartTitle, workInTitle } from '../../books/titles/smart-title';
-import { readText } from '../../korean/read';
-import { wordsLeft } from '../../korean/text';
-import { intent, type ParsedIntent } from '../intent';
-import type { Sense } from './facts';
-import { isAsking, type Reading } from './reading';
-import { lookingOf } from './work-done';
+import { isLength, takeAppointment } from '../../../books/titles/appointment';
+import { namesPortion, paymentNotesIn, portionsIn } from '../../../books/titles/payment-note';
+import { hasProduct } from '../../../books/titles/priced-parts';
+import { type PricedTitle, parseScheduleSmartTitle, workInTitle } from '../../../books/titles/smart-title';
+import { readText } from '../../../korean/read';
+import { wordsLeft } from '../../../korean/text';
+import { intent, type ParsedIntent } from '../../intent';
+import type { Sense } from '../facts';
+import { isAsking, type Reading } from '../reading';
+import { lookingOf } from '../work-done';
 
 /** What has come in of a price, as the job's form reads the same words. */
 export function paymentOf({ receipt: said, isMeansAlone, isPayment }: PricedTitle, isToCome: boolean) {

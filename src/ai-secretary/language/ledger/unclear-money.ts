@@ -1,16 +1,16 @@
 /** A sum that was told in words which say neither yes nor no about the money: a press tells, and nothing is guessed. */
-import { isWages } from '../../books/documents/carry-over';
-import { NO_SUPPLIER } from '../../books/party/vendors';
-import { hasProduct } from '../../books/titles/priced-parts';
-import type { Span } from '../../korean/span';
-import { wordsLeft } from '../../korean/text';
-import type { Verb, VerbSpan } from '../../korean/verbs';
-import { intent, type ParsedIntent } from '../intent';
-import { isWord, type Sense } from './facts';
-import { methodOf } from './ledger-entry';
-import { DOUBTS, IS_TO_DO, LENDS, SENDS_WORDS } from './ledger-orders';
-import { isAsking, type Reading } from './reading';
-import { asWork } from './work-done';
+import { isWages } from '../../../books/documents/carry-over';
+import { NO_SUPPLIER } from '../../../books/party/vendors';
+import { hasProduct } from '../../../books/titles/priced-parts';
+import type { Span } from '../../../korean/span';
+import { wordsLeft } from '../../../korean/text';
+import type { Verb, VerbSpan } from '../../../korean/verbs';
+import { intent, type ParsedIntent } from '../../intent';
+import { isWord, type Sense } from '../facts';
+import { isAsking, type Reading } from '../reading';
+import { asWork } from '../work-done';
+import { methodOf } from './entry';
+import { DOUBTS, IS_TO_DO, LENDS, SENDS_WORDS } from './refusals';
 
 const OTHER_SENSES: readonly Sense[] = [
   'instead',

@@ -1,0 +1,144 @@
+/** What was sold or bought: the words that name nothing else. */
+import type { Quantity } from '../../../korean/quantities';
+import type { Span } from '../../../korean/span';
+import {
+  BRANCH_SUFFIX_REGEX,
+  GOODS,
+  isProductOrSpecWord,
+  isProductWord,
+  isSupply,
+  PERSON,
+} from '../../../korean/trade-words';
+import type { Verb, VerbSpan } from '../../../korean/verbs';
+import { type Facts, isWord } from '../facts';
+
+// ---- what for
+
+/** 송정리 이장님이 5만원 줬어: somebody of the party did. */
+export const BY_PERSON = /(?:[님씨](?:이|가|께서)|께서)(?=\s)/;
+/** 내가, 우리가; 같이 names nobody, and 제일스카이 ends so by itself. */
+const NOT_OF_PARTY = /^(?:(?:내|제|우리|저희|같|많|없|높|길|넓|깊)[이가]|\S*스카이)$/;
+/** 간호사가, 김과장이; 오셔서, 주고 가셨어: nobody speaks like that of himself. */
+export const isSomebody = (span: Span) =>
+  isWord(span) &&
+  !span.sense &&
+  (/[가-힣](?:셔서|셨\S*|시고|시면서)$/.test(span.text) ||
+    (/[가-힣][이가]$/.test(span.text) &&
+      !NOT_OF_PARTY.test(span.text) &&
+      !isTradeWord(span.text) &&
+      !isTradeWord(span.text.slice(0, -1))));
+
+/** 현수막값, but not 자재값, which the firm pays for its client's site. */
+export function isPriceOfProduct(word: string): boolean {
+  const [, product = ''] = /^(.+)값[을은]?$/.exec(word) ?? [];
+  return isProductWord(product) && !GOODS.test(product);
+}
+
+/** 실리콘, but not 자재값 and 공사비, which stand for money. */
+export const thingsIn = ({ name, unread }: Goods) =>
+  [...name.split(' '), ...unread].filter(
+    (word) => word && !/(?:[값비대금분치]|^\d\S*)$/.test(word) && !GOODS.test(word) && !isCircumstance(word),
+  );
+
+/** 들렀더니, 가서, 토스로, 김과장: how it came about, and nothing that was paid for. */
+export const isCircumstance = (word: string) =>
+  PERSON.test(word) || (/(?:더니|다가|니까|[가-힣]서|[가-힣]로)$/.test(word) && !isTradeWord(word));
+
+/** 단말기로, but not 고속도로 톨비 */
+const isMeans = (word: string) => /[가-힣]{2}로$/.test(word) && !isTradeWord(word);
+
+const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
+/** 현수막, 600x900, 3장, 시공, 불 안 들어오는 */
+const isGoods = (span: Span) =>
+  (isWord(span) && !span.sense) ||
+  ['size', 'quantity'].includes(span.kind) ||
+  (isVerb(span) && (span.mood === 'modifier' || (span.mood === 'noun' && span.verb === 'work')));
+
+/** 매입, 매출, 구매, 추가 */
+const isBooking = (span: Span) =>
+  isWord(span)
+    ? span.sense === 'purchase' || span.sense === 'sale'
+    : isVerb(span) && (MOVES.includes(span.verb) || span.verb === 'add');
+
+export const MATERIAL =
+  /^(?:자재|외주|재료|원단|부자재|운반|배송|택배|시공|인건|수리|작업|설치|제작|디자인|설비|전기)(?:비|대|비용)?$/;
+/** Also 현수막값 and 간판값을, which are paid. */
+export function isTradeWord(word: string): boolean {
+  const what = word.replace(/(?<=..)값(?:을|으로)?$/, '');
+  return isProductOrSpecWord(what) || isSupply(what) || MATERIAL.test(what);
+}
+
+export interface Goods {
+  name: string;
+  /** The first word, which may as well be the name of somebody new. */
+  first: string;
+  /** Words that may be goods as well as anything else. */
+  unread: string[];
+  /** 5월 행사 현수막: the month is part of the name, and no day of the books. */
+  hasDay: boolean;
+}
+
+/** Words that stand together and end in one of the trade are goods, whatever they are: 불 안 들어오는 간판 수리. */
+export function goodsOf(text: string, { spans, days, amounts }: Facts, counted?: Quantity): Goods {
+  const isLabel = (span: Span, next?: Span) =>
+    next !== undefined &&
+    isWord(next) &&
+    !next.sense &&
+    days.some((day) => day === span && (day.isNamed || day.from !== day.to));
+  const runs: Span[][] = [];
+  let isOpen = false;
+  spans.forEach((span, index) => {
+    const belongs = isGoods(span) || isLabel(span, spans[index + 1]);
+    if (belongs && isOpen) runs.at(-1)!.push(span);
+    else if (belongs) runs.push([span]);
+    isOpen = belongs;
+  });
+  const ordered = spans.find((span) => isVerb(span) && span.mood === 'order')?.start ?? text.length;
+  const slice = ({ start, end }: Span) => text.slice(start, end);
+  const wordsOf = (run: readonly Span[]) => run.filter((span) => isWord(span) || isVerb(span));
+  const isKnown = (run: readonly Span[]) => {
+    const last = wordsOf(run).at(-1);
+    return run[0]!.start < ordered && (!last || isVerb(last) || isTradeWord(slice(last)));
+  };
+  const unread = runs.flatMap((run) => (isKnown(run) ? [] : wordsOf(run).map(slice)));
+  const all = runs.flat();
+  // Where goods stand: before their price, with at most the word that books them between: 아크릴판 매입 44만원.
+  const isPriced = (run: readonly Span[]) => {
+    const last = run.at(-1)!;
+    const next = spans.slice(spans.indexOf(last) + 1).find((span) => !isBooking(span));
+    return next?.kind === 'amount' && !BRANCH_SUFFIX_REGEX.test(slice(last));
+  };
+  const lasts = new Set(runs.map((run) => run.at(-1)));
+  const named = runs
+    .filter((run) => isKnown(run) || isPriced(run))
+    .flat()
+    // The 3 of "5만원*3" is no name.
+    .filter((span) => span !== counted && (span.kind !== 'quantity' || /\D/.test(slice(span))))
+    // 카드 단말기로 35만원, 45만원 결제하고 나머지는
+    .filter(
+      (span) =>
+        !isWord(span) ||
+        !(/^(?:나머지|잔금)[은는]$/.test(span.text) || (lasts.has(span) && isMeans(span.text))),
+    );
+  // It was read as a part of its sum.
+  const wage = amounts.some((amount) => slice(amount).startsWith('일당')) ? ['일당'] : [];
+  // 설비 박사장 is called by his trade and his name.
+  const [start, next] = all;
+  const isTrade =
+    start &&
+    next &&
+    isWord(start) &&
+    (isTradeWord(slice(start)) || /^(?:목수|도배사|미장|보조|인부|[가-힣]{1,3}공)$/.test(slice(start))) &&
+    (PERSON.test(slice(next)) || /^[가-힣]{1,3}씨$/.test(slice(next)));
+  const whom = isTrade ? next : start;
+  return {
+    name: [...named.map(slice), ...wage].join(' '),
+    first: whom && isWord(whom) ? slice(whom) : '',
+    unread,
+    hasDay: all.some((span) => span.kind === 'day'),
+  };
+}
+
+// ---- the entry
+
+export const MOVES: readonly Verb[] = ['receive', 'pay', 'sell', 'buy'];

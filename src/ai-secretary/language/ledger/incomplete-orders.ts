@@ -1,0 +1,188 @@
+/** Orders that lack the party, the sum or the direction, or name somebody new. */
+import { isSettlement } from '../../../books/documents/directions';
+import { guessNewClient, isFullName, isShop, VILLAGE } from '../../../books/titles/new-client';
+import { hasProduct, isBill } from '../../../books/titles/priced-parts';
+import { proposedClientsIn } from '../../../books/titles/title-client';
+import type { Code } from '../../../korean/codes';
+import { FIRM_KIND, isProductWord, isSupply } from '../../../korean/trade-words';
+import { intent, type ParsedIntent } from '../../intent';
+import { isWord } from '../facts';
+import { isAsking, type Reading } from '../reading';
+import { whichOf } from '../which-party';
+import { readEntry } from './entry';
+import { goodsOf, isTradeWord, MATERIAL } from './goods';
+import { DEFAULT_ITEMS, TOOK_HERE } from './kinds';
+import { isTold } from './orders';
+import { isNoName, isWorkerName, NAMES_COST, unknownParty, withNewPayee } from './payees';
+import {
+  askWhoPaid,
+  CORRECTION,
+  isForLedger,
+  noteOnRemainder,
+  partOf,
+  SHORT_SUM,
+  STILL_TO_COME,
+} from './refusals';
+import { readCost, readShopping } from './spending';
+
+/** Short, since a name or a sum alone completes the order. */
+export const askFor = (party: string, hasSum = false) =>
+  !party && hasSum
+    ? '📒 어느 거래처인가요? 이름만 말씀하셔도 됩니다.'
+    : `💵 ${party && `[${party}] `}얼마인가요? 금액만 말씀하셔도 됩니다.`;
+
+export const tellNewParty = (name: string) =>
+  `📒 처음 보는 거래처라 [${name}]을(를) 새로 등록하면서 기장합니다. 이름이 맞는지 확인해 주세요!`;
+
+const SHORTEST_FIRM = 4;
+const mayBeCalled = (word: string) =>
+  word.length >= SHORTEST_FIRM ||
+  ENDS_AS_FIRM.test(word) ||
+  isWorkerName(word) ||
+  isFullName(word) ||
+  isShop(word) ||
+  /[팀네댁]$/.test(word);
+
+/** 대박철물 */
+const ENDS_AS_FIRM = new RegExp(`.${FIRM_KIND}$`);
+
+/** 카페 온도 계약금 300만원 들어왔어, where 카페 온도 성수점 is known: another branch may pay for itself. */
+function askIfMeant(text: string): string {
+  const names = proposedClientsIn(text).map(({ name }) => `[${name}]`);
+  return names[0] ? `🏢 ${names.join(', ')} 말씀이신가요? 거래처 이름을 끝까지 말씀해 주세요.` : '';
+}
+
+const TELLS_SUM = /[원만천]\s?(?:이야|이에요|이예요|예요|이었|였|이네|인데|이래|입니다)/;
+
+/**
+ * What a model would find out: who the party is, or what the sum is. Without one, the assistant asks, or takes the
+ * first word for a party that isn't known yet.
+ */
+export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefined {
+  const reading = withNewPayee(said);
+  const { text, facts, party } = reading;
+  // 아까 정씨 일당 36만원이야: it stands in the books with another sum, and would be there twice.
+  const isSaidAnew = facts.senses.has('just') && reading.isVendor?.(party.name) === true;
+  if (isSaidAnew && TELLS_SUM.test(text))
+    return intent('explain_ledger', { vendorName: party.name, isPurchase: true }, CORRECTION.reply);
+  const cost = readCost(reading);
+  if (cost) return cost;
+  // 하늘카페 명함 2만원 현금
+  const isPaidSale =
+    facts.senses.has('paid') &&
+    party.isCertain &&
+    facts.amounts.length === 1 &&
+    facts.verbs.every(({ verb, mood, isNegated }) => verb === 'work' && mood === 'noun' && !isNegated) &&
+    !isAsking(reading);
+  const product = isPaidSale && goodsOf(text, facts).name;
+  if (product) {
+    // 자재값 12만원 대한아크릴 카드; 하늘카페 현수막 9만원 현금, where just that is open
+    const isOpen = reading.hasOpenSale?.(party.name, { price: facts.amounts[0]!.value, product });
+    const type = reading.isVendor?.(party.name) ? 'purchase' : isOpen ? 'collection' : 'sales';
+    const sale = readEntry(reading, party.name, type);
+    // 하늘카페 현장 간식비 3만원 현금
+    const what = product.split(' ').at(-1)!;
+    const isCost =
+      type !== 'purchase' &&
+      !hasProduct(what) &&
+      !MATERIAL.test(what) &&
+      (party.isSite || isSupply(what) || NAMES_COST.test(what));
+    if (sale && isCost) return askWhoPaid('[가게 이름]', party.name, product, sale.entry.amount);
+    return sale && intent('create_ledger_entry', { ledgerEntry: { ...sale.entry, autoExecute: false } });
+  }
+  // 대한아크릴 아크릴 5장 35만원, 시트지 두 롤 주문 대한아크릴 18만원: a vendor's price is what the firm pays.
+  const isBought =
+    party.isCertain &&
+    reading.isVendor?.(party.name) === true &&
+    !facts.days.length &&
+    !isAsking(reading) &&
+    // 김목수님 일하시고 18만원 드렸어
+    !/(?<![가-힣])드[렸림]/.test(text) &&
+    facts.verbs.every(({ verb, mood, isNegated }) => verb === 'buy' && mood === 'noun' && !isNegated);
+  if (isBought && (goodsOf(text, facts).name || facts.verbs[0])) {
+    const purchase = readEntry(reading, party.name, 'purchase');
+    return (
+      purchase && intent('create_ledger_entry', { ledgerEntry: { ...purchase.entry, autoExecute: false } })
+    );
+  }
+  const shopping = readShopping(reading);
+  if (shopping) return shopping;
+  if (!isForLedger(reading) || !isTold(facts) || (!party.name && isBill(text))) return undefined;
+  const goods = goodsOf(text, facts);
+  const named = unknownParty(facts);
+  const first = named || goods.first;
+  // 2천원마트 is a name, and 김사장님한테 names 김사장.
+  const shop = facts.spans.find((span) => span.kind === 'code' && (span as Code).code === 'name');
+  const word = (shop ? text.slice(shop.start, shop.end) : first).replace(
+    /(?<=\S{2})(?:님)?(?:에게서?|에서|한테서?|에)?$/,
+    '',
+  );
+  // 정자동 약국: the village alone is nobody.
+  const inVillage = VILLAGE.test(word) ? guessNewClient(text) : '';
+  const vendorName = inVillage.startsWith(`${word} `) ? inVillage : word;
+  // 장갑 2만원 샀어, 나사못 3만원 가져왔어, 벽돌 100장 매입: what was bought, and not where.
+  const isObject =
+    !named &&
+    !shop &&
+    !ENDS_AS_FIRM.test(vendorName) &&
+    (facts.verbs.some(({ verb, mood }) => verb === 'buy' && mood === 'done') ||
+      TOOK_HERE.test(text) ||
+      facts.quantities.length > 0) &&
+    facts.spans.filter((span) => isWord(span) && !span.sense && !TOOK_HERE.test(span.text)).length === 1;
+  const isGoodsOnly =
+    isObject || /(?:이랑|으로)$/.test(first) || (named ? isProductWord(vendorName) : isTradeWord(vendorName));
+  if (party.name || isNoName(vendorName) || isGoodsOnly || !facts.amounts.length) {
+    const short = !facts.amounts.length && SHORT_SUM.exec(text)?.[0];
+    return intent(
+      'create_ledger_entry',
+      {
+        ledgerEntry: { vendorName: party.name },
+        missing: party.name || !facts.amounts.length ? 'amount' : 'party',
+      },
+      !short
+        ? (!party.name && askIfMeant(text)) || askFor(party.name, facts.amounts.length > 0)
+        : `📒 "${short}"이 얼마인지 분명하지 않습니다. 모두 얼마인가요? "${/\d+$/.exec(short)}만원"처럼 금액만 말씀하셔도 됩니다.`,
+    );
+  }
+  const read = readEntry(reading, vendorName);
+  if (!read) return undefined;
+  const part = partOf(read.entry.entryType, reading);
+  if (part) return part;
+  // 간식 사느라 12000원 썼어, 아들 학원비 30만원 냈어: no shop and nobody who works is called so.
+  const isSpent = read.entry.entryType === 'purchase' && read.entry.paymentStatus === 'paid';
+  if (isSpent && !named && !shop && !mayBeCalled(vendorName)) return undefined;
+  // 김영수 30만원 입금: it pays what one of the two 김영수 owes, and opens no third account.
+  const question = isSettlement(read.entry.entryType) && whichOf(vendorName, reading.parties);
+  if (question) return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, question);
+  // 김영호 씨 문패
+  const item = shop
+    ? goods.name
+    : goods.name
+        .replace(inVillage && text.includes(vendorName) ? vendorName : first, '')
+        .replace(/^\s*(?:씨|님|사장|[가-힣]{1,2}님)(?:이|께서)?(?=\s|$)/, '')
+        .replace(/\s+/g, ' ')
+        .trim();
+  // 을지로타일 타일 85만원 카드로 결제: a new client has paid, or the firm itself in a shop.
+  const isPaid = facts.verbs.at(-1)?.verb === 'pay';
+  const isIncome = ['collection', 'sales'].includes(read.entry.entryType) && !facts.senses.has('sale');
+  const mayHavePaid =
+    isIncome && isPaid && !facts.senses.has('debt') && !/(?:에게|에|한테|께)서$/.test(first);
+  const ledgerEntry = {
+    ...read.entry,
+    itemName: item || DEFAULT_ITEMS[read.entry.entryType],
+    autoExecute: false,
+  };
+  // 새봄분식 간판 85만원 월말 결제
+  if (mayHavePaid && read.entry.date > reading.today)
+    return intent('explain_ledger', { vendorName, isPurchase: false }, STILL_TO_COME.reply);
+  if (mayHavePaid || read.isEitherWay) {
+    // 최영감이 10만원 줬어
+    const name = mayHavePaid ? vendorName.replace(/(?<=\S{2})님?[이가]$/, '') : vendorName;
+    return intent('create_ledger_entry', {
+      ledgerEntry: { ...ledgerEntry, vendorName: name },
+      missing: 'direction',
+    });
+  }
+  const notes = noteOnRemainder(reading, vendorName, read.entry.entryType);
+  return intent('create_ledger_entry', { ledgerEntry }, [tellNewParty(vendorName), ...notes].join(' '));
+}

@@ -1,0 +1,78 @@
+/** Who was paid, where the books don't know him yet. */
+import { isWages } from '../../../books/documents/carry-over';
+import { hasProduct } from '../../../books/titles/priced-parts';
+import type { Span } from '../../../korean/span';
+import { isNobody, isProductWord, PERSON } from '../../../korean/trade-words';
+import { type Facts, isWord, type Word } from '../facts';
+import { type Reading, readSentence } from '../reading';
+import { goodsOf, MATERIAL, thingsIn } from './goods';
+import { ARRIVES, PAID_IN_SHOP } from './kinds';
+
+/** 아니 5만원만 받았어 */
+const DENIES = /^(?:아니[야요다오]?|아냐|아뇨)$/;
+/** 거기 장부에, 10만원 더 받았어: it points to somebody who was named before, or to nobody. */
+export const POINTS_BACK =
+  /^(?:거기|그쪽|그|이|저|같은|해당|우리|현장|더|또|다시|추가로|방금|아까|이번[에엔]?도?|그\s?중에?|나머지[는도]?)$/;
+/** 간식비, 대여료, 야간수당 */
+export const NAMES_COST = /[가-힣]{2}(?:비|값|료|수당)$/;
+/** 옆집 미용실, 아는 형님, 누군지 모르겠어 */
+const DESCRIBES =
+  /^(?:새|새로|처음|신규|[옆앞뒷윗]집|동네|근처|아는|단골|지나가던|손님|고객|온라인\S*|누가|누구\S*|누군\S*|직원\S*|알바\S*|인부\S*)$/;
+export const isNoName = (word: string) =>
+  isNobody(word) ||
+  DESCRIBES.test(word) ||
+  POINTS_BACK.test(word) ||
+  DENIES.test(word) ||
+  NAMES_COST.test(word);
+
+/** 대박철물에서, 최사장한테서 */
+export const SAID_AT_PARTY = /(?<=\S{2})(?:에게서?|에서|한테서?)$/;
+
+/**
+ * The word where a party stands: 대한아크릴 거래내역에, 대한아크릴에서. A name that isn't known yet may end in a word
+ * of the trade there.
+ */
+export function unknownParty({ spans }: Facts): string {
+  const found = spans.find((span, index) => {
+    const next = spans[index + 1];
+    const isOwner = next !== undefined && isWord(next) && next.sense === 'book';
+    return isWord(span) && !span.sense && (isOwner || SAID_AT_PARTY.test(span.text));
+  });
+  const word = found && isWord(found) ? found.text : '';
+  return isProductWord(word) || MATERIAL.test(word) || isNoName(word) ? '' : word;
+}
+
+/** 윤반장, 박씨: who works is named by his trade, known or not. */
+export const isWorkerName = (said: string) => {
+  const name = said.replace(SAID_AT_PARTY, '');
+  return PERSON.test(name) || /^[가-힣]{1,3}[군씨]님?$/.test(name);
+};
+export const isWorker = (span: Span): span is Word => isWord(span) && isWorkerName(span.text);
+
+/** 일당 18만원, 3일치 54만원, 시공한 김기사 30만원 */
+export const isForWork = (text: string) =>
+  isWages(text) || /(?:\d일|이틀|하루)\s?치|(?<![가-힣])(?:시공|작업|설치|철거|일)한\s/.test(text);
+
+/** Who got the money, where the books don't know him yet: 동네철물점에서 하늘카페 본드 3만원 샀어, 하늘카페 박씨 일당 18만원 입금했어. */
+function newPayee({ facts, party, text, isVendor }: Reading): string {
+  if (!facts.amounts.length || isVendor?.(party.name)) return '';
+  const said = unknownParty(facts);
+  const worker = isForWork(text) ? facts.spans.find(isWorker)?.text : '';
+  if (worker && !ARRIVES.test(text)) return worker.replace(/(?<=..)님?(?:한테|에게)?$/, '');
+  const thing = thingsIn(goodsOf(text, facts)).findLast((word) => word !== said);
+  const isBought =
+    facts.verbs.some(({ verb }) => verb === 'buy' || verb === 'write') ||
+    (PAID_IN_SHOP.test(text) && thing !== undefined) ||
+    (facts.senses.has('credit') && thing !== undefined && !hasProduct(thing));
+  return isBought && said.endsWith('에서') && !SAID_AT_PARTY.test(party.said)
+    ? said.replace(SAID_AT_PARTY, '')
+    : '';
+}
+
+/** The sentence as it is read once the books know whom it names: else its client would be the one who was paid. */
+export function withNewPayee(reading: Reading): Reading {
+  const name = newPayee(reading);
+  if (!name || isNoName(name)) return reading;
+  const isVendor = (party: string) => party === name || reading.isVendor?.(party) === true;
+  return readSentence(reading.text, { ...reading, parties: [name, ...reading.parties], isVendor });
+}

@@ -1,0 +1,251 @@
+/** What the assistant books nothing for, and what it says instead. */
+import { formatWon } from '../../../core/values/money';
+import type { Verb, VerbSpan } from '../../../korean/verbs';
+import { intent, type ParsedIntent } from '../../intent';
+import type { EntryType } from '../../types';
+import { isBareApproval } from '../approval';
+import { type Facts, isWord, type Sense } from '../facts';
+import { isAsking, type Reading } from '../reading';
+import { PAST } from '../work-done';
+import { IS_REMAINDER } from './entry';
+import { goodsOf, MOVES } from './goods';
+
+/** 계약금 100, which is short for a million: no other sum of the sentence is meant. */
+export const SHORT_SUM =
+  /(?:계약금|착수금|중도금|예약금|선금|선입금|잔금|입금|(?<!미)수금)\s*\d{1,4}(?![\d,.%]|\s*(?:[십백천만억원회번차]|프로|퍼센트))/;
+
+/** An order without the number that stood for a sum: 계약금 300 받음, 50 입금. */
+export const withoutShortSum = (text: string) =>
+  text
+    .replace(SHORT_SUM, (said) => said.replace(/\s*\d+$/, ''))
+    .replace(/(?<=\s)\d{1,4}\s?(?=입금|수금|받|들어|보[내냈]|[줬줌])/, '');
+
+/** 200은, 130만 */
+export const FIGURE = /^\d[\d,.]*(?:만|천)?(?:[은는이가도을를]|만)?$/;
+export const SEVERAL_TIMES = /(?<![가-힣\d])(?:두|세|네|[2-9])\s?번(?:에|이나)?(?![가-힣])/;
+/** 간판 120만원 중 50만원 받음 */
+const PART_OF_PRICE = /[원만천]\s*중(?:에서?)?\s*\d/;
+export const UNCLEAR_PART = intent(
+  'none',
+  {},
+  '📒 오간 돈이 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. 전체 금액은 "[거래처명] 현수막 25만원", 그중 받은 돈은 "[거래처명] 12만원 입금"처럼 한 건씩 말씀해 주세요!',
+);
+
+const UNCLEAR_COST = intent(
+  'none',
+  {},
+  '📒 전체 금액과 준 돈이 달라 아직 아무것도 등록하지 않았습니다. 전체 금액은 "[구입처명] 공사비 90만원 외상", 그중 준 돈은 "[구입처명] 50만원 보냈어"처럼 한 건씩 말씀해 주세요!',
+);
+
+const WORKER = '[가-힣]{1,3}(?:[군씨]|반장|기사|목수)님?';
+/** 박씨랑 김씨 일당, 박씨 김씨 일당 20만원씩: the sum of one is not that of both. */
+export const FOR_SEVERAL = new RegExp(
+  `(?<![가-힣])${WORKER}(?:(?:이?랑|하고|[와과,])\\s*${WORKER}(?![가-힣]{2})|\\s+${WORKER}\\s.*(?:씩|각각|각자))`,
+);
+
+export const ONE_BY_ONE = intent(
+  'none',
+  {},
+  '📒 장부는 틀리지 않도록 한 번에 한 건씩 등록해 드려요. 아직 아무것도 등록하지 않았으니, 한 건씩 나누어 말씀해 주세요!',
+);
+
+interface Refusal {
+  when: (verb: VerbSpan) => boolean;
+  reply: string;
+}
+export const CORRECTION: Refusal = {
+  when: ({ verb, isNegated }) => (verb === 'correct' || verb === 'move') && !isNegated,
+  reply: '📒 이미 등록한 거래는 거래처 원장에서 전표를 열어 고치실 수 있어요.',
+};
+const REFRAINED: Refusal = {
+  when: ({ isNegated }) => isNegated,
+  reply: '📒 네, 장부에 아무것도 등록하지 않았습니다.',
+};
+export const STILL_TO_COME: Refusal = {
+  when: ({ mood }) => mood === 'coming' || mood === 'condition',
+  reply:
+    '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 이미 끝난 일의 외상이면 "[거래처명] 공사비 90만원 외상"처럼, 잊지 않으시려면 "일정 등록해줘"라고 말씀해 주세요.',
+};
+/** 50만원 보냈고 나머지는 다음달에 줄게 */
+const PARTLY_TO_COME: Refusal = {
+  when: ({ verb, mood }) => mood === 'link' && (verb === 'receive' || verb === 'pay'),
+  reply:
+    '📒 앞으로 오갈 돈이 섞여 있어 아직 아무것도 등록하지 않았습니다. 이미 오간 돈만 따로 말씀해 주세요.',
+};
+const DISCOUNT: Refusal = {
+  when: ({ verb }) => verb === 'discount',
+  reply:
+    '📒 할인은 원래 전표의 금액을 깎아야 잔액이 맞습니다. 거래처 원장에서 그 거래를 열어 금액을 바꿔 주세요.',
+};
+/** What the assistant doesn't do to the ledger, and what the user can do instead. */
+export const INSTEAD: readonly Refusal[] = [
+  {
+    when: ({ verb }) => verb === 'refund',
+    reply:
+      '📒 환불·반품은 원래 전표를 고쳐야 잔액이 맞습니다. 거래처 원장에서 그 거래를 열어 금액을 바꾸거나 지워 주세요.',
+  },
+  DISCOUNT,
+  {
+    when: ({ verb, isNegated }) => verb === 'cancel' && !isNegated,
+    reply:
+      '📒 이미 등록한 거래는 거래처 원장에서 지우실 수 있어요. 방금 등록한 것은 그 카드의 [🗑️ 방금 등록 취소]로 바로 취소됩니다.',
+  },
+  CORRECTION,
+  {
+    when: ({ verb, isNegated }) => isNegated && (verb === 'receive' || verb === 'pay'),
+    reply:
+      '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 외상 거래라면 "매출 등록해줘"나 "매입 등록해줘"처럼 말씀해 주세요.',
+  },
+  REFRAINED,
+  STILL_TO_COME,
+];
+
+export const BOOKS: readonly Verb[] = ['add', 'handle', 'finish', 'receive', 'pay', 'sell', 'buy'];
+const MONEY: readonly Sense[] = [
+  'sale',
+  'purchase',
+  'debt',
+  'payable',
+  'credit',
+  'advance',
+  'advanceOut',
+  'part',
+  'book',
+];
+export const MOVES_MONEY = /금|완납|지급|이체|결제|납부|지불|처리/;
+/** With more words that aren't understood, the sentence is about something else. */
+const MOST_UNREAD = 2;
+
+/** 금요일 중도금 받기: still to be done. */
+export const IS_TO_DO = /(?:하|받|보내|주|갚|내)기[.!~]*$/;
+
+/** 30만원 문자 보냈어: no money was sent. */
+export const SENDS_WORDS =
+  /(?:문자|카톡|톡|메일|계좌번호|시안|도안|링크|사진|주소)(?:를|을|도|로)?\s+(?:보[내냈]|[드줬넣])/;
+
+/** 빌려준 거 받았어: a loan is neither a sale nor its payment. */
+export const LENDS = /(?<![가-힣])(?:빌려|빌린|빌렸|꿔[준줬간])/;
+/** 들어왔다가 다시 빼갔어: what was done in the end isn't known, whatever else is. */
+const TELLS_MORE = new RegExp(`^[가-힣]*[${PAST}](?:어요?|다|음|네요?|습니다|대요?)$`);
+/** 외상으로 했어, 주고 가셨어, 자재 가져왔어: what was done stands before it. */
+const SAYS_NO_MORE = /^(?:했|하셨|(?:[가-힣]{1,3})?[왔갔]|[가오]셨)/;
+const endsUnread = ({ spans }: Facts) => {
+  const last = spans.at(-1);
+  const isUnread = last !== undefined && isWord(last) && !last.sense && TELLS_MORE.test(last.text);
+  return isUnread && (/^빼/.test(last.text) || !SAYS_NO_MORE.test(last.text));
+};
+
+export const isAboutLedger = ({ senses, verbs, amounts }: Facts) =>
+  MONEY.some((sense) => senses.has(sense)) ||
+  (amounts.length > 0 &&
+    verbs.some(
+      ({ verb, mood }) =>
+        ['receive', 'pay', 'refund', 'discount'].includes(verb) ||
+        (mood === 'done' && (verb === 'buy' || verb === 'sell')),
+    ));
+
+/** Whether the words may order, tell or forbid something about the ledger, and nothing else. */
+export const isForLedger = (reading: Reading) => {
+  const { facts, text } = reading;
+  // 철물점에서 7만원 썼어, but not 견적서 썼어
+  const isSpent = ({ verb, mood, start }: VerbSpan) =>
+    verb === 'write' && mood === 'done' && facts.amounts.some(({ end }) => end <= start);
+  const isOther = (said: VerbSpan) => !isSpent(said) && isOtherVerb(said);
+  const isOtherVerb = ({ verb, mood, start, end }: VerbSpan) =>
+    (['show', 'write', 'send', 'remember'].includes(verb) && mood !== 'modifier' && mood !== 'link') ||
+    // 등록했어 tells of an entry that stands in the books,
+    (verb === 'add' && mood === 'done') ||
+    // and 시안 보내줘 asks for no money.
+    (mood === 'order' && MOVES.includes(verb) && !MOVES_MONEY.test(text.slice(start, end)));
+  return (
+    isAboutLedger(facts) &&
+    !isAsking(reading) &&
+    !IS_TO_DO.test(text) &&
+    !SENDS_WORDS.test(text) &&
+    !LENDS.test(text) &&
+    !endsUnread(facts) &&
+    !['calendar', 'order', 'paper', 'instead'].some((sense) => facts.senses.has(sense as Sense)) &&
+    !facts.verbs.some(isOther) &&
+    goodsOf(text, facts).unread.length <= MOST_UNREAD
+  );
+};
+
+/** 20만원이 아니라 25만원, 20만원 말고 25만원 */
+export const isInstead = (text: string, [one, other]: Facts['amounts']) =>
+  /^(?:이|가)?\s?(?:아니라|아니고|아니|말고)\s?$/.test(text.slice(one!.end, other!.start));
+
+/** 매입이랑 상계해줘, but not 상계동. It takes two entries, and one alone would be money that never came. */
+const SETS_OFF = /(?<![가-힣])상계(?:\s?처리|[해하로를]|(?![가-힣]))/;
+
+/** 한빛상사랑 33만원 상계해줘: the order needs no other word of the books. */
+export const ORDERS_SET_OFF =
+  /(?<![가-힣])상계\s?(?:처리\s?)?(?:해\s?(?:줘|주세요|줄래)?요?|하자|했어요?)[.!~?]*$/;
+export const howToSetOff = (vendorName: string) =>
+  intent(
+    'explain_ledger',
+    { vendorName, isPurchase: false },
+    '📒 상계는 두 곳에 적어야 양쪽 잔액이 맞습니다. 매출 원장의 [수금 등록]과 매입 원장의 [지급 등록]에 같은 금액을 적고, 결제장부에는 "상계"라고 적어 주세요.',
+  );
+
+/** 하늘카페인거 같아, 누군지 모르겠어, 아마 */
+export const DOUBTS =
+  /[은는인한]\s?(?:거|것)?\s?같(?:아|은데|습|네)|모르겠|모르는데|(?<![가-힣])아마도?(?![가-힣])/;
+const UNSURE = intent(
+  'none',
+  {},
+  '📒 확실하지 않은 돈은 장부에 등록하지 않습니다. 확인되면 "[거래처명] 30만원 입금"처럼 말씀해 주세요.',
+);
+
+/** 85만원인데 80만원만 받기로 했어: the price has changed, and nothing has come. */
+const LOWERS = /[원만천](?:인데|이었는데|였는데|에서|짜리)?\s.*[원만천]만\s?받(?:기로|자고|을게|는\s?걸로)/;
+
+/** An order that can't be carried out, and why; nothing for what can be booked. */
+export function ledgerRefusal({ text, facts, party }: Reading): ParsedIntent | undefined {
+  if (!isAboutLedger(facts) || facts.senses.has('calendar') || facts.senses.has('order')) return undefined;
+  if (SETS_OFF.test(text)) return howToSetOff(party.name);
+  if (DOUBTS.test(text)) return UNSURE;
+  if (facts.amounts.length > 1 && LOWERS.test(text))
+    return intent('explain_ledger', { vendorName: party.name, isPurchase: false }, DISCOUNT.reply);
+  const said = facts.verbs.filter(({ mood }) => mood !== 'modifier');
+  // 을지타일 미지급 asks how much it is.
+  if (!facts.amounts.length && said.every(({ mood, isNegated }) => mood === 'noun' && isNegated))
+    return undefined;
+  const found = facts.senses.has('mistake') ? CORRECTION : INSTEAD.find(({ when }) => said.some(when));
+  if (!found) return undefined;
+  if (found === REFRAINED) return intent('none', {}, found.reply);
+  const isPurchase = facts.senses.has('purchase') || facts.senses.has('advanceOut');
+  const { reply } = found === STILL_TO_COME && said.some(PARTLY_TO_COME.when) ? PARTLY_TO_COME : found;
+  return intent('explain_ledger', { vendorName: party.name, isPurchase }, reply);
+}
+
+const FOR_CALENDAR =
+  /^(?:(?:응|네|예|그래)[\s,]*)?(?:일정|달력|캘린더)(?:에|으로|을)?\s*(?:등록|추가|저장)\S*$/;
+/** The answer to a refusal that offered the calendar: what was told, as an order for that. */
+export const asAppointment = (told: string, answer: string) =>
+  FOR_CALENDAR.test(answer) || isBareApproval(answer) ? `${told} 일정 등록해줘` : undefined;
+export const offersCalendar = ({ reply }: ParsedIntent) => reply === STILL_TO_COME.reply;
+
+/** 을지로타일 타일 85만원 카드로 결제: a client has paid, or the firm itself in a shop. */
+export function askWhoPaid(shop: string, client: string, item: string, amount: number): ParsedIntent {
+  const sum = formatWon(amount);
+  const bought = [`${shop}에서`, item, sum].filter(Boolean).join(' ');
+  return intent(
+    'none',
+    {},
+    `📒 받은 돈인지 쓴 돈인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. 쓴 돈이면 "${bought} 샀어", 받은 돈이면 "${client} ${sum} 입금"처럼 말씀해 주세요!`,
+  );
+}
+
+/** What came for a job that isn't in the books is no whole sale, and what was paid no whole cost. */
+export function partOf(entryType: EntryType | undefined, { text }: Reading): ParsedIntent | undefined {
+  if (!PART_OF_PRICE.test(text)) return undefined;
+  return entryType === 'sales' ? UNCLEAR_PART : entryType === 'purchase' ? UNCLEAR_COST : undefined;
+}
+
+/** 잔금 150만원 받았어, of a job that isn't in the books: its price was more, and isn't known. */
+export const noteOnRemainder = ({ text, hasOpenSale }: Reading, vendorName: string, entryType: EntryType) =>
+  entryType === 'collection' && IS_REMAINDER.test(text) && hasOpenSale?.(vendorName) === false
+    ? [
+        `장부에 [${vendorName}]의 남은 미수가 없어 매출 없이 받은 돈만 적습니다. 전체 금액은 "${vendorName} 간판 300만원 매출"처럼 따로 말씀해 주세요.`,
+      ]
+    : [];

@@ -1,0 +1,86 @@
+/** Money that has settled what is open: 하늘카페 입금됨. */
+import { isWages } from '../../../books/documents/carry-over';
+import type { Span } from '../../../korean/span';
+import { intent, type ParsedIntent } from '../../intent';
+import { isWord } from '../facts';
+import { isAsking, type Reading } from '../reading';
+import { methodOf } from './entry';
+import { isTradeWord } from './goods';
+import { ARRIVES } from './kinds';
+import { MOVES_MONEY, withoutShortSum } from './refusals';
+
+const IS_ALL = /완납|잔금|잔액|전액|나머지|남은/;
+/** 나머지 입금됐어, 남은 돈 다 받았어, 김씨 일당 줬어 */
+const REST =
+  /^(?:전액|나머지|남은|남은\S|돈|거|것|금액|일당|인건비|노임|품값|자재비|자재값)(?:[은는도을를])?$/;
+
+/** 하늘카페 입금됨, 삼거리식당 다 갚았어: the sum is the open balance, or is asked for. */
+export function readSettledParty(reading: Reading): ParsedIntent | undefined {
+  const { facts, party, text, lastVendor = '' } = reading;
+  const { verbs, senses, spans, amounts } = facts;
+  const last = verbs.at(-1);
+  // 돈 받았어, after the job of somebody who owes it; 방금 다 보냈어, after the question what the firm owes
+  const isLastOwed =
+    last?.verb === 'pay' && !reading.isCustomer?.(lastVendor) && reading.isOwed?.(lastVendor);
+  const isLast =
+    !party.name &&
+    lastVendor !== '' &&
+    ((last?.verb === 'receive' && reading.hasOpenSale?.(lastVendor) === true) || isLastOwed === true);
+  const vendorName = party.isCertain ? party.name : isLast ? lastVendor : '';
+  const isMoved =
+    last !== undefined &&
+    (last.verb === 'receive' || last.verb === 'pay') &&
+    !last.isNegated &&
+    (last.mood === 'done' || (last.mood === 'noun' && last === spans.at(-1)));
+  if (!isMoved || !vendorName || facts.parties.length > 1 || amounts.length || isAsking(reading))
+    return undefined;
+  const day =
+    facts.days.length === 1 && facts.days[0]!.from === facts.days[0]!.to ? facts.days[0] : undefined;
+  const hasBeen = ({ kind, start }: Span) =>
+    kind === 'day' && day !== undefined && day.start === start && day.to <= reading.today;
+  const isPrice = (span?: Span) => span !== undefined && isWord(span) && /값(?:을|으로)?$/.test(span.text);
+  // 현수막 값 받았어, 간판값 받음
+  const isPaidFor = (span: Span) =>
+    isWord(span) && (isPrice(span) || isPrice(spans[spans.indexOf(span) + 1])) && isTradeWord(span.text);
+  const isUnderstood = (span: Span) =>
+    span.kind === 'party' ||
+    span === last ||
+    isPaidFor(span) ||
+    (isWord(span) && REST.test(span.text)) ||
+    hasBeen(span) ||
+    // 그거 오늘 다 받았어
+    (isLast && isWord(span) && (span.sense === 'just' || /^그[거건]$/.test(span.text))) ||
+    // The 50 of "50 입금" is short for some sum, which is asked for.
+    (isWord(span) && /^\d{1,4}$/.test(span.text)) ||
+    (isWord(span) &&
+      ['filler', 'all', 'partial', 'debt', 'credit', 'paid', 'payable'].includes(span.sense ?? ''));
+  // 시안 보냈어 is about no money.
+  const isOfLast = isLast && spans.length > 1;
+  const isMoney =
+    MOVES_MONEY.test(text.slice(last.start, last.end)) ||
+    /돈|값|대금|자재비/.test(text) ||
+    isWages(text) ||
+    isOfLast ||
+    senses.has('debt') ||
+    senses.has('credit') ||
+    senses.has('partial') ||
+    (last.verb === 'pay' && senses.has('all')) ||
+    // 행복약국 다 받았어
+    (last.verb === 'receive' && senses.has('all') && reading.hasOpenSale?.(vendorName) === true) ||
+    // 대한아크릴에 바로 보냈어
+    (last.verb === 'pay' && reading.isOwed?.(vendorName) === true) ||
+    // 만리장성 나머지 다 들어왔어
+    (ARRIVES.test(text) && IS_ALL.test(text) && reading.hasOpenSale?.(vendorName) === true) ||
+    // 대성타일 나머지 보냈어, where the firm owes
+    (last.verb === 'pay' && IS_ALL.test(text) && reading.isOwed?.(vendorName) === true);
+  if (!spans.every(isUnderstood) || !isMoney) return undefined;
+  // 잔금 90 입금: 90 of it, and not all.
+  const isAll = withoutShortSum(text) === text && (senses.has('all') || IS_ALL.test(text));
+  const paymentMethod = methodOf(text, facts);
+  return intent('settle_party', {
+    vendorName,
+    isAll,
+    ...(day && { date: day.from }),
+    ...(paymentMethod && { paymentMethod }),
+  });
+}

@@ -1,0 +1,104 @@
+/** What the firm itself has spent: lunch, fuel, wages, a hired crane. */
+import { isWages } from '../../../books/documents/carry-over';
+import { NO_SUPPLIER } from '../../../books/party/vendors';
+import { billIn, hasProduct, isBill } from '../../../books/titles/priced-parts';
+import { isBoughtAt, isMaterial, isSupply } from '../../../korean/trade-words';
+import { intent, type ParsedIntent } from '../../intent';
+import type { Facts } from '../facts';
+import { isAsking, type Reading } from '../reading';
+import { readEntry } from './entry';
+import { goodsOf, MATERIAL } from './goods';
+import { DEFAULT_ITEMS } from './kinds';
+import { isForWork, isWorker, isWorkerName, NAMES_COST, SAID_AT_PARTY } from './payees';
+import { FOR_SEVERAL, ONE_BY_ONE } from './refusals';
+
+export const ASKS_WHERE_SPENT =
+  '💸 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.';
+
+export const COST_OF_NOBODY =
+  '💸 가게 이름 없이 쓴 돈으로 적습니다. 이름을 남기시려면 거래처 칸을 고치고 등록해 주세요.';
+
+const FOR_HIRE = /^(?:사다리|스카이|크레인|지게차|포크레인|굴착기)(?:차|비)?$/;
+/** 사다리차 12만원 현금으로 줬어, 폐기물 처리 15만원 냈어: the firm has paid, and names only what for. */
+export function paysForHire(text: string, facts: Facts): boolean {
+  const { first } = goodsOf(text, facts);
+  const last = facts.verbs.at(-1);
+  const isSpent = last?.mood === 'done' && (last.verb === 'pay' || last.verb === 'write');
+  // 용달비 4만원, 핸드폰비 5만원
+  const isCost = NAMES_COST.test(first) && !hasProduct(first) && !MATERIAL.test(first);
+  return (
+    (isCost && !last) ||
+    (isSpent && !isMaterial(first) && (isCost || FOR_HIRE.test(first) || isSupply(first)))
+  );
+}
+
+/** 점심값 3만원, 기름값 5만원 카드: what the firm itself spends, and has paid already. */
+export function readCost(reading: Reading): ParsedIntent | undefined {
+  const { text, facts, party } = reading;
+  const person = isForWork(text) && facts.spans.find(isWorker);
+  const worker = (!party.name || party.isSite) && person ? person.text.replace(/님$/, '') : '';
+  const isHired = person || (isForWork(text) && isWorkerName(party.name));
+  const isForHire = !party.name && paysForHire(text, facts);
+  const isCost =
+    (isBill(text) || isHired || isForHire) &&
+    facts.amounts.length === 1 &&
+    // 차량 수리, 하이패스 충전: the work is a part of the cost's name.
+    (isHired || isForHire || !hasProduct(text.replace(billIn(text), ''))) &&
+    !isAsking(reading);
+  if (!isCost || facts.verbs.some(({ isNegated, mood }) => isNegated || mood === 'coming')) return undefined;
+  if (FOR_SEVERAL.test(text)) return ONE_BY_ONE;
+  // 하늘카페 현장 주차비 1만원: the client is where it was spent, and not who got it.
+  const isPlace =
+    party.isSite || (reading.isCustomer?.(party.name) === true && !SAID_AT_PARTY.test(party.said));
+  const shop = worker || (isPlace ? '' : party.name);
+  const site = facts.parties.find(({ name, isCertain }) => isCertain && name !== shop)?.name;
+  // 목수 2명 일당 25만원씩: no one name would be right.
+  const isForMany = facts.quantities.some(({ measure, value }) => measure === '명' && value > 1);
+  if (!shop && isWages(text) && !isForMany)
+    return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, ASKS_WHERE_SPENT);
+  // Nobody keeps accounts with the place where he had lunch.
+  const vendorName = shop || NO_SUPPLIER;
+  const read = readEntry(reading, vendorName, 'purchase');
+  if (!read) return undefined;
+  const named = worker
+    ? read.entry.itemName.replace(worker, '').replace(/\s+/g, ' ').trim()
+    : read.entry.itemName;
+  const cost = named === DEFAULT_ITEMS.purchase ? billIn(text) : named;
+  // 기름값도 5만원
+  const thing = cost
+    .replace(/(?<=[값비금료])[도은는이을를]$|(?<=[가-힣]{2})(?:님)?(?:한테|에게)$/, '')
+    // 크레인 부르는데, 용달 사장님한테
+    .replace(/(?<=\S)\s(?:부르는데|부르느라|불러서?|사장님?|기사님?)$/, '');
+  const itemName = site && !thing.includes(site) ? `${site} ${thing}` : thing;
+  // Of wages there is no VAT to claim back.
+  const vatMode = read.entry.vatMode === 'none' ? 'none' : 'inclusive';
+  // Whoever is paid later has been owed for the days before, too.
+  const isLater =
+    read.entry.paymentStatus === 'unpaid' &&
+    isWages(text) &&
+    !/현금|카드|이체/.test(text) &&
+    reading.isOwed?.(vendorName);
+  const paymentStatus = isLater ? 'unpaid' : 'paid';
+  const paid = { entryType: 'purchase', paymentStatus, vatMode, autoExecute: false } as const;
+  return intent(
+    'create_ledger_entry',
+    { ledgerEntry: { ...read.entry, itemName, ...paid } },
+    shop ? '' : COST_OF_NOBODY,
+  );
+}
+
+/** 철물점 자재 23500원 카드, 철물점에서 실리콘 8천원: of a shop that isn't known yet. */
+export function readShopping(reading: Reading): ParsedIntent | undefined {
+  const { text, facts, party } = reading;
+  const [said = ''] = text.split(/\s/);
+  const shop = said.replace(/에서$/, '');
+  const goods = goodsOf(text, facts).name.replace(said, '').trim();
+  const isBought =
+    !party.name && facts.amounts.length === 1 && goods && !isSupply(shop) && isBoughtAt(shop, goods);
+  if (!isBought || facts.days.length || facts.verbs.length || isAsking(reading)) return undefined;
+  const read = readEntry(reading, shop, 'purchase');
+  return (
+    read &&
+    intent('create_ledger_entry', { ledgerEntry: { ...read.entry, itemName: goods, autoExecute: false } })
+  );
+}
