@@ -62,8 +62,9 @@ export const loadEventIntoQsmStudio = command('loadEventIntoQsmStudio', (eventId
     : replaceDocument(() => loadEvent(event));
 });
 
+/** Nobody has typed it, so the studio may be left without a question. */
 function setClient(client: string): void {
-  studioDraft.set({ client });
+  studioDraft.set({ client }, 'opened');
   onQsmClientInput(client);
 }
 
@@ -72,7 +73,8 @@ function addressTo(client: string): unknown {
   const form = studioDraft.get();
   const isStored = Boolean(form.eventId || form.vaultId);
   const isOther = resolveParty(form.client).name !== resolveParty(client).name;
-  if (!isOther || !(isStored || form.client.trim())) return setClient(client);
+  if (!isOther) return onQsmClientInput(client);
+  if (!isStored && !form.client.trim()) return setClient(client);
   return replaceDocument(() => {
     resetQsmStudio();
     setClient(client);

@@ -16,7 +16,7 @@ import {
   findSavedQuote,
   isLaterOrder,
   isSameOffer,
-  nextVersion,
+  nextOrSameVersion,
   vaultDataOf,
   withVaultData,
 } from '../vault/saved-quote';
@@ -25,6 +25,7 @@ import { isEmptyDocument, QUOTE_TITLE, readStudio, STUDIO_MODAL, studioDraft, ti
 import {
   findLiveEvent,
   formOf,
+  hasUnsavedText,
   keepPlaceOnCalendar,
   noteBooked,
   noteSaved,
@@ -100,9 +101,11 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   // What was agreed on is the offer from now on. Opened again, the refused one would be billed and printed.
   const typed = readStudio();
   const offer = quote ?? quoteBehind(stored);
-  const isRevised = offer && clientOf(offer) === typed.client && !isSameOffer(offer, typed);
+  // The open quote takes a new title or phone number too: nothing that was typed is left unsaved.
+  const isChanged = offer && (!isSameOffer(offer, typed) || (quote && hasUnsavedText()));
+  const isRevised = isChanged && clientOf(offer) === typed.client;
   const agreed = isRevised
-    ? nextVersion(offer, {
+    ? nextOrSameVersion(offer, {
         ...typed,
         // The job's title begins with its work stage.
         title: (quote ? titleThatHolds() : titleWithoutTag(title)) || titleOfItems(typed, QUOTE_TITLE),

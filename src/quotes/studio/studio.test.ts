@@ -59,6 +59,26 @@ describe('the studio', () => {
     ]);
   });
 
+  test('what was saved, and a client that nobody typed, are left without a question', async () => {
+    const page = await openStudio();
+    await page.fill('#qsm-client', '하늘카페');
+    await page.fill('.qsm-inp-name', '간판');
+    await page.fill('.qsm-inp-price', '550000');
+    await page.click('#btn-qsm-save-vault');
+    await page.fill('#qsm-title', '전면간판 교체');
+    await page.click('#btn-qsm-save-calendar');
+    await says(page, '등록되었습니다');
+    await page.keyboard.press('Escape');
+    await page.locator('.quote-centre').waitFor({ state: 'detached' });
+    expect(await vaultOn(page)).toMatchObject([{ title: '전면간판 교체', quote_data: { version: 2 } }]);
+
+    for (const client of ['하늘카페', '푸른호텔', '바다횟집']) {
+      await run(page, 'openQuoteStatementManagerModal', client);
+      expect(await page.inputValue('#qsm-client')).toBe(client);
+      await run(page, 'closeModal', 'quote-statement-manager-modal');
+    }
+  });
+
   test('the same total stands in the studio, on paper, in both texts, in the vault and on the job', async () => {
     const page = await openStudio();
     await page.fill('#qsm-client', 'OO카페');

@@ -181,6 +181,10 @@ export const isSamePaper = (stored: CalendarEvent, doc: StudioDocument) =>
     [doc.title, doc.date, doc.theme],
   );
 
+/** Only another paper is another version. */
+export const nextOrSameVersion = (stored: CalendarEvent, doc: StudioDocument) =>
+  isSamePaper(stored, doc) ? sameVersion(stored, doc) : nextVersion(stored, doc);
+
 export function matchesSearch(quote: CalendarEvent, query: string): boolean {
   const { quoteNo, quoteStage, items, memo } = vaultDataOf(quote);
   const itemTexts = items.flatMap(({ name, spec }) => [name, spec]);

@@ -151,10 +151,17 @@ const COLUMNS: Column<CalendarEvent>[] = [
   { header: '', width: 296, align: 'right', card: 'actions', cell: (quote) => <Actions quote={quote} /> },
 ];
 
+const JobsQuoteHint = () => (
+  <>
+    달력에만 저장한 견적은 그 일정에 들어 있어 인쇄해도 보관함에 쌓이지 않습니다. 따로 남기려면{' '}
+    <b>[📥 견적 보관함 별도저장]</b>을 눌러 주세요.
+  </>
+);
+
 const NothingSaved = () => (
   <EmptyState>
     📂 아직 보관함에 저장된 견적서가 없습니다. 위에서 견적 품목 작성 후 <b>[📥 견적 보관함 저장]</b> 또는{' '}
-    <b>[📄 A4 견적서 인쇄/PDF]</b>를 누르면 버전별(v1·v2...)로 자동 보관됩니다!
+    <b>[📄 A4 견적서 인쇄/PDF]</b>를 누르면 버전별(v1·v2...)로 자동 보관됩니다! <JobsQuoteHint />
   </EmptyState>
 );
 
@@ -212,7 +219,7 @@ export function VaultPanel() {
       {all.length > 0 && (
         <Hint>
           💡 견적서 인쇄 또는 <b>[📥 견적 보관함 저장]</b> 시 버전별(<code>v1</code>, <code>v2</code>...)로
-          자동 보관되며 언제든 불러와 재발행할 수 있습니다.
+          자동 보관되며 언제든 불러와 재발행할 수 있습니다. <JobsQuoteHint />
         </Hint>
       )}
     </Card>

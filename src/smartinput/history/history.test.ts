@@ -68,11 +68,18 @@ test("a party's chips are its own items, and one without a price takes another p
   const chips = (party: string) => rankOwnItems(party, 'gross', false).map((item) => item.unitPrice);
   state.events = [
     job('푸른호텔', '01', banner(70_000)),
-    job('하늘카페', '09', [...banner(90_000), { name: '명함', unitPrice: 20_000 }]),
+    job(
+      '하늘카페',
+      '09',
+      [...banner(90_000), { name: '명함', unitPrice: 20_000 }],
+      {},
+      { title: '개업 준비' },
+    ),
     job('별빛웨딩', '10', banner(0), {}, { amount: 0 }),
     job('푸른호텔', '11', banner(1), {}, { is_deleted: true }),
   ];
   expect(chips('푸른호텔')).toEqual([70_000]);
+  expect(chips('하늘카페'), 'the title of several rows is none').toEqual([90_000, 20_000]);
   expect(chips('별빛웨딩')).toEqual([90_000]);
   expect(chips('처음 온 손님')).toEqual([]);
 });

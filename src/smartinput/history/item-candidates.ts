@@ -106,15 +106,20 @@ const NO_ITEMS: ReadonlyMap<string, ItemHistory> = new Map();
  * that needs another party's price.
  */
 export function rankOwnItems(party: string, basis: PriceBasis, isPurchase: boolean): QuoteItemCandidate[] {
-  const isOwn = (item: QuoteItemCandidate) => item.isSameClient;
-  const items = rankIn(NO_ITEMS, usesBy(party, isPurchase), '', basis).filter(isOwn);
+  const own = usesBy(party, isPurchase, 'itemsOfParty');
+  const isOwn = (item: QuoteItemCandidate) => own.has(item.normKey);
+  const items = rankIn(NO_ITEMS, own, '', basis).filter(isOwn);
   if (items.every((item) => item.clientMatchedPrice)) return items;
   return rankItems('', party, basis, isPurchase).filter(isOwn);
 }
 
-function usesBy(party: string, isPurchase: boolean): ReadonlyMap<string, ItemUse[]> {
+function usesBy(
+  party: string,
+  isPurchase: boolean,
+  read: 'usesOfParty' | 'itemsOfParty' = 'usesOfParty',
+): ReadonlyMap<string, ItemUse[]> {
   const byKey = new Map<string, ItemUse[]>();
-  const uses = party ? (isPurchase ? BOUGHT : SOLD).usesOfParty(eventsOfParty(party)) : NO_USES;
+  const uses = party ? (isPurchase ? BOUGHT : SOLD)[read](eventsOfParty(party)) : NO_USES;
   for (const use of uses) addTo(byKey, use.key, use);
   return byKey;
 }

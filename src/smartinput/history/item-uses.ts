@@ -129,15 +129,18 @@ function historyOf(uses: readonly ItemUse[]): ItemHistory {
   return history;
 }
 
+/** What was sold by name: the rows, and the title of a job without any. */
+const itemsIn = (events: EventList, isForAll = false): ItemUse[] =>
+  events
+    .map(readItems)
+    .flatMap(({ items, phrases, isPriced }) => (items.length ? items : isPriced || !isForAll ? phrases : []));
+
 /** A title beside rows names an item only where no row does. */
 function usesIn(events: EventList, key?: string, isForAll = false): ItemUse[] {
   const isWanted = (use: ItemUse) => key === undefined || use.key === key;
-  const reads = events.map(readItems);
-  const uses = reads.flatMap(({ items, phrases, isPriced }) =>
-    items.length ? items : isPriced || !isForAll ? phrases : [],
-  );
+  const uses = itemsIn(events, isForAll);
   const known = new Set(uses.map((use) => use.key));
-  for (const { items, phrases, isPriced } of reads) {
+  for (const { items, phrases, isPriced } of events.map(readItems)) {
     for (const use of items.length && (isPriced || !isForAll) ? phrases : []) {
       if (!known.has(use.key)) uses.push(use);
       known.add(use.key);
@@ -169,6 +172,8 @@ function indexOf(isPurchase: boolean) {
     ),
     /** Also the titles of a party's jobs without a price, which are offered for that party alone. */
     usesOfParty: perList((events) => usesIn(events.filter(isOfSide))),
+    /** Without the titles of jobs that have rows. */
+    itemsOfParty: perList((events) => itemsIn(events.filter(isOfSide))),
     /** One item, without reading the others. */
     usesOfItem(key: string): readonly ItemUse[] {
       const events = eventsOfItem(key);
