@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import { hashPin } from '../src/people/pin';
 import { anEvent, USERS } from './fixtures';
-import { openPage, rowsOn, run, says } from './page';
+import { openPage, rowsOn, run, says, toastsOn } from './page';
 
 let cloud: Cloud;
 beforeAll(async () => {
@@ -158,6 +158,23 @@ test('who scans the standard QR code says who they are: two phones are two peopl
     .toEqual(expect.arrayContaining(['박기사', '최기사']));
 });
 
+test('the owner’s second device tells of a stranger, not of the manager whom the owner has registered', async () => {
+  const owner = await foundFirm('firm-9');
+  const second = await openNewDevice('?ws=firm-9&role=admin');
+  await second.fill('#finance-pin-input', '1111');
+  await second.keyboard.press('Enter');
+  await shows(second, '김대표', 'ADMIN');
+  await run(owner, 'openUserModal');
+  await owner.fill('#usr-name', '정경리');
+  await owner.selectOption('#usr-role', 'manager');
+  await owner.click('#btn-save-user');
+  await expect.poll(async () => (await userOn(second, '정경리'))?.role).toBe('manager');
+
+  await openNewDevice('?ws=firm-9&role=staff&user=박기사');
+  await says(second, "👋 '박기사'님이 회사 캘린더 직원 목록에 추가되었습니다. 모르는 분이면");
+  expect((await toastsOn(second)).join()).not.toContain('정경리');
+});
+
 test('a link that is older than the passcode asks for the new one', async () => {
   const owner = await foundFirm('firm-7');
   await run(owner, 'openWorkspaceShareCenter');
@@ -266,6 +283,7 @@ test('a PC that was an owner by the code alone needs a login once the owner has 
   await says(pc, '회사 캘린더에 연결되었습니다');
   await shows(pc, '김대표', 'ADMIN');
   const managers = await openNewDevice('?ws=firm-4&user=김대표');
+  await says(managers, '회사 캘린더에 연결되었습니다');
   await shows(managers, '김대표', 'ADMIN');
   await logIn(managers, USERS.manager.id, '2222');
   await expect

@@ -4,7 +4,7 @@ import { findRow } from '../core/rows';
 import type { Feature } from '../shell/feature';
 import { drawStampPreview, viewerActions } from '../ui';
 import { generateAutoStampDataUrl } from './seal';
-import { SupplierCard } from './settings-card';
+import { keepTypedProfile, SupplierCard } from './settings-card';
 import { openQuoteSupplierModal } from './supplier-form';
 import { SupplierModal } from './supplier-modal';
 import { syncQuoteSupplierConfigWithCloud } from './sync';
@@ -20,6 +20,7 @@ export const profile: Feature = {
   wrap() {
     drawStampPreview.fill(generateAutoStampDataUrl);
     viewerActions.editSupplier.fill(openQuoteSupplierModal);
+    keepTypedProfile();
 
     // Only a full reload tells that the workspace has no profile yet, so that this device may give it one.
     cloudReloaded.on(() => syncQuoteSupplierConfigWithCloud());

@@ -90,6 +90,24 @@ test('the bank account takes the finance right, and its change is told in the hi
   });
 });
 
+test('what was typed on the settings tab stays until it is saved, and leaving the tab says so', async () => {
+  const page = await openPage();
+  await run(page, 'switchTab', 'settings');
+  await page.fill('#cfg-sup-company', '한빛광고');
+  await page.fill('#cfg-sup-bank', '국민 1-1');
+  await run(page, 'switchTab', 'calendar');
+  await says(page, '기본정보에 입력한 내용이 아직 저장되지 않았습니다');
+  expect(await run(page, 'hasUnsavedWork')).toBe(true);
+
+  await run(page, 'openQuoteSupplierModal');
+  await page.fill('#qs-company-name', '한빛간판');
+  await page.getByText('업체정보·로고·도장 저장').click();
+  await run(page, 'switchTab', 'settings');
+  await page.getByText('기본정보 즉시 저장').click();
+  expect(await profileOn(page)).toMatchObject({ companyName: '한빛간판', bankAccount: '국민 1-1' });
+  expect(await run(page, 'hasUnsavedWork')).toBe(false);
+});
+
 test('the modal stores nothing before it is saved, and a reset leaves nothing', async () => {
   const page = await openPage({ storage: { [KEY]: JSON.stringify({ defaultTheme: 'emerald_trust' }) } });
   await run(page, 'openQuoteSupplierModal');

@@ -1,6 +1,5 @@
 /** The firm's main facts on the settings tab. */
 import './profile.css';
-import { useLayoutEffect } from 'preact/hooks';
 import { formatBizNumber } from '../books/party/client-record';
 import { getQuoteSupplierConfig } from '../books/profile';
 import { userChanged } from '../core/app-events';
@@ -8,6 +7,9 @@ import { command } from '../core/command';
 import { financePrompt, hasFinancePermission, requireFinance } from '../core/rights';
 import { requireProvenFinance } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
+import { holdsWork } from '../core/unsaved-work';
+import { deskCleared } from '../people/clear-desk';
+import { useUnsavedNotice } from '../shell/unsaved-notice';
 import {
   Badge,
   Button,
@@ -41,6 +43,18 @@ const typed = createDraft<{ [K in (typeof FIELDS)[number]['key']]?: string }>({}
 
 const syncSettingsSupplierQuickForm = command('syncSettingsSupplierQuickForm', (): void => typed.reset());
 
+export function keepTypedProfile(): void {
+  holdsWork(typed.isDirty);
+  deskCleared.on(() => typed.reset());
+  // What the modal has changed is newer than what was typed here.
+  supplierFormSaved.on(({ before, after }) => {
+    const kept = FIELDS.filter(({ key }) => key in typed.get() && before[key] === after[key]);
+    const texts = Object.fromEntries(kept.map(({ key }) => [key, typed.get()[key]]));
+    typed.reset();
+    typed.set(texts);
+  });
+}
+
 const saveSettingsSupplierQuickForm = command('saveSettingsSupplierQuickForm', (): void => {
   if (!requireFinance(PROFILE_PURPOSE, () => saveSettingsSupplierQuickForm()) || !requireProvenFinance())
     return;
@@ -59,10 +73,7 @@ const ImageChip = ({ source, present, missing }: { source: string; present: stri
 export function SupplierCard() {
   useEmitter(typed, profileChanged, userChanged);
   const mayEdit = hasFinancePermission();
-  useLayoutEffect(() => {
-    syncSettingsSupplierQuickForm();
-    return supplierFormSaved.on(() => syncSettingsSupplierQuickForm());
-  }, []);
+  useUnsavedNotice(typed, '🏢 우리 회사 기본정보');
   const profile = { ...getQuoteSupplierConfig(), ...typed.get() };
   return (
     <Card

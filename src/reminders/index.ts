@@ -3,7 +3,7 @@ import { hasMailAccount } from '../mail/account';
 import type { Feature } from '../shell/feature';
 import { followAlertClicks } from './alerts';
 import { startScheduler } from './scheduler';
-import { MailAccountCard } from './screens/account-card';
+import { keepTypedAccount, MailAccountCard } from './screens/account-card';
 import { EmailCenter } from './screens/email-center';
 import { MailPreviewModal } from './screens/preview';
 import { MailQueueBadge, StatusCard } from './screens/status-card';
@@ -15,7 +15,7 @@ export const reminders: Feature = {
   menuPills: { email: () => (hasMailAccount() ? 'ON' : '') },
   settings: [{ order: 40, Card: MailAccountCard }],
   regions: { 'below-day': StatusCard },
-  start: [followAlertClicks],
+  start: [followAlertClicks, keepTypedAccount],
   // Not earlier: until then this copy knows neither what the others have sent nor whether it must claim.
   afterConnect: [startScheduler],
 };

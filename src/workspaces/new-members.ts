@@ -3,20 +3,45 @@ import { rowsChanged, userChanged } from '../core/app-events';
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { canManageUsers, hasOfficeRights } from '../core/rights';
 import { activeUsers } from '../core/roles';
+import { findRow } from '../core/rows';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
+import type { WorkspaceUser } from '../core/types';
 
 const knownKey = () => `zodaz_known_members_${state.workspaceId}`;
 
-function announceNewMembers(isNews: boolean): void {
+/** The history's entry about a member follows the member itself. */
+const HISTORY_DELAY_MS = 5000;
+
+/** Whoever comes in by an invitation leaves no such entry. */
+const isRegistered = ({ id }: WorkspaceUser) =>
+  state.auditLogs.some(
+    ({ action_type, target_type, target_id, actor_id }) =>
+      action_type === 'CREATE' &&
+      target_type === 'user' &&
+      target_id === id &&
+      actor_id !== id &&
+      findRow('cal_users', actor_id)?.role === 'admin',
+  );
+
+let waiting: ReturnType<typeof setTimeout> | undefined;
+
+function announceNewMembers(isNews: boolean, hasWaited = false): void {
   // Out of sight the news would be over before anybody looks.
-  if (!canManageUsers() || document.visibilityState === 'hidden') return;
+  if (waiting || !canManageUsers() || document.visibilityState === 'hidden') return;
   const members = activeUsers().filter((user) => !user._isSeed);
   const known = readLocal(knownKey())?.split(' ');
   const unknown = members.filter(({ id }) => !known?.includes(id));
   if (!unknown.length) return;
+  const others = unknown.filter((user) => user.id !== state.currentUser?.id && !isRegistered(user));
+  if (known && isNews && others.length && !hasWaited) {
+    waiting = setTimeout(() => {
+      waiting = undefined;
+      announceNewMembers(true, true);
+    }, HISTORY_DELAY_MS);
+    return;
+  }
   writeLocal(knownKey(), members.map(({ id }) => id).join(' '));
-  const others = unknown.filter(({ id }) => id !== state.currentUser?.id);
   if (!known || !isNews || !others.length) return;
   const names = others.map(({ name }) => `'${name}'`).join(', ');
   // Whoever typed the code and the passcode is an administrator until an administrator has a PIN.

@@ -1,10 +1,10 @@
 /** The settings card of the mail account. */
-import { useLayoutEffect } from 'preact/hooks';
 import { isDesktop } from '../../core/host';
 import { requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
 import { isStaffDevice } from '../../core/sync';
 import { showToast } from '../../core/toast';
+import { holdsWork } from '../../core/unsaved-work';
 import {
   DEFAULT_SMTP_PORT,
   getMailAccount,
@@ -13,9 +13,12 @@ import {
   REMINDER_SENDER,
   saveMailAccount,
 } from '../../mail/account';
+import { deskCleared } from '../../people/clear-desk';
+import { useUnsavedNotice } from '../../shell/unsaved-notice';
 import {
   Button,
   Card,
+  createDraft,
   Disclosure,
   Field,
   FormGrid,
@@ -24,7 +27,7 @@ import {
   Spacer,
   TextInput,
   Toolbar,
-  useDraft,
+  useEmitter,
 } from '../../ui';
 import { buildTestMailHtml } from '../mail-bodies';
 import { enqueueAndDispatchEmail } from '../queue';
@@ -39,6 +42,15 @@ function storedForm() {
   };
 }
 type Form = ReturnType<typeof storedForm>;
+
+/** Only what the user has typed; the statement mails edit the same account. */
+const typed = createDraft<Partial<Form>>({});
+
+export function keepTypedAccount(): void {
+  holdsWork(typed.isDirty);
+  deskCleared.on(() => typed.reset());
+  mailAccountChanged.on(() => typed.reset());
+}
 
 async function store(form: Form): Promise<boolean> {
   const isSaved = await saveMailAccount({ ...form, port: Number(form.port) || DEFAULT_SMTP_PORT });
@@ -82,27 +94,31 @@ async function sendTestMail(form: Form) {
 }
 
 function AccountForm() {
-  const draft = useDraft(storedForm);
-  // The statement mails edit the same account.
-  useLayoutEffect(() => mailAccountChanged.on(() => draft.reset(storedForm())), []);
+  useEmitter(typed, mailAccountChanged);
+  useUnsavedNotice(typed, '✉️ 메일 발송 계정');
+  const form: Form = { ...storedForm(), ...typed.get() };
+  const bind = (key: keyof Form) => ({
+    value: form[key],
+    onChange: (text: string) => typed.set({ [key]: text }),
+  });
   return (
     <>
       <FormGrid>
         <Field id="cfg-smtp-host" label="SMTP 호스트">
-          <TextInput {...draft.bind('host')} />
+          <TextInput {...bind('host')} />
         </Field>
         <Field id="cfg-smtp-port" label="SMTP 포트 (SSL: 465)">
-          <TextInput {...draft.bind('port')} inputMode="numeric" />
+          <TextInput {...bind('port')} inputMode="numeric" />
         </Field>
         <Field id="cfg-smtp-from" label="발신자 표시 이름" span="full">
-          <TextInput {...draft.bind('fromName')} />
+          <TextInput {...bind('fromName')} />
         </Field>
         <Field id="cfg-smtp-user" label="발신 Gmail 주소">
-          <TextInput {...draft.bind('user')} inputMode="email" />
+          <TextInput {...bind('user')} inputMode="email" />
         </Field>
         <Field id="cfg-smtp-pass" label="구글 앱 비밀번호 (16자리)">
           <TextInput
-            {...draft.bind('pass')}
+            {...bind('pass')}
             type="password"
             autocomplete="new-password"
             placeholder="xxxx xxxx xxxx xxxx"
@@ -118,10 +134,10 @@ function AccountForm() {
       </Disclosure>
       <Toolbar>
         <Spacer />
-        <Button id="btn-test-smtp" onClick={() => sendTestMail(draft.get())}>
+        <Button id="btn-test-smtp" onClick={() => sendTestMail(form)}>
           🚀 내 이메일로 테스트 발송
         </Button>
-        <Button id="btn-save-smtp" variant="primary" onClick={() => save(draft.get())}>
+        <Button id="btn-save-smtp" variant="primary" onClick={() => save(form)}>
           💾 SMTP 설정 저장
         </Button>
       </Toolbar>
