@@ -409,6 +409,12 @@ test('a name that answers a question and is nobody’s yet is said to be new', a
   expect(lastText()).toContain('처음 보는 거래처라 [새봄분식]');
 });
 
+test('a shop whose name can’t be told from its sign is asked for, and is not the place where it is', async () => {
+  for (const said of ['성수동 카페 온기 간판 95만원 외상', '카페 온기', '반영해'])
+    await handleUserCommand(said);
+  expect(computePartySignedBalance('카페 온기', true)).toBe(950_000);
+});
+
 test('work for a branch that isn’t known keeps its name, and the card says whose account it is on', async () => {
   await handleUserCommand(`${PARTY} 2호점 시트 작업 12만원 외상`);
   expect(lastText()).toContain(`[${PARTY}]의 거래로 적었습니다. 2호점이 따로 거래하는 곳이면`);

@@ -26,7 +26,7 @@ export const PARTICLE = new RegExp(`(?:님|에서|에게|한테|에|께|(?:^|(?<
 
 /** How a job is done, or what a banner says, not whom it is for. */
 const NO_CLIENT =
-  /^(?:추가|긴급|급|급함|재작업|재시공|재제작|신규|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
+  /^(?:전체|부분|일부|추가|긴급|급|급함|재작업|재시공|재제작|신규|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
 
 const INTRODUCTION = /^(?:새|첫|신규)\s?(?:손님|고객|거래처)(?:님|분)?[\s:,]+/;
 
@@ -193,6 +193,29 @@ const DISH =
 /** "감사패 제작", "초대장 인쇄 200매": the first word is what is made, unless it is surely somebody. */
 const MADE = /^(?:제작|인쇄|제본|코팅)$/;
 
+/** Shops that are often called by their kind first: 카페 온기, 미용실 하루. */
+const KIND_BEFORE_NAME =
+  /^(?:카페|커피|베이커리|빵집|식당|밥집|술집|포차|호프|횟집|미용실|헤어|네일|꽃집|책방|공방|스튜디오|펜션|호텔|모텔)$/;
+/** "거울 설치", but "온기 간판" */
+const TAKES_THING = /^(?:설치|교체|교환|수리)$/;
+/**
+ * "성수동 카페 온기 간판": 온기 may be the shop's name or what the sign is like. On an account of 성수동 카페 the debts of all
+ * the cafés there would come together.
+ */
+function mayBeNamedBehindKind(words: readonly string[]): boolean {
+  const at = words.findIndex((word) => KIND_BEFORE_NAME.test(word));
+  const where = words.slice(0, Math.max(0, at)).filter((word) => !WHERE.test(word));
+  const [name = '', work = ''] = words.slice(at + 1);
+  const isInDistrict = where.length > 0 && districtsBefore(where) === where.length;
+  const isKnown =
+    isNoName(name) ||
+    // 전기 공사
+    isProductWord(name + work) ||
+    [DESCRIBES, WHERE, PERSON, CALLED].some((kind) => kind.test(name)) ||
+    findDays(name, { today: today() }).length > 0;
+  return isInDistrict && !isKnown && !TAKES_THING.test(work) && (isTask(work) || isSupply(work));
+}
+
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
 export function guessNewClient(text: string): string {
   // 만원 김밥집
@@ -229,6 +252,7 @@ export function guessNewClient(text: string): string {
   if (MADE.test(second) && !withoutMeasures(third ?? '') && !soundsLikeCustomer(first)) return '';
   // 설날 현수막
   if (findDays(first, { today: today() })[0]) return '';
+  if (mayBeNamedBehindKind(words)) return '';
   const resident = residentIn(words);
   if (resident) return resident;
   // 공사 is a kind of work.

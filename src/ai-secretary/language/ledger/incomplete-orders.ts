@@ -118,8 +118,8 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
     '',
   );
   // 정자동 약국: the village alone is nobody.
-  const inVillage = VILLAGE.test(word) ? guessNewClient(text) : '';
-  const vendorName = inVillage.startsWith(`${word} `) ? inVillage : word;
+  const inVillage = VILLAGE.test(word) ? guessNewClient(text) : undefined;
+  const vendorName = inVillage === '' || inVillage?.startsWith(`${word} `) ? inVillage : word;
   // 장갑 2만원 샀어, 나사못 3만원 가져왔어, 벽돌 100장 매입: what was bought, and not where.
   const isObject =
     !named &&
