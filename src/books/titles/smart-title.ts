@@ -7,24 +7,16 @@ import { withoutSums } from '../../korean/hidden-sums';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import {
-  FIRM_KIND,
-  HIRED_PERSON,
-  isBoughtAt,
-  isMaterial,
-  isProductOrSpecWord,
-  isStock,
-  isSupply,
-} from '../../korean/trade-words';
+import { isMaterial, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
-import { isOnlySupplier, isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/details';
 import { appointmentIn } from './appointment';
 import { withDiscount } from './discount';
-import { clientBehind, isOffice, isWorkAtHome, soundsLikeCustomer, withoutIntroduction } from './new-client';
+import { clientBehind, isWorkAtHome, withoutIntroduction } from './new-client';
 import { ownCostsIn } from './own-costs';
+import { HAS_SENT, isSpentByFirm, type TitleOfSum } from './own-spending';
 import {
   ISSUER,
   namesPayment,
@@ -36,7 +28,7 @@ import {
   unpaidNotesIn,
   withPaidSums,
 } from './payment-note';
-import { countsGoods, hasProduct, INSTALLS, isBill, namesGoods, pricedParts } from './priced-parts';
+import { hasProduct, isBill, pricedParts } from './priced-parts';
 import {
   clientOfTitle,
   knownClientIn,
@@ -107,41 +99,7 @@ const TERMS = new RegExp(
     '반반|외상(?:으로)?|미(?:입금|수금?|결제|납|정산)|(?:전자)?(?:세금)?계산서|현금영수증|결제|입금|발행|끊어\\S*|요청|(?:받기로|하기로)(?:\\s?(?:함|했\\S*))?',
   ].join('|')})(?![가-힣]))+[\s)]*$`,
 );
-const HIRED =
-  /(?<![가-힣])(?:인건비|품값|노임|외주비?|용역비|하도(?:급비?|비)?|(?:대여|렌[탈트])[비료]?|임대료)(?![가-힣])/;
-const HAS_SENT = /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
-const HIRED_ALONE =
-  /^(?:크레인|스카이|용역|목수|도배사|(?:타일|미장|용접|도장|배관|조|기)공|전기기사|인부|일꾼|알바)$|(?:가공|운송|숙박|교통|간식|접대)비$/;
-const isHired = (words: string) =>
-  HIRED.test(words) ||
-  HIRED_ALONE.test(words) ||
-  words.split(' ').every((word) => isSupply(word) && !isMaterial(word));
-/** 모텔비 */
-const IS_FARE = new RegExp(`^${FIRM_KIND}비$`);
-/** Of a sign only the firm needs the 원단, and the knife that cuts it; of a lunch, nobody else. */
-const MATERIAL =
-  /(?<![가-힣])(?:원단|천|소재|자재|재료|토너|잉크|(?:커터|재단)?칼날?|끈|노끈|로프|아일렛|헤라|스퀴지|(?:양면)?테이프|가공비|도시락)(?:\s?주문)?(?=\s*(?:\d|$))/;
-/** 자재 발주 목재 30만원 */
-const ORDERED = /(?<![가-힣])(?:자재|재료|부자재|원단)\s?(?:발주|주문)(?![가-힣])/;
-const NAMES_STUFF = /(?<![가-힣])부?(?:자재|재료)(?![가-힣])/;
-/** "시멘트 20포 12만", "크레인 35만": for nobody, it is more likely bought or hired than sold. */
-function isOnlySupply(text: string): boolean {
-  const [first = '', ...others] = text.split(' ');
-  if (MATERIAL.test(text) || ORDERED.test(text) || IS_FARE.test(first)) return true;
-  return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some((word) => isProductOrSpecWord(word));
-}
-/** "현수막 게시대 신청비 1만2천원 냄": for nobody, it is what the town takes from the firm. */
-const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료|\s?수수료)$/;
-/** "아크릴 커팅비", "명함 외주": what a supplier does for the firm, even one who buys signs from it. */
-function isSuppliersWork(work: string): boolean {
-  const words = work.split(/\s+/);
-  const isSign = (word: string) => isProductOrSpecWord(word) && !isStock(word) && !/\d/.test(word);
-  return words.some((word) => /^외주/.test(word)) || (words.some(isStuff) && !words.some(isSign));
-}
-const isStuff = (word: string) => isStock(word) || isMaterial(word);
 const INCLUDED = /^\s*포함/;
-/** Names with a sign between them that no name has. */
-const TWO_NAMES = /^[^()]+\)|[가-힣]\s?[:>/]|[가-힣]-\s/;
 /** "형광등 2개 3만원 받음": whoever gets the money has sold it. */
 const isSupplySold = (words: string) =>
   words.split(/\s+/).some(isSupply) &&
@@ -269,58 +227,19 @@ export const parseScheduleSmartTitle = command(
             [behind, tags.replace(/[[\]]/g, ' '), behindGoods(words)].map(clientBehind).find(Boolean) ?? '',
           exists: false,
         };
-    // "대원) 하나약국 간판": one pays, the other has it.
-    if (!vendor.exists && isNoParty(explicit) && TWO_NAMES.test(vendor.name)) return { hasPrice: false };
-    // 대한아크릴 아크릴 5장 35만원 is bought from there.
-    const isSuppliers =
-      isOnlySupplier(vendor.name) ||
-      (isSupplier(vendor.name) && isSuppliersWork(withoutClient(words, vendor.name)));
-    // "아크릴 자재 대성 27만원 외상"
-    const isOfNobody =
-      !vendor.name && isNoParty(explicit) && NAMES_STUFF.test(words) && isSuppliersWork(words);
-    if ((isSuppliers || isOfNobody) && !INSTALLS.test(tags + words)) return { hasPrice: false };
-    if (isBoughtAt(vendor.name, withoutClient(words, vendor.name))) return { hasPrice: false };
-    // "토너 6만원 쿠팡"
-    if (isNoParty(explicit) && !vendor.exists && isBoughtAt(behind.replace(/에서$/, ''), words))
-      return { hasPrice: false };
-    // 목수 인건비 100만원: of somebody new, it is what he gets.
-    if (!vendor.exists && isNoParty(explicit) && HIRED.test(words)) return { hasPrice: false };
-    // "김목수 3일 84만원", "박반장 28만원"
-    const isWorker = HIRED_PERSON.test(vendor.name) && !hasProduct(withoutClient(words, vendor.name));
-    if (!vendor.exists && isNoParty(explicit) && isWorker) return { hasPrice: false };
-    // "목공 인건비 40만원 보냄", "정소장 철거비 50만원 송금": who sent it to whom?
-    if (
-      vendor.name &&
-      isNoParty(explicit) &&
-      (!vendor.exists || HIRED.test(words)) &&
-      HAS_SENT.test(nameless)
-    )
-      return { hasPrice: false };
-    // "이대리 교통비 2만원" is what the firm gives him back.
-    const isExpense = isOnlySupply(words) || HIRED_ALONE.test(withoutClient(words, vendor.name));
-    if (!vendor.exists && isNoParty(explicit) && isExpense) return { hasPrice: false };
-    // "장비대 30만원 하늘카페 현장" says where it was needed.
-    if (isNoParty(explicit) && /현장(?:에서)?$/.test(words) && !hasProduct(words)) return { hasPrice: false };
-    // So does "용달비 4만원 하늘카페".
-    const isNamedBehind = vendor.exists && !knownClientIn(text.slice(0, parts[0].price.start));
-    if (isNoParty(explicit) && isNamedBehind && isHired(withoutClient(words, vendor.name)))
-      return { hasPrice: false };
-    // "구청 게시대 신고 수수료 5천원" is paid to the office.
-    if ((!vendor.name || isOffice(vendor.name)) && isNoParty(explicit) && FEE.test(words))
-      return { hasPrice: false };
-    // "다온상사 50만원" names a customer, "컴퓨터 120만원" what was bought.
-    const isOnlyName =
-      vendor.name && !vendor.exists && isNoParty(explicit) && !withoutClient(words, vendor.name);
-    if (isOnlyName && !soundsLikeCustomer(vendor.name)) return { hasPrice: false };
-    // "톨게이트 주차 1만원", "사무실 인터넷 3만원": of nobody who is known, and no work of the trade, it is what the firm pays.
-    // A name of several words was found by its address or its branch.
-    const isCustomer = vendor.name.includes(' ') || soundsLikeCustomer(vendor.name);
-    const isStrange = !vendor.exists && isNoParty(explicit) && !isCustomer;
-    const work = withoutClient(tidy(wordsLeft(text, [...hidden, ...spans])), vendor.name);
-    if (isStrange && work && !namesGoods(work) && !countsGoods(words)) return { hasPrice: false };
-    // "하늘카페 현장 합판 30만원" is what the job took.
-    const [, taken] = /^현장(?:에서)?\s+(.+)$/.exec(work) ?? [];
-    if (taken?.split(' ').every(isSupply)) return { hasPrice: false };
+    const priced: TitleOfSum = {
+      tags,
+      words,
+      goods: withoutClient(words, vendor.name),
+      work: withoutClient(tidy(wordsLeft(text, [...hidden, ...spans])), vendor.name),
+      behind,
+      client: vendor.name,
+      isClientKnown: vendor.exists,
+      isClientChosen: !isNoParty(explicit),
+      isClientBehind: vendor.exists && !knownClientIn(text.slice(0, parts[0].price.start)),
+      isSent: HAS_SENT.test(nameless),
+    };
+    if (isSpentByFirm(priced)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, vendor.name));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const [before, after] = [parts[0].price.start, parts[0].price.end];

@@ -1,0 +1,122 @@
+/** Whether a title's sum is what the firm itself pays, and no price for a customer. */
+import {
+  FIRM_KIND,
+  HIRED_PERSON,
+  isBoughtAt,
+  isMaterial,
+  isProductOrSpecWord,
+  isStock,
+  isSupply,
+} from '../../korean/trade-words';
+import { isOnlySupplier, isSupplier } from '../party/directory';
+import { isOffice, soundsLikeCustomer } from './new-client';
+import { countsGoods, hasProduct, INSTALLS, namesGoods } from './priced-parts';
+
+export interface TitleOfSum {
+  tags: string;
+  /** What it says besides its sums and what belongs to them. */
+  words: string;
+  /** The words without the client. */
+  goods: string;
+  /** The goods without their measures and numbers. */
+  work: string;
+  /** The words behind the last sum. */
+  behind: string;
+  /** Empty when it names none. */
+  client: string;
+  isClientKnown: boolean;
+  /** Chosen in the form, whatever the title says. */
+  isClientChosen: boolean;
+  isClientBehind: boolean;
+  isSent: boolean;
+}
+
+const HIRED =
+  /(?<![가-힣])(?:인건비|품값|노임|외주비?|용역비|하도(?:급비?|비)?|(?:대여|렌[탈트])[비료]?|임대료)(?![가-힣])/;
+export const HAS_SENT =
+  /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
+const HIRED_ALONE =
+  /^(?:크레인|스카이|용역|목수|도배사|(?:타일|미장|용접|도장|배관|조|기)공|전기기사|인부|일꾼|알바)$|(?:가공|운송|숙박|교통|간식|접대)비$/;
+const isHired = (words: string) =>
+  HIRED.test(words) ||
+  HIRED_ALONE.test(words) ||
+  words.split(' ').every((word) => isSupply(word) && !isMaterial(word));
+/** 모텔비 */
+const IS_FARE = new RegExp(`^${FIRM_KIND}비$`);
+/** Of a sign only the firm needs the 원단, and the knife that cuts it; of a lunch, nobody else. */
+const MATERIAL =
+  /(?<![가-힣])(?:원단|천|소재|자재|재료|토너|잉크|(?:커터|재단)?칼날?|끈|노끈|로프|아일렛|헤라|스퀴지|(?:양면)?테이프|가공비|도시락)(?:\s?주문)?(?=\s*(?:\d|$))/;
+/** 자재 발주 목재 30만원 */
+const ORDERED = /(?<![가-힣])(?:자재|재료|부자재|원단)\s?(?:발주|주문)(?![가-힣])/;
+const NAMES_STUFF = /(?<![가-힣])부?(?:자재|재료)(?![가-힣])/;
+/** "시멘트 20포 12만", "크레인 35만": for nobody, it is more likely bought or hired than sold. */
+function isOnlySupply(text: string): boolean {
+  const [first = '', ...others] = text.split(' ');
+  if (MATERIAL.test(text) || ORDERED.test(text) || IS_FARE.test(first)) return true;
+  return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some((word) => isProductOrSpecWord(word));
+}
+/** "현수막 게시대 신청비 1만2천원 냄": for nobody, it is what the town takes from the firm. */
+const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료|\s?수수료)$/;
+/** "아크릴 커팅비", "명함 외주": what a supplier does for the firm, even one who buys signs from it. */
+function isSuppliersWork(work: string): boolean {
+  const words = work.split(/\s+/);
+  const isSign = (word: string) => isProductOrSpecWord(word) && !isStock(word) && !/\d/.test(word);
+  return words.some((word) => /^외주/.test(word)) || (words.some(isStuff) && !words.some(isSign));
+}
+const isStuff = (word: string) => isStock(word) || isMaterial(word);
+/** Names with a sign between them that no name has. */
+const TWO_NAMES = /^[^()]+\)|[가-힣]\s?[:>/]|[가-힣]-\s/;
+
+/** What gives such a title away, whoever it is for. */
+const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
+  // 대한아크릴 아크릴 5장 35만원 is bought from there.
+  ({ tags, words, client, goods }) =>
+    (isOnlySupplier(client) || (isSupplier(client) && isSuppliersWork(goods))) &&
+    !INSTALLS.test(tags + words),
+  ({ client, goods }) => isBoughtAt(client, goods),
+  // "하늘카페 현장 합판 30만원" is what the job took.
+  ({ work }) => /^현장(?:에서)?\s+(.+)$/.exec(work)?.[1]?.split(' ').every(isSupply) ?? false,
+];
+
+/** The same, when nobody has chosen the client. */
+const UNLESS_CHOSEN: readonly ((title: TitleOfSum) => boolean)[] = [
+  // "아크릴 자재 대성 27만원 외상"
+  ({ tags, client, words }) =>
+    !client && NAMES_STUFF.test(words) && isSuppliersWork(words) && !INSTALLS.test(tags + words),
+  // "목공 인건비 40만원 보냄": who sent it to whom?
+  ({ client, isClientKnown, words, isSent }) =>
+    isSent && client !== '' && (!isClientKnown || HIRED.test(words)),
+  // "장비대 30만원 하늘카페 현장" says where it was needed.
+  ({ words }) => /현장(?:에서)?$/.test(words) && !hasProduct(words),
+  // So does "용달비 4만원 하늘카페".
+  ({ isClientBehind, goods }) => isClientBehind && isHired(goods),
+  // "구청 게시대 신고 수수료 5천원" is paid to the office.
+  ({ client, words }) => (!client || isOffice(client)) && FEE.test(words),
+];
+
+/** A name of several words was found by its address or its branch. */
+const isCustomer = (name: string) => name.includes(' ') || soundsLikeCustomer(name);
+
+/** The same, when the title names nobody whom the firm knows. */
+const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
+  // "대원) 하나약국 간판": one pays, the other has it.
+  ({ client }) => TWO_NAMES.test(client),
+  // "토너 6만원 쿠팡"
+  ({ behind, words }) => isBoughtAt(behind.replace(/에서$/, ''), words),
+  // 목수 인건비 100만원 is what he gets,
+  ({ words }) => HIRED.test(words),
+  // as are "김목수 3일 84만원" and "박반장 28만원".
+  ({ client, goods }) => HIRED_PERSON.test(client) && !hasProduct(goods),
+  // "이대리 교통비 2만원" is what the firm gives him back.
+  ({ words, goods }) => isOnlySupply(words) || HIRED_ALONE.test(goods),
+  // "다온상사 50만원" names a customer, "컴퓨터 120만원" what was bought.
+  ({ client, goods }) => client !== '' && !goods && !soundsLikeCustomer(client),
+  // "톨게이트 주차 1만원", "사무실 인터넷 3만원": no work of the trade.
+  ({ client, work, words }) => !isCustomer(client) && work !== '' && !namesGoods(work) && !countsGoods(words),
+];
+
+export function isSpentByFirm(title: TitleOfSum): boolean {
+  const fits = (rules: typeof OF_ANYBODY) => rules.some((isSpent) => isSpent(title));
+  if (fits(OF_ANYBODY)) return true;
+  return !title.isClientChosen && (fits(UNLESS_CHOSEN) || (!title.isClientKnown && fits(OF_STRANGERS)));
+}
