@@ -149,13 +149,10 @@ function withParticle({ name, said, branch }: Reading['party']): string {
 }
 
 const OF_PERIOD = /^\s?(?:거|것|건|분|치|외상|대금|결제|미수|자재|물건)(?![가-힣]{3})/;
-/** What a sentence names, as an entry. `assumed` is the kind of one that names none. */
-export function readEntry(reading: Reading, vendorName: string, assumed?: EntryType): ReadEntry | undefined {
-  const { text, facts, today, party } = reading;
-  const { senses, verbs, vat, times, spans } = facts;
-  // 지난달 거 20만원 부쳤어: it says what was paid, and not when.
-  const isWhich = ({ from, to, end }: DaySpan) => from !== to && OF_PERIOD.test(text.slice(end));
-  const days = facts.days.filter((day) => !isLength(text, day) && !isWhich(day));
+/** What the sentence and the books tell of whose money it is. */
+function signsOf(reading: Reading, vendorName: string): Signs {
+  const { text, facts, party } = reading;
+  const { senses, verbs, spans } = facts;
   const isVendor = reading.isVendor?.(vendorName) ?? false;
   const bought = spans.flatMap((span) =>
     isWord(span) && !span.sense && !span.text.startsWith(vendorName) ? [span.text] : [],
@@ -165,7 +162,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const newcomer = party.said
     ? ''
     : (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? '');
-  const signs: Signs = {
+  return {
     text,
     has: (...wanted) => wanted.some((sense) => senses.has(sense)),
     did: (...wanted) => verbs.some(({ verb, mood }) => wanted.includes(verb) && mood !== 'modifier'),
@@ -197,12 +194,49 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     hasGoods: spans.some((span) => isWord(span) && !span.sense && isTradeWord(span.text)),
     last: verbs.at(-1)?.verb,
   };
+}
+
+/** Whether one clear order stands there, with nothing beside it that might change its meaning. */
+function isPlainOrder({ text, facts, party }: Reading, days: readonly DaySpan[]): boolean {
+  const { senses, verbs, vat, times, spans, parties } = facts;
+  const last = verbs.at(-1);
+  // 입금 처리해줘, but not 체크해줘 or 입금해줘
+  const isOrder =
+    last !== undefined &&
+    ['order', 'noun'].includes(last.mood) &&
+    (last.verb === 'add' ||
+      last.verb === 'handle' ||
+      (last.mood === 'order' && text.slice(last.start, last.end).includes('처리')));
+  return (
+    isOrder &&
+    party.isCertain &&
+    !senses.has('partial') &&
+    parties.length === 1 &&
+    days.length <= 1 &&
+    days.length === facts.days.length &&
+    !times.length &&
+    vat.length <= 1 &&
+    !spans.some((span) => span.kind === 'code') &&
+    !QUOTES.test(text) &&
+    verbs.every(({ mood }) => ['order', 'noun', 'done', 'modifier'].includes(mood))
+  );
+}
+
+/** What a sentence names, as an entry. `assumed` is the kind of one that names none. */
+export function readEntry(reading: Reading, vendorName: string, assumed?: EntryType): ReadEntry | undefined {
+  const { text, facts, today } = reading;
+  const { senses, verbs, vat, spans } = facts;
+  // 지난달 거 20만원 부쳤어: it says what was paid, and not when.
+  const isWhich = ({ from, to, end }: DaySpan) => from !== to && OF_PERIOD.test(text.slice(end));
+  const days = facts.days.filter((day) => !isLength(text, day) && !isWhich(day));
+  const order = withoutSpans(text, facts.parties);
+  const signs = signsOf(reading, vendorName);
   const kind = KINDS.find(({ when }) => when(signs));
   const sum = sumIn(text, facts);
   if (!(kind?.type ?? assumed) || !sum) return undefined;
   const goods = goodsOf(
     text,
-    isVendor ? facts : { ...facts, spans: spans.filter((span) => !isSomebody(span)) },
+    signs.isVendor ? facts : { ...facts, spans: spans.filter((span) => !isSomebody(span)) },
     sum.counted,
   );
   const things = thingsIn(goods);
@@ -267,14 +301,6 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     !vendorName.includes(thing);
   const mayBeVendor = !reading.parties.includes(vendorName) || reading.isCustomer?.(vendorName) === false;
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
-  const last = verbs.at(-1);
-  // 입금 처리해줘, but not 체크해줘 or 입금해줘
-  const isOrder =
-    last !== undefined &&
-    ['order', 'noun'].includes(last.mood) &&
-    (last.verb === 'add' ||
-      last.verb === 'handle' ||
-      (last.mood === 'order' && text.slice(last.start, last.end).includes('처리')));
   return {
     entry: {
       entryType,
@@ -295,23 +321,13 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       showOnCalendar: senses.has('onCalendar') && !senses.has('offCalendar'),
     },
     isPlain:
-      isOrder &&
+      isPlainOrder(reading, days) &&
       !isCostPaid &&
       !isSalePaid &&
       (kind?.isPlain(signs) ?? true) &&
       sum.isPlain &&
       isPlainDay &&
-      !goods.unread.length &&
-      party.isCertain &&
-      !senses.has('partial') &&
-      facts.parties.length === 1 &&
-      days.length <= 1 &&
-      days.length === facts.days.length &&
-      !times.length &&
-      vat.length <= 1 &&
-      !spans.some((span) => span.kind === 'code') &&
-      !QUOTES.test(text) &&
-      verbs.every(({ mood }) => ['order', 'noun', 'done', 'modifier'].includes(mood)),
+      !goods.unread.length,
     isEitherWay:
       kind === SOMEBODY_OWES && mayBeVendor && !text.includes('미수') && !things.some(isForCustomer),
     unread: isSalePaid && work ? [] : goods.unread,
