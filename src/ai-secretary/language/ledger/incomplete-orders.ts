@@ -54,6 +54,50 @@ function askIfMeant(text: string): string {
 
 const TELLS_SUM = /[원만천]\s?(?:이야|이에요|이예요|예요|이었|였|이네|인데|이래|입니다)/;
 
+/** 하늘카페 명함 2만원 현금: what was sold or bought, and paid at once. */
+function readPaidAtOnce(reading: Reading): ParsedIntent | undefined {
+  const { text, facts, party } = reading;
+  const isPaidSale =
+    facts.senses.has('paid') &&
+    party.isCertain &&
+    facts.amounts.length === 1 &&
+    facts.verbs.every(({ verb, mood, isNegated }) => verb === 'work' && mood === 'noun' && !isNegated) &&
+    !isAsking(reading);
+  const product = isPaidSale && goodsOf(text, facts).name;
+  if (!product) return undefined;
+  // 자재값 12만원 대한아크릴 카드; 하늘카페 현수막 9만원 현금, where just that is open
+  const isOpen = reading.hasOpenSale?.(party.name, { price: facts.amounts[0]!.value, product });
+  const type = reading.isVendor?.(party.name) ? 'purchase' : isOpen ? 'collection' : 'sales';
+  const sale = readEntry(reading, party.name, type);
+  // 하늘카페 현장 간식비 3만원 현금
+  const what = product.split(' ').at(-1)!;
+  const isCost =
+    type !== 'purchase' &&
+    !hasProduct(what) &&
+    !MATERIAL.test(what) &&
+    (party.isSite || isSupply(what) || NAMES_COST.test(what));
+  if (sale && isCost) return askWhoPaid('[가게 이름]', party.name, product, sale.entry.amount);
+  return sale && intent('create_ledger_entry', { ledgerEntry: { ...sale.entry, autoExecute: false } });
+}
+
+/** 대한아크릴 아크릴 5장 35만원, 시트지 두 롤 주문 대한아크릴 18만원: a vendor's price is what the firm pays. */
+function readVendorsPrice(reading: Reading): ParsedIntent | undefined {
+  const { text, facts, party } = reading;
+  const isBought =
+    party.isCertain &&
+    reading.isVendor?.(party.name) === true &&
+    !facts.days.length &&
+    !isAsking(reading) &&
+    // 김목수님 일하시고 18만원 드렸어
+    !/(?<![가-힣])드[렸림]/.test(text) &&
+    facts.verbs.every(({ verb, mood, isNegated }) => verb === 'buy' && mood === 'noun' && !isNegated);
+  if (!isBought || !(goodsOf(text, facts).name || facts.verbs[0])) return undefined;
+  const purchase = readEntry(reading, party.name, 'purchase');
+  return (
+    purchase && intent('create_ledger_entry', { ledgerEntry: { ...purchase.entry, autoExecute: false } })
+  );
+}
+
 /**
  * What a model would find out: who the party is, or what the sum is. Without one, the assistant asks, or takes the
  * first word for a party that isn't known yet.
@@ -65,48 +109,9 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
   const isSaidAnew = facts.senses.has('just') && reading.isVendor?.(party.name) === true;
   if (isSaidAnew && TELLS_SUM.test(text))
     return intent('explain_ledger', { vendorName: party.name, isPurchase: true }, CORRECTION.reply);
-  const cost = readCost(reading);
-  if (cost) return cost;
-  // 하늘카페 명함 2만원 현금
-  const isPaidSale =
-    facts.senses.has('paid') &&
-    party.isCertain &&
-    facts.amounts.length === 1 &&
-    facts.verbs.every(({ verb, mood, isNegated }) => verb === 'work' && mood === 'noun' && !isNegated) &&
-    !isAsking(reading);
-  const product = isPaidSale && goodsOf(text, facts).name;
-  if (product) {
-    // 자재값 12만원 대한아크릴 카드; 하늘카페 현수막 9만원 현금, where just that is open
-    const isOpen = reading.hasOpenSale?.(party.name, { price: facts.amounts[0]!.value, product });
-    const type = reading.isVendor?.(party.name) ? 'purchase' : isOpen ? 'collection' : 'sales';
-    const sale = readEntry(reading, party.name, type);
-    // 하늘카페 현장 간식비 3만원 현금
-    const what = product.split(' ').at(-1)!;
-    const isCost =
-      type !== 'purchase' &&
-      !hasProduct(what) &&
-      !MATERIAL.test(what) &&
-      (party.isSite || isSupply(what) || NAMES_COST.test(what));
-    if (sale && isCost) return askWhoPaid('[가게 이름]', party.name, product, sale.entry.amount);
-    return sale && intent('create_ledger_entry', { ledgerEntry: { ...sale.entry, autoExecute: false } });
-  }
-  // 대한아크릴 아크릴 5장 35만원, 시트지 두 롤 주문 대한아크릴 18만원: a vendor's price is what the firm pays.
-  const isBought =
-    party.isCertain &&
-    reading.isVendor?.(party.name) === true &&
-    !facts.days.length &&
-    !isAsking(reading) &&
-    // 김목수님 일하시고 18만원 드렸어
-    !/(?<![가-힣])드[렸림]/.test(text) &&
-    facts.verbs.every(({ verb, mood, isNegated }) => verb === 'buy' && mood === 'noun' && !isNegated);
-  if (isBought && (goodsOf(text, facts).name || facts.verbs[0])) {
-    const purchase = readEntry(reading, party.name, 'purchase');
-    return (
-      purchase && intent('create_ledger_entry', { ledgerEntry: { ...purchase.entry, autoExecute: false } })
-    );
-  }
-  const shopping = readShopping(reading);
-  if (shopping) return shopping;
+  const known =
+    readCost(reading) ?? readPaidAtOnce(reading) ?? readVendorsPrice(reading) ?? readShopping(reading);
+  if (known) return known;
   if (!isForLedger(reading) || !isTold(facts) || (!party.name && isBill(text))) return undefined;
   const goods = goodsOf(text, facts);
   const named = unknownParty(facts);
