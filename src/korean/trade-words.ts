@@ -117,7 +117,7 @@ const PLACE = new RegExp(
     출입구 출입문 입구 출구 정문 후문 뒷문 앞문 옆문 대문 유리문 자동문 창문 유리창 창 전면 후면 측면 정면 앞면 뒷면 옆면 좌측 우측 상단 하단
     실내 실외 야외 내부 외부 안쪽 바깥쪽
     하수구 배수구 하수도 수도 주방 부엌 욕실 거실 안방 침실 작은방 큰방 서재 드레스룸 다용도실 발코니 현관문 방문 중문
-    원룸 투룸 상가 빌라 주택 오피스텔 가게 점포
+    원룸 투룸 상가 빌라 주택 오피스텔 가게 점포 다세대 다가구 연립 (?:단독|전원|다세대|다가구|연립)주택 지붕 옥탑 옥탑방 아이방
   `)}(?:용|쪽)?$`,
 );
 
@@ -130,9 +130,11 @@ const BUSINESS_WORD = new RegExp(
     이체 결제 현금 카드 통장 대금 자재 자재비 자재대 외주 외주비 하도급 하도급비 하청 입고 출고 일정 스케줄 달력 메모 포스트잇 사장 사장님 대표 대표님 원장님 실장님 소장님 점장님 사모님 직원 손님 고객 고객님 개인
   `)}$`,
 );
+/** 디저트카페 is as little a name as 카페. */
+export const CAFE = '(?:디저트|브런치|베이커리|애견|키즈|북|만화|스터디|룸)?카페';
 /** What a firm does, as it stands at the end of its name. */
 export const FIRM_KIND = anyOf(`
-    식당 카페 커피 상사 상회 건설 치과 병원 의원 약국 학원 교회 마트 부동산 미용실 헤어 네일 산업 기업 전자 인테리어 호텔 펜션 유통 물산
+    식당 ${CAFE} 커피 상사 상회 건설 치과 병원 의원 약국 학원 교회 마트 부동산 미용실 헤어샵? 네일샵? 산업 기업 전자 인테리어 호텔 펜션 유통 물산
     개발 테크 학교 유치원 어린이집 센터 업체 포차 분식 치킨 피자 호프 횟집 갈비 김밥 국밥 베이커리 노래방 세탁소 꽃집 공방 스튜디오 빌딩
     아파트 철강 목재 공업 기획 정비 모터스 주유소 모텔 성당 은행 조합 협회 광고 광고사 철물 공인중개사 중개사 중개사무소 중개 물류 안경 컴퍼니 주식회사 유한회사 법무법인 세무법인 회계법인
   `);
@@ -143,8 +145,18 @@ export const isFirmKind = (word: string) => IS_FIRM_KIND.test(word);
 export const isCommonWord = (word: string) =>
   BUSINESS_WORD.test(word) || isFirmKind(word) || isProductWord(word) || isSupply(word);
 
+/** What a sign is made of, and what is cleaned, moved or connected at the customer's. Neither tells whose it is. */
+const THING = new RegExp(
+  `^${anyOf(`
+    원목 나무 편백 편백나무 철제 철판 금속 스텐 스텐레스 스테인레스 스테인리스 알루미늄 황동 신주 동판 대리석 고무 플라스틱
+    환풍기 환기팬 (?:주방)?후드 덕트 공조기 실외기 냉난방기 온풍기 난방기 선풍기 히터 제습기 공기청정기 정수기 냉장고 세탁기 건조기
+    식기세척기 가스레인지 인덕션 비데 온수기 CCTV 씨씨티비 인터폰 물탱크 정화조
+  `)}$`,
+  'i',
+);
+
 /** Goods, a place, a kind of firm, a word of the books: nobody is called that. */
-export const isNobody = (word: string) => isCommonWord(word) || isPlace(word);
+export const isNobody = (word: string) => isCommonWord(word) || isPlace(word) || THING.test(word);
 
 /** 김목수, 동네목수, 박반장: whom a firm hires by the day. */
 export const HIRED_PERSON = /^[가-힣]{1,3}(?:목수|반장|기사|도배사|타일공|조공|잡부)님?$/;

@@ -12,7 +12,14 @@ import {
   PERSON,
 } from '../../korean/trade-words';
 import { appointmentIn } from './appointment';
-import { guessNewClient, isAnyShop, isFullName, isPrivateCustomer, isShop } from './new-client';
+import {
+  guessNewClient,
+  isAnyShop,
+  isFullName,
+  isPrivateCustomer,
+  isShop,
+  mayBeNamedBehindKind,
+} from './new-client';
 
 export interface CustomerSpan extends PartySpan {
   /** Found by a party that the firm knows, but known itself only by these words: 하늘카페 2층 학원. */
@@ -162,6 +169,7 @@ function findBesideStranger(text: string): CustomerSpan[] {
   if (isThing || isPlaceOfOwn || /^\d/.test(other) || !(isSomebody(other) || isProductOrSpecWord(work)))
     return [];
   const start = said.index;
+  if (mayBeNamedBehindKind(text.slice(start).split(' '))) return [];
   const at = start + said[0].length - `${other} ${work}`.length;
   const placed = text.slice(start, at + other.length);
   const name = isAnyShop(other) ? placed : guessNewClient(text.slice(at));

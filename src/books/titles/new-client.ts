@@ -9,6 +9,7 @@ import { findSizes } from '../../korean/sizes';
 import { wordsLeft } from '../../korean/text';
 import {
   BRANCH_SUFFIX_REGEX,
+  CAFE,
   FIRM_KIND,
   isFirmKind,
   isNobody,
@@ -26,7 +27,7 @@ export const PARTICLE = new RegExp(`(?:님|에서|에게|한테|에|께|(?:^|(?<
 
 /** How a job is done, or what a banner says, not whom it is for. */
 const NO_CLIENT =
-  /^(?:전체|부분|일부|추가|긴급|급|급함|재작업|재시공|재제작|신규|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
+  /^(?:전체|부분|일부|추가|긴급|급|급함|재작업|재시공|재제작|신규|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|축제|바자회|휴가|야간|공용|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
 
 const INTRODUCTION = /^(?:새|첫|신규)\s?(?:손님|고객|거래처)(?:님|분)?[\s:,]+/;
 
@@ -51,9 +52,14 @@ export const withoutIntroduction = (title: string) =>
     .replace(/^(?:현금|단골|동네)?\s?손님\s+(\S+)/, (typed, next: string) =>
       isProductWord(next) ? next : typed,
     );
+
+/** "여름 현수막", but "봄 간판" and "봄 카페 메뉴판" are for a shop called so. */
+const isSeasonOf = (word: string, next: string) =>
+  /^(?:봄|여름|가을|겨울)(?:맞이)?$/.test(word) && !/(?:간판|명함)$/.test(next) && !isFirmKind(next);
+
 /** How a thing is: "새 간판", "깨진 유리". "큰 마트" is called so. */
 const DESCRIBES =
-  /^(?:[새헌큰긴옛첫흰뜬]|옛날|(?:깨|찢어|떨어|부서|부러|망가|벗겨|갈라|휘어|빠|꺼)진|고장난|오래된|녹슨|[낡작넓좁높낮얇짧젖썩삭검붉밝]은|(?:두꺼|어두|무거|가벼)운|하얀|까만|빨간|파란|노란)$/;
+  /^(?:[새헌큰긴옛첫흰뜬]|옛날|(?:깨|찢어|떨어|부서|부러|망가|벗겨|갈라|휘어|빠|꺼)진|고장난|오래된|녹슨|[낡작넓좁높낮얇짧젖썩삭검붉밝]은|(?:두꺼|어두|무거|가벼)운|하얀|까만|빨간|파란|노란|고급|미니|임시|벽걸이|이동식|접이식)$/;
 
 /** 현수막 for "현수막2개", "현수막(2개)" and "현수막600x900"; nothing for "12개". */
 const withoutMeasures = (word: string) =>
@@ -66,7 +72,7 @@ export const VILLAGE = /(?:동|읍|면|리|마을|단지|역)$/;
 const DOOR = /^(?:\d+호실?|\d{1,4}-\d{1,4}호?)$/;
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
 const HAS_TENANTS = /(?:아파트|빌딩)$/;
-const DWELLING = /(?:빌라|맨션|주택|원룸|오피스텔|아파트)$/;
+export const DWELLING = /(?:빌라|맨션|주택|다세대|다가구|연립|원룸|오피스텔|아파트)$/;
 /** 보성빌라, but not 옆빌라 and 신축빌라 */
 const NAMED_DWELLING = /[가-힣]{2}(?<![신구]축)(?:빌라|맨션|원룸|오피스텔)$/;
 const CROSSING = /(?:[사오삼]거리|로터리|시장)$/;
@@ -156,12 +162,19 @@ const ORDERS_FOR_OTHERS = /(?:기획|광고사?|애드|디자인|건설|인테�
 const isSite = (first: string, second: string) =>
   ORDERS_FOR_OTHERS.test(withoutLegalForm(first).trim()) && isShop(second) && !isAnyShop(second);
 
+/** "원조 곱창", "옛날 통닭": a shop praises its dish, and is called by both words. */
+const PRAISE = /^(?:원조|소문난|옛날)$/;
+
 /** "올리브 헤어", "더 키친", "역삼 하나약국": the first word by itself is no name. "박사장 카페 간판" is for 박사장. */
 function nameBehind([first = '', second = '', third]: readonly string[]): string {
   const isOther = IS_FIRM.test(first) || PERSON.test(first) || isFullName(first) || isSite(first, second);
   if (!third || isOther || isProductOrSpecWord(second) || isSupply(second)) return '';
   const isEatery = DISH.test(second) && isProductOrSpecWord(third);
-  return isFirmKind(second) || isShop(second) || isEatery || /^(?:[가-힣]|\d+시)$/.test(first)
+  return isFirmKind(second) ||
+    isShop(second) ||
+    isEatery ||
+    PRAISE.test(first) ||
+    /^(?:[가-힣]|\d+시)$/.test(first)
     ? `${first} ${second}`
     : '';
 }
@@ -181,9 +194,9 @@ function nameInDistrict(words: readonly string[]): string | undefined {
   const at = districtsBefore(words);
   if (!at) return undefined;
   const [name = '', next, work] = words.slice(at);
-  if (!next || !mayBeName(name)) return '';
+  if (!next || !mayBeName(name) || isSeasonOf(name, next)) return '';
   // 제주 감귤창고 카페
-  const kind = work && isFirmKind(next) ? [next] : [];
+  const kind = work && (isFirmKind(next) || (PRAISE.test(name) && mayBeName(next))) ? [next] : [];
   return [...words.slice(0, at), name.replace(PARTICLE, ''), ...kind].join(' ');
 }
 
@@ -194,15 +207,16 @@ const DISH =
 const MADE = /^(?:제작|인쇄|제본|코팅)$/;
 
 /** Shops that are often called by their kind first: 카페 온기, 미용실 하루. */
-const KIND_BEFORE_NAME =
-  /^(?:카페|커피|베이커리|빵집|식당|밥집|술집|포차|호프|횟집|미용실|헤어|네일|꽃집|책방|공방|스튜디오|펜션|호텔|모텔)$/;
+const KIND_BEFORE_NAME = new RegExp(
+  `^(?:${CAFE}|커피|베이커리|빵집|식당|밥집|술집|포차|호프|횟집|미용실|헤어샵?|네일샵?|꽃집|책방|공방|스튜디오|펜션|호텔|모텔)$`,
+);
 /** "거울 설치", but "온기 간판" */
 const TAKES_THING = /^(?:설치|교체|교환|수리)$/;
 /**
  * "성수동 카페 온기 간판": 온기 may be the shop's name or what the sign is like. On an account of 성수동 카페 the debts of all
  * the cafés there would come together.
  */
-function mayBeNamedBehindKind(words: readonly string[]): boolean {
+export function mayBeNamedBehindKind(words: readonly string[]): boolean {
   const at = words.findIndex((word) => KIND_BEFORE_NAME.test(word));
   const where = words.slice(0, Math.max(0, at)).filter((word) => !WHERE.test(word));
   const [name = '', work = ''] = words.slice(at + 1);
@@ -251,7 +265,7 @@ export function guessNewClient(text: string): string {
   if (second && !withoutMeasures(second)) return '';
   if (MADE.test(second) && !withoutMeasures(third ?? '') && !soundsLikeCustomer(first)) return '';
   // 설날 현수막
-  if (findDays(first, { today: today() })[0]) return '';
+  if (findDays(first, { today: today() })[0] || isSeasonOf(first, second)) return '';
   if (mayBeNamedBehindKind(words)) return '';
   const resident = residentIn(words);
   if (resident) return resident;
@@ -348,6 +362,7 @@ export function newVisitedClient(text: string): string {
   for (const [at, word] of words.entries()) {
     if (isNoName(word)) continue;
     const rest = words.slice(at);
+    if (mayBeNamedBehindKind(rest)) return '';
     // As before the goods of a priced title, so that both find the same name.
     const name = guessNewClient([...rest, '간판'].join(' '));
     const last = name.split(' ').at(-1)!;

@@ -11,6 +11,7 @@ import { appointmentIn } from './appointment';
 import { findCustomers } from './landmark';
 import {
   CALLED,
+  DWELLING,
   guessNewClient,
   isPrivateCustomer,
   NEIGHBOUR,
@@ -37,7 +38,8 @@ const ADDRESSED = /^(?:고객님?|[가-힣]?(?:사모|선생|어머|아버)님)\
 
 /** An item's phrase without its client's name. */
 export function withoutClient(phrase: string, client: string): string {
-  const rest = withoutName(phrase, client);
+  // 최원장님 댁 문패
+  const rest = withoutName(phrase, client).replace(/^댁(?:에서?)? /, '');
   return isPrivateCustomer(client) ? rest.replace(ADDRESSED, '') : rest;
 }
 
@@ -66,9 +68,7 @@ function withoutName(phrase: string, client: string): string {
   return collapseSpaces(known[0] ? wordsLeft(text, known) : rest).replace(OUTER_SEPARATORS, '');
 }
 
-const IS_PLACE = new RegExp(
-  `(?:${FIRM_KIND}|${VILLAGE.source}|${NEIGHBOUR.source}|빌라|맨션|오피스텔|원룸)$`,
-);
+const IS_PLACE = new RegExp(`(?:${FIRM_KIND}|${VILLAGE.source}|${NEIGHBOUR.source}|${DWELLING.source})$`);
 /** "정자동 김씨" and "행복부동산 302호" aren't the 김씨 and the 302호 whom the firm knows. */
 const isOfAnotherPlace = (text: string, { name, start }: PartySpan) =>
   CALLED.test(name) && IS_PLACE.test(text.slice(0, start).trimEnd());
