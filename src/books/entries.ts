@@ -12,7 +12,7 @@ import { buildDocument, completeForm, findProblem } from './documents/document';
 import { BLANK_FORM, type PayMethod, type VoucherForm } from './documents/form-rules';
 import { rowFromItem, type VoucherItemRow } from './documents/item-rows';
 import type { ClientProfile } from './party/client-record';
-import { recordsForNewParty } from './party/clients';
+import { recordsForNewParty, removePartyOfSlip } from './party/clients';
 import { pickLedgerBook, pickPaymentBook } from './party/master';
 import { resolveParty } from './party/vendors';
 import { applyVatMode, toWon } from './rules/amounts';
@@ -179,6 +179,8 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
     { cal_events: rows, cal_clients: extras.clientRecords ?? newRecords },
     { audit: [extras.auditTag, document.title].filter(Boolean).join(' ') },
   );
+  const former = edited?.client_name?.trim();
+  if (former && former !== party) void removePartyOfSlip(former);
   return {
     event: rows[0]!,
     party,

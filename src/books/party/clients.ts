@@ -64,6 +64,9 @@ export const removeClient = (name: string): Promise<SaveOutcome> =>
     clientRecordsNamed(name).map(({ id }) => id),
   );
 
+const memoOfNewParty = (isSales: boolean) =>
+  isSales ? writeMemoTags({}, 'sales') : writeMemoTags({ category: DEFAULT_CATEGORY }, 'purchase');
+
 /** The record for a party that is booked for the first time, to commit with its document; none for a known party. */
 export function recordsForNewParty(
   name: string,
@@ -71,8 +74,19 @@ export function recordsForNewParty(
   profile: Partial<ClientProfile> = {},
 ): ClientRecord[] {
   if (isNoParty(name) || getPartyMasterConfig(name).exists) return [];
-  const memo = isSales
-    ? writeMemoTags({}, 'sales')
-    : writeMemoTags({ category: DEFAULT_CATEGORY }, 'purchase');
+  const memo = memoOfNewParty(isSales);
   return [buildClientRecord({ memo, grade: isSales ? 'normal' : 'partner', ...profile, name })];
+}
+
+/**
+ * A misspelt name has made a party of its own. Call it once its document bears the right one. Whatever else is known of
+ * the party keeps it, as does an event in the trash, which may be restored.
+ */
+export async function removePartyOfSlip(name: string): Promise<void> {
+  const isBlank = (record: ClientRecord) => {
+    const { name: _name, grade: _grade, memo, ...details } = readClient(record);
+    return [true, false].map(memoOfNewParty).includes(memo) && !Object.values(details).some(Boolean);
+  };
+  const isUsed = getVendorMetaMap()[name] || state.events.some((event) => event.client_name?.trim() === name);
+  if (!isUsed && clientRecordsNamed(name).every(isBlank)) await removeClient(name);
 }

@@ -5,6 +5,7 @@ import { cloudReloaded } from '../../core/app-events';
 import { announceRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { showConnection } from '../../core/sync/transfer/status';
+import type { ClientRecord } from '../../core/types';
 import { collectErpPartyItems } from '../../smartinput/history/parties';
 import { computePartySignedBalance } from '../rules/ledgers';
 import { formatBizNumber, readClient } from './client-record';
@@ -95,6 +96,26 @@ test('the next code follows the highest numeric one', () => {
   saveVendorMetaMap({ a: { code: offline } });
   showConnection('online');
   expect(getNextErpPartyCode()).toBe('1012');
+});
+
+test('parties that two devices gave the same number show two, and a chosen number stays', () => {
+  const numbered = (id: string, name: string, tags = '') =>
+    aClient({ id, client_name: name, memo: `[장부번호:1007] ${tags}` });
+  const codesOf = (...clients: ClientRecord[]) => {
+    state.clients = clients;
+    return ['푸른약국', '별빛학원'].map((name) => getPartyMasterConfig(name).code);
+  };
+  const [first, again, second] = [
+    numbered('a', '푸른약국'),
+    numbered('c', '푸른약국'),
+    numbered('b', '별빛학원'),
+  ];
+  expect(codesOf(first, again)[0]).toBe('1007');
+  expect(codesOf(first, again, second)).toEqual(['1007', '1007-198']);
+  expect(codesOf(second, again, first)).toEqual(['1007', '1007-198']);
+  const chosen = numbered('b', '별빛학원', '[장부명: 별빛]');
+  expect(codesOf(first, chosen)).toEqual(['1007-197', '1007']);
+  expect(codesOf(numbered('a', '푸른약국', '[장부명: 푸른]'), chosen)).toEqual(['1007', '1007']);
 });
 
 test('a bracket in a setting stays out of the memo', () => {

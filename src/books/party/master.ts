@@ -11,7 +11,7 @@ import { readVatMode } from '../rules/amounts';
 import { bookForPayment, bookForStatement, creditBook } from '../rules/books';
 import type { LedgerSide } from '../rules/types';
 import { _getFastClientByNameMap } from './client-index';
-import { type ClientProfile, readClient } from './client-record';
+import { type ClientProfile, clientNameOf, readClient } from './client-record';
 import { type PartyRole, ROLE_MARKERS, readMemoTags, TAGGED_SETTINGS, withoutMemoTags } from './memo-tags';
 import { isTaxedClient, vatUsages } from './usual-vat';
 import { getVendorMetaMap, type PartySettings } from './vendor-meta';
@@ -98,6 +98,36 @@ export function roleOfClient({ grade, memo }: ClientProfile): PartyRole {
   return toRole(readMemoTags(memo).role) ?? (isSupplier ? 'purchase' : 'sales');
 }
 
+const cardsByCode = derived([_getFastClientByNameMap], () => {
+  const byCode = new Map<string, ClientRecord[]>();
+  for (const card of _getFastClientByNameMap().values()) {
+    const { code } = readMemoTags(card.memo ?? '');
+    const cards = code && byCode.get(code);
+    if (cards) cards.push(card);
+    else if (code) byCode.set(code, [card]);
+  }
+  return byCode;
+});
+
+const endingOf = (id: string) =>
+  100 + [...id].reduce((sum, char) => (sum * 31 + char.charCodeAt(0)) % 900, 0);
+
+/** The party's editor, where the number can be typed, always stores the book's name too. */
+const hasChosenCode = ({ memo }: ClientRecord) => Boolean(readMemoTags(memo ?? '').bookName);
+
+/**
+ * Two devices that add a party at the same moment give both the same number. One of them then has an ending, the same on
+ * every device. A number that somebody has chosen stays.
+ */
+function distinctCode(code: string, card: ClientRecord | undefined): string {
+  const cards = cardsByCode().get(code) ?? [];
+  if (!card || cards.length < 2 || hasChosenCode(card)) return code;
+  const isTaken = cards.some(
+    (other) => clientNameOf(other) !== clientNameOf(card) && (other.id < card.id || hasChosenCode(other)),
+  );
+  return isTaken ? `${code}-${endingOf(card.id)}` : code;
+}
+
 function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
   const record = asked ? findClient(resolveParty(asked).name) : undefined;
   const client = readClient(record);
@@ -107,7 +137,7 @@ function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
   const config = {
     exists: Boolean(record || getVendorMetaMap()[name]),
     name,
-    code: settings.code,
+    code: distinctCode(settings.code, record),
     bookName: settings.bookName,
     role,
     bizNo: client.bizNumber,

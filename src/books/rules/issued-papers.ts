@@ -5,11 +5,12 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
-import { sumOf } from './amounts';
-import { isSalesStatementEvent } from './classify';
+import { sumOf, toWon } from './amounts';
+import { getLedgerData, isSalesStatementEvent } from './classify';
 import { isPayable, paidByHand } from './details';
 import { findLedgerRow } from './ledgers';
 import { isBilledInStages } from './stages';
+import type { StatementDetails } from './types';
 
 const isIssued = (event: CalendarEvent | undefined) => event?.tax_invoice_status === 'issued';
 
@@ -39,17 +40,33 @@ export function remindOfIssuedPapers(
   showToast(`🧾 이미 발행한 세금계산서와 ${changed} 달라졌습니다. 수정세금계산서를 발행해 주세요.`, 'warn');
 }
 
+/** What vouchers have paid on deleted rows stays with the client, and nothing else tells the user where it went. */
+function noteOnPaymentsKept(rows: readonly StatementDetails[], isSales: boolean): string {
+  const deleted = new Set(rows.map(({ id }) => id));
+  const payments = rows
+    .filter(({ rawEvent }) => isSalesStatementEvent(rawEvent) === isSales)
+    .flatMap(({ rawEvent }) => getLedgerData(rawEvent).voucherPayments ?? [])
+    .filter(({ voucherId }) => !deleted.has(voucherId));
+  const kept = sumOf(payments, ({ amount }) => toWon(amount));
+  const [payment, debt, credit] = isSales ? ['수금', '미수금', '선입금'] : ['지급', '미지급금', '선지급금'];
+  return kept
+    ? `💰 따로 등록한 ${payment} ${formatWon(kept)}은 그대로 남아, 거래처의 다른 ${debt}에 쓰이거나 ${credit}이 됩니다.`
+    : '';
+}
+
 /**
  * What deleted sales leave to be done: a deposit that the firm still owes, and an invoice that counts on. What vouchers
- * paid becomes credit by itself. Call it before the delete, and what it returns with the save.
+ * paid becomes credit by itself, which is said. Call it before the delete, and what it returns with the save.
  */
 export function remindersOfDeleting(ids: readonly string[]): (saving: Promise<SaveOutcome>) => Promise<void> {
   const rows = hasFinancePermission() ? ids.flatMap((id) => findLedgerRow(id) ?? []) : [];
   const sales = rows.filter((row) => isPayable(row) && isSalesStatementEvent(row.rawEvent));
   const received = sumOf(sales, paidByHand);
   const hasInvoice = sales.some(({ rawEvent }) => isIssued(rawEvent));
+  const kept = [true, false].map((isSales) => noteOnPaymentsKept(rows, isSales)).filter(Boolean);
   return async (saving) => {
     if ((await saving) === 'failed') return;
+    for (const note of kept) showToast(note, 'info');
     if (received > 0)
       showToast(
         `💰 삭제한 매출에 적혀 있던 받은 돈 ${formatWon(received)}도 장부에서 빠졌습니다. 실제로 받은 돈이면 휴지통에서 복구하거나 수금 전표로 남겨 주세요.`,

@@ -15,6 +15,7 @@ test('a deleted job says which money goes with it; what a voucher paid stays', a
   await run(page, 'quickDeleteEventById', sale.id, null, true);
   await says(page, '삭제되었습니다');
   expect(await tells()).toEqual([]);
+  await says(page, '따로 등록한 수금 100,000원은 그대로 남아');
   await run(page, 'quickDeleteEventById', job.id, null, true);
   const told = expect.stringContaining('받은 돈 200,000원도 장부에서 빠졌습니다');
   await expect.poll(tells).toEqual([told]);

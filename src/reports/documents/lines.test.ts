@@ -1,14 +1,22 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { booksOf } from '../../../test/ledger';
+import { withLedgerData } from '../../books/rules/classify';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { itemLinesOf, memoForParty, summaryName } from './lines';
 
-test('headquarters read for which branch each job was', () => {
-  const job = (title: string) => anEvent({ title, client_name: '(주)하늘카페', amount: 100_000 });
-  booksOf(job('하늘카페 합정점 간판'), job('(주)하늘카페 2호점 배너'), job('하늘카페 명함'));
-  const memos = getPartyLedger('(주)하늘카페', true).map(memoForParty);
-  expect(memos.toSorted()).toEqual(['', '2호점', '합정점']);
+test('headquarters read once for which branch each job was', () => {
+  const job = (title: string, name = '') =>
+    withLedgerData(anEvent({ title, client_name: '(주)하늘카페', amount: 100_000 }), {
+      items: name ? [{ name, total: 100_000 }] : [],
+    });
+  booksOf(job('하늘카페 합정점 간판'), job('(주)하늘카페 2호점 배너', '배너'), job('하늘카페 명함'));
+  const texts = getPartyLedger('(주)하늘카페', true).map((row) => [summaryName(row), memoForParty(row)]);
+  expect(texts.toSorted()).toEqual([
+    ['배너', '2호점'],
+    ['하늘카페 명함', ''],
+    ['하늘카페 합정점 간판', ''],
+  ]);
 });
 
 test('a job that was billed without rows is listed by its work, without the notes in its title', () => {

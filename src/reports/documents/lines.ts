@@ -150,9 +150,13 @@ function carriedLines(row: EnrichedStatement, isExpanded: boolean): ItemLine[] {
   ];
 }
 
-/** What the party tells its entries apart by: the memo, or the branch that the job was for. */
-export const memoForParty = ({ projectMemo, vendorName, title }: StatementDetails) =>
-  cleanErpPrintNoteText(projectMemo || branchOf(vendorName, title));
+/** What the party tells its entries apart by: the memo, or the branch that the job was for, unless its items name it. */
+export function memoForParty(row: StatementDetails): string {
+  const { projectMemo, vendorName, title, items } = row;
+  const branch = branchOf(vendorName, title);
+  const isNamed = items.every(({ name }) => nameOnPaper(row, name || title).includes(branch));
+  return cleanErpPrintNoteText(projectMemo || (isNamed ? '' : branch));
+}
 
 /** The period's items; in a period without any, what is still open from before it. */
 export function billedLines({ rows, carryUnpaidRows, includeMemo }: ErpPrintContext) {

@@ -206,6 +206,8 @@ test('parties: a whole name first, else by side and open money; never a placehol
   const names = (side: 'sales' | 'purchase') => collectErpPartyItems(side).map(({ name }) => name);
   expect(names('sales')).toEqual(['하늘카페', '가나상사', '하늘', '대성자재']);
   expect(names('purchase')[0]).toBe('대성자재');
+  const [supplier, ...others] = buildClientSmartCandidates('', 'purchase');
+  expect([supplier, others.length]).toMatchObject([{ name: '대성자재', unpaidAmt: 40_000 }, 3]);
 });
 
 test('books: those of the payment method first, a book of the firm last', () => {

@@ -78,14 +78,30 @@ const clientHistories = derived([partyNames, eventsOfParty.all], () => {
 
 const MAX_CLIENTS = 12;
 
-export function buildClientSmartCandidates(query: string): ClientSmartCandidate[] {
+/** Who only buys is no supplier, however often the firm works for them. Whom only the calendar names is a customer. */
+function isOfOtherSide(name: string, side: LedgerSide | 'any'): boolean {
+  if (side === 'any') return false;
+  const { item, priority } = rankOf(partyItem(name), side);
+  return priority < 2 && (item.role || 'sales') !== side;
+}
+
+/** For a form of one side of the ledger, its own parties come first, with what is open on that side. */
+export function buildClientSmartCandidates(
+  query: string,
+  side: LedgerSide | 'any' = 'any',
+): ClientSmartCandidate[] {
   const typed = compactName(query);
   const scoreOf = patternScorer(query);
-  const best = bestOf<{ client: ReturnType<typeof clientHistories>[number]; score: number }>(
+  const best = bestOf<{
+    client: ReturnType<typeof clientHistories>[number];
+    score: number;
+    isOther: boolean;
+  }>(
     MAX_CLIENTS,
-    ({ client: a, score }, { client: b, score: other }) =>
+    ({ client: a, score, isOther }, { client: b, score: other, isOther: isOtherToo }) =>
       // Enter after a whole name must not take a busier client whose name begins with it.
       Number(b.key === typed) - Number(a.key === typed) ||
+      Number(isOther) - Number(isOtherToo) ||
       other - score ||
       newestFirst(a.lastDate, b.lastDate) ||
       compareNames(a.name, b.name),
@@ -93,10 +109,10 @@ export function buildClientSmartCandidates(query: string): ClientSmartCandidate[
   for (const client of clientHistories()) {
     const base = scoreOf(client.key, client.searchText);
     const score = typed ? base + Math.min(30, 4 * client.count) : 50 + Math.min(40, 5 * client.count);
-    if (base) best.offer({ client, score });
+    if (base) best.offer({ client, score, isOther: isOfOtherSide(client.name, side) });
   }
   return best.list.map(({ client: { name, count, lastDate, recentItems }, score }) => {
-    const { total: totalAmt, unpaid: unpaidAmt } = figuresOf(name, true);
+    const { total: totalAmt, unpaid: unpaidAmt } = figuresOf(name, side !== 'purchase');
     return { isClientCandidate: true, name, count, totalAmt, unpaidAmt, lastDate, recentItems, score };
   });
 }

@@ -162,10 +162,20 @@ type ClientEntry = ClientSmartCandidate | PartyComboItem;
 
 const isRanked = (entry: ClientEntry) => 'isClientCandidate' in entry;
 
-function RankedClientRow({ name, count, recentItems, unpaidAmt, totalAmt }: ClientSmartCandidate) {
+function RankedClientRow({
+  client: { name, count, recentItems, unpaidAmt, totalAmt },
+  isPurchase,
+}: {
+  client: ClientSmartCandidate;
+  isPurchase: boolean;
+}) {
   const total = totalAmt > 0 ? `누적 ${formatWon(totalAmt)}` : '등록거래처';
   const money =
-    unpaidAmt > 0 ? <Badge tone="danger">미수 {formatWon(unpaidAmt)}</Badge> : <Badge>{total}</Badge>;
+    unpaidAmt > 0 ? (
+      <Badge tone="danger">{`${isPurchase ? '미지급' : '미수'} ${formatWon(unpaidAmt)}`}</Badge>
+    ) : (
+      <Badge>{total}</Badge>
+    );
   // Titles carry prices too.
   const recent = hasFinancePermission() && recentItems.length ? ` · 최근: ${recentItems.join(', ')}` : '';
   return (
@@ -186,7 +196,7 @@ export function ClientInput({ side = 'any', onCommit, ...field }: ClientInputPro
   const { commit, ...leaving } = useCommit(field.value, onCommit, side !== 'any');
   const listed = useRef(0);
   function findClients(text: string, isTyping: boolean): ClientEntry[] {
-    const ranked = buildClientSmartCandidates(text);
+    const ranked = buildClientSmartCandidates(text, side);
     const names = new Set(ranked.map(({ name }) => name));
     const rest = matchKoreanSmart(collectErpPartyItems(side), isTyping ? text : '').filter(
       ({ name }) => !names.has(name),
@@ -210,7 +220,11 @@ export function ClientInput({ side = 'any', onCommit, ...field }: ClientInputPro
       }}
       groupOf={(entry) => (isRanked(entry) ? undefined : directoryHeading(listed.current))}
       renderItem={(entry) =>
-        isRanked(entry) ? <RankedClientRow {...entry} /> : <PartyRow party={entry} value={field.value} />
+        isRanked(entry) ? (
+          <RankedClientRow client={entry} isPurchase={side === 'purchase'} />
+        ) : (
+          <PartyRow party={entry} value={field.value} />
+        )
       }
       isSelected={({ name }) => name === field.value.trim()}
       onPick={({ name }) => {
