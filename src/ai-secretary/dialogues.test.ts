@@ -9,6 +9,7 @@ import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { addDays, now, parseDay, today } from '../core/values/dates';
 import { clearConversation, conversation } from './conversation';
+import { itemsOf } from './money/figures';
 import { handleUserCommand } from './pipeline';
 
 // There is no disk in this process.
@@ -83,6 +84,7 @@ test.each([
   // What was asked for.
   [['20만원 입금', '나중에 알려줄게', '반영해'], 1_000_000, 500_000],
   [[`${PARTY} 입금`, '전부요', '반영해'], 0, 500_000],
+  [[`${PARTY} 미수 얼마야`, '돈도 다 받었어', '반영해'], 0, 500_000],
   // A number without its unit is no sum, and not all that is owed.
   [[`${PARTY} 잔금 30 입금`, '30만원', '반영해'], 700_000, 500_000],
   [[`${PARTY} 계약금 30 받음`, '30만원', '반영해'], 700_000, 500_000],
@@ -180,6 +182,7 @@ test.each(['대박철물', OTHER])('what was bought for a client is owed to "%s"
   for (const said of [`${PARTY} 현장 페인트 12만원 샀어`, shop, '반영해']) await handleUserCommand(said);
   const owed = [PARTY, shop].map((party) => computePartySignedBalance(party, false));
   expect(owed).toEqual([0, 120_000]);
+  expect(itemsOf({ isSales: false, site: PARTY })).toMatchObject([{ vendorName: shop, sum: 120_000 }]);
 });
 
 // Who owes for a sign, who is owed for acrylic, and a carpenter whose wages are paid.
@@ -222,6 +225,7 @@ test.each([
   // Who works gets wages, known or not.
   [`${PARTY} 박씨 일당 10만원 입금했어`, 'purchase', '박씨', 'paid'],
   ['최기사 3일치 10만원 입금했어', 'purchase', '최기사', 'paid'],
+  [`도배 이실장 10만원 현금 지급 ${PARTY} 2층`, 'purchase', '이실장', 'paid'],
   // Whom the books don't know yet has sent money, too.
   ['새봄분식에서 10만원 보냈어', 'collection', '새봄분식', 'paid'],
   ['박순이 사모님 잔금 10만원 입금됐어', 'collection', '박순이', 'paid'],

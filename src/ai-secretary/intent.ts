@@ -77,12 +77,12 @@ interface Params {
   open_schedule: { vendorName?: string };
   open_statement: { vendorName?: string; docType?: DocType };
   query_saved_quotes: { keyword?: string; vendorName?: string };
-  /** `others`: 하늘카페랑 바다카페 미수 */
-  query_vendor: { vendorName?: string; others?: readonly string[] };
+  /** `others`: 하늘카페랑 바다카페 미수. `place`: whose job was called by its place, as in 래미안 공사비. */
+  query_vendor: { vendorName?: string; others?: readonly string[]; place?: string };
   /** The largest debts first, or those that are open for the longest time; what clients owe, or the firm itself. */
   query_top_unpaid: { isOldestFirst?: boolean; isPayable?: boolean };
   /** A month, or the days from one to another. */
-  query_monthly_summary: { period?: string; startDate?: string; endDate?: string };
+  query_monthly_summary: { period?: string; startDate?: string; endDate?: string; isVat?: boolean };
   /** What was sold or bought; without days, whenever it was. */
   query_items: {
     isSales: boolean;

@@ -4,7 +4,12 @@ import { liveEngine } from '../ai-engine/screens/status';
 import { isSalesDirection, isSettlement } from '../books/documents/directions';
 import { isOnlySupplier, isSupplier } from '../books/party/directory';
 import { isNoParty } from '../books/party/vendors';
-import { computePartyCurrentUnpaid, getPartyLedger, isOnOtherSideOnly } from '../books/rules/ledgers';
+import {
+  computePartyCurrentUnpaid,
+  getPartyLedger,
+  getPartyLedgers,
+  isOnOtherSideOnly,
+} from '../books/rules/ledgers';
 import { namesGoods } from '../books/titles/priced-parts';
 import { offeredClients } from '../books/titles/title-client';
 import { command } from '../core/command';
@@ -452,8 +457,15 @@ function joinAnswer(typed: string, incomplete: string, surroundings: Surrounding
   const order = isSum ? withoutShortSum(left) : left;
   // 하늘카페 페인트 12만원 샀어: whoever is named now sold it, and may be a customer as well.
   const asked = isSum ? undefined : parseLocalKoreanCommand(incomplete, surroundings);
-  if (asked?.action === 'create_ledger_entry' && asked.params.missing === 'party')
-    return `${answer.text.replace(SAID_AT_PARTY, '')}한테 ${order}`;
+  if (asked?.action === 'create_ledger_entry' && asked.params.missing === 'party') {
+    const payee = answer.text.replace(SAID_AT_PARTY, '');
+    const client = parties.find(({ name, isCertain }) => isCertain && name === party.name)?.start;
+    if (client === undefined) return `${payee}한테 ${order}`;
+    // The client stays beside whoever was paid: it was spent on that job.
+    const { isVendor } = surroundings;
+    surroundings.isVendor = (name) => name === (answer.party.name || payee) || isVendor?.(name) === true;
+    return `${incomplete.slice(0, client)}${payee}한테 ${incomplete.slice(client)}`;
+  }
   return order.includes(answer.text) ? order : `${answer.text} ${order}`;
 }
 
@@ -630,6 +642,10 @@ export const handleUserCommand = command(
             (!work ||
               unpaidAmount === work.price ||
               mayBeFor((rawEvent.title ?? '').replace(party, ''), work)),
+        ),
+      partiesAt: (place) =>
+        Array.from(getPartyLedgers(true)).flatMap(([name, rows]) =>
+          rows.some(({ title }) => title.split(/\s+/).some((word) => word.startsWith(place))) ? name : [],
         ),
       owedTo: (party) => computePartyCurrentUnpaid(party, false),
       isOwed: (party, bought) =>

@@ -137,7 +137,9 @@ const QUESTIONS: [name: string, answer: (meant: Meant) => string[], patterns: st
       const paid = SALES.filter(([party, , , paidOn]) => party === CLIENT && paidOn).map((sale) => sale[4]!);
       return [`${CLIENT} 거래·미수 요약`, ...(paid.length ? [`지금까지 받은 돈: ${total(paid)}`] : [])];
     },
-    ['CLIENT (지금까지 얼마 줬어|언제 돈 줬지|마지막 입금 언제야|현금으로 줬나|계약금 들어왔나)'],
+    [
+      'CLIENT (공사비 얼마 받았지|지금까지 얼마 줬어|언제 돈 줬지|마지막 입금 언제야|현금으로 줬나|계약금 들어왔나)',
+    ],
   ],
   [
     'what money was spent on',
@@ -282,6 +284,39 @@ test.each(QUESTIONS)('%s', async (_, answer, patterns) => {
   }
   expect(wrong).toEqual([]);
   expect(unanswered).toBeLessThan(EACH * 0.1);
+});
+
+test('the VAT of a month is what its papers hold', async () => {
+  clearConversation();
+  await handleUserCommand('이번달 부가세 얼마나 나와');
+  const told = wordsOf(conversation.get().messages.at(-1)!.blocks);
+  // Of 320,000, 540,000 and 70,000 sold, and 880,000 bought
+  for (const words of ['매출 세액: 84,546원', '매입 세액: 80,000원', '4,546원'])
+    expect(told).toContain(words);
+});
+
+test('a job that is called by its place is its client’s, and no sale of "공사비"', async () => {
+  const ask = async (question: string) => {
+    clearConversation();
+    await handleUserCommand(question);
+    return wordsOf(conversation.get().messages.map(({ blocks }) => blocks));
+  };
+  const job = {
+    amount: 9_000_000,
+    paid_amount: 4_000_000,
+    payment_status: 'partial',
+    start_date: '2026-05-12',
+  };
+  applyRows([anEvent({ id: 'r', client_name: '김민수', title: '래미안 욕실 공사', ...job })]);
+  for (const question of ['래미안 공사비 얼마 받았지', '래미안 공사 얼마 남았어?']) {
+    const told = await ask(question);
+    for (const words of ['[김민수]', '최종 미수잔액: 5,000,000원', '지금까지 받은 돈: 4,000,000원'])
+      expect(told).toContain(words);
+  }
+  expect(await ask('자이 공사비 얼마 받았지')).toContain('[자이] 거래처나 공사를 장부에서 찾지 못했습니다');
+  applyRows([anEvent({ id: 's', client_name: '박영희', title: '래미안 도배', ...job })]);
+  expect(await ask('래미안 공사비 얼마 받았지')).toContain('거래처가 여럿입니다');
+  applyRows(['r', 's'].map((id) => anEvent({ id, is_deleted: true })));
 });
 
 test('of work that is still to come, nobody is sent a bill over nothing', async () => {

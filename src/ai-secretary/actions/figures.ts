@@ -77,11 +77,13 @@ function lastPayments(party: string, isSales: boolean): string | false {
 }
 
 export function showParty({ params }: IntentOf<'query_vendor'>): void {
-  const { vendorName, others = [] } = params;
+  const { vendorName, others = [], place } = params;
   if (!vendorName) {
     say('idle', '어느 거래처를 조회할까요? 거래처명을 함께 말씀해 주세요!');
     return;
   }
+  if (place)
+    say('idle', `🏗️ [${place}] 일은 [${vendorName}] 거래입니다. 이 거래처의 전체 금액을 보여드릴게요.`);
   for (const party of [vendorName, ...others]) showOneParty(party);
 }
 
@@ -281,6 +283,23 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
   rememberContext({ lastVendor: '' });
   const { from, to, label } = periodOf(params);
   const { sales, purchase, jobCosts, twice } = getFinanceSummary(from, to);
+  if (params.isVat) {
+    say('idle', [
+      paragraph(['🧾 ', bold(`${label} 장부의 부가세`)]),
+      card(`• 매출 세액: ${formatWon(sales.vat)}`, `• 매입 세액: ${formatWon(purchase.vat)}`, [
+        '• 매출 − 매입 세액: ',
+        bold(formatWon(sales.vat - purchase.vat)),
+      ]),
+      paragraph(
+        '장부에 적힌 세액을 더한 금액입니다. 매입은 세금계산서나 카드 같은 증빙이 있어야 빠지므로, 실제 신고액은 다를 수 있습니다.',
+      ),
+      buttons(
+        { label: '💰 매출원장', action: 'openScreen', args: { screen: 'sales' } },
+        { label: '📦 매입원장', look: 'ghost', action: 'openScreen', args: { screen: 'purchase' } },
+      ),
+    ]);
+    return;
+  }
   const difference = sales.total - purchase.total - jobCosts + twice;
   const received = receivedBetween(from, to);
   const payers = received

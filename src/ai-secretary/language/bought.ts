@@ -17,10 +17,13 @@ const ASKS_ON_WHAT =
 const ASKS = /얼마|뭐|뭘|언제|어디|알려|보여|내역/;
 /** A price that others ask, and no entry of the books. */
 const ASKS_FOR_ADVICE = /비교|분석|추천|조언|시세|보통|평균|적정/;
+/** What a client pays for a job, and nothing that is sold: 공사비, 시공 대금. */
+export const JOB_MONEY = /(?:공사|시공|작업|인테리어)(?:\s?(?:비용?|대금|값))?/;
+const IS_JOB_MONEY = new RegExp(`^${JOB_MONEY.source}[은는이가도]?$`);
 /** What follows the thing that is asked for. */
 const HOW_MUCH = /^(?:으?로|에|[은는을를])?\s+(?:(?:시공|설치|수리|제작|철거|교체|작업)\s+)?얼마/;
 /** Words beside it that name nothing: 우리 이번 달 대충 얼마 썼어 */
-const NO_THING =
+export const NO_THING =
   /^(?:얼마나|많이|마지막|최근|저번|지난번|제일|우리|회사|이번|다시|총|전체|현재|지금|요즘|대충|실제|진짜|도대체|여태|그동안|하루|매출|매입|비용|경비|지출|통장|[가-힣]$)/;
 
 export function readBought(reading: Reading): ParsedIntent | undefined {
@@ -53,6 +56,7 @@ export function readBought(reading: Reading): ParsedIntent | undefined {
     ({ end, text: word }) => !NO_THING.test(word) && (isBought || HOW_MUCH.test(text.slice(end))),
   );
   const named = isBought || isSales || IS_SPENT.test(rest) ? (goods ?? other)?.text : undefined;
+  if (isSales && named && IS_JOB_MONEY.test(named)) return undefined;
   const thing = isSales ? (named ?? '') : kind || (named ?? '');
   const method = /카드|현금/.exec(rest)?.[0];
   const asksForAll = isSales ? ASKS_WHAT_SOLD.test(rest) : ASKS_ON_WHAT.test(text) || (isBought && method);

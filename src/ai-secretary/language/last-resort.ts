@@ -11,9 +11,10 @@ import { tellsOfMoney } from './ledger/kinds';
 import { CORRECTION, ONE_BY_ONE } from './ledger/refusals';
 import { askWhatMoney } from './ledger/unclear-money';
 import { asksForJobs } from './questions';
+import { monthRange, rangeOf } from './ranges';
 import { isAsking, type Reading } from './reading';
 import { openStudioInstead } from './rules';
-import { asWork } from './work-done';
+import { asWork, PAST } from './work-done';
 
 /** Nothing waits for it. */
 const BARE_YES = /^(?:응응?|네네?|넵|예|그래|오케이|ok|ㅇㅋ?|ㅇㅇ)[.!~]*$/i;
@@ -47,6 +48,39 @@ export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   readLastResort(reading) ??
   askWhatMoney(reading);
 
+const IS_INVOICE =
+  /(?<![가-힣])(?:세금\s?)?계산서(?:[를은는도])?\s(?:\S+\s)?(?:발행|발급|끊|받)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
+const ORDERS_INVOICE = /(?:발행|발급|끊어)\s?(?:해\s?)?(?:줘|주|라)\S*$/;
+
+/** 이번 달 부가세 얼마나 나와, 하늘카페 세금계산서 발행했어 */
+function readTax(reading: Reading): ParsedIntent | undefined {
+  const { text, facts, party, today, seesMoney, isVendor } = reading;
+  if (seesMoney === false) return undefined;
+  if (/부가(?:가치)?세|[매출입]\s?세액/.test(text) && /얼마|알려|보여/.test(text) && !party.name) {
+    const [day] = facts.days;
+    const { startDate, endDate } = day ? rangeOf(day.from, day.to, today) : monthRange(today, 0);
+    return intent('query_monthly_summary', { startDate, endDate, isVat: true });
+  }
+  if (!IS_INVOICE.test(text) || isAsking(reading)) return undefined;
+  if (ORDERS_INVOICE.test(text))
+    return intent(
+      'open_modal',
+      { modalKey: 'hometax' },
+      '🏛️ 세금계산서는 홈택스에서 발행합니다. 홈택스에 올리실 엑셀을 이 창에서 만드실 수 있어요.',
+    );
+  const isDone = facts.verbs.at(-1)?.mood !== 'coming' && new RegExp(`[${PAST}함음]\\S*$`).test(text);
+  if (!isDone) return undefined;
+  const isPurchase = isVendor?.(party.name) === true || /계산서\S*\s(?:\S+\s)?받/.test(text);
+  const how = isPurchase
+    ? '[계산서 미수취]를 누르시면 받은 것으로'
+    : '[계산서 미발행]을 누르시면 발행한 것으로';
+  return intent(
+    'explain_ledger',
+    { vendorName: party.name, isPurchase },
+    `🧾 여기서는 장부에 계산서를 표시해 드리지 못합니다. 원장에서 그 거래의 ${how} 표시됩니다.`,
+  );
+}
+
 export function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
   if (isSmallTalk(text) && !party.name) return intent('none', {}, SMALL_TALK_REPLY);
@@ -58,6 +92,8 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
       CORRECTION.reply,
     );
   if (facts.amounts.length || CORRECTS.test(text)) return undefined;
+  const tax = readTax(reading);
+  if (tax) return tax;
   if (isAsking(reading) || ENDS_ASKING.test(text)) {
     if (!party.isCertain || seesMoney === false) return undefined;
     // 하늘카페 간판 얼마에 했지, 도배 끝났나: each of his jobs stands there with its day and price.

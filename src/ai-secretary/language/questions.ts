@@ -7,7 +7,7 @@ import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../korean/trade-words';
 import { type IntentOf, intent, type ParsedIntent } from '../intent';
 import type { DocType } from '../types';
-import { readBought } from './bought';
+import { JOB_MONEY, NO_THING, readBought } from './bought';
 import { isToDo, readTitledJob } from './event-orders';
 import { type Facts, isWord } from './facts';
 import { monthRange, rangeOf, type ScheduleRange } from './ranges';
@@ -24,8 +24,15 @@ export const ASKS_HOW = anyOf('방법, 어떻게, 사용법');
 export const SALES_LEDGER = '📒 매출 · 미수 거래처 원장을 열어드립니다.';
 export const PURCHASE_LEDGER = '📦 매입 · 미지급 거래처 원장을 열어드립니다.';
 
+/** 오늘 매출 정리해줘, 이번 주 일정 좀 정리해줘: to be told. Of a party it may mean that its debt is settled. */
+const ASKS_FOR_OVERVIEW =
+  /(?:매출|매입|지출|비용|경비|수입|수금|입금|돈|미수금?|일정|스케줄|내역)[을를은]?\s+(?:좀\s+)?정리(?:\s?좀)?\s?해\s?(?:줘|주|봐|라)\S*$/;
+
 /** An answer to a question would look as if the order had been carried out. */
-const isChange = ({ facts, text }: Reading) =>
+const isChange = (reading: Reading) =>
+  !(ASKS_FOR_OVERVIEW.test(reading.text) && !reading.party.name && !reading.facts.amounts.length) &&
+  isOrdered(reading);
+const isOrdered = ({ facts, text }: Reading) =>
   facts.senses.has('order') ||
   // 현판 언제 달아
   (!/(?:언제|몇\s?시에?)\s+\S+$/.test(text) &&
@@ -75,7 +82,7 @@ const topUnpaid: Rule = (reading) => {
     (isThisMonth(reading) || isStillToCome(reading)) &&
     !anyOf('매출, 매입').test(text) &&
     (/(?:미수금?|받을\s*돈|외상값?)[은는]?[.!?~]*$/.test(text) ||
-      anyOf('총, 얼마, 알려, 보여, 조회, 현황, 누구, 누가, 사람, 있').test(text));
+      anyOf('총, 얼마, 알려, 보여, 정리, 조회, 현황, 누구, 누가, 사람, 있').test(text));
   return (
     (isList || isAll) &&
     !facts.amounts.length &&
@@ -338,9 +345,27 @@ const ASKS_FOR_REST = new RegExp(
       '얼마나?\\s*(?:더\\s*)?남\\S*',
       '얼마\\s*(?:더\\s*)?(?:받|주|드리|내|보내)으?면\\s*(?:되|돼|될|됩)\\S*',
       '얼마\\s*(?:더\\s*)?(?:줘야|받아야|보내야|내야)\\s*(?:되|돼|될|됩|하|해)\\S*',
+      `${JOB_MONEY.source}[은는이가도]?\\s*(?:지금까지\\s*)?얼마나?\\s*(?:더\\s*)?(?:남|받았|들어왔)\\S*`,
     ].join('|') +
     ')[?.!~]*$',
 );
+
+/** 래미안 공사비 얼마 받았지, 래미안 공사 얼마 남았어: a job is called by its place, which is no party's name. */
+const placeFigures: Rule = ({ text, party, facts, partiesAt, seesMoney }) => {
+  const [place] = facts.spans;
+  if (party.name || facts.amounts.length || seesMoney === false || !place || !isWord(place)) return undefined;
+  if (place.start > 0 || place.sense || isNobody(place.text) || NO_THING.test(place.text)) return undefined;
+  const asked = text.slice(place.end).trim();
+  if (isProductOrSpecWord(place.text) || !ASKS_FOR_REST.test(asked)) return undefined;
+  const [name, ...others] = partiesAt?.(place.text) ?? [];
+  // 통장에 얼마 남았어 is about no job.
+  if (!name && !JOB_MONEY.test(asked)) return undefined;
+  if (name && !others.length) return intent('query_vendor', { vendorName: name, place: place.text });
+  const reply = name
+    ? `🏢 [${place.text}] 일은 거래처가 여럿입니다(${others.length + 1}곳). 거래처 이름으로 다시 말씀해 주세요.`
+    : `🔍 [${place.text}] 거래처나 공사를 장부에서 찾지 못했습니다. 등록된 이름으로 다시 말씀해 주세요.`;
+  return intent('none', {}, reply);
+};
 
 /** Without a name it is the one just spoken of. The firm's figures would show the customer what others paid. */
 const lastPartyFigures: Rule = ({ text, party, lastVendor }) =>
@@ -427,7 +452,8 @@ const asksWhatCame = ({ text, party, facts }: Reading) =>
   !party.name &&
   !facts.amounts.length &&
   ASKS_WHAT_CAME.test(text) &&
-  (anyOf('얼마, 뭐, 누구, 누가, 있, 알려, 보여, 내역').test(text) || /(?:돈|[거것]|액)[.?!~]*$/.test(text)) &&
+  (anyOf('얼마, 뭐, 누구, 누가, 있, 알려, 보여, 내역, 정리').test(text) ||
+    /(?:돈|[거것]|액)[.?!~]*$/.test(text)) &&
   !/(?:안|못|덜)\s*(?:들어|받|입금|한|된)/.test(text);
 
 /** 이번 달 비용, 월요일에 얼마 팔았어; but 철거 비용 얼마야 asks for a price. */
@@ -537,6 +563,7 @@ const schedule: Rule = (reading) => {
 export const QUESTIONS: readonly Rule[] = [
   askWhichParty,
   unknownParty,
+  placeFigures,
   topUnpaid,
   contact,
   readBought,

@@ -8,7 +8,7 @@ import type { AiLedgerSpec } from '../types';
 import { type Facts, readFacts, type Sense, type Word } from './facts';
 import { withSpaces } from './spacing';
 import { anyOf } from './words';
-import { PAST } from './work-done';
+import { PAST, PAYS_TRADE } from './work-done';
 
 /** Work that money was received for. An open job of this price, or for the same thing, may be the one. */
 export interface PaidWork {
@@ -39,6 +39,8 @@ export interface Surroundings {
   isCustomer?: (party: string) => boolean;
   /** Whether a party has a job, perhaps a planned one, that isn't paid. */
   hasOpenSale?: (party: string, of?: PaidWork) => boolean;
+  /** The parties that have a job whose title names this place: 래미안. */
+  partiesAt?: (place: string) => readonly string[];
   /** Whether the firm owes a party for something, or for just this. */
   isOwed?: (party: string, of?: { price: number; things: readonly string[] }) => boolean;
   owedTo?: (party: string) => number;
@@ -127,6 +129,9 @@ export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): bool
 /** 해줘~ ㅋㅋ */
 const DECORATION = /(?<=\S)[\s~^ㅋㅎㅠㅜㅇ]+$/;
 
+/** 받었어, 팔었어: as many say 받았어 and 팔았어. */
+const SAID_BROADLY = /(?<=[받팔달갚깎닦])었/g;
+
 /** 하늘카페 쪽에서 is 하늘카페에서. */
 function withoutSide(text: string, parties: readonly string[]): string {
   if (!text.includes('쪽')) return text;
@@ -138,7 +143,8 @@ function withoutSide(text: string, parties: readonly string[]): string {
 
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const { today, parties } = surroundings;
-  const text = withoutSide(withSpaces(said.trim().replace(DECORATION, ''), today, parties), parties);
+  const plain = said.trim().replace(DECORATION, '').replace(SAID_BROADLY, '았');
+  const text = withoutSide(withSpaces(plain, today, parties), parties);
   const read = new Map<Looking, Facts>();
   const factsFor = (looking: Looking): Facts => {
     const known = read.get(looking) ?? readFacts(text, { today, parties, looking });
@@ -155,6 +161,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
       whole[index + 1] !== undefined &&
       surroundings.isVendor?.(name) === true &&
       (isWages(text) ||
+        PAYS_TRADE.test(text) ||
         /에서$/.test(text.slice(start, end)) ||
         !text.slice(end, whole[index + 1]!.start).trim()),
   );

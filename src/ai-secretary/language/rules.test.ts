@@ -53,6 +53,8 @@ test.each([
   ['누가 돈 안 냈어?', 'query_top_unpaid', {}],
   ['입금 안 한 사람', 'query_top_unpaid', {}],
   ['오늘 번 돈', 'query_monthly_summary', { startDate: today, endDate: today }],
+  ['오늘 매출 정리해줘', 'query_monthly_summary', { startDate: today, endDate: today }],
+  ['오늘 일정 좀 정리해줘', 'query_schedule', { startDate: today, endDate: today }],
   ['오늘 얼마 들어왔어', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['오늘 돈 누구한테 받았지?', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['오늘 들어온 돈', 'query_monthly_summary', { startDate: today, endDate: today }],
@@ -583,6 +585,8 @@ test.each([
   ['갈바 5장 주문해야돼', 'create_memo'],
   ['하늘카페 간판 불이 안 들어온대', 'create_event'],
   ['하늘카페 세금계산서 끊었나', 'explain_ledger'],
+  ['하늘카페 세금계산서 발행했어', 'explain_ledger'],
+  ['하늘카페 세금계산서 발행해줘', 'open_modal'],
   ['드릴 어디 뒀지', undefined],
   ['현수막 5만원 떼였어', undefined],
 ])('what nobody understands is not lost: "%s" → %s', (text, action) => {

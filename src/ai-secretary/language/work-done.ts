@@ -81,3 +81,7 @@ export function mayBeFor(title: string, { thing, product = '' }: PaidWork): bool
     product.split(' ').some((word) => title.includes(word.replace(/[값비대]$/, '').slice(-2)))
   );
 }
+
+/** 도배 이실장 50만원 지급, 목공 김씨한테 50만원 줬어; but 도배 김사장 50만원 입금 may have come from him. */
+export const PAYS_TRADE =
+  /(?<![가-힣])(?:도배|장판|타일|목공|철거|미장|도장|페인트|전기|설비|방수|용접|청소)\s[가-힣]{1,3}(?:사장|실장|소장|부장|과장|팀장|반장|기사|목수|씨)님?(?:\s(?=.*지급)|(?:한테|에게|께)\s(?=.*(?:줬|드렸|보냈|송금|이체|입금)))/;

@@ -64,6 +64,7 @@ export interface UnpaidParty {
 
 export interface MonthTotals {
   total: number;
+  vat: number;
   unpaid: number;
   count: number;
 }
@@ -89,13 +90,14 @@ export function getTopUnpaidVendors(limit = 5, isSales = true, isOldestFirst = f
 
 /** What was brought in from another book is no turnover. */
 function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals {
-  const totals: MonthTotals = { total: 0, unpaid: 0, count: 0 };
+  const totals: MonthTotals = { total: 0, vat: 0, unpaid: 0, count: 0 };
   const isCounted = ({ date, voucherType }: Ledger[number]) =>
     date >= from && date <= to && voucherType !== 'opening_balance';
   for (const ledger of getPartyLedgers(isSales).values()) {
     const rows = ledger.filter((row) => isStatement(row) && isCounted(row));
     if (!rows.length) continue;
     totals.total += sumOf(rows, ({ totalAmount }) => totalAmount);
+    totals.vat += sumOf(rows, ({ vatAmount }) => vatAmount);
     totals.count += rows.length;
     const { open, total } = claimOfLedger(ledger);
     // Money held for the party may be less than what is open, but nobody owes more than the balance.

@@ -2,6 +2,7 @@
 import { isSalesDirection, isSettlement } from '../../../books/documents/directions';
 import { namesPortion } from '../../../books/titles/payment-note';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
+import type { PartySpan } from '../../../korean/parties';
 import { isSupply } from '../../../korean/trade-words';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
@@ -82,6 +83,9 @@ const mayBeSpent = ({ text, facts, party }: Reading) => {
   );
 };
 
+const isSiteOf = ({ name, isCertain }: PartySpan, payee: string, { isCustomer }: Reading) =>
+  isCertain && name !== payee && isCustomer?.(name) === true;
+
 /** 잔금 3천 받음: thirty million for a flat, and 3,000원 for a key. */
 const THOUSANDS = /(?<![\d,.만억십백])\d천(?!\s?[원만\d])/;
 
@@ -150,9 +154,14 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   // 30만원은 외상으로 남겨두기로 했어: whatever was agreed on, it is no entry.
   if (lost.some((word) => /기로$/.test(word))) return undefined;
   const notes = [...notesOf(reading, lost), ...noteOnRemainder(reading, vendorName, entryType)];
+  // 하늘카페 박씨 일당 18만원: whose job it was spent on, so that the job's costs can be asked for.
+  const site =
+    entryType === 'purchase' && reading.facts.parties.find((one) => isSiteOf(one, vendorName, reading));
+  const { itemName } = read.entry;
+  const named = site && !itemName.includes(site.name) ? `${site.name} ${itemName}` : itemName;
   return intent(
     'create_ledger_entry',
-    { ledgerEntry: { ...read.entry, autoExecute: read.isPlain && !reading.figure } },
+    { ledgerEntry: { ...read.entry, itemName: named, autoExecute: read.isPlain && !reading.figure } },
     notes.length ? `📒 ${notes.join(' ')} 맞는지 확인해 주세요!` : '',
   );
 }

@@ -5,6 +5,7 @@ import type { Span } from '../../../korean/span';
 import { isNobody, isProductWord, PERSON } from '../../../korean/trade-words';
 import { type Facts, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
+import { PAYS_TRADE } from '../work-done';
 import { goodsOf, MATERIAL, thingsIn } from './goods';
 import { ARRIVES, PAID_IN_SHOP } from './kinds';
 
@@ -51,7 +52,9 @@ export const isWorker = (span: Span): span is Word => isWord(span) && isWorkerNa
 
 /** 일당 18만원, 3일치 54만원, 시공한 김기사 30만원 */
 export const isForWork = (text: string) =>
-  isWages(text) || /(?:\d일|이틀|하루)\s?치|(?<![가-힣])(?:시공|작업|설치|철거|일)한\s/.test(text);
+  isWages(text) ||
+  PAYS_TRADE.test(text) ||
+  /(?:\d일|이틀|하루)\s?치|(?<![가-힣])(?:시공|작업|설치|철거|일)한\s/.test(text);
 
 /** Who got the money, where the books don't know him yet: 동네철물점에서 하늘카페 본드 3만원 샀어, 하늘카페 박씨 일당 18만원 입금했어. */
 function newPayee({ facts, party, text, isVendor }: Reading): string {
