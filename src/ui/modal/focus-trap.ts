@@ -42,9 +42,9 @@ function onKeyDown(event: KeyboardEvent) {
 
 /** Whoever double-clicks what opens with one click means nothing of the box that has come up under the pointer. */
 function onMouse(event: MouseEvent) {
-  if (event.detail < 2) {
-    if (event.type === 'mousedown') for (const trap of traps) trap.isFresh = false;
-  } else if (frontTrap()?.isFresh) {
+  // A header that can be dragged gets no `mousedown`, but its clicks.
+  if (event.detail < 2) for (const trap of traps) trap.isFresh = false;
+  else if (frontTrap()?.isFresh) {
     event.preventDefault();
     event.stopImmediatePropagation();
   }
