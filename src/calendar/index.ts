@@ -1,11 +1,12 @@
 import './calendar.css';
 import './phone/phone.css';
-import { dayChanged, userChanged, workspaceChanged } from '../core/app-events';
+import { dayChanged, rowsChanged, userChanged, workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { renderAll } from '../core/redraw';
 import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
 import { drawNow } from '../ui/dom/draw-now';
+import { modalClosed } from '../ui/modal/modal-stack';
 import './actions/alert-chime';
 import { agendaTab } from './agenda/agenda';
 import { bindEventAutomatics } from './automatics/event-form';
@@ -13,7 +14,13 @@ import { BriefingModal, openDailyBriefingModal } from './briefing/briefing-modal
 import { tellOfCombinedChanges } from './combined-changes';
 import { eventDraft } from './event-modal/draft';
 import { EventModal } from './event-modal/event-modal';
-import { closeIfOtherWorkspace, closeIfWithheld, renewUntouchedForm } from './event-modal/open';
+import {
+  closeIfOtherWorkspace,
+  closeIfWithheld,
+  noteSavedAbove,
+  renewUntouchedForm,
+  showSavedAbove,
+} from './event-modal/open';
 import { drawFirstPicture, endFirstPicture, keepPictureForNextStart } from './first-picture';
 import { drawForPaper } from './grid';
 import { startNewEvent } from './new-event';
@@ -59,6 +66,8 @@ export const calendar: Feature = {
     leavePostits();
     userChanged.on(closeIfWithheld);
     dayChanged.on(renewUntouchedForm);
+    rowsChanged.on(noteSavedAbove);
+    modalClosed.on(showSavedAbove);
     workspaceChanged.on(closeIfOtherWorkspace);
     supplierFormSaved.on(({ before, after }) => {
       // The open event follows a new default, but keeps its own terms when only, say, the logo was changed.

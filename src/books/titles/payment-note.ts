@@ -232,7 +232,7 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
   return [{ kind: 'payment', start, end: start + said.length, says: 'may-come' }];
 }
 
-const PART_OF = new RegExp(String.raw`^\s*(?:[,(/]\s*)?(?:(?:중(?:에서?)?|일부|${NOW})\s*)*$`);
+const PART_OF = new RegExp(String.raw`^\s*(?:[,(/]\s*)?(?:(?:(?:그\s?)?중(?:에서?)?|일부|${NOW})\s*)*$`);
 const CALLED_DEPOSIT = new RegExp(String.raw`^\s?${DEPOSIT}(?:으로)?`);
 /** The 50만원 of "간판 100만원 중 50만원 받음" is what came in, as if it were called a deposit. */
 export function withPaidSums(text: string, spans: readonly Found[]): Found[] {

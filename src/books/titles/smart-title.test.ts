@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
-import { parseScheduleSmartTitle, priceToConfirm, receivedOf } from './smart-title';
+import { parseScheduleSmartTitle, priceToConfirm, receivedOf, withoutReceipts } from './smart-title';
 import { offeredClients } from './title-client';
 
 beforeEach(() => {
@@ -674,3 +674,16 @@ test.each([
   announceAllRows();
   expect(offeredClients(title).map(({ text }) => text)).toEqual(offers);
 });
+
+test.each([
+  ['하늘카페 간판 85만원 계약금 30만원 받음 잔금 55만원 남음', '하늘카페 간판 85만원'],
+  ['하늘카페 간판 85만원 계약금 받음', '하늘카페 간판 85만원'],
+  ['[시공/설치] 배너 2개 12만원 완납', '[시공/설치] 배너 2개 12만원'],
+  ['간판 150만원 선금 50% 받음', '간판 150만원'],
+  ['현수막 9만원 (입금완료) 2층', '현수막 9만원 2층'],
+  // What was agreed on holds for the next one too, and these tell of no payment.
+  ['간판 120만원 계약금 30만원', '간판 120만원 계약금 30만원'],
+  ['간판 85만원 완납 예정', '간판 85만원 완납 예정'],
+  ['입금 안내판 3만원', '입금 안내판 3만원'],
+  ['하늘카페 시안 받음', '하늘카페 시안 받음'],
+])('a copy of "%s" is "%s"', (title, copied) => expect(withoutReceipts(title)).toBe(copied));

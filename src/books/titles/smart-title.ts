@@ -319,6 +319,37 @@ export function depositsIn(title: string) {
   return { agreed: sumOf(deposits, ({ value }) => value), received: sumOf(come, ({ value }) => value) };
 }
 
+/** "간판 85만원 계약금 받음": no sum says how much. */
+const DEPOSIT_CAME = new RegExp(
+  String.raw`(?<![가-힣])${DEPOSIT}[은을만]?\s?(?:받(?:음|았\S*)|수령\S*|들어\S*)`,
+  'g',
+);
+
+/** 잔금 55만원 남음 */
+const LEFT = /^\s*남(?:음|았\S*)/;
+
+/** What a title says besides the money that has come in: a copy of "간판 85만원 계약금 30만원 받음" is 간판 85만원. */
+export function withoutReceipts(title: string): string {
+  const spans = withPaidSums(title, readText(title).spans);
+  const sums = spans.filter((span) => span.kind === 'amount');
+  const notes = [...portionsIn(title), ...paymentNotesIn(title, spans)].filter(
+    ({ says }) => says !== 'to-come',
+  );
+  const deposits = sums.filter(
+    (sum) => sum.role === 'deposit' && notesOn(sum, notes, sums).some(({ says }) => says === 'come'),
+  );
+  // With a deposit goes what was left to pay.
+  const rests = deposits[0]
+    ? [...sums.filter(({ role }) => role === 'balance'), ...restNotesIn(title, sums)]
+    : [];
+  const left = rests.map((span) => ({
+    ...span,
+    end: span.end + (LEFT.exec(title.slice(span.end))?.[0].length ?? 0),
+  }));
+  const words = wordsLeft(title, [...notes, ...deposits, ...left]).replace(DEPOSIT_CAME, ' ');
+  return words === title ? title : tidy(words) || title;
+}
+
 export interface PriceOffer {
   value: number;
   /** The figure as it stands in the title, when it is no sum by itself. */

@@ -13,11 +13,13 @@ import {
   isPurchaseStatementEvent,
   isSalesStatementEvent,
   isSettlementVoucher,
+  ledgerSideOf,
   withLedgerData,
 } from '../../books/rules/classify';
 import { togglePayment } from '../../books/rules/payment-badge';
 import { noteOnBilledOffer } from '../../books/rules/repeats';
 import { isMarkedPaid } from '../../books/rules/replaced-payment';
+import { withoutReceipts } from '../../books/titles/smart-title';
 import { canEditEvent, canViewEvent, mayWriteInScope } from '../../books/visibility';
 import { callCommand, command } from '../../core/command';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
@@ -206,7 +208,7 @@ export const duplicateEvent = command('duplicateEvent', (id: string, date?: stri
   const copy: CalendarEvent = structuredClone({
     ...withBillInStep({ ...source, ...datesOfCopy(event, date) }, source),
     id: uuid(),
-    title: `${source.title} (복제)`,
+    title: `${ledgerSideOf(event) === 'purchase' ? source.title : withoutReceipts(source.title)} (복제)`,
     is_done: false,
     subtasks: source.subtasks?.map((step) => ({ ...step, done: false })),
     created_at: now(),

@@ -515,6 +515,22 @@ test('cancelling changes nothing, and saving keeps what a colleague changed mean
   ]);
 });
 
+test('the form behind the quote centre shows what was saved there, with what was typed before', async () => {
+  const quote_data = { items: [{ name: '간판', qty: 1, unitPrice: 850_000 }] } as unknown as QuoteData;
+  const page = await openPage({
+    events: [anEvent({ id: 'job', client_name: '하늘카페', amount: 850_000, quote_data })],
+  });
+  await run(page, 'openEventModal', 'job');
+  await page.fill('#evt-desc', '뒷문 열쇠');
+  await run(page, 'openQuoteStatementManagerModal', '', 'job');
+  await page.fill('.qsm-inp-price', '900000');
+  await run(page, 'saveQsmStudioToCalendar');
+  await page.click('#quote-statement-manager-modal .modal-close');
+  expect(await page.inputValue('#evt-amount')).toBe('900,000');
+  expect(await page.inputValue('#evt-desc')).toBe('뒷문 열쇠');
+  expect(await save(page)).toMatchObject([{ amount: 900_000, description: '뒷문 열쇠' }]);
+});
+
 test('edits from both sides meet: photos, ticks and notes are kept, and a raised price is no longer paid in full', async () => {
   const job = anEvent({
     amount: 100_000,

@@ -3,16 +3,17 @@ import { DIRECTORY, partyFields } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { takeAppointment } from '../../books/titles/appointment';
 import { canViewEvent } from '../../books/visibility';
+import type { RowsChange } from '../../core/app-events';
 import { command } from '../../core/command';
 import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD, today } from '../../core/values/dates';
-import { closeModal, confirmAction, isModalOpen, observable, showModal } from '../../ui';
+import { closeModal, confirmAction, isModalOpen, observable, openModals, showModal } from '../../ui';
 import { chatPreview } from '../outside-slots';
 import { EVENT_MODAL, eventDraft } from './draft';
-import { type EventForm, formOf, newForm, scheduleOf } from './form';
+import { type EventForm, formOf, mergeForms, newForm, scheduleOf } from './form';
 
 /** The form as the event was stored when the modal opened. Each opening makes a new one. */
 export const openedForm = observable<EventForm>(eventDraft.get());
@@ -95,6 +96,7 @@ export const openEventModal = command(
     openedDay = date || undefined;
     openedVersion = event;
     openedInWorkspace = state.workspaceId;
+    isSavedAbove = false;
     openedForm.set(form);
     eventDraft.reset(form);
     clientDetails.follow(form.client, BUSINESS_DETAILS);
@@ -106,6 +108,31 @@ export const openEventModal = command(
 export function renewUntouchedForm(): void {
   if (!isModalOpen(EVENT_MODAL) || sourceOfForm() || eventDraft.isDirty()) return;
   if (eventDraft.get().startDate < today()) openEventModal(null, today());
+}
+
+const isFormInFront = () => openModals.get().at(-1) === EVENT_MODAL;
+
+/** The open job was saved in a window above its form, such as the quote centre. */
+let isSavedAbove = false;
+
+export function noteSavedAbove({ table, ids, source }: RowsChange): void {
+  const isOpenJob = table === 'cal_events' && source === 'local' && ids?.includes(eventDraft.get().id);
+  if (isOpenJob && isModalOpen(EVENT_MODAL) && !isFormInFront()) isSavedAbove = true;
+}
+
+/** Back in front, the form shows the job as it was saved there, with what had been typed here. */
+export function showSavedAbove(): void {
+  if (!isSavedAbove || !isFormInFront()) return;
+  isSavedAbove = false;
+  const edited = eventDraft.get();
+  const stored = findRow('cal_events', edited.id);
+  if (!stored || stored.is_deleted) return;
+  const merged = mergeForms(openedForm.get(), edited, formOf(stored));
+  const typed = Object.entries(merged).filter(
+    ([key]) => eventDraft.originOf(key as keyof EventForm) === 'user',
+  );
+  openEventModal(edited.id, openedDay);
+  eventDraft.set(Object.fromEntries(typed));
 }
 
 /**

@@ -52,6 +52,15 @@ test.each([
   ['하늘카페 옆 별빛약국 간판 실측', { client_name: '별빛약국' }],
   ['치과 예약', { client_name: '' }],
   ['철물점 자재 찾기', { client_name: '' }],
+  [
+    '내일 열두시 권선구 세권로 45에서 하늘카페 실측',
+    { title: '하늘카페 실측', start_time: '12:00', location: '권선구 세권로 45' },
+  ],
+  [
+    '대구 수성구 달구벌대로 2400 2층 하늘카페 배너 5만원',
+    { title: '하늘카페 배너 5만원', amount: 50_000, location: '대구 수성구 달구벌대로 2400 2층' },
+  ],
+  ['하늘카페 출입구 가로 300 세로 200 시트', { client_name: '하늘카페', location: '성수동 1' }],
   ['하늘카페간판실측내일2시', { client_name: '하늘카페', start_time: '14:00' }],
 ])('"%s" is a job of its client, with or without a price', (line, job) => {
   state.currentUser = USERS.admin;
@@ -73,6 +82,7 @@ test.each([
   ['하늘카페 간판 150만 받음 30', 0],
   ['하늘카페 간판 150만 착수금 30 받음', 300_000],
   ['하늘카페 간판 150만 계약금 30만 입금', 300_000],
+  ['김씨 간판 5만원 그중 2만원 받음', 20_000],
   ['김씨 간판 5만원 받았음', 50_000],
   ['김씨 간판 5만원 입금됨', 50_000],
 ])('of "%s" %d won have come in', (line, received) => {

@@ -27,8 +27,10 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { addressIn } from '../../korean/addresses';
 import { hasSum } from '../../korean/amounts';
 import { phoneIn } from '../../korean/codes';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 import { tellsOfCollection } from '../automatics/unbooked-price';
 
@@ -56,18 +58,28 @@ export const categoryOf = (line: string, chosen?: QuickCategory): QuickCategory 
 /** What is collected was sold before: the reader takes no price under that category. */
 const tagOf = ({ name }: QuickCategory) => `[${name}] `;
 
-/** The client's phone number, unless the line has one of its own, and its address, unless the job is at a branch. */
+/** The client's phone number and address, unless the line has its own, or the job is at a branch. */
 function withContact(event: CalendarEvent, line: string): CalendarEvent {
   const client = event.client_name ?? '';
   const known = knownDetails(client);
-  return { ...event, location: addressOfSite(client, line), contact_phone: phoneIn(line) || known.phone };
+  return {
+    ...event,
+    location: addressIn(line)?.value ?? addressOfSite(client, line),
+    contact_phone: phoneIn(line) || known.phone,
+  };
+}
+
+/** The address stands in a field of its own, unless nothing else was typed. */
+function withoutAddress(line: string): string {
+  const address = addressIn(line);
+  return (address && collapseSpaces(wordsLeft(line, [address]))) || line;
 }
 
 /** The job that the line's words mean: its client, its day and time, and its rows when they name a price. */
 export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent {
   const category = categoryOf(line, chosen);
   const { name, color } = category;
-  const { title, day, time } = takeAppointment(line);
+  const { title, day, time } = takeAppointment(withoutAddress(line));
   const start = day?.from ?? (state.selectedDate || today());
   const event = newEvent({
     title,
@@ -128,7 +140,10 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
   const onTop = job.vat_included ? ' (부가세 더함)' : '';
   const money = amount ? `💰 ${formatWon(amount)}${onTop} ${paid}` : hasSum(title) && unbooked;
   const invoice = job.tax_invoice_status === 'issued' && '🧾 세금계산서 발행완료';
-  return [when && `⏰ ${when}`, client, money, invoice].filter(Boolean).join(' · ');
+  const site = addressIn(title);
+  return [when && `⏰ ${when}`, client, site && `📍 ${site.value}`, money, invoice]
+    .filter(Boolean)
+    .join(' · ');
 }
 
 /**

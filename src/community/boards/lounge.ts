@@ -139,7 +139,7 @@ export function sendToQuoteStudio(post: CommunityPost): void {
   closeModal(DETAIL_MODAL);
   closeModal(HUB_MODAL);
   const { title, spec, unitPrice = 0 } = post;
-  putIntoQuote({
+  void putIntoQuote({
     name: title,
     spec: spec || '1식',
     qty: 1,

@@ -148,15 +148,15 @@ interface QuoteRow {
 
 /**
  * Into the job's quote, or the one that is open. The same work calculated again, for another quantity or price, corrects
- * its row; anything else takes the first empty row, or becomes the last one.
+ * its row; anything else takes the first empty row, or becomes the last one. False when the job's quote wasn't opened.
  */
-export function putIntoQuote(
+export async function putIntoQuote(
   { name, spec, qty, unitPrice, isVatInside, note }: QuoteRow,
   eventId = '',
-): void {
+): Promise<boolean> {
   const event = findRow('cal_events', eventId);
-  if (event && canViewEvent(event)) openQuoteOf(event);
-  else openQuoteStatementManagerModal();
+  if (!event || !canViewEvent(event)) openQuoteStatementManagerModal();
+  else if (!(await openQuoteOf(event))) return false;
   const { items, vatMode } = studioDraft.get();
   const supply = isVatInside ? splitVat(unitPrice).supply : unitPrice;
   const price = isVatInside && vatMode !== 'exclusive' ? unitPrice : priceInQuote(supply, vatMode);
@@ -164,12 +164,16 @@ export function putIntoQuote(
   const same = items.findIndex((item) => item.name === name && item.spec === spec);
   const place = same < 0 ? items.findIndex((item) => !isFilledItem(item)) : same;
   setStudioItems(place < 0 ? [...items, row] : items.with(place, row));
+  return true;
 }
 
-export const pushCalcResultToQuote = command('pushCalcResultToQuote', (kind: CalcKind): void => {
-  if (!mayUseStudio(() => pushCalcResultToQuote(kind))) return;
-  const { snapshot } = recalcAllSignCalculators()[kind];
-  closeSignCalcPermitModal();
-  putIntoQuote(snapshot, measuredJob);
-  showToast(`🧾 [${snapshot.name}] 계산 결과가 견적서 품목에 추가되었습니다!`, 'success');
-});
+export const pushCalcResultToQuote = command(
+  'pushCalcResultToQuote',
+  async (kind: CalcKind): Promise<void> => {
+    if (!mayUseStudio(() => pushCalcResultToQuote(kind))) return;
+    const { snapshot } = recalcAllSignCalculators()[kind];
+    closeSignCalcPermitModal();
+    if (!(await putIntoQuote(snapshot, measuredJob))) return;
+    showToast(`🧾 [${snapshot.name}] 계산 결과가 견적서 품목에 추가되었습니다!`, 'success');
+  },
+);

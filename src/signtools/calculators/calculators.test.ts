@@ -100,4 +100,15 @@ test('a size that was measured for a job is priced in that job’s quote, whatev
     (window as unknown as { qsmItems: { name: string }[] }).qsmItems.map(({ name }) => name),
   );
   expect(names).toEqual(['채널간판', '현수막 열재단']);
+
+  // From a job's form, for that job, once the user gives up what isn't saved.
+  await run(page, 'openEventModal', 'other');
+  await page.click('#evt-permit-fold >> text=허가 · A/S 만기');
+  await page.click('text=만기 대장 보기');
+  await page.click('#sign-calc-permit-modal >> text=자재·원가');
+  await page.locator('.calculator', { hasText: '현수막' }).getByText('견적서에 넣기').click();
+  await page.click('#app-confirm-ok');
+  await page.waitForFunction(() => (window as unknown as { qsmItems: unknown[] }).qsmItems.length === 2);
+  expect(await page.inputValue('#qsm-client')).toBe('금강건설');
+  expect(await page.inputValue('.qsm-inp-name >> nth=0')).toBe('남의 품목');
 });

@@ -124,7 +124,7 @@ const sendSignCalcResultToQuoteStudio = command('sendSignCalcResultToQuoteStudio
   if (!mayUseStudio(() => sendSignCalcResultToQuoteStudio())) return;
   const summary = lastSignCalcSummary ?? recalcSignageSpecTool();
   const { name, ledCount, smpsLabel, totalSupplyAmt } = summary;
-  putIntoQuote({ ...summary, note: ledCount ? `LED 약${ledCount}개·${smpsLabel}` : '규격산출' });
+  void putIntoQuote({ ...summary, note: ledCount ? `LED 약${ledCount}개·${smpsLabel}` : '규격산출' });
   toggleQsmStudioBody(true);
   showToast(
     `📐 산출된 [${name} · ${formatWon(totalSupplyAmt)}] 품목이 견적서 스튜디오에 자동 입력되었습니다!`,

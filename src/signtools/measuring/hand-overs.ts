@@ -93,7 +93,7 @@ function corrected(row: QuoteItem, measured: readonly QuoteItem[], former: reado
   return next ? { ...row, name: next.name, spec: next.spec, note: row.note || next.note } : row;
 }
 
-export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): void => {
+export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', async (): Promise<void> => {
   const payload = exportOr('먼저 사진을 불러오고 치수를 측정해 주세요!', 1500);
   if (!payload) return;
   const items = sizesIn(payload.summary);
@@ -109,8 +109,9 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): vo
   const client = event ? clientOf(event) : '';
   closeMesuroWorkspaceModal();
   const { eventId, vaultId } = studioDraft.get();
-  if (event) openQuoteOf(event);
-  else {
+  if (event) {
+    if (!(await openQuoteOf(event))) return;
+  } else {
     // A stored quote that is open in the studio is another customer's.
     if (eventId || vaultId) resetQsmStudio();
     openQuoteStatementManagerModal();

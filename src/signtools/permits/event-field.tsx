@@ -8,7 +8,7 @@ import { TRACKED_KINDS } from './register';
 const OPTIONS = [{ value: '', label: '관리 안함 (일반 일정/현수막 등)' }, ...TRACKED_KINDS];
 
 export function PermitSelect() {
-  const { permitAsTrack } = useObservable(eventDraft);
+  const { id, permitAsTrack } = useObservable(eventDraft);
   const tracked = TRACKED_KINDS.find(({ value }) => value === permitAsTrack);
   return (
     <Fold
@@ -21,7 +21,11 @@ export function PermitSelect() {
         id="evt-permit-as-track"
         label="🏛️ 시공 후 옥외광고물 허가연장(3년) · 무상 A/S(1년) 자동 만기관리"
         aside={
-          <button type="button" class="text-button" onClick={() => openSignCalcPermitModal('permit')}>
+          <button
+            type="button"
+            class="text-button"
+            onClick={() => openSignCalcPermitModal('permit', undefined, id)}
+          >
             만기 대장 보기
           </button>
         }
