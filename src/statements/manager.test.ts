@@ -206,6 +206,32 @@ test('a sale entered as paid asks about the deposit that is booked already, whic
   await expect.poll(() => run(page, 'computePartySignedBalance', '한길상사', true)).toBe(0);
 });
 
+test('an invoice typed for what was delivered adds nothing to it, in the quick entry and in the voucher form', async () => {
+  const page = await openManager();
+  const isMarked = (id: string) =>
+    expect
+      .poll(async () => (await rowsOn(page, 'events')).find((event) => event.id === id))
+      .toMatchObject({
+        tax_invoice_status: 'issued',
+      });
+  await page.click('#psm-btn-quick-top');
+  await page.fill('#psm-q-vendor', ODD);
+  await page.fill('#psm-q-items', '3월분');
+  await page.fill('#psm-q-total', '550000');
+  await page.selectOption('#psm-q-tax-status', 'issued');
+  await page.click('#btn-psm-q-submit');
+  await page.click('#app-fork-modal button:has-text("계산서만 표시")');
+  await isMarked('d');
+  await run(page, 'openErpVoucherModal', '', { direction: 'purchase', party: '대성아크릴' });
+  await page.fill('#erp-v-total-sum', '77000');
+  await page.click('#erp-v-details > summary');
+  await page.check('#erp-v-chk-tax');
+  await button(page, '✅ 확인 (저장)').click();
+  await page.click('#app-fork-modal button:has-text("계산서만 표시")');
+  await isMarked('f');
+  expect(await rowsOn(page, 'events')).toHaveLength(books().length);
+});
+
 test('the unpaid parties are searched, copied and printed whole, and lead to a collection', async () => {
   const page = await openManager({
     now: '2026-03-10T09:30:00+09:00',

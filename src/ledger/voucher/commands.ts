@@ -13,6 +13,7 @@ import { isSalesStatementEvent } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
 import { remindersOfDeleting, remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { findLedgerRow } from '../../books/rules/ledgers';
+import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -22,9 +23,9 @@ import { showToast } from '../../core/toast';
 import { printQuoteForEventId } from '../../papers/print-event';
 import { closeModal, confirmAction, holdsUnreadNumber, isModalOpen, showModal, singleFlight } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
-import { bookingDay, isSalesSideShown, ledgerView } from '../view-state';
+import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../view-state';
 import { focusPaidAmount, settleParty, VOUCHER_MODAL, voucherDraft } from './draft';
-import { withAnswers, withSideAnswer } from './questions';
+import { invoiceIn, withAnswers, withSideAnswer } from './questions';
 import { findLiveEvent, saveVoucher } from './save';
 
 /** For a new document. What is left out comes from the statement manager; an empty party stays empty. */
@@ -98,14 +99,27 @@ async function save(keepOpen: boolean = false): Promise<void> {
   const isMoved =
     !typed.id && typed.direction !== opened.direction && voucherDraft.originOf('direction') !== 'user';
   const sided = isMoved ? await withSideAnswer(completed) : completed;
-  const form = sided && (await withAnswers(sided));
+  if (!sided) return;
+  const { direction, party, ledgerBook } = sided;
+  // The document is in the books by then, so the form must not offer it a second time.
+  const leave = () =>
+    keepOpen ? openErpVoucherModal('', { direction, party, ledgerBook }) : closeModal(VOUCHER_MODAL);
+  const invoice = invoiceIn(sided);
+  const deliveries = invoice ? deliveriesOf(invoice) : [];
+  if (invoice && deliveries.length) {
+    const invoiced = await askAboutDeliveries(invoice, deliveries);
+    if (!invoiced) return;
+    if (invoiced.length) {
+      leave();
+      showParty(party, invoice.isSales ? 'sales' : 'purchase', invoiced[0]);
+      return markInvoiced(invoiced, invoice.isSales);
+    }
+  }
+  const form = await withAnswers(sided, deliveries.length > 0);
   if (!form) return;
   const before = findLiveEvent(form.id);
   const { id, message, outcome } = saveVoucher(form, sided.direction);
-  // The document is in the books from here on, so the form must not offer it a second time.
-  const { direction, party, ledgerBook } = sided;
-  if (keepOpen) openErpVoucherModal('', { direction, party, ledgerBook });
-  else closeModal(VOUCHER_MODAL);
+  leave();
   if (form.printAfterSave && !isSettlement(direction)) await printQuoteForEventId(id, 'statement');
   await toastWhenSaved(outcome, message);
   remindOfIssuedPapers(before, findLiveEvent(id));

@@ -7,6 +7,7 @@ import { claimOn, computePartyCurrentUnpaid, findLedgerRow } from '../../books/r
 import { statusOfPayment } from '../../books/rules/payment';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
+import type { Invoice } from '../../calendar/actions/invoice-question';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay } from '../../ui';
 
@@ -15,9 +16,17 @@ const billOf = ({ party, memo, items, total, date }: VoucherForm) => ({
   text: [...items.map(({ name }) => name), memo].join(' '),
 });
 
-async function withSaleAnswers(form: VoucherForm): Promise<VoucherForm | undefined> {
+/** The new document as a tax invoice; nothing when it is none. */
+export function invoiceIn(form: VoucherForm): Invoice | undefined {
+  const { id, direction, vatMode, payMethod, hasTaxInvoice, party, date, total, paid } = form;
+  const isInvoice =
+    !id && !isSettlement(direction) && hasTaxInvoice && vatMode !== 'none' && payMethod !== '카드';
+  return isInvoice ? { party, isSales: direction === 'sales', date, total, isPaid: paid > 0 } : undefined;
+}
+
+async function withSaleAnswers(form: VoucherForm, isNewWork: boolean): Promise<VoucherForm | undefined> {
   const { party, total, paid } = form;
-  const ask = billingQuestion(billOf(form));
+  const ask = isNewWork ? undefined : billingQuestion(billOf(form));
   if (ask && !(await ask())) return undefined;
   const money = { party, before: 0, typed: paid };
   if (!mayHoldDeposit(money)) return form;
@@ -87,10 +96,13 @@ export async function withSideAnswer(form: VoucherForm): Promise<VoucherForm | u
   return direction && withDirection(form, direction);
 }
 
-/** The form to book; nothing when the user goes back to it. A stored document has been answered for. */
-export async function withAnswers(form: VoucherForm): Promise<VoucherForm | undefined> {
+/**
+ * The form to book; nothing when the user goes back to it. A stored document has been answered for, and so is whether the
+ * books hold this work already when the user has called it new.
+ */
+export async function withAnswers(form: VoucherForm, isNewWork: boolean): Promise<VoucherForm | undefined> {
   if (form.id) return form;
-  if (form.direction === 'sales') return withSaleAnswers(form);
+  if (form.direction === 'sales') return withSaleAnswers(form, isNewWork);
   if (form.direction === 'payment') return withPaymentAnswer(form);
   const ask = form.direction === 'purchase' ? restQuestion(billOf(form), false) : undefined;
   return !ask || (await ask()) ? form : undefined;

@@ -6,10 +6,17 @@ import { _getCachedGiroBills } from '../../books/documents/giro-bill';
 import { resolveParty } from '../../books/party/vendors';
 import { sumOf, toWon } from '../../books/rules/amounts';
 import { isPayable } from '../../books/rules/details';
-import { lacksInvoice } from '../../books/rules/filters';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import type { CostReceipt, EnrichedStatement } from '../../books/rules/types';
-import { addDays } from '../../core/values/dates';
+import {
+  askAboutDeliveries,
+  deliveriesOf,
+  type Invoice,
+  isNear,
+  monthOfSum,
+  rowsOfSum,
+} from '../../calendar/actions/invoice-question';
+import { addDays, monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay, confirmAction } from '../../ui';
 import { breakdownOf, lineSum, type OcrResult } from '../studio/form';
@@ -22,50 +29,16 @@ const ask = (party: string, day: string, total: number, paper: string, place = '
     confirmLabel: '한 장 더 등록',
   });
 
-interface Paper {
-  party: string;
-  isSales: boolean;
-  date: string;
+interface Paper extends Invoice {
   taxStatus: string;
   supply: number;
   vat: number;
-  total: number;
   /** What its rows come to. */
   rows: number;
   ledger: readonly EnrichedStatement[];
 }
 
-const monthOf = (day: string) => day.slice(0, 7);
-const DAYS_BACK = 31;
-/** Each delivery's VAT was rounded by itself. */
-const isNear = (a: number, b: number) => Math.abs(a - b) <= 10;
-
-/** All of the paper's month, when that comes to its sum. */
-function monthOfSum(
-  rows: readonly EnrichedStatement[],
-  { date, total }: Paper,
-): readonly EnrichedStatement[] {
-  const ofMonth = rows.filter((row) => monthOf(row.date) === monthOf(date));
-  const sum = sumOf(ofMonth, (row) => row.totalAmount);
-  return ofMonth.length && isNear(sum, total) ? ofMonth : [];
-}
-
-/** One row of that sum, or all of the paper's month. */
-function rowsOfSum(rows: readonly EnrichedStatement[], paper: Paper): readonly EnrichedStatement[] {
-  const one = rows.findLast((row) => isNear(row.totalAmount, paper.total));
-  return one ? [one] : monthOfSum(rows, paper);
-}
-
-/** What an invoice bills: one delivery, or all of its month. */
-const deliveriesOf = (paper: Paper) =>
-  paper.taxStatus === 'issued'
-    ? rowsOfSum(
-        paper.ledger.filter(
-          (row) => lacksInvoice(row) && row.date <= paper.date && row.date >= addDays(paper.date, -DAYS_BACK),
-        ),
-        paper,
-      )
-    : [];
+const DAYS_APART = 31;
 
 /**
  * The paper with the party, day and sum of an earlier one, the slip of a delivery whose invoice was entered first, an
@@ -74,7 +47,7 @@ const deliveriesOf = (paper: Paper) =>
 function findSame(paper: Paper): EnrichedStatement | undefined {
   const { ledger, date, total, taxStatus, isSales } = paper;
   const isNearDay = (row: EnrichedStatement) =>
-    row.date >= addDays(date, -DAYS_BACK) && row.date <= addDays(date, DAYS_BACK);
+    row.date >= addDays(date, -DAYS_APART) && row.date <= addDays(date, DAYS_APART);
   const invoiced = ledger.filter((row) => row.taxStatus === 'issued' && monthOf(row.date) === monthOf(date));
   const isInvoice = taxStatus === 'issued';
   return (
@@ -85,25 +58,6 @@ function findSame(paper: Paper): EnrichedStatement | undefined {
         ? invoiced.find((row) => row.totalAmount === total && row.date >= date)
         : undefined)
   );
-}
-
-async function askAboutDeliveries(
-  { party, isSales, date, total }: Paper,
-  billed: readonly EnrichedStatement[],
-): Promise<string[] | undefined> {
-  const what = isSales ? '매출' : '매입';
-  const which =
-    billed.length > 1 ? `${monthOf(date)} ${what} ${billed.length}건` : `${billed[0]!.date} ${what}`;
-  const answer = await askWhichWay({
-    title: '이미 적은 거래의 계산서인가요?',
-    text: `장부에 [${party}] ${which} ${formatWon(total)}이 계산서 없이 있습니다.\n그 거래의 계산서라면 금액을 또 더하지 않고, 계산서를 ${isSales ? '발행한' : '받은'} 것으로만 표시합니다.`,
-    choices: [
-      { value: 'new', label: '다른 거래로 등록' },
-      { value: 'billed', label: '계산서만 표시' },
-    ],
-  });
-  if (!answer) return undefined;
-  return answer === 'billed' ? billed.map(({ id }) => id) : [];
 }
 
 /** A statement of the whole month, whose deliveries were entered one by one, or some of them. */
@@ -169,6 +123,7 @@ export async function askWhatIsBooked(isSales: boolean): Promise<readonly string
     isSales,
     date: result.date,
     taxStatus: result.taxStatus,
+    isPaid: result.isPaid,
     ...sums,
     rows: toWon(sumOf(result.items, lineSum)),
     ledger: getPartyLedger(party, isSales).filter(isPayable),
@@ -176,7 +131,7 @@ export async function askWhatIsBooked(isSales: boolean): Promise<readonly string
   const owed = sumOf(paper.ledger, (row) => Math.max(0, row.totalAmount - row.receivedAmount));
   if (studio.get().doubts?.isTransfer && owed > 0)
     return (await askAboutPayment(party, isSales, owed)) ? [] : undefined;
-  const billed = deliveriesOf(paper);
+  const billed = paper.taxStatus === 'issued' ? deliveriesOf(paper) : [];
   if (billed.length) return askAboutDeliveries(paper, billed);
   const pageBefore = findPageBefore(paper);
   if (pageBefore) return (await askAboutPages(paper, pageBefore)) ? [] : undefined;

@@ -4,15 +4,15 @@ import { bookEntry, type LedgerEntry } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { fromTotal, sumOf } from '../../books/rules/amounts';
-import { findLedgerEvent, findLedgerRow } from '../../books/rules/ledgers';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import { mayWriteInScope } from '../../books/visibility';
+import { markInvoiced } from '../../calendar/actions/invoice-question';
 import { command } from '../../core/command';
-import { estimateDataUrlKB, getEventImages, serializeEventImages } from '../../core/device/images';
+import { estimateDataUrlKB, serializeEventImages } from '../../core/device/images';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
-import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
-import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
+import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { showParty } from '../../ledger/view-state';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
@@ -146,31 +146,18 @@ function showBooked(party: string, isSales: boolean, id: string): void {
     openPurchaseStatementManagerModal(party, side);
 }
 
-/** The paper is the invoice for these statements: they keep its picture, and owe no second time. */
-async function markInvoiced(ids: readonly string[], isSales: boolean, photo: string): Promise<boolean> {
-  const rows = ids.flatMap((id) => findLedgerEvent(id) ?? []);
-  if (!rows.length) return false;
-  const marked = rows.map((event, at) => ({
-    ...event,
-    tax_invoice_status: 'issued',
-    ...(photo && !at && { image_data: serializeEventImages([...getEventImages(event), photo]) }),
-  }));
-  const saved = commitRows({ cal_events: marked }, { audit: (row) => (row as CalendarEvent).title });
-  showBooked(findLedgerRow(marked[0]!.id)?.vendorName ?? '', isSales, marked[0]!.id);
-  const state = isSales ? '발행완료' : '수취완료';
-  await toastWhenSaved(
-    saved,
-    `🧾 이미 적힌 거래 ${marked.length}건을 세금계산서 [${state}]로 표시했습니다. 금액은 그대로입니다.`,
-  );
-  return true;
-}
-
 const save = singleFlight(async (isSales: boolean, retry: () => unknown): Promise<boolean> => {
   if (!requireFinance(OCR_PURPOSE, retry) || !mayWriteInScope('shared')) return false;
   const invoiced = await askWhatIsBooked(isSales);
   if (!invoiced) return false;
   const photo = await archivedPhoto();
-  if (invoiced.length) return markInvoiced(invoiced, isSales, photo);
+  if (invoiced.length) {
+    const delivery = invoiced.map(findLedgerRow).find(Boolean);
+    if (!delivery) return false;
+    showBooked(delivery.vendorName, isSales, delivery.id);
+    await markInvoiced(invoiced, isSales, photo);
+    return true;
+  }
   // Read after the wait: another workspace, entered meanwhile, has emptied the form.
   const result = readForm();
   if (isEmptyResult(result)) {

@@ -13,6 +13,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { statusOfPayment } from '../../books/rules/payment';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
+import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
@@ -103,6 +104,15 @@ function problemOf(entry: QuickEntry, isSales: boolean): string | undefined {
   return amountsOf(entry, isSales).total > 0 ? undefined : '💰 총 합계 금액을 입력해 주세요!';
 }
 
+/** Before the wait for the cloud, during which the next line may already be typed. */
+function startNextLine(): void {
+  quickDraft.set({ items: '', memo: '', amount: 0 });
+  const { date, party, payStatus, taxStatus } = quickDraft.get();
+  quickDraft.set({ party, payStatus, taxStatus }, LAST_LINE);
+  // A day that nobody chose goes on with the calendar, even under a line that is half typed at midnight.
+  if (!isProposed(quickDraft, 'date')) quickDraft.set({ date }, LAST_LINE);
+}
+
 export const submitQuickPurchaseStatement = command(
   'submitQuickPurchaseStatement',
   singleFlight(async () => {
@@ -126,8 +136,25 @@ export const submitQuickPurchaseStatement = command(
       amount: total,
       date: entry.date,
     };
+    const invoice = {
+      party: entry.party,
+      isSales,
+      date: entry.date,
+      total,
+      isPaid: entry.payStatus !== 'unpaid',
+    };
+    const deliveries = entry.taxStatus === 'issued' && !isAdvance(entry) ? deliveriesOf(invoice) : [];
+    if (deliveries.length) {
+      const invoiced = await askAboutDeliveries(invoice, deliveries);
+      if (!invoiced) return undefined;
+      if (invoiced.length) {
+        startNextLine();
+        showParty(entry.party, isSales ? 'sales' : 'purchase', invoiced[0]);
+        return markInvoiced(invoiced, isSales);
+      }
+    }
     const question = isSales ? billingQuestion(bill) : restQuestion(bill, false);
-    const ask = isAdvance(entry) ? undefined : question;
+    const ask = isAdvance(entry) || deliveries.length ? undefined : question;
     if (ask && !(await ask())) return undefined;
     const money = { party: entry.party, before: 0, typed: isPaidSale ? total : 0 };
     const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
@@ -140,12 +167,7 @@ export const submitQuickPurchaseStatement = command(
     const { psmSelectedBook, psmActiveLedgerMode } = ledgerView.get();
     const booked = bookEntry({ ...quickLedgerEntry(entry, isSales, psmSelectedBook), ...paid });
     if ('problem' in booked) return showToast(booked.problem, 'warn');
-    // Cleared before the wait for the cloud, during which the next line may already be typed.
-    quickDraft.set({ items: '', memo: '', amount: 0 });
-    const { date, party, payStatus, taxStatus } = quickDraft.get();
-    quickDraft.set({ party, payStatus, taxStatus }, LAST_LINE);
-    // A day that nobody chose goes on with the calendar, even under a line that is half typed at midnight.
-    if (!isProposed(quickDraft, 'date')) quickDraft.set({ date }, LAST_LINE);
+    startNextLine();
     showParty(entry.party, psmActiveLedgerMode, booked.event.id);
     await toastWhenSaved(booked.outcome, successText(entry, isSales, booked.creditUsed) + repeatNote(booked));
   }),
