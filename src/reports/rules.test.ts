@@ -197,6 +197,14 @@ describe('item lines', () => {
     },
   );
 
+  test('what was invoiced already is in no second one; once all is, the sheet lists it', () => {
+    const issued = { ...sale('2026-03-04', 55_000, [{ name: 'b' }]), tax_invoice_status: 'issued' };
+    booksOf(issued, sale('2026-03-05', 11_000, [{ name: 'a' }]));
+    expect(taxedSales(contextOf())).toMatchObject({ total: 11_000, withInvoice: 55_000 });
+    booksOf(issued);
+    expect(taxedSales(contextOf())).toMatchObject({ total: 55_000, withInvoice: 0 });
+  });
+
   test("a month's tax invoice holds 10 % of its whole sum, as the upload file does", () => {
     booksOf(...['02', '03', '04'].map((day) => sale(`2026-03-${day}`, 25_000, [{ name: 'a' }])));
     expect(taxedSales(contextOf())).toMatchObject({ supply: 68_182, vat: 6818, total: 75_000 });

@@ -6,6 +6,7 @@ import { eventVatMode } from '../../books/quotes/event-quote';
 import { fromTotal, invoicedTogether, sumOf, toNumber } from '../../books/rules/amounts';
 import { isLedgerDocument } from '../../books/rules/classify';
 import { isVoucherRow, titleWithoutTag } from '../../books/rules/details';
+import { lacksInvoice } from '../../books/rules/filters';
 import { provesPayment } from '../../books/rules/payment';
 import { isBilledInStages } from '../../books/rules/stages';
 import type { EnrichedStatement, StatementDetails } from '../../books/rules/types';
@@ -170,19 +171,23 @@ export function billedLines({ rows, carryUnpaidRows, includeMemo }: ErpPrintCont
 
 /**
  * The VAT of an invoice is 10 % of its whole sum, so what was sold without VAT needs one of its own. Of what a card slip
- * or a cash receipt proves, an invoice would have the VAT paid twice.
+ * or a cash receipt proves, an invoice would have the VAT paid twice, and so would a second one for a part of the
+ * period. Once all of it is invoiced, the sheet lists what the invoices say.
  */
 export function taxedSales({ rows }: ErpPrintContext) {
   const hasSlip = ({ rawEvent }: EnrichedStatement) => provesPayment(rawEvent.tax_invoice_status);
   const all = withoutVouchers(rows);
   const sold = all.filter((row) => !hasSlip(row));
   const taxed = sold.filter((row) => !row.isNoVat);
-  const invoiced = taxed.length ? taxed : sold;
+  const inOneInvoice = taxed.length ? taxed : sold;
+  const open = inOneInvoice.filter(lacksInvoice);
+  const invoiced = open.length ? open : inOneInvoice;
   return {
     lines: invoiced.flatMap((row) => itemLinesOf(row)),
     ...invoicedTogether(invoiced.map(({ supplyAmount: supply, vatAmount: vat }) => ({ supply, vat }))),
     total: sumOf(invoiced, (row) => row.totalAmount),
     withSlip: sumOf(all.filter(hasSlip), (row) => row.totalAmount),
+    withInvoice: sumOf(inOneInvoice, (row) => row.totalAmount) - sumOf(invoiced, (row) => row.totalAmount),
   };
 }
 

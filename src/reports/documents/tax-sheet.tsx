@@ -75,10 +75,10 @@ const PartyCard = ({
 
 function TaxSheet(sheet: SheetProps) {
   const { context } = sheet.report;
-  const { supplier, buyer, lines, date, itemTitle, supply, vat, total, withSlip } = taxInvoiceOf(
+  const { supplier, buyer, lines, date, itemTitle, supply, vat, total, withSlip, withInvoice } = taxInvoiceOf(
     sheet.report,
   );
-  const untaxed = context.totalSum - total - withSlip;
+  const untaxed = context.totalSum - total - withSlip - withInvoice;
   const isRounded = sumOf(lines, (line) => line.tax) !== vat;
   return (
     <Frame
@@ -105,6 +105,11 @@ function TaxSheet(sheet: SheetProps) {
           ...(untaxed ? [`부가세가 없는 거래 ${formatWon(untaxed)}은 넣지 않았습니다.`] : []),
           ...(withSlip
             ? [`카드전표·현금영수증으로 증빙된 거래 ${formatWon(withSlip)}은 넣지 않았습니다.`]
+            : []),
+          ...(withInvoice
+            ? [
+                `세금계산서를 이미 ${context.isSales ? '발행한' : '받은'} 거래 ${formatWon(withInvoice)}은 넣지 않았습니다.`,
+              ]
             : []),
         ],
         signTitle: '세무 / 발행담당',
