@@ -97,6 +97,7 @@ interface Columns {
   name: number;
   spec: number;
   unit: number;
+  qty: number;
   /** A number there is a size or a remark: 9.5T boards are "9.5". */
   texts: ReadonlySet<number>;
 }
@@ -128,6 +129,9 @@ function readRow(line: string, columns: Columns): PastedRow[] {
   if (!texts[0] || first === undefined) return [];
   // What stands under the items is their sum, and would double it; "네고금액 -50,000" is taken off it.
   if (isSumLabel(texts[0]) && sums.every((sum) => sum >= 0)) return [];
+  // A buyer's bill of quantities is sent without prices, which the firm fills in.
+  if (sums.length === 1 && readCell(cells[columns.qty] ?? '').number === first)
+    return [{ texts, unit, qty: first, unitPrice: 0 }];
   const combined = priceOfParts(first, sums.slice(1)) ?? priceOfParts(1, sums);
   if (combined) return [{ texts, unit, ...combined }];
   const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= MIN_UNIT_PRICE;
@@ -173,11 +177,13 @@ const TEXT_HEAD = /^(?:규\s*격|사\s*양|단\s*위|비\s*고)/;
 
 function readRows(text: string): PastedRow[] {
   const lines = text.split(/\r?\n/);
-  const head = lines.map(cellsOf).find((cells) => cells.some((cell) => /^수\s*량/.test(cell))) ?? [];
+  const isQty = (cell: string) => /^수\s*량/.test(cell);
+  const head = lines.map(cellsOf).find((cells) => cells.some(isQty)) ?? [];
   const columns = {
     name: head.findIndex((cell) => NAME_HEAD.test(cell)),
     spec: head.findIndex((cell) => SPEC_HEAD.test(cell)),
     unit: head.findIndex((cell) => UNIT_HEAD.test(cell)),
+    qty: head.findIndex(isQty),
     texts: new Set(head.flatMap((cell, at) => (TEXT_HEAD.test(cell) ? at : []))),
   };
   return lines.flatMap((line) => readRow(line, columns));

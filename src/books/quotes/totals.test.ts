@@ -237,6 +237,14 @@ test("a pasted sheet's head says which text is the name, also where the trade st
   ]);
 });
 
+test("a buyer's bill of quantities keeps its quantities, and its prices stay open", () => {
+  const text = '품명\t규격\t수량\t단위\t단가\t금액\n방화문\t1000x2100\t6\t개소\t\t\n운반비\t\t\t\t\t50,000';
+  expect(readPastedItemsWithSpec(text)).toMatchObject([
+    { name: '방화문', qty: 6, unitPrice: 0 },
+    { name: '운반비', qty: 1, unitPrice: 50_000 },
+  ]);
+});
+
 test('the studio takes the second pasted text as the spec', () => {
   expect(readPastedItemsWithSpec('1\t현수막\t5m\t3\t45000\t135000\t긴급\t야간')).toEqual([
     { name: '현수막', spec: '5m', qty: 3, unitPrice: 45_000, note: '긴급 야간' },
