@@ -62,6 +62,10 @@ function inWon(line: string, unit: number): string {
   );
 }
 
+/** 노무비 지급명세, 일용직 일당: its title, not a row of a builder's statement. */
+const WAGES_SHEET =
+  /^[^\w가-힣\d]*(?:일용[가-힣]*\s?)?(?:노무비|인건비|노임|일당|임금|급여)(?:\s?(?:지급|지불|정산|청구))*\s?(?:명세서?|내역서?|대장|표|서)?\s*$/m;
+
 export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines: readonly string[]): void {
   const unit = printedUnitOf(text);
   const printed = findPrintedSums(lines, unit);
@@ -72,6 +76,14 @@ export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines:
   // "면세" is printed on papers with VAT too, as the name of an empty column.
   if (doc.vatModeHint === 'none' && printed.some(({ role, value }) => role === 'vat' && value))
     doc.vatModeHint = '';
+  // Workers send no invoice. An agency that hires them out has a business number.
+  if (
+    !doc.vatModeHint &&
+    !doc.bizNumber &&
+    WAGES_SHEET.test(text) &&
+    !printed.some(({ role }) => role === 'vat')
+  )
+    doc.vatModeHint = 'none';
   Object.assign(doc, solveSums(printed, sumOf(doc.items), OLD_DEBTS.test(text)));
   Object.assign(doc, withoutOldBalance(doc, text));
   if (doc.totalAmount && !doc.vatAmount && printed.some(({ role, value }) => role === 'vat' && !value))

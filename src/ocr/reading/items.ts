@@ -24,7 +24,7 @@ const PAYMENT = /^(?:신용|체크)?(?:카드|현금)[\d,]+원?$/;
 const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
 const SIGNATURE = /^\(?\s*서\s*명\s*\)?$/;
 const MATERIAL = /[가-힣]|\b(?:LED|SMPS|PC|UV|PVC|RGB|CN|Flex)\b/i;
-const UNITS = '개|장|식|대|박스|롤|L|ℓ|리터|m|M|EA|ea|세트|봉|통|타|줄|평|회|건';
+const UNITS = '개|장|본|식|대|박스|롤|L|ℓ|리터|m|M|EA|ea|세트|봉|통|타|줄|평|회|건';
 const QUANTITY = new RegExp(`(?:^|\\s)(\\d+(?:\\.\\d+)?)\\s*(?:${UNITS})?\\s*[×xX*@]?$`);
 const DIMENSION = /(?<!\w)\d[\d,]*(?:\.\d+)?(?:\s*[*×xX]\s*\d[\d,]*(?:\.\d+)?){1,2}(?!\w|\s*=)/g;
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?/g;
@@ -43,9 +43,9 @@ const toNumber = (cell: string) => {
   return /^-?\d+(?:\.\d+)?$/.test(plain) ? Number(plain) : undefined;
 };
 
-/** Without the row's number, and what a ruled line is read as. The 2 of "2층 도배" belongs to the name. */
+/** Without the row's number, and what a ruled line is read as. The 2 of "2층 도배" and the 25 of "25톤 크레인" belong to the name. */
 const withoutNumber = (name: string) =>
-  name.replace(/^(?:[\s.)|—_=~:;-]|\d+(?!\d|층|호|차|구|단|인|평|중|면|열))+/, '');
+  name.replace(/^(?:[\s.)|—_=~:;-]|\d+(?!\d|층|호|차|구|단|인|평|중|면|열|톤))+/, '');
 
 interface Product extends Pick<ScannedItem, 'qty' | 'unitPrice'> {
   /** Where it begins. */

@@ -46,6 +46,14 @@ test.each<[string, string, string, string, number, number?]>([
     1,
   ],
   [
+    'copied chat messages of a known supplier',
+    '[대한아크릴] [오전 9:12] 5T 투명 20장 820,000원 출고했습니다\n[대한아크릴] [오전 9:13] 부가세 별도입니다',
+    'purchase',
+    '대한아크릴',
+    902000,
+    1,
+  ],
+  [
     'a known supplier in a remark',
     '거래명세표\n상호: 태양상사\n현수막천 1 100,000 100,000\n비고: 대한아크릴 대납분\n합계 110,000',
     'purchase',

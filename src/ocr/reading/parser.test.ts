@@ -76,6 +76,16 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   ['supply and VAT', '공급가액 1,000,000\n부가세 100,000', { totalAmount: 1_100_000 }],
   ['only supply', '공급가액 1,000,000', { vatAmount: 100_000, totalAmount: 1_100_000 }],
   ['tax-free supply', '면세 공급가액 100,000', { vatModeHint: 'none', vatAmount: 0, totalAmount: 100_000 }],
+  [
+    'a sheet of wages, which have no VAT',
+    '노무비 지급명세\n12/11 한강현장\n김철수 용접공 250,000\n박영호 조공 170,000\n합계 420,000',
+    { vatAmount: 0, totalAmount: 420_000 },
+  ],
+  [
+    'a machine that is named by its weight',
+    '25톤 카고크레인 1일 700,000',
+    { items: [{ name: '25톤 카고크레인 1일', spec: '', qty: 1, unitPrice: 700_000 }] },
+  ],
   ['a rate is no VAT', '공급가액 50,000\n부가세 10% 5,000', { vatAmount: 5_000 }],
   ['VAT after a word that ends like a phone mark', '공급가액 1000000\nVAT 100000', { vatAmount: 100_000 }],
   [

@@ -1,7 +1,8 @@
+import { readChatMessage } from '../../korean/chat';
 import { completeAmounts, findOnlyAmount, readLabelledAmounts, sumOf, withoutLimits } from './amounts';
 import { emptyDocument, type OcrParsedDocument, type ReadingContext } from './document';
 import { readGiroNotice } from './giro';
-import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
+import { normalizeOcrPartyCoreName, resolveKnownPurchaseVendorForOcr } from './known-vendors';
 import { readParties } from './parties';
 import { readPastedLine } from './pasted-line';
 import { collapseHangulSpaces, findAccount, findDate, PHONE } from './text';
@@ -102,12 +103,26 @@ function findEmail(header: string, own = ''): string {
 /** Single letters that an engine sees in the lines of a form: "상호 ㅇ 우진아크릴". A ㄱ자 앵글 is goods. */
 const STRAY_LETTERS = / ?[ㅇㅏ-ㅣ]+ ?/g;
 
+/** The heads of chat messages are no goods, and name the party where the firm knows it by that name. */
+function withoutChatHeads(text: string, { vendors, clients }: ReadingContext): string {
+  const coreOf = (name: string) => normalizeOcrPartyCoreName(name).core;
+  const nameOf = (sender: string) =>
+    [...vendors, ...clients].find(({ name }) => coreOf(name) === coreOf(sender))?.name;
+  return text
+    .split('\n')
+    .flatMap((line) => {
+      const message = readChatMessage(line.trim());
+      if (!message) return line;
+      const name = nameOf(message.sender);
+      return [message.day, name && `발신: ${name}`, message.text].filter(Boolean);
+    })
+    .join('\n');
+}
+
 /** Reads the plain text of a statement, invoice, quote, receipt or notice. Never fails: empty text, empty document. */
 export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): OcrParsedDocument {
   const text = collapseHangulSpaces(
-    String(raw ?? '')
-      .replaceAll('\r', '')
-      .replace(STRAY_LETTERS, ' '),
+    withoutChatHeads(String(raw ?? '').replaceAll('\r', ''), context).replace(STRAY_LETTERS, ' '),
   );
   const lines = text
     .split('\n')

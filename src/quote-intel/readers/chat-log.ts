@@ -1,15 +1,10 @@
 /** Reads what subcontractors have answered to price questions out of an exported chat. */
 import { today } from '../../core/values/dates';
+import { type ChatMessage, readChatMessage } from '../../korean/chat';
 import { findSizes, type Size } from '../../korean/sizes';
 import { inferSubCatUniversal } from '../database/categories';
 import type { SubcontractRecord } from '../database/types';
 import { parseKoreanSubcontractPrice } from '../memory/measures';
-
-interface ChatMessage {
-  date: string;
-  sender: string;
-  text: string;
-}
 
 export const NO_REQUEST_TEXT = '(사진/도면 문의 건)';
 
@@ -18,9 +13,6 @@ const DESKTOP_HEAD = /\[[^\]]+\]\s*\[(?:오전|오후) \d{1,2}:\d{2}\]/;
 const PHONE_START = /^20\d{2}\.\s*\d{1,2}\.\s*\d{1,2}\./;
 
 const DAY = /(\d{4})\s*년\s*(\d{1,2})\s*월\s*(\d{1,2})\s*일/;
-const DESKTOP_MESSAGE = /^\[([^\]]+)\]\s*\[(?:오전|오후)\s*\d{1,2}:\d{2}\]\s*(.*)$/;
-const PHONE_MESSAGE =
-  /^(\d{4})\.\s*(\d{1,2})\.\s*(\d{1,2})\.\s*(?:오전|오후)\s*\d{1,2}:\d{2},\s*([^:]+?)\s*:\s*(.*)$/;
 
 const PAYMENT = /입금|계좌|송금|이체|세금계산서/;
 /** A price that stands for itself, without a question before it. */
@@ -38,15 +30,11 @@ function messagesOf(lines: readonly string[]): ChatMessage[] {
   const messages: ChatMessage[] = [];
   let date = '';
   for (const line of lines) {
-    const phone = PHONE_MESSAGE.exec(line);
-    const desktop = DESKTOP_MESSAGE.exec(line);
     const day = DAY.exec(line);
+    const message = day ? undefined : readChatMessage(line);
     if (day) date = dayOf(day.slice(1));
-    else if (desktop) messages.push({ date, sender: desktop[1]!.trim(), text: desktop[2]!.trim() });
-    else if (phone) {
-      date = dayOf(phone.slice(1));
-      messages.push({ date, sender: phone[4]!.trim(), text: phone[5]!.trim() });
-    }
+    if (message?.day) date = message.day;
+    if (message) messages.push({ ...message, day: date });
   }
   return messages;
 }
@@ -77,17 +65,17 @@ export function parseKakaoTalkSubcontractTxt(content: string, fileName: string):
       .replace(/KakaoTalk_?\d*_?/i, '')
       .trim() || '카톡하청';
   const messages = messagesOf(lines);
-  const records = messages.flatMap(({ date, sender, text }, at): SubcontractRecord[] => {
+  const records = messages.flatMap(({ day, sender, text }, at): SubcontractRecord[] => {
     if (!parseKoreanSubcontractPrice(text) || PAYMENT.test(text)) return [];
     const requests = messages
       .slice(Math.max(0, at - 4), at)
-      .filter((earlier) => earlier.sender !== sender && earlier.date === date && earlier.text.length >= 2);
+      .filter((earlier) => earlier.sender !== sender && earlier.day === day && earlier.text.length >= 2);
     if (!requests.length && !STATED_PRICE.test(text)) return [];
     const request = requests.map((earlier) => earlier.text).join(' / ');
     const both = `${request} ${text}`;
     return [
       {
-        date: date || today(),
+        date: day || today(),
         vendor: sender || vendor,
         category: inferSubCatUniversal(both),
         request_context: request.slice(0, 260) || NO_REQUEST_TEXT,
