@@ -25,7 +25,7 @@ export const changesContract = (title: string) => new RegExp(CHANGED_CONTRACT).t
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
-    `${DEPOSIT}(?!액)|중도금|\\d차\\s?기성|기성\\s?(?:금|청구)|잔금|잔액|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
+    `${DEPOSIT}(?!액)|중도금|잔금|잔액|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
     // 구매고객 안내판 is a sign.
     '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 예산군청 and 한도정밀 are customers.
@@ -72,6 +72,8 @@ const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
   NO_SALE.test(words) ||
   findVerbs(words).some((verb) => verb.verb === 'refund' || isGiven(words, verb)) ||
   /(?:대금|값)\s+(?:입금|송금|받|들어)/.test(words) ||
+  // What comes in for a stage was billed before.
+  (/기성(?:\s?금)?(?![가-힣])/.test(words) && /입금|송금|이체|받[음았]|들어[옴왔온]/.test(words)) ||
   ((/계산서|대금|입금|송금|이체|결제|받[기으을]|보내[기야]|갚|(?<![가-힣])(?:카드|현금|통장)(?:으?로)?(?![가-힣])/.test(
     words,
   ) ||

@@ -35,6 +35,7 @@ import { withoutSums } from '../../korean/hidden-sums';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findVat } from '../../korean/vat';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
+import { contractOf } from '../actions/stage-question';
 
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
   items.map(({ lineSupply, ...item }) => item);
@@ -92,6 +93,9 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
     items.every(({ name }) => row.items.some((item) => isSame(name, item.name ?? '')));
   if (items[0] && items.every(({ name }) => billsOpenJobs(name, vendorName, sums))) return true;
   if (isPayment && open[0] && items[0] && items.every(({ name }) => IS_ABOUT_JOB.test(name))) return true;
+  // "2차 기성 2000만원" of a contract that was billed as a whole.
+  if (items.some(({ name }) => contractOf({ party: vendorName, text: name, amount: sums.at(-1)! })))
+    return true;
   if (!isPayment) return open.some((job) => sums.includes(job.row.totalAmount) && areOf(job, isVisitFor));
   return (
     sums.includes(total) ||
