@@ -91,9 +91,11 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
       { vendorName: party.name, isPurchase: isVendor?.(party.name) ?? false },
       CORRECTION.reply,
     );
-  if (facts.amounts.length || CORRECTS.test(text)) return undefined;
+  // 하늘카페 세금계산서 50만원 발행했어: it says nothing of a new sale.
+  const isInvoiceAlone = party.isCertain && facts.amounts.length < 2 && !namesGoods(rest);
+  if ((facts.amounts.length && !isInvoiceAlone) || CORRECTS.test(text)) return undefined;
   const tax = readTax(reading);
-  if (tax) return tax;
+  if (tax || facts.amounts.length) return tax;
   if (isAsking(reading) || ENDS_ASKING.test(text)) {
     if (!party.isCertain || seesMoney === false) return undefined;
     // 하늘카페 간판 얼마에 했지, 도배 끝났나: each of his jobs stands there with its day and price.

@@ -586,6 +586,8 @@ test.each([
   ['하늘카페 간판 불이 안 들어온대', 'create_event'],
   ['하늘카페 세금계산서 끊었나', 'explain_ledger'],
   ['하늘카페 세금계산서 발행했어', 'explain_ledger'],
+  ['하늘카페 세금계산서 50만원 발행했어', 'explain_ledger'],
+  ['하늘카페 간판 50만원 세금계산서 발행했어', undefined],
   ['하늘카페 세금계산서 발행해줘', 'open_modal'],
   ['드릴 어디 뒀지', undefined],
   ['현수막 5만원 떼였어', undefined],
