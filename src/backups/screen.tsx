@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'preact/hooks';
 import { userChanged } from '../core/app-events';
+import { isCloudImageSyncEnabled } from '../core/device/local-images';
 import { isDesktop } from '../core/host';
 import { financePrompt, hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
@@ -54,16 +55,19 @@ const BACKUP_COLUMNS: Column<ListedBackup>[] = [
   },
 ];
 
+/** Being connected isn't enough: copies go to the cloud only from devices on which that was switched on. */
+const isCopiedToCloud = () => Boolean(cloud.raw) && isCloudImageSyncEnabled();
+
 function hintOf(isDoubled: boolean): string {
   if (isDoubled) return '매일 자동 백업 및 수동 스냅샷을 로컬 PC 폴더와 클라우드에 이중 보관합니다.';
-  if (cloud.raw) return '매일 자동 백업과 수동 백업을 이 기기와 클라우드에 보관합니다.';
+  if (isCopiedToCloud()) return '매일 자동 백업과 수동 백업을 이 기기와 클라우드에 보관합니다.';
   return '매일 자동 백업과 수동 백업을 이 기기에 보관합니다. 기기가 고장 날 때를 대비해 [파일 내보내기]로 다른 곳에도 보관해 주세요.';
 }
 
 function Backups() {
   const backups = useObservable(listedBackups);
   useLayoutEffect(watchBackups, []);
-  const isDoubled = isDesktop() && Boolean(cloud.raw);
+  const isDoubled = isDesktop() && isCopiedToCloud();
   return (
     <Card
       grow

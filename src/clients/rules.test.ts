@@ -241,6 +241,10 @@ test("a client's tax details back the VAT out of what was sold with it only", ()
   const sales = [entry({ amount: 100_000 }), entry({ amount: 50_000, vatMode: 'none' })];
   expect(clientTaxText('새손님', sales)).toMatch(/150,000원 \(공급가 140,909원 \+ 세액 9,091원\)$/);
   expect(clientTaxText('새손님', [])).toMatch(/• 연락처: \(미입력\)$/);
+  const invoiced = { ...entry({ amount: 330_000 }), tax_invoice_status: 'issued' as const };
+  expect(clientTaxText('새손님', [invoiced, ...sales])).toMatch(
+    /누적 합계금액: 480,000원 .*\n• 그중 발행할 금액: 150,000원 \(공급가 140,909원 \+ 세액 9,091원\)$/,
+  );
 });
 
 test('a client’s history has no job of another client whose name begins like it', () => {

@@ -424,6 +424,17 @@ test('the next client gets nothing from the card before', async () => {
     { client_name: '김영수', biz_number: '', email: '', contact_phone: '010-2' },
     { client_name: '금강건설', biz_number: '214-88-12345', contact_phone: '02-1' },
   ]);
+
+  // The card of one client doesn't stay open over the jobs of another.
+  await page.getByText('✏️ 거래처 사업자·담당자 수정').click();
+  await page.selectOption('#client-history-select', '김영수');
+  await page.getByRole('heading', { name: '김영수' }).waitFor();
+  await page.getByText('✏️ 거래처 사업자·담당자 수정').click();
+  await page.fill('#cli-edit-phone', '010-3');
+  await page.selectOption('#client-history-select', '금강건설');
+  await page.click('#app-confirm-cancel');
+  expect(await page.inputValue('#client-history-select')).toBe('김영수');
+  expect(await page.inputValue('#cli-edit-phone')).toBe('010-3');
 });
 
 test('staff find jobs by client or title, and see no amount anywhere', async () => {

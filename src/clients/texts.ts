@@ -10,6 +10,7 @@ import { getEventMoney } from '../books/rules/details';
 import { type EventLedgerNums, getEventLedgerNums } from '../books/rules/event-figures';
 import { askedNow } from '../books/rules/instalments';
 import { claimOn, oldDebtOf } from '../books/rules/ledgers';
+import { provesPayment } from '../books/rules/payment';
 import type { EventForm } from '../calendar/event-modal/form';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
@@ -85,17 +86,26 @@ export function clientStatementText(
   ].join('\n');
 }
 
-export function clientTaxText(client: string, sales: readonly CalendarEvent[], facts: Partial<Facts> = {}) {
+function taxSum(label: string, sales: readonly CalendarEvent[]): string {
   const money = sales.map(getEventMoney);
   const total = sumOf(money, (each) => each.total);
   // What was sold without VAT holds none.
   const { vat } = splitVat(sumOf(money, (each) => (each.vat ? each.total : 0)));
-  const sum = `• 누적 합계금액: ${formatWon(total)} (공급가 ${formatWon(total - vat)} + 세액 ${formatWon(vat)})`;
+  return `• ${label}: ${formatWon(total)} (공급가 ${formatWon(total - vat)} + 세액 ${formatWon(vat)})`;
+}
+
+const lacksProof = ({ tax_invoice_status }: CalendarEvent) =>
+  tax_invoice_status !== 'issued' && !provesPayment(tax_invoice_status);
+
+/** Whoever makes out the next invoice needs what the ones before leave open. */
+export function clientTaxText(client: string, sales: readonly CalendarEvent[], facts: Partial<Facts> = {}) {
+  const open = sales.filter(lacksProof);
   return [
     `🧾 [${client} 세금계산서 발행 정보]`,
     fact('상호(법인명)', nameOnPapers(client)),
     ...factLines(facts),
-    ...(total > 0 ? [RULE, sum] : []),
+    ...(sales.length ? [RULE, taxSum('누적 합계금액', sales)] : []),
+    ...(open.length < sales.length ? [taxSum('그중 발행할 금액', open)] : []),
   ].join('\n');
 }
 

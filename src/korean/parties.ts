@@ -69,11 +69,12 @@ function indexOf(names: readonly string[]): Index {
   for (const name of names) add(keyOf(withoutLegalForm(name).replace(/[()]/g, '')), name);
   // And as often before the name: "판교 김영수".
   for (const name of names) add(keyOf(withoutLegalForm(name).replace(/^(.+)\((.+)\)\s*$/, '$2$1')), name);
-  // A branch too, and either way without its 점: "김밥나라 역삼", "역삼 김밥나라".
+  // A branch too, and either way without its 점: "김밥나라 역삼", "역삼 김밥나라". With it, it begins with "역삼점".
   for (const name of names) {
     const [, firm = '', branch = ''] = /^(.+) ([가-힣]{2,})점$/.exec(withoutLegalForm(name).trim()) ?? [];
     add(keyOf(firm && firm + branch), name);
     add(keyOf(branch && branch + firm), name);
+    add(keyOf(branch && `${branch}점${firm}`), name);
   }
   const byBeginning = new Map<string, string[]>();
   for (const key of byKey.keys()) {
@@ -197,6 +198,8 @@ function partOfName(
   if (AFTER_FORM.test(input.slice(0, index))) return undefined;
   const bare = typed.replace(LAST_PARTICLE, '');
   if (SPEAKER.test(bare)) return undefined;
+  // The 강남점 of "스타마트 강남점" is that firm's own.
+  if (/.점$/.test(bare) && /[가-힣A-Za-z] $/.test(input.slice(0, index))) return undefined;
   const rest = input.slice(index + typed.length);
   const [behind = '', next = ''] = /^\s([가-힣A-Za-z\d]+)/.exec(rest) ?? [];
   const pair = isCommonWord(typed) && next && !isNobody(next) ? typed + behind : '';

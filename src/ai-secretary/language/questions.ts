@@ -270,8 +270,10 @@ const savedQuotes: Rule = (reading) => {
     !(ASKS_FOR_QUOTES.test(text) || text.length <= 18)
   )
     return undefined;
-  const said = party.isCertain ? text.replace(party.said, party.name) : text;
-  const words = collapseSpaces(replaceBySpaces(said, QUOTE_QUESTION));
+  // 우리 is a word of the question, but not that of 우리약국.
+  const [before = '', ...after] = party.said ? text.split(party.said) : [text];
+  const asked = [before, after.join(' ')].map((part) => replaceBySpaces(part, QUOTE_QUESTION));
+  const words = collapseSpaces(asked.join(` ${party.isCertain ? party.name : party.said} `));
   return intent(
     'query_saved_quotes',
     { keyword: words || party.name, vendorName: party.name },

@@ -169,9 +169,11 @@ test.each([
   ['미수금 얼마야?', /상위 거래처/],
   ['10단지 얼마 남았어?', /\[10단지\].*끝까지 말씀해 주세요.\n• 한빛마을10단지 관리사무소$/s],
   ['11단지 미수금 얼마야?', /상위 거래처/],
+  ['부평역점 미수금', /\[우리커피 부평역점\]/],
+  ['우리커피 부평역점 견적서 보내줘', /\[우리커피 부평역점\]/],
 ])('"%s" is answered for nobody else', (text, reply) => {
   const departments = ['마포구청 홍보과', '마포구청 공원녹지과', '미수금상사', ...parties];
-  departments.push('한빛마을10단지 관리사무소', '한빛마을110단지');
+  departments.push('한빛마을10단지 관리사무소', '한빛마을110단지', '우리커피 부평역점');
   expect(parseLocalKoreanCommand(text, { today, parties: departments })?.reply).toMatch(reply);
 });
 

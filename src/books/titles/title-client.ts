@@ -108,12 +108,18 @@ export function visitedClientIn(title: string): string {
 }
 
 const MOST_PROPOSED = 3;
-/** Who live in the house that a title begins with: 래미안 101동 1203호 for "래미안 도배". */
-function residentsIn(title: string): PartySpan[] {
-  const [, tags = '', house = ''] = /^((?:\[[^\]]*\]\s*)*)(\S{2,})(?!\s\d[\d-]*(?:동|호))/.exec(title) ?? [];
+/**
+ * Who live in the house that a title begins with, and a chain's branches: 래미안 101동 1203호 for "래미안 도배", 하늘카페 강남점
+ * for "하늘카페 간판".
+ */
+function membersOf(title: string): PartySpan[] {
+  const [, tags = '', house = ''] =
+    /^((?:\[[^\]]*\]\s*)*)(\S{2,})(?!\s(?:\d[\d-]*(?:동|호)|\S+점(?![가-힣])))/.exec(title) ?? [];
   const start = tags.length;
   return vendorNames()
-    .filter((name) => name.startsWith(`${house} `) && /^\d+(?:동|호)/.test(name.slice(house.length + 1)))
+    .filter(
+      (name) => name.startsWith(`${house} `) && /^(?:\d+(?:동|호)|\S+점$)/.test(name.slice(house.length + 1)),
+    )
     .slice(0, MOST_PROPOSED)
     .map((name) => ({
       kind: 'party',
@@ -135,7 +141,7 @@ export function proposedClientsIn(title: string): PartySpan[] {
       !/^\s*\S+점(?![가-힣])/.test(title.slice(end)) &&
       all.findIndex((other) => other.name === name) === at,
   );
-  return parts[0] ? parts : residentsIn(title);
+  return parts[0] ? parts : membersOf(title);
 }
 
 /** The title with the whole name of such a client. It counts once the user says so. */

@@ -31,11 +31,11 @@ import {
 import { openSettlementModal } from '../settlement/open';
 import { Lists } from './lists';
 import { copyClientTaxInvoiceInfo, openClientLedgerQuotePrint } from './money';
-import { gradeOf, registerClient } from './profile';
+import { chooseClient, gradeOf, registerClient } from './profile';
 import { ProfileEditor } from './profile-editor';
 import { rankedClients } from './search';
 import { Summary } from './summary';
-import { HISTORY_MODAL, historyView, showClient, switchClientModalSubTab } from './view';
+import { HISTORY_MODAL, historyView, switchClientModalSubTab } from './view';
 
 const optionWith = (showsMoney: boolean) =>
   perRecord(({ name, grade, count, totalUnpaid, totalRevenue }: ClientDirectoryEntry) => {
@@ -89,7 +89,7 @@ function TopRow({ client, isEditing }: { client: string; isEditing: boolean }) {
           { value: '', label: `📋 전체 거래처 목록 (${entries.length}개 업체)` },
           ...entries.map(showsMoney ? optionWithMoney : plainOption),
         ]}
-        onChange={showClient}
+        onChange={chooseClient}
       />
       <Button onClick={registerClient}>➕ 신규/정보등록</Button>
       <Spacer />

@@ -31,9 +31,10 @@ import {
   quietEmoji,
   useObservable,
 } from '../../ui';
+import { chooseClient } from './profile';
 import { clientSearch, eventSearchOf } from './search';
 import { GradeBadge } from './summary';
-import { HISTORY_MODAL, historyView, showClient } from './view';
+import { HISTORY_MODAL, historyView } from './view';
 
 /** The beginning of a text, without half a number. */
 function firstLetters(text: string, count: number): string {
@@ -242,7 +243,7 @@ export function Lists({ revision }: { revision: number }) {
           rows={cards}
           columns={CARD_COLUMNS}
           empty=""
-          onRowClick={({ name }) => showClient(name)}
+          onRowClick={({ name }) => chooseClient(name)}
         />
       )}
       <DataTable

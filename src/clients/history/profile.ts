@@ -18,7 +18,7 @@ import { isSameFirmRenamed, isSamePerson, mayTakeName } from '../../ledger/party
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
 import { confirmAction, createDraft, type Tone } from '../../ui';
 import { eventsOfClient } from '../combined-document';
-import { historyView, openClientHistoryModal } from './view';
+import { historyView, openClientHistoryModal, showClient } from './view';
 
 export const GRADES: { value: string; label: string; icon: string; badge: string; tone?: Tone }[] = [
   { value: 'vip', label: '⭐ VIP / 핵심단골', icon: '⭐', badge: '⭐ VIP 단골', tone: 'warn' },
@@ -62,6 +62,16 @@ export const toggleClientProfileEditor = command(
     historyView.patch({ isEditing });
   },
 );
+
+/** An open card belongs to the client before, so it closes. Only the user gives up what was typed in it. */
+export async function chooseClient(client: string): Promise<void> {
+  const text =
+    '작성 중인 거래처 정보가 있습니다. 저장하지 않은 내용은 사라집니다.\n먼저 저장하려면 [취소]를 눌러 주세요.';
+  const hasTyped = historyView.get().isEditing && profileDraft.isDirty();
+  if (hasTyped && !(await confirmAction({ text, confirmLabel: '저장 없이 계속' }))) return;
+  historyView.patch({ isEditing: false });
+  showClient(client);
+}
 
 /** For the next new client, or for one that is known only by its jobs; a card that exists has its own button. */
 export function registerClient(): void {
