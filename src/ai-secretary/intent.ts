@@ -71,7 +71,7 @@ interface Params {
   /** `isOffer`: nobody asked for a quote, so the studio's form stays as it is. */
   draft_quote: { quoteDraft: Record<string, unknown>; isOffer?: boolean };
   /** `job`: what the form of a new event begins with. */
-  open_modal: { modalKey: ScreenKey | ''; vendorName?: string; job?: NewJob };
+  open_modal: { modalKey: ScreenKey | ''; vendorName?: string; month?: string; job?: NewJob };
   open_modal_tip: { modalKey: ScreenKey; btnLabel: string };
   kakao_center: { vendorName?: string };
   open_schedule: { vendorName?: string };

@@ -8,6 +8,7 @@ import { aDocument, applyRows, booksOf } from '../../test/ledger';
 import { dice, sayOne } from '../../test/said';
 import { BLANK_ROW } from '../books/documents/item-rows';
 import { announceAllRows } from '../core/derived';
+import { findRow } from '../core/rows';
 import { state } from '../core/state';
 import { formatWon } from '../core/values/money';
 import { clearConversation, conversation, say } from './conversation';
@@ -159,9 +160,15 @@ const QUESTIONS: [name: string, answer: (meant: Meant) => string[], patterns: st
   [
     'a client’s other days are in the ledger',
     ({ CLIENT }) => [`opens sales ${CLIENT}`],
-    [
-      'CLIENT (어제|지난주|지난달|3월에|작년에) (얼마 입금했어|얼마 들어왔지|얼마 팔았어|매출 얼마야|돈 들어왔나)',
-    ],
+    ['CLIENT (어제|지난주|지난달|3월에|작년에) (얼마 입금했어|얼마 들어왔지|돈 들어왔나)'],
+  ],
+  [
+    'what was sold to a client',
+    ({ CLIENT, SPAN }) => {
+      const sold = SALES.filter(([party, date]) => party === CLIENT && within(date, SPAN));
+      return [sold.length ? `매출: ${total(sold.map(([, , sum]) => sum))}` : '적힌 매출이 없습니다'];
+    },
+    ['CLIENT SPAN (얼마 팔았어|매출 얼마야)', 'SPAN CLIENT(에|) 얼마 팔았어'],
   ],
   [
     'who owes',
@@ -293,6 +300,16 @@ test('the VAT of a month is what its papers hold', async () => {
   // Of 320,000, 540,000 and 70,000 sold, and 880,000 bought
   for (const words of ['매출 세액: 84,546원', '매입 세액: 80,000원', '4,546원'])
     expect(told).toContain(words);
+});
+
+test('over a month, work that goes on for days is one job', async () => {
+  const days = { start_date: '2025-12-20', end_date: '2026-01-08' };
+  applyRows([anEvent({ id: 'long', client_name: '하늘카페', title: '천장 공사', ...days })]);
+  clearConversation();
+  await handleUserCommand('작년 12월 일정 알려줘');
+  const told = wordsOf(conversation.get().messages.at(-1)!.blocks);
+  expect(told.match(/천장 공사[^📌]*/gu)).toEqual([expect.stringContaining('~01-08')]);
+  applyRows([{ ...findRow('cal_events', 'long')!, is_deleted: true }]);
 });
 
 test('a job that is called by its place is its client’s, and no sale of "공사비"', async () => {

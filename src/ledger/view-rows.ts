@@ -2,14 +2,14 @@
 
 import { type CarryOverSummary, carryOver } from '../books/rules/chronology';
 import { dateWindow, filterStatements, type PsmDateWindow } from '../books/rules/filters';
-import { buildAllEnrichedPsmStatements, getPartyLedger, type Ledger } from '../books/rules/ledgers';
+import { getDatedLedger, getDatedRows, type Ledger } from '../books/rules/ledgers';
 import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
 import { state } from '../core/state';
 import { isSalesSideShown, ledgerView } from './view-state';
 
 const rowsOf = (party: string | undefined, isSales: boolean): Ledger =>
-  party ? getPartyLedger(party, isSales) : buildAllEnrichedPsmStatements(isSales);
+  party ? getDatedLedger(party, isSales) : getDatedRows(isSales);
 
 export const getPsmDateWindow = command('getPsmDateWindow', (): PsmDateWindow => {
   const view = ledgerView.get();

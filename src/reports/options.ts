@@ -1,7 +1,7 @@
 /** The print modal's choices, which also stand in for whatever a caller's options leave out. */
 
 import { getQuoteSupplierConfig } from '../books/profile';
-import { buildAllEnrichedPsmStatements, getPartyLedger } from '../books/rules/ledgers';
+import { buildAllEnrichedPsmStatements, getDatedLedger, getDatedRows } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { today } from '../core/values/dates';
@@ -74,9 +74,15 @@ export const collectErpPrintContext = command(
   (options?: ErpReportOptions | null): ErpPrintContext => {
     const request = completeOptions(options);
     const isSales = request.mode === 'sales';
-    const allRows = () => buildAllEnrichedPsmStatements(isSales);
+    const allRows = () => getDatedRows(isSales);
+    // What was paid of a ticked row belongs to it, whenever it came.
+    if (request.scope === 'selected')
+      return {
+        ...buildPrintContext(request, buildAllEnrichedPsmStatements(isSales)),
+        allModeStatements: allRows(),
+      };
     if (request.scope !== 'vendor' || !request.party) return buildPrintContext(request, allRows());
-    const context = buildPrintContext(request, getPartyLedger(request.party, isSales));
+    const context = buildPrintContext(request, getDatedLedger(request.party, isSales));
     // Only the overview reads them, and a side can be years long.
     return Object.defineProperty(context, 'allModeStatements', { get: allRows, enumerable: true });
   },

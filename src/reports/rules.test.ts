@@ -323,7 +323,7 @@ test('a credit sale that is marked as paid has its money in the book of the bank
   const booksAfter = (pay: () => CalendarEvent[]) => {
     booksOf(aDocument('sales', 100_000, { date: '2026-03-01' }));
     applyRows(pay());
-    return sumUpBalances(contextOf()).books;
+    return sumUpBalances(contextOf({ startDate: '', endDate: '' })).books;
   };
   const marked = booksAfter(() => settleParty(PARTY, true));
   expect(marked).toEqual([
@@ -334,11 +334,15 @@ test('a credit sale that is marked as paid has its money in the book of the bank
   expect(booksAfter(() => bookDocument(voucher).rows)).toEqual(marked);
 });
 
-test("a closed month's overview isn't changed by what is paid after it", () => {
-  booksOf(
-    aDocument('sales', 100_000, { date: '2026-03-01' }),
-    aDocument('collection', 100_000, { date: '2026-04-02' }),
-  );
+const sold = aDocument('sales', 100_000, { date: '2026-03-01' });
+test.each([
+  ['with a voucher', () => booksOf(sold, aDocument('collection', 100_000, { date: '2026-04-02' }))],
+  [
+    'by a mark',
+    () => booksOf({ ...sold, payment_status: 'paid', paid_amount: 100_000, paid_at: '2026-04-02' }),
+  ],
+])("a closed month's overview isn't changed by what is paid after it %s", (_, fillBooks) => {
+  fillBooks();
   for (const issueDate of ['2026-03-31', '2026-04-05']) {
     const { parties, books } = sumUpBalances(contextOf({ issueDate }));
     const elapsedDays = issueDate === '2026-03-31' ? 30 : 35;

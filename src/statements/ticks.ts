@@ -6,12 +6,12 @@ import { command } from '../core/command';
 import { showToast } from '../core/toast';
 import { getFilteredPsmStatements } from '../ledger/view-rows';
 import { ledgerView, NO_TICKS } from '../ledger/view-state';
-import { monthOf } from './model/sums';
+import { entryIds, monthOf } from './model/sums';
 
 const ticks = () => ledgerView.get().psmSelectedStatementIds;
-const listedIds = () => getFilteredPsmStatements().map(({ id }) => id);
+const listedIds = () => entryIds(getFilteredPsmStatements());
 const idsOfMonth = (ym: string) =>
-  getFilteredPsmStatements().flatMap((row) => (ym && monthOf(row) === ym ? row.id : []));
+  entryIds(getFilteredPsmStatements().filter((row) => ym && monthOf(row) === ym));
 
 export const areAllTicked = (ids: readonly string[], ticked = ticks()) =>
   ids.length > 0 && ids.every((id) => ticked.has(id));

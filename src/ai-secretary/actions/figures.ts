@@ -26,6 +26,7 @@ import {
   paidByMethod,
   paymentsOfParty,
   receivedBetween,
+  salesByParty,
 } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
 import type { Card, MessageButton } from '../types';
@@ -63,7 +64,7 @@ function quotesOf(party: string, most: number): CalendarEvent[] {
 
 const MOST_PAYMENTS = 3;
 const MOST_ITEMS = 12;
-const MOST_PAYERS = 5;
+const MOST_PARTIES = 5;
 
 const shortDay = (date: string) => (date.startsWith(today().slice(0, 5)) ? date.slice(5) : date);
 
@@ -278,6 +279,16 @@ function periodOf({ period = '', startDate, endDate }: IntentOf<'query_monthly_s
   return { from, to, label };
 }
 
+/** The largest first. */
+function largestOf(parties: readonly { name: string; sum: number }[]): string {
+  const others = parties.length - MOST_PARTIES;
+  const named = parties
+    .toSorted((a, b) => b.sum - a.sum)
+    .slice(0, MOST_PARTIES)
+    .map(({ name, sum }) => `${name} ${formatWon(sum)}`);
+  return `${named.join(', ')}${others > 0 ? ` 외 ${others}곳` : ''}`;
+}
+
 export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
   // 얼마 남았어? after this asks about the firm, and not about the party spoken of before.
   rememberContext({ lastVendor: '' });
@@ -302,12 +313,7 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
   }
   const difference = sales.total - purchase.total - jobCosts + twice;
   const received = receivedBetween(from, to);
-  const payers = received
-    .toSorted((a, b) => b.sum - a.sum)
-    .slice(0, MOST_PAYERS)
-    .map(({ name, sum }) => `${name} ${formatWon(sum)}`)
-    .join(', ');
-  const others = received.length - MOST_PAYERS;
+  const buyers = salesByParty(from, to);
   const methods = paidByMethod(from, to, true);
   const spent = paidByMethod(from, to, false);
   const listOf = (sums: typeof methods) =>
@@ -323,7 +329,8 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
     paragraph(['💰 ', bold(`${label} 매출 · 매입 요약`)]),
     card(
       `• 💰 매출 합계: ${formatWon(sales.total)} (${sales.count}건 / 당기미수 ${formatWon(sales.unpaid)})`,
-      `• 💵 받은 돈: ${formatWon(sumOf(received, ({ sum }) => sum))}${payers && ` (${payers}${others > 0 ? ` 외 ${others}곳` : ''})`}`,
+      buyers.length > 1 && `• 🏢 거래처별 매출: ${largestOf(buyers)}`,
+      `• 💵 받은 돈: ${formatWon(sumOf(received, ({ sum }) => sum))}${received.length ? ` (${largestOf(received)})` : ''}`,
       methods[0]?.method !== undefined && `• 🏦 받은 돈 결제수단별: ${listOf(methods)}`,
       `• 📦 매입 합계: ${formatWon(purchase.total)} (${purchase.count}건 / 미지급 ${formatWon(purchase.unpaid)})`,
       spent.length > 0 && `• 💳 나간 돈: ${formatWon(sumOf(spent, ({ sum }) => sum))} (${listOf(spent)})`,

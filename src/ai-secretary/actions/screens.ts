@@ -22,8 +22,8 @@ import type { RichText, ScreenKey } from '../types';
 import { openMailRules } from './directory';
 import { endOf } from './events';
 
-const SCREENS: Record<ScreenKey, (party: string) => unknown> = {
-  hometax: () => openPsmHometaxExcelModal(),
+const SCREENS: Record<ScreenKey, (party: string, month?: string) => unknown> = {
+  hometax: (_party, month) => openPsmHometaxExcelModal(month),
   batch_email() {
     if (!isModalOpen(MANAGER_ID)) ledgerView.patch({ psmActiveLedgerMode: 'sales' });
     openPsmBatchEmailModal();
@@ -55,30 +55,30 @@ const isScreen = (key: string | undefined): key is ScreenKey =>
   key !== undefined && Object.hasOwn(SCREENS, key);
 
 /** A model's word for a screen may be none. */
-function openTargetModal(key: string | undefined, party = ''): void {
+function openTargetModal(key: string | undefined, party = '', month = ''): void {
   if (!isScreen(key)) return;
-  SCREENS[key](party);
+  SCREENS[key](party, month);
   drawer.makeRoom();
 }
 
 /** Opens it, or says that the user may not see it. */
-export function openScreenIfAllowed(key: ScreenKey, party = ''): void {
+export function openScreenIfAllowed(key: ScreenKey, party = '', month = ''): void {
   if (FINANCE_SCREENS.has(key) && !canAccessFinanceForAi()) {
     say('idle', '🔒 대표/관리자 권한이 필요한 매출·장부 메뉴입니다.');
     return;
   }
-  openTargetModal(key, party);
+  openTargetModal(key, party, month);
 }
 
 export function openScreen({ params, reply }: IntentOf<'open_modal'>): void {
-  const { modalKey, vendorName, job } = params;
+  const { modalKey, vendorName, month, job } = params;
   if (!isScreen(modalKey)) {
     say('think', '🔍 어느 화면인지 모르겠어요. 화면 이름을 조금 더 정확히 말씀해 주세요!');
     return;
   }
   const isForbidden = FINANCE_SCREENS.has(modalKey) && !canAccessFinanceForAi();
   if (!isForbidden) say('guide', reply || '✅ 요청하신 화면을 열어드립니다.');
-  openScreenIfAllowed(modalKey, vendorName);
+  openScreenIfAllowed(modalKey, vendorName, month);
   if (!job) return;
   const { startTime, endTime } = job;
   eventDraft.set({

@@ -17,6 +17,7 @@ import type { CardRow } from '../types';
 import { proposeEvent } from './events';
 
 const MOST_ROWS = 30;
+const WEEK = 7;
 
 /** The words that a model may use. */
 const PERIODS: Record<string, (now: string) => ScheduleRange> = {
@@ -47,7 +48,7 @@ function askedDays(
 }
 
 function eventRow(event: CalendarEvent, hasFinance: boolean, isWho: boolean): CardRow {
-  const { id, title, client_name: client } = event;
+  const { id, title, client_name: client, start_date: first = '', end_date: last } = event;
   const amount = event.amount ?? 0;
   const time = event.all_day || !event.start_time ? '종일' : event.start_time;
   const tone = getEventLedgerNums(event).status === 'paid' ? 'success' : 'danger';
@@ -56,6 +57,7 @@ function eventRow(event: CalendarEvent, hasFinance: boolean, isWho: boolean): Ca
       bold(`[${time}]`),
       ` ${title}`,
       ...(client ? [` (${client})`] : []),
+      ...(last && last > first ? [` ~${last.slice(5)}`] : []),
       ...(hasFinance && amount > 0 ? [' ', toned(tone, formatWon(amount))] : []),
       ...(isWho ? [' · ', bold(attendeesOf(event).join(', '))] : []),
       ...(event.is_done ? [' [완료]'] : []),
@@ -82,6 +84,17 @@ function rowsOf(hits: readonly Hit[], isOneDay: boolean, isWho = false): CardRow
   ]);
 }
 
+/** Over more than a week, work that goes on for days is one job and stands on its first day. */
+function eachJobOnce(hits: readonly Hit[]): Hit[] {
+  const seen = new Set<string>();
+  return hits.filter(({ event }) => {
+    const isRepeated = Boolean(event.recurrence_type && event.recurrence_type !== 'none');
+    const isFirst = isRepeated || !seen.has(event.id);
+    seen.add(event.id);
+    return isFirst;
+  });
+}
+
 export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
   const keyword = (params.keyword || params.vendorName || '').trim();
   const { dates, label: built } = askedDays(params, keyword);
@@ -89,7 +102,7 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
   const firstDay = dates[0] ?? today();
   rememberContext({ lastDate: firstDay });
   const isOther = isOfAnother(params.vendorName);
-  const hits = collectEventsForDateRange(dates, keyword).filter(
+  const found = collectEventsForDateRange(dates, keyword).filter(
     ({ event }) =>
       isWork(event) &&
       !(params.isJobs && (isPurchaseStatementEvent(event) || isSettlementVoucher(event))) &&
@@ -97,6 +110,7 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
       !(params.isOpen && (event.is_done || isLedgerDocument(event))) &&
       !isOther(event),
   );
+  const hits = dates.length > WEEK ? eachJobOnce(found) : found;
   if (!hits.length && params.otherwise) {
     const reply = `📅 ${label}에 등록된 일정이 없습니다. 아래 내용으로 새로 등록할까요?`;
     return proposeEvent({ ...params.otherwise, reply });

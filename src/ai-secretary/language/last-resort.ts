@@ -1,6 +1,7 @@
 /** What is offered when neither a rule nor a model knows what a sentence wants: better than advice on how to speak. */
 import { isSettlement } from '../../books/documents/directions';
 import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
+import { lastDayOf } from '../../core/values/dates';
 import { intent, type ParsedIntent } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
 import { CORRECTS } from './corrections';
@@ -52,13 +53,34 @@ const IS_INVOICE =
   /(?<![가-힣])(?:세금\s?)?계산서(?:[를은는도])?\s(?:\S+\s)?(?:발행|발급|끊|받)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
 const ORDERS_INVOICE = /(?:발행|발급|끊어)\s?(?:해\s?)?(?:줘|주|라)\S*$/;
 
+/** 작년 2기, 1기 예정: the half of a year for which VAT is declared, or the quarter of the first declaration in it. */
+function taxTermIn(
+  text: string,
+  year: string | undefined,
+  today: string,
+): [from: string, to: string] | undefined {
+  const said = /(?<![\d가-힣])([12])\s?기(?:\s?(예정))?/.exec(text);
+  if (!said) return undefined;
+  const first = said[1] === '1' ? 1 : 7;
+  // Nobody owes VAT yet for a half that is still to begin.
+  const isAhead = first > Number(today.slice(5, 7));
+  const ofYear = year ?? String(Number(today.slice(0, 4)) - Number(isAhead));
+  const month = (number: number) => `${ofYear}-${String(number).padStart(2, '0')}`;
+  return [`${month(first)}-01`, lastDayOf(month(first + (said[2] ? 2 : 5)))];
+}
+
 /** 이번 달 부가세 얼마나 나와, 하늘카페 세금계산서 발행했어 */
 function readTax(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party, today, seesMoney, isVendor } = reading;
   if (seesMoney === false) return undefined;
-  if (/부가(?:가치)?세|[매출입]\s?세액/.test(text) && /얼마|알려|보여/.test(text) && !party.name) {
+  if (
+    /부가(?:가치)?세|[매출입]\s?세액/.test(text) &&
+    /얼마|알려|보여|부가(?:가치)?세[는은]?\??$/.test(text) &&
+    !party.name
+  ) {
     const [day] = facts.days;
-    const { startDate, endDate } = day ? rangeOf(day.from, day.to, today) : monthRange(today, 0);
+    const term = taxTermIn(text, day?.from.slice(0, 4), today) ?? (day && [day.from, day.to]);
+    const { startDate, endDate } = term ? rangeOf(...term, today) : monthRange(today, 0);
     return intent('query_monthly_summary', { startDate, endDate, isVat: true });
   }
   if (!IS_INVOICE.test(text) || isAsking(reading)) return undefined;

@@ -388,7 +388,13 @@ const partyOtherSpan: Rule = (reading) => {
     (isThisMonth(reading) && !isSoFar) ||
     (askedPeriod(reading)?.startDate ?? '') > today ||
     (isStillToCome(reading) && BALANCE.test(rest));
-  const isPurchase = /매입|샀|구[매입]/.test(rest) || isVendor?.(party.name);
+  const isPurchase = /매입|샀|구[매입]/.test(rest) || isVendor?.(party.name) === true;
+  const period = askedPeriod(reading);
+  // 작년에 하늘카페에 얼마 팔았어: the ledger would open with the sum of all years.
+  if (!isOfCard && period && /매출|매입|팔았|샀|구[매입]/.test(rest)) {
+    const { startDate, endDate } = period;
+    return intent('query_items', { isSales: !isPurchase, vendorName: party.name, startDate, endDate });
+  }
   return (
     !isOfCard &&
     intent(

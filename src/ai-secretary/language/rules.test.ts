@@ -125,9 +125,10 @@ test.each([
   ['12월 매출', 'query_monthly_summary', { startDate: '2024-12-01', endDate: '2024-12-31' }],
   ['4분기 매출', 'query_monthly_summary', { startDate: '2024-10-01', endDate: '2024-12-31' }],
   ['상반기 매출', 'query_monthly_summary', { startDate: '2025-01-01', endDate: '2025-06-30' }],
+  ['2월 세금계산서 안 끊은 거', 'open_modal', { modalKey: 'hometax', month: '2025-02' }],
   ['오늘 매출', 'query_monthly_summary', { startDate: today, endDate: today }],
   ['올해 매출 얼마야', 'query_monthly_summary', { startDate: '2025-01-01', endDate: '2025-12-31' }],
-  ['한빛상사 2월 매출 얼마야', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
+  ['한빛상사 2월 매출 얼마야', 'query_items', { vendorName: '한빛상사', startDate: '2025-02-01' }],
   ['하늘카페 공사 이익 얼마야', 'none', {}],
   ['하늘카페 인건비 얼마 나갔어', 'query_items', { isSales: false, site: '하늘카페', thing: '인건비' }],
   ['줄 돈 얼마야', 'query_top_unpaid', { isPayable: true }],
@@ -135,7 +136,7 @@ test.each([
   ['한빛상사랑 33만원 상계해줘', 'explain_ledger', { vendorName: '한빛상사' }],
   ['아직 줘야 할 돈이 누구한테 얼마야?', 'query_top_unpaid', { isPayable: true }],
   ['이번 주에 어디부터 줘야 할까?', 'query_top_unpaid', { isPayable: true }],
-  ['한빛상사에서 지난달에 뭐 샀어?', 'open_modal', { modalKey: 'purchase', vendorName: '한빛상사' }],
+  ['한빛상사에서 지난달에 뭐 샀어?', 'query_items', { isSales: false, vendorName: '한빛상사' }],
   ['메모 갈바 5장 주문', 'create_memo', { title: '갈바 5장 주문' }],
   ['24일 25일 휴무 등록', 'open_modal', { modalKey: 'new_event' }],
   ['하늘카페랑 한빛상사 매출 5만원 등록', 'none', {}],
@@ -821,4 +822,17 @@ test.each([
   ['하늘카페 카드 승인 10만원', undefined],
 ])('the bank message "%s" tells: %s', (message, told) => {
   expect(readBankMessage(message)).toBe(told);
+});
+
+test.each([
+  ['작년 2기 부가세 얼마야', '2024-07-01', '2024-12-31'],
+  ['2기 확정 부가세', '2024-07-01', '2024-12-31'],
+  ['1기 예정 부가세 얼마야', '2025-01-01', '2025-03-31'],
+  ['지난달 부가세 얼마야', '2025-02-01', '2025-02-28'],
+])('%s: of the tax year', (text, startDate, endDate) => {
+  const asked = readLastResort(readSentence(text, { today, parties }));
+  expect(asked).toMatchObject({
+    action: 'query_monthly_summary',
+    params: { startDate, endDate, isVat: true },
+  });
 });

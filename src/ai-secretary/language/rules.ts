@@ -1,3 +1,4 @@
+import { monthOf } from '../../core/values/dates';
 import { intent, type ParsedIntent } from '../intent';
 import type { ScreenKey } from '../types';
 import {
@@ -105,12 +106,18 @@ const openQuotes = screenRule({
 /** 세금계산서 안 끊은 거 있어? */
 const unissuedInvoices: Rule = (reading) => {
   const { text, party, facts } = reading;
+  const [day] = facts.days;
+  const month = day && monthOf(day.from) === monthOf(day.to) && monthOf(day.from);
   return (
     !party.name &&
     !facts.amounts.length &&
     (isAsking(reading) || /(?:[거것데곳]|있\S*)[?.!~]*$/.test(text)) &&
     /계산서.*(?:(?:안|못)\s*(?:끊|한|했|발행|보[내낸냈])|미발행)|미발행.*계산서/.test(text) &&
-    intent('open_modal', { modalKey: 'hometax' }, '🏛️ 아직 발행하지 않은 세금계산서는 이 창에 모두 나옵니다.')
+    intent(
+      'open_modal',
+      { modalKey: 'hometax', ...(month && { month }) },
+      '🏛️ 아직 발행하지 않은 세금계산서는 이 창에 모두 나옵니다.',
+    )
   );
 };
 

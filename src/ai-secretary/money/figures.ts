@@ -89,10 +89,12 @@ export function getTopUnpaidVendors(limit = 5, isSales = true, isOldestFirst = f
 }
 
 /** What was brought in from another book is no turnover. */
+const isBetween = ({ date, voucherType }: Ledger[number], from: string, to: string) =>
+  date >= from && date <= to && voucherType !== 'opening_balance';
+
 function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals {
   const totals: MonthTotals = { total: 0, vat: 0, unpaid: 0, count: 0 };
-  const isCounted = ({ date, voucherType }: Ledger[number]) =>
-    date >= from && date <= to && voucherType !== 'opening_balance';
+  const isCounted = (row: Ledger[number]) => isBetween(row, from, to);
   for (const ledger of getPartyLedgers(isSales).values()) {
     const rows = ledger.filter((row) => isStatement(row) && isCounted(row));
     if (!rows.length) continue;
@@ -169,6 +171,16 @@ export function itemsOf({ isSales, thing = '', vendorName: party, site = '', met
     })
     .sort((a, b) => (a.date < b.date ? 1 : -1));
 }
+
+/** What each client was billed. */
+export const salesByParty = (from: string, to: string): { name: string; sum: number }[] =>
+  Array.from(getPartyLedgers(true), ([name, ledger]) => ({
+    name,
+    sum: sumOf(
+      ledger.filter((row) => isStatement(row) && isBetween(row, from, to)),
+      ({ totalAmount }) => totalAmount,
+    ),
+  })).filter(({ sum }) => sum);
 
 export const receivedBetween = (from: string, to: string): { name: string; sum: number }[] =>
   Array.from(getPartyLedgers(true), ([name, ledger]) => ({

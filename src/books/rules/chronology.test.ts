@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
+import { announceRows } from '../../core/derived';
+import { state } from '../../core/state';
 import type { QuoteData } from '../../core/types';
 import { deleteWithSettlement } from './booking';
 import { buildPartyLedger, carryOver, ledgerMerger } from './chronology';
+import { claimOfLedger } from './claims';
 import { withLedgerData } from './classify';
+import { moneyIn } from './details';
 import { dateWindow, filterStatements, type LedgerFilter, type PeriodChoice } from './filters';
-import { buildAllEnrichedPsmStatements, getPartyLedger } from './ledgers';
+import { buildAllEnrichedPsmStatements, claimOn, getDatedLedger, getPartyLedger } from './ledgers';
 
 const balances = () => getPartyLedger(PARTY, true).map((row) => row._vendorRunningBalance);
 
@@ -26,6 +30,34 @@ test('a payment lowers the balance on its own date, not on the date of the state
   });
   expect(carryOver(ledger, '2026-03-11')).toMatchObject({ unpaid: 40_000, paid: 60_000 });
   expect(carryOver(ledger, '').count).toBe(0);
+});
+
+test('what was paid on a sale itself counts on the day on which it came, so a closed year stays as it was', () => {
+  const partPayments = [
+    { date: '2025-12-10', sum: 20_000 },
+    { date: '2026-01-20', sum: 50_000 },
+  ];
+  state.events = [
+    anEvent({
+      id: 'parts',
+      paid_amount: 70_000,
+      payment_status: 'partial',
+      quote_data: { partPayments } as never,
+    }),
+    anEvent({ id: 'later', paid_amount: 100_000, payment_status: 'paid', paid_at: '2026-01-05' }),
+    anEvent({ id: 'at once', paid_amount: 100_000, payment_status: 'paid', paid_at: '2025-12-15' }),
+  ].map((event) => ({ ...event, client_name: PARTY, amount: 100_000, start_date: '2025-12-15' }));
+  announceRows('cal_events', 'remote');
+  const ledger = getDatedLedger(PARTY, true);
+  expect(ledger.map((row) => [row.date, row.id, moneyIn(row), row._vendorRunningBalance])).toEqual([
+    ['2025-12-15', 'at once', 100_000, 0],
+    ['2025-12-15', 'later', 0, 100_000],
+    ['2025-12-15', 'parts', 20_000, 180_000],
+    ['2026-01-05', 'later:2026-01-05', 100_000, 80_000],
+    ['2026-01-20', 'parts:2026-01-20', 50_000, 30_000],
+  ]);
+  expect(carryOver(ledger, '2026-01-01')).toMatchObject({ unpaid: 180_000, paid: 120_000 });
+  expect(claimOfLedger(ledger)).toMatchObject({ total: claimOn(PARTY).total, open: [{ amount: 30_000 }] });
 });
 
 test('an advance takes the balance below zero', () => {

@@ -37,6 +37,16 @@ interface CalendarPosition {
 /** The periods of the lists outside the ledger. Month and year are those that the calendar shows. */
 export type ListPeriod = 'all' | 'current_month' | 'recent_3m' | 'current_year';
 
+/** In January, with December on the calendar, "올해" would be last year. */
+export function namesOfShownPeriods({ currentYear, currentMonth }: Omit<CalendarPosition, 'selectedDate'>) {
+  const now = today();
+  const isThisMonth = monthOf(formatDateYMD(new Date(currentYear, currentMonth))) === monthOf(now);
+  return {
+    month: isThisMonth ? '이번 달만' : `${currentYear}년 ${currentMonth + 1}월만`,
+    year: currentYear === Number(now.slice(0, 4)) ? '올해 전체' : `${currentYear}년 전체`,
+  };
+}
+
 /** The last three months begin on `recentFrom` and have no end. */
 export function listPeriodTest(
   period: ListPeriod,

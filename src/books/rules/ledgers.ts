@@ -10,6 +10,7 @@ import { sumOf, toWon } from './amounts';
 import { buildPartyLedger, ledgerMerger } from './chronology';
 import { type Claim, claimOfLedger } from './claims';
 import { ledgerSideOf, partyOf } from './classify';
+import { withDatedPayments } from './dated-payments';
 import type { EnrichedStatement } from './types';
 
 export type Ledger = readonly EnrichedStatement[];
@@ -24,19 +25,37 @@ function sideOfBooks(isSales: boolean) {
     { key: firmAccount },
   );
   const ledgerOf = perList((events): Ledger => buildPartyLedger(events, isSales));
+  const datedLedgerOf = perList((events) => withDatedPayments(ledgerOf(events)));
   const rowsOf = perList((events) => new Map(ledgerOf(events).map((row) => [row.id, row])));
-  let known: { events?: ReadonlyMap<string, EventList>; ledgers: ReadonlyMap<string, Ledger>; all?: Ledger };
+  const everyOne = (read: (events: EventList) => Ledger) => {
+    const merge = ledgerMerger();
+    let known: {
+      events?: ReadonlyMap<string, EventList>;
+      ledgers: ReadonlyMap<string, Ledger>;
+      all?: Ledger;
+    };
+    const ledgers = () => {
+      const events = eventsOf.all();
+      if (known?.events !== events)
+        known = { events, ledgers: new Map(Array.from(events, ([name, own]) => [name, read(own)])) };
+      return known.ledgers;
+    };
+    return {
+      ledgers,
+      all() {
+        const own = ledgers();
+        known.all ??= merge(own);
+        return known.all;
+      },
+    };
+  };
   return {
     eventsOf,
     ledgerOf,
+    datedLedgerOf,
     rowsOf,
-    merge: ledgerMerger(),
-    everyLedger() {
-      const events = eventsOf.all();
-      if (known?.events !== events)
-        known = { events, ledgers: new Map(Array.from(events, ([name, own]) => [name, ledgerOf(own)])) };
-      return known;
-    },
+    every: everyOne(ledgerOf),
+    everyDated: everyOne(datedLedgerOf),
   };
 }
 
@@ -66,17 +85,25 @@ export const isOnOtherSideOnly = (party: string, isSales: boolean) =>
 
 /** Every party of a side that has rows, in no particular order. */
 export const getPartyLedgers = (isSales: boolean): ReadonlyMap<string, Ledger> =>
-  booksOf(isSales).everyLedger().ledgers;
+  booksOf(isSales).every.ledgers();
 
 /** All rows of a side in ledger order. The same array until the side changes. */
 export const buildAllEnrichedPsmStatements = command(
   'buildAllEnrichedPsmStatements',
-  (isSales: boolean = false): Ledger => {
-    const side = booksOf(isSales).everyLedger();
-    side.all ??= booksOf(isSales).merge(side.ledgers);
-    return side.all;
-  },
+  (isSales: boolean = false): Ledger => booksOf(isSales).every.all(),
 );
+
+/**
+ * The same three for whatever shows or sums up a period: what was paid on a row after its day is a row of its own
+ * (`dated-payments.ts`). Only the other rows are entries that can be found and changed by their id.
+ */
+export function getDatedLedger(name: string, isSales: boolean): Ledger {
+  const { eventsOf, datedLedgerOf } = booksOf(isSales);
+  const events = eventsOf(name.trim());
+  return events.length ? datedLedgerOf(events) : NO_ROWS;
+}
+export const getDatedLedgers = (isSales: boolean) => booksOf(isSales).everyDated.ledgers();
+export const getDatedRows = (isSales: boolean) => booksOf(isSales).everyDated.all();
 
 /** The stored record of a live ledger row. */
 export function findLedgerEvent(id: string) {

@@ -8,21 +8,11 @@ import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD, today } from '../../core/values/dates';
 import { sumOf, toWon } from './amounts';
 import { getLedgerData, ledgerSideOf, withLedgerData } from './classify';
+import { fitted } from './dated-payments';
 import { getStatementDetails, paidByHand } from './details';
 import { dayOfPayment } from './payment';
 import { paymentOf } from './repeats';
 import type { DatedSum, EnrichedStatement } from './types';
-
-/** The payments that make up this sum, the first ones first; what they don't account for came on `day`. */
-function fitted(payments: readonly DatedSum[], received: number, day: string): DatedSum[] {
-  let left = received;
-  const kept = payments.flatMap(({ date, sum }) => {
-    const part = Math.min(left, toWon(sum));
-    left -= part;
-    return part > 0 ? [{ date, sum: part }] : [];
-  });
-  return left > 0 ? [...kept, { date: day, sum: left }] : kept;
-}
 
 /** Also of a sale in the trash: restored, it was paid when it was paid. */
 const isSale = (event: CalendarEvent) => ledgerSideOf({ ...event, is_deleted: false }) === 'sales';

@@ -291,6 +291,12 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
       `🔁 ${formatWon(Number(event.amount))}은 첫 방문(${event.start_date})에 한 번만 장부에 기입됩니다. 다음 방문의 매출은 그때마다 따로 등록해 주세요.`,
       'info',
     );
+  const day = Number(event.start_date.slice(8));
+  if (event.recurrence_type === 'monthly' && day > 28)
+    showToast(
+      `🔁 ${day}일이 없는 달에는 이 일정이 나오지 않습니다. 매달 필요하면 28일 안으로 잡아 주세요.`,
+      'info',
+    );
   if (isRecurring(event) && isGiroBillEvent(event))
     showToast(
       `🔁 달력에는 반복해서 보이지만 고지서는 ${event.start_date} 납기 한 건입니다. 다음 고지서는 그때마다 따로 등록해 주세요.`,

@@ -45,7 +45,7 @@ import {
   chosenClient,
   likelyDoublesInPeriod,
   listedClients,
-  PERIODS,
+  periods,
   periodTally,
   SETTLEMENT_MODAL,
   STATUS_FILTERS,
@@ -141,7 +141,7 @@ function Filters() {
           id="settle-period-filter"
           aria-label="기간"
           value={period}
-          options={PERIODS}
+          options={periods()}
           onChange={(period) => settlementFilters.patch({ period })}
         />
         <ClientFilter />

@@ -9,7 +9,7 @@ import {
   openEvents,
   openToday,
 } from '../../books/rules/event-figures';
-import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
+import { type ListPeriod, listPeriodTest, namesOfShownPeriods } from '../../books/rules/filters';
 import { costsCountedTwice, type LikelyDouble, likelyDoubles, type Scope } from '../../books/rules/job-costs';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
@@ -26,10 +26,10 @@ import { clientOf, newestFirst } from '../combined-document';
 export const SETTLEMENT_MODAL = 'settlement-modal';
 export const SETTLEMENT_PURPOSE = '매출·미수금 통합 정산소 열람';
 
-export const PERIODS: { value: ListPeriod; label: string }[] = [
+export const periods = (): { value: ListPeriod; label: string }[] => [
   { value: 'current_month', label: '📅 현재 선택 월만' },
   { value: 'recent_3m', label: '🗓️ 최근 3개월' },
-  { value: 'current_year', label: '📆 올해 전체' },
+  { value: 'current_year', label: `📆 ${namesOfShownPeriods(state).year}` },
   { value: 'all', label: '🌐 전체 기간 누적' },
 ];
 

@@ -1,9 +1,10 @@
 /** The quotes and sales documents of the calendar, under the vault. */
 
 import { useMemo } from 'preact/hooks';
-import type { ListPeriod } from '../../books/rules/filters';
+import { type ListPeriod, namesOfShownPeriods } from '../../books/rules/filters';
 import { provesPayment } from '../../books/rules/payment';
 import { userChanged } from '../../core/app-events';
+import { state } from '../../core/state';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { profileChanged } from '../../profile/sync';
 import {
@@ -56,12 +57,15 @@ const TABS: Option<ListTab>[] = [
   { value: 'untaxed', label: '⏳ 계산서 미발행' },
 ];
 
-const PERIODS: Option<ListPeriod>[] = [
-  { value: 'all', label: '🌐 전체 기간' },
-  { value: 'current_month', label: '📅 이번 달만' },
-  { value: 'recent_3m', label: '🗓️ 최근 3개월' },
-  { value: 'current_year', label: '📆 올해 전체' },
-];
+function periods(): Option<ListPeriod>[] {
+  const { month, year } = namesOfShownPeriods(state);
+  return [
+    { value: 'all', label: '🌐 전체 기간' },
+    { value: 'current_month', label: `📅 ${month}` },
+    { value: 'recent_3m', label: '🗓️ 최근 3개월' },
+    { value: 'current_year', label: `📆 ${year}` },
+  ];
+}
 
 const COLUMNS: Column<ListedDocument>[] = [
   { header: '일자', width: 94, card: 'plain', cell: ({ date }) => date },
@@ -275,7 +279,7 @@ export function DocumentList() {
           id="qsm-period-filter"
           aria-label="기간"
           value={view.period}
-          options={PERIODS}
+          options={periods()}
           onChange={(period) => listView.patch({ period })}
         />
         <ClientFilter client={view.client} />

@@ -4,7 +4,7 @@ import { clientNameOf } from '../../books/party/client-record';
 import { getPartyMasterConfig, type PartyMasterConfig } from '../../books/party/master';
 import { getVendorMetaMap } from '../../books/party/vendor-meta';
 import { sumOf } from '../../books/rules/amounts';
-import { getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
+import { getDatedLedger, getDatedLedgers, type Ledger } from '../../books/rules/ledgers';
 import { derived } from '../../core/derived';
 import { perInputs } from '../../core/event-views';
 import { state } from '../../core/state';
@@ -80,7 +80,7 @@ const descriptions = perInputs<string, ReturnType<typeof describeParty>>();
 /** The entry of any name, listed or not. */
 export function ensureVendorEntry(name: string, isSales: boolean, filter: PeriodFilter): PsmPartyEntry {
   const config = getPartyMasterConfig(name, isSales ? 'sales' : 'purchase');
-  const figures = partyFigures(getPartyLedgers(isSales).get(name) ?? NO_ROWS, filter);
+  const figures = partyFigures(getDatedLedger(name, isSales), filter);
   const party = descriptions(name, [config], () => describeParty(name, config));
   // Field by field: adding fields to a spread takes six times as long, and there are thousands of parties.
   return {
@@ -162,7 +162,7 @@ function summarize(parties: readonly PsmPartyEntry[]): SideOverview {
 export function getSideOverview(isSales: boolean, filter: PeriodFilter): SideOverview {
   const key = JSON.stringify([filter, today()]);
   const registered = registeredParties();
-  const ledgers = getPartyLedgers(isSales);
+  const ledgers = getDatedLedgers(isSales);
   let cache = caches.get(isSales);
   if (cache?.registered !== registered) {
     cache = { registered, entries: new Map() };

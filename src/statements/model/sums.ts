@@ -1,5 +1,6 @@
 /** Sums over listed rows. Money that a voucher paid counts once, on the voucher's row. */
 import { sumOf } from '../../books/rules/amounts';
+import { isPaymentOnRow } from '../../books/rules/dated-payments';
 import { isPayable, moneyIn } from '../../books/rules/details';
 import { filterStatements } from '../../books/rules/filters';
 import type { Ledger } from '../../books/rules/ledgers';
@@ -34,8 +35,12 @@ export const countUnissued = (rows: Ledger) =>
 export const monthOf = (row: EnrichedStatement) =>
   row.date.length >= 7 && !isOpeningBalance(row) ? row.date.slice(0, 7) : '';
 
+/** Of the rows that can be ticked. */
+export const entryIds = (rows: Ledger) => rows.flatMap((row) => (isPaymentOnRow(row) ? [] : row.id));
+
 export interface PsmMonthGroup extends RowSums {
   ym: string;
+  count: number;
   ids: readonly string[];
 }
 
@@ -48,6 +53,6 @@ export function groupByMonth(rows: Ledger): ReadonlyMap<string, PsmMonthGroup> {
     else if (ym) months.set(ym, [row]);
   }
   return new Map(
-    Array.from(months, ([ym, own]) => [ym, { ym, ids: own.map(({ id }) => id), ...sumRows(own) }]),
+    Array.from(months, ([ym, own]) => [ym, { ym, count: own.length, ids: entryIds(own), ...sumRows(own) }]),
   );
 }

@@ -1,6 +1,7 @@
 /** The listed rows as cards, with their items and photos. */
 import { useLayoutEffect } from 'preact/hooks';
 import { toNumber } from '../../books/rules/amounts';
+import { isPaymentOnRow } from '../../books/rules/dated-payments';
 import { isPayable, isVoucherRow } from '../../books/rules/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { openEventModal } from '../../calendar/event-modal/open';
@@ -87,7 +88,9 @@ function Amounts({ row, isSales }: CardProps) {
 }
 
 function StatementCard({ row, isSales }: CardProps) {
-  const { id, images } = row;
+  const { images } = row;
+  const { id } = row.rawEvent;
+  const isEntry = !isPaymentOnRow(row);
   const isTicked = useObservable(ledgerView, (view) => view.psmSelectedStatementIds.has(id));
   const isVoucher = isVoucherRow(row);
   const showPhotos = () => openEventGalleryLightbox(id, 0);
@@ -99,7 +102,7 @@ function StatementCard({ row, isSales }: CardProps) {
   return (
     <article class={cx('psm-card', isTicked && 'is-ticked', row.isPaid && 'is-paid')}>
       <Toolbar>
-        <RowCheckbox id={id} inCard />
+        {isEntry && <RowCheckbox id={id} inCard />}
         <span>
           <Icon emoji="📅" /> {row.date}
         </span>
@@ -162,7 +165,7 @@ function StatementCard({ row, isSales }: CardProps) {
             action(isSales ? '🖨️ 거래명세서 인쇄' : '🖨️ 명세서 인쇄', () =>
               printQuoteForEventId(id, 'statement'),
             )}
-          {action('🗑️ 삭제', () => deletePurchaseStatementById(id))}
+          {isEntry && action('🗑️ 삭제', () => deletePurchaseStatementById(id))}
         </span>
       </Toolbar>
     </article>

@@ -59,7 +59,7 @@ function carryCells({ unpaid, rawUnpaid, count }: CarryOverSummary, listing: Lis
   };
 }
 
-function monthCells({ ym, ids, total, paid }: PsmMonthGroup): Cells {
+function monthCells({ ym, ids, count, total, paid }: PsmMonthGroup): Cells {
   const isTicked = areAllTicked(ids);
   const share = (label: string, title: string, as: 'kakao_pdf' | 'image') => (
     <Button variant="ghost" size="sm" title={title} onClick={(click) => sharePsmMonthDirect(ym, as, click)}>
@@ -67,7 +67,7 @@ function monthCells({ ym, ids, total, paid }: PsmMonthGroup): Cells {
     </Button>
   );
   return {
-    tick: (
+    tick: ids.length > 0 && (
       <Checkbox
         class="erp-month-chk"
         title={`${ym}월 전표 일괄 선택/해제`}
@@ -78,7 +78,7 @@ function monthCells({ ym, ids, total, paid }: PsmMonthGroup): Cells {
     date: (
       <div class="psm-month">
         <button type="button" onClick={() => togglePsmMonthCheck(ym, !isTicked)}>
-          <Icon emoji="📅" /> {ym.slice(0, 4)}년 {ym.slice(5)}월 내역 ({ids.length}건)
+          <Icon emoji="📅" /> {ym.slice(0, 4)}년 {ym.slice(5)}월 내역 ({count}건)
           <span class={cx('erp-month-sel-pill', isTicked && 'tone-primary')}>
             {isTicked ? quietEmoji('✔ 월 전체선택됨') : '클릭 시 이 달 전체선택'}
           </span>
@@ -322,7 +322,7 @@ export function LedgerTable(props: { listing: Listing; layout: TableLayout; scro
         rowClass={classOf}
         rowAttributes={attributesOf}
         groupRow={unfoldButton}
-        onRowClick={(line) => line.kind === 'document' && onErpRowClick(line.id)}
+        onRowClick={(line) => line.kind === 'document' && onErpRowClick(line.row.rawEvent.id)}
         startAtEnd={isOldestFirst}
         scrollKey={props.scrollKey}
         empty={<NoRows />}

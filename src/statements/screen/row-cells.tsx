@@ -1,5 +1,6 @@
 /** The cells of a document's row in the ledger table. */
 import type { ComponentChildren } from 'preact';
+import { isPaymentOnRow } from '../../books/rules/dated-payments';
 import { isPayable, isVoucherRow, moneyIn } from '../../books/rules/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
@@ -45,7 +46,7 @@ function summary(row: EnrichedStatement, { party, isSales }: Listing) {
 }
 
 function actions(row: EnrichedStatement) {
-  const { id } = row;
+  const { id } = row.rawEvent;
   const button = (icon: string, title: string, onClick: () => unknown) => (
     <Button variant="icon" size="sm" title={title} onClick={onClick}>
       {icon}
@@ -56,7 +57,7 @@ function actions(row: EnrichedStatement) {
       {button('✏️', '전표 상세/품목 편집', () => onErpRowClick(id))}
       {row.images.length > 0 && button('📸', '원본사진 보기', () => openEventGalleryLightbox(id, 0))}
       {hasAmounts(row) && button('🖨️', '거래명세서 인쇄', () => printQuoteForEventId(id, 'statement'))}
-      {button('🗑️', '삭제', () => deletePurchaseStatementById(id))}
+      {!isPaymentOnRow(row) && button('🗑️', '삭제', () => deletePurchaseStatementById(id))}
     </span>
   );
 }
@@ -66,7 +67,7 @@ export function documentCells(row: EnrichedStatement, listing: Listing) {
   const type = typeOf(row, listing.isSales);
   const paid = moneyIn(row);
   return {
-    tick: <RowCheckbox id={id} />,
+    tick: !isPaymentOnRow(row) && <RowCheckbox id={id} />,
     date: row.date,
     type: <Tag label={type} class={type.class} />,
     summary: summary(row, listing),

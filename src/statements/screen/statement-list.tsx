@@ -6,6 +6,7 @@ import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { Button, Checkbox, Segmented, Select, useEmitter, useObservable, usePhoneLayout } from '../../ui';
 import { setPsmViewStyle } from '../manager';
 import type { Listing } from '../model/listing';
+import { entryIds } from '../model/sums';
 import { nounsOf } from '../nouns';
 import {
   newestRequested,
@@ -43,7 +44,8 @@ function ListHeader({ listing }: { listing: Listing }) {
   const { psmSelectedStatementIds: ticks, psmViewStyle } = useObservable(ledgerView);
   const isPhone = usePhoneLayout();
   const { rows } = listing;
-  const months = [...listing.months.values()].reverse().map(({ ym, ids, total }) => ({
+  const tickable = [...listing.months.values()].filter(({ ids }) => ids.length);
+  const months = tickable.reverse().map(({ ym, ids, total }) => ({
     value: ym,
     label: `${areAllTicked(ids) ? '✅ [선택됨]' : '⬜'} ${ym.slice(0, 4)}년 ${ym.slice(5)}월 (${ids.length}행 · ${formatWon(total)})`,
   }));
@@ -52,7 +54,7 @@ function ListHeader({ listing }: { listing: Listing }) {
     <header class="psm-list-header">
       <Checkbox
         id="psm-select-all-chk"
-        value={rows.length > 0 && rows.every(({ id }) => ticks.has(id))}
+        value={areAllTicked(entryIds(rows), ticks)}
         onChange={togglePsmSelectAll}
       >
         전체 선택

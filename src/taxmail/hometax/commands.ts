@@ -18,9 +18,9 @@ import { baseStatements, exportChoice, resetExportChoice, tickedVendors, vendorC
 
 export const HOMETAX_MODAL = 'psm-hometax-excel-modal';
 
-export const openPsmHometaxExcelModal = command('openPsmHometaxExcelModal', (): void => {
-  if (!requireFinance('홈택스 세금계산서 엑셀 생성', openPsmHometaxExcelModal)) return;
-  resetExportChoice();
+export const openPsmHometaxExcelModal = command('openPsmHometaxExcelModal', (month: string = ''): void => {
+  if (!requireFinance('홈택스 세금계산서 엑셀 생성', () => openPsmHometaxExcelModal(month))) return;
+  resetExportChoice(month);
   showModal(HOMETAX_MODAL);
 });
 

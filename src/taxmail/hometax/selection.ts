@@ -151,13 +151,14 @@ export function narrowExport(fields: Partial<ExportChoice>): void {
   refreshVendorChecklist();
 }
 
-export function resetExportChoice(): void {
+/** For a month that was asked for, if anything was sold in it. */
+export function resetExportChoice(asked = ''): void {
   const months = listMonths(allSales());
-  const fallback = months.find(({ ym }) => ym === thisMonth()) ?? months[0];
+  const has = (month: string) => months.find(({ ym }) => ym === month)?.ym;
   exportChoice.set({
     ...INITIAL,
-    scope: tickedSales().size ? 'selected' : 'month',
-    month: managerMonthIn(months) ?? fallback?.ym ?? thisMonth(),
+    scope: tickedSales().size && !has(asked) ? 'selected' : 'month',
+    month: has(asked) ?? managerMonthIn(months) ?? has(thisMonth()) ?? months[0]?.ym ?? thisMonth(),
   });
   refreshVendorChecklist('init');
 }

@@ -1,6 +1,6 @@
 /** What a statement mail says about a party and a period. */
 
-import { getPartyLedger, getPartyLedgers } from '../../books/rules/ledgers';
+import { getDatedLedger, getPartyLedgers } from '../../books/rules/ledgers';
 import type { LedgerSide } from '../../books/rules/types';
 import { lastDayOf, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
@@ -66,7 +66,7 @@ export interface PartyFigures {
 /** Those of the document, so that the mail says what its PDF says. */
 export function figuresOf(order: Omit<StatementOrder, 'docType'>): PartyFigures {
   const { party: name, side } = order;
-  const context = buildPrintContext(reportOptions(order), getPartyLedger(name, side === 'sales'));
+  const context = buildPrintContext(reportOptions(order), getDatedLedger(name, side === 'sales'));
   const { rows, totalSum: total, carry, finalBalance: unpaid, credit, turn } = context;
   const asked = turn.later ? `${turn.name} ${formatWon(unpaid - turn.later)}` : '';
   const count = rows.filter(isBillable).length;

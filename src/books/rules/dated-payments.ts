@@ -1,0 +1,77 @@
+/**
+ * What was received or paid on a sale or purchase itself, such as with a click on its badge, on the day on which it came.
+ * A job of December that is paid in January is owed at the end of the year, whatever becomes of it later.
+ */
+import { sumOf, toWon } from './amounts';
+import { balanceChange } from './chronology';
+import { asMoneyOnly } from './claims';
+import { getLedgerData, ledgerSideOf } from './classify';
+import { bookOfMoney, isPayable, paidByHand } from './details';
+import { comparePsmStatementChrono } from './order';
+import type { DatedSum, EnrichedStatement } from './types';
+
+type Ledger = readonly EnrichedStatement[];
+
+/** The payments that make up this sum, the first ones first; what they don't account for came on `day`. */
+export function fitted(payments: readonly DatedSum[], received: number, day: string): DatedSum[] {
+  let left = received;
+  const kept = payments.flatMap(({ date, sum }) => {
+    const part = Math.min(left, toWon(sum));
+    left -= part;
+    return part > 0 ? [{ date, sum: part }] : [];
+  });
+  return left > 0 ? [...kept, { date: day, sum: left }] : kept;
+}
+
+function paidLater(row: EnrichedStatement): DatedSum[] {
+  // What was received above the price pays other rows from this one.
+  if (!row.date || !isPayable(row) || row.funds) return [];
+  // Beside a voucher, the event's day is that of the voucher.
+  const day = (!row._allocatedByVoucher && row.rawEvent.paid_at?.slice(0, 10)) || row.date;
+  const payments = fitted(getLedgerData(row.rawEvent).partPayments ?? [], paidByHand(row), day);
+  return payments.filter(({ date }) => date > row.date);
+}
+
+function paymentRow(row: EnrichedStatement, { date, sum }: DatedSum): EnrichedStatement {
+  const isSales = ledgerSideOf(row.rawEvent) === 'sales';
+  const name = `${row.items[0]?.name || row.title} ${isSales ? '입금' : '지급'}`;
+  return {
+    ...asMoneyOnly(row, sum),
+    id: `${row.id}:${date}`,
+    date,
+    dueDate: '',
+    projectMemo: '',
+    voucherNo: '',
+    voucherType: isSales ? 'collection' : 'payment',
+    ledgerBook: bookOfMoney(row),
+    isPrepaid: false,
+    paidAmount: sum,
+    receivedAmount: sum,
+    unpaidAmount: 0,
+    isPaid: true,
+    isPartial: false,
+    taxStatus: 'none',
+    items: [{ name, spec: '', qty: 1, unitPrice: sum }],
+    images: [],
+    _paidStatements: [{ id: row.id, amount: sum }],
+  };
+}
+
+/** No entry of its own: it is changed with the row that it paid, which is the event's. */
+export const isPaymentOnRow = (row: EnrichedStatement) => row.id !== row.rawEvent.id;
+
+/** One party's ledger, in which these payments are rows of their own like a voucher's. The same array if there are none. */
+export function withDatedPayments(ledger: Ledger): Ledger {
+  const rows = ledger.flatMap((row) => {
+    const later = paidLater(row);
+    if (!later.length) return row;
+    const _allocatedByVoucher = row._allocatedByVoucher + sumOf(later, ({ sum }) => sum);
+    return [{ ...row, _allocatedByVoucher }, ...later.map((payment) => paymentRow(row, payment))];
+  });
+  if (rows.length === ledger.length) return ledger;
+  let balance = 0;
+  return rows.sort(comparePsmStatementChrono).map((row) => {
+    balance += balanceChange(row);
+    return { ...row, _vendorRunningBalance: balance };
+  });
+}
