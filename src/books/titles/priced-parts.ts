@@ -67,13 +67,15 @@ export const namesGoods = (words: string) => hasProduct(words) || words.split(/\
 const isGiven = (words: string, { verb, mood, start, end }: VerbSpan) =>
   verb === 'pay' && mood === 'done' && /^(?:줬|줌|주었)/.test(words.slice(start, end));
 
+const BILLS_STAGE = /기성(?:\s?금)?(?![가-힣])/;
+
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
 const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
   NO_SALE.test(words) ||
   findVerbs(words).some((verb) => verb.verb === 'refund' || isGiven(words, verb)) ||
   /(?:대금|값)\s+(?:입금|송금|받|들어)/.test(words) ||
   // What comes in for a stage was billed before.
-  (/기성(?:\s?금)?(?![가-힣])/.test(words) && /입금|송금|이체|받[음았]|들어[옴왔온]/.test(words)) ||
+  (BILLS_STAGE.test(words) && /입금|송금|이체|받[음았]|들어[옴왔온]/.test(words)) ||
   ((/계산서|대금|입금|송금|이체|결제|받[기으을]|보내[기야]|갚|(?<![가-힣])(?:카드|현금|통장)(?:으?로)?(?![가-힣])/.test(
     words,
   ) ||
@@ -198,7 +200,8 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const unpaid = isPriced ? unpaidNotesIn(title, amounts) : [];
   const isOnCredit = unpaid.length > 0 || (isSold && /외상(?!값|\s*받기(?!로))/.test(title));
   // "배너2개 7만원 입금"
-  const isOfWork = isWork || isDeal || hasProduct(wordsLeft(title, spans)) || countsGoods(title);
+  const isOfWork =
+    isWork || isDeal || hasProduct(wordsLeft(title, spans)) || countsGoods(title) || BILLS_STAGE.test(title);
   const words = wordsLeft(title, [...amounts, ...unpaid, ...(isOfWork ? restNotesIn(title, amounts) : [])]);
   if (isNoSale(words, spans, isOfWork) || UNREAD_MONEY.test(wordsLeft(title, spans))) return [];
   if (PERCENT_OFF.test(title)) return [];

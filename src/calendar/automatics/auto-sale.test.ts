@@ -120,6 +120,20 @@ test('VAT that was typed in the voucher form survives a save', () => {
   expect(getLedgerData(book(record({ amount: 55_000 }, typed)))).toMatchObject(typed);
 });
 
+test('a stage of a quote that will be billed as a whole is not billed besides it', () => {
+  const items = [{ name: '칸막이', qty: 1, unitPrice: 900_000 }];
+  const quote = {
+    title: '칸막이',
+    client_name: '하늘카페',
+    amount: 900_000,
+    payment_status: 'none',
+  } as const;
+  const bill = (title: string) => book(record({ title })).amount ?? 0;
+  state.events = [record({ id: 'quote', ...quote }, { items })];
+  announceAllRows();
+  expect([bill('하늘카페 칸막이 1차 기성 30만원'), bill('하늘카페 배너 5만원')]).toEqual([0, 50_000]);
+});
+
 test.each([
   ['하늘카페 현수막 10장', '하늘카페 현수막 11장', '현수막 11장'],
   ['하늘카페 현수막 10장 (복제)', '하늘카페 배너 5개', '배너 5개'],

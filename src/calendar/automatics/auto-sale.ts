@@ -35,7 +35,7 @@ import { withoutSums } from '../../korean/hidden-sums';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findVat } from '../../korean/vat';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
-import { contractOf } from '../actions/stage-question';
+import { contractOf, offerOf } from '../actions/stage-question';
 
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
   items.map(({ lineSupply, ...item }) => item);
@@ -125,6 +125,9 @@ function withTitlePrice(event: CalendarEvent): CalendarEvent {
   const items = data.items.length ? data.items : rowsOfTitle(parse);
   const vatMode = event.amount ? moneyOfJob(event).vatMode : vatModeOfTitle(parse, named);
   const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
+  // The whole quote is billed once its work is done, unless the form has asked about its stages.
+  const bill = { party: named.client_name ?? '', text: event.title ?? '', amount: total };
+  if (!event.amount && offerOf(bill)) return named;
   if (!event.amount) return withJobMoney(withLedgerData(named, { items }), { total, vatMode });
   // Rows that come to another sum than the agreed one would be printed in its place.
   return total === event.amount ? withLedgerData(named, { items }) : named;

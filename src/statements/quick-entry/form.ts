@@ -10,10 +10,16 @@ import {
 } from '../../books/documents/quick-entry';
 import { bookEntry, repeatNote } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
+import { toWon } from '../../books/rules/amounts';
 import { statusOfPayment } from '../../books/rules/payment';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
-import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
+import {
+  askAboutDeliveries,
+  deliveriesOf,
+  type Invoice,
+  markInvoiced,
+} from '../../calendar/actions/invoice-question';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
@@ -104,6 +110,18 @@ function problemOf(entry: QuickEntry, isSales: boolean): string | undefined {
   return amountsOf(entry, isSales).total > 0 ? undefined : '💰 총 합계 금액을 입력해 주세요!';
 }
 
+/**
+ * The entry as the invoice for what the books hold, if they do. Its printed sum holds the VAT, and is easily typed where
+ * a party's prices are asked for without it.
+ */
+const invoiceIn = (entry: QuickEntry, isSales: boolean): Invoice | undefined =>
+  [amountsOf(entry, isSales).total, toWon(entry.amount)]
+    .map((total) => ({
+      ...{ party: entry.party, isSales, date: entry.date, total },
+      isPaid: entry.payStatus !== 'unpaid',
+    }))
+    .find((invoice) => deliveriesOf(invoice).length);
+
 /** Before the wait for the cloud, during which the next line may already be typed. */
 function startNextLine(): void {
   quickDraft.set({ items: '', memo: '', amount: 0 });
@@ -136,16 +154,9 @@ export const submitQuickPurchaseStatement = command(
       amount: total,
       date: entry.date,
     };
-    const invoice = {
-      party: entry.party,
-      isSales,
-      date: entry.date,
-      total,
-      isPaid: entry.payStatus !== 'unpaid',
-    };
-    const deliveries = entry.taxStatus === 'issued' && !isAdvance(entry) ? deliveriesOf(invoice) : [];
-    if (deliveries.length) {
-      const invoiced = await askAboutDeliveries(invoice, deliveries);
+    const invoice = entry.taxStatus === 'issued' && !isAdvance(entry) ? invoiceIn(entry, isSales) : undefined;
+    if (invoice) {
+      const invoiced = await askAboutDeliveries(invoice, deliveriesOf(invoice));
       if (!invoiced) return undefined;
       if (invoiced.length) {
         startNextLine();
@@ -154,7 +165,7 @@ export const submitQuickPurchaseStatement = command(
       }
     }
     const question = isSales ? billingQuestion(bill) : restQuestion(bill, false);
-    const ask = isAdvance(entry) || deliveries.length ? undefined : question;
+    const ask = isAdvance(entry) || invoice ? undefined : question;
     if (ask && !(await ask())) return undefined;
     const money = { party: entry.party, before: 0, typed: isPaidSale ? total : 0 };
     const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;

@@ -1,4 +1,5 @@
 import { useMemo } from 'preact/hooks';
+import { getQuoteSupplierConfig } from '../../books/profile';
 import { sumOf } from '../../books/rules/amounts';
 import { formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
@@ -27,6 +28,7 @@ import {
   useRows,
 } from '../../ui';
 import { listMonths } from '../months';
+import { isBizNumber } from '../workbook/invoice-rows';
 import { PORTAL_ROW_LIMIT } from '../workbook/upload-workbook';
 import { copyPsmHometaxTsv, HOMETAX_MODAL, runPsmHometaxExcelDownload } from './commands';
 import {
@@ -119,8 +121,16 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
   const invoiced = sumOf(chosen, ({ invoicedCount }) => invoicedCount);
   const byCard = sumOf(chosen, ({ cardCount }) => cardCount);
   const unfinished = sumOf(chosen, ({ unfinishedCount }) => unfinishedCount);
+  const isFirmNumbered = isBizNumber(getQuoteSupplierConfig().bizNo);
   const isFine =
-    chosen.length > 0 && !unnumbered && !unnamed && !isTooLong && !invoiced && !byCard && !unfinished;
+    chosen.length > 0 &&
+    isFirmNumbered &&
+    !unnumbered &&
+    !unnamed &&
+    !isTooLong &&
+    !invoiced &&
+    !byCard &&
+    !unfinished;
   return (
     <Notice id="htx-vendor-summary" role="status" tone={isFine ? 'success' : 'warn'}>
       {!listed && '⚠️ 선택한 월/조건에 해당하는 거래처가 없습니다.'}
@@ -130,6 +140,7 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
           선택: <b>{chosen.length}</b>/{listed}개 거래처 · 전표 <b>{sumOf(chosen, ({ count }) => count)}건</b>{' '}
           (발행 <b>{invoices}줄</b>) · <b>{formatWon(sumOf(chosen, ({ total }) => total))}</b>
           {unnumbered ? ` · ⚠️사업자번호 미등록 ${unnumbered}곳` : ' · ✅사업자번호 OK'}
+          {!isFirmNumbered && ' · ⚠️우리 회사 사업자번호 미등록'}
           {unnamed > 0 && ` · ⚠️대표자명 미등록 ${unnamed}곳(홈택스 필수 항목)`}
           {invoiced > 0 && ` · ⚠️계산서 발행완료 ${invoiced}건 포함(중복발행 주의)`}
           {byCard > 0 && ` · ⚠️카드로 받은 ${byCard}건 포함(카드전표와 이중신고 주의)`}
