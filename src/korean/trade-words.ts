@@ -16,6 +16,8 @@ const PRODUCT_STARTER_REGEX = new RegExp(
     전단 리플렛 리플릿 팜플렛 팸플릿 카탈로그 소책자 쿠폰 달력 주보 엽서 제본 코팅 약봉투 진료카드 청첩장 초대장 입장권 명찰 사원증 컵홀더 쇼핑백
     깃발 태극기 만국기 현수기 머리띠 상장 상패 감사패 공로패 트로피 판촉물 인쇄물
     붙박이장 신발장 수납장 진열장 진열대 파티션 칸막이 가벽
+    (?:안전|계단|옥상|파이프|스텐)?난간 난간대 철계단 철문 방화문 스틸도어 [펜휀]스 (?:가설|방호)?울타리 가드레일 볼라드 방음벽 가림막 비가림막
+    자전거보관대 파고라 데크 철골 트러스 (?:철|강)?구조물 잡철물?
     A/?S 도배 목공 미장 도장 청소 입주청소 리모델링 누수 누전 결로 곰팡이 막힘 뚫음 뚫기 (?:추가|신축|증축|내부|외부|전기|설비|방수|목|타일|욕실|도장|인테리어|리모델링)?공사
   `)}$`,
   'i',
@@ -40,7 +42,7 @@ const WORK_ON_SIGN = /^(?:간판|현수막|배너|시트지?|어닝|명함|메�
 export const BRANCH_SUFFIX_REGEX = new RegExp(
   `${anyOf(`
     점 지점 본점 지사 영업소 센터 학교 초등학교 중학교 고등학교 대학교 병원 의원 한의원 치과 약국 교회 성당
-    사찰 군단 사단 여단 대대 연대 시청 군청 구청 도청 읍사무소 면사무소 주민센터 복지관 체육관 박물관 미술관
+    사찰 군단 사단 여단 대대 연대 시청 군청 구청 도청 사업소 사업단 본부 읍사무소 면사무소 주민센터 복지관 체육관 박물관 미술관
     도서관 연구소 협회 조합 재단 공사 공단 보건소 교육청 소방서 경찰서 세무서 우체국
     관리사무소 관리소 관리단 대표회의 마을회 노인회 부녀회 청년회 번영회 상인회 자치회
     정비소 정비공장
@@ -65,7 +67,8 @@ const MATERIAL = new RegExp(
     타일 벽지 도배지 장판 마루 몰딩 합판 각재 석고보드 단열재 시멘트 모래 실리콘 본드 페인트 피스 공구 드릴 샷시 샤시 새시 창호 방충망
     전선 차단기 콘센트 스위치 등기구 전등 형광등 모듈 안정기 컨버터 SMPS 건전지 에어컨 도어락 문고리 배관 수전 변기 세면대 싱크대 보일러
     잉크 토너 원단 용지 인쇄용지 코팅지
-    레미콘 콘크리트 철근 벽돌 골재 자갈 각관 H빔 자동문 셔터 조명등 센서등
+    레미콘 콘크리트 철근 벽돌 골재 자갈 각관 [HI]빔 자동문 셔터 조명등 센서등
+    [가-힣]{0,3}파이프 앵글 찬넬 철판 평철 환봉 [HICㄷ]?형강 강관 [가-힣]{0,3}볼트 너트 앙카 용접봉 절단석 연마석
   `)}$`,
 );
 export const isMaterial = (word: string) => MATERIAL.test(word);
@@ -94,7 +97,7 @@ const WORK = new RegExp(
 export const isWorkWord = (word: string) => WORK.test(word);
 
 const SUPPLIER = new RegExp(
-  `(?:(?:철물|건재|목재|공구|페인트|자재|타일|벽지|지물|조명)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^${anyOf(
+  `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^${anyOf(
     '다이소 이마트 홈플러스 롯데마트 코스트코 쿠팡 편의점 문구점',
   )}|^${anyOf('철거 목공 도장 도배 타일 전기 설비 방수 미장 용접 청소 폐기물 크레인 장비')}(?:업체|업자|팀))$`,
 );
@@ -107,7 +110,11 @@ const isGoodsAt = (shop: string, word: string) =>
 /** "철물점 페인트 3만원" was bought there, as long as the words name no sign and no work: "철물점 간판 교체". */
 export const isBoughtAt = (shop: string, words: string) =>
   SUPPLIER.test(shop) &&
-  !words.split(/\s+/).some((word) => word && isProductOrSpecWord(word) && !isGoodsAt(shop, word));
+  !words
+    .split(/\s+/)
+    .some(
+      (word) => word && isProductOrSpecWord(word) && !SPEC_STARTER_REGEX.test(word) && !isGoodsAt(shop, word),
+    );
 
 /** Where a sign hangs, or a room is done up. "화장실 표지판" is one thing, and no sign for a firm of that name. */
 const PLACE = new RegExp(

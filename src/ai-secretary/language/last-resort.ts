@@ -113,6 +113,13 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
       { vendorName: party.name, isPurchase: isVendor?.(party.name) ?? false },
       CORRECTION.reply,
     );
+  // 하늘카페 미수 독촉 문구 써줘: a model would write one, and the share centre has one.
+  if (party.name && /미수|독촉|외상값/.test(text) && /문[구자]|메시지/.test(text))
+    return intent(
+      'kakao_center',
+      { vendorName: party.name },
+      `💬 [${party.name}] [미수 정중안내]를 누르시면 보내실 문구가 나옵니다.`,
+    );
   // 하늘카페 세금계산서 50만원 발행했어: it says nothing of a new sale.
   const isInvoiceAlone = party.isCertain && facts.amounts.length < 2 && !namesGoods(rest);
   if ((facts.amounts.length && !isInvoiceAlone) || CORRECTS.test(text)) return undefined;

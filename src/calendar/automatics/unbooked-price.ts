@@ -30,7 +30,13 @@ import { type Amount, DEPOSIT, findAmounts, findFigures, hasSum } from '../../ko
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
-import { HIRED_PERSON, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
+import {
+  HIRED_PERSON,
+  isBoughtAt,
+  isMaterial,
+  isProductOrSpecWord,
+  isSupply,
+} from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
 import { sourceOfForm } from '../event-modal/open';
@@ -62,6 +68,14 @@ export const isOneDay = (title: string, sum: Amount) =>
   /(?<![가-힣])일당/.test(title) &&
   !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
 
+/** "스카이차 45만원", "지게차 임대 3일 60만원", and "동양철강 각파이프 396만원" from a shop that only sells those. */
+function costsFirm(title: string): boolean {
+  const [first = '', ...goods] = wordsLeft(title, findAmounts(title)).trim().split(/\s+/);
+  const isRented = /(?<![가-힣])(?:임대|대여|렌[탈트])[비료]?(?![가-힣])/.test(title);
+  const isMachine = isSupply(first) && !isMaterial(first);
+  return HIRED_PERSON.test(first) || isRented || isMachine || isBoughtAt(first, goods.join(' '));
+}
+
 /** The one sum of "한국유통 포맥스 12만원 매입" or "점심 24000 카드", which the firm seems to have spent. */
 function spentIn(title: string, client: string): number | undefined {
   const [sum, ...more] = findAmounts(title);
@@ -78,8 +92,8 @@ function spentIn(title: string, client: string): number | undefined {
   const isBought = /매입/.test(title) || tells('buy') || isOnAccount || isGoods;
   // What is sent to somebody who is owed money needn't be for anything new.
   const isPaid = (tells('pay') || saysCardSlip(title)) && !namesStage(title) && !debtTo(client)?.total;
-  const isHired = !client && HIRED_PERSON.test(title.trim().split(' ')[0]!);
-  const isSpent = isHired || isBill(title) || (!isCostOfJob({ client }) && (isBought || isPaid));
+  const isSpent =
+    (!client && costsFirm(title)) || isBill(title) || (!isCostOfJob({ client }) && (isBought || isPaid));
   // Of "목수 2명 일당 25만원씩" the sum is what one man gets for a day.
   const isOfEach =
     (sum?.per && !isOneDay(title, sum)) || (isWages(title) && findQuantities(title).length > 0);
