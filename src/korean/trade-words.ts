@@ -155,7 +155,7 @@ export const isCommonWord = (word: string) =>
 /** What a sign is made of, and what is cleaned, moved or connected at the customer's. Neither tells whose it is. */
 const THING = new RegExp(
   `^${anyOf(`
-    원목 나무 편백 편백나무 철제 철판 금속 스텐 스텐레스 스테인레스 스테인리스 알루미늄 황동 신주 동판 대리석 고무 플라스틱
+    원목 나무 편백 편백나무 철제 철판 고철 금속 스텐 스텐레스 스테인레스 스테인리스 알루미늄 황동 신주 동판 대리석 고무 플라스틱
     환풍기 환기팬 (?:주방)?후드 덕트 공조기 실외기 냉난방기 온풍기 난방기 선풍기 히터 제습기 공기청정기 정수기 냉장고 세탁기 건조기
     식기세척기 가스레인지 인덕션 비데 온수기 CCTV 씨씨티비 인터폰 물탱크 정화조
   `)}$`,

@@ -52,7 +52,7 @@ import { bold, buttons, card, paragraph, toned } from '../parts';
 import { isMoneyDocument, toldEvent } from '../schedule';
 import type { CardRow, EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
 import { findCalendarEventsForAiAction, findJobToPrice } from './find-events';
-import { explainLedger } from './ledger';
+import { explainLedger, noteOnContract } from './ledger';
 
 /** Shows the day of a job that was entered or moved. */
 export function jumpToDate(date: string): void {
@@ -127,7 +127,8 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
   const standing =
     client && amount && mayPrice ? findJobToPrice(event.title, client, mayPrice, event.date) : undefined;
   const isBilled = amount > 0 && billsOpenJobs(withoutClient(event.title, client), client, [amount]);
-  const isDoubt = standing !== undefined || isBilled;
+  const contract = noteOnContract(client, event.title, amount);
+  const isDoubt = standing !== undefined || isBilled || contract !== '';
   const { id } = say(
     'cal',
     [
@@ -138,18 +139,20 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
             bold(client),
             `의 일은 하나씩 장부에 있고, 받을 돈은 모두 ${formatWon(claimOn(client).total)}입니다. 그 합계를 청구하시는 것이면 등록하지 않아도 됩니다. 다른 일이면 새로 등록해 주세요.`,
           ])
-        : standing
-          ? paragraph([
-              '📅 ',
-              bold(`${standing.start_date.slice(5)} ${toldEvent(standing).title}`),
-              ` 일정이 이미 있습니다. 그 일의 금액이면 그 일정을 열어 ${standing.client_name ? '' : '거래처와 함께 '}적어 주시고, 다른 일이면 새로 등록해 주세요.`,
-            ])
-          : paragraph([
-              reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
-              toned('muted', ' (직접 수정 또는 '),
-              bold('"응"'),
-              toned('muted', ' 입력 시 즉시 등록)'),
-            ]),
+        : contract
+          ? paragraph(contract)
+          : standing
+            ? paragraph([
+                '📅 ',
+                bold(`${standing.start_date.slice(5)} ${toldEvent(standing).title}`),
+                ` 일정이 이미 있습니다. 그 일의 금액이면 그 일정을 열어 ${standing.client_name ? '' : '거래처와 함께 '}적어 주시고, 다른 일이면 새로 등록해 주세요.`,
+              ])
+            : paragraph([
+                reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
+                toned('muted', ' (직접 수정 또는 '),
+                bold('"응"'),
+                toned('muted', ' 입력 시 즉시 등록)'),
+              ]),
       {
         kind: 'fields',
         fields: [

@@ -11,9 +11,11 @@ import { ownVatMode } from '../../books/party/master';
 import { isNoParty, resolveParty } from '../../books/party/vendors';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
+import { contractOf } from '../../calendar/actions/stage-question';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
+import { inBrackets } from '../../core/values/text';
 import {
   asToldBefore,
   changeMessage,
@@ -394,6 +396,14 @@ export function proposeChosen({ entry }: { entry: AiLedgerSpec }, { id }: Messag
   conversation.patch({ incomplete: '', isAtCard: true, told: null });
 }
 
+/** For a stage of a contract that was billed as a whole: billed by itself, the client would owe it twice. */
+export function noteOnContract(party: string, text: string, amount: number): string {
+  const contract = contractOf({ party, text, amount });
+  return contract
+    ? `📒 [${party}]에는 ${inBrackets(contract.title)} ${formatWon(contract.totalAmount)}이 이미 청구되어 있습니다. 그 일부면 취소하고, 돈이 들어온 날 입금으로 말씀해 주세요.`
+    : '';
+}
+
 export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry'>): Promise<string> {
   const entry = checkEntry(params.ledgerEntry);
   const { missing } = params;
@@ -412,6 +422,9 @@ export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry
   }
   const draft = conversation.get().ledgerDraft;
   const isDraft = draft !== null && sameValue(draft, entry);
+  const { entryType, vendorName, itemName, amount } = entry;
+  const contract = entryType === 'sales' && !isDraft && noteOnContract(vendorName, itemName, amount);
+  if (contract) return askFirst(entry, contract);
   if (!entry.autoExecute || (!isDraft && isUnusual(entry))) return askFirst(entry, reply);
   const shown = isDraft ? cardOf(draft) : undefined;
   const typed = asTyped(entry, shown);
