@@ -185,6 +185,7 @@ test.each([
   '견적서 써줘',
   '한빛상사 현수막 견적 얼마에 넣을까',
   '포스트잇에 적어줘',
+  '한빛상사 간판 중도금 300만원 청구했어',
   '하늘카페에 정중하게 미수 독촉 문구 써줘',
   '브리핑 메일 발송 설정',
   '아크릴 현판 접착 방법 알려줘',
@@ -569,6 +570,14 @@ test.each([
   const found = readTitledJob(readSentence(text, { today, parties })) as Read | undefined;
   if (job) expect(found).toMatchObject({ action: 'create_event', params: job });
   else expect(found).toBeUndefined();
+});
+
+test('goods that came in with their invoice are a purchase', () => {
+  const said = '대한아크릴 아크릴 200만원 세금계산서 받고 외상으로 들여왔어';
+  const isVendor = (party: string) => party === '대한아크릴';
+  expect(parseLocalKoreanCommand(said, { today, parties, isVendor })?.params).toMatchObject({
+    ledgerEntry: { entryType: 'purchase', amount: 2_000_000, paymentStatus: 'unpaid' },
+  });
 });
 
 test('a vendor’s price is what the firm pays', () => {
