@@ -37,7 +37,8 @@ export const HAS_SENT =
   /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
 const HIRED_ALONE =
   /^(?:크레인|스카이|용역|목수|도배사|(?:타일|미장|용접|도장|배관|조|기)공|전기기사|인부|일꾼|알바)$|(?:가공|운송|숙박|교통|간식|접대)비$/;
-const isHired = (words: string) =>
+/** What is hired or rented for a job: a crane, a welder, a 발전기 대여. */
+export const isHired = (words: string) =>
   HIRED.test(words) ||
   HIRED_ALONE.test(words) ||
   words.split(' ').every((word) => isSupply(word) && !isMaterial(word));

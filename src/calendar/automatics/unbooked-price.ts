@@ -10,6 +10,7 @@ import { namesStage } from '../../books/rules/stages';
 import { appointmentIn } from '../../books/titles/appointment';
 import { isShop } from '../../books/titles/new-client';
 import { sumOfOwnCosts } from '../../books/titles/own-costs';
+import { isHired } from '../../books/titles/own-spending';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
 import { saysCardSlip } from '../../books/titles/payment-method';
 import { paymentNotesIn } from '../../books/titles/payment-note';
@@ -30,13 +31,7 @@ import { type Amount, DEPOSIT, findAmounts, findFigures, hasSum } from '../../ko
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
-import {
-  HIRED_PERSON,
-  isBoughtAt,
-  isMaterial,
-  isProductOrSpecWord,
-  isSupply,
-} from '../../korean/trade-words';
+import { HIRED_PERSON, isBoughtAt, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
 import { sourceOfForm } from '../event-modal/open';
@@ -72,8 +67,7 @@ export const isOneDay = (title: string, sum: Amount) =>
 function costsFirm(title: string): boolean {
   const [first = '', ...goods] = wordsLeft(title, findAmounts(title)).trim().split(/\s+/);
   const isRented = /(?<![가-힣])(?:임대|대여|렌[탈트])[비료]?(?![가-힣])/.test(title);
-  const isMachine = isSupply(first) && !isMaterial(first);
-  return HIRED_PERSON.test(first) || isRented || isMachine || isBoughtAt(first, goods.join(' '));
+  return HIRED_PERSON.test(first) || isRented || isHired(first) || isBoughtAt(first, goods.join(' '));
 }
 
 /** The one sum of "한국유통 포맥스 12만원 매입" or "점심 24000 카드", which the firm seems to have spent. */
