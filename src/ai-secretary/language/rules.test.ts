@@ -64,6 +64,7 @@ test.each([
   ['새봄분식 얼마 남았어', 'none', {}],
   ['금요일 하늘카페 잔금', 'query_vendor', { vendorName: '하늘카페' }],
   ['세금계산서 안 끊은 거 있어', 'open_modal', { modalKey: 'hometax' }],
+  ['매입 세금계산서 못 받은 거 알려줘', 'explain_ledger', { isPurchase: true }],
   ['하늘카페 견적', 'query_saved_quotes', { vendorName: '하늘카페' }],
   ['한빛상사 입금 요청 문자 보내줘', 'kakao_center', { vendorName: '한빛상사' }],
   ['오늘 수입 얼마야', 'query_monthly_summary', { startDate: today, endDate: today }],

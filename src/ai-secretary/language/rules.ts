@@ -121,8 +121,19 @@ const unissuedInvoices: Rule = (reading) => {
   );
 };
 
+/** 매입 계산서 못 받은 거 알려줘, 동양철강 계산서 미수취 있어? */
+const unreceivedInvoices: Rule = ({ text, party, facts }) =>
+  !facts.amounts.length &&
+  /계산서.*(?:(?:안|못)\s*받은|미수취)|미수취.*계산서/.test(text) &&
+  intent(
+    'explain_ledger',
+    { vendorName: party.name, isPurchase: true },
+    '🧾 매입 원장의 증빙상태에서 [세금계산서 미수취]를 고르시면 아직 받지 못한 계산서만 나옵니다.',
+  );
+
 const SCREENS: readonly Rule[] = [
   unissuedInvoices,
+  unreceivedInvoices,
   screenRule({
     screen: 'hometax',
     reply: '🏛️ 홈택스 전자세금계산서 일괄등록 엑셀(59컬럼) 창을 열어드립니다.',
