@@ -94,10 +94,16 @@ function spentIn(title: string, client: string): number | undefined {
   return isSpent && !more.length && !isOfEach ? sum?.value : undefined;
 }
 
-/** "하늘카페 5만원 현금 받음", while the client owes something: it is a payment, and no job's. */
+/** The client has something to pay, be it for work that is planned for later: most pay a part of it before. */
+export function hasToPay(client: string): boolean {
+  const { balance, planned } = claimOn(client);
+  return balance > 0 || planned > 0;
+}
+
+/** "하늘카페 5만원 현금 받음", while the client has something to pay: it is a payment, and no job's. A deposit always is. */
 export const tellsOfCollection = (title: string, client: string) =>
   paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come') &&
-  claimOn(client, true).balance > 0;
+  (hasToPay(client) || findAmounts(title).some(({ role }) => role === 'deposit'));
 
 /** Who sold it: "태산스카이 크레인 35만원", "동양아크릴에서 8만원 구입". Of "점심 24000 카드" that isn't known. */
 function sellerIn(title: string): string {

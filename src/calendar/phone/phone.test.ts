@@ -177,12 +177,21 @@ test.each([
   ['하늘카페 5만원 환불 입금', undefined],
   ['하늘카페 배너 3만원 현금 받음', undefined],
   ['별빛식당 78만원 입금', undefined],
+  ['별빛식당 계약금 50만원 받음', 500_000],
+  ['미소치과 계약금 100만원 입금', 1_000_000],
+  ['미소치과 230만원 받음', 2_300_000],
 ])('"%s" offers to book %s won as what a client has paid', (line, amount) => {
   state.currentUser = USERS.admin;
-  state.clients = [aClient(), aClient({ id: 'b', client_name: '별빛식당' })];
+  state.clients = ['하늘카페', '별빛식당', '미소치과'].map((name) =>
+    aClient({ id: name, client_name: name }),
+  );
   state.events = [];
   announceAllRows();
-  state.events = [{ ...quickEvent('하늘카페 돌출간판 120만원'), id: 'job' }];
+  // The second job is still to come.
+  state.events = [
+    { ...quickEvent('하늘카페 돌출간판 120만원'), id: 'job' },
+    { ...quickEvent('모레 미소치과 간판 교체 330만원'), id: 'planned' },
+  ];
   announceAllRows();
   expect(offeredCollection(line)?.amount).toBe(amount);
   state.currentUser = USERS.staff;

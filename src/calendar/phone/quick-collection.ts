@@ -1,5 +1,5 @@
 /**
- * "하늘카페 78만원 입금" on the quick line while the client owes something, or "대성목재 45만원 송금" while that supplier is owed:
+ * "하늘카페 78만원 입금" on the quick line while the client has something to pay, or "대성목재 45만원 송금" while that supplier is owed:
  * no job and no purchase, but money for an earlier one.
  */
 import { bookEntry, repeatNote } from '../../books/entries';
@@ -20,7 +20,7 @@ import { findParties } from '../../korean/parties';
 import { methodIn } from '../../korean/payment-methods';
 import { readText } from '../../korean/read';
 import { findVerbs } from '../../korean/verbs';
-import { tellsOfCollection, tellsOfDebt } from '../automatics/unbooked-price';
+import { hasToPay, tellsOfCollection, tellsOfDebt } from '../automatics/unbooked-price';
 import { type QuickCategory, quickEvent } from './quick-add';
 
 interface QuickCollection {
@@ -44,7 +44,7 @@ const mayBeCollection = (line: string) =>
   paymentNotesIn(line, readText(line).spans).some(({ says }) => says === 'may-come');
 
 const isCollection = (line: string, party: string) =>
-  tellsOfCollection(line, party) || (mayBeCollection(line) && computePartySignedBalance(party, true) > 0);
+  tellsOfCollection(line, party) || (mayBeCollection(line) && hasToPay(party));
 
 const isPayment = (line: string, party: string) =>
   tellsOfDebt(line, party) &&
