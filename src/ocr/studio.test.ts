@@ -231,6 +231,18 @@ test('what a name filled in goes with it, and only a name that stands makes a sa
   expect(await page.getAttribute('#btn-ocr-mode-sales', 'aria-pressed')).toBe('true');
 });
 
+test('a receipt that names no goods is booked under the name that the user has corrected', async () => {
+  const page = await openPage();
+  await run(page, 'openOcrReceiptModal');
+  await readText(page, '5(주유소 연희점\n등록번호: 135-00-24685\n합계 50,000원\n신용카드 승인');
+  await page.fill('#ocr-vendor-name', 'SK주유소 연희점');
+  await page.getByRole('button', { name: '50,000원 매입 등록' }).click();
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  const [event] = await rowsOn(page, 'events');
+  expect(JSON.stringify(event)).toContain('SK주유소');
+  expect(JSON.stringify({ ...event, description: '' })).not.toContain('5(주유소');
+});
+
 test("opened from a customer's sales, the form stays a sale, and begins with today", async () => {
   const both = aClient({ client_name: '하늘사인', grade: 'partner' });
   const page = await openPage({ clients: [both] });

@@ -179,6 +179,19 @@ function factsOf(name: string): Partial<OcrForm> {
   });
 }
 
+/** A paper that names no goods has a row named after the party, whose name may have been misread. */
+const ROW_OF_PARTY = /^\S.* (자재·외주 매입|납품·견적 내역)$/;
+
+function renameRowOfParty(party: string): void {
+  const { items } = ocrDraft.get();
+  const renamed = items.map((item) => ({
+    ...item,
+    name: item.name.replace(ROW_OF_PARTY, (_, work) => `${party} ${work}`),
+  }));
+  if (renamed.some(({ name }, at) => name !== items[at]!.name))
+    ocrDraft.set({ items: renamed }, ocrDraft.originOf('items'));
+}
+
 /**
  * Fills in what is known of a party, and takes back what an earlier one had filled in. Only a name that the user has
  * settled on may turn a sale into a purchase, and never against his choice.
@@ -189,6 +202,7 @@ export const onOcrVendorInput = command('onOcrVendorInput', (typed: string, isCo
   const supplier = name && mode !== 'giro' ? findSupplier(name) : undefined;
   studio.patch({ supplier });
   if (mode === 'giro') return;
+  if (name && isCommitted) renameRowOfParty(name);
   if (supplier && isCommitted && modeBy !== 'user' && modeBy !== 'plain document')
     setOcrDocMode('purchase', 'document');
   const stale = PARTY_FIELDS.filter((field) => ocrDraft.originOf(field) === FROM_PARTY);
