@@ -110,6 +110,8 @@ interface Params {
     person?: string;
     /** 내일 누가 나가: each job with who does it. */
     isWho?: boolean;
+    /** 어제 실측 치수 뭐였지: each job with its memo. */
+    hasNotes?: boolean;
     /** Without purchases and payments, which the calendar shows on their days, too. */
     isJobs?: boolean;
     /** "내일 하늘카페 시공" asks for a job, or orders it when there is none. */

@@ -179,6 +179,8 @@ export type Block =
       }[];
       total: RichText;
     }
+  /** On a phone: the call and the way there. */
+  | { kind: 'contacts'; phone: string; place: string }
   /** Text to copy: selectable, scrolls when long. */
   | { kind: 'copy'; text: string }
   | { kind: 'buttons'; buttons: readonly MessageButton[] }

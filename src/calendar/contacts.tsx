@@ -1,3 +1,4 @@
+import './contacts.css';
 import { Icon } from '../ui';
 import { kakaoMapUrl, MapLink, naverMapUrl } from './maps';
 

@@ -132,6 +132,7 @@ export function showContact({ params }: IntentOf<'query_contact'>): string | und
       Boolean(location) && `• 주소: ${location}`,
       Boolean(bizNumber) && `• 사업자번호: ${bizNumber}`,
     ),
+    { kind: 'contacts', phone, place: location },
     buttons(
       {
         label: '📋 연락처 복사',

@@ -3,6 +3,7 @@
 import { isLedgerDocument, isPurchaseStatementEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { isWork } from '../../books/visibility';
+import { getEventImages } from '../../core/device/images';
 import { attendeesOf } from '../../core/roles';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
@@ -47,7 +48,18 @@ function askedDays(
   return keyword ? { dates: [], label: `[${keyword}] 관련 일정` } : oneDay(now, now);
 }
 
-function eventRow(event: CalendarEvent, hasFinance: boolean, isWho: boolean): CardRow {
+/** The memo of a job, and how many pictures it has: they open with it. */
+function noteOf(event: CalendarEvent): string {
+  const pictures = getEventImages(event).length;
+  const memo = (event.description ?? '').trim();
+  return (
+    [memo && `📝 ${memo}`, pictures > 0 && `📷 사진 ${pictures}장`].filter(Boolean).join('\n') || '메모 없음'
+  );
+}
+
+type Shown = Pick<IntentOf<'query_schedule'>['params'], 'isWho' | 'hasNotes'>;
+
+function eventRow(event: CalendarEvent, hasFinance: boolean, { isWho, hasNotes }: Shown): CardRow {
   const { id, title, client_name: client, start_date: first = '', end_date: last } = event;
   const amount = event.amount ?? 0;
   const time = event.all_day || !event.start_time ? '종일' : event.start_time;
@@ -62,13 +74,14 @@ function eventRow(event: CalendarEvent, hasFinance: boolean, isWho: boolean): Ca
       ...(isWho ? [' · ', bold(attendeesOf(event).join(', '))] : []),
       ...(event.is_done ? [' [완료]'] : []),
     ],
+    ...(hasNotes && { note: noteOf(event) }),
     aside: '열기›',
     tooltip: '클릭하여 일정 상세 보기',
     press: { action: 'openEvent', args: { id } },
   };
 }
 
-function rowsOf(hits: readonly Hit[], isOneDay: boolean, isWho = false): CardRow[] {
+function rowsOf(hits: readonly Hit[], isOneDay: boolean, shown: Shown): CardRow[] {
   const hasFinance = canAccessFinanceForAi();
   const days = groupByDay(hits);
   return [...days].flatMap(([date, events]) => [
@@ -80,7 +93,7 @@ function rowsOf(hits: readonly Hit[], isOneDay: boolean, isWho = false): CardRow
           },
         ]
       : []),
-    ...events.map((event) => eventRow(event, hasFinance, isWho)),
+    ...events.map((event) => eventRow(event, hasFinance, shown)),
   ]);
 }
 
@@ -136,7 +149,7 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
     {
       kind: 'card',
       rows: [
-        ...rowsOf(hits.slice(0, MOST_ROWS), dates.length === 1, params.isWho),
+        ...rowsOf(hits.slice(0, MOST_ROWS), dates.length === 1, params),
         ...(others > 0 ? [{ text: [toned('muted', `... 외 ${others}건`)] }] : []),
       ],
     },

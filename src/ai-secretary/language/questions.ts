@@ -18,7 +18,7 @@ import { anyOf, replaceBySpaces } from './words';
 export type Rule = (reading: Reading) => ParsedIntent | undefined | false;
 
 export const CONTACT = anyOf(
-  '전화, 전번, 핸드폰, 휴대폰, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자',
+  '전화, 전번, 핸드폰, 휴대폰, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자, 길 안내, 길 찾기, 네비, 내비',
 );
 export const ASKS_HOW = anyOf('방법, 어떻게, 사용법');
 export const SALES_LEDGER = '📒 매출 · 미수 거래처 원장을 열어드립니다.';
@@ -201,6 +201,25 @@ const openJobs: Rule = (reading) => {
 const WHEN = /언제|몇\s?시|며칠|(?:몇\s?[번건]|(?:뭐|뭘|무슨)\s.*(?:했|해\s?줬))\S*(?:\s\S+)?$/;
 const NO_JOB = /돈|입금|수금|결제|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|(?<!해)줬|냈|보[내냈]/;
 export const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
+
+/** What is noted at a job: 실측 사이즈 얼마였지, 현장 사진 보여줘 */
+export const NOTED =
+  /(?:치수|사이즈|규격|(?:실측|현장|일정|작업|시공|철거)\s*(?:한\s*(?:거|것)|사진|메모|내용|결과|자료|기록))/;
+const ASKS_FOR_NOTES = new RegExp(
+  `${NOTED.source}(?:[은는이가을를도]|\\s*(?:좀|다시|얼마\\S*|어떻게\\S*|뭐\\S*|알려\\S*|보여\\S*|찾아\\S*|불러\\S*|있\\S*|줘))*[?.!~]*$`,
+);
+
+/** 은혜교회 어제 실측 치수 알려줘, but not 은혜교회 치수 4200x900 */
+const jobNotes: Rule = (reading) => {
+  const { rest, party, facts } = reading;
+  const range = askedDays(reading);
+  if (!ASKS_FOR_NOTES.test(rest) || (!party.isCertain && !range) || facts.amounts.length) return undefined;
+  if (/견적|추천/.test(rest) || facts.senses.has('order') || isToDo(reading)) return undefined;
+  const days = range && { startDate: range.startDate, endDate: range.endDate };
+  const label = [party.name, range?.label ?? '지금까지의 작업'].filter(Boolean).join(' · ');
+  const whose = party.isCertain && { vendorName: party.name, keyword: party.name };
+  return intent('query_schedule', { ...days, ...whose, label, isJobs: true, hasNotes: true });
+};
 
 /** 하늘카페 내일 4시 미팅 있어: where there is none yet, it tells of one. */
 function appointmentTold({ text, ...around }: Reading): IntentOf<'create_event'> | undefined {
@@ -574,6 +593,7 @@ export const QUESTIONS: readonly Rule[] = [
   placeFigures,
   topUnpaid,
   contact,
+  jobNotes,
   readBought,
   partyDocument,
   partyLedger,

@@ -14,6 +14,7 @@ import {
   ASKS_HOW,
   askedDays,
   CONTACT,
+  NOTED,
   PURCHASE_LEDGER,
   QUESTIONS,
   type Rule,
@@ -261,6 +262,8 @@ const listMemos: Rule = ({ text, isExplicitScheduleCreate, isAnalyticalOrCreativ
   !isExplicitScheduleCreate &&
   !isAnalyticalOrCreative &&
   POSTIT.test(text) &&
+  // 실측 메모 보여줘: that of the job.
+  !NOTED.test(text) &&
   anyOf('보여, 뭐 있, 적혀, 목록, 확인, 알려, 리스트').test(text) &&
   intent('query_memos', {}, '📌 현재 등록된 공용 포스트잇 메모 목록입니다.');
 

@@ -2,12 +2,14 @@
 import './messages.css';
 import { createContext, type TargetedEvent } from 'preact';
 import { useContext, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
+import { Contacts } from '../../calendar/contacts';
 import { formatAmount } from '../../core/values/money';
 import {
   cx,
   DateInput,
   Field,
   Icon,
+  isPhoneLayout,
   quietEmoji,
   runAction,
   Select,
@@ -274,6 +276,8 @@ function BlockView({ block }: { block: Block }) {
       return <Fields {...block} />;
     case 'quoteItems':
       return <QuoteItems {...block} />;
+    case 'contacts':
+      return isPhoneLayout() ? <Contacts phone={block.phone} place={block.place} /> : null;
     case 'copy':
       return <div class="ais-copy-box">{block.text}</div>;
     case 'buttons':

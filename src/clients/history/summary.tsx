@@ -9,11 +9,24 @@ import { claimOfLedger } from '../../books/rules/claims';
 import { isPayable, moneyIn } from '../../books/rules/details';
 import { getPartyLedger, oldDebtOf } from '../../books/rules/ledgers';
 import { openWorkFolderPath } from '../../calendar/actions/work-folder';
+import { Contacts } from '../../calendar/contacts';
 import { naverMapUrl } from '../../calendar/maps';
 import { financePrompt, hasFinancePermission } from '../../core/rights';
 import { formatWon } from '../../core/values/money';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
-import { Badge, Button, Hint, Icon, Kpi, KpiRow, Notice, quietEmoji, Spacer, Toolbar } from '../../ui';
+import {
+  Badge,
+  Button,
+  Hint,
+  Icon,
+  Kpi,
+  KpiRow,
+  Notice,
+  quietEmoji,
+  Spacer,
+  Toolbar,
+  usePhoneLayout,
+} from '../../ui';
 import { copyClientStatementForKakao, copyClientTaxInvoiceInfo, settleAllClientUnpaid } from './money';
 import { gradeOf, toggleClientProfileEditor } from './profile';
 import { asShown } from './search';
@@ -165,6 +178,7 @@ const Fact = ({ label, value, href }: { label: string; value: string; href?: str
 
 function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
   const showsMoney = hasFinancePermission();
+  const isOnSite = usePhoneLayout();
   const memo = readableText(withoutMemoTags(entry.memo));
   const { isPaidByUs, paysUs } = sidesOf(entry.name);
   const hasPurchases = isPaidByUs && getPartyLedger(entry.name, false).length > 0;
@@ -189,6 +203,7 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
         {entry.biz_type && <Fact label="🏷️ 업태/종목" value={entry.biz_type} />}
         <Fact label="📍 주소" value={entry.location} href={naverMapUrl(entry.location)} />
       </div>
+      {isOnSite && <Contacts phone={entry.phone} place={entry.location} />}
       {memo && (
         <Notice tone="warn">
           📝 <b>고정 특이사항:</b> {memo}
