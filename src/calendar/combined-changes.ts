@@ -13,10 +13,10 @@ import { noteOnPaymentsLeft } from '../books/rules/payments-left';
 import { billOf, paymentOf, repeatsOf } from '../books/rules/repeats';
 import type { EnrichedStatement } from '../books/rules/types';
 import { canViewEvent } from '../books/visibility';
-import { changesCombined, cloudReloaded, rowsAccepted } from '../core/app-events';
+import { changesCombined, cloudReloaded, rowsAccepted, userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
 import { findRow } from '../core/rows';
-import { showToast } from '../core/toast';
+import { dropLastingToasts, showToast } from '../core/toast';
 import type { CalendarEvent, ClientRecord } from '../core/types';
 import { instant } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
@@ -29,9 +29,9 @@ interface Combined {
   merged: CalendarEvent;
 }
 
-/** Devices come back online in a pocket, or behind other windows: the message waits until it can be read. */
+/** Devices come back online in a pocket, in a car, or behind other windows: the message waits until it has been read. */
 function warn(text: string): void {
-  const show = () => showToast(text, 'warn');
+  const show = () => showToast(text, 'lasting');
   if (globalThis.document?.hidden) document.addEventListener('visibilitychange', show, { once: true });
   else show();
 }
@@ -176,4 +176,6 @@ export function tellOfCombinedChanges(): void {
     forget();
   });
   onWorkspaceSwitch(forget);
+  onWorkspaceSwitch(dropLastingToasts);
+  userChanged.on(dropLastingToasts);
 }

@@ -1,7 +1,8 @@
 import { command } from './command';
 import { withoutShortcuts } from './device/touch';
 
-export type ToastKind = 'info' | 'success' | 'warn' | 'error';
+/** `lasting`: a warning that must not be missed. It stays until it is touched. */
+export type ToastKind = 'info' | 'success' | 'warn' | 'error' | 'lasting';
 
 /** A sentence is read in this time. */
 const SHORT = 40;
@@ -15,5 +16,10 @@ export const showToast = command('showToast', (message: string, kind: ToastKind 
   toast.setAttribute('role', kind === 'error' ? 'alert' : 'status');
   toast.textContent = withoutShortcuts(message);
   area.append(toast);
+  if (kind === 'lasting') return toast.addEventListener('click', () => toast.remove());
   setTimeout(() => toast.remove(), 4000 + 60 * Math.max(0, message.length - SHORT));
 });
+
+/** For another firm, or another user, who may see less. */
+export const dropLastingToasts = () =>
+  globalThis.document?.querySelectorAll('.toast-lasting').forEach((toast) => void toast.remove());

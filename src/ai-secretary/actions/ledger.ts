@@ -10,7 +10,7 @@ import { getClientDirectoryMap, isOnlySupplier } from '../../books/party/directo
 import { ownVatMode } from '../../books/party/master';
 import { isNoParty, resolveParty } from '../../books/party/vendors';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
-import { computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
+import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { contractOf } from '../../calendar/actions/stage-question';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
@@ -196,7 +196,8 @@ function whoseMoney({ entryType, paymentStatus }: AiLedgerSpec): Span {
 function factsOf(entry: AiLedgerSpec) {
   const { entryType, vendorName, amount, showOnCalendar, paymentMethod } = entry;
   const { badge, balance } = KINDS[entryType];
-  const open = computePartyCurrentUnpaid(vendorName, isSalesDirection(entryType));
+  const { total: open, planned } = claimOn(vendorName, isSalesDirection(entryType));
+  const left = open + planned;
   const when = entry.editedId ? '고치기 전' : '현재';
   const clients = clientsOf(vendorName);
   const bill = billOf(entry);
@@ -208,8 +209,20 @@ function factsOf(entry: AiLedgerSpec) {
       bold(formatWon(amount)),
       ' ',
       whoseMoney(entry),
-      ` (${when} ${balance}: ${formatWon(open)})`,
+      ` (${when} ${balance}: ${formatWon(open)}${planned ? ` · 이후 예정 ${formatWon(planned)}` : ''})`,
     ],
+    // 220만원 완납, of which 120만원 came before
+    isSettlement(entryType) &&
+      !isAdvance(entryType) &&
+      !entry.editedId &&
+      left > 0 &&
+      amount > left && [
+        '• ',
+        bold(
+          `남은 금액 ${formatWon(left)}보다 ${formatWon(amount - left)} 많습니다. 전에 적은 돈이 들어 있으면 남은 금액만 적어 주세요.`,
+          'danger',
+        ),
+      ],
     !isSettlement(entryType) &&
       totalOf(entry) !== amount && ['• 부가세 별도: 합계 ', bold(formatWon(totalOf(entry)))],
     isSettlement(entryType)

@@ -180,6 +180,8 @@ test.each([
   ['별빛식당 계약금 50만원 받음', 500_000],
   ['미소치과 계약금 100만원 입금', 1_000_000],
   ['미소치과 230만원 받음', 2_300_000],
+  ['하늘카페 120만원 완납', 1_200_000],
+  ['미소치과 400만원 완납', 3_300_000],
 ])('"%s" offers to book %s won as what a client has paid', (line, amount) => {
   state.currentUser = USERS.admin;
   state.clients = ['하늘카페', '별빛식당', '미소치과'].map((name) =>
@@ -219,6 +221,20 @@ test.each([
   expect(expense).toMatchObject({ payment_status: 'expense', amount: 0, paid_amount: paid });
   state.currentUser = USERS.staff;
   expect(offeredExpense(line), 'to an employee').toBeUndefined();
+});
+
+test.each([
+  [1_000_000, '이후 예정 2,300,000원'],
+  [3_300_000, '남은 미수 0원'],
+  [3_500_000, '선입금 200,000원'],
+])('of %i won for a job of 3,300,000 that is to come, "%s" is told', (amount, left) => {
+  state.currentUser = USERS.admin;
+  state.events = [];
+  announceAllRows();
+  state.events = [{ ...quickEvent('모레 미소치과 간판 교체 330만원'), id: 'planned' }];
+  announceAllRows();
+  const party = '미소치과';
+  expect(describeCollection({ direction: 'collection', party, amount, date: '' })).toContain(`→ ${left}`);
 });
 
 test.each([

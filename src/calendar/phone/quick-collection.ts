@@ -5,7 +5,7 @@
 import { bookEntry, repeatNote } from '../../books/entries';
 import { isSupplier } from '../../books/party/directory';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
-import { computePartySignedBalance } from '../../books/rules/ledgers';
+import { claimOn } from '../../books/rules/ledgers';
 import { takeAppointment } from '../../books/titles/appointment';
 import { paymentNotesIn } from '../../books/titles/payment-note';
 import { withoutNames } from '../../books/titles/title-client';
@@ -63,7 +63,11 @@ export function offeredCollection(line: string, chosen?: QuickCategory): QuickCo
   // Nothing has come in on a day to come, but the sheet of one may be open.
   const isToCome = start_date > today();
   if (isToCome && takeAppointment(line).day) return undefined;
-  return { direction, party, amount: sum.value, date: isToCome ? today() : start_date };
+  const { total, planned } = claimOn(party, direction === 'collection');
+  // "간판 220만원 완납", of which 120만원 came before
+  const most = /완납/.test(line) ? total + planned : 0;
+  const amount = most ? Math.min(sum.value, most) : sum.value;
+  return { direction, party, amount, date: isToCome ? today() : start_date };
 }
 
 const WORDS = {
@@ -71,20 +75,28 @@ const WORDS = {
   payment: { name: '지급', left: '남은 미지급', credit: '선지급' },
 } as const;
 
-const balanceText = (balance: number, { left, credit }: (typeof WORDS)[QuickCollection['direction']]) =>
-  balance < 0 ? `${credit} ${formatWon(-balance)}` : `${left} ${formatWon(balance)}`;
+/** What is open after it. Money for work that is still to come pays that, and is no credit to the owner. */
+function whatIsLeft({ direction, party, amount }: QuickCollection): string {
+  const { left, credit } = WORDS[direction];
+  const { balance, total, planned } = claimOn(party, direction === 'collection');
+  const [owed, rest] = [balance - amount, total + planned - amount];
+  if (owed >= 0 || (planned && !rest)) return `${left} ${formatWon(Math.max(0, owed))}`;
+  if (rest > 0) return `이후 예정 ${formatWon(rest)}`;
+  return `${credit} ${formatWon(planned ? -rest : -owed)}`;
+}
 
-export function describeCollection({ direction, party, amount, date }: QuickCollection): string {
-  const words = WORDS[direction];
-  const left = computePartySignedBalance(party, direction === 'collection') - amount;
+export function describeCollection(collection: QuickCollection): string {
+  const { direction, party, amount, date } = collection;
   const day = date === today() ? '' : `${shortDay(date)} `;
-  return `${day}${party} ${words.name} ${formatWon(amount)} 장부에 적기 → ${balanceText(left, words)}`;
+  return `${day}${party} ${WORDS[direction].name} ${formatWon(amount)} 장부에 적기 → ${whatIsLeft(collection)}`;
 }
 
 /** False when nothing was booked. */
-export function bookCollection({ direction, party, amount, date }: QuickCollection, line: string): boolean {
-  const words = WORDS[direction];
-  if (!requireFinance(`${words.name} 등록`) || !mayWriteInScope('shared')) return false;
+export function bookCollection(collection: QuickCollection, line: string): boolean {
+  const { direction, party, amount, date } = collection;
+  const { name } = WORDS[direction];
+  const left = whatIsLeft(collection);
+  if (!requireFinance(`${name} 등록`) || !mayWriteInScope('shared')) return false;
   const method = (['현금', '카드'] as const).find((each) => each === methodIn(withoutNames(line)));
   const booked = bookEntry({
     direction,
@@ -100,7 +112,7 @@ export function bookCollection({ direction, party, amount, date }: QuickCollecti
   }
   void toastWhenSaved(
     booked.outcome,
-    `✓ ${booked.party} ${words.name} ${formatWon(amount)}을 장부에 적었습니다. ${balanceText(booked.balanceAfter, words)}${repeatNote(booked)}`,
+    `✓ ${booked.party} ${name} ${formatWon(amount)}을 장부에 적었습니다. ${left}${repeatNote(booked)}`,
   );
   return true;
 }

@@ -1,9 +1,8 @@
-import type { ToastKind } from '../toast';
-
-type Show = (message: string, kind: ToastKind) => unknown;
+type Kind = 'info' | 'success';
+type Show = (message: string, kind: Kind) => unknown;
 
 /** Whoever picks one item after the other sees one toast, which counts them as long as it is in sight. */
-export function pickedToast(show: Show, several: (count: number) => string, kind: ToastKind = 'success') {
+export function pickedToast(show: Show, several: (count: number) => string, kind: Kind = 'success') {
   let shown: Element | null | undefined;
   let count = 0;
   return (message: string): void => {
