@@ -1,6 +1,8 @@
 /** Does what a button of a message says. */
 import { mayLeaveForm, openEventModal } from '../calendar/event-modal/open';
 import { showDay } from '../calendar/views';
+import { profileDraft, toggleClientProfileEditor } from '../clients/history/profile';
+import { openClientHistoryModal } from '../clients/history/view';
 import { askAboutDoubleCosts } from '../clients/settlement/double-costs';
 import { showToast } from '../core/toast';
 import { openErpVoucherModal } from '../ledger/voucher/commands';
@@ -55,6 +57,11 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   },
   openShareCentre: ({ party }) => openShareCentre({ params: { vendorName: party } }),
   openScheduledMail: ({ party }) => openMailRules(party),
+  editClient({ party, details }) {
+    openClientHistoryModal(party);
+    toggleClientProfileEditor(true, party);
+    profileDraft.set(details);
+  },
   shareCalendar: () => shareMonthlyCalendarKakaoPdf(),
   copySchedule: copyScheduleForKakaoInAi,
   copyText: ({ text, toast }) => copyWithFeedback(text, { toast }),

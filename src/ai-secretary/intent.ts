@@ -5,7 +5,7 @@ import type { VatMode } from '../core/types';
 import { today } from '../core/values/dates';
 import { plainText as text } from '../core/values/text';
 import { readDay, readTime, readWon } from './language/values';
-import type { DocType, EventOrder, ScreenKey } from './types';
+import type { ContactDetails, DocType, EventOrder, ScreenKey } from './types';
 
 export interface MemoryToSave {
   fact: string;
@@ -94,7 +94,8 @@ interface Params {
     /** 현금 or 카드 */
     method?: string;
   };
-  query_contact: { vendorName?: string };
+  /** `told`: what is to go onto the client's card. */
+  query_contact: { vendorName?: string; told?: ContactDetails };
   query_memos: object;
   query_schedule: {
     date?: string;

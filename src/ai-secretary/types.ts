@@ -41,6 +41,12 @@ export type ScreenKey =
 export type DocType =
   'combined_ledger_statement' | 'consolidated_statement' | 'ledger_detail' | 'payment_request';
 
+/** Of a client's card. */
+export interface ContactDetails {
+  phone?: string;
+  location?: string;
+}
+
 /**
  * What the buttons do, with their arguments. Where a message has a field `party` and the button names no party, the
  * chosen one is meant.
@@ -52,6 +58,8 @@ export interface ButtonActions {
   remindUnpaid: { party?: string };
   openShareCentre: { party: string };
   openScheduledMail: { party: string };
+  /** Opens the client's card to be edited, with these already in it. */
+  editClient: { party: string; details: ContactDetails };
   shareCalendar: object;
   copySchedule: { mode: 'day' | 'week' | 'today'; date?: string };
   copyText: { text: string; toast: string };

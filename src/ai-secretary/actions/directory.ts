@@ -113,6 +113,20 @@ export function showContact({ params }: IntentOf<'query_contact'>): string | und
     say('think', ['🔍 ', bold(party), ' 거래처 프로필이 아직 등록되어 있지 않습니다.']);
     return undefined;
   }
+  if (params.told) {
+    const { phone, location } = params.told;
+    say('guide', [
+      paragraph(['✏️ ', bold(party), ' 거래처 정보에 넣을까요? 아직 저장하지 않았습니다.']),
+      card(Boolean(phone) && `• 전화번호: ${phone}`, Boolean(location) && `• 주소: ${location}`),
+      buttons({
+        label: '✏️ 거래처 정보 열어 저장하기',
+        look: 'confirm',
+        action: 'editClient',
+        args: { party, details: params.told },
+      }),
+    ]);
+    return `${party} 거래처 정보 저장 대기`;
+  }
   const { manager_name: manager, phone, location, biz_number: bizNumber } = entry;
   const email = addressOf(entry.email);
   const facts: [label: string, value: string][] = [

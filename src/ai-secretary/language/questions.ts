@@ -121,6 +121,22 @@ const contact: Rule = ({ text, rest, facts, party: { name }, isAnalyticalOrCreat
   (CONTACT.test(text) || IS_WHERE.test(rest.trim()) || ASKS_FOR_MAIL.test(rest.trim())) &&
   intent('query_contact', { vendorName: name }, `📞 [${name}] 거래처 연락처 정보입니다.`);
 
+const ENDS_TELLING =
+  /\s*(?:(?:으로|로)?\s*(?:저장|등록|변경|수정|추가|바꿔|고쳐|적어|넣어)\S*(?:\s(?:줘|놔|둬)\S*)?|이?야|입니다|이?에요|이?예요|이래|임)?[.!~]*$/;
+const TOLD_PHONE =
+  /^(?:(?:사장|대표|담당자|실장)님?\s*)?(?:전화|전번|핸드폰|휴대폰|연락처|번호)(?:\s*번호)?[은는를]?\s*([\d(][\d\s().-]{7,}\d)$/;
+const TOLD_ADDRESS = /^주소[은는를]?\s+(\S.*\d.*)$/;
+
+/** 하늘카페 전화번호 010-1234-5678 저장해줘, 하늘카페 주소는 서울 마포구 성산로 10이야 */
+const toldContact: Rule = (reading) => {
+  const { rest, party } = reading;
+  if (!party.isCertain || isAsking(reading) || isToDo(reading)) return undefined;
+  const said = rest.trim().replace(ENDS_TELLING, '');
+  const [phone, location] = [TOLD_PHONE, TOLD_ADDRESS].map((form) => form.exec(said)?.[1]);
+  const told = phone ? { phone } : location ? { location } : undefined;
+  return told && intent('query_contact', { vendorName: party.name, told });
+};
+
 function docTypeOf(text: string): DocType {
   if (text.includes('청구서')) return 'payment_request';
   const [isLedger, isStatement] = [text.includes('원장'), text.includes('명세')];
@@ -592,6 +608,7 @@ export const QUESTIONS: readonly Rule[] = [
   unknownParty,
   placeFigures,
   topUnpaid,
+  toldContact,
   contact,
   jobNotes,
   readBought,
