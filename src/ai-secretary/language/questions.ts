@@ -220,7 +220,7 @@ export const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(tex
 
 /** What is noted at a job: 실측 사이즈 얼마였지, 현장 사진 보여줘 */
 export const NOTED =
-  /(?:치수|사이즈|규격|(?:실측|현장|일정|작업|시공|철거)\s*(?:한\s*(?:거|것)|사진|메모|내용|결과|자료|기록))/;
+  /(?:치수|사이즈|규격|사진(?!대지)|(?:실측|현장|일정|작업|시공|철거)\s*(?:한\s*(?:거|것)|사진|메모|내용|결과|자료|기록))/;
 const ASKS_FOR_NOTES = new RegExp(
   `${NOTED.source}(?:[은는이가을를도]|\\s*(?:좀|다시|얼마\\S*|어떻게\\S*|뭐\\S*|알려\\S*|보여\\S*|찾아\\S*|불러\\S*|있\\S*|줘))*[?.!~]*$`,
 );

@@ -121,7 +121,7 @@ test.each([
   ['한빛상사 내일 일정', 'query_schedule', { startDate: '2025-03-06', keyword: '한빛상사' }],
   ['한빛상사 어제 실측 치수 알려줘', 'query_schedule', { startDate: '2025-03-04', hasNotes: true }],
   ['한빛상사 실측 사이즈 얼마였지', 'query_schedule', { keyword: '한빛상사', hasNotes: true }],
-  ['한빛상사 시공 사진 보여줘', 'query_schedule', { keyword: '한빛상사', hasNotes: true }],
+  ['한빛상사 사진 보여줘', 'query_schedule', { keyword: '한빛상사', hasNotes: true }],
   ['한빛상사 실측 메모 좀 보여줘', 'query_schedule', { keyword: '한빛상사', hasNotes: true }],
   ['어제 실측한 거 치수', 'query_schedule', { startDate: '2025-03-04', hasNotes: true }],
   ['내일디자인 일정', 'query_schedule', { label: '[내일디자인] 관련 일정' }],

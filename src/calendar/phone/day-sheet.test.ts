@@ -47,6 +47,9 @@ test('who finishes a job that was only quoted reads that it is billed, and that 
   const events = [quote, anEvent({ ...job, title: '간판 시공', payment_status: 'unpaid' })];
   const page = await openPage({ phone: true, events });
   await page.tap('.day-cell.today');
+  await page.waitForSelector(
+    `${ROW}:has(strong:text-is("간판 시공")):has-text("165만원"):has-text("미수금")`,
+  );
   await page.tap(`${ROW}:has(strong:text-is("간판")) .ring`);
   await says(
     page,

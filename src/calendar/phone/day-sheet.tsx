@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
 import { readable } from '../../books/readable';
-import { WEEKDAYS } from '../../books/recurrence';
+import { isBookedOn, WEEKDAYS } from '../../books/recurrence';
 import { isBookEntry, looksDone, remindsOfBill } from '../../books/rules/classify';
 import { canEditEvent } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -18,6 +18,7 @@ import { Button, cx, EmptyState, observable, quietEmoji, useClosing, useObservab
 import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions';
 import { Contacts } from '../contacts';
 import { wholeDayOf } from '../date-index';
+import { amountBadgeOf } from '../day-panel/amount-badge';
 import { withoutTag } from '../day-view';
 import { eventDraft } from '../event-modal/draft';
 import { openEventModal } from '../event-modal/open';
@@ -73,6 +74,7 @@ function detailsOf(event: CalendarEvent) {
   return [
     !event.all_day && event.start_time && `⏰ ${event.start_time}`,
     event.client_name && `🏢 ${event.client_name}`,
+    hasFinancePermission() && isBookedOn(event, state.selectedDate) && amountBadgeOf(event)?.text,
     event.location && `📍 ${event.location}`,
     images > 0 && `🖼️ ${images}장`,
     memo.length > 0 && `📝 ${memo.slice(0, MOST_MEMO).join('')}${memo.length > MOST_MEMO ? '…' : ''}`,
