@@ -1,7 +1,7 @@
 import { command } from './command';
 import { withoutShortcuts } from './device/touch';
 
-/** `lasting`: a warning that must not be missed. It stays until it is touched. */
+/** `lasting`: a warning that must not be missed. It stays until its button is pressed. */
 export type ToastKind = 'info' | 'success' | 'warn' | 'error' | 'lasting';
 
 /** A sentence is read in this time. */

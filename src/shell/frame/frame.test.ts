@@ -46,14 +46,17 @@ test('a module lies beside the sidebar, and gives way to the next choice of the 
   expect(await modal.isVisible()).toBe(false);
 });
 
-test('a warning that must not be missed outlasts the other messages until it is touched', async () => {
+test('a warning that must not be missed outlasts the other messages until it is closed, and is in nobody’s way', async () => {
   const page = await openPage();
   const toast = (text: string) => page.locator('.toast', { hasText: text });
   for (const text of ['받은 금액이 다릅니다', '맞는 쪽을 확인해 주세요'])
     await run(page, 'showToast', text, 'lasting');
   await run(page, 'showToast', '저장했습니다', 'warn');
   await toast('저장했습니다').waitFor({ state: 'detached' });
-  await toast('받은 금액').click();
+  const { x, y, width, height } = (await toast('받은 금액').boundingBox())!;
+  await page.mouse.click(x + 20, y + 12);
+  expect(await toast('받은 금액').isVisible()).toBe(true);
+  await page.mouse.click(x + width - 20, y + height - 16);
   await toast('받은 금액').waitFor({ state: 'detached' });
   expect(await toast('맞는 쪽').isVisible()).toBe(true);
 });
