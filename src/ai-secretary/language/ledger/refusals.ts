@@ -187,6 +187,16 @@ export const howToSetOff = (vendorName: string) =>
     '📒 상계는 두 곳에 적어야 양쪽 잔액이 맞습니다. 매출 원장의 [수금 등록]과 매입 원장의 [지급 등록]에 같은 금액을 적고, 결제장부에는 "상계"라고 적어 주세요.',
   );
 
+/** 철판값 110만원 빼고 865만원 입금됐어, 5만원 빼고 45만원 받았어: a discount, or what the firm owed. */
+const KEPT_BACK =
+  /(?:[원만천]|값|대금|외상|줄\s?돈)[은을]?\s?(?:빼고|제하고|까고|공제하고)\s.*(?:입금|들어[왔온옴]|받[았음]|보[냈냄])/;
+const howToKeepBack = (vendorName: string) =>
+  intent(
+    'explain_ledger',
+    { vendorName, isPurchase: false },
+    '📒 들어온 돈은 "[거래처명] 45만원 입금"처럼 따로 말씀해 주세요. 뺀 금액은, 깎아 주신 것이면 그 전표의 금액을 줄이고, 줄 돈을 뺀 것이면 매출 원장의 [수금 등록]과 매입 원장의 [지급 등록]에 결제장부 "상계"로 적어야 잔액이 맞습니다.',
+  );
+
 /** 하늘카페인거 같아, 누군지 모르겠어, 아마 */
 export const DOUBTS =
   /[은는인한]\s?(?:거|것)?\s?같(?:아|은데|습|네)|모르겠|모르는데|(?<![가-힣])아마도?(?![가-힣])/;
@@ -203,6 +213,7 @@ const LOWERS = /[원만천](?:인데|이었는데|였는데|에서|짜리)?\s.*[
 export function ledgerRefusal({ text, facts, party }: Reading): ParsedIntent | undefined {
   if (!isAboutLedger(facts) || facts.senses.has('calendar') || facts.senses.has('order')) return undefined;
   if (SETS_OFF.test(text)) return howToSetOff(party.name);
+  if (KEPT_BACK.test(text)) return howToKeepBack(party.name);
   if (DOUBTS.test(text)) return UNSURE;
   if (facts.amounts.length > 1 && LOWERS.test(text))
     return intent('explain_ledger', { vendorName: party.name, isPurchase: false }, DISCOUNT.reply);
