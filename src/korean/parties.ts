@@ -1,4 +1,5 @@
 /** Which known parties a text names. */
+import { personAt, residentOf } from './residents';
 import { type Span, withoutOverlaps } from './span';
 import { withPlainSigns } from './text';
 import { isCommonWord, isFirmKind, isNobody, isProductOrSpecWord, isProductWord } from './trade-words';
@@ -76,6 +77,12 @@ function indexOf(names: readonly string[]): Index {
     add(keyOf(branch && branch + firm), name);
     add(keyOf(branch && `${branch}점${firm}`), name);
   }
+  // 김민정 and 래미안 101동 1203호 are one customer, unless somebody else has that name or lives there too.
+  const residents = new Map<string, Set<string>>();
+  for (const name of names)
+    for (const said of Object.values(residentOf(name) ?? {}))
+      residents.set(said, (residents.get(said) ?? new Set()).add(name));
+  for (const [said, [name, other]] of residents) if (!other) add(keyOf(said), name!);
   const byBeginning = new Map<string, string[]>();
   for (const key of byKey.keys()) {
     const keys = byBeginning.get(key.slice(0, 2));
@@ -148,6 +155,9 @@ function nameAt(
         !isFirmKind(withoutLegalForm(joined).trim()) &&
         (isCommonWord(joined) || isProductOrSpecWord(joined) || isJoinedWork(joined)));
     if (!isWhole) continue;
+    const resident = residentOf(name);
+    // 박서준 lives there now.
+    if (resident && keyOf(resident.home) === key && personAt(rest.trimStart())) continue;
     const isOnlyProduct = isProductWord(name);
     if (isOnlyProduct && at > 0) continue;
     // "청담 시공" may be work at 청담, and not for 청담시공.

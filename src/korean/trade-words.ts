@@ -69,6 +69,7 @@ const MATERIAL = new RegExp(
     잉크 토너 원단 용지 인쇄용지 코팅지
     레미콘 콘크리트 철근 벽돌 골재 자갈 각관 [HI]빔 자동문 셔터 조명등 센서등
     [가-힣]{0,3}파이프 앵글 찬넬 철판 평철 환봉 [HICㄷ]?형강 강관 [가-힣]{0,3}볼트 너트 앙카 용접봉 절단석 연마석
+    이중창 고정창 시스템창 강마루 강화마루 원목마루 문선 전기선 상부장 하부장
   `)}$`,
 );
 export const isMaterial = (word: string) => MATERIAL.test(word);

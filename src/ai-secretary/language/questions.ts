@@ -1,8 +1,9 @@
 /** What is asked. As with all rules, the first that fits answers. */
 
-import { isFullName, isShop } from '../../books/titles/new-client';
+import { isShop } from '../../books/titles/new-client';
 import { hasProduct } from '../../books/titles/priced-parts';
 import { addDays } from '../../core/values/dates';
+import { isFullName } from '../../korean/residents';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../korean/trade-words';
 import { type IntentOf, intent, type ParsedIntent } from '../intent';

@@ -1,6 +1,7 @@
 /** Who is meant where a known party only tells where or through whom the customer is found. */
-import { findParties, lacksOnlyBranch, type PartySpan } from '../../korean/parties';
+import { findParties, lacksOnlyBranch, type PartySpan, withoutTitleOfAddress } from '../../korean/parties';
 import { readText } from '../../korean/read';
+import { isFullName } from '../../korean/residents';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   FIRM_KIND,
@@ -12,14 +13,7 @@ import {
   PERSON,
 } from '../../korean/trade-words';
 import { appointmentIn } from './appointment';
-import {
-  guessNewClient,
-  isAnyShop,
-  isFullName,
-  isPrivateCustomer,
-  isShop,
-  mayBeNamedBehindKind,
-} from './new-client';
+import { guessNewClient, isAnyShop, isPrivateCustomer, isShop, mayBeNamedBehindKind } from './new-client';
 
 export interface CustomerSpan extends PartySpan {
   /** Found by a party that the firm knows, but known itself only by these words: 하늘카페 2층 학원. */
@@ -138,7 +132,7 @@ function readPart(text: string, part: PartySpan): CustomerSpan | [] {
   const sums = spans.filter(({ kind }) => kind === 'amount');
   const name = guessNewClient(collapseSpaces(wordsLeft(rest, sums)));
   if (rest.startsWith(name) && name.startsWith(`${said} `) && name !== part.part)
-    return asNew(part, part.start, part.start + name.length, name);
+    return asNew(part, part.start, text.length - withoutTitleOfAddress(rest.slice(name.length)).length, name);
   // Nobody's money is booked for another branch.
   return sums[0] && lacksOnlyBranch(part.part ?? '', part.name) ? [] : part;
 }

@@ -5,6 +5,7 @@ import { findDays } from '../../korean/days';
 import { districtsBefore } from '../../korean/districts';
 import { withoutLegalForm } from '../../korean/parties';
 import { findQuantities } from '../../korean/quantities';
+import { FAMILY, isFullName, personAt, residentOf } from '../../korean/residents';
 import { findSizes } from '../../korean/sizes';
 import { wordsLeft } from '../../korean/text';
 import {
@@ -106,6 +107,10 @@ const ANY_SHOP = new RegExp(`^(?:${SHOP_KIND}|.)?(?:집|가게|샵|숍)?$`);
 /** 미용실 and 네일샵, but not 나래미용실: only who or what it is next to tells which. */
 export const isAnyShop = (word: string) => ANY_SHOP.test(word);
 
+/** "래미안 101동 1203호 김민정님 도배": the name belongs to the address, so that later either of them is enough. */
+const withResident = (words: readonly string[], end: number) =>
+  [...words.slice(0, end), personAt(words.slice(end).join(' '))].join(' ').trimEnd();
+
 /** Who lives there, not the place, which many customers share: "정자동 이사장님댁", "래미안 105동 1204호". */
 function residentIn([place = '', ...words]: readonly string[]): string {
   if (LOOKS_AFTER_HOMES.test(place) || (IS_FIRM.test(place) && !HAS_TENANTS.test(place))) return '';
@@ -123,10 +128,10 @@ function residentIn([place = '', ...words]: readonly string[]): string {
         DWELLING.test(word) ||
         !(isNobody(word) || isProductOrSpecWord(word)),
     );
-  if (door >= 0 && door < 3 && isAddress) return [place, ...words.slice(0, door + 1)].join(' ');
+  if (door >= 0 && door < 4 && isAddress) return withResident([place, ...words], door + 2);
   // Of "래미안 305동 도배" the block at least: 래미안 has hundreds of customers. A factory or a university has only one payer.
   const isBlock = DWELLING.test(place) ? /^\d+동$/ : /^\d{3,4}동$/;
-  if (isBlock.test(next) && !/대(?:학교?)?$/.test(place)) return `${place} ${next}`;
+  if (isBlock.test(next) && !/대(?:학교?)?$/.test(place)) return withResident([place, ...words], 2);
   // 은행사거리 수학학원, 까치산역 3번출구 미용실, 서초동 삼성빌라
   const at = words.findIndex((word) => !WHERE.test(word));
   const called = words[at] ?? '';
@@ -140,6 +145,13 @@ function behindDoor(words: readonly string[]): string {
   const [first = ''] = words;
   if (!/^\d+(?:층|동|호실?)$/.test(first) || words.some((word) => SIGN.test(word))) return '';
   return residentIn(words) || (DOOR.test(first) ? first : '');
+}
+
+/** 래미안 101동 1203호 김민정, also for "김민정님 래미안 101동 1203호 도배". */
+function namedBeforeDoor(words: readonly string[]): string {
+  const person = personAt(words.join(' '));
+  const home = person && residentIn(words.slice(/^고객님?$/.test(words[1] ?? '') ? 2 : 1));
+  return home && /\d(?:동|호)실?$/.test(home) ? `${home} ${person}` : '';
 }
 
 const isLegalForm = (word: string) => word !== '' && !withoutLegalForm(word).trim();
@@ -253,7 +265,7 @@ export function guessNewClient(text: string): string {
   const isNamed = (isShop(firm) || BRANCH_SUFFIX_REGEX.test(firm)) && !isNobody(firm);
   const isFirm = isNamed || withoutLegalForm(firm) !== firm;
   if (PERSON.test(person) && work && isFirm && !isProductOrSpecWord(firm)) words.shift();
-  const called = firmWithForm(words) || behindDoor(words);
+  const called = firmWithForm(words) || behindDoor(words) || namedBeforeDoor(words);
   if (called) return called;
   const [typed = '', second = '', third] = words;
   const first = typed.replace(/,$/, '');
@@ -283,21 +295,14 @@ export function guessNewClient(text: string): string {
 }
 
 const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
-const FAMILY = '[김이박최정강조윤장임한오서신권황안송류홍전고문손양배백허남노하곽성]';
 const ROLE = '(?:사장|대표|원장|실장|점장|소장)';
 /** 최영호사장님 */
 const ADDRESSED_NAME = new RegExp(`^(${FAMILY}[가-힣]{2})${ROLE}님?$`);
-const GIVEN =
-  '가건경광권규균근기길나남동란람래만명미민범병빈상서석선섭성수숙순승식아애연열영예옥용우욱웅유윤율은인일자재정종주준중지진찬창채철태택하향헌혁현형혜호화환훈희';
-/** 김영수. Firms rarely consist of a family name and two syllables of given names only. */
-const FULL_NAME = new RegExp(`^${FAMILY}[${GIVEN}]{2}$`);
-export const isFullName = (name: string) => FULL_NAME.test(name) && !isNobody(name);
-
 /** 정자동 이모, 302호, 빨간대문집, 김영수: nobody there is in charge of anything. */
 export function isPrivateCustomer(name: string): boolean {
   const called = name.trim().split(/\s+/).at(-1) ?? '';
   const whole = name.replace(/\([^()]*\)$| 고객님?$/, '').trim();
-  return CALLED.test(called) || HOME.test(called) || isFullName(whole);
+  return CALLED.test(called) || HOME.test(called) || isFullName(whole) || residentOf(whole) !== undefined;
 }
 
 /**
@@ -371,6 +376,7 @@ export function newVisitedClient(text: string): string {
       (isShop(last) && (isPart || !isAnyShop(last))) ||
       NAMED_DWELLING.test(last) ||
       (isPart && (BRANCH_SUFFIX_REGEX.test(last) || /\d호$/.test(last))) ||
+      residentOf(name) ||
       withoutLegalForm(name) !== name ||
       WITH_ROLE.test(rest.join(' '))
     )

@@ -7,6 +7,7 @@ import {
   isProductOrSpecWord,
   isStock,
   isSupply,
+  PERSON,
 } from '../../korean/trade-words';
 import { isOnlySupplier, isSupplier } from '../party/directory';
 import { isOffice, soundsLikeCustomer } from './new-client';
@@ -68,6 +69,12 @@ const isStuff = (word: string) => isStock(word) || isMaterial(word);
 /** Names with a sign between them that no name has. */
 const TWO_NAMES = /^[^()]+\)|[가-힣]\s?[:>/]|[가-힣]-\s/;
 
+/** "전기 이실장 래미안 전기공사": who is called by his trade, and works in it, works for the firm. */
+function isByTradesman(words: string): boolean {
+  const [trade = '', person = '', ...work] = words.split(' ');
+  return trade.length > 1 && PERSON.test(person) && work.some((word) => word.startsWith(trade));
+}
+
 /** What gives such a title away, whoever it is for. */
 const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
   // 대한아크릴 아크릴 5장 35만원 is bought from there.
@@ -81,6 +88,7 @@ const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
 
 /** The same, when nobody has chosen the client. */
 const UNLESS_CHOSEN: readonly ((title: TitleOfSum) => boolean)[] = [
+  ({ words }) => isByTradesman(words),
   // "아크릴 자재 대성 27만원 외상"
   ({ tags, client, words }) =>
     !client && NAMES_STUFF.test(words) && isSuppliersWork(words) && !INSTALLS.test(tags + words),

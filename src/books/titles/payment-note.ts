@@ -1,11 +1,12 @@
 /** What a title's words say about the money for it: "현수막 9만원 (입금완료)", "[완납] 간판 수리 8만원". */
 import { DEPOSIT } from '../../korean/amounts';
 import type { Found } from '../../korean/read';
+import { isFullName } from '../../korean/residents';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
-import { isFullName, isShop } from './new-client';
+import { isShop } from './new-client';
 
 export interface PaymentNote extends Span<'payment'> {
   /** "9만원 완료" may tell of the work alone; of "120만원 입금 30" and "일부 입금", only a part has come. */

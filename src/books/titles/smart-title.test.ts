@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
@@ -54,6 +54,7 @@ test.each([
   '하늘카페 3만원 돌려줌',
   '유리집 유리 12만원 줬어',
   '목수 인건비 100만원',
+  '전기 이실장 하늘카페 전기공사 180만원 외상',
   '박반장 노임 36만원',
   '철물점 실리콘 3만원 카드',
   '세무법인 기장료 11만원',
@@ -700,3 +701,46 @@ test.each([
   ['입금 안내판 3만원', '입금 안내판 3만원'],
   ['하늘카페 시안 받음', '하늘카페 시안 받음'],
 ])('a copy of "%s" is "%s"', (title, copied) => expect(withoutReceipts(title)).toBe(copied));
+
+describe('a private customer is known by the door and the name', () => {
+  beforeEach(() => {
+    const names = [
+      '래미안 101동 1203호 김민정',
+      '자이 3동 1101호 박서연',
+      '자이 5동 201호 박서연',
+      '롯데캐슬 702호',
+    ];
+    state.clients = names.map((name) => ({ id: name, client_name: name }));
+    announceAllRows();
+  });
+
+  test.each([
+    ['래미안 101동 1203호 김민정님 욕실 400만원', '래미안 101동 1203호 김민정', '욕실'],
+    ['김민정님 타일 추가 85만원', '래미안 101동 1203호 김민정', '타일 추가'],
+    ['래미안 101동 1203호 상판 40만원', '래미안 101동 1203호 김민정', '상판'],
+    ['래미안 101동 1203호 박서준님 도배 50만원', '래미안 101동 1203호 박서준', '도배'],
+    ['래미안 103동 1203호 이수진 고객님 욕실 450만원', '래미안 103동 1203호 이수진', '욕실'],
+    ['박정호님 힐스테이트 205동 1702호 싱크대 320만원', '힐스테이트 205동 1702호 박정호', '싱크대'],
+    [
+      '목동 신시가지 7단지 703동 1202호 정하늘님 욕실 300만원',
+      '목동 신시가지 7단지 703동 1202호 정하늘',
+      '욕실',
+    ],
+    ['롯데캐슬 702호 최유리님 도배 30만원', '롯데캐슬 702호', '도배'],
+    ['래미안 105동 1204호 이중창 교체 200만원', '래미안 105동 1204호', '이중창 교체'],
+    // Which of the two?
+    ['박서연님 도배 90만원', '', '박서연님 도배'],
+  ])('"%s" is for "%s"', (title, client, item) => {
+    const { vendorName, items } = read(title);
+    expect([vendorName, items[0]?.name]).toEqual([client, item]);
+  });
+
+  test.each([
+    ['박서연님 방문', ['자이 3동 1101호 박서연', '자이 5동 201호 박서연']],
+    ['101동 1203호 하자 보수', ['래미안 101동 1203호 김민정']],
+    ['702호 하자 보수', ['롯데캐슬 702호']],
+    ['1204호 하자 보수', []],
+  ])('"%s" may be for %j', (title, clients) => {
+    expect(offeredClients(title).map(({ name }) => name)).toEqual(clients);
+  });
+});

@@ -4,6 +4,7 @@ import { compactName } from '../../core/values/text';
 import { hasSum } from '../../korean/amounts';
 import { beginsWithParty, findParties, type PartySpan, withoutTitleOfAddress } from '../../korean/parties';
 import { readText } from '../../korean/read';
+import { personAt, residentOf, withoutAddressee } from '../../korean/residents';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { FIRM_KIND, isProductOrSpecWord, isProductWord, PERSON } from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
@@ -40,7 +41,7 @@ const ADDRESSED = /^(?:고객님?|[가-힣]?(?:사모|선생|어머|아버)님)\
 export function withoutClient(phrase: string, client: string): string {
   // 최원장님 댁 문패
   const rest = withoutName(phrase, client).replace(/^댁(?:에서?)? /, '');
-  return isPrivateCustomer(client) ? rest.replace(ADDRESSED, '') : rest;
+  return isPrivateCustomer(client) ? withoutAddressee(rest.replace(ADDRESSED, '')) : rest;
 }
 
 function withoutName(phrase: string, client: string): string {
@@ -101,6 +102,8 @@ export function visitedClientIn(title: string): string {
   const customers = customersIn(title);
   if (customers[0] || hasSum(title))
     return knownClientIn(title) || (customers.find(({ isNew }) => isNew)?.name ?? '');
+  // Which of them is open.
+  if (namesakesIn(title)[0]) return '';
   const { days, times } = appointmentIn(title);
   // 101동 502호 may be who lives there.
   const numbers = readText(title).spans.filter((span) => span.kind !== 'code' || span.code !== 'address');
@@ -108,6 +111,15 @@ export function visitedClientIn(title: string): string {
 }
 
 const MOST_PROPOSED = 3;
+const asProposal = (name: string, start: number, part: string): PartySpan => ({
+  kind: 'party',
+  start,
+  end: start + part.length,
+  name,
+  isCertain: false,
+  part,
+});
+
 /**
  * Who live in the house that a title begins with, and a chain's branches: 래미안 101동 1203호 for "래미안 도배", 하늘카페 강남점
  * for "하늘카페 간판".
@@ -121,14 +133,20 @@ function membersOf(title: string): PartySpan[] {
       (name) => name.startsWith(`${house} `) && /^(?:\d+(?:동|호)|\S+점$)/.test(name.slice(house.length + 1)),
     )
     .slice(0, MOST_PROPOSED)
-    .map((name) => ({
-      kind: 'party',
-      start,
-      end: start + house.length,
-      name,
-      isCertain: false,
-      part: house,
-    }));
+    .map((name) => asProposal(name, start, house));
+}
+
+/** Several of one name, or behind doors of one number: "박서연님 도배", "1203호 하자 보수". */
+function namesakesIn(title: string): PartySpan[] {
+  const [, tags = '', door = ''] = /^((?:\[[^\]]*\]\s*)*)((?:\d+동 ?)?\d+호|\d+동)?/.exec(title)!;
+  const said = door || personAt(title.slice(tags.length));
+  if (!said) return [];
+  return vendorNames()
+    .filter((name) =>
+      door ? ` ${residentOf(name)?.home ?? name}`.endsWith(` ${door}`) : residentOf(name)?.person === said,
+    )
+    .slice(0, MOST_PROPOSED)
+    .map((name) => asProposal(name, tags.length, said));
 }
 
 /** Whom a word may be short for, as 한빛 for 한빛건설: only the user can say so. */
@@ -141,7 +159,7 @@ export function proposedClientsIn(title: string): PartySpan[] {
       !/^\s*\S+점(?![가-힣])/.test(title.slice(end)) &&
       all.findIndex((other) => other.name === name) === at,
   );
-  return parts[0] ? parts : membersOf(title);
+  return [parts, namesakesIn(title), membersOf(title)].find(([first]) => first) ?? [];
 }
 
 /** The title with the whole name of such a client. It counts once the user says so. */
@@ -156,5 +174,6 @@ export function clientOfTitle(text: string, explicitClient: string): TitleClient
   const [known] = clientsIn(text);
   if (known) return { name: known.name, exists: true };
   const other = customersIn(text).find(({ isNew }) => isNew);
+  if (!other && namesakesIn(text)[0]) return { name: '', exists: false };
   return { name: other?.name ?? guessNewClient(text), exists: false };
 }

@@ -1,9 +1,10 @@
 /** Orders that lack the party, the sum or the direction, or name somebody new. */
 import { isSettlement } from '../../../books/documents/directions';
-import { guessNewClient, isFullName, isShop, VILLAGE } from '../../../books/titles/new-client';
+import { guessNewClient, isShop, VILLAGE } from '../../../books/titles/new-client';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import { proposedClientsIn } from '../../../books/titles/title-client';
 import type { Code } from '../../../korean/codes';
+import { isFullName } from '../../../korean/residents';
 import { FIRM_KIND, isProductWord, isSupply } from '../../../korean/trade-words';
 import { intent, type ParsedIntent } from '../../intent';
 import { isWord } from '../facts';

@@ -12,7 +12,7 @@ import { readEntry, sumIn } from './entry';
 import { goodsOf, isTradeWord, thingsIn } from './goods';
 import { ARRIVES, OWN_COST, PAID_IN_SHOP, SAID_OF_OTHERS, TOOK_HERE } from './kinds';
 import { readPartlyPaidJob } from './paid-job';
-import { POINTS_BACK, unknownParty, withNewPayee } from './payees';
+import { namesDoor, POINTS_BACK, unknownParty, withNewPayee } from './payees';
 import {
   askWhoPaid,
   BOOKS,
@@ -240,6 +240,7 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   const { first } = goodsOf(text, facts);
   const isSomebodyElse =
     unknownParty(facts) !== '' ||
+    namesDoor(facts) ||
     paysForHire(text, facts) ||
     (first !== '' && !isTradeWord(first) && !POINTS_BACK.test(first));
   const vendorName = party.name || (isSomebodyElse ? '' : lastVendor);

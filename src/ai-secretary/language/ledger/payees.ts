@@ -1,6 +1,7 @@
 /** Who was paid, where the books don't know him yet. */
 import { isWages } from '../../../books/documents/carry-over';
 import { hasProduct } from '../../../books/titles/priced-parts';
+import type { Code } from '../../../korean/codes';
 import type { Span } from '../../../korean/span';
 import { isNobody, isProductWord, PERSON } from '../../../korean/trade-words';
 import { type Facts, isWord, type Word } from '../facts';
@@ -42,6 +43,10 @@ export function unknownParty({ spans }: Facts): string {
   const word = found && isWord(found) ? found.text : '';
   return isProductWord(word) || MATERIAL.test(word) || isNoName(word) ? '' : word;
 }
+
+/** 1203호 잔금: whoever lives there, and not the last party. */
+export const namesDoor = ({ spans }: Facts): boolean =>
+  spans.some((span) => span.kind === 'code' && (span as Code).code === 'address');
 
 /** 윤반장, 박씨: who works is named by his trade, known or not. */
 export const isWorkerName = (said: string) => {
