@@ -226,6 +226,7 @@ test.each([
   [`${PARTY} 박씨 일당 10만원 입금했어`, 'purchase', '박씨', 'paid'],
   ['최기사 3일치 10만원 입금했어', 'purchase', '최기사', 'paid'],
   [`도배 이실장 10만원 현금 지급 ${PARTY} 2층`, 'purchase', '이실장', 'paid'],
+  [`${PARTY} 현장 전기 이실장 전기공사 10만원 외상`, 'purchase', '이실장', 'unpaid'],
   // Whom the books don't know yet has sent money, too.
   ['새봄분식에서 10만원 보냈어', 'collection', '새봄분식', 'paid'],
   ['박순이 사모님 잔금 10만원 입금됐어', 'collection', '박순이', 'paid'],

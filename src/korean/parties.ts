@@ -233,6 +233,20 @@ function partOfName(
   return undefined;
 }
 
+const DOOR = /^(?:\d+동 ?)?\d+호(?![점선])/;
+/** Who lives behind this door, of a firm's customers: 702호, 103동 1203호. */
+export const residentsBehind = (door: string, names: readonly string[]): readonly string[] =>
+  names.filter((name) => ` ${residentOf(name)?.home ?? name}`.endsWith(` ${door}`));
+
+/** "702호 잔금": without its house a door names somebody only at the beginning, and only when it is nobody else's. */
+function behindDoor(text: string, names: readonly string[]): PartySpan[] {
+  const door = DOOR.exec(text)?.[0];
+  const [name, other] = door ? residentsBehind(door, names) : [];
+  return door && name && !other
+    ? [{ kind: 'party', start: 0, end: door.length, name, isCertain: false, part: door }]
+    : [];
+}
+
 /**
  * The known parties of a text; the longest name wins. Keep the array of `names` as long as they stay the same: it is
  * prepared once. A part of a name is proposed whatever else the word may mean, so whoever finds a day or a verb there
@@ -246,7 +260,10 @@ export function findParties(said: string, names: readonly string[]): PartySpan[]
       nameAt(text, match.index + match[0].length, match.index, index),
     ).filter((span) => span !== undefined),
   );
-  const parts = Array.from(text.matchAll(WORD), (match) => partOfName(match, index)).filter(
+  const parts = [
+    ...behindDoor(text, names),
+    ...Array.from(text.matchAll(WORD), (match) => partOfName(match, index)),
+  ].filter(
     (span) => span !== undefined && !whole.some(({ start, end }) => span.start < end && span.end > start),
   ) as PartySpan[];
   return [...whole, ...parts].sort((a, b) => a.start - b.start);

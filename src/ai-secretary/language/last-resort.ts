@@ -50,7 +50,7 @@ export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   askWhatMoney(reading);
 
 const IS_INVOICE =
-  /(?<![가-힣])(?:세금\s?)?계산서(?:[를은는도])?\s(?:\S+\s)?(?:발행|발급|끊|받)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
+  /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
 const ORDERS_INVOICE = /(?:발행|발급|끊어)\s?(?:해\s?)?(?:줘|주|라)\S*$/;
 
 /** 작년 2기, 1기 예정: the half of a year for which VAT is declared, or the quarter of the first declaration in it. */
@@ -84,11 +84,18 @@ function readTax(reading: Reading): ParsedIntent | undefined {
     return intent('query_monthly_summary', { startDate, endDate, isVat: true });
   }
   if (!IS_INVOICE.test(text) || isAsking(reading)) return undefined;
-  if (ORDERS_INVOICE.test(text))
+  const isSlip = /현금\s?영수증/.test(text);
+  if (ORDERS_INVOICE.test(text) && !isSlip)
     return intent(
       'open_modal',
       { modalKey: 'hometax' },
       '🏛️ 세금계산서는 홈택스에서 발행합니다. 홈택스에 올리실 엑셀을 이 창에서 만드실 수 있어요.',
+    );
+  if (isSlip)
+    return intent(
+      'explain_ledger',
+      { vendorName: party.name, isPurchase: isVendor?.(party.name) === true },
+      '🧾 현금영수증은 홈택스나 단말기에서 발행합니다. 발행한 것은 원장에서 그 거래의 ✏️를 눌러 증빙을 [현금영수증]으로 고르시면 표시됩니다.',
     );
   const isDone = facts.verbs.at(-1)?.mood !== 'coming' && new RegExp(`[${PAST}함음]\\S*$`).test(text);
   if (!isDone) return undefined;

@@ -70,9 +70,14 @@ const isStuff = (word: string) => isStock(word) || isMaterial(word);
 const TWO_NAMES = /^[^()]+\)|[가-힣]\s?[:>/]|[가-힣]-\s/;
 
 /** "전기 이실장 래미안 전기공사": who is called by his trade, and works in it, works for the firm. */
-function isByTradesman(words: string): boolean {
-  const [trade = '', person = '', ...work] = words.split(' ');
-  return trade.length > 1 && PERSON.test(person) && work.some((word) => word.startsWith(trade));
+export function isByTradesman(words: string): boolean {
+  const said = words.split(' ');
+  return said.some(
+    (trade, at) =>
+      trade.length > 1 &&
+      PERSON.test(said[at + 1] ?? '') &&
+      said.slice(at + 2).some((word) => word.startsWith(trade)),
+  );
 }
 
 /** What gives such a title away, whoever it is for. */

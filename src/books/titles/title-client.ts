@@ -2,7 +2,7 @@
 import { derived } from '../../core/derived';
 import { compactName } from '../../core/values/text';
 import { hasSum } from '../../korean/amounts';
-import { beginsWithParty, findParties, type PartySpan, withoutTitleOfAddress } from '../../korean/parties';
+import { beginsWithParty, findParties, type PartySpan, residentsBehind, withoutTitleOfAddress } from '../../korean/parties';
 import { readText } from '../../korean/read';
 import { personAt, residentOf, withoutAddressee } from '../../korean/residents';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
@@ -141,10 +141,8 @@ function namesakesIn(title: string): PartySpan[] {
   const [, tags = '', door = ''] = /^((?:\[[^\]]*\]\s*)*)((?:\d+동 ?)?\d+호|\d+동)?/.exec(title)!;
   const said = door || personAt(title.slice(tags.length));
   if (!said) return [];
-  return vendorNames()
-    .filter((name) =>
-      door ? ` ${residentOf(name)?.home ?? name}`.endsWith(` ${door}`) : residentOf(name)?.person === said,
-    )
+  const names = vendorNames();
+  return (door ? residentsBehind(door, names) : names.filter((name) => residentOf(name)?.person === said))
     .slice(0, MOST_PROPOSED)
     .map((name) => asProposal(name, tags.length, said));
 }

@@ -1,5 +1,6 @@
 /** Who was paid, where the books don't know him yet. */
 import { isWages } from '../../../books/documents/carry-over';
+import { isByTradesman } from '../../../books/titles/own-spending';
 import { hasProduct } from '../../../books/titles/priced-parts';
 import type { Code } from '../../../korean/codes';
 import type { Span } from '../../../korean/span';
@@ -58,6 +59,7 @@ export const isWorker = (span: Span): span is Word => isWord(span) && isWorkerNa
 /** 일당 18만원, 3일치 54만원, 시공한 김기사 30만원 */
 export const isForWork = (text: string) =>
   isWages(text) ||
+  isByTradesman(text) ||
   PAYS_TRADE.test(text) ||
   /(?:\d일|이틀|하루)\s?치|(?<![가-힣])(?:시공|작업|설치|철거|일)한\s/.test(text);
 
