@@ -80,12 +80,16 @@ function spentIn(title: string, client: string): number | undefined {
   const isAccount = /외상/.test(title);
   // What was bought on account is in the books since then, or should be.
   if ((isAccount && tells('pay')) || tellsOfDebt(title, client)) return undefined;
-  const isOnAccount = isSupplier(client) && /외상(?![값대금])/.test(title);
+  // "동화자재 석고보드 32만원 외상": a shop that the books don't know yet.
+  const isFromShop = isSupplier(client) || (!client && sellerIn(title) !== '');
+  const isOnAccount = isFromShop && /외상(?![값대금])/.test(title);
   // "한국유통 포맥스 12만원": whoever only sells to the firm is paid for goods.
-  const isGoods = isOnlySupplier(client) && namesGoods(wordsLeft(title, sum ? [sum] : []));
+  const hasGoods = namesGoods(wordsLeft(title, sum ? [sum] : []));
+  const isGoods = isOnlySupplier(client) && hasGoods;
   const isBought = /매입/.test(title) || tells('buy') || isOnAccount || isGoods;
   // What is sent to somebody who is owed money needn't be for anything new.
-  const isPaid = (tells('pay') || saysCardSlip(title)) && !namesStage(title) && !debtTo(client)?.total;
+  const isPaidByUs = saysCardSlip(title) || (!client && hasGoods && saysPaidByUs(title));
+  const isPaid = (tells('pay') || isPaidByUs) && !namesStage(title) && !debtTo(client)?.total;
   const isSpent =
     (!client && costsFirm(title)) || isBill(title) || (!isCostOfJob({ client }) && (isBought || isPaid));
   // Of "목수 2명 일당 25만원씩" the sum is what one man gets for a day.
