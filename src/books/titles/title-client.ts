@@ -2,7 +2,13 @@
 import { derived } from '../../core/derived';
 import { compactName } from '../../core/values/text';
 import { hasSum } from '../../korean/amounts';
-import { beginsWithParty, findParties, type PartySpan, residentsBehind, withoutTitleOfAddress } from '../../korean/parties';
+import {
+  beginsWithParty,
+  findParties,
+  type PartySpan,
+  residentsBehind,
+  withoutTitleOfAddress,
+} from '../../korean/parties';
 import { readText } from '../../korean/read';
 import { personAt, residentOf, withoutAddressee } from '../../korean/residents';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
@@ -79,7 +85,7 @@ const customersIn = (text: string) =>
     (party) => isWhole(text, party) && !isOfAnotherPlace(text, party),
   );
 /** The known parties that stand whole in a title. Two of them are two jobs. */
-const clientsIn = (text: string) => customersIn(text).filter(({ isNew }) => !isNew);
+export const clientsIn = (text: string) => customersIn(text).filter(({ isNew }) => !isNew);
 
 /** A name says nothing about money or time, as in 미수건설 and "아크릴 365 카페". The length stays. */
 export const withoutNames = (text: string) =>

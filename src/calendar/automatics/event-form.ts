@@ -45,7 +45,7 @@ import {
   sourceOfForm,
 } from '../event-modal/open';
 import { isOfOpenJob, rowsOfTitle, sameRows } from './auto-sale';
-import { isOneDay } from './unbooked-price';
+import { isOneDay, payeeIn } from './unbooked-price';
 
 /** The origins that these automatics give to the draft's fields. */
 export const TITLE = 'smart-title';
@@ -240,8 +240,10 @@ function followVatHint(hint: VatMode | '', earlier: VatMode | ''): void {
 
 /** Whose job it is, the title says with or without a price. */
 function clientOfTitle(parse: PricedTitle | undefined): string {
-  const { title, client } = eventDraft.get();
+  const { title, client, paymentStatus } = eventDraft.get();
   if (parse) return parse.vendorName;
+  const payee = paymentStatus === 'expense' && !sourceOfForm() && payeeIn(workIn(title));
+  if (payee) return payee;
   // A stored job keeps the client that it has, or hasn't, until its title is another one.
   return sourceOfForm() && title === openedForm.get().title ? client : visitedClientIn(workIn(title));
 }
@@ -571,8 +573,8 @@ function followDraft({ keys, origin }: DraftChange<EventForm>): void {
     followTime();
     followTitle(true);
     followCorrectedPrice();
-  } else if (keys.includes('paymentStatus') || (keys.includes('amount') && origin === 'user'))
-    followTitle(false);
+  } else if (keys.includes('paymentStatus')) followTitle(true);
+  else if (keys.includes('amount') && origin === 'user') followTitle(false);
   if (keys.includes('title') || keys.includes('paymentStatus')) followCost();
   if (VAT_SIGNALS.some((key) => keys.includes(key))) syncEvtModalAutoVatForCurrentInputs();
   if (keys.includes('quoteItems')) followRows();

@@ -5,7 +5,7 @@ import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { newForm } from '../event-modal/form';
 import { recordOf } from '../event-modal/record';
-import { unbookedMoney, unbookedPrice } from './unbooked-price';
+import { payeeIn, unbookedMoney, unbookedPrice } from './unbooked-price';
 
 const [PAYMENT, SECOND_PURCHASE] = ['이미 적은 매입의 대금이면', '새 매입으로 적었습니다'];
 
@@ -94,4 +94,16 @@ test.each([
   const text = unbookedPrice({ ...newForm('2026-03-10'), title, client: '하늘카페' })?.text;
   expect(text).toContain(said);
   expect(text?.includes('[수금 등록]')).toBe(said === '[수금 등록]');
+});
+
+test.each([
+  ['성우타일 하늘카페 타일 96만원 외상', '성우타일'],
+  ['하늘카페 목수 최반장 일당 5일 140만원', '최반장'],
+  ['하늘카페 한국유통 몰딩 12만원', '한국유통'],
+  ['하늘카페 자재 30만원', ''],
+])('for "%s" the firm pays "%s"', (title, payee) => {
+  state.clients = [aClient({ client_name: '하늘카페' })];
+  booksOf(aDocument('purchase', 50_000, { party: '한국유통' }));
+  announceAllRows();
+  expect(payeeIn(title)).toBe(payee);
 });

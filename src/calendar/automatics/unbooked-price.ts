@@ -23,14 +23,14 @@ import {
   type SmartTitleParse,
   saysCancelled,
 } from '../../books/titles/smart-title';
-import { clientOfTitle, namesSeveralClients, withoutNames } from '../../books/titles/title-client';
+import { clientOfTitle, clientsIn, namesSeveralClients, withoutNames } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { type Amount, DEPOSIT, findAmounts, findFigures, hasSum } from '../../korean/amounts';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
-import { wordsLeft } from '../../korean/text';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { HIRED_PERSON, isBoughtAt, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
@@ -115,6 +115,16 @@ function sellerIn(title: string): string {
   const [, particle = '', goods = ''] = /^(에서)?\s*(\S*)/.exec(title.split(name)[1] ?? '') ?? [];
   const isSeller = exists || particle || isShop(name) || isSupply(goods) || isProductOrSpecWord(goods);
   return name && isSeller ? name : '';
+}
+
+/** Who is paid for what a title names: the tiler of "성우타일 김민정님 타일 96만원", and not the customer whose tiles they are. */
+export function payeeIn(title: string): string {
+  const parties = clientsIn(title);
+  const supplier = parties.find(({ name }) => isSupplier(name));
+  if (supplier) return supplier.name;
+  const rest = collapseSpaces(wordsLeft(title, parties));
+  const worker = rest.split(' ').find((word) => HIRED_PERSON.test(word));
+  return worker?.replace(/님$/, '') ?? sellerIn(rest);
 }
 
 function whatToDo(title: string, client: string): string {

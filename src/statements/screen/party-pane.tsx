@@ -112,15 +112,17 @@ function PartyNode({
         onClick={(event) => onPsmVendorItemPointerSelect(name, event)}
       >
         <span>
-          {isActive && SELECTED}
-          {party.code && <small>[{party.code}]</small>}
-          <b class="truncate">{name}</b>
+          <span class="psm-party-name">
+            {isActive && SELECTED}
+            {party.code && <small>[{party.code}]</small>}
+            <b class="truncate">{name}</b>
+            {days > 0 && (
+              <Badge tone="warn" title={`최초 미정산일: ${party.oldestUnpaidDate} (${days}일 경과)`}>
+                D+{days}
+              </Badge>
+            )}
+          </span>
           <small title={vatTitle}>{vat}</small>
-          {days > 0 && (
-            <Badge tone="warn" title={`최초 미정산일: ${party.oldestUnpaidDate} (${days}일 경과)`}>
-              D+{days}
-            </Badge>
-          )}
         </span>
         <span>
           <small class="psm-party-sum">

@@ -34,7 +34,12 @@ function summary(row: EnrichedStatement, { party, isSales }: Listing) {
   return (
     <div class="psm-summary">
       {!party && (
-        <button type="button" class="psm-party-link" onClick={() => selectPsmVendor(row.vendorName)}>
+        <button
+          type="button"
+          class="psm-party-link"
+          title={row.vendorName}
+          onClick={() => selectPsmVendor(row.vendorName)}
+        >
           {row.vendorName}
         </button>
       )}
