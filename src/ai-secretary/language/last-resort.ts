@@ -95,7 +95,7 @@ function readTax(reading: Reading): ParsedIntent | undefined {
     return intent(
       'explain_ledger',
       { vendorName: party.name, isPurchase: isVendor?.(party.name) === true },
-      '🧾 현금영수증은 홈택스나 단말기에서 발행합니다. 발행한 것은 원장에서 그 거래의 ✏️를 눌러 증빙을 [현금영수증]으로 고르시면 표시됩니다.',
+      '🧾 현금영수증은 홈택스나 단말기에서 발행합니다. 발행한 것은 달력에서 그 일정을 열어 [🧾 결제수단 · 증빙]의 [현금영수증 발행]을 고르시면 표시됩니다.',
     );
   const isDone = facts.verbs.at(-1)?.mood !== 'coming' && new RegExp(`[${PAST}함음]\\S*$`).test(text);
   if (!isDone) return undefined;

@@ -55,10 +55,12 @@ const NAMES_STUFF = /(?<![가-힣])부?(?:자재|재료)(?![가-힣])/;
 function isOnlySupply(text: string): boolean {
   const [first = '', ...others] = text.split(' ');
   if (MATERIAL.test(text) || ORDERED.test(text) || IS_FARE.test(first)) return true;
-  return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some((word) => isProductOrSpecWord(word));
+  // "사다리차 15층" says how high.
+  const isWork = (word: string) => isProductOrSpecWord(word) && !/^\d+층$/.test(word);
+  return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some(isWork);
 }
 /** "현수막 게시대 신청비 1만2천원 냄": for nobody, it is what the town takes from the firm. */
-const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료|\s?수수료)$/;
+const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료|\s?수수료)$|예치금$/;
 /** "아크릴 커팅비", "명함 외주": what a supplier does for the firm, even one who buys signs from it. */
 function isSuppliersWork(work: string): boolean {
   const words = work.split(/\s+/);
@@ -117,6 +119,8 @@ const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
   ({ client }) => TWO_NAMES.test(client),
   // "토너 6만원 쿠팡"
   ({ behind, words }) => isBoughtAt(behind.replace(/에서$/, ''), words),
+  // "한샘 싱크대 발주"; but of "다온상사 간판 발주" the client orders.
+  ({ words, goods }) => /(?<![가-힣])발주(?![가-힣])/.test(words) && isSuppliersWork(goods),
   // 목수 인건비 100만원 is what he gets,
   ({ words }) => HIRED.test(words),
   // as are "김목수 3일 84만원" and "박반장 28만원".
