@@ -253,6 +253,7 @@ test.each([
   [`${PARTY} 공사 인건비 10만원 나갔어`, undefined, undefined, undefined],
   [`${PARTY} 간판 10만원 받으면 될까`, undefined, undefined, undefined],
   [`${PARTY}한테 10만원 달라고 해`, undefined, undefined, undefined],
+  [`내일 ${PARTY} 중도금 10만원 받는 날`, undefined, undefined, undefined],
   [`${PARTY} 계약금 돌려달래 10만원`, undefined, undefined, undefined],
   ['통장에 10만원 들어왔는데 누군지 모르겠어', undefined, undefined, undefined],
   [`${PARTY} 10만원 들어왔다가 다시 빼갔어`, undefined, undefined, undefined],

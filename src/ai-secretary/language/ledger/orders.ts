@@ -124,8 +124,9 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
         `💸 [${vendorName}] 일에 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.`,
       )
     );
-  // 현수막 5만원 월말 결제, 30만원 다음달 입금
-  const isSomeDay = reading.facts.days.some(({ from, to }) => from !== to);
+  // 현수막 5만원 월말 결제, 30만원 다음달 입금, 1월 5일 중도금 2000만원 받는 날; but 24일 수금 30만원 등록 orders an entry.
+  const { days, verbs } = reading.facts;
+  const isSomeDay = days.some(({ from, to }) => from !== to) || !verbs.some(({ verb }) => verb === 'add');
   const isMoved = isSettlement(entryType) ? isSomeDay : entryType === 'sales' && paymentStatus === 'paid';
   if (isMoved && date > reading.today)
     return intent('explain_ledger', { vendorName, isPurchase: isBought }, STILL_TO_COME.reply);
