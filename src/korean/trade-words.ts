@@ -102,6 +102,9 @@ const SUPPLIER = new RegExp(
     '다이소 이마트 홈플러스 롯데마트 코스트코 쿠팡 편의점 문구점',
   )}|^${anyOf('철거 목공 도장 도배 타일 전기 설비 방수 미장 용접 청소 폐기물 크레인 장비')}(?:업체|업자|팀))$`,
 );
+/** 을지로조명, but not 조명 */
+export const isSupplyShop = (word: string) =>
+  SUPPLIER.test(word) && !isProductWord(word) && !isSupply(word) && !GOODS.test(word);
 export const GOODS = /^(?:자재|부품|소모품|물품|상품|유리|필름)$/;
 /** What signs are made of. Only a shop for 자재 sells it: "철물점 시트지" is stuck on its window. */
 const SIGN_MATERIAL =
@@ -158,7 +161,7 @@ const THING = new RegExp(
   `^${anyOf(`
     원목 나무 편백 편백나무 철제 철판 고철 금속 스텐 스텐레스 스테인레스 스테인리스 알루미늄 황동 신주 동판 대리석 고무 플라스틱
     환풍기 환기팬 (?:주방)?후드 덕트 공조기 실외기 냉난방기 온풍기 난방기 선풍기 히터 제습기 공기청정기 정수기 냉장고 세탁기 건조기
-    전기 설비 배선 조적 보양 식기세척기 가스레인지 인덕션 비데 온수기 CCTV 씨씨티비 인터폰 물탱크 정화조
+    (?:고정|이동|전동)식 전기 설비 배선 조적 보양 식기세척기 가스레인지 인덕션 비데 온수기 CCTV 씨씨티비 인터폰 물탱크 정화조
   `)}$`,
   'i',
 );

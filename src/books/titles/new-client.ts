@@ -298,6 +298,7 @@ const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
 const ROLE = '(?:사장|대표|원장|실장|점장|소장)';
 /** 최영호사장님 */
 const ADDRESSED_NAME = new RegExp(`^(${FAMILY}[가-힣]{2})${ROLE}님?$`);
+
 /** 정자동 이모, 302호, 빨간대문집, 김영수: nobody there is in charge of anything. */
 export function isPrivateCustomer(name: string): boolean {
   const called = name.trim().split(/\s+/).at(-1) ?? '';

@@ -242,8 +242,11 @@ function followVatHint(hint: VatMode | '', earlier: VatMode | ''): void {
 function clientOfTitle(parse: PricedTitle | undefined): string {
   const { title, client, paymentStatus } = eventDraft.get();
   if (parse) return parse.vendorName;
-  const payee = paymentStatus === 'expense' && !sourceOfForm() && payeeIn(workIn(title));
-  if (payee) return payee;
+  if (paymentStatus === 'expense' && !sourceOfForm()) {
+    const payee = payeeIn(workIn(title));
+    // What was bought on account is owed to a shop, named or not, and never to the customer.
+    if (payee || isOnAccount(title)) return payee;
+  }
   // A stored job keeps the client that it has, or hasn't, until its title is another one.
   return sourceOfForm() && title === openedForm.get().title ? client : visitedClientIn(workIn(title));
 }

@@ -31,7 +31,13 @@ import { type Amount, DEPOSIT, findAmounts, findFigures, hasSum } from '../../ko
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
-import { HIRED_PERSON, isBoughtAt, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
+import {
+  HIRED_PERSON,
+  isBoughtAt,
+  isProductOrSpecWord,
+  isSupply,
+  isSupplyShop,
+} from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
 import { sourceOfForm } from '../event-modal/open';
@@ -123,7 +129,7 @@ export function payeeIn(title: string): string {
   const supplier = parties.find(({ name }) => isSupplier(name));
   if (supplier) return supplier.name;
   const rest = collapseSpaces(wordsLeft(title, parties));
-  const worker = rest.split(' ').find((word) => HIRED_PERSON.test(word));
+  const worker = rest.split(' ').find((word) => HIRED_PERSON.test(word) || isSupplyShop(word));
   return worker?.replace(/님$/, '') ?? sellerIn(rest);
 }
 
