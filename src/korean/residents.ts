@@ -8,8 +8,10 @@ const GIVEN =
 const FULL_NAME = new RegExp(`^${FAMILY}[${GIVEN}]{2}$`);
 export const isFullName = (name: string) => FULL_NAME.test(name) && !isNobody(name);
 
+/** With the rarer family names, and without 점장 and 주방장. */
+const NAME = `[${FAMILY.slice(1, -1)}유민지진차주우구엄원천방공현함변염여추도소석선설마길연위표명][가-힣](?!장)[가-힣]`;
 /** 김민정님, 이수진 고객님, 정하늘씨: whoever is addressed so has a name. */
-const ADDRESSED = new RegExp(`^(${FAMILY}[가-힣]{2})(?:\\s?고객님?|님|씨)네?(?![가-힣])`);
+const ADDRESSED = new RegExp(`^(${NAME})(?:\\s?고객님?|님|씨)네?(?![가-힣])`);
 export const withoutAddressee = (text: string) => text.replace(ADDRESSED, '').trimStart();
 
 /** The person whose name a text begins with. Behind a door 이중창 and 신발장 are goods. */
@@ -20,7 +22,7 @@ export function personAt(text: string): string {
   return isFullName(word) && !isSupply(word) && !isProductOrSpecWord(word) ? word : '';
 }
 
-const RESIDENT = new RegExp(`^(?<home>\\S.*\\d(?:동|호)실?) (?<person>${FAMILY}[가-힣]{2})$`);
+const RESIDENT = new RegExp(`^(?<home>\\S.*\\d(?:동|호)실?) (?<person>${NAME})$`);
 
 /** Which door a party lives behind, and its name there; either alone tells who is meant while nobody else has it. */
 export function residentOf(party: string): { home: string; person: string } | undefined {

@@ -1,7 +1,7 @@
 /** Who is meant where a known party only tells where or through whom the customer is found. */
 import { findParties, lacksOnlyBranch, type PartySpan, withoutTitleOfAddress } from '../../korean/parties';
 import { readText } from '../../korean/read';
-import { isFullName } from '../../korean/residents';
+import { personAt } from '../../korean/residents';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   FIRM_KIND,
@@ -54,7 +54,7 @@ const BESIDE_STRANGER = new RegExp(
 const IN_STREET =
   /^(?:게시대|육교|광장|공터|공원|가로수|가로등|전봇대|도로|인도|골목|화단|화분|나무|정류장|[삼사오]거리|교차로)$/;
 
-const isSomebody = (word: string) => PERSON.test(word) || isFullName(word) || isShop(word);
+const isSomebody = (word: string) => PERSON.test(word) || personAt(word) !== '' || isShop(word);
 const isUnknown = (word: string) => !(isNobody(word) || isProductOrSpecWord(word) || /^\d/.test(word));
 
 /** How much of the words behind a party's name tells of somebody else, and who that is. */
@@ -95,7 +95,10 @@ function otherBehind(party: string, rest: string): { length: number; name?: stri
   }
   const [said = '', other = ''] = INTRODUCED.exec(rest) ?? [];
   return isSomebody(other) || (isUnknown(other) && OWN_SIGN.test(rest.slice(said.length)))
-    ? { length: said.length, ...(!isAnyShop(other) && !WORKPLACE.test(other) && { name: other }) }
+    ? {
+        length: said.length,
+        ...(!isAnyShop(other) && !WORKPLACE.test(other) && { name: personAt(other) || other }),
+      }
     : undefined;
 }
 

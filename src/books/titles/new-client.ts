@@ -69,8 +69,8 @@ const withoutMeasures = (word: string) =>
 /** 이장님댁, 김씨네 */
 const HOUSEHOLD = /(?:.댁|[님씨장니]네)$/;
 export const VILLAGE = /(?:동|읍|면|리|마을|단지|역)$/;
-/** 302호, 705-1203, and a plot's number */
-const DOOR = /^(?:\d+호실?|\d{1,4}-\d{1,4}호?)$/;
+/** 302호, B02호, 705-1203, and a plot's number */
+const DOOR = /^(?:B?\d+호실?|\d{1,4}-\d{1,4}호?)$/;
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
 const HAS_TENANTS = /(?:아파트|빌딩)$/;
 export const DWELLING = /(?:빌라|맨션|주택|다세대|다가구|연립|원룸|오피스텔|아파트)$/;
