@@ -43,12 +43,14 @@ export const togglePurchaseStatementPayStatus = command(
     const row = findLedgerRow(id);
     if (!row || !isPayable(row)) return;
     const words = wordsOf(isSalesStatementEvent(row.rawEvent));
-    const subject = `[${row.vendorName}] ${formatWon(row.totalAmount)}`;
+    const subject = (amount: number) => `[${row.vendorName}] ${formatWon(amount)}`;
     const rows = togglePayment(id);
     const saved = commitRows({ cal_events: rows }, { audit: row.title });
+    // A deposit that the mark had replaced is there again.
+    const open = findLedgerRow(id)?.unpaidAmount ?? row.totalAmount;
     if (!isMarkedPaid(rows[0]!))
-      await toastWhenSaved(saved, `🚨 ${subject} → [${words.unpaid} 처리됨]`, 'info');
-    else await toastWhenSaved(saved, `✅ ${subject} → [${words.paid}]`);
+      await toastWhenSaved(saved, `🚨 ${subject(open)} → [${words.unpaid} 처리됨]`, 'info');
+    else await toastWhenSaved(saved, `✅ ${subject(row.totalAmount)} → [${words.paid}]`);
   },
 );
 
