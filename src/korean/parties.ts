@@ -233,6 +233,14 @@ function partOfName(
   return undefined;
 }
 
+/** "푸르지오 305동 201호 김민정님" has only the name of the 김민정 who lives in 래미안 101동 1203호. */
+export function livesElsewhere(name: string, text: string): boolean {
+  const home = residentOf(name)?.home.split(' ');
+  return (
+    home !== undefined && (text.match(/\d+(?:동|호)(?![점선])/g) ?? []).some((door) => !home.includes(door))
+  );
+}
+
 const DOOR = /^(?:\d+동 ?)?\d+호(?![점선])/;
 /** Who lives behind this door, of a firm's customers: 702호, 103동 1203호. */
 export const residentsBehind = (door: string, names: readonly string[]): readonly string[] =>
@@ -255,17 +263,19 @@ function behindDoor(text: string, names: readonly string[]): PartySpan[] {
 export function findParties(said: string, names: readonly string[]): PartySpan[] {
   const text = withPlainSigns(said);
   const index = indexOf(names);
+  const isMeant = (span: PartySpan | undefined): span is PartySpan =>
+    span !== undefined && (/\d/.test(text.slice(span.start, span.end)) || !livesElsewhere(span.name, text));
   const whole = withoutOverlaps(
     Array.from(text.matchAll(START), (match) =>
       nameAt(text, match.index + match[0].length, match.index, index),
-    ).filter((span) => span !== undefined),
+    ).filter(isMeant),
   );
   const parts = [
     ...behindDoor(text, names),
     ...Array.from(text.matchAll(WORD), (match) => partOfName(match, index)),
-  ].filter(
-    (span) => span !== undefined && !whole.some(({ start, end }) => span.start < end && span.end > start),
-  ) as PartySpan[];
+  ]
+    .filter(isMeant)
+    .filter((span) => !whole.some(({ start, end }) => span.start < end && span.end > start));
   return [...whole, ...parts].sort((a, b) => a.start - b.start);
 }
 

@@ -5,6 +5,7 @@ import { hasSum } from '../../korean/amounts';
 import {
   beginsWithParty,
   findParties,
+  livesElsewhere,
   type PartySpan,
   residentsBehind,
   withoutTitleOfAddress,
@@ -148,7 +149,11 @@ function namesakesIn(title: string): PartySpan[] {
   const said = door || personAt(title.slice(tags.length));
   if (!said) return [];
   const names = vendorNames();
-  return (door ? residentsBehind(door, names) : names.filter((name) => residentOf(name)?.person === said))
+  return (
+    door
+      ? residentsBehind(door, names)
+      : names.filter((name) => residentOf(name)?.person === said && !livesElsewhere(name, title))
+  )
     .slice(0, MOST_PROPOSED)
     .map((name) => asProposal(name, tags.length, said));
 }
