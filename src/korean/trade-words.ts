@@ -91,7 +91,7 @@ export const isSupply = (word: string) => isMaterial(word) || SERVICE.test(word)
 
 const WORK = new RegExp(
   `${anyOf(`
-    공사 시공 설치 교체 교환 수리 수선 보수 보강 점검 청소 세척 충전 갈이 제작 인쇄 제본 코팅 방수 도장 포장 용접 탐지 복구 제거 도색 증설 증축
+    공사 시공 설치 교체 교환 수리 수선 보수 보강 점검 청소 세척 충전 갈이 제작 인쇄 제본 코팅 방수 도장 포장 용접 탐지 복구 제거 부착 도색 증설 증축
   `)}$`,
 );
 /** 가스충전, 누수탐지, 옥상방수. Firms are called so too: 한국방수. */

@@ -4,8 +4,14 @@ import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { openPage, run, says } from '../../test/page';
 import { readPdf } from '../../test/pdf';
 import { getDefaultQuoteSupplierConfig } from '../books/profile';
-import { buildQuoteDocument, fileNameOf, type PrintableQuoteRequest } from '../books/quotes/document';
+import {
+  buildQuoteDocument,
+  fileNameOf,
+  type PrintableQuoteRequest,
+  textsOfType,
+} from '../books/quotes/document';
 import { DOCUMENT_THEMES } from '../books/quotes/themes';
+import { addDays, today } from '../core/values/dates';
 
 const build = (request: PrintableQuoteRequest, preferred = '', profile = {}) =>
   buildQuoteDocument(request, {
@@ -34,6 +40,10 @@ test("a statement's number has its own year, its file name is safe, and notices 
   expect(doc.numbers.statement).toMatch(/^TS-2027-\d{4}$/);
   expect(fileNameOf(doc, 'statement')).toBe('거래명세서_A_B_ 상사_2027-01-05');
   expect(doc.notices).toEqual(['시공비 별도', '3.5톤 스카이차 포함']);
+  // What is planned for later is offered today.
+  const planned = build({ dateStr: addDays(today(), 20) });
+  expect(textsOfType(planned, 'quote')['doc-date-val']).toBe(today());
+  expect(textsOfType(planned, 'statement')['doc-date-val']).toBe(planned.date);
 });
 
 test('the statement of a free repair says what was repaired', () => {

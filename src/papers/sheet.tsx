@@ -80,8 +80,8 @@ function Meta({ doc }: Props) {
       <MetaRow label={texts['doc-no-label']} labelId="doc-no-label" valueId="doc-no-val">
         {texts['doc-no-val']}
       </MetaRow>
-      <MetaRow label={texts['doc-date-label']} labelId="doc-date-label">
-        {doc.date}
+      <MetaRow label={texts['doc-date-label']} labelId="doc-date-label" valueId="doc-date-val">
+        {texts['doc-date-val']}
       </MetaRow>
       <MetaRow label="유효기간" {...switchable('doc-valid-row')}>
         {validPeriodOf(doc)}

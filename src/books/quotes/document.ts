@@ -197,9 +197,13 @@ export function buildQuoteDocument(request: PrintableQuoteRequest, context: Docu
 
 // The page is built from the following tables, and its live controls write them again, by element id.
 
+/** Work may be planned for a later day, but what is offered for it is offered today. */
+const dateOf = ({ date }: QuoteDocument, type: DocType) =>
+  type === 'quote' && date > today() ? today() : date;
+
 /** Also the page's title, which a print dialog proposes as the file's name. */
-export const fileNameOf = ({ party, date }: QuoteDocument, type: DocType) =>
-  `${TYPE_NAMES[type]}_${(party || '문서').replace(/[\\/:*?"<>|]/g, '_').trim()}_${date}`;
+export const fileNameOf = (doc: QuoteDocument, type: DocType) =>
+  `${TYPE_NAMES[type]}_${(doc.party || '문서').replace(/[\\/:*?"<>|]/g, '_').trim()}_${dateOf(doc, type)}`;
 
 /** The positions of the notices that belong on a paper of this type. */
 const noticesOn = ({ notices }: QuoteDocument, type: DocType) =>
@@ -214,6 +218,7 @@ export function textsOfType(doc: QuoteDocument, type: DocType) {
     'doc-no-label': isQuote ? '견적번호' : '명세번호',
     'doc-no-val': numbers[type],
     'doc-date-label': isQuote ? '견적일자' : '거래일자',
+    'doc-date-val': dateOf(doc, type),
     'sign-th-left': isQuote ? '작성자' : '인수자 확인',
     'sign-left': isQuote ? profile.authorName || profile.ceoName : recipient.contactPerson,
     'sign-th-right': isQuote ? '확인 / 도장' : '공급자 확인 (인)',

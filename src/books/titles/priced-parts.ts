@@ -154,7 +154,9 @@ function cutBetween(title: string, spans: readonly Found[], first: Amount, secon
   const isNext =
     next &&
     !separators.length &&
-    (isProductOrSpecWord(word) || (isSupply(word) && work !== undefined && isProductOrSpecWord(work)));
+    (isProductOrSpecWord(word) ||
+      isWorkWord(word) ||
+      (isSupply(word) && work !== undefined && isProductOrSpecWord(work)));
   if (!isNext || !namesGoods(words.slice(0, first.start))) return undefined;
   const start = first.end + next.index;
   // "3층 도장 50만원 4층 도장 60만원": where the next work is done belongs to it.

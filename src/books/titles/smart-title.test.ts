@@ -667,6 +667,7 @@ test.each([
   ['강남역 3번출구 옷가게 도장 26만원', '강남역 3번출구 옷가게', ['도장']],
   ['네이버 예약 정수진님 화장실 방수 130만원', '정수진', ['화장실 방수']],
   ['나래분식 장판 65만원 도배 95만원', '나래분식', ['장판', '도배']],
+  ['나래분식 전면간판 철거 15만원 재설치 25만원', '나래분식', ['전면간판 철거', '재설치']],
 ])('an interior firm notes "%s" for %s', (title, client, items) => {
   const parse = read(title);
   expect([parse.vendorName, parse.items.map(({ name }) => name)]).toEqual([client, items]);
@@ -683,6 +684,7 @@ test.each([
   ['스타마트 성수점 조명 교체', []],
   ['한빛문고 배너', ['한빛문고 부평점 배너', '한빛문고 부평역점 배너']],
   ['한빛문고 구로점 배너', []],
+  ['한빛문고 본사 배너', []],
   ['카페 간판', []],
 ])('"%s" may be short for %j', (title, offers) => {
   state.clients = [

@@ -133,7 +133,7 @@ const asProposal = (name: string, start: number, part: string): PartySpan => ({
  */
 function membersOf(title: string): PartySpan[] {
   const [, tags = '', house = ''] =
-    /^((?:\[[^\]]*\]\s*)*)(\S{2,})(?!\s(?:\d[\d-]*(?:동|호)|\S+점(?![가-힣])))/.exec(title) ?? [];
+    /^((?:\[[^\]]*\]\s*)*)(\S{2,})(?!\s(?:\d[\d-]*(?:동|호)|(?:\S+점|본사)(?![가-힣])))/.exec(title) ?? [];
   const start = tags.length;
   return vendorNames()
     .filter(
@@ -170,6 +170,14 @@ export function proposedClientsIn(title: string): PartySpan[] {
   );
   return [parts, namesakesIn(title), membersOf(title)].find(([first]) => first) ?? [];
 }
+
+/** The known clients whose names begin or end with all of this one, which is nobody's: 하늘카페 강남점 for 강남점. */
+export const clientsShortenedTo = (typed: string): string[] =>
+  isNoParty(typed) || resolveCanonicalVendorName(typed).exists
+    ? []
+    : proposedClientsIn(typed.trim())
+        .filter(({ part }) => part === typed.trim())
+        .map(({ name }) => name);
 
 /** The title with the whole name of such a client. It counts once the user says so. */
 export const offeredClients = (title: string) =>

@@ -27,6 +27,7 @@ import { closeModal, confirmAction, goToField, holdsUnreadNumber, isModalOpen } 
 import { billingQuestion } from '../actions/billing-question';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../actions/deposit-question';
+import { askWhoIsMeant } from '../actions/party-question';
 import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
 import {
   applyAutoSalesLedgerAndStrictUnpaid,
@@ -41,7 +42,7 @@ import { sayWhereHidden } from '../say-where';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, mergeForms } from './form';
 import { askAboutSite, withCardBefore } from './former-client';
-import { clientDetails, eventAsOpened, openedForm, sourceOfForm } from './open';
+import { applyClientAutoFill, clientDetails, eventAsOpened, openedForm, sourceOfForm } from './open';
 import { withChosenStages } from './pipeline';
 import { filesAreRead, isReadingFiles } from './reading';
 import { recordOf } from './record';
@@ -219,13 +220,26 @@ function noteOnNobody(stored: CalendarEvent | undefined, event: CalendarEvent): 
     : ' 거래처가 비어 있어 미수금은 장부의 [미지정 매출처]에 있습니다.';
 }
 
+/** A client who was typed by hand may be a known one, shortened. */
+async function isClientSettled(): Promise<boolean> {
+  const { id, client } = eventDraft.get();
+  if (id || eventDraft.originOf('client') !== 'user') return true;
+  const meant = await askWhoIsMeant(client);
+  if (meant === undefined) return false;
+  if (meant !== client) {
+    eventDraft.set({ client: meant });
+    applyClientAutoFill(meant);
+  }
+  return true;
+}
+
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
 export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (isReadingFiles() && !(await filesAreRead())) return;
   addVatToTypedAmount();
-  const form = eventDraft.get();
-  if (!isModalOpen(EVENT_MODAL) || !maySave(form)) return;
-  const site = await askAboutSite(form);
+  if (!isModalOpen(EVENT_MODAL) || !maySave(eventDraft.get())) return;
+  if (!(await isClientSettled()) || !isModalOpen(EVENT_MODAL)) return;
+  const site = await askAboutSite(eventDraft.get());
   if (!site || !isModalOpen(EVENT_MODAL)) return;
   const typed = isRestAlone(site.form) ? await withWholePayment(site.form) : site.form;
   if (!typed || !isModalOpen(EVENT_MODAL)) return;

@@ -14,6 +14,7 @@ import { getStatementDetails } from '../../books/rules/details';
 import { remindersOfDeleting, remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
+import { askWhoIsMeant } from '../../calendar/actions/party-question';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -96,9 +97,12 @@ async function save(keepOpen: boolean = false): Promise<void> {
     showToast(problem.message, 'warn');
     return focusAfterRedraw(`#${FIELD_IDS[problem.field]}`);
   }
+  const meant = typed.id ? completed.party : await askWhoIsMeant(completed.party);
+  if (!meant) return;
+  const named = { ...completed, party: meant };
   const isMoved =
     !typed.id && typed.direction !== opened.direction && voucherDraft.originOf('direction') !== 'user';
-  const sided = isMoved ? await withSideAnswer(completed) : completed;
+  const sided = isMoved ? await withSideAnswer(named) : named;
   if (!sided) return;
   const { direction, party, ledgerBook } = sided;
   // The document is in the books by then, so the form must not offer it a second time.

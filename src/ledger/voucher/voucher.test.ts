@@ -74,6 +74,22 @@ test('a collection opens ready to type over, and a double click on 연속 등록
   expect(await page.inputValue('#erp-v-party'), 'the next payer').toBe('하늘카페');
 });
 
+test('the money of a branch that is known by its whole name opens no second account', async () => {
+  const party = '하늘카페 부평역점';
+  const page = await openPage({ events: booksOf(aDocument('sales', 330_000, { party })) });
+  const collect = async (payer: string, answer: string) => {
+    await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: payer });
+    await page.fill('#erp-v-paid-amount', '100000');
+    await button(page, '✅ 확인 (저장)').click();
+    await button(page, answer).click();
+    await says(page, '기장되어 잔액에 반영되었습니다!');
+  };
+  await collect('부평역점', party);
+  expect(await balance(page, party)).toBe(230_000);
+  await collect('하늘카페', '새 거래처 [하늘카페]');
+  expect([await balance(page, party), await balance(page, '하늘카페')]).toEqual([230_000, -100_000]);
+});
+
 test('what is folded is saved, and lies open where it holds more than usual', async () => {
   const page = await openPage({ events: booksOf(aDocument('sales', 330_000)) });
   const isUnfolded = () => page.locator('#erp-v-memo').isVisible();

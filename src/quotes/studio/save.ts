@@ -2,8 +2,10 @@ import { savedQuotesOf } from '../../books/quotes/numbers';
 import { isOffer } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
+import { clientsShortenedTo } from '../../books/titles/title-client';
 import { mayStore } from '../../books/visibility';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
+import { askWhoIsMeant } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
@@ -57,6 +59,12 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   }
   const read = readStudio().priced.grandTotal;
   if (!hasValidTotal(readStudio())) return false;
+  const { client, eventId } = studioDraft.get();
+  if (!eventId && clientsShortenedTo(client).length) {
+    const meant = await askWhoIsMeant(client);
+    if (!meant) return false;
+    studioDraft.set({ client: meant });
+  }
   takeColleaguesQuote();
   // Without a question nothing is awaited before the draft names its job.
   const isChosen = chooseJob();

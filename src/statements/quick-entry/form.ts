@@ -20,6 +20,7 @@ import {
   type Invoice,
   markInvoiced,
 } from '../../calendar/actions/invoice-question';
+import { askWhoIsMeant } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
@@ -145,6 +146,11 @@ export const submitQuickPurchaseStatement = command(
     const isSales = isSalesSideShown();
     const problem = problemOf(entry, isSales);
     if (problem) return showToast(problem, 'warn');
+
+    const meant = await askWhoIsMeant(entry.party);
+    if (!meant) return undefined;
+    if (meant !== entry.party) quickDraft.set({ party: meant });
+    entry.party = meant;
 
     const isPaidSale = isSales && entry.payStatus !== 'unpaid' && !isAdvance(entry);
     const { total } = amountsOf(entry, isSales);

@@ -1,0 +1,16 @@
+/** A name that the books don't know opens an account of its own, also when it is short for that of a client. */
+import { clientsShortenedTo } from '../../books/titles/title-client';
+import { askWhichWay } from '../../ui';
+
+/** Whose name was typed; nothing when the user goes back to the form. */
+export async function askWhoIsMeant(typed: string): Promise<string | undefined> {
+  const known = clientsShortenedTo(typed).map((name) => ({ value: name, label: name }));
+  const another = { value: typed, label: `새 거래처 [${typed}]` };
+  if (!known.length) return typed;
+  return askWhichWay({
+    title: '어느 거래처인가요?',
+    text: `장부에 [${typed}]라는 이름은 없습니다. 이미 있는 거래처를 줄여 적었으면 골라 주세요.`,
+    // The likeliest answer comes last.
+    choices: known.length > 1 ? [...known, another] : [another, ...known],
+  });
+}
