@@ -6,7 +6,7 @@ import { withoutCopyMark } from '../../books/rules/details';
 import { LEADING_TAGS } from '../../books/titles/smart-title';
 import { eventsBy, perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
-import { beginsWithParty } from '../../korean/parties';
+import { beginsWithParty, findParties } from '../../korean/parties';
 
 export function addTo<K, V>(groups: Map<K, V[]>, key: K, value: V): void {
   const group = groups.get(key);
@@ -37,5 +37,7 @@ export const eventsOfParty = eventsBy((event) =>
 export function cleanScheduleTitleToItemName(title: string | null | undefined, party: string): string {
   const text = withoutCopyMark(String(title ?? '')).replace(LEADING_TAGS, '');
   if (!party || !beginsWithParty(text, party)) return text;
-  return text.slice(party.length).replace(/^[\s·:_/|-]+/, '') || text;
+  // 미소치과 is 미소치과의원 in a title.
+  const end = /^\p{L}/u.test(text.slice(party.length)) ? findParties(text, [party])[0]?.end : undefined;
+  return text.slice(end ?? party.length).replace(/^[\s·:_/|-]+/, '') || text;
 }

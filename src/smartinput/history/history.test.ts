@@ -90,6 +90,8 @@ test('an item keeps its whole name, and a title with a sum is none', () => {
     job('현수', '02', [], {}, { title: '현수 안내판 12만원 완료', amount: 0 }),
   ];
   expect(rankOwnItems('현수', 'gross', false).map(({ name }) => name)).toEqual(['현수막']);
+  state.events = [job('미소치과', '01', [], {}, { title: '미소치과의원 층별안내판', amount: 0 })];
+  expect(rankOwnItems('미소치과', 'gross', false).map(({ name }) => name)).toEqual(['층별안내판']);
 });
 
 test("one sum for several names is no item's price, and a statement's memo is no item", () => {
