@@ -9,7 +9,7 @@ export async function askWhoIsMeant(typed: string): Promise<string | undefined> 
   if (!known.length) return typed;
   return askWhichWay({
     title: '어느 거래처인가요?',
-    text: `장부에 [${typed}]라는 이름은 없습니다. 이미 있는 거래처를 줄여 적었으면 골라 주세요.`,
+    text: `[${typed}]은(는) 장부에 없는 이름입니다. 이미 있는 거래처를 줄여 적었으면 골라 주세요.`,
     // The likeliest answer comes last.
     choices: known.length > 1 ? [...known, another] : [another, ...known],
   });
