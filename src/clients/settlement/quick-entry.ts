@@ -13,9 +13,11 @@ import { applyVatMode, fromTotal, toWon } from '../../books/rules/amounts';
 import { bookDocument } from '../../books/rules/booking';
 import { QUICK_ENTRY } from '../../books/rules/classify';
 import { provesPayment } from '../../books/rules/payment';
+import { clientsShortenedTo } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { billingQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
+import { askWhoIsMeant } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
 import { toastWhenSaved } from '../../core/outcome';
@@ -133,7 +135,7 @@ async function addOpeningBalance({ client, date, title, amount }: LedgerEntry): 
 
 export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Promise<void> => {
   if (!requireFinance(SETTLEMENT_PURPOSE, addQuickLedgerEntry) || !mayWriteInScope('shared')) return;
-  const entry = entryDraft.get();
+  const entry = { ...entryDraft.get() };
   if (holdsUnreadNumber('[id^="ql-"]')) return;
   if (!entry.title.trim() && !entry.client.trim())
     return showToast('적요/항목명 또는 거래처명을 입력해주세요.', 'warn');
@@ -141,6 +143,13 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   // Booked without it, a deposit that was typed as the total would be demanded from the client.
   if (entry.kind === 'partial' && !toWon(entry.received))
     return showToast('받은 선금을 [받은돈] 칸에 입력해주세요. 총금액은 공사 전체 금액입니다.', 'warn');
+  // Without a question nothing is awaited before the line is emptied.
+  if (clientsShortenedTo(entry.client).length) {
+    const client = await askWhoIsMeant(entry.client);
+    if (!client) return;
+    entryDraft.set({ client });
+    entry.client = client;
+  }
   if (entry.kind === 'unpaid' && areCarriedOver([entry.title])) return addOpeningBalance(entry);
   const typed = buildLedgerEntry(entry);
   const bill = {
