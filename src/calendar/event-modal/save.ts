@@ -27,7 +27,7 @@ import { closeModal, confirmAction, goToField, holdsUnreadNumber, isModalOpen } 
 import { billingQuestion } from '../actions/billing-question';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../actions/deposit-question';
-import { askWhoIsMeant } from '../actions/party-question';
+import { partyQuestion } from '../actions/party-question';
 import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
 import {
   applyAutoSalesLedgerAndStrictUnpaid,
@@ -223,13 +223,13 @@ function noteOnNobody(stored: CalendarEvent | undefined, event: CalendarEvent): 
 /** A client who was typed by hand may be a known one, shortened. */
 async function isClientSettled(): Promise<boolean> {
   const { id, client } = eventDraft.get();
-  if (id || eventDraft.originOf('client') !== 'user') return true;
-  const meant = await askWhoIsMeant(client);
-  if (meant === undefined) return false;
-  if (meant !== client) {
-    eventDraft.set({ client: meant });
-    applyClientAutoFill(meant);
-  }
+  const isTyped = !id && eventDraft.originOf('client') === 'user';
+  const ask = isTyped ? partyQuestion(client) : undefined;
+  if (!ask) return true;
+  const meant = await ask();
+  if (!meant) return false;
+  eventDraft.set({ client: meant });
+  if (meant !== client) applyClientAutoFill(meant);
   return true;
 }
 

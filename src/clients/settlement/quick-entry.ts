@@ -13,11 +13,10 @@ import { applyVatMode, fromTotal, toWon } from '../../books/rules/amounts';
 import { bookDocument } from '../../books/rules/booking';
 import { QUICK_ENTRY } from '../../books/rules/classify';
 import { provesPayment } from '../../books/rules/payment';
-import { clientsShortenedTo } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { billingQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
-import { askWhoIsMeant } from '../../calendar/actions/party-question';
+import { partyQuestion } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
 import { toastWhenSaved } from '../../core/outcome';
@@ -143,9 +142,9 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   // Booked without it, a deposit that was typed as the total would be demanded from the client.
   if (entry.kind === 'partial' && !toWon(entry.received))
     return showToast('받은 선금을 [받은돈] 칸에 입력해주세요. 총금액은 공사 전체 금액입니다.', 'warn');
-  // Without a question nothing is awaited before the line is emptied.
-  if (clientsShortenedTo(entry.client).length) {
-    const client = await askWhoIsMeant(entry.client);
+  const askClient = partyQuestion(entry.client);
+  if (askClient) {
+    const client = await askClient();
     if (!client) return;
     entryDraft.set({ client });
     entry.client = client;

@@ -14,7 +14,7 @@ import { getStatementDetails } from '../../books/rules/details';
 import { remindersOfDeleting, remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
-import { askWhoIsMeant } from '../../calendar/actions/party-question';
+import { partyQuestion } from '../../calendar/actions/party-question';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -97,7 +97,8 @@ async function save(keepOpen: boolean = false): Promise<void> {
     showToast(problem.message, 'warn');
     return focusAfterRedraw(`#${FIELD_IDS[problem.field]}`);
   }
-  const meant = typed.id ? completed.party : await askWhoIsMeant(completed.party);
+  const askParty = typed.id ? undefined : partyQuestion(completed.party);
+  const meant = askParty ? await askParty() : completed.party;
   if (!meant) return;
   const named = { ...completed, party: meant };
   const isMoved =

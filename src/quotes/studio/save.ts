@@ -2,10 +2,9 @@ import { savedQuotesOf } from '../../books/quotes/numbers';
 import { isOffer } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
-import { clientsShortenedTo } from '../../books/titles/title-client';
 import { mayStore } from '../../books/visibility';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
-import { askWhoIsMeant } from '../../calendar/actions/party-question';
+import { partyQuestion } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
@@ -60,8 +59,9 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   const read = readStudio().priced.grandTotal;
   if (!hasValidTotal(readStudio())) return false;
   const { client, eventId } = studioDraft.get();
-  if (!eventId && clientsShortenedTo(client).length) {
-    const meant = await askWhoIsMeant(client);
+  const askClient = eventId ? undefined : partyQuestion(client);
+  if (askClient) {
+    const meant = await askClient();
     if (!meant) return false;
     studioDraft.set({ client: meant });
   }

@@ -20,7 +20,7 @@ import {
   type Invoice,
   markInvoiced,
 } from '../../calendar/actions/invoice-question';
-import { askWhoIsMeant } from '../../calendar/actions/party-question';
+import { partyQuestion } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
@@ -147,10 +147,13 @@ export const submitQuickPurchaseStatement = command(
     const problem = problemOf(entry, isSales);
     if (problem) return showToast(problem, 'warn');
 
-    const meant = await askWhoIsMeant(entry.party);
-    if (!meant) return undefined;
-    if (meant !== entry.party) quickDraft.set({ party: meant });
-    entry.party = meant;
+    const askParty = partyQuestion(entry.party);
+    if (askParty) {
+      const party = await askParty();
+      if (!party) return undefined;
+      quickDraft.set({ party });
+      entry.party = party;
+    }
 
     const isPaidSale = isSales && entry.payStatus !== 'unpaid' && !isAdvance(entry);
     const { total } = amountsOf(entry, isSales);
