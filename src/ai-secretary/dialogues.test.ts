@@ -64,6 +64,11 @@ test.each([
   [[`${PARTY} 간판 오늘 달았어 잔금 100만원 받음`, '반영해'], 0, 500_000],
   // Of two payments, neither is booked alone.
   [[`${PARTY} 30만원 받았고 잔금 70만원 받음`, '반영해'], 1_000_000, 500_000],
+  [[`${PARTY} 120만원 추가공사 했어`, '아니 130만원', '반영해'], 2_300_000, 500_000],
+  // Neither a sum nor words about its VAT are anybody's name.
+  [[`${PARTY} 120만원 추가공사 마쳤나봐`, '부가세 포함이야', '반영해'], 1_000_000, 500_000],
+  // What another client paid is no correction of the first one's card.
+  [[RECEIVED, `${OTHER} 완납`, '반영해'], 1_000_000, 0],
   // After something else was done, a yes isn't for a card from before.
   [[RECEIVED, `${OTHER} 간판 30만원`, '응', `${OTHER} 간판 달았어`, '반영해'], 1_000_000, 800_000],
   // The newest card is meant.
@@ -331,6 +336,7 @@ test.each([
 test.each([
   ['하루 미뤄줘', '2026-05-22', '10:00'],
   ['그거 2시로 해줘', '2026-05-21', '14:00'],
+  ['시간은 2시', '2026-05-21', '14:00'],
   ['내일 말고 월요일로 옮겨줘', '2026-05-25', '10:00'],
 ])('after the only job of a day was shown, "%s" is about that one', async (order, day, time) => {
   vi.useFakeTimers({ now: new Date('2026-05-20T09:00:00'), toFake: ['Date'] });
@@ -345,6 +351,29 @@ test.each([
   expect(at('the-job-meant')).toMatchObject({ start_date: day, start_time: time });
   expect(at('another-job')).toMatchObject({ start_date: '2026-05-23', start_time: '10:00' });
   vi.useRealTimers();
+});
+
+test.each([
+  [`${PARTY} 어닝 180만원`, '계약금 90 받았어', '응'],
+  [RECEIVED, '그건 좀 그렇네', '응'],
+  [RECEIVED, '그건 좀 그렇네', '반영해'],
+])('a yes that books nothing says so: %s, %s, %s', async (...said) => {
+  for (const each of said) await handleUserCommand(each);
+  expect(lastText()).toMatch(/아직 등록(?:한 것은 없|하지 않았)/);
+  expect(computePartySignedBalance(PARTY, true)).toBe(1_000_000);
+});
+
+test.each([
+  ['내일 2시 미팅 있어', true],
+  ['내일 10시 도배 있어', false],
+  ['내일 2시에 뭐 있어', false],
+])('on a day with a job at ten, "%s" tells of another one: %s', async (said, isNew) => {
+  const job = { title: `${PARTY} 도배`, start_time: '10:00', end_time: '11:00', all_day: false };
+  applyRows([anEvent({ ...job, client_name: PARTY, start_date: addDays(today(), 1) })]);
+  announceAllRows();
+  const before = state.events.length;
+  for (const each of [said, '응']) await handleUserCommand(each);
+  expect(state.events.length > before).toBe(isNew);
 });
 
 test.each(['미뤄줘', '밀렸어'])('a job of next week that goes to a weekday %s', async (verb) => {

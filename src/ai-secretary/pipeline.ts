@@ -17,7 +17,8 @@ import { activeUsers } from '../core/roles';
 import { today } from '../core/values/dates';
 import { findAmounts, hasSum } from '../korean/amounts';
 import { wordsLeft } from '../korean/text';
-import type { Verb } from '../korean/verbs';
+import { findVat } from '../korean/vat';
+import { findVerbs, type Verb } from '../korean/verbs';
 import { cancelCard, proposeAgain, stopWaiting } from './actions/events';
 import { cardOf, dropWaitingEntry, LACKS_DETAILS, withCorrection } from './actions/ledger';
 import { adviceFor } from './advice';
@@ -127,6 +128,10 @@ function toldAgain(text: string, entryType: EntryType, isCorrection: boolean): r
   return isMeant ? [TOLD[entryType]] : [];
 }
 
+/** 미소치과 완납, but not 미소치과가 입금한 거야 */
+const tellsOfMoney = (text: string) =>
+  findVerbs(text).some(({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood !== 'modifier');
+
 /** 한솥도시락, said at the card of a cost that has no shop yet. */
 function newNameIn(text: string, known: Surroundings): string {
   const answer = readSentence(text, known);
@@ -156,8 +161,9 @@ async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
     isEach: conversation.get().told?.isEach ?? false,
     ...(ledgerDraft && { told: toldAgain(text, ledgerDraft.entryType, isCorrection) }),
   });
-  // 미소치과도: one more, and no other name for this one.
-  if (!correction || (correction.party && /도[\s.!~]*$/.test(text))) return false;
+  // 미소치과도 and 미소치과 완납: one more, and no other name for this one.
+  const isOneMore = /도[\s.!~]*$/.test(text) || (!isCorrection && tellsOfMoney(text));
+  if (!correction || (correction.party && isOneMore)) return false;
   const card = waiting
     ? {
         party: findMessage(waiting.messageId)?.values['party'] ?? '',
@@ -399,6 +405,9 @@ async function carryOut(text: string, order: ParsedIntent): Promise<void> {
  */
 function stopWaitingForYes(): boolean {
   conversation.patch({ waiting: null, ledgerDraft: null });
+  return showsOpenCard();
+}
+function showsOpenCard(): boolean {
   const answers = conversation.get().messages.filter(({ role }) => role === 'bot');
   return answers.slice(-2).some(isOpen);
 }
@@ -429,10 +438,12 @@ function joinAnswer(typed: string, incomplete: string, surroundings: Surrounding
     const asked = parseLocalKoreanCommand(incomplete, surroundings);
     return asked?.action === 'settle_party' ? `전액 ${incomplete}` : said;
   }
-  // 아니다 정우건설이네
-  const other = incomplete && readCorrection(said, surroundings)?.party;
-  const answer = readSentence(other || said, surroundings);
-  if (!incomplete || NO.test(said) || IS_NO_ANSWER.test(said) || !isShortAnswer(answer)) return said;
+  // 아니다 정우건설이네, 아니 130만원
+  const { party: other, amount: otherSum } = (incomplete && readCorrection(said, surroundings)) || {};
+  const answer = readSentence(other || (otherSum ? `${otherSum}원` : said), surroundings);
+  // 부가세 포함이야 is nobody's name.
+  const isNoAnswer = NO.test(said) || IS_NO_ANSWER.test(said) || findVat(said).length > 0;
+  if (!incomplete || isNoAnswer || !isShortAnswer(answer)) return said;
   const { party, facts } = readSentence(incomplete, surroundings);
   const { amounts, parties } = facts;
   // 동네서점 12만원, 명함값: it says what for.
@@ -501,6 +512,10 @@ function addToOrder(said: string, ordered: string, surroundings: Surroundings): 
   else dropWaitingEntry();
   return text;
 }
+
+const isYes = (text: string) => BARE_YES.test(text) || isBareApproval(text);
+const ASKED_FOR_MORE = '💬 아직 등록한 것은 없습니다. 여쭤본 것을 말씀해 주시면 이어서 적어 드릴게요.';
+const CARD_NEEDS_BUTTON = '☝️ 위 카드는 아직 등록하지 않았습니다. 맞으면 카드의 버튼을 눌러 주세요.';
 
 const lastSaid = () => conversation.get().messages.findLast(({ role }) => role === 'user')?.id;
 
@@ -664,6 +679,12 @@ export const handleUserCommand = command(
         addToOrder(said, ordered, surroundings) ??
         forAnother(said, ordered, surroundings) ??
         joinAnswer(said, incomplete, surroundings));
+    // A yes that nothing waits for must not sound as if it had registered what was spoken of.
+    if (!attached && !ledgerDraft && joined === said && isYes(said) && (incomplete || showsOpenCard())) {
+      say('guide', incomplete ? ASKED_FOR_MORE : CARD_NEEDS_BUTTON);
+      conversation.patch({ incomplete });
+      return;
+    }
     const text = attached || joined !== said ? joined : completeQuestion(said, asked, surroundings);
     const found = attached
       ? undefined

@@ -48,7 +48,7 @@ function minutesOf(hourText: string, minute: number, part = ''): number | undefi
 const START = raw`(?<![가-힣\d:.,-])`;
 /** 두 시안, 2 시공, "4/10 시민교회" and 한시적 name no time; 3시간 is how long it takes, and 24시편의점 is a shop. */
 const HOUR = raw`(?:(?<part>${PART})\s?)?(?<hour>(?!24시(?!에(?![가-힣])|으?로|까지|부터|쯤|경|이후|전)[가-힣])\d{1,2}(?!\s?시(?:간|안|공|트|설|작|청|장|내|즌)|\s시(?!$|[^가-힣]|반|에|으?로|까지|부터|쯤|경|이후|전))|(?:${COUNT})(?=\s?시(?:$|[^가-힣]|반|에|으?로|까지|부터|쯤|경|[일이삼사오]?십)))\s?시`;
-const MINUTES = raw`(?:\s?(?<half>반)(?=$|[^가-힣]|에|으?로|까지|부터|쯤|경)|\s?(?<minute>\d{1,2}|[일이삼사오십]{1,3})\s?분(?:\s?(?<before>전))?)?`;
+const MINUTES = raw`(?:\s?(?<half>반)(?=$|[^가-힣]|에|으?로|까지|부터|쯤|경)|\s?(?<minute>\d{1,2}|[일이삼사오십]{1,3})\s?분(?:\s?(?<before>전)(?=$|[^가-힣]|에|까지))?)?`;
 const ROLE = raw`(?:까지|부터|에서|에는|에|으?로|쯤|경|이후|전까지)*`;
 
 interface Form {
@@ -84,7 +84,7 @@ const FORMS: readonly Form[] = [
   // 저녁에, 오후, 점심때, but not 점심 2만원
   {
     pattern: new RegExp(
-      raw`${START}(?<part>${PART})(?:\s?때|\s?중|꺼|거)?(?=$|[^가-힣]|에|으?로|까지|부터|쯤)(?!\s?[식밥값]|\s\d[\d,.]*\s?[천만]?\d*천?\s?원)`,
+      raw`${START}(?<part>${PART})(?:\s?때|\s?중|꺼|거)?(?=$|[^가-힣]|에|으?로|까지|부터|쯤)(?!\s?[식밥값먹]|\s\d[\d,.]*\s?[천만]?\d*천?\s?원)`,
       'g',
     ),
     read: ({ part = '' }) => PARTS[part]!.hour * 60,

@@ -58,6 +58,9 @@ export function isProductOrSpecWord(typed: string): boolean {
   // 간판청소
   const work = WORK_ON_SIGN.exec(word)?.[1];
   if (work && PRODUCT_STARTER_REGEX.test(work)) return true;
+  // 누수공사 and 천장공사, but not 한빛공사
+  const object = /^(.+)공사$/.exec(word)?.[1];
+  if (object && (PRODUCT_STARTER_REGEX.test(object) || isPlace(object) || isMaterial(object))) return true;
   return PRODUCT_ENDING.test(word) && !BRANCH_SUFFIX_REGEX.test(word);
 }
 
@@ -96,6 +99,11 @@ const WORK = new RegExp(
 );
 /** 가스충전, 누수탐지, 옥상방수. Firms are called so too: 한국방수. */
 export const isWorkWord = (word: string) => WORK.test(word);
+
+const ACT =
+  /^(?:재|추가)?(?:설치|시공|교체|교환|철거|수리|보수|수선|보강|점검|청소|세척|제거|도색|랩핑|래핑|커팅|컷팅|제작|인쇄|제본|코팅|이전|이동|작업|공사|조립|마감|충전|납품)비?$/;
+/** What is done with a thing: of "욕조 철거" and "키오스크 랩핑" the first word is no name. */
+export const isAct = (word: string) => ACT.test(word);
 
 const SUPPLIER = new RegExp(
   `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^${anyOf(
@@ -152,9 +160,11 @@ export const FIRM_KIND = anyOf(`
 const IS_FIRM_KIND = new RegExp(`^${FIRM_KIND}$`);
 export const isFirmKind = (word: string) => IS_FIRM_KIND.test(word);
 
+export const isBookWord = (word: string) => BUSINESS_WORD.test(word);
+
 /** A word that many firms have in their names, so that it stands for none of them. */
 export const isCommonWord = (word: string) =>
-  BUSINESS_WORD.test(word) || isFirmKind(word) || isProductWord(word) || isSupply(word);
+  isBookWord(word) || isFirmKind(word) || isProductWord(word) || isSupply(word);
 
 /** What a sign is made of, and what is cleaned, moved or connected at the customer's. Neither tells whose it is. */
 const THING = new RegExp(

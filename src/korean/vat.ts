@@ -39,7 +39,7 @@ const WORDINGS: [VatMode, string][] = [
   ['none', String.raw`${TAX}\s?안\s?(?:받|붙|함|내)[가-힣]{0,3}`],
   ['none', String.raw`면세(?!\s?(?:물품|가액|금액))|비과세|영세율|무과세|무자료|노부가세`],
   // Behind a sum the word alone is enough: "5만원 별도". "운반비 별도" means another cost.
-  ['exclusive', String.raw`(?<=[원만천]\s?\(?)별도`],
+  ['exclusive', String.raw`(?<=(?:[원만천]|,\d{3})\s?\(?)별도`],
 ];
 const PATTERNS = WORDINGS.map(
   ([mode, wording]) =>

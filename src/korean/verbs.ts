@@ -66,7 +66,7 @@ const NOUNS: Record<Verb, string> = {
 const STEMS: Partial<Record<Verb, string>> = {
   add: '넣/넣어 넣/너어 올리/올려 적/적어 달/달아 잡/잡아',
   cancel: '지우/지워 빼/빼 없애/없애 되돌리/되돌려',
-  correct: '고치/고쳐 바꾸/바꿔 바로잡/바로잡아',
+  correct: '고치/고쳐 바꾸/바꿔 오르/올라 바로잡/바로잡아',
   move: '옮기/옮겨 미루/미뤄 앞당기/앞당겨 당기/당겨 땡기/땡겨 늦추/늦춰',
   finish: '끝나/끝나 끝내/끝내 마치/마쳐',
   receive: '받/받아 받아오/받아와 들어오/들어와 드러오/드러와',

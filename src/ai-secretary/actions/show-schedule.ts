@@ -124,9 +124,15 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
       !isOther(event),
   );
   const hits = dates.length > WEEK ? eachJobOnce(found) : found;
-  if (!hits.length && params.otherwise) {
-    const reply = `📅 ${label}에 등록된 일정이 없습니다. 아래 내용으로 새로 등록할까요?`;
-    return proposeEvent({ ...params.otherwise, reply });
+  const told = params.otherwise?.params;
+  const isNews =
+    keyword || !told?.startTime
+      ? !hits.length
+      : hits.every(({ event }) => event.start_time !== told.startTime);
+  if (told && isNews) {
+    const when = hits.length ? `${label} ${told.startTime}` : label;
+    const reply = `📅 ${when}에 등록된 일정이 없습니다. 아래 내용으로 새로 등록할까요?`;
+    return proposeEvent({ ...params.otherwise!, reply });
   }
   if (!hits.length) {
     say('cal', [

@@ -365,10 +365,11 @@ const REPEATS = /매주|매월|매달|매일|격주/;
 
 /** What a vendor delivers is no sale, nor is what a quote says, or a day on which money is to move. */
 function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
-  const words = withoutSpans(
-    text,
-    facts.amounts.filter(({ role }) => role === 'deposit'),
-  );
+  // "저녁 7시 도배" is no dinner.
+  const words = withoutSpans(text, [
+    ...facts.amounts.filter(({ role }) => role === 'deposit'),
+    ...facts.times.filter(({ isRough }) => !isRough),
+  ]);
   const isMoneyDay =
     (/입금|송금/.test(words) || NO_SALE.test(words)) &&
     !/시공|납품|미팅|방문|설치|실측|상담|철거|회의/.test(text);
@@ -423,8 +424,21 @@ function dayOf([day]: readonly DaySpan[], today: string): { date: string; doubt:
   return { date, doubt: `날짜가 정확하지 않아 ${withToParticle(date.slice(5))} 적었습니다.` };
 }
 
-export const readNewEvent = (reading: Reading): ParsedIntent | undefined =>
-  isNewEvent(reading, factsOfJob(reading)) ? newEventOf(reading) : undefined;
+const PLEASE = /(?<=\s)해\s?(?:줘요?|주세요|주라)[.!~]*$/;
+/** 금요일 미소치과 간판 설치 해줘: what is to be done on a day is put on the calendar. */
+function withOrder(reading: Reading): Reading {
+  const { text, facts, ...around } = reading;
+  const isJob = facts.verbs.some(isWork) || hasProduct(text);
+  const isOther = facts.senses.has('calendar') || facts.senses.has('paper');
+  return PLEASE.test(text) && facts.days.length > 0 && isJob && !isOther
+    ? readSentence(text.replace(PLEASE, '등록해줘'), around)
+    : reading;
+}
+
+export function readNewEvent(typed: Reading): ParsedIntent | undefined {
+  const reading = withOrder(typed);
+  return isNewEvent(reading, factsOfJob(reading)) ? newEventOf(reading) : undefined;
+}
 
 /** "하늘카페 현수막 3만원", "담주 월욜 간판 달기": no order, but a job as its title would name it. */
 const NO_JOB: readonly Sense[] = [

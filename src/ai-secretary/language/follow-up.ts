@@ -52,7 +52,7 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
 }
 
 /** 그거 3시로, 그 일정 미뤄줘, 내일 말고 금요일로 옮겨줘 */
-const THAT_JOB = /^(?:(?:그럼|근데)\s+)?(?:그\s?(?:거|건|것|일정)[은는을를]?\s+)?(?:\S+\s?말고\s+)?/;
+const THAT_JOB = /^(?:(?:그럼|근데)\s+)?(?:(?:그\s?(?:거|건|것|일정)[은는을를]?|다시)\s+)?(?:\S+\s?말고\s+)?/;
 
 /** 2시로 바꿔, 하루 미뤄줘: an order that names no job means the one just spoken of. */
 export function orderOfLastJob(
@@ -62,7 +62,10 @@ export function orderOfLastJob(
 ): ParsedIntent | undefined {
   if (!eventId) return undefined;
   // 10시로 해줘
-  const order = said.replace(THAT_JOB, '').replace(/(?<=로)\s*(?:해|하자|할게|잡아)\S*(?:\s?줘)?$/, '');
+  const order = said
+    .replace(THAT_JOB, '')
+    .replace(/^(?:시간|시각|날짜)[은는]\s+(.*[시분반일])(?:이?야)?[.!~]*$/, '$1로')
+    .replace(/(?<=로)\s*(?:해|하자|할게|잡아)\S*(?:\s?줘)?$/, '');
   const found = parseLocalKoreanCommand(`일정 ${order}`, around);
   if (found?.action !== 'update_event') return undefined;
   const { keyword, vendorName, date, isAll, isLastCreated, partOfDay } = found.params;

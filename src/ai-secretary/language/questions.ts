@@ -215,7 +215,7 @@ const openJobs: Rule = (reading) => {
 };
 
 /** 하늘카페 언제 가기로 했지, 현판 언제 달아, 지난번에 뭐 했지; but not 언제 입금했어 */
-const WHEN = /언제|몇\s?시|며칠|(?:몇\s?[번건]|(?:뭐|뭘|무슨)\s.*(?:했|해\s?줬))\S*(?:\s\S+)?$/;
+const WHEN = /언제|몇\s?시|며칠|(?:몇\s?[번건]|(?:뭐|뭘|무슨)\s?.*(?:했|해\s?줬))\S*(?:\s\S+)?$/;
 const NO_JOB = /돈|입금|수금|결제|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|(?<!해)줬|냈|보[내냈]/;
 export const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
 
@@ -242,7 +242,7 @@ const jobNotes: Rule = (reading) => {
 function appointmentTold({ text, ...around }: Reading): IntentOf<'create_event'> | undefined {
   if (!/\s있(?:어|음|습니다)[.!~]*$/.test(text)) return undefined;
   const told = readSentence(text.replace(/\s있\S*$/, ''), around);
-  const job = told.facts.times.some(({ isRough }) => !isRough) ? readTitledJob(told) : undefined;
+  const job = readTitledJob(told);
   return job?.action === 'create_event' ? job : undefined;
 }
 
@@ -258,7 +258,7 @@ const partySchedule: Rule = (reading) => {
   const range = askedDays(reading);
   const days = range && { startDate: range.startDate, endDate: range.endDate };
   const label = range ? `${name} · ${range.label}` : `[${name}] 관련 일정`;
-  const job = range && !asksForSchedule(reading) ? readTitledJob(reading) : undefined;
+  const job = range && (asksForSchedule(reading) ? appointmentTold(reading) : readTitledJob(reading));
   // 16일 철거하고 17일 시공
   if (job?.action === 'none') return job;
   return intent(
@@ -554,9 +554,13 @@ const schedule: Rule = (reading) => {
   if (isAboutMoney(reading) && !facts.senses.has('calendar')) return undefined;
   if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마, 수금, 입금, 거래처').test(text))
     return undefined;
+  // 오후 일정
+  const isTitle = facts.spans.every(
+    (span) => span.kind === 'time' || (isWord(span) && span.sense === 'calendar'),
+  );
   const isNow =
     !reading.party.name &&
-    (isAsking(reading) || /[있없][나노어]/.test(text)) &&
+    (isAsking(reading) || isTitle || /[있없][나노어]/.test(text)) &&
     (facts.senses.has('calendar') || ASKS_WHERE_TO_GO.test(text));
   const { today } = reading;
   const asksForFreeDay = ASKS_FOR_FREE_DAY.test(text);
@@ -588,7 +592,7 @@ const schedule: Rule = (reading) => {
   const person = reading.people?.find((one) => one.length > 1 && text.includes(one));
   const whose = isCertain ? name : person;
   const label = whose ? `${whose} · ${range.label}` : range.label;
-  const job = isCertain && startDate === endDate ? appointmentTold(reading) : undefined;
+  const job = !asksForFreeDay && startDate === endDate ? appointmentTold(reading) : undefined;
   return intent(
     'query_schedule',
     {

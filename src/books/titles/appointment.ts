@@ -1,13 +1,13 @@
 /** When a job is, as its title says it: never whom it is for or what. */
 import { daysBetween, today } from '../../core/values/dates';
+import { hasSum } from '../../korean/amounts';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
 import { isProductOrSpecWord } from '../../korean/trade-words';
-import { findVerbs } from '../../korean/verbs';
-import { isBill } from './priced-parts';
+import { isBill, namesThing } from './priced-parts';
 
 const OCCASION = /^\D*(?:[날절]|추석|설|한가위|크리스마스|신정|구정|초파일)\D*$/;
 const LONGEST_JOB = 21;
@@ -38,18 +38,19 @@ const isPayday = (title: string, { start, end }: Span) =>
   ((/^(?:월말|말일)/.test(title.slice(start, end)) && /[천백만원]\s*$/.test(title.slice(0, start))) ||
     (/(?:입금|송금|이체|결제)\s*$/.test(title.slice(0, start)) && !title.slice(end).trim()));
 
-const IS_DONE = ['work', 'sell', 'move', 'correct', 'add'];
-/** "17만원 내일 시공", "금요일로 변경", "철거 22일 다온상사", but not "수요일 예배 현수막" and "내일 준대" */
-function isBesideWork(title: string, { start, end }: Span): boolean {
-  const [before, rest] = [title.slice(0, start).trimEnd(), title.slice(end).trimStart()];
-  const [next, last] = [findVerbs(rest)[0], findVerbs(before).at(-1)];
+/** What happens on a day besides the work: "간판 20일 오픈", "배너 15만원 금요일 준대" */
+const OF_OTHERS =
+  /^(?:에\s)?(?:오픈|개업|개원|입주|행사|준공|휴무|공휴일)|입금|송금|이체|결제|지급|정산|외상|미수|잔금|카드|현금|[받주]기로|준[다대]|주신/;
+/**
+ * "17만원 내일 시공", "실측 금요일 사다리차": behind the work, a day to come is the job's, unless goods follow that may be named by it:
+ * "수요일 예배 현수막".
+ */
+function isOfWork(title: string, { start, end }: Span): boolean {
+  const rest = title.slice(end).trimStart();
   return (
     /[가-힣/]/.test(title.slice(start, end)) &&
     (isProductOrSpecWord(/^[^\s]*/.exec(rest)![0]) ||
-      // 찾으러, 달러감
-      /^[가-힣]+러(?:$|\s|[가감])/.test(rest) ||
-      (next?.start === 0 && IS_DONE.includes(next.verb)) ||
-      (last?.end === before.length && last.verb === 'work'))
+      !(namesThing(rest) || hasSum(rest) || OF_OTHERS.test(rest)))
   );
 }
 
@@ -73,7 +74,11 @@ export function appointmentIn(title: string, said = today()): { days: DaySpan[];
     times.some(({ start }) => start >= day.end && !title.slice(day.end, start).trim());
   return {
     days: days.filter(
-      (day) => day.from !== day.to || isAtEdge(day) || isBeforeTime(day) || isBesideWork(title, day),
+      (day) =>
+        day.from !== day.to ||
+        isAtEdge(day) ||
+        isBeforeTime(day) ||
+        (day.from >= said && isOfWork(title, day)),
     ),
     times: times.filter((time) => !time.isRough || isAtEdge(time)),
   };

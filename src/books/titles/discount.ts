@@ -16,7 +16,12 @@ export function withDiscount(title: string): { value: number; title: string } | 
   const [price, discount, more] = findAmounts(title);
   if (!price || !discount || price.per || price.isBare || more) return undefined;
   const said = title.slice(price.start, discount.start).replace(SUM, '');
-  if (said.trim() && LOWERED_TO.test(said) && discount.role !== 'discount' && discount.value < price.value) {
+  // "120만 네고 110만": nobody takes off that much.
+  const isNewPrice =
+    discount.role === 'discount'
+      ? discount.value > price.value / 2
+      : said.trim() !== '' && LOWERED_TO.test(said);
+  if (isNewPrice && discount.value < price.value) {
     const after = title.slice(discount.end).replace(AS_AGREED, '');
     const text = `${title.slice(0, price.start)}${formatWon(discount.value)}${after}`;
     return { value: discount.value, title: collapseSpaces(text) };

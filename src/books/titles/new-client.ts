@@ -12,6 +12,7 @@ import {
   BRANCH_SUFFIX_REGEX,
   CAFE,
   FIRM_KIND,
+  isAct,
   isFirmKind,
   isNobody,
   isPlace,
@@ -182,8 +183,9 @@ function nameBehind([first = '', second = '', third]: readonly string[]): string
   const isOther = IS_FIRM.test(first) || PERSON.test(first) || isFullName(first) || isSite(first, second);
   if (!third || isOther || isProductOrSpecWord(second) || isSupply(second)) return '';
   const isEatery = DISH.test(second) && isProductOrSpecWord(third);
-  return isFirmKind(second) ||
-    isShop(second) ||
+  // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
+  const isWork = second === '인테리어' && (isAct(third) || !isProductOrSpecWord(third));
+  return ((isFirmKind(second) || isShop(second)) && !isWork) ||
     isEatery ||
     PRAISE.test(first) ||
     /^(?:[가-힣]|\d+시)$/.test(first)
@@ -215,15 +217,10 @@ function nameInDistrict(words: readonly string[]): string | undefined {
 /** 왕돈까스 is lunch as well, so the word by itself names no shop. */
 const DISH =
   /.(?:돈까스|국수|냉면|만두|짬뽕|곱창|순대국?|보쌈|통닭|해장국|설렁탕|감자탕|막걸리|파스타|버거|토스트)$/;
-/** "감사패 제작", "초대장 인쇄 200매": the first word is what is made, unless it is surely somebody. */
-const MADE = /^(?:제작|인쇄|제본|코팅)$/;
-
 /** Shops that are often called by their kind first: 카페 온기, 미용실 하루. */
 const KIND_BEFORE_NAME = new RegExp(
   `^(?:${CAFE}|커피|베이커리|빵집|식당|밥집|술집|포차|호프|횟집|미용실|헤어샵?|네일샵?|꽃집|책방|공방|스튜디오|펜션|호텔|모텔)$`,
 );
-/** "거울 설치", but "온기 간판" */
-const TAKES_THING = /^(?:설치|교체|교환|수리)$/;
 /**
  * "성수동 카페 온기 간판": 온기 may be the shop's name or what the sign is like. On an account of 성수동 카페 the debts of all
  * the cafés there would come together.
@@ -239,7 +236,7 @@ export function mayBeNamedBehindKind(words: readonly string[]): boolean {
     isProductWord(name + work) ||
     [DESCRIBES, WHERE, PERSON, CALLED].some((kind) => kind.test(name)) ||
     findDays(name, { today: today() }).length > 0;
-  return isInDistrict && !isKnown && !TAKES_THING.test(work) && (isTask(work) || isSupply(work));
+  return isInDistrict && !isKnown && !isAct(work) && (isTask(work) || isSupply(work));
 }
 
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
@@ -275,7 +272,11 @@ export function guessNewClient(text: string): string {
   if (DESCRIBES.test(first) && (isProductOrSpecWord(second) || isSupply(second))) return '';
   // What is counted right after its name is an item: "팻말 12개".
   if (second && !withoutMeasures(second)) return '';
-  if (MADE.test(second) && !withoutMeasures(third ?? '') && !soundsLikeCustomer(first)) return '';
+  // "감사패 제작", "욕조 철거", "초대장 인쇄 200매": the first word is the thing, unless it is surely somebody.
+  const others = words.slice(1).map(withoutMeasures).filter(Boolean);
+  const isDoneTo =
+    isAct(others[0] ?? '') && !others.some((word) => isProductOrSpecWord(word) && !isAct(word));
+  if (isDoneTo && !soundsLikeCustomer(first)) return '';
   // 설날 현수막
   if (findDays(first, { today: today() })[0] || isSeasonOf(first, second)) return '';
   if (mayBeNamedBehindKind(words)) return '';

@@ -2,10 +2,18 @@
 import { type Amount, DEPOSIT } from '../../korean/amounts';
 import type { Found } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
-import { isProductOrSpecWord, isSupply, isWorkWord } from '../../korean/trade-words';
+import {
+  isAct,
+  isBookWord,
+  isFirmKind,
+  isPlace,
+  isProductOrSpecWord,
+  isSupply,
+  isWorkWord,
+} from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
-import { isShop } from './new-client';
-import { restNotesIn, unpaidNotesIn } from './payment-note';
+import { isShop, soundsLikeCustomer } from './new-client';
+import { ISSUER, paymentNotesIn, restNotesIn, unpaidNotesIn } from './payment-note';
 import { type PricedPart, tidy } from './title-items';
 
 const BILLS = [
@@ -56,6 +64,46 @@ export const hasProduct = (words: string) =>
     .split(/[\s/,|·-]+/)
     .some((word) => /[\p{L}\d]/u.test(word) && (isProductOrSpecWord(word) || isWorkWord(word)));
 
+/** A thing that is made, and not only what is done with one: "350만원 오후 설치" says nothing new. */
+export const namesThing = (words: string) =>
+  words.split(/[\s/,|·-]+/).some((word) => /^\p{L}/u.test(word) && isProductOrSpecWord(word) && !isAct(word));
+
+/** What is said of money, of its parts, of a time or of who pays it. */
+const OF_MONEY = new RegExp(
+  `^(?:${[
+    String.raw`\S*(?:대금|비용|공사비|[값돈금분액]|통장|계좌|은행|카드)(?:으?로|[을를은는이가])?|${ISSUER}`,
+    String.raw`(?:나머지|남은|밀린|모자란|부족|일부|절반|전부|전체|모두|합계|추가|먼저|다시|마지막|기존|이월|정산|청구|마감)\S*`,
+    String.raw`\S*\d\S*|(?:이번|지난|저번|다음)\S*|오늘|어제|그제|내일|모레|오전|오후|월말|[월화수목금토일](?:요일|욜)`,
+    String.raw`\S*(?:[님씨점]|에서|에게|한테)(?:이|께서)?`,
+  ].join('|')})$`,
+);
+/**
+ * Whatever stands between a known client and the sum is his work, also without a word of the trade: "데크 350만원 세금계산서".
+ * Of money that has moved only a whole price tells of work: "데크 350만원 완납", but "급하게 30만원 입금" may pay an older job,
+ * and "갈비탕 3만원 카드" was eaten there. `title` has no names.
+ */
+export function isWorkOfClient(title: string, spans: readonly Found[]): boolean {
+  const sum = spans.find(({ kind }) => kind === 'amount');
+  const hasAccount = spans.some((span) => span.kind === 'code' && span.code === 'account');
+  const isWhole = /완[납불]|전액/.test(title);
+  const notes = paymentNotesIn(title, spans);
+  // 카드 승인 10만원
+  const hasMoved = notes[0]
+    ? notes.some(({ says }) => says !== 'to-come')
+    : /카드|현금|이체|송금|입금/.test(title);
+  if (!sum || hasAccount) return false;
+  return title
+    .slice(0, sum.start)
+    .split(/[\s/,|·()-]+/)
+    .some((word) => {
+      const isTrade = isFirmKind(word) || isPlace(word);
+      const isOther = isBookWord(word) || soundsLikeCustomer(word) || findVerbs(word)[0];
+      return (
+        /\p{L}{2}/u.test(word) && !OF_MONEY.test(word) && (isTrade || (!isOther && (isWhole || !hasMoved)))
+      );
+    });
+}
+
 const COUNTED = /(\p{L}+)\s?\d[\d,]*[천만]?\s?(?:개|장|매|부|권|벌|종|창|폭|박스|EA)(?!\p{L})/giu;
 /** "쿠폰 500장 8만원 입금완료": what is counted by the piece is goods, unless it is a shop's name or pays for them. */
 export const countsGoods = (words: string) =>
@@ -103,7 +151,7 @@ const OPEN_BEFORE =
   /(?<![가-힣])(?:약|대략|예상|(?:재|수정\s?|[1-9]차\s?)?견적|입찰|투찰|(?:타|경쟁)\s?업체|원래|정가|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?(?:해\s?[줌준줬]\S*|A\/?S|수리|보수|교체|점검))?\s*\(?)\s*$/;
 const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
 const OPEN_AFTER =
-  /^\s*(?:\?|선(?:에|으로|에서)?(?![가-힣])|예상|전후(?![가-힣])|지출|나감|나갔|우리(?:가|쪽)?\s?부담|이내|안으로|안쪽|넘지|상당|디씨|절삭|공짜|무료|무상|서비스(?:로)?\s*(?:$|줌|해\s?줌|드림)|견적(?!대로|서)|입찰|보류|미정|이?었음|취소|반품|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
+  /^\s*(?:\?|선(?:에|으로|에서)?(?![가-힣])|예상|전후(?![가-힣])|지출|나감|나갔|우리(?:가|쪽)?\s?부담|이내|안으로|안쪽|넘지|상당|디씨|절삭|공짜|무료(?!배송)|무상|서비스(?:로)?\s*(?:$|줌|해\s?줌|드림)|견적(?!대로|서)|입찰|보류|미정|이?었음|취소|반품|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
 /** A price per something that the reader doesn't know: 면당. */
 const PER_UNKNOWN = /(?<![가-힣])(?!식당|성당|서당|본당)[가-힣]당\s*$/;
 /** "간판 1천5백" is 15 million, "스티커 5천" a number of them or their price. */

@@ -9,6 +9,7 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isMaterial, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
+import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/details';
@@ -28,7 +29,7 @@ import {
   unpaidNotesIn,
   withPaidSums,
 } from './payment-note';
-import { hasProduct, isBill, pricedParts } from './priced-parts';
+import { hasProduct, isBill, isWorkOfClient, namesThing, pricedParts } from './priced-parts';
 import {
   clientOfTitle,
   knownClientIn,
@@ -195,12 +196,14 @@ export const parseScheduleSmartTitle = command(
     const spans = withPaidSums(nameless, readText(nameless).spans);
     const sums = spans.filter((span) => span.kind === 'amount');
     const unpriced = wordsLeft(text, sums);
-    const isForClient = !isNoParty(explicitClient) || knownClientIn(`${tags} ${unpriced}`) !== '';
+    const client = knownClientIn(`${tags} ${unpriced}`);
+    const isForClient = !isNoParty(explicitClient) || client !== '';
     const isSold =
       isWorkAtHome(unpriced) ||
       isSupplySold(unpriced) ||
       // "하늘카페 에어컨 8만원 카드"
-      (isForClient && wordsLeft(nameless, sums).split(/\s+/).some(isMaterial));
+      (isForClient && wordsLeft(nameless, sums).split(/\s+/).some(isMaterial)) ||
+      (client !== '' && !isSupplier(client) && isWorkOfClient(nameless, spans));
     const parts = pricedParts(nameless, spans, isSold);
     const vatHint = vatHintOf(nameless, spans, parts);
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
@@ -218,7 +221,8 @@ export const parseScheduleSmartTitle = command(
     // "[하늘카페] 현수막 5만원"
     const tagged = knownClientIn(tags);
     const explicit = ignoreExplicitClient ? '' : explicitClient;
-    const named = clientOfTitle(words, isNoParty(explicit) ? tagged : explicit);
+    const beforePrice = tidy(wordsLeft(text, hidden).slice(0, parts[0].price.start));
+    const named = clientOfTitle(words, isNoParty(explicit) ? tagged : explicit, beforePrice);
     const behind = tidy(wordsLeft(text, hidden).slice(parts.at(-1)!.price.end));
     const vendor = named.name
       ? named
@@ -248,7 +252,7 @@ export const parseScheduleSmartTitle = command(
       !parts[1] &&
       wordsBefore &&
       !hasProduct(wordsBefore) &&
-      hasProduct(wordsLeft(text, hidden).slice(after))
+      namesThing(wordsLeft(text, hidden).slice(after))
     )
       return { hasPrice: false };
     const items = parts.map((part) => itemOf(text, part, spans, hidden, withoutVendor));

@@ -25,6 +25,7 @@ import {
   NEIGHBOUR,
   newVisitedClient,
   PARTICLE,
+  soundsLikeCustomer,
   VILLAGE,
 } from './new-client';
 
@@ -186,11 +187,19 @@ export const offeredClients = (title: string) =>
     text: title.slice(0, start) + name + title.slice(start + part.length),
   }));
 
-export function clientOfTitle(text: string, explicitClient: string): TitleClient {
+/**
+ * A new name stands before the price, together with its goods: of "가림막 85만원 재시공" the words behind the price make no client.
+ */
+function newClientIn(text: string, beforePrice: string): string {
+  const name = guessNewClient(beforePrice || text);
+  return name === beforePrice && !soundsLikeCustomer(name) ? '' : name;
+}
+
+export function clientOfTitle(text: string, explicitClient: string, beforePrice = ''): TitleClient {
   if (!isNoParty(explicitClient)) return resolveCanonicalVendorName(explicitClient);
   const [known] = clientsIn(text);
   if (known) return { name: known.name, exists: true };
   const other = customersIn(text).find(({ isNew }) => isNew);
   if (!other && namesakesIn(text)[0]) return { name: '', exists: false };
-  return { name: other?.name ?? guessNewClient(text), exists: false };
+  return { name: other?.name ?? newClientIn(text, beforePrice), exists: false };
 }

@@ -75,6 +75,22 @@ test.each([
 });
 
 test.each([
+  ['하늘카페 간판 설치 금요일 사다리차', '2026-03-13'],
+  ['누수 점검 15일 2명', '2026-03-15'],
+  ['하늘카페 배너 5만원 내일', '2026-03-11'],
+  // Something else is on that day.
+  ['하늘카페 20일 행사 현수막 5만원', '2026-03-10'],
+  ['하늘카페 간판 설치 20일 오픈', '2026-03-10'],
+  ['하늘카페 배너 5만원 내일 준대', '2026-03-10'],
+  ['하늘카페 설치 하루 전 연락', '2026-03-10'],
+])('"%s" is on %s', (line, day) => {
+  vi.useFakeTimers({ now: new Date('2026-03-10T09:00:00+09:00'), toFake: ['Date'] });
+  state.selectedDate = '';
+  expect(quickEvent(line).start_date).toBe(day);
+  vi.useRealTimers();
+});
+
+test.each([
   ['하늘카페 문짝 수리 8만원 현금 받음', 80_000],
   ['하늘카페 간판 150만원 완납', 1_500_000],
   ['하늘카페 간판 150만원 현금 결제', 1_500_000],
@@ -154,6 +170,7 @@ test('money that a line only tells of is called unbooked', () => {
   expect(isNoted('하늘카페 5만원 현금 받음'), 'who owes nothing').toBe(false);
   state.clients = [aClient(), aClient({ id: 's', client_name: '대성목재', grade: 'partner' })];
   announceAllRows();
+  expect(describeQuickEvent('하늘카페 5만원 현금 받음')).toContain('무슨 일의 돈인지');
   expect(isNoted('대성목재 합판 10장 45만원 외상')).toBe(true);
   expect(isNoted('점심 3만2천원')).toBe(true);
   expect(isNoted('대성목재 방문')).toBe(false);

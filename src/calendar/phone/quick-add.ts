@@ -6,8 +6,10 @@ import { saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
+import { namesDownPayment, namesStage } from '../../books/rules/stages';
 import { takeAppointment } from '../../books/titles/appointment';
 import { withProofOfTitle } from '../../books/titles/payment-method';
+import { paymentNotesIn } from '../../books/titles/payment-note';
 import { isBill } from '../../books/titles/priced-parts';
 import {
   depositsIn,
@@ -30,6 +32,7 @@ import { formatWon } from '../../core/values/money';
 import { addressIn } from '../../korean/addresses';
 import { hasSum } from '../../korean/amounts';
 import { phoneIn } from '../../korean/codes';
+import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 import { tellsOfCollection } from '../automatics/unbooked-price';
@@ -110,6 +113,15 @@ export function offeredPrice(title: string, chosen?: QuickCategory): PriceOffer 
   return offer && { ...offer, title: offer.title.slice(tag.length) };
 }
 
+/** "하늘카페 5만원 받음", though nothing is owed: with the work it would be a sale that was paid at once. */
+const namesNoWork = (line: string, client: string) =>
+  client !== '' &&
+  !isSupplier(client) &&
+  !tellsOfCollection(line, client) &&
+  !namesStage(line) &&
+  !namesDownPayment(line) &&
+  paymentNotesIn(line, readText(line).spans).some(({ says }) => says === 'come');
+
 /** What was read from the line besides its title; empty when nothing was. */
 export function describeQuickEvent(title: string, chosen?: QuickCategory): string {
   if (!title.trim()) return '';
@@ -135,7 +147,7 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
   const paid = isPaid ? '받음' : note ? `미수 (${note})` : '미수';
   const unbooked = getLedgerData(job).isFollowOn
     ? '💰 이미 있는 미수: 입금은 그 일정에서 처리'
-    : '💰 금액은 장부에 넣지 않음';
+    : `💰 금액은 장부에 넣지 않음${namesNoWork(title, client_name ?? '') ? ' (무슨 일의 돈인지 함께 적어 주세요)' : ''}`;
   // "배너 5만원" for a client who is invoiced: the sum isn't the one that was typed.
   const onTop = job.vat_included ? ' (부가세 더함)' : '';
   const money = amount ? `💰 ${formatWon(amount)}${onTop} ${paid}` : hasSum(title) && unbooked;
