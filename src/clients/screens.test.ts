@@ -106,6 +106,8 @@ test('papers tell money that is left over as an advance, and a later job as plan
   });
   await run(page, 'openSettlementModal', PARTY);
   expect(await copiedBy(page, 'copySettlementStatementForKakao')).toContain(' : 선입금 20,000원\n');
+  await run(page, 'copyClientStatementForKakao', '나중상회');
+  await says(page, '복사할 금액 내역이 없습니다. 예정된 작업은 아래 목록에서');
   await run(page, 'openSettlementModal', '나중상회');
   await run(page, 'printSettlementStatement');
   const cells = page.frameLocator('#inapp-a4-viewer-iframe').locator('tbody td');

@@ -38,6 +38,12 @@ const salesOf = (client: string) =>
     .filter((event) => isCustomerWork(event) && getEventLedgerNums(event).revenue > 0 && !isPlanned(event))
     .sort((a, b) => newestFirst(b, a));
 
+/** Work of later days is on no paper about the whole client, but in the list with one of its own. */
+const hintOfPlanned = (client: string) =>
+  eventsOfClient(client).some((event) => isCustomerWork(event) && isPlanned(event))
+    ? ' 예정된 작업은 아래 목록에서 그 작업의 [거래명세서]를 누르시면 미리 나옵니다.'
+    : '';
+
 export const settleAllClientUnpaid = command(
   'settleAllClientUnpaid',
   async (client: string): Promise<void> => {
@@ -60,7 +66,7 @@ export const copyClientStatementForKakao = command(
     if (!requireFinance('거래명세 및 정산 내역 카톡 복사', () => copyClientStatementForKakao(client))) return;
     // Nobody is asked to pay for work that is planned for later.
     const sales = salesOf(client).filter(({ start_date }) => start_date <= today());
-    if (!sales.length) return showToast('복사할 금액 내역이 없습니다.', 'warn');
+    if (!sales.length) return showToast(`복사할 금액 내역이 없습니다.${hintOfPlanned(client)}`, 'warn');
     await copyWithFeedback(clientStatementText(client, sales, getClientDirectoryMap().get(client)), {
       toast: `💬 [${client}] 거래명세 및 미수금 안내문이 복사되었습니다! (카톡 Ctrl+V)`,
     });
@@ -88,7 +94,8 @@ export const openClientLedgerQuotePrint = command(
     const isReady = isReadyFor(docType);
     const isWork = (event: CalendarEvent) => !event.is_deleted && isCustomerWork(event) && isReady(event);
     const works = (shown ? eventsOfClient(shown) : state.events).filter(isWork);
-    if (!works.length) return showToast(`${name}를 발행할 거래처 내역이 없습니다.`, 'warn');
+    if (!works.length)
+      return showToast(`${name}를 발행할 거래처 내역이 없습니다.${shown && hintOfPlanned(shown)}`, 'warn');
     const client = shown || (await chooseAddressee(works, name));
     if (!client) return;
     const events = works.filter((event) => clientOf(event) === client).sort(newestFirst);
