@@ -310,6 +310,23 @@ test.each([
 });
 
 test.each([
+  [OTHER, '메뉴판 44만원에서 40만원으로 해주기로 함', '그 일정 열기', 0],
+  [OTHER, '메뉴판 44만원 → 40만원', '그 일정 열기', 0],
+  // Sold without a job: only the ledger holds it.
+  [PARTY, '간판 100만원에서 95만원으로 해주기로 함', '거래처 원장', 0],
+  ['정우건설', '메뉴판 44만원에서 40만원으로 해주기로 함', '달력에 바로 등록', 1],
+])('to %s, "%s" offers "%s", and a yes adds %i jobs', async (client, said, offered, added) => {
+  const job = { title: `${OTHER} 메뉴판 교체`, client_name: OTHER, start_date: today(), is_done: true };
+  applyRows([anEvent({ ...job, amount: 440_000, payment_status: 'unpaid' })]);
+  announceAllRows();
+  const count = state.events.length;
+  await handleUserCommand(`${client} ${said}`);
+  expect(lastText()).toContain(offered);
+  await handleUserCommand('응');
+  expect(state.events.length - count).toBe(added);
+});
+
+test.each([
   ['12월분 청구 14만원', 1],
   ['11월분 청구 14만원', 2],
   ['12월 간판 수리 14만원', 2],

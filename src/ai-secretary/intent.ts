@@ -137,6 +137,8 @@ interface Params {
     paymentStatus?: string;
     receipt?: Receipt;
     mayPrice?: MayPrice;
+    /** 44만원에서 40만원으로: what it was to cost before. */
+    priceBefore?: number | undefined;
     editedId?: string;
   };
   list_memories: object;

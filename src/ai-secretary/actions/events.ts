@@ -51,7 +51,7 @@ import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
 import { isMoneyDocument, toldEvent } from '../schedule';
 import type { CardRow, EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
-import { findCalendarEventsForAiAction, findJobToPrice } from './find-events';
+import { findCalendarEventsForAiAction, findJobToPrice, findLoweredJob } from './find-events';
 import { explainLedger, noteOnContract } from './ledger';
 
 /** Shows the day of a job that was entered or moved. */
@@ -123,12 +123,16 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
   };
   // A sum without a party would be owed by nobody.
   const client = party || (amount > 0 ? clientOfTitle(event.title, '').name : visitedClientIn(event.title));
-  const { mayPrice } = params;
+  const { mayPrice, priceBefore } = params;
+  const lowered = client && amount && priceBefore ? findLoweredJob(client, priceBefore) : undefined;
   const standing =
-    client && amount && mayPrice ? findJobToPrice(event.title, client, mayPrice, event.date) : undefined;
+    lowered ??
+    (client && amount && mayPrice ? findJobToPrice(event.title, client, mayPrice, event.date) : undefined);
+  // What was sold without a job stands in the ledger alone.
+  const mayBeLowered = Boolean(priceBefore && amount && claimOn(client).total);
   const isBilled = amount > 0 && billsOpenJobs(withoutClient(event.title, client), client, [amount]);
   const contract = noteOnContract(client, event.title, amount);
-  const isDoubt = standing !== undefined || isBilled || contract !== '';
+  const isDoubt = standing !== undefined || mayBeLowered || isBilled || contract !== '';
   const { id } = say(
     'cal',
     [
@@ -147,12 +151,16 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
                 bold(`${standing.start_date.slice(5)} ${toldEvent(standing).title}`),
                 ` 일정이 이미 있습니다. 그 일의 금액이면 그 일정을 열어 ${standing.client_name ? '' : '거래처와 함께 '}적어 주시고, 다른 일이면 새로 등록해 주세요.`,
               ])
-            : paragraph([
-                reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
-                toned('muted', ' (직접 수정 또는 '),
-                bold('"응"'),
-                toned('muted', ' 입력 시 즉시 등록)'),
-              ]),
+            : mayBeLowered
+              ? paragraph(
+                  '📒 이미 청구한 일을 깎아 주신 것이면 거래처 원장에서 그 거래를 열어 금액을 바꿔 주시고, 다른 일이면 새로 등록해 주세요.',
+                )
+              : paragraph([
+                  reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
+                  toned('muted', ' (직접 수정 또는 '),
+                  bold('"응"'),
+                  toned('muted', ' 입력 시 즉시 등록)'),
+                ]),
       {
         kind: 'fields',
         fields: [

@@ -517,7 +517,10 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   if (parseScheduleSmartTitle(title, reading.party.name).hasPrice) return newEventOf(reading);
   // 현수막 35000: the card shows how it was read.
   const offer = priceToConfirm(reading.text, reading.party.name);
-  return offer && newEventOf(readSentence(offer.title, reading));
+  const job = offer && newEventOf(readSentence(offer.title, reading));
+  // 메뉴판 44만원에서 40만원으로 해주기로 함: the job may stand in the books with its first price.
+  if (!offer?.isDiscounted || job?.action !== 'create_event') return job;
+  return { ...job, params: { ...job.params, priceBefore: facts.amounts[0]?.value } };
 }
 
 /** 간판 달러 가는데 사다리차 15만원: what the firm hires is no sale, unless it names who pays. */
