@@ -2,7 +2,14 @@
 import { personAt, residentOf } from './residents';
 import { type Span, withoutOverlaps } from './span';
 import { withPlainSigns } from './text';
-import { isCommonWord, isFirmKind, isNobody, isProductOrSpecWord, isProductWord } from './trade-words';
+import {
+  FIRM_KIND,
+  isCommonWord,
+  isFirmKind,
+  isNobody,
+  isProductOrSpecWord,
+  isProductWord,
+} from './trade-words';
 
 export interface PartySpan extends Span<'party'> {
   name: string;
@@ -18,6 +25,8 @@ const LEGAL_FORMS = new RegExp(LEGAL_FORM, 'g');
 export const withoutLegalForm = (text: string) => text.replace(LEGAL_FORMS, ' ');
 /** Behind its specialty it is on the sign, but nobody says it. */
 const CLINIC = /(?<=과)(?:의원|병원)$/;
+/** A lawyers' 법무법인 is no kind of shop, but the form of the firm. */
+const KIND_FIRST = new RegExp(`^(?!\\S+(?:법인|회사)\\s)(${FIRM_KIND})\\s([가-힣A-Za-z\\d]{2,})$`);
 const keyOf = (name: string) => withPlainSigns(name).replace(/\s+/g, '').toLowerCase();
 
 /** As it sounds: 하늘까페 and 하늘카패 are 하늘카페. */
@@ -76,6 +85,11 @@ function indexOf(names: readonly string[]): Index {
     add(keyOf(firm && firm + branch), name);
     add(keyOf(branch && branch + firm), name);
     add(keyOf(branch && `${branch}점${firm}`), name);
+  }
+  // Whom the books call "미용실 다온" is "다온 미용실" as often, and 다온 for short.
+  for (const name of names) {
+    const [, kind = '', own = ''] = KIND_FIRST.exec(name.trim()) ?? [];
+    add(keyOf(own && own + kind), name);
   }
   // 김민정 and 래미안 101동 1203호 are one customer, unless somebody else has that name or lives there too.
   const residents = new Map<string, Set<string>>();

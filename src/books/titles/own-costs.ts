@@ -3,7 +3,11 @@ import { type Amount, findAmounts } from '../../korean/amounts';
 import type { Span } from '../../korean/span';
 import { sumOf } from '../rules/amounts';
 
-const LABEL = /(?<![가-힣])(?:재료비|자재비|자재대|인건비|노임|품값|용역비)[는은]?\s*[:：]?\s*$/;
+const COST = '(?<![가-힣])(?:재료비|자재비|자재대|인건비|노임|품값|용역비)';
+const LABEL = new RegExp(`${COST}[는은]?\\s*[:：]?\\s*$`);
+/** "하늘카페 목수 인건비 30만원 현금": it may be what the firm has paid for that job, or what the client pays for it. */
+export const namesCost = (title: string) =>
+  new RegExp(`${COST}(?![가-힣])|(?<![가-힣])부?(?:자재|재료)(?=\\s*\\d)`).test(title);
 
 const isPrice = ({ role, isBare }: Amount) => !isBare && (role === undefined || role === 'total');
 

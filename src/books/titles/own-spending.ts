@@ -89,6 +89,8 @@ const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
     (isOnlySupplier(client) || (isSupplier(client) && isSuppliersWork(goods))) &&
     !INSTALLS.test(tags + words),
   ({ client, goods }) => isBoughtAt(client, goods),
+  // "하늘카페 타일 자재 8만원 카드결제": the client pays for the tiles, the firm for their material.
+  ({ words }) => /(?<![가-힣])부?(?:자재|재료)$/.test(words),
   // "하늘카페 현장 합판 30만원" is what the job took.
   ({ work }) => /^현장(?:에서)?\s+(.+)$/.exec(work)?.[1]?.split(' ').every(isSupply) ?? false,
 ];

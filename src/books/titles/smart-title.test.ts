@@ -106,6 +106,7 @@ test.each([
   '하늘카페 농협 20만원 완납',
   '하늘카페 사모님이 20만원 입금',
   '하늘카페 갈비탕 3만원 카드',
+  '하늘카페 타일 자재 8만원 카드결제',
 ])('"%s" has no price', (title) => {
   expect(parseScheduleSmartTitle(title)).toEqual({ hasPrice: false });
 });
@@ -706,6 +707,8 @@ test.each([
   ['한빛문고 구로점 배너', []],
   ['한빛문고 본사 배너', []],
   ['카페 간판', []],
+  ['다온 간판 85만원', ['미용실 다온 간판 85만원']],
+  ['다온 미용실 간판 85만원', []],
 ])('"%s" may be short for %j', (title, offers) => {
   state.clients = [
     '래미안 101동 1203호',
@@ -714,6 +717,7 @@ test.each([
     '카페 온도 성수점',
     '한빛문고 부평점',
     '한빛문고 부평역점',
+    '미용실 다온',
   ].map((name) => ({ id: name, client_name: name }));
   announceAllRows();
   expect(offeredClients(title).map(({ text }) => text)).toEqual(offers);

@@ -9,7 +9,7 @@ import { claimOn } from '../../books/rules/ledgers';
 import { namesStage } from '../../books/rules/stages';
 import { appointmentIn } from '../../books/titles/appointment';
 import { isShop } from '../../books/titles/new-client';
-import { sumOfOwnCosts } from '../../books/titles/own-costs';
+import { namesCost, sumOfOwnCosts } from '../../books/titles/own-costs';
 import { isHired } from '../../books/titles/own-spending';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
 import { saysCardSlip } from '../../books/titles/payment-method';
@@ -30,6 +30,7 @@ import { formatAmount, formatWon } from '../../core/values/money';
 import { type Amount, DEPOSIT, findAmounts, findFigures, hasSum } from '../../korean/amounts';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
+import { residentOf } from '../../korean/residents';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   HIRED_PERSON,
@@ -112,15 +113,19 @@ export function hasToPay(client: string): boolean {
 
 /** "하늘카페 5만원 현금 받음", while the client has something to pay: it is a payment, and no job's. A deposit always is. */
 export const tellsOfCollection = (title: string, client: string) =>
+  (!namesCost(title) || /받|입금|들어/.test(title)) &&
   paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come') &&
   (hasToPay(client) || findAmounts(title).some(({ role }) => role === 'deposit'));
+
+/** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
+const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(name) !== undefined;
 
 /** Who sold it: "태산스카이 크레인 35만원", "동양아크릴에서 8만원 구입". Of "점심 24000 카드" that isn't known. */
 function sellerIn(title: string): string {
   const { name, exists } = clientOfTitle(title, '');
   const [, particle = '', goods = ''] = /^(에서)?\s*(\S*)/.exec(title.split(name)[1] ?? '') ?? [];
   const isSeller = exists || particle || isShop(name) || isSupply(goods) || isProductOrSpecWord(goods);
-  return name && isSeller ? name : '';
+  return name && isSeller && !isHome(name) ? name : '';
 }
 
 /** Who is paid for what a title names: the tiler of "성우타일 김민정님 타일 96만원", and not the customer whose tiles they are. */
