@@ -478,13 +478,13 @@ function followTag(): void {
 }
 
 /**
- * Who adds "입금" to the title of a stored job has been paid. What it said when it was opened is in the books already, or was
- * taken back there; and of a job that has a payment, only the words for the whole price are clear.
+ * Who adds "입금" to the title of a stored job, or of a copy, has been paid. What it said when it was opened is in the books
+ * already, or was taken back there; and of a job that has a payment, only the words for the whole price are clear.
  */
 function followReceivedOfStored(): void {
-  const { id, title, client, amount, paidAmount, paymentStatus, startDate } = eventDraft.get();
+  const { title, client, amount, paidAmount, paymentStatus, startDate } = eventDraft.get();
   const [opened, stored] = [openedForm.get(), sourceOfForm()!];
-  if (!id || paymentStatus === 'expense' || ledgerSideOf(stored) === 'purchase') return;
+  if (paymentStatus === 'expense' || ledgerSideOf(stored) === 'purchase') return;
   if (hasOwnMoneyForm(stored) || getLedgerData(stored).sourceRecord) return;
   const receivedBy = (text: string, amount: number) => {
     const parse = parseScheduleSmartTitle(workIn(text), client);
