@@ -13,7 +13,7 @@ import { saveWithSettlement } from '../../books/rules/booking';
 import { isLedgerDocument } from '../../books/rules/classify';
 import { claimOn } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
-import { noteOnRepeatedBill } from '../../books/rules/repeats';
+import { billedAt, noteOnRepeatedBill } from '../../books/rules/repeats';
 import { withProofOfTitle } from '../../books/titles/payment-method';
 import { receivedOf } from '../../books/titles/smart-title';
 import { clientOfTitle, visitedClientIn, withoutClient } from '../../books/titles/title-client';
@@ -51,7 +51,7 @@ import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
 import { isMoneyDocument, toldEvent } from '../schedule';
 import type { CardRow, EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
-import { findCalendarEventsForAiAction, findJobToPrice, findLoweredJob } from './find-events';
+import { findCalendarEventsForAiAction, findJobToPrice } from './find-events';
 import { explainLedger, noteOnContract } from './ledger';
 
 /** Shows the day of a job that was entered or moved. */
@@ -124,9 +124,9 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
   // A sum without a party would be owed by nobody.
   const client = party || (amount > 0 ? clientOfTitle(event.title, '').name : visitedClientIn(event.title));
   const { mayPrice, priceBefore } = params;
-  const lowered = client && amount && priceBefore ? findLoweredJob(client, priceBefore) : undefined;
+  const lowered = client && amount && priceBefore ? billedAt(client, priceBefore)?.rawEvent : undefined;
   const standing =
-    lowered ??
+    (lowered && !isMoneyDocument(lowered) ? lowered : undefined) ??
     (client && amount && mayPrice ? findJobToPrice(event.title, client, mayPrice, event.date) : undefined);
   // What was sold without a job stands in the ledger alone.
   const mayBeLowered = Boolean(priceBefore && amount && claimOn(client).total);

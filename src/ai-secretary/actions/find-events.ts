@@ -68,12 +68,6 @@ export function findJobToPrice(
   );
 }
 
-/** The job whose price was lowered, be it finished or not. */
-export const findLoweredJob = (party: string, sum: number): CalendarEvent | undefined =>
-  findCalendarEventsForAiAction({ keyword: party, vendorName: party, sum }).events.find(
-    (event) => event.client_name === party && Boolean(event.amount) && !isMoneyDocument(event),
-  );
-
 /** As it was said, or with the VAT on top. */
 const holdsSum = ({ title, amount, paid_amount, expense_amount }: CalendarEvent, sum: number) =>
   [amount, paid_amount, expense_amount].some((value) => value === sum || value === Math.round(sum * 1.1)) ||

@@ -519,8 +519,8 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   const offer = priceToConfirm(reading.text, reading.party.name);
   const job = offer && newEventOf(readSentence(offer.title, reading));
   // 메뉴판 44만원에서 40만원으로 해주기로 함: the job may stand in the books with its first price.
-  if (!offer?.isDiscounted || job?.action !== 'create_event') return job;
-  return { ...job, params: { ...job.params, priceBefore: facts.amounts[0]?.value } };
+  if (!offer?.before || job?.action !== 'create_event') return job;
+  return { ...job, params: { ...job.params, priceBefore: offer.before } };
 }
 
 /** 간판 달러 가는데 사다리차 15만원: what the firm hires is no sale, unless it names who pays. */

@@ -44,6 +44,12 @@ export function rowsLike(
   return getPartyLedger(resolveParty(party).name, isSales).filter((row) => isSame(read(row), sum));
 }
 
+/** What the client was billed at this price, be it net or gross: when the price is lowered, that is no second sale. */
+export const billedAt = (party: string, price: number): EnrichedStatement | undefined =>
+  getPartyLedger(resolveParty(party).name, true).findLast(
+    (row) => isPayable(row) && [price, Math.round(price * 1.1)].includes(row.totalAmount),
+  );
+
 /** The other rows that may be the same deal as this event, or the same payment. */
 export function repeatsOf(event: CalendarEvent, isBill: boolean): EnrichedStatement[] {
   const row = ledgerRowOf(event);

@@ -11,8 +11,16 @@ const LOWERED_TO = /^\s*(?:에서|인데|짜리|[→⇒]|[-=]+>)?\s*(?:(?:할인
 const SUM = /^[\d,.만천백십원]+/;
 const AS_AGREED = /^(?:으?로|에)?\s*(?:(?:맞춰|해|합의|결정|조정|할인)\s?[가-힣]*)?(?=\s|$|[,()])/;
 
+/** What is left of a price. */
+interface Discounted {
+  /** The price as it was. */
+  before: number;
+  value: number;
+  title: string;
+}
+
 /** The title with its one price less its one discount, or with the lower of its two prices. */
-export function withDiscount(title: string): { value: number; title: string } | undefined {
+export function withDiscount(title: string): Discounted | undefined {
   const [price, discount, more] = findAmounts(title);
   if (!price || !discount || price.per || price.isBare || more) return undefined;
   const said = title.slice(price.start, discount.start).replace(SUM, '');
@@ -24,7 +32,7 @@ export function withDiscount(title: string): { value: number; title: string } | 
   if (isNewPrice && discount.value < price.value) {
     const after = title.slice(discount.end).replace(AS_AGREED, '');
     const text = `${title.slice(0, price.start)}${formatWon(discount.value)}${after}`;
-    return { value: discount.value, title: collapseSpaces(text) };
+    return { before: price.value, value: discount.value, title: collapseSpaces(text) };
   }
   if (price.role) return undefined;
   if (discount.role !== 'discount' || discount.value >= price.value) return undefined;
@@ -32,5 +40,5 @@ export function withDiscount(title: string): { value: number; title: string } | 
   const between = title.slice(price.end, discount.start);
   const after = title.slice(discount.end).replace(WORDS, '');
   const text = `${title.slice(0, price.start)}${formatWon(value)}${between}${after}`;
-  return { value, title: collapseSpaces(text.replace(EMPTY_BRACKETS, ' ')) };
+  return { before: price.value, value, title: collapseSpaces(text.replace(EMPTY_BRACKETS, ' ')) };
 }

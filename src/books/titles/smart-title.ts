@@ -358,8 +358,8 @@ export interface PriceOffer {
   value: number;
   /** The figure as it stands in the title, when it is no sum by itself. */
   typed?: string;
-  /** What remains of the title's price. */
-  isDiscounted?: true;
+  /** The price that the title names besides, of which the value is what remains. */
+  before?: number;
   /** The title with the 원 that makes the figure a price. */
   title: string;
 }
@@ -382,8 +382,7 @@ function priceWithoutUnit(title: string, client: string): PriceOffer | undefined
 /** "간판 95만원 (5만 할인)" may name what is left of the price, or what it was. */
 function priceAfterDiscount(title: string, client: string): PriceOffer | undefined {
   const offer = withDiscount(title);
-  if (!offer || !parseScheduleSmartTitle(offer.title, client).hasPrice) return undefined;
-  return { ...offer, isDiscounted: true };
+  return offer && parseScheduleSmartTitle(offer.title, client).hasPrice ? offer : undefined;
 }
 
 /** A figure that may be the price, though nothing marks it as money: "현수막 35000". Only the user can say so. */

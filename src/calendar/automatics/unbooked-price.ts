@@ -6,6 +6,7 @@ import { resolveParty } from '../../books/party/vendors';
 import type { Claim } from '../../books/rules/claims';
 import { hasOwnMoneyForm, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { claimOn } from '../../books/rules/ledgers';
+import { billedAt } from '../../books/rules/repeats';
 import { namesStage } from '../../books/rules/stages';
 import { appointmentIn } from '../../books/titles/appointment';
 import { isShop } from '../../books/titles/new-client';
@@ -185,6 +186,12 @@ export function spendingIn(title: string, client: string): Spending | undefined 
   return sum ? { sum, seller } : undefined;
 }
 
+/** "간판 275만원에서 270만원으로", when 275만원 is billed already: with the new price it would be owed twice. */
+export function billToLower({ before, title }: PriceOffer, client = ''): string | undefined {
+  const bill = before && billedAt(client || clientOfTitle(title, '').name, before);
+  return bill ? `${bill.date.slice(0, 10)}에 이미 ${formatWon(bill.totalAmount)}으로 청구한 일` : undefined;
+}
+
 export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
   const { title, client, amount, paymentStatus, extraQuoteData } = form;
   const stored = sourceOfForm();
@@ -205,9 +212,14 @@ export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
         }
       : undefined;
   const offer = priceToConfirm(title, client);
+  const bill = offer && billToLower(offer, client);
+  if (bill)
+    return {
+      text: `${bill}이 있어 ${NOT_BILLED} 그 일을 깎아 주신 것이면 그 일정의 청구액을 고치고, 새 일이면 청구액에 직접 적어 주세요.`,
+    };
   if (offer)
     return {
-      text: offer.isDiscounted
+      text: offer.before
         ? `할인하고 받을 금액이 ${formatWon(offer.value)}인지 확인이 필요해 ${NOT_BILLED}`
         : `제목의 ${offer.typed ?? formatAmount(offer.value)}이(가) 금액인지 알 수 없어 ${NOT_BILLED}`,
       offer,

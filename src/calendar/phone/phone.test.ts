@@ -6,9 +6,17 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteData } from '../../core/types';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
+import { unbookedPrice } from '../automatics/unbooked-price';
+import { newForm } from '../event-modal/form';
 import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
-import { describeQuickEvent, noteOnUnbookedMoney, quickEvent, saveMobileQuickEvent } from './quick-add';
+import {
+  describeQuickEvent,
+  noteOnUnbookedMoney,
+  offeredPrice,
+  quickEvent,
+  saveMobileQuickEvent,
+} from './quick-add';
 import { describeCollection, offeredCollection } from './quick-collection';
 import { describeExpense, offeredExpense } from './quick-expense';
 
@@ -117,6 +125,26 @@ test('a price to which the VAT is added says so before it is saved', () => {
   state.clients = [];
   announceAllRows();
 });
+
+test.each(['275만원에서 270만원으로', '275만원 → 270만원', '간판 275만원인데 270만원으로 해드림'])(
+  '"%s" of a job that is billed points to it, and offers no second bill',
+  (words) => {
+    state.currentUser = USERS.admin;
+    state.clients = ['한솔약국', '온누리약국'].map((name) => aClient({ id: name, client_name: name }));
+    booksOf(aDocument('sales', 2_750_000, { party: '한솔약국' }));
+    announceAllRows();
+    expect(offeredPrice(`한솔약국 ${words}`)).toBeUndefined();
+    expect(describeQuickEvent(`한솔약국 ${words}`)).toContain('이미 2,750,000원으로 청구한 일');
+    const inForm = (client: string) =>
+      unbookedPrice({ ...newForm('2026-03-10'), title: `${client} ${words}`, client });
+    expect(inForm('한솔약국')?.text).toContain('이미 2,750,000원으로 청구한 일');
+    expect(inForm('한솔약국')?.offer).toBeUndefined();
+    expect(offeredPrice(`온누리약국 ${words}`)?.value).toBe(2_700_000);
+    expect(inForm('온누리약국')?.offer?.value).toBe(2_700_000);
+    state.clients = [];
+    booksOf();
+  },
+);
 
 test('money for a job that is in the books is no second sale', () => {
   state.currentUser = USERS.admin;

@@ -35,7 +35,7 @@ import { phoneIn } from '../../korean/codes';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
-import { tellsOfCollection } from '../automatics/unbooked-price';
+import { billToLower, tellsOfCollection } from '../automatics/unbooked-price';
 
 export interface QuickCategory {
   name: string;
@@ -106,11 +106,16 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
   );
 }
 
-/** A figure that may be the price. It counts once the user says so. */
-export function offeredPrice(title: string, chosen?: QuickCategory): PriceOffer | undefined {
+function priceIn(title: string, chosen?: QuickCategory): PriceOffer | undefined {
   const tag = tagOf(categoryOf(title, chosen));
   const offer = hasFinancePermission() ? priceToConfirm(tag + title) : undefined;
   return offer && { ...offer, title: offer.title.slice(tag.length) };
+}
+
+/** A figure that may be the price. It counts once the user says so. */
+export function offeredPrice(title: string, chosen?: QuickCategory): PriceOffer | undefined {
+  const offer = priceIn(title, chosen);
+  return offer && !billToLower(offer) ? offer : undefined;
 }
 
 /** "하늘카페 5만원 받음", though nothing is owed: with the work it would be a sale that was paid at once. */
@@ -145,9 +150,13 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
     (agreed && `선금 ${formatWon(agreed)}은 받은 돈에 넣지 않음`) ||
     (parse.hasPrice && parse.isPayment && '들어왔는지 분명하지 않아 받은 돈에 넣지 않음');
   const paid = isPaid ? '받음' : note ? `미수 (${note})` : '미수';
+  const offer = priceIn(title, chosen);
+  const bill = offer && billToLower(offer);
   const unbooked = getLedgerData(job).isFollowOn
     ? '💰 이미 있는 미수: 입금은 그 일정에서 처리'
-    : `💰 금액은 장부에 넣지 않음${namesNoWork(title, client_name ?? '') ? ' (무슨 일의 돈인지 함께 적어 주세요)' : ''}`;
+    : bill
+      ? `💰 ${bill}: 깎은 금액은 그 일정에서 수정`
+      : `💰 금액은 장부에 넣지 않음${namesNoWork(title, client_name ?? '') ? ' (무슨 일의 돈인지 함께 적어 주세요)' : ''}`;
   // "배너 5만원" for a client who is invoiced: the sum isn't the one that was typed.
   const onTop = job.vat_included ? ' (부가세 더함)' : '';
   const money = amount ? `💰 ${formatWon(amount)}${onTop} ${paid}` : hasSum(title) && unbooked;
