@@ -68,7 +68,7 @@ vi.mock('../src/ui/modal/dialogs', async (original) => ({
   ...(await original<typeof import('../src/ui/modal/dialogs')>()),
   confirmAction: async () => true,
   askWhichWay: async ({ choices }: { choices: readonly { value: string }[] }) =>
-    (choices.find(({ value }) => value === answer) ?? choices[0]!).value,
+    [answer, 'update'].find((wanted) => choices.some(({ value }) => value === wanted)) ?? choices[0]!.value,
 }));
 bindEventAutomatics();
 

@@ -111,16 +111,23 @@ export function chooseJob(): true | Promise<boolean> {
   const isConfirmed = job.id === confirmedJobId;
   // What was made of the quote just now is corrected, whatever its price and payment became.
   const isSavedHere = studioDraft.originOf('eventId') === 'user';
-  const differences = [
+  const signsOfRepeat = [
     isForOther(job, quote) ? `${inBrackets(job.client_name!)} 앞으로 등록한 일정입니다.` : '',
     !isConfirmed && isOrderedAgain(job, quote) ? '작업 일자가 지난 일정입니다.' : '',
-    ...(!isConfirmed && !isSavedHere && quote ? differencesOf(job, quote) : []),
   ].filter(Boolean);
-  return differences.length ? askWhichJob(job, differences) : true;
+  const changes = !isConfirmed && !isSavedHere && quote ? differencesOf(job, quote).filter(Boolean) : [];
+  const differences = [...signsOfRepeat, ...changes];
+  return differences.length ? askWhichJob(job, differences, signsOfRepeat.length > 0) : true;
 }
 
-async function askWhichJob(job: CalendarEvent, differences: readonly string[]): Promise<boolean> {
+async function askWhichJob(
+  job: CalendarEvent,
+  differences: readonly string[],
+  isRepeat: boolean,
+): Promise<boolean> {
   const { client, date, priced, paymentStatus, loadedPaymentStatus, vaultId } = readStudio();
+  const update = { value: 'update', label: '기존 일정 갱신' } as const;
+  const another = { value: 'new', label: '새 일정' } as const;
   const answer = await askWhichWay({
     title: '이 견적으로 등록한 일정이 있습니다',
     text: [
@@ -129,10 +136,8 @@ async function askWhichJob(job: CalendarEvent, differences: readonly string[]): 
       `기존 일정: ${job.start_date} · ${formatWon(Number(job.amount) || 0)}`,
       `지금 견적: ${date} · ${formatWon(priced.grandTotal)}`,
     ].join('\n'),
-    choices: [
-      { value: 'update', label: '기존 일정 갱신' },
-      { value: 'new', label: '새 일정' },
-    ],
+    // A job that is still to come would be billed twice.
+    choices: isRepeat ? [update, another] : [another, update],
   });
   if (answer === 'new') {
     const quote = findSavedQuote(vaultId);
