@@ -43,6 +43,24 @@ export const isHired = (words: string) =>
   HIRED.test(words) ||
   HIRED_ALONE.test(words) ||
   words.split(' ').every((word) => isSupply(word) && !isMaterial(word));
+const RENTED = /^(?:대여|임대|렌[탈트])[비료]?$/;
+/** A machine, a tradesman, material: what a job takes. */
+const isJobCost = (word: string) => isSupply(word) || HIRED_ALONE.test(word) || HIRED_PERSON.test(word);
+/** "지게차 대여", "비계 임대": the firm hires them. A 포토존 대여 may be what it offers. */
+function isRentedMachine(work: string): boolean {
+  const [last = '', ...things] = work.split(' ').reverse();
+  return RENTED.test(last) && things.length > 0 && things.every(isJobCost);
+}
+/** "현장 합판", "현장 목수", "현장 폐기물 처리비", "현장 컨테이너 임대" */
+function isTakenBySite(work: string): boolean {
+  const words = /^현장(?:에서)?\s+(.+)$/.exec(work)?.[1]?.split(' ') ?? [];
+  const last = words.at(-1) ?? '';
+  return (
+    RENTED.test(last) ||
+    HIRED.test(last) ||
+    (words.length > 0 && words.every((word, at) => isJobCost(word) || (at > 0 && /^처리비?$/.test(word))))
+  );
+}
 /** 모텔비 */
 const IS_FARE = new RegExp(`^${FIRM_KIND}비$`);
 /** Of a sign only the firm needs the 원단, and the knife that cuts it; of a lunch, nobody else. */
@@ -92,7 +110,7 @@ const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
   // "하늘카페 타일 자재 8만원 카드결제": the client pays for the tiles, the firm for their material.
   ({ words }) => /(?<![가-힣])부?(?:자재|재료)$/.test(words),
   // "하늘카페 현장 합판 30만원" is what the job took.
-  ({ work }) => /^현장(?:에서)?\s+(.+)$/.exec(work)?.[1]?.split(' ').every(isSupply) ?? false,
+  ({ work }) => isTakenBySite(work) || isRentedMachine(work),
 ];
 
 /** The same, when nobody has chosen the client. */

@@ -12,11 +12,15 @@ const OWED = /외상|미(?:지급|결제|납|불)/;
 /** "크레인 25만원 지급", but not "25만원 말일 지급" */
 const BEHIND_SUM = /[만천백\d]\s?원?\s*(?:계좌|자동)?$/;
 
+const paymentsIn = (title: string) =>
+  findVerbs(title).filter(({ verb, start }) => verb === 'pay' || /^(?:입금|완납)/.test(title.slice(start)));
+
+/** "박씨 일당 15만원", but neither "일당 15만원 말일 지급" nor "일당 15만원 외상" */
+export const saysNothingOfPayment = (title: string) => !OWED.test(title) && !paymentsIn(title).length;
+
 /** The firm has paid, and owes nothing for it. In doubt it hasn't: "말일 결제", "송금 예정", and "받음" are the goods. */
 export function saysPaidByUs(title: string): boolean {
-  const payments = findVerbs(title).filter(
-    ({ verb, start }) => verb === 'pay' || /^(?:입금|완납)/.test(title.slice(start)),
-  );
+  const payments = paymentsIn(title);
   if (
     OWED.test(title) ||
     payments.some(({ mood, isNegated }) => isNegated || !['done', 'noun'].includes(mood))

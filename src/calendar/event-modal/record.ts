@@ -10,7 +10,8 @@ import { editedTexts } from '../../books/readable';
 import { toWon } from '../../books/rules/amounts';
 import { hasOwnMoneyForm, isPurchaseStatementEvent, ledgerSideOf } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
-import { saysPaidByUs } from '../../books/titles/paid-by-us';
+import { CALLED } from '../../books/titles/new-client';
+import { saysNothingOfPayment, saysPaidByUs } from '../../books/titles/paid-by-us';
 import { saysCardSlip } from '../../books/titles/payment-method';
 import { isBill } from '../../books/titles/priced-parts';
 import { isPutOff } from '../../books/visibility';
@@ -23,6 +24,7 @@ import { now } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { findAmounts } from '../../korean/amounts';
 import { parseKoreanMoneyValue } from '../../korean/money';
+import { HIRED_PERSON } from '../../korean/trade-words';
 import { ALERT_MINUTES, type EventForm } from './form';
 
 const storedItems = (items: readonly QuoteItem[]) =>
@@ -86,11 +88,15 @@ function expenseVatMode(form: EventForm, stored: CalendarEvent | undefined): Vat
   return usualVatMode(form.client, false, [form.title]) === 'none' ? 'none' : form.vatMode;
 }
 
+/** 박씨 and 박반장 get their day's wages in hand. An agency sends its bill. */
+const isPaidByDay = (title: string, client: string) =>
+  isWages(title) && (CALLED.test(client) || HIRED_PERSON.test(client)) && saysNothingOfPayment(title);
+
 /** "부속 5만원 현금 결제": the shop, named or not, is owed nothing, unless the ledger has put it on account since. */
 const isPaidToShop = ({ title, client, paymentStatus, paymentMethod }: EventForm) =>
   paymentMethod !== '외상' &&
   (paymentStatus === 'expense' || !client.trim() || isSupplier(client)) &&
-  saysPaidByUs(withoutCopyMark(title));
+  (saysPaidByUs(withoutCopyMark(title)) || isPaidByDay(title, client.trim()));
 
 /**
  * "박씨 일당" or "주유" with nothing but a cost is no job that has cost something: the firm itself has paid, and nobody is
