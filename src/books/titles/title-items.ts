@@ -30,7 +30,7 @@ const MEANS_BEHIND = /(?<=\S)\s+(?:현금|카드)$/;
 
 export const tidy = (words: string) =>
   words
-    .replace(/\(\s*\)|\[\s*\]/g, ' ')
+    .replace(/\([\s,/·:+]*\)|\[\s*\]/g, ' ')
     .replace(/\s+/g, ' ')
     .replace(/ (?=[,)\]])/g, '')
     .replace(/(?<=[([]) /g, '')
