@@ -13,6 +13,10 @@ const INVOICED =
 /** "현수막 11만원 계산서 발행 완료": a second invoice would tax the sale twice. */
 export const saysInvoiced = (title: string) => INVOICED.test(title);
 
+/** "합판 33만원 세금계산서 받음": what the supplier has sent for a purchase. */
+export const saysInvoiceReceived = (title: string) =>
+  /계산서\s?(?:수취\s?)?(?:완료|함|했\S*|수취|받(?:음|았\S*))(?![가-힣])/.test(title);
+
 /** The card slip or the invoice that a sale has by its title alone. */
 export function withProofOfTitle(job: CalendarEvent): CalendarEvent {
   const title = job.title ?? '';

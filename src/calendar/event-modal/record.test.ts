@@ -161,6 +161,8 @@ test.each([
 test.each<[string, Partial<EventForm>, string]>([
   ['부속 5만원 카드', {}, 'card'],
   ['부속 5만원', { paymentMethod: '카드결제' }, 'card'],
+  ['합판 33만원 세금계산서 받음', {}, 'issued'],
+  ['합판 33만원 계산서 받을 예정', {}, 'none'],
   ['부속 5만원 현금', {}, 'none'],
   ['부속 5만원 외상', {}, 'none'],
   ['부속 5만원 카드', { taxInvoiceStatus: 'issued' }, 'issued'],

@@ -12,7 +12,7 @@ import { hasOwnMoneyForm, isPurchaseStatementEvent, ledgerSideOf } from '../../b
 import { withoutCopyMark } from '../../books/rules/details';
 import { CALLED } from '../../books/titles/new-client';
 import { saysNothingOfPayment, saysPaidByUs } from '../../books/titles/paid-by-us';
-import { saysCardSlip } from '../../books/titles/payment-method';
+import { saysCardSlip, saysInvoiceReceived } from '../../books/titles/payment-method';
 import { isBill } from '../../books/titles/priced-parts';
 import { isPutOff } from '../../books/visibility';
 import { serializeEventImages } from '../../core/device/images';
@@ -114,14 +114,15 @@ function isPaidCost(form: EventForm, stored: CalendarEvent | undefined): boolean
   return (isOwnCost && paymentStatus === 'none') || (paymentStatus !== 'unpaid' && !paidAmount && isNew);
 }
 
-/** The slip of "부속 5만원 카드" is all there will be: no invoice is to come for it. */
-function withPurchaseSlip(job: CalendarEvent, stored: CalendarEvent | undefined): CalendarEvent {
+/** The slip of "부속 5만원 카드" is all there will be: no invoice is to come for it. "계산서 받음" says that it has come. */
+function withPurchasePaper(job: CalendarEvent, stored: CalendarEvent | undefined): CalendarEvent {
   const isNew = isPurchaseStatementEvent(job) && !isPurchaseStatementEvent(stored);
+  if (!isNew || job.tax_invoice_status !== 'none') return job;
+  const title = job.title ?? '';
+  if (saysInvoiceReceived(title)) return { ...job, tax_invoice_status: 'issued' };
   const isPaid = job.paid_amount === job.expense_amount;
-  const isByCard = job.payment_method ? job.payment_method === '카드결제' : saysCardSlip(job.title ?? '');
-  return isNew && isPaid && isByCard && job.tax_invoice_status === 'none'
-    ? { ...job, tax_invoice_status: 'card' }
-    : job;
+  const isByCard = job.payment_method ? job.payment_method === '카드결제' : saysCardSlip(title);
+  return isPaid && isByCard ? { ...job, tax_invoice_status: 'card' } : job;
 }
 
 /** Only the amount that the form shows: new rows have written theirs there. */
@@ -211,5 +212,5 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
   // What is bought once more by card is paid once more, though nothing has been paid of the copy yet.
   const before = form.id || !stored ? stored : { ...stored, payment_method: '', tax_invoice_status: 'none' };
   const job = withJobMoney({ ...record, quote_data }, moneyOf(priced, quote_data, stored), before);
-  return withPurchaseSlip(job, stored);
+  return withPurchasePaper(job, stored);
 }
