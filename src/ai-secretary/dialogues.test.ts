@@ -54,6 +54,9 @@ test.each([
   // One more payment is nobody's name.
   [[RECEIVED, '반영해', '10만원 더 받았어', '반영해'], 700_000, 500_000],
   [[RECEIVED, '반영해', '오늘 10만원 더', '응'], 800_000, 500_000],
+  // The firm has paid its carpenter, or the client has paid for him.
+  [[`${PARTY} 목수 인건비 30만원 현금`, '반영해'], 1_000_000, 500_000],
+  [[`${PARTY} 설치비 30만원 현금`, '반영해'], 700_000, 500_000],
   // Whose job was told last has paid it.
   [[`${PARTY} 간판 고쳐줬어 8만원`, '응', '돈 받았어', '8만원', '반영해'], 1_000_000, 500_000],
   [[RECEIVED, '반영해', `${OTHER} 간판 3만원`, '응', '3만원 받았어', '반영해'], 800_000, 500_000],

@@ -55,6 +55,9 @@ function askIfMeant(text: string): string {
 
 const TELLS_SUM = /[원만천]\s?(?:이야|이에요|이예요|예요|이었|였|이네|인데|이래|입니다)/;
 
+/** 하늘카페 설치비 30만원 현금; of 자재비 and 인건비 it is open who has paid. */
+const EARNED = /^(?:시공|작업|설치|제작|디자인|수리|설비|전기|운반|배송|택배)(?:비|대|비용)?$/;
+
 /** 하늘카페 명함 2만원 현금: what was sold or bought, and paid at once. */
 function readPaidAtOnce(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
@@ -75,8 +78,8 @@ function readPaidAtOnce(reading: Reading): ParsedIntent | undefined {
   const isCost =
     type !== 'purchase' &&
     !hasProduct(what) &&
-    !MATERIAL.test(what) &&
-    (party.isSite || isSupply(what) || NAMES_COST.test(what));
+    !EARNED.test(what) &&
+    (party.isSite || isSupply(what) || MATERIAL.test(what) || NAMES_COST.test(what));
   if (sale && isCost) return askWhoPaid('[가게 이름]', party.name, product, sale.entry.amount);
   return sale && intent('create_ledger_entry', { ledgerEntry: { ...sale.entry, autoExecute: false } });
 }
