@@ -12,7 +12,7 @@ import { JOB_MONEY, NO_THING, readBought } from './bought';
 import { isToDo, readTitledJob } from './event-orders';
 import { type Facts, isWord } from './facts';
 import { monthRange, rangeOf, type ScheduleRange } from './ranges';
-import { isAsking, isToShow, type Reading, readSentence } from './reading';
+import { isAsking, isToShow, PRINTS_AGAIN, type Reading, readSentence } from './reading';
 import { askWhichParty } from './which-party';
 import { anyOf, replaceBySpaces } from './words';
 
@@ -292,7 +292,8 @@ const QUOTE_QUESTION = new RegExp(
 );
 
 const savedQuotes: Rule = (reading) => {
-  const { text, party, isQuoteDraftRequest, isExplicitScheduleCreate, isAnalyticalOrCreative } = reading;
+  const { party, isQuoteDraftRequest, isExplicitScheduleCreate, isAnalyticalOrCreative } = reading;
+  const text = reading.text.replace(PRINTS_AGAIN, '보여줘');
   if (!text.includes('견적') || isQuoteDraftRequest || isExplicitScheduleCreate || isAnalyticalOrCreative)
     return undefined;
   // 내일 3시 하늘카페 견적: he is to go there.

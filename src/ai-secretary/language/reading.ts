@@ -93,6 +93,8 @@ export const EVENT_WINDOW =
   /(?:새\s*일정|일정\s*등록\s*창|일정\s*창).*(?:열어|띄워|보여)|일정\s*(?:등록\s*)?창$/;
 export const OPENS_WINDOW = /창\s*(?:만\s*)?열어/;
 const QUOTE_WORK = anyOf('써 줘, 작성, 만들어, 뽑아, 뽑자, 짜 줘, 초안, 대신, 생성, 채워');
+/** 견적서 다시 뽑아줘: the one that is there already. */
+export const PRINTS_AGAIN = /다시\s?(?:뽑|출력|인쇄)\S*/;
 const QUOTE_WINDOW = anyOf('관리 창, 관리 열어');
 
 /** Whether something is to be put on the calendar, and not only into the books. */
@@ -200,7 +202,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     isQuoteDraftRequest:
       !isExplicitScheduleCreate &&
       rest.includes('견적') &&
-      QUOTE_WORK.test(rest) &&
+      QUOTE_WORK.test(rest.replace(PRINTS_AGAIN, '')) &&
       !OPENS_WINDOW.test(text) &&
       !QUOTE_WINDOW.test(text),
   };

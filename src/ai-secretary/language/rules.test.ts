@@ -128,6 +128,7 @@ test.each([
   ['최근 LED 간판 견적 찾아줘', 'query_saved_quotes', { keyword: 'LED 간판' }],
   ['한빛상사에 견적 보낸거 있나', 'query_saved_quotes', { keyword: '한빛상사' }],
   ['한빛상사 견적서 보내줘', 'query_saved_quotes', { keyword: '한빛상사' }],
+  ['한빛상사 견적서 다시 뽑아줘', 'query_saved_quotes', { keyword: '한빛상사' }],
   ['한빛상사 견적 언제 보냈지?', 'query_saved_quotes', { keyword: '한빛상사' }],
   ['최근 견적 5개 보여줘', 'query_saved_quotes', { keyword: '' }],
   ['한빛상사 2월 명세서 보여줘', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
