@@ -389,7 +389,7 @@ const FORMS: readonly Form[] = [
   form(raw`${START}(?<holiday>${anyOf(HOLIDAYS)})(?:\s?(?<all>연휴))?`, holiday),
   // 24일, 십오일
   form(
-    raw`${START}(?<![/.,]|월\s?)(?<day>\d{1,2}|${NUMERAL}{2,4})\s?일(?!간|\s?동안|짜리|치|\s?[뒤후](?:$|[^가-힣]))`,
+    raw`${START}(?<![/.,]|월\s?|[x×*]\s?)(?<day>\d{1,2}|${NUMERAL}{2,4})\s?일(?!간|\s?동안|짜리|치|\s?[뒤후](?:$|[^가-힣]))`,
     dayAlone,
     true,
   ),
