@@ -285,8 +285,22 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
   await phone.waitForSelector('#sync-badge.offline', { state: 'attached' });
   expect(await lock.isVisible()).toBe(true);
   await phone.unroute(`${cloud.url}/**`);
+  // The check that each start makes with the old passcode is answered only after the new one was entered.
+  let [isChecked, isEntered] = [false, false];
+  await phone.route(
+    `${cloud.url}/rest/v1/rpc/open_workspace`,
+    async (route) => {
+      const response = await route.fetch();
+      if (!route.request().postDataJSON().workspace_name) {
+        isChecked = true;
+        await expect.poll(() => isEntered).toBe(true);
+      }
+      await route.fulfill({ response });
+    },
+    { times: 2 },
+  );
   await reload(phone);
-  await phone.waitForSelector('#sync-badge.offline', { state: 'attached' });
+  await expect.poll(() => isChecked).toBe(true);
   for (const [passcode, said] of [
     ['1111', '비밀번호가 일치하지 않습니다'],
     ['2222', '회사 달력 연결이 재개되었습니다'],
@@ -297,6 +311,9 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
     await says(phone, said);
   }
   await lock.waitFor({ state: 'hidden' });
+  isEntered = true;
+  await phone.waitForTimeout(300);
+  expect(await lock.isVisible()).toBe(false);
   await phone.waitForFunction(() => (globalThis as { realtimeChannel?: unknown }).realtimeChannel);
 
   const device = () =>
@@ -315,6 +332,8 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
   await phone.press('#finance-pin-input', 'Enter');
   await says(phone, '회사 캘린더에 연결되었습니다!');
   expect(await device()).toEqual(['boss', 'unlocked']);
+  // The closed window's step back in the history would cancel the visit.
+  await phone.waitForFunction(() => !history.state?.openLayers);
   await phone.goto(`${address}?ws=nowhere&role=staff`);
   await says(phone, '존재하지 않는 회사 전용코드입니다');
   await phone.waitForSelector('#sync-badge.online', { state: 'attached' });

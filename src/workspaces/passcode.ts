@@ -22,9 +22,12 @@ export async function asksForPasscode(): Promise<boolean | undefined> {
   if (hasUncheckedCode()) return undefined;
   const session = currentSession();
   if (!session || !cloud.raw) return undefined;
+  const passcode = state.workspacePasscode;
   try {
-    const { status } = await openWorkspace(session.id, { passcode: state.workspacePasscode });
-    if (session !== currentSession() || status === 'too_many_tries') return undefined;
+    const { status } = await openWorkspace(session.id, { passcode });
+    // The answer to the old passcode may come after the new one was entered.
+    const isOutdated = session !== currentSession() || passcode !== state.workspacePasscode;
+    if (isOutdated || status === 'too_many_tries') return undefined;
     // A cloud may let a device listen on that was listening when the passcode changed.
     if (status === 'wrong_passcode' && cloud.channel) void cloud.raw?.removeChannel(cloud.channel);
     // Its live channel closed when the passcode changed.
