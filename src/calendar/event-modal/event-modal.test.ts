@@ -74,6 +74,22 @@ test('the form of a cost says before it is saved whether it will be owed', async
   expect(await save(page)).toMatchObject([{ expense_amount: 180_000, paid_amount: 180_000 }]);
 });
 
+test("a customer's debt becomes money that the firm owes only after a question", async () => {
+  const job = { id: 'sign', title: '하늘카페 간판', client_name: '하늘카페', payment_status: 'unpaid' };
+  const page = await openPage({ events: [anEvent({ ...job, amount: 850_000 })] });
+  await run(page, 'openEventModal', 'sign');
+  await page.selectOption('#evt-payment-status', 'expense');
+  expect(await page.textContent('#evt-ledger-live-summary')).toContain('줄 돈 850,000원');
+  await page.click('#btn-save-event');
+  await page.click('#app-confirm-cancel');
+  expect(await page.isVisible('#event-modal')).toBe(true);
+  expect(await rowsOn(page, 'events')).toMatchObject([{ amount: 850_000, payment_status: 'unpaid' }]);
+  await page.click('#btn-save-event');
+  await page.getByRole('button', { name: '매입으로 바꾸기' }).click();
+  await page.waitForSelector('#event-modal', { state: 'hidden' });
+  expect(await rowsOn(page, 'events')).toMatchObject([{ amount: 0, expense_amount: 850_000 }]);
+});
+
 test('the second click of a double click on a job does nothing in the form that the first one opened', async () => {
   const days = ['2026-03-09', '2026-03-11', '2026-03-13'];
   const page = await openPage({

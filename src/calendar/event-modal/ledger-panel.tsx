@@ -64,7 +64,9 @@ const labelIn = (options: readonly { value: string; label: string }[], value: st
 
 /** Whether a cost is paid or owed depends on its title, its method and its proof, so the line says what will be booked. */
 function purchaseLine(form: EventForm): string {
-  if (!form.expenseAmount || form.amount || !hasFinancePermission()) return '';
+  // The price of what is marked as an expense is what the firm pays.
+  const isCost = form.amount ? form.paymentStatus === 'expense' && !form.expenseAmount : form.expenseAmount;
+  if (!isCost || !hasFinancePermission()) return '';
   const booked = recordOf({ ...form, images: [], quoteFiles: [] }, sourceOfForm(), true);
   if (!isPurchaseStatementEvent(booked)) return '';
   return costLine(Number(booked.expense_amount), Number(booked.paid_amount));

@@ -139,6 +139,20 @@ function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): Cale
   return { ...event, client_name: event.client_name && resolveParty(event.client_name).name };
 }
 
+/** A cost of the job, noted by changing its status, would make the customer's debt one of the firm. */
+function saleLostQuestion(form: EventForm): (() => Promise<boolean>) | undefined {
+  const sale = findRow('cal_events', form.id);
+  const becomesPurchase = form.paymentStatus === 'expense' && openedForm.get().paymentStatus !== 'expense';
+  if (!becomesPurchase || !sale?.amount || ledgerSideOf(sale) !== 'sales' || !hasFinancePermission()) return;
+  const client = sale.client_name ? `[${sale.client_name}] ` : '';
+  return () =>
+    confirmAction({
+      title: '매출이 매입으로 바뀝니다',
+      text: `${client}매출 ${formatWon(sale.amount!)}을 장부에서 지우고, 우리가 산 것으로 적습니다.\n이 일에 든 비용이면 취소한 뒤 정산 상태는 그대로 두고 [지출 / 매입·원가]에 적어 주세요.`,
+      confirmLabel: '매입으로 바꾸기',
+    });
+}
+
 const receivedMoney = ({ id, client: party, paidAmount: typed }: EventForm) => ({
   ...{ party, id, typed },
   before: id ? openedForm.get().paidAmount : 0,
@@ -238,6 +252,8 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (isReadingFiles() && !(await filesAreRead())) return;
   addVatToTypedAmount();
   if (!isModalOpen(EVENT_MODAL) || !maySave(eventDraft.get())) return;
+  const askAboutSale = saleLostQuestion(eventDraft.get());
+  if (askAboutSale && !(await askAboutSale())) return;
   if (!(await isClientSettled()) || !isModalOpen(EVENT_MODAL)) return;
   const site = await askAboutSite(eventDraft.get());
   if (!site || !isModalOpen(EVENT_MODAL)) return;
