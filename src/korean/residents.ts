@@ -10,8 +10,10 @@ export const isFullName = (name: string) => FULL_NAME.test(name) && !isNobody(na
 
 /** With the rarer family names, and without 점장 and 주방장. */
 const NAME = `[${FAMILY.slice(1, -1)}유민지진차주우구엄원천방공현함변염여추도소석선설마길연위표명][가-힣](?!장)[가-힣]`;
+/** What is said behind a name: 이수진 고객님, 박영수 사장님, 김민정 집주인. */
+export const FORM_OF_ADDRESS = '(?:고객님?|[가-힣]{2,3}님|집주인|건물주|세입자)';
 /** 김민정님, 이수진 고객님, 정하늘씨: whoever is addressed so has a name. */
-const ADDRESSED = new RegExp(`^(${NAME})(?:\\s?고객님?|님|씨)네?(?![가-힣])`);
+const ADDRESSED = new RegExp(`^(${NAME})(?:\\s?${FORM_OF_ADDRESS}|님|씨)네?(?![가-힣])`);
 export const withoutAddressee = (text: string) => text.replace(ADDRESSED, '').trimStart();
 
 /** The person whose name a text begins with. Behind a door 이중창 and 신발장 are goods. */

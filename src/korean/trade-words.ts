@@ -86,7 +86,7 @@ const SERVICE = new RegExp(
   `^${anyOf(`
     폐기물 사다리차 스카이차 크레인차 지게차 덤프 덤프트럭 펌프카 비계
     용달 용달비 용달차 화물 화물비 운반비 운임 장비 장비대 장비비 크레인비 스카이비 포크레인 굴삭기 굴착기 일용직 잡부 택배 퀵
-    인건비 일당 노임 외주비 하도급비 용역비 품값 퀵비 택배비 톨비
+    인건비 노무비 일당 노임 외주비 하도급비 용역비 품값 퀵비 택배비 톨비
   `)}$`,
 );
 /** What a job takes. The firm buys or hires it, and may charge for it as well. */

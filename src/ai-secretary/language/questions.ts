@@ -509,7 +509,7 @@ const OF_PERIOD =
 const BY_METHOD = /(?:카드|현금)(?:값|로|으로)?(?:[은는]?\s*(?:얼마|쓴|사용|긁|나간)|[은는][?]?$)/;
 
 const isOneThing = (word: string) =>
-  /^(?:인건비|일당|월급|급여|월세|식대|기름값|주유비|자재비|재료비|외주비)/.test(word) ||
+  /^(?:인건비|노무비|일당|월급|급여|월세|식대|기름값|주유비|자재비|재료비|외주비)/.test(word) ||
   isProductOrSpecWord(word) ||
   isSupply(word);
 

@@ -155,6 +155,7 @@ test.each([
   ['줄 돈 얼마야', 'query_top_unpaid', { isPayable: true }],
   ['줄 돈 남은 거 있어?', 'query_top_unpaid', { isPayable: true }],
   ['한빛상사랑 33만원 상계해줘', 'explain_ledger', { vendorName: '한빛상사' }],
+  ['한빛상사 33만원 상계', 'explain_ledger', { vendorName: '한빛상사' }],
   ['한빛상사 철판값 110만원 빼고 865만원 입금됐어', 'explain_ledger', { vendorName: '한빛상사' }],
   ['아직 줘야 할 돈이 누구한테 얼마야?', 'query_top_unpaid', { isPayable: true }],
   ['이번 주에 어디부터 줘야 할까?', 'query_top_unpaid', { isPayable: true }],
@@ -438,6 +439,8 @@ test("a day's wage is the cost of one day, and what a payer unknown to the books
   expect(readIncompleteLedgerOrder(worked)).toMatchObject({
     params: { ledgerEntry: { entryType: 'purchase', vendorName: '김반장', amount: 750_000, date: today } },
   });
+  // For each of them, or for both?
+  expect(read('목수 2명 일당 50만원 줬어')?.params.ledgerEntry).toBeUndefined();
   expect(read('한빛상사 일당 18만원 3일 지급', { isOwed })?.params.ledgerEntry?.['amount']).toBeUndefined();
   const paid = readSentence('을지로타일 타일 85만원 카드로 결제', { today, parties });
   expect(readIncompleteLedgerOrder(paid)).toMatchObject({ params: { missing: 'direction' } });
@@ -666,6 +669,7 @@ test.each([
   ['타일 30만원 카드로 샀어', { vendorName: '' }],
   ['사다리차 15만원 줬어', { vendorName: '미지정 매입처', itemName: '사다리차', paymentStatus: 'paid' }],
   ['목수 2명 일당 25만원씩 줬어', { vendorName: '미지정 매입처', amount: 500_000, vatMode: 'none' }],
+  ['인부 2명 노무비 36만원 지급', { vendorName: '미지정 매입처', amount: 360_000, vatMode: 'none' }],
   ['장갑 2만원 샀어', { vendorName: '' }],
   ['대박철물 2만원 샀어', { vendorName: '대박철물' }],
   ['원룸 도배 25만원 매출', { vendorName: '' }],

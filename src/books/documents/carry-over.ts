@@ -22,7 +22,7 @@ const isCarriedOver = (name: string) => CARRIED_OVER.test(name.replace(/[\s()[\]
 export const areCarriedOver = (names: readonly string[]) => names.length > 0 && names.every(isCarriedOver);
 
 export const isWages = (text: string) =>
-  /인건비|일용직|잡부|일당|노임|임금|급여|월급|품삯|품값|수당/.test(text);
+  /인건비|노무비|일용직|잡부|일당|노임|임금|급여|월급|품삯|품값|수당/.test(text);
 
 /** What goes on top of a typed amount: nothing on wages or a balance that is brought along, else what the party is used to. */
 export function usualVatMode(party: string, isSales: boolean, names: readonly string[]): VatMode {

@@ -17,7 +17,7 @@ interface Instalment {
   day: string;
 }
 
-const PART = /(?:\d차\s?)?(?:계약금(?!액)|착수금|선금|중도금|잔금)(?:\s?\d차)?/g;
+const PART = /(?:\d차\s?)?(?:계약금(?!액)|착수금|선금|중도금|잔금|기성금?|준공금?|유보금)(?:\s?\d차)?/g;
 const SHARE = /^\s*[:：]?\s*(\d+)\s*(?:%|퍼센트|프로)/;
 
 const sum = (values: readonly number[]) => sumOf(values, (value) => value);

@@ -1,6 +1,7 @@
 /** A contract is billed as a whole, or stage by stage: its own sum is then lowered by what each stage bills. */
 import type { CalendarEvent } from '../../core/types';
 import { findAmounts } from '../../korean/amounts';
+import { withoutBreakdown } from '../../korean/breakdowns';
 import { wordsLeft } from '../../korean/text';
 import { partyOf } from './classify';
 import { isPayable } from './details';
@@ -11,7 +12,7 @@ const PART = '계약금(?!액)|착수금|중도금|잔금';
 const STAGE = new RegExp(`${PART}|유보금|기성(?![가-힣]*(?:품|복|세대))`);
 /** 990만원, 계약금 50% 잔금 50% */
 const SHARES = new RegExp(
-  `(?<=[만원][\\s,(/]*)(?:[\\s,(/]*(?:${PART})\\s*[:：]?\\s*\\d+\\s*%)+(?!\\s*\\d)`,
+  `(?<=[만원][\\s,(/]*)(?:[\\s,(/]*(?:${PART}|유보금)\\s*[:：]?\\s*\\d+\\s*%)+(?!\\s*\\d)`,
   'g',
 );
 
@@ -25,7 +26,8 @@ export const namesDownPayment = (text: string) => DOWN_PAYMENT.test(text);
  * Whether a bill of this sum is for a stage. "칸막이 990만원 계약금 300만원" is the whole contract, and says besides what
  * is paid down.
  */
-export function billsStage(text: string, total: number): boolean {
+export function billsStage(typed: string, total: number): boolean {
+  const text = withoutBreakdown(typed);
   if (!namesStage(text)) return false;
   const isTotal = (value: number) => value === total || Math.round(value * 1.1) === total;
   const parts = findAmounts(text).filter(

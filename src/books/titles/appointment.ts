@@ -24,7 +24,7 @@ export function isLength(title: string, { start, end }: Span): boolean {
   const [, count] = /^(\d{1,2})일$/.exec(title.slice(start, end).trim()) ?? [];
   if (!count || Number(count) > MOST_DAYS_OF_WORK) return false;
   return (
-    /(?:명|인|씩|인건비|일당|노임|품값)\s*[*x×]?\s*$/.test(title.slice(0, start)) ||
+    /(?:명|인|씩|인건비|노무비|일당|노임|품값)\s*[*x×]?\s*$/.test(title.slice(0, start)) ||
     /^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|\d[\d,.]*\s?[천백십만]*\s?원?\s?씩)/.test(title.slice(end))
   );
 }

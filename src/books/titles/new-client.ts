@@ -5,7 +5,7 @@ import { findDays } from '../../korean/days';
 import { districtsBefore } from '../../korean/districts';
 import { withoutLegalForm } from '../../korean/parties';
 import { findQuantities } from '../../korean/quantities';
-import { FAMILY, isFullName, personAt, residentOf } from '../../korean/residents';
+import { FAMILY, FORM_OF_ADDRESS, isFullName, personAt, residentOf } from '../../korean/residents';
 import { findSizes } from '../../korean/sizes';
 import { wordsLeft } from '../../korean/text';
 import {
@@ -148,10 +148,11 @@ function behindDoor(words: readonly string[]): string {
   return residentIn(words) || (DOOR.test(first) ? first : '');
 }
 
+const IS_ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}$`);
 /** 래미안 101동 1203호 김민정, also for "김민정님 래미안 101동 1203호 도배". */
 function namedBeforeDoor(words: readonly string[]): string {
   const person = personAt(words.join(' '));
-  const home = person && residentIn(words.slice(/^고객님?$/.test(words[1] ?? '') ? 2 : 1));
+  const home = person && residentIn(words.slice(IS_ADDRESSED.test(words[1] ?? '') ? 2 : 1));
   return home && /\d(?:동|호)실?$/.test(home) ? `${home} ${person}` : '';
 }
 

@@ -1,5 +1,6 @@
 /** Which of a title's sums are items. Where that can't be told, there is none: a guess would be booked. */
 import { type Amount, DEPOSIT } from '../../korean/amounts';
+import { addUpTo } from '../../korean/breakdowns';
 import type { Found } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import {
@@ -295,6 +296,10 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   if (bare && hasProduct(before.slice(0, bare.index))) return [];
   if (prices.length === 1) return first.per || first.value >= MIN_PRICE ? whole(first) : [];
   if (isSaidTwice(title, spans, prices)) return whole(prices.find(({ per }) => per)!);
+  // "간판 500만원 채널 300만원 돌출 200만원": three items, or one and what it is made of.
+  const others = prices.slice(1);
+  if (addUpTo(first, others) && !/[+,/]/.test(wordsLeft(title, spans).slice(first.end, others[0]!.start)))
+    return [];
 
   const parts: PricedPart[] = [];
   let start = 0;

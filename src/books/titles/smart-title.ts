@@ -2,6 +2,7 @@ import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { DEPOSIT, findAmounts, hasSum } from '../../korean/amounts';
+import { withoutBreakdown } from '../../korean/breakdowns';
 import { type CodeKind, findCodes } from '../../korean/codes';
 import { withoutSums } from '../../korean/hidden-sums';
 import { type Found, readText } from '../../korean/read';
@@ -81,7 +82,7 @@ export const LEADING_TAGS = /^(?:\[[^\]]+\]\s*)+/;
 const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
 
 /** "선금 50%" is part of the price. */
-const STAGE = `(?:${DEPOSIT}|중도금|잔금)`;
+const STAGE = `(?:${DEPOSIT}|중도금|잔금|유보금|준공금?|기성금?)`;
 const SHARE = new RegExp(
   String.raw`[\s,(/]*(?:${STAGE}\s*:?\s*\d+\s*%(?!\s+\d)|\d+\s*%\s*${STAGE})(?:\s*(?:입금|받음|완료))*\)?`,
   'g',
@@ -136,7 +137,7 @@ const besidesItems = (title: string, spans: readonly Found[]): Span[] =>
 
 /** What papers for a customer call the work: of "간판 설치 850,000원 부가세 별도", 간판 설치. */
 export function workInTitle(typed: string): string {
-  const title = withoutIntroduction(titleWithoutTag(typed));
+  const title = withoutBreakdown(withoutIntroduction(titleWithoutTag(typed)));
   const nameless = withoutNames(title);
   const { spans } = readText(nameless);
   const sums = spans.filter(({ kind }) => kind === 'amount');
@@ -191,7 +192,7 @@ export const parseScheduleSmartTitle = command(
       isBill(typed.slice(start, end)) && /^\s*\d/.test(typed.slice(end));
     const job = wordsLeft(typed, [...days, ...times.filter((time) => !isMeal(time))]);
     const portions = portionsIn(withoutNames(job));
-    const text = wordsLeft(job, portions).replace(SHARE, ' ').trim();
+    const text = withoutBreakdown(wordsLeft(job, portions)).replace(SHARE, ' ').trim();
     const nameless = withoutNames(text);
     const spans = withPaidSums(nameless, readText(nameless).spans);
     const sums = spans.filter((span) => span.kind === 'amount');

@@ -11,7 +11,7 @@ import {
   withoutTitleOfAddress,
 } from '../../korean/parties';
 import { readText } from '../../korean/read';
-import { personAt, residentOf, withoutAddressee } from '../../korean/residents';
+import { FORM_OF_ADDRESS, personAt, residentOf, withoutAddressee } from '../../korean/residents';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { FIRM_KIND, isProductOrSpecWord, isProductWord, PERSON } from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
@@ -43,7 +43,7 @@ const isWhole = (text: string, { start, end, name, isCertain }: PartySpan) =>
 const OUTER_SEPARATORS = /^[\s·:_/|-]+|[\s·:_/|-]+$/g;
 
 /** 김민수 고객, 101동 이사모님; but "하늘카페 고객님 전용 주차장" says whose it is. */
-const ADDRESSED = /^(?:고객님?|[가-힣]?(?:사모|선생|어머|아버)님)\s+/;
+const ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}\\s+`);
 
 /** An item's phrase without its client's name. */
 export function withoutClient(phrase: string, client: string): string {

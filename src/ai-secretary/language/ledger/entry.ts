@@ -76,8 +76,11 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
   const isOneDay = sum.per === '일' && !quantities.length;
   // 일당 25만원 3일
   const isPerDay = sum.per === '일' && quantities.length === 1 && quantities[0]!.measure === '일';
+  // 인부 2명 일당 36만원: for each of them, or for both?
+  const isOfMen =
+    sum.per === '일' && counted.some(({ measure }) => measure === '명') && !/씩/.test(text.slice(sum.start));
   // "2명 이틀 25만원씩": the price of what, and how often?
-  const isUnclear = (!counted[0] && !isOneDay) || LENGTH.test(text.replace(ONE_DAY, ''));
+  const isUnclear = (!counted[0] && !isOneDay) || isOfMen || LENGTH.test(text.replace(ONE_DAY, ''));
   if (sum.per && !isPerDay && isUnclear) return undefined;
   const count = counted[0]?.value ?? 1;
   const qty = Number.isInteger(count) && count <= 9999 ? count : 1;

@@ -76,7 +76,8 @@ const SETTLED = /결제|갚|긁|[계정]산/;
 export const TOOK_HERE = /(?<![가-힣])(?:가져|갖고|가지고|들고|떼|실어)\s?[왔옴온]/;
 
 /** What a job costs the firm: 자재값, 인건비, 하청 준 거 */
-export const OWN_COST = /(?<![가-힣])(?:부?자재|재료|인건비|노임|품값|(?:하청|외주)(?:을|를)?\s?(?:준|맡긴))/;
+export const OWN_COST =
+  /(?<![가-힣])(?:부?자재|재료|인건비|노무비|노임|품값|(?:하청|외주)(?:을|를)?\s?(?:준|맡긴))/;
 
 /** 정전기공사 외주비 550만원 외상: whoever isn't a client is owed that. */
 export const HIRED = /(?<![가-힣])(?:외주|하도급|하청|용역)(?:비|대금|공사비)?(?![가-힣])/;

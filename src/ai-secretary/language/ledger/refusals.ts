@@ -177,9 +177,9 @@ export const isInstead = (text: string, [one, other]: Facts['amounts']) =>
 /** 매입이랑 상계해줘, but not 상계동. It takes two entries, and one alone would be money that never came. */
 const SETS_OFF = /(?<![가-힣])상계(?:\s?처리|[해하로를]|(?![가-힣]))/;
 
-/** 한빛상사랑 33만원 상계해줘: the order needs no other word of the books. */
+/** 한빛상사랑 33만원 상계해줘, 한빛상사 33만원 상계: the order needs no other word of the books. */
 export const ORDERS_SET_OFF =
-  /(?<![가-힣])상계\s?(?:처리\s?)?(?:해\s?(?:줘|주세요|줄래)?요?|하자|했어요?)[.!~?]*$/;
+  /(?<![가-힣])상계(?:\s?(?:처리\s?)?(?:해\s?(?:줘|주세요|줄래)?요?|하자|했어요?)[.!~?]*$|\s\d[\d,.]*[천만원]+$)|(?<=[천만원]\s?)상계(?:\s?처리)?[.!~]*$/;
 export const howToSetOff = (vendorName: string) =>
   intent(
     'explain_ledger',

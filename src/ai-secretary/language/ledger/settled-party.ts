@@ -12,7 +12,7 @@ import { MOVES_MONEY, withoutShortSum } from './refusals';
 const IS_ALL = /완납|잔금|잔액|전액|나머지|남은/;
 /** 나머지 입금됐어, 남은 돈 다 받았어, 김씨 일당 줬어 */
 const REST =
-  /^(?:전액|나머지|남은|남은\S|돈|거|것|금액|일당|인건비|노임|품값|자재비|자재값)(?:[은는도을를])?$/;
+  /^(?:전액|나머지|남은|남은\S|돈|거|것|금액|일당|인건비|노무비|노임|품값|자재비|자재값)(?:[은는도을를])?$/;
 
 /** 하늘카페 입금됨, 삼거리식당 다 갚았어: the sum is the open balance, or is asked for. */
 export function readSettledParty(reading: Reading): ParsedIntent | undefined {

@@ -39,11 +39,13 @@ export function readCost(reading: Reading): ParsedIntent | undefined {
   const worker = (!party.name || party.isSite) && person ? person.text.replace(/님$/, '') : '';
   const isHired = person || (isForWork(text) && isWorkerName(party.name));
   const isForHire = !party.name && paysForHire(text, facts);
+  // 인부 2명 인건비 36만원 지급, 일용직 3명 54만원 줬어
+  const isForLabour = !party.name && isWages(text) && facts.verbs.at(-1)?.verb === 'pay';
   const isCost =
-    (isBill(text) || isHired || isForHire) &&
+    (isBill(text) || isHired || isForHire || isForLabour) &&
     facts.amounts.length === 1 &&
     // 차량 수리, 하이패스 충전: the work is a part of the cost's name.
-    (isHired || isForHire || !hasProduct(text.replace(billIn(text), ''))) &&
+    (isHired || isForHire || isForLabour || !hasProduct(text.replace(billIn(text), ''))) &&
     !isAsking(reading);
   if (!isCost || facts.verbs.some(({ isNegated, mood }) => isNegated || mood === 'coming')) return undefined;
   if (FOR_SEVERAL.test(text)) return ONE_BY_ONE;
