@@ -5,7 +5,7 @@ import type { Memo } from '../../core/types';
 import { uuid } from '../../core/values/ids';
 import { SUPPLIER_MEMO_SCOPE } from '../profile';
 import { bankBook } from './books';
-import { findLedgerRow } from './ledgers';
+import { findLedgerRow, getDatedLedger } from './ledgers';
 
 function nameAccount(bankAccount: string): void {
   const content = JSON.stringify({ companyName: '하나광고', bankAccount });
@@ -33,4 +33,24 @@ test('rows that were read before the firm named its account move into its book',
     nameAccount(account);
     expect(findLedgerRow(job.id)?.ledgerBook).toBe(book);
   }
+});
+
+test.each([
+  ['장판 65만원 현금', '', '', ['현금출납부']],
+  ['장판 65만원', '현금', '', ['현금출납부']],
+  ['장판 65만원', '', '', ['보통예금']],
+  // The title tells of the deposit alone.
+  ['장판 65만원 선금 20만원 현금', '', '2026-03-05', ['보통예금']],
+  ['장판 65만원 선금 20만원 현금', '', '2026-03-06', ['현금출납부', '보통예금']],
+])('of "%s" by "%s" with a deposit on "%s", later money stands in %j', (title, method, depositDay, books) => {
+  nameAccount('');
+  state.events = [
+    anEvent({
+      ...{ title, payment_method: method, client_name: '하늘카페', start_date: '2026-03-05' },
+      ...{ amount: 650_000, paid_amount: 650_000, payment_status: 'paid', paid_at: '2026-03-09' },
+      quote_data: { partPayments: depositDay ? [{ date: depositDay, sum: 200_000 }] : [] },
+    }),
+  ];
+  const later = getDatedLedger('하늘카페', true).filter(({ date }) => date > '2026-03-05');
+  expect(later.map(({ ledgerBook }) => ledgerBook)).toEqual(books);
 });

@@ -23,16 +23,22 @@ export function fitted(payments: readonly DatedSum[], received: number, day: str
   return left > 0 ? [...kept, { date: day, sum: left }] : kept;
 }
 
-function paidLater(row: EnrichedStatement): DatedSum[] {
+interface Payment extends DatedSum {
+  book: string;
+}
+
+function paidLater(row: EnrichedStatement): Payment[] {
   // What was received above the price pays other rows from this one.
   if (!row.date || !isPayable(row) || row.funds) return [];
   // Beside a voucher, the event's day is that of the voucher.
   const day = (!row._allocatedByVoucher && row.rawEvent.paid_at?.slice(0, 10)) || row.date;
   const payments = fitted(getLedgerData(row.rawEvent).partPayments ?? [], paidByHand(row), day);
-  return payments.filter(({ date }) => date > row.date);
+  return payments
+    .map((payment, index) => ({ ...payment, book: bookOfMoney(row, index === 0) }))
+    .filter(({ date }) => date > row.date);
 }
 
-function paymentRow(row: EnrichedStatement, { date, sum }: DatedSum): EnrichedStatement {
+function paymentRow(row: EnrichedStatement, { date, sum, book }: Payment): EnrichedStatement {
   const isSales = ledgerSideOf(row.rawEvent) === 'sales';
   const name = `${row.items[0]?.name || row.title} ${isSales ? '입금' : '지급'}`;
   return {
@@ -43,7 +49,7 @@ function paymentRow(row: EnrichedStatement, { date, sum }: DatedSum): EnrichedSt
     projectMemo: '',
     voucherNo: '',
     voucherType: isSales ? 'collection' : 'payment',
-    ledgerBook: bookOfMoney(row),
+    ledgerBook: book,
     isPrepaid: false,
     paidAmount: sum,
     receivedAmount: sum,

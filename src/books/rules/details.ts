@@ -36,11 +36,16 @@ function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSale
   return bookByMethod(event, method) ?? creditBook(isSales);
 }
 
-/** Where the money of a row is. What was sold on credit and marked as paid later stays a credit sale itself. */
-export function bookOfMoney({ ledgerBook, paymentMethod, title, rawEvent }: StatementDetails): string {
-  const isOfMoney = bookForPayment(ledgerBook) === ledgerBook;
-  const method = paymentMethod || methodInTitle(title) || '';
-  return isOfMoney ? ledgerBook : (bookByMethod(rawEvent, method) ?? bankBook());
+/**
+ * Where the money of a row is. What was sold on credit and marked as paid later stays a credit sale itself. What its
+ * title says of the money was its first payment.
+ */
+export function bookOfMoney({ ledgerBook, title, rawEvent }: StatementDetails, isFirst = true): string {
+  if (bookForPayment(ledgerBook) === ledgerBook) return ledgerBook;
+  // The row would say 계좌이체 where nothing was chosen.
+  const chosen = getLedgerData(rawEvent).paymentMethod || rawEvent.payment_method;
+  const method = chosen || (isFirst && methodInTitle(title)) || '';
+  return bookByMethod(rawEvent, method) ?? bankBook();
 }
 
 /** Whoever reads a message about a copied job needn't know that it was copied. */
