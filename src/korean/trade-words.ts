@@ -76,6 +76,9 @@ const MATERIAL = new RegExp(
   `)}$`,
 );
 export const isMaterial = (word: string) => MATERIAL.test(word);
+const LAID = /^(?:장판|[가-힣]{0,2}마루|몰딩|샷시|샤시|새시|창호|싱크대|중문|문짝)$/;
+/** Whoever lays or fits these is paid for work that is called so, as with 도배. */
+export const isLaid = (word: string) => LAID.test(word);
 const STOCK = new RegExp(
   `^${anyOf('시트 시트지 아크릴 아크릴판 포맥스 갈바 유포지 켈지 텐트천 플렉스 후렉스 LED LED바 엘이디 엘이디바 안정기 SMPS 조명 유리 필름 자재 부품 소모품')}$`,
   'i',

@@ -7,6 +7,7 @@ import {
   isAct,
   isBookWord,
   isFirmKind,
+  isLaid,
   isPlace,
   isProductOrSpecWord,
   isSupply,
@@ -205,6 +206,7 @@ function cutBetween(title: string, spans: readonly Found[], first: Amount, secon
     !separators.length &&
     (isProductOrSpecWord(word) ||
       isWorkWord(word) ||
+      isLaid(word) ||
       (isSupply(word) && work !== undefined && isProductOrSpecWord(work)));
   if (!isNext || !namesGoods(words.slice(0, first.start))) return undefined;
   const start = first.end + next.index;
