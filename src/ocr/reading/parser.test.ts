@@ -169,6 +169,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     { docCategory: 'sales', vendorName: '하늘카페', taxStatus: 'unissued' },
   ],
   [
+    "a supplier's statement with his number behind his name",
+    '거래명세표\n공급자: 한솔목재 (등록번호 617-20-84301) 대표 홍길동\n공급받는자: 누브라 사인\n합판 10 28,000 280,000\n합계 308,000',
+    { docCategory: 'purchase', vendorName: '한솔목재', bizNumber: '617-20-84301', ceoName: '홍길동' },
+  ],
+  [
     'a statement of the firm that names only the customer as such',
     '거래명세서\n누브라 사인\n하늘카페 사장님 귀하\n메뉴판 3 120,000 360,000',
     { docCategory: 'sales', vendorName: '하늘카페' },

@@ -155,10 +155,13 @@ const factsOf = (text: string) => ({
   address: findAddresses(text)[0] ?? '',
 });
 
+/** "가나자재 (등록번호 123-45-67890)" */
+const NUMBER_BEHIND = /\s*\(?\s*(?:사업자\s?)?(?:등록\s?)?번호.*$/;
+
 /** The firm that one side's part of the paper describes. What stands beside "공급자" is its name. */
 function partyOf(text: string): Party | undefined {
   const plain = stripNonMoneyCodes(text);
-  const [first = ''] = plain.split('\n');
+  const first = plain.split('\n')[0]!.replace(NUMBER_BEHIND, '');
   const vendorName =
     [first, plain].flatMap((part) => [...namesAtLabels(part), ...findUnlabelledName(part)])[0] ?? '';
   const party = { vendorName, ...factsOf(text) };
