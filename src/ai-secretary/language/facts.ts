@@ -1,5 +1,6 @@
 /** What a sentence names: every word of it is a fact, a word of the books or the calendar, or left over. */
 import { type CustomerSpan, findCustomers } from '../../books/titles/landmark';
+import { isSaidTwice } from '../../books/titles/priced-parts';
 import type { Amount } from '../../korean/amounts';
 import { type DaySpan, findDays, type Looking } from '../../korean/days';
 import type { Quantity } from '../../korean/quantities';
@@ -197,6 +198,8 @@ export function readFacts(said: string, { today, parties: names, looking }: Know
   const parts = add(found.filter((party) => !party.isCertain && isFree(party)));
   const words = wordsBetween(text, spans);
   const amounts = read.filter((span) => span.kind === 'amount');
+  // 일당 25만원 2일 50만원
+  const isSummedUp = isSaidTwice(text, [...read, ...worked], amounts);
   const vats = read.filter((span) => span.kind === 'vat');
   const labels = [...amounts, ...verbs].flatMap(({ start, end }) =>
     (text.slice(start, end).match(/[가-힣]+/g) ?? []).map(knownSense),
@@ -205,7 +208,7 @@ export function readFacts(said: string, { today, parties: names, looking }: Know
     parties: [...certain, ...parts].sort((a, b) => a.start - b.start),
     days,
     times,
-    amounts,
+    amounts: isSummedUp ? amounts.filter(({ per }) => !per) : amounts,
     vat: vats.map(({ mode }) => mode),
     quantities: [...worked, ...read.filter((span) => span.kind === 'quantity')],
     // 부가세 빼고 takes nothing back.

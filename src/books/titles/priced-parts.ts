@@ -221,7 +221,7 @@ function cutBetween(title: string, spans: readonly Found[], first: Amount, secon
 const NO_NAME = /^(?:[^\p{L}]|씩|에|이면|이니까?|해서|하면|도합|합(?:계|쳐서?|해서?)?|다|모두|전부|전체)*$/u;
 
 /** "2개 6만원 (개당 3만원)" says one price twice, "5장 장당 4만원, 배너 20만원" two that happen to fit. */
-function isSaidTwice(
+export function isSaidTwice(
   title: string,
   spans: readonly Found[],
   [one, other, ...more]: readonly Amount[],
