@@ -108,10 +108,11 @@ const ACT =
 /** What is done with a thing: of "욕조 철거" and "키오스크 랩핑" the first word is no name. */
 export const isAct = (word: string) => ACT.test(word);
 
+const TRADES = '철거 목공 도장 도배 타일 전기 설비 방수 미장 용접 청소';
 const SUPPLIER = new RegExp(
   `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^${anyOf(
     '다이소 이마트 홈플러스 롯데마트 코스트코 쿠팡 편의점 문구점',
-  )}|^${anyOf('철거 목공 도장 도배 타일 전기 설비 방수 미장 용접 청소 폐기물 크레인 장비')}(?:업체|업자|팀))$`,
+  )}|^${anyOf(`${TRADES} 폐기물 크레인 장비`)}(?:업체|업자|팀))$`,
 );
 /** 을지로조명, but not 조명 */
 export const isSupplyShop = (word: string) =>
@@ -184,6 +185,13 @@ export const isNobody = (word: string) => isCommonWord(word) || isPlace(word) ||
 
 /** 김목수, 동네목수, 박반장: whom a firm hires by the day. */
 export const HIRED_PERSON = /^[가-힣]{1,3}(?:목수|반장|기사|도배사|타일공|조공|잡부)님?$/;
+const IS_TRADE = new RegExp(`^${anyOf(TRADES)}$`);
+/** "미장 김반장", "최목수 목공", "도배 이씨": who does the work, and not for whom it is done. */
+export function isTradesmanAlone(words: string): boolean {
+  const said = words.trim().split(/\s+/);
+  const isHe = (word: string, at: number) => HIRED_PERSON.test(word) || (at > 0 && /^[가-힣]씨$/.test(word));
+  return said.some(isHe) && said.every((word, at) => isHe(word, at) || IS_TRADE.test(word));
+}
 
 /** 박사장, 김실장님 */
 export const PERSON = /^[가-힣]{1,3}(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장|반장|기사|목수)님?$/;

@@ -48,7 +48,10 @@ test.each([
     anEvent({
       ...{ title, payment_method: method, client_name: '하늘카페', start_date: '2026-03-05' },
       ...{ amount: 650_000, paid_amount: 650_000, payment_status: 'paid', paid_at: '2026-03-09' },
-      quote_data: { partPayments: depositDay ? [{ date: depositDay, sum: 200_000 }] : [] },
+      quote_data: {
+        ...{ items: [], files: [], memo: '' },
+        partPayments: depositDay ? [{ date: depositDay, sum: 200_000 }] : [],
+      },
     }),
   ];
   const later = getDatedLedger('하늘카페', true).filter(({ date }) => date > '2026-03-05');

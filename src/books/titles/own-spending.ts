@@ -7,6 +7,7 @@ import {
   isProductOrSpecWord,
   isStock,
   isSupply,
+  isTradesmanAlone,
   PERSON,
 } from '../../korean/trade-words';
 import { isOnlySupplier, isSupplier } from '../party/directory';
@@ -116,6 +117,8 @@ const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
 /** The same, when nobody has chosen the client. */
 const UNLESS_CHOSEN: readonly ((title: TitleOfSum) => boolean)[] = [
   ({ words }) => isByTradesman(words),
+  // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
+  ({ goods, behind }) => !behind && isTradesmanAlone(goods),
   // "아크릴 자재 대성 27만원 외상"
   ({ tags, client, words }) =>
     !client && NAMES_STUFF.test(words) && isSuppliersWork(words) && !INSTALLS.test(tags + words),
@@ -143,8 +146,9 @@ const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
   ({ words, goods }) => /(?<![가-힣])발주(?![가-힣])/.test(words) && isSuppliersWork(goods),
   // 목수 인건비 100만원 is what he gets,
   ({ words }) => HIRED.test(words),
-  // as are "김목수 3일 84만원" and "박반장 28만원".
+  // as are "김목수 3일 84만원", "박반장 28만원" and "최목수 목공 35만원".
   ({ client, goods }) => HIRED_PERSON.test(client) && !hasProduct(goods),
+  ({ words }) => isTradesmanAlone(words),
   // "이대리 교통비 2만원" is what the firm gives him back.
   ({ words, goods }) => isOnlySupply(words) || HIRED_ALONE.test(goods),
   // "다온상사 50만원" names a customer, "컴퓨터 120만원" what was bought.

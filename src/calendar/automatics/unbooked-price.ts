@@ -39,6 +39,7 @@ import {
   isProductOrSpecWord,
   isSupply,
   isSupplyShop,
+  isTradesmanAlone,
 } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
@@ -73,9 +74,11 @@ export const isOneDay = (title: string, sum: Amount) =>
 
 /** "스카이차 45만원", "지게차 임대 3일 60만원", and "동양철강 각파이프 396만원" from a shop that only sells those. */
 function costsFirm(title: string): boolean {
-  const [first = '', ...goods] = wordsLeft(title, findAmounts(title)).trim().split(/\s+/);
+  const sums = findAmounts(title);
+  const [first = '', ...goods] = wordsLeft(title, sums).trim().split(/\s+/);
   const isRented = /(?<![가-힣])(?:임대|대여|렌[탈트])[비료]?(?![가-힣])/.test(title);
-  return HIRED_PERSON.test(first) || isRented || isHired(first) || isBoughtAt(first, goods.join(' '));
+  const isWorker = HIRED_PERSON.test(first) || isTradesmanAlone(title.slice(0, sums[0]?.start));
+  return isWorker || isRented || isHired(first) || isBoughtAt(first, goods.join(' '));
 }
 
 /** The one sum of "한국유통 포맥스 12만원 매입" or "점심 24000 카드", which the firm seems to have spent. */
