@@ -670,7 +670,7 @@ test.each([
   ['사다리차 15만원 줬어', { vendorName: '미지정 매입처', itemName: '사다리차', paymentStatus: 'paid' }],
   ['목수 2명 일당 25만원씩 줬어', { vendorName: '미지정 매입처', amount: 500_000, vatMode: 'none' }],
   ['인부 2명 노무비 36만원 지급', { vendorName: '미지정 매입처', amount: 360_000, vatMode: 'none' }],
-  ['목수 2명 일당 25만원씩 50만원 줬어', { vendorName: '미지정 매입처', amount: 500_000 }],
+  ['목수 2명 일당 25만원씩 50만원 줬어', { itemName: '목수 2명 일당', amount: 500_000 }],
   ['윤반장 일당 22만원 3일 66만원 이체', { vendorName: '윤반장', amount: 660_000 }],
   ['장갑 2만원 샀어', { vendorName: '' }],
   ['대박철물 2만원 샀어', { vendorName: '대박철물' }],

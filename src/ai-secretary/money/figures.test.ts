@@ -5,7 +5,7 @@ import { withJobMoney } from '../../books/jobs';
 import { bookDocument, saveWithSettlement } from '../../books/rules/booking';
 import { togglePayment } from '../../books/rules/payment-badge';
 import { commitRows, findRow } from '../../core/rows';
-import { getVendorUnpaidSummary, paidByMethod, receivedBetween } from './figures';
+import { getVendorUnpaidSummary, itemsOf, paidByMethod, receivedBetween } from './figures';
 
 test('what was carried over, sold and received comes to the balance', () => {
   vi.useFakeTimers({ now: new Date('2026-03-20T09:00:00') });
@@ -110,4 +110,12 @@ test('the cash box of a day: what was chosen or written behind the price says ho
     { method: '계좌이체', sum: 100_000 },
     { method: undefined, sum: 160_000 },
   ]);
+});
+
+test('who worked is paid wages, and no price of material', () => {
+  const costs = ['목수 2명', '타일 박기사', '합판', '일당', '점심 식대'];
+  booksOf(...costs.map((memo) => aDocument('purchase', 50_000, { memo, paid: 50_000 })));
+  const namesOf = (thing: string) => itemsOf({ isSales: false, thing }).flatMap(({ names }) => names);
+  expect(namesOf('인건비').sort()).toEqual(['목수 2명', '일당', '타일 박기사']);
+  expect(namesOf('자재비')).toEqual(['합판']);
 });

@@ -79,7 +79,7 @@ export interface Goods {
 }
 
 /** Words that stand together and end in one of the trade are goods, whatever they are: 불 안 들어오는 간판 수리. */
-export function goodsOf(text: string, { spans, days, amounts }: Facts, counted?: Quantity): Goods {
+export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity): Goods {
   const isLabel = (span: Span, next?: Span) =>
     next !== undefined &&
     isWord(next) &&
@@ -121,7 +121,8 @@ export function goodsOf(text: string, { spans, days, amounts }: Facts, counted?:
         !(/^(?:나머지|잔금)[은는]$/.test(span.text) || (lasts.has(span) && isMeans(span.text))),
     );
   // It was read as a part of its sum.
-  const wage = amounts.some((amount) => slice(amount).startsWith('일당')) ? ['일당'] : [];
+  const isWage = (span: Span) => span.kind === 'amount' && slice(span).startsWith('일당');
+  const wage = spans.some(isWage) ? ['일당'] : [];
   // 설비 박사장 is called by his trade and his name.
   const [start, next] = all;
   const isTrade =
