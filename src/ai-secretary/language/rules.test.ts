@@ -672,6 +672,8 @@ test.each([
   ['인부 2명 노무비 36만원 지급', { vendorName: '미지정 매입처', amount: 360_000, vatMode: 'none' }],
   ['목수 2명 일당 25만원씩 50만원 줬어', { itemName: '목수 2명 일당', amount: 500_000 }],
   ['윤반장 일당 22만원 3일 66만원 이체', { vendorName: '윤반장', amount: 660_000 }],
+  ['하늘카페 미장 김반장 25만원 현금', { entryType: 'purchase', vendorName: '김반장', vatMode: 'none' }],
+  ['타일 박기사 30만원 줬어', { vendorName: '박기사', itemName: '타일', vatMode: 'none' }],
   ['장갑 2만원 샀어', { vendorName: '' }],
   ['대박철물 2만원 샀어', { vendorName: '대박철물' }],
   ['원룸 도배 25만원 매출', { vendorName: '' }],

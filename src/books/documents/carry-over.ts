@@ -1,6 +1,7 @@
 /** A balance that a firm brings along from its earlier books: owed, but no sale of this year and long since invoiced. */
 
 import type { VatMode } from '../../core/types';
+import { HIRED_PERSON } from '../../korean/trade-words';
 import { getPartyMasterConfig } from '../party/master';
 
 const BEFORE = '(?:\\d{4}년도?|작년도?|지난해|전년도?|전기|전월)?';
@@ -29,5 +30,6 @@ export function usualVatMode(party: string, isSales: boolean, names: readonly st
   if (areCarriedOver(names)) return 'none';
   const { vatCalc, bizNo } = getPartyMasterConfig(party, isSales ? 'sales' : 'purchase');
   // Workers send no invoice. An agency that hires them out has a business number.
-  return !isSales && !bizNo && names.length && names.every(isWages) ? 'none' : vatCalc;
+  const isForWorker = HIRED_PERSON.test(party) || (names.length > 0 && names.every(isWages));
+  return !isSales && !bizNo && isForWorker ? 'none' : vatCalc;
 }

@@ -154,7 +154,12 @@ export function itemOf(
   const taken = [...hidden, ...sides, ...(counted ? [counted] : [])];
   const words = wordsLeft(title, taken);
   const before = words.slice(part.start, price.end);
-  const behind = words.slice(price.end, part.end);
+  // "인테리어 2200만원 계약금 660만원 12/9, 잔금 12/28": from there on it tells of the money.
+  const instalment = spans.find(
+    (span) => span.kind === 'amount' && span.start >= price.end && /deposit|balance/.test(span.role ?? ''),
+  );
+  const end = goods && instalment ? Math.min(instalment.start, part.end) : part.end;
+  const behind = words.slice(price.end, end);
   const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
   let name = withoutClient(
     tidy(

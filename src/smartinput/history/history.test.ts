@@ -189,8 +189,14 @@ test.each([
 
 test('nothing is taken out of wages, but an agency that hires workers out sends an invoice', () => {
   state.clients = [aClient({ client_name: '다온인력', biz_number: '123-45-67890', memo: '[매입거래처]' })];
-  const modes = ['김목수', '다온인력'].map((party) => usualVatMode(party, false, ['인건비']));
-  expect([...modes, usualVatMode('김목수', true, ['인건비'])]).toEqual(['none', 'inclusive', 'inclusive']);
+  const paid = [
+    ['김목수', '인건비'],
+    ['김목수', '목공'],
+    ['다온인력', '인건비'],
+  ] as const;
+  const modes = paid.map(([party, name]) => usualVatMode(party, false, [name]));
+  expect(modes).toEqual(['none', 'none', 'inclusive']);
+  expect(usualVatMode('김목수', true, ['인건비'])).toBe('inclusive');
 });
 
 test('parties: a whole name first, else by side and open money; never a placeholder', () => {
