@@ -25,11 +25,14 @@ export const areCarriedOver = (names: readonly string[]) => names.length > 0 && 
 export const isWages = (text: string) =>
   /인건비|노무비|일용직|잡부|일당|노임|임금|급여|월급|품삯|품값|수당/.test(text);
 
+const namesWorker = (text: string) => text.split(/\s+/).some((word) => HIRED_PERSON.test(word));
+
 /** What goes on top of a typed amount: nothing on wages or a balance that is brought along, else what the party is used to. */
 export function usualVatMode(party: string, isSales: boolean, names: readonly string[]): VatMode {
   if (areCarriedOver(names)) return 'none';
   const { vatCalc, bizNo } = getPartyMasterConfig(party, isSales ? 'sales' : 'purchase');
   // Workers send no invoice. An agency that hires them out has a business number.
-  const isForWorker = HIRED_PERSON.test(party) || (names.length > 0 && names.every(isWages));
+  const isForWorker =
+    namesWorker(party) || (names.length > 0 && names.every((name) => isWages(name) || namesWorker(name)));
   return !isSales && !bizNo && isForWorker ? 'none' : vatCalc;
 }

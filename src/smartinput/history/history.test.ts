@@ -192,10 +192,11 @@ test('nothing is taken out of wages, but an agency that hires workers out sends 
   const paid = [
     ['김목수', '인건비'],
     ['김목수', '목공'],
+    ['', '미장 김반장 25만원 현금'],
     ['다온인력', '인건비'],
   ] as const;
   const modes = paid.map(([party, name]) => usualVatMode(party, false, [name]));
-  expect(modes).toEqual(['none', 'none', 'inclusive']);
+  expect(modes).toEqual(['none', 'none', 'none', 'inclusive']);
   expect(usualVatMode('김목수', true, ['인건비'])).toBe('inclusive');
 });
 
