@@ -296,6 +296,14 @@ test.each([
 });
 
 test.each([
+  ['푸른환경 폐기물 처리비 35만원 카드결제', '푸른환경'],
+  ['세차 3만원 카드', '미지정 매입처'],
+])('what "%s" may have cost was paid to %s', async (said, vendorName) => {
+  await handleUserCommand(said);
+  expect(lastText()).toContain(`"vendorName":"${vendorName}"`);
+});
+
+test.each([
   // Whether the job has a price already, what is said, and whether it may be that job's.
   [0, '공사 480만원이야', true],
   [0, '공사 480만원', true],

@@ -35,7 +35,7 @@ import { phoneIn } from '../../korean/codes';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
-import { billToLower, tellsOfCollection } from '../automatics/unbooked-price';
+import { billToLower, spendingIn, tellsOfCollection } from '../automatics/unbooked-price';
 
 export interface QuickCategory {
   name: string;
@@ -175,10 +175,12 @@ export function noteOnUnbookedMoney({ title, client_name: client, amount }: Cale
   if (amount || !hasSum(title)) return '';
   if (!hasFinancePermission())
     return ' 금액은 장부에 들어가지 않았으니, 받거나 쓴 돈은 사무실에 알려 주세요.';
-  if (client ? isSupplier(client) : isBill(title))
+  if (client ? isSupplier(client) : isBill(title) || spendingIn(title, ''))
     return ' 쓴 돈은 아직 장부에 없습니다. 같은 말을 [AI 비서]에 하시면 장부에 적어 드립니다.';
-  return client && tellsOfCollection(title, client)
-    ? ' 받은 돈은 아직 장부에 없습니다. [거래처/동선]에서 거래처를 골라 [수금 등록]을 눌러 주세요.'
+  if (client && tellsOfCollection(title, client))
+    return ' 받은 돈은 아직 장부에 없습니다. [거래처/동선]에서 거래처를 골라 [수금 등록]을 눌러 주세요.';
+  return paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come')
+    ? ' 받은 돈은 아직 장부에 없습니다. 무슨 일의 돈인지 알 수 없어, 일정을 열어 청구액과 받은 금액을 적어 주세요.'
     : '';
 }
 

@@ -2,6 +2,7 @@
 import { isWages } from '../../../books/documents/carry-over';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
 import { hasProduct } from '../../../books/titles/priced-parts';
+import { payeeIn } from '../../../calendar/automatics/unbooked-price';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
 import type { Verb, VerbSpan } from '../../../korean/verbs';
@@ -101,8 +102,11 @@ export function askWhatMoney(reading: Reading): ParsedIntent | undefined {
   const isIncome = facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'sell');
   if (party.name || facts.parties.length || !itemName || isIncome || hasProduct(itemName)) return undefined;
   const vatMode = isWages(text) ? 'none' : 'inclusive';
+  // 푸른환경 폐기물 처리비 35만원 카드결제, but 세차 is nobody.
+  const payee = payeeIn(itemName);
+  const vendorName = itemName.startsWith(`${payee} `) ? payee : NO_SUPPLIER;
   return intent('create_ledger_entry', {
-    ledgerEntry: { ...entry, entryType: 'purchase', vendorName: NO_SUPPLIER, vatMode, paymentStatus: 'paid' },
+    ledgerEntry: { ...entry, entryType: 'purchase', vendorName, vatMode, paymentStatus: 'paid' },
     missing: 'cost',
   });
 }
