@@ -68,8 +68,9 @@ export const withoutRemark = (work: string) =>
  * Behind the price of something that is named before it stand notes for the firm itself, which are on no paper: "현수막
  * 9만원 전화할 것". What belongs to the work has words of the trade: "간판 30만원 설치 포함".
  */
-function workBehind(before: string, behind: string): string {
-  if (!before.split(/\s+/).some((word) => /[\p{L}\d]/u.test(word) && isOfTrade(word))) return behind;
+function workBehind(before: string, behind: string, isPaidInParts: boolean): string {
+  const isNamed = before.split(/\s+/).some((word) => /[\p{L}\d]/u.test(word) && isOfTrade(word));
+  if (!isNamed && !isPaidInParts) return behind;
   return (behind.match(/\([^()]*\)|(?:[^(),/]|(?<=\d)\/(?=\d))+|[,/]/g) ?? [])
     .filter((phrase) => isWork(phrase.replace(/^\(|\)$/g, '').trim()))
     .join('');
@@ -154,18 +155,14 @@ export function itemOf(
   const taken = [...hidden, ...sides, ...(counted ? [counted] : [])];
   const words = wordsLeft(title, taken);
   const before = words.slice(part.start, price.end);
-  // "인테리어 2200만원 계약금 660만원 12/9, 잔금 12/28": from there on it tells of the money.
-  const instalment = spans.find(
-    (span) => span.kind === 'amount' && span.start >= price.end && /deposit|balance/.test(span.role ?? ''),
-  );
-  const end = goods && instalment ? Math.min(instalment.start, part.end) : part.end;
-  const behind = words.slice(price.end, end);
+  const behind = words.slice(price.end, part.end);
+  // "인테리어 2200만원 계약금 660만원 12/9, 잔금 12/28"
+  const isInstalment = (span: Found) =>
+    span.kind === 'amount' && span.start >= price.end && /deposit|balance/.test(span.role ?? '');
+  const isPaidInParts = goods !== '' && spans.some(isInstalment);
   const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
-  let name = withoutClient(
-    tidy(
-      `${tidy(before)} ${plus} ${workBehind(before, withoutClient(tidy(behind).replace(MEANS_BEHIND, '')))}`,
-    ),
-  )
+  const said = withoutClient(tidy(behind).replace(MEANS_BEHIND, ''));
+  let name = withoutClient(tidy(`${tidy(before)} ${plus} ${workBehind(before, said, isPaidInParts)}`))
     .replace(PRICE_LABEL, '')
     .replace(PAY_TERMS, '')
     .replace(PROGRESS, '')
