@@ -12,6 +12,7 @@ import {
   type BackupSnapshot,
   compareBackup,
   getBrowserDailyBackups,
+  lossesByBackup,
   readBrowserBackup,
   readCloudBackup,
 } from './api';
@@ -41,15 +42,19 @@ export const downloadBrowserDailyBackup = command(
   },
 );
 
-const agreesToRestore = (label: string, events = 0, clients = 0) =>
-  confirmAction({
+function agreesToRestore(label: string, data: unknown) {
+  const snapshot = Object(data) as Partial<BackupSnapshot>;
+  const losses = lossesByBackup(snapshot);
+  return confirmAction({
     text: [
       `📅 [${label}] 시점으로 복원하시겠습니까?`,
       '(현재 상태는 자동으로 사전 백업된 후 복원됩니다.)',
-      `• 일정/전표: ${events}건 · 거래처: ${clients}곳`,
+      `• 일정/전표: ${snapshot.events?.length ?? 0}건 · 거래처: ${snapshot.clients?.length ?? 0}곳`,
+      ...(losses ? ['', `⚠️ ${losses}`] : []),
     ].join('\n'),
     confirmLabel: '복원',
   });
+}
 
 export const restoreFromBrowserBackup = command(
   'restoreFromBrowserBackup',
@@ -59,9 +64,9 @@ export const restoreFromBrowserBackup = command(
       showToast('해당 날짜의 백업 데이터를 찾을 수 없습니다.', 'error');
       return;
     }
-    const { label, eventsCount, clientsCount } = found.entry;
-    if (!(await agreesToRestore(label || dateKey, eventsCount, clientsCount))) return;
-    await applyRestoredSnapshotData(found.data, `날짜별 백업 복원 (${label || dateKey})`);
+    const label = found.entry.label || dateKey;
+    if (!(await agreesToRestore(label, found.data))) return;
+    await applyRestoredSnapshotData(found.data, `날짜별 백업 복원 (${label})`);
   },
 );
 
@@ -74,8 +79,7 @@ export const restoreFromBackupFile = command(
       showToast('백업 파일을 읽을 수 없습니다.', 'error');
       return;
     }
-    const { events, clients } = Object(read.data) as Partial<BackupSnapshot>;
-    if (!(await agreesToRestore(fileName, events?.length, clients?.length))) return;
+    if (!(await agreesToRestore(fileName, read.data))) return;
     await applyRestoredSnapshotData(read.data, `로컬 백업 복원 (${fileName})`);
   },
 );
@@ -91,8 +95,7 @@ export const restoreFromCloudBackup = command('restoreFromCloudBackup', async (i
       showToast('클라우드 백업 데이터를 불러오지 못했습니다.', 'error');
       return;
     }
-    const { events, clients } = row.snapshot_data as Partial<BackupSnapshot>;
-    if (!(await agreesToRestore(row.backup_label, events?.length, clients?.length))) return;
+    if (!(await agreesToRestore(row.backup_label, row.snapshot_data))) return;
     await applyRestoredSnapshotData(row.snapshot_data, `클라우드 백업 복원 (${row.backup_label})`);
   } catch (error) {
     showToast(`복원 오류: ${messageOf(error)}`, 'error');
@@ -114,16 +117,12 @@ async function askHowToImport(snapshot: unknown, fileName: string) {
   if (!found || !(state.events.length || state.clients.length)) return 'restore';
   const { events, clients } = found;
   const savedAt = (snapshot as Partial<BackupSnapshot>).savedAt;
-  const replaced = [
-    events.laterHere && `일정·전표 ${events.laterHere}건`,
-    clients.laterHere && `거래처 ${clients.laterHere}곳`,
-  ].filter(Boolean);
   return askWhichWay({
     title: '백업 파일 불러오기',
     text: [
       `📄 ${fileName}${savedAt ? ` (${formatDateTimeKR(savedAt)} 저장)` : ''}`,
       `• 합치기: 백업에만 있는 것을 더하고, 양쪽에 있는 것은 나중에 고친 내용을 둡니다. 새로 들어올 것은 일정·전표 ${events.onlyThere}건 · 거래처 ${clients.onlyThere}곳입니다.`,
-      `• 되돌리기: 백업 때의 내용으로 바꿉니다.${replaced.length ? ` 그 뒤 이 기기에서 고친 ${replaced.join(' · ')}도 옛 내용이 됩니다.` : ''}`,
+      `• 되돌리기: 백업 때의 내용으로 바꿉니다. ${lossesByBackup(snapshot as Partial<BackupSnapshot>)}`.trim(),
       '(현재 상태는 자동으로 사전 백업됩니다.)',
     ].join('\n'),
     choices: [

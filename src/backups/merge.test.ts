@@ -3,7 +3,7 @@ import { anEvent } from '../../test/fixtures';
 import { booksOf } from '../../test/ledger';
 import { withJobMoney } from '../books/jobs';
 import { getEventLedgerNums } from '../books/rules/event-figures';
-import { doubtsOfMerge, withMoneyOfBoth } from './merge';
+import { doubtsOfMerge, lossesOfRestore, withMoneyOfBoth } from './merge';
 
 const job = (received: number, day: number) => ({
   ...withJobMoney(anEvent({ id: 'job', title: '간판', client_name: '하늘카페' }), {
@@ -27,4 +27,14 @@ test.each([
   expect(doubtsOfMerge([own], [copy], new Map())).toContain('하늘카페 간판: 500,000원 (다른 쪽은 0원)');
   // The same file once more changes nothing.
   expect(withMoneyOfBoth([copy], [merged!])).toEqual([copy]);
+});
+
+test('a restore names the payment that a colleague has noted since the backup, and nothing that is unchanged', () => {
+  const backup = { events: [job(0, 5), anEvent({ id: 'same' })] };
+  booksOf(job(500_000, 6));
+  const present = { events: [job(500_000, 6), anEvent({ id: 'same' }), anEvent({ id: 'new' })] };
+  const losses = lossesOfRestore(present, backup, false);
+  expect(losses).toContain('일정·전표 1건도 옛 내용이 됩니다');
+  expect(losses).toContain('하늘카페 간판: 500,000원 → 0원');
+  expect(lossesOfRestore(backup, backup, false)).toBe('');
 });

@@ -1,4 +1,4 @@
-/** What happens when the backup of a PC that was used in parallel is merged with the data of this one. */
+/** What a backup changes in the data of this PC, and what of it a person should know: before a restore, after a merge. */
 
 import { clientNameOf } from '../books/party/client-record';
 import { isSettlementVoucher, ledgerSideOf } from '../books/rules/classify';
@@ -8,7 +8,7 @@ import { takeMoneyApart } from '../core/sync/merge/combine';
 import type { CalendarEvent, ClientRecord, Row } from '../core/types';
 import { instant, now } from '../core/values/dates';
 import { formatAmount } from '../core/values/money';
-import { isSame } from './restore-rules';
+import { isSame, restoreRow } from './restore-rules';
 
 interface Lists {
   events?: readonly CalendarEvent[];
@@ -103,6 +103,40 @@ function section(heading: string, lines: readonly string[]): string[] {
   if (!lines.length) return [];
   const more = lines.length > MOST_NAMED ? [`… 외 ${lines.length - MOST_NAMED}건`] : [];
   return [[heading, ...lines.slice(0, MOST_NAMED), ...more].join('\n')];
+}
+
+/** What was changed here after the copy was made, with what a restore would make of it. */
+function changedSince<T extends Row>(
+  present: readonly T[] = [],
+  copies: readonly T[] = [],
+  lacksMedia = false,
+) {
+  const there = new Map(copies.map((copy) => [copy.id, copy]));
+  return present.flatMap((own) => {
+    const copy = there.get(own.id);
+    if (!copy || own.is_deleted || instant(own.updated_at) <= instant(copy.updated_at)) return [];
+    const restored = restoreRow(copy, own, lacksMedia);
+    return isSame(restored, own) ? [] : [{ own, restored }];
+  });
+}
+
+/** What a restore takes back besides the mistake that it is meant for: a colleague's work, and payments they noted. */
+export function lossesOfRestore(present: Lists, copies: Lists, lacksMedia: boolean): string {
+  const events = changedSince(present.events, copies.events, lacksMedia);
+  const clients = changedSince(present.clients, copies.clients, lacksMedia);
+  const counted = [
+    events.length && `일정·전표 ${events.length}건`,
+    clients.length && `거래처 ${clients.length}곳`,
+  ].filter(Boolean);
+  if (!counted.length) return '';
+  const payments = events.flatMap(({ own, restored }) => {
+    const [now, then] = [receivedByHand(own), restored.is_deleted ? 0 : receivedByHand(restored)];
+    return now === then ? [] : [`${nameOf(own)}: ${formatAmount(now)}원 → ${formatAmount(then)}원`];
+  });
+  return [
+    `백업 뒤에 이 기기나 다른 기기에서 고친 ${counted.join(' · ')}도 옛 내용이 됩니다.`,
+    ...section('그중 받거나 지급한 돈이 달라지는 것:', payments),
+  ].join('\n');
 }
 
 /** What only a person can decide: which PC is right about money, and whether both have entered the same work. */

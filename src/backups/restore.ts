@@ -17,7 +17,7 @@ import type { CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from 
 import { now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
 import { freeSafetyKey } from './browser';
-import { compareLists, doubtsOfMerge, summaryOfMerge, withMoneyOfBoth } from './merge';
+import { compareLists, doubtsOfMerge, lossesOfRestore, summaryOfMerge, withMoneyOfBoth } from './merge';
 import { otherSpellings, withNamesOfHere } from './party-names';
 import { laterCopies, moveToWorkspace, restoreList, restoreMails, restoreMembers } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
@@ -219,3 +219,7 @@ export function compareBackup(snapshot: unknown) {
   const lists = listsForHere(Object(snapshot));
   return compareLists(state, withNamesOfHere(lists, otherSpellings(lists), state.clients));
 }
+
+/** What was changed since the backup, as a sentence; empty when a restore takes nothing of it back. */
+export const lossesByBackup = (snapshot: Partial<BackupSnapshot>): string =>
+  lossesOfRestore(state, listsForHere(snapshot), snapshot.lightweight === true);
