@@ -15,9 +15,11 @@ import { emitter } from '../../core/emitter';
 import { getEventQuoteData } from '../../core/quote-data';
 import { findRow } from '../../core/rows';
 import { combineTexts } from '../../core/sync/merge/combine';
+import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { holdsWork } from '../../core/unsaved-work';
 import { today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
 import { confirmAction } from '../../ui';
 import { recipientOf } from './client';
 import {
@@ -126,11 +128,22 @@ studioDraft.on(({ keys, origin }) => {
     loaded = { ...loaded, ...Object.fromEntries(keys.map((key) => [key, form[key]])) };
 });
 
+/** The total that was on screen when the user pressed the button isn't the one that is stored and printed any more. */
+function tellOfOtherTotal(shown: number): void {
+  const total = readStudio().priced.grandTotal;
+  if (total !== shown)
+    showToast(
+      `⚠️ 이 견적을 여신 뒤 다른 곳에서 고친 내용을 합쳐, 합계가 ${formatWon(shown)}에서 ${formatWon(total)}으로 바뀌었습니다. 금액을 확인해 주세요.`,
+      'warn',
+    );
+}
+
 /**
  * What a colleague has changed in the document since it was loaded, where nothing was typed or filled in here; and the
  * rows and notes that they have added to what was.
  */
 export function takeColleaguesChanges(present: StudioForm): void {
+  const shown = readStudio().priced.grandTotal;
   const form = studioDraft.get();
   if (studioDraft.originOf('items') !== 'initial') {
     const [before, later, other] = [loaded, form, present].map(pricedByRows);
@@ -140,6 +153,7 @@ export function takeColleaguesChanges(present: StudioForm): void {
     studioDraft.set({ memo: combineTexts(loaded.memo, form.memo, present.memo) });
   const keys = GROUPS.filter((group) => group.every((key) => studioDraft.originOf(key) === 'initial')).flat();
   studioDraft.set(Object.fromEntries(keys.map((key) => [key, present[key]])), 'initial');
+  tellOfOtherTotal(shown);
 }
 
 /** A saved quote renews the offer of its job, not the day and the work stage that the job has reached since. */
@@ -159,6 +173,7 @@ const rowsOf = ({ items, vatMode }: Pick<StudioForm, 'items' | 'vatMode'>) =>
 /** What a colleague has changed in the job's rows and price since it was booked here: its saved quote has none of it. */
 export function takePriceOfJob(job: CalendarEvent): void {
   if (booked?.id !== job.id) return;
+  const shown = readStudio().priced.grandTotal;
   const [form, before, present] = [studioDraft.get(), booked.job, formOf(job)];
   if (rowsOf(form) !== rowsOf(booked.doc)) {
     const [was, typed, other] = [before, form, present].map(pricedByRows);
@@ -168,6 +183,7 @@ export function takePriceOfJob(job: CalendarEvent): void {
     present.booked?.totals.total !== before.booked?.totals.total
   )
     studioDraft.set({ items: present.items, vatMode: present.vatMode, booked: present.booked });
+  tellOfOtherTotal(shown);
 }
 
 const TEXTS = ['title', 'bizNumber', 'manager', 'email', 'bizType', 'phone', 'location', 'memo'] as const;

@@ -781,6 +781,7 @@ test('a saved quote that a colleague has repriced keeps its new price and stage 
   await run(page, 'batchUpsertToCloud', 'cal_events', [saved(2, 130_000, '견적발송')]);
   await run(page, 'printFromQsmStudio');
   expect((await readPaper(page)).total).toBe('₩ 130,000');
+  await says(page, '합계가 100,000원에서 130,000원으로 바뀌었습니다');
   expect(await eventOn(page, 'quote')).toMatchObject({ quote_data: { version: 2 } });
 
   await page.getByText('빈 품목 줄 추가').click();
