@@ -233,6 +233,7 @@ test('what three devices change while the line is cut holds on all of them, thro
   await change(bench, '전면간판', { location: '작업장' });
   await change(bench, '취소된 일', { is_deleted: true });
   await addJob(bench, '작업장에서 추가');
+  await says(bench, '새 일정이 등록되었습니다. (온라인 복구 시 자동 동기화)');
   await bench.evaluate(() => (globalThis as unknown as Desk).saveStoreLocally(true));
   await bench.evaluate(() => void (globalThis as unknown as Desk).saveStoreLocally(true));
   await workshop.program.kill();

@@ -22,6 +22,7 @@ import { isMarkedPaid } from '../../books/rules/replaced-payment';
 import { withoutReceipts } from '../../books/titles/smart-title';
 import { canEditEvent, canViewEvent, mayWriteInScope } from '../../books/visibility';
 import { callCommand, command } from '../../core/command';
+import { noteOnWaiting } from '../../core/outcome';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
@@ -98,8 +99,8 @@ export const toggleEventDone = command('toggleEventDone', async (id: string, cli
     ? `↩️ '${title}' 완료 표시를 해제했습니다.`
     : `✅ '${title}' 일정을 완료 처리했습니다.${rest}`;
   const done = { ...event, is_done: !wasDone };
-  if ((await changeRows('cal_events', id, { is_done: done.is_done })) !== 'failed')
-    showToast(toast + noteOnBilledOffer(event, done));
+  const outcome = await changeRows('cal_events', id, { is_done: done.is_done });
+  if (outcome !== 'failed') showToast(toast + noteOnWaiting(outcome) + noteOnBilledOffer(event, done));
 });
 
 export const toggleEventStar = command('toggleEventStar', async (id: string, click?: Event) => {

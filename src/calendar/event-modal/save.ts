@@ -16,6 +16,7 @@ import { noteOnPaymentsLeft } from '../../books/rules/payments-left';
 import { noteOnBilledOffer, noteOnRepeatedBill } from '../../books/rules/repeats';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
+import { noteOnWaiting } from '../../core/outcome';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
@@ -297,14 +298,16 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const isStillExpense = stored && staysExpense(draft, event);
   const before = eventAsOpened();
   closeModal(EVENT_MODAL);
-  if ((await saving) === 'failed') return;
-  if (wasDeleted) showToast('♻️ 삭제되어 있던 일정을 복구해 저장했습니다.', 'success');
+  const outcome = await saving;
+  if (outcome === 'failed') return;
+  const waits = noteOnWaiting(outcome);
+  if (wasDeleted) showToast(`♻️ 삭제되어 있던 일정을 복구해 저장했습니다.${waits}`, 'success');
   else if (stored)
     showToast(
-      `일정이 수정되었습니다.${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event)}${nobody}`,
+      `일정이 수정되었습니다.${waits}${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event)}${nobody}`,
       'success',
     );
-  else showToast(`새 일정이 등록되었습니다.${note}${nobody}`, 'success');
+  else showToast(`새 일정이 등록되었습니다.${waits}${note}${nobody}`, 'success');
   if (before && present) tellOfOverwritten({ own: event, theirs: present, before, merged: event });
   const paymentsLeft = stored && noteOnPaymentsLeft(stored, event.client_name ?? '');
   if (paymentsLeft) showToast(paymentsLeft, 'warn');
