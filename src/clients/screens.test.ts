@@ -513,3 +513,19 @@ test('one client that two devices have entered in two spellings is offered as on
   await expect.poll(() => page.textContent('.cli-facts')).toContain('010-1111-2222');
   expect(await run(page, 'computePartySignedBalance', names[1], true)).toBe(220_000);
 });
+
+test('a client keeps its history and its one record when a colleague renames it while its card is open', async () => {
+  const client = aClient({ client_name: '금강건설' });
+  const job = anEvent({ title: '안내판', client_name: '금강건설' });
+  const page = await openPage({ clients: [client], events: [job] });
+  await run(page, 'openClientHistoryModal', '금강건설');
+  await page.getByText('거래처 사업자·담당자 수정').click();
+  await page.fill('#cli-edit-phone', '02-555-1234');
+  await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...job, client_name: '금강종합건설' }]);
+  await run(page, 'batchUpsertToCloud', 'cal_clients', [{ ...client, client_name: '금강종합건설' }]);
+  await page.locator('#client-history-modal').getByText('안내판').waitFor();
+  await page.getByText('거래처 정보 저장').click();
+  await says(page, '[금강종합건설] 거래처');
+  const cards = (await rowsOn(page, 'clients')).map((card) => [card.client_name, card.contact_phone]);
+  expect(cards).toEqual([['금강종합건설', '02-555-1234']]);
+});

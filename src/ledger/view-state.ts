@@ -1,5 +1,6 @@
 /** What the statement manager shows. Forms, reports and exports take their defaults from it. Never stored. */
 
+import { whenRenamed } from '../books/party/rename';
 import type { PayFilter, Period, TaxFilter } from '../books/rules/filters';
 import type { LedgerSide } from '../books/rules/types';
 import { observable } from '../core/observable';
@@ -60,6 +61,10 @@ export const INITIAL_LEDGER_VIEW: LedgerView = {
 };
 
 export const ledgerView = observable(INITIAL_LEDGER_VIEW);
+whenRenamed(
+  () => ledgerView.get().psmSelectedVendor,
+  (psmSelectedVendor) => ledgerView.patch({ psmSelectedVendor }),
+);
 
 for (const key of Object.keys(INITIAL_LEDGER_VIEW) as (keyof LedgerView)[]) {
   if (!key.startsWith('psm')) continue;

@@ -110,14 +110,20 @@ interface Form<T> {
   originOf(field: keyof T): string;
 }
 
+/** Tells the new name of the party that is shown, also when a colleague has renamed it or merged it with another. */
+export function whenRenamed(shown: () => string, take: (name: string) => void): void {
+  recordRenamed.on(({ former, name }) => {
+    const isMeant = compactName(shown()) === compactName(former);
+    if (isMeant && !_getFastClientByNameMap().has(former)) take(name);
+  });
+}
+
 /**
  * A form that is open while its party is renamed takes the new name: saved under the old one, it would make a second
  * party.
  */
-export function followRenames<T extends Record<F, string>, F extends string>(form: Form<T>, field: F): void {
-  recordRenamed.on(({ former, name }) => {
-    const isMeant = compactName(form.get()[field]) === compactName(former);
-    if (isMeant && !_getFastClientByNameMap().has(former))
-      form.set({ [field]: name } as Partial<T>, form.originOf(field));
-  });
-}
+export const followRenames = <T extends Record<F, string>, F extends string>(form: Form<T>, field: F): void =>
+  whenRenamed(
+    () => form.get()[field],
+    (name) => form.set({ [field]: name } as Partial<T>, form.originOf(field)),
+  );

@@ -6,6 +6,7 @@ import { eventsCorrectedBy } from '../../books/party/corrected';
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { findClient } from '../../books/party/master';
 import { withoutMemoTags } from '../../books/party/memo-tags';
+import { followRenames, whenRenamed } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { editedText, readableText } from '../../books/readable';
 import { canEditEvent } from '../../books/visibility';
@@ -30,6 +31,7 @@ export const GRADES: { value: string; label: string; icon: string; badge: string
 export const gradeOf = (grade: string) => GRADES.find(({ value }) => value === grade);
 
 export const profileDraft = createDraft(readClient());
+followRenames(profileDraft, 'name');
 
 function profileOf(name: string): ClientProfile {
   const entry = getClientDirectoryMap().get(name.trim());
@@ -51,6 +53,12 @@ function profileOf(name: string): ClientProfile {
 
 /** The client whose record is being edited. */
 let edited = '';
+whenRenamed(
+  () => edited,
+  (name) => {
+    edited = name;
+  },
+);
 
 export const toggleClientProfileEditor = command(
   'toggleClientProfileEditor',

@@ -1,6 +1,7 @@
 /** What the client history shows, and opening it. */
 
 import { getClientDirectoryMap } from '../../books/party/directory';
+import { whenRenamed } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { observable, showModal } from '../../ui';
@@ -16,6 +17,11 @@ export const INITIAL_HISTORY_VIEW = {
 };
 
 export const historyView = observable(INITIAL_HISTORY_VIEW);
+// Under its former name the client would seem to have lost its whole history.
+whenRenamed(
+  () => historyView.get().client,
+  (client) => historyView.patch({ client }),
+);
 
 command('renderClientHistoryModalContent', (client: string = '') => historyView.patch({ client }));
 
