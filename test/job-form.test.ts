@@ -28,6 +28,12 @@ vi.mock('../src/core/toast', async (original) => ({
   showToast: () => undefined,
 }));
 
+// Whoever marks a sale as an expense is asked, and means it.
+vi.mock('../src/ui/modal/dialogs', async (original) => ({
+  ...(await original<typeof import('../src/ui/modal/dialogs')>()),
+  confirmAction: async () => true,
+}));
+
 const choose = (client: string) => {
   eventDraft.set({ client });
   applyClientAutoFill(client);

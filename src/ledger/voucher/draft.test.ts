@@ -16,18 +16,18 @@ import {
 } from './draft';
 import { saveVoucher } from './save';
 
-test.each<[string, VatMode | undefined, number]>([
-  ['하늘카페 일당 2명', undefined, 0],
-  ['하늘카페 페인트', undefined, 30_000],
-  ['하늘카페 인건비', 'inclusive', 30_000],
-])("a worker's days are owed without VAT, unless it is chosen: %s, %s", (memo, chosen, vat) => {
+test.each<[string, string, VatMode | undefined, number]>([
+  ['박기사', '하늘카페 일당 2명', undefined, 0],
+  ['한빛자재', '하늘카페 페인트', undefined, 30_000],
+  ['박기사', '하늘카페 인건비', 'inclusive', 30_000],
+])("a worker's days are owed without VAT, unless it is chosen: %s, %s, %s", (party, memo, chosen, vat) => {
   booksOf();
   voucherDraft.reset({ ...BLANK_FORM, direction: 'purchase' });
   onErpVoucherManualTotalInput('total', 330_000);
   voucherDraft.set({ memo });
   if (chosen) recalcAllErpVoucherRows(chosen);
-  onErpVoucherPartyChanged('박기사');
-  expect(voucherDraft.get()).toMatchObject({ party: '박기사', total: 330_000, vat });
+  onErpVoucherPartyChanged(party);
+  expect(voucherDraft.get()).toMatchObject({ party, total: 330_000, vat });
 });
 
 test("a job that is given to another client says that it keeps the former one's phone, which the form doesn't show", () => {
