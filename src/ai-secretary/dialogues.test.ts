@@ -8,6 +8,7 @@ import { computePartySignedBalance, getPartyLedger } from '../books/rules/ledger
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { addDays, now, parseDay, today } from '../core/values/dates';
+import { studioDraft } from '../quotes/studio/draft';
 import { clearConversation, conversation } from './conversation';
 import { itemsOf } from './money/figures';
 import { handleUserCommand } from './pipeline';
@@ -585,4 +586,10 @@ test.each([
   const cost = state.events.find(({ expense_amount }) => expense_amount);
   expect(cost?.client_name).toBe(party);
   if (said.at(-1)!.endsWith('?')) expect(lastText()).toContain(PARTY);
+});
+
+test('a quote that is to be written is for the client whom the sentence names', async () => {
+  vi.stubGlobal('document', { getElementById: () => null, querySelector: () => null, body: { dataset: {} } });
+  await handleUserCommand(`${OTHER} 간판 견적서 써줘`);
+  expect(studioDraft.get().client).toBe(OTHER);
 });

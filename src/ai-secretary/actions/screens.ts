@@ -32,7 +32,7 @@ const SCREENS: Record<ScreenKey, (party: string, month?: string) => unknown> = {
   email_history: () => openPsmAutoScheduleModal({ initialTab: 'history' }),
   sales: (party) => openPurchaseStatementManagerModal(party, 'sales'),
   purchase: (party) => openPurchaseStatementManagerModal(party, 'purchase'),
-  quote: () => openQuoteStatementManagerModal(),
+  quote: (party) => openQuoteStatementManagerModal(party),
   giro: () => openGiroBillManagerModal(''),
   photo_report: () => menuActionOf('photo_report')?.(),
   new_event: () => openEventModal(null, state.selectedDate || today()),

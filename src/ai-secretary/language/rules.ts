@@ -324,6 +324,6 @@ export const openStudioInstead: Rule = ({ isQuoteDraftRequest, party }) =>
   isQuoteDraftRequest &&
   intent(
     'open_modal',
-    { modalKey: 'quote', vendorName: party.name },
+    { modalKey: 'quote', vendorName: party.isCertain || party.isNew ? party.name : '' },
     '🧾 견적서 창을 열어드립니다. 여기서 품목을 바로 적으실 수 있어요.',
   );
