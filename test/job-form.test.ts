@@ -257,6 +257,28 @@ test.each([
   });
 });
 
+test('an order that follows a cancelled one is billed by its own title', async () => {
+  openJob();
+  eventDraft.set({ title: '하늘카페 어닝 200만원 계약금 60만원 받음' });
+  await saveEventFromModal();
+  openJob(state.events[0]!.id);
+  eventDraft.set({ title: '하늘카페 어닝 주문취소 계약금 환불', paidAmount: 0 });
+  onAmountTyped(0);
+  await saveEventFromModal();
+  duplicateEvent(state.events[0]!.id);
+  openModals.set(['event-modal']);
+  expect(eventDraft.get().amount).toBe(0);
+  eventDraft.set({ title: '하늘카페 어닝 190만원' });
+  await saveEventFromModal();
+  const [again] = state.events.filter(({ title }) => title === '하늘카페 어닝 190만원');
+  expect(again).toMatchObject({ amount: 1_900_000, quote_data: { items: [{ unitPrice: 1_900_000 }] } });
+  expect(
+    Object.values(facts())
+      .map(({ billed }) => billed)
+      .toSorted(),
+  ).toEqual([0, 1_900_000]);
+});
+
 test('how a job to come will be paid is no payment, until its title says that the money is there', async () => {
   const [title, later] = ['하늘카페 셔터 수리 15만원 현금', addDays(today(), 2)];
   const received = () => Object.values(facts()).map((job) => job.received);

@@ -8,6 +8,7 @@ import { filterStatements } from '../books/rules/filters';
 import { instalmentsDue, type Turn } from '../books/rules/instalments';
 import type { Ledger } from '../books/rules/ledgers';
 import type { EnrichedStatement, LedgerSide } from '../books/rules/types';
+import { saysCalledOff } from '../books/titles/smart-title';
 import { today } from '../core/values/dates';
 
 export type ReportScope = 'vendor' | 'selected' | 'book' | 'all';
@@ -120,6 +121,10 @@ function onlyParty(rows: Ledger): string {
   return rows.every((row) => row.vendorName === name) ? name : '';
 }
 
+/** Of an order that was called off, and costs nothing, a customer would read as of a delivery. */
+const isCalledOff = ({ isZeroMemo, receivedAmount, title }: EnrichedStatement) =>
+  isZeroMemo && !receivedAmount && saysCalledOff(title);
+
 /** The chosen rows, and the history from which the rows before `cutoff` are carried over. */
 function chooseRows(request: ReportRequest, all: Ledger) {
   const { scope, party, startDate, endDate, issueDate } = request;
@@ -143,7 +148,7 @@ function chooseRows(request: ReportRequest, all: Ledger) {
 export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrintContext {
   const { scope, includeCarry } = request;
   const { chosen, vendor, history, cutoff } = chooseRows(request, all);
-  const found = chosen.filter((row) => !isOwnCost(row));
+  const found = chosen.filter((row) => !isOwnCost(row) && !isCalledOff(row));
   // An opening balance inside the period was no sale in it: it is carried over like what lies before.
   const openings = new Set(found.filter(({ voucherType }) => voucherType === 'opening_balance'));
   const isCarried = (row: EnrichedStatement) => row.date < cutoff || openings.has(row);

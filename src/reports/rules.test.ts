@@ -87,11 +87,16 @@ describe('the context', () => {
     ]).toEqual([carry, balances, paid, closing]);
   });
 
-  test('what the firm has spent on a customer is on none of his papers, a free repair is', () => {
+  test('what the firm has spent on a customer, or was called off, is on none of his papers; a free repair is', () => {
     const visit = (title: string, ledger: Partial<LedgerData> = {}) =>
       withJobMoney(withLedgerData(anEvent({ title, client_name: PARTY }), ledger), { cost: 330_000 });
     booksOf(aDocument('sales', 220_000, { date: '2026-03-05' }));
-    applyRows([visit('철물점 시멘트 33만원 카드결제'), visit('무상 수리', { totalAmount: 0 })]);
+    applyRows([
+      visit('철물점 시멘트 33만원 카드결제'),
+      visit('무상 수리', { totalAmount: 0 }),
+      visit('어닝 주문취소', { totalAmount: 0 }),
+      visit('어닝 계약금 환불함', { totalAmount: 0 }),
+    ]);
     expect(contextOf().rows.map(({ totalAmount, title }) => totalAmount || title)).toEqual([
       220_000,
       '무상 수리',

@@ -106,9 +106,13 @@ const INCLUDED = /^\s*포함/;
 const isSupplySold = (words: string) =>
   words.split(/\s+/).some(isSupply) &&
   findVerbs(words).some(({ verb, mood, isNegated }) => verb === 'receive' && mood === 'done' && !isNegated);
-/** "명함 2만원 (취소됨)", "취소 - 현수막 5만원" */
-export const saysCancelled = (title: string) =>
-  /(?<![가-힣])취소(?:됨|함|됐\S*|되었\S*|했\S*|건)?(?![가-힣])/.test(title);
+const CANCELLED =
+  /(?<![가-힣])(?:(?:주문|계약|발주|예약|의뢰|시공|설치|작업|공사|제작|전체)?취소|계약\s?(?:해지|해제|파기))(?:됨|함|됐\S*|되었\S*|했\S*|건)?(?![가-힣]|\s*(?:안내|공지))/;
+/** "명함 2만원 (취소됨)", "어닝 200만원 주문취소", "간판 80만원 계약 해지", but not "공연취소 현수막" */
+const saysCancelled = (title: string) => CANCELLED.test(title);
+/** Also "어닝 계약금 60만원 환불", but not "환불 안내판" */
+export const saysCalledOff = (title: string) =>
+  saysCancelled(title) || /(?<![가-힣])환불(?:[됨함]|[했해]\s?\S*|완료|처리)?[\s)\]]*$/.test(title);
 
 /** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
 const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'business', 'account', 'card', 'approval', 'password'];

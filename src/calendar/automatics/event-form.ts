@@ -101,7 +101,9 @@ function letRepricedCopyFollowTitle(): void {
   const { amount, quoteItems, paymentStatus } = eventDraft.get();
   const source = sourceOfForm()!;
   const isAsCopied = eventDraft.originOf('amount') === 'initial' && quoteItems.length < 2;
-  if (!amount || !isAsCopied || paymentStatus === 'expense' || !hasFinancePermission()) return;
+  // An order that was cancelled, or done for free, may be followed by one that is paid.
+  const hasPrice = amount > 0 || isFreeOfCharge(source);
+  if (!hasPrice || !isAsCopied || paymentStatus === 'expense' || !hasFinancePermission()) return;
   if (hasOwnMoneyForm(source) || getLedgerData(source).sourceRecord || !hasNewTitlePrice()) return;
   eventDraft.set({ amount, quoteItems }, TITLE);
 }

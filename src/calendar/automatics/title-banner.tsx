@@ -38,8 +38,9 @@ function Vendor({ vendorName, isExistingVendor }: PricedTitle) {
 /** A title's money that isn't the job's amount: a stored job and its copy keep their own, and an unclear sum is not booked. */
 function TitlePriceNotice() {
   const form = useObservable(eventDraft);
-  const { id, title, client, amount, expenseAmount, vatMode, paymentStatus, extraQuoteData } = form;
-  const differing = useMemo(() => differingPrice(form), [title, client, amount, vatMode, id]);
+  const { id, title, client, amount, paidAmount, expenseAmount, vatMode, paymentStatus, extraQuoteData } =
+    form;
+  const differing = useMemo(() => differingPrice(form), [title, client, amount, paidAmount, vatMode, id]);
   const unbooked = useMemo(
     () => unbookedPrice(form),
     [title, client, amount, expenseAmount, paymentStatus, extraQuoteData, id],

@@ -36,6 +36,16 @@ test.each([
   expect(unbookedMoney(form, recordOf(form, undefined, true))).toBe(said);
 });
 
+test('an employee, for whom nothing is booked, is told to pass a sum on', () => {
+  state.currentUser = USERS.staff;
+  const noteOn = (title: string) => {
+    const form = { ...newForm('2026-03-10'), title, client: '하늘카페' };
+    return unbookedMoney(form, recordOf(form, undefined, true));
+  };
+  expect(noteOn('하늘카페 배너 5만원 받음')).toContain('사무실에 알려 주세요');
+  expect(noteOn('하늘카페 배너 설치')).toBeUndefined();
+});
+
 test.each([
   ['간판 3백', '청구액으로 잡지 않았습니다'],
   ['창고 4500 중 1500 입금', '청구액으로 잡지 않았습니다'],

@@ -22,7 +22,7 @@ import {
   priceToConfirm,
   receivedOf,
   type SmartTitleParse,
-  saysCancelled,
+  saysCalledOff,
 } from '../../books/titles/smart-title';
 import { clientOfTitle, clientsIn, namesSeveralClients, withoutNames } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/rights';
@@ -234,12 +234,14 @@ export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
 
 /** A stored job keeps its amount when the title comes to say something else. */
 export function differingPrice(
-  form: Pick<EventForm, 'title' | 'client' | 'amount' | 'vatMode'>,
+  form: Pick<EventForm, 'title' | 'client' | 'amount' | 'paidAmount' | 'vatMode'>,
 ): string | undefined {
-  const { title, client, amount, vatMode } = form;
+  const { title, client, amount, paidAmount, vatMode } = form;
   if (!sourceOfForm() || !amount || !hasFinancePermission()) return undefined;
-  if (saysCancelled(title))
-    return `청구액 ${formatWon(amount)}은 그대로입니다. 취소된 일이면 청구액을 지우고 저장해 주세요.`;
+  if (saysCalledOff(title)) {
+    const returned = paidAmount ? ', 돌려준 돈은 받은 금액에서 빼고' : '';
+    return `청구액 ${formatWon(amount)}은 그대로입니다. 취소된 일이면 청구액을 지우고${returned} 저장해 주세요.`;
+  }
   const parse = parseScheduleSmartTitle(title, client);
   if (!parse.hasPrice) return undefined;
   const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
@@ -311,8 +313,12 @@ function unbookedTransfer({ title = '', client_name: client = '', expense_amount
 export const unbookedDebt = (event: CalendarEvent): string | undefined =>
   isPurchaseStatementEvent(event) ? unbookedTransfer(event) : unbookedPurchase(event);
 
+/** An employee books nothing, and must not believe that "배너 5만원 받음" is in the books. */
+export const TELL_OFFICE = '금액은 장부에 들어가지 않았으니, 받거나 쓴 돈은 사무실에 알려 주세요.';
+
 /** What the form's notices say may have lain under the title's suggestions, so a new job's is said once it is saved. */
 export function unbookedMoney(form: EventForm, event: CalendarEvent): string | undefined {
+  if (!hasFinancePermission()) return hasSum(form.title) ? TELL_OFFICE : undefined;
   const [amount, paidAmount] = [event.amount ?? 0, event.paid_amount ?? 0];
   if (amount)
     return (

@@ -35,7 +35,7 @@ import { phoneIn } from '../../korean/codes';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
-import { billToLower, spendingIn, tellsOfCollection } from '../automatics/unbooked-price';
+import { billToLower, spendingIn, TELL_OFFICE, tellsOfCollection } from '../automatics/unbooked-price';
 
 export interface QuickCategory {
   name: string;
@@ -173,8 +173,7 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
  */
 export function noteOnUnbookedMoney({ title, client_name: client, amount }: CalendarEvent): string {
   if (amount || !hasSum(title)) return '';
-  if (!hasFinancePermission())
-    return ' 금액은 장부에 들어가지 않았으니, 받거나 쓴 돈은 사무실에 알려 주세요.';
+  if (!hasFinancePermission()) return ` ${TELL_OFFICE}`;
   if (client ? isSupplier(client) : isBill(title) || spendingIn(title, ''))
     return ' 쓴 돈은 아직 장부에 없습니다. 같은 말을 [AI 비서]에 하시면 장부에 적어 드립니다.';
   if (client && tellsOfCollection(title, client))
