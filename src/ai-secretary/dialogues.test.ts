@@ -4,6 +4,7 @@ import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { BLANK_ROW } from '../books/documents/item-rows';
 import { bookDocument } from '../books/rules/booking';
+import { withLedgerData } from '../books/rules/classify';
 import { computePartySignedBalance, getPartyLedger } from '../books/rules/ledgers';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
@@ -546,6 +547,12 @@ test('a deposit that a colleague has typed into the job today is not booked agai
   clearConversation();
   booksOf(job(500_000, '2026-01-02T00:00:00.000Z'));
   await handleUserCommand(`${PARTY} 50만원 받았어`);
+  expect(lastText()).not.toContain(repeated);
+  // Nor is today's instalment the deposit of last week, which was written down today.
+  clearConversation();
+  const deposit = { date: addDays(today(), -7), sum: 300_000 };
+  booksOf(withLedgerData(job(300_000, now()), { partPayments: [deposit] }));
+  await handleUserCommand(`${PARTY} 30만원 받았어`);
   expect(lastText()).not.toContain(repeated);
 });
 

@@ -4,7 +4,8 @@ import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { isNoParty, resolveParty } from '../party/vendors';
-import { isOffer, ledgerSideOf } from './classify';
+import { toWon } from './amounts';
+import { getLedgerData, isOffer, ledgerSideOf } from './classify';
 import { isPayable, paidByHand } from './details';
 import { getPartyLedger, ledgerRowOf } from './ledgers';
 import type { DatedSum, EnrichedStatement } from './types';
@@ -15,12 +16,13 @@ export const billOf = (row: EnrichedStatement): DatedSum => ({
 });
 
 /**
- * A part payment that was typed into a job has no date of its own: it came when the job was last changed. Of two halves
- * the second is no repetition of the first, unless the job itself is of that day.
+ * A part payment came on the day that was noted with it. In older books it has none: it came when the job was last
+ * changed. Of two halves the second is no repetition of the first, unless the job itself is of that day.
  */
 function dayOfPartPayment({ rawEvent, unpaidAmount }: EnrichedStatement, sum: number): string {
+  const noted = getLedgerData(rawEvent).partPayments?.find((payment) => toWon(payment.sum) === sum);
   const changed = sum === unpaidAmount ? rawEvent.created_at : rawEvent.updated_at;
-  return changed ? formatDateYMD(changed) : '';
+  return noted?.date || (changed ? formatDateYMD(changed) : '');
 }
 
 /** A voucher's money, or what a job was marked as paid with. */
