@@ -202,6 +202,7 @@ test('money that a line only tells of is called unbooked', () => {
   expect(describeQuickEvent('하늘카페 5만원 현금 받음')).toContain('무슨 일의 돈인지');
   expect(isNoted('대성목재 합판 10장 45만원 외상')).toBe(true);
   expect(isNoted('점심 3만2천원')).toBe(true);
+  expect(isNoted('동화자재 석고보드 32만원 외상'), "a shop that the books don't know").toBe(true);
   expect(isNoted('대성목재 방문')).toBe(false);
   // A driver who was paid in cash must not take the note for a booking either.
   state.currentUser = USERS.staff;
