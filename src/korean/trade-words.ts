@@ -188,11 +188,12 @@ export const isNobody = (word: string) => isCommonWord(word) || isPlace(word) ||
 /** 김목수, 동네목수, 박반장: whom a firm hires by the day. */
 export const HIRED_PERSON = /^[가-힣]{1,3}(?:목수|반장|기사|도배사|타일공|조공|잡부)님?$/;
 const IS_TRADE = new RegExp(`^${anyOf(TRADES)}$`);
+export const isTrade = (word: string) => IS_TRADE.test(word);
 /** "미장 김반장", "최목수 목공", "도배 이씨": who does the work, and not for whom it is done. */
 export function isTradesmanAlone(words: string): boolean {
   const said = words.trim().split(/\s+/);
   const isHe = (word: string, at: number) => HIRED_PERSON.test(word) || (at > 0 && /^[가-힣]씨$/.test(word));
-  return said.some(isHe) && said.every((word, at) => isHe(word, at) || IS_TRADE.test(word));
+  return said.some(isHe) && said.every((word, at) => isHe(word, at) || isTrade(word));
 }
 
 /** 박사장, 김실장님 */

@@ -1,7 +1,7 @@
 /** A balance that a firm brings along from its earlier books: owed, but no sale of this year and long since invoiced. */
 
 import type { VatMode } from '../../core/types';
-import { HIRED_PERSON } from '../../korean/trade-words';
+import { HIRED_PERSON, isTrade } from '../../korean/trade-words';
 import { getPartyMasterConfig } from '../party/master';
 
 const BEFORE = '(?:\\d{4}년도?|작년도?|지난해|전년도?|전기|전월)?';
@@ -25,14 +25,18 @@ export const areCarriedOver = (names: readonly string[]) => names.length > 0 && 
 export const isWages = (text: string) =>
   /인건비|노무비|일용직|잡부|일당|노임|임금|급여|월급|품삯|품값|수당/.test(text);
 
-const namesWorker = (text: string) => text.split(/\s+/).some((word) => HIRED_PERSON.test(word));
+/** Wages by their name, "미장 김반장", or what 김목수 got for 목공. The paint that he has bought is none. */
+export function isPaidForWork(party: string, name: string): boolean {
+  const words = name.trim().split(/\s+/);
+  const isHisTrade = HIRED_PERSON.test(party) && isTrade(words.at(-1)!);
+  return isHisTrade || isWages(name) || words.some((word) => HIRED_PERSON.test(word));
+}
 
 /** What goes on top of a typed amount: nothing on wages or a balance that is brought along, else what the party is used to. */
 export function usualVatMode(party: string, isSales: boolean, names: readonly string[]): VatMode {
   if (areCarriedOver(names)) return 'none';
   const { vatCalc, bizNo } = getPartyMasterConfig(party, isSales ? 'sales' : 'purchase');
   // Workers send no invoice. An agency that hires them out has a business number.
-  const isForWorker =
-    namesWorker(party) || (names.length > 0 && names.every((name) => isWages(name) || namesWorker(name)));
+  const isForWorker = names.length > 0 && names.every((name) => isPaidForWork(party, name));
   return !isSales && !bizNo && isForWorker ? 'none' : vatCalc;
 }

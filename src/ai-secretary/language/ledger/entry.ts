@@ -1,5 +1,5 @@
 /** What a sentence books in the ledger: for what, how much and when. */
-import { areCarriedOver, isWages } from '../../../books/documents/carry-over';
+import { areCarriedOver, isPaidForWork, isWages } from '../../../books/documents/carry-over';
 import { isLength } from '../../../books/titles/appointment';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import { LENGTH } from '../../../books/titles/title-items';
@@ -8,7 +8,7 @@ import type { DaySpan } from '../../../korean/days';
 import { withoutLegalForm } from '../../../korean/parties';
 import type { Quantity } from '../../../korean/quantities';
 import { withoutSpans } from '../../../korean/text';
-import { HIRED_PERSON, isBoughtAt, isMaterial, isStock, isSupply } from '../../../korean/trade-words';
+import { isBoughtAt, isMaterial, isStock, isSupply } from '../../../korean/trade-words';
 import type { AiLedgerSpec, EntryType } from '../../types';
 import { type Facts, isWord } from '../facts';
 import type { Reading } from '../reading';
@@ -315,7 +315,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       amount: sum.amount,
       // What the firm charges for labour is a sale like any other.
       vatMode:
-        entryType !== 'sales' && (isWages(text) || HIRED_PERSON.test(vendorName)) && !vat.length
+        entryType !== 'sales' && (isWages(text) || isPaidForWork(vendorName, itemName || '')) && !vat.length
           ? 'none'
           : vatModeOf(facts, isPaid && !isPayment),
       paymentStatus: entryType.startsWith('prepaid') ? 'prepaid' : isPaid ? 'paid' : 'unpaid',
