@@ -84,6 +84,10 @@ function turnOf({ row, amount }: Share, day: string): { names: string[]; later: 
   return { names: [], later: 0 };
 }
 
+/** Whether this contract has parts whose turn is still to come: an invoice for all of it would be too early. */
+export const hasLaterParts = (row: EnrichedStatement, day: string) =>
+  turnOf({ row, amount: row.unpaidAmount }, day).later > 0;
+
 export interface Turn {
   /** 중도금, or more of them; empty when all that is owed is asked for. */
   name: string;

@@ -106,15 +106,17 @@ test('a partly paid sale is invoiced whole, a planned one not yet; merged months
   ]);
 });
 
-test('work that goes on after today is named before it is invoiced', async () => {
+test('work that goes on, or is billed part by part, is named before it is invoiced', async () => {
   const job = { client_name: '하늘카페', amount: 44_000_000, payment_status: 'unpaid' };
   const days = [
     { start_date: '2026-03-02', end_date: '2026-03-09' },
     { start_date: '2026-03-02', end_date: '2026-05-31' },
+    // Of which the first part alone is billed now.
+    { start_date: '2026-03-02', title: '하늘카페 방수 4400만원 1차 기성 2000만원 준공금 2400만원' },
   ];
   const page = await openExport(days.map((day) => anEvent({ ...job, ...day })));
   await page.click('text=☑️ 전체선택');
-  expect(await page.textContent('#htx-vendor-summary')).toContain('아직 끝나지 않은 작업 1건 포함');
+  expect(await page.textContent('#htx-vendor-summary')).toContain('아직 끝나지 않은 작업 2건 포함');
 });
 
 test('sales that a card has paid are named before they are invoiced', async () => {

@@ -144,7 +144,7 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
           {unnamed > 0 && ` · ⚠️대표자명 미등록 ${unnamed}곳(홈택스 필수 항목)`}
           {invoiced > 0 && ` · ⚠️계산서 발행완료 ${invoiced}건 포함(중복발행 주의)`}
           {byCard > 0 && ` · ⚠️카드로 받은 ${byCard}건 포함(카드전표와 이중신고 주의)`}
-          {unfinished > 0 && ` · ⚠️아직 끝나지 않은 작업 ${unfinished}건 포함`}
+          {unfinished > 0 && ` · ⚠️아직 끝나지 않은 작업 ${unfinished}건 포함(계약 전체 금액이 맞는지 확인)`}
           {isTooLong && ` · ⚠️100건 초과(${invoices}줄)`}
         </>
       )}

@@ -2,6 +2,7 @@
 
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { lastDayOfWork } from '../../books/recurrence';
+import { hasLaterParts } from '../../books/rules/instalments';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -49,7 +50,7 @@ export interface HtxVendorEntry {
   invoicedCount: number;
   /** Statements without one that a card has paid. */
   cardCount: number;
-  /** Work that goes on after today: a contract whose stages are billed by themselves has its rest here. */
+  /** Work that goes on after today, or is paid part by part: its invoice may be for a stage alone. */
   unfinishedCount: number;
   /** Ascending. */
   monthList: string[];
@@ -111,7 +112,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
     entry.invoiceGroups.add(invoiceGroupOf(row, choice));
     if (isInvoiced(row)) entry.invoicedCount++;
     else if (byCard.has(row.id)) entry.cardCount++;
-    if (lastDayOfWork(row.rawEvent) > now) entry.unfinishedCount++;
+    if (lastDayOfWork(row.rawEvent) > now || hasLaterParts(row, now)) entry.unfinishedCount++;
     if (date && entry.monthList.at(-1) !== monthOf(date)) entry.monthList.push(monthOf(date));
     entries.set(name, entry);
   }
