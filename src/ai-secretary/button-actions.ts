@@ -48,7 +48,7 @@ import type { ButtonAction, ButtonActions, Message, MessageButton } from './type
 
 const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], message: Message) => unknown } = {
   openScreen: ({ screen, party }) => openScreenIfAllowed(screen, party),
-  openDocument: ({ party, docType }) => openVendorDocPdf(party, docType),
+  openDocument: ({ party, docType, month }) => openVendorDocPdf(party, docType, month),
   shareDocument: ({ party, docType, as }, { values }) =>
     shareVendorDocKakao(party ?? values['party'] ?? '', docType, as),
   remindUnpaid({ party }, { values }) {

@@ -75,7 +75,8 @@ interface Params {
   open_modal_tip: { modalKey: ScreenKey; btnLabel: string };
   kakao_center: { vendorName?: string };
   open_schedule: { vendorName?: string };
-  open_statement: { vendorName?: string; docType?: DocType };
+  /** Of this month, unless another is named: `YYYY-MM`. */
+  open_statement: { vendorName?: string; docType?: DocType; month?: string };
   query_saved_quotes: { keyword?: string; vendorName?: string };
   /** `others`: 하늘카페랑 바다카페 미수. `place`: whose job was called by its place, as in 래미안 공사비. */
   query_vendor: { vendorName?: string; others?: readonly string[]; place?: string };

@@ -53,7 +53,7 @@ export interface ContactDetails {
  */
 export interface ButtonActions {
   openScreen: { screen: ScreenKey; party?: string };
-  openDocument: { party: string; docType: DocType };
+  openDocument: { party: string; docType: DocType; month?: string };
   shareDocument: { party?: string; docType: DocType; as: 'pdf' | 'image' };
   remindUnpaid: { party?: string };
   openShareCentre: { party: string };

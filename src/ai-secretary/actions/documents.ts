@@ -1,4 +1,4 @@
-/** A party's papers of this month, on screen or to the messenger. */
+/** A party's papers of a month, on screen or to the messenger. */
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { copyHtmlAsKakaoImage } from '../../output/share-image';
@@ -27,21 +27,22 @@ const FILE_WORDS: Record<DocType, string> = {
 const isDocType = (kind: string | undefined): kind is DocType =>
   kind !== undefined && Object.hasOwn(FILE_WORDS, kind);
 
-const optionsFor = (party: string) =>
-  ({ scope: 'vendor', party, mode: 'sales', ...monthAround(today().slice(0, 7)) }) as const;
+const thisMonth = () => today().slice(0, 7);
+const optionsFor = (party: string, month: string) =>
+  ({ scope: 'vendor', party, mode: 'sales', ...monthAround(month) }) as const;
 
 /** Nobody is sent a bill over nothing, such as for a job that is still to come. */
-function whyEmpty(party: string, docType: DocType): string | undefined {
-  const context = collectErpPrintContext(optionsFor(party));
+function whyEmpty(party: string, docType: DocType, month = thisMonth()): string | undefined {
+  const context = collectErpPrintContext(optionsFor(party, month));
   if (isWorthPrinting(docType, context)) return undefined;
   return hasNothingToReport(context)
-    ? '이번 달에 나간 거래가 없습니다. 예정된 작업과 청구 전 견적은 아직 나오지 않습니다.'
+    ? `${month === thisMonth() ? '이번 달' : `${Number(month.slice(5))}월`}에 나간 거래가 없습니다. 예정된 작업과 청구 전 견적은 아직 나오지 않습니다.`
     : NOTHING_TO_CLAIM;
 }
 
-const buildVendorDocHtmlForAi = (party: string, docType: DocType) => ({
-  html: buildErpReportHtmlSmart(docType, optionsFor(party)),
-  fileName: `${party}_${FILE_WORDS[docType]}_${today().slice(0, 7)}`,
+const buildVendorDocHtmlForAi = (party: string, docType: DocType, month = thisMonth()) => ({
+  html: buildErpReportHtmlSmart(docType, optionsFor(party, month)),
+  fileName: `${party}_${FILE_WORDS[docType]}_${month}`,
 });
 
 function mayShow(): boolean {
@@ -50,14 +51,18 @@ function mayShow(): boolean {
   return false;
 }
 
-export function openVendorDocPdf(party: string, docType: DocType = 'combined_ledger_statement'): void {
+export function openVendorDocPdf(
+  party: string,
+  docType: DocType = 'combined_ledger_statement',
+  month?: string,
+): void {
   if (!mayShow()) return;
-  const reason = whyEmpty(party, docType);
+  const reason = whyEmpty(party, docType, month);
   if (reason) {
     showToast(`문서를 생성할 수 없습니다. ${reason}`, 'warn');
     return;
   }
-  const { html, fileName } = buildVendorDocHtmlForAi(party, docType);
+  const { html, fileName } = buildVendorDocHtmlForAi(party, docType, month);
   openInAppPrintableViewer(html, fileName);
   drawer.makeRoom();
 }
@@ -74,13 +79,13 @@ export function shareVendorDocKakao(party: string, docType: DocType, as: 'pdf' |
 }
 
 export function openStatement({ params, reply }: IntentOf<'open_statement'>): void {
-  const { vendorName: party } = params;
+  const { vendorName: party, month } = params;
   if (!party) {
     say('idle', [paragraph(['어느 거래처의 거래명세표를 열까요? 예: ', bold('"OO업체 거래명세표 띄워줘"')])]);
     return;
   }
   const docType = isDocType(params.docType) ? params.docType : 'combined_ledger_statement';
-  const reason = canAccessFinanceForAi() && whyEmpty(party, docType);
+  const reason = canAccessFinanceForAi() && whyEmpty(party, docType, month);
   if (reason) {
     say('idle', [paragraph([bold(`[${party}] `), reason])]);
     return;
@@ -88,9 +93,13 @@ export function openStatement({ params, reply }: IntentOf<'open_statement'>): vo
   say('idle', [
     paragraph(reply || `🧾 [${party}] 문서를 바로 열어드립니다.`),
     buttons(
-      { label: '🧾 PDF 다시 열기', action: 'openDocument', args: { party, docType } },
+      {
+        label: '🧾 PDF 다시 열기',
+        action: 'openDocument',
+        args: { party, docType, ...(month && { month }) },
+      },
       { label: '👁️ 거래처 원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party } },
     ),
   ]);
-  openVendorDocPdf(party, docType);
+  openVendorDocPdf(party, docType, month);
 }

@@ -2,7 +2,7 @@
 
 import { isShop } from '../../books/titles/new-client';
 import { hasProduct } from '../../books/titles/priced-parts';
-import { addDays } from '../../core/values/dates';
+import { addDays, lastDayOf, monthOf } from '../../core/values/dates';
 import { isFullName } from '../../korean/residents';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../korean/trade-words';
@@ -155,25 +155,33 @@ const PRINTS = anyOf('띄워, 보여, 열어, 뽑아, 출력, pdf, 인쇄, 미�
 const PAPERS = anyOf('거래명세, 명세표, 명세서, 청구서, 원장');
 /** 하늘카페 명세서, 하늘카페 청구서 보내줘: it is sent from its window. */
 const WANTS_PAPER = /(?:거래명세|명세표|명세서|청구서)(?:\s*(?:좀\s*)?보내\s*(?:줘|주|라)\S*)?[.!~]*$/;
-/** The assistant's papers and a party's card are those of this month. */
+/** A party's card is that of this month. */
 function isThisMonth(reading: Reading): boolean {
   const period = askedPeriod(reading);
   const month = monthRange(reading.today, 0);
   return !period || (period.startDate === month.startDate && period.endDate === month.endDate);
 }
 
-/** The papers are those of sales. */
+/** The one whole month that is asked for: 지난달, 12월. */
+function askedMonth(reading: Reading): string | undefined {
+  const period = askedPeriod(reading);
+  if (!period) return monthOf(reading.today);
+  const month = monthOf(period.startDate);
+  return period.startDate === `${month}-01` && period.endDate === lastDayOf(month) ? month : undefined;
+}
+
+/** The papers are those of sales. What is claimed is claimed today. */
 const partyDocument: Rule = (reading) => {
-  const { text, party, isVendor } = reading;
+  const { text, rest, party, isVendor } = reading;
   if (!party.name || isVendor?.(party.name) || !PAPERS.test(text)) return undefined;
-  if (!PRINTS.test(text) && !WANTS_PAPER.test(text)) return undefined;
-  return (
-    isThisMonth(reading) &&
-    intent(
-      'open_statement',
-      { vendorName: party.name, docType: docTypeOf(text) },
-      `🧾 [${party.name}] 문서를 바로 열어드립니다.`,
-    )
+  if (!PRINTS.test(text) && !WANTS_PAPER.test(text) && !WANTS_PAPER.test(rest.trim())) return undefined;
+  const [month, docType] = [askedMonth(reading), docTypeOf(text)];
+  const isPast = !isThisMonth(reading);
+  if (!month || (isPast && docType === 'payment_request')) return undefined;
+  return intent(
+    'open_statement',
+    { vendorName: party.name, docType, ...(isPast && { month }) },
+    `🧾 [${party.name}] ${isPast ? `${Number(month.slice(5))}월 ` : ''}문서를 바로 열어드립니다.`,
   );
 };
 
