@@ -170,17 +170,17 @@ function askedMonth(reading: Reading): string | undefined {
   return period.startDate === `${month}-01` && period.endDate === lastDayOf(month) ? month : undefined;
 }
 
-/** The papers are those of sales. What is claimed is claimed today. */
+/** The papers are those of sales. */
 const partyDocument: Rule = (reading) => {
   const { text, rest, party, isVendor } = reading;
   if (!party.name || isVendor?.(party.name) || !PAPERS.test(text)) return undefined;
   if (!PRINTS.test(text) && !WANTS_PAPER.test(text) && !WANTS_PAPER.test(rest.trim())) return undefined;
-  const [month, docType] = [askedMonth(reading), docTypeOf(text)];
+  const month = askedMonth(reading);
   const isPast = !isThisMonth(reading);
-  if (!month || (isPast && docType === 'payment_request')) return undefined;
+  if (!month) return undefined;
   return intent(
     'open_statement',
-    { vendorName: party.name, docType, ...(isPast && { month }) },
+    { vendorName: party.name, docType: docTypeOf(text), ...(isPast && { month }) },
     `🧾 [${party.name}] ${isPast ? `${Number(month.slice(5))}월 ` : ''}문서를 바로 열어드립니다.`,
   );
 };

@@ -133,7 +133,7 @@ test.each([
   ['최근 견적 5개 보여줘', 'query_saved_quotes', { keyword: '' }],
   ['한빛상사 2월 명세서 보여줘', 'open_statement', { vendorName: '한빛상사', month: '2025-02' }],
   ['지난달 거래명세서 한빛상사', 'open_statement', { vendorName: '한빛상사', month: '2025-02' }],
-  ['한빛상사 2월 청구서 보여줘', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
+  ['한빛상사 2월 청구서', 'open_statement', { docType: 'payment_request', month: '2025-02' }],
   ['한빛상사 지난달 거래내역 보여줘', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['한빛상사', 'query_vendor', { vendorName: '한빛상사' }],
   ['한빛상사 입금됐나', 'query_vendor', { vendorName: '한빛상사' }],
