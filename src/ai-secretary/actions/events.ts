@@ -25,6 +25,7 @@ import { eventsFallingOn } from '../../calendar/date-index';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { showDay, showMonthOf } from '../../calendar/views';
 import { newEvent } from '../../core/new-event';
+import { noteOnWaiting } from '../../core/outcome';
 import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
@@ -270,7 +271,8 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
     cal_events: saveWithSettlement(priced),
     cal_clients: recordsForNewParty(priced.client_name ?? '', true),
   };
-  if ((await commitRows(rows, { append: !edited })) === 'failed') {
+  const outcome = await commitRows(rows, { append: !edited });
+  if (outcome === 'failed') {
     closeButtons(id, `⚠️ ${NOT_SAVED_YET}`);
     showToast(`일정 등록 오류: ${NOT_SAVED_YET}`, 'error');
     return false;
@@ -281,7 +283,8 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   rememberClient(priced.client_name ?? '', amount);
   jumpToDate(date);
   closeButtons(id, edited ? '✅ 고쳤습니다!' : '✅ 캘린더에 등록 완료!');
-  showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!${noteOnRepeatedBill(priced)}`, 'success');
+  const notes = noteOnWaiting(outcome) + noteOnRepeatedBill(priced);
+  showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!${notes}`, 'success');
   return true;
 }
 

@@ -98,7 +98,7 @@ const calendarButton = (id: string, isShown: boolean): MessageButton => ({
 });
 
 function renderCommittedCard(booked: AiLedgerEntryResult): string {
-  const { entry, event, party, isSales, amounts, balanceBefore, balanceAfter } = booked;
+  const { entry, event, party, isSales, amounts, balanceBefore, balanceAfter, waits } = booked;
   const { entryType, date, showOnCalendar } = entry;
   const { badge, balance, screen } = KINDS[entryType];
   const tone = isAdvance(entryType) ? 'primary' : 'success';
@@ -139,7 +139,7 @@ function renderCommittedCard(booked: AiLedgerEntryResult): string {
     ),
   ]);
   const done = entry.editedId ? '(으)로 고쳤습니다!' : ' 실제 반영 완료!';
-  showToast(`✅ [${party}] ${badge} ${formatWon(sum)}${done}`, 'success');
+  showToast(`✅ [${party}] ${badge} ${formatWon(sum)}${done}${waits}`, 'success');
   return `거래내역 실제 반영 완료 [${party} / ${date} / ${entry.itemName} / ${formatWon(sum)} / 변경 후 ${balance} ${formatWon(balanceAfter)}]`;
 }
 

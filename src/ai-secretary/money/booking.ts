@@ -14,6 +14,7 @@ import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { getLedgerData } from '../../books/rules/classify';
 import { computePartyCurrentUnpaid, findLedgerEvent, findLedgerRow } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
+import { noteOnWaiting } from '../../core/outcome';
 import { changeRows } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
@@ -26,6 +27,8 @@ import { canAccessFinanceForAi } from './rights';
 export interface AiLedgerEntryResult extends Omit<BookedEntry, 'outcome'> {
   ok: true;
   entry: AiLedgerSpec;
+  /** For the end of the message, while only this device has the entry. */
+  waits: string;
 }
 export interface Failure {
   ok: false;
@@ -125,8 +128,10 @@ export const createErpLedgerEntryFromAi = command(
     if ('problem' in booked) return { ok: false, error: booked.problem };
     rememberContext({ lastVendor: booked.party, lastDate: entry.date });
     const { outcome, ...result } = booked;
-    if ((await outcome) === 'failed') return { ok: false, error: NOT_SAVED_YET };
-    return { ok: true, entry: { ...entry, vendorName: booked.party }, ...result };
+    const reached = await outcome;
+    if (reached === 'failed') return { ok: false, error: NOT_SAVED_YET };
+    const waits = noteOnWaiting(reached);
+    return { ok: true, entry: { ...entry, vendorName: booked.party }, ...result, waits };
   },
 );
 

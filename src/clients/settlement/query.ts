@@ -1,5 +1,6 @@
 /** What the settlement dashboard lists and adds up. */
 
+import { whenRenamed } from '../../books/party/rename';
 import { sumOf, toNumber, vatModeOf } from '../../books/rules/amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import {
@@ -62,6 +63,10 @@ export const INITIAL_FILTERS = {
 };
 
 export const settlementFilters = observable(INITIAL_FILTERS);
+whenRenamed(
+  () => settlementFilters.get().client,
+  (client) => settlementFilters.patch({ client }),
+);
 
 const eventsOfClient = eventsBy((event) =>
   event.is_deleted || isGiroBillEvent(event) || isSavedQuoteVaultEvent(event)
