@@ -128,7 +128,8 @@ const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(n
 function sellerIn(title: string): string {
   const { name, exists } = clientOfTitle(title, '');
   const [, particle = '', goods = ''] = /^(에서)?\s*(\S*)/.exec(title.split(name)[1] ?? '') ?? [];
-  const isSeller = exists || particle || isShop(name) || isSupply(goods) || isProductOrSpecWord(goods);
+  const isSeller =
+    exists || particle || isShop(name) || isSupplyShop(name) || isSupply(goods) || isProductOrSpecWord(goods);
   return name && isSeller && !isHome(name) ? name : '';
 }
 
