@@ -393,6 +393,8 @@ test.each([
   ['하늘카페 간판 33만원 선금 10만원 카드결제', 'none'],
   ['하늘카페 간판 33만원 계산서 발행 완료', 'issued'],
   ['하늘카페 간판 33만원 계산서 발행 예정', 'none'],
+  ['하늘카페 명함 5만원 현금 받음 현금영수증 발행함', 'cash_receipt'],
+  ['하늘카페 명함 5만원 현금 받음 현금영수증 요청', 'none'],
 ])('"%s" has the proof "%s", also when it is said later, and its copy has none', async (title, proof) => {
   openJob();
   eventDraft.set({ title });

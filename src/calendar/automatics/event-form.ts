@@ -14,7 +14,7 @@ import { withoutCopyMark } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { provesPayment } from '../../books/rules/payment';
 import { anHourAfter, takeAppointment } from '../../books/titles/appointment';
-import { saysCardSlip, saysInvoiced } from '../../books/titles/payment-method';
+import { paperSaidIssued, saysCardSlip } from '../../books/titles/payment-method';
 import { namesOffer } from '../../books/titles/priced-parts';
 import {
   LEADING_TAGS,
@@ -442,15 +442,17 @@ function followCard(): void {
     eventDraft.set({ taxInvoiceStatus: openedForm.get().taxInvoiceStatus }, 'initial');
 }
 
-/** "계산서 발행 완료" that is typed into the title of a sale. A copy has no invoice yet. */
+/** "계산서 발행 완료" or "현금영수증 발행함" that is typed into the title of a sale. A copy has no invoice yet. */
 function followInvoice(): void {
   const { title, amount, paymentStatus, taxInvoiceStatus } = eventDraft.get();
   const opened = openedForm.get();
-  const isNews = saysInvoiced(title) && !saysInvoiced(opened.title);
-  const isIssued = isNews && amount > 0 && paymentStatus !== 'expense';
+  const [before, paper] = [opened.title, title].map((said) =>
+    paperSaidIssued(said, paymentStatus === 'paid'),
+  );
+  const isIssued = paper && paper !== before && amount > 0 && paymentStatus !== 'expense';
   const origin = eventDraft.originOf('taxInvoiceStatus');
   if (isIssued && origin !== 'user' && ['none', 'unissued'].includes(taxInvoiceStatus))
-    eventDraft.set({ taxInvoiceStatus: 'issued' }, TITLE);
+    eventDraft.set({ taxInvoiceStatus: paper }, TITLE);
   else if (!isIssued && origin === TITLE)
     eventDraft.set({ taxInvoiceStatus: opened.taxInvoiceStatus }, 'initial');
 }
