@@ -169,6 +169,13 @@ test('the one piece that a title priced follows the corrected amount, on paper a
   expect(getLedgerData(edited).items).toMatchObject([{ name: '시트커팅', unitPrice: 85_000, total: 85_000 }]);
 });
 
+test('what is added to a title about its payment and papers is no name for the work', () => {
+  const [title, client] = ['하늘카페 간판 8만원 완납', '하늘카페'];
+  const sale = book(record({ title, client_name: client }));
+  const edited = withRenamedWork({ ...sale, title: `${title} 계산서 발행완료` }, { title, client });
+  expect(getLedgerData(edited).items).toMatchObject([{ name: '간판' }]);
+});
+
 test('a client who is called by more of the title loses that word from the rows, and gets it no second time', () => {
   const title = '하늘 카페 스티커 8만원';
   const sale = book(record({ title, client_name: '하늘' }));

@@ -203,7 +203,7 @@ function rowsOfNewTitle(event: CalendarEvent, opened: Opened) {
   const { vatMode } = moneyOfJob(event);
   const isAmountOf = ({ rawSupplySum }: PricedTitle) =>
     getQuoteVatBreakdown(rawSupplySum, vatMode).grandTotal === event.amount;
-  if (parse.hasPrice && isAmountOf(parse)) return areOfTitle(items, parse) ? undefined : rowsOfTitle(parse);
+  if (parse.hasPrice && isAmountOf(parse)) return areOfTitle(items, parse) ? items : rowsOfTitle(parse);
   const [former, work] = [wholeWork(opened.title, opened.client), wholeWork(event.title, event.client_name)];
   const isSameWork = work === former || work.startsWith(`${former} `);
   // Several prices that were named stay, with what leads from them to the agreed amount.
@@ -221,6 +221,8 @@ const wasWholeAmount = ({ quoteItems: items = [], vatMode, amount }: Opened) =>
 export function withRenamedWork(record: CalendarEvent, opened: Opened): CalendarEvent {
   const event = withNewParty(record, opened.client.trim(), resolveParty(record.client_name ?? '').name);
   const items = rowsOfNewTitle(event, opened);
+  // "간판 8만원 완납" has become "간판 8만원 완납 계산서 발행완료".
+  if (items && sameRows(items, getLedgerData(event).items)) return event;
   if (items) return withJobMoney(withLedgerData(event, { items }), {});
   const [row, ...others] = getLedgerData(event).items;
   const work = wholeWork(event.title, event.client_name);
