@@ -111,6 +111,9 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   const isCost =
     reading.facts.verbs.some(({ verb }) => verb === 'pay') && goodsOf(reading.text, reading.facts).first;
   if (isPartyGuessed && isCost) return undefined;
+  // 덤프트럭 2대 50만원 외상: the firm hires those itself.
+  const thing = thingsIn(goodsOf(reading.text, reading.facts)).at(-1) ?? '';
+  if (isPartyGuessed && isSupply(thing) && !hasProduct(thing)) return undefined;
   const { entryType, paymentStatus, date } = read.entry;
   const isSpent =
     entryType === 'purchase' ||
