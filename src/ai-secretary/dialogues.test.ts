@@ -566,13 +566,15 @@ test('what a colleague books while the card waits is told before it counts twice
   expect(computePartySignedBalance(PARTY, true)).toBe(600_000);
 });
 
-test.each([`${PARTY} 2차 기성 30만원 청구했어`, `${PARTY} 칸막이 2차 기성 30만원`])(
-  '"%s" is a part of the contract that was billed as a whole',
-  async (said) => {
-    await handleUserCommand(said);
-    expect(lastText()).toContain('1,000,000원이 이미 청구되어 있습니다');
-  },
-);
+test.each([
+  ['2차 기성 30만원 청구했어', '1,000,000원이 이미 청구되어 있습니다'],
+  ['2차 기성금 30만원 청구했어', '1,000,000원이 이미 청구되어 있습니다'],
+  ['칸막이 2차 기성 30만원', '1,000,000원이 이미 청구되어 있습니다'],
+  ['중도금 30만원 청구', '받은 돈인가요, 받을 돈인가요?'],
+])('a part of a contract that was billed as a whole, "%s", is no money received', async (said, reply) => {
+  await handleUserCommand(`${PARTY} ${said}`);
+  expect(lastText()).toContain(reply);
+});
 
 test('the first thing paid by card at a supplier who was only on file is a purchase', async () => {
   state.clients.push(aClient({ client_name: '대한아크릴', grade: 'partner' }));

@@ -115,6 +115,9 @@ const PLAIN: readonly Form[] = [
     '',
   ],
 
+  // 2차 기성금 3000만원 청구했어, 중도금 300만원 청구: nothing has come yet.
+  [/기성금(?=\s.*[원만천]\s청구(?!서))/, '기성'],
+  [/(?<=(?:계약금|착수금|중도금|선금).*[원만천])\s청구(?=[.!~]*$)/, ' 청구했어'],
   // AS비 5만원 청구했어. A 청구서 is a paper, and when the invoice is written is nothing for the books.
   // 잔금 50만원 청구했어 is no new sale.
   [

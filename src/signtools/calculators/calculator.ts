@@ -7,12 +7,14 @@ import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
+import { inBrackets } from '../../core/values/text';
 import { studioDraft } from '../../quotes/studio/draft';
-import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
+import { hasUnsavedText } from '../../quotes/studio/form-of';
+import { openQuoteStatementManagerModal, resetQsmStudio } from '../../quotes/studio/open';
 import { mayUseStudio } from '../../quotes/studio/rights';
 import { setStudioItems } from '../../quotes/studio/rows';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
-import { closeModal, observable, showModal } from '../../ui';
+import { askWhichWay, closeModal, observable, showModal } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
 import { openQuoteOf } from '../job-quote';
 import { isPermitFormEmpty, permitForm } from '../permits/register';
@@ -146,17 +148,34 @@ interface QuoteRow {
   note?: string;
 }
 
+/** A stored quote may still stand in the studio from a former customer. False when the user doesn't go on. */
+async function chooseQuote(): Promise<boolean> {
+  const { eventId, vaultId, client, title } = studioDraft.get();
+  if (!(eventId || vaultId) || hasUnsavedText()) return true;
+  const way = await askWhichWay({
+    title: '어느 견적에 넣을까요?',
+    text: `저장된 ${inBrackets([client, title].filter(Boolean).join(' · '))} 견적이 열려 있습니다.`,
+    choices: [
+      { value: 'open', label: '이 견적에 추가' },
+      { value: 'new', label: '새 견적에 넣기' },
+    ],
+  });
+  if (way === 'new') resetQsmStudio();
+  return way !== undefined;
+}
+
 /**
  * Into the job's quote, or the one that is open. The same work calculated again, for another quantity or price, corrects
- * its row; anything else takes the first empty row, or becomes the last one. False when the job's quote wasn't opened.
+ * its row; anything else takes the first empty row, or becomes the last one. False when no quote was chosen.
  */
 export async function putIntoQuote(
   { name, spec, qty, unitPrice, isVatInside, note }: QuoteRow,
   eventId = '',
 ): Promise<boolean> {
   const event = findRow('cal_events', eventId);
-  if (!event || !canViewEvent(event)) openQuoteStatementManagerModal();
-  else if (!(await openQuoteOf(event))) return false;
+  const isOfJob = event && canViewEvent(event);
+  if (!(await (isOfJob ? openQuoteOf(event) : chooseQuote()))) return false;
+  if (!isOfJob) openQuoteStatementManagerModal();
   const { items, vatMode } = studioDraft.get();
   const supply = isVatInside ? splitVat(unitPrice).supply : unitPrice;
   const price = isVatInside && vatMode !== 'exclusive' ? unitPrice : priceInQuote(supply, vatMode);

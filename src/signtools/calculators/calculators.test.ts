@@ -112,3 +112,20 @@ test('a size that was measured for a job is priced in that job’s quote, whatev
   expect(await page.inputValue('#qsm-client')).toBe('금강건설');
   expect(await page.inputValue('.qsm-inp-name >> nth=0')).toBe('남의 품목');
 });
+
+test('the stored quote of a former customer gets no rows of the next one by itself', async () => {
+  const quote_data = { items: [{ name: '채널간판', qty: 1, unitPrice: 1000 }] } as never;
+  const page = await openPage({ events: [anEvent({ id: 'job', client_name: '하늘카페', quote_data })] });
+  await run(page, 'openQuoteStatementManagerModal', '', 'job');
+  await run(page, 'openSignCalcPermitModal');
+  const banner = page.locator('.calculator', { hasText: '현수막' });
+  await banner.getByText('견적서에 넣기').click();
+  await page.getByRole('button', { name: '새 견적에 넣기' }).click();
+  await page.waitForSelector('#qsm-client', { state: 'visible' });
+  expect(await page.inputValue('#qsm-client')).toBe('');
+  expect(await page.inputValue('.qsm-inp-name >> nth=0')).toBe('현수막 열재단');
+  // The next one belongs to this quote, which isn't stored.
+  await run(page, 'openSignCalcPermitModal');
+  await page.locator('.calculator', { hasText: 'LED' }).getByText('견적서에 넣기').click();
+  await expect.poll(() => page.locator('.qsm-inp-name').count()).toBe(2);
+});
