@@ -5,6 +5,7 @@ import { state } from '../../core/state';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { priceEventDocument } from '../quotes/event-quote';
 import { getLedgerData, isLedgerDocument, ledgerSideOf } from '../rules/classify';
+import { bookOfMoney } from '../rules/details';
 import { findLedgerRow } from '../rules/ledgers';
 
 import { buildDocument, completeForm, findProblem } from './document';
@@ -227,6 +228,26 @@ test('a job that the form gives to another party is no longer called by the form
   const given = savedFromForm(job, (opened) => ({ ...opened, party: '바다횟집' }));
   expect(given).toMatchObject({ title: '[시공] 바다횟집 간판', client_name: '바다횟집' });
 });
+
+test.each([
+  ['문 수리 12만원 현금', { paid_amount: 120_000 }, '현금출납부'],
+  ['문 수리 12만원 계약금 5만원 현금 받음', { paid_amount: 50_000 }, '현금출납부'],
+  ['문 수리 12만원 현금', { paid_amount: 120_000, payment_method: '은행' }, '보통예금'],
+  ['문 수리', { paid_amount: 120_000, tax_invoice_status: 'card' }, '신용카드'],
+  ['문 수리', { paid_amount: 120_000, tax_invoice_status: 'issued' }, '보통예금'],
+] as const)(
+  'the money of "%s" with %j keeps its book and its proof when the job is corrected',
+  (title, paid, book) => {
+    const job = anEvent({ id: 's', title, client_name: PARTY, amount: 120_000, ...paid });
+    const saved = savedFromForm(job);
+    expect(bookOfMoney(findLedgerRow('s')!)).toBe(book);
+    booksOf({ ...job, ...saved });
+    expect(bookOfMoney(findLedgerRow('s')!)).toBe(book);
+    expect(saved.tax_invoice_status).toBe(
+      'tax_invoice_status' in paid ? paid.tax_invoice_status : 'unissued',
+    );
+  },
+);
 
 test('a job takes the new price and stays the job that it was', () => {
   const own = {

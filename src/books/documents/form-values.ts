@@ -2,6 +2,7 @@
 import { sameValue } from '../../core/sync/merge/values';
 import type { QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { methodInTitle } from '../../korean/payment-methods';
 import { getLedgerData } from '../rules/classify';
 import { isVoucherRow, paidByHand } from '../rules/details';
 import { statusOfPayment } from '../rules/payment';
@@ -41,10 +42,19 @@ export function formForNewDocument(
   return { ...form, memo: SETTLEMENT_KINDS[direction].memo, payStatus };
 }
 
-const methodOf = ({ paymentMethod, isPaid }: EnrichedStatement): PayMethod =>
-  PAY_METHODS.find((method) => method === paymentMethod) ??
-  (['카드', '현금'] as const).find((method) => paymentMethod.includes(method)) ??
-  (isPaid ? '은행' : '외상');
+function methodOf(row: EnrichedStatement): PayMethod {
+  const { title, isPaid, rawEvent } = row;
+  const isChosen = getLedgerData(rawEvent).paymentMethod || rawEvent.payment_method;
+  const isByCard = rawEvent.tax_invoice_status === 'card';
+  // "문 수리 12만원 현금" is in the cash book, and stays there when something else is corrected.
+  const said = !isChosen && paidByHand(row) > 0 && (isByCard ? '카드' : methodInTitle(title));
+  const paidBy = said || row.paymentMethod;
+  return (
+    PAY_METHODS.find((method) => method === paidBy) ??
+    (['카드', '현금'] as const).find((method) => paidBy.includes(method)) ??
+    (isPaid ? '은행' : '외상')
+  );
+}
 
 /** Of a purchase: its corrected total is what the card slip or the till receipt says, and was paid. */
 const isPaidAtOnce = (row: EnrichedStatement) =>
