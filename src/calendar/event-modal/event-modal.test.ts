@@ -90,6 +90,17 @@ test("a customer's debt becomes money that the firm owes only after a question",
   expect(await rowsOn(page, 'events')).toMatchObject([{ amount: 0, expense_amount: 850_000 }]);
 });
 
+test('a client typed once more behind the name that the title has filled in stays one client', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '행복유치원 현수막 5만원');
+  await expect.poll(() => page.inputValue('#evt-client')).toBe('행복유치원');
+  await page.click('#evt-client');
+  await page.press('#evt-client', 'End');
+  await page.locator('#evt-client').pressSequentially('행복유치원');
+  expect(await save(page)).toMatchObject([{ client_name: '행복유치원', amount: 50_000 }]);
+});
+
 test('the second click of a double click on a job does nothing in the form that the first one opened', async () => {
   const days = ['2026-03-09', '2026-03-11', '2026-03-13'];
   const page = await openPage({

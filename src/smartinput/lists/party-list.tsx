@@ -5,6 +5,7 @@ import { useRef } from 'preact/hooks';
 import type { LedgerSide } from '../../books/rules/types';
 import { hasFinancePermission } from '../../core/rights';
 import { formatWon } from '../../core/values/money';
+import { withoutSpaces } from '../../core/values/text';
 import { Badge, ComboBox, ComboRow, type Tone } from '../../ui';
 import { type BookComboItem, collectErpBookItems } from '../history/books';
 import {
@@ -94,10 +95,19 @@ interface Committing {
  * In the ledger's forms the last entry's party is still there, or the one whose ledger is open. The next name is typed over
  * it, not behind it. A job's client may well be completed.
  */
-function useCommit(value: string, onCommit: Committing['onCommit'], isTypedOver: boolean) {
+function useCommit(
+  { value, onChange }: { value: string; onChange: (name: string) => void },
+  onCommit: Committing['onCommit'],
+  isTypedOver: boolean,
+) {
   const committed = useRef(value);
-  function commit(name: string) {
-    if (name !== committed.current) onCommit?.(name);
+  function commit(typed: string) {
+    const before = committed.current;
+    // Whoever looks at the keys types the name once more, behind the one that the title has filled in.
+    const isTwice = before !== '' && withoutSpaces(typed) === withoutSpaces(before + before);
+    const name = isTwice ? before : typed;
+    if (isTwice) onChange(name);
+    if (name !== before) onCommit?.(name);
     committed.current = name;
   }
   return {
@@ -121,7 +131,7 @@ interface PartyInputProps extends FieldProps, Committing {
 /** Every party, for the ledger's forms. Enter keeps what was typed until an arrow key has chosen a row. */
 export function PartyInput({ side, offersAll, onPick, onCommit, ...field }: PartyInputProps) {
   const { value, onChange } = field;
-  const { commit, ...leaving } = useCommit(value, onCommit, true);
+  const { commit, ...leaving } = useCommit(field, onCommit, true);
   return (
     <ComboBox<PartyComboItem | typeof ALL_PARTIES>
       chevron
@@ -193,7 +203,7 @@ interface ClientInputProps extends FieldProps, Committing {
 
 /** One list: the best matches, and under them the rest of the directory, which also knows codes and numbers. */
 export function ClientInput({ side = 'any', onCommit, ...field }: ClientInputProps) {
-  const { commit, ...leaving } = useCommit(field.value, onCommit, side !== 'any');
+  const { commit, ...leaving } = useCommit(field, onCommit, side !== 'any');
   const listed = useRef(0);
   function findClients(text: string, isTyping: boolean): ClientEntry[] {
     const ranked = buildClientSmartCandidates(text, side);
