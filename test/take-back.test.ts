@@ -60,6 +60,7 @@ test('a paid expense that is called unpaid without a price is one that is owed, 
     await run(page, 'openEventModal', 'job');
     await run(page, 'onEventPaymentStatusChange', status);
     await page.click('#btn-save-event');
+    if (status === 'expense') await page.getByRole('button', { name: '매입으로 바꾸기' }).click();
     await page.waitForSelector('#event-modal', { state: 'hidden' });
   }
   await expect
