@@ -2,7 +2,7 @@ import fs from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY, USERS } from '../../../test/fixtures';
-import { aDocument, booksOf } from '../../../test/ledger';
+import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { openPage, rowsOn, run, says } from '../../../test/page';
 
 const eventOn = async (page: Page, id: string) =>
@@ -87,6 +87,20 @@ test('a collection deleted in the calendar gives its money back, and pays again 
   await page.click('text=♻️ 1초 복구');
   await page.waitForSelector('text=휴지통이 비어 있습니다.');
   expect(await eventOn(page, sale.id)).toMatchObject({ payment_status: 'paid', paid_amount: 110_000 });
+});
+
+test("an open day shows a payment from another device, also when the job's row came before the payment's", async () => {
+  const job = anEvent({ amount: 600_000, payment_status: 'unpaid', client_name: PARTY });
+  const collection = aDocument('collection', 600_000, { showOnCalendar: false });
+  const received = booksOf(job, collection);
+  const page = await openPage({ events: [job] });
+  await page.waitForSelector('.amount-badge:has-text("미수금")');
+  for (const row of received) {
+    const change = { eventType: 'UPDATE', new: { ...row, updated_at: `${TODAY}T23:00:00Z` } };
+    await run(page, 'applyIncomingEventDelta', change);
+    await page.evaluate(() => new Promise(requestAnimationFrame));
+  }
+  await page.waitForSelector('.amount-badge:has-text("💰 60만원 · ✅ 수금완료")');
 });
 
 test('ledger documents reach a user without the finance right by no door', async () => {

@@ -1,6 +1,7 @@
 import './day-panel.css';
 import { useMemo } from 'preact/hooks';
 import { WEEKDAYS } from '../../books/recurrence';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import { hasFinancePermission } from '../../core/rights';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
@@ -26,6 +27,8 @@ interface CardView {
   event: CalendarEvent;
   date: string;
   version: unknown;
+  /** Another row may pay the event: its ledger row is replaced whenever the party's ledger changes. */
+  ledgerRow: unknown;
   showsMoney: boolean;
   today: string;
   isLine: boolean;
@@ -111,7 +114,14 @@ export function DayPanel() {
           id="selected-day-events"
           class={cx(events.length > 0 && 'day-event-list', events.length > 1 && 'several')}
         >
-          {cardsOf(events.map((event) => ({ event, version: event.updated_at, ...context })))}
+          {cardsOf(
+            events.map((event) => ({
+              event,
+              version: event.updated_at,
+              ledgerRow: findLedgerRow(event.id),
+              ...context,
+            })),
+          )}
           {!events.length && <EmptyDay date={date} />}
         </div>
       </div>
