@@ -105,9 +105,13 @@ test.each([
   ['이월 미수금', 'opening_balance'],
   ['2025년 외상값', 'opening_balance'],
   ['(전잔액)', 'opening_balance'],
+  ['전기이월 (기초 미수금)', 'opening_balance'],
+  ['이월잔액(외상)', 'opening_balance'],
+  ['기존 미수금', 'opening_balance'],
   ['기초', 'sales'],
   ['전면간판', 'sales'],
   ['2월 잔액 정산', 'sales'],
+  ['기존 간판 이전', 'sales'],
 ])('%s, as a line of its own, is booked as %s', (name, voucherType) => {
   const { event, amounts, balanceAfter } = book({
     direction: 'sales',

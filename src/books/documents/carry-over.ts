@@ -6,16 +6,14 @@ import { getPartyMasterConfig } from '../party/master';
 
 const BEFORE = '(?:\\d{4}년도?|작년도?|지난해|전년도?|전기|전월)?';
 const DEBT = '(?:외상(?:값|금|매출금|매입금|대금)?|미수금?|미지급금?)';
-const CARRIED_OVER = new RegExp(
-  [
-    `${BEFORE}(?:기초)?${DEBT}?이월(?:잔액|잔고|금액?|분|${DEBT}(?:잔액)?)?`,
-    `${BEFORE}기초(?:잔액|잔고|${DEBT})`,
-    '전(?:기|월)?(?:잔액|잔고|미수금?)',
-    `(?:\\d{4}년도?|작년도?|지난해|전년도?)(?:의)?(?:잔액|${DEBT}(?:잔액)?)`,
-  ]
-    .map((words) => `^(?:${words})$`)
-    .join('|'),
-);
+const PHRASES = [
+  `${BEFORE}(?:기초)?${DEBT}?이월(?:잔액|잔고|금액?|분|${DEBT}(?:잔액)?)?`,
+  `${BEFORE}기초(?:잔액|잔고|${DEBT})`,
+  '전(?:기|월)?(?:잔액|잔고|미수금?)',
+  `(?:\\d{4}년도?|작년도?|지난해|전년도?|기존|이전)(?:의)?(?:잔액|${DEBT}(?:잔액)?)`,
+];
+/** Explained by a second phrase, as in "전기이월 (기초 미수금)", it is still nothing else. */
+const CARRIED_OVER = new RegExp(`^${DEBT}?(?:${PHRASES.join('|')}){1,2}${DEBT}?$`);
 
 /** "전기이월", "이월 미수금", "기초 잔액". In construction "기초" alone is a foundation. */
 const isCarriedOver = (name: string) => CARRIED_OVER.test(name.replace(/[\s()[\]]/g, ''));
