@@ -69,6 +69,7 @@ test('the live controls change the sheet and keep what was edited in it', async 
     { name: '간판', unitPrice: 120_000 },
     { name: '시트', spec: '장', qty: 0, unitPrice: 5000 },
     { name: '할인', unitPrice: -10_000 },
+    { name: '전단', spec: '1장', qty: 30, unitPrice: 0 },
   ];
   const event = anEvent({ client_name: client, quote_data: { items, files: [], memo: '' } });
   const page = await openPage({
@@ -82,8 +83,15 @@ test('the live controls change the sheet and keep what was edited in it', async 
   const text = (selector: string) => sheet.locator(selector).textContent();
   await sheet.locator('#live-vat-sel').waitFor();
   expect(await text('.meta b')).toBe(client);
-  expect(await sheet.locator('td.amount').allTextContents()).toEqual(['120,000', '-', '-10,000', '', '', '']);
-  expect(await sheet.locator('td.qty').allTextContents()).toEqual(['1 식', '0 장', '1 식', '', '', '']);
+  expect(await sheet.locator('td.amount').allTextContents()).toEqual([
+    '120,000',
+    '-',
+    '-10,000',
+    '-',
+    '',
+    '',
+  ]);
+  expect(await sheet.locator('td.qty').allTextContents()).toEqual(['1 식', '0 장', '1 식', '30 장', '', '']);
   expect(await sheet.locator('#doc-bizno-row').isVisible()).toBe(false);
 
   await sheet.locator('td.amount').first().fill('999');

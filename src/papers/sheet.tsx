@@ -140,7 +140,7 @@ const NO_LINE: DocumentLine = { name: '', spec: '', qty: 1, unitPrice: 0, amount
 const amountOrDash = (amount: number) => (amount ? formatAmount(amount) : '-');
 
 /** "명함 2통" was read as a spec of 통, and a pasted row as "600×900 / 장": that says what the 2 are. */
-const WITH_UNIT = new RegExp(`^(?:(.*\\S) ?/ ?)?(${COUNTER})$`, 'i');
+const WITH_UNIT = new RegExp(`^(?:(.*\\S) ?/ ?)?(?:1 ?)?(${COUNTER})$`, 'i');
 
 const AREA = new RegExp(`(?<![\\d.,x×*])(\\d+) ?(${UNIT})$`, 'i');
 

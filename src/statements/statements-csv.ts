@@ -41,7 +41,11 @@ function columnsOf(isSales: boolean): CsvColumn[] {
     ['총합계금액', (row) => row.totalAmount],
     [
       side('수금상태', '결제상태'),
-      (row) => (row.isPaid ? side('수금완료', '지급완료') : side('미수금(외상매출)', '미지급(외상매입)')),
+      (row) => {
+        if (row.isPaid) return side('수금완료', '지급완료');
+        // Nobody owes anything yet for work that is planned.
+        return row.date > today() ? '예정' : side('미수금(외상매출)', '미지급(외상매입)');
+      },
     ],
     // Money counts where it came in: what a voucher paid of a statement stands on the voucher's own row.
     [side('수금완료액', '지급완료액'), moneyIn],

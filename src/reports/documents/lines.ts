@@ -103,9 +103,10 @@ export function itemLinesOf(row: EnrichedStatement, nameOfNameless = row.title):
     date: row.date,
     party: row.vendorName,
     name: nameOnPaper(row, item.name || nameOfNameless),
+    // "3개 개당 5만원" has a price for 1개.
     spec: String(item.spec ?? '')
       .trim()
-      .replace(/^1 ?식$/, ''),
+      .replace(/^1 ?식$|^1 ?(?=[가-힣]$)/, ''),
     qty: quantityOf(item),
     unitPrice: priceWithoutVat(item, amounts[index]!.supply),
     ...amounts[index]!,
