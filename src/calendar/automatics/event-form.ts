@@ -416,10 +416,10 @@ function followMemo(): void {
   eventDraft.autofill(MEMO, { amount: withVat(priceInMemo(quoteMemo, vatMode)) });
 }
 
-/** The rows and the memo of a job that is only to be quoted come to an offer, which nobody owes yet. */
+/** The price of a job that is only to be quoted is an offer, which nobody owes yet, in its rows or memo, or typed. */
 function followOffer(): void {
   const { title, amount, paymentStatus } = eventDraft.get();
-  const isOfQuote = amount > 0 && [QUOTE_TOTAL, MEMO].includes(eventDraft.originOf('amount'));
+  const isOfQuote = amount > 0 && [QUOTE_TOTAL, MEMO, 'user'].includes(eventDraft.originOf('amount'));
   const isChosen = eventDraft.originOf('paymentStatus') === 'user';
   if (openedForm.get().amount || isChosen) return;
   if (isOfQuote && paymentStatus === 'unpaid' && namesOffer(title.replace(LEADING_TAGS, '')))

@@ -202,6 +202,8 @@ test.each([
     { payment_status: 'none', quote_data: { items: [{ name: '간판' }] } },
   ],
   ['하늘카페 간판 견적', 'memo', { payment_status: 'none' }],
+  ['하늘카페 간판 견적', 'amount', { payment_status: 'none' }],
+  ['하늘카페 간판', 'amount', { payment_status: 'unpaid' }],
   ['하늘카페 간판 견적', 'applied', { payment_status: 'unpaid' }],
   ['하늘카페 간판 견적 확정', 'rows', { payment_status: 'unpaid' }],
   ['[실측/견적] 하늘카페 간판', 'rows', { payment_status: 'unpaid' }],
@@ -212,6 +214,7 @@ test.each([
   await page.fill('#evt-client', '하늘카페');
   await page.click('#quote-panel-box > summary');
   if (how === 'memo') await page.fill('#evt-quote-memo', '간판 95만원');
+  else if (how === 'amount') await page.fill('#evt-amount', '950000');
   else await run(page, 'addQuoteItemRow', '간판', 1, 950_000);
   if (how === 'applied') await page.getByText('청구액에 반영').click();
   const isOwed = expected.payment_status === 'unpaid';
