@@ -153,6 +153,22 @@ test('money of a deleted or cheaper sale pays the next open one, and a restored 
   expect(state()).toEqual([70_000, 70_000, 0, 30_000]);
 });
 
+test.each<[string, (earlier: CalendarEvent) => CalendarEvent[]]>([
+  ['the trash', () => restoreWithSettlement(['advance'])],
+  ['the history', (earlier) => revertWithSettlement(earlier, stored('advance'))],
+])('an advance that comes back from %s pays the sale that had used it', (_, bringBack) => {
+  booksOf();
+  applyRows(bookDocument(aDocument('prepaid_in', 40_000, { id: 'advance' })).rows);
+  applyRows(bookDocument(sale('s', 100_000)).rows);
+  const state = () => [...paid('s'), ...credit('advance'), balance()];
+  const [before, earlier] = [state(), stored('advance')];
+  expect(before).toEqual([40_000, 0, 60_000]);
+  applyRows(deleteWithSettlement(['advance']));
+  expect([...paid('s'), balance()]).toEqual([0, 100_000]);
+  applyRows(bringBack(earlier));
+  expect(state()).toEqual(before);
+});
+
 test.each<[string, () => CalendarEvent[]]>([
   ['noted twice, and deleted once', () => deleteWithSettlement(['twice'])],
   [

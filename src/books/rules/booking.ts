@@ -90,11 +90,21 @@ function payReopened(change: LedgerChange, statementIds: readonly string[]): voi
     applyAvailableCreditVouchersToTarget(change, id, (credit) => !credit.isPrepaid);
 }
 
-/** An edited advance, or what a refund leaves of it, goes on paying the same statements: they are no debts again. */
-function payAgain(change: LedgerChange, advance: StatementDetails | undefined): void {
-  if (!advance?.isPrepaid) return;
-  for (const { id } of advance.settledAllocations)
-    applyAvailableCreditVouchersToTarget(change, id, (credit) => credit.id === advance.id);
+/** The statements that an advance has paid, or had paid when it was deleted. */
+function paidInAdvance(change: LedgerChange, id: string): readonly string[] {
+  const event = readEvent(change, id);
+  if (event?.is_deleted) return getLedgerData(event).paidInAdvance ?? [];
+  const row = readRow(change, id)?.row;
+  return row?.isPrepaid ? row.settledAllocations.map((allocation) => allocation.id) : [];
+}
+
+/**
+ * An advance that was edited or comes back from the trash, or what a refund leaves of it, goes on paying the same
+ * statements: they are no debts again.
+ */
+function payAgain(change: LedgerChange, advanceId: string, statementIds: readonly string[]): void {
+  for (const id of statementIds)
+    applyAvailableCreditVouchersToTarget(change, id, (credit) => credit.id === advanceId);
 }
 
 /** Returns the credit that a statement used. */
@@ -216,12 +226,12 @@ export function bookDocument(document: CalendarEvent): Booking {
   const change = startChange();
   const payers = payersIn(change, document.id);
   takeBackMoved(change, readEvent(change, document.id));
-  const before = readRow(change, document.id)?.row;
+  const advanced = paidInAdvance(change, document.id);
   const reopened = paidWith(change, document.id);
   unsettle(change, document.id);
   writeEvent(change, withoutSettlement(document));
   const appliedTotal = settle(change, document.id);
-  payAgain(change, before);
+  payAgain(change, document.id, advanced);
   payReopened(change, reopened);
   // A lower price, or another party, may have left money for the next statement.
   for (const { voucherId, amount } of payers) payNextWithCredit(change, voucherId, amount);
@@ -354,11 +364,17 @@ export function deleteWithSettlement(ids: readonly string[]): CalendarEvent[] {
   const change = startChange();
   const payers = ids.map((id) => payersIn(change, id));
   const reopened = ids.flatMap((id) => paidWith(change, id));
-  for (const id of ids) {
+  const advanced = ids.map((id) => paidInAdvance(change, id));
+  for (const [at, id] of ids.entries()) {
     unsettle(change, id);
     const event = readEvent(change, id);
+    if (!event || event.is_deleted) continue;
     // A voucher that is deleted along with it has taken its payment back, but would still stand in its record.
-    if (event && !event.is_deleted) writeEvent(change, { ...withoutSettlement(event), is_deleted: true });
+    const deleted = { ...withoutSettlement(event), is_deleted: true };
+    writeEvent(
+      change,
+      advanced[at]!.length ? withLedgerData(deleted, { paidInAdvance: advanced[at] }) : deleted,
+    );
   }
   for (const [at, id] of ids.entries()) {
     const movedPayments = payers[at]!.map(({ voucherId, amount }) => ({
@@ -377,7 +393,9 @@ export function restoreWithSettlement(ids: readonly string[]): CalendarEvent[] {
   for (const id of ids) {
     const deleted = readEvent(change, id);
     if (!deleted?.is_deleted) continue;
-    const event = { ...deleted, is_deleted: false };
+    const advanced = paidInAdvance(change, id);
+    const restored = { ...deleted, is_deleted: false };
+    const event = advanced.length ? withLedgerData(restored, { paidInAdvance: undefined }) : restored;
     const wasAdvanceApplied = getLedgerData(event).isPrepaidApplied;
     writeEvent(change, wasAdvanceApplied ? withLedgerData(event, NO_ADVANCE_APPLIED) : event);
     const account = accountOf(change, event);
@@ -390,6 +408,7 @@ export function restoreWithSettlement(ids: readonly string[]): CalendarEvent[] {
       writeEvent(change, withLedgerData(readEvent(change, id)!, { movedPayments: undefined }));
     unsettle(change, id);
     settle(change, id);
+    payAgain(change, id, advanced);
   }
   return finishChange(change, ids);
 }

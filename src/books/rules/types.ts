@@ -83,6 +83,8 @@ interface LedgerFields {
   hasStageBills?: boolean;
   /** On a deleted statement: what the money that had paid it has paid since. */
   movedPayments?: readonly { voucherId: string; payments: readonly SettlementAllocation[] }[];
+  /** On a deleted advance: the statements that it had paid. */
+  paidInAdvance?: readonly string[];
 
   settledAllocations?: readonly SettlementAllocation[];
   unallocatedCredit?: number;
