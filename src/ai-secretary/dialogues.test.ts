@@ -556,14 +556,18 @@ test('a deposit that a colleague has typed into the job today is not booked agai
   expect(lastText()).not.toContain(repeated);
 });
 
-test('what a colleague books while the card waits is told before it counts twice', async () => {
-  await handleUserCommand(RECEIVED);
-  applyRows(bookDocument(aDocument('collection', 200_000, { date: today() })).rows);
+test.each([
+  // The same payment, and a job that the sum on the card didn't hold.
+  [RECEIVED, aDocument('collection', 200_000, { date: today() }), 800_000, 600_000],
+  [`${PARTY} 잔금 전액 입금됐어`, aDocument('sales', 90_000, { date: today() }), 1_090_000, 0],
+])('"%s": what a colleague books while the card waits is told first', async (said, booked, before, after) => {
+  await handleUserCommand(said);
+  applyRows(bookDocument(booked).rows);
   await handleUserCommand('반영해');
   expect(lastText()).toContain('아직 반영하지 않았습니다');
-  expect(computePartySignedBalance(PARTY, true)).toBe(800_000);
+  expect(computePartySignedBalance(PARTY, true)).toBe(before);
   await handleUserCommand('반영해');
-  expect(computePartySignedBalance(PARTY, true)).toBe(600_000);
+  expect(computePartySignedBalance(PARTY, true)).toBe(after);
 });
 
 test.each([

@@ -88,6 +88,13 @@ export function sumToSettle(party: string, isSales: boolean): string {
   return credit > 0 ? `${sum}, ${isSales ? '선입금' : '선지급금'} ${formatWon(credit)} 충당` : sum;
 }
 
+/** What a colleague books while the question is open was not agreed to, so it has to be asked again. */
+export function hasOtherSum(party: string, isSales: boolean, agreed: string): boolean {
+  const hasChanged = sumToSettle(party, isSales) !== agreed;
+  if (hasChanged) showToast('📒 그 사이 장부가 바뀌었습니다. 바뀐 금액을 다시 확인해 주세요.', 'warn');
+  return hasChanged;
+}
+
 export const settleAllUnpaidForVendor = command(
   'settleAllUnpaidForVendor',
   async (name: string = ''): Promise<void> => {
@@ -96,11 +103,13 @@ export const settleAllUnpaidForVendor = command(
     if (!party) return;
     const isSales = isSalesSideShown();
     const words = wordsOf(isSales);
-    const open = openUntilToday(party, isSales);
-    if (!open.length) return showToast(`이미 모든 전표가 ${words.paid} 상태입니다.`, 'info');
-    const subject = `[${party}] ${words.unpaid} 전표 ${open.length}건 (${sumToSettle(party, isSales)})`;
+    const { length } = openUntilToday(party, isSales);
+    if (!length) return showToast(`이미 모든 전표가 ${words.paid} 상태입니다.`, 'info');
+    const sum = sumToSettle(party, isSales);
+    const subject = `[${party}] ${words.unpaid} 전표 ${length}건 (${sum})`;
     const text = `${subject}을 오늘 날짜로 모두 ${words.paid} 처리할까요?`;
     if (!(await confirmAction({ text, confirmLabel: `일괄 ${words.paid}` }))) return;
+    if (hasOtherSum(party, isSales, sum)) return settleAllUnpaidForVendor(party);
     await toastWhenSaved(commit(settleParty(party, isSales)), `✅ ${subject} 일괄 완료 처리!`);
   },
 );

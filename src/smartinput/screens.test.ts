@@ -258,6 +258,9 @@ test('the reminder lists the oldest open statements, and says when it could not 
   );
   await page.click('#ukm-tone-monthly');
   expect(await page.inputValue('#ukm-preview-text')).toContain('💰 미정산 합계: 100,000원');
+  const paid = { payment_status: 'paid', paid_amount: 10_000 };
+  await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...events[0], ...paid }]);
+  expect(await page.inputValue('#ukm-preview-text')).toContain('💰 미정산 합계: 90,000원');
 
   await page.evaluate(
     'navigator.clipboard.writeText = () => Promise.reject(); document.execCommand = () => false',

@@ -1,4 +1,4 @@
-import { dayChanged, userChanged, workspaceChanged } from '../core/app-events';
+import { dayChanged, rowsChanged, userChanged, workspaceChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import { profileChanged } from '../profile/sync';
@@ -45,7 +45,10 @@ export const statements: Feature = {
     userChanged.on(closeWithoutRight);
     workspaceChanged.on(forgetOtherWorkspace);
     workspaceChanged.on(() => closeModal(REMINDER_MODAL));
-    profileChanged.on(() => void (isModalOpen(REMINDER_MODAL) && refreshReminderText()));
+    const refreshReminder = () => void (isModalOpen(REMINDER_MODAL) && refreshReminderText());
+    profileChanged.on(refreshReminder);
+    // A colleague may have collected the money that it asks for.
+    rowsChanged.on(refreshReminder);
   },
   start: [forgetOtherWorkspace, restoreQuickDocType],
 };

@@ -509,14 +509,20 @@ export const followTypedParty = (messageId: string): void =>
     return { blocks: message.blocks.map((block) => (block.kind === 'fields' ? { ...block, rows } : block)) };
   });
 
-/** Whether a colleague has booked the same since the card was shown. The card says so now, and waits for another yes. */
+/**
+ * Whether a colleague has booked the same since the card was shown, or changed the balance that it pays. The card says
+ * so now, and waits for another yes.
+ */
 function wasBookedMeanwhile(messageId: string, entry: AiLedgerSpec): boolean {
   const facts = () => findMessage(messageId)?.blocks.find((block) => block.kind === 'fields')?.rows;
   const shown = facts();
   followTypedParty(messageId);
-  if (!isInBooks(entry) || sameValue(shown, facts())) return false;
+  const isRepeated = isInBooks(entry);
+  if (!(isRepeated || entry.paysAll) || sameValue(shown, facts())) return false;
   say('guide', [
-    '📒 그 사이 같은 금액이 장부에 등록되어 아직 반영하지 않았습니다. 다른 거래가 맞으면 위 카드의 버튼을 한 번 더 눌러 주세요.',
+    isRepeated
+      ? '📒 그 사이 같은 금액이 장부에 등록되어 아직 반영하지 않았습니다. 다른 거래가 맞으면 위 카드의 버튼을 한 번 더 눌러 주세요.'
+      : '📒 그 사이 잔액이 바뀌어 아직 반영하지 않았습니다. 위 카드의 금액이 맞으면 버튼을 한 번 더 눌러 주세요.',
   ]);
   return true;
 }

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
-import { anEvent } from '../../../test/fixtures';
+import { aClient, anEvent } from '../../../test/fixtures';
+import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { addDays, today } from '../../core/values/dates';
-import { addUp, allDocuments, filterDocuments } from './documents';
+import { addUp, allDocuments, filterDocuments, listView } from './documents';
 
 test('what is planned for tomorrow is listed, and owed by nobody yet', () => {
   const job = (client_name: string, day: number, amount: number) =>
@@ -12,4 +13,14 @@ test('what is planned for tomorrow is listed, and owed by nobody yet', () => {
   expect(addUp(documents)).toMatchObject({ unpaid: 110_000, unpaidCount: 1, planned: 3_300_000 });
   const unpaid = filterDocuments(documents, { tab: 'unpaid', period: 'all', client: '', query: '' });
   expect(unpaid.map(({ event }) => event.client_name)).toEqual(['바다횟집']);
+});
+
+test('the list stays with its client when a colleague renames it', () => {
+  const client = aClient({ client_name: '금강건설' });
+  for (const client_name of ['금강건설', '금강종합건설']) {
+    state.clients = [{ ...client, client_name }];
+    announceAllRows();
+    if (!listView.get().client) listView.patch({ client: client_name });
+  }
+  expect(listView.get().client).toBe('금강종합건설');
 });

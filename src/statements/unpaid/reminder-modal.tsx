@@ -1,3 +1,4 @@
+import { followRenames } from '../../books/party/rename';
 import { isNoParty } from '../../books/party/vendors';
 import { claimOn } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
@@ -38,14 +39,21 @@ const TONES: Option<ReminderTone>[] = [
 ];
 
 const draft = createDraft({ party: '', tone: 'polite' as ReminderTone, text: '' });
+followRenames(draft, 'party');
 
 const switchUnpaidKakaoTone = command('switchUnpaidKakaoTone', (tone: ReminderTone) =>
   draft.set({ tone, text: buildUnpaidKakaoMessage(draft.get().party, tone) }, 'tone'),
 );
 
-/** After the firm's account has been entered, unless the user has edited the text. */
+/** After the firm's account or the books have changed, unless the user has edited the text. */
 export function refreshReminderText(): void {
   if (draft.originOf('text') === 'tone') switchUnpaidKakaoTone(draft.get().tone);
+}
+
+function isOwed(party: string): boolean {
+  const { total } = claimOn(party);
+  if (!total) showToast(`[${party}] 거래처는 현재 미수금 내역이 없습니다!`, 'info');
+  return total !== 0;
 }
 
 export const openUnpaidKakaoReminderModal = command(
@@ -55,7 +63,7 @@ export const openUnpaidKakaoReminderModal = command(
     if (!party || !requireFinance('미수금 정산안내', () => openUnpaidKakaoReminderModal(party))) return;
     if (isNoParty(party))
       return showToast('거래처가 지정되지 않은 내역입니다. 거래처를 먼저 입력해 주세요.', 'warn');
-    if (!claimOn(party).total) return showToast(`[${party}] 거래처는 현재 미수금 내역이 없습니다!`, 'info');
+    if (!isOwed(party)) return undefined;
     draft.set({ party });
     switchUnpaidKakaoTone(longestOverdue(party) >= LONG_OVERDUE_DAYS ? 'overdue' : 'polite');
     return showModal(REMINDER_MODAL);
@@ -63,7 +71,8 @@ export const openUnpaidKakaoReminderModal = command(
 );
 
 const copyUnpaidKakaoTextNow = command('copyUnpaidKakaoTextNow', async () => {
-  const { text } = draft.get();
+  const { party, text } = draft.get();
+  if (!isOwed(party)) return;
   const toast =
     '📋 정중한 미수금 정산안내 문구가 복사되었습니다! 카카오톡이나 문자에 Ctrl+V로 바로 붙여넣으세요.';
   if (text.trim() && (await copyWithFeedback(text, { toast }))) closeModal(REMINDER_MODAL);
