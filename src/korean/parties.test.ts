@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { findParties } from './parties';
 
 const NAMES = [
-  '하늘카페광고', '법무법인 정도', '청담시공', '하늘카페', '매출상사', '현', '(주)한빛상사', '대한아크릴', '간판나라', '현수막', '하늘', '내일디자인', 'ABC마트', '대성간판', '대성', '김영수', '김영수(판교)', '잉크나라', '우리가구', '김밥천국 역삼점',
+  '하늘카페광고', '법무법인 정도', '청담시공', '하늘카페', '매출상사', '현', '(주)한빛상사', '대한아크릴', '간판나라', '현수막', '하늘', '내일디자인', 'ABC마트', '대성간판', '대성', '김영수', '김영수(판교)', '잉크나라', '우리가구', '김밥천국 역삼점', '행복빌라1',
 ]; // biome-ignore format: a list of names
 
 test.each<[string, string, boolean?]>([
@@ -47,6 +47,8 @@ test.each<[string, string, boolean?]>([
   ['30만원 정도 입금', ''],
   ['우리가 줄 돈', ''],
   ['우리가구 매출', '우리가구', true],
+  ['행복빌라1 현수막', '행복빌라1', true],
+  ['행복빌라12 현수막', ''],
 ])('%s names "%s"', (text, name, isCertain) => {
   const [party] = findParties(text, NAMES);
   expect(party?.name ?? '').toBe(name);

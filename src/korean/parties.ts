@@ -157,7 +157,8 @@ function nameAt(
     key += sign.toLowerCase();
     sound += soundOf(sign.toLowerCase());
     const name = byKey.get(key) || bySound.get(sound);
-    if (!name) continue;
+    // 행복빌라12 isn't 행복빌라1.
+    if (!name || /\d\d/.test(text.slice(end, end + 2))) continue;
     const rest = text.slice(end + 1);
     const said = text.slice(at, end + 1);
     const joined = JOINED_WORD.exec(rest)?.[0] ?? '';

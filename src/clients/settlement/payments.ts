@@ -89,6 +89,10 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
     formatAmount(collected || toWon(total / 2)),
   );
   if (answer === null) return;
+  if (getEventLedgerNums(findRow('cal_events', id)).collected !== collected) {
+    showToast('💵 그 사이 입금액이 바뀌었습니다. 바뀐 금액을 보고 다시 입력해 주세요.', 'warn');
+    return promptPartialPayment(id);
+  }
   const typed = answer.includes('-') ? 0 : parseKoreanMoneyValue(answer);
   // A typing error must not wipe what has been received.
   if (!typed && !/^[\s0,]*원?$/.test(answer.trim()))
