@@ -1,10 +1,13 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
+import { openFirm } from '../../../test/no-page';
 import { announceRows } from '../../core/derived';
+import { commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import type { QuoteData } from '../../core/types';
-import { deleteWithSettlement } from './booking';
+import { today } from '../../core/values/dates';
+import { deleteWithSettlement, setPaymentByHand } from './booking';
 import { buildPartyLedger, carryOver, ledgerMerger } from './chronology';
 import { claimOfLedger } from './claims';
 import { withLedgerData } from './classify';
@@ -58,6 +61,22 @@ test('what was paid on a sale itself counts on the day on which it came, so a cl
   ]);
   expect(carryOver(ledger, '2026-01-01')).toMatchObject({ unpaid: 180_000, paid: 120_000 });
   expect(claimOfLedger(ledger)).toMatchObject({ total: claimOn(PARTY).total, open: [{ amount: 30_000 }] });
+});
+
+test('the rest of a purchase that is marked as paid beside a payment voucher was paid on the day of the mark', async () => {
+  openFirm([]);
+  booksOf(
+    aDocument('purchase', 600_000, { id: 'p', date: '2025-12-20' }),
+    aDocument('payment', 200_000, { date: '2025-12-22' }),
+  );
+  await commitRows({ cal_events: setPaymentByHand(['p'], 'paid') });
+  const ledger = getDatedLedger(PARTY, false);
+  expect(ledger.map((row) => [row.date, moneyIn(row), row._vendorRunningBalance])).toEqual([
+    ['2025-12-20', 0, 600_000],
+    ['2025-12-22', 200_000, 400_000],
+    [today(), 400_000, 0],
+  ]);
+  vi.useRealTimers();
 });
 
 test('an advance takes the balance below zero', () => {

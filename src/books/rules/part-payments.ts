@@ -1,6 +1,6 @@
 /**
- * On which day what was received by hand. A job has one day for it, on which it was paid in full: of 선금 and 잔금 that
- * would name the second alone, so a job that is paid in parts lists them.
+ * On which day what was received or paid by hand. A job or purchase has one day for it, on which it was paid in full: of
+ * 선금 and 잔금 that would name the second alone, so one that is paid in parts lists them.
  */
 import { recordPaymentDays } from '../../core/rows';
 import { sameValue } from '../../core/sync/merge/values';
@@ -14,19 +14,22 @@ import { dayOfPayment } from './payment';
 import { paymentOf } from './repeats';
 import type { DatedSum, EnrichedStatement } from './types';
 
-/** Also of a sale in the trash: restored, it was paid when it was paid. */
-const isSale = (event: CalendarEvent) => ledgerSideOf({ ...event, is_deleted: false }) === 'sales';
+/** Also of a row in the trash: restored, it was paid when it was paid. */
+function detailsOf(event: CalendarEvent | undefined) {
+  const side = event && ledgerSideOf({ ...event, is_deleted: false });
+  return side && getStatementDetails(event, side === 'sales');
+}
 
 const paidByVouchers = (event: CalendarEvent) =>
   sumOf(getLedgerData(event).voucherPayments ?? [], ({ amount }) => toWon(amount));
 
-const receivedByHand = (event: CalendarEvent | undefined) =>
-  event && isSale(event)
-    ? Math.max(0, getStatementDetails(event, true).receivedAmount - paidByVouchers(event))
-    : 0;
+function receivedByHand(event: CalendarEvent | undefined): number {
+  const details = detailsOf(event);
+  return details ? Math.max(0, details.receivedAmount - paidByVouchers(details.rawEvent)) : 0;
+}
 
 function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined): CalendarEvent {
-  if (!isSale(event) || getStatementDetails(event, true).isSettlementHistory) return event;
+  if (detailsOf(event)?.isSettlementHistory !== false) return event;
   const [received, earlier] = [receivedByHand(event), receivedByHand(before)];
   const own = getLedgerData(event).partPayments ?? getLedgerData(before).partPayments;
   const isNewDay = event.paid_at && event.paid_at !== before?.paid_at;
