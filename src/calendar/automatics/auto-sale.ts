@@ -86,7 +86,7 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   // "간판 100만원 절반 받음" names the whole price.
   const isWholePrice = isWhole || (receipt !== undefined && !('share' in receipt && receipt.share === 1));
   if (!vendorName) return false;
-  const { open, total } = claimOn(vendorName);
+  const { open, total, later } = claimOn(vendorName);
   const modes: VatMode[] = vatHint && vatHint !== 'inclusive' ? [vatHint] : ['inclusive', 'exclusive'];
   const sums = modes.map((mode) => getQuoteVatBreakdown(rawSupplySum, mode).grandTotal);
   const areOf = ({ row }: (typeof open)[number], isSame: (name: string, open: string) => boolean) =>
@@ -104,7 +104,9 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
         sums.includes(job.amount) ||
         sums.includes(job.row.totalAmount) ||
         (!isWholePrice && sums[0]! < job.amount && areOf(job, mayBeSameWork)),
-    )
+    ) ||
+    // Work that is planned for later may be paid before.
+    later.some((job) => sums.includes(job.amount) && areOf(job, mayBeSameWork))
   );
 }
 

@@ -194,6 +194,10 @@ test('money that a line only tells of is called unbooked', () => {
   const isNoted = (line: string) => noteOnUnbookedMoney(quickEvent(line)) !== '';
   expect(isNoted('별빛식당 5만원 현금 받음')).toBe(true);
   expect(isNoted('별빛식당 5만원 받으러 가기')).toBe(false);
+  expect(isNoted('별빛식당 잔금 완납'), 'without a sum').toBe(true);
+  expect(describeQuickEvent('별빛식당 잔금 완납')).toContain('미수 50,000원 그대로');
+  expect(isNoted('별빛식당 잔금 받으러 가기')).toBe(false);
+  expect(isNoted('별빛식당 자재 받음')).toBe(false);
   expect(isNoted('별빛식당 배너 3만원 현금 받음'), 'booked with its sale').toBe(false);
   expect(isNoted('하늘카페 5만원 현금 받음'), 'for work that is open').toBe(true);
   expect(isNoted('정우중기 포크레인 60만원 지출')).toBe(true);
@@ -227,6 +231,8 @@ test.each([
   ['별빛식당 계약금 50만원 받음', 500_000],
   ['미소치과 계약금 100만원 입금', 1_000_000],
   ['미소치과 230만원 받음', 2_300_000],
+  ['미소치과 간판 330만원 입금', 3_300_000],
+  ['미소치과 배너 330만원 입금', undefined],
   ['하늘카페 120만원 완납', 1_200_000],
   ['미소치과 400만원 완납', 3_300_000],
 ])('"%s" offers to book %s won as what a client has paid', (line, amount) => {

@@ -4,6 +4,7 @@ import { isSupplier } from '../../books/party/directory';
 import { addressOfSite, knownDetails } from '../../books/party/known-details';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData } from '../../books/rules/classify';
+import { claimOn } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { namesDownPayment, namesStage } from '../../books/rules/stages';
@@ -127,6 +128,14 @@ const namesNoWork = (line: string, client: string) =>
   !namesDownPayment(line) &&
   paymentNotesIn(line, readText(line).spans).some(({ says }) => says === 'come');
 
+/** "하늘카페 잔금 완납" books nothing, though a debt is open: how much has come in only the user knows. */
+const lacksReceivedSum = (line: string, client: string) =>
+  client !== '' &&
+  !hasSum(line) &&
+  hasFinancePermission() &&
+  claimOn(client).total > 0 &&
+  paymentNotesIn(line, readText(line).spans).some(({ says }) => says !== 'to-come');
+
 /** What was read from the line besides its title; empty when nothing was. */
 export function describeQuickEvent(title: string, chosen?: QuickCategory): string {
   if (!title.trim()) return '';
@@ -159,7 +168,12 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
       : `💰 금액은 장부에 넣지 않음${namesNoWork(title, client_name ?? '') ? ' (무슨 일의 돈인지 함께 적어 주세요)' : ''}`;
   // "배너 5만원" for a client who is invoiced: the sum isn't the one that was typed.
   const onTop = job.vat_included ? ' (부가세 더함)' : '';
-  const money = amount ? `💰 ${formatWon(amount)}${onTop} ${paid}` : hasSum(title) && unbooked;
+  const owed = lacksReceivedSum(title, client_name ?? '') && claimOn(client_name!).total;
+  const money = amount
+    ? `💰 ${formatWon(amount)}${onTop} ${paid}`
+    : hasSum(title)
+      ? unbooked
+      : owed && `💰 미수 ${formatWon(owed)} 그대로 (받은 돈은 금액도 함께 적어 주세요)`;
   const invoice = job.tax_invoice_status === 'issued' && '🧾 세금계산서 발행완료';
   const site = addressIn(title);
   return [when && `⏰ ${when}`, client, site && `📍 ${site.value}`, money, invoice]
@@ -172,6 +186,8 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
  * not take them for some.
  */
 export function noteOnUnbookedMoney({ title, client_name: client, amount }: CalendarEvent): string {
+  if (lacksReceivedSum(title, client ?? ''))
+    return ' 금액이 없어 받은 돈은 아직 장부에 없습니다. 받은 금액도 함께 적어 주세요.';
   if (amount || !hasSum(title)) return '';
   if (!hasFinancePermission()) return ` ${TELL_OFFICE}`;
   if (client ? isSupplier(client) : isBill(title) || spendingIn(title, ''))
