@@ -6,6 +6,7 @@ import { moneyOfJob, withJobMoney } from '../../books/jobs';
 import { withNewParty } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { sumOf, toNumber, vatModeOf } from '../../books/rules/amounts';
+import type { Share } from '../../books/rules/claims';
 import {
   getLedgerData,
   hasOwnMoneyForm,
@@ -77,20 +78,28 @@ export function billsOpenJobs(work: string, party: string, sums: readonly number
   return jobs.length > 0 && (/청구|정산|마감|합계|총액/.test(work) || sums.some((sum) => owed.includes(sum)));
 }
 
+/** What the price comes to: a job may have been billed with VAT on top of what people call its price. */
+function sumsOf({ rawSupplySum, vatHint }: PricedTitle): number[] {
+  const modes: VatMode[] = vatHint && vatHint !== 'inclusive' ? [vatHint] : ['inclusive', 'exclusive'];
+  return modes.map((mode) => getQuoteVatBreakdown(rawSupplySum, mode).grandTotal);
+}
+
+type SameWork = (name: string, open: string) => boolean;
+const namesWorkOf = (items: PricedTitle['items'], row: Share['row'], isSame: SameWork) =>
+  items.every(({ name }) => row.items.some((item) => isSame(name, item.name ?? '')));
+
 /**
  * "302호 누수 13만원 받음" is the money for a job that is in the books, when just that is still owed. So it is when the
  * job was billed with VAT on top of what people call its price, and "간판 10만원 받음" may be a part of 간판 15만원.
  */
 export function isOfOpenJob(parse: PricedTitle): boolean {
-  const { isPayment, isWhole, vendorName, rawSupplySum, vatHint, items, receipt } = parse;
+  const { isPayment, isWhole, vendorName, items, receipt } = parse;
   // "간판 100만원 절반 받음" names the whole price.
   const isWholePrice = isWhole || (receipt !== undefined && !('share' in receipt && receipt.share === 1));
   if (!vendorName) return false;
-  const { open, total, later } = claimOn(vendorName);
-  const modes: VatMode[] = vatHint && vatHint !== 'inclusive' ? [vatHint] : ['inclusive', 'exclusive'];
-  const sums = modes.map((mode) => getQuoteVatBreakdown(rawSupplySum, mode).grandTotal);
-  const areOf = ({ row }: (typeof open)[number], isSame: (name: string, open: string) => boolean) =>
-    items.every(({ name }) => row.items.some((item) => isSame(name, item.name ?? '')));
+  const { open, total } = claimOn(vendorName);
+  const sums = sumsOf(parse);
+  const areOf = ({ row }: Share, isSame: SameWork) => namesWorkOf(items, row, isSame);
   if (items[0] && items.every(({ name }) => billsOpenJobs(name, vendorName, sums))) return true;
   if (isPayment && open[0] && items[0] && items.every(({ name }) => IS_ABOUT_JOB.test(name))) return true;
   // "2차 기성 2000만원" of a contract that was billed as a whole.
@@ -104,11 +113,16 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
         sums.includes(job.amount) ||
         sums.includes(job.row.totalAmount) ||
         (!isWholePrice && sums[0]! < job.amount && areOf(job, mayBeSameWork)),
-    ) ||
-    // Work that is planned for later may be paid before.
-    later.some((job) => sums.includes(job.amount) && areOf(job, mayBeSameWork))
+    )
   );
 }
+
+/** "현수막 10만원 입금" while just that is planned for a later day: it is paid before, and not sold twice. */
+export const paysPlannedJob = (parse: PricedTitle): boolean =>
+  parse.isPayment &&
+  claimOn(parse.vendorName).later.some(
+    ({ row, amount }) => sumsOf(parse).includes(amount) && namesWorkOf(parse.items, row, mayBeSameWork),
+  );
 
 /** What the title says, else what was chosen in the form, else how the client's prices are meant. */
 const vatModeOfTitle = ({ vatHint }: PricedTitle, job: CalendarEvent) =>

@@ -3,7 +3,7 @@ import { recordsForNewParty } from '../../books/party/clients';
 import { isSupplier } from '../../books/party/directory';
 import { addressOfSite, knownDetails } from '../../books/party/known-details';
 import { saveWithSettlement } from '../../books/rules/booking';
-import { getLedgerData } from '../../books/rules/classify';
+import { getLedgerData, withLedgerData } from '../../books/rules/classify';
 import { claimOn } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
@@ -35,7 +35,7 @@ import { hasSum } from '../../korean/amounts';
 import { phoneIn } from '../../korean/codes';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
-import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
+import { applyAutoSalesLedgerAndStrictUnpaid, paysPlannedJob } from '../automatics/auto-sale';
 import { billToLower, spendingIn, TELL_OFFICE, tellsOfCollection } from '../automatics/unbooked-price';
 
 export interface QuickCategory {
@@ -95,7 +95,11 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
   });
   // The price of a past job isn't shown here, so it isn't booked either.
   const parse = parseScheduleSmartTitle(tagOf(category) + title);
-  const sale = parse.hasPrice ? applyAutoSalesLedgerAndStrictUnpaid(event) : event;
+  const isPrepaid = parse.hasPrice && hasFinancePermission() && paysPlannedJob(parse);
+  const named = isPrepaid
+    ? withLedgerData({ ...event, client_name: parse.vendorName }, { isFollowOn: true })
+    : event;
+  const sale = parse.hasPrice ? applyAutoSalesLedgerAndStrictUnpaid(named) : event;
   const received = parse.hasPrice ? receivedFor(parse, sale.amount ?? 0, start) : 0;
   const job = received
     ? withJobMoney(sale, { status: statusOfPayment(received, sale.amount!), received })
@@ -186,9 +190,10 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
  * not take them for some.
  */
 export function noteOnUnbookedMoney({ title, client_name: client, amount }: CalendarEvent): string {
+  if (amount) return '';
   if (lacksReceivedSum(title, client ?? ''))
     return ' 금액이 없어 받은 돈은 아직 장부에 없습니다. 받은 금액도 함께 적어 주세요.';
-  if (amount || !hasSum(title)) return '';
+  if (!hasSum(title)) return '';
   if (!hasFinancePermission()) return ` ${TELL_OFFICE}`;
   if (client ? isSupplier(client) : isBill(title) || spendingIn(title, ''))
     return ' 쓴 돈은 아직 장부에 없습니다. 같은 말을 [AI 비서]에 하시면 장부에 적어 드립니다.';

@@ -1,7 +1,19 @@
 import { expect, test } from 'vitest';
-import { anEvent } from '../../../test/fixtures';
+import { anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { openPage, run, runAgreed, says, toastsOn } from '../../../test/page';
+import { announceAllRows } from '../../core/derived';
+import { state } from '../../core/state';
+import { trashItems } from './trash';
+
+test('the trash begins with what was deleted last', () => {
+  const deleted = (id: string, hour: string) =>
+    anEvent({ id, is_deleted: true, updated_at: `2026-12-29T${hour}:00:00Z` });
+  state.currentUser = USERS.admin;
+  state.events = [deleted('noon', '12'), deleted('evening', '18'), deleted('morning', '08')];
+  announceAllRows();
+  expect(trashItems().event.map(({ id }) => id)).toEqual(['evening', 'noon', 'morning']);
+});
 
 test('a deleted job says which money goes with it; what a voucher paid stays', async () => {
   const paidAlone = { amount: 440_000, paid_amount: 200_000, payment_status: 'partial' };

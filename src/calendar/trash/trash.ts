@@ -10,6 +10,7 @@ import { changeRows, findRow, removeRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { recordAudit } from '../../core/sync';
 import { showToast } from '../../core/toast';
+import { instant } from '../../core/values/dates';
 import { confirmAction } from '../../ui';
 import { restoreEvent } from '../actions/delete-event';
 import { canCurrentUserSeeArchivedMemo } from './memo-archive';
@@ -18,8 +19,10 @@ export type TrashKind = 'event' | 'memo';
 
 const TABLES = { event: 'cal_events', memo: 'cal_memos' } as const;
 
+/** What was deleted by mistake is nearly always the last one. */
 const deletedEvents = eventsWhere((event) => Boolean(event.is_deleted) && canEditEvent(event), {
   key: viewerKey,
+  compare: (a, b) => instant(b.updated_at) - instant(a.updated_at),
 });
 
 /** The deleted rows that the present user may bring back. */
