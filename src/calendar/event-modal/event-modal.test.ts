@@ -90,6 +90,23 @@ test("a customer's debt becomes money that the firm owes only after a question",
   expect(await rowsOn(page, 'events')).toMatchObject([{ amount: 0, expense_amount: 850_000 }]);
 });
 
+test('a payment typed as a job of its own is no second sale of what is planned, unless the user says so', async () => {
+  const page = await openPage({ clients: [aClient({ client_name: '김밥나라' })] });
+  for (const [day, title] of [
+    ['2026-03-30', '김밥나라 현수막 2장 10만원'],
+    [TODAY, '김밥나라 현수막 2장 10만원 입금'],
+  ] as const) {
+    await run(page, 'openEventModal', null, day);
+    await page.fill('#evt-title', title);
+    await expect.poll(() => page.inputValue('#evt-amount')).toBe('100,000');
+    if (day !== TODAY) await save(page);
+  }
+  await page.click('#btn-save-event');
+  await page.getByText('예정된 일의 입금인가요?').waitFor();
+  await page.click('#app-confirm-cancel');
+  expect(await rowsOn(page, 'events')).toHaveLength(1);
+});
+
 test('a client typed once more behind the name that the title has filled in stays one client', async () => {
   const page = await openPage();
   await run(page, 'openEventModal');

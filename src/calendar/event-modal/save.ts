@@ -14,6 +14,7 @@ import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnPaymentsLeft } from '../../books/rules/payments-left';
 import { noteOnBilledOffer, noteOnRepeatedBill } from '../../books/rules/repeats';
+import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { noteOnWaiting } from '../../core/outcome';
@@ -32,6 +33,7 @@ import { partyQuestion } from '../actions/party-question';
 import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
 import {
   applyAutoSalesLedgerAndStrictUnpaid,
+  paysPlannedJob,
   withoutPriceOfTitle,
   withRenamedWork,
 } from '../automatics/auto-sale';
@@ -154,6 +156,19 @@ function saleLostQuestion(form: EventForm): (() => Promise<boolean>) | undefined
     });
 }
 
+/** "현수막 10만원 입금", typed as a job of its own while just that is planned, would be sold twice. */
+function plannedJobQuestion(form: EventForm): (() => Promise<boolean>) | undefined {
+  if (form.id || isCopy() || !isNewSale(form) || !form.paidAmount) return;
+  const parse = parseScheduleSmartTitle(form.title, form.client);
+  if (!parse.hasPrice || !paysPlannedJob(parse)) return;
+  return () =>
+    confirmAction({
+      title: '예정된 일의 입금인가요?',
+      text: `[${parse.vendorName}]의 같은 일이 같은 금액으로 달력에 예정되어 있습니다. 그 일의 돈이면 취소하고, 예정된 일정을 열어 받은 금액에 적어 주세요.`,
+      confirmLabel: '새 매출로 등록',
+    });
+}
+
 const receivedMoney = ({ id, client: party, paidAmount: typed }: EventForm) => ({
   ...{ party, id, typed },
   before: id ? openedForm.get().paidAmount : 0,
@@ -263,6 +278,8 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const bill = { party: typed.client, text: typed.title, amount: typed.amount, date: typed.startDate };
   const ask = isNewSale(typed) ? billingQuestion({ ...bill, isJob: true }) : undefined;
   if (ask && !(await ask())) return;
+  const askAboutPlanned = plannedJobQuestion(typed);
+  if (askAboutPlanned && !(await askAboutPlanned())) return;
   const money = mayHoldBookedDeposit(typed)
     ? await askAboutDeposit(receivedMoney(typed))
     : { received: typed.paidAmount, usesCredit: false };

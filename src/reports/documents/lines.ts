@@ -106,7 +106,7 @@ export function itemLinesOf(row: EnrichedStatement, nameOfNameless = row.title):
     // "3개 개당 5만원" has a price for 1개.
     spec: String(item.spec ?? '')
       .trim()
-      .replace(/^1 ?식$|^1 ?(?=[가-힣]$)/, ''),
+      .replace(/^1 ?식$|^(?:1 ?)?개$|^1 ?(?=[가-힣]$)/, ''),
     qty: quantityOf(item),
     unitPrice: priceWithoutVat(item, amounts[index]!.supply),
     ...amounts[index]!,
