@@ -152,9 +152,11 @@ interface QuoteRow {
 async function chooseQuote(): Promise<boolean> {
   const { eventId, vaultId, client, title } = studioDraft.get();
   if (!(eventId || vaultId) || hasUnsavedText()) return true;
+  // A job's title names its client already.
+  const name = title.includes(client) ? title : [client, title].filter(Boolean).join(' · ');
   const way = await askWhichWay({
     title: '어느 견적에 넣을까요?',
-    text: `저장된 ${inBrackets([client, title].filter(Boolean).join(' · '))} 견적이 열려 있습니다.`,
+    text: `저장된 견적이 열려 있습니다: ${inBrackets(name)}.`,
     choices: [
       { value: 'open', label: '이 견적에 추가' },
       { value: 'new', label: '새 견적에 넣기' },
