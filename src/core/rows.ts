@@ -36,6 +36,9 @@ export interface ChangeOptions {
 /** The books note on which day what was received for an event, whoever changes it. */
 export const recordPaymentDays =
   slot<(event: CalendarEvent, before: CalendarEvent | undefined) => CalendarEvent>('recordPaymentDays');
+/** And for which sum a sale was invoiced, once its price is another. */
+export const recordInvoicedSum =
+  slot<(event: CalendarEvent, before: CalendarEvent | undefined) => CalendarEvent>('recordInvoicedSum');
 
 export type RowSets = { [T in SyncedTable]?: readonly RowOf<T>[] };
 
@@ -86,8 +89,12 @@ async function outcomeOf(isInCloud: Promise<boolean>): Promise<SaveOutcome> {
  * Pass copies (`{ ...row, title }`), not records of `state` that were changed in place.
  */
 export function commitRows(sets: RowSets, { audit, append }: ChangeOptions = {}): Promise<SaveOutcome> {
-  const complete = (table: SyncedTable, row: Row) =>
-    (table === 'cal_events' && recordPaymentDays(row as CalendarEvent, findRow(table, row.id))) || row;
+  const complete = (table: SyncedTable, row: Row): Row => {
+    if (table !== 'cal_events') return row;
+    const before = findRow(table, row.id);
+    const event = recordPaymentDays(row as CalendarEvent, before) ?? (row as CalendarEvent);
+    return recordInvoicedSum(event, before) ?? event;
+  };
   const changes = (Object.entries(sets) as [SyncedTable, readonly Row[] | undefined][]).flatMap(
     ([table, rows]) =>
       rows?.length

@@ -5,7 +5,7 @@ import { deleteWithSettlement, openUntilToday, setPaymentByHand, settleParty } f
 import { sumOfShares } from '../books/rules/claims';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
 import { isPayable } from '../books/rules/details';
-import { remindersOfDeleting } from '../books/rules/issued-papers';
+import { otherInvoicedSum, remindersOfDeleting } from '../books/rules/issued-papers';
 import { claimOn, findLedgerEvent, findLedgerRow } from '../books/rules/ledgers';
 import { provesPayment } from '../books/rules/payment';
 import { togglePayment } from '../books/rules/payment-badge';
@@ -61,6 +61,11 @@ export const togglePurchaseStatementTaxStatus = command(
     const event = findLedgerEvent(id);
     if (!event) return;
     const words = wordsOf(isSalesStatementEvent(event));
+    if (otherInvoicedSum(event)) {
+      const corrected = withLedgerData(event, { invoicedSum: undefined });
+      const message = `🧾 ${formatWon(event.amount || 0)}으로 수정세금계산서를 발행한 것으로 표시되었습니다!`;
+      return toastWhenSaved(commit([corrected], titleOf), message);
+    }
     const before = event.tax_invoice_status || 'unissued';
     const { replacedTaxStatus: replaced } = getLedgerData(event);
     const next = ['unissued', 'none'].includes(before) ? 'issued' : 'unissued';

@@ -1,18 +1,31 @@
 import { getEventQuoteData } from '../../core/quote-data';
 import { hasFinancePermission } from '../../core/rights';
-import type { SaveOutcome } from '../../core/rows';
+import { recordInvoicedSum, type SaveOutcome } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
 import { sumOf, toWon } from './amounts';
-import { getLedgerData, isSalesStatementEvent } from './classify';
+import { getLedgerData, isSalesStatementEvent, withLedgerData } from './classify';
 import { isPayable, paidByHand } from './details';
 import { findLedgerRow } from './ledgers';
 import { isBilledInStages } from './stages';
 import type { StatementDetails } from './types';
 
 const isIssued = (event: CalendarEvent | undefined) => event?.tax_invoice_status === 'issued';
+
+/** The sum that the tax office knows, of a sale that has another price since. */
+export const otherInvoicedSum = (event: CalendarEvent): number =>
+  (isIssued(event) && getLedgerData(event).invoicedSum) || 0;
+
+recordInvoicedSum.fill((event, before) => {
+  const known = getLedgerData(event).invoicedSum;
+  const isNewPrice = before?.amount && isIssued(before) && before.amount !== event.amount;
+  const invoiced = isNewPrice ? getLedgerData(before).invoicedSum || before.amount : known;
+  const isOpen = isIssued(event) && isSalesStatementEvent(event) && invoiced !== event.amount;
+  const invoicedSum = (isOpen && invoiced) || undefined;
+  return invoicedSum === known ? event : withLedgerData(event, { invoicedSum });
+});
 
 /** A saved quote stays what was offered, so another price of its job is on the job's own paper alone. */
 function remindOfSavedQuote(before: CalendarEvent | undefined, after: CalendarEvent | undefined): void {

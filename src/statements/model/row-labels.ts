@@ -1,9 +1,10 @@
 /** What the table and the cards say about one row. */
 
 import { isVoucherRow } from '../../books/rules/details';
+import { otherInvoicedSum } from '../../books/rules/issued-papers';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
-import { formatAmount } from '../../core/values/money';
+import { formatAmount, formatWon } from '../../core/values/money';
 import { nounsOf } from '../nouns';
 import { isOpeningBalance } from './sums';
 
@@ -62,10 +63,18 @@ export function payLabel(row: EnrichedStatement, isSales: boolean): Label {
   return row.isPaid ? { text: `✅ ${paid}`, tone: 'success' } : { text: `🌓 ${rest}`, tone: 'info' };
 }
 
+function correctionLabel({ rawEvent }: EnrichedStatement): Label | undefined {
+  const invoiced = otherInvoicedSum(rawEvent);
+  if (!invoiced) return undefined;
+  const title = `세금계산서는 ${formatWon(invoiced)}으로 발행했습니다. 수정세금계산서를 발행한 뒤 누르면 완료로 표시됩니다.`;
+  return { text: '🧾 수정발행 필요', tone: 'danger', title };
+}
+
 export function taxLabel(row: EnrichedStatement, isSales: boolean): Label {
   const { invoice } = nounsOf(isSales);
   if (row.isNoVat) return { text: '🚫 면세', tone: 'muted' };
-  if (row.taxStatus === 'issued') return { text: `🧾 계산서 ${invoice}`, tone: 'success' };
+  if (row.taxStatus === 'issued')
+    return correctionLabel(row) ?? { text: `🧾 계산서 ${invoice}`, tone: 'success' };
   if (row.taxStatus === 'card') return { text: '💳 카드전표', tone: 'success' };
   if (row.taxStatus === 'cash_receipt') return { text: '💵 현금영수증', tone: 'success' };
   return { text: `⏳ 계산서 미${invoice}`, tone: 'warn' };
@@ -82,9 +91,11 @@ export function cardPayLabel(row: EnrichedStatement, isSales: boolean): Label {
     : { text: `🚨 ${unpaid} ${rest}`, tone: 'danger' };
 }
 
-export function cardTaxLabel({ taxStatus }: EnrichedStatement, isSales: boolean): Label {
+export function cardTaxLabel(row: EnrichedStatement, isSales: boolean): Label {
+  const { taxStatus } = row;
   const { invoice } = nounsOf(isSales);
-  if (taxStatus === 'issued') return { text: `🧾 계산서${invoice}완료`, tone: 'success' };
+  if (taxStatus === 'issued')
+    return correctionLabel(row) ?? { text: `🧾 계산서${invoice}완료`, tone: 'success' };
   if (taxStatus === 'card') return { text: '💳 카드결제완료', tone: 'success' };
   if (taxStatus === 'cash_receipt') return { text: '💵 현금영수증', tone: 'success' };
   if (taxStatus === 'none') return { text: '🚫 세금미적용', tone: 'muted' };

@@ -119,6 +119,33 @@ test('work that goes on, or is billed part by part, is named before it is invoic
   expect(await page.textContent('#htx-vendor-summary')).toContain('아직 끝나지 않은 작업 2건 포함');
 });
 
+test('a sale with another price than its invoice stays named until that is corrected', async () => {
+  const job = { client_name: '하늘카페', title: '하늘카페 간판', payment_status: 'unpaid' };
+  const issued = { id: 'sign', amount: 500_000, start_date: '2026-03-02', tax_invoice_status: 'issued' };
+  const page = await openExport([anEvent({ ...job, ...issued })]);
+  const mark = '.psm-tax-badge';
+  const isCorrected = () => page.isHidden('#htx-corrections');
+  expect(await isCorrected()).toBe(true);
+  await page.keyboard.press('Escape');
+
+  const changePrice = async (price: string) => {
+    await run(page, 'openEventModal', 'sign');
+    await page.fill('#evt-amount', price);
+    await page.click('#btn-save-event');
+    await expect.poll(() => page.isVisible('#event-modal')).toBe(false);
+  };
+  await changePrice('550000');
+  await changePrice('600000');
+  await run(page, 'openPsmHometaxExcelModal');
+  expect(await page.textContent('#htx-corrections')).toContain('(500,000원 → 600,000원)');
+  await page.keyboard.press('Escape');
+
+  await page.click(`${mark}:has-text("수정발행 필요")`);
+  await expect.poll(() => page.textContent(mark)).toContain('계산서 발행');
+  await run(page, 'openPsmHometaxExcelModal');
+  expect(await isCorrected()).toBe(true);
+});
+
 test('sales that a card has paid are named before they are invoiced', async () => {
   const sale = (id: string, day: number) => aDocument('sales', 110_000, { id, date: `2026-03-0${day}` });
   const page = await openExport(

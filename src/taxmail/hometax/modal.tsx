@@ -1,6 +1,7 @@
 import { useMemo } from 'preact/hooks';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { sumOf } from '../../books/rules/amounts';
+import { otherInvoicedSum } from '../../books/rules/issued-papers';
 import { formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import {
@@ -39,6 +40,7 @@ import {
   exportChoice,
   type HtxVendorEntry,
   narrowExport,
+  salesToCorrect,
   searchVendors,
   tickedSales,
   toggleVendorAt,
@@ -112,6 +114,25 @@ const columnsOf = (scope: ExportScope): Column<HtxVendorEntry>[] => [
     cell: ({ count, total }) => `${count}건 · ${formatWon(total)}`,
   },
 ];
+
+function Corrections() {
+  const sales = salesToCorrect();
+  if (!sales.length) return null;
+  return (
+    <Notice id="htx-corrections" tone="warn">
+      🧾 발행한 뒤 금액이 바뀌어 <b>수정세금계산서</b>가 필요한 매출 {sales.length}건:{' '}
+      {sales
+        .slice(0, 3)
+        .map(
+          ({ vendorName, date, rawEvent, totalAmount }) =>
+            `${vendorName} ${date} (${formatWon(otherInvoicedSum(rawEvent))} → ${formatWon(totalAmount)})`,
+        )
+        .join(', ')}
+      {sales.length > 3 && ` 외 ${sales.length - 3}건`}. 홈택스에서 직접 발행한 뒤, 거래원장에서 [수정발행
+      필요]를 눌러 완료로 표시해 주세요.
+    </Notice>
+  );
+}
 
 function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; invoices: number }) {
   const { listed, chosen, invoices } = props;
@@ -269,6 +290,7 @@ function HometaxExport() {
           }
         />
       </Section>
+      <Corrections />
       <Summary listed={catalog.length} chosen={chosen} invoices={invoices} />
       <InvoiceSwitches choice={choice} />
     </ModalContent>

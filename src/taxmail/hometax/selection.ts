@@ -3,6 +3,7 @@
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { lastDayOfWork } from '../../books/recurrence';
 import { hasLaterParts } from '../../books/rules/instalments';
+import { otherInvoicedSum } from '../../books/rules/issued-papers';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -64,6 +65,9 @@ export interface HtxVendorEntry {
 
 /** Also while the manager shows the purchases, whose invoices are the suppliers'. */
 export const allSales = () => buildAllEnrichedPsmStatements(true);
+
+/** Their invoices were issued for another sum than they have now, which an upload can't correct. */
+export const salesToCorrect = () => allSales().filter(({ rawEvent }) => otherInvoicedSum(rawEvent));
 
 /** The statements that are ticked in the manager. */
 export const tickedSales = () =>
