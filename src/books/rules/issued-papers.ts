@@ -6,7 +6,7 @@ import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
 import { sumOf, toWon } from './amounts';
-import { getLedgerData, isSalesStatementEvent, withLedgerData } from './classify';
+import { getLedgerData, isPurchaseStatementEvent, isSalesStatementEvent, withLedgerData } from './classify';
 import { isPayable, paidByHand } from './details';
 import { findLedgerRow } from './ledgers';
 import { isBilledInStages } from './stages';
@@ -22,7 +22,7 @@ recordInvoicedSum.fill((event, before) => {
   const known = getLedgerData(event).invoicedSum;
   const isNewPrice = before?.amount && isIssued(before) && before.amount !== event.amount;
   const invoiced = isNewPrice ? getLedgerData(before).invoicedSum || before.amount : known;
-  const isOpen = isIssued(event) && isSalesStatementEvent(event) && invoiced !== event.amount;
+  const isOpen = isIssued(event) && !isPurchaseStatementEvent(event) && invoiced !== event.amount;
   const invoicedSum = (isOpen && invoiced) || undefined;
   return invoicedSum === known ? event : withLedgerData(event, { invoicedSum });
 });
@@ -46,7 +46,8 @@ export function remindOfIssuedPapers(
   after: CalendarEvent | undefined,
 ): void {
   remindOfSavedQuote(before, after);
-  if (!isIssued(before) || !isIssued(after)) return;
+  // A supplier's invoice is the supplier's to correct.
+  if (!isIssued(before) || !isIssued(after) || isPurchaseStatementEvent(after)) return;
   const isOtherAmount = (before?.amount || 0) !== (after?.amount || 0);
   if (!isOtherAmount && before?.client_name?.trim() === after?.client_name?.trim()) return;
   const changed = isOtherAmount ? '금액이' : '거래처가';
