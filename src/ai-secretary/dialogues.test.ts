@@ -4,7 +4,7 @@ import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { BLANK_ROW } from '../books/documents/item-rows';
 import { bookDocument } from '../books/rules/booking';
-import { withLedgerData } from '../books/rules/classify';
+import { getLedgerData, withLedgerData } from '../books/rules/classify';
 import { computePartySignedBalance, getPartyLedger } from '../books/rules/ledgers';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
@@ -163,6 +163,23 @@ test.each([
     owing,
   ]);
 });
+
+test.each([
+  [['정다운빌라 전기이월 28만원 등록해줘', '받을 돈'], 'opening_balance', 280_000],
+  [['정다운빌라 전기이월 28만원 받을 돈'], 'opening_balance', 280_000],
+  [['정다운빌라 예전 미수금 28만원 등록'], 'opening_balance', 280_000],
+  [['정다운빌라 전기이월 매입 28만원 등록'], 'opening_balance', -280_000],
+  [['정다운빌라 미수금 28만원'], 'sales', 280_000],
+  [['정다운빌라 줄 돈 28만원'], 'purchase', -280_000],
+])(
+  'what is owed by or to somebody new is no money spent, and an old debt no sale: %j',
+  async (turns, voucherType, sum) => {
+    for (const said of [...turns, '반영해']) await handleUserCommand(said);
+    const [booked] = state.events.filter(({ client_name }) => client_name === '정다운빌라');
+    expect(getLedgerData(booked!).voucherType).toBe(voucherType);
+    expect(computePartySignedBalance('정다운빌라', sum > 0)).toBe(Math.abs(sum));
+  },
+);
 
 test('a name of several words answers the question whose money came in', async () => {
   const [branch, flat] = ['카페 온도 성수점', '래미안 101동 1203호'];

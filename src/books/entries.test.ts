@@ -108,6 +108,7 @@ test.each([
   ['전기이월 (기초 미수금)', 'opening_balance'],
   ['이월잔액(외상)', 'opening_balance'],
   ['기존 미수금', 'opening_balance'],
+  ['예전 외상값', 'opening_balance'],
   ['기초', 'sales'],
   ['전면간판', 'sales'],
   ['2월 잔액 정산', 'sales'],

@@ -23,6 +23,9 @@ test('what was carried over, sold and received comes to the balance', () => {
     balance: 450_000,
     planned: 990_000,
   });
+  // Whoever begins to use the program in March brings the old debt along then.
+  booksOf(anOpeningBalance('sales', 100_000, PARTY, '2026-03-10'));
+  expect(getVendorUnpaidSummary(PARTY)).toMatchObject({ carryUnpaid: 100_000, curTotal: 0, received: 0 });
   vi.useRealTimers();
 });
 

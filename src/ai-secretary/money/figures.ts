@@ -24,7 +24,10 @@ export interface PartyMonth {
   /** This month's statements up to today. */
   curCount: number;
   curTotal: number;
-  /** The balance at the end of last month. With this month's statements less what was received, it is today's. */
+  /**
+   * The balance at the end of last month, and what was brought along from earlier books since. With this month's statements
+   * less what was received, it is today's.
+   */
   carryUnpaid: number;
   received: number;
   /** What the party owes or is owed today. Negative is credit. */
@@ -36,11 +39,13 @@ export interface PartyMonth {
 export function getVendorUnpaidSummary(party: string, isSales = true): PartyMonth {
   const day = today();
   const curYm = day.slice(0, 7);
-  const carryUnpaid = claimOn(party, isSales, addDays(`${curYm}-01`, -1)).balance;
   const { balance, planned } = claimOn(party, isSales);
-  const current = getPartyLedger(party, isSales).filter(
-    (row) => isStatement(row) && row.date.startsWith(curYm) && row.date <= day,
-  );
+  const ofMonth = getPartyLedger(party, isSales).filter(({ date }) => date.startsWith(curYm) && date <= day);
+  const isOpening = ({ voucherType }: Ledger[number]) => voucherType === 'opening_balance';
+  const carryUnpaid =
+    claimOn(party, isSales, addDays(`${curYm}-01`, -1)).balance +
+    sumOf(ofMonth.filter(isOpening), (row) => (isStatement(row) ? row.totalAmount : -row.paidAmount));
+  const current = ofMonth.filter((row) => isStatement(row) && !isOpening(row));
   const curTotal = sumOf(current, (row) => row.totalAmount);
   return {
     curYm,

@@ -14,7 +14,15 @@ import { applyClientAutoFill, openedForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
 import { otherClientInTitle, recognized, takePastPrice } from './event-form';
-import { differingPrice, isCostOfJob, unbookedCost, unbookedPayment, unbookedPrice } from './unbooked-price';
+import {
+  differingPrice,
+  isCostOfJob,
+  spendingIn,
+  unbookedCost,
+  unbookedPayment,
+  unbookedPrice,
+  vatOfFormerClient,
+} from './unbooked-price';
 
 const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
   eventDraft.set({ userManualVat: true });
@@ -70,6 +78,16 @@ function TitlePriceNotice() {
       </Notice>
     );
   }
+  const vat = vatOfFormerClient(form);
+  if (vat)
+    return (
+      <Notice id="evt-vat-of-former-client" tone="warn">
+        <span>{vat.text}</span>
+        <Button size="sm" onClick={() => toggleSmartParsedVatQuick(vat.vatMode)}>
+          {formatWon(vat.total)}으로 변경
+        </Button>
+      </Notice>
+    );
   if (!differing) return null;
   return (
     <Notice id="evt-title-price-differs" tone="warn">
@@ -145,15 +163,25 @@ export function SmartTitleBanner() {
 
 /** "래미안 추가공사" would open a second account beside that of 래미안 101동 1203호. */
 export function KnownClientOffer() {
-  const { id, title, client } = useObservable(eventDraft);
+  const { id, title, client, paymentStatus } = useObservable(eventDraft);
   const offers = useMemo(() => offeredClients(title), [title]);
-  const isChosen = eventDraft.originOf('client') === 'user';
-  if (id || isChosen || !offers[0] || offers.some(({ name }) => name === client)) return null;
+  const isSpent = paymentStatus === 'expense';
+  // The press that books a cost takes the seller from the title.
+  const isOfTitle = isSpent && client === spendingIn(title, '')?.seller;
+  const isStored = id && openedForm.get().client;
+  const isChosen = isStored || (eventDraft.originOf('client') === 'user' && !isOfTitle);
+  if (isChosen || !offers[0] || offers.some(({ name }) => name === client)) return null;
+  function choose(name: string, text: string) {
+    eventDraft.set({ title: text });
+    if (!isSpent) return;
+    eventDraft.set({ client: name });
+    applyClientAutoFill(name);
+  }
   return (
     <Notice id="evt-title-known-client">
       <span>이미 있는 거래처의 일이면 눌러 주세요.</span>
       {offers.map(({ name, text }) => (
-        <Button key={name} size="sm" onClick={() => eventDraft.set({ title: text })}>
+        <Button key={name} size="sm" onClick={() => choose(name, text)}>
           🏢 {name}
         </Button>
       ))}

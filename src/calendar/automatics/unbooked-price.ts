@@ -1,5 +1,5 @@
 /** A title's money that is not the job's amount, because it can't be told whose or what it is. */
-import { isWages } from '../../books/documents/carry-over';
+import { isWages, usualVatMode } from '../../books/documents/carry-over';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { isOnlySupplier, isSupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
@@ -26,7 +26,7 @@ import {
 } from '../../books/titles/smart-title';
 import { clientOfTitle, clientsIn, namesSeveralClients, withoutNames } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/rights';
-import type { CalendarEvent } from '../../core/types';
+import type { CalendarEvent, VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { type Amount, DEPOSIT, findAmounts, findFigures, hasSum } from '../../korean/amounts';
 import { findQuantities } from '../../korean/quantities';
@@ -43,7 +43,7 @@ import {
 } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
-import { sourceOfForm } from '../event-modal/open';
+import { openedForm, sourceOfForm } from '../event-modal/open';
 import { isOfOpenJob } from './auto-sale';
 
 const PAYMENT = new RegExp(`입금|송금|이체|결제|현금|카드|받음|외상|미수|잔금|${DEPOSIT}`);
@@ -248,6 +248,29 @@ export function differingPrice(
   const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
   if (amount === total || amount === parse.rawSupplySum) return undefined;
   return `제목의 금액은 ${formatWon(total)}, 청구액은 ${formatWon(amount)}입니다. 맞는 금액을 확인해 주세요.`;
+}
+
+/** A stored job that is given to another client keeps the VAT that was added, or left out, for the former one. */
+export function vatOfFormerClient(form: EventForm) {
+  const { id, title, client, amount, paidAmount, vatMode, taxInvoiceStatus } = form;
+  const opened = openedForm.get();
+  const party = resolveParty(client).name;
+  const isMoved = id && party && party !== resolveParty(opened.client).name;
+  const isSettled = amount !== opened.amount || paidAmount || taxInvoiceStatus !== 'none';
+  if (!isMoved || !amount || isSettled || !hasFinancePermission()) return undefined;
+  const parse = parseScheduleSmartTitle(title, client);
+  if (!parse.hasPrice || parse.vatHint) return undefined;
+  const usual = usualVatMode(party, true, [title]);
+  const totalIn = (mode: VatMode) => getQuoteVatBreakdown(parse.rawSupplySum, mode).grandTotal;
+  const total = totalIn(usual);
+  if (amount !== totalIn(vatMode) || amount === total) return undefined;
+  const [habit, figure] =
+    amount > total ? ['더하지 않는데', '부가세를 더한'] : ['더하는데', '부가세를 더하지 않은'];
+  return {
+    text: `[${party}]에는 보통 부가세를 ${habit}, 청구액은 ${figure} ${formatWon(amount)}입니다.`,
+    vatMode: usual,
+    total,
+  };
 }
 
 /** "90만원 중 40 받음": whether that is 40만원, only the user knows. */

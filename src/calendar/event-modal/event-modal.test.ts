@@ -395,6 +395,12 @@ test('a price that is not booked is said when the job is saved', async () => {
   await page.fill('#evt-title', '하늘 간판 수리 50만원');
   await page.click('#evt-title-known-client >> text=하늘카페');
   expect(await page.inputValue('#evt-client')).toBe('하늘카페');
+  // What the press on a cost takes for the seller's name may be the beginning of a known one.
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '대성 아크릴판 외상 175,000');
+  await page.click('#evt-title-unpriced >> text=지출');
+  await page.click('#evt-title-known-client >> text=(주)대성아크릴');
+  expect(await page.inputValue('#evt-client')).toBe('(주)대성아크릴');
   await run(page, 'openEventModal');
   for (const [name, text] of Object.entries({ title: '명함', client: '대성' }))
     await page.fill(`#evt-${name}`, text);
@@ -463,6 +469,25 @@ test('a job that moves to another client leaves that one its card, and its site 
   expect(await giveTo('금강건설', '현장은 그대로')).toMatchObject({ ...typed, ...paper });
   expect(await cardOf('금강건설')).toMatchObject(known);
   expect(await cardOf('미소약국')).toMatchObject(typed);
+});
+
+test('a job that is given to another client says when its price has the VAT of the former one', async () => {
+  const clients = [aClient({ biz_number: '111-11-11111' }), aClient({ client_name: '미소약국' })];
+  const page = await openPage({ clients });
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '하늘카페 문짝 수리 15만원');
+  const [job] = await save(page);
+  for (const [client, amount] of [
+    ['미소약국', '150,000'],
+    ['하늘카페', '165,000'],
+  ] as const) {
+    await run(page, 'openEventModal', job!.id);
+    expect(await page.inputValue('#evt-amount')).not.toBe(amount);
+    await page.fill('#evt-client', client);
+    await page.click('#evt-vat-of-former-client button');
+    expect(await page.inputValue('#evt-amount')).toBe(amount);
+    await save(page);
+  }
 });
 
 test('Tab leads past what is folded to the save button; what is written or wrong in there is shown', async () => {

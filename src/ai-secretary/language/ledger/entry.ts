@@ -282,12 +282,11 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
         reading.hasOpenSale?.(vendorName, { price: sum.amount, product: goods.name }) === false));
   const entryType = isCostPaid ? 'purchase' : isSalePaid ? 'sales' : (kind?.type ?? assumed!);
   const isPayment = entryType !== 'sales' && entryType !== 'purchase';
-  const isBroughtAlong =
-    !isPayment && (!goods.name || areCarriedOver([goods.name])) && BROUGHT_ALONG.test(order);
   const said =
     (isSalePaid && (work || asWork(` ${goods.name || goods.unread.join(' ')}`).trim())) ||
     (!(isPayment && goods.unread.length) && goods.name);
-  const itemName = isBroughtAlong ? '전기이월' : said;
+  const isEarlierDebt = !isPayment && isBroughtAlong(order, goods.name);
+  const itemName = isEarlierDebt ? BROUGHT_ALONG : said;
   const isSpent = verbs.some(({ verb, mood }) => verb === 'write' && mood === 'done');
   // 메뉴판 납품하고 5만원 받음, 모듈 사고 20만원 줬어
   const isCash =
@@ -332,13 +331,17 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       isPlainDay &&
       !goods.unread.length,
     isEitherWay:
-      kind === SOMEBODY_OWES && mayBeVendor && !text.includes('미수') && !things.some(isForCustomer),
-    unread: isSalePaid && work ? [] : goods.unread,
+      kind === SOMEBODY_OWES && mayBeVendor && !/미수|받을\s?돈/.test(text) && !things.some(isForCustomer),
+    unread: (isSalePaid && work) || isEarlierDebt ? [] : goods.unread,
   };
 }
 
-/** A debt from earlier books. */
-const BROUGHT_ALONG = /이월|기초\s?잔액|전\s?잔액|(?:작년|지난해|전년도?)\s?(?:외상|미수|미지급)/;
+export const BROUGHT_ALONG = '전기이월';
+const OF_EARLIER_BOOKS =
+  /이월|기초\s?잔액|전\s?잔액|(?:작년|지난해|전년도?|기존|예전|이전)\s?(?:외상|미수|미지급)/;
+/** A debt from earlier books, and nothing else that was sold or bought. */
+export const isBroughtAlong = (text: string, goods = '') =>
+  (!goods || /^(?:기존|예전|이전)$/.test(goods) || areCarriedOver([goods])) && OF_EARLIER_BOOKS.test(text);
 
 /** What has changed hands was the whole sum, whatever the party's prices usually lack. */
 const vatModeOf = ({ vat: [mode], amounts }: Facts, isPaid: boolean): AiLedgerSpec['vatMode'] =>

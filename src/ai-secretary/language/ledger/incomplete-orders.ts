@@ -10,7 +10,7 @@ import { intent, type ParsedIntent } from '../../intent';
 import { isWord } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { whichOf } from '../which-party';
-import { readEntry } from './entry';
+import { BROUGHT_ALONG, isBroughtAlong, readEntry } from './entry';
 import { goodsOf, isTradeWord, MATERIAL } from './goods';
 import { DEFAULT_ITEMS, TOOK_HERE } from './kinds';
 import { isTold } from './orders';
@@ -116,7 +116,10 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
   const known =
     readCost(reading) ?? readPaidAtOnce(reading) ?? readVendorsPrice(reading) ?? readShopping(reading);
   if (known) return known;
-  if (!isForLedger(reading) || !isTold(facts) || (!party.name && isBill(text))) return undefined;
+  // 정다운빌라 미수금 9만원: of somebody who isn't in the books yet it can be no question.
+  const isOwed =
+    !party.name && (facts.senses.has('debt') || facts.senses.has('payable') || isBroughtAlong(text));
+  if (!isForLedger(reading) || !(isTold(facts) || isOwed) || (!party.name && isBill(text))) return undefined;
   const goods = goodsOf(text, facts);
   const named = unknownParty(facts);
   const first = named || goods.first;
@@ -178,7 +181,10 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
     isIncome && isPaid && !facts.senses.has('debt') && !/(?:에게|에|한테|께)서$/.test(first);
   const ledgerEntry = {
     ...read.entry,
-    itemName: item || DEFAULT_ITEMS[read.entry.entryType],
+    itemName:
+      !isSettlement(read.entry.entryType) && isBroughtAlong(text, item)
+        ? BROUGHT_ALONG
+        : item || DEFAULT_ITEMS[read.entry.entryType],
     autoExecute: false,
   };
   // 새봄분식 간판 85만원 월말 결제

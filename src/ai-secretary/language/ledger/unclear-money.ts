@@ -99,7 +99,8 @@ export function askWhatMoney(reading: Reading): ParsedIntent | undefined {
       missing: hasOpen ? 'payment' : 'status',
     });
   }
-  const isIncome = facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'sell');
+  const isIncome =
+    facts.senses.has('debt') || facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'sell');
   if (party.name || facts.parties.length || !itemName || isIncome || hasProduct(itemName)) return undefined;
   const vatMode = isWages(text) ? 'none' : 'inclusive';
   // 푸른환경 폐기물 처리비 35만원 카드결제, but 세차 is nobody.
