@@ -106,7 +106,7 @@ export function Figures({ listing }: { listing: Listing }) {
       />
       <Kpi
         id="psm-kpi-paid"
-        title="수금·지급 전표는 그 전표의 날짜에, 완납·선금으로 표시한 돈은 그 일의 날짜에 들어갑니다"
+        title="돈이 오간 날짜에 들어갑니다. 일하기 전에 오간 선금만 그 일의 날짜에 들어갑니다"
         label={line(
           'psm-kpi-lbl-4',
           isSales ? '✅ 당기 수금액 & 세금계산서 발행' : '✅ 당기 지급액 & 세금계산서 수취',
