@@ -167,6 +167,7 @@ test('a sign without a crane and workers has them offered, at the firm’s own p
     analyzeMissingIncidentalCosts([
       { name: '현수막' },
       { name: 'LED 평판등 교체' },
+      { name: '거실 조명 추가', spec: 'LED' },
       { name: ' ', note: '간판' },
     ]),
   ).toEqual({
