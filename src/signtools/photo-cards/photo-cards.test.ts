@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openPage, run, toastsOn } from '../../../test/page';
-import { defaultPair } from './studio';
+import { defaultPair, publicFacts } from './studio';
 
 test.each([
   [['시공 전', '시공 완료'], 0, 1],
@@ -9,6 +9,15 @@ test.each([
   [['시공 중', '시공 전'], 1, 0],
 ])('of %j the pair is %i and %i', (stages, before, after) => {
   expect(defaultPair(stages)).toEqual({ before, after });
+});
+
+test.each([
+  ['하늘카페', '수원시 매탄로 12 1층', '하늘카페', '수원시 매탄로 12 1층'],
+  ['현대아파트 101동 1203호 이영희', '수원시 매탄동 현대아파트 101동 1203호', '', '수원시 매탄동 현대아파트'],
+  ['김사장님', '매탄동 현대아파트 101동 1203호', '', '매탄동 현대아파트'],
+  ['이영희', '매탄로 12', '', '매탄로'],
+])('of %s at %s a card names "%s" at "%s"', (client, location, name, place) => {
+  expect(publicFacts({ client, location })).toEqual({ client: name, location: place });
 });
 
 const photo = `data:image/svg+xml,${encodeURIComponent(

@@ -1,4 +1,5 @@
 /** What the user has chosen for the card, and the pictures that come of it. */
+import { isPrivateCustomer } from '../../books/titles/new-client';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
@@ -54,18 +55,29 @@ export function pairAt(pair: number, { prPhotos }: PhotoReport) {
   return { before: first + before, after: first + after };
 }
 
+const FLAT = /\d동\s*\d+호/;
+/** Cards are published: whoever had work done at home is not named there, and neither is their door. */
+export function publicFacts({ client, location }: Pick<PhotoReport, 'client' | 'location'>) {
+  const [name, place] = [client.trim(), location.trim()];
+  return isPrivateCustomer(name) || FLAT.test(place)
+    ? { client: '', location: place.replace(/\s*\S*\d.*$/s, '') }
+    : { client: name, location: place };
+}
+
 /** The job whose photos the card was opened with last. */
 let jobOfCard = '';
 
 function fillTexts(): void {
-  const { eventId, client, project } = reportDraft.get();
+  const report = reportDraft.get();
+  const { eventId, project } = report;
   // What was written about one customer's sign isn't to be published with another's.
   if (jobOfCard && eventId !== jobOfCard) pcsState.set({ headline: '', subCaption: '' }, 'report');
   jobOfCard = eventId;
   const { company, phone } = getSupplierInfoForReport();
   if (pcsState.originOf('headline') !== 'user') {
-    const [name, work] = [client.trim(), project.trim() || '고품격 맞춤 시공 전 · 후 비교'];
-    const headline = name && !work.includes(name) ? `[${name}] ${work}` : work;
+    const { client } = publicFacts(report);
+    const work = project.trim() || '고품격 맞춤 시공 전 · 후 비교';
+    const headline = client && !work.includes(client) ? `[${client}] ${work}` : work;
     pcsState.set({ headline }, 'report');
   }
   pcsState.autofill('profile', { brandName: company, brandPhone: phone });
@@ -103,9 +115,8 @@ function collectPcsMeta(choices: Choices, report: PhotoReport): PcsMeta {
   return {
     eyebrow: choices.eyebrow.trim() || 'SIGNAGE & SPACE PORTFOLIO',
     headline: choices.headline.trim() || report.project.trim() || '시공 전 · 후 비교 포트폴리오',
-    client: report.client.trim(),
+    ...publicFacts(report),
     date: report.date || today(),
-    location: report.location.trim(),
     note: report.note.trim(),
     brandName: choices.brandName.trim(),
     brandPhone: choices.brandPhone.trim(),
