@@ -229,6 +229,15 @@ function rowsOfNewTitle(event: CalendarEvent, opened: Opened) {
   return [{ name, spec: DEFAULT_SPEC, qty: 1, note: row?.note ?? '', total: event.amount }];
 }
 
+/** "거실 도배·욕실" was copied for "작은방 도배" at its own price: the rows still tell of what was done before. */
+function listsFormerWork(event: CalendarEvent, { title, client, amount, quoteItems = [] }: Opened): boolean {
+  const isCopy = withoutCopyMark(title) !== title.trim();
+  if (!isCopy || event.amount === amount || hasOwnMoneyForm(event)) return false;
+  const [former, work] = [wholeWork(title, client), wholeWork(event.title, event.client_name)];
+  const isSameWork = work === former || work.startsWith(`${former} `);
+  return !isSameWork && sameRows(getLedgerData(event).items, quoteItems);
+}
+
 /** The one piece that came to the whole amount follows it. */
 const wasWholeAmount = ({ quoteItems: items = [], vatMode, amount }: Opened) =>
   Boolean(amount) && priceDocument({ items, vatMode }).grandTotal === amount;
@@ -242,6 +251,10 @@ export function withRenamedWork(record: CalendarEvent, opened: Opened): Calendar
   if (items) return withJobMoney(withLedgerData(event, { items }), {});
   const [row, ...others] = getLedgerData(event).items;
   const work = wholeWork(event.title, event.client_name);
+  if (row && event.amount && listsFormerWork(event, opened)) {
+    const line = { name: work, spec: DEFAULT_SPEC, qty: 1, note: '', total: event.amount };
+    return withJobMoney(withLedgerData(event, { items: [line] }), {});
+  }
   // "현수막, 하늘카페 옆" was given to another client, who needn't read of 하늘카페.
   const name = withoutClient(work, opened.client) || work;
   if (!row || others.length) return event;

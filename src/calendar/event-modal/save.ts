@@ -5,6 +5,7 @@ import { isRecurring } from '../../books/recurrence';
 import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import {
   carriesMoney,
+  getLedgerData,
   isGiroBillEvent,
   isPurchaseStatementEvent,
   ledgerSideOf,
@@ -250,6 +251,13 @@ function noteOnNobody(stored: CalendarEvent | undefined, event: CalendarEvent): 
     : ' 거래처가 비어 있어 미수금은 장부의 [미지정 매출처]에 있습니다.';
 }
 
+/** A copy for other work lists that work alone. */
+function noteOnFormerRows({ quoteItems }: EventForm, event: CalendarEvent): string {
+  const [row, ...others] = getLedgerData(event).items;
+  if (!isCopy() || quoteItems.length < 2 || !row || others.length || !hasFinancePermission()) return '';
+  return ` 다른 일이라 복제한 품목 ${quoteItems.length}개는 빼고 [${row.name}] 한 줄로 적었습니다.`;
+}
+
 /** A client who was typed by hand may be a known one, shortened. */
 async function isClientSettled(): Promise<boolean> {
   const { id, client } = eventDraft.get();
@@ -312,6 +320,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   );
   const nobody = noteOnNobody(stored, event);
   const note = !stored && !ask && isNewSale(draft) ? noteOnRepeatedBill(event) : '';
+  const rows = stored ? '' : noteOnFormerRows(draft, event);
   const isStillExpense = stored && staysExpense(draft, event);
   const before = eventAsOpened();
   closeModal(EVENT_MODAL);
@@ -324,7 +333,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
       `일정이 수정되었습니다.${waits}${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event)}${nobody}`,
       'success',
     );
-  else showToast(`새 일정이 등록되었습니다.${waits}${note}${nobody}`, 'success');
+  else showToast(`새 일정이 등록되었습니다.${waits}${note}${nobody}${rows}`, 'success');
   if (before && present) tellOfOverwritten({ own: event, theirs: present, before, merged: event });
   const paymentsLeft = stored && noteOnPaymentsLeft(stored, event.client_name ?? '');
   if (paymentsLeft) showToast(paymentsLeft, 'warn');
