@@ -308,6 +308,15 @@ export function isPrivateCustomer(name: string): boolean {
   return CALLED.test(called) || HOME.test(called) || isFullName(whole) || residentOf(whole) !== undefined;
 }
 
+const HAS_TITLE = new RegExp(
+  `(?:^|\\s)${FAMILY}(?:사장|대표|원장|실장|점장|소장|과장|부장|차장|팀장|이사|선생|여사)$`,
+);
+/** How a message speaks to a client: "하늘카페 담당자님", but "광교 김사장님" and "2층 사모님" by their name alone. */
+export function addressOf(name: string, otherwise: string): string {
+  if (/[가-힣]{2}님$/.test(name)) return name;
+  return `${name}${HAS_TITLE.test(name) ? '님' : otherwise}`;
+}
+
 /**
  * "김씨 전등", "3층 할머니 수전": what somebody at home pays for is work, also without a word of the trade. `text` has no
  * sums.

@@ -6,6 +6,7 @@ import { copyable } from '../../books/readable';
 import { isBookedOn } from '../../books/recurrence';
 import { withoutCopyMark } from '../../books/rules/details';
 import { depositFor, getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
+import { addressOf } from '../../books/titles/new-client';
 import { workInTitle } from '../../books/titles/smart-title';
 import { memoWithoutCosts } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
@@ -83,11 +84,11 @@ export interface CareFacts {
 }
 
 export function customerCareText(facts: CareFacts): string {
-  const client = nameOnPapers(facts.client.trim()) || '고객';
+  const client = addressOf(nameOnPapers(facts.client.trim()) || '고객', '님');
   return lines(
-    `💝 [${client}님, 소중한 시간 내어주셔서 감사합니다]`,
+    `💝 [${client}, 소중한 시간 내어주셔서 감사합니다]`,
     '',
-    `안녕하세요, ${client}님! ${facts.sender}입니다 😊`,
+    `안녕하세요, ${client}! ${facts.sender}입니다 😊`,
     '진행 및 안내드린 일정 내용을 정리하여 보내드립니다.',
     '',
     `📌 주요 내용: ${workInTitle(facts.title) || '상담/방문'}`,

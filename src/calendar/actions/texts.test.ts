@@ -93,6 +93,7 @@ test('the thank-you message leaves out what the form lacks', () => {
   };
   const lines = customerCareText(facts).split('\n');
   expect(lines[2]).toBe('안녕하세요, 고객님! 김대표입니다 😊');
+  expect(customerCareText({ ...facts, client: '2층 사모님' })).toContain('안녕하세요, 2층 사모님! 김대표');
   expect(lines.slice(5, -1)).toEqual(['📌 주요 내용: 상담/방문', '📅 일 시: 2026-03-10', '']);
   const copied = { ...facts, title: '[시공] 간판 5만원 부가세 별도 (복제)' };
   const full = customerCareText({ ...copied, time: '09:00', amount: 50_000, memo: '1년 보증' });

@@ -3,7 +3,7 @@
 import { nameOnPapers } from '../../books/party/namesakes';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { lastDayOfWork } from '../../books/recurrence';
-import { isPrivateCustomer } from '../../books/titles/new-client';
+import { addressOf, isPrivateCustomer } from '../../books/titles/new-client';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { readWorkRecord, saveWorkRecord } from '../../core/device/work-records';
@@ -209,8 +209,8 @@ export const nextNotice = ({ type, permitExpiry, asExpiry }: PermitTrackerRecord
 function customerMessage(client: string, text: readonly string[]): string {
   const { companyName, telFax } = getQuoteSupplierConfig();
   const firm = companyName.trim() && ` ${companyName.trim()}입니다`;
-  const name = client === '미지정 고객' ? '' : `${nameOnPapers(client)} `;
-  const addressee = name + (isPrivateCustomer(client) ? '고객님' : '대표님');
+  const role = isPrivateCustomer(client) ? '고객님' : '대표님';
+  const addressee = client === '미지정 고객' ? role : addressOf(nameOnPapers(client), ` ${role}`);
   const phone = telFax.trim() && `\n📞 문의: ${telFax.trim()}`;
   return `${[`안녕하세요, ${addressee}.${firm} 😊`, ...text].join('\n\n')}${phone}`;
 }

@@ -6,7 +6,7 @@ import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { awaitedSince, sumOfShares } from '../../books/rules/claims';
 import { instalmentsDue } from '../../books/rules/instalments';
 import { claimOn } from '../../books/rules/ledgers';
-import { isPrivateCustomer } from '../../books/titles/new-client';
+import { addressOf, isPrivateCustomer } from '../../books/titles/new-client';
 import { findRow } from '../../core/rows';
 import { daysBetween, shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
@@ -34,7 +34,7 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
   const firm = firmName();
   const name = nameOnPapers(party);
   const isPrivate = isPrivateCustomer(name);
-  const reader = isPrivate ? `${name} 고객님` : `${name} 담당자님`;
+  const reader = addressOf(name, isPrivate ? ' 고객님' : ' 담당자님');
   const tel = telFax.trim();
   // The contract's own 잔금 is another sum than what is left of it now.
   const rest = turn.later ? '남은 금액' : '잔금';
@@ -81,7 +81,7 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
     overdue: [
       `[${firm} 미결제 대금 확인 요청 안내]`,
       '',
-      `안녕하세요, ${isPrivate ? reader : `${name} 대표님(담당자님)`}. ${firm}입니다.`,
+      `안녕하세요, ${isPrivate ? reader : addressOf(name, ' 대표님(담당자님)')}. ${firm}입니다.`,
       '바쁘신 일정 중에 번거롭게 해드려 죄송합니다.',
       '',
       '다름이 아니라 아래 진행 건의 입금 내역이 아직 확인되지 않아 조심스레 안내 말씀드립니다.',
