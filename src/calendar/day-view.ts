@@ -12,6 +12,7 @@ import { parseDay } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
 import { compactName } from '../core/values/text';
 import { withoutLegalForm } from '../korean/parties';
+import { residentOf } from '../korean/residents';
 import { shownEventsOf } from './date-index';
 import { ddayOf } from './dday';
 import { type MonthRoom, type Room, shareRows } from './month-room';
@@ -77,13 +78,20 @@ const tidy = (text: string) =>
     .replace(/\s+/g, ' ')
     .trim();
 
-const shortClient = ({ client_name }: Pick<CalendarEvent, 'client_name'>) =>
+const wholeClient = ({ client_name }: Pick<CalendarEvent, 'client_name'>) =>
   tidy(withoutLegalForm(client_name ?? ''));
+
+/** Of "래미안 101동 1203호 김민정" a column has room for her name only: the neighbours' begin alike. */
+function shortClient(event: Pick<CalendarEvent, 'client_name'>): string {
+  const client = wholeClient(event);
+  return residentOf(client)?.person ?? client;
+}
 
 /** Whose job it is comes first, because a narrow column cuts the end. */
 export function nameInMonth(event: Pick<CalendarEvent, 'title' | 'client_name'>): string {
-  const name = tidy(withoutLegalForm(withoutTag(event.title))) || event.title;
   const client = shortClient(event);
+  const title = tidy(withoutLegalForm(withoutTag(event.title))) || event.title;
+  const name = title.replace(wholeClient(event), client);
   // "하늘카페 간판" names "하늘카페 홍대점" already.
   const isNamed = compactName(name).startsWith(compactName(client));
   if (isNamed || name.split(' ')[0] === client.split(' ')[0]) return name;
