@@ -175,7 +175,12 @@ test('quick share sends what the manager shows', async () => {
 });
 
 test('the listed rows as CSV, and a purchase as a statement', async () => {
-  const job = { client_name: PARTY, amount: 50_000, payment_status: 'unpaid' };
+  const job = {
+    client_name: PARTY,
+    amount: 50_000,
+    payment_status: 'unpaid',
+    tax_invoice_status: 'cash_receipt',
+  };
   const page = await openPage({ events: [...books(), anEvent({ ...job, start_date: '2026-05-04' })] });
   await run(page, 'openPurchaseStatementManagerModal', PARTY, 'sales');
   const [download] = await Promise.all([
@@ -186,6 +191,7 @@ test('the listed rows as CSV, and a purchase as a statement', async () => {
   expect(lines).toHaveLength(5);
   // Planned work isn't owed yet.
   expect(lines.map((line) => line.includes('"예정"'))).toEqual([false, false, false, false, true]);
+  expect(lines[4]).toMatch(/"현금영수증"$/);
   expect(lines[2]).toBe(
     '"2026-03-05","하늘카페","","","간판[1식]x1 / 현수막[1식]x1","2층","300000","30000","330000","미수금(외상매출)","0","330000","계산서미처리"',
   );

@@ -28,6 +28,7 @@ function columnsOf(isSales: boolean): CsvColumn[] {
   const evidence = new Map([
     ['issued', side('세금계산서발행', '세금계산서수취')],
     ['card', '카드전표'],
+    ['cash_receipt', '현금영수증'],
   ]);
   return [
     [side('출고/거래일자', '거래일자'), (row) => row.date],

@@ -1,7 +1,7 @@
 /** What is offered when neither a rule nor a model knows what a sentence wants: better than advice on how to speak. */
 import { isSettlement } from '../../books/documents/directions';
 import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
-import { lastDayOf } from '../../core/values/dates';
+import { addMonths, lastDayOf, monthOf } from '../../core/values/dates';
 import { intent, type ParsedIntent } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
 import { CORRECTS } from './corrections';
@@ -11,8 +11,8 @@ import { askFor, readIncompleteLedgerOrder } from './ledger/incomplete-orders';
 import { tellsOfMoney } from './ledger/kinds';
 import { CORRECTION, ONE_BY_ONE } from './ledger/refusals';
 import { askWhatMoney } from './ledger/unclear-money';
-import { asksForJobs } from './questions';
-import { monthRange, rangeOf } from './ranges';
+import { asksForJobs, VAT } from './questions';
+import { rangeOf } from './ranges';
 import { isAsking, type Reading } from './reading';
 import { openStudioInstead } from './rules';
 import { asWork, PAST } from './work-done';
@@ -69,18 +69,24 @@ function taxTermIn(
   return [`${month(first)}-01`, lastDayOf(month(first + (said[2] ? 2 : 5)))];
 }
 
+/** VAT is paid by half-years: in January and July for the one that has just ended. */
+function taxTermPaidIn(month: string): [from: string, to: string] {
+  const [year = '', number = ''] = addMonths(month, -1).split('-');
+  return Number(number) > 6 ? [`${year}-07-01`, `${year}-12-31`] : [`${year}-01-01`, `${year}-06-30`];
+}
+
 /** 이번 달 부가세 얼마나 나와, 하늘카페 세금계산서 발행했어 */
 function readTax(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party, today, seesMoney, isVendor } = reading;
   if (seesMoney === false) return undefined;
-  if (
-    /부가(?:가치)?세|[매출입]\s?세액/.test(text) &&
-    /얼마|알려|보여|부가(?:가치)?세[는은]?\??$/.test(text) &&
-    !party.name
-  ) {
+  if (VAT.test(text) && /얼마|알려|보여|세액?[는은]?\??$/.test(text) && !party.name) {
     const [day] = facts.days;
-    const term = taxTermIn(text, day?.from.slice(0, 4), today) ?? (day && [day.from, day.to]);
-    const { startDate, endDate } = term ? rangeOf(...term, today) : monthRange(today, 0);
+    // 1월 25일까지 낼 부가세: a single day is when it is paid.
+    const isPeriod = day && day.from !== day.to;
+    const term =
+      taxTermIn(text, day?.from.slice(0, 4), today) ??
+      (isPeriod ? [day.from, day.to] : taxTermPaidIn(monthOf(day?.to ?? today)));
+    const { startDate, endDate } = rangeOf(...term, today);
     return intent('query_monthly_summary', { startDate, endDate, isVat: true });
   }
   if (!IS_INVOICE.test(text) || isAsking(reading)) return undefined;

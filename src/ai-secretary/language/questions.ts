@@ -397,11 +397,14 @@ const ASKS_FOR_REST = new RegExp(
     ')[?.!~]*$',
 );
 
+export const VAT = /부가(?:가치)?세|[출입]\s?세액/;
+
 /** 래미안 공사비 얼마 받았지, 래미안 공사 얼마 남았어: a job is called by its place, which is no party's name. */
 const placeFigures: Rule = ({ text, party, facts, partiesAt, seesMoney }) => {
   const [place] = facts.spans;
   if (party.name || facts.amounts.length || seesMoney === false || !place || !isWord(place)) return undefined;
-  if (place.start > 0 || place.sense || isNobody(place.text) || NO_THING.test(place.text)) return undefined;
+  if (place.start > 0 || place.sense || isNobody(place.text)) return undefined;
+  if (NO_THING.test(place.text) || VAT.test(place.text)) return undefined;
   const asked = text.slice(place.end).trim();
   if (isProductOrSpecWord(place.text) || !ASKS_FOR_REST.test(asked)) return undefined;
   const [name, ...others] = partiesAt?.(place.text) ?? [];
@@ -423,8 +426,10 @@ const lastPartyFigures: Rule = ({ text, party, lastVendor }) =>
 
 /** The party's card tells of this month and of what is open today. In the ledger stands every day. */
 const partyOtherSpan: Rule = (reading) => {
-  const { rest, party, isAnalyticalOrCreative, isVendor, today } = reading;
+  const { rest, party, facts, isAnalyticalOrCreative, isVendor, today } = reading;
   if (!party.name || isAnalyticalOrCreative || isChange(reading)) return undefined;
+  // 어제 대한아크릴에서 아크릴 33만원 매입했어 tells of it.
+  if (facts.amounts.length && !isAsking(reading)) return undefined;
   if (asksOfPayments(reading)) return undefined;
   if (!/매출|매입|팔았|샀|구[매입]/.test(rest) && !asksForFigures(reading)) return undefined;
   // 지금까지 얼마 팔았어

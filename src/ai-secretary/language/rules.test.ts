@@ -646,6 +646,7 @@ test.each([
   ['대한아크릴 25만원어치 주문', { entryType: 'purchase' }],
   ['종로타일에 50만원 입금', { entryType: 'purchase', vendorName: '종로타일', paymentStatus: 'paid' }],
   ['한빛상사에서 아크릴 33만원 외상으로 샀어', { entryType: 'purchase', paymentStatus: 'unpaid' }],
+  ['어제 한빛상사에서 아크릴 33만원 매입했어', { entryType: 'purchase', date: '2025-03-04' }],
   // The first word is what for, and no name.
   ['하도급 정전기공사 200만원 보냈어', { vendorName: '' }],
   ['정전기공사 전기공사 외주비 550만원 외상으로 적어줘', { entryType: 'purchase', paymentStatus: 'unpaid' }],
@@ -795,8 +796,7 @@ test('money of a firm that isn’t known yet is not booked for the party of the 
     '우리아크릴 거래내역에 아크릴판 44만원 추가해줘',
     '우리아크릴에서 아크릴판 44만원 매입',
   ]) {
-    expect(read(order, talk)?.action).not.toBe('create_ledger_entry');
-    expect(incomplete(order, talk)?.params.ledgerEntry).toMatchObject({
+    expect((read(order, talk) ?? incomplete(order, talk))?.params.ledgerEntry).toMatchObject({
       vendorName: '우리아크릴',
       itemName: '아크릴판',
       autoExecute: false,
@@ -875,6 +875,9 @@ test.each([
   ['2기 확정 부가세', '2024-07-01', '2024-12-31'],
   ['1기 예정 부가세 얼마야', '2025-01-01', '2025-03-31'],
   ['지난달 부가세 얼마야', '2025-02-01', '2025-02-28'],
+  ['작년 하반기 매출세액', '2024-07-01', '2024-12-31'],
+  ['부가세 얼마 내야 돼', '2025-01-01', '2025-06-30'],
+  ['1월 25일까지 낼 부가세 얼마야', '2024-07-01', '2024-12-31'],
 ])('%s: of the tax year', (text, startDate, endDate) => {
   const asked = readLastResort(readSentence(text, { today, parties }));
   expect(asked).toMatchObject({

@@ -3,6 +3,7 @@ import { hasFinancePermission } from '../../core/rights';
 import { recordInvoicedSum, type SaveOutcome } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
 import { sumOf, toWon } from './amounts';
@@ -40,6 +41,17 @@ function remindOfSavedQuote(before: CalendarEvent | undefined, after: CalendarEv
   );
 }
 
+/** The invoice counts in the month for which it was written, but the books' sales and VAT go where the job goes. */
+function remindOfInvoicedMonth(before: CalendarEvent, after: CalendarEvent): void {
+  const [from, to] = [before, after].map(({ start_date }) => monthOf(start_date));
+  if (from === to || !after.amount) return;
+  const month = (ym = '') => `${Number(ym.slice(5))}월`;
+  showToast(
+    `🧾 세금계산서를 이미 발행한 매출이라, 장부의 매출과 부가세가 ${month(from)}에서 ${month(to)}로 옮겨졌습니다. 작성일자와 다르면 날짜를 되돌리거나 수정세금계산서를 발행해 주세요.`,
+    'warn',
+  );
+}
+
 /** The customer holds papers over what the sale was before: a quote, or a tax invoice, of which the tax office has one too. */
 export function remindOfIssuedPapers(
   before: CalendarEvent | undefined,
@@ -47,11 +59,13 @@ export function remindOfIssuedPapers(
 ): void {
   remindOfSavedQuote(before, after);
   // A supplier's invoice is the supplier's to correct.
-  if (!isIssued(before) || !isIssued(after) || isPurchaseStatementEvent(after)) return;
-  const isOtherAmount = (before?.amount || 0) !== (after?.amount || 0);
-  if (!isOtherAmount && before?.client_name?.trim() === after?.client_name?.trim()) return;
-  const changed = isOtherAmount ? '금액이' : '거래처가';
-  showToast(`🧾 이미 발행한 세금계산서와 ${changed} 달라졌습니다. 수정세금계산서를 발행해 주세요.`, 'warn');
+  if (!before || !after || !isIssued(before) || !isIssued(after) || isPurchaseStatementEvent(after)) return;
+  const isOtherAmount = (before.amount || 0) !== (after.amount || 0);
+  if (isOtherAmount || before.client_name?.trim() !== after.client_name?.trim()) {
+    const changed = isOtherAmount ? '금액이' : '거래처가';
+    showToast(`🧾 이미 발행한 세금계산서와 ${changed} 달라졌습니다. 수정세금계산서를 발행해 주세요.`, 'warn');
+  }
+  remindOfInvoicedMonth(before, after);
 }
 
 /** What vouchers have paid on deleted rows stays with the client, and nothing else tells the user where it went. */

@@ -2,6 +2,7 @@ import { withBillInStep } from '../../books/documents/giro-bill';
 import { readable } from '../../books/readable';
 import { datesFrom, fallsOn, isRecurring } from '../../books/recurrence';
 import { withoutMoney } from '../../books/rules/booking';
+import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { canEditEvent, isPutOff } from '../../books/visibility';
 import { command } from '../../core/command';
 import { changeRows, commitRows, findRow } from '../../core/rows';
@@ -66,6 +67,7 @@ export const moveEventToDate = command(
     if ((await saving) === 'failed') return false;
     const days = moved.end_date && moved.end_date > start ? `${start} ~ ${moved.end_date}` : start;
     showToast(`🗓️ '${readable(event).title}' 일정이 ${withToParticle(days)} 이동되었습니다!`, 'success');
+    remindOfIssuedPapers(event, moved);
     return true;
   },
 );

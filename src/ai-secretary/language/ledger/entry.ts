@@ -184,7 +184,7 @@ function signsOf(reading: Reading, vendorName: string): Signs {
         !(isVendor && spans.some((span) => isWord(span) && isCircumstance(span.text)))) ||
       (!isVendor && (BY_PERSON.test(order) || SAID_OF_OTHERS.test(order) || spans.some(isSomebody))) ||
       verbs.some(({ verb, start, end }) => verb === 'pay' && /[셨심]/.test(text.slice(start, end))),
-    isBoughtThere: /에서$/.test(party.said) && /(?<![가-힣])샀/.test(order),
+    isBoughtThere: /에서$/.test(party.said) && /(?<![가-힣])(?:샀|매입)/.test(order),
     isFromNewcomer: /(?:에서|에게서|한테서|께서)$/.test(newcomer) && !PAID_IN_SHOP.test(order),
     isToParty: /(?:에게|한테|에)$/.test(party.said || newcomer),
     isOwnCost: (isBill(order) && !hasProduct(order)) || OWN_COST.test(order),

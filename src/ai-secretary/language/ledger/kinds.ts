@@ -28,7 +28,7 @@ export interface Signs {
   isByParty: boolean;
   /** 새봄분식에서 30만원 보냈어, of somebody whom the books don't know yet. */
   isFromNewcomer: boolean;
-  /** 종로타일에서 자재 샀어: the firm did. 하늘카페에서 현수막 주문했어, 구매했어: the client did. */
+  /** 종로타일에서 자재 샀어, 매입했어: the firm did. 하늘카페에서 현수막 주문했어, 구매했어: the client did. */
   isBoughtThere: boolean;
   /** 종로타일에, 김목수한테: where money goes. */
   isToParty: boolean;
