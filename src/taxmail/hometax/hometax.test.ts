@@ -72,10 +72,14 @@ test('a month becomes one invoice a party with the ledger’s sums, and is not o
   await run(page, 'openPsmHometaxExcelModal');
   await page.selectOption('#htx-scope-select', 'all');
   await page.click('text=☑️ 전체선택');
+  await page.check('#htx-auto-mark-issued');
   expect((await download(page)).rows).toEqual([
     [OTHER, '20260228', 2746, 275, '2026-02 월합산 (3건)'],
     ['하늘카페', '20260310', 50_000, 5_000, '2026-03 월합산 (1건)'],
   ]);
+  await says(page, '계산서 완료 1건 자동반영');
+  await run(page, 'openPsmHometaxExcelModal');
+  expect(await page.textContent('#htx-vendor-summary')).toContain('세금계산서 미발행 월: 2026-02 (3건)');
 });
 
 test('a partly paid sale is invoiced whole, a planned one not yet; merged months are dated today', async () => {

@@ -39,6 +39,7 @@ import {
   type ExportScope,
   exportChoice,
   type HtxVendorEntry,
+  monthsToInvoice,
   narrowExport,
   salesToCorrect,
   searchVendors,
@@ -134,6 +135,12 @@ function Corrections() {
   );
 }
 
+function textOfNone(): string {
+  const open = monthsToInvoice().slice(0, 3);
+  const months = open.map(({ ym, count }) => `${ym} (${count}건)`).join(', ');
+  return `⚠️ 선택한 월/조건에 해당하는 거래처가 없습니다.${months && ` 세금계산서 미발행 월: ${months}`}`;
+}
+
 function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; invoices: number }) {
   const { listed, chosen, invoices } = props;
   const unnumbered = chosen.filter(({ hasBizNo }) => !hasBizNo).length;
@@ -154,7 +161,7 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
     !unfinished;
   return (
     <Notice id="htx-vendor-summary" role="status" tone={isFine ? 'success' : 'warn'}>
-      {!listed && '⚠️ 선택한 월/조건에 해당하는 거래처가 없습니다.'}
+      {!listed && textOfNone()}
       {listed > 0 && !chosen.length && `⚠️ 거래처를 1곳 이상 체크해 주세요. (전체 ${listed}곳)`}
       {chosen.length > 0 && (
         <>

@@ -69,6 +69,13 @@ export const allSales = () => buildAllEnrichedPsmStatements(true);
 /** Their invoices were issued for another sum than they have now, which an upload can't correct. */
 export const salesToCorrect = () => allSales().filter(({ rawEvent }) => otherInvoicedSum(rawEvent));
 
+/** Where sales still wait for an invoice, newest first. */
+export function monthsToInvoice() {
+  const sales = allSales();
+  const byCard = paidByCard(sales);
+  return listMonths(sales.filter((row) => !isInvoiced(row) && !byCard.has(row.id)));
+}
+
 /** The statements that are ticked in the manager. */
 export const tickedSales = () =>
   isSalesSideShown() ? ledgerView.get().psmSelectedStatementIds : new Set<string>();
