@@ -647,6 +647,9 @@ test.each([
   ['종로타일에 50만원 입금', { entryType: 'purchase', vendorName: '종로타일', paymentStatus: 'paid' }],
   ['한빛상사에서 아크릴 33만원 외상으로 샀어', { entryType: 'purchase', paymentStatus: 'unpaid' }],
   ['어제 한빛상사에서 아크릴 33만원 매입했어', { entryType: 'purchase', date: '2025-03-04' }],
+  ['하늘카페 간판 33만원 시공 완료 외상', { entryType: 'sales', paymentStatus: 'unpaid' }],
+  ['하늘카페 간판 33만원 작업 완료 미수', { entryType: 'sales', paymentStatus: 'unpaid' }],
+  ['하늘카페 간판 미수금 33만원 처리 완료', { entryType: 'collection' }],
   // The first word is what for, and no name.
   ['하도급 정전기공사 200만원 보냈어', { vendorName: '' }],
   ['정전기공사 전기공사 외주비 550만원 외상으로 적어줘', { entryType: 'purchase', paymentStatus: 'unpaid' }],

@@ -93,7 +93,8 @@ const TAKEN_AWAY = /(?<![가-힣])(?:받아|가져)\s?[가갔감]/;
 export const SOMEBODY_OWES: Kind = {
   type: 'sales',
   when: ({ has }) => has('debt', 'credit', 'book'),
-  isPlain: () => true,
+  // 외상 처리해줘 may as well mean that it was paid.
+  isPlain: ({ did }) => !did('handle'),
 };
 
 /** The first row that fits. */
@@ -264,7 +265,11 @@ export const KINDS: readonly Kind[] = [
   },
   {
     type: 'collection',
-    when: ({ has, did }) => has('debt', 'credit') && did('handle', 'finish'),
+    // 간판 33만원 시공 완료 외상, 작업 완료 미수: the work is done, and nothing was paid.
+    when: ({ has, did, hasGoods, text }) =>
+      has('debt', 'credit') &&
+      did('handle', 'finish') &&
+      !(hasGoods && (has('credit') || /미수[.!~]*$/.test(text))),
     isPlain: () => false,
   },
   {
