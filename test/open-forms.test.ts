@@ -3,6 +3,7 @@
  * other's form is open, or has changed before, is still there when that form is saved.
  */
 import { beforeEach, expect, test, vi } from 'vitest';
+import { conversation } from '../src/ai-secretary/conversation';
 import { newQuoteItem, withItemField } from '../src/books/quotes/rows';
 import { findLedgerRow } from '../src/books/rules/ledgers';
 import { isDaysWork } from '../src/books/visibility';
@@ -11,9 +12,11 @@ import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-mo
 import { openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { applyQuoteTotalToLedger, updateQuoteItemField } from '../src/calendar/quote-panel/quote-draft';
+import { entryDraft } from '../src/clients/settlement/quick-entry';
 import { announceRows } from '../src/core/derived';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
+import { partyDraft } from '../src/ledger/party/editor-commands';
 import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/commands';
 import {
   onErpVoucherPaidAmountInput,
@@ -21,9 +24,12 @@ import {
   recalcErpVoucherRow,
   voucherDraft,
 } from '../src/ledger/voucher/draft';
+import { ocrDraft } from '../src/ocr/studio/state';
 import { studioDraft } from '../src/quotes/studio/draft';
 import { loadEventIntoQsmStudio, resetQsmStudio } from '../src/quotes/studio/open';
 import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
+import { quickDraft } from '../src/statements/quick-entry/form';
+import { ruleDraft } from '../src/taxmail/schedule/manager/form';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient, anEvent } from './fixtures';
 import { aDocument, booksOf, PARTY } from './ledger';
@@ -193,6 +199,36 @@ test("a voucher's new goods and total reach the memo that stands on the calendar
   const { description } = state.events[0]!;
   expect(description).toContain('합계 1,500,000원\n사다리차 필요');
   expect(description).not.toContain('1,000,000');
+});
+
+test('what waits to be saved is for the party that it was begun for, under the name that a colleague gives it', () => {
+  const client = aClient({ client_name: PARTY });
+  const nameIt = (client_name: string) => {
+    state.clients = [{ ...client, client_name }];
+    announceRows('cal_clients', 'remote');
+  };
+  nameIt(PARTY);
+  const holders = {
+    job: [eventDraft, 'client'],
+    voucher: [voucherDraft, 'party'],
+    'quick voucher': [quickDraft, 'party'],
+    collection: [entryDraft, 'client'],
+    quote: [studioDraft, 'client'],
+    scan: [ocrDraft, 'vendorName'],
+    'party itself': [partyDraft, 'formerName'],
+    'scheduled mail': [ruleDraft, 'vendorName'],
+  } as const;
+  type AnyDraft = { get(): Record<string, unknown>; set(fields: object): void };
+  const drafts = Object.entries(holders).map(([name, [draft, field]]) => ({
+    ...{ name, field },
+    draft: draft as unknown as AnyDraft,
+  }));
+  for (const { draft, field } of drafts) draft.set({ [field]: PARTY });
+  conversation.patch({ lastContext: { lastVendor: PARTY, lastDate: '', lastAction: '' } });
+  nameIt('하늘베이커리');
+  const stale = drafts.filter(({ draft, field }) => draft.get()[field] !== '하늘베이커리');
+  expect(stale.map(({ name }) => name)).toEqual([]);
+  expect(conversation.get().lastContext.lastVendor).toBe('하늘베이커리');
 });
 
 const LATER = '2026-04-04';

@@ -1,4 +1,5 @@
 /** The one conversation of this window. Every change replaces the changed records, so that screens can follow it. */
+import { onPartyRenamed, replaceName } from '../books/party/rename';
 import { isNoParty } from '../books/party/vendors';
 import { userChanged } from '../core/app-events';
 import { observable } from '../core/observable';
@@ -42,6 +43,27 @@ const EMPTY: Conversation = {
 };
 
 export const conversation = observable<Conversation>(EMPTY);
+
+const LONGEST_NAMING_TEXT = 2000;
+
+/** What a card books, it books for the party that it shows, by the name that a colleague may have given it since. */
+onPartyRenamed((former, name) => {
+  // A draft and its card hold the same entry, also afterwards.
+  const renamed = new Map<object, unknown>();
+  const rename = (value: unknown): unknown => {
+    if (typeof value === 'string')
+      return value.length < LONGEST_NAMING_TEXT ? replaceName(value, former, name) : value;
+    if (typeof value !== 'object' || !value || ('role' in value && value.role === 'user')) return value;
+    if (!renamed.has(value)) {
+      const copy = Array.isArray(value)
+        ? value.map(rename)
+        : Object.fromEntries(Object.entries(value).map(([key, part]) => [key, rename(part)]));
+      renamed.set(value, copy);
+    }
+    return renamed.get(value);
+  };
+  conversation.set(rename(conversation.get()) as Conversation);
+});
 
 let lastId = 0;
 

@@ -394,6 +394,19 @@ test('an event of another day than the one that was said is not changed without 
   expect(state.events[0]!.is_done).toBe(false);
 });
 
+test('a job that a colleague has moved on since the assistant moved it stays there', async () => {
+  const [day, next, later] = [0, 1, 5].map((days) => addDays(today(), days));
+  const job = anEvent({ id: 'job-1', title: '한빛 간판 시공', start_date: day!, end_date: day! });
+  state.events = [job];
+  announceAllRows();
+  await handleUserCommand('오늘 한빛 간판 시공 내일로 옮겨줘');
+  expect(state.events[0]!.start_date).toBe(next);
+  state.events = [{ ...job, start_date: later!, end_date: later! }];
+  announceAllRows();
+  await pressButton(last().id, buttonOf(last(), 'undoUpdate'));
+  expect(state.events[0]!.start_date).toBe(later);
+});
+
 test('a whole day moves after one question, and back by one press; what was changed since then stays', async () => {
   const [day, next] = [today(), addDays(today(), 1)];
   state.events = [

@@ -73,7 +73,7 @@ export interface ButtonActions {
   /** Of a card with a memo or an event. */
   cancelCard: object;
   updateEvent: { id: string; order: EventOrder };
-  undoUpdate: { id: string; before: EventChange };
+  undoUpdate: ChangedEvent;
   askDelete: { id: string };
   deleteEvent: { id: string };
   restoreEvent: { id: string };

@@ -12,7 +12,7 @@ import { changeRows, commitRows } from '../core/rows';
 import { showToast, type ToastKind } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { formatWon } from '../core/values/money';
-import { confirmAction } from '../ui';
+import { confirmPresent } from '../ui';
 import { onGbmRowCheckChange } from './centre';
 import { getFilteredGbmBills, giroView, NO_TICKS, unpaidOf } from './listing';
 import { GIRO_PURPOSE } from './quick-entry';
@@ -29,20 +29,23 @@ async function changeBills(bills: readonly GiroBillDetails[], patch: Patch, toas
   await toastWhenSaved(changeRows('cal_events', ids, patch), toast, kind);
 }
 
-/** A bill that is paid already keeps the day of its payment. */
+type Find = () => readonly GiroBillDetails[];
+type Name = (bills: readonly GiroBillDetails[]) => string;
+const countAndSum: Name = (bills) => `${bills.length}건(총 ${formatWon(totalOf(bills))})`;
+
 async function payBills(bills: readonly GiroBillDetails[], toast: string) {
-  // As they are now: the question has left time for changes.
-  const open = unpaidOf(bills.flatMap(({ id }) => findBill(id) ?? [])).map(({ rawEvent }) => rawEvent);
+  const open = bills.map(({ rawEvent }) => rawEvent);
   if (open.every(mayStore))
     await toastWhenSaved(commitRows({ cal_events: markBills(open, true) }, { audit: auditOfMark }), toast);
 }
 
-const confirmPaying = (subject: string) =>
-  confirmAction({ text: `${subject}을 모두 오늘 납부한 것으로 표시할까요?`, confirmLabel: '일괄 납부완료' });
+const confirmPaying = (find: Find, name: Name) =>
+  confirmPresent(() => (find().length ? `${name(find())}을 모두 오늘 납부한 것으로 표시할까요?` : ''), {
+    confirmLabel: '일괄 납부완료',
+  });
 
-const confirmDeleting = (subject: string) =>
-  confirmAction({
-    text: `${subject} 삭제할까요?\n휴지통에서 되살릴 수 있습니다.`,
+const confirmDeleting = (find: Find, name: Name) =>
+  confirmPresent(() => (find().length ? `${name(find())} 삭제할까요?\n휴지통에서 되살릴 수 있습니다.` : ''), {
     confirmLabel: '삭제',
     danger: true,
   });
@@ -79,12 +82,12 @@ export const settleAllUnpaidForGiroIssuer = command(
   async (name: string = ''): Promise<void> => {
     const issuer = (name || giroView.get().gbmSelectedIssuer).trim();
     if (!issuer || !requireFinance(GIRO_PURPOSE, () => settleAllUnpaidForGiroIssuer(issuer))) return;
-    const bills = unpaidOf(getFilteredGbmBills(true)).filter(({ issuerName }) => issuerName === issuer);
-    if (!bills.length) return showToast('미납 상태인 고지서가 없습니다.');
-    const subject = `[${issuer}] 미납 지로 ${bills.length}건(총 ${formatWon(totalOf(bills))})`;
-    if (!(await confirmPaying(subject))) return;
-    const toast = `✅ ${subject}이 일괄 납부완료 처리되었습니다!`;
-    await payBills(bills, toast);
+    const open: Find = () =>
+      unpaidOf(getFilteredGbmBills(true)).filter(({ issuerName }) => issuerName === issuer);
+    if (!open().length) return showToast('미납 상태인 고지서가 없습니다.');
+    const nameOf: Name = (bills) => `[${issuer}] 미납 지로 ${countAndSum(bills)}`;
+    if (!(await confirmPaying(open, nameOf))) return;
+    await payBills(open(), `✅ ${nameOf(open())}이 일괄 납부완료 처리되었습니다!`);
   },
 );
 
@@ -96,31 +99,33 @@ export function tickedBills(): GiroBillDetails[] {
 export const batchSettleSelectedGiroBills = command(
   'batchSettleSelectedGiroBills',
   async (): Promise<void> => {
-    const bills = tickedBills();
-    if (!bills.length) return showToast('체크박스로 납부완료 처리할 고지서를 먼저 선택해 주세요!', 'warn');
-    const open = unpaidOf(bills);
-    if (!open.length) return showToast('선택한 고지서는 이미 모두 납부완료 상태입니다.');
-    if (!(await confirmPaying(`선택한 지로 고지서 ${open.length}건(총 ${formatWon(totalOf(open))})`))) return;
+    if (!tickedBills().length)
+      return showToast('체크박스로 납부완료 처리할 고지서를 먼저 선택해 주세요!', 'warn');
+    // A bill that is paid already keeps the day of its payment.
+    const findOpen: Find = () => unpaidOf(tickedBills());
+    if (!findOpen().length) return showToast('선택한 고지서는 이미 모두 납부완료 상태입니다.');
+    if (!(await confirmPaying(findOpen, (bills) => `선택한 지로 고지서 ${countAndSum(bills)}`))) return;
+    const open = findOpen();
     giroView.patch(NO_TICKS);
-    await payBills(bills, `✅ 선택한 지로 고지서 ${open.length}건이 일괄 [납부완료] 처리되었습니다!`);
+    await payBills(open, `✅ 선택한 지로 고지서 ${open.length}건이 일괄 [납부완료] 처리되었습니다!`);
   },
 );
 
 export const deleteGiroBillById = command('deleteGiroBillById', async (id: string) => {
-  const bill = findBill(id);
-  if (!bill || !(await confirmDeleting(`[${bill.issuerName}] ${formatWon(bill.totalAmount)} 지로 고지서를`)))
-    return;
+  const find: Find = () => _getCachedGiroBills().filter((bill) => bill.id === id);
+  const nameOf: Name = ([bill]) => `[${bill!.issuerName}] ${formatWon(bill!.totalAmount)} 지로 고지서를`;
+  if (!(await confirmDeleting(find, nameOf))) return;
   onGbmRowCheckChange(id, false);
-  await changeBills([bill], moveToTrash, '🗑️ 지로 고지서 내역이 삭제(휴지통 이동)되었습니다.', 'info');
+  await changeBills(find(), moveToTrash, '🗑️ 지로 고지서 내역이 삭제(휴지통 이동)되었습니다.', 'info');
 });
 
 export const batchDeleteSelectedGiroBills = command(
   'batchDeleteSelectedGiroBills',
   async (): Promise<void> => {
+    if (!tickedBills().length) return showToast('체크박스로 삭제할 고지서를 먼저 선택해 주세요!', 'warn');
+    if (!(await confirmDeleting(tickedBills, (bills) => `선택한 지로 고지서 ${countAndSum(bills)}을`)))
+      return;
     const bills = tickedBills();
-    if (!bills.length) return showToast('체크박스로 삭제할 고지서를 먼저 선택해 주세요!', 'warn');
-    const subject = `선택한 지로 고지서 ${bills.length}건(총 ${formatWon(totalOf(bills))})을`;
-    if (!(await confirmDeleting(subject))) return;
     giroView.patch(NO_TICKS);
     await changeBills(
       bills,

@@ -114,16 +114,23 @@ test('a party that is registered under another spelling takes its documents alon
   }
 });
 
-test('what a colleague bills while "all paid" is being asked is paid only once it was asked about', async () => {
-  const page = await openPage({ events: booksOf(aDocument('purchase', 50_000)) });
-  const settling = run(page, 'settleAllUnpaidForVendor', PARTY);
+test.each([
+  ['settleAllUnpaidForVendor', PARTY],
+  ['batchSettleSelectedPurchaseStatements', 'paid'],
+])('%s pays what a colleague bills while it asks only once it was asked about', async (name, argument) => {
+  const page = await openPage({ events: booksOf(aDocument('purchase', 50_000, { id: 'bill' })) });
+  await showSide(page, 'purchase', ['bill']);
+  const settling = run(page, name, argument);
   const question = page.locator('#app-confirm-modal');
-  await question.getByText('1건 (총 50,000원)').waitFor();
-  const bill = { ...aDocument('purchase', 70_000), updated_at: '2026-12-31T23:00:00Z' };
-  await run(page, 'applyIncomingEventDelta', { eventType: 'INSERT', new: bill });
+  await question.getByText('1건').getByText('50,000원').waitFor();
+  const raised = aDocument('purchase', 70_000, { id: 'bill' });
+  await run(page, 'applyIncomingEventDelta', {
+    eventType: 'UPDATE',
+    new: { ...raised, updated_at: '2026-12-31T23:00:00Z' },
+  });
   await page.click('#app-confirm-ok');
-  await question.getByText('2건 (총 120,000원)').waitFor();
-  expect(await balance(page, PARTY, false)).toBe(120_000);
+  await question.getByText('1건').getByText('70,000원').waitFor();
+  expect(await balance(page, PARTY, false)).toBe(70_000);
   await page.click('#app-confirm-ok');
   await settling;
   expect(await balance(page, PARTY, false)).toBe(0);

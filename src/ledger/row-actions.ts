@@ -18,7 +18,7 @@ import { commitRows } from '../core/rows';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row } from '../core/types';
 import { formatWon } from '../core/values/money';
-import { confirmAction } from '../ui';
+import { confirmPresent } from '../ui';
 import { isSalesSideShown, ledgerView, NO_TICKS } from './view-state';
 
 const wordsOf = (isSales: boolean) =>
@@ -93,13 +93,6 @@ export function sumToSettle(party: string, isSales: boolean): string {
   return credit > 0 ? `${sum}, ${isSales ? '선입금' : '선지급금'} ${formatWon(credit)} 충당` : sum;
 }
 
-/** What a colleague books while the question is open was not agreed to, so it has to be asked again. */
-export function hasOtherSum(party: string, isSales: boolean, agreed: string): boolean {
-  const hasChanged = sumToSettle(party, isSales) !== agreed;
-  if (hasChanged) showToast('📒 그 사이 장부가 바뀌었습니다. 바뀐 금액을 다시 확인해 주세요.', 'warn');
-  return hasChanged;
-}
-
 export const settleAllUnpaidForVendor = command(
   'settleAllUnpaidForVendor',
   async (name: string = ''): Promise<void> => {
@@ -108,14 +101,13 @@ export const settleAllUnpaidForVendor = command(
     if (!party) return;
     const isSales = isSalesSideShown();
     const words = wordsOf(isSales);
-    const { length } = openUntilToday(party, isSales);
-    if (!length) return showToast(`이미 모든 전표가 ${words.paid} 상태입니다.`, 'info');
-    const sum = sumToSettle(party, isSales);
-    const subject = `[${party}] ${words.unpaid} 전표 ${length}건 (${sum})`;
-    const text = `${subject}을 오늘 날짜로 모두 ${words.paid} 처리할까요?`;
-    if (!(await confirmAction({ text, confirmLabel: `일괄 ${words.paid}` }))) return;
-    if (hasOtherSum(party, isSales, sum)) return settleAllUnpaidForVendor(party);
-    await toastWhenSaved(commit(settleParty(party, isSales)), `✅ ${subject} 일괄 완료 처리!`);
+    const openCount = () => openUntilToday(party, isSales).length;
+    if (!openCount()) return showToast(`이미 모든 전표가 ${words.paid} 상태입니다.`, 'info');
+    const subject = () => `[${party}] ${words.unpaid} 전표 ${openCount()}건 (${sumToSettle(party, isSales)})`;
+    const text = () => (openCount() ? `${subject()}을 오늘 날짜로 모두 ${words.paid} 처리할까요?` : '');
+    if (!(await confirmPresent(text, { confirmLabel: `일괄 ${words.paid}` }))) return;
+    const done = `✅ ${subject()} 일괄 완료 처리!`;
+    await toastWhenSaved(commit(settleParty(party, isSales)), done);
   },
 );
 
@@ -153,8 +145,11 @@ export const batchSettleSelectedPurchaseStatements = command(
     if (!payableRows(ticked).length) return showToast('먼저 체크박스로 처리할 전표를 선택해 주세요!', 'warn');
     const words = wordsOf(isSalesSideShown());
     const mark = { paid: words.paid, unpaid: words.unpaid, tax_issued: `세금계산서 ${words.issued}` }[mode];
-    const text = `선택한 ${countAndSums(payableRows(ticked))}을 모두 [${mark}] 처리할까요?`;
-    if (!(await confirmAction({ text, confirmLabel: '일괄 처리' }))) return;
+    const text = () => {
+      const rows = payableRows(ticked);
+      return rows.length ? `선택한 ${countAndSums(rows)}을 모두 [${mark}] 처리할까요?` : '';
+    };
+    if (!(await confirmPresent(text, { confirmLabel: '일괄 처리' }))) return;
     clearTicks();
     const rows = payableRows(ticked);
     const ids = rows.map(({ id }) => id);
@@ -180,14 +175,22 @@ export const batchSettleSelectedPurchaseStatements = command(
   },
 );
 
+const confirmDeleting = (ids: readonly string[], subjectOf: (rows: EnrichedStatement[]) => string) =>
+  confirmPresent(
+    () => {
+      const rows = ids.flatMap((id) => findLedgerRow(id) ?? []);
+      return rows.length ? `${subjectOf(rows)}을 삭제할까요?\n${FROM_TRASH}` : '';
+    },
+    { confirmLabel: '삭제', danger: true },
+  );
+
 export const deletePurchaseStatementById = command(
   'deletePurchaseStatementById',
   async (id: string): Promise<void> => {
     if (!requireFinance(PURPOSE, () => deletePurchaseStatementById(id))) return;
-    const row = findLedgerRow(id);
-    if (!row) return;
-    const text = `[${row.vendorName}] ${row.date} ${countAndSums([row], isSalesStatementEvent(row.rawEvent))}을 삭제할까요?\n${FROM_TRASH}`;
-    if (!(await confirmAction({ text, confirmLabel: '삭제', danger: true }))) return;
+    const subjectOf = ([row]: EnrichedStatement[]) =>
+      `[${row!.vendorName}] ${row!.date} ${countAndSums([row!], isSalesStatementEvent(row!.rawEvent))}`;
+    if (!(await confirmDeleting([id], subjectOf))) return;
     const ticks = new Set(ledgerView.get().psmSelectedStatementIds);
     if (ticks.delete(id)) ledgerView.patch({ psmSelectedStatementIds: ticks });
     const remind = remindersOfDeleting([id]);
@@ -203,9 +206,7 @@ export const batchDeleteSelectedPurchaseStatements = command(
     if (!requireFinance(PURPOSE, () => batchDeleteSelectedPurchaseStatements())) return;
     const ticked = tickedIds();
     if (!ticked.length) return showToast('먼저 체크박스로 삭제할 전표를 선택해 주세요!', 'warn');
-    const rows = ticked.flatMap((id) => findLedgerRow(id) ?? []);
-    const text = `선택한 ${countAndSums(rows)}을 삭제할까요?\n${FROM_TRASH}`;
-    if (!(await confirmAction({ text, confirmLabel: '삭제', danger: true }))) return;
+    if (!(await confirmDeleting(ticked, (rows) => `선택한 ${countAndSums(rows)}`))) return;
     clearTicks();
     const ids = ticked.filter(findLedgerEvent);
     const remind = remindersOfDeleting(ids);

@@ -52,15 +52,18 @@ export function recordReport(outlet: Outlet, kind: string, options: ErpReportOpt
   return { html, title };
 }
 
-let shown: { kind: string; request: ReportRequest; html: string } | undefined;
+let shown:
+  | { kind: string; request: ReportRequest; built: ReportRequest; html: string; isOutdated?: boolean }
+  | undefined;
 
 /** Shows a report with its top bar, whose other kinds keep this report's party and period. */
 export function showErpReport(asked: string, options?: ErpReportOptions, title?: string): void {
   const request = completeOptions(options);
   const kind = kindOnSide(asked, request.mode === 'sales');
-  const report = prepareReport(requestFor(kind, request));
-  const html = buildErpReportHtmlSmart(kind, requestFor(kind, request));
-  shown = { kind, request, html };
+  const built = { ...requestFor(kind, request) };
+  const report = prepareReport(built);
+  const html = buildErpReportHtmlSmart(kind, built);
+  shown = { kind, request, built, html };
   const onThemeChange = (theme: string) => {
     request.theme = theme;
   };
@@ -117,6 +120,17 @@ const isReportShown = () => shown !== undefined && shownDocument.get()?.html ===
 /** After the firm's profile has changed. Another document in the viewer stays. */
 export function rebuildShownReport(): void {
   if (isReportShown()) showErpReport(shown!.kind, shown!.request, shownDocument.get()?.title);
+}
+
+/** What a colleague books while a report is read isn't on it. The user may have edited the sheet, so it stays. */
+export function tellOfChangedBooks(): void {
+  if (!shown || shown.isOutdated || !isReportShown()) return;
+  if (buildErpReportHtmlSmart(shown.kind, shown.built) === shown.html) return;
+  shown.isOutdated = true;
+  showToast(
+    '📒 그 사이 장부가 바뀌어 열려 있는 문서와 다릅니다. 문서를 닫고 다시 열면 바뀐 금액으로 나옵니다.',
+    'lasting',
+  );
 }
 
 /** With the print modal's choices. False previews, true saves a PDF. */

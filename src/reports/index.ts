@@ -1,5 +1,6 @@
 import { isPurchaseStatementEvent } from '../books/rules/classify';
-import { dayChanged, userChanged } from '../core/app-events';
+import { dayChanged, rowsChanged, userChanged } from '../core/app-events';
+import { debounceCall } from '../core/redraw';
 import { hasFinancePermission, requireFinance } from '../core/rights';
 import { findRow } from '../core/rows';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
@@ -9,7 +10,7 @@ import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
 import { closeModal, isModalOpen } from '../ui';
 import { shareMonthlyCalendarKakaoPdf } from './calendar/sheet';
-import { rebuildShownReport, showPurchase } from './dispatch';
+import { rebuildShownReport, showPurchase, tellOfChangedBooks } from './dispatch';
 import { applyErpPrintPeriodPreset, PRINT_MODAL_ID } from './modal/commands';
 import { PrintModal } from './modal/print-modal';
 import { printForm } from './options';
@@ -30,6 +31,9 @@ export const reports: Feature = {
       if (requireFinance(PRINT_PURPOSE, () => printQuoteForEventId(id, docType))) showPurchase(event);
     });
     supplierFormSaved.on(rebuildShownReport);
+    rowsChanged.on(({ source }) => {
+      if (source === 'remote') debounceCall('shown-report', tellOfChangedBooks);
+    });
     dayChanged.on(() => {
       const { preset } = printForm.get();
       if (preset && isModalOpen(PRINT_MODAL_ID)) applyErpPrintPeriodPreset(preset);

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
-import { openPage, run, toastsOn } from '../../test/page';
+import { openPage, run, says, toastsOn } from '../../test/page';
 
 const ODD_NAME = `<b>"김'씨" & \\상회`;
 const item = (name: string, supply: number, note = '') => ({
@@ -90,6 +90,9 @@ test('from the manager to a ledger whose top bar keeps its party, period and edi
   expect(await viewer(page).locator('.sum-head b').textContent()).toBe('₩ 380,000');
   expect(await rowsIn(page)).toHaveLength(6);
 
+  const sale = { ...aDocument('sales', 11_000, { date: '2026-03-07' }), updated_at: '2026-03-10' };
+  await run(page, 'applyIncomingEventDelta', { eventType: 'INSERT', new: sale });
+  await says(page, '장부가 바뀌어 열려 있는 문서와 다릅니다');
   await run(page, 'closeInAppPrintableViewer');
   expect(await run(page, 'extractCurrentViewerCleanHtml')).toMatchObject({
     html: expect.stringContaining('PR-20260310'),

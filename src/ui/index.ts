@@ -39,6 +39,7 @@ export * from './forms/proposed-day';
 export * from './hooks';
 export * from './layout';
 export * from './libraries';
+export * from './modal/confirm-present';
 export * from './modal/dialogs';
 export * from './modal/focus-trap';
 export { CloseButton, Modal, ModalContent, ModalHeader } from './modal/modal';

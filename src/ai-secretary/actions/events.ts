@@ -27,6 +27,7 @@ import { showDay, showMonthOf } from '../../calendar/views';
 import { newEvent } from '../../core/new-event';
 import { noteOnWaiting } from '../../core/outcome';
 import { changeRows, commitRows, findRow } from '../../core/rows';
+import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, daysBetween, today } from '../../core/values/dates';
@@ -51,7 +52,15 @@ import { NOT_SAVED_YET } from '../money/booking';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
 import { isMoneyDocument, toldEvent } from '../schedule';
-import type { CardRow, EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
+import type {
+  CardRow,
+  ChangedEvent,
+  EventChange,
+  EventOrder,
+  Message,
+  MessageButton,
+  ProposedEvent,
+} from '../types';
 import { findCalendarEventsForAiAction, findJobToPrice } from './find-events';
 import { explainLedger, noteOnContract } from './ledger';
 
@@ -416,7 +425,12 @@ async function applyUpdateToEv({
       ['• 변경: ', bold(told.join(' · ') || '수정 완료')],
     ),
     buttons(
-      { label: '↩️ 원래대로 되돌리기', look: 'ghost', action: 'undoUpdate', args: { id, before } },
+      {
+        label: '↩️ 원래대로 되돌리기',
+        look: 'ghost',
+        action: 'undoUpdate',
+        args: { id, before, after: change },
+      },
       { label: '✏️ 상세 열기', action: 'openEvent', args: { id } },
     ),
   ]);
@@ -430,12 +444,18 @@ export async function updateChosen(args: { id: string; order: EventOrder }, { id
   if (await applyUpdateToEv(args)) closeButtons(id, '✅ 확인했습니다.');
 }
 
-export async function undoUpdate(
-  { id, before }: { id: string; before: EventChange },
-  message: Message,
-): Promise<void> {
-  const event = eventOfCard(id);
-  if (!event || !canEditEvent(event) || (await save(event, before)) === 'failed') return;
+/** Whether nobody has changed the same again since then. */
+export const isAsChanged = (event: CalendarEvent, { after }: ChangedEvent) =>
+  sameValue(fieldsOf(event, after), after);
+
+export async function undoUpdate(changed: ChangedEvent, message: Message): Promise<void> {
+  const event = eventOfCard(changed.id);
+  if (!event || !canEditEvent(event)) return;
+  if (!isAsChanged(event, changed)) {
+    closeButtons(message.id, '그 뒤에 다시 바뀐 일정이라 그대로 두었습니다.');
+    return;
+  }
+  if ((await save(event, changed.before)) === 'failed') return;
   closeButtons(message.id, '↩️ 원래 상태로 되돌렸습니다.');
   showToast(`↩️ ${inBrackets(toldEvent(event).title)} 일정 수정을 되돌렸습니다.`, 'info');
 }

@@ -11,7 +11,7 @@ import type { CalendarEvent } from '../../core/types';
 import { closeButtons } from '../conversation';
 import { NOT_SAVED_YET } from '../money/booking';
 import type { ChangedEvent, EventChange, EventOrder, Message } from '../types';
-import { changeOf, fieldsOf, jumpToDate, stopWaiting } from './events';
+import { changeOf, fieldsOf, isAsChanged, jumpToDate, stopWaiting } from './events';
 
 const changeable = (ids: readonly string[]): CalendarEvent[] =>
   ids
@@ -63,11 +63,8 @@ export async function undoChanges(
   message: Message,
 ): Promise<void> {
   const changes = changeable(changed.map(({ id }) => id)).flatMap((event) => {
-    const { before, after } = changed.find(({ id }) => id === event.id)!;
-    const isSame = Object.entries(after).every(
-      ([field, value]) => event[field as keyof EventChange] === value,
-    );
-    return isSame ? [{ event, change: before }] : [];
+    const own = changed.find(({ id }) => id === event.id)!;
+    return isAsChanged(event, own) ? [{ event, change: own.before }] : [];
   });
   if ((await write(changes)) === 'failed') return;
   const left = changed.length - changes.length;

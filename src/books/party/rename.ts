@@ -110,13 +110,18 @@ interface Form<T> {
   originOf(field: keyof T): string;
 }
 
-/** Tells the new name of the party that is shown, also when a colleague has renamed it or merged it with another. */
-export function whenRenamed(shown: () => string, take: (name: string) => void): void {
+/** Tells every party's new name, also when a colleague has renamed it or merged it with another. */
+export function onPartyRenamed(take: (former: string, name: string) => void): void {
   recordRenamed.on(({ former, name }) => {
-    const isMeant = compactName(shown()) === compactName(former);
-    if (isMeant && !_getFastClientByNameMap().has(former)) take(name);
+    if (!_getFastClientByNameMap().has(former)) take(former, name);
   });
 }
+
+/** Tells the new name of the party that is shown. */
+export const whenRenamed = (shown: () => string, take: (name: string) => void): void =>
+  onPartyRenamed((former, name) => {
+    if (compactName(shown()) === compactName(former)) take(name);
+  });
 
 /**
  * A form that is open while its party is renamed takes the new name: saved under the old one, it would make a second

@@ -592,6 +592,16 @@ test('cancelling changes nothing, and saving keeps what a colleague changed mean
   ]);
 });
 
+test('who marks a job as paid hears what is open of a price that a colleague has raised meanwhile', async () => {
+  const job = anEvent({ client_name: '하늘카페', amount: 200_000, payment_status: 'unpaid' });
+  const page = await openPage({ events: [job] });
+  await run(page, 'openEventModal', job.id);
+  await page.selectOption('#evt-payment-status', 'paid');
+  await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...job, amount: 250_000 }]);
+  expect(await save(page)).toMatchObject([{ amount: 250_000, paid_amount: 200_000 }]);
+  await says(page, '50,000원은 미수금으로 남았습니다');
+});
+
 test('the form behind the quote centre shows what was saved there, with what was typed before', async () => {
   const quote_data = { items: [{ name: '간판', qty: 1, unitPrice: 850_000 }] } as unknown as QuoteData;
   const page = await openPage({

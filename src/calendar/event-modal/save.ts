@@ -239,6 +239,14 @@ function noteOnSurplus(stored: CalendarEvent, { amount, paid_amount: received }:
   return ` 받은 돈이 청구액보다 ${formatWon(surplus)} 많아 선입금으로 남았습니다. 돌려주었으면 받은 금액에서도 빼 주세요.`;
 }
 
+/** "Paid" stands for the sum that was read in the form. */
+function noteOnRaisedPrice({ paymentStatus }: EventForm, { amount, paid_amount: received }: CalendarEvent) {
+  const rest = Number(amount) - Number(received);
+  return paymentStatus === 'paid' && Number(amount) > openedForm.get().amount && rest > 0
+    ? ` 그 사이 청구액이 ${formatWon(Number(amount))}으로 바뀌어 ${formatWon(rest)}은 미수금으로 남았습니다.`
+    : '';
+}
+
 /** Nobody can be asked for money that nobody is named to owe, nor be paid. */
 function noteOnNobody(stored: CalendarEvent | undefined, event: CalendarEvent): string {
   const owesUnnamed = (job: CalendarEvent | undefined) => {
@@ -322,6 +330,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const note = !stored && !ask && isNewSale(draft) ? noteOnRepeatedBill(event) : '';
   const rows = stored ? '' : noteOnFormerRows(draft, event);
   const isStillExpense = stored && staysExpense(draft, event);
+  const raised = stored && hasFinancePermission() ? noteOnRaisedPrice(draft, event) : '';
   const before = eventAsOpened();
   closeModal(EVENT_MODAL);
   const outcome = await saving;
@@ -330,7 +339,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (wasDeleted) showToast(`♻️ 삭제되어 있던 일정을 복구해 저장했습니다.${waits}`, 'success');
   else if (stored)
     showToast(
-      `일정이 수정되었습니다.${waits}${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event)}${nobody}`,
+      `일정이 수정되었습니다.${waits}${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event)}${raised}${nobody}`,
       'success',
     );
   else showToast(`새 일정이 등록되었습니다.${waits}${note}${nobody}${rows}`, 'success');

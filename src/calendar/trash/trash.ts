@@ -11,7 +11,7 @@ import { state } from '../../core/state';
 import { recordAudit } from '../../core/sync';
 import { showToast } from '../../core/toast';
 import { instant } from '../../core/values/dates';
-import { confirmAction } from '../../ui';
+import { confirmPresent } from '../../ui';
 import { restoreEvent } from '../actions/delete-event';
 import { canCurrentUserSeeArchivedMemo } from './memo-archive';
 
@@ -61,9 +61,9 @@ function deletableIds(kind: TrashKind): string[] {
   return trashItems().event.flatMap((event) => (carriesMoney(event) ? [] : event.id));
 }
 
-const mayDestroy = (subject: string) =>
-  confirmAction({
-    text: `${subject} 영구 삭제할까요?\n다시 되살릴 수 없습니다.`,
+/** Without a subject nothing is left in the trash: a colleague may have brought it back. */
+const mayDestroy = (subject: () => string) =>
+  confirmPresent(() => subject() && `${subject()} 영구 삭제할까요?\n다시 되살릴 수 없습니다.`, {
     confirmLabel: '영구 삭제',
     danger: true,
   });
@@ -74,8 +74,11 @@ export const permanentDeleteTrashItem = command(
     if (!idsInTrash(kind).includes(id)) return;
     const isAllowed = deletableIds(kind).includes(id);
     if (!isAllowed && !requireFinance(PRICED, () => permanentDeleteTrashItem(kind, id))) return;
-    const event = kind === 'event' && findRow('cal_events', id);
-    if (event && !(await mayDestroy(`'${readable(event).title}' 일정을`))) return;
+    const subject = () => {
+      const event = trashItems().event.find((event) => event.id === id);
+      return event ? `'${readable(event).title}' 일정을` : '';
+    };
+    if (kind === 'event' && !(await mayDestroy(subject))) return;
     if ((await removeRows(TABLES[kind], [id])) !== 'failed') showToast('영구 삭제되었습니다.');
   },
 );
@@ -83,9 +86,12 @@ export const permanentDeleteTrashItem = command(
 export const emptyAllTrash = command('emptyAllTrash', async (): Promise<void> => {
   if (!trashCount()) return showToast('비울 항목이 없습니다.');
   const kinds: TrashKind[] = ['event', 'memo'];
-  const [events, memos] = kinds.map((kind) => deletableIds(kind).length);
-  const counts = [events && `일정 ${events}건`, memos && `포스트잇 ${memos}장`].filter(Boolean).join('과 ');
-  if (counts && !(await mayDestroy(`휴지통에 있는 ${counts}을`))) return;
+  const subject = () => {
+    const [events, memos] = kinds.map((kind) => deletableIds(kind).length);
+    const counts = [events && `일정 ${events}건`, memos && `포스트잇 ${memos}장`].filter(Boolean).join('과 ');
+    return counts && `휴지통에 있는 ${counts}을`;
+  };
+  if (subject() && !(await mayDestroy(subject))) return;
   const outcomes = await Promise.all(kinds.map((kind) => removeRows(TABLES[kind], deletableIds(kind))));
   if (outcomes.includes('failed')) return;
   const kept = trashItems().event.length;

@@ -14,11 +14,11 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { hasOtherSum, sumToSettle } from '../../ledger/row-actions';
+import { sumToSettle } from '../../ledger/row-actions';
 import { chooseAddressee } from '../../papers/addressee';
 import { openEventQuotePrintById } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
-import { confirmAction, copyWithFeedback } from '../../ui';
+import { confirmPresent, copyWithFeedback } from '../../ui';
 import {
   clientOf,
   combineEvents,
@@ -48,16 +48,18 @@ export const settleAllClientUnpaid = command(
   'settleAllClientUnpaid',
   async (client: string): Promise<void> => {
     if (!requireFinance('미수금 일괄 완납 처리', () => settleAllClientUnpaid(client)) || !client) return;
-    const open = openUntilToday(client, true);
-    if (!open.length) return showToast('정산할 미수금 내역이 없습니다.');
-    if (!open.every(({ rawEvent }) => mayStore(rawEvent))) return;
-    const sum = sumToSettle(client, true);
-    const text = `[${client}] 미수금 ${open.length}건 (${sum})을 오늘 날짜로 모두 수금완료 처리할까요?`;
-    if (!(await confirmAction({ text, confirmLabel: '일괄 완납' }))) return;
-    if (hasOtherSum(client, true, sum)) return settleAllClientUnpaid(client);
+    const open = () => openUntilToday(client, true);
+    if (!open().length) return showToast('정산할 미수금 내역이 없습니다.');
+    if (!open().every(({ rawEvent }) => mayStore(rawEvent))) return;
+    const text = () =>
+      open().length
+        ? `[${client}] 미수금 ${open().length}건 (${sumToSettle(client, true)})을 오늘 날짜로 모두 수금완료 처리할까요?`
+        : '';
+    if (!(await confirmPresent(text, { confirmLabel: '일괄 완납' }))) return;
+    const { length } = open();
     await toastWhenSaved(
       commitRows({ cal_events: settleParty(client, true) }, { audit: auditOfMark }),
-      `✅ [${client}] 미수금 ${open.length}건이 일괄 전액 완납 처리되었습니다!`,
+      `✅ [${client}] 미수금 ${length}건이 일괄 전액 완납 처리되었습니다!`,
     );
   },
 );

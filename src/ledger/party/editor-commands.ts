@@ -2,6 +2,7 @@ import { isSalesDirection } from '../../books/documents/directions';
 import type { PartyDetails } from '../../books/party/client-record';
 import { getPartyMasterConfig } from '../../books/party/master';
 import { namesakeOf } from '../../books/party/namesakes';
+import { followRenames } from '../../books/party/rename';
 import { warnSettingsNotSaved } from '../../books/party/vendor-meta';
 import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
@@ -33,7 +34,8 @@ import {
 export const PARTY_MODAL = 'erp-party-modal';
 
 /** Filled at every opening. */
-export const partyDraft = createDraft({} as PartyForm);
+export const partyDraft = createDraft({ formerName: '', name: '', bookName: '' } as PartyForm);
+for (const field of ['formerName', 'name', 'bookName'] as const) followRenames(partyDraft, field);
 
 let returnsToVoucher = false;
 

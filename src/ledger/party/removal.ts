@@ -12,7 +12,7 @@ import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { ClientRecord } from '../../core/types';
-import { confirmAction } from '../../ui';
+import { confirmPresent } from '../../ui';
 import { titleOfDeleted } from '../row-actions';
 import { isSalesSideShown, ledgerView, NO_TICKS } from '../view-state';
 
@@ -46,11 +46,13 @@ export const deletePurchaseVendor = command('deletePurchaseVendor', async (party
   const name = party.trim();
   if (!name) return;
   const kind = isSalesSideShown() ? '매출처' : '매입처';
-  const count = getPartyLedger(name, isSalesSideShown()).length;
-  const text = count
-    ? `[${name}] ${kind}를 삭제할까요?\n전표 ${count}장도 함께 삭제되며, 전표는 휴지통에서 되살릴 수 있습니다.`
-    : `[${name}] ${kind}를 목록에서 삭제할까요?`;
-  if (!(await confirmAction({ text, confirmLabel: '삭제', danger: true }))) return;
+  const text = () => {
+    const { length } = getPartyLedger(name, isSalesSideShown());
+    return length
+      ? `[${name}] ${kind}를 삭제할까요?\n전표 ${length}장도 함께 삭제되며, 전표는 휴지통에서 되살릴 수 있습니다.`
+      : `[${name}] ${kind}를 목록에서 삭제할까요?`;
+  };
+  if (!(await confirmPresent(text, { confirmLabel: '삭제', danger: true }))) return;
   const ids = getPartyLedger(name, isSalesSideShown()).map(({ id }) => id);
   const outcomes = [
     commitRows({ cal_events: deleteWithSettlement(ids) }, { audit: titleOfDeleted }),
@@ -72,19 +74,23 @@ export const cleanupEmptyPurchaseVendors = command(
   'cleanupEmptyPurchaseVendors',
   async (listed: readonly string[]) => {
     const kind = isSalesSideShown() ? '매출거래처' : '매입거래처';
-    const inUse = new Set(state.events.map((event) => event.client_name?.trim()));
-    const names = listed.filter((name) => {
-      const { bizNo, memo } = getPartyMasterConfig(name);
-      return !inUse.has(name) && !bizNo && !memo;
-    });
-    const records = names.flatMap(clientRecordsNamed).filter(isOnShownSide);
-    if (!records.length) return showToast(`거래가 없는 빈 ${kind}가 없습니다.`, 'info');
-    const more = names.length > NAMES_SHOWN ? ` 외 ${names.length - NAMES_SHOWN}곳` : '';
-    const subject = `거래가 없는 빈 ${kind} ${names.length}곳(${names.slice(0, NAMES_SHOWN).join(', ')}${more})을`;
-    if (
-      !(await confirmAction({ text: `${subject} 목록에서 삭제할까요?`, confirmLabel: '삭제', danger: true }))
-    )
-      return;
+    const findEmpty = () => {
+      const inUse = new Set(state.events.map((event) => event.client_name?.trim()));
+      const names = listed.filter((name) => {
+        const { bizNo, memo } = getPartyMasterConfig(name);
+        return !inUse.has(name) && !bizNo && !memo;
+      });
+      const more = names.length > NAMES_SHOWN ? ` 외 ${names.length - NAMES_SHOWN}곳` : '';
+      return {
+        names,
+        records: names.flatMap(clientRecordsNamed).filter(isOnShownSide),
+        subject: `거래가 없는 빈 ${kind} ${names.length}곳(${names.slice(0, NAMES_SHOWN).join(', ')}${more})을`,
+      };
+    };
+    if (!findEmpty().records.length) return showToast(`거래가 없는 빈 ${kind}가 없습니다.`, 'info');
+    const text = () => (findEmpty().records.length ? `${findEmpty().subject} 목록에서 삭제할까요?` : '');
+    if (!(await confirmPresent(text, { confirmLabel: '삭제', danger: true }))) return;
+    const { names, records, subject } = findEmpty();
     await toastWhenSaved(removeParties(names, records), `🧹 ${subject} 깔끔하게 정리했습니다!`);
   },
 );

@@ -156,6 +156,25 @@ test('a payment and an invoice that are marked while the form is open survive it
   expect(await rowsOn(page, 'events')).toMatchObject([{ tax_invoice_status: 'issued' }]);
 });
 
+test('a payment that a colleague deletes while its form is open comes back only when that is wanted', async () => {
+  const page = await openPage({
+    events: booksOf(aDocument('sales', 110_000), aDocument('collection', 60_000, { id: 'v' })),
+  });
+  await run(page, 'openErpVoucherModal', 'v');
+  await run(page, 'quickDeleteEventById', 'v', null, true);
+  for (const [answer, owed] of [
+    ['cancel', 110_000],
+    ['ok', 50_000],
+  ] as const) {
+    const saving = run(page, 'saveErpVoucher');
+    await page.getByText('삭제된 전표입니다').waitFor();
+    await page.click(`#app-confirm-${answer}`);
+    await saving;
+    expect(await balance(page)).toBe(owed);
+  }
+  expect(await rowsOn(page, 'events')).toHaveLength(2);
+});
+
 test('a party set up from the form comes back with its side, VAT mode and code', async () => {
   const page = await openPage({ clients: [aClient()] });
   await run(page, 'openErpVoucherModal', '', { direction: 'sales' });

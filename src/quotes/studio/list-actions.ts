@@ -22,7 +22,7 @@ import { formatWon } from '../../core/values/money';
 import { chooseAddressee } from '../../papers/addressee';
 import { offersPrice } from '../../papers/price';
 import { renderPrintableQuoteWindow } from '../../papers/print';
-import { confirmAction, copyWithFeedback } from '../../ui';
+import { confirmPresent, copyWithFeedback } from '../../ui';
 import { recipientOf } from './client';
 import {
   type ListedDocument,
@@ -198,14 +198,22 @@ export const settleSelectedFromQsm = command('settleSelectedFromQsm', async (): 
   if (!targets.length) return showToast('일괄 완납 처리할 내역을 먼저 체크해 주세요.', 'warn');
   if (!targets.every(({ event }) => mayStore(event))) return;
   // A job that is paid already keeps the day of its payment.
-  const open = targets.filter(({ event }) => getEventLedgerNums(event).status !== 'paid');
-  const openIds = open.map(({ id }) => id);
-  if (!open.length) return showToast('선택한 내역은 이미 모두 수금완료 상태입니다.', 'info');
-  const sum = formatWon(sumOf(open, ({ event }) => getEventLedgerNums(event).unpaid));
-  const text = `선택한 ${open.length}건의 미수금 (총 ${sum})을 오늘 날짜로 모두 수금완료 처리할까요?`;
-  if (!(await confirmAction({ text, confirmLabel: '일괄 완납' }))) return;
+  const openJobs = () =>
+    targets
+      .flatMap(({ id }) => findLiveEvent(id) ?? [])
+      .filter((event) => getEventLedgerNums(event).status !== 'paid');
+  if (!openJobs().length) return showToast('선택한 내역은 이미 모두 수금완료 상태입니다.', 'info');
+  const text = () => {
+    const jobs = openJobs();
+    const sum = formatWon(sumOf(jobs, (event) => getEventLedgerNums(event).unpaid));
+    return jobs.length
+      ? `선택한 ${jobs.length}건의 미수금 (총 ${sum})을 오늘 날짜로 모두 수금완료 처리할까요?`
+      : '';
+  };
+  if (!(await confirmPresent(text, { confirmLabel: '일괄 완납' }))) return;
+  const openIds = openJobs().map(({ id }) => id);
   await toastWhenSaved(
     commitRows({ cal_events: setPaymentByHand(openIds, 'paid') }, { audit: auditOfMark }),
-    `✅ 선택한 ${open.length}건이 일괄 수금완료(완납) 처리되었습니다!`,
+    `✅ 선택한 ${openIds.length}건이 일괄 수금완료(완납) 처리되었습니다!`,
   );
 });

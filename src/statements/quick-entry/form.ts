@@ -9,6 +9,7 @@ import {
   vatModeOfEntry,
 } from '../../books/documents/quick-entry';
 import { bookEntry, repeatNote } from '../../books/entries';
+import { followRenames } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { toWon } from '../../books/rules/amounts';
 import { statusOfPayment } from '../../books/rules/payment';
@@ -40,6 +41,7 @@ const EMPTY: QuickEntry = {
   taxStatus: 'unissued',
 };
 export const quickDraft = createDraft(EMPTY);
+followRenames(quickDraft, 'party');
 
 /** Stay for the next line, as several papers are often entered one after the other. */
 const KEPT = ['party', 'payStatus', 'taxStatus'] as const;

@@ -1,5 +1,6 @@
 /** What the batch mail modal works on. Each opening has a state of its own, which a running send keeps using. */
 
+import { onPartyRenamed } from '../../books/party/rename';
 import { buildAllEnrichedPsmStatements } from '../../books/rules/ledgers';
 import type { LedgerSide } from '../../books/rules/types';
 import { command } from '../../core/command';
@@ -56,6 +57,19 @@ export interface BatchSession {
 }
 
 export const batchSession = observable<BatchSession | undefined>(undefined);
+
+/** An address that was typed for a party would else make a second one when it is saved. */
+onPartyRenamed((former, name) => {
+  const { view, unsavedEmails } = batchSession.get() ?? {};
+  if (!view || !unsavedEmails) return;
+  const present = (party: string) => (party === former ? name : party);
+  const { selectedVendors, vendorEmails } = view.get();
+  if (unsavedEmails.delete(former)) unsavedEmails.add(name);
+  view.patch({
+    selectedVendors: new Set([...selectedVendors].map(present)),
+    vendorEmails: new Map(Array.from(vendorEmails, ([party, email]) => [present(party), email])),
+  });
+});
 
 function newSession(): BatchSession {
   const { psmActiveLedgerMode: side, psmSelectedVendor } = ledgerView.get();

@@ -1,5 +1,6 @@
 /** Due slots that wait for a person: sent, put off for an hour, or skipped. */
 
+import { rowsChanged } from '../../core/app-events';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { pause } from '../../core/values/pause';
@@ -7,7 +8,7 @@ import { closeModal, isModalOpen, observable, showModal } from '../../ui';
 import { PAUSE_BETWEEN_MAILS_MS } from '../mail/statement-mail';
 import { buildVendorStatementSnapshotForRule, dispatchScheduledStatementRule } from './dispatch';
 import { slotDone } from './rule';
-import { loadPsmAutoSchedules, savePsmAutoSchedules } from './store';
+import { loadPsmAutoSchedules, rulesChanged, savePsmAutoSchedules } from './store';
 import type { DueStatementItem, RuleSlot } from './timetable';
 
 export const DUE_MODAL = 'psm-due-confirm-modal';
@@ -41,13 +42,30 @@ export const isSnoozed = (slot: RuleSlot) => (readSnoozes()[snoozeKeyOf(slot)] ?
 /** Its sends go on when it is closed, and no second dialog offers their rows meanwhile. */
 export const isDueDialogBusy = () => isModalOpen(DUE_MODAL) || dueDialog.get().progress !== '';
 
+const rowOf = (item: DueStatementItem): DueRow => ({
+  ...item,
+  id: item.rule.id,
+  snapshot: buildVendorStatementSnapshotForRule(item.rule, item.periodInfo),
+});
+
+/** It may stand open for hours, and sends to the addresses and by the rules that it shows. */
+function refreshDueRows(): void {
+  const { rows: shown, progress } = dueDialog.get();
+  if (!isModalOpen(DUE_MODAL) || progress) return;
+  const rules = loadPsmAutoSchedules().filter(({ enabled }) => enabled);
+  const rows = shown.flatMap((row) => {
+    const rule = rules.find(({ id }) => id === row.id);
+    return rule && rule.lastSentPeriodKey !== row.runSlotKey ? rowOf({ ...row, rule }) : [];
+  });
+  dueDialog.patch({ rows });
+  if (!rows.length) closeModal(DUE_MODAL);
+}
+rulesChanged.on(refreshDueRows);
+rowsChanged.on(refreshDueRows);
+
 export function openPsmDueConfirmModal(items: readonly DueStatementItem[]): void {
   if (!items.length || isDueDialogBusy()) return;
-  const rows = items.map((item) => ({
-    ...item,
-    id: item.rule.id,
-    snapshot: buildVendorStatementSnapshotForRule(item.rule, item.periodInfo),
-  }));
+  const rows = items.map(rowOf);
   dueDialog.patch({ rows, ticked: new Set(rows.flatMap(({ id, snapshot }) => (snapshot.isZero ? [] : id))) });
   showModal(DUE_MODAL);
 }

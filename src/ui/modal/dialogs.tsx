@@ -59,7 +59,7 @@ function ask<T>(draw: (answer: (value: T) => void) => VNode): Promise<T> {
   });
 }
 
-interface Confirmation {
+export interface Confirmation {
   text: ComponentChildren;
   title?: string;
   /** A red button, for what can't be undone. */

@@ -1,4 +1,5 @@
 /** The rules manager's state, and what its form saves. */
+import { followRenames, whenRenamed } from '../../../books/party/rename';
 import { resolveParty } from '../../../books/party/vendors';
 import { command } from '../../../core/command';
 import { requireFinance } from '../../../core/rights';
@@ -42,8 +43,15 @@ interface ManagerOptions
 }
 
 export const ruleDraft = createDraft(DEFAULT_SETTINGS);
+followRenames(ruleDraft, 'vendorName');
 /** Whose address the form holds. */
 let addressee = '';
+whenRenamed(
+  () => addressee,
+  (name) => {
+    addressee = name;
+  },
+);
 
 export const managerView = observable({
   tab: 'rules' as 'rules' | 'history',
