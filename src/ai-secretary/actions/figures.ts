@@ -27,6 +27,7 @@ import {
   paymentsOfParty,
   receivedBetween,
   salesByParty,
+  unpaidByParty,
 } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
 import type { Card, MessageButton } from '../types';
@@ -330,6 +331,7 @@ export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
     card(
       `• 💰 매출 합계: ${formatWon(sales.total)} (${sales.count}건 / 당기미수 ${formatWon(sales.unpaid)})`,
       buyers.length > 1 && `• 🏢 거래처별 매출: ${largestOf(buyers)}`,
+      sales.unpaid > 0 && `• 🚨 아직 못 받은 곳: ${largestOf(unpaidByParty(from, to))}`,
       `• 💵 받은 돈: ${formatWon(sumOf(received, ({ sum }) => sum))}${received.length ? ` (${largestOf(received)})` : ''}`,
       methods[0]?.method !== undefined && `• 🏦 받은 돈 결제수단별: ${listOf(methods)}`,
       `• 📦 매입 합계: ${formatWon(purchase.total)} (${purchase.count}건 / 미지급 ${formatWon(purchase.unpaid)})`,

@@ -14,7 +14,7 @@ import { askWhatMoney } from './ledger/unclear-money';
 import { asksForJobs, VAT } from './questions';
 import { rangeOf } from './ranges';
 import { isAsking, type Reading } from './reading';
-import { openStudioInstead } from './rules';
+import { invoiceMonth, openStudioInstead } from './rules';
 import { asWork, PAST } from './work-done';
 
 /** Nothing waits for it. */
@@ -94,7 +94,7 @@ function readTax(reading: Reading): ParsedIntent | undefined {
   if (ORDERS_INVOICE.test(text) && !isSlip)
     return intent(
       'open_modal',
-      { modalKey: 'hometax' },
+      { modalKey: 'hometax', ...invoiceMonth(facts) },
       '🏛️ 세금계산서는 홈택스에서 발행합니다. 홈택스에 올리실 엑셀을 이 창에서 만드실 수 있어요.',
     );
   if (isSlip)

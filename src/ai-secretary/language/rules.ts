@@ -8,6 +8,7 @@ import {
   readMoveOrder,
   readNewEvent,
 } from './event-orders';
+import type { Facts } from './facts';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
 import {
@@ -43,6 +44,12 @@ interface ScreenRule {
   forParty?: boolean;
 }
 
+/** The screen of the tax invoices shows a month. */
+export function invoiceMonth({ days: [day] }: Facts): { month?: string } {
+  const month = day && monthOf(day.from);
+  return month && month === monthOf(day.to) ? { month } : {};
+}
+
 /** An order to put something on the calendar, or a sum, opens no screen, whatever else is named. */
 const screenRule =
   ({ screen, reply, words, and, not, always, forParty }: ScreenRule): Rule =>
@@ -52,7 +59,15 @@ const screenRule =
     words.test(text) &&
     (!and || and.test(text)) &&
     !not?.test(text) &&
-    intent('open_modal', { modalKey: screen, ...(forParty && { vendorName: party.name }) }, reply);
+    intent(
+      'open_modal',
+      {
+        modalKey: screen,
+        ...(forParty && { vendorName: party.name }),
+        ...(screen === 'hometax' && invoiceMonth(facts)),
+      },
+      reply,
+    );
 
 /** 최씨한테 미수 문자 보내줘, 최씨한테 입금 요청 문자 보내줘, 최씨한테 계좌 보내줘: the share centre has the text with both. */
 const ASKS_TO_REMIND =
@@ -107,8 +122,6 @@ const openQuotes = screenRule({
 /** 세금계산서 안 끊은 거 있어? */
 const unissuedInvoices: Rule = (reading) => {
   const { text, party, facts } = reading;
-  const [day] = facts.days;
-  const month = day && monthOf(day.from) === monthOf(day.to) && monthOf(day.from);
   return (
     !party.name &&
     !facts.amounts.length &&
@@ -116,8 +129,8 @@ const unissuedInvoices: Rule = (reading) => {
     /계산서.*(?:(?:안|못)\s*(?:끊|한|했|발행|보[내낸냈])|미발행)|미발행.*계산서/.test(text) &&
     intent(
       'open_modal',
-      { modalKey: 'hometax', ...(month && { month }) },
-      '🏛️ 아직 발행하지 않은 세금계산서는 이 창에 모두 나옵니다.',
+      { modalKey: 'hometax', ...invoiceMonth(facts) },
+      '🏛️ 아직 발행하지 않은 세금계산서는 이 창에 달마다 나옵니다.',
     )
   );
 };

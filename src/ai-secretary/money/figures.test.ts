@@ -5,7 +5,7 @@ import { withJobMoney } from '../../books/jobs';
 import { bookDocument, saveWithSettlement } from '../../books/rules/booking';
 import { togglePayment } from '../../books/rules/payment-badge';
 import { commitRows, findRow } from '../../core/rows';
-import { getVendorUnpaidSummary, itemsOf, paidByMethod, receivedBetween } from './figures';
+import { getVendorUnpaidSummary, itemsOf, paidByMethod, receivedBetween, unpaidByParty } from './figures';
 
 test('what was carried over, sold and received comes to the balance', () => {
   vi.useFakeTimers({ now: new Date('2026-03-20T09:00:00') });
@@ -23,6 +23,7 @@ test('what was carried over, sold and received comes to the balance', () => {
     balance: 450_000,
     planned: 990_000,
   });
+  expect(unpaidByParty('2026-02-01', '2026-02-28')).toEqual([{ name: PARTY, sum: 250_000 }]);
   // Whoever begins to use the program in March brings the old debt along then.
   booksOf(anOpeningBalance('sales', 100_000, PARTY, '2026-03-10'));
   expect(getVendorUnpaidSummary(PARTY)).toMatchObject({ carryUnpaid: 100_000, curTotal: 0, received: 0 });

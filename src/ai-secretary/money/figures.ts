@@ -97,18 +97,22 @@ export function getTopUnpaidVendors(limit = 5, isSales = true, isOldestFirst = f
 const isBetween = ({ date, voucherType }: Ledger[number], from: string, to: string) =>
   date >= from && date <= to && voucherType !== 'opening_balance';
 
+/** What is still open today of the sales or purchases of these days. */
+function openOf(ledger: Ledger, from: string, to: string): number {
+  const { open, total } = claimOfLedger(ledger);
+  // Money held for the party may be less than what is open, but nobody owes more than the balance.
+  return Math.min(total, sumOfShares(open.filter(({ row }) => isBetween(row, from, to))));
+}
+
 function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals {
   const totals: MonthTotals = { total: 0, vat: 0, unpaid: 0, count: 0 };
-  const isCounted = (row: Ledger[number]) => isBetween(row, from, to);
   for (const ledger of getPartyLedgers(isSales).values()) {
-    const rows = ledger.filter((row) => isStatement(row) && isCounted(row));
+    const rows = ledger.filter((row) => isStatement(row) && isBetween(row, from, to));
     if (!rows.length) continue;
     totals.total += sumOf(rows, ({ totalAmount }) => totalAmount);
     totals.vat += sumOf(rows, ({ vatAmount }) => vatAmount);
     totals.count += rows.length;
-    const { open, total } = claimOfLedger(ledger);
-    // Money held for the party may be less than what is open, but nobody owes more than the balance.
-    totals.unpaid += Math.min(total, sumOfShares(open.filter(({ row }) => isCounted(row))));
+    totals.unpaid += openOf(ledger, from, to);
   }
   return totals;
 }
@@ -186,6 +190,11 @@ export const salesByParty = (from: string, to: string): { name: string; sum: num
       ({ totalAmount }) => totalAmount,
     ),
   })).filter(({ sum }) => sum);
+
+export const unpaidByParty = (from: string, to: string): { name: string; sum: number }[] =>
+  Array.from(getPartyLedgers(true), ([name, ledger]) => ({ name, sum: openOf(ledger, from, to) })).filter(
+    ({ sum }) => sum,
+  );
 
 export const receivedBetween = (from: string, to: string): { name: string; sum: number }[] =>
   Array.from(getPartyLedgers(true), ([name, ledger]) => ({
