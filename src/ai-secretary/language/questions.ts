@@ -65,18 +65,16 @@ const BOUGHT_ON_CREDIT = /외상(?:으로|에)?\s*(?:산|샀|사\s?온|가져온
 const ASKS_WHO_OWES =
   /(?:누구|어디)\S*\s*얼마나?\s*받아야|누가\s*(?:우리\S*\s*)?(?:돈|얼마)\S*\s*줘야|(?:누가|누구|어디).*(?:(?:안|덜|못)\s*(?:[줬준냈낸]|갚)|밀[렸린])|(?:(?:안|덜)\s*[준낸]|밀린)\s*(?:데|곳|사람|거래처|업체|집)/;
 
+const OWED = anyOf(
+  '미수, 외상, 연체, 받을 돈, 돈 받을, 돈 받아야, 돈 안 준, 돈 안 줬, 돈 안 줫, 돈 안 낸, 돈 안 냈, 돈 안 보낸, 돈 안 보냈, 입금 안 한, 입금 안 했, 돈 못 받, 못 받은 돈, 안 받은 돈',
+);
+
 /** What is open today: 미수금, 이번 달 미수금, 오늘 받을 돈. Of an earlier month, its figures are asked for. */
 const topUnpaid: Rule = (reading) => {
   const { text, party, facts, isAnalyticalOrCreative } = reading;
   if (isAnalyticalOrCreative || isChange(reading)) return undefined;
   if (BOUGHT_ON_CREDIT.test(text)) return undefined;
-  if (
-    !ASKS_WHO_OWES.test(text) &&
-    !anyOf(
-      '미수, 외상, 연체, 받을 돈, 돈 받을, 돈 받아야, 돈 안 준, 돈 안 줬, 돈 안 줫, 돈 안 낸, 돈 안 냈, 돈 안 보낸, 돈 안 보냈, 입금 안 한, 입금 안 했, 돈 못 받, 못 받은 돈, 안 받은 돈',
-    ).test(text)
-  )
-    return undefined;
+  if (!ASKS_WHO_OWES.test(text) && !OWED.test(text)) return undefined;
   const isList = anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text);
   const isAll =
     !party.name &&
@@ -534,6 +532,8 @@ const periodFigures: Rule = (reading) => {
     !asksWhatCame(reading) &&
     !(BY_METHOD.test(text) && !reading.party.name && !facts.amounts.length) &&
     !OF_PERIOD.test(wordsLeft(text, facts.days).trim()) &&
+    // 작년에 못 받은 돈 얼마야
+    !(OWED.test(text) && isAsking(reading) && !facts.amounts.length) &&
     !anyOf(
       '매출, 매입, 정산, 수익, 이익, 합계, 벌었, 번 돈, 수입 얼마, 수입이 얼마, 지출 얼마, 지출이 얼마, 지출 알려, 지출 보여, 쓴 돈, 나간 돈, 얼마 썼, 얼마 나갔, 장사, 미수, 얼마 남, 남은 돈',
     ).test(text)
