@@ -310,6 +310,12 @@ test.each<[string, typeof memo, typeof memo, Partial<VoucherForm>]>([
     paidInFull,
     { total: 130_000, paid: 100_000, payStatus: 'partial' },
   ],
+  [
+    'so is a payment by a voucher',
+    repriced(130_000),
+    (form) => ({ ...form, coveredAmount: 100_000, payStatus: 'paid', keepsPaid: true }),
+    { total: 130_000, paid: 0, payStatus: 'partial' },
+  ],
   ['the price typed here counts', repriced(130_000), repriced(120_000), { total: 130_000 }],
 ])("beside a colleague's change, %s", (_, here, there, expected) => {
   const opened = withTypedAmount({ ...form, id: 'x' }, 'total', 100_000);

@@ -125,6 +125,8 @@ const OTHERS = [
   'dueDate',
 ] as const;
 
+const receivedFor = ({ paid, coveredAmount }: VoucherForm) => paid + coveredAmount;
+
 const quoteOf = ({ items, vatMode }: VoucherForm) =>
   pricedByRows({ items: items as readonly QuoteItem[], vatMode });
 
@@ -168,7 +170,7 @@ export function withColleaguesChanges(
     return { ...booked, payStatus: payStatusOf(booked) };
   }
   // Their payment in full is only a part of a price that was raised here.
-  const isPaymentTheirs = merged.paid === stored.paid && merged.paid !== form.paid;
+  const isPaymentTheirs = merged.paid === stored.paid && receivedFor(stored) !== receivedFor(form);
   if (!isPaymentTheirs || stored.payStatus === 'prepaid') return merged;
   return { ...merged, payStatus: payStatusOf(merged) };
 }

@@ -4,6 +4,7 @@ import type { VatSignals } from '../../books/quotes/document';
 import { rowsInVatMode } from '../../books/quotes/rows';
 import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
+import { rowsChanged } from '../../core/app-events';
 import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
@@ -14,7 +15,7 @@ import {
 } from '../../smartinput/history/preferred-vat';
 import { onQsmClientInput } from './client';
 import { readStudio, studioDraft } from './draft';
-import { findLiveEvent, studioLoaded } from './form-of';
+import { findLiveEvent, paymentFieldsOf, studioLoaded } from './form-of';
 import { isUnbilled } from './job';
 
 const loadedJob = () => findRow('cal_events', studioDraft.get().eventId);
@@ -66,7 +67,19 @@ function followStage(): void {
     studioDraft.set({ paymentStatus: 'unpaid' }, CONTRACT);
 }
 
+/** A payment that a colleague books is shown, unless another state was chosen here. */
+function followPayment(): void {
+  const { eventId, paymentStatus, loadedPaymentStatus } = studioDraft.get();
+  const job = findLiveEvent(eventId);
+  const present = paymentFieldsOf(job);
+  if (job && paymentStatus === loadedPaymentStatus && paymentStatus !== present.paymentStatus)
+    studioDraft.set(present, 'initial');
+}
+
 export function bindStudioAutomatics(): void {
+  rowsChanged.on(({ table }) => {
+    if (table === 'cal_events') followPayment();
+  });
   studioLoaded.on(applyPreferenceOnLoading);
   studioDraft.on(({ keys, origin }) => {
     const isTyped = origin === 'user' && keys.includes('bizNumber');

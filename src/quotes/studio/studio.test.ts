@@ -162,7 +162,17 @@ describe('the studio', () => {
     const page = await openStudio({ events: [job] }, job.id);
     expect(await page.locator('#qsm-payment-status option:checked').textContent()).toBe('🌓 부분입금');
     await run(page, 'saveQsmStudioToCalendar');
-    expect(await eventOn(page, job.id)).toMatchObject({ payment_status: 'partial', paid_amount: 40_000 });
+    const stored = await eventOn(page, job.id);
+    expect(stored).toMatchObject({ payment_status: 'partial', paid_amount: 40_000 });
+
+    // A colleague books the rest, which is taken back here.
+    const paid = { payment_status: 'paid', paid_amount: 100_000 };
+    await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...stored, ...paid }]);
+    const shown = page.locator('#qsm-payment-status option:checked');
+    await shown.filter({ hasText: '수금완료' }).waitFor({ state: 'attached' });
+    await page.selectOption('#qsm-payment-status', 'unpaid');
+    await run(page, 'saveQsmStudioToCalendar');
+    expect(await eventOn(page, job.id)).toMatchObject({ payment_status: 'unpaid', paid_amount: 0 });
   });
 
   test('a quote keeps its total and number after its first output has registered the client', async () => {
