@@ -12,7 +12,7 @@ import {
   settleEntries,
 } from './entries';
 import { computePartySignedBalance } from './rules/ledgers';
-import { noteOnRepeatedBill } from './rules/repeats';
+import { noteOnRepeatedBill, noteOnRepeatedPayment } from './rules/repeats';
 
 const book = (entry: LedgerEntry) => bookEntry(entry) as BookedEntry;
 const balance = () => computePartySignedBalance('하늘카페', true);
@@ -75,6 +75,15 @@ test.each([
     expect(Boolean(noteOnRepeatedBill(last!))).toBe(isRepeated);
   },
 );
+
+test('money that a voucher of today has brought to an older job is called repeated on the next one', () => {
+  const job = { client_name: '하늘카페', amount: 800_000, payment_status: 'unpaid' };
+  const [, next] = booksOf(anEvent({ ...job, start_date: '2026-01-05' }), anEvent(job));
+  const isRepeated = (paid_amount: number) => Boolean(noteOnRepeatedPayment(next, { ...next!, paid_amount }));
+  expect(isRepeated(500_000)).toBe(false);
+  book({ direction: 'collection', party: '하늘카페', amount: 500_000 });
+  expect([isRepeated(500_000), isRepeated(300_000)]).toEqual([true, false]);
+});
 
 test('printed amounts hold, and an entry without party or amount is refused', () => {
   const printed = { supply: 90_910, vat: 9090, total: 100_000 };

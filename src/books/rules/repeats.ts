@@ -1,7 +1,7 @@
 /** One paper, payment or job that has been entered twice: photographed, typed by a colleague, or said again. */
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
-import { formatDateYMD } from '../../core/values/dates';
+import { formatDateYMD, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { isNoParty, resolveParty } from '../party/vendors';
 import { toWon } from './amounts';
@@ -68,6 +68,18 @@ export const REPEATED = ' 같은 날짜에 같은 금액이 이미 있습니다.
 
 /** What follows the word of success, when a colleague has entered the same new job. */
 export const noteOnRepeatedBill = (event: CalendarEvent) => (repeatsOf(event, true).length ? REPEATED : '');
+
+/**
+ * What follows the word of success when money is noted on a job that a voucher has brought already: it may have paid an
+ * older job, so that this one still looks unpaid.
+ */
+export function noteOnRepeatedPayment(before: CalendarEvent | undefined, event: CalendarEvent): string {
+  const party = event.client_name?.trim();
+  const sum = toWon(event.paid_amount) - toWon(before?.paid_amount);
+  if (!party || sum <= 0 || ledgerSideOf(event) !== 'sales' || !hasFinancePermission()) return '';
+  const like = rowsLike(party, true, false, { date: today(), sum });
+  return like.some((row) => row.isSettlementHistory) ? REPEATED : '';
+}
 
 /** What follows the word of success when a quote on the calendar is done, and with that billed. */
 export function noteOnBilledOffer(before: CalendarEvent, after: CalendarEvent): string {

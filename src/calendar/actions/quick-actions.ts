@@ -17,7 +17,7 @@ import {
   withLedgerData,
 } from '../../books/rules/classify';
 import { togglePayment } from '../../books/rules/payment-badge';
-import { noteOnBilledOffer } from '../../books/rules/repeats';
+import { noteOnBilledOffer, noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { isMarkedPaid } from '../../books/rules/replaced-payment';
 import { withoutReceipts } from '../../books/titles/smart-title';
 import { canEditEvent, canViewEvent, mayWriteInScope } from '../../books/visibility';
@@ -135,7 +135,7 @@ export const toggleEventPaymentPaid = command(
     const toasts = isPurchase
       ? ['⚠️ 미지급 상태로 변경되었습니다.', `💸 '${event.title}' 전액 지급완료 처리되었습니다!`]
       : ['⚠️ 미수금 상태로 변경되었습니다.', `💰 '${event.title}' 전액 완납(수금완료) 처리되었습니다!`];
-    if (isMarkedPaid(rows[0]!)) showToast(toasts[1]!, 'success');
+    if (isMarkedPaid(rows[0]!)) showToast(toasts[1]! + noteOnRepeatedPayment(event, rows[0]!), 'success');
     else if (!received) showToast(toasts[0]!, 'success');
     else showToast(`↩️ 이미 받은 ${formatWon(received)}은 그대로 두고 되돌렸습니다.`, 'success');
   },

@@ -14,7 +14,7 @@ import { withoutCopyMark } from '../../books/rules/details';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnPaymentsLeft } from '../../books/rules/payments-left';
-import { noteOnBilledOffer, noteOnRepeatedBill } from '../../books/rules/repeats';
+import { noteOnBilledOffer, noteOnRepeatedBill, noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -296,7 +296,8 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (ask && !(await ask())) return;
   const askAboutPlanned = plannedJobQuestion(typed);
   if (askAboutPlanned && !(await askAboutPlanned())) return;
-  const money = mayHoldBookedDeposit(typed)
+  const isAsked = mayHoldBookedDeposit(typed);
+  const money = isAsked
     ? await askAboutDeposit(receivedMoney(typed))
     : { received: typed.paidAmount, usesCredit: false };
   if (!money || !isModalOpen(EVENT_MODAL)) return;
@@ -327,7 +328,9 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
     { audit: event.title },
   );
   const nobody = noteOnNobody(stored, event);
-  const note = !stored && !ask && isNewSale(draft) ? noteOnRepeatedBill(event) : '';
+  const isNewBill = !stored && !ask && isNewSale(draft);
+  const note =
+    (isNewBill && noteOnRepeatedBill(event)) || (isAsked ? '' : noteOnRepeatedPayment(stored, event));
   const rows = stored ? '' : noteOnFormerRows(draft, event);
   const isStillExpense = stored && staysExpense(draft, event);
   const raised = stored && hasFinancePermission() ? noteOnRaisedPrice(draft, event) : '';
@@ -339,7 +342,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (wasDeleted) showToast(`♻️ 삭제되어 있던 일정을 복구해 저장했습니다.${waits}`, 'success');
   else if (stored)
     showToast(
-      `일정이 수정되었습니다.${waits}${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event)}${raised}${nobody}`,
+      `일정이 수정되었습니다.${waits}${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event)}${raised}${nobody}${note}`,
       'success',
     );
   else showToast(`새 일정이 등록되었습니다.${waits}${note}${nobody}${rows}`, 'success');

@@ -6,6 +6,7 @@ import { isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { provesPayment } from '../../books/rules/payment';
 import { togglePayment } from '../../books/rules/payment-badge';
+import { noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { isMarkedPaid } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
 import {
@@ -74,7 +75,7 @@ export const quickChangePaymentStatus = command(
     const reached = rows[0]!.payment_status === 'partial' ? 'partial' : status;
     await toastWhenSaved(
       commitRows({ cal_events: rows }, { audit: event.title }),
-      `💰 ${inBrackets(event.title)} 정산 상태가 '${STATUS_NAMES.get(reached) ?? reached}'(으)로 변경되었습니다.`,
+      `💰 ${inBrackets(event.title)} 정산 상태가 '${STATUS_NAMES.get(reached) ?? reached}'(으)로 변경되었습니다.${noteOnRepeatedPayment(event, rows[0]!)}`,
     );
   },
 );
@@ -110,9 +111,10 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
   const saving = commitRows({ cal_events: rows }, { audit: event.title });
   // The client's deposit may have paid more of it than was typed.
   const { collected: paid, remaining } = getEventLedgerNums(findRow('cal_events', id));
+  const note = answered.usesCredit ? '' : noteOnRepeatedPayment(current, rows[0]!);
   await toastWhenSaved(
     saving,
-    `💵 ${inBrackets(event.title)} 입금액 ${formatWon(paid)} 반영 완료 (남은 미수금: ${formatWon(remaining)})`,
+    `💵 ${inBrackets(event.title)} 입금액 ${formatWon(paid)} 반영 완료 (남은 미수금: ${formatWon(remaining)})${note}`,
   );
 });
 
