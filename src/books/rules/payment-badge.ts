@@ -25,3 +25,9 @@ export function togglePayment(id: string): CalendarEvent[] {
       : setPaymentByHand([id], isPaid ? 'unpaid' : 'paid'))
   );
 }
+
+/** "Paid" or "unpaid", chosen by name. A mark that is taken back puts the deposit back that it replaced. */
+export const markPayment = (event: CalendarEvent, status: 'paid' | 'unpaid'): CalendarEvent[] =>
+  isMarkedPaid(event) === (status === 'paid')
+    ? setPaymentByHand([event.id], status)
+    : togglePayment(event.id);

@@ -5,9 +5,8 @@ import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rul
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { provesPayment } from '../../books/rules/payment';
-import { togglePayment } from '../../books/rules/payment-badge';
+import { markPayment } from '../../books/rules/payment-badge';
 import { noteOnRepeatedPayment } from '../../books/rules/repeats';
-import { isMarkedPaid } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
 import {
   askAboutDeposit,
@@ -57,14 +56,11 @@ function changeable(id: string, retry: () => unknown): CalendarEvent | undefined
   return event && !event.is_deleted && !isSettlementVoucher(event) && mayStore(event) ? event : undefined;
 }
 
-/** Only "paid" and "unpaid" say something about money. A mark that is taken back puts the deposit back that it replaced. */
-function rowsWithStatus(event: CalendarEvent, status: string): CalendarEvent[] {
-  if (status !== 'paid' && status !== 'unpaid')
-    return saveWithSettlement({ ...asInBooks(event), payment_status: status });
-  return isMarkedPaid(event) === (status === 'paid')
-    ? setPaymentByHand([event.id], status)
-    : togglePayment(event.id);
-}
+/** Only "paid" and "unpaid" say something about money. */
+const rowsWithStatus = (event: CalendarEvent, status: string): CalendarEvent[] =>
+  status === 'paid' || status === 'unpaid'
+    ? markPayment(event, status)
+    : saveWithSettlement({ ...asInBooks(event), payment_status: status });
 
 export const quickChangePaymentStatus = command(
   'quickChangePaymentStatus',

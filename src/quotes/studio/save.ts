@@ -2,6 +2,7 @@ import { savedQuotesOf } from '../../books/quotes/numbers';
 import { isOffer } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
+import { markPayment } from '../../books/rules/payment-badge';
 import { mayStore } from '../../books/visibility';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
@@ -36,7 +37,7 @@ import {
   titleThatHolds,
   withTextsOfJob,
 } from './form-of';
-import { firstJobIdOf, hasValidTotal, inventJobTitle, jobRows, keepsItsMoney } from './job';
+import { firstJobIdOf, hasValidTotal, inventJobTitle, isUnbilled, jobRows, keepsItsMoney } from './job';
 import { mayUseStudio } from './rights';
 import { beginForOther, chooseJob, isPaidByAnother, isTakenOver, takeColleaguesQuote } from './which-job';
 
@@ -44,6 +45,19 @@ import { beginForOther, chooseJob, isPaidByAnother, isTakenOver, takeColleaguesQ
 function quoteBehind(job: CalendarEvent | undefined): CalendarEvent | undefined {
   const [quote, ...others] = job && !keepsItsMoney(job) ? savedQuotesOf(job.id) : [];
   return quote && !others.length ? findSavedQuote(quote.id) : undefined;
+}
+
+/**
+ * "Paid" and "unpaid", chosen for a job that keeps the price that was read, are marked as on its badge: a deposit that
+ * the one replaces comes back with the other.
+ */
+function takeMark(job: CalendarEvent, read: number): 'paid' | 'unpaid' | undefined {
+  const { paymentStatus: status, loadedPaymentStatus: before, priced } = readStudio();
+  const isRepriced = [Number(job.amount), read].some((total) => total !== priced.grandTotal);
+  if (status === before || isRepriced || isUnbilled(job) || keepsItsMoney(job)) return undefined;
+  if (status !== 'paid' && status !== 'unpaid') return undefined;
+  studioDraft.set({ paymentStatus: before }, 'initial');
+  return status;
 }
 
 /**
@@ -76,6 +90,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     keepPlaceOnCalendar(stored);
     takePriceOfJob(stored);
   } else if (stored) takeColleaguesChanges(formOf(stored));
+  const mark = stored && takeMark(stored, read);
   const opened = findSavedQuote(studioDraft.get().vaultId);
   // Linked to the next client's job, the first one's quote would change that when it is booked.
   if (!stored && opened && isTakenOver(opened)) {
@@ -132,7 +147,8 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     studioDraft.set({ stage: quoteStage }, 'initial');
   }
   const saving = commitRows({ cal_events: rows, cal_clients: clientRecordsOf(form) }, { audit: job.title });
-  studioDraft.set({ eventId: job.id, ...paymentFieldsOf(job) });
+  if (mark) void commitRows({ cal_events: markPayment(findLiveEvent(job.id)!, mark) }, { audit: job.title });
+  studioDraft.set({ eventId: job.id, ...paymentFieldsOf(mark ? findLiveEvent(job.id) : job) });
   // The saved quote may still be another one than its job.
   if (quote) noteBooked(job, form);
   if (!quote || isRevised) noteSaved();

@@ -164,6 +164,15 @@ describe('the studio', () => {
     await run(page, 'saveQsmStudioToCalendar');
     const stored = await eventOn(page, job.id);
     expect(stored).toMatchObject({ payment_status: 'partial', paid_amount: 40_000 });
+    // "Paid" was a mistake, and is taken back.
+    for (const [status, paid_amount] of [
+      ['paid', 100_000],
+      ['unpaid', 40_000],
+    ] as const) {
+      await page.selectOption('#qsm-payment-status', status);
+      await run(page, 'saveQsmStudioToCalendar');
+      expect(await eventOn(page, job.id)).toMatchObject({ paid_amount });
+    }
 
     // A colleague books the rest, which is taken back here.
     const paid = { payment_status: 'paid', paid_amount: 100_000 };
