@@ -9,10 +9,11 @@ import { findLedgerRow } from '../src/books/rules/ledgers';
 import { isDaysWork } from '../src/books/visibility';
 import { moveEventToDate } from '../src/calendar/actions/move-event';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
-import { openEventModal } from '../src/calendar/event-modal/open';
+import { openEventModal, showColleaguesVersion } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { applyQuoteTotalToLedger, updateQuoteItemField } from '../src/calendar/quote-panel/quote-draft';
 import { entryDraft } from '../src/clients/settlement/quick-entry';
+import { rowsChanged } from '../src/core/app-events';
 import { announceRows } from '../src/core/derived';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
@@ -168,8 +169,8 @@ test.each(
       const { rows, after } = alone.get(theirs.name)!;
       begin(moment === 'before' ? rows : start);
       await mine.form.open();
-      if (moment === 'while') setRows(rows);
       mine.edit();
+      if (moment === 'while') setRows(rows);
       await mine.form.save();
       openModals.set([]);
       const wanted = {
@@ -199,6 +200,22 @@ test("a voucher's new goods and total reach the memo that stands on the calendar
   const { description } = state.events[0]!;
   expect(description).toContain('합계 1,500,000원\n사다리차 필요');
   expect(description).not.toContain('1,000,000');
+});
+
+test('a form in which nothing was typed shows what a colleague changes; one that is being edited stays', async () => {
+  const total = { job: () => eventDraft.get().amount, voucher: () => voucherDraft.get().total };
+  const stored = booksOf(sale.job());
+  rowsChanged.on(showColleaguesVersion);
+  for (const name of ['job', 'voucher'] as const) {
+    setRows(stored);
+    FORMS[name].open();
+    for (const amount of [1_200_000, 1_400_000]) {
+      setRows(stored.map((event) => ({ ...event, amount })));
+      expect(total[name]()).toBe(1_200_000);
+      FORMS[name].edits.date();
+    }
+    openModals.set([]);
+  }
 });
 
 test('what waits to be saved is for the party that it was begun for, under the name that a colleague gives it', () => {

@@ -6,7 +6,7 @@ import { state } from '../core/state';
 import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
 import { formatDateTimeKR, today } from '../core/values/dates';
-import { askWhichWay, confirmAction, offerDownload, showAlert } from '../ui';
+import { askWhichWay, confirmPresent, offerDownload, showAlert } from '../ui';
 import {
   applyRestoredSnapshotData,
   type BackupSnapshot,
@@ -44,16 +44,16 @@ export const downloadBrowserDailyBackup = command(
 
 function agreesToRestore(label: string, data: unknown) {
   const snapshot = Object(data) as Partial<BackupSnapshot>;
-  const losses = lossesByBackup(snapshot);
-  return confirmAction({
-    text: [
+  const text = () => {
+    const losses = lossesByBackup(snapshot);
+    return [
       `📅 [${label}] 시점으로 복원하시겠습니까?`,
       '(현재 상태는 자동으로 사전 백업된 후 복원됩니다.)',
       `• 일정/전표: ${snapshot.events?.length ?? 0}건 · 거래처: ${snapshot.clients?.length ?? 0}곳`,
       ...(losses ? ['', `⚠️ ${losses}`] : []),
-    ].join('\n'),
-    confirmLabel: '복원',
-  });
+    ].join('\n');
+  };
+  return confirmPresent(text, { confirmLabel: '복원' });
 }
 
 export const restoreFromBrowserBackup = command(

@@ -19,6 +19,7 @@ import {
   closeIfWithheld,
   noteSavedAbove,
   renewUntouchedForm,
+  showColleaguesVersion,
   showSavedAbove,
 } from './event-modal/open';
 import { drawFirstPicture, endFirstPicture, keepPictureForNextStart } from './first-picture';
@@ -67,6 +68,7 @@ export const calendar: Feature = {
     userChanged.on(closeIfWithheld);
     dayChanged.on(renewUntouchedForm);
     rowsChanged.on(noteSavedAbove);
+    rowsChanged.on(showColleaguesVersion);
     modalClosed.on(showSavedAbove);
     workspaceChanged.on(closeIfOtherWorkspace);
     supplierFormSaved.on(({ before, after }) => {

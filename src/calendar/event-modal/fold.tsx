@@ -3,7 +3,7 @@ import { useLayoutEffect, useState } from 'preact/hooks';
 import { Disclosure, tabPast, useObservable } from '../../ui';
 import { eventDraft } from './draft';
 import type { EventForm } from './form';
-import { openedForm } from './open';
+import { openings } from './open';
 
 interface FoldProps {
   id: string;
@@ -23,14 +23,14 @@ interface FoldProps {
  * feature writes into its fields on the user's behalf.
  */
 export function Fold({ fields = [], isDue = false, ...props }: FoldProps) {
-  const opened = useObservable(openedForm);
+  const opening = useObservable(openings);
   const [isOpen, setOpen] = useState(false);
   useLayoutEffect(() => {
     setOpen(isDue || fields.some((field) => eventDraft.originOf(field) === 'user'));
     return eventDraft.on(({ keys, origin }) => {
       if (origin === 'user' && keys.some((key) => fields.includes(key))) setOpen(true);
     });
-  }, [opened]);
+  }, [opening]);
   return (
     <Disclosure {...props} open={isOpen} onToggle={({ currentTarget }) => setOpen(currentTarget.open)} />
   );

@@ -167,7 +167,7 @@ export function newForm(date: string): EventForm {
 }
 
 /** Compares without serialising: photos and attachments are megabytes of text. */
-function isSameValue(a: unknown, b: unknown): boolean {
+export function isSameValue(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (!a || !b || typeof a !== 'object' || typeof b !== 'object') return false;
   const entries = Object.entries(a);

@@ -13,10 +13,12 @@ import { formatDateYMD, today } from '../../core/values/dates';
 import { closeModal, confirmAction, isModalOpen, observable, openModals, showModal } from '../../ui';
 import { chatPreview } from '../outside-slots';
 import { EVENT_MODAL, eventDraft } from './draft';
-import { type EventForm, formOf, mergeForms, newForm, scheduleOf } from './form';
+import { type EventForm, formOf, isSameValue, mergeForms, newForm, scheduleOf } from './form';
 
 /** The form as the event was stored when the modal opened. Each opening makes a new one. */
 export const openedForm = observable<EventForm>(eventDraft.get());
+/** How often the modal was opened. */
+export const openings = observable(0);
 
 /** What the form was filled from, if that isn't stored yet: a copy or a follow-up. */
 let unsavedEvent: CalendarEvent | undefined;
@@ -78,6 +80,26 @@ export function closeIfOtherWorkspace(): void {
 }
 
 /**
+ * A form that is only being read shows what a colleague has changed in its job: who waits at the telephone must not be
+ * asked for money that has come in. What was typed is merged when it is saved.
+ */
+export function showColleaguesVersion({ table, ids, source }: RowsChange): void {
+  const { id } = eventDraft.get();
+  const isOpenJob = table === 'cal_events' && source === 'remote' && (!ids || ids.includes(id));
+  if (!isOpenJob || !isModalOpen(EVENT_MODAL) || eventDraft.isDirty()) return;
+  const event = findRow('cal_events', id);
+  if (!event || event.is_deleted || !mayOpen(event)) return;
+  const [opened, shown, present] = [openedForm.get(), eventDraft.get(), formOf(event)];
+  const changed = (Object.keys(present) as (keyof EventForm)[]).filter(
+    (key) => !isSameValue(present[key], opened[key]) && isSameValue(shown[key], opened[key]),
+  );
+  const fields = Object.fromEntries(changed.map((key) => [key, present[key]]));
+  openedVersion = event;
+  openedForm.patch(fields);
+  eventDraft.set(fields, 'initial');
+}
+
+/**
  * Opens the event of this id, as it takes place on the date; without an id, a new event on the date, or `unsaved`: a copy
  * or a follow-up, which is stored when its user saves the form.
  */
@@ -94,12 +116,13 @@ export const openEventModal = command(
     if (!event) form.id = '';
     unsavedEvent = event ? undefined : unsaved;
     openedDay = date || undefined;
-    openedVersion = event;
     openedInWorkspace = state.workspaceId;
     isSavedAbove = false;
+    openedVersion = event;
     openedForm.set(form);
     eventDraft.reset(form);
     clientDetails.follow(form.client, BUSINESS_DETAILS);
+    openings.set(openings.get() + 1);
     showModal(EVENT_MODAL);
   },
 );

@@ -17,10 +17,12 @@ import { restoreEvent } from '../../calendar/actions/delete-event';
 import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { openEventModal } from '../../calendar/event-modal/open';
+import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
+import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import { printQuoteForEventId } from '../../papers/print-event';
 import { closeModal, confirmAction, holdsUnreadNumber, isModalOpen, showModal, singleFlight } from '../../ui';
@@ -54,6 +56,16 @@ function newValues(presets: VoucherPresets): VoucherForm {
 }
 
 let opened = BLANK_FORM;
+
+/** A form that is only being read shows what a colleague has changed in its document. */
+rowsChanged.on(({ table, source }) => {
+  const { id } = voucherDraft.get();
+  const isRead = id && isModalOpen(VOUCHER_MODAL) && voucherDraft.get() === opened;
+  const stored = isRead && table === 'cal_events' && source === 'remote' ? storedValues(id) : undefined;
+  if (!stored || sameValue(stored, opened)) return;
+  opened = stored;
+  voucherDraft.reset(opened);
+});
 
 /** Edits the document of this id; without one, starts a new document. */
 export const openErpVoucherModal = command(
