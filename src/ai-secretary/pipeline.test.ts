@@ -1,8 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { aClient, anEvent, USERS } from '../../test/fixtures';
-import { aDocument, booksOf, PARTY } from '../../test/ledger';
+import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { type ModelServer, startModelServer } from '../../test/model-server';
 import { multiAiProviders } from '../ai-engine/api';
+import { withJobMoney } from '../books/jobs';
+import { saveWithSettlement } from '../books/rules/booking';
 import { getLedgerData } from '../books/rules/classify';
 import { claimOn, computePartySignedBalance } from '../books/rules/ledgers';
 import { openTrashModal } from '../calendar/trash/trash-modal';
@@ -250,6 +252,21 @@ test('a sum is corrected as it was told, also after it was booked', async () => 
   await handleUserCommand('응');
   await handleUserCommand('반영해');
   expect(balance()).toBe(0);
+});
+
+test('a corrected job keeps what somebody has noted and received for it since it was entered', async () => {
+  await handleUserCommand('내일 한강상사 간판 시공 50만원 잡아줘');
+  await handleUserCommand('응');
+  const later = addDays(today(), 9);
+  const noted = { description: '사다리차 예약', start_date: later, end_date: later };
+  const job = { ...state.events.at(-1)!, ...noted };
+  applyRows(saveWithSettlement(withJobMoney(job, { received: 200_000 })));
+  await handleUserCommand('아니 60만원');
+  await handleUserCommand('응');
+  expect(state.events.at(-1)).toMatchObject({
+    ...{ amount: 600_000, paid_amount: 200_000, payment_status: 'partial' },
+    ...noted,
+  });
 });
 
 test('what the firm itself has spent by card stays a cost when its place is told', async () => {

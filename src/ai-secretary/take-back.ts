@@ -1,5 +1,7 @@
 /** What is said right after an event was entered or changed: 되돌려줘, 아니 3시로. */
+import { readable } from '../books/readable';
 import { openTrashModal } from '../calendar/trash/trash-modal';
+import { findRow } from '../core/rows';
 import { today } from '../core/values/dates';
 import { proposeAgain, renderDeleteConfirm } from './actions/events';
 import { withCorrection } from './actions/ledger';
@@ -72,8 +74,20 @@ async function correctBooked(id: string, entry: AiLedgerSpec, correction: Correc
   conversation.patch({ isAtCard: true });
 }
 
+/** Somebody may have moved or renamed it since. */
+function asItStands(id: string, entered: ProposedEvent): ProposedEvent {
+  const event = findRow('cal_events', id);
+  if (!event) return entered;
+  return {
+    ...entered,
+    ...{ date: event.start_date, time: event.start_time || entered.time, isAllDay: Boolean(event.all_day) },
+    ...{ title: readable(event).title, party: event.client_name ?? '' },
+  };
+}
+
 /** The job's card once more, where its price or client was corrected. */
-function correctJob(id: string, job: ProposedEvent, { amount, party }: Correction): boolean {
+function correctJob(id: string, entered: ProposedEvent, { amount, party }: Correction): boolean {
+  const job = asItStands(id, entered);
   const { title, party: former } = job;
   const changed = {
     ...(amount && { amount: asToldBefore(amount) }),

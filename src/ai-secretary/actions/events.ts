@@ -7,9 +7,9 @@ import { recordsForNewParty } from '../../books/party/clients';
 import { findDirectoryEntry, isOnlySupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { editedTexts, readable } from '../../books/readable';
-import { isRecurring } from '../../books/recurrence';
-import { applyVatMode } from '../../books/rules/amounts';
-import { saveWithSettlement } from '../../books/rules/booking';
+import { datesFrom, isRecurring } from '../../books/recurrence';
+import { applyVatMode, toWon } from '../../books/rules/amounts';
+import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import { isLedgerDocument } from '../../books/rules/classify';
 import { claimOn } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
@@ -254,26 +254,33 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const party = resolveParty(typed('party') ?? event.party).name;
   const { total } = owedFor(event, party);
   const client = party ? findDirectoryEntry(party) : undefined;
-  const edited = event.editedId ? eventOfCard(event.editedId) : undefined;
-  if (event.editedId && !edited) return false;
+  const stored = event.editedId ? eventOfCard(event.editedId) : undefined;
+  if (event.editedId && !stored) return false;
+  // What somebody has added to the job since it was entered stays, a payment above all.
+  const edited = stored && asInBooks(stored);
+  const isNewKind = !edited || (amount > 0 && !edited.amount);
+  const isNewClient = !edited || edited.client_name !== party;
   const job = newEvent({
+    description: '✨ AI 명령 비서로 등록됨',
     ...edited,
     title,
-    description: '✨ AI 명령 비서로 등록됨',
-    category: amount > 0 ? '시공' : '업무',
-    color: amount > 0 ? '#10b981' : '#3b82f6',
-    start_date: date,
+    ...(isNewKind && {
+      category: amount > 0 ? '시공' : '업무',
+      color: amount > 0 ? '#10b981' : '#3b82f6',
+    }),
+    ...(edited ? datesFrom(edited, date) : { start_date: date }),
     start_time: time,
     end_time: event.endTime && time === event.time ? event.endTime : endOf(time),
     all_day: event.isAllDay && !isTime(typed('time')),
     client_name: party,
-    contact_phone: client?.phone ?? '',
-    location: client?.location ?? '',
+    ...(isNewClient && { contact_phone: client?.phone ?? '', location: client?.location ?? '' }),
     email_alert_enabled: true,
   });
-  const received = receivedOf(event.receipt, total);
+  const receivedSince = paymentStatus === 'paid' ? 0 : toWon(edited?.paid_amount);
+  const received = Math.max(receivedOf(event.receipt, total), receivedSince);
   const status = received ? statusOfPayment(received, total) : paymentStatus;
-  const booked = withJobMoney(job, { total, received, status, vatMode: vatModeFor(event, party) });
+  const money = { total, received, status, vatMode: vatModeFor(event, party) };
+  const booked = edited && !amount ? job : withJobMoney(job, money);
   // A price that the card didn't show isn't read from the title now.
   const priced = amount > 0 ? withProofOfTitle(applyAutoSalesLedgerAndStrictUnpaid(booked)) : booked;
   const rows = {
