@@ -155,7 +155,7 @@ test('without the finance right nothing is printed', async () => {
   expect(await page.evaluate('_currentInAppViewerHtml')).toBe('');
 });
 
-test('a shown quote is taken away with the finance right', async () => {
+test('a shown quote tells that a colleague has changed its price, and is taken away with the finance right', async () => {
   const event = anEvent({ amount: 50_000 });
   const page = await openPage({
     events: [event],
@@ -163,6 +163,9 @@ test('a shown quote is taken away with the finance right', async () => {
   });
   await run(page, 'openEventQuotePrintById', event.id);
   await viewer(page).locator('#bot-grand-val').waitFor();
+  const priced = { ...event, amount: 60_000, updated_at: '2100-01-01T00:00:00Z' };
+  await run(page, 'applyIncomingEventDelta', { eventType: 'UPDATE', new: priced });
+  await says(page, '열려 있는 문서와 다릅니다');
   await run(page, 'onFinanceHeaderChipClick');
   await page.locator('#inapp-a4-viewer-iframe').waitFor({ state: 'hidden' });
 });

@@ -64,7 +64,11 @@ export const openEventQuotePrintById = command(
     if (!event) return;
     const request = eventPrintRequest(event, docType);
     if (docType === 'quote' && !offersPrice(request)) enterPrice(event);
-    else renderPrintableQuoteWindow(numbered(request, event));
+    else
+      renderPrintableQuoteWindow(numbered(request, event), () => {
+        const present = findRow('cal_events', eventId);
+        return present && eventPrintRequest(present, docType);
+      });
   },
 );
 

@@ -1,11 +1,11 @@
-import { userChanged } from '../core/app-events';
+import { rowsChanged, userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
 import { closeInAppPrintableViewer } from '../ui';
 import './event-outputs';
-import { isQuoteShown, rebuildShownQuote } from './print';
+import { isQuoteShown, rebuildShownQuote, tellOfChangedPrice } from './print';
 
 /** The viewer floats, so the user or the workspace can change while it shows a document's prices. */
 function closeShownQuote(): void {
@@ -16,6 +16,7 @@ export const papers: Feature = {
   name: 'papers',
   wrap() {
     supplierFormSaved.on(rebuildShownQuote);
+    rowsChanged.on(({ source }) => void (source === 'remote' && tellOfChangedPrice()));
     userChanged.on(() => void (hasFinancePermission() || closeShownQuote()));
   },
   start: [() => onWorkspaceSwitch(closeShownQuote)],

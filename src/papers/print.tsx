@@ -11,6 +11,7 @@ import {
 import { freeQuoteNumber } from '../books/quotes/numbers';
 import { themesCss } from '../books/quotes/themes';
 import { command } from '../core/command';
+import { showToast } from '../core/toast';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { resolvePreferredQuoteVatModeForClient } from '../smartinput/history/preferred-vat';
@@ -41,12 +42,18 @@ function buildQuotePage(request: PrintableQuoteRequest) {
   return { doc, html, fileName };
 }
 
-let lastShown: { request: PrintableQuoteRequest; html: string } | undefined;
+interface ShownPaper {
+  request: PrintableQuoteRequest;
+  html: string;
+  /** What its job would be printed as now. */
+  present?: (() => PrintableQuoteRequest | undefined) | undefined;
+}
+let lastShown: ShownPaper | undefined;
 
 /** Not guarded by the finance right: a caller asks for it where it must. */
 export const renderPrintableQuoteWindow = command(
   'renderPrintableQuoteWindow',
-  async (request: PrintableQuoteRequest = {}): Promise<void> => {
+  async (request: PrintableQuoteRequest = {}, present?: ShownPaper['present']): Promise<void> => {
     if (request.docType !== 'statement' && !offersPrice(request)) return;
     const { doc, html, fileName } = buildQuotePage(request);
     Object.assign(globalThis, { _lastPrintableQuoteOpts: request });
@@ -55,12 +62,12 @@ export const renderPrintableQuoteWindow = command(
       await (request.shareMode === 'image' ? copyHtmlAsKakaoImage : shareHtmlAsKakaoPdf)(html, fileName);
       return;
     }
-    lastShown = { request, html };
+    lastShown = { request, html, present };
     /** What the user has turned the paper into, it is also saved as and built again as. */
     const takeType = (docType: DocType) => {
       const shown = shownDocument.get();
       if (shown?.html !== html) return;
-      lastShown = { request: { ...request, docType }, html };
+      lastShown = { ...lastShown, request: { ...request, docType }, html };
       shownDocument.set({ ...shown, title: fileNameOf(doc, docType) });
     };
     showDocument({
@@ -75,7 +82,22 @@ export const renderPrintableQuoteWindow = command(
 
 export const isQuoteShown = () => !!lastShown && shownDocument.get()?.html === lastShown.html;
 
+/** The user may have edited an open paper, so it stays when a colleague changes what is on it. */
+export const sayPaperIsOutdated = () =>
+  showToast(
+    '📒 그 사이 장부가 바뀌어 열려 있는 문서와 다릅니다. 문서를 닫고 다시 열면 바뀐 금액으로 나옵니다.',
+    'lasting',
+  );
+
+export function tellOfChangedPrice(): void {
+  const present = isQuoteShown() && lastShown?.present?.();
+  const totalOf = (request: PrintableQuoteRequest) => documentOf(request).priced.grandTotal;
+  if (!present || totalOf(present) === totalOf(lastShown!.request)) return;
+  lastShown!.present = undefined;
+  sayPaperIsOutdated();
+}
+
 /** Builds the quote in the viewer again, with the profile as it is now. Another document there stays. */
 export async function rebuildShownQuote(): Promise<void> {
-  if (isQuoteShown()) await renderPrintableQuoteWindow(lastShown!.request);
+  if (isQuoteShown()) await renderPrintableQuoteWindow(lastShown!.request, lastShown!.present);
 }

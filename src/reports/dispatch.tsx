@@ -6,6 +6,7 @@ import { today } from '../core/values/dates';
 import { exportErpHtmlToPdf } from '../output/pdf';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { openInAppPrintableViewer } from '../output/viewer';
+import { sayPaperIsOutdated } from '../papers/print';
 import { lastDocument, renderDocumentControls, shownDocument } from '../ui';
 import { type ErpPrintContext, hasNothingToReport, type ReportRequest } from './context';
 import { buildErpReportHtmlSmart, prepareReport } from './documents/build';
@@ -127,10 +128,7 @@ export function tellOfChangedBooks(): void {
   if (!shown || shown.isOutdated || !isReportShown()) return;
   if (buildErpReportHtmlSmart(shown.kind, shown.built) === shown.html) return;
   shown.isOutdated = true;
-  showToast(
-    '📒 그 사이 장부가 바뀌어 열려 있는 문서와 다릅니다. 문서를 닫고 다시 열면 바뀐 금액으로 나옵니다.',
-    'lasting',
-  );
+  sayPaperIsOutdated();
 }
 
 /** With the print modal's choices. False previews, true saves a PDF. */
