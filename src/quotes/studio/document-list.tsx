@@ -116,8 +116,8 @@ const COLUMNS: Column<ListedDocument>[] = [
     width: 84,
     minor: true,
     align: 'center',
-    cell: ({ id, event, isTaxIssued, isVoucher }) =>
-      !isVoucher && (
+    cell: ({ id, event, isTaxIssued, isVoucher, isOpening }) =>
+      !(isVoucher || isOpening) && (
         <Button
           size="sm"
           class={`status-chip ${isTaxIssued ? 'tone-success' : 'tone-muted'}`}
@@ -133,8 +133,8 @@ const COLUMNS: Column<ListedDocument>[] = [
     width: 186,
     align: 'right',
     card: 'actions',
-    cell: ({ id, isVoucher }) =>
-      !isVoucher && (
+    cell: ({ id, isVoucher, isOpening }) =>
+      !(isVoucher || isOpening) && (
         <>
           <Button size="sm" onClick={() => loadEventIntoQsmStudio(id)}>
             ✏️ 스튜디오 불러오기

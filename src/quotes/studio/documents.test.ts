@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../../test/fixtures';
+import { aDocument, anOpeningBalance } from '../../../test/ledger';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { addDays, today } from '../../core/values/dates';
@@ -13,6 +14,11 @@ test('what is planned for tomorrow is listed, and owed by nobody yet', () => {
   expect(addUp(documents)).toMatchObject({ unpaid: 110_000, unpaidCount: 1, planned: 3_300_000 });
   const unpaid = filterDocuments(documents, { tab: 'unpaid', period: 'all', client: '', query: '' });
   expect(unpaid.map(({ event }) => event.client_name)).toEqual(['바다횟집']);
+});
+
+test('a debt from earlier books is owed, and asks for no tax invoice', () => {
+  state.events = [anOpeningBalance('sales', 4_400_000), aDocument('sales', 110_000)];
+  expect(addUp(allDocuments())).toMatchObject({ unpaid: 4_510_000, untaxedCount: 1 });
 });
 
 test('the list stays with its client when a colleague renames it', () => {

@@ -7,6 +7,7 @@ import { eventDocumentSource, eventVatMode, vatModeOrDefault } from '../../books
 import { quoteNumberOf } from '../../books/quotes/numbers';
 import {
   isGiroBillEvent,
+  isOpeningBalance,
   isPurchaseStatementEvent,
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
@@ -60,6 +61,8 @@ export interface ListedDocument {
   planned: number;
   isTaxIssued: boolean;
   isVoucher: boolean;
+  /** A debt from earlier books was invoiced then. */
+  isOpening: boolean;
   /** Built at the first search. */
   searchText?: string;
 }
@@ -93,6 +96,7 @@ function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocumen
     planned: 0,
     isTaxIssued: event.tax_invoice_status === 'issued' || provesPayment(event.tax_invoice_status),
     isVoucher,
+    isOpening: isOpeningBalance(event),
   };
 }
 
@@ -240,7 +244,7 @@ export function addUp(documents: readonly ListedDocument[]) {
     planned: 0,
     untaxedCount: 0,
   };
-  for (const { priced, owed, planned, itemCount, isTaxIssued } of documents) {
+  for (const { priced, owed, planned, itemCount, isTaxIssued, isOpening } of documents) {
     sums.total += priced.grandTotal;
     sums.supply += priced.supply;
     sums.vat += priced.vat;
@@ -248,7 +252,7 @@ export function addUp(documents: readonly ListedDocument[]) {
     if (owed) sums.unpaidCount++;
     sums.planned += planned;
     if (itemCount) sums.withItems++;
-    if (priced.rawSum > 0 && !isTaxIssued) sums.untaxedCount++;
+    if (priced.rawSum > 0 && !isTaxIssued && !isOpening) sums.untaxedCount++;
   }
   return sums;
 }
