@@ -467,6 +467,7 @@ test.each([
   ['하늘카페 50만원 입금', undefined],
   ['부가세 납부 120만원', undefined],
   ['직원 식대 지급 10만원', undefined],
+  ['하늘카페 사장님 점심 대접 6만5천원', undefined],
   ['자재구입 30만원', undefined],
   ['시트지 매입 20만원', undefined],
   ['김대리 가불 30만원', undefined],
