@@ -35,7 +35,7 @@ export const changesContract = (title: string) => new RegExp(CHANGED_CONTRACT).t
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
-    `${DEPOSIT}(?!액)|중도금|잔금|잔액|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
+    `${DEPOSIT}(?!액)|중도금|잔금|잔액|전[기월]\\s?이월|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
     // 구매고객 안내판 is a sign.
     '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 예산군청 and 한도정밀 are customers.

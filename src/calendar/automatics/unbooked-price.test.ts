@@ -102,6 +102,8 @@ test.each([
   ['하늘카페 잔금 5만원 입금 예정', 50_000, '들어오면 수금으로'],
   ['하늘카페 5만원 입금', 0, '받은 금액에'],
   ['하늘카페 목수 인건비 30만원 현금', 300_000, '쓴 돈이면'],
+  ['하늘카페 전기이월 120만원', 0, '[3초 수기 등록]'],
+  ['하늘카페 예전 미수금 120만원', 0, '[3초 수기 등록]'],
 ])('"%s" of a client who owes %i is told where it belongs: %s', (title, owed, said) => {
   state.currentUser = USERS.admin;
   booksOf(...(owed ? [aDocument('sales', owed, { party: '하늘카페' })] : []));

@@ -1,5 +1,5 @@
 /** A title's money that is not the job's amount, because it can't be told whose or what it is. */
-import { isWages, usualVatMode } from '../../books/documents/carry-over';
+import { areCarriedOver, isWages, usualVatMode } from '../../books/documents/carry-over';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { isOnlySupplier, isSupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
@@ -24,11 +24,18 @@ import {
   type SmartTitleParse,
   saysCalledOff,
 } from '../../books/titles/smart-title';
-import { clientOfTitle, clientsIn, namesSeveralClients, withoutNames } from '../../books/titles/title-client';
+import {
+  clientOfTitle,
+  clientsIn,
+  namesSeveralClients,
+  withoutClient,
+  withoutNames,
+} from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { type Amount, DEPOSIT, findAmounts, findFigures, hasSum } from '../../korean/amounts';
+import { withoutSums } from '../../korean/hidden-sums';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { residentOf } from '../../korean/residents';
@@ -143,6 +150,10 @@ export function payeeIn(title: string): string {
   return worker?.replace(/님$/, '') ?? sellerIn(rest);
 }
 
+/** "김영수 전기이월 120만원", "대성건설 기존 미수금 440만원": from earlier books, and no work of this day. */
+const isEarlierDebt = (title: string, client: string) =>
+  areCarriedOver([withoutClient(withoutSums(title), clientOfTitle(title, client).name)]);
+
 function whatToDo(title: string, client: string): string {
   if (namesSeveralClients(title))
     return '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.';
@@ -230,6 +241,12 @@ export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
     };
   const isCost = findAmounts(title).some(({ value }) => value === form.expenseAmount);
   if (!mayNameMoney(title) || isCost) return undefined;
+  if (isEarlierDebt(title, client)) {
+    const ledger = isSupplier(client) ? '매입' : '매출';
+    return {
+      text: `예전 장부의 금액은 여기서 적지 않습니다. ${ledger} 원장의 [3초 수기 등록]에 품목 "전기이월"로 넣어 주세요.`,
+    };
+  }
   return { text: whatToDo(title, client), spent: spendingIn(title, client) };
 }
 
