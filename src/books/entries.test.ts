@@ -118,10 +118,12 @@ test.each([
   ['이월잔액(외상)', 'opening_balance'],
   ['기존 미수금', 'opening_balance'],
   ['예전 외상값', 'opening_balance'],
+  ['작년 공사 잔금', 'opening_balance'],
   ['기초', 'sales'],
   ['전면간판', 'sales'],
   ['2월 잔액 정산', 'sales'],
   ['기존 간판 이전', 'sales'],
+  ['작년 간판 보수', 'sales'],
 ])('%s, as a line of its own, is booked as %s', (name, voucherType) => {
   const { event, amounts, balanceAfter } = book({
     direction: 'sales',

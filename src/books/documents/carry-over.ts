@@ -11,6 +11,8 @@ const PHRASES = [
   `${BEFORE}기초(?:잔액|잔고|${DEBT})`,
   '전(?:기|월)?(?:잔액|잔고|미수금?)',
   `(?:\\d{4}년도?|작년도?|지난해|전년도?|기존|이전|예전)(?:의)?(?:잔액|${DEBT}(?:잔액)?)`,
+  // What was left of last year's work
+  '(?:작년|지난해|전년)[가-힣]{0,12}(?:잔금|잔액|미수금?|외상값?)',
 ];
 /** Explained by a second phrase, as in "전기이월 (기초 미수금)", it is still nothing else. */
 const CARRIED_OVER = new RegExp(`^${DEBT}?(?:${PHRASES.join('|')}){1,2}${DEBT}?$`);

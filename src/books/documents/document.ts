@@ -377,25 +377,20 @@ function withCalendarFields(document: CalendarEvent, edited: CalendarEvent): Cal
 function asOpeningBalance(opening: CalendarEvent, statement: CalendarEvent): CalendarEvent {
   const { sourceRecord, totalAmount: before } = getLedgerData(opening);
   const { isPurchaseStatement, totalAmount } = getLedgerData(statement);
-  return withLedgerData(
-    { ...statement, title: opening.title, description: opening.description },
-    {
-      voucherType: 'opening_balance',
-      isPurchaseOpening: isPurchaseStatement,
-      // The form shows no total for a credit brought in.
-      sourceRecord: {
-        ...sourceRecord,
-        balanceChange: totalAmount || (sourceRecord?.balanceChange ?? before),
-      },
-    },
-  );
+  return withLedgerData(statement, {
+    voucherType: 'opening_balance',
+    isPurchaseOpening: isPurchaseStatement,
+    // The form shows no total for a credit brought in.
+    sourceRecord: { ...sourceRecord, balanceChange: totalAmount || (sourceRecord?.balanceChange ?? before) },
+  });
 }
 
 /** The event for a completed form, not yet settled. What the form doesn't show is kept from the edited event. */
 export function buildDocument(form: VoucherForm, edited?: CalendarEvent): CalendarEvent {
   const document = ledgerDocument(form, edited);
   if (isSettlement(form.direction)) return document;
-  if (isOpeningBalance(edited)) return asOpeningBalance(edited!, document);
+  if (edited && isOpeningBalance(edited))
+    return asOpeningBalance(edited, withCalendarFields(document, edited));
   const isBooksOwn = !edited || isLedgerDocument(edited);
   const names = getLedgerData(document).items.map(({ name }) => name);
   if (isBooksOwn && form.total > 0 && areCarriedOver(names)) return asOpeningBalance(document, document);

@@ -274,6 +274,18 @@ test('a corrected opening balance stays one', () => {
   expect(findLedgerRow(opening.id)).toMatchObject({ voucherType: 'opening_balance', unpaidAmount: 450_000 });
 });
 
+test('an old debt that was entered for the wrong client, or with a wrong sum, is named anew', () => {
+  const typed = withTypedAmount({ ...form, items: [{ ...BLANK_ROW, name: '전기이월' }] }, 'total', 440_000);
+  const opening = buildDocument(completeForm(withRow(typed, 0, { total: 440_000 }, 'total')));
+  booksOf(opening);
+  const corrected = savedFromForm(opening, (opened) => ({
+    ...withRow(opened, 0, { total: 404_000 }, 'total'),
+    party: '미소약국',
+  }));
+  expect([corrected.title, corrected.description].join()).not.toMatch(/하늘카페|440,000/);
+  expect(getLedgerData(corrected).voucherType).toBe('opening_balance');
+});
+
 test('a discount line and a return keep their amounts', () => {
   const items = [
     { name: '간판', qty: 1, unitPrice: 110_000 },
