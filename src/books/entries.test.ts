@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
-import { booksOf } from '../../test/ledger';
+import { aDocument, applyRows, booksOf } from '../../test/ledger';
+import { findRow } from '../core/rows';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
+import { today } from '../core/values/dates';
 import {
   type BookedEntry,
   bookEntry,
@@ -12,6 +14,7 @@ import {
   settleEntries,
 } from './entries';
 import { computePartySignedBalance } from './rules/ledgers';
+import { togglePayment } from './rules/payment-badge';
 import { noteOnRepeatedBill, noteOnRepeatedPayment } from './rules/repeats';
 
 const book = (entry: LedgerEntry) => bookEntry(entry) as BookedEntry;
@@ -83,6 +86,17 @@ test('money that a voucher of today has brought to an older job is called repeat
   expect(isRepeated(500_000)).toBe(false);
   book({ direction: 'collection', party: '하늘카페', amount: 500_000 });
   expect([isRepeated(500_000), isRepeated(300_000)]).toEqual([true, false]);
+
+  // A deposit that pays the next job is the money itself.
+  booksOf(
+    anEvent({ ...job, id: 'next', amount: 500_000, start_date: today() }),
+    aDocument('prepaid_in', 500_000, { date: today() }),
+  );
+  const before = findRow('cal_events', 'next');
+  const rows = togglePayment('next');
+  applyRows(rows);
+  expect(rows[0]).toMatchObject({ paid_amount: 500_000 });
+  expect(noteOnRepeatedPayment(before, rows[0]!)).toBe('');
 });
 
 test('printed amounts hold, and an entry without party or amount is refused', () => {

@@ -8,6 +8,7 @@ import { toWon } from './amounts';
 import { getLedgerData, isOffer, ledgerSideOf } from './classify';
 import { isPayable, paidByHand } from './details';
 import { getPartyLedger, ledgerRowOf } from './ledgers';
+import { allocatedTo } from './reconcile';
 import type { DatedSum, EnrichedStatement } from './types';
 
 export const billOf = (row: EnrichedStatement): DatedSum => ({
@@ -78,7 +79,8 @@ export function noteOnRepeatedPayment(before: CalendarEvent | undefined, event: 
   const sum = toWon(event.paid_amount) - toWon(before?.paid_amount);
   if (!party || sum <= 0 || ledgerSideOf(event) !== 'sales' || !hasFinancePermission()) return '';
   const like = rowsLike(party, true, false, { date: today(), sum });
-  return like.some((row) => row.isSettlementHistory) ? REPEATED : '';
+  // The voucher that has just paid this job is the money itself.
+  return like.some((row) => row.isSettlementHistory && !allocatedTo(row, event.id)) ? REPEATED : '';
 }
 
 /** What follows the word of success when a quote on the calendar is done, and with that billed. */
