@@ -46,6 +46,7 @@ export { CloseButton, Modal, ModalContent, ModalHeader } from './modal/modal';
 export * from './modal/modal-stack';
 export * from './modal/modal-zoom';
 export * from './modal/tap-shield';
+export { PartyName } from './party-name';
 export * from './popover';
 export * from './quiet-emoji';
 export * from './table/data-table';

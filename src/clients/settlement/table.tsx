@@ -1,3 +1,4 @@
+import type { ComponentChildren } from 'preact';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
@@ -13,6 +14,7 @@ import {
   closeModal,
   DataTable,
   EmptyState,
+  PartyName,
   quietEmoji,
   type Tone,
 } from '../../ui';
@@ -37,13 +39,19 @@ const STATUS_BADGES = new Map<string, [label: string, tone: Tone]>([
   ['expense', ['📤 지출/원가', 'muted']],
 ]);
 
-function LeavingLink({ open, children }: { open: () => unknown; children: string }) {
+interface LinkProps {
+  title: string;
+  open: () => unknown;
+  children?: ComponentChildren;
+}
+
+function LeavingLink({ title, open, children = title }: LinkProps) {
   const leave = () => {
     closeModal(SETTLEMENT_MODAL);
     open();
   };
   return (
-    <button type="button" class="text-button" title={children} onClick={leave}>
+    <button type="button" class="text-button" title={title} onClick={leave}>
       {children}
     </button>
   );
@@ -53,9 +61,10 @@ function Title({ event }: RowProps) {
   const { revenue, expense, netProfit } = getEventLedgerNums(event);
   return (
     <>
-      <LeavingLink open={async () => (await mayLeaveForm()) && openEventModal(event.id)}>
-        {event.title}
-      </LeavingLink>
+      <LeavingLink
+        title={event.title}
+        open={async () => (await mayLeaveForm()) && openEventModal(event.id)}
+      />
       {revenue > 0 && expense > 0 && (
         <small>
           원가/지출: -{formatWon(expense)} (순수익 {formatWon(netProfit)})
@@ -181,7 +190,9 @@ const COLUMNS: Column<CalendarEvent>[] = [
     cell: (event) => (
       <>
         {clientOf(event) ? (
-          <LeavingLink open={() => openClientHistoryModal(clientOf(event))}>{clientOf(event)}</LeavingLink>
+          <LeavingLink title={clientOf(event)} open={() => openClientHistoryModal(clientOf(event))}>
+            <PartyName name={clientOf(event)} />
+          </LeavingLink>
         ) : (
           '미지정'
         )}

@@ -14,6 +14,7 @@ import {
   EmptyState,
   Icon,
   isComposing,
+  PartyName,
   quietEmoji,
   TextInput,
   useObservable,
@@ -115,7 +116,9 @@ function PartyNode({
           <span class="psm-party-name">
             {isActive && SELECTED}
             {party.code && <small>[{party.code}]</small>}
-            <b class="truncate">{name}</b>
+            <b class="truncate">
+              <PartyName name={name} />
+            </b>
             {days > 0 && (
               <Badge tone="warn" title={`최초 미정산일: ${party.oldestUnpaidDate} (${days}일 경과)`}>
                 D+{days}

@@ -12,7 +12,7 @@ import {
   togglePurchaseStatementTaxStatus,
 } from '../../ledger/row-actions';
 import { printQuoteForEventId } from '../../papers/print-event';
-import { Button, cx } from '../../ui';
+import { Button, cx, PartyName } from '../../ui';
 import { onErpRowClick } from '../documents';
 import { selectPsmVendor } from '../manager';
 import type { Listing } from '../model/listing';
@@ -40,7 +40,7 @@ function summary(row: EnrichedStatement, { party, isSales }: Listing) {
           title={row.vendorName}
           onClick={() => selectPsmVendor(row.vendorName)}
         >
-          {row.vendorName}
+          <PartyName name={row.vendorName} />
         </button>
       )}
       <b title={memo ? `${text} (${memo})` : text}>{text}</b>
