@@ -28,7 +28,19 @@ test('goods that came back leave what was paid for them as a deposit, and that i
   await run(page, 'openEventModal', 'job');
   await page.fill('#evt-amount', '');
   await save(page);
-  await says(page, '받은 돈이 청구액보다 70,000원 많아 선입금으로 남았습니다.');
+  await says(page, '70,000원 많아 선입금으로 남았습니다. 돌려주었으면 받은 금액에서도');
+});
+
+test('what a collection has paid too much is given back in the ledger, and that is said', async () => {
+  const job = anEvent({ id: 'job', client_name: '미소치과', amount: 70_000, payment_status: 'unpaid' });
+  const page = await openPage({ events: [job] });
+  await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: '미소치과' });
+  await page.click('text=확인 (저장)');
+  await page.waitForSelector('#erp-v-party', { state: 'detached' });
+  await run(page, 'openEventModal', 'job');
+  await page.fill('#evt-amount', '50000');
+  await save(page);
+  await says(page, '20,000원 많아 선입금으로 남았습니다. 돌려주었으면 매입처 장부의 [지급 등록]');
 });
 
 test('a job whose proof is a completed card payment is paid, until another proof is chosen', async () => {

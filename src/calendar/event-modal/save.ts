@@ -233,10 +233,15 @@ function noteOnExpense(stored: CalendarEvent, saved: CalendarEvent): string {
 }
 
 /** Goods that came back, or a discount after the payment: what was received beyond the price pays the client's other jobs. */
-function noteOnSurplus(stored: CalendarEvent, { amount, paid_amount: received }: CalendarEvent): string {
+function noteOnSurplus(stored: CalendarEvent, { id, amount, paid_amount: received }: CalendarEvent): string {
   const surplus = Number(received) - Number(amount);
   if (!(Number(stored.amount) > Number(amount)) || !(surplus > 0) || !hasFinancePermission()) return '';
-  return ` 받은 돈이 청구액보다 ${formatWon(surplus)} 많아 선입금으로 남았습니다. 돌려주었으면 받은 금액에서도 빼 주세요.`;
+  // What a collection has paid too much is the collection's again, and no longer in the job's field.
+  const isOnJob = Number(findRow('cal_events', id)?.paid_amount) > Number(amount);
+  const refund = isOnJob
+    ? '받은 금액에서도 빼 주세요'
+    : '매입처 장부의 [지급 등록]에 적고 [받은 돈 환불]을 골라 주세요';
+  return ` 받은 돈이 청구액보다 ${formatWon(surplus)} 많아 선입금으로 남았습니다. 돌려주었으면 ${refund}.`;
 }
 
 /** "Paid" stands for the sum that was read in the form. */
