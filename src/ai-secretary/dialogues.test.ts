@@ -181,14 +181,15 @@ test.each([
   },
 );
 
-test('a name of several words answers the question whose money came in', async () => {
+test('a name of several words, or a yes to the one that was offered, answers the question whose money came in', async () => {
   const [branch, flat] = ['카페 온도 성수점', '래미안 101동 1203호'];
   state.clients = [branch, flat].map((client_name) => aClient({ client_name }));
   booksOf(...[branch, flat].map((party) => aDocument('sales', 500_000, { party, date: today() })));
   announceAllRows();
   for (const said of ['카페 온도 20만원 들어왔어', branch, '반영해', '10만원 입금', flat, '반영해'])
     await handleUserCommand(said);
-  expect([branch, flat].map((party) => computePartySignedBalance(party, true))).toEqual([300_000, 400_000]);
+  for (const said of ['1203호 5만원 입금', '응', '반영해']) await handleUserCommand(said);
+  expect([branch, flat].map((party) => computePartySignedBalance(party, true))).toEqual([300_000, 350_000]);
 });
 
 test('the first job of a new client opens his card, as in the form', async () => {

@@ -434,7 +434,10 @@ function joinAnswer(typed: string, incomplete: string, surroundings: Surrounding
   // 얼마였더라 8만원
   const said = incomplete ? typed.replace(/^(?:얼마[였더]\S*|음+|어+|그게)[\s,.]+(?=\S)/, '') : typed;
   // "얼마인가요? 현재 미수잔액은 132,000원입니다." "응": all of it.
-  if (incomplete && (BARE_YES.test(said) || isBareApproval(said) || ALL.test(said))) {
+  if (incomplete && (isYes(said) || ALL.test(said))) {
+    // "[카페 온도 성수점] 말씀이신가요?" "응"
+    const [offered, ...others] = isYes(said) ? offeredClients(incomplete) : [];
+    if (offered && !others.length) return offered.text;
     const asked = parseLocalKoreanCommand(incomplete, surroundings);
     return asked?.action === 'settle_party' ? `전액 ${incomplete}` : said;
   }
