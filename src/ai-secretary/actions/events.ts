@@ -11,6 +11,7 @@ import { datesFrom, isRecurring } from '../../books/recurrence';
 import { applyVatMode, toWon } from '../../books/rules/amounts';
 import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import { isLedgerDocument } from '../../books/rules/classify';
+import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { claimOn } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { billedAt, noteOnRepeatedBill } from '../../books/rules/repeats';
@@ -422,6 +423,7 @@ async function applyUpdateToEv({
     say('think', `⚠️ ${NOT_SAVED_YET}`);
     return undefined;
   }
+  remindOfIssuedPapers(event, { ...event, ...change });
   const changed = toldEvent({ ...event, ...change });
   conversation.patch({ changedEvent: id });
   jumpToDate(changed.start_date);
