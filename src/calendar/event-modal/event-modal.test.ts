@@ -251,11 +251,12 @@ test('a price in the title is sold once, also when a stage or a follow-up is sav
 });
 
 test("the price of an employee's job is called unbooked until it is saved, and one that is deleted stays away", async () => {
-  const page = await openPage({ events: [anEvent({ title: '24시해장국 현수막 2장 3만원' })] });
+  const page = await openPage({ events: [anEvent({ title: '24시해장국 현수막 2장 3만원 받음' })] });
   const badge = page.locator('.amount-badge');
   await badge.getByText('3만원 · 장부에 없음').click();
   await page.getByText('아직 장부에 없습니다').waitFor();
   expect(await save(page)).toMatchObject([{ amount: 30_000 }]);
+  await says(page, '제목의 받은 돈 30,000원은 받은 금액에 넣지 않았습니다.');
   await badge.getByText('미수금').waitFor();
 
   await page.click('.day-event h3');

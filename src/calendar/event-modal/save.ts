@@ -322,7 +322,8 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const isRetitled = draft.title !== openedForm.get().title;
   const leftOut = draft.amount ? differingPrice(draft) : unbookedPrice(draft)?.text;
   const isNewCost = !stored?.expense_amount && !event.amount;
-  const unbooked = stored
+  const isBilledBefore = stored && (stored.amount || !event.amount);
+  const unbooked = isBilledBefore
     ? (isRetitled && leftOut) || (isNewCost && unbookedDebt(event))
     : unbookedMoney(draft, event);
   const saving = commitRows(
