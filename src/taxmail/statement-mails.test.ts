@@ -271,6 +271,10 @@ test('the confirmation is put off for an hour, sends the ticked rows, and offers
   await shown().toBe('');
   await page.clock.fastForward(61 * MINUTE);
   await shown().toContain('(3건)');
+  // Booked by a colleague while it waits.
+  const sale = aDocument('sales', 5000, { party: '이월상회', date: '2026-03-09' });
+  await run(page, 'applyIncomingEventDelta', { eventType: 'INSERT', new: sale });
+  await shown().toContain('당기 1건 (5,000원)');
   await dialog.getByRole('row', { name: '이월상회' }).getByRole('checkbox').uncheck();
   await dialog.getByRole('button', { name: '🚀 선택 항목 지금 발송' }).click();
   await expect.poll(() => toastsOn(page)).toContain('🗓️ 예약 거래명세표 발송 완료 — 성공 2건');

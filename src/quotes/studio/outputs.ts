@@ -23,7 +23,7 @@ import { autoSaveCurrentQsmToVaultIfNeeded } from '../vault/commands';
 import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
 import { hasDetails, saveQsmClientToCrm } from './client';
 import { readStudio, type StudioDocument, studioDraft, summarizeItems } from './draft';
-import { findLiveEvent, titleThatHolds } from './form-of';
+import { findLiveEvent, formOf, takeColleaguesChanges, titleThatHolds } from './form-of';
 import { hasValidTotal } from './job';
 import { mayUseStudio } from './rights';
 import { buildTaxInvoiceText } from './tax-text';
@@ -33,6 +33,14 @@ import { isForOther } from './which-job';
 function jobOf(doc: StudioDocument): CalendarEvent | undefined {
   const job = findLiveEvent(doc.eventId);
   return job && !isForOther(job, findSavedQuote(doc.vaultId)) ? job : undefined;
+}
+
+/** What a colleague has changed in the job since its document was opened is on whatever goes out. */
+function takeChangesOfJob(): void {
+  const doc = readStudio();
+  // A saved quote is brought up to date when it is kept.
+  const job = doc.vaultId ? undefined : jobOf(doc);
+  if (job) takeColleaguesChanges(formOf(job));
 }
 
 function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRequest {
@@ -73,6 +81,7 @@ export const printFromQsmStudio = command(
   'printFromQsmStudio',
   async (docType: DocType = 'quote', shareMode: ShareMode = ''): Promise<void> => {
     if (!mayUseStudio(() => printFromQsmStudio(docType, shareMode))) return;
+    takeChangesOfJob();
     if (!hasValidTotal(readStudio())) return;
     if (docType === 'quote' && !offersPrice(readStudio())) return goToPrice();
     const doc = docType === 'quote' ? readQuoteToSend() : { ...readSale(), title: titleThatHolds() };
@@ -89,7 +98,9 @@ export const printFromQsmStudio = command(
 export const copyFromQsmStudioKakao = command(
   'copyFromQsmStudioKakao',
   async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-kakao')): Promise<void> => {
-    if (!mayUseStudio(copyFromQsmStudioKakao) || !hasValidTotal(readStudio())) return;
+    if (!mayUseStudio(copyFromQsmStudioKakao)) return;
+    takeChangesOfJob();
+    if (!hasValidTotal(readStudio())) return;
     if (!offersPrice(readStudio())) return goToPrice();
     const doc = readQuoteToSend();
     const request = requestOf(doc, '견적 및 거래명세 안내');
@@ -106,6 +117,7 @@ export const copyFromQsmStudioTax = command(
   'copyFromQsmStudioTax',
   async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-tax')): Promise<void> => {
     if (!mayUseStudio(copyFromQsmStudioTax)) return;
+    takeChangesOfJob();
     const doc = readSale();
     void saveQsmClientToCrm();
     const summary = summarizeItems(doc.items, doc.title || '간판/시공 외');

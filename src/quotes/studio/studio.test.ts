@@ -743,7 +743,7 @@ test('a job that a colleague has repriced keeps its new price when the open stud
   }
 });
 
-test('rows that a colleague has added to the quote stay when the open studio saves its own', async () => {
+test('rows that a colleague has added to the quote are there when the open studio prints and saves its own', async () => {
   const rows = (...names: string[]) => names.map((name) => ({ name, qty: 1, unitPrice: 100_000 }));
   const job = anEvent({ client_name: '하늘카페', amount: 100_000, quote_data: quoteData(rows('간판')) });
   const page = await openStudio({ events: [job] }, job.id);
@@ -751,6 +751,8 @@ test('rows that a colleague has added to the quote stay when the open studio sav
   await run(page, 'batchUpsertToCloud', 'cal_events', [
     { ...job, amount: 200_000, quote_data: quoteData(rows('간판', '고소차')) },
   ]);
+  await run(page, 'printFromQsmStudio');
+  expect((await readPaper(page)).total).toBe('₩ 300,000');
   await run(page, 'saveQsmStudioToCalendar');
   expect(await eventOn(page, job.id)).toMatchObject({
     amount: 300_000,
