@@ -464,6 +464,7 @@ test('what was deleted elsewhere is looked for in the trash, and nothing else is
     '아까 지운 수금 살려줘',
     '방금 지운 거 취소해줘',
     '휴지통 열어줘',
+    '지운 일정 어디서 찾아?',
   ];
   for (const order of orders) {
     await handleUserCommand(order);
