@@ -15,11 +15,12 @@ import {
   removeQuoteItemRow,
 } from '../src/calendar/quote-panel/quote-draft';
 import { announceRows } from '../src/core/derived';
+import { findRow } from '../src/core/rows';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { addDays, today } from '../src/core/values/dates';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient } from './fixtures';
+import { aClient, anEvent } from './fixtures';
 import { facts, openJob } from './job-form';
 import { aDocument, applyRows, booksOf } from './ledger';
 
@@ -433,4 +434,15 @@ test('what is written down afterwards as paid came in on its day, and a stored j
   onEventPaymentStatusChange('paid');
   await saveEventFromModal();
   expect(receipts()).toEqual(expect.arrayContaining([...first, { date: '2026-03-10', sum: 550_000 }]));
+});
+
+test('a click on the badge of a job that its form has marked as paid puts the deposit back', async () => {
+  const deposit = { paid_amount: 300_000, payment_status: 'partial' };
+  booksOf(anEvent({ id: 'x', client_name: '대성', amount: 900_000, ...deposit }));
+  openJob('x');
+  onEventPaymentStatusChange('paid');
+  await saveEventFromModal();
+  expect(findRow('cal_events', 'x')).toMatchObject({ paid_amount: 900_000 });
+  await toggleEventPaymentPaid('x');
+  expect(findRow('cal_events', 'x')).toMatchObject(deposit);
 });

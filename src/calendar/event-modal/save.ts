@@ -15,6 +15,7 @@ import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnPaymentsLeft } from '../../books/rules/payments-left';
 import { noteOnBilledOffer, noteOnRepeatedBill, noteOnRepeatedPayment } from '../../books/rules/repeats';
+import { rememberingPayments } from '../../books/rules/replaced-payment';
 import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -22,6 +23,7 @@ import { noteOnWaiting } from '../../core/outcome';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
+import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteAttachment } from '../../core/types';
 import { isValidUuidStr } from '../../core/values/ids';
@@ -284,6 +286,15 @@ async function isClientSettled(): Promise<boolean> {
   return true;
 }
 
+/** "Paid" was chosen and nothing else, as by a click on the badge, which can take it back. */
+function isOnlyMarked(form: EventForm): boolean {
+  const opened = openedForm.get();
+  const others = (Object.keys(form) as (keyof EventForm)[]).filter(
+    (key) => key !== 'paymentStatus' && key !== 'paidAmount',
+  );
+  return others.every((key) => sameValue(form[key], opened[key]));
+}
+
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
 export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (isReadingFiles() && !(await filesAreRead())) return;
@@ -326,9 +337,10 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const unbooked = isBilledBefore
     ? (isRetitled && leftOut) || (isNewCost && unbookedDebt(event))
     : unbookedMoney(draft, event);
+  const settled = saveWithSettlement(event, usesCredit);
   const saving = commitRows(
     {
-      cal_events: [...saveWithSettlement(event, usesCredit), ...stages],
+      cal_events: [...(isOnlyMarked(typed) ? rememberingPayments(settled) : settled), ...stages],
       cal_clients: [...cards, ...site.cards],
     },
     { audit: event.title },
