@@ -23,7 +23,7 @@ import { autoSaveCurrentQsmToVaultIfNeeded } from '../vault/commands';
 import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
 import { hasDetails, saveQsmClientToCrm } from './client';
 import { readStudio, type StudioDocument, studioDraft, summarizeItems } from './draft';
-import { findLiveEvent, formOf, takeColleaguesChanges, titleThatHolds } from './form-of';
+import { findLiveEvent, formOf, takeColleaguesChanges, takePriceOfJob, titleThatHolds } from './form-of';
 import { hasValidTotal } from './job';
 import { mayUseStudio } from './rights';
 import { buildTaxInvoiceText } from './tax-text';
@@ -35,12 +35,15 @@ function jobOf(doc: StudioDocument): CalendarEvent | undefined {
   return job && !isForOther(job, findSavedQuote(doc.vaultId)) ? job : undefined;
 }
 
-/** What a colleague has changed in the job since its document was opened is on whatever goes out. */
-function takeChangesOfJob(): void {
+/**
+ * What a colleague has changed in the job since its document was opened is on whatever goes out. A saved quote keeps
+ * what it offered, but a statement asks for what was booked.
+ */
+function takeChangesOfJob(isSale: boolean): void {
   const doc = readStudio();
-  // A saved quote is brought up to date when it is kept.
-  const job = doc.vaultId ? undefined : jobOf(doc);
-  if (job) takeColleaguesChanges(formOf(job));
+  const job = jobOf(doc);
+  if (job && !doc.vaultId) takeColleaguesChanges(formOf(job));
+  else if (job && isSale) takePriceOfJob(job);
 }
 
 function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRequest {
@@ -81,7 +84,7 @@ export const printFromQsmStudio = command(
   'printFromQsmStudio',
   async (docType: DocType = 'quote', shareMode: ShareMode = ''): Promise<void> => {
     if (!mayUseStudio(() => printFromQsmStudio(docType, shareMode))) return;
-    takeChangesOfJob();
+    takeChangesOfJob(docType === 'statement');
     if (!hasValidTotal(readStudio())) return;
     if (docType === 'quote' && !offersPrice(readStudio())) return goToPrice();
     const doc = docType === 'quote' ? readQuoteToSend() : { ...readSale(), title: titleThatHolds() };
@@ -99,7 +102,7 @@ export const copyFromQsmStudioKakao = command(
   'copyFromQsmStudioKakao',
   async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-kakao')): Promise<void> => {
     if (!mayUseStudio(copyFromQsmStudioKakao)) return;
-    takeChangesOfJob();
+    takeChangesOfJob(false);
     if (!hasValidTotal(readStudio())) return;
     if (!offersPrice(readStudio())) return goToPrice();
     const doc = readQuoteToSend();
@@ -117,7 +120,7 @@ export const copyFromQsmStudioTax = command(
   'copyFromQsmStudioTax',
   async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-tax')): Promise<void> => {
     if (!mayUseStudio(copyFromQsmStudioTax)) return;
-    takeChangesOfJob();
+    takeChangesOfJob(true);
     const doc = readSale();
     void saveQsmClientToCrm();
     const summary = summarizeItems(doc.items, doc.title || '간판/시공 외');

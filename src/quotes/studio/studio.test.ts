@@ -776,6 +776,8 @@ test('what a colleague changes in the job of a saved quote stays when the studio
   await run(page, 'batchUpsertToCloud', 'cal_events', [
     { ...job, ...changed, quote_data: { ...quoteData(rows(3)), totalAmount: 300_000 } },
   ]);
+  await run(page, 'printFromQsmStudio', 'statement');
+  expect((await readPaper(page)).total).toBe('₩ 300,000');
   for (const amount of [300_000, 300_000, 350_000, 350_000]) {
     if (amount === 350_000 && (await page.locator('.qsm-item-row').count()) === 1)
       await page.evaluate(
