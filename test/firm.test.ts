@@ -213,6 +213,11 @@ afterAll(async () => {
   await cloud.stop();
 });
 
+test('a firm that is given another name hears that it keeps its first', async () => {
+  await join(pageOf(office), { code: 'hanbit', name: '한빛광고' });
+  await says(pageOf(office), "'한빛' 그대로입니다");
+});
+
 test('what three devices change while the line is cut holds on all of them, through a power cut too', async () => {
   const [desk, bench] = [pageOf(office), pageOf(workshop)];
   const before = await titlesOn(desk);

@@ -140,7 +140,13 @@ async function joinByForm() {
   const mayLeave = (await wouldFoundAnother(code)) ? mayLeaveForNewCalendar : mayLeaveWork;
   const wanted = cleanCode(code);
   if (wanted && wanted !== state.workspaceId && !(await mayLeave())) return;
+  const newName = wanted === state.workspaceId && name.trim() !== state.workspaceName ? name.trim() : '';
   await applyWorkspaceSwitch(code, name, passcode, userName);
+  if (newName && newName !== state.workspaceName)
+    showToast(
+      `회사 캘린더의 이름은 한 번만 정할 수 있어 '${state.workspaceName}' 그대로입니다. 견적서의 상호는 [환경·메일 설정]에서 바꿔 주세요.`,
+      'warn',
+    );
   // Of the two fields for a passcode, this is the one that the refusal is about.
   if (state.workspaceId !== cleanCode(code)) document.getElementById('ws-input-passcode')?.focus();
 }
