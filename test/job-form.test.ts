@@ -20,7 +20,7 @@ import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { addDays, today } from '../src/core/values/dates';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient, anEvent } from './fixtures';
+import { aClient } from './fixtures';
 import { facts, openJob } from './job-form';
 import { aDocument, applyRows, booksOf } from './ledger';
 
@@ -437,12 +437,14 @@ test('what is written down afterwards as paid came in on its day, and a stored j
 });
 
 test('a click on the badge of a job that its form has marked as paid puts the deposit back', async () => {
-  const deposit = { paid_amount: 300_000, payment_status: 'partial' };
-  booksOf(anEvent({ id: 'x', client_name: '대성', amount: 900_000, ...deposit }));
-  openJob('x');
+  openJob();
+  eventDraft.set({ title: '대성 간판 100만원 계약금 30만원 받음' });
+  await saveEventFromModal();
+  const { id } = state.events.at(-1)!;
+  openJob(id);
   onEventPaymentStatusChange('paid');
   await saveEventFromModal();
-  expect(findRow('cal_events', 'x')).toMatchObject({ paid_amount: 900_000 });
-  await toggleEventPaymentPaid('x');
-  expect(findRow('cal_events', 'x')).toMatchObject(deposit);
+  expect(findRow('cal_events', id)).toMatchObject({ paid_amount: 1_000_000 });
+  await toggleEventPaymentPaid(id);
+  expect(findRow('cal_events', id)).toMatchObject({ paid_amount: 300_000, payment_status: 'partial' });
 });

@@ -23,7 +23,6 @@ import { noteOnWaiting } from '../../core/outcome';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
-import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteAttachment } from '../../core/types';
 import { isValidUuidStr } from '../../core/values/ids';
@@ -287,13 +286,10 @@ async function isClientSettled(): Promise<boolean> {
 }
 
 /** "Paid" was chosen and nothing else, as by a click on the badge, which can take it back. */
-function isOnlyMarked(form: EventForm): boolean {
-  const opened = openedForm.get();
-  const others = (Object.keys(form) as (keyof EventForm)[]).filter(
-    (key) => key !== 'paymentStatus' && key !== 'paidAmount',
+const isOnlyMarked = (): boolean =>
+  (Object.keys(eventDraft.get()) as (keyof EventForm)[]).every(
+    (key) => key === 'paymentStatus' || key === 'paidAmount' || eventDraft.originOf(key) !== 'user',
   );
-  return others.every((key) => sameValue(form[key], opened[key]));
-}
 
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
 export const saveEventFromModal = command('saveEventFromModal', async () => {
@@ -340,7 +336,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const settled = saveWithSettlement(event, usesCredit);
   const saving = commitRows(
     {
-      cal_events: [...(isOnlyMarked(typed) ? rememberingPayments(settled) : settled), ...stages],
+      cal_events: [...(isOnlyMarked() ? rememberingPayments(settled) : settled), ...stages],
       cal_clients: [...cards, ...site.cards],
     },
     { audit: event.title },
