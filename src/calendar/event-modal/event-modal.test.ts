@@ -611,6 +611,9 @@ test('who marks a job as paid hears what is open of a price that a colleague has
   await run(page, 'openEventModal', job.id);
   await page.selectOption('#evt-payment-status', 'paid');
   await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...job, amount: 250_000 }]);
+  await run(page, 'openTransactionStatementPreview');
+  await says(page, '청구액이 250,000원으로 바뀌었습니다');
+  await run(page, 'closeInAppPrintableViewer');
   expect(await save(page)).toMatchObject([{ amount: 250_000, paid_amount: 200_000 }]);
   await says(page, '50,000원은 미수금으로 남았습니다');
 });

@@ -14,12 +14,14 @@ import { isFreeOfCharge } from '../../books/rules/classify';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { findRow } from '../../core/rows';
+import { showToast } from '../../core/toast';
+import { formatWon } from '../../core/values/money';
 import { numbered } from '../../papers/event-outputs';
 import { offersPrice } from '../../papers/price';
 import { firstQuoteNumber, PRINT_PURPOSE, renderPrintableQuoteWindow } from '../../papers/print';
 import { copyWithFeedback, goToField } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
-import { sourceOfForm } from '../event-modal/open';
+import { openedForm, sourceOfForm } from '../event-modal/open';
 import { getActiveQuoteVatMode, getQuoteCalculatedTotal } from './quote-draft';
 
 function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
@@ -52,6 +54,17 @@ function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
   };
 }
 
+/** A form in which something was typed has a colleague's new price only once it is saved. */
+function warnOfOtherPrice(): void {
+  const [{ id, amount }, opened] = [eventDraft.get(), openedForm.get()];
+  const present = Number(findRow('cal_events', id)?.amount ?? amount);
+  if (amount === opened.amount && present !== amount)
+    showToast(
+      `⚠️ 그 사이 이 일정의 청구액이 ${formatWon(present)}으로 바뀌었습니다. 일정을 저장한 뒤 다시 발행하면 바뀐 금액으로 나옵니다.`,
+      'warn',
+    );
+}
+
 /** The job is saved with the number that its quote went out under. */
 function numberedDraft(request: PrintableQuoteRequest): PrintableQuoteRequest {
   const { id, quoteNo: known } = eventDraft.get();
@@ -71,6 +84,7 @@ export const openQuotePrintPreview = command(
     if (!requireFinance(PRINT_PURPOSE, () => openQuotePrintPreview(docType, shareMode))) return;
     const request = draftRequest(docTypeName(docType));
     if (docType === 'quote' && !offersPrice(request)) return goToQuote();
+    warnOfOtherPrice();
     await renderPrintableQuoteWindow({ ...numberedDraft({ ...request, docType }), shareMode });
   },
 );
@@ -83,6 +97,7 @@ export const openTransactionStatementPreview = command(
 export const copyQuoteForKakao = command('copyQuoteForKakao', async () => {
   const request = draftRequest('견적 안내');
   if (!offersPrice(request)) return goToQuote();
+  warnOfOtherPrice();
   await copyWithFeedback(buildQuoteShareText({ ...request, received: Number(eventDraft.get().paidAmount) }), {
     toast: '💬 견적 안내문이 클립보드에 복사되었습니다! 카카오톡이나 문자에 Ctrl+V로 붙여넣으세요.',
   });
