@@ -275,6 +275,7 @@ test('an advance of an earlier period stands on the paper, whose figures then ad
   const html = renderToString(h(Reconciliation, { report, carry: '', paid: '', balance: '' }));
   const amounts = Array.from(html.matchAll(/₩ ([-\d,]+)/g), ([, amount]) => amount);
   expect(amounts).toEqual(['-30,000', '110,000', '0', '80,000']);
+  expect(html).toContain('전기이월 선금');
 });
 
 test('the balance of all parties names what some have paid ahead, which the others owe besides', () => {

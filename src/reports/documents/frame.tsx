@@ -292,14 +292,20 @@ export const balanceFigure = (
   return [creditInBalance > 0 ? `선금 ${formatAmount(creditInBalance)} 뺀 잔액` : label, finalBalance];
 };
 
-/** Carry-over plus turnover less payments is the balance. An advance of an earlier period is carried as less than 0. */
+/** What the party had paid ahead is no debt, and is taken off what follows. */
+export const carryFigure = ({ carry }: ErpPrintContext, label: string): Amount => [
+  carry.rawUnpaid < 0 ? '전기이월 선금' : label,
+  carry.rawUnpaid,
+];
+
+/** Carry-over plus turnover less payments is the balance. */
 export function Reconciliation({
   report,
   ...labels
 }: { report: Report } & Record<'carry' | 'paid' | 'balance', string>) {
-  const { carry, totalSum, paidSum } = report.context;
+  const { totalSum, paidSum } = report.context;
   const cells: Figure[] = [
-    [labels.carry, carry.rawUnpaid],
+    carryFigure(report.context, labels.carry),
     ['당기 발생 합계 (VAT포함)', totalSum],
     [labels.paid, paidSum, 'paid'],
     balanceFigure(report.context, labels.balance),

@@ -8,6 +8,7 @@ import {
   accountOn,
   balanceFigure,
   type ColumnHead,
+  carryFigure,
   Frame,
   ItemsTable,
   numberCell,
@@ -221,7 +222,7 @@ function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolea
       }
       summary={[
         balanceFigure(context, balanceLabel),
-        carry.rawUnpaid !== 0 && ['전기이월 기초잔액', carry.rawUnpaid],
+        carry.rawUnpaid !== 0 && carryFigure(context, '전기이월 기초잔액'),
         ['당기 발생 합계 (VAT 포함)', context.totalSum],
         [isSales ? '당기 수금(입금) 합계' : '당기 지급(출금) 합계', context.paidSum, 'paid'],
       ]}

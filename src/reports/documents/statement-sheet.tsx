@@ -4,6 +4,7 @@ import type { ErpPrintContext } from '../context';
 import {
   accountOn,
   type ColumnHead,
+  carryFigure,
   Frame,
   ItemsTable,
   numberCell,
@@ -189,7 +190,7 @@ function PaymentRequest(sheet: SheetProps) {
       summary={[
         [turn.later ? `${turn.name} 청구금액 (VAT 포함)` : '최종 청구금액 (VAT 포함)', requested],
         turn.later > 0 && ['다음에 청구할 계약 잔액', turn.later],
-        context.carry.rawUnpaid !== 0 && ['전기이월 미수잔액', context.carry.rawUnpaid],
+        context.carry.rawUnpaid !== 0 && carryFigure(context, '전기이월 미수잔액'),
         ['당기 청구 합계 (공급가+세액)', context.totalSum],
         ['당기 기입금 차감액', context.paidSum, 'paid'],
       ]}
