@@ -30,6 +30,13 @@ test('a bill typed in on a phone is stored once, and falls due at midnight by it
   await page.getByRole('button', { name: '📅 납기일 달력보기' }).tap();
   await page.locator('.gbm').waitFor({ state: 'detached' });
   expect(await page.evaluate('state.selectedDate')).toBe('2026-03-11');
+
+  // Without a word, one paper that is entered twice would be paid twice.
+  expect(await toastsOn(page)).not.toContainEqual(expect.stringContaining('이미 있습니다'));
+  await run(page, 'openGiroBillManagerModal');
+  await page.fill('#gbm-q-amount', '48000');
+  await run(page, 'submitQuickGiroBill');
+  await says(page, '같은 금액이 이미 있습니다');
 });
 
 test("ticks outlast a filter, and an issuer's button pays the bills whose sum it names", async () => {

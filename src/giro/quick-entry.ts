@@ -1,8 +1,14 @@
 /** A bill typed in by hand. */
 
-import { newGiroBill } from '../books/documents/giro-bill';
+import {
+  _getCachedGiroBills,
+  type GiroBillDetails,
+  getGiroBillDetails,
+  newGiroBill,
+} from '../books/documents/giro-bill';
 import { GIRO_CATEGORY_META, toGiroCategory } from '../books/documents/giro-categories';
 import { toWon } from '../books/rules/amounts';
+import { REPEATED } from '../books/rules/repeats';
 import { mayWriteInScope } from '../books/visibility';
 import { command } from '../core/command';
 import { observable } from '../core/observable';
@@ -84,6 +90,12 @@ export function buildQuickBill(form: typeof BLANK): CalendarEvent {
   );
 }
 
+/** One paper that two people enter, or one person twice, would be paid twice. Each vehicle has its own tolls. */
+const isEnteredAlready = (bill: GiroBillDetails) =>
+  _getCachedGiroBills().some((other) =>
+    (['issuerName', 'dueDate', 'totalAmount', 'vehicleNo'] as const).every((key) => other[key] === bill[key]),
+  );
+
 export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Promise<void> => {
   if (!requireFinance(GIRO_PURPOSE, submitQuickGiroBill) || !mayWriteInScope('shared')) return;
   const form = giroDraft.get();
@@ -91,11 +103,16 @@ export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Prom
   if (!issuer)
     return showToast('🏛️ 청구기관(상호명, 예: 한국도로공사, 국민건강보험공단)을 입력해 주세요!', 'warn');
   if (!toWon(form.amount)) return showToast('💰 납부할 고지금액을 입력해 주세요!', 'warn');
-  const saved = addRow('cal_events', buildQuickBill(form));
+  const bill = buildQuickBill(form);
+  const note = isEnteredAlready(getGiroBillDetails(bill)) ? REPEATED : '';
+  const saved = addRow('cal_events', bill);
   // Emptied before the wait, so that a second press finds no bill to enter.
   giroDraft.set({ amount: 0, account: '', memo: '' });
   // It was chosen for this bill: the next issuer has its own.
   giroDraft.set({ category: form.category }, 'issuer');
   giroView.patch({ gbmSelectedIssuer: issuer });
-  await toastWhenSaved(saved, `🏛️ [${issuer}] 지로 고지서(${formatWon(form.amount)})가 등록되었습니다!`);
+  await toastWhenSaved(
+    saved,
+    `🏛️ [${issuer}] 지로 고지서(${formatWon(form.amount)})가 등록되었습니다!${note}`,
+  );
 });
