@@ -1,6 +1,6 @@
 import './event-modal.css';
 import { useLayoutEffect, useMemo } from 'preact/hooks';
-import { hasOwnMoneyForm } from '../../books/rules/classify';
+import { hasOwnMoneyForm, isGiroBillEvent } from '../../books/rules/classify';
 import { canEditEvent } from '../../books/visibility';
 import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/rights';
@@ -23,9 +23,11 @@ import { applyClientAutoFill, openedForm, sourceOfForm } from './open';
 import { AlertFields, DateFields, PipelineFields, RecurrenceFields } from './schedule-fields';
 import { KindBar, KindFold, Tags, TitleField } from './title-fields';
 
-const OwnMoneyNotice = () => (
+const OwnMoneyNotice = ({ isBill }: { isBill: boolean }) => (
   <Notice>
-    전표·고지서·보관 견적의 금액은 각 관리 화면에서 수정합니다. 여기서 저장해도 금액은 바뀌지 않습니다.
+    {isBill
+      ? '고지서 금액은 여기서 고칠 수 없습니다. 잘못 적었으면 [지로 · 공과금]에서 그 고지서를 삭제하고 다시 등록해 주세요.'
+      : '전표·보관 견적의 금액은 각 관리 화면에서 수정합니다. 여기서 저장해도 금액은 바뀌지 않습니다.'}
   </Notice>
 );
 
@@ -84,7 +86,7 @@ function EventEditor() {
         </div>
         <div>
           {hasMoney && <LedgerPanel />}
-          {!isLocked && hasOwnForm && <OwnMoneyNotice />}
+          {!isLocked && hasOwnForm && <OwnMoneyNotice isBill={isGiroBillEvent(source)} />}
           <Folds>
             {hasMoney && <QuotePanel hasFiles={!isOnSite} />}
             {hasMoney && <ReceiptFields />}
