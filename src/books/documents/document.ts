@@ -66,7 +66,7 @@ export function completeForm(typed: VoucherForm): VoucherForm {
   const isOnlyPayment = !total && !form.items.length && form.paid > 0;
   if (isSettlement(form.direction) || isOnlyPayment) {
     const direction = settlementDirection(isSales, isAdvance(form.direction) || form.payStatus === 'prepaid');
-    return { ...form, direction, paid: form.paid || form.total };
+    return { ...form, direction };
   }
   const supply = form.vatMode === 'none' ? total : form.supply;
   return { ...form, supply, vat, total, paid: directPayment({ ...form, total }) };

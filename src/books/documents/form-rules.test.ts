@@ -124,6 +124,10 @@ test('a collection opens with the open balance, an advance with 0; only automati
   const setOff = { ...collection, ledgerBook: '상계' };
   expect(buildDocument(completeForm(setOff), undefined).title).toContain('외상매출 대금 상계');
   expect(withDirection({ ...collection, memo: '3월분' }, 'payment').memo).toBe('3월분');
+  // Money that was entered as a sale: what will be booked stands in the field, and isn't booked once that is emptied.
+  const meantAsPayment = withDirection(withTypedAmount(form, 'total', 220_000), 'collection');
+  expect(meantAsPayment.paid).toBe(220_000);
+  expect(findProblem(completeForm(withPaidAmount(meantAsPayment, 0)))?.field).toBe('paid');
   expect(formForNewDocument('sales', '처음 보는 곳', TODAY).ledgerBook).toBe('외상매출');
 });
 

@@ -306,6 +306,8 @@ export function withDirection(form: VoucherForm, direction: VoucherDirection): V
   return {
     ...next,
     ...paidByBank(form),
+    // Money that was entered as a sale or a purchase: the sum that will be booked stands in the one field that shows it.
+    paid: form.paid || form.total,
     vatMode: 'none',
     payStatus: isAdvance(direction) ? 'prepaid' : 'paid',
   };
