@@ -1,7 +1,13 @@
 /** What the statement manager does to documents without opening them. The rows change before any upload. */
 
 import { sumOf } from '../books/rules/amounts';
-import { deleteWithSettlement, openUntilToday, setPaymentByHand, settleParty } from '../books/rules/booking';
+import {
+  deleteWithSettlement,
+  openUntilToday,
+  reopenByHand,
+  setPaymentByHand,
+  settleParty,
+} from '../books/rules/booking';
 import { sumOfShares } from '../books/rules/claims';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
 import { isPayable } from '../books/rules/details';
@@ -168,9 +174,15 @@ export const batchSettleSelectedPurchaseStatements = command(
         `🧾 선택한 전표 ${issued.length}건이 일괄 [세금계산서 ${words.issued}] 처리되었습니다! ${proven}`.trim(),
       );
     }
-    const saved = commit(setPaymentByHand(ids, mode));
-    if (mode === 'paid') return toastWhenSaved(saved, `✅ ${subject} [${words.paid}] 처리되었습니다!`);
-    tellOfReleasedMoney(sumOf(rows, (row) => row._allocatedByVoucher));
+    if (mode === 'paid')
+      return toastWhenSaved(
+        commit(setPaymentByHand(ids, mode)),
+        `✅ ${subject} [${words.paid}] 처리되었습니다!`,
+      );
+    const saved = commit(reopenByHand(ids));
+    const byVouchers = (listed: readonly EnrichedStatement[]) =>
+      sumOf(listed, (row) => row._allocatedByVoucher);
+    tellOfReleasedMoney(byVouchers(rows) - byVouchers(payableRows(ids)));
     return toastWhenSaved(saved, `🚨 ${subject} [${words.unpaid}] 처리되어 잔액에 합산되었습니다!`, 'info');
   },
 );

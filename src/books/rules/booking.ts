@@ -38,7 +38,7 @@ import { type Payment, withReceived } from './payment';
 import './merge-money';
 import './part-payments';
 import { allocatedTo, reconcileAllocations, recordedPayments } from './reconcile';
-import { payersIn, rememberingPayments } from './replaced-payment';
+import { isMarkedPaid, payersIn, putBackMark, rememberingPayments } from './replaced-payment';
 import {
   applyAvailableCreditVouchersToTarget,
   applySettlementVoucherAllocations,
@@ -483,6 +483,22 @@ function markStatement(change: LedgerChange, id: string, payment: Payment, mayUs
  */
 export function setPaymentByHand(ids: readonly string[], payment: Payment): CalendarEvent[] {
   const change = startChange();
+  markByHand(change, ids, payment);
+  const rows = finishChange(change, ids);
+  return typeof payment === 'number' ? rows : rememberingPayments(rows);
+}
+
+/** Calls rows unpaid. Where "paid" had been a mistake, what was received before it is there again. */
+export function reopenByHand(ids: readonly string[]): CalendarEvent[] {
+  const change = startChange();
+  for (const id of ids) {
+    const isTakenBack = isMarkedPaid(readEvent(change, id)!) && putBackMark(change, id);
+    if (!isTakenBack) markByHand(change, [id], 'unpaid');
+  }
+  return rememberingPayments(finishChange(change, ids));
+}
+
+function markByHand(change: LedgerChange, ids: readonly string[], payment: Payment): void {
   for (const id of ids) {
     const row = readRow(change, id)?.row;
     if (row && isPayable(row)) markStatement(change, id, payment);
@@ -494,8 +510,6 @@ export function setPaymentByHand(ids: readonly string[], payment: Payment): Cale
       repeatPayments(change, id, row?.settledAllocations ?? []);
     }
   }
-  const rows = finishChange(change, ids);
-  return typeof payment === 'number' ? rows : rememberingPayments(rows);
 }
 
 /** The statements that "all paid" means. Nobody has paid yet what is planned for a later day. */

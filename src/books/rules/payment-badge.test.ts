@@ -6,7 +6,7 @@ import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
 import { newGiroBill } from '../documents/giro-bill';
-import { bookDocument, saveWithSettlement, setPaymentByHand, settleParty } from './booking';
+import { bookDocument, reopenByHand, saveWithSettlement, setPaymentByHand, settleParty } from './booking';
 import { getLedgerData } from './classify';
 import { computePartySignedBalance, findLedgerRow } from './ledgers';
 import { togglePayment } from './payment-badge';
@@ -102,7 +102,15 @@ test.each<[string, () => CalendarEvent[]]>([
   expect(changes).toEqual([]);
 });
 
-test('after "all paid", the badge of each sale puts back its own deposit', () => {
+test.each<[string, () => void]>([
+  [
+    'the badge of each sale',
+    () => {
+      for (const id of ['t', 's', 'u']) applyRows(togglePayment(id));
+    },
+  ],
+  ['calling them all unpaid', () => applyRows(reopenByHand(['t', 's', 'u']))],
+])('after "all paid", %s puts back the deposits', (_, takeBack) => {
   const before = booksOf(
     job(deposit),
     job({ id: 't', amount: 500_000, paid_amount: 0, paid_at: null, payment_status: 'unpaid' }),
@@ -111,7 +119,7 @@ test('after "all paid", the badge of each sale puts back its own deposit', () =>
   ).map(({ id, paid_amount, paid_at, payment_status }) => ({ id, paid_amount, paid_at, payment_status }));
   applyRows(settleParty(PARTY, true));
   expect(computePartySignedBalance(PARTY, true)).toBe(0);
-  for (const id of ['t', 's', 'u']) applyRows(togglePayment(id));
+  takeBack();
   for (const event of before) expect(findRow('cal_events', event.id)).toMatchObject(event);
 });
 

@@ -62,15 +62,19 @@ function restored(event: CalendarEvent, { columns, data }: ReplacedPayment): Cal
   } as CalendarEvent;
 }
 
-/** Lets a voucher pay that much of a statement, instead of what it pays now. False if its money has gone elsewhere. */
-function setAllocation(change: LedgerChange, voucherId: string, statement: CalendarEvent, amount: number) {
+/** Whether a voucher can pay that much of a statement, instead of what it pays now: its money may be elsewhere. */
+function mayAllocate(change: LedgerChange, voucherId: string, statement: CalendarEvent, amount: number) {
   const found = readRow(change, voucherId);
-  const voucher = found?.row;
-  const added = amount - allocatedTo(voucher, statement.id);
-  if (!added) return true;
+  const added = amount - allocatedTo(found?.row, statement.id);
   // The statement may have been given to another party since.
   const isOwn = found?.account === readRow(change, statement.id)?.account;
-  if (!voucher || !isOwn || voucher.unallocatedCredit < added) return false;
+  return !added || Boolean(found && isOwn && found.row.unallocatedCredit >= added);
+}
+
+function setAllocation(change: LedgerChange, voucherId: string, statement: CalendarEvent, amount: number) {
+  const voucher = readRow(change, voucherId)?.row;
+  const added = amount - allocatedTo(voucher, statement.id);
+  if (!voucher || !added) return;
   const [id, date] = [statement.id, statement.start_date];
   const others = voucher.settledAllocations.filter((allocation) => allocation.id !== id);
   // A voucher pays the oldest statement first, and names them in that order.
@@ -78,34 +82,38 @@ function setAllocation(change: LedgerChange, voucherId: string, statement: Calen
   const settledAllocations = amount ? others.toSpliced(place, 0, { id, date, appliedAmt: amount }) : others;
   const unallocatedCredit = toWon(voucher.unallocatedCredit) - added;
   writeEvent(change, withLedgerData(voucher.rawEvent, { settledAllocations, unallocatedCredit }));
-  return true;
 }
 
 /**
- * The rows as they were before the last mark, unless something about the payment has changed since. "Unpaid" is taken
- * back on the same day only: whoever pays later pays then.
+ * Puts the rows back as they were before the last mark, unless something about the payment has changed since: then it
+ * changes nothing and says so. "Unpaid" is taken back on the same day only: whoever pays later pays then.
  */
-export function takeBackMark(id: string): CalendarEvent[] | undefined {
-  const change = startChange();
+export function putBackMark(change: LedgerChange, id: string): boolean {
   const event = readEvent(change, id);
   const replaced = getLedgerData(event).replacedPayment;
-  if (!event || replaced?.left !== paymentKey(event)) return undefined;
-  if (!isMarkedPaid(event) && replaced.day !== today()) return undefined;
+  if (!event || replaced?.left !== paymentKey(event)) return false;
+  if (!isMarkedPaid(event) && replaced.day !== today()) return false;
   const present = payersIn(change, id);
   // As much has been received again, but other money: what was marked is corrected by now.
   const byVouchers = sumOf(present, ({ amount }) => amount);
-  if (byVouchers !== (replaced.byVouchers ?? byVouchers)) return undefined;
+  if (byVouchers !== (replaced.byVouchers ?? byVouchers)) return false;
   const payers = new Map(present.map(({ voucherId }) => [voucherId, 0]));
   for (const { voucherId, amount } of replaced.payers) payers.set(voucherId, amount);
-  for (const [voucherId, amount] of payers)
-    if (!setAllocation(change, voucherId, event, amount)) return undefined;
+  if (![...payers].every(([voucherId, amount]) => mayAllocate(change, voucherId, event, amount)))
+    return false;
+  for (const [voucherId, amount] of payers) setAllocation(change, voucherId, event, amount);
   // What it received too much has paid other statements: now, or before the mark.
   rollbackSettlementVoucherAllocations(change, id);
   const before = restored(readEvent(change, id)!, replaced);
   const { settledAllocations = [] } = getLedgerData(before);
   writeEvent(change, settledAllocations.length ? withLedgerData(before, { settledAllocations: [] }) : before);
   repeatPayments(change, id, settledAllocations);
-  return rememberingPayments(finishChange(change, [id]));
+  return true;
+}
+
+export function takeBackMark(id: string): CalendarEvent[] | undefined {
+  const change = startChange();
+  return putBackMark(change, id) ? rememberingPayments(finishChange(change, [id])) : undefined;
 }
 
 /** Whether the badge says "paid". A job without a price is paid when it is marked so. */
