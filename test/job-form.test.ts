@@ -446,5 +446,19 @@ test('a click on the badge of a job that its form has marked as paid puts the de
   await saveEventFromModal();
   expect(findRow('cal_events', id)).toMatchObject({ paid_amount: 1_000_000 });
   await toggleEventPaymentPaid(id);
-  expect(findRow('cal_events', id)).toMatchObject({ paid_amount: 300_000, payment_status: 'partial' });
+  const withDeposit = { paid_amount: 300_000, payment_status: 'partial' };
+  expect(findRow('cal_events', id)).toMatchObject(withDeposit);
+
+  // And so does "unpaid" in the form, whether "paid" was saved or only chosen there.
+  for (const isSaved of [true, false]) {
+    openJob(id);
+    onEventPaymentStatusChange('paid');
+    if (isSaved) {
+      await saveEventFromModal();
+      openJob(id);
+    }
+    onEventPaymentStatusChange('unpaid');
+    await saveEventFromModal();
+    expect(findRow('cal_events', id)).toMatchObject(withDeposit);
+  }
 });

@@ -124,6 +124,13 @@ export function isMarkedPaid(event: CalendarEvent): boolean {
   return row && !row.isZeroMemo ? row.isPaid : event.payment_status === 'paid';
 }
 
+/** What had been received by hand of a job before it was marked as paid. */
+export function replacedDeposit(event: CalendarEvent | undefined): number {
+  const replaced = getLedgerData(event).replacedPayment;
+  if (!event || replaced?.left !== paymentKey(event) || !isMarkedPaid(event)) return 0;
+  return replaced.payers.length || replaced.byVouchers ? 0 : toWon(replaced.columns.paid_amount);
+}
+
 /** For the history: an entry for each row whose payment was marked, and none for the vouchers that follow. */
 export const auditOfMark = (row: Row): string | undefined => {
   const event = row as CalendarEvent;

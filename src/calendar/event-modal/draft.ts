@@ -4,7 +4,9 @@
  */
 import { followRenames } from '../../books/party/rename';
 import { findLedgerRow } from '../../books/rules/ledgers';
+import { replacedDeposit } from '../../books/rules/replaced-payment';
 import { command } from '../../core/command';
+import { findRow } from '../../core/rows';
 import { createDraft, type Draft } from '../../ui/forms/draft';
 import { type EventForm, newForm } from './form';
 import { statusByAmounts } from './ledger-line';
@@ -35,6 +37,12 @@ const paidByVouchers = (id: string) => findLedgerRow(id)?._allocatedByVoucher ??
 export const mayBeOffer = ({ id, amount, paidAmount, quoteItems }: EventForm): boolean =>
   amount > 0 && !paidAmount && quoteItems.some((row) => Number(row.unitPrice)) && !paidByVouchers(id);
 
+/** What "paid" has replaced while the form is open. */
+let depositBefore = 0;
+eventDraft.on(({ origin, keys }) => {
+  if (origin === 'initial' && keys.includes('id')) depositBefore = 0;
+});
+
 export const onEventPaymentStatusChange = command(
   'onEventPaymentStatusChange',
   (paymentStatus: string = eventDraft.get().paymentStatus) => {
@@ -42,10 +50,14 @@ export const onEventPaymentStatusChange = command(
     const { id, amount } = form;
     const byVouchers = paidByVouchers(id);
     if (paymentStatus === 'none' && mayBeOffer(form)) eventDraft.set({ paymentStatus: 'offer' });
-    else if (paymentStatus === 'paid' && amount > 0)
+    else if (paymentStatus === 'paid' && amount > 0) {
+      if (form.paymentStatus === 'partial') depositBefore = form.paidAmount;
       eventDraft.set({ paymentStatus, paidAmount: Math.max(amount, byVouchers) });
-    else if (paymentStatus === 'unpaid') eventDraft.set({ paymentStatus, paidAmount: 0 });
-    else eventDraft.set({ paymentStatus });
+    } else if (paymentStatus === 'unpaid') {
+      // "Paid" by mistake: the deposit was received all the same.
+      const deposit = depositBefore || replacedDeposit(findRow('cal_events', id));
+      eventDraft.set({ paymentStatus, paidAmount: form.paymentStatus === 'paid' ? deposit : 0 });
+    } else eventDraft.set({ paymentStatus });
   },
 );
 
