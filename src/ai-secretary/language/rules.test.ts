@@ -392,6 +392,8 @@ test.each([
   ['한빛상사 외상값 30만원 받았어 처리해줘', { entryType: 'collection' }],
   ['한빛상사 선금 30만원 받았어 등록해줘', { entryType: 'prepaid_in', paymentStatus: 'prepaid' }],
   ['한빛상사 자재 선금 30만원 기장해줘', { entryType: 'prepaid_out' }],
+  ['한빛상사 선급금 30만원 등록해줘', { entryType: 'prepaid_out' }],
+  ['한빛상사 선급금 30만원 입금 등록해줘', { entryType: 'prepaid_in' }],
   ['한빛상사 자재대 30만원 송금했어 지급 처리해줘', { entryType: 'payment', itemName: '자재대' }],
   [
     '한빛상사 매출 50,000원 부가세 별도 달력에도 표시해서 추가',

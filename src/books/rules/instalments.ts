@@ -5,6 +5,7 @@
 import { getEventQuoteData } from '../../core/quote-data';
 import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/amounts';
+import { PRICE_PART } from '../../korean/breakdowns';
 import { findDays } from '../../korean/days';
 import { sumOf } from './amounts';
 import { type Claim, openAfterCredit, type Share } from './claims';
@@ -17,7 +18,7 @@ interface Instalment {
   day: string;
 }
 
-const PART = /(?:\d차\s?)?(?:계약금(?!액)|착수금|선금|중도금|잔금|기성금?|준공금?|유보금)(?:\s?\d차)?/g;
+const PART = new RegExp(String.raw`${PRICE_PART}(?:\s?\d차)?`, 'g');
 const SHARE = /^\s*[:：]?\s*(\d+)\s*(?:%|퍼센트|프로)/;
 
 const sum = (values: readonly number[]) => sumOf(values, (value) => value);

@@ -1,7 +1,7 @@
 /** A contract is billed as a whole, or stage by stage: its own sum is then lowered by what each stage bills. */
 import type { CalendarEvent } from '../../core/types';
 import { findAmounts } from '../../korean/amounts';
-import { withoutBreakdown } from '../../korean/breakdowns';
+import { PRICE_PART, withoutBreakdown } from '../../korean/breakdowns';
 import { wordsLeft } from '../../korean/text';
 import { partyOf } from './classify';
 import { isPayable } from './details';
@@ -10,9 +10,10 @@ import type { StatementDetails } from './types';
 
 const PART = '계약금(?!액)|착수금|중도금|잔금';
 const STAGE = new RegExp(`${PART}|유보금|기성(?![가-힣]*(?:품|복|세대))`);
-/** 990만원, 계약금 50% 잔금 50% */
+const shareOf = (part: string) => String.raw`[\s,(/]*(?:${part})\s*[:：]?\s*\d+\s*%`;
+/** 990만원, 계약금 50% 잔금 50%. But "990만원 기성 30%" bills that stage. */
 const SHARES = new RegExp(
-  `(?<=[만원][\\s,(/]*)(?:[\\s,(/]*(?:${PART}|유보금)\\s*[:：]?\\s*\\d+\\s*%)+(?!\\s*\\d)`,
+  String.raw`(?<=[만원][\s,(/]*)(?:(?:${shareOf(PRICE_PART)}){2,}|(?:${shareOf(`${PART}|유보금`)})+)(?!\s*\d)`,
   'g',
 );
 

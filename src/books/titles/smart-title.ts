@@ -2,7 +2,7 @@ import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { DEPOSIT, findAmounts, hasSum } from '../../korean/amounts';
-import { withoutBreakdown } from '../../korean/breakdowns';
+import { PRICE_PART, withoutBreakdown } from '../../korean/breakdowns';
 import { type CodeKind, findCodes } from '../../korean/codes';
 import { withoutSums } from '../../korean/hidden-sums';
 import { type Found, readText } from '../../korean/read';
@@ -82,9 +82,8 @@ export const LEADING_TAGS = /^(?:\[[^\]]+\]\s*)+/;
 const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
 
 /** "선금 50%" is part of the price. */
-const STAGE = `(?:${DEPOSIT}|중도금|잔금|유보금|준공금?|기성금?)`;
 const SHARE = new RegExp(
-  String.raw`[\s,(/]*(?:${STAGE}\s*:?\s*\d+\s*%(?!\s+\d)|\d+\s*%\s*${STAGE})(?:\s*(?:입금|받음|완료))*\)?`,
+  String.raw`[\s,(/]*(?:${PRICE_PART}\s*:?\s*\d+\s*%(?!\s+(?!\d\s?[차회]\s?기성)\d)|\d+\s*%\s*${PRICE_PART})(?:\s*(?:입금|받음|완료))*\)?`,
   'g',
 );
 /** How it is paid and for which paper: "300만원 3회 분납", "카드 3개월", "세금계산서 발행". */

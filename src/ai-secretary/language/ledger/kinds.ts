@@ -104,7 +104,13 @@ export const KINDS: readonly Kind[] = [
     when: ({ text, hasGoods, isVendor }) => isVendor && !hasGoods && TAKEN_AWAY.test(text),
     isPlain: () => false,
   },
-  { type: 'prepaid_out', when: ({ has }) => has('advanceOut'), isPlain: () => true },
+  // But 대성건설 선급금 300만원 입금: to whoever does the work, it is what the client pays in advance.
+  {
+    type: 'prepaid_out',
+    when: ({ has, did, isVendor, isToParty }) =>
+      has('advanceOut') && (isVendor || isToParty || !did('receive')),
+    isPlain: () => true,
+  },
   {
     type: 'prepaid_out',
     when: ({ has, isVendor, text }) => has('advance', 'part') && (isVendor || /매입|외주|자재/.test(text)),
@@ -125,7 +131,7 @@ export const KINDS: readonly Kind[] = [
   },
   {
     type: 'prepaid_in',
-    when: ({ has }) => has('advance', 'part'),
+    when: ({ has }) => has('advance', 'advanceOut', 'part'),
     isPlain: ({ has, did }) => !has('part') && !did('pay'),
   },
   {
