@@ -62,7 +62,7 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
     ['collection', 'CLIENT', 'paid'],
     [
       'DAY CLIENT(에서|쪽에서| 사장님이) (잔금|밀린 돈|) SUM (보냈어|보내줬어|쐈어|넣어줬어|부쳤어|송금했어요|주고 갔어)',
-      'CLIENT DAY (잔금|외상값|공사대금|) SUM (받았어|받음|들어왔어요|입금됨|입금 확인했어|수금함|통장에 찍혔어)',
+      'CLIENT DAY (잔금|유보금|외상값|공사대금|) SUM (받았어|받음|들어왔어요|입금됨|입금 확인했어|수금함|통장에 찍혔어)',
       'SUM CLIENT (받았어|들어옴|입금됐어)',
       'CLIENT DAY SUM 받고 (현금영수증|계산서|영수증) (발행했어|끊었어|써줬어)',
     ],
@@ -73,6 +73,7 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
     [
       'DAY MACHINE( 부르는데|) SUM (썼어|나갔어|현금 줬어|카드로 결제했어)',
       'MACHINE 사장님한테 SUM (송금했어|보냈어)',
+      'MACHINE( 임대|) SUM (지출|지급)',
     ],
   ],
   [

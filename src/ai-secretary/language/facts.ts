@@ -16,7 +16,7 @@ import { findVerbs, type VerbSpan } from '../../korean/verbs';
 const SENSES = {
   sale: '매출 외상매출 출고 판매',
   purchase: '매입 외상매입 입고 사입 구매 구입 썼어 썼음 썼다 썼네 씀',
-  debt: '미수금 미수 미수잔액 외상값 외상대금 잔금 잔액 밀린 밀린거 밀린것 밀린돈',
+  debt: '미수금 미수 미수잔액 외상값 외상대금 잔금 유보금 잔액 밀린 밀린거 밀린것 밀린돈',
   payable: '미지급금 미지급',
   credit: '외상',
   advance: '선입금 선수금 선입 선금',

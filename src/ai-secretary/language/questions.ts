@@ -153,6 +153,9 @@ const PRINTS = anyOf('띄워, 보여, 열어, 뽑아, 출력, pdf, 인쇄, 미�
 const PAPERS = anyOf('거래명세, 명세표, 명세서, 청구서, 원장');
 /** 하늘카페 명세서, 하늘카페 청구서 보내줘: it is sent from its window. */
 const WANTS_PAPER = /(?:거래명세|명세표|명세서|청구서)(?:\s*(?:좀\s*)?보내\s*(?:줘|주|라)\S*)?[.!~]*$/;
+/** 하늘카페 청구서 만들어줘. With a sum it is a new sale, that isn't in the books yet. */
+const MAKES_PAPER =
+  /(?<!견적\s?)(?:거래명세서?|명세표|명세서|청구서)[를을]?\s*(?:좀\s*)?(?:만들어|작성|발행|끊어|떼어?)\s?(?:해\s?)?(?:줘|주|라)\S*$/;
 /** A party's card is that of this month. */
 function isThisMonth(reading: Reading): boolean {
   const period = askedPeriod(reading);
@@ -172,7 +175,9 @@ function askedMonth(reading: Reading): string | undefined {
 const partyDocument: Rule = (reading) => {
   const { text, rest, party, isVendor } = reading;
   if (!party.name || isVendor?.(party.name) || !PAPERS.test(text)) return undefined;
-  if (!PRINTS.test(text) && !WANTS_PAPER.test(text) && !WANTS_PAPER.test(rest.trim())) return undefined;
+  const isMade = MAKES_PAPER.test(text) && !reading.facts.amounts.length;
+  if (!isMade && !PRINTS.test(text) && !WANTS_PAPER.test(text) && !WANTS_PAPER.test(rest.trim()))
+    return undefined;
   const month = askedMonth(reading);
   const isPast = !isThisMonth(reading);
   if (!month) return undefined;

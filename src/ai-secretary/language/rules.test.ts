@@ -117,6 +117,7 @@ test.each([
   ['한빛상사 길안내 해줘', 'query_contact', { vendorName: '한빛상사' }],
   ['한빛상사 네비 찍어줘', 'query_contact', { vendorName: '한빛상사' }],
   ['한빛상사 거래명세표 띄워줘', 'open_statement', { docType: 'consolidated_statement' }],
+  ['한빛상사 청구서 만들어줘', 'open_statement', { vendorName: '한빛상사' }],
   ['한빛상사 거래원장 보여줘', 'open_statement', { docType: 'ledger_detail' }],
   ['한빛상사 내일 일정', 'query_schedule', { startDate: '2025-03-06', keyword: '한빛상사' }],
   ['한빛상사 어제 실측 치수 알려줘', 'query_schedule', { startDate: '2025-03-04', hasNotes: true }],

@@ -18,12 +18,15 @@ export const ASKS_WHERE_SPENT =
 export const COST_OF_NOBODY =
   '💸 가게 이름 없이 쓴 돈으로 적습니다. 이름을 남기시려면 거래처 칸을 고치고 등록해 주세요.';
 
+/** 스카이 45만원 지출: unlike 결제, nobody says that of a client. */
+const SPENT = /(?<![가-힣])(?:지출|지급|지불)$/;
 const FOR_HIRE = /^(?:사다리|스카이|크레인|지게차|포크레인|굴착기)(?:차|비)?$/;
 /** 사다리차 12만원 현금으로 줬어, 폐기물 처리 15만원 냈어: the firm has paid, and names only what for. */
 export function paysForHire(text: string, facts: Facts): boolean {
   const { first } = goodsOf(text, facts);
   const last = facts.verbs.at(-1);
-  const isSpent = last?.mood === 'done' && (last.verb === 'pay' || last.verb === 'write');
+  const isSpent =
+    (last?.mood === 'done' && (last.verb === 'pay' || last.verb === 'write')) || SPENT.test(text);
   // 용달비 4만원, 핸드폰비 5만원
   const isCost = NAMES_COST.test(first) && !hasProduct(first) && !MATERIAL.test(first);
   return (
