@@ -427,11 +427,14 @@ test.each([
   });
 });
 
-test('a part of the price pays the job that is in the books, and is a deposit before there is one', () => {
-  const kindOf = (more: object) =>
-    read('하늘카페 중도금 300만원 받음', more)?.params.ledgerEntry?.['entryType'];
-  expect([kindOf({ hasOpenSale: () => true }), kindOf({})]).toEqual(['collection', 'prepaid_in']);
-});
+test.each(['중도금', '선급금'])(
+  '%s pays the job that is in the books, and is a deposit before there is one',
+  (part) => {
+    const kindOf = (more: object) =>
+      read(`하늘카페 ${part} 300만원 받음`, more)?.params.ledgerEntry?.['entryType'];
+    expect([kindOf({ hasOpenSale: () => true }), kindOf({})]).toEqual(['collection', 'prepaid_in']);
+  },
+);
 
 test("a day's wage is the cost of one day, and what a payer unknown to the books did is asked", () => {
   const isOwed = () => false;

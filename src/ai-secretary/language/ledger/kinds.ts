@@ -119,7 +119,7 @@ export const KINDS: readonly Kind[] = [
   // 중도금 300만원 받음: it pays the job that is in the books.
   {
     type: 'collection',
-    when: ({ has, hasOpenSale }) => has('part') && !has('advance') && hasOpenSale,
+    when: ({ has, hasOpenSale }) => has('part', 'advanceOut') && !has('advance') && hasOpenSale,
     isPlain: () => false,
   },
   // 하늘가구에 계약금 50만원 보냈어. 보내줬어 is said of who sent it to the firm.
