@@ -8,7 +8,7 @@ import { isPayable } from './details';
 import { getPartyLedger } from './ledgers';
 import type { StatementDetails } from './types';
 
-const PART = '계약금(?!액)|착수금|중도금|잔금';
+const PART = '계약금(?!액)|착수금|중도금|준공금|잔금';
 const STAGE = new RegExp(`${PART}|유보금|기성(?![가-힣]*(?:품|복|세대))`);
 const shareOf = (part: string) => String.raw`[\s,(/]*(?:${part})\s*[:：]?\s*\d+\s*%`;
 /** 990만원, 계약금 50% 잔금 50%. But "990만원 기성 30%" bills that stage. */

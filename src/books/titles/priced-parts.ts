@@ -117,7 +117,7 @@ export const namesGoods = (words: string) => hasProduct(words) || words.split(/\
 const isGiven = (words: string, { verb, mood, start, end }: VerbSpan) =>
   verb === 'pay' && mood === 'done' && /^(?:줬|줌|주었)/.test(words.slice(start, end));
 
-const BILLS_STAGE = /기성(?:\s?금)?(?![가-힣])/;
+const BILLS_STAGE = /(?:기성(?:\s?금)?|준공금)(?![가-힣])/;
 
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
 const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
