@@ -13,6 +13,7 @@ import { applyVatMode, fromTotal, toWon } from '../../books/rules/amounts';
 import { bookDocument } from '../../books/rules/booking';
 import { QUICK_ENTRY } from '../../books/rules/classify';
 import { provesPayment } from '../../books/rules/payment';
+import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { mayWriteInScope } from '../../books/visibility';
 import { billingQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
@@ -177,5 +178,9 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   entryDraft.set({ proof: entry.proof }, 'last');
   // The last line's day stays for the next one, whose row the list of this month may not show.
   const day = event.start_date === today() ? '' : ` (${event.start_date})`;
-  await toastWhenSaved(saved, `⚡ 장부에 ${inBrackets(event.title)} 항목이 즉시 기장되었습니다!${day}`);
+  const note = noteOnRepeatedBill(event);
+  await toastWhenSaved(
+    saved,
+    `⚡ 장부에 ${inBrackets(event.title)} 항목이 즉시 기장되었습니다!${day}${note}`,
+  );
 });
