@@ -218,6 +218,24 @@ test('a line is booked once, at the end, and reaches the CSV file', async () => 
   ).toEqual([
     `"${TODAY}","${PARTY}","","""급한"" 현수막","55000","0","55000","0","55000","미수금","없음","외상거래","","[장부 빠른 기장]"`,
   ]);
+
+  // The same sale once more, by somebody who didn't see the first one.
+  expect(await toastsOn(page)).not.toContainEqual(expect.stringContaining('이미 있습니다'));
+  await page.fill('#ql-client', PARTY);
+  await page.fill('#ql-title', '현수막');
+  await page.fill('#ql-amount', '50000');
+  await run(page, 'addQuickLedgerEntry');
+  await says(page, '같은 금액이 이미 있습니다');
+});
+
+test('a part payment of a sale that a colleague has deleted meanwhile is not noted, and the user hears so', async () => {
+  const page = await openPage({ events: booksOf(aDocument('sales', 50_000, { id: 's' })) });
+  await page.evaluate("void promptPartialPayment('s')");
+  await page.getByText('입금액 입력').waitFor();
+  await page.evaluate('void (state.events[0].is_deleted = true)');
+  await page.getByRole('button', { name: '확인', exact: true }).click();
+  await says(page, '입금액을 적지 않았습니다');
+  expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 0 }]);
 });
 
 test.each(['openClientLedgerQuotePrint', 'openSettlementQuotePrint'])(

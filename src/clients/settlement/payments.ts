@@ -86,8 +86,13 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
     formatAmount(collected || toWon(total / 2)),
   );
   if (answer === null) return;
-  if (getEventLedgerNums(findRow('cal_events', id)).collected !== collected) {
-    showToast('💵 그 사이 입금액이 바뀌었습니다. 바뀐 금액을 보고 다시 입력해 주세요.', 'warn');
+  const present = findRow('cal_events', id);
+  if (!present || present.is_deleted)
+    return showToast('그 사이 다른 기기에서 삭제된 건입니다. 입금액을 적지 않았습니다.', 'warn');
+  const { revenue, collected: noted } = getEventLedgerNums(present);
+  if (noted !== collected || revenue !== total) {
+    const changed = noted !== collected ? '입금액이' : '청구액이';
+    showToast(`💵 그 사이 ${changed} 바뀌었습니다. 바뀐 금액을 보고 다시 입력해 주세요.`, 'warn');
     return promptPartialPayment(id);
   }
   const typed = answer.includes('-') ? 0 : parseKoreanMoneyValue(answer);
