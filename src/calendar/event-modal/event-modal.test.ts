@@ -268,6 +268,22 @@ test("the price of an employee's job is called unbooked until it is saved, and o
   expect(await save(page)).toMatchObject([{ amount: 0, location: '은평구' }]);
 });
 
+test('a job that a colleague deletes while its form is open comes back only when that is wanted', async () => {
+  const page = await openPage({ events: [anEvent({ id: 'job', client_name: '하늘카페', amount: 50_000 })] });
+  await run(page, 'openEventModal', 'job');
+  await page.fill('#evt-location', '은평구');
+  await run(page, 'quickDeleteEventById', 'job', null, true);
+  for (const [answer, is_deleted] of [
+    ['cancel', true],
+    ['ok', false],
+  ] as const) {
+    await page.click('#btn-save-event');
+    await page.getByText('삭제된 일정입니다').waitFor();
+    await page.click(`#app-confirm-${answer}`);
+    await expect.poll(async () => (await rowsOn(page, 'events'))[0]).toMatchObject({ is_deleted });
+  }
+});
+
 test('a double click on the save button reaches nothing behind the modal', async () => {
   const page = await openPage({ events: Array.from({ length: 8 }, () => anEvent()) });
   await page.click('#btn-new-event');

@@ -30,6 +30,7 @@ import { formatWon } from '../../core/values/money';
 import { closeModal, confirmAction, goToField, holdsUnreadNumber, isModalOpen } from '../../ui';
 import { billingQuestion } from '../actions/billing-question';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
+import { isThereOrRestored } from '../actions/deleted-question';
 import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../actions/deposit-question';
 import { partyQuestion } from '../actions/party-question';
 import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
@@ -296,6 +297,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (isReadingFiles() && !(await filesAreRead())) return;
   addVatToTypedAmount();
   if (!isModalOpen(EVENT_MODAL) || !maySave(eventDraft.get())) return;
+  if (!(await isThereOrRestored(eventDraft.get().id, '일정')) || !isModalOpen(EVENT_MODAL)) return;
   const askAboutSale = saleLostQuestion(eventDraft.get());
   if (askAboutSale && !(await askAboutSale())) return;
   if (!(await isClientSettled()) || !isModalOpen(EVENT_MODAL)) return;

@@ -14,6 +14,7 @@ import { getStatementDetails } from '../../books/rules/details';
 import { remindersOfDeleting, remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { restoreEvent } from '../../calendar/actions/delete-event';
+import { isThereOrRestored } from '../../calendar/actions/deleted-question';
 import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { openEventModal } from '../../calendar/event-modal/open';
@@ -99,18 +100,11 @@ export const openLinkedEventFromErpVoucher = command('openLinkedEventFromErpVouc
 
 const FIELD_IDS = { party: 'erp-v-party', paid: 'erp-v-paid-amount', total: 'erp-v-total-sum' };
 
-/** Whether the document is there, or is to come back: a colleague may have deleted what was entered twice. */
-async function mayBeSaved(id: string): Promise<boolean> {
-  if (!id || findLiveEvent(id)) return true;
-  const text = '그 사이 다른 기기에서 삭제된 전표입니다.\n되살려서 저장할까요?';
-  if (!(await confirmAction({ text, confirmLabel: '되살려 저장' }))) return false;
-  void restoreEvent(id);
-  return true;
-}
-
 async function save(keepOpen: boolean = false): Promise<void> {
   if (!isModalOpen(VOUCHER_MODAL) || holdsUnreadNumber(`#${VOUCHER_MODAL}`)) return;
-  if (!(await mayBeSaved(voucherDraft.get().id))) return;
+  const { id: edited } = voucherDraft.get();
+  if (!(await isThereOrRestored(edited, '전표'))) return;
+  void restoreEvent(edited);
   settleParty();
   const typed = voucherDraft.get();
   const stored = storedValues(typed.id);
