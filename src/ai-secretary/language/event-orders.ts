@@ -1,7 +1,7 @@
 /** Orders about events of the calendar: delete, complete, move and create. */
 
 import { isLength } from '../../books/titles/appointment';
-import { hasProduct, INSTALLS, NO_SALE } from '../../books/titles/priced-parts';
+import { hasProduct, INSTALLS, isOfLastYear, NO_SALE } from '../../books/titles/priced-parts';
 import { parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
 import { addDays } from '../../core/values/dates';
 import { withToParticle } from '../../core/values/hangul';
@@ -584,7 +584,7 @@ export function newEventOf(reading: Reading): ParsedIntent {
   const noSale = isNoSale(reading, facts);
   // As the form reads it when the same words are typed there.
   const read = parseScheduleSmartTitle(titleOf(reading, facts, [], true), party.name);
-  const isSale = !noSale && read.hasPrice;
+  const isSale = !noSale && !isOfLastYear(text) && read.hasPrice;
   const sum = isSale ? read.rawSupplySum : 0;
   // What the client owes holds the VAT.
   const vatMode = read.hasPrice ? read.vatHint : '';

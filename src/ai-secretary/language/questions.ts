@@ -544,6 +544,8 @@ const periodFigures: Rule = (reading) => {
     ).test(text)
   )
     return undefined;
+  // 하늘카페 작년 미수금 80만원 tells of it.
+  if (facts.amounts.length && !isAsking(reading)) return undefined;
   // The summary has no VAT in it.
   if (/매[출입]\s?세액|부가(?:가치)?세/.test(text)) return undefined;
   const period = askedPeriod(reading);

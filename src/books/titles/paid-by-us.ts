@@ -20,18 +20,18 @@ const paymentsIn = (title: string) =>
 /** "박씨 일당 15만원", but neither "일당 15만원 말일 지급" nor "일당 15만원 외상" */
 export const saysNothingOfPayment = (title: string) => !OWED.test(title) && !paymentsIn(title).length;
 
+/** "일당 15만원 외상", "일당 15만원 아직 안 줌" */
+export const saysOwedByUs = (title: string) =>
+  OWED.test(title) ||
+  paymentsIn(title).some(({ mood, isNegated }) => isNegated || !['done', 'noun'].includes(mood));
+
 /** The firm has paid, and owes nothing for it. In doubt it hasn't: "말일 결제", "송금 예정", and "받음" are the goods. */
 export function saysPaidByUs(title: string): boolean {
-  const payments = paymentsIn(title);
-  if (
-    OWED.test(title) ||
-    payments.some(({ mood, isNegated }) => isNegated || !['done', 'noun'].includes(mood))
-  )
-    return false;
+  if (saysOwedByUs(title)) return false;
   // "현금 5만원" and "카드로 5만원 결제" say it around the sum.
   return (
     AT_ONCE.test(wordsLeft(title, findAmounts(title))) ||
-    payments.some(
+    paymentsIn(title).some(
       ({ mood, start, end }) =>
         mood === 'done' ||
         title.startsWith('완납', start) ||

@@ -32,10 +32,15 @@ export const isBill = (words: string) => billIn(words) !== '';
 const CHANGED_CONTRACT = '변경\\s?계약|계약(?:\\s?금액)?\\s?변경|(?<![가-힣])(?:증액|감액)(?![가-힣]*[판수])';
 /** 변경계약 4700만원, 200만원 증액: the job is in the books with its first price. */
 export const changesContract = (title: string) => new RegExp(CHANGED_CONTRACT).test(title);
+/** 작년 간판 80만원, 지난해 공사비 120만원: billed then, and no sale of this year. */
+export const isOfLastYear = (words: string) =>
+  /(?<![가-힣])(?:작년|지난해|전년도?)(?:에\s한)?\s?(?!단가|가격|처럼|만큼|대비|기준|수준|미수|외상|잔[금액])[가-힣]+(?=\s*(?:\d|$))/.test(
+    words,
+  );
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
-    `${DEPOSIT}(?!액)|중도금|잔금|잔액|전[기월]\\s?이월|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
+    `${DEPOSIT}(?!액)|중도금|잔금|잔액|이월(?!\\s?상품)|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
     // 구매고객 안내판 is a sign.
     '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 예산군청 and 한도정밀 are customers.
@@ -122,6 +127,7 @@ const BILLS_STAGE = /(?:기성(?:\s?금)?|준공금)(?![가-힣])/;
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
 const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
   NO_SALE.test(words) ||
+  isOfLastYear(words) ||
   findVerbs(words).some((verb) => verb.verb === 'refund' || isGiven(words, verb)) ||
   /(?:대금|값)\s+(?:입금|송금|받|들어)/.test(words) ||
   // What comes in for a stage was billed before.

@@ -104,6 +104,9 @@ test.each([
   ['하늘카페 목수 인건비 30만원 현금', 300_000, '쓴 돈이면'],
   ['하늘카페 전기이월 120만원', 0, '[3초 수기 등록]'],
   ['하늘카페 예전 미수금 120만원', 0, '[3초 수기 등록]'],
+  ['하늘카페 이월금 120만원', 0, '[3초 수기 등록]'],
+  ['하늘카페 작년 간판 120만원', 0, '[3초 수기 등록]'],
+  ['하늘카페 지난해 공사비 120만원', 0, '[3초 수기 등록]'],
 ])('"%s" of a client who owes %i is told where it belongs: %s', (title, owed, said) => {
   state.currentUser = USERS.admin;
   booksOf(...(owed ? [aDocument('sales', owed, { party: '하늘카페' })] : []));
@@ -111,6 +114,15 @@ test.each([
   expect(text).toContain(said);
   expect(text?.includes('[수금 등록]')).toBe(said === '[수금 등록]');
 });
+
+test.each(['하늘카페 작년 간판 수리 12만원', '하늘카페 간판 작년 단가로 12만원'])(
+  '"%s" is work of today',
+  (title) => {
+    state.currentUser = USERS.admin;
+    booksOf();
+    expect(unbookedPrice({ ...newForm('2026-03-10'), title, client: '하늘카페' })).toBeUndefined();
+  },
+);
 
 test.each([
   ['성우타일 하늘카페 타일 96만원 외상', '성우타일'],

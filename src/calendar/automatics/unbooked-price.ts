@@ -12,10 +12,10 @@ import { appointmentIn } from '../../books/titles/appointment';
 import { isShop } from '../../books/titles/new-client';
 import { namesCost, sumOfOwnCosts } from '../../books/titles/own-costs';
 import { isHired } from '../../books/titles/own-spending';
-import { saysPaidByUs } from '../../books/titles/paid-by-us';
+import { saysOwedByUs, saysPaidByUs } from '../../books/titles/paid-by-us';
 import { saysCardSlip } from '../../books/titles/payment-method';
 import { paymentNotesIn } from '../../books/titles/payment-note';
-import { changesContract, isBill, namesGoods } from '../../books/titles/priced-parts';
+import { changesContract, isBill, isOfLastYear, namesGoods } from '../../books/titles/priced-parts';
 import {
   type PriceOffer,
   parseScheduleSmartTitle,
@@ -131,8 +131,12 @@ export const tellsOfCollection = (title: string, client: string) =>
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
 const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(name) !== undefined;
 
+/** "미소치과 접대비 15만원", "하늘카페 개업 화환 10만원": whoever is named gets it, and sells nothing. */
+const IS_GIVEN = /(?<![가-힣])(?:접대|대접|화환|축의금|부조금|조의금)/;
+
 /** Who sold it: "태산스카이 크레인 35만원", "동양아크릴에서 8만원 구입". Of "점심 24000 카드" that isn't known. */
 function sellerIn(title: string): string {
+  if (IS_GIVEN.test(title)) return '';
   const { name, exists } = clientOfTitle(title, '');
   const [, particle = '', goods = ''] = /^(에서)?\s*(\S*)/.exec(title.split(name)[1] ?? '') ?? [];
   const isSeller =
@@ -152,6 +156,7 @@ export function payeeIn(title: string): string {
 
 /** "김영수 전기이월 120만원", "대성건설 기존 미수금 440만원": from earlier books, and no work of this day. */
 const isEarlierDebt = (title: string, client: string) =>
+  isOfLastYear(title) ||
   areCarriedOver([withoutClient(withoutSums(title), clientOfTitle(title, client).name)]);
 
 function whatToDo(title: string, client: string): string {
@@ -195,9 +200,10 @@ interface UnbookedPrice {
 }
 
 export function spendingIn(title: string, client: string): Spending | undefined {
-  const sum = spentIn(title, client);
+  // "대성자재 작년 외상값 45만원" is no purchase of this year.
+  const sum = isEarlierDebt(title, client) ? undefined : spentIn(title, client);
   // "박씨 일당 15만원" is paid on the day.
-  const seller = client || (isWages(title) ? '' : sellerIn(title));
+  const seller = client || (!isWages(title) ? sellerIn(title) : saysOwedByUs(title) ? payeeIn(title) : '');
   return sum ? { sum, seller } : undefined;
 }
 

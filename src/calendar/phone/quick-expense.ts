@@ -3,6 +3,7 @@
 import { recordsForNewParty } from '../../books/party/clients';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
+import { saysOwedByUs } from '../../books/titles/paid-by-us';
 import { mayWriteInScope } from '../../books/visibility';
 import { toastWhenSaved } from '../../core/outcome';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
@@ -26,7 +27,7 @@ export function offeredExpense(line: string, chosen?: QuickCategory): CalendarEv
   const { sum, seller: client } = spent;
   const paymentStatus = isCostOfJob(form) ? form.paymentStatus : 'expense';
   // Nobody is named to whom it could be owed.
-  const paidAmount = client || /외상/.test(line) ? form.paidAmount : sum;
+  const paidAmount = client || saysOwedByUs(line) ? form.paidAmount : sum;
   return recordOf({ ...form, client, expenseAmount: sum, paymentStatus, paidAmount }, undefined, true);
 }
 

@@ -8,7 +8,7 @@ import type { DaySpan } from '../../../korean/days';
 import { withoutLegalForm } from '../../../korean/parties';
 import type { Quantity } from '../../../korean/quantities';
 import { withoutSpans } from '../../../korean/text';
-import { isBoughtAt, isMaterial, isStock, isSupply } from '../../../korean/trade-words';
+import { isBoughtAt, isMaterial, isStock, isSupply, isSupplyShop } from '../../../korean/trade-words';
 import type { AiLedgerSpec, EntryType } from '../../types';
 import { type Facts, isWord } from '../facts';
 import type { Reading } from '../reading';
@@ -187,6 +187,7 @@ function signsOf(reading: Reading, vendorName: string): Signs {
     isBoughtThere: /에서$/.test(party.said) && /(?<![가-힣])(?:샀|매입)/.test(order),
     isFromNewcomer: /(?:에서|에게서|한테서|께서)$/.test(newcomer) && !PAID_IN_SHOP.test(order),
     isToParty: /(?:에게|한테|에)$/.test(party.said || newcomer),
+    isNewShopsDebt: senses.has('debt') && !reading.parties.includes(vendorName) && isSupplyShop(vendorName),
     isOwnCost: (isBill(order) && !hasProduct(order)) || OWN_COST.test(order),
     isForWork:
       hasOpenSale &&
@@ -249,6 +250,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   // 김목수 인건비 150만원 줬어: where nothing was owed, the money is what the work cost.
   const isCostPaid =
     kind?.type === 'payment' &&
+    !signs.isNewShopsDebt &&
     ((goods.name !== '' && (isNewWage || reading.isOwed?.(vendorName) === false)) ||
       // 종로타일 타일 5만원 카드로 긁음: it pays no older debt, unless that is for the same thing.
       (PAID_IN_SHOP.test(order) &&

@@ -32,6 +32,8 @@ export interface Signs {
   isBoughtThere: boolean;
   /** 종로타일에, 김목수한테: where money goes. */
   isToParty: boolean;
+  /** 대성자재 외상값, of a shop that the books don't know yet: the firm owes it. */
+  isNewShopsDebt: boolean;
   /** 주유, 식대, 주차비: no customer pays for that. */
   isOwnCost: boolean;
   /** 현수막값 6만원 줬어, 20만원 보내줬어, of a client who owes for work and is owed nothing: the client paid. */
@@ -249,9 +251,10 @@ export const KINDS: readonly Kind[] = [
   // 하늘카페 외상값 갚았어, 카드로 결제했어: the client did, most likely. 주유 7만원 카드로 결제: the firm itself.
   {
     type: 'collection',
-    when: ({ did, has, isVendor, isToParty, isOwnCost, isForWork, isForProduct, text }) =>
+    when: ({ did, has, isVendor, isNewShopsDebt, isToParty, isOwnCost, isForWork, isForProduct, text }) =>
       did('pay') &&
       !isVendor &&
+      !isNewShopsDebt &&
       !isToParty &&
       !isOwnCost &&
       (isForWork ||
