@@ -165,6 +165,15 @@ test.each([
 });
 
 test.each([
+  [[RECEIVED, '반영해', '아니 바다횟집이야', '반영해'], -200_000],
+  [[SOLD, '반영해', `${PARTY} 말고 바다횟집이야`, '반영해'], 30_000],
+  [[`${PARTY} 간판 3만원`, '응', `${PARTY} 말고 바다횟집이야`, '응'], 30_000],
+])("an entry is corrected to a client whom the books don't know yet: %j", async (turns, owed) => {
+  for (const said of turns) await handleUserCommand(said);
+  expect([PARTY, '바다횟집'].map((party) => computePartySignedBalance(party))).toEqual([1_000_000, owed]);
+});
+
+test.each([
   [['정다운빌라 전기이월 28만원 등록해줘', '받을 돈'], 'opening_balance', 280_000],
   [['정다운빌라 전기이월 28만원 받을 돈'], 'opening_balance', 280_000],
   [['정다운빌라 예전 미수금 28만원 등록'], 'opening_balance', 280_000],

@@ -1,9 +1,11 @@
 /** What the user says against a card that waits for a yes: 아니 7만원이야, 대성이야, 4시로. */
+import { isAnyShop, isShop } from '../../books/titles/new-client';
 import { findAmounts } from '../../korean/amounts';
 import { findDays } from '../../korean/days';
 import { findParties } from '../../korean/parties';
 import type { Span } from '../../korean/span';
 import { findTimes } from '../../korean/times';
+import { isSupplyShop } from '../../korean/trade-words';
 import { findVerbs, type Verb } from '../../korean/verbs';
 
 export interface Correction {
@@ -91,5 +93,8 @@ export function readCorrection(
   const time = findTimes(text).find((span) => isWhole(span) && !span.isRough);
   if (time) return { time: time.from };
   const day = findDays(text, { today }).find((span) => isWhole(span) && span.from === span.to);
-  return day && { date: day.from };
+  if (day) return { date: day.from };
+  // 아니 바다횟집이야, whom the books don't know yet
+  const isNewcomer = !/\s/.test(text) && (isShop(text) || isSupplyShop(text)) && !isAnyShop(text);
+  return isNewcomer ? { party: text } : undefined;
 }
