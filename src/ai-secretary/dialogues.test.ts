@@ -170,7 +170,10 @@ test.each([
   [[`${PARTY} 간판 3만원`, '응', `${PARTY} 말고 바다횟집이야`, '응'], 30_000],
 ])("an entry is corrected to a client whom the books don't know yet: %j", async (turns, owed) => {
   for (const said of turns) await handleUserCommand(said);
-  expect([PARTY, '바다횟집'].map((party) => computePartySignedBalance(party))).toEqual([1_000_000, owed]);
+  expect([PARTY, '바다횟집'].map((party) => computePartySignedBalance(party, true))).toEqual([
+    1_000_000,
+    owed,
+  ]);
 });
 
 test.each([

@@ -32,11 +32,13 @@ export const isBill = (words: string) => billIn(words) !== '';
 const CHANGED_CONTRACT = '변경\\s?계약|계약(?:\\s?금액)?\\s?변경|(?<![가-힣])(?:증액|감액)(?![가-힣]*[판수])';
 /** 변경계약 4700만원, 200만원 증액: the job is in the books with its first price. */
 export const changesContract = (title: string) => new RegExp(CHANGED_CONTRACT).test(title);
-/** 작년 간판 80만원, 지난해 공사비 120만원: billed then, and no sale of this year. */
-export const isOfLastYear = (words: string) =>
-  /(?<![가-힣])(?:작년|지난해|전년도?)(?:에\s한)?\s?(?!단가|가격|처럼|만큼|대비|기준|수준|미수|외상|잔[금액])[가-힣]+(?=\s*(?:\d|$))/.test(
-    words,
-  );
+/** 작년 간판 80만원, 지난해 공사비 120만원: billed then, and no sale of this year. 작년 시안 and 작년 단가 say how. */
+export function isOfLastYear(words: string): boolean {
+  const [, work = ''] =
+    /(?<![가-힣])(?:작년|지난해|전년도?)(?:에\s한)?\s?(?!시안|디자인)([가-힣]+)(?=\s*(?:\d|$))/.exec(words) ??
+    [];
+  return hasProduct(work) || /(?:공사|시공|[값비]|대금)$/.test(work);
+}
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [

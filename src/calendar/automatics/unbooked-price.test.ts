@@ -115,14 +115,15 @@ test.each([
   expect(text?.includes('[수금 등록]')).toBe(said === '[수금 등록]');
 });
 
-test.each(['하늘카페 작년 간판 수리 12만원', '하늘카페 간판 작년 단가로 12만원'])(
-  '"%s" is work of today',
-  (title) => {
-    state.currentUser = USERS.admin;
-    booksOf();
-    expect(unbookedPrice({ ...newForm('2026-03-10'), title, client: '하늘카페' })).toBeUndefined();
-  },
-);
+test.each([
+  '하늘카페 작년 간판 수리 12만원',
+  '하늘카페 간판 작년 단가로 12만원',
+  '하늘카페 현수막 작년 시안 5만원',
+])('"%s" is work of today', (title) => {
+  state.currentUser = USERS.admin;
+  booksOf();
+  expect(unbookedPrice({ ...newForm('2026-03-10'), title, client: '하늘카페' })).toBeUndefined();
+});
 
 test.each([
   ['성우타일 하늘카페 타일 96만원 외상', '성우타일'],
