@@ -165,6 +165,23 @@ test.each([
 });
 
 test.each([
+  // It is asked whose money it is, and what was bought on credit stays owed.
+  [['대림자재 우레탄 방수액 20통 160만원 외상 매입', '줄 돈', '반영해'], 1_900_000, 1_900_000],
+  // What was spent on a client's job pays no older debt of the shop, unless that is for the same.
+  [[`${PARTY} 현장 자재비 40만원 지출`, '대림자재', '반영해'], 300_000, 700_000],
+  [[`${PARTY} 현장 자재비 30만원 지출`, '대림자재', '반영해'], 0, 300_000],
+])('%j: %d won are owed to a shop, and it has sold for %d', async (turns, owed, bought) => {
+  booksOf(
+    aDocument('sales', 1_000_000, { date: today() }),
+    aDocument('purchase', 300_000, { date: today(), party: '대림자재' }),
+  );
+  for (const said of turns) await handleUserCommand(said);
+  const ledger = getPartyLedger('대림자재', false);
+  expect(computePartySignedBalance('대림자재', false)).toBe(owed);
+  expect(ledger.reduce((sum, { totalAmount }) => sum + totalAmount, 0)).toBe(bought);
+});
+
+test.each([
   [[RECEIVED, '반영해', '아니 바다횟집이야', '반영해'], -200_000],
   [[SOLD, '반영해', `${PARTY} 말고 바다횟집이야`, '반영해'], 30_000],
   [[`${PARTY} 간판 3만원`, '응', `${PARTY} 말고 바다횟집이야`, '응'], 30_000],

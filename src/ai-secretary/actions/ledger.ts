@@ -376,13 +376,14 @@ function askStatus(open: AiLedgerSpec, paysOpen: boolean): string {
 
 /** 주유소에서 8만원 넣음: of money that came, somebody would be named. */
 function askIfSpent(entry: AiLedgerSpec): string {
+  const { text: label } = whoseMoney(entry);
   say('guide', [
     paragraph([
       '📒 ',
       bold(`${entry.itemName} ${formatWon(entry.amount)}`),
-      ', 쓴 돈인가요? 받은 돈이면 거래처 이름과 함께 다시 말씀해 주세요.',
+      `, ${label}인가요? 받은 돈이면 거래처 이름과 함께 다시 말씀해 주세요.`,
     ]),
-    buttons({ label: whoseMoney(entry).text, action: 'proposeEntry', args: { entry } }),
+    buttons({ label, action: 'proposeEntry', args: { entry } }),
   ]);
   return LACKS_DETAILS;
 }

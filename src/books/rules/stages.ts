@@ -3,19 +3,28 @@ import type { CalendarEvent } from '../../core/types';
 import { findAmounts } from '../../korean/amounts';
 import { PRICE_PART, withoutBreakdown } from '../../korean/breakdowns';
 import { wordsLeft } from '../../korean/text';
+import { sumOf } from './amounts';
 import { partyOf } from './classify';
 import { isPayable } from './details';
 import { getPartyLedger } from './ledgers';
 import type { StatementDetails } from './types';
 
-const PART = '계약금(?!액)|착수금|중도금|준공금|잔금';
+const PART = '계약금(?!액)|선급금|착수금|중도금|준공금|잔금';
 const STAGE = new RegExp(`${PART}|유보금|기성(?![가-힣]*(?:품|복|세대))`);
 const shareOf = (part: string) => String.raw`[\s,(/]*(?:${part})\s*[:：]?\s*\d+\s*%`;
 /** 990만원, 계약금 50% 잔금 50%. But "990만원 기성 30%" bills that stage. */
 const SHARES = new RegExp(
-  String.raw`(?<=[만원][\s,(/]*)(?:(?:${shareOf(PRICE_PART)}){2,}|(?:${shareOf(`${PART}|유보금`)})+)(?!\s*\d)`,
-  'g',
+  String.raw`(?<=[만원](?:\s*(?:VAT|부가세)\s*(?:별도|포함))?[\s,(/]*)(?:(?:${shareOf(PRICE_PART)}){2,}|(?:${shareOf(`${PART}|유보금`)})+)(?!\s*\d)`,
+  'gi',
 );
+/** 선급금 30% 기성 40% 잔금 30%: all of a contract whose price stands elsewhere. */
+const ALL_SHARES = new RegExp(`(?:${shareOf(PRICE_PART)}){2,}`, 'g');
+const withoutShares = (text: string) =>
+  text
+    .replace(ALL_SHARES, (said) =>
+      sumOf([...said.matchAll(/\d+(?=\s*%)/g)], ([share]) => Number(share)) === 100 ? ' ' : said,
+    )
+    .replace(SHARES, ' ');
 
 export const namesStage = (text: string) => STAGE.test(text);
 
@@ -34,7 +43,7 @@ export function billsStage(typed: string, total: number): boolean {
   const parts = findAmounts(text).filter(
     ({ role, value }) => (role === 'deposit' || role === 'balance') && !isTotal(value),
   );
-  return namesStage(wordsLeft(text, parts).replace(SHARES, ' '));
+  return namesStage(withoutShares(wordsLeft(text, parts)));
 }
 
 export const isStageBill = ({ title, projectMemo, items, totalAmount }: StatementDetails) =>

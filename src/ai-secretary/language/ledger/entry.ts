@@ -248,12 +248,16 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const owed = isWages(text) ? reading.owedTo?.(vendorName) : undefined;
   const isNewWage = owed !== undefined && owed < sum.amount / 10;
   // 김목수 인건비 150만원 줬어: where nothing was owed, the money is what the work cost.
+  const isForSite = facts.parties.some(
+    ({ name, isCertain }) => isCertain && name !== vendorName && reading.isCustomer?.(name) === true,
+  );
   const isCostPaid =
     kind?.type === 'payment' &&
     !signs.isNewShopsDebt &&
     ((goods.name !== '' && (isNewWage || reading.isOwed?.(vendorName) === false)) ||
-      // 종로타일 타일 5만원 카드로 긁음: it pays no older debt, unless that is for the same thing.
-      (PAID_IN_SHOP.test(order) &&
+      // 종로타일 타일 5만원 카드로 긁음, 종로타일에 하늘카페 현장 자재비 5만원 지급: it pays no older debt, unless that is for
+      // the same thing.
+      ((PAID_IN_SHOP.test(order) || isForSite) &&
         things.length > 0 &&
         reading.isOwed?.(vendorName, { price: sum.amount, things }) === false));
   // 하늘카페 명함 3만원 현금 받음: where nothing is open, the money is for what is named.

@@ -34,7 +34,7 @@ import {
   STILL_TO_COME,
   UNCLEAR_PART,
 } from './refusals';
-import { paysForHire, readCost } from './spending';
+import { FOR_HIRE, paysForHire, readCost } from './spending';
 
 /** The answer to "받을 돈인가요, 줄 돈인가요?": 받을 돈이요, 줄 거야, 매입. Any other word is no answer. */
 const END_OF_ANSWER = '(?:\\s?(?:돈|거|것|건))?(?:이?[요야]|이?에요|예요|입니다|이지|죠|임)?[.!~]*$';
@@ -111,9 +111,11 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   const isCost =
     reading.facts.verbs.some(({ verb }) => verb === 'pay') && goodsOf(reading.text, reading.facts).first;
   if (isPartyGuessed && isCost) return undefined;
-  // 덤프트럭 2대 50만원 외상: the firm hires those itself.
-  const thing = thingsIn(goodsOf(reading.text, reading.facts)).at(-1) ?? '';
-  if (isPartyGuessed && isSupply(thing) && !hasProduct(thing)) return undefined;
+  // 덤프트럭 2대 50만원 외상, 포크레인 임대료 45만원 외상: the firm hires those itself.
+  const goods = goodsOf(reading.text, reading.facts);
+  const thing = thingsIn(goods).at(-1) ?? '';
+  const isHired = FOR_HIRE.test(goods.first) || (isSupply(thing) && !hasProduct(thing));
+  if (isPartyGuessed && isHired) return undefined;
   const { entryType, paymentStatus, date } = read.entry;
   const isSpent =
     entryType === 'purchase' ||

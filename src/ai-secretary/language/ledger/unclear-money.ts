@@ -64,7 +64,7 @@ function thingIn({ text, facts }: Reading): string {
   const { spans, parties, amounts, days, times } = facts;
   const isOfMoney = (span: Span) =>
     isWord(span)
-      ? span.sense === 'paid' || span.sense === 'filler'
+      ? ['paid', 'filler', 'credit', 'purchase'].includes(span.sense ?? '')
       : span.kind === 'verb' && ['pay', 'write', 'add', 'receive'].includes((span as VerbSpan).verb);
   const left = wordsLeft(text, [...parties, ...amounts, ...days, ...times, ...spans.filter(isOfMoney)]);
   return (
@@ -105,9 +105,14 @@ export function askWhatMoney(reading: Reading): ParsedIntent | undefined {
   const vatMode = isWages(text) ? 'none' : 'inclusive';
   // 푸른환경 폐기물 처리비 35만원 카드결제, but 세차 is nobody.
   const payee = payeeIn(itemName);
-  const vendorName = itemName.startsWith(`${payee} `) ? payee : NO_SUPPLIER;
+  const isNamed = itemName.startsWith(`${payee} `);
+  const isOwed = facts.senses.has('credit');
+  // Nobody can be owed.
+  if (isOwed && !isNamed) return undefined;
+  const vendorName = isNamed ? payee : NO_SUPPLIER;
+  const paymentStatus = isOwed ? 'unpaid' : 'paid';
   return intent('create_ledger_entry', {
-    ledgerEntry: { ...entry, entryType: 'purchase', vendorName, vatMode, paymentStatus: 'paid' },
+    ledgerEntry: { ...entry, entryType: 'purchase', vendorName, vatMode, paymentStatus },
     missing: 'cost',
   });
 }
