@@ -92,6 +92,8 @@ interface Params {
     thing?: string;
     vendorName?: string;
     site?: string;
+    /** The site is called by its place or its work, and not by its client. */
+    isPlace?: boolean;
     /** 현금 or 카드 */
     method?: string;
   };

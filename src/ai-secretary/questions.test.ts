@@ -323,16 +323,24 @@ test('a job that is called by its place is its client’s, and no sale of "공�
     paid_amount: 4_000_000,
     payment_status: 'partial',
     start_date: '2026-05-12',
+    expense_amount: 1_800_000,
   };
   applyRows([anEvent({ id: 'r', client_name: '김민수', title: '래미안 욕실 공사', ...job })]);
-  for (const question of ['래미안 공사비 얼마 받았지', '래미안 공사 얼마 남았어?']) {
+  for (const question of ['래미안 현장 얼마 들었어', '래미안 욕실 공사에 들어간 돈'])
+    expect(await ask(question)).toContain('일정의 지출 칸에 적은 돈은 따로 1,800,000원');
+  for (const question of [
+    '래미안 공사비 얼마 받았지',
+    '래미안 공사 얼마 남았어?',
+    '래미안 현장 얼마 남았어',
+  ]) {
     const told = await ask(question);
     for (const words of ['[김민수]', '최종 미수잔액: 5,000,000원', '지금까지 받은 돈: 4,000,000원'])
       expect(told).toContain(words);
   }
   expect(await ask('자이 공사비 얼마 받았지')).toContain('[자이] 거래처나 공사를 장부에서 찾지 못했습니다');
   applyRows([anEvent({ id: 's', client_name: '박영희', title: '래미안 도배 부가세별도', ...job })]);
-  expect(await ask('래미안 공사비 얼마 받았지')).toContain('거래처가 여럿입니다');
+  for (const question of ['래미안 공사비 얼마 받았지', '래미안 현장 얼마 들었어'])
+    expect(await ask(question)).toContain('거래처가 여럿입니다');
   expect(await ask('부가세 얼마 내야 돼')).toContain('장부의 부가세');
   applyRows(['r', 's'].map((id) => anEvent({ id, is_deleted: true })));
 });

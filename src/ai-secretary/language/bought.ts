@@ -18,13 +18,30 @@ const ASKS = /얼마|뭐|뭘|언제|어디|알려|보여|내역/;
 /** A price that others ask, and no entry of the books. */
 const ASKS_FOR_ADVICE = /비교|분석|추천|조언|시세|보통|평균|적정/;
 /** What a client pays for a job, and nothing that is sold: 공사비, 시공 대금. */
-export const JOB_MONEY = /(?:공사|시공|작업|인테리어)(?:\s?(?:비용?|대금|값))?/;
+export const JOB_MONEY = /(?:공사|시공|작업|인테리어|현장)(?:\s?(?:비용?|대금|값))?/;
 const IS_JOB_MONEY = new RegExp(`^${JOB_MONEY.source}[은는이가도]?$`);
 /** What follows the thing that is asked for. */
 const HOW_MUCH = /^(?:으?로|에|[은는을를])?\s+(?:(?:시공|설치|수리|제작|철거|교체|작업)\s+)?얼마/;
 /** Words beside it that name nothing: 우리 이번 달 대충 얼마 썼어 */
 export const NO_THING =
   /^(?:얼마나|많이|마지막|최근|저번|지난번|제일|우리|회사|이번|다시|총|전체|현재|지금|요즘|대충|실제|진짜|도대체|여태|그동안|하루|매출|매입|비용|경비|지출|통장|[가-힣]$)/;
+
+/** Of a place where several clients have had work done. */
+export const askWhichClient = (place: string, count: number) =>
+  intent(
+    'none',
+    {},
+    `🏢 [${place}] 일은 거래처가 여럿입니다(${count}곳). 거래처 이름으로 다시 말씀해 주세요.`,
+  );
+
+/** 한길빌라 현장 얼마 들었어, 옥상방수 공사에 들어간 돈: a job that is called by its place or its work. */
+function readSpentAt({ text, facts, partiesAt }: Reading): string {
+  const site = /\s(?:현장|공사)(?![가-힣]{2})/.exec(text)?.index ?? 0;
+  const place = facts.spans.find(
+    (span): span is Word => isWord(span) && !span.sense && span.end <= site && !NO_THING.test(span.text),
+  );
+  return place && partiesAt?.(place.text).length ? place.text : '';
+}
 
 export function readBought(reading: Reading): ParsedIntent | undefined {
   const { text, rest, party, facts, today, isVendor } = reading;
@@ -48,6 +65,17 @@ export function readBought(reading: Reading): ParsedIntent | undefined {
       ...(kind && { thing: kind }),
       ...(said && { startDate: said.startDate, endDate: said.endDate }),
     });
+  const isSpent = !isSales && (IS_COST.test(rest) || IS_SPENT.test(rest));
+  const place = isSpent && !party.name && readSpentAt(reading);
+  if (place) {
+    const count = reading.partiesAt!(place).length;
+    if (count > 1) return askWhichClient(place, count);
+    return intent('query_items', {
+      ...{ isSales: false, site: place, isPlace: true },
+      ...(kind && { thing: kind }),
+      ...(said && { startDate: said.startDate, endDate: said.endDate }),
+    });
+  }
   if (party.isCertain && !(isBought && isVendor?.(party.name))) return undefined;
   const words = facts.spans.filter((span): span is Word => isWord(span) && !span.sense);
   const goods = words.find((word) => isProductOrSpecWord(word.text) || isSupply(word.text));

@@ -8,7 +8,7 @@ import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../korean/trade-words';
 import { type IntentOf, intent, type ParsedIntent } from '../intent';
 import type { DocType } from '../types';
-import { JOB_MONEY, NO_THING, readBought } from './bought';
+import { askWhichClient, JOB_MONEY, NO_THING, readBought } from './bought';
 import { isToDo, readTitledJob } from './event-orders';
 import { type Facts, isWord } from './facts';
 import { monthRange, rangeOf, type ScheduleRange } from './ranges';
@@ -414,9 +414,8 @@ const placeFigures: Rule = ({ text, party, facts, partiesAt, seesMoney }) => {
   // 통장에 얼마 남았어 is about no job.
   if (!name && !JOB_MONEY.test(asked)) return undefined;
   if (name && !others.length) return intent('query_vendor', { vendorName: name, place: place.text });
-  const reply = name
-    ? `🏢 [${place.text}] 일은 거래처가 여럿입니다(${others.length + 1}곳). 거래처 이름으로 다시 말씀해 주세요.`
-    : `🔍 [${place.text}] 거래처나 공사를 장부에서 찾지 못했습니다. 등록된 이름으로 다시 말씀해 주세요.`;
+  if (name) return askWhichClient(place.text, others.length + 1);
+  const reply = `🔍 [${place.text}] 거래처나 공사를 장부에서 찾지 못했습니다. 등록된 이름으로 다시 말씀해 주세요.`;
   return intent('none', {}, reply);
 };
 

@@ -143,6 +143,8 @@ interface WantedItems {
   vendorName?: string;
   /** For whose job it was bought, as its title or one of its lines says. */
   site?: string;
+  /** The site is called by its place or its work, and not by its client. */
+  isPlace?: boolean;
   startDate?: string;
   endDate?: string;
   method?: string;
@@ -213,11 +215,18 @@ export function paidByMethod(from: string, to: string, isSales: boolean) {
     .filter(({ sum }) => sum);
 }
 
-/** What was typed as the cost of a client's jobs. */
-export const costsOfClient = (client: string, from = '', to = '9'): number =>
+/** What was typed as the cost of a client's jobs, or of those whose title names the place. */
+export const costsOfSite = (
+  { site, isPlace }: Pick<WantedItems, 'site' | 'isPlace'>,
+  from = '',
+  to = '9',
+): number =>
   costsOfJobs({
     ...between(from, to),
-    isIncluded: ({ client_name }) => isSameParty(client_name ?? '', client),
+    isIncluded: ({ client_name, title }) =>
+      isPlace
+        ? (title ?? '').split(/\s+/).some((word) => word.startsWith(site!))
+        : isSameParty(client_name ?? '', site!),
   });
 
 const between = (from: string, to: string): Scope => ({
