@@ -54,6 +54,12 @@ const combine = (table: 'cal_events' | 'cal_clients', before: Row, mine: object,
 
 test('work on a job that a colleague deletes, and a phone number that gives way to another, are named once', () => {
   combine('cal_events', anEvent({ title: '안내판' }), { description: '앙카 4개' }, { is_deleted: true });
+  combine(
+    'cal_events',
+    anEvent({ title: '입금' }),
+    { is_deleted: true },
+    { updated_at: '2026-03-10T10:00:00+00:00', created_at: '2026-03-10T09:00:00+00:00' },
+  );
   combine('cal_clients', aClient(), { contact_phone: '053-1' }, { contact_phone: '053-2' });
   expect(said).toEqual([
     expect.stringMatching(/'안내판'.*다른 기기에서 삭제.*휴지통/),

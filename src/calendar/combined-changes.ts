@@ -16,6 +16,7 @@ import { canViewEvent } from '../books/visibility';
 import { changesCombined, cloudReloaded, rowsAccepted, userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
 import { findRow } from '../core/rows';
+import { sameContent } from '../core/sync/merge/merge';
 import { dropLastingToasts, showToast } from '../core/toast';
 import type { CalendarEvent, ClientRecord } from '../core/types';
 import { instant } from '../core/values/dates';
@@ -60,11 +61,14 @@ export function tellOfOverwritten({ own, theirs, before, merged }: Combined): vo
 }
 
 /** What one has written into a job that the other has deleted is in the trash with it. */
-function tellOfDeleted({ own, theirs, merged }: Combined): void {
+function tellOfDeleted({ own, theirs, before, merged }: Combined): void {
   const who = own.is_deleted
     ? '이 기기에서 삭제한 일정을 다른 기기에서 수정했습니다'
     : '이 기기에서 수정한 일정이 다른 기기에서 삭제되었습니다';
   if (Boolean(own.is_deleted) === Boolean(theirs.is_deleted)) return;
+  // A payment is saved again, as it was, with each job that it pays. The cloud writes times in another form.
+  const kept = own.is_deleted ? theirs : own;
+  if (sameContent(kept, { ...before, created_at: kept.created_at })) return;
   tellOnce(
     merged.id,
     `🗑️ '${readable(merged).title}': ${who}. 수정한 내용까지 휴지통에 있으니, 필요하면 그곳에서 복원해 주세요.`,

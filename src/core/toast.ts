@@ -23,3 +23,9 @@ export const showToast = command('showToast', (message: string, kind: ToastKind 
 /** For another firm, or another user, who may see less. */
 export const dropLastingToasts = () =>
   globalThis.document?.querySelectorAll('.toast-lasting').forEach((toast) => void toast.remove());
+
+/** When what it warned of is no longer on screen. */
+export function dropLastingToast(message: string): void {
+  for (const toast of globalThis.document?.querySelectorAll('.toast-lasting') ?? [])
+    if (toast.textContent === message) toast.remove();
+}

@@ -168,6 +168,7 @@ test('a shown quote tells that a colleague has changed its price, and is taken a
   await says(page, '열려 있는 문서와 다릅니다');
   await run(page, 'onFinanceHeaderChipClick');
   await page.locator('#inapp-a4-viewer-iframe').waitFor({ state: 'hidden' });
+  await page.getByText('열려 있는 문서와 다릅니다').waitFor({ state: 'detached' });
 });
 
 test.each([1180, 1020])('in a window of %i px the viewer offers each action once', async (width) => {

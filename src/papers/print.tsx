@@ -11,7 +11,7 @@ import {
 import { freeQuoteNumber } from '../books/quotes/numbers';
 import { themesCss } from '../books/quotes/themes';
 import { command } from '../core/command';
-import { showToast } from '../core/toast';
+import { dropLastingToast, showToast } from '../core/toast';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { resolvePreferredQuoteVatModeForClient } from '../smartinput/history/preferred-vat';
@@ -82,12 +82,19 @@ export const renderPrintableQuoteWindow = command(
 
 export const isQuoteShown = () => !!lastShown && shownDocument.get()?.html === lastShown.html;
 
+const OUTDATED =
+  '📒 그 사이 장부가 바뀌어 열려 있는 문서와 다릅니다. 문서를 닫고 다시 열면 바뀐 금액으로 나옵니다.';
+
 /** The user may have edited an open paper, so it stays when a colleague changes what is on it. */
-export const sayPaperIsOutdated = () =>
-  showToast(
-    '📒 그 사이 장부가 바뀌어 열려 있는 문서와 다릅니다. 문서를 닫고 다시 열면 바뀐 금액으로 나옵니다.',
-    'lasting',
-  );
+export function sayPaperIsOutdated(): void {
+  const html = shownDocument.get()?.html;
+  showToast(OUTDATED, 'lasting');
+  const stop = shownDocument.on((shown) => {
+    if (shown?.html === html) return;
+    stop();
+    dropLastingToast(OUTDATED);
+  });
+}
 
 export function tellOfChangedPrice(): void {
   const present = isQuoteShown() && lastShown?.present?.();

@@ -30,7 +30,7 @@ import { closeModal, confirmAction, holdsUnreadNumber, isModalOpen, showModal, s
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../view-state';
 import { focusPaidAmount, settleParty, VOUCHER_MODAL, voucherDraft } from './draft';
-import { invoiceIn, withAnswers, withSideAnswer } from './questions';
+import { invoiceIn, isOtherThanColleagues, withAnswers, withSideAnswer } from './questions';
 import { findLiveEvent, saveVoucher } from './save';
 
 /** For a new document. What is left out comes from the statement manager; an empty party stays empty. */
@@ -58,11 +58,15 @@ function newValues(presets: VoucherPresets): VoucherForm {
 
 let opened = BLANK_FORM;
 
-/** A form that is only being read shows what a colleague has changed in its document. */
-rowsChanged.on(({ table, source }) => {
+/** The rows that colleagues have changed since the form was opened. */
+const changedMeanwhile = new Set<string>();
+
+rowsChanged.on(({ table, source, ids = [] }) => {
+  if (table !== 'cal_events' || source !== 'remote' || !isModalOpen(VOUCHER_MODAL)) return;
+  for (const id of ids) changedMeanwhile.add(id);
+  // A form that is only being read shows what a colleague has changed in its document.
   const { id } = voucherDraft.get();
-  const isRead = id && isModalOpen(VOUCHER_MODAL) && voucherDraft.get() === opened;
-  const stored = isRead && table === 'cal_events' && source === 'remote' ? storedValues(id) : undefined;
+  const stored = id && voucherDraft.get() === opened ? storedValues(id) : undefined;
   if (!stored || sameValue(stored, opened)) return;
   opened = stored;
   voucherDraft.reset(opened);
@@ -75,6 +79,7 @@ export const openErpVoucherModal = command(
     if (!requireFinance('거래전표 입력 · 수정', () => openErpVoucherModal(id, presets))) return;
     opened = storedValues(id) ?? newValues(presets ?? {});
     voucherDraft.reset(opened);
+    changedMeanwhile.clear();
     showModal(VOUCHER_MODAL);
     if (!opened.id && opened.party && isSettlement(opened.direction)) focusPaidAmount();
   },
@@ -121,7 +126,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   const isMoved =
     !typed.id && typed.direction !== opened.direction && voucherDraft.originOf('direction') !== 'user';
   const sided = isMoved ? await withSideAnswer(named) : named;
-  if (!sided) return;
+  if (!sided || !(await isOtherThanColleagues(sided, changedMeanwhile))) return;
   const { direction, party, ledgerBook } = sided;
   // The document is in the books by then, so the form must not offer it a second time.
   const leave = () =>

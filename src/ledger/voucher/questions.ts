@@ -1,15 +1,16 @@
 /** Asks what a new document can't tell by itself, and would be booked wrongly by a guess. */
-import { isSettlement, SETTLEMENT_KINDS } from '../../books/documents/directions';
+import { isSalesDirection, isSettlement, SETTLEMENT_KINDS } from '../../books/documents/directions';
 import { type VoucherForm, withDirection } from '../../books/documents/form-rules';
 import { formForDocument } from '../../books/documents/form-values';
 import { sumOfShares } from '../../books/rules/claims';
 import { claimOn, computePartyCurrentUnpaid, findLedgerRow } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
+import { rowsLike } from '../../books/rules/repeats';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import type { Invoice } from '../../calendar/actions/invoice-question';
 import { formatWon } from '../../core/values/money';
-import { askWhichWay } from '../../ui';
+import { askWhichWay, confirmAction } from '../../ui';
 
 const billOf = ({ party, memo, items, total, date }: VoucherForm) => ({
   ...{ party, amount: total, date },
@@ -94,6 +95,24 @@ export async function withSideAnswer(form: VoucherForm): Promise<VoucherForm | u
     choices: isSupplier ? [sale, purchase] : [purchase, sale],
   });
   return direction && withDirection(form, direction);
+}
+
+/** Two people easily note the same payment or statement. `changed`: the rows of colleagues since the form was opened. */
+export function isOtherThanColleagues(
+  { id, party, direction, date, total, paid }: VoucherForm,
+  changed: ReadonlySet<string>,
+): boolean | Promise<boolean> {
+  const isBill = !isSettlement(direction);
+  const sum = isBill ? total : paid;
+  const like = id ? [] : rowsLike(party, isSalesDirection(direction), isBill, { date, sum });
+  return (
+    !like.some((row) => changed.has(row.id)) ||
+    confirmAction({
+      title: '이미 적은 거래인가요?',
+      text: `그 사이 다른 기기에서 [${party}] ${date}에 같은 금액 ${formatWon(sum)}을 적었습니다.\n같은 거래이면 취소해 주세요.`,
+      confirmLabel: '따로 등록',
+    })
+  );
 }
 
 /**
