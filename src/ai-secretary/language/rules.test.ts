@@ -725,6 +725,15 @@ test('a name that ends in 이 or 가 says by itself nothing of who paid', () => 
   expect(typeOf('현수막 2장 6만원 삼원아크릴 외상')).toBe('sales');
 });
 
+test.each([
+  ['하늘카페 지난달꺼 20만원 들어왔어', today],
+  ['지난달 하늘카페 20만원 오늘 받았어', today],
+  ['지난달에 하늘카페 20만원 받았어', '2025-02-28'],
+])('"%s" is money that came in on %s', (text, date) => {
+  const found = read(text) ?? readIncompleteLedgerOrder(readSentence(text, { today, parties }));
+  expect((found as Read | undefined)?.params.ledgerEntry).toMatchObject({ entryType: 'collection', date });
+});
+
 test('what is still to be collected is no payment, and 5만원*2 is the price of both', () => {
   const sale = { hasOpenSale: () => true };
   expect(read('금요일 하늘카페 중도금 200만원 받기', sale)?.action).not.toBe('create_ledger_entry');

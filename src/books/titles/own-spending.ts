@@ -38,7 +38,7 @@ const HIRED =
 export const HAS_SENT =
   /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
 const HIRED_ALONE =
-  /^(?:크레인|스카이|용역|목수|도배사|(?:타일|미장|용접|도장|배관|조|기)공|전기기사|인부|일꾼|알바)$|(?:가공|운송|숙박|교통|간식|접대)비$/;
+  /^(?:크레인|스카이|용역|목수|도배사|(?:타일|미장|용접|도장|배관|조|기)공|전기기사|인부|일꾼|알바|관리비)$|(?:가공|운송|숙박|교통|간식|접대)비$/;
 /** What is hired or rented for a job: a crane, a welder, a 발전기 대여. */
 export const isHired = (words: string) =>
   HIRED.test(words) ||
@@ -78,8 +78,8 @@ function isOnlySupply(text: string): boolean {
   const isWork = (word: string) => isProductOrSpecWord(word) && !/^\d+층$/.test(word);
   return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some(isWork);
 }
-/** "현수막 게시대 신청비 1만2천원 냄": for nobody, it is what the town takes from the firm. */
-const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료|\s?수수료)$|예치금$/;
+/** "현수막 게시대 신청비 1만2천원 냄", "상가 관리비 12만원": for nobody, it is what the firm itself has to pay. */
+const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료|\s?수수료)$|(?:예치금|관리비)$/;
 /** "아크릴 커팅비", "명함 외주": what a supplier does for the firm, even one who buys signs from it. */
 function isSuppliersWork(work: string): boolean {
   const words = work.split(/\s+/);

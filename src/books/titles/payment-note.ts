@@ -153,7 +153,7 @@ const standsForItself = (before: string, after: string) =>
 
 /** "계산서 발행 카드", but not "계산서 발행 후 입금" */
 const INVOICE =
-  /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:발행|요청|끊음)(?:함|\s?완료)?)?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
+  /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:(?:발행|요청|끊음)(?:함|\s?완료)?|완료))?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
 /** A customer gets one for money that he pays at once, or has paid. */
 const CASH_RECEIPT = /(?<![가-힣])(?:현금영수증|현영)(?:\s?(?:발행|요청|끊음)(?:함|완료)?)?(?![가-힣])/g;
 /** "9만원 원장님 카드", "17만원 문앞 현금": whatever else it says, money may have come. */

@@ -301,6 +301,9 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
     isPrinted(title, first)
   )
     return [];
+  // "간판 100만원 (철거 20만원)" may be 120만원 in all, or 100만원.
+  const isInBrackets = ({ start }: Amount) => /\((?!\s*\+)[^()]*$/.test(title.slice(first.end, start));
+  if (prices.some((price) => price !== first && !price.per && isInBrackets(price))) return [];
   const before = wordsLeft(title, spans).slice(0, first.start);
   const bare = BARE_PRICE.exec(before);
   if (bare && hasProduct(before.slice(0, bare.index))) return [];

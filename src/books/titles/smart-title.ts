@@ -97,7 +97,7 @@ const TERMS = new RegExp(
     // 나중에 준대, 월말에 주기로 함
     String.raw`다음에|준[대다]\S*|주(?:기로|신[대다])\S*(?:\s?(?:함|했\S*))?`,
     String.raw`(?:(?:이번|다음|담)\s?(?:주|달)|[월화수목금토일]요일|\d{1,2}일(?=에?\s?(?:입금|이체|결제|송금|받기로))|내일|모레|월말|말일|나중)에?|아직|[안못]\s?받\S*|받(?:을|아야)\s?\S*|안\s?[됨됐]\S*|계좌(?:번호)?\s?(?:보냄|(?:보내|알려)\s?(?:줌|드림))`,
-    '반반|외상(?:으로)?|미(?:입금|수금?|결제|납|정산)|(?:전자)?(?:세금)?계산서|현금영수증|결제|입금|발행|끊어\\S*|요청|(?:받기로|하기로)(?:\\s?(?:함|했\\S*))?',
+    '반반|외상(?:으로)?|미(?:입금|수금?|결제|납|정산)|(?:(?:전자)?(?:세금)?계산서|현금영수증|발행)(?:\\s?완료)?|결제|입금|발행함|끊(?:음|[어었]\\S*)|요청|(?:받기로|하기로)(?:\\s?(?:함|했\\S*))?',
   ].join('|')})(?![가-힣]))+[\s)]*$`,
 );
 const INCLUDED = /^\s*포함/;
@@ -368,19 +368,23 @@ export interface PriceOffer {
   title: string;
 }
 
-/** "썬팅 45", "20장 각 2.5 부가세별도", "간판 120 계약금 30" */
+/** "썬팅 45", "20장 각 2.5 부가세별도", "간판 120 계약금 30", "어닝 180 완납" */
 const WITHOUT_UNIT = new RegExp(
-  String.raw`(?:(?<=[가-힣] )(?!(?:19|20)\d\d)[1-9]\d{1,2}|(?<=(?:각|당|단가) ?)[1-9]\d{0,2}(?:\.\d)?)(?=[\s/,]*(?:$|\(?(?:부가세|부별|세금|vat)|${DEPOSIT}))`,
+  String.raw`(?:(?<=[가-힣] )(?!(?:19|20)\d\d)[1-9]\d{1,2}|(?<=(?:각|당|단가) ?)[1-9]\d{0,2}(?:\.\d)?)(?=[\s/,]*(?:$|\(?(?:부가세|부별|세금|vat)|완납|완불|현금|카드|외상|${DEPOSIT}))`,
   'i',
 );
+
+/** The 150 of "간판 150 + 썬팅 40" */
+const BESIDE_ANOTHER = /(?<=[가-힣] )(?!(?:19|20)\d\d)[1-9]\d{1,2}(?=\s*[,+/]\s*[가-힣])/g;
 
 /** As people write it among themselves, a price has neither 만 nor 원. */
 function priceWithoutUnit(title: string, client: string): PriceOffer | undefined {
   const [typed] = WITHOUT_UNIT.exec(title) ?? [];
   if (!typed || !hasProduct(title) || hasSum(title)) return undefined;
-  const marked = title.replace(WITHOUT_UNIT, '$&만');
+  const marked = title.replace(WITHOUT_UNIT, '$&만').replace(BESIDE_ANOTHER, '$&만');
   const parse = parseScheduleSmartTitle(marked, client);
-  return parse.hasPrice ? { value: parse.rawSupplySum, typed, title: marked } : undefined;
+  const said = [...(title.match(BESIDE_ANOTHER) ?? []), typed].join(' + ');
+  return parse.hasPrice ? { value: parse.rawSupplySum, typed: said, title: marked } : undefined;
 }
 
 /** "간판 95만원 (5만 할인)" may name what is left of the price, or what it was. */

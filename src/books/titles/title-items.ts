@@ -22,7 +22,7 @@ export interface PricedPart extends Span {
   price: Amount;
 }
 
-const OUTER_SIGNS = /^(?:[\s·:_/|+,=@>)-]+|[*x×]\s)+|(?:[\s·:_/|+,=@-]+|\s[*x×])+$/g;
+const OUTER_SIGNS = /^(?:[\s·:_/|+,=@>)-]+|[*x×]\s)+|(?:[\s·:_/|+,=@(-]+|\s[*x×])+$/g;
 
 /** Words between which something was taken out. */
 /** How it was paid, behind the goods: "3만원짜리 배너 4개 현금". */

@@ -53,7 +53,7 @@ import type { EventForm } from '../event-modal/form';
 import { openedForm, sourceOfForm } from '../event-modal/open';
 import { isOfOpenJob } from './auto-sale';
 
-const PAYMENT = new RegExp(`입금|송금|이체|결제|현금|카드|받음|외상|미수|잔금|${DEPOSIT}`);
+const PAYMENT = new RegExp(`입금|송금|이체|결제|완납|완불|현금|카드|받음|외상|미수|잔금|${DEPOSIT}`);
 const NOT_BILLED = '청구액으로 잡지 않았습니다.';
 
 /** What the firm owes to whom it buys from. */
@@ -98,6 +98,8 @@ function spentIn(title: string, client: string): number | undefined {
   const isAccount = /외상/.test(title);
   // What was bought on account is in the books since then, or should be.
   if ((isAccount && tells('pay')) || tellsOfDebt(title, client)) return undefined;
+  // "대한아크릴 반품 5만원 환불받음" is money that comes back.
+  if (findVerbs(title).some(({ verb }) => verb === 'refund')) return undefined;
   // "동화자재 석고보드 32만원 외상": a shop that the books don't know yet.
   const isFromShop = isSupplier(client) || (!client && sellerIn(title) !== '');
   const isOnAccount = isFromShop && /외상(?![값대금])/.test(title);
@@ -177,13 +179,14 @@ function whatToDo(title: string, client: string): string {
 }
 
 /** "간판 3백", "창고 4500 중 1500 입금": how people write it among themselves, and nothing that may be booked. */
-function mayNameMoney(title: string): boolean {
+export function mayNameMoney(title: string): boolean {
   if (findFigures(title)[0]) return true;
   const { days, times } = appointmentIn(title);
   const others = readText(title).spans.filter(({ kind }) => kind !== 'amount');
   const words = wordsLeft(title, [...others, ...days, ...times]);
   return (
-    /\d[백만](?![가-힣])/.test(words) || (PAYMENT.test(title) && /(?<![\d-])\d{2,}(?![\d가-힣-])/.test(words))
+    /\d[백만](?![가-힣])/.test(words) ||
+    ((PAYMENT.test(title) || isWages(title)) && /(?<![\d-])\d{2,}(?![\d가-힣-])/.test(words))
   );
 }
 

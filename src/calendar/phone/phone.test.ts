@@ -86,6 +86,8 @@ test.each([
   ['하늘카페 간판 설치 금요일 사다리차', '2026-03-13'],
   ['누수 점검 15일 2명', '2026-03-15'],
   ['하늘카페 배너 5만원 내일', '2026-03-11'],
+  ['토 하늘카페 간판 철거', '2026-03-14'],
+  ['금 스카시 간판 철거', '2026-03-10'],
   // Something else is on that day.
   ['하늘카페 20일 행사 현수막 5만원', '2026-03-10'],
   ['하늘카페 간판 설치 20일 오픈', '2026-03-10'],
@@ -204,6 +206,7 @@ test('money that a line only tells of is called unbooked', () => {
   state.clients = [aClient(), aClient({ id: 's', client_name: '대성목재', grade: 'partner' })];
   announceAllRows();
   expect(describeQuickEvent('하늘카페 5만원 현금 받음')).toContain('무슨 일의 돈인지');
+  expect(describeQuickEvent('하늘카페 30 받음')).toContain('금액은 장부에 넣지 않음');
   expect(isNoted('대성목재 합판 10장 45만원 외상')).toBe(true);
   expect(isNoted('점심 3만2천원')).toBe(true);
   expect(isNoted('동화자재 석고보드 32만원 외상'), "a shop that the books don't know").toBe(true);

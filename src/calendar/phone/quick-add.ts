@@ -19,7 +19,7 @@ import {
   priceToConfirm,
   receivedFor,
 } from '../../books/titles/smart-title';
-import { visitedClientIn } from '../../books/titles/title-client';
+import { clientsIn, visitedClientIn } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
@@ -36,7 +36,13 @@ import { phoneIn } from '../../korean/codes';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { applyAutoSalesLedgerAndStrictUnpaid, paysPlannedJob } from '../automatics/auto-sale';
-import { billToLower, spendingIn, TELL_OFFICE, tellsOfCollection } from '../automatics/unbooked-price';
+import {
+  billToLower,
+  mayNameMoney,
+  spendingIn,
+  TELL_OFFICE,
+  tellsOfCollection,
+} from '../automatics/unbooked-price';
 
 export interface QuickCategory {
   name: string;
@@ -79,11 +85,17 @@ function withoutAddress(line: string): string {
   return (address && collapseSpaces(wordsLeft(line, [address]))) || line;
 }
 
+/** "토 하늘카페 철거": right before a known client a letter is a weekday, but "금 스카시 간판" is golden. */
+const withWholeWeekday = (line: string) =>
+  /^[일월화수목금토] /.test(line) && clientsIn(line)[0]?.start === 2
+    ? `${line[0]}요일${line.slice(1)}`
+    : line;
+
 /** The job that the line's words mean: its client, its day and time, and its rows when they name a price. */
 export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent {
   const category = categoryOf(line, chosen);
   const { name, color } = category;
-  const { title, day, time } = takeAppointment(withoutAddress(line));
+  const { title, day, time } = takeAppointment(withWholeWeekday(withoutAddress(line)));
   const start = day?.from ?? (state.selectedDate || today());
   const event = newEvent({
     title,
@@ -177,7 +189,9 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
     ? `💰 ${formatWon(amount)}${onTop} ${paid}`
     : hasSum(title)
       ? unbooked
-      : owed && `💰 미수 ${formatWon(owed)} 그대로 (받은 돈은 금액도 함께 적어 주세요)`;
+      : owed
+        ? `💰 미수 ${formatWon(owed)} 그대로 (받은 돈은 금액도 함께 적어 주세요)`
+        : !offer && mayNameMoney(title) && unbooked;
   const invoice = job.tax_invoice_status === 'issued' && '🧾 세금계산서 발행완료';
   const site = addressIn(title);
   return [when && `⏰ ${when}`, client, site && `📍 ${site.value}`, money, invoice]

@@ -230,8 +230,10 @@ function isPlainOrder({ text, facts, party }: Reading, days: readonly DaySpan[])
 export function readEntry(reading: Reading, vendorName: string, assumed?: EntryType): ReadEntry | undefined {
   const { text, facts, today } = reading;
   const { senses, verbs, vat, spans } = facts;
-  // 지난달 거 20만원 부쳤어: it says what was paid, and not when.
-  const isWhich = ({ from, to, end }: DaySpan) => from !== to && OF_PERIOD.test(text.slice(end));
+  // 지난달 거 20만원 부쳤어, 지난달꺼 20만원 오늘 부쳤어: it says what was paid, and not when.
+  const hasDate = facts.days.some(({ from, to }) => from === to);
+  const isWhich = ({ from, to, start, end }: DaySpan) =>
+    from !== to && (hasDate || /[거꺼것]$/.test(text.slice(start, end)) || OF_PERIOD.test(text.slice(end)));
   const days = facts.days.filter((day) => !isLength(text, day) && !isWhich(day));
   const order = withoutSpans(text, facts.parties);
   const signs = signsOf(reading, vendorName);
