@@ -14,12 +14,13 @@ import {
   isWorkWord,
 } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
+import { sumOf } from '../rules/amounts';
 import { isShop, soundsLikeCustomer } from './new-client';
 import { ISSUER, paymentNotesIn, restNotesIn, unpaidNotesIn } from './payment-note';
 import { type PricedPart, tidy } from './title-items';
 
 const BILLS = [
-  '월세|급여|월급|알바비|일당|노임|품값|품삯|가불|공과금|주유(?!소)|기름값|통행료|톨비|하이패스(?:\\s?충전)?|기장료|술값|커피값|음료수|(?:퀵비|택배비)(?!\\s*(?:별도|포함|착불|고객))|주차비|주차위반|(?<![가-힣])(?:식사\\s?)?대접(?![가-힣])|(?<![가-힣])접대비?(?![가-힣])|식대|간식비|식사비|(?<![가-힣])식비|밥값|점심값|회식',
+  '월세|(?:회|조합)비(?![가-힣])|급여|월급|알바비|일당|노임|품값|품삯|가불|공과금|주유(?!소)|기름값|통행료|톨비|하이패스(?:\\s?충전)?|기장료|술값|커피값|음료수|(?:퀵비|택배비)(?!\\s*(?:별도|포함|착불|고객))|주차비|주차위반|(?<![가-힣])(?:식사\\s?)?대접(?![가-힣])|(?<![가-힣])접대비?(?![가-힣])|식대|간식비|식사비|(?<![가-힣])식비|밥값|점심값|회식',
   String.raw`(?<![가-힣])(?:아침|점심|저녁|간식|야식|커피|세무사|기름)(?=\s*(?:\d|$))`,
   '(?<![가-힣])(?:타이어|엔진\\s?오일|종소세|법인세|재산세|취득세|화환)(?![가-힣])|카드값|카드대금|보험|통신비|리스료|(?<!누)적금|축의금|부조금|조의금|과태료|벌금|범칙금|자동차세|소득세',
   String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|세(?![가-힣]))|(?:사무실|공장|창고|작업실)\s*(?:임대료|관리비)|대출\s*(?:이자|원금|상환)`,
@@ -29,7 +30,11 @@ const BILLS = [
 /** 월세, 직원 월급: nobody whom the books know by name. */
 export const billIn = (words: string) => new RegExp(BILLS).exec(words)?.[0] ?? '';
 export const isBill = (words: string) => billIn(words) !== '';
-const CHANGED_CONTRACT = '변경\\s?계약|계약(?:\\s?금액)?\\s?변경|(?<![가-힣])(?:증액|감액)(?![가-힣]*[판수])';
+const CHANGED_CONTRACT = [
+  '변경\\s?계약|계약(?:\\s?금액)?\\s?변경|(?<![가-힣])(?:증액|감액)(?![가-힣]*[판수])',
+  // 3270만원으로 변경, but not 아크릴으로 변경
+  String.raw`(?<=\d\s?[천백십만억]*원?)으로\s?(?:변경|수정|조정|인상|인하)`,
+].join('|');
 /** 변경계약 4700만원, 200만원 증액: the job is in the books with its first price. */
 export const changesContract = (title: string) => new RegExp(CHANGED_CONTRACT).test(title);
 /** 작년 간판 80만원, 지난해 공사비 120만원: billed then, and no sale of this year. 작년 시안 and 작년 단가 say how. */
@@ -264,12 +269,21 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const isOfWork =
     isWork || isDeal || hasProduct(wordsLeft(title, spans)) || countsGoods(title) || BILLS_STAGE.test(title);
   const words = wordsLeft(title, [...amounts, ...unpaid, ...(isOfWork ? restNotesIn(title, amounts) : [])]);
-  if (isNoSale(words, spans, isOfWork) || UNREAD_MONEY.test(wordsLeft(title, spans))) return [];
+  if (
+    isNoSale(words, spans, isOfWork) ||
+    changesContract(title) ||
+    UNREAD_MONEY.test(wordsLeft(title, spans))
+  )
+    return [];
   if (PERCENT_OFF.test(title)) return [];
 
   // A total holds over the other figures, wherever it stands.
   const totals = amounts.filter(({ role }) => role === 'total');
-  if (totals[0]) return totals.every(({ value }) => value === totals[0]!.value) ? whole(totals[0]) : [];
+  // "추가 70만원 (총 3270만원)": most of it is in the books already.
+  const added = amounts.filter(({ role, per }) => !role && !per);
+  const isAddedTo = /추가/.test(title) && added[0] && sumOf(added, ({ value }) => value) !== totals[0]?.value;
+  if (totals[0])
+    return !isAddedTo && totals.every(({ value }) => value === totals[0]!.value) ? whole(totals[0]) : [];
 
   // "장식 5만원, 메뉴판 3만원 외상", but not "간판 50만원 20만원 미수"
   const hasOwnGoods = ({ start }: Amount) => {
