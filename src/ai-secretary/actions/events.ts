@@ -406,7 +406,11 @@ async function applyUpdateToEv({
       ]),
       buttons({ label: '✏️ 상세 열기', action: 'openEvent', args: { id } }),
     ]);
-    if (await mayLeaveForm()) openEventModal(id);
+    if (await mayLeaveForm()) {
+      openEventModal(id);
+      // On a phone the form covers the answer.
+      showToast('아직 바뀐 것은 없습니다. 이 창에서 고친 뒤 [일정 저장]을 눌러 주세요.', 'info');
+    }
     return '일정 창에서 직접 수정하도록 안내';
   }
   if (isRecurring(event) && (change.start_date || change.start_time || change.is_done)) {

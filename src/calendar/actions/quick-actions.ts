@@ -94,7 +94,9 @@ export const toggleEventDone = command('toggleEventDone', async (id: string, cli
   if (isRecurring(event) && !wasDone && !(await confirmAction({ text: question, confirmLabel: '전체 완료' })))
     return;
   // Who ticks a long job off in the evening may mean that day alone.
-  const rest = !isRecurring(event) && (event.end_date ?? '') > today() ? ` (${event.end_date}까지 전체)` : '';
+  const end = event.end_date ?? '';
+  const isUnderWay = !isRecurring(event) && end > event.start_date && end > today();
+  const rest = isUnderWay ? ` (${end}까지 전체)` : '';
   const toast = wasDone
     ? `↩️ '${title}' 완료 표시를 해제했습니다.`
     : `✅ '${title}' 일정을 완료 처리했습니다.${rest}`;

@@ -198,6 +198,7 @@ test('money that a line only tells of is called unbooked', () => {
   expect(isNoted('별빛식당 5만원 받으러 가기')).toBe(false);
   expect(isNoted('별빛식당 잔금 완납'), 'without a sum').toBe(true);
   expect(describeQuickEvent('별빛식당 잔금 완납')).toContain('미수 50,000원 그대로');
+  expect(isNoted('별빛식당 잔금 5 받음'), 'as short as people write').toBe(true);
   expect(isNoted('별빛식당 잔금 받으러 가기')).toBe(false);
   expect(isNoted('별빛식당 자재 받음')).toBe(false);
   expect(isNoted('별빛식당 배너 3만원 현금 받음'), 'booked with its sale').toBe(false);
@@ -232,6 +233,10 @@ test.each([
   ['하늘카페 배너 3만원 현금 받음', undefined],
   ['별빛식당 78만원 입금', undefined],
   ['별빛식당 계약금 50만원 받음', 500_000],
+  ['별빛식당 계약금 50 받음', 500_000],
+  ['미소치과 간판 잔금 230 입금됨', 2_300_000],
+  ['미소치과 잔금 230 입금 예정', undefined],
+  ['미소치과 볼트 50 받음', undefined],
   ['미소치과 계약금 100만원 입금', 1_000_000],
   ['미소치과 230만원 받음', 2_300_000],
   ['미소치과 간판 330만원 입금', 3_300_000],

@@ -31,7 +31,7 @@ import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { addressIn } from '../../korean/addresses';
-import { hasSum } from '../../korean/amounts';
+import { DEPOSIT, hasSum } from '../../korean/amounts';
 import { phoneIn } from '../../korean/codes';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -144,12 +144,26 @@ const namesNoWork = (line: string, client: string) =>
   !namesDownPayment(line) &&
   paymentNotesIn(line, readText(line).spans).some(({ says }) => says === 'come');
 
+const RECEIVED_WITHOUT_UNIT = new RegExp(
+  String.raw`(?<![가-힣])(?:${DEPOSIT}|선입금|중도금|잔금)[은을]?\s?(?!(?:19|20)\d\d)[1-9]\d{0,3}(?=\s|받|입금|$)`,
+);
+
+/** "하늘카페 계약금 100 받음": as people write it among themselves, the sum has neither 만 nor 원. */
+export const withReceivedUnit = (line: string) =>
+  hasSum(line) ? line : line.replace(RECEIVED_WITHOUT_UNIT, '$&만');
+
+/** What the client has to pay, be it for work that is still to come. */
+function openClaimOf(client: string) {
+  const { total, planned } = claimOn(client);
+  return total ? `미수 ${formatWon(total)}` : planned > 0 && `이후 예정 ${formatWon(planned)}`;
+}
+
 /** "하늘카페 잔금 완납" books nothing, though a debt is open: how much has come in only the user knows. */
 const lacksReceivedSum = (line: string, client: string) =>
   client !== '' &&
   !hasSum(line) &&
   hasFinancePermission() &&
-  claimOn(client).total > 0 &&
+  openClaimOf(client) &&
   paymentNotesIn(line, readText(line).spans).some(({ says }) => says !== 'to-come');
 
 /** What was read from the line besides its title; empty when nothing was. */
@@ -184,13 +198,14 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
       : `💰 금액은 장부에 넣지 않음${namesNoWork(title, client_name ?? '') ? ' (무슨 일의 돈인지 함께 적어 주세요)' : ''}`;
   // "배너 5만원" for a client who is invoiced: the sum isn't the one that was typed.
   const onTop = job.vat_included ? ' (부가세 더함)' : '';
-  const owed = lacksReceivedSum(title, client_name ?? '') && claimOn(client_name!).total;
+  const told = withReceivedUnit(title);
+  const owed = lacksReceivedSum(told, client_name ?? '') && openClaimOf(client_name!);
   const money = amount
     ? `💰 ${formatWon(amount)}${onTop} ${paid}`
-    : hasSum(title)
+    : hasSum(told)
       ? unbooked
       : owed
-        ? `💰 미수 ${formatWon(owed)} 그대로 (받은 돈은 금액도 함께 적어 주세요)`
+        ? `💰 ${owed} 그대로 (받은 돈은 금액도 함께 적어 주세요)`
         : !offer && mayNameMoney(title) && unbooked;
   const invoice = job.tax_invoice_status === 'issued' && '🧾 세금계산서 발행완료';
   const site = addressIn(title);
@@ -203,8 +218,9 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
  * "하늘카페 5만원 현금 받음" and "대성목재 합판 45만원 외상" are no entries in the books, and whoever noted them on the road must
  * not take them for some.
  */
-export function noteOnUnbookedMoney({ title, client_name: client, amount }: CalendarEvent): string {
+export function noteOnUnbookedMoney({ title: typed, client_name: client, amount }: CalendarEvent): string {
   if (amount) return '';
+  const title = withReceivedUnit(typed);
   if (lacksReceivedSum(title, client ?? ''))
     return ' 금액이 없어 받은 돈은 아직 장부에 없습니다. 받은 금액도 함께 적어 주세요.';
   if (!hasSum(title)) return '';

@@ -21,7 +21,7 @@ import { methodIn } from '../../korean/payment-methods';
 import { readText } from '../../korean/read';
 import { findVerbs } from '../../korean/verbs';
 import { hasToPay, tellsOfCollection, tellsOfDebt } from '../automatics/unbooked-price';
-import { type QuickCategory, quickEvent } from './quick-add';
+import { type QuickCategory, quickEvent, withReceivedUnit } from './quick-add';
 
 interface QuickCollection {
   direction: 'collection' | 'payment';
@@ -51,7 +51,8 @@ const isPayment = (line: string, party: string) =>
   findVerbs(line).every(({ mood, isNegated }) => (mood === 'done' || mood === 'noun') && !isNegated);
 
 /** The one payment that the line tells of. It counts once the user says so. */
-export function offeredCollection(line: string, chosen?: QuickCategory): QuickCollection | undefined {
+export function offeredCollection(typed: string, chosen?: QuickCategory): QuickCollection | undefined {
+  const line = withReceivedUnit(typed);
   const [sum, ...more] = findAmounts(line);
   if (!sum || more.length || sum.per || sum.value <= 0 || !hasFinancePermission()) return undefined;
   const { client_name: party, amount: price, start_date } = quickEvent(line, chosen);
