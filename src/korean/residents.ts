@@ -8,6 +8,10 @@ const GIVEN =
 const FULL_NAME = new RegExp(`^${FAMILY}[${GIVEN}]{2}$`);
 export const isFullName = (name: string) => FULL_NAME.test(name) && !isNobody(name);
 
+const ANY_FULL_NAME = new RegExp(`^${FAMILY}(?:[${GIVEN}다도보세소시원][${GIVEN}]|[${GIVEN}](?<!이용)원)$`);
+/** Also 김소영 and 박지원, whose syllables shops and goods have too: only of a party, never of a word in a text. */
+export const isCalledLikePerson = (party: string) => ANY_FULL_NAME.test(party) && !isNobody(party);
+
 /** With the rarer family names, and without 점장 and 주방장. */
 const NAME = `[${FAMILY.slice(1, -1)}유민지진차주우구엄원천방공현함변염여추도소석선설마길연위표명][가-힣](?!장)[가-힣]`;
 /** What is said behind a name: 이수진 고객님, 박영수 사장님, 김민정 집주인. */

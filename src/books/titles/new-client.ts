@@ -5,7 +5,14 @@ import { findDays } from '../../korean/days';
 import { districtsBefore } from '../../korean/districts';
 import { withoutLegalForm } from '../../korean/parties';
 import { findQuantities } from '../../korean/quantities';
-import { FAMILY, FORM_OF_ADDRESS, isFullName, personAt, residentOf } from '../../korean/residents';
+import {
+  FAMILY,
+  FORM_OF_ADDRESS,
+  isCalledLikePerson,
+  isFullName,
+  personAt,
+  residentOf,
+} from '../../korean/residents';
 import { findSizes } from '../../korean/sizes';
 import { wordsLeft } from '../../korean/text';
 import {
@@ -301,12 +308,14 @@ const ROLE = '(?:사장|대표|원장|실장|점장|소장)';
 /** 최영호사장님 */
 const ADDRESSED_NAME = new RegExp(`^(${FAMILY}[가-힣]{2})${ROLE}님?$`);
 
-/** 정자동 이모, 302호, 빨간대문집, 김영수: nobody there is in charge of anything. */
-export function isPrivateCustomer(name: string): boolean {
+function isPrivate(name: string, isPerson: (name: string) => boolean): boolean {
   const called = name.trim().split(/\s+/).at(-1) ?? '';
   const whole = name.replace(/\([^()]*\)$| 고객님?$/, '').trim();
-  return CALLED.test(called) || HOME.test(called) || isFullName(whole) || residentOf(whole) !== undefined;
+  return CALLED.test(called) || HOME.test(called) || isPerson(whole) || residentOf(whole) !== undefined;
 }
+
+/** 정자동 이모, 302호, 빨간대문집, 김영수: nobody there is in charge of anything. */
+export const isPrivateCustomer = (party: string): boolean => isPrivate(party, isCalledLikePerson);
 
 const HAS_TITLE = new RegExp(
   `(?:^|\\s)${FAMILY}(?:사장|대표|원장|실장|점장|소장|과장|부장|차장|팀장|이사|선생|여사)$`,
@@ -352,7 +361,7 @@ function wholeNameIn(text: string): string {
 export const soundsLikeCustomer = (name: string): boolean =>
   [SHOP, IS_FIRM, PERSON, VILLAGE, BRANCH_SUFFIX_REGEX].some((kind) => kind.test(name.split(' ').at(-1)!)) ||
   withoutLegalForm(name) !== name ||
-  isPrivateCustomer(name);
+  isPrivate(name, isFullName);
 
 const STREET = /^[가-힣]{2,}(?:로|길)$/;
 const ADDRESS = /^\d[\d-]*$|(?:[가-힣]{2}[시구군읍면]|[가-힣]{2,}(?:로|길))$/;
