@@ -128,6 +128,21 @@ test('a batch keeps to its ledger side, unticks what was sent and keeps what fai
   expect(await page.textContent('#pbe-summary')).toContain('선택 1곳');
 });
 
+test('nobody is asked for money that a colleague has noted as received before the batch begins', async () => {
+  const page = await openOffice([]);
+  await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
+  await run(page, 'openPsmBatchEmailModal');
+  await page.selectOption('#pbe-doc-type', 'payment_request');
+  await page.getByLabel('A/B<상사> 이메일').fill('ab@firm.kr');
+  await page.click('#psm-batch-email-modal >> text=전체선택');
+  await page.click('#pbe-send-btn');
+  const [theirs] = booksOf(aDocument('collection', 530_000, { date: '2026-03-10' }));
+  await run(page, 'applyIncomingEventDelta', { eventType: 'INSERT', new: theirs });
+  await page.click('#app-confirm-ok');
+  await expect.poll(() => recipientsOf(page)).toEqual(['ab@firm.kr']);
+  expect(await toastsOn(page)).toContainEqual(expect.stringContaining('[하늘카페] 그 사이 입금이 끝나'));
+});
+
 test('a rule mails to the address in the card, and not again what the batch has sent', async () => {
   const page = await openOffice([{ email: 'old@sky.kr', dayOfMonth: '9', missedPolicy: 'auto_catchup' }]);
   await checkUntil(page, () => recipientsOf(page)).toEqual(['cafe@sky.kr']);

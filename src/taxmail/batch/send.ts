@@ -15,8 +15,8 @@ import {
   type SmtpAccountConfig,
 } from '../mail/account';
 import { hasAddress, malformedAddressIn } from '../mail/address';
-import { docLabelOf } from '../mail/documents';
-import { periodOf } from '../mail/figures';
+import { docLabelOf, isPaymentRequest } from '../mail/documents';
+import { figuresOf, periodOf } from '../mail/figures';
 import { composeStatementMail, PAUSE_BETWEEN_MAILS_MS, wasSentAlready } from '../mail/statement-mail';
 import {
   buildTestMailBody,
@@ -169,6 +169,10 @@ async function sendToParty(
   }
 }
 
+/** A colleague may have collected the money since the list was ticked, or while the first mails went out. */
+const hasPaidMeanwhile = (choice: BatchState, party: string) =>
+  isPaymentRequest(choice.docType, choice.side) && figuresOf(orderFor(choice, party)).unpaid <= 0;
+
 function reportBatch({ choice }: Batch, sent: number, failures: readonly string[]): void {
   if (failures.length) {
     showToast(`발송 완료: 성공 ${sent}건 / 실패 ${failures.length}건 (실패한 곳만 체크 유지됨)`, 'warn');
@@ -200,6 +204,11 @@ export async function sendBatch(session: BatchSession): Promise<void> {
   for (const [index, { name, email }] of targets.entries()) {
     if (index > 0 && !isStopped()) await pause(PAUSE_BETWEEN_MAILS_MS);
     if (isStopped()) break;
+    if (hasPaidMeanwhile(batch.choice, name)) {
+      untick(session, [name]);
+      showToast(`💵 [${name}] 그 사이 입금이 끝나 대금청구서를 보내지 않았습니다.`, 'warn');
+      continue;
+    }
     const text = `⏳ (${index + 1}/${targets.length}) [${name}] PDF 생성 및 메일 발송 중...`;
     view.patch({ progress: { text, percent: Math.round((index / targets.length) * 100) } });
     setStatus(name, { type: 'wait', text: '⏳ 발송중...' });
