@@ -49,6 +49,7 @@ test('what was paid on a sale itself counts on the day on which it came, so a cl
     }),
     anEvent({ id: 'later', paid_amount: 100_000, payment_status: 'paid', paid_at: '2026-01-05' }),
     anEvent({ id: 'at once', paid_amount: 100_000, payment_status: 'paid', paid_at: '2025-12-15' }),
+    anEvent({ id: 'too much', paid_amount: 107_000, payment_status: 'paid', paid_at: '2026-01-25' }),
   ].map((event) => ({ ...event, client_name: PARTY, amount: 100_000, start_date: '2025-12-15' }));
   announceRows('cal_events', 'remote');
   const ledger = getDatedLedger(PARTY, true);
@@ -56,10 +57,12 @@ test('what was paid on a sale itself counts on the day on which it came, so a cl
     ['2025-12-15', 'at once', 100_000, 0],
     ['2025-12-15', 'later', 0, 100_000],
     ['2025-12-15', 'parts', 20_000, 180_000],
-    ['2026-01-05', 'later:2026-01-05', 100_000, 80_000],
-    ['2026-01-20', 'parts:2026-01-20', 50_000, 30_000],
+    ['2025-12-15', 'too much', 0, 280_000],
+    ['2026-01-05', 'later:2026-01-05', 100_000, 180_000],
+    ['2026-01-20', 'parts:2026-01-20', 50_000, 130_000],
+    ['2026-01-25', 'too much:2026-01-25', 107_000, 23_000],
   ]);
-  expect(carryOver(ledger, '2026-01-01')).toMatchObject({ unpaid: 180_000, paid: 120_000 });
+  expect(carryOver(ledger, '2026-01-01')).toMatchObject({ unpaid: 280_000, paid: 120_000 });
   expect(claimOfLedger(ledger)).toMatchObject({ total: claimOn(PARTY).total, open: [{ amount: 30_000 }] });
 });
 

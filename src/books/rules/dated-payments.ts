@@ -29,7 +29,7 @@ interface Payment extends DatedSum {
 
 function paidLater(row: EnrichedStatement): Payment[] {
   // What was received above the price pays other rows from this one.
-  if (!row.date || !isPayable(row) || row.funds) return [];
+  if (!row.date || !isPayable(row) || row.settledAllocations.length) return [];
   // Beside a voucher, the event's day is that of the voucher.
   const day = (!row._allocatedByVoucher && row.rawEvent.paid_at?.slice(0, 10)) || row.date;
   const payments = fitted(getLedgerData(row.rawEvent).partPayments ?? [], paidByHand(row), day);
@@ -38,7 +38,11 @@ function paidLater(row: EnrichedStatement): Payment[] {
     .filter(({ date }) => date > row.date);
 }
 
-function paymentRow(row: EnrichedStatement, { date, sum, book }: Payment): EnrichedStatement {
+function paymentRow(
+  row: EnrichedStatement,
+  { date, sum, book }: Payment,
+  settled: number,
+): EnrichedStatement {
   const isSales = ledgerSideOf(row.rawEvent) === 'sales';
   const name = `${row.items[0]?.name || row.title} ${isSales ? '입금' : '지급'}`;
   return {
@@ -59,8 +63,29 @@ function paymentRow(row: EnrichedStatement, { date, sum, book }: Payment): Enric
     taxStatus: 'none',
     items: [{ name, spec: '', qty: 1, unitPrice: sum }],
     images: [],
-    _paidStatements: [{ id: row.id, amount: sum }],
+    funds: 0,
+    unallocatedCredit: 0,
+    _paidStatements: settled ? [{ id: row.id, amount: settled }] : [],
   };
+}
+
+function withPaymentsApart(row: EnrichedStatement, later: readonly Payment[]): EnrichedStatement[] {
+  const sum = sumOf(later, (payment) => payment.sum);
+  // What is above the price came last.
+  const surplus = Math.min(sum, row._chronoDeductAmt);
+  let open = sum - surplus;
+  const statement = {
+    ...row,
+    receivedAmount: row.receivedAmount - surplus,
+    _allocatedByVoucher: row._allocatedByVoucher + open,
+    _chronoDeductAmt: row._chronoDeductAmt - surplus,
+  };
+  const payments = later.map((payment) => {
+    const settled = Math.min(open, payment.sum);
+    open -= settled;
+    return paymentRow(row, payment, settled);
+  });
+  return [statement, ...payments];
 }
 
 /** No entry of its own: it is changed with the row that it paid, which is the event's. */
@@ -70,9 +95,7 @@ export const isPaymentOnRow = (row: EnrichedStatement) => row.id !== row.rawEven
 export function withDatedPayments(ledger: Ledger): Ledger {
   const rows = ledger.flatMap((row) => {
     const later = paidLater(row);
-    if (!later.length) return row;
-    const _allocatedByVoucher = row._allocatedByVoucher + sumOf(later, ({ sum }) => sum);
-    return [{ ...row, _allocatedByVoucher }, ...later.map((payment) => paymentRow(row, payment))];
+    return later.length ? withPaymentsApart(row, later) : row;
   });
   if (rows.length === ledger.length) return ledger;
   let balance = 0;

@@ -18,8 +18,16 @@ import { loadSavedQuoteFromVault } from '../vault/commands';
 import { onQsmClientInput } from './client';
 import { listView } from './documents';
 import { BLANK_FORM, STUDIO_MODAL, studioDraft } from './draft';
-import { findLiveEvent, formOf, paymentFieldsOf, replaceDocument, showInStudio } from './form-of';
+import {
+  findLiveEvent,
+  formOf,
+  paymentFieldsOf,
+  replaceDocument,
+  showInStudio,
+  takeColleaguesChanges,
+} from './form-of';
 import { mayUseStudio } from './rights';
+import { takeColleaguesQuote } from './which-job';
 
 export const toggleQsmStudioBody = command('toggleQsmStudioBody', (expand?: boolean): void =>
   studioDraft.set({ isCollapsed: !(expand ?? studioDraft.get().isCollapsed) }),
@@ -81,6 +89,14 @@ function addressTo(client: string): unknown {
   });
 }
 
+/** The studio keeps its document while it is closed. Its price may be read out to the customer when it is opened again. */
+function showPresentState(): void {
+  const { vaultId, eventId } = studioDraft.get();
+  const job = findLiveEvent(eventId);
+  if (vaultId) takeColleaguesQuote();
+  else if (job) takeColleaguesChanges(formOf(job));
+}
+
 export const openQuoteStatementManagerModal = command(
   'openQuoteStatementManagerModal',
   (initialClient: string = '', eventIdToLoad: string = ''): void => {
@@ -88,6 +104,7 @@ export const openQuoteStatementManagerModal = command(
     const client = initialClient.trim();
     listView.patch({ client: client && getClientDirectoryMap().has(client) ? client : '' });
     if (!studioDraft.get().items.length) resetQsmStudio();
+    else if (!eventIdToLoad) showPresentState();
     setActiveStudioMenu('quote');
     showModal(STUDIO_MODAL);
     if (eventIdToLoad) void loadEventIntoQsmStudio(eventIdToLoad);

@@ -741,6 +741,11 @@ test('a job that a colleague has repriced keeps its new price when the open stud
     await run(page, 'saveQsmStudioToCalendar');
     expect(await eventOn(page, job.id)).toMatchObject({ amount, quote_data: { memo: note, items } });
   }
+  await run(page, 'closeModal', 'quote-statement-manager-modal');
+  const quote_data = quoteData([{ name: '간판', qty: 1, unitPrice: 1_500_000 }]);
+  await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...job, amount: 1_500_000, quote_data }]);
+  await run(page, 'openQuoteStatementManagerModal');
+  expect(await page.inputValue('.qsm-inp-price')).toBe('1,500,000');
 });
 
 test('rows that a colleague has added to the quote are there when the open studio prints and saves its own', async () => {
