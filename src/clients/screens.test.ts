@@ -97,7 +97,7 @@ test("a row's controls never lose money that a voucher brought in", async () => 
   await row('second').getByText('🧾 계산서미발행').waitFor();
 });
 
-test('papers tell money that is left over as an advance, and a later job as planned', async () => {
+test('papers and the client’s card tell money that is left over as an advance, and a later job as planned', async () => {
   const page = await openPage({
     events: [
       ...booksOf(aDocument('sales', 100_000), aDocument('collection', 120_000)),
@@ -112,6 +112,9 @@ test('papers tell money that is left over as an advance, and a later job as plan
   await run(page, 'printSettlementStatement');
   const cells = page.frameLocator('#inapp-a4-viewer-iframe').locator('tbody td');
   expect(await cells.last().textContent()).toBe('예정 330,000원');
+  await run(page, 'openClientHistoryModal');
+  const card = page.locator('.cli-card', { hasText: PARTY });
+  await expect.poll(() => card.textContent()).toContain('선입 2만원');
 });
 
 test("the month's statement also names what is owed from before it", async () => {

@@ -41,6 +41,7 @@ export function ledgerLine(fields: LedgerFields, isVatOnTop: boolean): string {
     `📊 청구 ${billed}`,
     `입금 ${formatWon(received)}`,
     `🚨 미수잔금 ${formatWon(isPaid ? 0 : amount - received)}`,
+    ...(amount && received > amount ? [`💰 초과 입금 ${formatWon(received - amount)}`] : []),
     ...(expense ? [`💎 순이익 ${formatWon(amount - expense)}`] : []),
   ].join(' · ');
 }

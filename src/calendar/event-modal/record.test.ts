@@ -270,4 +270,6 @@ test('the ledger line counts from the amount with its VAT inside', () => {
   expect(ledgerLine(fields, true)).toBe(
     '📊 청구 1,000,000원 (VAT포함 1,100,000원) · 입금 300,000원 · 🚨 미수잔금 800,000원 · 💎 순이익 700,000원',
   );
+  const overpaid = { amount: 440_000, paidAmount: 500_000, expenseAmount: 0, paymentStatus: 'paid' };
+  expect(ledgerLine(overpaid, false)).toContain('🚨 미수잔금 0원 · 💰 초과 입금 60,000원');
 });

@@ -2,6 +2,7 @@
 import { useMemo, useState } from 'preact/hooks';
 import type { ClientDirectoryEntry } from '../../books/party/directory';
 import { readable } from '../../books/readable';
+import { claimOfLedger } from '../../books/rules/claims';
 import {
   isOpeningBalance,
   isPurchaseStatementEvent,
@@ -9,7 +10,7 @@ import {
   looksDone,
 } from '../../books/rules/classify';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
-import { findLedgerRow } from '../../books/rules/ledgers';
+import { findLedgerRow, getPartyLedger } from '../../books/rules/ledgers';
 import { amountBadgeOf } from '../../calendar/day-panel/amount-badge';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { getEventImages } from '../../core/device/images';
@@ -42,7 +43,8 @@ function firstLetters(text: string, count: number): string {
   return start === text ? text : `${start.replace(/[\d,.]+$/, '')}…`;
 }
 
-function CardAside({ totalUnpaid, totalRevenue, totalPaid, totalExpense, location }: ClientDirectoryEntry) {
+function CardAside(entry: ClientDirectoryEntry) {
+  const { name, totalUnpaid, totalRevenue, totalPaid, totalExpense, location } = entry;
   if (!hasFinancePermission())
     return <span class="truncate">{location ? quietEmoji(`📍 ${location}`) : '주소미등록'}</span>;
   if (totalUnpaid > 0)
@@ -54,6 +56,8 @@ function CardAside({ totalUnpaid, totalRevenue, totalPaid, totalExpense, locatio
   // What is billed, not received and not owed is planned.
   const planned = totalRevenue - totalPaid;
   if (planned > 0) return <span>{quietEmoji(`🗓️ 예정 ${formatKRWShort(planned)}`)}</span>;
+  const { balance } = claimOfLedger(getPartyLedger(name, true));
+  if (balance < 0) return <b class="tone-info">{quietEmoji(`💰 선입 ${formatKRWShort(-balance)}`)}</b>;
   if (totalRevenue > 0)
     return (
       <b class="tone-success">

@@ -131,7 +131,7 @@ function PurchaseFigures({ name }: ClientDirectoryEntry) {
 }
 
 function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: ClientDirectoryEntry) {
-  const { planned } = claimOfLedger(getPartyLedger(name, true));
+  const { balance, planned } = claimOfLedger(getPartyLedger(name, true));
   const oldDebt = oldDebtOf(name);
   return (
     <KpiRow>
@@ -142,8 +142,8 @@ function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: C
       />
       <Kpi label="💵 입금 완료액" value={formatWon(totalPaid)} tone="success" />
       <Kpi
-        label="🚨 남은 미수금"
-        value={formatWon(totalUnpaid)}
+        label={balance < 0 ? '💰 선입금 잔액' : '🚨 남은 미수금'}
+        value={formatWon(balance < 0 ? -balance : totalUnpaid)}
         tone={totalUnpaid > 0 && 'danger'}
         note={planned > 0 && `이후 예정 ${formatWon(planned)} 별도`}
       />

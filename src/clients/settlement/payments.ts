@@ -111,11 +111,12 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
   if (!rows.length) return;
   const saving = commitRows({ cal_events: rows }, { audit: event.title });
   // The client's deposit may have paid more of it than was typed.
-  const { collected: paid, remaining } = getEventLedgerNums(findRow('cal_events', id));
+  const { collected: paid, remaining, credit } = getEventLedgerNums(findRow('cal_events', id));
+  const surplus = credit ? ` · 초과 입금: ${formatWon(credit)}` : '';
   const note = answered.usesCredit ? '' : noteOnRepeatedPayment(current, rows[0]!);
   await toastWhenSaved(
     saving,
-    `💵 ${inBrackets(event.title)} 입금액 ${formatWon(paid)} 반영 완료 (남은 미수금: ${formatWon(remaining)})${note}`,
+    `💵 ${inBrackets(event.title)} 입금액 ${formatWon(paid)} 반영 완료 (남은 미수금: ${formatWon(remaining)}${surplus})${note}`,
   );
 });
 
