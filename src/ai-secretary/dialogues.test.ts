@@ -150,6 +150,21 @@ test.each([
   expect([...names].sort()).toEqual([OTHER, PARTY].sort());
 });
 
+test('what comes in for a job that is called by its place was paid by its client', async () => {
+  booksOf(
+    anEvent({ id: 'roof', client_name: PARTY, title: '한길빌라 옥상방수', amount: 9_800_000 }),
+    aDocument('sales', 500_000, { date: today(), party: OTHER }),
+  );
+  for (const said of [
+    '한길빌라 옥상방수 중도금 300만원 입금',
+    '반영해',
+    '한길빌라 80만원 들어왔어',
+    '반영해',
+  ])
+    await handleUserCommand(said);
+  expect(computePartySignedBalance(PARTY, true)).toBe(6_000_000);
+});
+
 test.each([
   ['외상', '받을 돈이요', 275_000, 0],
   ['외상', '줄 돈', 0, 275_000],
@@ -179,6 +194,11 @@ test.each([
   const ledger = getPartyLedger('대림자재', false);
   expect(computePartySignedBalance('대림자재', false)).toBe(owed);
   expect(ledger.reduce((sum, { totalAmount }) => sum + totalAmount, 0)).toBe(bought);
+});
+
+test('whoever lets a digger on credit is asked about, and no customer by a guess', async () => {
+  for (const said of ['포크레인 임대료 45만원 외상', '대성중기']) await handleUserCommand(said);
+  expect(lastText()).toContain('줄 돈인가요');
 });
 
 test.each([

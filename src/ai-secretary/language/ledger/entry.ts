@@ -24,6 +24,7 @@ import {
 } from './goods';
 import {
   DEFAULT_ITEMS,
+  FOR_HIRE,
   HIRED,
   KINDS,
   OWN_COST,
@@ -339,7 +340,10 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       isPlainDay &&
       !goods.unread.length,
     isEitherWay:
-      kind === SOMEBODY_OWES && mayBeVendor && !/미수|받을\s?돈/.test(text) && !things.some(isForCustomer),
+      kind === SOMEBODY_OWES &&
+      mayBeVendor &&
+      !/미수|받을\s?돈/.test(text) &&
+      (things.some((thing) => FOR_HIRE.test(thing)) || !things.some(isForCustomer)),
     unread: (isSalePaid && work) || isEarlierDebt ? [] : goods.unread,
   };
 }

@@ -7,6 +7,7 @@ import type { Code } from '../../../korean/codes';
 import { isFullName } from '../../../korean/residents';
 import { FIRM_KIND, isProductWord, isSupply } from '../../../korean/trade-words';
 import { intent, type ParsedIntent } from '../../intent';
+import type { EntryType } from '../../types';
 import { isWord } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { whichOf } from '../which-party';
@@ -102,6 +103,14 @@ function readVendorsPrice(reading: Reading): ParsedIntent | undefined {
   );
 }
 
+const isIncoming = (type: EntryType) => type === 'collection' || type === 'prepaid_in';
+
+/** 한길빌라 잔금 300만원 입금: the one client with an open job that is called by this place. */
+function ownerOfJobAt(place: string, { partiesAt, hasOpenSale }: Reading): string | undefined {
+  const [owner, ...others] = partiesAt?.(place) ?? [];
+  return owner && !others.length && hasOpenSale?.(owner) ? owner : undefined;
+}
+
 /**
  * What a model would find out: who the party is, or what the sum is. Without one, the assistant asks, or takes the
  * first word for a party that isn't known yet.
@@ -166,6 +175,14 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
   // 김영수 30만원 입금: it pays what one of the two 김영수 owes, and opens no third account.
   const question = isSettlement(read.entry.entryType) && whichOf(vendorName, reading.parties);
   if (question) return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, question);
+  const owner = ownerOfJobAt(vendorName, reading);
+  const paid = owner && isIncoming(read.entry.entryType) && readEntry(reading, owner);
+  if (paid && isIncoming(paid.entry.entryType))
+    return intent(
+      'create_ledger_entry',
+      { ledgerEntry: { ...paid.entry, autoExecute: false } },
+      `🏗️ [${vendorName}] 일은 [${owner}] 거래라 그 수금으로 적습니다. 맞는지 확인해 주세요!`,
+    );
   // 김영호 씨 문패
   const item = shop
     ? goods.name

@@ -84,6 +84,9 @@ export const OWN_COST =
 /** 정전기공사 외주비 550만원 외상: whoever isn't a client is owed that. */
 export const HIRED = /(?<![가-힣])(?:외주|하도급|하청|용역)(?:비|대금|공사비)?(?![가-힣])/;
 
+/** What the firm hires itself: 스카이차, 포크레인 */
+export const FOR_HIRE = /^(?:사다리|스카이|크레인|지게차|포크레인|굴착기)(?:차|비)?$/;
+
 /** Money that came or went, in words that are said of other things too. */
 export const tellsOfMoney = ({ text, facts }: Reading) =>
   facts.amounts.length === 1 && (facts.senses.has('came') || PUT_IN.test(text));

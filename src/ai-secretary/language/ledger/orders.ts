@@ -10,7 +10,7 @@ import type { Facts } from '../facts';
 import type { Reading } from '../reading';
 import { readEntry, sumIn } from './entry';
 import { goodsOf, isTradeWord, thingsIn } from './goods';
-import { ARRIVES, OWN_COST, PAID_IN_SHOP, SAID_OF_OTHERS, TOOK_HERE } from './kinds';
+import { ARRIVES, FOR_HIRE, OWN_COST, PAID_IN_SHOP, SAID_OF_OTHERS, TOOK_HERE } from './kinds';
 import { readPartlyPaidJob } from './paid-job';
 import { namesDoor, POINTS_BACK, unknownParty, withNewPayee } from './payees';
 import {
@@ -34,7 +34,7 @@ import {
   STILL_TO_COME,
   UNCLEAR_PART,
 } from './refusals';
-import { FOR_HIRE, paysForHire, readCost } from './spending';
+import { paysForHire, readCost } from './spending';
 
 /** The answer to "받을 돈인가요, 줄 돈인가요?": 받을 돈이요, 줄 거야, 매입. Any other word is no answer. */
 const END_OF_ANSWER = '(?:\\s?(?:돈|거|것|건))?(?:이?[요야]|이?에요|예요|입니다|이지|죠|임)?[.!~]*$';

@@ -8,7 +8,7 @@ import type { Facts } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { readEntry } from './entry';
 import { goodsOf, MATERIAL } from './goods';
-import { DEFAULT_ITEMS } from './kinds';
+import { DEFAULT_ITEMS, FOR_HIRE } from './kinds';
 import { isForWork, isWorker, isWorkerName, NAMES_COST, SAID_AT_PARTY } from './payees';
 import { FOR_SEVERAL, ONE_BY_ONE } from './refusals';
 
@@ -20,7 +20,6 @@ export const COST_OF_NOBODY =
 
 /** 스카이 45만원 지출: unlike 결제, nobody says that of a client. */
 const SPENT = /(?<![가-힣])(?:지출|지급|지불)$/;
-export const FOR_HIRE = /^(?:사다리|스카이|크레인|지게차|포크레인|굴착기)(?:차|비)?$/;
 /** 사다리차 12만원 현금으로 줬어, 폐기물 처리 15만원 냈어: the firm has paid, and names only what for. */
 export function paysForHire(text: string, facts: Facts): boolean {
   const { first } = goodsOf(text, facts);
