@@ -4,9 +4,10 @@
  */
 import { getEventQuoteData } from '../../core/quote-data';
 import { formatWon } from '../../core/values/money';
-import { findAmounts } from '../../korean/amounts';
+import { DEPOSIT, findAmounts } from '../../korean/amounts';
 import { PRICE_PART } from '../../korean/breakdowns';
 import { findDays } from '../../korean/days';
+import { lastDayOfWork } from '../recurrence';
 import { sumOf } from './amounts';
 import { type Claim, openAfterCredit, type Share } from './claims';
 import type { EnrichedStatement } from './types';
@@ -20,6 +21,9 @@ interface Instalment {
 
 const PART = new RegExp(String.raw`${PRICE_PART}(?:\s?\d차)?`, 'g');
 const SHARE = /^\s*[:：]?\s*(\d+)\s*(?:%|퍼센트|프로)/;
+
+/** "2200만원 선급금 70%": until the work is done, the rest isn't asked for. */
+const DEPOSIT_SHARE = new RegExp(String.raw`${DEPOSIT}\s*[:：]?\s*(\d{1,2})\s*(?:%|퍼센트|프로)`);
 
 const sum = (values: readonly number[]) => sumOf(values, (value) => value);
 
@@ -42,7 +46,13 @@ function sumsOf(parts: readonly number[], isShare: boolean, row: EnrichedStateme
   return isPaidSo ? withoutVat : split(parts, total, total);
 }
 
-function readInstalments(text: string, row: EnrichedStatement, received: number): Instalment[] {
+const withRest = (terms: string) =>
+  terms.match(PART)?.length === 1
+    ? terms.replace(DEPOSIT_SHARE, (part, share) => `${part} 잔금 ${100 - Number(share)}%`)
+    : terms;
+
+function readInstalments(terms: string, row: EnrichedStatement, received: number, day: string): Instalment[] {
+  const text = day <= lastDayOfWork(row.rawEvent) ? withRest(terms) : terms;
   const labels = Array.from(text.matchAll(PART), ({ index, 0: name }) => ({ index, name }));
   if (labels.length < 2) return [];
   const amounts = findAmounts(text);
@@ -65,15 +75,15 @@ function readInstalments(text: string, row: EnrichedStatement, received: number)
 }
 
 /** By its title, or by the terms on its quote. */
-function instalmentsOf(row: EnrichedStatement, received: number): Instalment[] {
-  const inTitle = readInstalments(row.title, row, received);
-  return inTitle.length ? inTitle : readInstalments(getEventQuoteData(row.rawEvent).memo, row, received);
+function instalmentsOf(row: EnrichedStatement, received: number, day: string): Instalment[] {
+  const inTitle = readInstalments(row.title, row, received, day);
+  return inTitle.length ? inTitle : readInstalments(getEventQuoteData(row.rawEvent).memo, row, received, day);
 }
 
 /** The parts whose turn it is, and what is asked for later. */
 function turnOf({ row, amount }: Share, day: string): { names: string[]; later: number } {
   const received = row.totalAmount - amount;
-  const parts = row.rawEvent.is_done ? [] : instalmentsOf(row, received);
+  const parts = row.rawEvent.is_done ? [] : instalmentsOf(row, received, day);
   const names: string[] = [];
   let reached = 0;
   for (const part of parts) {
