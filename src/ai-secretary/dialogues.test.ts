@@ -158,7 +158,7 @@ test('what comes in for a job that is called by its place was paid by its client
   for (const said of [
     '한길빌라 옥상방수 중도금 300만원 입금',
     '반영해',
-    '한길빌라 80만원 들어왔어',
+    '한길빌라 방수 80만원 들어왔어',
     '반영해',
   ])
     await handleUserCommand(said);

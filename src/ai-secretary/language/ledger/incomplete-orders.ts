@@ -176,7 +176,7 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
   const question = isSettlement(read.entry.entryType) && whichOf(vendorName, reading.parties);
   if (question) return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' }, question);
   const owner = ownerOfJobAt(vendorName, reading);
-  const paid = owner && isIncoming(read.entry.entryType) && readEntry(reading, owner);
+  const paid = owner && readEntry(reading, owner);
   if (paid && isIncoming(paid.entry.entryType))
     return intent(
       'create_ledger_entry',
