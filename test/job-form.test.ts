@@ -158,6 +158,7 @@ test.each([
   ['크레인 25만원 지급', 250_000, 250_000],
   ['크레인 25만원 말일 지급', 250_000, 0],
   ['일당 15만원 2명', 0, 0],
+  ['대림자재 방수액 반품 40만원', 0, 0],
 ])(
   '"%s" costs %i, of which %i is paid, marked as an expense at once or later',
   async (title, billed, received) => {

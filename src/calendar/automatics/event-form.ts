@@ -523,8 +523,9 @@ function followReceived(): void {
 const isOnAccount = (title: string) =>
   /외상(?![값대금])/.test(title) && !findVerbs(title).some(({ verb }) => verb === 'pay');
 
-/** The one sum that a title names, with its VAT. */
+/** The one sum that a title names, with its VAT. What goes back to the shop is no cost. */
 function costIn(title: string): number {
+  if (findVerbs(title).some(({ verb }) => verb === 'refund')) return 0;
   const [sum, other] = findAmounts(title).filter(({ isBare }) => !isBare);
   if (!sum || other || (sum.per && !isOneDay(title, sum))) return 0;
   if (!['total', 'cost', undefined].includes(sum.role) && !(sum.role === 'balance' && isOnAccount(title)))

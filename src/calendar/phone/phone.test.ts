@@ -276,6 +276,7 @@ test.each([
   ['미소치과 개업 화환 10만원', '지출 100,000원', 100_000],
   // Old debts are nothing that was bought this year, and 새봄카페 owes its own.
   ['대성목재 작년 외상값 45만원', undefined, 0],
+  ['대성목재 합판 반품 40만원', undefined, 0],
   ['새봄카페 작년 외상 50만원', undefined, 0],
   ['내일 점심 3만2천원', undefined, 0],
   ['하늘카페 배너 5만원', undefined, 0],
@@ -314,6 +315,7 @@ test.each([
   ['대성아크릴 외상값 2만원 보냄', '지급 20,000원 장부에 적기 → 남은 미지급 24,000원'],
   ['대성아크릴 포맥스 8만원 카드 결제', '지출 80,000원 장부에 적기'],
   ['대성아크릴 4만4천원 송금 예정', undefined],
+  ['대성아크릴 포맥스 4만4천원 반품', undefined],
 ])('"%s" to a supplier who is owed 44,000 won offers: %s', (line, offer) => {
   state.currentUser = USERS.admin;
   state.clients = [aClient({ client_name: '대성아크릴', grade: 'partner' })];
