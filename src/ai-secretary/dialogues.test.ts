@@ -133,6 +133,8 @@ test.each([
   [[`${PARTY} 30만원`, '반영해'], 1_000_000, 500_000],
   [[`${PARTY} 30만원`, '받은 돈', '반영해'], 700_000, 500_000],
   [[`${PARTY} 30만원`, '받을 돈', '반영해'], 1_300_000, 500_000],
+  // What is taken off a price is no money that came or is owed.
+  [[`${PARTY} 공사비 10만원 감액`, '받을 돈', '반영해'], 1_000_000, 500_000],
   [[`${OTHER} 나머지 다 들어왔어`, '반영해'], 1_000_000, 0],
   // 3천 is thousands for one and millions for another.
   [[`${PARTY} 잔금 3천 받음`, '반영해'], 1_000_000, 500_000],

@@ -140,6 +140,7 @@ const QUESTIONS: [name: string, answer: (meant: Meant) => string[], patterns: st
     },
     [
       'CLIENT (공사비 얼마 받았지|지금까지 얼마 줬어|언제 돈 줬지|마지막 입금 언제야|현금으로 줬나|계약금 들어왔나)',
+      'CLIENT에서 (|이번달 )(들어온|받은) 돈',
     ],
   ],
   [

@@ -379,7 +379,8 @@ function asksOfPayments(reading: Reading): boolean {
     party.isCertain &&
     !facts.amounts.length &&
     !isChange(reading) &&
-    (isAsking(reading) || /(?:[았었였했줬냈났왔]지|얼마|언제)\S*[.?!~]*$/.test(text)) &&
+    (isAsking(reading) ||
+      /(?:(?:[았었였했줬냈났왔]지|얼마|언제)\S*|(?:들어온|받은)\s?돈)[.?!~]*$/.test(text)) &&
     (!days || days.startDate === today || isThisMonth(reading)) &&
     facts.verbs.some(({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood !== 'coming') &&
     MONEY_WORD.test(rest) &&
