@@ -24,7 +24,7 @@ const IS_JOB_MONEY = new RegExp(`^${JOB_MONEY.source}[은는이가도]?$`);
 const HOW_MUCH = /^(?:으?로|에|[은는을를])?\s+(?:(?:시공|설치|수리|제작|철거|교체|작업)\s+)?얼마/;
 /** Words beside it that name nothing: 우리 이번 달 대충 얼마 썼어 */
 export const NO_THING =
-  /^(?:얼마나|많이|마지막|최근|저번|지난번|제일|우리|회사|이번|다시|총|전체|현재|지금|요즘|대충|실제|진짜|도대체|여태|그동안|하루|현장|매출|매입|비용|경비|지출|통장|[가-힣]$)/;
+  /^(?:얼마나|많이|마지막|최근|저번|지난번|제일|우리|회사|이번|다시|총|전체|현재|지금|요즘|대충|실제|진짜|도대체|여태|그동안|하루|매출|매입|비용|경비|지출|통장|[가-힣]$)/;
 
 /** Of a place where several clients have had work done. */
 export const askWhichClient = (place: string, count: number) =>

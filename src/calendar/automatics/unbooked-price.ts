@@ -95,8 +95,6 @@ function spentIn(title: string, client: string): number | undefined {
     findVerbs(title).some(
       ({ verb, mood, isNegated }) => verb === told && (mood === 'done' || mood === 'noun') && !isNegated,
     );
-  // "대림자재 방수액 반품 40만원" lowers what is owed.
-  if (findVerbs(title).some(({ verb }) => verb === 'refund')) return undefined;
   const isAccount = /외상/.test(title);
   // What was bought on account is in the books since then, or should be.
   if ((isAccount && tells('pay')) || tellsOfDebt(title, client)) return undefined;
