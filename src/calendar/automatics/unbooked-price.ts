@@ -15,7 +15,7 @@ import { isHired } from '../../books/titles/own-spending';
 import { saysOwedByUs, saysPaidByUs } from '../../books/titles/paid-by-us';
 import { saysCardSlip } from '../../books/titles/payment-method';
 import { paymentNotesIn } from '../../books/titles/payment-note';
-import { changesContract, isBill, isOfLastYear, namesGoods } from '../../books/titles/priced-parts';
+import { changesContract, isBill, isOfLastYear, namesGoods, PRESENT } from '../../books/titles/priced-parts';
 import {
   type PriceOffer,
   parseScheduleSmartTitle,
@@ -134,7 +134,7 @@ export const tellsOfCollection = (title: string, client: string) =>
 const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(name) !== undefined;
 
 /** "미소치과 접대비 15만원", "하늘카페 개업 화환 10만원": whoever is named gets it, and sells nothing. */
-const IS_GIVEN = /(?<![가-힣])(?:접대|대접|화환|축의금|부조금|조의금)/;
+const IS_GIVEN = new RegExp(`(?<![가-힣])(?:접대|대접|화환|축의금|부조금|조의금)|${PRESENT}`);
 
 /** Who sold it: "태산스카이 크레인 35만원", "동양아크릴에서 8만원 구입". Of "점심 24000 카드" that isn't known. */
 function sellerIn(title: string): string {

@@ -274,6 +274,8 @@ test.each([
   // The guest sells nothing.
   ['미소치과 접대비 15만원', '지출 150,000원', 150_000],
   ['미소치과 개업 화환 10만원', '지출 100,000원', 100_000],
+  ['미소치과 명절 선물세트 6만원', '지출 60,000원', 60_000],
+  ['미소치과 개업 선물 화분 5만원', '지출 50,000원', 50_000],
   // Old debts are nothing that was bought this year, and 새봄카페 owes its own.
   ['대성목재 작년 외상값 45만원', undefined, 0],
   ['대성목재 합판 반품 40만원', undefined, 0],
