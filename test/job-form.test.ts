@@ -463,3 +463,11 @@ test('a click on the badge of a job that its form has marked as paid puts the de
     expect(findRow('cal_events', id)).toMatchObject(withDeposit);
   }
 });
+
+test('a price that was typed before the title says that VAT comes on top is billed with it', async () => {
+  openJob();
+  eventDraft.set({ amount: 12_000_000 });
+  eventDraft.set({ title: '하늘카페 간판 1200만원 VAT별도' });
+  await saveEventFromModal();
+  expect(state.events.at(-1)).toMatchObject({ amount: 13_200_000 });
+});

@@ -238,6 +238,10 @@ function followVatHint(hint: VatMode | '', earlier: VatMode | ''): void {
   if (hint === earlier) return;
   if (hint || isFromTitle('userManualVat')) eventDraft.set({ userManualVat: Boolean(hint) }, TITLE);
   if (hint) setVatMode(hint, TITLE);
+  const { amount, paidAmount, title } = eventDraft.get();
+  const isTypedWithoutVat = eventDraft.originOf('amount') === 'user' && amount === priceIn(workIn(title));
+  if (hint === 'exclusive' && isTypedWithoutVat && !paidAmount)
+    eventDraft.set({ amount: withVat(amount) }, TITLE);
 }
 
 /** Whose job it is, the title says with or without a price. */
