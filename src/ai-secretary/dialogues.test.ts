@@ -652,6 +652,13 @@ test.each([
   expect(lastText()).toContain(reply);
 });
 
+test('an entry keeps the VAT that was said when the assistant asks whether the money has come', async () => {
+  const before = computePartySignedBalance(PARTY, true);
+  for (const said of [`${PARTY} 화장실 공사 30만원 부가세 별도로 끝냈어`, '받을 돈이야', '반영해'])
+    await handleUserCommand(said);
+  expect(computePartySignedBalance(PARTY, true) - before).toBe(330_000);
+});
+
 test('the first thing paid by card at a supplier who was only on file is a purchase', async () => {
   state.clients.push(aClient({ client_name: '대한아크릴', grade: 'partner' }));
   announceAllRows();

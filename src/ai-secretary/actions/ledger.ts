@@ -366,7 +366,7 @@ function askStatus(open: AiLedgerSpec, paysOpen: boolean): string {
   const entryType = isSales ? 'collection' : 'payment';
   const settled: AiLedgerSpec = paysOpen
     ? { ...open, entryType, itemName: DEFAULT_ITEMS[entryType], paymentStatus: 'paid' }
-    : { ...open, paymentStatus: 'paid', vatMode: 'inclusive' };
+    : { ...open, paymentStatus: 'paid', vatMode: open.vatMode === 'auto' ? 'inclusive' : open.vatMode };
   const paymentMethod = open.paymentMethod === '외상' ? '계좌이체' : open.paymentMethod;
   return askWhich([
     { ...settled, paymentMethod },

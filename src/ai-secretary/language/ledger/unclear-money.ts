@@ -65,7 +65,9 @@ function thingIn({ text, facts }: Reading): string {
   const isOfMoney = (span: Span) =>
     isWord(span)
       ? ['paid', 'filler', 'credit', 'purchase'].includes(span.sense ?? '')
-      : span.kind === 'verb' && ['pay', 'write', 'add', 'receive'].includes((span as VerbSpan).verb);
+      : span.kind === 'vat' ||
+        (span.kind === 'verb' &&
+          ['pay', 'write', 'add', 'receive', 'finish'].includes((span as VerbSpan).verb));
   const left = wordsLeft(text, [...parties, ...amounts, ...days, ...times, ...spans.filter(isOfMoney)]);
   return (
     asWork(` ${left}`)
@@ -83,10 +85,12 @@ export function askWhatMoney(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party, today } = reading;
   const itemName = thingIn(reading);
   const paymentMethod = methodOf(text, facts);
+  const [vatMode] = facts.vat;
   const entry = {
     date: facts.days[0]?.from ?? today,
     ...(itemName && { itemName }),
     ...(paymentMethod && { paymentMethod }),
+    ...(vatMode && { vatMode }),
     amount: facts.amounts[0]!.value,
     autoExecute: false,
   };
@@ -102,7 +106,7 @@ export function askWhatMoney(reading: Reading): ParsedIntent | undefined {
   const isIncome =
     facts.senses.has('debt') || facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'sell');
   if (party.name || facts.parties.length || !itemName || isIncome || hasProduct(itemName)) return undefined;
-  const vatMode = isWages(text) ? 'none' : 'inclusive';
+  const usualMode = isWages(text) ? 'none' : 'inclusive';
   // 푸른환경 폐기물 처리비 35만원 카드결제, but 세차 is nobody.
   const payee = payeeIn(itemName);
   const isNamed = itemName.startsWith(`${payee} `);
@@ -112,7 +116,13 @@ export function askWhatMoney(reading: Reading): ParsedIntent | undefined {
   const vendorName = isNamed ? payee : NO_SUPPLIER;
   const paymentStatus = isOwed ? 'unpaid' : 'paid';
   return intent('create_ledger_entry', {
-    ledgerEntry: { ...entry, entryType: 'purchase', vendorName, vatMode, paymentStatus },
+    ledgerEntry: {
+      ...entry,
+      entryType: 'purchase',
+      vendorName,
+      vatMode: vatMode ?? usualMode,
+      paymentStatus,
+    },
     missing: 'cost',
   });
 }
