@@ -652,10 +652,12 @@ test.each([
   expect(lastText()).toContain(reply);
 });
 
-test('an entry keeps the VAT that was said when the assistant asks whether the money has come', async () => {
+test.each([
+  [['화장실 공사 30만원 부가세 별도로 끝냈어', '받을 돈이야', '반영해']],
+  [['간판 30만원 외상 적어줘', '아니 부가세 별도야', '반영해']],
+])('VAT is on top when it was said before a question or after booking: %j', async ([first, ...answers]) => {
   const before = computePartySignedBalance(PARTY, true);
-  for (const said of [`${PARTY} 화장실 공사 30만원 부가세 별도로 끝냈어`, '받을 돈이야', '반영해'])
-    await handleUserCommand(said);
+  for (const said of [`${PARTY} ${first}`, ...answers]) await handleUserCommand(said);
   expect(computePartySignedBalance(PARTY, true) - before).toBe(330_000);
 });
 

@@ -185,7 +185,7 @@ async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
     conversation.patch({ isAtCard: true });
     return true;
   }
-  if (waiting?.type !== 'event' || method) return false;
+  if (waiting?.type !== 'event' || method || correction.vatMode) return false;
   if (correction.amount) return correctPrice(waiting.messageId, asToldBefore(correction.amount));
   const lacksParty = !findMessage(waiting.messageId)?.values['party'];
   if (!isCorrection && !isAtCard && !(party && lacksParty)) return false;

@@ -490,12 +490,13 @@ const paidBy = (paymentMethod: string, { vatMode }: AiLedgerSpec): Partial<AiLed
 /** The entry as the user has corrected it, for another card. */
 export function withCorrection(
   entry: AiLedgerSpec,
-  { amount, party = '', date = '', method }: Correction,
+  { amount, party = '', date = '', method, vatMode }: Correction,
 ): AiLedgerSpec {
   const corrected: AiLedgerSpec = {
     ...entry,
     ...(amount && { amount: asToldBefore(amount), paysAll: false }),
     ...(method && paidBy(method, entry)),
+    ...(vatMode && { vatMode }),
   };
   return { ...asTyped(corrected, { values: { party, date } }), autoExecute: false };
 }

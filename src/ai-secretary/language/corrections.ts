@@ -6,6 +6,7 @@ import { findParties } from '../../korean/parties';
 import type { Span } from '../../korean/span';
 import { findTimes } from '../../korean/times';
 import { isSupplyShop } from '../../korean/trade-words';
+import { findVat, type VatMode } from '../../korean/vat';
 import { findVerbs, type Verb } from '../../korean/verbs';
 
 export interface Correction {
@@ -15,6 +16,7 @@ export interface Correction {
   time?: string;
   /** 현금 or 카드 */
   method?: string;
+  vatMode?: VatMode;
 }
 
 /** 아니면 offers a choice, and corrects nothing. */
@@ -84,6 +86,8 @@ export function readCorrection(
   const method = HOW_PAID.exec(text)?.[1];
   if (method) return { method };
   const isWhole = ({ start, end }: Span) => start === 0 && end >= text.length;
+  const vat = findVat(text).find(isWhole);
+  if (vat) return { vatMode: vat.mode };
   const sum = findAmounts(text).find(isWhole);
   if (sum) return sum.value > 0 && (isEach || !sum.per) && !sum.role ? { amount: sum.value } : undefined;
   // 김영호치과가 입금한 거야
