@@ -825,10 +825,13 @@ test('the page says when it works on its own copy, and a sync by hand succeeds o
       () => (globalThis as unknown as { realtimeChannel?: { state: string } }).realtimeChannel?.state,
     );
   type Client = { realtime: { disconnect(): Promise<unknown> } };
-  await page.evaluate(() =>
-    (globalThis as unknown as { rawSupabaseClient: Client }).rawSupabaseClient.realtime.disconnect(),
-  );
-  await expect.poll(lineState).toBe('errored');
+  const closeLine = () =>
+    page.evaluate(() =>
+      (globalThis as unknown as { rawSupabaseClient: Client }).rawSupabaseClient.realtime.disconnect(),
+    );
+  // A feature that opens its own feed after the start opens the line again.
+  const stateOnceClosed = () => closeLine().then(lineState);
+  await expect.poll(stateOnceClosed, { timeout: 15_000, interval: 200 }).toBe('errored');
   await page.locator('#sync-badge').click();
   await expect.poll(lineState).toBe('joined');
 
