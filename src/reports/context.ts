@@ -1,5 +1,6 @@
 /** The one record that every report is drawn from. Nothing here looks at the screen. */
 
+import { sumOfItems } from '../books/documents/totals';
 import { sumOf } from '../books/rules/amounts';
 import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/rules/chronology';
 import { asMoneyOnly, type Claim, claimOfLedger, rowsUntil, type Share } from '../books/rules/claims';
@@ -7,6 +8,7 @@ import { isOwnCost, isPayable, moneyIn } from '../books/rules/details';
 import { filterStatements } from '../books/rules/filters';
 import { instalmentsDue, type Turn } from '../books/rules/instalments';
 import type { Ledger } from '../books/rules/ledgers';
+import { isBilledInStages } from '../books/rules/stages';
 import type { EnrichedStatement, LedgerSide } from '../books/rules/types';
 import { saysCalledOff } from '../books/titles/smart-title';
 import { today } from '../core/values/dates';
@@ -121,9 +123,14 @@ function onlyParty(rows: Ledger): string {
   return rows.every((row) => row.vendorName === name) ? name : '';
 }
 
-/** Of an order that was called off, and costs nothing, a customer would read as of a delivery. */
-const isCalledOff = ({ isZeroMemo, receivedAmount, title }: EnrichedStatement) =>
-  isZeroMemo && !receivedAmount && saysCalledOff(title);
+/**
+ * Costs nothing, and a customer would read of it as of a delivery: an order that was called off, or a contract whose price
+ * was emptied because it is billed stage by stage.
+ */
+const isNoDelivery = ({ isZeroMemo, receivedAmount, title, items, vatMode, rawEvent }: EnrichedStatement) =>
+  isZeroMemo &&
+  !receivedAmount &&
+  (saysCalledOff(title) || (sumOfItems(items, vatMode) > 0 && isBilledInStages(rawEvent)));
 
 /** The chosen rows, and the history from which the rows before `cutoff` are carried over. */
 function chooseRows(request: ReportRequest, all: Ledger) {
@@ -148,7 +155,7 @@ function chooseRows(request: ReportRequest, all: Ledger) {
 export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrintContext {
   const { scope, includeCarry } = request;
   const { chosen, vendor, history, cutoff } = chooseRows(request, all);
-  const found = chosen.filter((row) => !isOwnCost(row) && !isCalledOff(row));
+  const found = chosen.filter((row) => !isOwnCost(row) && !isNoDelivery(row));
   // An opening balance inside the period was no sale in it: it is carried over like what lies before.
   const openings = new Set(found.filter(({ voucherType }) => voucherType === 'opening_balance'));
   const isCarried = (row: EnrichedStatement) => row.date < cutoff || openings.has(row);

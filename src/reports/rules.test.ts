@@ -103,6 +103,18 @@ describe('the context', () => {
     ]);
   });
 
+  test('a contract without a price of its own, billed stage by stage, is on no paper', () => {
+    const items = [{ name: '인테리어 공사', qty: 1, unitPrice: 55_000_000, total: 55_000_000 }];
+    const contract = withLedgerData(
+      anEvent({ title: '인테리어 공사', client_name: PARTY, amount: 0, payment_status: 'unpaid' }),
+      { items, totalAmount: 0, isSalesStatement: true },
+    );
+    booksOf(contract);
+    expect(contextOf().rows).toHaveLength(1);
+    applyRows([aDocument('sales', 22_000_000, { date: '2026-03-05', memo: '인테리어 공사 기성 40%' })]);
+    expect(contextOf().rows.map(({ totalAmount }) => totalAmount)).toEqual([22_000_000]);
+  });
+
   test('ticked rows are printed with their own period, not the one that the form names', () => {
     fillBooks();
     const { startDate, endDate } = contextOf({ ...ticked('february', 'march'), endDate: '2026-03-31' });

@@ -127,13 +127,17 @@ test.each([
   ['계약금 1000만 중도금 1000만 잔금 1300만', {}, 20_000_000, '', 0],
   ['계약금 1000만 중도금 1000만 잔금 1300만', { is_done: true }, 0, '', 0],
   ['1차 기성 1500만 2차 기성 1500만 준공금 300만', {}, 15_000_000, '2차기성', 3_000_000],
+  // Its price was changed later: the last part takes the difference.
+  ['계약금 1000만 중도금 1000만 잔금 1300만', { amount: 30_000_000 }, 10_000_000, '중도금', 10_000_000],
+  ['계약금 30% 중도금 40% 잔금 30%', { amount: 35_000_000 }, 9_900_000, '중도금', 11_900_000],
+  ['계약금 1000만 중도금 1000만 잔금 1300만', { amount: 19_000_000 }, 0, '', 0],
   ['계약금 1000만 받음', {}, 10_000_000, '', 0],
   ['계약금 1000만 잔금 1300만', {}, 0, '', 0],
 ])(
   'a contract "%s" %o of which %i is paid asks for %s, and later for %i',
   (terms, job, paid, name, later) => {
     const title = `${PARTY} 인테리어 3300만원 ${terms}`;
-    booksOf(anEvent({ ...JOB, ...job, title, start_date: '2026-03-02', amount: 33_000_000 }));
+    booksOf(anEvent({ ...JOB, title, start_date: '2026-03-02', amount: 33_000_000, ...job }));
     if (paid) applyRows(bookDocument(aDocument('collection', paid, { date: '2026-03-05' })).rows);
     expect(instalmentsDue(claimOn(PARTY))).toEqual({ name, later });
     // What is owed besides is asked for along with it.

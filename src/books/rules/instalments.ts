@@ -3,12 +3,12 @@
  * 잔금 1,300만". It is owed as a whole, yet until the work is done its client is asked only for the part whose turn it is.
  */
 import { getEventQuoteData } from '../../core/quote-data';
-import { formatWon } from '../../core/values/money';
+import { formatWon, withVat } from '../../core/values/money';
 import { DEPOSIT, findAmounts } from '../../korean/amounts';
 import { PRICE_PART } from '../../korean/breakdowns';
 import { findDays } from '../../korean/days';
 import { lastDayOfWork } from '../recurrence';
-import { sumOf } from './amounts';
+import { applyVatMode, sumOf } from './amounts';
 import { type Claim, openAfterCredit, type Share } from './claims';
 import type { EnrichedStatement } from './types';
 
@@ -34,16 +34,28 @@ function split(parts: readonly number[], whole: number, total: number): number[]
 }
 
 /**
- * What each part comes to; nothing unless they are all of the contract, with or without its VAT. Some clients pay the parts
- * without VAT, and all of that at the end: what has come in tells.
+ * What each part comes to; nothing unless they are all of the contract, with or without its VAT. One whose price was changed
+ * later keeps its parts, and the last one takes the difference. Some clients pay the parts without VAT, and all of that at
+ * the end: what has come in tells.
  */
-function sumsOf(parts: readonly number[], isShare: boolean, row: EnrichedStatement, received: number) {
-  const { totalAmount: total, supplyAmount } = row;
+function sumsOf(
+  parts: readonly number[],
+  isShare: boolean,
+  price: number,
+  row: EnrichedStatement,
+  received: number,
+) {
+  const { totalAmount: total, supplyAmount, vatMode } = row;
   const all = sum(parts);
-  if (isShare ? all !== 100 : all !== total && Math.round(all * 1.1) !== total) return [];
-  const withoutVat = split(parts, supplyAmount, total);
-  const isPaidSo = withoutVat.some((_, at) => at > 0 && sum(withoutVat.slice(0, at)) === received);
-  return isPaidSo ? withoutVat : split(parts, total, total);
+  const isAll = (whole: number) => (isShare ? all === 100 : all === whole || Math.round(all * 1.1) === whole);
+  const isChanged = price > 0 && total !== price && total !== withVat(price);
+  const agreed = isChanged ? applyVatMode(price, vatMode).total : total;
+  const splits = [agreed, total].filter(isAll).map((whole) => {
+    const withoutVat = split(parts, (whole * supplyAmount) / total, total);
+    const isPaidSo = withoutVat.some((_, at) => at > 0 && sum(withoutVat.slice(0, at)) === received);
+    return isPaidSo ? withoutVat : split(parts, whole, total);
+  });
+  return splits.find((sums) => sums.at(-1)! > 0) ?? [];
 }
 
 const withRest = (terms: string) =>
@@ -67,7 +79,9 @@ function readInstalments(terms: string, row: EnrichedStatement, received: number
   const isShare = parts.every(({ share }) => share > 0);
   const values = parts.map(({ share, amount }) => (isShare ? share : amount));
   if (values.includes(0)) return [];
-  return sumsOf(values, isShare, row, received).map((sum, at) => ({
+  const prices = amounts.filter(({ end }) => end <= labels[0]!.index);
+  const price = prices.length === 1 ? prices[0]!.value : 0;
+  return sumsOf(values, isShare, price, row, received).map((sum, at) => ({
     sum,
     name: parts[at]!.name,
     day: parts[at]!.day,
