@@ -86,6 +86,9 @@ const mayBeSpent = ({ text, facts, party }: Reading) => {
 const isSiteOf = ({ name, isCertain }: PartySpan, payee: string, { isCustomer }: Reading) =>
   isCertain && name !== payee && isCustomer?.(name) === true;
 
+/** 2차 기성, 준공금, 공사대금: what a client pays for. */
+const IS_FOR_WORK = /^(?:\d[차회])?(?:기성금?|중도금|준공금?|(?:추가)?공사(?:비|대금))?$/;
+
 /** 잔금 3천 받음: thirty million for a flat, and 3,000원 for a key. */
 const THOUSANDS = /(?<![\d,.만억십백])\d천(?!\s?[원만\d])/;
 
@@ -155,7 +158,8 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
     (word) =>
       !read.entry.itemName.split(' ').includes(word) &&
       word !== reading.party.branch.trim() &&
-      !TOOK_HERE.test(word),
+      !TOOK_HERE.test(word) &&
+      !(entryType === 'collection' && IS_FOR_WORK.test(word)),
   );
   // 30만원은 외상으로 남겨두기로 했어: whatever was agreed on, it is no entry.
   if (lost.some((word) => /기로$/.test(word))) return undefined;
