@@ -443,8 +443,7 @@ test.each([
   ['공사대금', ''],
   ['가나다', '📒 "가나다"은(는) 알아듣지 못했습니다. 맞는지 확인해 주세요!'],
 ])('a client pays %s: %s', (part, note) => {
-  const { reply } = read(`하늘카페 ${part} 300만원 입금`, { hasOpenSale: () => true })!;
-  expect(reply).toBe(note);
+  expect(read(`하늘카페 ${part} 300만원 입금`, { hasOpenSale: () => true })).toMatchObject({ reply: note });
 });
 
 test("a day's wage is the cost of one day, and what a payer unknown to the books did is asked", () => {

@@ -124,6 +124,8 @@ test.each([
   ['선급금 70%', {}, 0, '', 0],
   ['계약금 1000만 중도금 1000만 잔금 1000만', {}, 11_000_000, '중도금', 11_000_000],
   ['계약금 1000만 중도금 1000만 잔금 1000만', {}, 10_000_000, '중도금', 13_000_000],
+  // The first part came without its VAT, and half of the second: the rest of that is asked for without it as well.
+  ['계약금 1000만 중도금 1000만 잔금 1000만', {}, [10_000_000, 5_000_000], '중도금', 13_000_000],
   ['계약금 1000만 중도금 1000만 잔금 1300만', {}, 20_000_000, '', 0],
   ['계약금 1000만 중도금 1000만 잔금 1300만', { is_done: true }, 0, '', 0],
   ['1차 기성 1500만 2차 기성 1500만 준공금 300만', {}, 15_000_000, '2차기성', 3_000_000],
@@ -134,11 +136,12 @@ test.each([
   ['계약금 1000만 받음', {}, 10_000_000, '', 0],
   ['계약금 1000만 잔금 1300만', {}, 0, '', 0],
 ])(
-  'a contract "%s" %o of which %i is paid asks for %s, and later for %i',
+  'a contract "%s" %o of which %j is paid asks for %s, and later for %i',
   (terms, job, paid, name, later) => {
     const title = `${PARTY} 인테리어 3300만원 ${terms}`;
     booksOf(anEvent({ ...JOB, title, start_date: '2026-03-02', amount: 33_000_000, ...job }));
-    if (paid) applyRows(bookDocument(aDocument('collection', paid, { date: '2026-03-05' })).rows);
+    for (const sum of [paid].flat())
+      if (sum) applyRows(bookDocument(aDocument('collection', sum, { date: '2026-03-05' })).rows);
     expect(instalmentsDue(claimOn(PARTY))).toEqual({ name, later });
     // What is owed besides is asked for along with it.
     applyRows(bookDocument(aDocument('sales', 440_000, { date: '2026-03-06' })).rows);

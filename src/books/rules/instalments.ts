@@ -8,8 +8,11 @@ import { DEPOSIT, findAmounts } from '../../korean/amounts';
 import { PRICE_PART } from '../../korean/breakdowns';
 import { findDays } from '../../korean/days';
 import { lastDayOfWork } from '../recurrence';
-import { applyVatMode, sumOf } from './amounts';
+import { applyVatMode, sumOf, toWon } from './amounts';
 import { type Claim, openAfterCredit, type Share } from './claims';
+import { getLedgerData } from './classify';
+import { fitted } from './dated-payments';
+import { paidByHand } from './details';
 import type { EnrichedStatement } from './types';
 
 interface Instalment {
@@ -50,12 +53,23 @@ function sumsOf(
   const isAll = (whole: number) => (isShare ? all === 100 : all === whole || Math.round(all * 1.1) === whole);
   const isChanged = price > 0 && total !== price && total !== withVat(price);
   const agreed = isChanged ? applyVatMode(price, vatMode).total : total;
+  const receivedAt = receivedSoFar(row, received);
   const splits = [agreed, total].filter(isAll).map((whole) => {
     const withoutVat = split(parts, (whole * supplyAmount) / total, total);
-    const isPaidSo = withoutVat.some((_, at) => at > 0 && sum(withoutVat.slice(0, at)) === received);
+    const isPaidSo = withoutVat.some((_, at) => at > 0 && receivedAt.includes(sum(withoutVat.slice(0, at))));
     return isPaidSo ? withoutVat : split(parts, whole, total);
   });
   return splits.find((sums) => sums.at(-1)! > 0) ?? [];
+}
+
+/** What had come in after each payment. */
+function receivedSoFar(row: EnrichedStatement, received: number): number[] {
+  const { partPayments = [], voucherPayments = [] } = getLedgerData(row.rawEvent);
+  const payments = [
+    ...fitted(partPayments, paidByHand(row), row.date).map((payment) => payment.sum),
+    ...voucherPayments.map(({ amount }) => toWon(amount)),
+  ];
+  return [...payments.map((_, at) => sum(payments.slice(0, at + 1))), received];
 }
 
 const withRest = (terms: string) =>
