@@ -1,7 +1,7 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { DEPOSIT, findAmounts, hasSum } from '../../korean/amounts';
+import { type Amount, DEPOSIT, findAmounts, hasSum } from '../../korean/amounts';
 import { PRICE_PART, withoutBreakdown } from '../../korean/breakdowns';
 import { type CodeKind, findCodes } from '../../korean/codes';
 import { withoutSums } from '../../korean/hidden-sums';
@@ -317,13 +317,20 @@ function receiptOfPart(title: string, portions: readonly PaymentNote[]): Receipt
   return share > 0 && share <= 1 ? { share } : undefined;
 }
 
+/** The deposits that have come in: of "계약금 300만원 중도금 200만원 받음" both. */
+function depositsThatCame(sums: readonly Amount[], notes: readonly PaymentNote[]): Amount[] {
+  const deposits = sums.filter(({ role }) => role === 'deposit');
+  const noted = deposits.map((deposit) => notesOn(deposit, notes, sums).map(({ says }) => says));
+  const last = noted.findLastIndex((said) => said.includes('come'));
+  return deposits.filter((_, at) => noted[at]!.includes('come') || (at < last && noted[at]!.every((said) => said === 'may-come')));
+}
+
 /** The deposits that a title names, and what has come in of them by its words. */
 export function depositsIn(title: string) {
   const spans = withPaidSums(title, readText(title).spans);
   const sums = spans.filter((span) => span.kind === 'amount');
-  const notes = paymentNotesIn(title, spans).filter(({ says }) => says === 'come');
   const deposits = sums.filter(({ role }) => role === 'deposit');
-  const come = deposits.filter((deposit) => notesOn(deposit, notes, sums).length > 0);
+  const come = depositsThatCame(sums, paymentNotesIn(title, spans));
   return { agreed: sumOf(deposits, ({ value }) => value), received: sumOf(come, ({ value }) => value) };
 }
 
@@ -340,12 +347,9 @@ const LEFT = /^\s*남(?:음|았\S*)/;
 export function withoutReceipts(title: string): string {
   const spans = withPaidSums(title, readText(title).spans);
   const sums = spans.filter((span) => span.kind === 'amount');
-  const notes = [...portionsIn(title), ...paymentNotesIn(title, spans)].filter(
-    ({ says }) => says !== 'to-come',
-  );
-  const deposits = sums.filter(
-    (sum) => sum.role === 'deposit' && notesOn(sum, notes, sums).some(({ says }) => says === 'come'),
-  );
+  const said = [...portionsIn(title), ...paymentNotesIn(title, spans)];
+  const notes = said.filter(({ says }) => says !== 'to-come');
+  const deposits = depositsThatCame(sums, said);
   // With a deposit goes what was left to pay.
   const rests = deposits[0]
     ? [...sums.filter(({ role }) => role === 'balance'), ...restNotesIn(title, sums)]
