@@ -220,9 +220,11 @@ test.each([
   [['정다운빌라 전기이월 28만원 받을 돈'], 'opening_balance', 280_000],
   [['정다운빌라 예전 미수금 28만원 등록'], 'opening_balance', 280_000],
   [['정다운빌라 작년 미수금 28만원'], 'opening_balance', 280_000],
+  [['정다운빌라 지난달 미수금 28만원 있어'], 'opening_balance', 280_000],
   [['정다운빌라 전기이월 매입 28만원 등록'], 'opening_balance', -280_000],
   [['정다운빌라 미수금 28만원'], 'sales', 280_000],
   [['정다운빌라 줄 돈 28만원'], 'purchase', -280_000],
+  [['정다운빌라에 줄 돈 28만원 남아있어'], 'purchase', -280_000],
 ])(
   'what is owed by or to somebody new is no money spent, and an old debt no sale: %j',
   async (turns, voucherType, sum) => {

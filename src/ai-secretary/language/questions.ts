@@ -462,15 +462,19 @@ const partyOtherSpan: Rule = (reading) => {
 const ASKS_WHOM_TO_PAY =
   /(?:어디|누구)(?:부터|에게|한테|에|다)?\s*(?:먼저\s*)?(?:(?:돈|얼마나?)\s*)*(?:줘야|줄까|보내야|갚아야)|돈\s*줄\s*(?:데|곳)/;
 
-const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
-  party.name === '' &&
-  !isAnalyticalOrCreative &&
-  (ASKS_WHOM_TO_PAY.test(text) ||
-    ((BOUGHT_ON_CREDIT.test(text) ||
-      anyOf('미지급, 줄 돈, 갚을 돈, 낼 돈, 줘야 할 돈, 내야 할 돈, 매입처 잔액').test(text)) &&
-      (anyOf('얼마, 알려, 보여, 어디, 누구, 총, 많, 남은, 남았, 있어, 있나').test(text) ||
-        /돈[은는]?[.!?~]*$/.test(text)))) &&
-  intent('query_top_unpaid', { isPayable: true });
+/** But not 한솔아크릴에 줄 돈 80만원 있어: that tells of it. */
+const payables: Rule = (reading) => {
+  const { text, party, facts, isAnalyticalOrCreative } = reading;
+  if (party.name || isAnalyticalOrCreative || (facts.amounts.length && !isAsking(reading))) return undefined;
+  return (
+    (ASKS_WHOM_TO_PAY.test(text) ||
+      ((BOUGHT_ON_CREDIT.test(text) ||
+        anyOf('미지급, 줄 돈, 갚을 돈, 낼 돈, 줘야 할 돈, 내야 할 돈, 매입처 잔액').test(text)) &&
+        (anyOf('얼마, 알려, 보여, 어디, 누구, 총, 많, 남은, 남았, 있어, 있나').test(text) ||
+          /돈[은는]?[.!?~]*$/.test(text)))) &&
+    intent('query_top_unpaid', { isPayable: true })
+  );
+};
 
 /** 새봄분식 얼마 남았어: the firm's own figures are no answer for somebody who isn't in the books. */
 const unknownParty: Rule = (reading) => {

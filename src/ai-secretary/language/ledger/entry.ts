@@ -350,7 +350,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
 
 export const BROUGHT_ALONG = '전기이월';
 const OF_EARLIER_BOOKS =
-  /이월|기초\s?잔액|전\s?잔액|(?:작년|지난해|전년도?|기존|예전|이전)\s?(?:외상|미수|미지급)/;
+  /이월|기초\s?잔액|전\s?잔액|(?:작년|지난해|전년도?|전월|지난\s?달|저번\s?달|기존|예전|이전)\s?(?:외상|미수|미지급)/;
 /** A debt from earlier books, and nothing else that was sold or bought. */
 export const isBroughtAlong = (text: string, goods = '') =>
   (!goods || /^(?:기존|예전|이전)$/.test(goods) || areCarriedOver([goods])) && OF_EARLIER_BOOKS.test(text);
