@@ -268,13 +268,22 @@ test('a caller is found by the number as the phone shows it, while it is typed a
   expect(state.events.filter(searchTest('01022223333'))).toMatchObject([{ contact_phone }]);
 });
 
-test('an old debt that is typed into the quick line is no sale', async () => {
-  booksOf();
-  entryDraft.set({ client: '새손님', title: '전기이월', amount: 300_000, kind: 'unpaid' });
-  await addQuickLedgerEntry();
-  expect(state.events.map((event) => getLedgerData(event).voucherType)).toEqual(['opening_balance']);
-  expect(computePartySignedBalance('새손님', true)).toBe(300_000);
-});
+test.each([
+  ['unpaid', '전기이월', 'opening_balance', 300_000],
+  ['expense', '전월 이월 외상', 'opening_balance', 300_000],
+  ['expense', '아크릴 5T 외상', undefined, 300_000],
+  ['expense', '아크릴 5T', undefined, 0],
+  ['expense', '외상값', undefined, 0],
+] as const)(
+  'a quick line of the kind "%s" with "%s" books what is owed, and an old debt as no sale or expense',
+  async (kind, title, voucherType, owed) => {
+    booksOf();
+    entryDraft.set({ client: '새손님', title, amount: 300_000, kind });
+    await addQuickLedgerEntry();
+    expect(state.events.map((event) => getLedgerData(event).voucherType)).toEqual([voucherType]);
+    expect(computePartySignedBalance('새손님', kind !== 'expense')).toBe(owed);
+  },
+);
 
 test('the proof of one quick line stays for the next of its kind only', async () => {
   booksOf();

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY, USERS } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
-import { aDocument, booksOf, PARTY } from '../../test/ledger';
+import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../test/ledger';
 import { openPage, rowsOn, run, runAgreed, says, toastsOn } from '../../test/page';
 import { RECEIPT_HEADING } from '../books/visibility';
 
@@ -115,6 +115,13 @@ test('papers and the client’s card tell money that is left over as an advance,
   await run(page, 'openClientHistoryModal');
   const card = page.locator('.cli-card', { hasText: PARTY });
   await expect.poll(() => card.textContent()).toContain('선입 2만원');
+});
+
+test('the directory names what a supplier is owed from earlier books', async () => {
+  const page = await openPage({ events: [anOpeningBalance('purchase', 450_000)] });
+  await run(page, 'openClientHistoryModal');
+  await page.locator('.cli-card', { hasText: '줄 돈 45만원' }).waitFor();
+  await page.locator('.cli-row', { hasText: '이월 45만원 · 미지급' }).waitFor();
 });
 
 test("the month's statement also names what is owed from before it", async () => {

@@ -1,5 +1,10 @@
 import { getGiroBillDetails } from '../../books/documents/giro-bill';
-import { isGiroBillEvent, isPurchaseStatementEvent, isSettlementVoucher } from '../../books/rules/classify';
+import {
+  isGiroBillEvent,
+  isOpeningBalance,
+  isPurchaseStatementEvent,
+  isSettlementVoucher,
+} from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import type { CalendarEvent } from '../../core/types';
@@ -42,6 +47,8 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
     return { text: `${label} ${formatKRWShort(event.paid_amount)}`, kind: 'paid', canToggle: false };
   }
   const { revenue, paid, unpaid, expense, status } = getEventLedgerNums(event);
+  // A balance brought in is no sale and no expense, but owed all the same.
+  const oldDebt = isOpeningBalance(event) ? findLedgerRow(event.id)?.totalAmount : 0;
   // For an older bill, or ahead of a price: there is no rest to name and nothing to toggle.
   if (paid && !revenue && !expense && !unpaid && status !== 'paid')
     return { text: `💵 받은 돈 ${formatKRWShort(paid)}`, kind: 'paid', canToggle: false };
@@ -51,7 +58,9 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
     const purchase = isPurchaseStatementEvent(event) ? findLedgerRow(event.id) : undefined;
     const state = purchase && (purchase.isPaid ? '지급완료' : purchase.isPartial ? '일부 지급' : '미지급');
     return {
-      text: [`💸 지출 ${formatKRWShort(expense)}`, state].filter(Boolean).join(' · '),
+      text: [oldDebt ? `📦 이월 ${formatKRWShort(oldDebt)}` : `💸 지출 ${formatKRWShort(expense)}`, state]
+        .filter(Boolean)
+        .join(' · '),
       kind: purchase?.isPaid ? 'paid' : 'unpaid',
       canToggle: true,
     };
@@ -60,8 +69,9 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
     const text = `🌓 선금 ${formatKRWShort(paid) || '0원'} · 잔금 ${formatKRWShort(unpaid) || '0원'}`;
     return { text, kind: 'billed', canToggle: true };
   }
+  const billed = revenue || oldDebt;
   return {
-    text: `💰 ${revenue ? `${formatKRWShort(revenue)} · ` : ''}${STATUS_LABELS.get(status) ?? '금액확인'}`,
+    text: `💰 ${billed ? `${formatKRWShort(billed)} · ` : ''}${STATUS_LABELS.get(status) ?? '금액확인'}`,
     kind: status === 'paid' || status === 'billed' ? status : 'unpaid',
     canToggle: true,
   };

@@ -64,7 +64,9 @@ function CardAside(entry: ClientDirectoryEntry) {
         <Icon emoji="✅" /> {formatKRWShort(totalRevenue)}
       </b>
     );
-  return <span>{totalExpense > 0 ? quietEmoji(`📦 매입 ${formatKRWShort(totalExpense)}`) : '금액없음'}</span>;
+  if (totalExpense > 0) return <span>{quietEmoji(`📦 매입 ${formatKRWShort(totalExpense)}`)}</span>;
+  const owed = claimOfLedger(getPartyLedger(name, false)).total;
+  return <span>{owed > 0 ? quietEmoji(`📦 줄 돈 ${formatKRWShort(owed)}`) : '금액없음'}</span>;
 }
 
 const CARD_COLUMNS: Column<ClientDirectoryEntry>[] = [

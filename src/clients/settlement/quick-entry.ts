@@ -14,6 +14,7 @@ import { bookDocument } from '../../books/rules/booking';
 import { QUICK_ENTRY } from '../../books/rules/classify';
 import { provesPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
+import { saysOwedByUs } from '../../books/titles/paid-by-us';
 import { mayWriteInScope } from '../../books/visibility';
 import { billingQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
@@ -39,7 +40,7 @@ const BLANK = {
   received: 0,
   vatMode: 'inclusive' as VatMode,
   proof: 'none',
-  /** The supplier whose scanned statement filled the line and isn't paid yet. Any other expense is paid. */
+  /** The supplier whose scanned statement filled the line and isn't paid yet. Others are, unless the title says 외상. */
   owedTo: '',
 };
 
@@ -76,7 +77,10 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
   // An expense may be entered only as what was paid.
   const figures = typed || isSale ? applyVatMode(typed, vatMode) : fromTotal(received, vatMode);
   const { total } = figures;
-  const isOwed = client !== '' && client === resolveParty(entry.owedTo).name && !provesPayment(entry.proof);
+  // "시트지 외상", but "외상값" is what was paid.
+  const saysOwed = saysOwedByUs(title) && !/외상[값대금]/.test(title);
+  const isOwed =
+    client !== '' && (client === resolveParty(entry.owedTo).name || saysOwed) && !provesPayment(entry.proof);
   // What was typed as paid leaves the rest owed to the supplier.
   const spent = typed && received ? received : isOwed ? 0 : total;
   const item = {
@@ -114,11 +118,12 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
   return { ...booked, is_done: !isSale || booked.payment_status === 'paid' };
 }
 
-/** A debt from earlier books is no sale of today, whichever line it is typed into. */
-async function addOpeningBalance({ client, date, title, amount }: LedgerEntry): Promise<void> {
+/** A debt from earlier books is no sale or expense of today, whichever line it is typed into. */
+async function addOpeningBalance({ kind, client, date, title, amount }: LedgerEntry): Promise<void> {
   const name = title.trim();
+  const isSale = kind !== 'expense';
   const booked = bookEntry({
-    direction: 'sales',
+    direction: isSale ? 'sales' : 'purchase',
     party: client,
     date,
     amount: toWon(amount),
@@ -129,7 +134,7 @@ async function addOpeningBalance({ client, date, title, amount }: LedgerEntry): 
   entryDraft.set({ title: '', amount: 0, received: 0, owedTo: '' });
   await toastWhenSaved(
     booked.outcome,
-    `⚡ 장부에 ${inBrackets(booked.event.title)} 항목이 즉시 기장되었습니다!`,
+    `⚡ 장부에 ${inBrackets(booked.event.title)} 항목이 즉시 기장되었습니다!${isSale ? '' : ' 아직 줄 돈으로 적었으니, 이미 주셨으면 매입 원장의 [지급 등록]에도 적어 주세요.'}`,
   );
 }
 
@@ -150,7 +155,8 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
     entryDraft.set({ client });
     entry.client = client;
   }
-  if (entry.kind === 'unpaid' && areCarriedOver([entry.title])) return addOpeningBalance(entry);
+  const isOwed = entry.kind === 'unpaid' || (entry.kind === 'expense' && entry.client.trim() !== '');
+  if (isOwed && !toWon(entry.received) && areCarriedOver([entry.title])) return addOpeningBalance(entry);
   const typed = buildLedgerEntry(entry);
   const bill = {
     party: entry.client,
