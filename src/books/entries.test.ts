@@ -132,6 +132,8 @@ test.each([
   ['이월잔액(외상)', 'opening_balance'],
   ['기존 미수금', 'opening_balance'],
   ['예전 외상값', 'opening_balance'],
+  ['지난달 미수금', 'opening_balance'],
+  ['11월 이월 미수금', 'opening_balance'],
   ['작년 공사 잔금', 'opening_balance'],
   ['기초', 'sales'],
   ['전면간판', 'sales'],
