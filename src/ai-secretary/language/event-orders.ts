@@ -351,6 +351,9 @@ function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Fac
   if (reading.isLedgerOnlyRequest || reading.isQuoteDraftRequest || OPENS_WINDOW.test(text)) return false;
   if (['sale', 'purchase', 'credit', 'order'].some((sense) => senses.has(sense as Sense))) return false;
   if (/포스트잇|메모에|메모로|사진|얼마/.test(text)) return false;
+  // 하늘카페 지난달 미수금 80만원 등록해줘
+  const isOldDebt = senses.has('debt') && reading.facts.days.some(({ to }) => to < reading.today);
+  if (isOldDebt && reading.facts.amounts.length) return false;
   const last = verbs.at(-1);
   // 어제 하늘카페 30만원 넣었더라 tells of money.
   const adds = isOrdered(last) && last.verb === 'add' && !(last.mood === 'done' && tellsOfMoney(reading));
