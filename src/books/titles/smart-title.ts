@@ -276,7 +276,7 @@ export const parseScheduleSmartTitle = command(
       ? !isWhole && PAID_WITHOUT_VAT.test(title)
         ? { sum: rawSupplySum }
         : { share: 1 }
-      : receiptOfPart(title, portions);
+      : receiptOfPart(title, portions, rawSupplySum);
     const isMeansAlone =
       isPaid &&
       said.length === notesOnPrice.length &&
@@ -309,9 +309,11 @@ const PAID_WITHOUT_VAT =
   /(?:부가세?|부가\s?가치세|세금|VAT)[은는를을만]?\s?(?:빼고|뺀|제외|빠진|미포함|불포함)/i;
 
 /** Of a deposit its sum, else the portions: "절반 입금". */
-function receiptOfPart(title: string, portions: readonly PaymentNote[]): Receipt | undefined {
-  const sum = depositsIn(title).received;
-  if (sum) return { sum };
+function receiptOfPart(title: string, portions: readonly PaymentNote[], price: number): Receipt | undefined {
+  const { agreed, received, rest } = depositsIn(title);
+  // "계약금 100만원 잔금 200만원 입금완료": with the last of the parts, all has come.
+  if (agreed && agreed + rest === price) return { sum: price };
+  if (received) return { sum: received };
   // "절반은 카드, 절반은 현금"
   const share = sumOf(portions, (portion) => portion.share ?? 0);
   return share > 0 && share <= 1 ? { share } : undefined;
@@ -325,13 +327,21 @@ function depositsThatCame(sums: readonly Amount[], notes: readonly PaymentNote[]
   return deposits.filter((_, at) => noted[at]!.includes('come') || (at < last && noted[at]!.every((said) => said === 'may-come')));
 }
 
-/** The deposits that a title names, and what has come in of them by its words. */
+/** The deposits that a title names, what has come in of them by its words, and the rest if that has come too. */
 export function depositsIn(title: string) {
   const spans = withPaidSums(title, readText(title).spans);
   const sums = spans.filter((span) => span.kind === 'amount');
+  const notes = paymentNotesIn(title, spans);
   const deposits = sums.filter(({ role }) => role === 'deposit');
-  const come = depositsThatCame(sums, paymentNotesIn(title, spans));
-  return { agreed: sumOf(deposits, ({ value }) => value), received: sumOf(come, ({ value }) => value) };
+  const come = depositsThatCame(sums, notes);
+  const rest = sums.find(
+    (sum) => sum.role === 'balance' && notesOn(sum, notes, sums).some(({ says }) => says === 'come'),
+  );
+  return {
+    agreed: sumOf(deposits, ({ value }) => value),
+    received: sumOf(come, ({ value }) => value),
+    rest: rest?.value ?? 0,
+  };
 }
 
 /** "간판 85만원 계약금 받음": no sum says how much. */
