@@ -1,10 +1,16 @@
 import './event-modal.css';
 import { useLayoutEffect, useMemo } from 'preact/hooks';
-import { hasOwnMoneyForm, isGiroBillEvent } from '../../books/rules/classify';
+import {
+  hasOwnMoneyForm,
+  isGiroBillEvent,
+  isPurchaseStatementEvent,
+  isSavedQuoteVaultEvent,
+} from '../../books/rules/classify';
 import { canEditEvent } from '../../books/visibility';
 import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
+import type { CalendarEvent } from '../../core/types';
 import { FinanceLockedBanner } from '../../people/finance-banner';
 import { Region } from '../../shell/contributions';
 import { NamesakeNotice } from '../../smartinput/lists/namesake-notice';
@@ -23,11 +29,13 @@ import { applyClientAutoFill, openedForm, sourceOfForm } from './open';
 import { AlertFields, DateFields, PipelineFields, RecurrenceFields } from './schedule-fields';
 import { KindBar, KindFold, Tags, TitleField } from './title-fields';
 
-const OwnMoneyNotice = ({ isBill }: { isBill: boolean }) => (
+const OwnMoneyNotice = ({ event }: { event: CalendarEvent }) => (
   <Notice>
-    {isBill
+    {isGiroBillEvent(event)
       ? '고지서 금액은 여기서 고칠 수 없습니다. 잘못 적었으면 [지로 · 공과금]에서 그 고지서를 삭제하고 다시 등록해 주세요.'
-      : '전표·보관 견적의 금액은 각 관리 화면에서 수정합니다. 여기서 저장해도 금액은 바뀌지 않습니다.'}
+      : isSavedQuoteVaultEvent(event)
+        ? '보관 견적의 금액은 [견적서 · 명세서]에서 불러와 고칩니다. 여기서 저장해도 금액은 바뀌지 않습니다.'
+        : `전표의 금액은 ${isPurchaseStatementEvent(event) ? '매입' : '매출'} 원장에서 이 전표의 ✏️를 눌러 고칩니다. 여기서 저장해도 금액은 바뀌지 않습니다.`}
   </Notice>
 );
 
@@ -86,7 +94,7 @@ function EventEditor() {
         </div>
         <div>
           {hasMoney && <LedgerPanel />}
-          {!isLocked && hasOwnForm && <OwnMoneyNotice isBill={isGiroBillEvent(source)} />}
+          {!isLocked && hasOwnForm && <OwnMoneyNotice event={source} />}
           <Folds>
             {hasMoney && <QuotePanel hasFiles={!isOnSite} />}
             {hasMoney && <ReceiptFields />}
