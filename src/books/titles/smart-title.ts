@@ -324,7 +324,9 @@ function depositsThatCame(sums: readonly Amount[], notes: readonly PaymentNote[]
   const deposits = sums.filter(({ role }) => role === 'deposit');
   const noted = deposits.map((deposit) => notesOn(deposit, notes, sums).map(({ says }) => says));
   const last = noted.findLastIndex((said) => said.includes('come'));
-  return deposits.filter((_, at) => noted[at]!.includes('come') || (at < last && noted[at]!.every((said) => said === 'may-come')));
+  return deposits.filter(
+    (_, at) => noted[at]!.includes('come') || (at < last && noted[at]!.every((said) => said === 'may-come')),
+  );
 }
 
 /** The deposits that a title names, what has come in of them by its words, and the rest if that has come too. */
