@@ -146,13 +146,14 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     rows.push(withVaultData(agreed, { linkedEventId: job.id, quoteStage }));
     studioDraft.set({ stage: quoteStage }, 'initial');
   }
-  const saving = commitRows({ cal_events: rows, cal_clients: clientRecordsOf(form) }, { audit: job.title });
-  if (mark) void commitRows({ cal_events: markPayment(findLiveEvent(job.id)!, mark) }, { audit: job.title });
+  const saving = [commitRows({ cal_events: rows, cal_clients: clientRecordsOf(form) }, { audit: job.title })];
+  if (mark)
+    saving.push(commitRows({ cal_events: markPayment(findLiveEvent(job.id)!, mark) }, { audit: job.title }));
   studioDraft.set({ eventId: job.id, ...paymentFieldsOf(mark ? findLiveEvent(job.id) : job) });
   // The saved quote may still be another one than its job.
   if (quote) noteBooked(job, form);
   if (!quote || isRevised) noteSaved();
-  if ((await saving) === 'failed') return false;
+  if ((await Promise.all(saving)).includes('failed')) return false;
 
   const text = `✏️ 저장 완료 · 편집 모드: [${doc.date}] ${job.title}`;
   if ((!stored || isRevised) && studioDraft.get().eventId === job.id)
