@@ -187,16 +187,19 @@ test.each([
   expect([resolvePreferredQuoteVatModeForClient(client) || 'inclusive', usual]).toEqual([mode, mode]);
 });
 
-test('nothing is taken out of wages, but an agency that hires workers out sends an invoice', () => {
+test('nothing is taken out of wages and taxes, but an agency that hires workers out sends an invoice', () => {
   state.clients = [aClient({ client_name: '다온인력', biz_number: '123-45-67890', memo: '[매입거래처]' })];
   const paid = [
     ['김목수', '인건비'],
     ['김목수', '목공'],
     ['', '미장 김반장 25만원 현금'],
+    ['다온인력', '4대보험료'],
+    ['', '부가세 납부'],
     ['다온인력', '인건비'],
+    ['', '합판 30만원 부가세 포함'],
   ] as const;
   const modes = paid.map(([party, name]) => usualVatMode(party, false, [name]));
-  expect(modes).toEqual(['none', 'none', 'none', 'inclusive']);
+  expect(modes).toEqual([...Array(5).fill('none'), 'inclusive', 'inclusive']);
   expect(usualVatMode('김목수', true, ['인건비'])).toBe('inclusive');
 });
 

@@ -1,5 +1,5 @@
 /** What a sentence books in the ledger: for what, how much and when. */
-import { areCarriedOver, isPaidForWork, isWages } from '../../../books/documents/carry-over';
+import { areCarriedOver, isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
 import { isLength } from '../../../books/titles/appointment';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import { LENGTH } from '../../../books/titles/title-items';
@@ -311,6 +311,10 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     !thing.startsWith(vendorName) &&
     !vendorName.includes(thing);
   const mayBeVendor = !reading.parties.includes(vendorName) || reading.isCustomer?.(vendorName) === false;
+  const isWithoutVat =
+    isWages(text) || isPaidForWork(vendorName, itemName || '') || isUntaxedCost(itemName || '');
+  // 급여 248만원 세후: what is left of his own taxes.
+  const namesVat = vat.length > 0 && !(isWages(text) && /세[전후]/.test(text));
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
   return {
     entry: {
@@ -323,9 +327,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       amount: sum.amount,
       // What the firm charges for labour is a sale like any other.
       vatMode:
-        entryType !== 'sales' && (isWages(text) || isPaidForWork(vendorName, itemName || '')) && !vat.length
-          ? 'none'
-          : vatModeOf(facts, isPaid && !isPayment),
+        entryType !== 'sales' && isWithoutVat && !namesVat ? 'none' : vatModeOf(facts, isPaid && !isPayment),
       paymentStatus: entryType.startsWith('prepaid') ? 'prepaid' : isPaid ? 'paid' : 'unpaid',
       memo: '',
       ...(paymentMethod && { paymentMethod }),

@@ -34,7 +34,7 @@ import {
   STILL_TO_COME,
   UNCLEAR_PART,
 } from './refusals';
-import { paysForHire, readCost } from './spending';
+import { paysForHire, readCost, readVatPaid } from './spending';
 
 /** The answer to "받을 돈인가요, 줄 돈인가요?": 받을 돈이요, 줄 거야, 매입. Any other word is no answer. */
 const END_OF_ANSWER = '(?:\\s?(?:돈|거|것|건))?(?:이?[요야]|이?에요|예요|입니다|이지|죠|임)?[.!~]*$';
@@ -241,11 +241,12 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
           { ledgerEntry: { vendorName: party.name }, missing: 'amount' },
           '📒 합계가 얼마인지 분명하지 않습니다. 모두 얼마인가요? 금액만 말씀하셔도 됩니다.',
         )
-      : intent(
-          'none',
-          {},
-          '📒 합계가 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. "김목수 인건비 75만원 지급"처럼 이름과 합계를 함께 말씀해 주세요!',
-        );
+      : (readVatPaid(reading) ??
+          intent(
+            'none',
+            {},
+            '📒 합계가 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. "김목수 인건비 75만원 지급"처럼 이름과 합계를 함께 말씀해 주세요!',
+          ));
   // 별빛식당 간판: a name that isn't known yet, so the last party isn't meant.
   const { first } = goodsOf(text, facts);
   const isSomebodyElse =

@@ -3,6 +3,7 @@ import { isWages } from '../../../books/documents/carry-over';
 import { isByTradesman } from '../../../books/titles/own-spending';
 import { hasProduct } from '../../../books/titles/priced-parts';
 import type { Code } from '../../../korean/codes';
+import { isFullName } from '../../../korean/residents';
 import type { Span } from '../../../korean/span';
 import { isNobody, isProductWord, PERSON } from '../../../korean/trade-words';
 import { type Facts, isWord, type Word } from '../facts';
@@ -56,6 +57,10 @@ export const isWorkerName = (said: string) => {
 };
 export const isWorker = (span: Span): span is Word => isWord(span) && isWorkerName(span.text);
 
+/** 정하윤 1월 급여, 정하윤한테 월급: an employee is called by his name. */
+const isEmployee = (text: string) => (span: Span) =>
+  isWages(text) && isWord(span) && isFullName(span.text.replace(/(?:한테|에게)$/, ''));
+
 /** 일당 18만원, 3일치 54만원, 시공한 김기사 30만원 */
 export const isForWork = (text: string) =>
   isWages(text) ||
@@ -67,7 +72,8 @@ export const isForWork = (text: string) =>
 function newPayee({ facts, party, text, isVendor }: Reading): string {
   if (!facts.amounts.length || isVendor?.(party.name)) return '';
   const said = unknownParty(facts);
-  const worker = isForWork(text) ? facts.spans.find(isWorker)?.text : '';
+  const person = facts.spans.find(isWorker) ?? facts.spans.find(isEmployee(text));
+  const worker = isForWork(text) && person && isWord(person) ? person.text : '';
   if (worker && !ARRIVES.test(text)) return worker.replace(/(?<=..)님?(?:한테|에게)?$/, '');
   const thing = thingsIn(goodsOf(text, facts)).findLast((word) => word !== said);
   const isBought =

@@ -18,6 +18,10 @@ export const ASKS_WHERE_SPENT =
 export const COST_OF_NOBODY =
   '💸 가게 이름 없이 쓴 돈으로 적습니다. 이름을 남기시려면 거래처 칸을 고치고 등록해 주세요.';
 
+/** What was bought by card is in the books already, unless the firm notes only the card's bill. */
+const IS_CARD_BILL = /카드\s?(?:값|대금)/;
+const CARD_BILL = '💳 카드로 산 것을 그때그때 장부에 적으셨다면 등록하지 마세요. 같은 돈이 두 번 잡힙니다.';
+
 /** 스카이 45만원 지출: unlike 결제, nobody says that of a client. */
 const SPENT = /(?<![가-힣])(?:지출|지급|지불)$/;
 /** 사다리차 12만원 현금으로 줬어, 폐기물 처리 15만원 냈어: the firm has paid, and names only what for. */
@@ -87,8 +91,27 @@ export function readCost(reading: Reading): ParsedIntent | undefined {
   return intent(
     'create_ledger_entry',
     { ledgerEntry: { ...read.entry, itemName, ...paid } },
-    shop ? '' : COST_OF_NOBODY,
+    IS_CARD_BILL.test(text) ? CARD_BILL : shop ? '' : COST_OF_NOBODY,
   );
+}
+
+/** 부가세 410만원 납부했어: the tax of all sales, and not of one price. */
+export function readVatPaid(reading: Reading): ParsedIntent | undefined {
+  const { facts, party } = reading;
+  const [sum, ...others] = facts.amounts;
+  const isPaid = sum?.role === 'vat' && !others.length && !party.name && facts.verbs.at(-1)?.verb === 'pay';
+  if (!isPaid) return undefined;
+  const amounts = [{ ...sum, role: undefined }];
+  const read = readEntry({ ...reading, facts: { ...facts, amounts } }, NO_SUPPLIER, 'purchase');
+  if (!read) return undefined;
+  const tax = {
+    entryType: 'purchase',
+    itemName: '부가세',
+    vatMode: 'none',
+    paymentStatus: 'paid',
+    autoExecute: false,
+  } as const;
+  return intent('create_ledger_entry', { ledgerEntry: { ...read.entry, ...tax } }, COST_OF_NOBODY);
 }
 
 /** 철물점 자재 23500원 카드, 철물점에서 실리콘 8천원: of a shop that isn't known yet. */

@@ -1,5 +1,5 @@
 /** A sum that was told in words which say neither yes nor no about the money: a press tells, and nothing is guessed. */
-import { isWages } from '../../../books/documents/carry-over';
+import { isUntaxedCost, isWages } from '../../../books/documents/carry-over';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
 import { hasProduct } from '../../../books/titles/priced-parts';
 import { payeeIn } from '../../../calendar/automatics/unbooked-price';
@@ -106,7 +106,7 @@ export function askWhatMoney(reading: Reading): ParsedIntent | undefined {
   const isIncome =
     facts.senses.has('debt') || facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'sell');
   if (party.name || facts.parties.length || !itemName || isIncome || hasProduct(itemName)) return undefined;
-  const usualMode = isWages(text) ? 'none' : 'inclusive';
+  const usualMode = isWages(text) || isUntaxedCost(itemName) ? 'none' : 'inclusive';
   // 푸른환경 폐기물 처리비 35만원 카드결제, but 세차 is nobody.
   const payee = payeeIn(itemName);
   const isNamed = itemName.startsWith(`${payee} `);
