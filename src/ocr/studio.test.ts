@@ -337,7 +337,8 @@ test('what disagrees is named before it is saved, and a touched name changes no 
 test("a month's bill asks about the deliveries of that month that are booked", async () => {
   const page = await openPage();
   await run(page, 'openOcrReceiptModal');
-  await readText(page, `${STATEMENT}\n2026-03-05`);
+  await readText(page, `${STATEMENT}\n2026-03-05\n입금 10,000`);
+  await page.locator('#ocr-payment-note').getByText('10,000원').waitFor();
   await page.locator('#btn-ocr-save-standalone').click();
   await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
   await run(page, 'openOcrReceiptModal');

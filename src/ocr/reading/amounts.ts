@@ -20,13 +20,15 @@ function findVatMode(text: string): VatModeHint {
 const OLD_DEBTS = /미수|잔액|잔금|이월|입금|누계/;
 
 const OLD_BALANCE = /(?:미수|잔|이월)[가-힣]*[ \t:：]*([\d,]+)/g;
-const PAYMENT = /(?<![가-힣])(?:[금당]일\s?)?(?:입금|수금)액?[ \t:：]*([\d,]+)/;
+const PAYMENT = /(?<![가-힣])(?:[금당]일\s?)?(?:입금|수금)액?[ \t:：]*([\d,]+)(?![\d,-])/;
+/** 입금 200,000: what a paper says was paid on delivery, or of older debts. */
+export const paymentOn = (text: string) => parseMoney(text.match(PAYMENT)?.[1]);
 
 /** "본드 44,000 / 전잔 308,000 / 합계 352,000": only the rows are new. */
 function withoutOldBalance(doc: OcrParsedDocument, text: string): Partial<OcrParsedDocument> {
   const rows = sumOf(doc.items);
   if (doc.supplyAmount || !rows) return {};
-  const paid = parseMoney(text.match(PAYMENT)?.[1]);
+  const paid = paymentOn(text);
   const own = Array.from(text.matchAll(OLD_BALANCE), ([, before]) => parseMoney(before))
     .filter(Boolean)
     .map((before) => doc.totalAmount - before + paid)

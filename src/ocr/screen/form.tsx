@@ -1,5 +1,6 @@
 /** The right side: the document as a form. */
 import { formatBizNumber } from '../../books/party/client-record';
+import { formatWon } from '../../core/values/money';
 import { PartyInput } from '../../smartinput/lists/party-list';
 import {
   Button,
@@ -21,6 +22,7 @@ import {
   Toolbar,
   useObservable,
 } from '../../ui';
+import { paymentOn } from '../reading/amounts';
 import type { DocMode } from '../reading/document';
 import {
   addOcrExtractedItemRow,
@@ -357,6 +359,19 @@ function SumsNote({ mode }: { mode: DocMode }) {
   return doubt ? <Doubt id="ocr-sums-note">{doubt}</Doubt> : null;
 }
 
+/** A row is owed or paid as a whole: a part that the paper says was paid is entered by itself. */
+function PaymentNote({ mode }: { mode: DocMode }) {
+  const { rawText, payStatus, total } = ocrDraft.get();
+  const paid = paymentOn(rawText);
+  if (mode === 'giro' || payStatus !== 'unpaid' || !paid || !total) return null;
+  const form = mode === 'sales' ? '수금 등록' : '지급 등록';
+  return (
+    <Doubt id="ocr-payment-note">
+      {`문서에 입금 ${formatWon(paid)}이 적혀 있지만 장부에는 넣지 않습니다. 아직 적지 않은 돈이면 원장의 [${form}]으로 적어 주세요.`}
+    </Doubt>
+  );
+}
+
 const Total = ({ mode }: { mode: DocMode }) => (
   <Field id="ocr-total-amount" class="ocr-total" label={TEXTS[mode].total} required>
     <MoneyInput {...ocrDraft.bind('total')} />
@@ -427,6 +442,7 @@ export function DocumentForm() {
         {isGiro ? <DueAmounts /> : <Amounts mode={mode} />}
         <QuoteNote mode={mode} />
         <SumsNote mode={mode} />
+        <PaymentNote mode={mode} />
         <Settled texts={texts} hasEvidence={!isGiro} />
         {!isGiro && <BizNumber />}
       </FormGrid>
