@@ -63,9 +63,10 @@ test("a month's invoice adds nothing to its deliveries, nor a second page to the
   await page.locator('#ocr-receipt-modal').getByText('취소', { exact: true }).click();
   await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
   expect(await booked(), 'the statement of the month').toHaveLength(2);
-  await enter('세금계산서\n2026-02-28\n공급가액 80,000\n세액 8,000\n합계금액 88,000');
+  await enter('세금계산서\n206-14-58825\n2026-02-28\n공급가액 80,000\n세액 8,000\n합계금액 88,000');
   await page.getByRole('button', { name: '계산서만 표시' }).click();
   await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  expect(readClient((await rowsOn(page, 'clients'))[0]).bizNumber).toBe('206-14-58825');
   expect(await booked()).toEqual([
     [55_000, 'issued'],
     [33_000, 'issued'],

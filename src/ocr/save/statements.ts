@@ -21,7 +21,7 @@ import { breakdownOf, firstItemTitle, isEmptyResult, lineSum, type OcrResult } f
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm } from '../studio/state';
 import { askWhatIsBooked } from './booked-before';
-import { clientRecordsOf } from './client';
+import { clientRecordsOf, upsertOcrClientRecord } from './client';
 import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
 import { archivedPhoto } from './photo';
 
@@ -154,6 +154,8 @@ const save = singleFlight(async (isSales: boolean, retry: () => unknown): Promis
   if (invoiced.length) {
     const delivery = invoiced.map(findLedgerRow).find(Boolean);
     if (!delivery) return false;
+    // The supplier's business number stands on the invoice, and seldom on its slips.
+    if (ocrDraft.get().savesClient) void upsertOcrClientRecord(readForm(), isSales);
     showBooked(delivery.vendorName, isSales, delivery.id);
     await markInvoiced(invoiced, isSales, photo);
     return true;
