@@ -16,9 +16,11 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from '../../books/rules/classify';
+import { claimOn } from '../../books/rules/ledgers';
 import { togglePayment } from '../../books/rules/payment-badge';
 import { noteOnBilledOffer, noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { isMarkedPaid } from '../../books/rules/replaced-payment';
+import { namesStage } from '../../books/rules/stages';
 import { withoutReceipts } from '../../books/titles/smart-title';
 import { canEditEvent, canViewEvent, mayWriteInScope } from '../../books/visibility';
 import { callCommand, command } from '../../core/command';
@@ -85,6 +87,16 @@ export const quickDeleteEventById = command(
   },
 );
 
+/** "학원 중도금 1000만원" ticked off: the money may have come, and isn't in the ledger by that. */
+const noteOnMoneyToEnter = (event: CalendarEvent): string =>
+  !event.is_done &&
+  hasFinancePermission() &&
+  namesStage(event.title ?? '') &&
+  !carriesMoney(event) &&
+  claimOn(event.client_name ?? '').balance > 0
+    ? ' 돈을 받으셨으면 매출 원장의 [수금 등록]으로 적어 주세요.'
+    : '';
+
 export const toggleEventDone = command('toggleEventDone', async (id: string, click?: Event) => {
   const event = eventOfClick(id, click);
   if (!event) return;
@@ -102,7 +114,8 @@ export const toggleEventDone = command('toggleEventDone', async (id: string, cli
     : `✅ '${title}' 일정을 완료 처리했습니다.${rest}`;
   const done = { ...event, is_done: !wasDone };
   const outcome = await changeRows('cal_events', id, { is_done: done.is_done });
-  if (outcome !== 'failed') showToast(toast + noteOnWaiting(outcome) + noteOnBilledOffer(event, done));
+  if (outcome !== 'failed')
+    showToast(toast + noteOnWaiting(outcome) + noteOnBilledOffer(event, done) + noteOnMoneyToEnter(event));
 });
 
 export const toggleEventStar = command('toggleEventStar', async (id: string, click?: Event) => {

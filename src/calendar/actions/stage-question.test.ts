@@ -1,7 +1,20 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { withoutPage } from '../../../test/no-page';
+import { showToast } from '../../core/toast';
+import { toggleEventDone } from './quick-actions';
 import { contractOf } from './stage-question';
+
+// There is neither a disk nor a screen in this process.
+vi.mock('../../core/store', async (original) => ({
+  ...(await original<typeof import('../../core/store')>()),
+  saveChangesNow: () => Promise.resolve(),
+}));
+vi.mock('../../core/toast', async (original) => ({
+  ...(await original<typeof import('../../core/toast')>()),
+  showToast: vi.fn(),
+}));
 
 test.each([
   ['사무실 인테리어 중도금', 11_000_000, 'contract'],
@@ -42,4 +55,18 @@ test.each([
   booksOf(anEvent({ id: 'contract', client_name: PARTY, title, amount }));
   const contract = contractOf({ party: PARTY, text: '중도금 청구', amount: 3_000_000 });
   expect(contract?.id).toBe(isWhole ? 'contract' : undefined);
+});
+
+test.each([
+  [PARTY, true],
+  ['금강건설', false],
+])('a stage that is ticked off brings no money, which is said while %s owes any', async (client, owes) => {
+  withoutPage(`${TODAY}T09:00:00+09:00`);
+  const stage = anEvent({ id: 'stage', title: '중도금 100만원', client_name: client });
+  booksOf(aDocument('sales', 3_000_000), stage);
+  await toggleEventDone('stage');
+  vi.useRealTimers();
+  const said = String(vi.mocked(showToast).mock.lastCall?.[0]);
+  expect(said).toContain('완료 처리했습니다');
+  expect(said.includes('[수금 등록]')).toBe(owes);
 });
