@@ -150,6 +150,8 @@ test.each([
   ['4분기 매출', 'query_monthly_summary', { startDate: '2024-10-01', endDate: '2024-12-31' }],
   ['상반기 매출', 'query_monthly_summary', { startDate: '2025-01-01', endDate: '2025-06-30' }],
   ['2월 세금계산서 안 끊은 거', 'open_modal', { modalKey: 'hometax', month: '2025-02' }],
+  ['세금계산서 안 끊은 거래처', 'open_modal', { modalKey: 'hometax' }],
+  ['12월 매출 세금계산서 발행한 거 합계', 'explain_ledger', { isPurchase: false }],
   ['작년에 못 받은 돈 얼마야', 'query_monthly_summary', { startDate: '2024-01-01', endDate: '2024-12-31' }],
   ['작년 12월 세금계산서 엑셀 만들어줘', 'open_modal', { modalKey: 'hometax', month: '2024-12' }],
   ['오늘 매출', 'query_monthly_summary', { startDate: today, endDate: today }],

@@ -125,7 +125,7 @@ const unissuedInvoices: Rule = (reading) => {
   return (
     !party.name &&
     !facts.amounts.length &&
-    (isAsking(reading) || /(?:[거것데곳]|있\S*)[?.!~]*$/.test(text)) &&
+    (isAsking(reading) || /(?:[거것데곳]|거래처|업체|있\S*)[?.!~]*$/.test(text)) &&
     /계산서.*(?:(?:안|못)\s*(?:끊|한|했|발행|보[내낸냈])|미발행)|미발행.*계산서/.test(text) &&
     intent(
       'open_modal',
@@ -145,8 +145,21 @@ const unreceivedInvoices: Rule = ({ text, party, facts }) =>
     '🧾 매입 원장의 증빙상태에서 [세금계산서 미수취]를 고르시면 아직 받지 못한 계산서만 나옵니다.',
   );
 
+/** 12월 세금계산서 발행한 거 합계: the month's summary is of all sales. */
+const issuedInvoices: Rule = ({ text, party, facts }) =>
+  !facts.amounts.length &&
+  /계산서\s*(?:발행|발급|끊)(?:한|은|된)\s*(?:[거것]|금액|매출|합계|내역).*(?:합계|얼마|총액|금액)/.test(
+    text,
+  ) &&
+  intent(
+    'explain_ledger',
+    { vendorName: party.name, isPurchase: false },
+    '🧾 매출 원장의 증빙상태에서 [세금계산서 발행/카드 완료]를 고르시면 그 거래만 나오고, 맨 아래에 합계가 있습니다.',
+  );
+
 const SCREENS: readonly Rule[] = [
   unissuedInvoices,
+  issuedInvoices,
   unreceivedInvoices,
   screenRule({
     screen: 'hometax',
