@@ -471,3 +471,17 @@ test('a price that was typed before the title says that VAT comes on top is bill
   await saveEventFromModal();
   expect(state.events.at(-1)).toMatchObject({ amount: 13_200_000 });
 });
+
+test('a job that is being typed while a colleague renames its client is booked for that client', async () => {
+  openJob();
+  eventDraft.set({ title: '새봄상사 주차장 표지판' });
+  expect(eventDraft.get().client).toBe('새봄상사');
+  state.clients = state.clients.map((client) =>
+    client.client_name === '새봄상사' ? { ...client, client_name: '새봄타워' } : client,
+  );
+  announceRows('cal_clients', 'remote');
+  eventDraft.set({ amount: 220_000 });
+  await saveEventFromModal();
+  expect(Object.values(facts())).toMatchObject([{ party: '새봄타워', billed: 220_000 }]);
+  expect(state.events[0]!.title).toBe('새봄타워 주차장 표지판');
+});

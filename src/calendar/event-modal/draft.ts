@@ -2,10 +2,11 @@
  * The event that is being edited. The modal's fields are bound to this draft, and other features change it
  * with `set` or `autofill` and follow it with `on`. It imports no screen, so anybody may import it.
  */
-import { followRenames } from '../../books/party/rename';
+import { followRenames, renamedEvent, whenRenamed } from '../../books/party/rename';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { replacedDeposit } from '../../books/rules/replaced-payment';
 import { command } from '../../core/command';
+import { newEvent } from '../../core/new-event';
 import { findRow } from '../../core/rows';
 import { createDraft, type Draft } from '../../ui/forms/draft';
 import { type EventForm, newForm } from './form';
@@ -14,6 +15,15 @@ import { statusByAmounts } from './ledger-line';
 export const EVENT_MODAL = 'event-modal';
 
 export const eventDraft: Draft<EventForm> = createDraft(newForm(''));
+/** Read again, the title of a job that isn't stored yet would open an account under the client's former name. */
+whenRenamed(
+  () => eventDraft.get().client,
+  (name) => {
+    const { id, title, client } = eventDraft.get();
+    const renamed = renamedEvent(newEvent({ title }), client, name);
+    if (!id) eventDraft.set({ title: renamed.title }, eventDraft.originOf('title'));
+  },
+);
 followRenames(eventDraft, 'client');
 
 /** Brings the payment status in line with the amounts. It runs after every change of the draft. */
