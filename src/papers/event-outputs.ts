@@ -64,11 +64,7 @@ export const openEventQuotePrintById = command(
     if (!event) return;
     const request = eventPrintRequest(event, docType);
     if (docType === 'quote' && !offersPrice(request)) enterPrice(event);
-    else
-      renderPrintableQuoteWindow(numbered(request, event), () => {
-        const present = findRow('cal_events', eventId);
-        return present && eventPrintRequest(present, docType);
-      });
+    else renderPrintableQuoteWindow(numbered(request, event), [event]);
   },
 );
 

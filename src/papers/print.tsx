@@ -8,10 +8,14 @@ import {
   fileNameOf,
   type PrintableQuoteRequest,
 } from '../books/quotes/document';
+import { priceEventDocument } from '../books/quotes/event-quote';
 import { freeQuoteNumber } from '../books/quotes/numbers';
 import { themesCss } from '../books/quotes/themes';
+import { sumOf } from '../books/rules/amounts';
 import { command } from '../core/command';
+import { findRow } from '../core/rows';
 import { dropLastingToast, showToast } from '../core/toast';
+import type { CalendarEvent } from '../core/types';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { resolvePreferredQuoteVatModeForClient } from '../smartinput/history/preferred-vat';
@@ -45,15 +49,22 @@ function buildQuotePage(request: PrintableQuoteRequest) {
 interface ShownPaper {
   request: PrintableQuoteRequest;
   html: string;
-  /** What its job would be printed as now. */
-  present?: (() => PrintableQuoteRequest | undefined) | undefined;
+  /** The jobs and saved quotes that it was made from, and what they came to then. */
+  sources: readonly CalendarEvent[];
+  price: number;
 }
 let lastShown: ShownPaper | undefined;
+
+const presentPriceOf = (sources: readonly CalendarEvent[]) =>
+  sumOf(sources, ({ id }) => {
+    const event = findRow('cal_events', id);
+    return event && !event.is_deleted ? priceEventDocument(event).grandTotal : 0;
+  });
 
 /** Not guarded by the finance right: a caller asks for it where it must. */
 export const renderPrintableQuoteWindow = command(
   'renderPrintableQuoteWindow',
-  async (request: PrintableQuoteRequest = {}, present?: ShownPaper['present']): Promise<void> => {
+  async (request: PrintableQuoteRequest = {}, sources: readonly CalendarEvent[] = []): Promise<void> => {
     if (request.docType !== 'statement' && !offersPrice(request)) return;
     const { doc, html, fileName } = buildQuotePage(request);
     Object.assign(globalThis, { _lastPrintableQuoteOpts: request });
@@ -62,12 +73,12 @@ export const renderPrintableQuoteWindow = command(
       await (request.shareMode === 'image' ? copyHtmlAsKakaoImage : shareHtmlAsKakaoPdf)(html, fileName);
       return;
     }
-    lastShown = { request, html, present };
+    lastShown = { request, html, sources, price: presentPriceOf(sources) };
     /** What the user has turned the paper into, it is also saved as and built again as. */
     const takeType = (docType: DocType) => {
       const shown = shownDocument.get();
       if (shown?.html !== html) return;
-      lastShown = { ...lastShown, request: { ...request, docType }, html };
+      lastShown = { ...lastShown!, request: { ...request, docType }, html };
       shownDocument.set({ ...shown, title: fileNameOf(doc, docType) });
     };
     showDocument({
@@ -97,14 +108,14 @@ export function sayPaperIsOutdated(): void {
 }
 
 export function tellOfChangedPrice(): void {
-  const present = isQuoteShown() && lastShown?.present?.();
-  const totalOf = (request: PrintableQuoteRequest) => documentOf(request).priced.grandTotal;
-  if (!present || totalOf(present) === totalOf(lastShown!.request)) return;
-  lastShown!.present = undefined;
+  if (!lastShown || !isQuoteShown()) return;
+  const price = presentPriceOf(lastShown.sources);
+  if (price === lastShown.price) return;
+  lastShown.price = price;
   sayPaperIsOutdated();
 }
 
 /** Builds the quote in the viewer again, with the profile as it is now. Another document there stays. */
 export async function rebuildShownQuote(): Promise<void> {
-  if (isQuoteShown()) await renderPrintableQuoteWindow(lastShown!.request, lastShown!.present);
+  if (isQuoteShown()) await renderPrintableQuoteWindow(lastShown!.request, lastShown!.sources);
 }

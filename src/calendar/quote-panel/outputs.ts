@@ -85,7 +85,9 @@ export const openQuotePrintPreview = command(
     const request = draftRequest(docTypeName(docType));
     if (docType === 'quote' && !offersPrice(request)) return goToQuote();
     warnOfOtherPrice();
-    await renderPrintableQuoteWindow({ ...numberedDraft({ ...request, docType }), shareMode });
+    const printed = { ...numberedDraft({ ...request, docType }), shareMode };
+    const job = findRow('cal_events', eventDraft.get().id);
+    await renderPrintableQuoteWindow(printed, job && [job]);
   },
 );
 

@@ -104,11 +104,7 @@ export const openClientLedgerQuotePrint = command(
     if (!client) return;
     const events = works.filter((event) => clientOf(event) === client).sort(newestFirst);
     if (!events.some(hasLines)) return openEventQuotePrintById(events[0]!.id, null, docType);
-    await renderPrintableQuoteWindow({
-      ...combineEvents(events),
-      title: `${client} 통합 ${name}`,
-      client,
-      docType,
-    });
+    const title = `${client} 통합 ${name}`;
+    await renderPrintableQuoteWindow({ ...combineEvents(events), title, client, docType }, events);
   },
 );

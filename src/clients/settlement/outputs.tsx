@@ -66,12 +66,9 @@ export const openSettlementQuotePrint = command(
     if (!client) return;
     const own = sales.filter((event) => clientOf(event) === client);
     if (own.length === 1) return openEventQuotePrintById(own[0]!.id, null, docType);
-    await renderPrintableQuoteWindow({
-      ...combineEvents(own.toReversed()),
-      title: `${client} ${name}`,
-      client,
-      docType,
-    });
+    const title = `${client} ${name}`;
+    const request = { ...combineEvents(own.toReversed()), title, client, docType };
+    await renderPrintableQuoteWindow(request, own);
   },
 );
 

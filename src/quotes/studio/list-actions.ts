@@ -162,7 +162,7 @@ export const printConsolidatedFromQsm = command(
     const { client, targets } = await targetsOfOneClient(docTypeName(docType));
     const [first] = targets;
     if (!first) return;
-    await renderPrintableQuoteWindow({
+    const request = {
       client,
       ...addressee(recipientOf(first.event, client)),
       ...combine(targets, paperLabel),
@@ -171,7 +171,11 @@ export const printConsolidatedFromQsm = command(
       memo: `총 ${targets.length}건의 거래·시공 내역 합산 (${first.date} ~ ${targets.at(-1)!.date})`,
       theme: studioDraft.get().theme,
       docType,
-    });
+    };
+    await renderPrintableQuoteWindow(
+      request,
+      targets.map(({ event }) => event),
+    );
   },
 );
 

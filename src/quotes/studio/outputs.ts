@@ -91,10 +91,12 @@ export const printFromQsmStudio = command(
     if (doc.client && hasDetails(doc)) void saveQsmClientToCrm();
     const request = requestOf(doc, `${doc.client} ${docTypeName(docType)}`.trim());
     const saved = findSavedQuote(studioDraft.get().vaultId);
+    const job = findLiveEvent(doc.eventId);
     const quote = saved
       ? { ...request, docType, quoteNo: vaultDataOf(saved).quoteNo }
-      : numbered({ ...request, docType }, findLiveEvent(doc.eventId));
-    await renderPrintableQuoteWindow({ ...quote, shareMode });
+      : numbered({ ...request, docType }, job);
+    const source = docType === 'quote' ? (saved ?? job) : job;
+    await renderPrintableQuoteWindow({ ...quote, shareMode }, source && [source]);
   },
 );
 

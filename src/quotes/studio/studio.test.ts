@@ -830,7 +830,10 @@ test('a saved quote that a colleague has repriced keeps its new price and stage 
 
   const next = saved(6, 170_000, '견적발송');
   Object.assign(next.quote_data!, { versionHistory: [{ totalAmount: 140_000 }] });
-  await run(page, 'batchUpsertToCloud', 'cal_events', [next]);
+  await run(page, 'printFromQsmStudio');
+  const updated_at = new Date(Date.now() + 60_000).toISOString();
+  await run(page, 'applyIncomingEventDelta', { eventType: 'UPDATE', new: { ...next, updated_at } });
+  await says(page, '열려 있는 문서와 다릅니다');
   await run(page, 'saveQsmStudioToCalendar');
   expect(await jobsOn(page)).toContainEqual(expect.objectContaining({ amount: 170_000 }));
 });

@@ -265,15 +265,18 @@ export const cycleVaultQuoteStage = quoteCommand('cycleVaultQuoteStage', async (
 export const printSavedVaultQuote = quoteCommand(
   'printSavedVaultQuote',
   (quote, docType: DocType = 'quote', shareMode: ShareMode = '') =>
-    renderPrintableQuoteWindow({
-      ...eventPrintRequest(quote, docType),
-      title: titleWithoutTag(quote.title) || `${quote.client_name} 견적서`,
-      client: clientOf(quote),
-      memo: memoWithoutCosts(vaultDataOf(quote).memo),
-      files: [],
-      _userManualVat: true,
-      shareMode,
-    }),
+    renderPrintableQuoteWindow(
+      {
+        ...eventPrintRequest(quote, docType),
+        title: titleWithoutTag(quote.title) || `${quote.client_name} 견적서`,
+        client: clientOf(quote),
+        memo: memoWithoutCosts(vaultDataOf(quote).memo),
+        files: [],
+        _userManualVat: true,
+        shareMode,
+      },
+      [quote],
+    ),
 );
 
 /** The saved quote stays in the vault, linked to its job: promoting it again updates that job. */
