@@ -610,6 +610,7 @@ test('cancelling changes nothing, and saving keeps what a colleague changed mean
   await run(page, 'openEventModal', job.id);
   await page.fill('#evt-title', '새 제목');
   await run(page, 'toggleEventPaymentPaid', job.id);
+  await page.locator('#evt-ledger-live-summary', { hasText: '바뀌었습니다(입금 100,000원)' }).waitFor();
   expect(await save(page)).toMatchObject([
     {
       title: '새 제목',

@@ -2,6 +2,7 @@ import { captureDocument } from '../../books/capture';
 import { isPurchaseStatementEvent } from '../../books/rules/classify';
 import { unspentCredit } from '../../books/rules/ledgers';
 import { hasFinancePermission } from '../../core/rights';
+import { findRow } from '../../core/rows';
 import { formatWon } from '../../core/values/money';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import {
@@ -14,6 +15,7 @@ import {
   quietEmoji,
   Select,
   useObservable,
+  useRows,
 } from '../../ui';
 import { PastPriceHint } from '../automatics/title-banner';
 import {
@@ -25,9 +27,9 @@ import {
 } from '../quote-panel/quote-draft';
 import { eventDraft, mayBeOffer, onEventPaymentStatusChange } from './draft';
 import { Fold } from './fold';
-import type { EventForm } from './form';
+import { type EventForm, formOf } from './form';
 import { costLine, ledgerLine } from './ledger-line';
-import { sourceOfForm } from './open';
+import { eventAsOpened, openedForm, sourceOfForm } from './open';
 import { recordOf } from './record';
 
 const PAYMENT_STATUSES = [
@@ -72,12 +74,26 @@ function purchaseLine(form: EventForm): string {
   return costLine(Number(booked.expense_amount), Number(booked.paid_amount));
 }
 
+/** What is being typed stays until it is saved, and is merged then. A payment that has come in meanwhile must be seen before. */
+function bookedMeanwhile(id: string): string {
+  const event = findRow('cal_events', id);
+  if (!event || event === eventAsOpened() || !hasFinancePermission()) return '';
+  const [opened, present] = [openedForm.get(), formOf(event)];
+  const changed = [
+    present.amount !== opened.amount && `청구 ${formatWon(present.amount)}`,
+    present.paidAmount !== opened.paidAmount && `입금 ${formatWon(present.paidAmount)}`,
+  ].filter(Boolean);
+  return changed.length ? `📒 그 사이 장부가 바뀌었습니다(${changed.join(', ')})` : '';
+}
+
 export function LedgerPanel() {
+  useRows('cal_events');
   const form = useObservable(eventDraft);
   const credit = form.client && form.paymentStatus !== 'expense' ? unspentCredit(form.client, form.id) : 0;
   const summary = [
     purchaseLine(form) || ledgerLine({ ...form, amount: billedAmount(form) }, form.vatIncluded),
     credit > 0 && `💰 장부에 따로 적힌 선입금 ${formatWon(credit)}`,
+    bookedMeanwhile(form.id),
   ].filter(Boolean);
   // Beside a ticked "+10%" the amount would read as one to which the VAT is still to come.
   const holdsVat = form.vatIncluded && !lacksVat(form);
