@@ -7,6 +7,7 @@ import {
   isProductOrSpecWord,
   isStock,
   isSupply,
+  isSupplyShop,
   isTradesmanAlone,
   PERSON,
 } from '../../korean/trade-words';
@@ -87,6 +88,16 @@ function isSuppliersWork(work: string): boolean {
   return words.some((word) => /^외주/.test(word)) || (words.some(isStuff) && !words.some(isSign));
 }
 const isStuff = (word: string) => isStock(word) || isMaterial(word);
+/** 레일조명 and 실크벽지 are goods, where 대성건재 is who sells them. */
+const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인트|공구|볼트|스틸)$/;
+/** "대성건재 하늘카페 석고보드", "하늘카페 시멘트 대성건재", "한솔목재 하늘카페 각재": bought there for a client's job. */
+function isBoughtForClient({ words, goods, client }: TitleOfSum): boolean {
+  const said = goods.split(' ');
+  const shop = said.find(isSupplyShop);
+  if (!shop || !client || (MAY_BE_GOODS.test(shop) && !words.startsWith(`${shop} ${client} `))) return false;
+  const others = said.filter((word) => word !== shop);
+  return others.some(isStuff) && others.every((word) => isStuff(word) || !isProductOrSpecWord(word));
+}
 /** Names with a sign between them that no name has. */
 const TWO_NAMES = /^[^()]+\)|[가-힣]\s?[:>/]|[가-힣]-\s/;
 
@@ -108,6 +119,7 @@ const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
     (isOnlySupplier(client) || (isSupplier(client) && isSuppliersWork(goods))) &&
     !INSTALLS.test(tags + words),
   ({ client, goods }) => isBoughtAt(client, goods),
+  isBoughtForClient,
   // "하늘카페 타일 자재 8만원 카드결제": the client pays for the tiles, the firm for their material.
   ({ words }) => /(?<![가-힣])부?(?:자재|재료)$/.test(words),
   // "하늘카페 현장 합판 30만원" is what the job took.
