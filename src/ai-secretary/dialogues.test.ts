@@ -317,6 +317,8 @@ test.each([
   ['최사장한테서 10만원 받음', 'collection', '최사장', 'paid'],
   [`${PARTY} 10만원 통장에 찍혔어`, 'collection', PARTY, 'paid'],
   [`${PARTY} 배너 10만원 외상으로 줬어`, 'sales', PARTY, 'unpaid'],
+  [`우리건재 ${PARTY} 석고보드 10만원 외상`, 'purchase', '우리건재', 'unpaid'],
+  [`${PARTY} 실리콘 우리철물 10만원 카드`, 'purchase', '우리철물', 'paid'],
   ['동네철물점에서 본드 10만원 외상', 'purchase', '동네철물점', 'unpaid'],
   ['동해목재 합판 10만원 외상', 'purchase', '동해목재', 'unpaid'],
   ['동해목재 간판 10만원 외상', 'sales', '동해목재', 'unpaid'],

@@ -1,4 +1,5 @@
 /** Whether a title's sum is what the firm itself pays, and no price for a customer. */
+import { collapseSpaces } from '../../korean/text';
 import {
   FIRM_KIND,
   HIRED_PERSON,
@@ -14,6 +15,7 @@ import {
 import { isOnlySupplier, isSupplier } from '../party/directory';
 import { isOffice, soundsLikeCustomer } from './new-client';
 import { countsGoods, hasProduct, INSTALLS, namesGoods } from './priced-parts';
+import { withoutClient } from './title-client';
 
 export interface TitleOfSum {
   tags: string;
@@ -90,14 +92,21 @@ function isSuppliersWork(work: string): boolean {
 const isStuff = (word: string) => isStock(word) || isMaterial(word);
 /** 레일조명 and 실크벽지 are goods, where 대성건재 is who sells them. */
 const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인트|공구|볼트|스틸)$/;
-/** "대성건재 하늘카페 석고보드", "하늘카페 시멘트 대성건재", "한솔목재 하늘카페 각재": bought there for a client's job. */
-function isBoughtForClient({ words, goods, client }: TitleOfSum): boolean {
-  const said = goods.split(' ');
+/**
+ * Where something was bought for a client's job: "대성건재 하늘카페 석고보드", "하늘카페 시멘트 대성건재", "한솔목재 하늘카페 각재".
+ * Empty when the words name no such shop.
+ */
+export function shopFor(client: string, text: string): string {
+  const words = collapseSpaces(text);
+  const said = withoutClient(words, client).split(' ');
   const shop = said.find(isSupplyShop);
-  if (!shop || !client || (MAY_BE_GOODS.test(shop) && !words.startsWith(`${shop} ${client} `))) return false;
+  const isNamedFirst = words.startsWith(`${shop} ${client} `);
+  if (!shop || !client || (MAY_BE_GOODS.test(shop) && !isNamedFirst)) return '';
   const others = said.filter((word) => word !== shop);
-  return others.some(isStuff) && others.every((word) => isStuff(word) || !isProductOrSpecWord(word));
+  const isOnlyStuff = others.every((word) => isStuff(word) || !isProductOrSpecWord(word));
+  return others.some(isStuff) && isOnlyStuff ? shop : '';
 }
+
 /** Names with a sign between them that no name has. */
 const TWO_NAMES = /^[^()]+\)|[가-힣]\s?[:>/]|[가-힣]-\s/;
 
@@ -119,7 +128,7 @@ const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
     (isOnlySupplier(client) || (isSupplier(client) && isSuppliersWork(goods))) &&
     !INSTALLS.test(tags + words),
   ({ client, goods }) => isBoughtAt(client, goods),
-  isBoughtForClient,
+  ({ client, words }) => shopFor(client, words) !== '',
   // "하늘카페 타일 자재 8만원 카드결제": the client pays for the tiles, the firm for their material.
   ({ words }) => /(?<![가-힣])부?(?:자재|재료)$/.test(words),
   // "하늘카페 현장 합판 30만원" is what the job took.

@@ -11,7 +11,7 @@ import { namesStage } from '../../books/rules/stages';
 import { appointmentIn } from '../../books/titles/appointment';
 import { isShop } from '../../books/titles/new-client';
 import { namesCost, sumOfOwnCosts } from '../../books/titles/own-costs';
-import { isHired } from '../../books/titles/own-spending';
+import { isHired, shopFor } from '../../books/titles/own-spending';
 import { saysOwedByUs, saysPaidByUs } from '../../books/titles/paid-by-us';
 import { saysCardSlip } from '../../books/titles/payment-method';
 import { paymentNotesIn } from '../../books/titles/payment-note';
@@ -127,6 +127,7 @@ export function hasToPay(client: string): boolean {
 /** "하늘카페 5만원 현금 받음", while the client has something to pay: it is a payment, and no job's. A deposit always is. */
 export const tellsOfCollection = (title: string, client: string) =>
   (!namesCost(title) || /받|입금|들어/.test(title)) &&
+  !shopFor(client, wordsLeft(title, findAmounts(title))) &&
   paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come') &&
   (hasToPay(client) || findAmounts(title).some(({ role }) => role === 'deposit'));
 

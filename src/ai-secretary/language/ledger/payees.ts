@@ -1,10 +1,11 @@
 /** Who was paid, where the books don't know him yet. */
 import { isWages } from '../../../books/documents/carry-over';
-import { isByTradesman } from '../../../books/titles/own-spending';
+import { isByTradesman, shopFor } from '../../../books/titles/own-spending';
 import { hasProduct } from '../../../books/titles/priced-parts';
 import type { Code } from '../../../korean/codes';
 import { isFullName } from '../../../korean/residents';
 import type { Span } from '../../../korean/span';
+import { wordsLeft } from '../../../korean/text';
 import { isNobody, isProductWord, PERSON } from '../../../korean/trade-words';
 import { type Facts, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
@@ -71,6 +72,8 @@ export const isForWork = (text: string) =>
 /** Who got the money, where the books don't know him yet: 동네철물점에서 하늘카페 본드 3만원 샀어, 하늘카페 박씨 일당 18만원 입금했어. */
 function newPayee({ facts, party, text, isVendor }: Reading): string {
   if (!facts.amounts.length || isVendor?.(party.name)) return '';
+  const shop = shopFor(party.name, wordsLeft(text, facts.amounts));
+  if (shop && !ARRIVES.test(text)) return shop;
   const said = unknownParty(facts);
   const person = facts.spans.find(isWorker) ?? facts.spans.find(isEmployee(text));
   const worker = isForWork(text) && person && isWord(person) ? person.text : '';
