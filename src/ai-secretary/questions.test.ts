@@ -327,7 +327,11 @@ test('a job that is called by its place is its client’s, and no sale of "공�
     expense_amount: 1_800_000,
   };
   applyRows([anEvent({ id: 'r', client_name: '김민수', title: '래미안 욕실 공사', ...job })]);
-  for (const question of ['래미안 현장 얼마 들었어', '래미안 욕실 공사에 들어간 돈'])
+  for (const question of [
+    '래미안 현장 얼마 들었어',
+    '래미안 욕실 공사에 들어간 돈',
+    '김민수 공사 원가 얼마야',
+  ])
     expect(await ask(question)).toContain('일정의 지출 칸에 적은 돈은 따로 1,800,000원');
   for (const question of [
     '래미안 공사비 얼마 받았지',

@@ -10,6 +10,8 @@ const IS_BOUGHT = /(?<![가-힣])(?:샀|산(?=\s|[거것])|사\s?왔|주고\s?[�
 const IS_SPENT = /(?<![가-힣])(?:썼|쓴(?=\s|[거것])|들었|들어갔|나갔|나간|나왔|긁었)/;
 /** 하늘카페 공사에 들어간 돈 */
 const IS_COST = /들어간\s*(?:돈|비용|거|것)/;
+/** Of a client: 한빛빌딩 공사 원가 얼마야 */
+const JOB_COST = /(?<![가-힣])(?:원가|지출)(?![가-힣]{2})/;
 const IS_SOLD = /(?<![가-힣])(?:팔았|받았|해\s?줬|했)(?:었)?[지어더]/;
 const ASKS_WHAT_SOLD = /뭐\S*\s*팔았/;
 const ASKS_ON_WHAT =
@@ -58,7 +60,8 @@ export function readBought(reading: Reading): ParsedIntent | undefined {
   const [day] = facts.days;
   const said = day && rangeOf(day.from, day.to, today);
   // 하늘카페 재료비 얼마 들었어: what was bought for a client's job has the client in its memo.
-  if (party.isCertain && !isVendor?.(party.name) && (IS_COST.test(rest) || (IS_SPENT.test(rest) && !isSales)))
+  const isJobCost = IS_COST.test(rest) || JOB_COST.test(rest) || (IS_SPENT.test(rest) && !isSales);
+  if (party.isCertain && !isVendor?.(party.name) && isJobCost)
     return intent('query_items', {
       isSales: false,
       site: party.name,
