@@ -112,10 +112,13 @@ function instalmentsOf(row: EnrichedStatement, received: number, day: string): I
 function turnOf({ row, amount }: Share, day: string): { names: string[]; later: number } {
   const received = row.totalAmount - amount;
   const parts = row.rawEvent.is_done ? [] : instalmentsOf(row, received, day);
+  // Of one day alone it can't be told whether it is the contract's or the work's.
+  const [from, to] = [row.date, lastDayOfWork(row.rawEvent)];
+  const isOver = from < to && to < day;
   const names: string[] = [];
   let reached = 0;
   for (const part of parts) {
-    const isDue = !names.length || (part.day !== '' && part.day <= day);
+    const isDue = !names.length || (part.day ? part.day <= day : isOver);
     if (!isDue) return { names, later: row.totalAmount - reached };
     reached += part.sum;
     if (reached > received) names.push(part.name);
