@@ -43,4 +43,8 @@ test('a paper names the work without its price', () => {
   expect(withoutSums('라임아울렛 채널문자 357만원 시공')).toBe('라임아울렛 채널문자 시공');
   expect(withoutSums('하늘카페 / 메뉴판, 시트 / 합계 220,000원')).toBe('하늘카페 / 메뉴판, 시트');
   expect(withoutSums('하늘카페 어닝 교체 95만원 계약금 30만원')).toBe('하늘카페 어닝 교체');
+  expect(withoutSums('하늘카페 인테리어 95만원 계약금 30만원, 중도금 40만원 잔금 25만원 (야간)')).toBe(
+    '하늘카페 인테리어 (야간)',
+  );
+  expect(withoutSums('하늘카페 방수 95만원 선급금 30% 1차 기성 40% 잔금 30%')).toBe('하늘카페 방수');
 });

@@ -1,5 +1,6 @@
 /** Texts for people who may not see money, and what they make of them. */
 import { findFigures } from './amounts';
+import { PRICE_PART } from './breakdowns';
 
 const HIDDEN = '***원';
 
@@ -13,9 +14,16 @@ export function hideSums(text: string): string {
   );
 }
 
+/** 계약금 ***원 중도금 ***원 잔금 ***원, 선급금 30% 잔금 70% */
+const PARTS = new RegExp(
+  String.raw`(?:[^\S\n]*[,/(·]?[^\S\n]*${PRICE_PART}[^\S\n]*:?[^\S\n]*(?:\*{3}원|\d+[^\S\n]?%)\)?){2,}`,
+  'g',
+);
+
 /** For a paper that names the work and not its price. */
 export const withoutSums = (text: string) =>
   hideSums(text)
+    .replace(PARTS, ' ')
     // The comma before a line's last sum goes with it, and so does what names it.
     .replace(
       /(?:[,·/][^\S\n]*)?(?:(?:합계|총액|금액|계약금|착수금|선금|선입금)[^\S\n]*:?[^\S\n]*)?\*{3}원(?=[^\S\n]*(?:\n|$))/g,
