@@ -409,6 +409,9 @@ function priceAfterDiscount(title: string, client: string): PriceOffer | undefin
   return offer && parseScheduleSmartTitle(offer.title, client).hasPrice ? offer : undefined;
 }
 
+/** "사무실 인테리어 3300" costs no 3,300원. */
+const IS_BUILDING = /인테리어|리모델링|올수리|공사|[신증개]축|계약(?!금)/;
+
 /** A figure that may be the price, though nothing marks it as money: "현수막 35000". Only the user can say so. */
 export function priceToConfirm(title: string, client = ''): PriceOffer | undefined {
   if (parseScheduleSmartTitle(title, client).hasPrice) return undefined;
@@ -417,6 +420,10 @@ export function priceToConfirm(title: string, client = ''): PriceOffer | undefin
   const digits = /\d+/.exec(title.slice(bare.start));
   if (!digits || others.length || !hasProduct(title)) return undefined;
   const end = bare.start + digits.index + digits[0].length;
-  const marked = `${title.slice(0, end)}원${title.slice(end)}`;
-  return parseScheduleSmartTitle(marked, client).hasPrice ? { value: bare.value, title: marked } : undefined;
+  const isInTenThousands = bare.value >= 1000 && bare.value < 10_000 && IS_BUILDING.test(title);
+  const marked = `${title.slice(0, end)}${isInTenThousands ? '만원' : '원'}${title.slice(end)}`;
+  if (!parseScheduleSmartTitle(marked, client).hasPrice) return undefined;
+  return isInTenThousands
+    ? { value: bare.value * 10_000, typed: digits[0], title: marked }
+    : { value: bare.value, title: marked };
 }
