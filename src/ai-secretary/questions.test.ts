@@ -326,7 +326,8 @@ test('a job that is called by its place is its client’s, and no sale of "공�
     start_date: '2026-05-12',
     expense_amount: 1_800_000,
   };
-  applyRows([anEvent({ id: 'r', client_name: '김민수', title: '래미안 욕실 공사', ...job })]);
+  const terms = '계약금 400만원 중도금 300만원 잔금 200만원';
+  applyRows([anEvent({ id: 'r', client_name: '김민수', title: `래미안 욕실 공사 ${terms}`, ...job })]);
   for (const question of [
     '래미안 현장 얼마 들었어',
     '래미안 욕실 공사에 들어간 돈',
@@ -339,7 +340,12 @@ test('a job that is called by its place is its client’s, and no sale of "공�
     '래미안 현장 얼마 남았어',
   ]) {
     const told = await ask(question);
-    for (const words of ['[김민수]', '최종 미수잔액: 5,000,000원', '지금까지 받은 돈: 4,000,000원'])
+    for (const words of [
+      '[김민수]',
+      '최종 미수잔액: 5,000,000원',
+      '이번에 청구하는 금액: 중도금 3,000,000원',
+      '지금까지 받은 돈: 4,000,000원',
+    ])
       expect(told).toContain(words);
   }
   expect(await ask('자이 공사비 얼마 받았지')).toContain('[자이] 거래처나 공사를 장부에서 찾지 못했습니다');

@@ -4,8 +4,9 @@ import { _getCachedGiroBills, totalOf } from '../../books/documents/giro-bill';
 import { isOnlySupplier } from '../../books/party/directory';
 import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
+import { askedNow } from '../../books/rules/instalments';
 import { costOfPurchases } from '../../books/rules/job-costs';
-import { allClaims, computePartySignedBalance, getPartyLedger } from '../../books/rules/ledgers';
+import { allClaims, claimOn, computePartySignedBalance, getPartyLedger } from '../../books/rules/ledgers';
 import { canViewEvent } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
 import { lastDayOf, monthOf, today } from '../../core/values/dates';
@@ -114,6 +115,7 @@ function showOneParty(party: string): void {
     return;
   }
   const paid = sumOf(paymentsOfParty(party, true), ({ sum }) => sum);
+  const asked = askedNow(claimOn(party));
   const quotes = quotesOf(party, 3);
   const quoteCard: Card = {
     ...card(
@@ -134,6 +136,7 @@ function showOneParty(party: string): void {
       `• 전기이월 미수금: ${signedText(carryUnpaid, true)}`,
       received !== 0 && `• 당기 수금: ${formatWon(received)}`,
       ['• 최종 미수잔액: ', bold(signedText(balance, true), 'danger')],
+      asked && `• ${asked}`,
       paid !== 0 && `• 지금까지 받은 돈: ${formatWon(paid)}`,
       lastPayments(party, true),
       planned > 0 && `• 이후 예정된 작업으로 더 받을 돈: ${formatWon(planned)} (미수잔액에 없음)`,
