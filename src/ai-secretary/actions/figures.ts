@@ -240,7 +240,8 @@ export function showItems({ params }: IntentOf<'query_items'>): void {
   const typed = site ? costsOfSite(params, startDate, endDate) : 0;
   const inJobs = typed ? [paragraph(`💸 일정의 지출 칸에 적은 돈은 따로 ${formatWon(typed)}입니다.`)] : [];
   if (!found.length) {
-    say('idle', [paragraph(['📦 ', bold(what), `에 적힌 ${side}이 없습니다.`]), ...inJobs, ledger]);
+    const none = `${what.endsWith('지금까지') ? '' : '에'} 적힌 ${side}이 없습니다.`;
+    say('idle', [paragraph(['📦 ', bold(what), none]), ...inJobs, ledger]);
     return;
   }
   const isMixed = COST_KINDS.some(({ name, booked }) => name === thing && !booked);
