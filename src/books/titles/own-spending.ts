@@ -99,7 +99,8 @@ const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인
 export function shopFor(client: string, text: string): string {
   const words = collapseSpaces(text);
   const said = withoutClient(words, client).split(' ');
-  const shop = said.find(isSupplyShop);
+  // "현관 철물" is what was fitted.
+  const shop = said.find((word) => word.length > 2 && isSupplyShop(word));
   const isNamedFirst = words.startsWith(`${shop} ${client} `);
   if (!shop || !client || (MAY_BE_GOODS.test(shop) && !isNamedFirst)) return '';
   const others = said.filter((word) => word !== shop);
