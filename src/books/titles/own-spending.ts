@@ -13,7 +13,7 @@ import {
   PERSON,
 } from '../../korean/trade-words';
 import { isOnlySupplier, isSupplier } from '../party/directory';
-import { isOffice, soundsLikeCustomer } from './new-client';
+import { DWELLING, isOffice, soundsLikeCustomer } from './new-client';
 import { countsGoods, hasProduct, INSTALLS, namesGoods } from './priced-parts';
 import { withoutClient } from './title-client';
 
@@ -158,6 +158,13 @@ const UNLESS_CHOSEN: readonly ((title: TitleOfSum) => boolean)[] = [
 /** A name of several words was found by its address or its branch. */
 const isCustomer = (name: string) => name.includes(' ') || soundsLikeCustomer(name);
 
+const BUILDING = new RegExp(
+  `${DWELLING.source}|(?:상가|타워|[플프]라자|캐슬|래미안|푸르지오|자이|힐스테이트|아이파크|편한세상)$`,
+);
+/** "보성빌라 인테리어 4400만원"; but "다온 인테리어 50만원" may be what a firm called so is paid. */
+const isDoneUp = (client: string, work: string) =>
+  BUILDING.test(client) && /(?<![가-힣])인테리어(?![가-힣])/.test(work);
+
 /** The same, when the title names nobody whom the firm knows. */
 const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
   // "대원) 하나약국 간판": one pays, the other has it.
@@ -176,7 +183,8 @@ const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
   // "다온상사 50만원" names a customer, "컴퓨터 120만원" what was bought.
   ({ client, goods }) => client !== '' && !goods && !soundsLikeCustomer(client),
   // "톨게이트 주차 1만원", "사무실 인터넷 3만원": no work of the trade.
-  ({ client, work, words }) => !isCustomer(client) && work !== '' && !namesGoods(work) && !countsGoods(words),
+  ({ client, work, words }) =>
+    !isCustomer(client) && work !== '' && !namesGoods(work) && !countsGoods(words) && !isDoneUp(client, work),
 ];
 
 export function isSpentByFirm(title: TitleOfSum): boolean {
