@@ -115,6 +115,7 @@ const ACTIONS: { value: string; label: string; tone?: Tone }[] = [
   { value: 'DELETE', label: '삭제', tone: 'danger' },
   { value: 'RESTORE', label: '복원', tone: 'warn' },
   { value: 'BACKUP', label: '백업' },
+  { value: 'USER_CHANGE', label: '직원 수정', tone: 'info' },
 ];
 
 const HISTORY_COLUMNS: Column<AuditLog>[] = [

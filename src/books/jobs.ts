@@ -10,7 +10,13 @@ import { isSupplier } from './party/directory';
 import { getPartyMasterConfig, ownVatMode } from './party/master';
 import { fromTotal, toNumber, toWon, vatFields, vatModeOf } from './rules/amounts';
 import { bookForStatement } from './rules/books';
-import { getLedgerData, isOffer, isPurchaseStatementEvent, withLedgerData } from './rules/classify';
+import {
+  getLedgerData,
+  isOffer,
+  isOfferDone,
+  isPurchaseStatementEvent,
+  withLedgerData,
+} from './rules/classify';
 import { dayOfPayment, provesPayment, statusOfPayment } from './rules/payment';
 import type { LedgerData } from './rules/types';
 
@@ -89,9 +95,8 @@ function saleStatus({ status, received, total }: JobMoney): string {
 }
 
 function staysOffer(job: CalendarEvent, { status, total, received }: JobMoney): boolean {
-  const { items, hasStageBills } = getLedgerData(job);
-  const isClaimed = job.is_done && !hasStageBills;
-  return status === 'offer' && total > 0 && !received && !isClaimed && items.length > 0;
+  const data = getLedgerData(job);
+  return status === 'offer' && total > 0 && !received && !isOfferDone(job, data) && data.items.length > 0;
 }
 
 function asOffer(job: CalendarEvent, money: JobMoney): CalendarEvent {

@@ -14,7 +14,7 @@ import { isLedgerDocument } from '../../books/rules/classify';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { claimOn } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
-import { billedAt, noteOnRepeatedBill } from '../../books/rules/repeats';
+import { billedAt, noteOnBilledOffer, noteOnRepeatedBill } from '../../books/rules/repeats';
 import { withProofOfTitle } from '../../books/titles/payment-method';
 import { receivedOf } from '../../books/titles/smart-title';
 import { clientOfTitle, visitedClientIn, withoutClient } from '../../books/titles/title-client';
@@ -432,7 +432,7 @@ async function applyUpdateToEv({
   conversation.patch({ changedEvent: id });
   jumpToDate(changed.start_date);
   say('wink', [
-    paragraph([bold('✅ 일정을 수정했습니다!')]),
+    paragraph([bold('✅ 일정을 수정했습니다!'), noteOnBilledOffer(event, { ...event, ...change })]),
     card(
       ['• 일정: ', bold(changed.title), ` (${changed.start_date} ${timeOf(changed)})`],
       ['• 변경: ', bold(told.join(' · ') || '수정 완료')],

@@ -30,14 +30,22 @@ export const isGiroBillEvent = (event: MaybeEvent): boolean =>
 export const isSavedQuoteVaultEvent = (event: MaybeEvent): boolean =>
   !!event && !event.is_deleted && marksSavedQuote(event, getLedgerData(event));
 
-/**
- * An offer that stands in the calendar: priced rows, marked as not billed. It is a sale once it is done, unless its
- * stages are billed by entries of their own.
- */
-const marksOffer = ({ payment_status, is_done, paid_amount }: CalendarEvent, data: LedgerData) =>
-  payment_status === 'none' &&
-  (!is_done || Boolean(data.hasStageBills)) &&
-  !toNumber(paid_amount) &&
+/** "간판 실측" and "시공 전 실측", but not "실측 후 시공" or what is charged for measuring. */
+const MEASURING = /(?:실측|답사)(?!비|.*(?:시공|설치|제작|출력|납품|부착))/;
+
+/** A visit that only takes the sizes: nothing has been built when it is done. */
+export const isMeasuringVisit = (title = ''): boolean =>
+  MEASURING.test(title.replace(/^\s*(?:\[[^\]]*\]\s*)+/, ''));
+
+/** Whether the offered work is finished, and not billed by entries of its own. */
+export const isOfferDone = ({ is_done, title }: CalendarEvent, { hasStageBills }: LedgerData): boolean =>
+  Boolean(is_done) && !hasStageBills && !isMeasuringVisit(title);
+
+/** An offer that stands in the calendar: priced rows, marked as not billed. It is a sale once it is done. */
+const marksOffer = (event: CalendarEvent, data: LedgerData) =>
+  event.payment_status === 'none' &&
+  !isOfferDone(event, data) &&
+  !toNumber(event.paid_amount) &&
   !toNumber(data.paidAmount) &&
   data.items.length > 0;
 

@@ -9,6 +9,8 @@ import type { LedgerData, StatementDetails } from './types';
 
 type Columns = Partial<CalendarEvent>;
 type Data = Partial<LedgerData>;
+const OFFER = { amount: 100, payment_status: 'none', is_done: true };
+const ROWS = { items: [{ name: '간판', qty: 1, unitPrice: 100 }] };
 const event = (columns: Columns, data?: Data) => anEvent({ quote_data: data as QuoteData, ...columns });
 
 test.each<[string, Columns, Data, string | undefined]>([
@@ -22,6 +24,9 @@ test.each<[string, Columns, Data, string | undefined]>([
   ['a deleted sale', { is_deleted: true, amount: 100 }, {}, undefined],
   ['an opening balance', { payment_status: 'expense' }, { voucherType: 'opening_balance' }, 'sales'],
   ['a purchase opening', {}, { voucherType: 'opening_balance', isPurchaseOpening: true }, 'purchase'],
+  ['a quote whose work is done', { ...OFFER, title: '[실측/견적] 간판 교체' }, ROWS, 'sales'],
+  ['a quote for what has only been measured', { ...OFFER, title: '[실측/견적] 간판 실측' }, ROWS, undefined],
+  ['a quote for what was built after measuring', { ...OFFER, title: '실측 후 시공' }, ROWS, 'sales'],
   ['quote data as text', { quote_data: '{"isPaymentVoucher":true}' }, {}, 'purchase'],
   ['unreadable quote data', { quote_data: '{oops', amount: -5 }, {}, 'sales'],
 ])('the side of %s', (_, columns, data, side) => {
@@ -72,6 +77,7 @@ test.each<[string, Columns, Data, Partial<StatementDetails>]>([
       ['현수막 5만원 이체', {}, '보통예금'],
       ['현수막 5만원', {}, '외상매출'],
       ['현수막 5만원 현금', { paid_at: '2026-03-09' }, '외상매출'],
+      ['현수막 5만원 현금', { paid_at: '2026-03-02' }, '현금출납부'],
       ['현수막 5만원 현금', { paid_amount: 20_000 }, '외상매출'],
     ] as const
   ).map(([title, payment, ledgerBook]): [string, Columns, Data, Partial<StatementDetails>] => [

@@ -13,10 +13,11 @@ import type { EnrichedStatement, LedgerData, StatementDetails } from './types';
 
 const NO_ALLOCATIONS = Object.freeze([]);
 
-/** What is paid when it is entered, as over the counter, stands in the book of the money, and not in one of debts. */
+/** What is paid by the day of the work, as over the counter, stands in the book of the money, and not in one of debts. */
 function isPaidAtOnce(event: CalendarEvent, data: LedgerData, isSales: boolean): boolean {
   const total = toNumber(isSales ? event.amount : event.expense_amount);
-  const isPaid = total > 0 && toNumber(event.paid_amount) === total && event.paid_at === event.start_date;
+  const isInTime = Boolean(event.paid_at) && event.paid_at! <= event.start_date;
+  const isPaid = isInTime && total > 0 && toNumber(event.paid_amount) === total;
   // A voucher has the money in its own book.
   return isPaid && !data.voucherPayments?.length;
 }

@@ -5,7 +5,7 @@ import { formatDateYMD, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { isNoParty, resolveParty } from '../party/vendors';
 import { toWon } from './amounts';
-import { getLedgerData, isOffer, ledgerSideOf } from './classify';
+import { getLedgerData, isMeasuringVisit, isOffer, ledgerSideOf } from './classify';
 import { isPayable, paidByHand } from './details';
 import { getPartyLedger, ledgerRowOf } from './ledgers';
 import { allocatedTo } from './reconcile';
@@ -83,9 +83,13 @@ export function noteOnRepeatedPayment(before: CalendarEvent | undefined, event: 
   return like.some((row) => row.isSettlementHistory && !allocatedTo(row, event.id)) ? REPEATED : '';
 }
 
-/** What follows the word of success when a quote on the calendar is done, and with that billed. */
+/** What follows the word of success when a quote on the calendar is done: with that it is billed, unless only sizes were taken. */
 export function noteOnBilledOffer(before: CalendarEvent, after: CalendarEvent): string {
-  const isBilled = isOffer(before) && ledgerSideOf(after) === 'sales';
-  if (!isBilled || !hasFinancePermission()) return '';
-  return ` 견적 금액 ${formatWon(Number(after.amount))}이 장부에 청구되었습니다.${noteOnRepeatedBill(after)}`;
+  if (!isOffer(before) || !hasFinancePermission()) return '';
+  const price = formatWon(Number(after.amount));
+  if (ledgerSideOf(after) === 'sales')
+    return ` 견적 금액 ${price}이 장부에 청구되었습니다.${noteOnRepeatedBill(after)}`;
+  return after.is_done && !before.is_done && isMeasuringVisit(after.title)
+    ? ` 실측만 끝난 것으로 보아 견적 금액 ${price}은 청구하지 않았습니다. 공사까지 끝났으면 정산 상태를 [미정산]으로 바꿔 주세요.`
+    : '';
 }

@@ -11,7 +11,7 @@ import { addDays } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { confirmAction } from '../../ui';
-import { contractOf, isBilledBeforeOffer, isBilledBesides, offerOf } from './stage-question';
+import { contractOf, isBilledBeforeOffer, isBilledBesides, offerAsWhole, offerOf } from './stage-question';
 
 const DAYS_APART = 31;
 
@@ -64,7 +64,7 @@ export function restQuestion(
 
 /** Nothing for most bills, which are booked at once. The answer is false when the user goes back to the form. */
 export function billingQuestion(bill: NewBill): (() => Promise<boolean>) | undefined {
-  const offer = offerOf(bill);
+  const offer = offerOf(bill) ?? offerAsWhole(bill);
   if (offer) return () => isBilledBeforeOffer(bill, offer);
   const contract = contractOf(bill);
   if (contract) return () => isBilledBesides(bill, contract);

@@ -4,7 +4,7 @@ import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { withoutPage } from '../../../test/no-page';
 import { showToast } from '../../core/toast';
 import { toggleEventDone } from './quick-actions';
-import { contractOf } from './stage-question';
+import { contractOf, offerAsWhole } from './stage-question';
 
 // There is neither a disk nor a screen in this process.
 vi.mock('../../core/store', async (original) => ({
@@ -27,6 +27,18 @@ test.each([
 ])('%s of %d won belongs to %s', (text, amount, id) => {
   booksOf(anEvent({ id: 'contract', client_name: PARTY, title: '인테리어', amount: 33_000_000 }));
   expect(contractOf({ party: PARTY, text, amount })?.id).toBe(id);
+});
+
+test.each([
+  ['간판 교체', 1_815_000, 'offer'],
+  ['간판 교체', 150_000, undefined],
+  // Its visit bills nothing when it is done.
+  ['간판 실측', 1_815_000, undefined],
+])('a job of 1,815,000 won may be that of the quote "%s" over %d', (title, amount, id) => {
+  const items = [{ name: '간판', qty: 1, unitPrice: amount }];
+  const quote_data = { items, files: [], memo: '' };
+  booksOf(anEvent({ id: 'offer', client_name: PARTY, title, amount, payment_status: 'none', quote_data }));
+  expect(offerAsWhole({ party: PARTY, text: '간판 시공', amount: 1_815_000 })?.id).toBe(id);
 });
 
 test('who bills each stage by itself is asked nothing', () => {

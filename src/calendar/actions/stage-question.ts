@@ -4,7 +4,13 @@
  */
 import { resolveParty } from '../../books/party/vendors';
 import { toWon } from '../../books/rules/amounts';
-import { getLedgerData, isOffer, partyOf, withLedgerData } from '../../books/rules/classify';
+import {
+  getLedgerData,
+  isMeasuringVisit,
+  isOffer,
+  partyOf,
+  withLedgerData,
+} from '../../books/rules/classify';
 import { isPayable } from '../../books/rules/details';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { billsStage, isStageBill, namesStage } from '../../books/rules/stages';
@@ -59,14 +65,26 @@ export function offerOf(bill: NewBill): CalendarEvent | undefined {
   return offers.find(({ title = '' }) => words.some((word) => title.includes(word))) ?? offers[0];
 }
 
-/** Whether the bill is to be booked. The quote of which it is a part won't be billed as a whole any more. */
+/** The quote in the calendar whose work this job of the same price seems to be. */
+export const offerAsWhole = ({ party, amount }: NewBill): CalendarEvent | undefined =>
+  amount > 0 && party.trim()
+    ? offersTo(resolveParty(party).name).find(
+        (offer) => toWon(offer.amount) === amount && !isMeasuringVisit(offer.title),
+      )
+    : undefined;
+
+/** Whether the bill is to be booked. The quote to which it belongs won't be billed by itself any more. */
 export async function isBilledBeforeOffer(bill: NewBill, offer: CalendarEvent): Promise<boolean> {
+  const isWhole = toWon(offer.amount) === bill.amount;
+  const ifSame = isWhole
+    ? '이 일정이 그 견적의 일이면 견적 일정을 완료해도 또 청구하지 않습니다.'
+    : `이 ${formatWon(bill.amount)}이 그 일부면 완료해도 전체를 또 청구하지 않습니다. 남은 단계도 이렇게 따로 적어 주세요.`;
   const answer = await askWhichWay({
-    title: '이 공사의 일부인가요?',
-    text: `달력의 ${inBrackets(offer.title)} ${formatWon(toWon(offer.amount))}은 일정을 완료하면 청구됩니다.\n이 ${formatWon(bill.amount)}이 그 일부면 완료해도 전체를 또 청구하지 않습니다. 남은 단계도 이렇게 따로 적어 주세요.`,
+    title: isWhole ? '견적을 낸 그 일인가요?' : '이 공사의 일부인가요?',
+    text: `달력의 ${inBrackets(offer.title)} ${formatWon(toWon(offer.amount))}은 일정을 완료하면 청구됩니다.\n${ifSame}`,
     choices: [
       { value: 'other', label: '다른 일' },
-      { value: 'part', label: '이 공사의 일부' },
+      { value: 'part', label: isWhole ? '견적을 낸 그 일' : '이 공사의 일부' },
     ],
   });
   const current = findRow('cal_events', offer.id);

@@ -1,8 +1,10 @@
 /** The payment status that the typed amounts imply, and the line that sums them up. */
+import { isMeasuringVisit } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/payment';
 import { formatWon, splitVat } from '../../core/values/money';
 
 export interface LedgerFields {
+  title?: string;
   /** What the customer owes, VAT inside. */
   amount: number;
   paidAmount: number;
@@ -36,7 +38,8 @@ export function ledgerLine(fields: LedgerFields, isVatOnTop: boolean): string {
     isVatOnTop && amount
       ? `${formatWon(splitVat(amount).supply)} (VAT포함 ${formatWon(amount)})`
       : formatWon(amount);
-  if (fields.paymentStatus === 'offer') return `📐 견적 ${billed} · 일정을 완료하면 청구됩니다`;
+  if (fields.paymentStatus === 'offer')
+    return `📐 견적 ${billed} · ${isMeasuringVisit(fields.title) ? '아직 청구하지 않습니다' : '일정을 완료하면 청구됩니다'}`;
   return [
     `📊 청구 ${billed}`,
     `입금 ${formatWon(received)}`,

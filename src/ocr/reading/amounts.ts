@@ -42,8 +42,9 @@ const comesToSum = (items: readonly ScannedItem[], printed: readonly PrintedSum[
 /** "판넬 15 38,000" may cost 38,000 in all or each: the printed sums tell. */
 function readFittingItems(lines: readonly string[], printed: readonly PrintedSum[]): ScannedItem[] {
   const items = readItems(lines);
-  const others = comesToSum(items, printed) ? [] : readItems(lines, true);
-  return comesToSum(others, printed) ? others : items;
+  if (comesToSum(items, printed)) return items;
+  const others = [true, false].map((isPriceAlone) => readItems(lines, isPriceAlone));
+  return others.find((each) => comesToSum(each, printed)) ?? items;
 }
 
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?(?![\w.,가-힣])/g;

@@ -113,8 +113,8 @@ function readTableRow(line: string, isPriceFirst: boolean): ScannedItem | undefi
 
 interface Layout {
   isPriceFirst: boolean;
-  /** A row's only amount is the price of one piece; else that of all. */
-  isPriceAlone?: boolean;
+  /** Whether a row's only amount is the price of one piece, or that of all. Without it, the likelier one. */
+  isPriceAlone?: boolean | undefined;
 }
 
 function readInlineRow(line: string, { isPriceFirst, isPriceAlone }: Layout): ScannedItem | undefined {
@@ -142,8 +142,9 @@ function readInlineRow(line: string, { isPriceFirst, isPriceAlone }: Layout): Sc
     left = left.slice(0, quantity.index);
     qty = Math.max(0.1, Number(quantity[1]) || 1);
     // What is bought by the hundred is cheap.
+    const isLikelySum = first.value >= qty * (qty < 100 ? 500 : 50);
     const isRowSum =
-      !isPriceAlone && prices.length === 1 && qty > 1 && first.value >= qty * (qty < 100 ? 500 : 50);
+      prices.length === 1 && qty > 1 && (isPriceAlone === undefined ? isLikelySum : !isPriceAlone);
     unitPrice = isRowSum ? Math.round(first.value / qty) : first.value;
   }
   const name = left
@@ -206,7 +207,7 @@ function showsPriceFirst(line: string): boolean {
 
 export const isItemRow = (line: string) => readRow(line.replace(DAY, ''), { isPriceFirst: false }).length > 0;
 
-export function readItems(lines: readonly string[], isPriceAlone = false): ScannedItem[] {
+export function readItems(lines: readonly string[], isPriceAlone?: boolean): ScannedItem[] {
   const isPriceFirst = lines.some((line) => PRICE_BEFORE_QUANTITY.test(line) || showsPriceFirst(line));
   return lines.flatMap((line) => readRow(line.replace(DAY, ''), { isPriceFirst, isPriceAlone }));
 }

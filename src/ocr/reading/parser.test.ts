@@ -289,6 +289,17 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     },
   ],
   [
+    'a receipt with what each row comes to',
+    '은평철물\n앵커볼트 50개 15,000\n실리콘 4개 20,000\n합계 35,000',
+    {
+      totalAmount: 35_000,
+      items: [
+        { name: '앵커볼트', spec: '', qty: 50, unitPrice: 300 },
+        { name: '실리콘', spec: '', qty: 4, unitPrice: 5_000 },
+      ],
+    },
+  ],
+  [
     'a chat message that begins with a greeting',
     '안녕하세요\n태양상회 입니다\n시트지 5 20,000 100,000\n부가세 별도',
     { vendorName: '', totalAmount: 110_000 },
