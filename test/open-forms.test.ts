@@ -218,6 +218,18 @@ test('a form in which nothing was typed shows what a colleague changes; one that
   }
 });
 
+test('the open form of a job counts the money of a voucher that arrives after the paid job', () => {
+  const rows = booksOf(sale.job());
+  FORMS.job.open();
+  const paid = booksOf(...rows, aDocument('collection', 300_000, { id: 'voucher' }));
+  for (const arrived of [paid.filter(({ id }) => id === ID), paid]) {
+    state.events = structuredClone(arrived);
+    announceRows('cal_events', 'remote', [arrived.at(-1)!.id]);
+  }
+  expect(eventDraft.get().paidAmount).toBe(600_000);
+  openModals.set([]);
+});
+
 test('what waits to be saved is for the party that it was begun for, under the name that a colleague gives it', () => {
   const client = aClient({ client_name: PARTY });
   const nameIt = (client_name: string) => {

@@ -83,11 +83,11 @@ export function closeIfOtherWorkspace(): void {
  * A form that is only being read shows what a colleague has changed in its job: who waits at the telephone must not be
  * asked for money that has come in. What was typed is merged when it is saved.
  */
-export function showColleaguesVersion({ table, ids, source }: RowsChange): void {
-  const { id } = eventDraft.get();
-  const isOpenJob = table === 'cal_events' && source === 'remote' && (!ids || ids.includes(id));
-  if (!isOpenJob || !isModalOpen(EVENT_MODAL) || eventDraft.isDirty()) return;
-  const event = findRow('cal_events', id);
+export function showColleaguesVersion({ table, source }: RowsChange): void {
+  // Its money may have come with a voucher, which is a row of its own.
+  const mayConcernJob = table === 'cal_events' && source === 'remote';
+  if (!mayConcernJob || !isModalOpen(EVENT_MODAL) || eventDraft.isDirty()) return;
+  const event = findRow('cal_events', eventDraft.get().id);
   if (!event || event.is_deleted || !mayOpen(event)) return;
   const [opened, shown, present] = [openedForm.get(), eventDraft.get(), formOf(event)];
   const changed = (Object.keys(present) as (keyof EventForm)[]).filter(
