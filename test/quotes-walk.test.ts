@@ -353,3 +353,25 @@ test("a sale to the neighbour, written over an open quote, isn't that quote's", 
   await promoteVaultQuoteToCalendar([...quotes().keys()][0]!);
   expect([...sales().values()].sort()).toEqual([`${next} 500000`, `${first} 500000`].sort());
 });
+
+test('the rest of a quote that is ordered a week later is a sale of its own', async () => {
+  studioDraft.set({ client: '하늘카페' });
+  const rows = { A동: 1_000_000, B동: 2_000_000, 간판: 500_000 };
+  Object.entries(rows).forEach(([name, price], at) => {
+    if (at) addQsmItemRow();
+    updateQsmItemField(at, 'name', name);
+    updateQsmItemField(at, 'unitPrice', price);
+  });
+  await saveQsmToQuoteVault();
+  removeQsmItemRow(1);
+  await saveQsmToQuoteVault();
+  const [quote = ''] = quotes().keys();
+  await promoteVaultQuoteToCalendar(quote);
+  vi.setSystemTime(Date.now() + 7 * 86_400_000);
+  await restorePreviousVaultVersion(quote);
+  removeQsmItemRow(2);
+  removeQsmItemRow(0);
+  user.answer = () => 'new';
+  await saveQsmStudioToCalendar();
+  expect([...sales().values()].sort()).toEqual(['하늘카페 1500000', '하늘카페 2000000']);
+});

@@ -2,7 +2,8 @@
 import { resolveParty } from '../../books/party/vendors';
 import { isOffer } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
-import type { CalendarEvent } from '../../core/types';
+import { getEventQuoteData } from '../../core/quote-data';
+import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
@@ -80,6 +81,15 @@ function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
   ];
 }
 
+/** The rest of a quote is ordered later: nothing that the job was booked for is in the studio any more. */
+function isOtherWork(job: CalendarEvent): boolean {
+  const namesIn = (items: readonly QuoteItem[]) => items.flatMap(({ name }) => name.trim() || []);
+  const booked = namesIn(getEventQuoteData(job).items);
+  const present = namesIn(readStudio().items);
+  // A single line may have got a better name.
+  return booked.length > 1 && present.length > 0 && !booked.some((name) => present.includes(name));
+}
+
 /**
  * Since the quote was loaded, a colleague may have given it a new version, and made the job. A repeat order has let go
  * of that by the user's choice.
@@ -116,8 +126,14 @@ export function chooseJob(): true | Promise<boolean> {
     !isConfirmed && isOrderedAgain(job, quote) ? '작업 일자가 지난 일정입니다.' : '',
   ].filter(Boolean);
   const changes = !isConfirmed && !isSavedHere && quote ? differencesOf(job, quote).filter(Boolean) : [];
-  const differences = [...signsOfRepeat, ...changes];
-  return differences.length ? askWhichJob(job, differences, signsOfRepeat.length > 0) : true;
+  const isOther = !isConfirmed && !isSavedHere && quote !== undefined && isOtherWork(job);
+  const differences = [
+    ...signsOfRepeat,
+    ...(isOther ? ['기존 일정과 품목이 모두 다릅니다.'] : []),
+    ...changes,
+  ];
+  const isRepeat = signsOfRepeat.length > 0 || (isOther && job.start_date < today());
+  return differences.length ? askWhichJob(job, differences, isRepeat) : true;
 }
 
 async function askWhichJob(
