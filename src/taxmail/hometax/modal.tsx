@@ -148,6 +148,7 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
   const isTooLong = invoices > PORTAL_ROW_LIMIT;
   const invoiced = sumOf(chosen, ({ invoicedCount }) => invoicedCount);
   const byCard = sumOf(chosen, ({ cardCount }) => cardCount);
+  const free = sumOf(chosen, ({ freeCount }) => freeCount);
   const unfinished = sumOf(chosen, ({ unfinishedCount }) => unfinishedCount);
   const isFirmNumbered = isBizNumber(getQuoteSupplierConfig().bizNo);
   const isFine =
@@ -158,6 +159,7 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
     !isTooLong &&
     !invoiced &&
     !byCard &&
+    !free &&
     !unfinished;
   return (
     <Notice id="htx-vendor-summary" role="status" tone={isFine ? 'success' : 'warn'}>
@@ -172,6 +174,7 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
           {unnamed > 0 && ` · ⚠️대표자명 미등록 ${unnamed}곳(홈택스 필수 항목)`}
           {invoiced > 0 && ` · ⚠️계산서 발행완료 ${invoiced}건 포함(중복발행 주의)`}
           {byCard > 0 && ` · ⚠️카드로 받은 ${byCard}건 포함(카드전표와 이중신고 주의)`}
+          {free > 0 && ` · ⚠️부가세 없는 ${free}건 포함(면세는 세금계산서가 아니라 계산서로 발행)`}
           {unfinished > 0 && ` · ⚠️아직 끝나지 않은 작업 ${unfinished}건 포함(계약 전체 금액이 맞는지 확인)`}
           {isTooLong && ` · ⚠️100건 초과(${invoices}줄)`}
         </>

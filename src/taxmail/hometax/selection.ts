@@ -51,6 +51,8 @@ export interface HtxVendorEntry {
   invoicedCount: number;
   /** Statements without one that a card has paid. */
   cardCount: number;
+  /** Sold without VAT: exempt sales get another kind of invoice, which this form can't hold. */
+  freeCount: number;
   /** Work that goes on after today, or is paid part by part: its invoice may be for a stage alone. */
   unfinishedCount: number;
   /** Ascending. */
@@ -111,6 +113,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
       total: 0,
       invoicedCount: 0,
       cardCount: 0,
+      freeCount: 0,
       unfinishedCount: 0,
       monthList: [],
       invoiceGroups: new Set(),
@@ -123,6 +126,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
     entry.invoiceGroups.add(invoiceGroupOf(row, choice));
     if (isInvoiced(row)) entry.invoicedCount++;
     else if (byCard.has(row.id)) entry.cardCount++;
+    if (row.supplyAmount && !row.vatAmount) entry.freeCount++;
     if (lastDayOfWork(row.rawEvent) > now || hasLaterParts(row, now)) entry.unfinishedCount++;
     if (date && entry.monthList.at(-1) !== monthOf(date)) entry.monthList.push(monthOf(date));
     entries.set(name, entry);
