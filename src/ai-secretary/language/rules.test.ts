@@ -789,6 +789,7 @@ test('what the firm has spent was paid, and needs no shop', () => {
 });
 
 test('what was bought is not booked for the customer who was spoken of', () => {
+  expect(read('카드대금 96만원 이체', { lastVendor: '하늘카페' })).toBeUndefined();
   expect(read('갈바 12만원 샀어', { lastVendor: '하늘카페', isVendor: () => false })).toBeUndefined();
   for (const hired of ['덤프트럭 2대 50만원', '포크레인 임대료 45만원', '스카이 35만원'])
     expect(read(`${hired} 외상`, { lastVendor: '하늘카페' })).toBeUndefined();

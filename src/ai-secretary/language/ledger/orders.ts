@@ -1,4 +1,6 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
+
+import { isWages } from '../../../books/documents/carry-over';
 import { isSalesDirection, isSettlement } from '../../../books/documents/directions';
 import { namesPortion } from '../../../books/titles/payment-note';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
@@ -253,6 +255,8 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
     unknownParty(facts) !== '' ||
     namesDoor(facts) ||
     paysForHire(text, facts) ||
+    // 카드대금 96만원 이체, but 일당 18만원 줬어 may go on about who worked.
+    (isBill(text) && !isWages(text)) ||
     (first !== '' && !isTradeWord(first) && !POINTS_BACK.test(first));
   const vendorName = party.name || (isSomebodyElse ? '' : lastVendor);
   return vendorName ? proposal(reading, vendorName) : undefined;
