@@ -374,4 +374,12 @@ test('the rest of a quote that is ordered a week later is a sale of its own', as
   user.answer = () => 'new';
   await saveQsmStudioToCalendar();
   expect([...sales().values()].sort()).toEqual(['하늘카페 1500000', '하늘카페 2000000']);
+
+  const [first = ''] = [...sales()].find(([, text]) => text.endsWith(' 1500000'))!;
+  await loadEventIntoQsmStudio(first);
+  updateQsmItemField(0, 'name', '어닝');
+  updateQsmItemField(1, 'name', '시트지');
+  updateQsmItemField(1, 'unitPrice', 100_000);
+  await saveQsmStudioToCalendar();
+  expect(sales().get(first), 'written over last month’s').toBe('하늘카페 1500000');
 });

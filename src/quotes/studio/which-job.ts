@@ -81,7 +81,7 @@ function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
   ];
 }
 
-/** The rest of a quote is ordered later: nothing that the job was booked for is in the studio any more. */
+/** The rest of a quote, or something new over last month's: nothing that the job was booked for is in the studio any more. */
 function isOtherWork(job: CalendarEvent): boolean {
   const namesIn = (items: readonly QuoteItem[]) => items.flatMap(({ name }) => name.trim() || []);
   const booked = namesIn(getEventQuoteData(job).items);
@@ -126,7 +126,7 @@ export function chooseJob(): true | Promise<boolean> {
     !isConfirmed && isOrderedAgain(job, quote) ? '작업 일자가 지난 일정입니다.' : '',
   ].filter(Boolean);
   const changes = !isConfirmed && !isSavedHere && quote ? differencesOf(job, quote).filter(Boolean) : [];
-  const isOther = !isConfirmed && !isSavedHere && quote !== undefined && isOtherWork(job);
+  const isOther = !isConfirmed && !isSavedHere && isOtherWork(job);
   const differences = [
     ...signsOfRepeat,
     ...(isOther ? ['기존 일정과 품목이 모두 다릅니다.'] : []),
