@@ -319,14 +319,20 @@ function receiptOfPart(title: string, portions: readonly PaymentNote[], price: n
   return share > 0 && share <= 1 ? { share } : undefined;
 }
 
-/** The deposits that have come in: of "계약금 300만원 중도금 200만원 받음" both. */
-function depositsThatCame(sums: readonly Amount[], notes: readonly PaymentNote[]): Amount[] {
+/** The deposits that have come in: of "계약금 300만원 중도금 200만원 받음" both, unless the first is called 미입금. */
+function depositsThatCame(
+  title: string,
+  sums: readonly Amount[],
+  notes: readonly PaymentNote[],
+): readonly Amount[] {
   const deposits = sums.filter(({ role }) => role === 'deposit');
   const noted = deposits.map((deposit) => notesOn(deposit, notes, sums).map(({ says }) => says));
   const last = noted.findLastIndex((said) => said.includes('come'));
-  return deposits.filter(
-    (_, at) => noted[at]!.includes('come') || (at < last && noted[at]!.every((said) => said === 'may-come')),
-  );
+  return deposits.filter(({ end }, at) => {
+    const [said] = noted[at]!;
+    const saysNothing = !said && !/[가-힣]/.test(title.slice(end, deposits[at + 1]?.start));
+    return noted[at]!.includes('come') || (at < last && (saysNothing || said === 'may-come'));
+  });
 }
 
 /** The deposits that a title names, what has come in of them by its words, and the rest if that has come too. */
@@ -335,7 +341,7 @@ export function depositsIn(title: string) {
   const sums = spans.filter((span) => span.kind === 'amount');
   const notes = paymentNotesIn(title, spans);
   const deposits = sums.filter(({ role }) => role === 'deposit');
-  const come = depositsThatCame(sums, notes);
+  const come = depositsThatCame(title, sums, notes);
   const rest = sums.find(
     (sum) => sum.role === 'balance' && notesOn(sum, notes, sums).some(({ says }) => says === 'come'),
   );
@@ -361,7 +367,7 @@ export function withoutReceipts(title: string): string {
   const sums = spans.filter((span) => span.kind === 'amount');
   const said = [...portionsIn(title), ...paymentNotesIn(title, spans)];
   const notes = said.filter(({ says }) => says !== 'to-come');
-  const deposits = depositsThatCame(sums, said);
+  const deposits = depositsThatCame(title, sums, said);
   // With a deposit goes what was left to pay.
   const rests = deposits[0]
     ? [...sums.filter(({ role }) => role === 'balance'), ...restNotesIn(title, sums)]
