@@ -268,21 +268,26 @@ export const parseScheduleSmartTitle = command(
     // "현수막 외상 9만원 받음" tells of a sale that was booked when it was made.
     if (said.includes('come') && parts.some(({ price }) => price.role === 'balance'))
       return { hasPrice: false };
-    // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
-    const isPaid = !parts[1] && !portions[0] && said.includes('come');
     const rawSupplySum = items.reduce((sum, item) => sum + item.lineSupply, 0);
+    const deposits = depositsIn(title);
+    // "계약금 100만원 잔금 200만원 입금완료": with the last of its parts, all of the price has come.
+    const { agreed, rest } = deposits;
+    const isSettled = agreed > 0 && rest > 0 && agreed + rest === rawSupplySum;
+    // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
+    const isPaid = isSettled || (!parts[1] && !portions[0] && said.includes('come'));
     const isWhole = said.length > 0 && /완[납불]|전액|(?<![금체제재산]\s?)완료/.test(title);
     const receipt = isPaid
       ? !isWhole && PAID_WITHOUT_VAT.test(title)
         ? { sum: rawSupplySum }
         : { share: 1 }
-      : receiptOfPart(title, portions, rawSupplySum);
+      : receiptOfPart(deposits.received, portions);
     const isMeansAlone =
       isPaid &&
+      !isSettled &&
       said.length === notesOnPrice.length &&
       notesOnPrice.every(({ start, end }) => MEANS_ALONE.test(nameless.slice(start, end)));
     // "간판 120만원 잔금 40만원 남음"
-    const hasRest = parts.length < sums.length && sums.some(({ role }) => role === 'balance');
+    const hasRest = !isSettled && parts.length < sums.length && sums.some(({ role }) => role === 'balance');
     const isPart = portions.length > 0 || hasRest || said.includes('part');
     return {
       hasPrice: true,
@@ -290,7 +295,7 @@ export const parseScheduleSmartTitle = command(
       isExistingVendor: vendor.exists,
       isNewVendor: !!vendor.name && !vendor.exists,
       // What is paid is the whole, with its VAT.
-      vatHint: vatHint || (said.length > 0 && !isPart && !parts[1] ? 'inclusive' : ''),
+      vatHint: vatHint || ((said.length > 0 || isSettled) && !isPart && !parts[1] ? 'inclusive' : ''),
       rawSupplySum,
       items,
       ...(receipt && { receipt }),
@@ -309,11 +314,8 @@ const PAID_WITHOUT_VAT =
   /(?:부가세?|부가\s?가치세|세금|VAT)[은는를을만]?\s?(?:빼고|뺀|제외|빠진|미포함|불포함)/i;
 
 /** Of a deposit its sum, else the portions: "절반 입금". */
-function receiptOfPart(title: string, portions: readonly PaymentNote[], price: number): Receipt | undefined {
-  const { agreed, received, rest } = depositsIn(title);
-  // "계약금 100만원 잔금 200만원 입금완료": with the last of the parts, all has come.
-  if (agreed && agreed + rest === price) return { sum: price };
-  if (received) return { sum: received };
+function receiptOfPart(deposit: number, portions: readonly PaymentNote[]): Receipt | undefined {
+  if (deposit) return { sum: deposit };
   // "절반은 카드, 절반은 현금"
   const share = sumOf(portions, (portion) => portion.share ?? 0);
   return share > 0 && share <= 1 ? { share } : undefined;
