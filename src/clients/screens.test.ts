@@ -117,11 +117,13 @@ test('papers and the client’s card tell money that is left over as an advance,
   await expect.poll(() => card.textContent()).toContain('선입 2만원');
 });
 
-test('the directory names what a supplier is owed from earlier books', async () => {
-  const page = await openPage({ events: [anOpeningBalance('purchase', 450_000)] });
+test('what is owed from earlier books alone stands beside a supplier, and in the text for a client', async () => {
+  const events = [anOpeningBalance('purchase', 450_000), anOpeningBalance('sales', 300_000, '가나안경')];
+  const page = await openPage({ events });
   await run(page, 'openClientHistoryModal');
   await page.locator('.cli-card', { hasText: '줄 돈 45만원' }).waitFor();
   await page.locator('.cli-row', { hasText: '이월 45만원 · 미지급' }).waitFor();
+  expect(await copiedBy(page, 'copyClientStatementForKakao', '가나안경')).toContain('잔여 미수금: 300,000원');
 });
 
 test("the month's statement also names what is owed from before it", async () => {

@@ -76,7 +76,7 @@ export function clientStatementText(
       `${index + 1}. [${row.event.start_date}] ${customerViewOf(row.event).title}`,
       `   청구액: ${formatWon(row.revenue)} (${paymentText(row)})`,
     ]),
-    RULE,
+    ...(rows.length ? [RULE] : []),
     ...(oldDebt > 0 ? [`📒 전기이월 미수금: ${formatWon(oldDebt)}`] : []),
     `💰 총 청구 합계: ${formatWon(billed)}`,
     `💵 기입금 합계: ${formatWon(received)}`,

@@ -4,6 +4,7 @@ import { getClientDirectoryMap } from '../../books/party/directory';
 import { type DocType, docTypeName } from '../../books/quotes/document';
 import { openUntilToday, settleParty } from '../../books/rules/booking';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
+import { oldDebtOf } from '../../books/rules/ledgers';
 import { auditOfMark } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -70,7 +71,9 @@ export const copyClientStatementForKakao = command(
     if (!requireFinance('거래명세 및 정산 내역 카톡 복사', () => copyClientStatementForKakao(client))) return;
     // Nobody is asked to pay for work that is planned for later.
     const sales = salesOf(client).filter(({ start_date }) => start_date <= today());
-    if (!sales.length) return showToast(`복사할 금액 내역이 없습니다.${hintOfPlanned(client)}`, 'warn');
+    // A client may owe nothing but a balance from earlier books.
+    if (!sales.length && !oldDebtOf(client))
+      return showToast(`복사할 금액 내역이 없습니다.${hintOfPlanned(client)}`, 'warn');
     await copyWithFeedback(clientStatementText(client, sales, getClientDirectoryMap().get(client)), {
       toast: `💬 [${client}] 거래명세 및 미수금 안내문이 복사되었습니다! (카톡 Ctrl+V)`,
     });
