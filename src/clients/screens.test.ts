@@ -124,6 +124,11 @@ test('what is owed from earlier books alone stands beside a supplier, and in the
   await page.locator('.cli-card', { hasText: '줄 돈 45만원' }).waitFor();
   await page.locator('.cli-row', { hasText: '이월 45만원 · 미지급' }).waitFor();
   expect(await copiedBy(page, 'copyClientStatementForKakao', '가나안경')).toContain('잔여 미수금: 300,000원');
+  await run(page, 'openSettlementModal', '가나안경');
+  await page.selectOption('#settle-period-filter', 'all');
+  expect(await copiedBy(page, 'copySettlementStatementForKakao')).toMatch(
+    / : 300,000원 \(미수 300,000원\).*총 청구 합계: 300,000원/s,
+  );
 });
 
 test("the month's statement also names what is owed from before it", async () => {

@@ -4,10 +4,11 @@ import { customerViewOf } from '../../books/customer-view';
 import { nameOnPapers } from '../../books/party/namesakes';
 import { firmAccount, firmName } from '../../books/profile';
 import { type DocType, docTypeName } from '../../books/quotes/document';
-import { isSettlementVoucher } from '../../books/rules/classify';
+import { sumOf } from '../../books/rules/amounts';
+import { isOpeningBalance, isSettlementVoucher } from '../../books/rules/classify';
 import { type EventLedgerNums, getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { askedNow } from '../../books/rules/instalments';
-import { claimOn } from '../../books/rules/ledgers';
+import { claimOn, findLedgerRow } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
@@ -80,14 +81,22 @@ function tagOf({ event, nums }: RowWithFigures): string {
   return isPlanned(event) ? '예정' : `미수 ${formatWon(remaining)}`;
 }
 
+/** A balance from earlier books is no sale, but to the client it is billed: without it, the sums don't lead to what is open. */
+const billedFor = (event: CalendarEvent, { revenue }: Pick<EventLedgerNums, 'revenue'>): number =>
+  isOpeningBalance(event) ? (findLedgerRow(event.id)?.totalAmount ?? 0) : revenue;
+
+const billedInAll = (rows: readonly CalendarEvent[]) =>
+  sumOf(rows, (event) => billedFor(event, getEventLedgerNums(event)));
+
 function messageLine(row: RowWithFigures): string {
   const { event, nums } = row;
-  const { revenue, remaining, status } = nums;
-  const isDeposit = status === 'partial' && !revenue && !remaining;
+  const { remaining, status } = nums;
+  const billed = billedFor(event, nums);
+  const isDeposit = status === 'partial' && !billed && !remaining;
   const sum =
     isSettlementVoucher(event) || isDeposit
       ? `선입금 ${formatWon(nums.collected)}`
-      : `${formatWon(revenue)} (${tagOf(row)})`;
+      : `${formatWon(billed)} (${tagOf(row)})`;
   return `• ${event.start_date} | ${customerViewOf(event).title} : ${sum}`;
 }
 
@@ -106,7 +115,7 @@ export const copySettlementStatementForKakao = command(
     const client = chosenClient() || (await chooseAddressee(listed, '청구서'));
     if (!client) return;
     const rows = listed.filter((row) => clientOf(row) === client);
-    const { revenue, collected, remaining } = tallyOf(rows);
+    const { collected, remaining } = tallyOf(rows);
     const claim = claimOn(client);
     const lines = [
       `📋 [${nameOnPapers(client)}] 거래·정산 명세 안내`,
@@ -114,7 +123,7 @@ export const copySettlementStatementForKakao = command(
       RULE,
       ...figuresOfRows(rows).map(messageLine),
       RULE,
-      `• 총 청구 합계: ${formatWon(revenue.sum)}`,
+      `• 총 청구 합계: ${formatWon(billedInAll(rows))}`,
       `• 기 입금 합계: ${formatWon(collected.sum)}`,
       `• 잔여 미수금 합계: ${formatWon(remaining.sum)}`,
       ...unlistedDebt(claim.total, remaining.sum).map((line) => `• ${line}`),
@@ -129,7 +138,7 @@ export const copySettlementStatementForKakao = command(
 );
 
 function SheetRow({ event, nums, number }: RowWithFigures & { number: number }) {
-  const { revenue, collected, remaining } = nums;
+  const { collected, remaining } = nums;
   const planned = isPlanned(event) ? getEventLedgerNums(event).unpaid : 0;
   return (
     <tr>
@@ -140,7 +149,7 @@ function SheetRow({ event, nums, number }: RowWithFigures & { number: number }) 
         {customerViewOf(event).title || '-'}
         {isVatOnTop(event) && ' (부가세별도)'}
       </td>
-      <td class="number">{formatWon(revenue)}</td>
+      <td class="number">{formatWon(billedFor(event, nums))}</td>
       <td class="number">{formatWon(collected)}</td>
       <td class="number">
         {planned > 0 ? (
@@ -162,7 +171,7 @@ function notesFor(client: string, listed: number): string[] {
 }
 
 function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: string }) {
-  const { revenue, collected, remaining } = tallyOf(rows);
+  const { collected, remaining } = tallyOf(rows);
   return (
     <A4Sheet>
       <h1>{client ? `[${nameOnPapers(client)}] 거래 및 정산 명세서` : '매출 및 미수금 정산 명세서'}</h1>
@@ -184,7 +193,7 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
         </tbody>
       </table>
       <p class="sums">
-        <b>총 청구액: {formatWon(revenue.sum)}</b>
+        <b>총 청구액: {formatWon(billedInAll(rows))}</b>
         <b class="settled">기 수금액: {formatWon(collected.sum)}</b>
         <b class="open">미수 잔액 합계: {formatWon(remaining.sum)}</b>
       </p>
