@@ -360,9 +360,9 @@ test('of work that is still to come, nobody is sent a bill over nothing', async 
   clearConversation();
   const deposit = { payment_status: 'partial', amount: 3_200_000, paid_amount: 1_000_000 };
   applyRows([anEvent({ id: 'p', client_name: '최사장', start_date: '2026-05-30', ...deposit })]);
-  for (const paper of ['거래명세서', '대금청구서']) {
+  for (const [paper, told] of Object.entries({ 거래명세서: '예정된 작업', 대금청구서: '문서 발행 기준일' })) {
     await handleUserCommand(`최사장 ${paper} 띄워줘`);
-    expect(wordsOf(conversation.get().messages.at(-1)!.blocks)).toMatch(/예정된 작업|청구할 잔액이 없습니다/);
+    expect(wordsOf(conversation.get().messages.at(-1)!.blocks)).toContain(told);
   }
 });
 

@@ -1,4 +1,5 @@
 /** A party's papers of a month, on screen or to the messenger. */
+import { claimOn } from '../../books/rules/ledgers';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { copyHtmlAsKakaoImage } from '../../output/share-image';
@@ -35,6 +36,8 @@ const optionsFor = (party: string, month: string) =>
 function whyEmpty(party: string, docType: DocType, month = thisMonth()): string | undefined {
   const context = collectErpPrintContext(optionsFor(party, month));
   if (isWorthPrinting(docType, context)) return undefined;
+  if (docType === 'payment_request' && claimOn(party).planned)
+    return '지금 청구할 잔액이 없습니다. 예정된 작업의 계약금은 매출 원장의 [기간보고서]에서 문서 발행 기준일을 작업일로 바꾸면 청구할 수 있습니다.';
   return hasNothingToReport(context)
     ? `${month === thisMonth() ? '이번 달' : `${Number(month.slice(5))}월`}에 나간 거래가 없습니다. 예정된 작업과 청구 전 견적은 아직 나오지 않습니다.`
     : NOTHING_TO_CLAIM;
