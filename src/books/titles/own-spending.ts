@@ -1,4 +1,5 @@
 /** Whether a title's sum is what the firm itself pays, and no price for a customer. */
+import { PRICE_PART } from '../../korean/breakdowns';
 import { collapseSpaces } from '../../korean/text';
 import {
   FIRM_KIND,
@@ -13,6 +14,9 @@ import {
   PERSON,
 } from '../../korean/trade-words';
 import { isOnlySupplier, isSupplier } from '../party/directory';
+import { resolveParty } from '../party/vendors';
+import { lastDayOfWork } from '../recurrence';
+import { getPartyLedger } from '../rules/ledgers';
 import { DWELLING, isOffice, soundsLikeCustomer } from './new-client';
 import { countsGoods, hasProduct, INSTALLS, namesGoods } from './priced-parts';
 import { withoutClient } from './title-client';
@@ -65,6 +69,17 @@ function isTakenBySite(work: string): boolean {
     (words.length > 0 && words.every((word, at) => isJobCost(word) || (at > 0 && /^처리비?$/.test(word))))
   );
 }
+/** The client has a contract that is still open: work of several days, or one that is paid in parts. */
+const isUnderContract = (client: string) =>
+  getPartyLedger(resolveParty(client).name, true).some(
+    ({ date, title, unpaidAmount, rawEvent }) =>
+      unpaidAmount > 0 &&
+      !rawEvent.is_done &&
+      (lastDayOfWork(rawEvent) > date || new RegExp(PRICE_PART).test(title)),
+  );
+/** "보성빌라 목수 3명 90만원", "보성빌라 사다리차 12만원": while they are done up, that is what the job takes. */
+const isTakenByContract = ({ client, work }: TitleOfSum) =>
+  isTakenBySite(`현장 ${work}`) && !work.split(' ').some(isMaterial) && isUnderContract(client);
 /** 모텔비 */
 const IS_FARE = new RegExp(`^${FIRM_KIND}비$`);
 /** Of a sign only the firm needs the 원단, and the knife that cuts it; of a lunch, nobody else. */
@@ -134,6 +149,7 @@ const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
   ({ words }) => /(?<![가-힣])부?(?:자재|재료)$/.test(words),
   // "하늘카페 현장 합판 30만원" is what the job took.
   ({ work }) => isTakenBySite(work) || isRentedMachine(work),
+  isTakenByContract,
 ];
 
 /** The same, when nobody has chosen the client. */

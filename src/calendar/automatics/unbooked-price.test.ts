@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { aClient, USERS } from '../../../test/fixtures';
+import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
@@ -128,6 +128,23 @@ test.each([
   state.currentUser = USERS.admin;
   booksOf();
   expect(unbookedPrice({ ...newForm('2026-03-10'), title, client: '하늘카페' })).toBeUndefined();
+});
+
+test.each([
+  ['사다리차 12만원', '쓴 돈이면'],
+  ['목수 3명 90만원', '쓴 돈이면'],
+  ['폐기물 처리 45만원', '쓴 돈이면'],
+  ['추가공사 45만원', undefined],
+])('"하늘카페 %s" has its price; while a contract goes on there: %s', (goods, said) => {
+  state.currentUser = USERS.admin;
+  const form = { ...newForm('2026-03-10'), title: `하늘카페 ${goods}`, client: '하늘카페' };
+  const job = { client_name: '하늘카페', amount: 44_000_000, payment_status: 'unpaid' };
+  booksOf(anEvent({ ...job, title: '하늘카페 인테리어' }));
+  expect(unbookedPrice(form)).toBeUndefined();
+  booksOf(anEvent({ ...job, title: '하늘카페 인테리어 계약금 1000만원 잔금 3400만원' }));
+  const text = unbookedPrice(form)?.text;
+  if (said) expect(text).toContain(said);
+  else expect(text).toBeUndefined();
 });
 
 test.each([
