@@ -1,3 +1,4 @@
+import { isUntaxedCost } from '../../books/documents/carry-over';
 import { splitVat } from '../../core/values/money';
 import { findAmounts } from '../../korean/amounts';
 import { wordsLeft } from '../../korean/text';
@@ -67,7 +68,7 @@ function inWon(line: string, unit: number): string {
 
 /** 노무비 지급명세, 일용직 일당: its title, not a row of a builder's statement. */
 const WAGES_SHEET =
-  /^[^\w가-힣\d]*(?:일용[가-힣]*\s?)?(?:노무비|인건비|노임|일당|임금|급여)(?:\s?(?:지급|지불|정산|청구))*\s?(?:명세서?|내역서?|대장|표|서)?\s*$/m;
+  /^[^\w가-힣\d]*(?:(?:\d{4}년\s?)?\d{1,2}월분?\s?)?(?:일용[가-힣]*\s?)?(?:노무비|인건비|노임|일당|임금|급여)(?:\s?(?:지급|지불|정산|청구))*\s?(?:명세서?|내역서?|대장|표|서)?\s*$/m;
 
 export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines: readonly string[]): void {
   const unit = printedUnitOf(text);
@@ -80,12 +81,9 @@ export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines:
   if (doc.vatModeHint === 'none' && printed.some(({ role, value }) => role === 'vat' && value))
     doc.vatModeHint = '';
   // Workers send no invoice. An agency that hires them out has a business number.
-  if (
-    !doc.vatModeHint &&
-    !doc.bizNumber &&
-    WAGES_SHEET.test(text) &&
-    !printed.some(({ role }) => role === 'vat')
-  )
+  const isForWorkers = !doc.bizNumber && WAGES_SHEET.test(text);
+  const isUntaxed = doc.items.length > 0 && doc.items.every(({ name }) => isUntaxedCost(name));
+  if (!doc.vatModeHint && (isForWorkers || isUntaxed) && !printed.some(({ role }) => role === 'vat'))
     doc.vatModeHint = 'none';
   Object.assign(doc, solveSums(printed, sumOf(doc.items), OLD_DEBTS.test(text)));
   Object.assign(doc, withoutOldBalance(doc, text));

@@ -79,7 +79,7 @@ export interface OcrParsedDocument {
   isReturn?: boolean;
   /** An offer, or the firm's own order: nobody owes anything yet. */
   isQuote?: boolean;
-  /** An account's movements: each line is money that came or went, and none is a purchase. */
+  /** An account's movements, or all that a card has paid: no line is a purchase of its own. */
   isBankPage?: boolean;
   /** It bills a month, whose deliveries were papers of their own. */
   isMonths?: boolean;

@@ -429,6 +429,14 @@ test.each<[string, string, string, string, number, number?]>([
     0,
   ],
   [
+    "a card's month, whose purchases were entered one by one",
+    '태양카드 이용대금 명세서\n결제일 2027-01-14\n12/06 대성목재 550,000\n12/15 강변주유소 80,000\n이번달 결제금액 630,000원',
+    'purchase',
+    '',
+    0,
+    0,
+  ],
+  [
     'both sides read one after the other',
     '거래명세서\n공급자\n등록번호\n상호\n공급받는자\n등록번호\n상호\n617-20-84301\n태양상사\n220-81-62517\n누브라 사인\n시트지 12 23.500 282.000\n공급가액 282.000\n세액 28.200\n합계금액 310.200',
     'purchase',

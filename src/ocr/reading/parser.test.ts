@@ -82,6 +82,16 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     { vatAmount: 0, totalAmount: 420_000 },
   ],
   [
+    'the payroll',
+    '2026년 12월 급여대장\n이기사 2,800,000\n정하윤 2,500,000\n합계 5,300,000',
+    { vatModeHint: 'none', vatAmount: 0, totalAmount: 5_300_000 },
+  ],
+  [
+    'an insurance',
+    '한마음손해보험\n자동차 납입보험료 964,320원\n신용카드 일시불',
+    { vatModeHint: 'none', vatAmount: 0, totalAmount: 964_320 },
+  ],
+  [
     'a machine that is named by its weight',
     '25톤 카고크레인 1일 700,000',
     { items: [{ name: '25톤 카고크레인 1일', spec: '', qty: 1, unitPrice: 700_000 }] },

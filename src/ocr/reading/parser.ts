@@ -34,6 +34,10 @@ const QUOTE_TITLE = /^[^\w가-힣]*(?:[가-힣]{2,6}\s)?견\s*적\s*(?:서|내�
 /** The heading of an account's movements. */
 const BANK_PAGE = /^(?=.*(?:출금|찾으신))(?=.*(?:입금|맡기신))(?=.*잔액)\D*$/m;
 
+/** 신한카드 이용대금 명세서: all that was bought by card in a month. */
+const CARD_STATEMENT =
+  /^[^\w가-힣]*(?:[가-힣A-Z]{0,8}카드\s*)?(?:(?:이용|사용|결제|청구)\s?대금|(?<=카드\s*)(?:이용|사용)\s?내역)\s*(?:명세서?|청구서?|내역서?|서)?\s*$/m;
+
 /** 거래처원장, or the heading of one: what was delivered and paid on many days, with the balance. */
 const ACCOUNT =
   /^[^\w가-힣]*(?:(?:거래처?|매[출입]처?|외상|미수금?)\s?원장(?![가-힣])|[가-힣·/ ]{0,8}잔[액고]\s?(?:확인|조회|통지|안내|증명)|(?=.*(?:일자|날짜|월일|적요))(?=.*(?:입금|수금|결제))(?=.*잔[액고])\D*$)/m;
@@ -130,7 +134,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
     .filter(Boolean);
 
   const doc = emptyDocument();
-  if (BANK_PAGE.test(text)) return { ...doc, isBankPage: true };
+  if (BANK_PAGE.test(text) || CARD_STATEMENT.test(text)) return { ...doc, isBankPage: true };
   const paidText = text.replace(CARD_OFFER, ' ');
   doc.taxStatus = taxStatusOf(paidText);
   doc.isQuote = QUOTE_TITLE.test(text) && !isStatement(text);

@@ -338,7 +338,7 @@ function SumsNote({ mode }: { mode: DocMode }) {
   const { supply, vat, total, vatModeHint } = ocrDraft.get();
   const doubt =
     (doubts?.isBankPage && isOpen('total')
-      ? '통장 거래내역은 전표가 아닙니다. 받은 돈은 원장의 [수금 등록], 준 돈은 [지급 등록]으로 적어 주세요.'
+      ? '통장 거래내역이나 카드 이용대금 명세서는 전표가 아닙니다. 받은 돈은 원장의 [수금 등록], 준 돈은 [지급 등록]으로, 카드로 산 것은 빠진 것만 하나씩 적어 주세요.'
       : '') ||
     (doubts?.isTransfer && isOpen('total')
       ? '돈을 보내거나 받은 내역입니다. 이미 적은 거래의 돈이면 여기서 등록하지 말고, 원장의 [수금 등록]이나 [지급 등록]으로 적어 주세요.'
