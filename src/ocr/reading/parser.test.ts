@@ -82,6 +82,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     { vatAmount: 0, totalAmount: 420_000 },
   ],
   [
+    'an amended invoice without rows',
+    '수정세금계산서\n공급가액 -50,000\n세액 -5,000\n합계금액 -55,000',
+    { isReturn: true, totalAmount: 0 },
+  ],
+  [
     'the payroll',
     '2026년 12월 급여대장\n이기사 2,800,000\n정하윤 2,500,000\n합계 5,300,000',
     { vatModeHint: 'none', vatAmount: 0, totalAmount: 5_300_000 },

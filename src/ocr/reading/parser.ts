@@ -28,6 +28,9 @@ const isSale = (text: string) =>
 const CANCELLED =
   /(?:매출전표|영수증|승인|결제|거래)\s*[([]?\s*취소(?:(?=\s*(?:[)\]]|$|금액|전표|일시?|번호|[:：]))|(?=\s[^\n]*\d\s?원))/m;
 
+/** 합계금액 -55,000: an amended invoice, often without rows. */
+const CREDITED = /합\s?계(?:금액)?[ \t:：₩\\]*[-−△▲]\s?\d[\d,]{2,}/;
+
 /** As a title, on a line of its own. */
 const QUOTE_TITLE = /^[^\w가-힣]*(?:[가-힣]{2,6}\s)?견\s*적\s*(?:서|내역서?)(?:\s*\([^)]*\))?\s*$/m;
 
@@ -166,7 +169,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   const isSaid = (lines.length === 1 || !FORM_WORDS.test(text)) && /\d\s?원/.test(text) && !doc.vatModeHint;
   if (!hasNamedAmount && isSaid) doc.totalAmount ||= sumOf(doc.items);
   completeAmounts(doc);
-  if (CANCELLED.test(text))
+  if (CANCELLED.test(text) || (CREDITED.test(text) && !doc.totalAmount))
     Object.assign(doc, { isReturn: true, items: [], supplyAmount: 0, vatAmount: 0, totalAmount: 0 });
   readGiroNotice(doc, text, hasNamedAmount, context.today);
   return resolveKnownPurchaseVendorForOcr(doc, context);
