@@ -38,20 +38,23 @@ interface Paper extends Invoice {
   ledger: readonly EnrichedStatement[];
 }
 
-const DAYS_APART = 31;
+/** A job is planned long before its paper. What was bought is typed or told some days before or after, without one. */
+const daysApart = (row: EnrichedStatement, isSales: boolean) => (isSales ? 31 : row.images.length ? 0 : 3);
 
 /**
  * The paper with the party, day and sum of an earlier one, the slip of a delivery whose invoice was entered first, an
  * invoice that its deliveries have already, or a customer's written order for a job that stands in the calendar.
  */
-function findSame(paper: Paper): EnrichedStatement | undefined {
+export function findSame(paper: Omit<Paper, 'supply' | 'vat' | 'rows'>): EnrichedStatement | undefined {
   const { ledger, date, total, taxStatus, isSales } = paper;
-  const isNearDay = (row: EnrichedStatement) =>
-    row.date >= addDays(date, -DAYS_APART) && row.date <= addDays(date, DAYS_APART);
+  const isNearDay = (row: EnrichedStatement) => {
+    const days = daysApart(row, isSales);
+    return row.date >= addDays(date, -days) && row.date <= addDays(date, days);
+  };
   const invoiced = ledger.filter((row) => row.taxStatus === 'issued' && monthOf(row.date) === monthOf(date));
   const isInvoice = taxStatus === 'issued';
   return (
-    ledger.find((row) => row.totalAmount === total && (row.date === date || (isSales && isNearDay(row)))) ??
+    ledger.find((row) => row.totalAmount === total && isNearDay(row)) ??
     (isInvoice
       ? rowsOfSum(invoiced, paper)[0]
       : taxStatus === 'unissued'

@@ -1,17 +1,18 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, TODAY } from '../../../test/fixtures';
-import { booksOf } from '../../../test/ledger';
+import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { type BookedEntry, bookEntry } from '../../books/entries';
 import { readClient } from '../../books/party/client-record';
 import { findClient, getVendorExtraMeta } from '../../books/party/master';
 import { priceEventDocument } from '../../books/quotes/event-quote';
 import { getStatementDetails } from '../../books/rules/details';
-import { computePartySignedBalance } from '../../books/rules/ledgers';
+import { computePartySignedBalance, getPartyLedger } from '../../books/rules/ledgers';
 import { memoWithoutCosts } from '../../books/visibility';
 import { state } from '../../core/state';
 import type { DocMode } from '../reading/document';
 import { BLANK_FORM, collectCurrentOcrFormResult, type OcrForm, totalsOfItems } from '../studio/form';
 import { ocrDraft } from '../studio/state';
+import { findSame } from './booked-before';
 import { billOf } from './giro';
 import { entryOf } from './statements';
 import { quoteTermsOf } from './vat-mode';
@@ -142,6 +143,18 @@ test.each<[number, Partial<OcrForm>, string, number]>([
 ])('rows of %i won with %o are billed as %s at %i', (price, form, vatMode, billed) => {
   const items = price ? [item('간판', 1, price)] : [];
   expect(quoteTermsOf(resultOf({ items, ...form }), 'inclusive')).toEqual({ vatMode, billed });
+});
+
+test.each([
+  ['typed on its day', '2026-03-10', '', true],
+  ['typed two days before', '2026-03-08', '', true],
+  ['typed last week', '2026-03-03', '', false],
+  ['photographed the day before', '2026-03-09', 'photo', false],
+])('the paper of a purchase that was %s', (_, date, photo, isBooked) => {
+  booksOf({ ...aDocument('purchase', 33_000, { date }), image_data: photo });
+  const paper = { party: PARTY, date: '2026-03-10', total: 33_000, taxStatus: 'unissued', isSales: false };
+  const found = findSame({ ...paper, isPaid: false, ledger: getPartyLedger(PARTY, false) });
+  expect(found?.date).toBe(isBooked ? date : undefined);
 });
 
 test('a notice is a bill on its due date', () => {
