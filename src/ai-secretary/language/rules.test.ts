@@ -705,6 +705,10 @@ test.each([
   ['차량 보험료 96만원 카드', { vendorName: '미지정 매입처', paymentStatus: 'paid', vatMode: 'none' }],
   ['장갑 2만원 샀어', { vendorName: '' }],
   ['대박철물 2만원 샀어', { vendorName: '대박철물' }],
+  [
+    '대한실사에 줄 돈 45만원 있어',
+    { vendorName: '대한실사', entryType: 'purchase', paymentStatus: 'unpaid' },
+  ],
   ['원룸 도배 25만원 매출', { vendorName: '' }],
 ])('as it is typed in a hurry: "%s"', (text, entry) => {
   const books = {

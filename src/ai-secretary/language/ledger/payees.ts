@@ -23,8 +23,11 @@ export const NAMES_COST = /[가-힣]{2}(?:비|값|료|수당)$/;
 /** 옆집 미용실, 아는 형님, 누군지 모르겠어 */
 const DESCRIBES =
   /^(?:새|새로|처음|신규|[옆앞뒷윗]집|동네|근처|아는|단골|지나가던|손님|고객|온라인\S*|누가|누구\S*|누군\S*|직원\S*|알바\S*|인부\S*)$/;
+/** 줄 돈 30만원 있어 */
+const IS_THERE = /^(?:남아)?있(?:어요?|음|네요?|다|습니다)$|^남(?:았\S*|음)$/;
 export const isNoName = (word: string) =>
   isNobody(word) ||
+  IS_THERE.test(word) ||
   DESCRIBES.test(word) ||
   POINTS_BACK.test(word) ||
   DENIES.test(word) ||
@@ -34,14 +37,16 @@ export const isNoName = (word: string) =>
 export const SAID_AT_PARTY = /(?<=\S{2})(?:에게서?|에서|한테서?)$/;
 
 /**
- * The word where a party stands: 대한아크릴 거래내역에, 대한아크릴에서. A name that isn't known yet may end in a word
- * of the trade there.
+ * The word where a party stands: 대한아크릴 거래내역에, 대한아크릴에서, 대한아크릴에 줄 돈. A name that isn't known yet
+ * may end in a word of the trade there.
  */
 export function unknownParty({ spans }: Facts): string {
   const found = spans.find((span, index) => {
     const next = spans[index + 1];
-    const isOwner = next !== undefined && isWord(next) && next.sense === 'book';
-    return isWord(span) && !span.sense && (isOwner || SAID_AT_PARTY.test(span.text));
+    const sense = next && isWord(next) ? next.sense : undefined;
+    if (!isWord(span) || span.sense) return false;
+    const isOwed = sense === 'payable' && /..에$/.test(span.text);
+    return sense === 'book' || isOwed || SAID_AT_PARTY.test(span.text);
   });
   const word = found && isWord(found) ? found.text : '';
   return isProductWord(word) || MATERIAL.test(word) || isNoName(word) ? '' : word;
