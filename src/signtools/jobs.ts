@@ -19,8 +19,9 @@ import { pictureKey } from '../core/sync/merge/image-sources';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
 
-/** What a job's work is called on papers for its customer. */
-export const workOf = (event: CalendarEvent) => customerViewOf(event).title;
+/** What a job's work is called on papers for its customer: the 간판 of the visit "간판 실측". */
+export const workOf = (event: CalendarEvent) =>
+  customerViewOf(event).title.replace(/(?<=\S)\s+(?:실측|답사)$/, '');
 
 /** Without reading the pictures' text, which may be long. */
 export const hasImages = ({ image_data, images }: CalendarEvent & { images?: unknown }) =>
