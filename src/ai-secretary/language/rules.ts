@@ -180,6 +180,12 @@ const SCREENS: readonly Rule[] = [
     not: anyOf('예약, 자동'),
   }),
   screenRule({
+    screen: 'batch_email',
+    reply: '📧 거래명세표 메일 발송 창을 열어드립니다. 받을 거래처를 고른 뒤 발송해 주세요.',
+    words: /(?:명세[서표]|청구서|원장)\S*\s+이?메일(?:로)?\s*(?:보내|(?:발송|전송)\s?해?)\s?(?:줘|주|자|라)/,
+    not: anyOf('예약, 자동'),
+  }),
+  screenRule({
     screen: 'new_event',
     reply: '➕ 새 일정 등록 창을 바로 열어드립니다.',
     words: EVENT_WINDOW,
