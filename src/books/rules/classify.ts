@@ -30,8 +30,8 @@ export const isGiroBillEvent = (event: MaybeEvent): boolean =>
 export const isSavedQuoteVaultEvent = (event: MaybeEvent): boolean =>
   !!event && !event.is_deleted && marksSavedQuote(event, getLedgerData(event));
 
-/** "간판 실측" and "시공 전 실측", but not "실측 후 시공" or what is charged for measuring. */
-const MEASURING = /(?:실측|답사)(?!비|.*(?:시공|설치|제작|출력|납품|부착))/;
+/** "간판 실측" and "실측 및 제작 견적", but not "실측 후 시공" or what is charged for measuring. */
+const MEASURING = /(?:실측|답사)(?!비|.*(?:시공|설치|제작|출력|납품|부착)(?!\s*견적))/;
 
 /** A visit that only takes the sizes: nothing has been built when it is done. */
 export const isMeasuringVisit = (title = ''): boolean =>

@@ -26,6 +26,7 @@ test.each<[string, Columns, Data, string | undefined]>([
   ['a purchase opening', {}, { voucherType: 'opening_balance', isPurchaseOpening: true }, 'purchase'],
   ['a quote whose work is done', { ...OFFER, title: '[실측/견적] 간판 교체' }, ROWS, 'sales'],
   ['a quote for what has only been measured', { ...OFFER, title: '[실측/견적] 간판 실측' }, ROWS, undefined],
+  ['a quote for what is to be made', { ...OFFER, title: '간판 실측 및 제작 견적' }, ROWS, undefined],
   ['a quote for what was built after measuring', { ...OFFER, title: '실측 후 시공' }, ROWS, 'sales'],
   ['quote data as text', { quote_data: '{"isPaymentVoucher":true}' }, {}, 'purchase'],
   ['unreadable quote data', { quote_data: '{oops', amount: -5 }, {}, 'sales'],
