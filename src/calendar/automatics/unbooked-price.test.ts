@@ -3,9 +3,11 @@ import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
-import { newForm } from '../event-modal/form';
+import { eventDraft } from '../event-modal/draft';
+import { formOf, newForm } from '../event-modal/form';
+import { openedForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
-import { payeeIn, unbookedMoney, unbookedPrice } from './unbooked-price';
+import { differingPrice, payeeIn, unbookedMoney, unbookedPrice } from './unbooked-price';
 
 const [PAYMENT, SECOND_PURCHASE] = ['이미 적은 매입의 대금이면', '새 매입으로 적었습니다'];
 
@@ -146,6 +148,30 @@ test.each([
   if (said) expect(text).toContain(said);
   else expect(text).toBeUndefined();
 });
+
+test.each([
+  ['계약금 100만원 입금 잔금 230만원 입금', 1_000_000, '받은 돈이 3,300,000원, 받은 금액에는 1,000,000원'],
+  ['계약금 100만원 입금 잔금 230만원 입금', 3_300_000, undefined],
+  ['계약금 100만원 입금 잔금 230만원 (급함)', 1_000_000, undefined],
+])(
+  'of a stored job that is retitled "%s", with %i received, the form says %s',
+  (terms, paid_amount, said) => {
+    state.currentUser = USERS.admin;
+    const sums = {
+      amount: 3_300_000,
+      paid_amount,
+      payment_status: paid_amount < 3_300_000 ? 'partial' : 'paid',
+    };
+    const title = '하늘카페 간판 330만원 계약금 100만원 입금 잔금 230만원';
+    const [job] = booksOf(anEvent({ client_name: '하늘카페', title, ...sums }));
+    const form = formOf(job!);
+    eventDraft.set(form);
+    openedForm.set(form);
+    const text = differingPrice({ ...form, title: `하늘카페 간판 330만원 ${terms}` });
+    if (said) expect(text).toContain(said);
+    else expect(text).toBeUndefined();
+  },
+);
 
 test.each([
   ['성우타일 하늘카페 타일 96만원 외상', '성우타일'],

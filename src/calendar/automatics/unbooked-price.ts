@@ -17,6 +17,7 @@ import { saysCardSlip } from '../../books/titles/payment-method';
 import { paymentNotesIn } from '../../books/titles/payment-note';
 import { changesContract, isBill, isOfLastYear, namesGoods, PRESENT } from '../../books/titles/priced-parts';
 import {
+  type PricedTitle,
   type PriceOffer,
   parseScheduleSmartTitle,
   priceToConfirm,
@@ -260,7 +261,18 @@ export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
   return { text: whatToDo(title, client), spent: spendingIn(title, client) };
 }
 
-/** A stored job keeps its amount when the title comes to say something else. */
+/** "계약금 1000만원 입금 중도금 1500만원 입금" is only written in the title of a job that is stored already. */
+function differingReceipt(
+  { title, amount, paidAmount }: Pick<EventForm, 'title' | 'amount' | 'paidAmount'>,
+  { receipt, isMeansAlone }: PricedTitle,
+): string | undefined {
+  const said = isMeansAlone ? 0 : receivedOf(receipt, amount);
+  return title !== openedForm.get().title && said > paidAmount
+    ? `제목에는 받은 돈이 ${formatWon(said)}, 받은 금액에는 ${formatWon(paidAmount)}입니다. 들어온 돈이면 받은 금액도 고쳐 주세요.`
+    : undefined;
+}
+
+/** A stored job keeps its amount, and what has come in for it, when the title comes to say something else. */
 export function differingPrice(
   form: Pick<EventForm, 'title' | 'client' | 'amount' | 'paidAmount' | 'vatMode'>,
 ): string | undefined {
@@ -273,7 +285,8 @@ export function differingPrice(
   const parse = parseScheduleSmartTitle(title, client);
   if (!parse.hasPrice) return undefined;
   const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
-  if (amount === total || amount === parse.rawSupplySum) return undefined;
+  if (amount === total || amount === parse.rawSupplySum)
+    return differingReceipt({ title, amount, paidAmount }, parse);
   return `제목의 금액은 ${formatWon(total)}, 청구액은 ${formatWon(amount)}입니다. 맞는 금액을 확인해 주세요.`;
 }
 
