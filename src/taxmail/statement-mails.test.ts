@@ -185,7 +185,7 @@ test('a rule follows its client to a new name', async () => {
   expect(await rulesOn(page)).toMatchObject([{ vendorName: '구름카페' }]);
 });
 
-test('an address corrected in the rules manager is not undone by closing the batch behind it', async () => {
+test('an address corrected in the rules manager or by a colleague is not undone by the open batch', async () => {
   const page = await openOffice([]);
   const addresses = async () =>
     Object.fromEntries((await rowsOn(page, 'clients')).map(({ client_name, email }) => [client_name, email]));
@@ -198,7 +198,12 @@ test('an address corrected in the rules manager is not undone by closing the bat
   await page.click('#pas-save-btn');
   await page.waitForSelector('#pas-rules-list');
   await run(page, 'closeModal', 'psm-auto-schedule-modal');
-  await page.getByLabel('이월상회 이메일').fill('old@carry.kr');
+  const field = page.getByLabel('이월상회 이메일');
+  await field.fill('old@carry.con');
+  await field.blur();
+  const typed = (await rowsOn(page, 'clients')).find(({ client_name }) => client_name === '이월상회');
+  await run(page, 'batchUpsertToCloud', 'cal_clients', [{ ...typed, email: 'old@carry.kr' }]);
+  expect(await field.inputValue()).toBe('old@carry.kr');
   await run(page, 'closeModal', 'psm-batch-email-modal');
   await expect
     .poll(addresses)

@@ -40,7 +40,7 @@ export interface BatchState {
   search: string;
   isAccountShown: boolean;
   selectedVendors: ReadonlySet<string>;
-  /** Only what was typed here. */
+  /** Only what was typed here and isn't in the client list. */
   vendorEmails: ReadonlyMap<string, string>;
   vendorStatus: ReadonlyMap<string, SendStatus>;
   isSending: boolean;
@@ -143,9 +143,13 @@ export function typeEmail({ view, unsavedEmails }: BatchSession, party: string, 
 }
 
 export function saveTypedEmail({ view, unsavedEmails }: BatchSession, party: string): void {
-  const { side, workspaceId } = view.get();
-  if (unsavedEmails.delete(party) && workspaceId === state.workspaceId)
-    void saveVendorEmailToCrm(party, emailOf(view.get(), party), side);
+  const { side, workspaceId, vendorEmails } = view.get();
+  if (!unsavedEmails.delete(party) || workspaceId !== state.workspaceId) return;
+  const typed = emailOf(view.get(), party).trim();
+  void saveVendorEmailToCrm(party, typed, side);
+  // What the client's card says now is followed there when a colleague corrects it.
+  if (storedEmailOf(party) === typed)
+    view.patch({ vendorEmails: new Map([...vendorEmails].filter(([name]) => name !== party)) });
 }
 
 /** However the modal was closed, no further mail starts. A field that had the focus gets no blur event. */
