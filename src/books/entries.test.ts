@@ -3,7 +3,7 @@ import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf } from '../../test/ledger';
 import { findRow } from '../core/rows';
 import { state } from '../core/state';
-import type { CalendarEvent } from '../core/types';
+import type { CalendarEvent, QuoteData } from '../core/types';
 import { today } from '../core/values/dates';
 import {
   type BookedEntry,
@@ -64,6 +64,14 @@ test('a paper or a payment that a colleague has entered already is called repeat
   expect(repeats({ date: '2026-03-16' })).toBe(false);
   expect(repeats({ party: '대한 철물' })).toBe(true);
   expect(repeats({ direction: 'payment' })).toBe(true);
+
+  const partPayments = [100_000, 200_000].map((sum) => ({ date, sum }));
+  const paid = { amount: 300_000, paid_amount: 300_000, payment_status: 'paid', paid_at: date };
+  booksOf(
+    anEvent({ ...paid, client_name: '하늘카페', quote_data: { partPayments } as unknown as QuoteData }),
+  );
+  const collect = { direction: 'collection', party: '하늘카페' } as const;
+  expect([200_000, 150_000].map((amount) => repeats({ ...collect, amount }))).toEqual([true, false]);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import { findClient } from '../books/party/master';
 import { readable } from '../books/readable';
 import { ledgerSideOf, partyOf } from '../books/rules/classify';
-import { computePartySignedBalance } from '../books/rules/ledgers';
+import { computePartySignedBalance, ledgerRowOf } from '../books/rules/ledgers';
 import {
   mayBePaidTwice,
   type Overwritten,
@@ -11,7 +11,6 @@ import {
 } from '../books/rules/overwritten';
 import { noteOnPaymentsLeft } from '../books/rules/payments-left';
 import { billOf, paymentOf, repeatsOf } from '../books/rules/repeats';
-import type { EnrichedStatement } from '../books/rules/types';
 import { canViewEvent } from '../books/visibility';
 import { changesCombined, cloudReloaded, rowsAccepted, userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
@@ -99,7 +98,8 @@ const LATE = 10_000;
 
 const isLate = (id: string) => Date.now() - instant(findRow('cal_events', id)?.updated_at) > LATE;
 
-function tellEntry(event: CalendarEvent, row: EnrichedStatement, isBill: boolean): string {
+function tellEntry(event: CalendarEvent, isBill: boolean): string {
+  const row = ledgerRowOf(event)!;
   const isSales = ledgerSideOf(event) === 'sales';
   const { date, sum } = isBill ? billOf(row) : paymentOf(row);
   const kind = isBill ? (isSales ? '매출' : '매입') : isSales ? '수금' : '지급';
@@ -119,7 +119,7 @@ function tellOfRepeated(entered: ReadonlyMap<string, boolean>, payersNamed: Read
     return [true, false].flatMap((isBill) => {
       const other = (!isBill || isNew) && repeatsOf(event, isBill).find((row) => !entered.has(row.id));
       if (!other || !canViewEvent(other.rawEvent)) return [];
-      return !isBill && payersNamed.has(other.vendorName) ? [] : [tellEntry(event, other, isBill)];
+      return !isBill && payersNamed.has(other.vendorName) ? [] : [tellEntry(event, isBill)];
     });
   }).flat();
   if (!repeated.length) return;

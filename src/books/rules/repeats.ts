@@ -33,6 +33,12 @@ export function paymentOf(row: EnrichedStatement): DatedSum {
   return { date: row.rawEvent.paid_at || dayOfPartPayment(row, sum), sum };
 }
 
+/** Of a job that was paid in parts, each of them may be the money that is entered once more. */
+const paymentsIn = (row: EnrichedStatement): readonly DatedSum[] => [
+  paymentOf(row),
+  ...((!row.isSettlementHistory && getLedgerData(row.rawEvent).partPayments) || []),
+];
+
 const isSame = (a: DatedSum, b: DatedSum) =>
   a.sum > 0 && a.sum === b.sum && a.date.slice(0, 10) === b.date.slice(0, 10);
 
@@ -43,8 +49,9 @@ export function rowsLike(
   isBill: boolean,
   sum: DatedSum,
 ): EnrichedStatement[] {
-  const read = isBill ? billOf : paymentOf;
-  return getPartyLedger(resolveParty(party).name, isSales).filter((row) => isSame(read(row), sum));
+  return getPartyLedger(resolveParty(party).name, isSales).filter((row) =>
+    (isBill ? [billOf(row)] : paymentsIn(row)).some((each) => isSame(each, sum)),
+  );
 }
 
 /** What the client was billed at this price, be it net or gross: when the price is lowered, that is no second sale. */

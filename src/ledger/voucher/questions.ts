@@ -1,11 +1,17 @@
 /** Asks what a new document can't tell by itself, and would be booked wrongly by a guess. */
-import { isSalesDirection, isSettlement, SETTLEMENT_KINDS } from '../../books/documents/directions';
+import {
+  isAdvance,
+  isSalesDirection,
+  isSettlement,
+  SETTLEMENT_KINDS,
+} from '../../books/documents/directions';
 import { type VoucherForm, withDirection } from '../../books/documents/form-rules';
 import { formForDocument } from '../../books/documents/form-values';
 import { sumOfShares } from '../../books/rules/claims';
-import { claimOn, computePartyCurrentUnpaid, findLedgerRow } from '../../books/rules/ledgers';
+import { claimOn, computePartyCurrentUnpaid, findLedgerRow, getPartyLedger } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
-import { rowsLike } from '../../books/rules/repeats';
+import { paymentOf, rowsLike } from '../../books/rules/repeats';
+import type { EnrichedStatement } from '../../books/rules/types';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import type { Invoice } from '../../calendar/actions/invoice-question';
@@ -97,22 +103,32 @@ export async function withSideAnswer(form: VoucherForm): Promise<VoucherForm | u
   return direction && withDirection(form, direction);
 }
 
-/** Two people easily note the same payment or statement. `changed`: the rows of colleagues since the form was opened. */
+/**
+ * Two people easily note the same payment or statement, and one of them may have noted it in parts. `changed`: the rows of
+ * colleagues since the form was opened.
+ */
 export function isOtherThanColleagues(
   { id, party, direction, date, total, paid }: VoucherForm,
   changed: ReadonlySet<string>,
 ): boolean | Promise<boolean> {
+  if (id) return true;
+  const isSales = isSalesDirection(direction);
   const isBill = !isSettlement(direction);
   const sum = isBill ? total : paid;
-  const like = id ? [] : rowsLike(party, isSalesDirection(direction), isBill, { date, sum });
-  return (
-    !like.some((row) => changed.has(row.id)) ||
-    confirmAction({
-      title: '이미 적은 거래인가요?',
-      text: `그 사이 다른 기기에서 [${party}] ${date}에 같은 금액 ${formatWon(sum)}을 적었습니다.\n같은 거래이면 취소해 주세요.`,
-      confirmLabel: '따로 등록',
-    })
-  );
+  const isChanged = (row: EnrichedStatement) => changed.has(row.id);
+  const isRepeated = rowsLike(party, isSales, isBill, { date, sum }).some(isChanged);
+  const open = computePartyCurrentUnpaid(party, isSales);
+  const isTooMuch = !isBill && !isAdvance(direction) && paid > open;
+  const isPaidMeanwhile =
+    isTooMuch && getPartyLedger(party, isSales).some((row) => isChanged(row) && paymentOf(row).sum > 0);
+  if (!isRepeated && !isPaidMeanwhile) return true;
+  return confirmAction({
+    title: '이미 적은 거래인가요?',
+    text: isRepeated
+      ? `그 사이 다른 기기에서 [${party}] ${date}에 같은 금액 ${formatWon(sum)}을 적었습니다.\n같은 거래이면 취소해 주세요.`
+      : `그 사이 다른 기기에서 [${party}] 장부가 바뀌어 남은 잔액은 ${formatWon(open)}입니다.\n지금 적는 ${formatWon(sum)}이 이미 적은 돈이면 취소해 주세요.`,
+    confirmLabel: '따로 등록',
+  });
 }
 
 /**

@@ -175,23 +175,29 @@ test('a payment that a colleague deletes while its form is open comes back only 
   expect(await rowsOn(page, 'events')).toHaveLength(2);
 });
 
-test('a payment that a colleague notes while its form is open is noted a second time only when that is wanted', async () => {
-  const [sale, theirs] = booksOf(aDocument('sales', 110_000), aDocument('collection', 60_000));
-  const page = await openPage({ events: [sale!] });
-  await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: PARTY });
-  await page.fill('#erp-v-paid-amount', '60000');
-  await run(page, 'applyIncomingEventDelta', { eventType: 'INSERT', new: theirs });
-  for (const [answer, owed] of [
-    ['cancel', 50_000],
-    ['ok', -10_000],
-  ] as const) {
-    const saving = run(page, 'saveErpVoucher');
-    await page.getByText('같은 거래이면 취소해 주세요').waitFor();
-    await page.click(`#app-confirm-${answer}`);
-    await saving;
-    expect(await balance(page)).toBe(owed);
-  }
-});
+test.each([
+  ['the same sum', 60_000, '같은 거래이면 취소해 주세요', -10_000],
+  ['a part of it', 110_000, '이미 적은 돈이면 취소해 주세요', -60_000],
+])(
+  'money of which a colleague notes %s meanwhile is noted only when that is wanted',
+  async (_name, typed, question, rest) => {
+    const [sale, theirs] = booksOf(aDocument('sales', 110_000), aDocument('collection', 60_000));
+    const page = await openPage({ events: [sale!] });
+    await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: PARTY });
+    await page.fill('#erp-v-paid-amount', String(typed));
+    await run(page, 'applyIncomingEventDelta', { eventType: 'INSERT', new: theirs });
+    for (const [answer, owed] of [
+      ['cancel', 50_000],
+      ['ok', rest],
+    ] as const) {
+      const saving = run(page, 'saveErpVoucher');
+      await page.getByText(question).waitFor();
+      await page.click(`#app-confirm-${answer}`);
+      await saving;
+      expect(await balance(page)).toBe(owed);
+    }
+  },
+);
 
 test('a party set up from the form comes back with its side, VAT mode and code', async () => {
   const page = await openPage({ clients: [aClient()] });
