@@ -1,5 +1,6 @@
 /** What a hurried user corrects in the job form before it is saved, and what is booked then. */
 import { expect, test, vi } from 'vitest';
+import { bookDocument } from '../src/books/rules/booking';
 import { computePartySignedBalance, getPartyLedger } from '../src/books/rules/ledgers';
 import { paymentsOf } from '../src/books/rules/part-payments';
 import { duplicateEvent, toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
@@ -29,10 +30,11 @@ vi.mock('../src/core/toast', async (original) => ({
   showToast: () => undefined,
 }));
 
-// Whoever marks a sale as an expense is asked, and means it.
+// Whoever marks a sale as an expense is asked, and means it. Of several ways the main one is taken.
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
   ...(await original<typeof import('../src/ui/modal/dialogs')>()),
   confirmAction: async () => true,
+  askWhichWay: async ({ choices }: { choices: { value: string }[] }) => choices.at(-1)!.value,
 }));
 
 const choose = (client: string) => {
@@ -484,4 +486,17 @@ test('a job that is being typed while a colleague renames its client is booked f
   await saveEventFromModal();
   expect(Object.values(facts())).toMatchObject([{ party: '새봄타워', billed: 220_000 }]);
   expect(state.events[0]!.title).toBe('새봄타워 주차장 표지판');
+});
+
+test('a deposit that is typed while a colleague collects another part of the price is received besides it', async () => {
+  openJob();
+  eventDraft.set({ title: '하늘카페 현판 100만원' });
+  await saveEventFromModal();
+  const { id } = state.events[0]!;
+  openJob(id);
+  eventDraft.set({ paidAmount: 300_000 });
+  applyRows(bookDocument(aDocument('collection', 500_000, { date: today() })).rows);
+  await saveEventFromModal();
+  expect(findRow('cal_events', id)).toMatchObject({ paid_amount: 800_000, payment_status: 'partial' });
+  expect(computePartySignedBalance('하늘카페', true)).toBe(200_000);
 });

@@ -12,6 +12,7 @@ import {
 } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnPaymentsLeft } from '../../books/rules/payments-left';
 import { noteOnBilledOffer, noteOnRepeatedBill, noteOnRepeatedPayment } from '../../books/rules/repeats';
@@ -174,7 +175,7 @@ function plannedJobQuestion(form: EventForm): (() => Promise<boolean>) | undefin
 
 const receivedMoney = ({ id, client: party, paidAmount: typed }: EventForm) => ({
   ...{ party, id, typed },
-  before: id ? openedForm.get().paidAmount : 0,
+  before: id ? (findLedgerRow(id)?.receivedAmount ?? openedForm.get().paidAmount) : 0,
 });
 
 function mayHoldBookedDeposit(form: EventForm): boolean {
@@ -183,17 +184,22 @@ function mayHoldBookedDeposit(form: EventForm): boolean {
   return hasFinancePermission() && !isPurchase && mayHoldDeposit(receivedMoney(form));
 }
 
-/** Exactly what was still open stands in the field of all that was received: the deposit is easily typed over. */
-function isRestAlone(form: EventForm): boolean {
+/**
+ * Exactly what was still open stands in the field of all that was received: the deposit is easily typed over. So is money
+ * that a colleague has noted since the form was opened.
+ */
+function isPartAlone(form: EventForm): boolean {
   const { before, typed } = receivedMoney(form);
+  const { paidAmount: seen } = openedForm.get();
   const isPartial = hasFinancePermission() && form.paymentStatus === 'partial';
-  return isPartial && before > 0 && typed !== before && before + typed === form.amount;
+  const isUnseen = before > seen && typed !== seen;
+  return isPartial && before > 0 && typed !== before && (isUnseen || before + typed === form.amount);
 }
 
 async function withWholePayment(form: EventForm): Promise<EventForm | undefined> {
   const { before, typed } = receivedMoney(form);
   const paidAmount = await sumReceived(before, typed, form.amount);
-  return paidAmount === undefined
+  return paidAmount === undefined || !coversVouchers(form.id, paidAmount)
     ? undefined
     : { ...form, paidAmount, paymentStatus: statusOfPayment(paidAmount, form.amount) };
 }
@@ -303,7 +309,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (!(await isClientSettled()) || !isModalOpen(EVENT_MODAL)) return;
   const site = await askAboutSite(eventDraft.get());
   if (!site || !isModalOpen(EVENT_MODAL)) return;
-  const typed = isRestAlone(site.form) ? await withWholePayment(site.form) : site.form;
+  const typed = isPartAlone(site.form) ? await withWholePayment(site.form) : site.form;
   if (!typed || !isModalOpen(EVENT_MODAL)) return;
   const bill = { party: typed.client, text: typed.title, amount: typed.amount, date: typed.startDate };
   const ask = isNewSale(typed) ? billingQuestion({ ...bill, isJob: true }) : undefined;
