@@ -40,6 +40,11 @@ vi.mock('../src/calendar/actions/deposit-question', async (original) => ({
   ...(await original<typeof import('../src/calendar/actions/deposit-question')>()),
   askAboutDeposit: async ({ typed }: { typed: number }) => ({ received: typed, usesCredit: false }),
 }));
+// Of several ways the main one is taken.
+vi.mock('../src/ui/modal/dialogs', async (original) => ({
+  ...(await original<typeof import('../src/ui/modal/dialogs')>()),
+  askWhichWay: async ({ choices }: { choices: { value: string }[] }) => choices.at(-1)!.value,
+}));
 vi.mock('../src/core/toast', async (original) => ({
   ...(await original<typeof import('../src/core/toast')>()),
   showToast: () => undefined,
@@ -188,6 +193,19 @@ test.each(
     }
   }
   expect(lost).toEqual([]);
+});
+
+test.each([
+  ['job', () => eventDraft.set({ paidAmount: 500_000 })],
+  ['voucher', () => onErpVoucherPaidAmountInput(500_000)],
+] as const)('money that both note, one of them in the %s, is received from both', async (name, type) => {
+  const rows = booksOf(sale.job());
+  setRows(rows);
+  FORMS[name].open();
+  type();
+  setRows(rows.map((row) => ({ ...row, paid_amount: 400_000 })));
+  await FORMS[name].save();
+  expect(fields()).toMatchObject({ received: 600_000 });
 });
 
 test("a voucher's new goods and total reach the memo that stands on the calendar, and the crew's notes stay", async () => {

@@ -38,16 +38,25 @@ export async function askAboutDeposit(
   return { received: usesCredit ? Math.max(before, typed - credit) : typed, usesCredit };
 }
 
-/** All that has come in so far, or what came in now: the second part of a payment is easily typed alone. */
-export async function sumReceived(before: number, typed: number, total: number): Promise<number | undefined> {
-  const sum = before + typed;
+/**
+ * All that has come in so far, or what came in now: the second part of a payment is easily typed alone. `seen`: what had come
+ * in when the form was opened, if a colleague has noted more since.
+ */
+export async function sumReceived(
+  before: number,
+  typed: number,
+  total: number,
+  seen: number = before,
+  isSales: boolean = true,
+): Promise<number | undefined> {
+  const sum = before + (before > seen && typed > seen ? typed - seen : typed);
   if (!before || !typed || sum > total) return typed;
   const answer = await askWhichWay({
-    title: '받은 돈이 모두 얼마인가요?',
-    text: `이 건에는 이미 ${formatWon(before)}이 입금되어 있습니다.`,
+    title: `${isSales ? '받은' : '준'} 돈이 모두 얼마인가요?`,
+    text: `이 건에는 이미 ${formatWon(before)}이 ${isSales ? '입금' : '지급'}되어 있습니다.`,
     choices: [
       { value: 'all', label: `모두 ${formatWon(typed)}` },
-      { value: 'more', label: `더 받아 모두 ${formatWon(sum)}` },
+      { value: 'more', label: `더 ${isSales ? '받아' : '주어'} 모두 ${formatWon(sum)}` },
     ],
   });
   return answer && (answer === 'more' ? sum : typed);

@@ -175,7 +175,7 @@ function plannedJobQuestion(form: EventForm): (() => Promise<boolean>) | undefin
 
 const receivedMoney = ({ id, client: party, paidAmount: typed }: EventForm) => ({
   ...{ party, id, typed },
-  before: id ? (findLedgerRow(id)?.receivedAmount ?? openedForm.get().paidAmount) : 0,
+  before: id ? Math.max(openedForm.get().paidAmount, findLedgerRow(id)?.receivedAmount ?? 0) : 0,
 });
 
 function mayHoldBookedDeposit(form: EventForm): boolean {
@@ -192,13 +192,14 @@ function isPartAlone(form: EventForm): boolean {
   const { before, typed } = receivedMoney(form);
   const { paidAmount: seen } = openedForm.get();
   const isPartial = hasFinancePermission() && form.paymentStatus === 'partial';
-  const isUnseen = before > seen && typed !== seen;
-  return isPartial && before > 0 && typed !== before && (isUnseen || before + typed === form.amount);
+  const isTyped = typed !== seen && typed !== before;
+  const isUnseen = before > seen && typed > seen;
+  return isPartial && before > 0 && isTyped && (isUnseen || before + typed === form.amount);
 }
 
 async function withWholePayment(form: EventForm): Promise<EventForm | undefined> {
   const { before, typed } = receivedMoney(form);
-  const paidAmount = await sumReceived(before, typed, form.amount);
+  const paidAmount = await sumReceived(before, typed, form.amount, openedForm.get().paidAmount);
   return paidAmount === undefined || !coversVouchers(form.id, paidAmount)
     ? undefined
     : { ...form, paidAmount, paymentStatus: statusOfPayment(paidAmount, form.amount) };

@@ -30,7 +30,13 @@ import { closeModal, confirmAction, holdsUnreadNumber, isModalOpen, showModal, s
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../view-state';
 import { focusPaidAmount, settleParty, VOUCHER_MODAL, voucherDraft } from './draft';
-import { invoiceIn, isOtherThanColleagues, withAnswers, withSideAnswer } from './questions';
+import {
+  invoiceIn,
+  isOtherThanColleagues,
+  withAnswers,
+  withPaymentOfBoth,
+  withSideAnswer,
+} from './questions';
 import { findLiveEvent, saveVoucher } from './save';
 
 /** For a new document. What is left out comes from the statement manager; an empty party stays empty. */
@@ -113,7 +119,9 @@ async function save(keepOpen: boolean = false): Promise<void> {
   settleParty();
   const typed = voucherDraft.get();
   const stored = storedValues(typed.id);
-  const completed = completeForm(stored ? withColleaguesChanges(typed, opened, stored) : typed);
+  const merged = completeForm(stored ? withColleaguesChanges(typed, opened, stored) : typed);
+  const completed = stored ? await withPaymentOfBoth(merged, opened, stored) : merged;
+  if (!completed) return;
   const problem = findProblem(completed);
   if (problem) {
     showToast(problem.message, 'warn');

@@ -5,7 +5,7 @@ import {
   isSettlement,
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
-import { type VoucherForm, withDirection } from '../../books/documents/form-rules';
+import { payStatusOf, restOf, type VoucherForm, withDirection } from '../../books/documents/form-rules';
 import { formForDocument } from '../../books/documents/form-values';
 import { sumOfShares } from '../../books/rules/claims';
 import { claimOn, computePartyCurrentUnpaid, findLedgerRow, getPartyLedger } from '../../books/rules/ledgers';
@@ -13,7 +13,7 @@ import { statusOfPayment } from '../../books/rules/payment';
 import { paymentOf, rowsLike } from '../../books/rules/repeats';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
-import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
+import { askAboutDeposit, mayHoldDeposit, sumReceived } from '../../calendar/actions/deposit-question';
 import type { Invoice } from '../../calendar/actions/invoice-question';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay, confirmAction } from '../../ui';
@@ -129,6 +129,19 @@ export function isOtherThanColleagues(
       : `그 사이 다른 기기에서 [${party}] 장부가 바뀌어 남은 잔액은 ${formatWon(open)}입니다.\n지금 적는 ${formatWon(sum)}이 이미 적은 돈이면 취소해 주세요.`,
     confirmLabel: '따로 등록',
   });
+}
+
+/** Two people have noted money on the same statement: what was typed here may come on top of the colleague's. */
+export async function withPaymentOfBoth(
+  form: VoucherForm,
+  opened: VoucherForm,
+  stored: VoucherForm,
+): Promise<VoucherForm | undefined> {
+  const isOfBoth = form.paid > opened.paid && stored.paid > opened.paid && form.paid !== stored.paid;
+  if (!isOfBoth || isSettlement(form.direction) || form.payStatus === 'paid') return form;
+  const isSales = isSalesDirection(form.direction);
+  const paid = await sumReceived(stored.paid, form.paid, restOf(form), opened.paid, isSales);
+  return paid === undefined ? undefined : { ...form, paid, payStatus: payStatusOf({ ...form, paid }) };
 }
 
 /**
