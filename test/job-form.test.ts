@@ -452,18 +452,19 @@ test('a click on the badge of a job that its form has marked as paid puts the de
   const withDeposit = { paid_amount: 300_000, payment_status: 'partial' };
   expect(findRow('cal_events', id)).toMatchObject(withDeposit);
 
-  // And so does "unpaid" in the form, whether "paid" was saved or only chosen there.
-  for (const isSaved of [true, false]) {
-    openJob(id);
-    onEventPaymentStatusChange('paid');
-    if (isSaved) {
-      await saveEventFromModal();
+  // And so do "unpaid" and "billed" in the form, whether "paid" was saved or only chosen there.
+  for (const status of ['unpaid', 'billed'])
+    for (const isSaved of [true, false]) {
       openJob(id);
+      onEventPaymentStatusChange('paid');
+      if (isSaved) {
+        await saveEventFromModal();
+        openJob(id);
+      }
+      onEventPaymentStatusChange(status);
+      await saveEventFromModal();
+      expect(findRow('cal_events', id)).toMatchObject(withDeposit);
     }
-    onEventPaymentStatusChange('unpaid');
-    await saveEventFromModal();
-    expect(findRow('cal_events', id)).toMatchObject(withDeposit);
-  }
 });
 
 test('a price that was typed before the title says that VAT comes on top is billed with it', async () => {

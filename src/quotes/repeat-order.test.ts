@@ -189,6 +189,28 @@ test('a price corrected in the job is the next version of its quote, and the sta
   await page.fill('#evt-amount', '650000');
   await page.click('#btn-save-event');
   await says(page, '보관함의 견적서(QT-2026-0001)는 700,000원 그대로입니다');
+  await run(page, 'loadSavedQuoteFromVault', 'quote');
+  await run(page, 'printFromQsmStudio', 'statement');
+  expect(await paper.locator('#bot-grand-val').textContent()).toBe('₩ 650,000');
+});
+
+test('the rest of a quote, with labour of its own, is asked about before it replaces the first part', async () => {
+  const row = (name: string, unitPrice: number) => ({ name, spec: '', qty: 1, unitPrice });
+  const first = [row('어닝', 700_000), row('시공비', 200_000)];
+  const job = { ...order, start_date: TODAY, payment_status: 'unpaid', paid_amount: 0, amount: 900_000 };
+  const offer = { ...(quote.quote_data as QuoteData), totalAmount: 900_000, items: first };
+  const page = await openPage({
+    events: [
+      { ...job, quote_data: { ...quoteData, items: first } },
+      { ...quote, quote_data: offer },
+    ],
+  });
+  await run(page, 'openQuoteStatementManagerModal', '', 'quote');
+  await page.fill('.qsm-inp-name', '시트지');
+  await page.fill('.qsm-inp-price', '300000');
+  await page.click('#btn-qsm-save-calendar');
+  await page.locator('#app-fork-modal').getByText('새 일정', { exact: true }).click();
+  await expect.poll(async () => (await jobsOn(page)).map(({ amount }) => amount)).toEqual([500_000, 900_000]);
 });
 
 test('a paper for one client holds nothing of another, and none of the notes about a job', async () => {

@@ -6,7 +6,7 @@ import type { VatBreakdown } from '../../core/values/money';
 import { asVatMode, type DocumentSource, priceDocument, sumOfItems } from '../documents/totals';
 import { getQuoteSupplierConfig } from '../profile';
 import { vatModeOf } from '../rules/amounts';
-import { isFreeOfCharge } from '../rules/classify';
+import { isFreeOfCharge, isSavedQuoteVaultEvent } from '../rules/classify';
 import { getEventMoney } from '../rules/details';
 import { isBilledInStages } from '../rules/stages';
 import { priceInMemo } from './memo-amount';
@@ -67,13 +67,14 @@ export function eventDocumentSource(
   const quote = getEventQuoteData(event);
   const { title } = event;
   const { items } = quote;
-  const amount = Number(event.amount) || 0;
+  // A saved quote is in no books, so its price lies only beside its rows. It may be an agreed one.
+  const amount = Number(isSavedQuoteVaultEvent(event) ? quote.totalAmount : event.amount) || 0;
   const lineSum = sumOfItems(items, vatMode);
   if (lineSum) {
     if (isFreeOfCharge(event)) return { title, items, vatMode, booked: FREE_OF_CHARGE };
     const current = bookedTotals(quote, lineSum, amount);
     if (current) return { title, items, vatMode, booked: current };
-    const booked = agreedTotals(event, vatMode);
+    const booked = agreedTotals({ amount, quote_data: quote }, vatMode);
     return { title, items, vatMode, booked, isStaged: booked && isBilledInStages(event) };
   }
 

@@ -63,7 +63,7 @@ export const onEventPaymentStatusChange = command(
     else if (paymentStatus === 'paid' && amount > 0) {
       if (form.paymentStatus === 'partial') depositBefore = form.paidAmount;
       eventDraft.set({ paymentStatus, paidAmount: Math.max(amount, byVouchers) });
-    } else if (paymentStatus === 'unpaid') {
+    } else if (paymentStatus === 'unpaid' || (paymentStatus === 'billed' && form.paymentStatus === 'paid')) {
       // "Paid" by mistake: the deposit was received all the same.
       const deposit = depositBefore || replacedDeposit(findRow('cal_events', id));
       eventDraft.set({ paymentStatus, paidAmount: form.paymentStatus === 'paid' ? deposit : 0 });

@@ -1,6 +1,7 @@
 import { SUPPLIER_MEMO_SCOPE } from '../../books/profile';
 import { readable } from '../../books/readable';
 import { carriesMoney } from '../../books/rules/classify';
+import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { canEditEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -43,7 +44,9 @@ export const restoreTrashItem = command('restoreTrashItem', async (kind: TrashKi
   if (kind === 'event') {
     const event = trashItems().event.find((event) => event.id === id);
     if (!event || (await restoreEvent(id)) === 'failed') return;
-    showToast(`♻️ '${readable(event).title}' 일정이 복구되었습니다!`, 'success');
+    // Its quote may have been booked anew meanwhile.
+    const note = noteOnRepeatedBill(findRow('cal_events', id) ?? event);
+    showToast(`♻️ '${readable(event).title}' 일정이 복구되었습니다!${note}`, note ? 'warn' : 'success');
   } else if (idsInTrash('memo').includes(id)) {
     const outcome = await changeRows('cal_memos', id, { is_deleted: false, deleted_at: undefined });
     if (outcome === 'failed') return;

@@ -58,7 +58,7 @@ function applyPreferenceOnLoading(): void {
 const CONTRACT = 'contract';
 
 /** A contract is owed once it is on the calendar, whichever button puts it there. */
-function followStage(): void {
+export function followStage(): void {
   const { stage, paymentStatus, eventId } = studioDraft.get();
   const origin = studioDraft.originOf('paymentStatus');
   if (stage !== '계약확정') {
@@ -81,6 +81,9 @@ export function bindStudioAutomatics(): void {
     if (table === 'cal_events') followPayment();
   });
   studioLoaded.on(applyPreferenceOnLoading);
+  studioLoaded.on(() => {
+    if (!loadedJob()) followStage();
+  });
   studioDraft.on(({ keys, origin }) => {
     const isTyped = origin === 'user' && keys.includes('bizNumber');
     if (isTyped) syncQsmAutoVatForCurrentInputs();

@@ -13,6 +13,7 @@ import {
   withLedgerData,
 } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/payment';
+import { replacedDeposit } from '../../books/rules/replaced-payment';
 import { DEFAULT_WORK_ITEMS } from '../../books/work-items';
 import { newEvent } from '../../core/new-event';
 import { showToast } from '../../core/toast';
@@ -108,15 +109,15 @@ function withPrice(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
   return withJobMoney(withLedgerData(job, contentOf(doc)), isAgreed ? {} : price);
 }
 
-/** What was received stays what it is, unless the user chose "paid" or "unpaid". */
-function withPayment(job: CalendarEvent, doc: StudioDocument, paid = job.amount): CalendarEvent {
+/** What was received stays what it is, unless the user chose "paid" or "unpaid". `deposit` came in before "paid". */
+function withPayment(job: CalendarEvent, doc: StudioDocument, deposit: number, paid = job.amount) {
   const { paymentStatus: status, loadedPaymentStatus: before } = doc;
   // A colleague may have booked a payment since the job was loaded: an untouched select must not undo it.
-  if (status === 'none' || status === before) return job;
+  if (status === before) return job;
   // "Billed" takes a payment in full back, as it was chosen in its place, but no deposit.
-  const isTakenBack = status === 'unpaid' || (status === 'billed' && before === 'paid');
-  const received = (status === 'paid' ? paid : isTakenBack ? 0 : job.paid_amount) ?? undefined;
-  return withJobMoney(job, { status, received });
+  const isTakenBack = status === 'unpaid' || before === 'paid';
+  const received = (status === 'paid' ? paid : isTakenBack ? deposit : job.paid_amount) ?? undefined;
+  return withJobMoney(job, { status: status === 'none' ? 'offer' : status, received });
 }
 
 /**
@@ -133,7 +134,8 @@ export function jobRows(
   const stored = asInBooks(present);
   const { end_date } = stored.start_date ? datesFrom(stored, doc.date) : { end_date: doc.date };
   const job = { ...stored, ...columnsOf(doc), end_date };
-  if (!keepsItsMoney(stored)) return saveWithSettlement(withPayment(withPrice(job, doc), doc, received));
+  if (!keepsItsMoney(stored))
+    return saveWithSettlement(withPayment(withPrice(job, doc), doc, replacedDeposit(present), received));
   const { items, ...texts } = contentOf(doc);
   const relabelled = withLedgerData(job, texts);
   const paysAnotherParty = isSettlementVoucher(stored) && doc.client !== stored.client_name?.trim();

@@ -8,12 +8,15 @@ import {
   type PrintableQuoteRequest,
   type ShareMode,
 } from '../../books/quotes/document';
+import { eventDocumentSource, priceEventDocument } from '../../books/quotes/event-quote';
 import { buildQuoteShareText, receivedFor } from '../../books/quotes/share-text';
 import { isOffer } from '../../books/rules/classify';
 import { memoWithoutCosts } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
+import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { formatWon } from '../../core/values/money';
 import { numbered } from '../../papers/event-outputs';
 import { offersPrice } from '../../papers/price';
 import { renderPrintableQuoteWindow } from '../../papers/print';
@@ -70,12 +73,25 @@ function readQuoteToSend(): StudioDocument {
   return { ...readStudio(), title };
 }
 
-/** A statement and a tax invoice are dated as the sale was booked, not as its saved quote was written. */
+/**
+ * A statement and a tax invoice say what was booked, and when, and not what its saved quote had offered: the price may
+ * have been changed on the calendar.
+ */
 function readSale(): StudioDocument {
   const doc = readStudio();
   const job = doc.vaultId ? jobOf(doc) : undefined;
-  const isBooked = job?.start_date && !isOffer(job) && studioDraft.originOf('date') !== 'user';
-  return isBooked ? { ...doc, date: job.start_date } : doc;
+  if (!job?.start_date || isOffer(job)) return doc;
+  const date = studioDraft.originOf('date') === 'user' ? doc.date : job.start_date;
+  const isTyped = (['items', 'vatMode'] as const).some((key) => studioDraft.originOf(key) !== 'initial');
+  const total = Number(job.amount) || 0;
+  if (isTyped || total <= 0 || total === doc.priced.grandTotal) return { ...doc, date };
+  const { items = [], total: lumpSum = 0, vatMode, booked } = eventDocumentSource(job);
+  const priced = priceEventDocument(job);
+  showToast(
+    `📅 견적은 ${formatWon(doc.priced.grandTotal)}이지만, 달력·장부에 등록된 ${formatWon(total)}으로 발행합니다.`,
+    'warn',
+  );
+  return { ...doc, date, items: [...items], total: lumpSum, vatMode, booked, priced };
 }
 
 const goToPrice = () => focusItemRow('qsm', 0, Boolean(studioDraft.get().items[0]?.name));

@@ -3,6 +3,7 @@ import { isOffer } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { markPayment } from '../../books/rules/payment-badge';
+import { replacedDeposit } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
@@ -55,9 +56,10 @@ function takeMark(job: CalendarEvent, read: number): 'paid' | 'unpaid' | undefin
   const { paymentStatus: status, loadedPaymentStatus: before, priced } = readStudio();
   const isRepriced = [Number(job.amount), read].some((total) => total !== priced.grandTotal);
   if (status === before || isRepriced || isUnbilled(job) || keepsItsMoney(job)) return undefined;
-  if (status !== 'paid' && status !== 'unpaid') return undefined;
+  const mark = status === 'billed' && replacedDeposit(job) ? 'unpaid' : status;
+  if (mark !== 'paid' && mark !== 'unpaid') return undefined;
   studioDraft.set({ paymentStatus: before }, 'initial');
-  return status;
+  return mark;
 }
 
 /**

@@ -219,6 +219,11 @@ describe('the studio', () => {
       expect(paper.total).toBe('₩ 900,000');
       expect(paper.text).toMatch(/할인.*-100,000/s);
     }
+
+    // Its saved quote offers the same, whenever it is opened.
+    await run(page, 'saveQsmToQuoteVault');
+    await run(page, 'loadSavedQuoteFromVault', (await vaultOn(page))[0]!.id);
+    expect(await page.textContent('#qsm-total-summary')).toContain('합계 900,000원');
   });
 
   test("a client's details fill the gaps, never those of a client with a longer name, and survive a save", async () => {
@@ -269,6 +274,7 @@ describe('the studio', () => {
 
 describe('saving a loaded job', () => {
   const PAID = { amount: 110_000, payment_status: 'paid', paid_amount: 110_000, paid_at: '2026-03-02' };
+  const BILLED = { payment_status: 'unpaid', paid_amount: 0, paid_at: null };
 
   test.each<[string, CalendarEvent[], { price?: number; status?: string }, object]>([
     [
@@ -318,6 +324,18 @@ describe('saving a loaded job', () => {
       { paid_amount: 30_000, ledger: { unpaidAmount: 80_000 } },
     ],
     [
+      'what was billed by mistake is an offer again',
+      [
+        anEvent({
+          ...PAID,
+          ...BILLED,
+          quote_data: quoteData([{ name: '간판', qty: 1, unitPrice: 110_000 }]),
+        }),
+      ],
+      { status: 'none' },
+      { amount: 110_000, payment_status: 'none', paid_amount: 0 },
+    ],
+    [
       'a part payment stays',
       [anEvent({ ...PAID, payment_status: 'partial', paid_amount: 30_000 })],
       { price: 120_000 },
@@ -352,6 +370,20 @@ describe('saving a loaded job', () => {
     await run(page, 'saveQsmStudioToCalendar');
     expect(await eventOn(page, job.id)).toMatchObject({ payment_status: 'paid', paid_amount: 110_000 });
   });
+
+  test.each([undefined, 120_000])(
+    '"billed" in the place of a mistaken "paid" brings the deposit back (%s)',
+    async (price) => {
+      const job = anEvent({ amount: 110_000, payment_status: 'partial', paid_amount: 30_000 });
+      const page = await openStudio({ events: [job] }, job.id);
+      for (const status of ['paid', 'billed']) {
+        if (price && status === 'billed') await page.fill('.qsm-inp-price', String(price));
+        await page.selectOption('#qsm-payment-status', status);
+        await run(page, 'saveQsmStudioToCalendar');
+      }
+      expect(await eventOn(page, job.id)).toMatchObject({ amount: price ?? 110_000, paid_amount: 30_000 });
+    },
+  );
 });
 
 describe('the vault', () => {
@@ -484,6 +516,18 @@ describe('the vault', () => {
     expect(agreed).toMatchObject({ quoteStage: '계약확정' });
   });
 
+  test('a quote that is agreed on in the list is owed once it is on the calendar, also when it is opened again', async () => {
+    const quotes = ['하늘카페', '별빛약국'].map((client_name) =>
+      savedQuote({ quoteStage: '견적발송' }, { client_name }),
+    );
+    const page = await openStudio({ events: quotes }, quotes[0]!.id);
+    for (const { id } of quotes) await run(page, 'cycleVaultQuoteStage', id);
+    await run(page, 'saveQsmStudioToCalendar');
+    await run(page, 'loadSavedQuoteFromVault', quotes[1]!.id);
+    await run(page, 'saveQsmStudioToCalendar');
+    expect((await jobsOn(page)).map((job) => job.payment_status)).toEqual(['unpaid', 'unpaid']);
+  });
+
   test('a new price for an old quote is offered from today on, and ordered when it is agreed on', async () => {
     const written = savedQuote({}, { start_date: '2026-01-20', created_at: '2026-01-20T01:00:00.000Z' });
     const page = await openStudio({ events: [written] }, written.id);
@@ -493,10 +537,20 @@ describe('the vault', () => {
     await run(page, 'printFromQsmStudio');
     expect((await readPaper(page)).text).toContain(TODAY);
 
-    await page.clock.setSystemTime(`${addDays(TODAY, 3)}T09:00:00+09:00`);
+    const ordered = addDays(TODAY, 3);
+    await page.clock.setSystemTime(`${ordered}T09:00:00+09:00`);
     await run(page, 'promoteVaultQuoteToCalendar', written.id);
-    const { linkedEventId } = getEventQuoteData(await eventOn(page, written.id));
-    expect((await eventOn(page, String(linkedEventId))).start_date).toBe(addDays(TODAY, 3));
+    const linkedEventId = String(getEventQuoteData(await eventOn(page, written.id)).linkedEventId);
+    expect((await eventOn(page, linkedEventId)).start_date).toBe(ordered);
+
+    // Once that order is paid, another price is the offer for the next one.
+    await run(page, 'toggleEventPaymentPaid', linkedEventId);
+    const later = addDays(TODAY, 40);
+    await page.clock.setSystemTime(`${later}T09:00:00+09:00`);
+    await run(page, 'loadSavedQuoteFromVault', written.id);
+    await page.getByLabel('단가(원)').first().fill('420000');
+    await run(page, 'printFromQsmStudio');
+    expect((await readPaper(page)).text).toContain(later);
   });
 
   test("a quote that is taken over for another client leaves the first one's job alone", async () => {

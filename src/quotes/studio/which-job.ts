@@ -1,5 +1,7 @@
 /** Whether a save of the studio updates the job that its document came from, or is a sale of its own. */
+import { sumOfItems } from '../../books/documents/totals';
 import { resolveParty } from '../../books/party/vendors';
+import { eventVatMode } from '../../books/quotes/event-quote';
 import { isOffer } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -81,13 +83,22 @@ function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
   ];
 }
 
-/** The rest of a quote, or something new over last month's: nothing that the job was booked for is in the studio any more. */
+/**
+ * The rest of a quote, or something new over last month's: most of what the job was booked for has given way to other
+ * rows. The crane and the labour are in both.
+ */
 function isOtherWork(job: CalendarEvent): boolean {
-  const namesIn = (items: readonly QuoteItem[]) => items.flatMap(({ name }) => name.trim() || []);
-  const booked = namesIn(getEventQuoteData(job).items);
-  const present = namesIn(readStudio().items);
+  const named = (items: readonly QuoteItem[]) => items.filter(({ name }) => name.trim());
+  const namesIn = (items: readonly QuoteItem[]) => new Set(items.map(({ name }) => name.trim()));
+  const booked = named(getEventQuoteData(job).items);
+  const present = named(readStudio().items);
+  const [before, after] = [namesIn(booked), namesIn(present)];
+  const vatMode = eventVatMode(job);
+  const kept = booked.filter(({ name }) => after.has(name.trim()));
+  const isReplaced = present.some(({ name }) => !before.has(name.trim()));
   // A single line may have got a better name.
-  return booked.length > 1 && present.length > 0 && !booked.some((name) => present.includes(name));
+  if (booked.length < 2 || !isReplaced) return false;
+  return !kept.length || sumOfItems(kept, vatMode) * 2 < sumOfItems(booked, vatMode);
 }
 
 /**
@@ -129,7 +140,7 @@ export function chooseJob(): true | Promise<boolean> {
   const isOther = !isConfirmed && !isSavedHere && isOtherWork(job);
   const differences = [
     ...signsOfRepeat,
-    ...(isOther ? ['기존 일정과 품목이 모두 다릅니다.'] : []),
+    ...(isOther ? ['기존 일정과 품목이 대부분 다릅니다.'] : []),
     ...changes,
   ];
   const isRepeat = signsOfRepeat.length > 0 || (isOther && job.start_date < today());

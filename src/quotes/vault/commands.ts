@@ -18,6 +18,7 @@ import { formatWon } from '../../core/values/money';
 import { eventPrintRequest } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
 import { confirmAction } from '../../ui';
+import { followStage } from '../studio/automatics';
 import { clientRecordsOf, hasDetails } from '../studio/client';
 import {
   BLANK_FORM,
@@ -120,8 +121,11 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   if (forceNew || (!stored && !isForNext && isOfferToOther(readStudio())))
     studioDraft.set({ eventId: '', ...paymentFieldsOf(undefined) });
   // A new price is offered from today on: dated as the former one, it might have expired before it is read.
+  // That of a job in progress keeps its day; one that is over and paid is ordered again.
   const isNewOffer = stored && isLaterOrder(stored) && !isSameOffer(stored, readStudio());
-  if (isNewOffer && !findLiveEvent(studioDraft.get().eventId) && studioDraft.originOf('date') !== 'user')
+  const job = findLiveEvent(studioDraft.get().eventId);
+  const isOpen = job && !(job.start_date < today() && paymentFieldsOf(job).paymentStatus === 'paid');
+  if (isNewOffer && !isOpen && studioDraft.originOf('date') !== 'user')
     studioDraft.set({ date: today() }, 'initial');
   const typed = readStudio();
   const doc = { ...typed, title: titleThatHolds() || titleOfItems(typed, QUOTE_TITLE) };
@@ -237,8 +241,9 @@ function showEarlierVersion(quote: CalendarEvent): void {
     items: earlier.items?.length ? editableRows(earlier.items, vatMode) : current.items,
     badge: { mode: 'vault_preview', text, tone: 'warn' },
   });
-  // Nobody has chosen it, so that booking this version may still move it on.
-  studioDraft.set({ stage: earlier.quoteStage || current.stage }, 'initial');
+  // Nobody has chosen it, so that booking this version may still move it on. What is booked stays a contract.
+  const stage = (isUnbilled(findLiveEvent(current.eventId)) && earlier.quoteStage) || current.stage;
+  studioDraft.set({ stage }, 'initial');
   showToast(
     `⏪ [${quoteNo || '견적'}] 이전 v${earlier.version} 내역(${total})을 스튜디오로 불러왔습니다! [보관함 수정저장]을 누르면 확정됩니다.`,
     'info',
@@ -259,7 +264,9 @@ export const cycleVaultQuoteStage = quoteCommand('cycleVaultQuoteStage', async (
   const { quoteNo, quoteStage } = vaultDataOf(quote);
   const next = QUOTE_STAGES[(QUOTE_STAGES.indexOf(quoteStage) + 1) % QUOTE_STAGES.length]!;
   const message = `🏷️ [${quoteNo || quote.client_name}] 견적 상태가 [${next}](으)로 변경되었습니다.`;
-  await toastWhenSaved(setStage(quote.id, next), message, 'info');
+  const saving = setStage(quote.id, next);
+  if (studioDraft.get().vaultId === quote.id) followStage();
+  await toastWhenSaved(saving, message, 'info');
 });
 
 export const printSavedVaultQuote = quoteCommand(
