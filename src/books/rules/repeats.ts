@@ -92,11 +92,17 @@ export function noteOnRepeatedPayment(before: CalendarEvent | undefined, event: 
 
 /** What follows the word of success when a quote on the calendar is done: with that it is billed, unless only sizes were taken. */
 export function noteOnBilledOffer(before: CalendarEvent, after: CalendarEvent): string {
-  if (!isOffer(before) || !hasFinancePermission()) return '';
+  if (!isOffer(before)) return '';
+  const isOnlyMeasured = after.is_done && !before.is_done && isMeasuringVisit(after.title);
+  // The firm would never be paid for work that nobody knows to be unbilled.
+  if (!hasFinancePermission())
+    return isOnlyMeasured
+      ? ' 실측만 끝난 것으로 보아 청구하지 않았습니다. 공사까지 끝났으면 대표님께 알려 주세요.'
+      : '';
   const price = formatWon(Number(after.amount));
   if (ledgerSideOf(after) === 'sales')
     return ` 견적 금액 ${price}이 장부에 청구되었습니다.${noteOnRepeatedBill(after)}`;
-  return after.is_done && !before.is_done && isMeasuringVisit(after.title)
+  return isOnlyMeasured
     ? ` 실측만 끝난 것으로 보아 견적 금액 ${price}은 청구하지 않았습니다. 공사까지 끝났으면 정산 상태를 [미정산]으로 바꿔 주세요.`
     : '';
 }

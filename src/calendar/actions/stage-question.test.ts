@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { anEvent, TODAY } from '../../../test/fixtures';
+import { anEvent, aUser, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { withoutPage } from '../../../test/no-page';
+import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { toggleEventDone } from './quick-actions';
 import { contractOf, offerAsWhole } from './stage-question';
@@ -81,4 +82,17 @@ test.each([
   const said = String(vi.mocked(showToast).mock.lastCall?.[0]);
   expect(said).toContain('완료 처리했습니다');
   expect(said.includes('[수금 등록]')).toBe(owes);
+});
+
+test('an employee who ticks off a visit that took the sizes reads that nothing is billed, without the price', async () => {
+  withoutPage(`${TODAY}T09:00:00+09:00`);
+  const quote_data = { items: [{ name: '간판', qty: 1, unitPrice: 1_815_000 }], files: [], memo: '' };
+  booksOf(
+    anEvent({ id: 'visit', title: '간판 실측', amount: 1_815_000, payment_status: 'none', quote_data }),
+  );
+  state.currentUser = aUser({ role: 'staff' });
+  await toggleEventDone('visit');
+  state.currentUser = null;
+  vi.useRealTimers();
+  expect(vi.mocked(showToast).mock.lastCall?.[0]).toMatch(/청구하지 않았습니다(?!.*1,815,000)/);
 });
