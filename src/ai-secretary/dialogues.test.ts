@@ -74,8 +74,12 @@ test.each([
   [[`${PARTY} 120만원 추가공사 마쳤나봐`, '부가세 포함이야', '반영해'], 1_000_000, 500_000],
   // What another client paid is no correction of the first one's card.
   [[RECEIVED, `${OTHER} 완납`, '반영해'], 1_000_000, 0],
+  // What is left of a job in the books is no new debt.
+  [[`${PARTY} 간판 잔금 100만원 못 받았어`, '반영해'], 1_000_000, 500_000],
   // After something else was done, a yes isn't for a card from before.
   [[RECEIVED, `${OTHER} 간판 30만원`, '응', `${OTHER} 간판 달았어`, '반영해'], 1_000_000, 800_000],
+  // Nor is it after money that was told and couldn't be booked.
+  [[SOLD, `${OTHER} 40만원 다음주에 받기로 했어`, '반영해'], 1_000_000, 500_000],
   // The newest card is meant.
   [[RECEIVED, '내일 하늘카페 실측', OTHER, '응', '반영해'], 800_000, 500_000],
   // A corrected sum holds what the first one did.
@@ -223,6 +227,7 @@ test.each([
   [['정다운빌라 지난달 미수금 28만원 등록해줘'], 'opening_balance', 280_000],
   [['정다운빌라 전기이월 매입 28만원 등록'], 'opening_balance', -280_000],
   [['정다운빌라 미수금 28만원'], 'sales', 280_000],
+  [['정다운빌라 28만원 받을거 있어'], 'sales', 280_000],
   [['정다운빌라 줄 돈 28만원'], 'purchase', -280_000],
   [['정다운빌라에 줄 돈 28만원 남아있어'], 'purchase', -280_000],
 ])(
@@ -244,6 +249,20 @@ test('a name of several words, or a yes to the one that was offered, answers the
     await handleUserCommand(said);
   for (const said of ['1203호 5만원 입금', '응', '반영해']) await handleUserCommand(said);
   expect([branch, flat].map((party) => computePartySignedBalance(party, true))).toEqual([300_000, 350_000]);
+});
+
+test('who lives behind another door of the same house has an account of his own', async () => {
+  const [known, neighbour] = ['래미안 302호', '래미안 405호'];
+  state.clients = [aClient({ client_name: known })];
+  booksOf(aDocument('sales', 500_000, { party: known, date: today() }));
+  announceAllRows();
+  for (const said of ['래미안 405호 타일공사 못받은 거 60만원 있어', '래미안 405호에서 20만원 들어옴'])
+    for (const turn of [said, '반영해']) await handleUserCommand(turn);
+  expect([known, neighbour].map((party) => computePartySignedBalance(party, true))).toEqual([
+    500_000, 400_000,
+  ]);
+  // Its customer reads what was done there, and no word about the money.
+  expect(itemsOf({ isSales: true, vendorName: neighbour }).map(({ names }) => names)).toEqual([['타일공사']]);
 });
 
 test('the first job of a new client opens his card, as in the form', async () => {

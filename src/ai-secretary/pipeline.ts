@@ -384,7 +384,9 @@ async function carryOut(text: string, order: ParsedIntent): Promise<void> {
   const former = waitingCards();
   const summary = await executeParsedIntent(order);
   // A yes after a question of the assistant's own isn't for an older card.
-  if (summary === LACKS_DETAILS) conversation.patch({ waiting: null, ledgerDraft: null });
+  // Nor is one after money that was told and couldn't be booked.
+  const isRefused = order.action === 'explain_ledger' && findAmounts(text).length > 0;
+  if (summary === LACKS_DETAILS || isRefused) conversation.patch({ waiting: null, ledgerDraft: null });
   // 간판 달았어, 등록해: the second is for what was just done, and not for the lunch of an hour ago.
   if (/^(?:update|delete)_/.test(order.action)) conversation.patch({ ledgerDraft: null });
   const isAtCard = waitingCards().some((id) => !former.includes(id));

@@ -208,8 +208,8 @@ const isBehind = (name: string, doors: string) =>
 /** "우리가 줄 돈" isn't 우리약국's. */
 const SPEAKER = /^(?:우리|저희|[내제]가)$/;
 
-/** The 1102호 of "푸르지오 1102호" */
-const DOORS = /^(?:\s\d[\d-]*(?:동|호)(?![가-힣]))+/;
+/** The 1102호 of "푸르지오 1102호" and "푸르지오 1102호에서" */
+const DOORS = /^(?:\s\d[\d-]*(?:동|호)(?=(?:에서?|에게서?|한테서?|께서?|[이가은는])?(?![가-힣])))+/;
 
 /**
  * A word with which exactly one known name begins: "청담" for 청담시공. A word that many firms share names nobody, unless the

@@ -46,7 +46,11 @@ export type Sense = keyof typeof SENSES | 'onCalendar' | 'offCalendar' | 'order'
 
 /** Several words with one meaning. They are read before the verbs in them. */
 const PHRASES: readonly [Sense, RegExp][] = [
-  ['debt', /(?<![가-힣])받을\s?돈(?=[이은]?(?:\s|$))/g],
+  ['debt', /(?<![가-힣])받을\s?(?:돈(?=[이은]?(?:\s|$))|[거것게](?=\s?(?:있|남|\d)))/g],
+  [
+    'debt',
+    /(?<![가-힣]|계산서를?\s|명세[서표]를?\s|영수증을?\s)(?:아직\s)?못\s?받은\s?(?:돈|거|것|게)(?=[이은]?(?:\s|$))/g,
+  ],
   ['payable', /(?<![가-힣])줄\s?돈(?=[이은]?(?:\s|$))/g],
   // 본드 3만원 달아놨어: and a sign that hangs is to be paid as well.
   ['credit', /(?<=[원만천]\s|외상(?:으로)?\s|장부에\s)달아\s?(?:놨|놓[았고]|뒀)\S*(?:\s왔\S*)?/g],

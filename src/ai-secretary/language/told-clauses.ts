@@ -5,6 +5,7 @@
 import type { Span } from '../../korean/span';
 import type { VerbSpan } from '../../korean/verbs';
 import { isWord, type Word } from './facts';
+import { IS_REMAINDER } from './ledger/entry';
 import { isTradeWord } from './ledger/goods';
 import { TOOK_HERE } from './ledger/kinds';
 import { isAsking, type Reading, readSentence, type Surroundings } from './reading';
@@ -202,7 +203,8 @@ function asLast(text: string): string {
 }
 
 /** Without the clause at the end that only says what is to come, or when: 나머지는 다음달에 준대, 돈은 아직이야, 아직 못 받았어. */
-function withoutWhatIsToCome({ text, facts, party, isVendor, today }: Reading, isAgreed: boolean): string {
+function withoutWhatIsToCome(reading: Reading, isAgreed: boolean): string {
+  const { text, facts, party, isVendor, today } = reading;
   const { spans, amounts } = facts;
   const isToCome = (span: Span) => isMoney(span) && span.mood === (span.isNegated ? 'done' : 'coming');
   const dueDay = facts.days.findLast(({ to, end }) => to > today && IS_DUE.test(text.slice(end).trim()));
@@ -237,7 +239,7 @@ function withoutWhatIsToCome({ text, facts, party, isVendor, today }: Reading, i
   const isSumToCome = amounts.length === 1 && before.at(-1) === amounts[0] && isToCome(tail[0]!);
   if (isSumToCome && before.some(isMoney)) return text;
   if (before.some((span) => isMoney(span) && !span.isNegated)) return head;
-  const hasGoods = before.some(
+  const goods = before.find(
     (span): span is Word | VerbSpan =>
       (isVerb(span) && span.verb === 'work') || (isWord(span) && !span.sense && isGoods(span.text)),
   );
@@ -252,7 +254,10 @@ function withoutWhatIsToCome({ text, facts, party, isVendor, today }: Reading, i
   const isOwed = BY_CLIENT.test(text.slice(start)) || isNamed(LATER) || isBought || isVendor?.(party.name);
   // 6월 3일 간판 시공 180만원 잔금은 그날 받기로
   const isPlanned = facts.days.some(({ from, end }) => from > today && end <= start);
-  if (!hasGoods || !isOwed || (!isPlanned && (isNamed(REST) || isNamed(LEFT)))) return text;
+  if (!goods || !isOwed || (!isPlanned && (isNamed(REST) || isNamed(LEFT)))) return text;
+  // 욕실공사 잔금 300만원 못 받았어: what is left of a job in the books is no new debt.
+  const work = { price: amounts[0]!.value, thing: text.slice(goods.start, goods.end) };
+  if (IS_REMAINDER.test(head) && reading.hasOpenSale?.(party.name, work)) return head;
   // What is finished isn't settled.
   const job = head.replace(/\s(?:마무리|완료|끝)\S*$/, '');
   return isAgreed || isPlanned ? job : `${job} 외상`;

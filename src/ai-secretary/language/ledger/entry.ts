@@ -238,6 +238,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const days = facts.days.filter((day) => !isLength(text, day) && !isWhich(day));
   const order = withoutSpans(text, facts.parties);
   const signs = signsOf(reading, vendorName);
+  // 대한아크릴 아크릴 30만원어치 못 받은 거 있어: what a vendor hasn't brought yet is no debt.
+  if (signs.isVendor && senses.has('debt') && /못\s?받은/.test(text)) return undefined;
   const kind = KINDS.find(({ when }) => when(signs));
   const sum = sumIn(text, facts);
   if (!(kind?.type ?? assumed) || !sum) return undefined;
@@ -344,7 +346,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     isEitherWay:
       kind === SOMEBODY_OWES &&
       mayBeVendor &&
-      !/미수|받을\s?돈/.test(text) &&
+      !/미수|받을\s?[돈거것게]|못\s?받은/.test(text) &&
       (things.some((thing) => FOR_HIRE.test(thing)) || !things.some(isForCustomer)),
     unread: (isSalePaid && work) || isEarlierDebt ? [] : goods.unread,
   };

@@ -9,13 +9,13 @@ import { FIRM_KIND, isProductWord, isSupply } from '../../../korean/trade-words'
 import { intent, type ParsedIntent } from '../../intent';
 import type { EntryType } from '../../types';
 import { isWord } from '../facts';
-import { isAsking, type Reading } from '../reading';
+import { isAsking, type Reading, readSentence } from '../reading';
 import { whichOf } from '../which-party';
 import { BROUGHT_ALONG, isBroughtAlong, readEntry } from './entry';
 import { goodsOf, isTradeWord, MATERIAL } from './goods';
 import { DEFAULT_ITEMS, TOOK_HERE } from './kinds';
 import { isTold } from './orders';
-import { isNoName, isWorkerName, NAMES_COST, unknownParty, withNewPayee } from './payees';
+import { isNoName, isWorkerName, NAMES_COST, namesDoor, unknownParty, withNewPayee } from './payees';
 import {
   askWhoPaid,
   CORRECTION,
@@ -138,9 +138,11 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
     /(?<=\S{2})(?:님)?(?:에게서?|에서|한테서?|에)?$/,
     '',
   );
-  // 정자동 약국: the village alone is nobody.
-  const inVillage = VILLAGE.test(word) ? guessNewClient(text) : undefined;
-  const vendorName = inVillage === '' || inVillage?.startsWith(`${word} `) ? inVillage : word;
+  // 정자동 약국: the village alone is nobody. 래미안 405호: who lives behind another door is another client.
+  const isVillage = VILLAGE.test(word);
+  const placed = isVillage || namesDoor(facts) ? guessNewClient(text.slice(text.indexOf(word))) : word;
+  const isPlaced = placed.startsWith(`${word} `);
+  const vendorName = (isVillage && !placed) || isPlaced ? placed : word;
   // 장갑 2만원 샀어, 나사못 3만원 가져왔어, 벽돌 100장 매입: what was bought, and not where.
   const isObject =
     !named &&
@@ -165,7 +167,9 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
         : `📒 "${short}"이 얼마인지 분명하지 않습니다. 모두 얼마인가요? "${/\d+$/.exec(short)}만원"처럼 금액만 말씀하셔도 됩니다.`,
     );
   }
-  const read = readEntry(reading, vendorName);
+  // The door and the person behind it are no goods.
+  const asKnown = isPlaced && readSentence(text, { ...reading, parties: [vendorName, ...reading.parties] });
+  const read = readEntry(asKnown || reading, vendorName);
   if (!read) return undefined;
   const part = partOf(read.entry.entryType, reading);
   if (part) return part;
@@ -186,8 +190,8 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
   // 김영호 씨 문패
   const item = shop
     ? goods.name
-    : goods.name
-        .replace(inVillage && text.includes(vendorName) ? vendorName : first, '')
+    : (asKnown ? goodsOf(text, asKnown.facts) : goods).name
+        .replace(first, '')
         .replace(/^\s*(?:씨|님|사장|[가-힣]{1,2}님)(?:이|께서)?(?=\s|$)/, '')
         .replace(/\s+/g, ' ')
         .trim();
