@@ -449,6 +449,14 @@ test.each([
   expect(read(`하늘카페 ${part} 300만원 입금`, { hasOpenSale: () => true })).toMatchObject({ reply: note });
 });
 
+test("what a shop sold for a client's job names the client, also when no word says that it was bought", () => {
+  const known = { today, parties, isCustomer: (party: string) => party === '하늘카페' };
+  const said = readSentence('하늘카페 우리철물 시멘트 30만원 카드', known);
+  expect(readIncompleteLedgerOrder(said)?.params).toMatchObject({
+    ledgerEntry: { entryType: 'purchase', vendorName: '우리철물', itemName: '하늘카페 시멘트' },
+  });
+});
+
 test("a day's wage is the cost of one day, and what a payer unknown to the books did is asked", () => {
   const isOwed = () => false;
   expect(read('한빛상사 일당 18만원 지급', { isOwed })?.params.ledgerEntry).toMatchObject({

@@ -362,3 +362,14 @@ export const isBroughtAlong = (text: string, goods = '') =>
 /** What has changed hands was the whole sum, whatever the party's prices usually lack. */
 const vatModeOf = ({ vat: [mode], amounts }: Facts, isPaid: boolean): AiLedgerSpec['vatMode'] =>
   mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : isPaid ? 'inclusive' : 'auto');
+
+/** 하늘카페 박씨 일당 18만원: whose job it was spent on, so that the job's costs can be asked for. */
+export function withSite(entry: ReadEntry['entry'], { facts, isCustomer }: Reading): ReadEntry['entry'] {
+  const { entryType, vendorName, itemName } = entry;
+  const site = facts.parties.find(
+    ({ name, isCertain }) => isCertain && name !== vendorName && isCustomer?.(name) === true,
+  );
+  return entryType === 'purchase' && site && !itemName.includes(site.name)
+    ? { ...entry, itemName: `${site.name} ${itemName}` }
+    : entry;
+}

@@ -11,7 +11,7 @@ import type { EntryType } from '../../types';
 import { isWord } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
 import { whichOf } from '../which-party';
-import { BROUGHT_ALONG, isBroughtAlong, readEntry } from './entry';
+import { BROUGHT_ALONG, isBroughtAlong, readEntry, withSite } from './entry';
 import { goodsOf, isTradeWord, MATERIAL } from './goods';
 import { DEFAULT_ITEMS, TOOK_HERE } from './kinds';
 import { isTold } from './orders';
@@ -82,7 +82,10 @@ function readPaidAtOnce(reading: Reading): ParsedIntent | undefined {
     !EARNED.test(what) &&
     (party.isSite || isSupply(what) || MATERIAL.test(what) || NAMES_COST.test(what));
   if (sale && isCost) return askWhoPaid('[가게 이름]', party.name, product, sale.entry.amount);
-  return sale && intent('create_ledger_entry', { ledgerEntry: { ...sale.entry, autoExecute: false } });
+  return (
+    sale &&
+    intent('create_ledger_entry', { ledgerEntry: { ...withSite(sale.entry, reading), autoExecute: false } })
+  );
 }
 
 /** 대한아크릴 아크릴 5장 35만원, 시트지 두 롤 주문 대한아크릴 18만원: a vendor's price is what the firm pays. */
@@ -99,7 +102,10 @@ function readVendorsPrice(reading: Reading): ParsedIntent | undefined {
   if (!isBought || !(goodsOf(text, facts).name || facts.verbs[0])) return undefined;
   const purchase = readEntry(reading, party.name, 'purchase');
   return (
-    purchase && intent('create_ledger_entry', { ledgerEntry: { ...purchase.entry, autoExecute: false } })
+    purchase &&
+    intent('create_ledger_entry', {
+      ledgerEntry: { ...withSite(purchase.entry, reading), autoExecute: false },
+    })
   );
 }
 

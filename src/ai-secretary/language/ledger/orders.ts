@@ -4,13 +4,12 @@ import { isWages } from '../../../books/documents/carry-over';
 import { isSalesDirection, isSettlement } from '../../../books/documents/directions';
 import { namesPortion } from '../../../books/titles/payment-note';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
-import type { PartySpan } from '../../../korean/parties';
 import { isSupply } from '../../../korean/trade-words';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
 import type { Facts } from '../facts';
 import type { Reading } from '../reading';
-import { readEntry, sumIn } from './entry';
+import { readEntry, sumIn, withSite } from './entry';
 import { goodsOf, isTradeWord, thingsIn } from './goods';
 import { ARRIVES, FOR_HIRE, OWN_COST, PAID_IN_SHOP, SAID_OF_OTHERS, TOOK_HERE } from './kinds';
 import { readPartlyPaidJob } from './paid-job';
@@ -84,9 +83,6 @@ const mayBeSpent = ({ text, facts, party }: Reading) => {
     (party.isSite || !hasProduct(thing))
   );
 };
-
-const isSiteOf = ({ name, isCertain }: PartySpan, payee: string, { isCustomer }: Reading) =>
-  isCertain && name !== payee && isCustomer?.(name) === true;
 
 /** 2차 기성, 준공금, 공사대금: what a client pays for. */
 const IS_FOR_WORK = /^(?:\d[차회])?(?:기성금?|중도금|준공금?|(?:추가)?공사(?:비|대금))?$/;
@@ -166,14 +162,9 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   // 30만원은 외상으로 남겨두기로 했어: whatever was agreed on, it is no entry.
   if (lost.some((word) => /기로$/.test(word))) return undefined;
   const notes = [...notesOf(reading, lost), ...noteOnRemainder(reading, vendorName, entryType)];
-  // 하늘카페 박씨 일당 18만원: whose job it was spent on, so that the job's costs can be asked for.
-  const site =
-    entryType === 'purchase' && reading.facts.parties.find((one) => isSiteOf(one, vendorName, reading));
-  const { itemName } = read.entry;
-  const named = site && !itemName.includes(site.name) ? `${site.name} ${itemName}` : itemName;
   return intent(
     'create_ledger_entry',
-    { ledgerEntry: { ...read.entry, itemName: named, autoExecute: read.isPlain && !reading.figure } },
+    { ledgerEntry: { ...withSite(read.entry, reading), autoExecute: read.isPlain && !reading.figure } },
     notes.length ? `📒 ${notes.join(' ')} 맞는지 확인해 주세요!` : '',
   );
 }
