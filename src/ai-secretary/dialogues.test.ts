@@ -80,6 +80,9 @@ test.each([
   [[RECEIVED, `${OTHER} 간판 30만원`, '응', `${OTHER} 간판 달았어`, '반영해'], 1_000_000, 800_000],
   // Nor is it after money that was told and couldn't be booked.
   [[SOLD, `${OTHER} 40만원 다음주에 받기로 했어`, '반영해'], 1_000_000, 500_000],
+  // Asked how much the half is, a yes makes it no more.
+  [[`${PARTY} 반 받았어`, '응', '반영해', '응'], 1_000_000, 500_000],
+  [[`${PARTY} 반 받았어`, '40만원', '반영해'], 600_000, 500_000],
   // The newest card is meant.
   [[RECEIVED, '내일 하늘카페 실측', OTHER, '응', '반영해'], 800_000, 500_000],
   // A corrected sum holds what the first one did.
@@ -263,6 +266,13 @@ test('who lives behind another door of the same house has an account of his own'
   ]);
   // Its customer reads what was done there, and no word about the money.
   expect(itemsOf({ isSales: true, vendorName: neighbour }).map(({ names }) => names)).toEqual([['타일공사']]);
+});
+
+test('what is called off by its name is that entry of the books, and no other job with such a word', async () => {
+  applyRows([anEvent({ title: '도배사 2명 일당 50만원', start_date: today() })]);
+  for (const said of ['김반장 일당 25만원 줬어', '반영해', RECEIVED, '반영해', '김반장 일당 취소해줘'])
+    await handleUserCommand(said);
+  expect(lastText()).toContain('[거래명세표] 김반장 · 일당');
 });
 
 test('the first job of a new client opens his card, as in the form', async () => {

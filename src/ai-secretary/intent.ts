@@ -31,6 +31,8 @@ export interface WantedEvent {
   enteredOn?: string;
   /** Only what the calendar shows, and no entry of the books. */
   isOnCalendar?: boolean;
+  /** Also entries of the books that the calendar doesn't show. */
+  isInBooks?: boolean;
   /** Only the day's jobs before noon, or after it. */
   partOfDay?: 'morning' | 'afternoon';
   /** Every event that fits, and not the one that fits best. */

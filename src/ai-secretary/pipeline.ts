@@ -45,7 +45,7 @@ import { type IntentOf, intent, type ParsedIntent } from './intent';
 import { isBareApproval, YES_WORD } from './language/approval';
 import { readBankMessage } from './language/bank-message';
 import { CORRECTS, isAboutOther, mayCorrect, readCorrection } from './language/corrections';
-import { readFacts } from './language/facts';
+import { isWord, readFacts } from './language/facts';
 import { askOfLastParty, completeQuestion, orderOfLastJob } from './language/follow-up';
 import { isSmallTalk, readWithoutModel } from './language/last-resort';
 import { sumIn } from './language/ledger/entry';
@@ -441,7 +441,9 @@ function joinAnswer(typed: string, incomplete: string, surroundings: Surrounding
     const [offered, ...others] = isYes(said) ? offeredClients(incomplete) : [];
     if (offered && !others.length) return offered.text;
     const asked = parseLocalKoreanCommand(incomplete, surroundings);
-    return asked?.action === 'settle_party' ? `전액 ${incomplete}` : said;
+    // 최사장 반 받았어: a yes makes it no more than that.
+    const isPart = isYes(said) && readSentence(incomplete, surroundings).facts.senses.has('partial');
+    return asked?.action === 'settle_party' && !isPart ? `전액 ${incomplete}` : said;
   }
   // 아니다 정우건설이네, 아니 130만원
   const { party: other, amount: otherSum } = (incomplete && readCorrection(said, surroundings)) || {};
@@ -450,7 +452,7 @@ function joinAnswer(typed: string, incomplete: string, surroundings: Surrounding
   const isNoAnswer = NO.test(said) || IS_NO_ANSWER.test(said) || findVat(said).length > 0;
   if (!incomplete || isNoAnswer || !isShortAnswer(answer)) return said;
   const { party, facts } = readSentence(incomplete, surroundings);
-  const { amounts, parties } = facts;
+  const { amounts, parties, spans } = facts;
   // 동네서점 12만원, 명함값: it says what for.
   const thing = said.replace(/값$/, '');
   const isThing = !answer.party.name && namesGoods(thing);
@@ -469,7 +471,12 @@ function joinAnswer(typed: string, incomplete: string, surroundings: Surrounding
     ...sum,
     start: sum.start + (/^일당/.exec(incomplete.slice(sum.start))?.[0].length ?? 0),
   }));
-  const left = wordsLeft(incomplete, isSum ? sums : parties.filter(({ isCertain }) => isCertain));
+  // 최사장 반 받았어, 175만원: that is the half.
+  const parts = spans.filter((span) => isWord(span) && span.sense === 'partial');
+  const left = wordsLeft(
+    incomplete,
+    isSum ? [...sums, ...parts] : parties.filter(({ isCertain }) => isCertain),
+  );
   const order = isSum ? withoutShortSum(left) : left;
   // 하늘카페 페인트 12만원 샀어: whoever is named now sold it, and may be a customer as well.
   const asked = isSum ? undefined : parseLocalKoreanCommand(incomplete, surroundings);

@@ -621,9 +621,10 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
 }
 
 export function chooseDelete({ params }: IntentOf<'delete_event'>): string | undefined {
-  const { events } = findCalendarEventsForAiAction(params);
   // 하늘카페 취소됐어: the job that is still to come, and not what was sold or paid before.
-  const isOnlyParty = params.vendorName && (params.keyword ?? '') === params.vendorName;
+  const isOnlyParty = !params.sum && params.vendorName && (params.keyword ?? '') === params.vendorName;
+  const isInBooks = Boolean(params.vendorName) && !isOnlyParty && !params.isOnCalendar;
+  const { events } = findCalendarEventsForAiAction({ ...params, isInBooks });
   const planned = events.filter((event) => !event.is_done && !isMoneyDocument(event));
   const found = isOnlyParty && !params.isAll && planned.length ? planned : events;
   if (!found.length) {

@@ -97,7 +97,7 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
 
   const keyword = [params.keyword, params.vendorName].map((text) => text?.trim()).find(Boolean);
   const tokens = tokensOf(keyword ?? '');
-  const { isLastCreated, isOnCalendar = false } = params;
+  const { isLastCreated, isOnCalendar = false, isInBooks = false } = params;
   if (isLastCreated || params.enteredOn) {
     const entered = enteredOn(params.enteredOn || today(), tokens, isOnCalendar).filter(mayMean);
     if (!isLastCreated) return { events: entered.slice(0, MOST_ENTERED), isExact: true };
@@ -117,7 +117,9 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   };
   const found = state.events
     .map(rate)
-    .filter(({ event, score }) => score > 0 && mayMean(event) && isShown(event) && isInPart(event))
+    .filter(
+      ({ event, score }) => score > 0 && mayMean(event) && (isInBooks || isShown(event)) && isInPart(event),
+    )
     .sort((a, b) => b.score - a.score || (changedAt(a.event) < changedAt(b.event) ? 1 : -1));
   // Where some hold every word that was said, those that share a single word with it aren't meant.
   const holdingAll = found.filter(({ hits }) => hits === tokens.length);

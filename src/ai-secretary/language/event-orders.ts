@@ -47,7 +47,7 @@ const isOrdered = (verb: VerbSpan | undefined): verb is VerbSpan =>
 /** What the event is called: whatever names neither its day nor what is to become of it. */
 function keywordOf({ text, party }: Reading, { spans }: Facts, order: VerbSpan): string {
   const isName = (span: Span) => {
-    if (isWord(span)) return !NO_NAME.includes(span.sense);
+    if (isWord(span)) return !NO_NAME.includes(span.sense) && !/^[그저이]거[를은는]?$/.test(span.text);
     if (isVerb(span))
       return span !== order && span.mood === 'noun' && span.verb !== 'finish' && span.verb !== 'add';
     return ['party', 'size', 'quantity', 'code'].includes(span.kind);
