@@ -275,6 +275,18 @@ test('what is called off by its name is that entry of the books, and no other jo
   expect(lastText()).toContain('[거래명세표] 김반장 · 일당');
 });
 
+test('a worker is paid as himself, though a customer is called nearly so', async () => {
+  state.clients = [aClient({ client_name: '김씨네' })];
+  booksOf(aDocument('sales', 500_000, { party: '김씨네', date: today() }));
+  announceAllRows();
+  for (const said of ['김씨 일당 18만원 줬어', '반영해', '김씨네 20만원 입금', '반영해'])
+    await handleUserCommand(said);
+  expect(state.events.filter(({ expense_amount }) => expense_amount)).toMatchObject([
+    { client_name: '김씨' },
+  ]);
+  expect(computePartySignedBalance('김씨네', true)).toBe(300_000);
+});
+
 test('the first job of a new client opens his card, as in the form', async () => {
   for (const said of ['루나헤어 인테리어 2200만원 계약금 660만원 받음', '응']) await handleUserCommand(said);
   expect(state.clients.map(({ client_name }) => client_name)).toContain('루나헤어');

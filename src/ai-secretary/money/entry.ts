@@ -1,12 +1,14 @@
 /** A ledger entry as a sentence or a model gives it, made complete and checked. */
 
 import { isObject } from '../../ai-engine/api';
+import { isSupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { findCustomers } from '../../books/titles/landmark';
 import { today } from '../../core/values/dates';
 import { plainText } from '../../core/values/text';
 import { lacksOnlyBranch } from '../../korean/parties';
 import { DEFAULT_ITEMS } from '../language/ledger/kinds';
+import { isWorkerName } from '../language/ledger/payees';
 import { readDay, readWon } from '../language/values';
 import type { AiLedgerSpec, EntryType } from '../types';
 
@@ -52,7 +54,14 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
   const said = first('vendorName', 'vendor', 'client', 'partyName');
   const given = said || (known.lastVendor ?? '');
   const found = known.parties.includes(given) ? undefined : findCustomers(given, known.parties)[0];
-  const party = found?.part && lacksOnlyBranch(found.part, found.name) ? undefined : found;
+  // 김씨, who is paid for his work, isn't the customer 김씨네.
+  const isWorker =
+    found?.isCertain === false &&
+    (entryType === 'purchase' || entryType === 'payment') &&
+    isWorkerName(given) &&
+    !isSupplier(found.name);
+  const isOther = isWorker || (found?.part && lacksOnlyBranch(found.part, found.name));
+  const party = isOther ? undefined : found;
   const vendorName = party?.name ?? resolveParty(given).name;
   // A name that only shares a piece with a known one may be a new party, or another one.
   const isCertain = said !== '' && party?.isCertain !== false;

@@ -81,7 +81,9 @@ function newPayee({ facts, party, text, isVendor }: Reading): string {
   if (shop && !ARRIVES.test(text)) return shop;
   const said = unknownParty(facts);
   const person = facts.spans.find(isWorker) ?? facts.spans.find(isEmployee(text));
-  const worker = isForWork(text) && person && isWord(person) ? person.text : '';
+  // 김씨 일당 18만원 is no money of the 김씨네 whom the books know.
+  const partOfName = !party.isCertain && isWorkerName(party.said) ? party.said : '';
+  const worker = isForWork(text) ? (person && isWord(person) ? person.text : partOfName) : '';
   if (worker && !ARRIVES.test(text)) return worker.replace(/(?<=..)님?(?:한테|에게)?$/, '');
   const thing = thingsIn(goodsOf(text, facts)).findLast((word) => word !== said);
   const isBought =
