@@ -29,7 +29,9 @@ import { ocrDraft } from '../src/ocr/studio/state';
 import { studioDraft } from '../src/quotes/studio/draft';
 import { loadEventIntoQsmStudio, resetQsmStudio } from '../src/quotes/studio/open';
 import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
+import { printForm } from '../src/reports/options';
 import { quickDraft } from '../src/statements/quick-entry/form';
+import { exportChoice } from '../src/taxmail/hometax/selection';
 import { ruleDraft } from '../src/taxmail/schedule/manager/form';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient, anEvent } from './fixtures';
@@ -264,6 +266,7 @@ test('what waits to be saved is for the party that it was begun for, under the n
     scan: [ocrDraft, 'vendorName'],
     'party itself': [partyDraft, 'formerName'],
     'scheduled mail': [ruleDraft, 'vendorName'],
+    report: [printForm, 'party'],
   } as const;
   type AnyDraft = { get(): Record<string, unknown>; set(fields: object): void };
   const drafts = Object.entries(holders).map(([name, [draft, field]]) => ({
@@ -272,10 +275,12 @@ test('what waits to be saved is for the party that it was begun for, under the n
   }));
   for (const { draft, field } of drafts) draft.set({ [field]: PARTY });
   conversation.patch({ lastContext: { lastVendor: PARTY, lastDate: '', lastAction: '' } });
+  exportChoice.patch({ ticked: new Set([PARTY]) });
   nameIt('하늘베이커리');
   const stale = drafts.filter(({ draft, field }) => draft.get()[field] !== '하늘베이커리');
   expect(stale.map(({ name }) => name)).toEqual([]);
   expect(conversation.get().lastContext.lastVendor).toBe('하늘베이커리');
+  expect([...exportChoice.get().ticked]).toEqual(['하늘베이커리']);
 });
 
 const LATER = '2026-04-04';

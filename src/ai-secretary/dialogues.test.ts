@@ -676,6 +676,8 @@ test('a deposit that a colleague has typed into the job today is not booked agai
 test.each([
   // The same payment, and a job that the sum on the card didn't hold.
   [RECEIVED, aDocument('collection', 200_000, { date: today() }), 800_000, 600_000],
+  // A part of the payment, which was typed by a colleague as it came.
+  [`${PARTY} 100만원 입금됐어`, aDocument('collection', 400_000, { date: today() }), 600_000, -400_000],
   [`${PARTY} 잔금 전액 입금됐어`, aDocument('sales', 90_000, { date: today() }), 1_090_000, 0],
 ])('"%s": what a colleague books while the card waits is told first', async (said, booked, before, after) => {
   await handleUserCommand(said);

@@ -255,6 +255,22 @@ test('a part payment of a sale that a colleague has deleted meanwhile is not not
   expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 0 }]);
 });
 
+test('what a colleague notes while it is asked whether a payment came on top is not written over', async () => {
+  const sale = (paid: number) => aDocument('sales', 850_000, { id: 's', paid, payStatus: 'partial' });
+  const page = await openPage({ events: booksOf(sale(200_000)) });
+  await page.evaluate("void promptPartialPayment('s')");
+  await page.getByRole('textbox', { name: '입금액' }).fill('300000');
+  await page.getByRole('button', { name: '확인', exact: true }).click();
+  await page.getByText('더 받아 모두 500,000원').waitFor();
+  await run(page, 'applyIncomingEventDelta', {
+    eventType: 'UPDATE',
+    new: { ...sale(450_000), updated_at: '2026-12-31T23:00:00Z' },
+  });
+  await page.getByText('더 받아 모두 500,000원').click();
+  await says(page, '450,000원으로 바뀌어 적지 않았습니다');
+  expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 450_000 }]);
+});
+
 test.each(['openClientLedgerQuotePrint', 'openSettlementQuotePrint'])(
   '%s bills each sale once, across VAT modes',
   async (command) => {

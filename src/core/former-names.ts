@@ -5,7 +5,7 @@
 import { cloudReloaded } from './app-events';
 import { onWorkspaceSwitch } from './workspace-switch';
 
-/** Tell the result of each renaming. `move` renames what is left under a former name, after each reload. */
+/** Tell `note` of each renaming. `move` renames what is left under a former name, after each reload. */
 export function moveWhatIsLeft(
   isInUse: (name: string) => boolean,
   move: (former: string, name: string) => void,
@@ -21,8 +21,9 @@ export function moveWhatIsLeft(
   cloudReloaded.on(() => {
     for (const former of nextName.keys()) if (!isInUse(former)) move(former, nameNow(former));
   });
-  return (former: string, name: string): void => {
+  function note(former: string, name: string): void {
     nextName.set(former, name);
     nextName.delete(name);
-  };
+  }
+  return { note, nameNow: (name: string) => (isInUse(name) ? name : nameNow(name)) };
 }

@@ -136,6 +136,27 @@ test.each([
   expect(await balance(page, PARTY, false)).toBe(0);
 });
 
+test.each(['settleAllUnpaidForVendor', 'settleAllClientUnpaid'])(
+  '%s asks again for a party that a colleague renames meanwhile',
+  async (name) => {
+    const client = aClient({ client_name: PARTY });
+    const sale = aDocument('sales', 50_000);
+    const page = await openPage({ events: booksOf(sale), clients: [client] });
+    await showSide(page, 'sales', []);
+    const settling = run(page, name, PARTY);
+    const question = page.locator('#app-confirm-modal');
+    await question.getByText(`[${PARTY}]`).waitFor();
+    const client_name = '하늘베이커리';
+    await run(page, 'batchUpsertToCloud', 'cal_clients', [{ ...client, client_name }]);
+    await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...sale, client_name }]);
+    await page.click('#app-confirm-ok');
+    await question.getByText(`[${client_name}]`).getByText('50,000원').waitFor();
+    await page.click('#app-confirm-ok');
+    await settling;
+    expect(await balance(page, client_name)).toBe(0);
+  },
+);
+
 test('renaming a party to an existing name asks, and merges the two with what lies in the trash', async () => {
   const page = await openPage({
     clients: [

@@ -1,5 +1,6 @@
 /** What the statement manager does to documents without opening them. The rows change before any upload. */
 
+import { partyNameNow } from '../books/party/rename';
 import { sumOf } from '../books/rules/amounts';
 import {
   deleteWithSettlement,
@@ -103,17 +104,19 @@ export const settleAllUnpaidForVendor = command(
   'settleAllUnpaidForVendor',
   async (name: string = ''): Promise<void> => {
     if (!requireFinance(PURPOSE, () => settleAllUnpaidForVendor(name))) return;
-    const party = (name || ledgerView.get().psmSelectedVendor).trim();
-    if (!party) return;
+    const asked = (name || ledgerView.get().psmSelectedVendor).trim();
+    if (!asked) return;
+    const party = () => partyNameNow(asked);
     const isSales = isSalesSideShown();
     const words = wordsOf(isSales);
-    const openCount = () => openUntilToday(party, isSales).length;
+    const openCount = () => openUntilToday(party(), isSales).length;
     if (!openCount()) return showToast(`이미 모든 전표가 ${words.paid} 상태입니다.`, 'info');
-    const subject = () => `[${party}] ${words.unpaid} 전표 ${openCount()}건 (${sumToSettle(party, isSales)})`;
+    const subject = () =>
+      `[${party()}] ${words.unpaid} 전표 ${openCount()}건 (${sumToSettle(party(), isSales)})`;
     const text = () => (openCount() ? `${subject()}을 오늘 날짜로 모두 ${words.paid} 처리할까요?` : '');
     if (!(await confirmPresent(text, { confirmLabel: `일괄 ${words.paid}` }))) return;
     const done = `✅ ${subject()} 일괄 완료 처리!`;
-    await toastWhenSaved(commit(settleParty(party, isSales)), done);
+    await toastWhenSaved(commit(settleParty(party(), isSales)), done);
   },
 );
 

@@ -22,7 +22,7 @@ export function onMemberRenamed(listener: (former: string, name: string) => void
 /** Rows that an offline device has made keep the name that the member had then, in a message's address too. */
 export function moveRowsOfRenamedMembers(): void {
   const isInUse = (name: string) => state.users.some((user) => user.name.trim() === name);
-  const noteName = moveWhatIsLeft(isInUse, (former, name) => {
+  const { note } = moveWhatIsLeft(isInUse, (former, name) => {
     const id = state.users.find((user) => user.name.trim() === name)?.id;
     // Whoever isn't logged in writes under a name that somebody may have had.
     const isTheirs = (row: CalendarEvent | Memo) => row.owner_id === id && row.owner_name === former;
@@ -34,5 +34,5 @@ export function moveRowsOfRenamedMembers(): void {
     });
     if (events.length || memos.length) void commitRows({ cal_events: events, cal_memos: memos });
   });
-  onMemberRenamed(noteName);
+  onMemberRenamed(note);
 }

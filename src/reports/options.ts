@@ -1,5 +1,6 @@
 /** The print modal's choices, which also stand in for whatever a caller's options leave out. */
 
+import { followRenames, whenRenamed } from '../books/party/rename';
 import { getQuoteSupplierConfig } from '../books/profile';
 import { buildAllEnrichedPsmStatements, getDatedLedger, getDatedRows } from '../books/rules/ledgers';
 import { command } from '../core/command';
@@ -33,6 +34,11 @@ export const printForm = createDraft({
   /** The party that the modal's title names: chosen, not half typed. */
   namedParty: '',
 });
+followRenames(printForm, 'namedParty');
+whenRenamed(
+  () => printForm.get().party ?? '',
+  (party) => printForm.set({ party }, printForm.originOf('party')),
+);
 
 export const getSavedErpPrintTheme = command(
   'getSavedErpPrintTheme',

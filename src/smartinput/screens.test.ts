@@ -270,7 +270,11 @@ test('the reminder lists the oldest open statements, and says when it could not 
   expect(await page.isVisible('#unpaid-kakao-modal')).toBe(true);
   await page.evaluate('navigator.clipboard.writeText = async (text) => { window.copied = text; }; 0');
   await page.fill('#ukm-preview-text', '고친 문구');
-  await run(page, 'copyUnpaidKakaoTextNow');
+  await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...events[1], ...paid }]);
+  const copying = run(page, 'copyUnpaidKakaoTextNow');
+  await page.getByText('지금 받을 돈은 80,000원입니다').waitFor();
+  await page.click('#app-confirm-ok');
+  await copying;
   expect([await page.evaluate('copied'), await page.isVisible('#unpaid-kakao-modal')]).toEqual([
     '고친 문구',
     false,

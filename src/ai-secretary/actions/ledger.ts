@@ -192,12 +192,23 @@ function whoseMoney({ entryType, paymentStatus }: AiLedgerSpec): Span {
     : bold(isOpen ? '줄 돈' : '쓴 돈', 'danger');
 }
 
+function claimOf({ vendorName, entryType }: AiLedgerSpec) {
+  const { total: open, planned } = claimOn(vendorName, isSalesDirection(entryType));
+  return { open, planned, left: open + planned };
+}
+
+/** More than is still open: some of it may have been noted before. */
+function paysTooMuch(entry: AiLedgerSpec): boolean {
+  const { entryType, editedId, amount } = entry;
+  const { left } = claimOf(entry);
+  return isSettlement(entryType) && !isAdvance(entryType) && !editedId && left > 0 && amount > left;
+}
+
 /** The facts of an entry that waits to be booked. Balance and VAT are those of its party, which the card can change. */
 function factsOf(entry: AiLedgerSpec) {
   const { entryType, vendorName, amount, showOnCalendar, paymentMethod } = entry;
   const { badge, balance } = KINDS[entryType];
-  const { total: open, planned } = claimOn(vendorName, isSalesDirection(entryType));
-  const left = open + planned;
+  const { open, planned, left } = claimOf(entry);
   const when = entry.editedId ? '고치기 전' : '현재';
   const clients = clientsOf(vendorName);
   const bill = billOf(entry);
@@ -212,17 +223,13 @@ function factsOf(entry: AiLedgerSpec) {
       ` (${when} ${balance}: ${formatWon(open)}${planned ? ` · 이후 예정 ${formatWon(planned)}` : ''})`,
     ],
     // 220만원 완납, of which 120만원 came before
-    isSettlement(entryType) &&
-      !isAdvance(entryType) &&
-      !entry.editedId &&
-      left > 0 &&
-      amount > left && [
-        '• ',
-        bold(
-          `남은 금액 ${formatWon(left)}보다 ${formatWon(amount - left)} 많습니다. 전에 적은 돈이 들어 있으면 남은 금액만 적어 주세요.`,
-          'danger',
-        ),
-      ],
+    paysTooMuch(entry) && [
+      '• ',
+      bold(
+        `남은 금액 ${formatWon(left)}보다 ${formatWon(amount - left)} 많습니다. 전에 적은 돈이 들어 있으면 남은 금액만 적어 주세요.`,
+        'danger',
+      ),
+    ],
     !isSettlement(entryType) &&
       totalOf(entry) !== amount && ['• 부가세 별도: 합계 ', bold(formatWon(totalOf(entry)))],
     isSettlement(entryType)
@@ -520,7 +527,7 @@ function wasBookedMeanwhile(messageId: string, entry: AiLedgerSpec): boolean {
   const shown = facts();
   followTypedParty(messageId);
   const isRepeated = isInBooks(entry);
-  if (!(isRepeated || entry.paysAll) || sameValue(shown, facts())) return false;
+  if (!(isRepeated || entry.paysAll || paysTooMuch(entry)) || sameValue(shown, facts())) return false;
   say('guide', [
     isRepeated
       ? '📒 그 사이 같은 금액이 장부에 등록되어 아직 반영하지 않았습니다. 다른 거래가 맞으면 위 카드의 버튼을 한 번 더 눌러 주세요.'

@@ -95,14 +95,17 @@ rowsChanged.on(({ table, ids }) => {
   }
 });
 
-const noteName = moveWhatIsLeft(
+const renames = moveWhatIsLeft(
   (name) => _getFastClientByNameMap().has(name),
   (former, name) => {
     const events = renamedEvents(former, name).filter(canEditEvent);
     if (events.length) void commitRows({ cal_events: events });
   },
 );
-recordRenamed.on(({ former, name }) => noteName(former, name));
+recordRenamed.on(({ former, name }) => renames.note(former, name));
+
+/** For a question about a party, which a colleague may rename before it is answered. */
+export const partyNameNow = renames.nameNow;
 
 interface Form<T> {
   get(): T;

@@ -40,15 +40,17 @@ export async function askAboutDeposit(
 
 /**
  * All that has come in so far, or what came in now: the second part of a payment is easily typed alone. `seen`: what had come
- * in when the form was opened, if a colleague has noted more since.
+ * in when the form was opened, if a colleague has noted more since. Undefined also when one does so before the answer, which
+ * speaks of another sum then.
  */
 export async function sumReceived(
-  before: number,
+  readBefore: () => number,
   typed: number,
   total: number,
-  seen: number = before,
+  seen: number = readBefore(),
   isSales: boolean = true,
 ): Promise<number | undefined> {
+  const before = readBefore();
   const sum = before + (before > seen && typed > seen ? typed - seen : typed);
   if (!before || !typed || sum > total) return typed;
   const answer = await askWhichWay({
@@ -59,6 +61,14 @@ export async function sumReceived(
       { value: 'more', label: `더 ${isSales ? '받아' : '주어'} 모두 ${formatWon(sum)}` },
     ],
   });
+  const present = readBefore();
+  if (answer && present !== before) {
+    showToast(
+      `💵 그 사이 ${isSales ? '입금액이' : '지급액이'} ${formatWon(present)}으로 바뀌어 적지 않았습니다. 바뀐 금액을 보고 다시 입력해 주세요.`,
+      'warn',
+    );
+    return undefined;
+  }
   return answer && (answer === 'more' ? sum : typed);
 }
 

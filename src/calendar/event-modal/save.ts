@@ -198,8 +198,8 @@ function isPartAlone(form: EventForm): boolean {
 }
 
 async function withWholePayment(form: EventForm): Promise<EventForm | undefined> {
-  const { before, typed } = receivedMoney(form);
-  const paidAmount = await sumReceived(before, typed, form.amount, openedForm.get().paidAmount);
+  const readBefore = () => receivedMoney(form).before;
+  const paidAmount = await sumReceived(readBefore, form.paidAmount, form.amount, openedForm.get().paidAmount);
   return paidAmount === undefined || !coversVouchers(form.id, paidAmount)
     ? undefined
     : { ...form, paidAmount, paymentStatus: statusOfPayment(paidAmount, form.amount) };

@@ -1,6 +1,7 @@
 /** What is done with one client's sales. Each command needs the finance right. */
 
 import { getClientDirectoryMap } from '../../books/party/directory';
+import { partyNameNow } from '../../books/party/rename';
 import { type DocType, docTypeName } from '../../books/quotes/document';
 import { openUntilToday, settleParty } from '../../books/rules/booking';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
@@ -49,18 +50,19 @@ export const settleAllClientUnpaid = command(
   'settleAllClientUnpaid',
   async (client: string): Promise<void> => {
     if (!requireFinance('미수금 일괄 완납 처리', () => settleAllClientUnpaid(client)) || !client) return;
-    const open = () => openUntilToday(client, true);
+    const party = () => partyNameNow(client);
+    const open = () => openUntilToday(party(), true);
     if (!open().length) return showToast('정산할 미수금 내역이 없습니다.');
     if (!open().every(({ rawEvent }) => mayStore(rawEvent))) return;
     const text = () =>
       open().length
-        ? `[${client}] 미수금 ${open().length}건 (${sumToSettle(client, true)})을 오늘 날짜로 모두 수금완료 처리할까요?`
+        ? `[${party()}] 미수금 ${open().length}건 (${sumToSettle(party(), true)})을 오늘 날짜로 모두 수금완료 처리할까요?`
         : '';
     if (!(await confirmPresent(text, { confirmLabel: '일괄 완납' }))) return;
     const { length } = open();
     await toastWhenSaved(
-      commitRows({ cal_events: settleParty(client, true) }, { audit: auditOfMark }),
-      `✅ [${client}] 미수금 ${length}건이 일괄 전액 완납 처리되었습니다!`,
+      commitRows({ cal_events: settleParty(party(), true) }, { audit: auditOfMark }),
+      `✅ [${party()}] 미수금 ${length}건이 일괄 전액 완납 처리되었습니다!`,
     );
   },
 );

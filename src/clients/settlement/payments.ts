@@ -99,9 +99,13 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
   // A typing error must not wipe what has been received.
   if (!typed && !/^[\s0,]*원?$/.test(answer.trim()))
     return showToast('입금액을 숫자로 입력해 주세요. (예: 500,000 또는 50만)', 'warn');
-  const received = await sumReceived(collected, typed, total);
+  const received = await sumReceived(
+    () => getEventLedgerNums(findRow('cal_events', id)).collected,
+    typed,
+    total,
+  );
   if (received === undefined || !coversVouchers(id, received)) return;
-  const money = { party: event.client_name ?? '', id, before: collected, typed: received };
+  const money = { party: present.client_name ?? '', id, before: collected, typed: received };
   const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : { received, usesCredit: false };
   const current = findRow('cal_events', id);
   if (!answered || !current) return;

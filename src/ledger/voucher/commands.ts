@@ -120,7 +120,9 @@ async function save(keepOpen: boolean = false): Promise<void> {
   const typed = voucherDraft.get();
   const stored = storedValues(typed.id);
   const merged = completeForm(stored ? withColleaguesChanges(typed, opened, stored) : typed);
-  const completed = stored ? await withPaymentOfBoth(merged, opened, stored) : merged;
+  const completed = stored
+    ? await withPaymentOfBoth(merged, opened, () => storedValues(typed.id) ?? stored)
+    : merged;
   if (!completed) return;
   const problem = findProblem(completed);
   if (problem) {

@@ -135,12 +135,13 @@ export function isOtherThanColleagues(
 export async function withPaymentOfBoth(
   form: VoucherForm,
   opened: VoucherForm,
-  stored: VoucherForm,
+  readStored: () => VoucherForm,
 ): Promise<VoucherForm | undefined> {
+  const stored = readStored();
   const isOfBoth = form.paid > opened.paid && stored.paid > opened.paid && form.paid !== stored.paid;
   if (!isOfBoth || isSettlement(form.direction) || form.payStatus === 'paid') return form;
   const isSales = isSalesDirection(form.direction);
-  const paid = await sumReceived(stored.paid, form.paid, restOf(form), opened.paid, isSales);
+  const paid = await sumReceived(() => readStored().paid, form.paid, restOf(form), opened.paid, isSales);
   return paid === undefined ? undefined : { ...form, paid, payStatus: payStatusOf({ ...form, paid }) };
 }
 

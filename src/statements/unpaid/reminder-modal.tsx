@@ -4,12 +4,14 @@ import { claimOn } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
+import { formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import {
   Badge,
   Button,
   closeModal,
+  confirmAction,
   copyWithFeedback,
   createDraft,
   Hint,
@@ -38,12 +40,14 @@ const TONES: Option<ReminderTone>[] = [
   { value: 'overdue', id: 'ukm-tone-overdue', label: '🙏 장기미수 완곡 확인요청형' },
 ];
 
-const draft = createDraft({ party: '', tone: 'polite' as ReminderTone, text: '' });
+/** `template`: the text before the user edited it. */
+const draft = createDraft({ party: '', tone: 'polite' as ReminderTone, text: '', template: '' });
 followRenames(draft, 'party');
 
-const switchUnpaidKakaoTone = command('switchUnpaidKakaoTone', (tone: ReminderTone) =>
-  draft.set({ tone, text: buildUnpaidKakaoMessage(draft.get().party, tone) }, 'tone'),
-);
+const switchUnpaidKakaoTone = command('switchUnpaidKakaoTone', (tone: ReminderTone) => {
+  const text = buildUnpaidKakaoMessage(draft.get().party, tone);
+  draft.set({ tone, text, template: text }, 'tone');
+});
 
 /** After the firm's account or the books have changed, unless the user has edited the text. */
 export function refreshReminderText(): void {
@@ -70,9 +74,21 @@ export const openUnpaidKakaoReminderModal = command(
   },
 );
 
+/** An edited text keeps the sums that it was written with, also when the client has paid some of them meanwhile. */
+async function isUpToDate(): Promise<boolean> {
+  const { party, tone, template } = draft.get();
+  const present = buildUnpaidKakaoMessage(party, tone);
+  if (draft.originOf('text') !== 'user' || present === template) return true;
+  draft.set({ template: present }, 'tone');
+  return confirmAction({
+    text: `그 사이 [${party}] 정산 내역이 바뀌었습니다. 지금 받을 돈은 ${formatWon(claimOn(party).total)}입니다.\n고치신 문구에 전의 금액이 남아 있으면 취소하고 고쳐 주세요.`,
+    confirmLabel: '그대로 복사',
+  });
+}
+
 const copyUnpaidKakaoTextNow = command('copyUnpaidKakaoTextNow', async () => {
   const { party, text } = draft.get();
-  if (!isOwed(party)) return;
+  if (!isOwed(party) || !(await isUpToDate())) return;
   const toast =
     '📋 정중한 미수금 정산안내 문구가 복사되었습니다! 카카오톡이나 문자에 Ctrl+V로 바로 붙여넣으세요.';
   if (text.trim() && (await copyWithFeedback(text, { toast }))) closeModal(REMINDER_MODAL);

@@ -1,6 +1,7 @@
 /** Which statements and parties the export takes. The modal floats, so this follows the statement manager. */
 
 import { getClientDirectoryMap } from '../../books/party/directory';
+import { onPartyRenamed } from '../../books/party/rename';
 import { lastDayOfWork } from '../../books/recurrence';
 import { hasLaterParts } from '../../books/rules/instalments';
 import { otherInvoicedSum } from '../../books/rules/issued-papers';
@@ -42,6 +43,11 @@ const INITIAL: ExportChoice = {
 };
 
 export const exportChoice = observable(INITIAL);
+onPartyRenamed((former, name) => {
+  const { ticked } = exportChoice.get();
+  if (ticked.has(former))
+    exportChoice.patch({ ticked: new Set([...ticked].map((party) => (party === former ? name : party))) });
+});
 
 export interface HtxVendorEntry {
   name: string;
