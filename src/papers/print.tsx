@@ -12,10 +12,13 @@ import { priceEventDocument } from '../books/quotes/event-quote';
 import { freeQuoteNumber } from '../books/quotes/numbers';
 import { themesCss } from '../books/quotes/themes';
 import { sumOf } from '../books/rules/amounts';
+import { isOffer, isSavedQuoteVaultEvent } from '../books/rules/classify';
 import { command } from '../core/command';
+import { getEventQuoteData } from '../core/quote-data';
 import { findRow } from '../core/rows';
 import { dropLastingToast, showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
+import { formatWon } from '../core/values/money';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { resolvePreferredQuoteVatModeForClient } from '../smartinput/history/preferred-vat';
@@ -61,6 +64,18 @@ const presentPriceOf = (sources: readonly CalendarEvent[]) =>
     return event && !event.is_deleted ? priceEventDocument(event).grandTotal : 0;
   });
 
+/** A saved quote that is turned into a statement asks for what was offered. Its job may have got another price since. */
+function tellOfBookedPrice({ sources: [quote], price }: ShownPaper): void {
+  if (!quote || !isSavedQuoteVaultEvent(quote)) return;
+  const job = findRow('cal_events', String(getEventQuoteData(quote)['linkedEventId'] ?? ''));
+  const booked = job && !job.is_deleted && !isOffer(job) ? Number(job.amount) || 0 : 0;
+  if (booked > 0 && booked !== price)
+    showToast(
+      `📅 달력·장부에 등록된 금액은 ${formatWon(booked)}입니다. 그 금액의 거래명세서는 달력의 일정에서 인쇄해 주세요.`,
+      'warn',
+    );
+}
+
 /** Not guarded by the finance right: a caller asks for it where it must. */
 export const renderPrintableQuoteWindow = command(
   'renderPrintableQuoteWindow',
@@ -79,6 +94,7 @@ export const renderPrintableQuoteWindow = command(
       const shown = shownDocument.get();
       if (shown?.html !== html) return;
       lastShown = { ...lastShown!, request: { ...request, docType }, html };
+      if (docType === 'statement') tellOfBookedPrice(lastShown);
       shownDocument.set({ ...shown, title: fileNameOf(doc, docType) });
     };
     showDocument({

@@ -192,6 +192,10 @@ test('a price corrected in the job is the next version of its quote, and the sta
   await run(page, 'loadSavedQuoteFromVault', 'quote');
   await run(page, 'printFromQsmStudio', 'statement');
   expect(await paper.locator('#bot-grand-val').textContent()).toBe('₩ 650,000');
+  await run(page, 'printSavedVaultQuote', 'quote');
+  await paper.locator('#bot-grand-val', { hasText: '700,000' }).waitFor();
+  await paper.locator('select').first().selectOption({ index: 1 });
+  await says(page, '달력·장부에 등록된 금액은 650,000원입니다');
 });
 
 test('the rest of a quote, with labour of its own, is asked about before it replaces the first part', async () => {
