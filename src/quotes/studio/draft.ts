@@ -3,7 +3,7 @@
  * it with `set` or `autofill` and follow it with `on`. It imports no screen, so anybody may import it.
  */
 
-import { type DocumentSource, priceDocument } from '../../books/documents/totals';
+import { type DocumentSource, getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import type { PartyDetails } from '../../books/party/client-record';
 import { storedDetails } from '../../books/party/party-details';
 import { followRenames } from '../../books/party/rename';
@@ -115,6 +115,19 @@ function studioSource() {
   const total = getQsmCalculatedTotal();
   const isAsBooked = booked?.rawSum === total && booked.vatMode === vatMode;
   return { items: getQsmValidItems(), total, vatMode, booked: isAsBooked ? booked.totals : undefined };
+}
+
+/**
+ * The total that was agreed on, whatever the rows came to, once these have been changed: from then on they are the
+ * price, without what the client was let off.
+ */
+export function formerAgreedTotal(): number | undefined {
+  const { booked, items } = studioDraft.get();
+  if (!booked || studioSource().booked || studioDraft.originOf('items') === 'initial') return undefined;
+  const { total } = booked.totals;
+  const ofRows = getQuoteVatBreakdown(booked.rawSum, booked.vatMode).grandTotal;
+  // The ledger rounds the VAT of each row.
+  return Math.abs(ofRows - total) > items.length ? total : undefined;
 }
 
 /** Discounts that exceed the prices come to nothing. */

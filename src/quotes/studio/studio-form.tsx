@@ -4,6 +4,7 @@ import { formatBizNumber } from '../../books/party/client-record';
 import type { ThemeKey } from '../../books/quotes/themes';
 import { QuotePresetButtons } from '../../calendar/quote-panel/preset-bars';
 import type { VatMode } from '../../core/types';
+import { formatWon } from '../../core/values/money';
 import { Region } from '../../shell/contributions';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import { ItemRows } from '../../smartinput/lists/item-rows';
@@ -29,7 +30,7 @@ import {
   useRows,
 } from '../../ui';
 import { onQsmClientInput, saveQsmClientToCrm } from './client';
-import { studioDraft } from './draft';
+import { formerAgreedTotal, studioDraft } from './draft';
 import { findLiveEvent } from './form-of';
 import { pickForStudioRow, studioQuote } from './item-choice';
 import { keepsItsMoney } from './job';
@@ -236,6 +237,16 @@ function MoneyNotice() {
   );
 }
 
+function AgreedNotice() {
+  const agreed = useObservable(studioDraft, formerAgreedTotal);
+  if (!agreed) return null;
+  return (
+    <Notice tone="warn">
+      {`품목을 고쳐 합의 금액 ${formatWon(agreed)} 대신 품목 합계로 계산합니다. 할인이 그대로면 [할인] 줄을 추가해 주세요.`}
+    </Notice>
+  );
+}
+
 export function Studio() {
   const isCollapsed = useField('isCollapsed').value;
   return (
@@ -256,6 +267,7 @@ export function Studio() {
         <div class="studio-items">
           <Rows />
         </div>
+        <AgreedNotice />
         <RowSources />
         <Details />
       </Stack>

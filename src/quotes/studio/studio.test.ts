@@ -224,6 +224,12 @@ describe('the studio', () => {
     await run(page, 'saveQsmToQuoteVault');
     await run(page, 'loadSavedQuoteFromVault', (await vaultOn(page))[0]!.id);
     expect(await page.textContent('#qsm-total-summary')).toContain('합계 900,000원');
+
+    // With other rows, what the client was let off isn't in the total any more.
+    await page.fill('.qsm-inp-price', '1100000');
+    await page.getByText('합의 금액 900,000원 대신').waitFor();
+    await run(page, 'saveQsmToQuoteVault');
+    await page.getByText('합의 금액 900,000원 대신').waitFor({ state: 'detached' });
   });
 
   test("a client's details fill the gaps, never those of a client with a longer name, and survive a save", async () => {
