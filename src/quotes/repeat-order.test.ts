@@ -196,6 +196,16 @@ test('a price corrected in the job is the next version of its quote, and the sta
   await paper.locator('#bot-grand-val', { hasText: '700,000' }).waitFor();
   await paper.locator('select').first().selectOption({ index: 1 });
   await says(page, '달력·장부에 등록된 금액은 650,000원입니다');
+  await run(page, 'closeInAppPrintableViewer');
+
+  // Once a part is paid, the message asks for the rest.
+  await run(page, 'openEventModal', 'march');
+  await page.fill('#evt-paid-amount', '200000');
+  await page.click('#btn-save-event');
+  await expect.poll(async () => (await jobsOn(page))[0]!.paid_amount).toBe(200_000);
+  await run(page, 'loadSavedQuoteFromVault', 'quote');
+  await run(page, 'copyFromQsmStudioKakao');
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('남은 금액: 450,000원');
 });
 
 test('the rest of a quote, with labour of its own, is asked about before it replaces the first part', async () => {

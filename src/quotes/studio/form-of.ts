@@ -25,6 +25,7 @@ import { recipientOf } from './client';
 import {
   BLANK_FORM,
   DEFAULT_CATEGORY,
+  formerAgreedTotal,
   isEmptyDocument,
   JOB_TITLE,
   QUOTE_TITLE,
@@ -231,6 +232,7 @@ export function replaceDocument<T>(load: () => T): T | Promise<T | undefined> {
 
 /** What stands in the studio is stored: from here on, nothing of it counts as typed. */
 export function noteSaved(): void {
+  if (formerAgreedTotal()) studioDraft.set({ booked: undefined }, 'initial');
   const form = studioDraft.get();
   studioDraft.set(Object.fromEntries(GROUPS.flat().map((key) => [key, form[key]])), 'initial');
   loaded = form;

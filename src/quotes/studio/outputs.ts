@@ -73,25 +73,31 @@ function readQuoteToSend(): StudioDocument {
   return { ...readStudio(), title };
 }
 
-/**
- * A statement and a tax invoice say what was booked, and when, and not what its saved quote had offered: the price may
- * have been changed on the calendar.
- */
-function readSale(): StudioDocument {
-  const doc = readStudio();
+/** The job that was booked from the saved quote in the studio. */
+function bookedJobOf(doc: StudioDocument): CalendarEvent | undefined {
   const job = doc.vaultId ? jobOf(doc) : undefined;
-  if (!job?.start_date || isOffer(job)) return doc;
-  const date = studioDraft.originOf('date') === 'user' ? doc.date : job.start_date;
+  return job?.start_date && !isOffer(job) ? job : undefined;
+}
+
+/** Whatever asks for money asks for what was booked: its price may have been changed on the calendar since it was offered. */
+function priceOfBooked(doc: StudioDocument): Partial<StudioDocument> {
+  const job = bookedJobOf(doc);
+  const total = Number(job?.amount) || 0;
   const isTyped = (['items', 'vatMode'] as const).some((key) => studioDraft.originOf(key) !== 'initial');
-  const total = Number(job.amount) || 0;
-  if (isTyped || total <= 0 || total === doc.priced.grandTotal) return { ...doc, date };
+  if (!job || isTyped || total <= 0 || total === doc.priced.grandTotal) return {};
   const { items = [], total: lumpSum = 0, vatMode, booked } = eventDocumentSource(job);
-  const priced = priceEventDocument(job);
   showToast(
     `📅 견적은 ${formatWon(doc.priced.grandTotal)}이지만, 달력·장부에 등록된 ${formatWon(total)}으로 발행합니다.`,
     'warn',
   );
-  return { ...doc, date, items: [...items], total: lumpSum, vatMode, booked, priced };
+  return { items: [...items], total: lumpSum, vatMode, booked, priced: priceEventDocument(job) };
+}
+
+/** A statement and a tax invoice are dated as the sale was booked, not as its saved quote was written. */
+function readSale(): StudioDocument {
+  const doc = readStudio();
+  const date = studioDraft.originOf('date') === 'user' ? undefined : bookedJobOf(doc)?.start_date;
+  return { ...doc, ...priceOfBooked(doc), date: date ?? doc.date };
 }
 
 const goToPrice = () => focusItemRow('qsm', 0, Boolean(studioDraft.get().items[0]?.name));
@@ -123,7 +129,9 @@ export const copyFromQsmStudioKakao = command(
     takeChangesOfJob(false);
     if (!hasValidTotal(readStudio())) return;
     if (!offersPrice(readStudio())) return goToPrice();
-    const doc = readQuoteToSend();
+    const asksForRest = receivedFor(jobOf(readStudio()));
+    const booked = asksForRest ? priceOfBooked(readStudio()) : {};
+    const doc = { ...readQuoteToSend(), ...booked };
     const request = requestOf(doc, '견적 및 거래명세 안내');
     const text = buildQuoteShareText({ ...request, received: receivedFor(jobOf(doc)) });
     await copyWithFeedback(text, {
