@@ -204,6 +204,7 @@ test('a price corrected in the job is the next version of its quote, and the sta
   await page.click('#btn-save-event');
   await expect.poll(async () => (await jobsOn(page))[0]!.paid_amount).toBe(200_000);
   await run(page, 'loadSavedQuoteFromVault', 'quote');
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await run(page, 'copyFromQsmStudioKakao');
   expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('남은 금액: 450,000원');
 });

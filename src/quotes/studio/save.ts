@@ -5,6 +5,8 @@ import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { markPayment } from '../../books/rules/payment-badge';
 import { replacedDeposit } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
+import { restoreEvent } from '../../calendar/actions/delete-event';
+import { isThereOrRestored } from '../../calendar/actions/deleted-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
@@ -74,7 +76,12 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   }
   const read = readStudio().priced.grandTotal;
   if (!hasValidTotal(readStudio())) return false;
-  const { client, eventId } = studioDraft.get();
+  const { client, eventId, vaultId } = studioDraft.get();
+  // A saved quote is booked anew. A job by itself comes back as it was, with its payments.
+  if (!vaultId && findRow('cal_events', eventId)?.is_deleted) {
+    if (!(await isThereOrRestored(eventId, '일정'))) return false;
+    void restoreEvent(eventId);
+  }
   const askClient = eventId ? undefined : partyQuestion(client);
   if (askClient) {
     const meant = await askClient();

@@ -377,6 +377,19 @@ describe('saving a loaded job', () => {
     expect(await eventOn(page, job.id)).toMatchObject({ payment_status: 'paid', paid_amount: 110_000 });
   });
 
+  test('a job that a colleague has deleted comes back with its deposit, or not at all', async () => {
+    const job = anEvent({ amount: 110_000, payment_status: 'partial', paid_amount: 30_000 });
+    const page = await openStudio({ events: [job] }, job.id);
+    await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...job, is_deleted: true }]);
+    await page.fill('#qsm-memo', '야간 시공');
+    await page.click('#btn-qsm-save-calendar');
+    await page.click('#app-confirm-cancel');
+    expect(await jobsOn(page)).toEqual([]);
+    await page.click('#btn-qsm-save-calendar');
+    await page.getByText('되살려 저장').click();
+    await expect.poll(() => jobsOn(page)).toMatchObject([{ id: job.id, paid_amount: 30_000 }]);
+  });
+
   test.each([undefined, 120_000])(
     '"billed" in the place of a mistaken "paid" brings the deposit back (%s)',
     async (price) => {
