@@ -4,7 +4,7 @@ import { aDocument, applyRows, booksOf } from '../../test/ledger';
 import { findRow } from '../core/rows';
 import { state } from '../core/state';
 import type { CalendarEvent, QuoteData } from '../core/types';
-import { today } from '../core/values/dates';
+import { addDays, today } from '../core/values/dates';
 import {
   type BookedEntry,
   bookEntry,
@@ -58,12 +58,15 @@ test('a sale uses the credit of the party, whose name was typed with a space and
 test('a paper or a payment that a colleague has entered already is called repeated', () => {
   const date = '2026-03-15';
   const repeats = (entry: Partial<LedgerEntry>) =>
-    book({ direction: 'purchase', party: '대한철물', amount: 458_700, date, ...entry }).isRepeated;
+    Boolean(book({ direction: 'purchase', party: '대한철물', amount: 458_700, date, ...entry }).repeatNote);
   expect(repeats({})).toBe(false);
   expect(repeats({ direction: 'payment' })).toBe(false);
   expect(repeats({ date: '2026-03-16' })).toBe(false);
   expect(repeats({ party: '대한 철물' })).toBe(true);
   expect(repeats({ direction: 'payment' })).toBe(true);
+  // Somebody types what another has photographed.
+  expect(repeats({ amount: 77_000, columns: { image_data: 'data:image/png;base64,AA==' } })).toBe(false);
+  expect(repeats({ amount: 77_000, date: '2026-03-17' })).toBe(true);
 
   const partPayments = [100_000, 200_000].map((sum) => ({ date, sum }));
   const paid = { amount: 300_000, paid_amount: 300_000, payment_status: 'paid', paid_at: date };
@@ -106,6 +109,36 @@ test('money that a voucher of today has brought to an older job is called repeat
   expect(rows[0]).toMatchObject({ paid_amount: 500_000 });
   expect(noteOnRepeatedPayment(before, rows[0]!)).toBe('');
 });
+
+test.each([
+  // What the voucher has paid is the older debt, and a part of the job.
+  [300_000, 0, true],
+  [300_000, 5, true],
+  [300_000, 7, false],
+  // Whoever orders the same again also pays the same again.
+  [550_000, 5, false],
+])(
+  'beside %i owed, 550,000 that came for a job %i days ago is noted once more: %s',
+  (older, ago, isNoted) => {
+    const owed = { client_name: '하늘카페', payment_status: 'unpaid' as const };
+    const jobs = [
+      anEvent({ ...owed, amount: older, start_date: addDays(today(), -30) }),
+      anEvent({ ...owed, id: 'job', amount: 550_000, start_date: addDays(today(), -20) }),
+    ];
+    const collect = (days: number) =>
+      book({ direction: 'collection', party: '하늘카페', amount: 550_000, date: addDays(today(), -days) });
+    booksOf(...jobs);
+    collect(ago);
+    const before = findRow('cal_events', 'job');
+    const rows = togglePayment('job');
+    applyRows(rows);
+    expect(Boolean(noteOnRepeatedPayment(before, rows[0]!))).toBe(isNoted);
+
+    booksOf(...jobs);
+    collect(ago);
+    expect(Boolean(collect(0).repeatNote)).toBe(isNoted);
+  },
+);
 
 test('printed amounts hold, and an entry without party or amount is refused', () => {
   const printed = { supply: 90_910, vat: 9090, total: 100_000 };

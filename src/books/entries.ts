@@ -21,7 +21,7 @@ import { BOOK_OF_METHOD } from './rules/books';
 import { getLedgerData, isOpeningBalance, withLedgerData } from './rules/classify';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledgers';
 import type { Payment } from './rules/payment';
-import { REPEATED, rowsLike } from './rules/repeats';
+import { dayOfSameBill, dayOfSamePayment, noteOnRepeatedPayment, noteOnSameSum } from './rules/repeats';
 import { auditOfMark } from './rules/replaced-payment';
 import type { LedgerData, PayStatus } from './rules/types';
 
@@ -91,8 +91,8 @@ export interface BookedEntry {
   /** The party's balance on this side before and after. Negative is credit. */
   balanceBefore: number;
   balanceAfter: number;
-  /** The books held an entry of that party, day and sum already. */
-  isRepeated: boolean;
+  /** What follows the word of success when the books held the same bill or money already. */
+  repeatNote: string;
   outcome: Promise<SaveOutcome>;
 }
 
@@ -144,20 +144,17 @@ function formOf(entry: LedgerEntry, party: string, voucherNo = ''): VoucherForm 
   });
 }
 
-/** The same paper or payment, photographed, typed by a colleague or said twice. */
-export const isBookedAlready = (
+/** The day of the same paper or payment, photographed, typed by a colleague or said before. */
+export function dayBooked(
   direction: VoucherDirection,
   party: string,
   date: string,
   sum: number,
   editedId = '',
-) =>
-  rowsLike(party, isSalesDirection(direction), !isSettlement(direction), { date, sum }).some(
-    ({ id }) => id !== editedId,
-  );
-
-/** What follows the word of success. */
-export const repeatNote = ({ isRepeated }: BookedEntry) => (isRepeated ? REPEATED : '');
+): string | undefined {
+  const find = isSettlement(direction) ? dayOfSamePayment : dayOfSameBill;
+  return find(party, isSalesDirection(direction), { date, sum }, editedId);
+}
 
 type Extras = Pick<LedgerEntry, 'columns' | 'data' | 'client' | 'clientRecords' | 'auditTag'>;
 
@@ -167,7 +164,7 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
   const isSales = isSalesDirection(form.direction);
   const balanceBefore = computePartySignedBalance(party, isSales);
   const sum = isSettlement(form.direction) ? form.paid : form.total;
-  const isRepeated = !edited && isBookedAlready(form.direction, party, form.date, sum);
+  const repeated = edited ? undefined : dayBooked(form.direction, party, form.date, sum);
   const usual = buildDocument(form, edited);
   const columns = typeof extras.columns === 'function' ? extras.columns(usual) : extras.columns;
   // The form's tax fields are about a sale of today.
@@ -179,6 +176,8 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
     { cal_events: rows, cal_clients: extras.clientRecords ?? newRecords },
     { audit: [extras.auditTag, document.title].filter(Boolean).join(' ') },
   );
+  // One that is booked as paid may be what a voucher has paid already.
+  const isNewBill = !edited && !isSettlement(form.direction);
   const former = edited?.client_name?.trim();
   if (former && former !== party) void removePartyOfSlip(former);
   return {
@@ -191,7 +190,8 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
     creditUsed: appliedTotal,
     balanceBefore,
     balanceAfter: computePartySignedBalance(party, isSales),
-    isRepeated,
+    repeatNote:
+      noteOnSameSum(repeated, form.date) || (isNewBill ? noteOnRepeatedPayment(undefined, rows[0]!) : ''),
     outcome,
   };
 }

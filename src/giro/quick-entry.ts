@@ -8,7 +8,7 @@ import {
 } from '../books/documents/giro-bill';
 import { GIRO_CATEGORY_META, toGiroCategory } from '../books/documents/giro-categories';
 import { toWon } from '../books/rules/amounts';
-import { REPEATED } from '../books/rules/repeats';
+import { noteOnSameSum } from '../books/rules/repeats';
 import { mayWriteInScope } from '../books/visibility';
 import { command } from '../core/command';
 import { observable } from '../core/observable';
@@ -104,7 +104,8 @@ export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Prom
     return showToast('🏛️ 청구기관(상호명, 예: 한국도로공사, 국민건강보험공단)을 입력해 주세요!', 'warn');
   if (!toWon(form.amount)) return showToast('💰 납부할 고지금액을 입력해 주세요!', 'warn');
   const bill = buildQuickBill(form);
-  const note = isEnteredAlready(getGiroBillDetails(bill)) ? REPEATED : '';
+  const { dueDate } = getGiroBillDetails(bill);
+  const note = isEnteredAlready(getGiroBillDetails(bill)) ? noteOnSameSum(dueDate, dueDate) : '';
   const saved = addRow('cal_events', bill);
   // Emptied before the wait, so that a second press finds no bill to enter.
   giroDraft.set({ amount: 0, account: '', memo: '' });

@@ -37,8 +37,8 @@ import {
   type AiLedgerEntryResult,
   checkEntry,
   createErpLedgerEntryFromAi,
+  dayInBooks,
   deleteErpLedgerEntryFromAi,
-  isInBooks,
   toggleErpLedgerCalendarVisibilityFromAi,
   totalOf,
 } from '../money/booking';
@@ -155,7 +155,7 @@ const raisesSumUnasked = (entry: AiLedgerSpec) =>
  */
 function isUnusual(entry: AiLedgerSpec): boolean {
   const { entryType, vendorName, amount } = entry;
-  if (isInBooks(entry) || billOf(entry)) return true;
+  if (dayInBooks(entry) || billOf(entry)) return true;
   const isSales = isSalesDirection(entryType);
   if (isAdvance(entryType)) return false;
   if (isSettlement(entryType)) return amount > computePartyCurrentUnpaid(vendorName, isSales);
@@ -211,7 +211,7 @@ function factsOf(entry: AiLedgerSpec) {
   const { open, planned, left } = claimOf(entry);
   const when = entry.editedId ? '고치기 전' : '현재';
   const clients = clientsOf(vendorName);
-  const bill = billOf(entry);
+  const [bill, day] = [billOf(entry), dayInBooks(entry)];
   return card(
     ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
     `• 품목 / 적요: ${itemText(entry)}`,
@@ -249,9 +249,9 @@ function factsOf(entry: AiLedgerSpec) {
         'danger',
       ),
     ],
-    isInBooks(entry) && [
+    day !== undefined && [
       '• ',
-      bold(`${entry.date}에 같은 금액이 장부에 이미 있습니다. 등록하면 한 번 더 더해집니다.`, 'danger'),
+      bold(`${day}에 같은 금액이 장부에 이미 있습니다. 등록하면 한 번 더 더해집니다.`, 'danger'),
     ],
   ).rows;
 }
@@ -526,7 +526,7 @@ function wasBookedMeanwhile(messageId: string, entry: AiLedgerSpec): boolean {
   const facts = () => findMessage(messageId)?.blocks.find((block) => block.kind === 'fields')?.rows;
   const shown = facts();
   followTypedParty(messageId);
-  const isRepeated = isInBooks(entry);
+  const isRepeated = dayInBooks(entry) !== undefined;
   if (!(isRepeated || entry.paysAll || paysTooMuch(entry)) || sameValue(shown, facts())) return false;
   say('guide', [
     isRepeated

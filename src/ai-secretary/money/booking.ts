@@ -2,17 +2,12 @@
 
 import { usualVatMode } from '../../books/documents/carry-over';
 import { isSettlement } from '../../books/documents/directions';
-import {
-  type BookedEntry,
-  bookEntry,
-  cancelEntries,
-  isBookedAlready,
-  type LedgerEntry,
-} from '../../books/entries';
+import { type BookedEntry, bookEntry, cancelEntries, dayBooked, type LedgerEntry } from '../../books/entries';
 import { applyVatMode } from '../../books/rules/amounts';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { getLedgerData } from '../../books/rules/classify';
 import { computePartyCurrentUnpaid, findLedgerEvent, findLedgerRow } from '../../books/rules/ledgers';
+import { sameSaleOf } from '../../books/rules/repeats';
 import { command } from '../../core/command';
 import { noteOnWaiting } from '../../core/outcome';
 import { changeRows } from '../../core/rows';
@@ -52,11 +47,14 @@ export const totalOf = (entry: AiLedgerSpec) =>
     namedMode(entry) ?? usualVatMode(entry.vendorName, entry.entryType === 'sales', [entry.itemName]),
   ).total;
 
-export const isInBooks = (entry: AiLedgerSpec): boolean => {
+/** The day on which the books hold it already, or the calendar a job of that price. */
+export function dayInBooks(entry: AiLedgerSpec): string | undefined {
   const { entryType, vendorName, date, amount, editedId } = entry;
   const sum = isSettlement(entryType) ? amount : totalOf(entry);
-  return isBookedAlready(entryType, vendorName, date, sum, editedId);
-};
+  const isNewSale = entryType === 'sales' && !editedId;
+  const job = isNewSale ? sameSaleOf({ party: vendorName, amount: sum, date }) : undefined;
+  return dayBooked(entryType, vendorName, date, sum, editedId) ?? job?.date;
+}
 
 /** Whether a booked entry still stands as it was said. What somebody has changed in the ledger since isn't written over. */
 export function isAsBooked(id: string, entry: AiLedgerSpec): boolean {

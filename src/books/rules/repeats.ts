@@ -1,13 +1,13 @@
 /** One paper, payment or job that has been entered twice: photographed, typed by a colleague, or said again. */
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
-import { formatDateYMD, today } from '../../core/values/dates';
+import { addDays, daysBetween, formatDateYMD, shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { isNoParty, resolveParty } from '../party/vendors';
 import { toWon } from './amounts';
-import { getLedgerData, isMeasuringVisit, isOffer, ledgerSideOf } from './classify';
+import { getLedgerData, isBookEntry, isMeasuringVisit, isOffer, ledgerSideOf } from './classify';
 import { isPayable, paidByHand } from './details';
-import { getPartyLedger, ledgerRowOf } from './ledgers';
+import { findLedgerRow, getPartyLedger, ledgerRowOf } from './ledgers';
 import { allocatedTo } from './reconcile';
 import type { DatedSum, EnrichedStatement } from './types';
 
@@ -72,22 +72,127 @@ export function repeatsOf(event: CalendarEvent, isBill: boolean): EnrichedStatem
   return others.filter((other) => other.id !== row.id && (isBill || !isPayable(row) || !isPayable(other)));
 }
 
-export const REPEATED = ' 같은 날짜에 같은 금액이 이미 있습니다. 두 번 적은 것이 아닌지 확인해 주세요.';
+const SALE_DAYS_APART = 31;
 
-/** What follows the word of success, when a colleague has entered the same new job. */
-export const noteOnRepeatedBill = (event: CalendarEvent) => (repeatsOf(event, true).length ? REPEATED : '');
+interface NewSale {
+  party: string;
+  amount: number;
+  date: string;
+  /** Typed into the calendar, not into the ledger. */
+  isJob?: boolean;
+}
 
 /**
- * What follows the word of success when money is noted on a job that a voucher has brought already: it may have paid an
- * older job, so that this one still looks unpaid.
+ * The other side's record of the same sale. Two jobs or two ledger entries of one sum are ordinary repeat orders, and so
+ * is an entry after a job that is paid.
+ */
+export const sameSaleOf = ({ party, amount, date, isJob = false }: NewSale) =>
+  amount > 0 && party.trim()
+    ? getPartyLedger(resolveParty(party).name, true).findLast(
+        (row) =>
+          isPayable(row) &&
+          row.totalAmount === amount &&
+          row.date >= addDays(date, -SALE_DAYS_APART) &&
+          row.date <= addDays(date, SALE_DAYS_APART) &&
+          isBookEntry(row.rawEvent) === isJob &&
+          (isJob || row.unpaidAmount > 0),
+      )
+    : undefined;
+
+/** One notes money on the day on which it moves, another from the bank's list at the week's end. */
+const PAYMENT_DAYS_APART = 6;
+
+const isOfThatWeek = (a: string, b: string) =>
+  Math.abs(daysBetween(a.slice(0, 10), b.slice(0, 10))) <= PAYMENT_DAYS_APART;
+
+/**
+ * The day of an earlier payment that a new voucher seems to repeat. Whoever orders the same each day also pays the same
+ * each day, for a bill of that sum.
+ */
+export function dayOfSamePayment(party: string, isSales: boolean, { date, sum }: DatedSum, editedId = '') {
+  const rows = getPartyLedger(resolveParty(party).name, isSales).filter(({ id }) => id !== editedId);
+  if (rows.flatMap(paymentsIn).some((payment) => isSame(payment, { date, sum }))) return date;
+  const hasItsBill = rows.some((row) => isPayable(row) && row.unpaidAmount === sum);
+  // What an advance has paid is still open.
+  return rows
+    .filter((row) => !hasItsBill || row.unallocatedCredit === sum)
+    .flatMap(paymentsIn)
+    .findLast((payment) => payment.sum === sum && isOfThatWeek(payment.date, date))
+    ?.date.slice(0, 10);
+}
+
+/** What was bought is typed or told some days before or after its paper, and without one. */
+export const PAPER_DAYS_APART = 3;
+
+/** The day of a bill that a new one seems to repeat. */
+export function dayOfSameBill(party: string, isSales: boolean, bill: DatedSum, editedId = '') {
+  const { date, sum } = bill;
+  const isOther = ({ id }: EnrichedStatement) => id !== editedId;
+  if (rowsLike(party, isSales, true, bill).some(isOther)) return date;
+  if (isSales) return undefined;
+  const paper = getPartyLedger(resolveParty(party).name, false).findLast(
+    (row) =>
+      isOther(row) &&
+      row.images.length > 0 &&
+      billOf(row).sum === sum &&
+      Math.abs(daysBetween(row.date, date)) <= PAPER_DAYS_APART,
+  );
+  return paper?.date;
+}
+
+/** What follows the word of success when the books hold the same sum of that day. */
+export const noteOnSameSum = (day: string | undefined, date: string) =>
+  day
+    ? ` ${day === date ? '같은 날짜' : shortDay(day)}에 같은 금액이 이미 있습니다. 두 번 적은 것이 아닌지 확인해 주세요.`
+    : '';
+
+/** What follows the word of success, when a colleague has entered the same new job. */
+export function noteOnRepeatedBill(event: CalendarEvent): string {
+  const { client_name, start_date: date } = event;
+  const party = client_name ?? '';
+  if (repeatsOf(event, true).length) return noteOnSameSum(date, date);
+  if (!party) return '';
+  const day =
+    ledgerSideOf(event) === 'sales'
+      ? sameSaleOf({ party, amount: toWon(event.amount), date, isJob: !isBookEntry(event) })?.date
+      : dayOfSameBill(party, false, { date, sum: toWon(event.expense_amount) }, event.id);
+  return noteOnSameSum(day, date);
+}
+
+/** All of the voucher's money went to one bill of its sum, and was meant for that. */
+const paysItsBill = ({ funds, settledAllocations }: EnrichedStatement) =>
+  settledAllocations.some(
+    ({ id, appliedAmt }) => appliedAmt === funds && findLedgerRow(id)?.totalAmount === funds,
+  );
+
+/**
+ * What follows the word of success when money is noted on a job or purchase that a voucher has brought already: that pays
+ * the oldest bill first, so that this one still looks unpaid, or paid in part. Or a colleague has booked what was paid
+ * today as a new sale or purchase.
  */
 export function noteOnRepeatedPayment(before: CalendarEvent | undefined, event: CalendarEvent): string {
   const party = event.client_name?.trim();
-  const sum = toWon(event.paid_amount) - toWon(before?.paid_amount);
-  if (!party || sum <= 0 || ledgerSideOf(event) !== 'sales' || !hasFinancePermission()) return '';
-  const like = rowsLike(party, true, false, { date: today(), sum });
-  // The voucher that has just paid this job is the money itself.
-  return like.some((row) => row.isSettlementHistory && !allocatedTo(row, event.id)) ? REPEATED : '';
+  const side = ledgerSideOf(event);
+  const paid = toWon(event.paid_amount);
+  const sum = paid - toWon(before?.paid_amount);
+  if (!party || sum <= 0 || !side || !hasFinancePermission()) return '';
+  const isWhole = paid === toWon(side === 'sales' ? event.amount : event.expense_amount);
+  const day = today();
+  const isSameVoucher = (row: EnrichedStatement) =>
+    (row.funds === sum || (isWhole && row.funds === paid)) &&
+    // The voucher that has paid this job alone is no other money.
+    allocatedTo(row, event.id) < row.funds &&
+    (row.date === day || (before !== undefined && isOfThatWeek(row.date, day) && !paysItsBill(row)));
+  // Two jobs that are marked as paid, one after the other, are two payments.
+  const isSameMark = (row: EnrichedStatement) =>
+    row.id !== event.id &&
+    (row.date === day) !== (event.start_date === day) &&
+    (side === 'purchase' || isBookEntry(row.rawEvent) !== isBookEntry(event)) &&
+    isSame(paymentOf(row), { date: day, sum });
+  const like = getPartyLedger(resolveParty(party).name, side === 'sales').findLast((row) =>
+    row.isSettlementHistory ? isSameVoucher(row) : isSameMark(row),
+  );
+  return noteOnSameSum(like && (like.isSettlementHistory ? like.date : day), day);
 }
 
 /** What follows the word of success when a quote on the calendar is done: with that it is billed, unless only sizes were taken. */

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { sameSaleOf } from '../../books/rules/repeats';
 import { addDays } from '../../core/values/dates';
-import { sameSaleOf } from './billing-question';
 
 const JOB = anEvent({ client_name: PARTY, title: '간판', amount: 330_000, payment_status: 'unpaid' });
 const ENTRY = aDocument('sales', 330_000, { date: TODAY });
@@ -22,6 +22,6 @@ test.each([
   ],
 ])('%s', (_, stored, bill, isSame) => {
   booksOf(stored);
-  const found = sameSaleOf({ party: PARTY, text: '', amount: 330_000, date: addDays(TODAY, 5), ...bill });
+  const found = sameSaleOf({ party: PARTY, amount: 330_000, date: addDays(TODAY, 5), ...bill });
   expect(found?.totalAmount).toBe(isSame ? 330_000 : undefined);
 });

@@ -2,18 +2,13 @@
  * The same work is easily billed twice: its order is photographed, or its sale typed into the ledger, and the work
  * itself is planned in the calendar with its price. The forms ask before the client owes it again.
  */
-import { resolveParty } from '../../books/party/vendors';
-import { isBookEntry } from '../../books/rules/classify';
-import { isPayable } from '../../books/rules/details';
-import { getPartyLedger, unspentCredit } from '../../books/rules/ledgers';
+import { unspentCredit } from '../../books/rules/ledgers';
+import { sameSaleOf } from '../../books/rules/repeats';
 import { billsStage } from '../../books/rules/stages';
-import { addDays } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { confirmAction } from '../../ui';
 import { contractOf, isBilledBeforeOffer, isBilledBesides, offerAsWhole, offerOf } from './stage-question';
-
-const DAYS_APART = 31;
 
 interface NewBill {
   party: string;
@@ -24,23 +19,6 @@ interface NewBill {
   /** Typed into the calendar, not into the ledger. */
   isJob?: boolean;
 }
-
-/**
- * The other side's record of the same sale. Two jobs or two ledger entries of one sum are ordinary repeat orders, and so
- * is an entry after a job that is paid.
- */
-export const sameSaleOf = ({ party, amount, date, isJob = false }: NewBill) =>
-  amount > 0 && party.trim()
-    ? getPartyLedger(resolveParty(party).name, true).findLast(
-        (row) =>
-          isPayable(row) &&
-          row.totalAmount === amount &&
-          row.date >= addDays(date, -DAYS_APART) &&
-          row.date <= addDays(date, DAYS_APART) &&
-          isBookEntry(row.rawEvent) === isJob &&
-          (isJob || row.unpaidAmount > 0),
-      )
-    : undefined;
 
 /**
  * The rest of a contract, typed without its deposit, would be lowered by that deposit once more. Asks about a bill or a

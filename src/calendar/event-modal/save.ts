@@ -351,7 +351,8 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
     { audit: event.title },
   );
   const nobody = noteOnNobody(stored, event);
-  const isNewBill = !stored && !ask && isNewSale(draft);
+  const isNewPurchase = hasFinancePermission() && isPurchaseStatementEvent(event) && !isCopy();
+  const isNewBill = !stored && !ask && (isNewSale(draft) || isNewPurchase);
   const note =
     (isNewBill && noteOnRepeatedBill(event)) || (isAsked ? '' : noteOnRepeatedPayment(stored, event));
   const rows = stored ? '' : noteOnFormerRows(draft, event);

@@ -2,7 +2,7 @@
  * "하늘카페 78만원 입금" on the quick line while the client has something to pay, or "대성목재 45만원 송금" while that supplier is owed:
  * no job and no purchase, but money for an earlier one.
  */
-import { bookEntry, repeatNote } from '../../books/entries';
+import { bookEntry } from '../../books/entries';
 import { isSupplier } from '../../books/party/directory';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { claimOn } from '../../books/rules/ledgers';
@@ -113,7 +113,7 @@ export function bookCollection(collection: QuickCollection, line: string): boole
   }
   void toastWhenSaved(
     booked.outcome,
-    `✓ ${booked.party} ${name} ${formatWon(amount)}을 장부에 적었습니다. ${left}${repeatNote(booked)}`,
+    `✓ ${booked.party} ${name} ${formatWon(amount)}을 장부에 적었습니다. ${left}${booked.repeatNote}`,
   );
   return true;
 }

@@ -2,7 +2,7 @@
 
 import { recordsForNewParty } from '../../books/party/clients';
 import { saveWithSettlement } from '../../books/rules/booking';
-import { noteOnRepeatedBill } from '../../books/rules/repeats';
+import { noteOnRepeatedBill, noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { saysOwedByUs } from '../../books/titles/paid-by-us';
 import { mayWriteInScope } from '../../books/visibility';
 import { toastWhenSaved } from '../../core/outcome';
@@ -53,7 +53,7 @@ export function bookExpense(expense: CalendarEvent): boolean {
   const kind = isOwed(expense) ? '줄 돈으로' : '지출로';
   void toastWhenSaved(
     outcome,
-    `✓ '${expense.title}' ${formatWon(Number(expense.expense_amount))}을 ${kind} 장부에 적었습니다.${noteOnRepeatedBill(expense)}`,
+    `✓ '${expense.title}' ${formatWon(Number(expense.expense_amount))}을 ${kind} 장부에 적었습니다.${noteOnRepeatedBill(expense) || noteOnRepeatedPayment(undefined, expense)}`,
   );
   return true;
 }

@@ -13,7 +13,7 @@ import { applyVatMode, fromTotal, toWon } from '../../books/rules/amounts';
 import { bookDocument } from '../../books/rules/booking';
 import { QUICK_ENTRY } from '../../books/rules/classify';
 import { provesPayment } from '../../books/rules/payment';
-import { noteOnRepeatedBill } from '../../books/rules/repeats';
+import { noteOnRepeatedBill, noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { saysOwedByUs } from '../../books/titles/paid-by-us';
 import { mayWriteInScope } from '../../books/visibility';
 import { billingQuestion } from '../../calendar/actions/billing-question';
@@ -184,7 +184,7 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   entryDraft.set({ proof: entry.proof }, 'last');
   // The last line's day stays for the next one, whose row the list of this month may not show.
   const day = event.start_date === today() ? '' : ` (${event.start_date})`;
-  const note = noteOnRepeatedBill(event);
+  const note = ask || answered ? '' : noteOnRepeatedBill(event) || noteOnRepeatedPayment(undefined, event);
   await toastWhenSaved(
     saved,
     `⚡ 장부에 ${inBrackets(event.title)} 항목이 즉시 기장되었습니다!${day}${note}`,

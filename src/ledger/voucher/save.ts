@@ -7,7 +7,7 @@ import {
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
 import type { VoucherForm } from '../../books/documents/form-rules';
-import { type BookedEntry, bookForm, repeatNote } from '../../books/entries';
+import { type BookedEntry, bookForm } from '../../books/entries';
 import { noteOnFormerSite } from '../../books/party/known-details';
 import { detailsOfEvent } from '../../books/party/party-details';
 import { toWon } from '../../books/rules/amounts';
@@ -33,8 +33,7 @@ function surplusOf({ paid }: VoucherForm, { event, isSales }: BookedEntry): stri
 }
 
 function successMessage(form: VoucherForm, booked: BookedEntry, edited: CalendarEvent | undefined): string {
-  const appliedCredit = booked.creditUsed;
-  const note = repeatNote(booked);
+  const { creditUsed: appliedCredit, repeatNote: note } = booked;
   const { direction, party } = form;
   const [total, paid] = [formatWon(form.total), formatWon(form.paid)];
   if (isSettlement(direction)) {

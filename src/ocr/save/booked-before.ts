@@ -7,6 +7,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { sumOf, toWon } from '../../books/rules/amounts';
 import { isPayable } from '../../books/rules/details';
 import { getPartyLedger } from '../../books/rules/ledgers';
+import { PAPER_DAYS_APART } from '../../books/rules/repeats';
 import type { CostReceipt, EnrichedStatement } from '../../books/rules/types';
 import {
   askAboutDeliveries,
@@ -38,8 +39,9 @@ interface Paper extends Invoice {
   ledger: readonly EnrichedStatement[];
 }
 
-/** A job is planned long before its paper. What was bought is typed or told some days before or after, without one. */
-const daysApart = (row: EnrichedStatement, isSales: boolean) => (isSales ? 31 : row.images.length ? 0 : 3);
+/** A job is planned long before its paper. */
+const daysApart = (row: EnrichedStatement, isSales: boolean) =>
+  isSales ? 31 : row.images.length ? 0 : PAPER_DAYS_APART;
 
 /**
  * The paper with the party, day and sum of an earlier one, the slip of a delivery whose invoice was entered first, an

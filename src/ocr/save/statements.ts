@@ -5,6 +5,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { fromTotal, sumOf } from '../../books/rules/amounts';
 import { findLedgerRow } from '../../books/rules/ledgers';
+import { noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { mayWriteInScope } from '../../books/visibility';
 import { markInvoiced } from '../../calendar/actions/invoice-question';
 import { command } from '../../core/command';
@@ -176,7 +177,9 @@ const save = singleFlight(async (isSales: boolean, retry: () => unknown): Promis
     return false;
   }
   showBooked(result.vendorName && booked.party, isSales, booked.event.id);
-  await toastWhenSaved(booked.outcome, successText(result, isSales, photo, booked.creditUsed));
+  // Whether it is the paper of a booked bill has been asked.
+  const note = noteOnRepeatedPayment(undefined, booked.event);
+  await toastWhenSaved(booked.outcome, successText(result, isSales, photo, booked.creditUsed) + note);
   return true;
 });
 

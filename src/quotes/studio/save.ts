@@ -3,6 +3,7 @@ import { isOffer } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { markPayment } from '../../books/rules/payment-badge';
+import { noteOnRepeatedBill, noteOnSameSum, sameSaleOf } from '../../books/rules/repeats';
 import { replacedDeposit } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
 import { restoreEvent } from '../../calendar/actions/delete-event';
@@ -155,6 +156,11 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     rows.push(withVaultData(agreed, { linkedEventId: job.id, quoteStage }));
     studioDraft.set({ stage: quoteStage }, 'initial');
   }
+  // A colleague has planned the work with its price, on the day on which it is done.
+  const planned =
+    isChosen === true
+      ? sameSaleOf({ party: doc.client, amount: Number(job.amount), date: doc.date })
+      : undefined;
   const saving = [commitRows({ cal_events: rows, cal_clients: clientRecordsOf(form) }, { audit: job.title })];
   if (mark)
     saving.push(commitRows({ cal_events: markPayment(findLiveEvent(job.id)!, mark) }, { audit: job.title }));
@@ -178,7 +184,10 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   else {
     // An accepted quote seldom has a day for its work yet, and would count as undone tomorrow.
     const advice = quote && doc.date === today() ? ' 작업일이 정해지면 일정을 그날로 옮겨 주세요.' : '';
-    showToast(`💾 ${name} 내역이 달력(${doc.date})과 통합 장부에 등록되었습니다!${advice}`, 'success');
+    showToast(
+      `💾 ${name} 내역이 달력(${doc.date})과 통합 장부에 등록되었습니다!${advice}${noteOnRepeatedBill(job) || noteOnSameSum(planned?.date, doc.date)}`,
+      'success',
+    );
   }
   if (stored) remindOfIssuedPapers(stored, job);
   return true;

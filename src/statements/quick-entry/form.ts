@@ -8,7 +8,7 @@ import {
   quickLedgerEntry,
   vatModeOfEntry,
 } from '../../books/documents/quick-entry';
-import { bookEntry, repeatNote } from '../../books/entries';
+import { bookEntry } from '../../books/entries';
 import { followRenames } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { toWon } from '../../books/rules/amounts';
@@ -191,6 +191,6 @@ export const submitQuickPurchaseStatement = command(
     if ('problem' in booked) return showToast(booked.problem, 'warn');
     startNextLine();
     showParty(entry.party, psmActiveLedgerMode, booked.event.id);
-    await toastWhenSaved(booked.outcome, successText(entry, isSales, booked.creditUsed) + repeatNote(booked));
+    await toastWhenSaved(booked.outcome, successText(entry, isSales, booked.creditUsed) + booked.repeatNote);
   }),
 );

@@ -1,0 +1,153 @@
+/** The same sale, purchase or payment, entered by a colleague in another place: whoever enters it second hears of it. */
+import { beforeEach, expect, test, vi } from 'vitest';
+import { toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
+import { eventDraft } from '../src/calendar/event-modal/draft';
+import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
+import { bookCollection, offeredCollection } from '../src/calendar/phone/quick-collection';
+import { bookExpense, offeredExpense } from '../src/calendar/phone/quick-expense';
+import { addQuickLedgerEntry, entryDraft } from '../src/clients/settlement/quick-entry';
+import { state } from '../src/core/state';
+import { addDays, today } from '../src/core/values/dates';
+import { ledgerView } from '../src/ledger/view-state';
+import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/commands';
+import { onErpVoucherManualTotalInput, onErpVoucherPaidAmountInput } from '../src/ledger/voucher/draft';
+import { studioDraft } from '../src/quotes/studio/draft';
+import { resetQsmStudio } from '../src/quotes/studio/open';
+import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
+import { quickDraft, submitQuickPurchaseStatement } from '../src/statements/quick-entry/form';
+import { openModals } from '../src/ui/modal/modal-stack';
+import { anEvent } from './fixtures';
+import { openJob } from './job-form';
+import { aDocument, booksOf } from './ledger';
+
+const told = vi.hoisted((): string[] => []);
+// There is no disk in this process.
+vi.mock('../src/core/store', async (original) => ({
+  ...(await original<typeof import('../src/core/store')>()),
+  saveChangesNow: () => Promise.resolve(),
+}));
+vi.mock('../src/core/toast', async (original) => ({
+  ...(await original<typeof import('../src/core/toast')>()),
+  showToast: (text: string) => void told.push(text),
+}));
+vi.mock('../src/ui/modal/dialogs', async (original) => ({
+  ...(await original<typeof import('../src/ui/modal/dialogs')>()),
+  confirmAction: async ({ text }: { text: string }) => told.push(text) > 0,
+}));
+
+const [CLIENT, SUPPLIER, SUM] = ['하늘카페', '대성', 550_000];
+
+async function enterVoucher(direction: 'sales' | 'purchase' | 'collection' | 'payment'): Promise<void> {
+  const isSales = direction === 'sales' || direction === 'collection';
+  openErpVoucherModal('', { direction, party: isSales ? CLIENT : SUPPLIER });
+  openModals.set(['erp-voucher-modal']);
+  if (direction === 'sales' || direction === 'purchase') onErpVoucherManualTotalInput('total', SUM);
+  else onErpVoucherPaidAmountInput(SUM);
+  await saveErpVoucher();
+}
+
+function enterLine(isSales: boolean, payStatus: 'paid' | 'unpaid' = 'unpaid') {
+  ledgerView.patch({ psmActiveLedgerMode: isSales ? 'sales' : 'purchase' });
+  quickDraft.reset();
+  quickDraft.set({
+    date: today(),
+    party: isSales ? CLIENT : SUPPLIER,
+    items: '간판',
+    amount: SUM,
+    payStatus,
+  });
+  return submitQuickPurchaseStatement();
+}
+
+function enterSettlement(kind: 'unpaid' | 'expense', title: string) {
+  entryDraft.reset();
+  entryDraft.set({ kind, title, client: kind === 'expense' ? SUPPLIER : CLIENT, amount: SUM });
+  return addQuickLedgerEntry();
+}
+
+function enterJob(fields: Parameters<typeof eventDraft.set>[0]) {
+  openJob();
+  eventDraft.set(fields);
+  return saveEventFromModal();
+}
+
+function enterQuote() {
+  resetQsmStudio();
+  const items = [{ name: '간판', qty: 1, unitPrice: SUM }];
+  studioDraft.set({ client: CLIENT, title: '간판', items, vatMode: 'inclusive', paymentStatus: 'unpaid' });
+  return saveQsmStudioToCalendar();
+}
+
+const collect = (line: string) => bookCollection(offeredCollection(line)!, line);
+
+const SALES = {
+  'the job form': () => enterJob({ title: '간판', client: CLIENT, amount: SUM }),
+  "the phone's line": () => saveMobileQuickEvent(`${CLIENT} 간판 55만원`),
+  "the ledger's line": () => enterLine(true),
+  "the settlement's line": () => enterSettlement('unpaid', '간판'),
+  'the voucher form': () => enterVoucher('sales'),
+  'the quote centre': enterQuote,
+};
+const PURCHASES = {
+  'the job form': () =>
+    enterJob({ title: '합판', client: SUPPLIER, paymentStatus: 'expense', expenseAmount: SUM }),
+  "the phone's line": () => bookExpense(offeredExpense(`${SUPPLIER} 합판 55만원 외상`)!),
+  "the ledger's line": () => enterLine(false),
+  "the settlement's line": () => enterSettlement('expense', '합판 외상'),
+  'the voucher form': () => enterVoucher('purchase'),
+};
+const PAYMENTS = {
+  'the badge of the job': () => toggleEventPaymentPaid('bill'),
+  "the phone's line": () => void collect(`${CLIENT} 55만원 입금`),
+  'the voucher form': () => enterVoucher('collection'),
+};
+const EXPENSES = {
+  'the badge of the purchase': () => toggleEventPaymentPaid('bill'),
+  "the phone's line": () => void collect(`${SUPPLIER} 55만원 송금`),
+  "the ledger's line, as a new purchase": () => enterLine(false, 'paid'),
+  "the settlement's line, as a new expense": () => enterSettlement('expense', '합판'),
+  'the voucher form': () => enterVoucher('payment'),
+};
+
+const ago = (days: number) => ({ date: addDays(today(), -days) });
+const FIRST = {
+  sale: () => [anEvent({ title: '간판', client_name: CLIENT, amount: SUM, start_date: today() })],
+  purchase: () => [
+    aDocument('purchase', 90_000, { party: SUPPLIER, ...ago(30) }),
+    aDocument('purchase', SUM, { party: SUPPLIER, ...ago(0) }),
+  ],
+  // The voucher has paid the older bill, and only a part of its own.
+  payment: () => [
+    aDocument('sales', 300_000, { party: CLIENT, ...ago(30) }),
+    aDocument('sales', SUM, { party: CLIENT, id: 'bill', ...ago(20) }),
+    aDocument('collection', SUM, { party: CLIENT, ...ago(1) }),
+  ],
+  expense: () => [
+    aDocument('purchase', 300_000, { party: SUPPLIER, ...ago(30) }),
+    aDocument('purchase', SUM, { party: SUPPLIER, id: 'bill', ...ago(20) }),
+    aDocument('payment', SUM, { party: SUPPLIER, ...ago(0) }),
+  ],
+};
+
+beforeEach(() => {
+  state.selectedDate = today();
+});
+
+test.each(
+  Object.entries({ sale: SALES, purchase: PURCHASES, payment: PAYMENTS, expense: EXPENSES }).flatMap(
+    ([kind, ways]) => Object.entries(ways).map(([way, enter]) => [kind, way, enter] as const),
+  ),
+)('a %s that the books hold, entered again by %s', async (kind, _, enter) => {
+  const stored = FIRST[kind as keyof typeof FIRST]();
+  for (const [rows, isRepeated] of [
+    [stored.slice(0, -1), false],
+    [stored, true],
+  ] as const) {
+    booksOf(...rows);
+    told.length = 0;
+    await enter();
+    await vi.waitFor(() => expect(told).not.toEqual([]));
+    expect(/이미 (있습니다|청구되어|적은 돈)/.test(told.join()), told.join()).toBe(isRepeated);
+  }
+});
