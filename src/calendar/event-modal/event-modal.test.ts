@@ -22,14 +22,22 @@ test('the rest of a payment, typed over the deposit, is added to it', async () =
   expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 1_650_000, payment_status: 'paid' }]);
 });
 
-test('goods that came back leave what was paid for them as a deposit, and that is said', async () => {
-  const returned = { id: 'job', client_name: '미소치과', amount: 70_000, paid_amount: 70_000 };
-  const page = await openPage({ events: [anEvent({ ...returned, payment_status: 'paid' })] });
-  await run(page, 'openEventModal', 'job');
-  await page.fill('#evt-amount', '');
-  await save(page);
-  await says(page, '70,000원 많아 선입금으로 남았습니다. 돌려주었으면 받은 금액에서도');
-});
+test.each([
+  [0, '선입금으로 남았습니다'],
+  [50_000, '이 거래처의 다른 미수금을 갚고 20,000원은 선입금으로 남았습니다'],
+  [90_000, '이 거래처의 다른 미수금을 갚는 데 쓰였습니다'],
+])(
+  'what was paid for goods that came back pays %i won owed besides, and that is said',
+  async (amount, place) => {
+    const returned = { id: 'job', client_name: '미소치과', amount: 70_000, paid_amount: 70_000 };
+    const other = anEvent({ client_name: '미소치과', amount, payment_status: amount ? 'unpaid' : 'none' });
+    const page = await openPage({ events: [anEvent({ ...returned, payment_status: 'paid' }), other] });
+    await run(page, 'openEventModal', 'job');
+    await page.fill('#evt-amount', '');
+    await save(page);
+    await says(page, `70,000원 많아 ${place}. 돌려주었으면 받은 금액에서도`);
+  },
+);
 
 test('what a collection has paid too much is given back in the ledger, and that is said', async () => {
   const job = anEvent({ id: 'job', client_name: '미소치과', amount: 70_000, payment_status: 'unpaid' });

@@ -17,6 +17,7 @@ import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnPaymentsLeft } from '../../books/rules/payments-left';
 import { noteOnBilledOffer, noteOnRepeatedBill, noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { rememberingPayments } from '../../books/rules/replaced-payment';
+import { noteOnSurplus } from '../../books/rules/surplus';
 import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -241,18 +242,6 @@ function noteOnExpense(stored: CalendarEvent, saved: CalendarEvent): string {
   return `💸 청구 금액이 없어 지출/매입 내역 그대로${change} 고객에게 받을 돈이면 청구 금액을 적어 주세요.`;
 }
 
-/** Goods that came back, or a discount after the payment: what was received beyond the price pays the client's other jobs. */
-function noteOnSurplus(stored: CalendarEvent, { id, amount, paid_amount: received }: CalendarEvent): string {
-  const surplus = Number(received) - Number(amount);
-  if (!(Number(stored.amount) > Number(amount)) || !(surplus > 0) || !hasFinancePermission()) return '';
-  // What a collection has paid too much is the collection's again, and no longer in the job's field.
-  const isOnJob = Number(findRow('cal_events', id)?.paid_amount) > Number(amount);
-  const refund = isOnJob
-    ? '받은 금액에서도 빼 주세요'
-    : '매입처 장부의 [지급 등록]에 적고 [받은 돈 환불]을 골라 주세요';
-  return ` 받은 돈이 청구액보다 ${formatWon(surplus)} 많아 선입금으로 남았습니다. 돌려주었으면 ${refund}.`;
-}
-
 /** "Paid" stands for the sum that was read in the form. */
 function noteOnRaisedPrice({ paymentStatus }: EventForm, { amount, paid_amount: received }: CalendarEvent) {
   const rest = Number(amount) - Number(received);
@@ -366,7 +355,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (wasDeleted) showToast(`♻️ 삭제되어 있던 일정을 복구해 저장했습니다.${waits}`, 'success');
   else if (stored)
     showToast(
-      `일정이 수정되었습니다.${waits}${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event)}${raised}${nobody}${note}`,
+      `일정이 수정되었습니다.${waits}${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event, event.paid_amount)}${raised}${nobody}${note}`,
       'success',
     );
   else showToast(`새 일정이 등록되었습니다.${waits}${note}${nobody}${rows}`, 'success');

@@ -234,6 +234,21 @@ test('a price that was agreed on below the typed rows keeps its discount when th
   expect(await page.inputValue('#evt-amount')).toBe('1,000,000');
 });
 
+test('rows that change beside an agreed amount say so, and bill their own total at a click', async () => {
+  const items = [{ name: '배너', qty: 3, unitPrice: 40_000 }];
+  const page = await openJob({
+    amount: 100_000,
+    quote_data: { items, files: [], memo: '', vatMode: 'inclusive' },
+  });
+  const notice = page.locator('#evt-agreed-amount');
+  expect(await notice.count()).toBe(0);
+  await page.fill('.q-inp-qty', '5');
+  await notice.filter({ hasText: '견적 합계는 200,000원이지만 청구액은 100,000원 그대로' }).waitFor();
+  await page.getByText('청구액에 반영').click();
+  await notice.waitFor({ state: 'detached' });
+  expect(await savedJob(page)).toMatchObject({ amount: 200_000 });
+});
+
 test('attachments are stored with the job; one that is too large is reported', async () => {
   const page = await openJob();
   const file = (name: string, buffer: Buffer) => ({ name, mimeType: 'application/octet-stream', buffer });

@@ -54,12 +54,21 @@ const isAmountAsTyped = () =>
   eventDraft.originOf('vatMode') === PREFERRED_VAT &&
   ['user', 'initial'].includes(eventDraft.originOf('amount'));
 
+/** What the rows, or else the memo, come to. */
+const quotedTotal = ({ quoteItems: items, quoteMemo }: EventForm, vatMode: VatMode) =>
+  priceDocument({ items, total: rawQuoteTotal(items, quoteMemo, vatMode), vatMode }).grandTotal;
+
 /** An amount that was agreed on whatever the rows come to. */
-function isAgreedAmount({ amount, quoteItems, quoteMemo, lastVatMode }: EventForm): boolean {
-  if (!(amount > 0)) return false;
-  const vatMode = vatModeOrDefault(lastVatMode);
-  const total = rawQuoteTotal(quoteItems, quoteMemo, vatMode);
-  return priceDocument({ items: quoteItems, total, vatMode }).grandTotal !== amount;
+const isAgreedAmount = (form: EventForm) =>
+  form.amount > 0 && quotedTotal(form, vatModeOrDefault(form.lastVatMode)) !== form.amount;
+
+/** An amount that was agreed on before stays when the rows are changed: what these come to now, unless it is the same. */
+export function totalBesideAgreed(opened: EventForm): number | undefined {
+  const form = eventDraft.get();
+  if (!(form.amount > 0) || form.amount !== opened.amount || form.paymentStatus === 'expense')
+    return undefined;
+  const [before, now] = [opened, form].map((each) => quotedTotal(each, getActiveQuoteVatMode()));
+  return now && now !== before && now !== form.amount ? now : undefined;
 }
 
 export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: VatMode): void => {

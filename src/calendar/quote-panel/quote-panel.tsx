@@ -15,6 +15,7 @@ import {
   Button,
   Field,
   FormGrid,
+  Notice,
   type Option,
   quietEmoji,
   runAction,
@@ -28,6 +29,7 @@ import {
 import { AttachmentList } from '../attachments/attachment-list';
 import { eventDraft } from '../event-modal/draft';
 import { Fold } from '../event-modal/fold';
+import { openedForm } from '../event-modal/open';
 import {
   clearAllQuoteFiles,
   pasteClipboardIntoQuote,
@@ -46,6 +48,7 @@ import {
   priceDraftQuote,
   quoteTotalLabel,
   removeQuoteItemRow,
+  totalBesideAgreed,
   updateQuoteItemField,
 } from './quote-draft';
 
@@ -72,6 +75,17 @@ function Rows() {
 }
 
 const Total = () => <strong id="evt-quote-total-label">{useObservable(eventDraft, quoteTotalLabel)}</strong>;
+
+function AgreedNotice() {
+  const amount = useObservable(eventDraft, (draft) => draft.amount);
+  const total = useObservable(eventDraft, () => totalBesideAgreed(openedForm.get()));
+  if (!total) return null;
+  return (
+    <Notice id="evt-agreed-amount" tone="warn">
+      {`견적 합계는 ${formatWon(total)}이지만 청구액은 ${formatWon(amount)} 그대로입니다. 합계대로 청구하려면 아래 버튼으로 반영해 주세요.`}
+    </Notice>
+  );
+}
 
 function Terms() {
   const vatMode = useObservable(eventDraft, () => getActiveQuoteVatMode());
@@ -197,6 +211,7 @@ export function QuotePanel({ hasFiles }: { hasFiles: boolean }) {
       {isStored && <ClientChips mode="evt" />}
       <QuotePresetBar />
       <Rows />
+      <AgreedNotice />
       <Toolbar class="quote-total">
         <Button size="sm" variant="ghost" onClick={clearAllQuoteItems}>
           🗑️ 품목비우기

@@ -5,6 +5,7 @@ import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { markPayment } from '../../books/rules/payment-badge';
 import { noteOnRepeatedBill, noteOnSameSum, sameSaleOf } from '../../books/rules/repeats';
 import { replacedDeposit } from '../../books/rules/replaced-payment';
+import { noteOnSurplus } from '../../books/rules/surplus';
 import { mayStore } from '../../books/visibility';
 import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
@@ -180,8 +181,11 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
       `💾 ${name} 견적이 달력(${doc.date})에 등록되었습니다. 청구하기 전까지 미수금에 들어가지 않습니다.`,
       'success',
     );
-  else if (stored) showToast(`💾 ${name} 일정 및 견적·거래명세 내역이 업데이트되었습니다!`, 'success');
-  else {
+  else if (stored) {
+    const keepsPayment = doc.paymentStatus === doc.loadedPaymentStatus && !keepsItsMoney(stored);
+    const surplus = keepsPayment ? noteOnSurplus(stored, job, stored.paid_amount) : '';
+    showToast(`💾 ${name} 일정 및 견적·거래명세 내역이 업데이트되었습니다!${surplus}`, 'success');
+  } else {
     // An accepted quote seldom has a day for its work yet, and would count as undone tomorrow.
     const advice = quote && doc.date === today() ? ' 작업일이 정해지면 일정을 그날로 옮겨 주세요.' : '';
     showToast(

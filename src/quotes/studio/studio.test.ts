@@ -184,6 +184,16 @@ describe('the studio', () => {
     expect(await eventOn(page, job.id)).toMatchObject({ payment_status: 'unpaid', paid_amount: 0 });
   });
 
+  test('a discount on a job that was paid says what becomes of the rest', async () => {
+    const items = [{ name: '간판', qty: 1, unitPrice: 100_000 }];
+    const paid = { amount: 100_000, paid_amount: 100_000, payment_status: 'paid', client_name: '미소치과' };
+    const job = anEvent({ ...paid, quote_data: { items, files: [], memo: '', vatMode: 'inclusive' } });
+    const page = await openStudio({ events: [job] }, job.id);
+    await page.fill('.qsm-inp-price', '80000');
+    await run(page, 'saveQsmStudioToCalendar');
+    await says(page, '20,000원 많아 선입금으로 남았습니다. 돌려주었으면 받은 금액에서도');
+  });
+
   test('a quote keeps its total and number after its first output has registered the client', async () => {
     const page = await openStudio();
     await page.fill('#qsm-client', '새한빛');
