@@ -155,14 +155,15 @@ test('without the finance right nothing is printed', async () => {
   expect(await page.evaluate('_currentInAppViewerHtml')).toBe('');
 });
 
-test('a shown quote tells that a colleague has changed its price, and is taken away with the finance right', async () => {
+test('a shown quote tells that its price differs from the books, and is taken away with the finance right', async () => {
   const event = anEvent({ amount: 50_000 });
   const page = await openPage({
     events: [event],
     users: [{ ...USERS.admin, pin_code: '2580' }, USERS.staff],
   });
   await run(page, 'openEventQuotePrintById', event.id);
-  await viewer(page).locator('#bot-grand-val').waitFor();
+  await viewer(page).locator('#live-vat-sel').selectOption('exclusive');
+  await says(page, '장부의 금액은 50,000원 그대로입니다');
   const priced = { ...event, amount: 60_000, updated_at: '2100-01-01T00:00:00Z' };
   await run(page, 'applyIncomingEventDelta', { eventType: 'UPDATE', new: priced });
   await says(page, '열려 있는 문서와 다릅니다');

@@ -43,6 +43,8 @@ interface Props {
   page: Document;
   doc: QuoteDocument;
   onTypeChange: (type: DocType) => void;
+  /** What the paper comes to with another VAT mode. */
+  onVatChange: (total: number) => void;
 }
 
 // The user may have deleted any of these elements while editing.
@@ -55,7 +57,7 @@ function showElements(page: Document, shown: Record<string, boolean>) {
     page.getElementById(id)?.toggleAttribute('hidden', !isShown);
 }
 
-function TopBar({ page, doc, onTypeChange }: Props) {
+function TopBar({ page, doc, onTypeChange, onVatChange }: Props) {
   const switches = useDraft(() => ({
     type: doc.type,
     theme: doc.theme as string,
@@ -79,7 +81,9 @@ function TopBar({ page, doc, onTypeChange }: Props) {
   }
   function recalcLiveVat(vatMode: VatMode) {
     switches.set({ vatMode });
-    writeTexts(page, textsOfAmounts(withVatMode(doc.priced, vatMode)));
+    const priced = withVatMode(doc.priced, vatMode);
+    writeTexts(page, textsOfAmounts(priced));
+    onVatChange(priced.grandTotal);
   }
   function toggleStampDisplay(showsSeal: boolean) {
     switches.set({ showsSeal });

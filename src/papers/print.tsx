@@ -76,6 +76,16 @@ function tellOfBookedPrice({ sources: [quote], price }: ShownPaper): void {
     );
 }
 
+/** The VAT of a booked job changes on its paper alone: the customer would read another sum than the ledger asks for. */
+function tellOfBookedVat({ sources, price }: ShownPaper, total: number): void {
+  const isBooked = sources.length > 0 && sources.every((job) => Number(job.amount) > 0 && !isOffer(job));
+  if (isBooked && total !== price)
+    showToast(
+      `📒 부가세는 이 문서에서만 바뀌고, 장부의 금액은 ${formatWon(price)} 그대로입니다. 청구할 금액이 바뀌었으면 일정에서 부가세를 바꿔 주세요.`,
+      'warn',
+    );
+}
+
 /** Not guarded by the finance right: a caller asks for it where it must. */
 export const renderPrintableQuoteWindow = command(
   'renderPrintableQuoteWindow',
@@ -102,7 +112,15 @@ export const renderPrintableQuoteWindow = command(
       title: fileName,
       hasSidebar: true,
       onLoad: (page) =>
-        renderDocumentControls(page, <LiveControls page={page} doc={doc} onTypeChange={takeType} />),
+        renderDocumentControls(
+          page,
+          <LiveControls
+            page={page}
+            doc={doc}
+            onTypeChange={takeType}
+            onVatChange={(total) => tellOfBookedVat(lastShown!, total)}
+          />,
+        ),
     });
   },
 );
