@@ -4,13 +4,16 @@ import { collapseSpaces } from '../../korean/text';
 import {
   FIRM_KIND,
   HIRED_PERSON,
+  isBookWord,
   isBoughtAt,
   isMaterial,
   isProductOrSpecWord,
   isStock,
   isSupply,
   isSupplyShop,
+  isTrade,
   isTradesmanAlone,
+  isWorkWord,
   PERSON,
 } from '../../korean/trade-words';
 import { isOnlySupplier, isSupplier } from '../party/directory';
@@ -44,8 +47,13 @@ const HIRED =
   /(?<![가-힣])(?:인건비|노무비|품값|노임|외주비?|용역비|하도(?:급비?|비)?|(?:대여|렌[탈트])[비료]?|임대료)(?![가-힣])/;
 export const HAS_SENT =
   /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
-const HIRED_ALONE =
-  /^(?:크레인|스카이|용역|목수|도배사|(?:타일|미장|용접|도장|배관|조|기)공|전기기사|인부|일꾼|알바|관리비)$|(?:가공|운송|숙박|교통|간식|접대)비$/;
+/** Whom a job takes, by the day or by the head. */
+const WORKERS =
+  '목수|도배사|전기기사|인부|일꾼|(?:타일|미장|용접|도장|배관|전기|설비|방수|페인트|철근|형틀|비계|조적|조|기)공';
+const WORKER = new RegExp(`^(?:잡부|${WORKERS})$`);
+const HIRED_ALONE = new RegExp(
+  `^(?:크레인|스카이|용역|알바|관리비|${WORKERS})$|(?:가공|운송|숙박|교통|간식|접대)비$`,
+);
 /** What is hired or rented for a job: a crane, a welder, a 발전기 대여. */
 export const isHired = (words: string) =>
   HIRED.test(words) ||
@@ -59,14 +67,30 @@ function isRentedMachine(work: string): boolean {
   const [last = '', ...things] = work.split(' ').reverse();
   return RENTED.test(last) && things.length > 0 && things.every(isJobCost);
 }
-/** "현장 합판", "현장 목수", "현장 폐기물 처리비", "현장 컨테이너 임대" */
+/** How it was paid or ordered: "현장 갈바 카드", "현장 합판 주문", "현장 사다리차 비용" */
+const isSaidOfCost = (word: string) => isBookWord(word) || /^(?:처리비?|비용|주문|발주)$/.test(word);
+/** "현장 합판", "현장 목수", "현장 김씨", "현장 폐기물 처리비", "현장 컨테이너 임대", "현장에 쓸 아크릴" */
 function isTakenBySite(work: string): boolean {
-  const words = /^현장(?:에서)?\s+(.+)$/.exec(work)?.[1]?.split(' ') ?? [];
+  const words = /^현장(?:에서|에)?\s+(?:쓸\s+)?(.+)$/.exec(work)?.[1]?.split(' ') ?? [];
   const last = words.at(-1) ?? '';
+  const isCost = (word: string) =>
+    isJobCost(word) || isStuff(word) || isSupplyShop(word) || /^[가-힣]씨$/.test(word);
   return (
     RENTED.test(last) ||
     HIRED.test(last) ||
-    (words.length > 0 && words.every((word, at) => isJobCost(word) || (at > 0 && /^처리비?$/.test(word))))
+    (words.some(isCost) && words.every((word) => isCost(word) || isSaidOfCost(word)))
+  );
+}
+/** "하늘카페 목수 3명 90만원", "하늘카페 철거 인부 인건비 36만원": whose work is paid, and not what is made for the client. */
+function isLabour({ work, behind }: TitleOfSum): boolean {
+  // "도배 120만원 김반장" says who is sent there.
+  const words = (behind && work.endsWith(behind) ? work.slice(0, -behind.length) : work).trim().split(' ');
+  const namesHire = HIRED.test(work);
+  const isWorker = (word: string) =>
+    WORKER.test(word) || HIRED_PERSON.test(word) || (namesHire && /^[가-힣]씨$/.test(word));
+  return (
+    words.some(isWorker) &&
+    words.every((word) => isWorker(word) || isTrade(word) || !(isProductOrSpecWord(word) || isWorkWord(word)))
   );
 }
 /** The client has a contract that is still open: work of several days, or one that is paid in parts. */
@@ -94,7 +118,10 @@ function isOnlySupply(text: string): boolean {
   if (MATERIAL.test(text) || ORDERED.test(text) || IS_FARE.test(first)) return true;
   // "사다리차 15층" says how high.
   const isWork = (word: string) => isProductOrSpecWord(word) && !/^\d+층$/.test(word);
-  return (HIRED_ALONE.test(first) || isSupply(first)) && !others.some(isWork);
+  const isBought = HIRED_ALONE.test(first) || isSupply(first) || /^(?:소모품|부품|물품)$/.test(first);
+  // "서울조명 각파이프"
+  const isFromShop = isSupplyShop(first) && others.some(isStuff) && others.every(isStuff);
+  return isFromShop || (isBought && !others.some(isWork));
 }
 /** "현수막 게시대 신청비 1만2천원 냄", "상가 관리비 12만원": for nobody, it is what the firm itself has to pay. */
 const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료|\s?수수료)$|(?:예치금|관리비)$/;
@@ -105,8 +132,15 @@ function isSuppliersWork(work: string): boolean {
   return words.some((word) => /^외주/.test(word)) || (words.some(isStuff) && !words.some(isSign));
 }
 const isStuff = (word: string) => isStock(word) || isMaterial(word);
+/** "타일 자재", "간판 자재 갈바", "채널간판용 LED" */
+function isForStuff(words: string): boolean {
+  const [, stuff] =
+    /(?:(?<![가-힣])부?(?:자재|재료)(?=\s|$)|(?:간판|공사|시공|작업|설치|제작)용(?=\s))(.*)$/.exec(words) ??
+    [];
+  return stuff !== undefined && (stuff.match(/\S+/g) ?? []).every(isStuff);
+}
 /** 레일조명 and 실크벽지 are goods, where 대성건재 is who sells them. */
-const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인트|공구|볼트|스틸)$/;
+const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인트|공구|볼트|스틸|아크릴)$/;
 /**
  * Where something was bought for a client's job: "대성건재 하늘카페 석고보드", "하늘카페 시멘트 대성건재", "한솔목재 하늘카페 각재".
  * Empty when the words name no such shop.
@@ -114,6 +148,9 @@ const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인
 export function shopFor(client: string, text: string): string {
   const words = collapseSpaces(text);
   const said = withoutClient(words, client).split(' ');
+  // "하늘카페 각재 한솔목재에서"
+  const seller = said.find((word) => word.endsWith('에서') && isSupplyShop(word.slice(0, -2)));
+  if (seller && client) return seller.slice(0, -2);
   // "현관 철물" is what was fitted.
   const shop = said.find((word) => word.length > 2 && isSupplyShop(word));
   const isNamedFirst = words.startsWith(`${shop} ${client} `);
@@ -146,10 +183,13 @@ const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
   ({ client, goods }) => isBoughtAt(client, goods),
   ({ client, words }) => shopFor(client, words) !== '',
   // "하늘카페 타일 자재 8만원 카드결제": the client pays for the tiles, the firm for their material.
-  ({ words }) => /(?<![가-힣])부?(?:자재|재료)$/.test(words),
+  ({ words }) => isForStuff(words),
   // "하늘카페 현장 합판 30만원" is what the job took.
   ({ work }) => isTakenBySite(work) || isRentedMachine(work),
   isTakenByContract,
+  isLabour,
+  // "하늘카페 LED 모듈 발주"; but of "다온상사 간판 발주" the client orders.
+  ({ words, goods }) => /(?<![가-힣])발주(?![가-힣])/.test(words) && isSuppliersWork(goods),
 ];
 
 /** The same, when nobody has chosen the client. */
@@ -187,8 +227,6 @@ const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
   ({ client }) => TWO_NAMES.test(client),
   // "토너 6만원 쿠팡"
   ({ behind, words }) => isBoughtAt(behind.replace(/에서$/, ''), words),
-  // "한샘 싱크대 발주"; but of "다온상사 간판 발주" the client orders.
-  ({ words, goods }) => /(?<![가-힣])발주(?![가-힣])/.test(words) && isSuppliersWork(goods),
   // 목수 인건비 100만원 is what he gets,
   ({ words }) => HIRED.test(words),
   // as are "김목수 3일 84만원", "박반장 28만원" and "최목수 목공 35만원".

@@ -113,7 +113,9 @@ const RIGHT_BEHIND = new RegExp(String.raw`${SUM}[\s,(/[·:-]*(?:(?:${NOW}|${HOW
 const NOTE = new RegExp(`(?:(?<told>${COME})|(?<named>${NAMED}))(?![가-힣])|(?:${MAY_COME})(?![가-힣])`, 'g');
 
 const hasMoved = ({ mood, isNegated }: VerbSpan) => (mood === 'done' || mood === 'noun') && !isNegated;
-/** "현금 받고 시공 끝": what came before it is over as well. */
+const isReceived = ({ verb, mood, isNegated }: VerbSpan) =>
+  verb === 'receive' && mood === 'done' && !isNegated;
+/** "현금 받고 시공 끝", "착수금 180만원 받고 중도금 240만원 받음": what came before it is over as well. */
 const IS_OVER = /(?:끝|완료|마침|마무리|철수)(?:함|했음)?[\s)]*$/;
 /** Of himself nobody says 보내주심, and a price is transferred by the client. */
 const BY_CLIENT = /[심셨]|송금|이체|결[제재]/;
@@ -191,7 +193,11 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
   for (const said of verbs) {
     const { start, end } = said;
     const isMoney = (said.verb === 'receive' || said.verb === 'pay') && said.mood !== 'noun';
-    if (!isMoney || !RIGHT_BEHIND.test(words.slice(0, start)) || found.some((note) => note.end > start))
+    if (
+      !isMoney ||
+      !RIGHT_BEHIND.test(words.slice(0, start)) ||
+      found.some((note) => note.end > start && note.start < end)
+    )
       continue;
     // With the 현금으로 before it
     const behindSum = words.lastIndexOf(SUM, start) + 1;
@@ -209,7 +215,10 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
         (one.start < end &&
           one.end >= end &&
           !hasMoved(one) &&
-          !(one.mood === 'link' && IS_OVER.test(after))) ||
+          !(
+            one.mood === 'link' &&
+            (IS_OVER.test(after) || verbs.some((next) => next.start >= end && isReceived(next)))
+          )) ||
         (one.mood === 'condition' && one.end <= start && !words.slice(one.end, start).trim()),
     );
     const [sooner, later] = [NOT_BEFORE.exec(before)?.[0], NOT_AFTER.exec(after)?.[0]];

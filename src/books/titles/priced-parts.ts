@@ -47,10 +47,14 @@ export function isOfLastYear(words: string): boolean {
     [];
   return hasProduct(work) || /(?:공사|시공|[값비]|대금)$/.test(work);
 }
+/** "지난달 도배 35만원 아직 안 줌", "전에 일한 거 55만원 못 받음": whoever still owes for earlier work was billed for it then. */
+const isOldDebt = (title: string) =>
+  /(?<![가-힣])(?:지난\s?[달번주]|저번|예?전에)/.test(title) &&
+  /(?<![가-힣])(?:안|못)\s?(?:[줌줬]|주[심셨]|받[음았]|들어[옴왔])/.test(title);
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
-    `${DEPOSIT}(?!액)|중도금|잔금|잔액|이월(?!\\s?상품)|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
+    `${DEPOSIT}(?!액)|중도금|잔금|잔액|밀린|이월(?!\\s?상품)|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
     // 구매고객 안내판 is a sign.
     '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 예산군청 and 한도정밀 are customers.
@@ -58,7 +62,7 @@ export const NO_SALE = new RegExp(
     CHANGED_CONTRACT,
     // Lent or borrowed
     '빌(?:려|린|림)|(?<![가-힣])꿔',
-    '(?:자재비|재료비)(?!\\s*(?:별도|포함))|자재대|(?<![가-힣])(?:사기|사야|사[옴온]|샀(?:음|다|어)|썼(?:음|다|어)|씀)(?![가-힣])',
+    '(?:자재비|재료비)(?!\\s*(?:별도|포함))|자재대|(?<![가-힣])(?:사기|사러|사야|사[옴온]|샀(?:음|다|어)|썼(?:음|다|어)|씀)(?![가-힣])',
     // An offer that was sent is no order.
     String.raw`견적서?\s*(?:을|를)?\s*(?:발송|전송|송부|제출|전달|보[내냄낸])`,
     // 주차비 안내판 is a sign.
@@ -169,7 +173,7 @@ const OPEN_BEFORE =
   /(?<![가-힣])(?:약|대략|예상|(?:재|수정\s?|[1-9]차\s?)?견적(?:서|가|\s?금액)?(?:\s?(?:작성|요청|상담|넣음|나감))?\s*[:(]?|입찰|투찰|(?:타|경쟁)\s?업체|원래|정가|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?(?:해\s?[줌준줬]\S*|A\/?S|수리|보수|교체|점검))?\s*\(?)\s*$/;
 const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
 const OPEN_AFTER =
-  /^\s*(?:\?|선(?:에|으로|에서)?(?![가-힣])|예상|전후(?![가-힣])|지출|나감|나갔|우리(?:가|쪽)?\s?부담|이내|안으로|안쪽|넘지|상당|디씨|절삭|공짜|무료(?!배송)|무상|서비스(?:로)?\s*(?:$|줌|해\s?줌|드림)|견적(?!대로|서(?!\s*(?:$|작성|요청)))|입찰|보류|미정|이?었음|취소|반품|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
+  /^\s*(?:\?|선(?:에|으로|에서)?(?![가-힣])|예상|전후(?![가-힣])|지출|나감|나갔|우리(?:가|쪽)?\s?부담|이내|안으로|안쪽|넘지|상당|디씨|절삭|공짜|무료(?!배송)|무상|서비스(?:로)?\s*(?:$|줌|해\s?줌|드림)|견적(?!대로|서(?!\s*(?:$|작성|요청)))|입찰|제안(?!서)|문의|불렀|부름|가능|되[냐나]|보류|미정|이?었음|취소|반품|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
 /** A price per something that the reader doesn't know: 면당. */
 const PER_UNKNOWN = /(?<![가-힣])(?!식당|성당|서당|본당)[가-힣]당\s*$/;
 /** "간판 1천5백" is 15 million, "스티커 5천" a number of them or their price. */
@@ -275,6 +279,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   if (
     isNoSale(words, spans, isOfWork) ||
     changesContract(title) ||
+    isOldDebt(title) ||
     UNREAD_MONEY.test(wordsLeft(title, spans))
   )
     return [];

@@ -134,7 +134,6 @@ test.each([
 
 test.each([
   ['사다리차 12만원', '쓴 돈이면'],
-  ['목수 3명 90만원', '쓴 돈이면'],
   ['폐기물 처리 45만원', '쓴 돈이면'],
   ['추가공사 45만원', undefined],
 ])('"하늘카페 %s" has its price; while a contract goes on there: %s', (goods, said) => {
