@@ -23,6 +23,11 @@ const raw = String.raw;
 const LEGAL_FORM = raw`\((?:주|유|사|재)\)|㈜|㈔|주식회사|유한회사|(?:사회복지|재단|사단|의료|학교|농업회사|영농조합)법인`;
 const LEGAL_FORMS = new RegExp(LEGAL_FORM, 'g');
 export const withoutLegalForm = (text: string) => text.replace(LEGAL_FORMS, ' ');
+/** "법무법인 다온" is never called 다온 alone, which is another firm. */
+const PRACTICE = '(?:법무|세무|회계|특허|노무|관세)법인';
+const IS_PRACTICE = new RegExp(`^${PRACTICE}$`);
+export const isPractice = (word: string) => IS_PRACTICE.test(word);
+const AFTER_PRACTICE = new RegExp(raw`${PRACTICE}\s?$`);
 /** Behind its specialty it is on the sign, but nobody says it. */
 const CLINIC = /(?<=과)(?:의원|병원)$/;
 /** A lawyers' 법무법인 is no kind of shop, but the form of the firm. */
@@ -150,6 +155,7 @@ function nameAt(
   start: number,
   { byKey, bySound, longest }: Index,
 ): PartySpan | undefined {
+  if (AFTER_PRACTICE.test(text.slice(0, start))) return undefined;
   let [key, sound, found] = ['', '', undefined as PartySpan | undefined];
   for (let end = at; end < text.length && key.length < longest; end++) {
     const sign = text[end]!;
@@ -196,7 +202,7 @@ function nameAt(
 
 /** The 천원마트 of 2천원마트 is no word. */
 const WORD = /(?<!\d(?=[십백천만억]))[가-힣A-Za-z][가-힣A-Za-z\d]*/g;
-const AFTER_FORM = new RegExp(raw`(?:${LEGAL_FORM})\s?$`);
+const AFTER_FORM = new RegExp(raw`(?:${LEGAL_FORM}|${PRACTICE})\s?$`);
 const LAST_PARTICLE = new RegExp(`(?<=..)${TITLE}${PARTICLE}$`);
 
 const isBehind = (name: string, doors: string) =>

@@ -13,7 +13,16 @@ import {
   PERSON,
 } from '../../korean/trade-words';
 import { appointmentIn } from './appointment';
-import { guessNewClient, isAnyShop, isPrivateCustomer, isShop, mayBeNamedBehindKind } from './new-client';
+import {
+  APARTMENTS,
+  guessNewClient,
+  isAnyShop,
+  isPrivateCustomer,
+  isShop,
+  isShopKind,
+  mayBeNamedBehindKind,
+  PARTICLE,
+} from './new-client';
 
 export interface CustomerSpan extends PartySpan {
   /** Found by a party that the firm knows, but known itself only by these words: 하늘카페 2층 학원. */
@@ -142,14 +151,18 @@ function readPart(text: string, part: PartySpan): CustomerSpan | [] {
 
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
 /** Of 한마음, "한마음 약국" is as little as 한마음약국; "정우건설 약국" may be where 정우건설 works. */
-function namesakeAt(text: string, { name, start, end, isCertain }: PartySpan): number {
-  const kind = /^ ([^ ()]+)(?= )/.exec(text.slice(end))?.[1] ?? '';
+function namesakeAt(text: string, party: PartySpan): CustomerSpan | undefined {
+  const { name, start, end, isCertain } = party;
+  const said = /^ ([^ ()]+)/.exec(text.slice(end))?.[1] ?? '';
+  const kind = said.replace(PARTICLE, '');
   const isBareName =
     isCertain &&
     text.slice(start, end) === name &&
     /^[가-힣]{2,3}$/.test(name) &&
     !(IS_FIRM.test(name) || PERSON.test(name) || isPrivateCustomer(name) || isProductOrSpecWord(name));
-  return isBareName && isFirmKind(kind) && !GOODS_TOO.test(kind) ? end + 1 + kind.length : 0;
+  return isBareName && (isFirmKind(kind) || isShopKind(kind)) && !GOODS_TOO.test(kind)
+    ? asNew(party, start, end + 1 + said.length, `${name} ${kind}`)
+    : undefined;
 }
 
 /**
@@ -174,6 +187,10 @@ function findBesideStranger(text: string): CustomerSpan[] {
   return name ? [{ kind: 'party', start, end: start + length, name, isCertain: true, isNew: true }] : [];
 }
 
+/** "래미안 405호" isn't who is known as 래미안 since the first job there. */
+const isNeighbour = (text: string, { name, end }: PartySpan) =>
+  APARTMENTS.test(name) && /^ \d[\d-]*(?:동|호)(?![점선])/.test(text.slice(end));
+
 /** The known parties of a text, and in the place of one that is only a landmark the customer who is found by it. */
 export function findCustomers(text: string, names: readonly string[]): CustomerSpan[] {
   const found = findParties(text, names);
@@ -197,9 +214,9 @@ export function findCustomers(text: string, names: readonly string[]): CustomerS
       );
     }
     const namesake = namesakeAt(text, party);
-    if (namesake) return asNew(party, start, namesake, text.slice(start, namesake));
+    if (namesake) return namesake;
     const other = otherBehind(party.name, rest);
-    if (!other) return party.part ? readPart(text, party) : party;
+    if (!other) return party.part || isNeighbour(text, party) ? readPart(text, party) : party;
     const otherEnd = behind + other.length;
     // 하늘카페 옆 나래미용실, who is known as well
     const known = found.find((next) => next.isCertain && next.start >= end && next.start < otherEnd);

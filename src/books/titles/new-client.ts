@@ -3,7 +3,7 @@ import { today } from '../../core/values/dates';
 import { findCodes } from '../../korean/codes';
 import { findDays } from '../../korean/days';
 import { districtsBefore } from '../../korean/districts';
-import { withoutLegalForm } from '../../korean/parties';
+import { isPractice, withoutLegalForm } from '../../korean/parties';
 import { findQuantities } from '../../korean/quantities';
 import {
   FAMILY,
@@ -82,6 +82,8 @@ const DOOR = /^(?:B?\d+호실?|\d{1,4}-\d{1,4}호?)$/;
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
 const HAS_TENANTS = /(?:아파트|빌딩)$/;
 export const DWELLING = /(?:빌라|맨션|주택|다세대|다가구|연립|원룸|오피스텔|아파트)$/;
+/** Here every door has an owner who pays for himself. The flats of a 빌라 may all be one landlord's. */
+export const APARTMENTS = /(?:아파트|단지|캐슬|래미안|푸르지오|자이|힐스테이트|아이파크|편한세상)$/;
 /** 보성빌라, but not 옆빌라 and 신축빌라 */
 const NAMED_DWELLING = /[가-힣]{2}(?<![신구]축)(?:빌라|맨션|원룸|오피스텔)$/;
 const CROSSING = /(?:[사오삼]거리|로터리|시장)$/;
@@ -108,6 +110,8 @@ const SHOP_KIND = [
   '(?:빨래|만화|피씨|PC|키즈|찜질|공부)방|(?:요가|요양|고시|조리|미술|한의)원',
   '[내외안]과|피부과|소아과|산부인과|이비인후과|비뇨기과',
 ].join('|');
+const IS_SHOP_KIND = new RegExp(`^(?:${SHOP_KIND})$`);
+export const isShopKind = (word: string) => IS_SHOP_KIND.test(word);
 const SHOP = new RegExp(`(?:${SHOP_KIND}|[가-힣](?:집|가게|회관|샵|숍))$`);
 export const isShop = (word: string) =>
   SHOP.test(word) && !isPlace(word) && !isProductOrSpecWord(word) && !isSupply(word);
@@ -165,11 +169,10 @@ function namedBeforeDoor(words: readonly string[]): string {
 
 const isLegalForm = (word: string) => word !== '' && !withoutLegalForm(word).trim();
 /** "법무법인 한길 명판", but "세무법인 기장료" is what the firm pays there. */
-const isPractice = (first: string, second: string) =>
-  /^(?:법무|세무|회계|특허|노무|관세)법인$/.test(first) && !/[료비세금]$/.test(second);
+const namesPractice = (first: string, second: string) => isPractice(first) && !/[료비세금]$/.test(second);
 /** "주식회사 다온상사", "다온상사 주식회사": the form belongs to the name, on either side. */
 function firmWithForm([first = '', second = '']: readonly string[]): string {
-  const name = isLegalForm(first) || isPractice(first, second) ? second : isLegalForm(second) ? first : '';
+  const name = isLegalForm(first) || namesPractice(first, second) ? second : isLegalForm(second) ? first : '';
   return name && !isNobody(name) && !isProductOrSpecWord(name) ? `${first} ${second}` : '';
 }
 
@@ -317,9 +320,11 @@ function isPrivate(name: string, isPerson: (name: string) => boolean): boolean {
 /** 정자동 이모, 302호, 빨간대문집, 김영수: nobody there is in charge of anything. */
 export const isPrivateCustomer = (party: string): boolean => isPrivate(party, isCalledLikePerson);
 
-const HAS_TITLE = new RegExp(
-  `(?:^|\\s)${FAMILY}(?:사장|대표|원장|실장|점장|소장|과장|부장|차장|팀장|이사|선생|여사)$`,
-);
+const TITLED = `${FAMILY}(?:사장|대표|원장|실장|점장|소장|과장|부장|차장|팀장|이사|선생|여사)`;
+const HAS_TITLE = new RegExp(`(?:^|\\s)${TITLED}$`);
+const IS_TITLED = new RegExp(`^${TITLED}님?$`);
+/** 박사장, 이사장님: as many are called so as 박씨. */
+export const isCalledByTitle = (name: string) => IS_TITLED.test(name);
 /** How a message speaks to a client: "하늘카페 담당자님", but "광교 김사장님" and "2층 사모님" by their name alone. */
 export function addressOf(name: string, otherwise: string): string {
   if (/[가-힣]{2}님$/.test(name)) return name;

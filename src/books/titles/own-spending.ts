@@ -20,7 +20,7 @@ import { isOnlySupplier, isSupplier } from '../party/directory';
 import { resolveParty } from '../party/vendors';
 import { lastDayOfWork } from '../recurrence';
 import { getPartyLedger } from '../rules/ledgers';
-import { DWELLING, isOffice, soundsLikeCustomer } from './new-client';
+import { APARTMENTS, DWELLING, isOffice, soundsLikeCustomer } from './new-client';
 import { countsGoods, hasProduct, INSTALLS, namesGoods } from './priced-parts';
 import { withoutClient } from './title-client';
 
@@ -214,9 +214,7 @@ const UNLESS_CHOSEN: readonly ((title: TitleOfSum) => boolean)[] = [
 /** A name of several words was found by its address or its branch. */
 const isCustomer = (name: string) => name.includes(' ') || soundsLikeCustomer(name);
 
-const BUILDING = new RegExp(
-  `${DWELLING.source}|(?:상가|타워|[플프]라자|캐슬|래미안|푸르지오|자이|힐스테이트|아이파크|편한세상)$`,
-);
+const BUILDING = new RegExp(`${DWELLING.source}|${APARTMENTS.source}|(?:상가|타워|[플프]라자)$`);
 /** "보성빌라 인테리어 4400만원"; but "다온 인테리어 50만원" may be what a firm called so is paid. */
 const isDoneUp = (client: string, work: string) =>
   BUILDING.test(client) && /(?<![가-힣])인테리어(?![가-힣])/.test(work);

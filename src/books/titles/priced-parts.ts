@@ -80,10 +80,15 @@ export const namesOffer = (work: string): boolean =>
 /** A price beside a vendor's name is one that the firm pays, unless it works at their place. */
 export const INSTALLS = /(?:시공|설치|철거)(?!비)/;
 
+/** "행복빌라 302호 30만원 입금" says for which flat, and may pay an older job there. */
+const IS_DOOR = /^B?\d+(?:동|호|층)실?$/;
 export const hasProduct = (words: string) =>
   words
     .split(/[\s/,|·-]+/)
-    .some((word) => /[\p{L}\d]/u.test(word) && (isProductOrSpecWord(word) || isWorkWord(word)));
+    .some(
+      (word) =>
+        /[\p{L}\d]/u.test(word) && !IS_DOOR.test(word) && (isProductOrSpecWord(word) || isWorkWord(word)),
+    );
 
 /** A thing that is made, and not only what is done with one: "350만원 오후 설치" says nothing new. */
 export const namesThing = (words: string) =>
@@ -117,11 +122,10 @@ export function isWorkOfClient(title: string, spans: readonly Found[]): boolean 
     .slice(0, sum.start)
     .split(/[\s/,|·()-]+/)
     .some((word) => {
-      const isTrade = isFirmKind(word) || isPlace(word);
       const isOther = isBookWord(word) || soundsLikeCustomer(word) || findVerbs(word)[0];
-      return (
-        /\p{L}{2}/u.test(word) && !OF_MONEY.test(word) && (isTrade || (!isOther && (isWhole || !hasMoved)))
-      );
+      // "최영호 치과 30만원 입금" names his shop.
+      const isWork = isPlace(word) || ((isWhole || !hasMoved) && (isFirmKind(word) || !isOther));
+      return /\p{L}{2}/u.test(word) && !OF_MONEY.test(word) && isWork;
     });
 }
 

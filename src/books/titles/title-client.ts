@@ -13,7 +13,7 @@ import {
 import { readText } from '../../korean/read';
 import { FORM_OF_ADDRESS, personAt, residentOf, withoutAddressee } from '../../korean/residents';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
-import { FIRM_KIND, isProductOrSpecWord, isProductWord, PERSON } from '../../korean/trade-words';
+import { FIRM_KIND, isFirmKind, isProductOrSpecWord, isProductWord, PERSON } from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
 import { appointmentIn } from './appointment';
 import { findCustomers } from './landmark';
@@ -21,6 +21,7 @@ import {
   CALLED,
   DWELLING,
   guessNewClient,
+  isCalledByTitle,
   isPrivateCustomer,
   NEIGHBOUR,
   newVisitedClient,
@@ -78,9 +79,13 @@ function withoutName(phrase: string, client: string): string {
 }
 
 const IS_PLACE = new RegExp(`(?:${FIRM_KIND}|${VILLAGE.source}|${NEIGHBOUR.source}|${DWELLING.source})$`);
-/** "정자동 김씨" and "행복부동산 302호" aren't the 김씨 and the 302호 whom the firm knows. */
-const isOfAnotherPlace = (text: string, { name, start }: PartySpan) =>
-  CALLED.test(name) && IS_PLACE.test(text.slice(0, start).trimEnd());
+/** "정자동 김씨", "대성건설 박과장" and "행복부동산 302호" aren't the 김씨, the 박과장 and the 302호 whom the firm knows. */
+function isOfAnotherPlace(text: string, { name, start }: PartySpan): boolean {
+  const before = text.slice(0, start).trimEnd();
+  // "카페 박사장" says only what he has.
+  const isSomeone = CALLED.test(name) || (isCalledByTitle(name) && !isFirmKind(before.split(' ').at(-1)!));
+  return isSomeone && IS_PLACE.test(before);
+}
 
 const customersIn = (text: string) =>
   findCustomers(text, vendorNames()).filter(
