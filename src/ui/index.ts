@@ -45,6 +45,15 @@ export * from './modal/focus-trap';
 export { CloseButton, Modal, ModalContent, ModalHeader } from './modal/modal';
 export * from './modal/modal-stack';
 export * from './modal/modal-zoom';
+// In the place of the plain dialogs.
+export {
+  askAgain,
+  askWhichWay,
+  beginQuestions,
+  chooseAction,
+  confirmAction,
+  withPresentAnswers,
+} from './modal/present-answers';
 export * from './modal/tap-shield';
 export { PartyName } from './party-name';
 export * from './popover';

@@ -26,10 +26,18 @@ import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import type { CalendarEvent, QuoteAttachment } from '../../core/types';
+import type { CalendarEvent, ClientRecord, QuoteAttachment } from '../../core/types';
 import { isValidUuidStr } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
-import { closeModal, confirmAction, goToField, holdsUnreadNumber, isModalOpen } from '../../ui';
+import {
+  askAgain,
+  beginQuestions,
+  closeModal,
+  confirmAction,
+  goToField,
+  holdsUnreadNumber,
+  isModalOpen,
+} from '../../ui';
 import { billingQuestion } from '../actions/billing-question';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { isThereOrRestored } from '../actions/deleted-question';
@@ -288,8 +296,12 @@ const isOnlyMarked = (): boolean =>
     (key) => key === 'paymentStatus' || key === 'paidAmount' || eventDraft.originOf(key) !== 'user',
   );
 
-/** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
-export const saveEventFromModal = command('saveEventFromModal', async () => {
+/**
+ * The modal closes as soon as the change is in `state`, so a second press finds nothing to save. `siteCards`: what was
+ * answered about the site before the save began anew.
+ */
+async function save(siteCards?: ClientRecord[]): Promise<void> {
+  const isOutdated = beginQuestions();
   if (isReadingFiles() && !(await filesAreRead())) return;
   addVatToTypedAmount();
   if (!isModalOpen(EVENT_MODAL) || !maySave(eventDraft.get())) return;
@@ -297,7 +309,9 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const askAboutSale = saleLostQuestion(eventDraft.get());
   if (askAboutSale && !(await askAboutSale())) return;
   if (!(await isClientSettled()) || !isModalOpen(EVENT_MODAL)) return;
-  const site = await askAboutSite(eventDraft.get());
+  const site = siteCards
+    ? { form: eventDraft.get(), cards: siteCards }
+    : await askAboutSite(eventDraft.get());
   if (!site || !isModalOpen(EVENT_MODAL)) return;
   const typed = isPartAlone(site.form) ? await withWholePayment(site.form) : site.form;
   if (!typed || !isModalOpen(EVENT_MODAL)) return;
@@ -311,6 +325,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
     ? await askAboutDeposit(receivedMoney(typed))
     : { received: typed.paidAmount, usesCredit: false };
   if (!money || !isModalOpen(EVENT_MODAL)) return;
+  if (isOutdated()) return askAgain(() => save(site.cards));
   const { received: paidAmount, usesCredit } = money;
   // Without a price, a job whose deposit stands elsewhere owes nothing.
   const paymentStatus = typed.amount || paidAmount ? statusOfPayment(paidAmount, typed.amount) : 'none';
@@ -387,7 +402,9 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
       'info',
     );
   sayWhereHidden(event);
-});
+}
+
+export const saveEventFromModal = command('saveEventFromModal', () => save());
 
 export const deleteEventFromModal = command('deleteEventFromModal', async () => {
   const event = findRow('cal_events', eventDraft.get().id);

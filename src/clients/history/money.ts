@@ -17,12 +17,11 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { sumToSettle } from '../../ledger/row-actions';
-import { chooseAddressee } from '../../papers/addressee';
+import { rowsOfAddressee } from '../../papers/addressee';
 import { openEventQuotePrintById } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
 import { confirmPresent, copyWithFeedback } from '../../ui';
 import {
-  clientOf,
   combineEvents,
   eventsOfClient,
   hasLines,
@@ -102,12 +101,13 @@ export const openClientLedgerQuotePrint = command(
     const { client: shown } = historyView.get();
     const isReady = isReadyFor(docType);
     const isWork = (event: CalendarEvent) => !event.is_deleted && isCustomerWork(event) && isReady(event);
-    const works = (shown ? eventsOfClient(shown) : state.events).filter(isWork);
-    if (!works.length)
+    const works = () => (shown ? eventsOfClient(shown) : state.events).filter(isWork);
+    if (!works().length)
       return showToast(`${name}를 발행할 거래처 내역이 없습니다.${shown && hintOfPlanned(shown)}`, 'warn');
-    const client = shown || (await chooseAddressee(works, name));
-    if (!client) return;
-    const events = works.filter((event) => clientOf(event) === client).sort(newestFirst);
+    const chosen = await rowsOfAddressee(works, name, shown);
+    if (!chosen) return;
+    const { client } = chosen;
+    const events = chosen.rows.sort(newestFirst);
     if (!events.some(hasLines)) return openEventQuotePrintById(events[0]!.id, null, docType);
     const title = `${client} 통합 ${name}`;
     await renderPrintableQuoteWindow({ ...combineEvents(events), title, client, docType }, events);

@@ -17,7 +17,7 @@ import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { isSameFirmRenamed, isSamePerson, mayTakeName } from '../../ledger/party/editor-commands';
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
-import { confirmAction, createDraft, type Tone } from '../../ui';
+import { confirmAction, confirmPresent, createDraft, type Tone, withPresentAnswers } from '../../ui';
 import { eventsOfClient } from '../combined-document';
 import { historyView, openClientHistoryModal, showClient } from './view';
 
@@ -107,24 +107,30 @@ function eventsCompletedBy(profile: ClientProfile) {
 const rename = (former: string, name: string) =>
   Promise.all(saveParty(completePartyForm({ ...formForParty(former), name })).outcomes);
 
-/**
- * Whose card the form is under this name: the edited client's, or another one's. Under a new name alone, the record
- * would leave the client's jobs and balance behind. Undefined when it may not be saved.
- */
-async function renameOrRegister(name: string): Promise<'same' | 'other' | undefined> {
+interface Owner {
+  name: string;
+  /** The card under this name is another client's than the edited one. */
+  isOther?: boolean;
+  /** Under a new name alone, the record would leave the client's jobs and balance behind. */
+  renamed?: readonly [former: string, name: string];
+}
+
+/** Whose card the form is under its name. Undefined when it may not be saved. */
+async function askWhose(): Promise<Owner | undefined> {
+  const name = profileDraft.get().name.trim();
+  if (!edited && !(await isSamePerson(name, profileDraft.get())))
+    return void document.getElementById('cli-edit-name')?.focus();
   const known = resolveParty(name);
   const former = known.exists ? known.name : edited;
   if (edited && former !== edited) {
     // The name is another client's: that one's card takes nothing from this one unless they become one.
     if (!requireFinance('거래처 합치기') || !(await mayTakeName(edited, former))) return undefined;
-    await rename(edited, former);
-  } else if (former && former !== name) {
-    const isSame = hasFinancePermission() && (await isSameFirmRenamed(former, name));
-    if (isSame === undefined) return undefined;
-    if (!isSame) return 'other';
-    await rename(former, name);
+    return { name, renamed: [edited, former] };
   }
-  return 'same';
+  if (!former || former === name) return { name };
+  const isSame = hasFinancePermission() && (await isSameFirmRenamed(former, name));
+  if (isSame === undefined) return undefined;
+  return isSame ? { name, renamed: [former, name] } : { name, isOther: true };
 }
 
 /**
@@ -143,13 +149,12 @@ function mergedProfile(isOther: boolean): ClientProfile {
 const newClientId = () => `cli_${Date.now()}_${Math.random().toString(36).slice(2, 6).padEnd(4, '0')}`;
 
 export const saveClientProfileFromEditor = command('saveClientProfileFromEditor', async (): Promise<void> => {
-  const name = profileDraft.get().name.trim();
-  if (!name) return showToast('🏢 거래처/고객명을 입력해 주세요.', 'warn');
-  if (!edited && !(await isSamePerson(name, profileDraft.get())))
-    return document.getElementById('cli-edit-name')?.focus();
-  const owner = await renameOrRegister(name);
+  if (!profileDraft.get().name.trim()) return showToast('🏢 거래처/고객명을 입력해 주세요.', 'warn');
+  const owner = await withPresentAnswers(askWhose);
   if (!owner) return;
-  const profile = mergedProfile(owner === 'other');
+  const { name, isOther = false, renamed } = owner;
+  if (renamed) await rename(...renamed);
+  const profile = mergedProfile(isOther);
   const events = eventsCompletedBy(profile);
   const saves = [saveClient(profile, newClientId()), commitRows({ cal_events: events })];
   openClientHistoryModal(name);
@@ -158,10 +163,14 @@ export const saveClientProfileFromEditor = command('saveClientProfileFromEditor'
 
 /** The client's events stay, and keep its name in the directory. */
 export const deleteClientProfile = command('deleteClientProfile', async (): Promise<void> => {
+  const text = () => {
+    const { name } = profileDraft.get();
+    return clientRecordsNamed(name.trim()).length
+      ? `[${name.trim()}] 프로필 카드를 삭제할까요?\n사업자번호·연락처·메모가 지워지고, 일정과 장부는 그대로 남습니다.`
+      : '';
+  };
+  if (!(await confirmPresent(text, { confirmLabel: '삭제', danger: true }))) return;
   const name = profileDraft.get().name.trim();
-  if (!name || !clientRecordsNamed(name).length) return;
-  const text = `[${name}] 프로필 카드를 삭제할까요?\n사업자번호·연락처·메모가 지워지고, 일정과 장부는 그대로 남습니다.`;
-  if (!(await confirmAction({ text, confirmLabel: '삭제', danger: true }))) return;
   const removed = removeClient(name);
   openClientHistoryModal();
   await toastWhenSaved(removed, `🗑️ [${name}] 거래처 프로필 카드가 삭제되었습니다.`, 'info');

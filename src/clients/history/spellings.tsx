@@ -1,21 +1,23 @@
 /** Two devices that were offline may have entered one client in two spellings: its debts then stand in two places. */
 import { getClientDirectoryMap } from '../../books/party/directory';
+import { partyNameNow } from '../../books/party/rename';
 import { firmOf } from '../../books/party/vendors';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { MERGED } from '../../ledger/party/editor-commands';
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
-import { Button, confirmAction, Notice } from '../../ui';
+import { Button, confirmPresent, Notice } from '../../ui';
 import { openClientHistoryModal } from './view';
 
 async function merge(former: string, name: string): Promise<void> {
   if (!requireFinance('거래처 합치기', () => merge(former, name))) return;
-  const text = `[${former}]을(를) [${name}]에 합칠까요?\n${MERGED}`;
-  if (!(await confirmAction({ text, confirmLabel: '거래처 합치기' }))) return;
-  const form = { ...formForParty(former), formerName: former, name };
+  const [from, into] = [() => partyNameNow(former), () => partyNameNow(name)];
+  const text = () => (from() === into() ? '' : `[${from()}]을(를) [${into()}]에 합칠까요?\n${MERGED}`);
+  if (!(await confirmPresent(text, { confirmLabel: '거래처 합치기' }))) return;
+  const form = { ...formForParty(from()), formerName: from(), name: into() };
   const { outcomes } = saveParty(completePartyForm(form));
-  openClientHistoryModal(name);
-  await toastWhenSaved(outcomes, `🏢 [${former}]을(를) [${name}]에 합쳤습니다.`);
+  openClientHistoryModal(form.name);
+  await toastWhenSaved(outcomes, `🏢 [${form.formerName}]을(를) [${form.name}]에 합쳤습니다.`);
 }
 
 const Offer = ({ names: [name = '', ...others] }: { names: readonly string[] }) => (

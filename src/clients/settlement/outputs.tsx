@@ -15,7 +15,7 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { chooseAddressee } from '../../papers/addressee';
+import { rowsOfAddressee } from '../../papers/addressee';
 import { openEventQuotePrintById } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
 import {
@@ -27,7 +27,7 @@ import {
   showDocument,
   toCsv,
 } from '../../ui';
-import { clientOf, combineEvents, hasLines, isCustomerWork, isReadyFor } from '../combined-document';
+import { combineEvents, hasLines, isCustomerWork, isReadyFor } from '../combined-document';
 import { senderLines } from '../texts';
 import { proofOf } from './payments';
 import {
@@ -57,15 +57,16 @@ export const openSettlementQuotePrint = command(
   async (docType: DocType = 'quote'): Promise<void> => {
     if (!requireFinance(SETTLEMENT_PURPOSE, () => openSettlementQuotePrint(docType))) return;
     const name = docTypeName(docType);
-    const sales = listedRows()
-      .filter((event) => isCustomerWork(event) && hasLines(event))
-      .filter(isReadyFor(docType));
-    const [newest] = sales;
+    const sales = () =>
+      listedRows()
+        .filter((event) => isCustomerWork(event) && hasLines(event))
+        .filter(isReadyFor(docType));
+    const [newest, ...others] = sales();
     if (!newest) return showToast(`${name}로 발행할 매출/청구 내역이 없습니다.`, 'warn');
-    if (sales.length === 1) return openEventQuotePrintById(newest.id, null, docType);
-    const client = chosenClient() || (await chooseAddressee(sales, name));
-    if (!client) return;
-    const own = sales.filter((event) => clientOf(event) === client);
+    if (!others.length) return openEventQuotePrintById(newest.id, null, docType);
+    const chosen = await rowsOfAddressee(sales, name, chosenClient());
+    if (!chosen) return;
+    const { client, rows: own } = chosen;
     if (own.length === 1) return openEventQuotePrintById(own[0]!.id, null, docType);
     const title = `${client} ${name}`;
     const request = { ...combineEvents(own.toReversed()), title, client, docType };
@@ -110,11 +111,10 @@ export const copySettlementStatementForKakao = command(
   'copySettlementStatementForKakao',
   async (): Promise<void> => {
     if (!requireFinance(SETTLEMENT_PURPOSE, () => copySettlementStatementForKakao())) return;
-    const listed = rowsOfStatement();
-    if (!listed.length) return showToast('복사할 정산 내역이 없습니다.', 'warn');
-    const client = chosenClient() || (await chooseAddressee(listed, '청구서'));
-    if (!client) return;
-    const rows = listed.filter((row) => clientOf(row) === client);
+    if (!rowsOfStatement().length) return showToast('복사할 정산 내역이 없습니다.', 'warn');
+    const chosen = await rowsOfAddressee(rowsOfStatement, '청구서', chosenClient());
+    if (!chosen) return;
+    const { client, rows } = chosen;
     const { collected, remaining } = tallyOf(rows);
     const claim = claimOn(client);
     const lines = [

@@ -23,7 +23,7 @@ import type { CalendarEvent } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { parseKoreanMoneyValue } from '../../korean/money';
-import { showCustomInputModal } from '../../ui';
+import { showCustomInputModal, withPresentAnswers } from '../../ui';
 import { SETTLEMENT_PURPOSE } from './query';
 
 const STATUS_NAMES = new Map([
@@ -76,6 +76,25 @@ export const quickChangePaymentStatus = command(
   },
 );
 
+/** What came in by the `typed` sum. Undefined when the user doesn't go on, 'changed' when other sums were shown to him. */
+async function askAboutReceived(id: string, typed: number, seen: { revenue: number; collected: number }) {
+  const event = findRow('cal_events', id);
+  if (!event || event.is_deleted)
+    return void showToast('그 사이 다른 기기에서 삭제된 건입니다. 입금액을 적지 않았습니다.', 'warn');
+  const { revenue, collected } = getEventLedgerNums(event);
+  if (collected !== seen.collected || revenue !== seen.revenue) {
+    const changed = collected !== seen.collected ? '입금액이' : '청구액이';
+    showToast(`💵 그 사이 ${changed} 바뀌었습니다. 바뀐 금액을 보고 다시 입력해 주세요.`, 'warn');
+    return 'changed';
+  }
+  const readBefore = () => getEventLedgerNums(findRow('cal_events', id)).collected;
+  const received = await sumReceived(readBefore, typed, revenue);
+  if (received === undefined || !coversVouchers(id, received)) return undefined;
+  const money = { party: event.client_name ?? '', id, before: collected, typed: received };
+  if (!mayHoldDeposit(money)) return { received, usesCredit: false };
+  return (await askAboutDeposit(money)) ?? undefined;
+}
+
 export const promptPartialPayment = command('promptPartialPayment', async (id: string): Promise<void> => {
   const event = changeable(id, () => promptPartialPayment(id));
   if (!event) return;
@@ -86,32 +105,17 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
     formatAmount(collected || toWon(total / 2)),
   );
   if (answer === null) return;
-  const present = findRow('cal_events', id);
-  if (!present || present.is_deleted)
-    return showToast('그 사이 다른 기기에서 삭제된 건입니다. 입금액을 적지 않았습니다.', 'warn');
-  const { revenue, collected: noted } = getEventLedgerNums(present);
-  if (noted !== collected || revenue !== total) {
-    const changed = noted !== collected ? '입금액이' : '청구액이';
-    showToast(`💵 그 사이 ${changed} 바뀌었습니다. 바뀐 금액을 보고 다시 입력해 주세요.`, 'warn');
-    return promptPartialPayment(id);
-  }
   const typed = answer.includes('-') ? 0 : parseKoreanMoneyValue(answer);
   // A typing error must not wipe what has been received.
   if (!typed && !/^[\s0,]*원?$/.test(answer.trim()))
     return showToast('입금액을 숫자로 입력해 주세요. (예: 500,000 또는 50만)', 'warn');
-  const received = await sumReceived(
-    () => getEventLedgerNums(findRow('cal_events', id)).collected,
-    typed,
-    total,
-  );
-  if (received === undefined || !coversVouchers(id, received)) return;
-  const money = { party: present.client_name ?? '', id, before: collected, typed: received };
-  const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : { received, usesCredit: false };
+  const answered = await withPresentAnswers(() => askAboutReceived(id, typed, { revenue: total, collected }));
+  if (answered === 'changed') return promptPartialPayment(id);
   const current = findRow('cal_events', id);
   if (!answered || !current) return;
   const rows = answered.usesCredit
     ? saveWithSettlement({ ...asInBooks(current), paid_amount: answered.received }, true)
-    : setPaymentByHand([id], received);
+    : setPaymentByHand([id], answered.received);
   if (!rows.length) return;
   const saving = commitRows({ cal_events: rows }, { audit: event.title });
   // The client's deposit may have paid more of it than was typed.

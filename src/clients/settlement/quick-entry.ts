@@ -28,7 +28,7 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { inBrackets } from '../../core/values/text';
-import { createDraft, followToday, holdsUnreadNumber, isProposed } from '../../ui';
+import { askAgain, beginQuestions, createDraft, followToday, holdsUnreadNumber, isProposed } from '../../ui';
 import { SETTLEMENT_PURPOSE } from './query';
 
 const BLANK = {
@@ -140,6 +140,7 @@ async function addOpeningBalance({ kind, client, date, title, amount }: LedgerEn
 
 export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Promise<void> => {
   if (!requireFinance(SETTLEMENT_PURPOSE, addQuickLedgerEntry) || !mayWriteInScope('shared')) return;
+  const isOutdated = beginQuestions();
   const entry = { ...entryDraft.get() };
   if (holdsUnreadNumber('[id^="ql-"]')) return;
   if (!entry.title.trim() && !entry.client.trim())
@@ -170,6 +171,7 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   const answered =
     entry.kind !== 'expense' && mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
   if (answered === null) return;
+  if (isOutdated()) return askAgain(addQuickLedgerEntry);
   const event = answered?.usesCredit
     ? buildLedgerEntry({ ...entry, kind: 'unpaid', received: answered.received })
     : typed;

@@ -18,6 +18,7 @@ import {
   isModalOpen,
   showModal,
   singleFlight,
+  withPresentAnswers,
 } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { ledgerView, showParty } from '../view-state';
@@ -103,24 +104,31 @@ export const isSameFirmRenamed = async (former: string, name: string): Promise<b
   return way && way === 'same';
 };
 
-async function save(): Promise<void> {
-  if (!isModalOpen(PARTY_MODAL)) return;
+/** The form with what was answered about it. Undefined when the user goes back to it. */
+async function askBeforeSaving(): Promise<PartyForm | undefined> {
+  const backToName = () => void focusAfterRedraw('#erp-p-name');
   const typed = partyDraft.get();
   const details = { phone: typed.mobile || typed.phone1, bizNumber: typed.bizNo };
-  if (!typed.formerName && !(await isSamePerson(typed.name, details))) return focusAfterRedraw('#erp-p-name');
+  if (!typed.formerName && !(await isSamePerson(typed.name, details))) return backToName();
   const known = typed.formerName ? undefined : resolveParty(typed.name);
   if (known?.exists && known.name !== typed.name.trim()) {
     const isSame = await isSameFirmRenamed(known.name, typed.name.trim());
-    if (isSame === undefined) return focusAfterRedraw('#erp-p-name');
+    if (isSame === undefined) return backToName();
     if (isSame) partyDraft.set({ formerName: known.name });
   }
   const form = completePartyForm(mergedForm());
-  const { name, formerName, role } = form;
-  if (!name) {
+  if (!form.name) {
     showToast('🏢 거래처명(상호)을 입력해 주세요!', 'warn');
-    return focusAfterRedraw('#erp-p-name');
+    return backToName();
   }
-  if (isRename(form) && !(await mayTakeName(formerName, name))) return focusAfterRedraw('#erp-p-name');
+  return !isRename(form) || (await mayTakeName(form.formerName, form.name)) ? form : backToName();
+}
+
+async function save(): Promise<void> {
+  if (!isModalOpen(PARTY_MODAL)) return;
+  const form = await withPresentAnswers(askBeforeSaving);
+  if (!form) return;
+  const { name, formerName, role } = form;
   const { movedCount, hasSavedSettings, outcomes } = saveParty(form);
   closeModal(PARTY_MODAL);
   const view = ledgerView.get();

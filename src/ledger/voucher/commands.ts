@@ -26,7 +26,16 @@ import { commitRows } from '../../core/rows';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import { printQuoteForEventId } from '../../papers/print-event';
-import { closeModal, confirmAction, holdsUnreadNumber, isModalOpen, showModal, singleFlight } from '../../ui';
+import {
+  askAgain,
+  beginQuestions,
+  closeModal,
+  confirmAction,
+  holdsUnreadNumber,
+  isModalOpen,
+  showModal,
+  singleFlight,
+} from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../view-state';
 import { focusPaidAmount, settleParty, VOUCHER_MODAL, voucherDraft } from './draft';
@@ -113,6 +122,7 @@ const FIELD_IDS = { party: 'erp-v-party', paid: 'erp-v-paid-amount', total: 'erp
 
 async function save(keepOpen: boolean = false): Promise<void> {
   if (!isModalOpen(VOUCHER_MODAL) || holdsUnreadNumber(`#${VOUCHER_MODAL}`)) return;
+  const isOutdated = beginQuestions();
   const { id: edited } = voucherDraft.get();
   if (!(await isThereOrRestored(edited, '전표'))) return;
   void restoreEvent(edited);
@@ -147,6 +157,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
     const invoiced = await askAboutDeliveries(invoice, deliveries);
     if (!invoiced) return;
     if (invoiced.length) {
+      if (isOutdated()) return askAgain(() => save(keepOpen));
       leave();
       showParty(party, invoice.isSales ? 'sales' : 'purchase', invoiced[0]);
       return markInvoiced(invoiced, invoice.isSales);
@@ -154,6 +165,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   }
   const form = await withAnswers(sided, deliveries.length > 0);
   if (!form) return;
+  if (isOutdated()) return askAgain(() => save(keepOpen));
   const before = findLiveEvent(form.id);
   const { id, message, outcome } = saveVoucher(form, sided.direction);
   leave();

@@ -17,7 +17,7 @@ import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { showParty } from '../../ledger/view-state';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
-import { isModalOpen, singleFlight } from '../../ui';
+import { isModalOpen, singleFlight, withPresentAnswers } from '../../ui';
 import { breakdownOf, firstItemTitle, isEmptyResult, lineSum, type OcrResult } from '../studio/form';
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm } from '../studio/state';
@@ -149,7 +149,7 @@ function showBooked(party: string, isSales: boolean, id: string): void {
 
 const save = singleFlight(async (isSales: boolean, retry: () => unknown): Promise<boolean> => {
   if (!requireFinance(OCR_PURPOSE, retry) || !mayWriteInScope('shared')) return false;
-  const invoiced = await askWhatIsBooked(isSales);
+  const invoiced = await withPresentAnswers(() => askWhatIsBooked(isSales));
   if (!invoiced) return false;
   const photo = await archivedPhoto();
   if (invoiced.length) {

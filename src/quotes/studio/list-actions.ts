@@ -19,7 +19,7 @@ import { changeRows, commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { chooseAddressee } from '../../papers/addressee';
+import { rowsOfAddressee } from '../../papers/addressee';
 import { offersPrice } from '../../papers/price';
 import { renderPrintableQuoteWindow } from '../../papers/print';
 import { confirmPresent, copyWithFeedback } from '../../ui';
@@ -104,10 +104,9 @@ function combinedTargets(): ListedDocument[] {
 
 /** Those of one client, whom the user names where there are several. */
 async function targetsOfOneClient(paper: string): Promise<{ client: string; targets: ListedDocument[] }> {
-  const targets = combinedTargets();
-  const events = targets.map(({ event }) => event);
-  const client = events.length ? await chooseAddressee(events, paper) : undefined;
-  if (!client) return { client: '', targets: [] };
+  const { client = '' } =
+    (await rowsOfAddressee(() => combinedTargets().map(({ event }) => event), paper)) ?? {};
+  const targets = client ? combinedTargets() : [];
   return { client, targets: targets.filter(({ event }) => event.client_name?.trim() === client) };
 }
 

@@ -17,7 +17,7 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { inBrackets } from '../../core/values/text';
-import { holdsUnreadNumber } from '../../ui';
+import { askAgain, beginQuestions, holdsUnreadNumber } from '../../ui';
 import {
   clientOf,
   findSavedQuote,
@@ -76,6 +76,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     showToast('거래처명, 건명, 또는 산출 품목을 입력해 주세요.', 'warn');
     return false;
   }
+  const isOutdated = beginQuestions();
   const read = readStudio().priced.grandTotal;
   if (!hasValidTotal(readStudio())) return false;
   const { client, eventId, vaultId } = studioDraft.get();
@@ -123,6 +124,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   const money = { party: doc.client, before: 0, typed: isNewlyPaid ? doc.priced.grandTotal : 0 };
   const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
   if (answered === null) return false;
+  if (isOutdated() && answered) return askAgain(saveQsmStudioToCalendar);
   const isRaised = stored && doc.priced.grandTotal > read;
   const firstId = quote && !vaultDataOf(quote).linkedEventId ? firstJobIdOf(quote) : undefined;
   const rows = jobRows(

@@ -28,7 +28,15 @@ import { showToast } from '../../core/toast';
 import { shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../../ledger/view-state';
-import { createDraft, followToday, isProposed, observable, singleFlight } from '../../ui';
+import {
+  askAgain,
+  beginQuestions,
+  createDraft,
+  followToday,
+  isProposed,
+  observable,
+  singleFlight,
+} from '../../ui';
 import { nounsOf } from '../nouns';
 
 const EMPTY: QuickEntry = {
@@ -136,7 +144,8 @@ function startNextLine(): void {
 
 export const submitQuickPurchaseStatement = command(
   'submitQuickPurchaseStatement',
-  singleFlight(async () => {
+  singleFlight(async function submit(): Promise<void> {
+    const isOutdated = beginQuestions();
     const typed = quickDraft.get();
     const entry: QuickEntry = {
       ...typed,
@@ -170,6 +179,7 @@ export const submitQuickPurchaseStatement = command(
       const invoiced = await askAboutDeliveries(invoice, deliveriesOf(invoice));
       if (!invoiced) return undefined;
       if (invoiced.length) {
+        if (isOutdated()) return askAgain(submit);
         startNextLine();
         showParty(entry.party, isSales ? 'sales' : 'purchase', invoiced[0]);
         return markInvoiced(invoiced, isSales);
@@ -181,6 +191,7 @@ export const submitQuickPurchaseStatement = command(
     const money = { party: entry.party, before: 0, typed: isPaidSale ? total : 0 };
     const answered = mayHoldDeposit(money) ? await askAboutDeposit(money) : undefined;
     if (answered === null) return undefined;
+    if (isOutdated()) return askAgain(submit);
     const paid = answered?.usesCredit && {
       paid: answered.received,
       payStatus: statusOfPayment(answered.received, total),

@@ -1,4 +1,5 @@
 /** Sends the ticked parties their statements, one after the other. */
+import { partyNameNow } from '../../books/party/rename';
 import { hostBridge, isDesktop } from '../../core/host';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -147,10 +148,10 @@ const HELD = '다른 PC에서 보내는 중이거나 클라우드에 연결되�
 
 /** Two PCs that go through the same list on the same day send each mail once between them. */
 async function sendToParty(
-  { account, choice, targets, mayRepeat, template }: Batch,
-  index: number,
+  { account, choice, mayRepeat, template }: Batch,
+  name: string,
+  email: string,
 ): Promise<SendStatus> {
-  const { name, email } = targets[index]!;
   const failed = (detail: string): SendStatus => ({ type: 'err', text: '❌ 실패', detail });
   try {
     const mail = composeStatementMail(orderFor(choice, name), email, account, template);
@@ -201,9 +202,10 @@ export async function sendBatch(session: BatchSession): Promise<void> {
   const failures: string[] = [];
   let sent = 0;
   view.patch({ isSending: true });
-  for (const [index, { name, email }] of targets.entries()) {
+  for (const [index, { name: ticked, email }] of targets.entries()) {
     if (index > 0 && !isStopped()) await pause(PAUSE_BETWEEN_MAILS_MS);
     if (isStopped()) break;
+    const name = partyNameNow(ticked);
     if (hasPaidMeanwhile(batch.choice, name)) {
       untick(session, [name]);
       showToast(`💵 [${name}] 그 사이 입금이 끝나 대금청구서를 보내지 않았습니다.`, 'warn');
@@ -212,7 +214,7 @@ export async function sendBatch(session: BatchSession): Promise<void> {
     const text = `⏳ (${index + 1}/${targets.length}) [${name}] PDF 생성 및 메일 발송 중...`;
     view.patch({ progress: { text, percent: Math.round((index / targets.length) * 100) } });
     setStatus(name, { type: 'wait', text: '⏳ 발송중...' });
-    const status = await sendToParty(batch, index);
+    const status = await sendToParty(batch, name, email);
     setStatus(name, status);
     if (status.type === 'ok') {
       sent++;

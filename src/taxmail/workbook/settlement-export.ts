@@ -9,7 +9,7 @@ import { getFilteredSettlementEvents } from '../../clients/settlement/query';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
-import { confirmAction } from '../../ui';
+import { confirmAction, withPresentAnswers } from '../../ui';
 import { invoiceOf } from '../hometax/invoices';
 import { isBillable, isInvoiced, paidByCard } from '../months';
 import { WorkbookTooLargeError } from './biff8';
@@ -43,17 +43,21 @@ async function withoutInvoiced(sales: readonly StatementDetails[]): Promise<read
   return (await confirmAction({ text, confirmLabel: '빼고 내보내기' })) ? open : [];
 }
 
-const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promise<void> => {
+async function chooseSales(): Promise<readonly StatementDetails[]> {
   const listed = getFilteredSettlementEvents().filteredRows.flatMap(
     (event) => (ledgerSideOf(event) === 'sales' && findLedgerRow(event.id)) || [],
   );
   const billable = listed.filter(isBillable);
   if (!billable.length) {
     showToast('홈택스 엑셀로 내보낼 매출(청구) 내역이 없습니다. 정산 기간/필터를 확인해 주세요.', 'warn');
-    return;
+    return [];
   }
-  const sales = await withoutInvoiced(billable);
-  if (!sales.length) return;
+  return withoutInvoiced(billable);
+}
+
+const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promise<void> => {
+  const sales = await withPresentAnswers(chooseSales);
+  if (!sales?.length) return;
   try {
     const fileName = `홈택스_전자세금계산서_일괄발급_${today()}.xls`;
     const outcome = downloadBiff8Xls(sales.map(invoiceOfSale), getQuoteSupplierConfig(), fileName);

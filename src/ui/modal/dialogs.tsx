@@ -111,7 +111,7 @@ export function showAlert(text: ComponentChildren, title?: string): Promise<void
   ));
 }
 
-interface Choice {
+export interface Choice {
   title: string;
   text: ComponentChildren;
   options: readonly string[];
@@ -145,7 +145,7 @@ type Answer = (chosen: string | null) => void;
 export const chooseAction = (choice: Choice): Promise<string | null> =>
   ask((answer) => <Chooser {...choice} answer={answer} />);
 
-interface Fork<T> {
+export interface Fork<T> {
   title?: string;
   text: ComponentChildren;
   /** The last one is the main one. */

@@ -6,6 +6,7 @@ import {
   Button,
   Checkbox,
   confirmAction,
+  confirmPresent,
   cx,
   EmptyState,
   Icon,
@@ -72,12 +73,16 @@ function startEditing(rule: Rule): void {
 function SendNowButton({ rule }: { rule: Rule }) {
   const [isSending, setSending] = useState(false);
   async function send() {
+    const present = () => loadPsmAutoSchedules().find(({ id }) => id === rule.id) ?? rule;
     const periodInfo = periodNow(rule);
     const { periodLabel } = periodInfo;
-    const text = `[${rule.vendorName}] (${recipientOf(rule)})에게 ${periodLabel} ${docLabelOf(rule.docType, rule.ledgerMode)} PDF를 지금 바로 발송할까요?`;
-    if (!(await confirmAction({ text }))) return;
+    const text = () => {
+      const { vendorName, docType, ledgerMode } = present();
+      return `[${vendorName}] (${recipientOf(present())})에게 ${periodLabel} ${docLabelOf(docType, ledgerMode)} PDF를 지금 바로 발송할까요?`;
+    };
+    if (!(await confirmPresent(text))) return;
     setSending(true);
-    const slot = { rule, periodInfo, runSlotKey: thisMonth(), triggerYmd: today() };
+    const slot = { rule: present(), periodInfo, runSlotKey: thisMonth(), triggerYmd: today() };
     const result = await dispatchScheduledStatementRule(slot, 'extra').finally(() => setSending(false));
     if (result.status === 'sent')
       showToast(

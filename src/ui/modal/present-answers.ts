@@ -1,0 +1,66 @@
+/**
+ * Questions before a save speak of the books, which a colleague may change until the last answer. The save then begins
+ * anew, and only what reads otherwise by now is asked again.
+ */
+import { rowsChanged } from '../../core/app-events';
+import { showToast } from '../../core/toast';
+import * as dialogs from './dialogs';
+
+/** How often other devices have changed events or clients. */
+let revision = 0;
+rowsChanged.on(({ table, source }) => {
+  if (source === 'remote' && (table === 'cal_events' || table === 'cal_clients')) revision++;
+});
+
+/** What was answered since the save began, by what the question said. */
+const answers = new Map<string, unknown>();
+let isBegunAnew = false;
+
+async function askOnce<Q extends { text: unknown }, A>(
+  question: Q,
+  ask: (question: Q) => Promise<A>,
+): Promise<A> {
+  if (typeof question.text !== 'string') return ask(question);
+  const key = JSON.stringify(question);
+  if (isBegunAnew && answers.has(key)) return answers.get(key) as A;
+  if (isBegunAnew) showToast('📒 그 사이 내용이 바뀌었습니다. 바뀐 내용을 다시 확인해 주세요.', 'warn');
+  const answer = await ask(question);
+  answers.set(key, answer);
+  return answer;
+}
+
+export const confirmAction = (question: dialogs.Confirmation): Promise<boolean> =>
+  askOnce(question, dialogs.confirmAction);
+
+export const chooseAction = (choice: dialogs.Choice): Promise<string | null> =>
+  askOnce(choice, dialogs.chooseAction);
+
+export const askWhichWay = <T extends string>(question: dialogs.Fork<T>): Promise<T | undefined> =>
+  askOnce(question, dialogs.askWhichWay<T>);
+
+/** Call it before the first question, and what it returns after the last: `if (isOutdated()) return askAgain(save);` */
+export function beginQuestions(): () => boolean {
+  if (!isBegunAnew) answers.clear();
+  const begunAt = revision;
+  return () => {
+    // Whatever is asked from now on belongs to something else.
+    isBegunAnew = false;
+    return revision !== begunAt;
+  };
+}
+
+export async function askAgain<T>(save: () => Promise<T>): Promise<T> {
+  isBegunAnew = true;
+  try {
+    return await save();
+  } finally {
+    isBegunAnew = false;
+  }
+}
+
+/** What `prepare` reads and asks, as it is at the last answer. It gives nothing when the user doesn't go on. */
+export async function withPresentAnswers<T>(prepare: () => Promise<T | undefined>): Promise<T | undefined> {
+  const isOutdated = beginQuestions();
+  const prepared = await prepare();
+  return prepared !== undefined && isOutdated() ? askAgain(() => withPresentAnswers(prepare)) : prepared;
+}
