@@ -6,12 +6,14 @@ import { formForNewDocument } from '../src/books/documents/form-values';
 import { quickLedgerEntry } from '../src/books/documents/quick-entry';
 import { bookEntry } from '../src/books/entries';
 import { getStatementDetails } from '../src/books/rules/details';
+import { isMarkedPaid } from '../src/books/rules/replaced-payment';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { buildLedgerEntry, entryDraft } from '../src/clients/settlement/quick-entry';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { today } from '../src/core/values/dates';
+import { giroDraft, submitQuickGiroBill } from '../src/giro/quick-entry';
 import {
   onErpVoucherPaidAmountInput,
   onErpVoucherPayMethodChange,
@@ -141,6 +143,17 @@ test('the line after one that was paid by transfer is so again when a card is ta
     quickDraft.set({ taxStatus: 'issued' });
     expect(quickDraft.get().payStatus).toBe(after);
   }
+});
+
+test("a utility bill isn't paid because another issuer's was", async () => {
+  const enter = async (issuer: string, chosen = {}) => {
+    giroDraft.set({ issuer });
+    giroDraft.set({ amount: 185_000, ...chosen });
+    await submitQuickGiroBill();
+    return isMarkedPaid(state.events.find((event) => event.client_name === issuer)!);
+  };
+  expect(await enter('한국전력공사', { payStatus: 'paid' })).toBe(true);
+  expect(await enter('국민건강보험공단')).toBe(false);
 });
 
 test('a supplier who is always paid by card is owed nothing; a customer who mostly pays so may still owe', () => {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { aClient, anEvent } from '../../test/fixtures';
+import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { getClientDirectoryMap } from '../books/party/directory';
 import { priceEventDocument } from '../books/quotes/event-quote';
@@ -8,8 +8,10 @@ import { getLedgerData, withLedgerData } from '../books/rules/classify';
 import { withCostAnswer } from '../books/rules/job-costs';
 import { computePartySignedBalance } from '../books/rules/ledgers';
 import { searchTest } from '../books/search';
+import { changeRows, findRow } from '../core/rows';
 import { state } from '../core/state';
 import { eventSearchOf } from './history/search';
+import { proofOf, toggleTaxInvoiceStatus } from './settlement/payments';
 import {
   getFilteredSettlementEvents,
   INITIAL_FILTERS,
@@ -295,4 +297,15 @@ test('the proof of one quick line stays for the next of its kind only', async ()
   entryDraft.set({ proof: 'issued' });
   entryDraft.set({ kind: 'paid' });
   expect(entryDraft.get().proof).toBe('issued');
+});
+
+test('an invoice over another sum than the sale is to be corrected in the settlement too', async () => {
+  state.currentUser = USERS.admin;
+  booksOf({ ...aDocument('sales', 500_000, { id: 'sign' }), tax_invoice_status: 'issued' });
+  const proof = () => proofOf(findRow('cal_events', 'sign')!).csv;
+  expect(proof()).toBe('계산서발행완료');
+  await changeRows('cal_events', 'sign', { amount: 550_000 });
+  expect(proof()).toBe('수정발행 필요');
+  await toggleTaxInvoiceStatus('sign');
+  expect(proof()).toBe('계산서발행완료');
 });

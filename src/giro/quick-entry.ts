@@ -39,6 +39,15 @@ const BLANK = {
 
 export const giroDraft = createDraft(BLANK);
 followIssuer(giroDraft, 'issuer', 'category', 'memo');
+
+/** Stays for the issuer's next bill: several paid ones are often entered one after the other. */
+const LAST_BILL = 'last-bill';
+giroDraft.on(({ keys, origin }) => {
+  // Of another issuer's bill nobody has said that it is paid.
+  if (keys.includes('issuer') && origin === 'user' && giroDraft.originOf('payStatus') === LAST_BILL)
+    giroDraft.set({ payStatus: BLANK.payStatus }, 'initial');
+});
+
 export const isGiroFormShown = observable(false);
 
 const fillDueDate = () => giroDraft.autofill('opening', { dueDate: state.selectedDate || today() });
@@ -111,9 +120,11 @@ export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Prom
   giroDraft.set({ amount: 0, account: '', memo: '' });
   // It was chosen for this bill: the next issuer has its own.
   giroDraft.set({ category: form.category }, 'issuer');
+  giroDraft.set({ payStatus: form.payStatus }, LAST_BILL);
   giroView.patch({ gbmSelectedIssuer: issuer });
+  const paid = form.payStatus === 'paid' ? ' · 납부완료' : '';
   await toastWhenSaved(
     saved,
-    `🏛️ [${issuer}] 지로 고지서(${formatWon(form.amount)})가 등록되었습니다!${note}`,
+    `🏛️ [${issuer}] 지로 고지서(${formatWon(form.amount)}${paid})가 등록되었습니다!${note}`,
   );
 });

@@ -6,9 +6,11 @@ import { aDocument, anOpeningBalance, applyRows, booksOf, PARTY } from '../../te
 import { withJobMoney } from '../books/jobs';
 import { bookDocument, settleParty } from '../books/rules/booking';
 import { withLedgerData } from '../books/rules/classify';
+import { togglePayment } from '../books/rules/payment-badge';
 import type { LedgerData } from '../books/rules/types';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
+import { ledgerView } from '../ledger/view-state';
 import { isLandscape, pdfName, shareTitle, sizeLabel } from '../output/names';
 import { paginate } from '../output/pagination';
 import { sheetPeriod } from './calendar/period';
@@ -18,6 +20,7 @@ import { billedLines, groupItems, taxedSales } from './documents/lines';
 import type { Report } from './documents/report';
 import { taxInvoiceOf } from './documents/tax-sheet';
 import { reportFileName } from './file-names';
+import { applyErpPrintPeriodPreset } from './modal/commands';
 import { collectErpPrintContext, type ErpReportOptions, printForm } from './options';
 import { periodOfWindow, presetPeriod } from './periods';
 
@@ -382,6 +385,15 @@ test.each([
 ])('on a Sunday, %s from "%s"', (key, startDate, ...expected) => {
   const period = presetPeriod(key, { today: '2026-03-08', startDate, endDate: '', dates: () => [] });
   expect([period?.startDate, period?.endDate]).toEqual(expected);
+});
+
+test('all data of a party end with its last payment, not with its last job', () => {
+  booksOf(aDocument('sales', 110_000, { id: 'sign', date: '2026-03-05' }));
+  applyRows(togglePayment('sign'));
+  printForm.set({ scope: 'all' });
+  ledgerView.patch({ psmActiveLedgerMode: 'sales' });
+  applyErpPrintPeriodPreset('all');
+  expect(printForm.get()).toMatchObject({ startDate: '2026-03-05', endDate: today() });
 });
 
 test("the manager's window ends on a real day, or is no period", () => {

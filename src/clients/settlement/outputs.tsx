@@ -244,7 +244,7 @@ const CSV_COLUMNS: Record<string, (event: CalendarEvent, nums: EventLedgerNums) 
     isSettlementVoucher(event)
       ? '수금 전표'
       : (CSV_STATUS.get(status) ?? (isPlanned(event) ? '예정' : '미수금')),
-  '증빙/세금계산서': (_, nums) => proofOf(nums.taxStatus).csv,
+  '증빙/세금계산서': (event) => proofOf(event).csv,
   결제수단: (event) => event.payment_method,
   완납일: (event) => (isPaidUp(event) ? event.paid_at : ''),
   상세메모: (event) => event.description?.replace(/\r?\n/g, ' '),

@@ -4,6 +4,7 @@ import { toWon } from '../../books/rules/amounts';
 import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rules/booking';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { otherInvoicedSum } from '../../books/rules/issued-papers';
 import { provesPayment } from '../../books/rules/payment';
 import { markPayment } from '../../books/rules/payment-badge';
 import { noteOnRepeatedPayment } from '../../books/rules/repeats';
@@ -23,6 +24,7 @@ import type { CalendarEvent } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { parseKoreanMoneyValue } from '../../korean/money';
+import { togglePurchaseStatementTaxStatus } from '../../ledger/row-actions';
 import { showCustomInputModal, withPresentAnswers } from '../../ui';
 import { SETTLEMENT_PURPOSE } from './query';
 
@@ -47,7 +49,12 @@ const PROOFS = [
   { value: 'card', badge: '💳 카드결제', toast: '💳 카드결제 완료', csv: '카드결제' },
 ];
 
-export const proofOf = (status: string) => PROOFS.find(({ value }) => value === status) ?? PROOFS[0]!;
+const TO_CORRECT = { badge: '🧾 수정발행 필요', csv: '수정발행 필요' };
+
+export const proofOf = (event: CalendarEvent) =>
+  otherInvoicedSum(event)
+    ? TO_CORRECT
+    : (PROOFS.find(({ value }) => value === event.tax_invoice_status) ?? PROOFS[0]!);
 
 /** The event, if this user may change it here. A voucher's paid amount is the money received: only its form edits it. */
 function changeable(id: string, retry: () => unknown): CalendarEvent | undefined {
@@ -131,6 +138,7 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
 export const toggleTaxInvoiceStatus = command('toggleTaxInvoiceStatus', async (id: string): Promise<void> => {
   const event = changeable(id, () => toggleTaxInvoiceStatus(id));
   if (!event) return;
+  if (otherInvoicedSum(event)) return togglePurchaseStatementTaxStatus(id);
   const at = PROOFS.findIndex(({ value }) => value === (event.tax_invoice_status || 'none'));
   const next = PROOFS[(at + 1) % PROOFS.length]!;
   // The button steps through the proofs, so that none of them may move money.

@@ -99,7 +99,7 @@ function Received({ event }: RowProps) {
 }
 
 function State({ event }: RowProps) {
-  const { status, taxStatus } = getEventLedgerNums(event);
+  const { status } = getEventLedgerNums(event);
   const [label, tone] =
     STATUS_BADGES.get(status) ?? (isPlanned(event) ? ['🗓️ 예정', 'muted'] : ['⚠️ 미수금', 'danger']);
   return (
@@ -116,7 +116,7 @@ function State({ event }: RowProps) {
             title="클릭하여 증빙 상태 전환"
             onClick={() => toggleTaxInvoiceStatus(event.id)}
           >
-            {proofOf(taxStatus).badge}
+            {proofOf(event).badge}
           </Button>
         </>
       )}

@@ -1,4 +1,4 @@
-import { buildAllEnrichedPsmStatements, getPartyLedger } from '../../books/rules/ledgers';
+import { getDatedLedger, getDatedRows } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { today } from '../../core/values/dates';
 import { getPsmDateWindow } from '../../ledger/view-rows';
@@ -18,8 +18,7 @@ export const onErpPrintFilterChange = command('onErpPrintFilterChange', () => {
 function datesInScope(): string[] {
   const { scope, party } = completeOptions();
   const isSales = isSalesSideShown();
-  const rows =
-    scope === 'vendor' && party ? getPartyLedger(party, isSales) : buildAllEnrichedPsmStatements(isSales);
+  const rows = scope === 'vendor' && party ? getDatedLedger(party, isSales) : getDatedRows(isSales);
   return rows.map((row) => row.date);
 }
 
