@@ -53,7 +53,7 @@ import {
 import { otherClientInTitle } from '../automatics/event-form';
 import { differingPrice, unbookedDebt, unbookedMoney, unbookedPrice } from '../automatics/unbooked-price';
 import { tellOfOverwritten } from '../combined-changes';
-import { addVatToTypedAmount } from '../quote-panel/quote-draft';
+import { addVatToTypedAmount, noteOnAgreedAmount } from '../quote-panel/quote-draft';
 import { sayWhereHidden } from '../say-where';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, mergeForms } from './form';
@@ -340,6 +340,7 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   const [first, ...stages] = draft.createsPipeline ? withChosenStages(job) : [job];
   const event = withCardBefore(first, cards, stored);
   const isRetitled = draft.title !== openedForm.get().title;
+  const agreed = hasFinancePermission() && noteOnAgreedAmount(openedForm.get());
   const leftOut = draft.amount ? differingPrice(draft) : unbookedPrice(draft)?.text;
   const isNewCost = !stored?.expense_amount && !event.amount;
   const isBilledBefore = stored && (stored.amount || !event.amount);
@@ -378,6 +379,7 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   const paymentsLeft = stored && noteOnPaymentsLeft(stored, event.client_name ?? '');
   if (paymentsLeft) showToast(paymentsLeft, 'warn');
   if (unbooked) showToast(unbooked, 'warn');
+  if (agreed) showToast(`${agreed} 합계대로 받으시려면 일정에서 청구금액을 고쳐 주세요.`, 'warn');
   if (isRetitled && otherClient)
     showToast(
       `제목은 [${otherClient}]인데 거래처는 [${draft.client}] 그대로입니다. 거래처가 바뀌었으면 일정에서 고쳐 주세요.`,

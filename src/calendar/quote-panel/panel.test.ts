@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../../test/fixtures';
-import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { getLedgerData, isOffer } from '../../books/rules/classify';
 import type { CalendarEvent, QuoteData } from '../../core/types';
 
@@ -234,12 +234,18 @@ test('a price that was agreed on below the typed rows keeps its discount when th
   expect(await page.inputValue('#evt-amount')).toBe('1,000,000');
 });
 
+const agreed = {
+  amount: 100_000,
+  quote_data: {
+    items: [{ name: '배너', qty: 3, unitPrice: 40_000 }],
+    files: [],
+    memo: '',
+    vatMode: 'inclusive' as const,
+  },
+};
+
 test('rows that change beside an agreed amount say so, and bill their own total at a click', async () => {
-  const items = [{ name: '배너', qty: 3, unitPrice: 40_000 }];
-  const page = await openJob({
-    amount: 100_000,
-    quote_data: { items, files: [], memo: '', vatMode: 'inclusive' },
-  });
+  const page = await openJob(agreed);
   const notice = page.locator('#evt-agreed-amount');
   expect(await notice.count()).toBe(0);
   await page.fill('.q-inp-qty', '5');
@@ -247,6 +253,13 @@ test('rows that change beside an agreed amount say so, and bill their own total 
   await page.getByText('청구액에 반영').click();
   await notice.waitFor({ state: 'detached' });
   expect(await savedJob(page)).toMatchObject({ amount: 200_000 });
+});
+
+test('a save also says that the agreed amount stays: the notice may have been out of sight', async () => {
+  const page = await openJob(agreed);
+  await page.fill('.q-inp-qty', '5');
+  expect(await savedJob(page)).toMatchObject({ amount: 100_000 });
+  await says(page, '견적 합계는 200,000원이지만 청구액은 100,000원 그대로입니다.');
 });
 
 test('attachments are stored with the job; one that is too large is reported', async () => {

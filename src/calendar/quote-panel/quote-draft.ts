@@ -62,13 +62,13 @@ const quotedTotal = ({ quoteItems: items, quoteMemo }: EventForm, vatMode: VatMo
 const isAgreedAmount = (form: EventForm) =>
   form.amount > 0 && quotedTotal(form, vatModeOrDefault(form.lastVatMode)) !== form.amount;
 
-/** An amount that was agreed on before stays when the rows are changed: what these come to now, unless it is the same. */
-export function totalBesideAgreed(opened: EventForm): number | undefined {
+/** An amount that was agreed on before stays when the rows are changed. Empty unless these come to another one now. */
+export function noteOnAgreedAmount(opened: EventForm): string {
   const form = eventDraft.get();
-  if (!(form.amount > 0) || form.amount !== opened.amount || form.paymentStatus === 'expense')
-    return undefined;
+  if (!(form.amount > 0) || form.amount !== opened.amount || form.paymentStatus === 'expense') return '';
   const [before, now] = [opened, form].map((each) => quotedTotal(each, getActiveQuoteVatMode()));
-  return now && now !== before && now !== form.amount ? now : undefined;
+  if (!now || now === before || now === form.amount) return '';
+  return `견적 합계는 ${formatWon(now)}이지만 청구액은 ${formatWon(form.amount)} 그대로입니다.`;
 }
 
 export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: VatMode): void => {

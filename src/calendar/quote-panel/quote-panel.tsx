@@ -43,12 +43,12 @@ import {
   applyQuoteTotalToLedger,
   clearAllQuoteItems,
   getActiveQuoteVatMode,
+  noteOnAgreedAmount,
   onQuoteThemeSelectChange,
   onQuoteVatModeChange,
   priceDraftQuote,
   quoteTotalLabel,
   removeQuoteItemRow,
-  totalBesideAgreed,
   updateQuoteItemField,
 } from './quote-draft';
 
@@ -77,12 +77,11 @@ function Rows() {
 const Total = () => <strong id="evt-quote-total-label">{useObservable(eventDraft, quoteTotalLabel)}</strong>;
 
 function AgreedNotice() {
-  const amount = useObservable(eventDraft, (draft) => draft.amount);
-  const total = useObservable(eventDraft, () => totalBesideAgreed(openedForm.get()));
-  if (!total) return null;
+  const note = useObservable(eventDraft, () => noteOnAgreedAmount(openedForm.get()));
+  if (!note) return null;
   return (
     <Notice id="evt-agreed-amount" tone="warn">
-      {`견적 합계는 ${formatWon(total)}이지만 청구액은 ${formatWon(amount)} 그대로입니다. 합계대로 청구하려면 아래 버튼으로 반영해 주세요.`}
+      {note} 합계대로 청구하려면 아래 버튼으로 반영해 주세요.
     </Notice>
   );
 }
