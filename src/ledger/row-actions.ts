@@ -25,7 +25,7 @@ import { commitRows } from '../core/rows';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row } from '../core/types';
 import { formatWon } from '../core/values/money';
-import { confirmPresent } from '../ui';
+import { confirmPresent, whenStill } from '../ui';
 import { isSalesSideShown, ledgerView, NO_TICKS } from './view-state';
 
 const wordsOf = (isSales: boolean) =>
@@ -46,7 +46,14 @@ const commit = (rows: readonly CalendarEvent[], audit = auditOfMark) =>
 export const togglePurchaseStatementPayStatus = command(
   'togglePurchaseStatementPayStatus',
   async (id: string): Promise<void> => {
-    if (!requireFinance(PURPOSE, () => togglePurchaseStatementPayStatus(id))) return;
+    const isPaid = () => findLedgerRow(id)?.isPaid;
+    if (
+      !requireFinance(
+        PURPOSE,
+        whenStill(isPaid, () => togglePurchaseStatementPayStatus(id)),
+      )
+    )
+      return;
     const row = findLedgerRow(id);
     if (!row || !isPayable(row)) return;
     const words = wordsOf(isSalesStatementEvent(row.rawEvent));
@@ -64,7 +71,14 @@ export const togglePurchaseStatementPayStatus = command(
 export const togglePurchaseStatementTaxStatus = command(
   'togglePurchaseStatementTaxStatus',
   async (id: string): Promise<void> => {
-    if (!requireFinance(PURPOSE, () => togglePurchaseStatementTaxStatus(id))) return;
+    const taxStatus = () => findLedgerEvent(id)?.tax_invoice_status;
+    if (
+      !requireFinance(
+        PURPOSE,
+        whenStill(taxStatus, () => togglePurchaseStatementTaxStatus(id)),
+      )
+    )
+      return;
     const event = findLedgerEvent(id);
     if (!event) return;
     const words = wordsOf(isSalesStatementEvent(event));

@@ -246,6 +246,22 @@ test('on a staff device, the owner’s name or a manager without a PIN opens not
   expect([await chip(page), await seesMoney(page)]).toEqual(['김대표 (시공팀)ADMIN', true]);
 });
 
+test.each([
+  ['toggleEventPaymentPaid', 'unpaid', '전액 완납'],
+  ['toggleEventPaymentPaid', 'paid', '그 사이 다른 기기에서 이미 처리되었습니다'],
+  ['togglePurchaseStatementPayStatus', 'unpaid', '[수금완료]'],
+  ['togglePurchaseStatementPayStatus', 'paid', '그 사이 다른 기기에서 이미 처리되었습니다'],
+])('a PIN for "%s" on a job that is %s by then leaves it paid', async (toggle, payment_status, text) => {
+  const job = anEvent({ client_name: '하늘카페', amount: 550_000, payment_status: 'unpaid' });
+  const page = await openPage({ users, role: 'staff', events: [job] });
+  await run(page, toggle, job.id);
+  const paid_amount = payment_status === 'paid' ? job.amount : 0;
+  await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...job, payment_status, paid_amount }]);
+  await enterFinancePin(page, '1111');
+  await says(page, text);
+  expect(await rowsOn(page, 'events')).toMatchObject([{ payment_status: 'paid', paid_amount: 550_000 }]);
+});
+
 test('a guarded command runs once after the right PIN, and neither a cancelled nor a replaced one does', async () => {
   const page = await openPage({ users, role: 'staff' });
   await run(page, 'toggleUserFinancePermissionQuick', manager.id);

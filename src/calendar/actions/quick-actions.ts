@@ -32,7 +32,7 @@ import type { CalendarEvent } from '../../core/types';
 import { now, today } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
-import { confirmAction, copyWithFeedback, isPhoneLayout } from '../../ui';
+import { confirmAction, copyWithFeedback, isPhoneLayout, whenStill } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { dayOfForm, openEventModal, sourceOfForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
@@ -141,7 +141,10 @@ export const toggleEventPaymentPaid = command(
   'toggleEventPaymentPaid',
   async (id: string, click?: Event): Promise<void> => {
     const event = eventOfClick(id, click);
-    if (!event || !requireFinance('수금/미수금 상태 변경', () => toggleEventPaymentPaid(id))) return;
+    if (!event) return;
+    const isPaid = () => isMarkedPaid(findRow('cal_events', id) ?? event);
+    const retry = whenStill(isPaid, () => toggleEventPaymentPaid(id));
+    if (!requireFinance('수금/미수금 상태 변경', retry)) return;
     const isPurchase = isPurchaseStatementEvent(event);
     const rows = togglePayment(id);
     if (!rows.length) return showToast('수금·지급 전표의 금액은 전표 화면에서 수정해 주세요.', 'warn');

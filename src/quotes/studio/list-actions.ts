@@ -22,7 +22,7 @@ import { formatWon } from '../../core/values/money';
 import { rowsOfAddressee } from '../../papers/addressee';
 import { offersPrice } from '../../papers/price';
 import { renderPrintableQuoteWindow } from '../../papers/print';
-import { confirmPresent, copyWithFeedback } from '../../ui';
+import { confirmPresent, copyWithFeedback, whenStill } from '../../ui';
 import { recipientOf } from './client';
 import {
   type ListedDocument,
@@ -62,7 +62,8 @@ const HAS_SLIP =
 export const toggleQsmEventTaxStatus = command(
   'toggleQsmEventTaxStatus',
   async (id: string): Promise<void> => {
-    if (!mayUseStudio(() => toggleQsmEventTaxStatus(id))) return;
+    const taxStatus = () => findLiveEvent(id)?.tax_invoice_status;
+    if (!mayUseStudio(whenStill(taxStatus, () => toggleQsmEventTaxStatus(id)))) return;
     const event = findLiveEvent(id);
     if (!event || !mayStore(event)) return;
     if (provesPayment(event.tax_invoice_status)) return showToast(HAS_SLIP, 'warn');
