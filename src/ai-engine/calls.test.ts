@@ -150,7 +150,7 @@ test.each([
 
 test('a model at its limit is parked for two minutes, and for the day at the second time', async () => {
   await connect(CLASSIC);
-  const start = Date.now();
+  const start = Date.parse('2026-12-01T18:00:00Z');
   vi.useFakeTimers({ toFake: ['Date'], now: start });
   server.script('gemini-3.8-flash', BUSY);
   const answering = async () => {
