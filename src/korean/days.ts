@@ -216,6 +216,10 @@ const HOLIDAYS: [words: string, name: string][] = [
   ['성탄절|크리스마스', '성탄절'],
 ];
 
+/** 설날, 추석 연휴: also in years whose lunar days aren't known yet. */
+export const isHolidayName = (word: string): boolean =>
+  new RegExp(`^(?:${anyOf(HOLIDAYS)})(?:\\s?연휴)?$`).test(word);
+
 /** 광복절, 추석 연휴 */
 function holiday({ holiday: said, all }: Groups, sense: Required<Sense>): Days | undefined {
   const name = new RegExp(

@@ -1,7 +1,7 @@
 /** Whom a title is for when the firm knows nobody in it: its first words, as far as they can be a name. */
 import { today } from '../../core/values/dates';
 import { findCodes } from '../../korean/codes';
-import { findDays } from '../../korean/days';
+import { findDays, isHolidayName } from '../../korean/days';
 import { districtsBefore } from '../../korean/districts';
 import { isPractice, withoutLegalForm } from '../../korean/parties';
 import { findQuantities } from '../../korean/quantities';
@@ -289,7 +289,7 @@ export function guessNewClient(text: string): string {
     isAct(others[0] ?? '') && !others.some((word) => isProductOrSpecWord(word) && !isAct(word));
   if (isDoneTo && !soundsLikeCustomer(first)) return '';
   // 설날 현수막
-  if (findDays(first, { today: today() })[0] || isSeasonOf(first, second)) return '';
+  if (findDays(first, { today: today() })[0] || isHolidayName(first) || isSeasonOf(first, second)) return '';
   if (mayBeNamedBehindKind(words)) return '';
   const resident = residentIn(words);
   if (resident) return resident;
