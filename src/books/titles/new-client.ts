@@ -189,9 +189,12 @@ const isSite = (first: string, second: string) =>
 /** "원조 곱창", "옛날 통닭": a shop praises its dish, and is called by both words. */
 const PRAISE = /^(?:원조|소문난|옛날)$/;
 
-/** "올리브 헤어", "더 키친", "역삼 하나약국": the first word by itself is no name. "박사장 카페 간판" is for 박사장. */
+/**
+ * "올리브 헤어", "더 키친", "역삼 하나약국": the first word by itself is no name. "박사장 카페 간판" is for 박사장, and
+ * "이정호님 아파트 창호" for 이정호.
+ */
 function nameBehind([first = '', second = '', third]: readonly string[]): string {
-  const isOther = IS_FIRM.test(first) || PERSON.test(first) || isFullName(first) || isSite(first, second);
+  const isOther = IS_FIRM.test(first) || PERSON.test(first) || personAt(first) !== '' || isSite(first, second);
   if (!third || isOther || isProductOrSpecWord(second) || isSupply(second)) return '';
   const isEatery = DISH.test(second) && isProductOrSpecWord(third);
   // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.

@@ -50,7 +50,7 @@ export const HAS_SENT =
 /** Whom a job takes, by the day or by the head. */
 const WORKERS =
   '목수|도배사|전기기사|인부|일꾼|(?:타일|미장|용접|도장|배관|전기|설비|방수|페인트|철근|형틀|비계|조적|조|기)공';
-const WORKER = new RegExp(`^(?:잡부|${WORKERS})$`);
+const WORKER = new RegExp(`^(?:잡부|일용직?|인력|${WORKERS})$`);
 const HIRED_ALONE = new RegExp(
   `^(?:크레인|스카이|용역|알바|관리비|${WORKERS})$|(?:가공|운송|숙박|교통|간식|접대)비$`,
 );
