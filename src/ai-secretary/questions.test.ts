@@ -384,3 +384,26 @@ test('what a client’s job has cost is what was bought for it, whoever sold it'
   for (const words of ['매입: 120,000원 (1건)', '종로타일 · 하늘카페 합판', '따로 80,000원'])
     expect(told).toContain(words);
 });
+
+test('every purchase is one kind of cost: who worked is labour, whatever he did, and no material', async () => {
+  clearConversation();
+  const bought = [
+    ['미지정 매입처', '철거 일용직', 450_000],
+    ['김반장', '창호 설치', 600_000],
+    ['성진창호', '하도급비', 3_300_000],
+    ['동방건재', '시멘트', 480_000],
+  ] as const;
+  applyRows(
+    bought.map(([party, name, sum]) =>
+      aDocument('purchase', sum, { party, date: '2026-01-10', items: [{ ...BLANK_ROW, name }] }),
+    ),
+  );
+  for (const [kind, total] of Object.entries({
+    인건비: '1,050,000원 (2건)',
+    하도급비: '3,300,000원 (1건)',
+    자재비: '480,000원 (1건)',
+  })) {
+    await handleUserCommand(`1월 ${kind} 얼마 나갔어`);
+    expect(wordsOf(conversation.get().messages.at(-1)!.blocks), kind).toContain(`매입: ${total}`);
+  }
+});

@@ -252,7 +252,7 @@ export function showItems({ params }: IntentOf<'query_items'>): void {
       bold(`${what} ${side}: ${formatWon(sumOf(found, ({ sum }) => sum))}`),
       ` (${found.length}건)`,
     ]),
-    ...(isMixed ? [paragraph('기름값·식대·인건비·통행료가 아닌 매입을 모두 더했습니다.')] : []),
+    ...(isMixed ? [paragraph('기름값·식대·인건비·외주비·통행료가 아닌 매입을 모두 더했습니다.')] : []),
     {
       kind: 'card',
       isList: true,

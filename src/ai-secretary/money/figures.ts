@@ -173,7 +173,9 @@ export function itemsOf({ isSales, thing = '', vendorName: party, site = '', met
     )
     .flatMap((row) => {
       const { date, vendorName, title, items, totalAmount } = row;
-      const named = items.filter(({ name, spec }) => holds(`${name} ${spec ?? ''}`));
+      // "김반장 · 창호 설치" is labour, and no material.
+      const shop = kind && !kind.booked ? vendorName : '';
+      const named = items.filter(({ name, spec }) => holds(`${shop} ${name} ${spec ?? ''}`));
       const isTitle = kind ? kind.booked?.test(title) : holds(title.replace(vendorName, ''));
       const isWhole = isTitle || named.length === items.length;
       if (!isWhole && !named.length) return [];

@@ -194,7 +194,8 @@ const PRAISE = /^(?:원조|소문난|옛날)$/;
  * "이정호님 아파트 창호" for 이정호.
  */
 function nameBehind([first = '', second = '', third]: readonly string[]): string {
-  const isOther = IS_FIRM.test(first) || PERSON.test(first) || personAt(first) !== '' || isSite(first, second);
+  const isOther =
+    IS_FIRM.test(first) || PERSON.test(first) || personAt(first) !== '' || isSite(first, second);
   if (!third || isOther || isProductOrSpecWord(second) || isSupply(second)) return '';
   const isEatery = DISH.test(second) && isProductOrSpecWord(third);
   // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
