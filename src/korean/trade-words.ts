@@ -187,6 +187,11 @@ export const isNobody = (word: string) => isCommonWord(word) || isPlace(word) ||
 
 /** 김목수, 동네목수, 박반장: whom a firm hires by the day. */
 export const HIRED_PERSON = /^[가-힣]{1,3}(?:목수|반장|기사|도배사|타일공|조공|잡부)님?$/;
+/** Whom a job takes, by the day or by the head. */
+export const WORKERS =
+  '목수|도배사|전기기사|인부|일꾼|(?:타일|미장|용접|도장|배관|전기|설비|방수|페인트|철근|형틀|비계|조적|조|기)공';
+const WORKER = new RegExp(`^(?:잡부|일용직?|인력|${WORKERS})$`);
+export const isWorker = (word: string) => WORKER.test(word);
 const IS_TRADE = new RegExp(`^${anyOf(TRADES)}$`);
 export const isTrade = (word: string) => IS_TRADE.test(word);
 /** "미장 김반장", "최목수 목공", "도배 이씨": who does the work, and not for whom it is done. */

@@ -1,7 +1,7 @@
 /** A balance that a firm brings along from its earlier books: owed, but no sale of this year and long since invoiced. */
 
 import type { VatMode } from '../../core/types';
-import { HIRED_PERSON, isTrade } from '../../korean/trade-words';
+import { HIRED_PERSON, isAct, isTrade, isWorker, isWorkWord } from '../../korean/trade-words';
 import { getPartyMasterConfig } from '../party/master';
 
 const BEFORE =
@@ -26,11 +26,14 @@ export const areCarriedOver = (names: readonly string[]) => names.length > 0 && 
 export const isWages = (text: string) =>
   /인건비|노무비|일용직|잡부|일당|노임|임금|급여|월급|품삯|품값|수당/.test(text);
 
-/** Wages by their name, "미장 김반장", or what 김목수 got for 목공. The paint that he has bought is none. */
+const HIS_WORK = /^(?:하도급|하청|외주|용역)비?$/;
+/** Wages by their name, "미장 김반장", "철거 인부 3명", or what 김목수 got for 목공. The paint that he has bought is none. */
 export function isPaidForWork(party: string, name: string): boolean {
   const words = name.trim().split(/\s+/);
-  const isHisTrade = HIRED_PERSON.test(party) && isTrade(words.at(-1)!);
-  return isHisTrade || isWages(name) || words.some((word) => HIRED_PERSON.test(word));
+  const paid = words.findLast((word) => !/^\d/.test(word)) ?? '';
+  const isWork = [isTrade, isAct, isWorkWord].some((kind) => kind(paid)) || HIS_WORK.test(paid);
+  const isHisWork = isWork && (HIRED_PERSON.test(party) || /^[가-힣]씨$/.test(party));
+  return isHisWork || isWages(name) || isWorker(paid) || words.some((word) => HIRED_PERSON.test(word));
 }
 
 const UNTAXED = new RegExp(

@@ -13,8 +13,10 @@ import {
   isSupplyShop,
   isTrade,
   isTradesmanAlone,
+  isWorker,
   isWorkWord,
   PERSON,
+  WORKERS,
 } from '../../korean/trade-words';
 import { isOnlySupplier, isSupplier } from '../party/directory';
 import { resolveParty } from '../party/vendors';
@@ -47,10 +49,6 @@ const HIRED =
   /(?<![가-힣])(?:인건비|노무비|품값|노임|외주비?|용역비|하도(?:급비?|비)?|(?:대여|렌[탈트])[비료]?|임대료)(?![가-힣])/;
 export const HAS_SENT =
   /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
-/** Whom a job takes, by the day or by the head. */
-const WORKERS =
-  '목수|도배사|전기기사|인부|일꾼|(?:타일|미장|용접|도장|배관|전기|설비|방수|페인트|철근|형틀|비계|조적|조|기)공';
-const WORKER = new RegExp(`^(?:잡부|일용직?|인력|${WORKERS})$`);
 const HIRED_ALONE = new RegExp(
   `^(?:크레인|스카이|용역|알바|관리비|${WORKERS})$|(?:가공|운송|숙박|교통|간식|접대)비$`,
 );
@@ -86,11 +84,13 @@ function isLabour({ work, behind }: TitleOfSum): boolean {
   // "도배 120만원 김반장" says who is sent there.
   const words = (behind && work.endsWith(behind) ? work.slice(0, -behind.length) : work).trim().split(' ');
   const namesHire = HIRED.test(work);
-  const isWorker = (word: string) =>
-    WORKER.test(word) || HIRED_PERSON.test(word) || (namesHire && /^[가-힣]씨$/.test(word));
+  const isTradesman = (word: string) =>
+    isWorker(word) || HIRED_PERSON.test(word) || (namesHire && /^[가-힣]씨$/.test(word));
   return (
-    words.some(isWorker) &&
-    words.every((word) => isWorker(word) || isTrade(word) || !(isProductOrSpecWord(word) || isWorkWord(word)))
+    words.some(isTradesman) &&
+    words.every(
+      (word) => isTradesman(word) || isTrade(word) || !(isProductOrSpecWord(word) || isWorkWord(word)),
+    )
   );
 }
 /** The client has a contract that is still open: work of several days, or one that is paid in parts. */

@@ -192,14 +192,17 @@ test('nothing is taken out of wages and taxes, but an agency that hires workers 
   const paid = [
     ['김목수', '인건비'],
     ['김목수', '목공'],
+    ['김반장', '하도급비'],
+    ['', '철거 인부 3명'],
     ['', '미장 김반장 25만원 현금'],
     ['다온인력', '4대보험료'],
     ['', '부가세 납부'],
     ['다온인력', '인건비'],
     ['', '합판 30만원 부가세 포함'],
+    ['김반장', '인부 안전화'],
   ] as const;
   const modes = paid.map(([party, name]) => usualVatMode(party, false, [name]));
-  expect(modes).toEqual([...Array(5).fill('none'), 'inclusive', 'inclusive']);
+  expect(modes).toEqual([...Array(7).fill('none'), ...Array(3).fill('inclusive')]);
   expect(usualVatMode('김목수', true, ['인건비'])).toBe('inclusive');
 });
 
