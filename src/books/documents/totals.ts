@@ -106,11 +106,14 @@ function missingFromLines({ supply, total }: VatBreakdown, lineSum: number, vatM
   return (vatMode === 'exclusive' ? supply : total) - lineSum;
 }
 
-/** "단골 할인 5만원" is typed without its minus. A "할인 행사 현수막" is sold. */
+const DISCOUNT =
+  /(?:(?:할인|네고|에누리|절[삭사]|(?:단수|끝전|우수리)\s?(?:정리|조정)|D\/C)\s?(?:액|금액)?|^\s*d\.?c\.?)\s*(?:\(?\s*-?\d+(?:\.\d+)?\s*%\s*\)?)?\s*$/i;
+
+/** A "할인 행사 현수막" is sold. */
+export const isDiscount = (name: string | undefined) => DISCOUNT.test(name ?? '');
+/** "단골 할인 5만원" and "단수정리 7,000" are typed without their minus. */
 export const signedPrice = (name: string | undefined, price: number): number =>
-  price > 0 && /(?:할인|네고|에누리|절삭)(?:액|금액)?\s*$|^\s*d\.?c\.?\s*$/i.test(name ?? '')
-    ? -price
-    : price;
+  price > 0 && isDiscount(name) ? -price : price;
 
 /** Of the line that leads from the listed prices to the agreed one. */
 export const adjustmentName = (amount: number, isStaged = false) =>

@@ -1,14 +1,14 @@
 /** Reads item rows from cells that were copied in a spreadsheet. */
 
 import type { QuoteItem, VatMode } from '../../core/types';
-import { wholeWon } from '../../core/values/money';
+import { formatWon, wholeWon } from '../../core/values/money';
 import { isSumLabel } from '../../korean/amounts';
 import { readText } from '../../korean/read';
 import { COUNTER } from '../../korean/units';
 import { findVat } from '../../korean/vat';
-import { DEFAULT_SPEC } from '../documents/totals';
+import { DEFAULT_SPEC, isDiscount, priceDocument, signedPrice } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
-import { asRecorded, priceInQuote } from './rows';
+import { asRecorded, priceInQuote, supplyInQuote } from './rows';
 
 const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
 /** In a list of deliveries the day stands in front of the goods. */
@@ -21,6 +21,8 @@ const MAX_QUANTITY = 500;
 const MIN_UNIT_PRICE = 100;
 
 interface PastedRow {
+  /** Its place among the text's lines. */
+  line: number;
   /** The name, the spec and what else is said. */
   texts: string[];
   /** What the quantity counts: 장, ㎡. */
@@ -94,6 +96,8 @@ const cellsOf = (line: string) => line.split('\t').map((cell) => cell.trim());
 
 /** What a table's head says about its cells. */
 interface Columns {
+  /** "1-1" is neither a size nor a day. */
+  rowNumber: number;
   name: number;
   spec: number;
   unit: number;
@@ -102,8 +106,8 @@ interface Columns {
   texts: ReadonlySet<number>;
 }
 
-function readRow(line: string, columns: Columns): PastedRow[] {
-  const cells = cellsOf(line);
+function readRow(line: string, columns: Columns): Omit<PastedRow, 'line'>[] {
+  const cells = cellsOf(line).map((cell, at) => (at === columns.rowNumber ? '' : cell));
   const firstCell = cells.find(Boolean) ?? '';
   if (HEADER_CELL.test(firstCell)) return [];
   const values = cells.flatMap((cell, at) => {
@@ -128,7 +132,7 @@ function readRow(line: string, columns: Columns): PastedRow[] {
   const [first, second, amount] = sums;
   if (!texts[0] || first === undefined) return [];
   // What stands under the items is their sum, and would double it; "네고금액 -50,000" is taken off it.
-  if (isSumLabel(texts[0]) && sums.every((sum) => sum >= 0)) return [];
+  if (isSumLabel(texts[0]) && !isDiscount(texts[0]) && sums.every((sum) => sum >= 0)) return [];
   // A buyer's bill of quantities is sent without prices, which the firm fills in.
   if (sums.length === 1 && readCell(cells[columns.qty] ?? '').number === first)
     return [{ texts, unit, qty: first, unitPrice: 0 }];
@@ -144,29 +148,68 @@ function readRow(line: string, columns: Columns): PastedRow[] {
   return [{ texts, unit, qty: pieces, unitPrice: first }];
 }
 
-/** A table whose VAT is printed below its rows has prices without it, and so has one that says "부가세 별도". */
-function hasVatOnTop(text: string, items: readonly QuoteItem[]): boolean {
-  const sum = items.reduce((total, { qty, unitPrice }) => total + Number(qty) * Number(unitPrice), 0);
-  return text.split(/\r?\n/).some((line) => {
-    const numbers = line.split('\t').flatMap((cell) => readCell(cell.trim()).number ?? []);
-    const isVatRow = /부가(?:가치)?세|세\s*액|VAT/i.test(line);
-    return (
-      findVat(line).some(({ mode }) => mode === 'exclusive') ||
-      (isVatRow && sum > 0 && numbers.some((value) => Math.abs(value - sum / 10) <= 10))
-    );
-  });
+const amountOf = ({ qty, unitPrice }: Pick<PastedRow, 'qty' | 'unitPrice'>) => qty * unitPrice;
+
+const MENTIONS_VAT = /부가(?:가치)?세|세\s*액|VAT/i;
+const isNear = (a: number, b: number) => Math.abs(a - b) <= 10;
+const numbersOf = (line: string) => cellsOf(line).flatMap((cell) => readCell(cell).number ?? []);
+
+/**
+ * Where a table whose prices are without VAT adds it: below its rows, or in a column of its own, which counts as behind
+ * the last line. What is taken off further below is taken off the sum with VAT.
+ */
+function lineOfVat(text: string, rows: readonly PastedRow[]): number | undefined {
+  const lines = text.split(/\r?\n/);
+  let sum = 0;
+  for (const [at, line] of lines.entries()) {
+    const own = sumOf(rows, (row) => (row.line === at ? amountOf(row) : 0));
+    sum += own;
+    const numbers = numbersOf(line);
+    const has = (figure: number) => numbers.some((value) => isNear(value, figure));
+    if (own > 1000 && has(own / 10) && has(own * 1.1)) return lines.length;
+    if (!own && sum > 1000 && (has(sum * 1.1) || (MENTIONS_VAT.test(line) && has(sum / 10)))) return at;
+  }
+  return findVat(text).some(({ mode }) => mode === 'exclusive') ? lines.length : undefined;
 }
 
-/** The rows as the quote's VAT mode needs them, and whether that put the VAT into their prices. */
+/** Says so where the table prints another total: a line was left out or misread. */
+function doubtAbout(text: string, rows: readonly PastedRow[], sums: readonly number[]): string {
+  const totals = text.split(/\r?\n/).flatMap((line, at) => {
+    const isTotal = /합\s*계|^\W*총|금\s*액|TOTAL/i.test(cellsOf(line).find(Boolean) ?? '');
+    if (!isTotal || rows.some((row) => row.line === at)) return [];
+    const below = sumOf(rows, (row) => (row.line > at ? amountOf(row) : 0));
+    return numbersOf(line).map((printed) => ({ printed, below }));
+  });
+  const last = totals.at(-1)?.printed;
+  const isPrinted = (sum: number) =>
+    totals.some(({ printed, below }) => isNear(printed + below, sum)) ||
+    isNear(
+      sumOf(totals, ({ printed }) => printed),
+      sum,
+    );
+  if (last === undefined || sums.some(isPrinted)) return '';
+  return `⚠️ 표의 합계는 ${formatWon(last)}인데 붙여넣은 품목은 ${formatWon(sums[0]!)}입니다. 부가세 구분과 빠진 줄을 확인해 주세요.`;
+}
+
+/** The rows as the quote's VAT mode needs them, whether that put the VAT into their prices, and what is to be checked. */
 export function pastedInQuote(items: readonly QuoteItem[], text: string, vatMode: VatMode) {
-  const takesVat = vatMode === 'inclusive' && hasVatOnTop(text, items);
-  const rows = takesVat
-    ? items.map((item) => {
-        const supply = Number(item.unitPrice);
-        return asRecorded({ ...item, unitPrice: priceInQuote(supply, vatMode) }, supply);
-      })
-    : [...items];
-  return { rows, takesVat };
+  const read = readRows(text).slice(0, items.length);
+  const vatLine = lineOfVat(text, read);
+  const takesVat = vatMode === 'inclusive' && vatLine !== undefined;
+  const rows = items.map((item, at) => {
+    const price = Number(item.unitPrice);
+    const holdsVat = vatLine !== undefined && read[at]!.line > vatLine;
+    if (!takesVat && !(holdsVat && vatMode === 'exclusive')) return item;
+    const supply = holdsVat ? supplyInQuote(price, 'inclusive') : price;
+    return asRecorded(
+      { ...item, unitPrice: holdsVat && takesVat ? price : priceInQuote(supply, vatMode) },
+      supply,
+    );
+  });
+  const { grandTotal } = priceDocument({ items: rows, vatMode });
+  const isSupplyPrinted = vatLine !== undefined || !MENTIONS_VAT.test(text);
+  const sums = isSupplyPrinted ? [grandTotal, sumOf(read, amountOf)] : [grandTotal];
+  return { rows, takesVat, doubt: doubtAbout(text, read, sums) };
 }
 
 const isText = (text: string | undefined) => text !== undefined;
@@ -175,18 +218,35 @@ const SPEC_HEAD = /^(?:규\s*격|사\s*양)/;
 const UNIT_HEAD = /^단\s*위$/;
 const TEXT_HEAD = /^(?:규\s*격|사\s*양|단\s*위|비\s*고)/;
 
+/** "직접공사비" stands above the overheads that are reckoned from it; a "네고금액" may be what remains to pay. */
+const isSumSoFar = (name: string, amount: number, sum: number) =>
+  /(?:직접|순)\s?공사(?:비|원가)|직접비/.test(name)
+    ? sum > 0 && isClose(amount, sum)
+    : isSumLabel(name) && isDiscount(name) && -amount * 2 > sum;
+
 function readRows(text: string): PastedRow[] {
   const lines = text.split(/\r?\n/);
   const isQty = (cell: string) => /^수\s*량/.test(cell);
   const head = lines.map(cellsOf).find((cells) => cells.some(isQty)) ?? [];
   const columns = {
+    rowNumber: head.findIndex((cell) => /^(?:no\.?|번\s*호|[순연]\s*번)$/i.test(cell)),
     name: head.findIndex((cell) => NAME_HEAD.test(cell)),
     spec: head.findIndex((cell) => SPEC_HEAD.test(cell)),
     unit: head.findIndex((cell) => UNIT_HEAD.test(cell)),
     qty: head.findIndex(isQty),
     texts: new Set(head.flatMap((cell, at) => (TEXT_HEAD.test(cell) ? at : []))),
   };
-  return lines.flatMap((line) => readRow(line, columns));
+  const rows: PastedRow[] = [];
+  let sum = 0;
+  for (const [line, cells] of lines.entries())
+    for (const read of readRow(cells, columns)) {
+      const row = { ...read, line, unitPrice: signedPrice(read.texts[0], read.unitPrice) };
+      const amount = amountOf(row);
+      if (isSumSoFar(row.texts[0]!, amount, sum)) continue;
+      rows.push(row);
+      sum += amount;
+    }
+  return rows;
 }
 
 /** For the event modal: every text after the name is the note. */

@@ -110,6 +110,9 @@ test.each([
   ['단골 할인', -50_000],
   ['네고', -50_000],
   ['끝자리 절삭', -50_000],
+  ['원단위 절사', -50_000],
+  ['단수정리', -50_000],
+  ['오픈 할인 (5%)', -50_000],
   ['할인 행사 현수막', 50_000],
   ['D.C', -50_000],
   ['LED 모듈 12V DC', 50_000],
@@ -236,6 +239,26 @@ test("a pasted sheet's head says which text is the name, also where the trade st
     { name: '천장틀', spec: '㎡', note: '보강' },
   ]);
 });
+
+const ROWS = '품명\t수량\t단가\t금액\n철거\t1\t1,000,000\t1,000,000\n가벽\t20\t45,000\t900,000\n';
+test.each([
+  ['부가세\t\t\t190,000\n총합계\t\t\t2,090,000\n단수정리\t\t\t-10,000', 2_080_000, 2_080_000],
+  ['합계(VAT포함)\t\t\t2,090,000', 2_090_000, 2_090_000],
+  ['\t\t\t1,900,000\t190,000\t2,090,000', 2_090_000, 2_090_000],
+  ['할인금액\t\t\t100,000\n합계\t\t\t1,800,000', 1_800_000, 1_980_000],
+  ['직접공사비\t\t\t1,900,000\n이윤\t5%\t\t95,000\n합계\t\t\t1,995,000', 1_995_000, 2_194_500],
+  ['합계(부가세 포함)\t\t\t1,900,000', 1_900_000, '표의 합계는 1,900,000원'],
+  ['운반비\t\t\t별도 협의\n합계\t\t\t2,000,000', '표의 합계는 2,000,000원', '표의 합계는 2,000,000원'],
+])(
+  'a pasted quote with %j below comes to the total printed there, or says that it does not',
+  (foot, ...expected) => {
+    const totals = (['inclusive', 'exclusive'] as const).map((vatMode) => {
+      const { rows, doubt } = pastedInQuote(readPastedItems(ROWS + foot), ROWS + foot, vatMode);
+      return doubt || priceDocument({ items: rows, vatMode }).grandTotal;
+    });
+    expect(totals).toEqual(expected.map((e) => (typeof e === 'string' ? expect.stringContaining(e) : e)));
+  },
+);
 
 test("a buyer's bill of quantities keeps its quantities, and its prices stay open", () => {
   const text = '품명\t규격\t수량\t단위\t단가\t금액\n방화문\t1000x2100\t6\t개소\t\t\n운반비\t\t\t\t\t50,000';

@@ -184,8 +184,9 @@ export const tryParseExcelTextToQuoteItems = command(
   'tryParseExcelTextToQuoteItems',
   (text: string): number => {
     const pasted = readPastedItems(String(text ?? ''));
-    const { rows } = pastedInQuote(pasted, String(text ?? ''), eventDraft.get().vatMode);
+    const { rows, doubt } = pastedInQuote(pasted, String(text ?? ''), eventDraft.get().vatMode);
     if (rows.length) setItems([...items(), ...rows]);
+    if (rows.length && doubt) showToast(doubt, 'warn');
     return pasted.length;
   },
 );

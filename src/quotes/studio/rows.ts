@@ -69,12 +69,13 @@ const VAT_ADDED = ' 부가세가 따로 적힌 표라 단가에 부가세를 넣
 export function appendPastedCells(text: string): boolean {
   const pasted = readPastedItemsWithSpec(text);
   if (!pasted.length) return false;
-  const { rows, takesVat } = pastedInQuote(pasted, text, studioDraft.get().vatMode);
+  const { rows, takesVat, doubt } = pastedInQuote(pasted, text, studioDraft.get().vatMode);
   setStudioItems([...getQsmValidItems(), ...rows]);
   showToast(
     `📊 엑셀 복사 품목 ${pasted.length}건이 스튜디오 산출표에 자동 입력되었습니다!${takesVat ? VAT_ADDED : ''}`,
     'success',
   );
+  if (doubt) showToast(doubt, 'warn');
   return true;
 }
 
