@@ -92,6 +92,19 @@ function priceOfParts(
     : undefined;
 }
 
+/** How many numbers are the sizes in front of quantity and price: 1200, 2400, 2, 150,000, 300,000. */
+function countSizes(numbers: readonly number[]): number {
+  const product = numbers.findIndex(
+    (qty, at) => at + 2 < numbers.length && isClose(qty * numbers[at + 1]!, numbers[at + 2]!),
+  );
+  const [, qty, price] = numbers;
+  const isPlain = numbers.length === 3 && qty! > 0 && qty! < MIN_UNIT_PRICE && price! >= MIN_UNIT_PRICE;
+  return product < 0 && isPlain ? 1 : Math.max(product, 0);
+}
+
+const withSizes = ([name, ...rest]: string[], sizes: readonly number[]): string[] =>
+  sizes.length ? [name!, sizes.join('×'), ...rest] : [name!, ...rest];
+
 const cellsOf = (line: string) => line.split('\t').map((cell) => cell.trim());
 
 /** What a table's head says about its cells. */
@@ -102,6 +115,8 @@ interface Columns {
   spec: number;
   unit: number;
   qty: number;
+  /** Nothing where material and labour have their own. */
+  unitPrice: number;
   /** A number there is a size or a remark: 9.5T boards are "9.5". */
   texts: ReadonlySet<number>;
 }
@@ -123,7 +138,8 @@ function readRow(line: string, columns: Columns): Omit<PastedRow, 'line'>[] {
     (text) => text !== unit,
   );
   // The trade stands in front of the name, and often in its first row alone.
-  const known = columns.name < 0 ? [] : [cells[columns.name] || others[0], cells[columns.spec] ?? ''];
+  const known =
+    columns.name < 0 && columns.spec < 0 ? [] : [cells[columns.name] || others[0], cells[columns.spec] ?? ''];
   const texts = [...known, ...others.filter((text) => !known.includes(text))].filter(isText);
   // A small whole number in front of the name counts the rows, even those whose price is still open.
   const hasRowNumber = /^\d{1,3}$/.test(firstCell) && values[1]?.text !== undefined;
@@ -136,8 +152,20 @@ function readRow(line: string, columns: Columns): Omit<PastedRow, 'line'>[] {
   // A buyer's bill of quantities is sent without prices, which the firm fills in.
   if (sums.length === 1 && readCell(cells[columns.qty] ?? '').number === first)
     return [{ texts, unit, qty: first, unitPrice: 0 }];
+  const sizeCount = countSizes(sums);
+  if (sizeCount) {
+    const [qty, unitPrice] = sums.slice(sizeCount) as [number, number];
+    return [{ texts: withSizes(texts, sums.slice(0, sizeCount)), unit, qty, unitPrice }];
+  }
   const combined = priceOfParts(first, sums.slice(1)) ?? priceOfParts(1, sums);
   if (combined) return [{ texts, unit, ...combined }];
+  const [headedQty, headedPrice] = [columns.qty, columns.unitPrice].map(
+    (at) => !columns.texts.has(at) && readCell(cells[at] ?? '').number,
+  );
+  if (headedQty && headedPrice) {
+    const sizes = sums.slice(0, Math.min(sums.indexOf(headedQty), sums.indexOf(headedPrice)));
+    return [{ texts: withSizes(texts, sizes), unit, qty: headedQty, unitPrice: headedPrice }];
+  }
   const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= MIN_UNIT_PRICE;
   // 1,000 leaflets at 50 won are told by the amount that follows.
   const hasQuantity = isPlausible || (!!amount && wholeWon(first * second!) === wholeWon(amount));
@@ -216,6 +244,7 @@ const isText = (text: string | undefined) => text !== undefined;
 const NAME_HEAD = /^(?:품\s*[명목]|항\s*목|내\s*역)/;
 const SPEC_HEAD = /^(?:규\s*격|사\s*양)/;
 const UNIT_HEAD = /^단\s*위$/;
+const HEAD = /^(?:품\s*[명목]|규\s*격|단\s*위|수\s*량|단\s*가|금\s*액|비\s*고)/;
 const TEXT_HEAD = /^(?:규\s*격|사\s*양|단\s*위|비\s*고)/;
 
 /** "직접공사비" stands above the overheads that are reckoned from it; a "네고금액" may be what remains to pay. */
@@ -227,13 +256,15 @@ const isSumSoFar = (name: string, amount: number, sum: number) =>
 function readRows(text: string): PastedRow[] {
   const lines = text.split(/\r?\n/);
   const isQty = (cell: string) => /^수\s*량/.test(cell);
-  const head = lines.map(cellsOf).find((cells) => cells.some(isQty)) ?? [];
+  const head = lines.map(cellsOf).find((cells) => cells.filter((cell) => HEAD.test(cell)).length > 1) ?? [];
+  const prices = head.flatMap((cell, at) => (/단\s*가/.test(cell) ? at : []));
   const columns = {
     rowNumber: head.findIndex((cell) => /^(?:no\.?|번\s*호|[순연]\s*번)$/i.test(cell)),
     name: head.findIndex((cell) => NAME_HEAD.test(cell)),
     spec: head.findIndex((cell) => SPEC_HEAD.test(cell)),
     unit: head.findIndex((cell) => UNIT_HEAD.test(cell)),
     qty: head.findIndex(isQty),
+    unitPrice: prices.length === 1 ? prices[0]! : -1,
     texts: new Set(head.flatMap((cell, at) => (TEXT_HEAD.test(cell) ? at : []))),
   };
   const rows: PastedRow[] = [];

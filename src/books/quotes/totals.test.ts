@@ -188,6 +188,10 @@ test.each([
     '콘크리트\t25-21-12\t6\t95,000\n네고금액\t-5,000\n철거공사 계\t565,000\nSUB TOTAL\t565,000',
     [{ qty: 6, note: '25-21-12' }, { unitPrice: -5000 }],
   ],
+  ['신발장\t1200\t1\t450,000', [{ qty: 1, unitPrice: 450_000, note: '1200' }]],
+  ['유리\t1200\t2400\t2\t150,000\t300,000', [{ qty: 2, unitPrice: 150_000, note: '1200×2400' }]],
+  ['품목\t단가\t수량\t금액\n배너\t45,000\t3\t135,000', [{ qty: 3, unitPrice: 45_000 }]],
+  ['품목\t규격\t금액\n신발장\t1200\t450,000', [{ qty: 1, unitPrice: 450_000, note: '1200' }]],
   ['8\t\t\n9\t시공비\t\n1\t2\n가\t나\n간판 100000', []],
 ])('pasted cells %j', (text, items) => {
   expect(readPastedItems(text)).toMatchObject(items);

@@ -732,7 +732,9 @@ const deliver = (page: Page, { on, ...delivery }: Delivery) =>
       );
     }
     const options = { bubbles: true, cancelable: true, clipboardData: data, dataTransfer: data };
-    target.dispatchEvent(by === 'paste' ? new ClipboardEvent(by, options) : new DragEvent(by, options));
+    return target.dispatchEvent(
+      by === 'paste' ? new ClipboardEvent(by, options) : new DragEvent(by, options),
+    );
   }, delivery);
 
 const ROW = '채널간판\t2\t850,000';
@@ -777,7 +779,8 @@ test('pasted and dropped things go to the photos or to the quote', async () => {
     await run(page, 'openEventModal');
     await page.selectOption('#evt-category', '기타');
     await page.fill('#evt-title', title);
-    await deliver(page, delivery);
+    const isLeftToField = await deliver(page, delivery);
+    if (delivery.text) expect(isLeftToField, 'a table in the field too').toBe(delivery.on === '#evt-desc');
     await expect.poll(attached, { message: JSON.stringify(delivery) }).toEqual(expected);
   }
 });

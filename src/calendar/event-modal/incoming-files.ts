@@ -44,9 +44,8 @@ const attachToQuote = (image: File, prefix: string) =>
     localPath: '',
   }));
 
-/** Cells copied from a spreadsheet come as their text and as a picture. The focused field gets the text too. */
-async function pasteSpreadsheet(image: File, text: string) {
-  const rows = tryParseExcelTextToQuoteItems(text);
+/** Cells copied from a spreadsheet come as their text and as a picture. */
+async function pasteSpreadsheet(image: File, rows: number) {
   if ((await attachToQuote(image, '엑셀_견적표')) && rows) {
     showToast(`📊 엑셀 복사 품목 ${rows}건과 표 이미지가 함께 반영되었습니다!`, 'success');
   }
@@ -79,13 +78,15 @@ function routePaste(event: ClipboardEvent) {
     event.preventDefault();
     return processAndAttachQuoteFiles(files.filter(isDocument));
   }
-  if (image && isTable) return pasteSpreadsheet(image, text);
+  const rows = isTable && (image || isInQuotePanel(event)) ? tryParseExcelTextToQuoteItems(text) : 0;
+  // In the quote's memo the customer would read the whole table a second time.
+  if (rows && isInQuotePanel(event)) event.preventDefault();
+  if (image && isTable) return pasteSpreadsheet(image, rows);
   if (image) {
     if (!text.includes('\t')) event.preventDefault();
     return pasteImage(image, isForQuote(event));
   }
   if (!text) return pasteFromFileManager();
-  const rows = isTable && isInQuotePanel(event) ? tryParseExcelTextToQuoteItems(text) : 0;
   if (rows) showToast(`📊 엑셀 복사 품목 ${rows}건이 견적 산출표에 자동 추가되었습니다!`, 'success');
   return undefined;
 }
