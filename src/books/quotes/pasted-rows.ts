@@ -138,8 +138,7 @@ function readRow(line: string, columns: Columns): Omit<PastedRow, 'line'>[] {
     (text) => text !== unit,
   );
   // The trade stands in front of the name, and often in its first row alone.
-  const known =
-    columns.name < 0 && columns.spec < 0 ? [] : [cells[columns.name] || others[0], cells[columns.spec] ?? ''];
+  const known = columns.name < 0 ? [] : [cells[columns.name] || others[0], cells[columns.spec] ?? ''];
   const texts = [...known, ...others.filter((text) => !known.includes(text))].filter(isText);
   // A small whole number in front of the name counts the rows, even those whose price is still open.
   const hasRowNumber = /^\d{1,3}$/.test(firstCell) && values[1]?.text !== undefined;
