@@ -383,19 +383,39 @@ test('a quote that was booked just now is corrected without a question, also whe
     ]);
 });
 
-test("this month's bill, made of last month's job, leaves that one as it was", async () => {
-  const page = await openPage({ events: [order] });
-  await run(page, 'openQuoteStatementManagerModal', '', 'march');
-  await page.fill('#qsm-date', TODAY);
-  await page.fill('.qsm-inp-qty', '2');
-  await page.click('#btn-qsm-save-calendar');
-  await page.locator('#app-fork-modal').getByText('새 일정', { exact: true }).click();
-  await expect.poll(async () => (await jobsOn(page)).length).toBe(2);
-  expect(await jobsOn(page)).toMatchObject([
-    { start_date: TODAY, amount: 1_000_000, payment_status: 'unpaid', paid_amount: 0 },
-    { id: 'march', updated_at: order.updated_at },
-  ]);
-});
+test.each([
+  ['a new day', 'paid', 'march', ['#qsm-date', TODAY]],
+  ['another name', 'unpaid', 'march', ['#qsm-title', '2층 돌출간판']],
+  [
+    "another name in last month's quote, which is printed first",
+    'unpaid',
+    'quote',
+    ['#qsm-title', '2층 돌출간판'],
+  ],
+])(
+  "this month's order, made of last month's with %s, leaves that one as it was",
+  async (_, payment_status, from, [field, typed]) => {
+    const march = { ...order, payment_status, paid_amount: payment_status === 'paid' ? 500_000 : 0 };
+    const page = await openPage({
+      events: [march, { ...quote, created_at: `${quote.start_date}T03:00:00Z` }],
+    });
+    await run(page, 'openQuoteStatementManagerModal', '', from);
+    await page.fill(field!, typed!);
+    await page.fill('.qsm-inp-qty', '2');
+    if (from === 'quote') {
+      await run(page, 'printFromQsmStudio', 'quote');
+      await page.frameLocator('#inapp-a4-viewer-iframe').getByText(TODAY).first().waitFor();
+      await run(page, 'closeInAppPrintableViewer');
+    }
+    await page.click('#btn-qsm-save-calendar');
+    await page.locator('#app-fork-modal').getByText('새 일정', { exact: true }).click();
+    await expect.poll(async () => (await jobsOn(page)).length).toBe(2);
+    expect(await jobsOn(page)).toMatchObject([
+      { start_date: TODAY, amount: 1_000_000, payment_status: 'unpaid', paid_amount: 0 },
+      { id: 'march', updated_at: order.updated_at },
+    ]);
+  },
+);
 
 test('a revised quote to a branch leaves the bill with the head office that pays it', async () => {
   const page = await openPage({

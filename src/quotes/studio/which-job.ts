@@ -3,6 +3,7 @@ import { sumOfItems } from '../../books/documents/totals';
 import { resolveParty } from '../../books/party/vendors';
 import { eventVatMode } from '../../books/quotes/event-quote';
 import { isOffer } from '../../books/rules/classify';
+import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
@@ -11,7 +12,7 @@ import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { askWhichWay } from '../../ui';
 import { clientOf, findSavedQuote, formOfQuote, QUOTE_STAGES, vaultDataOf } from '../vault/saved-quote';
-import { readStudio, studioDraft } from './draft';
+import { JOB_TITLE, QUOTE_TITLE, readStudio, studioDraft, titleOfItems } from './draft';
 import { findLiveEvent, paymentFieldsOf, studioLoaded, takeColleaguesChanges } from './form-of';
 import { keepsItsMoney } from './job';
 
@@ -60,6 +61,23 @@ function isRedated(quote: CalendarEvent, job: CalendarEvent): boolean {
   return isFromJob || vaultDataOf(quote).versionHistory.some(({ date }) => date < quote.start_date);
 }
 
+/** Last month's order, under another name and for another price, is the model of the next one. */
+export function isRenamedOrder(job: CalendarEvent, quote: CalendarEvent | undefined): boolean {
+  const doc = readStudio();
+  const amount = Number(job.amount) || 0;
+  if (job.start_date >= today() || !doc.title || doc.priced.grandTotal === amount) return false;
+  const { totalAmount, versionHistory } = vaultDataOf(quote ?? job);
+  const offers = quote ? [{ title: quote.title, totalAmount }, ...versionHistory] : [];
+  const former = offers.find((offer) => offer.totalAmount === amount)?.title ?? job.title;
+  const [title, ...others] = [
+    doc.title,
+    former,
+    titleOfItems(doc, JOB_TITLE),
+    titleOfItems(doc, QUOTE_TITLE),
+  ];
+  return others.every((other) => titleWithoutTag(other) !== titleWithoutTag(title));
+}
+
 /**
  * A job that is over isn't put off any more: who gives it a later day has it ordered again. So may who goes on with what
  * an earlier day has left in the studio.
@@ -67,7 +85,7 @@ function isRedated(quote: CalendarEvent, job: CalendarEvent): boolean {
 function isOrderedAgain(job: CalendarEvent, quote: CalendarEvent | undefined): boolean {
   if (job.start_date >= today()) return false;
   const isDated = studioDraft.originOf('date') === 'user' || Boolean(quote && isRedated(quote, job));
-  return openedOn < today() || (isDated && readStudio().date > job.start_date);
+  return openedOn < today() || (isDated && readStudio().date > job.start_date) || isRenamedOrder(job, quote);
 }
 
 /** What makes the job more than this quote's: it is paid or invoiced, or its price was changed on the calendar. */

@@ -44,7 +44,7 @@ import {
 import { hasValidTotal, isUnbilled } from '../studio/job';
 import { mayUseStudio } from '../studio/rights';
 import { saveQsmStudioToCalendar } from '../studio/save';
-import { beginForOther, isForOther, isTakenOver } from '../studio/which-job';
+import { beginForOther, isForOther, isRenamedOrder, isTakenOver } from '../studio/which-job';
 import {
   clientOf,
   findSavedQuote,
@@ -124,7 +124,8 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   // That of a job in progress keeps its day; one that is over and paid is ordered again.
   const isNewOffer = stored && isLaterOrder(stored) && !isSameOffer(stored, readStudio());
   const job = findLiveEvent(studioDraft.get().eventId);
-  const isOpen = job && !(job.start_date < today() && paymentFieldsOf(job).paymentStatus === 'paid');
+  const isOver = job && job.start_date < today() && paymentFieldsOf(job).paymentStatus === 'paid';
+  const isOpen = job && !isOver && !isRenamedOrder(job, stored);
   if (isNewOffer && !isOpen && studioDraft.originOf('date') !== 'user')
     studioDraft.set({ date: today() }, 'initial');
   const typed = readStudio();
