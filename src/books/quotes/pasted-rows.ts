@@ -42,6 +42,9 @@ interface Cell {
 }
 
 function readCell(cell: string): Cell {
+  // So does a spreadsheet write what is less than 0.
+  const [, negative] = /^\(([₩\s]*\d{1,3}(?:,\d{3})+)\)$/.exec(cell) ?? [];
+  if (negative) return { number: -Number(negative.replace(/\D/g, '')), isMoney: true };
   const digits = cell.replace(/[,\s]/g, '');
   if (/^-?\d+(\.\d+)?$/.test(digits)) return { number: Number(digits) };
   if (IS_UNIT.test(cell)) return { text: cell };
@@ -158,12 +161,14 @@ function readRow(line: string, columns: Columns): Omit<PastedRow, 'line'>[] {
   }
   const combined = priceOfParts(first, sums.slice(1)) ?? priceOfParts(1, sums);
   if (combined) return [{ texts, unit, ...combined }];
-  const [headedQty, headedPrice] = [columns.qty, columns.unitPrice].map(
-    (at) => !columns.texts.has(at) && readCell(cells[at] ?? '').number,
-  );
-  if (headedQty && headedPrice) {
-    const sizes = sums.slice(0, Math.min(sums.indexOf(headedQty), sums.indexOf(headedPrice)));
-    return [{ texts: withSizes(texts, sizes), unit, qty: headedQty, unitPrice: headedPrice }];
+  // "12m" of film is a quantity there.
+  const [, counted = '', measure] = /^([\d,.]+)\s*([^\d\s]*)$/.exec(cells[columns.qty] ?? '') ?? [];
+  const qty = Number(counted.replaceAll(',', ''));
+  const price = readCell(cells[columns.unitPrice] ?? '').number;
+  if (qty && price) {
+    const sizes = sums.slice(0, sums.indexOf(price)).filter((number) => number !== qty);
+    const words = texts.filter((text) => text !== cells[columns.qty]);
+    return [{ texts: withSizes(words, sizes), unit: unit || measure, qty, unitPrice: price }];
   }
   const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= MIN_UNIT_PRICE;
   // 1,000 leaflets at 50 won are told by the amount that follows.

@@ -192,6 +192,8 @@ test.each([
   ['유리\t1200\t2400\t2\t150,000\t300,000', [{ qty: 2, unitPrice: 150_000, note: '1200×2400' }]],
   ['품목\t단가\t수량\t금액\n배너\t45,000\t3\t135,000', [{ qty: 3, unitPrice: 45_000 }]],
   ['품목\t규격\t금액\n신발장\t1200\t450,000', [{ qty: 1, unitPrice: 450_000, note: '1200' }]],
+  ['품목\t수량\t단가\n필름\t12m\t18,000원', [{ spec: 'm', qty: 12, unitPrice: 18_000 }]],
+  ['자재 반품\t1\t(150,000)', [{ qty: 1, unitPrice: -150_000 }]],
   ['8\t\t\n9\t시공비\t\n1\t2\n가\t나\n간판 100000', []],
 ])('pasted cells %j', (text, items) => {
   expect(readPastedItems(text)).toMatchObject(items);
