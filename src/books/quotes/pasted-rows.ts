@@ -95,6 +95,12 @@ function priceOfParts(
     : undefined;
 }
 
+/** "12m" of film and "3명" may be quantities. */
+function countIn(cell: string): { qty: number; measure: string } {
+  const [, digits = '', measure = ''] = /^([\d,.]+)\s*((?!원)[^\d\s]*)$/.exec(cell) ?? [];
+  return { qty: Number(digits.replaceAll(',', '')), measure };
+}
+
 /** How many numbers are the sizes in front of quantity and price: 1200, 2400, 2, 150,000, 300,000. */
 function countSizes(numbers: readonly number[]): number {
   const product = numbers.findIndex(
@@ -161,13 +167,15 @@ function readRow(line: string, columns: Columns): Omit<PastedRow, 'line'>[] {
   }
   const combined = priceOfParts(first, sums.slice(1)) ?? priceOfParts(1, sums);
   if (combined) return [{ texts, unit, ...combined }];
-  // "12m" of film is a quantity there.
-  const [, counted = '', measure] = /^([\d,.]+)\s*([^\d\s]*)$/.exec(cells[columns.qty] ?? '') ?? [];
-  const qty = Number(counted.replaceAll(',', ''));
-  const price = readCell(cells[columns.unitPrice] ?? '').number;
+  const measured = cells.find(
+    (cell) => countIn(cell).measure && isClose(countIn(cell).qty * first, second ?? 0),
+  );
+  const counted = measured ?? cells[columns.qty] ?? '';
+  const { qty, measure } = countIn(counted);
+  const price = measured ? first : readCell(cells[columns.unitPrice] ?? '').number;
   if (qty && price) {
     const sizes = sums.slice(0, sums.indexOf(price)).filter((number) => number !== qty);
-    const words = texts.filter((text) => text !== cells[columns.qty]);
+    const words = texts.filter((text) => text !== counted);
     return [{ texts: withSizes(words, sizes), unit: unit || measure, qty, unitPrice: price }];
   }
   const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= MIN_UNIT_PRICE;
@@ -260,7 +268,8 @@ const isSumSoFar = (name: string, amount: number, sum: number) =>
 function readRows(text: string): PastedRow[] {
   const lines = text.split(/\r?\n/);
   const isQty = (cell: string) => /^수\s*량/.test(cell);
-  const head = lines.map(cellsOf).find((cells) => cells.filter((cell) => HEAD.test(cell)).length > 1) ?? [];
+  const headLine = lines.findIndex((line) => cellsOf(line).filter((cell) => HEAD.test(cell)).length > 1);
+  const head = cellsOf(lines[headLine] ?? '');
   const prices = head.flatMap((cell, at) => (/단\s*가/.test(cell) ? at : []));
   const columns = {
     rowNumber: head.findIndex((cell) => /^(?:no\.?|번\s*호|[순연]\s*번)$/i.test(cell)),
@@ -273,8 +282,9 @@ function readRows(text: string): PastedRow[] {
   };
   const rows: PastedRow[] = [];
   let sum = 0;
+  // Above it stand the customer, the day and the total.
   for (const [line, cells] of lines.entries())
-    for (const read of readRow(cells, columns)) {
+    for (const read of line < headLine ? [] : readRow(cells, columns)) {
       const row = { ...read, line, unitPrice: signedPrice(read.texts[0], read.unitPrice) };
       const amount = amountOf(row);
       if (isSumSoFar(row.texts[0]!, amount, sum)) continue;
