@@ -53,6 +53,7 @@ export const PAST_PRICE = 'past-price';
 export const PICKED = 'picked-item';
 const MEMO = 'quote-memo';
 const CARD_SLIP = 'card-slip';
+const RETURNED = 'returned';
 const OFFER = 'offer';
 const FROM_TITLE: readonly string[] = [TITLE, PAST_PRICE];
 
@@ -446,6 +447,21 @@ function followCard(): void {
     eventDraft.set({ taxInvoiceStatus: openedForm.get().taxInvoiceStatus }, 'initial');
 }
 
+/** A payment that was called off, "카드 취소", takes its slip along: a transfer afterwards needs an invoice. */
+function followReturnedPayment(): void {
+  const { paymentStatus, taxInvoiceStatus } = eventDraft.get();
+  const opened = openedForm.get();
+  const isByUser = (['paidAmount', 'paymentStatus'] as const).some(
+    (key) => eventDraft.originOf(key) === 'user',
+  );
+  const isReturned = isByUser && opened.paidAmount > 0 && paymentStatus === 'unpaid';
+  const origin = eventDraft.originOf('taxInvoiceStatus');
+  if (isReturned && origin === 'initial' && provesPayment(taxInvoiceStatus))
+    eventDraft.set({ taxInvoiceStatus: 'none' }, RETURNED);
+  else if (!isReturned && origin === RETURNED)
+    eventDraft.set({ taxInvoiceStatus: opened.taxInvoiceStatus }, 'initial');
+}
+
 /** "계산서 발행 완료" or "현금영수증 발행함" that is typed into the title of a sale. A copy has no invoice yet. */
 function followInvoice(): void {
   const { title, amount, paymentStatus, taxInvoiceStatus } = eventDraft.get();
@@ -596,6 +612,7 @@ function followDraft({ keys, origin }: DraftChange<EventForm>): void {
     followCard();
   if (['title', 'amount', 'paymentStatus'].some((key) => keys.includes(key as keyof EventForm)))
     followInvoice();
+  if (keys.includes('paymentStatus')) followReturnedPayment();
   if (keys.includes('taxInvoiceStatus') || keys.includes('amount')) followProofOfPayment();
   followOffer();
 }

@@ -56,6 +56,13 @@ test('a job whose proof is a completed card payment is paid, until another proof
     events: [
       anEvent({ id: 'open', amount: 100_000, payment_status: 'unpaid' }),
       anEvent({ id: 'begun', amount: 100_000, paid_amount: 30_000, payment_status: 'partial' }),
+      anEvent({
+        id: 'returned',
+        amount: 100_000,
+        paid_amount: 100_000,
+        payment_status: 'paid',
+        tax_invoice_status: 'card',
+      }),
     ],
   });
   const paid = () => page.inputValue('#evt-paid-amount');
@@ -74,9 +81,14 @@ test('a job whose proof is a completed card payment is paid, until another proof
   await run(page, 'openEventModal', 'begun');
   await page.click('#evt-receipt-fold > summary');
   await page.selectOption('#evt-tax-invoice', 'card');
+  await save(page);
+  // The card payment is called off.
+  await run(page, 'openEventModal', 'returned');
+  await page.fill('#evt-paid-amount', '0');
   expect(await save(page)).toMatchObject([
     { paid_amount: 100_000, payment_status: 'paid', payment_method: '카드결제' },
     { paid_amount: 30_000, payment_status: 'partial' },
+    { paid_amount: 0, payment_status: 'unpaid', tax_invoice_status: 'none' },
   ]);
 });
 
