@@ -251,6 +251,8 @@ function cutBetween(title: string, spans: readonly Found[], first: Amount, secon
   return place?.start ?? start;
 }
 
+const NEW_PRICE = /^(?:최종|확정|결정|합의|협의|조정|변경|수정|실제|네고)(?:가|가격|금액|\s?후)?$/;
+
 /** What may stand between a price and the same price again: "개당 3만원씩 해서 6만원". */
 const NO_NAME = /^(?:[^\p{L}]|씩|에|이면|이니까?|해서|하면|도합|합(?:계|쳐서?|해서?)?|다|모두|전부|전체)*$/u;
 
@@ -359,6 +361,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
     parts.push({ kind: 'part', start, end, price });
     start = end;
   }
-  // "3만원/4만원" names no second item.
-  return parts.every((part) => tidy(withSizes(title, spans).slice(part.start, part.end))) ? parts : [];
+  // "3만원/4만원" names no second item, "250만원, 최종 230만원" a second price of the first.
+  const names = parts.map((part) => tidy(withSizes(title, spans).slice(part.start, part.end)));
+  return names.every((name) => name && !NEW_PRICE.test(name)) ? parts : [];
 }
