@@ -121,7 +121,12 @@ function isOnlySupply(text: string): boolean {
   const isBought = HIRED_ALONE.test(first) || isSupply(first) || /^(?:소모품|부품|물품)$/.test(first);
   // "서울조명 각파이프"
   const isFromShop = isSupplyShop(first) && others.some(isStuff) && others.every(isStuff);
-  return isFromShop || (isBought && !others.some(isWork));
+  // "대한아크릴 27만원 외상", "대한아크릴 아크릴 3장": the shop, or goods of that kind? "투명아크릴 3장" are goods.
+  const named = others.filter((word) => !/^\d/.test(word));
+  const isCountedAlone = others.length > 0 && !named.length;
+  const mayBeFromShop =
+    first.length > 3 && MAY_BE_GOODS.test(first) && !isCountedAlone && named.every(isStuff);
+  return isFromShop || mayBeFromShop || (isBought && !others.some(isWork));
 }
 /** "현수막 게시대 신청비 1만2천원 냄", "상가 관리비 12만원": for nobody, it is what the firm itself has to pay. */
 const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료|\s?수수료)$|(?:예치금|관리비)$/;
