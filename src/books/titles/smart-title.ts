@@ -180,6 +180,13 @@ function vatHintOf(
   }
   const [mode = '', other] = modes;
   if (other) return undefined;
+  // "간판 275만원(250+VAT)"
+  const priceless = wordsLeft(
+    title,
+    spans.filter(({ kind }) => kind === 'amount'),
+  );
+  if (spans.some(({ kind, start }) => kind === 'vat' && /\(\s*\d+\s*$/.test(priceless.slice(0, start))))
+    return undefined;
   if (mode === 'exclusive' && parts[0] && hasVatInTotal(spans, parts[0].price)) return 'inclusive';
   // "간판 280만원 철거 40만원 별도", "재료비 9만원 별도": the VAT or the work?
   const isOfCost = parts[1] || /[가-힣]비\s*$/.test(title.slice(0, parts[0]?.price.start));
