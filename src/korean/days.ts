@@ -54,10 +54,12 @@ function dayIn(year: number, month: number, day: number): string | undefined {
 
 /** How many days back and ahead a day without a year may lie, before that of another year is meant. */
 const REACH: Record<Looking, { back: number; ahead: number }> = {
-  // In December a job on 5 January is one of next year,
-  ahead: { back: 92, ahead: 330 },
-  // and in January a sale of 30 December one of last year. In December one of 2 January is still to come.
-  back: { back: 334, ahead: 92 },
+  // In December a job on 5 January is one of next year, and in January one of 15 December is done. Both make up a year:
+  // a sale of two months ago is found in January as in July.
+  ahead: { back: 92, ahead: 273 },
+  // In January a sale of 30 December is one of last year. In December money on 31 January is still to come, but a sale of
+  // March has long been made.
+  back: { back: 320, ahead: 92 },
   around: { back: 270, ahead: 300 },
 };
 

@@ -754,6 +754,7 @@ test('a name that ends in 이 or 가 says by itself nothing of who paid', () => 
 
 test.each([
   ['하늘카페 지난달꺼 20만원 들어왔어', today],
+  ['하늘카페 지난달 잔금 20만원 들어왔어', today],
   ['지난달 하늘카페 20만원 오늘 받았어', today],
   ['지난달에 하늘카페 20만원 받았어', '2025-02-28'],
 ])('"%s" is money that came in on %s', (text, date) => {

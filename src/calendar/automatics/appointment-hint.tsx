@@ -1,7 +1,7 @@
 import { useMemo } from 'preact/hooks';
 import { WEEKDAYS } from '../../books/recurrence';
 import { type Appointment, takeAppointment } from '../../books/titles/appointment';
-import { parseDay } from '../../core/values/dates';
+import { needsYear, parseDay } from '../../core/values/dates';
 import { Button, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { SCHEDULE, scheduleOf } from '../event-modal/form';
@@ -10,7 +10,7 @@ import { openedForm } from '../event-modal/open';
 const TAG = /^\[[^\]]*\]\s*/;
 function inWords({ day, time }: Appointment): string {
   const wordsOf = (date: string) =>
-    `${Number(date.slice(5, 7))}월 ${Number(date.slice(8))}일(${WEEKDAYS[parseDay(date).getDay()]})`;
+    `${needsYear(date) ? `${date.slice(0, 4)}년 ` : ''}${Number(date.slice(5, 7))}월 ${Number(date.slice(8))}일(${WEEKDAYS[parseDay(date).getDay()]})`;
   const days = day && [...new Set([day.from, day.to])].map(wordsOf).join('~');
   return [days, time?.from].filter(Boolean).join(' ');
 }

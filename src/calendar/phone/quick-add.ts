@@ -28,7 +28,7 @@ import { commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { today } from '../../core/values/dates';
+import { needsYear, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { addressIn } from '../../korean/addresses';
 import { DEPOSIT, hasSum } from '../../korean/amounts';
@@ -172,7 +172,8 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
   const job = quickEvent(title, chosen);
   const { start_date, end_date, all_day, start_time, client_name, amount } = job;
   const isElsewhere = start_date !== (state.selectedDate || today()) || end_date !== start_date;
-  const dayOf = (date = '') => `${Number(date.slice(5, 7))}/${Number(date.slice(8))}`;
+  const dayOf = (date = '') =>
+    `${needsYear(date) ? `${date.slice(0, 4)}/` : ''}${Number(date.slice(5, 7))}/${Number(date.slice(8))}`;
   const day = [start_date, ...(end_date === start_date ? [] : [end_date])].map(dayOf).join('~');
   const when = [isElsewhere && day, !all_day && start_time].filter(Boolean).join(' ');
   const isNew = client_name && recordsForNewParty(client_name, true).length > 0;

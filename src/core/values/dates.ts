@@ -59,6 +59,9 @@ export function today(): string {
 
 export const thisMonth = () => monthOf(today());
 
+/** Between the last three months and the next three a month and a day say enough. */
+export const needsYear = (day: string) => Math.abs(daysBetween(today(), day)) > 92;
+
 /** `MM-DD` for a day of this year; a job of last year keeps its year. */
 export const shortDay = (day: string) => (day.slice(0, 4) === today().slice(0, 4) ? day.slice(5) : day);
 export const now = () => new Date().toISOString();

@@ -152,7 +152,7 @@ function withParticle({ name, said, branch }: Reading['party']): string {
   return branch || (bare(name).includes(bare(said)) ? '' : said);
 }
 
-const OF_PERIOD = /^\s?(?:거|것|건|분|치|외상|대금|결제|미수|자재|물건)(?![가-힣]{3})/;
+const OF_PERIOD = /^\s?(?:거|것|건|분|치|외상|대금|결제|미수|잔금|잔액|일당|자재|물건)(?![가-힣]{3})/;
 /** What the sentence and the books tell of whose money it is. */
 function signsOf(reading: Reading, vendorName: string): Signs {
   const { text, facts, party } = reading;
