@@ -43,6 +43,7 @@ export interface WantedEvent {
 
 interface NewJob {
   title: string;
+  recurrence?: string;
   startDate?: string;
   endDate?: string | undefined;
   startTime?: string;

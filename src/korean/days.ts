@@ -72,7 +72,9 @@ function yearOf(month: number, day: number, { today, looking }: Required<Sense>)
 
 // ---- words that say which year, month and week
 
-const YEARS: Record<string, number> = { 재작년: -2, 작년: -1, 지난해: -1, 올해: 0, 금년: 0, 내년: 1 };
+const YEARS: Record<string, number> = {
+  재작년: -2, 작년: -1, 지난해: -1, 올해: 0, '올 한 해': 0, '올 한해': 0, 금년: 0, 내년: 1,
+}; // biome-ignore format: a list of words
 const MONTHS: [words: string, shift: number][] = [
   [raw`지지난\s?달|저저번\s?달`, -2],
   [raw`지난\s?달|저번\s?달|전월`, -1],

@@ -5,7 +5,7 @@ import { hasProduct, INSTALLS, isOfLastYear, NO_SALE } from '../../books/titles/
 import { parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
 import { addDays } from '../../core/values/dates';
 import { withToParticle } from '../../core/values/hangul';
-import { type DaySpan, readLength } from '../../korean/days';
+import { type DaySpan, findDays, readLength } from '../../korean/days';
 import type { Span } from '../../korean/span';
 import { withoutSpans } from '../../korean/text';
 import type { VerbSpan } from '../../korean/verbs';
@@ -365,6 +365,23 @@ function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Fac
 }
 
 const REPEATS = /매주|매월|매달|매일|격주/;
+const RECURRENCES: Record<string, string> = {
+  매주: 'weekly',
+  매월: 'monthly',
+  매달: 'monthly',
+  매일: 'daily',
+};
+
+/** 매월 25일 강남빌딩 점검 반복 등록: how often, from which day on, and the words that say so. */
+function repetitionIn(text: string, today: string) {
+  const often = /(매주|매월|매달|매일)(?:\s?(\d{1,2}일)(?:에|마다)?(?![가-힣]))?/.exec(text);
+  if (!often) return undefined;
+  const cut = [often, /(?<![가-힣])반복(?:등록)?/.exec(text)].flatMap((said) =>
+    said ? [{ kind: 'repetition', start: said.index, end: said.index + said[0].length }] : [],
+  );
+  const from = often[2] && findDays(often[2], { today })[0]?.from;
+  return { recurrence: RECURRENCES[often[1]!]!, from, cut };
+}
 
 /** What a vendor delivers is no sale, nor is what a quote says, or a day on which money is to move. */
 function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
@@ -561,13 +578,17 @@ export function newEventOf(reading: Reading): ParsedIntent {
   if (isSeveralDays || isPeriod || REPEATS.test(text)) {
     const reply =
       '🗓️ 반복되거나 여러 날에 걸친 일정은 등록 창에서 정확히 정하실 수 있어요. 말씀하신 내용으로 창을 열어드립니다!';
-    const [startDate] = days.map(({ from }) => from).sort();
-    const endDate = days
-      .map(({ to }) => to)
-      .sort()
-      .at(-1);
+    const repetition = repetitionIn(text, today);
+    const startDate = repetition?.from || days.map(({ from }) => from).sort()[0];
+    const endDate =
+      repetition?.from ||
+      days
+        .map(({ to }) => to)
+        .sort()
+        .at(-1);
     const job = {
-      title: titleOf(reading, facts, []),
+      title: titleOf(reading, facts, repetition?.cut ?? []),
+      ...(repetition && { recurrence: repetition.recurrence }),
       ...(startDate && { startDate, endDate }),
       ...(time &&
         !time.isRough && { startTime: time.from, ...(time.to !== time.from && { endTime: time.to }) }),

@@ -30,6 +30,11 @@ test.each([
       job: { title: '하늘카페 시공', startDate: '2025-03-24', endDate: '2025-03-26' },
     },
   ],
+  [
+    '매월 25일 하늘카페 점검 반복 일정 등록해줘',
+    'open_modal',
+    { job: { title: '하늘카페 점검', recurrence: 'monthly', startDate: '2025-03-25' } },
+  ],
   ['16일 10시 하늘카페 철거하고 17일 간판시공', 'none', {}],
   ['한빛상사 매출원장 열어줘', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['직원 추가', 'open_modal', { modalKey: 'users' }],
