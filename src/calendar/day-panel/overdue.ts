@@ -70,11 +70,17 @@ export const carryOverEventToToday = command('carryOverEventToToday', async (id:
   // Another month may be on the screen.
   showDay(today());
   showToast('📅 미완료 일정을 오늘 날짜로 이월했습니다!', 'success');
+  sayMovedSales([event!], today());
 });
 
 const NOT_WORK = ['휴가', '회의'];
 /** The sale was reported to the tax office in its own month, also when the work is late. */
 const REPORTED = ['issued', 'card', 'cash_receipt'];
+
+/** VAT is declared by half-years: what leaves its own is missing in that return. */
+const taxTermOf = (day: string) => day.slice(0, 4) + (day.slice(5, 7) > '06' ? '-2' : '-1');
+const leavesTaxTerm = (event: CalendarEvent) =>
+  !isLongJob(event) && taxTermOf(event.start_date) !== taxTermOf(today());
 
 /** Why an overdue event isn't open work, whose day may change with all others. */
 function reasonToStay(event: CalendarEvent): string | undefined {
@@ -83,10 +89,9 @@ function reasonToStay(event: CalendarEvent): string | undefined {
   if (NOT_WORK.some((name) => event.category === name || event.title.startsWith(`[${name}]`)))
     return '휴가·회의';
   if (isBookEntry(event)) return '장부 전표';
-  const isSettled = getEventLedgerNums(event).status === 'paid';
-  return isSettled || REPORTED.includes(event.tax_invoice_status ?? '')
-    ? '수금·세금계산서 처리됨'
-    : undefined;
+  const { status, revenue, expense } = getEventLedgerNums(event);
+  if (status === 'paid' || REPORTED.includes(event.tax_invoice_status ?? '')) return '수금·세금계산서 처리됨';
+  return (revenue || expense) && leavesTaxTerm(event) ? '지난 부가세 기간의 매출·매입' : undefined;
 }
 
 /** The month in which a sale counts may be closed already, and its tax return sent. */
