@@ -10,7 +10,9 @@ import { getPartyLedger } from './ledgers';
 import type { StatementDetails } from './types';
 
 const PART = '계약금(?!액)|선급금|착수금|중도금|준공금|잔금';
-const STAGE = new RegExp(`${PART}|유보금|기성(?![가-힣]*(?:품|복|세대))`);
+/** "2차 청구", "1차 30% 청구": a bill for a part, whatever the part is called. */
+const PART_BILL = String.raw`[1-9]\s?차\s?(?:\d+\s?%\s?)?청구|중간\s?(?:정산|청구)`;
+const STAGE = new RegExp(`${PART}|유보금|기성(?![가-힣]*(?:품|복|세대))|${PART_BILL}`);
 const shareOf = (part: string) => String.raw`[\s,(/]*(?:${part})\s*[:：]?\s*\d+\s*%`;
 /** 990만원, 계약금 50% 잔금 50%. But "990만원 기성 30%" bills that stage. */
 const SHARES = new RegExp(

@@ -21,6 +21,8 @@ test.each([
   ['사무실 인테리어 중도금', 11_000_000, 'contract'],
   ['2차 기성 청구', 11_000_000, 'contract'],
   ['교실 수선 선급금', 11_000_000, 'contract'],
+  ['인테리어 1차 30% 청구', 11_000_000, 'contract'],
+  ['인테리어 중간정산', 11_000_000, 'contract'],
   // More than is open, other work, and a word that only begins like a stage.
   ['잔금', 44_000_000, undefined],
   ['추가 붙박이장', 1_000_000, undefined],
