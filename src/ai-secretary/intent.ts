@@ -79,7 +79,8 @@ interface Params {
   kakao_center: { vendorName?: string };
   open_schedule: { vendorName?: string };
   /** Of this month, unless another is named: `YYYY-MM`. */
-  open_statement: { vendorName?: string; docType?: DocType; month?: string };
+  /** `sum`: what the client is to be asked for, where the order says so. */
+  open_statement: { vendorName?: string; docType?: DocType; month?: string; sum?: number };
   query_saved_quotes: { keyword?: string; vendorName?: string };
   /** `others`: 하늘카페랑 바다카페 미수. `place`: whose job was called by its place, as in 래미안 공사비. */
   query_vendor: { vendorName?: string; others?: readonly string[]; place?: string };

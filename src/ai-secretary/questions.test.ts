@@ -366,6 +366,14 @@ test('of work that is still to come, nobody is sent a bill over nothing', async 
   }
 });
 
+test('a bill over another sum than the one that was ordered isn’t opened at once', async () => {
+  clearConversation();
+  await handleUserCommand('정우건설 2차 기성 300만원 청구서 보내줘');
+  expect(wordsOf(conversation.get().messages.at(-1)!.blocks)).toContain(
+    '3,000,000원이 아니라 지금 받을 5,000,000원',
+  );
+});
+
 test('what a client’s job has cost is what was bought for it, whoever sold it', async () => {
   clearConversation();
   const items = [{ ...BLANK_ROW, name: '하늘카페 합판' }];

@@ -1,7 +1,9 @@
 /** A party's papers of a month, on screen or to the messenger. */
+import { instalmentsDue } from '../../books/rules/instalments';
 import { claimOn } from '../../books/rules/ledgers';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
 import { copyHtmlAsKakaoImage } from '../../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../../output/share-pdf';
 import { openInAppPrintableViewer } from '../../output/viewer';
@@ -82,7 +84,7 @@ export function shareVendorDocKakao(party: string, docType: DocType, as: 'pdf' |
 }
 
 export function openStatement({ params, reply }: IntentOf<'open_statement'>): void {
-  const { vendorName: party, month } = params;
+  const { vendorName: party, month, sum } = params;
   if (!party) {
     say('idle', [paragraph(['어느 거래처의 거래명세표를 열까요? 예: ', bold('"OO업체 거래명세표 띄워줘"')])]);
     return;
@@ -93,14 +95,23 @@ export function openStatement({ params, reply }: IntentOf<'open_statement'>): vo
     say('idle', [paragraph([bold(`[${party}] `), reason])]);
     return;
   }
+  const args = { party, docType, ...(month && { month }) };
+  const claim = claimOn(party);
+  const asked = claim.total - instalmentsDue(claim).later;
+  // "2차 기성 2640만원 청구서 보내줘": the client must not get a bill over something else.
+  if (sum && !month && docType === 'payment_request' && canAccessFinanceForAi() && sum !== asked) {
+    say('guide', [
+      paragraph(
+        `🧾 [${party}] 대금청구서는 ${formatWon(sum)}이 아니라 지금 받을 ${formatWon(asked)}으로 나옵니다. 나눠 청구하시려면 공사 일정의 제목에 "계약금 1000만 중도금 1000만 잔금 1300만"처럼 차례대로 적어 주세요.`,
+      ),
+      buttons({ label: `🧾 ${formatWon(asked)} 청구서 열기`, action: 'openDocument', args }),
+    ]);
+    return;
+  }
   say('idle', [
     paragraph(reply || `🧾 [${party}] 문서를 바로 열어드립니다.`),
     buttons(
-      {
-        label: '🧾 PDF 다시 열기',
-        action: 'openDocument',
-        args: { party, docType, ...(month && { month }) },
-      },
+      { label: '🧾 PDF 다시 열기', action: 'openDocument', args },
       { label: '👁️ 거래처 원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party } },
     ),
   ]);

@@ -181,9 +181,10 @@ const partyDocument: Rule = (reading) => {
   const month = askedMonth(reading);
   const isPast = !isThisMonth(reading);
   if (!month) return undefined;
+  const sum = reading.facts.amounts[0]?.value;
   return intent(
     'open_statement',
-    { vendorName: party.name, docType: docTypeOf(text), ...(isPast && { month }) },
+    { vendorName: party.name, docType: docTypeOf(text), ...(isPast && { month }), ...(sum && { sum }) },
     `🧾 [${party.name}] ${isPast ? `${Number(month.slice(5))}월 ` : ''}문서를 바로 열어드립니다.`,
   );
 };

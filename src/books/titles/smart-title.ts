@@ -72,6 +72,8 @@ export interface PricedTitle {
   isPart: boolean;
   /** The money is for all of a job, not a part of a larger price: "완납", "전액 입금", "설치 완료". */
   isWhole: boolean;
+  /** Of a job in the books, money is asked for: "공사대금 500만원 청구". */
+  isDemand?: true;
 }
 
 export type SmartTitleParse = PricedTitle | { hasPrice: false };
@@ -322,9 +324,12 @@ export const parseScheduleSmartTitle = command(
       isPart,
       isPayment: said.length > 0 || isPart || receipt !== undefined || namesPayment(behind),
       isWhole,
+      ...(IS_DEMAND.test(title) && { isDemand: true }),
     };
   },
 );
+
+const IS_DEMAND = /(?:대금|공사비)[은는을를]?\s.*청구(?!서)/;
 
 const MEANS_ALONE = new RegExp(`^${ISSUER}(?:현금|카드|통장|(?:계좌)?이체)(?:으?로)?$`);
 

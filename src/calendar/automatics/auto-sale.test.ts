@@ -97,6 +97,8 @@ test.each([
   // A stage of that contract, and of one that isn't in the books
   ['바다횟집 간판 2차 기성 20만원', 0],
   ['바다횟집 간판 준공금 20만원', 0],
+  ['바다횟집 간판 공사대금 20만원 청구', 0],
+  ['바다횟집 주방 공사대금 20만원 청구', 200_000],
   ['바다횟집 준공금 20만원 입금', 0],
   ['바다횟집 주방 1차 기성 80만원', 800_000],
 ])('with 90,000 owed for 현수막 and 460,000 for 간판, "%s" bills %i', (title, amount) => {

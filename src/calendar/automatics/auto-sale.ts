@@ -93,7 +93,7 @@ const namesWorkOf = (items: PricedTitle['items'], row: Share['row'], isSame: Sam
  * job was billed with VAT on top of what people call its price, and "간판 10만원 받음" may be a part of 간판 15만원.
  */
 export function isOfOpenJob(parse: PricedTitle): boolean {
-  const { isPayment, isWhole, vendorName, items, receipt } = parse;
+  const { isPayment, isDemand, isWhole, vendorName, items, receipt } = parse;
   // "간판 100만원 절반 받음" names the whole price.
   const isWholePrice = isWhole || (receipt !== undefined && !('share' in receipt && receipt.share === 1));
   if (!vendorName) return false;
@@ -105,7 +105,8 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   // "2차 기성 2000만원" of a contract that was billed as a whole.
   if (items.some(({ name }) => contractOf({ party: vendorName, text: name, amount: sums.at(-1)! })))
     return true;
-  if (!isPayment) return open.some((job) => sums.includes(job.row.totalAmount) && areOf(job, isVisitFor));
+  if (!isPayment && !isDemand)
+    return open.some((job) => sums.includes(job.row.totalAmount) && areOf(job, isVisitFor));
   return (
     sums.includes(total) ||
     open.some(
