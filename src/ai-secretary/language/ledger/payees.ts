@@ -31,6 +31,7 @@ export const isNoName = (word: string) =>
   DESCRIBES.test(word) ||
   POINTS_BACK.test(word) ||
   DENIES.test(word) ||
+  /(?:보증|예치)금$/.test(word) ||
   NAMES_COST.test(word);
 
 /** 대박철물에서, 최사장한테서 */

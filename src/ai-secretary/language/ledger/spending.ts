@@ -59,6 +59,8 @@ export function readCost(reading: Reading): ParsedIntent | undefined {
   const isPlace =
     party.isSite || (reading.isCustomer?.(party.name) === true && !SAID_AT_PARTY.test(party.said));
   const shop = worker || (isPlace ? '' : party.name);
+  // 함바집 식대 32만원 외상: it is owed to somebody, and not paid.
+  if (!shop && facts.senses.has('credit')) return undefined;
   const site = facts.parties.find(({ name, isCertain }) => isCertain && name !== shop)?.name;
   // 목수 2명 일당 25만원씩: no one name would be right.
   const isForMany = facts.quantities.some(({ measure, value }) => measure === '명' && value > 1);
