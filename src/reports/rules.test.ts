@@ -16,7 +16,7 @@ import { paginate } from '../output/pagination';
 import { sheetPeriod } from './calendar/period';
 import { sumUpBalances } from './documents/balances';
 import { balanceFigure, Reconciliation } from './documents/frame';
-import { billedLines, groupItems, taxedSales } from './documents/lines';
+import { billedLines, groupItems, sumsAbove, taxedSales } from './documents/lines';
 import type { Report } from './documents/report';
 import { taxInvoiceOf } from './documents/tax-sheet';
 import { reportFileName } from './file-names';
@@ -291,6 +291,13 @@ test('an advance of an earlier period stands on the paper, whose figures then ad
   const amounts = Array.from(html.matchAll(/₩ ([-\d,]+)/g), ([, amount]) => amount);
   expect(amounts).toEqual(['-30,000', '110,000', '0', '80,000']);
   expect(html).toContain('전기이월 선금');
+});
+
+test('a bill over earlier work alone shows the supply and the VAT that make up its total', () => {
+  booksOf(aDocument('sales', 110_000, { date: '2026-02-10' }));
+  const context = contextOf();
+  const { lines } = billedLines(context);
+  expect(sumsAbove(context, lines, context.finalBalance)).toEqual([100_000, 10_000]);
 });
 
 test('the balance of all parties names what some have paid ahead, which the others owe besides', () => {

@@ -219,3 +219,9 @@ export function groupItems({ rows }: ErpPrintContext): ItemGroup[] {
   }
   return [...groups.values()].sort((a, b) => b.total - a.total);
 }
+
+/** Above the whole balance of earlier months stand the sums of the rows that make it up, and not those of this month. */
+export function sumsAbove({ supplySum, vatSum }: ErpPrintContext, lines: readonly ItemLine[], grand: number) {
+  const [supply, vat] = [sumOf(lines, (line) => line.supply), sumOf(lines, (line) => line.tax)];
+  return supplySum + vatSum !== grand && supply + vat === grand ? [supply, vat] : [supplySum, vatSum];
+}

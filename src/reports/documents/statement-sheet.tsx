@@ -14,7 +14,7 @@ import {
   textCell,
   WideRow,
 } from './frame';
-import { billedLines, type ItemLine, partyPrefix } from './lines';
+import { billedLines, type ItemLine, partyPrefix, sumsAbove } from './lines';
 import { periodOf, type Report, type ReportKind, type SheetProps, titleWithPeriod } from './report';
 import { amountOrDash, fmtErpPrintQty } from './texts';
 
@@ -81,6 +81,7 @@ interface BodyProps extends ReturnType<typeof billedLines> {
 
 function Body({ report, lines, isCarried, grand }: BodyProps) {
   const { context } = report;
+  const [supply = 0, vat = 0] = sumsAbove(context, lines, grand[1]);
   return (
     <>
       <ItemsTable columns={COLUMNS}>
@@ -104,11 +105,7 @@ function Body({ report, lines, isCarried, grand }: BodyProps) {
           </tr>
         ))}
       </ItemsTable>
-      <Totals
-        supply={['공 급 가 액 (VAT 별도)', context.supplySum]}
-        vat={['부 가 세 (세액)', context.vatSum]}
-        grand={grand}
-      />
+      <Totals supply={['공 급 가 액 (VAT 별도)', supply]} vat={['부 가 세 (세액)', vat]} grand={grand} />
       <Reconciliation
         report={report}
         carry={`전기이월 ${unpaidNoun(context)}잔액`}
