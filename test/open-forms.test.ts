@@ -11,12 +11,13 @@ import { moveEventToDate } from '../src/calendar/actions/move-event';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
 import { openEventModal, showColleaguesVersion } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { quickLine } from '../src/calendar/phone/quick-line';
 import { applyQuoteTotalToLedger, updateQuoteItemField } from '../src/calendar/quote-panel/quote-draft';
 import { entryDraft } from '../src/clients/settlement/quick-entry';
 import { rowsChanged } from '../src/core/app-events';
 import { announceRows } from '../src/core/derived';
 import { state } from '../src/core/state';
-import type { CalendarEvent } from '../src/core/types';
+import type { CalendarEvent, QuoteData } from '../src/core/types';
 import { partyDraft } from '../src/ledger/party/editor-commands';
 import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/commands';
 import {
@@ -29,7 +30,11 @@ import { ocrDraft } from '../src/ocr/studio/state';
 import { studioDraft } from '../src/quotes/studio/draft';
 import { loadEventIntoQsmStudio, resetQsmStudio } from '../src/quotes/studio/open';
 import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
+import { loadSavedQuoteFromVault } from '../src/quotes/vault/commands';
 import { printForm } from '../src/reports/options';
+import { permitForm } from '../src/signtools/permits/register';
+import { reportDraft } from '../src/signtools/photo-report/report';
+import { dpsState } from '../src/signtools/proofs/board';
 import { quickDraft } from '../src/statements/quick-entry/form';
 import { exportChoice } from '../src/taxmail/hometax/selection';
 import { ruleDraft } from '../src/taxmail/schedule/manager/form';
@@ -210,6 +215,23 @@ test.each([
   expect(fields()).toMatchObject({ received: 600_000 });
 });
 
+test('a quote that a colleague has agreed on stays agreed when another price is typed over it', async () => {
+  const offer = { items: [newQuoteItem('간판', 1, 1_000_000)], files: [], memo: '' };
+  const quote = (quoteStage: string, linkedEventId: string) =>
+    anEvent({
+      ...{ id: 'quote', title: '간판', client_name: PARTY, payment_status: 'quote_draft' },
+      quote_data: { ...offer, isSavedQuoteVault: true, version: 1, quoteStage, linkedEventId } as QuoteData,
+    });
+  setRows([quote('상담중', '')]);
+  await loadSavedQuoteFromVault('quote');
+  setRows([quote('계약확정', ID), { ...sale.job(), paid_amount: 0, payment_status: 'unpaid' }]);
+  FORMS.studio.edits.total();
+  await saveQsmStudioToCalendar();
+  const [agreed, job] = ['quote', ID].map((id) => state.events.find((event) => event.id === id)!);
+  expect(agreed).toMatchObject({ quote_data: { version: 2, quoteStage: '계약확정' } });
+  expect(job).toMatchObject({ amount: 1_500_000 });
+});
+
 test("a voucher's new goods and total reach the memo that stands on the calendar, and the crew's notes stay", async () => {
   setRows(booksOf(aDocument('sales', 1_000_000, { id: ID })));
   const [sale] = state.events;
@@ -266,6 +288,9 @@ test('what waits to be saved is for the party that it was begun for, under the n
     scan: [ocrDraft, 'vendorName'],
     'party itself': [partyDraft, 'formerName'],
     'scheduled mail': [ruleDraft, 'vendorName'],
+    'photo report': [reportDraft, 'client'],
+    proof: [dpsState, 'client'],
+    permit: [permitForm, 'client'],
     report: [printForm, 'party'],
   } as const;
   type AnyDraft = { get(): Record<string, unknown>; set(fields: object): void };
@@ -276,11 +301,15 @@ test('what waits to be saved is for the party that it was begun for, under the n
   for (const { draft, field } of drafts) draft.set({ [field]: PARTY });
   conversation.patch({ lastContext: { lastVendor: PARTY, lastDate: '', lastAction: '' } });
   exportChoice.patch({ ticked: new Set([PARTY]) });
+  studioDraft.set({ title: `${PARTY} 메뉴보드` });
+  quickLine.patch({ text: `오후 2시 ${PARTY} 실측` });
   nameIt('하늘베이커리');
   const stale = drafts.filter(({ draft, field }) => draft.get()[field] !== '하늘베이커리');
   expect(stale.map(({ name }) => name)).toEqual([]);
   expect(conversation.get().lastContext.lastVendor).toBe('하늘베이커리');
   expect([...exportChoice.get().ticked]).toEqual(['하늘베이커리']);
+  expect(studioDraft.get().title).toBe('하늘베이커리 메뉴보드');
+  expect(quickLine.get().text).toBe('오후 2시 하늘베이커리 실측');
 });
 
 const LATER = '2026-04-04';

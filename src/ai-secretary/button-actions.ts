@@ -41,6 +41,7 @@ import { copyScheduleForKakaoInAi } from './actions/share-schedule';
 import { changeMessage, findMessage, setValue } from './conversation';
 import { buyCredit, checkCredit } from './credit';
 import { memoryPanelRequested } from './memory/memory';
+import { isAsBooked } from './money/booking';
 import { likelyDoublesBetween } from './money/figures';
 import { applyAiDraftToQuoteStudio, undoInlineAiQuoteDraft } from './quotes/studio';
 import { drawer } from './screen/panel';
@@ -91,7 +92,9 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   dropEntry,
   openVoucher: ({ id }) => openErpVoucherModal(id),
   switchCalendar,
-  cancelEntry: cancelBooked,
+  // What a colleague has corrected since isn't what the card tells of, and is shown first.
+  cancelEntry: (args, message) =>
+    isAsBooked(args.id, args.entry) ? cancelBooked(args, message) : renderDeleteConfirm(args),
   checkDoubleCosts: ({ from, to }) => askAboutDoubleCosts(likelyDoublesBetween(from, to)),
 
   loadQuote,

@@ -4,7 +4,7 @@ import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { type ModelServer, startModelServer } from '../../test/model-server';
 import { multiAiProviders } from '../ai-engine/api';
 import { withJobMoney } from '../books/jobs';
-import { saveWithSettlement } from '../books/rules/booking';
+import { bookDocument, saveWithSettlement } from '../books/rules/booking';
 import { getLedgerData } from '../books/rules/classify';
 import { claimOn, computePartySignedBalance } from '../books/rules/ledgers';
 import { openTrashModal } from '../calendar/trash/trash-modal';
@@ -111,6 +111,16 @@ test('a sale, a payment and its undo: the ledger agrees with each answer', async
   await pressButton(last().id, buttonOf(last(), 'cancelEntry'));
   expect(balance()).toBe(1_300_000);
   expect(textOf(last())).toContain('방금 등록을 취소(삭제)했습니다. 현재 미수잔액: 1,300,000원');
+});
+
+test('an entry that a colleague has corrected is shown before it is cancelled', async () => {
+  await handleUserCommand(`${PARTY} 미수금 30만원 입금 처리해줘`);
+  const before = balance();
+  const payment = state.events.find(({ paid_amount }) => paid_amount === 300_000)!;
+  applyRows(bookDocument(aDocument('collection', 200_000, { date: today() }, payment)).rows);
+  await pressButton(last().id, buttonOf(last(), 'cancelEntry'));
+  expect(balance()).toBe(before + 100_000);
+  expect(textOf(last())).toContain('삭제(휴지통 이동)할까요?');
 });
 
 test('a sum that its pieces can’t share evenly is one line on paper', async () => {

@@ -515,6 +515,13 @@ test('staff find jobs by client or title, and see no amount anywhere', async () 
   await page.getByText('(총 1건 · 사진 0장)').waitFor();
   expect(await page.locator('.cli-row b').allTextContents()).toEqual(['간판', `${PARTY} 옆 점포`]);
   expect(await page.textContent('.client-history')).not.toMatch(/\d(,000|만원)/);
+
+  // A new name would leave the client's jobs and balance behind.
+  await page.getByText('✏️ 거래처 사업자·담당자 수정').click();
+  await page.fill('#cli-edit-name', '구름카페');
+  await page.getByText('💾 거래처 정보 저장').click();
+  await page.getByText('요청 항목: 거래처명 변경').waitFor();
+  expect(await rowsOn(page, 'clients')).toEqual([]);
 });
 
 test("a job's tax request adds no VAT to the billed amount, and a refused copy is no success", async () => {

@@ -3,6 +3,7 @@
 import { rowsChanged } from '../../core/app-events';
 import { emitter } from '../../core/emitter';
 import { moveWhatIsLeft } from '../../core/former-names';
+import { newEvent } from '../../core/new-event';
 import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
@@ -126,12 +127,26 @@ export const whenRenamed = (shown: () => string, take: (name: string) => void): 
     if (compactName(shown()) === compactName(former)) take(name);
   });
 
+/** A title that isn't stored yet, once its party has another name. */
+export const renamedTitle = (title: string, former: string, name: string): string =>
+  renamedEvent(newEvent({ title }), former, name).title;
+
 /**
- * A form that is open while its party is renamed takes the new name: saved under the old one, it would make a second
- * party.
+ * A form that is open while its party is renamed takes the new name, in its title too: saved or printed under the old
+ * one, it would make a second party or address the former one.
  */
-export const followRenames = <T extends Record<F, string>, F extends string>(form: Form<T>, field: F): void =>
+export const followRenames = <T extends Record<F, string>, F extends string>(
+  form: Form<T>,
+  party: F,
+  title?: F,
+): void =>
   whenRenamed(
-    () => form.get()[field],
-    (name) => form.set({ [field]: name } as Partial<T>, form.originOf(field)),
+    () => form.get()[party],
+    (name) => {
+      const fields = form.get();
+      form.set({ [party]: name } as Partial<T>, form.originOf(party));
+      if (!title) return;
+      const changed = renamedTitle(fields[title], fields[party], name);
+      if (changed !== fields[title]) form.set({ [title]: changed } as Partial<T>, form.originOf(title));
+    },
   );

@@ -2,11 +2,10 @@
  * The event that is being edited. The modal's fields are bound to this draft, and other features change it
  * with `set` or `autofill` and follow it with `on`. It imports no screen, so anybody may import it.
  */
-import { followRenames, renamedEvent, whenRenamed } from '../../books/party/rename';
+import { followRenames, renamedTitle, whenRenamed } from '../../books/party/rename';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { replacedDeposit } from '../../books/rules/replaced-payment';
 import { command } from '../../core/command';
-import { newEvent } from '../../core/new-event';
 import { findRow } from '../../core/rows';
 import { createDraft, type Draft } from '../../ui/forms/draft';
 import { type EventForm, newForm } from './form';
@@ -20,8 +19,7 @@ whenRenamed(
   () => eventDraft.get().client,
   (name) => {
     const { id, title, client } = eventDraft.get();
-    const renamed = renamedEvent(newEvent({ title }), client, name);
-    if (!id) eventDraft.set({ title: renamed.title }, eventDraft.originOf('title'));
+    if (!id) eventDraft.set({ title: renamedTitle(title, client, name) }, eventDraft.originOf('title'));
   },
 );
 followRenames(eventDraft, 'client');

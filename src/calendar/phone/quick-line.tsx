@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'preact/hooks';
+import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
 import { offeredClients } from '../../books/titles/title-client';
 import { formatWon } from '../../core/values/money';
 import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
@@ -17,6 +18,7 @@ const INPUT = 'm-quick-evt-input';
 
 /** Outlives the sheet: half a title is still there after a look at the month. A chosen category is for one job. */
 export const quickLine = observable<{ text: string; category?: QuickCategory | undefined }>({ text: '' });
+onPartyRenamed((former, name) => quickLine.patch({ text: renamedTitle(quickLine.get().text, former, name) }));
 
 let isSaving = false;
 

@@ -128,6 +128,8 @@ async function askWhose(): Promise<Owner | undefined> {
     return { name, renamed: [edited, former] };
   }
   if (!former || former === name) return { name };
+  // Only who may move its jobs and balance renames a client. For a new one there is a button of its own.
+  if (edited && !requireFinance('거래처명 변경')) return undefined;
   const isSame = hasFinancePermission() && (await isSameFirmRenamed(former, name));
   if (isSame === undefined) return undefined;
   return isSame ? { name, renamed: [former, name] } : { name, isOther: true };

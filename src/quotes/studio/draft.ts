@@ -83,7 +83,7 @@ export const BLANK_FORM: StudioForm = {
 };
 
 export const studioDraft = createDraft(BLANK_FORM);
-followRenames(studioDraft, 'client');
+followRenames(studioDraft, 'client', 'title');
 followToday(studioDraft, 'date', () => {
   const { eventId, vaultId } = studioDraft.get();
   return !eventId && !vaultId && isProposed(studioDraft, 'date');

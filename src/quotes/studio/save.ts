@@ -146,7 +146,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
         // The job's title begins with its work stage.
         title: (quote ? titleThatHolds() : titleWithoutTag(title)) || titleOfItems(typed, QUOTE_TITLE),
         date: offer.start_date,
-        stage: quote ? typed.stage : vaultDataOf(offer).quoteStage,
+        stage: vaultDataOf(offer).quoteStage,
       })
     : quote;
   // Without the link, promoting the saved quote later would book the same sale a second time.

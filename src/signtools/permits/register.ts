@@ -1,6 +1,7 @@
 /** The installed signs whose display permit or free after-sales service runs out. */
 
 import { nameOnPapers } from '../../books/party/namesakes';
+import { followRenames } from '../../books/party/rename';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { lastDayOfWork } from '../../books/recurrence';
 import { addressOf, isPrivateCustomer } from '../../books/titles/new-client';
@@ -92,6 +93,7 @@ export const permitForm = createDraft({
   type: 'permit_3y' as (typeof TRACKED_KINDS)[number]['value'],
   memo: '',
 });
+followRenames(permitForm, 'client', 'title');
 
 export const isPermitFormEmpty = () => !permitForm.get().client && !permitForm.get().title;
 

@@ -1,4 +1,5 @@
 /** The photo report of one job: what it consists of, and how its photos are laid out on paper. */
+import { followRenames } from '../../books/party/rename';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { command } from '../../core/command';
 import { createDraft } from '../../ui/forms/draft';
@@ -73,6 +74,7 @@ export const reportDraft = createDraft<PhotoReport>({
   note: '',
   prPhotos: [],
 });
+followRenames(reportDraft, 'client', 'project');
 
 const STEPS_OF_GRID = ['시공 전', '철거 · 기초작업', '시공 중', '시공 완료'] as const;
 

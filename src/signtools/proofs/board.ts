@@ -1,4 +1,5 @@
 /** The proof board: its drafts, and how their card is to look. It lives as long as the page; nothing is stored. */
+import { followRenames } from '../../books/party/rename';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
@@ -32,6 +33,7 @@ export const dpsState = createDraft({
   showsConfirmation: true,
   showsPrices: false,
 });
+followRenames(dpsState, 'client', 'title');
 export type ProofBoard = ReturnType<typeof dpsState.get>;
 
 export const selectDpsTheme = command('selectDpsTheme', (id: string) =>
