@@ -10,6 +10,7 @@ import { announceRows } from '../src/core/derived';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { openErpPartyModal, partyDraft, saveErpPartyModal } from '../src/ledger/party/editor-commands';
+import { batchSettleSelectedPurchaseStatements } from '../src/ledger/row-actions';
 import { ledgerView } from '../src/ledger/view-state';
 import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/commands';
 import { voucherDraft } from '../src/ledger/voucher/draft';
@@ -176,6 +177,15 @@ test.each(Object.entries(CASES))('%s', async (_name, { known, save, balance, ...
   expect(person.colleague).toBeUndefined();
   const party = state.clients[0]!.client_name!;
   expect(claimOn(party).balance - claimOn(party, false).balance).toBe(balance);
+});
+
+test('the question about ticked rows says that a colleague has given one of them to another party', async () => {
+  booksOf(...['known', 'other'].map((id) => aDocument('sales', 100_000, { id })));
+  ledgerView.patch({ psmActiveLedgerMode: 'sales', psmSelectedStatementIds: new Set(['known', 'other']) });
+  change('other', { client_name: '루나' })();
+  Object.assign(person, { until: '거래처 2곳', colleague: () => undefined });
+  await batchSettleSelectedPurchaseStatements('paid');
+  expect(person.colleague).toBeUndefined();
 });
 
 test('a paper for one of several clients lists his rows as they are once he is chosen', async () => {

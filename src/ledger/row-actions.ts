@@ -140,14 +140,22 @@ const clearTicks = () => ledgerView.patch({ psmSelectedStatementIds: NO_TICKS })
 const payableRows = (ids: readonly string[]) =>
   ids.flatMap((id) => findLedgerRow(id) ?? []).filter(isPayable);
 
-/** What a question is about: "전표 3건 (매출 220,000원 · 수금 50,000원)". */
+/**
+ * What a question is about: "전표 3건 (거래처 2곳 · 매출 220,000원 · 수금 50,000원)". A colleague may have given a ticked
+ * row to another party.
+ */
 function countAndSums(rows: readonly EnrichedStatement[], isSales = isSalesSideShown()): string {
   const [billing, paying] = isSales ? ['매출', '수금'] : ['매입', '지급'];
   const isVoucher = (row: EnrichedStatement) => row.isSettlementHistory;
   const billed = sumOf(rows, (row) => (isVoucher(row) ? 0 : row.totalAmount));
   const paid = sumOf(rows, (row) => (isVoucher(row) ? row.paidAmount || -row.totalAmount : 0));
-  const sums = [billed && `${billing} ${formatWon(billed)}`, paid && `${paying} ${formatWon(paid)}`];
-  return `전표 ${rows.length}건${sums.some(Boolean) ? ` (${sums.filter(Boolean).join(' · ')})` : ''}`;
+  const parties = new Set(rows.map(({ vendorName }) => vendorName)).size;
+  const facts = [
+    parties > 1 && `거래처 ${parties}곳`,
+    billed && `${billing} ${formatWon(billed)}`,
+    paid && `${paying} ${formatWon(paid)}`,
+  ].filter(Boolean);
+  return `전표 ${rows.length}건${facts.length ? ` (${facts.join(' · ')})` : ''}`;
 }
 
 /** Nothing in the list would show where that money went. */
