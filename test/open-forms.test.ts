@@ -220,7 +220,14 @@ test('a quote that a colleague has agreed on stays agreed when another price is 
   const quote = (quoteStage: string, linkedEventId: string) =>
     anEvent({
       ...{ id: 'quote', title: '간판', client_name: PARTY, payment_status: 'quote_draft' },
-      quote_data: { ...offer, isSavedQuoteVault: true, version: 1, quoteStage, linkedEventId } as QuoteData,
+      quote_data: {
+        ...offer,
+        isSavedQuoteVault: true,
+        version: 1,
+        totalAmount: 1_000_000,
+        quoteStage,
+        linkedEventId,
+      } as QuoteData,
     });
   setRows([quote('상담중', '')]);
   await loadSavedQuoteFromVault('quote');

@@ -66,6 +66,9 @@ export function isRenamedOrder(job: CalendarEvent, quote: CalendarEvent | undefi
   const doc = readStudio();
   const amount = Number(job.amount) || 0;
   if (job.start_date >= today() || !doc.title || doc.priced.grandTotal === amount) return false;
+  // A job that a colleague has renamed or repriced meanwhile is still the same one.
+  const isTyped = (['title', 'items'] as const).every((field) => studioDraft.originOf(field) === 'user');
+  if (!quote && !isTyped) return false;
   const { totalAmount, versionHistory } = vaultDataOf(quote ?? job);
   const offers = quote ? [{ title: quote.title, totalAmount }, ...versionHistory] : [];
   const former = offers.find((offer) => offer.totalAmount === amount)?.title ?? job.title;
