@@ -55,3 +55,16 @@ test.each<[string, string, boolean?]>([
   expect(party?.name ?? '').toBe(name);
   expect(party?.isCertain).toBe(isCertain);
 });
+
+test.each([
+  ['재단법인 다온 현수막 5만원', '재단법인 다온'],
+  ['현수막 5만원 (재)다온', '재단법인 다온'],
+  ['다온 현수막 5만원', '다온'],
+  ['㈜대명에서 입금', '(주)대명'],
+  ['대명 주식회사 간판 50만원', '(주)대명'],
+  ['대명 간판 50만원', '대명'],
+  ['유한회사 대명 간판 50만원', '대명'],
+])('%s: of firms that differ in their legal form the written one is "%s"', (text, name) => {
+  const names = ['다온', '재단법인 다온', '대명', '(주)대명'];
+  expect(findParties(text, names)[0]?.name).toBe(name);
+});

@@ -23,6 +23,22 @@ const raw = String.raw;
 const LEGAL_FORM = raw`\((?:주|유|사|재)\)|㈜|㈔|주식회사|유한회사|(?:사회복지|재단|사단|의료|학교|농업회사|영농조합)법인`;
 const LEGAL_FORMS = new RegExp(LEGAL_FORM, 'g');
 export const withoutLegalForm = (text: string) => text.replace(LEGAL_FORMS, ' ');
+const WRITTEN_OUT: Readonly<Record<string, string>> = {
+  주식회사: '(주)',
+  '㈜': '(주)',
+  유한회사: '(유)',
+  사단법인: '(사)',
+  '㈔': '(사)',
+  재단법인: '(재)',
+};
+/** The same for (주)대명, 대명㈜ and 주식회사 대명, but another one for 대명 and for 재단법인 대명. */
+export const nameWithForm = (name: string): string =>
+  keyOf(
+    [
+      withoutLegalForm(name),
+      ...(name.match(LEGAL_FORMS) ?? []).map((form) => WRITTEN_OUT[form] ?? form),
+    ].join(''),
+  );
 /** "법무법인 다온" is never called 다온 alone, which is another firm. */
 const PRACTICE = '(?:법무|세무|회계|특허|노무|관세)법인';
 const IS_PRACTICE = new RegExp(`^${PRACTICE}$`);
@@ -50,6 +66,8 @@ const SHORTEST_SOUND = 3;
 
 interface Index {
   byKey: ReadonlyMap<string, string>;
+  /** For a name that was typed with its legal form, which may be all that tells two firms apart. */
+  byForm: ReadonlyMap<string, string>;
   /** For a name that was typed as it is heard; one that two parties share stands for neither. */
   bySound: ReadonlyMap<string, string>;
   /** The keys by their first two letters. */
@@ -113,8 +131,9 @@ function indexOf(names: readonly string[]): Index {
     const sound = soundOfAll(key);
     if (key.length >= SHORTEST_SOUND) bySound.set(sound, (bySound.get(sound) ?? name) === name ? name : '');
   }
+  const byForm = new Map(names.toReversed().map((name) => [nameWithForm(name), name]));
   const longest = Math.max(0, ...Array.from(byKey.keys(), (key) => key.length));
-  const index = { byKey, bySound, byBeginning, longest };
+  const index = { byKey, byForm, bySound, byBeginning, longest };
   indexes.set(names, index);
   return index;
 }
@@ -153,7 +172,7 @@ function nameAt(
   text: string,
   at: number,
   start: number,
-  { byKey, bySound, longest }: Index,
+  { byKey, byForm, bySound, longest }: Index,
 ): PartySpan | undefined {
   if (AFTER_PRACTICE.test(text.slice(0, start))) return undefined;
   let [key, sound, found] = ['', '', undefined as PartySpan | undefined];
@@ -193,7 +212,7 @@ function nameAt(
       kind: 'party',
       start,
       end: end + 1 + form.length + role.length,
-      name,
+      name: byForm.get(nameWithForm(text.slice(start, end + 1).replace('@', '') + form)) ?? name,
       isCertain: !isOnlyProduct && !isSplit && !BRANCH.test(afterForm),
     };
   }

@@ -18,6 +18,8 @@ test('a typed name gets the first stored spelling, also by the name of its book'
     ['한마음요양원', '사회복지법인 한마음요양원'],
     ['하늘', '하늘'],
     ['(주) 하늘', '(주)하늘'],
+    ['주식회사 하늘', '(주)하늘'],
+    ['재단법인 하늘', '하늘'],
   ])
     expect(await resolve(typed!)).toEqual({ name, exists: true });
   for (const name of ['문닫은집', '미지정 고객', '별빛장부', '']) {

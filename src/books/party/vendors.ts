@@ -5,7 +5,7 @@ import { derived } from '../../core/derived';
 import { eventsBy } from '../../core/event-views';
 import { state } from '../../core/state';
 import { compactName } from '../../core/values/text';
-import { withoutLegalForm } from '../../korean/parties';
+import { nameWithForm, withoutLegalForm } from '../../korean/parties';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
 import { getVendorMetaMap } from './vendor-meta';
@@ -50,10 +50,11 @@ const vendorsByAnyKey = derived(
   [],
   (): ReadonlyMap<string, string> => {
     const byKey = new Map(knownVendors());
-    for (const name of knownVendors().values()) {
-      const bareKey = firmOf(name);
-      if (bareKey.length > 1 && !byKey.has(bareKey)) byKey.set(bareKey, name);
-    }
+    for (const keyOf of [nameWithForm, firmOf])
+      for (const name of knownVendors().values()) {
+        const key = keyOf(name);
+        if (key.length > 1 && !byKey.has(key)) byKey.set(key, name);
+      }
     return byKey;
   },
   knownVendors,
@@ -64,7 +65,8 @@ export function resolveParty(typed: string): { name: string; exists: boolean } {
   const name = typed.trim();
   // Two records may differ only in a space, and the typed name may mean either.
   if (_getFastClientByNameMap().has(name)) return { name, exists: true };
-  const known = vendorsByAnyKey().get(compactName(name)) ?? vendorsByAnyKey().get(firmOf(name));
+  const byKey = vendorsByAnyKey();
+  const known = byKey.get(compactName(name)) ?? byKey.get(nameWithForm(name)) ?? byKey.get(firmOf(name));
   return { name: known ?? name, exists: known !== undefined };
 }
 
