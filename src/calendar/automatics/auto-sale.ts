@@ -34,6 +34,7 @@ import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/amounts';
 import { withoutSums } from '../../korean/hidden-sums';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { isPlace } from '../../korean/trade-words';
 import { findVat } from '../../korean/vat';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
 import { contractOf, offerOf } from '../actions/stage-question';
@@ -93,15 +94,17 @@ const namesWorkOf = (items: PricedTitle['items'], row: Share['row'], isSame: Sam
  * job was billed with VAT on top of what people call its price, and "간판 10만원 받음" may be a part of 간판 15만원.
  */
 export function isOfOpenJob(parse: PricedTitle): boolean {
-  const { isPayment, isDemand, isWhole, vendorName, items, receipt } = parse;
+  const { isPayment, isDemand, isMeansAlone, isWhole, vendorName, items, receipt } = parse;
   // "간판 100만원 절반 받음" names the whole price.
   const isWholePrice = isWhole || (receipt !== undefined && !('share' in receipt && receipt.share === 1));
   if (!vendorName) return false;
-  const { open, total } = claimOn(vendorName);
+  const { open, later, total } = claimOn(vendorName);
   const sums = sumsOf(parse);
   const areOf = ({ row }: Share, isSame: SameWork) => namesWorkOf(items, row, isSame);
   if (items[0] && items.every(({ name }) => billsOpenJobs(name, vendorName, sums))) return true;
-  if (isPayment && open[0] && items[0] && items.every(({ name }) => IS_ABOUT_JOB.test(name))) return true;
+  // "세종빌딩 관리실 30만원 입금" names who has paid, or where the job was.
+  const namesNoWork = ({ name }: QuoteItem) => IS_ABOUT_JOB.test(name) || (!isMeansAlone && isPlace(name));
+  if (isPayment && (open[0] || later[0]) && items[0] && items.every(namesNoWork)) return true;
   // "2차 기성 2000만원" of a contract that was billed as a whole.
   if (items.some(({ name }) => contractOf({ party: vendorName, text: name, amount: sums.at(-1)! })))
     return true;
