@@ -1,9 +1,10 @@
 /** Does what a button of a message says. */
+
+import { askAboutDoubleCosts } from '../calendar/actions/double-costs';
 import { mayLeaveForm, openEventModal } from '../calendar/event-modal/open';
 import { showDay } from '../calendar/views';
 import { profileDraft, toggleClientProfileEditor } from '../clients/history/profile';
 import { openClientHistoryModal } from '../clients/history/view';
-import { askAboutDoubleCosts } from '../clients/settlement/double-costs';
 import { showToast } from '../core/toast';
 import { openErpVoucherModal } from '../ledger/voucher/commands';
 import { printFromQsmStudio } from '../quotes/studio/outputs';

@@ -5,7 +5,7 @@ import { getClientDirectoryMap } from '../books/party/directory';
 import { priceEventDocument } from '../books/quotes/event-quote';
 import { deleteWithSettlement } from '../books/rules/booking';
 import { getLedgerData, withLedgerData } from '../books/rules/classify';
-import { withCostAnswer } from '../books/rules/job-costs';
+import { likelyDoublesOf, withCostAnswer } from '../books/rules/job-costs';
 import { computePartySignedBalance } from '../books/rules/ledgers';
 import { searchTest } from '../books/search';
 import { changeRows, findRow } from '../core/rows';
@@ -177,6 +177,17 @@ test('a cost apart from one job is not asked about again for another where its s
   booksOf(withCostAnswer(jobAt('대성', 1_100_000), [letters], false), answered, letters, redone);
   settlementFilters.set({ ...INITIAL_FILTERS, period: 'all' });
   expect(likelyDoublesInPeriod()).toEqual([]);
+});
+
+test('a purchase asks about the job that has its price as a cost, with or without its VAT', () => {
+  const jobAt = (client_name: string, expense_amount: number) =>
+    anEvent({ client_name, expense_amount, amount: 3_000_000, start_date: '2026-03-10' });
+  const bought = (total: number, party: string) =>
+    aDocument('purchase', total, { party, date: '2026-03-12' });
+  const purchases = [bought(330_000, '대림목재'), bought(450_000, '대림타일'), bought(70_000, '대림철물')];
+  booksOf(jobAt('한솔', 300_000), jobAt('대성', 450_000), ...purchases);
+  const asked = purchases.map((event) => likelyDoublesOf(event).map(({ job }) => job.client_name));
+  expect(asked).toEqual([['한솔'], ['대성'], []]);
 });
 
 test("material that comes after the month of its job counts in the job's month alone", () => {

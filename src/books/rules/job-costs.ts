@@ -131,7 +131,9 @@ export function likelyDoubles({ isInPeriod, isIncluded = ALL }: Scope): LikelyDo
       let rest = toWon(job.expense_amount) - sumOf(includedIn(job), ({ total }) => total);
       if (rest <= 0) return [];
       const naming = purchasesNaming(job);
-      const sameSum = purchasesWith(rest);
+      // A cost is often typed without the VAT that the purchase holds.
+      const sums = [rest, Math.round(rest * 1.1)];
+      const sameSum = sums.flatMap(purchasesWith);
       if (!naming.length && !sameSum.length) return [];
       const from = addDays(job.start_date, -DAYS_AROUND);
       const to = addDays(job.end_date || job.start_date, DAYS_AROUND);
@@ -146,7 +148,7 @@ export function likelyDoubles({ isInPeriod, isIncluded = ALL }: Scope): LikelyDo
       const named = naming.filter(isCandidate);
       // The same sum alone is no reason to ask about what belongs to another job.
       const alike = sameSum.filter((event) => isCandidate(event) && !answered.has(event.id));
-      const exact = [...named, ...alike].find((event) => toWon(event.expense_amount) === rest);
+      const exact = [...named, ...alike].find((event) => sums.includes(toWon(event.expense_amount)));
       const purchases = exact
         ? [exact]
         : named.filter((event) => {
@@ -158,6 +160,14 @@ export function likelyDoubles({ isInPeriod, isIncluded = ALL }: Scope): LikelyDo
       return purchases.length ? [{ job, purchases }] : [];
     });
 }
+
+/** Those of a purchase or a job that was just booked. */
+export const likelyDoublesOf = ({ id, start_date, end_date }: CalendarEvent): LikelyDouble[] =>
+  likelyDoubles({
+    isInPeriod: (job) =>
+      job.start_date <= addDays(end_date || start_date, DAYS_AROUND) &&
+      (job.end_date || job.start_date) >= addDays(start_date, -DAYS_AROUND),
+  }).filter(({ job, purchases }) => job.id === id || purchases.some((purchase) => purchase.id === id));
 
 /** The job with the user's answer: its cost holds these purchases, or they are money apart from it. */
 export const withCostAnswer = (

@@ -42,6 +42,7 @@ import { billingQuestion } from '../actions/billing-question';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { isThereOrRestored } from '../actions/deleted-question';
 import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../actions/deposit-question';
+import { askIfBookedTwice } from '../actions/double-costs';
 import { partyQuestion } from '../actions/party-question';
 import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
 import {
@@ -367,6 +368,7 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   closeModal(EVENT_MODAL);
   const outcome = await saving;
   if (outcome === 'failed') return;
+  if (event.expense_amount !== stored?.expense_amount) void askIfBookedTwice(event);
   const waits = noteOnWaiting(outcome);
   if (wasDeleted) showToast(`♻️ 삭제되어 있던 일정을 복구해 저장했습니다.${waits}`, 'success');
   else if (stored)

@@ -11,6 +11,7 @@ import { commitRows } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { askIfBookedTwice } from '../actions/double-costs';
 import { isCostOfJob, spendingIn } from '../automatics/unbooked-price';
 import { formOf } from '../event-modal/form';
 import { recordOf } from '../event-modal/record';
@@ -54,6 +55,6 @@ export function bookExpense(expense: CalendarEvent): boolean {
   void toastWhenSaved(
     outcome,
     `✓ '${expense.title}' ${formatWon(Number(expense.expense_amount))}을 ${kind} 장부에 적었습니다.${noteOnRepeatedBill(expense) || noteOnRepeatedPayment(undefined, expense)}`,
-  );
+  ).then(() => askIfBookedTwice(expense));
   return true;
 }

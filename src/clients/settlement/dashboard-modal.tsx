@@ -1,4 +1,5 @@
 /** The settlement dashboard: what a period brought in, what it cost and what is still open. */
+import { askAboutDoubleCosts } from '../../calendar/actions/double-costs';
 import { callCommand } from '../../core/command';
 import './dashboard.css';
 import { useMemo } from 'preact/hooks';
@@ -32,7 +33,6 @@ import {
   useRows,
 } from '../../ui';
 import { openClientHistoryModal } from '../history/view';
-import { askAboutDoubleCosts } from './double-costs';
 import { EntryBar } from './entry-bar';
 import { settlementRedrawRequested } from './open';
 import {

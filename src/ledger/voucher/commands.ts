@@ -15,6 +15,7 @@ import { remindersOfDeleting, remindOfIssuedPapers } from '../../books/rules/iss
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
+import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { openEventModal } from '../../calendar/event-modal/open';
@@ -171,7 +172,9 @@ async function save(keepOpen: boolean = false): Promise<void> {
   leave();
   if (form.printAfterSave && !isSettlement(direction)) await printQuoteForEventId(id, 'statement');
   await toastWhenSaved(outcome, message);
-  remindOfIssuedPapers(before, findLiveEvent(id));
+  const event = findLiveEvent(id);
+  remindOfIssuedPapers(before, event);
+  if (event) await askIfBookedTwice(event);
 }
 
 /** `keepOpen` starts the next document with the same direction, party and book. */

@@ -1,4 +1,5 @@
 /** A captured document as a purchase or sale in the books. */
+
 import { documentTitle } from '../../books/documents/document';
 import { bookEntry, type LedgerEntry } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
@@ -7,6 +8,7 @@ import { fromTotal, sumOf } from '../../books/rules/amounts';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { mayWriteInScope } from '../../books/visibility';
+import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import { markInvoiced } from '../../calendar/actions/invoice-question';
 import { command } from '../../core/command';
 import { estimateDataUrlKB, serializeEventImages } from '../../core/device/images';
@@ -180,6 +182,7 @@ const save = singleFlight(async (isSales: boolean, retry: () => unknown): Promis
   // Whether it is the paper of a booked bill has been asked.
   const note = noteOnRepeatedPayment(undefined, booked.event);
   await toastWhenSaved(booked.outcome, successText(result, isSales, photo, booked.creditUsed) + note);
+  await askIfBookedTwice(booked.event);
   return true;
 });
 

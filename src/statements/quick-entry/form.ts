@@ -15,6 +15,7 @@ import { toWon } from '../../books/rules/amounts';
 import { statusOfPayment } from '../../books/rules/payment';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
+import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import {
   askAboutDeliveries,
   deliveriesOf,
@@ -203,5 +204,6 @@ export const submitQuickPurchaseStatement = command(
     startNextLine();
     showParty(entry.party, psmActiveLedgerMode, booked.event.id);
     await toastWhenSaved(booked.outcome, successText(entry, isSales, booked.creditUsed) + booked.repeatNote);
+    await askIfBookedTwice(booked.event);
   }),
 );

@@ -2,14 +2,19 @@
 
 import { toWon } from '../../books/rules/amounts';
 import { titleWithoutTag } from '../../books/rules/details';
-import { costOfPurchases, type LikelyDouble, withCostAnswer } from '../../books/rules/job-costs';
+import {
+  costOfPurchases,
+  type LikelyDouble,
+  likelyDoublesOf,
+  withCostAnswer,
+} from '../../books/rules/job-costs';
 import { toastWhenSaved } from '../../core/outcome';
-import { requireFinance } from '../../core/rights';
+import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { commitRows, findRow } from '../../core/rows';
+import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { askWhichWay } from '../../ui';
-import { SETTLEMENT_PURPOSE } from './query';
 
 const Question = ({ job, purchases }: LikelyDouble) => (
   <>
@@ -50,6 +55,12 @@ async function ask({ job, purchases }: LikelyDouble): Promise<boolean> {
 }
 
 export async function askAboutDoubleCosts(doubles: readonly LikelyDouble[]): Promise<void> {
-  if (!requireFinance(SETTLEMENT_PURPOSE, () => askAboutDoubleCosts(doubles))) return;
+  if (!requireFinance('원가 확인', () => askAboutDoubleCosts(doubles))) return;
   for (const double of doubles) if (!(await ask(double))) return;
+}
+
+/** Call it once a purchase, or the cost of a job, is booked: the other one may have been booked before. */
+export async function askIfBookedTwice(event: CalendarEvent): Promise<void> {
+  if (toWon(event.expense_amount) && hasFinancePermission())
+    await askAboutDoubleCosts(likelyDoublesOf(event));
 }
