@@ -21,6 +21,7 @@ import { clientOfTitle, visitedClientIn, withoutClient } from '../../books/title
 import { canEditEvent, mayWriteInScope } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
 import { mayDelete } from '../../calendar/actions/quick-actions';
+import { offerQuestion } from '../../calendar/actions/stage-question';
 import { applyAutoSalesLedgerAndStrictUnpaid, billsOpenJobs } from '../../calendar/automatics/auto-sale';
 import { eventsFallingOn } from '../../calendar/date-index';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
@@ -284,6 +285,8 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const booked = edited && !amount ? job : withJobMoney(job, money);
   // A price that the card didn't show isn't read from the title now.
   const priced = amount > 0 ? withProofOfTitle(applyAutoSalesLedgerAndStrictUnpaid(booked)) : booked;
+  const ask = isNewKind && amount > 0 ? offerQuestion({ party, text: title, amount: total }) : undefined;
+  if (ask && !(await ask())) return false;
   const rows = {
     cal_events: saveWithSettlement(priced),
     cal_clients: recordsForNewParty(priced.client_name ?? '', true),
@@ -300,7 +303,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   rememberClient(priced.client_name ?? '', amount);
   jumpToDate(date);
   closeButtons(id, edited ? '✅ 고쳤습니다!' : '✅ 캘린더에 등록 완료!');
-  const notes = noteOnWaiting(outcome) + noteOnRepeatedBill(priced);
+  const notes = noteOnWaiting(outcome) + (ask ? '' : noteOnRepeatedBill(priced));
   showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!${notes}`, 'success');
   return true;
 }

@@ -1,4 +1,5 @@
 /** Books an entry at once when the words ordered exactly that, and shows its card first otherwise. */
+
 import {
   isAdvance,
   isSalesDirection,
@@ -11,7 +12,8 @@ import { ownVatMode } from '../../books/party/master';
 import { isNoParty, resolveParty } from '../../books/party/vendors';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
-import { contractOf } from '../../calendar/actions/stage-question';
+import { askIfBookedTwice } from '../../calendar/actions/double-costs';
+import { contractOf, offerQuestion } from '../../calendar/actions/stage-question';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
@@ -140,6 +142,7 @@ function renderCommittedCard(booked: AiLedgerEntryResult): string {
   ]);
   const done = entry.editedId ? '(으)로 고쳤습니다!' : ' 실제 반영 완료!';
   showToast(`✅ [${party}] ${badge} ${formatWon(sum)}${done}${waits}`, 'success');
+  void askIfBookedTwice(event);
   return `거래내역 실제 반영 완료 [${party} / ${date} / ${entry.itemName} / ${formatWon(sum)} / 변경 후 ${balance} ${formatWon(balanceAfter)}]`;
 }
 
@@ -425,6 +428,14 @@ export function noteOnContract(party: string, text: string, amount: number): str
     : '';
 }
 
+/** Whether the sale is to be booked, though a quote on the calendar may be billed for the same work when it is done. */
+async function isBilledOnce(entry: AiLedgerSpec): Promise<boolean> {
+  const { entryType, editedId, vendorName: party, itemName: text } = entry;
+  const isNewSale = entryType === 'sales' && !editedId;
+  const ask = isNewSale ? offerQuestion({ party, text, amount: totalOf(entry) }) : undefined;
+  return !ask || ask();
+}
+
 export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry'>): Promise<string> {
   const entry = checkEntry(params.ledgerEntry);
   const { missing } = params;
@@ -450,6 +461,7 @@ export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry
   const shown = isDraft ? cardOf(draft) : undefined;
   const typed = asTyped(entry, shown);
   if (shown && wasBookedMeanwhile(shown.id, typed)) return '거래내역 추가 확인 대기';
+  if (!(await isBilledOnce(typed))) return '거래내역 추가 취소';
   conversation.patch({ ledgerDraft: null });
   const booked = await createErpLedgerEntryFromAi(typed);
   if (booked.ok) {
@@ -542,7 +554,7 @@ const forgetDraft = (entry: AiLedgerSpec) => {
 
 export async function bookFromCard({ entry }: { entry: AiLedgerSpec }, { id }: Message): Promise<void> {
   const typed = asTyped(entry, findMessage(id));
-  if (wasBookedMeanwhile(id, typed)) return;
+  if (wasBookedMeanwhile(id, typed) || !(await isBilledOnce(typed))) return;
   forgetDraft(entry);
   const booked = await createErpLedgerEntryFromAi(typed);
   if (!booked.ok) {

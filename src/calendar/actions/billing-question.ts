@@ -2,13 +2,16 @@
  * The same work is easily billed twice: its order is photographed, or its sale typed into the ledger, and the work
  * itself is planned in the calendar with its price. The forms ask before the client owes it again.
  */
+import { toWon } from '../../books/rules/amounts';
+import { ledgerSideOf } from '../../books/rules/classify';
 import { unspentCredit } from '../../books/rules/ledgers';
 import { sameSaleOf } from '../../books/rules/repeats';
 import { billsStage } from '../../books/rules/stages';
+import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { confirmAction } from '../../ui';
-import { contractOf, isBilledBeforeOffer, isBilledBesides, offerAsWhole, offerOf } from './stage-question';
+import { contractOf, isBilledBesides, offerQuestion } from './stage-question';
 
 interface NewBill {
   party: string;
@@ -42,8 +45,8 @@ export function restQuestion(
 
 /** Nothing for most bills, which are booked at once. The answer is false when the user goes back to the form. */
 export function billingQuestion(bill: NewBill): (() => Promise<boolean>) | undefined {
-  const offer = offerOf(bill) ?? offerAsWhole(bill);
-  if (offer) return () => isBilledBeforeOffer(bill, offer);
+  const askAboutOffer = offerQuestion(bill);
+  if (askAboutOffer) return askAboutOffer;
   const contract = contractOf(bill);
   if (contract) return () => isBilledBesides(bill, contract);
   const rest = restQuestion(bill);
@@ -55,4 +58,12 @@ export function billingQuestion(bill: NewBill): (() => Promise<boolean>) | undef
     ? `장부에 [${party}] ${sale.date} 매출 ${amount}이 이미 있습니다.\n그 매출의 작업 일정이면 청구액을 0으로 고쳐 저장해 주세요. 그대로 저장하면 ${amount}을 한 번 더 청구합니다.`
     : `달력의 ${sale.date} 일정 ${inBrackets(sale.title)}에 ${amount}이 이미 청구되어 있습니다.\n같은 일이면 장부에 또 적지 않아도 됩니다. 그대로 저장하면 ${amount}을 한 번 더 청구합니다.`;
   return () => confirmAction({ title: '이미 적은 매출인가요?', text, confirmLabel: '따로 더 청구' });
+}
+
+/** The question about a job that wasn't typed into its form, but said or written in a line. */
+export function questionOnJob(job: CalendarEvent): (() => Promise<boolean>) | undefined {
+  const { client_name, title, start_date: date } = job;
+  return ledgerSideOf(job) === 'sales'
+    ? billingQuestion({ party: client_name ?? '', text: title, amount: toWon(job.amount), date, isJob: true })
+    : undefined;
 }

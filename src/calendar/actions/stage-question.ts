@@ -73,8 +73,14 @@ export const offerAsWhole = ({ party, amount }: NewBill): CalendarEvent | undefi
       )
     : undefined;
 
+/** Nothing when no quote on the calendar waits to be billed for the same work. */
+export function offerQuestion(bill: NewBill): (() => Promise<boolean>) | undefined {
+  const offer = offerOf(bill) ?? offerAsWhole(bill);
+  return offer && (() => isBilledBeforeOffer(bill, offer));
+}
+
 /** Whether the bill is to be booked. The quote to which it belongs won't be billed by itself any more. */
-export async function isBilledBeforeOffer(bill: NewBill, offer: CalendarEvent): Promise<boolean> {
+async function isBilledBeforeOffer(bill: NewBill, offer: CalendarEvent): Promise<boolean> {
   const isWhole = toWon(offer.amount) === bill.amount;
   const ifSame = isWhole
     ? '이 일정이 그 견적의 일이면 견적 일정을 완료해도 또 청구하지 않습니다.'

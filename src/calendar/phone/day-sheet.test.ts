@@ -60,6 +60,26 @@ test('who finishes a job that was only quoted reads that it is billed, and that 
   expect((await toastsOn(page)).at(-1)).not.toContain('청구');
 });
 
+test('a job typed into the quick line for a quote in the calendar is billed once, whichever is ticked off', async () => {
+  const items = [{ name: '간판', qty: 1, unitPrice: 1_650_000, total: 1_650_000 }];
+  const quote = anEvent({
+    ...{ title: '간판 견적', client_name: '하늘카페', amount: 1_650_000, payment_status: 'none' },
+    quote_data: { items, files: [], memo: '' },
+  });
+  const page = await openPage({ phone: true, events: [quote] });
+  await page.tap('.day-cell.today');
+  const line = '하늘카페 간판 시공 165만원';
+  await page.fill('#m-quick-evt-input', line);
+  await page.tap('#m-btn-quick-save');
+  await page.tap('#app-fork-modal button:text-is("취소")');
+  await expect.poll(() => page.inputValue('#m-quick-evt-input')).toBe(line);
+  await page.tap('#m-btn-quick-save');
+  await page.tap('#app-fork-modal button:text-is("견적을 낸 그 일")');
+  await page.tap(`${ROW}:has(strong:text-is("간판 견적")) .ring`);
+  await says(page, "'간판 견적' 일정을 완료 처리했습니다.");
+  expect(await page.evaluate('getClientDirectoryMap().get("하늘카페").totalUnpaid')).toBe(1_650_000);
+});
+
 test('the quick line saves on the day stepped to, or hands its text to the full form', async () => {
   const page = await openPage({ phone: true, now: '2026-03-31T09:00:00+09:00' });
   await page.tap('#mobile-fab-add');

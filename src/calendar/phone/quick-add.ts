@@ -35,6 +35,7 @@ import { DEPOSIT, hasSum } from '../../korean/amounts';
 import { phoneIn } from '../../korean/codes';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { questionOnJob } from '../actions/billing-question';
 import { applyAutoSalesLedgerAndStrictUnpaid, paysPlannedJob } from '../automatics/auto-sale';
 import {
   billToLower,
@@ -246,6 +247,8 @@ export const saveMobileQuickEvent = command(
     }
     if (!mayWriteInScope('shared')) return false;
     const event = quickEvent(title, chosen);
+    const ask = questionOnJob(event);
+    if (ask && !(await ask())) return false;
     const outcome = await commitRows(
       {
         cal_events: saveWithSettlement(event),
@@ -255,7 +258,7 @@ export const saveMobileQuickEvent = command(
     );
     // The store has said what is wrong. The job stays on the screen and goes with the next save.
     if (outcome === 'failed') return true;
-    const note = noteOnRepeatedBill(event) + noteOnUnbookedMoney(event);
+    const note = (ask ? '' : noteOnRepeatedBill(event)) + noteOnUnbookedMoney(event);
     showToast(
       outcome === 'synced'
         ? `✓ '${event.title}' 일정이 등록·동기화되었습니다!${note}`
