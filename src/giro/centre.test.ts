@@ -32,11 +32,12 @@ test('a bill typed in on a phone is stored once, and falls due at midnight by it
   expect(await page.evaluate('state.selectedDate')).toBe('2026-03-11');
 
   // Without a word, one paper that is entered twice would be paid twice.
-  expect(await toastsOn(page)).not.toContainEqual(expect.stringContaining('이미 있습니다'));
   await run(page, 'openGiroBillManagerModal');
   await page.fill('#gbm-q-amount', '48000');
-  await run(page, 'submitQuickGiroBill');
-  await says(page, '같은 금액이 이미 있습니다');
+  await page.evaluate('void submitQuickGiroBill()');
+  await page.locator('#app-confirm-modal', { hasText: '한 장 더 등록할까요?' }).waitFor();
+  await page.tap('#app-confirm-cancel');
+  expect((await rowsOn(page, 'events')).filter((event) => event.payment_status === 'giro')).toHaveLength(1);
 });
 
 test("ticks outlast a filter, and an issuer's button pays the bills whose sum it names", async () => {

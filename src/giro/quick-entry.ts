@@ -8,7 +8,6 @@ import {
 } from '../books/documents/giro-bill';
 import { GIRO_CATEGORY_META, toGiroCategory } from '../books/documents/giro-categories';
 import { toWon } from '../books/rules/amounts';
-import { noteOnSameSum } from '../books/rules/repeats';
 import { mayWriteInScope } from '../books/visibility';
 import { command } from '../core/command';
 import { observable } from '../core/observable';
@@ -20,6 +19,8 @@ import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
+import { compactName } from '../core/values/text';
+import { confirmAction } from '../ui';
 import { createDraft } from '../ui/forms/draft';
 import { followIssuer } from './issuer-category';
 import { giroView } from './listing';
@@ -99,10 +100,14 @@ export function buildQuickBill(form: typeof BLANK): CalendarEvent {
   );
 }
 
+type Paper = Pick<GiroBillDetails, 'issuerName' | 'dueDate' | 'totalAmount' | 'vehicleNo'>;
+
 /** One paper that two people enter, or one person twice, would be paid twice. Each vehicle has its own tolls. */
-const isEnteredAlready = (bill: GiroBillDetails) =>
-  _getCachedGiroBills().some((other) =>
-    (['issuerName', 'dueDate', 'totalAmount', 'vehicleNo'] as const).every((key) => other[key] === bill[key]),
+export const isEnteredAlready = (bill: Paper) =>
+  _getCachedGiroBills().some(
+    (other) =>
+      (['issuerName', 'dueDate', 'totalAmount'] as const).every((key) => other[key] === bill[key]) &&
+      (!bill.vehicleNo || !other.vehicleNo || compactName(other.vehicleNo) === compactName(bill.vehicleNo)),
   );
 
 export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Promise<void> => {
@@ -113,8 +118,15 @@ export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Prom
     return showToast('🏛️ 청구기관(상호명, 예: 한국도로공사, 국민건강보험공단)을 입력해 주세요!', 'warn');
   if (!toWon(form.amount)) return showToast('💰 납부할 고지금액을 입력해 주세요!', 'warn');
   const bill = buildQuickBill(form);
-  const { dueDate } = getGiroBillDetails(bill);
-  const note = isEnteredAlready(getGiroBillDetails(bill)) ? noteOnSameSum(dueDate, dueDate) : '';
+  const paper = getGiroBillDetails(bill);
+  const isMeant =
+    !isEnteredAlready(paper) ||
+    (await confirmAction({
+      title: '이미 등록된 고지서입니다',
+      text: `[${issuer}] 납기 ${paper.dueDate} ${formatWon(paper.totalAmount)} 고지서가 이미 있습니다. 한 장 더 등록할까요?`,
+      confirmLabel: '한 장 더 등록',
+    }));
+  if (!isMeant) return;
   const saved = addRow('cal_events', bill);
   // Emptied before the wait, so that a second press finds no bill to enter.
   giroDraft.set({ amount: 0, account: '', memo: '' });
@@ -125,6 +137,6 @@ export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Prom
   const paid = form.payStatus === 'paid' ? ' · 납부완료' : '';
   await toastWhenSaved(
     saved,
-    `🏛️ [${issuer}] 지로 고지서(${formatWon(form.amount)}${paid})가 등록되었습니다!${note}`,
+    `🏛️ [${issuer}] 지로 고지서(${formatWon(form.amount)}${paid})가 등록되었습니다!`,
   );
 });

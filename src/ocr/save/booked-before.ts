@@ -2,7 +2,6 @@
  * The same paper is photographed by two people, or once more a week later, and the invoice for what was delivered comes
  * at the month's end.
  */
-import { _getCachedGiroBills } from '../../books/documents/giro-bill';
 import { resolveParty } from '../../books/party/vendors';
 import { sumOf, toWon } from '../../books/rules/amounts';
 import { isPayable } from '../../books/rules/details';
@@ -17,8 +16,10 @@ import {
   monthOfSum,
   rowsOfSum,
 } from '../../calendar/actions/invoice-question';
+import { offerQuestion } from '../../calendar/actions/stage-question';
 import { addDays, monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { isEnteredAlready } from '../../giro/quick-entry';
 import { askWhichWay, confirmAction } from '../../ui';
 import { breakdownOf, lineSum, type OcrResult } from '../studio/form';
 import { ocrDraft, readForm, studio } from '../studio/state';
@@ -146,7 +147,11 @@ export async function askWhatIsBooked(isSales: boolean): Promise<readonly string
   const isPartOfMonth = !same && studio.get().doubts?.isMonths && ofMonth.length > 0;
   if (listed.length > 1 || isPartOfMonth)
     return (await askAboutMonth(paper, isPartOfMonth ? ofMonth : listed)) ? [] : undefined;
-  if (!same) return [];
+  if (!same) {
+    const text = result.items.map(({ name }) => name).join(' ');
+    const askAboutOffer = isSales ? offerQuestion({ party, text, amount: sums.total }) : undefined;
+    return !askAboutOffer || (await askAboutOffer()) ? [] : undefined;
+  }
   return (await ask(party, same.date, sums.total, isSales ? '매출전표' : '명세표')) ? [] : undefined;
 }
 
@@ -165,8 +170,7 @@ export async function isNewBill(): Promise<boolean> {
   const { vendorName, date } = readForm();
   const form = ocrDraft.get();
   const [dueDate, total] = [form.dueDate || date, toWon(form.total)];
-  const isBooked = _getCachedGiroBills().some(
-    (bill) => bill.issuerName === vendorName && bill.dueDate === dueDate && bill.totalAmount === total,
-  );
+  const paper = { issuerName: vendorName, dueDate, totalAmount: total, vehicleNo: form.vehicleNo };
+  const isBooked = isEnteredAlready(paper);
   return !isBooked || !total || ask(vendorName, dueDate, total, '고지서');
 }
