@@ -71,10 +71,10 @@ test('a job typed into the quick line for a quote in the calendar is billed once
   const line = '하늘카페 간판 시공 165만원';
   await page.fill('#m-quick-evt-input', line);
   await page.tap('#m-btn-quick-save');
-  await page.tap('#app-fork-modal button:text-is("취소")');
+  await page.tap('#app-fork-modal button:has-text("취소")');
   await expect.poll(() => page.inputValue('#m-quick-evt-input')).toBe(line);
   await page.tap('#m-btn-quick-save');
-  await page.tap('#app-fork-modal button:text-is("견적을 낸 그 일")');
+  await page.tap('#app-fork-modal button:has-text("견적을 낸 그 일")');
   await page.tap(`${ROW}:has(strong:text-is("간판 견적")) .ring`);
   await says(page, "'간판 견적' 일정을 완료 처리했습니다.");
   expect(await page.evaluate('getClientDirectoryMap().get("하늘카페").totalUnpaid')).toBe(1_650_000);

@@ -203,7 +203,7 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
   const told = withReceivedUnit(title);
   const owed = lacksReceivedSum(told, client_name ?? '') && openClaimOf(client_name!);
   const money = amount
-    ? `💰 ${formatWon(amount)}${onTop} ${paid}`
+    ? `💰 ${isPaid ? '새 매출 ' : ''}${formatWon(amount)}${onTop} ${paid}`
     : hasSum(told)
       ? unbooked
       : owed
