@@ -205,6 +205,12 @@ test.each([
   expect(ledger.reduce((sum, { totalAmount }) => sum + totalAmount, 0)).toBe(bought);
 });
 
+test('material for a client may be what the firm has paid, and is asked about', async () => {
+  for (const said of [`${PARTY} 어닝용 전선 3만원`, '쓴 돈', '반영해']) await handleUserCommand(said);
+  expect(computePartySignedBalance(PARTY, true)).toBe(1_000_000);
+  expect(state.events.map(({ expense_amount }) => Number(expense_amount))).toContain(30_000);
+});
+
 test('whoever lets a digger on credit is asked about, and no customer by a guess', async () => {
   for (const said of ['포크레인 임대료 45만원 외상', '대성중기']) await handleUserCommand(said);
   expect(lastText()).toContain('줄 돈인가요');
@@ -376,7 +382,25 @@ test.each([
   ['대한아크릴 사장님 오셔서 10만원 받아가셨어', 'payment', '대한아크릴', 'paid'],
   ['김기사님 시공비 10만원 입금해드렸어요', 'purchase', '김기사', 'paid'],
   [`${PARTY} 시공한 김기사 10만원 줬어`, 'purchase', '김기사', 'paid'],
+  [`${PARTY} 박기사 10만원 줌`, 'purchase', '박기사', 'paid'],
+  ['용접 김반장 10만원 입금해줌', 'purchase', '김반장', 'paid'],
+  ['이목수 선금 10만원 줌', 'prepaid_out', '이목수', 'prepaid'],
+  ['동네철물에서 10만원 긁음', 'purchase', '동네철물', 'paid'],
+  [`${PARTY} 사장님 현금 10만원 주고 가심`, 'collection', PARTY, 'paid'],
+  [`${PARTY} 외상 10만원 정리해줌`, 'collection', PARTY, 'paid'],
+  [`${PARTY} 자재값 10만원 선입금 받음`, 'prepaid_in', PARTY, 'prepaid'],
+  // What was owed before is no new sale.
+  [`${PARTY} 외상 10만원 남음`, undefined, undefined, undefined],
+  [`${PARTY} 외상 깔린거 10만원 있음`, undefined, undefined, undefined],
+  [`${PARTY} 외상 10만원 걸려있음`, undefined, undefined, undefined],
+  [`${PARTY} 지난달 도배 10만원 아직 안 줌`, undefined, undefined, undefined],
+  ['대한아크릴 외상 10만원 남음', undefined, undefined, undefined],
   // It is a cost, a question, an order to somebody, or nobody knows.
+  [`${PARTY} 합판값 10만원 결제함`, undefined, undefined, undefined],
+  [`${PARTY} 현장 갈바 카드 10만원`, undefined, undefined, undefined],
+  [`${PARTY} 입찰 10만원 넣음`, undefined, undefined, undefined],
+  ['성진타일 타일 10만원 입금함', undefined, undefined, undefined],
+  ['한빛건설에서 철거 하도급 10만원 받기로 했어', undefined, undefined, undefined],
   [`${PARTY} 공사 인건비 10만원 나갔어`, undefined, undefined, undefined],
   [`${PARTY} 간판 10만원 받으면 될까`, undefined, undefined, undefined],
   [`${PARTY}한테 10만원 달라고 해`, undefined, undefined, undefined],

@@ -1,5 +1,5 @@
 /** Books an entry at once when the words ordered exactly that, and shows its card first otherwise. */
-
+import { isUntaxedCost, isWages } from '../../books/documents/carry-over';
 import {
   isAdvance,
   isSalesDirection,
@@ -9,9 +9,10 @@ import {
 import { getGiroBillDetails } from '../../books/documents/giro-bill';
 import { getClientDirectoryMap, isOnlySupplier } from '../../books/party/directory';
 import { ownVatMode } from '../../books/party/master';
-import { isNoParty, resolveParty } from '../../books/party/vendors';
+import { isNoParty, NO_SUPPLIER, resolveParty } from '../../books/party/vendors';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
+import { namesJobCost } from '../../books/titles/own-spending';
 import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import { contractOf, offerQuestion } from '../../calendar/actions/stage-question';
 import { sameValue } from '../../core/sync/merge/values';
@@ -370,6 +371,16 @@ function askDirection(income: AiLedgerSpec): string {
   return askWhich([income, cost]);
 }
 
+/** 하늘카페 썬팅 자재 12만원: as what the firm has spent on the client's job. */
+const asCost = ({ vendorName: client, itemName, ...entry }: AiLedgerSpec): AiLedgerSpec => ({
+  ...entry,
+  entryType: 'purchase',
+  vendorName: NO_SUPPLIER,
+  itemName: `${client} ${itemName}`,
+  vatMode: isWages(itemName) || isUntaxedCost(itemName) ? 'none' : 'inclusive',
+  paymentStatus: 'paid',
+});
+
 /** 하늘카페 50만원: as money that has moved, and as what is open now. */
 function askStatus(open: AiLedgerSpec, paysOpen: boolean): string {
   const isSales = isSalesDirection(open.entryType);
@@ -381,6 +392,7 @@ function askStatus(open: AiLedgerSpec, paysOpen: boolean): string {
   return askWhich([
     { ...settled, paymentMethod },
     { ...open, paymentMethod: '외상' },
+    ...(isSales && namesJobCost(open.itemName) ? [asCost({ ...open, paymentMethod })] : []),
   ]);
 }
 

@@ -2,12 +2,13 @@
  * What is told in several clauses, as it would be noted: "간판 85만원에 하기로 했고 계약금 30만원 받았고 나머지는 월말에 준대" is
  * "간판 85만원 계약금 30만원 받았어". Only words that change nothing in the books go; every other one stays to be accounted for.
  */
+import { isOldDebt } from '../../books/titles/priced-parts';
 import type { Span } from '../../korean/span';
 import type { VerbSpan } from '../../korean/verbs';
 import { isWord, type Word } from './facts';
 import { IS_REMAINDER } from './ledger/entry';
 import { isTradeWord } from './ledger/goods';
-import { TOOK_HERE } from './ledger/kinds';
+import { HIRED, TOOK_HERE } from './ledger/kinds';
 import { isAsking, type Reading, readSentence, type Surroundings } from './reading';
 import { PAST, withWorkAsNoun } from './work-done';
 
@@ -45,7 +46,8 @@ const AGREED: readonly Form[] = [
     ' ',
   ],
   // 입간판 주문받았는데 18만원; 배너 주문 50만원 들어왔어
-  [new RegExp(raw`\s(?:주문|의뢰)\s?받(?:았${ENDING}|음(?![가-힣])|고(?![가-힣]))`), ' '],
+  // 간판 외주 받음 150만원
+  [new RegExp(raw`\s(?:주문|의뢰|외주|하청|하도급)\s?받(?:았${ENDING}|음(?![가-힣])|고(?![가-힣]))`), ' '],
   [new RegExp(raw`\s(?:주문|의뢰)이?\s(${SUM}\s)?들어(?:[왔옴와]\S*)`), ' $1'],
 ];
 
@@ -122,7 +124,7 @@ const PLAIN: readonly Form[] = [
   // AS비 5만원 청구했어. A 청구서 is a paper, and when the invoice is written is nothing for the books.
   // 잔금 50만원 청구했어 is no new sale.
   [
-    /(?<!(?:계약금|착수금|중도금|선급?금|잔금|미수금?|외상값).*)(?<=[원만천])\s청구(?!서)\S*(?:\s[돼되된됨해]\S*)?[.!~]*$/,
+    /(?<!(?:계약금|착수금|중도금|선급?금|잔금|미수금?|외상값).*)(?<=[원만천])\s청구(?!서|\s?예정|할)\S*(?:\s[돼되된됨해]\S*)?[.!~]*$/,
     ' 외상',
   ],
   [
@@ -152,7 +154,7 @@ const PLAIN: readonly Form[] = [
   // 점심 먹고 3만원 긁었어
   [/(?<=아침|점심|저녁|간식|야식|커피|술)\s(?:먹|마시|사\s?먹)(?:고|었는데|느라)(?=\s\S*\d)/, ''],
   // 외상 28만원 오늘 정리함
-  [/(?<=(?:외상|밀린|미수|잔금).*[원만천].*)\s정리(?:[했됐]\S*|[함됨])[.!~]*$/, ' 갚았어'],
+  [/(?<=(?:외상|밀린|미수|잔금).*[원만천].*)\s정리(?:[했됐]\S*|[함됨]|해\s?[줬줌주]\S*)[.!~]*$/, ' 갚았어'],
   // 부가세 포함이야
   [/(?<=\s(?:별도|포함))(?:이?[야요]|이에요|예요|입니다)[.!~]*$/, ''],
   // 목수 셋 일당 22만원씩
@@ -206,6 +208,8 @@ function asLast(text: string): string {
 function withoutWhatIsToCome(reading: Reading, isAgreed: boolean): string {
   const { text, facts, party, isVendor, today } = reading;
   const { spans, amounts } = facts;
+  // 지난달 간판 85만원 아직 안 줌: most likely one of the client's open jobs, and no new one.
+  if (isOldDebt(text) && reading.hasOpenSale?.(party.name)) return text;
   const isToCome = (span: Span) => isMoney(span) && span.mood === (span.isNegated ? 'done' : 'coming');
   const dueDay = facts.days.findLast(({ to, end }) => to > today && IS_DUE.test(text.slice(end).trim()));
   const belongs = (span: Span) =>
@@ -260,7 +264,9 @@ function withoutWhatIsToCome(reading: Reading, isAgreed: boolean): string {
   if (IS_REMAINDER.test(head) && reading.hasOpenSale?.(party.name, work)) return head;
   // What is finished isn't settled.
   const job = head.replace(/\s(?:마무리|완료|끝)\S*$/, '');
-  return isAgreed || isPlanned ? job : `${job} 외상`;
+  if (isAgreed || isPlanned) return job;
+  // 한빛건설에서 철거 하도급 300만원 받기로 했어: what the firm is hired for itself.
+  return `${job} ${HIRED.test(job) && /받/.test(text.slice(start)) ? '미수' : '외상'}`;
 }
 
 const MOVED = raw`입금|수금|송금|이체|받[았음아]|들어[왔옴]|보[냈냄]|보내[줬왔줌]|쏴|쐈|[줬줌]|주[고셨시더]|남[았음]`;

@@ -66,13 +66,20 @@ function isRentedMachine(work: string): boolean {
   return RENTED.test(last) && things.length > 0 && things.every(isJobCost);
 }
 /** How it was paid or ordered: "현장 갈바 카드", "현장 합판 주문", "현장 사다리차 비용" */
-const isSaidOfCost = (word: string) => isBookWord(word) || /^(?:처리비?|비용|주문|발주)$/.test(word);
+const isSaidOfCost = (word: string) =>
+  isBookWord(word) ||
+  /^(?:처리비?|비용|주문|발주|배송비?|들어감|외상으로|불[러렀]\S*|부름|(?:가져|갖고|들고|실어)[왔옴]\S*)$/.test(
+    word,
+  );
 /** "현장 합판", "현장 목수", "현장 김씨", "현장 폐기물 처리비", "현장 컨테이너 임대", "현장에 쓸 아크릴" */
 function isTakenBySite(work: string): boolean {
   const words = /^현장(?:에서|에)?\s+(?:쓸\s+)?(.+)$/.exec(work)?.[1]?.split(' ') ?? [];
   const last = words.at(-1) ?? '';
-  const isCost = (word: string) =>
-    isJobCost(word) || isStuff(word) || isSupplyShop(word) || /^[가-힣]씨$/.test(word);
+  const isCost = (said: string) => {
+    // 실리콘값
+    const word = said.replace(/(?<=..)값$/, '');
+    return isJobCost(word) || isStuff(word) || isSupplyShop(word) || /^[가-힣]씨$/.test(word);
+  };
   return (
     RENTED.test(last) ||
     HIRED.test(last) ||
@@ -93,6 +100,9 @@ function isLabour({ work, behind }: TitleOfSum): boolean {
     )
   );
 }
+/** Whether the words name something or somebody that the firm pays for a job, and may charge for as well. */
+export const namesJobCost = (words: string) =>
+  words.split(' ').some((word) => isJobCost(word) || isStuff(word) || isWorker(word) || HIRED.test(word));
 /** The client has a contract that is still open: work of several days, or one that is paid in parts. */
 const isUnderContract = (client: string) =>
   getPartyLedger(resolveParty(client).name, true).some(
@@ -120,7 +130,10 @@ function isOnlySupply(text: string): boolean {
   const isWork = (word: string) => isProductOrSpecWord(word) && !/^\d+층$/.test(word);
   const isBought = HIRED_ALONE.test(first) || isSupply(first) || /^(?:소모품|부품|물품)$/.test(first);
   // "서울조명 각파이프"
-  const isFromShop = isSupplyShop(first) && others.some(isStuff) && others.every(isStuff);
+  const isFromShop =
+    isSupplyShop(first.replace(/에서$/, '')) &&
+    others.some(isStuff) &&
+    others.every((word) => isStuff(word) || isSaidOfCost(word));
   // "대한아크릴 27만원 외상", "대한아크릴 아크릴 3장": the shop, or goods of that kind? "투명아크릴 3장" are goods.
   const named = others.filter((word) => !/^\d/.test(word));
   const isCountedAlone = others.length > 0 && !named.length;
@@ -137,12 +150,15 @@ function isSuppliersWork(work: string): boolean {
   return words.some((word) => /^외주/.test(word)) || (words.some(isStuff) && !words.some(isSign));
 }
 const isStuff = (word: string) => isStock(word) || isMaterial(word);
-/** "타일 자재", "간판 자재 갈바", "채널간판용 LED" */
-function isForStuff(words: string): boolean {
-  const [, stuff] =
-    /(?:(?<![가-힣])부?(?:자재|재료)(?=\s|$)|(?:간판|공사|시공|작업|설치|제작)용(?=\s))(.*)$/.exec(words) ??
-    [];
-  return stuff !== undefined && (stuff.match(/\S+/g) ?? []).every(isStuff);
+/** "자재", "채널간판용", "들어갈": what follows is taken by the job. */
+const isFor = (word: string) =>
+  /^(?:부?자재|재료|들어갈|쓸|쓰일)$/.test(word) ||
+  (/.용$/.test(word) && (hasProduct(word.slice(0, -1)) || word === '인테리어용'));
+/** "타일 자재", "간판 자재 갈바", "채널간판용 LED", "들어갈 타일 주문" */
+function isForStuff(text: string): boolean {
+  const words = collapseSpaces(text).split(' ');
+  const at = words.findIndex(isFor);
+  return at >= 0 && words.slice(at + 1).every((word) => isStuff(word) || isSaidOfCost(word));
 }
 /** 레일조명 and 실크벽지 are goods, where 대성건재 is who sells them. */
 const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인트|공구|볼트|스틸|아크릴)$/;
@@ -228,6 +244,8 @@ const isDoneUp = (client: string, work: string) =>
 const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
   // "대원) 하나약국 간판": one pays, the other has it.
   ({ client }) => TWO_NAMES.test(client),
+  // "시트지 25만원 주문함", "아크릴 재단 맡김 20만원": of no client, the firm has ordered it.
+  ({ client, words }) => !client && /(?<![가-힣])(?:주문|맡[김겼])/.test(words) && isSuppliersWork(words),
   // "토너 6만원 쿠팡"
   ({ behind, words }) => isBoughtAt(behind.replace(/에서$/, ''), words),
   // 목수 인건비 100만원 is what he gets,

@@ -117,6 +117,10 @@ const isReceived = ({ verb, mood, isNegated }: VerbSpan) =>
   verb === 'receive' && mood === 'done' && !isNegated;
 /** "현금 받고 시공 끝", "착수금 180만원 받고 중도금 240만원 받음": what came before it is over as well. */
 const IS_OVER = /(?:끝|완료|마침|마무리|철수)(?:함|했음)?[\s)]*$/;
+/** "계약금 90만원 받고 잔금 210만원" */
+const IS_REST = new RegExp(
+  String.raw`^[\s,]*(?:(?:잔금|나머지)[은는]?\s*)?${SUM}+\s*(?:남[음았]\S*|예정|미수)?[\s)]*$`,
+);
 /** Of himself nobody says 보내주심, and a price is transferred by the client. */
 const BY_CLIENT = /[심셨]|송금|이체|결[제재]/;
 /** 줬어 doesn't say who gave it. */
@@ -217,7 +221,9 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
           !hasMoved(one) &&
           !(
             one.mood === 'link' &&
-            (IS_OVER.test(after) || verbs.some((next) => next.start >= end && isReceived(next)))
+            (IS_OVER.test(after) ||
+              IS_REST.test(after) ||
+              verbs.some((next) => next.start >= end && isReceived(next)))
           )) ||
         (one.mood === 'condition' && one.end <= start && !words.slice(one.end, start).trim()),
     );

@@ -269,6 +269,8 @@ export const parseScheduleSmartTitle = command(
       isSent: HAS_SENT.test(nameless),
     };
     if (isSpentByFirm(priced)) return { hasPrice: false };
+    // "하늘카페 300만원 물려있음" and "300만원이면 하겠대" name nothing that was done.
+    if (priced.goods === behind && !hasProduct(behind) && TELLS.test(behind)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, vendor.name));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const [before, after] = [parts[0].price.start, parts[0].price.end];
@@ -330,6 +332,9 @@ export const parseScheduleSmartTitle = command(
 );
 
 const IS_DEMAND = /(?:대금|공사비)[은는을를]?\s.*청구(?!서)/;
+
+/** A clause, as notes end. */
+const TELLS = /[가-힣](?:[음함됨힘짐심줌]|[겠한란던]대|네요?|[어았었했]다|어요?)$/;
 
 const MEANS_ALONE = new RegExp(`^${ISSUER}(?:현금|카드|통장|(?:계좌)?이체)(?:으?로)?$`);
 

@@ -8,7 +8,14 @@ import type { DaySpan } from '../../../korean/days';
 import { withoutLegalForm } from '../../../korean/parties';
 import type { Quantity } from '../../../korean/quantities';
 import { withoutSpans } from '../../../korean/text';
-import { isBoughtAt, isMaterial, isStock, isSupply, isSupplyShop } from '../../../korean/trade-words';
+import {
+  HIRED_PERSON,
+  isBoughtAt,
+  isMaterial,
+  isStock,
+  isSupply,
+  isSupplyShop,
+} from '../../../korean/trade-words';
 import type { AiLedgerSpec, EntryType } from '../../types';
 import { type Facts, isWord } from '../facts';
 import type { Reading } from '../reading';
@@ -157,11 +164,19 @@ const OF_PERIOD = /^\s?(?:거|것|건|분|치|외상|대금|결제|미수|잔금
 function signsOf(reading: Reading, vendorName: string): Signs {
   const { text, facts, party } = reading;
   const { senses, verbs, spans } = facts;
-  const isVendor = reading.isVendor?.(vendorName) ?? false;
   const bought = spans.flatMap((span) =>
     isWord(span) && !span.sense && !span.text.startsWith(vendorName) ? [span.text] : [],
   );
   const order = withoutSpans(text, facts.parties);
+  const isKnown = reading.parties.includes(vendorName);
+  // 동양철물에서 6만원 긁음: a shop that the books don't know yet.
+  const isNewShop =
+    !isKnown &&
+    isSupplyShop(vendorName) &&
+    isBoughtAt(vendorName, bought.join(' ')) &&
+    order.includes(`${vendorName}에서`) &&
+    PAID_IN_SHOP.test(order);
+  const isVendor = isNewShop || (reading.isVendor?.(vendorName) ?? false);
   const hasOpenSale = reading.hasOpenSale?.(vendorName) ?? false;
   const newcomer = party.said
     ? ''
@@ -188,8 +203,11 @@ function signsOf(reading: Reading, vendorName: string): Signs {
     isBoughtThere: /에서$/.test(party.said) && /(?<![가-힣])(?:샀|매입)/.test(order),
     isFromNewcomer: /(?:에서|에게서|한테서|께서)$/.test(newcomer) && !PAID_IN_SHOP.test(order),
     isToParty: /(?:에게|한테|에)$/.test(party.said || newcomer),
-    isNewShopsDebt: senses.has('debt') && !reading.parties.includes(vendorName) && isSupplyShop(vendorName),
-    isOwnCost: (isBill(order) && !hasProduct(order)) || OWN_COST.test(order),
+    isNewShopsDebt: senses.has('debt') && !isKnown && isSupplyShop(vendorName),
+    isOwnCost:
+      (isBill(order) && !hasProduct(order)) ||
+      OWN_COST.test(order) ||
+      bought.some((word) => FOR_HIRE.test(word)),
     isForWork:
       hasOpenSale &&
       reading.isOwed?.(vendorName) !== true &&
@@ -259,7 +277,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const isCostPaid =
     kind?.type === 'payment' &&
     !signs.isNewShopsDebt &&
-    ((goods.name !== '' && (isNewWage || reading.isOwed?.(vendorName) === false)) ||
+    (((goods.name !== '' || HIRED_PERSON.test(vendorName)) &&
+      (isNewWage || reading.isOwed?.(vendorName) === false)) ||
       // 종로타일 타일 5만원 카드로 긁음, 종로타일에 하늘카페 현장 자재비 5만원 지급: it pays no older debt, unless that is for
       // the same thing.
       ((PAID_IN_SHOP.test(order) || isForSite) &&
@@ -267,12 +286,15 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
         reading.isOwed?.(vendorName, { price: sum.amount, things }) === false));
   // 하늘카페 명함 3만원 현금 받음: where nothing is open, the money is for what is named.
   // 지난주 금요일 is when it was paid.
-  const standsOpen = STANDS_OPEN.test(
-    withoutSpans(
-      text,
-      days.filter(({ from, to }) => from === to),
-    ),
-  );
+  const standsOpen =
+    STANDS_OPEN.test(
+      withoutSpans(
+        text,
+        days.filter(({ from, to }) => from === to),
+      ),
+    ) ||
+    // 11월 도배값
+    facts.days.some(({ from, to }) => from !== to && to < today);
   const work = kind?.type === 'collection' && !standsOpen ? workOf(text, facts) : '';
   const isSalePaid =
     // 간판값 절반 60만원

@@ -5,7 +5,7 @@ import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import { proposedClientsIn } from '../../../books/titles/title-client';
 import type { Code } from '../../../korean/codes';
 import { isFullName } from '../../../korean/residents';
-import { FIRM_KIND, isProductWord, isSupply } from '../../../korean/trade-words';
+import { FIRM_KIND, isProductWord, isStock, isSupply, isSupplyShop } from '../../../korean/trade-words';
 import { intent, type ParsedIntent } from '../../intent';
 import type { EntryType } from '../../types';
 import { isWord } from '../facts';
@@ -13,7 +13,7 @@ import { isAsking, type Reading, readSentence } from '../reading';
 import { whichOf } from '../which-party';
 import { BROUGHT_ALONG, isBroughtAlong, readEntry, withSite } from './entry';
 import { goodsOf, isTradeWord, MATERIAL } from './goods';
-import { DEFAULT_ITEMS, TOOK_HERE } from './kinds';
+import { ARRIVES, DEFAULT_ITEMS, TOOK_HERE } from './kinds';
 import { isTold } from './orders';
 import { isNoName, isWorkerName, NAMES_COST, namesDoor, unknownParty, withNewPayee } from './payees';
 import {
@@ -78,7 +78,8 @@ function readPaidAtOnce(reading: Reading): ParsedIntent | undefined {
   const what = product.split(' ').at(-1)!;
   const isCost =
     type !== 'purchase' &&
-    !hasProduct(what) &&
+    // 하늘카페 현장 갈바 15만원 카드
+    (!hasProduct(what) || (party.isSite && isStock(what))) &&
     !EARNED.test(what) &&
     (party.isSite || isSupply(what) || MATERIAL.test(what) || NAMES_COST.test(what));
   if (sale && isCost) return askWhoPaid('[가게 이름]', party.name, product, sale.entry.amount);
@@ -202,7 +203,10 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
         .replace(/\s+/g, ' ')
         .trim();
   // 을지로타일 타일 85만원 카드로 결제: a new client has paid, or the firm itself in a shop.
-  const isPaid = facts.verbs.at(-1)?.verb === 'pay';
+  const last = facts.verbs.at(-1)?.verb;
+  // 성진타일 타일 60만원 입금함
+  const isShopForStuff = isSupplyShop(vendorName) && !hasProduct(goods.name.replace(vendorName, ''));
+  const isPaid = last === 'pay' || (last === 'receive' && isShopForStuff && !ARRIVES.test(text));
   const isIncome = ['collection', 'sales'].includes(read.entry.entryType) && !facts.senses.has('sale');
   const mayHavePaid =
     isIncome && isPaid && !facts.senses.has('debt') && !/(?:에게|에|한테|께)서$/.test(first);

@@ -59,11 +59,11 @@ export const ARRIVES = /받|수금|들어|드러/;
 const SENT = /(?<![가-힣])(?:보[냈냄]|부[쳤침]|(?:송금|이체)\s?[했함])/;
 
 /** 통장에 넣었대: told as done, and no order. */
-const PUT_IN = /넣(?:었|음(?![가-힣])|으[셨심]|어\s?(?:줬|줌|주[셨심]))/;
+const PUT_IN = /(?<!(?:입찰|투찰|견적).*)넣(?:었|음(?![가-힣])|으[셨심]|어\s?(?:줬|줌|주[셨심]))/;
 
 /** 주고 갔어, 주더라: nobody says that of himself. */
 export const SAID_OF_OTHERS =
-  /(?<![가-힣])(?:(?:주|갚|내|보내|[계정]산하)고\s?(?:갔|감)|(?:주|갚|보내)(?:더[라군]|네))/;
+  /(?<![가-힣])(?:(?:주|갚|내|보내|[계정]산하)고\s?(?:갔|감|가[셨심])|(?:주|갚|보내)(?:더[라군]|네))/;
 const PAID_AND_CAME = /(?<![가-힣])(?:주|드리|갚|내|보내|부치)고\s?(?:왔|옴)/;
 
 /** 배너 5만원 외상으로 줬어: things were given, and no money. */
@@ -118,7 +118,8 @@ export const KINDS: readonly Kind[] = [
   },
   {
     type: 'prepaid_out',
-    when: ({ has, isVendor, text }) => has('advance', 'part') && (isVendor || /매입|외주|자재/.test(text)),
+    when: ({ has, isVendor, text }) =>
+      has('advance', 'part') && (isVendor || (/매입|외주|자재/.test(text) && !ARRIVES.test(text))),
     isPlain: ({ has }) => !has('part'),
   },
   // 중도금 300만원 받음: it pays the job that is in the books.

@@ -4,7 +4,7 @@ import { isWages } from '../../../books/documents/carry-over';
 import { isSalesDirection, isSettlement } from '../../../books/documents/directions';
 import { namesPortion } from '../../../books/titles/payment-note';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
-import { isSupply } from '../../../korean/trade-words';
+import { isMaterial, isStock, isSupply } from '../../../korean/trade-words';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
 import type { Facts } from '../facts';
@@ -66,9 +66,18 @@ const isForCustomer = ({ text, party, isCustomer }: Reading) =>
   !/매입|입고/.test(text) &&
   (party.isSite || isCustomer?.(party.name) === true);
 
+/** 합판값, 시트지값: the firm buys that. */
+const isPriceOfStuff = (word: string) => {
+  const [, thing = ''] = /^(.+)값[을은]?$/.exec(word) ?? [];
+  return isMaterial(thing) || isStock(thing);
+};
+
 /** 하늘카페 본드 3만원 카드로 긁음: what the firm uses there itself. Of a sign, the client has paid. */
 const mayBeSpent = ({ text, facts, party }: Reading) => {
-  const thing = thingsIn(goodsOf(text, facts)).at(-1);
+  const goods = goodsOf(text, facts);
+  // 하늘카페 합판값 12만원 결제함
+  const stuff = [...goods.name.split(' '), ...goods.unread].findLast((word) => isPriceOfStuff(word));
+  const thing = stuff ?? thingsIn(goods).at(-1);
   // 모듈 12만원 이체했어
   const isTransferred = thing !== undefined && isSupply(thing) && /이체|송금/.test(text);
   // 하늘카페 현장 합판 90만원 외상
@@ -80,7 +89,7 @@ const mayBeSpent = ({ text, facts, party }: Reading) => {
     // 간판값 15만원 카드로 결제하고 갔어
     !SAID_OF_OTHERS.test(text) &&
     !/(?:결제|계산)하[셨심]/.test(text) &&
-    (party.isSite || !hasProduct(thing))
+    (party.isSite || stuff !== undefined || !hasProduct(thing))
   );
 };
 

@@ -23,7 +23,10 @@ export function paymentOf({ receipt: said, isMeansAlone, isPayment }: PricedTitl
 
 /** Without what is said about the money, which changes: 하늘카페 간판 for "하늘카페 간판 100만원 중에 반은 받았어". */
 function calledWork(title: string): string {
-  const work = workInTitle(wordsLeft(title, portionsIn(title))).replace(/\s중(?:에서?)?$/, '');
+  const work = workInTitle(wordsLeft(title, portionsIn(title))).replace(
+    /\s(?:중(?:에서?)?|남(?:음|았\S*))$/,
+    '',
+  );
   return work.trim() || title;
 }
 
@@ -49,7 +52,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   const { verbs, senses, parties } = facts;
   const isOfMoney =
     OF_MONEY.some((sense) => senses.has(sense)) ||
-    /[원만천]\s?미수(?:로|임)?[.!~]*$/.test(text) ||
+    /[원만천]\s?미수(?:로|임)?[.!~]*$|잔금\s.*남[음았]/.test(text) ||
     verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
   // Somebody new is named by the words before the job.
   const isNew = !party.name && !parties.length;
@@ -65,7 +68,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   const isWork = (name: string) => hasProduct(name) || /(?:^|\s)인테리어$/.test(name);
   if (!read.hasPrice || !read.items.every(({ name }) => isWork(name))) return undefined;
   const { isUnclear, ...payment } = paymentOf(read, false);
-  if (isNew && !(read.vendorName && payment.receipt)) return undefined;
+  if (isNew && !(read.vendorName && (payment.receipt || read.isPart))) return undefined;
   const work = { price: read.rawSupplySum, product: read.items.map(({ name }) => name).join(' ') };
   const paysOlder = !reading.isAgreed && reading.hasOpenSale?.(party.name, work);
   if (payment.paymentStatus === 'paid' || paysOlder) return undefined;

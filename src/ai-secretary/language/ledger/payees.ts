@@ -6,7 +6,7 @@ import type { Code } from '../../../korean/codes';
 import { isFullName } from '../../../korean/residents';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
-import { isNobody, isProductWord, PERSON } from '../../../korean/trade-words';
+import { HIRED_PERSON, isNobody, isProductWord, PERSON } from '../../../korean/trade-words';
 import { type Facts, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
 import { PAYS_TRADE } from '../work-done';
@@ -35,7 +35,7 @@ export const isNoName = (word: string) =>
   NAMES_COST.test(word);
 
 /** 대박철물에서, 최사장한테서 */
-export const SAID_AT_PARTY = /(?<=\S{2})(?:에게서?|에서|한테서?)$/;
+export const SAID_AT_PARTY = /(?<=\S{2})(?:에게서?|에서|한테서?|께)$/;
 
 /**
  * The word where a party stands: 대한아크릴 거래내역에, 대한아크릴에서, 대한아크릴에 줄 돈. A name that isn't known yet
@@ -84,8 +84,13 @@ function newPayee({ facts, party, text, isVendor }: Reading): string {
   const person = facts.spans.find(isWorker) ?? facts.spans.find(isEmployee(text));
   // 김씨 일당 18만원 is no money of the 김씨네 whom the books know.
   const partOfName = !party.isCertain && isWorkerName(party.said) ? party.said : '';
-  const worker = isForWork(text) ? (person && isWord(person) ? person.text : partOfName) : '';
-  if (worker && !ARRIVES.test(text)) return worker.replace(/(?<=..)님?(?:한테|에게)?$/, '');
+  // 하늘카페 김목수 28만원 줌: whoever is hired by the day gets the money.
+  const isHired = facts.spans.some(
+    (span) => isWord(span) && HIRED_PERSON.test(span.text.replace(SAID_AT_PARTY, '')),
+  );
+  const isPaid = isForWork(text) || (isHired && facts.verbs.some(({ verb }) => verb === 'pay'));
+  const worker = isPaid ? (person && isWord(person) ? person.text : partOfName) : '';
+  if (worker && !ARRIVES.test(text)) return worker.replace(/(?<=..)님?(?:한테|에게|께)?$/, '');
   const thing = thingsIn(goodsOf(text, facts)).findLast((word) => word !== said);
   const isBought =
     facts.verbs.some(({ verb }) => verb === 'buy' || verb === 'write') ||

@@ -1,4 +1,5 @@
 /** What the assistant books nothing for, and what it says instead. */
+import { isOldDebt } from '../../../books/titles/priced-parts';
 import { formatWon } from '../../../core/values/money';
 import type { Verb, VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
@@ -7,8 +8,8 @@ import { isBareApproval } from '../approval';
 import { type Facts, isWord, type Sense } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { PAST } from '../work-done';
-import { IS_REMAINDER } from './entry';
-import { goodsOf, MOVES } from './goods';
+import { IS_REMAINDER, isBroughtAlong } from './entry';
+import { goodsOf, isTradeWord, MOVES } from './goods';
 
 /** 계약금 100, which is short for a million: no other sum of the sentence is meant. */
 export const SHORT_SUM =
@@ -209,12 +210,40 @@ const UNSURE = intent(
 /** 85만원인데 80만원만 받기로 했어: the price has changed, and nothing has come. */
 const LOWERS = /[원만천](?:인데|이었는데|였는데|에서|짜리)?\s.*[원만천]만\s?받(?:기로|자고|을게|는\s?걸로)/;
 
+const IS_LEFT =
+  /(?<![가-힣])(?:남(?:음|았|은)|깔(?:림|렸|린|려|아\s?[놓놨]))|[가-힣]인\s?[거것꺼]|[가-힣][려여아]\s?있/;
+/** 외상 180만 남음, 외상 200만원 걸려있음, 지난달 간판 85만원 아직 안 줌: it stands in the books, or under another name. */
+function tellsOfOpenDebt({ text, facts, party, hasOpenSale }: Reading): boolean {
+  const { senses, amounts, verbs } = facts;
+  if (!party.isCertain || amounts.length !== 1 || isBroughtAlong(text)) return false;
+  if (isOldDebt(text)) return hasOpenSale?.(party.name) === true;
+  const { name, unread } = goodsOf(text, facts);
+  return (
+    (senses.has('credit') || senses.has('debt')) &&
+    IS_LEFT.test(text) &&
+    !verbs.some(({ verb }) => MOVES.includes(verb)) &&
+    ![...name.split(' '), ...unread].some((word) => word && isTradeWord(word))
+  );
+}
+
+function notBookedAgain({ facts, party, isVendor }: Reading): ParsedIntent {
+  const isPurchase = isVendor?.(party.name) === true;
+  const sale = `${party.name} ${isPurchase ? '자재' : '간판'} ${formatWon(facts.amounts[0]!.value)} 외상`;
+  return intent(
+    'explain_ledger',
+    { vendorName: party.name, isPurchase },
+    `📒 전부터 남아 있는 돈은 새로 적지 않습니다. 잔액은 원장에 있습니다. 장부에 아직 없는 거래면 "${sale}"처럼 무엇인지 말씀해 주세요.`,
+  );
+}
+
 /** An order that can't be carried out, and why; nothing for what can be booked. */
-export function ledgerRefusal({ text, facts, party }: Reading): ParsedIntent | undefined {
+export function ledgerRefusal(reading: Reading): ParsedIntent | undefined {
+  const { text, facts, party } = reading;
   if (!isAboutLedger(facts) || facts.senses.has('calendar') || facts.senses.has('order')) return undefined;
   if (SETS_OFF.test(text)) return howToSetOff(party.name);
   if (KEPT_BACK.test(text)) return howToKeepBack(party.name);
   if (DOUBTS.test(text)) return UNSURE;
+  if (tellsOfOpenDebt(reading)) return notBookedAgain(reading);
   if (facts.amounts.length > 1 && LOWERS.test(text))
     return intent('explain_ledger', { vendorName: party.name, isPurchase: false }, DISCOUNT.reply);
   const said = facts.verbs.filter(({ mood }) => mood !== 'modifier');
