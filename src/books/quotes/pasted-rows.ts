@@ -106,10 +106,17 @@ function countSizes(numbers: readonly number[]): number {
   const product = numbers.findIndex(
     (qty, at) => at + 2 < numbers.length && isClose(qty * numbers[at + 1]!, numbers[at + 2]!),
   );
-  const [, qty, price] = numbers;
-  const isPlain = numbers.length === 3 && qty! > 0 && qty! < MIN_UNIT_PRICE && price! >= MIN_UNIT_PRICE;
-  return product < 0 && isPlain ? 1 : Math.max(product, 0);
+  if (product >= 0) return product;
+  const [qty = 0, price = 0] = numbers.slice(-2);
+  const isPlain = qty > 0 && qty < MIN_UNIT_PRICE && price >= MIN_UNIT_PRICE;
+  const sizes = numbers.slice(0, -2);
+  const areSizes = sizes.length === 1 || (sizes.length === 2 && sizes.every((size) => size >= 100));
+  return isPlain && areSizes ? sizes.length : 0;
 }
+
+/** Nothing costs 3 won: the price stood in front of the quantity. */
+const inOrder = ([qty, unitPrice]: [number, number]): [number, number] =>
+  unitPrice > 0 && unitPrice < 10 && qty >= MIN_UNIT_PRICE ? [unitPrice, qty] : [qty, unitPrice];
 
 const withSizes = ([name, ...rest]: string[], sizes: readonly number[]): string[] =>
   sizes.length ? [name!, sizes.join('×'), ...rest] : [name!, ...rest];
@@ -158,33 +165,43 @@ function readRow(line: string, columns: Columns): Omit<PastedRow, 'line'>[] {
   // What stands under the items is their sum, and would double it; "네고금액 -50,000" is taken off it.
   if (isSumLabel(texts[0]) && !isDiscount(texts[0]) && sums.every((sum) => sum >= 0)) return [];
   // A buyer's bill of quantities is sent without prices, which the firm fills in.
-  if (sums.length === 1 && readCell(cells[columns.qty] ?? '').number === first)
-    return [{ texts, unit, qty: first, unitPrice: 0 }];
+  const isOpen = sums.length === 1 && readCell(cells[columns.qty] ?? '').number === first;
+  if (isOpen && !isDiscount(texts[0])) return [{ texts, unit, qty: first, unitPrice: 0 }];
+  const priced = (counted: string, unitPrice: number): Omit<PastedRow, 'line'>[] => {
+    const { qty, measure } = countIn(counted);
+    const sizes = sums.slice(0, sums.indexOf(unitPrice)).filter((number) => number !== qty);
+    const words = texts.filter((text) => text !== counted);
+    return [{ texts: withSizes(words, sizes), unit: unit || measure, qty, unitPrice }];
+  };
+  const [headQty = '', headPrice = 0] = [cells[columns.qty], readCell(cells[columns.unitPrice] ?? '').number];
+  const isHeaded = countIn(headQty).qty > 0 && headPrice !== 0;
+  const headAmount = countIn(headQty).qty * headPrice;
+  if (isHeaded && sums.some((sum, at) => at > sums.indexOf(headPrice) && isClose(sum, headAmount)))
+    return priced(headQty, headPrice);
+  for (const [at, price] of sums.entries()) {
+    const counted = cells.find(
+      (cell) => countIn(cell).measure && isClose(countIn(cell).qty * price, sums[at + 1] ?? 0),
+    );
+    if (counted) return priced(counted, price);
+  }
   const sizeCount = countSizes(sums);
   if (sizeCount) {
-    const [qty, unitPrice] = sums.slice(sizeCount) as [number, number];
+    const [qty, unitPrice] = inOrder(sums.slice(sizeCount) as [number, number]);
     return [{ texts: withSizes(texts, sums.slice(0, sizeCount)), unit, qty, unitPrice }];
   }
   const combined = priceOfParts(first, sums.slice(1)) ?? priceOfParts(1, sums);
   if (combined) return [{ texts, unit, ...combined }];
-  const measured = cells.find(
-    (cell) => countIn(cell).measure && isClose(countIn(cell).qty * first, second ?? 0),
-  );
-  const counted = measured ?? cells[columns.qty] ?? '';
-  const { qty, measure } = countIn(counted);
-  const price = measured ? first : readCell(cells[columns.unitPrice] ?? '').number;
-  if (qty && price) {
-    const sizes = sums.slice(0, sums.indexOf(price)).filter((number) => number !== qty);
-    const words = texts.filter((text) => text !== counted);
-    return [{ texts: withSizes(words, sizes), unit: unit || measure, qty, unitPrice: price }];
-  }
+  if (isHeaded) return priced(headQty, headPrice);
   const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= MIN_UNIT_PRICE;
   // 1,000 leaflets at 50 won are told by the amount that follows.
   const hasQuantity = isPlausible || (!!amount && wholeWon(first * second!) === wholeWon(amount));
   const pieces = values.find((cell) => cell.pieces)?.pieces ?? 1;
   // "500매", 50 and 25,000 are pieces, price and amount.
   const isPriceFirst = numbers[0]!.isMoney || (pieces > 1 && pieces * first === second);
-  if (hasQuantity && !isPriceFirst) return [{ texts, unit, qty: first, unitPrice: second! }];
+  if (hasQuantity && !isPriceFirst) {
+    const [qty, unitPrice] = inOrder([first, second!]);
+    return [{ texts, unit, qty, unitPrice }];
+  }
   return [{ texts, unit, qty: pieces, unitPrice: first }];
 }
 
