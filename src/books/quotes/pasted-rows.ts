@@ -115,11 +115,10 @@ function countSizes(numbers: readonly number[]): number {
 }
 
 /** Nothing costs 3 won: the price stood in front of the quantity. */
-const inOrder = ([qty, unitPrice]: [number, number]): [number, number] =>
-  unitPrice > 0 && unitPrice < 10 && qty >= MIN_UNIT_PRICE ? [unitPrice, qty] : [qty, unitPrice];
-
-const withSizes = ([name, ...rest]: string[], sizes: readonly number[]): string[] =>
-  sizes.length ? [name!, sizes.join('×'), ...rest] : [name!, ...rest];
+const inOrder = (qty: number, unitPrice: number): Price =>
+  unitPrice > 0 && unitPrice < 10 && qty >= MIN_UNIT_PRICE
+    ? { qty: unitPrice, unitPrice: qty }
+    : { qty, unitPrice };
 
 const cellsOf = (line: string) => line.split('\t').map((cell) => cell.trim());
 
@@ -135,6 +134,55 @@ interface Columns {
   unitPrice: number;
   /** A number there is a size or a remark: 9.5T boards are "9.5". */
   texts: ReadonlySet<number>;
+}
+
+interface Price {
+  qty: number;
+  unitPrice: number;
+  /** Numbers in front of them, which belong to the goods. */
+  sizes?: number[];
+  /** The cell with the quantity. */
+  counted?: string;
+}
+
+/** What the row's amount confirms goes before what only the head, or the figures' size, suggests. */
+function priceOf(
+  cells: readonly string[],
+  columns: Columns,
+  values: readonly Cell[],
+  numbers: readonly Cell[],
+): Price {
+  const sums = numbers.map(({ number }) => number!);
+  const [first = 0, second, amount] = sums;
+  const priced = (counted: string, unitPrice: number): Price => {
+    const { qty } = countIn(counted);
+    const sizes = sums.slice(0, sums.indexOf(unitPrice)).filter((number) => number !== qty);
+    return { qty, unitPrice, sizes, counted };
+  };
+  const [headQty = '', headPrice = 0] = [cells[columns.qty], readCell(cells[columns.unitPrice] ?? '').number];
+  const isHeaded = countIn(headQty).qty > 0 && headPrice !== 0;
+  const headAmount = countIn(headQty).qty * headPrice;
+  if (isHeaded && sums.some((sum, at) => at > sums.indexOf(headPrice) && isClose(sum, headAmount)))
+    return priced(headQty, headPrice);
+  for (const [at, price] of sums.entries()) {
+    const counted = cells.find(
+      (cell) => countIn(cell).measure && isClose(countIn(cell).qty * price, sums[at + 1] ?? 0),
+    );
+    if (counted) return priced(counted, price);
+  }
+  const sizeCount = countSizes(sums);
+  if (sizeCount)
+    return { ...inOrder(sums[sizeCount]!, sums[sizeCount + 1]!), sizes: sums.slice(0, sizeCount) };
+  const combined = priceOfParts(first, sums.slice(1)) ?? priceOfParts(1, sums);
+  if (combined) return combined;
+  if (isHeaded) return priced(headQty, headPrice);
+  const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= MIN_UNIT_PRICE;
+  // 1,000 leaflets at 50 won are told by the amount that follows.
+  const hasQuantity = isPlausible || (!!amount && wholeWon(first * second!) === wholeWon(amount));
+  const pieces = values.find((cell) => cell.pieces)?.pieces ?? 1;
+  // "500매", 50 and 25,000 are pieces, price and amount.
+  const isPriceFirst = numbers[0]!.isMoney || (pieces > 1 && pieces * first === second);
+  return hasQuantity && !isPriceFirst ? inOrder(first, second!) : { qty: pieces, unitPrice: first };
 }
 
 function readRow(line: string, columns: Columns): Omit<PastedRow, 'line'>[] {
@@ -160,49 +208,23 @@ function readRow(line: string, columns: Columns): Omit<PastedRow, 'line'>[] {
   const hasRowNumber = /^\d{1,3}$/.test(firstCell) && values[1]?.text !== undefined;
   const numbers = values.filter(({ number }) => number !== undefined).slice(hasRowNumber ? 1 : 0);
   const sums = numbers.map(({ number }) => number!);
-  const [first, second, amount] = sums;
+  const [first] = sums;
   if (!texts[0] || first === undefined) return [];
   // What stands under the items is their sum, and would double it; "네고금액 -50,000" is taken off it.
   if (isSumLabel(texts[0]) && !isDiscount(texts[0]) && sums.every((sum) => sum >= 0)) return [];
   // A buyer's bill of quantities is sent without prices, which the firm fills in.
   const isOpen = sums.length === 1 && readCell(cells[columns.qty] ?? '').number === first;
   if (isOpen && !isDiscount(texts[0])) return [{ texts, unit, qty: first, unitPrice: 0 }];
-  const priced = (counted: string, unitPrice: number): Omit<PastedRow, 'line'>[] => {
-    const { qty, measure } = countIn(counted);
-    const sizes = sums.slice(0, sums.indexOf(unitPrice)).filter((number) => number !== qty);
-    const words = texts.filter((text) => text !== counted);
-    return [{ texts: withSizes(words, sizes), unit: unit || measure, qty, unitPrice }];
-  };
-  const [headQty = '', headPrice = 0] = [cells[columns.qty], readCell(cells[columns.unitPrice] ?? '').number];
-  const isHeaded = countIn(headQty).qty > 0 && headPrice !== 0;
-  const headAmount = countIn(headQty).qty * headPrice;
-  if (isHeaded && sums.some((sum, at) => at > sums.indexOf(headPrice) && isClose(sum, headAmount)))
-    return priced(headQty, headPrice);
-  for (const [at, price] of sums.entries()) {
-    const counted = cells.find(
-      (cell) => countIn(cell).measure && isClose(countIn(cell).qty * price, sums[at + 1] ?? 0),
-    );
-    if (counted) return priced(counted, price);
-  }
-  const sizeCount = countSizes(sums);
-  if (sizeCount) {
-    const [qty, unitPrice] = inOrder(sums.slice(sizeCount) as [number, number]);
-    return [{ texts: withSizes(texts, sums.slice(0, sizeCount)), unit, qty, unitPrice }];
-  }
-  const combined = priceOfParts(first, sums.slice(1)) ?? priceOfParts(1, sums);
-  if (combined) return [{ texts, unit, ...combined }];
-  if (isHeaded) return priced(headQty, headPrice);
-  const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= MIN_UNIT_PRICE;
-  // 1,000 leaflets at 50 won are told by the amount that follows.
-  const hasQuantity = isPlausible || (!!amount && wholeWon(first * second!) === wholeWon(amount));
-  const pieces = values.find((cell) => cell.pieces)?.pieces ?? 1;
-  // "500매", 50 and 25,000 are pieces, price and amount.
-  const isPriceFirst = numbers[0]!.isMoney || (pieces > 1 && pieces * first === second);
-  if (hasQuantity && !isPriceFirst) {
-    const [qty, unitPrice] = inOrder([first, second!]);
-    return [{ texts, unit, qty, unitPrice }];
-  }
-  return [{ texts, unit, qty: pieces, unitPrice: first }];
+  const { qty, unitPrice, sizes = [], counted } = priceOf(cells, columns, values, numbers);
+  const [name, ...rest] = texts.filter((text) => text !== counted);
+  return [
+    {
+      texts: [name!, ...(sizes.length ? [sizes.join('×')] : []), ...rest],
+      unit: unit || countIn(counted ?? '').measure,
+      qty,
+      unitPrice,
+    },
+  ];
 }
 
 const amountOf = ({ qty, unitPrice }: Pick<PastedRow, 'qty' | 'unitPrice'>) => qty * unitPrice;
