@@ -66,6 +66,13 @@ export function workTitle(title: string, items: readonly QuoteItem[], client = '
   return work.startsWith(name) ? work.slice(name.length).trim() : work;
 }
 
+/** "메뉴판 외 1건" of a quote that has no rows, but the memo "메뉴판 8만원, 배너 5만원"; empty when that names a sum alone. */
+export function workInMemo(memo: string): string {
+  const shown = memoWithoutCosts(memo);
+  const parse = parseScheduleSmartTitle(shown);
+  return (parse.hasPrice && workInTitle(shown) && summaryOf(parse.items)) || '';
+}
+
 /** The ledger writes the party, its remark and the total into a document's title. */
 const titleOf = (event: CalendarEvent, items: readonly QuoteItem[]) =>
   (isLedgerDocument(event) && summaryOf(items)) || workTitle(event.title, items, event.client_name ?? '');

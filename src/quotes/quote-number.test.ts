@@ -46,3 +46,17 @@ test('a quote that went out before its job was saved keeps its number, and is fo
   const numbers = (await rowsOn(page, 'events')).map((event) => getEventQuoteData(event)['quoteNo'] ?? '');
   expect(numbers.sort()).toEqual(['', 'QT-2026-0001', number, number]);
 });
+
+test('a quote that only its memo prices is kept when it goes out, as the work that the customer reads', async () => {
+  const page = await openPage();
+  await run(page, 'openQuoteStatementManagerModal');
+  await page.fill('#qsm-client', '하늘카페');
+  await page.fill('#qsm-memo', '유리창 시트지 교체 45만원');
+  await run(page, 'printFromQsmStudio');
+  const row = page.frameLocator('#inapp-a4-viewer-iframe').locator('tbody tr', { hasText: '450,000' });
+  expect(await row.first().innerText()).toMatch(/^1\s+유리창 시트지 교체\s/);
+  const quoteNo = await paperNumber(page);
+  expect(await rowsOn(page, 'events')).toMatchObject([
+    { title: '하늘카페 유리창 시트지 교체', quote_data: { quoteNo, totalAmount: 450_000 } },
+  ]);
+});

@@ -3,6 +3,7 @@
  * it with `set` or `autofill` and follow it with `on`. It imports no screen, so anybody may import it.
  */
 
+import { workInMemo } from '../../books/customer-view';
 import { type DocumentSource, getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import type { PartyDetails } from '../../books/party/client-record';
 import { storedDetails } from '../../books/party/party-details';
@@ -170,8 +171,13 @@ export const QUOTE_TITLE = '견적서';
 export const JOB_TITLE = '견적/거래명세';
 
 /** "한빛상사 현수막 외 2건" */
-export const titleOfItems = ({ client, items }: Pick<StudioForm, 'client' | 'items'>, fallback: string) =>
-  `${client} ${summarizeItems(items, fallback)}`.trim();
+export function titleOfItems(
+  { client, items, memo }: Pick<StudioForm, 'client' | 'items' | 'memo'>,
+  fallback: string,
+): string {
+  const work = items.length ? summarizeItems(items, fallback) : workInMemo(memo) || fallback;
+  return `${client} ${work}`.trim();
+}
 
 /** The fields of the quote data that a job and a saved quote have in common. */
 export const quoteFieldsOf = (doc: StudioDocument) => ({

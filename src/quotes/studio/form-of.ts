@@ -204,7 +204,11 @@ export function withTextsOfJob(doc: StudioDocument, job: CalendarEvent): StudioD
  */
 export function titleThatHolds(): string {
   const doc = readStudio();
-  const before = { client: resolveParty(loaded.client).name, items: loaded.items.filter(isFilledItem) };
+  const before = {
+    client: resolveParty(loaded.client).name,
+    items: loaded.items.filter(isFilledItem),
+    memo: loaded.memo,
+  };
   const isOutdated = [QUOTE_TITLE, JOB_TITLE].some((fallback) => {
     const made = titleOfItems(before, fallback);
     return titleWithoutTag(doc.title) === made && titleOfItems(doc, fallback) !== made;

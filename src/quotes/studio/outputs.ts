@@ -1,6 +1,6 @@
 /** Paper, messenger text and tax-invoice data of the document in the studio. */
 
-import { workTitle } from '../../books/customer-view';
+import { workInMemo, workTitle } from '../../books/customer-view';
 import {
   addressee,
   type DocType,
@@ -52,12 +52,13 @@ function takeChangesOfJob(isSale: boolean): void {
 function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRequest {
   const { items, total, booked, vatMode, theme } = doc;
   const job = jobOf(doc);
+  const work = workTitle(doc.title, items, doc.client) || (items.length ? '' : workInMemo(doc.memo));
   return {
     client: doc.client,
     ...addressee(doc),
     ...{ items, total, booked, vatMode, theme },
     memo: memoWithoutCosts(doc.memo),
-    title: workTitle(doc.title, items, doc.client) || fallbackTitle,
+    title: work || fallbackTitle,
     dateStr: doc.date,
     // One client's photos are on no paper for another.
     files: job ? getEventQuoteData(job).files : [],

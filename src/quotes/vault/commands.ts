@@ -22,7 +22,6 @@ import { followStage } from '../studio/automatics';
 import { clientRecordsOf, hasDetails } from '../studio/client';
 import {
   BLANK_FORM,
-  getQsmValidItems,
   isEmptyDocument,
   QUOTE_TITLE,
   readStudio,
@@ -180,9 +179,10 @@ export const saveQsmToQuoteVault = command(
 
 /** Saves a quote to the vault when it is printed or sent, unless it belongs to a job, which keeps it. */
 export const autoSaveCurrentQsmToVaultIfNeeded = command('autoSaveCurrentQsmToVaultIfNeeded', async () => {
-  const { eventId, vaultId } = studioDraft.get();
+  const { eventId, vaultId, items, total } = readStudio();
   const isReadOnly = state.currentUser?.role === 'viewer';
-  if (!getQsmValidItems().length || (eventId && !vaultId) || isReadOnly) return null;
+  // The memo alone may name the price.
+  if (!(items.length || total) || (eventId && !vaultId) || isReadOnly) return null;
   return saveQsmToQuoteVault(false, true);
 });
 
