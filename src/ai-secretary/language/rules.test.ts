@@ -721,6 +721,8 @@ test.each([
   // Whoever gave credit is owed the money, and got none yet.
   ['폐기물처리비 99만원 외상', { vendorName: '' }],
   ['입찰보증금 240만원 납부', { vendorName: '' }],
+  ['성진창호 선금 100만원 지급', { entryType: 'prepaid_out', vendorName: '성진창호' }],
+  ['박기사 36만원 줌', { entryType: 'purchase', vatMode: 'none' }],
   ['대박철물 2만원 샀어', { vendorName: '대박철물' }],
   [
     '대한실사에 줄 돈 45만원 있어',

@@ -31,7 +31,7 @@ const HIS_WORK = /^(?:하도급|하청|외주|용역)비?$/;
 export function isPaidForWork(party: string, name: string): boolean {
   const words = name.trim().split(/\s+/);
   const paid = words.findLast((word) => !/^\d/.test(word)) ?? '';
-  const isWork = [isTrade, isAct, isWorkWord].some((kind) => kind(paid)) || HIS_WORK.test(paid);
+  const isWork = !paid || [isTrade, isAct, isWorkWord].some((kind) => kind(paid)) || HIS_WORK.test(paid);
   const isHisWork = isWork && (HIRED_PERSON.test(party) || /^[가-힣]씨$/.test(party));
   return isHisWork || isWages(name) || isWorker(paid) || words.some((word) => HIRED_PERSON.test(word));
 }

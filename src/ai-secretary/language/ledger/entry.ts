@@ -202,7 +202,10 @@ function signsOf(reading: Reading, vendorName: string): Signs {
       verbs.some(({ verb, start, end }) => verb === 'pay' && /[셨심]/.test(text.slice(start, end))),
     isBoughtThere: /에서$/.test(party.said) && /(?<![가-힣])(?:샀|매입)/.test(order),
     isFromNewcomer: /(?:에서|에게서|한테서|께서)$/.test(newcomer) && !PAID_IN_SHOP.test(order),
-    isToParty: /(?:에게|한테|에)$/.test(party.said || newcomer),
+    // 성진창호 선금 100만원 지급
+    isToParty:
+      /(?:에게|한테|에)$/.test(party.said || newcomer) ||
+      (reading.isCustomer?.(vendorName) !== true && /(?<![가-힣])(?:지급|지불)/.test(order)),
     isNewShopsDebt: senses.has('debt') && !isKnown && isSupplyShop(vendorName),
     isOwnCost:
       (isBill(order) && !hasProduct(order)) ||
