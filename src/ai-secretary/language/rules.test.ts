@@ -723,6 +723,8 @@ test.each([
   ['입찰보증금 240만원 납부', { vendorName: '' }],
   ['성진창호 선금 100만원 지급', { entryType: 'prepaid_out', vendorName: '성진창호' }],
   ['박기사 36만원 줌', { entryType: 'purchase', vatMode: 'none' }],
+  // No 대성설비 is a fee.
+  ['대성설비 배관 220만원 줬어', { entryType: 'purchase', vendorName: '대성설비' }],
   ['대박철물 2만원 샀어', { vendorName: '대박철물' }],
   [
     '대한실사에 줄 돈 45만원 있어',

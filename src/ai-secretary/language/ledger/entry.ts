@@ -205,7 +205,7 @@ function signsOf(reading: Reading, vendorName: string): Signs {
     // 성진창호 선금 100만원 지급
     isToParty:
       /(?:에게|한테|에)$/.test(party.said || newcomer) ||
-      (reading.isCustomer?.(vendorName) !== true && /(?<![가-힣])(?:지급|지불)/.test(order)),
+      (reading.isCustomer?.(vendorName) !== true && /(?<![가-힣])(?:지급|지불|줬|줌)/.test(order)),
     isNewShopsDebt: senses.has('debt') && !isKnown && isSupplyShop(vendorName),
     isOwnCost:
       (isBill(order) && !hasProduct(order)) ||
