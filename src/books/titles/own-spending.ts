@@ -209,6 +209,8 @@ const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
   ({ work }) => isTakenBySite(work) || isRentedMachine(work),
   isTakenByContract,
   isLabour,
+  // "하늘카페 배관교체 하도급 220만원": whoever did it is paid, or the firm itself was hired.
+  ({ words }) => /(?<![가-힣])(?:하도급|하청)비?(?![가-힣])/.test(words),
   // "하늘카페 LED 모듈 발주"; but of "다온상사 간판 발주" the client orders.
   ({ words, goods }) => /(?<![가-힣])발주(?![가-힣])/.test(words) && isSuppliersWork(goods),
 ];
