@@ -141,8 +141,8 @@ function isOnlySupply(text: string): boolean {
     first.length > 3 && MAY_BE_GOODS.test(first) && !isCountedAlone && named.every(isStuff);
   return isFromShop || mayBeFromShop || (isBought && !others.some(isWork));
 }
-/** "현수막 게시대 신청비 1만2천원 냄", "상가 관리비 12만원": for nobody, it is what the firm itself has to pay. */
-const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료|\s?수수료)$|(?:예치금|관리비)$/;
+/** "현수막 게시대 신청비 1만2천원 냄", "은행 수수료 500원", "상가 관리비 12만원": for nobody, it is what the firm itself has to pay. */
+const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료)$|(?:수수료|예치금|관리비)$/;
 /** "아크릴 커팅비", "명함 외주": what a supplier does for the firm, even one who buys signs from it. */
 function isSuppliersWork(work: string): boolean {
   const words = work.split(/\s+/);
@@ -250,6 +250,8 @@ const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
   ({ client, words }) => !client && /(?<![가-힣])(?:주문|맡[김겼])/.test(words) && isSuppliersWork(words),
   // "토너 6만원 쿠팡"
   ({ behind, words }) => isBoughtAt(behind.replace(/에서$/, ''), words),
+  // "세무사 수수료 11만원 이체"
+  ({ goods }) => goods === '수수료',
   // 목수 인건비 100만원 is what he gets,
   ({ words }) => HIRED.test(words),
   // as are "김목수 3일 84만원", "박반장 28만원" and "최목수 목공 35만원".

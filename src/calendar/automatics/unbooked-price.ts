@@ -49,6 +49,7 @@ import {
   isSupplyShop,
   isTradesmanAlone,
 } from '../../korean/trade-words';
+import { findVat } from '../../korean/vat';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
 import { openedForm, sourceOfForm } from '../event-modal/open';
@@ -116,7 +117,12 @@ function spentIn(title: string, client: string): number | undefined {
   // Of "목수 2명 일당 25만원씩" the sum is what one man gets for a day.
   const isOfEach =
     (sum?.per && !isOneDay(title, sum)) || (isWages(title) && findQuantities(title).length > 0);
-  return isSpent && !more.length && !isOfEach ? sum?.value : undefined;
+  if (!isSpent || more.length || isOfEach || !sum) return undefined;
+  // "LED모듈 15만원 부가세 별도 매입" costs 16만5천원. 별도 alone may be said of the delivery.
+  const isNet = findVat(title).some(
+    ({ mode, start, end }) => mode === 'exclusive' && title.slice(start, end) !== '별도',
+  );
+  return getQuoteVatBreakdown(sum.value, isNet ? 'exclusive' : 'inclusive').grandTotal;
 }
 
 /** The client has something to pay, be it for work that is planned for later: most pay a part of it before. */
@@ -250,7 +256,8 @@ export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
         : `제목의 ${offer.typed ?? formatAmount(offer.value)}이(가) 금액인지 알 수 없어 ${NOT_BILLED}`,
       offer,
     };
-  const isCost = findAmounts(title).some(({ value }) => value === form.expenseAmount);
+  const spent = spendingIn(title, client);
+  const isCost = [spent?.sum, ...findAmounts(title).map(({ value }) => value)].includes(form.expenseAmount);
   if (!mayNameMoney(title) || isCost) return undefined;
   if (isEarlierDebt(title, client)) {
     const ledger = isSupplier(client) ? '매입' : '매출';
@@ -258,7 +265,7 @@ export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
       text: `예전 장부의 금액은 여기서 적지 않습니다. ${ledger} 원장의 [3초 수기 등록]에 품목 "전기이월"로 넣어 주세요.`,
     };
   }
-  return { text: whatToDo(title, client), spent: spendingIn(title, client) };
+  return { text: whatToDo(title, client), spent };
 }
 
 /** "계약금 1000만원 입금 중도금 1500만원 입금" is only written in the title of a job that is stored already. */

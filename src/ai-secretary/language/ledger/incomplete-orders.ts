@@ -19,6 +19,7 @@ import { isNoName, isWorkerName, NAMES_COST, namesDoor, unknownParty, withNewPay
 import {
   askWhoPaid,
   CORRECTION,
+  isDueLater,
   isForLedger,
   noteOnRemainder,
   partOf,
@@ -74,6 +75,12 @@ function readPaidAtOnce(reading: Reading): ParsedIntent | undefined {
   const isOpen = reading.hasOpenSale?.(party.name, { price: facts.amounts[0]!.value, product });
   const type = reading.isVendor?.(party.name) ? 'purchase' : isOpen ? 'collection' : 'sales';
   const sale = readEntry(reading, party.name, type);
+  if (sale && isDueLater(reading, sale.entry.date))
+    return intent(
+      'explain_ledger',
+      { vendorName: party.name, isPurchase: type === 'purchase' },
+      STILL_TO_COME.reply,
+    );
   // 하늘카페 현장 간식비 3만원 현금
   const what = product.split(' ').at(-1)!;
   const isCost =
@@ -219,7 +226,8 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
     autoExecute: false,
   };
   // 새봄분식 간판 85만원 월말 결제
-  if (mayHavePaid && read.entry.date > reading.today)
+  const isMoved = mayHavePaid || (isIncome && read.entry.paymentStatus === 'paid');
+  if (isMoved && isDueLater(reading, read.entry.date))
     return intent('explain_ledger', { vendorName, isPurchase: false }, STILL_TO_COME.reply);
   if (mayHavePaid || read.isEitherWay) {
     // 최영감이 10만원 줬어

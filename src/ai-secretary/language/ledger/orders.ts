@@ -23,6 +23,7 @@ import {
   howToSetOff,
   INSTEAD,
   isAboutLedger,
+  isDueLater,
   isForLedger,
   isInstead,
   ledgerRefusal,
@@ -143,7 +144,7 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   const { days, verbs } = reading.facts;
   const isSomeDay = days.some(({ from, to }) => from !== to) || !verbs.some(({ verb }) => verb === 'add');
   const isMoved = isSettlement(entryType) ? isSomeDay : entryType === 'sales' && paymentStatus === 'paid';
-  if (isMoved && date > reading.today)
+  if (isMoved && isDueLater(reading, date))
     return intent('explain_ledger', { vendorName, isPurchase: isBought }, STILL_TO_COME.reply);
   const part = partOf(entryType, reading);
   if (part) return part;

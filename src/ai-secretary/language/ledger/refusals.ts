@@ -236,6 +236,13 @@ function notBookedAgain({ facts, party, isVendor }: Reading): ParsedIntent {
   );
 }
 
+/** 간판 30만원 시공 후 입금, 잔금은 완료 후: so it was agreed, and nothing has come yet. */
+const DUE_AFTER_WORK =
+  /(?<![가-힣])(?:시공|설치|공사|작업|제작|납품|준공|완공|완료|마무리|검수)(?:\s?완료)?\s?(?:[후뒤]에?|끝나고|하고)(?:\s(?:입금|송금|이체|결제|지급|현금|카드|외상|미수))?[.!~]*$/;
+/** 간판 30만원 내일 현금: money that is said to have moved, but on a day to come. */
+export const isDueLater = ({ text, today }: Reading, date: string) =>
+  date > today || DUE_AFTER_WORK.test(text);
+
 /** An order that can't be carried out, and why; nothing for what can be booked. */
 export function ledgerRefusal(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;

@@ -1,6 +1,7 @@
 /** What the firm itself has spent: lunch, fuel, wages, a hired crane. */
 import { isWages } from '../../../books/documents/carry-over';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
+import { guessNewClient } from '../../../books/titles/new-client';
 import { billIn, hasProduct, isBill } from '../../../books/titles/priced-parts';
 import { isBoughtAt, isMaterial, isSupply } from '../../../korean/trade-words';
 import { intent, type ParsedIntent } from '../../intent';
@@ -30,8 +31,10 @@ export function paysForHire(text: string, facts: Facts): boolean {
   const last = facts.verbs.at(-1);
   const isSpent =
     (last?.mood === 'done' && (last.verb === 'pay' || last.verb === 'write')) || SPENT.test(text);
+  // 명가갈비 간판 30만원
+  const isClient = hasProduct(text) && guessNewClient(text) === first;
   // 용달비 4만원, 핸드폰비 5만원
-  const isCost = NAMES_COST.test(first) && !hasProduct(first) && !MATERIAL.test(first);
+  const isCost = NAMES_COST.test(first) && !hasProduct(first) && !MATERIAL.test(first) && !isClient;
   return (
     (isCost && !last) ||
     (isSpent && !isMaterial(first) && (isCost || FOR_HIRE.test(first) || isSupply(first)))
