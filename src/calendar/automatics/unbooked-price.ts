@@ -99,7 +99,8 @@ function spentIn(title: string, client: string): number | undefined {
     );
   const isAccount = /외상/.test(title);
   // What was bought on account is in the books since then, or should be.
-  if ((isAccount && tells('pay')) || tellsOfDebt(title, client)) return undefined;
+  const isAccountPaid = /외상(?:값|대금)/.test(title) || (isAccount && tells('pay'));
+  if (isAccountPaid || tellsOfDebt(title, client)) return undefined;
   // "대한아크릴 반품 5만원 환불받음" is money that comes back.
   if (findVerbs(title).some(({ verb }) => verb === 'refund')) return undefined;
   // "동화자재 석고보드 32만원 외상": a shop that the books don't know yet.
