@@ -17,7 +17,7 @@ import { canUnlockFinance, hasLoginPin, isLoginPin } from './pins';
 
 const WRONG_PIN = 'PIN 번호가 일치하지 않습니다.';
 const NO_PIN_YET =
-  '이 계정은 아직 PIN 번호가 없어 이 기기에서는 로그인할 수 없습니다. 대표님께 PIN 번호 설정을 요청해 주세요.';
+  '이 계정은 아직 PIN 번호가 없어 이 기기에서는 로그인할 수 없습니다. 대표님이 쓰시던 기기의 [직원 · 열람권한]에서 PIN 번호를 정해 주세요.';
 
 const LOCKED =
   '🔒 직원모드에서는 PIN 번호가 없는 대표·매니저 계정으로 로그인할 수 없습니다. 위쪽의 [🔒 직원모드]를 눌러 먼저 잠금을 풀어 주세요.';

@@ -97,6 +97,14 @@ test.each<[Partial<LedgerView>, number]>([
   expect(listing(view).balance).toBe(balance);
 });
 
+test('planned work is told beside the balance of its own party, though that is nothing', () => {
+  booksOf(
+    aDocument('sales', 55_000, { party: '미소치과', date: '2026-03-02' }),
+    aDocument('sales', 400_000, { date: '2099-01-05' }),
+  );
+  expect(listing({ psmSelectedVendor: PARTY })).toMatchObject({ balance: 0, party: { planned: 400_000 } });
+});
+
 test("a search closes with what is open of its rows, such as a site's material", () => {
   const site = { memo: '래미안 1204호', party: '서울벽지' };
   booksOf(

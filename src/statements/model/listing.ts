@@ -23,7 +23,7 @@ export interface Listing {
   months: ReadonlyMap<string, PsmMonthGroup>;
   /** Only for a period with a first day. */
   carryOver?: CarryOverSummary;
-  /** The selection's balance, or all parties' while the selection has none. Negative is credit. */
+  /** The selection's balance, or all parties' while nothing is open or planned for it. Negative is credit. */
   balance: number;
   /** What is open of the rows that a search found, such as those of one site. */
   found?: { balance: number; planned: number };
@@ -63,7 +63,9 @@ export function getListing(): Listing {
     months: groupByMonth(rows),
     carryOver: window.startDate ? computePsmCarryOver(window.startDate, isSales) : undefined,
     balance:
-      party?.rawNetBalance || (book && openAmountOfBook(book, isSales, window)) || overview.totalUnpaid,
+      party && (party.rawNetBalance || party.planned)
+        ? party.rawNetBalance
+        : (book && openAmountOfBook(book, isSales, window)) || overview.totalUnpaid,
     found: search.trim() ? openOf(rows) : undefined,
   };
 }

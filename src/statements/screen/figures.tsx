@@ -17,10 +17,10 @@ function balanceTexts({ party, overview, isSales }: Listing): { label: string; n
   const { totalUnpaid, unpaidRowCount, totalCredit, creditPartyCount } = overview;
   const owing = overview.unpaidParties.length;
   const all = `전체 총 ${unpaid} ${formatWon(totalUnpaid)}`;
-  if (party?.unpaidAmount)
-    return { label: `🚨 [${party.name}] ${unpaid} 잔액`, note: `${all} · ${owing}곳 · 클릭 시 목록` };
   if (party?.prepaidCredit)
     return { label: `💰 [${party.name}] ${prepaidLong} 잔액`, note: `새 전표 저장 시 자동 차감 · ${all}` };
+  if (party?.unpaidAmount || party?.planned)
+    return { label: `🚨 [${party.name}] ${unpaid} 잔액`, note: `${all} · ${owing}곳 · 클릭 시 목록` };
   const label = isSales ? '🚨 미수금 잔액 (외상매출금 · 받을 돈)' : '🚨 미지급 잔액 (외상매입금 · 줄 돈)';
   if (party && totalUnpaid)
     return {
