@@ -82,7 +82,7 @@ const LAID = /^(?:장판|[가-힣]{0,2}마루|몰딩|샷시|샤시|새시|창호
 /** Whoever lays or fits these is paid for work that is called so, as with 도배. */
 export const isLaid = (word: string) => LAID.test(word);
 const STOCK = new RegExp(
-  `^${anyOf('시트 시트지 아크릴 아크릴판 포맥스 갈바 유포지 켈지 텐트천 플렉스 후렉스 LED LED바 엘이디 엘이디바 안정기 SMPS (?:레일|매입|간접)?조명 유리 필름 [목부]?자재 부품 소모품')}$`,
+  `^${anyOf('시트 시트지 아크릴 아크릴판 포맥스 갈바 유포지 켈지 텐트천 플렉스 후렉스 (?:LED|엘이디)(?:바|모듈)? 안정기 SMPS (?:레일|매입|간접)?조명 유리 필름 [목부]?자재 부품 소모품')}$`,
   'i',
 );
 /** What a sign is made of is bought by the sheet or the roll, and sold by the same name. */

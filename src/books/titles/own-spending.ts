@@ -137,8 +137,7 @@ function isOnlySupply(text: string): boolean {
   // "대한아크릴 27만원 외상", "대한아크릴 아크릴 3장": the shop, or goods of that kind? "투명아크릴 3장" are goods.
   const named = others.filter((word) => !/^\d/.test(word));
   const isCountedAlone = others.length > 0 && !named.length;
-  const mayBeFromShop =
-    first.length > 3 && MAY_BE_GOODS.test(first) && !isCountedAlone && named.every(isStuff);
+  const mayBeFromShop = mayNameShop(first) && !isCountedAlone && named.every(isStuff);
   return isFromShop || mayBeFromShop || (isBought && !others.some(isWork));
 }
 /** "현수막 게시대 신청비 1만2천원 냄", "은행 수수료 500원", "상가 관리비 12만원": for nobody, it is what the firm itself has to pay. */
@@ -162,6 +161,8 @@ function isForStuff(text: string): boolean {
 }
 /** 레일조명 and 실크벽지 are goods, where 대성건재 is who sells them. */
 const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인트|공구|볼트|스틸|아크릴)$/;
+/** 대한아크릴, but 투명아크릴 too */
+export const mayNameShop = (word: string) => word.length > 3 && MAY_BE_GOODS.test(word);
 /**
  * Where something was bought for a client's job: "대성건재 하늘카페 석고보드", "하늘카페 시멘트 대성건재", "한솔목재 하늘카페 각재".
  * Empty when the words name no such shop.

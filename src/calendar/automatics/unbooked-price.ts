@@ -11,7 +11,7 @@ import { namesStage } from '../../books/rules/stages';
 import { appointmentIn } from '../../books/titles/appointment';
 import { isShop } from '../../books/titles/new-client';
 import { namesCost, sumOfOwnCosts } from '../../books/titles/own-costs';
-import { isHired, shopFor } from '../../books/titles/own-spending';
+import { isHired, mayNameShop, shopFor } from '../../books/titles/own-spending';
 import { saysOwedByUs, saysPaidByUs } from '../../books/titles/paid-by-us';
 import { saysCardSlip } from '../../books/titles/payment-method';
 import { paymentNotesIn } from '../../books/titles/payment-note';
@@ -145,6 +145,12 @@ const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(n
 /** "미소치과 접대비 15만원", "하늘카페 개업 화환 10만원": whoever is named gets it, and sells nothing. */
 const IS_GIVEN = new RegExp(`(?<![가-힣])(?:접대|대접|화환|축의금|부조금|조의금)|${PRESENT}`);
 
+/** "대한아크릴 27만원 외상": what is owed or sent is somebody's, so the word names the shop, and no goods. */
+function shopWithAccount(title: string): string {
+  const [first = ''] = title.trim().split(' ');
+  return /외상|송금|이체/.test(title) && mayNameShop(first) ? first : '';
+}
+
 /** Who sold it: "태산스카이 크레인 35만원", "동양아크릴에서 8만원 구입". Of "점심 24000 카드" that isn't known. */
 function sellerIn(title: string): string {
   if (IS_GIVEN.test(title)) return '';
@@ -152,7 +158,8 @@ function sellerIn(title: string): string {
   const [, particle = '', goods = ''] = /^(에서)?\s*(\S*)/.exec(title.split(name)[1] ?? '') ?? [];
   const isSeller =
     exists || particle || isShop(name) || isSupplyShop(name) || isSupply(goods) || isProductOrSpecWord(goods);
-  return name && isSeller && !isHome(name) ? name : '';
+  if (!name) return shopWithAccount(title);
+  return isSeller && !isHome(name) ? name : '';
 }
 
 /** Who is paid for what a title names: the tiler of "성우타일 김민정님 타일 96만원", and not the customer whose tiles they are. */
