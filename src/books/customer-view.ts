@@ -14,7 +14,7 @@ import { detailsOfEvent } from './party/party-details';
 import { resolveParty } from './party/vendors';
 import { isLedgerDocument } from './rules/classify';
 import { parseScheduleSmartTitle, workInTitle } from './titles/smart-title';
-import { withoutRemark } from './titles/title-items';
+import { withoutOffer, withoutRemark } from './titles/title-items';
 import { memoWithoutCosts } from './visibility';
 
 export interface CustomerView extends PartyDetails {
@@ -63,7 +63,7 @@ function workWithPrice(title: string, items: readonly QuoteItem[], client: strin
 export function workTitle(title: string, items: readonly QuoteItem[], client = ''): string {
   const work = workWithPrice(title, items, client) || withoutRemark(workInTitle(title)) || title;
   const name = `${client.trim()} `;
-  return work.startsWith(name) ? work.slice(name.length).trim() : work;
+  return withoutOffer(work.startsWith(name) ? work.slice(name.length).trim() : work);
 }
 
 /** "메뉴판 외 1건" of a quote that has no rows, but the memo "메뉴판 8만원, 배너 5만원"; empty when that names a sum alone. */

@@ -64,6 +64,10 @@ export const withoutRemark = (work: string) =>
     remark.split(',').some((phrase) => isWork(phrase.trim())) ? typed : '',
   );
 
+/** "돌출간판 견적": what was offered is sold by its own name. */
+export const withoutOffer = (work: string) =>
+  work.replace(/\s+견적서?(?:\s?(?:의뢰|요청|문의|발송|제출))?$/, '');
+
 /**
  * Behind the price of something that is named before it stand notes for the firm itself, which are on no paper: "현수막
  * 9만원 전화할 것". What belongs to the work has words of the trade: "간판 30만원 설치 포함".

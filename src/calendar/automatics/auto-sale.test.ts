@@ -13,7 +13,7 @@ const record = (fields: Partial<CalendarEvent>, data = {}) =>
 test.each([
   ...['간판 수리 미수', '간판 수리 (완납)', '간판 수리 현금 입금'],
   ...['간판 수리 33만원 계약금 10만원 받음', '간판 수리 30만원 부가세 별도'],
-  '간판 수리 13만원 5만원 먼저 받음',
+  ...['간판 수리 13만원 5만원 먼저 받음', '간판 수리 견적', '간판 수리 견적 5만원'],
   ...['간판 수리 30만원 재료비 10만원', '간판 수리 30만원 (부가세 포함, 인건비 10만원, 자재비 5만원)'],
 ])('of "%s" the papers name the work', (title) => {
   const { items } = getLedgerData(book(record({ title, client_name: '하늘카페', amount: 50_000 })));

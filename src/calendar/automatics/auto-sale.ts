@@ -25,7 +25,7 @@ import {
   withoutPrivateCodes,
 } from '../../books/titles/smart-title';
 import { knownClientIn, withoutClient } from '../../books/titles/title-client';
-import { tidy } from '../../books/titles/title-items';
+import { tidy, withoutOffer } from '../../books/titles/title-items';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
@@ -177,7 +177,7 @@ function wholeWork(title: string | undefined, client: CalendarEvent['client_name
   // Of "장당 4만원", 장당 goes too.
   const pieces = findAmounts(text).filter(({ per }) => per);
   const said = [...findVat(text), ...pieces, ...ownCostsIn(text)];
-  return tidy(withoutSums(wordsLeft(text, said)).replace(PAY_NOTE, '')) || '매출 내역';
+  return withoutOffer(tidy(withoutSums(wordsLeft(text, said)).replace(PAY_NOTE, ''))) || '매출 내역';
 }
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */
