@@ -96,6 +96,9 @@ test.each([
   [[`${PARTY} 자재값 20만원 줬어`, '반영해'], 1_000_000, 500_000],
   [[`${PARTY} 간판값 20만원 줬어`, '반영해'], 800_000, 500_000],
   [[`${PARTY} 2호점에서 20만원 먼저 줬어`, '반영해'], 800_000, 500_000],
+  // A price beside its deposit is a job of its own, unless one of that price is open.
+  [[`${PARTY} 간판 320만원 계약금 100만원 받음`, '응'], 3_200_000, 500_000],
+  [[`${PARTY} 간판 100만원 계약금 30만원 받음`, '응'], 1_000_000, 500_000],
   // How much half of a price is, the assistant doesn't guess.
   [[`${PARTY} 배너 수리 25만원 반만 받았어`, '반영해'], 1_000_000, 500_000],
   // What was asked for.

@@ -15,6 +15,7 @@ import { offeredClients } from '../books/titles/title-client';
 import { command } from '../core/command';
 import { activeUsers } from '../core/roles';
 import { today } from '../core/values/dates';
+import { withVat } from '../core/values/money';
 import { findAmounts, hasSum } from '../korean/amounts';
 import { wordsLeft } from '../korean/text';
 import { findVat } from '../korean/vat';
@@ -664,11 +665,13 @@ export const handleUserCommand = command(
       isCustomer: (party: string) => isOnOtherSideOnly(party, false),
       hasOpenSale: (party, work) =>
         getPartyLedger(party, true).some(
-          ({ unpaidAmount, rawEvent }) =>
+          ({ unpaidAmount, totalAmount, rawEvent }) =>
             unpaidAmount > 0 &&
             (!work ||
               unpaidAmount === work.price ||
-              mayBeFor((rawEvent.title ?? '').replace(party, ''), work)),
+              (work.isWholePrice
+                ? [work.price, withVat(work.price)].includes(totalAmount)
+                : mayBeFor((rawEvent.title ?? '').replace(party, ''), work))),
         ),
       partiesAt: (place) =>
         Array.from(getPartyLedgers(true)).flatMap(([name, rows]) =>

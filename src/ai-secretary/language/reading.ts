@@ -16,6 +16,8 @@ export interface PaidWork {
   thing?: string;
   /** Only named, and not told as work done: any job that doesn't say what it was for may be the one, too. */
   product?: string;
+  /** The price stands beside what came of it, so a job of another price isn't meant. */
+  isWholePrice?: boolean;
 }
 
 /** What the assistant knows besides the sentence. */

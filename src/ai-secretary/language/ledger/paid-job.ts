@@ -69,7 +69,11 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   if (!read.hasPrice || !read.items.every(({ name }) => isWork(name))) return undefined;
   const { isUnclear, ...payment } = paymentOf(read, false);
   if (isNew && !(read.vendorName && (payment.receipt || read.isPart))) return undefined;
-  const work = { price: read.rawSupplySum, product: read.items.map(({ name }) => name).join(' ') };
+  const work = {
+    price: read.rawSupplySum,
+    product: read.items.map(({ name }) => name).join(' '),
+    isWholePrice: payment.receipt !== undefined && !('share' in payment.receipt),
+  };
   const paysOlder = !reading.isAgreed && reading.hasOpenSale?.(party.name, work);
   if (payment.paymentStatus === 'paid' || paysOlder) return undefined;
   // 메뉴판 5만원 해주고 받았어, 명함 현금결제 3만원
