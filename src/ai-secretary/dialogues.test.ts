@@ -721,6 +721,7 @@ test.each([
   ['2차 기성금 30만원 청구했어', '1,000,000원이 이미 청구되어 있습니다'],
   ['칸막이 2차 기성 30만원', '1,000,000원이 이미 청구되어 있습니다'],
   ['중도금 30만원 청구', '받은 돈인가요, 받을 돈인가요?'],
+  ['공사대금 30만원 청구했어', '새로 적지 않습니다'],
 ])('a part of a contract that was billed as a whole, "%s", is no money received', async (said, reply) => {
   await handleUserCommand(`${PARTY} ${said}`);
   expect(lastText()).toContain(reply);

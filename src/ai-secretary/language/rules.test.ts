@@ -170,6 +170,7 @@ test.each([
   ['한빛상사랑 33만원 상계해줘', 'explain_ledger', { vendorName: '한빛상사' }],
   ['한빛상사 33만원 상계', 'explain_ledger', { vendorName: '한빛상사' }],
   ['한빛상사 철판값 110만원 빼고 865만원 입금됐어', 'explain_ledger', { vendorName: '한빛상사' }],
+  ['한빛상사 유보금 50만원 남겨두고 입금', 'explain_ledger', { vendorName: '한빛상사' }],
   ['아직 줘야 할 돈이 누구한테 얼마야?', 'query_top_unpaid', { isPayable: true }],
   ['이번 주에 어디부터 줘야 할까?', 'query_top_unpaid', { isPayable: true }],
   ['한빛상사에서 지난달에 뭐 샀어?', 'query_items', { isSales: false, vendorName: '한빛상사' }],

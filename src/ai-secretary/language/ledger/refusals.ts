@@ -188,9 +188,12 @@ export const howToSetOff = (vendorName: string) =>
     '📒 상계는 두 곳에 적어야 양쪽 잔액이 맞습니다. 매출 원장의 [수금 등록]과 매입 원장의 [지급 등록]에 같은 금액을 적고, 결제장부에는 "상계"라고 적어 주세요.',
   );
 
-/** 철판값 110만원 빼고 865만원 입금됐어, 5만원 빼고 45만원 받았어: a discount, or what the firm owed. */
+/**
+ * 철판값 110만원 빼고 865만원 입금됐어, 5만원 빼고 45만원 받았어, 유보금 50만원 남겨두고 입금: a discount, what the firm owed, or
+ * what is held back. The sum that is named hasn't come.
+ */
 const KEPT_BACK =
-  /(?:[원만천]|값|대금|외상|줄\s?돈)[은을]?\s?(?:빼고|제하고|까고|공제하고)\s.*(?:입금|들어[왔온옴]|받[았음]|보[냈냄])/;
+  /(?:[원만천]|값|대금|외상|줄\s?돈)[은을]?\s?(?:빼고|제하고|까고|공제하고|떼고|남겨\s?[두놓]고)\s.*(?:입금|들어[왔온옴]|받[았음]|보[냈냄])/;
 const howToKeepBack = (vendorName: string) =>
   intent(
     'explain_ledger',
@@ -212,12 +215,16 @@ const LOWERS = /[원만천](?:인데|이었는데|였는데|에서|짜리)?\s.*[
 
 const IS_LEFT =
   /(?<![가-힣])(?:남(?:음|았|은)|깔(?:림|렸|린|려|아\s?[놓놨]))|[가-힣]인\s?[거것꺼]|[가-힣][려여아]\s?있/;
+/** 공사대금 500만원 청구했어, which is read as 외상: what a job costs, and no more work. */
+const IS_FOR_JOB = /(?<![가-힣])(?:공사|시공|제작|작업)?대금\s.*외상/;
 /** 외상 180만 남음, 외상 200만원 걸려있음, 지난달 간판 85만원 아직 안 줌: it stands in the books, or under another name. */
 function tellsOfOpenDebt({ text, facts, party, hasOpenSale }: Reading): boolean {
   const { senses, amounts, verbs } = facts;
   if (!party.isCertain || amounts.length !== 1 || isBroughtAlong(text)) return false;
   if (isOldDebt(text)) return hasOpenSale?.(party.name) === true;
   const { name, unread } = goodsOf(text, facts);
+  if (IS_FOR_JOB.test(text))
+    return hasOpenSale?.(party.name, name ? { price: amounts[0]!.value, product: name } : undefined) === true;
   return (
     (senses.has('credit') || senses.has('debt')) &&
     IS_LEFT.test(text) &&
