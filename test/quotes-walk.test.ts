@@ -15,6 +15,7 @@ import { openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { applyQuoteTotalToLedger, updateQuoteItemField } from '../src/calendar/quote-panel/quote-draft';
 import { dayChanged } from '../src/core/app-events';
+import { announceRows } from '../src/core/derived';
 import { findRow } from '../src/core/rows';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
@@ -38,6 +39,7 @@ import {
   restorePreviousVaultVersion,
   saveQsmToQuoteVault,
 } from '../src/quotes/vault/commands';
+import { keepNumbersApart } from '../src/quotes/vault/own-number';
 import { clientOf, formOfQuote, nextVersion, vaultDataOf } from '../src/quotes/vault/saved-quote';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient } from './fixtures';
@@ -83,6 +85,7 @@ const STEPS = 60;
 const CLIENTS = ['하늘카페', '하늘', '금강건설'];
 
 bindStudioAutomatics();
+keepNumbersApart();
 beforeEach(() => {
   openFirm(
     [
@@ -338,6 +341,25 @@ test('what was typed since a quote was saved stays when its client is named, who
   const read = shown();
   await printFromQsmStudio('quote');
   expect([read, user.printed, ...quotes().values()]).toEqual(Array(3).fill('금강건설 2200000'));
+});
+
+test('of two quotes that two PCs gave the same number, the later gets another', async () => {
+  const save = async (client: string) => {
+    resetQsmStudio();
+    studioDraft.set({ client });
+    updateQsmItemField(0, 'unitPrice', 500_000);
+    return (await saveQsmToQuoteVault())!;
+  };
+  const own = await save('하늘카페');
+  const theirs = (id: string, created_at: string) => ({ ...own, id, client_name: '금강건설', created_at });
+  const hearOf = (quote: CalendarEvent) => {
+    applyRows([quote]);
+    announceRows('cal_events', 'remote', [quote.id]);
+  };
+  const numbers = () => [own.id, 'earlier', 'later'].map((id) => vaultDataOf(rowOf(id)).quoteNo.slice(-4));
+  hearOf(theirs('later', '2026-03-10T23:00:00Z'));
+  hearOf(theirs('earlier', '2026-03-01T00:00:00Z'));
+  expect(numbers()).toEqual(['0002', '0001', '0001']);
 });
 
 test("a sale to the neighbour, written over an open quote, isn't that quote's", async () => {

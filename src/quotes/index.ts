@@ -9,6 +9,7 @@ import { QuoteCentreModal } from './studio/centre';
 import { listSelection } from './studio/documents';
 import { STUDIO_MODAL, studioDraft } from './studio/draft';
 import { openQuoteStatementManagerModal } from './studio/open';
+import { keepNumbersApart } from './vault/own-number';
 
 function forgetDraft() {
   closeModal(STUDIO_MODAL);
@@ -22,6 +23,7 @@ export const quotes: Feature = {
   menu: { quote: (party) => openQuoteStatementManagerModal(party) },
   wrap() {
     bindStudioAutomatics();
+    keepNumbersApart();
     routeModal(STUDIO_MODAL, () => openQuoteStatementManagerModal());
     userChanged.on(() => void (hasFinancePermission() || closeModal(STUDIO_MODAL)));
   },

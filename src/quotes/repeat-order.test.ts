@@ -370,6 +370,16 @@ test('a quote that was booked just now is corrected without a question, also whe
       .toMatchObject([{ title: `[실측/견적] 합정점 ${name}`, amount: price, paid_amount: 110_000 }]);
   }
 
+  // The next morning it is corrected, rather than ordered again.
+  await page.selectOption('#qsm-payment-status', 'unpaid');
+  await page.click('#btn-qsm-save-calendar');
+  await expect.poll(async () => (await jobsOn(page))[0]!.payment_status).toBe('unpaid');
+  await page.clock.setSystemTime(new Date(`${TODAY}T23:59:59+09:00`).getTime() + 9 * 3_600_000);
+  await page.fill('.qsm-inp-price', '135000');
+  await page.click('#btn-qsm-save-calendar');
+  await page.locator('#app-fork-modal button:focus', { hasText: '기존 일정 갱신' }).click();
+  await expect.poll(async () => (await jobsOn(page)).map(({ amount }) => amount)).toEqual([135_000]);
+
   // What is still in the studio a month later may be the start of the next order.
   await page.clock.setSystemTime(new Date('2026-04-10T09:00:00+09:00'));
   await page.fill('.qsm-inp-price', '140000');
@@ -379,7 +389,7 @@ test('a quote that was booked just now is corrected without a question, also whe
     .poll(() => jobsOn(page))
     .toMatchObject([
       { start_date: '2026-04-10', amount: 140_000, paid_amount: 0 },
-      { start_date: TODAY, amount: 130_000, paid_amount: 110_000 },
+      { start_date: TODAY, amount: 135_000, paid_amount: 0 },
     ]);
 });
 

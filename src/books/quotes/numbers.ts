@@ -5,6 +5,7 @@ import { eventsBy, eventsWhere } from '../../core/event-views';
 import { getEventQuoteData } from '../../core/quote-data';
 import { connectionStatus } from '../../core/sync/transfer/status';
 import type { CalendarEvent } from '../../core/types';
+import { instant } from '../../core/values/dates';
 import { getQuoteSupplierConfig } from '../profile';
 import { isSavedQuoteVaultEvent } from '../rules/classify';
 import { quoteNumberPrefix } from './document';
@@ -32,6 +33,23 @@ export function freeQuoteNumber(number: string): string {
   for (let next = Number(digits) + 1; holdersOf(free).length; next++)
     free = prefix + String(next).padStart(digits.length, '0');
   return free;
+}
+
+/**
+ * Whether another saved quote had this one's number first. What went out from a job or was saved offline keeps its
+ * number: a customer holds it.
+ */
+export function isNumberTaken(quote: CalendarEvent): boolean {
+  const isEarlier = (other: CalendarEvent) => {
+    const later = instant(quote.created_at) - instant(other.created_at);
+    return later > 0 || (later === 0 && other.id < quote.id);
+  };
+  return (
+    !getEventQuoteData(quote)['hasJobsNumber'] &&
+    holdersOf(ownQuoteNumber(quote)).some(
+      (other) => other.id !== quote.id && isSavedQuoteVaultEvent(other) && isEarlier(other),
+    )
+  );
 }
 
 /** A quote that went out from its job, or was saved offline, has a number that isn't of the vault's own sequence. */

@@ -3,11 +3,13 @@
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon, wholeWon } from '../../core/values/money';
 import { isSumLabel } from '../../korean/amounts';
+import { PRICE_PART } from '../../korean/breakdowns';
 import { readText } from '../../korean/read';
 import { COUNTER } from '../../korean/units';
 import { findVat } from '../../korean/vat';
-import { DEFAULT_SPEC, isDiscount, priceDocument, signedPrice } from '../documents/totals';
+import { adjustmentName, DEFAULT_SPEC, isDiscount, priceDocument, signedPrice } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
+import { cellsOf, findHead, readCopiedTable } from './copied-table';
 import { asRecorded, priceInQuote, supplyInQuote } from './rows';
 
 const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
@@ -29,6 +31,8 @@ interface PastedRow {
   unit?: string | undefined;
   qty: number;
   unitPrice: number;
+  /** Taken off the sum with VAT, in a table whose prices are without it. */
+  holdsVat?: boolean;
 }
 
 interface Cell {
@@ -120,8 +124,6 @@ const inOrder = (qty: number, unitPrice: number): Price =>
     ? { qty: unitPrice, unitPrice: qty }
     : { qty, unitPrice };
 
-const cellsOf = (line: string) => line.split('\t').map((cell) => cell.trim());
-
 /** What a table's head says about its cells. */
 interface Columns {
   /** "1-1" is neither a size nor a day. */
@@ -185,6 +187,13 @@ function priceOf(
   return hasQuantity && !isPriceFirst ? inOrder(first, second!) : { qty: pieces, unitPrice: first };
 }
 
+/** "견적금액(VAT 별도)" */
+const withoutNote = (name: string) => name.replace(/(?<=\S)\s*[([].*/, '');
+const PRICE_LABEL =
+  /(?:견적|제안|할인|네고|절[사삭]|조정|결정|확정|합의|계약|최종)\s?(?:가격?|후)$|^최종(?:\s?견적)?$/;
+const isTotal = (name: string) =>
+  isSumLabel(name) || isSumLabel(withoutNote(name)) || PRICE_LABEL.test(withoutNote(name));
+
 function readRow(line: string, columns: Columns): Omit<PastedRow, 'line'>[] {
   const cells = cellsOf(line).map((cell, at) => (at === columns.rowNumber ? '' : cell));
   const firstCell = cells.find(Boolean) ?? '';
@@ -211,7 +220,7 @@ function readRow(line: string, columns: Columns): Omit<PastedRow, 'line'>[] {
   const [first] = sums;
   if (!texts[0] || first === undefined) return [];
   // What stands under the items is their sum, and would double it; "네고금액 -50,000" is taken off it.
-  if (isSumLabel(texts[0]) && !isDiscount(texts[0]) && sums.every((sum) => sum >= 0)) return [];
+  if (isTotal(texts[0]) && !isDiscount(texts[0]) && sums.every((sum) => sum >= 0)) return [];
   // A buyer's bill of quantities is sent without prices, which the firm fills in.
   const isOpen = sums.length === 1 && readCell(cells[columns.qty] ?? '').number === first;
   if (isOpen && !isDiscount(texts[0])) return [{ texts, unit, qty: first, unitPrice: 0 }];
@@ -271,13 +280,15 @@ function doubtAbout(text: string, rows: readonly PastedRow[], sums: readonly num
 }
 
 /** The rows as the quote's VAT mode needs them, whether that put the VAT into their prices, and what is to be checked. */
-export function pastedInQuote(items: readonly QuoteItem[], text: string, vatMode: VatMode) {
-  const read = readRows(text).slice(0, items.length);
+export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMode: VatMode) {
+  const { text, openUnit } = readCopiedTable(copied);
+  const read = readRows(copied).slice(0, items.length);
   const vatLine = lineOfVat(text, read);
   const takesVat = vatMode === 'inclusive' && vatLine !== undefined;
   const rows = items.map((item, at) => {
     const price = Number(item.unitPrice);
-    const holdsVat = vatLine !== undefined && read[at]!.line > vatLine;
+    const { line, holdsVat: isGross } = read[at]!;
+    const holdsVat = vatLine !== undefined && (isGross || line > vatLine);
     if (!takesVat && !(holdsVat && vatMode === 'exclusive')) return item;
     const supply = holdsVat ? supplyInQuote(price, 'inclusive') : price;
     return asRecorded(
@@ -288,26 +299,50 @@ export function pastedInQuote(items: readonly QuoteItem[], text: string, vatMode
   const { grandTotal } = priceDocument({ items: rows, vatMode });
   const isSupplyPrinted = vatLine !== undefined || !MENTIONS_VAT.test(text);
   const sums = isSupplyPrinted ? [grandTotal, sumOf(read, amountOf)] : [grandTotal];
-  return { rows, takesVat, doubt: doubtAbout(text, read, sums) };
+  const doubt = openUnit
+    ? `⚠️ 표에 금액 단위가 ${openUnit}으로 적혀 있지만 품목은 적힌 숫자 그대로 넣었습니다. 단가를 확인해 주세요.`
+    : doubtAbout(text, read, sums);
+  return { rows, takesVat, doubt };
 }
 
 const isText = (text: string | undefined) => text !== undefined;
 const NAME_HEAD = /^(?:품\s*[명목]|항\s*목|내\s*역)/;
 const SPEC_HEAD = /^(?:규\s*격|사\s*양)/;
 const UNIT_HEAD = /^단\s*위$/;
-const HEAD = /^(?:품\s*[명목]|규\s*격|단\s*위|수\s*량|단\s*가|금\s*액|비\s*고)/;
 const TEXT_HEAD = /^(?:규\s*격|사\s*양|단\s*위|비\s*고)/;
 
-/** "직접공사비" stands above the overheads that are reckoned from it; a "네고금액" may be what remains to pay. */
-const isSumSoFar = (name: string, amount: number, sum: number) =>
-  /(?:직접|순)\s?공사(?:비|원가)|직접비/.test(name)
-    ? sum > 0 && isClose(amount, sum)
-    : isSumLabel(name) && isDiscount(name) && -amount * 2 > sum;
+/** How the price is to be paid, below the goods: "계약금(30%)". */
+const INSTALMENT = new RegExp(`^${PRICE_PART}(?![가-힣])`);
+const isInstalment = ({ texts: [name = ''] }: Pick<PastedRow, 'texts'>) => INSTALMENT.test(name);
 
-function readRows(text: string): PastedRow[] {
-  const lines = text.split(/\r?\n/);
+/** "직접공사비" stands above the overheads that are reckoned from it. */
+const isSumSoFar = (name: string, amount: number, sum: number) =>
+  /(?:직접|순)\s?공사(?:비|원가)|직접비/.test(name) && sum > 0 && isClose(amount, sum);
+
+const AGREED = /최종|확정|결정|합의|조정|계약|제안|네고|할인|에누리|절[사삭]|단수|D\.?C/i;
+/** "절사 후 금액", "합계(만원단위 절사)", "최종 견적가" */
+const isAgreedPrice = (name: string) => AGREED.test(name) && (isTotal(name) || isDiscount(withoutNote(name)));
+
+/**
+ * What a line below the rows takes off their sum when it names the price that remains to pay. "할인금액 50,000" is the
+ * discount itself: nothing.
+ */
+function discountTo(lines: readonly string[], line: number, sum: number): PastedRow | undefined {
+  const name = cellsOf(lines[line]!).find(Boolean) ?? '';
+  const numbers = numbersOf(lines[line]!);
+  const price = numbers.find((number) => number * 2 > sum);
+  if (!sum || !price || !isAgreedPrice(name)) return undefined;
+  const has = (figures: readonly number[], figure: number) => figures.some((each) => isNear(each, figure));
+  const isVatAdded = lines.slice(0, line).some((above) => has(numbersOf(above), sum * 1.1));
+  const holdsVat = isVatAdded && !has(numbers, price * 1.1);
+  const unitPrice = Math.min(0, price - wholeWon(holdsVat ? sum * 1.1 : sum));
+  return { line, texts: [adjustmentName(-1)], qty: 1, unitPrice, holdsVat };
+}
+
+function readRows(copied: string): PastedRow[] {
+  const lines = readCopiedTable(copied).text.split(/\r?\n/);
   const isQty = (cell: string) => /^수\s*량/.test(cell);
-  const headLine = lines.findIndex((line) => cellsOf(line).filter((cell) => HEAD.test(cell)).length > 1);
+  const headLine = findHead(lines);
   const head = cellsOf(lines[headLine] ?? '');
   const prices = head.flatMap((cell, at) => (/단\s*가/.test(cell) ? at : []));
   const columns = {
@@ -322,14 +357,18 @@ function readRows(text: string): PastedRow[] {
   const rows: PastedRow[] = [];
   let sum = 0;
   // Above it stand the customer, the day and the total.
-  for (const [line, cells] of lines.entries())
-    for (const read of line < headLine ? [] : readRow(cells, columns)) {
+  for (const [line, cells] of lines.entries()) {
+    if (line < headLine) continue;
+    const discount = discountTo(lines, line, sum);
+    for (const read of discount ? [discount] : readRow(cells, columns)) {
       const row = { ...read, line, unitPrice: signedPrice(read.texts[0], read.unitPrice) };
       const amount = amountOf(row);
-      if (isSumSoFar(row.texts[0]!, amount, sum)) continue;
+      if (discount ? !amount : isSumSoFar(row.texts[0]!, amount, sum)) continue;
+      if (isInstalment(row) && rows.some((goods) => !isInstalment(goods))) continue;
       rows.push(row);
       sum += amount;
     }
+  }
   return rows;
 }
 

@@ -259,6 +259,12 @@ test.each([
   ['할인금액\t\t\t100,000\n합계\t\t\t1,800,000', 1_800_000, 1_980_000],
   ['직접공사비\t\t\t1,900,000\n이윤\t5%\t\t95,000\n합계\t\t\t1,995,000', 1_995_000, 2_194_500],
   ['합계(부가세 포함)\t\t\t1,900,000', 1_900_000, '표의 합계는 1,900,000원'],
+  // The price that remains to pay, under whatever name.
+  ['합계\t\t\t1,900,000\n네고금액(VAT별도)\t\t\t1,800,000', 1_980_000, 1_980_000],
+  ['합계(만원단위 절사)\t\t\t1,850,000', 1_850_000, 2_035_000],
+  ['견적금액(VAT별도)\t\t\t1,900,000\n최종 견적가\t\t\t1,900,000', 2_090_000, 2_090_000],
+  ['합계\t\t\t1,900,000\n계약금(30%)\t\t\t570,000\n잔금\t\t\t1,330,000', 1_900_000, 2_090_000],
+  ['부가세\t\t\t190,000\n총합계\t\t\t2,090,000\n절사 후 금액\t\t\t2,000,000', 2_000_000, 2_000_000],
   ['운반비\t\t\t별도 협의\n합계\t\t\t2,000,000', '표의 합계는 2,000,000원', '표의 합계는 2,000,000원'],
 ])(
   'a pasted quote with %j below comes to the total printed there, or says that it does not',
@@ -270,6 +276,19 @@ test.each([
     expect(totals).toEqual(expected.map((e) => (typeof e === 'string' ? expect.stringContaining(e) : e)));
   },
 );
+
+test.each([
+  ['(단위: 천원)\n품명\t수량\t단가\t금액\n가벽\t20\t45\t900\n합계\t\t\t900', 900_000],
+  ['견적서\t\t(만원)\n품명\t수량\t단가\t금액\n가벽\t20\t4.5\t90\n네고금액\t\t\t85', 850_000],
+  ['품명\t수량\t단가(원)\t금액(천원)\n가벽\t20\t45,000\t900\n합계\t\t\t900', 900_000],
+  ['품명\t수량\t"단가\n(천원)"\t"금액\n(천원)"\n"가벽\n(""석고"")"\t20\t45\t900', 900_000],
+  ['단위: 천원\n가벽\t20\t45\t900', '금액 단위가 천원'],
+])('the money of a pasted table %j is in the unit that it names, or in doubt', (text, expected) => {
+  const { rows, doubt } = pastedInQuote(readPastedItems(text), text, 'inclusive');
+  if (typeof expected === 'string') expect(doubt).toContain(expected);
+  else expect([priceDocument({ items: rows }).grandTotal, doubt]).toEqual([expected, '']);
+  expect(rows[0]!.name).toMatch(/^가벽(?: \("석고"\))?$/);
+});
 
 test("a buyer's bill of quantities keeps its quantities, and its prices stay open", () => {
   const text = '품명\t규격\t수량\t단위\t단가\t금액\n방화문\t1000x2100\t6\t개소\t\t\n운반비\t\t\t\t\t50,000';

@@ -7,7 +7,7 @@ import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
-import { today } from '../../core/values/dates';
+import { daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { askWhichWay } from '../../ui';
@@ -91,6 +91,12 @@ function isOrderedAgain(job: CalendarEvent, quote: CalendarEvent | undefined): b
   return openedOn < today() || (isDated && readStudio().date > job.start_date) || isRenamedOrder(job, quote);
 }
 
+/** Yesterday's job, neither done nor paid: its price is corrected, or its day put off, more often than it is ordered again. */
+function isInProgress(job: CalendarEvent): boolean {
+  const daysAgo = daysBetween(job.end_date || job.start_date, today());
+  return daysAgo <= 7 && !job.is_done && getEventLedgerNums(job).status !== 'paid';
+}
+
 /** What makes the job more than this quote's: it is paid or invoiced, or its price was changed on the calendar. */
 function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
   const { status } = getEventLedgerNums(job);
@@ -136,10 +142,10 @@ export function takeColleaguesQuote(): void {
     studioDraft.set({ eventId: job.id, ...paymentFieldsOf(job) }, 'initial');
 }
 
-/** The job that the user has chosen to update with what is in the studio. */
-let confirmedJobId = '';
+/** The job that the user has chosen today to update with what is in the studio. */
+let confirmed = { jobId: '', day: '' };
 studioLoaded.on(() => {
-  confirmedJobId = '';
+  confirmed = { jobId: '', day: '' };
 });
 
 /**
@@ -150,21 +156,21 @@ export function chooseJob(): true | Promise<boolean> {
   const { eventId, vaultId } = studioDraft.get();
   const [job, quote] = [findLiveEvent(eventId), findSavedQuote(vaultId)];
   if (!job || keepsItsMoney(job)) return true;
-  const isConfirmed = job.id === confirmedJobId;
+  const isConfirmed = job.id === confirmed.jobId && confirmed.day === today();
   // What was made of the quote just now is corrected, whatever its price and payment became.
   const isSavedHere = studioDraft.originOf('eventId') === 'user';
-  const signsOfRepeat = [
-    isForOther(job, quote) ? `${inBrackets(job.client_name!)} 앞으로 등록한 일정입니다.` : '',
-    !isConfirmed && isOrderedAgain(job, quote) ? '작업 일자가 지난 일정입니다.' : '',
-  ].filter(Boolean);
+  const isOthers = isForOther(job, quote);
+  const isAgain = !isConfirmed && isOrderedAgain(job, quote);
   const changes = !isConfirmed && !isSavedHere && quote ? differencesOf(job, quote).filter(Boolean) : [];
   const isOther = !isConfirmed && !isSavedHere && isOtherWork(job);
   const differences = [
-    ...signsOfRepeat,
+    ...(isOthers ? [`${inBrackets(job.client_name!)} 앞으로 등록한 일정입니다.`] : []),
+    ...(isAgain ? ['작업 일자가 지난 일정입니다.'] : []),
     ...(isOther ? ['기존 일정과 품목이 대부분 다릅니다.'] : []),
     ...changes,
   ];
-  const isRepeat = signsOfRepeat.length > 0 || (isOther && job.start_date < today());
+  const isNextOrder = isAgain && (!isInProgress(job) || isRenamedOrder(job, quote));
+  const isRepeat = isOthers || isNextOrder || (isOther && job.start_date < today());
   return differences.length ? askWhichJob(job, differences, isRepeat) : true;
 }
 
@@ -201,6 +207,6 @@ async function askWhichJob(
     if (date < today() && studioDraft.originOf('date') !== 'user')
       studioDraft.set({ date: today() }, 'initial');
   }
-  if (answer === 'update') confirmedJobId = job.id;
+  if (answer === 'update') confirmed = { jobId: job.id, day: today() };
   return answer !== undefined;
 }

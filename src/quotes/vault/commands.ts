@@ -44,6 +44,7 @@ import { hasValidTotal, isUnbilled } from '../studio/job';
 import { mayUseStudio } from '../studio/rights';
 import { saveQsmStudioToCalendar } from '../studio/save';
 import { beginForOther, isForOther, isRenamedOrder, isTakenOver } from '../studio/which-job';
+import { noteNewNumber } from './own-number';
 import {
   clientOf,
   findSavedQuote,
@@ -142,6 +143,7 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
     cal_events: [quote],
     cal_clients: hasDetails(doc) ? clientRecordsOf(doc) : [],
   });
+  if (!stored) noteNewNumber(quote.id);
   const status = `보관함 ${stored ? '편집 중' : '저장됨'}`;
   studioDraft.set({
     vaultId: quote.id,
