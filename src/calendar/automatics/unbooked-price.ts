@@ -177,6 +177,25 @@ const isEarlierDebt = (title: string, client: string) =>
   isOfLastYear(title) ||
   areCarriedOver([withoutClient(withoutSums(title), clientOfTitle(title, client).name)]);
 
+/** What the client has to pay, be it for work that is still to come. */
+export function openClaimOf(client: string): string {
+  const { total, planned } = claimOn(client);
+  return total ? `미수 ${formatWon(total)}` : planned > 0 ? `이후 예정 ${formatWon(planned)}` : '';
+}
+
+/** "김사장 나머지 받음", "최영수 썬팅값 들어옴": only money is called so, where "시안 받음" tells of none. */
+const REST_HAS_COME =
+  /(?:나머지|남은\s?[돈거것]|[가-힣]값)[은을]?\s?(?:(?:다|전부|모두|현금)\s?)?(?:받[음았아]|들어[옴왔])/;
+
+/** "하늘카페 잔금 완납" books nothing, though a debt is open: how much has come in only the user knows. */
+export const lacksReceivedSum = (line: string, client: string): boolean =>
+  client !== '' &&
+  !hasSum(line) &&
+  hasFinancePermission() &&
+  openClaimOf(client) !== '' &&
+  (REST_HAS_COME.test(line) ||
+    paymentNotesIn(line, readText(line).spans).some(({ says }) => says !== 'to-come'));
+
 function whatToDo(title: string, client: string): string {
   if (namesSeveralClients(title))
     return '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.';
@@ -265,6 +284,10 @@ export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
       offer,
     };
   const spent = spendingIn(title, client);
+  if (lacksReceivedSum(title, client))
+    return {
+      text: `${openClaimOf(client)}은 그대로입니다. 받은 돈은 매출 원장의 [수금 등록]에 금액과 함께 적어 주세요.`,
+    };
   const isCost = [spent?.sum, ...findAmounts(title).map(({ value }) => value)].includes(form.expenseAmount);
   if (!mayNameMoney(title) || isCost) return undefined;
   if (isEarlierDebt(title, client)) {

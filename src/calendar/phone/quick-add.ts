@@ -4,7 +4,6 @@ import { isSupplier } from '../../books/party/directory';
 import { addressOfSite, knownDetails } from '../../books/party/known-details';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData, withLedgerData } from '../../books/rules/classify';
-import { claimOn } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { namesDownPayment, namesStage } from '../../books/rules/stages';
@@ -39,7 +38,9 @@ import { questionOnJob } from '../actions/billing-question';
 import { applyAutoSalesLedgerAndStrictUnpaid, paysPlannedJob } from '../automatics/auto-sale';
 import {
   billToLower,
+  lacksReceivedSum,
   mayNameMoney,
+  openClaimOf,
   spendingIn,
   TELL_OFFICE,
   tellsOfCollection,
@@ -152,20 +153,6 @@ const RECEIVED_WITHOUT_UNIT = new RegExp(
 /** "하늘카페 계약금 100 받음": as people write it among themselves, the sum has neither 만 nor 원. */
 export const withReceivedUnit = (line: string) =>
   hasSum(line) ? line : line.replace(RECEIVED_WITHOUT_UNIT, '$&만');
-
-/** What the client has to pay, be it for work that is still to come. */
-function openClaimOf(client: string) {
-  const { total, planned } = claimOn(client);
-  return total ? `미수 ${formatWon(total)}` : planned > 0 && `이후 예정 ${formatWon(planned)}`;
-}
-
-/** "하늘카페 잔금 완납" books nothing, though a debt is open: how much has come in only the user knows. */
-const lacksReceivedSum = (line: string, client: string) =>
-  client !== '' &&
-  !hasSum(line) &&
-  hasFinancePermission() &&
-  openClaimOf(client) &&
-  paymentNotesIn(line, readText(line).spans).some(({ says }) => says !== 'to-come');
 
 /** What was read from the line besides its title; empty when nothing was. */
 export function describeQuickEvent(title: string, chosen?: QuickCategory): string {
