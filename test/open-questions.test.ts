@@ -16,6 +16,7 @@ import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/comma
 import { voucherDraft } from '../src/ledger/voucher/draft';
 import { rowsOfAddressee } from '../src/papers/addressee';
 import { quickDraft, submitQuickPurchaseStatement } from '../src/statements/quick-entry/form';
+import { untickMovedRows } from '../src/statements/ticks';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient, anEvent, TODAY } from './fixtures';
 import { aDocument, booksOf, PARTY } from './ledger';
@@ -186,6 +187,15 @@ test('the question about ticked rows says that a colleague has given one of them
   Object.assign(person, { until: '거래처 2곳', colleague: () => undefined });
   await batchSettleSelectedPurchaseStatements('paid');
   expect(person.colleague).toBeUndefined();
+});
+
+test("in one party's ledger, a ticked row that a colleague has given to another loses its tick", () => {
+  booksOf(...['known', 'other'].map((id) => aDocument('sales', 100_000, { id })));
+  const psmSelectedStatementIds = new Set(['known', 'other']);
+  ledgerView.patch({ psmActiveLedgerMode: 'sales', psmSelectedVendor: PARTY, psmSelectedStatementIds });
+  change('other', { client_name: '루나' })();
+  untickMovedRows();
+  expect([...ledgerView.get().psmSelectedStatementIds]).toEqual(['known']);
 });
 
 test('a paper for one of several clients lists his rows as they are once he is chosen', async () => {

@@ -11,6 +11,7 @@ import { isQuickFormShown, quickDraft } from './quick-entry/form';
 import { restoreQuickDocType } from './quick-share';
 import { StatementManagerModal } from './screen/manager-modal';
 import { MANAGER_ID, UNPAID_MODAL_ID } from './state';
+import { untickMovedRows } from './ticks';
 import { REMINDER_MODAL, ReminderModal, refreshReminderText } from './unpaid/reminder-modal';
 import { UnpaidPartiesModal } from './unpaid/unpaid-modal';
 
@@ -49,6 +50,9 @@ export const statements: Feature = {
     profileChanged.on(refreshReminder);
     // A colleague may have collected the money that it asks for.
     rowsChanged.on(refreshReminder);
+    rowsChanged.on(({ table, source }) => {
+      if (table === 'cal_events' && source === 'remote') untickMovedRows();
+    });
   },
   start: [forgetOtherWorkspace, restoreQuickDocType],
 };

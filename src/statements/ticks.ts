@@ -1,5 +1,6 @@
 /** Ticking rows for the batch buttons. Ranges and months include the rows that are folded away. */
 
+import { partyNameNow } from '../books/party/rename';
 import { sumOf } from '../books/rules/amounts';
 import { findLedgerRow } from '../books/rules/ledgers';
 import { command } from '../core/command';
@@ -23,6 +24,14 @@ function setTicked(ids: readonly string[], isTicked: boolean): void {
     else next.delete(id);
   }
   ledgerView.patch({ psmSelectedStatementIds: next });
+}
+
+/** A row that a colleague has given to another party is out of this one's ledger, where nobody sees its tick. */
+export function untickMovedRows(): void {
+  const party = partyNameNow(ledgerView.get().psmSelectedVendor);
+  if (!party || !ticks().size) return;
+  const moved = [...ticks()].filter((id) => (findLedgerRow(id)?.vendorName ?? party) !== party);
+  if (moved.length) setTicked(moved, false);
 }
 
 export const onPsmRowCheckChange = command('onPsmRowCheckChange', (id: string, isTicked: boolean) =>

@@ -200,6 +200,17 @@ test('what a button of an answer opens is not covered by the drawer', async () =
   await page.locator('#ai-secretary-drawer').waitFor({ state: 'detached' });
 });
 
+test('the drawer leaves the buttons free that save what is open behind it, and returns to its place', async () => {
+  const page = await openPage({ viewport: { width: 1024, height: 700 } });
+  await open(page);
+  const drawer = page.locator('#ai-secretary-drawer');
+  const before = await drawer.boundingBox();
+  await run(page, 'openErpVoucherModal');
+  await page.getByRole('button', { name: '확인 (저장)' }).click({ trial: true });
+  await run(page, 'closeModal', 'erp-voucher-modal');
+  await expect.poll(() => drawer.boundingBox()).toEqual(before);
+});
+
 test('a pop-out of the browser sends back what is typed into a card', async () => {
   const page = await openPage();
   await open(page);

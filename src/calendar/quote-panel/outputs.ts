@@ -19,8 +19,8 @@ import { formatWon } from '../../core/values/money';
 import { numbered } from '../../papers/event-outputs';
 import { offersPrice } from '../../papers/price';
 import { firstQuoteNumber, PRINT_PURPOSE, renderPrintableQuoteWindow } from '../../papers/print';
-import { copyWithFeedback, goToField } from '../../ui';
-import { eventDraft } from '../event-modal/draft';
+import { copyWithFeedback, goToField, holdsUnreadNumber } from '../../ui';
+import { EVENT_MODAL, eventDraft } from '../event-modal/draft';
 import { openedForm, sourceOfForm } from '../event-modal/open';
 import { getActiveQuoteVatMode, getQuoteCalculatedTotal } from './quote-draft';
 
@@ -82,6 +82,7 @@ export const openQuotePrintPreview = command(
   'openQuotePrintPreview',
   async (docType: DocType = 'quote', shareMode: ShareMode = ''): Promise<void> => {
     if (!requireFinance(PRINT_PURPOSE, () => openQuotePrintPreview(docType, shareMode))) return;
+    if (holdsUnreadNumber(`#${EVENT_MODAL}`)) return;
     const request = draftRequest(docTypeName(docType));
     if (docType === 'quote' && !offersPrice(request)) return goToQuote();
     warnOfOtherPrice();
@@ -97,6 +98,7 @@ export const openTransactionStatementPreview = command(
 );
 
 export const copyQuoteForKakao = command('copyQuoteForKakao', async () => {
+  if (holdsUnreadNumber(`#${EVENT_MODAL}`)) return;
   const request = draftRequest('견적 안내');
   if (!offersPrice(request)) return goToQuote();
   warnOfOtherPrice();

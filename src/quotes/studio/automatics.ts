@@ -14,6 +14,7 @@ import {
   vatSignalsOf,
 } from '../../smartinput/history/preferred-vat';
 import { onQsmClientInput } from './client';
+import { untickMovedDocuments } from './documents';
 import { readStudio, studioDraft } from './draft';
 import { findLiveEvent, paymentFieldsOf, studioLoaded } from './form-of';
 import { isUnbilled } from './job';
@@ -77,8 +78,10 @@ function followPayment(): void {
 }
 
 export function bindStudioAutomatics(): void {
-  rowsChanged.on(({ table }) => {
-    if (table === 'cal_events') followPayment();
+  rowsChanged.on(({ table, source, ids }) => {
+    if (table !== 'cal_events') return;
+    followPayment();
+    if (source === 'remote') untickMovedDocuments(ids);
   });
   studioLoaded.on(applyPreferenceOnLoading);
   studioLoaded.on(() => {

@@ -1,10 +1,17 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { aClient, anEvent } from '../../../test/fixtures';
 import { aDocument, anOpeningBalance } from '../../../test/ledger';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { addDays, today } from '../../core/values/dates';
-import { addUp, allDocuments, filterDocuments, listView } from './documents';
+import {
+  addUp,
+  allDocuments,
+  filterDocuments,
+  listSelection,
+  listView,
+  untickMovedDocuments,
+} from './documents';
 
 test('what is planned for tomorrow is listed, and owed by nobody yet', () => {
   const job = (client_name: string, day: number, amount: number) =>
@@ -19,6 +26,18 @@ test('what is planned for tomorrow is listed, and owed by nobody yet', () => {
 test('a debt from earlier books is owed, and asks for no tax invoice', () => {
   state.events = [anOpeningBalance('sales', 4_400_000), aDocument('sales', 110_000)];
   expect(addUp(allDocuments())).toMatchObject({ unpaid: 4_510_000, untaxedCount: 1 });
+});
+
+test("in one client's list, a ticked job that a colleague has given to another loses its tick", () => {
+  onTestFinished(() => listView.patch({ client: '' }));
+  state.events = ['kept', 'moved', 'ticked before'].map((id) =>
+    anEvent({ id, client_name: id === 'kept' ? '하늘카페' : '바다횟집' }),
+  );
+  announceAllRows();
+  listView.patch({ client: '하늘카페' });
+  listSelection.set(new Set(['kept', 'moved', 'ticked before']));
+  untickMovedDocuments(['moved', 'kept']);
+  expect([...listSelection.get()]).toEqual(['kept', 'ticked before']);
 });
 
 test('the list stays with its client when a colleague renames it', () => {

@@ -22,6 +22,7 @@ import { derived } from '../../core/derived';
 import { eventsBy, eventsWhere, perList } from '../../core/event-views';
 import { observable } from '../../core/observable';
 import { getEventQuoteData } from '../../core/quote-data';
+import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { formatDateYMD, today } from '../../core/values/dates';
@@ -42,6 +43,15 @@ whenRenamed(
 );
 /** It outlives tabs and filters. */
 export const listSelection = observable<ReadonlySet<string>>(new Set());
+
+/** A ticked job that a colleague has given to another client is out of this one's list, where nobody sees its tick. */
+export function untickMovedDocuments(changed: readonly string[] = [...listSelection.get()]): void {
+  const { client } = listView.get();
+  const isMoved = (id: string) => findRow('cal_events', id)?.client_name?.trim() !== client;
+  const moved = new Set(client ? changed.filter(isMoved) : []);
+  const kept = [...listSelection.get()].filter((id) => !moved.has(id));
+  if (kept.length < listSelection.get().size) listSelection.set(new Set(kept));
+}
 
 Object.defineProperties(globalThis, {
   qsmActiveTab: { configurable: true, get: () => listView.get().tab, set: (tab) => listView.patch({ tab }) },

@@ -19,7 +19,8 @@ import { newEvent } from '../../core/new-event';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { uuid, uuidFromText } from '../../core/values/ids';
-import { JOB_TITLE, quoteFieldsOf, type StudioDocument, titleOfItems } from './draft';
+import { holdsUnreadNumber } from '../../ui';
+import { JOB_TITLE, quoteFieldsOf, STUDIO_MODAL, type StudioDocument, titleOfItems } from './draft';
 import { findLiveEvent } from './form-of';
 
 export const inventJobTitle = (doc: StudioDocument) => `[${doc.category}] ${titleOfItems(doc, JOB_TITLE)}`;
@@ -31,8 +32,12 @@ export const keepsItsMoney = (event: CalendarEvent) =>
   Boolean(getLedgerData(event).isPurchaseStatement) ||
   Number(event.amount) < 0;
 
-/** A discount above the prices would be a debt to the customer. Only a return has a negative total. */
+/**
+ * A price that can't be read would count as 0. A discount above the prices would be a debt to the customer: only a return
+ * has a negative total.
+ */
 export function hasValidTotal({ items, vatMode, eventId }: StudioDocument): boolean {
+  if (holdsUnreadNumber(`#${STUDIO_MODAL}`)) return false;
   const job = findLiveEvent(eventId);
   if (sumOfItems(items, vatMode) >= 0 || (job && keepsItsMoney(job))) return true;
   showToast('할인 금액이 품목 합계보다 큽니다. 금액을 확인해 주세요.', 'warn');

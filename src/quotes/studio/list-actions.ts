@@ -210,8 +210,10 @@ export const settleSelectedFromQsm = command('settleSelectedFromQsm', async (): 
   const text = () => {
     const jobs = openJobs();
     const sum = formatWon(sumOf(jobs, (event) => getEventLedgerNums(event).unpaid));
+    const clients = new Set(jobs.map(({ client_name }) => client_name?.trim())).size;
+    const facts = clients > 1 ? `거래처 ${clients}곳 · 총 ${sum}` : `총 ${sum}`;
     return jobs.length
-      ? `선택한 ${jobs.length}건의 미수금 (총 ${sum})을 오늘 날짜로 모두 수금완료 처리할까요?`
+      ? `선택한 ${jobs.length}건의 미수금 (${facts})을 오늘 날짜로 모두 수금완료 처리할까요?`
       : '';
   };
   if (!(await confirmPresent(text, { confirmLabel: '일괄 완납' }))) return;

@@ -148,6 +148,7 @@ export const copyFromQsmStudioTax = command(
   async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-tax')): Promise<void> => {
     if (!mayUseStudio(copyFromQsmStudioTax)) return;
     takeChangesOfJob(true);
+    if (!hasValidTotal(readStudio())) return;
     const doc = readSale();
     void saveQsmClientToCrm();
     const summary = summarizeItems(doc.items, doc.title || '간판/시공 외');

@@ -17,7 +17,7 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { inBrackets } from '../../core/values/text';
-import { askAgain, beginQuestions, holdsUnreadNumber } from '../../ui';
+import { askAgain, beginQuestions } from '../../ui';
 import {
   clientOf,
   findSavedQuote,
@@ -28,7 +28,7 @@ import {
   withVaultData,
 } from '../vault/saved-quote';
 import { clientRecordsOf, keepSiteOf, recipientOf } from './client';
-import { isEmptyDocument, QUOTE_TITLE, readStudio, STUDIO_MODAL, studioDraft, titleOfItems } from './draft';
+import { isEmptyDocument, QUOTE_TITLE, readStudio, studioDraft, titleOfItems } from './draft';
 import {
   findLiveEvent,
   formOf,
@@ -44,7 +44,7 @@ import {
 } from './form-of';
 import { firstJobIdOf, hasValidTotal, inventJobTitle, isUnbilled, jobRows, keepsItsMoney } from './job';
 import { mayUseStudio } from './rights';
-import { beginForOther, chooseJob, isPaidByAnother, isTakenOver, takeColleaguesQuote } from './which-job';
+import { beginAnew, chooseJob, isPaidByAnother, isTakenOver, takeColleaguesQuote } from './which-job';
 
 /** The saved quote of a job that was opened by itself. Where there are several, none is known to be the agreed one. */
 function quoteBehind(job: CalendarEvent | undefined): CalendarEvent | undefined {
@@ -71,7 +71,7 @@ function takeMark(job: CalendarEvent, read: number): 'paid' | 'unpaid' | undefin
  * awaited, so a second press updates the same one.
  */
 export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async (): Promise<boolean> => {
-  if (!mayUseStudio(saveQsmStudioToCalendar) || holdsUnreadNumber(`#${STUDIO_MODAL}`)) return false;
+  if (!mayUseStudio(saveQsmStudioToCalendar)) return false;
   if (isEmptyDocument(readStudio())) {
     showToast('거래처명, 건명, 또는 산출 품목을 입력해 주세요.', 'warn');
     return false;
@@ -106,7 +106,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   const opened = findSavedQuote(studioDraft.get().vaultId);
   // Linked to the next client's job, the first one's quote would change that when it is booked.
   if (!stored && opened && isTakenOver(opened)) {
-    beginForOther();
+    beginAnew();
     studioDraft.set({ vaultId: '' });
   }
   const quote = findSavedQuote(studioDraft.get().vaultId);
@@ -168,8 +168,10 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   if (mark)
     saving.push(commitRows({ cal_events: markPayment(findLiveEvent(job.id)!, mark) }, { audit: job.title }));
   studioDraft.set({ eventId: job.id, ...paymentFieldsOf(mark ? findLiveEvent(job.id) : job) });
+  // A title that was made of the rows is made anew in the studio too: the next message quotes it.
+  if (quote && isRevised) studioDraft.set({ title: agreed!.title });
   // The saved quote may still be another one than its job.
-  if (quote) noteBooked(job, form);
+  if (quote) noteBooked(job, { ...form, title: readStudio().title });
   if (!quote || isRevised) noteSaved();
   if ((await Promise.all(saving)).includes('failed')) return false;
 

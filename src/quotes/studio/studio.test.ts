@@ -42,6 +42,20 @@ const quoteData = (items: QuoteItem[], vatMode: VatMode = 'inclusive') => ({
 });
 
 describe('the studio', () => {
+  test('a price that is no number is neither printed nor saved', async () => {
+    const page = await openStudio();
+    await page.fill('.qsm-inp-name', '간판');
+    await page.fill('#qsm-memo', '간판 50만원');
+    await page.fill('.qsm-inp-price', '-5%');
+    for (const command of ['printFromQsmStudio', 'copyFromQsmStudioKakao', 'saveQsmToQuoteVault'])
+      await run(page, command);
+    await says(page, "'-5%'은(는) 숫자로 읽지 못했습니다");
+    expect([await rowsOn(page, 'events'), await page.locator('#inapp-a4-viewer-iframe').count()]).toEqual([
+      [],
+      0,
+    ]);
+  });
+
   test('a saved quote is in the history, and Escape asks only while something is unsaved', async () => {
     const page = await openStudio();
     await page.fill('#qsm-client', 'OO카페');

@@ -38,8 +38,8 @@ export function isTakenOver(quote: CalendarEvent): boolean {
   return Boolean(isOther) && studioDraft.originOf('client') === 'user';
 }
 
-/** The next client's quote is written today and still to be talked about, however far the first one has come. */
-export function beginForOther(): void {
+/** The next quote is written today and still to be talked about, however far the one that it was made of has come. */
+export function beginAnew(): void {
   const [date, stage] = [today(), QUOTE_STAGES[0]!];
   if (studioDraft.originOf('date') !== 'user') studioDraft.set({ date }, 'initial');
   if (studioDraft.originOf('stage') !== 'user') studioDraft.set({ stage }, 'initial');

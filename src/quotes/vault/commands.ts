@@ -43,7 +43,7 @@ import {
 import { hasValidTotal, isUnbilled } from '../studio/job';
 import { mayUseStudio } from '../studio/rights';
 import { saveQsmStudioToCalendar } from '../studio/save';
-import { beginForOther, isForOther, isRenamedOrder, isTakenOver } from '../studio/which-job';
+import { beginAnew, isForOther, isRenamedOrder, isTakenOver } from '../studio/which-job';
 import { noteNewNumber } from './own-number';
 import {
   clientOf,
@@ -56,6 +56,7 @@ import {
   nextVersion,
   QUOTE_STAGES,
   sameVersion,
+  stageOf,
   vaultDataOf,
   withVaultData,
 } from './saved-quote';
@@ -111,7 +112,7 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   const isForNext = Boolean(opened && isTakenOver(opened));
   const stored = forceNew || isForNext ? undefined : opened;
   if (!mayStore(stored)) return null;
-  if (isForNext) beginForOther();
+  if (isForNext || forceNew) beginAnew();
   if (stored) {
     const present = formOfQuote(stored);
     takeColleaguesChanges(present);
@@ -264,8 +265,9 @@ function setStage(id: string, quoteStage: string) {
 
 export const cycleVaultQuoteStage = quoteCommand('cycleVaultQuoteStage', async (quote) => {
   if (!mayStore(quote)) return;
-  const { quoteNo, quoteStage } = vaultDataOf(quote);
-  const next = QUOTE_STAGES[(QUOTE_STAGES.indexOf(quoteStage) + 1) % QUOTE_STAGES.length]!;
+  const { quoteNo, quoteStage, linkedEventId } = vaultDataOf(quote);
+  const following = QUOTE_STAGES[(QUOTE_STAGES.indexOf(quoteStage) + 1) % QUOTE_STAGES.length]!;
+  const next = stageOf({ quoteStage: following, linkedEventId });
   const message = `🏷️ [${quoteNo || quote.client_name}] 견적 상태가 [${next}](으)로 변경되었습니다.`;
   const saving = setStage(quote.id, next);
   if (studioDraft.get().vaultId === quote.id) followStage();

@@ -13,6 +13,7 @@ import { formatDateYMD, instant, now, today } from '../../core/values/dates';
 import { recipientOf } from '../studio/client';
 import { quoteFieldsOf, type StudioDocument, type StudioForm } from '../studio/draft';
 import { editableRows, findLiveEvent, formOf } from '../studio/form-of';
+import { isUnbilled } from '../studio/job';
 
 export const QUOTE_STAGES = ['상담중', '견적발송', '계약확정', '보류'];
 export const NO_CLIENT = '미지정 고객';
@@ -48,13 +49,20 @@ interface VaultFields {
   totalAmount: number;
 }
 
+/** What its job was billed for is agreed, wherever that was done. */
+export function stageOf({ quoteStage, linkedEventId }: Partial<VaultFields>): string {
+  const stage = quoteStage || QUOTE_STAGES[0]!;
+  const isOpen = stage === '상담중' || stage === '견적발송';
+  return isOpen && !isUnbilled(findLiveEvent(linkedEventId)) ? '계약확정' : stage;
+}
+
 export function vaultDataOf(quote: CalendarEvent): QuoteData & VaultFields {
   const data = getEventQuoteData(quote) as QuoteData & Partial<VaultFields>;
   return {
     ...data,
     quoteNo: data.quoteNo ?? '',
     version: Math.max(1, Number(data.version) || 1),
-    quoteStage: data.quoteStage || QUOTE_STAGES[0]!,
+    quoteStage: stageOf(data),
     versionHistory: Array.isArray(data.versionHistory) ? data.versionHistory : [],
     linkedEventId: data.linkedEventId ?? '',
     supplyAmount: Number(data.supplyAmount) || 0,

@@ -6,6 +6,7 @@ import { useClosing } from '../dom/escape';
 import { trackPointer } from '../dom/track-pointer';
 import { isComposing } from '../forms/keys';
 import { isPhoneLayout, useObservable, useRevision } from '../hooks';
+import { openModals } from '../modal/modal-stack';
 import { type Direction, ResizeGrips } from '../modal/resize-grips';
 import { resizeBounds, viewport } from './geometry';
 import { type FloatingPanel, panelOrder } from './panel';
@@ -57,6 +58,23 @@ export function PanelHeader({ panel, id, children }: HeaderProps) {
   );
 }
 
+/** The buttons that save what is open behind the panel aren't covered. */
+function useFreeButtons(panel: FloatingPanel, isOpen: boolean): void {
+  const modal = useObservable(openModals, (ids) => ids.at(-1));
+  useLayoutEffect(() => {
+    panel.stayAbove(undefined);
+    if (!isOpen || !modal || isPhoneLayout()) return undefined;
+    const frame = requestAnimationFrame(() => {
+      const footer = document.querySelector(`#${modal} .modal-footer`)?.getBoundingClientRect();
+      const { left, top, width, height } = panel.shownBounds();
+      const isCovered =
+        footer && left < footer.right && left + width > footer.left && top + height > footer.top;
+      if (isCovered) panel.stayAbove(footer.top);
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [isOpen, modal]);
+}
+
 interface FloatingPanelProps extends Pick<HTMLAttributes<HTMLElement>, 'onKeyDown'> {
   panel: FloatingPanel;
   /** What a screen reader calls it. */
@@ -72,6 +90,7 @@ function Frame({ panel, label, class: name, children, onKeyDown, ...rest }: Floa
   useWindowSize();
   const isOpen = view === 'open';
   useClosing(panel.close, isOpen);
+  useFreeButtons(panel, isOpen);
   const { left, top, width, height } = panel.shownBounds();
   useLayoutEffect(() => {
     const opener = document.activeElement as HTMLElement | null;

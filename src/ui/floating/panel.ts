@@ -32,6 +32,8 @@ interface PanelState {
   bounds?: Bounds;
   /** What it returns to. There is one while it is enlarged. */
   beforeEnlarging?: Bounds;
+  /** Where the buttons of the modal behind it begin, which stay free until the user moves the panel. */
+  foot?: number | undefined;
 }
 
 export interface FloatingPanel extends Pick<Observable<PanelState>, 'get' | 'on'> {
@@ -44,6 +46,8 @@ export interface FloatingPanel extends Pick<Observable<PanelState>, 'get' | 'on'
   makeRoom(): void;
   setView(view: PanelState['view']): void;
   bringToFront(): void;
+  /** Keeps clear of what begins at `foot`. */
+  stayAbove(foot: number | undefined): void;
   /** Its bounds in the window as it is now. */
   shownBounds(): Bounds;
   /** `end` is how a gesture ended; until then, nothing is stored. */
@@ -92,10 +96,15 @@ export function floatingPanel(spec: PanelSpec): FloatingPanel {
       const others = panelOrder.get().filter((id) => id !== spec.id);
       if (panelOrder.get().at(-1) !== spec.id) panelOrder.set([...others, spec.id]);
     },
-    shownBounds: () => fitBounds(state.get().bounds ?? spec.size, spec, viewport()),
+    stayAbove: (foot) => void (foot !== state.get().foot && state.patch({ foot })),
+    shownBounds() {
+      const { bounds, foot = Infinity } = state.get();
+      const { width, height } = viewport();
+      return fitBounds(bounds ?? spec.size, spec, { width, height: Math.min(height, foot) });
+    },
     place(wanted, end) {
       const bounds = fitBounds(wanted, spec, viewport());
-      state.patch({ bounds, ...(end === 'resized' && { beforeEnlarging: undefined }) });
+      state.patch({ bounds, foot: undefined, ...(end === 'resized' && { beforeEnlarging: undefined }) });
       if (end) store(bounds);
     },
     toggleEnlarged() {
