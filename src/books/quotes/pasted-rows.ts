@@ -134,6 +134,7 @@ interface Columns {
   qty: number;
   /** Nothing where material and labour have their own. */
   unitPrice: number;
+  amount: number;
   /** A number there is a size or a remark: 9.5T boards are "9.5". */
   texts: ReadonlySet<number>;
 }
@@ -162,6 +163,13 @@ function priceOf(
     return { qty, unitPrice, sizes, counted };
   };
   const [headQty = '', headPrice = 0] = [cells[columns.qty], readCell(cells[columns.unitPrice] ?? '').number];
+  const headAmounts = readCell(cells[columns.amount] ?? '').number ?? 0;
+  // "공과잡비", 5 %, 264,000: without a price for one, the row's amount is divided, or taken whole.
+  if (!headPrice && headAmounts && numbers.length === 2 && countIn(headQty).qty === first) {
+    const isDivided = cells[columns.unit] !== '%' && headAmounts % first === 0;
+    const [qty, unitPrice] = isDivided ? [first, headAmounts / first] : [1, headAmounts];
+    return { qty, unitPrice, counted: headQty };
+  }
   const isHeaded = countIn(headQty).qty > 0 && headPrice !== 0;
   const headAmount = countIn(headQty).qty * headPrice;
   if (isHeaded && sums.some((sum, at) => at > sums.indexOf(headPrice) && isClose(sum, headAmount)))
@@ -189,8 +197,9 @@ function priceOf(
 
 /** "견적금액(VAT 별도)" */
 const withoutNote = (name: string) => name.replace(/(?<=\S)\s*[([].*/, '');
+/** "최종 견적가", but not "현수막 할인가" */
 const PRICE_LABEL =
-  /(?:견적|제안|할인|네고|절[사삭]|조정|결정|확정|합의|계약|최종)\s?(?:가격?|후)$|^최종(?:\s?견적)?$/;
+  /^(?:(?:총|특별|최종|확정|결정|합의|조정|계약|제안|네고|할인|절[사삭]|견적|공사)\s?)+(?:가격?|후)$|^최종(?:\s?견적)?$/;
 const isTotal = (name: string) =>
   isSumLabel(name) || isSumLabel(withoutNote(name)) || PRICE_LABEL.test(withoutNote(name));
 
@@ -222,7 +231,7 @@ function readRow(line: string, columns: Columns): Omit<PastedRow, 'line'>[] {
   // What stands under the items is their sum, and would double it; "네고금액 -50,000" is taken off it.
   if (isTotal(texts[0]) && !isDiscount(texts[0]) && sums.every((sum) => sum >= 0)) return [];
   // A buyer's bill of quantities is sent without prices, which the firm fills in.
-  const isOpen = sums.length === 1 && readCell(cells[columns.qty] ?? '').number === first;
+  const isOpen = sums.every((sum, at) => !at || !sum) && readCell(cells[columns.qty] ?? '').number === first;
   if (isOpen && !isDiscount(texts[0])) return [{ texts, unit, qty: first, unitPrice: 0 }];
   const { qty, unitPrice, sizes = [], counted } = priceOf(cells, columns, values, numbers);
   const [name, ...rest] = texts.filter((text) => text !== counted);
@@ -248,13 +257,14 @@ const numbersOf = (line: string) => cellsOf(line).flatMap((cell) => readCell(cel
  */
 function lineOfVat(text: string, rows: readonly PastedRow[]): number | undefined {
   const lines = text.split(/\r?\n/);
+  const hasVatColumn = cellsOf(lines[findHead(lines)] ?? '').some((cell) => MENTIONS_VAT.test(cell));
   let sum = 0;
   for (const [at, line] of lines.entries()) {
     const own = sumOf(rows, (row) => (row.line === at ? amountOf(row) : 0));
     sum += own;
     const numbers = numbersOf(line);
     const has = (figure: number) => numbers.some((value) => isNear(value, figure));
-    if (own > 1000 && has(own / 10) && has(own * 1.1)) return lines.length;
+    if (own > 1000 && has(own / 10) && (hasVatColumn || has(own * 1.1))) return lines.length;
     if (!own && sum > 1000 && (has(sum * 1.1) || (MENTIONS_VAT.test(line) && has(sum / 10)))) return at;
   }
   return findVat(text).some(({ mode }) => mode === 'exclusive') ? lines.length : undefined;
@@ -265,8 +275,10 @@ function doubtAbout(text: string, rows: readonly PastedRow[], sums: readonly num
   const totals = text.split(/\r?\n/).flatMap((line, at) => {
     const isTotal = /합\s*계|^\W*총|금\s*액|TOTAL/i.test(cellsOf(line).find(Boolean) ?? '');
     if (!isTotal || rows.some((row) => row.line === at)) return [];
-    const below = sumOf(rows, (row) => (row.line > at ? amountOf(row) : 0));
-    return numbersOf(line).map((printed) => ({ printed, below }));
+    const isFoot = rows.some((row) => row.line < at);
+    const below = sumOf(rows, (row) => (isFoot && row.line > at ? amountOf(row) : 0));
+    // "견적금액 (₩2,200,000)" isn't less than 0.
+    return numbersOf(line).map((number) => ({ printed: Math.abs(number), below }));
   });
   const last = totals.at(-1)?.printed;
   const isPrinted = (sum: number) =>
@@ -333,9 +345,11 @@ function discountTo(lines: readonly string[], line: number, sum: number): Pasted
   const price = numbers.find((number) => number * 2 > sum);
   if (!sum || !price || !isAgreedPrice(name)) return undefined;
   const has = (figures: readonly number[], figure: number) => figures.some((each) => isNear(each, figure));
-  const isVatAdded = lines.slice(0, line).some((above) => has(numbersOf(above), sum * 1.1));
-  const holdsVat = isVatAdded && !has(numbers, price * 1.1);
-  const unitPrice = Math.min(0, price - wholeWon(holdsVat ? sum * 1.1 : sum));
+  const isPrinted = (figure: number) => lines.slice(0, line).some((above) => has(numbersOf(above), figure));
+  const holdsVat = isPrinted(sum * 1.1) && !has(numbers, price * 1.1);
+  // So much is let off only where the table says what it was: else a row was misread.
+  const isKnown = price > sum * 0.8 || isPrinted(sum);
+  const unitPrice = isKnown ? Math.min(0, price - wholeWon(holdsVat ? sum * 1.1 : sum)) : 0;
   return { line, texts: [adjustmentName(-1)], qty: 1, unitPrice, holdsVat };
 }
 
@@ -352,6 +366,7 @@ function readRows(copied: string): PastedRow[] {
     unit: head.findIndex((cell) => UNIT_HEAD.test(cell)),
     qty: head.findIndex(isQty),
     unitPrice: prices.length === 1 ? prices[0]! : -1,
+    amount: prices.length > 1 ? -1 : head.findIndex((cell) => /^금\s*액/.test(cell)),
     texts: new Set(head.flatMap((cell, at) => (TEXT_HEAD.test(cell) ? at : []))),
   };
   const rows: PastedRow[] = [];

@@ -199,6 +199,10 @@ test.each([
   ['유리\t1200\t2400\t2\t150,000', [{ qty: 2, unitPrice: 150_000 }]],
   ['품명\t가로\t단가\t수량\t금액\n거울\t900\t85,000\t2\t170,000', [{ qty: 2, unitPrice: 85_000 }]],
   ['자재 반품\t1\t(150,000)', [{ qty: 1, unitPrice: -150_000 }]],
+  ['품명\t수량\t금액\n간판\t3\t1,200,000', [{ qty: 3, unitPrice: 400_000 }]],
+  ['품명\t단위\t수량\t단가\t금액\n공과잡비\t%\t5\t\t264,000', [{ qty: 1, unitPrice: 264_000 }]],
+  ['품명\t수량\t단가\t금액\n시안비\t1\t0\t무상', [{ qty: 1, unitPrice: 0 }]],
+  ['배너 할인가\t10\t30,000\t300,000', [{ name: '배너 할인가', qty: 10 }]],
   ['8\t\t\n9\t시공비\t\n1\t2\n가\t나\n간판 100000', []],
 ])('pasted cells %j', (text, items) => {
   expect(readPastedItems(text)).toMatchObject(items);
@@ -288,6 +292,13 @@ test.each([
   if (typeof expected === 'string') expect(doubt).toContain(expected);
   else expect([priceDocument({ items: rows }).grandTotal, doubt]).toEqual([expected, '']);
   expect(rows[0]!.name).toMatch(/^가벽(?: \("석고"\))?$/);
+});
+
+test('a total above the table and a VAT column without one agree with the rows', () => {
+  const text =
+    '견적금액\t(₩2,200,000)\n품명\t수량\t단가\t공급가액\t세액\n간판\t1\t2,000,000\t2,000,000\t200,000';
+  const { rows, doubt } = pastedInQuote(readPastedItems(text), text, 'inclusive');
+  expect([priceDocument({ items: rows }).grandTotal, doubt]).toEqual([2_200_000, '']);
 });
 
 test("a buyer's bill of quantities keeps its quantities, and its prices stay open", () => {
