@@ -88,7 +88,13 @@ function readQuantityAndPrice(
   return { qty: 1, unitPrice: values.find((value) => value >= 500) ?? 0 };
 }
 
-function readTableRow(line: string, isPriceFirst: boolean): ScannedItem | undefined {
+interface Layout {
+  isPriceFirst: boolean;
+  /** Whether a row's only amount is the price of one piece, or that of all. Without it, the likelier one. */
+  isPriceAlone?: boolean | undefined;
+}
+
+function readTableRow(line: string, { isPriceFirst, isPriceAlone }: Layout): ScannedItem | undefined {
   const cells = line
     .split(/\s{2,}|\t/)
     // "20,000 200,000" are two columns that stand close.
@@ -104,17 +110,11 @@ function readTableRow(line: string, isPriceFirst: boolean): ScannedItem | undefi
   const firstNumber = rest.findIndex((cell) => (toNumber(cell) ?? 0) > 0);
   if (firstNumber < 0) return undefined;
   const spec = rest.slice(0, firstNumber).filter((cell) => toNumber(cell) === undefined);
-  const amounts = readQuantityAndPrice(
-    rest.map(toNumber).filter((value) => value !== undefined && value > 0) as number[],
-    isPriceFirst,
-  );
+  const values = rest.map(toNumber).filter((value) => value !== undefined && value > 0) as number[];
+  const amounts = readQuantityAndPrice(values, isPriceFirst);
+  if (isPriceAlone === false && values.length === 2 && amounts.qty > 1)
+    amounts.unitPrice = Math.round(amounts.unitPrice / amounts.qty);
   return amounts.unitPrice ? { name, spec: spec.join(' ').slice(0, 30), ...amounts } : undefined;
-}
-
-interface Layout {
-  isPriceFirst: boolean;
-  /** Whether a row's only amount is the price of one piece, or that of all. Without it, the likelier one. */
-  isPriceAlone?: boolean | undefined;
 }
 
 function readInlineRow(line: string, { isPriceFirst, isPriceAlone }: Layout): ScannedItem | undefined {
@@ -193,7 +193,7 @@ function readRow(raw: string, layout: Layout): ScannedItem[] {
   const line = withQuantity(raw);
   if (isNoItem(line)) return [];
   const unsigned = line.replace(NEGATIVE, '');
-  const item = readTableRow(unsigned, layout.isPriceFirst) ?? readInlineRow(unsigned, layout);
+  const item = readTableRow(unsigned, layout) ?? readInlineRow(unsigned, layout);
   if (!item) return [];
   const isTakenOff = unsigned !== line || DISCOUNT.test(item.name);
   return [isTakenOff ? { ...item, unitPrice: -item.unitPrice } : item];

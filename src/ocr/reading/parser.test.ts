@@ -315,6 +315,17 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     },
   ],
   [
+    'such a receipt with its columns apart',
+    '은평철물\n실리콘\t10\t35,000\n방수액\t2\t48,000\n합계\t83,000',
+    {
+      totalAmount: 83_000,
+      items: [
+        { name: '실리콘', spec: '', qty: 10, unitPrice: 3_500 },
+        { name: '방수액', spec: '', qty: 2, unitPrice: 24_000 },
+      ],
+    },
+  ],
+  [
     'a chat message that begins with a greeting',
     '안녕하세요\n태양상회 입니다\n시트지 5 20,000 100,000\n부가세 별도',
     { vendorName: '', totalAmount: 110_000 },
@@ -477,6 +488,12 @@ test.each<[string, KnownPurchaseVendor[], string, string | undefined]>([
   ['its number, however the name was read', [gana], '상호: 기나자제\n135-00-24685', '(주)가나자재'],
   ['its account', [gana], '입금계좌 기업 123-456-7890', '(주)가나자재'],
   ['its name in another spelling', [gana], '상호: 가나 자재', '(주)가나자재'],
+  [
+    'its name before the day of a message',
+    [vendor('동아타일')],
+    '[동아타일] 12월 10일 출고\n타일 2 5,000',
+    '동아타일',
+  ],
   ['no part of a name, on a paper with another number', [gana], '상호: 새가나자재\n206-14-58825', undefined],
   ['no two letters', [vendor('가나')], '상호: 가나다라상사', undefined],
   ['no mark in place of a name', [vendor('-')], '상호: 가나다라상사', undefined],

@@ -178,11 +178,15 @@ const introducedBy = (line: string) => {
 };
 const TITLE = /(?:거래명세[서표]|계산서|견적서|발주서|주문서|납품서|청구서|영수증)$/;
 
+/** "[동아타일] 12월 10일 출고", "동아타일 12월 10일": a message's first line. */
+const beforeDay = (line: string) =>
+  line.replace(/^\[([^\]]+)\].*$/, '$1').replace(/\s+\d{1,2}(?:월|[/.]\d).*$/, '');
+
 /** A known party's name that stands alone above the rows, a name on a till's head, or a word that only a firm's name holds. */
 function findNameInHead(head: string, { clients, vendors }: ReadingContext): string[] {
   const cells = head.split(/[\n\t]/).map((cell) => introducedBy(cell.trim()));
   const known = unique([...clients, ...vendors].map(({ name }) => name)).filter((name) =>
-    cells.some((cell) => withoutSpaces(cell.replace(TITLE, '')) === withoutSpaces(name)),
+    cells.some((cell) => withoutSpaces(beforeDay(cell).replace(TITLE, '')) === withoutSpaces(name)),
   );
   const others = unique([...cleaned(capturesOf(head, FIRM_NAME)), ...findUnlabelledName(head)]);
   // A till prints its own name first, however well another one below it is known.
