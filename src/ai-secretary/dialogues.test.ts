@@ -671,6 +671,9 @@ test('a client’s answer shows its own quotes, not those of a client whose name
   await handleUserCommand(`${PARTY} 잔액`);
   expect(lastText()).toContain('QT-2026-0001');
   expect(lastText()).not.toContain('QT-2026-0002');
+  // It has no quote, though others have one for such a sign.
+  await handleUserCommand(`${OTHER} 전면간판 견적 보여줘`);
+  expect(lastText()).toContain('저장된 견적이 아직 없습니다');
 });
 
 test('a deposit that a colleague has typed into the job today is not booked again unasked', async () => {

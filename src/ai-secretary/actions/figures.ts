@@ -11,6 +11,7 @@ import { canViewEvent } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
 import { lastDayOf, monthOf, today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
+import { withoutLegalForm } from '../../korean/parties';
 import { clientOf, savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
 import { rememberContext, say } from '../conversation';
 import type { IntentOf } from '../intent';
@@ -398,21 +399,25 @@ export function showSavedQuotes({ params }: IntentOf<'query_saved_quotes'>): voi
     .replace(/[^가-힣a-z0-9\s]/g, ' ')
     .split(/\s+/)
     .filter((token) => token.length >= 2);
+  // 이수진 도배 견적: another customer's quote isn't meant, though there is 도배 in it.
+  const { vendorName: party = '' } = params;
+  const client = asked.includes(party) ? withoutLegalForm(party).trim() : '';
+  const isWanted = (texts: readonly (string | null | undefined)[]) => {
+    const text = texts.join(' ');
+    return !tokens.length || (text.includes(client) && holdsAny(text, tokens));
+  };
   const all = savedQuotes().filter((quote) => canViewEvent(quote));
   const found = all.filter((quote) => {
     const { quoteNo, quoteStage, items } = vaultDataOf(quote);
     const texts = [quoteNo, quote.client_name, quote.title, quoteStage];
     for (const { name, spec } of items) texts.push(name, spec);
-    return !tokens.length || holdsAny(texts.join(' '), tokens);
+    return isWanted(texts);
   });
   const learned = !tokens.length
     ? []
     : learnedQuotes()
         .filter(({ client, file_name, items = [] }) =>
-          holdsAny(
-            [client, file_name, ...items.flatMap(({ name, specs }) => [name, specs])].join(' '),
-            tokens,
-          ),
+          isWanted([client, file_name, ...items.flatMap(({ name, specs }) => [name, String(specs ?? '')])]),
         )
         .slice(0, 5);
   if (!found.length && !learned.length) {

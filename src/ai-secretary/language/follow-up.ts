@@ -47,7 +47,9 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
   if (lastVendor && THERE.test(said)) return said.replace(THERE, `${lastVendor} `);
   if (!TOPIC.test(said)) return said;
   const [day] = before?.facts.days ?? [];
-  const subject = lastVendor || (day && before!.text.slice(day.start, day.end));
+  // 미수금 얼마 남았어, after a worker was paid: he owes the firm nothing.
+  const isAnothers = /미수|받을/.test(said) && around.isVendor?.(lastVendor) === true;
+  const subject = (!isAnothers && lastVendor) || (day && before!.text.slice(day.start, day.end));
   return subject ? `${subject} ${said}` : said;
 }
 

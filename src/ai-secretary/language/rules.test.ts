@@ -498,6 +498,18 @@ test('of a worker and the site where he was, the worker is owed; his next day is
 });
 
 test.each([
+  ['은하수빌 현장에 자재 145만원 한솔문구에서 외상 구입', '은하수빌 1동 201호 현장 자재'],
+  ['한솔문구에서 은하수빌 벽지 80만원 외상', '은하수빌 1동 201호 벽지'],
+  ['한솔문구에서 강남 벽지 80만원 외상', '강남 벽지'],
+])('"%s" keeps whose job it was bought for', (text, itemName) => {
+  const clients = ['은하수빌 1동 201호', '강남치과'];
+  const isCustomer = (party: string) => clients.includes(party);
+  const isVendor = (party: string) => party === '한솔문구';
+  const around = { parties: [...clients, '한솔문구'], isCustomer, isVendor };
+  expect(read(text, around)?.params.ledgerEntry).toMatchObject({ vendorName: '한솔문구', itemName });
+});
+
+test.each([
   ['한빛상사 추가공사 120만원 매출 등록해줘', '추가공사'],
   ['한빛상사 목공 추가 50만원 외상', '목공'],
 ])('%s names the work on the paper', (text, itemName) => {

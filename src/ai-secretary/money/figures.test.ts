@@ -118,7 +118,11 @@ test('the cash box of a day: what was chosen or written behind the price says ho
 
 test('who worked is paid wages, and no price of material', () => {
   const costs = ['목수 2명', '타일 박기사', '합판', '일당', '점심 식대'];
-  booksOf(...costs.map((memo) => aDocument('purchase', 50_000, { memo, paid: 50_000 })));
+  booksOf(
+    ...costs.map((memo) => aDocument('purchase', 50_000, { memo, paid: 50_000 })),
+    // What is still owed from earlier books was bought long ago.
+    anOpeningBalance('purchase', 780_000),
+  );
   const namesOf = (thing: string) => itemsOf({ isSales: false, thing }).flatMap(({ names }) => names);
   expect(namesOf('인건비').sort()).toEqual(['목수 2명', '일당', '타일 박기사']);
   expect(namesOf('자재비')).toEqual(['합판']);

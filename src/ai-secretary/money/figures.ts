@@ -36,12 +36,13 @@ export interface PartyMonth {
   planned: number;
 }
 
+const isOpening = ({ voucherType }: Ledger[number]) => voucherType === 'opening_balance';
+
 export function getVendorUnpaidSummary(party: string, isSales = true): PartyMonth {
   const day = today();
   const curYm = day.slice(0, 7);
   const { balance, planned } = claimOn(party, isSales);
   const ofMonth = getPartyLedger(party, isSales).filter(({ date }) => date.startsWith(curYm) && date <= day);
-  const isOpening = ({ voucherType }: Ledger[number]) => voucherType === 'opening_balance';
   const carryUnpaid =
     claimOn(party, isSales, addDays(`${curYm}-01`, -1)).balance +
     sumOf(ofMonth.filter(isOpening), (row) => (isStatement(row) ? row.totalAmount : -row.paidAmount));
@@ -151,8 +152,8 @@ interface WantedItems {
 }
 
 /**
- * What was sold or bought, the newest first. Of a paper with several lines only those that name the thing count, unless its
- * shop or title does.
+ * What was sold or bought, the newest first, without the debts of earlier books. Of a paper with several lines only those
+ * that name the thing count, unless its shop or title does.
  */
 export function itemsOf({ isSales, thing = '', vendorName: party, site = '', method, ...days }: WantedItems) {
   const { startDate: from = '', endDate: to = '9' } = days;
@@ -163,6 +164,7 @@ export function itemsOf({ isSales, thing = '', vendorName: party, site = '', met
     .filter(
       (row) =>
         isStatement(row) &&
+        !isOpening(row) &&
         row.date >= from &&
         row.date <= to &&
         row.totalAmount > 0 &&

@@ -391,10 +391,12 @@ const vatModeOf = ({ vat: [mode], amounts }: Facts, isPaid: boolean): AiLedgerSp
 /** 하늘카페 박씨 일당 18만원: whose job it was spent on, so that the job's costs can be asked for. */
 export function withSite(entry: ReadEntry['entry'], { facts, isCustomer }: Reading): ReadEntry['entry'] {
   const { entryType, vendorName, itemName } = entry;
-  const site = facts.parties.find(
-    ({ name, isCertain }) => isCertain && name !== vendorName && isCustomer?.(name) === true,
-  );
-  return entryType === 'purchase' && site && !itemName.includes(site.name)
-    ? { ...entry, itemName: `${site.name} ${itemName}` }
-    : entry;
+  const site = facts.parties.find(({ name }) => name !== vendorName && isCustomer?.(name) === true);
+  if (entryType !== 'purchase' || !site) return entry;
+  const { name, part, isCertain } = site;
+  // 은하수빌 is 은하수빌 201호, but 강남 may be another place than 강남치과: then it stays as it was said.
+  const whose = isCertain || !part || name.startsWith(`${part} `) ? name : part;
+  return itemName.includes(whose)
+    ? entry
+    : { ...entry, itemName: `${whose} ${itemName.replace(/^현장에\s/, '현장 ')}` };
 }
