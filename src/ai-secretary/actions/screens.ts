@@ -24,9 +24,9 @@ import { endOf } from './events';
 
 const SCREENS: Record<ScreenKey, (party: string, month?: string) => unknown> = {
   hometax: (_party, month) => openPsmHometaxExcelModal(month),
-  batch_email() {
+  batch_email(party, month) {
     if (!isModalOpen(MANAGER_ID)) ledgerView.patch({ psmActiveLedgerMode: 'sales' });
-    openPsmBatchEmailModal();
+    openPsmBatchEmailModal(party, month);
   },
   auto_schedule: (party) => openMailRules(party),
   email_history: () => openPsmAutoScheduleModal({ initialTab: 'history' }),

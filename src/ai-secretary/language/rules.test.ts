@@ -39,7 +39,11 @@ test.each([
   ['한빛상사 매출원장 열어줘', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['직원 추가', 'open_modal', { modalKey: 'users' }],
   ['거래명세표 메일 일괄발송 열어줘', 'open_modal', { modalKey: 'batch_email' }],
-  ['한빛상사 1월 거래명세서 메일로 보내줘', 'open_modal', { modalKey: 'batch_email' }],
+  [
+    '한빛상사 1월 거래명세서 메일로 보내줘',
+    'open_modal',
+    { modalKey: 'batch_email', vendorName: '한빛상사', month: '2025-01' },
+  ],
   ['거래명세서 예약발송 관리 열어줘', 'open_schedule', { vendorName: '' }],
   ['발송 내역 보여줘', 'open_modal', { modalKey: 'email_history' }],
   ['홈택스 엑셀 열어줘', 'open_modal', { modalKey: 'hometax' }],

@@ -64,7 +64,9 @@ const screenRule =
       {
         modalKey: screen,
         ...(forParty && { vendorName: party.name }),
-        ...(screen === 'hometax' && invoiceMonth(facts)),
+        // A mail goes to nobody whose name was only begun.
+        ...(screen === 'batch_email' && party.isCertain && { vendorName: party.name }),
+        ...(['hometax', 'batch_email'].includes(screen) && invoiceMonth(facts)),
       },
       reply,
     );
@@ -181,7 +183,7 @@ const SCREENS: readonly Rule[] = [
   }),
   screenRule({
     screen: 'batch_email',
-    reply: '📧 거래명세표 메일 발송 창을 열어드립니다. 받을 거래처를 고른 뒤 발송해 주세요.',
+    reply: '📧 거래명세표 메일 발송 창을 열어드립니다. 받을 거래처와 기간을 확인하고 발송해 주세요.',
     words: /(?:명세[서표]|청구서|원장)\S*\s+이?메일(?:로)?\s*(?:보내|(?:발송|전송)\s?해?)\s?(?:줘|주|자|라)/,
     not: anyOf('예약, 자동'),
   }),

@@ -71,7 +71,7 @@ onPartyRenamed((former, name) => {
   });
 });
 
-function newSession(): BatchSession {
+function newSession(party: string, month: string): BatchSession {
   const { psmActiveLedgerMode: side, psmSelectedVendor } = ledgerView.get();
   const months = listMonths(buildAllEnrichedPsmStatements(side === 'sales'));
   const account = loadBatchSmtpConfig();
@@ -83,14 +83,14 @@ function newSession(): BatchSession {
       workspaceId: state.workspaceId,
       side,
       currentParty: psmSelectedVendor.trim(),
-      ym: managerMonthIn(months) ?? months[0]?.ym ?? ALL_MONTHS,
+      ym: months.find(({ ym }) => ym === month)?.ym ?? managerMonthIn(months) ?? months[0]?.ym ?? ALL_MONTHS,
       docType: DEFAULT_DOC_TYPE,
       unpaidOnly: false,
       includeCarryOnly: true,
       search: '',
       // A browser keeps no password, so there the form would always stand before the parties.
       isAccountShown: canSendPdfMail() && !isConfigured(account),
-      selectedVendors: new Set(),
+      selectedVendors: new Set(party ? [party] : []),
       vendorEmails: new Map(),
       vendorStatus: new Map(),
       isSending: false,
@@ -99,11 +99,12 @@ function newSession(): BatchSession {
   };
 }
 
-export const openPsmBatchEmailModal = command('openPsmBatchEmailModal', (): void => {
-  if (!requireFinance('', openPsmBatchEmailModal)) return;
+/** With the party already ticked, for whom the papers of the month are. */
+export const openPsmBatchEmailModal = command('openPsmBatchEmailModal', (party = '', month = ''): void => {
+  if (!requireFinance('', () => openPsmBatchEmailModal(party, month))) return;
   // A running send stays in sight: a fresh list would invite sending to the same parties again.
   const isBusy = isModalOpen(BATCH_MODAL) && batchSession.get()?.view.get().isSending;
-  if (!isBusy) batchSession.set(newSession());
+  if (!isBusy) batchSession.set(newSession(party, month));
   showModal(BATCH_MODAL);
 });
 
