@@ -45,7 +45,7 @@ export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   readIncompleteLedgerOrder(reading) ??
   readMovedMoney(reading) ??
   readTitledJob(reading) ??
-  (openStudioInstead(reading) || undefined) ??
+  openStudioInstead(reading) ??
   readLastResort(reading) ??
   askWhatMoney(reading);
 

@@ -94,7 +94,9 @@ const PAST_FIGURE = /(매출|매입|미수금?|미지급|수금|이익|잔액|�
 export const EVENT_WINDOW =
   /(?:새\s*일정|일정\s*등록\s*창|일정\s*창).*(?:열어|띄워|보여)|일정\s*(?:등록\s*)?창$/;
 export const OPENS_WINDOW = /창\s*(?:만\s*)?열어/;
-const QUOTE_WORK = anyOf('써 줘, 작성, 만들어, 뽑아, 뽑자, 짜 줘, 초안, 대신, 생성, 채워');
+const QUOTE_WORK = anyOf(
+  '써 줘, 작성, 만들어, 뽑아, 뽑자, 짜 줘, 견적 내 줘, 견적서 내 줘, 초안, 대신, 생성, 채워',
+);
 /** 견적서 다시 뽑아줘: the one that is there already. */
 export const PRINTS_AGAIN = /다시\s?(?:뽑|출력|인쇄)\S*/;
 const QUOTE_WINDOW = anyOf('관리 창, 관리 열어');

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { readBankMessage } from './bank-message';
 import { readTitledJob } from './event-orders';
-import { readLastResort } from './last-resort';
+import { readLastResort, readWithoutModel } from './last-resort';
 import { readIncompleteLedgerOrder } from './ledger/incomplete-orders';
 import { readSentence } from './reading';
 import { parseLocalKoreanCommand } from './rules';
@@ -963,5 +963,21 @@ test.each([
   expect(asked).toMatchObject({
     action: 'query_monthly_summary',
     params: { startDate, endDate, isVat: true },
+  });
+});
+
+test.each([
+  [
+    '한빛상사 타일 시공 120만원, 조명 80만원으로 견적 내줘',
+    '한빛상사',
+    ['타일 시공', 1_200_000],
+    ['조명', 800_000],
+  ],
+  ['루나헤어 간판 250만원 부가세별도 견적서 만들어줘', '루나헤어', ['간판', 2_500_000]],
+])('without a model, "%s" puts into the quote what was said', (text, client, ...items) => {
+  expect(read(text)).toBeUndefined();
+  expect(readWithoutModel(readSentence(text, { today, parties }))).toMatchObject({
+    action: 'draft_quote',
+    params: { quoteDraft: { client, items: items.map(([name, unitPrice]) => ({ name, unitPrice })) } },
   });
 });

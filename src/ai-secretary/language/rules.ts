@@ -1,3 +1,4 @@
+import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { monthOf } from '../../core/values/dates';
 import { intent, type ParsedIntent } from '../intent';
 import type { ScreenKey } from '../types';
@@ -21,7 +22,7 @@ import {
   type Rule,
   SALES_LEDGER,
 } from './questions';
-import { EVENT_WINDOW, isAsking, type Surroundings } from './reading';
+import { EVENT_WINDOW, isAsking, type Reading, type Surroundings } from './reading';
 import { readTold } from './told-clauses';
 import { readToldMove } from './told-moves';
 import { anyOf } from './words';
@@ -353,11 +354,24 @@ export function parseLocalKoreanCommand(said: string, surroundings: Surroundings
   return undefined;
 }
 
-/** What a model would do in a conversation is done by hand in the studio. */
-export const openStudioInstead: Rule = ({ isQuoteDraftRequest, party }) =>
-  isQuoteDraftRequest &&
-  intent(
+/** 타일 120만원 조명 80만원으로 견적서 만들어줘 */
+const QUOTE_ORDER = /(?:으?로)?\s+견적서?[을를]?\s*(?:좀\s*)?\S+(?:\s?(?:줘|주세요))?[.!~]*$/;
+
+/** What was named with its price stands in the quote; the rest a model would do in a conversation, and the user by hand. */
+export function openStudioInstead({ text, party, isQuoteDraftRequest }: Reading): ParsedIntent | undefined {
+  if (!isQuoteDraftRequest) return undefined;
+  const client = party.isCertain || party.isNew ? party.name : '';
+  const work = text.replace(QUOTE_ORDER, '');
+  const read = work === text ? undefined : parseScheduleSmartTitle(work, client);
+  if (read?.hasPrice && !read.receipt && read.items.every(({ name, unitPrice }) => name && unitPrice))
+    return intent(
+      'draft_quote',
+      { quoteDraft: { client: client || read.vendorName, vatMode: read.vatHint, items: read.items } },
+      '🧾 말씀하신 품목과 금액을 견적서 창에 적었습니다. 확인하고 저장하거나 인쇄해 주세요.',
+    );
+  return intent(
     'open_modal',
-    { modalKey: 'quote', vendorName: party.isCertain || party.isNew ? party.name : '' },
+    { modalKey: 'quote', vendorName: client },
     '🧾 견적서 창을 열어드립니다. 여기서 품목을 바로 적으실 수 있어요.',
   );
+}
