@@ -34,14 +34,16 @@ export interface Amount extends Span<'amount'> {
 const DEPOSITS = '계약금 선금 선수금 선급금 착수금 착공금 예약금';
 export const DEPOSIT = oneOf(DEPOSITS);
 
+/** What is taken off a price. 할인가 is the price that remains, 공제회 and 공제조합 are customers. */
+const DISCOUNTS = '할인(?!가) 네고 에누리 DC 공제(?!회|조합) 차감';
+
 const ROLES: [AmountRole, string][] = [
   ['total', '총액 총 합계 총합계 총계 합 도합 전체 합쳐서 다해서 다합쳐 합계금액 총금액 토탈 TOTAL 일금 ='],
   ['supply', '공급가액 공급가 공급가격'],
   ['vat', '부가세 부가가치세 세액 VAT'],
   ['deposit', `${DEPOSITS} 선입금 (?<=\\d[백천만원]\\D*)선불 중도금 받은\\s?돈 받은\\s?금액 입금액`],
   ['balance', '잔금 잔액 미수 미수금 외상 외상값 미입금 이월 남은\\s?돈 남은\\s?금액'],
-  // 할인가 is the price that remains.
-  ['discount', '할인(?!가) 네고 에누리 DC'],
+  ['discount', DISCOUNTS],
   ['limit', '예산 한도 최대 최소'],
   ['cost', '원가 매입가 외주 외주비 마진'],
 ];
@@ -69,7 +71,7 @@ const ROLES_BEFORE = ROLES.map(
 const NEXT_SUM = String.raw`\s*(?:[-₩\d]|[일이삼사오육칠팔구십백천]*[십백천만](?:원|만))`;
 const ROLES_AFTER: [AmountRole, RegExp][] = [
   ['limit', /^\s?(?:이상|이하|미만|초과|한도|이내|안쪽|안으로|선에서)/],
-  ['discount', new RegExp(String.raw`^\s?(?:할인|네고|에누리|DC|빼|깎)(?!${NEXT_SUM})`, 'i')],
+  ['discount', new RegExp(String.raw`^\s?(?:${oneOf(DISCOUNTS)}|빼|깎)(?!${NEXT_SUM})`, 'i')],
   ['deposit', new RegExp(String.raw`^\s?${DEPOSIT}(?!${NEXT_SUM}|\s*(?:없|안\s|못|미|아직|예정))`)],
   ['balance', new RegExp(String.raw`^\s?(?:잔금|잔액|미수|외상)(?!${NEXT_SUM})`)],
 ];

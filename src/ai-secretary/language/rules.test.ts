@@ -791,6 +791,14 @@ test.each([
   expect((found as Read | undefined)?.params.ledgerEntry).toMatchObject({ entryType: 'collection', date });
 });
 
+test.each([
+  ['하늘카페 공사 중단됐어 2200만원으로 정산하기로 했어', 'explain_ledger'],
+  ['하늘카페 공사 700만원에 타절하기로 했어', 'explain_ledger'],
+  ['하늘카페 타절 정산금 700만원 입금됐어', 'create_ledger_entry'],
+])('a contract that was stopped is no second job: "%s"', (text, action) => {
+  expect(read(text, { hasOpenSale: () => true })?.action).toBe(action);
+});
+
 test('what is still to be collected is no payment, and 5만원*2 is the price of both', () => {
   const sale = { hasOpenSale: () => true };
   expect(read('금요일 하늘카페 중도금 200만원 받기', sale)?.action).not.toBe('create_ledger_entry');

@@ -248,30 +248,31 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
   return [{ kind: 'payment', start, end: start + said.length, says: 'may-come' }];
 }
 
-const PART_OF = new RegExp(String.raw`^\s*(?:[,(/]\s*)?(?:(?:(?:그\s?)?중(?:에서?)?|일부|${NOW})\s*)*$`);
+const PART_OF = new RegExp(
+  String.raw`^\s*(?:[,(/]\s*)?(?:(?:(?:그\s?)?중(?:에서?)?|[1-9]차금?|일부|${NOW})\s*)*$`,
+);
 const CALLED_DEPOSIT = new RegExp(String.raw`^\s?${DEPOSIT}(?:으로)?`);
-/** The 50만원 of "간판 100만원 중 50만원 받음" is what came in, as if it were called a deposit. */
-export function withPaidSums(text: string, spans: readonly Found[]): Found[] {
+/** The 50만원 of "간판 100만원 중 50만원 받음" and "잔금 100만원 중 50만원 입금", and the sum that it is a part of. */
+export function partPaidIn(text: string, spans: readonly Found[]) {
   const sums = spans.filter((span) => span.kind === 'amount');
   const [price, part, more] = sums;
-  if (
-    !price ||
-    !part ||
-    more ||
-    (price.role && price.role !== 'total') ||
-    price.per ||
-    part.per ||
-    part.value >= price.value
-  )
-    return [...spans];
-  if (!PART_OF.test(text.slice(price.end, part.start))) return [...spans];
+  if (!price || !part || more || price.per || part.per || part.value >= price.value) return undefined;
+  const between = text.slice(price.end, part.start);
+  const isOfRest = price.role === 'balance' && /중/.test(between);
+  if ((price.role && price.role !== 'total' && !isOfRest) || !PART_OF.test(between)) return undefined;
   const label = part.role === 'deposit' ? (CALLED_DEPOSIT.exec(text.slice(part.end))?.[0].length ?? 0) : 0;
   const paid = { ...part, role: 'deposit', start: price.end, end: part.end + label } as const;
   const isPaid =
     part.role === 'deposit' ||
     (!part.role &&
       notesOn(paid, paymentNotesIn(text, spans), sums.with(1, paid)).some(({ says }) => says === 'come'));
-  return isPaid ? spans.map((span) => (span === part ? paid : span)) : [...spans];
+  return isPaid ? { part, paid } : undefined;
+}
+
+/** What came in of a price, as if it were called a deposit. */
+export function withPaidSums(text: string, spans: readonly Found[]): Found[] {
+  const found = partPaidIn(text, spans);
+  return spans.map((span) => (span === found?.part ? found.paid : span));
 }
 
 /** Of a single sum everything is said, of several what stands behind each. */

@@ -74,6 +74,8 @@ export interface PricedTitle {
   isWhole: boolean;
   /** Of a job in the books, money is asked for: "공사대금 500만원 청구". */
   isDemand?: true;
+  /** A contract in the books has come to another sum: "공사 중단 정산 700만원". */
+  isSettlement?: true;
 }
 
 export type SmartTitleParse = PricedTitle | { hasPrice: false };
@@ -327,9 +329,14 @@ export const parseScheduleSmartTitle = command(
       isPayment: said.length > 0 || isPart || receipt !== undefined || namesPayment(behind),
       isWhole,
       ...(IS_DEMAND.test(title) && { isDemand: true }),
+      ...(settlesContract(title) && { isSettlement: true }),
     };
   },
 );
+
+/** "공사 타절 700만원", "900만원으로 최종 정산". But "간판 30만원 정산완료" is sold and paid. */
+export const settlesContract = (text: string) =>
+  /타절(?!단)|(?:(?<![가-힣])(?:중단|중지).*|최종\s?|[만원]으로\s?)정산(?!\s?완료)/.test(text);
 
 const IS_DEMAND = /(?:대금|공사비)[은는을를]?\s.*청구(?!서)/;
 

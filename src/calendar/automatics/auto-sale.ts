@@ -104,10 +104,11 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   if (items[0] && items.every(({ name }) => billsOpenJobs(name, vendorName, sums))) return true;
   // "세종빌딩 관리실 30만원 입금" names who has paid, or where the job was.
   const namesNoWork = ({ name }: QuoteItem) => IS_ABOUT_JOB.test(name) || (!isMeansAlone && isPlace(name));
+  if (parse.isSettlement && open[0]) return true;
   if (isPayment && (open[0] || later[0]) && items[0] && items.every(namesNoWork)) return true;
   // "2차 기성 2000만원" of a contract that was billed as a whole.
-  if (items.some(({ name }) => contractOf({ party: vendorName, text: name, amount: sums.at(-1)! })))
-    return true;
+  const isStage = (text: string) => sums.some((amount) => contractOf({ party: vendorName, text, amount }));
+  if (items.some(({ name }) => isStage(name))) return true;
   if (!isPayment && !isDemand)
     return open.some((job) => sums.includes(job.row.totalAmount) && areOf(job, isVisitFor));
   return (

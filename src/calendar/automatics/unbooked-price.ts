@@ -154,6 +154,8 @@ function shopWithAccount(title: string): string {
 /** Who sold it: "태산스카이 크레인 35만원", "동양아크릴에서 8만원 구입". Of "점심 24000 카드" that isn't known. */
 function sellerIn(title: string): string {
   if (IS_GIVEN.test(title)) return '';
+  // "보성빌라 방수 하자 우레탄 12만원 외상 한일건재": the client sells nothing.
+  if (namesSeveralClients(title)) return clientsIn(title).find(({ name }) => isSupplier(name))?.name ?? '';
   const { name, exists } = clientOfTitle(title, '');
   const [, particle = '', goods = ''] = /^(에서)?\s*(\S*)/.exec(title.split(name)[1] ?? '') ?? [];
   const isSeller =
@@ -199,7 +201,10 @@ export const lacksReceivedSum = (line: string, client: string): boolean =>
 function whatToDo(title: string, client: string): string {
   if (namesSeveralClients(title))
     return '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.';
-  if (changesContract(title))
+  const [sum, ...more] = findAmounts(title);
+  // "하늘카페 싱크대 공제 60만원"
+  const isDeduction = client !== '' && sum?.role === 'discount' && !more[0];
+  if (changesContract(title) || isDeduction)
     return '바뀐 계약 금액은 새로 청구하지 않았습니다. 처음 등록한 공사 일정을 열어 청구액을 고쳐 주세요.';
   if (debtTo(client)?.total)
     return '제목의 금액은 장부에 적지 않았습니다. 이미 적은 매입의 대금이면 매입 원장의 [지급 등록]에, 새로 산 것이면 지출에, 판 것이면 청구액에 적어 주세요.';

@@ -246,6 +246,7 @@ test.each([
   ['미소치과 간판 330만원 입금', 3_300_000],
   ['미소치과 배너 330만원 입금', undefined],
   ['하늘카페 120만원 완납', 1_200_000],
+  ['하늘카페 돌출간판 잔금 120만원 중 50만원 입금', 500_000],
   ['미소치과 400만원 완납', 3_300_000],
 ])('"%s" offers to book %s won as what a client has paid', (line, amount) => {
   state.currentUser = USERS.admin;

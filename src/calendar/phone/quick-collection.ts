@@ -7,7 +7,7 @@ import { isSupplier } from '../../books/party/directory';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { claimOn } from '../../books/rules/ledgers';
 import { takeAppointment } from '../../books/titles/appointment';
-import { paymentNotesIn } from '../../books/titles/payment-note';
+import { partPaidIn, paymentNotesIn } from '../../books/titles/payment-note';
 import { withoutNames } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { toastWhenSaved } from '../../core/outcome';
@@ -53,7 +53,9 @@ const isPayment = (line: string, party: string) =>
 /** The one payment that the line tells of. It counts once the user says so. */
 export function offeredCollection(typed: string, chosen?: QuickCategory): QuickCollection | undefined {
   const line = withReceivedUnit(typed);
-  const [sum, ...more] = findAmounts(line);
+  // "잔금 520만원 중 300만원 입금"
+  const part = partPaidIn(line, readText(line).spans)?.part;
+  const [sum, ...more] = part ? [part] : findAmounts(line);
   if (!sum || more.length || sum.per || sum.value <= 0 || !hasFinancePermission()) return undefined;
   const { client_name: party, amount: price, start_date } = quickEvent(line, chosen);
   if (!party || price) return undefined;

@@ -18,9 +18,11 @@ import {
   askWhoPaid,
   BOOKS,
   CORRECTION,
+  changesSettledSum,
   FIGURE,
   FOR_SEVERAL,
   howToSetOff,
+  howToSettle,
   INSTEAD,
   isAboutLedger,
   isDueLater,
@@ -195,6 +197,7 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   // 하늘카페 입금 20만원이 아니라 25만원이야: the first one stands in the books.
   if (amounts.length === 2 && party.isCertain && isInstead(text, amounts))
     return intent('explain_ledger', { vendorName: party.name, isPurchase: false }, CORRECTION.reply);
+  if (changesSettledSum(reading)) return howToSettle(party.name);
   const job = amounts.length ? readPartlyPaidJob(reading) : undefined;
   if (job) return job;
   // 입금 처리하고 명세표 보여줘: half of it would look as if all was done.

@@ -1,5 +1,6 @@
 /** What the assistant books nothing for, and what it says instead. */
 import { isOldDebt } from '../../../books/titles/priced-parts';
+import { settlesContract } from '../../../books/titles/smart-title';
 import { formatWon } from '../../../core/values/money';
 import type { Verb, VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
@@ -199,6 +200,20 @@ const howToKeepBack = (vendorName: string) =>
     'explain_ledger',
     { vendorName, isPurchase: false },
     '📒 들어온 돈은 "[거래처명] 45만원 입금"처럼 따로 말씀해 주세요. 뺀 금액은, 깎아 주신 것이면 그 전표의 금액을 줄이고, 줄 돈을 뺀 것이면 매출 원장의 [수금 등록]과 매입 원장의 [지급 등록]에 결제장부 "상계"로 적어야 잔액이 맞습니다.',
+  );
+
+/** 공사 중단돼서 700만원에 정산하기로 했어: the contract is in the books with its first price. */
+export const changesSettledSum = ({ text, facts, party, hasOpenSale }: Reading) =>
+  facts.amounts.length === 1 &&
+  party.isCertain &&
+  settlesContract(text) &&
+  facts.verbs.every(({ verb }) => verb !== 'receive' && verb !== 'pay') &&
+  hasOpenSale?.(party.name) === true;
+export const howToSettle = (vendorName: string) =>
+  intent(
+    'explain_ledger',
+    { vendorName, isPurchase: false },
+    '📒 정산한 금액은 처음 등록한 공사의 청구액을 고쳐야 잔액이 맞습니다. 거래처 원장에서 그 거래를 열어 금액을 바꿔 주세요.',
   );
 
 /** 하늘카페인거 같아, 누군지 모르겠어, 아마 */
