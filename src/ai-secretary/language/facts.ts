@@ -8,7 +8,7 @@ import { readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
 import { UNDERSTOOD, withoutSpans } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
-import { isProductOrSpecWord, isSupply } from '../../korean/trade-words';
+import { isProductOrSpecWord, isSupply, WORKERS } from '../../korean/trade-words';
 import type { VatMode } from '../../korean/vat';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 
@@ -152,21 +152,26 @@ interface Known {
   looking: Looking;
 }
 
-/** The 3일 of "일당 25만원 3일" counts what is paid for; "일당 25만원 3일 지급" may name the day of payment. */
+/**
+ * The 3일 of "일당 25만원 3일" and "목수 3일 84만원" counts what is paid for; "일당 25만원 3일 지급" may name the day of
+ * payment.
+ */
+const DAYS_WORKED = new RegExp(
+  [
+    String.raw`(?<=일당\s?\d[\d,.]*\s?[천백십만]*\s?원?씩?\s?)(?<!\d)\d{1,2}\s?일(?![가-힣]|\s(?:지급|입금|송금|이체|결제))`,
+    String.raw`(?<=(?:${WORKERS}|잡부|일용직?)\s)(?:[1-9]|1[0-4])\s?일(?=\s\d)`,
+  ].join('|'),
+  'g',
+);
 const daysWorked = (text: string): Quantity[] =>
-  Array.from(
-    text.matchAll(
-      /(?<=일당\s?\d[\d,.]*\s?[천백십만]*\s?원?씩?\s?)(?<!\d)(\d{1,2})\s?일(?![가-힣]|\s(?:지급|입금|송금|이체|결제))/g,
-    ),
-    ({ 0: said, 1: value, index: start }) => ({
-      kind: 'quantity',
-      start,
-      end: start + said.length,
-      value: Number(value),
-      unit: '일',
-      measure: '일',
-    }),
-  );
+  Array.from(text.matchAll(DAYS_WORKED), ({ 0: said, index: start }) => ({
+    kind: 'quantity',
+    start,
+    end: start + said.length,
+    value: Number.parseInt(said, 10),
+    unit: '일',
+    measure: '일',
+  }));
 
 export function readFacts(said: string, { today, parties: names, looking }: Known): Facts {
   const text = said.replace(TWO_WORDS, (blanks) => GAP.repeat(blanks.length));

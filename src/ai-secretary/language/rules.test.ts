@@ -740,6 +740,8 @@ test.each([
   ['입찰보증금 240만원 납부', { vendorName: '' }],
   ['성진창호 선금 100만원 지급', { entryType: 'prepaid_out', vendorName: '성진창호' }],
   ['박기사 36만원 줌', { entryType: 'purchase', vatMode: 'none' }],
+  // For three days, and not on the 3rd
+  ['김목수 3일 84만원 줬어', { vendorName: '김목수', date: today }],
   // No 대성설비 is a fee.
   ['대성설비 배관 220만원 줬어', { entryType: 'purchase', vendorName: '대성설비' }],
   ['대박철물 2만원 샀어', { vendorName: '대박철물' }],

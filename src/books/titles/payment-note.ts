@@ -249,7 +249,7 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
 }
 
 const PART_OF = new RegExp(
-  String.raw`^\s*(?:[,(/]\s*)?(?:(?:(?:그\s?)?중(?:에서?)?|[1-9]차금?|일부|${NOW})\s*)*$`,
+  String.raw`^\s*(?:[,(/]\s*)?(?:(?:(?:그\s?)?중(?:에서?)?|[1-9](?:회?차|회)금?|일부|${NOW})\s*)*$`,
 );
 const CALLED_DEPOSIT = new RegExp(String.raw`^\s?${DEPOSIT}(?:으로)?`);
 /** The 50만원 of "간판 100만원 중 50만원 받음" and "잔금 100만원 중 50만원 입금", and the sum that it is a part of. */
