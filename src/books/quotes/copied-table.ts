@@ -54,8 +54,9 @@ export function readCopiedTable(copied: string): { text: string; openUnit: strin
       return digits ? before + formatAmount(Number(digits.replaceAll(',', '')) * worth) + after : cell;
     });
   if (columns.every((worth) => worth === 1)) return { text, openUnit: '' };
-  return {
-    text: lines.map((line, at) => (at > headLine ? inWon(line).join('\t') : line)).join('\n'),
-    openUnit: '',
-  };
+  const scaled = lines.map((line, at) => (at > headLine ? inWon(line).join('\t') : line)).join('\n');
+  // The note of a template under which whole won were typed.
+  const inHead = new RegExp(UNIT).exec(lines[headLine]!)?.[1];
+  if (/\d,\d{3},\d{3},\d{3}/.test(scaled)) return { text, openUnit: `${unit || inHead}원` };
+  return { text: scaled, openUnit: '' };
 }

@@ -126,8 +126,8 @@ const inOrder = (qty: number, unitPrice: number): Price =>
 
 /** What a table's head says about its cells. */
 interface Columns {
-  /** "1-1" is neither a size nor a day. */
-  rowNumber: number;
+  /** Row numbers, as "1-1" is neither a size nor a day; and what the goods cost the firm, which no customer reads. */
+  ignored: ReadonlySet<number>;
   name: number;
   spec: number;
   unit: number;
@@ -204,7 +204,7 @@ const isTotal = (name: string) =>
   isSumLabel(name) || isSumLabel(withoutNote(name)) || PRICE_LABEL.test(withoutNote(name));
 
 function readRow(line: string, columns: Columns): Omit<PastedRow, 'line'>[] {
-  const cells = cellsOf(line).map((cell, at) => (at === columns.rowNumber ? '' : cell));
+  const cells = cellsOf(line).map((cell, at) => (columns.ignored.has(at) ? '' : cell));
   const firstCell = cells.find(Boolean) ?? '';
   if (HEADER_CELL.test(firstCell)) return [];
   const values = cells.flatMap((cell, at) => {
@@ -264,7 +264,8 @@ function lineOfVat(text: string, rows: readonly PastedRow[]): number | undefined
     sum += own;
     const numbers = numbersOf(line);
     const has = (figure: number) => numbers.some((value) => isNear(value, figure));
-    if (own > 1000 && has(own / 10) && (hasVatColumn || has(own * 1.1))) return lines.length;
+    const signs = [hasVatColumn, has(own / 10), has(own * 1.1)].filter(Boolean);
+    if (own > 1000 && signs.length > 1) return lines.length;
     if (!own && sum > 1000 && (has(sum * 1.1) || (MENTIONS_VAT.test(line) && has(sum / 10)))) return at;
   }
   return findVat(text).some(({ mode }) => mode === 'exclusive') ? lines.length : undefined;
@@ -318,6 +319,8 @@ export function pastedInQuote(items: readonly QuoteItem[], copied: string, vatMo
 }
 
 const isText = (text: string | undefined) => text !== undefined;
+const ROW_NUMBER = /^(?:no\.?|번\s*호|[순연]\s*번)$/i;
+const OWN_COST = /^(?:원\s*가|매\s*입|입고가|실\s*행|마\s*진|이익)/;
 const NAME_HEAD = /^(?:품\s*[명목]|항\s*목|내\s*역)/;
 const SPEC_HEAD = /^(?:규\s*격|사\s*양)/;
 const UNIT_HEAD = /^단\s*위$/;
@@ -357,10 +360,14 @@ function readRows(copied: string): PastedRow[] {
   const lines = readCopiedTable(copied).text.split(/\r?\n/);
   const isQty = (cell: string) => /^수\s*량/.test(cell);
   const headLine = findHead(lines);
-  const head = cellsOf(lines[headLine] ?? '');
+  const wholeHead = cellsOf(lines[headLine] ?? '');
+  const ignored = new Set(
+    wholeHead.flatMap((cell, at) => (ROW_NUMBER.test(cell) || OWN_COST.test(cell) ? at : [])),
+  );
+  const head = wholeHead.map((cell, at) => (ignored.has(at) ? '' : cell));
   const prices = head.flatMap((cell, at) => (/단\s*가/.test(cell) ? at : []));
   const columns = {
-    rowNumber: head.findIndex((cell) => /^(?:no\.?|번\s*호|[순연]\s*번)$/i.test(cell)),
+    ignored,
     name: head.findIndex((cell) => NAME_HEAD.test(cell)),
     spec: head.findIndex((cell) => SPEC_HEAD.test(cell)),
     unit: head.findIndex((cell) => UNIT_HEAD.test(cell)),

@@ -202,6 +202,10 @@ test.each([
   ['품명\t수량\t금액\n간판\t3\t1,200,000', [{ qty: 3, unitPrice: 400_000 }]],
   ['품명\t단위\t수량\t단가\t금액\n공과잡비\t%\t5\t\t264,000', [{ qty: 1, unitPrice: 264_000 }]],
   ['품명\t수량\t단가\t금액\n시안비\t1\t0\t무상', [{ qty: 1, unitPrice: 0 }]],
+  [
+    '품명\t수량\t매입단가\t단가\t금액\t마진\n간판\t2\t120,000\t200,000\t400,000\t40%',
+    [{ name: '간판', qty: 2, unitPrice: 200_000, note: '' }],
+  ],
   ['배너 할인가\t10\t30,000\t300,000', [{ name: '배너 할인가', qty: 10 }]],
   ['8\t\t\n9\t시공비\t\n1\t2\n가\t나\n간판 100000', []],
 ])('pasted cells %j', (text, items) => {
@@ -287,6 +291,7 @@ test.each([
   ['품명\t수량\t단가(원)\t금액(천원)\n가벽\t20\t45,000\t900\n합계\t\t\t900', 900_000],
   ['품명\t수량\t"단가\n(천원)"\t"금액\n(천원)"\n"가벽\n(""석고"")"\t20\t45\t900', 900_000],
   ['단위: 천원\n가벽\t20\t45\t900', '금액 단위가 천원'],
+  ['단위: 천원\n품명\t수량\t금액\n가벽\t1\t1,900,000', '금액 단위가 천원'],
 ])('the money of a pasted table %j is in the unit that it names, or in doubt', (text, expected) => {
   const { rows, doubt } = pastedInQuote(readPastedItems(text), text, 'inclusive');
   if (typeof expected === 'string') expect(doubt).toContain(expected);
