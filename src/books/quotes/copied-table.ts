@@ -1,6 +1,7 @@
 /** A table as spreadsheets copy it, and as its rows can be read: one line for each, its money in won. */
 
 import { formatAmount } from '../../core/values/money';
+import { MONEY_UNIT, notedUnit, wonIn } from '../../korean/printed-unit';
 
 export const cellsOf = (line: string) => line.split('\t').map((cell) => cell.trim());
 
@@ -18,10 +19,7 @@ const onOneLine = (text: string) =>
       .replaceAll('""', '"'),
   );
 
-const UNITS: Record<string, number> = { 천: 1000, 만: 10_000, 백만: 1_000_000 };
-const UNIT = '(백만|천|만)\\s*원';
-const NOTED_UNIT = new RegExp(`단\\s*위[\\s:：/]*${UNIT}`);
-const UNIT_ABOVE = new RegExp(`(?:^|[\\t\\n])\\s*[([]\\s*${UNIT}\\s*[)\\]]`);
+const UNIT_ABOVE = new RegExp(`(?:^|[\\t\\n])\\s*[([]\\s*${MONEY_UNIT}\\s*[)\\]]`);
 const MONEY_HEAD = /단\s*가|[금가총]\s*액|세\s*액|공\s*급\s*가|부\s*가\s*세|계$|비$/;
 const NUMBER = /^(\(?[-₩\s]*)(\d[\d,]*(?:\.\d+)?)(\s*\)?)$/;
 
@@ -33,7 +31,7 @@ function wonOfColumns(head: readonly string[], noted: number): number[] {
     const isMoney = MONEY_HEAD.test(cell.replace(/\s*[([].*/, ''));
     // A head that spans several columns stands in the first.
     const ofFirst = cell ? 1 : (columns[at - 1] ?? 1);
-    columns.push(own ? (UNITS[unit] ?? 1) : isMoney ? noted : ofFirst);
+    columns.push(own ? wonIn(unit) : isMoney ? noted : ofFirst);
   }
   return columns;
 }
@@ -44,9 +42,9 @@ export function readCopiedTable(copied: string): { text: string; openUnit: strin
   const lines = text.split(/\r?\n/);
   const headLine = findHead(lines);
   const above = lines.slice(0, Math.max(0, headLine)).join('\n');
-  const unit = (NOTED_UNIT.exec(text) ?? UNIT_ABOVE.exec(above))?.[1] ?? '';
+  const unit = notedUnit(text) || (UNIT_ABOVE.exec(above)?.[1] ?? '');
   if (headLine < 0) return { text, openUnit: unit && `${unit}원` };
-  const columns = wonOfColumns(cellsOf(lines[headLine]!), UNITS[unit] ?? 1);
+  const columns = wonOfColumns(cellsOf(lines[headLine]!), wonIn(unit));
   const inWon = (line: string) =>
     line.split('\t').map((cell, at) => {
       const worth = columns[at] ?? 1;
@@ -56,7 +54,7 @@ export function readCopiedTable(copied: string): { text: string; openUnit: strin
   if (columns.every((worth) => worth === 1)) return { text, openUnit: '' };
   const scaled = lines.map((line, at) => (at > headLine ? inWon(line).join('\t') : line)).join('\n');
   // The note of a template under which whole won were typed.
-  const inHead = new RegExp(UNIT).exec(lines[headLine]!)?.[1];
+  const inHead = new RegExp(MONEY_UNIT).exec(lines[headLine]!)?.[1];
   if (/\d,\d{3},\d{3},\d{3}/.test(scaled)) return { text, openUnit: `${unit || inHead}원` };
   return { text: scaled, openUnit: '' };
 }

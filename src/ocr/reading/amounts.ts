@@ -1,11 +1,12 @@
 import { isUntaxedCost } from '../../books/documents/carry-over';
 import { splitVat } from '../../core/values/money';
 import { findAmounts } from '../../korean/amounts';
+import { printedUnitOf } from '../../korean/printed-unit';
 import { wordsLeft } from '../../korean/text';
 import { findVat } from '../../korean/vat';
 import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
 import { readItems } from './items';
-import { findPrintedSums, isNear, type PrintedSum, printedUnitOf, solveSums } from './sums';
+import { findPrintedSums, isNear, type PrintedSum, solveSums } from './sums';
 import { parseMoney, stripNonMoneyCodes } from './text';
 
 const toNumber = (text: string) => Number(text.replaceAll(',', ''));

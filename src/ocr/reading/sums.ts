@@ -88,12 +88,6 @@ function sumsOfRun(role: Role, numbers: readonly number[]): PrintedSum[] {
     : amounts.map((value) => ({ role: 'sum', value }));
 }
 
-/** "(단위: 천원)" above a table: how many won a printed 1 is. */
-export const printedUnitOf = (text: string) =>
-  ({ 천: 1000, 만: 10_000, 백만: 1_000_000 })[
-    text.match(/단\s*위\s*[:：]?\s*(천|만|백만)\s*원/)?.[1] ?? ''
-  ] ?? 1;
-
 /** The paper's sums with their labels, which stand before the numbers or above them. */
 export function findPrintedSums(lines: readonly string[], unit = 1): PrintedSum[] {
   const numbersIn = (text: string) => signedNumbersIn(text).map((value) => value * unit);
