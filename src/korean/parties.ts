@@ -19,6 +19,10 @@ export interface PartySpan extends Span<'party'> {
   part?: string;
 }
 
+/** Said in full, or by the words with which the name begins: 은하수빌 of 은하수빌 201호. 강남 may be elsewhere than 강남치과. */
+export const isSaidInWords = ({ name, part, isCertain }: PartySpan) =>
+  isCertain || !part || (name.startsWith(`${part} `) && !isProductOrSpecWord(part));
+
 const raw = String.raw;
 const LEGAL_FORM = raw`\((?:주|유|사|재)\)|㈜|㈔|주식회사|유한회사|(?:사회복지|재단|사단|의료|학교|농업회사|영농조합)법인`;
 const LEGAL_FORMS = new RegExp(LEGAL_FORM, 'g');

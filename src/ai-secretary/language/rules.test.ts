@@ -505,12 +505,16 @@ test.each([
   ['은하수빌 현장에 자재 145만원 한솔문구에서 외상 구입', '은하수빌 1동 201호 현장 자재'],
   ['한솔문구에서 은하수빌 벽지 80만원 외상', '은하수빌 1동 201호 벽지'],
   ['한솔문구에서 강남 벽지 80만원 외상', '강남 벽지'],
-])('"%s" keeps whose job it was bought for', (text, itemName) => {
+])('"%s" keeps whose job it was bought for, which is asked for by the same name', (text, itemName) => {
   const clients = ['은하수빌 1동 201호', '강남치과'];
   const isCustomer = (party: string) => clients.includes(party);
   const isVendor = (party: string) => party === '한솔문구';
   const around = { parties: [...clients, '한솔문구'], isCustomer, isVendor };
   expect(read(text, around)?.params.ledgerEntry).toMatchObject({ vendorName: '한솔문구', itemName });
+  expect(read('은하수빌 자재비 얼마 썼어', around)?.params).toMatchObject({
+    site: clients[0],
+    thing: '자재비',
+  });
 });
 
 test.each([

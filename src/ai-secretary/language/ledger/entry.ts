@@ -5,7 +5,7 @@ import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import { LENGTH } from '../../../books/titles/title-items';
 import type { Amount } from '../../../korean/amounts';
 import type { DaySpan } from '../../../korean/days';
-import { withoutLegalForm } from '../../../korean/parties';
+import { isSaidInWords, withoutLegalForm } from '../../../korean/parties';
 import type { Quantity } from '../../../korean/quantities';
 import { withoutSpans } from '../../../korean/text';
 import {
@@ -393,9 +393,7 @@ export function withSite(entry: ReadEntry['entry'], { facts, isCustomer }: Readi
   const { entryType, vendorName, itemName } = entry;
   const site = facts.parties.find(({ name }) => name !== vendorName && isCustomer?.(name) === true);
   if (entryType !== 'purchase' || !site) return entry;
-  const { name, part, isCertain } = site;
-  // 은하수빌 is 은하수빌 201호, but 강남 may be another place than 강남치과: then it stays as it was said.
-  const whose = isCertain || !part || name.startsWith(`${part} `) ? name : part;
+  const whose = isSaidInWords(site) ? site.name : site.part!;
   return itemName.includes(whose)
     ? entry
     : { ...entry, itemName: `${whose} ${itemName.replace(/^현장에\s/, '현장 ')}` };
