@@ -1,5 +1,4 @@
 /** What was bought or sold, and for how much: 이번 달 기름값 얼마 썼어, 타일 얼마에 샀지, 저번에 배너 얼마 받았지. */
-import { isSaidInWords } from '../../korean/parties';
 import { isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import { intent, type ParsedIntent } from '../intent';
 import { COST_KINDS } from '../money/cost-kinds';
@@ -62,8 +61,7 @@ export function readBought(reading: Reading): ParsedIntent | undefined {
   const said = day && rangeOf(day.from, day.to, today);
   // 하늘카페 재료비 얼마 들었어: what was bought for a client's job has the client in its memo.
   const isJobCost = IS_COST.test(rest) || JOB_COST.test(rest) || (IS_SPENT.test(rest) && !isSales);
-  const isClient = facts.parties.some((span) => span.name === party.name && isSaidInWords(span));
-  if (isClient && !party.isNew && !isVendor?.(party.name) && isJobCost)
+  if (party.isNamed && !isVendor?.(party.name) && isJobCost)
     return intent('query_items', {
       isSales: false,
       site: party.name,

@@ -346,7 +346,7 @@ function asksForFigures(reading: Reading): boolean {
     ASKS_WHAT_IS_OPEN.test(rest.trim()) ||
     ASKS_FOR_REST.test(text.replace(party.said, '').trim()) ||
     ASKS_IF_PAID.test(rest) ||
-    ((party.isCertain || party.branch !== '') && anyOf('얼마, 현황, 조회, 알려').test(rest))
+    ((party.isNamed || party.branch !== '') && anyOf('얼마, 현황, 조회, 알려').test(rest))
   );
 }
 
@@ -377,7 +377,7 @@ function asksOfPayments(reading: Reading): boolean {
   const { text, rest, party, facts, today } = reading;
   const days = askedPeriod(reading);
   return (
-    party.isCertain &&
+    party.isNamed &&
     !facts.amounts.length &&
     !isChange(reading) &&
     (isAsking(reading) ||
@@ -501,7 +501,7 @@ const jobProfit: Rule = ({ text, party, facts: { spans } }) => {
   const before = spans[at - 1];
   return (
     before !== undefined &&
-    (party.isCertain || (!party.name && isWord(before) && !before.sense && !OF_THE_FIRM.test(before.text))) &&
+    (party.isNamed || (!party.name && isWord(before) && !before.sense && !OF_THE_FIRM.test(before.text))) &&
     anyOf('얼마, 알려, 보여').test(text) &&
     intent(
       'none',

@@ -1,7 +1,7 @@
 /** What a sentence is about, worked out once for all rules. */
 import { isWages } from '../../books/documents/carry-over';
 import type { Looking } from '../../korean/days';
-import { branchAt, findParties } from '../../korean/parties';
+import { branchAt, findParties, isSaidInWords } from '../../korean/parties';
 import type { Span } from '../../korean/span';
 import type { VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
@@ -57,6 +57,8 @@ interface NamedParty {
   branch: string;
   /** The whole name was said. Anything less may mean somebody else. */
   isCertain: boolean;
+  /** Certain enough for a question: 은하수빌 for 은하수빌 201호, if no other flat there is known. */
+  isNamed: boolean;
   /** 하늘카페 2층 학원, whom the firm doesn't know yet. */
   isNew: boolean;
   /** 하늘카페 현장: named as a place, and nobody else is. */
@@ -184,6 +186,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     said: named ? text.slice(named.start, named.end) : '',
     branch: named ? branchAt(text, named.end) : '',
     isCertain: Boolean(named?.isCertain && !named.isNew),
+    isNamed: named !== undefined && !named.isNew && isSaidInWords(named),
     isNew: named?.isNew ?? false,
     isSite: named !== undefined && isSite(named),
   };
