@@ -86,6 +86,8 @@ export const DWELLING = /(?:빌라|맨션|주택|다세대|다가구|연립|원�
 export const APARTMENTS = /(?:아파트|단지|캐슬|래미안|푸르지오|자이|힐스테이트|아이파크|편한세상)$/;
 /** 보성빌라, but not 옆빌라 and 신축빌라 */
 const NAMED_DWELLING = /[가-힣]{2}(?<![신구]축)(?:빌라|맨션|원룸|오피스텔)$/;
+/** 행운빌라, 효성상가, but not 지하상가 and 단독주택 */
+const NAMED_BUILDING = new RegExp(`${NAMED_DWELLING.source}|[가-힣]{2}(?<!지하)(?:상가|타워|[플프]라자)$`);
 const CROSSING = /(?:[사오삼]거리|로터리|시장)$/;
 
 /** 한솔주택관리: who looks after the homes pays for what is repaired in them. */
@@ -291,7 +293,8 @@ export function guessNewClient(text: string): string {
   const others = words.slice(1).map(withoutMeasures).filter(Boolean);
   const isDoneTo =
     isAct(others[0] ?? '') && !others.some((word) => isProductOrSpecWord(word) && !isAct(word));
-  if (isDoneTo && !soundsLikeCustomer(first)) return '';
+  const isSomebody = soundsLikeCustomer(first) || NAMED_BUILDING.test(first) || WITH_ROLE.test(first);
+  if (isDoneTo && !isSomebody) return '';
   // 설날 현수막
   if (findDays(first, { today: today() })[0] || isHolidayName(first) || isSeasonOf(first, second)) return '';
   if (mayBeNamedBehindKind(words)) return '';
