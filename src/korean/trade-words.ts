@@ -148,6 +148,12 @@ const PLACE = new RegExp(
 
 export const isPlace = (word: string) => PLACE.test(word);
 
+/** 대한출력 and 한양채널 make signs for other sign-makers; 현수막출력 and 전면채널 are work. */
+export function mayNameMaker(word: string): boolean {
+  const name = /^([가-힣]{2,})(?:출력|실사|채널|잔넬)$/.exec(word)?.[1];
+  return name !== undefined && !isProductOrSpecWord(name) && !isPlace(name);
+}
+
 const BUSINESS_WORD = new RegExp(
   `^${anyOf(`
     매출 매입 매출처 매입처 거래 거래처 장부 원장 명세서 명세표 거래명세서 거래명세표 견적 견적서 계산서 세금계산서 영수증 청구서 내역

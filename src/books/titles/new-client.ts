@@ -58,7 +58,7 @@ export const withoutIntroduction = (title: string) =>
     .trimStart()
     .replace(INTRODUCED_BY, (typed, next: string) => (isProductOrSpecWord(next) ? typed : next))
     .replace(FOUND_BY, (typed, next: string) => (isNobody(next) || isProductOrSpecWord(next) ? typed : next))
-    .replace(/^(?:현금|단골|동네)?\s?손님\s+(\S+)/, (typed, next: string) =>
+    .replace(/^(?:현금|단골|동네|[가-힣]+던|(?:처음|새로)\s?온)?\s?손님\s+(\S+)/, (typed, next: string) =>
       isProductWord(next) ? next : typed,
     );
 

@@ -245,6 +245,8 @@ const isDoneUp = (client: string, work: string) =>
 
 /** The same, when the title names nobody whom the firm knows. */
 const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
+  // "출력소 현수막 5장 12만원": who prints for other sign-makers sells what they sell.
+  ({ client }) => /출력[소실]$/.test(client),
   // "대원) 하나약국 간판": one pays, the other has it.
   ({ client }) => TWO_NAMES.test(client),
   // "시트지 25만원 주문함", "아크릴 재단 맡김 20만원": of no client, the firm has ordered it.

@@ -8,7 +8,7 @@ import { withoutSums } from '../../korean/hidden-sums';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { isMaterial, isProductOrSpecWord, isSupply } from '../../korean/trade-words';
+import { isMaterial, isProductOrSpecWord, isSupply, mayNameMaker } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
@@ -258,6 +258,9 @@ export const parseScheduleSmartTitle = command(
             [behind, tags.replace(/[[\]]/g, ' '), behindGoods(words)].map(clientBehind).find(Boolean) ?? '',
           exists: false,
         };
+    // "대한출력 실사출력 18만원 외상": the firm has signs made there, and owes for them.
+    if (!vendor.name && /외상/.test(nameless) && mayNameMaker(words.split(' ')[0]!))
+      return { hasPrice: false };
     const priced: TitleOfSum = {
       tags,
       words,

@@ -212,6 +212,7 @@ test('money that a line only tells of is called unbooked', () => {
   expect(isNoted('대성목재 합판 10장 45만원 외상')).toBe(true);
   expect(isNoted('점심 3만2천원')).toBe(true);
   expect(isNoted('동화자재 석고보드 32만원 외상'), "a shop that the books don't know").toBe(true);
+  expect(isNoted('한양채널 채널 제작 88만원 외상'), 'a debt of nobody').toBe(true);
   expect(isNoted('대성목재 방문')).toBe(false);
   // A driver who was paid in cash must not take the note for a booking either.
   state.currentUser = USERS.staff;
