@@ -48,6 +48,7 @@ import {
   isSupply,
   isSupplyShop,
   isTradesmanAlone,
+  mayNameMaker,
 } from '../../korean/trade-words';
 import { findVat } from '../../korean/vat';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
@@ -148,7 +149,8 @@ const IS_GIVEN = new RegExp(`(?<![가-힣])(?:접대|대접|화환|축의금|부
 /** "대한아크릴 27만원 외상": what is owed or sent is somebody's, so the word names the shop, and no goods. */
 function shopWithAccount(title: string): string {
   const [first = ''] = title.trim().split(' ');
-  return /외상|송금|이체/.test(title) && mayNameShop(first) ? first : '';
+  const mayBeShop = mayNameShop(first) || mayNameMaker(first);
+  return /외상|송금|이체/.test(title) && mayBeShop ? first : '';
 }
 
 /** Who sold it: "태산스카이 크레인 35만원", "동양아크릴에서 8만원 구입". Of "점심 24000 카드" that isn't known. */

@@ -212,7 +212,6 @@ test('money that a line only tells of is called unbooked', () => {
   expect(isNoted('대성목재 합판 10장 45만원 외상')).toBe(true);
   expect(isNoted('점심 3만2천원')).toBe(true);
   expect(isNoted('동화자재 석고보드 32만원 외상'), "a shop that the books don't know").toBe(true);
-  expect(isNoted('한양채널 채널 제작 88만원 외상'), 'a debt of nobody').toBe(true);
   expect(isNoted('대성목재 방문')).toBe(false);
   // A driver who was paid in cash must not take the note for a booking either.
   state.currentUser = USERS.staff;
@@ -274,6 +273,8 @@ test.each([
   // What is owed or sent needs somebody, so the name is no goods here.
   ['한국아크릴 자재 33만원 외상', '한국아크릴 지출 330,000원', 0],
   ['한국아크릴 33만원 송금', '한국아크릴 지출 330,000원', 330_000],
+  ['한양채널 채널 제작 88만원 외상', '한양채널 지출 880,000원', 0],
+  ['출력소 현수막 5장 12만원 외상', '출력소 지출 120,000원', 0],
   ['폐기물 처리 35만원 현금', '지출 350,000원', 350_000],
   ['5만원 현금', undefined, 0],
   ['점심 3만2천원', '지출 32,000원', 32_000],

@@ -216,8 +216,6 @@ export function noteOnUnbookedMoney({ title: typed, client_name: client, amount 
   if (!hasFinancePermission()) return ` ${TELL_OFFICE}`;
   if (client ? isSupplier(client) : isBill(title) || spendingIn(title, ''))
     return ' 쓴 돈은 아직 장부에 없습니다. 같은 말을 [AI 비서]에 하시면 장부에 적어 드립니다.';
-  if (!client && /외상/.test(title))
-    return ' 누구와의 외상인지 알 수 없어 장부에 넣지 않았습니다. 일정을 열어 거래처와 함께, 받을 돈이면 청구액에, 줄 돈이면 지출에 적어 주세요.';
   if (client && tellsOfCollection(title, client))
     return ' 받은 돈은 아직 장부에 없습니다. [거래처/동선]에서 거래처를 골라 [수금 등록]을 눌러 주세요.';
   return paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come')
