@@ -337,9 +337,14 @@ export const parseScheduleSmartTitle = command(
   },
 );
 
-/** "공사 타절 700만원", "900만원으로 최종 정산". But "간판 30만원 정산완료" is sold and paid. */
-export const settlesContract = (text: string) =>
-  /타절(?!단)|(?:(?<![가-힣])(?:중단|중지).*|최종\s?|[만원]으로\s?)정산(?!\s?완료)/.test(text);
+/** "공사 타절 700만원", "900만원으로 최종 정산", "최종 450만원". But "간판 30만원 정산완료" is sold and paid. */
+const SETTLES = new RegExp(
+  [
+    String.raw`타절(?!단)|(?:(?<![가-힣])(?:중단|중지).*|최종\s?|[만원]으로\s?)정산(?!\s?완료)`,
+    String.raw`(?<![가-힣])최종(?:\s?(?:금액|가격?))?\s*[₩\d]`,
+  ].join('|'),
+);
+export const settlesContract = (text: string) => SETTLES.test(text);
 
 const IS_DEMAND = /(?:대금|공사비)[은는을를]?\s.*청구(?!서)/;
 
