@@ -65,10 +65,10 @@ function isRentedMachine(work: string): boolean {
   const [last = '', ...things] = work.split(' ').reverse();
   return RENTED.test(last) && things.length > 0 && things.every(isJobCost);
 }
-/** How it was paid or ordered: "현장 갈바 카드", "현장 합판 주문", "현장 사다리차 비용" */
+/** How it was paid or ordered, and for how long: "현장 갈바 카드", "현장 합판 주문", "현장 크레인 2일" */
 const isSaidOfCost = (word: string) =>
   isBookWord(word) ||
-  /^(?:처리비?|비용|주문|발주|배송비?|들어감|외상으로|불[러렀]\S*|부름|(?:가져|갖고|들고|실어)[왔옴]\S*)$/.test(
+  /^(?:\d{1,2}일|하루|이틀|사흘|처리비?|비용|주문|발주|배송비?|들어감|외상으로|불[러렀]\S*|부름|(?:가져|갖고|들고|실어)[왔옴]\S*)$/.test(
     word,
   );
 /** "현장 합판", "현장 목수", "현장 김씨", "현장 폐기물 처리비", "현장 컨테이너 임대", "현장에 쓸 아크릴" */

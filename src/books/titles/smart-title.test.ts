@@ -161,6 +161,7 @@ test.each([
   '이보람 치과 20만원 입금',
   '하늘카페 갈비탕 3만원 카드',
   '하늘카페 마루 변경으로 30만원 환급',
+  '현장 크레인 2일 110만원',
   '하늘카페 타일 자재 8만원 카드결제',
 ])('"%s" has no price', (title) => {
   expect(parseScheduleSmartTitle(title)).toEqual({ hasPrice: false });

@@ -66,10 +66,15 @@ const debtTo = (client: string) => (isSupplier(client) ? claimOn(client, false) 
 const isBilled = ({ total, open }: Claim, sum: number) =>
   [total, ...open.map(({ amount }) => amount)].includes(sum);
 
+/** "대성목재 세금계산서 45만원 받음": no money has moved. */
+const INVOICE_CAME = /계산서\S*(?:\s\d[\d,.천백십만억원]*)?\s(?:받[음았]\S*|들어[옴왔]\S*)/;
+
 /** "대성목재 45만원 송금" to a supplier who is owed money. Goods that are named are new ones, unless their sum is owed. */
 export function tellsOfDebt(title: string, client: string): boolean {
   const [debt, [sum]] = [debtTo(client), findAmounts(title)];
-  const isPaid = findVerbs(title).some(({ verb }) => verb === 'pay' || verb === 'receive');
+  const isPaid = findVerbs(title.replace(INVOICE_CAME, ' ')).some(
+    ({ verb }) => verb === 'pay' || verb === 'receive',
+  );
   if (!debt?.total || !sum || !isPaid) return false;
   return isBilled(debt, sum.value) || !namesGoods(withoutNames(wordsLeft(title, [sum])));
 }
@@ -102,6 +107,9 @@ function spentIn(title: string, client: string): number | undefined {
   // What was bought on account is in the books since then, or should be.
   const isAccountPaid = /외상(?:값|대금)/.test(title) || (isAccount && tells('pay'));
   if (isAccountPaid || tellsOfDebt(title, client)) return undefined;
+  const debt = debtTo(client);
+  // The invoice for a purchase that is in the books
+  if (debt && sum && INVOICE_CAME.test(title) && isBilled(debt, sum.value)) return undefined;
   // "대한아크릴 반품 5만원 환불받음" is money that comes back.
   if (findVerbs(title).some(({ verb }) => verb === 'refund')) return undefined;
   // "동화자재 석고보드 32만원 외상": a shop that the books don't know yet.
@@ -113,7 +121,7 @@ function spentIn(title: string, client: string): number | undefined {
   const isBought = /매입/.test(title) || tells('buy') || isOnAccount || isGoods;
   // What is sent to somebody who is owed money needn't be for anything new.
   const isPaidByUs = saysCardSlip(title) || (!client && hasGoods && saysPaidByUs(title));
-  const isPaid = (tells('pay') || isPaidByUs) && !namesStage(title) && !debtTo(client)?.total;
+  const isPaid = (tells('pay') || isPaidByUs) && !namesStage(title) && !debt?.total;
   const isSpent =
     (!client && costsFirm(title)) || isBill(title) || (!isCostOfJob({ client }) && (isBought || isPaid));
   // Of "목수 2명 일당 25만원씩" the sum is what one man gets for a day.
