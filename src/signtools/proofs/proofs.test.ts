@@ -74,7 +74,7 @@ test('drafts from files are approved on the job that they belong to', async () =
   const stored = `data:image/svg+xml,${encodeURIComponent(svg(40, 30))}`;
   const broken = 'data:image/png;base64,AAAA';
   const job = anEvent({
-    title: '[시공/설치] 카페 간판',
+    title: '[디자인/시안] 카페 간판 시안 전달',
     client_name: '하늘카페',
     description: '오전 시공',
     image_data: JSON.stringify([stored, broken]),

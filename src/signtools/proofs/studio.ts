@@ -81,6 +81,10 @@ function isOthersBoard(eventId: string): boolean {
   return typed !== '' && client !== '' && !isSameParty(typed, client);
 }
 
+/** "채널간판 시안 전달": that the draft is sent is the firm's own note, and no title for the customer. */
+const proofTitle = (event: CalendarEvent) =>
+  `${workOf(event).replace(/(?:^|\s+)(?:디자인\s)?시안(?:\s.*)?$/, '')} 디자인 시안 안내`.trim();
+
 /** What was written for another customer goes. */
 function addressBoardTo(eventId: string): void {
   const isOther = isOthersBoard(eventId);
@@ -95,7 +99,7 @@ function addressBoardTo(eventId: string): void {
   const client = clientOf(event);
   dpsState.set({
     ...(client && { client }),
-    title: `${workOf(event)} 디자인 시안 안내`.trim(),
+    title: proofTitle(event),
   });
 }
 
