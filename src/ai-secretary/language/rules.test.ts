@@ -995,3 +995,22 @@ test.each([
     params: { quoteDraft: { client, items: items.map(([name, unitPrice]) => ({ name, unitPrice })) } },
   });
 });
+
+test.each([
+  ['하늘카페 싱크대 280만원 계약금 80만원 입금', '하늘카페', 2_800_000, 800_000],
+  ['현대아파트 105동 1203호 장판 120만원 계약금 20만원 받음', '현대아파트 105동 1203호', 1_200_000, 200_000],
+  // Another flat of that house is known.
+  ['래미안 302호 타일 90만원 선금 30만원 받았어', '래미안 302호', 900_000, 300_000],
+])('"%s" is work that a client has made a deposit for, whatever it is', (text, vendorName, amount, sum) => {
+  const found = read(text, { parties: [...parties, '래미안 1105호'] });
+  expect(found).toMatchObject({ action: 'create_event', params: { vendorName, amount, receipt: { sum } } });
+});
+
+test.each(['새한도기 변기 90만원 선금 30만원 입금', '대한아크릴 싱크대 90만원 선금 30만원 보냄'])(
+  'a deposit that the firm may have paid itself is no sale: %s',
+  (text) => {
+    expect(read(text, { isVendor: (party: string) => party === '대한아크릴' })?.action).not.toBe(
+      'create_event',
+    );
+  },
+);

@@ -55,7 +55,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
     /[원만천]\s?미수(?:로|임)?[.!~]*$|잔금\s.*남[음았]/.test(text) ||
     verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
   // Somebody new is named by the words before the job.
-  const isNew = !party.name && !parties.length;
+  const isNew = party.isNew ? parties.length === 1 : !party.name && !parties.length;
   if (!isOfMoney || !(isNew || (party.isCertain && parties.length === 1)) || reading.isVendor?.(party.name))
     return undefined;
   const isOrder = verbs.some(({ verb, mood }) => verb === 'add' || verb === 'handle' || mood === 'order');
@@ -65,10 +65,16 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   if (verbs.some(({ mood, isNegated }) => isNegated && mood === 'coming')) return undefined;
   const read = parseScheduleSmartTitle(text, party.name);
   // 루나헤어 인테리어: all that is done there
-  const isWork = (name: string) => hasProduct(name) || /(?:^|\s)인테리어$/.test(name);
+  const isNamedWork = (name: string) => hasProduct(name) || /(?:^|\s)인테리어$/.test(name);
+  // 장판 120만원 계약금 20만원 받음: nobody pays the firm a deposit for what it has bought. 입금 may be its own, to a new shop.
+  const hasDeposit =
+    facts.amounts.some(({ role }) => role === 'deposit') &&
+    !verbs.some(({ verb }) => verb === 'pay') &&
+    (!isNew || /받[음았]|들어[옴왔]/.test(text));
+  const isWork = (name: string) => isNamedWork(name) || (hasDeposit && name !== '');
   if (!read.hasPrice || !read.items.every(({ name }) => isWork(name))) return undefined;
   const { isUnclear, ...payment } = paymentOf(read, false);
-  if (isNew && !(read.vendorName && (payment.receipt || read.isPart))) return undefined;
+  if (isNew && !((party.name || read.vendorName) && (payment.receipt || read.isPart))) return undefined;
   const work = {
     price: read.rawSupplySum,
     product: read.items.map(({ name }) => name).join(' '),
