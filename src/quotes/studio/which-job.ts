@@ -81,17 +81,17 @@ export function isRenamedOrder(job: CalendarEvent, quote: CalendarEvent | undefi
   return others.every((other) => titleWithoutTag(other) !== titleWithoutTag(title));
 }
 
-/**
- * A job that is over isn't put off any more: who gives it a later day has it ordered again. So may who goes on with what
- * an earlier day has left in the studio.
- */
+/** A job whose day is over isn't put off any more: who gives it a later one has it ordered again. */
 function isOrderedAgain(job: CalendarEvent, quote: CalendarEvent | undefined): boolean {
   if (job.start_date >= today()) return false;
   const isDated = studioDraft.originOf('date') === 'user' || Boolean(quote && isRedated(quote, job));
-  return openedOn < today() || (isDated && readStudio().date > job.start_date) || isRenamedOrder(job, quote);
+  return (isDated && readStudio().date > job.start_date) || isRenamedOrder(job, quote);
 }
 
-/** Yesterday's job, neither done nor paid: its price is corrected, or its day put off, more often than it is ordered again. */
+/** What an earlier day has left in the studio may be the start of the next order. */
+const isLeftOpen = (job: CalendarEvent) => job.start_date < today() && openedOn < today();
+
+/** Yesterday's job, neither done nor paid: its price is corrected more often than it is ordered again. */
 function isInProgress(job: CalendarEvent): boolean {
   const daysAgo = daysBetween(job.end_date || job.start_date, today());
   return daysAgo <= 7 && !job.is_done && getEventLedgerNums(job).status !== 'paid';
@@ -161,16 +161,17 @@ export function chooseJob(): true | Promise<boolean> {
   const isSavedHere = studioDraft.originOf('eventId') === 'user';
   const isOthers = isForOther(job, quote);
   const isAgain = !isConfirmed && isOrderedAgain(job, quote);
+  const isOld = !isConfirmed && isLeftOpen(job);
   const changes = !isConfirmed && !isSavedHere && quote ? differencesOf(job, quote).filter(Boolean) : [];
   const isOther = !isConfirmed && !isSavedHere && isOtherWork(job);
   const differences = [
     ...(isOthers ? [`${inBrackets(job.client_name!)} 앞으로 등록한 일정입니다.`] : []),
-    ...(isAgain ? ['작업 일자가 지난 일정입니다.'] : []),
+    ...(isAgain || isOld ? ['작업 일자가 지난 일정입니다.'] : []),
     ...(isOther ? ['기존 일정과 품목이 대부분 다릅니다.'] : []),
     ...changes,
   ];
-  const isNextOrder = isAgain && (!isInProgress(job) || isRenamedOrder(job, quote));
-  const isRepeat = isOthers || isNextOrder || (isOther && job.start_date < today());
+  const isRepeat =
+    isOthers || isAgain || (isOld && !isInProgress(job)) || (isOther && job.start_date < today());
   return differences.length ? askWhichJob(job, differences, isRepeat) : true;
 }
 
