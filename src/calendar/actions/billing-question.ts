@@ -11,7 +11,7 @@ import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { confirmAction } from '../../ui';
-import { contractOf, isBilledBesides, offerQuestion } from './stage-question';
+import { contractOf, contractUnderWay, isBilledBesides, offerQuestion } from './stage-question';
 
 interface NewBill {
   party: string;
@@ -47,7 +47,7 @@ export function restQuestion(
 export function billingQuestion(bill: NewBill): (() => Promise<boolean>) | undefined {
   const askAboutOffer = offerQuestion(bill);
   if (askAboutOffer) return askAboutOffer;
-  const contract = contractOf(bill);
+  const contract = contractOf(bill) ?? (bill.isJob ? contractUnderWay(bill) : undefined);
   if (contract) return () => isBilledBesides(bill, contract);
   const rest = restQuestion(bill);
   if (rest) return rest;

@@ -5,7 +5,7 @@ import { withoutPage } from '../../../test/no-page';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { toggleEventDone } from './quick-actions';
-import { contractOf, offerAsWhole } from './stage-question';
+import { contractOf, contractUnderWay, offerAsWhole } from './stage-question';
 
 // There is neither a disk nor a screen in this process.
 vi.mock('../../core/store', async (original) => ({
@@ -30,6 +30,24 @@ test.each([
 ])('%s of %d won belongs to %s', (text, amount, id) => {
   booksOf(anEvent({ id: 'contract', client_name: PARTY, title: '인테리어', amount: 33_000_000 }));
   expect(contractOf({ party: PARTY, text, amount })?.id).toBe(id);
+});
+
+test.each([
+  // Money of the contract, in words that no list can hold.
+  ['마루 변경으로 30만원', true],
+  ['화장실 리모델링 최종 450만원', true],
+  ['변기 1개 빼고 427만원', true],
+  ['옥상 하자보수비 30만원 에이스방수 부담', true],
+  ['베란다 도배 35만원', false],
+  ['추가 붙박이장 손잡이 12만원', false],
+])('"%s" may be about the contract that goes on: %s', (text, isAsked) => {
+  withoutPage(`${TODAY}T09:00:00+09:00`);
+  const contract = { client_name: PARTY, title: '리모델링', amount: 33_000_000, payment_status: 'unpaid' };
+  booksOf(anEvent({ ...contract, id: 'contract', start_date: TODAY }));
+  const bill = { party: PARTY, text: `${PARTY} ${text}`, amount: 300_000 };
+  expect(contractUnderWay(bill)?.id).toBe(isAsked ? 'contract' : undefined);
+  booksOf(anEvent({ ...contract, amount: 330_000 }));
+  expect(contractUnderWay(bill), 'small work').toBeUndefined();
 });
 
 test.each([

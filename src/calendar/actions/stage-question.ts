@@ -14,11 +14,14 @@ import {
 import { isPayable } from '../../books/rules/details';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { billsStage, isStageBill, namesStage } from '../../books/rules/stages';
+import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { eventsBy } from '../../core/event-views';
 import { changeRows, findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
+import { daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
+import { isAct, isNobody, isProductOrSpecWord, isWorkWord } from '../../korean/trade-words';
 import { askWhichWay, confirmAction } from '../../ui';
 
 interface NewBill {
@@ -38,6 +41,29 @@ export const contractOf = (bill: NewBill) =>
         (row) => isPayable(row) && row.unpaidAmount >= bill.amount && !isStageBill(row),
       )
     : undefined;
+
+/** Where a contract goes on, people write about its money as freely as about new work. */
+const UNDER_WAY = { total: 3_000_000, days: 120 };
+const IS_NEW_WORK = /추가|별도|따로/;
+const isAboutWork = (word: string) =>
+  /^[\dA-Za-z]/.test(word) || isNobody(word) || isProductOrSpecWord(word) || isAct(word) || isWorkWord(word);
+
+/**
+ * The contract whose money a priced title may be about: "마루 변경으로 30만원", "화장실 최종 450만원". Words that name nothing but
+ * work bill it.
+ */
+export function contractUnderWay({ party, text, amount }: NewBill) {
+  const parse = amount > 0 && party.trim() ? parseScheduleSmartTitle(text, party) : undefined;
+  const words = parse?.hasPrice ? parse.items.flatMap(({ name }) => name.split(' ')) : [];
+  if (IS_NEW_WORK.test(text) || words.every(isAboutWork)) return undefined;
+  return getPartyLedger(resolveParty(party).name, true).find(
+    (row) =>
+      isPayable(row) &&
+      row.unpaidAmount > 0 &&
+      row.totalAmount >= Math.max(amount, UNDER_WAY.total) &&
+      Math.abs(daysBetween(row.date, today())) <= UNDER_WAY.days,
+  );
+}
 
 /** Whether it is to be billed besides the contract. */
 export function isBilledBesides(bill: NewBill, contract: NonNullable<ReturnType<typeof contractOf>>) {
