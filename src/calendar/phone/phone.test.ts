@@ -205,6 +205,7 @@ test('money that a line only tells of is called unbooked', () => {
   expect(isNoted('별빛식당 배너 3만원 현금 받음'), 'booked with its sale').toBe(false);
   expect(isNoted('하늘카페 5만원 현금 받음'), 'for work that is open').toBe(true);
   expect(isNoted('정우중기 포크레인 60만원 지출')).toBe(true);
+  expect(isNoted('별빛식당 폐기물 35만원 지출'), 'what a job has cost').toBe(true);
   state.clients = [aClient(), aClient({ id: 's', client_name: '대성목재', grade: 'partner' })];
   announceAllRows();
   expect(describeQuickEvent('하늘카페 5만원 현금 받음')).toContain('무슨 일의 돈인지');

@@ -8,6 +8,7 @@ import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { namesDownPayment, namesStage } from '../../books/rules/stages';
 import { takeAppointment } from '../../books/titles/appointment';
+import { namesCost } from '../../books/titles/own-costs';
 import { withProofOfTitle } from '../../books/titles/payment-method';
 import { paymentNotesIn } from '../../books/titles/payment-note';
 import { isBill } from '../../books/titles/priced-parts';
@@ -34,6 +35,7 @@ import { DEPOSIT, hasSum } from '../../korean/amounts';
 import { phoneIn } from '../../korean/codes';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { findVerbs } from '../../korean/verbs';
 import { questionOnJob } from '../actions/billing-question';
 import { applyAutoSalesLedgerAndStrictUnpaid, paysPlannedJob } from '../automatics/auto-sale';
 import {
@@ -203,6 +205,14 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
     .join(' · ');
 }
 
+/** "하늘카페 폐기물 35만원 지출" */
+const tellsOfCost = (title: string) =>
+  namesCost(title) ||
+  findVerbs(title).some(
+    ({ verb, mood, isNegated }) =>
+      (verb === 'pay' || verb === 'buy') && (mood === 'done' || mood === 'noun') && !isNegated,
+  );
+
 /**
  * "하늘카페 5만원 현금 받음" and "대성목재 합판 45만원 외상" are no entries in the books, and whoever noted them on the road must
  * not take them for some.
@@ -214,7 +224,7 @@ export function noteOnUnbookedMoney({ title: typed, client_name: client, amount 
     return ' 금액이 없어 받은 돈은 아직 장부에 없습니다. 받은 금액도 함께 적어 주세요.';
   if (!hasSum(title)) return '';
   if (!hasFinancePermission()) return ` ${TELL_OFFICE}`;
-  if (client ? isSupplier(client) : isBill(title) || spendingIn(title, ''))
+  if (client ? isSupplier(client) || tellsOfCost(title) : isBill(title) || spendingIn(title, ''))
     return ' 쓴 돈은 아직 장부에 없습니다. 같은 말을 [AI 비서]에 하시면 장부에 적어 드립니다.';
   if (client && tellsOfCollection(title, client))
     return ' 받은 돈은 아직 장부에 없습니다. [거래처/동선]에서 거래처를 골라 [수금 등록]을 눌러 주세요.';
