@@ -93,13 +93,16 @@ test('a job is billed as the same words in its form, for the client that its car
   }
 });
 
-test('cash stands in the cash book, whatever book the party has', async () => {
-  await handleUserCommand(`${PARTY} 계약금 2만원 현금으로 받음`);
-  expect(textOf(last())).toContain('결제: 현금');
+test.each([
+  ['현금', '현금출납부'],
+  ['어음', '받을어음'],
+])('%s stands in its own book, whatever book the party has', async (method, book) => {
+  await handleUserCommand(`${PARTY} 계약금 2만원 ${method}으로 받음`);
+  expect(textOf(last())).toContain(`결제: ${method}`);
   await pressButton(last().id, buttonOf(last(), 'bookEntry'));
   const booked = state.events.find((event) => event.paid_amount === 20_000)!;
-  expect(booked.payment_method).toBe('현금');
-  expect(getLedgerData(booked).ledgerBook).toBe('현금출납부');
+  expect(booked.payment_method).toBe(method);
+  expect(getLedgerData(booked).ledgerBook).toBe(book);
 });
 
 test('a sale, a payment and its undo: the ledger agrees with each answer', async () => {

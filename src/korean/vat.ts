@@ -25,6 +25,8 @@ const WORDINGS: [VatMode, string][] = [
     'exclusive',
     String.raw`(?:\+|플러스|더하기)\s?${TAX}(?!\s?(?:₩|\d{1,3},\d|\d{4}|\d[\d.]*\s?[%십백천만억원]))`,
   ],
+  // "세금계산서 별도", but not "계산서 별도 발행"
+  ['exclusive', String.raw`(?:세금\s?)?계산서\s?(?:별도|미포함)${TAIL}(?!\s?(?:발[행급송]|청구|요청|끊))`],
   ['exclusive', String.raw`[부세]별(?!로)|V\s?별도?|세전|\+\s?(?:V|세|10\s?%)`],
   // "10% 빼고" and "10% 추가 할인" are discounts.
   ['exclusive', String.raw`10\s?%\s?(?:별도|따로|미포함)`],

@@ -45,6 +45,8 @@ test.each([
   ['환불해줬어', 'refund/done'],
   ['50만원 보내주셨어', 'pay/done'],
   ['사장님이 현금으로 주심', 'pay/done'],
+  ['외상값 갚으러 오셨어', 'pay/done'],
+  ['잔금 받으러 가기', 'receive/coming'],
   ['입금하셨어?', 'receive/question'],
   ['카드결제', 'pay/noun'],
   ['현수막 500x90 3장', ''],

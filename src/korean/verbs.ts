@@ -168,6 +168,10 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['coming', raw`${STEM}(?:(?:으)?시)?(?:${FINAL_N}|는)(?:대|다)${REST}`],
   ['coming', raw`${FORM}\s?주(?:시)?(?:${FINAL_N}|는)(?:대|다)${REST}`],
   ['coming', raw`${STEM}겠${REST}`],
+  // 갚으러 오셨어: whoever came to pay has paid. 받으러 가기 is still to be done.
+  ['done', raw`(?<word>갚|내|주)(?:으)?러\s?(?:왔|오셨|오${FINAL_M}|오시${FINAL_M})${REST}`],
+  // Whoever went 사러 has most likely bought it.
+  ['coming', raw`(?!사러)${STEM}(?:으)?러${END}`],
   ['coming', raw`${NOUN}\s?(?:예정|요청|대기|필요|전)${END}`],
   // 받으면, 들어왔으면
   ['condition', raw`${STEM}(?:으)?면${REST}`],

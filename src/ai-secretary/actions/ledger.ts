@@ -10,7 +10,7 @@ import { getGiroBillDetails } from '../../books/documents/giro-bill';
 import { getClientDirectoryMap, isOnlySupplier } from '../../books/party/directory';
 import { ownVatMode } from '../../books/party/master';
 import { isNoParty, NO_SUPPLIER, resolveParty } from '../../books/party/vendors';
-import { BOOK_OF_METHOD } from '../../books/rules/books';
+import { bookForMethod } from '../../books/rules/books';
 import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { namesJobCost } from '../../books/titles/own-spending';
 import { askIfBookedTwice } from '../../calendar/actions/double-costs';
@@ -237,7 +237,7 @@ function factsOf(entry: AiLedgerSpec) {
     !isSettlement(entryType) &&
       totalOf(entry) !== amount && ['• 부가세 별도: 합계 ', bold(formatWon(totalOf(entry)))],
     isSettlement(entryType)
-      ? BOOK_OF_METHOD[paymentMethod] !== undefined && `• 결제: ${paymentMethod}`
+      ? bookForMethod(paymentMethod, true) !== undefined && `• 결제: ${paymentMethod}`
       : `• 결제: ${paymentWord(entry)}`,
     clients.length > 0 && [
       '• ',

@@ -426,7 +426,8 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
     // 간판 하기로 했어, 어닝 달기로 함: the title is printed as the item.
-    .replace(/\s들어(?:가(?:기로\s?\S*|야\s?[돼되해]\S*)?|감|간다)$/g, '')
+    // 갈바 60만원 들어감 is what it has cost.
+    .replace(/\s들어가(?:기로\s?\S*|야\s?[돼되해]\S*)?$|(?<!\d\S*)\s들어(?:감|간다)$/g, '')
     .replace(/(?:\s*하기로|(?<=기)로)\s?(?:(?:했|함|됐|정했|정함|확정|결정)\S*(?!\S)|한\S*$)|\s*하기로$/g, '')
     // 메뉴판 하나 더 해달래
     .replace(/\s해\s?달(?:래|라)\S*(?:\s(?:[했함하]\S*))?$/, '')

@@ -1,10 +1,10 @@
 /** Books what a sentence ordered, and takes it back. The rules of money are the books' own. */
 
 import { usualVatMode } from '../../books/documents/carry-over';
-import { isSettlement } from '../../books/documents/directions';
+import { isSalesDirection, isSettlement } from '../../books/documents/directions';
 import { type BookedEntry, bookEntry, cancelEntries, dayBooked, type LedgerEntry } from '../../books/entries';
 import { applyVatMode } from '../../books/rules/amounts';
-import { BOOK_OF_METHOD } from '../../books/rules/books';
+import { bookForMethod } from '../../books/rules/books';
 import { getLedgerData } from '../../books/rules/classify';
 import { computePartyCurrentUnpaid, findLedgerEvent, findLedgerRow } from '../../books/rules/ledgers';
 import { sameSaleOf } from '../../books/rules/repeats';
@@ -85,7 +85,7 @@ function book(entry: AiLedgerSpec, edited?: CalendarEvent) {
   const method =
     entry.paymentStatus === 'unpaid'
       ? undefined
-      : (['현금', '카드'] as const).find((each) => paymentMethod.includes(each));
+      : (['현금', '카드', '어음'] as const).find((each) => paymentMethod.includes(each));
   const note = entryType === 'sales' ? '출고매출(AI)' : '매입(AI)';
   const document: LedgerEntry = {
     direction: entryType,
@@ -95,7 +95,7 @@ function book(entry: AiLedgerSpec, edited?: CalendarEvent) {
     vatMode: namedMode(entry),
     memo: isPayment ? memo || itemName : memo,
     payStatus: entry.paymentStatus,
-    ...(method && { payMethod: method, ledgerBook: BOOK_OF_METHOD[method] }),
+    ...(method && { payMethod: method, ledgerBook: bookForMethod(method, isSalesDirection(entryType)) }),
     showOnCalendar: entry.showOnCalendar,
     // On paper the price of one times their number is the sum, or the lot is one line.
     items: isPayment ? [] : [{ name: itemName, spec, qty: entry.amount % qty ? 1 : qty, note }],

@@ -21,6 +21,10 @@ export const BOOK_OF_METHOD: Readonly<Record<string, string | undefined>> = {
 /** Notes are no money in the bank before they fall due. */
 export const noteBook = (isSales: boolean) => (isSales ? '받을어음' : '지급어음');
 
+/** Where money stands that came or went this way; nothing for a bank transfer, which has the party's own book. */
+export const bookForMethod = (method: string, isSales: boolean) =>
+  method === '어음' ? noteBook(isSales) : BOOK_OF_METHOD[method];
+
 export const creditBook = (isSales: boolean) => (isSales ? '외상매출' : '외상매입');
 
 /** What is owed is settled in these books although no money moves: set off, or written off. */

@@ -43,6 +43,7 @@ export interface TitleOfSum {
   isClientChosen: boolean;
   isClientBehind: boolean;
   isSent: boolean;
+  isOnCredit: boolean;
 }
 
 const HIRED =
@@ -50,7 +51,7 @@ const HIRED =
 export const HAS_SENT =
   /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
 const HIRED_ALONE = new RegExp(
-  `^(?:크레인|스카이|용역|알바|관리비|출력[소실]|${WORKERS})$|(?:가공|운송|숙박|교통|간식|접대)비$`,
+  `^(?:용역|알바|관리비|출력[소실]|${WORKERS})$|(?:가공|운송|숙박|교통|간식|접대)비$`,
 );
 /** What is hired or rented for a job: a crane, a welder, a 발전기 대여. */
 export const isHired = (words: string) =>
@@ -123,7 +124,7 @@ const MATERIAL =
 const ORDERED = /(?<![가-힣])(?:자재|재료|부자재|원단)\s?(?:발주|주문)(?![가-힣])/;
 const NAMES_STUFF = /(?<![가-힣])부?(?:자재|재료)(?![가-힣])/;
 /** "시멘트 20포 12만", "크레인 35만": for nobody, it is more likely bought or hired than sold. */
-function isOnlySupply(text: string): boolean {
+function isOnlySupply({ words: text, isOnCredit }: TitleOfSum): boolean {
   const [first = '', ...others] = text.split(' ');
   if (MATERIAL.test(text) || ORDERED.test(text) || IS_FARE.test(first)) return true;
   // "사다리차 15층" says how high.
@@ -134,9 +135,10 @@ function isOnlySupply(text: string): boolean {
     isSupplyShop(first.replace(/에서$/, '')) &&
     others.some(isStuff) &&
     others.every((word) => isStuff(word) || isSaidOfCost(word));
-  // "대한아크릴 27만원 외상", "대한아크릴 아크릴 3장": the shop, or goods of that kind? "투명아크릴 3장" are goods.
+  // "대한아크릴 27만원 외상", "대한아크릴 아크릴 3장": the shop, or goods of that kind? "투명아크릴 3장" are goods, unless they are
+  // owed to somebody: "동양아크릴 5T 3장 외상".
   const named = others.filter((word) => !/^\d/.test(word));
-  const isCountedAlone = others.length > 0 && !named.length;
+  const isCountedAlone = others.length > 0 && !named.length && !isOnCredit;
   const mayBeFromShop = mayNameShop(first) && !isCountedAlone && named.every(isStuff);
   return isFromShop || mayBeFromShop || (isBought && !others.some(isWork));
 }
@@ -196,6 +198,11 @@ export function isByTradesman(words: string): boolean {
   );
 }
 
+/** 3품, 한 품, 2공수: a day's work of one man, by which he is paid. */
+const COUNTS_DAYS_WORK = /(?:\d|(?<![가-힣])[한두세네반])\s?(?:품|공수)(?![가-힣])/;
+/** What is done with material before it comes to the firm. */
+const PROCESSED = /(?:재단|가공|절곡|도금|커팅|컷팅)비(?![가-힣])/;
+
 /** What gives such a title away, whoever it is for. */
 const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
   // 대한아크릴 아크릴 5장 35만원 is bought from there.
@@ -210,8 +217,15 @@ const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
   ({ work }) => isTakenBySite(work) || isRentedMachine(work),
   isTakenByContract,
   isLabour,
-  // "하늘카페 배관교체 하도급 220만원": whoever did it is paid, or the firm itself was hired.
-  ({ words }) => /(?<![가-힣])(?:하도급|하청)비?(?![가-힣])/.test(words),
+  // "하늘카페 철거업체 120만원" names only who did the work.
+  ({ work }) => /^(?:\S+ )?\S*업[체자](?:\s불\S+)?$/.test(work),
+  // "대성상가 철거 3품 54만원"
+  ({ words }) => COUNTS_DAYS_WORK.test(words),
+  // "하늘카페 배관교체 하도급 220만원": whoever did it is paid, or the firm itself was hired. "간판 수리 외주줌" says it.
+  ({ words }) =>
+    /(?<![가-힣])(?:(?:하도급|하청)비?(?![가-힣])|(?:하도급|하청|외주)\s?(?:[줌줬준]|맡[김겼긴]))/.test(
+      words,
+    ),
   // "하늘카페 LED 모듈 발주"; but of "다온상사 간판 발주" the client orders.
   ({ words, goods }) => /(?<![가-힣])발주(?![가-힣])/.test(words) && isSuppliersWork(goods),
 ];
@@ -226,7 +240,7 @@ const UNLESS_CHOSEN: readonly ((title: TitleOfSum) => boolean)[] = [
     !client && NAMES_STUFF.test(words) && isSuppliersWork(words) && !INSTALLS.test(tags + words),
   // "목공 인건비 40만원 보냄": who sent it to whom?
   ({ client, isClientKnown, words, isSent }) =>
-    isSent && client !== '' && (!isClientKnown || HIRED.test(words)),
+    isSent && client !== '' && (!isClientKnown || HIRED.test(words) || PROCESSED.test(words)),
   // "장비대 30만원 하늘카페 현장" says where it was needed.
   ({ words }) => /현장(?:에서)?$/.test(words) && !hasProduct(words),
   // So does "용달비 4만원 하늘카페".
@@ -249,8 +263,9 @@ const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
   ({ client }) => /출력[소실]$/.test(client),
   // "대원) 하나약국 간판": one pays, the other has it.
   ({ client }) => TWO_NAMES.test(client),
-  // "시트지 25만원 주문함", "아크릴 재단 맡김 20만원": of no client, the firm has ordered it.
-  ({ client, words }) => !client && /(?<![가-힣])(?:주문|맡[김겼])/.test(words) && isSuppliersWork(words),
+  // "시트지 25만원 주문함", "아크릴 재단 맡김 20만원", "시트지 재단비 21만원 보냄": of no client, the firm has ordered or paid it.
+  ({ client, words, isSent }) =>
+    !client && (isSent || /(?<![가-힣])(?:주문|맡[김겼])/.test(words)) && isSuppliersWork(words),
   // "토너 6만원 쿠팡"
   ({ behind, words }) => isBoughtAt(behind.replace(/에서$/, ''), words),
   // "세무사 수수료 11만원 이체"
@@ -261,7 +276,7 @@ const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
   ({ client, goods }) => HIRED_PERSON.test(client) && !hasProduct(goods),
   ({ words }) => isTradesmanAlone(words),
   // "이대리 교통비 2만원" is what the firm gives him back.
-  ({ words, goods }) => isOnlySupply(words) || HIRED_ALONE.test(goods),
+  (title) => isOnlySupply(title) || HIRED_ALONE.test(title.goods),
   // "다온상사 50만원" names a customer, "컴퓨터 120만원" what was bought.
   ({ client, goods }) => client !== '' && !goods && !soundsLikeCustomer(client),
   // "톨게이트 주차 1만원", "사무실 인터넷 3만원": no work of the trade.

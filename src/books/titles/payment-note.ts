@@ -115,8 +115,9 @@ const NOTE = new RegExp(`(?:(?<told>${COME})|(?<named>${NAMED}))(?![가-힣])|(?
 const hasMoved = ({ mood, isNegated }: VerbSpan) => (mood === 'done' || mood === 'noun') && !isNegated;
 const isReceived = ({ verb, mood, isNegated }: VerbSpan) =>
   verb === 'receive' && mood === 'done' && !isNegated;
-/** "현금 받고 시공 끝", "착수금 180만원 받고 중도금 240만원 받음": what came before it is over as well. */
-const IS_OVER = /(?:끝|완료|마침|마무리|철수)(?:함|했음)?[\s)]*$/;
+/** "현금 받고 시공 끝", "계약금 100만원 받고 시작함": what came before it is over as well. A mere "받고 시작" may be the plan. */
+const IS_OVER =
+  /(?:(?:끝|완료|마침|마무리|철수)(?:함|했음)?|(?:시작|착[공수]|진행)(?:함|했\S*)|(?:제작|시공|작업|공사|진행)\s?중)[\s)]*$/;
 /** "계약금 90만원 받고 잔금 210만원" */
 const IS_REST = new RegExp(
   String.raw`^[\s,]*(?:(?:잔금|나머지)[은는]?\s*)?${SUM}+\s*(?:남[음았]\S*|예정|미수)?[\s)]*$`,

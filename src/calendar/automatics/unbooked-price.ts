@@ -169,7 +169,13 @@ function sellerIn(title: string): string {
   const { name, exists } = clientOfTitle(title, '');
   const [, particle = '', goods = ''] = /^(에서)?\s*(\S*)/.exec(title.split(name)[1] ?? '') ?? [];
   const isSeller =
-    exists || particle || isShop(name) || isSupplyShop(name) || isSupply(goods) || isProductOrSpecWord(goods);
+    exists ||
+    particle ||
+    isShop(name) ||
+    isSupplyShop(name) ||
+    isSupply(goods) ||
+    isHired(goods) ||
+    isProductOrSpecWord(goods);
   if (!name) return shopWithAccount(title);
   return isSeller && !isHome(name) ? name : '';
 }
@@ -279,7 +285,8 @@ export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
     return { text: '제목의 금액은 지출에 적지 않았습니다. 쓴 돈을 지출 금액에 적어 주세요.' };
   if (amount || hasOtherMoney || !hasFinancePermission()) return undefined;
   const parse = parseScheduleSmartTitle(title, client);
-  if (parse.hasPrice)
+  // Of "하늘카페 목공 인건비 40만원 보냄" no price was taken, although with the client that it names it has one.
+  if (parse.hasPrice && parseScheduleSmartTitle(title).hasPrice)
     return isOfOpenJob(parse)
       ? {
           text: `이미 청구한 일로 보아 ${NOT_BILLED} 들어온 돈은 그 일정에서 수금으로, 새 일이면 청구액에 직접 적어 주세요.`,

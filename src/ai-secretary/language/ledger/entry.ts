@@ -121,7 +121,7 @@ function dayOf([day]: readonly DaySpan[], today: string): { date: string; isPlai
 const QUOTES = /["“”「」『』]/;
 
 const METHODS =
-  /(?<=법인|체크|신용|(?<![가-힣]))(?:현금(?!\s*영수증)|(?:카드|법카)(?=로|\s*(?:결제|긁)|[.!~]*$))/g;
+  /(?<=법인|체크|신용|(?<![가-힣]))(?:현금(?!\s*영수증)|(?:(?:자기앞|당좌)?수표|어음)(?=으?로|\s*(?:받|결제|수금|입금|\d)|[.!~]*$)|(?:카드|법카)(?=로|\s*(?:결제|긁)|[.!~]*$))/g;
 
 /** How it was paid, where the sentence names one way. 카드 may also be what was made. */
 export function methodOf(text: string, { parties }: Facts): string | undefined {
@@ -129,7 +129,8 @@ export function methodOf(text: string, { parties }: Facts): string | undefined {
     withoutSpans(text, parties)
       .trim()
       .match(METHODS)
-      ?.map((said) => said.replace('법카', '카드')),
+      // A cheque is as good as cash.
+      ?.map((said) => said.replace('법카', '카드').replace(/.*수표/, '현금')),
   );
   return others.length ? undefined : method;
 }

@@ -127,10 +127,10 @@ export function readShopping(reading: Reading): ParsedIntent | undefined {
   const goods = goodsOf(text, facts).name.replace(said, '').trim();
   const isBought =
     !party.name && facts.amounts.length === 1 && goods && !isSupply(shop) && isBoughtAt(shop, goods);
-  if (!isBought || facts.days.length || facts.verbs.length || isAsking(reading)) return undefined;
+  // 동양철물 볼트 3만원 미수: the shop owes it.
+  const isOther = facts.days.length > 0 || facts.verbs.length > 0 || facts.senses.has('debt');
+  if (!isBought || isOther || isAsking(reading)) return undefined;
   const read = readEntry(reading, shop, 'purchase');
-  return (
-    read &&
-    intent('create_ledger_entry', { ledgerEntry: { ...read.entry, itemName: goods, autoExecute: false } })
-  );
+  const bought = { entryType: 'purchase', itemName: goods, autoExecute: false } as const;
+  return read && intent('create_ledger_entry', { ledgerEntry: { ...read.entry, ...bought } });
 }
