@@ -355,6 +355,10 @@ test('a question about a sum or a party is answered by it alone', async () => {
   await handleUserCommand('반영해');
   expect(computePartySignedBalance('대한아크릴', false)).toBe(120_000);
   expect(computePartySignedBalance(PARTY, false)).toBe(0);
+  // A shop that isn't known yet, and is called like its goods.
+  await handleUserCommand(`${PARTY} 간판 자재비 15만원 썼어`);
+  await handleUserCommand('성진아크릴');
+  expect(textOf(last())).toContain('[성진아크릴]');
 });
 
 test('what was entered yesterday is offered for deletion, whatever day it stands on', async () => {

@@ -18,6 +18,7 @@ import { today } from '../core/values/dates';
 import { withVat } from '../core/values/money';
 import { findAmounts, hasSum } from '../korean/amounts';
 import { wordsLeft } from '../korean/text';
+import { isSupplyShop } from '../korean/trade-words';
 import { findVat } from '../korean/vat';
 import { findVerbs, type Verb } from '../korean/verbs';
 import { cancelCard, proposeAgain, stopWaiting } from './actions/events';
@@ -456,7 +457,8 @@ function joinAnswer(typed: string, incomplete: string, surroundings: Surrounding
   const { amounts, parties, spans } = facts;
   // 동네서점 12만원, 명함값: it says what for.
   const thing = said.replace(/값$/, '');
-  const isThing = !answer.party.name && namesGoods(thing);
+  // 대한아크릴 is a shop, though it ends in what it sells.
+  const isThing = !answer.party.name && namesGoods(thing) && !isSupplyShop(thing);
   if (party.isCertain && amounts.length === 1 && !answer.facts.amounts.length && isThing)
     return `${party.name} ${thing} ${incomplete.slice(amounts[0]!.start)}`;
   // Whoever is named in answer to that question is a party, known or not.

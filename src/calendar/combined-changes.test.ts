@@ -112,3 +112,22 @@ test('a payment of a job that a colleague has given to another client meanwhile 
   cloudReloaded.emit({ mayHaveMissed: true });
   expect(said).toEqual([expect.stringMatching(/수금전표의 880,000원은 \[하늘카페\].*\[하늘공방\]의 돈이면/)]);
 });
+
+test.each([
+  ['on the job', '받은 금액에서도 빼 주세요'],
+  ['by a collection', '[받은 돈 환불]을 골라 주세요'],
+])('a full payment noted %s while a colleague lowers the price is more than the price', (how, advice) => {
+  const [job] = booksOf(anEvent({ client_name: PARTY, amount: 330_000, payment_status: 'unpaid' }));
+  const rows =
+    how === 'on the job'
+      ? saveWithSettlement({ ...job!, paid_amount: 330_000, payment_status: 'paid' })
+      : bookDocument(aDocument('collection', 330_000)).rows;
+  const theirs = rows.find(({ id }) => id === job!.id)!;
+  const own = { ...saveWithSettlement({ ...job!, amount: 300_000 })[0]!, _base: job! };
+  const merged = combineVersions('cal_events', own, theirs, true);
+  applyRows([...rows, merged]);
+  changesCombined.emit({ table: 'cal_events', own, theirs, merged });
+  cloudReloaded.emit({ mayHaveMissed: true });
+  expect(said).toEqual([expect.stringContaining('30,000원 많아 선입금으로 남았습니다')]);
+  expect(said[0]).toContain(advice);
+});

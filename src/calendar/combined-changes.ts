@@ -11,6 +11,7 @@ import {
 } from '../books/rules/overwritten';
 import { noteOnPaymentsLeft } from '../books/rules/payments-left';
 import { billOf, paymentOf, repeatsOf } from '../books/rules/repeats';
+import { noteOnSurplus } from '../books/rules/surplus';
 import { canViewEvent } from '../books/visibility';
 import { changesCombined, cloudReloaded, rowsAccepted, userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
@@ -139,11 +140,29 @@ function tellOfPaymentsLeft(formerClients: ReadonlyMap<string, string>): void {
   }
 }
 
+/** One has lowered the price, the other has noted the former one as paid: neither of them saw that it is too much. */
+function surplusOfBoth({ own, theirs, before, merged }: Combined): number {
+  const received = Math.max(...[own, theirs].map(({ paid_amount }) => Number(paid_amount) || 0));
+  const wasSeen = [own, theirs, before].some(
+    ({ amount, paid_amount }) => Number(paid_amount) > Number(amount),
+  );
+  return !wasSeen && received > Number(merged.amount) ? received : 0;
+}
+
+function tellOfSurplus(paidTooMuch: ReadonlyMap<string, { before: CalendarEvent; received: number }>): void {
+  for (const [id, { before, received }] of paidTooMuch) {
+    const job = findRow('cal_events', id);
+    const note = job && noteOnSurplus(before, job, received);
+    if (note) warn(`⚠️ '${readable(job).title}' 금액과 수금을 두 기기에서 각각 고쳤습니다.${note}`);
+  }
+}
+
 /** Whoever comes back online hears what doesn't fit a colleague's work, and can ask them. */
 export function tellOfCombinedChanges(): void {
   const paidByBoth = new Map<string, number>();
   const enteredApart = new Map<string, boolean>();
   const formerClients = new Map<string, string>();
+  const paidTooMuch = new Map<string, { before: CalendarEvent; received: number }>();
   changesCombined.on(({ table, own, theirs, merged }) => {
     if (!own._base) return;
     if (table === 'cal_clients') {
@@ -160,6 +179,8 @@ export function tellOfCombinedChanges(): void {
     const former = versions.before.client_name?.trim();
     if (former && former !== event.client_name?.trim()) formerClients.set(event.id, former);
     if (ledgerSideOf(event) !== 'sales') return;
+    const received = surplusOfBoth(versions);
+    if (received) paidTooMuch.set(event.id, { before: versions.before, received });
     const sum = paidByEach(versions.own, versions.theirs, versions.before, event);
     if (sum || mayBePaidTwice(versions.own, versions.theirs, versions.before))
       paidByBoth.set(partyOf(event, true), sum);
@@ -172,10 +193,12 @@ export function tellOfCombinedChanges(): void {
     paidByBoth.clear();
     enteredApart.clear();
     formerClients.clear();
+    paidTooMuch.clear();
   };
   // Only then the others' entries are here, too.
   cloudReloaded.on(() => {
     tellOfPaymentsLeft(formerClients);
+    tellOfSurplus(paidTooMuch);
     if (hasFinancePermission()) tellOfRepeated(enteredApart, tellOfDoublePayments(paidByBoth));
     forget();
   });

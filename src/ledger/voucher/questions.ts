@@ -8,6 +8,7 @@ import {
 import { payStatusOf, restOf, type VoucherForm, withDirection } from '../../books/documents/form-rules';
 import { formForDocument } from '../../books/documents/form-values';
 import { sumOfShares } from '../../books/rules/claims';
+import { isPayable, paidByHand } from '../../books/rules/details';
 import { claimOn, computePartyCurrentUnpaid, findLedgerRow, getPartyLedger } from '../../books/rules/ledgers';
 import { statusOfPayment } from '../../books/rules/payment';
 import { paymentOf, rowsLike } from '../../books/rules/repeats';
@@ -50,14 +51,20 @@ const asPaidCost = (form: VoucherForm): VoucherForm => ({
   memo: form.memo === SETTLEMENT_KINDS.payment.memo ? '인건비·경비' : form.memo,
 });
 
+/** What was paid for work that isn't done or not paid in full yet: the client gets it back when the order is cancelled. */
+const depositsOf = (party: string, day: string) =>
+  getPartyLedger(party, true)
+    .filter((row) => isPayable(row) && (row.date > day || row.unpaidAmount > 0))
+    .map((row) => ({ row, amount: paidByHand(row) }));
+
 /**
  * The client's own payment, less what is given back of it: the next sale must not be paid with that money. It may stand
- * on a job whose price was lowered after it was paid.
+ * on a job whose price was lowered after it was paid, or as the deposit of a cancelled one.
  */
 function asRefund({ party, paid, date }: VoucherForm): VoucherForm | undefined {
-  const { credits } = claimOn(party);
-  if (sumOfShares(credits) < paid) return undefined;
-  const sources = credits
+  const { credits, day } = claimOn(party);
+  const held = sumOfShares(credits) < paid ? depositsOf(party, day) : credits;
+  const sources = held
     .map(({ row, amount }) => ({ amount, form: formForDocument(findLedgerRow(row.id) ?? row, true) }))
     .filter(({ form }) => form.paid >= paid);
   const { form } = sources.findLast(({ amount }) => amount >= paid) ?? sources.at(-1) ?? {};

@@ -4,6 +4,7 @@ import { aClient, anEvent, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { reload } from '../../../test/program';
+import { addDays } from '../../core/values/dates';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const valuesOf = (page: Page, ...ids: string[]) => Promise.all(ids.map((id) => page.inputValue(`#${id}`)));
@@ -345,6 +346,23 @@ test('what was paid above the lowered price of a job is given back from that job
   expect(await rowsOn(page, 'events')).toMatchObject([
     { title, category, amount: 950_000, paid_amount: 950_000 },
   ]);
+});
+
+test.each([
+  ['to come', 7],
+  ['overdue', -7],
+])('the deposit of a cancelled order, %s, is given back from that order', async (_, days) => {
+  const start_date = addDays(TODAY, days);
+  const order = { start_date, end_date: start_date, amount: 1_000_000, paid_amount: 500_000 };
+  const page = await openPage({
+    events: [anEvent({ client_name: PARTY, ...order, payment_status: 'partial' })],
+  });
+  await run(page, 'openErpVoucherModal', '', { direction: 'payment', party: PARTY });
+  await page.fill('#erp-v-paid-amount', '500000');
+  await page.click('text=확인 (저장)');
+  await page.click('#app-fork-modal button:has-text("받은 돈 환불")');
+  await says(page, '500,000원이 0원으로');
+  expect(await rowsOn(page, 'events')).toMatchObject([{ amount: 1_000_000, paid_amount: 0 }]);
 });
 
 test('a quote whose stages are billed by themselves is never billed as a whole', async () => {
