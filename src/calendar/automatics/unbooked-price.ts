@@ -56,7 +56,9 @@ import type { EventForm } from '../event-modal/form';
 import { openedForm, sourceOfForm } from '../event-modal/open';
 import { isOfOpenJob } from './auto-sale';
 
-const PAYMENT = new RegExp(`입금|송금|이체|결제|완납|완불|현금|카드|받음|외상|미수|잔금|${DEPOSIT}`);
+const MONEY_WORD = new RegExp(
+  `입금|송금|이체|결제|완납|완불|현금|카드|받음|들어[옴왔]|외상|미수|잔금|추가|${DEPOSIT}`,
+);
 const NOT_BILLED = '청구액으로 잡지 않았습니다.';
 
 /** What the firm owes to whom it buys from. */
@@ -242,7 +244,7 @@ export function mayNameMoney(title: string): boolean {
   const words = wordsLeft(title, [...others, ...days, ...times]);
   return (
     /\d[백만](?![가-힣])/.test(words) ||
-    ((PAYMENT.test(title) || isWages(title)) && /(?<![\d-])\d{2,}(?![\d가-힣-])/.test(words))
+    ((MONEY_WORD.test(title) || isWages(title)) && /(?<![\d-])\d{2,}(?![\d가-힣-])/.test(words))
   );
 }
 
