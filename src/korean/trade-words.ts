@@ -134,11 +134,15 @@ export const isBoughtAt = (shop: string, words: string) =>
       (word) => word && isProductOrSpecWord(word) && !SPEC_STARTER_REGEX.test(word) && !isGoodsAt(shop, word),
     );
 
+const COVERING = /(?:기와|슁글|강판|징크|패널|우레탄|에폭시|아스콘|몰탈|텍스|렉산|물받이)$/;
+/** What roofs, floors and ceilings are made of. It is bought by the same name. */
+export const isCovering = (word: string) => COVERING.test(word);
+
 /** Where a sign hangs, or a room is done up. "화장실 표지판" is one thing, and no sign for a firm of that name. */
 const PLACE = new RegExp(
   `^${anyOf(`
-    현장 경비실 관리실 화장실 주차장 사무실 회의실 휴게실 탕비실 대기실 상담실 진료실 교실 강의실 기계실 전기실 창고 매장 카운터 로비 복도 현관 계단 계단실
-    엘리베이터 승강기 에스컬레이터 비상구 옥상 지하 지하[0-9]층 [0-9]호점 지상 천장 바닥 외벽 내벽 벽면 벽 기둥 담장 담벼락 울타리 난간 테라스 베란다 건물 외관
+    현장 경비실 관리실 화장실 (?:지하|지상|옥외)?주차장 사무실 회의실 휴게실 탕비실 대기실 상담실 진료실 교실 강의실 기계실 전기실 창고 매장 카운터 로비 복도 현관 계단 계단실
+    엘리베이터 승강기 에스컬레이터 비상구 옥상 지하 지하[0-9]층 [0-9]호점 지상 천장 바닥 외벽 내벽 벽면 벽체 벽 기둥 처마 용마루 종탑 슬라브 파라펫 옹벽 담장 담벼락 울타리 난간 테라스 베란다 건물 외관
     출입구 출입문 입구 출구 정문 후문 뒷문 앞문 옆문 대문 유리문 자동문 창문 유리창 창 전면 후면 측면 정면 앞면 뒷면 옆면 좌측 우측 상단 하단
     실내 실외 야외 내부 외부 안쪽 바깥쪽
     하수구 배수구 하수도 수도 주방 부엌 욕실 거실 안방 침실 작은방 큰방 서재 드레스룸 다용도실 발코니 현관문 방문 중문

@@ -40,6 +40,8 @@ test.each([
   ['옥상 하자보수비 30만원 에이스방수 부담', true],
   ['베란다 도배 35만원', false],
   ['추가 붙박이장 손잡이 12만원', false],
+  ['지하주차장 우레탄 방수 30만원', false],
+  ['처마 빗물받이 30만원', false],
 ])('"%s" may be about the contract that goes on: %s', (text, isAsked) => {
   withoutPage(`${TODAY}T09:00:00+09:00`);
   const contract = { client_name: PARTY, title: '리모델링', amount: 33_000_000, payment_status: 'unpaid' };

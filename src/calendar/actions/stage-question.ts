@@ -21,7 +21,7 @@ import type { CalendarEvent } from '../../core/types';
 import { daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
-import { isAct, isNobody, isProductOrSpecWord, isWorkWord } from '../../korean/trade-words';
+import { isAct, isCovering, isNobody, isProductOrSpecWord, isWorkWord } from '../../korean/trade-words';
 import { askWhichWay, confirmAction } from '../../ui';
 
 interface NewBill {
@@ -46,7 +46,8 @@ export const contractOf = (bill: NewBill) =>
 const UNDER_WAY = { total: 3_000_000, days: 120 };
 const IS_NEW_WORK = /추가|별도|따로/;
 const isAboutWork = (word: string) =>
-  /^[\dA-Za-z]/.test(word) || isNobody(word) || isProductOrSpecWord(word) || isAct(word) || isWorkWord(word);
+  /^[\dA-Za-z]/.test(word) ||
+  [isNobody, isProductOrSpecWord, isAct, isWorkWord, isCovering].some((isKind) => isKind(word));
 
 /**
  * The contract whose money a priced title may be about: "마루 변경으로 30만원", "화장실 최종 450만원". Words that name nothing but
