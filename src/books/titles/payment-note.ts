@@ -257,12 +257,19 @@ const CALLED_DEPOSIT = new RegExp(String.raw`^\s?${DEPOSIT}(?:으로)?`);
 export function partPaidIn(text: string, spans: readonly Found[]) {
   const sums = spans.filter((span) => span.kind === 'amount');
   const [price, part, more] = sums;
-  if (!price || !part || more || price.per || part.per || part.value >= price.value) return undefined;
-  const between = text.slice(price.end, part.start);
+  if (!price || !part || more || price.per || part.per) return undefined;
+  // "간판 100만원 부가세별도 110만원 입금"
+  const vat = spans.find((span) => span.kind === 'vat' && span.start >= price.end && span.end <= part.start);
+  const isNet = vat?.kind === 'vat' && vat.mode === 'exclusive';
+  if (isNet ? part.value > Math.round(price.value * 1.1) : part.value >= price.value) return undefined;
+  const start = vat ? part.start : price.end;
+  const between = vat
+    ? (text.slice(price.end, vat.start) + text.slice(vat.end, part.start)).replace('()', '')
+    : text.slice(price.end, part.start);
   const isOfRest = price.role === 'balance' && /중/.test(between);
   if ((price.role && price.role !== 'total' && !isOfRest) || !PART_OF.test(between)) return undefined;
   const label = part.role === 'deposit' ? (CALLED_DEPOSIT.exec(text.slice(part.end))?.[0].length ?? 0) : 0;
-  const paid = { ...part, role: 'deposit', start: price.end, end: part.end + label } as const;
+  const paid = { ...part, role: 'deposit', start, end: part.end + label } as const;
   const isPaid =
     part.role === 'deposit' ||
     (!part.role &&
