@@ -359,6 +359,10 @@ test('a question about a sum or a party is answered by it alone', async () => {
   await handleUserCommand(`${PARTY} 간판 자재비 15만원 썼어`);
   await handleUserCommand('성진아크릴');
   expect(textOf(last())).toContain('[성진아크릴]');
+  await handleUserCommand('반영해');
+  // The next one of that kind isn't taken for the shop that was spoken of last.
+  await handleUserCommand('동양조명 레일조명 20만원 외상 매입');
+  expect(textOf(last())).toContain('어느 거래처');
 });
 
 test('what was entered yesterday is offered for deletion, whatever day it stands on', async () => {

@@ -4,7 +4,7 @@ import { isWages } from '../../../books/documents/carry-over';
 import { isSalesDirection, isSettlement } from '../../../books/documents/directions';
 import { namesPortion } from '../../../books/titles/payment-note';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
-import { isMaterial, isStock, isSupply } from '../../../korean/trade-words';
+import { isMaterial, isStock, isSupply, isSupplyShop } from '../../../korean/trade-words';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
 import type { Facts } from '../facts';
@@ -129,6 +129,8 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   const thing = thingsIn(goods).at(-1) ?? '';
   const isHired = FOR_HIRE.test(goods.first) || (isSupply(thing) && !hasProduct(thing));
   if (isPartyGuessed && isHired) return undefined;
+  // 성진아크릴 아크릴판 15만원 샀어, after a talk about 대한아크릴: it looks like somebody new.
+  if (isPartyGuessed && isSupplyShop(goods.first) && thingsIn(goods).length > 1) return undefined;
   const { entryType, paymentStatus, date } = read.entry;
   const isSpent =
     entryType === 'purchase' ||
