@@ -51,21 +51,22 @@ const asPaidCost = (form: VoucherForm): VoucherForm => ({
   memo: form.memo === SETTLEMENT_KINDS.payment.memo ? '인건비·경비' : form.memo,
 });
 
-/** What was paid for work that isn't done or not paid in full yet: the client gets it back when the order is cancelled. */
-const depositsOf = (party: string, day: string) =>
-  getPartyLedger(party, true)
+/** What was paid for an order that isn't done or not paid in full yet: whoever paid gets it back when it is cancelled. */
+const depositsOf = (party: string, isSales: boolean, day: string) =>
+  getPartyLedger(party, isSales)
     .filter((row) => isPayable(row) && (row.date > day || row.unpaidAmount > 0))
     .map((row) => ({ row, amount: paidByHand(row) }));
 
 /**
- * The client's own payment, less what is given back of it: the next sale must not be paid with that money. It may stand
- * on a job whose price was lowered after it was paid, or as the deposit of a cancelled one.
+ * The party's own payment, or the firm's to the party, less what is given back of it: the next sale or purchase must not
+ * be paid with that money. It may stand on a job whose price was lowered after it was paid, or as the deposit of a
+ * cancelled one.
  */
-function asRefund({ party, paid, date }: VoucherForm): VoucherForm | undefined {
-  const { credits, day } = claimOn(party);
-  const held = sumOfShares(credits) < paid ? depositsOf(party, day) : credits;
+function asRefund({ party, paid, date }: VoucherForm, isSales: boolean): VoucherForm | undefined {
+  const { credits, day } = claimOn(party, isSales);
+  const held = sumOfShares(credits) < paid ? depositsOf(party, isSales, day) : credits;
   const sources = held
-    .map(({ row, amount }) => ({ amount, form: formForDocument(findLedgerRow(row.id) ?? row, true) }))
+    .map(({ row, amount }) => ({ amount, form: formForDocument(findLedgerRow(row.id) ?? row, isSales) }))
     .filter(({ form }) => form.paid >= paid);
   const { form } = sources.findLast(({ amount }) => amount >= paid) ?? sources.at(-1) ?? {};
   if (!form) return undefined;
@@ -78,7 +79,7 @@ function asRefund({ party, paid, date }: VoucherForm): VoucherForm | undefined {
 /** Money that went to somebody to whom nothing was owed: as a mere payment, no profit would know of it. */
 async function withPaymentAnswer(form: VoucherForm): Promise<VoucherForm | undefined> {
   if (computePartyCurrentUnpaid(form.party, false)) return form;
-  const refund = asRefund(form);
+  const refund = asRefund(form, true);
   const answer = await askWhichWay({
     title: '무엇에 준 돈인가요?',
     text: `장부에 ${form.party} 앞으로 줄 돈이 없습니다. 지금 준 ${formatWon(form.paid)}은 어느 쪽인가요?\n인건비나 경비로 적어야 순수익에서 빠집니다.${
@@ -92,6 +93,21 @@ async function withPaymentAnswer(form: VoucherForm): Promise<VoucherForm | undef
   });
   if (answer === 'refund') return refund;
   return answer === 'cost' ? asPaidCost(form) : answer && form;
+}
+
+/** A supplier returns an advance: as a mere collection, the advance would pay the next purchase all the same. */
+async function withCollectionAnswer(form: VoucherForm): Promise<VoucherForm | undefined> {
+  const refund = computePartyCurrentUnpaid(form.party, true) ? undefined : asRefund(form, false);
+  if (!refund) return form;
+  const answer = await askWhichWay({
+    title: '무슨 돈인가요?',
+    text: `장부에 ${form.party}에서 받을 돈은 없고, ${form.party}에 준 돈이 있습니다. 지금 받은 ${formatWon(form.paid)}은 어느 쪽인가요?\n준 돈을 돌려받았으면 환불로 적어야 다음 매입에서 빠지지 않습니다.`,
+    choices: [
+      { value: 'income', label: '매출로 받은 돈' },
+      { value: 'refund', label: '준 돈 환불' },
+    ],
+  });
+  return answer === 'refund' ? refund : answer && form;
 }
 
 /**
@@ -160,6 +176,7 @@ export async function withAnswers(form: VoucherForm, isNewWork: boolean): Promis
   if (form.id) return form;
   if (form.direction === 'sales') return withSaleAnswers(form, isNewWork);
   if (form.direction === 'payment') return withPaymentAnswer(form);
+  if (form.direction === 'collection') return withCollectionAnswer(form);
   const ask = form.direction === 'purchase' ? restQuestion(billOf(form), false) : undefined;
   return !ask || (await ask()) ? form : undefined;
 }

@@ -46,8 +46,10 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
   }
   const [before, after] = [toWon(edited?.paid_amount), toWon(booked.event.paid_amount)];
   // Money was given back.
-  if (direction === 'sales' && after < before && form.total === edited?.amount)
-    return `✏️ [${party}] 받은 돈 ${formatWon(before)}이 ${formatWon(after)}으로 바뀌어 잔액에 반영되었습니다!`;
+  const [price, moved] =
+    direction === 'sales' ? [edited?.amount, '받은 돈'] : [edited?.expense_amount, '준 돈'];
+  if (after < before && form.total === price)
+    return `✏️ [${party}] ${moved} ${formatWon(before)}이 ${formatWon(after)}으로 바뀌어 잔액에 반영되었습니다!`;
   const [kind, credit, advance, settled] =
     direction === 'sales'
       ? ['출고·매출', '선입금', '선입', '선입/수금']

@@ -348,6 +348,19 @@ test('what was paid above the lowered price of a job is given back from that job
   ]);
 });
 
+test('an advance that a supplier returns pays none of the next purchase', async () => {
+  const page = await openPage({ events: booksOf(aDocument('prepaid_out', 300_000, { party: '삼화철강' })) });
+  await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: '삼화철강' });
+  await page.fill('#erp-v-paid-amount', '300000');
+  await page.click('text=확인 (저장)');
+  await page.click('#app-fork-modal button:has-text("준 돈 환불")');
+  await says(page, '300,000원이 0원으로');
+  const balances = [true, false].map((isSales) =>
+    run(page, 'computePartySignedBalance', '삼화철강', isSales),
+  );
+  expect(await Promise.all(balances)).toEqual([0, 0]);
+});
+
 test.each([
   ['to come', 7],
   ['overdue', -7],
