@@ -9,6 +9,7 @@ import { computePartySignedBalance, getPartyLedger } from '../books/rules/ledger
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { addDays, now, parseDay, today } from '../core/values/dates';
+import { methodInTitle } from '../korean/payment-methods';
 import { studioDraft } from '../quotes/studio/draft';
 import { clearConversation, conversation } from './conversation';
 import { itemsOf } from './money/figures';
@@ -35,6 +36,18 @@ beforeEach(() => {
     aDocument('sales', 500_000, { date: today(), party: OTHER }),
   );
   announceAllRows();
+});
+
+test.each([
+  [['손님 현수막 2장 4만원 카드', '응'], 40_000, '카드'],
+  [['현수막 4만원 카드결제', '그냥 손님이요', '응'], 40_000, '카드'],
+  [['지나가던 손님 스티커 3만원 현금 받았어', '응'], 30_000, '현금'],
+])('%j is sold without a client', async (turns, amount, method) => {
+  for (const said of turns) await handleUserCommand(said);
+  const sales = state.events.filter(({ amount: sum }) => sum === amount);
+  expect(sales).toMatchObject([{ client_name: '', paid_amount: amount, payment_status: 'paid' }]);
+  expect(methodInTitle(sales[0]!.title)).toBe(method);
+  expect(state.clients).toHaveLength(3);
 });
 
 const RECEIVED = `${PARTY} 20만원 받았어`;

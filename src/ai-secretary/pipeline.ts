@@ -433,6 +433,8 @@ async function answerWithoutModel(text: string, order: ParsedIntent | undefined)
 /** 모르겠어, 나중에 알려줄게: who it was, or how much, isn't said. */
 const IS_NO_ANSWER = /모르|몰라|글쎄|나중|이따|잠깐|잠시|기다려|누구/;
 
+const IS_WALK_IN = /^(?:(?:그냥|지나가던|일반|동네|현금)\s?)?손님(?:이?[요야]|이에요|입니다)?[.!~]*$/;
+
 /** The order that lacked something, with what was said when the assistant asked for it. */
 function joinAnswer(typed: string, incomplete: string, surroundings: Surroundings): string {
   // 얼마였더라 8만원
@@ -452,6 +454,8 @@ function joinAnswer(typed: string, incomplete: string, surroundings: Surrounding
   const answer = readSentence(other || (otherSum ? `${otherSum}원` : said), surroundings);
   // 부가세 포함이야 is nobody's name.
   const isNoAnswer = NO.test(said) || IS_NO_ANSWER.test(said) || findVat(said).length > 0;
+  // "어느 거래처인가요?" "그냥 손님이요"
+  if (incomplete && IS_WALK_IN.test(said)) return `손님 ${incomplete}`;
   if (!incomplete || isNoAnswer || !isShortAnswer(answer)) return said;
   const { party, facts } = readSentence(incomplete, surroundings);
   const { amounts, parties, spans } = facts;

@@ -46,6 +46,14 @@ test.each([
   expect(customerViewOf(anEvent({ title, client_name: '하늘카페' })).title).toBe(work);
 });
 
+test.each(['간판 월말정산', '간판 외상', '간판 (완납)'])(
+  'of the job "%s" a customer reads the work',
+  (title) => {
+    const job = anEvent({ title: `하늘카페 ${title}`, client_name: '하늘카페', amount: 80_000 });
+    expect(customerViewOf(job).title).toBe('간판');
+  },
+);
+
 test("the phone number on a client's paper isn't that of the client whose job it was before", () => {
   const [former, present] = ['010-1111-1111', '010-2222-2222'];
   state.clients = [

@@ -14,7 +14,7 @@ import { detailsOfEvent } from './party/party-details';
 import { resolveParty } from './party/vendors';
 import { isLedgerDocument } from './rules/classify';
 import { parseScheduleSmartTitle, workInTitle } from './titles/smart-title';
-import { withoutOffer, withoutRemark } from './titles/title-items';
+import { withoutOffer, withoutPayNotes, withoutRemark } from './titles/title-items';
 import { memoWithoutCosts } from './visibility';
 
 export interface CustomerView extends PartyDetails {
@@ -74,8 +74,10 @@ export function workInMemo(memo: string): string {
 }
 
 /** The ledger writes the party, its remark and the total into a document's title. */
-const titleOf = (event: CalendarEvent, items: readonly QuoteItem[]) =>
-  (isLedgerDocument(event) && summaryOf(items)) || workTitle(event.title, items, event.client_name ?? '');
+function titleOf(event: CalendarEvent, items: readonly QuoteItem[]): string {
+  const work = workTitle(event.title, items, event.client_name ?? '');
+  return (isLedgerDocument(event) && summaryOf(items)) || (event.amount ? withoutPayNotes(work) : work);
+}
 
 export function customerViewOf(event: CalendarEvent): CustomerView {
   const quote = getEventQuoteData(event);

@@ -8,6 +8,8 @@ import type { Reading } from './reading';
 
 const IS_BOUGHT = /(?<![가-힣])(?:샀|산(?=\s|[거것])|사\s?왔|주고\s?[샀산])/;
 const IS_SPENT = /(?<![가-힣])(?:썼|쓴(?=\s|[거것])|들었|들어갔|나갔|나간|나왔|긁었)/;
+/** 하늘카페 이번 달 얼마 나왔어 asks for the client's bill; 하늘카페 자재비 얼마 나왔어 for a cost. */
+const IS_BILL = /^(?:(?:(?:이번|지난|저번)\s?달|\d{1,2}월|오늘|총|모두|다|전부)에?\s*)*얼마나?\s*나왔/;
 /** 하늘카페 공사에 들어간 돈 */
 const IS_COST = /들어간\s*(?:돈|비용|거|것)/;
 /** Of a client: 한빛빌딩 공사 원가 얼마야 */
@@ -60,7 +62,10 @@ export function readBought(reading: Reading): ParsedIntent | undefined {
   const [day] = facts.days;
   const said = day && rangeOf(day.from, day.to, today);
   // 하늘카페 재료비 얼마 들었어: what was bought for a client's job has the client in its memo.
-  const isJobCost = IS_COST.test(rest) || JOB_COST.test(rest) || (IS_SPENT.test(rest) && !isSales);
+  const isJobCost =
+    IS_COST.test(rest) ||
+    JOB_COST.test(rest) ||
+    (IS_SPENT.test(rest) && !isSales && !IS_BILL.test(rest.trim()));
   if (party.isNamed && !isVendor?.(party.name) && isJobCost)
     return intent('query_items', {
       isSales: false,

@@ -1,5 +1,5 @@
 /** One quote line from a piece of a title and its price. */
-import type { Amount } from '../../korean/amounts';
+import { type Amount, DEPOSIT } from '../../korean/amounts';
 import type { Quantity } from '../../korean/quantities';
 import type { Found } from '../../korean/read';
 import type { Span } from '../../korean/span';
@@ -57,6 +57,19 @@ function isOfTrade(typed: string): boolean {
 /** "설치 포함" belongs to the work, "급함" is a note for the firm itself. */
 const isWork = (phrase: string) =>
   phrase.split(/\s+/).every((word) => isOfTrade(word) || /^(?:\d+|포함|별도)$/.test(word));
+
+const HAS_COME = String.raw`(?:\d*/\d+\s)?(?:받음|받고\s?시작|입금|들어[옴왔]\S*)(?:\s?완료)?`;
+/** "간판 수리 미수", "배너 (완납) 계산서 발행", "현수막 월말정산": notes on the money, which the customer's papers must not call work. */
+const PAY_NOTES = new RegExp(
+  `(?:[\\s,(]+(?:${[
+    String.raw`(?:월말|말일|익월|(?:이번|다음)\s?달)에?\s?(?:정산|합산|청구|입금|결제)`,
+    String.raw`외상|미(?:수금?|입금|결제|납)|(?:잔금\s?)?남음|잔금\s\d*/\d+`,
+    String.raw`(?:${DEPOSIT}|먼저|우선)\s?(?:\d+%(?:\s?${HAS_COME})?|${HAS_COME})`,
+    String.raw`(?:(?:카드|현금)\s?)?(?:완납|입금|수금|결제|받음)(?:\s?(?:완료|취소)|됨)?`,
+    String.raw`(?:세금)?계산서(?:\s?발행(?:\s?완료)?)?`,
+  ].join('|')})\\)?)+$`,
+);
+export const withoutPayNotes = (work: string) => work.replace(PAY_NOTES, '');
 
 /** "간판 교체 (급함, 소장 까다로움)"; "(2층)" and "(전면 채널)" say what the work is. */
 export const withoutRemark = (work: string) =>

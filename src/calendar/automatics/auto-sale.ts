@@ -25,13 +25,13 @@ import {
   withoutPrivateCodes,
 } from '../../books/titles/smart-title';
 import { knownClientIn, withoutClient } from '../../books/titles/title-client';
-import { tidy, withoutOffer } from '../../books/titles/title-items';
+import { tidy, withoutOffer, withoutPayNotes } from '../../books/titles/title-items';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { DEPOSIT, findAmounts } from '../../korean/amounts';
+import { findAmounts } from '../../korean/amounts';
 import { withoutSums } from '../../korean/hidden-sums';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { isPlace } from '../../korean/trade-words';
@@ -163,17 +163,6 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
   return client ? { ...event, client_name: client } : event;
 }
 
-const HAS_COME = String.raw`(?:\d*/\d+\s)?(?:받음|받고\s?시작|입금|들어[옴왔]\S*)(?:\s?완료)?`;
-/** "간판 수리 미수", "배너 (완납) 계산서 발행": notes on the money, which the customer's papers must not call work. */
-const PAY_NOTES = new RegExp(
-  `(?:[\\s,(]+(?:${[
-    String.raw`외상|미(?:수금?|입금|결제|납)|(?:잔금\s?)?남음|잔금\s\d*/\d+`,
-    String.raw`(?:${DEPOSIT}|먼저|우선)\s?(?:\d+%(?:\s?${HAS_COME})?|${HAS_COME})`,
-    String.raw`(?:(?:카드|현금)\s?)?(?:완납|입금|수금|결제|받음)(?:\s?(?:완료|취소)|됨)?`,
-    String.raw`(?:세금)?계산서(?:\s?발행(?:\s?완료)?)?`,
-  ].join('|')})\\)?)+$`,
-);
-
 /** Of "김영수님 간판", "하늘카페에 간판" and, for (주)정우건설, "정우건설 간판" the 간판, and of "현수막, 하늘카페 옆" the 현수막. */
 function nameless(title: string, client: string): string {
   const text = collapseSpaces(withoutCopyMark(title).replace(LEADING_TAGS, ''));
@@ -190,7 +179,7 @@ function wholeWork(title: string | undefined, client: CalendarEvent['client_name
   // "계약금 100만원" behind the price is a part of it. Alone it may be what the customer is billed for.
   const parts = sums.length > 1 ? sums.filter(({ role }) => role === 'deposit' || role === 'balance') : [];
   const said = [...findVat(text), ...pieces, ...parts, ...ownCostsIn(text)];
-  return withoutOffer(tidy(withoutSums(wordsLeft(text, said)).replace(PAY_NOTES, ''))) || '매출 내역';
+  return withoutOffer(tidy(withoutPayNotes(withoutSums(wordsLeft(text, said))))) || '매출 내역';
 }
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */

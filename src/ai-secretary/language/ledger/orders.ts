@@ -12,7 +12,7 @@ import type { Reading } from '../reading';
 import { readEntry, sumIn, withSite } from './entry';
 import { goodsOf, isTradeWord, thingsIn } from './goods';
 import { ARRIVES, FOR_HIRE, OWN_COST, PAID_IN_SHOP, SAID_OF_OTHERS, TOOK_HERE } from './kinds';
-import { readPartlyPaidJob } from './paid-job';
+import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
 import { namesDoor, POINTS_BACK, unknownParty, withNewPayee } from './payees';
 import {
   askWhoPaid,
@@ -200,7 +200,7 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   if (amounts.length === 2 && party.isCertain && isInstead(text, amounts))
     return intent('explain_ledger', { vendorName: party.name, isPurchase: false }, CORRECTION.reply);
   if (changesSettledSum(reading)) return howToSettle(party.name);
-  const job = amounts.length ? readPartlyPaidJob(reading) : undefined;
+  const job = amounts.length ? (readSaleToWalkIn(reading) ?? readPartlyPaidJob(reading)) : undefined;
   if (job) return job;
   // 입금 처리하고 명세표 보여줘: half of it would look as if all was done.
   // 하늘카페에서 30만원 받아서 대한아크릴 줬어

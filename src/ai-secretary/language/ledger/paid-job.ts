@@ -30,6 +30,31 @@ function calledWork(title: string): string {
   return work.trim() || title;
 }
 
+const WALK_IN = /^(?:(?:그냥|지나가던|일반|동네|현금)\s?)?손님(?:이|한테서?|에게서?)?(?=\s)/;
+
+/** 손님 현수막 4만원 카드: paid at once by somebody whom nobody keeps accounts for. */
+export function readSaleToWalkIn(reading: Reading): ParsedIntent | undefined {
+  const { text, facts, party, today } = reading;
+  if (!WALK_IN.test(text) || party.name || facts.parties.length || isAsking(reading)) return undefined;
+  const read = parseScheduleSmartTitle(text);
+  // 손님 대기실 간판 is for a client who wasn't named.
+  const isSold = (name: string) => hasProduct(name) && !WALK_IN.test(name);
+  if (!read.hasPrice || read.vendorName || !read.items.every(({ name }) => isSold(name))) return undefined;
+  const { paymentStatus } = paymentOf(read, false);
+  const { title, day } = takeAppointment(text);
+  // Who owes something needs a name.
+  if (paymentStatus !== 'paid' || read.vatHint === 'exclusive' || (day && day.from > today)) return undefined;
+  // The price stays in the title: what stands behind it says how it was paid.
+  return intent(
+    'create_event',
+    {
+      ...{ date: day?.from ?? today, title, vendorName: '' },
+      ...{ amount: read.rawSupplySum, hasVat: true, paymentStatus },
+    },
+    '📅 거래처 없이, 받은 돈으로 적습니다. 아래 내용으로 캘린더 일정을 등록할까요?',
+  );
+}
+
 const OF_MONEY: readonly Sense[] = ['paid', 'partial', 'advance', 'part', 'came'];
 const OTHERWISE: readonly Sense[] = [
   'purchase',

@@ -10,9 +10,9 @@ import { ARRIVES } from './kinds';
 import { MOVES_MONEY, withoutShortSum } from './refusals';
 
 const IS_ALL = /완납|잔금|잔액|전액|나머지|남은/;
-/** 나머지 입금됐어, 남은 돈 다 받았어, 김씨 일당 줬어 */
+/** 나머지 입금됐어, 남은 돈 다 받았어, 김씨 일당 줬어, 물품대금 다 보냈어 */
 const REST =
-  /^(?:전액|나머지|남은|남은\S|돈|거|것|금액|일당|인건비|노무비|노임|품값|자재비|자재값)(?:[은는도을를])?$/;
+  /^(?:(?:물품|거래|외상|자재)?대금|전액|나머지|남은|남은\S|돈|거|것|금액|일당|인건비|노무비|노임|품값|자재비|자재값)(?:[은는도을를])?$/;
 
 /** 하늘카페 입금됨, 삼거리식당 다 갚았어: the sum is the open balance, or is asked for. */
 export function readSettledParty(reading: Reading): ParsedIntent | undefined {
@@ -38,6 +38,8 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     facts.days.length === 1 && facts.days[0]!.from === facts.days[0]!.to ? facts.days[0] : undefined;
   const hasBeen = ({ kind, start }: Span) =>
     kind === 'day' && day !== undefined && day.start === start && day.to <= reading.today;
+  // 이번 달 대금 다 보냈어: more may be open than that.
+  const month = facts.days.length === 1 && !day ? facts.days[0] : undefined;
   const isPrice = (span?: Span) => span !== undefined && isWord(span) && /값(?:을|으로)?$/.test(span.text);
   // 현수막 값 받았어, 간판값 받음
   const isPaidFor = (span: Span) =>
@@ -48,6 +50,7 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     isPaidFor(span) ||
     (isWord(span) && REST.test(span.text)) ||
     hasBeen(span) ||
+    span === month ||
     // 그거 오늘 다 받았어
     (isLast && isWord(span) && (span.sense === 'just' || /^그[거건]$/.test(span.text))) ||
     // The 50 of "50 입금" is short for some sum, which is asked for.
@@ -75,7 +78,7 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     (last.verb === 'pay' && IS_ALL.test(text) && reading.isOwed?.(vendorName) === true);
   if (!spans.every(isUnderstood) || !isMoney) return undefined;
   // 잔금 90 입금: 90 of it, and not all.
-  const isAll = withoutShortSum(text) === text && (senses.has('all') || IS_ALL.test(text));
+  const isAll = !month && withoutShortSum(text) === text && (senses.has('all') || IS_ALL.test(text));
   const paymentMethod = methodOf(text, facts);
   return intent('settle_party', {
     vendorName,
