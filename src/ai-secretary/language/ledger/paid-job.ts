@@ -51,7 +51,7 @@ export function readSaleToWalkIn(reading: Reading): ParsedIntent | undefined {
       ...{ date: day?.from ?? today, title, vendorName: '' },
       ...{ amount: read.rawSupplySum, hasVat: true, paymentStatus },
     },
-    '📅 거래처 없이, 받은 돈으로 적습니다. 아래 내용으로 캘린더 일정을 등록할까요?',
+    '📅 거래처 없이 적습니다. 아래 내용으로 캘린더 일정을 등록할까요?',
   );
 }
 
