@@ -41,7 +41,7 @@ beforeEach(() => {
 test.each([
   [['손님 현수막 2장 4만원 카드', '응'], 40_000, '카드'],
   [['현수막 4만원 카드결제', '그냥 손님이요', '응'], 40_000, '카드'],
-  [['지나가던 손님 스티커 3만원 현금 받았어', '응'], 30_000, '현금'],
+  [['지나가던 손님이 스티커 3만원 현금 결제했어', '응'], 30_000, '현금'],
 ])('%j is sold without a client', async (turns, amount, method) => {
   for (const said of turns) await handleUserCommand(said);
   const sales = state.events.filter(({ amount: sum }) => sum === amount);

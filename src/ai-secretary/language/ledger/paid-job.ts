@@ -34,7 +34,8 @@ const WALK_IN = /^(?:(?:그냥|지나가던|일반|동네|현금)\s?)?손님(?:�
 
 /** 손님 현수막 4만원 카드: paid at once by somebody whom nobody keeps accounts for. */
 export function readSaleToWalkIn(reading: Reading): ParsedIntent | undefined {
-  const { text, facts, party, today } = reading;
+  const { facts, party, today } = reading;
+  const text = reading.text.replace(WALK_IN, '손님');
   if (!WALK_IN.test(text) || party.name || facts.parties.length || isAsking(reading)) return undefined;
   const read = parseScheduleSmartTitle(text);
   // 손님 대기실 간판 is for a client who wasn't named.
