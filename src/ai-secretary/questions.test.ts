@@ -415,4 +415,20 @@ test('every purchase is one kind of cost: who worked is labour, whatever he did,
     await handleUserCommand(`1월 ${kind} 얼마 나갔어`);
     expect(wordsOf(conversation.get().messages.at(-1)!.blocks), kind).toContain(`매입: ${total}`);
   }
+  // Paid for a client's job, on whose entry it stands
+  const quote_data = { isSalesStatement: true, items: [], files: [], memo: '' };
+  const costs = { start_date: '2026-01-12', client_name: '길목식당', quote_data };
+  applyRows([
+    anEvent({ ...costs, title: '길목식당 철거팀 노임 130만원', expense_amount: 1_300_000 }),
+    anEvent({ ...costs, title: '길목식당 폐기물', expense_amount: 200_000 }),
+  ]);
+  for (const [kind, sum] of [
+    ['인건비', '따로 1,300,000원'],
+    ['식대', undefined],
+  ]) {
+    await handleUserCommand(`1월 ${kind} 얼마 나갔어`);
+    const told = wordsOf(conversation.get().messages.at(-1)!.blocks);
+    if (sum) expect(told).toContain(sum);
+    else expect(told).not.toContain('따로');
+  }
 });

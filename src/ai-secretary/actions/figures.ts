@@ -18,7 +18,7 @@ import type { IntentOf } from '../intent';
 import { monthRange, rangeOf } from '../language/ranges';
 import { COST_KINDS } from '../money/cost-kinds';
 import {
-  costsOfSite,
+  costsInJobs,
   getFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
@@ -238,7 +238,7 @@ export function showItems({ params }: IntentOf<'query_items'>): void {
     action: 'openScreen',
     args: { screen: isSales ? 'sales' : 'purchase', ...(vendorName && { party: vendorName }) },
   });
-  const typed = site ? costsOfSite(params, startDate, endDate) : 0;
+  const typed = site || !(isSales || vendorName) ? costsInJobs(params, startDate, endDate) : 0;
   const inJobs = typed ? [paragraph(`💸 일정의 지출 칸에 적은 돈은 따로 ${formatWon(typed)}입니다.`)] : [];
   if (!found.length) {
     const none = `${what.endsWith('지금까지') ? '' : '에'} 적힌 ${side}이 없습니다.`;

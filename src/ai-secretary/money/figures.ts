@@ -10,7 +10,7 @@ import { comparePsmStatementChrono } from '../../books/rules/order';
 import { paymentsOf } from '../../books/rules/part-payments';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { methodOfPayment } from '../../books/titles/payment-method';
-import type { QuoteItem } from '../../core/types';
+import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
 import { PAYMENT_METHODS } from '../../korean/payment-methods';
 import { shortlist } from '../shortlist';
@@ -219,19 +219,23 @@ export function paidByMethod(from: string, to: string, isSales: boolean) {
     .filter(({ sum }) => sum);
 }
 
-/** What was typed as the cost of a client's jobs, or of those whose title names the place. */
-export const costsOfSite = (
-  { site, isPlace }: Pick<WantedItems, 'site' | 'isPlace'>,
+/** What was typed as the cost of a client's jobs, or of those whose title names the place. Without either, as 인건비. */
+export function costsInJobs(
+  { site, isPlace, thing }: Pick<WantedItems, 'site' | 'isPlace' | 'thing'>,
   from = '',
   to = '9',
-): number =>
-  costsOfJobs({
-    ...between(from, to),
-    isIncluded: ({ client_name, title }) =>
-      isPlace
-        ? (title ?? '').split(/\s+/).some((word) => word.startsWith(site!))
-        : isSameParty(client_name ?? '', site!),
-  });
+): number {
+  const kind = COST_KINDS.find(({ name }) => name === thing)?.booked;
+  if (!site && !kind) return 0;
+  // "하늘카페 철거팀 노임 130만원" bills nothing: its title is about the cost.
+  const isSpent = ({ amount, client_name, title = '' }: CalendarEvent) =>
+    !amount && kind!.test(title.replace(client_name ?? '', ''));
+  const isAt = ({ client_name, title }: CalendarEvent) =>
+    isPlace
+      ? (title ?? '').split(/\s+/).some((word) => word.startsWith(site!))
+      : isSameParty(client_name ?? '', site!);
+  return costsOfJobs({ ...between(from, to), isIncluded: site ? isAt : isSpent });
+}
 
 const between = (from: string, to: string): Scope => ({
   isInPeriod: ({ start_date: date }) => date >= from && date <= to,
