@@ -149,10 +149,10 @@ const namesNoWork = (line: string, client: string) =>
   paymentNotesIn(line, readText(line).spans).some(({ says }) => says === 'come');
 
 const RECEIVED_WITHOUT_UNIT = new RegExp(
-  String.raw`(?<![가-힣])(?:${DEPOSIT}|선입금|중도금|잔금)[은을]?\s?(?!(?:19|20)\d\d)[1-9]\d{0,3}(?=\s|받|입금|$)`,
+  String.raw`(?<![가-힣])(?:${DEPOSIT}|선입금|중도금|잔금)[은을]?\s?(?!(?:19|20)\d\d)[1-9]\d{0,3}(?=\s|받|입금|$)|(?<=[가-힣]\s)[1-9]\d{1,2}(?=\s?입금)`,
 );
 
-/** "하늘카페 계약금 100 받음": as people write it among themselves, the sum has neither 만 nor 원. */
+/** "하늘카페 계약금 100 받음", "하늘카페 300 입금": as people write it among themselves, the sum has neither 만 nor 원. */
 export const withReceivedUnit = (line: string) =>
   hasSum(line) ? line : line.replace(RECEIVED_WITHOUT_UNIT, '$&만');
 
