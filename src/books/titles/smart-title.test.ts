@@ -845,6 +845,7 @@ test.each([
   ['나래분식 인테리어 3000만원 (계약금 900 중도금 1200 잔금 900) 부가세별도', '나래분식', ['인테리어']],
   ['나래분식 철거 50만원 강마루 200만원 몰딩 30만원', '나래분식', ['철거', '강마루', '몰딩']],
   ['나래분식 전면간판 철거 15만원 재설치 25만원', '나래분식', ['전면간판 철거', '재설치']],
+  ['우성빌라 지붕 강판 1850만원 계약금 500 입금', '우성빌라', ['지붕 강판']],
 ])('an interior firm notes "%s" for %s', (title, client, items) => {
   const parse = read(title);
   expect([parse.vendorName, parse.items.map(({ name }) => name)]).toEqual([client, items]);
