@@ -455,6 +455,16 @@ test.each([
 });
 
 test.each([
+  ['간판', 'sales'],
+  ['간판 수리', 'collection'],
+])('while "%s" is open, what was received for a repair is a %s', async (name, entryType) => {
+  booksOf(aDocument('sales', 300_000, { items: [{ ...BLANK_ROW, name }] }));
+  announceAllRows();
+  await handleUserCommand(`${PARTY} 간판 수리 5만원 받았어`);
+  expect(conversation.get().ledgerDraft?.entryType).toBe(entryType);
+});
+
+test.each([
   ['푸른환경 폐기물 처리비 35만원 카드결제', '푸른환경'],
   ['세차 3만원 카드', '미지정 매입처'],
 ])('what "%s" may have cost was paid to %s', async (said, vendorName) => {

@@ -30,7 +30,9 @@ export const NUMERAL = `[${DIGITS.slice(1)}십백천]`;
 const FIGURES = String.raw`\d{1,3}(?:\s?,\d{3})+(?!,?\d)(?:\.\d+)?|\d+(?:\.\d+)?`;
 /** A spelled digit is one only in front of its unit or of 원: the 이 of "5만이상" is none. */
 const NUMBER = `(?:${FIGURES}|[${DIGITS}륙](?=[십백천만억원]))`;
-const PART = `(?:${NUMBER}(?:[십백천만억]${NUMBER}?)*|(?:[십백천만억]${NUMBER}?)+)`;
+/** The second 만 of "30만만 받음" means only. */
+const SCALE = '(?:[십백천억]|(?<!만)만)';
+const PART = `(?:${NUMBER}(?:${SCALE}${NUMBER}?)*|(?:${SCALE}${NUMBER}?)+)`;
 const PARTS = new RegExp(
   String.raw`(?:(?<![\d.]|\d\s?,)(?=\d)|(?<![가-힣A-Za-z\d])(?=\D))${PART}(?:\s+${PART})*`,
   'g',

@@ -209,7 +209,7 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 30만원 도로 줬어
   ['done', raw`(?<word>도로)\s(?:보내)?(?:\s?줘)?${PAST}${REST}`],
   // 시공 완료 is about the work, and not about a payment.
-  ['done', raw`(?!${NOUNS.work})${NOUN}\s?(?:완료|끝)${END}(?!\s?(?:처리|표시|취소|체크|해))`],
+  ['done', raw`(?!${NOUNS.work})${NOUN}\s?(?:완료|완|끝)${END}(?!\s?(?:처리|표시|취소|체크|해))`],
   // 넣으세요, 지워
   ['order', raw`${STEM}(?:(?:으)?세요|(?:으)?십시오|자|삼)${END}`],
   // 언제 끝나 orders nothing.

@@ -27,7 +27,7 @@ const BEHIND_SUM = String.raw`(?<=${SUM}[\s,(/[·:-]*)`;
 const WORD_START = '(?<![가-힣])';
 /** 됬 and 앗 are how many type it. */
 const ENDING = '(?:음|어요?|다|네요?|습니다)';
-const DONE = `(?:완료|처리(?:완료|[됨함])?|[됨함]|[됐됬했]${ENDING})`;
+const DONE = `(?:완료?|처리(?:완료|[됨함])?|[됨함]|[됐됬했]${ENDING})`;
 const COME = [
   String.raw`(?:${WORD_START}|${BEHIND_SUM})(?:(?:${MEANS}|${ALL})\s?)*(?:완[납불](?:\s?처리)?(?:완료|[됨함]|했음)?|(?:입금|송금|수금|이체|결[제재]|지불|정산)\s?(?:확인\s?)?${DONE}|(?:현금|카드)\s?완료|긁(?:음|었${ENDING})|(?:현금|돈|대금)\s?수령(?:함|완료)?)`,
   // "시안 받음" and "자재 들어옴" tell of no money.

@@ -11,7 +11,14 @@ import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { confirmAction } from '../../ui';
-import { contractOf, contractUnderWay, isBilledBesides, offerQuestion } from './stage-question';
+import {
+  billToChange,
+  contractOf,
+  contractUnderWay,
+  isBilledAnew,
+  isBilledBesides,
+  offerQuestion,
+} from './stage-question';
 
 interface NewBill {
   party: string;
@@ -47,7 +54,10 @@ export function restQuestion(
 export function billingQuestion(bill: NewBill): (() => Promise<boolean>) | undefined {
   const askAboutOffer = offerQuestion(bill);
   if (askAboutOffer) return askAboutOffer;
-  const contract = contractOf(bill) ?? (bill.isJob ? contractUnderWay(bill) : undefined);
+  const stage = contractOf(bill);
+  const changed = !stage && bill.isJob ? billToChange(bill) : undefined;
+  if (changed) return () => isBilledAnew(bill, changed);
+  const contract = stage ?? (bill.isJob ? contractUnderWay(bill) : undefined);
   if (contract) return () => isBilledBesides(bill, contract);
   const rest = restQuestion(bill);
   if (rest) return rest;

@@ -5,7 +5,7 @@ import { withoutPage } from '../../../test/no-page';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { toggleEventDone } from './quick-actions';
-import { contractOf, contractUnderWay, offerAsWhole } from './stage-question';
+import { billToChange, contractOf, contractUnderWay, offerAsWhole } from './stage-question';
 
 // There is neither a disk nor a screen in this process.
 vi.mock('../../core/store', async (original) => ({
@@ -38,7 +38,10 @@ test.each([
   ['화장실 리모델링 최종 450만원', true],
   ['변기 1개 빼고 427만원', true],
   ['옥상 하자보수비 30만원 에이스방수 부담', true],
+  // Sold, or bought for the work?
+  ['석고보드 40장 30만원', true],
   ['베란다 도배 35만원', false],
+  ['오픈 이벤트 현수막 30만원', false],
   ['추가 붙박이장 손잡이 12만원', false],
   ['지하주차장 우레탄 방수 30만원', false],
   ['처마 빗물받이 30만원', false],
@@ -50,6 +53,22 @@ test.each([
   expect(contractUnderWay(bill)?.id).toBe(isAsked ? 'contract' : undefined);
   booksOf(anEvent({ ...contract, amount: 330_000 }));
   expect(contractUnderWay(bill), 'small work').toBeUndefined();
+});
+
+test.each([
+  ['간판 300만원에 해주기로', 3_000_000, true],
+  ['간판이랑 썬팅 합쳐서 360만원', 3_600_000, true],
+  ['간판 300만원', 3_000_000, false],
+  ['배너 10만원에 해주기로', 100_000, false],
+  ['어닝 300만원에 해주기로', 3_000_000, false],
+  ['추가 간판 300만원에 해주기로', 3_000_000, false],
+])('"%s" of %d won may be the new price of a sign for 3,300,000: %s', (text, amount, isAsked) => {
+  withoutPage(`${TODAY}T09:00:00+09:00`);
+  const sign = { client_name: PARTY, title: '간판', amount: 3_300_000, start_date: TODAY };
+  booksOf(anEvent({ ...sign, id: 'sign', payment_status: 'unpaid' }));
+  expect(billToChange({ party: PARTY, text, amount })?.id).toBe(isAsked ? 'sign' : undefined);
+  booksOf(anEvent({ ...sign, payment_status: 'paid', paid_amount: 3_300_000 }));
+  expect(billToChange({ party: PARTY, text, amount }), 'paid').toBeUndefined();
 });
 
 test.each([

@@ -21,7 +21,15 @@ import type { CalendarEvent } from '../../core/types';
 import { daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
-import { isAct, isCovering, isNobody, isProductOrSpecWord, isWorkWord } from '../../korean/trade-words';
+import {
+  isAct,
+  isCovering,
+  isLaid,
+  isMaterial,
+  isNobody,
+  isProductOrSpecWord,
+  isWorkWord,
+} from '../../korean/trade-words';
 import { askWhichWay, confirmAction } from '../../ui';
 
 interface NewBill {
@@ -44,26 +52,61 @@ export const contractOf = (bill: NewBill) =>
 
 /** Where a contract goes on, people write about its money as freely as about new work. */
 const UNDER_WAY = { total: 3_000_000, days: 120 };
-const IS_NEW_WORK = /추가|별도|따로/;
+const IS_NEW_WORK = /추가|(?<!(?:VAT|부가세)\s?)별도|따로/i;
 const isAboutWork = (word: string) =>
   /^[\dA-Za-z]/.test(word) ||
   [isNobody, isProductOrSpecWord, isAct, isWorkWord, isCovering].some((isKind) => isKind(word));
 
-/**
- * The contract whose money a priced title may be about: "마루 변경으로 30만원", "화장실 최종 450만원". Words that name nothing but
- * work bill it.
- */
-export function contractUnderWay({ party, text, amount }: NewBill) {
+/** The words of each item that the title prices. */
+function pricedItemsOf({ party, text, amount }: NewBill): string[][] {
   const parse = amount > 0 && party.trim() ? parseScheduleSmartTitle(text, party) : undefined;
-  const words = parse?.hasPrice ? parse.items.flatMap(({ name }) => name.split(' ')) : [];
-  if (IS_NEW_WORK.test(text) || words.every(isAboutWork)) return undefined;
-  return getPartyLedger(resolveParty(party).name, true).find(
+  return parse?.hasPrice ? parse.items.map(({ name }) => name.split(' ')) : [];
+}
+
+/** "석고보드 40장 28만원": sold to the client, or bought for his work? */
+function namesMaterialAlone(bill: NewBill): boolean {
+  const words = pricedItemsOf(bill)
+    .flat()
+    .filter((word) => !/^\d/.test(word));
+  return words.length > 0 && words.every((word) => isMaterial(word) && !isLaid(word));
+}
+
+/** What the client was billed for lately, and hasn't paid. */
+const openBillsOf = (party: string) =>
+  getPartyLedger(resolveParty(party).name, true).filter(
     (row) =>
-      isPayable(row) &&
-      row.unpaidAmount > 0 &&
-      row.totalAmount >= Math.max(amount, UNDER_WAY.total) &&
-      Math.abs(daysBetween(row.date, today())) <= UNDER_WAY.days,
+      isPayable(row) && row.unpaidAmount > 0 && Math.abs(daysBetween(row.date, today())) <= UNDER_WAY.days,
   );
+
+const SETTLES_PRICE =
+  /(?:으로|에)\s?(?:해\s?[주줌드]|하기로|합의|확정|끝내|마무리)|네고|(?<![가-힣])(?:최종|합쳐서?|합해서?|총(?:액|금액|공사비)?(?=\s*\d))/;
+
+/** "간판 300만원에 해주기로" while a 채널간판 for 330만원 is open: the bill whose new sum it may be. */
+export function billToChange(bill: NewBill) {
+  const { party, text, amount } = bill;
+  if (amount <= 0 || !party.trim() || IS_NEW_WORK.test(text) || !SETTLES_PRICE.test(text)) return undefined;
+  const works = pricedItemsOf(bill).flat().filter(isProductOrSpecWord);
+  const isOfSameWork = (title: string) =>
+    !works[0] ||
+    works.some((work) => title.includes(work)) ||
+    title.split(' ').some((word) => isProductOrSpecWord(word) && text.includes(word));
+  return openBillsOf(party).find(
+    ({ title, totalAmount }) => totalAmount <= amount * 2 && amount <= totalAmount * 2 && isOfSameWork(title),
+  );
+}
+
+/**
+ * The contract whose money a priced title may be about: "마루 변경으로 30만원", "화장실 최종 450만원". What ends in work, as "오픈
+ * 이벤트 현수막" does, is billed, unless it is material that the contract may have taken.
+ */
+export function contractUnderWay(bill: NewBill) {
+  const { party, text, amount } = bill;
+  if (
+    IS_NEW_WORK.test(text) ||
+    (pricedItemsOf(bill).every((words) => isAboutWork(words.at(-1)!)) && !namesMaterialAlone(bill))
+  )
+    return undefined;
+  return openBillsOf(party).find(({ totalAmount }) => totalAmount >= Math.max(amount, UNDER_WAY.total));
 }
 
 /** Whether it is to be billed besides the contract. */
@@ -72,10 +115,22 @@ export function isBilledBesides(bill: NewBill, contract: NonNullable<ReturnType<
   // What is left of the contract would be claimed and invoiced along with its stages.
   const otherwise = /유보금|잔금/.test(bill.text)
     ? `한참 뒤에 받을 돈이면, 그 공사의 청구액을 ${amount} 줄인 뒤 따로 청구해 주세요.`
-    : '단계마다 세금계산서를 발행하면, 그 공사의 청구액을 비우고 단계마다 따로 청구해 주세요.';
+    : namesMaterialAlone(bill)
+      ? '그 공사에 쓰려고 산 자재면, 청구액을 지우고 지출에 적어 주세요.'
+      : '단계마다 세금계산서를 발행하면, 그 공사의 청구액을 비우고 단계마다 따로 청구해 주세요.';
   return confirmAction({
     title: '이미 청구한 공사의 일부인가요?',
     text: `${bill.party.trim()}에는 ${inBrackets(contract.title)} ${whole}이 이미 청구되어 있습니다.\n이 ${amount}이 그 일부면 청구액으로 적지 말고, 돈이 들어온 날 수금으로 적어 주세요. ${otherwise}`,
+    confirmLabel: '따로 더 청구',
+  });
+}
+
+/** Whether it is to be billed besides what may only have another price now. */
+export function isBilledAnew({ party, amount }: NewBill, bill: NonNullable<ReturnType<typeof billToChange>>) {
+  const [sum, former] = [formatWon(amount), formatWon(bill.totalAmount)];
+  return confirmAction({
+    title: '이미 청구한 일의 바뀐 금액인가요?',
+    text: `${party.trim()}에는 ${inBrackets(bill.title)} ${former}이 이미 청구되어 있습니다.\n이 ${sum}이 그 일의 새 금액이면, 그 일정의 청구액을 고쳐 주세요. 그대로 저장하면 ${sum}을 한 번 더 청구합니다.`,
     confirmLabel: '따로 더 청구',
   });
 }

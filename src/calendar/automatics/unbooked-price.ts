@@ -11,7 +11,7 @@ import { namesStage } from '../../books/rules/stages';
 import { appointmentIn } from '../../books/titles/appointment';
 import { isShop } from '../../books/titles/new-client';
 import { namesCost, sumOfOwnCosts } from '../../books/titles/own-costs';
-import { isHired, mayNameShop, shopFor } from '../../books/titles/own-spending';
+import { isHired, mayNameShop, namesJobCost, shopFor } from '../../books/titles/own-spending';
 import { saysOwedByUs, saysPaidByUs } from '../../books/titles/paid-by-us';
 import { saysCardSlip } from '../../books/titles/payment-method';
 import { paymentNotesIn } from '../../books/titles/payment-note';
@@ -47,6 +47,7 @@ import {
   isProductOrSpecWord,
   isSupply,
   isSupplyShop,
+  isTrade,
   isTradesmanAlone,
   mayNameMaker,
 } from '../../korean/trade-words';
@@ -143,9 +144,17 @@ export function hasToPay(client: string): boolean {
   return balance > 0 || planned > 0;
 }
 
+/** "하늘카페 목수 2품 56만원 송금": of whom or what a job takes, the firm may have paid it. */
+const mayBePaidByUs = (title: string) =>
+  !/받|입금|들어|잔금|대금|외상/.test(title) &&
+  (namesCost(title) ||
+    withoutNames(wordsLeft(title, findAmounts(title)))
+      .split(/\s+/)
+      .some((word) => namesJobCost(word) || isTrade(word)));
+
 /** "하늘카페 5만원 현금 받음", while the client has something to pay: it is a payment, and no job's. A deposit always is. */
 export const tellsOfCollection = (title: string, client: string) =>
-  (!namesCost(title) || /받|입금|들어/.test(title)) &&
+  !mayBePaidByUs(title) &&
   !shopFor(client, wordsLeft(title, findAmounts(title))) &&
   paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come') &&
   (hasToPay(client) || findAmounts(title).some(({ role }) => role === 'deposit'));
@@ -203,9 +212,9 @@ export function openClaimOf(client: string): string {
   return total ? `미수 ${formatWon(total)}` : planned > 0 ? `이후 예정 ${formatWon(planned)}` : '';
 }
 
-/** "김사장 나머지 받음", "최영수 썬팅값 들어옴": only money is called so, where "시안 받음" tells of none. */
+/** "김사장 잔금 받음", "최영수 썬팅값 들어옴": only money is called so, where "시안 받음" tells of none. */
 const REST_HAS_COME =
-  /(?:나머지|남은\s?[돈거것]|[가-힣]값)[은을]?\s?(?:(?:다|전부|모두|현금)\s?)?(?:받[음았아]|들어[옴왔])/;
+  /(?:나머지|잔금|중도금|남은\s?[돈거것]|[가-힣]값)[은을]?\s?(?:(?:다|전부|모두|현금)\s?)?(?:받[음았아]|들어[옴왔])/;
 
 /** "하늘카페 잔금 완납" books nothing, though a debt is open: how much has come in only the user knows. */
 export const lacksReceivedSum = (line: string, client: string): boolean =>
@@ -236,6 +245,10 @@ function whatToDo(title: string, client: string): string {
   }`;
 }
 
+/** "총공사비 2600으로 증액", "간판 330에서 300으로": what is agreed on. */
+const AGREEMENT =
+  /증액|감액|네고|깎|청구|기성|공사비|합쳐|계약(?!서)|\d(?:에서|\s?(?:→|->))\s?\d|\d으?로\s?(?:해|하|바|올|내)/;
+
 /** "간판 3백", "창고 4500 중 1500 입금": how people write it among themselves, and nothing that may be booked. */
 export function mayNameMoney(title: string): boolean {
   if (findFigures(title)[0]) return true;
@@ -244,7 +257,8 @@ export function mayNameMoney(title: string): boolean {
   const words = wordsLeft(title, [...others, ...days, ...times]);
   return (
     /\d[백만](?![가-힣])/.test(words) ||
-    ((MONEY_WORD.test(title) || isWages(title)) && /(?<![\d-])\d{2,}(?![\d가-힣-])/.test(words))
+    ((MONEY_WORD.test(title) || isWages(title) || AGREEMENT.test(title)) &&
+      /(?<![\d-])\d{2,}(?:으?로|에서?)?(?![\d가-힣-])/.test(words))
   );
 }
 

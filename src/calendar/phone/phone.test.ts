@@ -198,6 +198,7 @@ test('money that a line only tells of is called unbooked', () => {
   expect(isNoted('별빛식당 5만원 현금 받음')).toBe(true);
   expect(isNoted('별빛식당 5만원 받으러 가기')).toBe(false);
   expect(isNoted('별빛식당 잔금 완납'), 'without a sum').toBe(true);
+  expect(isNoted('별빛식당 잔금 받음'), 'without a sum').toBe(true);
   expect(describeQuickEvent('별빛식당 잔금 완납')).toContain('미수 50,000원 그대로');
   expect(isNoted('별빛식당 잔금 5 받음'), 'as short as people write').toBe(true);
   expect(isNoted('별빛식당 잔금 받으러 가기')).toBe(false);
@@ -236,6 +237,8 @@ test.each([
   ['하늘카페에 5만원 송금', undefined],
   ['하늘카페 5만원 환불 입금', undefined],
   ['하늘카페 배너 3만원 현금 받음', undefined],
+  // It may be the firm that sent it.
+  ['하늘카페 목수 2품 56만원 송금', undefined],
   ['별빛식당 78만원 입금', undefined],
   ['별빛식당 계약금 50만원 받음', 500_000],
   ['별빛식당 계약금 50 받음', 500_000],
