@@ -145,7 +145,7 @@ export function hasToPay(client: string): boolean {
 }
 
 /** "하늘카페 목수 2품 56만원 송금": of whom or what a job takes, the firm may have paid it. */
-const mayBePaidByUs = (title: string) =>
+export const mayBePaidByUs = (title: string) =>
   !/받|입금|들어|잔금|대금|외상/.test(title) &&
   (namesCost(title) ||
     withoutNames(wordsLeft(title, findAmounts(title)))

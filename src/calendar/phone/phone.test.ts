@@ -239,6 +239,7 @@ test.each([
   ['하늘카페 배너 3만원 현금 받음', undefined],
   // It may be the firm that sent it.
   ['하늘카페 목수 2품 56만원 송금', undefined],
+  ['하늘카페 타일기사 60만원 줌', undefined],
   ['별빛식당 78만원 입금', undefined],
   ['별빛식당 계약금 50만원 받음', 500_000],
   ['별빛식당 계약금 50 받음', 500_000],

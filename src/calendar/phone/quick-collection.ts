@@ -20,7 +20,7 @@ import { findParties } from '../../korean/parties';
 import { methodIn } from '../../korean/payment-methods';
 import { readText } from '../../korean/read';
 import { findVerbs } from '../../korean/verbs';
-import { hasToPay, tellsOfCollection, tellsOfDebt } from '../automatics/unbooked-price';
+import { hasToPay, mayBePaidByUs, tellsOfCollection, tellsOfDebt } from '../automatics/unbooked-price';
 import { type QuickCategory, quickEvent, withReceivedUnit } from './quick-add';
 
 interface QuickCollection {
@@ -44,7 +44,7 @@ const mayBeCollection = (line: string) =>
   paymentNotesIn(line, readText(line).spans).some(({ says }) => says === 'may-come');
 
 const isCollection = (line: string, party: string) =>
-  tellsOfCollection(line, party) || (mayBeCollection(line) && hasToPay(party));
+  tellsOfCollection(line, party) || (mayBeCollection(line) && !mayBePaidByUs(line) && hasToPay(party));
 
 const isPayment = (line: string, party: string) =>
   tellsOfDebt(line, party) &&
