@@ -40,6 +40,7 @@ test.each([
   ['옥상 하자보수비 30만원 에이스방수 부담', true],
   // Sold, or bought for the work?
   ['석고보드 40장 30만원', true],
+  ['우레탄 20kg 5통 30만원', true],
   ['베란다 도배 35만원', false],
   ['오픈 이벤트 현수막 30만원', false],
   ['추가 붙박이장 손잡이 12만원', false],

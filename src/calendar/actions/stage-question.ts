@@ -68,7 +68,7 @@ function namesMaterialAlone(bill: NewBill): boolean {
   const words = pricedItemsOf(bill)
     .flat()
     .filter((word) => !/^\d/.test(word));
-  return words.length > 0 && words.every((word) => isMaterial(word) && !isLaid(word));
+  return words.length > 0 && words.every((word) => isCovering(word) || (isMaterial(word) && !isLaid(word)));
 }
 
 /** What the client was billed for lately, and hasn't paid. */
