@@ -1,4 +1,5 @@
 /** Books an entry at once when the words ordered exactly that, and shows its card first otherwise. */
+
 import { isUntaxedCost, isWages } from '../../books/documents/carry-over';
 import {
   isAdvance,
@@ -12,9 +13,10 @@ import { ownVatMode } from '../../books/party/master';
 import { isNoParty, NO_SUPPLIER, resolveParty } from '../../books/party/vendors';
 import { bookForMethod } from '../../books/rules/books';
 import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
+import { contractOf } from '../../books/titles/contracts';
 import { namesJobCost } from '../../books/titles/own-spending';
 import { askIfBookedTwice } from '../../calendar/actions/double-costs';
-import { contractOf, offerQuestion } from '../../calendar/actions/stage-question';
+import { offerQuestion } from '../../calendar/actions/stage-question';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';

@@ -2,23 +2,18 @@
  * The same work is easily billed twice: its order is photographed, or its sale typed into the ledger, and the work
  * itself is planned in the calendar with its price. The forms ask before the client owes it again.
  */
+
 import { toWon } from '../../books/rules/amounts';
 import { ledgerSideOf } from '../../books/rules/classify';
 import { unspentCredit } from '../../books/rules/ledgers';
 import { sameSaleOf } from '../../books/rules/repeats';
 import { billsStage } from '../../books/rules/stages';
+import { billToChange, contractOf, contractUnderWay } from '../../books/titles/contracts';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { confirmAction } from '../../ui';
-import {
-  billToChange,
-  contractOf,
-  contractUnderWay,
-  isBilledAnew,
-  isBilledBesides,
-  offerQuestion,
-} from './stage-question';
+import { isBilledAnew, isBilledBesides, offerQuestion } from './stage-question';
 
 interface NewBill {
   party: string;

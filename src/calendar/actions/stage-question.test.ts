@@ -2,10 +2,10 @@ import { expect, test, vi } from 'vitest';
 import { anEvent, aUser, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { withoutPage } from '../../../test/no-page';
+import { billToChange, contractOf, contractUnderWay, offerAsWhole } from '../../books/titles/contracts';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { toggleEventDone } from './quick-actions';
-import { billToChange, contractOf, contractUnderWay, offerAsWhole } from './stage-question';
 
 // There is neither a disk nor a screen in this process.
 vi.mock('../../core/store', async (original) => ({

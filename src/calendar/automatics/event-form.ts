@@ -14,6 +14,7 @@ import { withoutCopyMark } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { provesPayment } from '../../books/rules/payment';
 import { anHourAfter, takeAppointment } from '../../books/titles/appointment';
+import { isOfOpenJob } from '../../books/titles/open-job';
 import { paperSaidIssued, saysCardSlip } from '../../books/titles/payment-method';
 import { namesOffer } from '../../books/titles/priced-parts';
 import {
@@ -22,6 +23,7 @@ import {
   parseScheduleSmartTitle,
   receivedFor,
 } from '../../books/titles/smart-title';
+import { isOneDay, payeeIn } from '../../books/titles/spending';
 import { knownClientIn, visitedClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
@@ -44,8 +46,7 @@ import {
   openedForm,
   sourceOfForm,
 } from '../event-modal/open';
-import { isOfOpenJob, rowsOfTitle, sameRows } from './auto-sale';
-import { isOneDay, payeeIn } from './unbooked-price';
+import { rowsOfTitle, sameRows } from './auto-sale';
 
 /** The origins that these automatics give to the draft's fields. */
 export const TITLE = 'smart-title';

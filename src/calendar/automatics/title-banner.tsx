@@ -1,3 +1,4 @@
+import { isCostOfJob, spendingIn } from '../../books/titles/spending';
 import './title-banner.css';
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
@@ -16,8 +17,6 @@ import { describePastPrice } from './auto-sale';
 import { otherClientInTitle, recognized, takePastPrice } from './event-form';
 import {
   differingPrice,
-  isCostOfJob,
-  spendingIn,
   unbookedCost,
   unbookedPayment,
   unbookedPrice,

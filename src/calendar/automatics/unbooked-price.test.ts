@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
+import { payeeIn } from '../../books/titles/spending';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { eventDraft } from '../event-modal/draft';
 import { formOf, newForm } from '../event-modal/form';
 import { openedForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
-import { differingPrice, payeeIn, unbookedMoney, unbookedPrice } from './unbooked-price';
+import { differingPrice, unbookedMoney, unbookedPrice } from './unbooked-price';
 
 const [PAYMENT, SECOND_PURCHASE] = ['이미 적은 매입의 대금이면', '새 매입으로 적었습니다'];
 

@@ -1,21 +1,24 @@
 /** A title's money that is not the job's amount, because it can't be told whose or what it is. */
-import { areCarriedOver, isWages, usualVatMode } from '../../books/documents/carry-over';
+
+import { isWages, usualVatMode } from '../../books/documents/carry-over';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import { isOnlySupplier, isSupplier } from '../../books/party/directory';
+import { isSupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
-import type { Claim } from '../../books/rules/claims';
 import { hasOwnMoneyForm, isPurchaseStatementEvent } from '../../books/rules/classify';
-import { claimOn } from '../../books/rules/ledgers';
 import { billedAt } from '../../books/rules/repeats';
 import { namesStage } from '../../books/rules/stages';
 import { appointmentIn } from '../../books/titles/appointment';
-import { isShop } from '../../books/titles/new-client';
-import { namesCost, sumOfOwnCosts } from '../../books/titles/own-costs';
-import { isHired, mayNameShop, namesJobCost, shopFor } from '../../books/titles/own-spending';
-import { saysOwedByUs, saysPaidByUs } from '../../books/titles/paid-by-us';
-import { saysCardSlip } from '../../books/titles/payment-method';
-import { paymentNotesIn } from '../../books/titles/payment-note';
-import { changesContract, isBill, isOfLastYear, namesGoods, PRESENT } from '../../books/titles/priced-parts';
+import { isOfOpenJob } from '../../books/titles/open-job';
+import { sumOfOwnCosts } from '../../books/titles/own-costs';
+import { saysPaidByUs } from '../../books/titles/paid-by-us';
+import { changesContract } from '../../books/titles/priced-parts';
+import {
+  debtTo,
+  isBilled,
+  lacksReceivedSum,
+  openClaimOf,
+  tellsOfCollection,
+} from '../../books/titles/settled-debt';
 import {
   type PricedTitle,
   type PriceOffer,
@@ -25,205 +28,23 @@ import {
   type SmartTitleParse,
   saysCalledOff,
 } from '../../books/titles/smart-title';
-import {
-  clientOfTitle,
-  clientsIn,
-  namesSeveralClients,
-  withoutClient,
-  withoutNames,
-} from '../../books/titles/title-client';
+import type { Spending } from '../../books/titles/spending';
+import { isCostOfJob, isEarlierDebt, spendingIn } from '../../books/titles/spending';
+import { clientOfTitle, namesSeveralClients } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { type Amount, DEPOSIT, findAmounts, findFigures, hasSum } from '../../korean/amounts';
-import { withoutSums } from '../../korean/hidden-sums';
-import { findQuantities } from '../../korean/quantities';
+import { DEPOSIT, findAmounts, findFigures, hasSum } from '../../korean/amounts';
 import { readText } from '../../korean/read';
-import { residentOf } from '../../korean/residents';
-import { collapseSpaces, wordsLeft } from '../../korean/text';
-import {
-  HIRED_PERSON,
-  isBoughtAt,
-  isProductOrSpecWord,
-  isSupply,
-  isSupplyShop,
-  isTrade,
-  isTradesmanAlone,
-  mayNameMaker,
-} from '../../korean/trade-words';
-import { findVat } from '../../korean/vat';
-import { findVerbs, type VerbSpan } from '../../korean/verbs';
+import { wordsLeft } from '../../korean/text';
+import { findVerbs } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
 import { openedForm, sourceOfForm } from '../event-modal/open';
-import { isOfOpenJob } from './auto-sale';
 
 const MONEY_WORD = new RegExp(
   `입금|송금|이체|결제|완납|완불|현금|카드|받음|들어[옴왔]|외상|미수|잔금|추가|${DEPOSIT}`,
 );
 const NOT_BILLED = '청구액으로 잡지 않았습니다.';
-
-/** What the firm owes to whom it buys from. */
-const debtTo = (client: string) => (isSupplier(client) ? claimOn(client, false) : undefined);
-
-/** Just as much is owed, in all or for one purchase. */
-const isBilled = ({ total, open }: Claim, sum: number) =>
-  [total, ...open.map(({ amount }) => amount)].includes(sum);
-
-/** "대성목재 세금계산서 45만원 받음": no money has moved. */
-const INVOICE_CAME = /계산서\S*(?:\s\d[\d,.천백십만억원]*)?\s(?:받[음았]\S*|들어[옴왔]\S*)/;
-
-/** "대성목재 45만원 송금" to a supplier who is owed money. Goods that are named are new ones, unless their sum is owed. */
-export function tellsOfDebt(title: string, client: string): boolean {
-  const [debt, [sum]] = [debtTo(client), findAmounts(title)];
-  const isPaid = findVerbs(title.replace(INVOICE_CAME, ' ')).some(
-    ({ verb }) => verb === 'pay' || verb === 'receive',
-  );
-  if (!debt?.total || !sum || !isPaid) return false;
-  return isBilled(debt, sum.value) || !namesGoods(withoutNames(wordsLeft(title, [sum])));
-}
-
-/** What the firm spends for a customer is a cost of his job, and no purchase from him. */
-export const isCostOfJob = ({ client }: Pick<EventForm, 'client'>) => client !== '' && !isSupplier(client);
-
-/** "박씨 일당 15만원" is one day's work, unless the title counts days or people. */
-export const isOneDay = (title: string, sum: Amount) =>
-  /(?<![가-힣])일당/.test(title) &&
-  !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
-
-/** "스카이차 45만원", "지게차 임대 3일 60만원", and "동양철강 각파이프 396만원" from a shop that only sells those. */
-function costsFirm(title: string): boolean {
-  const sums = findAmounts(title);
-  const [first = '', ...goods] = wordsLeft(title, sums).trim().split(/\s+/);
-  const isRented = /(?<![가-힣])(?:임대|대여|렌[탈트])[비료]?(?![가-힣])/.test(title);
-  const isWorker = HIRED_PERSON.test(first) || isTradesmanAlone(title.slice(0, sums[0]?.start));
-  return isWorker || isRented || isHired(first) || isBoughtAt(first, goods.join(' '));
-}
-
-/** The one sum of "한국유통 포맥스 12만원 매입" or "점심 24000 카드", which the firm seems to have spent. */
-function spentIn(title: string, client: string): number | undefined {
-  const [sum, ...more] = findAmounts(title);
-  const tells = (told: VerbSpan['verb']) =>
-    findVerbs(title).some(
-      ({ verb, mood, isNegated }) => verb === told && (mood === 'done' || mood === 'noun') && !isNegated,
-    );
-  const isAccount = /외상/.test(title);
-  // What was bought on account is in the books since then, or should be.
-  const isAccountPaid = /외상(?:값|대금)/.test(title) || (isAccount && tells('pay'));
-  if (isAccountPaid || tellsOfDebt(title, client)) return undefined;
-  const debt = debtTo(client);
-  // The invoice for a purchase that is in the books
-  if (debt && sum && INVOICE_CAME.test(title) && isBilled(debt, sum.value)) return undefined;
-  // "대한아크릴 반품 5만원 환불받음" is money that comes back.
-  if (findVerbs(title).some(({ verb }) => verb === 'refund')) return undefined;
-  // "동화자재 석고보드 32만원 외상": a shop that the books don't know yet.
-  const isFromShop = isSupplier(client) || (!client && sellerIn(title) !== '');
-  const isOnAccount = isFromShop && /외상(?![값대금])/.test(title);
-  // "한국유통 포맥스 12만원": whoever only sells to the firm is paid for goods.
-  const hasGoods = namesGoods(wordsLeft(title, sum ? [sum] : []));
-  const isGoods = isOnlySupplier(client) && hasGoods;
-  const isBought = /매입/.test(title) || tells('buy') || isOnAccount || isGoods;
-  // What is sent to somebody who is owed money needn't be for anything new.
-  const isPaidByUs = saysCardSlip(title) || (!client && hasGoods && saysPaidByUs(title));
-  const isPaid = (tells('pay') || isPaidByUs) && !namesStage(title) && !debt?.total;
-  const isSpent =
-    (!client && costsFirm(title)) || isBill(title) || (!isCostOfJob({ client }) && (isBought || isPaid));
-  // Of "목수 2명 일당 25만원씩" the sum is what one man gets for a day.
-  const isOfEach =
-    (sum?.per && !isOneDay(title, sum)) || (isWages(title) && findQuantities(title).length > 0);
-  if (!isSpent || more.length || isOfEach || !sum) return undefined;
-  // "LED모듈 15만원 부가세 별도 매입" costs 16만5천원. 별도 alone may be said of the delivery.
-  const isNet = findVat(title).some(
-    ({ mode, start, end }) => mode === 'exclusive' && title.slice(start, end) !== '별도',
-  );
-  return getQuoteVatBreakdown(sum.value, isNet ? 'exclusive' : 'inclusive').grandTotal;
-}
-
-/** The client has something to pay, be it for work that is planned for later: most pay a part of it before. */
-export function hasToPay(client: string): boolean {
-  const { balance, planned } = claimOn(client);
-  return balance > 0 || planned > 0;
-}
-
-/** "하늘카페 목수 2품 56만원 송금": of whom or what a job takes, the firm may have paid it. */
-export const mayBePaidByUs = (title: string) =>
-  !/받|입금|들어|잔금|대금|외상/.test(title) &&
-  (namesCost(title) ||
-    withoutNames(wordsLeft(title, findAmounts(title)))
-      .split(/\s+/)
-      .some((word) => namesJobCost(word) || isTrade(word)));
-
-/** "하늘카페 5만원 현금 받음", while the client has something to pay: it is a payment, and no job's. A deposit always is. */
-export const tellsOfCollection = (title: string, client: string) =>
-  !mayBePaidByUs(title) &&
-  !shopFor(client, wordsLeft(title, findAmounts(title))) &&
-  paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come') &&
-  (hasToPay(client) || findAmounts(title).some(({ role }) => role === 'deposit'));
-
-/** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
-const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(name) !== undefined;
-
-/** "미소치과 접대비 15만원", "하늘카페 개업 화환 10만원": whoever is named gets it, and sells nothing. */
-const IS_GIVEN = new RegExp(`(?<![가-힣])(?:접대|대접|화환|축의금|부조금|조의금)|${PRESENT}`);
-
-/** "대한아크릴 27만원 외상": what is owed or sent is somebody's, so the word names the shop, and no goods. */
-function shopWithAccount(title: string): string {
-  const [first = ''] = title.trim().split(' ');
-  const mayBeShop = mayNameShop(first) || mayNameMaker(first);
-  return /외상|송금|이체/.test(title) && mayBeShop ? first : '';
-}
-
-/** Who sold it: "태산스카이 크레인 35만원", "동양아크릴에서 8만원 구입". Of "점심 24000 카드" that isn't known. */
-function sellerIn(title: string): string {
-  if (IS_GIVEN.test(title)) return '';
-  // "보성빌라 방수 하자 우레탄 12만원 외상 한일건재": the client sells nothing.
-  if (namesSeveralClients(title)) return clientsIn(title).find(({ name }) => isSupplier(name))?.name ?? '';
-  const { name, exists } = clientOfTitle(title, '');
-  const [, particle = '', goods = ''] = /^(에서)?\s*(\S*)/.exec(title.split(name)[1] ?? '') ?? [];
-  const isSeller =
-    exists ||
-    particle ||
-    isShop(name) ||
-    isSupplyShop(name) ||
-    isSupply(goods) ||
-    isHired(goods) ||
-    isProductOrSpecWord(goods);
-  if (!name) return shopWithAccount(title);
-  return isSeller && !isHome(name) ? name : '';
-}
-
-/** Who is paid for what a title names: the tiler of "성우타일 김민정님 타일 96만원", and not the customer whose tiles they are. */
-export function payeeIn(title: string): string {
-  const parties = clientsIn(title);
-  const supplier = parties.find(({ name }) => isSupplier(name));
-  if (supplier) return supplier.name;
-  const rest = collapseSpaces(wordsLeft(title, parties));
-  const worker = rest.split(' ').find((word) => HIRED_PERSON.test(word) || isSupplyShop(word));
-  return worker?.replace(/님$/, '') ?? sellerIn(rest);
-}
-
-/** "김영수 전기이월 120만원", "대성건설 기존 미수금 440만원": from earlier books, and no work of this day. */
-const isEarlierDebt = (title: string, client: string) =>
-  isOfLastYear(title) ||
-  areCarriedOver([withoutClient(withoutSums(title), clientOfTitle(title, client).name)]);
-
-/** What the client has to pay, be it for work that is still to come. */
-export function openClaimOf(client: string): string {
-  const { total, planned } = claimOn(client);
-  return total ? `미수 ${formatWon(total)}` : planned > 0 ? `이후 예정 ${formatWon(planned)}` : '';
-}
-
-/** "김사장 잔금 받음", "최영수 썬팅값 들어옴": only money is called so, where "시안 받음" tells of none. */
-const REST_HAS_COME =
-  /(?:나머지|잔금|중도금|남은\s?[돈거것]|[가-힣]값)[은을]?\s?(?:(?:다|전부|모두|현금)\s?)?(?:받[음았아]|들어[옴왔])/;
-
-/** "하늘카페 잔금 완납" books nothing, though a debt is open: how much has come in only the user knows. */
-export const lacksReceivedSum = (line: string, client: string): boolean =>
-  client !== '' &&
-  !hasSum(line) &&
-  hasFinancePermission() &&
-  openClaimOf(client) !== '' &&
-  (REST_HAS_COME.test(line) ||
-    paymentNotesIn(line, readText(line).spans).some(({ says }) => says !== 'to-come'));
 
 function whatToDo(title: string, client: string): string {
   if (namesSeveralClients(title))
@@ -262,24 +83,10 @@ export function mayNameMoney(title: string): boolean {
   );
 }
 
-/** What the firm seems to have spent, and where. */
-interface Spending {
-  sum: number;
-  seller: string;
-}
-
 interface UnbookedPrice {
   text: string;
   offer?: PriceOffer;
   spent?: Spending | undefined;
-}
-
-export function spendingIn(title: string, client: string): Spending | undefined {
-  // "대성자재 작년 외상값 45만원" is no purchase of this year.
-  const sum = isEarlierDebt(title, client) ? undefined : spentIn(title, client);
-  // "박씨 일당 15만원" is paid on the day.
-  const seller = client || (!isWages(title) ? sellerIn(title) : saysOwedByUs(title) ? payeeIn(title) : '');
-  return sum ? { sum, seller } : undefined;
 }
 
 /** "간판 275만원에서 270만원으로", when 275만원 is billed already: with the new price it would be owed twice. */

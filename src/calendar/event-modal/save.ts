@@ -18,6 +18,7 @@ import { noteOnPaymentsLeft } from '../../books/rules/payments-left';
 import { noteOnBilledOffer, noteOnRepeatedBill, noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { rememberingPayments } from '../../books/rules/replaced-payment';
 import { noteOnSurplus } from '../../books/rules/surplus';
+import { paysPlannedJob } from '../../books/titles/open-job';
 import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -47,7 +48,6 @@ import { partyQuestion } from '../actions/party-question';
 import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
 import {
   applyAutoSalesLedgerAndStrictUnpaid,
-  paysPlannedJob,
   withoutPriceOfTitle,
   withRenamedWork,
 } from '../automatics/auto-sale';

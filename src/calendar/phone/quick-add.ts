@@ -8,10 +8,12 @@ import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { namesDownPayment, namesStage } from '../../books/rules/stages';
 import { takeAppointment } from '../../books/titles/appointment';
+import { paysPlannedJob } from '../../books/titles/open-job';
 import { namesCost } from '../../books/titles/own-costs';
 import { withProofOfTitle } from '../../books/titles/payment-method';
 import { paymentNotesIn } from '../../books/titles/payment-note';
 import { isBill } from '../../books/titles/priced-parts';
+import { lacksReceivedSum, openClaimOf, tellsOfCollection } from '../../books/titles/settled-debt';
 import {
   depositsIn,
   type PriceOffer,
@@ -19,6 +21,7 @@ import {
   priceToConfirm,
   receivedFor,
 } from '../../books/titles/smart-title';
+import { spendingIn } from '../../books/titles/spending';
 import { clientsIn, visitedClientIn } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -37,16 +40,8 @@ import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findVerbs } from '../../korean/verbs';
 import { questionOnJob } from '../actions/billing-question';
-import { applyAutoSalesLedgerAndStrictUnpaid, paysPlannedJob } from '../automatics/auto-sale';
-import {
-  billToLower,
-  lacksReceivedSum,
-  mayNameMoney,
-  openClaimOf,
-  spendingIn,
-  TELL_OFFICE,
-  tellsOfCollection,
-} from '../automatics/unbooked-price';
+import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
+import { billToLower, mayNameMoney, TELL_OFFICE } from '../automatics/unbooked-price';
 
 export interface QuickCategory {
   name: string;

@@ -2,12 +2,14 @@
  * "하늘카페 78만원 입금" on the quick line while the client has something to pay, or "대성목재 45만원 송금" while that supplier is owed:
  * no job and no purchase, but money for an earlier one.
  */
+
 import { bookEntry } from '../../books/entries';
 import { isSupplier } from '../../books/party/directory';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { claimOn } from '../../books/rules/ledgers';
 import { takeAppointment } from '../../books/titles/appointment';
 import { partPaidIn, paymentNotesIn } from '../../books/titles/payment-note';
+import { hasToPay, mayBePaidByUs, tellsOfCollection, tellsOfDebt } from '../../books/titles/settled-debt';
 import { withoutNames } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { toastWhenSaved } from '../../core/outcome';
@@ -20,7 +22,6 @@ import { findParties } from '../../korean/parties';
 import { methodIn } from '../../korean/payment-methods';
 import { readText } from '../../korean/read';
 import { findVerbs } from '../../korean/verbs';
-import { hasToPay, mayBePaidByUs, tellsOfCollection, tellsOfDebt } from '../automatics/unbooked-price';
 import { type QuickCategory, quickEvent, withReceivedUnit } from './quick-add';
 
 interface QuickCollection {

@@ -1,8 +1,9 @@
 /** A sum that was told in words which say neither yes nor no about the money: a press tells, and nothing is guessed. */
+
 import { isUntaxedCost, isWages } from '../../../books/documents/carry-over';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
 import { hasProduct } from '../../../books/titles/priced-parts';
-import { payeeIn } from '../../../calendar/automatics/unbooked-price';
+import { payeeIn } from '../../../books/titles/spending';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
 import type { Verb, VerbSpan } from '../../../korean/verbs';

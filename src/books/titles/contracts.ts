@@ -1,0 +1,121 @@
+/**
+ * The contract, quote or bill in the books that a new bill may be a part of, or another price for. A stage of a contract
+ * that was billed as a whole, such as its 중도금, is money to collect: billed by itself, the client would owe it twice.
+ */
+
+import { eventsBy } from '../../core/event-views';
+import type { CalendarEvent } from '../../core/types';
+import { daysBetween, today } from '../../core/values/dates';
+import {
+  isAct,
+  isCovering,
+  isLaid,
+  isMaterial,
+  isNobody,
+  isProductOrSpecWord,
+  isWorkWord,
+} from '../../korean/trade-words';
+import { resolveParty } from '../party/vendors';
+import { toWon } from '../rules/amounts';
+import { getLedgerData, isMeasuringVisit, isOffer, partyOf } from '../rules/classify';
+import { isPayable } from '../rules/details';
+import { getPartyLedger } from '../rules/ledgers';
+import { billsStage, isStageBill, namesStage } from '../rules/stages';
+import { parseScheduleSmartTitle } from './smart-title';
+
+export interface NewBill {
+  party: string;
+  /** Its title or memo. */
+  text: string;
+  amount: number;
+}
+
+const isStageOf = ({ party, text, amount }: NewBill) =>
+  amount > 0 && party.trim() !== '' && billsStage(text, amount);
+
+/** The contract that this bill seems to be a part of. Who bills each stage by itself has none. */
+export const contractOf = (bill: NewBill) =>
+  isStageOf(bill)
+    ? getPartyLedger(resolveParty(bill.party).name, true).find(
+        (row) => isPayable(row) && row.unpaidAmount >= bill.amount && !isStageBill(row),
+      )
+    : undefined;
+
+/** Where a contract goes on, people write about its money as freely as about new work. */
+const UNDER_WAY = { total: 3_000_000, days: 120 };
+const IS_NEW_WORK = /추가|(?<!(?:VAT|부가세)\s?)별도|따로/i;
+const isAboutWork = (word: string) =>
+  /^[\dA-Za-z]/.test(word) ||
+  [isNobody, isProductOrSpecWord, isAct, isWorkWord, isCovering].some((isKind) => isKind(word));
+
+/** The words of each item that the title prices. */
+function pricedItemsOf({ party, text, amount }: NewBill): string[][] {
+  const parse = amount > 0 && party.trim() ? parseScheduleSmartTitle(text, party) : undefined;
+  return parse?.hasPrice ? parse.items.map(({ name }) => name.split(' ')) : [];
+}
+
+/** "석고보드 40장 28만원": sold to the client, or bought for his work? */
+export function namesMaterialAlone(bill: NewBill): boolean {
+  const words = pricedItemsOf(bill)
+    .flat()
+    .filter((word) => !/^\d/.test(word));
+  return words.length > 0 && words.every((word) => isCovering(word) || (isMaterial(word) && !isLaid(word)));
+}
+
+/** What the client was billed for lately, and hasn't paid. */
+const openBillsOf = (party: string) =>
+  getPartyLedger(resolveParty(party).name, true).filter(
+    (row) =>
+      isPayable(row) && row.unpaidAmount > 0 && Math.abs(daysBetween(row.date, today())) <= UNDER_WAY.days,
+  );
+
+const SETTLES_PRICE =
+  /(?:으로|에)\s?(?:해\s?[주줌드]|하기로|합의|확정|끝내|마무리)|네고|(?<![가-힣])(?:최종|합쳐서?|합해서?|총(?:액|금액|공사비)?(?=\s*\d))/;
+
+/** "간판 300만원에 해주기로" while a 채널간판 for 330만원 is open: the bill whose new sum it may be. */
+export function billToChange(bill: NewBill) {
+  const { party, text, amount } = bill;
+  if (amount <= 0 || !party.trim() || IS_NEW_WORK.test(text) || !SETTLES_PRICE.test(text)) return undefined;
+  const works = pricedItemsOf(bill).flat().filter(isProductOrSpecWord);
+  const isOfSameWork = (title: string) =>
+    !works[0] ||
+    works.some((work) => title.includes(work)) ||
+    title.split(' ').some((word) => isProductOrSpecWord(word) && text.includes(word));
+  return openBillsOf(party).find(
+    ({ title, totalAmount }) => totalAmount <= amount * 2 && amount <= totalAmount * 2 && isOfSameWork(title),
+  );
+}
+
+/**
+ * The contract whose money a priced title may be about: "마루 변경으로 30만원", "화장실 최종 450만원". What ends in work, as "오픈
+ * 이벤트 현수막" does, is billed, unless it is material that the contract may have taken.
+ */
+export function contractUnderWay(bill: NewBill) {
+  const { party, text, amount } = bill;
+  if (
+    IS_NEW_WORK.test(text) ||
+    (pricedItemsOf(bill).every((words) => isAboutWork(words.at(-1)!)) && !namesMaterialAlone(bill))
+  )
+    return undefined;
+  return openBillsOf(party).find(({ totalAmount }) => totalAmount >= Math.max(amount, UNDER_WAY.total));
+}
+
+const offersTo = eventsBy((event) =>
+  isOffer(event) && !getLedgerData(event).hasStageBills ? partyOf(event, true) : undefined,
+);
+
+/** The quote in the calendar whose first stage this bill seems to be: the one with a word of it, or the only one. */
+export function offerOf(bill: NewBill): CalendarEvent | undefined {
+  if (!isStageOf(bill)) return undefined;
+  const offers = offersTo(resolveParty(bill.party).name).filter(({ amount }) => toWon(amount) >= bill.amount);
+  const words = bill.text.split(/\s+/).filter((word) => word.length > 1 && !namesStage(word));
+  return offers.find(({ title = '' }) => words.some((word) => title.includes(word))) ?? offers[0];
+}
+
+/** The quote in the calendar whose work this job of the same price seems to be. */
+export const offerAsWhole = ({ party, amount }: NewBill): CalendarEvent | undefined =>
+  amount > 0 && party.trim()
+    ? offersTo(resolveParty(party).name).find(
+        (offer) => toWon(offer.amount) === amount && !isMeasuringVisit(offer.title),
+      )
+    : undefined;
