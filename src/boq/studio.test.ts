@@ -1,5 +1,5 @@
 import fs from 'node:fs';
-import { utils, write } from '@e965/xlsx';
+import { read, utils, write } from '@e965/xlsx';
 import type { Frame, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { WORKSPACE } from '../../test/fixtures';
@@ -364,6 +364,25 @@ test('the vault gives back what it was given, and a full device refuses loudly',
   await page.getByText('불러오기', { exact: true }).click();
   // It was submitted at these prices.
   expect(await figure(page, '총 공사비')).toBe(total);
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByText('📊 A4 7시트 .xlsx').click(),
+  ]);
+  const book = read(fs.readFileSync(await download.path()));
+  expect(utils.sheet_to_csv(book.Sheets['일위대가']!)).toContain('강마루 깔기');
+  // The analysis behind a row is the one that it was saved with, and a change there is the bill's own.
+  await showTab(page, 'boq');
+  await page.locator('.nb-card', { hasText: '목공사' }).click();
+  await page.locator('[data-index="4"]').getByText('일위').click();
+  await page.getByText('이 내역서를 저장할 때의 일위대가입니다').waitFor();
+  expect(await page.inputValue('[aria-label="재료단가 1"]')).not.toBe('99,000');
+  await page.fill('[aria-label="수량 1"]', '3');
+  await page.keyboard.press('Tab');
+  expect(await figure(page, '총 공사비')).not.toBe(total);
+  const dear = (await stored<BoqMasterDb>(page, MASTER)).unitCosts.find(
+    ({ name }) => name === '강마루 깔기',
+  )!;
+  expect(dear.components[0]!.qty).toBe(1.05);
   await page.getByText('현재 단가로 바꾸기').click();
   expect(await figure(page, '총 공사비')).not.toBe(total);
   expect(await page.getByText('현재 단가로 바꾸기').count()).toBe(0);

@@ -148,7 +148,8 @@ function contractPriceOf(sub3: number, rates: BoqRates) {
 export type BoqCostResult = ReturnType<typeof computeProject>;
 
 export function computeProject(db: BoqMasterDb, project: BoqProject) {
-  const prices = computeMasterPrices(db);
+  const present = computeMasterPrices(db);
+  const prices = project.prices ? computeMasterPrices(project.prices) : present;
   const sectionSummaries = project.sections.map((section) => summarize(section, prices));
 
   const pools = { normal: 0, safety: 0, gov_mat: 0, waste: 0, byproduct: 0 };

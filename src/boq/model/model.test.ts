@@ -3,7 +3,7 @@ import { page } from '../page';
 import { computeProject, profitRateFor } from './engine';
 import { intFloor, num, numberToKoreanWon, toChoseong, trunc } from './numbers';
 import { createBlankProject, isKept } from './projects';
-import { atPresentPrices, holdSavedPrices, rowsAtSavedPrices, takePresentPrices } from './saved-prices';
+import { atPresentPrices, holdSavedPrices, rowsWithPriceOnly, takePresentPrices } from './saved-prices';
 import { searchCatalog } from './search';
 import {
   LS_ACTIVE_KEY,
@@ -288,7 +288,7 @@ test('the sample that an earlier version opened by itself gives way once', async
   expect(kept.id).not.toBe('zodaz_proj_sample');
 });
 
-test('a bill opened again keeps its prices until it is given the present ones', () => {
+test('a bill that was saved without its analyses keeps its prices until it is given the present ones', () => {
   const material = { id: 'M1', name: '합판', matUnit: 1000, labUnit: 0, expUnit: 0 } as BoqMaterial;
   const master: BoqMasterDb = { materials: [material], unitCosts: [] };
   const row = { name: '합판', spec: '', unit: '매', qty: 10, matUnit: 1000, labUnit: 0, expUnit: 0 };
@@ -301,10 +301,10 @@ test('a bill opened again keeps its prices until it is given the present ones', 
   material.matUnit = 2000;
   holdSavedPrices(master, bill);
   expect(computeProject(master, bill).grandTotal).toBe(submitted);
-  expect(rowsAtSavedPrices(bill)).toHaveLength(1);
+  expect(rowsWithPriceOnly(bill)).toHaveLength(1);
   const offered = computeProject(master, atPresentPrices(bill)).grandTotal;
   expect(offered).toBeGreaterThan(submitted);
-  takePresentPrices(bill);
+  takePresentPrices(master, bill);
   expect(computeProject(master, bill).grandTotal).toBe(offered);
   // The price that was typed in stays.
   expect(bill.sections[0]!.items[1]!.matUnit).toBe(700);

@@ -1,37 +1,100 @@
-/** A saved bill keeps the prices that it was submitted with, whatever its materials cost by now. */
+/**
+ * A saved bill keeps the prices that it was submitted with, and the analyses that they came from, whatever its
+ * materials cost by now.
+ */
 import { computeMasterPrices, pricesFor } from './engine';
-import type { BoqItem, BoqMasterDb, BoqProject } from './types';
+import { clone } from './projects';
+import type { BoqItem, BoqMasterDb, BoqProject, UnitPrices } from './types';
+import { rowsOf, usedPrices } from './used-prices';
 
-const rowsOf = ({ sections }: BoqProject): BoqItem[] => sections.flatMap(({ items }) => items);
+const PARTS = ['matUnit', 'labUnit', 'expUnit'] as const;
+const costsTheSame = (one: UnitPrices, other: UnitPrices) => PARTS.every((part) => one[part] === other[part]);
 
-export const rowsAtSavedPrices = (project: BoqProject) =>
+const pricesOf = (db: BoqMasterDb, project: BoqProject) => usedPrices(project.prices ?? db, rowsOf(project));
+
+/** As it goes into the vault. */
+export const withPrices = (db: BoqMasterDb, project: BoqProject): BoqProject => ({
+  ...project,
+  prices: pricesOf(db, project),
+});
+
+/** A row that was added has its analysis and materials beside the bill's: one price for each in one bill. */
+export function takePricesFor(db: BoqMasterDb, { prices }: BoqProject, item: BoqItem): void {
+  if (!prices) return;
+  const { materials, unitCosts } = clone(usedPrices(db, [item]));
+  addMissing(prices.materials, materials);
+  addMissing(prices.unitCosts, unitCosts);
+}
+
+function addMissing<T extends { id: string }>(list: T[], records: readonly T[]): void {
+  const known = new Set(list.map(({ id }) => id));
+  list.push(...records.filter(({ id }) => !known.has(id)));
+}
+
+/** Bills of earlier versions were saved without their analyses: of a price that has changed only the sum is left. */
+export const rowsWithPriceOnly = (project: BoqProject) =>
   rowsOf(project).filter(({ hasSavedPrices }) => hasSavedPrices);
 
-/** Lets the rows follow their materials and analyses again. */
-export function takePresentPrices(project: BoqProject): void {
-  for (const item of rowsAtSavedPrices(project)) {
+export const isAtSavedPrices = (project: BoqProject) =>
+  project.prices !== undefined || rowsWithPriceOnly(project).length > 0;
+
+function release(items: readonly BoqItem[]): void {
+  for (const item of items) {
+    if (!item.hasSavedPrices) continue;
     item.manualOverride = false;
     delete item.hasSavedPrices;
   }
 }
 
-/** For a bill that is opened again: holds the rows whose price has changed since it was saved. */
+/** Lets the rows follow the firm's materials and analyses again. Those of another device become the firm's. */
+export function takePresentPrices(db: BoqMasterDb, project: BoqProject): void {
+  addMissing(db.materials, project.prices?.materials ?? []);
+  addMissing(db.unitCosts, project.prices?.unitCosts ?? []);
+  delete project.prices;
+  release(rowsOf(project));
+}
+
+const withoutMarks = (key: string, value: unknown) => (key === '_dirty' ? undefined : value);
+const isSame = (one: BoqMasterDb, other: BoqMasterDb) =>
+  JSON.stringify([one.materials, one.unitCosts], withoutMarks) ===
+  JSON.stringify([other.materials, other.unitCosts], withoutMarks);
+
+/** For a bill that is opened again: it keeps its own prices where the firm's have changed since it was saved. */
 export function holdSavedPrices(db: BoqMasterDb, project: BoqProject): void {
-  const prices = computeMasterPrices(db);
-  takePresentPrices(project);
-  for (const item of rowsOf(project)) {
-    const present = pricesFor(item, prices);
-    if (!present || item.manualOverride) continue;
-    const isSame = (['matUnit', 'labUnit', 'expUnit'] as const).every((part) => present[part] === item[part]);
-    if (!isSame) Object.assign(item, { manualOverride: true, hasSavedPrices: true });
+  const present = computeMasterPrices(db);
+  const items = rowsOf(project);
+  if (project.prices) {
+    project.prices = pricesOf(db, project);
+    if (!isSame(project.prices, usedPrices(db, items))) return;
+    delete project.prices;
+  }
+  release(items);
+  for (const item of items) {
+    if (item.manualOverride || !(item.refUcId || item.refMatId)) continue;
+    const price = pricesFor(item, present);
+    if (!price || !costsTheSame(price, item))
+      Object.assign(item, { manualOverride: true, hasSavedPrices: true });
   }
 }
 
-/** The same bill at today's prices. */
-export const atPresentPrices = (project: BoqProject): BoqProject => ({
-  ...project,
-  sections: project.sections.map((section) => ({
-    ...section,
-    items: section.items.map((item) => (item.hasSavedPrices ? { ...item, manualOverride: false } : item)),
-  })),
-});
+/** The same bill at today's prices, to be computed. */
+export function atPresentPrices({ prices: _, ...project }: BoqProject): BoqProject {
+  const copy = { ...project, sections: clone(project.sections) };
+  release(rowsOf(copy));
+  return copy;
+}
+
+export function countChanged(project: BoqProject, other: BoqProject): number {
+  const others = rowsOf(other);
+  return rowsOf(project).filter((item, index) => !costsTheSame(item, others[index]!)).length;
+}
+
+/** The rows that name a price and nothing that it comes from, although nobody has typed it. */
+export function rowsWithoutSource(db: BoqMasterDb, project: BoqProject): BoqItem[] {
+  const { materials, unitCosts } = pricesOf(db, project);
+  const sources = new Set([...materials, ...unitCosts].map(({ id }) => id));
+  return rowsOf(project).filter(
+    ({ hasSavedPrices, manualOverride, refUcId, refMatId }) =>
+      hasSavedPrices || !(manualOverride || sources.has(refUcId) || sources.has(refMatId)),
+  );
+}

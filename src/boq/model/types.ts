@@ -64,7 +64,7 @@ export interface BoqItem extends UnitPrices {
   refMatId: string;
   /** Keeps its own prices although it is linked. */
   manualOverride?: boolean;
-  /** Its own prices are those of a saved bill, and what it is linked to costs something else by now. */
+  /** From a saved bill that has no analyses: what it is linked to costs something else by now. */
   hasSavedPrices?: boolean;
 }
 
@@ -116,6 +116,8 @@ export interface BoqProject {
   tel: string;
   sections: BoqSection[];
   rates: Partial<BoqRates>;
+  /** What its rows are linked to, as it was when the bill was saved. Without it they follow the firm's prices. */
+  prices?: BoqMasterDb;
   savedAt?: string;
   computedSummary?: Record<'directTotal' | 'contractPrice' | 'grandTotal', number>;
 }

@@ -149,6 +149,7 @@ function ItemCells({ item, position, amount }: { item: BoqItem; position: number
             title="일위대가 보기"
             onClick={() => {
               studio.selectedUcId = item.refUcId;
+              studio.isSavedUcShown = true;
               showTab('ilwi');
             }}
           >

@@ -2,6 +2,7 @@ import { offerDownload } from '../../ui/files/download';
 import { Icon } from '../../ui/quiet-emoji';
 import { computeProject } from '../model/engine';
 import { projectTitle } from '../model/projects';
+import { rowsWithoutSource, withPrices } from '../model/saved-prices';
 import { displacedBy, saveActiveProject, withProject } from '../model/storage';
 import { toast } from '../page';
 import { type PrintMode, printZodazBoqReport } from '../print/print';
@@ -28,6 +29,15 @@ function exportZodazFormulaXlsx(themeKey = getSelectedXlsxThemeKey()) {
     const sheets = buildSheets(masterDb, project, computeProject(masterDb, project));
     const file = writeWorkbook(sheets, themeKey);
     offerDownload(workbookFileName(project), file, file.type);
+    const [first, ...others] = rowsWithoutSource(masterDb, project);
+    if (first) {
+      const rows = others.length ? `${first.name} 외 ${others.length}건` : first.name;
+      toast(
+        `📊 7시트 내역서(.xlsx)를 저장했습니다. ⚠️ [${rows}]은 일위대가·단가대비표에 근거가 없어 단가만 들어 있습니다.`,
+        'warn',
+      );
+      return;
+    }
     toast(
       `📊 [${themeOf(themeKey).name}] A4 정식 7시트 내역서(.xlsx) 다운로드 완료! (인쇄 시 자동 A4 가로 맞춤)`,
       'success',
@@ -46,8 +56,9 @@ async function saveToVault() {
   const question = () =>
     `보관함이 가득 찼습니다. 저장하면 [${projectTitle(displaced!)}] 내역서가 보관함에서 삭제됩니다. 저장할까요?`;
   if (displaced && !(await confirm(question()))) return;
-  const { activeProject, computed } = studio;
-  const problem = await changeVault((projects) => withProject(projects, activeProject, computed));
+  const { masterDb, activeProject, computed } = studio;
+  const saved = withPrices(masterDb, activeProject);
+  const problem = await changeVault((projects) => withProject(projects, saved, computed));
   if (problem) toast(`보관함에 저장하지 못했습니다. ${problem}`, 'error');
   else toast(`💾 [${activeProject.title}] 프로젝트가 누브라 내역서 보관함에 저장되었습니다!`, 'success');
 }

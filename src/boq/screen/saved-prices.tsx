@@ -1,28 +1,46 @@
 import { computeProject } from '../model/engine';
 import { won } from '../model/numbers';
-import { atPresentPrices, rowsAtSavedPrices, takePresentPrices } from '../model/saved-prices';
+import {
+  atPresentPrices,
+  countChanged,
+  isAtSavedPrices,
+  rowsWithPriceOnly,
+  takePresentPrices,
+} from '../model/saved-prices';
 import { toast } from '../page';
 import { Button } from './fields';
-import { changeProject, studio } from './studio';
+import { changeMasterDb, changeProject, studio } from './studio';
 
 function adoptPresentPrices() {
-  changeProject(takePresentPrices);
+  changeMasterDb((db) => takePresentPrices(db, studio.activeProject));
+  changeProject(() => {});
   toast(`🔄 현재 단가로 다시 계산했습니다. (순공사비 ${won(studio.computed.contractPrice)})`, 'success');
 }
 
 /** Says what a reopened bill would cost today, and offers it. */
 export function SavedPrices() {
   const { masterDb, activeProject, computed } = studio;
-  const { length } = rowsAtSavedPrices(activeProject);
-  if (!length) return null;
-  const { contractPrice } = computeProject(masterDb, atPresentPrices(activeProject));
+  if (!isAtSavedPrices(activeProject)) return null;
+  const present = atPresentPrices(activeProject);
+  const { contractPrice } = computeProject(masterDb, present);
+  const changed = countChanged(activeProject, present);
+  const withPriceOnly = rowsWithPriceOnly(activeProject).length;
   const difference = contractPrice - computed.contractPrice;
   return (
     <p class="nb-notice nb-saved-prices" role="status">
       <span>
-        저장 당시 단가로 열었습니다. 그 뒤 단가가 바뀐 품목이 {length}건 있어, 현재 단가로는 순공사비가{' '}
-        <b>{won(contractPrice)}</b> ({difference < 0 ? '−' : '+'}
-        {won(Math.abs(difference))})입니다.
+        저장 당시 단가로 열었습니다.{' '}
+        {changed ? (
+          <>
+            그 뒤 단가가 바뀐 품목이 {changed}건 있어, 현재 단가로는 순공사비가 <b>{won(contractPrice)}</b> (
+            {difference < 0 ? '−' : '+'}
+            {won(Math.abs(difference))})입니다.
+          </>
+        ) : (
+          '그 뒤 일위대가나 단가대비표의 내용이 바뀌었지만 금액은 같습니다.'
+        )}
+        {withPriceOnly > 0 &&
+          ` 이전 버전에서 저장한 내역서라 ${withPriceOnly}건은 당시의 일위대가가 남아 있지 않아, 엑셀에 단가만 들어갑니다.`}
       </span>
       <Button onClick={adoptPresentPrices}>🔄 현재 단가로 바꾸기</Button>
     </p>

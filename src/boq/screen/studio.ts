@@ -2,6 +2,7 @@
 import { pickedToast } from '../../core/values/picked-toast';
 import { type BoqCostResult, computeProject } from '../model/engine';
 import { writtenIn } from '../model/projects';
+import { takePricesFor } from '../model/saved-prices';
 import {
   followWorkspace,
   loadActiveProject,
@@ -32,6 +33,8 @@ interface Studio {
   activeTab: TabKey;
   selectedSecIdx: number;
   selectedUcId: string;
+  /** Shows the analysis as the open bill was saved with it, not the firm's present one. */
+  isSavedUcShown: boolean;
   ilwiFilter: string;
   dangaFilter: string;
   ppsResults: PpsPriceItem[];
@@ -44,6 +47,7 @@ const START = {
   openedAs: '',
   selectedSecIdx: 0,
   selectedUcId: '',
+  isSavedUcShown: false,
   ilwiFilter: '',
   dangaFilter: '',
   ppsResults: [],
@@ -107,7 +111,8 @@ export function changeMasterDb(change: (db: BoqMasterDb) => void): void {
 
 /** From now on the analysis costs what its components add up to. */
 export function changeUnitCost(unitCost: BoqUnitCost, change: () => void): void {
-  changeMasterDb(() => {
+  const isOfBill = studio.activeProject.prices?.unitCosts.includes(unitCost);
+  (isOfBill ? changeProject : changeMasterDb)(() => {
     change();
     unitCost._dirty = true;
   });
@@ -139,7 +144,10 @@ const sayAdded = pickedToast(toast, (count) => `✅ 품목 ${count}건이 내역
 export function addItem(item: BoqItem, message?: (section: string) => string): void {
   const section = selectedSection();
   if (!section) return;
-  changeProject(() => void section.items.push(item));
+  changeProject((project) => {
+    section.items.push(item);
+    takePricesFor(studio.masterDb, project, item);
+  });
   if (message) sayAdded(message(section.name));
 }
 

@@ -45,6 +45,7 @@ async function addUnitCost() {
     };
     unitCosts.unshift(unitCost);
     studio.selectedUcId = unitCost.id;
+    studio.isSavedUcShown = false;
   });
 }
 
@@ -132,7 +133,7 @@ function ComponentCells({ unitCost, index }: { unitCost: BoqUnitCost; index: num
   );
 }
 
-function Analysis({ unitCost }: { unitCost: BoqUnitCost }) {
+function Analysis({ unitCost, isSaved }: { unitCost: BoqUnitCost; isSaved: boolean }) {
   return (
     <section class="nb-panel nb-main-panel">
       <header>
@@ -166,8 +167,9 @@ function Analysis({ unitCost }: { unitCost: BoqUnitCost }) {
         </Button>
       </header>
       <p class="nb-hint">
-        💡 아래 구성품의 수량이나 단가를 수정하면 일위대가목록 → 공종별내역서 → 원가계산서까지 실시간 자동
-        반영됩니다.
+        {isSaved
+          ? '💡 이 내역서를 저장할 때의 일위대가입니다. 여기서 수정하면 이 내역서에만 반영됩니다.'
+          : '💡 아래 구성품의 수량이나 단가를 수정하면 일위대가목록 → 공종별내역서 → 원가계산서까지 실시간 자동 반영됩니다.'}
       </p>
       <VirtualTable
         key={unitCost.id}
@@ -186,7 +188,9 @@ export function UnitCostTab() {
   const { unitCosts } = studio.masterDb;
   const listed = studio.ilwiFilter ? unitCosts.filter(matchesFilter(studio.ilwiFilter)) : unitCosts;
   studio.selectedUcId ||= listed[0]?.id ?? '';
-  const shown = unitCosts.find(({ id }) => id === studio.selectedUcId) ?? listed[0];
+  const isSelected = ({ id }: BoqUnitCost) => id === studio.selectedUcId;
+  const saved = studio.isSavedUcShown ? studio.activeProject.prices?.unitCosts.find(isSelected) : undefined;
+  const shown = saved ?? unitCosts.find(isSelected) ?? listed[0];
   return (
     <div class="nb-columns">
       <aside class="nb-panel nb-side nb-side-wide">
@@ -213,6 +217,7 @@ export function UnitCostTab() {
                 aria-pressed={unitCost === shown}
                 onClick={() => {
                   studio.selectedUcId = unitCost.id;
+                  studio.isSavedUcShown = false;
                   renderStudioBody();
                 }}
               >
@@ -229,7 +234,7 @@ export function UnitCostTab() {
           )}
         </VirtualTable>
       </aside>
-      {shown && <Analysis unitCost={shown} />}
+      {shown && <Analysis unitCost={shown} isSaved={shown === saved} />}
     </div>
   );
 }

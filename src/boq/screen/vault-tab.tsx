@@ -3,7 +3,7 @@ import { formatDateYMD } from '../../core/values/dates';
 import { Icon } from '../../ui/quiet-emoji';
 import { fmt, won } from '../model/numbers';
 import { clone, DEFAULT_TITLE, isKept, projectTitle } from '../model/projects';
-import { holdSavedPrices, rowsAtSavedPrices } from '../model/saved-prices';
+import { holdSavedPrices, isAtSavedPrices } from '../model/saved-prices';
 import { newProject, openedWorkspace, saveLearnedPrices } from '../model/storage';
 import type { BoqProject } from '../model/types';
 import { page, toast } from '../page';
@@ -130,9 +130,8 @@ async function openSaved(saved: BoqProject) {
   const project = clone(saved);
   holdSavedPrices(studio.masterDb, project);
   openProject(project, 'boq');
-  const isAtSavedPrices = rowsAtSavedPrices(project).length > 0;
   toast(
-    `📂 [${projectTitle(project)}] 내역서를 ${isAtSavedPrices ? '저장 당시 단가로 ' : ''}불러왔습니다!`,
+    `📂 [${projectTitle(project)}] 내역서를 ${isAtSavedPrices(project) ? '저장 당시 단가로 ' : ''}불러왔습니다!`,
     'success',
   );
 }

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import calculate from 'xlsx-calc';
 import { computeProject } from '../model/engine';
 import { clone, createBlankProject } from '../model/projects';
+import { atPresentPrices, holdSavedPrices, takePresentPrices, withPrices } from '../model/saved-prices';
 import type {
   BoqComponent,
   BoqItem,
@@ -184,6 +185,39 @@ test('the sample statement: seven sheets in order, whose cover follows a changed
   expect(changed.contractPrice).toBeGreaterThan(result.contractPrice);
   expect(book.Sheets['표지']!['I14'].v).toBe(changed.contractPrice);
   expect(utils.sheet_to_csv(book.Sheets['표지']!)).toContain(sampleProject.title);
+});
+
+test('a bill that is opened again exports what was saved, whatever has become of the firm’s prices', async () => {
+  const sample = clone(buildSeed());
+  const { sampleProject: project } = sample;
+  project.sections[0]!.items[0]!.name = '다른 이름으로 낸 품목';
+  const submitted = await exported(sample, project);
+  const saved = clone(withPrices(sample, project));
+  const sheetsOf = ({ book }: typeof submitted) =>
+    Object.entries(book.Sheets).map(([name, sheet]) => [name, utils.sheet_to_formulae(sheet)]);
+
+  const dearer = clone(sample);
+  for (const material of dearer.materials) material.matUnit *= 2;
+  for (const unitCost of dearer.unitCosts) unitCost._dirty = true;
+  const renamed = clone(sample);
+  for (const unitCost of renamed.unitCosts) unitCost.name += ' (구)';
+  const onOtherDevice: BoqMasterDb = { materials: [], unitCosts: [] };
+  const withoutMaterials = { ...clone(sample), materials: [] };
+  for (const db of [sample, dearer, renamed, onOtherDevice, withoutMaterials]) {
+    const opened = clone(saved);
+    holdSavedPrices(db, opened);
+    // The screen's offer of today's price leaves the bill as it is.
+    const offered = computeProject(db, atPresentPrices(opened)).contractPrice;
+    const again = await exported(db, opened);
+    expect(sheetsOf(again)).toEqual(sheetsOf(submitted));
+    expect(differences(again.book).wrong).toEqual([]);
+
+    takePresentPrices(db, opened);
+    const today = await exported(db, opened);
+    expect(today.result.contractPrice).toBe(offered);
+    expect(differences(today.book).wrong).toEqual([]);
+    expect(today.book.Sheets['일위대가목록']!['!ref']).toBe(submitted.book.Sheets['일위대가목록']!['!ref']);
+  }
 });
 
 test('a bill for one client shows no price that another client’s work has taught', async () => {

@@ -5,6 +5,7 @@ import { companyOf } from '../model/company';
 import type { BoqCostResult } from '../model/engine';
 import { projectTitle } from '../model/projects';
 import type { BoqMasterDb, BoqProject } from '../model/types';
+import { rowsOf, usedPrices } from '../model/used-prices';
 import { billSheet, summarySheet } from './bill-sheets';
 import type { SheetContent } from './cells';
 import { buildXlsxPackageEntries } from './package';
@@ -12,7 +13,6 @@ import { analysisSheets, comparisonSheet, rowsById } from './price-sheets';
 import { makeSheetXml, type XlsxSheetOptions } from './sheet';
 import { coverSheet, statementSheet } from './statement-sheet';
 import { buildZodazStylesXml } from './styles';
-import { usedPrices } from './used-prices';
 import { buildZipStoreBlob } from './zip';
 
 const BILL_WIDTHS = [28, 22, 5.5, 8, 11, 13, 11, 13, 10.5, 12, 11, 13.5, 9];
@@ -27,7 +27,7 @@ interface Sheet extends SheetContent {
 
 /** `result` is the project's own, just computed. */
 export function buildSheets(all: BoqMasterDb, project: BoqProject, result: BoqCostResult): Sheet[] {
-  const db = usedPrices(all, project);
+  const db = usedPrices(project.prices ?? all, rowsOf(project));
   const title = projectTitle(project);
   const subtitle = `[ ${title} ]`;
   const facts = { title, date: project.date || today(), firm: companyOf(project) };

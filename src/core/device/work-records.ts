@@ -129,18 +129,23 @@ function restored(copy: unknown, present: unknown): unknown {
 }
 
 const PROJECTS = 'zodaz_boq_projects_v1';
+const PRICES = 'zodaz_boq_master_db_v1';
 const ACTIVE_PROJECT = 'zodaz_boq_active_project_v1';
 
-type Bill = { id?: unknown; sections?: { items?: unknown[] }[] } | undefined;
+type Bill = { id?: unknown; sections?: { items?: unknown[] }[]; prices?: unknown } | undefined;
 
-/** The bill that is being written is nowhere else: it goes into the vault before another is opened in its place. */
+/**
+ * The bill that is being written is nowhere else: it goes into the vault before another is opened in its place,
+ * with the prices that it follows, which the backup replaces, too.
+ */
 async function keepOpenBill(workspaceId: string, copies: WorkRecords): Promise<void> {
   const open = (await readWorkRecord(workspaceId, ACTIVE_PROJECT)) as Bill;
   const next = copies[ACTIVE_PROJECT] as Bill;
   if (!next || !open?.sections?.some(({ items }) => items?.length) || open.id === next.id) return;
   const vault = await readWorkRecord(workspaceId, PROJECTS);
   const others = isListOfRecords(vault) ? vault.filter(({ id }) => id !== open.id) : [];
-  await saveWorkRecord(workspaceId, PROJECTS, [open, ...others]);
+  const prices = open.prices ?? (await readWorkRecord(workspaceId, PRICES));
+  await saveWorkRecord(workspaceId, PROJECTS, [{ ...open, prices }, ...others]);
 }
 
 /** With `staysPresent` only what is missing here is taken from the backup. */
