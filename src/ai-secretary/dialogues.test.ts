@@ -227,6 +227,25 @@ test('material for a client may be what the firm has paid, and is asked about', 
   expect(state.events.map(({ expense_amount }) => Number(expense_amount))).toContain(30_000);
 });
 
+const SOLD_TO_NOBODY = '현수막 8만원 매출 등록';
+test.each<[string[], string?]>([
+  // An answer goes the way of the same order in one sentence: somebody new is shown before he owes anything.
+  [[SOLD_TO_NOBODY, '별빛서점']],
+  [[SOLD_TO_NOBODY, '365마트']],
+  [[SOLD_TO_NOBODY, '별빛서점', '반영해'], '별빛서점'],
+  // What says that nobody is known is no name, and the question stays open.
+  ...['없음', '없어', '기억안나', '까먹었어', '나중에 알려줄게', '내일', '12'].map((answer): [string[]] => [
+    [SOLD_TO_NOBODY, answer, '반영해'],
+  ]),
+  [[SOLD_TO_NOBODY, '없음', OTHER], OTHER],
+  [['간식 3만원 샀어', '없어', '반영해']],
+])('an answer that names nobody whom the books know books nothing by itself: %j', async (turns, party) => {
+  const former = new Set(state.events);
+  for (const said of turns) await handleUserCommand(said);
+  const booked = state.events.filter((event) => !former.has(event));
+  expect(booked.map(({ client_name }) => client_name)).toEqual(party ? [party] : []);
+});
+
 test('whoever lets a digger on credit is asked about, and no customer by a guess', async () => {
   for (const said of ['포크레인 임대료 45만원 외상', '대성중기']) await handleUserCommand(said);
   expect(lastText()).toContain('줄 돈인가요');

@@ -20,7 +20,7 @@ import { findAmounts, hasSum } from '../korean/amounts';
 import { wordsLeft } from '../korean/text';
 import { isSupplyShop } from '../korean/trade-words';
 import { findVat } from '../korean/vat';
-import { findVerbs, type Verb } from '../korean/verbs';
+import { findVerbs, isPredicate, type Verb } from '../korean/verbs';
 import { cancelCard, proposeAgain, stopWaiting } from './actions/events';
 import { cardOf, dropWaitingEntry, LACKS_DETAILS, withCorrection } from './actions/ledger';
 import { adviceFor } from './advice';
@@ -144,7 +144,7 @@ function newNameIn(text: string, known: Surroundings): string {
     !isSmallTalk(text) &&
     !BARE_YES.test(text) &&
     !NO.test(text) &&
-    !IS_NO_ANSWER.test(text);
+    !isNoAnswer(text);
   return isName ? answer.text.replace(SAID_AT_PARTY, '') : '';
 }
 
@@ -430,8 +430,10 @@ async function answerWithoutModel(text: string, order: ParsedIntent | undefined)
 
 // ---- the command
 
-/** 모르겠어, 나중에 알려줄게: who it was, or how much, isn't said. */
-const IS_NO_ANSWER = /모르|몰라|글쎄|나중|이따|잠깐|잠시|기다려|누구/;
+/** 모르겠어, 나중에 알려줄게, 없음: who it was, or how much, isn't said. */
+const isNoAnswer = (said: string) =>
+  /모르|몰라|글쎄|나중|이따|잠깐|잠시|기다려|누구|기억/.test(said) ||
+  isPredicate(said.replace(/[.!~]*$/, ''));
 
 const IS_WALK_IN = /^(?:(?:그냥|지나가던|일반|동네|현금)\s?)?손님(?:이?[요야]|이에요|입니다)?[.!~]*$/;
 
@@ -453,10 +455,10 @@ function joinAnswer(typed: string, incomplete: string, surroundings: Surrounding
   const { party: other, amount: otherSum } = (incomplete && readCorrection(said, surroundings)) || {};
   const answer = readSentence(other || (otherSum ? `${otherSum}원` : said), surroundings);
   // 부가세 포함이야 is nobody's name.
-  const isNoAnswer = NO.test(said) || IS_NO_ANSWER.test(said) || findVat(said).length > 0;
+  const isOther = NO.test(said) || findVat(said).length > 0;
   // "어느 거래처인가요?" "그냥 손님이요"
   if (incomplete && IS_WALK_IN.test(said)) return `손님 ${incomplete}`;
-  if (!incomplete || isNoAnswer || !isShortAnswer(answer)) return said;
+  if (!incomplete || isOther || isNoAnswer(said) || !isShortAnswer(answer)) return said;
   const { party, facts } = readSentence(incomplete, surroundings);
   const { amounts, parties, spans } = facts;
   // 동네서점 12만원, 명함값: it says what for.
@@ -703,6 +705,14 @@ export const handleUserCommand = command(
     // A yes that nothing waits for must not sound as if it had registered what was spoken of.
     if (!attached && !ledgerDraft && joined === said && isYes(said) && (incomplete || showsOpenCard())) {
       say('guide', incomplete ? ASKED_FOR_MORE : CARD_NEEDS_BUTTON);
+      conversation.patch({ incomplete });
+      return;
+    }
+    // The question stays open, unless the words are an order or a question of their own.
+    const isOpenStill =
+      !attached && incomplete && joined === said && isNoAnswer(said) && said.split(/\s+/).length <= 3;
+    if (isOpenStill && !parseLocalKoreanCommand(said, surroundings)) {
+      say('guide', ASKED_FOR_MORE);
       conversation.patch({ incomplete });
       return;
     }

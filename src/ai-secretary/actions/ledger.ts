@@ -156,12 +156,12 @@ const raisesSumUnasked = (entry: AiLedgerSpec) =>
   !ownVatMode(resolveParty(entry.vendorName).name);
 
 /**
- * What stands in the books already, more money than was said or is open, or a sale to somebody who only ever sold to us:
- * one word or digit may be wrong.
+ * Somebody whom the books don't know, what stands there already, more money than was said or is open, or a sale to
+ * somebody who only ever sold to us: one word or digit may be wrong.
  */
 function isUnusual(entry: AiLedgerSpec): boolean {
   const { entryType, vendorName, amount } = entry;
-  if (dayInBooks(entry) || billOf(entry)) return true;
+  if (!getKnownVendorList().includes(vendorName) || dayInBooks(entry) || billOf(entry)) return true;
   const isSales = isSalesDirection(entryType);
   if (isAdvance(entryType)) return false;
   if (isSettlement(entryType)) return amount > computePartyCurrentUnpaid(vendorName, isSales);

@@ -217,16 +217,14 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
 
 /** A sum or a name and nothing else: what is said when the assistant has asked for it. */
 export function isShortAnswer({ facts, text }: Reading): boolean {
-  const { spans, amounts, parties, verbs } = facts;
+  const { spans, amounts, parties } = facts;
   const isSum = amounts.length === 1 && spans.every((span) => span.kind === 'amount' || isFiller(span));
   // 래미안 101동 1203호
   const isParty = parties.length === 1 && parties[0]!.isCertain && spans.every((span) => span === parties[0]);
-  const isName = !amounts.length && !verbs.length && !/\d/.test(text) && text.split(/\s+/).length <= 2;
-  return (
-    isSum ||
-    isParty ||
-    (isName && (parties.length === 1 || spans.every((span) => !('sense' in span && span.sense))))
-  );
+  // 365마트, 하늘카페 2호점
+  const isOfName = (span: Span) =>
+    span.kind === 'party' || span.kind === 'code' || (span.kind === 'word' && !(span as Word).sense);
+  return isSum || isParty || (/\p{L}/u.test(text) && spans.every(isOfName) && text.split(/\s+/).length <= 2);
 }
 const OF_PAYMENT: readonly (Sense | undefined)[] = ['paid', 'credit', 'all', 'filler'];
 /**

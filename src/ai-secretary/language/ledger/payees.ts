@@ -7,6 +7,7 @@ import { isFullName } from '../../../korean/residents';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
 import { HIRED_PERSON, isNobody, isProductWord, PERSON } from '../../../korean/trade-words';
+import { isPredicate } from '../../../korean/verbs';
 import { type Facts, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
 import { PAYS_TRADE } from '../work-done';
@@ -23,11 +24,11 @@ export const NAMES_COST = /[가-힣]{2}(?:(?<!설)비|값|료|수당)$/;
 /** 옆집 미용실, 아는 형님, 누군지 모르겠어 */
 const DESCRIBES =
   /^(?:새|새로|처음|신규|[옆앞뒷윗]집|동네|근처|아는|단골|지나가던|손님이?|고객이?|온라인\S*|누가|누구\S*|누군\S*|직원\S*|알바\S*|인부\S*)$/;
-/** 줄 돈 30만원 있어 */
-const IS_THERE = /^(?:남아)?있(?:어요?|음|네요?|다|습니다)$|^남(?:았\S*|음)$/;
 export const isNoName = (word: string) =>
   isNobody(word) ||
-  IS_THERE.test(word) ||
+  // 줄 돈 30만원 있어, 남음
+  isPredicate(word) ||
+  word === '남음' ||
   DESCRIBES.test(word) ||
   POINTS_BACK.test(word) ||
   DENIES.test(word) ||
