@@ -2,6 +2,7 @@
 import { findCodes } from './codes';
 import { findNumerals, type Numeral } from './numerals';
 import { findSizes } from './sizes';
+import { withoutSlips } from './slips';
 import type { Span } from './span';
 import { oneOf, PARTICLE_END, WORD_END, withoutSpans, withPlainSigns } from './text';
 import { COUNTER, type Measure, measureOf, UNIT } from './units';
@@ -206,7 +207,7 @@ const endOf = (text: string, end: number) => end + (TAIL.exec(text.slice(end))?.
 
 /** Whether a text names money for certain. */
 export const hasSum = (text: string) =>
-  /\d\s*[,십백천만억]|[원₩]/.test(text) && findAmounts(text).some(({ isBare }) => !isBare);
+  /\d\s*[,십백천만억]|[원₩]/.test(withoutSlips(text)) && findAmounts(text).some(({ isBare }) => !isBare);
 
 const codesAndSizes = (text: string): Span[] => {
   const codes = findCodes(text);
@@ -229,7 +230,7 @@ const MARGIN = new RegExp(`${GAIN}\\s?[은는이가:]?\\s?${SHARE}|${SHARE}\\s?$
  * be booked: ranges too, and in doubt a sum.
  */
 export function findFigures(typed: string): Pick<Figure, 'start' | 'end'>[] {
-  const text = withPlainSigns(typed);
+  const text = withoutSlips(withPlainSigns(typed));
   const visible = withoutSpans(text, codesAndSizes(typed));
   const found: Pick<Figure, 'start' | 'end'>[] = [];
   for (const numeral of findNumerals(visible).toReversed()) {
@@ -251,7 +252,7 @@ export function findFigures(typed: string): Pick<Figure, 'start' | 'end'>[] {
 }
 
 export function findAmounts(typed: string, seen: readonly Span[] = codesAndSizes(typed)): Amount[] {
-  const text = withPlainSigns(typed);
+  const text = withoutSlips(withPlainSigns(typed));
   const visible = withoutSpans(text, seen);
   const numerals = findNumerals(visible);
   const inRange = numerals.map(({ end }, at) => {

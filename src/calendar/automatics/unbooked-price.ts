@@ -77,7 +77,8 @@ export function mayNameMoney(title: string): boolean {
   const others = readText(title).spans.filter(({ kind }) => kind !== 'amount');
   const words = wordsLeft(title, [...others, ...days, ...times]);
   return (
-    /\d[백만](?![가-힣])/.test(words) ||
+    // "12만우언": what can't be read is said too.
+    /\d(?:백(?![가-힣])|만|,\d{3}|\d{4})/.test(words) ||
     ((MONEY_WORD.test(title) || isWages(title) || AGREEMENT.test(title)) &&
       /(?<![\d-])\d{2,}(?:으?로|에서?)?(?![\d가-힣-])/.test(words))
   );
