@@ -69,7 +69,7 @@ function inWon(line: string, unit: number): string {
 
 /** 노무비 지급명세, 일용직 일당: its title, not a row of a builder's statement. */
 const WAGES_SHEET =
-  /^[^\w가-힣\d]*(?:(?:\d{4}년\s?)?\d{1,2}월분?\s?)?(?:일용[가-힣]*\s?)?(?:노무비|인건비|노임|일당|임금|급여)(?:\s?(?:지급|지불|정산|청구))*\s?(?:명세서?|내역서?|대장|표|서)?\s*$/m;
+  /^[^\w가-힣\d]*(?:(?:\d{4}년\s?)?\d{1,2}월분?\s?)?(?:일용[가-힣]*\s?)?(?:노\s?무\s?비|인건비|노임|일당|임금|급여)(?:\s?(?:지급|지불|정산|청구))*\s?(?:명세서?|내역서?|대장|표|서|영수증)?\s*$/m;
 
 export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines: readonly string[]): void {
   const unit = printedUnitOf(text);

@@ -70,14 +70,15 @@ const VEHICLE = /(?<![\w가-힣,])(\d{2,3} ?(?![원년월일])[가-힣] ?\d{4})(
 
 /** A line that is nothing but the name of a body that bills. */
 const ORGANISATION =
-  /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|[가-힣]{2,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|사업소|사업본부))(?=$|\s[가-힣]+(?:본부|지사|지점|센터)$)/m;
+  /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|(?:[가-힣]{2,14} )?[가-힣A-Za-z]{0,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|사업소|사업본부))(?=$|\s[가-힣]+(?:본부|지사|지점|센터)$)/m;
 const LOCAL_OFFICE = /[가-힣]{1,6}(?:시청|군청|구청)/;
 
 /** The issuer by the notice's words. An office that the text names holds over everything read before. */
 function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: string): string {
+  const named = text.match(ORGANISATION)?.[0];
   if (rule.category === 'utility_power_gas') {
-    if (text.includes('도시가스')) return read || '도시가스 요금청구';
-    if (/수도요금|상하수도/.test(text)) return read || '상하수도사업본부';
+    if (text.includes('도시가스')) return read || named || '도시가스 요금청구';
+    if (/수도요금|상하수도/.test(text)) return read || named || '상하수도사업본부';
   }
   if (rule.category === 'tax_national_local') {
     if (/지방세|자동차세|주민세|재산세|취득세/.test(text))
@@ -87,7 +88,7 @@ function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: str
   }
   // Parking fines come from the town, not from the police.
   const isTowns = rule.category === 'fine_penalty' && !text.includes('경찰');
-  return (isTowns && text.match(LOCAL_OFFICE)?.[0]) || (text.match(ORGANISATION)?.[0] ?? rule.issuer);
+  return (isTowns && text.match(LOCAL_OFFICE)?.[0]) || (named ?? rule.issuer);
 }
 
 /** Turns the document into a notice when the text is one. A statement that mentions a due date stays one. */

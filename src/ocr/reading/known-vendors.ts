@@ -7,7 +7,7 @@ import {
   type ReadingContext,
   unique,
 } from './document';
-import { withoutRowNumber } from './parties';
+import { withoutRowNumber } from './names';
 import { COMPANY_FORM, isValidKoreanBizNoChecksum } from './text';
 
 const PAYMENT_MARK = /\((?:카드결제|카드|현금|이체|계좌이체|외상|세금계산서|지급완료|미지급|수신)\)/g;

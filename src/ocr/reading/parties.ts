@@ -8,122 +8,24 @@ import {
   type ReadingContext,
   unique,
 } from './document';
+import {
+  ADDRESSEE,
+  capturesOf,
+  cleaned,
+  cleanVendorCand,
+  FIRM_NAME,
+  findAddresses,
+  findCeoNames,
+  findContacts,
+  findSenders,
+  findSignatures,
+  findUnlabelledName,
+  LABELLED_NAME,
+  NAME,
+  withoutStaff,
+} from './names';
 import { splitSides } from './sides';
-import { COMPANY_FORM, findBizNumbers, isValidKoreanBizNoChecksum, stripNonMoneyCodes } from './text';
-
-const STOP_WORDS =
-  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|\(인\)|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
-
-/** Who ordered for the firm: "온담 구매팀 정유리", "세움금속 이 과장님". */
-const STAFF =
-  /\s+(?:(?:구매|자재|총무|관리|영업|시설|경영지원|회계|재무|마케팅|홍보|행정|운영|개발|공무|인사|기획)\s?\d*(?:팀|부|과|실|본부)(?:\s.*)?|[가-힣]{1,3}\s?(?:대리|과장|(?<!주)차장|부장|팀장|실장|주임|매니저|이사님|소장님|대표님|사장님)님?)$/;
-
-export const withoutStaff = (name: string) => name.replace(STAFF, '');
-
-const ignoreVendorWords = new Set(
-  (
-    '공급자 공급받는자 거래명세표 거래명세서 거래내역서 세금계산서 견적서 견적내역서 견적금액 수신 사업자등록번호 등록번호 ' +
-    '합계금액 공급가액 세액 부가세 품목 품목명 규격 수량 단가 금액 비고 인수자 납품처 담당자 전화 팩스 전미수액 당기매매액 ' +
-    '총미수액 계좌정보 외상매출 외상매입 출고 입고 상호 상호명 법인명 성명 대표자 주소 사업장 사업장주소 업태 종목 일자 적요 작성일자'
-  ).split(' '),
-);
-
-const badCeoWords = new Set(
-  (
-    '상호 주소 업태 종목 번호 공급 받는 공급자 공급받는자 서울 경기 경기도 경기도이 인천 강원 충북 충남 전북 전남 경북 ' +
-    '경남 제주 담당자 인수자 귀하 등록번호'
-  ).split(' '),
-);
-
-/** "12 (주)가나" begins with the row's number. */
-export const withoutRowNumber = (name: string) => name.replace(/^\s*\d{1,6}\s+(?=[가-힣A-Za-z(㈜])/, '');
-
-/** "대 명 아크릴", as it is printed to fill the cell. */
-const LETTERS_APART = /(?<!\S)([가-힣])\s+(?=[가-힣](?!\S))/g;
-
-function cleanVendorCand(raw: string): string {
-  const name = withoutStaff(withoutRowNumber(raw.replace(/^[:：|\s-]+|^수신\s+/, '')).replace(STOP_WORDS, ''))
-    .replace(LETTERS_APART, '$1')
-    .replace(/[\s(]+$/, '')
-    .trim();
-  const { length } = withoutSpaces(name);
-  return length >= 2 && length <= 24 && /[가-힣]/.test(name) && !ignoreVendorWords.has(name) ? name : '';
-}
-
-const NAME = '[가-힣A-Za-z0-9()㈜·& -]';
-const ADDRESSEE = new RegExp(
-  `(?:^|[\\t|]|수신[ \\t]*[:：]?)[ \\t]*(${NAME}{2,24}?)[ \\t]*귀[ \\t]*[하중]`,
-  'gm',
-);
-const LABELLED_NAME = new RegExp(
-  '(?:장부명|매출처명?|발주[처자]명?|수주[처자]명?|견적처|고객명|상호\\(법인명\\)|상호|법인명\\(단체명\\)|법인명|가맹점명?|업체명|' +
-    `매장명|거래처명?|발신(?:처|인)?|판매자|받는\\s?분)(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
-  'g',
-);
-const TRADES =
-  '에코|아크릴|LED|엘이디|사인|간판|자재|상사|기획|애드|디자인|산업|금속|철강|전기|조명|목재|유리|실사|출력|물산|유통|테크|' +
-  '크레인|스카이|특수|레이저|채널|스카시|천막|어닝|네온|현수막';
-const FIRM_NAME = new RegExp(
-  `\\(주\\)[가-힣A-Za-z0-9]{2,14}|주식회사\\s*[가-힣A-Za-z0-9]{2,14}|㈜[가-힣A-Za-z0-9]{2,14}|[가-힣A-Za-z0-9]{2,12}(?:${TRADES})(?![가-힣])`,
-  'g',
-);
-const capturesOf = (text: string, pattern: RegExp) =>
-  [...text.matchAll(pattern)].map((found) => found[1] ?? found[0]);
-const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
-
-const NO_NAME =
-  /영수증|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행)\]?$|니다|[세어]요|\d[년월]|\*|\d{5}|\d[,.:/월-]\d/;
-
-/** It sends the message, and is nobody whom the firm bought from. */
-const CARD_COMPANY =
-  /^\[?(?:신한|삼성|현대|롯데|(?:KB)?국민|하나|우리|비씨|BC|(?:NH)?농협|씨티)(?:법인|기업|체크)?카드\]?$/;
-
-/** A message puts the time before the shop: "12/30 14:22 대성철물". */
-const TIME_BEFORE = /^(?:\d{1,2}[/-]\d{1,2}\s+)?\d{1,2}:\d{2}\s+/;
-
-/** More words are a sentence, and letters that stand apart a misread title. */
-const looksLikeName = (text: string) =>
-  text.split(/\s+/).length <= 3 && text.split(/\s+/).some((word) => word.length > 1);
-
-/** On a form the firm stands before its owner; a till prints the shop's name on top. */
-function findUnlabelledName(header: string): string[] {
-  const besideOwner = cleaned(capturesOf(header, new RegExp(`(${NAME}{2,24}?)[\\s|_,]*성명`, 'g')));
-  if (besideOwner.length) return besideOwner;
-  const lines = stripNonMoneyCodes(header)
-    .split('\n')
-    .map((line) => line.replace(TIME_BEFORE, ''))
-    .filter((line) => ![NO_NAME, CARD_COMPANY].some((words) => words.test(withoutSpaces(line))));
-  const tops = lines.slice(0, 3).map((line) =>
-    line
-      .split('\t')[0]!
-      .replace(/^[^:：]{1,6}[:：]/, '')
-      .trim(),
-  );
-  return cleaned(tops.filter(looksLikeName)).slice(0, 1);
-}
-
-function findCeoNames(header: string): string[] {
-  const names = capturesOf(
-    header,
-    // A card spaces the name out: 대표이사 한 지 민.
-    /(?:성명|(?<![가-힣])대표(?:자|\s?이사)?)\s*[:：|\t]?\s*([가-힣]{2,4}|[가-힣](?: [가-힣]){1,3})(?=\s|$|[()[\]|,])/g,
-  ).map((name) => name.replaceAll(' ', ''));
-  return unique(names.filter((name) => !badCeoWords.has(name)));
-}
-
-function findAddresses(header: string): string[] {
-  const raw = capturesOf(
-    header,
-    /(?:주소|사업장소재지|소재지)\s*[:：|\t]?\s*(.+?)(?=\t+(?:주소|상호|성명|업태|종목|공급)|$)/gm,
-  );
-  const addresses = raw.map((text) =>
-    text
-      .replace(/\s*(?:업태|종목|전화|성명|상호|공급받는자|공급자).*$/, '')
-      .replaceAll('\t', ' ')
-      .trim(),
-  );
-  return unique(addresses.filter((text) => text.length >= 5 && /[시군구읍면동로길도]/.test(text)));
-}
+import { COMPANY_FORM, findBizNumbers, isValidKoreanBizNoChecksum } from './text';
 
 /** Its writer, who may be either side. */
 const QUOTE = /견적|납품내역/;
@@ -155,17 +57,13 @@ const factsOf = (text: string) => ({
   address: findAddresses(text)[0] ?? '',
 });
 
-/** "가나자재 (등록번호 123-45-67890)" */
-const NUMBER_BEHIND = /\s*\(?\s*(?:사업자\s?)?(?:등록\s?)?번호.*$/;
-
 /** The firm that one side's part of the paper describes. What stands beside "공급자" is its name. */
 function partyOf(text: string): Party | undefined {
-  const plain = stripNonMoneyCodes(text);
-  const first = plain.split('\n')[0]!.replace(NUMBER_BEHIND, '');
+  const [first = ''] = text.split('\n');
   const vendorName =
-    [first, plain].flatMap((part) => [...namesAtLabels(part), ...findUnlabelledName(part)])[0] ?? '';
+    [first, text].flatMap((part) => [...namesAtLabels(part), ...findUnlabelledName(part)])[0] ?? '';
   const party = { vendorName, ...factsOf(text) };
-  return vendorName || party.bizNumber ? party : undefined;
+  return vendorName || party.bizNumber || party.ceoName ? party : undefined;
 }
 
 /** "안녕하세요 대명아크릴입니다" */
@@ -195,7 +93,7 @@ function findNameInHead(head: string, { clients, vendors }: ReadingContext): str
 }
 
 const DAY_BEFORE = /^20\d{2}\s*[년./-]\s*\d{1,2}\s*[월./-]\s*\d{1,2}\s*일?\s+/;
-const PARTY_LABEL = /(?:수신|받는\s?분|상호|법인명\)?|공급받는자|거래처|고객명?|[:：|])$/;
+const PARTY_LABEL = /(?:수신|받는\s?분|상호|법인명\)?|공급받는자|임차인|거래처|고객명?|[:：|])$/;
 
 /** "동신페인트 누브라 사인 귀하" is two firms on one line. */
 function apartFromOwn(line: string, own: string): string[] {
@@ -263,7 +161,10 @@ export function readParties(
   );
   const isFirmInHead =
     isFirmNamed || head.some(isOwnName) || Boolean(own && withoutSpaces(sides.head).includes(own));
-  const nameless = loose(labelled[0] ?? head.find(isOther) ?? '');
+  const written = [...(doc.isTransfer ? [] : findSenders(text)), ...findSignatures(sides.unsided)];
+  const named = [...labelled, ...written, ...head, ...findContacts(sides.unsided)].find(isOther);
+  // Who works for himself is called by his own name: 성명 박춘식.
+  const nameless = loose(named ?? (numbers.length ? '' : unsidedFacts.ceoName));
   const seller = supplier && !isOwn(supplier) ? supplier : nameless;
 
   const isFirmOnASide = isOwn(supplier) || isOwn(buyer);

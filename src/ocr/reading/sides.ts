@@ -14,7 +14,14 @@ type Side = 'supplier' | 'buyer' | 'unsided';
 
 /** "(공급받는자 보관용)" says whose copy it is. */
 const COPY_MARK = /[([]?\s*(?:공급받는자|공급자)\s*(?:보관)?용\s*[)\]]?/g;
-const SIDE_WORD = /\[?(공급받는자|공급자)\]?[ \t:：|]*/g;
+/** What a paper calls who is paid, and who pays: on an invoice, for a lease, in a contract, on a receipt. */
+const SUPPLIER = '공급자|임대인|수급사업자|수급인|매도인|영수[인자]|차주';
+const BUYER = '공급받는자|임차인|도급인|원사업자|매수인';
+const SIDE_WORD = new RegExp(
+  `\\[?(?<![가-힣])(${BUYER}|${SUPPLIER})(?![가-힣])\\]?(?:\\s?\\([갑을]\\))?[ \\t:：|]*`,
+  'g',
+);
+const IS_BUYER = new RegExp(`^(?:${BUYER})$`);
 const DETAIL = /상호|등록번호|성명|대표자|주소|소재지|업태|전화|TEL/;
 const BANKS = '농협|국민|신한|우리|하나|기업|IBK|KB|NH|SC|씨티|수협|신협|새마을|우체국|카카오|토스|케이';
 const MENTIONS = [
@@ -22,6 +29,7 @@ const MENTIONS = [
   /(?:입금\s*)?계좌.*$|예금주.*$|(?:카드사|매입사|발급사|카드\s*종류|카드명)(?=[\s:：|]).*$/,
   new RegExp(`(?:${BANKS})(?:은행|뱅크)?\\s*\\d[\\d-]{8,}.*$`),
   /^\s*[※*].*$/,
+  /^.*\s현장\s*$/,
 ];
 const TABLE_HEADING =
   /(?:품\s*목|품\s*명|상품명|내\s*역).*(?:수\s*량|단\s*가|금\s*액)|수\s*량.*단\s*가|단\s*가.*수\s*량/;
@@ -71,7 +79,7 @@ export function splitSides(lines: readonly string[]): Sides {
     }
     const line = withoutMentions(raw.replace(COPY_MARK, ''));
     const words = [...line.matchAll(SIDE_WORD)];
-    const sides = words.map(([, word]): Side => (word === '공급자' ? 'supplier' : 'buyer'));
+    const sides = words.map(([, word]): Side => (IS_BUYER.test(word!) ? 'buyer' : 'supplier'));
     for (const side of sides) order.add(side);
     if (words.length) {
       add('unsided', line.slice(0, words[0]!.index));

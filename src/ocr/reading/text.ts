@@ -169,7 +169,7 @@ export function parseCleanOcrNumber(value: unknown): number {
 
 const NOT_MONEY = [
   /(?:전미수액|전잔액|이월잔액|총미수액|현미수액|미수잔액)\s*(?:\([^)]*\))?\s*[:：]?[\d,.\s]*/g,
-  /(?:[가-힣]{0,2}잔액|전[일월]미수[금액]?|전월이월|누적(?:금액)?)[ \t]*[:：]?[ \t]*[\d,]+/g,
+  /(?:(?:(?<![가-힣])[가-힣]{1,2})?잔액|전[일월]미수[금액]?|전월이월|누적(?:금액)?)[ \t]*[:：]?[ \t]*[\d,]+/g,
   /계좌(?!이체)(?:정보|번호)?\s*[:：]?[가-힣A-Za-z\s]*[\d-]{8,22}/g,
   /카드\s*(?:\(\d{4}\)|\d{4}(?=\s*승인))/g,
   /(?:(?<![A-Za-z])(?:TEL|FAX)|전화|팩스)\s*[:：.=]?[ \t]*[\d()][\d() \t.-]{6,17}/gi,
@@ -181,9 +181,12 @@ const NOT_MONEY = [
   /(?<!\w)\d+(?:\s*[-–~]\s*\d+){2,}(?!\w)/g,
 ];
 
-/** The text without the numbers that are no amounts of this document: balances, accounts, phones, dates. */
-export const stripNonMoneyCodes = (text: string) =>
+const withoutCodes = (text: string, gap: string) =>
   NOT_MONEY.reduce(
-    (rest, pattern) => rest.replace(pattern, (found) => (found.includes('\n') ? '\n' : ' ')),
+    (rest, pattern) => rest.replace(pattern, (found) => (found.includes('\n') ? '\n' : gap)),
     text,
   );
+/** The text without the numbers that are no amounts of this document: balances, accounts, phones, dates. */
+export const stripNonMoneyCodes = (text: string) => withoutCodes(text, ' ');
+/** The same numbers as ends of cells: what stands on either side of one isn't one text. */
+export const splitAtCodes = (text: string) => withoutCodes(text, '\t');

@@ -12,7 +12,7 @@ import {
   type VatModeHint,
 } from './document';
 import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
-import { withoutRowNumber, withoutStaff } from './parties';
+import { withoutRowNumber, withoutStaff } from './names';
 import { isNear, solveSums } from './sums';
 import { normalizeOcrDateString, parseCleanOcrNumber } from './text';
 

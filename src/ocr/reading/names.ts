@@ -1,0 +1,153 @@
+/**
+ * Names on a paper: a cell that a label names, a signature, or a line of the head. A name is a whole cell, or its
+ * beginning up to what tells more of the party, and never what is left of a line without its figures.
+ */
+import { withoutSpaces } from '../../core/values/text';
+import { BANK } from '../../korean/codes';
+import { unique } from './document';
+import { PHONE, splitAtCodes } from './text';
+
+/** What follows a name in its cell: its owner, its number, an honorific, a seal, or a field of its own. */
+const BEHIND_NAME =
+  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
+
+/** Who ordered for the firm: "온담 구매팀 정유리", "세움금속 이 과장님". */
+const STAFF =
+  /\s+(?:(?:구매|자재|총무|관리|영업|시설|경영지원|회계|재무|마케팅|홍보|행정|운영|개발|공무|인사|기획)\s?\d*(?:팀|부|과|실|본부)(?:\s.*)?|[가-힣]{1,3}\s?(?:대리|과장|(?<!주)차장|부장|팀장|실장|주임|매니저|이사님|소장님|대표님|사장님)님?)$/;
+
+export const withoutStaff = (name: string) => name.replace(STAFF, '');
+
+const ignoreVendorWords = new Set(
+  (
+    '공급자 공급받는자 거래명세표 거래명세서 거래내역서 세금계산서 견적서 견적내역서 견적금액 수신 사업자등록번호 등록번호 ' +
+    '합계금액 공급가액 세액 부가세 품목 품목명 규격 수량 단가 금액 비고 인수자 납품처 담당자 전화 팩스 전미수액 당기매매액 ' +
+    '총미수액 계좌정보 외상매출 외상매입 출고 입고 상호 상호명 법인명 성명 대표자 주소 사업장 사업장주소 업태 종목 일자 적요 작성일자'
+  ).split(' '),
+);
+
+const badCeoWords = new Set(
+  (
+    '상호 주소 업태 종목 번호 공급 받는 공급자 공급받는자 서울 경기 경기도 경기도이 인천 강원 충북 충남 전북 전남 경북 ' +
+    '경남 제주 담당자 인수자 귀하 등록번호'
+  ).split(' '),
+);
+
+/** "12 (주)가나" begins with the row's number. */
+export const withoutRowNumber = (name: string) => name.replace(/^\s*\d{1,6}\s+(?=[가-힣A-Za-z(㈜])/, '');
+
+/** "대 명 아크릴", as it is printed to fill the cell. */
+const LETTERS_APART = /(?<!\S)([가-힣])\s+(?=[가-힣](?!\S))/g;
+
+export function cleanVendorCand(raw: string): string {
+  const name = withoutStaff(
+    withoutRowNumber(raw.replace(/^[:：|\s-]+|^수신\s+/, '')).replace(BEHIND_NAME, ''),
+  )
+    .replace(LETTERS_APART, '$1')
+    .replace(/[\s(]+$/, '')
+    .trim();
+  const { length } = withoutSpaces(name);
+  return length >= 2 && length <= 24 && /[가-힣]/.test(name) && !ignoreVendorWords.has(name) ? name : '';
+}
+
+export const NAME = '[가-힣A-Za-z0-9()㈜·& -]';
+export const ADDRESSEE = new RegExp(
+  `(?:^|[\\t|]|수신[ \\t]*[:：]?)[ \\t]*(${NAME}{2,24}?)[ \\t]*귀[ \\t]*[하중]`,
+  'gm',
+);
+export const LABELLED_NAME = new RegExp(
+  '(?:장부명|매출처명?|발주[처자]명?|수주[처자]명?|견적처|고객명|상호\\(법인명\\)|상호|법인명\\(단체명\\)|법인명|가맹점명?|업체명|' +
+    `매장명|업체|거래처명?|발신(?:처|인)?|판매자|받는\\s?분)(?:\\s?\\([갑을]\\))?(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
+  'g',
+);
+const TRADES =
+  '에코|아크릴|LED|엘이디|사인|간판|자재|상사|기획|애드|디자인|산업|금속|철강|전기|조명|목재|유리|실사|출력|물산|유통|테크|' +
+  '크레인|스카이|특수|레이저|채널|스카시|천막|어닝|네온|현수막';
+export const FIRM_NAME = new RegExp(
+  `\\(주\\)[가-힣A-Za-z0-9]{2,14}|주식회사\\s*[가-힣A-Za-z0-9]{2,14}|㈜[가-힣A-Za-z0-9]{2,14}|[가-힣A-Za-z0-9]{2,12}(?:${TRADES})(?![가-힣])`,
+  'g',
+);
+export const capturesOf = (text: string, pattern: RegExp) =>
+  [...text.matchAll(pattern)].map((found) => found[1] ?? found[0]);
+export const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
+
+const NO_NAME =
+  /영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행)\]?$|니다|[세어]요/;
+
+const IS_BANK = new RegExp(`^${BANK}$`, 'i');
+/** It sends the message, and is nobody whom the firm bought from. */
+const CARD_COMPANY =
+  /^\[?(?:신한|삼성|현대|롯데|(?:KB)?국민|하나|우리|비씨|BC|(?:NH)?농협|씨티)(?:법인|기업|체크)?카드\]?$/;
+
+/** A message puts the time before the shop: "12/30 14:22 대성철물". */
+const TIME_BEFORE = /^(?:\d{1,2}[/-]\d{1,2}\s+)?\d{1,2}:\d{2}\s+/;
+
+/** More words are a sentence. */
+const isShort = (name: string) => name.split(/\s+/).length <= 3;
+
+/** Of a line like "근로일수\t3일" the first cell is a label, and of "인건비 250,000원" what was paid for. */
+const HOLDS_VALUE = /^[^\t]+\t\s*[₩\d]|\*|\d{5}|\d[,.:/월-]\d|\d[년월]/;
+const LABEL = /^[^:：]{1,6}\s*[:：]\s*/;
+
+/** The first cell that may be a name: a number, a day or a balance ends the one before it. */
+function nameOnLine(line: string): string {
+  const told = line.replace(BEHIND_NAME, '');
+  if ([NO_NAME, CARD_COMPANY].some((words) => words.test(withoutSpaces(told)))) return '';
+  const cells = told.split('\t').map((cell) => cell.replace(LABEL, '').trim());
+  // Letters that stand apart are a misread title.
+  return cells.find((cell) => cell.split(/\s+/).some((word) => /[가-힣A-Za-z]{2}/.test(word))) ?? '';
+}
+
+/** On a form the firm stands before its owner; a till prints the shop's name on top. */
+export function findUnlabelledName(header: string): string[] {
+  const besideOwner = cleaned(capturesOf(header, new RegExp(`(${NAME}{2,24}?)[ \\t|_,]*성명`, 'g')));
+  if (besideOwner.length) return besideOwner;
+  const lines = splitAtCodes(header)
+    .split('\n')
+    .map((line) => line.replace(TIME_BEFORE, ''))
+    .filter((line) => !HOLDS_VALUE.test(line.replaceAll(' ', '')))
+    .map(nameOnLine)
+    .filter(Boolean);
+  return cleaned(lines.slice(0, 3)).filter(isShort).slice(0, 1);
+}
+
+/** "[송정빌딩] 12월분 임대료": who has sent the message. A bank and a card company tell of others. */
+export const findSenders = (text: string) =>
+  cleaned(
+    capturesOf(text, /^[[(<]([^\])>]{2,20})[\])>]/gm).filter(
+      (name) => ![NO_NAME, CARD_COMPANY, IS_BANK].some((words) => words.test(withoutSpaces(name))),
+    ),
+  );
+
+/** "대덕유리 (인)", "예쁜꽃집 드림": who has written the paper. */
+const SIGNED = new RegExp(
+  `(?:^|\\t) *(${NAME}{2,24}?) *(?:[([] *(?:인|직인|서명|날인) *[)\\]]|드림|올림|배상) *$`,
+  'gm',
+);
+export const findSignatures = (text: string) => cleaned(capturesOf(text, SIGNED)).filter(isShort);
+
+/** "이정호 010-1234-5678": whom to call stands below the rows. */
+const CONTACT = new RegExp(`^(${NAME}{2,24}?)[ \\t(]+${PHONE}\\)?$`, 'gm');
+export const findContacts = (text: string) => cleaned(capturesOf(text, CONTACT)).filter(isShort);
+
+export function findCeoNames(header: string): string[] {
+  const names = capturesOf(
+    header,
+    // A card spaces the name out: 대표이사 한 지 민.
+    /(?:성명|(?<![가-힣])대표(?:자|\s?이사)?)\s*[:：|\t]?\s*([가-힣]{2,4}|[가-힣](?: [가-힣]){1,3})(?=\s|$|[()[\]|,])/g,
+  ).map((name) => name.replaceAll(' ', ''));
+  return unique(names.filter((name) => !badCeoWords.has(name)));
+}
+
+export function findAddresses(header: string): string[] {
+  const raw = capturesOf(
+    header,
+    /(?:주소|사업장소재지|소재지)\s*[:：|\t]?\s*(.+?)(?=\t+(?:주소|상호|성명|업태|종목|공급)|$)/gm,
+  );
+  const addresses = raw.map((text) =>
+    text
+      .replace(/\s*(?:업태|종목|전화|성명|상호|공급받는자|공급자).*$/, '')
+      .replaceAll('\t', ' ')
+      .trim(),
+  );
+  return unique(addresses.filter((text) => text.length >= 5 && /[시군구읍면동로길도]/.test(text)));
+}
