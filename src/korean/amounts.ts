@@ -6,6 +6,7 @@ import { withoutSlips } from './slips';
 import type { Span } from './span';
 import { oneOf, PARTICLE_END, WORD_END, withoutSpans, withPlainSigns } from './text';
 import { COUNTER, type Measure, measureOf, UNIT } from './units';
+import { wordsFor } from './vocabulary';
 
 /** What the words beside a sum say that it is. */
 type AmountRole =
@@ -31,20 +32,20 @@ export interface Amount extends Span<'amount'> {
   isBare: boolean;
 }
 
-/** What is paid before the job is done. 선입금 may also say that all of it was. */
-const DEPOSITS = '계약금 선금 선수금 선급금 착수금 착공금 예약금';
-export const DEPOSIT = oneOf(DEPOSITS);
-
-/** What is taken off a price. 할인가 is the price that remains, 공제회 and 공제조합 are customers. */
-const DISCOUNTS = '할인(?!가) 네고 에누리 DC 공제(?!회|조합) 차감';
+export const DEPOSIT = wordsFor('deposit');
+const STILL_OPEN = wordsFor('rest', 'balance', 'owed');
+const DISCOUNT = wordsFor('discount');
 
 const ROLES: [AmountRole, string][] = [
   ['total', '총액 총 합계 총합계 총계 합 도합 전체 합쳐서 다해서 다합쳐 합계금액 총금액 토탈 TOTAL 일금 ='],
   ['supply', '공급가액 공급가 공급가격'],
   ['vat', '부가세 부가가치세 세액 VAT'],
-  ['deposit', `${DEPOSITS} 선입금 (?<=\\d[백천만원]\\D*)선불 중도금 받은\\s?돈 받은\\s?금액 입금액`],
-  ['balance', '잔금 잔액 미수 미수금 외상 외상값 미입금 이월 나머지 남은(?:\\s?(?:돈|금액))?'],
-  ['discount', DISCOUNTS],
+  [
+    'deposit',
+    `${wordsFor('deposit', 'prepaid', 'interim')} (?<=\\d[백천만원]\\D*)선불 받은\\s?돈 받은\\s?금액 입금액`,
+  ],
+  ['balance', `${STILL_OPEN} 미입금 이월 나머지 남은(?:\\s?(?:돈|금액))?`],
+  ['discount', DISCOUNT],
   ['limit', '예산 한도 최대 최소'],
   ['cost', '원가 매입가 외주 외주비 마진'],
 ];
@@ -72,9 +73,9 @@ const ROLES_BEFORE = ROLES.map(
 const NEXT_SUM = String.raw`\s*(?:[-₩\d]|[일이삼사오육칠팔구십백천]*[십백천만](?:원|만))`;
 const ROLES_AFTER: [AmountRole, RegExp][] = [
   ['limit', /^\s?(?:이상|이하|미만|초과|한도|이내|안쪽|안으로|선에서)/],
-  ['discount', new RegExp(String.raw`^\s?(?:${oneOf(DISCOUNTS)}|빼|깎)(?!${NEXT_SUM})`, 'i')],
+  ['discount', new RegExp(String.raw`^\s?(?:${DISCOUNT}|빼|깎)(?!${NEXT_SUM})`, 'i')],
   ['deposit', new RegExp(String.raw`^\s?${DEPOSIT}(?!${NEXT_SUM}|\s*(?:없|안\s|못|미|아직|예정))`)],
-  ['balance', new RegExp(String.raw`^\s?(?:잔금|잔액|미수|외상)(?!${NEXT_SUM})`)],
+  ['balance', new RegExp(String.raw`^\s?${STILL_OPEN}(?!${NEXT_SUM})`)],
 ];
 
 /** In front of the price: 개당, 1장당, 헤베당, 각, 단가, @, "4개 x", "한 장에", "2 x". */
@@ -102,7 +103,7 @@ const TAIL = new RegExp(
 const COUNTED = new RegExp(String.raw`^\s?(?:${COUNTER}${WORD_END}|%)`, 'i');
 /** What people write right behind a sum, without a space. */
 const MONEY_VERBS = oneOf(
-  `입금 송금 이체 결제 현금 카드 받음 받기 받을 받았 줌 지급 청구 견적 예정 ${DEPOSITS} 잔금 할인 이상 이하 미만 부가세 부별 부포 VAT 계산서 세금계산서`,
+  `${wordsFor('receive', 'pay')} 현금 카드 받음 받기 받을 받았 줌 청구 견적 예정 ${DEPOSIT} ${wordsFor('rest')} ${DISCOUNT} 이상 이하 미만 부가세 부별 부포 VAT 계산서 세금계산서`,
 );
 const STANDS_ALONE = new RegExp(String.raw`^(?:${WORD_END}|${MONEY_VERBS}|\s?[*x×/])`, 'i');
 /** Between two sums it makes a range, of which none is the price. */
@@ -216,7 +217,7 @@ const codesAndSizes = (text: string): Span[] => {
 
 /** Beside these words a number is money, even without its unit: "잔금 120". */
 const CALLED_MONEY = new RegExp(
-  String.raw`(?<![가-힣])${oneOf(`${DEPOSITS} 선입금 중도금 잔금 잔액 미수 미수금 외상 외상값 견적 견적가 단가 원가 매입가 금액`)}\s*[:：]?\s*$`,
+  String.raw`(?<![가-힣])${oneOf(`${wordsFor('deposit', 'prepaid', 'interim')} ${STILL_OPEN} 견적 견적가 단가 원가 매입가 금액`)}\s*[:：]?\s*$`,
 );
 const LEAST_UNNAMED = 10_000;
 

@@ -1,8 +1,9 @@
 /** A price that is followed by what it is made of, or by the parts in which it will be paid. */
-import { type Amount, DEPOSIT, findAmounts } from './amounts';
+import { type Amount, findAmounts } from './amounts';
+import { wordsFor } from './vocabulary';
 
 /** What a part of a contract's price is called: 선급금, 2차 기성. */
-export const PRICE_PART = String.raw`(?:\d\s?[차회]\s?)?(?:${DEPOSIT}(?!액)|중도금|잔금|기성금?|준공금?|유보금)`;
+export const PRICE_PART = String.raw`(?:\d\s?[차회]\s?)?${wordsFor('deposit', 'interim', 'stage', 'rest')}`;
 const STAGE = new RegExp(`${PRICE_PART}(?![가-힣])`);
 
 /** Whether these sums are all of the price, as the first of "간판 500만원 채널 300만원 돌출 200만원" seems to be. */

@@ -8,9 +8,10 @@ import { readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
 import { UNDERSTOOD, withoutSpans } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
-import { isProductOrSpecWord, isSupply, WORKERS } from '../../korean/trade-words';
+import { isProductOrSpecWord, isSupply } from '../../korean/trade-words';
 import type { VatMode } from '../../korean/vat';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 
 /** Words with a meaning of their own in an order for the books or the calendar. */
 const SENSES = {
@@ -159,7 +160,7 @@ interface Known {
 const DAYS_WORKED = new RegExp(
   [
     String.raw`(?<=일당\s?\d[\d,.]*\s?[천백십만]*\s?원?씩?\s?)(?<!\d)\d{1,2}\s?일(?![가-힣]|\s(?:지급|입금|송금|이체|결제))`,
-    String.raw`(?<=(?:${WORKERS}|잡부|일용직?)\s)(?:[1-9]|1[0-4])\s?일(?=\s\d)`,
+    String.raw`(?<=${wordsFor('worker')}\s)(?:[1-9]|1[0-4])\s?일(?=\s\d)`,
   ].join('|'),
   'g',
 );

@@ -3,20 +3,21 @@ import type { CalendarEvent } from '../../core/types';
 import { findAmounts } from '../../korean/amounts';
 import { PRICE_PART, withoutBreakdown } from '../../korean/breakdowns';
 import { wordsLeft } from '../../korean/text';
+import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from './amounts';
 import { partyOf } from './classify';
 import { isPayable } from './details';
 import { getPartyLedger } from './ledgers';
 import type { StatementDetails } from './types';
 
-const PART = '계약금(?!액)|선급금|착수금|중도금|준공금|잔금';
 /** "2차 청구", "1차 30% 청구": a bill for a part, whatever the part is called. */
 const PART_BILL = String.raw`[1-9]\s?차\s?(?:\d+\s?%\s?)?청구|중간\s?(?:정산|청구)`;
-const STAGE = new RegExp(`${PART}|유보금|기성(?![가-힣]*(?:품|복|세대))|${PART_BILL}`);
+const STAGE = new RegExp(`${wordsFor('deposit', 'interim', 'stage', 'rest')}|${PART_BILL}`);
+const PART = wordsFor('deposit', 'interim', 'rest');
 const shareOf = (part: string) => String.raw`[\s,(/]*(?:${part})\s*[:：]?\s*\d+\s*%`;
 /** 990만원, 계약금 50% 잔금 50%. But "990만원 기성 30%" bills that stage. */
 const SHARES = new RegExp(
-  String.raw`(?<=[만원](?:\s*(?:VAT|부가세)\s*(?:별도|포함))?[\s,(/]*)(?:(?:${shareOf(PRICE_PART)}){2,}|(?:${shareOf(`${PART}|유보금`)})+)(?!\s*\d)`,
+  String.raw`(?<=[만원](?:\s*(?:VAT|부가세)\s*(?:별도|포함))?[\s,(/]*)(?:(?:${shareOf(PRICE_PART)}){2,}|(?:${shareOf(PART)})+)(?!\s*\d)`,
   'gi',
 );
 /** 선급금 30% 기성 40% 잔금 30%: all of a contract whose price stands elsewhere. */
@@ -30,7 +31,7 @@ const withoutShares = (text: string) =>
 
 export const namesStage = (text: string) => STAGE.test(text);
 
-const DOWN_PAYMENT = /계약금(?!액)|착수금|예약금|선금|선입금|선수금|선급금|선지급|중도금/;
+const DOWN_PAYMENT = new RegExp(wordsFor('deposit', 'prepaid', 'interim'));
 /** "간판 계약금": money for work that is billed later. */
 export const namesDownPayment = (text: string) => DOWN_PAYMENT.test(text);
 

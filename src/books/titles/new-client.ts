@@ -17,7 +17,6 @@ import { findSizes } from '../../korean/sizes';
 import { wordsLeft } from '../../korean/text';
 import {
   BRANCH_SUFFIX_REGEX,
-  CAFE,
   FIRM_KIND,
   isAct,
   isFirmKind,
@@ -30,6 +29,7 @@ import {
   PERSON,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
+import { isWordFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
 export const PARTICLE = new RegExp(`(?:님|에서|에게|한테|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
@@ -235,15 +235,13 @@ function nameInDistrict(words: readonly string[]): string | undefined {
 const DISH =
   /.(?:돈까스|국수|냉면|만두|짬뽕|곱창|순대국?|보쌈|통닭|해장국|설렁탕|감자탕|막걸리|파스타|버거|토스트)$/;
 /** Shops that are often called by their kind first: 카페 온기, 미용실 하루. */
-const KIND_BEFORE_NAME = new RegExp(
-  `^(?:${CAFE}|커피|베이커리|빵집|식당|밥집|술집|포차|호프|횟집|미용실|헤어샵?|네일샵?|꽃집|책방|공방|스튜디오|펜션|호텔|모텔)$`,
-);
+const isFirstOfName = isWordFor('firmFirst');
 /**
  * "성수동 카페 온기 간판": 온기 may be the shop's name or what the sign is like. On an account of 성수동 카페 the debts of all
  * the cafés there would come together.
  */
 export function mayBeNamedBehindKind(words: readonly string[]): boolean {
-  const at = words.findIndex((word) => KIND_BEFORE_NAME.test(word));
+  const at = words.findIndex((word) => isFirstOfName(word));
   const where = words.slice(0, Math.max(0, at)).filter((word) => !WHERE.test(word));
   const [name = '', work = ''] = words.slice(at + 1);
   const isInDistrict = where.length > 0 && districtsBefore(where) === where.length;

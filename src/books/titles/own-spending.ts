@@ -16,8 +16,8 @@ import {
   isWorker,
   isWorkWord,
   PERSON,
-  WORKERS,
 } from '../../korean/trade-words';
+import { wordsFor } from '../../korean/vocabulary';
 import { isOnlySupplier, isSupplier } from '../party/directory';
 import { resolveParty } from '../party/vendors';
 import { lastDayOfWork } from '../recurrence';
@@ -51,7 +51,7 @@ const HIRED =
 export const HAS_SENT =
   /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
 const HIRED_ALONE = new RegExp(
-  `^(?:용역|알바|관리비|출력[소실]|${WORKERS})$|(?:가공|운송|숙박|교통|간식|접대)비$`,
+  `^(?:용역|알바|관리비|출력[소실]|${wordsFor('worker')})$|(?:가공|운송|숙박|교통|간식|접대)비$`,
 );
 /** What is hired or rented for a job: a crane, a welder, a 발전기 대여. */
 export const isHired = (words: string) =>

@@ -3,7 +3,7 @@ import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import {
   BRANCH_SUFFIX_REGEX,
-  GOODS,
+  isGoodsWord,
   isProductOrSpecWord,
   isProductWord,
   isSupply,
@@ -31,13 +31,13 @@ export const isSomebody = (span: Span) =>
 /** 현수막값, but not 자재값, which the firm pays for its client's site. */
 export function isPriceOfProduct(word: string): boolean {
   const [, product = ''] = /^(.+)값[을은]?$/.exec(word) ?? [];
-  return isProductWord(product) && !GOODS.test(product);
+  return isProductWord(product) && !isGoodsWord(product);
 }
 
 /** 실리콘, but not 자재값 and 공사비, which stand for money. */
 export const thingsIn = ({ name, unread }: Goods) =>
   [...name.split(' '), ...unread].filter(
-    (word) => word && !/(?:[값비대금분치]|^\d\S*)$/.test(word) && !GOODS.test(word) && !isCircumstance(word),
+    (word) => word && !/(?:[값비대금분치]|^\d\S*)$/.test(word) && !isGoodsWord(word) && !isCircumstance(word),
   );
 
 /** 들렀더니, 가서, 토스로, 김과장: how it came about, and nothing that was paid for. */

@@ -1,0 +1,301 @@
+/**
+ * The words of the trade. Each stands here once, with all that it means; whoever wants to know what a word says asks
+ * `means`, and builds his patterns with `wordsFor`.
+ */
+import { oneOf } from './text';
+
+export type Meaning =
+  // ---- what a customer has made or done
+  /** It names what is billed, a thing or work, and so begins an item: 현수막, 도배. */
+  | 'sold'
+  /** Whatever ends so is sold as well: 아크릴간판. */
+  | 'soldAtEnd'
+  /** What is done with a thing: of "욕조 철거" the first word is no name. */
+  | 'act'
+  /** Whatever ends so is work: 가스충전, 옥상방수. Firms are called so too. */
+  | 'workAtEnd'
+  /** A craft, whose men are hired by its name: 목공, 미장. */
+  | 'craft'
+  /** How a thing is: 양면, 무광. */
+  | 'kind'
+  /** What a day is reserved for: 시공, 방문, 미팅. */
+  | 'appointment'
+  // ---- what a job takes
+  /** It is built in, or repaired. */
+  | 'material'
+  /** Whoever lays or fits it is paid for work that is called so, as with 도배. */
+  | 'laid'
+  /** Signs are made of it. It is bought by the sheet or the roll, and sold by the same name. */
+  | 'stock'
+  /** Signs are made of it, and only a shop for 자재 sells it: "철물점 시트지" is stuck on its window. */
+  | 'signMaterial'
+  /** Roofs, floors and ceilings are made of it. It is bought by the same name. */
+  | 'covering'
+  /** Goods of any kind: 자재, 부품. */
+  | 'goods'
+  /** A machine, a van or a courier, which come with their driver, and what they cost. */
+  | 'hired'
+  /** What work costs. A client pays it for a job, and the firm pays it to its men. */
+  | 'labour'
+  /** What only the firm pays, to its own people. */
+  | 'wage'
+  /** Who is hired by the day. */
+  | 'worker'
+  /** Work that is given to another firm. */
+  | 'outsourced'
+  /** What such work costs. */
+  | 'outsourcedCost'
+  /** What the material for a job costs. */
+  | 'materialCost'
+  /** What it costs to rent something. */
+  | 'rent'
+  /** Another cost of a job. */
+  | 'jobCost'
+  // ---- who and where
+  /** Where a sign hangs, or a room is done up. */
+  | 'place'
+  /** What a firm does, as it stands at the end of its name. */
+  | 'firm'
+  /** A shop is often called by this kind first: 카페 온기, 미용실 하루. */
+  | 'firmFirst'
+  /** Branches, offices and associations are called so at their end. */
+  | 'branch'
+  /** What a sign is made of, and what is cleaned, moved or connected at the customer's. Neither tells whose it is. */
+  | 'thing'
+  /** A word of the books or the office: nobody is called so. */
+  | 'office'
+  // ---- money
+  /** It comes before the work is done, and is a part of its price. */
+  | 'deposit'
+  /** It comes before the work is done, and may be all of the price. */
+  | 'prepaid'
+  /** It comes between the first part of a price and the last. */
+  | 'interim'
+  /** What is billed for a part of the work once it is done. */
+  | 'stage'
+  /** What is left of a price. */
+  | 'rest'
+  /** What is open on an account, or left of a price. */
+  | 'balance'
+  /** A client hasn't paid it yet; of 외상 it may be the firm. */
+  | 'owed'
+  /** The firm hasn't paid it yet. */
+  | 'owedByUs'
+  /** What is taken off a price. */
+  | 'discount'
+  // ---- what is done, as a noun that takes 하다 or 되다
+  | 'receive'
+  /** All of the price is received. */
+  | 'receiveAll'
+  | 'pay'
+  | 'refund'
+  | 'sell'
+  | 'buy'
+  | 'callOff'
+  /** Somebody or something is engaged for a day: it is no work, and nothing that is sold. */
+  | 'reserve';
+
+/**
+ * Words joined by = say the same, or are spellings of one word: in any sentence one may stand for the other. A word may be
+ * a pattern.
+ */
+const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
+  // ---- goods and work
+  [
+    ['sold'],
+    `
+      실사출력 시트컷팅=시트커팅 시트스카시 고무스카시 채널간판 전면간판 돌출간판 돌출 갈바간판 안개시트 유리시트 봉투
+      카탈로그=카다로그 브로슈어 포스터 네온사인 사인물
+      (?:안내|유도|층별|종합|방향|주차|실내|실외|옥외|내부|외부|벽면|천장|천정|돌출|행잉|도어|윈도우?|아크릴|채널|LED)사인물?
+      (?:메뉴|사인|웰컴|폼)보드 파사드 포토존 백월 POP 액자 글자 LED등 천막 차양 타공 타공시트 차량랩핑=차량래핑 시공비 철거비
+      출장 출장비 판갈이 천갈이 디자인 시안 다보 족자 어깨띠 피켓 등신대 엑스배너=X배너 물통배너 에어간판 입간판 지주간판 옥상간판
+      어닝천갈이 가격표 배달 단체주문 도시락 케이터링 작업비 공임 수수료 관리비 수강료 팻말 커튼=커텐 암막커튼=암막커텐 블라인드
+      롤블라인드 콤비블라인드 버티컬 롤스크린 캐노피 차양막 방풍막 비닐막 천막문 전단 리플렛=리플릿 팜플렛=팸플릿 소책자 쿠폰 주보
+      엽서 약봉투 진료카드 청첩장 초대장 입장권 명찰 사원증 컵홀더 쇼핑백 깃발 태극기 만국기 현수기 머리띠 상장 상패 감사패 공로패
+      트로피 판촉물 인쇄물 붙박이장 신발장 수납장 진열장 진열대 파티션 칸막이 가벽 (?:안전|계단|옥상|파이프|스텐)난간 난간대 철계단
+      철문 방화문 스틸도어 펜스=휀스 (?:가설|방호)울타리 가드레일 볼라드 방음벽 가림막 비가림막 자전거보관대 파고라 데크 철골 트러스
+      (?:철|강)?구조물 잡철물? 코킹 줄눈 발수 단열 견출 타설 균열 크랙 (?:빗물|선)물받이 선?홈통 배수로 되메우기 터파기 A/?S 입주청소
+      리모델링 누수 누전 결로 곰팡이 막힘 뚫음=뚫기
+      (?:추가|신축|증축|내부|외부|전기|설비|방수|목|타일|욕실|도장|인테리어|리모델링)공사
+    `,
+  ],
+  [
+    ['sold', 'soldAtEnd'],
+    `
+      현수막 배너 실사 스카시 채널 간판 어닝 썬팅=선팅 명함 전단지 스티커 현판 명패 문패 표찰 표지판 안내판 네온 로고 메뉴판
+      레터링 명판 게시판 전광판 판넬 프레임
+    `,
+  ],
+  [['sold', 'soldAtEnd', 'act'], '컷팅=커팅 래핑=랩핑'],
+  [['sold', 'soldAtEnd', 'appointment'], '출력'],
+  [['sold', 'soldAtEnd', 'act', 'workAtEnd'], '보수 교체'],
+  [['sold', 'soldAtEnd', 'act', 'workAtEnd', 'appointment'], '시공 수리'],
+  [['sold', 'soldAtEnd', 'act', 'craft', 'appointment'], '철거'],
+  [['sold', 'act'], '작업'],
+  [['sold', 'act', 'sell'], '납품'],
+  [['sold', 'act', 'workAtEnd'], '인쇄 제본 코팅'],
+  [['sold', 'act', 'workAtEnd', 'appointment'], '제작 설치'],
+  [['sold', 'act', 'workAtEnd', 'craft'], '청소'],
+  [['sold', 'act', 'workAtEnd', 'branch'], '공사'],
+  [['sold', 'workAtEnd'], '포장'],
+  [['sold', 'workAtEnd', 'craft'], '도장'],
+  [['sold', 'craft'], '도배 목공 미장'],
+  [['act'], '이전 이동 조립 마감'],
+  [['act', 'workAtEnd'], '교환 수선 보강 세척 충전 제거 도색'],
+  [['act', 'workAtEnd', 'appointment'], '점검'],
+  [['workAtEnd'], '갈이 탐지 복구 부착 증설 증축'],
+  [['workAtEnd', 'craft'], '용접'],
+  [['workAtEnd', 'craft', 'kind'], '방수'],
+  [['craft', 'thing'], '전기 설비'],
+  [['kind'], '양면 단면 소형 대형 중형 특대 외부용 실내용 무광 유광 백색 흑색 컬러 원형 사각'],
+  [['appointment'], '착공 미팅 실측 상담 회의'],
+  // It is no work, and nothing that is sold.
+  [['reserve', 'office'], '예약'],
+
+  // ---- what a job takes
+  [
+    ['material'],
+    `
+      벽지=도배지 마루 합판 각재 석고보드 단열재 시멘트 모래 실리콘 본드 페인트 피스 공구 드릴 방충망 전선 차단기 콘센트 스위치 등기구
+      전등 형광등 모듈 컨버터 건전지 에어컨 도어락 문고리 배관 수전 변기 세면대 보일러 잉크 토너 원단 용지 인쇄용지 코팅지 레미콘
+      콘크리트 철근 벽돌 골재 자갈 각관 [HI]빔 셔터 조명등 센서등 [가-힣]{0,3}파이프 앵글 찬넬 평철 환봉 [HICㄷ]?형강 강관
+      [가-힣]{0,3}볼트 너트 나사=나사못 앙카 용접봉 절단석 연마석 이중창 고정창 시스템창 강마루 강화마루 원목마루 문선 전기선 상부장
+      하부장
+    `,
+  ],
+  [['material', 'laid'], '장판 몰딩 샷시=샤시=새시 창호 싱크대'],
+  [['material', 'craft'], '타일'],
+  [['material', 'place'], '자동문'],
+  [['material', 'thing'], '철판'],
+  [['laid'], '[가-힣]{0,2}마루 문짝'],
+  [['laid', 'place'], '중문'],
+  [['sold', 'soldAtEnd', 'stock', 'signMaterial'], '포맥스 시트=시트지 아크릴 갈바'],
+  [['sold', 'stock', 'signMaterial'], '플렉스=후렉스 텐트천 유포지 켈지 LED=엘이디 LED바=엘이디바'],
+  [['sold', 'material', 'stock', 'signMaterial'], '안정기 SMPS'],
+  [['sold', 'soldAtEnd', 'stock'], '조명'],
+  [['sold', 'signMaterial'], '잔넬'],
+  [['stock', 'signMaterial'], 'LED모듈=엘이디모듈'],
+  [['stock'], '아크릴판 (?:레일|매입|간접)조명 목자재 부자재'],
+  [['sold', 'stock', 'goods'], '부품 소모품 유리 필름'],
+  [['sold', 'stock', 'goods', 'office'], '자재'],
+  [['sold', 'goods'], '상품 물품'],
+  [['covering'], '기와 슁글 강판 징크 패널 우레탄 에폭시 아스콘 몰탈 텍스 렉산'],
+  [['sold', 'covering'], '물받이'],
+  [
+    ['hired'],
+    `
+      사다리차 스카이차=스카이 크레인차=크레인 고소작업차 지게차 덤프트럭=덤프 펌프카 포크레인=굴삭기=굴착기 비계 장비 용달=용달차 화물
+      택배 퀵 렌터카=렌트카=렌탈카 용달비=운반비=운임=화물비 퀵비 택배비 장비비=장비대 크레인비 스카이비
+    `,
+  ],
+  [['labour'], '인건비=노무비=노임=품값=품삯'],
+  [['wage'], '일당 급여=월급=임금 수당 알바비 가불'],
+  [
+    ['worker'],
+    '잡부 일용직=일용 인력 목수 도배사 전기기사 인부=일꾼 (?:타일|미장|용접|도장|배관|전기|설비|방수|페인트|철근|형틀|비계|조적|조|기)공',
+  ],
+  [['outsourced'], '외주 하도급=하청'],
+  [['outsourcedCost'], '외주비 하도급비=하청비=하도비 용역비'],
+  [['sold', 'outsourced'], '용역'],
+  [['materialCost'], '자재비=재료비=자재대'],
+  [['rent'], '대여=렌탈=렌트 대여료=대여비=렌탈료=렌탈비=렌트비=렌트료'],
+  [['sold', 'rent'], '임대료'],
+  [['jobCost'], '폐기물 톨비'],
+
+  // ---- who and where
+  [
+    ['place'],
+    `
+      현장 경비실 관리실 화장실 (?:지하|지상|옥외)?주차장 사무실 회의실 휴게실 탕비실 대기실 상담실 진료실 교실 강의실 기계실 전기실
+      창고 매장 카운터 로비 복도 현관 계단 계단실 엘리베이터=승강기 에스컬레이터 비상구 옥상 지하 지하[0-9]층 [0-9]호점 지상 천장=천정
+      바닥 외벽 내벽 벽면 벽체 벽 기둥 처마 용마루 종탑 슬라브 파라펫 옹벽 담장 담벼락 테라스 베란다 건물 외관 출입구 출입문 입구 출구
+      정문 후문 뒷문 앞문 옆문 대문 유리문 창문 유리창 창 전면 후면 측면 정면 앞면 뒷면 옆면 좌측 우측 상단 하단 실내 실외 야외 내부
+      외부 안쪽 바깥쪽 하수구 배수구 하수도 수도 주방 부엌 욕실 거실 안방 침실 작은방 큰방 서재 드레스룸 다용도실 발코니 현관문
+      원룸 투룸 상가 빌라 주택 오피스텔 가게 점포 다세대 다가구 연립 (?:단독|전원|다세대|다가구|연립)주택 지붕 옥탑 옥탑방 아이방
+    `,
+  ],
+  [['place', 'sold'], '난간 울타리'],
+  // A door or a visit
+  [['place', 'appointment'], '방문'],
+  [
+    ['firm'],
+    `
+      상사 상회 건설 학원 마트 부동산 산업 기업 전자 인테리어 유통 물산 개발 테크 유치원 어린이집 업체 분식 치킨 피자 갈비 김밥 국밥
+      노래방 세탁소 빌딩 아파트 철강 목재 공업 기획 정비 모터스 주유소 은행 광고 광고사 철물 공인중개사 중개사 중개사무소 중개 물류 안경
+      컴퍼니 주식회사 유한회사 법무법인 세무법인 회계법인
+    `,
+  ],
+  [
+    ['firm', 'firmFirst'],
+    `
+      (?:디저트|브런치|베이커리|애견|키즈|북|만화|스터디|룸)?카페 식당 커피 베이커리 포차 호프 횟집 미용실 헤어샵? 네일샵? 꽃집 공방
+      스튜디오 펜션 호텔 모텔
+    `,
+  ],
+  [['firmFirst'], '빵집 밥집 술집 책방'],
+  [['firm', 'branch'], '치과 병원 의원 약국 교회 학교 센터 성당 조합 협회'],
+  [
+    ['branch'],
+    `
+      점 지점 본점 지사 영업소 초등학교 중학교 고등학교 대학교 한의원 사찰 군단 사단 여단 대대 연대 시청 군청 구청 도청 사업소 사업단 본부
+      읍사무소 면사무소 주민센터 복지관 체육관 박물관 미술관 도서관 연구소 재단 공단 보건소 교육청 소방서 경찰서 세무서 우체국 관리사무소
+      관리소 관리단 대표회의 마을회 노인회 부녀회 청년회 번영회 상인회 자치회 정비소 정비공장
+    `,
+  ],
+  [
+    ['thing'],
+    `
+      원목 나무 편백 편백나무 철제 고철 금속 스텐=스텐레스=스테인레스=스테인리스 알루미늄 황동 신주 동판 대리석 고무 플라스틱 환풍기 환기팬
+      (?:주방)?후드 덕트 공조기 실외기 냉난방기 온풍기 난방기 선풍기 히터 제습기 공기청정기 정수기 냉장고 세탁기 건조기 (?:고정|이동|전동)식
+      배선 보양 식기세척기 가스레인지 인덕션 비데 온수기 CCTV=씨씨티비 인터폰 물탱크
+    `,
+  ],
+  [['thing', 'sold'], '조적 정화조'],
+  [
+    ['office'],
+    `
+      매출 매출처 매입처 거래 거래처 장부 원장 명세서 명세표 거래명세서 거래명세표 견적 견적서 계산서 세금계산서 영수증 청구서 내역 현금 카드
+      통장 대금 일정 스케줄 메모 포스트잇 사장 사장님 대표 대표님 원장님 실장님 소장님 점장님 사모님 직원 손님 고객 고객님 개인
+    `,
+  ],
+  [['office', 'sold'], '달력'],
+
+  // ---- money
+  [['deposit'], '계약금(?!액)=선금=착수금=착공금 선수금 선급금 예약금'],
+  [['prepaid'], '선입금 선지급'],
+  [['interim'], '중도금'],
+  [['stage'], '기성금=기성(?![가-힣]*(?:품|복|세대)) 준공금'],
+  [['rest'], '잔금=잔여금 유보금'],
+  [['balance'], '잔액'],
+  [['owed'], '미수금=미수 외상 외상값=외상대금'],
+  [['owedByUs'], '미지급금=미지급'],
+  [['discount'], '할인(?!가)=네고=에누리=DC=디씨 공제(?!회|조합) 차감 감액'],
+  [['receive'], '입금 수금 수령'],
+  [['receive', 'receiveAll'], '완납=완불'],
+  [['pay'], '지급=지불 송금=이체 출금 결제 납부 지출'],
+  [['refund'], '환불 반품 반환'],
+  [['sell', 'office'], '출고 판매'],
+  [['buy'], '입고 매입 구매=구입 주문 발주'],
+  [['callOff'], '취소=해지=해약=파기'],
+];
+
+const words = (listed: string) => listed.trim().split(/\s+/);
+
+/** All words, each with those that may take its place. */
+export const SYNONYMS: readonly (readonly string[])[] = ROWS.flatMap(([, listed]) =>
+  words(listed).map((same) => same.split('=')),
+);
+
+/** One of the words that have one of these meanings, as a part of a pattern. */
+export const wordsFor = (...wanted: Meaning[]) =>
+  oneOf(
+    ROWS.filter(([meanings]) => wanted.some((meaning) => meanings.includes(meaning)))
+      .map(([, listed]) => listed.replaceAll('=', ' '))
+      .join(' '),
+  );
+
+/** Whether a word, by itself, has one of these meanings. */
+export const isWordFor = (...wanted: Meaning[]) => {
+  const pattern = new RegExp(`^${wordsFor(...wanted)}$`, 'i');
+  return (word: string) => pattern.test(word);
+};
