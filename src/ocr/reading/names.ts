@@ -54,11 +54,21 @@ export const ADDRESSEE = new RegExp(
   `(?:^|[\\t|]|수신[ \\t]*[:：]?)[ \\t]*(${NAME}{2,24}?)[ \\t]*귀[ \\t]*[하중]`,
   'gm',
 );
-export const LABELLED_NAME = new RegExp(
+/** 행복요양원(이하 "갑"이라 한다)과 누브라 사인(이하 "을"이라 한다) */
+const NAMED_IN_CONTRACT = new RegExp(`(?:^|[과와및,] )(${NAME}{2,24}?) ?\\(이하`, 'gm');
+const LABELLED_NAME = new RegExp(
   '(?:장부명|매출처명?|발주[처자]명?|수주[처자]명?|견적처|고객명|상호\\(법인명\\)|상호|법인명\\(단체명\\)|법인명|가맹점명?|업체명|' +
     `매장명|업체|거래처명?|발신(?:처|인)?|판매자|받는\\s?분)(?:\\s?\\([갑을]\\))?(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
   'g',
 );
+/** Each label begins a line, so that no name runs on into the next one's. */
+const LABEL_INSIDE =
+  /[ \t|]+(?=(?:상호|법인명|성명|대표자|등록번호|사업자|주소|업태|종목|수신)(?:\([^)]*\))?[\s:：|])/g;
+export const namesAtLabels = (text: string) => [
+  ...cleaned(capturesOf(text.replace(LABEL_INSIDE, '\n'), LABELLED_NAME)),
+  ...cleaned(capturesOf(text, NAMED_IN_CONTRACT)),
+];
+
 const TRADES =
   '에코|아크릴|LED|엘이디|사인|간판|자재|상사|기획|애드|디자인|산업|금속|철강|전기|조명|목재|유리|실사|출력|물산|유통|테크|' +
   '크레인|스카이|특수|레이저|채널|스카시|천막|어닝|네온|현수막';
@@ -71,7 +81,7 @@ export const capturesOf = (text: string, pattern: RegExp) =>
 export const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
 
 const NO_NAME =
-  /영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행)\]?$|니다|[세어]요/;
+  /영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
 
 const IS_BANK = new RegExp(`^${BANK}$`, 'i');
 /** It sends the message, and is nobody whom the firm bought from. */
@@ -91,7 +101,7 @@ const LABEL = /^[^:：]{1,6}\s*[:：]\s*/;
 /** The first cell that may be a name: a number, a day or a balance ends the one before it. */
 function nameOnLine(line: string): string {
   const told = line.replace(BEHIND_NAME, '');
-  if ([NO_NAME, CARD_COMPANY].some((words) => words.test(withoutSpaces(told)))) return '';
+  if ([NO_NAME, CARD_COMPANY, IS_BANK].some((words) => words.test(withoutSpaces(told)))) return '';
   const cells = told.split('\t').map((cell) => cell.replace(LABEL, '').trim());
   // Letters that stand apart are a misread title.
   return cells.find((cell) => cell.split(/\s+/).some((word) => /[가-힣A-Za-z]{2}/.test(word))) ?? '';

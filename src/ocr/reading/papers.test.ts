@@ -641,6 +641,27 @@ test.each<[string, string, string, string, number, number?]>([
     '대왕스카이',
     385000,
   ],
+  [
+    'its sides in a sentence',
+    '간판 제작 계약서\n행복요양원(이하 "갑"이라 한다)과 누브라 사인(이하 "을"이라 한다)은 다음과 같이 계약한다.',
+    'purchase',
+    '행복요양원',
+    0,
+  ],
+  [
+    "a card's number behind its approval",
+    '[Web발신]\n[삼성카드]승인 1234\n김*브\n27,900원 일시불\n12/28 09:01 다모아\n누적 512,000원',
+    'purchase',
+    '다모아',
+    27900,
+  ],
+  [
+    'labels whose letters stand apart',
+    '세 금 계 산 서\n공 급 자\t공 급 받 는 자\n상 호 대림상사\t상 호 누브라 사인\n공급가액 100,000 세액 10,000\n합계금액 110,000',
+    'purchase',
+    '대림상사',
+    110000,
+  ],
 ])('a paper with %s', (_, text, side, party, total, rows) => {
   const doc = parseKoreanReceiptText(text, context);
   expect([sideOf(doc), doc.vendorName, doc.totalAmount]).toEqual([side, party, total]);

@@ -165,10 +165,12 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   readLabelledAmounts(doc, text, priced);
   const hasNamedAmount = doc.totalAmount + doc.supplyAmount > 0;
   if (!hasNamedAmount && !doc.items.length) doc.totalAmount = findOnlyAmount(priced.join('\n'));
-  // Who writes "아크릴 2장 30,000원" or a receipt has paid that much, where the rows of a paper are mostly without VAT.
+  // Who writes "아크릴 2장 30,000원", a receipt or a bill of one sum means just that, where the rows of a paper are mostly without VAT.
   const isReceipt = /영수증\s*(?:\([^)]*\))?$/m.test(text);
   const isSaid =
-    (lines.length === 1 || isReceipt || !FORM_WORDS.test(text)) && /\d\s?원/.test(text) && !doc.vatModeHint;
+    (lines.length === 1 || isReceipt || findOnlyAmount(text) > 0 || !FORM_WORDS.test(text)) &&
+    /\d\s?원/.test(text) &&
+    !doc.vatModeHint;
   if (!hasNamedAmount && isSaid) doc.totalAmount ||= sumOf(doc.items);
   completeAmounts(doc);
   if (CANCELLED.test(text) || (CREDITED.test(text) && !doc.totalAmount))

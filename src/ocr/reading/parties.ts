@@ -20,8 +20,8 @@ import {
   findSenders,
   findSignatures,
   findUnlabelledName,
-  LABELLED_NAME,
   NAME,
+  namesAtLabels,
   withoutStaff,
 } from './names';
 import { splitSides } from './sides';
@@ -34,10 +34,7 @@ const PURCHASE_PAPER = new RegExp(`${SALES_SLIP.source}|명세|전표|매입|입
 /** A customer's message. */
 const REQUEST =
   /(?:발주|주문|의뢰)\s?(?:드[립려릴]|합니다|할게|해요)|(?:더|제작|견적|설치|시공)[^\n]{0,12}(?:부탁|해\s?주세요)/;
-const ORDER = /^[^\n]{0,12}(?:발주서|주문서|작업\s*의뢰서)/;
-/** Each label begins a line, so that no name runs on into the next one's. */
-const LABEL_INSIDE =
-  /[ \t|]+(?=(?:상호|법인명|성명|대표자|등록번호|사업자|주소|업태|종목|수신)(?:\([^)]*\))?[\s:：|])/g;
+const ORDER = /^[^\n]{0,12}(?:발주서|주문서|의뢰서|(?:구매|제작|제조|납품)\s?요청서)/;
 const ORDERED_BY = new RegExp(`(?:발주[처자]명?|발신(?:처|인)?)[ \\t]*[:：|]?[ \\t]*(${NAME}{2,24})`, 'g');
 const RECIPIENT = new RegExp(`(?:수신(?:처|인)?[ \\t]*[:：|]|^수신[ \\t])[ \\t]*(${NAME}{2,24})`, 'gm');
 
@@ -48,8 +45,6 @@ const isSimilar = (a: string, b: string) =>
 
 /** "(주)누브라" and "누브라 주식회사" are one firm. */
 const plainName = (name: string) => withoutSpaces(name).replace(COMPANY_FORM, '');
-
-const namesAtLabels = (text: string) => cleaned(capturesOf(text.replace(LABEL_INSIDE, '\n'), LABELLED_NAME));
 
 const factsOf = (text: string) => ({
   bizNumber: findBizNumbers(text)[0] ?? '',
@@ -216,9 +211,11 @@ export function readParties(
   const isNamedByHead = party === nameless && !labelled.length;
   doc.isPartyInDoubt = isBetweenOthers || (isNamedByHead && !isTill && head.filter(isOther).length > 1);
   const isOwnAlone = names.some(isOwnName) && !labelled.length;
-  // A message that names nobody and no kind of paper may be a customer's as well.
+  // A message that names nobody and no kind of paper may be a customer's as well, and a contract may be for either.
   const isRequest =
-    REQUEST.test(text) || (!party.vendorName && !party.bizNumber && !PURCHASE_PAPER.test(text));
+    REQUEST.test(text) ||
+    /계\s?약\s?서/.test(text) ||
+    (!party.vendorName && !party.bizNumber && !PURCHASE_PAPER.test(text));
   const isSideOpen =
     doc.docCategory === 'sales'
       ? !buyer && QUOTE.test(text)

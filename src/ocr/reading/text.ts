@@ -13,6 +13,10 @@ const LABELS = [
   '거래내역서', '영수증', '수신', '발신', '납부기한', '납기일', '납기내', '납기후', '납부번호', '납부할', '납부금액', '고지금액', '가상계좌',
 ].map((label) => [new RegExp([...label].join('\\s*').replace('납', '[납남]'), 'g'), label] as const); // biome-ignore format: a list of words
 
+/** Short labels are a part of other words, so they stand alone: 상 호. */
+const SHORT_LABEL =
+  /(?<![가-힣])(?:상 +호|성 +명|주 +소|금 +액|합 +계|전 +화|업 +태|종 +목|품 +명|규 +격|수 +량|단 +가|비 +고|적 +요)(?![가-힣])/g;
+
 /** The web OCR service writes it into its text when it is asked with its public demo key. */
 const DEMO_KEY_NOTE = /\[\s*Note:\s*the\s*'[^']*'[^\]]*\]\s*/gi;
 /** A thousands comma that was read as a point. Groups that begin with 0 belong to phone numbers. */
@@ -39,6 +43,7 @@ export function collapseHangulSpaces(text: string): string {
     .replace(NUMBER_WITH_O, (number) => number.replace(/o/gi, '0'))
     .replace(IN_TEN_THOUSANDS, (amount) => `${formatAmount(parseKoreanMoneyValue(amount))}원`);
   for (const [spaced, label] of LABELS) clean = clean.replace(spaced, label);
+  clean = clean.replace(SHORT_LABEL, (label) => label.replaceAll(' ', ''));
   return joinThousands(clean.replace(POINT_FOR_COMMA, '$1,$2').replace(POINT_FOR_COMMA, '$1,$2'));
 }
 
@@ -172,6 +177,7 @@ const NOT_MONEY = [
   /(?:(?:(?<![가-힣])[가-힣]{1,2})?잔액|전[일월]미수[금액]?|전월이월|누적(?:금액)?)[ \t]*[:：]?[ \t]*[\d,]+/g,
   /계좌(?!이체)(?:정보|번호)?\s*[:：]?[가-힣A-Za-z\s]*[\d-]{8,22}/g,
   /카드\s*(?:\(\d{4}\)|\d{4}(?=\s*승인))/g,
+  /(?<=카드\]?\s?)승인\s?\d{4}(?![\d,]|\s?원)/g,
   /(?:(?<![A-Za-z])(?:TEL|FAX)|전화|팩스)\s*[:：.=]?[ \t]*[\d()][\d() \t.-]{6,17}/gi,
   // A single letter is a phone's only as a word of its own before a 0: "3T 10 12000" is 3 mm thick.
   /(?<![A-Za-z0-9])[TFH]\s*[:：.=]?[ \t]*\(?0[\d() \t.-]{6,17}/gi,
