@@ -44,7 +44,7 @@ test('a sale uses the credit of the party, whose name was typed with a space and
   });
   expect(event).toMatchObject({ client_name: '하늘카페', amount: 110_000, description: '사진에서 읽음' });
   expect(state.clients).toHaveLength(1);
-  expect(computePartySignedBalance('(주) 하늘카페', true)).toBe(80_000);
+  expect(computePartySignedBalance('하늘 카페', true)).toBe(80_000);
 
   void settleEntries(
     openEntriesOf('하늘 카페', true).map(({ id }) => id),

@@ -1,5 +1,6 @@
 /** Which known parties a text names. */
-import { personAt, residentOf } from './residents';
+import { besideName } from './beside-name';
+import { isCalledLikePerson, personAt, residentOf } from './residents';
 import { type Span, withoutOverlaps } from './span';
 import { withPlainSigns } from './text';
 import {
@@ -13,10 +14,19 @@ import {
 
 export interface PartySpan extends Span<'party'> {
   name: string;
-  /** The whole name stands there by itself. Anything less only proposes the party: it may be another one. */
+  /** The whole name stands there by itself. Anything less or more only proposes the party: it may be another one. */
   isCertain: boolean;
   /** The beginning of the name, when no more was said: 청담 for 청담시공. */
   part?: string;
+  /** The name with what is written beside it, and may tell another party: 김영희(신대방) for 김영희. */
+  written?: string;
+  /** Who else is called so: 재단법인 대명 beside (주)대명. */
+  others?: readonly string[];
+}
+
+/** The known names, and the other spellings of which a user has said whose they are. */
+export interface PartyNames extends ReadonlyArray<string> {
+  readonly spellings?: ReadonlyMap<string, string>;
 }
 
 /** Said in full, or by the words with which the name begins: 은하수빌 of 은하수빌 201호. 강남 may be elsewhere than 강남치과. */
@@ -36,7 +46,7 @@ const WRITTEN_OUT: Readonly<Record<string, string>> = {
   재단법인: '(재)',
 };
 /** The same for (주)대명, 대명㈜ and 주식회사 대명, but another one for 대명 and for 재단법인 대명. */
-export const nameWithForm = (name: string): string =>
+const nameWithForm = (name: string): string =>
   keyOf(
     [
       withoutLegalForm(name),
@@ -68,76 +78,118 @@ const soundOfAll = (key: string) => Array.from(key, soundOf).join('');
 /** A shorter name sounds like too many others. */
 const SHORTEST_SOUND = 3;
 
+interface Known {
+  name: string;
+  /** Other parties of which no more is said than of this one: 재단법인 대명 beside (주)대명, for a bare 대명. */
+  others: readonly string[];
+  /** 한결치과의원 may be 한결치과, or another clinic. */
+  isDoubtful: boolean;
+}
+
 interface Index {
-  byKey: ReadonlyMap<string, string>;
+  byKey: ReadonlyMap<string, Known>;
   /** For a name that was typed with its legal form, which may be all that tells two firms apart. */
   byForm: ReadonlyMap<string, string>;
   /** For a name that was typed as it is heard; one that two parties share stands for neither. */
-  bySound: ReadonlyMap<string, string>;
+  bySound: ReadonlyMap<string, Known | undefined>;
   /** The keys by their first two letters. */
   byBeginning: ReadonlyMap<string, readonly string[]>;
+  spellings: ReadonlyMap<string, string>;
   longest: number;
 }
 
 const indexes = new WeakMap<readonly string[], Index>();
 
-function indexOf(names: readonly string[]): Index {
+function indexOf(names: PartyNames): Index {
   const known = indexes.get(names);
   if (known) return known;
-  const byKey = new Map<string, string>();
-  const add = (key: string, name: string) => {
-    if (key.length >= 2 && !byKey.has(key)) byKey.set(key, name);
-  };
-  for (const name of names) add(keyOf(name), name);
+  const byKey = new Map<string, Known>();
+  /** What comes first has the key. Of several parties that come to one key in the same way, none is meant for sure. */
+  function add(keysOf: (name: string) => readonly string[], { isDoubtful = false, isShared = true } = {}) {
+    const added = new Map<string, Known>();
+    for (const name of names)
+      for (const key of keysOf(name)) {
+        const other = added.get(key);
+        if (key.length < 2 || byKey.has(key)) continue;
+        if (!other) added.set(key, { name, others: [], isDoubtful });
+        else if (isShared && nameWithForm(other.name) !== nameWithForm(name))
+          added.set(key, { ...other, others: [...other.others, name] });
+      }
+    for (const [key, each] of added) byKey.set(key, each);
+  }
+  add((name) => [keyOf(name)], { isShared: false });
+  const own = new Set(byKey.keys());
   // "(주)하늘카페" is found as "하늘카페" too, unless that is another party's name.
-  for (const name of names) add(keyOf(withoutLegalForm(name)), name);
+  add((name) => [keyOf(withoutLegalForm(name))]);
   // 미소치과 and 미소치과의원
-  for (const name of names) {
-    const key = keyOf(withoutLegalForm(name));
-    if (CLINIC.test(key)) add(key.replace(CLINIC, ''), name);
-    else if (key.endsWith('과')) add(`${key}의원`, name);
-  }
+  add(
+    (name) => {
+      const key = keyOf(withoutLegalForm(name));
+      return CLINIC.test(key) ? [key.replace(CLINIC, '')] : key.endsWith('과') ? [`${key}의원`] : [];
+    },
+    { isDoubtful: true },
+  );
   // Whom the books call "김지영 고객님" is 김지영, and 김지영 고객.
-  for (const name of names) {
-    add(keyOf(name.replace(/(?<=고객)님$/, '')), name);
-    add(keyOf(name.replace(/(?<=[가-힣]{3}) ?(?:고객님?|님)$/, '')), name);
-  }
+  add((name) => [
+    keyOf(name.replace(/(?<=고객)님$/, '')),
+    keyOf(name.replace(/(?<=[가-힣]{3}) ?(?:고객님?|님)$/, '')),
+  ]);
   // What tells two of one name apart is said without brackets: "김영수 판교" is "김영수(판교)".
-  for (const name of names) add(keyOf(withoutLegalForm(name).replace(/[()]/g, '')), name);
+  add((name) => [keyOf(withoutLegalForm(name).replace(/[()]/g, ''))]);
   // And as often before the name: "판교 김영수".
-  for (const name of names) add(keyOf(withoutLegalForm(name).replace(/^(.+)\((.+)\)\s*$/, '$2$1')), name);
+  add((name) => [keyOf(withoutLegalForm(name).replace(/^(.+)\((.+)\)\s*$/, '$2$1'))]);
   // A branch too, and either way without its 점: "김밥나라 역삼", "역삼 김밥나라". With it, it begins with "역삼점".
-  for (const name of names) {
-    const [, firm = '', branch = ''] = /^(.+) ([가-힣]{2,})점$/.exec(withoutLegalForm(name).trim()) ?? [];
-    add(keyOf(firm && firm + branch), name);
-    add(keyOf(branch && branch + firm), name);
-    add(keyOf(branch && `${branch}점${firm}`), name);
-  }
+  add((name) => {
+    const [, firm, branch] = /^(.+) ([가-힣]{2,})점$/.exec(withoutLegalForm(name).trim()) ?? [];
+    return firm ? [firm + branch, branch + firm, `${branch}점${firm}`].map(keyOf) : [];
+  });
   // Whom the books call "미용실 다온" is "다온 미용실" as often, and 다온 for short.
-  for (const name of names) {
-    const [, kind = '', own = ''] = KIND_FIRST.exec(name.trim()) ?? [];
-    add(keyOf(own && own + kind), name);
-  }
+  add((name) => {
+    const [, kind, own] = KIND_FIRST.exec(name.trim()) ?? [];
+    return kind ? [keyOf(own + kind)] : [];
+  });
   // 김민정 and 래미안 101동 1203호 are one customer, unless somebody else has that name or lives there too.
   const residents = new Map<string, Set<string>>();
   for (const name of names)
     for (const said of Object.values(residentOf(name) ?? {}))
       residents.set(said, (residents.get(said) ?? new Set()).add(name));
-  for (const [said, [name, other]] of residents) if (!other) add(keyOf(said), name!);
+  add((name) =>
+    Object.values(residentOf(name) ?? {})
+      .filter((said) => residents.get(said)!.size === 1)
+      .map(keyOf),
+  );
   const byBeginning = new Map<string, string[]>();
   for (const key of byKey.keys()) {
     const keys = byBeginning.get(key.slice(0, 2));
     if (keys) keys.push(key);
     else byBeginning.set(key.slice(0, 2), [key]);
   }
-  const bySound = new Map<string, string>();
-  for (const [key, name] of byKey) {
+  const spellings = new Map<string, string>();
+  for (const [spelling, name] of names.spellings ?? []) {
+    const key = keyOf(spelling);
+    // What the user has said holds until the books know somebody else who may be called so.
+    const isShared =
+      own.has(key) ||
+      byKey.get(key)?.others.length ||
+      byBeginning
+        .get(key.slice(0, 2))
+        ?.some((each) => each.startsWith(key) && nameWithForm(byKey.get(each)!.name) !== nameWithForm(name));
+    if (isShared) continue;
+    spellings.set(nameWithForm(spelling), name);
+    // The branch stays in the text: it says where the work is done.
+    if (!lacksOnlyBranch(name, spelling)) byKey.set(key, { name, others: [], isDoubtful: false });
+  }
+  const bySound = new Map<string, Known | undefined>();
+  for (const [key, each] of byKey) {
+    // 김재희 and 김제희 are two people.
+    if (key.length < SHORTEST_SOUND || isCalledLikePerson(key)) continue;
     const sound = soundOfAll(key);
-    if (key.length >= SHORTEST_SOUND) bySound.set(sound, (bySound.get(sound) ?? name) === name ? name : '');
+    const isOther = bySound.has(sound) && bySound.get(sound)?.name !== each.name;
+    bySound.set(sound, isOther ? undefined : each);
   }
   const byForm = new Map(names.toReversed().map((name) => [nameWithForm(name), name]));
   const longest = Math.max(0, ...Array.from(byKey.keys(), (key) => key.length));
-  const index = { byKey, byForm, bySound, byBeginning, longest };
+  const index = { byKey, byForm, bySound, byBeginning, spellings, longest };
   indexes.set(names, index);
   return index;
 }
@@ -169,30 +221,32 @@ const isJoinedWork = (word: string) => {
   return goods !== word && isProductOrSpecWord(goods);
 };
 
+const HAS_FORM = new RegExp(raw`^\s?(?:${LEGAL_FORM})`);
 const START = new RegExp(raw`(?<![가-힣A-Za-z\d])@?(?:(?:${LEGAL_FORM})\s?)?(?=[가-힣A-Za-z\d])`, 'g');
 
 /** The longest known name that begins here. */
-function nameAt(
-  text: string,
-  at: number,
-  start: number,
-  { byKey, byForm, bySound, longest }: Index,
-): PartySpan | undefined {
+function nameAt(text: string, at: number, start: number, index: Index): PartySpan | undefined {
   if (AFTER_PRACTICE.test(text.slice(0, start))) return undefined;
+  const { byKey, byForm, bySound, spellings, longest } = index;
   let [key, sound, found] = ['', '', undefined as PartySpan | undefined];
   for (let end = at; end < text.length && key.length < longest; end++) {
     const sign = text[end]!;
     if (/\s/.test(sign)) continue;
     key += sign.toLowerCase();
     sound += soundOf(sign.toLowerCase());
-    const name = byKey.get(key) || bySound.get(sound);
+    const known = byKey.get(key) ?? bySound.get(sound);
     // 행복빌라12 isn't 행복빌라1.
-    if (!name || /\d\d/.test(text.slice(end, end + 2))) continue;
+    if (!known || /\d\d/.test(text.slice(end, end + 2))) continue;
+    const { name } = known;
     const rest = text.slice(end + 1);
-    const said = text.slice(at, end + 1);
+    const form = HAS_FORM.exec(rest)?.[0] ?? '';
+    const afterForm = rest.slice(form.length);
+    const mark = besideName(afterForm);
+    const beside = NAME_ENDS.test(afterForm.slice(mark.length)) ? mark : '';
     const joined = JOINED_WORD.exec(rest)?.[0] ?? '';
     // "하늘카페현수막" is for 하늘카페, but "하늘나라" isn't 하늘, and 한마음치과 is another firm than 한마음.
     const isWhole =
+      beside !== '' ||
       NAME_ENDS.test(rest) ||
       (key.length > 2 &&
         joined &&
@@ -205,19 +259,26 @@ function nameAt(
     const isOnlyProduct = isProductWord(name);
     if (isOnlyProduct && at > 0) continue;
     // "청담 시공" may be work at 청담, and not for 청담시공.
-    const pieces = said.split(/\s+/);
+    const pieces = text.slice(at, end + 1).split(/\s+/);
     const isSplit = pieces.length > name.trim().split(/\s+/).length && pieces.slice(1).some(isProductWord);
     // "대성 간판" is a sign for 대성, although there is a 대성간판.
     if (isSplit && found?.isCertain) continue;
-    const form = new RegExp(raw`^\s?(?:${LEGAL_FORM})`).exec(rest)?.[0] ?? '';
-    const afterForm = rest.slice(form.length);
-    const role = NAME_ENDS.exec(afterForm)?.[0] ?? '';
+    const behind = afterForm.slice(beside.length);
+    const called = text.slice(start, end + 1).replace('@', '') + form;
+    const sameForm = byForm.get(nameWithForm(called));
+    const written = called + beside + (/^\s?\S*점/.exec(branchAt(behind, 0))?.[0] ?? '');
+    const isMore =
+      written !== called ||
+      (!sameForm && (withoutLegalForm(called) !== called || known.isDoubtful || known.others.length > 0));
+    const isOpen = isMore && spellings.get(nameWithForm(written)) !== name;
     found = {
       kind: 'party',
       start,
-      end: end + 1 + form.length + role.length,
-      name: byForm.get(nameWithForm(text.slice(start, end + 1).replace('@', '') + form)) ?? name,
-      isCertain: !isOnlyProduct && !isSplit && !BRANCH.test(afterForm),
+      end: end + 1 + form.length + beside.length + (NAME_ENDS.exec(behind)?.[0] ?? '').length,
+      name: sameForm ?? name,
+      isCertain: !isOnlyProduct && !isSplit && !isOpen,
+      ...(isOpen && { written: written.trim().replace(/\s+\(/, '(') }),
+      ...(isOpen && !sameForm && known.others.length > 0 && { others: known.others }),
     };
   }
   return found;
@@ -240,21 +301,25 @@ const SPEAKER = /^(?:우리|저희|[내제]가)$/;
 /** The 1102호 of "푸르지오 1102호" and "푸르지오 1102호에서" */
 const DOORS = /^(?:\s\d[\d-]*(?:동|호)(?=(?:에서?|에게서?|한테서?|께서?|[이가은는])?(?![가-힣])))+/;
 
+const everyone = ({ name, others = [] }: { name: string; others?: readonly string[] }) => [name, ...others];
+
+const beginningWith = (key: string, { byKey, byBeginning }: Index): readonly string[] =>
+  byBeginning
+    .get(key.slice(0, 2))
+    ?.flatMap((known) => (known.startsWith(key) ? everyone(byKey.get(known)!) : [])) ?? [];
+
 /**
  * A word with which exactly one known name begins: "청담" for 청담시공. A word that many firms share names nobody, unless the
  * next one goes with it: "카페 온도". Who lives behind another door is somebody else.
  */
-function partOfName(
-  { 0: typed, index, input }: RegExpExecArray,
-  { byKey, byBeginning }: Index,
-): PartySpan | undefined {
+function partOfName({ 0: typed, index: at, input }: RegExpExecArray, index: Index): PartySpan | undefined {
   // Who says (주)한솔 has said the whole name, which isn't 한솔카페.
-  if (AFTER_FORM.test(input.slice(0, index))) return undefined;
+  if (AFTER_FORM.test(input.slice(0, at))) return undefined;
   const bare = typed.replace(LAST_PARTICLE, '');
   if (SPEAKER.test(bare)) return undefined;
   // The 강남점 of "스타마트 강남점" is that firm's own.
-  if (/.점$/.test(bare) && /[가-힣A-Za-z] $/.test(input.slice(0, index))) return undefined;
-  const rest = input.slice(index + typed.length);
+  if (/.점$/.test(bare) && /[가-힣A-Za-z] $/.test(input.slice(0, at))) return undefined;
+  const rest = input.slice(at + typed.length);
   const [behind = '', next = ''] = /^\s([가-힣A-Za-z\d]+)/.exec(rest) ?? [];
   const pair = isCommonWord(typed) && next && !isNobody(next) ? typed + behind : '';
   const doors = DOORS.exec(rest)?.[0] ?? '';
@@ -262,16 +327,15 @@ function partOfName(
     const key = word.replace(/\s/g, '').toLowerCase();
     if (key.length < 2 || isCommonWord(word)) return undefined;
     const holders = new Set(
-      byBeginning
-        .get(key.slice(0, 2))
-        ?.flatMap((known) => (known.startsWith(key) ? [byKey.get(known)!] : []))
-        .filter((name) => !doors || !/\s\d+(?:동|호)/.test(name) || isBehind(name, doors)),
+      beginningWith(key, index).filter(
+        (name) => !doors || !/\s\d+(?:동|호)/.test(name) || isBehind(name, doors),
+      ),
     );
     if (holders.size === 1) {
       const [name = ''] = holders;
       const part = doors && isBehind(name, doors) ? word + doors : word;
-      const end = index + Math.max(typed.length, word.length);
-      return { kind: 'party', start: index, end, name, isCertain: false, part };
+      const end = at + Math.max(typed.length, word.length);
+      return { kind: 'party', start: at, end, name, isCertain: false, part };
     }
   }
   return undefined;
@@ -304,7 +368,7 @@ function behindDoor(text: string, names: readonly string[]): PartySpan[] {
  * prepared once. A part of a name is proposed whatever else the word may mean, so whoever finds a day or a verb there
  * drops the proposal.
  */
-export function findParties(said: string, names: readonly string[]): PartySpan[] {
+export function findParties(said: string, names: PartyNames): PartySpan[] {
   const text = withPlainSigns(said);
   const index = indexOf(names);
   const isMeant = (span: PartySpan | undefined): span is PartySpan =>
@@ -321,6 +385,34 @@ export function findParties(said: string, names: readonly string[]): PartySpan[]
     .filter(isMeant)
     .filter((span) => !whole.some(({ start, end }) => span.start < end && span.end > start));
   return [...whole, ...parts].sort((a, b) => a.start - b.start);
+}
+
+/**
+ * Whose name it is where it stands alone, as in a field or on a paper: there 한울이 isn't 한울 with a particle. `possible`
+ * are those whom it may mean as long as nobody has said so.
+ */
+export function partiesCalled(
+  typed: string,
+  names: PartyNames,
+): { certain?: string | undefined; possible: readonly string[] } {
+  const name = withPlainSigns(typed).trim();
+  const index = indexOf(names);
+  const { byKey, byForm, bySound, spellings } = index;
+  const known = byKey.get(keyOf(name));
+  const certain =
+    byForm.get(nameWithForm(name)) ??
+    spellings.get(nameWithForm(name)) ??
+    (known?.isDoubtful || known?.others.length ? undefined : known?.name);
+  if (certain) return { certain, possible: [] };
+  const addressed = name.replace(/(?<=[가-힣]{2})\s?(?:(?:고객|사장|대표|원장)님|님|씨)$/, '');
+  if (addressed !== name) return partiesCalled(addressed, names);
+  const soundsLike = bySound.get(soundOfAll(keyOf(name)));
+  const spans = findParties(name, names).filter(
+    ({ start, written, part }) => start === 0 && keyOf(written ?? part ?? '') === keyOf(name),
+  );
+  const longer = isCommonWord(name) || name.length < 2 ? [] : beginningWith(keyOf(name), index);
+  const called = [...(soundsLike ? [soundsLike] : []), ...spans].flatMap(everyone);
+  return { possible: [...new Set([...called, ...longer])] };
 }
 
 /** 현수막 begins with 현수, but doesn't name him. */

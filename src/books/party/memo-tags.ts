@@ -24,10 +24,13 @@ export const ROLE_MARKERS: Record<PartyRole, string> = {
   other: '',
 };
 
+const SPELLINGS = '다른이름';
+
 const TAG = new RegExp(
-  `\\[(?:(${Object.values(TAG_LABELS).join('|')}):([^\\]]*)|매출거래처|매입거래처)\\]\\s*`,
+  `\\[(?:(${[...Object.values(TAG_LABELS), SPELLINGS].join('|')}):([^\\]]*)|매출거래처|매입거래처)\\]\\s*`,
   'g',
 );
+const SPELLINGS_TAG = new RegExp(`\\[${SPELLINGS}:([^\\]]*)\\]\\s*`, 'g');
 
 /** Of two tags with the same label, the first counts. */
 export function readMemoTags(memo: string): TaggedSettings {
@@ -58,4 +61,16 @@ export function writeMemoTags(settings: TaggedSettings, role: PartyRole, userMem
     (key) => tagValue(settings[key]) && `[${TAG_LABELS[key]}: ${tagValue(settings[key])}]`,
   );
   return [...tags, ROLE_MARKERS[role], userMemo].filter(Boolean).join(' ');
+}
+
+/** What else the party is called, as its users have said. */
+export const readSpellings = (memo: string): string[] =>
+  Array.from(memo.matchAll(SPELLINGS_TAG), ([, names = '']) => names.split(',').map((name) => name.trim()))
+    .flat()
+    .filter(Boolean);
+
+export function withSpellings(memo: string, names: readonly string[]): string {
+  const spellings = [...new Set(names.map((name) => tagValue(name.replaceAll(',', ' '))))].filter(Boolean);
+  const rest = memo.replace(SPELLINGS_TAG, '').trim();
+  return spellings.length ? `[${SPELLINGS}: ${spellings.join(', ')}] ${rest}`.trim() : rest;
 }

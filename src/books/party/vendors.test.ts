@@ -13,16 +13,14 @@ test('a typed name gets the first stored spelling, also by the name of its book'
   expect(await resolve('바다인쇄')).toEqual({ name: '바다 인쇄', exists: true });
   expect(await resolve('gs마트')).toEqual({ name: 'GS 마트', exists: true });
   for (const [typed, name] of [
-    ['주식회사 바다인쇄', '바다 인쇄'],
     ['한빛 ㈜', '(주)한빛'],
     ['한마음요양원', '사회복지법인 한마음요양원'],
     ['하늘', '하늘'],
     ['(주) 하늘', '(주)하늘'],
     ['주식회사 하늘', '(주)하늘'],
-    ['재단법인 하늘', '하늘'],
   ])
     expect(await resolve(typed!)).toEqual({ name, exists: true });
-  for (const name of ['문닫은집', '미지정 고객', '별빛장부', '']) {
+  for (const name of ['주식회사 바다인쇄', '재단법인 하늘', '문닫은집', '미지정 고객', '별빛장부', '']) {
     expect(await resolve(` ${name} `)).toEqual({ name, exists: false });
   }
   await run(page, 'saveVendorMetaMap', { 별빛상회: { bookName: '별빛 장부' } });

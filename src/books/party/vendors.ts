@@ -5,9 +5,10 @@ import { derived } from '../../core/derived';
 import { eventsBy } from '../../core/event-views';
 import { state } from '../../core/state';
 import { compactName } from '../../core/values/text';
-import { nameWithForm, withoutLegalForm } from '../../korean/parties';
+import { type PartyNames, partiesCalled, withoutLegalForm } from '../../korean/parties';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
+import { readSpellings } from './memo-tags';
 import { getVendorMetaMap } from './vendor-meta';
 
 /** Where the books keep the costs of which nobody has said who was paid. */
@@ -45,28 +46,26 @@ export const knownVendors = derived(
 /** The same for all spellings of a firm: 새벽시장 and 새벽 시장, 하늘카페 and (주)하늘카페. */
 export const firmOf = (name: string) => compactName(withoutLegalForm(name));
 
-/** "(주)하늘카페" is also found as "하늘카페", unless that is another party's name. */
-const vendorsByAnyKey = derived(
-  [],
-  (): ReadonlyMap<string, string> => {
-    const byKey = new Map(knownVendors());
-    for (const keyOf of [nameWithForm, firmOf])
-      for (const name of knownVendors().values()) {
-        const key = keyOf(name);
-        if (key.length > 1 && !byKey.has(key)) byKey.set(key, name);
-      }
-    return byKey;
-  },
-  knownVendors,
-);
+/** Everybody's name, for whatever finds parties in a text, with the other spellings that a user has confirmed. */
+export const partyNames = derived(['cal_clients', knownVendors], (): PartyNames => {
+  const spellings = new Map<string, string>();
+  for (const client of state.clients)
+    if (!client.is_deleted)
+      for (const spelling of readSpellings(client.memo ?? '')) spellings.set(spelling, clientNameOf(client));
+  return Object.assign([...knownVendors().values()], { spellings });
+});
 
-/** Who a typed name is, for whatever is booked under it: the registered spelling, or the typed one of a new party. */
+/**
+ * Who a typed name is, for whatever is booked under it: the registered spelling, or the typed one of a new party. While it is
+ * open whose name it is (`whoseName`), nobody's.
+ */
 export function resolveParty(typed: string): { name: string; exists: boolean } {
   const name = typed.trim();
   // Two records may differ only in a space, and the typed name may mean either.
   if (_getFastClientByNameMap().has(name)) return { name, exists: true };
-  const byKey = vendorsByAnyKey();
-  const known = byKey.get(compactName(name)) ?? byKey.get(nameWithForm(name)) ?? byKey.get(firmOf(name));
+  const known =
+    knownVendors().get(compactName(name)) ??
+    (isNoParty(name) ? undefined : partiesCalled(name, partyNames()).certain);
   return { name: known ?? name, exists: known !== undefined };
 }
 

@@ -1,5 +1,11 @@
 /** Who is meant where a known party only tells where or through whom the customer is found. */
-import { findParties, lacksOnlyBranch, type PartySpan, withoutTitleOfAddress } from '../../korean/parties';
+import {
+  findParties,
+  lacksOnlyBranch,
+  type PartyNames,
+  type PartySpan,
+  withoutTitleOfAddress,
+} from '../../korean/parties';
 import { readText } from '../../korean/read';
 import { personAt } from '../../korean/residents';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -192,7 +198,7 @@ const isNeighbour = (text: string, { name, end }: PartySpan) =>
   APARTMENTS.test(name) && /^ \d[\d-]*(?:동|호)(?![점선])/.test(text.slice(end));
 
 /** The known parties of a text, and in the place of one that is only a landmark the customer who is found by it. */
-export function findCustomers(text: string, names: readonly string[]): CustomerSpan[] {
+export function findCustomers(text: string, names: PartyNames): CustomerSpan[] {
   const found = findParties(text, names);
   if (!found[0]) return findBesideStranger(text);
   return found.flatMap((party): CustomerSpan | CustomerSpan[] => {

@@ -27,16 +27,13 @@ import {
   isSupply,
   isWorkWord,
   PERSON,
+  saysHow,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { isWordFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
 export const PARTICLE = new RegExp(`(?:님|에서|에게|한테|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
-
-/** How a job is done, or what a banner says, not whom it is for. */
-const NO_CLIENT =
-  /^(?:매?월|매달|전체|부분|일부|추가|긴급|급|급함|재작업|재시공|재제작|신규|신축|구축|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|축제|바자회|휴가|야간|공용|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
 
 const INTRODUCTION = /^(?:새|첫|신규)\s?(?:손님|고객|거래처)(?:님|분)?[\s:,]+/;
 
@@ -212,13 +209,8 @@ function nameBehind([first = '', second = '', third]: readonly string[]): string
 
 /** 신축빌라, but not 도배 and the 사는 of "일산 사는 처남" */
 const mayBeName = (word: string) =>
-  !(
-    isNobody(word) ||
-    isProductOrSpecWord(word) ||
-    isSupply(word) ||
-    isWorkWord(word) ||
-    NO_CLIENT.test(word)
-  ) && !/[가-힣]는$/.test(word);
+  !(isNobody(word) || isProductOrSpecWord(word) || isSupply(word) || isWorkWord(word) || saysHow(word)) &&
+  !/[가-힣]는$/.test(word);
 
 /** "연남동 수제버거 간판", "수원 영통 빵굽는마을 간판": where a shop is is never its whole name, and alone no name at all. */
 function nameInDistrict(words: readonly string[]): string | undefined {
@@ -269,7 +261,7 @@ export function guessNewClient(text: string): string {
     const bare = word.replace(PARTICLE, '');
     return HOUSEHOLD.test(bare) || DOOR.test(bare) ? bare : word;
   });
-  while (NO_CLIENT.test(words[0] ?? '')) words.shift();
+  while (saysHow(words[0] ?? '')) words.shift();
   // 천호대로 123 신축공사 가림막
   if (STREET.test(words[0] ?? '') && /^\d[\d-]*$/.test(words[1] ?? '')) words.splice(0, 2);
   // "김사장 대성건설 간판" is for the firm, "최사장 주방 리모델링" and "박사장 잔넬 교체" for the person.
@@ -386,7 +378,7 @@ const isNoName = (word: string) =>
   isTask(word) ||
   isNobody(word) ||
   isSupply(word) ||
-  NO_CLIENT.test(word) ||
+  saysHow(word) ||
   ADDRESS.test(word) ||
   /^(?:예약|통화|연락|소개)/.test(word);
 

@@ -12,6 +12,7 @@ import { isMaterial, isProductOrSpecWord, isSupply, mayNameMaker } from '../../k
 import { findVerbs } from '../../korean/verbs';
 import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
+import type { Whose } from '../party/whose';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/details';
 import { appointmentIn } from './appointment';
@@ -35,6 +36,7 @@ import {
   clientOfTitle,
   knownClientIn,
   namesSeveralClients,
+  type TitleClient,
   withoutClient,
   withoutNames,
 } from './title-client';
@@ -58,6 +60,8 @@ export interface PricedTitle {
   vendorName: string;
   isExistingVendor: boolean;
   isNewVendor: boolean;
+  /** The title has a name, but nobody has said whose it is; `vendorName` is empty until then. */
+  openClient?: Whose;
   vatHint: VatMode | '';
   /** The typed money, before any VAT mode is applied. */
   rawSupplySum: number;
@@ -251,23 +255,24 @@ export const parseScheduleSmartTitle = command(
     const beforePrice = tidy(wordsLeft(text, hidden).slice(0, parts[0].price.start));
     const named = clientOfTitle(words, isNoParty(explicit) ? tagged : explicit, beforePrice);
     const behind = tidy(wordsLeft(text, hidden).slice(parts.at(-1)!.price.end));
-    const vendor = named.name
-      ? named
-      : {
-          name:
-            [behind, tags.replace(/[[\]]/g, ' '), behindGoods(words)].map(clientBehind).find(Boolean) ?? '',
-          exists: false,
-        };
+    const vendor: TitleClient =
+      named.name || named.open
+        ? named
+        : {
+            name:
+              [behind, tags.replace(/[[\]]/g, ' '), behindGoods(words)].map(clientBehind).find(Boolean) ?? '',
+            exists: false,
+          };
+    const called = vendor.name || (vendor.open?.written ?? '');
     // "대한출력 실사출력 18만원 외상": the firm has signs made there, and owes for them.
-    if (!vendor.name && /외상/.test(nameless) && mayNameMaker(words.split(' ')[0]!))
-      return { hasPrice: false };
+    if (!called && /외상/.test(nameless) && mayNameMaker(words.split(' ')[0]!)) return { hasPrice: false };
     const priced: TitleOfSum = {
       tags,
       words,
-      goods: withoutClient(words, vendor.name),
-      work: withoutClient(tidy(wordsLeft(text, [...hidden, ...spans])), vendor.name),
+      goods: withoutClient(words, called),
+      work: withoutClient(tidy(wordsLeft(text, [...hidden, ...spans])), called),
       behind,
-      client: vendor.name,
+      client: called,
       isClientKnown: vendor.exists,
       isClientChosen: !isNoParty(explicit),
       isClientBehind: vendor.exists && !knownClientIn(text.slice(0, parts[0].price.start)),
@@ -277,7 +282,7 @@ export const parseScheduleSmartTitle = command(
     if (isSpentByFirm(priced)) return { hasPrice: false };
     // "하늘카페 300만원 물려있음" and "300만원이면 하겠대" name nothing that was done.
     if (priced.goods === behind && !hasProduct(behind) && TELLS.test(behind)) return { hasPrice: false };
-    const withoutVendor = (name: string) => tidy(withoutClient(name, vendor.name));
+    const withoutVendor = (name: string) => tidy(withoutClient(name, called));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const [before, after] = [parts[0].price.start, parts[0].price.end];
     const wordsBefore = withoutVendor(tidy(wordsLeft(text, [...spans, ...notes]).slice(0, before)));
@@ -323,6 +328,7 @@ export const parseScheduleSmartTitle = command(
       vendorName: vendor.name,
       isExistingVendor: vendor.exists,
       isNewVendor: !!vendor.name && !vendor.exists,
+      ...(vendor.open && { openClient: vendor.open }),
       // What is paid is the whole, with its VAT.
       vatHint: vatHint || ((said.length > 0 || isSettled) && !isPart && !parts[1] ? 'inclusive' : ''),
       rawSupplySum,

@@ -1,5 +1,4 @@
 /** Whom a title is for: a party that the firm knows, wherever its name stands, else the title's first words. */
-import { derived } from '../../core/derived';
 import { compactName } from '../../core/values/text';
 import { hasSum } from '../../korean/amounts';
 import {
@@ -13,8 +12,9 @@ import {
 import { readText } from '../../korean/read';
 import { FORM_OF_ADDRESS, personAt, residentOf, withoutAddressee } from '../../korean/residents';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
-import { FIRM_KIND, isFirmKind, isProductOrSpecWord, isProductWord, PERSON } from '../../korean/trade-words';
-import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
+import { FIRM_KIND, isFirmKind, isProductWord, PERSON } from '../../korean/trade-words';
+import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
+import { openBetween, type Whose, whoseName } from '../party/whose';
 import { appointmentIn } from './appointment';
 import { findCustomers } from './landmark';
 import {
@@ -33,13 +33,9 @@ import {
 export interface TitleClient {
   name: string;
   exists: boolean;
+  /** While nobody has said whose the name is, there is none. */
+  open?: Whose | undefined;
 }
-
-const vendorNames = derived([], () => [...knownVendors().values()], knownVendors);
-
-/** "현수막" may be a party's name too. Within a title it is the product. */
-const isWhole = (text: string, { start, end, name, isCertain }: PartySpan) =>
-  isCertain || (text.slice(start, end).startsWith(name) && !isProductOrSpecWord(name));
 
 const OUTER_SEPARATORS = /^[\s·:_/|-]+|[\s·:_/|-]+$/g;
 
@@ -56,7 +52,7 @@ export function withoutClient(phrase: string, client: string): string {
 function withoutName(phrase: string, client: string): string {
   const text = phrase.trim();
   if (!client) return text;
-  const known = findCustomers(text, vendorNames()).filter(({ name }) => name === client);
+  const known = findCustomers(text, partyNames()).filter(({ name }) => name === client);
   // 김영수(4444) is 김영수 in a title.
   const called = client.replace(/\([^()]+\)$/, '');
   if (called && called !== client && !known[0] && !text.includes(client)) return withoutName(text, called);
@@ -88,9 +84,7 @@ function isOfAnotherPlace(text: string, { name, start }: PartySpan): boolean {
 }
 
 const customersIn = (text: string) =>
-  findCustomers(text, vendorNames()).filter(
-    (party) => isWhole(text, party) && !isOfAnotherPlace(text, party),
-  );
+  findCustomers(text, partyNames()).filter((party) => party.isCertain && !isOfAnotherPlace(text, party));
 /** The known parties that stand whole in a title. Two of them are two jobs. */
 export const clientsIn = (text: string) => customersIn(text).filter(({ isNew }) => !isNew);
 
@@ -111,16 +105,40 @@ export function knownClientIn(title: string): string {
 }
 
 /** The client of a job without a price, who may be new. A sum may be what the firm itself pays, so it names nobody new. */
-export function visitedClientIn(title: string): string {
+function clientOfVisit(title: string): TitleClient {
   const customers = customersIn(title);
-  if (customers[0] || hasSum(title))
-    return knownClientIn(title) || (customers.find(({ isNew }) => isNew)?.name ?? '');
-  // Which of them is open.
-  if (namesakesIn(title)[0]) return '';
+  if (customers[0]) {
+    const known = knownClientIn(title);
+    return { name: known || (customers.find(({ isNew }) => isNew)?.name ?? ''), exists: known !== '' };
+  }
+  const open = openNameIn(title);
+  if (open || hasSum(title)) return { name: '', exists: false, open };
   const { days, times } = appointmentIn(title);
   // 101동 502호 may be who lives there.
   const numbers = readText(title).spans.filter((span) => span.kind !== 'code' || span.code !== 'address');
-  return newVisitedClient(collapseSpaces(wordsLeft(title, [...days, ...times, ...numbers])));
+  return newClient(newVisitedClient(collapseSpaces(wordsLeft(title, [...days, ...times, ...numbers]))));
+}
+export const visitedClientIn = (title: string): string => clientOfVisit(title).name;
+
+/** A name that was read from a title where no known party's stands whole. */
+function newClient(name: string): TitleClient {
+  const whose = name ? whoseName(name) : undefined;
+  return whose?.choices[0] ? { name: '', exists: false, open: whose } : { name, exists: false };
+}
+
+/** A known name of which more or less is said, so that it may be another party's. */
+function openNameIn(title: string): Whose | undefined {
+  const {
+    name = '',
+    written,
+    others = [],
+  } = findCustomers(title, partyNames()).find((party) => party.written) ?? {};
+  if (written) return openBetween(written, [name, ...others]);
+  const namesakes = namesakesIn(title);
+  return openBetween(
+    namesakes[0]?.part ?? '',
+    namesakes.map((party) => party.name),
+  );
 }
 
 const MOST_PROPOSED = 3;
@@ -141,7 +159,7 @@ function membersOf(title: string): PartySpan[] {
   const [, tags = '', house = ''] =
     /^((?:\[[^\]]*\]\s*)*)(\S{2,})(?!\s(?:\d[\d-]*(?:동|호)|(?:\S+점|본사)(?![가-힣])))/.exec(title) ?? [];
   const start = tags.length;
-  return vendorNames()
+  return partyNames()
     .filter(
       (name) => name.startsWith(`${house} `) && /^(?:\d+(?:동|호)|\S+점$)/.test(name.slice(house.length + 1)),
     )
@@ -154,7 +172,7 @@ function namesakesIn(title: string): PartySpan[] {
   const [, tags = '', door = ''] = /^((?:\[[^\]]*\]\s*)*)((?:\d+동 ?)?\d+호|\d+동)?/.exec(title)!;
   const said = door || personAt(title.slice(tags.length));
   if (!said) return [];
-  const names = vendorNames();
+  const names = partyNames();
   return (
     door
       ? residentsBehind(door, names)
@@ -167,7 +185,7 @@ function namesakesIn(title: string): PartySpan[] {
 /** Whom a word may be short for, as 한빛 for 한빛건설: only the user can say so. */
 export function proposedClientsIn(title: string): PartySpan[] {
   if (knownClientIn(title)) return [];
-  const parts = findParties(title, vendorNames()).filter(
+  const parts = findParties(title, partyNames()).filter(
     ({ part, end, name }, at, all) =>
       part &&
       // "루나네일 홍대점" is no short name of 루나네일 강남점.
@@ -205,6 +223,7 @@ export function clientOfTitle(text: string, explicitClient: string, beforePrice 
   const [known] = clientsIn(text);
   if (known) return { name: known.name, exists: true };
   const other = customersIn(text).find(({ isNew }) => isNew);
-  if (!other && namesakesIn(text)[0]) return { name: '', exists: false };
-  return { name: other?.name ?? newClientIn(text, beforePrice), exists: false };
+  if (other) return { name: other.name, exists: false };
+  const open = openNameIn(text);
+  return open ? { name: '', exists: false, open } : newClient(newClientIn(text, beforePrice));
 }

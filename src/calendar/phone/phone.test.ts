@@ -52,7 +52,8 @@ test.each([
     { client_name: '하늘카페', location: '성수동 1', amount: 50_000, category: '출력/제작' },
   ],
   ['하늘카페 점검 연락처 010-3333-4444', { contact_phone: '010-3333-4444', category: 'A/S·점검' }],
-  ['하늘카페 2호점 실측', { client_name: '하늘카페', contact_phone: '010-1000-2000', location: '' }],
+  // Whether the branch pays for itself, nobody has said.
+  ['하늘카페 2호점 실측', { client_name: '', contact_phone: '', location: '' }],
   // A visit's client is new only by a whole name, wherever it stands.
   ['별빛식당 간판 실측', { client_name: '별빛식당', contact_phone: '', location: '' }],
   ['실측 010-3333-4444 별빛식당', { client_name: '별빛식당', contact_phone: '010-3333-4444' }],

@@ -1,0 +1,66 @@
+import { beforeEach, expect, test } from 'vitest';
+import { announceAllRows } from '../../core/derived';
+import { state } from '../../core/state';
+import { whoseName, withSpelling } from './whose';
+
+const know = (...names: string[]) => {
+  state.clients = names.map((name) => ({ id: name, client_name: name }));
+  announceAllRows();
+};
+
+beforeEach(() =>
+  know(
+    '김영희',
+    '(주)대명',
+    '재단법인 대명',
+    '(주)금강',
+    '한결치과',
+    '청담시공',
+    '하늘카페 강남점',
+    '하늘카페 홍대점',
+    '래미안 101동 1203호 김민정',
+  ),
+);
+
+const tell = (written: string) => {
+  const { party, isKnown, choices } = whoseName(written);
+  return choices[0]
+    ? choices.map(({ name, isNew }) => (isNew ? '🆕' : '🏢') + name).join(' ')
+    : `${isKnown ? '🏢' : '🆕'}${party}`;
+};
+
+test.each([
+  ['김영희', '🏢김영희'],
+  ['김영희 님', '🏢김영희'],
+  ['김영희(신대방)', '🏢김영희 🆕김영희(신대방)'],
+  ['김영희2', '🏢김영희 🆕김영희2'],
+  ['김영이', '🆕김영이'],
+  ['대명', '🏢(주)대명 🏢재단법인 대명 🆕대명'],
+  ['주식회사 대명', '🏢(주)대명'],
+  ['금강', '🏢(주)금강'],
+  ['재단법인 금강', '🏢(주)금강 🆕재단법인 금강'],
+  ['한결치과의원', '🏢한결치과 🆕한결치과의원'],
+  ['청담', '🏢청담시공 🆕청담'],
+  ['하늘카페', '🏢하늘카페 강남점 🏢하늘카페 홍대점 🆕하늘카페'],
+  ['하늘카페 홍대점', '🏢하늘카페 홍대점'],
+  ['김민정', '🏢래미안 101동 1203호 김민정'],
+  ['다온상사', '🆕다온상사'],
+])('%s: %s', (written, whose) => expect(tell(written)).toBe(whose));
+
+test('what a user has said holds until somebody else may be called so too', () => {
+  for (const [written, party] of [
+    ['김영희(신대방)', '김영희'],
+    ['한결치과의원', '한결치과'],
+    ['청담', '청담시공'],
+  ] as const) {
+    const [card] = withSpelling(written, party);
+    state.clients = state.clients.map((client) => (client.id === card!.id ? card! : client));
+    announceAllRows();
+    expect(tell(written)).toBe(`🏢${party}`);
+  }
+  state.clients = [...state.clients, { id: 'other', client_name: '청담공업' }];
+  announceAllRows();
+  expect(tell('청담')).toBe('🏢청담시공 🏢청담공업 🆕청담');
+  // No answer to any question.
+  expect(withSpelling('다온상사', '김영희')).toEqual([]);
+});

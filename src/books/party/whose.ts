@@ -1,0 +1,68 @@
+/**
+ * Whose a name is, as somebody has written it. Whatever stands beside a known name may tell another party, and so may what
+ * is left out, until a user has said that the two are one. Whoever chooses a party for money asks here.
+ */
+import type { ClientRecord } from '../../core/types';
+import { partiesCalled } from '../../korean/parties';
+import { whoShare } from '../../korean/shared-names';
+import { buildClientRecord, recordsForNewParty } from './clients';
+import { eventsOfClient, isSupplier } from './directory';
+import { readSpellings, withSpellings } from './memo-tags';
+import { isNoParty, partyNames, resolveParty } from './vendors';
+
+interface PartyChoice {
+  name: string;
+  /** Nobody has this name yet. */
+  isNew: boolean;
+}
+
+export interface Whose {
+  /** The name as it is written. */
+  written: string;
+  /** Who is meant: a known party, or the written name when nobody is called like that. Empty while it is open. */
+  party: string;
+  isKnown: boolean;
+  /** While it is open: whom it may mean, the likeliest first, and the new party last. */
+  choices: readonly PartyChoice[];
+}
+
+const MOST_OFFERED = 3;
+
+/** `written`: a name alone, without particles, as in a field or on a paper. */
+export function whoseName(written: string): Whose {
+  const { name, exists } = resolveParty(written);
+  const settled = { written: written.trim(), party: name, isKnown: exists, choices: [] };
+  if (exists || isNoParty(name)) return settled;
+  const { possible } = partiesCalled(name, partyNames());
+  return openBetween(name, possible[0] ? possible : whoShare(name, partyNames())) ?? settled;
+}
+
+/** A name that these known parties may have. Whom the firm works for most comes first. */
+export function openBetween(written: string, known: readonly string[]): Whose | undefined {
+  if (!known[0]) return undefined;
+  const offered = [...new Set(known)]
+    .toSorted((a, b) => eventsOfClient(b).length - eventsOfClient(a).length)
+    .slice(0, MOST_OFFERED);
+  const choices = [...offered.map((name) => ({ name, isNew: false })), { name: written, isNew: true }];
+  return { written, party: '', isKnown: false, choices };
+}
+
+/**
+ * Keeps the user's answer for all devices of the firm: from now on `written` is another spelling of the party's name. Gives the
+ * client records to store with what was answered; `records` are those that are stored with it anyway.
+ */
+export function withSpelling(
+  written: string,
+  party: string,
+  records: readonly ClientRecord[] = [],
+): ClientRecord[] {
+  const name = party.trim();
+  const isAnswer = whoseName(written).choices.some((choice) => !choice.isNew && choice.name === name);
+  if (!isAnswer) return [...records];
+  const isOfParty = (record: ClientRecord) => record.client_name?.trim() === name;
+  const card =
+    records.find(isOfParty) ?? recordsForNewParty(name, !isSupplier(name))[0] ?? buildClientRecord({ name });
+  const memo = card.memo ?? '';
+  const spelled = { ...card, memo: withSpellings(memo, [...readSpellings(memo), written]) };
+  return [...records.filter((record) => !isOfParty(record)), spelled];
+}
