@@ -100,14 +100,24 @@ export function buildQuickBill(form: typeof BLANK): CalendarEvent {
   );
 }
 
-type Paper = Pick<GiroBillDetails, 'issuerName' | 'dueDate' | 'totalAmount' | 'vehicleNo'>;
+interface Paper extends Pick<GiroBillDetails, 'dueDate' | 'totalAmount' | 'vehicleNo' | 'electronicPayNo'> {
+  /** Left out where it was read from a picture: it is easily misread. */
+  issuerName?: string;
+}
 
-/** One paper that two people enter, or one person twice, would be paid twice. Each vehicle has its own tolls. */
-export const isEnteredAlready = (bill: Paper) =>
-  _getCachedGiroBills().some(
+/**
+ * One paper that two people enter, or one person twice, would be paid twice. Another number on it makes it another one,
+ * and each vehicle has its own tolls.
+ */
+export const findEntered = (bill: Paper): GiroBillDetails | undefined =>
+  _getCachedGiroBills().find(
     (other) =>
-      (['issuerName', 'dueDate', 'totalAmount'] as const).every((key) => other[key] === bill[key]) &&
-      (!bill.vehicleNo || !other.vehicleNo || compactName(other.vehicleNo) === compactName(bill.vehicleNo)),
+      other.dueDate === bill.dueDate &&
+      other.totalAmount === bill.totalAmount &&
+      (bill.issuerName ?? other.issuerName) === other.issuerName &&
+      (['vehicleNo', 'electronicPayNo'] as const).every(
+        (key) => !bill[key] || !other[key] || compactName(other[key]) === compactName(bill[key]),
+      ),
   );
 
 export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Promise<void> => {
@@ -119,11 +129,12 @@ export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Prom
   if (!toWon(form.amount)) return showToast('💰 납부할 고지금액을 입력해 주세요!', 'warn');
   const bill = buildQuickBill(form);
   const paper = getGiroBillDetails(bill);
+  const same = findEntered(paper);
   const isMeant =
-    !isEnteredAlready(paper) ||
+    !same ||
     (await confirmAction({
       title: '이미 등록된 고지서입니다',
-      text: `[${issuer}] 납기 ${paper.dueDate} ${formatWon(paper.totalAmount)} 고지서가 이미 있습니다. 한 장 더 등록할까요?`,
+      text: `[${same.issuerName}] 납기 ${paper.dueDate} ${formatWon(paper.totalAmount)} 고지서가 이미 있습니다. 한 장 더 등록할까요?`,
       confirmLabel: '한 장 더 등록',
     }));
   if (!isMeant) return;

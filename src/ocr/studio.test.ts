@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY } from '../../test/fixtures';
-import { openPage, rowsOn, run } from '../../test/page';
+import { aDocument, booksOf } from '../../test/ledger';
+import { openPage, rowsOn, run, says } from '../../test/page';
 import { readClient } from '../books/party/client-record';
 import { isPurchaseStatementEvent, isSalesStatementEvent } from '../books/rules/classify';
 import { getPurchaseStatementDetails } from '../books/rules/details';
@@ -41,6 +42,43 @@ test('a statement is read, corrected, booked once, and its supplier known the ne
   await page.locator('#btn-ocr-save-standalone').click();
   await page.locator('#app-confirm-cancel').click();
   expect(await rowsOn(page, 'events'), 'the same paper a second time').toHaveLength(1);
+});
+
+test('without a name the books are asked, too: for the same purchase, and for who still owes the money', async () => {
+  const events = booksOf(
+    aDocument('purchase', 33_000, { party: '대성목재', date: '2026-03-08' }),
+    aDocument('sales', 330_000, { date: '2026-02-20' }),
+  );
+  const page = await openPage({ events });
+  const message = '[Web발신]\n[KB]03/10 14:02\n123401**890\n박정민\n전자금융입금\n330,000\n잔액 1,204,550';
+  const press = (button: string) => page.locator(button).click();
+  await run(page, 'openOcrReceiptModal');
+  await readText(page, `${STATEMENT.replace('상호: 가나자재', '')}\n2026-03-10`);
+  await press('#btn-ocr-save-standalone');
+  await page.getByText('장부에 [대성목재] 2026-03-08 매입 33,000원이 있습니다').waitFor();
+  await press('#app-confirm-cancel');
+
+  await page.fill('#ocr-raw-text', message);
+  await page.getByText('위 텍스트로 항목 다시 추출').click();
+  await press('#btn-ocr-save-standalone');
+  expect(await page.locator('#app-choice option').allTextContents()).toEqual([
+    '하늘카페 · 받을 돈 330,000원',
+    '새 매출로 등록',
+  ]);
+  await press('#app-choice-ok');
+  await says(page, '[하늘카페] 수금 330,000원을 장부에 적었습니다. 남은 받을 돈 0원');
+  const sums = async () => (await rowsOn(page, 'events')).map(({ amount }) => amount).filter(Boolean);
+  expect(await sums()).toEqual([330_000]);
+
+  // A colleague takes the same message into the form of a new job.
+  await run(page, 'closeModal', 'purchase-statement-manager-modal');
+  await run(page, 'openEventModal', null, TODAY);
+  await run(page, 'openOcrReceiptModal', { source: 'event' });
+  await readText(page, message);
+  await press('#btn-ocr-apply-full');
+  await page.getByText('장부에 [하늘카페] 2026-03-10 수금 330,000원이 있습니다').waitFor();
+  await press('#app-confirm-cancel');
+  expect(await sums()).toEqual([330_000]);
 });
 
 test("a month's invoice adds nothing to its deliveries, nor a second page to the first", async () => {
@@ -364,6 +402,9 @@ test('money that was sent for what is owed already is no second purchase', async
   await page.locator('#ocr-sums-note').getByText('돈을 보내거나 받은 내역').waitFor();
   await page.locator('#btn-ocr-save-standalone').click();
   await page.getByText('줄 돈 33,000원이 남아 있습니다').waitFor();
-  await page.locator('#app-confirm-cancel').click();
-  expect(await rowsOn(page, 'events')).toHaveLength(1);
+  await page.getByRole('button', { name: '지급으로 적기' }).click();
+  await says(page, '[가나자재] 지급 20,000원을 장부에 적었습니다. 남은 줄 돈 13,000원');
+  expect((await rowsOn(page, 'events')).map((event) => event.expense_amount).filter(Boolean)).toEqual([
+    33_000,
+  ]);
 });

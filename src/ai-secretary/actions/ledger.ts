@@ -12,6 +12,7 @@ import { getClientDirectoryMap, isOnlySupplier } from '../../books/party/directo
 import { ownVatMode } from '../../books/party/master';
 import { isNoParty, NO_SUPPLIER, resolveParty } from '../../books/party/vendors';
 import { bookForMethod } from '../../books/rules/books';
+import { debtorsFor } from '../../books/rules/debtors';
 import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { contractOf } from '../../books/titles/contracts';
 import { namesJobCost } from '../../books/titles/own-spending';
@@ -190,6 +191,14 @@ function clientsOf(person: string): string[] {
   return [...directory.values()].filter((entry) => entry.manager_name === person).map(({ name }) => name);
 }
 
+/** A payment under a name that the books don't know: who owes just this sum. */
+const othersWhoOwe = ({ entryType, vendorName, amount }: AiLedgerSpec): string[] =>
+  !isSettlement(entryType) || isAdvance(entryType) || resolveParty(vendorName).exists
+    ? []
+    : debtorsFor(amount, isSalesDirection(entryType))
+        .filter(({ isExact }) => isExact)
+        .map(({ party }) => party);
+
 /** In an owner's words, so that what was read the wrong way round is seen at a glance. */
 function whoseMoney({ entryType, paymentStatus }: AiLedgerSpec): Span {
   const isOpen = !isSettlement(entryType) && paymentStatus === 'unpaid';
@@ -217,6 +226,7 @@ function factsOf(entry: AiLedgerSpec) {
   const { open, planned, left } = claimOf(entry);
   const when = entry.editedId ? '고치기 전' : '현재';
   const clients = clientsOf(vendorName);
+  const others = clients.length ? [] : othersWhoOwe(entry);
   const [bill, day] = [billOf(entry), dayInBooks(entry)];
   return card(
     ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
@@ -245,6 +255,13 @@ function factsOf(entry: AiLedgerSpec) {
       '• ',
       bold(
         `${vendorName} 님은 ${clients.join(', ')}의 담당자입니다. 그 거래처의 돈이면 거래처를 고쳐 주세요.`,
+        'danger',
+      ),
+    ],
+    others.length > 0 && [
+      '• ',
+      bold(
+        `${others.join(', ')}에 ${isSalesDirection(entryType) ? '받을' : '줄'} 돈 ${formatWon(amount)}이 남아 있습니다. 그 거래처의 돈이면 거래처를 고쳐 주세요.`,
         'danger',
       ),
     ],

@@ -30,7 +30,7 @@ import { bringModalToFront, isModalOpen, singleFlight } from '../../ui';
 import { breakdownOf, firstItemTitle, isEmptyResult, type OcrResult, toQuoteItem } from '../studio/form';
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm, studio } from '../studio/state';
-import { isNewCost } from './booked-before';
+import { askWhatFormLacks, isNewCost } from './booked-before';
 import { upsertOcrClientRecord } from './client';
 import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
 import { archivedPhoto } from './photo';
@@ -39,6 +39,7 @@ import {
   saveOcrResultAsStandaloneExpense,
   vatModeOfPaper,
 } from './statements';
+import { bookPayment } from './transfer';
 import { quoteTermsOf } from './vat-mode';
 
 export type ApplyMode = 'expense' | 'full' | 'quote_sales';
@@ -289,6 +290,16 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
   const isSales = mode === 'quote_sales' || (isFromEvent ? mode === 'full' : isSalesDocument);
   const addsCost = !isSales && mode === 'expense' && isModalOpen('event-modal');
   if (addsCost && !(await isNewCost(costReceiptsOf(eventDraft.get()), result))) return false;
+  if (!addsCost && source !== 'qsm') {
+    const booking = await askWhatFormLacks(
+      isSales,
+      isModalOpen('event-modal') ? eventDraft.get() : undefined,
+    );
+    if (!booking) return false;
+    const payment = booking.payer && bookPayment(booking.payer, isSales, photo);
+    if (payment) closeStudio();
+    if (booking.payer) return false;
+  }
   if (ocrDraft.get().savesClient || (isSales && isFromEvent)) void upsertOcrClientRecord(result, isSales);
 
   if (source === 'qsm' && isModalOpen('quote-statement-manager-modal')) {

@@ -2,10 +2,12 @@
  * The same paper is photographed by two people, or once more a week later, and the invoice for what was delivered comes
  * at the month's end.
  */
+import { formatBizNumber } from '../../books/party/client-record';
+import { getClientDirectoryMap } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { sumOf, toWon } from '../../books/rules/amounts';
 import { isPayable } from '../../books/rules/details';
-import { getPartyLedger } from '../../books/rules/ledgers';
+import { getPartyLedger, getPartyLedgers } from '../../books/rules/ledgers';
 import { PAPER_DAYS_APART } from '../../books/rules/repeats';
 import type { CostReceipt, EnrichedStatement } from '../../books/rules/types';
 import {
@@ -16,13 +18,17 @@ import {
   monthOfSum,
   rowsOfSum,
 } from '../../calendar/actions/invoice-question';
+import { partyQuestion } from '../../calendar/actions/party-question';
 import { offerQuestion } from '../../calendar/actions/stage-question';
-import { addDays, monthOf } from '../../core/values/dates';
+import type { EventForm } from '../../calendar/event-modal/form';
+import { addDays, daysBetween, monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { isEnteredAlready } from '../../giro/quick-entry';
+import { findEntered } from '../../giro/quick-entry';
 import { askWhichWay, confirmAction } from '../../ui';
+import { onOcrVendorInput } from '../studio/fill';
 import { breakdownOf, lineSum, type OcrResult } from '../studio/form';
 import { ocrDraft, readForm, studio } from '../studio/state';
+import { askWhosePayment } from './transfer';
 
 const ask = (party: string, day: string, total: number, paper: string, place = '장부에') =>
   confirmAction({
@@ -79,14 +85,6 @@ const askAboutMonth = ({ party, isSales, date, total }: Paper, listed: readonly 
   });
 };
 
-/** Money that was sent or received is mostly for what stands in the ledger. */
-const askAboutPayment = (party: string, isSales: boolean, owed: number) =>
-  confirmAction({
-    title: '이미 적은 거래의 돈인가요?',
-    text: `장부에 [${party}] ${isSales ? '받을' : '줄'} 돈 ${formatWon(owed)}이 남아 있습니다. 그 돈이면 취소하고 원장의 [${isSales ? '수금' : '지급'} 등록]으로 적어 주세요.\n새 거래로 등록할까요?`,
-    confirmLabel: '새 거래로 등록',
-  });
-
 /** The last page names the sum of all pages: what its own rows lack was entered with the page before. */
 const findPageBefore = ({ ledger, date, supply, rows }: Paper) =>
   rows > 0 && rows < supply
@@ -115,28 +113,104 @@ async function askAboutPages({ party, total }: Paper, before: EnrichedStatement)
   return Boolean(answer);
 }
 
-/**
- * Asks about a paper that the books seem to hold already. The answer is the statements that it is only the invoice for,
- * mostly none; undefined when the user doesn't go on.
- */
-export async function askWhatIsBooked(isSales: boolean): Promise<readonly string[] | undefined> {
+const isKnown = (party: string) => [true, false].some((isSales) => getPartyLedger(party, isSales).length > 0);
+
+/** Engines misread a name more easily than they misread the whole business number. */
+function partyOnPaper({ vendorName, bizNumber }: OcrResult): string {
+  const { name } = resolveParty(vendorName);
+  const number = formatBizNumber(bizNumber);
+  if (isKnown(name) || number.length < 12) return name;
+  const owner = [...getClientDirectoryMap().values()].find(
+    (entry) => formatBizNumber(entry.biz_number) === number,
+  );
+  return owner?.name ?? name;
+}
+
+/** Without a name, or with one that the books don't have, the same deal may stand under another. */
+function findElsewhere({ party, isSales, date, total }: Paper): EnrichedStatement | undefined {
+  if (isKnown(party)) return undefined;
+  return [...getPartyLedgers(isSales).values()]
+    .flat()
+    .find(
+      (row) =>
+        isPayable(row) &&
+        row.totalAmount === total &&
+        Math.abs(daysBetween(row.date, date)) <= daysApart(row, false),
+    );
+}
+
+const askAboutOther = ({ party, isSales }: Paper, { vendorName, date, totalAmount }: EnrichedStatement) =>
+  confirmAction({
+    title: '이미 적은 거래인가요?',
+    text: `${party ? `[${party}]은(는) 장부에 없는 이름이고,` : '거래처가 비어 있고,'} 장부에 [${vendorName}] ${date} ${isSales ? '매출' : '매입'} ${formatWon(totalAmount)}이 있습니다. 같은 거래면 취소해 주세요.`,
+    confirmLabel: '다른 거래로 등록',
+  });
+
+function readPaper(isSales: boolean): Paper {
   const result = readForm();
-  const { name: party } = resolveParty(result.vendorName);
-  const sums = breakdownOf(result);
-  if (!party || !sums.total) return [];
-  const paper: Paper = {
+  const party = partyOnPaper(result);
+  return {
     party,
     isSales,
     date: result.date,
     taxStatus: result.taxStatus,
     isPaid: result.isPaid,
-    ...sums,
+    ...breakdownOf(result),
     rows: toWon(sumOf(result.items, lineSum)),
     ledger: getPartyLedger(party, isSales).filter(isPayable),
   };
-  const owed = sumOf(paper.ledger, (row) => Math.max(0, row.totalAmount - row.receivedAmount));
-  if (studio.get().doubts?.isTransfer && owed > 0)
-    return (await askAboutPayment(party, isSales, owed)) ? [] : undefined;
+}
+
+/** A name that was typed or read may be a known one, shortened. */
+async function isPartySettled(): Promise<boolean> {
+  const ask = partyQuestion(readForm().vendorName);
+  const meant = ask ? await ask() : '';
+  if (meant) {
+    ocrDraft.set({ vendorName: meant });
+    onOcrVendorInput(meant);
+  }
+  return meant !== undefined;
+}
+
+/** What becomes of a document that is no new entry. */
+export interface Booking {
+  /** The statements that it is only the invoice for. */
+  invoiced?: readonly string[];
+  /** Who has paid with it what stands in the ledger. */
+  payer?: string;
+}
+
+/** Asks about a paper that the books seem to hold already; undefined when the user doesn't go on. */
+export async function askWhatIsBooked(isSales: boolean): Promise<Booking | undefined> {
+  if (!(await isPartySettled())) return undefined;
+  const paper = readPaper(isSales);
+  if (!paper.total) return {};
+  if (studio.get().doubts?.isTransfer) {
+    const payer = await askWhosePayment(paper);
+    return payer === undefined ? undefined : { payer };
+  }
+  const invoiced = await askWhatPaperRepeats(paper);
+  return invoiced && { invoiced };
+}
+
+/** The same for a document that goes into the form of a job, which asks by itself about whatever has a known name. */
+export async function askWhatFormLacks(isSales: boolean, job?: EventForm): Promise<Booking | undefined> {
+  const paper = readPaper(isSales);
+  if (!paper.total) return {};
+  if (studio.get().doubts?.isTransfer) {
+    const payer = await askWhosePayment({
+      ...paper,
+      party: paper.party || resolveParty(job?.client ?? '').name,
+    });
+    return payer === undefined ? undefined : { payer };
+  }
+  const other = job?.id ? undefined : findElsewhere(paper);
+  return !other || (await askAboutOther(paper, other)) ? {} : undefined;
+}
+
+/** The statements that it is only the invoice for, mostly none. */
+async function askWhatPaperRepeats(paper: Paper): Promise<readonly string[] | undefined> {
+  const { party, isSales, total } = paper;
   const billed = paper.taxStatus === 'issued' ? deliveriesOf(paper) : [];
   if (billed.length) return askAboutDeliveries(paper, billed);
   const pageBefore = findPageBefore(paper);
@@ -147,30 +221,31 @@ export async function askWhatIsBooked(isSales: boolean): Promise<readonly string
   const isPartOfMonth = !same && studio.get().doubts?.isMonths && ofMonth.length > 0;
   if (listed.length > 1 || isPartOfMonth)
     return (await askAboutMonth(paper, isPartOfMonth ? ofMonth : listed)) ? [] : undefined;
-  if (!same) {
-    const text = result.items.map(({ name }) => name).join(' ');
-    const askAboutOffer = isSales ? offerQuestion({ party, text, amount: sums.total }) : undefined;
-    return !askAboutOffer || (await askAboutOffer()) ? [] : undefined;
-  }
-  return (await ask(party, same.date, sums.total, isSales ? '매출전표' : '명세표')) ? [] : undefined;
+  if (same) return (await ask(party, same.date, total, isSales ? '매출전표' : '명세표')) ? [] : undefined;
+  const other = findElsewhere(paper);
+  if (other) return (await askAboutOther(paper, other)) ? [] : undefined;
+  const text = readForm()
+    .items.map(({ name }) => name)
+    .join(' ');
+  const askAboutOffer = isSales ? offerQuestion({ party, text, amount: total }) : undefined;
+  return !askAboutOffer || (await askAboutOffer()) ? [] : undefined;
 }
 
-/** A receipt that the job has as a cost already. */
+/** A receipt that the job has as a cost already, whatever name was read on it then. */
 export async function isNewCost(
   receipts: readonly CostReceipt[],
   { vendorName, date, totalAmount }: Pick<OcrResult, 'vendorName' | 'date' | 'totalAmount'>,
 ): Promise<boolean> {
-  const isThere = receipts.some(
-    ({ party, date: day, total }) => party === vendorName && day === date && total === totalAmount,
-  );
-  return !isThere || ask(vendorName || '매입처 미상', date, totalAmount, '명세표', '이 일정의 원가에');
+  const same = receipts.find((receipt) => receipt.date === date && receipt.total === totalAmount);
+  const party = same?.party || vendorName || '매입처 미상';
+  return !same || ask(party, date, totalAmount, '명세표', '이 일정의 원가에');
 }
 
 export async function isNewBill(): Promise<boolean> {
-  const { vendorName, date } = readForm();
+  const { date } = readForm();
   const form = ocrDraft.get();
   const [dueDate, total] = [form.dueDate || date, toWon(form.total)];
-  const paper = { issuerName: vendorName, dueDate, totalAmount: total, vehicleNo: form.vehicleNo };
-  const isBooked = isEnteredAlready(paper);
-  return !isBooked || !total || ask(vendorName, dueDate, total, '고지서');
+  const { vehicleNo, payNo: electronicPayNo } = form;
+  const same = findEntered({ dueDate, totalAmount: total, vehicleNo, electronicPayNo });
+  return !same || !total || ask(same.issuerName, dueDate, total, '고지서');
 }

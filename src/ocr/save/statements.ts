@@ -27,6 +27,7 @@ import { askWhatIsBooked } from './booked-before';
 import { clientRecordsOf, upsertOcrClientRecord } from './client';
 import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
 import { archivedPhoto } from './photo';
+import { bookPayment } from './transfer';
 
 const WORDS = {
   purchase: {
@@ -151,9 +152,17 @@ function showBooked(party: string, isSales: boolean, id: string): void {
 
 const save = singleFlight(async (isSales: boolean, retry: () => unknown): Promise<boolean> => {
   if (!requireFinance(OCR_PURPOSE, retry) || !mayWriteInScope('shared')) return false;
-  const invoiced = await withPresentAnswers(() => askWhatIsBooked(isSales));
-  if (!invoiced) return false;
+  const booking = await withPresentAnswers(() => askWhatIsBooked(isSales));
+  if (!booking) return false;
+  const { invoiced = [], payer } = booking;
   const photo = await archivedPhoto();
+  if (payer) {
+    const payment = bookPayment(payer, isSales, photo);
+    if (!payment) return false;
+    showBooked(payer, isSales, payment.id);
+    await payment.told;
+    return true;
+  }
   if (invoiced.length) {
     const delivery = invoiced.map(findLedgerRow).find(Boolean);
     if (!delivery) return false;
