@@ -1,11 +1,11 @@
 /** The same sale, purchase or payment, entered by a colleague in another place: whoever enters it second hears of it. */
+
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { MoneyKind } from '../src/books/titles/money';
 import { toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
-import { saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
-import { bookCollection, offeredCollection } from '../src/calendar/phone/quick-collection';
-import { bookExpense, offeredExpense } from '../src/calendar/phone/quick-expense';
+import { openMoneyIn, saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
 import { addQuickLedgerEntry, entryDraft } from '../src/clients/settlement/quick-entry';
 import { state } from '../src/core/state';
 import { addDays, today } from '../src/core/values/dates';
@@ -79,7 +79,9 @@ function enterQuote() {
   return saveQsmStudioToCalendar();
 }
 
-const collect = (line: string) => bookCollection(offeredCollection(line)!, line);
+/** Types a line on the phone and taps what its money is. */
+const enterMoney = (kind: MoneyKind, line: string) =>
+  saveMobileQuickEvent(line, undefined, openMoneyIn(line).find((option) => option.kind === kind)!);
 
 const SALES = {
   'the job form': () => enterJob({ title: '간판', client: CLIENT, amount: SUM }),
@@ -92,19 +94,19 @@ const SALES = {
 const PURCHASES = {
   'the job form': () =>
     enterJob({ title: '합판', client: SUPPLIER, paymentStatus: 'expense', expenseAmount: SUM }),
-  "the phone's line": () => bookExpense(offeredExpense(`${SUPPLIER} 합판 55만원 외상`)!),
+  "the phone's line": () => enterMoney('spent', `${SUPPLIER} 합판 55만원 외상`),
   "the ledger's line": () => enterLine(false),
   "the settlement's line": () => enterSettlement('expense', '합판 외상'),
   'the voucher form': () => enterVoucher('purchase'),
 };
 const PAYMENTS = {
   'the badge of the job': () => toggleEventPaymentPaid('bill'),
-  "the phone's line": () => void collect(`${CLIENT} 55만원 입금`),
+  "the phone's line": () => void enterMoney('received', `${CLIENT} 55만원 입금`),
   'the voucher form': () => enterVoucher('collection'),
 };
 const EXPENSES = {
   'the badge of the purchase': () => toggleEventPaymentPaid('bill'),
-  "the phone's line": () => void collect(`${SUPPLIER} 55만원 송금`),
+  "the phone's line": () => void enterMoney('repaid', `${SUPPLIER} 55만원 송금`),
   "the ledger's line, as a new purchase": () => enterLine(false, 'paid'),
   "the settlement's line, as a new expense": () => enterSettlement('expense', '합판'),
   'the voucher form': () => enterVoucher('payment'),

@@ -1,10 +1,12 @@
 /** What a hurried user corrects in the job form before it is saved, and what is booked then. */
+
 import { expect, test, vi } from 'vitest';
 import { bookDocument } from '../src/books/rules/booking';
 import { computePartySignedBalance, getPartyLedger } from '../src/books/rules/ledgers';
 import { paymentsOf } from '../src/books/rules/part-payments';
 import { duplicateEvent, toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
 import { otherClientInTitle, takePastPrice } from '../src/calendar/automatics/event-form';
+import { openMoney, takeMoney } from '../src/calendar/automatics/open-money';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
@@ -500,4 +502,32 @@ test('a deposit that is typed while a colleague collects another part of the pri
   await saveEventFromModal();
   expect(findRow('cal_events', id)).toMatchObject({ paid_amount: 800_000, payment_status: 'partial' });
   expect(computePartySignedBalance('하늘카페', true)).toBe(200_000);
+});
+
+test.each([
+  ['한진기계 창고바닥 에폭시 1천7백만원', 'billed', '한진기계', [17_000_000, 0, 0]],
+  ['신월동 변기막힘 9만', 'paid', '', [90_000, 90_000, 0]],
+  ['하늘카페 철거 노임 36만원', 'spent', '하늘카페', [0, 0, 360_000]],
+  ['하늘카페 정리 5만원쯤', undefined, '하늘카페', [0, 0, 0]],
+])('what the money of "%s" is, one tap says: %s', async (title, kind, client, sums) => {
+  openJob();
+  eventDraft.set({ title });
+  expect(eventDraft.get().amount).toBe(0);
+  takeMoney(openMoney(eventDraft.get()).find((option) => option.kind === kind));
+  await saveEventFromModal();
+  const job = state.events.at(-1)!;
+  expect(job.client_name ?? '').toBe(client);
+  expect([job.amount, job.paid_amount, job.expense_amount].map(Number)).toEqual(sums);
+  openJob(job.id);
+  expect(openMoney(eventDraft.get()), 'asked once').toEqual([]);
+});
+
+test('whom a title named when its money was chosen goes with that title', () => {
+  openJob();
+  eventDraft.set({ title: '한진기계 창고바닥 에폭시 1천7백만원' });
+  takeMoney(openMoney(eventDraft.get())[0]);
+  eventDraft.set({ title: '한진기계 창고바닥 에폭시 1천7백만원 오전' });
+  expect(eventDraft.get().client).toBe('한진기계');
+  eventDraft.set({ title: '하늘카페 창고바닥 에폭시' });
+  expect(eventDraft.get().client).toBe('하늘카페');
 });

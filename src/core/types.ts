@@ -88,6 +88,8 @@ export interface QuoteData {
   permitAsTrack?: string;
   /** Whom a job's title names in place of its client, as long as nobody has said who is right. */
   otherClient?: string;
+  /** The sum in the title isn't this job's. Who has said so isn't asked again. */
+  isMoneyElsewhere?: boolean;
   /** Which of the event's pictures are cards of design proofs, by `pictureKey`. */
   proofCards?: readonly string[];
   /** A stage or follow-up of another job: a price in the title that it inherited is booked there. */

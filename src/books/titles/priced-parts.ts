@@ -195,7 +195,8 @@ function isPerCounted(before: string, title: string): boolean {
   return unit !== undefined && new RegExp(`\\d\\s?(?:개\\s?)?${unit}`).test(title);
 }
 /** "간판 1천5백" is 15 million, "스티커 5천" a number of them or their price. */
-const isShortened = (said: string, { per, value }: Amount) => !per && value < 10_000 && /[천백]$/.test(said);
+export const isShortened = (said: string, { per, value }: Amount) =>
+  !per && value < 10_000 && /[천백]$/.test(said);
 const isUnsettled = (title: string, amount: Amount, { start, end } = amount) =>
   OPEN_BEFORE.test(title.slice(0, start)) ||
   PER_UNKNOWN.test(title.slice(0, start)) ||

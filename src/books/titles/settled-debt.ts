@@ -58,7 +58,7 @@ export const tellsOfCollection = (title: string, client: string) =>
   (hasToPay(client) || findAmounts(title).some(({ role }) => role === 'deposit'));
 
 /** What the client has to pay, be it for work that is still to come. */
-export function openClaimOf(client: string): string {
+function openClaimOf(client: string): string {
   const { total, planned } = claimOn(client);
   return total ? `미수 ${formatWon(total)}` : planned > 0 ? `이후 예정 ${formatWon(planned)}` : '';
 }

@@ -52,6 +52,8 @@ import { rowsOfTitle, sameRows } from './auto-sale';
 export const TITLE = 'smart-title';
 export const PAST_PRICE = 'past-price';
 export const PICKED = 'picked-item';
+/** Whom the title named when the user said what its money is. */
+export const WITH_MONEY = 'with-money';
 const MEMO = 'quote-memo';
 const CARD_SLIP = 'card-slip';
 const RETURNED = 'returned';
@@ -322,7 +324,11 @@ function followTitle(mayNameClient: boolean): void {
     return;
   }
   const isCopy = isCopyByTitle();
-  const chosenClient = isFromTitle('client') && !isUnsavedCopy ? '' : eventDraft.get().client.trim();
+  const { title: typed, client: named } = eventDraft.get();
+  const isNamed = isFromTitle('client')
+    ? isUnsavedCopy
+    : eventDraft.originOf('client') !== WITH_MONEY || typed.includes(named);
+  const chosenClient = isNamed ? named.trim() : '';
   const before = recognized.get();
   const { title, past } = readTitle(chosenClient);
   // Without a price in its new title, a copy costs what the first job did.

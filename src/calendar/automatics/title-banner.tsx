@@ -1,4 +1,6 @@
-import { isCostOfJob, spendingIn } from '../../books/titles/spending';
+import { spendingIn } from '../../books/titles/spending';
+import { MoneyChoice } from './money-choice';
+import { openMoney, takeMoney } from './open-money';
 import './title-banner.css';
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
@@ -15,13 +17,7 @@ import { applyClientAutoFill, openedForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
 import { otherClientInTitle, recognized, takePastPrice } from './event-form';
-import {
-  differingPrice,
-  unbookedCost,
-  unbookedPayment,
-  unbookedPrice,
-  vatOfFormerClient,
-} from './unbooked-price';
+import { differingPrice, unbookedCost, unbookedPayment, vatOfFormerClient } from './unbooked-price';
 
 const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
   eventDraft.set({ userManualVat: true });
@@ -48,35 +44,11 @@ function TitlePriceNotice() {
   const { id, title, client, amount, paidAmount, expenseAmount, vatMode, paymentStatus, extraQuoteData } =
     form;
   const differing = useMemo(() => differingPrice(form), [title, client, amount, paidAmount, vatMode, id]);
-  const unbooked = useMemo(
-    () => unbookedPrice(form),
-    [title, client, amount, expenseAmount, paymentStatus, extraQuoteData, id],
+  const options = useMemo(
+    () => openMoney(form),
+    [title, client, amount, expenseAmount, paymentStatus, extraQuoteData, form.isMoneyElsewhere, id],
   );
-  if (unbooked) {
-    const { text, offer, spent } = unbooked;
-    function spend() {
-      const { sum, seller } = spent!;
-      eventDraft.set({ expenseAmount: sum, ...(!isCostOfJob(form) && { paymentStatus: 'expense' }) });
-      if (seller === client) return;
-      eventDraft.set({ client: seller });
-      applyClientAutoFill(seller);
-    }
-    return (
-      <Notice id="evt-title-unpriced" tone="warn">
-        <span>{text}</span>
-        {offer && (
-          <Button size="sm" onClick={() => eventDraft.set({ title: offer.title })}>
-            {formatWon(offer.value)} 청구
-          </Button>
-        )}
-        {spent && (
-          <Button size="sm" onClick={spend}>
-            {formatWon(spent.sum)} 지출
-          </Button>
-        )}
-      </Notice>
-    );
-  }
+  if (options[0]) return <MoneyChoice id="evt-title-unpriced" options={options} onChoose={takeMoney} />;
   const vat = vatOfFormerClient(form);
   if (vat)
     return (

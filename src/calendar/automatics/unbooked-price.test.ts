@@ -8,13 +8,14 @@ import { eventDraft } from '../event-modal/draft';
 import { formOf, newForm } from '../event-modal/form';
 import { openedForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
-import { differingPrice, unbookedMoney, unbookedPrice } from './unbooked-price';
+import { leaveMoneyOut, openMoney } from './open-money';
+import { differingPrice, unbookedMoney } from './unbooked-price';
 
-const [PAYMENT, SECOND_PURCHASE] = ['이미 적은 매입의 대금이면', '새 매입으로 적었습니다'];
+const [LEFT_OUT, SECOND_PURCHASE] = ['제목의 금액은 장부에 적지 않았습니다', '새 매입으로 적었습니다'];
 
 test.each([
-  ['하도급비 132만원 송금 완료', 0, PAYMENT],
-  ['잔금 132만원 송금', 0, PAYMENT],
+  ['하도급비 132만원 송금 완료', 0, LEFT_OUT],
+  ['잔금 132만원 송금', 0, LEFT_OUT],
   ['하도급비 132만원 송금 완료', 1_320_000, SECOND_PURCHASE],
   ['외상값 132만원 송금 완료', 1_320_000, SECOND_PURCHASE],
   ['부속 5만원 현금 결제', 50_000, undefined],
@@ -49,89 +50,97 @@ test('an employee, for whom nothing is booked, is told to pass a sum on', () => 
   expect(noteOn('하늘카페 배너 설치')).toBeUndefined();
 });
 
+/** The possible kinds of a title's money, each with its sum in ten thousands. */
+const openIn = (title: string, client = '') =>
+  openMoney({ ...newForm('2026-03-10'), title, client }).map(({ kind, sum }) => `${kind} ${sum / 10_000}`);
+
 test.each([
-  ['간판 3백', '청구액으로 잡지 않았습니다'],
-  ['창고 4500 중 1500 입금', '청구액으로 잡지 않았습니다'],
-  ['간판 350~400만', '청구액으로 잡지 않았습니다'],
-  ['목수 일당 25', '청구액으로 잡지 않았습니다'],
-  ['추가 120', '청구액으로 잡지 않았습니다'],
-  ['관리비에서 200 들어옴', '청구액으로 잡지 않았습니다'],
-  ['간판 330에서 300으로', '청구액으로 잡지 않았습니다'],
-  ['총공사비 2600으로 증액', '새로 청구하지 않았습니다'],
+  ['간판 3백', 'billed 300'],
+  ['창고 4500 중 1500 입금', 'billed 4500'],
+  ['간판 350~400만', 'billed 400'],
+  ['목수 일당 25', 'spent 25'],
+  ['추가 120', 'billed 120'],
+  ['관리비에서 200 들어옴', 'received 200'],
+  ['간판 330에서 300으로', 'billed 300'],
+  ['총공사비 2600으로 증액', 'billed 2600'],
   ['105동 1203호 방문', undefined],
   ['H빔 200x200 12개 도착', undefined],
-])('"%s", of which nothing is booked, says so: %s', (title, said) => {
+])('"%s" books nothing by itself and offers, among others: %s', (title, truth) => {
   state.currentUser = USERS.admin;
-  const text = unbookedPrice({
-    ...newForm('2026-03-10'),
-    title: `하늘카페 ${title}`,
-    client: '하늘카페',
-  })?.text;
-  if (said) expect(text).toContain(said);
-  else expect(text).toBeUndefined();
+  const options = openIn(`하늘카페 ${title}`, '하늘카페');
+  if (truth) expect(options).toContain(truth);
+  else expect(options).toEqual([]);
 });
 
 test.each([
-  ['한국유통', '한국유통 포맥스 10장 12만원 매입', 120_000, '한국유통'],
-  ['한국유통', '한국유통 포맥스 10장 12만원 부가세 별도 외상', 132_000, '한국유통'],
-  ['한국유통', '한국유통 포맥스 10장 12만원 외상', 120_000, '한국유통'],
-  ['한국유통', '한국유통 포맥스 10장 12만원', 120_000, '한국유통'],
-  ['', '하늘카페 방수 하자 무상 우레탄 12만원 외상 한국유통', 120_000, '한국유통'],
-  ['정우전기', '정우전기 지난달 외상 45만원 송금함', undefined],
-  ['한국유통', '한국유통 외상값 18만원', undefined],
-  ['정우전기', '정우전기 외상값 14만원 입금함', undefined],
-  ['한국유통', '한국유통 18만원 이체', undefined],
-  ['한국유통', '한국유통 18만원 카드', undefined],
-  ['정우전기', '정우전기 배선 12만원 카드', 120_000, '정우전기'],
-  ['', '태산스카이 크레인 35만원 현금 지급', 350_000, '태산스카이'],
-  ['', '동양아크릴에서 아크릴판 8만원 구입', 80_000, '동양아크릴'],
-  ['한국유통', '한국유통 포맥스 반품 5만원 환불받음', undefined],
-  ['', '관리비 12만원 이체', 120_000, ''],
-  ['', '옥외광고협회 회비 10만원', 100_000, '옥외광고협회'],
-  ['', '월 임대료 50만원', 500_000, ''],
-  ['', '점심 24000 카드', 24_000, ''],
-  ['', '래미안 1203호 폐기물 처리비 45만원 지출', 450_000],
-  ['하늘카페', '하늘카페 주차비 1만원', 10_000, '하늘카페'],
-  ['하늘카페', '하늘카페 잔금 50만원 결제', undefined],
-  ['', '지게차 임대 3일 60만원', 600_000, ''],
-  ['', '크레인 25톤 70만원', 700_000, ''],
-  ['', '동양철강 각파이프 396만원', 3_960_000, '동양철강'],
-  ['', '새한건재 방수액 5통 30만원 외상', 300_000, '새한건재'],
-  ['', '미장 김반장 25만원 현금', 250_000, ''],
-  ['', '목수 2명 일당 25만원씩', undefined],
-  ['', '목수 일당 25만원 2명 지급', undefined],
-  ['', '조명 4개 개당 3만원 구입', undefined],
-  ['한국유통', '한국유통 아크릴 12만원, 본드 3만원 구입', undefined],
-])('with the party "%s", "%s" offers %s as what the firm has spent', (client, title, sum, seller = '') => {
+  ['한국유통', '한국유통 포맥스 10장 12만원 매입', 'spent', 120_000, '한국유통'],
+  ['한국유통', '한국유통 포맥스 10장 12만원 부가세 별도 외상', 'spent', 132_000, '한국유통'],
+  ['한국유통', '한국유통 포맥스 10장 12만원 외상', 'spent', 120_000, '한국유통'],
+  ['한국유통', '한국유통 포맥스 10장 12만원', 'spent', 120_000, '한국유통'],
+  ['', '하늘카페 방수 하자 무상 우레탄 12만원 외상 한국유통', 'spent', 120_000, '한국유통'],
+  ['정우전기', '정우전기 지난달 외상 45만원 송금함', 'repaid', 450_000, '정우전기'],
+  ['한국유통', '한국유통 외상값 18만원', 'repaid', 180_000, '한국유통'],
+  ['정우전기', '정우전기 외상값 14만원 입금함', 'repaid', 140_000, '정우전기'],
+  ['한국유통', '한국유통 18만원 이체', 'repaid', 180_000, '한국유통'],
+  ['한국유통', '한국유통 18만원 카드', 'repaid', 180_000, '한국유통'],
+  ['정우전기', '정우전기 배선 12만원 카드', 'spent', 120_000, '정우전기'],
+  ['', '태산스카이 크레인 35만원 현금 지급', 'spent', 350_000, '태산스카이'],
+  ['', '동양아크릴에서 아크릴판 8만원 구입', 'spent', 80_000, '동양아크릴'],
+  ['한국유통', '한국유통 포맥스 반품 5만원 환불받음', 'received', 50_000, '한국유통'],
+  ['', '관리비 12만원 이체', 'spent', 120_000, ''],
+  ['', '옥외광고협회 회비 10만원', 'spent', 100_000, '옥외광고협회'],
+  ['', '월 임대료 50만원', 'spent', 500_000, ''],
+  ['', '점심 24000 카드', 'spent', 24_000, ''],
+  ['', '래미안 1203호 폐기물 처리비 45만원 지출', 'spent', 450_000, ''],
+  ['하늘카페', '하늘카페 주차비 1만원', 'spent', 10_000, '하늘카페'],
+  ['하늘카페', '하늘카페 잔금 50만원 결제', 'received', 500_000, '하늘카페'],
+  ['', '지게차 임대 3일 60만원', 'spent', 600_000, ''],
+  ['', '크레인 25톤 70만원', 'spent', 700_000, ''],
+  ['', '동양철강 각파이프 396만원', 'spent', 3_960_000, '동양철강'],
+  ['', '새한건재 방수액 5통 30만원 외상', 'spent', 300_000, '새한건재'],
+  ['', '미장 김반장 25만원 현금', 'spent', 250_000, ''],
+  ['', '목수 2명 일당 25만원씩', 'spent', 500_000, ''],
+  ['', '목수 일당 25만원 2명 지급', 'spent', 500_000, ''],
+  ['', '조명 4개 개당 3만원 구입', 'spent', 120_000, ''],
+  ['한국유통', '한국유통 아크릴 12만원, 본드 3만원 구입', 'spent', 150_000, '한국유통'],
+] as const)('with the party "%s", "%s" may be: %s %i, %s', (client, title, kind, sum, party) => {
   state.currentUser = USERS.admin;
   booksOf(aDocument('purchase', 180_000, { party: '한국유통' }), aDocument('sales', 500_000));
   state.clients = [aClient({ client_name: '정우전기', grade: 'partner' })];
   announceAllRows();
-  const unbooked = unbookedPrice({ ...newForm('2026-03-10'), title, client });
-  expect(unbooked?.text).toBeTruthy();
-  expect(unbooked?.spent).toEqual(sum && { sum, seller });
+  const options = openMoney({ ...newForm('2026-03-10'), title, client });
+  expect(options).toContainEqual({ kind, sum, party });
 });
 
 test.each([
-  ['하늘카페 잔금 5만원 입금', 50_000, '[수금 등록]'],
-  ['하늘카페 잔금 5만원 입금 예정', 50_000, '들어오면 수금으로'],
-  ['하늘카페 잔금 완납', 50_000, '[수금 등록]'],
-  ['하늘카페 간판값 받음', 50_000, '[수금 등록]'],
-  ['하늘카페 5만원 입금', 0, '받은 금액에'],
-  ['하늘카페 목수 인건비 30만원 현금', 300_000, '쓴 돈이면'],
-  ['하늘카페 간판 하자 공제 5만원', 300_000, '청구액을 고쳐'],
-  ['하늘카페 목공 인건비 40만원 보냄', 0, '쓴 돈이면'],
-  ['하늘카페 전기이월 120만원', 0, '[3초 수기 등록]'],
-  ['하늘카페 예전 미수금 120만원', 0, '[3초 수기 등록]'],
-  ['하늘카페 이월금 120만원', 0, '[3초 수기 등록]'],
-  ['하늘카페 작년 간판 120만원', 0, '[3초 수기 등록]'],
-  ['하늘카페 지난해 공사비 120만원', 0, '[3초 수기 등록]'],
-])('"%s" of a client who owes %i is told where it belongs: %s', (title, owed, said) => {
+  ['하늘카페 잔금 5만원 입금', 50_000, 'received 5'],
+  ['하늘카페 잔금 5만원 입금 예정', 50_000, undefined],
+  ['하늘카페 잔금 완납', 50_000, 'received 5'],
+  ['하늘카페 간판값 받음', 50_000, 'received 5'],
+  ['하늘카페 5만원 입금', 0, 'paid 5'],
+  ['하늘카페 목수 인건비 30만원 현금', 300_000, 'spent 30'],
+  ['하늘카페 목공 인건비 40만원 보냄', 0, 'spent 40'],
+  ['하늘카페 전기이월 120만원', 0, 'carried 120'],
+  ['하늘카페 예전 미수금 120만원', 0, 'carried 120'],
+  ['하늘카페 이월금 120만원', 0, 'carried 120'],
+  ['하늘카페 작년 간판 120만원', 0, 'carried 120'],
+  ['하늘카페 지난해 공사비 120만원', 0, 'carried 120'],
+])('"%s" of a client who owes %i is most likely: %s', (title, owed, said) => {
   state.currentUser = USERS.admin;
   booksOf(...(owed ? [aDocument('sales', owed, { party: '하늘카페' })] : []));
-  const text = unbookedPrice({ ...newForm('2026-03-10'), title, client: '하늘카페' })?.text;
-  expect(text).toContain(said);
-  expect(text?.includes('[수금 등록]')).toBe(said === '[수금 등록]');
+  expect(openIn(title, '하늘카페')[0]).toBe(said);
+});
+
+test('what the user has said of a sum is asked no more, until the sum changes', () => {
+  state.currentUser = USERS.admin;
+  booksOf();
+  const form = { ...newForm('2026-03-10'), title: '하늘카페 간판 하자 공제 5만원', client: '하늘카페' };
+  eventDraft.set(form);
+  expect(openMoney(form)).not.toEqual([]);
+  leaveMoneyOut();
+  expect(openMoney(eventDraft.get())).toEqual([]);
+  expect(openMoney({ ...eventDraft.get(), title: `${form.title} 완료` })).toEqual([]);
+  expect(openMoney({ ...eventDraft.get(), title: '하늘카페 간판 하자 공제 7만원' })).not.toEqual([]);
 });
 
 test.each([
@@ -141,23 +150,22 @@ test.each([
 ])('"%s" is work of today', (title) => {
   state.currentUser = USERS.admin;
   booksOf();
-  expect(unbookedPrice({ ...newForm('2026-03-10'), title, client: '하늘카페' })).toBeUndefined();
+  expect(openIn(title, '하늘카페')).toEqual([]);
 });
 
 test.each([
-  ['사다리차 12만원', '쓴 돈이면'],
-  ['폐기물 처리 45만원', '쓴 돈이면'],
+  ['사다리차 12만원', 'spent 12'],
+  ['폐기물 처리 45만원', 'spent 45'],
   ['추가공사 45만원', undefined],
 ])('"하늘카페 %s" has its price; while a contract goes on there: %s', (goods, said) => {
   state.currentUser = USERS.admin;
-  const form = { ...newForm('2026-03-10'), title: `하늘카페 ${goods}`, client: '하늘카페' };
   const job = { client_name: '하늘카페', amount: 44_000_000, payment_status: 'unpaid' };
   booksOf(anEvent({ ...job, title: '하늘카페 인테리어' }));
-  expect(unbookedPrice(form)).toBeUndefined();
+  expect(openIn(`하늘카페 ${goods}`, '하늘카페')).toEqual([]);
   booksOf(anEvent({ ...job, title: '하늘카페 인테리어 계약금 1000만원 잔금 3400만원' }));
-  const text = unbookedPrice(form)?.text;
-  if (said) expect(text).toContain(said);
-  else expect(text).toBeUndefined();
+  const options = openIn(`하늘카페 ${goods}`, '하늘카페');
+  if (said) expect(options).toContain(said);
+  else expect(options).toEqual([]);
 });
 
 test.each([

@@ -1,149 +1,27 @@
 /** A title's money that is not the job's amount, because it can't be told whose or what it is. */
 
-import { isWages, usualVatMode } from '../../books/documents/carry-over';
+import { usualVatMode } from '../../books/documents/carry-over';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import { isSupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
-import { hasOwnMoneyForm, isPurchaseStatementEvent } from '../../books/rules/classify';
-import { billedAt } from '../../books/rules/repeats';
-import { namesStage } from '../../books/rules/stages';
-import { appointmentIn } from '../../books/titles/appointment';
-import { isOfOpenJob } from '../../books/titles/open-job';
+import { isPurchaseStatementEvent } from '../../books/rules/classify';
 import { sumOfOwnCosts } from '../../books/titles/own-costs';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
-import { changesContract } from '../../books/titles/priced-parts';
-import {
-  debtTo,
-  isBilled,
-  lacksReceivedSum,
-  openClaimOf,
-  tellsOfCollection,
-} from '../../books/titles/settled-debt';
+import { debtTo, isBilled } from '../../books/titles/settled-debt';
 import {
   type PricedTitle,
-  type PriceOffer,
   parseScheduleSmartTitle,
-  priceToConfirm,
   receivedOf,
   type SmartTitleParse,
   saysCalledOff,
 } from '../../books/titles/smart-title';
-import type { Spending } from '../../books/titles/spending';
-import { isCostOfJob, isEarlierDebt, spendingIn } from '../../books/titles/spending';
-import { clientOfTitle, namesSeveralClients } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, VatMode } from '../../core/types';
-import { formatAmount, formatWon } from '../../core/values/money';
-import { DEPOSIT, findAmounts, findFigures, hasSum } from '../../korean/amounts';
-import { readText } from '../../korean/read';
-import { wordsLeft } from '../../korean/text';
+import { formatWon } from '../../core/values/money';
+import { findAmounts, hasSum } from '../../korean/amounts';
 import { findVerbs } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
 import { openedForm, sourceOfForm } from '../event-modal/open';
-
-const MONEY_WORD = new RegExp(
-  `입금|송금|이체|결제|완납|완불|현금|카드|받음|들어[옴왔]|외상|미수|잔금|추가|${DEPOSIT}`,
-);
-const NOT_BILLED = '청구액으로 잡지 않았습니다.';
-
-function whatToDo(title: string, client: string): string {
-  if (namesSeveralClients(title))
-    return '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.';
-  const [sum, ...more] = findAmounts(title);
-  // "하늘카페 싱크대 공제 60만원"
-  const isDeduction = client !== '' && sum?.role === 'discount' && !more[0];
-  if (changesContract(title) || isDeduction)
-    return '바뀐 계약 금액은 새로 청구하지 않았습니다. 처음 등록한 공사 일정을 열어 청구액을 고쳐 주세요.';
-  if (debtTo(client)?.total)
-    return '제목의 금액은 장부에 적지 않았습니다. 이미 적은 매입의 대금이면 매입 원장의 [지급 등록]에, 새로 산 것이면 지출에, 판 것이면 청구액에 적어 주세요.';
-  if (client && tellsOfCollection(title, client))
-    return '받은 돈은 아직 장부에 없습니다. 이미 청구한 일의 돈이면 매출 원장의 [수금 등록]에, 새 일이면 청구액과 받은 금액에 적어 주세요.';
-  const whereToSpend = isCostOfJob({ client }) ? '지출에 적어' : '정산 상태를 [지출/매입 내역]으로 바꿔';
-  return `제목의 금액은 ${NOT_BILLED} ${
-    namesStage(title)
-      ? '이미 청구한 공사의 돈이면 그대로 두고, 들어오면 수금으로 적어 주세요.'
-      : `받을 금액이면 청구액에, 이미 받은 돈이면 받은 금액에 적고, 쓴 돈이면 ${whereToSpend} 주세요.`
-  }`;
-}
-
-/** "총공사비 2600으로 증액", "간판 330에서 300으로": what is agreed on. */
-const AGREEMENT =
-  /증액|감액|네고|깎|청구|기성|공사비|합쳐|계약(?!서)|\d(?:에서|\s?(?:→|->))\s?\d|\d으?로\s?(?:해|하|바|올|내)/;
-
-/** "간판 3백", "창고 4500 중 1500 입금": how people write it among themselves, and nothing that may be booked. */
-export function mayNameMoney(title: string): boolean {
-  if (findFigures(title)[0]) return true;
-  const { days, times } = appointmentIn(title);
-  const others = readText(title).spans.filter(({ kind }) => kind !== 'amount');
-  const words = wordsLeft(title, [...others, ...days, ...times]);
-  return (
-    // "12만우언": what can't be read is said too.
-    /\d(?:백(?![가-힣])|만|,\d{3}|\d{4})/.test(words) ||
-    ((MONEY_WORD.test(title) || isWages(title) || AGREEMENT.test(title)) &&
-      /(?<![\d-])\d{2,}(?:으?로|에서?)?(?![\d가-힣-])/.test(words))
-  );
-}
-
-interface UnbookedPrice {
-  text: string;
-  offer?: PriceOffer;
-  spent?: Spending | undefined;
-}
-
-/** "간판 275만원에서 270만원으로", when 275만원 is billed already: with the new price it would be owed twice. */
-export function billToLower({ before, title }: PriceOffer, client = ''): string | undefined {
-  const bill = before && billedAt(client || clientOfTitle(title, '').name, before);
-  return bill ? `${bill.date.slice(0, 10)}에 이미 ${formatWon(bill.totalAmount)}으로 청구한 일` : undefined;
-}
-
-export function unbookedPrice(form: EventForm): UnbookedPrice | undefined {
-  const { title, client, amount, paymentStatus, extraQuoteData } = form;
-  const stored = sourceOfForm();
-  const hasOtherMoney =
-    paymentStatus === 'expense' ||
-    extraQuoteData?.isPurchaseStatement ||
-    Boolean(stored && hasOwnMoneyForm(stored));
-  const isNewExpense = paymentStatus === 'expense' && !isPurchaseStatementEvent(stored);
-  const isOpenExpense = isNewExpense && !form.expenseAmount && hasSum(title);
-  if (isOpenExpense && !amount && !extraQuoteData && hasFinancePermission())
-    return { text: '제목의 금액은 지출에 적지 않았습니다. 쓴 돈을 지출 금액에 적어 주세요.' };
-  if (amount || hasOtherMoney || !hasFinancePermission()) return undefined;
-  const parse = parseScheduleSmartTitle(title, client);
-  // Of "하늘카페 목공 인건비 40만원 보냄" no price was taken, although with the client that it names it has one.
-  if (parse.hasPrice && parseScheduleSmartTitle(title).hasPrice)
-    return isOfOpenJob(parse)
-      ? {
-          text: `이미 청구한 일로 보아 ${NOT_BILLED} 들어온 돈은 그 일정에서 수금으로, 새 일이면 청구액에 직접 적어 주세요.`,
-        }
-      : undefined;
-  const offer = priceToConfirm(title, client);
-  const bill = offer && billToLower(offer, client);
-  if (bill)
-    return {
-      text: `${bill}이 있어 ${NOT_BILLED} 그 일을 깎아 주신 것이면 그 일정의 청구액을 고치고, 새 일이면 청구액에 직접 적어 주세요.`,
-    };
-  if (offer)
-    return {
-      text: offer.before
-        ? `할인하고 받을 금액이 ${formatWon(offer.value)}인지 확인이 필요해 ${NOT_BILLED}`
-        : `제목의 ${offer.typed ?? formatAmount(offer.value)}이(가) 금액인지 알 수 없어 ${NOT_BILLED}`,
-      offer,
-    };
-  const spent = spendingIn(title, client);
-  if (lacksReceivedSum(title, client))
-    return {
-      text: `${openClaimOf(client)}은 그대로입니다. 받은 돈은 매출 원장의 [수금 등록]에 금액과 함께 적어 주세요.`,
-    };
-  const isCost = [spent?.sum, ...findAmounts(title).map(({ value }) => value)].includes(form.expenseAmount);
-  if (!mayNameMoney(title) || isCost) return undefined;
-  if (isEarlierDebt(title, client)) {
-    const ledger = isSupplier(client) ? '매입' : '매출';
-    return {
-      text: `예전 장부의 금액은 여기서 적지 않습니다. ${ledger} 원장의 [3초 수기 등록]에 품목 "전기이월"로 넣어 주세요.`,
-    };
-  }
-  return { text: whatToDo(title, client), spent };
-}
+import { openMoney } from './open-money';
 
 /** "계약금 1000만원 입금 중도금 1500만원 입금" is only written in the title of a job that is stored already. */
 function differingReceipt(
@@ -261,6 +139,9 @@ function unbookedTransfer({ title = '', client_name: client = '', expense_amount
 export const unbookedDebt = (event: CalendarEvent): string | undefined =>
   isPurchaseStatementEvent(event) ? unbookedTransfer(event) : unbookedPurchase(event);
 
+/** A job was saved without an answer. */
+export const LEFT_OUT = '제목의 금액은 장부에 적지 않았습니다. 일정을 열면 어떤 돈인지 고르실 수 있습니다.';
+
 /** An employee books nothing, and must not believe that "배너 5만원 받음" is in the books. */
 export const TELL_OFFICE = '금액은 장부에 들어가지 않았으니, 받거나 쓴 돈은 사무실에 알려 주세요.';
 
@@ -278,5 +159,5 @@ export function unbookedMoney(form: EventForm, event: CalendarEvent): string | u
         .filter(Boolean)
         .join(' ') || undefined
     );
-  return unbookedPrice(form)?.text ?? unbookedDebt(event);
+  return openMoney(form)[0] ? LEFT_OUT : unbookedDebt(event);
 }

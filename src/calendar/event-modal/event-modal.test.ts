@@ -891,5 +891,5 @@ test('a visit is settled by its title once its price is known, or says that it i
   const [paid, open] = await rowsOn(page, 'events');
   expect(paid).toMatchObject({ amount: 180_000, paid_amount: 180_000, payment_status: 'paid' });
   expect(open).toMatchObject({ amount: 0, payment_status: 'none' });
-  await says(page, '청구액으로 잡지 않았습니다');
+  await says(page, '제목의 금액은 장부에 적지 않았습니다');
 });

@@ -58,6 +58,8 @@ export interface EventForm extends LedgerFields, PartyDetails {
   client: string;
   /** Whom the title named in place of the client when the job was saved, until the user says who is right. */
   otherClient: string;
+  /** The sum in the title isn't this job's, as the user has said. */
+  isMoneyElsewhere: boolean;
   workFolder: string;
   /** Which expiry dates of the installed sign are tracked; empty for none. */
   permitAsTrack: string;
@@ -127,6 +129,7 @@ export function formOf(event: CalendarEvent): EventForm {
     pcAlert: event.pc_alert_enabled !== false,
     client: event.client_name ?? '',
     otherClient: quote.otherClient ?? '',
+    isMoneyElsewhere: Boolean(quote.isMoneyElsewhere),
     ...detailsOfEvent(event),
     workFolder: event.work_folder ?? '',
     permitAsTrack: quote.permitAsTrack ?? '',

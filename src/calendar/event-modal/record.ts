@@ -41,6 +41,7 @@ const openQuoteData = (form: EventForm) => ({
   ...storedDetails(form),
   permitAsTrack: form.permitAsTrack || undefined,
   otherClient: form.otherClient || undefined,
+  isMoneyElsewhere: form.isMoneyElsewhere || undefined,
 });
 
 const MONEY_COLUMNS = [

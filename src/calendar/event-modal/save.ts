@@ -52,7 +52,8 @@ import {
   withRenamedWork,
 } from '../automatics/auto-sale';
 import { otherClientInTitle } from '../automatics/event-form';
-import { differingPrice, unbookedDebt, unbookedMoney, unbookedPrice } from '../automatics/unbooked-price';
+import { openMoney } from '../automatics/open-money';
+import { differingPrice, LEFT_OUT, unbookedDebt, unbookedMoney } from '../automatics/unbooked-price';
 import { tellOfOverwritten } from '../combined-changes';
 import { addVatToTypedAmount, noteOnAgreedAmount } from '../quote-panel/quote-draft';
 import { sayWhereHidden } from '../say-where';
@@ -342,7 +343,7 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   const event = withCardBefore(first, cards, stored);
   const isRetitled = draft.title !== openedForm.get().title;
   const agreed = hasFinancePermission() && noteOnAgreedAmount(openedForm.get());
-  const leftOut = draft.amount ? differingPrice(draft) : unbookedPrice(draft)?.text;
+  const leftOut = draft.amount ? differingPrice(draft) : openMoney(draft)[0] && LEFT_OUT;
   const isNewCost = !stored?.expense_amount && !event.amount;
   const isBilledBefore = stored && (stored.amount || !event.amount);
   const unbooked = isBilledBefore

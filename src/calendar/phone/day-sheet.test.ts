@@ -134,7 +134,7 @@ test('the quick line reads day, time, client and price, and shows them before it
     ]);
 });
 
-test('what a client has paid goes from the quick line into the books with one tap', async () => {
+test('what a client has paid goes from the quick line into the books', async () => {
   const job = anEvent({
     title: '돌출간판',
     client_name: '하늘카페',
@@ -144,10 +144,9 @@ test('what a client has paid goes from the quick line into the books with one ta
   const page = await openPage({ phone: true, events: [job] });
   await page.tap('#mobile-fab-add');
   await page.fill('#m-quick-evt-input', '하늘카페 78만원 현금 받음');
-  expect(await page.textContent('#m-quick-collect')).toContain(
-    '하늘카페 수금 780,000원 장부에 적기 → 남은 미수 420,000원',
-  );
-  await page.tap('#m-quick-collect');
+  await page.tap('#m-quick-money >> text=밀린 돈 받음');
+  expect(await page.textContent('#m-quick-read')).toContain('하늘카페 수금 780,000원 → 남은 미수 420,000원');
+  await page.tap('#m-btn-quick-save');
   await expect
     .poll(async () => (await rowsOn(page, 'events')).filter(({ id }) => id !== job.id))
     .toMatchObject([
@@ -159,7 +158,8 @@ test('what a client has paid goes from the quick line into the books with one ta
     ]);
   expect(await page.inputValue('#m-quick-evt-input')).toBe('');
   await page.fill('#m-quick-evt-input', '하늘카페 42만원 입금');
-  expect(await page.textContent('#m-quick-collect')).toContain('남은 미수 0원');
+  await page.tap('#m-quick-money >> text=밀린 돈 받음');
+  expect(await page.textContent('#m-quick-read')).toContain('남은 미수 0원');
 });
 
 test('the day is whole whatever the month is searched for, and a job added to it is in the list', async () => {

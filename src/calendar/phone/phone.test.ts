@@ -6,19 +6,16 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteData } from '../../core/types';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
-import { unbookedPrice } from '../automatics/unbooked-price';
-import { newForm } from '../event-modal/form';
 import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
 import {
   describeQuickEvent,
   noteOnUnbookedMoney,
-  offeredPrice,
+  openMoneyIn,
   quickEvent,
   saveMobileQuickEvent,
 } from './quick-add';
-import { describeCollection, offeredCollection } from './quick-collection';
-import { describeExpense, offeredExpense } from './quick-expense';
+import { describeCollection } from './quick-collection';
 
 test.each([
   [-70, 30, 1],
@@ -120,6 +117,9 @@ test.each([
   expect((quote_data as QuoteData).items[0]!.name).toMatch(/^(?:문짝 수리|간판)(?: 30)?$/);
 });
 
+/** The possible kinds of the line's money, each with its sum in ten thousands. */
+const openIn = (line: string) => openMoneyIn(line).map(({ kind, sum }) => `${kind} ${sum / 10_000}`);
+
 test('a price to which the VAT is added says so before it is saved', () => {
   state.currentUser = USERS.admin;
   state.clients = [aClient({ client_name: '금강건설', biz_number: '123-45-67890' })];
@@ -131,20 +131,16 @@ test('a price to which the VAT is added says so before it is saved', () => {
 });
 
 test.each(['275만원에서 270만원으로', '275만원 → 270만원', '간판 275만원인데 270만원으로 해드림'])(
-  '"%s" of a job that is billed points to it, and offers no second bill',
+  '"%s" is no second bill by itself',
   (words) => {
     state.currentUser = USERS.admin;
     state.clients = ['한솔약국', '온누리약국'].map((name) => aClient({ id: name, client_name: name }));
     booksOf(aDocument('sales', 2_750_000, { party: '한솔약국' }));
     announceAllRows();
-    expect(offeredPrice(`한솔약국 ${words}`)).toBeUndefined();
-    expect(describeQuickEvent(`한솔약국 ${words}`)).toContain('이미 2,750,000원으로 청구한 일');
-    const inForm = (client: string) =>
-      unbookedPrice({ ...newForm('2026-03-10'), title: `${client} ${words}`, client });
-    expect(inForm('한솔약국')?.text).toContain('이미 2,750,000원으로 청구한 일');
-    expect(inForm('한솔약국')?.offer).toBeUndefined();
-    expect(offeredPrice(`온누리약국 ${words}`)?.value).toBe(2_700_000);
-    expect(inForm('온누리약국')?.offer?.value).toBe(2_700_000);
+    for (const client of ['한솔약국', '온누리약국']) {
+      expect(quickEvent(`${client} ${words}`).amount ?? 0).toBe(0);
+      expect(openIn(`${client} ${words}`)).toContain('billed 270');
+    }
     state.clients = [];
     booksOf();
   },
@@ -158,7 +154,7 @@ test('money for a job that is in the books is no second sale', () => {
   const payment = quickEvent(line);
   expect(payment.client_name).toBe('302호');
   expect(payment.amount ?? 0).toBe(0);
-  expect(describeQuickEvent(line)).toContain('이미 있는 미수');
+  expect(openIn(line)[0]).toBe('received 13');
   expect(quickEvent('302호 누수 13만원 입금').amount ?? 0).toBe(0);
   expect(quickEvent('302호 전등 5만원 받음')).toMatchObject({ amount: 50_000, paid_amount: 50_000 });
   expect(quickEvent('302호 전등 13만원')).toMatchObject({ amount: 130_000, paid_amount: 0 });
@@ -200,7 +196,7 @@ test('money that a line only tells of is called unbooked', () => {
   expect(isNoted('별빛식당 5만원 받으러 가기')).toBe(false);
   expect(isNoted('별빛식당 잔금 완납'), 'without a sum').toBe(true);
   expect(isNoted('별빛식당 잔금 받음'), 'without a sum').toBe(true);
-  expect(describeQuickEvent('별빛식당 잔금 완납')).toContain('미수 50,000원 그대로');
+  expect(openIn('별빛식당 잔금 완납')).toEqual(['received 5']);
   expect(isNoted('별빛식당 잔금 5 받음'), 'as short as people write').toBe(true);
   expect(isNoted('별빛식당 잔금 받으러 가기')).toBe(false);
   expect(isNoted('별빛식당 자재 받음')).toBe(false);
@@ -210,8 +206,8 @@ test('money that a line only tells of is called unbooked', () => {
   expect(isNoted('별빛식당 폐기물 35만원 지출'), 'what a job has cost').toBe(true);
   state.clients = [aClient(), aClient({ id: 's', client_name: '대성목재', grade: 'partner' })];
   announceAllRows();
-  expect(describeQuickEvent('하늘카페 5만원 현금 받음')).toContain('무슨 일의 돈인지');
-  expect(describeQuickEvent('하늘카페 30 받음')).toContain('금액은 장부에 넣지 않음');
+  expect(openIn('하늘카페 5만원 현금 받음')[0]).toBe('paid 5');
+  expect(openIn('하늘카페 30 받음')).toContain('paid 30');
   expect(isNoted('대성목재 합판 10장 45만원 외상')).toBe(true);
   expect(isNoted('점심 3만2천원')).toBe(true);
   expect(isNoted('동화자재 석고보드 32만원 외상'), "a shop that the books don't know").toBe(true);
@@ -223,40 +219,40 @@ test('money that a line only tells of is called unbooked', () => {
 });
 
 test.each([
-  ['하늘카페 78만원 입금', 780_000],
-  ['하늘카페 잔금 120만원 입금완료', 1_200_000],
-  ['하늘카페 돌출간판 120만원 입금', 1_200_000],
-  ['하늘카페 수금 78만원', 780_000],
-  ['하늘카페 잔금 78만원 입금 확인', 780_000],
-  ['하늘카페 미수금 78만원', undefined],
+  ['하늘카페 78만원 입금', 'received 78'],
+  ['하늘카페 잔금 120만원 입금완료', 'received 120'],
+  ['하늘카페 돌출간판 120만원 입금', 'received 120'],
+  ['하늘카페 수금 78만원', 'received 78'],
+  ['하늘카페 잔금 78만원 입금 확인', 'received 78'],
+  ['하늘카페 미수금 78만원', 'received 78'],
   ['하늘카페 78만원 입금 예정', undefined],
-  ['내일 하늘카페 78만원 입금', undefined],
-  ['하늘카페에서 5만원 송금', 50_000],
-  ['하늘카페 관리실 30만원 입금', 300_000],
-  ['미소치과 관리실 30만원 입금', 300_000],
+  ['내일 하늘카페 78만원 입금', 'received 78'],
+  ['하늘카페에서 5만원 송금', 'received 5'],
+  ['하늘카페 관리실 30만원 입금', 'received 30'],
+  ['미소치과 관리실 30만원 입금', 'received 30'],
   ['별빛식당 주방 30만원 입금', undefined],
-  ['하늘카페에 5만원 송금', undefined],
-  ['하늘카페 5만원 환불 입금', undefined],
+  ['하늘카페에 5만원 송금', 'spent 5'],
+  ['하늘카페 5만원 환불 입금', 'spent 5'],
   ['하늘카페 배너 3만원 현금 받음', undefined],
   // It may be the firm that sent it.
-  ['하늘카페 목수 2품 56만원 송금', undefined],
-  ['하늘카페 타일기사 60만원 줌', undefined],
-  ['별빛식당 78만원 입금', undefined],
-  ['별빛식당 계약금 50만원 받음', 500_000],
-  ['별빛식당 계약금 50 받음', 500_000],
-  ['미소치과 간판 잔금 230 입금됨', 2_300_000],
+  ['하늘카페 목수 2품 56만원 송금', 'spent 56'],
+  ['하늘카페 타일기사 60만원 줌', 'spent 60'],
+  ['별빛식당 78만원 입금', 'paid 78'],
+  ['별빛식당 계약금 50만원 받음', 'received 50'],
+  ['별빛식당 계약금 50 받음', 'received 50'],
+  ['미소치과 간판 잔금 230 입금됨', 'received 230'],
   ['미소치과 잔금 230 입금 예정', undefined],
-  ['미소치과 볼트 50 받음', undefined],
-  ['미소치과 230 입금', 2_300_000],
-  ['미소치과 간판 나머지 230만원 받음', 2_300_000],
-  ['미소치과 계약금 100만원 입금', 1_000_000],
-  ['미소치과 230만원 받음', 2_300_000],
-  ['미소치과 간판 330만원 입금', 3_300_000],
+  ['미소치과 볼트 50 받음', 'received 50'],
+  ['미소치과 230 입금', 'received 230'],
+  ['미소치과 간판 나머지 230만원 받음', 'received 230'],
+  ['미소치과 계약금 100만원 입금', 'received 100'],
+  ['미소치과 230만원 받음', 'received 230'],
+  ['미소치과 간판 330만원 입금', 'received 330'],
   ['미소치과 배너 330만원 입금', undefined],
-  ['하늘카페 120만원 완납', 1_200_000],
-  ['하늘카페 돌출간판 잔금 120만원 중 50만원 입금', 500_000],
-  ['미소치과 400만원 완납', 3_300_000],
-])('"%s" offers to book %s won as what a client has paid', (line, amount) => {
+  ['하늘카페 120만원 완납', 'received 120'],
+  ['하늘카페 돌출간판 잔금 120만원 중 50만원 입금', 'received 50'],
+  ['미소치과 400만원 완납', 'received 330'],
+])('the money of "%s" may be: %s', (line, truth) => {
   state.currentUser = USERS.admin;
   state.clients = ['하늘카페', '별빛식당', '미소치과'].map((name) =>
     aClient({ id: name, client_name: name }),
@@ -269,9 +265,10 @@ test.each([
     { ...quickEvent('모레 미소치과 간판 교체 330만원'), id: 'planned' },
   ];
   announceAllRows();
-  expect(offeredCollection(line)?.amount).toBe(amount);
+  if (truth) expect(openIn(line)).toContain(truth);
+  else expect(openIn(line)).toEqual([]);
   state.currentUser = USERS.staff;
-  expect(offeredCollection(line), 'to an employee').toBeUndefined();
+  expect(openIn(line), 'for an employee').toEqual([]);
 });
 
 test.each([
@@ -284,7 +281,7 @@ test.each([
   ['한양채널 채널 제작 88만원 외상', '한양채널 지출 880,000원', 0],
   ['출력소 현수막 5장 12만원 외상', '출력소 지출 120,000원', 0],
   ['폐기물 처리 35만원 현금', '지출 350,000원', 350_000],
-  ['5만원 현금', undefined, 0],
+  ['5만원 현금', '지출 50,000원', 50_000],
   ['점심 3만2천원', '지출 32,000원', 32_000],
   ['을지로 조명 사옴 8만원', '지출 80,000원', 80_000],
   ['박씨 일당 15만원', '지출 150,000원', 150_000],
@@ -294,25 +291,31 @@ test.each([
   ['미소치과 개업 화환 10만원', '지출 100,000원', 100_000],
   ['미소치과 명절 선물세트 6만원', '지출 60,000원', 60_000],
   ['미소치과 개업 선물 화분 5만원', '지출 50,000원', 50_000],
-  // Old debts are nothing that was bought this year, and 새봄카페 owes its own.
-  ['대성목재 작년 외상값 45만원', undefined, 0],
-  ['대성목재 합판 반품 40만원', undefined, 0],
-  ['새봄카페 작년 외상 50만원', undefined, 0],
-  ['내일 점심 3만2천원', undefined, 0],
   ['하늘카페 배너 5만원', undefined, 0],
   ['대성목재 방문', undefined, 0],
-])('"%s" offers to book "%s", of which %i is paid', (line, said, paid) => {
+])('"%s" may be spent: "%s", of which %i is paid', (line, said, paid) => {
   state.currentUser = USERS.admin;
   state.clients = [aClient(), aClient({ id: 's', client_name: '대성목재', grade: 'partner' })];
   state.events = [];
   announceAllRows();
-  const expense = offeredExpense(line);
-  if (!said || !expense) return expect(expense).toBe(said);
-  expect(describeExpense(expense)).toContain(said);
-  expect(describeExpense(expense).includes('아직 안 준 돈')).toBe(!paid);
-  expect(expense).toMatchObject({ payment_status: 'expense', amount: 0, paid_amount: paid });
-  state.currentUser = USERS.staff;
-  expect(offeredExpense(line), 'to an employee').toBeUndefined();
+  const option = openMoneyIn(line).find(({ kind }) => kind === 'spent');
+  if (!said || !option) return expect(option).toBe(said);
+  const text = describeQuickEvent(line, undefined, option);
+  expect(text).toContain(said);
+  expect(text.includes('아직 안 준 돈')).toBe(!paid);
+});
+
+test.each([
+  ['대성목재 작년 외상값 45만원', 'repaid 45'],
+  ['대성목재 합판 반품 40만원', 'received 40'],
+  ['새봄카페 작년 외상 50만원', 'carried 50'],
+  ['내일 점심 3만2천원', 'spent 3.2'],
+])('"%s" is nothing that was bought today, and may be: %s', (line, truth) => {
+  state.currentUser = USERS.admin;
+  state.clients = [aClient(), aClient({ id: 's', client_name: '대성목재', grade: 'partner' })];
+  booksOf();
+  announceAllRows();
+  expect(openIn(line)).toContain(truth);
 });
 
 test.each([
@@ -330,22 +333,26 @@ test.each([
 });
 
 test.each([
-  ['대성아크릴 4만4천원 송금', '지급 44,000원 장부에 적기 → 남은 미지급 0원'],
-  ['대성아크릴 포맥스 4만4천원 계좌이체함', '지급 44,000원 장부에 적기 → 남은 미지급 0원'],
-  ['대성아크릴 외상값 2만원 보냄', '지급 20,000원 장부에 적기 → 남은 미지급 24,000원'],
-  ['대성아크릴 포맥스 8만원 카드 결제', '지출 80,000원 장부에 적기'],
-  ['대성아크릴 4만4천원 송금 예정', undefined],
-  ['대성아크릴 세금계산서 4만4천원 받음', undefined],
-  ['대성아크릴 세금계산서 받음 4만4천원 송금', '지급 44,000원 장부에 적기 → 남은 미지급 0원'],
-  ['대성아크릴 포맥스 4만4천원 반품', undefined],
-])('"%s" to a supplier who is owed 44,000 won offers: %s', (line, offer) => {
+  ['대성아크릴 4만4천원 송금', '대성아크릴 지급 44,000원 → 남은 미지급 0원'],
+  ['대성아크릴 포맥스 4만4천원 계좌이체함', '대성아크릴 지급 44,000원 → 남은 미지급 0원'],
+  ['대성아크릴 외상값 2만원 보냄', '대성아크릴 지급 20,000원 → 남은 미지급 24,000원'],
+  ['대성아크릴 포맥스 8만원 카드 결제', '대성아크릴 지출 80,000원'],
+  ['대성아크릴 세금계산서 받음 4만4천원 송금', '대성아크릴 지급 44,000원 → 남은 미지급 0원'],
+])('"%s" to a supplier who is owed 44,000 won is most likely: %s', (line, said) => {
   state.currentUser = USERS.admin;
   state.clients = [aClient({ client_name: '대성아크릴', grade: 'partner' })];
   state.events = booksOf(aDocument('purchase', 44_000, { party: '대성아크릴' }));
   announceAllRows();
-  const [payment, expense] = [offeredCollection(line), offeredExpense(line)];
-  const offers = [payment && describeCollection(payment), expense && describeExpense(expense)];
-  expect(offers.filter(Boolean)).toEqual(offer ? [`대성아크릴 ${offer}`] : []);
+  expect(describeQuickEvent(line, undefined, openMoneyIn(line)[0])).toContain(said);
+});
+
+test.each([
+  '대성아크릴 4만4천원 송금 예정',
+  '대성아크릴 세금계산서 4만4천원 받음',
+  '대성아크릴 포맥스 4만4천원 반품',
+])('"%s" books nothing by itself', (line) => {
+  const { amount, expense_amount } = quickEvent(line);
+  expect([amount ?? 0, expense_amount ?? 0]).toEqual([0, 0]);
 });
 
 test('a viewer adds nothing for everybody, and nobody adds nothing', async () => {

@@ -1,27 +1,16 @@
 import { withJobMoney } from '../../books/jobs';
 import { recordsForNewParty } from '../../books/party/clients';
-import { isSupplier } from '../../books/party/directory';
 import { addressOfSite, knownDetails } from '../../books/party/known-details';
 import { saveWithSettlement } from '../../books/rules/booking';
-import { getLedgerData, withLedgerData } from '../../books/rules/classify';
+import { withLedgerData } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/payment';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
-import { namesDownPayment, namesStage } from '../../books/rules/stages';
 import { takeAppointment } from '../../books/titles/appointment';
+import type { MoneyOption } from '../../books/titles/money';
+import { readMoney } from '../../books/titles/money';
 import { paysPlannedJob } from '../../books/titles/open-job';
-import { namesCost } from '../../books/titles/own-costs';
 import { withProofOfTitle } from '../../books/titles/payment-method';
-import { paymentNotesIn } from '../../books/titles/payment-note';
-import { isBill } from '../../books/titles/priced-parts';
-import { lacksReceivedSum, openClaimOf, tellsOfCollection } from '../../books/titles/settled-debt';
-import {
-  depositsIn,
-  type PriceOffer,
-  parseScheduleSmartTitle,
-  priceToConfirm,
-  receivedFor,
-} from '../../books/titles/smart-title';
-import { spendingIn } from '../../books/titles/spending';
+import { depositsIn, parseScheduleSmartTitle, receivedFor } from '../../books/titles/smart-title';
 import { clientsIn, visitedClientIn } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -34,14 +23,17 @@ import type { CalendarEvent } from '../../core/types';
 import { needsYear, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { addressIn } from '../../korean/addresses';
-import { DEPOSIT, hasSum } from '../../korean/amounts';
+import { hasSum } from '../../korean/amounts';
 import { phoneIn } from '../../korean/codes';
-import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
-import { findVerbs } from '../../korean/verbs';
 import { questionOnJob } from '../actions/billing-question';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
-import { billToLower, mayNameMoney, TELL_OFFICE } from '../automatics/unbooked-price';
+import { fieldsOf, VOUCHERS } from '../automatics/open-money';
+import { LEFT_OUT, TELL_OFFICE } from '../automatics/unbooked-price';
+import { formOf } from '../event-modal/form';
+import { recordOf } from '../event-modal/record';
+import { bookCollection, describeCollection } from './quick-collection';
+import { bookExpense, describeExpense } from './quick-expense';
 
 export interface QuickCategory {
   name: string;
@@ -122,40 +114,38 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
   );
 }
 
-function priceIn(title: string, chosen?: QuickCategory): PriceOffer | undefined {
-  const tag = tagOf(categoryOf(title, chosen));
-  const offer = hasFinancePermission() ? priceToConfirm(tag + title) : undefined;
-  return offer && { ...offer, title: offer.title.slice(tag.length) };
+/** What the line's money may be, as long as it names no price that is certain. */
+export function openMoneyIn(line: string, chosen?: QuickCategory): readonly MoneyOption[] {
+  const job = quickEvent(line, chosen);
+  if (!line.trim() || job.amount || !hasFinancePermission()) return [];
+  return readMoney(tagOf(categoryOf(line, chosen)) + job.title, job.client_name ?? '').options ?? [];
 }
 
-/** A figure that may be the price. It counts once the user says so. */
-export function offeredPrice(title: string, chosen?: QuickCategory): PriceOffer | undefined {
-  const offer = priceIn(title, chosen);
-  return offer && !billToLower(offer) ? offer : undefined;
+/** The money as a payment for what is in the books; nothing when it belongs to the job that the line names. */
+function paymentOf({ kind, sum: amount, party }: MoneyOption, { start_date: day = '' }: CalendarEvent) {
+  const direction = VOUCHERS[kind];
+  // Nothing has come in on a day to come, but the sheet of one may be open.
+  return direction && ({ direction, party, amount, date: day > today() ? today() : day } as const);
 }
 
-/** "하늘카페 5만원 받음", though nothing is owed: with the work it would be a sale that was paid at once. */
-const namesNoWork = (line: string, client: string) =>
-  client !== '' &&
-  !isSupplier(client) &&
-  !tellsOfCollection(line, client) &&
-  !namesStage(line) &&
-  !namesDownPayment(line) &&
-  paymentNotesIn(line, readText(line).spans).some(({ says }) => says === 'come');
+/** The job with the money that the user has chosen for it, as the job form would store it. */
+function quickJob(line: string, chosen?: QuickCategory, money?: MoneyOption): CalendarEvent {
+  const event = quickEvent(line, chosen);
+  const form = formOf(event);
+  const fields = money && fieldsOf(money, form);
+  return fields
+    ? applyAutoSalesLedgerAndStrictUnpaid(recordOf({ ...form, ...fields }, undefined, true))
+    : event;
+}
 
-const RECEIVED_WITHOUT_UNIT = new RegExp(
-  String.raw`(?<![가-힣])(?:${DEPOSIT}|선입금|중도금|잔금)[은을]?\s?(?!(?:19|20)\d\d)[1-9]\d{0,3}(?=\s|받|입금|$)|(?<=[가-힣]\s)[1-9]\d{1,2}(?=\s?입금)`,
-);
-
-/** "하늘카페 계약금 100 받음", "하늘카페 300 입금": as people write it among themselves, the sum has neither 만 nor 원. */
-export const withReceivedUnit = (line: string) =>
-  hasSum(line) ? line : line.replace(RECEIVED_WITHOUT_UNIT, '$&만');
-
-/** What was read from the line besides its title; empty when nothing was. */
-export function describeQuickEvent(title: string, chosen?: QuickCategory): string {
+/** What was read from the line besides its title, and what its money was said to be; empty when nothing was. */
+export function describeQuickEvent(title: string, chosen?: QuickCategory, money?: MoneyOption): string {
   if (!title.trim()) return '';
-  const job = quickEvent(title, chosen);
-  const { start_date, end_date, all_day, start_time, client_name, amount } = job;
+  const job = quickJob(title, chosen, money);
+  const payment = money && paymentOf(money, job);
+  if (payment) return `💵 ${describeCollection(payment)}`;
+  if (job.payment_status === 'expense') return `💸 ${describeExpense(job)}`;
+  const { start_date, end_date, all_day, start_time, client_name, amount, expense_amount: cost } = job;
   const isElsewhere = start_date !== (state.selectedDate || today()) || end_date !== start_date;
   const dayOf = (date = '') =>
     `${needsYear(date) ? `${date.slice(0, 4)}/` : ''}${Number(date.slice(5, 7))}/${Number(date.slice(8))}`;
@@ -175,70 +165,41 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory): strin
     (agreed && `선금 ${formatWon(agreed)}은 받은 돈에 넣지 않음`) ||
     (parse.hasPrice && parse.isPayment && '들어왔는지 분명하지 않아 받은 돈에 넣지 않음');
   const paid = isPaid ? '받음' : note ? `미수 (${note})` : '미수';
-  const offer = priceIn(title, chosen);
-  const bill = offer && billToLower(offer);
-  const unbooked = getLedgerData(job).isFollowOn
-    ? '💰 이미 있는 미수: 입금은 그 일정에서 처리'
-    : bill
-      ? `💰 ${bill}: 깎은 금액은 그 일정에서 수정`
-      : `💰 금액은 장부에 넣지 않음${namesNoWork(title, client_name ?? '') ? ' (무슨 일의 돈인지 함께 적어 주세요)' : ''}`;
   // "배너 5만원" for a client who is invoiced: the sum isn't the one that was typed.
   const onTop = job.vat_included ? ' (부가세 더함)' : '';
-  const told = withReceivedUnit(title);
-  const owed = lacksReceivedSum(told, client_name ?? '') && openClaimOf(client_name!);
-  const money = amount
-    ? `💰 ${isPaid ? '새 매출 ' : ''}${formatWon(amount)}${onTop} ${paid}`
-    : hasSum(told)
-      ? unbooked
-      : owed
-        ? `💰 ${owed} 그대로 (받은 돈은 금액도 함께 적어 주세요)`
-        : !offer && mayNameMoney(title) && unbooked;
+  const price = amount && `💰 ${isPaid ? '새 매출 ' : ''}${formatWon(amount)}${onTop} ${paid}`;
   const invoice = job.tax_invoice_status === 'issued' && '🧾 세금계산서 발행완료';
   const site = addressIn(title);
-  return [when && `⏰ ${when}`, client, site && `📍 ${site.value}`, money, invoice]
+  const spent = cost && `💸 이 일에 쓴 돈 ${formatWon(Number(cost))}`;
+  return [when && `⏰ ${when}`, client, site && `📍 ${site.value}`, price, spent, invoice]
     .filter(Boolean)
     .join(' · ');
 }
 
-/** "하늘카페 폐기물 35만원 지출" */
-const tellsOfCost = (title: string) =>
-  namesCost(title) ||
-  findVerbs(title).some(
-    ({ verb, mood, isNegated }) =>
-      (verb === 'pay' || verb === 'buy') && (mood === 'done' || mood === 'noun') && !isNegated,
-  );
-
-/**
- * "하늘카페 5만원 현금 받음" and "대성목재 합판 45만원 외상" are no entries in the books, and whoever noted them on the road must
- * not take them for some.
- */
-export function noteOnUnbookedMoney({ title: typed, client_name: client, amount }: CalendarEvent): string {
-  if (amount) return '';
-  const title = withReceivedUnit(typed);
-  if (lacksReceivedSum(title, client ?? ''))
-    return ' 금액이 없어 받은 돈은 아직 장부에 없습니다. 받은 금액도 함께 적어 주세요.';
-  if (!hasSum(title)) return '';
-  if (!hasFinancePermission()) return ` ${TELL_OFFICE}`;
-  if (client ? isSupplier(client) || tellsOfCost(title) : isBill(title) || spendingIn(title, ''))
-    return ' 쓴 돈은 아직 장부에 없습니다. 같은 말을 [AI 비서]에 하시면 장부에 적어 드립니다.';
-  if (client && tellsOfCollection(title, client))
-    return ' 받은 돈은 아직 장부에 없습니다. [거래처/동선]에서 거래처를 골라 [수금 등록]을 눌러 주세요.';
-  return paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come')
-    ? ' 받은 돈은 아직 장부에 없습니다. 무슨 일의 돈인지 알 수 없어, 일정을 열어 청구액과 받은 금액을 적어 주세요.'
-    : '';
+/** Whoever noted money on the road must not take the note for an entry in the books. */
+export function noteOnUnbookedMoney({ title, amount, expense_amount: cost }: CalendarEvent): string {
+  if (amount || cost) return '';
+  if (!hasFinancePermission()) return hasSum(title) ? ` ${TELL_OFFICE}` : '';
+  return openMoneyIn(title)[0] ? ` ${LEFT_OUT}` : '';
 }
 
-/** Adds a job from one line of text, to the selected day unless it names another. False when it was refused. */
+/**
+ * Adds a job from one line of text, to the selected day unless it names another. False when it was refused. `money` is
+ * what the user has chosen for a sum that may be several things; null for a sum that isn't to be written down.
+ */
 export const saveMobileQuickEvent = command(
   'saveMobileQuickEvent',
-  async (text: string, chosen?: QuickCategory): Promise<boolean> => {
+  async (text: string, chosen?: QuickCategory, money?: MoneyOption | null): Promise<boolean> => {
     const title = text.trim();
     if (!title) {
       showToast('일정 제목을 입력해 주세요.', 'warn');
       return false;
     }
     if (!mayWriteInScope('shared')) return false;
-    const event = quickEvent(title, chosen);
+    const event = quickJob(title, chosen, money ?? undefined);
+    const payment = money && paymentOf(money, event);
+    if (payment) return bookCollection(payment, title);
+    if (event.payment_status === 'expense') return bookExpense(event);
     const ask = questionOnJob(event);
     if (ask && !(await ask())) return false;
     const outcome = await commitRows(
@@ -250,7 +211,7 @@ export const saveMobileQuickEvent = command(
     );
     // The store has said what is wrong. The job stays on the screen and goes with the next save.
     if (outcome === 'failed') return true;
-    const note = (ask ? '' : noteOnRepeatedBill(event)) + noteOnUnbookedMoney(event);
+    const note = (ask ? '' : noteOnRepeatedBill(event)) + (money === null ? '' : noteOnUnbookedMoney(event));
     showToast(
       outcome === 'synced'
         ? `✓ '${event.title}' 일정이 등록·동기화되었습니다!${note}`

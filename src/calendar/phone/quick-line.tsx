@@ -1,29 +1,42 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
+import type { MoneyOption } from '../../books/titles/money';
 import { offeredClients } from '../../books/titles/title-client';
-import { formatWon } from '../../core/values/money';
 import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
+import { MoneyChoice } from '../automatics/money-choice';
 import {
   categoryOf,
   describeQuickEvent,
-  offeredPrice,
+  openMoneyIn,
   QUICK_CATEGORIES,
   type QuickCategory,
   saveMobileQuickEvent,
 } from './quick-add';
-import { bookCollection, describeCollection, offeredCollection } from './quick-collection';
-import { bookExpense, describeExpense, offeredExpense } from './quick-expense';
 
 const INPUT = 'm-quick-evt-input';
 
 /** Outlives the sheet: half a title is still there after a look at the month. A chosen category is for one job. */
-export const quickLine = observable<{ text: string; category?: QuickCategory | undefined }>({ text: '' });
+export const quickLine = observable<{
+  text: string;
+  category?: QuickCategory | undefined;
+  /** What the user has said of the line's money; null when it isn't to be written down. */
+  money?: MoneyOption | null | undefined;
+}>({ text: '' });
 onPartyRenamed((former, name) => quickLine.patch({ text: renamedTitle(quickLine.get().text, former, name) }));
+
+/** What was chosen holds as long as the line can mean it. */
+function chosenMoney(): MoneyOption | null | undefined {
+  const { text, category, money } = quickLine.get();
+  return (
+    money && openMoneyIn(text, category).find(({ kind, sum }) => kind === money.kind && sum === money.sum)
+  );
+}
 
 let isSaving = false;
 
 async function save() {
   const { text, category } = quickLine.get();
+  const money = chosenMoney();
   // A double tap: the first one has taken the text.
   if (isSaving && !text.trim()) return;
   isSaving = true;
@@ -32,19 +45,18 @@ async function save() {
   quickLine.set({ text: '' });
   if (text.trim() && isPhoneLayout()) input.blur();
   else input.focus();
-  const isSaved = await saveMobileQuickEvent(text, category).finally(() => {
+  const isSaved = await saveMobileQuickEvent(text, category, money).finally(() => {
     isSaving = false;
   });
-  if (!isSaved && !quickLine.get().text) quickLine.set({ text, category });
+  if (!isSaved && !quickLine.get().text) quickLine.set({ text, category, money });
 }
 
 /** The line for a new job on the selected day. */
 export function QuickLine() {
   const { text, category } = useObservable(quickLine);
-  const read = describeQuickEvent(text, category);
-  const offer = offeredPrice(text, category);
-  const collection = offeredCollection(text, category);
-  const expense = offeredExpense(text, category);
+  const options = openMoneyIn(text, category);
+  const money = chosenMoney();
+  const read = describeQuickEvent(text, category, money ?? undefined);
   const marked = categoryOf(text, category);
   const categories = useRef<HTMLDivElement>(null);
   // The row is wider than a phone, and the mark says how the job will be saved.
@@ -77,28 +89,13 @@ export function QuickLine() {
           🏢 거래처: {name}
         </Button>
       ))}
-      {offer && (
-        <Button id="m-quick-price" size="sm" onClick={() => quickLine.patch({ text: offer.title })}>
-          💰 {formatWon(offer.value)} 미수로 잡기
-        </Button>
-      )}
-      {collection && (
-        <Button
-          id="m-quick-collect"
-          size="sm"
-          onClick={() => bookCollection(collection, text) && quickLine.set({ text: '' })}
-        >
-          💵 {describeCollection(collection)}
-        </Button>
-      )}
-      {expense && (
-        <Button
-          id="m-quick-spend"
-          size="sm"
-          onClick={() => bookExpense(expense) && quickLine.set({ text: '' })}
-        >
-          💸 {describeExpense(expense)}
-        </Button>
+      {options[0] && money !== null && (
+        <MoneyChoice
+          id="m-quick-money"
+          options={options}
+          chosen={money}
+          onChoose={(option) => quickLine.patch({ money: option ?? null })}
+        />
       )}
       <div class="m-row">
         <TextInput
@@ -107,7 +104,7 @@ export function QuickLine() {
           enterkeyhint="done"
           placeholder="여기에 새 일정 빠른 입력 (예: 오후 2시 전면간판 실측, 시안 컨펌)..."
           value={text}
-          onChange={(text) => quickLine.patch({ text })}
+          onChange={(text) => quickLine.patch({ text, money: money ?? undefined })}
           onEnter={save}
         />
         <Button id="m-btn-quick-save" variant="primary" onClick={() => void save()}>

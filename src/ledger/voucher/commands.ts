@@ -2,7 +2,12 @@
 
 import { isSettlement, settlementDirection, type VoucherDirection } from '../../books/documents/directions';
 import { completeForm, findProblem } from '../../books/documents/document';
-import { BLANK_FORM, type VoucherForm } from '../../books/documents/form-rules';
+import {
+  BLANK_FORM,
+  type VoucherForm,
+  withPaidAmount,
+  withTypedAmount,
+} from '../../books/documents/form-rules';
 import {
   formForDocument,
   formForNewDocument,
@@ -54,6 +59,9 @@ export interface VoucherPresets {
   direction?: VoucherDirection;
   party?: string;
   ledgerBook?: string;
+  date?: string;
+  memo?: string;
+  sum?: number;
 }
 
 function storedValues(id: string): VoucherForm | undefined {
@@ -64,12 +72,17 @@ function storedValues(id: string): VoucherForm | undefined {
 
 function newValues(presets: VoucherPresets): VoucherForm {
   const view = ledgerView.get();
-  return formForNewDocument(
+  const form = formForNewDocument(
     presets.direction ?? view.psmActiveLedgerMode,
     presets.party ?? view.psmSelectedVendor,
-    bookingDay(),
+    presets.date ?? bookingDay(),
     presets.ledgerBook || view.psmSelectedBook,
   );
+  const named = { ...form, memo: presets.memo ?? form.memo };
+  if (presets.sum === undefined) return named;
+  return isSettlement(form.direction)
+    ? withPaidAmount(named, presets.sum)
+    : withTypedAmount(named, 'total', presets.sum);
 }
 
 let opened = BLANK_FORM;
@@ -195,3 +208,9 @@ export const deleteErpVoucherFromModal = command(
     await remind(saving);
   }),
 );
+
+declare module '../../core/command' {
+  interface NamedCommands {
+    openErpVoucherModal: typeof openErpVoucherModal;
+  }
+}

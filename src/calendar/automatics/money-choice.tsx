@@ -1,0 +1,57 @@
+import './money-choice.css';
+import type { MoneyKind, MoneyOption } from '../../books/titles/money';
+import { sameValue } from '../../core/sync/merge/values';
+import { formatKRWShort, formatWon } from '../../core/values/money';
+import { Button, Icon } from '../../ui';
+
+const LABELS: Record<MoneyKind, string> = {
+  billed: '청구',
+  offered: '견적',
+  paid: '받음',
+  received: '밀린 돈 받음',
+  repaid: '밀린 돈 줌',
+  spent: '지출',
+  carried: '이월 미수',
+};
+
+/** 1,700만원, but never rounded: 185,500원 */
+const shortWon = (sum: number) => (sum % 1000 ? formatWon(sum) : formatKRWShort(sum));
+
+/** "1,700만원 청구", "지출": the sum stands on the button where it differs from the one before. */
+const labelsOf = (options: readonly MoneyOption[]) =>
+  options.map(({ kind, sum }, at) =>
+    sum === options[at - 1]?.sum ? LABELS[kind] : `${shortWon(sum)} ${LABELS[kind]}`,
+  );
+
+interface MoneyChoiceProps {
+  id: string;
+  options: readonly MoneyOption[];
+  /** Nothing: the sum is not to be written down. */
+  onChoose: (option: MoneyOption | undefined) => void;
+  /** For a screen without fields that would show it. */
+  chosen?: MoneyOption | undefined;
+}
+
+export function MoneyChoice({ id, options, onChoose, chosen }: MoneyChoiceProps) {
+  const labels = labelsOf(options);
+  return (
+    <fieldset id={id} class="money-choice">
+      <legend>
+        <Icon emoji="💰" /> 금액을 어떻게 적을까요?
+      </legend>
+      {options.map((option, at) => (
+        <Button
+          key={labels[at]}
+          size="sm"
+          active={chosen && sameValue(option, chosen)}
+          onClick={() => onChoose(option)}
+        >
+          {labels[at]}
+        </Button>
+      ))}
+      <Button size="sm" variant="ghost" onClick={() => onChoose(undefined)}>
+        적지 않음
+      </Button>
+    </fieldset>
+  );
+}

@@ -1,0 +1,94 @@
+/** A title's money that may be several things, and what becomes of it once the user has said which. */
+
+import { hasOwnMoneyForm } from '../../books/rules/classify';
+import type { MoneyKind, MoneyOption } from '../../books/titles/money';
+import { readMoney } from '../../books/titles/money';
+import { saysOwedByUs } from '../../books/titles/paid-by-us';
+import { isCostOfJob } from '../../books/titles/spending';
+import { callCommand } from '../../core/command';
+import { observable } from '../../core/observable';
+import { hasFinancePermission } from '../../core/rights';
+import { today } from '../../core/values/dates';
+import { findAmounts } from '../../korean/amounts';
+import { eventDraft } from '../event-modal/draft';
+import type { EventForm } from '../event-modal/form';
+import { applyClientAutoFill, openedForm, sourceOfForm } from '../event-modal/open';
+import { WITH_MONEY } from './event-form';
+
+/** A changed figure in the title is a new question. */
+const figuresOf = (title: string) =>
+  findAmounts(title)
+    .map(({ value }) => value)
+    .join();
+
+/** For which figures the user has said in this form that they aren't the job's. */
+const answered = observable('');
+
+/** The user has said where the title's sum belongs. */
+export function leaveMoneyOut(): void {
+  answered.set(figuresOf(eventDraft.get().title));
+  eventDraft.set({ isMoneyElsewhere: true });
+}
+
+const isLeftOut = ({ title, isMoneyElsewhere }: EventForm) =>
+  isMoneyElsewhere && [answered.get(), figuresOf(openedForm.get().title)].includes(figuresOf(title));
+
+/** What the title's money may be, as long as the form holds none and nobody has said so. */
+export function openMoney(form: EventForm): readonly MoneyOption[] {
+  const { title, client, amount, expenseAmount, paymentStatus, extraQuoteData } = form;
+  const stored = sourceOfForm();
+  const isInBooks = amount || extraQuoteData?.isPurchaseStatement || (stored && hasOwnMoneyForm(stored));
+  if (isInBooks || !hasFinancePermission() || isLeftOut(form)) return [];
+  // Of "하늘카페 목공 인건비 40만원 보냄" no price was taken, although with the client that it names it has one.
+  const read = readMoney(title, client);
+  const { options = [] } = read.price ? readMoney(title) : read;
+  if (options.some(({ sum }) => sum === expenseAmount)) return [];
+  if (paymentStatus !== 'expense') return options;
+  return expenseAmount ? [] : options.filter(({ kind }) => kind === 'spent');
+}
+
+/** The form's fields, as if the user had typed them. Money for what is in the books already has a form of its own. */
+export function fieldsOf(
+  { kind, sum, party }: MoneyOption,
+  { title, client }: Pick<EventForm, 'title' | 'client'>,
+): Partial<EventForm> | undefined {
+  const named = party ? { client: party } : {};
+  if (kind === 'billed' || kind === 'offered') return { amount: sum, ...named };
+  if (kind === 'paid') return { amount: sum, paidAmount: sum, ...named };
+  if (kind !== 'spent') return undefined;
+  if (isCostOfJob({ client })) return { expenseAmount: sum };
+  // Nobody is named to whom it could be owed.
+  const isPaid = !party && !saysOwedByUs(title);
+  return { expenseAmount: sum, ...named, paymentStatus: 'expense', ...(isPaid && { paidAmount: sum }) };
+}
+
+/** Money for what is in the books already is a document of its own. */
+export const VOUCHERS: Partial<Record<MoneyKind, 'collection' | 'payment' | 'sales'>> = {
+  received: 'collection',
+  repaid: 'payment',
+  carried: 'sales',
+};
+
+/** Fills the form as the user has said. Money for what is in the books opens a form of its own, filled in. */
+export function takeMoney(option: MoneyOption | undefined): void {
+  const { client, startDate, title } = eventDraft.get();
+  const fields = option && fieldsOf(option, eventDraft.get());
+  if (!fields) leaveMoneyOut();
+  else {
+    const { client: party = client, ...money } = fields;
+    if (party !== client) {
+      eventDraft.set({ client: party }, WITH_MONEY);
+      applyClientAutoFill(party);
+    }
+    eventDraft.set(money);
+  }
+  const direction = option && VOUCHERS[option.kind];
+  if (direction)
+    callCommand('openErpVoucherModal', '', {
+      direction,
+      party: option.party,
+      sum: option.sum,
+      date: startDate < today() ? startDate : today(),
+      memo: option.kind === 'carried' ? '전기이월' : title,
+    });
+}
