@@ -69,6 +69,9 @@ export const VOUCHERS: Partial<Record<MoneyKind, 'collection' | 'payment' | 'sal
   carried: 'sales',
 };
 
+/** Nothing has come in on a day to come, but its form or its sheet may be open. */
+export const dayOfPayment = (day: string) => (day > today() ? today() : day);
+
 /** Fills the form as the user has said. Money for what is in the books opens a form of its own, filled in. */
 export function takeMoney(option: MoneyOption | undefined): void {
   const { client, startDate, title } = eventDraft.get();
@@ -88,7 +91,7 @@ export function takeMoney(option: MoneyOption | undefined): void {
       direction,
       party: option.party,
       sum: option.sum,
-      date: startDate < today() ? startDate : today(),
+      date: dayOfPayment(startDate),
       memo: option.kind === 'carried' ? '전기이월' : title,
     });
 }

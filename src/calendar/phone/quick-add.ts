@@ -28,7 +28,7 @@ import { phoneIn } from '../../korean/codes';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { questionOnJob } from '../actions/billing-question';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
-import { fieldsOf, VOUCHERS } from '../automatics/open-money';
+import { dayOfPayment, fieldsOf, VOUCHERS } from '../automatics/open-money';
 import { LEFT_OUT, TELL_OFFICE } from '../automatics/unbooked-price';
 import { formOf } from '../event-modal/form';
 import { recordOf } from '../event-modal/record';
@@ -124,8 +124,7 @@ export function openMoneyIn(line: string, chosen?: QuickCategory): readonly Mone
 /** The money as a payment for what is in the books; nothing when it belongs to the job that the line names. */
 function paymentOf({ kind, sum: amount, party }: MoneyOption, { start_date: day = '' }: CalendarEvent) {
   const direction = VOUCHERS[kind];
-  // Nothing has come in on a day to come, but the sheet of one may be open.
-  return direction && ({ direction, party, amount, date: day > today() ? today() : day } as const);
+  return direction && ({ direction, party, amount, date: dayOfPayment(day) } as const);
 }
 
 /** The job with the money that the user has chosen for it, as the job form would store it. */
