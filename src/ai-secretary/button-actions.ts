@@ -47,6 +47,7 @@ import { likelyDoublesBetween } from './money/figures';
 import { applyAiDraftToQuoteStudio, undoInlineAiQuoteDraft } from './quotes/studio';
 import { drawer } from './screen/panel';
 import type { ButtonAction, ButtonActions, Message, MessageButton } from './types';
+import { chooseParty } from './whose-order';
 
 const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], message: Message) => unknown } = {
   openScreen: ({ screen, party }) => openScreenIfAllowed(screen, party),
@@ -88,6 +89,7 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   changeEvents: changeAll,
   undoChanges,
 
+  chooseParty,
   proposeEntry: proposeChosen,
   bookEntry: bookFromCard,
   dropEntry,

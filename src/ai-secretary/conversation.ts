@@ -29,6 +29,8 @@ const EMPTY: Conversation = {
   waiting: null,
   ledgerDraft: null,
   incomplete: '',
+  openName: null,
+  names: [],
   asked: '',
   postponed: '',
   isAtCard: false,

@@ -114,7 +114,8 @@ test.each([
   [[`${PARTY} 사장님 20만원 보내줬어`, '반영해'], 800_000, 500_000],
   [[`${PARTY} 자재값 20만원 줬어`, '반영해'], 1_000_000, 500_000],
   [[`${PARTY} 간판값 20만원 줬어`, '반영해'], 800_000, 500_000],
-  [[`${PARTY} 2호점에서 20만원 먼저 줬어`, '반영해'], 800_000, 500_000],
+  [[`${PARTY} 2호점에서 20만원 먼저 줬어`, '반영해'], 1_000_000, 500_000],
+  [[`${PARTY} 2호점에서 20만원 먼저 줬어`, PARTY, '반영해'], 800_000, 500_000],
   // A price beside its deposit is a job of its own, unless one of that price is open.
   [[`${PARTY} 간판 320만원 계약금 100만원 받음`, '응'], 3_200_000, 500_000],
   [[`${PARTY} 간판 100만원 계약금 30만원 받음`, '응'], 1_000_000, 500_000],
@@ -672,10 +673,8 @@ test('a shop whose name can’t be told from its sign is asked for, and is not t
   expect(computePartySignedBalance('카페 온기', true)).toBe(950_000);
 });
 
-test('work for a branch that isn’t known keeps its name, and the card says whose account it is on', async () => {
-  await handleUserCommand(`${PARTY} 2호점 시트 작업 12만원 외상`);
-  expect(lastText()).toContain(`[${PARTY}]의 거래로 적었습니다. 2호점이 따로 거래하는 곳이면`);
-  await handleUserCommand('반영해');
+test('work for a branch that isn’t known keeps its name, once the user has said whose account it is on', async () => {
+  for (const said of [`${PARTY} 2호점 시트 작업 12만원 외상`, PARTY, '반영해']) await handleUserCommand(said);
   expect(state.events.some(({ title }) => title.includes('2호점 시트 작업'))).toBe(true);
 });
 

@@ -157,7 +157,7 @@ test('a client who also sells to the firm: what is owed to them is named, even w
 });
 
 test('a card books once, whether it is pressed twice or confirmed by a word', async () => {
-  const order = '하늘 매출 현수막 5만원 추가해줘';
+  const order = `${PARTY} 현수막 5만원 매출`;
   await handleUserCommand(order);
   const card = last();
   const confirm = buttonOf(card, 'bookEntry');
@@ -666,7 +666,7 @@ test('all events of a day are listed first, and then deleted by one press', asyn
 });
 
 test('a card books for the party and the day that were typed into it', async () => {
-  await handleUserCommand('하늘 매출 현수막 5만원 추가해줘');
+  await handleUserCommand(`${PARTY} 현수막 5만원 매출`);
   setValue(last().id, 'party', '달빛포차');
   setValue(last().id, 'date', '2026-01-05');
   await handleUserCommand('네, 등록해줘');

@@ -2,25 +2,16 @@
 import { type AiAnswer, aiKeysChanged, multiAiProviders } from '../ai-engine/api';
 import { liveEngine } from '../ai-engine/screens/status';
 import { isSalesDirection, isSettlement } from '../books/documents/directions';
-import { isOnlySupplier, isSupplier } from '../books/party/directory';
 import { isNoParty } from '../books/party/vendors';
-import {
-  computePartyCurrentUnpaid,
-  getPartyLedger,
-  getPartyLedgers,
-  isOnOtherSideOnly,
-} from '../books/rules/ledgers';
 import { namesGoods } from '../books/titles/priced-parts';
 import { offeredClients } from '../books/titles/title-client';
 import { command } from '../core/command';
-import { activeUsers } from '../core/roles';
 import { today } from '../core/values/dates';
-import { withVat } from '../core/values/money';
 import { findAmounts, hasSum } from '../korean/amounts';
 import { wordsLeft } from '../korean/text';
 import { isSupplyShop } from '../korean/trade-words';
 import { findVat } from '../korean/vat';
-import { findVerbs, isPredicate, type Verb } from '../korean/verbs';
+import { findVerbs, type Verb } from '../korean/verbs';
 import { cancelCard, proposeAgain, stopWaiting } from './actions/events';
 import { cardOf, dropWaitingEntry, LACKS_DETAILS, withCorrection } from './actions/ledger';
 import { adviceFor } from './advice';
@@ -54,17 +45,16 @@ import { sumIn } from './language/ledger/entry';
 import { readDirection } from './language/ledger/orders';
 import { SAID_AT_PARTY } from './language/ledger/payees';
 import { asAppointment, offersCalendar, withoutShortSum } from './language/ledger/refusals';
-import { isShortAnswer, readSentence, type Surroundings, saysHowPaid } from './language/reading';
+import { isNoAnswer, isShortAnswer, readSentence, type Surroundings, saysHowPaid } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { readTold } from './language/told-clauses';
-import { mayBeFor } from './language/work-done';
 import { isAboutPrices } from './memory/memory';
 import { HOW_TO_ORDER, mendAnswer } from './model/answer';
 import { askGeminiCommandParser } from './model/ask';
 import { getKnownVendorList } from './money/parties';
-import { canAccessFinanceForAi } from './money/rights';
 import { bold, paragraph } from './parts';
 import { connectPastedKey, maskKeys, pastedKey } from './pasted-keys';
+import { surroundingsNow } from './surroundings';
 import { callsOffCard, takeBack } from './take-back';
 import type {
   AttachedPicture,
@@ -75,6 +65,7 @@ import type {
   MessageButton,
   ProposedEvent,
 } from './types';
+import { askWhose, openNameIn, orderWithName } from './whose-order';
 
 const READ_PICTURE = '첨부한 사진의 글자·숫자·내용을 OCR로 빠짐없이 읽고 정리해줘';
 
@@ -383,6 +374,14 @@ function toldFor(text: string): Conversation['told'] {
 }
 
 async function carryOut(text: string, order: ParsedIntent): Promise<void> {
+  const whose = openNameIn(text, order);
+  if (whose) {
+    // A yes isn't for an older card.
+    conversation.patch({ waiting: null, ledgerDraft: null });
+    askWhose(text, whose);
+    recordAiHistory(text, `[${whose.written}] 거래처 확인 대기`);
+    return;
+  }
   const former = waitingCards();
   const summary = await executeParsedIntent(order);
   // A yes after a question of the assistant's own isn't for an older card.
@@ -429,11 +428,6 @@ async function answerWithoutModel(text: string, order: ParsedIntent | undefined)
 }
 
 // ---- the command
-
-/** 모르겠어, 나중에 알려줄게, 없음: who it was, or how much, isn't said. */
-const isNoAnswer = (said: string) =>
-  /모르|몰라|글쎄|나중|이따|잠깐|잠시|기다려|누구|기억/.test(said) ||
-  isPredicate(said.replace(/[.!~]*$/, ''));
 
 const IS_WALK_IN = /^(?:(?:그냥|지나가던|일반|동네|현금)\s?)?손님(?:이?[요야]|이에요|입니다)?[.!~]*$/;
 
@@ -624,6 +618,14 @@ async function askModel(
   if (result.fallbackInfo) tellNoCredit(result.fallbackInfo.provider);
 }
 
+/** The order once more, with what the user has answered about its name. */
+async function answerCommand(text: string, talk: number): Promise<void> {
+  const surroundings = surroundingsNow();
+  const found = parseLocalKoreanCommand(text, surroundings);
+  if (found) await carryOut(text, found);
+  else await askModel(text, surroundings, null, talk);
+}
+
 /** `picture` goes along with the text; by default it is the one attached to the conversation. */
 export const handleUserCommand = command(
   'handleUserCommand',
@@ -644,68 +646,42 @@ export const handleUserCommand = command(
       ...(attached ? [{ kind: 'picture', dataUrl: attached.dataUrl } as const] : []),
       paragraph(shown),
     ]);
-    const { incomplete, asked, postponed, isAtCard, ordered, changedEvent, enteredJob, shownEvent } =
+    const { openName, asked, postponed, isAtCard, ordered, changedEvent, enteredJob, shownEvent } =
       conversation.get();
-    conversation.patch({ incomplete: '', asked: '', postponed: '', isAtCard: false, ordered: '' });
+    const incomplete = openName?.text ?? conversation.get().incomplete;
+    const isAskedAgain = { incomplete: openName ? '' : incomplete, openName };
+    conversation.patch({
+      ...{ incomplete: '', openName: null, asked: '', postponed: '' },
+      ...{ isAtCard: false, ordered: '' },
+    });
     // 응 and 고마워 change no subject.
     if (!isSmallTalk(said)) conversation.patch({ changedEvent: '', enteredJob: null, shownEvent: '' });
+    const named = openName && !attached && orderWithName(said, openName, surroundingsNow());
+    if (named) return answerCommand(named, talk);
     if (!attached && (await answerDirection(said))) return;
     // After a question of its own, a sum or a name answers that.
     if (!attached && !incomplete && (await correctCard(said, isAtCard))) return;
-    if (!attached && (await takeBack(said, { changedEvent, enteredJob, shownEvent }))) return;
-    if (!attached && (await answerCard(said))) return;
     if (!attached && incomplete && NO.test(said)) {
       say('idle', '↩️ 네, 아무것도 등록하지 않았습니다.');
       return;
     }
+    if (!attached && (await takeBack(said, { changedEvent, enteredJob, shownEvent }))) return;
+    if (!attached && (await answerCard(said))) return;
     if (talk !== conversationId()) return;
 
-    const { ledgerDraft, lastContext } = conversation.get();
-    const surroundings: Surroundings = {
-      today: today(),
-      parties: getKnownVendorList(),
-      ledgerDraft,
-      people: activeUsers().map(({ name }) => name),
-      lastVendor: lastContext.lastVendor,
-      seesMoney: canAccessFinanceForAi(),
-      isVendor: isOnlySupplier,
-      isSupplier,
-      isCustomer: (party: string) => isOnOtherSideOnly(party, false),
-      hasOpenSale: (party, work) =>
-        getPartyLedger(party, true).some(
-          ({ unpaidAmount, totalAmount, rawEvent }) =>
-            unpaidAmount > 0 &&
-            (!work ||
-              unpaidAmount === work.price ||
-              (work.isWholePrice
-                ? [work.price, withVat(work.price)].includes(totalAmount)
-                : mayBeFor((rawEvent.title ?? '').replace(party, ''), work))),
-        ),
-      partiesAt: (place) =>
-        Array.from(getPartyLedgers(true)).flatMap(([name, rows]) =>
-          rows.some(({ title }) => title.split(/\s+/).some((word) => word.startsWith(place))) ? name : [],
-        ),
-      owedTo: (party) => computePartyCurrentUnpaid(party, false),
-      isOwed: (party, bought) =>
-        getPartyLedger(party, false).some(
-          ({ unpaidAmount, rawEvent }) =>
-            unpaidAmount > 0 &&
-            (!bought ||
-              unpaidAmount === bought.price ||
-              bought.things.some((thing) => rawEvent.title?.replace(party, '').includes(thing))),
-        ),
-    };
+    const { ledgerDraft } = conversation.get();
+    const surroundings = surroundingsNow();
     const appointment = attached || !postponed ? undefined : asAppointment(postponed, said);
     const joined = attached
       ? said
       : (appointment ??
         addToOrder(said, ordered, surroundings) ??
         forAnother(said, ordered, surroundings) ??
-        joinAnswer(said, incomplete, surroundings));
+        joinAnswer(said, openName ? '' : incomplete, surroundings));
     // A yes that nothing waits for must not sound as if it had registered what was spoken of.
     if (!attached && !ledgerDraft && joined === said && isYes(said) && (incomplete || showsOpenCard())) {
       say('guide', incomplete ? ASKED_FOR_MORE : CARD_NEEDS_BUTTON);
-      conversation.patch({ incomplete });
+      conversation.patch(isAskedAgain);
       return;
     }
     // The question stays open, unless the words are an order or a question of their own.
@@ -713,7 +689,7 @@ export const handleUserCommand = command(
       !attached && incomplete && joined === said && isNoAnswer(said) && said.split(/\s+/).length <= 3;
     if (isOpenStill && !parseLocalKoreanCommand(said, surroundings)) {
       say('guide', ASKED_FOR_MORE);
-      conversation.patch({ incomplete });
+      conversation.patch(isAskedAgain);
       return;
     }
     const text = attached || joined !== said ? joined : completeQuestion(said, asked, surroundings);
@@ -731,3 +707,9 @@ export const handleUserCommand = command(
     await carryOut(text, found);
   },
 );
+
+declare module '../core/command' {
+  interface NamedCommands {
+    handleUserCommand: typeof handleUserCommand;
+  }
+}

@@ -2,6 +2,7 @@
  * The assistant's conversation as plain data. The rules write messages, components draw them, and a press on one of
  * their buttons goes to `pressButton` (button-actions.ts).
  */
+import type { Whose } from '../books/party/whose';
 import type { Receipt } from '../books/titles/smart-title';
 import type { VatMode } from '../core/types';
 import type { Tone } from '../ui/classes';
@@ -51,6 +52,12 @@ export interface ContactDetails {
  * What the buttons do, with their arguments. Where a message has a field `party` and the button names no party, the
  * chosen one is meant.
  */
+/** What was said, and whom its name may mean. */
+export interface OpenName {
+  text: string;
+  whose: Whose;
+}
+
 export interface ButtonActions {
   openScreen: { screen: ScreenKey; party?: string };
   openDocument: { party: string; docType: DocType; month?: string };
@@ -82,6 +89,8 @@ export interface ButtonActions {
   changeEvents: { ids: readonly string[]; order: EventOrder };
   undoChanges: { changed: readonly ChangedEvent[] };
 
+  /** Whose name it is, of an order that waits for it. */
+  chooseParty: { open: OpenName; party: string };
   /** Shows the card of an entry whose direction was asked for. */
   proposeEntry: { entry: AiLedgerSpec };
   bookEntry: { entry: AiLedgerSpec };
@@ -329,6 +338,10 @@ export interface Conversation {
   ledgerDraft: AiLedgerSpec | null;
   /** An order that lacks its party or sum. The assistant has asked for it, and the next words may say it. */
   incomplete: string;
+  /** An order that names more or less than a known party. The assistant has asked whose it is. */
+  openName: OpenName | null;
+  /** What the user has answered about names: whose they are, or that nobody had them yet. */
+  names: readonly { written: string; party: string }[];
   /** The question that was answered last: 지난달은? asks it again for other days. */
   asked: string;
   /** Money that is still to come. The assistant has offered the calendar for it, and the next words may accept. */

@@ -3,7 +3,7 @@ import { isWages } from '../../books/documents/carry-over';
 import type { Looking } from '../../korean/days';
 import { branchAt, findParties, isSaidInWords } from '../../korean/parties';
 import type { Span } from '../../korean/span';
-import type { VerbSpan } from '../../korean/verbs';
+import { isPredicate, type VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, readFacts, type Sense, type Word } from './facts';
 import { withSpaces } from './spacing';
@@ -226,6 +226,11 @@ export function isShortAnswer({ facts, text }: Reading): boolean {
     span.kind === 'party' || span.kind === 'code' || (span.kind === 'word' && !(span as Word).sense);
   return isSum || isParty || (/\p{L}/u.test(text) && spans.every(isOfName) && text.split(/\s+/).length <= 2);
 }
+/** 모르겠어, 나중에 알려줄게, 없음: who it was, or how much, isn't said. */
+export const isNoAnswer = (said: string) =>
+  /모르|몰라|글쎄|나중|이따|잠깐|잠시|기다려|누구|기억/.test(said) ||
+  isPredicate(said.replace(/[.!~]*$/, ''));
+
 const OF_PAYMENT: readonly (Sense | undefined)[] = ['paid', 'credit', 'all', 'filler'];
 /**
  * The VAT, or how the money came, and nothing else: 부가세 별도야, 현금으로 받았어, 외상이야. Of a job also when it is to be done

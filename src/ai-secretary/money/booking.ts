@@ -16,7 +16,7 @@ import { formatAmount } from '../../core/values/money';
 import { conversation, rememberContext } from '../conversation';
 import type { AiLedgerSpec } from '../types';
 import { normalizeAiLedgerSpec } from './entry';
-import { getKnownVendorList } from './parties';
+import { getKnownVendorList, withAnsweredNames } from './parties';
 import { canAccessFinanceForAi } from './rights';
 
 export interface AiLedgerEntryResult extends Omit<BookedEntry, 'outcome'> {
@@ -87,6 +87,7 @@ function book(entry: AiLedgerSpec, edited?: CalendarEvent) {
       ? undefined
       : (['현금', '카드', '어음'] as const).find((each) => paymentMethod.includes(each));
   const note = entryType === 'sales' ? '출고매출(AI)' : '매입(AI)';
+  const clientRecords = withAnsweredNames(entry.vendorName);
   const document: LedgerEntry = {
     direction: entryType,
     party: entry.vendorName,
@@ -107,6 +108,7 @@ function book(entry: AiLedgerSpec, edited?: CalendarEvent) {
       alert_minutes_before: [],
     }),
     data: { createdByAi: true, paymentMethod },
+    ...(clientRecords[0] && { clientRecords }),
     auditTag: edited ? '[AI거래내역 수정]' : '[AI거래내역]',
   };
   return bookEntry(document, edited);

@@ -1,9 +1,13 @@
 import { clientNameOf } from '../../books/party/client-record';
-import { isNoParty } from '../../books/party/vendors';
+import { isNoParty, partyNames } from '../../books/party/vendors';
+import { withSpelling } from '../../books/party/whose';
 import { isGiroBillEvent } from '../../books/rules/classify';
 import { derived } from '../../core/derived';
 import { eventsBy } from '../../core/event-views';
 import { state } from '../../core/state';
+import type { ClientRecord } from '../../core/types';
+import type { PartyNames } from '../../korean/parties';
+import { conversation } from '../conversation';
 
 const isParty = (name: string) => name !== '' && name !== '미지정 거래처' && !isNoParty(name);
 
@@ -12,13 +16,31 @@ const eventsOfParty = eventsBy((event) => {
   return event.is_deleted || !isParty(name) || isGiroBillEvent(event) ? undefined : name;
 });
 
-/** Everybody the firm deals with, the longest names first. The same list until a name comes or goes. */
-export const getKnownVendorList = derived(['cal_clients', () => eventsOfParty.all()], () => {
+const answeredNames = () => conversation.get().names;
+
+/**
+ * Everybody the firm deals with, the longest names first, with what the user has answered about names in this conversation.
+ * The same list until a name comes or goes.
+ */
+export const getKnownVendorList = derived(['cal_clients', () => eventsOfParty.all(), answeredNames], () => {
   const names = new Set<string>();
+  for (const { written, party } of answeredNames()) if (written === party) names.add(written);
   for (const client of state.clients) {
     const name = clientNameOf(client);
     if (!client.is_deleted && isParty(name)) names.add(name);
   }
   for (const name of eventsOfParty.all().keys()) names.add(name);
-  return [...names].sort((a, b) => b.length - a.length);
+  const spellings = new Map(partyNames().spellings);
+  for (const { written, party } of answeredNames()) if (written !== party) spellings.set(written, party);
+  const sorted: PartyNames = Object.assign(
+    [...names].sort((a, b) => b.length - a.length),
+    { spellings },
+  );
+  return sorted;
 });
+
+/** The client records to store with what is booked for a party: what the user has answered about its name is kept. */
+export const withAnsweredNames = (party: string, records: readonly ClientRecord[] = []): ClientRecord[] =>
+  answeredNames()
+    .filter((answer) => answer.party === party && answer.written !== party)
+    .reduce((kept, { written }) => withSpelling(written, party, kept), [...records]);

@@ -1,0 +1,54 @@
+/** What the books and the conversation tell besides a sentence. */
+import { isOnlySupplier, isSupplier } from '../books/party/directory';
+import {
+  computePartyCurrentUnpaid,
+  getPartyLedger,
+  getPartyLedgers,
+  isOnOtherSideOnly,
+} from '../books/rules/ledgers';
+import { activeUsers } from '../core/roles';
+import { today } from '../core/values/dates';
+import { withVat } from '../core/values/money';
+import { conversation } from './conversation';
+import type { Surroundings } from './language/reading';
+import { mayBeFor } from './language/work-done';
+import { getKnownVendorList } from './money/parties';
+import { canAccessFinanceForAi } from './money/rights';
+
+export function surroundingsNow(): Surroundings {
+  const { ledgerDraft, lastContext } = conversation.get();
+  return {
+    today: today(),
+    parties: getKnownVendorList(),
+    ledgerDraft,
+    people: activeUsers().map(({ name }) => name),
+    lastVendor: lastContext.lastVendor,
+    seesMoney: canAccessFinanceForAi(),
+    isVendor: isOnlySupplier,
+    isSupplier,
+    isCustomer: (party: string) => isOnOtherSideOnly(party, false),
+    hasOpenSale: (party, work) =>
+      getPartyLedger(party, true).some(
+        ({ unpaidAmount, totalAmount, rawEvent }) =>
+          unpaidAmount > 0 &&
+          (!work ||
+            unpaidAmount === work.price ||
+            (work.isWholePrice
+              ? [work.price, withVat(work.price)].includes(totalAmount)
+              : mayBeFor((rawEvent.title ?? '').replace(party, ''), work))),
+      ),
+    partiesAt: (place) =>
+      Array.from(getPartyLedgers(true)).flatMap(([name, rows]) =>
+        rows.some(({ title }) => title.split(/\s+/).some((word) => word.startsWith(place))) ? name : [],
+      ),
+    owedTo: (party) => computePartyCurrentUnpaid(party, false),
+    isOwed: (party, bought) =>
+      getPartyLedger(party, false).some(
+        ({ unpaidAmount, rawEvent }) =>
+          unpaidAmount > 0 &&
+          (!bought ||
+            unpaidAmount === bought.price ||
+            bought.things.some((thing) => rawEvent.title?.replace(party, '').includes(thing))),
+      ),
+  };
+}

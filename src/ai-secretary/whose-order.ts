@@ -1,0 +1,99 @@
+/** An order that names more or less than a known party waits until the user has said whose the name is. */
+import { isSupplier } from '../books/party/directory';
+import { openBetween, type Whose, whoseName } from '../books/party/whose';
+import { findCustomers } from '../books/titles/landmark';
+import { callCommand } from '../core/command';
+import { compactName, plainText } from '../core/values/text';
+import { closeButtons, conversation, say } from './conversation';
+import type { ActionName, ParsedIntent } from './intent';
+import { isWorkerName } from './language/ledger/payees';
+import { isNoAnswer, isShortAnswer, readSentence, type Surroundings } from './language/reading';
+import { getKnownVendorList } from './money/parties';
+import { bold, buttons, paragraph } from './parts';
+import type { ButtonActions, Message, OpenName } from './types';
+
+const ENTERS: readonly ActionName[] = ['create_ledger_entry', 'settle_party', 'create_event', 'draft_quote'];
+/** Of these, a short name tells who is meant, and a wrong one shows at once. More than a known name may be somebody else. */
+const TELLS: readonly ActionName[] = ['query_vendor', 'query_items', 'query_contact', 'open_statement'];
+
+function partyOf({ params }: ParsedIntent): string {
+  const { vendorName } = ('ledgerEntry' in params ? params.ledgerEntry : params) as { vendorName?: unknown };
+  return plainText(vendorName);
+}
+
+const isBought = ({ params }: ParsedIntent) =>
+  'ledgerEntry' in params && ['purchase', 'payment'].includes(plainText(params.ledgerEntry['entryType']));
+
+/** Whose the order's party may be, as its words say it. */
+export function openNameIn(text: string, order: ParsedIntent): Whose | undefined {
+  const party = partyOf(order);
+  const isTold = TELLS.includes(order.action);
+  if (!party || !(isTold || ENTERS.includes(order.action))) return undefined;
+  const span = findCustomers(text, getKnownVendorList()).find(({ name, others = [] }) =>
+    [name, ...others].includes(party),
+  );
+  if (span?.isCertain || span?.isNew) return undefined;
+  const written = span?.written ?? (isTold ? undefined : span ? span.part : party);
+  if (!written) return undefined;
+  const whose = whoseName(written);
+  // 김씨, who is paid for his work, isn't the customer 김씨네.
+  const isPaidWorker =
+    isWorkerName(written) && whose.choices.every(({ name, isNew }) => isNew || !isSupplier(name));
+  if (isPaidWorker && isBought(order)) return undefined;
+  const open = whose.choices[0] ? whose : span && openBetween(written, [span.name, ...(span.others ?? [])]);
+  return open && { ...open, choices: open.choices.filter(({ isNew }) => !(isNew && isTold)) };
+}
+
+export function askWhose(text: string, whose: Whose): void {
+  const open: OpenName = { text, whose };
+  say('guide', [
+    paragraph(['🏢 ', bold(`[${whose.written}]`), ', 어느 거래처인가요?']),
+    buttons(
+      ...whose.choices.map(
+        ({ name, isNew }) =>
+          ({
+            label: isNew ? `🆕 ${name} (새 거래처)` : `🏢 ${name}`,
+            look: 'ghost',
+            action: 'chooseParty',
+            args: { open, party: name },
+          }) as const,
+      ),
+    ),
+  ]);
+  conversation.patch({ openName: open });
+}
+
+const SAYS_NEW =
+  /^(?:새|신규|처음|다른)(?:로운)?\s?(?:거래처|손님|고객|곳|분|사람)?(?:이?[요야]|이에요|예요|입니다)?[.!~]*$/;
+
+/** The order's words, once the user has answered whose its name is. */
+export function orderWithName(
+  said: string,
+  { text, whose }: OpenName,
+  surroundings: Surroundings,
+): string | undefined {
+  const { written, choices } = whose;
+  const meant = SAYS_NEW.test(said)
+    ? choices.find(({ isNew }) => isNew)
+    : choices.find(({ name }) => compactName(name) === compactName(said));
+  if (meant) {
+    conversation.patch({ names: [...conversation.get().names, { written, party: meant.name }] });
+    // 대명, which two firms are called, is asked about each time.
+    const isShared = choices.filter(({ isNew }) => !isNew).length > 1;
+    return isShared ? text.replace(written, meant.name) : text;
+  }
+  // 정우 20만원 입금: 미소치과
+  const answer = readSentence(said, surroundings);
+  const isName = isShortAnswer(answer) && !answer.facts.amounts.length && !isNoAnswer(said);
+  return isName ? text.replace(written, answer.party.name || answer.text) : undefined;
+}
+
+/** A pressed answer goes the way of a typed one. */
+export async function chooseParty(
+  { open, party }: ButtonActions['chooseParty'],
+  { id }: Message,
+): Promise<void> {
+  closeButtons(id, party);
+  conversation.patch({ openName: open });
+  await callCommand('handleUserCommand', party);
+}
