@@ -3,6 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { BLANK_ROW } from '../books/documents/item-rows';
+import { whoseName } from '../books/party/whose';
 import { bookDocument } from '../books/rules/booking';
 import { getLedgerData, withLedgerData } from '../books/rules/classify';
 import { computePartySignedBalance, getPartyLedger } from '../books/rules/ledgers';
@@ -251,6 +252,41 @@ test.each<[string[], string?]>([
   for (const said of turns) await handleUserCommand(said);
   const booked = state.events.filter((event) => !former.has(event));
   expect(booked.map(({ client_name }) => client_name)).toEqual(party ? [party] : []);
+});
+
+const ORDER = '현수막 8만원 매출 등록';
+test.each<[string, string[], string?]>([
+  ['김영희(신대방)', [], undefined],
+  ['김영희(신대방)', ['김영희'], '김영희'],
+  ['김영희(신대방)', ['새 거래처'], '김영희(신대방)'],
+  ['김영희2', ['응'], undefined],
+  ['김영희2', ['모르겠어', '김영희2'], '김영희2'],
+  ['대명', ['재단법인 대명'], '재단법인 대명'],
+  ['한결치과의원', ['취소', '김영희'], undefined],
+  ['청담', ['청담시공'], '청담시공'],
+  ['하늘카페 2호점', ['하늘카페 2호점'], '하늘카페 2호점'],
+  ['김영희 님', [], '김영희'],
+])('whose %s is, the user says: %j', async (name, answers, party) => {
+  const known = ['김영희', '(주)대명', '재단법인 대명', '한결치과', '청담시공', '하늘카페'];
+  state.clients = known.map((client_name) => aClient({ client_name }));
+  for (const turns of [[`${name} ${ORDER}`], [ORDER, name]]) {
+    clearConversation();
+    booksOf();
+    announceAllRows();
+    for (const said of [...turns, ...answers]) await handleUserCommand(said);
+    expect(state.events.map(({ client_name }) => client_name)).toEqual(party ? [party] : []);
+  }
+});
+
+test('what was answered about a name is kept once something is booked on it', async () => {
+  state.clients = ['김영희', '한결치과'].map((client_name) => aClient({ client_name }));
+  booksOf();
+  announceAllRows();
+  for (const said of [`한결치과의원 ${ORDER}`, '한결치과']) await handleUserCommand(said);
+  for (const said of [`김영희2 ${ORDER.replace(' 등록', '')}`, '김영희', '취소'])
+    await handleUserCommand(said);
+  clearConversation();
+  expect(['한결치과의원', '김영희2'].map((name) => whoseName(name).party)).toEqual(['한결치과', '']);
 });
 
 test('whoever lets a digger on credit is asked about, and no customer by a guess', async () => {

@@ -8,6 +8,7 @@ import { offeredClients } from '../books/titles/title-client';
 import { command } from '../core/command';
 import { today } from '../core/values/dates';
 import { findAmounts, hasSum } from '../korean/amounts';
+import { withNewName } from '../korean/parties';
 import { wordsLeft } from '../korean/text';
 import { isSupplyShop } from '../korean/trade-words';
 import { findVat } from '../korean/vat';
@@ -150,7 +151,7 @@ async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
   const shop = ledgerDraft && isAtCard && isNoParty(ledgerDraft.vendorName) ? newNameIn(text, known) : '';
   const correction = readCorrection(text, {
     ...known,
-    ...(shop && { parties: [shop, ...known.parties] }),
+    ...(shop && { parties: withNewName(shop, known.parties) }),
     isEach: conversation.get().told?.isEach ?? false,
     ...(ledgerDraft && { told: toldAgain(text, ledgerDraft.entryType, isCorrection) }),
   });
@@ -463,7 +464,7 @@ function joinAnswer(typed: string, incomplete: string, surroundings: Surrounding
     return `${party.name} ${thing} ${incomplete.slice(amounts[0]!.start)}`;
   // Whoever is named in answer to that question is a party, known or not.
   if (!answer.facts.amounts.length && !answer.party.name)
-    surroundings.parties = [answer.text.replace(SAID_AT_PARTY, ''), ...surroundings.parties];
+    surroundings.parties = withNewName(answer.text.replace(SAID_AT_PARTY, ''), surroundings.parties);
   // 카페 온도 성수점, after "카페 온도 300만원 들어왔어"
   const whole = offeredClients(incomplete).find(({ name }) => name === answer.party.name);
   if (whole) return whole.text;

@@ -2,6 +2,7 @@
 import { isSupplier } from '../books/party/directory';
 import { openBetween, type Whose, whoseName } from '../books/party/whose';
 import { findCustomers } from '../books/titles/landmark';
+import { partyQuestion } from '../calendar/actions/party-question';
 import { callCommand } from '../core/command';
 import { compactName, plainText } from '../core/values/text';
 import { closeButtons, conversation, say } from './conversation';
@@ -14,7 +15,10 @@ import type { ButtonActions, Message, OpenName } from './types';
 
 const ENTERS: readonly ActionName[] = ['create_ledger_entry', 'settle_party', 'create_event', 'draft_quote'];
 /** Of these, a short name tells who is meant, and a wrong one shows at once. More than a known name may be somebody else. */
-const TELLS: readonly ActionName[] = ['query_vendor', 'query_items', 'query_contact', 'open_statement'];
+const TELLS: readonly ActionName[] = [
+  ...(['query_vendor', 'query_items', 'query_contact', 'open_statement'] as const),
+  ...(['update_event', 'delete_event'] as const),
+];
 
 function partyOf({ params }: ParsedIntent): string {
   const { vendorName } = ('ledgerEntry' in params ? params.ledgerEntry : params) as { vendorName?: unknown };
@@ -96,4 +100,10 @@ export async function chooseParty(
   closeButtons(id, party);
   conversation.patch({ openName: open });
   await callCommand('handleUserCommand', party);
+}
+
+/** The party of a card, whose name may have been typed anew into its field. Nothing when the user goes back to the card. */
+export async function partyOfCard(typed: string, shown: string): Promise<string | undefined> {
+  const ask = compactName(typed) === compactName(shown) ? undefined : partyQuestion(typed);
+  return ask ? ask() : typed;
 }

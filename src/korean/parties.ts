@@ -29,6 +29,10 @@ export interface PartyNames extends ReadonlyArray<string> {
   readonly spellings?: ReadonlyMap<string, string>;
 }
 
+/** With somebody whom the books don't know yet. */
+export const withNewName = (name: string, names: PartyNames): PartyNames =>
+  Object.assign([name, ...names], names.spellings && { spellings: names.spellings });
+
 /** Said in full, or by the words with which the name begins: 은하수빌 of 은하수빌 201호. 강남 may be elsewhere than 강남치과. */
 export const isSaidInWords = ({ name, part, isCertain }: PartySpan) =>
   isCertain || !part || (name.startsWith(`${part} `) && !isProductOrSpecWord(part));

@@ -65,6 +65,7 @@ import type {
   MessageButton,
   ProposedEvent,
 } from '../types';
+import { partyOfCard } from '../whose-order';
 import { findCalendarEventsForAiAction, findJobToPrice } from './find-events';
 import { explainLedger, noteOnContract } from './ledger';
 
@@ -255,7 +256,9 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const time = isTime(typed('time')) ? typed('time')! : event.time;
   const title = typed('title') || event.title;
   const { amount, paymentStatus } = event;
-  const party = resolveParty(typed('party') ?? event.party).name;
+  const named = await partyOfCard(typed('party') ?? event.party, event.party);
+  if (named === undefined) return false;
+  const party = resolveParty(named).name;
   const { total } = owedFor(event, party);
   const client = party ? findDirectoryEntry(party) : undefined;
   const stored = event.editedId ? eventOfCard(event.editedId) : undefined;

@@ -51,6 +51,7 @@ import {
 import { getKnownVendorList } from '../money/parties';
 import { bold, buttons, card, paragraph, signedText } from '../parts';
 import type { AiLedgerSpec, Block, EntryType, Message, MessageButton, Pill, ScreenKey, Span } from '../types';
+import { partyOfCard } from '../whose-order';
 
 interface Kind {
   badge: string;
@@ -490,7 +491,8 @@ export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry
   if (contract) return askFirst(entry, contract);
   if (!entry.autoExecute || (!isDraft && isUnusual(entry))) return askFirst(entry, reply);
   const shown = isDraft ? cardOf(draft) : undefined;
-  const typed = asTyped(entry, shown);
+  const typed = await asSettled(entry, shown);
+  if (!typed) return '거래내역 추가 확인 대기';
   if (shown && wasBookedMeanwhile(shown.id, typed)) return '거래내역 추가 확인 대기';
   if (!(await isBilledOnce(typed))) return '거래내역 추가 취소';
   conversation.patch({ ledgerDraft: null });
@@ -528,6 +530,16 @@ function asTyped(entry: AiLedgerSpec, card: Pick<Message, 'values'> | undefined)
     ? computePartyCurrentUnpaid(vendorName, isSalesDirection(entry.entryType))
     : entry.amount;
   return { ...entry, vendorName, amount, date: isDay(date) ? date : entry.date };
+}
+
+/** The same, once it is settled whose the typed name is. */
+async function asSettled(
+  entry: AiLedgerSpec,
+  card: Pick<Message, 'values'> | undefined,
+): Promise<AiLedgerSpec | undefined> {
+  const typed = asTyped(entry, card);
+  const party = await partyOfCard(typed.vendorName, entry.vendorName);
+  return party === undefined ? undefined : asTyped(entry, { values: { ...card?.values, party } });
 }
 
 /** As if the way of paying had been said with the order. */
@@ -584,8 +596,8 @@ const forgetDraft = (entry: AiLedgerSpec) => {
 };
 
 export async function bookFromCard({ entry }: { entry: AiLedgerSpec }, { id }: Message): Promise<void> {
-  const typed = asTyped(entry, findMessage(id));
-  if (wasBookedMeanwhile(id, typed) || !(await isBilledOnce(typed))) return;
+  const typed = await asSettled(entry, findMessage(id));
+  if (!typed || wasBookedMeanwhile(id, typed) || !(await isBilledOnce(typed))) return;
   forgetDraft(entry);
   const booked = await createErpLedgerEntryFromAi(typed);
   if (!booked.ok) {

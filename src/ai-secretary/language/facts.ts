@@ -3,6 +3,7 @@ import { type CustomerSpan, findCustomers } from '../../books/titles/landmark';
 import { isSaidTwice } from '../../books/titles/priced-parts';
 import type { Amount } from '../../korean/amounts';
 import { type DaySpan, findDays, type Looking } from '../../korean/days';
+import type { PartyNames } from '../../korean/parties';
 import type { Quantity } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
@@ -149,7 +150,7 @@ function isRepair(text: string, { verb, mood, start }: VerbSpan): boolean {
 
 interface Known {
   today: string;
-  parties: readonly string[];
+  parties: PartyNames;
   looking: Looking;
 }
 
@@ -176,7 +177,10 @@ const daysWorked = (text: string): Quantity[] =>
 
 export function readFacts(said: string, { today, parties: names, looking }: Known): Facts {
   const text = said.replace(TWO_WORDS, (blanks) => GAP.repeat(blanks.length));
-  const found = findCustomers(text, names);
+  // 김영희(신대방) is a party's name, whosever it is: that is asked once the order is read.
+  const found = findCustomers(text, names).map((party) =>
+    party.written ? { ...party, isCertain: true } : party,
+  );
   const certain = found.filter(({ isCertain }) => isCertain);
   const spans: Span[] = [...certain];
   const add = <S extends Span>(more: S[]): S[] => {

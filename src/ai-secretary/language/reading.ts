@@ -1,7 +1,7 @@
 /** What a sentence is about, worked out once for all rules. */
 import { isWages } from '../../books/documents/carry-over';
 import type { Looking } from '../../korean/days';
-import { branchAt, findParties, isSaidInWords } from '../../korean/parties';
+import { branchAt, findParties, isSaidInWords, type PartyNames } from '../../korean/parties';
 import type { Span } from '../../korean/span';
 import { isPredicate, type VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
@@ -24,7 +24,7 @@ export interface PaidWork {
 export interface Surroundings {
   today: string;
   /** Known party names, longest first. */
-  parties: readonly string[];
+  parties: PartyNames;
   /** The entry whose card waits for a yes. */
   ledgerDraft?: AiLedgerSpec | null;
   /** Who works for the firm. */

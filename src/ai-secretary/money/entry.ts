@@ -1,14 +1,11 @@
 /** A ledger entry as a sentence or a model gives it, made complete and checked. */
 
 import { isObject } from '../../ai-engine/api';
-import { isSupplier } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
-import { findCustomers } from '../../books/titles/landmark';
 import { today } from '../../core/values/dates';
 import { plainText } from '../../core/values/text';
-import { lacksOnlyBranch } from '../../korean/parties';
+import { type PartyNames, partiesCalled } from '../../korean/parties';
 import { DEFAULT_ITEMS } from '../language/ledger/kinds';
-import { isWorkerName } from '../language/ledger/payees';
 import { readDay, readWon } from '../language/values';
 import type { AiLedgerSpec, EntryType } from '../types';
 
@@ -40,7 +37,7 @@ function paymentStatusOf(type: EntryType, text: string): AiLedgerSpec['paymentSt
 }
 
 interface Known {
-  parties: readonly string[];
+  parties: PartyNames;
   lastVendor?: string;
 }
 
@@ -53,18 +50,8 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
   const entryType = TYPE_WORDS.find(([, words]) => words.split(' ').includes(typeWord))?.[0] ?? 'sales';
   const said = first('vendorName', 'vendor', 'client', 'partyName');
   const given = said || (known.lastVendor ?? '');
-  const found = known.parties.includes(given) ? undefined : findCustomers(given, known.parties)[0];
-  // 김씨, who is paid for his work, isn't the customer 김씨네.
-  const isWorker =
-    found?.isCertain === false &&
-    (entryType === 'purchase' || entryType === 'payment') &&
-    isWorkerName(given) &&
-    !isSupplier(found.name);
-  const isOther = isWorker || (found?.part && lacksOnlyBranch(found.part, found.name));
-  const party = isOther ? undefined : found;
-  const vendorName = party?.name ?? resolveParty(given).name;
-  // A name that only shares a piece with a known one may be a new party, or another one.
-  const isCertain = said !== '' && party?.isCertain !== false;
+  // While it is open whose name it is, the user is asked before (whose-order.ts).
+  const vendorName = partiesCalled(given, known.parties).certain ?? resolveParty(given).name;
 
   const qty = Math.max(1, Number(first('qty', 'quantity').replaceAll(',', '')) || 1);
   const stated = [request['amount'], request['totalAmount'], request['total']].find((value) => value != null);
@@ -87,7 +74,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
     memo: first('memo', 'projectMemo'),
     paymentMethod: first('paymentMethod') || (paymentStatus === 'unpaid' ? '외상' : '계좌이체'),
     showOnCalendar: request['showOnCalendar'] === true,
-    autoExecute: request['autoExecute'] !== false && isCertain,
+    autoExecute: request['autoExecute'] !== false && said !== '',
     ...(editedId && { editedId }),
     ...(problem && { problem }),
   };

@@ -4,6 +4,7 @@ import { guessNewClient, isShop, VILLAGE } from '../../../books/titles/new-clien
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import { proposedClientsIn } from '../../../books/titles/title-client';
 import type { Code } from '../../../korean/codes';
+import { withNewName } from '../../../korean/parties';
 import { isFullName } from '../../../korean/residents';
 import { FIRM_KIND, isProductWord, isStock, isSupply, isSupplyShop } from '../../../korean/trade-words';
 import { intent, type ParsedIntent } from '../../intent';
@@ -182,7 +183,8 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
     );
   }
   // The door and the person behind it are no goods.
-  const asKnown = isPlaced && readSentence(text, { ...reading, parties: [vendorName, ...reading.parties] });
+  const asKnown =
+    isPlaced && readSentence(text, { ...reading, parties: withNewName(vendorName, reading.parties) });
   const read = readEntry(asKnown || reading, vendorName);
   if (!read) return undefined;
   const part = partOf(read.entry.entryType, reading);

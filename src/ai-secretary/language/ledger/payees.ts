@@ -3,6 +3,7 @@ import { isWages } from '../../../books/documents/carry-over';
 import { isByTradesman, shopFor } from '../../../books/titles/own-spending';
 import { hasProduct } from '../../../books/titles/priced-parts';
 import type { Code } from '../../../korean/codes';
+import { withNewName } from '../../../korean/parties';
 import { isFullName } from '../../../korean/residents';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
@@ -107,5 +108,5 @@ export function withNewPayee(reading: Reading): Reading {
   const name = newPayee(reading);
   if (!name || isNoName(name)) return reading;
   const isVendor = (party: string) => party === name || reading.isVendor?.(party) === true;
-  return readSentence(reading.text, { ...reading, parties: [name, ...reading.parties], isVendor });
+  return readSentence(reading.text, { ...reading, parties: withNewName(name, reading.parties), isVendor });
 }
