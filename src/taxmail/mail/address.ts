@@ -57,3 +57,8 @@ export function detectEmailTypo(text: string): { bad: string; fixed: string } | 
   }
   return undefined;
 }
+
+export function withoutTypo(text: string): string {
+  const typo = detectEmailTypo(text);
+  return typo ? text.replace(typo.bad, () => typo.fixed) : text;
+}

@@ -3,17 +3,18 @@
 import { formatDateYMD, today } from '../../core/values/dates';
 import { getMailLog } from '../../mail/log';
 import { statementFileNames } from '../mail/documents';
-import { type StatementScheduleRule, slotDone } from './rule';
+import { CARD, type StatementScheduleRule, slotDone } from './rule';
 import { loadPsmAutoSchedules, savePsmAutoSchedules } from './store';
 import { openSlotsUntil, type RuleSlot } from './timetable';
 
 function wasMailed({ rule, periodInfo, triggerYmd }: RuleSlot): boolean {
   const names = statementFileNames(rule.vendorName, rule.ledgerMode, periodInfo.periodLabel);
   return getMailLog().some(
-    ({ mail_type, status, recipient_name, sent_at, body_html = '' }) =>
+    ({ mail_type, status, recipient_name, recipient_email, sent_at, body_html = '' }) =>
       mail_type === 'statement_batch' &&
       status === 'sent' &&
       recipient_name === rule.vendorName &&
+      (rule.recipient === CARD || recipient_email === rule.recipient) &&
       formatDateYMD(sent_at ?? 0) >= triggerYmd &&
       names.some((name) => body_html.replaceAll('&amp;', '&').includes(name)),
   );

@@ -1,6 +1,13 @@
 import { storedEmailOf } from '../mail/address';
-import type { RuleSettings } from './rule';
+import { CARD, type RuleSettings } from './rule';
 
-/** The party's card holds over the address that the rule was made with, which may be out of date. */
-export const recipientOf = ({ vendorName, email }: Pick<RuleSettings, 'vendorName' | 'email'>) =>
-  storedEmailOf(vendorName) || email.trim();
+export const recipientOf = ({
+  vendorName,
+  email,
+  recipient,
+}: Pick<RuleSettings, 'vendorName' | 'email' | 'recipient'>) =>
+  recipient === CARD ? storedEmailOf(vendorName) || email.trim() : recipient;
+
+/** An address that is the card's own was taken from it, and follows it. */
+export const recipientFor = (vendorName: string, email: string) =>
+  email === storedEmailOf(vendorName) ? CARD : email;

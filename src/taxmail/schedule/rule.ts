@@ -4,11 +4,16 @@ import type { LedgerSide } from '../../books/rules/types';
 import { now } from '../../core/values/dates';
 import type { DocType } from '../mail/documents';
 
+/** The recipient of a rule that mails to the address on the party's card, whatever it is by then. */
+export const CARD = 'card';
+
 /** What the user chooses. */
 export interface RuleSettings {
   vendorName: string;
-  /** For a party without an address in the client directory. */
+  /** As the form showed it. It counts where the party's card has none. */
   email: string;
+  /** The address that was typed for this rule alone, or `CARD`. */
+  recipient: string;
   ledgerMode: LedgerSide;
   docType: DocType;
   scheduleType: 'monthly' | 'once';
@@ -42,6 +47,7 @@ export interface StatementScheduleRule extends RuleSettings {
 export const DEFAULT_SETTINGS: RuleSettings = {
   vendorName: '',
   email: '',
+  recipient: CARD,
   ledgerMode: 'sales',
   docType: 'combined_ledger_statement',
   scheduleType: 'monthly',
@@ -57,7 +63,26 @@ export const DEFAULT_SETTINGS: RuleSettings = {
   unpaidOnly: false,
 };
 
+/** One client may get a statement on one day and a payment request on another. */
+export const isSameMailing = (a: RuleSettings, b: RuleSettings) =>
+  (['vendorName', 'ledgerMode', 'docType'] as const).every((field) => a[field] === b[field]);
+
 const NO_HISTORY = { lastSentPeriodKey: '', lastSentAt: '', lastResult: '', createdAt: '', updatedAt: '' };
+
+/**
+ * Earlier versions wrote each rule's address into the party's card, and mailed to that. Where the party's rules name
+ * different ones, they were typed for their rules.
+ */
+export function withRecipient(
+  rule: Partial<StatementScheduleRule>,
+  all: readonly Partial<StatementScheduleRule>[],
+): Partial<StatementScheduleRule> {
+  const { vendorName, email, recipient } = rule;
+  const isTyped = all.some(
+    (other) => other.vendorName === vendorName && other.email && other.email !== email,
+  );
+  return recipient || !email || !isTyped ? rule : { ...rule, recipient: email };
+}
 
 /** A stored rule with every field; the empty ones take their defaults. */
 export function readRule(stored: Partial<StatementScheduleRule>): StatementScheduleRule {

@@ -4,7 +4,6 @@
  * cloud was asked for its list, and is applied on top of that.
  */
 
-import type { LedgerSide } from '../../books/rules/types';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
@@ -13,7 +12,7 @@ import { state } from '../../core/state';
 import { hasProvenFinance } from '../../core/sync/transfer/owner';
 import type { AuditLog } from '../../core/types';
 import { instant } from '../../core/values/dates';
-import { mergeRules, readRule, type StatementScheduleRule } from './rule';
+import { isSameMailing, mergeRules, readRule, type StatementScheduleRule, withRecipient } from './rule';
 
 const ACTION = 'PSM_AUTO_EMAIL_SCHEDULES';
 
@@ -51,8 +50,10 @@ function currentList(): StatementScheduleList {
   return newestOf([own, ...knownSettingRows(ACTION).map(copyIn)]) ?? { updatedAt: '', rules: [] };
 }
 
-const rulesOf = ({ rules }: StatementScheduleList): StatementScheduleRule[] =>
-  rules.flatMap((rule) => (rule && typeof rule === 'object' ? readRule(rule) : []));
+function rulesOf({ rules }: StatementScheduleList): StatementScheduleRule[] {
+  const stored = rules.filter((rule) => rule && typeof rule === 'object') as Partial<StatementScheduleRule>[];
+  return stored.map((rule) => readRule(withRecipient(rule, stored)));
+}
 
 export const loadPsmAutoSchedules = () => rulesOf(currentList());
 
@@ -92,13 +93,12 @@ export function changeRule(
 export function renamePartyInRules({ former, name }: { former: string; name: string }): void {
   const rules = loadPsmAutoSchedules();
   if (!rules.some(({ vendorName }) => vendorName === former)) return;
-  // The party may have been merged into one that has its own rule.
-  const hasRule = (side: LedgerSide) =>
-    rules.some(({ vendorName, ledgerMode }) => vendorName === name && ledgerMode === side);
   savePsmAutoSchedules(
     rules.flatMap((rule) => {
       if (rule.vendorName !== former) return rule;
-      return hasRule(rule.ledgerMode) ? [] : { ...rule, vendorName: name };
+      const renamed = { ...rule, vendorName: name };
+      // The party may have been merged into one that has such a rule.
+      return rules.some((other) => isSameMailing(other, renamed)) ? [] : renamed;
     }),
   );
 }

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { aClient } from '../../../../test/fixtures';
 import { announceAllRows } from '../../../core/derived';
 import { state } from '../../../core/state';
-import { newRule } from '../rule';
+import { recipientOf } from '../recipient';
+import { newRule, type StatementScheduleRule } from '../rule';
 import { loadPsmAutoSchedules, savePsmAutoSchedules } from '../store';
 import { chooseParty, editRule, ruleDraft, saveRuleForm } from './form';
 
@@ -35,4 +36,35 @@ test('an address that is corrected after a bounce gets the slot again that faile
   await saveRuleForm();
   // Its mails are new ones, and what is open of the last days is still its own.
   expect(loadPsmAutoSchedules()).toMatchObject([{ rev: 2, createdAt: rule.createdAt, email: 'sky@cafe.kr' }]);
+});
+
+test('an address that was typed for a rule stays its own; one from the client’s card follows the card', async () => {
+  const hasEmail = (email: string) => {
+    state.clients = [aClient({ client_name: '하늘카페', email })];
+    announceAllRows();
+  };
+  const save = (email?: string) => {
+    ruleDraft.set({ vendorName: '' });
+    chooseParty('하늘카페');
+    if (email) ruleDraft.set({ email });
+    return saveRuleForm();
+  };
+  savePsmAutoSchedules([]);
+  hasEmail('sky@cafe.kr');
+  await save();
+  await save('boss@cafe.kr');
+  const recipients = () => loadPsmAutoSchedules().map(recipientOf);
+  expect(recipients()).toEqual(['boss@cafe.kr', 'sky@cafe.kr']);
+  hasEmail('new@cafe.kr');
+  expect(recipients()).toEqual(['boss@cafe.kr', 'new@cafe.kr']);
+
+  // Earlier versions noted no recipient, and had written the last address into the card.
+  const stored = ['boss@cafe.kr', 'tax@office.kr'].map((email) => {
+    const { recipient: _, ...rule } = newRule({ ...ruleDraft.get(), vendorName: '하늘카페', email });
+    return rule as StatementScheduleRule;
+  });
+  savePsmAutoSchedules(stored);
+  expect(recipients()).toEqual(['boss@cafe.kr', 'tax@office.kr']);
+  savePsmAutoSchedules(stored.slice(0, 1));
+  expect(recipients()).toEqual(['new@cafe.kr']);
 });

@@ -15,12 +15,15 @@ import {
   malformedAddressIn,
   saveVendorEmailToCrm,
   storedEmailOf,
+  withoutTypo,
 } from '../../mail/address';
 import { withoutMailedSlot } from '../mailed-slot';
-import { recipientOf } from '../recipient';
+import { recipientFor, recipientOf } from '../recipient';
 import {
+  CARD,
   DEFAULT_SETTINGS,
   edited,
+  isSameMailing,
   newRule,
   type RuleSettings,
   rescheduled,
@@ -119,22 +122,25 @@ export function chooseParty(typed: string): void {
   ruleDraft.set({ vendorName: name, email: email || storedEmailOf(name) });
 }
 
-/** A party that has a rule on this side gets it updated. */
+/** A party that has such a rule gets it updated. */
 function saveForSeveral(form: RuleSettings, parties: readonly Recipient[]): void {
   const wanted = parties
-    .map(({ name, email }) => ({
-      ...form,
-      vendorName: name.trim(),
-      email: email?.trim() || storedEmailOf(name.trim()),
-    }))
+    .map(({ name, email: shown }) => {
+      const vendorName = name.trim();
+      const email = shown?.trim() || storedEmailOf(vendorName);
+      return { ...form, vendorName, email, recipient: recipientFor(vendorName, email) };
+    })
     .filter(({ email }) => hasAddress(email));
   const rules = loadPsmAutoSchedules();
   for (const settings of wanted) {
-    const index = rules.findIndex(
-      (rule) => rule.vendorName === settings.vendorName && rule.ledgerMode === settings.ledgerMode,
-    );
-    if (index < 0) rules.unshift(withoutMailedSlot(newRule(settings)));
-    else rules[index] = withoutMailedSlot({ ...rescheduled(rules[index]!, settings), enabled: true });
+    const index = rules.findIndex((rule) => isSameMailing(rule, settings));
+    const stored = rules[index];
+    if (!stored) {
+      rules.unshift(withoutMailedSlot(newRule(settings)));
+      continue;
+    }
+    const recipient = settings.recipient === CARD ? stored.recipient : settings.recipient;
+    rules[index] = withoutMailedSlot({ ...rescheduled(stored, settings), recipient, enabled: true });
   }
   savePsmAutoSchedules(rules);
   resetForm();
@@ -162,8 +168,7 @@ export async function saveRuleForm(): Promise<void> {
     return showToast('📅 지난 날짜에는 예약할 수 없습니다. 오늘이나 이후 날짜를 선택해 주세요.', 'warn');
   if (batch.length) return saveForSeveral(form, batch);
 
-  const settings = { ...form, vendorName: form.vendorName.trim(), email: form.email.trim() };
-  const { vendorName, email, ledgerMode } = settings;
+  const [vendorName, email] = [form.vendorName.trim(), form.email.trim()];
   if (!vendorName) return showToast('🏢 거래처명을 입력하거나 선택해 주세요.', 'warn');
   if (!hasAddress(email)) {
     const bad = malformedAddressIn(email);
@@ -174,7 +179,11 @@ export async function saveRuleForm(): Promise<void> {
   }
   if (!(await acceptsTypo(email))) return document.getElementById('pas-email')?.focus();
   const formerEmail = editing && recipientOf(editing);
-  void saveVendorEmailToCrm(vendorName, email, ledgerMode);
+  const cardsEmail = storedEmailOf(vendorName);
+  const isCorrected = email !== cardsEmail && email === withoutTypo(cardsEmail);
+  const recipient = isCorrected ? CARD : recipientFor(vendorName, email);
+  const settings = { ...form, vendorName, email, recipient };
+  if (!cardsEmail || isCorrected) void saveVendorEmailToCrm(vendorName, email, form.ledgerMode);
   // A rule that was deleted while it was being edited becomes a new one.
   const isUpdated =
     editing &&
@@ -183,7 +192,11 @@ export async function saveRuleForm(): Promise<void> {
     );
   if (!isUpdated) savePsmAutoSchedules([withoutMailedSlot(newRule(settings)), ...loadPsmAutoSchedules()]);
   resetForm();
-  showToast(`🗓️ [${vendorName}] 거래명세서 예약 발송 규칙이 저장되었습니다!`, 'success');
+  const note =
+    cardsEmail && recipient !== CARD
+      ? ` 이 예약만 ${email}(으)로 보내고, 거래처 주소 ${cardsEmail}은 그대로입니다.`
+      : '';
+  showToast(`🗓️ [${vendorName}] 거래명세서 예약 발송 규칙이 저장되었습니다!${note}`, 'success');
 }
 
 declare module '../../../core/command' {

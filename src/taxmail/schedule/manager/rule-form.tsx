@@ -26,7 +26,7 @@ import {
   useObservable,
   useRows,
 } from '../../../ui';
-import { detectEmailTypo, storedEmailOf } from '../../mail/address';
+import { detectEmailTypo, storedEmailOf, withoutTypo } from '../../mail/address';
 import { buildVendorStatementSnapshotForRule } from '../dispatch';
 import type { RuleSettings } from '../rule';
 import { computeStatementTargetPeriod } from '../timetable';
@@ -164,7 +164,7 @@ function NoMatch({ party }: { party: string }) {
 
 function TypoWarning({ bad, fixed }: { bad: string; fixed: string }) {
   function fix() {
-    ruleDraft.set({ email: ruleDraft.get().email.replace(bad, () => fixed) });
+    ruleDraft.set({ email: withoutTypo(ruleDraft.get().email) });
     showToast(`✅ 이메일 오타를 ${fixed}로 수정했습니다!`, 'success');
   }
   return (
