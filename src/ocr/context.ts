@@ -2,7 +2,7 @@
 import { clientNameOf, readClient } from '../books/party/client-record';
 import { getVendorExtraMeta } from '../books/party/master';
 import { ROLE_MARKERS } from '../books/party/memo-tags';
-import { isNoParty } from '../books/party/vendors';
+import { isNoParty, partyNames } from '../books/party/vendors';
 import { getQuoteSupplierConfig, knownFirmName } from '../books/profile';
 import { isPurchaseStatementEvent } from '../books/rules/classify';
 import { derived } from '../core/derived';
@@ -85,5 +85,6 @@ export const readingContext = (): ReadingContext => ({
   firm: { ...getQuoteSupplierConfig(), companyName: knownFirmName() },
   clients: clientNames(),
   vendors: getKnownPurchaseVendorDirectory(),
+  spellings: partyNames().spellings,
   today: today(),
 });

@@ -1,5 +1,6 @@
 /** One read document, whichever engine read it, and what a reader knows of the firm. */
 import { withoutSpaces } from '../../core/values/text';
+import type { PartyNames } from '../../korean/parties';
 
 export type DocMode = 'purchase' | 'sales' | 'giro';
 export type VatModeHint = '' | 'exclusive' | 'inclusive' | 'none';
@@ -139,6 +140,8 @@ export interface ReadingContext {
   clients: readonly { name: string; bizNumber: string }[];
   /** The suppliers, those with most statements first. */
   vendors: readonly KnownPurchaseVendor[];
+  /** What else their users have said that they are called. */
+  spellings?: PartyNames['spellings'];
   today: string;
 }
 

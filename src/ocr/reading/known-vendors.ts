@@ -1,5 +1,6 @@
 /** Matching a document to a supplier that the firm already buys from, whose record is cleaner than any reading. */
 import { digitsOf, withoutSpaces } from '../../core/values/text';
+import { type PartyNames, partiesCalled } from '../../korean/parties';
 import {
   type KnownPurchaseVendor,
   type OcrParsedDocument,
@@ -41,9 +42,16 @@ export function isOcrSelfCompanyCandidate(
   );
 }
 
-/** Two letters in common say nothing: they must be the whole name. */
-const areSimilar = (a: string, b: string) =>
-  a === b || (a.length >= 3 && b.length >= 3 && (a.includes(b) || b.includes(a)));
+const listed = new WeakMap<ReadingContext, PartyNames>();
+/** The same list for one context, since it is prepared once. */
+export function knownNames(context: ReadingContext): PartyNames {
+  const known = listed.get(context);
+  if (known) return known;
+  const names = [...new Set([...context.vendors, ...context.clients].map(({ name }) => name))];
+  const list: PartyNames = Object.assign(names, context.spellings && { spellings: context.spellings });
+  listed.set(context, list);
+  return list;
+}
 
 const startOf = (address: string) => withoutSpaces(address).slice(0, 6);
 
@@ -70,24 +78,16 @@ function findVendor(doc: OcrParsedDocument, context: ReadingContext): Match | un
     .filter((digits) => digits.length === 10 && digits !== digitsOf(firm.bizNo));
   const accounts = [digitsOf(doc.bankAccount)].filter((digits) => digits.length >= 8);
   const phones = [digitsOf(doc.phone)].filter((digits) => digits.length >= 9);
-  // The other names on the paper are other firms.
-  const cores = [coreOf(doc.vendorName)].filter(Boolean);
   const found =
     firstOf(unique(numbers), (vendor, digits) => digitsOf(vendor.bizNumber) === digits) ??
     firstOf(accounts, (vendor, digits) => digitsOf(vendor.bankAccount) === digits) ??
     firstOf(phones, (vendor, digits) => digitsOf(vendor.phone) === digits);
   if (found) return { vendor: found };
 
-  const known = vendors.map((vendor) => ({ vendor, core: coreOf(vendor.name) })).filter(({ core }) => core);
-  // A number that checks out and isn't theirs: a name that merely holds theirs is another firm's.
-  const isNumberRead = isValidKoreanBizNoChecksum(doc.bizNumber);
-  const mayBe = ({ bizNumber }: KnownPurchaseVendor) => !isNumberRead || digitsOf(bizNumber).length !== 10;
-  for (const core of unique(cores)) {
-    const named = known.find(
-      (entry) => entry.core === core || (mayBe(entry.vendor) && areSimilar(entry.core, core)),
-    );
-    if (named) return { vendor: named.vendor, isLoose: named.core !== core };
-  }
+  // The other names on the paper are other firms, and more or less than a known name may be one, too.
+  const { certain } = partiesCalled(normalizeOcrPartyCoreName(doc.vendorName).clean, knownNames(context));
+  const named = vendors.find(({ name }) => name === certain);
+  if (named) return { vendor: named };
 
   const isNameless = !doc.vendorName || isOcrSelfCompanyCandidate(doc.vendorName, doc.bizNumber, context);
   if (!isNameless || !doc.ceoName) return undefined;

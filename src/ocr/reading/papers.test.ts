@@ -737,3 +737,15 @@ test.each<[string, string, OcrParsedDocument['payStatusHint'], boolean]>([
   const doc = parseKoreanReceiptText(text, context);
   expect([sideOf(doc), doc.payStatusHint, doc.isTransfer]).toEqual([side, paid, isTransfer]);
 });
+
+test('more or less than a known name stays as it is printed, for the user to say whose it is', () => {
+  const readParty = (name: string) =>
+    parseKoreanReceiptText(`거래명세서\n상호: ${name}\n시트지 1 100,000 100,000\n합계 110,000`, context);
+  for (const name of ['대한아크릴(신대방)', '대한아크릴2', '(유)가나자재', '대한'])
+    expect(readParty(name)).toMatchObject({ vendorName: name });
+  for (const name of ['가나자재', '(주) 가나자재', '가나자재㈜'])
+    expect(readParty(name)).toMatchObject({
+      vendorName: '(주)가나자재',
+      matchedPurchaseVendor: '(주)가나자재',
+    });
+});

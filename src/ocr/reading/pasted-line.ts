@@ -2,6 +2,7 @@ import { findParties } from '../../korean/parties';
 import { wordsLeft } from '../../korean/text';
 import { findVat } from '../../korean/vat';
 import { isOnlyCustomer, type OcrParsedDocument, type ReadingContext } from './document';
+import { knownNames } from './known-vendors';
 
 const TRADE_WORD = /(?<![가-힣])(?:외상\s?)?(?:매입|구매|구입|지출)(?:함|했음|완료)?(?![가-힣])/g;
 
@@ -10,11 +11,13 @@ const TRADE_WORD = /(?<![가-힣])(?:외상\s?)?(?:매입|구매|구입|지출)(
  * are the goods, which it returns.
  */
 export function readPastedLine(doc: OcrParsedDocument, line: string, context: ReadingContext): string {
-  const names = [...context.vendors, ...context.clients].map(({ name }) => name);
-  const parties = findParties(line, names).filter(({ isCertain }) => isCertain);
+  // 김영희(신대방) stays as it is written: whose it is, the user says.
+  const parties = findParties(line, knownNames(context)).filter(
+    ({ isCertain, written }) => isCertain || written,
+  );
   const [party] = parties;
   if (party && !doc.vendorName) {
-    doc.vendorName = party.name;
+    doc.vendorName = party.written ?? party.name;
     doc.isPartyInDoubt = parties.length > 1;
     doc.isSideInDoubt = isOnlyCustomer(party.name, context);
   }

@@ -30,7 +30,7 @@ import { bringModalToFront, isModalOpen, singleFlight } from '../../ui';
 import { breakdownOf, firstItemTitle, isEmptyResult, type OcrResult, toQuoteItem } from '../studio/form';
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm, studio } from '../studio/state';
-import { askWhatFormLacks, isNewCost } from './booked-before';
+import { askWhatFormLacks, isNewCost, isPartySettled } from './booked-before';
 import { upsertOcrClientRecord } from './client';
 import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
 import { archivedPhoto } from './photo';
@@ -275,6 +275,7 @@ function finish(message: string): boolean {
 }
 
 const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
+  if (!(await isPartySettled())) return false;
   const photo = await archivedPhoto();
   const result = readForm();
   const isSalesDocument = result.mode === 'sales';

@@ -161,8 +161,8 @@ function readPaper(isSales: boolean): Paper {
   };
 }
 
-/** A name that was typed or read may be a known one, shortened. */
-async function isPartySettled(): Promise<boolean> {
+/** A name that was typed or read may be a known one, written otherwise. */
+export async function isPartySettled(): Promise<boolean> {
   const ask = partyQuestion(readForm().vendorName);
   const meant = ask ? await ask() : '';
   if (meant) {

@@ -4,6 +4,7 @@ import { toGiroCategory } from '../../books/documents/giro-categories';
 import { formatBizNumber } from '../../books/party/client-record';
 import { findDirectoryEntry } from '../../books/party/directory';
 import { getPartyMasterConfig, getVendorExtraMeta, realBizType } from '../../books/party/master';
+import { whoseName } from '../../books/party/whose';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
@@ -11,7 +12,6 @@ import { formatAmount, formatWon } from '../../core/values/money';
 import { withoutSpaces } from '../../core/values/text';
 import { getKnownPurchaseVendorDirectory, readingContext } from '../context';
 import type { DocMode, OcrParsedDocument } from '../reading/document';
-import { normalizeOcrPartyCoreName } from '../reading/known-vendors';
 import { parseKoreanReceiptText } from '../reading/parser';
 import {
   amountsWithin,
@@ -153,13 +153,10 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
   );
 }
 
+/** A name that is more or less than a supplier's may be another firm's. */
 const findSupplier = (name: string) => {
-  const { core } = normalizeOcrPartyCoreName(name);
-  const suppliers = getKnownPurchaseVendorDirectory();
-  return (
-    suppliers.find((supplier) => supplier.name === name) ??
-    suppliers.find((supplier) => core && normalizeOcrPartyCoreName(supplier.name).core === core)
-  );
+  const { party } = whoseName(name);
+  return getKnownPurchaseVendorDirectory().find((supplier) => supplier.name === party);
 };
 
 /** What is stored about the party of this name, for the fields that are empty. */
