@@ -54,20 +54,21 @@ export const canUnlockFinance = () =>
   );
 
 /** What an installation begins with can be read in the built page. */
-const isSecret = (pin: string) =>
-  ![settings.defaultAdminPin, settings.defaultUserPin, settings.initialFinancePin].includes(pin);
+const isSecret = (stored: string) =>
+  ![settings.defaultAdminPin, settings.defaultUserPin, settings.initialFinancePin].some((pin) =>
+    matchesStored(pin, stored),
+  );
 
-/** The stored PINs of the administrators and of whoever works on this device. */
+/** The stored PINs of the administrators and of whoever works on this device, as far as they prove anything. */
 const pinsOfOwners = () =>
   [
     readLocal(MASTER_PIN),
     state.currentUser?.pin_code,
     ...administrators().map(({ pin_code }) => pin_code),
-  ].filter(Boolean);
+  ].filter((stored): stored is string => Boolean(stored) && isSecret(stored!));
 
 export const hasPinOfOwner = () => pinsOfOwners().length > 0;
-export const isPinOfOwner = (pin: string) =>
-  isSecret(pin) && pinsOfOwners().some((stored) => matchesStored(pin, stored!));
+export const isPinOfOwner = (pin: string) => pinsOfOwners().some((stored) => matchesStored(pin, stored));
 
 /** Whether a change of the master PIN has an old one to ask for. */
 export const hasMasterPin = () => Boolean(masterPin()) || administrators().slice(0, 1).some(hasLoginPin);

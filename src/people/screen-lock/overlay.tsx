@@ -1,6 +1,7 @@
 import { useRef, useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';
 import { formatDateTimeKR } from '../../core/values/dates';
+import { started } from '../../shell/start-up';
 import { Button, Icon, Notice, showCustomInputModal, TextInput, useEmitter } from '../../ui';
 import { pageCover } from '../page-cover';
 import { hasPinOfOwner, isPinOfOwner } from '../pins';
@@ -19,6 +20,8 @@ import {
 const WITH_PIN =
   '비밀번호를 잊으셨다면 대표님이나 이 기기에 로그인된 분의 PIN 번호로 잠금을 바로 초기화할 수 있습니다.\nPIN 번호도 모르면 빈칸으로 두고 확인을 누르세요. 24시간 뒤에 초기화할 수 있습니다.';
 const WRONG_PIN = 'PIN 번호가 일치하지 않습니다.';
+const RESET_WORD = '초기화';
+const WITHOUT_PIN = `비밀번호를 잊으셨다면 이 기기의 개인 잠금을 초기화할 수 있습니다.\n계속하려면 아래에 "${RESET_WORD}"라고 입력하세요.`;
 
 function reset(): void {
   removeScreenLock();
@@ -26,17 +29,23 @@ function reset(): void {
   showToast('🔓 개인 달력 잠금이 초기화되었습니다.', 'info');
 }
 
-/** Whoever merely stands here must not get in. Answers what is wrong. */
+/** Where there is a PIN, whoever merely stands here must not get in. Answers what is wrong. */
 async function resetForgottenLock(): Promise<string> {
+  // Only then the members are read, and their PINs known.
+  await started;
   const dueAt = resetDueAt();
-  if (dueAt && dueAt <= Date.now()) reset();
-  else if (hasPinOfOwner()) {
-    const pin = await showCustomInputModal('잠금 초기화', WITH_PIN, '', { masked: true });
-    if (pin === null) return '';
-    if (isPinOfOwner(pin.trim())) reset();
-    else if (pin.trim()) return WRONG_PIN;
-    else askForReset();
-  } else askForReset();
+  if (dueAt && dueAt <= Date.now()) {
+    reset();
+    return '';
+  }
+  const hasPin = hasPinOfOwner();
+  const typed = hasPin
+    ? await showCustomInputModal('잠금 초기화', WITH_PIN, '', { masked: true })
+    : await showCustomInputModal('잠금 초기화', WITHOUT_PIN);
+  const answer = typed?.trim();
+  if (hasPin ? isPinOfOwner(answer ?? '') : answer === RESET_WORD) reset();
+  else if (hasPin && answer === '') askForReset();
+  else if (answer) return hasPin ? WRONG_PIN : `"${RESET_WORD}"라고 입력해야 잠금이 초기화됩니다.`;
   return '';
 }
 

@@ -72,23 +72,43 @@ test('a forgotten password is reset by the owner’s PIN, and by nobody who mere
   expect(await page.evaluate(() => localStorage['zodaz_personal_cal_lock_v1'])).toBeUndefined();
 });
 
-test('without any PIN a forgotten lock opens after a day, unless its owner has opened it meanwhile', async () => {
-  const page = await openPage(withLock({ enabled: true, hash: simpleHash('secret') }));
-  const forgot = page.getByText('비밀번호를 잊으셨나요?');
-  await forgot.click();
+test('whoever knows no PIN waits a day, unless the lock was opened meanwhile', async () => {
+  const page = await openPage({
+    ...withLock({ enabled: true, hash: simpleHash('secret') }),
+    users: [{ ...USERS.admin, pin_code: hashPin('2580') }],
+  });
+  const forget = async () => {
+    await page.getByText('비밀번호를 잊으셨나요?').click();
+    await page.click('#custom-prompt-ok');
+  };
+  await forget();
   await page.getByText('03-11 07:00부터').waitFor();
-  await forgot.click();
   await typePassword(page, 'secret');
   await says(page, '잠금 초기화를 취소했습니다');
 
   await page.keyboard.press('Control+Shift+KeyL');
-  await forgot.click();
+  await forget();
   await page.clock.fastForward('23:00:00');
-  await forgot.click();
+  await forget();
   expect(await page.isVisible(OVERLAY)).toBe(true);
   await page.clock.fastForward('01:01:00');
-  await forgot.click();
+  await page.getByText('비밀번호를 잊으셨나요?').click();
   await page.waitForSelector('#user-chip');
+});
+
+test('without any PIN a typed word removes a forgotten lock', async () => {
+  const page = await openPage(withLock({ enabled: true, hash: simpleHash('secret') }));
+  for (const [answer, staysLocked] of [
+    ['열어줘', true],
+    ['초기화', false],
+  ] as const) {
+    await page.getByText('비밀번호를 잊으셨나요?').click();
+    await page.getByText('"초기화"라고 입력하세요').waitFor();
+    await page.fill('#custom-prompt-input', answer);
+    await page.click('#custom-prompt-ok');
+    await page.waitForSelector(staysLocked ? `${OVERLAY} [role=alert]` : '#user-chip');
+  }
+  expect(await page.evaluate(() => localStorage['zodaz_personal_cal_lock_v1'])).toBeUndefined();
 });
 
 test('the settings card sets the lock, and removes it only for the password', async () => {
