@@ -33,7 +33,7 @@ export interface Amount extends Span<'amount'> {
 }
 
 export const DEPOSIT = wordsFor('deposit');
-const STILL_OPEN = wordsFor('rest', 'balance', 'owed');
+const STILL_OPEN = wordsFor('rest', 'balance', 'owed', 'credit');
 const DISCOUNT = wordsFor('discount');
 
 const ROLES: [AmountRole, string][] = [
@@ -42,12 +42,12 @@ const ROLES: [AmountRole, string][] = [
   ['vat', '부가세 부가가치세 세액 VAT'],
   [
     'deposit',
-    `${wordsFor('deposit', 'prepaid', 'interim')} (?<=\\d[백천만원]\\D*)선불 받은\\s?돈 받은\\s?금액 입금액`,
+    `${wordsFor('deposit', 'advanceIn', 'advanceOut', 'interim')} (?<=\\d[백천만원]\\D*)선불 받은\\s?돈 받은\\s?금액 입금액`,
   ],
   ['balance', `${STILL_OPEN} 미입금 이월 나머지 남은(?:\\s?(?:돈|금액))?`],
   ['discount', DISCOUNT],
   ['limit', '예산 한도 최대 최소'],
-  ['cost', '원가 매입가 외주 외주비 마진'],
+  ['cost', `원가 매입가 마진 ${wordsFor('outsourcedCost')}`],
 ];
 const SUM_LABEL =
   /^(?:합계|소계|총(?:계|액|합계|금액|공사비|견적)|공급[가대]|세액|부가(?:가치)?세|V\.?A\.?T|TOTAL)|(?:합|소|총)계$|금액$|TOTAL$/i;
@@ -103,7 +103,7 @@ const TAIL = new RegExp(
 const COUNTED = new RegExp(String.raw`^\s?(?:${COUNTER}${WORD_END}|%)`, 'i');
 /** What people write right behind a sum, without a space. */
 const MONEY_VERBS = oneOf(
-  `${wordsFor('receive', 'pay')} 현금 카드 받음 받기 받을 받았 줌 청구 견적 예정 ${DEPOSIT} ${wordsFor('rest')} ${DISCOUNT} 이상 이하 미만 부가세 부별 부포 VAT 계산서 세금계산서`,
+  `${wordsFor('receive', 'pay')} 현금 카드 ${wordsFor('came')} 받기 받을 받았 줌 청구 견적 예정 ${DEPOSIT} ${wordsFor('rest')} ${DISCOUNT} 이상 이하 미만 부가세 부별 부포 VAT 계산서 세금계산서`,
 );
 const STANDS_ALONE = new RegExp(String.raw`^(?:${WORD_END}|${MONEY_VERBS}|\s?[*x×/])`, 'i');
 /** Between two sums it makes a range, of which none is the price. */
@@ -217,7 +217,7 @@ const codesAndSizes = (text: string): Span[] => {
 
 /** Beside these words a number is money, even without its unit: "잔금 120". */
 const CALLED_MONEY = new RegExp(
-  String.raw`(?<![가-힣])${oneOf(`${wordsFor('deposit', 'prepaid', 'interim')} ${STILL_OPEN} 견적 견적가 단가 원가 매입가 금액`)}\s*[:：]?\s*$`,
+  String.raw`(?<![가-힣])${oneOf(`${wordsFor('deposit', 'advanceIn', 'interim')} ${STILL_OPEN} 견적 견적가 단가 원가 매입가 금액`)}\s*[:：]?\s*$`,
 );
 const LEAST_UNNAMED = 10_000;
 

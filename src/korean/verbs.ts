@@ -1,5 +1,6 @@
 /** What a sentence orders, tells or asks. */
 import { type Span, withoutOverlaps } from './span';
+import { wordsFor } from './vocabulary';
 
 export type Verb =
   | 'add' // 등록, 추가, 넣어
@@ -44,23 +45,26 @@ const raw = String.raw;
 /** Nouns that take 하다 or 되다. */
 const NOUNS: Record<Verb, string> = {
   add: '등록|추가|반영|기장|입력|기록|기입|저장',
-  cancel: '취소|삭제|제거|제외|철회',
+  cancel: `${wordsFor('callOff')}|삭제|제거|제외|철회`,
   correct: '정정|수정|변경',
   move: '이동|연기',
   finish: '완료|마감|마무리|종료|체크|끝',
   handle: '처리|진행',
-  receive: '입금|수금|완납|완불',
-  pay: '지급|송금|출금|이체|결제|납부|지불|지출',
-  refund: '환불|반품|반환',
-  discount: '할인|네고|에누리|차감|감액',
-  sell: '납품|출고|판매',
-  buy: '입고|매입|구매|구입|주문|발주',
-  work: '시공|착공|설치|철거|방문|미팅|실측|상담|회의|점검|수리|제작|출력',
+  receive: wordsFor('receive', 'receiveAll'),
+  pay: wordsFor('pay'),
+  refund: wordsFor('refund'),
+  discount: wordsFor('discount'),
+  sell: wordsFor('sell'),
+  buy: wordsFor('buy'),
+  work: wordsFor('appointment'),
   show: '조회|확인|검색',
   write: '작성|생성',
   send: '발송|전송',
   remember: '기억|학습',
 };
+const NOUN_KINDS = (Object.entries(NOUNS) as [Verb, string][]).map(
+  ([verb, nouns]) => [verb, new RegExp(`^(?:${nouns})$`)] as const,
+);
 
 /** Other verbs, each as the stem that takes 고 and 지, and the form that takes 줘 and 서. */
 const STEMS: Partial<Record<Verb, string>> = {
@@ -88,8 +92,6 @@ for (const word of ['나가', '빠져나가', '계산해', '계산하', '정산�
 for (const word of ['시켜', '시키', '떼와', '떼오']) verbOf.set(word, 'buy');
 verbOf.set('도로', 'refund').set('돌려', 'refund');
 const [stems, forms]: [string[], string[]] = [[], []];
-for (const [verb, words] of Object.entries(NOUNS) as [Verb, string][])
-  for (const noun of words.split('|')) verbOf.set(noun, verb);
 for (const [verb, pairs] of Object.entries(STEMS) as [Verb, string][])
   for (const [stem = '', form = ''] of pairs.split(' ').map((pair) => pair.split('/'))) {
     stems.push(stem);
@@ -228,8 +230,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['noun', raw`${NOUN}${PARTICLE}(?:\s?처리)?(?:(?:으)?로|에|요)?${END}`],
 ];
 
-/** 매출등록, but not the 출력 of 입출력 */
-const START = `(?:(?<!${LETTER})|(?<=매출|매입|일정|장부|메모|견적|수금|입금|지급|달력|선금|외상|미수금|부분|분할|일괄|카드|현금|통장|계좌))`;
+/** 매출등록, 송금받음, but not the 출력 of 입출력 */
+const START = `(?:(?<!${LETTER})|(?<=매출|일정|장부|메모|견적|달력|부분|분할|일괄|카드|현금|통장|계좌|${wordsFor('receive', 'pay', 'buy', 'deposit', 'owed', 'credit')}))`;
 /** 안 들어왔어, 미입금. 미수금 is what is owed. */
 const NOT = raw`(?<no>(?:안|못|덜)\s?|미(?!수금))?`;
 
@@ -249,6 +251,9 @@ function placesIn(text: string): number[] {
 /** 입금해 드렸어요: nobody says 드리다 of a client. 입금 처리해 드렸어요 tells what was entered. */
 const isGiven = (said: string) => /^(?:입금|송금)(?!.*처리).*드[렸리린릴림]/.test(said);
 
+const verbIn = (word: string): Verb =>
+  verbOf.get(word) ?? NOUN_KINDS.find(([, nouns]) => nouns.test(word))![0];
+
 /** Every verb of a text, with its whole ending. The last one usually says what is wanted. */
 export function findVerbs(text: string): VerbSpan[] {
   const letters = apart(text);
@@ -263,7 +268,7 @@ export function findVerbs(text: string): VerbSpan[] {
           end: places[index + said.length]!,
           verb: isGiven(said.normalize('NFC'))
             ? 'pay'
-            : verbOf.get((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, ''))!,
+            : verbIn((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, '')),
           mood,
           isNegated: isNegated || !!groups['no'] || !!groups['not'],
         }),

@@ -47,7 +47,8 @@ export type Meaning =
   | 'outsourcedCost'
   /** What the material for a job costs. */
   | 'materialCost'
-  /** What it costs to rent something. */
+  | 'lease'
+  /** A machine or a room is had for a time, and what that costs. */
   | 'rent'
   /** Another cost of a job. */
   | 'jobCost'
@@ -67,8 +68,10 @@ export type Meaning =
   // ---- money
   /** It comes before the work is done, and is a part of its price. */
   | 'deposit'
-  /** It comes before the work is done, and may be all of the price. */
-  | 'prepaid'
+  /** The books call so what a client has paid in advance. */
+  | 'advanceIn'
+  /** And so what the firm has. */
+  | 'advanceOut'
   /** It comes between the first part of a price and the last. */
   | 'interim'
   /** What is billed for a part of the work once it is done. */
@@ -77,8 +80,10 @@ export type Meaning =
   | 'rest'
   /** What is open on an account, or left of a price. */
   | 'balance'
-  /** A client hasn't paid it yet; of 외상 it may be the firm. */
+  /** A client hasn't paid it yet. */
   | 'owed'
+  /** Sold or bought, and not paid yet. */
+  | 'credit'
   /** The firm hasn't paid it yet. */
   | 'owedByUs'
   /** What is taken off a price. */
@@ -88,6 +93,10 @@ export type Meaning =
   /** All of the price is received. */
   | 'receiveAll'
   | 'pay'
+  /** Money moves so, whoever sends it. */
+  | 'transfer'
+  /** Money or goods have come: so a note ends, and so 받았어 begins. */
+  | 'came'
   | 'refund'
   | 'sell'
   | 'buy'
@@ -192,12 +201,15 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['wage'], '일당 급여=월급=임금 수당 알바비 가불'],
   [
     ['worker'],
-    '잡부 일용직=일용 인력 목수 도배사 전기기사 인부=일꾼 (?:타일|미장|용접|도장|배관|전기|설비|방수|페인트|철근|형틀|비계|조적|조|기)공',
+    '일용 인력 목수 도배사 전기기사 인부=일꾼 (?:타일|미장|용접|도장|배관|전기|설비|방수|페인트|철근|형틀|비계|조적|조|기)공',
   ],
+  [['worker', 'wage'], '일용직 잡부'],
   [['outsourced'], '외주 하도급=하청'],
   [['outsourcedCost'], '외주비 하도급비=하청비=하도비 용역비'],
   [['sold', 'outsourced'], '용역'],
-  [['materialCost'], '자재비=재료비=자재대'],
+  [['materialCost'], '자재비=재료비=자재대=자재값=재료값'],
+  // A machine is rented so, and a shop is to let.
+  [['lease'], '임대'],
   [['rent'], '대여=렌탈=렌트 대여료=대여비=렌탈료=렌탈비=렌트비=렌트료'],
   [['sold', 'rent'], '임대료'],
   [['jobCost'], '폐기물 톨비'],
@@ -261,22 +273,29 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['office', 'sold'], '달력'],
 
   // ---- money
-  [['deposit'], '계약금(?!액)=선금=착수금=착공금 선수금 선급금 예약금'],
-  [['prepaid'], '선입금 선지급'],
+  [['deposit'], '계약금(?!액)=선금=착수금=착공금=예약금'],
+  [['deposit', 'advanceIn'], '선수금'],
+  [['deposit', 'advanceOut'], '선급금'],
+  [['advanceIn'], '선입금'],
+  [['advanceOut'], '선지급금=선지급'],
   [['interim'], '중도금'],
   [['stage'], '기성금=기성(?![가-힣]*(?:품|복|세대)) 준공금'],
   [['rest'], '잔금=잔여금 유보금'],
   [['balance'], '잔액'],
-  [['owed'], '미수금=미수 외상 외상값=외상대금'],
-  [['owedByUs'], '미지급금=미지급'],
+  [['owed'], '미수금=미수 외상값=외상대금'],
+  [['credit'], '외상'],
+  [['owedByUs'], '미지급금 미지급'],
   [['discount'], '할인(?!가)=네고=에누리=DC=디씨 공제(?!회|조합) 차감 감액'],
-  [['receive'], '입금 수금 수령'],
+  [['receive'], '수금 수령'],
+  [['receive', 'transfer'], '입금'],
   [['receive', 'receiveAll'], '완납=완불'],
-  [['pay'], '지급=지불 송금=이체 출금 결제 납부 지출'],
+  [['came'], '받음=수령함 받았=수령했 들어옴 들어왔'],
+  [['pay'], '지급 출금 납부 지출'],
+  [['pay', 'transfer'], '송금 이체 결제=결재 지불'],
   [['refund'], '환불 반품 반환'],
   [['sell', 'office'], '출고 판매'],
   [['buy'], '입고 매입 구매=구입 주문 발주'],
-  [['callOff'], '취소=해지=해약=파기'],
+  [['callOff'], '취소=해지=해약=파기 계약\\s?해제'],
 ];
 
 const words = (listed: string) => listed.trim().split(/\s+/);

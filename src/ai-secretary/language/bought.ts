@@ -1,5 +1,6 @@
 /** What was bought or sold, and for how much: 이번 달 기름값 얼마 썼어, 타일 얼마에 샀지, 저번에 배너 얼마 받았지. */
 import { isProductOrSpecWord, isSupply } from '../../korean/trade-words';
+import { wordsFor } from '../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../intent';
 import { COST_KINDS } from '../money/cost-kinds';
 import { isWord, type Word } from './facts';
@@ -14,7 +15,7 @@ const IS_BILL = /^(?:(?:(?:이번|지난|저번)\s?달|\d{1,2}월|오늘|총|모
 const IS_COST = /들어간\s*(?:돈|비용|거|것)/;
 /** Of a client: 한빛빌딩 공사 원가 얼마야 */
 const JOB_COST = /(?<![가-힣])(?:원가|지출)(?![가-힣]{2})/;
-const IS_SOLD = /(?<![가-힣])(?:팔았|받았|해\s?줬|했)(?:었)?[지어더]/;
+const IS_SOLD = new RegExp(String.raw`(?<![가-힣])(?:팔았|${wordsFor('came')}|해\s?줬|했)(?:었)?[지어더]`);
 const ASKS_WHAT_SOLD = /뭐\S*\s*팔았/;
 const ASKS_ON_WHAT =
   /(?:뭐에|무엇에|어디에?다?|어디서|뭘|뭐)\s*(?:돈\s*|얼마\s*)*(?:을\s*)?(?:썼|쓴|샀|산|나갔)/;

@@ -9,6 +9,7 @@ import { type DaySpan, findDays, readLength } from '../../korean/days';
 import type { Span } from '../../korean/span';
 import { withoutSpans } from '../../korean/text';
 import type { VerbSpan } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import { intent, type ParsedIntent, type WantedEvent } from '../intent';
 import { type Facts, isWord, type Sense } from './facts';
 import { tellsOfMoney } from './ledger/kinds';
@@ -124,14 +125,14 @@ const daysOfAll = ({ days: [day], senses }: Facts, keyword: string, today: strin
   return { isAll: true, ...(!keyword && { date: today }) };
 };
 
+const DELETES = new RegExp(`^(?:지[우워]|삭제|${wordsFor('callOff')})`);
 export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
   const facts = reading.factsFor('around');
   const order = orderOf(facts);
   if (!isOrdered(order) || order.verb !== 'cancel') return undefined;
   if (!isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
   // "3만원 빼줘" is a discount; "현수막 3만원 지워줘" names the job, which is shown before it goes.
-  if (facts.amounts.length && !/^(?:지[우워]|삭제|취소)/.test(reading.text.slice(order.start)))
-    return undefined;
+  if (facts.amounts.length && !DELETES.test(reading.text.slice(order.start))) return undefined;
   // 55만원 카드 취소했어 is about a payment.
   if (facts.amounts.length && facts.senses.has('paid')) return undefined;
   // 완료 취소
@@ -545,8 +546,9 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
 }
 
 /** 간판 달러 가는데 사다리차 15만원: what the firm hires is no sale, unless it names who pays. */
-const HIRED_FOR =
-  /(?:사다리차?|스카이차?|크레인|지게차|용달)\s[^가-힣]*[\d일이삼사오육칠팔구십백천만]+원?\S*$/;
+const HIRED_FOR = new RegExp(
+  String.raw`${wordsFor('hired')}\s[^가-힣]*[\d일이삼사오육칠팔구십백천만]+원?\S*$`,
+);
 
 /** 300만원 달라고 해, 비싸다고 하네: what somebody says or is to be told is no job. */
 const REPORTS = /[가-힣](?:[라다냐]고\s?(?:[해했함하그]\S*)?|(?<![원만천])(?:이야|이에요|입니다))[.!~]*$/;

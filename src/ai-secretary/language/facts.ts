@@ -14,16 +14,16 @@ import type { VatMode } from '../../korean/vat';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 
-/** Words with a meaning of their own in an order for the books or the calendar. */
+/** Words with a meaning of their own in an order for the books or the calendar. The first that fits holds. */
 const SENSES = {
   sale: '매출 외상매출 출고 판매',
   purchase: '매입 외상매입 입고 사입 구매 구입 썼어 썼음 썼다 썼네 씀',
-  debt: '미수금 미수 미수잔액 외상값 외상대금 잔금 유보금 잔액 밀린 밀린거 밀린것 밀린돈',
-  payable: '미지급금 미지급',
-  credit: '외상',
-  advance: '선입금 선수금 선입 선금',
-  advanceOut: '선지급금 선지급 선급금',
-  part: '계약금 착수금 중도금 기성금 예약금',
+  debt: `${wordsFor('owed', 'rest', 'balance')} 미수잔액 밀린 밀린거 밀린것 밀린돈`,
+  payable: wordsFor('owedByUs'),
+  credit: wordsFor('credit'),
+  advance: `${wordsFor('advanceIn')} 선입`,
+  advanceOut: wordsFor('advanceOut'),
+  part: wordsFor('deposit', 'interim'),
   /** 하늘카페 말고 한빛상사 */
   instead: '말고 아니라 아니고',
   just: '방금 아까 금방 방금거 방금꺼 방금것 아까거 아까꺼 아까것',
@@ -38,11 +38,11 @@ const SENSES = {
   field: '제목 금액 가격 시간 날짜 이름',
   /** 송금 20만원 왔어. Whatever its ending: 왔대, 왔다던데. */
   came: '옴',
-  paid: '완납 현금 어음 수표 자기앞수표 당좌수표 카드 법인카드 체크카드 신용카드 법카 통장 계좌 계좌이체',
+  paid: `${wordsFor('receiveAll')} 현금 어음 수표 자기앞수표 당좌수표 카드 법인카드 체크카드 신용카드 법카 통장 계좌 계좌이체`,
   paper: '견적 견적서 계산서 세금계산서 명세서 명세표 거래명세서 거래명세표 청구서 영수증 메모 포스트잇',
   question: '왜',
   filler:
-    '에 좀 바로 먼저 그냥 해서 다해서 합쳐서 님 사장님 대표님 사모님 여사님 고객님 돈 돈은 돈을 돈이 대금 값 값을 값으로 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 나머지 * x × 부탁해 부탁해요 부탁드려요 네 응',
+    '에 좀 바로 먼저 그냥 해서 다해서 합쳐서 님 사장님 대표님 사모님 여사님 고객님 돈 돈은 돈을 돈이 대금 값 값을 값으로 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 나머지 \\* x × 부탁해 부탁해요 부탁드려요 네 응',
 } as const;
 export type Sense = keyof typeof SENSES | 'onCalendar' | 'offCalendar' | 'order';
 
@@ -74,9 +74,7 @@ const PATTERNS = (Object.entries(SENSES) as [Sense, string][]).map(
     [
       sense,
       // 거의 is no 거 with a particle.
-      new RegExp(
-        `^(?:${words.replaceAll('*', '\\*').split(' ').join('|')})${sense === 'filler' ? '' : PARTICLE}$`,
-      ),
+      new RegExp(`^(?:${words.replaceAll(' ', '|')})${sense === 'filler' ? '' : PARTICLE}$`),
     ] as const,
 );
 /** Joins 거래 내역 and 매출 장부 without moving what follows. */
@@ -160,7 +158,7 @@ interface Known {
  */
 const DAYS_WORKED = new RegExp(
   [
-    String.raw`(?<=일당\s?\d[\d,.]*\s?[천백십만]*\s?원?씩?\s?)(?<!\d)\d{1,2}\s?일(?![가-힣]|\s(?:지급|입금|송금|이체|결제))`,
+    String.raw`(?<=일당\s?\d[\d,.]*\s?[천백십만]*\s?원?씩?\s?)(?<!\d)\d{1,2}\s?일(?![가-힣]|\s(?:${wordsFor('receive', 'pay')}))`,
     String.raw`(?<=${wordsFor('worker')}\s)(?:[1-9]|1[0-4])\s?일(?=\s\d)`,
   ].join('|'),
   'g',

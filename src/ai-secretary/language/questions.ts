@@ -6,6 +6,7 @@ import { addDays, lastDayOf, monthOf } from '../../core/values/dates';
 import { isFullName } from '../../korean/residents';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../korean/trade-words';
+import { wordsFor } from '../../korean/vocabulary';
 import { type IntentOf, intent, type ParsedIntent } from '../intent';
 import type { DocType } from '../types';
 import { askWhichClient, JOB_MONEY, NO_THING, readBought } from './bought';
@@ -14,7 +15,7 @@ import { type Facts, isWord } from './facts';
 import { monthRange, rangeOf, type ScheduleRange } from './ranges';
 import { isAsking, isToShow, PRINTS_AGAIN, type Reading, readSentence } from './reading';
 import { askWhichParty } from './which-party';
-import { anyOf, replaceBySpaces } from './words';
+import { anyOf, OPEN_MONEY, replaceBySpaces } from './words';
 
 export type Rule = (reading: Reading) => ParsedIntent | undefined | false;
 
@@ -99,7 +100,7 @@ const ASKS_IF_PAID =
 /** 하늘카페 밀린 돈, 외상 있어?, 받을 거 있나; but not 배너 외상 */
 const ASKS_WHAT_IS_OPEN =
   /^(?:한테|에서?)?\s*(?:(?:돈\s*)?(?:받을|줄|갚을|밀린|남은)\s*(?:돈|거|것|금액)|외상값?)[은는이가]?(?:\s*(?:좀|있|없|남|얼마)\S*)?[?.!~]*$/;
-const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출, 받을 돈, 줄 돈');
+const PARTY_MONEY = new RegExp(`${OPEN_MONEY}|매출`);
 
 /** 하늘카페 어디야, but not 하늘카페 사진 어디 있어 */
 const IS_WHERE = /^어디(?:야|지|고|예요|에요|에?\s*있\S*)?[?.!~]*$/;
@@ -330,7 +331,7 @@ const savedQuotes: Rule = (reading) => {
   );
 };
 
-const BALANCE = anyOf('미수, 미지급, 잔액, 잔금, 외상, 받을 돈, 줄 돈, 남');
+const BALANCE = new RegExp(`${OPEN_MONEY}|외상|남`);
 /** 하늘카페 배너 얼마야 asks for its price, and not for what is open. */
 const asksForPrice = (rest: string) =>
   /얼마(?:야|지|예요|에요|였\S*)?[?.!~]*$/.test(rest) && hasProduct(rest) && !BALANCE.test(rest);
@@ -393,11 +394,11 @@ function asksOfPayments(reading: Reading): boolean {
 const ASKS_FOR_REST = new RegExp(
   '^(?:(?:그럼|그러면|이제|지금|아직|여기|총)\\s*)*(?:' +
     [
-      '(?:잔금|잔액|남은\\s*(?:돈|금액))(?:[은는이가]|\\s*얼마\\S*|[은는이가]\\s*얼마\\S*)?',
+      `(?:${wordsFor('rest', 'balance')}|남은\\s*(?:돈|금액))(?:[은는이가]|\\s*얼마\\S*|[은는이가]\\s*얼마\\S*)?`,
       '얼마나?\\s*(?:더\\s*)?남\\S*',
       '얼마\\s*(?:더\\s*)?(?:받|주|드리|내|보내)으?면\\s*(?:되|돼|될|됩)\\S*',
       '얼마\\s*(?:더\\s*)?(?:줘야|받아야|보내야|내야)\\s*(?:되|돼|될|됩|하|해)\\S*',
-      `${JOB_MONEY.source}[은는이가도]?\\s*(?:지금까지\\s*)?얼마나?\\s*(?:더\\s*)?(?:남|받았|들어왔)\\S*`,
+      `${JOB_MONEY.source}[은는이가도]?\\s*(?:지금까지\\s*)?얼마나?\\s*(?:더\\s*)?(?:남|${wordsFor('came')})\\S*`,
     ].join('|') +
     ')[?.!~]*$',
 );
@@ -512,8 +513,9 @@ const jobProfit: Rule = ({ text, party, facts: { spans } }) => {
 };
 
 /** 오늘 들어온 돈 얼마야, 오늘 수금 얼마 했어, 오늘 누구한테 돈 받았지 */
-const ASKS_WHAT_CAME =
-  /(?:들어온|받은)\s*(?:돈|거|것)|(?:입금|수금)(?:된|한|액|\s*내역|\s*얼마)|(?:얼마|뭐|누구\S*|누가)\s*(?:돈\s*)?(?:들어왔|들어옴|받았|입금|수금)|누가\s*(?:\S+\s+)?(?:돈\s*)?(?:입금|줬|냈|보냈|넣었|부쳤)|(?:보낸|준|낸|입금한|수금한)\s*(?:사람|데|곳|집)/;
+const ASKS_WHAT_CAME = new RegExp(
+  String.raw`(?:들어온|받은)\s*(?:돈|거|것)|(?:입금|수금)(?:된|한|액|\s*내역|\s*얼마)|(?:얼마|뭐|누구\S*|누가)\s*(?:돈\s*)?${wordsFor('came', 'receive')}|누가\s*(?:\S+\s+)?(?:돈\s*)?(?:입금|줬|냈|보냈|넣었|부쳤)|(?:보낸|준|낸|입금한|수금한)\s*(?:사람|데|곳|집)`,
+);
 const asksWhatCame = ({ text, party, facts }: Reading) =>
   !party.name &&
   !facts.amounts.length &&
@@ -529,10 +531,10 @@ const OF_PERIOD =
 /** 카드값 얼마야, 카드 얼마 긁었어, 현금으로 쓴 거 */
 const BY_METHOD = /(?:카드|현금)(?:값|로|으로)?(?:[은는]?\s*(?:얼마|쓴|사용|긁|나간)|[은는][?]?$)/;
 
-const isOneThing = (word: string) =>
-  /^(?:인건비|노무비|일당|월급|급여|월세|식대|기름값|주유비|자재비|재료비|외주비)/.test(word) ||
-  isProductOrSpecWord(word) ||
-  isSupply(word);
+const COST = new RegExp(
+  `^(?:월세|식대|기름값|주유비|${wordsFor('labour', 'wage', 'materialCost', 'outsourcedCost')})`,
+);
+const isOneThing = (word: string) => COST.test(word) || isProductOrSpecWord(word) || isSupply(word);
 
 const periodFigures: Rule = (reading) => {
   const { text, facts, today, isAnalyticalOrCreative } = reading;

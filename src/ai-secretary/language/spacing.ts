@@ -6,6 +6,7 @@ import type { Span } from '../../korean/span';
 import { findTimes } from '../../korean/times';
 import { isProductWord, isSupply } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import { senseOf } from './facts';
 
 const JOINED = /[가-힣\d:.,]{5,40}/g;
@@ -20,8 +21,9 @@ interface Split {
 }
 
 /** Words that no reader knows by themselves, but that stand in what is dictated. */
-const OTHERS =
-  /^(?:전화|주소|번호|연락처|전화번호|일당|인건비|나머지는?|잔금은|돈은|가져왔(?:어|음|다)|(?:에|으로)?(?:해주|하|계약하)기로했(?:고|어|는데))$/;
+const OTHERS = new RegExp(
+  `^(?:전화|주소|번호|연락처|전화번호|${wordsFor('labour', 'wage')}|나머지는?|${wordsFor('rest')}은|돈은|가져왔(?:어|음|다)|(?:에|으로)?(?:해주|하|계약하)기로했(?:고|어|는데))$`,
+);
 
 /** What all of the piece is; nothing when a letter of it is left over. */
 function kindOf(piece: string, today: string, parties: readonly string[]): Kind | undefined {

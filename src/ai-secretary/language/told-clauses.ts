@@ -5,6 +5,7 @@
 import { isOldDebt } from '../../books/titles/priced-parts';
 import type { Span } from '../../korean/span';
 import type { VerbSpan } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import { isWord, type Word } from './facts';
 import { IS_REMAINDER } from './ledger/entry';
 import { isTradeWord } from './ledger/goods';
@@ -118,13 +119,14 @@ const PLAIN: readonly Form[] = [
     '',
   ],
 
-  // 2차 기성금 3000만원 청구했어, 중도금 300만원 청구: nothing has come yet.
-  [/기성금(?=\s.*[원만천]\s청구(?!서))/, '기성'],
-  [/(?<=(?:계약금|착수금|중도금|선급?금).*[원만천])\s청구(?=[.!~]*$)/, ' 청구했어'],
+  // 중도금 300만원 청구: nothing has come yet.
+  [new RegExp(raw`(?<=${wordsFor('deposit', 'interim')}.*[원만천])\s청구(?=[.!~]*$)`), ' 청구했어'],
   // AS비 5만원 청구했어. A 청구서 is a paper, and when the invoice is written is nothing for the books.
   // 잔금 50만원 청구했어 is no new sale.
   [
-    /(?<!(?:계약금|착수금|중도금|선급?금|잔금|미수금?|외상값).*)(?<=[원만천])\s청구(?!서|\s?예정|할)\S*(?:\s[돼되된됨해]\S*)?[.!~]*$/,
+    new RegExp(
+      raw`(?<!${wordsFor('deposit', 'interim', 'rest', 'owed')}.*)(?<=[원만천])\s청구(?!서|\s?예정|할)\S*(?:\s[돼되된됨해]\S*)?[.!~]*$`,
+    ),
     ' 외상',
   ],
   [
@@ -172,8 +174,8 @@ const rewrite = (text: string, forms: readonly Form[]) =>
 /** What is still to come, or when. */
 const LATER =
   /^(?:월말|말일|월초|초|중순|나중|다음|이따|끝나고|그날|[가-힣]{2}\s?후)에?$|^아직(?:이[야에]\S*|요|도)?$|^(?:날|때)에?$/;
-const REST = /^(?:나머지|잔금|남은|남은\S|잔액|반)[은는도이가]?$/;
-const OWED = /^(?:돈|대금|결제|값|공사비|선금|계약금)[은는도이가]?$/;
+const REST = new RegExp(raw`^(?:나머지|${wordsFor('rest', 'balance')}|남은|남은\S|반)[은는도이가]?$`);
+const OWED = new RegExp(`^(?:돈|대금|결제|값|공사비|${wordsFor('deposit')})[은는도이가]?$`);
 const LEFT = /^남[았음]\S*$/;
 /** 준다고 했어 */
 const SAID = /^(?:했|하셨|그랬|그러셨)\S*$/;
@@ -269,13 +271,15 @@ function withoutWhatIsToCome(reading: Reading, isAgreed: boolean): string {
   return `${job} ${HIRED.test(job) && /받/.test(text.slice(start)) ? '미수' : '외상'}`;
 }
 
-const MOVED = raw`입금|수금|송금|이체|받[았음아]|들어[왔옴]|보[냈냄]|보내[줬왔줌]|쏴|쐈|[줬줌]|주[고셨시더]|남[았음]`;
+const MOVED = raw`수금|${wordsFor('transfer', 'came')}|받아|보[냈냄]|보내[줬왔줌]|쏴|쐈|[줬줌]|주[고셨시더]|남[았음]`;
 /** 50 들어옴, 선금 사십 받음 */
 const MOVED_FIGURE = new RegExp(
   raw`(?<![\d,.가-힣]|[원만천월일]\s)(${NUMBER})(?=\s(?:(?:먼저|방금|현금으로|카드로)\s)?(?:${MOVED}))`,
 );
 /** 수금 50, 계약금 300 */
-const CALLED_FIGURE = new RegExp(raw`(?<=(?:수금|입금|선금|계약금|잔금|중도금)\s)(${NUMBER})(?=$|\s)`);
+const CALLED_FIGURE = new RegExp(
+  raw`(?<=(?:수금|입금|${wordsFor('deposit', 'interim', 'rest')})\s)(${NUMBER})(?=$|\s)`,
+);
 
 /** People say 50 among themselves for 500,000. It is read so where money moves and nothing else was counted, and shown. */
 function withUnit(text: string, { party, facts }: Reading): { text: string; figure?: string } {

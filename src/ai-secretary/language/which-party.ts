@@ -1,9 +1,9 @@
 /** A question about one of several departments or branches, of whom only the common beginning was said. */
 import { intent, type ParsedIntent } from '../intent';
 import type { Reading } from './reading';
-import { anyOf } from './words';
+import { OPEN_MONEY } from './words';
 
-const MONEY = anyOf('미수, 미지급, 잔액, 잔금, 외상, 매출, 매입, 받을 돈, 줄 돈, 얼마, 입금, 수금');
+const MONEY = new RegExp(`${OPEN_MONEY}|외상|매출|매입|얼마|입금|수금`);
 /** Shorter ones are words of every sentence. */
 const SHORTEST = 3;
 const MOST = 8;

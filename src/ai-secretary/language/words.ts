@@ -1,4 +1,8 @@
 /** Word lists as patterns. */
+import { wordsFor } from '../../korean/vocabulary';
+
+/** What is still to be paid, by whomever. */
+export const OPEN_MONEY = String.raw`(?:${wordsFor('owed', 'owedByUs', 'rest', 'balance')}|(?:받을|줄)\s*돈)`;
 
 const escapeWord = (word: string) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/ /g, '\\s*');
 

@@ -1,3 +1,5 @@
+import { wordsFor } from '../../korean/vocabulary';
+
 /** What an owner asks for by one name, and how it stands on the purchases: 기름값 is booked as 주유. */
 export interface CostKind {
   name: string;
@@ -15,12 +17,15 @@ export const COST_KINDS: readonly CostKind[] = [
   },
   {
     name: '인건비',
-    said: /인건비|노무비|일당|노임|품값|품삯|일용직/,
+    said: new RegExp(wordsFor('labour', 'wage')),
     // Or who worked: 목수 2명, 타일 박기사
-    booked:
-      /인건비|노무비|일당|노임|임금|급여|월급|품삯|품값|수당|(?:목수|반장|기사|도배사|인부|잡부|일용직?|인력|(?:타일|미장|용접|조)공)(?![가-힣])/,
+    booked: new RegExp(`${wordsFor('labour', 'wage')}|(?:반장|기사|${wordsFor('worker')})(?![가-힣])`),
   },
-  { name: '외주·하도급비', said: /(?:외주|하도급|하청)비/, booked: /외주|하도급|하청/ },
+  {
+    name: '외주·하도급비',
+    said: new RegExp(wordsFor('outsourcedCost')),
+    booked: new RegExp(wordsFor('outsourced')),
+  },
   { name: '주차·통행료', said: /주차비|톨비|통행료/, booked: /주차|톨비|통행료|하이패스/ },
   { name: '자재비', said: /(?<![가-힣])(?:자재|재료)/ },
 ];

@@ -2,6 +2,7 @@
 
 import type { VatMode } from '../../core/types';
 import { HIRED_PERSON, isAct, isTrade, isWorker, isWorkWord } from '../../korean/trade-words';
+import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { getPartyMasterConfig } from '../party/master';
 
 const BEFORE =
@@ -23,17 +24,17 @@ const isCarriedOver = (name: string) => CARRIED_OVER.test(name.replace(/[\s()[\]
 
 export const areCarriedOver = (names: readonly string[]) => names.length > 0 && names.every(isCarriedOver);
 
-export const isWages = (text: string) =>
-  /인건비|노무비|일용직|잡부|일당|노임|임금|급여|월급|품삯|품값|수당/.test(text);
+const WAGES = new RegExp(wordsFor('labour', 'wage'));
+export const isWages = (text: string) => WAGES.test(text);
 
-const HIS_WORK = /^(?:하도급|하청|외주|용역)비?$/;
+const isHisWork = isWordFor('outsourced', 'outsourcedCost');
 /** Wages by their name, "미장 김반장", "철거 인부 3명", or what 김목수 got for 목공. The paint that he has bought is none. */
 export function isPaidForWork(party: string, name: string): boolean {
   const words = name.trim().split(/\s+/);
   const paid = words.findLast((word) => !/^\d/.test(word)) ?? '';
-  const isWork = !paid || [isTrade, isAct, isWorkWord].some((kind) => kind(paid)) || HIS_WORK.test(paid);
-  const isHisWork = isWork && (HIRED_PERSON.test(party) || /^[가-힣]씨$/.test(party));
-  return isHisWork || isWages(name) || isWorker(paid) || words.some((word) => HIRED_PERSON.test(word));
+  const isWork = !paid || [isTrade, isAct, isWorkWord].some((kind) => kind(paid)) || isHisWork(paid);
+  const isOfWorker = isWork && (HIRED_PERSON.test(party) || /^[가-힣]씨$/.test(party));
+  return isOfWorker || isWages(name) || isWorker(paid) || words.some((word) => HIRED_PERSON.test(word));
 }
 
 const UNTAXED = new RegExp(

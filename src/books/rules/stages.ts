@@ -31,7 +31,7 @@ const withoutShares = (text: string) =>
 
 export const namesStage = (text: string) => STAGE.test(text);
 
-const DOWN_PAYMENT = new RegExp(wordsFor('deposit', 'prepaid', 'interim'));
+const DOWN_PAYMENT = new RegExp(wordsFor('deposit', 'advanceIn', 'advanceOut', 'interim'));
 /** "간판 계약금": money for work that is billed later. */
 export const namesDownPayment = (text: string) => DOWN_PAYMENT.test(text);
 

@@ -7,6 +7,7 @@ import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
 import { isProductOrSpecWord } from '../../korean/trade-words';
+import { wordsFor } from '../../korean/vocabulary';
 import { isBill, namesThing } from './priced-parts';
 
 const OCCASION = /^\D*(?:[날절]|추석|설|한가위|크리스마스|신정|구정|초파일)\D*$/;
@@ -19,12 +20,13 @@ function isAppointment({ from, to, isRough }: DaySpan, words: string): boolean {
 }
 
 const MOST_DAYS_OF_WORK = 14;
+const IS_COUNTED = new RegExp(String.raw`(?:명|인|씩|${wordsFor('labour', 'wage')})\s*[*x×]?\s*$`);
 /** The 2일 of "2명 2일", "인건비 2일", "25만원씩 2일" and "2일 25만원씩" is how long it takes. */
 export function isLength(title: string, { start, end }: Span): boolean {
   const [, count] = /^(\d{1,2})일$/.exec(title.slice(start, end).trim()) ?? [];
   if (!count || Number(count) > MOST_DAYS_OF_WORK) return false;
   return (
-    /(?:명|인|씩|인건비|노무비|일당|노임|품값)\s*[*x×]?\s*$/.test(title.slice(0, start)) ||
+    IS_COUNTED.test(title.slice(0, start)) ||
     /^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|\d[\d,.]*\s?[천백십만]*\s?원?\s?씩)/.test(title.slice(end))
   );
 }

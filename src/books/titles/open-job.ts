@@ -3,6 +3,7 @@
 import type { QuoteItem, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { isPlace } from '../../korean/trade-words';
+import { isWordFor } from '../../korean/vocabulary';
 import { getQuoteVatBreakdown } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
 import type { Share } from '../rules/claims';
@@ -18,7 +19,7 @@ const mayBeSameWork = (name: string, open: string) =>
 const isVisitFor = (name: string, open: string) =>
   name.replace(/ ?(?:설치|시공|작업|마무리)$/, '') === open && name !== open;
 
-const IS_COST_ALONE = /^(?:인건비|노무비|노임|품값)$/;
+const isLabour = isWordFor('labour');
 /** "욕실 방수 건 50만원 입금" */
 const IS_ABOUT_JOB = /(?:^| )건(?:으로)?$/;
 const TIME_OF_BILL = String.raw`(?:\d{1,2}월|이번\s?달|이달|당월|금월|지난\s?달|전월|월말)\s?(?:분|치)?`;
@@ -70,7 +71,7 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   if (items[0] && items.every(({ name }) => billsOpenJobs(name, vendorName, sums))) return true;
   // "세종빌딩 관리실 30만원 입금" names who has paid, or where the job was, "인건비 80만원 받음" only a part of its price.
   const namesNoWork = ({ name }: QuoteItem) =>
-    IS_ABOUT_JOB.test(name) || (!isMeansAlone && (isPlace(name) || IS_COST_ALONE.test(name)));
+    IS_ABOUT_JOB.test(name) || (!isMeansAlone && (isPlace(name) || isLabour(name)));
   if (parse.isSettlement && open[0]) return true;
   if (isPayment && (open[0] || later[0]) && items[0] && items.every(namesNoWork)) return true;
   // "2차 기성 2000만원" of a contract that was billed as a whole.

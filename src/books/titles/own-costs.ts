@@ -1,9 +1,10 @@
 /** What a job costs the firm, beside its price: "어닝 165만원 재료비 60만원". No customer reads of it. */
 import { type Amount, findAmounts } from '../../korean/amounts';
 import type { Span } from '../../korean/span';
+import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
 
-const COST = '(?<![가-힣])(?:재료비|자재비|자재대|인건비|노무비|노임|품값|용역비)';
+const COST = `(?<![가-힣])${wordsFor('materialCost', 'labour', 'outsourcedCost')}`;
 const LABEL = new RegExp(`${COST}[는은]?\\s*[:：]?\\s*$`);
 /** "하늘카페 목수 인건비 30만원 현금": it may be what the firm has paid for that job, or what the client pays for it. */
 export const namesCost = (title: string) =>

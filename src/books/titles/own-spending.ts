@@ -17,7 +17,7 @@ import {
   isWorkWord,
   PERSON,
 } from '../../korean/trade-words';
-import { wordsFor } from '../../korean/vocabulary';
+import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isOnlySupplier, isSupplier } from '../party/directory';
 import { resolveParty } from '../party/vendors';
 import { lastDayOfWork } from '../recurrence';
@@ -46,8 +46,9 @@ export interface TitleOfSum {
   isOnCredit: boolean;
 }
 
-const HIRED =
-  /(?<![가-힣])(?:인건비|노무비|품값|노임|외주비?|용역비|하도(?:급비?|비)?|(?:대여|렌[탈트])[비료]?|임대료)(?![가-힣])/;
+const HIRED = new RegExp(
+  `(?<![가-힣])${wordsFor('labour', 'outsourced', 'outsourcedCost', 'rent')}(?![가-힣])`,
+);
 export const HAS_SENT =
   /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
 const HIRED_ALONE = new RegExp(
@@ -58,13 +59,13 @@ export const isHired = (words: string) =>
   HIRED.test(words) ||
   HIRED_ALONE.test(words) ||
   words.split(' ').every((word) => isSupply(word) && !isMaterial(word));
-const RENTED = /^(?:대여|임대|렌[탈트])[비료]?$/;
+const isRent = isWordFor('rent', 'lease');
 /** A machine, a tradesman, material: what a job takes. */
 const isJobCost = (word: string) => isSupply(word) || HIRED_ALONE.test(word) || HIRED_PERSON.test(word);
 /** "지게차 대여", "비계 임대": the firm hires them. A 포토존 대여 may be what it offers. */
 function isRentedMachine(work: string): boolean {
   const [last = '', ...things] = work.split(' ').reverse();
-  return RENTED.test(last) && things.length > 0 && things.every(isJobCost);
+  return isRent(last) && things.length > 0 && things.every(isJobCost);
 }
 /** How it was paid or ordered, and for how long: "현장 갈바 카드", "현장 합판 주문", "현장 크레인 2일" */
 const isSaidOfCost = (word: string) =>
@@ -82,7 +83,7 @@ function isTakenBySite(work: string): boolean {
     return isJobCost(word) || isStuff(word) || isSupplyShop(word) || /^[가-힣]씨$/.test(word);
   };
   return (
-    RENTED.test(last) ||
+    isRent(last) ||
     HIRED.test(last) ||
     (words.some(isCost) && words.every((word) => isCost(word) || isSaidOfCost(word)))
   );

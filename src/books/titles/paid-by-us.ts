@@ -2,6 +2,7 @@
 import { findAmounts } from '../../korean/amounts';
 import { wordsLeft } from '../../korean/text';
 import { findVerbs } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import { ISSUER } from './payment-note';
 
 /** "카드 3개월 할부": the shop has its money at once. */
@@ -14,8 +15,10 @@ const OWED = /외상|미(?:지급|결제|납|불)/;
 /** "크레인 25만원 지급", but not "25만원 말일 지급" */
 const BEHIND_SUM = /[만천백\d]\s?원?\s*(?:계좌|자동)?$/;
 
+const IS_PAID_WHOLE = new RegExp(`^${wordsFor('receiveAll')}`);
+const IS_PAID = new RegExp(`^(?:입금|${wordsFor('receiveAll')})`);
 const paymentsIn = (title: string) =>
-  findVerbs(title).filter(({ verb, start }) => verb === 'pay' || /^(?:입금|완납)/.test(title.slice(start)));
+  findVerbs(title).filter(({ verb, start }) => verb === 'pay' || IS_PAID.test(title.slice(start)));
 
 /** "박씨 일당 15만원", but neither "일당 15만원 말일 지급" nor "일당 15만원 외상" */
 export const saysNothingOfPayment = (title: string) => !OWED.test(title) && !paymentsIn(title).length;
@@ -34,7 +37,7 @@ export function saysPaidByUs(title: string): boolean {
     paymentsIn(title).some(
       ({ mood, start, end }) =>
         mood === 'done' ||
-        title.startsWith('완납', start) ||
+        IS_PAID_WHOLE.test(title.slice(start)) ||
         (BEHIND_SUM.test(title.slice(0, start)) && !title.slice(end).trim()),
     )
   );

@@ -6,6 +6,7 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import { isShop } from './new-client';
 
 export interface PaymentNote extends Span<'payment'> {
@@ -19,8 +20,10 @@ export interface PaymentNote extends Span<'payment'> {
 const SUM = '₩';
 /** Whose card or account it is: 법인카드, 농협 이체 */
 export const ISSUER = String.raw`(?:(?:법인|체크|신용|회사|개인|삼성|현대|롯데|비씨|BC|국민|신한|우리|하나|농협|기업|신협|수협|우체국|새마을|KB|NH|IBK)(?:은행|금고)?\s?)?`;
+const TRANSFER = wordsFor('transfer');
+const REST = `(?:나머지|${wordsFor('rest')})`;
 /** 외상 and 미수: money that was owed has come. */
-const MEANS = `${ISSUER}(?:현금|외상값?|미수금?|카드|통장|(?:계좌)?이체|계좌|돈|대금|선불|입금|송금|수금|결[제재])(?:으?로|을|은|이)?`;
+const MEANS = `${ISSUER}(?:현금|카드|통장|계좌(?:이체)?|돈|대금|선불|수금|${TRANSFER}|${wordsFor('owed', 'credit')})(?:으?로|을|은|이)?`;
 const NOW = '(?:오늘|어제|방금|이미|바로|드디어|먼저|우선)';
 const ALL = '(?:전액|전부|모두|다|한\\s?번에)';
 const BEHIND_SUM = String.raw`(?<=${SUM}[\s,(/[·:-]*)`;
@@ -29,14 +32,14 @@ const WORD_START = '(?<![가-힣])';
 const ENDING = '(?:음|어요?|다|네요?|습니다)';
 const DONE = `(?:완료?|처리(?:완료|[됨함])?|[됨함]|[됐됬했]${ENDING})`;
 const COME = [
-  String.raw`(?:${WORD_START}|${BEHIND_SUM})(?:(?:${MEANS}|${ALL})\s?)*(?:완[납불](?:\s?처리)?(?:완료|[됨함]|했음)?|(?:입금|송금|수금|이체|결[제재]|지불|정산)\s?(?:확인\s?)?${DONE}|(?:현금|카드)\s?완료|긁(?:음|었${ENDING})|(?:현금|돈|대금)\s?수령(?:함|완료)?)`,
+  String.raw`(?:${WORD_START}|${BEHIND_SUM})(?:(?:${MEANS}|${ALL})\s?)*(?:${wordsFor('receiveAll')}(?:\s?처리)?(?:완료|[됨함]|했음)?|(?:${TRANSFER}|수금|정산)\s?(?:확인\s?)?${DONE}|(?:현금|카드)\s?완료|긁(?:음|었${ENDING})|(?:현금|돈|대금)\s?수령(?:함|완료)?)`,
   // "시안 받음" and "자재 들어옴" tell of no money.
   String.raw`(?:${BEHIND_SUM}|${WORD_START}${MEANS}\s?)(?:(?:${MEANS}|${ALL})\s?)*(?:받(?:음|[아고]\s?옴|[았앗]${ENDING})|수령(?:함|완료)?|들어(?:옴|[왔왓]${ENDING}))`,
 ].join('|');
 const BY_CARD = String.raw`\s*(?:\d+\s?개월|할부|일시불)`;
 /** Whoever writes just the word means what has happened: what is still to come is called so. */
 const NAMED = [
-  String.raw`${BEHIND_SUM}(?:(?:${NOW}|${MEANS}|${ALL})\s?)*(?:선?입금|송금|이체|선?결[제재]|선불|계산|카드\s?승인)`,
+  String.raw`${BEHIND_SUM}(?:(?:${NOW}|${MEANS}|${ALL})\s?)*(?:선?${TRANSFER}|선불|계산|카드\s?승인)`,
   String.raw`${BEHIND_SUM}카드(?:로|\s?결[제재])?${BY_CARD}(?:${BY_CARD})?`,
   `${BEHIND_SUM}${ISSUER}(?:현금|카드|통장|(?:계좌)?이체)(?:으?로)?`,
   String.raw`${WORD_START}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금|선불)(?=[\s)\]]*(?:$|${SUM}))`,
@@ -46,7 +49,7 @@ const NAMED = [
   String.raw`${WORD_START}입금(?=\s+(?!안내|계좌|통장)[^${SUM}]+${SUM})`,
 ].join('|');
 const MAY_COME = [
-  String.raw`${BEHIND_SUM}(?:(?:${MEANS}|${ALL})\s?)*(?:완료|(?:입금|송금|이체|결[제재])\s?확인)`,
+  String.raw`${BEHIND_SUM}(?:(?:${MEANS}|${ALL})\s?)*(?:완료|${TRANSFER}\s?확인)`,
   String.raw`${WORD_START}(?:입금|송금)\s?확인(?=[\s)\]]*(?:$|${SUM}))`,
 ].join('|');
 /** "나중에 받음", "시공 후 완납" */
@@ -57,7 +60,7 @@ const NOT_AFTER =
   /^[\s,)]*(?:예정|\?|(?:확인\s*)?[후전시](?![가-힣])|이?후에|필요|요청|요망|부탁|바람|대기|조건|약속|여부|아직|아[님니]|취소|[안못]\s?[됨됐받함했]|하기|[가-힣]{1,3}기로|해\s?주|되면|하면|계좌)/;
 /** "1차 입금완료", "부가세 입금완료", "받음 일부" */
 const PART_BEFORE = new RegExp(
-  String.raw`(?:반|절반|일부|조금|\d\s?(?:차|%|프로|퍼센트)|${DEPOSIT}|중도금|잔금|부가세)[만은]?\s*$`,
+  String.raw`(?:반|절반|일부|조금|\d\s?(?:차|%|프로|퍼센트)|${wordsFor('deposit', 'interim', 'rest')}|부가세)[만은]?\s*$`,
 );
 const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장])|(?:반|절반|일부)만?(?![가-힣]))/;
 const DATE = String.raw`(?:\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일|[월화수목금토일]욜)에?`;
@@ -119,8 +122,8 @@ const isReceived = ({ verb, mood, isNegated }: VerbSpan) =>
 const IS_OVER =
   /(?:(?:끝|완료|마침|마무리|철수)(?:함|했음)?|(?:시작|착[공수]|진행)(?:함|했\S*)|(?:제작|시공|작업|공사|진행)\s?중)[\s)]*$/;
 /** "계약금 90만원 받고 잔금 210만원" */
-const IS_REST = new RegExp(
-  String.raw`^[\s,]*(?:(?:잔금|나머지)[은는]?\s*)?${SUM}+\s*(?:남[음았]\S*|예정|미수)?[\s)]*$`,
+const LEAVES_REST = new RegExp(
+  String.raw`^[\s,]*(?:${REST}[은는]?\s*)?${SUM}+\s*(?:남[음았]\S*|예정|미수)?[\s)]*$`,
 );
 /** Of himself nobody says 보내주심, and a price is transferred by the client. */
 const BY_CLIENT = /[심셨]|송금|이체|결[제재]/;
@@ -223,7 +226,7 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
           !(
             one.mood === 'link' &&
             (IS_OVER.test(after) ||
-              IS_REST.test(after) ||
+              LEAVES_REST.test(after) ||
               verbs.some((next) => next.start >= end && isReceived(next)))
           )) ||
         (one.mood === 'condition' && one.end <= start && !words.slice(one.end, start).trim()),
@@ -296,8 +299,8 @@ const UNPAID_BEHIND = new RegExp(
 const UNPAID_IN_BRACKETS = new RegExp(String.raw`[([]\s*${UNPAID}\s*[)\]]`, 'g');
 
 /** "선금 없음", "계약금 30만 받고 잔금 나중에", "절반 받음 나머지 설치 후": right behind a sum, 잔금 would name it. */
-const REST = new RegExp(
-  String.raw`(?<![가-힣])(?:${DEPOSIT}\s?(?:없[음이]|[안못]\s?받\S*|미(?:입금|수|납)|아직|예정)|(?:내일|모레|월말|(?:다음|담)\s?주)에?\s?${DEPOSIT}(?:\s?(?:입금|받기로|예정))?|(?:잔금|나머지)[은는]?\s?(?:${[
+const REST_NOTES = new RegExp(
+  String.raw`(?<![가-힣])(?:${DEPOSIT}\s?(?:없[음이]|[안못]\s?받\S*|미(?:입금|수|납)|아직|예정)|(?:내일|모레|월말|(?:다음|담)\s?주)에?\s?${DEPOSIT}(?:\s?(?:입금|받기로|예정))?|${REST}[은는]?\s?(?:${[
     String.raw`(?:[가-힣]{2}\s?)?(?:[후날때시]|끝나고)에?(?:\s?(?:입금|받기로|받음|결제|지급))?`,
     String.raw`(?:나중|월말|말일|(?:다음|담)\s?[주달])에?(?:\s?(?:입금|받기로|받음|결제|지급))?|후불`,
   ].join('|')}))(?![가-힣])`,
@@ -315,13 +318,14 @@ export function unpaidNotesIn(text: string, sums: readonly Span[]): Span[] {
   }));
 }
 
+const IS_REST = new RegExp(`^${REST}`);
 /** What is said about the rest of a price, of which a part was told before. */
 export const restNotesIn = (text: string, sums: readonly Span[]): Span[] =>
-  Array.from(text.matchAll(REST), ({ index: start, 0: said }) => ({
+  Array.from(text.matchAll(REST_NOTES), ({ index: start, 0: said }) => ({
     kind: 'rest',
     start,
     end: start + said.length,
   })).filter(({ start }) => {
     const last = sums.at(-1);
-    return last && start >= last.end && (sums[1] || !/^(?:잔금|나머지)/.test(text.slice(last.end).trim()));
+    return last && start >= last.end && (sums[1] || !IS_REST.test(text.slice(last.end).trim()));
   });

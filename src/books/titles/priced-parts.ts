@@ -1,5 +1,5 @@
 /** Which of a title's sums are items. Where that can't be told, there is none: a guess would be booked. */
-import { type Amount, DEPOSIT } from '../../korean/amounts';
+import type { Amount } from '../../korean/amounts';
 import { addUpTo } from '../../korean/breakdowns';
 import type { Found } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
@@ -14,6 +14,7 @@ import {
   isWorkWord,
 } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
 import { isShop, soundsLikeCustomer } from './new-client';
 import { ISSUER, paymentNotesIn, restNotesIn, unpaidNotesIn } from './payment-note';
@@ -23,12 +24,13 @@ import { type PricedPart, tidy } from './title-items';
 export const PRESENT = String.raw`(?:개업|축하|명절|추석|설날?|연말|새해|승진|돌|결혼식?)\s?(?:축하\s?)?(?:선물\s?)?(?:선물(?:\s?세트)?|화분|난|떡|케이크|부조)(?=\s*(?:\d|$))|(?<![가-힣])선물\s?세트(?=\s*(?:\d|$))`;
 const BILLS = [
   PRESENT,
-  '월세|(?:회|조합)비(?![가-힣])|급여|월급|알바비|일당|노임|품값|품삯|가불|공과금|주유(?!소)|기름값|통행료|톨비|하이패스(?:\\s?충전)?|기장료|술값|커피값|음료수|(?:퀵비|택배비)(?!\\s*(?:별도|포함|착불|고객))|주차비|주차위반|(?<![가-힣])(?:식사\\s?)?대접(?![가-힣])|(?<![가-힣])접대비?(?![가-힣])|식대|간식비|식사비|(?<![가-힣])식비|밥값|점심값|회식',
+  wordsFor('wage'),
+  '월세|(?:회|조합)비(?![가-힣])|공과금|주유(?!소)|기름값|통행료|톨비|하이패스(?:\\s?충전)?|기장료|술값|커피값|음료수|(?:퀵비|택배비)(?!\\s*(?:별도|포함|착불|고객))|주차비|주차위반|(?<![가-힣])(?:식사\\s?)?대접(?![가-힣])|(?<![가-힣])접대비?(?![가-힣])|식대|간식비|식사비|(?<![가-힣])식비|밥값|점심값|회식',
   String.raw`(?<![가-힣])(?:아침|점심|저녁|간식|야식|커피|세무사|기름)(?=\s*(?:\d|$|(?:카드|현금|긁|결제|먹|사)))`,
   '(?<![가-힣])(?:타이어|엔진\\s?오일|종소세|법인세|재산세|취득세|원천세|지방세|주민세|(?:등록)?면허세|화환)(?![가-힣])|카드값|카드대금|보험|통신비|리스료|(?<!누)적금|축의금|부조금|조의금|과태료|벌금|범칙금|자동차세|소득세',
   String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|세(?![가-힣]))|(?:사무실|공장|창고|작업실)\s*(?:임대료|관리비)|대출\s*(?:이자|원금|상환)`,
   // What the firm's own van and machines cost.
-  String.raw`(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|인쇄기|제본기|재봉틀|미싱|플로터|프린터|복합기|컴퓨터)\s*(?:수리|A\/?S|부품|정비|검사|보험|렌트|주유|세차|타이어|엔진|오일|배터리|잉크)`,
+  String.raw`(?<![가-힣])(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|인쇄기|제본기|재봉틀|미싱|플로터|프린터|복합기|컴퓨터)\s*(?:수리|A\/?S|부품|정비|검사|보험|렌트|주유|세차|타이어|엔진|오일|배터리|잉크)`,
 ].join('|');
 /** 월세, 직원 월급: nobody whom the books know by name. */
 export const billIn = (words: string) => new RegExp(BILLS).exec(words)?.[0] ?? '';
@@ -47,14 +49,14 @@ export function isOfLastYear(words: string): boolean {
     [];
   return hasProduct(work) || /(?:공사|시공|[값비]|대금)$/.test(work);
 }
+const STILL_OWED = new RegExp(String.raw`(?<![가-힣])(?:안|못)\s?(?:[줌줬]|주[심셨]|${wordsFor('came')})`);
 /** "지난달 도배 35만원 아직 안 줌", "전에 일한 거 55만원 못 받음": whoever still owes for earlier work was billed for it then. */
 export const isOldDebt = (title: string) =>
-  /(?<![가-힣])(?:지난\s?[달번주]|저번|예?전에)/.test(title) &&
-  /(?<![가-힣])(?:안|못)\s?(?:[줌줬]|주[심셨]|받[음았]|들어[옴왔])/.test(title);
+  /(?<![가-힣])(?:지난\s?[달번주]|저번|예?전에)/.test(title) && STILL_OWED.test(title);
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
-    `${DEPOSIT}(?!액)|중도금|잔금|잔액|밀린|이월(?!\\s?상품)|미수|외상값|보증금|유보금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
+    `${wordsFor('deposit', 'interim', 'rest', 'balance', 'owed')}|밀린|이월(?!\\s?상품)|보증금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
     '못\\s?받은',
     '(?<![가-힣])(?:줄|낼|갚을|보낼)\\s?돈',
     // 세금환급 배너 is for a tax office.
@@ -100,6 +102,7 @@ export const hasProduct = (words: string) =>
 export const namesThing = (words: string) =>
   words.split(/[\s/,|·-]+/).some((word) => /^\p{L}/u.test(word) && isProductOrSpecWord(word) && !isAct(word));
 
+const IS_WHOLE = new RegExp(`${wordsFor('receiveAll')}|전액`);
 /** What is said of money, of its parts, of a time or of who pays it. */
 const OF_MONEY = new RegExp(
   `^(?:${[
@@ -117,7 +120,7 @@ const OF_MONEY = new RegExp(
 export function isWorkOfClient(title: string, spans: readonly Found[]): boolean {
   const sum = spans.find(({ kind }) => kind === 'amount');
   const hasAccount = spans.some((span) => span.kind === 'code' && span.code === 'account');
-  const isWhole = /완[납불]|전액/.test(title);
+  const isWhole = IS_WHOLE.test(title);
   const notes = paymentNotesIn(title, spans);
   // 카드 승인 10만원
   const hasMoved = notes[0]
@@ -146,6 +149,7 @@ export const namesGoods = (words: string) => hasProduct(words) || words.split(/\
 const isGiven = (words: string, { verb, mood, start, end }: VerbSpan) =>
   verb === 'pay' && mood === 'done' && /^(?:줬|줌|주었|드[렸림])/.test(words.slice(start, end));
 
+const HAS_COME = new RegExp(wordsFor('transfer', 'came'));
 const BILLS_STAGE = /(?:기성(?:\s?금)?|준공금)(?![가-힣])/;
 
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
@@ -153,9 +157,10 @@ const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
   NO_SALE.test(words) ||
   isOfLastYear(words) ||
   findVerbs(words).some((verb) => verb.verb === 'refund' || isGiven(words, verb)) ||
-  /(?:대금|값)\s+(?:입금|송금|받|들어)/.test(words) ||
+  // But 품값 is what work costs.
+  /(?:대금|(?<!품)값)\s+(?:입금|송금|받|들어)/.test(words) ||
   // What comes in for a stage was billed before.
-  (BILLS_STAGE.test(words) && /입금|송금|이체|받[음았]|들어[옴왔온]/.test(words)) ||
+  (BILLS_STAGE.test(words) && HAS_COME.test(words)) ||
   ((/계산서|대금|입금|송금|이체|결제|받[기으을]|보내[기야]|갚|(?<![가-힣])(?:깔[린아려]|쌓인|남은|외상\s?장부)|(?<![가-힣])(?:카드|현금|통장)(?:으?로)?(?![가-힣])/.test(
     words,
   ) ||

@@ -7,6 +7,7 @@ import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { isTrade } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import type { Claim } from '../rules/claims';
 import { claimOn } from '../rules/ledgers';
@@ -24,7 +25,9 @@ export const isBilled = ({ total, open }: Claim, sum: number) =>
   [total, ...open.map(({ amount }) => amount)].includes(sum);
 
 /** "대성목재 세금계산서 45만원 받음": no money has moved. */
-export const INVOICE_CAME = /계산서\S*(?:\s\d[\d,.천백십만억원]*)?\s(?:받[음았]\S*|들어[옴왔]\S*)/;
+export const INVOICE_CAME = new RegExp(
+  String.raw`계산서\S*(?:\s\d[\d,.천백십만억원]*)?\s${wordsFor('came')}\S*`,
+);
 
 /** "대성목재 45만원 송금" to a supplier who is owed money. Goods that are named are new ones, unless their sum is owed. */
 export function tellsOfDebt(title: string, client: string): boolean {
@@ -64,8 +67,9 @@ function openClaimOf(client: string): string {
 }
 
 /** "김사장 잔금 받음", "최영수 썬팅값 들어옴": only money is called so, where "시안 받음" tells of none. */
-const REST_HAS_COME =
-  /(?:나머지|잔금|중도금|남은\s?[돈거것]|[가-힣]값)[은을]?\s?(?:(?:다|전부|모두|현금)\s?)?(?:받[음았아]|들어[옴왔])/;
+const REST_HAS_COME = new RegExp(
+  String.raw`(?:나머지|${wordsFor('rest', 'interim')}|남은\s?[돈거것]|[가-힣]값)[은을]?\s?(?:(?:다|전부|모두|현금)\s?)?(?:${wordsFor('came')}|받아)`,
+);
 
 /** "하늘카페 잔금 완납" books nothing, though a debt is open: how much has come in only the user knows. */
 export const lacksReceivedSum = (line: string, client: string): boolean =>

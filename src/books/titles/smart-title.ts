@@ -10,6 +10,7 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isMaterial, isProductOrSpecWord, isSupply, mayNameMaker } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
 import type { Whose } from '../party/whose';
@@ -91,7 +92,7 @@ const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
 
 /** "선금 50%" is part of the price. */
 const SHARE = new RegExp(
-  String.raw`[\s,(/]*(?:${PRICE_PART}\s*:?\s*\d+\s*%(?!\s+(?!\d\s?[차회]\s?기성)\d)|\d+\s*%\s*${PRICE_PART})(?:\s*(?:입금|받음|완료))*\)?`,
+  String.raw`[\s,(/]*(?:${PRICE_PART}\s*:?\s*\d+\s*%(?!\s+(?!\d\s?[차회]\s?기성)\d)|\d+\s*%\s*${PRICE_PART})(?:\s*(?:${wordsFor('transfer', 'came')}|완료))*\)?`,
   'g',
 );
 /** How it is paid and for which paper: "300만원 3회 분납", "카드 3개월", "세금계산서 발행". */
@@ -99,12 +100,12 @@ const TERMS = new RegExp(
   String.raw`^(?:[\s,(/]*(?:${[
     String.raw`(?:(?:\d+|[두세네])\s?(?:회|번|차례|개월|달)(?:에|로|으로|간)?(?:\s?걸쳐)?\s?)?(?:분납|분할|할부|나눠서?|나누어)(?:\s?\d+\s?(?:회|번|개월))?`,
     String.raw`(?:카드|현금|계좌이체|이체)(?:으?로|결제)?(?:\s?\d+\s?개월)?`,
-    String.raw`(?:입금|송금|이체|결제)\s?(?:\d{1,2}월\s?)?\d{1,2}일에?`,
-    String.raw`\d{1,2}\/\d{1,2}에?\s?(?:입금|송금|이체|결제)(?:\s?예정)?`,
+    String.raw`${wordsFor('transfer')}\s?(?:\d{1,2}월\s?)?\d{1,2}일에?`,
+    String.raw`\d{1,2}\/\d{1,2}에?\s?${wordsFor('transfer')}(?:\s?예정)?`,
     // 다음주, 25일 입금, 나중에, 계좌 보냄
     // 나중에 준대, 월말에 주기로 함
     String.raw`다음에|준[대다]\S*|주(?:기로|신[대다])\S*(?:\s?(?:함|했\S*))?`,
-    String.raw`(?:(?:이번|다음|담)\s?(?:주|달)|[월화수목금토일]요일|\d{1,2}일(?=에?\s?(?:입금|이체|결제|송금|받기로))|내일|모레|월말|말일|나중)에?|아직|[안못]\s?받\S*|받(?:을|아야)\s?\S*|안\s?[됨됐]\S*|계좌(?:번호)?\s?(?:보냄|(?:보내|알려)\s?(?:줌|드림))`,
+    String.raw`(?:(?:이번|다음|담)\s?(?:주|달)|[월화수목금토일]요일|\d{1,2}일(?=에?\s?(?:${wordsFor('transfer')}|받기로))|내일|모레|월말|말일|나중)에?|아직|[안못]\s?받\S*|받(?:을|아야)\s?\S*|안\s?[됨됐]\S*|계좌(?:번호)?\s?(?:보냄|(?:보내|알려)\s?(?:줌|드림))`,
     '반반|외상(?:으로)?|미(?:입금|수금?|결제|납|정산)|(?:(?:전자)?(?:세금)?계산서|현금영수증|발행)(?:\\s?완료)?|결제|입금|발행함|끊(?:음|[어었]\\S*)|요청|(?:받기로|하기로)(?:\\s?(?:함|했\\S*))?',
   ].join('|')})(?![가-힣]))+[\s)]*$`,
 );
@@ -113,8 +114,9 @@ const INCLUDED = /^\s*포함/;
 const isSupplySold = (words: string) =>
   words.split(/\s+/).some(isSupply) &&
   findVerbs(words).some(({ verb, mood, isNegated }) => verb === 'receive' && mood === 'done' && !isNegated);
-const CANCELLED =
-  /(?<![가-힣])(?:(?:주문|계약|발주|예약|의뢰|시공|설치|작업|공사|제작|전체)?취소|계약\s?(?:해지|해제|파기))(?:됨|함|됐\S*|되었\S*|했\S*|건)?(?![가-힣]|\s*(?:안내|공지))/;
+const CANCELLED = new RegExp(
+  String.raw`(?<![가-힣])(?:(?:주문|계약|발주|예약|의뢰|시공|설치|작업|공사|제작|전체)\s?)?${wordsFor('callOff')}(?:됨|함|됐\S*|되었\S*|했\S*|건)?(?![가-힣]|\s*(?:안내|공지))`,
+);
 /** "명함 2만원 (취소됨)", "어닝 200만원 주문취소", "간판 80만원 계약 해지", but not "공연취소 현수막" */
 const saysCancelled = (title: string) => CANCELLED.test(title);
 /** Also "어닝 계약금 60만원 환불", but not "환불 안내판" */
@@ -309,7 +311,7 @@ export const parseScheduleSmartTitle = command(
     const isSettled = agreed > 0 && rest > 0 && agreed + rest === rawSupplySum;
     // "현수막 9만원, 배너 5만원 입금완료" may tell of one or of both.
     const isPaid = isSettled || (!parts[1] && !portions[0] && said.includes('come'));
-    const isWhole = said.length > 0 && /완[납불]|전액|(?<![금체제재산]\s?)완료/.test(title);
+    const isWhole = said.length > 0 && IS_WHOLE.test(title);
     const receipt = isPaid
       ? !isWhole && PAID_WITHOUT_VAT.test(title)
         ? { sum: rawSupplySum }
@@ -357,6 +359,9 @@ const IS_DEMAND = /(?:대금|공사비)[은는을를]?\s.*청구(?!서)/;
 
 /** A clause, as notes end. */
 const TELLS = /[가-힣](?:[음함됨힘짐심줌]|[겠한란던]대|네요?|[어았었했]다|어요?)$/;
+
+/** "입금 완료" says so of a payment, and "설치 완료" of the job. */
+const IS_WHOLE = new RegExp(String.raw`${wordsFor('receiveAll')}|전액|(?<![금체제재산]\s?)완료`);
 
 const MEANS_ALONE = new RegExp(`^${ISSUER}(?:현금|카드|통장|(?:계좌)?이체)(?:으?로)?$`);
 
@@ -445,7 +450,7 @@ export interface PriceOffer {
 
 /** "썬팅 45", "20장 각 2.5 부가세별도", "간판 120 계약금 30", "어닝 180 완납", "원상복구 520에 계약", "방수 70 완료" */
 const WITHOUT_UNIT = new RegExp(
-  String.raw`(?:(?<=[가-힣] )(?!(?:19|20)\d\d)[1-9]\d{1,2}|(?<=(?:각|당|단가) ?)[1-9]\d{0,2}(?:\.\d)?)(?=[\s/,]*(?:$|\(?(?:부가세|부별|세금|vat)|완납|완불|현금|카드|외상|${DEPOSIT}|에?\s?(?:계약|확정|진행|완료|마무리|[하받]기로)))`,
+  String.raw`(?:(?<=[가-힣] )(?!(?:19|20)\d\d)[1-9]\d{1,2}|(?<=(?:각|당|단가) ?)[1-9]\d{0,2}(?:\.\d)?)(?=[\s/,]*(?:$|\(?(?:부가세|부별|세금|vat)|${wordsFor('receiveAll')}|현금|카드|외상|${DEPOSIT}|에?\s?(?:계약|확정|진행|완료|마무리|[하받]기로)))`,
   'i',
 );
 

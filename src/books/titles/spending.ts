@@ -18,6 +18,7 @@ import {
 import { findVat } from '../../korean/vat';
 import type { VerbSpan } from '../../korean/verbs';
 import { findVerbs } from '../../korean/verbs';
+import { isWordFor } from '../../korean/vocabulary';
 import { areCarriedOver, isWages } from '../documents/carry-over';
 import { getQuoteVatBreakdown } from '../documents/totals';
 import { isOnlySupplier, isSupplier } from '../party/directory';
@@ -38,11 +39,12 @@ export const isOneDay = (title: string, sum: Amount) =>
   /(?<![가-힣])일당/.test(title) &&
   !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
 
+const isRent = isWordFor('rent', 'lease');
 /** "스카이차 45만원", "지게차 임대 3일 60만원", and "동양철강 각파이프 396만원" from a shop that only sells those. */
 function costsFirm(title: string): boolean {
   const sums = findAmounts(title);
   const [first = '', ...goods] = wordsLeft(title, sums).trim().split(/\s+/);
-  const isRented = /(?<![가-힣])(?:임대|대여|렌[탈트])[비료]?(?![가-힣])/.test(title);
+  const isRented = title.split(/\s+/).some(isRent);
   const isWorker = HIRED_PERSON.test(first) || isTradesmanAlone(title.slice(0, sums[0]?.start));
   return isWorker || isRented || isHired(first) || isBoughtAt(first, goods.join(' '));
 }

@@ -6,6 +6,7 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isPlace, isProductOrSpecWord, isSupply, isWorkWord } from '../../korean/trade-words';
 import { type Measure, UNIT } from '../../korean/units';
+import { wordsFor } from '../../korean/vocabulary';
 
 export interface SmartTitleItem {
   name: string;
@@ -21,6 +22,8 @@ export interface SmartTitleItem {
 export interface PricedPart extends Span {
   price: Amount;
 }
+
+const TRANSFER = wordsFor('transfer');
 
 const OUTER_SIGNS = /^(?:[\s·:_/|+,=@>)-]+|[*x×]\s)+|(?:[\s·:_/|+,=@(-]+|\s[*x×])+$/g;
 
@@ -46,8 +49,9 @@ const PRICE_LABEL =
 const PROGRESS = /(?<=\S)\s*(?:예정|(?:시안\s?)?(?:컨펌|확정)\s?(?:받음|완료|[됨함]))$/;
 
 /** "명함 3만원 현금 받음 현금영수증", "명함 4만원 저녁에 이체하기로": how it is paid, and for which paper, is no work either. */
-const PAY_TERMS =
-  /(?<=\S)(?:\s+(?:(?:오늘|내일|이따가?|저녁|아침|점심|나중)에?|(?:계좌)?이체|입금|송금|결제|(?:세금)?계산서|현금영수증|발행|요청))*\s+(?:(?:계좌)?이체|입금|송금|결제|(?:(?:세금)?계산서|현금영수증)(?:\s?(?:발행|요청))?)$/;
+const PAY_TERMS = new RegExp(
+  String.raw`(?<=\S)(?:\s+(?:(?:오늘|내일|이따가?|저녁|아침|점심|나중)에?|(?:계좌)?${TRANSFER}|(?:세금)?계산서|현금영수증|발행|요청))*\s+(?:(?:계좌)?${TRANSFER}|(?:(?:세금)?계산서|현금영수증)(?:\s?(?:발행|요청))?)$`,
+);
 
 function isOfTrade(typed: string): boolean {
   const word = typed.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '');
@@ -58,14 +62,14 @@ function isOfTrade(typed: string): boolean {
 const isWork = (phrase: string) =>
   phrase.split(/\s+/).every((word) => isOfTrade(word) || /^(?:\d+|포함|별도)$/.test(word));
 
-const HAS_COME = String.raw`(?:\d*/\d+\s)?(?:받음|받고\s?시작|입금|들어[옴왔]\S*)(?:\s?완료)?`;
+const HAS_COME = String.raw`(?:\d*/\d+\s)?(?:${wordsFor('came')}|받고\s?시작|${TRANSFER}|들어왔\S*)(?:\s?완료)?`;
 /** "간판 수리 미수", "배너 (완납) 계산서 발행", "현수막 월말정산": notes on the money, which the customer's papers must not call work. */
 const PAY_NOTES = new RegExp(
   `(?:[\\s,(]+(?:${[
-    String.raw`(?:월말|말일|익월|(?:이번|다음)\s?달)에?\s?(?:정산|합산|청구|입금|결제)`,
-    String.raw`외상|미(?:수금?|입금|결제|납)|(?:잔금\s?)?남음|잔금\s\d*/\d+`,
+    String.raw`(?:월말|말일|익월|(?:이번|다음)\s?달)에?\s?(?:정산|합산|청구|${TRANSFER})`,
+    String.raw`외상|미(?:수금?|입금|결제|납)|(?:${wordsFor('rest')}\s?)?남음|${wordsFor('rest')}\s\d*/\d+`,
     String.raw`(?:${DEPOSIT}|먼저|우선)\s?(?:\d+%(?:\s?${HAS_COME})?|${HAS_COME})`,
-    String.raw`(?:(?:카드|현금)\s?)?(?:완납|입금|수금|결제|받음)(?:\s?(?:완료|취소)|됨)?`,
+    String.raw`(?:(?:카드|현금)\s?)?(?:${wordsFor('receiveAll', 'transfer', 'came')}|수금)(?:\s?(?:완료|취소)|됨)?`,
     String.raw`(?:세금)?계산서(?:\s?발행(?:\s?완료)?)?`,
   ].join('|')})\\)?)+$`,
 );
@@ -136,7 +140,7 @@ const SIDES = /[*x×]|가로|세로/i;
 /** "2명 이틀 25만원씩" may be for one day or for both. */
 export const LENGTH =
   /(?<![가-힣\d])(?:\d{1,2}\s?(?:일|주|박|달|개월|시간)|하루|이틀|사흘|나흘|닷새|일주일|보름|한\s?달)(?![가-힣])/;
-const PAYDAY = /\d{1,2}일에?\s?(?:입금|결제|송금|이체|지급|받기로)/g;
+const PAYDAY = new RegExp(String.raw`\d{1,2}일에?\s?(?:${wordsFor('receive', 'pay')}|받기로)`, 'g');
 const THICKNESS = /^\d+(?:\.\d+)?t$/i;
 
 /** `hidden` is what the title says besides the item. Nothing when a piece's price has no number of pieces. */

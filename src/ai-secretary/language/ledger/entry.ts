@@ -16,6 +16,7 @@ import {
   isSupply,
   isSupplyShop,
 } from '../../../korean/trade-words';
+import { wordsFor } from '../../../korean/vocabulary';
 import type { AiLedgerSpec, EntryType } from '../../types';
 import { type Facts, isWord } from '../facts';
 import type { Reading } from '../reading';
@@ -57,6 +58,9 @@ const MOST_AT_ONCE = 100_000_000;
 /** 하루 25만원씩 */
 const ONE_DAY = /(?<![가-힣])하루(?![가-힣])/;
 
+/** 30만원 받았고 잔금 70만원 받음 */
+const HAS_COME = new RegExp(String.raw`^\s*(?:도|은|을)?\s*(?:${wordsFor('came')}|받아)`);
+
 /** The one sum that is meant; nothing when there are several. */
 export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
   const all = amounts.filter(({ role }) => role !== 'vat');
@@ -64,8 +68,7 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
   const moved = all.filter(
     ({ role, start, end }, at) =>
       role !== 'balance' ||
-      // 30만원 받았고 잔금 70만원 받음
-      /^\s*(?:도|은|을)?\s*(?:받[았음아]|들어[왔옴])/.test(text.slice(end)) ||
+      HAS_COME.test(text.slice(end)) ||
       (at > 0 &&
         text
           .slice(all[at - 1]!.end, start)
@@ -145,8 +148,10 @@ interface ReadEntry {
 }
 
 /** What is left of a job that stands in the books. */
-export const IS_REMAINDER = /(?<![가-힣])(?:잔금|나머지|남은)/;
-const STANDS_OPEN = /지난|저번|밀린|드디어|잔금|나머지|남은|미수|외상|계약금|선금|중도금/;
+export const IS_REMAINDER = new RegExp(`(?<![가-힣])(?:${wordsFor('rest')}|나머지|남은)`);
+const STANDS_OPEN = new RegExp(
+  `지난|저번|밀린|드디어|나머지|남은|${wordsFor('rest', 'owed', 'credit', 'deposit', 'interim')}`,
+);
 const workOf = (text: string, { amounts, parties, days, times }: Facts) =>
   workDoneIn(
     withoutSpans(text, [...parties, ...days, ...times])

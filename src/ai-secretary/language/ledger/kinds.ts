@@ -1,5 +1,6 @@
 /** Whether a sentence tells of a sale, of a purchase, or of money that came or went. */
 import type { Verb } from '../../../korean/verbs';
+import { wordsFor } from '../../../korean/vocabulary';
 import type { EntryType } from '../../types';
 import type { Sense } from '../facts';
 import type { Reading } from '../reading';
@@ -54,7 +55,7 @@ interface Kind {
 }
 
 /** Unlike 입금, which is said of both directions. */
-export const ARRIVES = /받|수금|들어|드러/;
+export const ARRIVES = new RegExp(`받|들어|드러|${wordsFor('came')}|(?<![가-힣])수금`);
 
 const SENT = /(?<![가-힣])(?:보[냈냄]|부[쳤침]|(?:송금|이체)\s?[했함])/;
 
@@ -72,17 +73,20 @@ const GAVE_ON_CREDIT = /외상(?:으로)?\s?(?:줬|줌|주고|드[렸림]|보[�
 const WENT_OUT = /(?<![가-힣])나[갔감]/;
 /** 결제했어, 카드 긁음: said of who buys. Money that is owed is sent or given as well. */
 export const PAID_IN_SHOP = /결[제재]|긁|카드/;
-const SETTLED = /결제|갚|긁|[계정]산/;
+const SETTLED = /결[제재]|갚|긁|[계정]산/;
 
 /** 타일 45만원 외상으로 가져왔어: what a client takes away is 가져갔어. */
 export const TOOK_HERE = /(?<![가-힣])(?:가져|갖고|가지고|들고|떼|실어)\s?[왔옴온]/;
 
 /** What a job costs the firm: 자재값, 인건비, 하청 준 거 */
-export const OWN_COST =
-  /(?<![가-힣])(?:부?자재|재료|인건비|노무비|노임|품값|(?:하청|외주)(?:을|를)?\s?(?:준|맡긴))/;
+export const OWN_COST = new RegExp(
+  String.raw`(?<![가-힣])(?:부?자재|재료|${wordsFor('labour')}|${wordsFor('outsourced')}(?:을|를)?\s?(?:준|맡긴))`,
+);
 
 /** 정전기공사 외주비 550만원 외상: whoever isn't a client is owed that. */
-export const HIRED = /(?<![가-힣])(?:외주|하도급|하청|용역)(?:비|대금|공사비)?(?![가-힣])/;
+export const HIRED = new RegExp(
+  `(?<![가-힣])(?:${wordsFor('outsourced')}(?:비|대금|공사비)?|${wordsFor('outsourcedCost')})(?![가-힣])`,
+);
 
 /** What the firm hires itself: 스카이차, 포크레인 */
 export const FOR_HIRE = /^(?:사다리|스카이|크레인|지게차|포크레인|굴착기)(?:차|비)?$/;
@@ -102,6 +106,9 @@ export const SOMEBODY_OWES: Kind = {
   isPlain: ({ did }) => !did('handle'),
 };
 
+/** 작업 완료 미수 */
+const ENDS_UNPAID = new RegExp(`${wordsFor('owed')}[.!~]*$`);
+
 /** The first row that fits. */
 export const KINDS: readonly Kind[] = [
   {
@@ -120,7 +127,7 @@ export const KINDS: readonly Kind[] = [
     type: 'prepaid_out',
     when: ({ has, isVendor, text }) =>
       has('advance', 'part') && (isVendor || (/매입|외주|자재/.test(text) && !ARRIVES.test(text))),
-    isPlain: ({ has }) => !has('part'),
+    isPlain: () => true,
   },
   // 중도금 300만원 받음: it pays the job that is in the books.
   {
@@ -138,7 +145,7 @@ export const KINDS: readonly Kind[] = [
   {
     type: 'prepaid_in',
     when: ({ has }) => has('advance', 'advanceOut', 'part'),
-    isPlain: ({ has, did }) => !has('part') && !did('pay'),
+    isPlain: ({ did }) => !did('pay'),
   },
   {
     type: 'collection',
@@ -282,7 +289,7 @@ export const KINDS: readonly Kind[] = [
     when: ({ has, did, hasGoods, text }) =>
       has('debt', 'credit') &&
       did('handle', 'finish') &&
-      !(hasGoods && (has('credit') || /미수[.!~]*$/.test(text))),
+      !(hasGoods && (has('credit') || ENDS_UNPAID.test(text))),
     isPlain: () => false,
   },
   {

@@ -5,6 +5,7 @@ import { hasProduct } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle, workInTitle } from '../../../books/titles/smart-title';
 import { readText } from '../../../korean/read';
 import { wordsLeft } from '../../../korean/text';
+import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import type { Sense } from '../facts';
 import { isAsking, type Reading } from '../reading';
@@ -56,6 +57,11 @@ export function readSaleToWalkIn(reading: Reading): ParsedIntent | undefined {
   );
 }
 
+const HAS_COME = new RegExp(wordsFor('came'));
+/** 간판 20만원 미수, 잔금 30만원 남음 */
+const IS_OPEN = new RegExp(
+  String.raw`[원만천]\s?${wordsFor('owed')}(?:로|임)?[.!~]*$|${wordsFor('rest')}\s.*남[음았]`,
+);
 const OF_MONEY: readonly Sense[] = ['paid', 'partial', 'advance', 'part', 'came'];
 const OTHERWISE: readonly Sense[] = [
   'purchase',
@@ -78,7 +84,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   const { verbs, senses, parties } = facts;
   const isOfMoney =
     OF_MONEY.some((sense) => senses.has(sense)) ||
-    /[원만천]\s?미수(?:로|임)?[.!~]*$|잔금\s.*남[음았]/.test(text) ||
+    IS_OPEN.test(text) ||
     verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
   // Somebody new is named by the words before the job.
   const isNew = party.isNew ? parties.length === 1 : !party.name && !parties.length;
@@ -96,7 +102,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   const hasDeposit =
     facts.amounts.some(({ role }) => role === 'deposit') &&
     !verbs.some(({ verb }) => verb === 'pay') &&
-    (!isNew || /받[음았]|들어[옴왔]/.test(text));
+    (!isNew || HAS_COME.test(text));
   const isWork = (name: string) => isNamedWork(name) || (hasDeposit && name !== '');
   if (!read.hasPrice || !read.items.every(({ name }) => isWork(name))) return undefined;
   const { isUnclear, ...payment } = paymentOf(read, false);

@@ -3,6 +3,7 @@ import { isOldDebt } from '../../../books/titles/priced-parts';
 import { settlesContract } from '../../../books/titles/smart-title';
 import { formatWon } from '../../../core/values/money';
 import type { Verb, VerbSpan } from '../../../korean/verbs';
+import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import type { EntryType } from '../../types';
 import { isBareApproval } from '../approval';
@@ -13,8 +14,9 @@ import { IS_REMAINDER, isBroughtAlong } from './entry';
 import { goodsOf, isTradeWord, MOVES } from './goods';
 
 /** 계약금 100, which is short for a million: no other sum of the sentence is meant. */
-export const SHORT_SUM =
-  /(?:계약금|착수금|중도금|예약금|선금|선입금|잔금|입금|(?<!미)수금)\s*\d{1,4}(?![\d,.%]|\s*(?:[십백천만억원회번차]|프로|퍼센트))/;
+export const SHORT_SUM = new RegExp(
+  String.raw`(?:${wordsFor('deposit', 'advanceIn', 'interim', 'rest')}|입금|(?<!미)수금)\s*\d{1,4}(?![\d,.%]|\s*(?:[십백천만억원회번차]|프로|퍼센트))`,
+);
 
 /** An order without the number that stood for a sum: 계약금 300 받음, 50 입금. */
 export const withoutShortSum = (text: string) =>
@@ -114,7 +116,7 @@ const MONEY: readonly Sense[] = [
   'part',
   'book',
 ];
-export const MOVES_MONEY = /금|완납|지급|이체|결제|납부|지불|처리/;
+export const MOVES_MONEY = /금|완납|완불|지급|이체|결[제재]|납부|지불|처리/;
 /** With more words that aren't understood, the sentence is about something else. */
 const MOST_UNREAD = 2;
 
@@ -193,8 +195,9 @@ export const howToSetOff = (vendorName: string) =>
  * 철판값 110만원 빼고 865만원 입금됐어, 5만원 빼고 45만원 받았어, 유보금 50만원 남겨두고 입금: a discount, what the firm owed, or
  * what is held back. The sum that is named hasn't come.
  */
-const KEPT_BACK =
-  /(?:[원만천]|값|대금|외상|줄\s?돈)[은을]?\s?(?:빼고|제하고|까고|공제하고|떼고|남겨\s?[두놓]고)\s.*(?:입금|들어[왔온옴]|받[았음]|보[냈냄])/;
+const KEPT_BACK = new RegExp(
+  String.raw`(?:[원만천]|값|대금|외상|줄\s?돈)[은을]?\s?(?:빼고|제하고|까고|공제하고|떼고|남겨\s?[두놓]고)\s.*(?:입금|${wordsFor('came')}|보[냈냄])`,
+);
 const howToKeepBack = (vendorName: string) =>
   intent(
     'explain_ledger',

@@ -1,6 +1,7 @@
 /** Money that has settled what is open: 하늘카페 입금됨. */
 import { isWages } from '../../../books/documents/carry-over';
 import type { Span } from '../../../korean/span';
+import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import { isWord } from '../facts';
 import { isAsking, type Reading } from '../reading';
@@ -9,10 +10,11 @@ import { isTradeWord } from './goods';
 import { ARRIVES } from './kinds';
 import { MOVES_MONEY, withoutShortSum } from './refusals';
 
-const IS_ALL = /완납|잔금|잔액|전액|나머지|남은/;
+const IS_ALL = new RegExp(`${wordsFor('receiveAll', 'rest', 'balance')}|전액|나머지|남은`);
 /** 나머지 입금됐어, 남은 돈 다 받았어, 김씨 일당 줬어, 물품대금 다 보냈어 */
-const REST =
-  /^(?:(?:물품|거래|외상|자재)?대금|전액|나머지|남은|남은\S|돈|거|것|금액|일당|인건비|노무비|노임|품값|자재비|자재값)(?:[은는도을를])?$/;
+const REST = new RegExp(
+  `^(?:(?:물품|거래|외상|자재)?대금|전액|나머지|남은|남은\\S|돈|거|것|금액|${wordsFor('labour', 'wage', 'materialCost')})(?:[은는도을를])?$`,
+);
 
 /** 하늘카페 입금됨, 삼거리식당 다 갚았어: the sum is the open balance, or is asked for. */
 export function readSettledParty(reading: Reading): ParsedIntent | undefined {

@@ -1,0 +1,136 @@
+/**
+ * A word may take the place of another that says the same: each text of the tables of cases is read once more with its
+ * synonyms from the vocabulary, as a title and by the assistant, and must give the same kind, sum and party.
+ */
+import fs from 'node:fs';
+import path from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import { aClient, USERS } from '../../test/fixtures';
+import { aDocument, booksOf } from '../../test/ledger';
+import { parseScheduleSmartTitle } from '../books/titles/smart-title';
+import { spendingIn } from '../books/titles/spending';
+import { announceAllRows } from '../core/derived';
+import { state } from '../core/state';
+import { SYNONYMS } from '../korean/vocabulary';
+import { readWithoutModel } from './language/last-resort';
+import { parseLocalKoreanCommand } from './language/rules';
+import { readTold } from './language/told-clauses';
+
+const TABLES = [
+  'books/titles/smart-title',
+  'calendar/automatics/unbooked-price',
+  'calendar/automatics/auto-sale',
+  'ai-secretary/language/rules',
+  'ai-secretary/dialogues',
+  'ai-secretary/questions',
+];
+const src = path.resolve(import.meta.dirname, '..');
+const texts = new Set(
+  TABLES.flatMap((table) =>
+    Array.from(
+      fs.readFileSync(path.join(src, `${table}.test.ts`), 'utf8').matchAll(/'([^'\n]*[가-힣][^'\n]*)'/g),
+      ([, text = '']) => text,
+    ),
+  ),
+);
+
+/** Where the word ends: before a particle, or before 했 and 함. The 취소 of "취소표 안내판" is another word. */
+const END =
+  '(?=(?<=[았했])[가-힣]|[은는이가을를도만]?(?![가-힣])|(?:[함됨했됐완해된한]|하[고기는])(?!\\S*[판막너]))';
+const plain = (word: string) => word.replace(/\(\?!.*/, '');
+const GROUPS = SYNONYMS.map((words) => words.filter((word) => /^[가-힣A-Z]+$/.test(plain(word)))).filter(
+  ([, other]) => other,
+);
+const WORDS = GROUPS.flatMap((words) =>
+  words.map((word, at) => ({
+    said: new RegExp(`(?<![가-힣A-Za-z\\d])${word}${END}`, 'g'),
+    others: [...words.slice(at + 1), ...words.slice(0, at)].map(plain),
+  })),
+);
+const MOST = Math.max(...GROUPS.map(({ length }) => length)) - 1;
+
+/** The text with the synonyms that stand so many places behind its own words. */
+function reworded(text: string, places: number): string {
+  const found = WORDS.flatMap(({ said, others }) =>
+    Array.from(text.matchAll(said), ({ 0: word, index }) => ({ word, index, other: others[places] ?? word })),
+  ).sort((a, b) => b.index - a.index);
+  return found.reduce(
+    (rest, { word, index, other }) => rest.slice(0, index) + other + rest.slice(index + word.length),
+    text,
+  );
+}
+
+const PARTIES = [
+  '하늘카페',
+  '한빛상사',
+  '한솔문구',
+  '바다횟집',
+  '다온분식',
+  '내일디자인',
+  '청담시공',
+  '대한아크릴',
+];
+beforeAll(() => {
+  state.currentUser = USERS.admin;
+  state.clients = PARTIES.map((client_name) => aClient({ client_name }));
+  booksOf(aDocument('purchase', 500_000, { party: '대한아크릴' }));
+  announceAllRows();
+});
+
+/** What a title bills and to whom, or what the firm has spent by it. */
+function ofTitle(title: string): [string, unknown] {
+  const parse = parseScheduleSmartTitle(title);
+  const spent = parse.hasPrice ? undefined : spendingIn(title, '');
+  return parse.hasPrice
+    ? [parse.vendorName, ['billed', parse.rawSupplySum, parse.receipt, parse.vatHint]]
+    : [spent?.seller ?? '', spent && ['spent', spent.sum]];
+}
+
+const isVendor = (party: string) => party === '대한아크릴';
+const around = {
+  ...{ today: '2025-03-05', parties: PARTIES, isVendor, isOwed: isVendor },
+  hasOpenSale: (party: string) => party === '하늘카페',
+};
+/** What the assistant does, without a model. */
+function ofSentence(text: string): [string, unknown] {
+  const order = parseLocalKoreanCommand(text, around) ?? readWithoutModel(readTold(text, around));
+  const {
+    ledgerEntry,
+    vendorName = '',
+    amount,
+    missing,
+  } = (order?.params ?? {}) as {
+    ledgerEntry?: { vendorName?: string; amount?: number; entryType?: string; paymentStatus?: string };
+    vendorName?: string;
+    amount?: number;
+    missing?: string;
+  };
+  const { entryType, paymentStatus } = ledgerEntry ?? {};
+  return [
+    ledgerEntry?.vendorName ?? vendorName,
+    [order?.action, missing, entryType, paymentStatus, ledgerEntry?.amount ?? amount],
+  ];
+}
+
+test.each([
+  ['title', ofTitle],
+  ['sentence to the assistant', ofSentence],
+])('a %s says the same with a synonym', (_, read) => {
+  const differing: string[] = [];
+  for (const text of texts) {
+    const others = new Set(Array.from({ length: MOST }, (_, places) => reworded(text, places)));
+    others.delete(text);
+    if (!others.size) continue;
+    const [party, answer] = read(text);
+    for (const other of others) {
+      const [otherParty, otherAnswer] = read(other);
+      const isSame =
+        JSON.stringify(answer) === JSON.stringify(otherAnswer) &&
+        (party === otherParty ||
+          Array.from({ length: MOST }, (_, places) => reworded(party, places)).includes(otherParty));
+      if (!isSame)
+        differing.push(`${text} → ${other}: ${JSON.stringify([party, answer, otherParty, otherAnswer])}`);
+    }
+  }
+  expect(differing).toEqual([]);
+});
