@@ -27,6 +27,7 @@ import { isPayable, isVoucherRow, moneyIn } from '../src/books/rules/details';
 import {
   computePartySignedBalance,
   findLedgerRow,
+  getDatedLedger,
   getPartyLedger,
   type Ledger,
 } from '../src/books/rules/ledgers';
@@ -36,6 +37,7 @@ import { findRow } from '../src/core/rows';
 import { state } from '../src/core/state';
 import { combineVersions } from '../src/core/sync/merge/combine';
 import type { CalendarEvent } from '../src/core/types';
+import { today } from '../src/core/values/dates';
 import { buildPrintContext } from '../src/reports/context';
 import { partyFigures } from '../src/statements/model/party-figures';
 import { buildUnpaidKakaoMessage } from '../src/statements/unpaid/reminder-message';
@@ -49,7 +51,7 @@ const WHOLE_LEDGER = {
   selectedIds: new Set<string>(),
   startDate: '',
   endDate: '',
-  issueDate: '2026-03-31',
+  issueDate: today(),
   includeCarry: true,
   includeMemo: true,
   includeStamp: true,
@@ -193,7 +195,7 @@ function step(random: (below: number) => number, model: Model, claim: (id: strin
 function readersOf(party: string, ledger: Ledger) {
   const events = ledger.map(({ id }) => findRow('cal_events', id)!);
   const report = (unpaidOnly: boolean) =>
-    buildPrintContext({ ...WHOLE_LEDGER, party, unpaidOnly }, ledger).finalBalance;
+    buildPrintContext({ ...WHOLE_LEDGER, party, unpaidOnly }, getDatedLedger(party, true)).finalBalance;
   const asked = /정산 요청 금액: ([\d,]+)원/.exec(buildUnpaidKakaoMessage(party, 'polite'))?.[1];
   const billed = sumOf(ledger, (each) => Math.max(0, each.totalAmount));
   return {

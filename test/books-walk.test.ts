@@ -117,8 +117,8 @@ function owedBy(facts: Facts, isSales: boolean): Map<string, number> {
   const balances = new Map<string, number>();
   for (const { party, billed, received, date, ...fact } of Object.values(facts)) {
     if (fact.isSales !== isSales) continue;
-    // Above the price of planned work, money is there for the rest.
-    const owed = date <= today() ? billed - received : billed && Math.min(0, billed - received);
+    // What planned work was paid with is there already.
+    const owed = date <= today() ? billed - received : billed && -received;
     balances.set(party, (balances.get(party) ?? 0) + owed);
   }
   return new Map([...balances].filter(([, balance]) => balance > 0));
@@ -234,9 +234,9 @@ test.each(WALKS)('walk %i changes only what each step says, and all places agree
           ...{ party, isSales: false, date: today() },
           ...{ billed: sum, received: sum },
         }));
-      const { received } = factsNow()[paidAhead.row.id]!;
+      const { received } = factsNow()[paidAhead.row.rawEvent.id]!;
       await saveErpVoucher();
-      return { [paidAhead.row.id]: { received: received - sum } };
+      return { [paidAhead.row.rawEvent.id]: { received: received - sum } };
     },
     async 'changed document'() {
       const row = pick(rows());

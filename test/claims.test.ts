@@ -87,9 +87,9 @@ function toldSums() {
 }
 
 test.each([
-  // What the planned job was paid above its price is there already.
-  ['2026-02-28', 280_000],
-  ['2026-03-10', 440_000],
+  // What the planned jobs were paid with is there already.
+  ['2026-02-28', 90_000],
+  ['2026-03-10', 340_000],
   ['2026-04-01', 440_000],
   ['2026-04-05', 40_000],
   ['2026-05-11', 7_740_000],

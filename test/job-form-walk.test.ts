@@ -533,7 +533,7 @@ test.each(WALKS)('walk %i through the job form books what it shows', async (seed
     ])) {
       const own = Object.values(facts()).filter((fact) => fact.party === party && fact.isSales === isSales);
       const balance = sumOf(own, ({ billed, received, date }) =>
-        date <= today() ? billed - received : Math.min(0, billed - received),
+        date <= today() ? billed - received : -received,
       );
       expect(computePartySignedBalance(party, isSales), `${party}\n${where()}`).toBe(balance);
     }

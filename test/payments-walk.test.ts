@@ -690,7 +690,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       sumOf(
         [...book.values()].filter((one) => one.party === party && one.isSales === isSales),
         ({ billed, received: paid, date, isMoney }) =>
-          date <= today() ? billed - paid : isMoney ? 0 : Math.min(0, billed - paid),
+          date <= today() ? billed - paid : isMoney ? 0 : -paid,
       );
     let receivables = 0;
     for (const client of CLIENTS) {

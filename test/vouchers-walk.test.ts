@@ -513,9 +513,9 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
     for (const party of PARTIES)
       for (const isSales of [true, false]) {
         const own = Object.values(facts()).filter((fact) => fact.party === party && fact.isSales === isSales);
-        // Above the price of planned work, money is there for the rest.
+        // What planned work was paid with is there already.
         const balance = sumOf(own, ({ billed, received, date }) =>
-          date <= today() ? billed - received : Math.min(0, billed - received),
+          date <= today() ? billed - received : -received,
         );
         expect(computePartySignedBalance(party, isSales), `${party}\n${where()}`).toBe(balance);
         expect(claimOn(party, isSales).total, `claim ${party}\n${where()}`).toBe(Math.max(0, balance));

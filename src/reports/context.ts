@@ -3,8 +3,8 @@
 import { sumOfItems } from '../books/documents/totals';
 import { sumOf } from '../books/rules/amounts';
 import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/rules/chronology';
-import { asMoneyOnly, type Claim, claimOfLedger, rowsUntil, type Share } from '../books/rules/claims';
-import { isOwnCost, isPayable, moneyIn } from '../books/rules/details';
+import { type Claim, claimOfLedger, rowsUntil, type Share } from '../books/rules/claims';
+import { asMoneyOnly, isOwnCost, isPayable, moneyIn } from '../books/rules/details';
 import { filterStatements } from '../books/rules/filters';
 import { instalmentsDue, type Turn } from '../books/rules/instalments';
 import type { Ledger } from '../books/rules/ledgers';

@@ -6,6 +6,8 @@
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { buildDocument, completeForm } from '../documents/document';
+import { BLANK_FORM } from '../documents/form-rules';
 import { sumOf, toWon } from './amounts';
 import {
   accountOf,
@@ -25,11 +27,13 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from './classify';
+import { paymentsByHand } from './dated-payments';
 import {
   getStatementDetails,
   isPayable,
   isVoucherRow,
   paidByHand,
+  titleWithoutTag,
   wasThereFor,
   withTotalInMemo,
 } from './details';
@@ -518,6 +522,23 @@ export function openUntilToday(party: string, isSales: boolean): EnrichedStateme
   return getPartyLedger(party, isSales).filter((row) => row.unpaidAmount > 0 && row.date <= day);
 }
 
+/** Turns a part of what planned work was paid with into an advance of the same day, which can pay other statements. */
+function releaseDeposit(change: LedgerChange, row: EnrichedStatement, amount: number): void {
+  const isSales = ledgerSideOf(row.rawEvent) === 'sales';
+  let rest = amount;
+  for (const { date, sum, book: ledgerBook } of paymentsByHand(row).reverse()) {
+    const paid = Math.min(rest, sum);
+    if (!paid) break;
+    rest -= paid;
+    const direction = isSales ? 'prepaid_in' : 'prepaid_out';
+    const memo = `${titleWithoutTag(row.title)} 계약금`;
+    const form = { ...BLANK_FORM, direction, party: row.vendorName, date, paid, ledgerBook, memo } as const;
+    const advance = buildDocument(completeForm(form));
+    writeEvent(change, withLedgerData(advance, { unallocatedCredit: paid }));
+  }
+  writeEvent(change, withReceived(row.rawEvent, isSales, row.receivedAmount - amount));
+}
+
 /**
  * Brings a party's balance to 0: its credit pays what is open, and the rest was received now. Credit that waits for
  * planned work counts against today's balance as well, so it pays what is open today first.
@@ -536,6 +557,13 @@ export function settleParty(party: string, isSales: boolean): CalendarEvent[] {
     if (date <= day || !_allocatedByVoucher) continue;
     missing -= releaseTargetFromSettlementVouchers(change, id);
     released.push(id);
+  }
+  for (const row of ledger.toReversed()) {
+    if (missing <= 0) break;
+    if (row.date <= day || !isPayable(row)) continue;
+    const amount = Math.min(missing, paidByHand(row));
+    if (amount) releaseDeposit(change, row, amount);
+    missing -= amount;
   }
   for (const { id } of open) markStatement(change, id, 'paid', isThere);
   for (const id of released) applyAvailableCreditVouchersToTarget(change, id);

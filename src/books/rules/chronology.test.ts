@@ -54,9 +54,10 @@ test('what was paid on a sale itself counts on the day on which it came, so a cl
   announceRows('cal_events', 'remote');
   const ledger = getDatedLedger(PARTY, true);
   expect(ledger.map((row) => [row.date, row.id, moneyIn(row), row._vendorRunningBalance])).toEqual([
-    ['2025-12-15', 'at once', 100_000, 0],
-    ['2025-12-15', 'later', 0, 100_000],
-    ['2025-12-15', 'parts', 20_000, 180_000],
+    ['2025-12-10', 'parts:2025-12-10', 20_000, -20_000],
+    ['2025-12-15', 'at once', 100_000, -20_000],
+    ['2025-12-15', 'later', 0, 80_000],
+    ['2025-12-15', 'parts', 0, 180_000],
     ['2025-12-15', 'too much', 0, 280_000],
     ['2026-01-05', 'later:2026-01-05', 100_000, 180_000],
     ['2026-01-20', 'parts:2026-01-20', 50_000, 130_000],

@@ -5,7 +5,8 @@
 import { today } from '../../core/values/dates';
 import { lastDayOfWork } from '../recurrence';
 import { sumOf } from './amounts';
-import { isPayable, isVoucherRow } from './details';
+import { withDatedPayments } from './dated-payments';
+import { asMoneyOnly, isPayable, isVoucherRow } from './details';
 import type { EnrichedStatement } from './types';
 
 type Ledger = readonly EnrichedStatement[];
@@ -50,18 +51,6 @@ const END_OF_TIME = '9999-12-31';
 
 /** What is open of a statement before any voucher paid it. */
 const claimable = (row: EnrichedStatement) => row.unpaidAmount + row._allocatedByVoucher;
-
-/** Without its sale or purchase: a row that only brings this money. */
-export const asMoneyOnly = (row: EnrichedStatement, amount: number): EnrichedStatement => ({
-  ...row,
-  isSettlementHistory: true,
-  totalAmount: 0,
-  supplyAmount: 0,
-  vatAmount: 0,
-  _allocatedByVoucher: 0,
-  _chronoDeductAmt: amount,
-  _paidStatements: [],
-});
 
 /**
  * The rows that count on a day. What was received above the price of planned work is there already, and may have paid
@@ -146,7 +135,7 @@ const known = new WeakMap<Ledger, Claim>();
 export function claimOfLedger(ledger: Ledger, day = today()): Claim {
   let claim = known.get(ledger);
   if (claim?.day !== day) {
-    claim = buildClaim(ledger, day);
+    claim = buildClaim(withDatedPayments(ledger), day);
     known.set(ledger, claim);
   }
   return claim;

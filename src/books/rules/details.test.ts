@@ -78,7 +78,8 @@ test.each<[string, Columns, Data, Partial<StatementDetails>]>([
       ['현수막 5만원 이체', {}, '보통예금'],
       ['현수막 5만원', {}, '외상매출'],
       ['현수막 5만원 현금', { paid_at: '2026-03-09' }, '외상매출'],
-      ['현수막 5만원 현금', { paid_at: '2026-03-02' }, '현금출납부'],
+      // The money stands there on the day on which it came.
+      ['현수막 5만원 현금', { paid_at: '2026-03-02' }, '외상매출'],
       ['현수막 5만원 현금', { paid_amount: 20_000 }, '외상매출'],
     ] as const
   ).map(([title, payment, ledgerBook]): [string, Columns, Data, Partial<StatementDetails>] => [

@@ -13,11 +13,11 @@ import type { EnrichedStatement, LedgerData, StatementDetails } from './types';
 
 const NO_ALLOCATIONS = Object.freeze([]);
 
-/** What is paid by the day of the work, as over the counter, stands in the book of the money, and not in one of debts. */
+/** What is paid on the day of the work, as over the counter, stands in the book of the money, and not in one of debts. */
 function isPaidAtOnce(event: CalendarEvent, data: LedgerData, isSales: boolean): boolean {
   const total = toNumber(isSales ? event.amount : event.expense_amount);
-  const isInTime = Boolean(event.paid_at) && event.paid_at! <= event.start_date;
-  const isPaid = isInTime && total > 0 && toNumber(event.paid_amount) === total;
+  const isOnItsDay = Boolean(event.paid_at) && event.paid_at!.slice(0, 10) === event.start_date;
+  const isPaid = isOnItsDay && total > 0 && toNumber(event.paid_amount) === total;
   // A voucher has the money in its own book.
   return isPaid && !data.voucherPayments?.length;
 }
@@ -292,6 +292,18 @@ export const isOwnCost = (row: StatementDetails) =>
 
 /** What came in by this row: a voucher's money counts on its own date, not again on the statement that it paid. */
 export const moneyIn = (row: EnrichedStatement) => (isPayable(row) ? paidByHand(row) : row._chronoDeductAmt);
+
+/** Without its sale or purchase: a row that only brings this money. */
+export const asMoneyOnly = (row: EnrichedStatement, amount: number): EnrichedStatement => ({
+  ...row,
+  isSettlementHistory: true,
+  totalAmount: 0,
+  supplyAmount: 0,
+  vatAmount: 0,
+  _allocatedByVoucher: 0,
+  _chronoDeductAmt: amount,
+  _paidStatements: [],
+});
 
 export const isVoucherRow = (row: StatementDetails) =>
   row.voucherType === 'collection' || row.voucherType === 'payment';

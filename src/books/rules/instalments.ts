@@ -12,7 +12,6 @@ import { applyVatMode, sumOf, toWon } from './amounts';
 import { type Claim, openAfterCredit, type Share } from './claims';
 import { getLedgerData } from './classify';
 import { fitted } from './dated-payments';
-import { paidByHand } from './details';
 import type { EnrichedStatement } from './types';
 
 interface Instalment {
@@ -65,9 +64,11 @@ function sumsOf(
 /** What had come in after each payment. */
 function receivedSoFar(row: EnrichedStatement, received: number): number[] {
   const { partPayments = [], voucherPayments = [] } = getLedgerData(row.rawEvent);
+  const byVouchers = voucherPayments.map(({ amount }) => toWon(amount));
   const payments = [
-    ...fitted(partPayments, paidByHand(row), row.date).map((payment) => payment.sum),
-    ...voucherPayments.map(({ amount }) => toWon(amount)),
+    // What came in on another day is a payment of its own in a claim's ledger.
+    ...fitted(partPayments, toWon(row.paidAmount - sum(byVouchers)), row.date).map((payment) => payment.sum),
+    ...byVouchers,
   ];
   return [...payments.map((_, at) => sum(payments.slice(0, at + 1))), received];
 }

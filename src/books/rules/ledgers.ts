@@ -25,7 +25,7 @@ function sideOfBooks(isSales: boolean) {
     { key: firmAccount },
   );
   const ledgerOf = perList((events): Ledger => buildPartyLedger(events, isSales));
-  const datedLedgerOf = perList((events) => withDatedPayments(ledgerOf(events)));
+  const datedLedgerOf = (events: EventList) => withDatedPayments(ledgerOf(events));
   const rowsOf = perList((events) => new Map(ledgerOf(events).map((row) => [row.id, row])));
   const everyOne = (read: (events: EventList) => Ledger) => {
     const merge = ledgerMerger();
@@ -94,8 +94,8 @@ export const buildAllEnrichedPsmStatements = command(
 );
 
 /**
- * The same three for whatever shows or sums up a period: what was paid on a row after its day is a row of its own
- * (`dated-payments.ts`). Only the other rows are entries that can be found and changed by their id.
+ * The same three for whatever shows or sums up a period: what was paid on a row before or after its day is a row of its
+ * own (`dated-payments.ts`). Only the other rows are entries that can be found and changed by their id.
  */
 export function getDatedLedger(name: string, isSales: boolean): Ledger {
   const { eventsOf, datedLedgerOf } = booksOf(isSales);

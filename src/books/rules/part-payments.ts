@@ -5,13 +5,12 @@
 import { recordPaymentDays } from '../../core/rows';
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
-import { formatDateYMD, today } from '../../core/values/dates';
+import { today } from '../../core/values/dates';
 import { sumOf, toWon } from './amounts';
 import { getLedgerData, ledgerSideOf, withLedgerData } from './classify';
-import { fitted } from './dated-payments';
-import { getStatementDetails, paidByHand } from './details';
+import { dayOfUndated, fitted, paymentsByHand } from './dated-payments';
+import { getStatementDetails } from './details';
 import { dayOfPayment } from './payment';
-import { paymentOf } from './repeats';
 import type { DatedSum, EnrichedStatement } from './types';
 
 /** Also of a row in the trash: restored, it was paid when it was paid. */
@@ -36,7 +35,7 @@ function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined
   // Whoever corrects the day of a sale that was paid at once corrects the payment's. Else the rest was paid on the new one.
   const isCorrected = event.start_date !== before?.start_date;
   if (received === earlier && !own && event.paid_at && (!isNewDay || isCorrected)) return event;
-  const dayBefore = before?.paid_at || (before?.updated_at ? formatDateYMD(before.updated_at) : today());
+  const dayBefore = before ? before.paid_at || dayOfUndated(before) : today();
   const known = own ?? fitted([], earlier, dayBefore);
   const byVouchers = paidByVouchers(event);
   // A voucher that pays along with it has a day of its own.
@@ -52,10 +51,7 @@ function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined
 recordPaymentDays.fill(withPaymentDays);
 
 /** What came in by this row, and when: a voucher's money, or each sum that was marked or typed as received. */
-export function paymentsOf(row: EnrichedStatement): DatedSum[] {
-  const { partPayments } = getLedgerData(row.rawEvent);
-  const payment = paymentOf(row);
-  return partPayments && !row.isSettlementHistory
-    ? fitted(partPayments, paidByHand(row), payment.date)
-    : [payment];
-}
+export const paymentsOf = (row: EnrichedStatement): readonly DatedSum[] =>
+  row.isSettlementHistory
+    ? [{ date: row.date, sum: row.funds }]
+    : paymentsByHand(row).map(({ date, sum }) => ({ date, sum }));

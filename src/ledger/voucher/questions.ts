@@ -66,7 +66,10 @@ function asRefund({ party, paid, date }: VoucherForm, isSales: boolean): Voucher
   const { credits, day } = claimOn(party, isSales);
   const held = sumOfShares(credits) < paid ? depositsOf(party, isSales, day) : credits;
   const sources = held
-    .map(({ row, amount }) => ({ amount, form: formForDocument(findLedgerRow(row.id) ?? row, isSales) }))
+    .map(({ row, amount }) => ({
+      amount,
+      form: formForDocument(findLedgerRow(row.rawEvent.id) ?? row, isSales),
+    }))
     .filter(({ form }) => form.paid >= paid);
   const { form } = sources.findLast(({ amount }) => amount >= paid) ?? sources.at(-1) ?? {};
   if (!form) return undefined;
