@@ -60,10 +60,10 @@ function figuresOf(data: LedgerData, { figures, vatMode }: JobMoney, total: numb
   return fits ? { supply, vat, total } : fromTotal(total, vatMode);
 }
 
-/** A single booked line is the whole statement, and follows its amount. */
+/** A single booked line is the whole statement, and follows its amount. An emptied one leaves it its price. */
 function linesOf(items: readonly QuoteItem[], { supply, vat, total }: VatBreakdown, vatMode: VatMode) {
   const [line] = items;
-  if (!line?.total || items.length > 1 || line.qty !== 1) return items;
+  if (!total || !line?.total || items.length > 1 || line.qty !== 1) return items;
   return [{ ...line, unitPrice: vatMode === 'exclusive' ? supply : total, supply, tax: vat, total }];
 }
 

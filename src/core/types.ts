@@ -79,6 +79,8 @@ export interface QuoteData {
   vatMode?: VatMode;
   /** The program has put the VAT on top, as of a job whose proof is an invoice: it says nothing of the client's next prices. */
   isVatProposed?: boolean;
+  /** The work is given for free, whatever its rows come to. Counts as long as the job has no amount. */
+  isFree?: boolean;
   theme?: string;
   clientManager?: string;
   clientBizNo?: string;

@@ -21,6 +21,7 @@ export { passDatesWithOneTab, tabPast } from './dom/tab-stops';
 export * from './dom/track-pointer';
 export * from './error-boundary';
 export * from './files/clipboard';
+export * from './files/copied-table';
 export * from './files/csv';
 export * from './files/download';
 export * from './files/open-link';

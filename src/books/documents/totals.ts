@@ -48,6 +48,8 @@ export interface PricedDocument extends QuoteVatBreakdown {
   lines: DocumentLine[];
   /** The sum that the VAT mode is applied to. */
   rawSum: number;
+  /** All of its price is taken off. */
+  isFree: boolean;
 }
 
 export const asVatMode = (mode: unknown): VatMode =>
@@ -118,9 +120,11 @@ export const signedPrice = (name: string | undefined, price: number): number =>
 /** Of the line that leads from the listed prices to the agreed one. */
 export const adjustmentName = (amount: number, isStaged = false) =>
   amount < 0 && !isStaged ? '할인' : '금액 조정';
+/** Of the line that takes off all of a gift's price. */
+const GIFT = '무상 제공';
 
-const adjustmentLine = (amount: number, isStaged?: boolean): DocumentLine => ({
-  name: adjustmentName(amount, isStaged),
+const adjustmentLine = (name: string, amount: number): DocumentLine => ({
+  name,
   spec: DEFAULT_SPEC,
   qty: 1,
   unitPrice: amount,
@@ -138,13 +142,14 @@ export function priceDocument(source: DocumentSource): PricedDocument {
   const lineSum = sumOf(lines, (line) => line.amount);
   const booked = source.booked ?? bookedByLines(items, vatMode);
   const adjustment = booked ? missingFromLines(booked, lineSum, vatMode) : 0;
-  if (adjustment) lines.push(adjustmentLine(adjustment, source.isStaged));
   const agreedSum = lineSum + adjustment;
   const isFree = adjustment < 0 && !agreedSum;
+  if (adjustment)
+    lines.push(adjustmentLine(isFree ? GIFT : adjustmentName(adjustment, source.isStaged), adjustment));
   const rawSum = agreedSum > 0 || isFree ? agreedSum : lumpSum || lineSum;
   // No spread: a list prices thousands of documents at once, and copying was most of that time.
   const { supply, vat, grandTotal, label } = booked ? breakdown(booked, vatMode) : applyVat(rawSum, vatMode);
-  return { lines, rawSum, supply, vat, grandTotal, vatMode, label };
+  return { lines, rawSum, supply, vat, grandTotal, vatMode, label, isFree };
 }
 
 /** The same lines and prices, read under another VAT mode. */

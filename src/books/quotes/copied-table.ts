@@ -2,13 +2,13 @@
 
 import { formatAmount } from '../../core/values/money';
 import { MONEY_UNIT, notedUnit, wonIn } from '../../korean/printed-unit';
+import { isHeadCell, isRowNumberHead, withCells } from './plain-table';
 
 export const cellsOf = (line: string) => line.split('\t').map((cell) => cell.trim());
 
-const HEAD = /^(?:품\s*[명목]|규\s*격|단\s*위|수\s*량|단\s*가|금\s*액|비\s*고)/;
 /** The line that names the columns, or -1. */
 export const findHead = (lines: readonly string[]) =>
-  lines.findIndex((line) => cellsOf(line).filter((cell) => HEAD.test(cell)).length > 1);
+  lines.findIndex((line) => cellsOf(line).filter(isHeadCell).length > 1);
 
 /** A cell of several lines stands in quotation marks, and its own are doubled. */
 const onOneLine = (text: string) =>
@@ -36,15 +36,33 @@ function wonOfColumns(head: readonly string[], noted: number): number[] {
   return columns;
 }
 
+/**
+ * The line with its cells under their heads. A word processor and a mail copy a merged cell as one, so that what stands
+ * behind it moves to the left: "운반비" and its amount. The first cell with words is the wide one.
+ */
+function aligned(line: string, head: readonly string[]): string {
+  const cells = cellsOf(line);
+  const columns = head.findLastIndex(Boolean) + 1;
+  // Rows are often numbered in a column without a head.
+  const isNumbered = /^\d{1,3}$/.test(cells[0]!) && !isRowNumberHead(head[0]!);
+  if (cells.length === columns + 1 && isNumbered) return cells.slice(1).join('\t');
+  const wide = cells.findIndex((cell) => /\p{L}/u.test(cell));
+  const isPriced = /^\D{0,3}\d[\d,]{2,}\D{0,3}$/.test(cells.findLast(Boolean) ?? '');
+  if (cells.length < 2 || cells.length >= columns || wide < 0 || !isPriced) return line;
+  return cells.toSpliced(wide + 1, 0, ...Array.from({ length: columns - cells.length }, () => '')).join('\t');
+}
+
 /** The text to read rows from, and the unit that it names without saying of which column. */
 export function readCopiedTable(copied: string): { text: string; openUnit: string } {
-  const text = onOneLine(copied);
-  const lines = text.split(/\r?\n/);
-  const headLine = findHead(lines);
+  const typed = withCells(onOneLine(copied)).split(/\r?\n/);
+  const headLine = findHead(typed);
+  const head = cellsOf(typed[headLine] ?? '');
+  const lines = typed.map((line, at) => (headLine >= 0 && at > headLine ? aligned(line, head) : line));
+  const text = lines.join('\n');
   const above = lines.slice(0, Math.max(0, headLine)).join('\n');
   const unit = notedUnit(text) || (UNIT_ABOVE.exec(above)?.[1] ?? '');
   if (headLine < 0) return { text, openUnit: unit && `${unit}원` };
-  const columns = wonOfColumns(cellsOf(lines[headLine]!), wonIn(unit));
+  const columns = wonOfColumns(head, wonIn(unit));
   const inWon = (line: string) =>
     line.split('\t').map((cell, at) => {
       const worth = columns[at] ?? 1;

@@ -6,7 +6,7 @@ import type { VatBreakdown } from '../../core/values/money';
 import { asVatMode, type DocumentSource, priceDocument, sumOfItems } from '../documents/totals';
 import { getQuoteSupplierConfig } from '../profile';
 import { vatModeOf } from '../rules/amounts';
-import { isFreeOfCharge, isSavedQuoteVaultEvent } from '../rules/classify';
+import { isSavedQuoteVaultEvent } from '../rules/classify';
 import { getEventMoney } from '../rules/details';
 import { isBilledInStages } from '../rules/stages';
 import { priceInMemo } from './memo-amount';
@@ -56,7 +56,7 @@ export function agreedTotals(
   return isSumOfRows ? undefined : billedAmount(job, vatMode).booked;
 }
 
-/** The rows keep their prices, and a discount takes them off. */
+/** The rows keep their prices, and a line takes them off. */
 export const FREE_OF_CHARGE: VatBreakdown = { supply: 0, vat: 0, total: 0 };
 
 /** The document of a stored event: its items, else its amount, else the amount in its memo. */
@@ -71,7 +71,7 @@ export function eventDocumentSource(
   const amount = Number(isSavedQuoteVaultEvent(event) ? quote.totalAmount : event.amount) || 0;
   const lineSum = sumOfItems(items, vatMode);
   if (lineSum) {
-    if (isFreeOfCharge(event)) return { title, items, vatMode, booked: FREE_OF_CHARGE };
+    if (quote.isFree && !amount) return { title, items, vatMode, booked: FREE_OF_CHARGE };
     const current = bookedTotals(quote, lineSum, amount);
     if (current) return { title, items, vatMode, booked: current };
     const booked = agreedTotals({ amount, quote_data: quote }, vatMode);

@@ -67,6 +67,7 @@ export const buildQuoteShareText = command('buildQuoteShareText', (request: Shar
         `💰 합계금액(VAT 포함): ${total}`,
       );
   }
+  if (priced.isFree) text.push('💰 합계금액: 0원 (무상 제공)');
   const { received = 0 } = request;
   const open = priced.grandTotal - received;
   if (received > 0)

@@ -14,7 +14,7 @@ import { pastedInQuote, readPastedItems, readPastedItemsWithSpec } from './paste
 import { toEditableItems, withItemField } from './rows';
 import { buildQuoteShareText } from './share-text';
 
-const figures = ({ supply, vat, grandTotal }: Omit<PricedDocument, 'lines' | 'rawSum'>) => [
+const figures = ({ supply, vat, grandTotal }: Omit<PricedDocument, 'lines' | 'rawSum' | 'isFree'>) => [
   supply,
   vat,
   grandTotal,
@@ -120,13 +120,14 @@ test.each([
   expect(withItemField({ name, qty: 1, unitPrice: '' }, 'unitPrice', 50_000).unitPrice).toBe(price);
 });
 
-test('the paper of a job that was made free of charge asks for nothing', () => {
-  const quote_data = { items: [{ name: '현수막', qty: 3, unitPrice: 30_000 }], isSalesStatement: true };
-  const priced = (totalAmount?: number) =>
-    priceEventDocument({ amount: 0, quote_data: { ...quote_data, totalAmount } } as unknown as CalendarEvent);
-  expect(priced(0)).toMatchObject({ grandTotal: 0, lines: [{ amount: 90_000 }, { amount: -90_000 }] });
-  // Without a price in the books it is an offer.
-  expect(priced().grandTotal).toBe(90_000);
+test('a job whose amount was emptied is offered at what its rows come to, and a gift is called one', () => {
+  const items = [{ name: '현수막', qty: 3, unitPrice: 30_000 }];
+  const priced = (isFree?: boolean) =>
+    priceEventDocument(job({ amount: 0 }, { items, isFree, isSalesStatement: true, totalAmount: 0 }));
+  expect(priced()).toMatchObject({ grandTotal: 90_000, lines: [{ amount: 90_000 }] });
+  expect(priced(true)).toMatchObject({ grandTotal: 0, lines: [{}, { name: '무상 제공', amount: -90_000 }] });
+  const text = buildQuoteShareText({ items, booked: { supply: 0, vat: 0, total: 0 } });
+  expect(text).toContain('💰 합계금액: 0원 (무상 제공)');
 });
 
 test('combined documents come to the sum of their totals', () => {
@@ -174,7 +175,7 @@ test.each([
   ['전단지\t1,000\t50\t50,000', [{ qty: 1000, unitPrice: 50 }]],
   ['전면간판\t2EA × 850,000 = 1,700,000', [{ name: '전면간판', qty: 2, unitPrice: 850_000 }]],
   ['전단지\t수량: 1,000장\t₩50\t₩50,000', [{ name: '전단지', qty: 1000, unitPrice: 50 }]],
-  ['현수막\t3장\t35만원\n합 계\t\t350,000\n부가세\t35,000', [{ name: '현수막', qty: 3, unitPrice: 350_000 }]],
+  ['현수막\t3장\t35만원\n합 계\t\t350,000\n부가세\t35,000', [{ name: '현수막', qty: 1, unitPrice: 350_000 }]],
   ['명함\t500매\t50\t25,000\n총 공사비\t25,000\nVAT 10%\t2,500', [{ name: '명함', qty: 500, unitPrice: 50 }]],
   ['할인\t1\t-50,000', [{ qty: 1, unitPrice: -50_000 }]],
   [

@@ -65,8 +65,8 @@ export function ledgerSideOf(event: MaybeEvent): LedgerSide | undefined {
   return toNumber(event.expense_amount) > 0 ? 'purchase' : undefined;
 }
 
-/** A job that stands in the books at 0 is meant to be free; one without a price isn't there. */
-export function isFreeOfCharge(event: CalendarEvent): boolean {
+/** Its price was taken away; a job that never had one isn't in the books. Only `isFree` says that the work is a gift. */
+export function isPricedAtZero(event: CalendarEvent): boolean {
   const { isSalesStatement, totalAmount } = getLedgerData(event);
   return Boolean(isSalesStatement) && totalAmount !== undefined && !toNumber(totalAmount) && !event.amount;
 }

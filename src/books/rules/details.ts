@@ -8,7 +8,7 @@ import { formatAmount, splitVat, type VatBreakdown, wholeWon } from '../../core/
 import { methodInTitle } from '../../korean/payment-methods';
 import { sumOf, toNumber, toWon, vatModeOf } from './amounts';
 import { bankBook, bookForPayment, CARD_BOOK, CASH_BOOK, creditBook } from './books';
-import { getLedgerData, isFreeOfCharge, marksVoucher, partyOf } from './classify';
+import { getLedgerData, isPricedAtZero, marksVoucher, partyOf } from './classify';
 import type { EnrichedStatement, LedgerData, StatementDetails } from './types';
 
 const NO_ALLOCATIONS = Object.freeze([]);
@@ -288,7 +288,7 @@ export const isOwnCost = (row: StatementDetails) =>
   row.isZeroMemo &&
   !row.receivedAmount &&
   toNumber(row.rawEvent.expense_amount) > 0 &&
-  !isFreeOfCharge(row.rawEvent);
+  !isPricedAtZero(row.rawEvent);
 
 /** What came in by this row: a voucher's money counts on its own date, not again on the statement that it paid. */
 export const moneyIn = (row: EnrichedStatement) => (isPayable(row) ? paidByHand(row) : row._chronoDeductAmt);

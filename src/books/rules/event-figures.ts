@@ -5,7 +5,7 @@ import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { sumOf, toNumber, toWon } from './amounts';
 import { type Claim, claimOfLedger, openAfterCredit } from './claims';
-import { isFreeOfCharge, isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from './classify';
+import { isGiroBillEvent, isPricedAtZero, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from './classify';
 import { getStatementDetails, isPayable, isVoucherRow } from './details';
 import { getPartyLedger, ledgerRowOf, unspentCredit } from './ledgers';
 import type { LedgerSide, StatementDetails } from './types';
@@ -50,7 +50,7 @@ function payStateOf(event: CalendarEvent, row: StatementDetails | undefined): Pa
   // What comes in before there is a price is a deposit, also on a job that nobody has marked.
   if (row?.isZeroMemo && row.receivedAmount && mark === 'none') return 'partial';
   if (!row || (row.isZeroMemo && !isVoucherRow(row)))
-    return mark === 'unpaid' && isFreeOfCharge(event) ? 'none' : mark;
+    return mark === 'unpaid' && isPricedAtZero(event) ? 'none' : mark;
   if (row.isPaid) return 'paid';
   if (row.isPartial) return 'partial';
   return mark === 'billed' ? 'billed' : 'unpaid';

@@ -9,7 +9,7 @@ import { toNumber, vatModeOf } from '../../books/rules/amounts';
 import {
   getLedgerData,
   hasOwnMoneyForm,
-  isFreeOfCharge,
+  isPricedAtZero,
   isPurchaseStatementEvent,
   withLedgerData,
 } from '../../books/rules/classify';
@@ -53,7 +53,7 @@ function withTitlePrice(event: CalendarEvent): CalendarEvent {
   const data = getLedgerData(event);
   const parse = parseScheduleSmartTitle(withoutCopyMark(event.title ?? ''), event.client_name ?? '');
   if (!parse.hasPrice || data.sourceRecord || data.isFollowOn) return event;
-  if (isFreeOfCharge(event)) return event;
+  if (isPricedAtZero(event)) return event;
   const named = { ...event, client_name: parse.vendorName || event.client_name };
   if (!event.amount && isOfOpenJob(parse)) return withLedgerData(named, { isFollowOn: true });
   const items = data.items.length ? data.items : rowsOfTitle(parse);

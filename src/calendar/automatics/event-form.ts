@@ -9,7 +9,7 @@ import { QUOTE_TOTAL, rawQuoteTotal } from '../../books/quotes/event-quote';
 import { priceInMemo } from '../../books/quotes/memo-amount';
 import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
 import { readVatMode } from '../../books/rules/amounts';
-import { getLedgerData, hasOwnMoneyForm, isFreeOfCharge, ledgerSideOf } from '../../books/rules/classify';
+import { getLedgerData, hasOwnMoneyForm, isPricedAtZero, ledgerSideOf } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { provesPayment } from '../../books/rules/payment';
@@ -106,7 +106,7 @@ function letRepricedCopyFollowTitle(): void {
   const source = sourceOfForm()!;
   const isAsCopied = eventDraft.originOf('amount') === 'initial' && quoteItems.length < 2;
   // An order that was cancelled, or done for free, may be followed by one that is paid.
-  const hasPrice = amount > 0 || isFreeOfCharge(source);
+  const hasPrice = amount > 0 || isPricedAtZero(source);
   if (!hasPrice || !isAsCopied || paymentStatus === 'expense' || !hasFinancePermission()) return;
   if (hasOwnMoneyForm(source) || getLedgerData(source).sourceRecord || !hasNewTitlePrice()) return;
   eventDraft.set({ amount, quoteItems }, TITLE);
@@ -137,7 +137,7 @@ function mayReadTitle(): boolean {
   if (!stored || isCopyByTitle()) return true;
   if (getLedgerData(stored).isFollowOn && !hasNewTitlePrice()) return false;
   // A cost or a deposit alone is in the books before there is a price.
-  const hasNoPrice = ledgerSideOf(stored) === 'sales' && !stored.amount && !isFreeOfCharge(stored);
+  const hasNoPrice = ledgerSideOf(stored) === 'sales' && !stored.amount && !isPricedAtZero(stored);
   const isInBooks =
     (ledgerSideOf(stored) && !hasNoPrice) || hasOwnMoneyForm(stored) || getLedgerData(stored).sourceRecord;
   return !isInBooks && hasFinancePermission();
@@ -417,7 +417,7 @@ function followRows(): void {
 function priceByRows(): void {
   const { amount } = eventDraft.get();
   const stored = sourceOfForm();
-  if (amount || !stored || isPurchase() || hasOwnMoneyForm(stored) || isFreeOfCharge(stored)) return;
+  if (amount || !stored || isPurchase() || hasOwnMoneyForm(stored) || isPricedAtZero(stored)) return;
   if (hasFinancePermission()) eventDraft.autofill(QUOTE_TOTAL, { amount: followedTotal });
 }
 

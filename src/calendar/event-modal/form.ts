@@ -70,8 +70,12 @@ export interface EventForm extends LedgerFields, PartyDetails {
   images: string[];
 
   quoteItems: QuoteItem[];
+  /** Lines of a pasted table that no row was made of. */
+  leftOut: readonly QuoteItem[];
   quoteFiles: QuoteAttachment[];
   quoteMemo: string;
+  /** The work is given for free. */
+  isFree: boolean;
   /** Under which the quote went out; empty for one that didn't. */
   quoteNo: string;
   vatMode: VatMode;
@@ -137,8 +141,10 @@ export function formOf(event: CalendarEvent): EventForm {
     newSubtask: '',
     images: [...getEventImages(event)],
     quoteItems: toEditableItems(quote.items, vatMode),
+    leftOut: [],
     quoteFiles: quote.files.map((file) => ({ ...file })),
     quoteMemo: quote.memo,
+    isFree: Boolean(quote.isFree),
     quoteNo: ownQuoteNumber(event),
     vatMode,
     lastVatMode: vatMode,

@@ -3,7 +3,7 @@
 import { attachmentFromFile, newAttachmentId } from '../../books/attachment';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
-import { runAction } from '../../ui';
+import { pastedText, runAction } from '../../ui';
 import { attach, attachQuoteFiles, processAndAttachQuoteFiles } from '../quote-panel/attach';
 import { tryParseExcelTextToQuoteItems } from '../quote-panel/quote-draft';
 import { eventDraft } from './draft';
@@ -71,14 +71,17 @@ async function pasteFromFileManager() {
 
 function routePaste(event: ClipboardEvent) {
   const files = [...(event.clipboardData?.files ?? [])];
-  const text = event.clipboardData?.getData('text/plain') ?? '';
+  const text = pastedText(event);
+  // A list without cells that is pasted into the quote's memo stays there.
+  const isList = text.includes('\n') && !(event.target instanceof HTMLTextAreaElement);
   const isTable = text.includes('\t') && quotePanel() !== null;
   const [image] = files;
   if (files.some(isDocument)) {
     event.preventDefault();
     return processAndAttachQuoteFiles(files.filter(isDocument));
   }
-  const rows = isTable && (image || isInQuotePanel(event)) ? tryParseExcelTextToQuoteItems(text) : 0;
+  const isForRows = isInQuotePanel(event) ? isTable || (isList && !image) : isTable && image;
+  const rows = isForRows ? tryParseExcelTextToQuoteItems(text) : 0;
   // In the quote's memo the customer would read the whole table a second time.
   if (rows && isInQuotePanel(event)) event.preventDefault();
   if (image && isTable) return pasteSpreadsheet(image, rows);

@@ -76,6 +76,7 @@ const quoteOf = (form: EventForm, stored: CalendarEvent | undefined): QuoteData 
   items: storedItems(form.quoteItems),
   memo: form.quoteMemo.trim(),
   theme: form.theme || 'orange',
+  isFree: (form.isFree && !form.amount) || undefined,
   isVatProposed: isVatProposed(form, stored) || undefined,
   ...(form.quoteNo && { quoteNo: form.quoteNo }),
   // The ledger reads its own note of the method first.

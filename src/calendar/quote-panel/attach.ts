@@ -13,7 +13,7 @@ import { hasFinancePermission } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import type { QuoteAttachment } from '../../core/types';
 import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/values/compress';
-import { readClipboardImage } from '../../ui';
+import { copiedText, readClipboardImage } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { readBeforeSave, watchForm } from '../event-modal/reading';
 import { tryParseExcelTextToQuoteItems } from './quote-draft';
@@ -107,7 +107,7 @@ async function pasteInBrowser() {
     if (attached) showToast('📷 클립보드 견적 이미지가 첨부되었습니다!', 'success');
     return;
   }
-  const text = await navigator.clipboard?.readText().catch(() => undefined);
+  const text = await copiedText();
   if (text === undefined)
     return showToast('견적 메모 입력창을 클릭한 뒤 키보드 Ctrl+V를 눌러 붙여넣어 주세요.', 'info');
   if (!text.trim()) return warnOfEmptyClipboard();

@@ -30,7 +30,9 @@ import { applyClientAutoFill } from '../event-modal/open';
 export const eventQuote = editorOf(
   'evt',
   eventDraft,
-  ({ client, title, vatMode, quoteItems }) => ({ client, title, vatMode, items: quoteItems }),
+  ({ client, title, vatMode, quoteItems, leftOut }) => ({
+    ...{ client, title, vatMode, items: quoteItems, leftOut },
+  }),
   ({ items, ...fields }) => eventDraft.set({ ...fields, ...(items && { quoteItems: items }) }),
 );
 

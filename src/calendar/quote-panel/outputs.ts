@@ -10,7 +10,6 @@ import {
 } from '../../books/quotes/document';
 import { agreedTotals, billedAmount, FREE_OF_CHARGE } from '../../books/quotes/event-quote';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
-import { isFreeOfCharge } from '../../books/rules/classify';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { findRow } from '../../core/rows';
@@ -21,7 +20,7 @@ import { offersPrice } from '../../papers/price';
 import { firstQuoteNumber, PRINT_PURPOSE, renderPrintableQuoteWindow } from '../../papers/print';
 import { copyWithFeedback, goToField, holdsUnreadNumber } from '../../ui';
 import { EVENT_MODAL, eventDraft } from '../event-modal/draft';
-import { openedForm, sourceOfForm } from '../event-modal/open';
+import { openedForm } from '../event-modal/open';
 import { getActiveQuoteVatMode, getQuoteCalculatedTotal } from './quote-draft';
 
 function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
@@ -29,8 +28,7 @@ function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
   const vatMode = getActiveQuoteVatMode();
   const total = getQuoteCalculatedTotal();
   const amount = Number(draft.amount);
-  const stored = sourceOfForm();
-  const isFree = !amount && stored && isFreeOfCharge(stored);
+  const isFree = !amount && draft.isFree;
   return {
     title: workTitle(draft.title, draft.quoteItems, draft.client) || fallbackTitle,
     client: draft.client.trim(),

@@ -3,7 +3,7 @@
 import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { QUOTE_TOTAL, rawQuoteTotal, vatModeOrDefault } from '../../books/quotes/event-quote';
-import { pastedInQuote, readPastedItems } from '../../books/quotes/pasted-rows';
+import { pastedInQuote, readPastedItems, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
@@ -184,9 +184,11 @@ export const tryParseExcelTextToQuoteItems = command(
   'tryParseExcelTextToQuoteItems',
   (text: string): number => {
     const pasted = readPastedItems(String(text ?? ''));
-    const { rows, doubt } = pastedInQuote(pasted, String(text ?? ''), eventDraft.get().vatMode);
-    if (rows.length) setItems([...items(), ...rows]);
-    if (rows.length && doubt) showToast(doubt, 'warn');
+    const { rows, doubt, leftOut } = pastedInQuote(pasted, String(text ?? ''), eventDraft.get().vatMode);
+    if (!rows.length) return 0;
+    eventDraft.set({ quoteItems: [...items(), ...rows], leftOut });
+    if (doubt) showToast(doubt, 'warn');
+    if (leftOut.length) showToast(saysLeftOut(leftOut), 'warn');
     return pasted.length;
   },
 );

@@ -42,6 +42,8 @@ export interface StudioForm extends Recipient {
   memo: string;
   /** Replace a row that changes: one that is changed in place isn't redrawn. */
   items: QuoteItem[];
+  /** Lines of a pasted table that no row was made of. */
+  leftOut: readonly QuoteItem[];
   vatMode: VatMode;
   /** The VAT mode was chosen by hand: the client's preference doesn't apply. */
   userManualVat: boolean;
@@ -75,6 +77,7 @@ export const BLANK_FORM: StudioForm = {
   category: DEFAULT_CATEGORY,
   memo: '',
   items: [],
+  leftOut: [],
   vatMode: 'inclusive',
   userManualVat: false,
   theme: 'orange',

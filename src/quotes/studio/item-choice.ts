@@ -19,7 +19,7 @@ import { studioDraft } from './draft';
 export const studioQuote = editorOf(
   'qsm',
   studioDraft,
-  ({ client, title, vatMode, items }) => ({ client, title, vatMode, items }),
+  ({ client, title, vatMode, items, leftOut }) => ({ client, title, vatMode, items, leftOut }),
   // The studio always shows a row to type into.
   (fields) => studioDraft.set(fields.items?.length === 0 ? { ...fields, items: [newQuoteItem()] } : fields),
 );

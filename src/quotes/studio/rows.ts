@@ -1,12 +1,13 @@
 /** The commands of the studio's item rows. */
 
-import { pastedInQuote, readPastedItemsWithSpec } from '../../books/quotes/pasted-rows';
+import { pastedInQuote, readPastedItemsWithSpec, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { getQuotePresets, presetItemName } from '../../books/quotes/presets';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { focusItemRow } from '../../smartinput/lists/item-rows';
+import { copiedText } from '../../ui';
 import { getQsmValidItems, studioDraft } from './draft';
 
 const items = () => studioDraft.get().items;
@@ -69,18 +70,20 @@ const VAT_ADDED = ' 부가세가 따로 적힌 표라 단가에 부가세를 넣
 export function appendPastedCells(text: string): boolean {
   const pasted = readPastedItemsWithSpec(text);
   if (!pasted.length) return false;
-  const { rows, takesVat, doubt } = pastedInQuote(pasted, text, studioDraft.get().vatMode);
+  const { rows, takesVat, doubt, leftOut } = pastedInQuote(pasted, text, studioDraft.get().vatMode);
   setStudioItems([...getQsmValidItems(), ...rows]);
+  studioDraft.set({ leftOut });
   showToast(
     `📊 엑셀 복사 품목 ${pasted.length}건이 스튜디오 산출표에 자동 입력되었습니다!${takesVat ? VAT_ADDED : ''}`,
     'success',
   );
   if (doubt) showToast(doubt, 'warn');
+  if (leftOut.length) showToast(saysLeftOut(leftOut), 'warn');
   return true;
 }
 
 export const pasteExcelIntoQsmStudio = command('pasteExcelIntoQsmStudio', async (): Promise<void> => {
-  const text = await navigator.clipboard?.readText().catch(() => undefined);
+  const text = await copiedText();
   if (text === undefined) return showToast('클립보드 읽기 권한을 확인해 주세요.', 'warn');
   if (!text.trim()) return showToast('엑셀에서 표 영역을 복사(Ctrl+C)한 뒤 다시 눌러주세요.', 'warn');
   if (appendPastedCells(text)) return;

@@ -20,6 +20,7 @@ import {
   Icon,
   Notice,
   type Option,
+  pastedText,
   Select,
   Spacer,
   Stack,
@@ -105,8 +106,8 @@ const Recipient = () => (
 
 /** Phones can't read the clipboard at a button's press, but they can paste into a row. */
 function pasteCells(paste: ClipboardEvent) {
-  const text = paste.clipboardData?.getData('text/plain') ?? '';
-  if (text.includes('\t') && appendPastedCells(text)) paste.preventDefault();
+  const text = pastedText(paste);
+  if (/[\t\n]/.test(text) && appendPastedCells(text)) paste.preventDefault();
 }
 
 const Rows = () => (

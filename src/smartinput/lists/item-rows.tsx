@@ -10,6 +10,7 @@ import { Region } from '../../shell/contributions';
 import { Button, goToField, goToNextCell, MoneyInput, NumberInput, TextInput, useLatest } from '../../ui';
 import type { ItemChoice } from './item-forms';
 import { ItemInput } from './item-list';
+import { LeftOutRows } from './left-out-rows';
 import type { ItemEditor, QuoteEditor } from './quote-editor';
 
 const EDITORS = {
@@ -150,6 +151,7 @@ export function ItemRows({ editor, items, vatMode, empty, ...rest }: ItemRowsPro
       <div id={EDITORS[editor.key].listId} onKeyDown={(event) => goOn(event, editor)}>
         {items.length ? drawn.current : <p class="hint item-hint">{empty}</p>}
       </div>
+      <LeftOutRows editor={editor} />
       <Region name="quote-items" editor={editor} />
     </div>
   );

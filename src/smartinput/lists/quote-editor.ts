@@ -15,6 +15,8 @@ export interface WrittenQuote {
   vatMode: VatMode;
   /** Replace a row that changes (`withItemField`): one that is changed in place isn't redrawn. */
   items: QuoteItem[];
+  /** Lines of a pasted table that no row was made of. */
+  leftOut: readonly QuoteItem[];
 }
 
 /** Follow it with `useObservable(editor)`; `patch` counts as the user's own entry. */
@@ -22,7 +24,7 @@ export interface QuoteEditor extends Pick<Observable<WrittenQuote>, 'get' | 'on'
   key: ItemEditor;
 }
 
-const FIELDS = ['client', 'title', 'vatMode', 'items'] as const;
+const FIELDS = ['client', 'title', 'vatMode', 'items', 'leftOut'] as const;
 
 export function editorOf<T extends object>(
   key: ItemEditor,

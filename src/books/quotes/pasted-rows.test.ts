@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import { pastedInQuote, readPastedItems } from './pasted-rows';
+
+/** Cells stand between bars, as they would be copied with tabs. */
+const tabbed = (table: string) =>
+  table
+    .trim()
+    .split('\n')
+    .map((line) => line.trim().replaceAll('|', '\t'))
+    .join('\n');
+
+test.each<[string, string, string, string?]>([
+  [
+    'cells that span the columns of number and name',
+    `번호|품명|규격|수량|단가|금액
+    1-1|채널간판|3000x600|1|850,000|850,000
+    운반 및 설치비|||||200,000
+    특별할인|||||-50,000
+    합계|||||1,000,000`,
+    '채널간판 1×850000, 운반 및 설치비 1×200000, 특별할인 1×-50000',
+  ],
+  [
+    'the same as a word processor copies them, without the cells that they span',
+    `번호|품명|규격|수량|단가|금액
+    ①|아크릴 명판|150x50|30|6,500|195,000
+    운반비|20,000
+    공급가액 합계|215,000
+    부가세(10%)|21,500`,
+    '아크릴 명판 30×6500, 운반비 1×20000',
+  ],
+  [
+    'a name that spans several rows',
+    `품명|규격|수량|단가|금액
+    현수막|600x90|5|20,000|100,000
+    |500x90|3|18,000|54,000`,
+    '현수막 5×20000, 현수막 3×18000',
+  ],
+  [
+    'prices that were discounted in the row, by its printed total',
+    `품명|수량|단가|할인|금액
+    거치대|10|25,000|-50,000|200,000
+    현수막|3|40,000|0|120,000
+    합계||||320,000`,
+    '거치대 10×20000, 현수막 3×40000',
+  ],
+  [
+    'an option that its total leaves out',
+    `번호|품명|수량|단가|금액
+    1|간판|1|1,000,000|1,000,000
+    2|조명 추가(옵션)|1|300,000|(300,000)
+    합계||||1,000,000`,
+    '간판 1×1000000',
+    '조명 추가(옵션) 300000',
+  ],
+  [
+    'a price that is open, and one that is named in a note',
+    `품명|수량|단가|금액
+    입간판|2|180,000|360,000
+    운반비|||별도 협의
+    ※ 유효기간 30일|||
+    ※ 사다리차 사용 시 150,000원 별도|||`,
+    '입간판 2×180000',
+    '운반비 0, ※ 사다리차 사용 시 150,000원 별도 150000',
+  ],
+  [
+    'the lines of a PDF',
+    `품명 규격 수량 단가 금액
+    돌출 간판 800x800 2 200,000 400,000
+    운반 및 설치비 200,000
+    합계 600,000`,
+    '돌출 간판 2×200000, 운반 및 설치비 1×200000',
+  ],
+  [
+    'the lines of a message, whose sums are said of all pieces',
+    `간판 교체 견적입니다
+    - 전면간판 2개 120만원
+    - 썬팅 12m2 x 15,000원 = 180,000원
+    네고 -10만
+    합계 1,280,000원`,
+    '전면간판 2×600000, 썬팅 12×15000, 네고 1×-100000',
+  ],
+])('a pasted table with %s', (_, table, expected, leftOut = '') => {
+  const items = readPastedItems(tabbed(table));
+  const { doubt, leftOut: left } = pastedInQuote(items, tabbed(table), 'exclusive');
+  expect(items.map(({ name, qty, unitPrice }) => `${name} ${qty}×${unitPrice}`).join(', ')).toBe(expected);
+  expect(left.map(({ name, unitPrice }) => `${name} ${unitPrice}`).join(', ')).toBe(leftOut);
+  expect(doubt).toBe('');
+});
