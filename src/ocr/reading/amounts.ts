@@ -1,4 +1,5 @@
 import { isUntaxedCost } from '../../books/documents/carry-over';
+import { readPastedItemsWithSpec } from '../../books/quotes/pasted-rows';
 import { splitVat } from '../../core/values/money';
 import { findAmounts } from '../../korean/amounts';
 import { printedUnitOf } from '../../korean/printed-unit';
@@ -41,12 +42,25 @@ function withoutOldBalance(doc: OcrParsedDocument, text: string): Partial<OcrPar
 const comesToSum = (items: readonly ScannedItem[], printed: readonly PrintedSum[]) =>
   printed.some(({ role, value }) => /supply|total|sum/.test(role) && isNear(value, sumOf(items)));
 
+/** A copied table has cells, which say more than the lines of a recognised page. */
+const readTable = (text: string): ScannedItem[] =>
+  readPastedItemsWithSpec(text).map(({ name, spec = '', qty, unitPrice }) => ({
+    ...{ name, spec },
+    qty: Number(qty),
+    unitPrice: Number(unitPrice),
+  }));
+
 /** "판넬 15 38,000" may cost 38,000 in all or each: the printed sums tell. */
-function readFittingItems(lines: readonly string[], printed: readonly PrintedSum[]): ScannedItem[] {
+function readFittingItems(
+  lines: readonly string[],
+  printed: readonly PrintedSum[],
+  text: string,
+): ScannedItem[] {
   const items = readItems(lines);
   if (comesToSum(items, printed)) return items;
-  const others = [true, false].map((isPriceAlone) => readItems(lines, isPriceAlone));
-  return others.find((each) => comesToSum(each, printed)) ?? items;
+  const table = text.includes('\t') ? readTable(text) : [];
+  const others = [...[true, false].map((isPriceAlone) => readItems(lines, isPriceAlone)), table];
+  return others.find((each) => comesToSum(each, printed)) ?? (items.length ? items : table);
 }
 
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?(?![\w.,가-힣])/g;
@@ -74,7 +88,7 @@ const WAGES_SHEET =
 export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines: readonly string[]): void {
   const unit = printedUnitOf(text);
   const printed = findPrintedSums(lines, unit);
-  doc.items = readFittingItems(unit > 1 ? lines.map((line) => inWon(line, unit)) : lines, printed);
+  doc.items = readFittingItems(unit > 1 ? lines.map((line) => inWon(line, unit)) : lines, printed, text);
   // In thousands, a row's price is told from its quantity only by the sum that the rows come to.
   if (unit > 1 && !comesToSum(doc.items, printed)) doc.items = [];
   doc.vatModeHint = findVatMode(text);
@@ -110,6 +124,7 @@ export function findOnlyAmount(text: string): number {
  */
 function withoutSums({ items, supplyAmount, totalAmount }: OcrParsedDocument): ScannedItem[] {
   const sums = [supplyAmount, totalAmount].filter((amount) => amount > 0);
+  if (sums.includes(sumOf(items))) return items;
   const others = items.filter((item) => !sums.includes(amountOf(item)));
   if (sums.includes(sumOf(others))) return others;
   const last = items.findIndex((_, at) => sums.includes(sumOf(items.slice(0, at + 1))));

@@ -1,4 +1,5 @@
 import { withoutSpaces } from '../../core/values/text';
+import { printedUnitOf } from '../../korean/printed-unit';
 import type { ScannedItem } from './document';
 import { isSumLabel } from './sums';
 import { holdsPhoneOrBizNumber, parseMoney, stripNonMoneyCodes } from './text';
@@ -210,4 +211,32 @@ export const isItemRow = (line: string) => readRow(line.replace(DAY, ''), { isPr
 export function readItems(lines: readonly string[], isPriceAlone?: boolean): ScannedItem[] {
   const isPriceFirst = lines.some((line) => PRICE_BEFORE_QUANTITY.test(line) || showsPriceFirst(line));
   return lines.flatMap((line) => readRow(line.replace(DAY, ''), { isPriceFirst, isPriceAlone }));
+}
+
+/** Lines that name a thing and a price that none of the items has: rows that weren't read. */
+export function linesLeftOut(
+  text: string,
+  items: readonly { qty: number | ''; unitPrice: number | '' }[],
+): ScannedItem[] {
+  // In a paper in thousands, no figure of a line is a price yet.
+  if (printedUnitOf(text) > 1) return [];
+  const known = new Set(
+    items.flatMap(({ qty, unitPrice }) =>
+      [Number(unitPrice), Math.round(Number(qty) * Number(unitPrice))].map(Math.abs),
+    ),
+  );
+  return text.split('\n').flatMap((line) => {
+    const prices = Array.from(stripNonMoneyCodes(line).matchAll(PRICE), ({ 0: price, index }) => ({
+      value: parseMoney(price),
+      index,
+    })).filter(({ value }) => value >= 1000);
+    const [first] = prices;
+    const name = withoutNumber(line.slice(0, first?.index))
+      .replace(/\s+/g, ' ')
+      .replace(/ \d* ?$/, '')
+      .trim();
+    if (!first || isNoItem(line) || !MATERIAL.test(name) || prices.some(({ value }) => known.has(value)))
+      return [];
+    return { name: name.slice(0, 40), spec: '', qty: 1, unitPrice: prices.at(-1)!.value };
+  });
 }

@@ -38,6 +38,7 @@ import {
 import { sumsInDoubt } from '../studio/form';
 import { applyQuickGiroIssuerPreset } from '../studio/giro-preset';
 import { ocrDraft, servesOpenEvent, studio } from '../studio/state';
+import { LinesLeftOut } from './left-out';
 import { GIRO_CHOICES, GIRO_PRESETS, MODES, TEXTS } from './texts';
 
 const optionsOf = (texts: Record<string, string>) =>
@@ -315,6 +316,7 @@ const Items = ({ title }: { title: string }) => (
         </div>
       ))}
     </div>
+    <LinesLeftOut />
   </Section>
 );
 

@@ -219,8 +219,8 @@ function setItems(items: readonly FormItem[], recalculates: boolean): void {
   if (recalculates) recalcOcrTotalsFromItems();
 }
 
-export const addOcrExtractedItemRow = (item: FormItem = BLANK_ITEM) =>
-  setItems([...ocrDraft.get().items, item], false);
+export const addOcrExtractedItemRow = (rows: readonly FormItem[] = [BLANK_ITEM]) =>
+  setItems([...ocrDraft.get().items, ...rows], false);
 
 export const removeOcrExtractedItemRow = (index: number) =>
   setItems(

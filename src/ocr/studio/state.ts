@@ -38,6 +38,8 @@ interface PerDocument {
   supplier?: KnownPurchaseVendor;
   /** A printed total that the amounts in the form don't explain. */
   otherTotal?: number;
+  /** The user has closed the list of lines that no row was made of. */
+  hidesLeftOut?: boolean;
   /** What the reader wasn't sure of. */
   doubts?: Pick<
     OcrParsedDocument,
@@ -60,6 +62,7 @@ const NO_DOCUMENT: PerDocument = {
   supplier: undefined,
   otherTotal: undefined,
   doubts: undefined,
+  hidesLeftOut: false,
 };
 
 export const studio = observable({
