@@ -12,6 +12,7 @@ import { PriceGuide } from './guides/price-guide';
 import { SimilarQuotes } from './guides/similar-quotes';
 import { followFolder } from './learning/folder';
 import { LearnBar, LearnButton, LearnStatus } from './learning/learn-bar';
+import { linesLeftOut } from './learning/left-out';
 import { requestStop } from './learning/queue';
 import './learner';
 import { prepareHistoricalQuotes } from './memory/quotes';
@@ -48,6 +49,7 @@ export const quoteIntelligence: Feature = {
     () =>
       onWorkspaceSwitch(() => {
         requestStop();
+        linesLeftOut.set([]);
         closeModal(SCANNER_MODAL);
         followWorkspace();
       }),

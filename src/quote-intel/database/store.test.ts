@@ -42,7 +42,7 @@ test('nothing is learned or saved before the stored prices are there, and none i
 
   // Read again, the host's older copy takes nothing away.
   await loadPersistedLearnedDb();
-  expect(hashesIn({ quotesMaster: [...published.get().quotes] })).toEqual(['old', 'a', 'b']);
+  expect(hashesIn({ quotesMaster: [...published.get().quotes] })).toEqual(['b', 'a', 'old']);
 });
 
 test('sources whose prices went with a damaged file are learned again', async () => {

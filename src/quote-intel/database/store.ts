@@ -65,12 +65,13 @@ export const wrapCases = (records: readonly SubcontractRecord[]) => ({
   all_records: [...records],
 });
 
+/** The last learned come first, so that of equal ones, and of two prices of one day, the last holds. */
 export function rebuildMergedGlobalsAndRefreshUI(): void {
-  const quotes = newOnes(db.quotes, quoteKeyOf);
+  const quotes = newOnes(db.quotes.toReversed(), quoteKeyOf);
   published.set({
     quotes,
     summary: computePricingSummaryWithRecent1Yr(quotes),
-    cases: newOnes(db.cases, caseKeyOf),
+    cases: newOnes(db.cases.toReversed(), caseKeyOf),
   });
 }
 

@@ -2,7 +2,7 @@
 import { hostBridge } from '../../core/host';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
-import { isReadyToLearn, learnedDb, learnFolder } from '../database/store';
+import { isReadyToLearn, learnedDb, learnFolder, REPLACED } from '../database/store';
 import { hostTask, isLearnable, type LearnFileTask, pageTask, sha256WebFile } from './files';
 import { progress, requestStop, runQueueTasks } from './queue';
 
@@ -86,7 +86,8 @@ export async function learnFromWebFileList(files: readonly File[]): Promise<void
   const tasks: LearnFileTask[] = [];
   for (const file of learnable) {
     const hash = await sha256WebFile(file);
-    if ((history.get(hash)?.status ?? 'error') === 'error') tasks.push(pageTask(file, hash));
+    // Whoever chooses a replaced version again wants its prices back.
+    if (['error', REPLACED].includes(history.get(hash)?.status ?? 'error')) tasks.push(pageTask(file, hash));
   }
   await runQueueTasks(tasks, learnable.length - tasks.length, false);
 }

@@ -5,6 +5,7 @@ import { hostBridge } from '../../core/host';
 import { hasFinancePermission } from '../../core/rights';
 import { formatAmount } from '../../core/values/money';
 import { STUDIO_MODAL } from '../../quotes/studio/draft';
+import { LeftOutList } from '../../smartinput/lists/left-out-rows';
 import {
   Badge,
   Button,
@@ -36,6 +37,7 @@ import {
   toggleWatch,
   triggerImportLearnedDbJson,
 } from './folder';
+import { learnLines, linesLeftOut } from './left-out';
 import { percentOf, progress, progressText } from './queue';
 
 const STEPS = [
@@ -199,6 +201,22 @@ function ProgressBox() {
   );
 }
 
+function LinesLeftOut() {
+  const lines = useObservable(linesLeftOut);
+  const rows = lines.map((line) => {
+    const { name, specs: spec, qty, unit_price: unitPrice } = line.item;
+    return { name, spec, qty, unitPrice, note: line.fileName, line };
+  });
+  return (
+    <LeftOutList
+      rows={rows}
+      from="배운 파일에서"
+      onAdd={(added) => learnLines(added.map(({ line }) => line))}
+      onClose={() => linesLeftOut.set([])}
+    />
+  );
+}
+
 /** The choosers that the bar's buttons open. */
 function Choosers() {
   const folder = useRef<HTMLInputElement>(null);
@@ -278,6 +296,7 @@ export function LearnBar() {
             </ol>
           )}
           <Actions />
+          <LinesLeftOut />
         </>
       )}
       <ProgressBox />

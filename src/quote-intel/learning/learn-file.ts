@@ -3,11 +3,13 @@ import type { QuoteFileContent } from '../../../main/channels';
 import { now } from '../../core/values/dates';
 import { addTo, type LearnedDb, REPLACED, replaceIn } from '../database/store';
 import type { LearnedQuote, SubcontractRecord } from '../database/types';
+import { forgetEarlierVersions } from '../database/versions';
 import { parseKakaoTalkSubcontractTxt } from '../readers/chat-log';
 import { casesOf, normalizeAiQuoteToMaster } from '../readers/extraction';
 import { callGeminiQuoteExtractor, type DocumentToRead } from '../readers/model';
 import { parseExcelQuoteLocally } from '../readers/spreadsheet';
 import type { LearnFileTask } from './files';
+import { type LineLeftOut, linesLeftOut } from './left-out';
 
 /** A shorter text holds no quote. */
 const LEAST_TEXT = 30;
@@ -15,6 +17,7 @@ const LEAST_TEXT = 30;
 interface Learned {
   quote?: LearnedQuote | undefined;
   records: SubcontractRecord[];
+  leftOut?: LineLeftOut[];
   /** How the file was read; kept in the history. */
   way: string;
 }
@@ -29,12 +32,25 @@ async function readByModel(
 }
 
 async function readSheet(task: LearnFileTask, content: string, isCsv: boolean): Promise<Learned> {
-  const { quote, isFromSupplier, fallbackText } = await parseExcelQuoteLocally(content, task.name, isCsv);
+  const {
+    quote,
+    isFromSupplier,
+    leftOut = [],
+    fallbackText,
+  } = await parseExcelQuoteLocally(content, task.name, isCsv);
   if (!quote && fallbackText.length >= LEAST_TEXT)
     return readByModel(task, 'excel_ai', { rawText: fallbackText });
   const way = isCsv ? 'csv' : 'excel';
-  if (quote && isFromSupplier) return { way, records: casesOf(quote, quote.items, task.sha256) };
-  return { way, records: [], quote: quote && { ...quote, source_hash: task.sha256 } };
+  if (!quote) return { way, records: [] };
+  const { client, date } = quote;
+  const isCost = isFromSupplier === true;
+  const file = { hash: task.sha256, fileName: task.name, client, date, isCost };
+  return {
+    ...{ way, leftOut: leftOut.map((item) => ({ ...file, item })) },
+    ...(isCost
+      ? { records: casesOf(quote, quote.items, task.sha256) }
+      : { records: [], quote: { ...quote, source_hash: task.sha256 } }),
+  };
 }
 
 async function readText(task: LearnFileTask, text: string): Promise<Learned> {
@@ -73,7 +89,7 @@ const factsOf = ({ relPath, name, size, mtimeMs, sha256 }: LearnFileTask) => ({
 });
 
 /** A file that has changed is learned anew, and what its earlier versions taught no longer holds. */
-function forgetEarlierVersions({ relPath, sha256 }: LearnFileTask, db: LearnedDb): void {
+function forgetFileAtPath({ relPath, sha256 }: LearnFileTask, db: LearnedDb): void {
   for (const [hash, entry] of [...db.history])
     if (relPath && hash !== sha256 && entry['relPath'] === relPath && entry.status === 'learned')
       replaceIn(db, hash, { history: [[hash, { ...entry, status: REPLACED }]] });
@@ -83,7 +99,7 @@ function forgetEarlierVersions({ relPath, sha256 }: LearnFileTask, db: LearnedDb
 export async function processSingleFileTask(task: LearnFileTask, db: LearnedDb) {
   const file = await task.read();
   if (!file.ok) throw new Error(file.error || '파일 읽기 실패');
-  const { quote, records, way } = await read(task, file);
+  const { quote, records, way, leftOut = [] } = await read(task, file);
   const quotes = quote ? [quote] : [];
   const recordCount = quotes.length + records.length;
   const entry = {
@@ -93,8 +109,14 @@ export async function processSingleFileTask(task: LearnFileTask, db: LearnedDb) 
     recordCount,
     parsedAt: now(),
   };
-  if (recordCount) forgetEarlierVersions(task, db);
+  if (recordCount) {
+    forgetFileAtPath(task, db);
+    // An exported chat holds its earlier messages too, each with its day.
+    if (way !== 'kakao_txt')
+      forgetEarlierVersions(db, { hash: task.sha256, fileName: task.name, quotes, cases: records });
+  }
   addTo(db, { quotes, cases: records, history: [[task.sha256, entry]] });
+  linesLeftOut.set([...linesLeftOut.get(), ...leftOut]);
   return { addedQuotes: quotes.length, addedSubs: records.length, way };
 }
 

@@ -12,6 +12,7 @@ import {
 import { MISSING_KEY } from '../readers/model';
 import type { LearnFileTask } from './files';
 import { noteFailure, processSingleFileTask } from './learn-file';
+import { linesLeftOut } from './left-out';
 
 const CONCURRENCY = 2;
 /** Providers limit how many documents they read in a minute. */
@@ -118,6 +119,12 @@ function tellResult(isSilent: boolean): void {
   const failures = failed ? `, 오류 ${failed}개` : '';
   if (failed && !isSilent)
     showToast(`⚠️ 배우지 못했습니다. ${failure}${failed > 1 ? ` (외 ${failed - 1}개)` : ''}`, 'warn');
+  const left = linesLeftOut.get().length;
+  if (left && !isSilent)
+    showToast(
+      `표에서 ${left}줄은 단가인지 알 수 없어 배우지 않았습니다. [🧠 AI 견적학습]에서 확인하고 추가해 주세요.`,
+      'warn',
+    );
   if (addedQuotes + addedSubs)
     showToast(
       `🎉 견적 자동학습 완료! 신규 견적 +${addedQuotes}건${addedSubs ? `, 하청단가 +${addedSubs}건` : ''} 반영 (중복 스킵 ${skipped}개${failures})`,

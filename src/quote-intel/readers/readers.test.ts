@@ -51,6 +51,18 @@ test.each(['xlsx', 'biff8'] as const)('a price table in a workbook (%s) is read 
   expect(quote!.items).toHaveLength(3);
 });
 
+test('cells that span the row number name an item, and what has no price in its column is left to the user', () => {
+  const csv =
+    '번호,품목,규격,단가,금액,비고\n1,현수막,5m,45000,90000\n,,3m,30000,30000\n운반비,,,,70000\n2,야간 작업,,,,"기본 150,000원"\n총 공사금액(VAT 별도),,,,190000';
+  const { quote, leftOut } = quoteInSheets(readSheets(XLSX, csv), 'a.csv', true);
+  expect(quote!.items.map(({ name, unit_price }) => `${name} ${unit_price}`)).toEqual([
+    '현수막 45000',
+    '현수막 30000',
+    '운반비 70000',
+  ]);
+  expect(leftOut).toMatchObject([{ name: '야간 작업', unit_price: 150_000 }]);
+});
+
 test('a CSV file is read as text; without a date and a client its name tells them', () => {
   const read = (text: string, name: string) => quoteInSheets(readSheets(XLSX, text), name, true).quote;
   expect(read(CSV, 'a.csv')).toMatchObject({

@@ -1,9 +1,10 @@
 /** Finds the price table of a quote that was written in a spreadsheet. */
 
 import { getQuoteSupplierConfig } from '../../books/profile';
+import { isRowNumber, isTotal } from '../../books/quotes/table-row';
 import { today } from '../../core/values/dates';
 import { plainText, withoutSpaces } from '../../core/values/text';
-import { findAmounts, isSumLabel } from '../../korean/amounts';
+import { findAmounts } from '../../korean/amounts';
 import { parseKoreanMoneyValue } from '../../korean/money';
 import { printedUnitOf } from '../../korean/printed-unit';
 import { findQuantities } from '../../korean/quantities';
@@ -142,11 +143,22 @@ function headOf(sheet: Sheet): Head | undefined {
   return heads.find(({ columns }) => columns.price >= 0) ?? heads[0];
 }
 
+/** A smaller figure may be a size. */
+const LEAST_PRICE = 1000;
 const REMARK = /^\W*(?:비고|특이사항)/;
 
-function itemOf(row: readonly Cell[], columns: Columns, unit: number): LearnedQuoteItem[] {
-  const name = plainText(row[columns.name]).replace(/\s+/g, ' ');
-  if (!name || isSumLabel(name) || REMARK.test(name)) return [];
+/** "운반비" may span the column of row numbers too, and one name the rows of its sizes. */
+function nameOf(row: readonly Cell[], { name: at, specs, price }: Columns, above: string): string {
+  const before = row.slice(0, at + 1).map(plainText);
+  const named = before[at] || before.findLast((text) => text && !isRowNumber(text)) || '';
+  const isShared = !named && plainText(row[specs]) !== '' && wonOf(row[price]) > 0;
+  return (isShared ? above : named).replace(/\s+/g, ' ');
+}
+
+const isNoItem = (name: string) => !name || isTotal(name) || REMARK.test(name);
+
+function itemOf(row: readonly Cell[], name: string, columns: Columns, unit: number): LearnedQuoteItem[] {
+  if (isNoItem(name)) return [];
   const price = wonOf(row[columns.price]) * unit;
   const amount = wonOf(row[columns.amount]) * unit;
   // An area has decimals, and where its column isn't called a quantity, price and amount tell it.
@@ -166,14 +178,38 @@ function itemOf(row: readonly Cell[], columns: Columns, unit: number): LearnedQu
   ];
 }
 
-function itemsOf(sheet: Sheet): LearnedQuoteItem[] {
+interface ReadItems {
+  items: LearnedQuoteItem[];
+  /** Rows that name something and a sum, and no price could be read of. */
+  leftOut: LearnedQuoteItem[];
+}
+
+function itemsOf(sheet: Sheet): ReadItems {
+  const read: ReadItems = { items: [], leftOut: [] };
   const head = headOf(sheet);
-  if (!head) return [];
+  if (!head) return read;
   const { at, columns } = head;
   const unit = printedUnitOf(sheet.slice(0, HEAD_ROWS).map(lineOf).join('\n'));
-  const items = sheet.slice(at + 1, at + 1 + ITEM_ROWS).flatMap((row) => itemOf(row, columns, unit));
+  let above = '';
+  for (const row of sheet.slice(at + 1, at + 1 + ITEM_ROWS)) {
+    const name = nameOf(row, columns, above);
+    const items = itemOf(row, name, columns, unit);
+    above = name || above;
+    read.items.push(...items);
+    const unit_price = Math.max(0, ...row.slice(columns.name + 1).map(wonOf)) * unit;
+    if (items.length || isNoItem(name) || unit_price < LEAST_PRICE || !isUnitPrice(unit_price)) continue;
+    const category = inferCategoryUniversal(name);
+    read.leftOut.push({
+      name: name.slice(0, 60),
+      specs: '',
+      qty: 1,
+      unit_price,
+      amount: unit_price,
+      category,
+    });
+  }
   // "010102 철거공사": the sums of a bill's sections, whose items follow in the next sheet.
-  return items.some(({ name }) => /^0\d{3,}\s/.test(name)) ? [] : items;
+  return read.items.some(({ name }) => /^0\d{3,}\s/.test(name)) ? { items: [], leftOut: [] } : read;
 }
 
 const isWithVat = (text: string) => findVat(text).some(({ mode }) => mode === 'inclusive');
@@ -222,6 +258,8 @@ interface SpreadsheetQuote {
   quote?: LearnedQuote;
   /** It was written to the firm: its prices are costs. */
   isFromSupplier?: boolean;
+  /** Lines of the price table that no item was made of. */
+  leftOut?: LearnedQuoteItem[];
   /** What a model can read when no price table was found. */
   fallbackText: string;
 }
@@ -231,7 +269,8 @@ export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: 
   const sheets = found.filter((sheet) => !isNoQuote(sheet));
   if (sheets.length < found.length && !sheets.flat().some(lineOf)) throw new Error(NO_QUOTE);
   const lines = sheets.flatMap((sheet) => sheet.slice(0, HEAD_ROWS).map(lineOf)).filter(Boolean);
-  const read = sheets.flatMap(itemsOf);
+  const tables = sheets.map(itemsOf);
+  const read = tables.flatMap(({ items }) => items);
   if (!read.length) {
     const preview = lines.slice(0, PREVIEW_LINES).map((line) => line.slice(0, 140));
     return { fallbackText: preview.join('\n') };
@@ -245,7 +284,8 @@ export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: 
     }
     return '';
   };
-  const items = areWithVat(sheets, sumOfAmounts(read)) ? withoutVat(read) : read;
+  const inSupply = areWithVat(sheets, sumOfAmounts(read)) ? withoutVat : (items: LearnedQuoteItem[]) => items;
+  const items = inSupply(read);
   return {
     quote: {
       quote_no: '',
@@ -263,6 +303,7 @@ export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: 
       items,
     },
     isFromSupplier,
+    leftOut: inSupply(tables.flatMap(({ leftOut }) => leftOut)),
     fallbackText: '',
   };
 }

@@ -19,6 +19,7 @@ import {
   TAUGHT,
 } from '../database/store';
 import type { LearnedQuoteItem } from '../database/types';
+import { forgetEarlierVersions } from '../database/versions';
 import { casesOf, type DocType, isDocumentDate, quoteOf, readExtraction } from '../readers/extraction';
 import { callGeminiQuoteExtractor, type DocumentToRead, MISSING_KEY } from '../readers/model';
 
@@ -228,12 +229,12 @@ export async function commitLearningOcrToDb(): Promise<void> {
     learnedAt: now(),
   };
   const source = { fileName, hash: rawHash, type: 'ocr_learn_modal' };
-  replaceIn(learnedDb(), rawHash, {
-    history: [[rawHash, entry]],
-    ...(isCost
-      ? { cases: casesOf({ client, date }, items, rawHash) }
-      : { quotes: [quoteOf({ client, date }, items, source)] }),
-  });
+  const learned = {
+    quotes: isCost ? [] : [quoteOf({ client, date }, items, source)],
+    cases: isCost ? casesOf({ client, date }, items, rawHash) : [],
+  };
+  forgetEarlierVersions(learnedDb(), { hash: rawHash, fileName, ...learned });
+  replaceIn(learnedDb(), rawHash, { history: [[rawHash, entry]], ...learned });
   rebuildMergedGlobalsAndRefreshUI();
   await persistLearnedDb();
 
