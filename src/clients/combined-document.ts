@@ -9,6 +9,7 @@ import {
   isPurchaseStatementEvent,
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
+  isUnpricedAgain,
 } from '../books/rules/classify';
 import { getEventLedgerNums, isPlanned } from '../books/rules/event-figures';
 import { eventsBy } from '../core/event-views';
@@ -32,9 +33,9 @@ export const isCustomerWork = (event: CalendarEvent) =>
     is(event),
   );
 
-/** A statement certifies that the work was done, which planned work wasn't. */
+/** A statement certifies that the work was done, which planned work wasn't, and asks for its price. */
 export const isReadyFor = (docType: DocType) => (event: CalendarEvent) =>
-  docType !== 'statement' || !isPlanned(event);
+  docType !== 'statement' || !(isPlanned(event) || isUnpricedAgain(event));
 
 export const hasLines = (event: CalendarEvent) =>
   getEventLedgerNums(event).revenue > 0 || getEventQuoteData(event).items.length > 0;

@@ -8,10 +8,12 @@ import { findVat } from '../../korean/vat';
 import { adjustmentName, DEFAULT_SPEC, isDiscount, priceDocument, signedPrice } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
 import { cellsOf, findHead, readCopiedTable } from './copied-table';
+import { priceInMemo } from './memo-amount';
 import { asRecorded, priceInQuote, supplyInQuote } from './rows';
 import {
   columnsOf,
   isClose,
+  isNote,
   isTotal,
   readCell,
   readLeftOver,
@@ -31,6 +33,8 @@ interface Reading {
   rows: PastedRow[];
   /** Lines that seem to name a price, and no row could be made of: only the user can say what they are. */
   leftOut: PastedRow[];
+  /** What is neither a row nor a sum: "유효기간 30일". */
+  notes: string[];
 }
 
 const amountOf = ({ qty, unitPrice }: Pick<PastedRow, 'qty' | 'unitPrice'>) => qty * unitPrice;
@@ -177,7 +181,7 @@ function isSectionSum({ qty, unitPrice }: PastedRow, below: readonly PastedRow[]
 
 /** Where the rows don't come to the printed total, but do with one of them read otherwise, it is that. */
 function fittedToTotal(lines: readonly string[], reading: Reading): Reading {
-  const { rows, leftOut } = reading;
+  const { rows, leftOut, notes } = reading;
   const fits = ({ rows }: Reading) => {
     const totals = totalsIn(lines, rows);
     const vatLine = lineOfVat(lines.join('\n'), rows) ?? lines.length;
@@ -188,18 +192,18 @@ function fittedToTotal(lines: readonly string[], reading: Reading): Reading {
   const move = (row: PastedRow, from: readonly PastedRow[], to: readonly PastedRow[]) =>
     [from.filter((other) => other !== row), inOrder([...to, row])] as const;
   const others: Reading[] = [
-    { rows: rows.map(({ otherwise, ...row }) => ({ ...row, ...otherwise })), leftOut },
-    { rows: rows.filter((row, at) => !isSectionSum(row, rows.slice(at + 1))), leftOut },
-    { rows: inOrder([...rows, ...leftOut]), leftOut: [] },
+    { rows: rows.map(({ otherwise, ...row }) => ({ ...row, ...otherwise })), leftOut, notes },
+    { rows: rows.filter((row, at) => !isSectionSum(row, rows.slice(at + 1))), leftOut, notes },
+    { rows: inOrder([...rows, ...leftOut]), leftOut: [], notes },
     ...leftOut.map((row) => {
       const [rest, more] = move(row, leftOut, rows);
-      return { rows: more, leftOut: rest };
+      return { rows: more, leftOut: rest, notes };
     }),
     ...rows
       .filter((row) => amountOf(row) > 0)
       .map((row) => {
         const [rest, more] = move(row, rows, leftOut);
-        return { rows: rest, leftOut: more };
+        return { rows: rest, leftOut: more, notes };
       }),
   ];
   return !rows.length || fits(reading)
@@ -214,22 +218,29 @@ function unnamedPrice(line: string, sum: number): TableRow | undefined {
   return /\p{L}/u.test(line) || unitPrice < 1000 || isSum ? undefined : { texts: [''], qty: 1, unitPrice };
 }
 
+const inOneLine = (line: string) => cellsOf(line).filter(Boolean).join(' ');
+
 function readRows(copied: string): Reading {
   const lines = readCopiedTable(copied).text.split('\n');
   const headLine = findHead(lines);
   const columns = columnsOf(cellsOf(lines[headLine] ?? ''));
   const rows: PastedRow[] = [];
   const leftOut: PastedRow[] = [];
+  const notes: string[] = [];
   let sum = 0;
   // Above it stand the customer, the day and the total.
   for (const [line, text] of lines.entries()) {
-    if (line < headLine) continue;
     const cells = cellsOf(text);
+    if (line < headLine) {
+      if (text.trim()) notes.push(inOneLine(text));
+      continue;
+    }
     const discount = discountTo(lines, line, sum);
     const read = discount ?? readRow(cells, columns, rows.at(-1));
     if (!read) {
       const left = readLeftOver(cells, columns) ?? unnamedPrice(text, sum);
       if (left && !isInstalment(left)) leftOut.push({ ...left, line });
+      else if (isNote(cells)) notes.push(inOneLine(text));
       continue;
     }
     const row = { ...read, line, unitPrice: signedPrice(read.texts[0], read.unitPrice) };
@@ -239,7 +250,7 @@ function readRows(copied: string): Reading {
     rows.push(row);
     sum += amount;
   }
-  return fittedToTotal(lines, { rows, leftOut });
+  return fittedToTotal(lines, { rows, leftOut, notes });
 }
 
 /** For the event modal: every text after the name is the note. */
@@ -265,3 +276,13 @@ export const readPastedItemsWithSpec = (text: string): QuoteItem[] => readRows(t
 
 export const saysLeftOut = (rows: readonly QuoteItem[]) =>
   `표에서 ${rows.length}줄은 품목인지 알 수 없어 넣지 않았습니다. 품목 아래에서 확인하고 추가해 주세요.`;
+
+/**
+ * A table that was typed or pasted into the quote's memo, whose sum nobody reads there: how many rows it has, and what
+ * remains of the memo without them.
+ */
+export function tableInMemo(memo: string, vatMode: VatMode): { count: number; notes: string } | undefined {
+  if (!memo.includes('\n') || priceInMemo(memo, vatMode)) return undefined;
+  const { rows, notes } = readRows(memo);
+  return rows.length > 1 ? { count: rows.length, notes: notes.join('\n') } : undefined;
+}

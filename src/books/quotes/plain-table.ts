@@ -1,38 +1,85 @@
 /** A price list that was copied without its cells, from a PDF or a messenger: "채널간판 3000x600 2 450,000 900,000". */
 
 import { hasSum } from '../../korean/amounts';
+import { readMoneyField } from '../../korean/money';
 import { COUNTER } from '../../korean/units';
 
-const NUMBER = String.raw`[-−△▲(₩]*\d[\d,.]*\s?(?:[천백만억]*\s?원?|${COUNTER})(?:\/${COUNTER})?\)?`;
 const HEAD = /^(?:품\s*[명목]|규\s*격|단\s*위|[수물]\s*량|단\s*가|금\s*액|비\s*고)/;
 const ROW_NUMBER = /^(?:no\.?|번\s*호|[순연]\s*번)$/i;
 export const isRowNumberHead = (cell: string) => ROW_NUMBER.test(cell);
 /** Names a column. */
 export const isHeadCell = (cell: string) => HEAD.test(cell);
 
-const SIZE = String.raw`\d[\d.,]*[x×*]\d\S*`;
-/** The numbers at the end of a line, with the units and signs between them, and a remark behind at least two. */
-const PRICED = new RegExp(
-  String.raw`^(.*?[\p{L})\]])[\s:：]+((?:(?:${NUMBER}|${SIZE}|${COUNTER}|[x×*@=:])\s+)*${NUMBER})(?:(?<=\d\S*\s.*)\s+(\p{L}.*))?$`,
-  'iu',
-);
-const BULLET = /^\s*(?:[-–•·*▪■□○●]\s+|(\d{1,3})[.)]?\s+(?=\D))/;
+/** What a list is given for its cells. */
+const COLUMNS = ['품명', '규격', '수량', '단가', '금액', '비고'];
 
-function cellsIn(typed: string): string[] {
-  const [bullet = '', number = ''] = BULLET.exec(typed) ?? [];
-  const line = typed.slice(bullet.length).trim();
-  const words = line.split(/\s+/);
-  if (words.filter(isHeadCell).length > 1) return number ? [number, ...words] : words;
-  const columns = line.split(/\s{2,}/);
-  const [, name = line, numbers = '', remark] = PRICED.exec(line) ?? [];
-  const priced = [name, ...numbers.split(/\s+(?:[x×*@=:]\s+)?/), remark ?? ''].filter(Boolean);
-  return [...(number ? [number] : []), ...(columns.length > 2 ? columns : priced)];
+const UNIT = new RegExp(`^${COUNTER}$`, 'i');
+const FIGURE = new RegExp(String.raw`^([-−△▲(₩]*\d[\d,.]*)(?:${COUNTER})?(?:\/${COUNTER})?\)?$`, 'i');
+/** A size, a thickness or a model, behind the name. */
+const IS_SPEC = /\d/;
+const BULLET = /^\s*(?:[-–•·*▪■□○●]\s+|\d{1,3}[.)]?\s+(?=\D))/;
+
+interface Figure {
+  /** Its place among the line's words. */
+  at: number;
+  value: number;
+  /** It has a unit of money or a thousands separator. */
+  isMoney: boolean;
+}
+
+function figureIn(word: string, at: number): Figure[] {
+  const [, digits] = FIGURE.exec(word) ?? [];
+  if (digits) return [{ at, value: Number(digits.replace(/[^\d.]/g, '')), isMoney: /,\d{3}/.test(digits) }];
+  const value = /\d/.test(word) ? readMoneyField(word) : undefined;
+  return value ? [{ at, value: Math.abs(value), isMoney: true }] : [];
+}
+
+/** Quantity, price and amount, in which order the first two may stand. */
+function productOf(figures: readonly Figure[]): readonly [Figure, Figure, Figure] | undefined {
+  for (let last = figures.length - 1; last > 1; last--) {
+    const [a, b, amount] = [figures[last - 2]!, figures[last - 1]!, figures[last]!];
+    if (amount.value < 100 || Math.abs(a.value * b.value - amount.value) > 3) continue;
+    return a.value <= b.value ? [a, b, amount] : [b, a, amount];
+  }
+  return undefined;
+}
+
+/** The cells of one line; nothing where it names no price. */
+function cellsIn(typed: string): string[] | undefined {
+  const line = typed.replace(BULLET, '').replace(/(\d[십백천만억]*)\s+원/g, '$1원');
+  const words = line.split(/\s+/).filter((word) => word && !/^[x×*@=:]$/.test(word));
+  const figures = words.flatMap(figureIn);
+  const product = productOf(figures);
+  const amount = product?.[2] ?? figures.findLast(({ isMoney }) => isMoney);
+  if (!amount) return undefined;
+  const count = figures.find(({ at }) => at === amount.at - 1 && !words[at]!.match(/^\d+$/));
+  const [qty, price] = product ?? [count?.isMoney ? undefined : count, undefined];
+  const others = figures.filter(({ at, isMoney }) => !product && isMoney && at < amount.at);
+  const first = Math.min(...[qty, price, amount, ...others].flatMap((figure) => figure?.at ?? []));
+  const between = words.slice(first, amount.at).find((word) => UNIT.test(word)) ?? '';
+  const named = words.slice(0, first);
+  const unit = named.length > 1 && UNIT.test(named.at(-1)!) ? named.pop()! : between;
+  const spec = named.length > 1 && IS_SPEC.test(named.at(-1)!) ? named.pop()! : '';
+  const wordOf = (figure: Figure | undefined) => (figure ? words[figure.at]! : '');
+  return [
+    named.join(' ').replace(/[:：]$/, ''),
+    spec,
+    wordOf(qty) && `${wordOf(qty)}${unit}`,
+    wordOf(price),
+    wordOf(amount),
+    words.slice(amount.at + 1).join(' '),
+    ...others.map(wordOf),
+  ];
 }
 
 /** The same with tabs between the cells, when at least two of its lines have a price. */
 export function withCells(text: string): string {
   if (text.includes('\t') || !text.includes('\n')) return text;
-  const lines = text.split(/\r?\n/).map(cellsIn);
-  const isPriced = (cells: readonly string[]) => cells.length > 1 && hasSum(cells.slice(1).join(' '));
-  return lines.filter(isPriced).length > 1 ? lines.map((cells) => cells.join('\t')).join('\n') : text;
+  const lines = text.split(/\r?\n/);
+  const priced = lines.map((line) => (hasSum(line) ? cellsIn(line) : undefined));
+  const isHead = (line: string) => line.split(/\s+/).filter(isHeadCell).length > 1;
+  if (priced.filter(Boolean).length < (lines.some(isHead) ? 1 : 2)) return text;
+  const rows = lines.flatMap((line, at) => (isHead(line) ? [] : (priced[at]?.join('\t') ?? line)));
+  const first = rows.findIndex((row) => row.includes('\t'));
+  return rows.toSpliced(first, 0, COLUMNS.join('\t')).join('\n');
 }

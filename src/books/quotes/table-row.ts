@@ -102,7 +102,7 @@ function countIn(cell: string): { qty: number; measure: string } {
 
 /** How many numbers are the sizes in front of quantity and price: 1200, 2400, 2, 150,000, 300,000. */
 function countSizes(numbers: readonly number[]): number {
-  const product = numbers.findIndex(
+  const product = numbers.findLastIndex(
     (qty, at) => numbers[at + 2]! >= MIN_UNIT_PRICE && isClose(qty * numbers[at + 1]!, numbers[at + 2]!),
   );
   if (product >= 0) return product;
@@ -298,11 +298,17 @@ export function readRow(line: readonly string[], columns: Columns, above?: Table
   return isSaid ? { ...whole, otherwise: row } : { ...row, otherwise: whole };
 }
 
+/** Whether a line says something that is neither a column's head nor a sum. */
+export function isNote(line: readonly string[]): boolean {
+  const name = line.find((cell) => /\p{L}/u.test(cell));
+  return name !== undefined && !isHead(line) && !isTotal(name) && !/^\P{L}*(?:총|합\s*계)/u.test(name);
+}
+
 /** A line that is neither a row nor a heading, a note or a sum: "운반비 … 별도 협의", "※ 사다리차 150,000원 별도". */
 export function readLeftOver(line: readonly string[], columns: Columns): TableRow | undefined {
   const cells = line.filter((cell, at) => /\p{L}/u.test(cell) && !columns.ownCosts.has(at));
   const [name, ...others] = cells;
-  if (!name || isHead(line) || isTotal(name) || /^\P{L}*(?:총|합\s*계)/u.test(name)) return undefined;
+  if (!name || !isNote(line)) return undefined;
   const [sum] = findAmounts(line.join('\t')).filter(({ isBare }) => !isBare);
   const isUnderPrices = [columns.qty, columns.unitPrice, columns.amount].some((at) => line[at]);
   if (!sum && !isUnderPrices) return undefined;

@@ -71,6 +71,10 @@ export function isPricedAtZero(event: CalendarEvent): boolean {
   return Boolean(isSalesStatement) && totalAmount !== undefined && !toNumber(totalAmount) && !event.amount;
 }
 
+/** Offered at what its rows come to, but no customer is asked for that beside what he owes. */
+export const isUnpricedAgain = (event: CalendarEvent): boolean =>
+  isPricedAtZero(event) && !getLedgerData(event)['isFree'];
+
 /** Priced, but owed by nobody yet. */
 export const isOffer = (event: CalendarEvent): boolean =>
   toNumber(event.amount) > 0 && !ledgerSideOf(event) && marksOffer(event, getLedgerData(event));

@@ -193,6 +193,10 @@ export const tryParseExcelTextToQuoteItems = command(
   },
 );
 
+export function moveTableOfMemo(notes: string): void {
+  if (tryParseExcelTextToQuoteItems(eventDraft.get().quoteMemo)) eventDraft.set({ quoteMemo: notes });
+}
+
 /** For a caller that has changed `pendingQuoteItems` in place, which the panel can't notice. */
 const renderQuoteItemsUI = command('renderQuoteItemsUI', (): void =>
   eventDraft.set({ quoteItems: items().map((item) => ({ ...item })) }, eventDraft.originOf('quoteItems')),

@@ -11,6 +11,7 @@ import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import { Region } from '../../shell/contributions';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import { ItemRows } from '../../smartinput/lists/item-rows';
+import { MemoTable } from '../../smartinput/lists/memo-table';
 import {
   Button,
   Field,
@@ -43,6 +44,7 @@ import {
   applyQuoteTotalToLedger,
   clearAllQuoteItems,
   getActiveQuoteVatMode,
+  moveTableOfMemo,
   noteOnAgreedAmount,
   onQuoteThemeSelectChange,
   onQuoteVatModeChange,
@@ -127,6 +129,7 @@ function Terms() {
           onChange={(quoteMemo) => eventDraft.set({ quoteMemo })}
         />
       </Field>
+      <MemoTable memo={memo} vatMode={vatMode} onMove={moveTableOfMemo} />
     </FormGrid>
   );
 }

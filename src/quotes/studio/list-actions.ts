@@ -8,6 +8,7 @@ import { priceEventDocument } from '../../books/quotes/event-quote';
 import { buildQuoteShareText, receivedFor } from '../../books/quotes/share-text';
 import { sumOf } from '../../books/rules/amounts';
 import { setPaymentByHand } from '../../books/rules/booking';
+import { isUnpricedAgain } from '../../books/rules/classify';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { provesPayment } from '../../books/rules/payment';
 import { auditOfMark } from '../../books/rules/replaced-payment';
@@ -95,10 +96,14 @@ export const copyEventTaxInvoiceFromQsm = command(
   },
 );
 
-/** The selection, else all listed work that isn't only planned; earliest first. A payment is no line of a statement. */
+/** The selection, else all listed work that isn't only planned and has kept its price; earliest first. A payment is no line of a statement. */
 function combinedTargets(): ListedDocument[] {
   const selected = selectedDocuments();
-  return (selected.length ? selected : listedDocuments().filter(({ event }) => !isPlanned(event)))
+  return (
+    selected.length
+      ? selected
+      : listedDocuments().filter(({ event }) => !isPlanned(event) && !isUnpricedAgain(event))
+  )
     .filter(({ isVoucher }) => !isVoucher)
     .sort((a, b) => a.date.localeCompare(b.date));
 }

@@ -82,6 +82,10 @@ export function appendPastedCells(text: string): boolean {
   return true;
 }
 
+export function moveTableOfMemo(notes: string): void {
+  if (appendPastedCells(studioDraft.get().memo)) studioDraft.set({ memo: notes });
+}
+
 export const pasteExcelIntoQsmStudio = command('pasteExcelIntoQsmStudio', async (): Promise<void> => {
   const text = await copiedText();
   if (text === undefined) return showToast('클립보드 읽기 권한을 확인해 주세요.', 'warn');

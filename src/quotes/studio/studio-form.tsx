@@ -8,6 +8,7 @@ import { formatWon } from '../../core/values/money';
 import { Region } from '../../shell/contributions';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import { ItemRows } from '../../smartinput/lists/item-rows';
+import { MemoTable } from '../../smartinput/lists/memo-table';
 import { NamesakeNotice } from '../../smartinput/lists/namesake-notice';
 import { ClientInput } from '../../smartinput/lists/party-list';
 import {
@@ -41,6 +42,7 @@ import {
   appendPastedCells,
   chooseStudioVatMode,
   clearQsmItems,
+  moveTableOfMemo,
   pasteExcelIntoQsmStudio,
   removeQsmItemRow,
   triggerQsmPreset,
@@ -213,6 +215,7 @@ const Details = () => (
         {...useField('memo')}
       />
     </Field>
+    <MemoTable memo={useField('memo').value} vatMode={useField('vatMode').value} onMove={moveTableOfMemo} />
     <Field id="qsm-category" label="업무 단계">
       <Select options={CATEGORIES} {...useField('category')} />
     </Field>

@@ -1,0 +1,25 @@
+import { useMemo } from 'preact/hooks';
+import { tableInMemo } from '../../books/quotes/pasted-rows';
+import type { VatMode } from '../../core/types';
+import { Button, Notice } from '../../ui';
+
+interface MemoTableProps {
+  memo: string;
+  vatMode: VatMode;
+  /** Takes the memo's rows into the quote, and leaves these notes in their place. */
+  onMove(notes: string): void;
+}
+
+/** Of a table in the memo, no sum is read: as rows it has one. */
+export function MemoTable({ memo, vatMode, onMove }: MemoTableProps) {
+  const table = useMemo(() => tableInMemo(memo, vatMode), [memo, vatMode]);
+  if (!table) return null;
+  return (
+    <Notice tone="warn" class="span-full">
+      {`메모에 적힌 품목 ${table.count}건은 합계에 들어가지 않습니다.`}
+      <Button size="sm" onClick={() => onMove(table.notes)}>
+        품목으로 옮기기
+      </Button>
+    </Notice>
+  );
+}
