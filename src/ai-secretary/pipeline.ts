@@ -66,7 +66,7 @@ import type {
   MessageButton,
   ProposedEvent,
 } from './types';
-import { askWhose, openNameIn, orderWithName } from './whose-order';
+import { askWhose, openNameAlone, openNameIn, orderWithName } from './whose-order';
 
 const READ_PICTURE = '첨부한 사진의 글자·숫자·내용을 OCR로 빠짐없이 읽고 정리해줘';
 
@@ -167,6 +167,11 @@ async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
   const sums = [card.amount ?? 0, conversation.get().told?.sum ?? 0];
   if (isAboutOther(text, { party: card.party, sums }, known.parties)) return false;
   const { party, date, time, method } = correction;
+  const whose = party && (isCorrection || isAtCard || !card.party) ? openNameAlone(party) : undefined;
+  if (whose) {
+    askWhose(text, whose, true);
+    return true;
+  }
   if (ledgerDraft) {
     // Nothing was received tomorrow: that asks for the day.
     const isMeant = isCorrection || correction.amount || method || (isAtCard && !(date && date > today()));
@@ -377,8 +382,6 @@ function toldFor(text: string): Conversation['told'] {
 async function carryOut(text: string, order: ParsedIntent): Promise<void> {
   const whose = openNameIn(text, order);
   if (whose) {
-    // A yes isn't for an older card.
-    conversation.patch({ waiting: null, ledgerDraft: null });
     askWhose(text, whose);
     recordAiHistory(text, `[${whose.written}] 거래처 확인 대기`);
     return;
@@ -658,7 +661,11 @@ export const handleUserCommand = command(
     // 응 and 고마워 change no subject.
     if (!isSmallTalk(said)) conversation.patch({ changedEvent: '', enteredJob: null, shownEvent: '' });
     const named = openName && !attached && orderWithName(said, openName, surroundingsNow());
-    if (named) return answerCommand(named, talk);
+    if (named) {
+      if (openName.cards) conversation.patch(openName.cards);
+      if (!openName.cards || !(await correctCard(named, true))) await answerCommand(named, talk);
+      return;
+    }
     if (!attached && (await answerDirection(said))) return;
     // After a question of its own, a sum or a name answers that.
     if (!attached && !incomplete && (await correctCard(said, isAtCard))) return;

@@ -33,10 +33,11 @@ export function openNameIn(text: string, order: ParsedIntent): Whose | undefined
   const party = partyOf(order);
   const isTold = TELLS.includes(order.action);
   if (!party || !(isTold || ENTERS.includes(order.action))) return undefined;
-  const span = findCustomers(text, getKnownVendorList()).find(({ name, others = [] }) =>
+  const parties = getKnownVendorList();
+  const span = findCustomers(text, parties).find(({ name, others = [] }) =>
     [name, ...others].includes(party),
   );
-  if (span?.isCertain || span?.isNew) return undefined;
+  if (span ? span.isCertain || span.isNew : parties.includes(party)) return undefined;
   const written = span?.written ?? (isTold ? undefined : span ? span.part : party);
   if (!written) return undefined;
   const whose = whoseName(written);
@@ -48,8 +49,16 @@ export function openNameIn(text: string, order: ParsedIntent): Whose | undefined
   return open && { ...open, choices: open.choices.filter(({ isNew }) => !(isNew && isTold)) };
 }
 
-export function askWhose(text: string, whose: Whose): void {
-  const open: OpenName = { text, whose };
+/** 아니 김영희2야, which the user hasn't been asked about yet. */
+export function openNameAlone(name: string): Whose | undefined {
+  const whose = getKnownVendorList().includes(name) ? undefined : whoseName(name);
+  return whose?.choices[0] && whose;
+}
+
+/** A typed yes is for no card until it is answered. */
+export function askWhose(text: string, whose: Whose, correctsCard = false): void {
+  const { waiting, ledgerDraft } = conversation.get();
+  const open: OpenName = { text, whose, ...(correctsCard && { cards: { waiting, ledgerDraft } }) };
   say('guide', [
     paragraph(['🏢 ', bold(`[${whose.written}]`), ', 어느 거래처인가요?']),
     buttons(
@@ -64,7 +73,7 @@ export function askWhose(text: string, whose: Whose): void {
       ),
     ),
   ]);
-  conversation.patch({ openName: open });
+  conversation.patch({ openName: open, waiting: null, ledgerDraft: null });
 }
 
 const SAYS_NEW =

@@ -52,7 +52,7 @@ import { type IntentOf, intent } from '../intent';
 import { weekdayOf } from '../language/ranges';
 import { isDay } from '../language/values';
 import { NOT_SAVED_YET } from '../money/booking';
-import { withAnsweredNames } from '../money/parties';
+import { keepAnsweredNames } from '../money/parties';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
 import { isMoneyDocument, toldEvent } from '../schedule';
@@ -294,7 +294,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   if (ask && !(await ask())) return false;
   const rows = {
     cal_events: saveWithSettlement(priced),
-    cal_clients: withAnsweredNames(party, recordsForNewParty(priced.client_name ?? '', true)),
+    cal_clients: recordsForNewParty(priced.client_name ?? '', true),
   };
   const outcome = await commitRows(rows, { append: !edited });
   if (outcome === 'failed') {
@@ -302,6 +302,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
     showToast(`일정 등록 오류: ${NOT_SAVED_YET}`, 'error');
     return false;
   }
+  await keepAnsweredNames(party);
   const { isAllDay } = event;
   const enteredJob = { ...event, date, time, isAllDay: isAllDay && !isTime(typed('time')), title, party };
   conversation.patch({ changedEvent: job.id, enteredJob });

@@ -1,8 +1,9 @@
 /** What the user says against a card that waits for a yes: 아니 7만원이야, 대성이야, 4시로. */
 import { isAnyShop, isShop } from '../../books/titles/new-client';
+import { compactName } from '../../core/values/text';
 import { findAmounts } from '../../korean/amounts';
 import { findDays } from '../../korean/days';
-import { findParties } from '../../korean/parties';
+import { findParties, type PartyNames } from '../../korean/parties';
 import type { Span } from '../../korean/span';
 import { findTimes } from '../../korean/times';
 import { isSupplyShop } from '../../korean/trade-words';
@@ -54,7 +55,7 @@ function withoutVerb(text: string, told: readonly Verb[]): string {
 }
 
 interface Surroundings {
-  parties: readonly string[];
+  parties: PartyNames;
   today: string;
   /** What was done with the money, which may be said once more: 아니 5만원만 받았어. */
   told?: readonly Verb[];
@@ -92,8 +93,12 @@ export function readCorrection(
   if (sum) return sum.value > 0 && (isEach || !sum.per) && !sum.role ? { amount: sum.value } : undefined;
   // 김영호치과가 입금한 거야
   const isNamed = ({ start, end }: Span) => start === 0 && /^(?:[이가]|이?[다네])?$/.test(text.slice(end));
-  const party = findParties(text, parties).find((span) => span.isCertain && isNamed(span));
-  if (party) return { party: party.name };
+  // Whose 김영희(신대방) is, the user is asked then.
+  const party = findParties(text, parties).find(
+    (span) =>
+      (span.isCertain && isNamed(span)) || (span.written && compactName(span.written) === compactName(text)),
+  );
+  if (party) return { party: party.written ?? party.name };
   const time = findTimes(text).find((span) => isWhole(span) && !span.isRough);
   if (time) return { time: time.from };
   const day = findDays(text, { today }).find((span) => isWhole(span) && span.from === span.to);

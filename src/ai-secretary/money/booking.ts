@@ -16,7 +16,7 @@ import { formatAmount } from '../../core/values/money';
 import { conversation, rememberContext } from '../conversation';
 import type { AiLedgerSpec } from '../types';
 import { normalizeAiLedgerSpec } from './entry';
-import { getKnownVendorList, withAnsweredNames } from './parties';
+import { getKnownVendorList, keepAnsweredNames } from './parties';
 import { canAccessFinanceForAi } from './rights';
 
 export interface AiLedgerEntryResult extends Omit<BookedEntry, 'outcome'> {
@@ -87,7 +87,6 @@ function book(entry: AiLedgerSpec, edited?: CalendarEvent) {
       ? undefined
       : (['현금', '카드', '어음'] as const).find((each) => paymentMethod.includes(each));
   const note = entryType === 'sales' ? '출고매출(AI)' : '매입(AI)';
-  const clientRecords = withAnsweredNames(entry.vendorName);
   const document: LedgerEntry = {
     direction: entryType,
     party: entry.vendorName,
@@ -108,7 +107,6 @@ function book(entry: AiLedgerSpec, edited?: CalendarEvent) {
       alert_minutes_before: [],
     }),
     data: { createdByAi: true, paymentMethod },
-    ...(clientRecords[0] && { clientRecords }),
     auditTag: edited ? '[AI거래내역 수정]' : '[AI거래내역]',
   };
   return bookEntry(document, edited);
@@ -130,6 +128,7 @@ export const createErpLedgerEntryFromAi = command(
     const { outcome, ...result } = booked;
     const reached = await outcome;
     if (reached === 'failed') return { ok: false, error: NOT_SAVED_YET };
+    await keepAnsweredNames(booked.party);
     const waits = noteOnWaiting(reached);
     return { ok: true, entry: { ...entry, vendorName: booked.party }, ...result, waits };
   },

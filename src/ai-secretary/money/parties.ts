@@ -1,11 +1,10 @@
 import { clientNameOf } from '../../books/party/client-record';
 import { isNoParty, partyNames } from '../../books/party/vendors';
-import { withSpelling } from '../../books/party/whose';
+import { keepSpelling, whoseName } from '../../books/party/whose';
 import { isGiroBillEvent } from '../../books/rules/classify';
 import { derived } from '../../core/derived';
 import { eventsBy } from '../../core/event-views';
 import { state } from '../../core/state';
-import type { ClientRecord } from '../../core/types';
 import type { PartyNames } from '../../korean/parties';
 import { conversation } from '../conversation';
 
@@ -39,8 +38,8 @@ export const getKnownVendorList = derived(['cal_clients', () => eventsOfParty.al
   return sorted;
 });
 
-/** The client records to store with what is booked for a party: what the user has answered about its name is kept. */
-export const withAnsweredNames = (party: string, records: readonly ClientRecord[] = []): ClientRecord[] =>
-  answeredNames()
-    .filter((answer) => answer.party === party && answer.written !== party)
-    .reduce((kept, { written }) => withSpelling(written, party, kept), [...records]);
+/** What the user has answered about a party's name is kept once something is booked for it. */
+export async function keepAnsweredNames(party: string): Promise<void> {
+  for (const answer of answeredNames())
+    if (answer.party === party) await keepSpelling(whoseName(answer.written), party);
+}

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
-import { whoseName, withSpelling } from './whose';
+import { keepSpelling, whoseName } from './whose';
 
 const know = (...names: string[]) => {
   state.clients = names.map((name) => ({ id: name, client_name: name }));
@@ -47,20 +47,18 @@ test.each([
   ['다온상사', '🆕다온상사'],
 ])('%s: %s', (written, whose) => expect(tell(written)).toBe(whose));
 
-test('what a user has said holds until somebody else may be called so too', () => {
+test('what a user has said holds until somebody else may be called so too', async () => {
   for (const [written, party] of [
     ['김영희(신대방)', '김영희'],
     ['한결치과의원', '한결치과'],
     ['청담', '청담시공'],
   ] as const) {
-    const [card] = withSpelling(written, party);
-    state.clients = state.clients.map((client) => (client.id === card!.id ? card! : client));
-    announceAllRows();
+    await keepSpelling(whoseName(written), party);
     expect(tell(written)).toBe(`🏢${party}`);
   }
   state.clients = [...state.clients, { id: 'other', client_name: '청담공업' }];
   announceAllRows();
   expect(tell('청담')).toBe('🏢청담시공 🏢청담공업 🆕청담');
-  // No answer to any question.
-  expect(withSpelling('다온상사', '김영희')).toEqual([]);
+  await keepSpelling(whoseName('청담'), '청담공업');
+  expect(tell('청담')).toBe('🏢청담공업 🏢청담시공 🆕청담');
 });

@@ -2,7 +2,7 @@
  * Whose a name is, as somebody has written it. Whatever stands beside a known name may tell another party, and so may what
  * is left out, until a user has said that the two are one. Whoever chooses a party for money asks here.
  */
-import type { ClientRecord } from '../../core/types';
+import { commitRows } from '../../core/rows';
 import { partiesCalled } from '../../korean/parties';
 import { whoShare } from '../../korean/shared-names';
 import { buildClientRecord, recordsForNewParty } from './clients';
@@ -37,32 +37,24 @@ export function whoseName(written: string): Whose {
   return openBetween(name, possible[0] ? possible : whoShare(name, partyNames())) ?? settled;
 }
 
-/** A name that these known parties may have. Whom the firm works for most comes first. */
+/** A name that these known parties may have. Who was meant the last time comes first, then whom the firm works for most. */
 export function openBetween(written: string, known: readonly string[]): Whose | undefined {
   if (!known[0]) return undefined;
-  const offered = [...new Set(known)]
-    .toSorted((a, b) => eventsOfClient(b).length - eventsOfClient(a).length)
-    .slice(0, MOST_OFFERED);
+  const meantBefore = partyNames().spellings?.get(written);
+  const rankOf = (name: string) => (name === meantBefore ? Infinity : eventsOfClient(name).length);
+  const offered = [...new Set(known)].toSorted((a, b) => rankOf(b) - rankOf(a)).slice(0, MOST_OFFERED);
   const choices = [...offered.map((name) => ({ name, isNew: false })), { name: written, isNew: true }];
   return { written, party: '', isKnown: false, choices };
 }
 
 /**
- * Keeps the user's answer for all devices of the firm: from now on `written` is another spelling of the party's name. Gives the
- * client records to store with what was answered; `records` are those that are stored with it anyway.
+ * Keeps the user's answer for all devices of the firm: from now on `written` is another spelling of the party's name. An answer
+ * that chose a new party needs no keeping: its name will be in the books.
  */
-export function withSpelling(
-  written: string,
-  party: string,
-  records: readonly ClientRecord[] = [],
-): ClientRecord[] {
-  const name = party.trim();
-  const isAnswer = whoseName(written).choices.some((choice) => !choice.isNew && choice.name === name);
-  if (!isAnswer) return [...records];
-  const isOfParty = (record: ClientRecord) => record.client_name?.trim() === name;
-  const card =
-    records.find(isOfParty) ?? recordsForNewParty(name, !isSupplier(name))[0] ?? buildClientRecord({ name });
+export async function keepSpelling({ written, choices }: Whose, party: string): Promise<void> {
+  if (!choices.some(({ name, isNew }) => name === party && !isNew)) return;
+  const card = recordsForNewParty(party, !isSupplier(party))[0] ?? buildClientRecord({ name: party });
   const memo = card.memo ?? '';
   const spelled = { ...card, memo: withSpellings(memo, [...readSpellings(memo), written]) };
-  return [...records.filter((record) => !isOfParty(record)), spelled];
+  await commitRows({ cal_clients: [spelled] });
 }
