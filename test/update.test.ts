@@ -147,14 +147,15 @@ test('an update waits until the form that somebody fills in is closed', async ()
   await page.fill('#evt-title', '하늘카페 간판');
   publishRelease();
   await page.evaluate('checkAndAutoApplyOtaUpdate(true)');
-  await says(page, '하던 작업이 끝나면 자동으로 업데이트합니다');
+  await says(page, '[새 일정 등록] 창을 닫으면 자동으로 업데이트합니다');
   expect(asked).not.toContain('ota-bundle.json');
   expect(await page.inputValue('#evt-title')).toBe('하늘카페 간판');
   // A quote in a window that is closed for the moment would go with the page, too.
   await page.evaluate(`closeModal('event-modal'); openQuoteStatementManagerModal()`);
   await page.fill('#qsm-client', '하늘카페');
   await page.evaluate(`closeModal('quote-statement-manager-modal')`);
-  expect(await page.evaluate('hasUnsavedWork()')).toBe(true);
+  await page.evaluate('checkAndAutoApplyOtaUpdate(true)');
+  await says(page, '[견적서·명세서]을(를) 마치거나 지우면 자동으로 업데이트합니다');
   await page.waitForTimeout(1500);
   expect(asked).not.toContain('ota-bundle.json');
   await page.evaluate('resetQsmStudio()');

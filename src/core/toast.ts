@@ -1,5 +1,6 @@
 import { command } from './command';
 import { withoutShortcuts } from './device/touch';
+import { openForms } from './open-forms';
 
 /** `lasting`: a warning that must not be missed. It stays until its button is pressed. */
 export type ToastKind = 'info' | 'success' | 'warn' | 'error' | 'lasting';
@@ -20,9 +21,39 @@ export const showToast = command('showToast', (message: string, kind: ToastKind 
   setTimeout(() => toast.remove(), 4000 + 60 * Math.max(0, message.length - SHORT));
 });
 
+/** By topic, as all of these. */
+const news = new Map<string, [message: string, kind: ToastKind]>();
+const shownNews = new Map<string, Element | null | undefined>();
+let newsTimer: ReturnType<typeof setTimeout> | undefined;
+
+function tellNews(): void {
+  clearTimeout(newsTimer);
+  if (openForms().length) {
+    newsTimer = setTimeout(tellNews, 1000);
+    return;
+  }
+  for (const [topic, told] of news) {
+    shownNews.get(topic)?.remove();
+    showToast(...told);
+    shownNews.set(topic, globalThis.document?.getElementById('toast-container')?.lastElementChild);
+  }
+  news.clear();
+}
+
+/**
+ * What the program tells by itself, and nobody waits for. Over an open form it would lie on what is being filled in: it
+ * comes afterwards, and of one topic only the latest.
+ */
+export function showNews(topic: string, message: string, kind: ToastKind = 'info'): void {
+  news.set(topic, [message, kind]);
+  tellNews();
+}
+
 /** For another firm, or another user, who may see less. */
-export const dropLastingToasts = () =>
+export function dropLastingToasts(): void {
+  news.clear();
   globalThis.document?.querySelectorAll('.toast-lasting').forEach((toast) => void toast.remove());
+}
 
 /** When what it warned of is no longer on screen. */
 export function dropLastingToast(message: string): void {

@@ -44,7 +44,7 @@ const typed = createDraft<{ [K in (typeof FIELDS)[number]['key']]?: string }>({}
 const syncSettingsSupplierQuickForm = command('syncSettingsSupplierQuickForm', (): void => typed.reset());
 
 export function keepTypedProfile(): void {
-  holdsWork(typed.isDirty);
+  holdsWork(typed.isDirty, '회사 정보');
   deskCleared.on(() => typed.reset());
   // What the modal has changed is newer than what was typed here.
   supplierFormSaved.on(({ before, after }) => {

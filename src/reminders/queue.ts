@@ -1,10 +1,11 @@
 /** The queue of reminder mails: every mail is a row first, then gets up to three attempts. */
 import { callCommand, command } from '../core/command';
+import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import { isDesktop } from '../core/host';
 import { activeUsers } from '../core/roles';
 import { addRow, findRow } from '../core/rows';
 import { state } from '../core/state';
-import { showToast } from '../core/toast';
+import { showNews, showToast } from '../core/toast';
 import type { EmailLog } from '../core/types';
 import { today } from '../core/values/dates';
 import { getMailAccount } from '../mail/account';
@@ -76,25 +77,43 @@ function isForMember({ recipient_email }: EmailLog): boolean {
   return address !== '' && known.some((own) => addressOf(own) === address);
 }
 
-async function send(claimed: EmailLog, update: UpdateMail, attemptsBefore: number): Promise<SendResult> {
+const BY_ITSELF: Partial<Record<MailType, string>> = {
+  morning_briefing: '아침 브리핑',
+  pre_event_alert: '일정 알림',
+};
+const TOLD = 'zodaz_reminder_mails_told';
+
+/** The first of a day stands for all: each member gets one each morning, and one before each job. */
+function tellOfFirstToday(name: string): void {
+  const told = readLocalJson<Record<string, string>>(TOLD) ?? {};
+  if (told[name] === today()) return;
+  writeLocal(TOLD, JSON.stringify({ ...told, [name]: today() }));
+  showNews(`mail ${name}`, `✉️ 오늘의 ${name} 메일을 보냈습니다.`, 'success');
+}
+
+/** `attemptsBefore` is given where a user asked for the mail, and waits for the answer. */
+async function send(claimed: EmailLog, update: UpdateMail, attemptsBefore?: number): Promise<SendResult> {
   if (!isForMember(claimed)) {
     await update({ status: 'failed', last_error: NOT_A_MEMBER });
     return { ok: false, error: NOT_A_MEMBER };
   }
-  if (!canSendHere()) return leaveWaiting(update, attemptsBefore);
-  const begun = { status: 'sending', attempt_count: attemptsBefore + 1 } as const;
+  const attempts = attemptsBefore ?? attemptsOf(claimed);
+  if (!canSendHere()) return leaveWaiting(update, attempts);
+  const begun = { status: 'sending', attempt_count: attempts + 1 } as const;
   const mail = { ...claimed, ...begun };
   await update(begun);
   const answer = await answerOf(() => transmit(mail));
   if (answer.ok) {
     const subject = isDesktop() ? `: ${visibleSubject(mail)}` : '';
-    showToast(`✉️ [${mail.recipient_name}] 메일 발송 완료${subject}`, 'success');
+    const name = attemptsBefore === undefined && BY_ITSELF[mail.mail_type as MailType];
+    if (name) tellOfFirstToday(name);
+    else showToast(`✉️ [${mail.recipient_name}] 메일 발송 완료${subject}`, 'success');
     await update(acceptedFields());
     return { ok: true };
   }
   if (!isDesktop()) {
     console.warn('Mail web hook warning:', answer.error);
-    return leaveWaiting(update, attemptsBefore);
+    return leaveWaiting(update, attempts);
   }
   const refused = refusedFields(mail, answer, 'SMTP 발송 실패');
   // Whoever tests the account reads the answer at once; a later copy would tell nothing.
@@ -109,9 +128,7 @@ const attemptSendEmailLog = command(
   async (given: EmailLog | undefined, attemptsBefore?: number): Promise<SendResult> => {
     const mail = findRow(MAILS, given?.id);
     if (!mail || mail.status === 'sent') return { ok: true };
-    const result = await withClaim(mail.id, (claimed, update) =>
-      send(claimed, update, attemptsBefore ?? attemptsOf(claimed)),
-    );
+    const result = await withClaim(mail.id, (claimed, update) => send(claimed, update, attemptsBefore));
     if (result) return result;
     const isSent = mailOfKey(mail.dedupe_key)?.status === 'sent';
     return isSent ? { ok: true, deduplicated: true } : { ok: false, error: NOT_CLAIMED };
@@ -137,7 +154,7 @@ export const enqueueAndDispatchEmail = command(
       return { ok: false, error: waitingText() };
     }
     void addRow(MAILS, mail);
-    return attemptSendEmailLog(mail);
+    return attemptSendEmailLog(mail, forceDuplicate ? 0 : undefined);
   },
 );
 

@@ -124,6 +124,19 @@ test('a briefing goes out once, at its time, with what its recipient may see', a
   expect((await rowsOn(page, 'emailLogs'))[0]!.dedupe_key).toMatch(`MORNING_${TODAY}_${worker.id}_MANUAL_`);
 });
 
+test('the morning’s mails are told of once, and not over a form', async () => {
+  const page = await openPc({ users: [boss, { ...worker, morning_mail_time: '08:40' }] });
+  await run(page, 'openEventModal', null, TODAY);
+  await tickAt(page, '08:30:00');
+  await tickAt(page, '08:41:00');
+  await expect.poll(() => statesOn(page)).toEqual(['sent 1', 'sent 1']);
+  const told = async () => (await toastsOn(page)).filter((text) => text.includes('메일'));
+  expect(await told()).toEqual([]);
+  await run(page, 'closeModal', 'event-modal');
+  await says(page, '✉️ 오늘의 아침 브리핑 메일을 보냈습니다.');
+  expect(await told()).toHaveLength(1);
+});
+
 test('an alert fires once within its window, for those who take part', async () => {
   const page = await openPc({
     role: 'staff',

@@ -1,5 +1,6 @@
 /** Whether somebody is in the middle of something that an update of the page would take away. */
-import { hasUnsavedWork } from '../core/unsaved-work';
+import { openForms } from '../core/open-forms';
+import { hasUnsavedWork, nameOfUnsavedWork } from '../core/unsaved-work';
 import { pause } from '../core/values/pause';
 import { isWorkUnderWay } from '../core/work-under-way';
 
@@ -24,13 +25,25 @@ const isWriting = () =>
   typed.field.isConnected &&
   Boolean(typed.field.value.trim());
 
-/** The bill-of-quantities studio too, which is no modal of the page. A locked screen is none: nobody works there. */
-const isFormOpen = () =>
-  [...document.querySelectorAll('[role="dialog"][aria-modal="true"]')].some(
-    (form) => form.getClientRects().length,
-  );
+export const isPageInUse = () =>
+  openForms().length > 0 || isWorkUnderWay() || hasUnsavedWork() || isWriting();
 
-export const isPageInUse = () => isFormOpen() || isWorkUnderWay() || hasUnsavedWork() || isWriting();
+const titleOf = (form: HTMLElement) =>
+  document.getElementById(form.getAttribute('aria-labelledby') ?? '')?.textContent.trim() ||
+  form.getAttribute('aria-label');
+
+/** What has to end first, for a sentence that goes on with what comes then. */
+export function whatIsWaitedFor(): string {
+  const [form] = openForms().slice(-1);
+  if (form) return `열려 있는 [${titleOf(form) || '작업'}] 창을 닫으면`;
+  const unsaved = nameOfUnsavedWork();
+  if (unsaved) return `아직 저장하거나 보내지 않은 [${unsaved}]을(를) 마치거나 지우면`;
+  if (isWriting()) {
+    const label = typed!.field.getAttribute('aria-label') || typed!.field.placeholder;
+    return `입력하던 글${label && ` [${label}]`}을 저장하거나 지우면`;
+  }
+  return '진행 중인 저장이나 발송이 끝나면';
+}
 
 export async function untilUnused(): Promise<void> {
   while (isPageInUse()) await pause(1000);

@@ -10,10 +10,10 @@ import { fetchWithTimeout } from '../core/fetch';
 import { hostBridge } from '../core/host';
 import { _flushSaveStoreLocallyNow } from '../core/store';
 import { cloud, initSupabaseConnection, messageOf } from '../core/sync';
-import { showToast, type ToastKind } from '../core/toast';
+import { showNews, showToast, type ToastKind } from '../core/toast';
 import { pause } from '../core/values/pause';
 import type { TitleBarButton } from '../shell/feature';
-import { isPageInUse, untilUnused, watchTyping } from './in-use';
+import { isPageInUse, untilUnused, watchTyping, whatIsWaitedFor } from './in-use';
 import { drawUpdateOverlay, hideUpdateOverlay, showUpdateOverlay } from './overlay';
 
 const CONFIRMED_VERSION = 'zodaz_ota_version';
@@ -222,10 +222,7 @@ async function check(isManualClick: boolean): Promise<void> {
   const target = isNewer ? release.version.trim() : disk;
   if (isNewer || diskAhead || cmpOtaSemver(disk, current) > 0) {
     if (isPageInUse()) {
-      tell(
-        `⏳ 새 버전(v${target})이 있습니다. 열려 있는 창을 닫고 하던 작업이 끝나면 자동으로 업데이트합니다.`,
-        'info',
-      );
+      tell(`⏳ 새 버전(v${target})이 있습니다. ${whatIsWaitedFor()} 자동으로 업데이트합니다.`, 'info');
       return void updateWhenUnused();
     }
     const isQuiet = !isManualClick && hasFailed(target);
@@ -251,7 +248,7 @@ function celebrateUpdate(): void {
   removeLocal(JUST_UPDATED);
   const [version, notes] = note.split('|');
   const text = `✨ 최신 버전(v${version})으로 자동 업데이트가 완료되었습니다! (${notes})`;
-  setTimeout(() => showToast(text, 'success'), 500);
+  setTimeout(() => showNews('update', text, 'success'), 500);
 }
 
 const checkSilently = () => checkAndAutoApplyOtaUpdate(false);

@@ -12,7 +12,7 @@ import { dropRowIndexes, rowsOf } from '../row-index';
 import { withSoundLists } from '../row-shapes';
 import { getDefaultSeedData } from '../seed';
 import { state } from '../state';
-import { showToast } from '../toast';
+import { showNews, showToast } from '../toast';
 import type { SyncedTable } from '../types';
 import { forEachInSlices, whenIdle } from '../values/slices';
 import { checkRow, hasChanges } from './changes';
@@ -224,7 +224,7 @@ async function saveQuietly(): Promise<void> {
   isQuiet = true;
   try {
     await flush();
-    showToast('💾 저장 공간이 확보되어 밀린 변경 내용을 모두 저장했습니다.', 'success');
+    showNews('storage', '💾 저장 공간이 확보되어 밀린 변경 내용을 모두 저장했습니다.', 'success');
   } catch {
     // The failed save has asked for the next try.
   } finally {

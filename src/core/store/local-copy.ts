@@ -2,7 +2,7 @@
 
 import { localKeys, readLocal, readLocalJson, removeLocal, writeLocal } from '../device/local-storage';
 import { state } from '../state';
-import { showToast } from '../toast';
+import { showNews } from '../toast';
 import { LIST_OF_TABLE, type Row, type StoreHead, type StoreSnapshot } from '../types';
 import { uuid } from '../values/ids';
 import { fitsInto } from './changes';
@@ -28,7 +28,10 @@ function writeMakingRoom(key: string, text: string): boolean {
     if (!dropOldestBrowserBackup()) return false;
     if (hasReportedCleanUp) continue;
     hasReportedCleanUp = true;
-    showToast('저장 공간이 가득 차 가장 오래된 브라우저 백업을 정리했습니다. 데이터는 그대로 있습니다.');
+    showNews(
+      'clean-up',
+      '저장 공간이 가득 차 가장 오래된 브라우저 백업을 정리했습니다. 데이터는 그대로 있습니다.',
+    );
   }
   return true;
 }

@@ -1,6 +1,6 @@
 /** Syncs when the page comes to the front, when the network returns, and periodically. */
 import { command } from '../command';
-import { showToast } from '../toast';
+import { showNews, showToast } from '../toast';
 import { initSupabaseConnection } from './connect';
 import { cloud, connectedSession } from './transfer/client';
 import { refreshFromCloud } from './transfer/pull';
@@ -50,9 +50,8 @@ const isTyping = () => {
 
 async function onNetworkBack() {
   updateOnlineBannerState(true);
-  if (await triggerForegroundSync()) {
-    showToast('📶 네트워크 연결 복구 — 대기 일정을 자동 동기화했습니다.', 'info');
-  }
+  if (await triggerForegroundSync())
+    showNews('network', '📶 네트워크 연결 복구 — 대기 일정을 자동 동기화했습니다.');
 }
 
 let isSetUp = false;
@@ -90,6 +89,6 @@ export const updateOnlineBannerState = command('updateOnlineBannerState', (isBac
   const isOffline = !navigator.onLine;
   ensureNetStatusBanner()?.classList.toggle('hidden', !isOffline);
   if (isOffline || !isBack) return;
-  showToast('✅ 인터넷이 다시 연결되었습니다! 최신 데이터를 자동 동기화합니다.', 'success');
+  showNews('network', '✅ 인터넷이 다시 연결되었습니다! 최신 데이터를 자동 동기화합니다.', 'success');
   void refreshFromCloud();
 });

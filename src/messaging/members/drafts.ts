@@ -4,12 +4,11 @@ import { createDraft, type Draft, readPictures } from '../../ui';
 
 export function draftsByPlace<T extends { text: string; picture: string }>(empty: T) {
   const drafts = new Map<string, Draft<T>>();
-  holdsWork(() =>
-    [...drafts.values()].some((draft) => {
-      const { text, picture } = draft.get();
-      return Boolean(text.trim() || picture);
-    }),
-  );
+  const isWriting = (draft: Draft<T>) => {
+    const { text, picture } = draft.get();
+    return Boolean(text.trim() || picture);
+  };
+  holdsWork(() => [...drafts.values()].some(isWriting), '쓰던 메시지나 메모');
   return {
     /**
      * Whoever waits before writing into a draft gets it first: by then another place may be shown, or another

@@ -1,7 +1,7 @@
 /** Learns files in the background, two at a time. */
 import { openAiApiKeyWizard } from '../../ai-engine/screens/wizard';
 import { observable } from '../../core/observable';
-import { showToast } from '../../core/toast';
+import { showNews, showToast } from '../../core/toast';
 import { pause } from '../../core/values/pause';
 import {
   isReadyToLearn,
@@ -126,7 +126,8 @@ function tellResult(isSilent: boolean): void {
       'warn',
     );
   if (addedQuotes + addedSubs)
-    showToast(
+    showNews(
+      'learned quotes',
       `🎉 견적 자동학습 완료! 신규 견적 +${addedQuotes}건${addedSubs ? `, 하청단가 +${addedSubs}건` : ''} 반영 (중복 스킵 ${skipped}개${failures})`,
       'success',
     );

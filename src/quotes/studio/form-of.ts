@@ -220,7 +220,7 @@ export function titleThatHolds(): string {
 export const hasUnsavedText = () =>
   !isEmptyDocument(readStudio()) && GROUPS.flat().some((key) => studioDraft.originOf(key) === 'user');
 
-holdsWork(hasUnsavedText);
+holdsWork(hasUnsavedText, '견적서·명세서');
 
 /** Puts another document into the studio: at once, or when the user agrees to lose what isn't stored. */
 export function replaceDocument<T>(load: () => T): T | Promise<T | undefined> {

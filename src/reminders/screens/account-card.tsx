@@ -47,7 +47,7 @@ type Form = ReturnType<typeof storedForm>;
 const typed = createDraft<Partial<Form>>({});
 
 export function keepTypedAccount(): void {
-  holdsWork(typed.isDirty);
+  holdsWork(typed.isDirty, '메일 계정 설정');
   deskCleared.on(() => typed.reset());
   mailAccountChanged.on(() => typed.reset());
 }

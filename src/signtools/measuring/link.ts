@@ -37,7 +37,7 @@ function unsavedShapes(): number {
   const summary = getMesuroBridge().getSummary();
   return contentOf(summary) === handedOver ? 0 : summary.items.length;
 }
-holdsWork(() => unsavedShapes() > 0);
+holdsWork(() => unsavedShapes() > 0, '사진 실측');
 
 /** Another photo takes the shapes with it, and undo doesn't bring them back. */
 async function mayReplaceWork(): Promise<boolean> {

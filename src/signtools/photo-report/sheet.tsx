@@ -202,10 +202,11 @@ async function warnOfEmptyBoxes({ prPhotos }: PhotoReport): Promise<void> {
 }
 
 let printed: unknown;
-holdsWork(() => {
+const isUnprinted = () => {
   const { prPhotos } = reportDraft.get();
   return prPhotos.length > 0 && reportDraft.originOf('prPhotos') === 'user' && prPhotos !== printed;
-});
+};
+holdsWork(isUnprinted, '사진대지');
 
 /** "Before" and "after" are printed only when somebody has said so. False when the user doesn't go on. */
 async function hasSureStages(): Promise<boolean> {

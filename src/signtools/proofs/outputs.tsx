@@ -32,7 +32,7 @@ import css from './paper.css?inline';
 import { closeDesignProofStudioModal, linkedJob } from './studio';
 
 let passedOn: unknown;
-holdsWork(() => ownDrafts() > 0 && dpsState.get().items !== passedOn);
+holdsWork(() => ownDrafts() > 0 && dpsState.get().items !== passedOn, '시안');
 
 async function drawnProof(board = dpsState.get()): Promise<HTMLCanvasElement> {
   passedOn = board.items;

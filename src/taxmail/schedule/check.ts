@@ -4,7 +4,7 @@ import { hostBridge } from '../../core/host';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
 import { cloud, refreshFromCloud } from '../../core/sync';
-import { showToast } from '../../core/toast';
+import { showNews, showToast } from '../../core/toast';
 import { pause } from '../../core/values/pause';
 import { fetchStateOfKey, stateOfKey } from '../../mail/send-once';
 import { canSendPdfMail } from '../mail/account';
@@ -46,7 +46,7 @@ const dueItems = (isManual: boolean) =>
 /** A PC that was off or asleep must neither run old rules nor mail an old ledger. */
 const catchUpWithCloud = async () => (!cloud.scoped || (await refreshFromCloud())) && (await refreshRules());
 
-function announce(results: readonly ScheduledDispatchResult[]): void {
+function announce(results: readonly ScheduledDispatchResult[], isManual: boolean): void {
   const count = (wanted: string) => results.filter(({ status }) => status === wanted).length;
   const errors = results.flatMap((result) => ('error' in result ? result.error : []));
   if (!count('sent') && !errors.length) return;
@@ -58,7 +58,9 @@ function announce(results: readonly ScheduledDispatchResult[]): void {
     .filter(Boolean)
     .join(', ');
   const reason = errors.length ? ` — ${errors[0]}` : '';
-  showToast(message + reason, errors.length ? 'warn' : 'success');
+  const kind = errors.length ? 'warn' : 'success';
+  if (isManual) showToast(message + reason, kind);
+  else showNews('scheduled statements', message + reason, kind);
   void hostBridge()?.notifyNative?.({ title: '🗓️ 거래명세표 예약 자동 발송 완료', body: message });
 }
 
@@ -80,7 +82,7 @@ async function sendAutomatically(items: readonly DueStatementItem[], isManual: b
     if (status === 'not-ready') notReadyUntil.set(key, Date.now() + NOT_READY_WAIT_MS);
     if (isManual || !isQuiet) news.push(result);
   }
-  announce(news);
+  announce(news, isManual);
 }
 
 async function check(isManual: boolean): Promise<void> {

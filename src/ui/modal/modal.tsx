@@ -171,7 +171,7 @@ function useClosingByKey({
     const isSafe = typeof closesUnasked === 'function' ? closesUnasked() : closesUnasked;
     return !isSafe && (isTyped.current || Boolean(hasChanges?.()));
   };
-  useLayoutEffect(() => holdsWork(wouldLose, id));
+  useLayoutEffect(() => holdsWork(wouldLose, '', id));
   const close = async () => {
     if (wouldLose() && !(await mayLose())) return;
     await (closing.current ?? (() => closeModal(id)))();
