@@ -92,6 +92,16 @@ const MADE: Turn = [`${PARTY} 간판 하나 또 해줬어 50만원`, books(SOLD)
 const HALF = '근데 그거 반값으로 해주기로 했는데';
 const YES = '반영해';
 
+test.each([`${PARTY}3`, PARTY])(
+  'whose a longer name is, the user says, whatever the model reads: %s',
+  async (meant) => {
+    const before = new Set(state.events.map(({ id }) => id));
+    await talk([[`${PARTY}3에서 돈 20만원 왔대나봐`, books(RECEIVED)], [meant, books(RECEIVED)], YES]);
+    const booked = state.events.filter(({ id }) => !before.has(id));
+    expect(booked).toMatchObject([{ client_name: meant, paid_amount: 200_000 }]);
+  },
+);
+
 test.each<[string, readonly Turn[], number, number]>([
   ['right', [[CAME, books(RECEIVED)], YES], 800_000, 500_000],
   ['not confirmed', [[CAME, books(RECEIVED)]], 1_000_000, 500_000],
