@@ -21,6 +21,7 @@ import {
   asToldBefore,
   attachPicture,
   changeMessage,
+  closeButtons,
   conversation,
   conversationId,
   findMessage,
@@ -670,6 +671,7 @@ export const handleUserCommand = command(
     // After a question of its own, a sum or a name answers that.
     if (!attached && !incomplete && (await correctCard(said, isAtCard))) return;
     if (!attached && incomplete && NO.test(said)) {
+      if (openName?.messageId) closeButtons(openName.messageId, '취소되었습니다.');
       say('idle', '↩️ 네, 아무것도 등록하지 않았습니다.');
       return;
     }

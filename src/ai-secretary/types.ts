@@ -56,6 +56,8 @@ export interface ContactDetails {
 export interface OpenName {
   text: string;
   whose: Whose;
+  /** The message that asks. */
+  messageId?: string;
   /** The cards that the words correct. */
   cards?: Pick<Conversation, 'waiting' | 'ledgerDraft'>;
 }

@@ -59,7 +59,7 @@ export function openNameAlone(name: string): Whose | undefined {
 export function askWhose(text: string, whose: Whose, correctsCard = false): void {
   const { waiting, ledgerDraft } = conversation.get();
   const open: OpenName = { text, whose, ...(correctsCard && { cards: { waiting, ledgerDraft } }) };
-  say('guide', [
+  const { id: messageId } = say('guide', [
     paragraph(['🏢 ', bold(`[${whose.written}]`), ', 어느 거래처인가요?']),
     buttons(
       ...whose.choices.map(
@@ -73,7 +73,7 @@ export function askWhose(text: string, whose: Whose, correctsCard = false): void
       ),
     ),
   ]);
-  conversation.patch({ openName: open, waiting: null, ledgerDraft: null });
+  conversation.patch({ openName: { ...open, messageId }, waiting: null, ledgerDraft: null });
 }
 
 const SAYS_NEW =
@@ -82,7 +82,7 @@ const SAYS_NEW =
 /** The order's words, once the user has answered whose its name is. */
 export function orderWithName(
   said: string,
-  { text, whose }: OpenName,
+  { text, whose, messageId = '' }: OpenName,
   surroundings: Surroundings,
 ): string | undefined {
   const { written, choices } = whose;
@@ -90,6 +90,7 @@ export function orderWithName(
     ? choices.find(({ isNew }) => isNew)
     : choices.find(({ name }) => compactName(name) === compactName(said));
   if (meant) {
+    closeButtons(messageId, meant.name);
     conversation.patch({ names: [...conversation.get().names, { written, party: meant.name }] });
     // 대명, which two firms are called, is asked about each time.
     const isShared = choices.filter(({ isNew }) => !isNew).length > 1;
@@ -98,7 +99,10 @@ export function orderWithName(
   // 정우 20만원 입금: 미소치과
   const answer = readSentence(said, surroundings);
   const isName = isShortAnswer(answer) && !answer.facts.amounts.length && !isNoAnswer(said);
-  return isName ? text.replace(written, answer.party.name || answer.text) : undefined;
+  if (!isName) return undefined;
+  const other = answer.party.name || answer.text;
+  closeButtons(messageId, other);
+  return text.replace(written, other);
 }
 
 /** A pressed answer goes the way of a typed one. */
@@ -106,8 +110,7 @@ export async function chooseParty(
   { open, party }: ButtonActions['chooseParty'],
   { id }: Message,
 ): Promise<void> {
-  closeButtons(id, party);
-  conversation.patch({ openName: open });
+  conversation.patch({ openName: { ...open, messageId: id } });
   await callCommand('handleUserCommand', party);
 }
 
