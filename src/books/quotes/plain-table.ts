@@ -44,8 +44,11 @@ function productOf(figures: readonly Figure[]): readonly [Figure, Figure, Figure
   return undefined;
 }
 
-/** The cells of one line; nothing where it names no price. */
+const REMARK = /^\s*[※☞]/;
+
+/** The cells of one line; nothing where it names no price, or a remark does. */
 function cellsIn(typed: string): string[] | undefined {
+  if (REMARK.test(typed)) return undefined;
   const line = typed.replace(BULLET, '').replace(/(\d[십백천만억]*)\s+원/g, '$1원');
   const words = line.split(/\s+/).filter((word) => word && !/^[x×*@=:]$/.test(word));
   const figures = words.flatMap(figureIn);

@@ -335,3 +335,40 @@ test("the desktop's clipboard: cells copied with their picture give rows and a p
   expect(await page.textContent('.q-row-subtotal')).toBe('1,700,000원');
   expect(await page.inputValue('#evt-quote-memo')).toBe('철거 별도');
 });
+
+test("a mail's table with merged cells arrives whole, and what may be a row is one tap away", async () => {
+  const page = await openJob({ title: '간판 공사' });
+  await page.evaluate(() => {
+    const mail = document.createElement('div');
+    // Its cells are paragraphs, which tear them apart in the plain text.
+    const row = (...cells: [text: string, width?: number][]) =>
+      `<tr>${cells.map(([text, width = 1]) => `<td colspan="${width}"><p>${text}</p></td>`).join('')}</tr>`;
+    mail.innerHTML = `<table>${row(['번호'], ['품명'], ['수량'], ['단가'], ['금액'])}
+      ${row(['1'], ['채널간판'], ['2'], ['425,000'], ['850,000'])}
+      ${row(['운반 및 설치비', 4], ['200,000'])}${row(['합계', 4], ['1,050,000'])}
+      ${row(['※ 사다리차 150,000원 별도', 5])}</table>`;
+    document.body.append(mail);
+    getSelection()!.selectAllChildren(mail);
+    document.execCommand('copy');
+    mail.remove();
+  });
+  await page.getByText('클립보드 붙여넣기').click();
+  const sums = page.locator('.q-row-subtotal');
+  await expect.poll(() => sums.allTextContents()).toEqual(['850,000원', '200,000원']);
+  await page.getByRole('button', { name: '품목으로 추가' }).click();
+  expect(await sums.allTextContents()).toEqual(['850,000원', '200,000원', '150,000원']);
+  expect(await page.getByText('넣지 않은 줄').count()).toBe(0);
+});
+
+test('a job whose amount is emptied is offered at what its rows come to, unless it is a gift', async () => {
+  const items = [{ name: '간판', qty: 2, unitPrice: 500_000 }];
+  const page = await openJob({ amount: 1_000_000, quote_data: { items, files: [], memo: '' } });
+  await page.fill('#evt-amount', '');
+  await run(page, 'copyQuoteForKakao');
+  expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): 1,000,000원');
+  await page.getByRole('button', { name: '무상으로 제공' }).click();
+  const job = await savedJob(page);
+  expect(job.amount).toBe(0);
+  await run(page, 'copyEventQuoteForKakaoById', job.id);
+  expect(await clipboardOf(page)).toContain('합계금액: 0원 (무상 제공)');
+});

@@ -170,6 +170,9 @@ export const addErpVoucherRow = formCommand('addErpVoucherRow', (form, row: Vouc
   withItems(form, [...form.items, row]),
 );
 
+export const setErpVoucherRows = (rows: readonly VoucherItemRow[]) =>
+  apply(withItems(voucherDraft.get(), [...rows]));
+
 /** Leaves the summary alone: a total that was typed there isn't lost to an empty row. */
 export const addErpVoucherBlankRow = formCommand('addErpVoucherBlankRow', (form) => {
   focusAfterRedraw('#erp-v-items-tbody tr:last-child .erp-v-inp-name');

@@ -19,6 +19,7 @@ import {
 } from './draft';
 import { pickForVoucherRow } from './item-choice';
 import { openErpItemPopup } from './item-popup';
+import { pasteRows, RowsLeftOut } from './pasted-rows';
 
 const HEADINGS = {
   name: '품목명 *',
@@ -108,7 +109,7 @@ export function ItemTable() {
       }
     >
       <ClientChips mode="erp_voucher" />
-      <div class="voucher-item-rows">
+      <div class="voucher-item-rows" onPaste={pasteRows}>
         <table class="table">
           <thead>
             <tr>
@@ -135,6 +136,7 @@ export function ItemTable() {
           </tbody>
         </table>
       </div>
+      <RowsLeftOut />
     </Section>
   );
 }
