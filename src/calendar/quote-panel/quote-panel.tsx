@@ -95,9 +95,11 @@ function FreeNotice() {
   if (amount || !rawSum || paymentStatus === 'expense') return null;
   return (
     <Notice id="evt-free-of-charge">
-      {isFree
-        ? '무상으로 제공하는 일입니다. 견적서와 안내문에 합계 0원(무상 제공)으로 적힙니다.'
-        : `청구액이 비어 있어 장부에는 올리지 않습니다. 견적서에는 품목 합계 ${formatWon(grandTotal)}이 적힙니다.`}
+      <span>
+        {isFree
+          ? '무상으로 제공하는 일입니다. 견적서와 안내문에 합계 0원(무상 제공)으로 적힙니다.'
+          : `청구액이 비어 있어 장부에는 올리지 않습니다. 견적서에는 품목 합계 ${formatWon(grandTotal)}이 적힙니다.`}
+      </span>
       <Button size="sm" onClick={() => eventDraft.set({ isFree: !isFree })}>
         {isFree ? '무상 취소' : '무상으로 제공'}
       </Button>

@@ -215,7 +215,6 @@ const Details = () => (
         {...useField('memo')}
       />
     </Field>
-    <MemoTable memo={useField('memo').value} vatMode={useField('vatMode').value} onMove={moveTableOfMemo} />
     <Field id="qsm-category" label="업무 단계">
       <Select options={CATEGORIES} {...useField('category')} />
     </Field>
@@ -225,6 +224,7 @@ const Details = () => (
     <Field id="qsm-theme" label="양식 테마">
       <Select options={THEMES} {...useField('theme')} />
     </Field>
+    <MemoTable memo={useField('memo').value} vatMode={useField('vatMode').value} onMove={moveTableOfMemo} />
     <RecipientDetails />
   </div>
 );

@@ -16,7 +16,7 @@ export function MemoTable({ memo, vatMode, onMove }: MemoTableProps) {
   if (!table) return null;
   return (
     <Notice tone="warn" class="span-full">
-      {`메모에 적힌 품목 ${table.count}건은 합계에 들어가지 않습니다.`}
+      <span>{`메모에 적힌 품목 ${table.count}건은 합계에 들어가지 않습니다.`}</span>
       <Button size="sm" onClick={() => onMove(table.notes)}>
         품목으로 옮기기
       </Button>
