@@ -53,14 +53,14 @@ interface Product extends Pick<ScannedItem, 'qty' | 'unitPrice'> {
   at: number;
 }
 
-/** The first three numbers that multiply out. Tills print the price before the quantity. */
+/** The last three numbers that multiply out: a size may stand before them. Tills print the price before the quantity. */
 function findProduct(
   values: readonly number[],
   leastTolerance: number,
   isPriceFirst: boolean,
 ): Product | undefined {
   for (const isSwapped of [isPriceFirst, !isPriceFirst]) {
-    for (const [at, first] of values.entries()) {
+    for (const [at, first] of [...values.entries()].toReversed()) {
       const [second = 0, sum = 0] = values.slice(at + 1);
       const [count, unitPrice] = isSwapped ? [second, first] : [first, second];
       // Fuel is sold in thousandths: the point of 31.486 was taken for a comma.
@@ -190,8 +190,17 @@ const withQuantity = (line: string) =>
       (_, qty: string, price: string) => `${qty} ${price} ${Number(qty) * parseMoney(price)}`,
     );
 
+/** "… 2 × 15,000 = 30,000 부가세 별도": behind a row's amount stands a remark, which names no sum. */
+function withoutRemark(line: string): string {
+  const numbers = [...line.replace(DIMENSION, (size) => ' '.repeat(size.length)).matchAll(NUMBER)];
+  const values = numbers.map(([text]) => Number(text.replaceAll(',', '')));
+  const product = findProduct(values, 10, false);
+  const amount = product && numbers[product.at + 2];
+  return amount ? line.slice(0, amount.index + amount[0].length) : line;
+}
+
 function readRow(raw: string, layout: Layout): ScannedItem[] {
-  const line = withQuantity(raw);
+  const line = withoutRemark(withQuantity(raw));
   if (isNoItem(line)) return [];
   const unsigned = line.replace(NEGATIVE, '');
   const item = readTableRow(unsigned, layout) ?? readInlineRow(unsigned, layout);
@@ -225,18 +234,21 @@ export function linesLeftOut(
       [Number(unitPrice), Math.round(Number(qty) * Number(unitPrice))].map(Math.abs),
     ),
   );
-  return text.split('\n').flatMap((line) => {
+  return text.split('\n').flatMap((typed) => {
+    const line = withoutRemark(typed).replace(NEGATIVE, '');
     const prices = Array.from(stripNonMoneyCodes(line).matchAll(PRICE), ({ 0: price, index }) => ({
       value: parseMoney(price),
       index,
     })).filter(({ value }) => value >= 1000);
     const [first] = prices;
-    const name = withoutNumber(line.slice(0, first?.index))
-      .replace(/\s+/g, ' ')
+    const words = withoutNumber(line.slice(0, first?.index)).replace(/\s+/g, ' ');
+    const name = words
       .replace(/ \d* ?$/, '')
-      .trim();
+      .trim()
+      .slice(0, 40);
     if (!first || isNoItem(line) || !MATERIAL.test(name) || prices.some(({ value }) => known.has(value)))
       return [];
-    return { name: name.slice(0, 40), spec: '', qty: 1, unitPrice: prices.at(-1)!.value };
+    const price = prices.at(-1)!.value;
+    return { name, spec: '', qty: 1, unitPrice: /(?<!\S)[-−–△▲]\s?\d/.test(typed) ? -price : price };
   });
 }
