@@ -127,13 +127,17 @@ export interface AiPopoutPayload {
   engineBadge?: string;
   isLight?: boolean;
   forceCenter?: boolean;
+  /** What stands in the input from now on. Left out, that stays as it is typed there. */
+  typed?: string;
 }
 
 export interface AiPopoutAction {
   actId?: string;
   selectVals?: Record<string, string>;
   selectOnly?: boolean;
-  special?: 'clear' | 'mood' | 'dock';
+  special?: 'clear' | 'mood' | 'dock' | 'write';
+  /** With `write`: what stands in the input now. */
+  text?: string;
 }
 
 export interface ChatPopoutPayload {

@@ -26,10 +26,14 @@ const input = createRef<HTMLInputElement>();
 
 // ---- commands
 
+/** The calendar keeps it for its writer when another user takes over. */
+const reportTyped = () => calendar.sendAiPopoutAction({ special: 'write', text: input.current!.value });
+
 function run(text: string): void {
   const command = text.trim();
   if (!command) return;
   input.current!.value = '';
+  reportTyped();
   calendar.sendAiPopoutCommand(command);
 }
 
@@ -88,7 +92,8 @@ function reportChoice(event: Event): void {
 
 calendar.onAiPopoutSync((payload) => {
   if (!payload) return;
-  const { messagesHtml, headerAvatarSrc, engineBadge } = payload;
+  const { messagesHtml, headerAvatarSrc, engineBadge, typed } = payload;
+  if (typed !== undefined) input.current!.value = typed;
   if (headerAvatarSrc) view.headerAvatarSrc = headerAvatarSrc;
   if (engineBadge) view.engineBadge = engineBadge;
   if (typeof messagesHtml !== 'string') {
@@ -160,7 +165,9 @@ const AiPage = () => (
       </button>
       <input
         ref={input}
+        defaultValue={view.typed}
         placeholder="달력 밖에서도 자유롭게 시켜 보세요!"
+        onInput={reportTyped}
         onKeyDown={(event) => {
           if (isSendKey(event)) run(event.currentTarget.value);
         }}

@@ -23,20 +23,21 @@ function recoverAssistant(): void {
 }
 
 /** A page that doesn't answer keeps nobody from quitting. */
-const hasUnsavedWork = async (): Promise<boolean> =>
-  Promise.race([
-    host.mainWindow?.webContents.executeJavaScript('globalThis.hasUnsavedWork?.()').catch(() => false),
-    pause(1000, false),
-  ]);
+const unsavedWork = async (): Promise<string[]> =>
+  (await Promise.race([
+    host.mainWindow?.webContents.executeJavaScript('globalThis.unsavedWork?.()').catch(() => []),
+    pause(1000),
+  ])) ?? [];
 
 async function quit(): Promise<void> {
-  if (host.mainWindow && (await hasUnsavedWork())) {
+  const unsaved = await unsavedWork();
+  if (host.mainWindow && unsaved.length) {
     showMainWindow();
     const { response } = await dialog.showMessageBox(host.mainWindow, {
       type: 'warning',
       title: '달력 완전 종료',
       message: '저장하지 않은 내용이 있습니다. 그래도 종료할까요?',
-      detail: '종료하면 작성 중이던 내용은 사라집니다.',
+      detail: `종료하면 작성 중이던 내용은 사라집니다: ${unsaved.join(', ')}`,
       buttons: ['종료', '취소'],
       defaultId: 1,
       cancelId: 1,

@@ -1,10 +1,10 @@
 /** The one conversation of this window. Every change replaces the changed records, so that screens can follow it. */
+
 import { onPartyRenamed, replaceName } from '../books/party/rename';
 import { isNoParty } from '../books/party/vendors';
 import { userChanged } from '../core/app-events';
+import { holds } from '../core/desk';
 import { observable } from '../core/observable';
-import { state } from '../core/state';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { canAccessFinanceForAi } from './money/rights';
 import { SMALL_TALK_REPLY } from './parts';
 import type {
@@ -205,14 +205,22 @@ export function clearConversation(): void {
 }
 
 /** What one firm or user was told must not reach the next, and nor must an entry that waits to be booked. */
-export function forgetForOthers(): void {
-  onWorkspaceSwitch(clearConversation);
-  let userId = state.currentUser?.id;
+holds([
+  () => {
+    const [chat, hadFinance] = [conversation.get(), canAccessFinanceForAi()];
+    return () => {
+      clearConversation();
+      if (!hadFinance || canAccessFinanceForAi()) conversation.set(chat);
+    };
+  },
+]);
+
+/** It may speak of sums. */
+export function followFinanceRight(): void {
   let hadFinance = canAccessFinanceForAi();
   userChanged.on(() => {
     const hasFinance = canAccessFinanceForAi();
-    if (userId !== state.currentUser?.id || (hadFinance && !hasFinance)) clearConversation();
-    userId = state.currentUser?.id;
+    if (hadFinance && !hasFinance) clearConversation();
     hadFinance = hasFinance;
   });
 }

@@ -1,5 +1,5 @@
 import type { Feature } from '../shell/feature';
-import { forgetForOthers } from './conversation';
+import { followFinanceRight } from './conversation';
 import { followMemoryOfOthers, syncAiSecretaryMemoriesWithCloud } from './memory/memory';
 import { AssistantButton, AssistantDrawer, ButtonRoom, PhoneAssistantButton } from './screen/drawer';
 import { connectDrawer } from './screen/start';
@@ -13,7 +13,7 @@ export const aiSecretary: Feature = {
   phoneChips: [{ order: 50, Chip: PhoneAssistantButton }],
   regions: { 'below-day': ButtonRoom, 'studio-form': QuoteBar },
   wrap() {
-    forgetForOthers();
+    followFinanceRight();
     followMemoryOfOthers();
     connectDrawer();
     followStudio();

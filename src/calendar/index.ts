@@ -1,6 +1,6 @@
 import './calendar.css';
 import './phone/phone.css';
-import { dayChanged, rowsChanged, userChanged, workspaceChanged } from '../core/app-events';
+import { dayChanged, rowsChanged, userChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { renderAll } from '../core/redraw';
 import { supplierFormSaved } from '../profile/supplier-form';
@@ -15,7 +15,6 @@ import { tellOfCombinedChanges } from './combined-changes';
 import { eventDraft } from './event-modal/draft';
 import { EventModal } from './event-modal/event-modal';
 import {
-  closeIfOtherWorkspace,
   closeIfWithheld,
   noteSavedAbove,
   renewUntouchedForm,
@@ -70,7 +69,6 @@ export const calendar: Feature = {
     rowsChanged.on(noteSavedAbove);
     rowsChanged.on(showColleaguesVersion);
     modalClosed.on(showSavedAbove);
-    workspaceChanged.on(closeIfOtherWorkspace);
     supplierFormSaved.on(({ before, after }) => {
       // The open event follows a new default, but keeps its own terms when only, say, the logo was changed.
       if (after.defaultTheme !== before.defaultTheme) eventDraft.set({ theme: after.defaultTheme });

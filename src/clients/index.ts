@@ -1,20 +1,12 @@
 import { userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { closeModal, routeModal } from '../ui';
 import { ClientHistoryModal } from './history/history-modal';
-import { HISTORY_MODAL, historyView, INITIAL_HISTORY_VIEW, openClientHistoryModal } from './history/view';
+import { HISTORY_MODAL, openClientHistoryModal } from './history/view';
 import { SettlementModal } from './settlement/dashboard-modal';
 import { openSettlementModal } from './settlement/open';
-import { INITIAL_FILTERS, SETTLEMENT_MODAL, settlementFilters } from './settlement/query';
-import { entryDraft } from './settlement/quick-entry';
-
-function forgetViews(): void {
-  historyView.set(INITIAL_HISTORY_VIEW);
-  settlementFilters.set(INITIAL_FILTERS);
-  entryDraft.reset();
-}
+import { SETTLEMENT_MODAL } from './settlement/query';
 
 export const clients: Feature = {
   name: 'clients',
@@ -25,5 +17,4 @@ export const clients: Feature = {
     routeModal(SETTLEMENT_MODAL, () => openSettlementModal());
     userChanged.on(() => void (hasFinancePermission() || closeModal(SETTLEMENT_MODAL)));
   },
-  start: [() => onWorkspaceSwitch(forgetViews)],
 };

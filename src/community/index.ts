@@ -1,18 +1,11 @@
 import './community.css';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
-import { deskCleared } from '../people/clear-desk';
 import type { Feature } from '../shell/feature';
 import { routeModal } from '../ui';
-import { forgetForms, PostDetailModal } from './boards/on-demand';
+import { PostDetailModal } from './boards/on-demand';
 import { followConnection } from './records/cloud';
 import { HubModal } from './sites/hub';
-import {
-  HUB_MODAL,
-  openDesignerPelmoHubModal,
-  renderDesignerSitesGrid,
-  siteDraft,
-  toggleAddCustomDesignerSiteForm,
-} from './sites/sites';
+import { HUB_MODAL, openDesignerPelmoHubModal, renderDesignerSitesGrid } from './sites/sites';
 
 export const community: Feature = {
   name: 'community',
@@ -21,11 +14,6 @@ export const community: Feature = {
   wrap() {
     routeModal(HUB_MODAL, openDesignerPelmoHubModal);
     followConnection();
-    deskCleared.on(() => {
-      siteDraft.reset();
-      toggleAddCustomDesignerSiteForm(false);
-      forgetForms();
-    });
     onWorkspaceSwitch(renderDesignerSitesGrid);
   },
 };

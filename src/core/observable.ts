@@ -1,3 +1,4 @@
+import { type Keep, keeping } from './desk';
 import { emitter } from './emitter';
 
 export interface Subscribable<T = unknown> {
@@ -11,6 +12,8 @@ export interface Observable<T> extends Subscribable<T> {
   set(value: T): void;
   /** For a record: replaces the given fields. */
   patch(fields: Partial<T>): void;
+  /** For `holds` (desk.ts). */
+  keep: Keep;
 }
 
 export function observable<T>(initial: T): Observable<T> {
@@ -21,5 +24,12 @@ export function observable<T>(initial: T): Observable<T> {
     current = value;
     changed.emit(value);
   };
-  return { get: () => current, set, patch: (fields) => set({ ...current, ...fields }), on: changed.on };
+  const get = () => current;
+  return {
+    get,
+    set,
+    patch: (fields) => set({ ...current, ...fields }),
+    on: changed.on,
+    keep: keeping(get, set),
+  };
 }

@@ -1,4 +1,5 @@
 import type { AppConfig } from '../../main/config-types';
+import { holds, keeping } from './desk';
 import { observable } from './observable';
 import type { PendingDelete, StoreLists, WorkspaceUser } from './types';
 import { today } from './values/dates';
@@ -42,6 +43,12 @@ export const calendarView = observable<CalendarView>({
   scopeFilter: 'all',
   searchQuery: '',
 });
+holds([
+  keeping(
+    () => calendarView.get().searchQuery,
+    (searchQuery) => calendarView.patch({ searchQuery }),
+  ),
+]);
 
 /** The workspace in memory. Features change its rows through `rows.ts`. */
 export const state = {

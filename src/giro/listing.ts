@@ -2,6 +2,7 @@
 
 import { _getCachedGiroBills, type GiroBillDetails, isUrgent, totalOf } from '../books/documents/giro-bill';
 import { command } from '../core/command';
+import { holds } from '../core/desk';
 import { observable } from '../core/observable';
 import { state } from '../core/state';
 import { formatDateYMD } from '../core/values/dates';
@@ -35,6 +36,7 @@ export const INITIAL_GIRO_VIEW = {
 };
 
 export const giroView = observable(INITIAL_GIRO_VIEW);
+holds([giroView.keep]);
 
 for (const key of ['gbmSelectedIssuer', 'gbmSelectedCategory', 'gbmSelectedBillIds'] as const) {
   Object.defineProperty(globalThis, key, {

@@ -10,6 +10,7 @@ import { GIRO_CATEGORY_META, toGiroCategory } from '../books/documents/giro-cate
 import { toWon } from '../books/rules/amounts';
 import { mayWriteInScope } from '../books/visibility';
 import { command } from '../core/command';
+import { holds } from '../core/desk';
 import { observable } from '../core/observable';
 import { toastWhenSaved } from '../core/outcome';
 import { requireFinance } from '../core/rights';
@@ -50,6 +51,7 @@ giroDraft.on(({ keys, origin }) => {
 });
 
 export const isGiroFormShown = observable(false);
+holds([giroDraft.keep, isGiroFormShown.keep]);
 
 const fillDueDate = () => giroDraft.autofill('opening', { dueDate: state.selectedDate || today() });
 

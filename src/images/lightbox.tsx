@@ -1,4 +1,5 @@
 /** The full-screen image viewer: a gallery with zoom, rotation, copy and save. */
+import { holds } from '../core/desk';
 import './lightbox.css';
 import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../core/command';
@@ -21,6 +22,7 @@ const lightbox = observable({
   title: DEFAULT_TITLE,
   zoomed: false,
 });
+holds([lightbox.keep]);
 
 for (const [name, field] of [
   ['lightboxGallery', 'gallery'],

@@ -3,6 +3,7 @@
 import { whenRenamed } from '../books/party/rename';
 import type { PayFilter, Period, TaxFilter } from '../books/rules/filters';
 import type { LedgerSide } from '../books/rules/types';
+import { holds } from '../core/desk';
 import { observable } from '../core/observable';
 import { today } from '../core/values/dates';
 
@@ -61,6 +62,7 @@ export const INITIAL_LEDGER_VIEW: LedgerView = {
 };
 
 export const ledgerView = observable(INITIAL_LEDGER_VIEW);
+holds([ledgerView.keep]);
 whenRenamed(
   () => ledgerView.get().psmSelectedVendor,
   (psmSelectedVendor) => ledgerView.patch({ psmSelectedVendor }),

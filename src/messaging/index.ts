@@ -1,34 +1,29 @@
 import { chatPreview } from '../calendar/outside-slots';
 import { showPostits } from '../calendar/phone/nav';
 import { isMyNote as myNoteTest, purgeExpiredArchivedMemos } from '../calendar/trash/memo-archive';
-import { userChanged } from '../core/app-events';
 import { showToast } from '../core/toast';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { withNewName as renameInMessage } from '../people/accounts';
-import { deskCleared } from '../people/clear-desk';
 import { onMemberRenamed } from '../people/renames';
 import type { Feature } from '../shell/feature';
 import { makeWayOnPhone } from '../shell/panels-on-phone';
 import { openModals } from '../ui';
 import { followArrivals } from './alerts';
 import { Board } from './board/board';
-import { closeDetailOnSwitch, MemoDetailModal } from './board/detail-modal';
-import { openTab, quickMemos, showBoardTab } from './board/state';
+import { MemoDetailModal } from './board/detail-modal';
+import { openTab, showBoardTab } from './board/state';
 import { toggleOfficeChatPanel } from './chat/actions';
 import { SelectionCopyButton } from './chat/messages/selection-copy';
-import { forgetSearch } from './chat/search/search';
-import { chat, chatDrafts, chatPanel, renameRoom } from './chat/state';
+import { chatPanel, renameRoom } from './chat/state';
 import { ChatLauncher, PhoneChatLauncher } from './chat/window/launcher';
 import { ChatPanel } from './chat/window/panel';
 import { chatPopout, followChatPopout } from './chat/window/popout';
 import { followTitle } from './chat/window/window-title';
 import { formatChatHumanPreview } from './members/content';
-import { getMyMemberIdentity } from './members/identity';
-import { ALL, withNewName } from './members/message';
+import { withNewName } from './members/message';
 import { announceMyOfficePresence, followPresence } from './members/presence';
 import { followReceipts } from './members/receipts';
 import { focusQuickMemo, renameRecipient } from './notes/actions';
-import { forgetArrivals } from './notes/arrival';
 import { followNotificationClicks } from './notes/arrival-actions';
 import { ArrivalPopup } from './notes/arrival-popup';
 import { isMyNote } from './notes/rules';
@@ -49,28 +44,11 @@ function writePostit(): void {
   showToast('📌 빠른 포스트잇 메모 입력창으로 이동했습니다. (Ctrl+Enter로 즉시 등록)');
 }
 
-/** Nothing that was written or opened for one firm goes on in another. */
-function forgetOnSwitch(): void {
+/** The rooms are the firm's. */
+function closeOnSwitch(): void {
   onWorkspaceSwitch(() => {
     if (chatPopout.isOpen()) chatPopout.close();
     toggleOfficeChatPanel(false);
-    forgetSearch();
-    chat.patch({ target: ALL, isNoticeOpen: false });
-    chatDrafts.forget();
-    quickMemos.forget();
-    forgetArrivals();
-  });
-  closeDetailOnSwitch();
-  // At a shared PC the next member may be the one whose room is open.
-  userChanged.on(() => {
-    if (chat.get().target === getMyMemberIdentity().name) chat.patch({ target: ALL, isNoticeOpen: false });
-  });
-  deskCleared.on(() => {
-    forgetSearch();
-    chatDrafts.forget();
-    chatPopout.sync();
-    quickMemos.forget();
-    forgetArrivals();
   });
 }
 
@@ -93,7 +71,7 @@ export const messaging: Feature = {
     makeWayOnPhone(chatPanel);
     greetWithAssistant();
     followNotificationClicks();
-    forgetOnSwitch();
+    closeOnSwitch();
     onMemberRenamed((former, name) => {
       renameRoom(former, name);
       renameRecipient(former, name);

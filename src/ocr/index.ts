@@ -2,14 +2,13 @@ import { saveOcrGeminiKeyForWorkspace } from '../ai-engine/keys/guide';
 import { captureDocument } from '../books/capture';
 import { userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { pictureTurned } from '../images/lightbox';
 import type { Feature } from '../shell/feature';
 import { closeModal, routeModal } from '../ui';
 import { runOcrOnImageDataUrl } from './read';
 import { keepPricedJobsSales } from './save/apply';
 import { OcrStudioModal } from './screen/studio-modal';
-import { closeStudio, openOcrReceiptModal } from './studio/open';
+import { openOcrReceiptModal } from './studio/open';
 import { OCR_MODAL, studio } from './studio/state';
 
 export const ocr: Feature = {
@@ -31,5 +30,4 @@ export const ocr: Feature = {
     });
     userChanged.on(() => void (hasFinancePermission() || closeModal(OCR_MODAL)));
   },
-  start: [() => onWorkspaceSwitch(closeStudio)],
 };

@@ -1,6 +1,8 @@
 /** A finished file that waits for the user: in the desktop's drag card, or in the phone's share sheet. */
+
 import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../core/command';
+import { holds } from '../core/desk';
 import { observable } from '../ui';
 
 export interface DragCard {
@@ -40,6 +42,7 @@ export interface ShareSheetRequest {
 }
 
 export const shareSheet = observable<ShareSheetRequest | null>(null);
+holds([dragCard.keep, shareSheet.keep]);
 
 export const showMobileKakaoShareSheet = command(
   'showMobileKakaoShareSheet',

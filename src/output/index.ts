@@ -1,6 +1,5 @@
 import { userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { closeInAppPrintableViewer, openModals, shownDocument, viewerActions } from '../ui';
 import { DragCardLayer } from './drag-card';
@@ -10,7 +9,7 @@ import { shareCurrentInAppViewerImage } from './share-image';
 import { shareCurrentInAppViewerPdf } from './share-pdf';
 import { ShareSheetLayer } from './share-sheet';
 
-/** The viewer and the drag card float, so they would outlast the user or the firm whose figures they hold. */
+/** The viewer and the drag card float, so they would outlast the right to see what they hold. */
 function closeOutputs(): void {
   if (shownDocument.get()?.showsMoney) closeInAppPrintableViewer();
   dragCard.set(null);
@@ -35,5 +34,5 @@ export const output: Feature = {
     viewerActions.downloadPdf.fill(downloadCurrentInAppViewerPdf);
     userChanged.on(() => void (hasFinancePermission() || closeOutputs()));
   },
-  start: [() => onWorkspaceSwitch(closeOutputs), () => openModals.on(makeRoomForNextWindow)],
+  start: [() => openModals.on(makeRoomForNextWindow)],
 };

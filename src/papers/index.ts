@@ -1,13 +1,12 @@
 import { rowsChanged, userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
 import { closeInAppPrintableViewer } from '../ui';
 import './event-outputs';
 import { isQuoteShown, rebuildShownQuote, tellOfChangedPrice } from './print';
 
-/** The viewer floats, so the user or the workspace can change while it shows a document's prices. */
+/** The viewer floats, so the right can end while it shows a document's prices. */
 function closeShownQuote(): void {
   if (isQuoteShown()) closeInAppPrintableViewer();
 }
@@ -19,5 +18,4 @@ export const papers: Feature = {
     rowsChanged.on(({ source }) => void (source === 'remote' && tellOfChangedPrice()));
     userChanged.on(() => void (hasFinancePermission() || closeShownQuote()));
   },
-  start: [() => onWorkspaceSwitch(closeShownQuote)],
 };

@@ -14,6 +14,7 @@ import { themesCss } from '../books/quotes/themes';
 import { sumOf } from '../books/rules/amounts';
 import { isOffer, isSavedQuoteVaultEvent } from '../books/rules/classify';
 import { command } from '../core/command';
+import { holds, keeping } from '../core/desk';
 import { getEventQuoteData } from '../core/quote-data';
 import { findRow } from '../core/rows';
 import { dropLastingToast, showToast } from '../core/toast';
@@ -57,6 +58,14 @@ interface ShownPaper {
   price: number;
 }
 let lastShown: ShownPaper | undefined;
+holds([
+  keeping(
+    () => lastShown,
+    (paper) => {
+      lastShown = paper;
+    },
+  ),
+]);
 
 const presentPriceOf = (sources: readonly CalendarEvent[]) =>
   sumOf(sources, ({ id }) => {

@@ -1,14 +1,13 @@
 import './people.css';
 import { rowsChanged, userChanged } from '../core/app-events';
 import { command } from '../core/command';
-import { hostBridge } from '../core/host';
 import { financePrompt } from '../core/rights';
 import { endCloudLogin } from '../core/sync/transfer/owner';
 import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
 import { isModalOpen } from '../ui';
 import { FinanceChip, PhoneFinanceButton, UserChip } from './chips';
-import { clearDesk, deskCleared, guardBillStudio } from './clear-desk';
+import { guardBillStudio, putDeskAway } from './desk';
 import { followUsers, isLoggedOut, userRemoved } from './device-user';
 import { keepLogin, restoreLogin } from './durable-login';
 import { FINANCE_MODAL, FinancePinModal, promptFinanceUnlock } from './finance-lock';
@@ -32,7 +31,7 @@ for (const name of [
 }
 
 function endRemovedUsersWork(): void {
-  clearDesk();
+  putDeskAway();
   void endCloudLogin();
   openLoginModal();
 }
@@ -61,7 +60,6 @@ export const people: Feature = {
     rowsChanged.on(({ table, source }) => void (table === 'cal_users' && followUsers(source)));
     userRemoved.on(endRemovedUsersWork);
     userChanged.on(keepLogin);
-    deskCleared.on(() => hostBridge()?.forgetNotifications?.());
     moveRowsOfRenamedMembers();
     screenLockChanged.on(showLockOverlay);
     screenLockChanged.on(frameChanged.emit);

@@ -5,7 +5,7 @@ import { isStaffDevice } from '../core/sync';
 import { endCloudLogin, logInToCloud, type PinCheck } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
-import { clearDesk } from './clear-desk';
+import { bringDeskBack, putDeskAway } from './desk';
 import {
   forgetPins,
   isLoggedOut,
@@ -58,14 +58,15 @@ export function logIn(user: WorkspaceUser, pin: string): boolean {
     showToast(refusal, 'error');
     return false;
   }
+  // What was begun while nobody was logged in belongs to the one who logs in for it.
+  if (!isLoggedOut() && user.id !== state.currentUser?.id) putDeskAway();
   if (pin) notePinEntered(user);
   else forgetPins();
   const seesFinance = hasOfficeRights(user);
   if (seesFinance) unlockFinance();
   else lockFinance();
-  // What was begun while nobody was logged in belongs to the one who logs in for it.
-  if (!isLoggedOut() && user.id !== state.currentUser?.id) clearDesk();
   setCurrentUser(user);
+  bringDeskBack();
   reporting = reporting.then(() => reportLogin(user, pin));
   const mode = seesFinance ? '👑 매출·견적 전체 열람 권한' : '👷 일반직원 일정 공유 모드 — 매출·견적 숨김';
   showToast(`환영합니다, ${user.name}님! (${mode})`, 'success');

@@ -1,4 +1,5 @@
 /** The firm's main facts on the settings tab. */
+import { holds } from '../core/desk';
 import './profile.css';
 import { formatBizNumber } from '../books/party/client-record';
 import { getQuoteSupplierConfig } from '../books/profile';
@@ -7,8 +8,6 @@ import { command } from '../core/command';
 import { financePrompt, hasFinancePermission, requireFinance } from '../core/rights';
 import { requireProvenFinance } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
-import { holdsWork } from '../core/unsaved-work';
-import { deskCleared } from '../people/clear-desk';
 import { useUnsavedNotice } from '../shell/unsaved-notice';
 import {
   Badge,
@@ -44,8 +43,7 @@ const typed = createDraft<{ [K in (typeof FIELDS)[number]['key']]?: string }>({}
 const syncSettingsSupplierQuickForm = command('syncSettingsSupplierQuickForm', (): void => typed.reset());
 
 export function keepTypedProfile(): void {
-  holdsWork(typed.isDirty, '회사 정보');
-  deskCleared.on(() => typed.reset());
+  holds([typed.keep], { name: '회사 정보', isUnsaved: typed.isDirty });
   // What the modal has changed is newer than what was typed here.
   supplierFormSaved.on(({ before, after }) => {
     const kept = FIELDS.filter(({ key }) => key in typed.get() && before[key] === after[key]);

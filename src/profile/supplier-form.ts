@@ -4,6 +4,7 @@ import { asVatMode } from '../books/documents/totals';
 import { getDefaultQuoteSupplierConfig, getQuoteSupplierConfig, type SupplierConfig } from '../books/profile';
 import { asThemeKey } from '../books/quotes/themes';
 import { command } from '../core/command';
+import { holds } from '../core/desk';
 import { emitter } from '../core/emitter';
 import { requireFinance } from '../core/rights';
 import { requireProvenFinance } from '../core/sync/transfer/owner';
@@ -22,6 +23,7 @@ import { clearSupplierProfile, PROFILE_PURPOSE, saveQuoteSupplierConfig } from '
 
 export const SUPPLIER_MODAL_ID = 'quote-supplier-modal';
 export const supplierDraft = createDraft(getDefaultQuoteSupplierConfig());
+holds([supplierDraft.keep]);
 export const supplierFormSaved = emitter<{ before: SupplierConfig; after: SupplierConfig }>();
 
 export type SupplierImage = 'logo' | 'stamp';

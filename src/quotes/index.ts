@@ -1,21 +1,13 @@
 import { userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { closeModal, routeModal } from '../ui';
 import '../books/quotes/favorites';
 import { bindStudioAutomatics } from './studio/automatics';
 import { QuoteCentreModal } from './studio/centre';
-import { listSelection } from './studio/documents';
-import { STUDIO_MODAL, studioDraft } from './studio/draft';
+import { STUDIO_MODAL } from './studio/draft';
 import { openQuoteStatementManagerModal } from './studio/open';
 import { keepNumbersApart } from './vault/own-number';
-
-function forgetDraft() {
-  closeModal(STUDIO_MODAL);
-  studioDraft.reset();
-  listSelection.set(new Set());
-}
 
 export const quotes: Feature = {
   name: 'quotes',
@@ -27,5 +19,4 @@ export const quotes: Feature = {
     routeModal(STUDIO_MODAL, () => openQuoteStatementManagerModal());
     userChanged.on(() => void (hasFinancePermission() || closeModal(STUDIO_MODAL)));
   },
-  start: [() => onWorkspaceSwitch(forgetDraft)],
 };

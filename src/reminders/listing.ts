@@ -1,5 +1,7 @@
 /** What the e-mail centre lists. Filter and search last until the page is reloaded. */
+
 import { command } from '../core/command';
+import { holds } from '../core/desk';
 import { observable } from '../core/observable';
 import { state } from '../core/state';
 import { cloud, refreshFromCloud } from '../core/sync';
@@ -18,6 +20,7 @@ export type MailFilter = keyof typeof FILTERS;
 
 /** `search` is the text as typed. */
 export const emailCenterView = observable({ filter: 'all' as MailFilter, search: '' });
+holds([emailCenterView.keep]);
 
 export const setEmailCenterFilter = command('setEmailCenterFilter', (filter?: MailFilter) =>
   emailCenterView.patch({ filter: filter && filter in FILTERS ? filter : 'all' }),

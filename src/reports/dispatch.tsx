@@ -1,5 +1,7 @@
 /** Sends a report to the viewer, a PDF file or the messenger. */
+
 import { command } from '../core/command';
+import { holds, keeping } from '../core/desk';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
@@ -56,6 +58,15 @@ export function recordReport(outlet: Outlet, kind: string, options: ErpReportOpt
 let shown:
   | { kind: string; request: ReportRequest; built: ReportRequest; html: string; isOutdated?: boolean }
   | undefined;
+
+holds([
+  keeping(
+    () => shown,
+    (report) => {
+      shown = report;
+    },
+  ),
+]);
 
 /** Shows a report with its top bar, whose other kinds keep this report's party and period. */
 export function showErpReport(asked: string, options?: ErpReportOptions, title?: string): void {

@@ -3,7 +3,6 @@ import { dayChanged, rowsChanged, userChanged } from '../core/app-events';
 import { debounceCall } from '../core/redraw';
 import { hasFinancePermission, requireFinance } from '../core/rights';
 import { findRow } from '../core/rows';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { PRINT_PURPOSE } from '../papers/print';
 import { printQuoteForEventId } from '../papers/print-event';
 import { supplierFormSaved } from '../profile/supplier-form';
@@ -14,11 +13,6 @@ import { rebuildShownReport, showPurchase, tellOfChangedBooks } from './dispatch
 import { applyErpPrintPeriodPreset, PRINT_MODAL_ID } from './modal/commands';
 import { PrintModal } from './modal/print-modal';
 import { printForm } from './options';
-
-function forgetWorkspace(): void {
-  closeModal(PRINT_MODAL_ID);
-  printForm.reset();
-}
 
 export const reports: Feature = {
   name: 'reports',
@@ -40,5 +34,4 @@ export const reports: Feature = {
     });
     userChanged.on(() => void (hasFinancePermission() || closeModal(PRINT_MODAL_ID)));
   },
-  start: [() => onWorkspaceSwitch(forgetWorkspace)],
 };

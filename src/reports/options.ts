@@ -4,6 +4,7 @@ import { followRenames, whenRenamed } from '../books/party/rename';
 import { getQuoteSupplierConfig } from '../books/profile';
 import { buildAllEnrichedPsmStatements, getDatedLedger, getDatedRows } from '../books/rules/ledgers';
 import { command } from '../core/command';
+import { holds } from '../core/desk';
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { today } from '../core/values/dates';
 import { ledgerView } from '../ledger/view-state';
@@ -34,6 +35,7 @@ export const printForm = createDraft({
   /** The party that the modal's title names: chosen, not half typed. */
   namedParty: '',
 });
+holds([printForm.keep]);
 followRenames(printForm, 'namedParty');
 whenRenamed(
   () => printForm.get().party ?? '',

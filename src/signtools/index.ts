@@ -5,7 +5,7 @@ import { followToday, routeModal } from '../ui';
 import './calculators/presets';
 import { CALCULATOR_MODAL, openSignCalcPermitModal } from './calculators/calculator';
 import { CalculatorWindow } from './calculators/window';
-import { forgetWork, MEASURING_MODAL, openMesuroWorkspaceModal } from './measuring/link';
+import { MEASURING_MODAL, openMesuroWorkspaceModal } from './measuring/link';
 import {
   addToPhotoReport,
   openMaterialCalculator,
@@ -16,18 +16,17 @@ import { MeasuringWindow } from './measuring/window';
 import { countDuePermits, duePill } from './permits/due-count';
 import { PermitSelect } from './permits/event-field';
 import { isPermitFormEmpty, loadTypedPermits, permitForm, typedPermits } from './permits/register';
-import { forgetCard, openPhotoCardStudioModal, PHOTO_CARD_MODAL } from './photo-cards/studio';
+import { openPhotoCardStudioModal, PHOTO_CARD_MODAL } from './photo-cards/studio';
 import { PhotoCardWindow } from './photo-cards/window';
 import {
   appendExternalPhotoToReport,
-  forgetReport,
   openPhotoReportModal,
   openPhotoReportOf,
 } from './photo-report/commands';
 import { PHOTO_REPORT_MODAL, reportDraft } from './photo-report/report';
 import { PhotoReportWindow } from './photo-report/window';
 import { dpsState, PROOF_MODAL } from './proofs/board';
-import { forgetBoard, openDesignProofStudioModal, pushExternalDraftsToProofStudio } from './proofs/studio';
+import { openDesignProofStudioModal, pushExternalDraftsToProofStudio } from './proofs/studio';
 import { ProofWindow } from './proofs/window';
 
 export const signTools: Feature = {
@@ -58,11 +57,6 @@ export const signTools: Feature = {
   start: [
     () =>
       onWorkspaceSwitch(() => {
-        forgetWork();
-        forgetReport();
-        forgetCard();
-        forgetBoard();
-        permitForm.reset();
         typedPermits.set([]);
         void loadTypedPermits();
       }),

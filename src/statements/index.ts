@@ -1,13 +1,11 @@
-import { dayChanged, rowsChanged, userChanged, workspaceChanged } from '../core/app-events';
+import { dayChanged, rowsChanged, userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
-import { state } from '../core/state';
 import { profileChanged } from '../profile/sync';
 import type { Feature } from '../shell/feature';
 import { closeModal, isModalOpen, routeModal } from '../ui';
 import '../books/party/register-vendor';
-import { openPurchaseStatementManagerModal, resetPsmSearchAndFilters } from './manager';
+import { openPurchaseStatementManagerModal } from './manager';
 import { followToday } from './period';
-import { isQuickFormShown, quickDraft } from './quick-entry/form';
 import { restoreQuickDocType } from './quick-share';
 import { StatementManagerModal } from './screen/manager-modal';
 import { MANAGER_ID, UNPAID_MODAL_ID } from './state';
@@ -22,17 +20,6 @@ function closeWithoutRight(): void {
   closeModal(MANAGER_ID);
 }
 
-let shownWorkspace = state.workspaceId;
-
-/** Neither a selection nor a half-typed line belongs in another firm's books. */
-function forgetOtherWorkspace(): void {
-  if (shownWorkspace === state.workspaceId) return;
-  shownWorkspace = state.workspaceId;
-  resetPsmSearchAndFilters();
-  quickDraft.reset();
-  isQuickFormShown.set(false);
-}
-
 export const statements: Feature = {
   name: 'statements',
   layers: [StatementManagerModal, UnpaidPartiesModal, ReminderModal],
@@ -44,8 +31,6 @@ export const statements: Feature = {
     routeModal(MANAGER_ID, () => openPurchaseStatementManagerModal('', 'sales'));
     dayChanged.on(followToday);
     userChanged.on(closeWithoutRight);
-    workspaceChanged.on(forgetOtherWorkspace);
-    workspaceChanged.on(() => closeModal(REMINDER_MODAL));
     const refreshReminder = () => void (isModalOpen(REMINDER_MODAL) && refreshReminderText());
     profileChanged.on(refreshReminder);
     // A colleague may have collected the money that it asks for.
@@ -54,5 +39,5 @@ export const statements: Feature = {
       if (table === 'cal_events' && source === 'remote') untickMovedRows();
     });
   },
-  start: [forgetOtherWorkspace, restoreQuickDocType],
+  start: [restoreQuickDocType],
 };

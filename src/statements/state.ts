@@ -1,10 +1,12 @@
 /** What only the statement manager's own screen needs. What other features read too is in `ledgerView`. */
+import { holds } from '../core/desk';
 import { observable } from '../ui';
 
 export const MANAGER_ID = 'purchase-statement-manager-modal';
 export const UNPAID_MODAL_ID = 'psm-unpaid-vendors-modal';
 
 export const partyQuery = observable('');
+holds([partyQuery.keep]);
 
 /** Once the user has asked for all rows, they stay unfolded until the page is reloaded. */
 export const expandAllRows = observable(false);

@@ -3,7 +3,6 @@ import './workbook/settlement-export';
 import { partyRenamed } from '../books/party/rename';
 import { cloudReloaded, rowsChanged, schedulerTicked, userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { mailAccountChanged } from '../mail/account';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
@@ -38,5 +37,4 @@ export const taxMail: Feature = {
     schedulerTicked.on(() => hasUnpublishedRules() && refreshRules());
     schedulerTicked.on(() => checkAndRunScheduledStatementEmails());
   },
-  start: [() => onWorkspaceSwitch(closeMoneyModals)],
 };

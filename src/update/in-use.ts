@@ -1,6 +1,6 @@
 /** Whether somebody is in the middle of something that an update of the page would take away. */
+import { hasUnsavedWork, unsavedWork } from '../core/desk';
 import { openForms } from '../core/open-forms';
-import { hasUnsavedWork, nameOfUnsavedWork } from '../core/unsaved-work';
 import { pause } from '../core/values/pause';
 import { isWorkUnderWay } from '../core/work-under-way';
 
@@ -19,7 +19,8 @@ export function watchTyping(): void {
   window.addEventListener('input', note, true);
 }
 
-const isWriting = () =>
+/** Whoever writes outside a form, such as in the chat. */
+export const isWriting = () =>
   typed !== undefined &&
   Date.now() - typed.at < STILL_WRITING_MS &&
   typed.field.isConnected &&
@@ -36,7 +37,7 @@ const titleOf = (form: HTMLElement) =>
 export function whatIsWaitedFor(): string {
   const [form] = openForms().slice(-1);
   if (form) return `열려 있는 [${titleOf(form) || '작업'}] 창을 닫으면`;
-  const unsaved = nameOfUnsavedWork();
+  const [unsaved] = unsavedWork();
   if (unsaved) return `아직 저장하거나 보내지 않은 [${unsaved}]을(를) 마치거나 지우면`;
   if (isWriting()) {
     const label = typed!.field.getAttribute('aria-label') || typed!.field.placeholder;

@@ -1,14 +1,13 @@
 import './workspaces.css';
 import { userChanged, workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
-import { clearDesk } from '../people/clear-desk';
 import { rightsWithdrawn } from '../people/device-user';
 import { askForLogin } from '../people/login-modal';
 import type { Feature } from '../shell/feature';
 import { chooseWorkspace, followOtherWindows, replaceOldDefaultNames } from './choose';
 import { checkFirstCodeBeforeConnecting } from './codes';
 import { applyInvitationLink, applyInvitedRole, passcodeWanted } from './invitation';
-import { adminPinWanted, isRenamed, memberPinWanted, nameWanted, workspaceJoined } from './join';
+import { adminPinWanted, isRenamed, memberPinWanted, nameWanted } from './join';
 import { followNewMembers } from './new-members';
 import { askForName, askForPasscode, askWhetherRenamed, NewcomerButton } from './newcomer';
 import { becomeStaffDevice, confirmAdminLink, followCloudOwnership } from './ownership';
@@ -44,7 +43,6 @@ export const workspaces: Feature = {
     userChanged.on(followCloudOwnership);
     rightsWithdrawn.on(becomeStaffDevice);
     followNewMembers();
-    workspaceJoined.on(clearDesk);
   },
   prepare: [applyInvitedRole, restorePasscodeLock, chooseWorkspace],
   start: [followOtherWindows],

@@ -23,6 +23,7 @@ import type { WorkspaceUser } from '../core/types';
 import { now } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
 import { renamedRows } from '../people/accounts';
+import { bringDeskBack, putDeskAway } from '../people/desk';
 import {
   followUsers,
   forgetPins,
@@ -34,6 +35,7 @@ import {
 } from '../people/device-user';
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
 import { syncQuoteSupplierConfigWithCloud } from '../profile/sync';
+import { closeModal } from '../ui';
 import { nameWorkspace, readPasscode, workspaceExists } from './cloud';
 import { cleanCode, trustCode } from './codes';
 import { type DeviceRole, isInvitedStaff, rememberRole, setDeviceRole } from './device-role';
@@ -55,13 +57,13 @@ const REMOVED = '이 기기에서 쓰던 직원 계정이 삭제되었습니다.
 const NO_ADMIN_PIN =
   '대표/관리자 PIN 번호가 아직 없어 이 기기를 대표용으로 바꿀 수 없습니다. 대표님 기기에서 먼저 PIN 번호를 정해 주세요.';
 
+export const WORKSPACE_MODAL = 'workspace-modal';
+
 /** Whoever founds a firm after some days of use needs the code to get back to what was entered before. */
 export const FORMER_CODE = 'zodaz_former_workspace_id';
 
 /** The cloud hasn't let the device in. */
 export const joinRefused = emitter<Admission['status']>();
-/** The device is in the workspace, with its user. */
-export const workspaceJoined = emitter();
 /** An invitation names this member, whose PIN the device has to enter first. */
 export const memberPinWanted = emitter<string>();
 /** A staff device has come in without a name that tells its user from the others. */
@@ -116,7 +118,6 @@ function takeUser(name: string, isStaff: boolean, lastUserId: string | null): Wo
 function finishJoin(user: WorkspaceUser): void {
   if (user !== NOBODY) writeLocal('zodaz_user_name', user.name);
   setCurrentUser(user);
-  workspaceJoined.emit();
   showToast(
     `🏠 '${state.workspaceName}' (코드: ${state.workspaceId}) 회사 캘린더에 연결되었습니다!`,
     'success',
@@ -176,6 +177,9 @@ async function seekAdmission(wish: Workspace, asStaff: boolean) {
 async function moveIn(workspace: Workspace, role: DeviceRole | undefined): Promise<void> {
   const before = presentWorkspace();
   const takeRoleBack = rememberRole();
+  // What was typed there has been read.
+  closeModal(WORKSPACE_MODAL);
+  putDeskAway();
   // Rights are lowered before any row of the workspace is shown, and raised only when the last one is left.
   if (role && role !== 'none') setDeviceRole(role);
   try {
@@ -288,6 +292,7 @@ export const applyWorkspaceSwitch = command(
       .finally(() => {
         followUsers();
         workspaceChanged.emit();
+        bringDeskBack();
         announceRights();
       });
     return last;

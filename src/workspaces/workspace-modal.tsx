@@ -6,8 +6,8 @@ import { requireFinance } from '../core/rights';
 import { state } from '../core/state';
 import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
-import { hasUnsavedWork } from '../core/unsaved-work';
 import { actsAsOwner, isLoggedOut } from '../people/device-user';
+import { unsavedInOtherWindows } from '../people/other-windows';
 import {
   Button,
   Card,
@@ -31,11 +31,9 @@ import { readPasscode, reasonOf, setPasscode } from './cloud';
 import { cleanCode, drawFreeCode } from './codes';
 import { isInvitedStaff } from './device-role';
 import { keepPasscode, passcodeChanged } from './enter';
-import { applyWorkspaceSwitch, FORMER_CODE, wouldFoundAnother } from './join';
+import { applyWorkspaceSwitch, FORMER_CODE, WORKSPACE_MODAL, wouldFoundAnother } from './join';
 import { copyInvitation, shareChoice } from './share/commands';
 import { ShareBox } from './share/share-box';
-
-const WORKSPACE_MODAL = 'workspace-modal';
 
 const draft = createDraft({ userName: '', code: '', name: '', passcode: '', ownPasscode: '' });
 
@@ -108,24 +106,29 @@ async function withFreeCode(prefix: 'nv-' | 'my-', use: (code: string) => unknow
 
 const fillInNewCode = () => withFreeCode('nv-', (code) => draft.set({ code }));
 
-/** Drafts belong to the calendar in which they were begun, and don't come along. */
-const losesWork = () => hasUnsavedWork(WORKSPACE_MODAL);
+/** Drafts wait in this window for the way back. The other windows are loaded anew. */
+async function lostWork(): Promise<string> {
+  const names = await unsavedInOtherWindows();
+  return names.length
+    ? `다른 창에 저장하지 않은 내용이 있습니다: ${names.join(', ')}\n캘린더를 옮기면 사라집니다.`
+    : '';
+}
 
-const mayLeaveWork = async () =>
-  !losesWork() ||
-  confirmAction({
-    text: '저장하지 않은 내용이 있습니다.\n다른 캘린더로 옮기면 사라집니다.',
-    confirmLabel: '옮기기',
-  });
+async function mayLeaveWork(): Promise<boolean> {
+  const text = await lostWork();
+  return !text || confirmAction({ text, confirmLabel: '옮기기' });
+}
 
-const mayLeaveForNewCalendar = () =>
+const mayLeaveForNewCalendar = async () =>
   confirmAction({
     title: '새 캘린더 만들기',
     text: [
       `지금 쓰는 '${state.workspaceName}' 캘린더에서 나가 비어 있는 새 캘린더로 옮깁니다. 직원들과 공유도 끊깁니다.`,
       `지금 자료는 그대로 남아 있으며, 전용코드 '${state.workspaceId}'를 다시 넣으면 돌아옵니다.`,
-      ...(losesWork() ? ['작성 중이던 저장하지 않은 내용은 사라집니다.'] : []),
-    ].join('\n'),
+      await lostWork(),
+    ]
+      .join('\n')
+      .trim(),
     confirmLabel: '새 캘린더로 옮기기',
   });
 

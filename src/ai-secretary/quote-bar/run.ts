@@ -3,6 +3,7 @@
 import { type AiAnswer, isObject } from '../../ai-engine/api';
 import { clientNameOf } from '../../books/party/client-record';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { state } from '../../core/state';
 import { messageOf } from '../../core/sync';
 import { showToast } from '../../core/toast';
@@ -17,6 +18,7 @@ import { aiBar, applyAiDraftToQuoteStudio } from '../quotes/studio';
 import type { RichText } from '../types';
 
 export const quoteOrder = createDraft({ text: '' });
+holds([quoteOrder.keep]);
 
 /** These words make the model answer with a drafted quote. */
 const TASK =

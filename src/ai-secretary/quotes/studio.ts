@@ -1,7 +1,9 @@
 /** Puts a drafted quote into the studio's form, and takes it out again. */
+
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { newQuoteItem } from '../../books/quotes/rows';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import { onQsmClientInput } from '../../quotes/studio/client';
@@ -16,6 +18,7 @@ type Snapshot = Pick<StudioForm, 'client' | 'title' | 'date' | 'memo' | 'vatMode
 
 /** For the studio's AI bar: what an undo brings back, and the line below the input. */
 export const aiBar = observable<{ before: Snapshot | null; status: RichText }>({ before: null, status: '' });
+holds([aiBar.keep]);
 
 interface ApplyOptions {
   /** The client in the studio stays when the draft names none. */

@@ -2,7 +2,8 @@
 import type { TargetedEvent } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { AiPopoutAction, AiPopoutPayload } from '../../../main/channels';
-import { Button, Mirror, TextInput, useDraft, useObservable } from '../../ui';
+import { Button, Mirror, TextInput, useObservable } from '../../ui';
+import { composer } from './composer';
 
 interface PopoutProps extends AiPopoutPayload {
   run: (text: string) => unknown;
@@ -21,8 +22,7 @@ export function BrowserPopout({
   messagesHtml,
 }: PopoutProps) {
   const list = useRef<HTMLDivElement>(null);
-  const draft = useDraft(() => ({ text: '' }));
-  useObservable(draft);
+  const { text } = useObservable(composer);
   // The style sheet of a new window comes later than its content.
   useLayoutEffect(() => {
     const { firstElementChild } = list.current!;
@@ -38,9 +38,8 @@ export function BrowserPopout({
       ),
     );
   function send() {
-    const { text } = draft.get();
     if (!text.trim()) return;
-    draft.set({ text: '' });
+    composer.patch({ text: '' });
     run(text);
   }
   function click(event: TargetedEvent<HTMLDivElement, MouseEvent>) {
@@ -82,7 +81,8 @@ export function BrowserPopout({
           id="wp-inp"
           aria-label="명령"
           placeholder="명령이나 질문을 입력하세요"
-          {...draft.bind('text')}
+          value={text}
+          onChange={(typed) => composer.patch({ text: typed })}
           onEnter={send}
         />
         <Button id="wp-go" variant="primary" onClick={send}>

@@ -1,5 +1,7 @@
 /** Where a command is written, spoken or given a picture. */
+
 import { useRef, useState } from 'preact/hooks';
+import { holds, keeping } from '../../core/desk';
 import { estimateDataUrlKB } from '../../core/device/images';
 import {
   Button,
@@ -26,6 +28,16 @@ export const composer = observable({
   text: '',
   placeholder: '명령 입력 · @거래처 · Ctrl+V 사진 첨부 가능',
 });
+
+holds(
+  [
+    keeping(
+      () => composer.get().text,
+      (text) => composer.patch({ text }),
+    ),
+  ],
+  { name: 'AI 비서에게 쓰던 글', isUnsaved: () => composer.get().text.trim() !== '' },
+);
 
 export const focusComposer = () => document.getElementById('ais-input')?.focus();
 

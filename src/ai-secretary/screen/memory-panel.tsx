@@ -1,4 +1,5 @@
 /** What the assistant remembers for the firm: to read, correct, add and delete. */
+import { holds } from '../../core/desk';
 import './memory-panel.css';
 import { useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';
@@ -29,6 +30,7 @@ import {
 
 /** Outlives the panel: who comes back to it goes on where they were. */
 const view = observable({ isOpen: false, category: 'all', query: '', editedId: '' });
+holds([view.keep]);
 
 export const useMemoryPanel = () => useObservable(view, ({ isOpen }) => isOpen);
 export const showMemoryPanel = (isOpen: boolean) => view.patch({ isOpen });

@@ -2,6 +2,7 @@
 import type { AiPopoutAction, AiPopoutPayload } from '../../../main/channels';
 import { engineBadgeText } from '../../ai-engine/screens/status';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { hostBridge, saveHostConfig } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { createPopout } from '../../ui';
@@ -10,6 +11,7 @@ import { handleUserCommand } from '../pipeline';
 import type { Mood } from '../types';
 import { BrowserPopout } from './browser-popout';
 import { AI_SEC_AVATARS } from './character';
+import { composer } from './composer';
 import { drawer } from './panel';
 import { showWelcome } from './welcome';
 
@@ -55,7 +57,7 @@ export const popout = createPopout<AiPopoutPayload>({
     messagesHtml: listMarkup(),
   }),
   host: {
-    open: (payload) => hostBridge()?.openAiPopout?.(payload),
+    open: (payload) => hostBridge()?.openAiPopout?.({ ...payload, typed: composer.get().text }),
     sync: (payload) => hostBridge()?.syncAiPopout?.(payload),
     close: () => hostBridge()?.closeAiPopout?.(),
     onClosed: (listener) => hostBridge()?.onAiPopoutClosed?.(listener),
@@ -84,17 +86,20 @@ function takeValues(values: Record<string, string>): void {
 }
 
 /** Does in the drawer what was done to its copy. */
-function handlePopoutAction({ actId, selectVals, selectOnly, special }: AiPopoutAction): void {
+function handlePopoutAction({ actId, selectVals, selectOnly, special, text }: AiPopoutAction): void {
   if (!popout.isOpen()) return;
   takeValues(selectVals ?? {});
   if (selectOnly) return;
-  if (special === 'dock') popout.dock();
+  if (special === 'write') composer.patch({ text: text ?? '' });
+  else if (special === 'dock') popout.dock();
   else if (special === 'clear') showWelcome();
   else if (special === 'mood') showNextMood();
   else if (actId) findControl(actId)?.click();
 }
 
 export function followPopout(): void {
+  // The next user's words take the place of this one's there too.
+  holds([() => () => popout.sync({ typed: composer.get().text })]);
   const host = hostBridge();
   host?.onAiPopoutCommand?.((text) => handleUserCommand(text));
   host?.onAiPopoutAction?.(handlePopoutAction);

@@ -26,6 +26,7 @@ import {
 import { isOneDay, payeeIn } from '../../books/titles/spending';
 import { knownClientIn, visitedClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import type { VatMode } from '../../core/types';
@@ -388,6 +389,16 @@ function isPurchase(): boolean {
 
 /** What the rows came to when they were followed last. */
 let followedTotal = 0;
+
+holds([
+  recognized.keep,
+  keeping(
+    () => [taken, followedTotal] as const,
+    (values) => {
+      [taken, followedTotal] = values;
+    },
+  ),
+]);
 
 /**
  * Only what the amount field shows is booked, so it takes the total of new rows. A stored amount follows the rows too, as

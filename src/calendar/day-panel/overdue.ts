@@ -7,6 +7,7 @@ import { isBookEntry, isGiroBillEvent, isPaidPurchase } from '../../books/rules/
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { canEditEvent, canViewEvent, isWork, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { eventsWhere } from '../../core/event-views';
 import { observable } from '../../core/observable';
 import { hasFinancePermission } from '../../core/rights';
@@ -16,7 +17,6 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, daysBetween, monthOf, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { onWorkspaceSwitch } from '../../core/workspace-switch';
 import { moveEventToDate } from '../actions/move-event';
 import { showDay } from '../views';
 
@@ -112,7 +112,7 @@ interface Carried {
 
 /** The last move of all overdue jobs, as long as it can be taken back. */
 export const lastCarryOver = observable<Carried | undefined>(undefined);
-onWorkspaceSwitch(() => lastCarryOver.set(undefined));
+holds([lastCarryOver.keep]);
 
 const pick = (event: CalendarEvent, fields: Partial<CalendarEvent>) =>
   Object.fromEntries(Object.keys(fields).map((key) => [key, event[key as keyof CalendarEvent]]));

@@ -2,10 +2,12 @@
  * The event that is being edited. The modal's fields are bound to this draft, and other features change it
  * with `set` or `autofill` and follow it with `on`. It imports no screen, so anybody may import it.
  */
+
 import { followRenames, renamedTitle, whenRenamed } from '../../books/party/rename';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { replacedDeposit } from '../../books/rules/replaced-payment';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { findRow } from '../../core/rows';
 import { createDraft, type Draft } from '../../ui/forms/draft';
 import { type EventForm, newForm } from './form';
@@ -47,6 +49,14 @@ export const mayBeOffer = ({ id, amount, paidAmount, quoteItems }: EventForm): b
 
 /** What "paid" has replaced while the form is open. */
 let depositBefore = 0;
+holds([
+  keeping(
+    () => depositBefore,
+    (sum) => {
+      depositBefore = sum;
+    },
+  ),
+]);
 eventDraft.on(({ origin, keys }) => {
   if (origin === 'initial' && keys.includes('id')) depositBefore = 0;
 });

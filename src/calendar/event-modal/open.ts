@@ -5,6 +5,7 @@ import { takeAppointment } from '../../books/titles/appointment';
 import { canViewEvent } from '../../books/visibility';
 import type { RowsChange } from '../../core/app-events';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -72,13 +73,6 @@ export function closeIfWithheld(): void {
   if (!mayOpen(findRow('cal_events', eventDraft.get().id))) closeModal(EVENT_MODAL);
 }
 
-let openedInWorkspace = '';
-
-/** A save would copy the open event into the other firm. */
-export function closeIfOtherWorkspace(): void {
-  if (state.workspaceId !== openedInWorkspace) closeModal(EVENT_MODAL);
-}
-
 /**
  * A form that is only being read shows what a colleague has changed in its job: who waits at the telephone must not be
  * asked for money that has come in. What was typed is merged when it is saved.
@@ -116,7 +110,6 @@ export const openEventModal = command(
     if (!event) form.id = '';
     unsavedEvent = event ? undefined : unsaved;
     openedDay = date || undefined;
-    openedInWorkspace = state.workspaceId;
     isSavedAbove = false;
     openedVersion = event;
     openedForm.set(form);
@@ -137,6 +130,17 @@ const isFormInFront = () => openModals.get().at(-1) === EVENT_MODAL;
 
 /** The open job was saved in a window above its form, such as the quote centre. */
 let isSavedAbove = false;
+
+holds([
+  eventDraft.keep,
+  openedForm.keep,
+  keeping(
+    () => [unsavedEvent, openedDay, openedVersion, isSavedAbove] as const,
+    (values) => {
+      [unsavedEvent, openedDay, openedVersion, isSavedAbove] = values;
+    },
+  ),
+]);
 
 export function noteSavedAbove({ table, ids, source }: RowsChange): void {
   const isOpenJob = table === 'cal_events' && source === 'local' && ids?.includes(eventDraft.get().id);

@@ -1,6 +1,7 @@
 /** The production stages that can be laid down together with a job. */
 
 import { withoutMoney } from '../../books/rules/booking';
+import { holds } from '../../core/desk';
 import { observable } from '../../core/observable';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent } from '../../core/types';
@@ -22,6 +23,7 @@ export const pipelineChoices = observable<Record<Stage['key'], { isOn: boolean; 
   prod: { isOn: true, days: 4 },
   install: { isOn: true, days: 6 },
 });
+holds([pipelineChoices.keep]);
 
 /** A later stage of the same job. It carries no money, or the job would be sold once for every stage. */
 function stageOf(job: CalendarEvent, { category, color }: Stage, days: number): CalendarEvent {

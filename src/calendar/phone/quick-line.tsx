@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
 import type { MoneyOption } from '../../books/titles/money';
 import { offeredClients } from '../../books/titles/title-client';
+import { holds } from '../../core/desk';
 import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
 import { MoneyChoice } from '../automatics/money-choice';
 import {
@@ -22,6 +23,7 @@ export const quickLine = observable<{
   /** What the user has said of the line's money; null when it isn't to be written down. */
   money?: MoneyOption | null | undefined;
 }>({ text: '' });
+holds([quickLine.keep], { name: '빠른 일정 입력', isUnsaved: () => quickLine.get().text.trim() !== '' });
 onPartyRenamed((former, name) => quickLine.patch({ text: renamedTitle(quickLine.get().text, former, name) }));
 
 /** What was chosen holds as long as the line can mean it. */

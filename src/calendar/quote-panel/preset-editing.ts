@@ -10,6 +10,7 @@ import {
 } from '../../books/quotes/presets';
 import { DEFAULT_WORK_ITEMS, getWorkItems, saveWorkItems } from '../../books/work-items';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { removeLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
@@ -30,6 +31,7 @@ export const presetEditors = createDraft({
   name: '',
   price: 0,
 });
+holds([presetEditors.keep]);
 
 /** False, after an error message, when neither localStorage nor the host has taken the list. */
 async function savePresets(list: keyof typeof PRESET_KEYS, presets: readonly unknown[]): Promise<boolean> {

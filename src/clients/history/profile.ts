@@ -11,6 +11,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { editedText, readableText } from '../../books/readable';
 import { canEditEvent } from '../../books/visibility';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { toastWhenSaved } from '../../core/outcome';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
@@ -53,6 +54,15 @@ function profileOf(name: string): ClientProfile {
 
 /** The client whose record is being edited. */
 let edited = '';
+holds([
+  profileDraft.keep,
+  keeping(
+    () => edited,
+    (name) => {
+      edited = name;
+    },
+  ),
+]);
 whenRenamed(
   () => edited,
   (name) => {

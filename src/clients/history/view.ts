@@ -4,11 +4,12 @@ import { getClientDirectoryMap } from '../../books/party/directory';
 import { whenRenamed } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { observable, showModal } from '../../ui';
 
 export const HISTORY_MODAL = 'client-history-modal';
 
-export const INITIAL_HISTORY_VIEW = {
+const INITIAL_HISTORY_VIEW = {
   /** Empty for all clients. */
   client: '',
   tab: 'history' as 'history' | 'photos',
@@ -17,6 +18,7 @@ export const INITIAL_HISTORY_VIEW = {
 };
 
 export const historyView = observable(INITIAL_HISTORY_VIEW);
+holds([historyView.keep]);
 // Under its former name the client would seem to have lost its whole history.
 whenRenamed(
   () => historyView.get().client,

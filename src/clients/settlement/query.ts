@@ -15,6 +15,7 @@ import { costsCountedTwice, type LikelyDouble, likelyDoubles, type Scope } from 
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
+import { holds } from '../../core/desk';
 import { eventsBy, eventsWhere, perInputs } from '../../core/event-views';
 import { observable } from '../../core/observable';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -63,6 +64,7 @@ export const INITIAL_FILTERS = {
 };
 
 export const settlementFilters = observable(INITIAL_FILTERS);
+holds([settlementFilters.keep]);
 whenRenamed(
   () => settlementFilters.get().client,
   (client) => settlementFilters.patch({ client }),

@@ -21,6 +21,7 @@ import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-
 import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { newEvent } from '../../core/new-event';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
@@ -48,6 +49,7 @@ const BLANK = {
 export type LedgerEntry = typeof BLANK;
 
 export const entryDraft = createDraft(BLANK);
+holds([entryDraft.keep]);
 followRenames(entryDraft, 'client');
 followToday(entryDraft, 'date', () => {
   const { title, amount, received } = entryDraft.get();

@@ -11,7 +11,6 @@ import { drawBoard, drawCompose } from './board-view';
 import { boards } from './boards';
 import { type Compose, createCompose } from './compose';
 import {
-  comment,
   copyPhoto,
   deleteComment,
   enlargePhoto,
@@ -41,15 +40,6 @@ function composeOf(board: Board): Compose {
   const compose = composes.get(board) ?? createCompose(board);
   composes.set(board, compose);
   return compose;
-}
-
-/** What was written for one firm, with its prices, isn't shared from another. */
-export function forgetForms(): void {
-  for (const { draft, toggle } of composes.values()) {
-    toggle(false);
-    draft.reset();
-  }
-  comment.reset();
 }
 
 const ACTIONS: Record<BoardAction, (board: Board) => AnyFunction> = {

@@ -1,4 +1,5 @@
 /** Writing a post: the form's draft, its pictures, the clipboard, and where the post goes. */
+import { holds } from '../../core/desk';
 import { writeLocal } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
@@ -39,6 +40,7 @@ export function createCompose(board: Board) {
     images: [],
   });
   const box = () => document.getElementById(kind.places.form);
+  holds([draft.keep, () => () => void toggle(false)]);
 
   /** True when the page has the form. */
   function toggle(show?: boolean): boolean {

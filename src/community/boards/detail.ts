@@ -1,4 +1,5 @@
 /** One post in full: which is open, its pictures, its comments. */
+import { holds } from '../../core/desk';
 import { writeLocal } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
 import { clamp } from '../../core/values/numbers';
@@ -81,6 +82,7 @@ export function savePhoto() {
 // --- Comments ---
 
 export const comment = createDraft({ nickname: '', content: '' });
+holds([comment.keep]);
 
 export async function submitComment(): Promise<void> {
   const post = getActiveDetailPostObj();

@@ -1,3 +1,3 @@
 /** What the rest of the program uses of the boards once they are loaded. */
-export { commands, forgetForms } from './commands';
+export { commands } from './commands';
 export { PostDetailModal } from './detail-view';

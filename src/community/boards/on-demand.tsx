@@ -20,8 +20,6 @@ for (const name of [...names, ...POST_COMMANDS]) {
   });
 }
 
-export const forgetForms = () => loaded.get()?.forgetForms();
-
 export function PostDetailModal() {
   const boards = useObservable(loaded);
   return boards ? <boards.PostDetailModal /> : null;

@@ -1,6 +1,8 @@
 /** The sites board: the firm's private bookmarks, the sites that members share, favourites. */
+
 import { closeMobileDaySheet } from '../../calendar/phone/day-sheet';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { readLocal, readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
@@ -123,6 +125,16 @@ export const siteDraft = createDraft({
   // All firms of the cloud see a public one, and the address may lead to a customer's files.
   visibility: 'private' as 'public' | 'private',
 });
+holds([
+  siteDraft.keep,
+  keeping(
+    () => {
+      const { category, query, isFormOpen } = board.get();
+      return { category, query, isFormOpen };
+    },
+    (view) => board.patch(view),
+  ),
+]);
 
 /** The site is in the list of this device; says whether the members have it too. */
 const share = async (site: DesignerSite, success: string) =>

@@ -6,6 +6,7 @@ import { followRenames } from '../../books/party/rename';
 import { warnSettingsNotSaved } from '../../books/party/vendor-meta';
 import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
@@ -39,6 +40,15 @@ export const partyDraft = createDraft({ formerName: '', name: '', bookName: '' }
 for (const field of ['formerName', 'name', 'bookName'] as const) followRenames(partyDraft, field);
 
 let returnsToVoucher = false;
+holds([
+  partyDraft.keep,
+  keeping(
+    () => returnsToVoucher,
+    (returns) => {
+      returnsToVoucher = returns;
+    },
+  ),
+]);
 
 /** Edits the party of this name; without a name, a new one. */
 export const openErpPartyModal = command(

@@ -26,6 +26,7 @@ import { partyQuestion } from '../../calendar/actions/party-question';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
@@ -89,6 +90,15 @@ let opened = BLANK_FORM;
 
 /** The rows that colleagues have changed since the form was opened. */
 const changedMeanwhile = new Set<string>();
+
+holds([
+  keeping(
+    () => opened,
+    (form) => {
+      opened = form;
+    },
+  ),
+]);
 
 rowsChanged.on(({ table, source, ids = [] }) => {
   if (table !== 'cal_events' || source !== 'remote' || !isModalOpen(VOUCHER_MODAL)) return;

@@ -24,6 +24,7 @@ import { followRenames } from '../../books/party/rename';
 import type { PayStatus } from '../../books/rules/types';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import type { VatMode } from '../../core/types';
 import { createDraft, followToday, isModalOpen, isProposed } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
@@ -60,6 +61,15 @@ export const focusPaidAmount = () => focusAfterRedraw('#erp-v-paid-amount');
 let openedAs = voucherDraft.get().direction;
 /** The party whose terms the form has. */
 let followed = '';
+holds([
+  voucherDraft.keep,
+  keeping(
+    () => [openedAs, followed] as const,
+    (values) => {
+      [openedAs, followed] = values;
+    },
+  ),
+]);
 voucherDraft.on(({ origin, keys }) => {
   if (origin === 'initial' && keys.includes('direction'))
     ({ direction: openedAs, party: followed } = voucherDraft.get());

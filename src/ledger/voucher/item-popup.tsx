@@ -7,6 +7,7 @@ import {
   type VoucherItemRow,
 } from '../../books/documents/item-rows';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { showToast } from '../../core/toast';
 import type { VatMode } from '../../core/types';
 import { fillRow, type ItemChoice } from '../../smartinput/lists/item-forms';
@@ -36,6 +37,7 @@ type PopupValues = VoucherItemRow & { search: string };
 
 const BLANK: PopupValues = { ...BLANK_ROW, search: '' };
 const draft = createDraft(BLANK);
+holds([draft.keep]);
 
 export const openErpItemPopup = command('openErpItemPopup', () => {
   draft.reset();

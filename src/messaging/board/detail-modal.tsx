@@ -1,13 +1,13 @@
 import { isOwnedByMe } from '../../books/visibility';
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
 import { findRow } from '../../core/rows';
 import { combineTexts } from '../../core/sync/merge/combine';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
 import { formatDateTimeKR } from '../../core/values/dates';
-import { onWorkspaceSwitch } from '../../core/workspace-switch';
 import { copyImageDataToClipboard } from '../../images/copy-save';
 import { keepSetting, numberSetting } from '../../shell/device-settings';
 import {
@@ -61,6 +61,15 @@ const isReceived = (memo: Memo | undefined) => memo?.scope === 'dm' && !isDmFrom
 
 const draft = createDraft(formOf());
 let openedText = '';
+holds([
+  draft.keep,
+  keeping(
+    () => openedText,
+    (text) => {
+      openedText = text;
+    },
+  ),
+]);
 
 export const openMemoDetailModal = command('openMemoDetailModal', (id: string) => {
   const memo = findRow('cal_memos', id);
@@ -243,5 +252,3 @@ export const MemoDetailModal = () => (
     <Detail />
   </Modal>
 );
-
-export const closeDetailOnSwitch = () => onWorkspaceSwitch(() => closeModal(ID));

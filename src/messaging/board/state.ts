@@ -32,5 +32,5 @@ export function choosePostitColor(color: string): void {
 }
 
 /** Post-its and notes that aren't on their way yet: one for each board, and one for each recipient. */
-export const quickMemos = draftsByPlace({ text: '', picture: '', isReply: false });
+export const quickMemos = draftsByPlace('포스트잇 · 쪽지', { text: '', picture: '', isReply: false });
 export const notePlace = (recipient: string) => `dm ${recipient}`;

@@ -1,6 +1,8 @@
 /** What can be done with the chat and with a message in it. */
+
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { hasOfficeRights } from '../../core/rights';
 import { addRow, findRow, removeRows } from '../../core/rows';
 import { state } from '../../core/state';
@@ -126,6 +128,14 @@ export function planFromMessage(id: string): void {
 
 /** A press on a button clears the selection, so the last one is kept. */
 let lastSelection = '';
+holds([
+  keeping(
+    () => lastSelection,
+    (text) => {
+      lastSelection = text;
+    },
+  ),
+]);
 
 export function selectedText(): string {
   return document.getSelection()?.toString().trim() ?? '';

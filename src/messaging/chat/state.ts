@@ -1,5 +1,6 @@
 /** What the chat shows. Nothing of it is stored but the theme and the panel's place. */
 
+import { holds, keeping } from '../../core/desk';
 import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { isPageCovered } from '../../people/page-cover';
@@ -35,6 +36,16 @@ export const chat = observable({
   theme: (Object.hasOwn(CHAT_THEMES, storedTheme) ? storedTheme : 'auto') as ChatTheme,
 });
 
+holds([
+  keeping(
+    () => {
+      const { target, isNoticeOpen, focusedId, sheet } = chat.get();
+      return { target, isNoticeOpen, focusedId, sheet };
+    },
+    (view) => chat.patch(view),
+  ),
+]);
+
 /** What is being written in one room, with its picture and the message that it answers. */
 export interface ChatDraft {
   text: string;
@@ -42,7 +53,7 @@ export interface ChatDraft {
   reply?: Quote;
 }
 
-export const chatDrafts = draftsByPlace<ChatDraft>({ text: '', picture: '', reply: undefined });
+const chatDrafts = draftsByPlace<ChatDraft>('채팅 글', { text: '', picture: '', reply: undefined });
 export const draftOf = chatDrafts.of;
 
 /** The room of a member who has another name now, with what was begun there. */

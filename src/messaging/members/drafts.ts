@@ -1,14 +1,22 @@
 /** What is being written belongs to the place where it was begun: a room, a board, a recipient. */
-import { holdsWork } from '../../core/unsaved-work';
+import { holds } from '../../core/desk';
 import { createDraft, type Draft, readPictures } from '../../ui';
 
-export function draftsByPlace<T extends { text: string; picture: string }>(empty: T) {
+/** `name` is what the user calls such a text. */
+export function draftsByPlace<T extends { text: string; picture: string }>(name: string, empty: T) {
   const drafts = new Map<string, Draft<T>>();
-  const isWriting = (draft: Draft<T>) => {
-    const { text, picture } = draft.get();
-    return Boolean(text.trim() || picture);
+  const keep = () => {
+    const begun = [...drafts].map(([place, draft]) => [place, draft.get()] as const);
+    return () => {
+      const shown = [...drafts.values()];
+      drafts.clear();
+      for (const [place, values] of begun) drafts.set(place, createDraft({ ...values }));
+      // Whatever shows one of them looks for its place's draft again.
+      for (const draft of shown) draft.reset({ ...empty });
+    };
   };
-  holdsWork(() => [...drafts.values()].some(isWriting), '쓰던 메시지나 메모');
+  const isBegun = (draft: Draft<T>) => Boolean(draft.get().text.trim() || draft.get().picture);
+  holds([keep], { name, isUnsaved: () => [...drafts.values()].some(isBegun) });
   return {
     /**
      * Whoever waits before writing into a draft gets it first: by then another place may be shown, or another
@@ -25,12 +33,6 @@ export function draftsByPlace<T extends { text: string; picture: string }>(empty
       if (!begun || former === name) return;
       drafts.set(name, begun);
       drafts.delete(former);
-    },
-    forget(): void {
-      const begun = [...drafts.values()];
-      drafts.clear();
-      // For whatever shows them.
-      for (const draft of begun) draft.reset();
     },
   };
 }

@@ -1,5 +1,7 @@
 /** Telling the user that a note or a chat message has come. */
+
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { observable } from '../../ui';
 import { chat } from '../chat/state';
 import { getMyMemberIdentity, isBossMember } from '../members/identity';
@@ -45,9 +47,17 @@ export function showArrival(arrival: Arrival): void {
   else arrivals.set({ ...NOTHING, last: arrival, isShown: true });
 }
 
-export function forgetArrivals(): void {
-  arrivals.set(NOTHING);
-}
+const isAnswering = () => arrivals.get().reply.trim() !== '';
+holds(
+  [
+    () => {
+      // What came is on the board by then. Only a half-typed answer is nowhere else.
+      const popup = isAnswering() ? arrivals.get() : NOTHING;
+      return () => arrivals.set(popup);
+    },
+  ],
+  { name: '답장', isUnsaved: isAnswering },
+);
 
 const HEADLINES = {
   chat: { boss: '👩‍💼 대표님, 채팅 왔어요~', staff: '💬 새 채팅 도착' },

@@ -12,7 +12,6 @@ import {
   quietEmoji,
   singleFlight,
   TextInput,
-  useDraft,
   useObservable,
 } from '../../ui';
 import { LinkedText } from '../linked-text';
@@ -21,22 +20,20 @@ import {
   newInInbox,
   notes,
   openClientAdminNoteInbox,
+  replies,
+  replyTo,
   sendReply,
   titleOf,
+  typeReply,
   unreadNotes,
-  unsentReplies,
 } from './notes';
 import { type AdminDirectNote, repliesTo } from './rules';
 
 function ReplyField({ note }: { note: AdminDirectNote }) {
-  const draft = useDraft(() => ({ reply: unsentReplies.get(note.id) ?? '' }));
+  useObservable(replies);
   const [send] = useState(() =>
     singleFlight(async () => {
-      const { reply } = draft.get();
-      if (!reply.trim()) return;
-      if (!(await sendReply(note, reply, '💬 관리자에게 답장을 보냈습니다!'))) return;
-      unsentReplies.delete(note.id);
-      draft.reset({ reply: '' });
+      if (replyTo(note).trim()) await sendReply(note, '💬 관리자에게 답장을 보냈습니다!');
     }),
   );
   return (
@@ -44,7 +41,8 @@ function ReplyField({ note }: { note: AdminDirectNote }) {
       <TextInput
         placeholder="추가 답장 입력..."
         aria-label="추가 답장"
-        {...draft.bind('reply')}
+        value={replyTo(note)}
+        onChange={(text) => typeReply(note, text)}
         onEnter={() => void send()}
       />
       <Button onClick={send}>답장</Button>

@@ -1,15 +1,17 @@
 /** The maker's notes to this member: fetched, shown once, answered. */
 import { channelOpened } from '../../core/app-events';
 import { command } from '../../core/command';
+import { holds, isUnsavedIn } from '../../core/desk';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { notifyInBrowser } from '../../core/device/notification';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
+import { pause } from '../../core/values/pause';
 import { onWorkspaceSwitch } from '../../core/workspace-switch';
-import { deskCleared } from '../../people/clear-desk';
-import { closeModal, observable, showModal } from '../../ui';
+import { closeModal, observable, openModals, showModal } from '../../ui';
+import { isWriting } from '../../update/in-use';
 import { getIdentity } from '../identity';
 import { EDITION, followMaker, type MakerChannel, makerCloud, newRowOf, sharedRead } from '../maker';
 import { clearDirectNotice, directNotice, fetchDirectNotice, hideDirectNotice } from './direct-notice';
@@ -28,14 +30,20 @@ const READ_NOTES = 'zodaz_read_admin_notes_v1';
 const REPLY_TYPE = 'admin_note_reply';
 const LISTED = 80;
 const KEPT_READ = 200;
+const NEXT_AFTER_MS = 250;
 export const NOTE_POPUP = 'client-admin-note-popup';
 export const NOTE_INBOX = 'client-admin-note-inbox-modal';
 
 /** The member's notes, newest first. */
 export const notes = observable<readonly AdminDirectNote[]>([]);
 export const openNote = observable<AdminDirectNote | undefined>(undefined);
-/** What was typed into a note's popup before it was closed. The inbox offers it again. */
-export const unsentReplies = new Map<string, string>();
+/** What is being answered, by the note's id: in its popup and in the inbox. */
+export const replies = observable<Readonly<Record<string, string>>>({});
+export const replyTo = ({ id }: AdminDirectNote) => replies.get()[id] ?? '';
+holds([openNote.keep, replies.keep], {
+  name: '관리자 쪽지 답장',
+  isUnsaved: () => Object.values(replies.get()).some((text) => text.trim()),
+});
 
 function readHere(): string[] {
   const stored = readLocalJson(READ_NOTES);
@@ -87,13 +95,14 @@ async function askForNewNotes(): Promise<void> {
   if (data?.[0] && data[0].id !== newestId) await fetchAdminDirectNotes();
 }
 
+const COLUMNS =
+  'id, workspace_id, actor_name, action_type, target_type, target_id, target_title, after_data, created_at';
+
 async function fetchNotes(): Promise<AdminDirectNote[] | undefined> {
   const { data, error } =
     (await makerCloud()
       ?.from('tq_audit_logs')
-      .select(
-        'id, workspace_id, actor_name, action_type, target_type, target_id, target_title, after_data, created_at',
-      )
+      .select(COLUMNS)
       .eq('target_type', NOTE_TYPE)
       .order('created_at', { ascending: false })
       .limit(LISTED)) ?? {};
@@ -121,10 +130,11 @@ const readNotes = sharedRead(async () => {
   const fetched = await fetchNotes();
   if (!fetched || workspace !== getIdentity().workspaceId) return;
   notes.set(fetched);
+  closeIfRead();
   const unread = fetched.find(isUnread);
   if (!mayShow || openNote.get() || !unread) return;
-  showClientAdminNotePopup(unread);
   fireDesktopAlertForAdminNote(unread);
+  await showNextNote();
 });
 
 const fetchAdminDirectNotes = command('checkClientAdminNotes', (triggerPopup = true) => {
@@ -147,9 +157,30 @@ function fireDesktopAlertForAdminNote(note: AdminDirectNote): void {
   } else notifyInBrowser(`💌 ${title}`, body);
 }
 
-export function showClientAdminNotePopup(note: AdminDirectNote): void {
-  openNote.set(note);
+/** A popup would take the keys of whoever is typing. The note waits in the title bar meanwhile. */
+const isSomebodyTyping = () => isWriting() || openModals.get().some(isUnsavedIn);
+
+let isWaiting = false;
+
+/** Shows the newest unread note, as soon as nobody is in the middle of something. */
+export async function showNextNote(): Promise<void> {
+  if (isWaiting) return;
+  isWaiting = true;
+  while (isSomebodyTyping()) await pause(NEXT_AFTER_MS);
+  isWaiting = false;
+  const [next] = unreadNotes();
+  if (!next || openNote.get()) return;
+  openNote.set(next);
   showModal(NOTE_POPUP);
+}
+
+/** It was read or answered in another window, or by a colleague. */
+function closeIfRead(): void {
+  const shown = openNote.get();
+  if (!shown || isUnread(notes.get().find(({ id }) => id === shown.id) ?? shown)) return;
+  if (replyTo(shown).trim())
+    showToast('💌 이 쪽지는 다른 창이나 기기에서 확인했습니다. 쓰시던 답장은 쪽지함에 있습니다.', 'info');
+  closeModal(NOTE_POPUP);
 }
 
 function noteRead(id: string): void {
@@ -193,18 +224,33 @@ export async function markNoteAsReadOnServer(note: AdminDirectNote, replyText = 
   return true;
 }
 
+/**
+ * The note as it is in the cloud with this receipt, unless it got another reply since it was read: then it is tried again
+ * with that. Undefined when the cloud doesn't take it.
+ */
+async function addReceipt({ id }: AdminDirectNote, reply: string): Promise<AdminDirectNote | undefined> {
+  const rows = () => makerCloud()?.from('tq_audit_logs');
+  let refused: string | null | undefined;
+  for (;;) {
+    const { data: present } = (await rows()?.select(COLUMNS).eq('id', id).maybeSingle()) ?? {};
+    const lastReply = present?.after_data?.replied_at ?? null;
+    if (!present || lastReply === refused) return undefined;
+    const answered = withReceipt(present as AdminDirectNote, reply, sender(), now());
+    const { action_type, after_data } = answered;
+    const update = rows()!.update({ action_type, after_data }).eq('id', id).eq('target_type', NOTE_TYPE);
+    const column = 'after_data->>replied_at';
+    const { data } = await (lastReply === null
+      ? update.is(column, null)
+      : update.eq(column, lastReply)
+    ).select('id');
+    if (data?.length) return answered;
+    refused = lastReply;
+  }
+}
+
 async function writeReceipt(note: AdminDirectNote, reply: string): Promise<boolean> {
-  const present = notes.get().find(({ id }) => id === note.id) ?? note;
-  const answered = withReceipt(present, reply, sender(), now());
-  const { action_type, after_data } = answered;
-  const { data } =
-    (await makerCloud()
-      ?.from('tq_audit_logs')
-      .update({ action_type, after_data })
-      .eq('id', note.id)
-      .eq('target_type', NOTE_TYPE)
-      .select('id')) ?? {};
-  if (!data?.length) return false;
+  const answered = await addReceipt(note, reply);
+  if (!answered) return false;
   notes.set(notes.get().map((each) => (each.id === note.id ? answered : each)));
   if (getIdentity().workspaceId !== MAKERS_WORKSPACE) void clearDirectNotice();
   return true;
@@ -213,9 +259,12 @@ async function writeReceipt(note: AdminDirectNote, reply: string): Promise<boole
 const NOT_SENT =
   '답장을 보내지 못했습니다. 글은 그대로 두었으니 잠시 후 다시 눌러 주세요. (답장 없이 닫으려면 글을 지우세요)';
 
-/** Sends a reply and says how it went. */
-export async function sendReply(note: AdminDirectNote, text: string, success: string): Promise<boolean> {
-  const isSent = await markNoteAsReadOnServer(note, text);
+export const typeReply = ({ id }: AdminDirectNote, text: string) => replies.patch({ [id]: text });
+
+/** Sends the reply and says how it went. */
+export async function sendReply(note: AdminDirectNote, success: string): Promise<boolean> {
+  const isSent = await markNoteAsReadOnServer(note, replyTo(note));
+  if (isSent) typeReply(note, '');
   showToast(isSent ? success : NOT_SENT, isSent ? 'success' : 'warn');
   return isSent;
 }
@@ -242,7 +291,6 @@ function followWorkspace(): void {
     notes.set([]);
     directNotice.set(undefined);
   });
-  deskCleared.on(() => unsentReplies.clear());
   channelOpened.on(() => {
     if (!isStale) return;
     isStale = false;
@@ -253,7 +301,8 @@ function followWorkspace(): void {
 
 export function startNotes(): void {
   void fetchDirectNotice();
-  const announced = { event: 'INSERT', schema: 'public', table: 'tq_audit_logs' } as const;
+  const filter = `target_type=eq.${NOTE_TYPE}`;
+  const announced = { event: 'INSERT', schema: 'public', table: 'tq_audit_logs', filter } as const;
   channel = followMaker(
     'admin_direct_note_rt',
     (opened) =>
@@ -261,9 +310,11 @@ export function startNotes(): void {
         .on('broadcast', { event: 'new_note' }, ({ payload }) => {
           if (isForMe(payload)) void heed();
         })
-        .on('postgres_changes', { ...announced, filter: `target_type=eq.${NOTE_TYPE}` }, () => {
+        .on('postgres_changes', announced, () => {
           void fetchAdminDirectNotes();
-        }),
+        })
+        // A colleague has read or answered one.
+        .on('postgres_changes', { ...announced, event: 'UPDATE' }, () => void fetchAdminDirectNotes(false)),
     fetchAdminDirectNotes,
   );
   followMaker(
@@ -282,6 +333,7 @@ export function startNotes(): void {
     fetchDirectNotice,
   );
   followWorkspace();
+  addEventListener('storage', ({ key }) => void (key === READ_NOTES && closeIfRead()));
   // New notes are announced. Only where that doesn't work does the program have to ask.
   setInterval(() => {
     if (navigator.onLine && !channel!.isLive()) void askForNewNotes();

@@ -10,7 +10,6 @@ import {
   Spacer,
   TextArea,
   type Tone,
-  useDraft,
   useObservable,
 } from '../../ui';
 import { LinkedText } from '../linked-text';
@@ -19,16 +18,16 @@ import {
   NOTE_POPUP,
   openClientAdminNoteInbox,
   openNote,
+  replies,
+  replyTo,
   sendReply,
-  showClientAdminNotePopup,
+  showNextNote,
   titleOf,
-  unreadNotes,
-  unsentReplies,
+  typeReply,
 } from './notes';
 import type { AdminDirectNote } from './rules';
 
 const REPLY_SENT = '💬 관리자에게 답장을 전송했습니다!';
-const NEXT_AFTER_MS = 250;
 
 const KINDS: Record<string, { badge: string; tone: Tone }> = {
   urgent: { badge: '🚨 관리자 중요 안내', tone: 'danger' },
@@ -38,45 +37,32 @@ const USUAL = { badge: '💌 관리자 쪽지 도착', tone: 'primary' } as cons
 const kindOf = ({ after_data: { category } }: AdminDirectNote) =>
   (category && Object.hasOwn(KINDS, category) && KINDS[category]) || USUAL;
 
-function showNext(): void {
-  setTimeout(() => {
-    const [next] = unreadNotes();
-    if (next && !openNote.get()) showClientAdminNotePopup(next);
-  }, NEXT_AFTER_MS);
-}
-
 function NoteContent({ note }: { note: AdminDirectNote }) {
-  const draft = useDraft(() => ({ reply: '' }));
+  useObservable(replies);
+  const isAnswering = replyTo(note).trim() !== '';
   const { badge, tone } = kindOf(note);
   const { body, sent_at } = note.after_data;
 
-  function keepReply() {
-    const { reply } = draft.get();
-    if (reply.trim()) unsentReplies.set(note.id, reply);
-  }
-
   function close() {
-    keepReply();
     void markNoteAsReadOnServer(note);
     closeModal(NOTE_POPUP);
-    showNext();
+    void showNextNote();
   }
 
   async function answer() {
-    if (!(await sendReply(note, draft.get().reply, REPLY_SENT))) return;
+    if (!(await sendReply(note, REPLY_SENT))) return;
     closeModal(NOTE_POPUP);
-    showNext();
+    void showNextNote();
   }
 
   function reply() {
-    if (draft.get().reply.trim()) return answer();
+    if (isAnswering) return answer();
     showToast('답장 내용을 입력해 주세요.', 'info');
     document.getElementById('client-admin-note-reply')?.focus();
     return undefined;
   }
 
   function openInbox() {
-    keepReply();
     void markNoteAsReadOnServer(note);
     closeModal(NOTE_POPUP);
     openClientAdminNoteInbox();
@@ -98,7 +84,7 @@ function NoteContent({ note }: { note: AdminDirectNote }) {
           </Button>
           <Spacer />
           <Button onClick={reply}>💬 답장 전송</Button>
-          <Button variant="primary" onClick={() => (draft.get().reply.trim() ? answer() : close())}>
+          <Button variant="primary" onClick={() => (isAnswering ? answer() : close())}>
             ✓ 확인했습니다
           </Button>
         </>
@@ -112,7 +98,8 @@ function NoteContent({ note }: { note: AdminDirectNote }) {
         rows={2}
         placeholder="관리자에게 간단히 답장 남기기 (선택사항)..."
         aria-label="답장"
-        {...draft.bind('reply')}
+        value={replyTo(note)}
+        onChange={(text) => typeReply(note, text)}
       />
     </ModalContent>
   );

@@ -3,6 +3,7 @@
 import type { CaptureRequest } from '../../books/capture';
 import { followProof } from '../../books/documents/proof';
 import { followRenames } from '../../books/party/rename';
+import { holds } from '../../core/desk';
 import { today } from '../../core/values/dates';
 import { followIssuer } from '../../giro/issuer-category';
 import { isModalOpen, observable } from '../../ui';
@@ -79,6 +80,7 @@ export const studio = observable({
 });
 
 export const ocrDraft = createDraft(BLANK_FORM);
+holds([studio.keep, ocrDraft.keep]);
 followRenames(ocrDraft, 'vendorName');
 followIssuer(ocrDraft, 'vendorName', 'giroCategory');
 followProof(ocrDraft, ['taxStatus', 'payStatus'], {

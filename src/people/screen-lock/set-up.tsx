@@ -1,6 +1,7 @@
 /** Setting and removing the screen lock: the settings card, and the quick dialog behind the title bar's button. */
 import { useState } from 'preact/hooks';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { showToast } from '../../core/toast';
 import type { TitleBarButton } from '../../shell/feature';
 import {
@@ -37,6 +38,7 @@ import {
 const QUICK_MODAL = 'personal-lock-quick-modal';
 
 const cardDraft = createDraft(emptyLockForm());
+holds([cardDraft.keep]);
 
 const savePersonalCalendarLock = command('savePersonalCalendarLock', () => {
   const error = saveCfg(cardDraft.get());

@@ -1,5 +1,7 @@
 /** A document that is taught by hand: it is read, corrected by the user and saved to the learned prices alone. */
+
 import { openAiApiKeyWizard } from '../../ai-engine/screens/wizard';
+import { holds } from '../../core/desk';
 import { readFileAsDataUrl } from '../../core/device/images';
 import { observable } from '../../core/observable';
 import { requireFinance } from '../../core/rights';
@@ -57,6 +59,7 @@ interface LearningOcrState {
 export const scanner = observable<LearningOcrState>({});
 /** Stays when the scanner is reset. */
 export const pastedText = observable({ isOpen: false, text: '' });
+holds([scanner.keep, pastedText.keep]);
 
 export const EMPTY_ROW: ReviewRow = { name: '', specs: '', qty: 1, unit_price: 0, category: OTHER_ITEMS };
 

@@ -19,6 +19,7 @@ import { provesPayment } from '../../books/rules/payment';
 import { canViewEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
+import { holds } from '../../core/desk';
 import { eventsBy, eventsWhere, perList } from '../../core/event-views';
 import { observable } from '../../core/observable';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -43,6 +44,7 @@ whenRenamed(
 );
 /** It outlives tabs and filters. */
 export const listSelection = observable<ReadonlySet<string>>(new Set());
+holds([listView.keep, listSelection.keep]);
 
 /** A ticked job that a colleague has given to another client is out of this one's list, where nobody sees its tick. */
 export function untickMovedDocuments(changed: readonly string[] = [...listSelection.get()]): void {

@@ -11,13 +11,13 @@ import { asThemeKey } from '../../books/quotes/themes';
 import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { canViewEvent, memoWithoutCosts } from '../../books/visibility';
+import { holds, keeping } from '../../core/desk';
 import { emitter } from '../../core/emitter';
 import { getEventQuoteData } from '../../core/quote-data';
 import { findRow } from '../../core/rows';
 import { combineTexts } from '../../core/sync/merge/combine';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
-import { holdsWork } from '../../core/unsaved-work';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { confirmAction } from '../../ui';
@@ -220,7 +220,18 @@ export function titleThatHolds(): string {
 export const hasUnsavedText = () =>
   !isEmptyDocument(readStudio()) && GROUPS.flat().some((key) => studioDraft.originOf(key) === 'user');
 
-holdsWork(hasUnsavedText, '견적서·명세서');
+holds(
+  [
+    studioDraft.keep,
+    keeping(
+      () => [loaded, booked] as const,
+      (values) => {
+        [loaded, booked] = values;
+      },
+    ),
+  ],
+  { name: '견적서·명세서', isUnsaved: hasUnsavedText },
+);
 
 /** Puts another document into the studio: at once, or when the user agrees to lose what isn't stored. */
 export function replaceDocument<T>(load: () => T): T | Promise<T | undefined> {

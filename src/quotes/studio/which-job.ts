@@ -1,10 +1,12 @@
 /** Whether a save of the studio updates the job that its document came from, or is a sale of its own. */
+
 import { sumOfItems } from '../../books/documents/totals';
 import { resolveParty } from '../../books/party/vendors';
 import { eventVatMode } from '../../books/quotes/event-quote';
 import { isOffer } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { holds, keeping } from '../../core/desk';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { daysBetween, today } from '../../core/values/dates';
@@ -144,6 +146,14 @@ export function takeColleaguesQuote(): void {
 
 /** The job that the user has chosen today to update with what is in the studio. */
 let confirmed = { jobId: '', day: '' };
+holds([
+  keeping(
+    () => [openedOn, confirmed] as const,
+    (values) => {
+      [openedOn, confirmed] = values;
+    },
+  ),
+]);
 studioLoaded.on(() => {
   confirmed = { jobId: '', day: '' };
 });

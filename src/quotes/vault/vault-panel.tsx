@@ -1,7 +1,9 @@
 /** The list of saved quotes. */
+
 import { useMemo } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
@@ -41,6 +43,7 @@ export const VAULT_PANEL = 'qsm-saved-vault-panel';
 export const VAULT_SEARCH = 'qsm-vault-search';
 
 const vaultView = observable({ stage: 'all', query: '' });
+holds([vaultView.keep]);
 Object.defineProperty(globalThis, 'qsmVaultActiveStage', {
   configurable: true,
   get: () => vaultView.get().stage,

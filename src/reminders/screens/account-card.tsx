@@ -1,10 +1,10 @@
 /** The settings card of the mail account. */
+import { holds } from '../../core/desk';
 import { isDesktop } from '../../core/host';
 import { requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
 import { isStaffDevice } from '../../core/sync';
 import { showToast } from '../../core/toast';
-import { holdsWork } from '../../core/unsaved-work';
 import {
   DEFAULT_SMTP_PORT,
   getMailAccount,
@@ -13,7 +13,6 @@ import {
   REMINDER_SENDER,
   saveMailAccount,
 } from '../../mail/account';
-import { deskCleared } from '../../people/clear-desk';
 import { useUnsavedNotice } from '../../shell/unsaved-notice';
 import {
   Button,
@@ -47,8 +46,7 @@ type Form = ReturnType<typeof storedForm>;
 const typed = createDraft<Partial<Form>>({});
 
 export function keepTypedAccount(): void {
-  holdsWork(typed.isDirty, '메일 계정 설정');
-  deskCleared.on(() => typed.reset());
+  holds([typed.keep], { name: '메일 계정 설정', isUnsaved: typed.isDirty });
   mailAccountChanged.on(() => typed.reset());
 }
 

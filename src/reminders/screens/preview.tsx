@@ -1,8 +1,10 @@
 /** One logged mail as it was sent. */
+
 import type { ComponentChildren } from 'preact';
 import { renderToString } from 'preact-render-to-string';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
@@ -32,6 +34,7 @@ const MODAL = 'psm-email-preview-modal';
 
 /** The row as it was opened: a reload may cut it off the list meanwhile. */
 const opened = observable<EmailLog | undefined>(undefined);
+holds([opened.keep]);
 
 export const openEmailLogPreviewModal = command('openEmailLogPreviewModal', (id: string | number): void => {
   const mail = findRow(MAILS, String(id));

@@ -3,6 +3,7 @@
 import { asRecorded, isFilledItem, newQuoteItem, priceInQuote } from '../../books/quotes/rows';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
@@ -115,6 +116,16 @@ export const switchSignCalcPermitTab = command('switchSignCalcPermitTab', (tab: 
 
 /** The job that the sizes were measured for, whose quote takes the result. */
 let measuredJob = '';
+holds([
+  calcForm.keep,
+  shownTab.keep,
+  keeping(
+    () => measuredJob,
+    (job) => {
+      measuredJob = job;
+    },
+  ),
+]);
 
 export const openSignCalcPermitModal = command(
   'openSignCalcPermitModal',

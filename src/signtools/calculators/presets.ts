@@ -1,5 +1,7 @@
 /** Prices a whole sign from its type and size. There is no screen for it: it is used through its commands. */
+
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
 import { toggleQsmStudioBody } from '../../quotes/studio/open';
@@ -106,6 +108,14 @@ const inputFor = (type: string): SignageInput => {
 
 let input = inputFor('led_channel');
 let lastSignCalcSummary: SignCalcSummary | undefined;
+holds([
+  keeping(
+    () => [input, lastSignCalcSummary] as const,
+    (values) => {
+      [input, lastSignCalcSummary] = values;
+    },
+  ),
+]);
 
 const recalcSignageSpecTool = command(
   'recalcSignageSpecTool',

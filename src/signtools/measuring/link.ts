@@ -4,17 +4,17 @@ import { readable } from '../../books/readable';
 import { canViewEvent } from '../../books/visibility';
 import { EVENT_MODAL, eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { getEventImages } from '../../core/device/images';
 import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
-import { holdsWork } from '../../core/unsaved-work';
 import { ensureDataUrlFromImageSrc } from '../../images/convert';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
 import { closeModal, confirmAction, isModalOpen, observable, showModal } from '../../ui';
 import type { MesuroSummary } from './bridge';
 import { clientOf, photoValue } from './event-photos';
 import { getMesuroBridge } from './frame';
-import { clearWorkspaceCompletely } from './model/photo';
+import { typedSize, workChanged, workspace } from './model/workspace';
 
 export const MEASURING_MODAL = 'mesuro-modal';
 
@@ -37,7 +37,6 @@ function unsavedShapes(): number {
   const summary = getMesuroBridge().getSummary();
   return contentOf(summary) === handedOver ? 0 : summary.items.length;
 }
-holdsWork(() => unsavedShapes() > 0, '사진 실측');
 
 /** Another photo takes the shapes with it, and undo doesn't bring them back. */
 async function mayReplaceWork(): Promise<boolean> {
@@ -146,14 +145,27 @@ eventDraft.on(({ keys, origin }) => {
   if (origin === 'initial' && keys.includes('id')) isFormWaiting = false;
 });
 
-/** The next firm is not to see this one's photo, nor to save it into its own jobs. */
-export function forgetWork(): void {
-  isFormWaiting = false;
-  wanted = '';
-  clearWorkspaceCompletely();
-  link.set({ eventId: '', picked: '' });
-  closeModal(MEASURING_MODAL);
-}
+const hasTypedFormWaiting = () => isFormWaiting && eventDraft.isDirty();
+
+holds(
+  [
+    workspace.keep,
+    typedSize.keep,
+    link.keep,
+    keeping(
+      () => [handedOver, '', hasTypedFormWaiting()] as const,
+      (values) => {
+        [handedOver, wanted, isFormWaiting] = values;
+      },
+    ),
+    () => workChanged.emit,
+  ],
+  {
+    name: '사진 실측',
+    isUnsaved: () => unsavedShapes() > 0 || hasTypedFormWaiting(),
+    modalId: MEASURING_MODAL,
+  },
+);
 
 declare module '../../core/command' {
   interface NamedCommands {

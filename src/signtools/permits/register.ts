@@ -7,6 +7,7 @@ import { lastDayOfWork } from '../../books/recurrence';
 import { addressOf, isPrivateCustomer } from '../../books/titles/new-client';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { readWorkRecord, saveWorkRecord } from '../../core/device/work-records';
 import { eventsWhere } from '../../core/event-views';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -96,6 +97,7 @@ export const permitForm = createDraft({
 followRenames(permitForm, 'client', 'title');
 
 export const isPermitFormEmpty = () => !permitForm.get().client && !permitForm.get().title;
+holds([permitForm.keep], { name: '허가·A/S 만기 등록', isUnsaved: () => !isPermitFormEmpty() });
 
 export const addSignPermitTrackerRecord = command('addSignPermitTrackerRecord', async (): Promise<void> => {
   const form = permitForm.get();

@@ -1,6 +1,8 @@
 /** What the user has chosen for the card, and the pictures that come of it. */
+
 import { isPrivateCustomer } from '../../books/titles/new-client';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { pause } from '../../core/values/pause';
@@ -11,7 +13,7 @@ import { closeModal, offerDownload, showModal } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
 import { blobOf, newCanvas } from '../drawing/canvas';
 import { cardFontsLoaded } from '../drawing/fonts';
-import { cardPicture, forgetCardPictures, warnOfMissing } from '../drawing/pictures';
+import { cardPicture, warnOfMissing } from '../drawing/pictures';
 import { getSupplierInfoForReport, type PhotoReport, reportDraft } from '../photo-report/report';
 import { drawPhotoCard, type PhotoCardLayout } from './layouts';
 import type { PcsMeta } from './parts';
@@ -66,6 +68,15 @@ export function publicFacts({ client, location }: Pick<PhotoReport, 'client' | '
 
 /** The job whose photos the card was opened with last. */
 let jobOfCard = '';
+holds([
+  pcsState.keep,
+  keeping(
+    () => jobOfCard,
+    (job) => {
+      jobOfCard = job;
+    },
+  ),
+]);
 
 function fillTexts(): void {
   const report = reportDraft.get();
@@ -235,9 +246,3 @@ export const downloadAllPcsPairsBatch = command('downloadAllPcsPairsBatch', asyn
   warnOfMissing(missing);
   showToast(`📚 총 ${pairs}세트의 Before/After 홍보카드가 모두 고화질 PNG로 저장되었습니다!`, 'success');
 });
-
-export function forgetCard(): void {
-  pcsState.reset();
-  closePhotoCardStudioModal();
-  forgetCardPictures();
-}

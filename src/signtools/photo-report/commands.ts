@@ -5,6 +5,7 @@ import { lastDayOfWork } from '../../books/recurrence';
 import { canViewEvent } from '../../books/visibility';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
+import { holds, keeping, watchDesk } from '../../core/desk';
 import { findRow } from '../../core/rows';
 import { pictureKey } from '../../core/sync/merge/image-sources';
 import { showToast } from '../../core/toast';
@@ -79,6 +80,14 @@ async function reportOn(job: string, facts: Facts, images: readonly string[]): P
 
 /** The photos that the job had when they came into the report. */
 let photosOfJob = '';
+holds([
+  keeping(
+    () => [jobOfReport, photosOfJob] as const,
+    (values) => {
+      [jobOfReport, photosOfJob] = values;
+    },
+  ),
+]);
 const photosIn = (event: CalendarEvent) => sitePhotosOf(event).map(pictureKey).join();
 
 export const onSelectPhotoReportEvent = command(
@@ -152,13 +161,6 @@ export const resetPhotoReportForm = command('resetPhotoReportForm', () => {
   reportDraft.set({ date: today() }, 'opening');
 });
 
-/** The next firm's customers are not to see this one's photos. */
-export function forgetReport(): void {
-  jobOfReport = '';
-  reportDraft.reset();
-  closePhotoReportModal();
-}
-
 // --- Photos ---
 
 export const handlePhotoReportFiles = command(
@@ -172,9 +174,10 @@ export const handlePhotoReportFiles = command(
       return;
     }
     unreadPhotos.set(unreadPhotos.get() + pictures.length);
+    const isSameDesk = watchDesk();
     const sources = await readPictures(pictures, LARGEST_SIDE, QUALITY);
     unreadPhotos.set(unreadPhotos.get() - pictures.length);
-    if (!sources.length) return;
+    if (!sources.length || !isSameDesk()) return;
     const { prPhotos } = reportDraft.get();
     setPhotos([...prPhotos, ...photosOf(sources, prPhotos.length)]);
     showToast(`📸 사진 ${sources.length}장이 사진대지에 추가되었습니다!`, 'success');

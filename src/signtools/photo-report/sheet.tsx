@@ -1,9 +1,9 @@
 /** The report on paper. */
 
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { isWebAddress } from '../../core/device/images';
 import { showToast } from '../../core/toast';
-import { holdsWork } from '../../core/unsaved-work';
 import { today } from '../../core/values/dates';
 import { openInAppPrintableViewer } from '../../output/viewer';
 import {
@@ -202,11 +202,24 @@ async function warnOfEmptyBoxes({ prPhotos }: PhotoReport): Promise<void> {
 }
 
 let printed: unknown;
-const isUnprinted = () => {
-  const { prPhotos } = reportDraft.get();
-  return prPhotos.length > 0 && reportDraft.originOf('prPhotos') === 'user' && prPhotos !== printed;
-};
-holdsWork(isUnprinted, '사진대지');
+holds(
+  [
+    reportDraft.keep,
+    keeping(
+      () => printed,
+      (photos) => {
+        printed = photos;
+      },
+    ),
+  ],
+  {
+    name: '사진대지',
+    isUnsaved() {
+      const { prPhotos } = reportDraft.get();
+      return prPhotos.length > 0 && reportDraft.originOf('prPhotos') === 'user' && prPhotos !== printed;
+    },
+  },
+);
 
 /** "Before" and "after" are printed only when somebody has said so. False when the user doesn't go on. */
 async function hasSureStages(): Promise<boolean> {

@@ -6,6 +6,7 @@ import { getWorkItems } from '../../books/work-items';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
 import { isDesktop } from '../../core/host';
 import { toastWhenSaved } from '../../core/outcome';
@@ -15,7 +16,6 @@ import { state } from '../../core/state';
 import { pictureKey } from '../../core/sync/merge/image-sources';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteData } from '../../core/types';
-import { holdsWork } from '../../core/unsaved-work';
 import { smartCompressImageDataUrl } from '../../core/values/compress';
 import { today } from '../../core/values/dates';
 import { saveDrawnPng } from '../../images/copy-save';
@@ -32,7 +32,18 @@ import css from './paper.css?inline';
 import { closeDesignProofStudioModal, linkedJob } from './studio';
 
 let passedOn: unknown;
-holdsWork(() => ownDrafts() > 0 && dpsState.get().items !== passedOn, '시안');
+holds(
+  [
+    dpsState.keep,
+    keeping(
+      () => passedOn,
+      (items) => {
+        passedOn = items;
+      },
+    ),
+  ],
+  { name: '시안', isUnsaved: () => ownDrafts() > 0 && dpsState.get().items !== passedOn },
+);
 
 async function drawnProof(board = dpsState.get()): Promise<HTMLCanvasElement> {
   passedOn = board.items;

@@ -4,6 +4,7 @@ import { asVatMode, getQuoteVatBreakdown, lineAmount } from '../../books/documen
 import { isSameParty } from '../../books/party/vendors';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
+import { holds, keeping } from '../../core/desk';
 import { getEventQuoteData } from '../../core/quote-data';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
@@ -13,7 +14,6 @@ import { today } from '../../core/values/dates';
 import { findQuantities } from '../../korean/quantities';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
 import { closeModal, confirmAction, showModal } from '../../ui';
-import { forgetCardPictures } from '../drawing/pictures';
 import { sitePhotosOf, workOf } from '../jobs';
 import { sizesIn } from '../measuring/bridge';
 import { clientOf } from '../measuring/event-photos';
@@ -69,6 +69,14 @@ function draftsOf(event: CalendarEvent) {
 
 /** The job whose customer and drafts the board holds, also after the link was taken off. */
 let jobOfBoard = '';
+holds([
+  keeping(
+    () => jobOfBoard,
+    (job) => {
+      jobOfBoard = job;
+    },
+  ),
+]);
 
 const confirmLoss = (text: string, confirmLabel: string) =>
   confirmAction({ text, confirmLabel, cancelLabel: '지금 시안 유지', danger: true });
@@ -235,11 +243,3 @@ export const importFromMesuroToProofStudio = command(
     showToast('📐 실측 스튜디오의 이미지를 시안보드에 불러왔습니다!', 'success');
   },
 );
-
-/** Another firm's customers are not to see this one's drafts. */
-export function forgetBoard(): void {
-  jobOfBoard = '';
-  dpsState.reset();
-  closeDesignProofStudioModal();
-  forgetCardPictures();
-}

@@ -24,6 +24,7 @@ import {
 } from '../../calendar/actions/invoice-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
 import { shortDay, today } from '../../core/values/dates';
@@ -90,6 +91,10 @@ const mayTakeNewDay = () => isProposed(quickDraft, 'date') || isLineEmpty();
 followToday(quickDraft, 'date', mayTakeNewDay, bookingDay);
 
 export const isQuickFormShown = observable(false);
+holds([quickDraft.keep, isQuickFormShown.keep], {
+  name: '한 줄 전표 입력',
+  isUnsaved: () => !isLineEmpty(),
+});
 
 export const toggleQuickPurchaseStatementForm = command('toggleQuickPurchaseStatementForm', () => {
   if (!isQuickFormShown.get()) {

@@ -2,6 +2,7 @@ import { followRenames } from '../../books/party/rename';
 import { isNoParty } from '../../books/party/vendors';
 import { claimOn } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
@@ -43,6 +44,7 @@ const TONES: Option<ReminderTone>[] = [
 /** `template`: the text before the user edited it. */
 const draft = createDraft({ party: '', tone: 'polite' as ReminderTone, text: '', template: '' });
 followRenames(draft, 'party');
+holds([draft.keep]);
 
 const switchUnpaidKakaoTone = command('switchUnpaidKakaoTone', (tone: ReminderTone) => {
   const text = buildUnpaidKakaoMessage(draft.get().party, tone);

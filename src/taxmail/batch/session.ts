@@ -4,6 +4,7 @@ import { onPartyRenamed } from '../../books/party/rename';
 import { buildAllEnrichedPsmStatements } from '../../books/rules/ledgers';
 import type { LedgerSide } from '../../books/rules/types';
 import { command } from '../../core/command';
+import { holds } from '../../core/desk';
 import { requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
 import { ledgerView } from '../../ledger/view-state';
@@ -57,6 +58,7 @@ export interface BatchSession {
 }
 
 export const batchSession = observable<BatchSession | undefined>(undefined);
+holds([batchSession.keep]);
 
 /** An address that was typed for a party would else make a second one when it is saved. */
 onPartyRenamed((former, name) => {

@@ -8,6 +8,7 @@ import { otherInvoicedSum } from '../../books/rules/issued-papers';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
+import { holds } from '../../core/desk';
 import { observable } from '../../core/observable';
 import { monthOf, thisMonth, today } from '../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';
@@ -43,6 +44,7 @@ const INITIAL: ExportChoice = {
 };
 
 export const exportChoice = observable(INITIAL);
+holds([exportChoice.keep]);
 onPartyRenamed((former, name) => {
   const { ticked } = exportChoice.get();
   if (ticked.has(former))

@@ -1,4 +1,5 @@
 /** The one viewer of all printable documents: a window floating over the page, a full screen on a phone. */
+import { holds } from '../../core/desk';
 import './viewer.css';
 import { type ComponentChildren, render } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
@@ -43,6 +44,7 @@ export interface ShownDocument {
 export const shownDocument = observable<ShownDocument | null>(null);
 /** The document last built for the viewer or for sharing, as it was built. It outlives the viewer. */
 export const lastDocument = observable({ html: '', title: '' });
+holds([lastDocument.keep]);
 
 for (const [name, field] of [
   ['_currentInAppViewerHtml', 'html'],

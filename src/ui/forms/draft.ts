@@ -1,4 +1,5 @@
 import { useState } from 'preact/hooks';
+import type { Keep } from '../../core/desk';
 import { emitter } from '../../core/emitter';
 import type { Subscribable } from '../../core/observable';
 import { useObservable } from '../hooks';
@@ -31,6 +32,8 @@ export interface Draft<T> extends Subscribable<DraftChange<T>> {
   reset(values?: T): void;
   /** Whether the user has changed anything since the reset. */
   isDirty(): boolean;
+  /** For `holds` (core/desk.ts): with who wrote each field. */
+  keep: Keep;
   /** The props that tie an input to a field. */
   bind<K extends keyof T>(key: K): Binding<T[K]>;
 }
@@ -73,6 +76,16 @@ export function createDraft<T extends object>(initial: T): Draft<T> {
       changed.emit({ keys: keysOf(next), origin: 'initial' });
     },
     isDirty: () => [...origins.values()].includes('user'),
+    keep() {
+      const [keptValues, keptOrigins] = [values, [...origins]];
+      return () => {
+        const isSame = values === keptValues;
+        values = keptValues;
+        origins.clear();
+        for (const [key, origin] of keptOrigins) origins.set(key, origin);
+        if (!isSame) changed.emit({ keys: keysOf(values), origin: 'initial' });
+      };
+    },
     bind: (key) => ({
       value: values[key],
       onChange: (value) => set({ [key]: value } as unknown as Partial<T>),

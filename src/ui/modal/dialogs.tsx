@@ -19,8 +19,19 @@ interface DialogProps {
   children?: ComponentChildren;
 }
 
+const cancels = new Set<() => void>();
+
+/** Whoever was asked is gone. */
+export function cancelDialogs(): void {
+  for (const cancel of [...cancels].reverse()) cancel();
+}
+
 function Dialog({ id, title, text, onCancel, buttons, children }: DialogProps) {
   const box = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    cancels.add(onCancel);
+    return () => void cancels.delete(onCancel);
+  }, [onCancel]);
   useFocusTrap(box, onCancel);
   useBackButton(onCancel);
   return (

@@ -2,7 +2,7 @@ import './modal.css';
 import './dense-modal.css';
 import { type ComponentChildren, createContext, type TargetedEvent } from 'preact';
 import { useContext, useLayoutEffect, useRef } from 'preact/hooks';
-import { holdsWork } from '../../core/unsaved-work';
+import { holds, holdsWork, keeping } from '../../core/desk';
 import { ActionMenu } from '../action-menu';
 import { Button } from '../button';
 import { cx } from '../classes';
@@ -149,7 +149,21 @@ export function ModalContent({ title, subtitle, actions, footer, close, children
   );
 }
 
+/** The modals that were typed into since they were opened. */
+const typedIn = new Set<string>();
+holds([
+  keeping(
+    () => [...typedIn],
+    (ids) => {
+      typedIn.clear();
+      for (const id of ids) typedIn.add(id);
+    },
+  ),
+]);
+
 const TYPED = 'textarea, [contenteditable], input:not([type="search"], [type="checkbox"], [type="radio"])';
+
+const titleOf = (id: string) => document.getElementById(`${id}-title`)?.textContent?.trim() || '열려 있는 창';
 
 /** Escape and the back button do what its ✕ does, but a slip doesn't throw away what was typed. */
 function useClosingByKey({
@@ -157,7 +171,6 @@ function useClosingByKey({
   closesUnasked,
   hasChanges,
 }: Pick<ModalProps, 'id' | 'closesUnasked' | 'hasChanges'>) {
-  const isTyped = useRef(false);
   const closing = useRef<CloseAction | undefined>(undefined);
   const mayLose = () =>
     confirmAction({
@@ -169,9 +182,10 @@ function useClosingByKey({
   };
   const wouldLose = () => {
     const isSafe = typeof closesUnasked === 'function' ? closesUnasked() : closesUnasked;
-    return !isSafe && (isTyped.current || Boolean(hasChanges?.()));
+    return !isSafe && (typedIn.has(id) || Boolean(hasChanges?.()));
   };
-  useLayoutEffect(() => holdsWork(wouldLose, '', id));
+  useLayoutEffect(() => holdsWork({ name: () => titleOf(id), isUnsaved: wouldLose, modalId: id }));
+  useLayoutEffect(() => () => void typedIn.delete(id), [id]);
   const close = async () => {
     if (wouldLose() && !(await mayLose())) return;
     await (closing.current ?? (() => closeModal(id)))();
@@ -183,7 +197,7 @@ function useClosingByKey({
     return true;
   };
   const noteTyping = (event: Event) => {
-    isTyped.current ||= (event.target as Element).matches(TYPED);
+    if ((event.target as Element).matches(TYPED)) typedIn.add(id);
   };
   return { closing, leave, noteTyping, onEscape };
 }

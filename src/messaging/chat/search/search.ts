@@ -1,5 +1,7 @@
 /** Finding messages, and going to one of them. */
+
 import { command } from '../../../core/command';
+import { holds } from '../../../core/desk';
 import { findRow } from '../../../core/rows';
 import { showToast } from '../../../core/toast';
 import type { Memo } from '../../../core/types';
@@ -18,6 +20,8 @@ export const chatSearch = observable({
   found: [] as readonly string[],
   index: -1,
 });
+/** What a member has looked for is their own affair. */
+holds([chatSearch.keep]);
 
 /** By words, by initial consonants ("ㄱㅈ ㅁㅇ") or by sender. */
 export const _matchChatMsgQuery = (memo: Memo, query: string) =>
@@ -80,12 +84,6 @@ export const toggleOfficeChatSearchBar = command(
     chat.patch({ focusedId: '', ...(isOpen && chat.get().sheet === 'media' && { sheet: undefined }) });
   },
 );
-
-/** What a member has looked for is their own affair. */
-export function forgetSearch(): void {
-  chatSearch.set({ isOpen: false, query: '', isEverywhere: false, found: [], index: -1 });
-  chat.patch({ focusedId: '' });
-}
 
 const MARKED_FOR_MS = 1800;
 

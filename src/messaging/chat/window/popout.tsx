@@ -1,7 +1,9 @@
 /** The chat in a window of its own: on the desktop the host's, elsewhere a browser's. */
+
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { ChatPopoutAction, ChatPopoutMessage, ChatPopoutPayload } from '../../../../main/channels';
 import { command } from '../../../core/command';
+import { holds } from '../../../core/desk';
 import { hostBridge } from '../../../core/host';
 import {
   Button,
@@ -140,6 +142,8 @@ function act(action: ChatPopoutAction): void {
 }
 
 export function followChatPopout(): void {
+  // The next user's drafts take the place of this one's there too.
+  holds([() => () => chatPopout.sync()]);
   // Whatever opens the panel brings the chat's window to the front while it has one.
   toggleOfficeChatPanel.wrap('popout', (inner, ...args) => {
     if (!chatPopout.isOpen()) inner(...args);

@@ -1,7 +1,9 @@
 /** The rules manager's state, and what its form saves. */
+
 import { followRenames, whenRenamed } from '../../../books/party/rename';
 import { resolveParty } from '../../../books/party/vendors';
 import { command } from '../../../core/command';
+import { holds, keeping } from '../../../core/desk';
 import { requireFinance } from '../../../core/rights';
 import { requireProvenFinance } from '../../../core/sync/transfer/owner';
 import { showToast } from '../../../core/toast';
@@ -62,6 +64,16 @@ export const managerView = observable({
   /** Two or more parties that get the same rule; else none. */
   batch: [] as readonly Recipient[],
 });
+holds([
+  ruleDraft.keep,
+  managerView.keep,
+  keeping(
+    () => addressee,
+    (party) => {
+      addressee = party;
+    },
+  ),
+]);
 
 export function switchPasTab(tab: 'rules' | 'history'): void {
   managerView.patch({ tab });

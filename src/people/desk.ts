@@ -1,0 +1,71 @@
+/**
+ * What somebody has open and half-typed in this window is theirs. It is put away when another user or firm takes the
+ * window over, and is there again when they come back.
+ */
+import { userChanged } from '../core/app-events';
+import { emptyDesk, holdsWork, isUnsavedIn, keepDesk, unsavedWork } from '../core/desk';
+import { hostBridge } from '../core/host';
+import { announceRights, hasFinancePermission } from '../core/rights';
+import { state } from '../core/state';
+import { cancelDialogs, closeModal, openModals, showModal } from '../ui';
+import { drawNow } from '../ui/dom/draw-now';
+import { isLoggedOut } from './device-user';
+
+/** It belongs to a script of its own, which the page's list of modals doesn't know. */
+const closeBillStudio = () => closeModal('zodaz-boq-modal');
+
+/** Its prices are the firm's, and follow the finance right. */
+export function guardBillStudio(): void {
+  userChanged.on(() => void (hasFinancePermission() || closeBillStudio()));
+}
+
+interface Desk {
+  bringBack: () => void;
+  /** The windows with something typed in them. */
+  windows: readonly string[];
+  hasWork: boolean;
+}
+/** By firm and user, the one that was put away last at the end. */
+const desks = new Map<string, Desk[]>();
+const presentOwner = () => JSON.stringify([state.workspaceId, state.currentUser?.id]);
+
+const OF_OTHERS = '다른 사용자가 작성 중이던 내용';
+holdsWork({
+  name: () => OF_OTHERS,
+  isUnsaved: () => [...desks.values()].flat().some(({ hasWork }) => hasWork),
+});
+const hasOwnWork = () => unsavedWork().some((name) => name !== OF_OTHERS);
+
+function closeWindows(): void {
+  cancelDialogs();
+  // The closing of one may bring back another that waited behind it.
+  while (openModals.get().length) for (const id of openModals.get()) closeModal(id);
+  closeBillStudio();
+}
+
+/** To be called while the user and the firm are still those who leave. */
+export function putDeskAway(): void {
+  const desk: Desk = {
+    windows: openModals.get().filter(isUnsavedIn),
+    hasWork: hasOwnWork(),
+    bringBack: keepDesk(),
+  };
+  // Drawn at once: what stands only in a window's fields goes with it, also when the next user has the same one open.
+  drawNow(() => {
+    closeWindows();
+    emptyDesk();
+  });
+  hostBridge()?.forgetNotifications?.();
+  if (!isLoggedOut()) desks.set(presentOwner(), [...(desks.get(presentOwner()) ?? []), desk]);
+}
+
+/** To be called when the next user and firm are known. */
+export function bringDeskBack(): void {
+  // What was begun while nobody was logged in belongs to the one who logs in for it, and lies on the desk now.
+  const desk = hasOwnWork() ? undefined : desks.get(presentOwner())?.pop();
+  if (!desk) return;
+  desk.bringBack();
+  for (const id of desk.windows) showModal(id);
+  // The user may have lost a right meanwhile, and a right closes windows.
+  announceRights();
+}
