@@ -981,6 +981,7 @@ create or replace function private.stamp_author() returns trigger
 language plpgsql set search_path = '' as $$
 declare
   answer public.tq_audit_logs := new;
+  replies jsonb;
 begin
   if tg_op = 'INSERT' then
     new.author_id := auth.uid();
@@ -993,6 +994,16 @@ begin
       select jsonb_object_agg(key, value) from jsonb_each(answer.after_data)
       where key in ('read_at', 'read_by', 'reply_text', 'replied_at', 'replies')
     ), '{}');
+    -- Of two who answer at the same time, each sends a list without the other's reply.
+    select jsonb_agg(reply order by reply ->> 'at') into replies from (
+      select jsonb_path_query(old.after_data, '$.replies[*]')
+      union select jsonb_path_query(answer.after_data, '$.replies[*]')
+    ) as each (reply);
+    if replies is not null then
+      new.action_type := 'replied';
+      new.after_data := new.after_data || jsonb_build_object('replies', replies,
+        'reply_text', replies -> -1 -> 'text', 'replied_at', replies -> -1 -> 'at');
+    end if;
   else
     new.author_id := old.author_id;
   end if;

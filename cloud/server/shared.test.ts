@@ -153,6 +153,17 @@ test("the maker's notes: a firm reads its own and those for all, and answers wit
     },
   ]);
 
+  // Each of two members sends the list without the other's reply, and a third only says that the note was read.
+  const [first, second] = ['첫째', '둘째'].map((text, i) => ({ text, at: `2026-03-1${i}` }));
+  for (const after_data of [{ replies: [second] }, { replies: [first] }, { replies: [], reply_text: '' }])
+    await logs(member).update({ action_type: 'read', after_data }).eq('id', 'filed');
+  expect((await logs(maker).select('action_type, after_data').eq('id', 'filed').single()).data).toMatchObject(
+    {
+      action_type: 'replied',
+      after_data: { replies: [first, second], reply_text: '둘째', replied_at: '2026-03-11' },
+    },
+  );
+
   const reply = {
     target_type: 'admin_note_reply',
     target_id: 'to-all',

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { connect } from '../../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../../cloud/server/index.ts';
-import { openPage, rowsOn, says } from '../../test/page';
+import { openPage, rowsOn, run, says } from '../../test/page';
 
 let cloud: Cloud;
 let maker: ReturnType<typeof connect>;
@@ -81,6 +81,41 @@ test('a note to one firm is shown there once, is answered, and reaches no other;
   await hanbit.reload();
   await hanbit.getByText('쪽지(2)').waitFor();
   expect(await popup(hanbit).count()).toBe(0);
+});
+
+test('a note that one PC answers closes on the others, and what was being written there is sent besides', async () => {
+  const [first, second] = [await openFirm('nv-two'), await openFirm('nv-two')];
+  await write(noteRow('both', 'ws', { title: '입금 문의', target_workspace_id: 'nv-two' }));
+  for (const page of [first, second]) await popup(page).getByText('입금 문의').waitFor();
+  await second.context().setOffline(true);
+  await second.fill('#client-admin-note-reply', '직원 답장');
+  await first.fill('#client-admin-note-reply', '대표 답장');
+  await first.getByText('답장 전송').click();
+  await says(first, '답장을 전송했습니다');
+
+  await second.getByText('답장 전송').click();
+  await says(second, '답장을 보내지 못했습니다');
+  await second.context().setOffline(false);
+  await popup(second).waitFor({ state: 'detached' });
+  await second.click('#client-admin-note-chip');
+  expect(await second.getByLabel('추가 답장').inputValue()).toBe('직원 답장');
+  await second.locator('.note-reply').getByRole('button').click();
+  await says(second, '답장을 보냈습니다');
+  const { replies } = (await stored('both')).after_data as { replies: { text: string }[] };
+  expect(replies.map(({ text }) => text)).toEqual(['대표 답장', '직원 답장']);
+});
+
+test("a note waits until the job that is being written is closed, and its keys stay in the job's title", async () => {
+  const page = await openFirm('nv-busy');
+  await run(page, 'openEventModal');
+  await page.locator('#evt-title').pressSequentially('하늘카페 ');
+  await write(noteRow('later', 'ws', { title: '점검 안내', target_workspace_id: 'nv-busy' }));
+  await page.locator('#client-admin-note-chip').waitFor();
+  await page.keyboard.type('간판');
+  expect(await page.inputValue('#evt-title')).toBe('하늘카페 간판');
+  expect(await popup(page).count()).toBe(0);
+  await run(page, 'closeModal', 'event-modal');
+  await popup(page).getByText('점검 안내').waitFor();
 });
 
 test('a reply that the cloud refuses stays in its field, and in that of the inbox', async () => {

@@ -1,8 +1,10 @@
 /** The maker's announcement of a new version or feature. */
+
 import { command } from '../core/command';
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { closeModal, observable, showModal } from '../ui';
 import { EDITION, followMaker, isForThisEdition, makerCloud, newRowOf, sharedRead } from './maker';
+import { untilNobodyTypes } from './while-typing';
 
 export interface UpdateNoticeConfig {
   enabled: boolean;
@@ -44,10 +46,12 @@ const isDue = (notice: UpdateNoticeConfig, confirmed: string | null) =>
 /** The notice that was shown last, or would have been if it weren't confirmed. */
 let latest = '';
 
-function show(notice: UpdateNoticeConfig | undefined): void {
+async function show(notice: UpdateNoticeConfig | undefined): Promise<void> {
   if (!notice) return;
-  latest = JSON.stringify(notice);
-  if (!isDue(notice, readLocal(CONFIRMED))) return;
+  const shown = JSON.stringify(notice);
+  latest = shown;
+  await untilNobodyTypes();
+  if (shown !== latest || !isDue(notice, readLocal(CONFIRMED))) return;
   updateNotice.set(notice);
   showModal(UPDATE_NOTICE);
 }
@@ -80,7 +84,7 @@ command('checkRemoteUpdateNoticePopup', async () => show(await fetchNotice()));
 /** A notice that was closed without being confirmed stays closed until the next start. */
 const showNewNotice = sharedRead(async () => {
   const notice = await fetchNotice();
-  if (JSON.stringify(notice) !== latest) show(notice);
+  if (JSON.stringify(notice) !== latest) void show(notice);
 });
 
 export function startUpdateNotice(): void {
@@ -94,7 +98,7 @@ export function startUpdateNotice(): void {
         { event: '*', schema: 'public', table: 'tq_audit_logs', filter },
         (change) => {
           const row = newRowOf(change);
-          if (row && isForThisEdition(row['target_id'])) show(latestNotice([row['after_data']]));
+          if (row && isForThisEdition(row['target_id'])) void show(latestNotice([row['after_data']]));
         },
       ),
     showNewNotice,

@@ -43,7 +43,9 @@ function closeWindows(): void {
   closeBillStudio();
 }
 
-/** To be called while the user and the firm are still those who leave. */
+let isBetweenUsers = false;
+
+/** To be called while the user and the firm are still those who leave, and followed by `bringDeskBack`. */
 export function putDeskAway(): void {
   const desk: Desk = {
     windows: openModals.get().filter(isUnsavedIn),
@@ -55,12 +57,16 @@ export function putDeskAway(): void {
     closeWindows();
     emptyDesk();
   });
+  isBetweenUsers = true;
   hostBridge()?.forgetNotifications?.();
   if (!isLoggedOut()) desks.set(presentOwner(), [...(desks.get(presentOwner()) ?? []), desk]);
 }
 
 /** To be called when the next user and firm are known. */
 export function bringDeskBack(): void {
+  // A screen may have filled itself again for the user who was still there, such as the assistant's with its last words.
+  if (isBetweenUsers) emptyDesk();
+  isBetweenUsers = false;
   // What was begun while nobody was logged in belongs to the one who logs in for it, and lies on the desk now.
   const desk = hasOwnWork() ? undefined : desks.get(presentOwner())?.pop();
   if (!desk) return;

@@ -7,7 +7,7 @@ import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
 import { isModalOpen } from '../ui';
 import { FinanceChip, PhoneFinanceButton, UserChip } from './chips';
-import { guardBillStudio, putDeskAway } from './desk';
+import { bringDeskBack, guardBillStudio, putDeskAway } from './desk';
 import { followUsers, isLoggedOut, userRemoved } from './device-user';
 import { keepLogin, restoreLogin } from './durable-login';
 import { FINANCE_MODAL, FinancePinModal, promptFinanceUnlock } from './finance-lock';
@@ -32,6 +32,7 @@ for (const name of [
 
 function endRemovedUsersWork(): void {
   putDeskAway();
+  bringDeskBack();
   void endCloudLogin();
   openLoginModal();
 }

@@ -7,7 +7,7 @@ import { Rich } from '../screen/rich-text';
 import { quoteOrder, runInlineAiQuoteDraft } from './run';
 
 export function QuoteBar() {
-  const { before, status } = useObservable(aiBar);
+  const { bringBack, status } = useObservable(aiBar);
   useObservable(quoteOrder);
   const [isRunning, setRunning] = useState(false);
   const run = () => {
@@ -16,11 +16,11 @@ export function QuoteBar() {
   };
   // The rows above it are to be checked.
   useEffect(() => {
-    if (!before) return undefined;
+    if (!bringBack) return undefined;
     const rows = document.querySelector('.studio-items');
     const timer = setTimeout(() => rows?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }), 100);
     return () => clearTimeout(timer);
-  }, [before]);
+  }, [bringBack]);
   return (
     <section class="qsm-ai-bar">
       <div class="qsm-ai-line">
@@ -39,7 +39,7 @@ export function QuoteBar() {
         <Button id="btn-qsm-ai-draft-run" disabled={isRunning} onClick={run}>
           {isRunning ? '⏳ 작성중...' : '✍️ AI 자동작성'}
         </Button>
-        {before && (
+        {bringBack && (
           <Button id="btn-qsm-ai-draft-undo" variant="ghost" onClick={() => undoInlineAiQuoteDraft()}>
             ↩️ 되돌리기
           </Button>

@@ -105,4 +105,4 @@ export const runInlineAiQuoteDraft = command(
 );
 
 /** Once another document is in the studio, an undo would overwrite that. */
-export const followStudio = () => studioLoaded.on(() => aiBar.set({ before: null, status: '' }));
+export const followStudio = () => studioLoaded.on(() => aiBar.set({ bringBack: null, status: '' }));

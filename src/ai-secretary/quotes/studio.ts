@@ -7,17 +7,19 @@ import { holds } from '../../core/desk';
 import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import { onQsmClientInput } from '../../quotes/studio/client';
-import { BLANK_FORM, STUDIO_MODAL, type StudioForm, studioDraft } from '../../quotes/studio/draft';
+import { STUDIO_MODAL, studioDraft } from '../../quotes/studio/draft';
+import { keepDocument } from '../../quotes/studio/form-of';
 import { openQuoteStatementManagerModal, resetQsmStudio } from '../../quotes/studio/open';
 import { isModalOpen } from '../../ui';
 import { bold } from '../parts';
 import type { RichText } from '../types';
 import { type AiQuoteDraft, normalizeAiQuoteDraft } from './draft';
 
-type Snapshot = Pick<StudioForm, 'client' | 'title' | 'date' | 'memo' | 'vatMode' | 'items'>;
-
-/** For the studio's AI bar: what an undo brings back, and the line below the input. */
-export const aiBar = observable<{ before: Snapshot | null; status: RichText }>({ before: null, status: '' });
+/** For the studio's AI bar: how to undo, and the line below the input. */
+export const aiBar = observable<{ bringBack: (() => void) | null; status: RichText }>({
+  bringBack: null,
+  status: '',
+});
 holds([aiBar.keep]);
 
 interface ApplyOptions {
@@ -44,8 +46,8 @@ export const applyAiDraftToQuoteStudio = command(
     if (!isModalOpen(STUDIO_MODAL)) openQuoteStatementManagerModal();
     if (!isModalOpen(STUDIO_MODAL)) return false;
 
-    const { client: shown, title, date, memo, vatMode, items } = studioDraft.get();
-    const before = { client: shown, title, date, memo, vatMode, items };
+    const { client: shown } = studioDraft.get();
+    const bringBack = keepDocument();
     resetQsmStudio();
     const client = draft.client || (keepExistingClient ? shown.trim() : '');
     const count = draft.items.length;
@@ -69,7 +71,7 @@ export const applyAiDraftToQuoteStudio = command(
       },
     });
     aiBar.set({
-      before,
+      bringBack,
       status: [
         '✅ ',
         bold('AI 견적서 초안 적용 완료!'),
@@ -83,15 +85,9 @@ export const applyAiDraftToQuoteStudio = command(
 );
 
 export const undoInlineAiQuoteDraft = command('undoInlineAiQuoteDraft', (): void => {
-  const { before } = aiBar.get();
-  if (!before) return;
-  const { eventId, vaultId } = studioDraft.get();
-  studioDraft.set({
-    ...before,
-    items: before.items.length ? before.items : [newQuoteItem()],
-    // The draft may have been saved since: the next save must not put the earlier content in its place.
-    ...((eventId || vaultId) && { eventId: '', vaultId: '', badge: BLANK_FORM.badge }),
-  });
-  aiBar.set({ before: null, status: '' });
+  const { bringBack } = aiBar.get();
+  if (!bringBack) return;
+  bringBack();
+  aiBar.set({ bringBack: null, status: '' });
   showToast('↩️ AI 자동작성 이전 상태로 되돌렸습니다.', 'info');
 });

@@ -4,7 +4,6 @@ import { demoFirm } from '../../../test/demo-firm';
 import { aClient, USERS, WORKSPACE } from '../../../test/fixtures';
 import { startModelServer } from '../../../test/model-server';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
-import type { State } from '../../core/state';
 
 const CHAT = `ai_sec_chat_persist_v1_zodaz_${WORKSPACE}`;
 
@@ -71,12 +70,7 @@ test('the conversation stays with its workspace and its user', async () => {
   await say(page, '미르치과 현수막 메모 적어줘');
   const own = page.locator('.ais-msg.user', { hasText: '미르치과' });
   await own.waitFor();
-  const enter = (workspaceId: string) =>
-    page.evaluate((workspaceId) => {
-      const program = window as unknown as { state: State; updateWorkspaceHeaderUI: () => void };
-      program.state.workspaceId = workspaceId;
-      program.updateWorkspaceHeaderUI();
-    }, workspaceId);
+  const enter = (code: string) => run(page, 'applyWorkspaceSwitch', code, '', '', USERS.admin.name);
   await enter('nv-other');
   await own.waitFor({ state: 'detached' });
   await say(page, '온누리 메모 적어줘');

@@ -1,7 +1,7 @@
 /** The maker's notes to this member: fetched, shown once, answered. */
 import { channelOpened } from '../../core/app-events';
 import { command } from '../../core/command';
-import { holds, isUnsavedIn } from '../../core/desk';
+import { holds } from '../../core/desk';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { notifyInBrowser } from '../../core/device/notification';
 import { hostBridge } from '../../core/host';
@@ -10,10 +10,10 @@ import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { pause } from '../../core/values/pause';
 import { onWorkspaceSwitch } from '../../core/workspace-switch';
-import { closeModal, observable, openModals, showModal } from '../../ui';
-import { isWriting } from '../../update/in-use';
+import { closeModal, observable, showModal } from '../../ui';
 import { getIdentity } from '../identity';
 import { EDITION, followMaker, type MakerChannel, makerCloud, newRowOf, sharedRead } from '../maker';
+import { untilNobodyTypes } from '../while-typing';
 import { clearDirectNotice, directNotice, fetchDirectNotice, hideDirectNotice } from './direct-notice';
 import {
   type AdminDirectNote,
@@ -157,16 +157,14 @@ function fireDesktopAlertForAdminNote(note: AdminDirectNote): void {
   } else notifyInBrowser(`💌 ${title}`, body);
 }
 
-/** A popup would take the keys of whoever is typing. The note waits in the title bar meanwhile. */
-const isSomebodyTyping = () => isWriting() || openModals.get().some(isUnsavedIn);
-
 let isWaiting = false;
 
-/** Shows the newest unread note, as soon as nobody is in the middle of something. */
+/** Shows the newest unread note. Until nobody is typing, it waits in the title bar. */
 export async function showNextNote(): Promise<void> {
   if (isWaiting) return;
   isWaiting = true;
-  while (isSomebodyTyping()) await pause(NEXT_AFTER_MS);
+  await pause(NEXT_AFTER_MS);
+  await untilNobodyTypes();
   isWaiting = false;
   const [next] = unreadNotes();
   if (!next || openNote.get()) return;
@@ -224,34 +222,21 @@ export async function markNoteAsReadOnServer(note: AdminDirectNote, replyText = 
   return true;
 }
 
-/**
- * The note as it is in the cloud with this receipt, unless it got another reply since it was read: then it is tried again
- * with that. Undefined when the cloud doesn't take it.
- */
-async function addReceipt({ id }: AdminDirectNote, reply: string): Promise<AdminDirectNote | undefined> {
-  const rows = () => makerCloud()?.from('tq_audit_logs');
-  let refused: string | null | undefined;
-  for (;;) {
-    const { data: present } = (await rows()?.select(COLUMNS).eq('id', id).maybeSingle()) ?? {};
-    const lastReply = present?.after_data?.replied_at ?? null;
-    if (!present || lastReply === refused) return undefined;
-    const answered = withReceipt(present as AdminDirectNote, reply, sender(), now());
-    const { action_type, after_data } = answered;
-    const update = rows()!.update({ action_type, after_data }).eq('id', id).eq('target_type', NOTE_TYPE);
-    const column = 'after_data->>replied_at';
-    const { data } = await (lastReply === null
-      ? update.is(column, null)
-      : update.eq(column, lastReply)
-    ).select('id');
-    if (data?.length) return answered;
-    refused = lastReply;
-  }
-}
-
-async function writeReceipt(note: AdminDirectNote, reply: string): Promise<boolean> {
-  const answered = await addReceipt(note, reply);
+async function writeReceipt({ id }: AdminDirectNote, reply: string): Promise<boolean> {
+  const table = () => makerCloud()?.from('tq_audit_logs');
+  // The copy here may be older than a colleague's reply.
+  const { data: present } = (await table()?.select(COLUMNS).eq('id', id).maybeSingle()) ?? {};
+  if (!present) return false;
+  const { action_type, after_data } = withReceipt(present as AdminDirectNote, reply, sender(), now());
+  const { data } =
+    (await table()
+      ?.update({ action_type, after_data })
+      .eq('id', id)
+      .eq('target_type', NOTE_TYPE)
+      .select(COLUMNS)) ?? {};
+  const answered = data?.[0] as AdminDirectNote | undefined;
   if (!answered) return false;
-  notes.set(notes.get().map((each) => (each.id === note.id ? answered : each)));
+  notes.set(notes.get().map((each) => (each.id === id ? answered : each)));
   if (getIdentity().workspaceId !== MAKERS_WORKSPACE) void clearDirectNotice();
   return true;
 }

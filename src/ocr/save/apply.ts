@@ -21,11 +21,7 @@ import type { VatMode } from '../../core/types';
 import { safeFileName } from '../../core/values/file-names';
 import { formatAmount, splitVat } from '../../core/values/money';
 import { studioDraft } from '../../quotes/studio/draft';
-import {
-  openQuoteStatementManagerModal,
-  resetQsmStudio,
-  toggleQsmStudioBody,
-} from '../../quotes/studio/open';
+import { beginDocument, openQuoteStatementManagerModal, toggleQsmStudioBody } from '../../quotes/studio/open';
 import { bringModalToFront, isModalOpen, singleFlight } from '../../ui';
 import { breakdownOf, firstItemTitle, isEmptyResult, type OcrResult, toQuoteItem } from '../studio/form';
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
@@ -356,17 +352,17 @@ export const applyOcrResultAndPrint = command(
 );
 
 /** The sale as a formal paper, in a studio that holds nobody else's job. */
-export const openQsmStudioFromOcrSales = command('openQsmStudioFromOcrSales', (): void => {
+export const openQsmStudioFromOcrSales = command('openQsmStudioFromOcrSales', async (): Promise<void> => {
   if (!requireFinance(OCR_PURPOSE, openQsmStudioFromOcrSales)) return;
   const result = readForm();
   if (isEmptyResult(result)) {
     showToast('먼저 매출전표 사진을 판독하거나 거래처·품목을 입력해 주세요!', 'warn');
     return;
   }
+  if (!(await beginDocument())) return;
   if (ocrDraft.get().savesClient) void upsertOcrClientRecord(result, true);
   closeStudio();
   openQuoteStatementManagerModal();
-  resetQsmStudio();
   fillQuoteStudio(result);
   studioDraft.set({
     title: `${result.vendorName || '매출처'} ${firstItemTitle(result, '간판·실사출력 납품')}`,

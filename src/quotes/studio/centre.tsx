@@ -27,7 +27,7 @@ import { STUDIO_MODAL, studioDraft } from './draft';
 import { hasUnsavedText, studioLoaded } from './form-of';
 import { studioQuote } from './item-choice';
 import { Mode } from './mode';
-import { resetQsmStudio } from './open';
+import { beginDocument } from './open';
 import { StudioBar } from './studio-bar';
 import { Studio } from './studio-form';
 
@@ -51,7 +51,7 @@ const HeaderActions = () => (
     <Button size="sm" title="저장된 견적에서 찾아 불러오기" onClick={showVault}>
       📂 보관함
     </Button>
-    <Button class="new-document" size="sm" onClick={() => resetQsmStudio(true)}>
+    <Button class="new-document" size="sm" onClick={() => beginDocument(true)}>
       ✨ 새 견적·명세서 작성
     </Button>
     <ActionMenu

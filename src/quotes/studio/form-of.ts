@@ -11,7 +11,7 @@ import { asThemeKey } from '../../books/quotes/themes';
 import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { canViewEvent, memoWithoutCosts } from '../../books/visibility';
-import { holds, keeping } from '../../core/desk';
+import { holds, type Keep, keeping } from '../../core/desk';
 import { emitter } from '../../core/emitter';
 import { getEventQuoteData } from '../../core/quote-data';
 import { findRow } from '../../core/rows';
@@ -220,18 +220,22 @@ export function titleThatHolds(): string {
 export const hasUnsavedText = () =>
   !isEmptyDocument(readStudio()) && GROUPS.flat().some((key) => studioDraft.originOf(key) === 'user');
 
-holds(
-  [
-    studioDraft.keep,
-    keeping(
-      () => [loaded, booked] as const,
-      (values) => {
-        [loaded, booked] = values;
-      },
-    ),
-  ],
-  { name: '견적서·명세서', isUnsaved: hasUnsavedText },
+const keepSource = keeping(
+  () => [loaded, booked] as const,
+  (values) => {
+    [loaded, booked] = values;
+  },
 );
+
+/** What stands in the studio, and what it was made of. */
+export const keepDocument: Keep = () => {
+  const [bringFormBack, bringSourceBack] = [studioDraft.keep(), keepSource()];
+  return () => {
+    bringFormBack();
+    bringSourceBack();
+  };
+};
+holds([keepDocument], { name: '견적서·명세서', isUnsaved: hasUnsavedText });
 
 /** Puts another document into the studio: at once, or when the user agrees to lose what isn't stored. */
 export function replaceDocument<T>(load: () => T): T | Promise<T | undefined> {

@@ -47,6 +47,13 @@ export const resetQsmStudio = command('resetQsmStudio', (showFeedback: boolean =
   showToast('✨ 새 견적서·거래명세서 작성 스튜디오가 준비되었습니다.', 'info');
 });
 
+/** Empties the studio, unless the user keeps what isn't stored yet: false then. */
+export const beginDocument = async (showFeedback = false): Promise<boolean> =>
+  (await replaceDocument(() => {
+    resetQsmStudio(showFeedback);
+    return true;
+  })) ?? false;
+
 function loadEvent(event: CalendarEvent): void {
   const form = formOf(event);
   showInStudio({

@@ -6,7 +6,7 @@ import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
 import { type StudioPayment, studioDraft, studioTotalLabel } from './draft';
 import { findLiveEvent } from './form-of';
 import { foldItem } from './mode';
-import { resetQsmStudio } from './open';
+import { beginDocument } from './open';
 import { copyFromQsmStudioKakao, copyFromQsmStudioTax, printFromQsmStudio } from './outputs';
 import { saveQsmStudioToCalendar } from './save';
 import { useField } from './use-field';
@@ -87,7 +87,7 @@ export function StudioBar() {
             title: '불러온 견적을 덮어쓰지 않고 새로운 견적번호(v1)로 별도 저장합니다',
             onClick: () => saveQsmToQuoteVault(true),
           },
-          { label: '↺ 입력창 비우기(새 문서)', onClick: () => resetQsmStudio(true) },
+          { label: '↺ 입력창 비우기(새 문서)', onClick: () => beginDocument(true) },
           !isCollapsed && foldItem,
         ]}
       />

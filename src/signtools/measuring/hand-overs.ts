@@ -16,7 +16,7 @@ import { smartCompressImageDataUrl } from '../../core/values/compress';
 import { today } from '../../core/values/dates';
 import { copyPng } from '../../output/share-image';
 import { studioDraft } from '../../quotes/studio/draft';
-import { openQuoteStatementManagerModal, resetQsmStudio } from '../../quotes/studio/open';
+import { beginDocument, openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import { mayUseStudio } from '../../quotes/studio/rights';
 import { setStudioItems } from '../../quotes/studio/rows';
 import { offerDownload, showModal } from '../../ui';
@@ -107,15 +107,12 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', async 
   if (!mayUseStudio(() => sendMesuroToQuoteStudio())) return;
   const event = linkedEvent();
   const client = event ? clientOf(event) : '';
-  closeMesuroWorkspaceModal();
   const { eventId, vaultId } = studioDraft.get();
-  if (event) {
-    if (!(await openQuoteOf(event))) return;
-  } else {
-    // A stored quote that is open in the studio is another customer's.
-    if (eventId || vaultId) resetQsmStudio();
-    openQuoteStatementManagerModal();
-  }
+  // A stored quote that is open in the studio is another customer's.
+  if (!event && (eventId || vaultId) && !(await beginDocument())) return;
+  closeMesuroWorkspaceModal();
+  if (!event) openQuoteStatementManagerModal();
+  else if (!(await openQuoteOf(event))) return;
   const measured = items.map((item) =>
     quoteRow(item, item.areaSqm >= PERMIT_AREA ? '허가/신고면적 확인' : ''),
   );
@@ -227,7 +224,7 @@ export const sendMesuroToPhotoReport = command('sendMesuroToPhotoReport', async 
   const { eventId, prPhotos } = reportDraft.get();
   // The report of this job may hold captions, and what was measured before.
   if (event && event.id === eventId && prPhotos.length) showModal(PHOTO_REPORT_MODAL);
-  else await openPhotoReport(event?.id);
+  else if (!(await openPhotoReport(event?.id))) return;
   await addToPhotoReport(payload.jpgDataUrl, '시공 전', sizes ? `현장 실측: ${sizes}` : '시공 전 현장 실측');
   showToast('📸 시공 사진대지 보고서에 실측 사진이 추가되었습니다!', 'success');
 });

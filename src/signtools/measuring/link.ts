@@ -94,12 +94,15 @@ export const onMesuroEventPhotoSelected = command(
   'onMesuroEventPhotoSelected',
   async (picked: string): Promise<void> => {
     const [eventId = '', index = ''] = picked.split('::');
+    const event = jobOf(eventId);
+    const source = index === 'none' ? undefined : getEventImages(event)[Number(index) || 0];
+    const isReplaced = source !== undefined && (await mayReplaceWork());
+    // What was measured for another job stays with that.
+    if (source && !isReplaced && linkedEvent() && linkedEvent() !== event) return;
     link.set({ eventId, picked });
-    const event = linkedEvent();
     if (!event) return;
-    const source = getEventImages(event)[Number(index) || 0];
     // To save into a job with photos, too, one has to choose it here.
-    if (index === 'none' || (source && !(await mayReplaceWork()))) {
+    if (index === 'none' || (source && !isReplaced)) {
       showToast(
         `📌 [${clientOf(event) || readable(event).title}] 일정이 연결되었습니다. 실측 후 [📅 일정에 실측저장]을 누르면 이 일정에 바로 들어갑니다!`,
       );

@@ -1,8 +1,8 @@
 /** The sign tools that take over what was measured. A button whose slot is empty is not shown. */
 import { slot } from '../../core/slot';
 
-/** Opens the report of this event, or one that belongs to none. */
-export const openPhotoReport = slot<(eventId?: string) => unknown>('openPhotoReportModal');
+/** Opens the report of this event, or one that belongs to none. False when the user keeps the report of another one. */
+export const openPhotoReport = slot<(eventId?: string) => Promise<boolean>>('openPhotoReportModal');
 /** Adds a photo to the open report, after those that it has. */
 export const addToPhotoReport = slot<(dataUrl: string, stage: string, caption: string) => unknown>(
   'appendExternalPhotoToReport',

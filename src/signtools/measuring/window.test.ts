@@ -249,6 +249,23 @@ test('what was measured for a job goes on into its proof and its quote, not the 
   expect(items.map(({ spec }) => spec)).toEqual([specText]);
 });
 
+test('sizes take the place of a quote that was changed and not saved only when the user agrees', async () => {
+  const quote_data = { items: [{ name: '간판', spec: '1식', qty: 1, unitPrice: 7_770_000 }] };
+  const job = anEvent({ id: 'job', client_name: '하늘카페', quote_data: quote_data as never });
+  const page = await openPage({ events: [job] });
+  await run(page, 'openQuoteStatementManagerModal', '', 'job');
+  await page.fill('.qsm-inp-price', '8880000');
+  await run(page, 'openMesuroWorkspaceModal');
+  await loadFrontView(page);
+  const sent = run(page, 'sendMesuroToQuoteStudio');
+  await page.click('#app-confirm-cancel');
+  await sent;
+  expect((await summary(page)).items).toHaveLength(1);
+  expect(await page.isVisible('#mesuro-modal')).toBe(true);
+  await run(page, 'openQuoteStatementManagerModal');
+  expect(await page.inputValue('.qsm-inp-price')).toBe('8,880,000');
+});
+
 test('shapes without a scale are no sizes for a quote or a job', async () => {
   const page = await openPage();
   await run(page, 'openMesuroWorkspaceModal');

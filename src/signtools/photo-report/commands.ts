@@ -1,6 +1,7 @@
 /** Opening the report and filling it. */
 
 import { workTitle } from '../../books/customer-view';
+import { isSameParty } from '../../books/party/vendors';
 import { lastDayOfWork } from '../../books/recurrence';
 import { canViewEvent } from '../../books/visibility';
 import { eventDraft } from '../../calendar/event-modal/draft';
@@ -32,25 +33,18 @@ const FROM_JOB = 'job';
 const setPhotos = (prPhotos: PhotoReportItem[], origin?: typeof FROM_JOB) =>
   reportDraft.set({ prPhotos }, origin);
 
-/**
- * Asks when the user has added, sorted or described some of the present photos. Without images the report
- * only gives up those of another job.
- */
-async function replacePhotos(images: readonly string[]): Promise<boolean> {
+/** Asks when the user has added, sorted or described some of the present photos. */
+async function mayReplacePhotos(next: number, isOther: boolean): Promise<boolean> {
   const { length } = reportDraft.get().prPhotos;
-  const isAgreed =
-    !length ||
-    reportDraft.originOf('prPhotos') !== 'user' ||
-    (await confirmAction({
-      text: images.length
-        ? `일정 사진 ${images.length}장을 불러오면 지금 올린 사진 ${length}장이 지워집니다. 불러올까요?`
-        : `지금 보고서의 사진 ${length}장은 다른 일정의 것입니다. 지우고 새로 시작할까요?`,
-      confirmLabel: images.length ? '일정 사진 불러오기' : '사진 지우고 시작',
-      cancelLabel: '지금 사진 유지',
-      danger: true,
-    }));
-  if (isAgreed) setPhotos(photosOf(images), FROM_JOB);
-  return isAgreed;
+  if (!length || reportDraft.originOf('prPhotos') !== 'user') return true;
+  return confirmAction({
+    text: isOther
+      ? `지금 보고서의 사진 ${length}장은 다른 일정의 것입니다. 지우고 새로 시작할까요?`
+      : `일정 사진 ${next}장을 불러오면 지금 올린 사진 ${length}장이 지워집니다. 불러올까요?`,
+    confirmLabel: next ? '일정 사진 불러오기' : '사진 지우고 시작',
+    cancelLabel: '지금 사진 유지',
+    danger: true,
+  });
 }
 
 type Facts = Pick<PhotoReport, 'client' | 'project' | 'date' | 'location'>;
@@ -68,14 +62,32 @@ let jobOfReport = '';
 /** An event that isn't stored yet has no id. */
 const UNSAVED_JOB = 'unsaved';
 
-/** Makes it the report of this job: what came from another one goes with that. False when photos were kept. */
-async function reportOn(job: string, facts: Facts, images: readonly string[]): Promise<boolean> {
-  const isOther = jobOfReport !== '' && (jobOfReport !== job || job === UNSAVED_JOB);
+/** Whether the report was made for another job than this one, or for another customer. */
+function isOthersReport(job: string, client: string): boolean {
+  if (jobOfReport) return jobOfReport !== job || job === UNSAVED_JOB;
+  const typed = reportDraft.get().client.trim();
+  return typed !== '' && client !== '' && !isSameParty(typed, client);
+}
+
+/**
+ * Makes it the report of this job. When the user keeps the photos of another one, the report stays that one's, and the
+ * answer is false.
+ */
+async function reportOn(
+  job: string,
+  facts: Facts,
+  images: readonly string[],
+): Promise<false | 'with its photos' | 'with the present photos'> {
+  const isOther = isOthersReport(job, facts.client);
+  const takesPhotos = (images.length > 0 || isOther) && (await mayReplacePhotos(images.length, isOther));
+  if (isOther && !takesPhotos) return false;
   jobOfReport = job;
   // What was remarked about one customer's job must not be printed for another's.
   if (isOther) reportDraft.set({ note: '' });
+  reportDraft.set({ eventId: job === UNSAVED_JOB ? '' : job });
   reportDraft.set(facts, FROM_JOB);
-  return images.length || isOther ? replacePhotos(images) : false;
+  if (takesPhotos) setPhotos(photosOf(images), FROM_JOB);
+  return takesPhotos ? 'with its photos' : 'with the present photos';
 }
 
 /** The photos that the job had when they came into the report. */
@@ -92,43 +104,47 @@ const photosIn = (event: CalendarEvent) => sitePhotosOf(event).map(pictureKey).j
 
 export const onSelectPhotoReportEvent = command(
   'onSelectPhotoReportEvent',
-  async (eventId: string): Promise<void> => {
+  async (eventId: string): Promise<boolean> => {
     const event = findRow('cal_events', eventId);
-    reportDraft.set({ eventId });
-    if (!event || !canViewEvent(event)) return;
+    if (!event || !canViewEvent(event)) {
+      reportDraft.set({ eventId });
+      return true;
+    }
     const images = sitePhotosOf(event);
+    const outcome = await reportOn(eventId, factsOf(event), images);
+    if (!outcome) return false;
     photosOfJob = photosIn(event);
-    const isTaken = await reportOn(eventId, factsOf(event), images);
     if (!images.length) showToast('📅 일정 정보를 불러왔습니다. 이제 현장 사진을 추가해 주세요.', 'info');
-    else if (isTaken)
+    else if (outcome === 'with its photos')
       showToast(`📸 일정 정보와 첨부 사진 ${images.length}장을 자동으로 불러왔습니다!`, 'success');
+    return true;
   },
 );
 
-/** Without a job, the report that is being written goes on. */
+/** Without a job, the report that is being written goes on. False when the user keeps that of another job. */
 export const openPhotoReportModal = command(
   'openPhotoReportModal',
-  async (eventId: string = ''): Promise<void> => {
+  async (eventId: string = ''): Promise<boolean> => {
     showModal(PHOTO_REPORT_MODAL);
     const report = reportDraft.get();
     if (!report.date) reportDraft.set({ date: today() }, 'opening');
-    if (!eventId) return;
+    if (!eventId) return true;
     const event = eventId === report.eventId ? findRow('cal_events', eventId) : undefined;
     // The report of this job is being written: its order and captions stay as long as the job has the same photos.
     if (event && report.prPhotos.length && photosIn(event) === photosOfJob) {
       reportDraft.autofill(FROM_JOB, factsOf(event));
-      return;
+      return true;
     }
-    await onSelectPhotoReportEvent(eventId);
+    return onSelectPhotoReportEvent(eventId);
   },
 );
 
-/** For a photo that belongs to this job, or to none. */
-export async function openPhotoReportOf(eventId = ''): Promise<void> {
-  await openPhotoReportModal(eventId);
-  if (eventId || !jobOfReport) return;
-  reportDraft.set({ eventId: '' });
-  await reportOn('', { client: '', project: '', date: today(), location: '' }, []);
+/** For a photo that belongs to this job, or to none. False when it has no place in the report. */
+export async function openPhotoReportOf(eventId = ''): Promise<boolean> {
+  if (!(await openPhotoReportModal(eventId))) return false;
+  if (eventId || !jobOfReport) return true;
+  const outcome = await reportOn('', { client: '', project: '', date: today(), location: '' }, []);
+  return outcome !== false;
 }
 
 export const closePhotoReportModal = command('closePhotoReportModal', () => closeModal(PHOTO_REPORT_MODAL));
@@ -144,7 +160,6 @@ const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurrentEvent
     date: form.startDate || today(),
     location: form.location.trim() || (typed?.location ?? ''),
   };
-  reportDraft.set({ eventId: '' });
   await reportOn(UNSAVED_JOB, facts, form.images);
 });
 

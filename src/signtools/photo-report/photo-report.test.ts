@@ -130,6 +130,13 @@ test('a job fills the report, and takes what came from it along when another one
   await pickJob(page, '#pr-event-select', '하늘카페');
   await page.getByText('지금 사진 유지').click();
   expect(await page.getByLabel('사진 설명').first().inputValue()).toBe('낡은 어닝');
+  // Photos that are kept stay with their customer.
+  for (const other of ['금강건설', '점검 119']) {
+    await pickJob(page, '#pr-event-select', other);
+    await page.getByText('지금 사진 유지').click();
+    expect(await page.inputValue('#pr-client')).toBe('하늘카페');
+    expect(await page.inputValue('#pr-event-select')).toContain('하늘카페');
+  }
 });
 
 test('the form of a new job hands its photos to the report', async () => {

@@ -124,6 +124,22 @@ test('drafts from files are approved on the job that they belong to', async () =
   await page.getByText('첨부 사진 2장을 자동으로').waitFor();
 });
 
+test('drafts that are kept stay with their customer, and are saved into no other one’s job', async () => {
+  const jobs = ['하늘카페', '금강건설'].map((client_name) => anEvent({ title: '간판', client_name }));
+  const page = await openPage({ events: jobs });
+  await run(page, 'openDesignProofStudioModal', jobs[0]!.id);
+  await page.setInputFiles('#dps-file-input', [sign('A안_600x1800')]);
+  await expect.poll(() => valuesOf(page, '시안 이름')).toHaveLength(1);
+  await pickJob(page, '#dps-event-link-select', '금강건설');
+  await page.getByText('지금 시안 유지').click();
+  expect(await page.inputValue('#dps-client')).toBe('하늘카페');
+  await run(page, 'saveDesignProofToSchedule');
+  const saved = await rowsOn(page, 'events');
+  expect(saved.filter(({ image_data }) => image_data).map(({ client_name }) => client_name)).toEqual([
+    '하늘카페',
+  ]);
+});
+
 test('without a job the proof starts one, with the files under the customer’s name', async () => {
   const page = await openPage();
   await run(page, 'openDesignProofStudioModal');

@@ -116,31 +116,25 @@ export const onDpsEventLinkChanged = command(
   async (linkedEventId: string): Promise<void> => {
     // The board can go on without a link; a save then starts a new event.
     if (!linkedEventId) return dpsState.set({ linkedEventId });
+    const event = findRow('cal_events', linkedEventId);
+    const drafts = event && canViewEvent(event) ? draftsOf(event) : [];
     const isOther = isOthersBoard(linkedEventId);
-    addressBoardTo(linkedEventId);
-    const event = linkedJob();
-    if (!event) return;
-    const drafts = draftsOf(event);
     const own = ownDrafts();
-    if (!drafts.length) {
-      const isDropped =
-        isOther &&
-        (!own ||
-          (await confirmLoss(
-            `지금 시안보드의 시안 ${own}컷은 다른 일정의 것입니다. 지우고 새로 시작할까요?`,
-            '시안 지우고 시작',
-          )));
-      if (isDropped) dpsState.set({ items: [] }, 'loaded');
-      return;
-    }
     // The finished card is saved into the linked job, so a job is often chosen last.
-    const isAgreed =
+    const isReplaced =
       !own ||
-      (await confirmLoss(
-        `일정 사진 ${drafts.length}장을 불러오면 지금 등록한 시안 ${own}컷이 지워집니다. 불러올까요?`,
-        '일정 사진 불러오기',
-      ));
-    if (!isAgreed) return;
+      ((isOther || drafts.length > 0) &&
+        (await confirmLoss(
+          isOther
+            ? `지금 시안보드의 시안 ${own}컷은 다른 일정의 것입니다. 지우고 새로 시작할까요?`
+            : `일정 사진 ${drafts.length}장을 불러오면 지금 등록한 시안 ${own}컷이 지워집니다. 불러올까요?`,
+          drafts.length ? '일정 사진 불러오기' : '시안 지우고 시작',
+        )));
+    // Drafts that are kept stay with their customer.
+    if (isOther && !isReplaced) return;
+    addressBoardTo(linkedEventId);
+    if (isOther) dpsState.set({ items: [] }, 'loaded');
+    if (!isReplaced || !drafts.length) return;
     // Another job may have been chosen while the pictures were on their way.
     const isWanted = () => dpsState.get().linkedEventId === linkedEventId;
     const count = await replaceDrafts(drafts, isWanted);

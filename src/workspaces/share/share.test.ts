@@ -102,11 +102,10 @@ test('whoever founds a calendar of their own finds the way back to what was ente
   await page.locator('#workspace-modal').getByText(WORKSPACE, { exact: true }).waitFor();
   await page.fill('#ws-input-code', WORKSPACE);
   await page.click('#btn-ws-apply');
-  await page.getByText('저장하지 않은 내용이 있습니다').waitFor();
-  await page.click('#app-confirm-cancel');
-  expect(await page.inputValue('#evt-title')).toBe('쓰던 일정');
-  // What is typed in this form alone is no loss.
-  await run(page, 'closeModal', 'event-modal');
-  await page.click('#btn-ws-apply');
   await expect.poll(jobs).toEqual(['하늘카페 간판']);
+  expect(await page.locator('#evt-title').count()).toBe(0);
+  // What was being written in the other calendar waits there.
+  const own = await page.evaluate(() => localStorage.getItem('zodaz_former_workspace_id'));
+  await run(page, 'applyWorkspaceSwitch', own);
+  await expect.poll(() => page.inputValue('#evt-title')).toBe('쓰던 일정');
 });
