@@ -1,5 +1,7 @@
 /** What a sentence asks for. The rules make these records, and so does a model, whose answer is outside input. */
+
 import { isObject } from '../ai-engine/api';
+import type { MoneyOption } from '../books/titles/money';
 import type { Receipt } from '../books/titles/smart-title';
 import type { VatMode } from '../core/types';
 import { today } from '../core/values/dates';
@@ -65,7 +67,9 @@ interface Params {
    */
   create_ledger_entry: {
     ledgerEntry: LedgerRequest;
-    missing?: 'party' | 'amount' | 'direction' | 'status' | 'payment' | 'cost';
+    missing?: 'party' | 'amount' | 'direction' | 'status' | 'payment' | 'cost' | 'money';
+    /** What the money may be, where only the user can say so. */
+    options?: readonly MoneyOption[];
   };
   /** Money has come or gone, and no sum was said. `isAll`: 완납, 잔금 받았어. */
   settle_party: { vendorName: string; isAll: boolean; date?: string; paymentMethod?: string };

@@ -1,4 +1,5 @@
 /** The one road of every command: typed, spoken, chosen from a chip or sent from the pop-out. */
+
 import { type AiAnswer, aiKeysChanged, multiAiProviders } from '../ai-engine/api';
 import { liveEngine } from '../ai-engine/screens/status';
 import { isSalesDirection, isSettlement } from '../books/documents/directions';
@@ -14,7 +15,7 @@ import { isSupplyShop } from '../korean/trade-words';
 import { findVat } from '../korean/vat';
 import { findVerbs, type Verb } from '../korean/verbs';
 import { cancelCard, proposeAgain, stopWaiting } from './actions/events';
-import { cardOf, dropWaitingEntry, LACKS_DETAILS, withCorrection } from './actions/ledger';
+import { cardOf, dropWaitingEntry, LACKS_DETAILS, whoseMoney, withCorrection } from './actions/ledger';
 import { adviceFor } from './advice';
 import { pressButton } from './button-actions';
 import {
@@ -276,7 +277,11 @@ async function answerDirection(text: string): Promise<boolean> {
       isSalesDirection(button.args.entry.entryType) === (direction === 'sales'),
   );
   // 받은 돈 or 받을 돈
-  const chosen = fitting?.find(({ label }) => text.startsWith(label.slice(0, 2))) ?? fitting?.[0];
+  const chosen =
+    fitting?.find(
+      (button) =>
+        button.action === 'proposeEntry' && text.startsWith(whoseMoney(button.args.entry).text.slice(0, 2)),
+    ) ?? fitting?.[0];
   if (!question || !direction || !chosen) return false;
   await pressButton(question.id, chosen);
   return true;

@@ -15,9 +15,11 @@ import { bookForMethod } from '../../books/rules/books';
 import { debtorsFor } from '../../books/rules/debtors';
 import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { contractOf } from '../../books/titles/contracts';
+import type { MoneyOption } from '../../books/titles/money';
 import { namesJobCost } from '../../books/titles/own-spending';
 import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import { offerQuestion } from '../../calendar/actions/stage-question';
+import { labelsOf } from '../../calendar/automatics/money-choice';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
@@ -34,9 +36,11 @@ import {
 } from '../conversation';
 import type { IntentOf } from '../intent';
 import type { Correction } from '../language/corrections';
+import { BROUGHT_ALONG } from '../language/ledger/entry';
 import { tellNewParty } from '../language/ledger/incomplete-orders';
 import { DEFAULT_ITEMS } from '../language/ledger/kinds';
 import { COST_OF_NOBODY } from '../language/ledger/spending';
+import { ENTRY_TYPES } from '../language/notes';
 import { isDay } from '../language/values';
 import { openBillEvents } from '../money/bills';
 import {
@@ -201,7 +205,7 @@ const othersWhoOwe = ({ entryType, vendorName, amount }: AiLedgerSpec): string[]
         .map(({ party }) => party);
 
 /** In an owner's words, so that what was read the wrong way round is seen at a glance. */
-function whoseMoney({ entryType, paymentStatus }: AiLedgerSpec): Span {
+export function whoseMoney({ entryType, paymentStatus }: AiLedgerSpec): Span {
   const isOpen = !isSettlement(entryType) && paymentStatus === 'unpaid';
   return isSalesDirection(entryType)
     ? bold(isOpen ? '받을 돈' : '받은 돈', 'success')
@@ -430,6 +434,43 @@ function askIfSpent(entry: AiLedgerSpec): string {
   return LACKS_DETAILS;
 }
 
+/** 옥상방수 이정호 170만: a press tells what the money is, and nothing is guessed. */
+function askWhatMoney(
+  { date, itemName, paymentMethod }: Partial<AiLedgerSpec>,
+  options: readonly MoneyOption[],
+): string {
+  const labels = labelsOf(options);
+  const [{ party: client, sum: amount }] = options as [MoneyOption];
+  const contract = noteOnContract(client, itemName ?? '', amount);
+  const entryOf = ({ kind, sum, party }: MoneyOption) => {
+    const entryType = ENTRY_TYPES[kind];
+    const isOwed = kind === 'billed' || kind === 'offered' || kind === 'carried';
+    const isOfBooks = kind === 'received' || kind === 'repaid';
+    return checkEntry({
+      entryType,
+      vendorName: party || (kind === 'spent' ? NO_SUPPLIER : '미지정 매출처'),
+      date,
+      itemName: kind === 'carried' ? BROUGHT_ALONG : isOfBooks ? DEFAULT_ITEMS[entryType] : itemName,
+      amount: sum,
+      vatMode: 'inclusive',
+      paymentStatus: isOwed ? 'unpaid' : 'paid',
+      paymentMethod: isOwed ? '외상' : paymentMethod,
+      autoExecute: false,
+    });
+  };
+  say('guide', [
+    ...(contract ? [paragraph(contract)] : []),
+    paragraph('💰 금액을 어떻게 적을까요?'),
+    buttons(
+      ...options.flatMap((option, at) => {
+        const entry = entryOf(option);
+        return entry ? { label: labels[at]!, action: 'proposeEntry' as const, args: { entry } } : [];
+      }),
+    ),
+  ]);
+  return LACKS_DETAILS;
+}
+
 function askWhich(entries: readonly AiLedgerSpec[]): string {
   const { vendorName, amount } = entries[0]!;
   const choices = entries.map((entry) => ({ entry, label: whoseMoney(entry).text }));
@@ -471,6 +512,7 @@ async function isBilledOnce(entry: AiLedgerSpec): Promise<boolean> {
 export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry'>): Promise<string> {
   const entry = checkEntry(params.ledgerEntry);
   const { missing } = params;
+  if (missing === 'money') return askWhatMoney(params.ledgerEntry, params.options!);
   if (missing === 'cost' && entry && !entry.problem) return askIfSpent(entry);
   if (missing === 'direction' && entry && !entry.problem) return askDirection(entry);
   if ((missing === 'status' || missing === 'payment') && entry && !entry.problem)

@@ -2,6 +2,7 @@
 
 import { isLength } from '../../books/titles/appointment';
 import { hasProduct, INSTALLS, isOfLastYear, NO_SALE } from '../../books/titles/priced-parts';
+import type { PricedTitle } from '../../books/titles/smart-title';
 import { parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
 import { addDays } from '../../core/values/dates';
 import { withToParticle } from '../../core/values/hangul';
@@ -476,7 +477,7 @@ const NO_JOB: readonly Sense[] = [
 const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'sell', 'buy', 'add'];
 
 /** 내일 비오나, 간판 30만원 맞지, but not 시트지 */
-const ASKS = /(?:[가-힣](?:[오되있하가]나|노|냐|까)|맞[나지죠]|[였었았했]지|뭐|데)요?[.!~]*$/;
+export const ASKS = /(?:[가-힣](?:[오되있하가]나|노|냐|까)|맞[나지죠]|[였었았했]지|뭐|데)요?[.!~]*$/;
 export const TELLS = new RegExp(
   `(?<!(?:기로|야)\\s?)(?:[${PAST}앗엇햇]\\S*|[줌음됨남감옴네]|(?<![포명])함|[준한된]대|달래|더라(?:[고구]요?)?)[.!~]*$`,
 );
@@ -556,8 +557,8 @@ const REPORTS = /[가-힣](?:[라다냐]고\s?(?:[해했함하그]\S*)?|(?<![원
 /** 공사 480만원이야, 480만원입니다 */
 const TELLS_PRICE = /[원만천]\s?(?:이야|이에요|예요|이래|입니다|임|으로\s?(?:했|정했|하기로)\S*)[.!~]*$/;
 
-/** The job that the words name, whether they order it or not. */
-export function newEventOf(reading: Reading): ParsedIntent {
+/** The job that the words name, whether they order it or not. `price`: what a note's money is. */
+export function newEventOf(reading: Reading, price?: PricedTitle): ParsedIntent {
   const facts = factsOfJob(reading);
   const { text, today } = reading;
   // 저녁에 하늘카페 7시: one time, said in two places.
@@ -610,8 +611,8 @@ export function newEventOf(reading: Reading): ParsedIntent {
   );
   const noSale = isNoSale(reading, facts);
   // As the form reads it when the same words are typed there.
-  const read = parseScheduleSmartTitle(titleOf(reading, facts, [], true), party.name);
-  const isSale = !noSale && !isOfLastYear(text) && read.hasPrice;
+  const read = price ?? parseScheduleSmartTitle(titleOf(reading, facts, [], true), party.name);
+  const isSale = read.hasPrice && (price !== undefined || (!noSale && !isOfLastYear(text)));
   const sum = isSale ? read.rawSupplySum : 0;
   // What the client owes holds the VAT.
   const vatMode = read.hasPrice ? read.vatHint : '';

@@ -1,4 +1,5 @@
 /** What is offered when neither a rule nor a model knows what a sentence wants: better than advice on how to speak. */
+
 import { isSettlement } from '../../books/documents/directions';
 import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
 import { addMonths, lastDayOf, monthOf } from '../../core/values/dates';
@@ -10,7 +11,7 @@ import { readEntry } from './ledger/entry';
 import { askFor, readIncompleteLedgerOrder } from './ledger/incomplete-orders';
 import { tellsOfMoney } from './ledger/kinds';
 import { CORRECTION, ONE_BY_ONE } from './ledger/refusals';
-import { askWhatMoney } from './ledger/unclear-money';
+import { readNote } from './notes';
 import { asksForJobs, VAT } from './questions';
 import { rangeOf } from './ranges';
 import { isAsking, type Reading } from './reading';
@@ -47,7 +48,7 @@ export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   readTitledJob(reading) ??
   openStudioInstead(reading) ??
   readLastResort(reading) ??
-  askWhatMoney(reading);
+  readNote(reading);
 
 const IS_INVOICE =
   /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;

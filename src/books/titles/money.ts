@@ -19,7 +19,7 @@ import { claimOn } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { partPaidIn, paymentNotesIn } from './payment-note';
-import { changesContract, isShortened, namesOffer } from './priced-parts';
+import { changesContract, isShortened, namesGoods, namesOffer } from './priced-parts';
 import { hasToPay, lacksReceivedSum, mayBePaidByUs, tellsOfCollection, tellsOfDebt } from './settled-debt';
 import {
   LEADING_TAGS,
@@ -29,7 +29,7 @@ import {
   saysCalledOff,
 } from './smart-title';
 import { isEarlierDebt, spendingIn } from './spending';
-import { clientOfTitle, knownClientIn, namesSeveralClients } from './title-client';
+import { clientOfTitle, knownClientIn, namesSeveralClients, withoutNames } from './title-client';
 
 export type MoneyKind =
   /** New work, which the client owes. */
@@ -128,7 +128,11 @@ function customerIn(text: string, client: string): string {
 /** What it may be, the likeliest first. */
 function kindsOf(text: string, party: string, isSpent: boolean): MoneyKind[] {
   const hasCome = paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'come');
-  const isRest = findAmounts(text).some(({ role }) => role === 'balance') && party !== '' && hasToPay(party);
+  // "하늘카페 30만원" of a client who owes something
+  const isRest =
+    party !== '' &&
+    hasToPay(party) &&
+    (findAmounts(text).some(({ role }) => role === 'balance') || !namesGoods(withoutNames(text)));
   const isOfBooks =
     isRest || tellsOfCollection(text, party) || tellsOfDebt(text, party) || changesContract(text);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [namesOffer(text) ? 'offered' : 'billed', 'paid'];
@@ -149,20 +153,18 @@ function openSum(text: string, client: string, sum: number): number {
   return /완납/.test(text) && total + planned > 0 ? Math.min(sum, total + planned) : sum;
 }
 
-/** `isNewWork`: whatever is open for that client, this is a job of its own. */
-export function readMoney(title: string, client = '', isNewWork = false): MoneyReading {
+/** What a text's money may be, also where one kind seems certain. */
+export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);
-  const isOfBooks = parse.hasPrice && !isNewWork && (isOfOpenJob(parse) || paysPlannedJob(parse));
-  if (parse.hasPrice && !isOfBooks) return { price: parse };
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
   const text = title.slice(tags.length);
   const known = client || knownClientIn(text);
-  if (saysCalledOff(text) || (isStillToCome(text) && hasToPay(known))) return { options: [] };
+  if (saysCalledOff(text) || (isStillToCome(text) && hasToPay(known))) return [];
   const sums = parse.hasPrice ? [parse.rawSupplySum] : sumsIn(text, client);
   if (!sums[0]) {
     const { total, planned } = claimOn(known);
     const isRest = lacksReceivedSum(text, known);
-    return { options: isRest ? [{ kind: 'received', sum: total || planned, party: known }] : [] };
+    return isRest ? [{ kind: 'received', sum: total || planned, party: known }] : [];
   }
   const spending = spendingIn(text, known);
   const kinds = kindsOf(text, known, spending !== undefined || mayBePaidByUs(text));
@@ -182,9 +184,15 @@ export function readMoney(title: string, client = '', isNewWork = false): MoneyR
       return { kind, sum: getQuoteVatBreakdown(sum, vatMode).grandTotal, party: customer };
     });
   };
-  return {
-    options: [...new Set(isOfBooks || /수금/.test(tags) ? ['received' as const, ...kinds] : kinds)].flatMap(
-      optionsOf,
-    ),
-  };
+  const isOfBooks = /수금/.test(tags) || (parse.hasPrice && isOfJobInBooks(parse));
+  return [...new Set(isOfBooks ? ['received' as const, ...kinds] : kinds)].flatMap(optionsOf);
+}
+
+const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlannedJob(parse);
+
+/** `isNewWork`: whatever is open for that client, this is a job of its own. */
+export function readMoney(title: string, client = '', isNewWork = false): MoneyReading {
+  const parse = parseScheduleSmartTitle(title, client);
+  const isCertain = parse.hasPrice && (isNewWork || !isOfJobInBooks(parse));
+  return isCertain ? { price: parse } : { options: moneyOptions(title, client) };
 }

@@ -18,7 +18,7 @@ const LABELS: Record<MoneyKind, string> = {
 const shortWon = (sum: number) => (sum % 1000 ? formatWon(sum) : formatKRWShort(sum));
 
 /** "1,700만원 청구", "지출": the sum stands on the button where it differs from the one before. */
-const labelsOf = (options: readonly MoneyOption[]) =>
+export const labelsOf = (options: readonly MoneyOption[]) =>
   options.map(({ kind, sum }, at) =>
     sum === options[at - 1]?.sum ? LABELS[kind] : `${shortWon(sum)} ${LABELS[kind]}`,
   );

@@ -1,0 +1,140 @@
+/**
+ * A note, as people type it into the calendar: "옥상방수 이정호 170만". What its money is, the reader of titles says, so that the
+ * same words give the same entry wherever they are typed. Whole sentences are read by the rules for the ledger.
+ */
+
+import { type MoneyOption, moneyOptions, readMoney } from '../../books/titles/money';
+import { namesGoods } from '../../books/titles/priced-parts';
+import { workInTitle } from '../../books/titles/smart-title';
+import { withoutNames } from '../../books/titles/title-client';
+import type { Verb } from '../../korean/verbs';
+import { intent, type ParsedIntent } from '../intent';
+import type { EntryType } from '../types';
+import { ASKS, newEventOf, TELLS } from './event-orders';
+import type { Sense } from './facts';
+import { methodOf } from './ledger/entry';
+import { DOUBTS, IS_TO_DO, LENDS, SENDS_WORDS } from './ledger/refusals';
+import { isAsking, type Reading } from './reading';
+
+const OTHER_SENSES: readonly Sense[] = [
+  'instead',
+  'mistake',
+  'question',
+  'order',
+  'paper',
+  'calendar',
+  'partial',
+];
+const OTHER_VERBS: readonly Verb[] = [
+  'refund',
+  'discount',
+  'cancel',
+  'correct',
+  'move',
+  'show',
+  'send',
+  'remember',
+];
+/** 달라고 해, 떼였어, 두번 들어가있네, 받은 줄 알았는데: told of money, and nothing that was done with it */
+const REPORTED =
+  /(?<![가-힣])(?:아직|안|못)\s|[라다냐자]고(?:\s|$)|달래|떼[였이]|줄\s?알|기로\s?[했함]|있[네더]|(?<![가-힣])(?:두|세)\s?번/;
+
+/** It may be about money that has moved, is owed or was spent. */
+function mayBeMoney(reading: Reading): boolean {
+  const { text, today, seesMoney } = reading;
+  const { verbs, senses, amounts, days } = reading.facts;
+  const [sum, ...others] = amounts;
+  return (
+    seesMoney !== false &&
+    sum !== undefined &&
+    !others.length &&
+    sum.value > 0 &&
+    !sum.per &&
+    sum.role !== 'discount' &&
+    days.every(({ from, to }) => from === to && to <= today) &&
+    !isAsking(reading) &&
+    !OTHER_SENSES.some((sense) => senses.has(sense)) &&
+    !verbs.some(
+      ({ verb, mood, isNegated }) =>
+        isNegated || mood === 'coming' || mood === 'condition' || OTHER_VERBS.includes(verb),
+    ) &&
+    ![DOUBTS, LENDS, IS_TO_DO, SENDS_WORDS, REPORTED].some((pattern) => pattern.test(text))
+  );
+}
+
+/** As it would be noted, and no sentence that tells or orders: 받음, 입금, 완료, but not 받았어. */
+const isNote = ({ text, facts, isAgreed }: Reading) =>
+  !isAgreed &&
+  !TELLS.test(text) &&
+  !ASKS.test(text) &&
+  !['book', 'calendar'].some((sense) => facts.senses.has(sense as Sense)) &&
+  facts.verbs.every(
+    ({ verb, mood }) => verb !== 'add' && (mood === 'noun' || mood === 'done' || mood === 'modifier'),
+  );
+
+export const ENTRY_TYPES: Record<MoneyOption['kind'], EntryType> = {
+  billed: 'sales',
+  offered: 'sales',
+  paid: 'sales',
+  carried: 'sales',
+  received: 'collection',
+  repaid: 'payment',
+  spent: 'purchase',
+};
+
+const booksAs = (found: ParsedIntent | undefined) =>
+  found?.action === 'create_ledger_entry' && !found.params.missing
+    ? found.params.ledgerEntry.entryType
+    : undefined;
+
+/** Whether the order books what this option says. */
+function isSame(found: ParsedIntent | undefined, { kind, sum, party }: MoneyOption): boolean {
+  if (found?.action === 'create_event') {
+    const { amount, paymentStatus, vendorName = '' } = found.params;
+    return (
+      amount === sum && (paymentStatus === 'paid') === (kind === 'paid') && [party, ''].includes(vendorName)
+    );
+  }
+  if (found?.action !== 'create_ledger_entry' || found.params.missing) return false;
+  const { entryType, amount, vendorName, paymentStatus } = found.params.ledgerEntry;
+  return (
+    entryType === ENTRY_TYPES[kind] &&
+    amount === sum &&
+    vendorName === party &&
+    (entryType !== 'sales' || (paymentStatus === 'paid') === (kind === 'paid'))
+  );
+}
+
+const askWhatMoney = ({ text, facts, today }: Reading, options: readonly MoneyOption[]) => {
+  const paymentMethod = methodOf(text, facts);
+  return intent('create_ledger_entry', {
+    ledgerEntry: {
+      date: facts.days[0]?.from ?? today,
+      itemName: workInTitle(text),
+      ...(paymentMethod && { paymentMethod }),
+    },
+    missing: 'money',
+    options,
+  });
+};
+
+/** What a note's money is, or a question about it. */
+export function readNote(reading: Reading): ParsedIntent | undefined {
+  if (!mayBeMoney(reading)) return undefined;
+  const { price, options } = readMoney(reading.text);
+  // "하늘카페 30만원" and "간판 30만원 현금": for what, or for whom, only the user knows.
+  const isClear = isNote(reading) && price?.isExistingVendor && namesGoods(withoutNames(reading.text));
+  if (price) return isClear ? newEventOf(reading, price) : askWhatMoney(reading, moneyOptions(reading.text));
+  return options[0] && askWhatMoney(reading, options);
+}
+
+/** "용달비 4만원 하늘카페" is no claim by its words, so the client isn't billed unless the user says so. */
+export function withDoubtedClaim(reading: Reading, found: ParsedIntent): ParsedIntent {
+  const isClaim = (found.action === 'create_event' && found.params.amount) || booksAs(found) === 'sales';
+  if (!isClaim || !mayBeMoney(reading) || !isNote(reading)) return found;
+  const { options } = readMoney(reading.text);
+  const isDoubted =
+    options?.[0] &&
+    !options.some((option, at) => (at === 0 || option.kind !== 'billed') && isSame(found, option));
+  return isDoubted ? askWhatMoney(reading, options) : found;
+}
