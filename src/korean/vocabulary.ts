@@ -52,6 +52,13 @@ export type Meaning =
   | 'rent'
   /** Another cost of a job. */
   | 'jobCost'
+  /** What the firm itself has to pay: no customer is billed for it. */
+  | 'ownBill'
+  | 'fuel'
+  | 'meal'
+  | 'road'
+  /** There is no VAT in it that could be claimed back. */
+  | 'untaxed'
   // ---- who and where
   /** Where a sign hangs, or a room is done up. */
   | 'place'
@@ -212,7 +219,23 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['lease'], '임대'],
   [['rent'], '대여=렌탈=렌트 대여료=대여비=렌탈료=렌탈비=렌트비=렌트료'],
   [['sold', 'rent'], '임대료'],
-  [['jobCost'], '폐기물 톨비'],
+  [['jobCost'], '폐기물'],
+  [['ownBill', 'fuel'], '기름값=주유비=유류비 주유(?!소)'],
+  [['ownBill', 'meal'], '식대=식비=식사비=밥값 점심값 저녁값 회식비 회식'],
+  [['ownBill'], '간식비 술값 커피값 음료수'],
+  [['ownBill', 'road'], '통행료=톨비 주차비 주차위반 하이패스(?:\\s?충전)?'],
+  [
+    ['ownBill', 'untaxed'],
+    `
+      소득세=종소세=종합소득세 법인세(?!무) 원천세 지방세 주민세 재산세 자동차세 취득세 등록면허세=면허세 보험료=보험(?![가-힣]) 국민연금
+      과태료=벌금=범칙금 축의금=부조금 조의금 카드값=카드대금
+    `,
+  ],
+  // 한국타이어 is a client.
+  [
+    ['ownBill'],
+    '월세 회비 조합비 공과금 기장료 통신비 리스료 (?<![가-힣])적금 (?<![가-힣])(?:타이어|엔진오일|화환)(?![가-힣])',
+  ],
 
   // ---- who and where
   [

@@ -532,7 +532,7 @@ const OF_PERIOD =
 const BY_METHOD = /(?:카드|현금)(?:값|로|으로)?(?:[은는]?\s*(?:얼마|쓴|사용|긁|나간)|[은는][?]?$)/;
 
 const COST = new RegExp(
-  `^(?:월세|식대|기름값|주유비|${wordsFor('labour', 'wage', 'materialCost', 'outsourcedCost')})`,
+  `^${wordsFor('ownBill', 'labour', 'wage', 'materialCost', 'outsourcedCost')}`,
 );
 const isOneThing = (word: string) => COST.test(word) || isProductOrSpecWord(word) || isSupply(word);
 

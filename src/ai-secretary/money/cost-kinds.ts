@@ -9,11 +9,12 @@ export interface CostKind {
 }
 
 export const COST_KINDS: readonly CostKind[] = [
-  { name: '기름값', said: /기름(?!때)|주유비|유류비|주유/, booked: /주유|기름|유류|휘발유|경유(?!지)/ },
+  { name: '기름값', said: new RegExp(`기름(?!때)|${wordsFor('fuel')}`),
+    booked: new RegExp(`기름|유류|휘발유|경유(?!지)|${wordsFor('fuel')}`), },
   {
     name: '식대',
-    said: /식대|식비|밥값|점심값|저녁값|회식비/,
-    booked: /식대|식비|식사|밥|점심|저녁|회식|김밥|분식|식당/,
+    said: new RegExp(wordsFor('meal')),
+    booked: new RegExp(`식사|밥|점심|저녁|분식|식당|${wordsFor('meal')}`),
   },
   {
     name: '인건비',
@@ -26,7 +27,7 @@ export const COST_KINDS: readonly CostKind[] = [
     said: new RegExp(wordsFor('outsourcedCost')),
     booked: new RegExp(wordsFor('outsourced')),
   },
-  { name: '주차·통행료', said: /주차비|톨비|통행료/, booked: /주차|톨비|통행료|하이패스/ },
+  { name: '주차·통행료', said: new RegExp(wordsFor('road')), booked: new RegExp(`주차|${wordsFor('road')}`) },
   { name: '자재비', said: /(?<![가-힣])(?:자재|재료)/ },
 ];
 

@@ -39,10 +39,10 @@ export function isPaidForWork(party: string, name: string): boolean {
 
 const UNTAXED = new RegExp(
   [
-    '(?:원천|소득|법인|주민|지방|재산|자동차|취득|등록|면허)세(?![가-힣])|종소세|보험료?(?![가-힣])|국민연금',
+    wordsFor('untaxed'),
     // 아크릴 30만원 부가세 별도 says how the price is meant.
     '부가(?:가치)?세(?=$|\\s*(?:납부|신고|예정|확정))',
-    '과태료|벌금|범칙금|(?<![가-힣])(?:대출\\s?)?이자(?![가-힣])|(?:축의|부조|조의)금|카드\\s?(?:값|대금)',
+    '(?<![가-힣])(?:대출\\s?)?이자(?![가-힣])|카드\\s(?:값|대금)',
   ].join('|'),
 );
 /** Taxes, insurance, fines, interest and gifts of money hold no VAT that could be claimed back. */

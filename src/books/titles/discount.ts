@@ -2,13 +2,19 @@
 import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/amounts';
 import { collapseSpaces } from '../../korean/text';
+import { wordsFor } from '../../korean/vocabulary';
 
-const WORDS = /^\s*(?:할인|네고|에누리|공제|차감|DC|빼|깎)[가-힣]*(?:\s?(?:함|[주줌]|드림|했[음어]))?/i;
+const WORDS = new RegExp(
+  String.raw`^\s*(?:${wordsFor('discount')}|빼|깎)[가-힣]*(?:\s?(?:함|[주줌]|드림|했[음어]))?`,
+  'i',
+);
 const EMPTY_BRACKETS = /[([]\s*[)\]]/g;
 
 /** "25만원 할인해서 22만원", "12만원에서 10만원으로 해드림", "12만원 → 10만원" */
-const LOWERED_TO =
-  /^\s*(?:에서|인데|짜리|[→⇒]|[-=]+>)?\s*(?:(?:할인|네고|에누리|공제|차감|DC|빼|깎)[가-힣]*\s*)?$/i;
+const LOWERED_TO = new RegExp(
+  String.raw`^\s*(?:에서|인데|짜리|[→⇒]|[-=]+>)?\s*(?:(?:${wordsFor('discount')}|할인가|빼|깎)[가-힣]*\s*)?$`,
+  'i',
+);
 const SUM = /^[\d,.만천백십원]+/;
 const AS_AGREED = /^(?:으?로|에)?\s*(?:(?:맞춰|해|합의|결정|조정|할인)\s?[가-힣]*)?(?=\s|$|[,()])/;
 
