@@ -44,7 +44,7 @@ const ROLES: [AmountRole, string][] = [
     'deposit',
     `${wordsFor('deposit', 'advanceIn', 'advanceOut', 'interim')} (?<=\\d[백천만원]\\D*)선불 받은\\s?돈 받은\\s?금액 입금액`,
   ],
-  ['balance', `${STILL_OPEN} 미입금 이월 나머지 남은(?:\\s?(?:돈|금액))?`],
+  ['balance', `${STILL_OPEN} ${wordsFor('unpaid')} 이월 나머지 남은(?:\\s?(?:돈|금액))?`],
   ['discount', DISCOUNT],
   ['limit', '예산 한도 최대 최소'],
   ['cost', `원가 매입가 마진 ${wordsFor('outsourcedCost')}`],

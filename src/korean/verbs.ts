@@ -62,7 +62,7 @@ const NOUNS: Record<Verb, string> = {
   send: '발송|전송',
   remember: '기억|학습',
 };
-const NOUN_KINDS = (Object.entries(NOUNS) as [Verb, string][]).map(
+const NOUN_KINDS = ([['receive', wordsFor('unpaid')], ...Object.entries(NOUNS)] as [Verb, string][]).map(
   ([verb, nouns]) => [verb, new RegExp(`^(?:${nouns})$`)] as const,
 );
 
@@ -133,6 +133,8 @@ const WILL = `(?:${FINAL_L}|을|(?<=${FINAL_L}))`;
 
 /** How a verb ends. Of those that reach equally far, the first decides. */
 const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
+  // 미납, which has no 납 of its own
+  ['noun', raw`(?<word>${wordsFor('unpaid')})${END}`, true],
   // 등록하지 마, 넣지 말고
   ['order', raw`${STEM}지\s?(?:마|말)${REST}(?:\s(?:줘|주세)${REST})?`, true],
   // 등록하지 않았어, 받지 못했어; 넣지 않아

@@ -91,6 +91,8 @@ export type Meaning =
   | 'owed'
   /** Sold or bought, and not paid yet. */
   | 'credit'
+  /** So a note says that a price isn't paid yet. */
+  | 'unpaid'
   /** The firm hasn't paid it yet. */
   | 'owedByUs'
   /** What is taken off a price. */
@@ -102,6 +104,8 @@ export type Meaning =
   | 'pay'
   /** Money moves so, whoever sends it. */
   | 'transfer'
+  /** It is handed over so. */
+  | 'means'
   /** Money or goods have come: so a note ends, and so 받았어 begins. */
   | 'came'
   | 'refund'
@@ -289,8 +293,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [
     ['office'],
     `
-      매출 매출처 매입처 거래 거래처 장부 원장 명세서 명세표 거래명세서 거래명세표 견적 견적서 계산서 세금계산서 영수증 청구서 내역 현금 카드
-      통장 대금 일정 스케줄 메모 포스트잇 사장 사장님 대표 대표님 원장님 실장님 소장님 점장님 사모님 직원 손님 고객 고객님 개인
+      매출 매출처 매입처 거래 거래처 장부 원장 명세서 명세표 거래명세서 거래명세표 견적 견적서 계산서 세금계산서 영수증 청구서 내역 대금 일정 스케줄 메모 포스트잇 사장 사장님 대표 대표님 원장님 실장님 소장님 점장님 사모님 직원 손님 고객 고객님 개인
     `,
   ],
   [['office', 'sold'], '달력'],
@@ -307,11 +310,14 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['balance'], '잔액'],
   [['owed'], '미수금=미수 외상값=외상대금'],
   [['credit'], '외상'],
+  [['unpaid'], '미입금=미결제=미납=미불 미정산'],
   [['owedByUs'], '미지급금 미지급'],
   [['discount'], '할인(?!가)=네고=에누리=DC=디씨 공제(?!회|조합) 차감 감액'],
   [['receive'], '수금 수령'],
   [['receive', 'transfer'], '입금'],
   [['receive', 'receiveAll'], '완납=완불'],
+  [['means', 'office'], '현금 카드 통장'],
+  [['means'], '계좌이체 계좌'],
   [['came'], '받음=수령함 받았=수령했 들어옴 들어왔'],
   [['pay'], '지급 출금 납부 지출'],
   [['pay', 'transfer'], '송금 이체 결제=결재 지불'],

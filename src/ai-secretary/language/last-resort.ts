@@ -3,6 +3,7 @@
 import { isSettlement } from '../../books/documents/directions';
 import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
 import { addMonths, lastDayOf, monthOf } from '../../core/values/dates';
+import { wordsFor } from '../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
 import { CORRECTS } from './corrections';
@@ -117,6 +118,8 @@ function readTax(reading: Reading): ParsedIntent | undefined {
   );
 }
 
+const IS_MONEY = new RegExp(`${wordsFor('receive', 'transfer')}|돈`);
+
 export function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
   if (isSmallTalk(text) && !party.name) return intent('none', {}, SMALL_TALK_REPLY);
@@ -167,8 +170,7 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
     return askSum(party.name);
   // 하늘카페랑 미소치과 둘 다 입금했어
   const isOfTwo = new Set(facts.parties.map(({ name }) => name)).size > 1;
-  if (isOfTwo && /입금|수금|송금|결제|돈/.test(rest) && facts.verbs.some(({ mood }) => mood === 'done'))
-    return ONE_BY_ONE;
+  if (isOfTwo && IS_MONEY.test(rest) && facts.verbs.some(({ mood }) => mood === 'done')) return ONE_BY_ONE;
   // What it is ordered to do, it can't.
   const isOrder = facts.senses.has('order') || facts.verbs.at(-1)?.mood === 'order';
   if (isOrder || !/\S\s+\S/.test(text)) return undefined;

@@ -229,7 +229,9 @@ const openJobs: Rule = (reading) => {
 
 /** 하늘카페 언제 가기로 했지, 현판 언제 달아, 지난번에 뭐 했지; but not 언제 입금했어 */
 const WHEN = /언제|몇\s?시|며칠|(?:몇\s?[번건]|(?:뭐|뭘|무슨)\s?.*(?:했|해\s?줬))\S*(?:\s\S+)?$/;
-const NO_JOB = /돈|입금|수금|결제|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|(?<!해)줬|냈|보[내냈]/;
+const NO_JOB = new RegExp(
+  `돈|${wordsFor('receive', 'transfer')}|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|(?<!해)줬|냈|보[내냈]`,
+);
 export const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
 
 /** What is noted at a job: 실측 사이즈 얼마였지, 현장 사진 보여줘 */
@@ -372,7 +374,9 @@ const partyFigures: Rule = (reading) => {
   );
 };
 
-const MONEY_WORD = /돈|얼마|입금|수금|송금|결제|[금값당](?=\s|[은는이가을를도])|현금|카드|다\s?[냈줬받]/;
+const MONEY_WORD = new RegExp(
+  String.raw`돈|얼마|${wordsFor('receive', 'transfer', 'means')}|[금값당](?=\s|[은는이가을를도])|다\s?[냈줬받]`,
+);
 /** 하늘카페 언제 돈 줬지, 계약금 들어왔나, 카드로 냈나 현금으로 냈나, 지금까지 얼마 줬어: the card lists what came in. */
 function asksOfPayments(reading: Reading): boolean {
   const { text, rest, party, facts, today } = reading;
@@ -531,9 +535,7 @@ const OF_PERIOD =
 /** 카드값 얼마야, 카드 얼마 긁었어, 현금으로 쓴 거 */
 const BY_METHOD = /(?:카드|현금)(?:값|로|으로)?(?:[은는]?\s*(?:얼마|쓴|사용|긁|나간)|[은는][?]?$)/;
 
-const COST = new RegExp(
-  `^${wordsFor('ownBill', 'labour', 'wage', 'materialCost', 'outsourcedCost')}`,
-);
+const COST = new RegExp(`^${wordsFor('ownBill', 'labour', 'wage', 'materialCost', 'outsourcedCost')}`);
 const isOneThing = (word: string) => COST.test(word) || isProductOrSpecWord(word) || isSupply(word);
 
 const periodFigures: Rule = (reading) => {

@@ -9,8 +9,11 @@ export interface CostKind {
 }
 
 export const COST_KINDS: readonly CostKind[] = [
-  { name: '기름값', said: new RegExp(`기름(?!때)|${wordsFor('fuel')}`),
-    booked: new RegExp(`기름|유류|휘발유|경유(?!지)|${wordsFor('fuel')}`), },
+  {
+    name: '기름값',
+    said: new RegExp(`기름(?!때)|${wordsFor('fuel')}`),
+    booked: new RegExp(`기름|유류|휘발유|경유(?!지)|${wordsFor('fuel')}`),
+  },
   {
     name: '식대',
     said: new RegExp(wordsFor('meal')),

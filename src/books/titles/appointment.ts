@@ -34,15 +34,17 @@ export function isLength(title: string, { start, end }: Span): boolean {
 /** 24시 is part of a shop's name, and 오늘의 커피 a whole one. */
 const PART_OF_NAME = /^24시|의$/;
 
+const IS_PAYMENT = new RegExp(String.raw`${wordsFor('transfer')}\s*$`);
 /** "도어락 12만 월말" and "도어락 12만 입금 30일" are done today and paid then. Of a bill nothing else is to be done. */
 const isPayday = (title: string, { start, end }: Span) =>
   !isBill(title) &&
   ((/^(?:월말|말일)/.test(title.slice(start, end)) && /[천백만원]\s*$/.test(title.slice(0, start))) ||
-    (/(?:입금|송금|이체|결제)\s*$/.test(title.slice(0, start)) && !title.slice(end).trim()));
+    (IS_PAYMENT.test(title.slice(0, start)) && !title.slice(end).trim()));
 
 /** What happens on a day besides the work: "간판 20일 오픈", "배너 15만원 금요일 준대" */
-const OF_OTHERS =
-  /^(?:에\s)?(?:오픈|개업|개원|입주|행사|준공|휴무|공휴일)|입금|송금|이체|결제|지급|정산|외상|미수|잔금|카드|현금|[받주]기로|준[다대]|주신/;
+const OF_OTHERS = new RegExp(
+  String.raw`^(?:에\s)?(?:오픈|개업|개원|입주|행사|준공|휴무|공휴일)|정산|${wordsFor('receive', 'pay', 'credit', 'owed', 'rest', 'means')}|[받주]기로|준[다대]|주신`,
+);
 /**
  * "17만원 내일 시공", "실측 금요일 사다리차": behind the work, a day to come is the job's, unless goods follow that may be named by it:
  * "수요일 예배 현수막".

@@ -23,7 +23,7 @@ export const ISSUER = String.raw`(?:(?:법인|체크|신용|회사|개인|삼성
 const TRANSFER = wordsFor('transfer');
 const REST = `(?:나머지|${wordsFor('rest')})`;
 /** 외상 and 미수: money that was owed has come. */
-const MEANS = `${ISSUER}(?:현금|카드|통장|계좌(?:이체)?|돈|대금|선불|수금|${TRANSFER}|${wordsFor('owed', 'credit')})(?:으?로|을|은|이)?`;
+const MEANS = `${ISSUER}(?:${wordsFor('means')}|돈|대금|선불|수금|${TRANSFER}|${wordsFor('owed', 'credit')})(?:으?로|을|은|이)?`;
 const NOW = '(?:오늘|어제|방금|이미|바로|드디어|먼저|우선)';
 const ALL = '(?:전액|전부|모두|다|한\\s?번에)';
 const BEHIND_SUM = String.raw`(?<=${SUM}[\s,(/[·:-]*)`;
@@ -41,7 +41,7 @@ const BY_CARD = String.raw`\s*(?:\d+\s?개월|할부|일시불)`;
 const NAMED = [
   String.raw`${BEHIND_SUM}(?:(?:${NOW}|${MEANS}|${ALL})\s?)*(?:선?${TRANSFER}|선불|계산|카드\s?승인)`,
   String.raw`${BEHIND_SUM}카드(?:로|\s?결[제재])?${BY_CARD}(?:${BY_CARD})?`,
-  `${BEHIND_SUM}${ISSUER}(?:현금|카드|통장|(?:계좌)?이체)(?:으?로)?`,
+  `${BEHIND_SUM}${ISSUER}(?:${wordsFor('means')}|이체)(?:으?로)?`,
   String.raw`${WORD_START}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금|선불)(?=[\s)\]]*(?:$|${SUM}))`,
   String.raw`${WORD_START}(?:카드|현금)\s?결[제재](?=[\s)\]]*$)`,
   String.raw`${WORD_START}현금(?:으로)?(?=\s*${SUM})`,
@@ -67,7 +67,7 @@ const DATE = String.raw`(?:\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일|[월화
 /** "30일 입금" and "입금 30일" may name a day to come. */
 const [DATE_BEFORE, DATE_AFTER] = [new RegExp(`${DATE}\\s*$`), new RegExp(`^\\s*${DATE}(?![가-힣])`)];
 
-const METHOD = '(?:현금|카드|통장|(?:계좌)?이체|계좌)(?:으?로)?';
+const METHOD = `(?:${wordsFor('means')}|이체)(?:으?로)?`;
 const PORTION = String.raw`(?:([1-9]\d?)\s?(?:%|프로|퍼센트)|절반|반절?)(?:만|은|을)?(?![가-힣\d])`;
 /** Not all of a sum is told of: 반만 줌, 일부 보냄. */
 export const namesPortion = (text: string) => new RegExp(`(?<![가-힣\\d.])(?:${PORTION}|일부)`).test(text);
@@ -126,7 +126,7 @@ const LEAVES_REST = new RegExp(
   String.raw`^[\s,]*(?:${REST}[은는]?\s*)?${SUM}+\s*(?:남[음았]\S*|예정|미수)?[\s)]*$`,
 );
 /** Of himself nobody says 보내주심, and a price is transferred by the client. */
-const BY_CLIENT = /[심셨]|송금|이체|결[제재]/;
+const BY_CLIENT = new RegExp(`[심셨]|(?!입금)${TRANSFER}`);
 /** 줬어 doesn't say who gave it. */
 const isGiven = (words: string, { verb, start, end }: VerbSpan) =>
   verb === 'pay' && /^(?:줬|줌|주었)/.test(words.slice(start, end));
@@ -166,9 +166,10 @@ const INVOICE =
   /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:(?:발행|요청|끊음)(?:함|\s?완료)?|완료))?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
 /** A customer gets one for money that he pays at once, or has paid. */
 const CASH_RECEIPT = /(?<![가-힣])(?:현금영수증|현영)(?:\s?(?:발행|요청|끊음)(?:함|완료)?)?(?![가-힣])/g;
+const PAYMENT = new RegExp(`(?<![가-힣])${wordsFor('transfer', 'means')}(?![가-힣])`, 'g');
 /** "9만원 원장님 카드", "17만원 문앞 현금": whatever else it says, money may have come. */
 export const namesPayment = (text: string) =>
-  Array.from(text.matchAll(/(?<![가-힣])(?:현금|카드|(?:계좌)?이체|입금|송금|결제)(?![가-힣])/g)).some(
+  Array.from(text.matchAll(PAYMENT)).some(
     ({ 0: said, index }) =>
       !NOT_BEFORE.test(text.slice(0, index)) && !NOT_AFTER.test(text.slice(index + said.length)),
   );
@@ -290,7 +291,7 @@ export function withPaidSums(text: string, spans: readonly Found[]): Found[] {
 export const notesOn = (sum: Span, notes: readonly PaymentNote[], sums: readonly Span[]) =>
   notes.filter(({ start }) => !sums[1] || sums.findLast(({ end }) => end <= start) === sum);
 
-const UNPAID = '(?:미(?:수금?|입금|결제|납)|외상(?!값))';
+const UNPAID = `(?:${wordsFor('unpaid')}|미수금?|외상(?!값))`;
 /** 지난달 미수 is another debt, 미수 받기 no sale. */
 const UNPAID_BEHIND = new RegExp(
   String.raw`(?<![가-힣]|(?:지난\s?[달번주]|저번|이월|전월|작년|기존|밀린)\s?)${UNPAID}(?:임|으?로|상태|\s?처리)?(?:\s?잡음)?(?![가-힣]|\s*받기(?!로))`,
@@ -300,9 +301,9 @@ const UNPAID_IN_BRACKETS = new RegExp(String.raw`[([]\s*${UNPAID}\s*[)\]]`, 'g')
 
 /** "선금 없음", "계약금 30만 받고 잔금 나중에", "절반 받음 나머지 설치 후": right behind a sum, 잔금 would name it. */
 const REST_NOTES = new RegExp(
-  String.raw`(?<![가-힣])(?:${DEPOSIT}\s?(?:없[음이]|[안못]\s?받\S*|미(?:입금|수|납)|아직|예정)|(?:내일|모레|월말|(?:다음|담)\s?주)에?\s?${DEPOSIT}(?:\s?(?:입금|받기로|예정))?|${REST}[은는]?\s?(?:${[
-    String.raw`(?:[가-힣]{2}\s?)?(?:[후날때시]|끝나고)에?(?:\s?(?:입금|받기로|받음|결제|지급))?`,
-    String.raw`(?:나중|월말|말일|(?:다음|담)\s?[주달])에?(?:\s?(?:입금|받기로|받음|결제|지급))?|후불`,
+  String.raw`(?<![가-힣])(?:${DEPOSIT}\s?(?:없[음이]|[안못]\s?받\S*|${UNPAID}|아직|예정)|(?:내일|모레|월말|(?:다음|담)\s?주)에?\s?${DEPOSIT}(?:\s?(?:${TRANSFER}|받기로|예정))?|${REST}[은는]?\s?(?:${[
+    String.raw`(?:[가-힣]{2}\s?)?(?:[후날때시]|끝나고)에?(?:\s?(?:${wordsFor('receive', 'pay', 'came')}|받기로))?`,
+    String.raw`(?:나중|월말|말일|(?:다음|담)\s?[주달])에?(?:\s?(?:${wordsFor('receive', 'pay', 'came')}|받기로))?|후불`,
   ].join('|')}))(?![가-힣])`,
   'g',
 );

@@ -111,6 +111,7 @@ const OF_MONEY = new RegExp(
     String.raw`\S*(?:[님씨점]|에서|에게|한테)(?:이|께서)?|\S*[은는던린인][거것꺼]`,
   ].join('|')})$`,
 );
+const TELLS_OF_PAYMENT = new RegExp(wordsFor('transfer', 'means'));
 /**
  * Whatever stands between a known client and the sum is his work, also without a word of the trade: "데크 350만원 세금계산서".
  * Of money that has moved only a whole price tells of work: "데크 350만원 완납", but "급하게 30만원 입금" may pay an older job,
@@ -122,9 +123,7 @@ export function isWorkOfClient(title: string, spans: readonly Found[]): boolean 
   const isWhole = IS_WHOLE.test(title);
   const notes = paymentNotesIn(title, spans);
   // 카드 승인 10만원
-  const hasMoved = notes[0]
-    ? notes.some(({ says }) => says !== 'to-come')
-    : /카드|현금|이체|송금|입금/.test(title);
+  const hasMoved = notes[0] ? notes.some(({ says }) => says !== 'to-come') : TELLS_OF_PAYMENT.test(title);
   if (!sum || hasAccount) return false;
   return title
     .slice(0, sum.start)
@@ -151,18 +150,20 @@ const isGiven = (words: string, { verb, mood, start, end }: VerbSpan) =>
 const HAS_COME = new RegExp(wordsFor('transfer', 'came'));
 const BILLS_STAGE = /(?:기성(?:\s?금)?|준공금)(?![가-힣])/;
 
+/** 간판값 받음, but not 품값, which is what work costs. */
+const PAYS_PRICE = new RegExp(String.raw`(?:대금|(?<!품)값)\s+(?:${wordsFor('transfer', 'came')}|받|들어)`);
+const IS_ABOUT_MONEY = new RegExp(
+  String.raw`계산서|대금|${wordsFor('transfer')}|받[기으을]|보내[기야]|갚|(?<![가-힣])(?:깔[린아려]|쌓인|남은|외상\s?장부|${wordsFor('means')}(?:으?로)?(?![가-힣]))`,
+);
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
 const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
   NO_SALE.test(words) ||
   isOfLastYear(words) ||
   findVerbs(words).some((verb) => verb.verb === 'refund' || isGiven(words, verb)) ||
-  // But 품값 is what work costs.
-  /(?:대금|(?<!품)값)\s+(?:입금|송금|받|들어)/.test(words) ||
+  PAYS_PRICE.test(words) ||
   // What comes in for a stage was billed before.
   (BILLS_STAGE.test(words) && HAS_COME.test(words)) ||
-  ((/계산서|대금|입금|송금|이체|결제|받[기으을]|보내[기야]|갚|(?<![가-힣])(?:깔[린아려]|쌓인|남은|외상\s?장부)|(?<![가-힣])(?:카드|현금|통장)(?:으?로)?(?![가-힣])/.test(
-    words,
-  ) ||
+  ((IS_ABOUT_MONEY.test(words) ||
     findVerbs(words).some(({ verb }) => verb === 'receive' || verb === 'pay') ||
     spans.some((span) => span.kind === 'code' && span.code === 'account')) &&
     !isWork &&

@@ -99,14 +99,14 @@ const SHARE = new RegExp(
 const TERMS = new RegExp(
   String.raw`^(?:[\s,(/]*(?:${[
     String.raw`(?:(?:\d+|[두세네])\s?(?:회|번|차례|개월|달)(?:에|로|으로|간)?(?:\s?걸쳐)?\s?)?(?:분납|분할|할부|나눠서?|나누어)(?:\s?\d+\s?(?:회|번|개월))?`,
-    String.raw`(?:카드|현금|계좌이체|이체)(?:으?로|결제)?(?:\s?\d+\s?개월)?`,
+    String.raw`(?:${wordsFor('means')}|이체)(?:으?로|결제)?(?:\s?\d+\s?개월)?`,
     String.raw`${wordsFor('transfer')}\s?(?:\d{1,2}월\s?)?\d{1,2}일에?`,
     String.raw`\d{1,2}\/\d{1,2}에?\s?${wordsFor('transfer')}(?:\s?예정)?`,
     // 다음주, 25일 입금, 나중에, 계좌 보냄
     // 나중에 준대, 월말에 주기로 함
     String.raw`다음에|준[대다]\S*|주(?:기로|신[대다])\S*(?:\s?(?:함|했\S*))?`,
     String.raw`(?:(?:이번|다음|담)\s?(?:주|달)|[월화수목금토일]요일|\d{1,2}일(?=에?\s?(?:${wordsFor('transfer')}|받기로))|내일|모레|월말|말일|나중)에?|아직|[안못]\s?받\S*|받(?:을|아야)\s?\S*|안\s?[됨됐]\S*|계좌(?:번호)?\s?(?:보냄|(?:보내|알려)\s?(?:줌|드림))`,
-    '반반|외상(?:으로)?|미(?:입금|수금?|결제|납|정산)|(?:(?:전자)?(?:세금)?계산서|현금영수증|발행)(?:\\s?완료)?|결제|입금|발행함|끊(?:음|[어었]\\S*)|요청|(?:받기로|하기로)(?:\\s?(?:함|했\\S*))?',
+    String.raw`반반|외상(?:으로)?|미수금?|${wordsFor('unpaid', 'transfer')}|(?:(?:전자)?(?:세금)?계산서|현금영수증|발행)(?:\s?완료)?|발행함|끊(?:음|[어었]\S*)|요청|(?:받기로|하기로)(?:\s?(?:함|했\S*))?`,
   ].join('|')})(?![가-힣]))+[\s)]*$`,
 );
 const INCLUDED = /^\s*포함/;
@@ -363,7 +363,7 @@ const TELLS = /[가-힣](?:[음함됨힘짐심줌]|[겠한란던]대|네요?|[�
 /** "입금 완료" says so of a payment, and "설치 완료" of the job. */
 const IS_WHOLE = new RegExp(String.raw`${wordsFor('receiveAll')}|전액|(?<![금체제재산]\s?)완료`);
 
-const MEANS_ALONE = new RegExp(`^${ISSUER}(?:현금|카드|통장|(?:계좌)?이체)(?:으?로)?$`);
+const MEANS_ALONE = new RegExp(`^${ISSUER}(?:${wordsFor('means')}|이체)(?:으?로)?$`);
 
 /** "60만원 부가세 빼고 받음": the VAT is still owed. */
 const PAID_WITHOUT_VAT =

@@ -67,7 +67,7 @@ const HAS_COME = String.raw`(?:\d*/\d+\s)?(?:${wordsFor('came')}|받고\s?시작
 const PAY_NOTES = new RegExp(
   `(?:[\\s,(]+(?:${[
     String.raw`(?:월말|말일|익월|(?:이번|다음)\s?달)에?\s?(?:정산|합산|청구|${TRANSFER})`,
-    String.raw`외상|미(?:수금?|입금|결제|납)|(?:${wordsFor('rest')}\s?)?남음|${wordsFor('rest')}\s\d*/\d+`,
+    String.raw`외상|미수금?|${wordsFor('unpaid')}|(?:${wordsFor('rest')}\s?)?남음|${wordsFor('rest')}\s\d*/\d+`,
     String.raw`(?:${DEPOSIT}|먼저|우선)\s?(?:\d+%(?:\s?${HAS_COME})?|${HAS_COME})`,
     String.raw`(?:(?:카드|현금)\s?)?(?:${wordsFor('receiveAll', 'transfer', 'came')}|수금)(?:\s?(?:완료|취소)|됨)?`,
     String.raw`(?:세금)?계산서(?:\s?발행(?:\s?완료)?)?`,

@@ -116,7 +116,7 @@ const MONEY: readonly Sense[] = [
   'part',
   'book',
 ];
-export const MOVES_MONEY = /금|완납|완불|지급|이체|결[제재]|납부|지불|처리/;
+export const MOVES_MONEY = new RegExp(`금|처리|${wordsFor('receive', 'pay')}`);
 /** With more words that aren't understood, the sentence is about something else. */
 const MOST_UNREAD = 2;
 
@@ -262,8 +262,9 @@ function notBookedAgain({ facts, party, isVendor }: Reading): ParsedIntent {
 }
 
 /** 간판 30만원 시공 후 입금, 잔금은 완료 후: so it was agreed, and nothing has come yet. */
-const DUE_AFTER_WORK =
-  /(?<![가-힣])(?:시공|설치|공사|작업|제작|납품|준공|완공|완료|마무리|검수)(?:\s?완료)?\s?(?:[후뒤]에?|끝나고|하고)(?:\s(?:입금|송금|이체|결제|지급|현금|카드|외상|미수))?[.!~]*$/;
+const DUE_AFTER_WORK = new RegExp(
+  String.raw`(?<![가-힣])(?:준공|완공|완료|마무리|검수|${wordsFor('act', 'appointment')})(?:\s?완료)?\s?(?:[후뒤]에?|끝나고|하고)(?:\s${wordsFor('receive', 'pay', 'means', 'credit', 'owed')})?[.!~]*$`,
+);
 /** 간판 30만원 내일 현금: money that is said to have moved, but on a day to come. */
 export const isDueLater = ({ text, today }: Reading, date: string) =>
   date > today || DUE_AFTER_WORK.test(text);
