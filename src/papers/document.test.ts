@@ -12,6 +12,7 @@ import {
 } from '../books/quotes/document';
 import { DOCUMENT_THEMES } from '../books/quotes/themes';
 import { addDays, today } from '../core/values/dates';
+import { eventPrintRequest } from './event-outputs';
 
 const build = (request: PrintableQuoteRequest, preferred = '', profile = {}) =>
   buildQuoteDocument(request, {
@@ -30,6 +31,12 @@ test.each<[PrintableQuoteRequest, string, string]>([
   [{ vatIncluded: true }, '', 'exclusive'],
 ])('%j for a client who prefers "%s" is printed %s', (request, preferred, mode) => {
   expect(build({ total: 1100, ...request }, preferred).priced.vatMode).toBe(mode);
+});
+
+test('a job’s quote keeps the price that was offered, whatever VAT its client gets by now', () => {
+  const items = [{ name: '간판', unitPrice: 1000 }];
+  const job = anEvent({ quote_data: { items, files: [], memo: '', vatMode: 'inclusive' } });
+  expect(build(eventPrintRequest(job), 'exclusive').priced.grandTotal).toBe(1000);
 });
 
 test("a statement's number has its own year, its file name is safe, and notices are numbered once", () => {

@@ -34,8 +34,8 @@ export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quot
     quoteNo: quoteNumberOf(event),
     taxInvoiceStatus: event.tax_invoice_status ?? undefined,
     paymentMethod: event.payment_method ?? undefined,
-    // A job that is in the books is printed as it stands there, whatever its client prefers.
-    _userManualVat: Boolean(event.amount),
+    // What was billed or offered is printed as it was, whatever holds for its client by now.
+    _userManualVat: Boolean(event.amount || vatModeOf(quote)),
     _isErpGrossStatement: docType === 'statement' && isLedgerStatement && vatModeOf(quote) !== 'exclusive',
   };
 }
