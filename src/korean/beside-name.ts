@@ -8,6 +8,8 @@ import { findVerbs } from './verbs';
 
 /** Also 김영희[신대방] and 김영희-신대방 */
 const IN_BRACKETS = /^(?:\s?\(([^()]+)\)|\[([^[\]]+)\]|-([가-힣]+))/;
+/** By the last digits of a phone or business number the program itself tells two of one name apart: 김영수(4444). */
+const DIGITS = /^\d{4}$/;
 const MARK = /^(?:\d{1,4}|[A-Za-z])(?![A-Za-z\d]|[.,/:~*%+-]\s?\d)/;
 
 /** Whether every word tells of the work, its day or its price, and none of who is meant: (2층), (급함), (간판 2개). */
@@ -28,7 +30,8 @@ function isAboutWork(words: string): boolean {
 /** `rest`: the text behind the name. Empty when nothing stands there that may belong to it. */
 export function besideName(rest: string): string {
   const [bracket, ...words] = IN_BRACKETS.exec(rest) ?? [];
-  if (bracket) return isAboutWork(words.join('')) ? '' : bracket;
+  const inside = words.join('');
+  if (bracket) return !DIGITS.test(inside) && isAboutWork(inside) ? '' : bracket;
   const mark = MARK.exec(rest)?.[0] ?? '';
   return mark && !readText(rest).spans.some(({ start }) => start < mark.length) ? mark : '';
 }

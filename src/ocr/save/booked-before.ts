@@ -4,7 +4,9 @@
  */
 import { formatBizNumber } from '../../books/party/client-record';
 import { getClientDirectoryMap } from '../../books/party/directory';
+import { namesakeOf } from '../../books/party/namesakes';
 import { resolveParty } from '../../books/party/vendors';
+import { keepSpelling, whoseName } from '../../books/party/whose';
 import { sumOf, toWon } from '../../books/rules/amounts';
 import { isPayable } from '../../books/rules/details';
 import { getPartyLedger, getPartyLedgers } from '../../books/rules/ledgers';
@@ -25,6 +27,7 @@ import { addDays, daysBetween, monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { findEntered } from '../../giro/quick-entry';
 import { askWhichWay, confirmAction } from '../../ui';
+import { isValidKoreanBizNoChecksum } from '../reading/text';
 import { onOcrVendorInput } from '../studio/fill';
 import { breakdownOf, lineSum, type OcrResult } from '../studio/form';
 import { ocrDraft, readForm, studio } from '../studio/state';
@@ -161,9 +164,31 @@ function readPaper(isSales: boolean): Paper {
   };
 }
 
-/** A name that was typed or read may be a known one, written otherwise. */
+/** The paper's own number may tell that it is from another firm of the same name, unless the user has chosen that one. */
+function namesakeQuestion(): (() => Promise<string | undefined>) | undefined {
+  const { vendorName, bizNumber } = readForm();
+  if (ocrDraft.originOf('vendorName') === 'user') return undefined;
+  const namesake = isValidKoreanBizNoChecksum(bizNumber) && namesakeOf(vendorName, { bizNumber });
+  const whose = namesake && whoseName(namesake.distinctName);
+  if (!whose || whose.isKnown) return undefined;
+  const { name, known, distinctName } = namesake;
+  return async () => {
+    const meant = await askWhichWay({
+      title: '같은 거래처인가요?',
+      text: `문서의 사업자번호는 ${bizNumber}인데, 장부의 [${name}]은(는) ${known}입니다.`,
+      choices: [
+        { value: name, label: `🏢 ${name}` },
+        { value: distinctName, label: `🆕 ${distinctName} (새 거래처)` },
+      ],
+    });
+    if (meant) await keepSpelling(whose, meant);
+    return meant;
+  };
+}
+
+/** A name that was typed or read may be a known one, written otherwise, or that of two firms. */
 export async function isPartySettled(): Promise<boolean> {
-  const ask = partyQuestion(readForm().vendorName);
+  const ask = partyQuestion(readForm().vendorName) ?? namesakeQuestion();
   const meant = ask ? await ask() : '';
   if (meant) {
     ocrDraft.set({ vendorName: meant });
