@@ -12,7 +12,7 @@ import { readEntry } from './ledger/entry';
 import { askFor, readIncompleteLedgerOrder } from './ledger/incomplete-orders';
 import { tellsOfMoney } from './ledger/kinds';
 import { CORRECTION, ONE_BY_ONE } from './ledger/refusals';
-import { readNote } from './notes';
+import { readNote, withDoubtedClaim } from './notes';
 import { asksForJobs, VAT } from './questions';
 import { rangeOf } from './ranges';
 import { isAsking, type Reading } from './reading';
@@ -43,13 +43,15 @@ function readMovedMoney(reading: Reading): ParsedIntent | undefined {
 }
 
 /** What the words themselves allow, where a model would find out more. */
-export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
-  readIncompleteLedgerOrder(reading) ??
-  readMovedMoney(reading) ??
-  readTitledJob(reading) ??
-  openStudioInstead(reading) ??
-  readLastResort(reading) ??
-  readNote(reading);
+export function readWithoutModel(reading: Reading): ParsedIntent | undefined {
+  const found =
+    readIncompleteLedgerOrder(reading) ??
+    readMovedMoney(reading) ??
+    readTitledJob(reading) ??
+    openStudioInstead(reading) ??
+    readLastResort(reading);
+  return found ? withDoubtedClaim(reading, found) : readNote(reading);
+}
 
 const IS_INVOICE =
   /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;

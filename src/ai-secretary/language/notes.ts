@@ -9,7 +9,7 @@ import { workInTitle } from '../../books/titles/smart-title';
 import { withoutNames } from '../../books/titles/title-client';
 import type { Verb } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
-import type { EntryType } from '../types';
+import type { AiLedgerSpec, EntryType } from '../types';
 import { ASKS, newEventOf, TELLS } from './event-orders';
 import type { Sense } from './facts';
 import { methodOf } from './ledger/entry';
@@ -67,6 +67,7 @@ const isNote = ({ text, facts, isAgreed }: Reading) =>
   !isAgreed &&
   !TELLS.test(text) &&
   !ASKS.test(text) &&
+  !/[있없][어다음네]\S*$/.test(text) &&
   !['book', 'calendar'].some((sense) => facts.senses.has(sense as Sense)) &&
   facts.verbs.every(
     ({ verb, mood }) => verb !== 'add' && (mood === 'noun' || mood === 'done' || mood === 'modifier'),
@@ -87,21 +88,20 @@ const booksAs = (found: ParsedIntent | undefined) =>
     ? found.params.ledgerEntry.entryType
     : undefined;
 
-/** Whether the order books what this option says. */
-function isSame(found: ParsedIntent | undefined, { kind, sum, party }: MoneyOption): boolean {
-  if (found?.action === 'create_event') {
-    const { amount, paymentStatus, vendorName = '' } = found.params;
-    return (
-      amount === sum && (paymentStatus === 'paid') === (kind === 'paid') && [party, ''].includes(vendorName)
-    );
-  }
-  if (found?.action !== 'create_ledger_entry' || found.params.missing) return false;
-  const { entryType, amount, vendorName, paymentStatus } = found.params.ledgerEntry;
+/** Whether the order makes the claim that this option says. */
+function isSameClaim(found: ParsedIntent, { kind, sum, party }: MoneyOption): boolean {
+  const claim =
+    found.action === 'create_event'
+      ? found.params
+      : found.action === 'create_ledger_entry'
+        ? found.params.ledgerEntry
+        : {};
+  const { amount, paymentStatus, vendorName = '' } = claim as Partial<AiLedgerSpec>;
   return (
-    entryType === ENTRY_TYPES[kind] &&
+    ENTRY_TYPES[kind] === 'sales' &&
     amount === sum &&
-    vendorName === party &&
-    (entryType !== 'sales' || (paymentStatus === 'paid') === (kind === 'paid'))
+    (paymentStatus === 'paid') === (kind === 'paid') &&
+    [party, ''].includes(vendorName)
   );
 }
 
@@ -131,10 +131,10 @@ export function readNote(reading: Reading): ParsedIntent | undefined {
 /** "용달비 4만원 하늘카페" is no claim by its words, so the client isn't billed unless the user says so. */
 export function withDoubtedClaim(reading: Reading, found: ParsedIntent): ParsedIntent {
   const isClaim = (found.action === 'create_event' && found.params.amount) || booksAs(found) === 'sales';
-  if (!isClaim || !mayBeMoney(reading) || !isNote(reading)) return found;
+  if (!isClaim || reading.seesMoney === false || !isNote(reading)) return found;
   const { options } = readMoney(reading.text);
+  // A payment of open money is told as one.
   const isDoubted =
-    options?.[0] &&
-    !options.some((option, at) => (at === 0 || option.kind !== 'billed') && isSame(found, option));
+    options?.[0] && ENTRY_TYPES[options[0].kind] !== 'collection' && !isSameClaim(found, options[0]);
   return isDoubted ? askWhatMoney(reading, options) : found;
 }

@@ -175,6 +175,7 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
     // Which of several sums is the price is chosen along with the likeliest kind.
     return (at === 0 ? sums : sums.slice(0, 1)).map((sum) => {
       if (kind === 'spent') return { kind, sum: spending?.sum ?? sum, party: spending?.seller ?? known };
+      if (kind === 'carried') return { kind, sum, party: known || customer };
       if (!isSold) return { kind, sum: kind === 'received' ? openSum(text, known, sum) : sum, party: known };
       const vatMode = isNet
         ? 'exclusive'
