@@ -131,19 +131,25 @@ test('the price of a past job is offered, not its VAT a second time, until the t
   expect(await form()).toEqual(['가나상사', '90,000', 'paid']);
   expect(await page.isVisible('#evt-auto-price-hint')).toBe(false);
 
-  // The same job picked from the title's list keeps its total when the title is typed on.
+  // The same job picked from the title's list keeps its total when the title is typed on. Whose it was is only offered.
   await run(page, 'openEventModal');
   await page.fill('#evt-title', 'ㄱㅍㅅㄹ');
   await page.keyboard.press('Enter');
   await page.keyboard.type(' 2층');
-  expect(await form()).toEqual(['가나상사', '70,000', 'unpaid']);
+  expect(await form()).toEqual(['', '70,000', 'unpaid']);
   expect(await page.inputValue('#evt-title')).toBe('간판 수리 2층');
+  await page.click('#evt-title-known-client >> text=가나상사');
+  expect(await form()).toEqual(['가나상사', '70,000', 'unpaid']);
+  await page.fill('#evt-title', '라일락미용실 간판 수리');
+  expect(await form()).toEqual(['라일락미용실', '70,000', 'unpaid']);
 
   // The item's name replaces the words that named the client, who stays.
   await run(page, 'openEventModal');
   await page.locator('#evt-title').pressSequentially('가나상사 간판');
   await page.click('.popover >> text=간판 수리');
   expect(await form()).toEqual(['가나상사', '70,000', 'unpaid']);
+  await page.fill('#evt-title', '다온상사 간판 수리');
+  expect(await form()).toEqual(['다온상사', '70,000', 'unpaid']);
 });
 
 const HISTORY = [
@@ -222,7 +228,7 @@ test('ledger: a chip and a list fill voucher rows, and the quick entry adds no V
   await page.fill('#psm-q-items', '소원');
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
-  expect(await valuesOf(page, 'psm-q-vendor', 'psm-q-total')).toEqual(['별빛웨딩', '80,000']);
+  expect(await valuesOf(page, 'psm-q-vendor', 'psm-q-total')).toEqual(['', '88,000']);
 });
 
 test('without the finance right no list and no automatic shows a past figure', async () => {

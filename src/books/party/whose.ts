@@ -10,7 +10,7 @@ import { eventsOfClient, isSupplier } from './directory';
 import { readSpellings, withSpellings } from './memo-tags';
 import { isNoParty, partyNames, resolveParty } from './vendors';
 
-interface PartyChoice {
+export interface PartyChoice {
   name: string;
   /** Nobody has this name yet. */
   isNew: boolean;

@@ -35,6 +35,7 @@ import {
 import { hasProduct, isBill, isWorkOfClient, namesThing, pricedParts } from './priced-parts';
 import {
   clientOfTitle,
+  clientOfVisit,
   knownClientIn,
   namesSeveralClients,
   type TitleClient,
@@ -345,6 +346,12 @@ export const parseScheduleSmartTitle = command(
     };
   },
 );
+
+/** The name in a title of which nobody has said whose it is. */
+export function openClientIn(title: string): Whose | undefined {
+  const parse = parseScheduleSmartTitle(title);
+  return parse.hasPrice ? parse.openClient : clientOfVisit(title).open;
+}
 
 /** "공사 타절 700만원", "900만원으로 최종 정산", "최종 450만원". But "간판 30만원 정산완료" is sold and paid. */
 const SETTLES = new RegExp(

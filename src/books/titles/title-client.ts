@@ -105,7 +105,7 @@ export function knownClientIn(title: string): string {
 }
 
 /** The client of a job without a price, who may be new. A sum may be what the firm itself pays, so it names nobody new. */
-function clientOfVisit(title: string): TitleClient {
+export function clientOfVisit(title: string): TitleClient {
   const customers = customersIn(title);
   if (customers[0]) {
     const known = knownClientIn(title);
@@ -194,14 +194,6 @@ export function proposedClientsIn(title: string): PartySpan[] {
   );
   return [parts, namesakesIn(title), membersOf(title)].find(([first]) => first) ?? [];
 }
-
-/** The known clients whose names begin or end with all of this one, which is nobody's: 하늘카페 강남점 for 강남점. */
-export const clientsShortenedTo = (typed: string): string[] =>
-  isNoParty(typed) || resolveCanonicalVendorName(typed).exists
-    ? []
-    : proposedClientsIn(typed.trim())
-        .filter(({ part }) => part === typed.trim())
-        .map(({ name }) => name);
 
 /** The title with the whole name of such a client. It counts once the user says so. */
 export const offeredClients = (title: string) =>

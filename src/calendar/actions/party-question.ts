@@ -1,17 +1,22 @@
-/** A name that the books don't know opens an account of its own, also when it is short for that of a client. */
-import { clientsShortenedTo } from '../../books/titles/title-client';
+/** Whose a name is, when only the user can say so. */
+import { keepSpelling, type Whose, whoseName } from '../../books/party/whose';
+import { labelOfChoice } from '../../smartinput/lists/whose-notice';
 import { askWhichWay } from '../../ui';
 
-/** Asks whose name was typed, and gives nothing when the user goes back to the form. */
+/** Asks, and keeps the answer. Nothing when the user goes back to the form. */
+export async function askWhose(whose: Whose): Promise<string | undefined> {
+  const party = await askWhichWay({
+    title: '어느 거래처인가요?',
+    text: `[${whose.written}]은(는) 장부에 없는 이름입니다. 이미 있는 거래처를 달리 적었으면 골라 주세요.`,
+    choices: whose.choices.map((choice) => ({ value: choice.name, label: labelOfChoice(choice) })),
+    isEven: true,
+  });
+  if (party) await keepSpelling(whose, party);
+  return party;
+}
+
+/** The question about a typed name, if it is open whose it is. */
 export function partyQuestion(typed: string): (() => Promise<string | undefined>) | undefined {
-  const known = clientsShortenedTo(typed).map((name) => ({ value: name, label: name }));
-  if (!known.length) return undefined;
-  const another = { value: typed, label: `새 거래처 [${typed}]` };
-  return () =>
-    askWhichWay({
-      title: '어느 거래처인가요?',
-      text: `[${typed}]은(는) 장부에 없는 이름입니다. 이미 있는 거래처를 줄여 적었으면 골라 주세요.`,
-      // The likeliest answer comes last.
-      choices: known.length > 1 ? [...known, another] : [another, ...known],
-    });
+  const whose = whoseName(typed);
+  return whose.choices[0] && (() => askWhose(whose));
 }

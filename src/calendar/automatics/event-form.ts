@@ -19,6 +19,7 @@ import { paperSaidIssued, saysCardSlip } from '../../books/titles/payment-method
 import { namesOffer } from '../../books/titles/priced-parts';
 import {
   LEADING_TAGS,
+  openClientIn,
   type PricedTitle,
   parseScheduleSmartTitle,
   receivedFor,
@@ -45,9 +46,11 @@ import {
   clientDetails,
   openEventModal,
   openedForm,
+  openings,
   sourceOfForm,
 } from '../event-modal/open';
 import { rowsOfTitle, sameRows } from './auto-sale';
+import { nameAnswers } from './name-in-title';
 
 /** The origins that these automatics give to the draft's fields. */
 export const TITLE = 'smart-title';
@@ -227,10 +230,6 @@ export function takePastPrice(): void {
   const { past } = recognized.get();
   if (!past) return;
   automatically(() => {
-    if (!eventDraft.get().client.trim() && past.clientName) {
-      eventDraft.set({ client: past.clientName }, PAST_PRICE);
-      applyClientAutoFill(past.clientName);
-    }
     eventDraft.set({ amount: past.totalAmount }, PAST_PRICE);
     const { title, client } = eventDraft.get();
     taken = { past, title: title.trim(), client };
@@ -259,7 +258,8 @@ function clientOfTitle(parse: PricedTitle | undefined): string {
     if (payee || isOnAccount(title)) return payee;
   }
   // A stored job keeps the client that it has, or hasn't, until its title is another one.
-  return sourceOfForm() && title === openedForm.get().title ? client : visitedClientIn(workIn(title));
+  if (sourceOfForm() && title === openedForm.get().title) return client;
+  return visitedClientIn(workIn(title)) || answersInForm.clientOf(workIn(title));
 }
 
 /** Whom a title is for, who may be new. */
@@ -313,6 +313,14 @@ function nameClientOfSale(): void {
   applyClientAutoFill(named);
 }
 
+/** A picked item takes the place of the words that named the client, who stays until the title names another one. */
+function isClientReplaced(): boolean {
+  const { title, client, quoteItems } = eventDraft.get();
+  if (eventDraft.originOf('client') !== PICKED || !client) return false;
+  const named = customerOf(title) || (openClientIn(workIn(title))?.written ?? '');
+  return named !== '' && named !== client && !quoteItems.some(({ name }) => name.includes(named));
+}
+
 /** `mayNameClient` is false while the user edits the client: a field that he has just emptied stays empty. */
 function followTitle(mayNameClient: boolean): void {
   const isUnsavedCopy = !eventDraft.get().id && Boolean(sourceOfForm());
@@ -326,12 +334,11 @@ function followTitle(mayNameClient: boolean): void {
   }
   const isCopy = isCopyByTitle();
   const { title: typed, client: named } = eventDraft.get();
-  const isNamed = isFromTitle('client')
-    ? isUnsavedCopy
-    : eventDraft.originOf('client') !== WITH_MONEY || typed.includes(named);
-  const chosenClient = isNamed ? named.trim() : '';
+  const isOfOtherMoney = eventDraft.originOf('client') === WITH_MONEY && !typed.includes(named);
+  const isFollowing = (isFromTitle('client') || isClientReplaced()) && !isUnsavedCopy;
+  const chosenClient = isFollowing || isOfOtherMoney ? '' : named.trim();
   const before = recognized.get();
-  const { title, past } = readTitle(chosenClient);
+  const { title, past } = readTitle(chosenClient || answersInForm.clientOf(workIn(eventDraft.get().title)));
   // Without a price in its new title, a copy costs what the first job did.
   if (isCopy && !title) {
     recognized.set({});
@@ -361,6 +368,14 @@ function followTitle(mayNameClient: boolean): void {
   followVatHint(title?.vatHint ?? '', before.title?.vatHint ?? '');
   syncEvtModalAutoVatForCurrentInputs();
 }
+
+/** Whose the name in the title is. */
+export const answersInForm = nameAnswers();
+openings.on(answersInForm.clear);
+
+/** The past item that was picked for the title, and whose it was the last time. */
+export const pickedItem = observable<{ name: string; client: string } | undefined>(undefined);
+openings.on(() => pickedItem.set(undefined));
 
 let isWriting = false;
 

@@ -4,19 +4,26 @@ import { openMoney, takeMoney } from './open-money';
 import './title-banner.css';
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import type { PricedTitle } from '../../books/titles/smart-title';
+import { openClientIn, type PricedTitle } from '../../books/titles/smart-title';
 import { offeredClients } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { branchOf } from '../../korean/parties';
+import { WhoseNotice } from '../../smartinput/lists/whose-notice';
 import { Button, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { applyClientAutoFill, openedForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
-import { otherClientInTitle, recognized, takePastPrice } from './event-form';
+import {
+  answersInForm,
+  otherClientInTitle,
+  pickedItem,
+  recognized,
+  TITLE,
+  takePastPrice,
+} from './event-form';
 import { differingPrice, unbookedCost, unbookedPayment, vatOfFormerClient } from './unbooked-price';
 
 const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
@@ -67,23 +74,6 @@ function TitlePriceNotice() {
   );
 }
 
-/** "하늘카페 2호점" is billed to 하늘카페, unless the branch pays for itself. */
-function BranchButton() {
-  const { title, client } = useObservable(eventDraft);
-  const branch = branchOf(client, title);
-  if (!branch) return null;
-  const name = `${client} ${branch}`;
-  function bill() {
-    eventDraft.set({ client: name });
-    applyClientAutoFill(name);
-  }
-  return (
-    <Button size="sm" onClick={bill}>
-      {`🆕 [${name}] 따로 청구`}
-    </Button>
-  );
-}
-
 /** Says what the title was read as, and offers the other VAT mode. */
 export function SmartTitleBanner() {
   const { title } = useObservable(recognized);
@@ -120,7 +110,6 @@ export function SmartTitleBanner() {
         {isUnbooked && ' · ⚠️ 아직 장부에 없습니다. 저장하면 청구됩니다.'}
         {cost && ` · ${cost}`}
       </span>
-      <BranchButton />
       {!isOverruled && (
         <Button size="sm" onClick={() => toggleSmartParsedVatQuick(isVatOnTop ? 'inclusive' : 'exclusive')}>
           {isVatOnTop
@@ -135,19 +124,33 @@ export function SmartTitleBanner() {
 /** "래미안 추가공사" would open a second account beside that of 래미안 101동 1203호. */
 export function KnownClientOffer() {
   const { id, title, client, paymentStatus } = useObservable(eventDraft);
-  const offers = useMemo(() => offeredClients(title), [title]);
+  const picked = useObservable(pickedItem);
+  const open = useMemo(() => openClientIn(title), [title]);
+  const offered = useMemo(() => offeredClients(title), [title]);
   const isSpent = paymentStatus === 'expense';
   // The press that books a cost takes the seller from the title.
   const isOfTitle = isSpent && client === spendingIn(title, '')?.seller;
   const isStored = id && openedForm.get().client;
-  const isChosen = isStored || (eventDraft.originOf('client') === 'user' && !isOfTitle);
-  if (isChosen || !offers[0] || offers.some(({ name }) => name === client)) return null;
-  function choose(name: string, text: string) {
+  if (isStored || (eventDraft.originOf('client') === 'user' && !isOfTitle)) return null;
+  function choose(name: string, text = title) {
+    if (open) answersInForm.answer(open, name);
     eventDraft.set({ title: text });
-    if (!isSpent) return;
-    eventDraft.set({ client: name });
+    if (!isSpent && text !== title) return;
+    eventDraft.set({ client: name }, isSpent ? 'user' : TITLE);
     applyClientAutoFill(name);
   }
+  if (open)
+    return (
+      <WhoseNotice
+        id="evt-title-known-client"
+        whose={open}
+        chosen={isOfTitle ? '' : client}
+        onChoose={(party) => choose(party)}
+      />
+    );
+  const isPicked = !offered[0] && picked && !client && title.includes(picked.name);
+  const offers = isPicked ? [{ name: picked.client, text: title }] : offered;
+  if (!offers[0] || offers.some(({ name }) => name === client)) return null;
   return (
     <Notice id="evt-title-known-client">
       <span>이미 있는 거래처의 일이면 눌러 주세요.</span>

@@ -454,13 +454,13 @@ test('a price that is not booked is said when the job is saved', async () => {
   for (const [name, text] of Object.entries({ title: '명함', client: '대성' }))
     await page.fill(`#evt-${name}`, text);
   await page.click('#btn-save-event');
-  await page.getByRole('button', { name: '(주)대성아크릴', exact: true }).click();
+  await page.click('#app-fork-modal >> text=(주)대성아크릴');
   await expect
     .poll(async () => (await rowsOn(page, 'events')).find(({ title }) => title === '명함')?.client_name)
     .toBe('(주)대성아크릴');
   await run(page, 'openEventModal');
   await page.fill('#evt-title', '하늘카페 2호점 간판 50만원');
-  await page.click('text=[하늘카페 2호점] 따로 청구');
+  await page.click('text=하늘카페 2호점 (새 거래처)');
   expect(await page.inputValue('#evt-client')).toBe('하늘카페 2호점');
   await run(page, 'openEventModal');
   const bought = { title: '갈바판 구입', client: '삼화소재', 'expense-amount': '132000' };

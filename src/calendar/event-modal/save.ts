@@ -19,7 +19,7 @@ import { noteOnBilledOffer, noteOnRepeatedBill, noteOnRepeatedPayment } from '..
 import { rememberingPayments } from '../../books/rules/replaced-payment';
 import { noteOnSurplus } from '../../books/rules/surplus';
 import { paysPlannedJob } from '../../books/titles/open-job';
-import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { openClientIn, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { noteOnWaiting } from '../../core/outcome';
@@ -44,14 +44,14 @@ import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { isThereOrRestored } from '../actions/deleted-question';
 import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../actions/deposit-question';
 import { askIfBookedTwice } from '../actions/double-costs';
-import { partyQuestion } from '../actions/party-question';
+import { askWhose, partyQuestion } from '../actions/party-question';
 import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
 import {
   applyAutoSalesLedgerAndStrictUnpaid,
   withoutPriceOfTitle,
   withRenamedWork,
 } from '../automatics/auto-sale';
-import { otherClientInTitle } from '../automatics/event-form';
+import { answersInForm, otherClientInTitle, WITH_MONEY } from '../automatics/event-form';
 import { openMoney } from '../automatics/open-money';
 import { differingPrice, LEFT_OUT, unbookedDebt, unbookedMoney } from '../automatics/unbooked-price';
 import { tellOfOverwritten } from '../combined-changes';
@@ -279,11 +279,14 @@ function noteOnFormerRows({ quoteItems }: EventForm, event: CalendarEvent): stri
   return ` 다른 일이라 복제한 품목 ${quoteItems.length}개는 빼고 [${row.name}] 한 줄로 적었습니다.`;
 }
 
-/** A client who was typed by hand may be a known one, shortened. */
+/** A client who was typed by hand may be a known one, written otherwise; and nobody owes what is for an open name. */
 async function isClientSettled(): Promise<boolean> {
-  const { id, client } = eventDraft.get();
-  const isTyped = !id && eventDraft.originOf('client') === 'user';
-  const ask = isTyped ? partyQuestion(client) : undefined;
+  const { id, client, title, amount } = eventDraft.get();
+  const isTyped = eventDraft.originOf('client') === 'user';
+  const open = !client && !isTyped && amount > 0 ? openClientIn(title) : undefined;
+  const isChosen = isTyped || eventDraft.originOf('client') === WITH_MONEY;
+  const isAnswered = id !== '' || !isChosen || client === answersInForm.clientOf(title);
+  const ask = isAnswered ? open && (() => askWhose(open)) : partyQuestion(client);
   if (!ask) return true;
   const meant = await ask();
   if (!meant) return false;
@@ -369,6 +372,7 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   closeModal(EVENT_MODAL);
   const outcome = await saving;
   if (outcome === 'failed') return;
+  void answersInForm.keep(draft.title, event.client_name ?? '');
   if (event.expense_amount !== stored?.expense_amount) void askIfBookedTwice(event);
   const waits = noteOnWaiting(outcome);
   if (wasDeleted) showToast(`♻️ 삭제되어 있던 일정을 복구해 저장했습니다.${waits}`, 'success');

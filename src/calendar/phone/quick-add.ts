@@ -1,6 +1,7 @@
 import { withJobMoney } from '../../books/jobs';
 import { recordsForNewParty } from '../../books/party/clients';
 import { addressOfSite, knownDetails } from '../../books/party/known-details';
+import type { Whose } from '../../books/party/whose';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { withLedgerData } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/payment';
@@ -10,7 +11,12 @@ import type { MoneyOption } from '../../books/titles/money';
 import { readMoney } from '../../books/titles/money';
 import { paysPlannedJob } from '../../books/titles/open-job';
 import { withProofOfTitle } from '../../books/titles/payment-method';
-import { depositsIn, parseScheduleSmartTitle, receivedFor } from '../../books/titles/smart-title';
+import {
+  depositsIn,
+  openClientIn,
+  parseScheduleSmartTitle,
+  receivedFor,
+} from '../../books/titles/smart-title';
 import { clientsIn, visitedClientIn } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -27,7 +33,9 @@ import { hasSum } from '../../korean/amounts';
 import { phoneIn } from '../../korean/codes';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { questionOnJob } from '../actions/billing-question';
+import { askWhose } from '../actions/party-question';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
+import { nameAnswers } from '../automatics/name-in-title';
 import { dayOfPayment, fieldsOf, VOUCHERS } from '../automatics/open-money';
 import { LEFT_OUT, TELL_OFFICE } from '../automatics/unbooked-price';
 import { formOf } from '../event-modal/form';
@@ -82,14 +90,19 @@ const withWholeWeekday = (line: string) =>
     ? `${line[0]}요일${line.slice(1)}`
     : line;
 
+/** Whose the name in the line is. */
+export const answersInLine = nameAnswers();
+
 /** The job that the line's words mean: its client, its day and time, and its rows when they name a price. */
 export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent {
   const category = categoryOf(line, chosen);
   const { name, color } = category;
   const { title, day, time } = takeAppointment(withWholeWeekday(withoutAddress(line)));
   const start = day?.from ?? (state.selectedDate || today());
+  const client = answersInLine.clientOf(tagOf(category) + title);
   const event = newEvent({
     title,
+    client_name: client,
     category: name,
     color,
     start_date: start,
@@ -97,7 +110,7 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
     ...(time && { all_day: false, start_time: time.from, end_time: time.to }),
   });
   // The price of a past job isn't shown here, so it isn't booked either.
-  const parse = parseScheduleSmartTitle(tagOf(category) + title);
+  const parse = parseScheduleSmartTitle(tagOf(category) + title, client);
   const isPrepaid = parse.hasPrice && hasFinancePermission() && paysPlannedJob(parse);
   const named = isPrepaid
     ? withLedgerData({ ...event, client_name: parse.vendorName }, { isFollowOn: true })
@@ -154,7 +167,9 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory, money?
   const client = client_name
     ? `🏢 ${client_name}${isNew ? ' (새 거래처)' : ''}`
     : amount
-      ? '🏢 거래처 없음'
+      ? openNameIn(title, chosen)
+        ? '🏢 거래처를 골라 주세요'
+        : '🏢 거래처 없음'
       : '';
   const { agreed } = depositsIn(title);
   const [isPaid, received] = [job.payment_status === 'paid', job.paid_amount ?? 0];
@@ -182,6 +197,28 @@ export function noteOnUnbookedMoney({ title, amount, expense_amount: cost }: Cal
   return openMoneyIn(title)[0] ? ` ${LEFT_OUT}` : '';
 }
 
+/** The name in the line of which nobody has said whose it is. */
+export function openNameIn(line: string, chosen?: QuickCategory): Whose | undefined {
+  const { title } = quickEvent(line, chosen);
+  return openClientIn(tagOf(categoryOf(line, chosen)) + title);
+}
+
+/** Nobody owes what is for an open name. */
+function questionOnName(
+  line: string,
+  chosen: QuickCategory | undefined,
+  money: MoneyOption | null | undefined,
+): (() => Promise<boolean>) | undefined {
+  const { amount, client_name } = quickEvent(line, chosen);
+  const open = (amount || money) && !client_name ? openNameIn(line, chosen) : undefined;
+  if (!open) return undefined;
+  return async () => {
+    const party = await askWhose(open);
+    if (party) answersInLine.answer(open, party);
+    return Boolean(party);
+  };
+}
+
 /**
  * Adds a job from one line of text, to the selected day unless it names another. False when it was refused. `money` is
  * what the user has chosen for a sum that may be several things; null for a sum that isn't to be written down.
@@ -195,8 +232,13 @@ export const saveMobileQuickEvent = command(
       return false;
     }
     if (!mayWriteInScope('shared')) return false;
-    const event = quickJob(title, chosen, money ?? undefined);
-    const payment = money && paymentOf(money, event);
+    const askName = questionOnName(title, chosen, money);
+    if (askName && !(await askName())) return false;
+    // With whom the line names, its money may concern him.
+    const isSame = ({ kind, sum }: MoneyOption) => kind === money?.kind && sum === money.sum;
+    const named = money && (openMoneyIn(title, chosen).find(isSame) ?? money);
+    const event = quickJob(title, chosen, named ?? undefined);
+    const payment = named && paymentOf(named, event);
     if (payment) return bookCollection(payment, title);
     if (event.payment_status === 'expense') return bookExpense(event);
     const ask = questionOnJob(event);
@@ -210,6 +252,8 @@ export const saveMobileQuickEvent = command(
     );
     // The store has said what is wrong. The job stays on the screen and goes with the next save.
     if (outcome === 'failed') return true;
+    await answersInLine.keep(tagOf(categoryOf(title, chosen)) + event.title, event.client_name ?? '');
+    answersInLine.clear();
     const note = (ask ? '' : noteOnRepeatedBill(event)) + (money === null ? '' : noteOnUnbookedMoney(event));
     showToast(
       outcome === 'synced'

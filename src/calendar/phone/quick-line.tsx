@@ -3,12 +3,15 @@ import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
 import type { MoneyOption } from '../../books/titles/money';
 import { offeredClients } from '../../books/titles/title-client';
 import { holds } from '../../core/desk';
+import { WhoseNotice } from '../../smartinput/lists/whose-notice';
 import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
 import { MoneyChoice } from '../automatics/money-choice';
 import {
+  answersInLine,
   categoryOf,
   describeQuickEvent,
   openMoneyIn,
+  openNameIn,
   QUICK_CATEGORIES,
   type QuickCategory,
   saveMobileQuickEvent,
@@ -59,6 +62,11 @@ export function QuickLine() {
   const options = openMoneyIn(text, category);
   const money = chosenMoney();
   const read = describeQuickEvent(text, category, money ?? undefined);
+  const open = openNameIn(text, category);
+  const choose = (party: string) => {
+    answersInLine.answer(open!, party);
+    quickLine.patch({ text });
+  };
   const marked = categoryOf(text, category);
   const categories = useRef<HTMLDivElement>(null);
   // The row is wider than a phone, and the mark says how the job will be saved.
@@ -86,7 +94,15 @@ export function QuickLine() {
           {read}
         </p>
       )}
-      {offeredClients(text).map(({ name, text }) => (
+      {open && (
+        <WhoseNotice
+          id="m-quick-whose"
+          whose={open}
+          chosen={answersInLine.answerTo(open)}
+          onChoose={choose}
+        />
+      )}
+      {(open ? [] : offeredClients(text)).map(({ name, text }) => (
         <Button key={name} class="m-quick-client" size="sm" onClick={() => quickLine.patch({ text })}>
           🏢 거래처: {name}
         </Button>

@@ -20,12 +20,12 @@ import {
   canAutoManageQuoteItems,
   PAST_PRICE,
   PICKED,
+  pickedItem,
   quoteGrandTotal,
   recognized,
   TITLE,
 } from '../automatics/event-form';
 import { eventDraft } from '../event-modal/draft';
-import { applyClientAutoFill } from '../event-modal/open';
 
 export const eventQuote = editorOf(
   'evt',
@@ -67,11 +67,17 @@ function nameEmptyTitle(name: string): void {
   if (!text) eventDraft.set({ title: tag + name });
 }
 
+/** Whom the title has named stays when an item takes the place of its words; whom the user has chosen stays anyway. */
+function keepClient(client: string): void {
+  if (eventDraft.originOf('client') !== 'user') eventDraft.set({ client }, PICKED);
+}
+
 /** The prices in the rows mean what the present VAT mode says, so neither title nor client may change it now. */
 function setEventRows(quoteItems: QuoteItem[], origin: string, fallbackAmount = 0): void {
   const { vatMode, client } = eventDraft.get();
   if (eventDraft.originOf('amount') === PAST_PRICE) eventDraft.set({ userManualVat: true }, PICKED);
-  eventDraft.set({ vatMode, client }, PICKED);
+  eventDraft.set({ vatMode }, PICKED);
+  keepClient(client);
   eventDraft.set({ quoteItems }, origin);
   const amount = quoteGrandTotal() || fallbackAmount;
   if (amount) eventDraft.set({ amount }, PICKED);
@@ -113,12 +119,9 @@ function addPastItem(choice: ItemChoice, origin = 'user'): void {
 
 export function pickForTitle(choice: ItemChoice): void {
   const { name, lastClient } = choice.item;
-  // The client may have been read from the words that the item's name replaces.
-  if (party()) eventDraft.set({ client: party() }, PICKED);
-  else if (lastClient) {
-    eventDraft.set({ client: lastClient });
-    applyClientAutoFill(lastClient);
-  }
+  if (party()) keepClient(party());
+  // Whose it was the last time says nothing about today: the client is only offered.
+  else if (lastClient) pickedItem.set({ name, client: lastClient });
   eventDraft.set({ title: splitTitleTag(eventDraft.get().title).tag + name });
   // Naming a job doesn't change a price that was typed or stored.
   if (eventDraft.get().amount && ['user', 'initial'].includes(eventDraft.originOf('amount'))) return;

@@ -20,9 +20,9 @@ declareItemForm('psm_quick', {
 });
 
 export function pickForQuickEntry(choice: ItemChoice): void {
-  const party = quickDraft.get().party.trim() || choice.item.lastClient;
+  const party = quickDraft.get().party.trim();
   // For a party whose VAT goes on top, the form's amount is the supply.
   const amount = convertedPrice(choice, BASIS_OF[partyVatMode(party)]);
-  quickDraft.set({ items: choice.item.name, party });
+  quickDraft.set({ items: choice.item.name });
   quickDraft.autofill('picked-item', { amount });
 }

@@ -159,12 +159,19 @@ export const chooseAction = (choice: Choice): Promise<string | null> =>
 export interface Fork<T> {
   title?: string;
   text: ComponentChildren;
-  /** The last one is the main one. */
+  /** The last one is the main one, unless none is: then no Enter may choose it. */
   choices: readonly { value: T; label: string }[];
+  isEven?: boolean;
 }
 
 /** Asks which of a few ways to go; undefined when the user doesn't go on. */
-export function askWhichWay<T extends string>({ title, text, choices }: Fork<T>): Promise<T | undefined> {
+export function askWhichWay<T extends string>({
+  title,
+  text,
+  choices,
+  isEven,
+}: Fork<T>): Promise<T | undefined> {
+  const main = isEven ? -1 : choices.length - 1;
   return ask((answer) => (
     <Dialog
       id="app-fork-modal"
@@ -177,8 +184,8 @@ export function askWhichWay<T extends string>({ title, text, choices }: Fork<T>)
           {choices.map(({ value, label }, at) => (
             <Button
               key={value}
-              variant={at === choices.length - 1 ? 'primary' : undefined}
-              autofocus={at === choices.length - 1}
+              variant={at === main ? 'primary' : undefined}
+              autofocus={at === main}
               onClick={() => answer(value)}
             >
               {label}
