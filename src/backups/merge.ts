@@ -144,6 +144,7 @@ export function doubtsOfMerge(
   before: readonly CalendarEvent[],
   copies: readonly CalendarEvent[],
   spellings: ReadonlyMap<string, string>,
+  open: ReadonlyMap<string, string>,
 ): string {
   const live = (events: readonly CalendarEvent[]) => events.filter(({ is_deleted }) => !is_deleted);
   const here = new Map(live(before).map((event) => [event.id, event]));
@@ -166,7 +167,9 @@ export function doubtsOfMerge(
     if (missing > 0) differentlyPaid.push(`${nameOf(kept)}: ${more}원 (다른 쪽은 ${less}원)`);
   }
   const renamed = Array.from(spellings, ([there, here]) => `• ${there} → ${here}`);
+  const alike = Array.from(open, ([there, here]) => `• ${there} / ${here}`);
   return [
+    ...section('이름이 비슷해 따로 두었습니다. 같은 거래처면 [거래처/동선]에서 합쳐 주세요:', alike),
     ...section('같은 거래처로 보고 이 기기의 상호로 합쳤습니다:', renamed),
     ...section('수금·지급액이 서로 달라, 많은 쪽을 두었습니다:', differentlyPaid),
     ...section('날짜·거래처·금액이 같은 것이 양쪽에 따로 있습니다. 같은 일이면 하나를 지워 주세요:', doubles),

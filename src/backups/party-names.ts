@@ -2,26 +2,44 @@
 
 import { clientNameOf } from '../books/party/client-record';
 import { renamedEvent } from '../books/party/rename';
-import { firmOf, resolveParty } from '../books/party/vendors';
+import { partyNames, resolveParty } from '../books/party/vendors';
+import { whoseName } from '../books/party/whose';
 import type { CalendarEvent, ClientRecord } from '../core/types';
+import { mayBeOneFirm } from '../korean/parties';
 
 interface Lists {
   events?: CalendarEvent[];
   clients?: ClientRecord[];
 }
 
+const cardsOf = ({ clients = [] }: Lists) =>
+  new Set(clients.filter(({ is_deleted }) => !is_deleted).map(clientNameOf));
+
+const namesOf = (lists: Lists) =>
+  new Set([...cardsOf(lists), ...(lists.events ?? []).map(({ client_name }) => client_name?.trim() ?? '')]);
+
 /** The names of the copies that this device writes otherwise. Two parties that have a card each there stay two. */
-export function otherSpellings({ events = [], clients = [] }: Lists): ReadonlyMap<string, string> {
-  const cards = new Set(clients.filter(({ is_deleted }) => !is_deleted).map(clientNameOf));
-  const names = new Set([...cards, ...events.map(({ client_name }) => client_name?.trim() ?? '')]);
+export function otherSpellings(lists: Lists): ReadonlyMap<string, string> {
+  const cards = cardsOf(lists);
   const spellings = new Map<string, string>();
-  for (const name of names) {
+  for (const name of namesOf(lists)) {
     const known = name && resolveParty(name);
-    if (!known || known.name === name || firmOf(known.name) !== firmOf(name)) continue;
+    if (!known || known.name === name) continue;
+    const isSaid = partyNames().spellings?.get(name) === known.name;
+    if (!isSaid && !mayBeOneFirm(known.name, name)) continue;
     if (!(cards.has(name) && cards.has(known.name))) spellings.set(name, known.name);
   }
   return spellings;
 }
+
+/** Names that may be a party's here with another legal form. Only the user can say so. */
+export const openSpellings = (lists: Lists): ReadonlyMap<string, string> =>
+  new Map(
+    Array.from(namesOf(lists)).flatMap((name) => {
+      const known = whoseName(name).choices.find((each) => !each.isNew && mayBeOneFirm(each.name, name));
+      return known ? [[name, known.name] as const] : [];
+    }),
+  );
 
 /** What a card here already says holds over the other PC's card of the same party. */
 function withoutKnownFields(copy: ClientRecord, own: ClientRecord | undefined): ClientRecord {

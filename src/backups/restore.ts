@@ -18,7 +18,7 @@ import { now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
 import { freeSafetyKey } from './browser';
 import { compareLists, doubtsOfMerge, lossesOfRestore, summaryOfMerge, withMoneyOfBoth } from './merge';
-import { otherSpellings, withNamesOfHere } from './party-names';
+import { openSpellings, otherSpellings, withNamesOfHere } from './party-names';
 import { laterCopies, moveToWorkspace, restoreList, restoreMails, restoreMembers } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
 import {
@@ -179,6 +179,7 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Wa
   const copies = listsForHere(snapshot);
   const { events, clients } = state;
   const spellings = way === 'merge' ? otherSpellings(copies) : new Map<string, string>();
+  const open = openSpellings(copies);
   const lists = way === 'merge' ? withNamesOfHere(copies, spellings, clients) : copies;
   const taken =
     way === 'merge' && lists.events ? { ...lists, events: withMoneyOfBoth(lists.events, events) } : lists;
@@ -197,7 +198,7 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string, way: Wa
   if (session !== currentSession()) return '';
   if (way === 'merge') {
     await settleMerged(events);
-    return doubtsOfMerge(events, lists.events ?? [], spellings);
+    return doubtsOfMerge(events, lists.events ?? [], spellings, open);
   }
   await settleOthers(lists);
   return '';

@@ -64,22 +64,22 @@ test('the backup of a PC that was used in parallel is merged: nothing newer give
   const only = (id: string, client_name: string, amount: number) =>
     anEvent({ id, title: id, client_name, amount });
   const page = await openPage({
-    events: [shared({ amount: 500_000, updated_at: at(5) }), only('here', '금강건설', 70_000)],
+    events: [shared({ amount: 500_000, updated_at: at(5) }), only('here', '(주)금강건설', 70_000)],
     clients: [
       aClient({ id: 'c', phone: 'new', updated_at: at(5) }),
-      aClient({ id: 'g', client_name: '금강건설', phone: 'new' }),
+      aClient({ id: 'g', client_name: '(주)금강건설', phone: 'new' }),
     ],
   });
   await run(page, 'switchTab', 'audit');
   const backup = {
     events: [
       shared({ amount: 400_000, updated_at: at(3) }),
-      only('there', '(주)금강건설', 55_000),
-      only('twice', '금강건설', 70_000),
+      only('there', '금강건설', 55_000),
+      only('twice', '(주)금강건설', 70_000),
     ],
     clients: [
       aClient({ id: 'c', phone: 'old', updated_at: at(3) }),
-      aClient({ id: 'a', client_name: '(주)금강건설', phone: 'old', email: 'a@b.kr' }),
+      aClient({ id: 'a', client_name: '금강건설', phone: 'old', email: 'a@b.kr' }),
     ],
   };
   const merge = async () => {
@@ -90,15 +90,15 @@ test('the backup of a PC that was used in parallel is merged: nothing newer give
   await merge();
   await says(page, '새로 들어옴: 일정·전표 2건 · 이 기기가 더 최근이라 그대로 둠: 일정·전표 1건, 거래처 1곳');
   const doubts = await page.textContent('#app-alert-modal');
-  expect(doubts).toContain('(주)금강건설 → 금강건설');
-  expect(doubts).toContain('금강건설 twice');
+  expect(doubts).toContain('금강건설 → (주)금강건설');
+  expect(doubts).toContain('(주)금강건설 twice');
   await page.click('#app-alert-ok');
   const sums = async () => (await rowsOn(page, 'events')).map(({ id, amount }) => `${id} ${amount}`).sort();
   const merged = ['here 70000', 'shared 500000', 'there 55000', 'twice 70000'];
   expect(await sums()).toEqual(merged);
   // One firm under two spellings is one party, whose card keeps what it said here.
   const parties = async () => [...new Set((await rowsOn(page, 'events')).map((event) => event.client_name))];
-  expect((await parties()).sort()).toEqual(['금강건설', '하늘카페']);
+  expect((await parties()).sort()).toEqual(['(주)금강건설', '하늘카페']);
   const cards = await rowsOn(page, 'clients');
   expect(cards.flatMap(({ phone }) => phone || [])).toEqual(['new', 'new']);
   expect(cards.map(({ email }) => email)).toContain('a@b.kr');

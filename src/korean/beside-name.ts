@@ -13,7 +13,7 @@ const DIGITS = /^\d{4}$/;
 const MARK = /^(?:\d{1,4}|[A-Za-z])(?![A-Za-z\d]|[.,/:~*%+-]\s?\d)/;
 
 /** Whether every word tells of the work, its day or its price, and none of who is meant: (2층), (급함), (간판 2개). */
-function isAboutWork(words: string): boolean {
+export function isAboutWork(words: string): boolean {
   // Only where a day stands matters, and not which it is.
   const days = findDays(words, { today: '2000-01-01' });
   const rest = wordsLeft(words, [...days, ...findTimes(words), ...readText(words).spans]);

@@ -57,6 +57,10 @@ const nameWithForm = (name: string): string =>
       ...(name.match(LEGAL_FORMS) ?? []).map((form) => WRITTEN_OUT[form] ?? form),
     ].join(''),
   );
+/** 대명 and (주)대명 may be one firm in two spellings. (주)대명 and 재단법인 대명 are two. */
+export const mayBeOneFirm = (a: string, b: string): boolean =>
+  keyOf(withoutLegalForm(a)) === keyOf(withoutLegalForm(b)) &&
+  (nameWithForm(a) === nameWithForm(b) || [a, b].some((name) => withoutLegalForm(name) === name));
 /** "법무법인 다온" is never called 다온 alone, which is another firm. */
 const PRACTICE = '(?:법무|세무|회계|특허|노무|관세)법인';
 const IS_PRACTICE = new RegExp(`^${PRACTICE}$`);

@@ -43,6 +43,8 @@ export interface PartyMasterConfig {
   bankAccount: string;
   /** "print", "hide" or "closed". */
   balanceReport: string;
+  /** What else the party is called; separated by commas. */
+  spellings: string;
   /** Without the tags. */
   memo: string;
 }
@@ -63,6 +65,7 @@ const DEFAULT_SETTINGS: Required<PartySettings> = {
   ledgerBook: '',
   bankAccount: '',
   balanceReport: 'print',
+  spellings: '',
   category: DEFAULT_CATEGORY,
   ceo: '',
   bizItem: '',
@@ -156,6 +159,7 @@ function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
     ledgerBook: settings.ledgerBook || creditBook(role === 'sales'),
     bankAccount: settings.bankAccount,
     balanceReport: settings.balanceReport,
+    spellings: settings.spellings,
     memo: settings.userMemo || withoutMemoTags(client.memo),
   };
   // What is bought costs what the supplier's paper says.

@@ -12,6 +12,8 @@ const TAG_LABELS = {
   balanceReport: '잔액출력',
   category: '분류',
   bankAccount: '계좌',
+  /** What else the party is called, as its users have said; separated by commas. */
+  spellings: '다른이름',
 } as const;
 
 export type TaggedSetting = keyof typeof TAG_LABELS;
@@ -24,13 +26,10 @@ export const ROLE_MARKERS: Record<PartyRole, string> = {
   other: '',
 };
 
-const SPELLINGS = '다른이름';
-
 const TAG = new RegExp(
-  `\\[(?:(${[...Object.values(TAG_LABELS), SPELLINGS].join('|')}):([^\\]]*)|매출거래처|매입거래처)\\]\\s*`,
+  `\\[(?:(${Object.values(TAG_LABELS).join('|')}):([^\\]]*)|매출거래처|매입거래처)\\]\\s*`,
   'g',
 );
-const SPELLINGS_TAG = new RegExp(`\\[${SPELLINGS}:([^\\]]*)\\]\\s*`, 'g');
 
 /** Of two tags with the same label, the first counts. */
 export function readMemoTags(memo: string): TaggedSettings {
@@ -63,14 +62,17 @@ export function writeMemoTags(settings: TaggedSettings, role: PartyRole, userMem
   return [...tags, ROLE_MARKERS[role], userMemo].filter(Boolean).join(' ');
 }
 
-/** What else the party is called, as its users have said. */
-export const readSpellings = (memo: string): string[] =>
-  Array.from(memo.matchAll(SPELLINGS_TAG), ([, names = '']) => names.split(',').map((name) => name.trim()))
-    .flat()
+export const listSpellings = (spellings = ''): string[] =>
+  spellings
+    .split(',')
+    .map((name) => name.trim())
     .filter(Boolean);
 
-export function withSpellings(memo: string, names: readonly string[]): string {
-  const spellings = [...new Set(names.map((name) => tagValue(name.replaceAll(',', ' '))))].filter(Boolean);
-  const rest = memo.replace(SPELLINGS_TAG, '').trim();
-  return spellings.length ? `[${SPELLINGS}: ${spellings.join(', ')}] ${rest}`.trim() : rest;
+export const joinSpellings = (names: readonly string[]): string =>
+  [...new Set(names.map((name) => name.replaceAll(',', ' ').trim()))].filter(Boolean).join(', ');
+
+export function withSpelling(memo: string, name: string): string {
+  const { spellings } = readMemoTags(memo);
+  const tag = `[${TAG_LABELS.spellings}: ${tagValue(joinSpellings([...listSpellings(spellings), name]))}]`;
+  return `${tag} ${memo.replace(new RegExp(`\\[${TAG_LABELS.spellings}:[^\\]]*\\]\\s*`, 'g'), '')}`.trim();
 }

@@ -8,7 +8,7 @@ import { compactName } from '../../core/values/text';
 import { type PartyNames, partiesCalled, withoutLegalForm } from '../../korean/parties';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
-import { readSpellings } from './memo-tags';
+import { listSpellings, readMemoTags } from './memo-tags';
 import { getVendorMetaMap } from './vendor-meta';
 
 /** Where the books keep the costs of which nobody has said who was paid. */
@@ -51,7 +51,8 @@ export const partyNames = derived(['cal_clients', knownVendors], (): PartyNames 
   const spellings = new Map<string, string>();
   for (const client of state.clients)
     if (!client.is_deleted)
-      for (const spelling of readSpellings(client.memo ?? '')) spellings.set(spelling, clientNameOf(client));
+      for (const spelling of listSpellings(readMemoTags(client.memo ?? '').spellings))
+        spellings.set(spelling, clientNameOf(client));
   return Object.assign([...knownVendors().values()], { spellings });
 });
 

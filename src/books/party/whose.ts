@@ -7,10 +7,10 @@ import { partiesCalled } from '../../korean/parties';
 import { whoShare } from '../../korean/shared-names';
 import { buildClientRecord, recordsForNewParty } from './clients';
 import { eventsOfClient, isSupplier } from './directory';
-import { readSpellings, withSpellings } from './memo-tags';
+import { withSpelling } from './memo-tags';
 import { isNoParty, partyNames, resolveParty } from './vendors';
 
-export interface PartyChoice {
+interface PartyChoice {
   name: string;
   /** Nobody has this name yet. */
   isNew: boolean;
@@ -54,7 +54,5 @@ export function openBetween(written: string, known: readonly string[]): Whose | 
 export async function keepSpelling({ written, choices }: Whose, party: string): Promise<void> {
   if (!choices.some(({ name, isNew }) => name === party && !isNew)) return;
   const card = recordsForNewParty(party, !isSupplier(party))[0] ?? buildClientRecord({ name: party });
-  const memo = card.memo ?? '';
-  const spelled = { ...card, memo: withSpellings(memo, [...readSpellings(memo), written]) };
-  await commitRows({ cal_clients: [spelled] });
+  await commitRows({ cal_clients: [{ ...card, memo: withSpelling(card.memo ?? '', written) }] });
 }

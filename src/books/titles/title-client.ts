@@ -1,6 +1,8 @@
 /** Whom a title is for: a party that the firm knows, wherever its name stands, else the title's first words. */
 import { compactName } from '../../core/values/text';
 import { hasSum } from '../../korean/amounts';
+import { isAboutWork } from '../../korean/beside-name';
+import { isDistrict } from '../../korean/districts';
 import {
   beginsWithParty,
   findParties,
@@ -10,13 +12,19 @@ import {
   withoutTitleOfAddress,
 } from '../../korean/parties';
 import { readText } from '../../korean/read';
-import { FORM_OF_ADDRESS, personAt, residentOf, withoutAddressee } from '../../korean/residents';
+import {
+  FORM_OF_ADDRESS,
+  isCalledLikePerson,
+  personAt,
+  residentOf,
+  withoutAddressee,
+} from '../../korean/residents';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { FIRM_KIND, isFirmKind, isProductWord, PERSON } from '../../korean/trade-words';
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
 import { openBetween, type Whose, whoseName } from '../party/whose';
 import { appointmentIn } from './appointment';
-import { findCustomers } from './landmark';
+import { type CustomerSpan, findCustomers } from './landmark';
 import {
   CALLED,
   DWELLING,
@@ -83,8 +91,24 @@ function isOfAnotherPlace(text: string, { name, start }: PartySpan): boolean {
   return isSomeone && IS_PLACE.test(before);
 }
 
+const DOOR = /\d(?:동|호)$/;
+/**
+ * A person's name with the place before it: "신대방 김영희" and "래미안 101동 1203호 김영희" may be others than the 김영희 whom the firm
+ * knows. Of a shop there is rarely a second one.
+ */
+function nameWithPlace(text: string, { name, start, isCertain }: CustomerSpan): string {
+  if (!isCertain || !isCalledLikePerson(name)) return '';
+  const before = text.slice(0, start).replace(/^.*\]/, '').split(/\s+/).filter(Boolean);
+  const place = before.slice(before.findLastIndex((word) => !DOOR.test(word) && isAboutWork(word)) + 1);
+  const last = place.at(-1) ?? '';
+  const isPlace = DOOR.test(last) || isDistrict(last) || IS_PLACE.test(last);
+  return isPlace ? `${place.join(' ')} ${name}` : '';
+}
+
 const customersIn = (text: string) =>
-  findCustomers(text, partyNames()).filter((party) => party.isCertain && !isOfAnotherPlace(text, party));
+  findCustomers(text, partyNames()).filter(
+    (party) => party.isCertain && !isOfAnotherPlace(text, party) && !nameWithPlace(text, party),
+  );
 /** The known parties that stand whole in a title. Two of them are two jobs. */
 export const clientsIn = (text: string) => customersIn(text).filter(({ isNew }) => !isNew);
 
@@ -128,12 +152,10 @@ function newClient(name: string): TitleClient {
 
 /** A known name of which more or less is said, so that it may be another party's. */
 function openNameIn(title: string): Whose | undefined {
-  const {
-    name = '',
-    written,
-    others = [],
-  } = findCustomers(title, partyNames()).find((party) => party.written) ?? {};
-  if (written) return openBetween(written, [name, ...others]);
+  for (const party of findCustomers(title, partyNames())) {
+    const written = party.written || nameWithPlace(title, party);
+    if (written) return openBetween(written, [party.name, ...(party.others ?? [])]);
+  }
   const namesakes = namesakesIn(title);
   return openBetween(
     namesakes[0]?.part ?? '',

@@ -5,6 +5,7 @@
 
 import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import { DIRECTORY } from '../../books/party/party-details';
+import type { Whose } from '../../books/party/whose';
 import { QUOTE_TOTAL, rawQuoteTotal } from '../../books/quotes/event-quote';
 import { priceInMemo } from '../../books/quotes/memo-amount';
 import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
@@ -279,11 +280,17 @@ function clientOfNewTitle(title: string): string {
   return (customerOf(former) === client && customerOf(title)) || client;
 }
 
+/** A name that the title didn't have, and of which nobody has said whose it is. */
+function newOpenName(title: string): Whose | undefined {
+  const open = openClientIn(workIn(title));
+  return open?.written === openClientIn(openedForm.get().title)?.written ? undefined : open;
+}
+
 function followOtherClient(): void {
   const { title, client } = eventDraft.get();
   const source = sourceOfForm()!;
   if (eventDraft.originOf('client') === 'user' || hasOwnMoneyForm(source)) return;
-  const named = clientOfNewTitle(title);
+  const named = newOpenName(title) ? answersInForm.clientOf(workIn(title)) : clientOfNewTitle(title);
   if (named === client) return;
   eventDraft.set({ client: named }, TITLE);
   applyClientAutoFill(named);
@@ -296,9 +303,10 @@ function followOtherClient(): void {
 export function otherClientInTitle({ id, title, client, otherClient }: EventForm): string {
   const stored = sourceOfForm();
   if (!id || !client || client !== openedForm.get().client || !stored || hasOwnMoneyForm(stored)) return '';
-  const named = clientOfNewTitle(title);
+  const named = newOpenName(title)?.written ?? clientOfNewTitle(title);
   if (named !== client) return named;
-  return otherClient !== client && customerOf(title) === otherClient ? otherClient : '';
+  const written = customerOf(title) || openClientIn(workIn(title))?.written;
+  return otherClient !== client && written === otherClient ? otherClient : '';
 }
 
 /** A sale that was booked for nobody gets the client whom its corrected title names. */

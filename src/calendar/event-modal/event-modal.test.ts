@@ -454,7 +454,7 @@ test('a price that is not booked is said when the job is saved', async () => {
   for (const [name, text] of Object.entries({ title: '명함', client: '대성' }))
     await page.fill(`#evt-${name}`, text);
   await page.click('#btn-save-event');
-  await page.click('#app-fork-modal >> text=(주)대성아크릴');
+  await page.getByRole('button', { name: '(주)대성아크릴', exact: true }).click();
   await expect
     .poll(async () => (await rowsOn(page, 'events')).find(({ title }) => title === '명함')?.client_name)
     .toBe('(주)대성아크릴');

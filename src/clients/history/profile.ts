@@ -16,7 +16,12 @@ import { toastWhenSaved } from '../../core/outcome';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
-import { isSameFirmRenamed, isSamePerson, mayTakeName } from '../../ledger/party/editor-commands';
+import {
+  isSameFirmRenamed,
+  isSamePerson,
+  mayTakeName,
+  otherSpellingOf,
+} from '../../ledger/party/editor-commands';
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
 import { confirmAction, confirmPresent, createDraft, type Tone, withPresentAnswers } from '../../ui';
 import { eventsOfClient } from '../combined-document';
@@ -131,7 +136,7 @@ async function askWhose(): Promise<Owner | undefined> {
   if (!edited && !(await isSamePerson(name, profileDraft.get())))
     return void document.getElementById('cli-edit-name')?.focus();
   const known = resolveParty(name);
-  const former = known.exists ? known.name : edited;
+  const former = known.exists ? known.name : edited || (otherSpellingOf(name) ?? '');
   if (edited && former !== edited) {
     // The name is another client's: that one's card takes nothing from this one unless they become one.
     if (!requireFinance('거래처 합치기') || !(await mayTakeName(edited, former))) return undefined;

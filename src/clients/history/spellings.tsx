@@ -4,6 +4,7 @@ import { partyNameNow } from '../../books/party/rename';
 import { firmOf } from '../../books/party/vendors';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
+import { mayBeOneFirm } from '../../korean/parties';
 import { MERGED } from '../../ledger/party/editor-commands';
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
 import { Button, confirmPresent, Notice } from '../../ui';
@@ -34,8 +35,9 @@ const Offer = ({ names: [name = '', ...others] }: { names: readonly string[] }) 
 );
 
 export function OtherSpellings({ name }: { name: string }) {
-  const firm = firmOf(name);
-  const others = [...getClientDirectoryMap().keys()].filter((each) => each !== name && firmOf(each) === firm);
+  const others = [...getClientDirectoryMap().keys()].filter(
+    (each) => each !== name && mayBeOneFirm(each, name),
+  );
   return <Offer names={[name, ...others]} />;
 }
 
@@ -45,7 +47,7 @@ export function FirstDouble() {
   for (const name of getClientDirectoryMap().keys()) {
     const firm = firmOf(name);
     const other = known.get(firm);
-    if (other) return <Offer names={[other, name]} />;
+    if (other && mayBeOneFirm(other, name)) return <Offer names={[other, name]} />;
     known.set(firm, name);
   }
   return null;

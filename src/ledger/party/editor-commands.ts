@@ -4,7 +4,8 @@ import { getPartyMasterConfig } from '../../books/party/master';
 import { namesakeOf } from '../../books/party/namesakes';
 import { followRenames } from '../../books/party/rename';
 import { warnSettingsNotSaved } from '../../books/party/vendor-meta';
-import { resolveParty } from '../../books/party/vendors';
+import { firmOf } from '../../books/party/vendors';
+import { whoseName } from '../../books/party/whose';
 import { command } from '../../core/command';
 import { holds, keeping } from '../../core/desk';
 import { toastWhenSaved } from '../../core/outcome';
@@ -114,17 +115,24 @@ export const isSameFirmRenamed = async (former: string, name: string): Promise<b
   return way && way === 'same';
 };
 
+/** The known party whose name this may be with another legal form, or with other spaces. */
+export function otherSpellingOf(typed: string): string | undefined {
+  const { written, party, isKnown, choices } = whoseName(typed);
+  if (isKnown) return party === written ? undefined : party;
+  return choices.find(({ name, isNew }) => !isNew && firmOf(name) === firmOf(written))?.name;
+}
+
 /** The form with what was answered about it. Undefined when the user goes back to it. */
 async function askBeforeSaving(): Promise<PartyForm | undefined> {
   const backToName = () => void focusAfterRedraw('#erp-p-name');
   const typed = partyDraft.get();
   const details = { phone: typed.mobile || typed.phone1, bizNumber: typed.bizNo };
   if (!typed.formerName && !(await isSamePerson(typed.name, details))) return backToName();
-  const known = typed.formerName ? undefined : resolveParty(typed.name);
-  if (known?.exists && known.name !== typed.name.trim()) {
-    const isSame = await isSameFirmRenamed(known.name, typed.name.trim());
+  const known = typed.formerName ? undefined : otherSpellingOf(typed.name);
+  if (known) {
+    const isSame = await isSameFirmRenamed(known, typed.name.trim());
     if (isSame === undefined) return backToName();
-    if (isSame) partyDraft.set({ formerName: known.name });
+    if (isSame) partyDraft.set({ formerName: known });
   }
   const form = completePartyForm(mergedForm());
   if (!form.name) {

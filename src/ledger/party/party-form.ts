@@ -12,7 +12,7 @@ import {
   type PartyMasterConfig,
   realBizType,
 } from '../../books/party/master';
-import { writeMemoTags } from '../../books/party/memo-tags';
+import { joinSpellings, listSpellings, writeMemoTags } from '../../books/party/memo-tags';
 import { partyRenamed, renamedEvents } from '../../books/party/rename';
 import { removeVendorMeta, setVendorExtraMeta } from '../../books/party/vendor-meta';
 import { isSameParty, resolveParty } from '../../books/party/vendors';
@@ -66,6 +66,13 @@ export const isRename = ({ formerName, name }: PartyForm) => Boolean(formerName)
 export const isNameOfOther = (former: string, name: string) =>
   name !== former && !isSameParty(name, former) && resolveParty(name).exists;
 
+/** Who merges two parties has said that they are one, whichever name is written from now on. */
+function spellingsOf({ formerName, name, spellings }: PartyForm): string {
+  const merged = isNameOfOther(formerName, name) && formerName;
+  const others = merged ? [merged, ...listSpellings(getPartyMasterConfig(name).spellings)] : [];
+  return joinSpellings([...listSpellings(spellings), ...others].filter((each) => each !== name));
+}
+
 /** For the history. */
 const auditOfRename = ({ formerName, name }: PartyForm) =>
   `${isNameOfOther(formerName, name) ? '거래처 합치기' : '거래처명 변경'}: [${formerName}] → [${name}]`;
@@ -114,6 +121,7 @@ export function saveParty(completed: PartyForm): SavedParty {
   } = form;
   const tagged = {
     ...{ code, bookName, role, tradeMethod, ledgerBook, bankAccount, balanceReport },
+    spellings: spellingsOf(form),
     vatCalc: storedVatMode(vatCalc),
   };
   const stored = findClient(formerName) ?? findClient(name);

@@ -52,6 +52,14 @@ const Registration = () => (
       <Field id="erp-p-name" label="거래처명 (상호)" required span="full">
         <TextInput {...draft.bind('name')} autofocus />
       </Field>
+      <Field
+        id="erp-p-spellings"
+        label="다른 이름"
+        span="full"
+        hint="제목·전표에 이렇게 적어도 이 거래처로 알아듣습니다. 다른 곳이면 지워 주세요."
+      >
+        <TextInput {...draft.bind('spellings')} placeholder="예: 한결치과의원, 한결치과 본점" />
+      </Field>
       <Field id="erp-p-bizno" label="사업자등록번호">
         <TextInput
           value={draft.get().bizNo}

@@ -1,12 +1,10 @@
-import type { PartyChoice, Whose } from '../../books/party/whose';
+import type { Whose } from '../../books/party/whose';
 import { Button, Notice } from '../../ui';
-
-export const labelOfChoice = ({ name, isNew }: PartyChoice) =>
-  isNew ? `🆕 ${name} (새 거래처)` : `🏢 ${name}`;
 
 interface Props {
   id: string;
   whose: Whose;
+  /** Empty until the user has answered. */
   chosen: string;
   onChoose: (party: string) => void;
 }
@@ -15,14 +13,9 @@ interface Props {
 export const WhoseNotice = ({ id, whose: { written, choices }, chosen, onChoose }: Props) => (
   <Notice id={id} tone={chosen ? 'info' : 'warn'} role="status">
     <span>[{written}], 어느 거래처인가요?</span>
-    {choices.map((choice) => (
-      <Button
-        key={choice.name}
-        size="sm"
-        active={choice.name === chosen}
-        onClick={() => onChoose(choice.name)}
-      >
-        {labelOfChoice(choice)}
+    {choices.map(({ name, isNew }) => (
+      <Button key={name} size="sm" active={name === chosen} onClick={() => onChoose(name)}>
+        {isNew ? `🆕 ${name} (새 거래처)` : `🏢 ${name}`}
       </Button>
     ))}
   </Notice>
