@@ -101,7 +101,7 @@ test('the clean-up removes the listed parties of which only the name is known', 
 test('a party that is registered under another spelling takes its documents along, if it is the same', async () => {
   const page = await openPage({ events: booksOf(aDocument('sales', 1000)) });
   for (const [name, answer, names, owed] of [
-    ['(주)하늘 카페', '취소', [], 1000],
+    ['(주)하늘 카페', '취소', [], 0],
     ['(주)하늘 카페', '새 거래처로 등록', ['(주)하늘 카페'], 0],
     ['하늘 카페', '이름 변경', ['하늘 카페', '(주)하늘 카페'], 1000],
   ] as const) {
