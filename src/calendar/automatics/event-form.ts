@@ -384,6 +384,7 @@ openings.on(answersInForm.clear);
 /** The past item that was picked for the title, and whose it was the last time. */
 export const pickedItem = observable<{ name: string; client: string } | undefined>(undefined);
 openings.on(() => pickedItem.set(undefined));
+holds([pickedItem.keep]);
 
 let isWriting = false;
 

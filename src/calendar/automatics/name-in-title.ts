@@ -1,20 +1,24 @@
 /** Whose the name in a title is, as long as the books can't tell: what the user has answered where he types it. */
 import { keepSpelling, type Whose } from '../../books/party/whose';
 import { openClientIn } from '../../books/titles/smart-title';
+import { holds } from '../../core/desk';
+import { observable } from '../../core/observable';
 
 export function nameAnswers() {
   /** By the name as it is written: another one in its place is another question. */
-  const answers = new Map<string, string>();
-  const openIn = (title: string) => (answers.size ? openClientIn(title) : undefined);
+  const answers = observable<ReadonlyMap<string, string>>(new Map());
+  holds([answers.keep]);
+  const openIn = (title: string) => (answers.get().size ? openClientIn(title) : undefined);
+  const answerTo = (open: Whose | undefined) => (open && answers.get().get(open.written)) ?? '';
   return {
-    answer: ({ written }: Whose, party: string) => void answers.set(written, party),
-    answerTo: ({ written }: Whose): string => answers.get(written) ?? '',
-    clientOf: (title: string): string => answers.get(openIn(title)?.written ?? '') ?? '',
+    answer: ({ written }: Whose, party: string) => answers.set(new Map(answers.get()).set(written, party)),
+    answerTo,
+    clientOf: (title: string): string => answerTo(openIn(title)),
     /** Once the job is saved, the answer holds for the next ones too. */
     async keep(title: string, client: string): Promise<void> {
       const open = openIn(title);
-      if (open && answers.get(open.written) === client) await keepSpelling(open, client);
+      if (open && answerTo(open) === client) await keepSpelling(open, client);
     },
-    clear: () => answers.clear(),
+    clear: () => answers.set(new Map()),
   };
 }
