@@ -1,6 +1,7 @@
 /** Keeps the studio's VAT mode in line with its client, and its payment state with the quote's stage. */
 
 import type { VatSignals } from '../../books/quotes/document';
+import { quoteNumberOf } from '../../books/quotes/numbers';
 import { rowsInVatMode } from '../../books/quotes/rows';
 import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
@@ -51,7 +52,8 @@ function applyPreferenceOnLoading(): void {
   // What was offered keeps its VAT mode.
   if (studioDraft.get().userManualVat) return;
   const job = loadedJob();
-  if (isBilled()) studioDraft.set({ userManualVat: true }, PREFERRED_VAT);
+  const wasOffered = job !== undefined && quoteNumberOf(job) !== '';
+  if (isBilled() || wasOffered) studioDraft.set({ userManualVat: true }, PREFERRED_VAT);
   else if (studioDraft.get().vatMode !== 'none' && preferredVatMode(job && vatSignalsOf(job)) === 'exclusive')
     setVatMode('exclusive');
 }
