@@ -303,7 +303,8 @@ export const channels = {
   ),
   readClipboardFiles: request<
     void,
-    Outcome<{ files: ClipboardFileEntry[]; imageDataUrl: string; text: string }>
+    /** The cells of a table stand in the HTML alone where a mail or a document was copied. */
+    Outcome<{ files: ClipboardFileEntry[]; imageDataUrl: string; text: string; html?: string }>
   >('clipboard-read-files'),
   openAttachedFile: request<AttachedFile, OpenedFile>('open-attached-file'),
   saveAttachedFile: request<AttachedFile, Outcome<{ filePath: string }>>('save-attached-file'),

@@ -84,7 +84,7 @@ test('every kind of file is learned, and one that comes later by itself', async 
   expect(await clients()).toEqual(['금강건설', '미소치과', '하늘카페', '한솔문구', '행복약국']);
 
   put('2025/새 견적.csv', csv('라임아울렛', 1_000_000));
-  await says(page, '신규 견적 +1건 반영');
+  await expect.poll(clients).toContain('라임아울렛');
   await page.locator('.qsm-inp-name').first().fill('LED 채널');
   // Learned without VAT, and offered with it, as a new quote's prices are.
   await page.getByRole('button', { name: '참고단가 1,100,000원 적용' }).waitFor();

@@ -77,13 +77,20 @@ async function orEmpty<Part>(part: Promise<Part>, empty: Part): Promise<Part> {
   }
 }
 
+async function readCopiedHtml(): Promise<string> {
+  if (!(await clipboard.has('text/html'))) return '';
+  const [item] = await clipboard.read();
+  return item ? (await item.getType('text/html')).text() : '';
+}
+
 export async function readClipboard() {
-  const [files, imageDataUrl, text] = await Promise.all([
+  const [files, imageDataUrl, text, html] = await Promise.all([
     orEmpty(readCopiedFile(), []),
     orEmpty(readCopiedImage(), ''),
     orEmpty(clipboard.readText(), ''),
+    orEmpty(readCopiedHtml(), ''),
   ]);
-  return { files, imageDataUrl, text };
+  return { files, imageDataUrl, text, html };
 }
 
 export function copyImage(image: NativeImage): Promise<void> {

@@ -13,7 +13,7 @@ import { hasFinancePermission } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import type { QuoteAttachment } from '../../core/types';
 import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/values/compress';
-import { copiedText, readClipboardImage } from '../../ui';
+import { copiedText, readClipboardImage, textWithCells } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { readBeforeSave, watchForm } from '../event-modal/reading';
 import { tryParseExcelTextToQuoteItems } from './quote-draft';
@@ -78,8 +78,14 @@ const warnOfEmptyClipboard = () =>
     'warn',
   );
 
-async function pasteFromHost(clipboard: { files: ClipboardFileEntry[]; imageDataUrl: string; text: string }) {
-  const { files: copied, imageDataUrl, text } = clipboard;
+interface HostClipboard {
+  files: ClipboardFileEntry[];
+  imageDataUrl: string;
+  text: string;
+  html?: string;
+}
+
+async function pasteFromHost({ files: copied, imageDataUrl, text, html = '' }: HostClipboard) {
   if (copied.length) {
     setFiles([...files(), ...copied.map((file) => ({ ...file, id: newAttachmentId() }))]);
     const subject = copied.length > 1 ? `파일 ${copied.length}건` : `파일('${copied[0]!.name}')`;
@@ -90,7 +96,7 @@ async function pasteFromHost(clipboard: { files: ClipboardFileEntry[]; imageData
     if (!(await attach(async (position) => capturedPicture(await shrunk(), position)))) return;
     showToast('📷 클립보드의 견적 캡처/표 이미지가 첨부되었습니다!', 'success');
   }
-  const rows = tryParseExcelTextToQuoteItems(text);
+  const rows = tryParseExcelTextToQuoteItems(textWithCells(text, html));
   if (rows) return showToast(`📊 엑셀 복사 내역 ${rows}개 품목이 자동 입력되었습니다!`, 'success');
   if (copied.length || imageDataUrl) return;
   if (!text.trim()) return warnOfEmptyClipboard();

@@ -322,10 +322,10 @@ test('quick buttons are edited by hand and replaced by a pack', async () => {
 
 test("the desktop's clipboard: cells copied with their picture give rows and a picture, plain text goes to the memo", async () => {
   const page = await openJob();
-  async function paste(text: string, imageDataUrl = '') {
+  async function paste(text: string, imageDataUrl = '', html = '') {
     await page.evaluate(
       (clipboard) => Object.assign(window, { calendarApp: { readClipboardFiles: async () => clipboard } }),
-      { ok: true, files: [], text, imageDataUrl },
+      { ok: true, files: [], text, imageDataUrl, html },
     );
     await run(page, 'pasteClipboardIntoQuote');
   }
@@ -334,6 +334,14 @@ test("the desktop's clipboard: cells copied with their picture give rows and a p
   expect(await page.evaluate('pendingQuoteFiles')).toMatchObject([{ name: '견적캡처_1.jpg', type: 'image' }]);
   expect(await page.textContent('.q-row-subtotal')).toBe('1,700,000원');
   expect(await page.inputValue('#evt-quote-memo')).toBe('철거 별도');
+  // A document's cells are whole in its HTML alone.
+  const cells = ['썬팅', '3', '10,000'];
+  await paste(
+    cells.join('\n\n'),
+    '',
+    `<table><tr>${cells.map((cell) => `<td><p>${cell}</p></td>`).join('')}</table>`,
+  );
+  expect(await page.locator('.q-row-subtotal').allTextContents()).toEqual(['1,700,000원', '30,000원']);
 });
 
 test("a mail's table with merged cells arrives whole, and what may be a row is one tap away", async () => {

@@ -40,7 +40,7 @@ TEL 02-555-3579 FAX 02-555-3580
 
 test('a line with a price that became no row is left to the user', () => {
   const text =
-    '상호: 가나자재\n유도등\t4\t65,000\t260,000\n계\t260,000\n출장비\t1\t80,000\t80,000\n전미수액 3,000,000';
+    '상호: 가나자재\n유도등\t4\t65,000\t260,000\t부가세 별도\n계\t260,000\n출장비\t1\t80,000\t80,000\n전미수액 3,000,000';
   const { items } = read(text);
   expect(items.map(({ name }) => name)).toEqual(['유도등']);
   expect(linesLeftOut(text, items)).toMatchObject([{ name: '출장비', unitPrice: 80_000 }]);

@@ -125,13 +125,12 @@ function tellResult(isSilent: boolean): void {
       `표에서 ${left}줄은 단가인지 알 수 없어 배우지 않았습니다. [🧠 AI 견적학습]에서 확인하고 추가해 주세요.`,
       'warn',
     );
-  if (addedQuotes + addedSubs)
-    showNews(
-      'learned quotes',
-      `🎉 견적 자동학습 완료! 신규 견적 +${addedQuotes}건${addedSubs ? `, 하청단가 +${addedSubs}건` : ''} 반영 (중복 스킵 ${skipped}개${failures})`,
-      'success',
-    );
-  else if (!isSilent)
+  if (addedQuotes + addedSubs) {
+    const result = `🎉 견적 자동학습 완료! 신규 견적 +${addedQuotes}건${addedSubs ? `, 하청단가 +${addedSubs}건` : ''} 반영 (중복 스킵 ${skipped}개${failures})`;
+    // Who has chosen the files waits for the answer, also in an open form.
+    if (isSilent) showNews('learned quotes', result, 'success');
+    else showToast(result, 'success');
+  } else if (!isSilent)
     showToast(
       `📁 스캔 완료 (${finished}개 확인 · 중복 스킵 ${skipped}개${failures})`,
       failed ? 'warn' : 'info',

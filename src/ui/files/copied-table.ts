@@ -42,7 +42,8 @@ function isWholeTable(text: string): boolean {
   return widths.size === 1 && !widths.has(1);
 }
 
-function textOf(plain: string, html: string): string {
+/** The copied text with tabs between the cells of its tables. */
+export function textWithCells(plain: string, html: string): string {
   if (isWholeTable(plain) || !/<table/i.test(html)) return plain;
   return linesOf(new DOMParser().parseFromString(html, 'text/html').body)
     .replace(/\n{2,}/g, '\n')
@@ -51,7 +52,7 @@ function textOf(plain: string, html: string): string {
 
 /** What was pasted, with tabs between the cells of its tables. */
 export const pastedText = ({ clipboardData }: ClipboardEvent): string =>
-  textOf(clipboardData?.getData('text/plain') ?? '', clipboardData?.getData('text/html') ?? '');
+  textWithCells(clipboardData?.getData('text/plain') ?? '', clipboardData?.getData('text/html') ?? '');
 
 /** The same for a paste button. Nothing when the clipboard can't be read. */
 export async function copiedText(): Promise<string | undefined> {
@@ -59,5 +60,5 @@ export async function copiedText(): Promise<string | undefined> {
   if (!plain || isWholeTable(plain)) return plain;
   const items = (await navigator.clipboard.read?.().catch(() => undefined)) ?? [];
   const rich = items.find(({ types }) => types.includes('text/html'));
-  return textOf(plain, (await (await rich?.getType('text/html'))?.text()) ?? '');
+  return textWithCells(plain, (await (await rich?.getType('text/html'))?.text()) ?? '');
 }
