@@ -159,6 +159,8 @@ function priceOf(
   };
   const [headQty = '', headPrice = 0] = [cells[columns.qty], readCell(cells[columns.unitPrice] ?? '').number];
   const headAmounts = readCell(cells[columns.amount] ?? '').number ?? 0;
+  // "운반비 … 200,000 20,000 220,000": behind the amount stand its VAT and their sum.
+  if (headAmounts && !headQty && !headPrice) return { qty: 1, unitPrice: headAmounts };
   // "공과잡비", 5 %, 264,000: without a price for one, the row's amount is divided, or taken whole.
   if (!headPrice && headAmounts && numbers.length === 2 && countIn(headQty).qty === first) {
     const isDivided = cells[columns.unit] !== '%' && headAmounts % first === 0;
