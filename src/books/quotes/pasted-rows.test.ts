@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { randomOf } from '../../../test/random';
 import { pastedInQuote, readPastedItems } from './pasted-rows';
 
 /** Cells stand between bars, as they would be copied with tabs. */
@@ -85,4 +86,64 @@ test.each<[string, string, string, string?]>([
   expect(items.map(({ name, qty, unitPrice }) => `${name} ${qty}×${unitPrice}`).join(', ')).toBe(expected);
   expect(left.map(({ name, unitPrice }) => `${name} ${unitPrice}`).join(', ')).toBe(leftOut);
   expect(doubt).toBe('');
+});
+
+const HEADS = {
+  no: '번호',
+  name: '품명',
+  spec: '규격',
+  unit: '단위',
+  price: '단가',
+  amount: '금액',
+  note: '비고',
+};
+const NAMES = ['LED 모듈 3구', '각파이프 30x30', '외벽 도장 2회', '1층 유리문', '목공 인건비', '철거'];
+
+/** Any columns in some order, with sections, merged extras and a discount, and what it all comes to. */
+function randomTable(seed: number) {
+  const below = randomOf(seed);
+  const pick = <T>(values: readonly T[]): T => values[below(values.length)]!;
+  const priced = pick([
+    ['qty', 'price', 'amount'],
+    ['price', 'qty', 'amount'],
+    ['unit', 'qty', 'price', 'amount'],
+  ]);
+  const columns = [
+    ...pick([['no'], []]),
+    'name',
+    ...pick([['spec'], []]),
+    ...priced,
+    ...pick([['note'], []]),
+  ];
+  const first = columns[0]!;
+  const lines: Record<string, string>[] = [{ ...HEADS, qty: '수량' }];
+  let total = 0;
+  const add = (amount: number, cells: Record<string, string>) => {
+    total += amount;
+    lines.push({ ...cells, amount: amount.toLocaleString() });
+  };
+  for (let no = 1; no < 2 + below(6); no++) {
+    if (!below(4)) lines.push({ [first]: pick(['1. 간판공사', '[외부]', '가. 철거']) });
+    const [qty, price] = [pick([1, 3, 12, 100, 12.6]), pick([1200, 45_000, 350_000])];
+    const spec = pick(['', '3000x600', 'H900', '1200', '9.5T']);
+    const texts = { no: `${no}`, name: pick(NAMES), spec, unit: pick(['EA', 'm']), note: pick(['', '야간']) };
+    add(qty * price, { ...texts, qty: `${qty}`, price: price.toLocaleString() });
+  }
+  if (below(2)) add(50_000, { [pick([first, 'name'])]: '운반 및 설치비' });
+  if (below(2)) add(-1000, { [first]: '단수정리' });
+  const goods = total;
+  if (below(2)) add(total, { [first]: pick(['합계', '총 금액', '계']) });
+  return { cells: lines.map((line) => columns.map((column) => line[column] ?? '')), goods };
+}
+
+test.each([
+  ['a spreadsheet', (cells: string[][]) => cells.map((line) => line.join('\t'))],
+  ['a PDF', (cells: string[][]) => cells.map((line) => line.filter(Boolean).join(' '))],
+])('whatever its columns, a table from %s comes to its sum', (_, copy) => {
+  for (let seed = 0; seed < 400; seed++) {
+    const { cells, goods } = randomTable(seed);
+    const text = copy(cells).join('\n');
+    const sum = readPastedItems(text).reduce((all, row) => all + Number(row.qty) * Number(row.unitPrice), 0);
+    expect(Math.round(sum), text).toBe(Math.round(goods));
+  }
 });
