@@ -13,26 +13,28 @@ import { getKnownVendorList } from './money/parties';
 import { bold, buttons, paragraph } from './parts';
 import type { ButtonActions, Message, OpenName } from './types';
 
-const ENTERS: readonly ActionName[] = ['create_ledger_entry', 'settle_party', 'create_event', 'draft_quote'];
+const ENTERS: readonly ActionName[] = [
+  ...(['create_ledger_entry', 'settle_party', 'create_event', 'draft_quote', 'open_modal'] as const),
+];
 /** Of these, a short name tells who is meant, and a wrong one shows at once. More than a known name may be somebody else. */
 const TELLS: readonly ActionName[] = [
-  ...(['query_vendor', 'query_items', 'query_contact', 'open_statement'] as const),
-  ...(['update_event', 'delete_event'] as const),
+  ...(['query_vendor', 'query_items', 'query_contact', 'query_saved_quotes'] as const),
+  ...(['open_statement', 'open_schedule', 'kakao_center', 'update_event', 'delete_event'] as const),
 ];
 
-function partyOf({ params }: ParsedIntent): string {
-  const { vendorName } = ('ledgerEntry' in params ? params.ledgerEntry : params) as { vendorName?: unknown };
-  return plainText(vendorName);
+interface Named {
+  vendorName?: unknown;
+  others?: readonly string[];
+}
+function partiesOf({ params }: ParsedIntent): string[] {
+  const { vendorName, others = [] }: Named = 'ledgerEntry' in params ? params.ledgerEntry : (params as Named);
+  return [plainText(vendorName), ...others].filter(Boolean);
 }
 
 const isBought = ({ params }: ParsedIntent) =>
   'ledgerEntry' in params && ['purchase', 'payment'].includes(plainText(params.ledgerEntry['entryType']));
 
-/** Whose the order's party may be, as its words say it. */
-export function openNameIn(text: string, order: ParsedIntent): Whose | undefined {
-  const party = partyOf(order);
-  const isTold = TELLS.includes(order.action);
-  if (!party || !(isTold || ENTERS.includes(order.action))) return undefined;
+function whoseIs(party: string, text: string, order: ParsedIntent, isTold: boolean): Whose | undefined {
   const parties = getKnownVendorList();
   const span = findCustomers(text, parties).find(({ name, others = [] }) =>
     [name, ...others].includes(party),
@@ -47,6 +49,17 @@ export function openNameIn(text: string, order: ParsedIntent): Whose | undefined
   if (isPaidWorker && isBought(order)) return undefined;
   const open = whose.choices[0] ? whose : span && openBetween(written, [span.name, ...(span.others ?? [])]);
   return open && { ...open, choices: open.choices.filter(({ isNew }) => !(isNew && isTold)) };
+}
+
+/** Whose a party of the order may be, as its words say it. */
+export function openNameIn(text: string, order: ParsedIntent): Whose | undefined {
+  const isTold = TELLS.includes(order.action);
+  if (!isTold && !ENTERS.includes(order.action)) return undefined;
+  for (const party of partiesOf(order)) {
+    const whose = whoseIs(party, text, order, isTold);
+    if (whose) return whose;
+  }
+  return undefined;
 }
 
 /** 아니 김영희2야, which the user hasn't been asked about yet. */
