@@ -199,6 +199,15 @@ test('an exported workbook teaches another device its prices and opens as its bi
   expect(await other.locator('.nb-kpi b').allTextContents()).toEqual(figures);
   expect(await other.inputValue('#nb-project-title')).toBe('햇살어린이집 리모델링 공사');
 
+  // Its analyses went along, so that the bill can be handed in from there, too.
+  const [again] = await Promise.all([
+    other.waitForEvent('download'),
+    other.getByText('📊 A4 7시트 .xlsx').click(),
+  ]);
+  const sheetsOf = (file: Buffer) =>
+    Object.entries(read(file).Sheets).map(([name, sheet]) => [name, utils.sheet_to_formulae(sheet)]);
+  expect(sheetsOf(fs.readFileSync(await again.path()))).toEqual(sheetsOf(bytes));
+
   const [taught, learned] = await Promise.all([page, other].map((each) => stored<BoqMasterDb>(each, MASTER)));
   // The bill's own prices: the rest of the firm's list is nothing for whom the workbook is for.
   const codes = new Set(learned!.materials.map(({ code }) => code));

@@ -29,15 +29,15 @@ export function SavedPrices() {
   return (
     <p class="nb-notice nb-saved-prices" role="status">
       <span>
-        저장 당시 단가로 열었습니다.{' '}
+        {activeProject.savedAt ? '저장 당시' : '엑셀에 적힌'} 단가로 열었습니다.{' '}
         {changed ? (
           <>
-            그 뒤 단가가 바뀐 품목이 {changed}건 있어, 현재 단가로는 순공사비가 <b>{won(contractPrice)}</b> (
+            지금은 단가가 다른 품목이 {changed}건 있어, 현재 단가로는 순공사비가 <b>{won(contractPrice)}</b> (
             {difference < 0 ? '−' : '+'}
             {won(Math.abs(difference))})입니다.
           </>
         ) : (
-          '그 뒤 일위대가나 단가대비표의 내용이 바뀌었지만 금액은 같습니다.'
+          '지금 단가로도 금액은 같습니다.'
         )}
         {withPriceOnly > 0 &&
           ` 이전 버전에서 저장한 내역서라 ${withPriceOnly}건은 당시의 일위대가가 남아 있지 않아, 엑셀에 단가만 들어갑니다.`}

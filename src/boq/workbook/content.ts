@@ -1,6 +1,7 @@
 /** What the workbook of a past statement has to teach, and the bill in it. */
-import { num } from '../model/numbers';
+import { num, trunc } from '../model/numbers';
 import type {
+  BoqComponent,
   BoqItem,
   BoqMaterial,
   BoqRates,
@@ -29,6 +30,8 @@ const LONGEST_TEXT = 500;
 
 interface SourceRow {
   number: number;
+  /** The row of that sheet from which a cell takes its value. */
+  source: (column: string, sheet: string) => number;
   text: (column: string) => string;
   value: (column: string) => number;
 }
@@ -40,7 +43,13 @@ function rowsFrom(rows: SheetRows | undefined, first: number): SourceRow[] {
     .map(([number, cells]) => {
       const text = (column: string) => cells.get(column)?.trim().slice(0, LONGEST_TEXT) ?? '';
       // A client's list may hold its numbers as texts: 1,200.
-      return { number, text, value: (column) => num(text(column).replaceAll(',', '')) };
+      return {
+        number,
+        text,
+        value: (column) => num(text(column).replaceAll(',', '')),
+        source: (column, sheet) =>
+          Number(new RegExp(`(?:^|[^가-힣])${sheet}'?!\\$?[A-Z]+\\$?(\\d+)`).exec(text(`${column}=`))?.[1]),
+      };
     });
 }
 
@@ -107,6 +116,44 @@ const readUnitCosts = (rows: SheetRows | undefined): BoqUnitCost[] =>
     components: [],
   }));
 
+/** The record of each row of a sheet, as the readers above number them. */
+const byRow = <T extends { id: string }>(records: readonly T[]) =>
+  new Map(records.map((record) => [Number(record.id.split('_').at(-1)), record]));
+
+/** The studio's own workbooks hold what each analysis is made of, in a block that ends with its sum. */
+function readComponents(
+  blocks: SheetRows | undefined,
+  list: SheetRows | undefined,
+  unitCosts: readonly BoqUnitCost[],
+  materials: readonly BoqMaterial[],
+): void {
+  const materialOf = byRow(materials);
+  const components = new Map<number, BoqComponent[]>();
+  let block: BoqComponent[] = [];
+  for (const { number, text, value, source } of rowsFrom(blocks, 5)) {
+    const name = text('A');
+    if (name.startsWith('▣')) block = [];
+    else if (name.startsWith('[ 합')) components.set(number, block);
+    else
+      block.push({
+        name,
+        spec: text('B'),
+        unit: text('C'),
+        qty: value('D'),
+        matUnit: value('E'),
+        labUnit: value('G'),
+        expUnit: value('I'),
+        refMatId: materialOf.get(source('E', '단가대비표'))?.id ?? '',
+        refUcId: '',
+      });
+  }
+  const unitCostOf = byRow(unitCosts);
+  for (const { number, source } of rowsFrom(list, 5)) {
+    const unitCost = unitCostOf.get(number);
+    if (unitCost) unitCost.components = components.get(source('E', '일위대가')) ?? [];
+  }
+}
+
 const TYPE_WORDS: [word: string, type: SectionType][] = [
   ['관급', 'gov_mat'],
   ['폐기물', 'waste'],
@@ -123,9 +170,15 @@ function sectionOf(heading: string): BoqSection | undefined {
   return { code: match[1]!, name, secType, items: [] };
 }
 
-function readBill(rows: SheetRows | undefined, isOwn: boolean): BoqSection[] {
+function readBill(
+  rows: SheetRows | undefined,
+  isOwn: boolean,
+  unitCosts: readonly BoqUnitCost[],
+  materials: readonly BoqMaterial[],
+): BoqSection[] {
+  const [unitCostOf, materialOf] = [byRow(unitCosts), byRow(materials)];
   const sections: BoqSection[] = [];
-  for (const { text, value } of rowsFrom(rows, 4)) {
+  for (const { text, value, source } of rowsFrom(rows, 4)) {
     const name = text('A');
     if (!name || name.includes('[ 소') || name.includes('[ 합')) continue;
     // An item may be called "1200 강화유리문". In the studio's own bill only items have a quantity.
@@ -145,6 +198,15 @@ function readBill(rows: SheetRows | undefined, isOwn: boolean): BoqSection[] {
       refUcId: '',
       refMatId: '',
     };
+    const unitCost = unitCostOf.get(source('E', '일위대가목록'));
+    const material = materialOf.get(source('E', '단가대비표'));
+    const origin = unitCost ?? material;
+    // Somebody may have typed another price into the sheet.
+    const isItsPrice =
+      isOwn &&
+      origin &&
+      (['matUnit', 'labUnit', 'expUnit'] as const).every((part) => trunc(origin[part]) === item[part]);
+    if (isItsPrice) Object.assign(item, unitCost ? { refUcId: unitCost.id } : { refMatId: material!.id });
     if (item.qty || item.unit) sections.at(-1)?.items.push(item);
   }
   return sections;
@@ -205,12 +267,15 @@ export async function readContent(
   const comparison = await sheet('단가대비표');
   const isOwn = isOwnLayout(comparison);
   const statement = withBill && isOwn ? await sheet('원가계산서') : undefined;
-  const unitCosts = readUnitCosts(await sheet('일위대가목록'));
+  const materials = readMaterials(comparison, file.name);
+  const list = await sheet('일위대가목록');
+  const unitCosts = readUnitCosts(list);
+  if (isOwn) readComponents(await sheet('일위대가'), list, unitCosts, materials);
   const bill = withBill ? await sheet('공종별내역서') : undefined;
   return {
-    materials: readMaterials(comparison, file.name),
+    materials,
     unitCosts,
-    sections: readBill(bill, isOwn),
+    sections: readBill(bill, isOwn, unitCosts, materials),
     title: readTitle(bill),
     client: withBill && isOwn ? readClient(await sheet('표지')) : '',
     ...(statement && { rates: readRates(statement) }),

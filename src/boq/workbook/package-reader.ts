@@ -2,7 +2,7 @@
 import { SaxesParser } from 'saxes';
 import { openZip, type ReadEntry } from '../../core/values/unzip';
 
-/** Texts by row number and column letters. */
+/** Texts by row number and column letters; a formula that reads another sheet stands under its column and `=`. */
 export type SheetRows = Map<number, Map<string, string>>;
 
 /** What the studio can compute and save with every keystroke. */
@@ -70,8 +70,10 @@ async function readRows(
   let isInData = false;
   let rowNumber = 0;
   let row = new Map<string, string>();
-  let cell: { column: string; type: string | undefined; value: string; hasValue: boolean } | undefined;
-  let isValue = false;
+  let cell:
+    | { column: string; type: string | undefined; value: string; hasValue: boolean; formula: string }
+    | undefined;
+  let [isValue, isFormula] = [false, false];
   await parse(read, {
     open(name, attributes) {
       if (name === 'sheetData') isInData = true;
@@ -81,19 +83,23 @@ async function readRows(
         row = new Map();
       } else if (name === 'c') {
         const column = (attributes['r'] ?? '').replace(/\d/g, '');
-        cell = { column, type: attributes['t'], value: '', hasValue: false };
+        cell = { column, type: attributes['t'], value: '', hasValue: false, formula: '' };
       } else if (name === 'v') isValue = !cell?.hasValue;
+      else if (name === 'f') isFormula = true;
     },
     text(text) {
-      if (cell && (isValue || cell.type === 'inlineStr')) cell.value += text;
+      if (cell && isFormula) cell.formula += text;
+      else if (cell && (isValue || cell.type === 'inlineStr')) cell.value += text;
     },
     close(name) {
       if (name === 'sheetData') isInData = false;
+      else if (name === 'f') isFormula = false;
       else if (name === 'v') {
         isValue = false;
         if (cell) cell.hasValue = true;
       } else if (name === 'c' && cell) {
-        const { column, type, value } = cell;
+        const { column, type, value, formula } = cell;
+        if (formula.includes('!')) row.set(`${column}=`, formula);
         const text = type === 's' && value ? (sharedStrings[Number(value)] ?? '') : value;
         if (text.trim()) row.set(column, text);
         cell = undefined;
