@@ -12,7 +12,7 @@ import { readEntry } from './ledger/entry';
 import { askFor, readIncompleteLedgerOrder } from './ledger/incomplete-orders';
 import { tellsOfMoney } from './ledger/kinds';
 import { CORRECTION, ONE_BY_ONE } from './ledger/refusals';
-import { readNote, withDoubtedClaim } from './notes';
+import { asNoted, readNote } from './notes';
 import { asksForJobs, VAT } from './questions';
 import { rangeOf } from './ranges';
 import { isAsking, type Reading } from './reading';
@@ -50,7 +50,7 @@ export function readWithoutModel(reading: Reading): ParsedIntent | undefined {
     readTitledJob(reading) ??
     openStudioInstead(reading) ??
     readLastResort(reading);
-  return found ? withDoubtedClaim(reading, found) : readNote(reading);
+  return found ? asNoted(reading, found) : readNote(reading);
 }
 
 const IS_INVOICE =

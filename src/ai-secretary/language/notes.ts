@@ -5,6 +5,7 @@
 
 import { type MoneyOption, moneyOptions, readMoney } from '../../books/titles/money';
 import { namesGoods } from '../../books/titles/priced-parts';
+import type { PricedTitle } from '../../books/titles/smart-title';
 import { workInTitle } from '../../books/titles/smart-title';
 import { withoutNames } from '../../books/titles/title-client';
 import type { Verb } from '../../korean/verbs';
@@ -118,23 +119,39 @@ const askWhatMoney = ({ text, facts, today }: Reading, options: readonly MoneyOp
   });
 };
 
+/** "하늘카페 30만원" and "하얀나비 간판 30만원 현금": for what, or for whom, only the user knows. */
+const readPrice = (reading: Reading, price: PricedTitle) =>
+  isNote(reading) && !price.isNewVendor && namesGoods(withoutNames(reading.text))
+    ? newEventOf(reading, price)
+    : askWhatMoney(reading, moneyOptions(reading.text));
+
 /** What a note's money is, or a question about it. */
 export function readNote(reading: Reading): ParsedIntent | undefined {
   if (!mayBeMoney(reading)) return undefined;
   const { price, options } = readMoney(reading.text);
-  // "하늘카페 30만원" and "간판 30만원 현금": for what, or for whom, only the user knows.
-  const isClear = isNote(reading) && price?.isExistingVendor && namesGoods(withoutNames(reading.text));
-  if (price) return isClear ? newEventOf(reading, price) : askWhatMoney(reading, moneyOptions(reading.text));
+  if (price) return readPrice(reading, price);
   return options[0] && askWhatMoney(reading, options);
 }
 
-/** "용달비 4만원 하늘카페" is no claim by its words, so the client isn't billed unless the user says so. */
-export function withDoubtedClaim(reading: Reading, found: ParsedIntent): ParsedIntent {
-  const isClaim = (found.action === 'create_event' && found.params.amount) || booksAs(found) === 'sales';
-  if (!isClaim || reading.seesMoney === false || !isNote(reading)) return found;
-  const { options } = readMoney(reading.text);
+/** Told with its verb, the rules for sentences know better who has paid whom. */
+const isTold = ({ facts }: Reading) =>
+  facts.verbs.some(({ verb }) => ['pay', 'buy', 'receive', 'refund'].includes(verb));
+
+/**
+ * What the rules for sentences have made of a note, unless its words say something else: "용달비 4만원 하늘카페" is no claim, and
+ * "아크릴 4개 @ 15,000" no purchase from 아크릴.
+ */
+export function asNoted(reading: Reading, found: ParsedIntent): ParsedIntent {
+  const type = booksAs(found);
+  const isClaim = (found.action === 'create_event' && found.params.amount) || type === 'sales';
+  // For several parties, each has to be told by itself.
+  const isRefused = found.action === 'none' && reading.facts.parties.length < 2;
+  if (!(isClaim || isRefused || type) || reading.seesMoney === false || !isNote(reading)) return found;
+  const { price, options } = readMoney(reading.text);
+  if (price) return isClaim || isTold(reading) ? found : readPrice(reading, price);
+  const [likeliest] = options;
+  if (!likeliest || (type && !isClaim)) return found;
   // A payment of open money is told as one.
-  const isDoubted =
-    options?.[0] && ENTRY_TYPES[options[0].kind] !== 'collection' && !isSameClaim(found, options[0]);
-  return isDoubted ? askWhatMoney(reading, options) : found;
+  const isSame = isClaim && (ENTRY_TYPES[likeliest.kind] === 'collection' || isSameClaim(found, likeliest));
+  return isSame ? found : askWhatMoney(reading, options);
 }

@@ -12,7 +12,7 @@ import {
 import type { Facts } from './facts';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
-import { withDoubtedClaim } from './notes';
+import { asNoted } from './notes';
 import {
   ASKS_HOW,
   askedDays,
@@ -350,7 +350,7 @@ export function parseLocalKoreanCommand(said: string, surroundings: Surroundings
   const reading = readTold(said, surroundings);
   for (const rule of RULES) {
     const found = rule(reading);
-    if (found) return withDoubtedClaim(reading, found);
+    if (found) return asNoted(reading, found);
   }
   return undefined;
 }
