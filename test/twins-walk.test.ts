@@ -7,7 +7,7 @@ import { clearConversation } from '../src/ai-secretary/conversation';
 import { handleUserCommand } from '../src/ai-secretary/pipeline';
 import { whoseName } from '../src/books/party/whose';
 import { sumOf } from '../src/books/rules/amounts';
-import { buildAllEnrichedPsmStatements } from '../src/books/rules/ledgers';
+import { buildAllEnrichedPsmStatements, computePartySignedBalance } from '../src/books/rules/ledgers';
 import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../src/calendar/event-modal/open';
@@ -18,8 +18,9 @@ import { state } from '../src/core/state';
 import { ledgerView } from '../src/ledger/view-state';
 import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/commands';
 import { onErpVoucherManualTotalInput, voucherDraft } from '../src/ledger/voucher/draft';
-import { saveOcrResultAsSalesStatement } from '../src/ocr/save/statements';
-import { ocrDraft } from '../src/ocr/studio/state';
+import { saveOcrResultAsSalesStatement, saveOcrResultAsStandaloneExpense } from '../src/ocr/save/statements';
+import { readTextIntoForm } from '../src/ocr/studio/fill';
+import { clearOcrExtractedFieldsOnly, ocrDraft } from '../src/ocr/studio/state';
 import { quickDraft, submitQuickPurchaseStatement } from '../src/statements/quick-entry/form';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient } from './fixtures';
@@ -67,6 +68,13 @@ const WRITTEN: readonly [string, string][] = [
   ['다온상사', '다온상사'],
 ];
 
+async function tellAssistant(name: string, order: readonly string[]): Promise<void> {
+  clearConversation();
+  const answers = !meant ? [] : whoseName(name).choices[0] ? [meant, '반영해'] : ['반영해'];
+  const count = state.events.length;
+  for (const said of [...order, ...answers]) if (state.events.length === count) await handleUserCommand(said);
+}
+
 const WAYS: Record<string, (name: string, sum: number) => Promise<unknown>> = {
   async 'title of a job'(name, sum) {
     openEventModal('', '');
@@ -100,17 +108,13 @@ const WAYS: Record<string, (name: string, sum: number) => Promise<unknown>> = {
     await addQuickLedgerEntry();
   },
   async capture(name, sum) {
-    ocrDraft.reset();
-    ocrDraft.set({ vendorName: name, total: sum });
+    clearOcrExtractedFieldsOnly();
+    readTextIntoForm(`거래명세서\n공급받는자: ${name}\n간판 1 ${sum} ${sum}\n합계금액 ${sum}원`);
+    expect(whoseName(ocrDraft.get().vendorName)).toMatchObject({ party: whoseName(name).party });
     await saveOcrResultAsSalesStatement();
   },
-  async assistant(name, sum) {
-    clearConversation();
-    const answers = !meant ? [] : whoseName(name).choices[0] ? [meant, '반영해'] : ['반영해'];
-    const count = state.events.length;
-    for (const said of [`${name} 간판 ${sum}원 매출 등록`, ...answers])
-      if (state.events.length === count) await handleUserCommand(said);
-  },
+  assistant: (name, sum) => tellAssistant(name, [`${name} 간판 ${sum}원 매출 등록`]),
+  "answer to the assistant's question": (name, sum) => tellAssistant(name, [`간판 ${sum}원 매출 등록`, name]),
 };
 
 beforeEach(() => {
@@ -147,3 +151,29 @@ test.each(WALKS)('walk %i: nobody gets the bill of somebody who is called alike'
     );
   }
 });
+
+test.each(['대성철물', '대성철물(4301)'])(
+  'a paper with another business number is from %s once the user has said so, and only then',
+  async (party) => {
+    const shop = {
+      client_name: '대성철물',
+      biz_number: '135-00-24685',
+      grade: 'partner',
+      memo: '[매입거래처]',
+    };
+    openFirm([aClient(shop)]);
+    const buy = (sum: number) => {
+      clearOcrExtractedFieldsOnly();
+      const seller = '상호: 대성철물\n등록번호: 617-20-84301';
+      readTextIntoForm(`거래명세서\n${seller}\n피스 1 ${sum} ${sum}\n합계금액 ${sum}원`);
+      return saveOcrResultAsStandaloneExpense();
+    };
+    meant = '';
+    expect(await buy(22_000)).toBe(false);
+    meant = party;
+    expect(await buy(22_000)).toBe(true);
+    expect(computePartySignedBalance(party, false)).toBe(22_000);
+    meant = '';
+    expect(await buy(33_000), 'the answer is remembered').toBe(true);
+  },
+);

@@ -108,7 +108,7 @@ function nameOnLine(line: string): string {
 }
 
 /** On a form the firm stands before its owner; a till prints the shop's name on top. */
-export function findUnlabelledName(header: string): string[] {
+export function findUnlabelledName(header: string, mayBeName = isShort): string[] {
   const besideOwner = cleaned(capturesOf(header, new RegExp(`(${NAME}{2,24}?)[ \\t|_,]*성명`, 'g')));
   if (besideOwner.length) return besideOwner;
   const lines = splitAtCodes(header)
@@ -117,7 +117,7 @@ export function findUnlabelledName(header: string): string[] {
     .filter((line) => !HOLDS_VALUE.test(line.replaceAll(' ', '')))
     .map(nameOnLine)
     .filter(Boolean);
-  return cleaned(lines.slice(0, 3)).filter(isShort).slice(0, 1);
+  return cleaned(lines.slice(0, 3)).filter(mayBeName).slice(0, 1);
 }
 
 /** "[송정빌딩] 12월분 임대료": who has sent the message. A bank and a card company tell of others. */

@@ -55,8 +55,13 @@ const factsOf = (text: string) => ({
 /** The firm that one side's part of the paper describes. What stands beside "공급자" is its name. */
 function partyOf(text: string): Party | undefined {
   const [first = ''] = text.split('\n');
-  const vendorName =
-    [first, text].flatMap((part) => [...namesAtLabels(part), ...findUnlabelledName(part)])[0] ?? '';
+  const [vendorName = ''] = [
+    ...namesAtLabels(first),
+    // 래미안 101동 1203호 김민정
+    ...findUnlabelledName(first, () => true),
+    ...namesAtLabels(text),
+    ...findUnlabelledName(text),
+  ];
   const party = { vendorName, ...factsOf(text) };
   return vendorName || party.bizNumber || party.ceoName ? party : undefined;
 }
