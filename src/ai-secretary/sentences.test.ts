@@ -1,11 +1,12 @@
 /**
  * Hundreds of sentences about money, made from patterns whose meaning is known: without a model, each gives the right
- * card or a question, and never another card.
+ * card or a question, and never another card. So does the same sentence with other words for the same things.
  */
 import { beforeAll, expect, test, vi } from 'vitest';
 import { aClient, USERS } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
 import { dice, sayOne } from '../../test/said';
+import { MOST_OTHERS, reworded } from '../../test/synonyms';
 import { BLANK_ROW } from '../books/documents/item-rows';
 import { NO_SUPPLIER } from '../books/party/vendors';
 import { announceAllRows } from '../core/derived';
@@ -175,24 +176,27 @@ function cardShown() {
 test.each(MEANINGS)('%j', async (card, patterns) => {
   const pick = dice(2026);
   const wrong: unknown[] = [];
-  let understood = 0;
+  let [asked, understood] = [0, 0];
   for (let count = 0; count < EACH; count++) {
     const { said, meant } = sayOne(patterns, WORDS, pick);
-    clearConversation();
-    await handleUserCommand(said);
-    const shown = cardShown();
-    if (!shown) continue;
-    understood++;
-    const expected = card !== 'no card' && [
-      card[0],
-      meant[card[1]],
-      card[2],
-      meant.SUM,
-      `2026-05-${meant.DAY ?? '20'}`,
-    ];
-    if (JSON.stringify(shown) !== JSON.stringify(expected)) wrong.push([said, ...shown]);
+    for (const text of new Set([said, reworded(said, count % MOST_OTHERS)])) {
+      asked++;
+      clearConversation();
+      await handleUserCommand(text);
+      const shown = cardShown();
+      if (!shown) continue;
+      understood++;
+      const expected = card !== 'no card' && [
+        card[0],
+        meant[card[1]],
+        card[2],
+        meant.SUM,
+        `2026-05-${meant.DAY ?? '20'}`,
+      ];
+      if (JSON.stringify(shown) !== JSON.stringify(expected)) wrong.push([text, ...shown]);
+    }
   }
   expect(wrong).toEqual([]);
   // The rest was asked back.
-  if (card !== 'no card') expect(understood).toBeGreaterThan(EACH * 0.8);
+  if (card !== 'no card') expect(understood).toBeGreaterThan(asked * 0.8);
 });

@@ -7,11 +7,11 @@ import path from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { aClient, USERS } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
+import { MOST_OTHERS, reworded } from '../../test/synonyms';
 import { parseScheduleSmartTitle } from '../books/titles/smart-title';
 import { spendingIn } from '../books/titles/spending';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
-import { SYNONYMS } from '../korean/vocabulary';
 import { readWithoutModel } from './language/last-resort';
 import { parseLocalKoreanCommand } from './language/rules';
 import { readTold } from './language/told-clauses';
@@ -33,32 +33,6 @@ const texts = new Set(
     ),
   ),
 );
-
-/** Where the word ends: before a particle, or before 했 and 함. The 취소 of "취소표 안내판" is another word. */
-const END =
-  '(?=(?<=[았했])[가-힣]|[은는이가을를도만]?(?![가-힣])|(?:[함됨했됐완해된한]|하[고기는])(?!\\S*[판막너]))';
-const plain = (word: string) => word.replace(/\(\?!.*/, '');
-const GROUPS = SYNONYMS.map((words) => words.filter((word) => /^[가-힣A-Z]+$/.test(plain(word)))).filter(
-  ([, other]) => other,
-);
-const WORDS = GROUPS.flatMap((words) =>
-  words.map((word, at) => ({
-    said: new RegExp(`(?<![가-힣A-Za-z\\d])${word}${END}`, 'g'),
-    others: [...words.slice(at + 1), ...words.slice(0, at)].map(plain),
-  })),
-);
-const MOST = Math.max(...GROUPS.map(({ length }) => length)) - 1;
-
-/** The text with the synonyms that stand so many places behind its own words. */
-function reworded(text: string, places: number): string {
-  const found = WORDS.flatMap(({ said, others }) =>
-    Array.from(text.matchAll(said), ({ 0: word, index }) => ({ word, index, other: others[places] ?? word })),
-  ).sort((a, b) => b.index - a.index);
-  return found.reduce(
-    (rest, { word, index, other }) => rest.slice(0, index) + other + rest.slice(index + word.length),
-    text,
-  );
-}
 
 const PARTIES = [
   '하늘카페',
@@ -118,7 +92,7 @@ test.each([
 ])('a %s says the same with a synonym', (_, read) => {
   const differing: string[] = [];
   for (const text of texts) {
-    const others = new Set(Array.from({ length: MOST }, (_, places) => reworded(text, places)));
+    const others = new Set(Array.from({ length: MOST_OTHERS }, (_, places) => reworded(text, places)));
     others.delete(text);
     if (!others.size) continue;
     const [party, answer] = read(text);
@@ -127,7 +101,7 @@ test.each([
       const isSame =
         JSON.stringify(answer) === JSON.stringify(otherAnswer) &&
         (party === otherParty ||
-          Array.from({ length: MOST }, (_, places) => reworded(party, places)).includes(otherParty));
+          Array.from({ length: MOST_OTHERS }, (_, places) => reworded(party, places)).includes(otherParty));
       if (!isSame)
         differing.push(`${text} → ${other}: ${JSON.stringify([party, answer, otherParty, otherAnswer])}`);
     }

@@ -29,15 +29,7 @@ export const isMaterial = isWordFor('material');
 export const isLaid = isWordFor('laid');
 export const isStock = isWordFor('stock');
 /** What a job takes. The firm buys or hires it, and may charge for it as well. */
-export const isSupply = isWordFor(
-  'material',
-  'hired',
-  'labour',
-  'wage',
-  'worker',
-  'outsourcedCost',
-  'jobCost',
-);
+export const isSupply = isWordFor('material', 'hired', 'labour', 'wage', 'worker', 'outsourcedCost');
 
 const WORK = new RegExp(`${wordsFor('workAtEnd')}$`);
 export const isWorkWord = (word: string) => WORK.test(word);
@@ -46,7 +38,7 @@ const ACT = new RegExp(`^(?:재|추가)?${wordsFor('act')}비?$`);
 export const isAct = (word: string) => ACT.test(word);
 
 const SUPPLIER = new RegExp(
-  `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명|아크릴|중기)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^(?:다이소|이마트|홈플러스|롯데마트|코스트코|쿠팡|편의점|문구점)|^${wordsFor('craft', 'hired', 'jobCost', 'road')}(?:업체|업자|팀))$`,
+  `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명|아크릴|중기)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^(?:다이소|이마트|홈플러스|롯데마트|코스트코|쿠팡|편의점|문구점)|^${wordsFor('craft', 'hired', 'road')}(?:업체|업자|팀))$`,
 );
 /** 을지로조명, but not 조명 */
 export const isSupplyShop = (word: string) =>

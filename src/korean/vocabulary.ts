@@ -1,6 +1,6 @@
 /**
- * The words of the trade. Each stands here once, with all that it means; whoever wants to know what a word says asks
- * `means`, and builds his patterns with `wordsFor`.
+ * The words of the trade. Each stands here once, with all that it means; `isWordFor` tells whether a word has a
+ * meaning, and `wordsFor` makes a pattern of all that have it.
  */
 import { oneOf } from './text';
 
@@ -33,8 +33,10 @@ export type Meaning =
   | 'covering'
   /** Goods of any kind: 자재, 부품. */
   | 'goods'
-  /** A machine, a van or a courier, which come with their driver, and what they cost. */
+  /** A machine, a van or a courier, which come with their driver, and the rubbish that they take away. */
   | 'hired'
+  /** What is paid for that. */
+  | 'hireCost'
   /** What work costs. A client pays it for a job, and the firm pays it to its men. */
   | 'labour'
   /** What only the firm pays, to its own people. */
@@ -50,8 +52,6 @@ export type Meaning =
   | 'lease'
   /** A machine or a room is had for a time, and what that costs. */
   | 'rent'
-  /** Another cost of a job. */
-  | 'jobCost'
   /** What the firm itself has to pay: no customer is billed for it. */
   | 'ownBill'
   | 'fuel'
@@ -205,9 +205,10 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
     ['hired'],
     `
       사다리차 스카이차=스카이 크레인차=크레인 고소작업차 지게차 덤프트럭=덤프 펌프카 포크레인=굴삭기=굴착기 비계 장비 용달=용달차 화물
-      택배 퀵 렌터카=렌트카=렌탈카 용달비=운반비=운임=화물비 퀵비 택배비 장비비=장비대 크레인비 스카이비
+      택배 퀵 렌터카=렌트카=렌탈카 폐기물
     `,
   ],
+  [['hired', 'hireCost'], '용달비=운반비=운임=화물비 퀵비 택배비=배송비 장비비=장비대 크레인비 스카이비'],
   [['labour'], '인건비=노무비=노임=품값=품삯'],
   [['wage'], '일당 급여=월급=임금 수당 알바비 가불'],
   [
@@ -223,7 +224,6 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['lease'], '임대'],
   [['rent'], '대여=렌탈=렌트 대여료=대여비=렌탈료=렌탈비=렌트비=렌트료'],
   [['sold', 'rent'], '임대료'],
-  [['jobCost'], '폐기물'],
   [['ownBill', 'fuel'], '기름값=주유비=유류비 주유(?!소)'],
   [['ownBill', 'meal'], '식대=식비=식사비=밥값 점심값 저녁값 회식비 회식'],
   [['ownBill'], '간식비 술값 커피값 음료수'],

@@ -178,12 +178,14 @@ const rewrite = (text: string, forms: readonly Form[]) =>
 const LATER =
   /^(?:월말|말일|월초|초|중순|나중|다음|이따|끝나고|그날|[가-힣]{2}\s?후)에?$|^아직(?:이[야에]\S*|요|도)?$|^(?:날|때)에?$/;
 const REST = new RegExp(raw`^(?:나머지|${wordsFor('rest', 'balance')}|남은|남은\S|반)[은는도이가]?$`);
-const OWED = new RegExp(`^(?:돈|대금|결제|값|공사비|${wordsFor('deposit')})[은는도이가]?$`);
+const OWED = new RegExp(`^(?:돈|대금|결[제재]|값|공사비|${wordsFor('deposit')})[은는도이가]?$`);
 const LEFT = /^남[았음]\S*$/;
 /** 준다고 했어 */
 const SAID = /^(?:했|하셨|그랬|그러셨)\S*$/;
 /** 월말 결제야, 다음달 결제 예정 */
-const IS_DUE = /^결제(?:야|이야|예요|이에요|입니다|임|예정\S*|\s예정\S*)?[.!~]*$/;
+const IS_DUE = new RegExp(
+  raw`^${wordsFor('transfer')}(?:야|이야|예요|이에요|입니다|임|예정\S*|\s예정\S*)?[.!~]*$`,
+);
 const BY_CLIENT = /준[대다]|주신[대다]|받|들어|입금|송금|보내\s?준|[안못]\s?(?:줬|줌|주)/;
 /** 50 남았어, 오십은 다음에 준대 */
 const FIGURE = /^(?:\d{1,4}|[일이삼사오육칠팔구]?[십백천][일이삼사오육칠팔구십백천]*)[은는도이]?$/;

@@ -3,6 +3,7 @@ import { hasProduct } from '../../books/titles/priced-parts';
 import type { Looking } from '../../korean/days';
 import { withoutSpans } from '../../korean/text';
 import { isSupply } from '../../korean/trade-words';
+import { wordsFor } from '../../korean/vocabulary';
 import type { PaidWork, Reading } from './reading';
 
 const DONE = '\\s?(?:줬|주었|드렸|줌|드림))[가-힣]*(?![가-힣])';
@@ -85,5 +86,6 @@ export function mayBeFor(title: string, { thing, product = '' }: PaidWork): bool
 }
 
 /** 도배 이실장 50만원 지급, 미장 김반장 25만원 현금, 목공 김씨한테 50만원 줬어; but 도배 김사장 50만원 입금 may have come from him. */
-export const PAYS_TRADE =
-  /(?<![가-힣])(?:도배|장판|타일|목공|철거|미장|도장|페인트|전기|설비|방수|용접|청소)\s[가-힣]{1,3}(?:사장|실장|소장|부장|과장|팀장|반장|기사|목수|씨)님?(?:\s(?=.*지급)|(?<=(?:반장|기사|목수)님?)\s(?=.*(?:현금|이체|송금|입금))|(?:한테|에게|께)\s(?=.*(?:줬|드렸|보냈|송금|이체|입금)))/;
+export const PAYS_TRADE = new RegExp(
+  String.raw`(?<![가-힣])(?:페인트|${wordsFor('craft', 'laid')})\s[가-힣]{1,3}(?:사장|실장|소장|부장|과장|팀장|반장|기사|목수|씨)님?(?:\s(?=.*지급)|(?<=(?:반장|기사|목수)님?)\s(?=.*${wordsFor('transfer', 'means')})|(?:한테|에게|께)\s(?=.*(?:줬|드렸|보냈|${wordsFor('transfer')})))`,
+);

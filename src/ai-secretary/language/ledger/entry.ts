@@ -32,8 +32,8 @@ import {
 } from './goods';
 import {
   DEFAULT_ITEMS,
-  FOR_HIRE,
   HIRED,
+  isForHire,
   KINDS,
   OWN_COST,
   PAID_IN_SHOP,
@@ -214,9 +214,7 @@ function signsOf(reading: Reading, vendorName: string): Signs {
       (reading.isCustomer?.(vendorName) !== true && /(?<![가-힣])(?:지급|지불|줬|줌)/.test(order)),
     isNewShopsDebt: senses.has('debt') && !isKnown && isSupplyShop(vendorName),
     isOwnCost:
-      (isBill(order) && !hasProduct(order)) ||
-      OWN_COST.test(order) ||
-      bought.some((word) => FOR_HIRE.test(word)),
+      (isBill(order) && !hasProduct(order)) || OWN_COST.test(order) || bought.some((word) => isForHire(word)),
     isForWork:
       hasOpenSale &&
       reading.isOwed?.(vendorName) !== true &&
@@ -378,7 +376,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       kind === SOMEBODY_OWES &&
       mayBeVendor &&
       !/미수|받을\s?[돈거것게]|못\s?받은/.test(text) &&
-      (things.some((thing) => FOR_HIRE.test(thing)) || !things.some(isForCustomer)),
+      (things.some((thing) => isForHire(thing)) || !things.some(isForCustomer)),
     unread: (isSalePaid && work) || isEarlierDebt ? [] : goods.unread,
   };
 }

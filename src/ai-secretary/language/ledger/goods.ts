@@ -61,7 +61,7 @@ const isBooking = (span: Span) =>
     : isVerb(span) && (MOVES.includes(span.verb) || span.verb === 'add');
 
 export const MATERIAL =
-  /^(?:자재|외주|재료|원단|부자재|운반|배송|택배|시공|수리|작업|설치|제작|디자인|설비|전기)(?:비|대|비용)?$/;
+  /^(?:자재|외주|재료|원단|부자재|시공|수리|작업|설치|제작|디자인|설비|전기)(?:비|대|비용)?$/;
 /** Also 현수막값 and 간판값을, which are paid. */
 export function isTradeWord(word: string): boolean {
   const what = word.replace(/(?<=..)값(?:을|으로)?$/, '');

@@ -59,7 +59,7 @@ function askIfMeant(text: string): string {
 const TELLS_SUM = /[원만천]\s?(?:이야|이에요|이예요|예요|이었|였|이네|인데|이래|입니다)/;
 
 /** 하늘카페 설치비 30만원 현금; of 자재비 and 인건비 it is open who has paid. */
-const EARNED = /^(?:시공|작업|설치|제작|디자인|수리|설비|전기|운반|배송|택배)(?:비|대|비용)?$/;
+const EARNED = /^(?:시공|작업|설치|제작|디자인|수리|설비|전기)(?:비|대|비용)?$/;
 
 /** 하늘카페 명함 2만원 현금: what was sold or bought, and paid at once. */
 function readPaidAtOnce(reading: Reading): ParsedIntent | undefined {

@@ -1,6 +1,6 @@
 /** Whether a sentence tells of a sale, of a purchase, or of money that came or went. */
 import type { Verb } from '../../../korean/verbs';
-import { wordsFor } from '../../../korean/vocabulary';
+import { isWordFor, wordsFor } from '../../../korean/vocabulary';
 import type { EntryType } from '../../types';
 import type { Sense } from '../facts';
 import type { Reading } from '../reading';
@@ -89,7 +89,7 @@ export const HIRED = new RegExp(
 );
 
 /** What the firm hires itself: 스카이차, 포크레인 */
-export const FOR_HIRE = /^(?:사다리|스카이|크레인|지게차|포크레인|굴착기)(?:차|비)?$/;
+export const isForHire = isWordFor('hired');
 
 /** Money that came or went, in words that are said of other things too. */
 export const tellsOfMoney = ({ text, facts }: Reading) =>

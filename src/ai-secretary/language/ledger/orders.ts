@@ -11,7 +11,7 @@ import type { Facts } from '../facts';
 import type { Reading } from '../reading';
 import { readEntry, sumIn, withSite } from './entry';
 import { goodsOf, isTradeWord, thingsIn } from './goods';
-import { ARRIVES, FOR_HIRE, OWN_COST, PAID_IN_SHOP, SAID_OF_OTHERS, TOOK_HERE } from './kinds';
+import { ARRIVES, isForHire, OWN_COST, PAID_IN_SHOP, SAID_OF_OTHERS, TOOK_HERE } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
 import { namesDoor, POINTS_BACK, unknownParty, withNewPayee } from './payees';
 import {
@@ -127,7 +127,7 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   // 덤프트럭 2대 50만원 외상, 포크레인 임대료 45만원 외상: the firm hires those itself.
   const goods = goodsOf(reading.text, reading.facts);
   const thing = thingsIn(goods).at(-1) ?? '';
-  const isHired = FOR_HIRE.test(goods.first) || (isSupply(thing) && !hasProduct(thing));
+  const isHired = isForHire(goods.first) || (isSupply(thing) && !hasProduct(thing));
   if (isPartyGuessed && isHired) return undefined;
   // 성진아크릴 아크릴판 15만원 샀어, after a talk about 대한아크릴: it looks like somebody new.
   if (isPartyGuessed && isSupplyShop(goods.first) && thingsIn(goods).length > 1) return undefined;

@@ -9,7 +9,7 @@ import type { Facts } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { readEntry } from './entry';
 import { goodsOf, MATERIAL } from './goods';
-import { DEFAULT_ITEMS, FOR_HIRE } from './kinds';
+import { DEFAULT_ITEMS, isForHire } from './kinds';
 import { isForWork, isWorker, isWorkerName, NAMES_COST, SAID_AT_PARTY } from './payees';
 import { FOR_SEVERAL, ONE_BY_ONE } from './refusals';
 
@@ -36,8 +36,7 @@ export function paysForHire(text: string, facts: Facts): boolean {
   // 용달비 4만원, 핸드폰비 5만원
   const isCost = NAMES_COST.test(first) && !hasProduct(first) && !MATERIAL.test(first) && !isClient;
   return (
-    (isCost && !last) ||
-    (isSpent && !isMaterial(first) && (isCost || FOR_HIRE.test(first) || isSupply(first)))
+    (isCost && !last) || (isSpent && !isMaterial(first) && (isCost || isForHire(first) || isSupply(first)))
   );
 }
 
