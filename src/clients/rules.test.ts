@@ -97,6 +97,18 @@ test('money counts once, also where it came before the price or above it, and an
   expect([revenue.sum, collected.sum, remaining.sum]).toEqual([130_000, 170_000, 0]);
 });
 
+test('what was sold is collected, open, or planned for later', () => {
+  const job = { client_name: '새손님', payment_status: 'unpaid', start_date: '2026-03-20' };
+  booksOf(
+    anEvent({ ...job, amount: 2_000_000, paid_amount: 1_000_000, payment_status: 'partial' }),
+    anEvent({ ...job, amount: 300_000, start_date: '2026-03-02' }),
+  );
+  const { revenue, collected, remaining, planned } = tallyOf(state.events);
+  expect([revenue.sum, collected.sum, remaining.sum + planned.sum]).toEqual([
+    2_300_000, 1_000_000, 1_300_000,
+  ]);
+});
+
 test('jobs without a client owe on the dashboard what they owe in the ledger', () => {
   booksOf(
     anEvent({ amount: 100_000, paid_amount: 150_000, payment_status: 'paid' }),

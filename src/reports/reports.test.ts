@@ -207,6 +207,7 @@ test("the calendar sheet counts the month's own days, and says what a cell can't
   const on = (start_date: string, fields = {}) => anEvent({ start_date, end_date: start_date, ...fields });
   const events = [
     ...Array.from({ length: 9 }, () => on('2026-03-12')),
+    on('2026-03-02', { recurrence_type: 'weekly' }),
     on('2026-03-30', {
       title: '[시공] 간판',
       client_name: '<하늘>',
@@ -220,6 +221,7 @@ test("the calendar sheet counts the month's own days, and says what a cell can't
   await page.click('#btn-share-calendar-pdf');
   const { html, fileName } = await lastShare(page);
   expect(fileName).toMatch(/_2026-03_월간일정표$/);
-  expect(html).toMatch(/총 10건.*\+ 2건 더보기/s);
+  // The weekly one stands on five Mondays.
+  expect(html).toMatch(/총 11건 \(반복 포함 15회\).*\+ 2건 더보기/s);
   expect(html.match(/09:00 \[&lt;하늘>\] 간판/g)).toHaveLength(4);
 });

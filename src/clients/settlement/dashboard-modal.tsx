@@ -60,7 +60,7 @@ function periodLabel(period: string): string {
 }
 
 function Figures() {
-  const { revenue, collected, remaining, expense, costsTwice } = periodTally();
+  const { revenue, collected, remaining, planned, expense, costsTwice } = periodTally();
   // The month's own figure says nothing about what is open from before it.
   const owed = allClaims().sum;
   const likelyDoubles = useIsPainted() ? likelyDoublesInPeriod() : [];
@@ -90,7 +90,16 @@ function Figures() {
         {...figure('unpaid', remaining.sum)}
         label="🚨 실제 남은 미수금 (잔금)"
         tone={remaining.sum > 0 && 'danger'}
-        note={`${remaining.count}건 미수 잔액${owed > remaining.sum ? ` · 전체 ${formatKRWShort(owed)}` : ''}`}
+        note={[
+          `${remaining.count}건 미수 잔액`,
+          owed > remaining.sum && `전체 ${formatKRWShort(owed)}`,
+          planned.sum > 0 && `예정 작업 ${formatKRWShort(planned.sum)} 별도`,
+        ]
+          .filter(Boolean)
+          .join(' · ')}
+        title={
+          planned.sum > 0 ? '예정 작업의 금액은 매출에는 들어 있고, 작업이 끝나야 받을 돈입니다.' : undefined
+        }
       />
       <Kpi
         {...figure('billed', expense.sum)}

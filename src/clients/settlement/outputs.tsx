@@ -74,12 +74,12 @@ export const openSettlementQuotePrint = command(
   },
 );
 
-function tagOf({ event, nums }: RowWithFigures): string {
+function tagOf({ event, nums, planned }: RowWithFigures): string {
   const { status, remaining, expense } = nums;
   if (status === 'paid') return '완납';
   if (status === 'partial' && remaining) return `부분입금(잔액 ${formatWon(remaining)})`;
   if (status === 'expense') return `지출 ${formatWon(expense)}`;
-  return isPlanned(event) ? '예정' : `미수 ${formatWon(remaining)}`;
+  return isPlanned(event) ? `예정 ${formatWon(planned)}` : `미수 ${formatWon(remaining)}`;
 }
 
 /** A balance from earlier books is no sale, but to the client it is billed: without it, the sums don't lead to what is open. */
@@ -115,7 +115,7 @@ export const copySettlementStatementForKakao = command(
     const chosen = await rowsOfAddressee(rowsOfStatement, '청구서', chosenClient());
     if (!chosen) return;
     const { client, rows } = chosen;
-    const { collected, remaining } = tallyOf(rows);
+    const { collected, remaining, planned } = tallyOf(rows);
     const claim = claimOn(client);
     const lines = [
       `📋 [${nameOnPapers(client)}] 거래·정산 명세 안내`,
@@ -126,6 +126,7 @@ export const copySettlementStatementForKakao = command(
       `• 총 청구 합계: ${formatWon(billedInAll(rows))}`,
       `• 기 입금 합계: ${formatWon(collected.sum)}`,
       `• 잔여 미수금 합계: ${formatWon(remaining.sum)}`,
+      ...(planned.sum ? [`• 예정 작업 금액: ${formatWon(planned.sum)}`] : []),
       ...unlistedDebt(claim.total, remaining.sum).map((line) => `• ${line}`),
       ...senderLines(claim),
       '감사합니다.',
@@ -137,9 +138,8 @@ export const copySettlementStatementForKakao = command(
   },
 );
 
-function SheetRow({ event, nums, number }: RowWithFigures & { number: number }) {
+function SheetRow({ event, nums, planned, number }: RowWithFigures & { number: number }) {
   const { collected, remaining } = nums;
-  const planned = isPlanned(event) ? getEventLedgerNums(event).unpaid : 0;
   return (
     <tr>
       <td class="center">{number}</td>
@@ -171,7 +171,7 @@ function notesFor(client: string, listed: number): string[] {
 }
 
 function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: string }) {
-  const { collected, remaining } = tallyOf(rows);
+  const { collected, remaining, planned } = tallyOf(rows);
   return (
     <A4Sheet>
       <h1>{client ? `[${nameOnPapers(client)}] 거래 및 정산 명세서` : '매출 및 미수금 정산 명세서'}</h1>
@@ -196,6 +196,7 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
         <b>총 청구액: {formatWon(billedInAll(rows))}</b>
         <b class="settled">기 수금액: {formatWon(collected.sum)}</b>
         <b class="open">미수 잔액 합계: {formatWon(remaining.sum)}</b>
+        {planned.sum > 0 && <b>예정 작업 금액: {formatWon(planned.sum)}</b>}
       </p>
       {/* The sheet of several clients stays in the firm. */}
       {(client ? notesFor(client, remaining.sum) : []).map((note) => (

@@ -9,6 +9,7 @@ import {
   getEventLedgerNums,
   openEvents,
   openToday,
+  stillToCome,
 } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest, namesOfShownPeriods } from '../../books/rules/filters';
 import { costsCountedTwice, type LikelyDouble, likelyDoubles, type Scope } from '../../books/rules/job-costs';
@@ -98,7 +99,8 @@ export function rowFigures(event: CalendarEvent, nums = getEventLedgerNums(event
   return { ...nums, collected, paid: collected };
 }
 
-const TALLIED = ['revenue', 'collected', 'remaining', 'expense'] as const;
+/** What was sold is collected, open today, or `planned`: still to come for work of later days. */
+const TALLIED = ['revenue', 'collected', 'remaining', 'planned', 'expense'] as const;
 type Tallies = Record<(typeof TALLIED)[number], { sum: number; count: number }>;
 
 const talliesBy = (read: (key: (typeof TALLIED)[number]) => Tallies['revenue']) =>
@@ -111,18 +113,22 @@ function withOpenAmounts(events: readonly CalendarEvent[]) {
     return { event, nums, unpaid: nums.unpaid };
   });
   const open = new Map(openToday(rows).map(({ event, unpaid }) => [event, unpaid]));
-  return rows.map(({ event, nums }) => ({ event, nums, remaining: open.get(event) ?? 0 }));
+  return rows.map(({ event, nums }) => ({
+    ...{ event, nums },
+    ...{ remaining: open.get(event) ?? 0, planned: stillToCome(event) },
+  }));
 }
 
 export interface RowWithFigures {
   event: CalendarEvent;
   nums: EventLedgerNums;
+  planned: number;
 }
 
 /** The listed events with figures that add up to `tallyOf`: what is open is less by the clients' unspent credit. */
 export function figuresOfRows(events: readonly CalendarEvent[]): RowWithFigures[] {
-  return withOpenAmounts(events).map(({ event, nums, remaining }) => ({
-    event,
+  return withOpenAmounts(events).map(({ event, nums, remaining, planned }) => ({
+    ...{ event, planned },
     nums: { ...rowFigures(event, nums), remaining, unpaid: remaining },
   }));
 }
@@ -130,7 +136,7 @@ export function figuresOfRows(events: readonly CalendarEvent[]): RowWithFigures[
 /** The sums, and the counts of the amounts above 0. */
 export function tallyOf(events: readonly CalendarEvent[]): Tallies {
   const tallies = talliesBy(() => ({ sum: 0, count: 0 }));
-  for (const { event, nums, remaining } of withOpenAmounts(events)) {
+  for (const { event, nums, remaining, planned } of withOpenAmounts(events)) {
     const add = (key: keyof Tallies, amount: number) => {
       tallies[key].sum += amount;
       if (amount > 0) tallies[key].count++;
@@ -138,6 +144,7 @@ export function tallyOf(events: readonly CalendarEvent[]): Tallies {
     add('revenue', nums.revenue);
     add('collected', collectedAmount(event, nums));
     add('remaining', remaining);
+    add('planned', planned);
     add('expense', nums.expense);
   }
   return tallies;

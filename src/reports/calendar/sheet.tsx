@@ -2,6 +2,7 @@
 
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { copyable } from '../../books/readable';
+import { isRecurring } from '../../books/recurrence';
 import { looksDone } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
 import { memoWithoutCosts } from '../../books/visibility';
@@ -158,8 +159,12 @@ const buildMonthlyCalendarPrintHtml = command('buildMonthlyCalendarPrintHtml', (
   const company = (profile.companyName || state.workspaceName || '캘린더 일정표').trim();
   const phone = profile.telFax.replace(/^t(el)?[.:\s]+/i, '').trim();
   const search = state.searchQuery.trim();
-  // A job of several days is one job.
-  const total = new Set(days.flatMap((day) => (day.isOutside ? [] : day.events.map(({ id }) => id)))).size;
+  // A job of several days is one job, as on the screen. One that repeats is done as often as it stands there.
+  const events = days.flatMap(({ date, isOutside, events }) =>
+    isOutside ? [] : events.map((event) => ({ id: event.id, visit: isRecurring(event) ? date : '' })),
+  );
+  const total = new Set(events.map(({ id }) => id)).size;
+  const visits = new Set(events.map(({ id, visit }) => id + visit)).size;
   const sheet = (
     <div class="cal-pdf-sheet">
       <header>
@@ -169,7 +174,9 @@ const buildMonthlyCalendarPrintHtml = command('buildMonthlyCalendarPrintHtml', (
           {SCOPE_LABELS[state.scopeFilter] ?? '전체 보기'}
           {search && ` · 검색: ${search}`}
         </span>
-        <span class="pill">총 {total}건</span>
+        <span class="pill">
+          총 {total}건{visits > total && ` (반복 포함 ${visits}회)`}
+        </span>
         <span>출력일: {today()}</span>
       </header>
       {days.length === 1 ? <DayList events={days[0]!.events} /> : <Grid days={days} />}
