@@ -153,3 +153,28 @@ test.each(
     expect(/이미 (있습니다|청구되어|적은 돈)/.test(told.join()), told.join()).toBe(isRepeated);
   }
 });
+
+test.each([
+  ['간판', 0, true],
+  ['하늘카페 간판 시공 55만원', 0, true],
+  ['현수막', 0, false],
+  // Paid, it was another order.
+  ['간판', SUM, false],
+])(
+  'typed once more weeks later, "%s" with %i received names its open bill: %s',
+  async (title, paid, isNamed) => {
+    const payment_status = paid ? 'paid' : 'unpaid';
+    const first = { client_name: CLIENT, amount: SUM, paid_amount: paid, payment_status };
+    const ways = [SALES['the job form'], SALES["the phone's line"], SALES["the ledger's line"]];
+    for (const enter of ways) {
+      booksOf(anEvent({ ...first, title, start_date: addDays(today(), -40) }));
+      told.length = 0;
+      await enter();
+      await vi.waitFor(() => expect(told).not.toEqual([]));
+      expect(
+        told.join().includes(`${title}`) && told.join().includes('미수로 이미 있습니다'),
+        told.join(),
+      ).toBe(isNamed);
+    }
+  },
+);

@@ -21,7 +21,13 @@ import { BOOK_OF_METHOD } from './rules/books';
 import { getLedgerData, isOpeningBalance, withLedgerData } from './rules/classify';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledgers';
 import type { Payment } from './rules/payment';
-import { dayOfSameBill, dayOfSamePayment, noteOnRepeatedPayment, noteOnSameSum } from './rules/repeats';
+import {
+  dayOfSameBill,
+  dayOfSamePayment,
+  noteOnOpenBill,
+  noteOnRepeatedPayment,
+  noteOnSameSum,
+} from './rules/repeats';
 import { auditOfMark } from './rules/replaced-payment';
 import type { LedgerData, PayStatus } from './rules/types';
 
@@ -191,7 +197,9 @@ export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: Calend
     balanceBefore,
     balanceAfter: computePartySignedBalance(party, isSales),
     repeatNote:
-      noteOnSameSum(repeated, form.date) || (isNewBill ? noteOnRepeatedPayment(undefined, rows[0]!) : ''),
+      (isNewBill && noteOnOpenBill(rows[0]!)) ||
+      noteOnSameSum(repeated, form.date) ||
+      (isNewBill ? noteOnRepeatedPayment(undefined, rows[0]!) : ''),
     outcome,
   };
 }

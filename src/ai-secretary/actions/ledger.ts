@@ -14,6 +14,7 @@ import { isNoParty, NO_SUPPLIER, resolveParty } from '../../books/party/vendors'
 import { bookForMethod } from '../../books/rules/books';
 import { debtorsFor } from '../../books/rules/debtors';
 import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
+import { noteOnOpenBill } from '../../books/rules/repeats';
 import { contractOf } from '../../books/titles/contracts';
 import type { MoneyOption } from '../../books/titles/money';
 import { namesJobCost } from '../../books/titles/own-spending';
@@ -114,6 +115,7 @@ function renderCommittedCard(booked: AiLedgerEntryResult): string {
   const { badge, balance, screen } = KINDS[entryType];
   const tone = isAdvance(entryType) ? 'primary' : 'success';
   const sum = isSettlement(entryType) ? entry.amount : amounts.total;
+  const openBill = entry.editedId ? '' : noteOnOpenBill(event);
   say('hero', [
     paragraph([
       bold(`✅ [${party}] ${entry.editedId ? '거래를 고쳤습니다!' : '거래내역에 실제 반영했습니다!'}`),
@@ -127,6 +129,7 @@ function renderCommittedCard(booked: AiLedgerEntryResult): string {
           `• 실제 ${balance}: ${signedText(balanceBefore, isSales)} → `,
           bold(signedText(balanceAfter, isSales), balanceAfter < 0 ? 'primary' : 'danger'),
         ],
+        openBill !== '' && ['•', openBill],
       ),
       pills: [{ text: `${badge} · ${paymentWord(entry)}`, tone }, calendarPill(showOnCalendar)],
     },

@@ -3,10 +3,12 @@ import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, daysBetween, formatDateYMD, shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { inBrackets } from '../../core/values/text';
+import { isAct } from '../../korean/trade-words';
 import { isNoParty, resolveParty } from '../party/vendors';
 import { toWon } from './amounts';
 import { getLedgerData, isBookEntry, isMeasuringVisit, isOffer, ledgerSideOf } from './classify';
-import { isPayable, paidByHand } from './details';
+import { isPayable, paidByHand, titleWithoutTag } from './details';
 import { findLedgerRow, getPartyLedger, ledgerRowOf } from './ledgers';
 import { allocatedTo } from './reconcile';
 import type { DatedSum, EnrichedStatement } from './types';
@@ -146,10 +148,48 @@ export const noteOnSameSum = (day: string | undefined, date: string) =>
     ? ` ${day === date ? '같은 날짜' : shortDay(day)}에 같은 금액이 이미 있습니다. 두 번 적은 것이 아닌지 확인해 주세요.`
     : '';
 
-/** What follows the word of success, when a colleague has entered the same new job. */
+/** What the work is about, without the client and what is done with it: 간판 of "하늘카페 간판 시공 330만원". */
+const subjectsIn = (title: string, party: string): string[] =>
+  (
+    titleWithoutTag(title)
+      .replaceAll(party, ' ')
+      .match(/[가-힣A-Za-z]{2,}/g) ?? []
+  ).filter((word) => !isAct(word) && !/^[백천만]+원?$/.test(word));
+
+function isSameWork(a: string, b: string, party: string): boolean {
+  const [some, others] = [subjectsIn(a, party), subjectsIn(b, party)];
+  if (!some.length || !others.length) return true;
+  return some.some((word) => others.some((other) => word.includes(other) || other.includes(word)));
+}
+
+/** What the client owes for the same work at the same price: typed a second time, or ordered again. */
+function openBillLike({ id, title, client_name, amount }: CalendarEvent): EnrichedStatement | undefined {
+  const party = client_name?.trim();
+  if (!party || isNoParty(party) || !toWon(amount)) return undefined;
+  return getPartyLedger(resolveParty(party).name, true).findLast(
+    (row) =>
+      row.id !== id &&
+      isPayable(row) &&
+      row.unpaidAmount > 0 &&
+      row.totalAmount === toWon(amount) &&
+      isSameWork(row.title, title, party),
+  );
+}
+
+/** Names that bill, after the word of success. Repeat orders are ordinary, so nothing is asked. */
+export function noteOnOpenBill(event: CalendarEvent): string {
+  const bill = ledgerSideOf(event) === 'sales' && hasFinancePermission() ? openBillLike(event) : undefined;
+  return bill
+    ? ` ${shortDay(bill.date)} ${inBrackets(bill.title)} ${formatWon(bill.totalAmount)}이 미수로 이미 있습니다. 같은 일이면 하나를 지워 주세요.`
+    : '';
+}
+
+/** What follows the word of success, when the same new job has been entered before. */
 export function noteOnRepeatedBill(event: CalendarEvent): string {
   const { client_name, start_date: date } = event;
   const party = client_name ?? '';
+  const openBill = noteOnOpenBill(event);
+  if (openBill) return openBill;
   if (repeatsOf(event, true).length) return noteOnSameSum(date, date);
   if (!party) return '';
   const day =
