@@ -51,6 +51,7 @@ vi.mock('../src/calendar/actions/deposit-question', async (original) => ({
 vi.mock('../src/ui/modal/dialogs', async (original) => ({
   ...(await original<typeof import('../src/ui/modal/dialogs')>()),
   askWhichWay: async ({ choices }: { choices: { value: string }[] }) => choices.at(-1)!.value,
+  confirmAction: async () => true,
 }));
 vi.mock('../src/core/toast', async (original) => ({
   ...(await original<typeof import('../src/core/toast')>()),
@@ -332,7 +333,7 @@ test.each([
     },
   ],
 ])('a sale from the ledger that is put off %s is still to be delivered', async (_name, putOff) => {
-  setRows(booksOf(aDocument('sales', 1_000_000, { id: ID })));
+  setRows(booksOf(aDocument('sales', 1_000_000, { id: ID, date: '2026-04-01' })));
   await putOff();
   expect(state.events[0]).toMatchObject({ start_date: LATER, is_done: false });
   expect(isDaysWork(state.events[0]!)).toBe(true);

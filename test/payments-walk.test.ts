@@ -159,7 +159,8 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     return answer;
   };
   user.confirm = (text) => {
-    const isYes = random(6) > 0;
+    // What a month that is over has in its books isn't the subject here.
+    const isYes = text.startsWith('지난 달 장부') || random(6) > 0;
     log.push(`    ${text.trim().split('\n')[0]} ${isYes ? '예' : '아니요'}`);
     if (!isYes) isDropped = true;
     return isYes;
@@ -542,7 +543,8 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       log.push(`  from ${from} to ${date}`);
       const isMoved = await moveEventToDate(id, date, from);
       if (isMoved && !isSeries) line(id).date = findRow('cal_events', id)!.start_date;
-      expect(line(id).date === event.start_date, where()).toBe(isSeries || from === date);
+      const isKept = isSeries || from === date || isDropped || answers.includes('extend');
+      expect(line(id).date === event.start_date, where()).toBe(isKept);
     },
     async 'order to the assistant'() {
       const entryType = pick([

@@ -292,6 +292,7 @@ export interface EventOrder {
 export interface EventChange {
   start_date?: string;
   end_date?: string;
+  excluded_dates?: string[];
   start_time?: string;
   end_time?: string;
   all_day?: boolean;

@@ -1,13 +1,13 @@
 /** The firm's money and work in a few numbers. */
 
 import { _getCachedGiroBills } from '../books/documents/giro-bill';
-import { isRecurring } from '../books/recurrence';
 import { claimOfLedger, openAfterCredit } from '../books/rules/claims';
 import { getPartyLedgers, type Ledger } from '../books/rules/ledgers';
-import { canViewEvent, isDaysWork, isWork, viewerKey } from '../books/visibility';
+import { canViewEvent, isDaysWork, isWork } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
+import { getOverdueIncompleteEvents } from '../calendar/day-panel/overdue';
 import { monthStats } from '../calendar/toolbar/month-stats';
-import { eventsWhere, perInputs } from '../core/event-views';
+import { perInputs } from '../core/event-views';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
@@ -44,20 +44,6 @@ function tally(amounts: number[]): Tally {
 }
 
 const isJob = (event: CalendarEvent) => canViewEvent(event) && isWork(event);
-
-/** Set once a day, not for every event. */
-let day = '';
-
-const pastOpenJobs = eventsWhere(
-  (event) =>
-    !event.is_done && (event.end_date || event.start_date || '') < day && !isRecurring(event) && isJob(event),
-  {
-    key() {
-      day = today();
-      return day + viewerKey();
-    },
-  },
-);
 
 type Ledgers = ReadonlyMap<string, Ledger>;
 
@@ -109,7 +95,7 @@ export function computeStudioFigures(): StudioFigures {
     receivables: openIn('receivables', isFinancePermitted ? getPartyLedgers(true) : NO_LEDGERS),
     payables: openIn('payables', purchases),
     unpaidBills: tally(bills.map(({ isPaid, totalAmount }) => (isPaid ? 0 : totalAmount))),
-    overdue: pastOpenJobs().slice(0, OVERDUE_ROWS),
+    overdue: getOverdueIncompleteEvents().slice(0, OVERDUE_ROWS),
     suppliers: firstSuppliers(purchases),
   };
 }

@@ -1,7 +1,7 @@
 /** What the owner should know this morning. */
 import { getGiroBillDetails, isDayText } from '../../books/documents/giro-bill';
 import { awaitedSince, claimOfLedger } from '../../books/rules/claims';
-import { isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
+import { isGiroBillEvent } from '../../books/rules/classify';
 import { getPartyLedgers } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
@@ -28,9 +28,7 @@ function todaysEvents(day: string) {
 }
 
 /** As the calendar's banner counts them: a long job that still goes on isn't late. */
-const countCarriedOver = () =>
-  getOverdueIncompleteEvents().filter((event) => !isGiroBillEvent(event) && !isPurchaseStatementEvent(event))
-    .length;
+const countCarriedOver = () => getOverdueIncompleteEvents().filter((event) => !isGiroBillEvent(event)).length;
 
 function openBills() {
   const bills = openBillEvents(tellableEvents()).map((event) => getGiroBillDetails(event));

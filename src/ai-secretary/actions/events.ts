@@ -21,6 +21,7 @@ import { receivedOf } from '../../books/titles/smart-title';
 import { clientOfTitle, visitedClientIn, withoutClient } from '../../books/titles/title-client';
 import { canEditEvent, mayWriteInScope } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
+import { monthQuestion, withMoneyInPlace } from '../../calendar/actions/month-question';
 import { mayDelete } from '../../calendar/actions/quick-actions';
 import { offerQuestion } from '../../calendar/actions/stage-question';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../../calendar/automatics/auto-sale';
@@ -292,6 +293,8 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const priced = amount > 0 ? withProofOfTitle(applyAutoSalesLedgerAndStrictUnpaid(booked)) : booked;
   const ask = isNewKind && amount > 0 ? offerQuestion({ party, text: title, amount: total }) : undefined;
   if (ask && !(await ask())) return false;
+  const askAboutMonth = edited && monthQuestion([{ before: edited, after: priced }]);
+  if (askAboutMonth && !(await askAboutMonth())) return false;
   const rows = {
     cal_events: saveWithSettlement(priced),
     cal_clients: recordsForNewParty(priced.client_name ?? '', true),
@@ -403,8 +406,7 @@ async function applyUpdateToEv({
     showToast('이 일정을 수정할 권한이 없습니다.', 'error');
     return undefined;
   }
-  const { change, told } = changeOf(event, order);
-  const before = fieldsOf(event, change);
+  const { change: planned, told } = changeOf(event, order);
   if (!told.length) {
     say('cal', [
       paragraph([
@@ -422,7 +424,7 @@ async function applyUpdateToEv({
     }
     return '일정 창에서 직접 수정하도록 안내';
   }
-  if (isRecurring(event) && (change.start_date || change.start_time || change.is_done)) {
+  if (isRecurring(event) && (planned.start_date || planned.start_time || planned.is_done)) {
     say('cal', [
       paragraph([
         bold(toldEvent(event).title),
@@ -432,6 +434,14 @@ async function applyUpdateToEv({
     ]);
     return '반복 일정은 바꾸지 않음';
   }
+  const [agreed] = (await withMoneyInPlace([{ event, change: planned }])) ?? [];
+  if (!agreed) {
+    say('idle', '아무것도 바꾸지 않았습니다.');
+    return undefined;
+  }
+  const { change } = agreed;
+  const isExtended = planned.start_date && !change.start_date;
+  const before = fieldsOf(event, change);
   if ((await save(event, change)) === 'failed') {
     say('think', `⚠️ ${NOT_SAVED_YET}`);
     return undefined;
@@ -439,12 +449,16 @@ async function applyUpdateToEv({
   remindOfIssuedPapers(event, { ...event, ...change });
   const changed = toldEvent({ ...event, ...change });
   conversation.patch({ changedEvent: id });
-  jumpToDate(changed.start_date);
+  jumpToDate(isExtended ? changed.end_date! : changed.start_date);
+  // Its first day stays, and the money there.
+  const done = isExtended
+    ? [`📅 ${changed.end_date}까지 기간 연장`, ...told.filter((text) => !text.startsWith('📅'))]
+    : told;
   say('wink', [
     paragraph([bold('✅ 일정을 수정했습니다!'), noteOnBilledOffer(event, { ...event, ...change })]),
     card(
       ['• 일정: ', bold(changed.title), ` (${changed.start_date} ${timeOf(changed)})`],
-      ['• 변경: ', bold(told.join(' · ') || '수정 완료')],
+      ['• 변경: ', bold(done.join(' · ') || '수정 완료')],
     ),
     buttons(
       {
@@ -457,7 +471,7 @@ async function applyUpdateToEv({
     ),
   ]);
   showToast(`✅ ${inBrackets(changed.title)} 일정 수정 완료!`, 'success');
-  return `일정 수정 완료: ${changed.title} (${told.join(', ')})`;
+  return `일정 수정 완료: ${changed.title} (${done.join(', ')})`;
 }
 
 /** From a card that proposed it. */

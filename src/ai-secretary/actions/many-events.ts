@@ -4,6 +4,7 @@ import { isRecurring } from '../../books/recurrence';
 import { noteOnBilledOffer } from '../../books/rules/repeats';
 import { canEditEvent } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
+import { withMoneyInPlace } from '../../calendar/actions/month-question';
 import { mayDelete } from '../../calendar/actions/quick-actions';
 import { commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
@@ -31,9 +32,12 @@ export async function changeAll(
   message: Message,
 ): Promise<void> {
   stopWaiting(message.id);
-  const changes = changeable(ids)
-    .map((event) => ({ event, change: changeOf(event, order).change }))
-    .filter(({ change }) => Object.keys(change).length > 0);
+  const changes = await withMoneyInPlace(
+    changeable(ids)
+      .map((event) => ({ event, change: changeOf(event, order).change }))
+      .filter(({ change }) => Object.keys(change).length > 0),
+  );
+  if (!changes) return closeButtons(message.id, '아무것도 바꾸지 않았습니다.');
   const changed: ChangedEvent[] = changes.map(({ event, change }) => ({
     id: event.id,
     before: fieldsOf(event, change),
@@ -43,7 +47,7 @@ export async function changeAll(
     closeButtons(message.id, `⚠️ ${NOT_SAVED_YET}`);
     return;
   }
-  const day = changes[0]?.change.start_date;
+  const { start_date: day = changes[0]?.change.end_date } = changes[0]?.change ?? {};
   if (day) jumpToDate(day);
   const count = `${changed.length}건을`;
   const told = order.mode === 'complete' ? `✅ ${count} 완료 처리했습니다.` : `📅 ${count} 옮겼습니다.`;

@@ -2,6 +2,7 @@ import { withBillInStep } from '../../books/documents/giro-bill';
 import { readable } from '../../books/readable';
 import { datesFrom, fallsOn, isRecurring } from '../../books/recurrence';
 import { withoutMoney } from '../../books/rules/booking';
+import { carriesMoney } from '../../books/rules/classify';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
 import { canEditEvent, isPutOff } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -12,6 +13,7 @@ import type { CalendarEvent } from '../../core/types';
 import { addDays, daysBetween, now } from '../../core/values/dates';
 import { withToParticle } from '../../core/values/hangul';
 import { uuid } from '../../core/values/ids';
+import { withMoneyInPlace } from './month-question';
 
 /** One visit of a series as an event of its own. The price stays with the series, which is sold once. */
 const singleVisit = (series: CalendarEvent, date: string): CalendarEvent =>
@@ -38,6 +40,13 @@ async function moveVisit(series: CalendarEvent, from: string, date: string): Pro
   return true;
 }
 
+/** Its money is where it was, which the user may not expect of a day that has changed. */
+export const sayExtended = (event: CalendarEvent) =>
+  showToast(
+    `📅 '${readable(event).title}' 일정을 ${event.end_date}까지 늘렸습니다.${carriesMoney(event) ? ` 금액은 ${event.start_date} 그대로입니다.` : ''}`,
+    'success',
+  );
+
 /**
  * Moves an event, as long as it is, to begin on another day. With `from`, the day from which it was dragged, all its days
  * move as far as that one; of a repeating event only the visit of that day moves. True when it was moved.
@@ -57,14 +66,29 @@ export const moveEventToDate = command(
       showToast(`'${readable(event).title}' 반복 일정은 ${date}에 이미 있습니다.`, 'warn');
       return false;
     }
-    state.selectedDate = date;
-    if (isSeries) return moveVisit(event, before, date);
+    if (isSeries) {
+      state.selectedDate = date;
+      return moveVisit(event, before, date);
+    }
     const start = from ? addDays(event.start_date, daysBetween(from, date)) : date;
-    const moved = { ...event, ...datesFrom(event, start), ...(isPutOff(event, start) && { is_done: false }) };
-    const saving = changeRows('cal_events', eventId, withBillInStep(moved, event), {
-      audit: event.title,
-    });
+    const planned = { ...datesFrom(event, start), ...(isPutOff(event, start) && { is_done: false }) };
+    const [move] = (await withMoneyInPlace([{ event, change: planned }])) ?? [];
+    if (!move) return false;
+    state.selectedDate = date;
+    const moved = { ...event, ...move.change };
+    const saving = changeRows(
+      'cal_events',
+      eventId,
+      (row) => withBillInStep({ ...row, ...move.change }, row),
+      {
+        audit: event.title,
+      },
+    );
     if ((await saving) === 'failed') return false;
+    if (moved.start_date === event.start_date) {
+      sayExtended(moved);
+      return true;
+    }
     const days = moved.end_date && moved.end_date > start ? `${start} ~ ${moved.end_date}` : start;
     showToast(`🗓️ '${readable(event).title}' 일정이 ${withToParticle(days)} 이동되었습니다!`, 'success');
     remindOfIssuedPapers(event, moved);

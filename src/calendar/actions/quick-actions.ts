@@ -39,6 +39,7 @@ import { recordOf } from '../event-modal/record';
 import { visitOf } from '../visit';
 import { deleteEvent } from './delete-event';
 import { eventNoticeText } from './messenger-texts';
+import { monthQuestion, textOfDeleting } from './month-question';
 
 function eventOfClick(id: string, click?: Event | null) {
   click?.stopPropagation();
@@ -65,7 +66,12 @@ const seriesQuestion = (
 
 /** Deletes a repeating event as a whole, whichever day was clicked. */
 export const deleteQuestion = (event: CalendarEvent) => ({
-  text: isRecurring(event) ? seriesQuestion(event) : `'${readable(event).title}' 일정을 삭제하시겠습니까?`,
+  text: [
+    isRecurring(event) ? seriesQuestion(event) : `'${readable(event).title}' 일정을 삭제하시겠습니까?`,
+    textOfDeleting(event),
+  ]
+    .filter(Boolean)
+    .join('\n\n'),
   confirmLabel: isRecurring(event) ? '전체 삭제' : '삭제',
   danger: true,
 });
@@ -97,6 +103,9 @@ const noteOnMoneyToEnter = (event: CalendarEvent): string =>
     ? ' 돈을 받으셨으면 매출 원장의 [수금 등록]으로 적어 주세요.'
     : '';
 
+/** A quote is billed on the day of its event, once that is done. */
+const DONE_TODAY = '이번 달에 끝낸 일이면 취소하고, 일정을 그날로 옮긴 뒤 완료해 주세요.';
+
 export const toggleEventDone = command('toggleEventDone', async (id: string, click?: Event) => {
   const event = eventOfClick(id, click);
   if (!event) return;
@@ -113,6 +122,8 @@ export const toggleEventDone = command('toggleEventDone', async (id: string, cli
     ? `↩️ '${title}' 완료 표시를 해제했습니다.`
     : `✅ '${title}' 일정을 완료 처리했습니다.${rest}`;
   const done = { ...event, is_done: !wasDone };
+  const ask = monthQuestion([{ before: event, after: done }], wasDone ? '' : DONE_TODAY);
+  if (ask && !(await ask())) return;
   const outcome = await changeRows('cal_events', id, { is_done: done.is_done });
   if (outcome !== 'failed')
     showToast(toast + noteOnWaiting(outcome) + noteOnBilledOffer(event, done) + noteOnMoneyToEnter(event));
@@ -146,7 +157,10 @@ export const toggleEventPaymentPaid = command(
     const retry = whenStill(isPaid, () => toggleEventPaymentPaid(id));
     if (!requireFinance('수금/미수금 상태 변경', retry)) return;
     const isPurchase = isPurchaseStatementEvent(event);
-    const rows = togglePayment(id);
+    const toggled = togglePayment(id);
+    const ask = monthQuestion(toggled.map((after) => ({ before: findRow('cal_events', after.id), after })));
+    if (ask && !(await ask())) return;
+    const rows = ask ? togglePayment(id) : toggled;
     if (!rows.length) return showToast('수금·지급 전표의 금액은 전표 화면에서 수정해 주세요.', 'warn');
     if ((await commitRows({ cal_events: rows }, { audit: event.title })) === 'failed') return;
     const received = toWon(rows[0]!.paid_amount);

@@ -153,7 +153,7 @@ test('a right that is withdrawn takes the money out of the open briefing and clo
   expect(await page.isVisible('#event-modal')).toBe(false);
 });
 
-test('overdue jobs of the last 45 days are carried over with their length, but none that is invoiced', async () => {
+test('overdue jobs of the last 45 days are carried over with their length, and back, also after a restart', async () => {
   const events = [
     anEvent({ title: '사흘 30만원', start_date: '2026-03-02', end_date: '2026-03-04' }),
     anEvent({ title: '경계', start_date: '2026-01-22', end_date: '2026-01-24' }),
@@ -172,7 +172,6 @@ test('overdue jobs of the last 45 days are carried over with their length, but n
     '[03-04] 사흘 ***원',
     '[01-24] 경계',
     '[03-06] 리모델링',
-    '[03-03] 발행',
   ]);
   await page.locator('text=➡오늘로').first().click();
   await page.click('text=모두 오늘로 이월');
@@ -188,12 +187,20 @@ test('overdue jobs of the last 45 days are carried over with their length, but n
   ]);
   const audited = (await rowsOn(page, 'auditLogs')).map(({ target_title }) => target_title);
   expect(audited).toEqual(expect.arrayContaining(['사흘 30만원', '경계']));
-  await page.click('text=되돌리기');
-  await says(page, '↩️ 이월한 일정 2건');
-  expect(await eventOn(page, events[1]!.id)).toMatchObject({
-    start_date: '2026-01-22',
-    end_date: '2026-01-24',
-  });
+  await page.click('text=완료 표시만 남은 일정 1건');
+  await page.click('text=모두 완료');
+  await page.waitForSelector('text=완료 1건 되돌리기');
+  expect((await eventOn(page, events[4]!.id))?.is_done).toBe(true);
+  await page.reload();
+  await page.click('text=완료 1건 되돌리기');
+  await page.click('text=이월 2건 되돌리기');
+  await page.click('text=이월 1건 되돌리기');
+  await says(page, '↩️ 이월한 일정 1건');
+  const dated = async () =>
+    new Map((await rowsOn(page, 'events')).map((event) => [event.id, [event.start_date, event.is_done]]));
+  expect(await dated()).toEqual(
+    new Map(events.map((event) => [event.id, [event.start_date, event.is_done]])),
+  );
 });
 
 test('the trash lists and empties only what its user may bring back', async () => {

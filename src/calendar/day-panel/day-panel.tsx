@@ -19,7 +19,7 @@ import { openRouteModal } from '../route/route-modal';
 import { useCalendar } from '../use-calendar';
 import { WeatherChip } from '../weather';
 import { EventCard } from './event-card';
-import { getOverdueIncompleteEvents } from './overdue';
+import { getOverdueIncompleteEvents, getSettledOpenEvents } from './overdue';
 import { OverdueBanner } from './overdue-banner';
 
 /** Everything that a card depends on: an equal record needs no redraw. */
@@ -91,7 +91,7 @@ export function DayPanel() {
   const holiday = getKoreanHolidayName(date);
   useFrame();
   const context = { date, showsMoney: hasFinancePermission(), today: today(), isLine: isFlatWindow() };
-  const banner = useMemo(() => <OverdueBanner />, [getOverdueIncompleteEvents()]);
+  const banner = useMemo(() => <OverdueBanner />, [getOverdueIncompleteEvents(), getSettledOpenEvents()]);
   if (isLoading) return null;
   return (
     <>

@@ -1,16 +1,19 @@
+import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
 import { readable } from '../../books/readable';
-import { today } from '../../core/values/dates';
+import type { CalendarEvent } from '../../core/types';
 import { useFrame } from '../../shell/frame/use-frame';
 import { isLowWindow } from '../../shell/look/layout';
 import { Button, quietEmoji, useObservable } from '../../ui';
 import { toggleEventDone } from '../actions/quick-actions';
+import { lastStep, steps } from '../actions/taken-back';
 import { openEventModal } from '../event-modal/open';
 import {
   carryOverAllOverdueToToday,
   carryOverEventToToday,
+  finishSettledEvents,
   getOverdueIncompleteEvents,
-  lastCarryOver,
+  getSettledOpenEvents,
   undoCarryOver,
 } from './overdue';
 
@@ -18,36 +21,30 @@ const SHOWN_ROWS = 6;
 /** Today's jobs stand below, and must stay in sight. */
 const foldedRows = () => (isLowWindow() ? 0 : 2);
 
-export function OverdueBanner() {
-  useFrame();
+interface GroupProps {
+  heading: string;
+  events: readonly CalendarEvent[];
+  /** How many are shown while the group is closed. */
+  folded: number;
+  /** What can be done with all of them at once. */
+  children: ComponentChildren;
+}
+
+function Group({ heading, events, folded, children }: GroupProps) {
   const [isOpen, setOpen] = useState(false);
-  const overdue = getOverdueIncompleteEvents();
-  const carried = useObservable(lastCarryOver);
-  const undo = carried?.day === today() && (
-    <Button size="sm" onClick={() => undoCarryOver()}>
-      ↩️ 이월 {carried.dates.size}건 되돌리기
-    </Button>
-  );
-  if (!overdue.length) return undo ? <section id="overdue-banner">{undo}</section> : null;
-  const folded = foldedRows();
-  const shown = overdue.slice(0, isOpen ? SHOWN_ROWS : folded).map((event) => readable(event));
-  const heading = `⚠️ 미완료 이월 대상 일정 ${overdue.length}건`;
+  if (!events.length) return null;
+  const shown = events.slice(0, isOpen ? SHOWN_ROWS : folded).map((event) => readable(event));
   return (
-    <section id="overdue-banner">
+    <>
       <header>
-        {overdue.length > folded ? (
+        {events.length > folded ? (
           <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
             <strong>{quietEmoji(heading)}</strong> {isOpen ? '▲' : '▼'}
           </button>
         ) : (
           <strong>{quietEmoji(heading)}</strong>
         )}
-        {shown.length > 0 && (
-          <Button size="sm" onClick={() => carryOverAllOverdueToToday()}>
-            📅 모두 오늘로 이월
-          </Button>
-        )}
-        {undo}
+        {(shown.length > 0 || !isLowWindow()) && children}
       </header>
       <ul>
         {shown.map(({ id, title, end_date }) => (
@@ -69,6 +66,32 @@ export function OverdueBanner() {
           </li>
         ))}
       </ul>
+    </>
+  );
+}
+
+export function OverdueBanner() {
+  useFrame();
+  useObservable(steps);
+  const [overdue, settled, step] = [getOverdueIncompleteEvents(), getSettledOpenEvents(), lastStep()];
+  if (!overdue.length && !settled.length && !step) return null;
+  return (
+    <section id="overdue-banner">
+      <Group heading={`⚠️ 미완료 이월 대상 일정 ${overdue.length}건`} events={overdue} folded={foldedRows()}>
+        <Button size="sm" onClick={() => carryOverAllOverdueToToday()}>
+          📅 모두 오늘로 이월
+        </Button>
+      </Group>
+      <Group heading={`완료 표시만 남은 일정 ${settled.length}건`} events={settled} folded={0}>
+        <Button size="sm" onClick={finishSettledEvents}>
+          ✅ 모두 완료
+        </Button>
+      </Group>
+      {step && (
+        <Button size="sm" onClick={() => undoCarryOver()}>
+          ↩️ {step.name} {step.rows.length}건 되돌리기
+        </Button>
+      )}
     </section>
   );
 }

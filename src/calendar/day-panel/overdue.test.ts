@@ -1,28 +1,97 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
-import { applyRows } from '../../../test/ledger';
+import { applyRows, booksOf } from '../../../test/ledger';
 import { openFirm } from '../../../test/no-page';
-import { findRow } from '../../core/rows';
-import { carryOverAllOverdueToToday } from './overdue';
+import { changesOfMonths } from '../../books/rules/booked-months';
+import { changeRows, findRow } from '../../core/rows';
+import type { CalendarEvent } from '../../core/types';
+import {
+  carryOverAllOverdueToToday,
+  carryOverEventToToday,
+  finishSettledEvents,
+  getOverdueIncompleteEvents,
+  getSettledOpenEvents,
+  undoCarryOver,
+} from './overdue';
 
-beforeAll(() => openFirm([], '2027-01-04T09:00:00+09:00'));
+vi.mock('../../core/store', async (original) => ({
+  ...(await original<typeof import('../../core/store')>()),
+  saveChangesNow: async () => undefined,
+}));
+
+const LAST_YEAR = '2026-12-29';
+const TODAY = '2027-01-04';
+
+beforeEach(() => openFirm([], `${TODAY}T09:00:00+09:00`));
 afterAll(() => void vi.useRealTimers());
 
-test('in January, December’s sales and purchases stay in the half-year of their VAT return', async () => {
-  const day = { start_date: '2026-12-29', end_date: '2026-12-29', client_name: '하늘카페' };
-  applyRows([
-    anEvent({ ...day, id: 'visit', amount: 0 }),
-    anEvent({ ...day, id: 'sale', amount: 330_000, payment_status: 'unpaid' }),
-    anEvent({ ...day, id: 'purchase', expense_amount: 150_000, payment_status: 'expense' }),
-    anEvent({
-      id: 'new',
-      start_date: '2027-01-02',
-      end_date: '2027-01-02',
-      amount: 50_000,
-      payment_status: 'unpaid',
-    }),
-  ]);
+const aJob = (id: string, fields: Partial<CalendarEvent> = {}) =>
+  anEvent({ id, start_date: LAST_YEAR, end_date: LAST_YEAR, client_name: '하늘카페', ...fields });
+const daysOf = (id: string) => {
+  const { start_date, end_date } = findRow('cal_events', id)!;
+  return `${start_date}~${end_date}`;
+};
+const ids = (events: readonly CalendarEvent[]) => events.map(({ id }) => id).sort();
+
+const MOVED = `${TODAY}~${TODAY}`;
+const EXTENDED = `${LAST_YEAR}~${TODAY}`;
+const WORK: [name: string, fields: Partial<CalendarEvent>, days: string][] = [
+  ['visit', {}, MOVED],
+  ['sale', { amount: 330_000, payment_status: 'unpaid' }, EXTENDED],
+  [
+    'deposit',
+    { paid_amount: 100_000, quote_data: { items: [], files: [], memo: '', isSalesStatement: true } },
+    EXTENDED,
+  ],
+  ['cost', { expense_amount: 150_000 }, EXTENDED],
+  ['long', { start_date: '2026-12-20' }, `2026-12-20~${TODAY}`],
+  ['bill', { payment_status: 'giro', expense_amount: 70_000 }, `${LAST_YEAR}~${LAST_YEAR}`],
+];
+const paid = { amount: 330_000, paid_amount: 330_000, paid_at: LAST_YEAR, payment_status: 'paid' };
+const SETTLED: [name: string, fields: Partial<CalendarEvent>][] = [
+  ['paid', paid],
+  ['invoiced', { amount: 330_000, payment_status: 'unpaid', tax_invoice_status: 'issued' }],
+  ['holiday', { category: '휴가' }],
+];
+
+test('what is carried over is work; what was billed, paid or spent stays on its day', async () => {
+  const jobs = [...WORK, ...SETTLED].map(([id, fields]) => aJob(id, fields));
+  applyRows([...jobs, aJob('purchase', { expense_amount: 90_000, payment_status: 'expense' })]);
+  expect(ids(getOverdueIncompleteEvents())).toEqual(WORK.map(([id]) => id).sort());
   await carryOverAllOverdueToToday();
-  const days = ['visit', 'sale', 'purchase', 'new'].map((id) => findRow('cal_events', id)?.start_date);
-  expect(days).toEqual(['2027-01-04', '2026-12-29', '2026-12-29', '2027-01-04']);
+  expect(WORK.map(([id]) => [id, daysOf(id)])).toEqual(WORK.map(([id, , days]) => [id, days]));
+  const changes = jobs.map((before) => ({ before, after: findRow('cal_events', before.id) }));
+  expect(changesOfMonths(changes)).toEqual([]);
+  await undoCarryOver();
+  expect(jobs.map(({ id }) => daysOf(id))).toEqual(
+    jobs.map(({ start_date, end_date }) => `${start_date}~${end_date}`),
+  );
+});
+
+test('what only lacks its tick gets it at once, and loses it again', async () => {
+  applyRows(SETTLED.map(([id, fields]) => aJob(id, fields)));
+  const isDone = () => SETTLED.map(([id]) => findRow('cal_events', id)?.is_done);
+  await finishSettledEvents();
+  expect([isDone(), getSettledOpenEvents()]).toEqual([[true, true, true], []]);
+  await undoCarryOver();
+  expect(isDone()).toEqual([false, false, false]);
+});
+
+test('each step is taken back by itself, and what has changed since stays', async () => {
+  booksOf(...['first', 'moved since', 'priced since', 'last'].map((id) => aJob(id)));
+  await carryOverAllOverdueToToday();
+  await changeRows('cal_events', 'moved since', { start_date: '2027-01-06', end_date: '2027-01-06' });
+  // Back in December, its sale would be one of that month.
+  await changeRows('cal_events', 'priced since', { amount: 330_000, payment_status: 'unpaid' });
+  await changeRows('cal_events', 'last', { start_date: '2027-01-03', end_date: '2027-01-03' });
+  await carryOverEventToToday('last');
+  await undoCarryOver();
+  expect(daysOf('last')).toBe('2027-01-03~2027-01-03');
+  await undoCarryOver();
+  expect(['first', 'moved since', 'priced since', 'last'].map(daysOf)).toEqual([
+    `${LAST_YEAR}~${LAST_YEAR}`,
+    '2027-01-06~2027-01-06',
+    MOVED,
+    '2027-01-03~2027-01-03',
+  ]);
 });

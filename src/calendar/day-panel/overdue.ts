@@ -1,23 +1,17 @@
 /** One-off jobs of the last weeks that nobody has marked done. */
 
-import { readable } from '../../books/readable';
-import { datesFrom, isRecurring } from '../../books/recurrence';
-import { sumOf } from '../../books/rules/amounts';
-import { isBookEntry, isGiroBillEvent, isPaidPurchase } from '../../books/rules/classify';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { isRecurring } from '../../books/recurrence';
+import { isGiroBillEvent, isPaidPurchase } from '../../books/rules/classify';
+import { carriedTo, isSettledWork } from '../../books/rules/unfinished';
 import { canEditEvent, canViewEvent, isWork, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
 import { eventsWhere } from '../../core/event-views';
-import { observable } from '../../core/observable';
-import { hasFinancePermission } from '../../core/rights';
-import { changeRows, findRow } from '../../core/rows';
-import { sameValue } from '../../core/sync/merge/values';
+import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { addDays, daysBetween, monthOf, today } from '../../core/values/dates';
-import { formatWon } from '../../core/values/money';
-import { moveEventToDate } from '../actions/move-event';
+import { addDays, today } from '../../core/values/dates';
+import { sayExtended } from '../actions/move-event';
+import { lastStep, takeBackStep, takeStep } from '../actions/taken-back';
 import { showDay } from '../views';
 
 const LOOK_BACK_DAYS = 45;
@@ -31,134 +25,91 @@ function keyOfView(): string {
   return day + viewerKey();
 }
 
-const isOverdue = (event: CalendarEvent) =>
+/** Money that was spent is only noted in the calendar. */
+const isSpending = (event: CalendarEvent) => event.payment_status === 'expense' || isPaidPurchase(event);
+
+const isPastAndOpen = (event: CalendarEvent) =>
   !event.is_done &&
   (event.end_date ?? '') >= period.from &&
   event.end_date! < period.today &&
   !isRecurring(event) &&
   canViewEvent(event) &&
   isWork(event) &&
-  !isPaidPurchase(event);
+  !isSpending(event);
 
+/** What is still to be done. */
 export const getOverdueIncompleteEvents = command(
   'getOverdueIncompleteEvents',
-  eventsWhere(isOverdue, { key: keyOfView }),
+  eventsWhere((event) => isPastAndOpen(event) && !isSettledWork(event), { key: keyOfView }),
 );
+
+/** What is over, and was never ticked off. */
+export const getSettledOpenEvents = eventsWhere((event) => isPastAndOpen(event) && isSettledWork(event), {
+  key: keyOfView,
+});
 
 /** A bill stays on its due date: carried over, it would no longer count as overdue. */
 const sayBillsStay = () =>
   showToast('지로 고지서의 납부기한은 이월되지 않습니다. 납부 후 [✅완료]를 눌러 주세요.', 'warn');
 
-const LONG_JOB_DAYS = 7;
-/** It has been worked on: it goes on today instead of beginning anew, and its sale stays in its month. */
-const isLongJob = ({ start_date, end_date }: CalendarEvent) =>
-  daysBetween(start_date, end_date || start_date) + 1 >= LONG_JOB_DAYS;
+const CARRIED = '이월';
+const DONE = '완료';
 
-const carriedTo = (event: CalendarEvent, day: string): Partial<CalendarEvent> =>
-  isLongJob(event) ? { end_date: day } : datesFrom(event, day);
+const carry = (events: readonly CalendarEvent[]) =>
+  takeStep(CARRIED, events, (event) => carriedTo(event, today()));
 
 export const carryOverEventToToday = command('carryOverEventToToday', async (id: string) => {
   const event = findRow('cal_events', id);
+  if (!event) return;
   if (isGiroBillEvent(event)) return sayBillsStay();
-  if (event && isLongJob(event) && canEditEvent(event)) {
-    const saving = changeRows('cal_events', id, carriedTo(event, today()), { audit: event.title });
-    if ((await saving) === 'failed') return;
-    showDay(today());
-    return showToast(`📅 '${readable(event).title}' 일정을 오늘까지 늘렸습니다!`, 'success');
-  }
-  if (!(await moveEventToDate(id, today()))) return;
+  if (!canEditEvent(event)) return showToast('이 일정을 이동할 권한이 없습니다.', 'warn');
+  if (!(await carry([event]))) return;
   // Another month may be on the screen.
   showDay(today());
-  showToast('📅 미완료 일정을 오늘 날짜로 이월했습니다!', 'success');
-  sayMovedSales([event!], today());
+  const carried = findRow('cal_events', id)!;
+  if (carried.start_date === event.start_date) sayExtended(carried);
+  else showToast('📅 미완료 일정을 오늘 날짜로 이월했습니다!', 'success');
 });
 
-const NOT_WORK = ['휴가', '회의'];
-/** The sale was reported to the tax office in its own month, also when the work is late. */
-const REPORTED = ['issued', 'card', 'cash_receipt'];
-
-/** VAT is declared by half-years: what leaves its own is missing in that return. */
-const taxTermOf = (day: string) => day.slice(0, 4) + (day.slice(5, 7) > '06' ? '-2' : '-1');
-const leavesTaxTerm = (event: CalendarEvent) =>
-  !isLongJob(event) && taxTermOf(event.start_date) !== taxTermOf(today());
-
-/** Why an overdue event isn't open work, whose day may change with all others. */
-function reasonToStay(event: CalendarEvent): string | undefined {
-  if (!canEditEvent(event)) return '수정 권한 없음';
-  if (isGiroBillEvent(event)) return '지로 고지서';
-  if (NOT_WORK.some((name) => event.category === name || event.title.startsWith(`[${name}]`)))
-    return '휴가·회의';
-  if (isBookEntry(event)) return '장부 전표';
-  const { status, revenue, expense } = getEventLedgerNums(event);
-  if (status === 'paid' || REPORTED.includes(event.tax_invoice_status ?? '')) return '수금·세금계산서 처리됨';
-  return (revenue || expense) && leavesTaxTerm(event) ? '지난 부가세 기간의 매출·매입' : undefined;
-}
-
-/** The month in which a sale counts may be closed already, and its tax return sent. */
-function sayMovedSales(moved: readonly CalendarEvent[], day: string): void {
-  const ofOtherMonths = moved.filter(
-    (event) => !isLongJob(event) && monthOf(event.start_date) !== monthOf(day),
-  );
-  const sum = sumOf(ofOtherMonths, (event) => getEventLedgerNums(event).revenue);
-  if (sum > 0 && hasFinancePermission())
-    showToast(`💰 옮긴 일정의 매출 ${formatWon(sum)}도 이번 달 매출이 됩니다.`, 'info');
-}
-
-interface Carried {
-  day: string;
-  /** By event: what the move has replaced, and with what. */
-  dates: ReadonlyMap<string, Record<'before' | 'after', Partial<CalendarEvent>>>;
-}
-
-/** The last move of all overdue jobs, as long as it can be taken back. */
-export const lastCarryOver = observable<Carried | undefined>(undefined);
-holds([lastCarryOver.keep]);
-
-const pick = (event: CalendarEvent, fields: Partial<CalendarEvent>) =>
-  Object.fromEntries(Object.keys(fields).map((key) => [key, event[key as keyof CalendarEvent]]));
+/** Why an overdue event stays where it is. */
+const reasonToStay = (event: CalendarEvent): string | undefined =>
+  canEditEvent(event) ? (isGiroBillEvent(event) ? '지로 고지서' : undefined) : '수정 권한 없음';
 
 export const carryOverAllOverdueToToday = command('carryOverAllOverdueToToday', async () => {
-  const day = today();
   const staying = new Map<string, number>();
-  const moved = getOverdueIncompleteEvents().filter((event) => {
+  const events = getOverdueIncompleteEvents().filter((event) => {
     const reason = reasonToStay(event);
     if (reason) staying.set(reason, (staying.get(reason) ?? 0) + 1);
     return !reason;
   });
-  const dates = new Map(
-    moved.map((event) => {
-      const after = carriedTo(event, day);
-      return [event.id, { before: pick(event, after), after }];
-    }),
-  );
-  const outcomes = await Promise.all(
-    moved.map(({ id, title }) => changeRows('cal_events', id, dates.get(id)!.after, { audit: title })),
-  );
-  const count = outcomes.filter((outcome) => outcome !== 'failed').length;
-  if (count) {
-    lastCarryOver.set({ day, dates });
-    showToast(`📅 미완료 일정 ${count}건을 모두 오늘(${day})로 이월했습니다!`, 'success');
-    sayMovedSales(moved, day);
-  }
+  const count = await carry(events);
+  const extended = events.filter(
+    ({ id, start_date }) => findRow('cal_events', id)?.start_date === start_date,
+  ).length;
+  const note = extended
+    ? ` 금액이 있거나 오래 걸리는 ${extended}건은 오늘까지 늘려, 금액은 원래 날짜 그대로입니다.`
+    : '';
+  if (count) showToast(`📅 미완료 일정 ${count}건을 모두 오늘(${today()})로 이월했습니다!${note}`, 'success');
   if (staying.size) {
     const reasons = Array.from(staying, ([reason, count]) => `${reason} ${count}건`).join(', ');
     showToast(`그대로 둔 일정: ${reasons}`, 'info');
   }
 });
 
-/** Puts the jobs back on their days, except those that somebody has moved since. */
+export async function finishSettledEvents(): Promise<void> {
+  const events = getSettledOpenEvents().filter((event) => canEditEvent(event));
+  const count = await takeStep(DONE, events, () => ({ is_done: true }));
+  if (count) showToast(`✅ 일정 ${count}건을 완료 처리했습니다.`, 'success');
+  else showToast('완료 처리할 권한이 있는 일정이 없습니다.', 'warn');
+}
+
+/** Puts the jobs of the last step back, except those that somebody has changed since. */
 export const undoCarryOver = command('undoCarryOver', async () => {
-  const { dates = new Map() } = lastCarryOver.get() ?? {};
-  lastCarryOver.set(undefined);
-  const back = Array.from(dates.keys(), (id) => findRow('cal_events', id)).filter(
-    (event) =>
-      event &&
-      canEditEvent(event) &&
-      sameValue(pick(event, dates.get(event.id)!.after), dates.get(event.id)!.after),
-  ) as CalendarEvent[];
-  const outcomes = await Promise.all(
-    back.map(({ id, title }) => changeRows('cal_events', id, dates.get(id)!.before, { audit: title })),
-  );
-  const count = outcomes.filter((outcome) => outcome !== 'failed').length;
-  showToast(`↩️ 이월한 일정 ${count}건을 원래 날짜로 되돌렸습니다.`, 'success');
+  const step = lastStep();
+  if (!step) return;
+  const count = await takeBackStep();
+  const left = step.rows.length - count;
+  const rest = left ? ` 그 뒤에 바뀐 ${left}건은 그대로입니다.` : '';
+  const back = step.name === DONE ? '미완료로' : '원래 날짜로';
+  showToast(`↩️ ${step.name}한 일정 ${count}건을 ${back} 되돌렸습니다.${rest}`, count ? 'success' : 'info');
 });

@@ -60,6 +60,7 @@ test('a job whose proof is a completed card payment is paid, until another proof
         id: 'returned',
         amount: 100_000,
         paid_amount: 100_000,
+        paid_at: TODAY,
         payment_status: 'paid',
         tax_invoice_status: 'card',
       }),

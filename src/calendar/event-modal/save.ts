@@ -28,6 +28,7 @@ import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, ClientRecord, QuoteAttachment } from '../../core/types';
+import { monthOf } from '../../core/values/dates';
 import { isValidUuidStr } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
 import {
@@ -44,6 +45,7 @@ import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { isThereOrRestored } from '../actions/deleted-question';
 import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../actions/deposit-question';
 import { askIfBookedTwice } from '../actions/double-costs';
+import { monthQuestion, noteOnFormerMonth, textOfDeleting } from '../actions/month-question';
 import { askWhose, partyQuestion } from '../actions/party-question';
 import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
 import {
@@ -301,6 +303,8 @@ const isOnlyMarked = (): boolean =>
     (key) => key === 'paymentStatus' || key === 'paidAmount' || eventDraft.originOf(key) !== 'user',
   );
 
+const MONTH_ADVICE = '일만 계속하는 것이면 시작일은 그대로 두고 종료일을 늘려 주세요.';
+
 /**
  * The modal closes as soon as the change is in `state`, so a second press finds nothing to save. `siteCards`: what was
  * answered about the site before the save began anew.
@@ -344,6 +348,12 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   const cards = clientRecordsOf(job);
   const [first, ...stages] = draft.createsPipeline ? withChosenStages(job) : [job];
   const event = withCardBefore(first, cards, stored);
+  const isMoved = stored && monthOf(stored.start_date) !== monthOf(event.start_date);
+  const askAboutMonth = monthQuestion([{ before: stored, after: event }], isMoved ? MONTH_ADVICE : '');
+  if (stored && !wasDeleted && askAboutMonth) {
+    if (!(await askAboutMonth()) || !isModalOpen(EVENT_MODAL)) return;
+    if (isOutdated()) return askAgain(() => save(site.cards));
+  }
   const isRetitled = draft.title !== openedForm.get().title;
   const agreed = hasFinancePermission() && noteOnAgreedAmount(openedForm.get());
   const leftOut = draft.amount ? differingPrice(draft) : openMoney(draft)[0] && LEFT_OUT;
@@ -381,7 +391,11 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
       `일정이 수정되었습니다.${waits}${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event, event.paid_amount)}${raised}${nobody}${note}`,
       'success',
     );
-  else showToast(`새 일정이 등록되었습니다.${waits}${note}${nobody}${rows}`, 'success');
+  else
+    showToast(
+      `새 일정이 등록되었습니다.${waits}${noteOnFormerMonth(event)}${note}${nobody}${rows}`,
+      'success',
+    );
   if (before && present) tellOfOverwritten({ own: event, theirs: present, before, merged: event });
   const paymentsLeft = stored && noteOnPaymentsLeft(stored, event.client_name ?? '');
   if (paymentsLeft) showToast(paymentsLeft, 'warn');
@@ -418,7 +432,7 @@ export const saveEventFromModal = command('saveEventFromModal', () => save());
 export const deleteEventFromModal = command('deleteEventFromModal', async () => {
   const event = findRow('cal_events', eventDraft.get().id);
   if (!event || !mayDelete(event)) return;
-  if (isRecurring(event) && !(await confirmAction(deleteQuestion(event)))) return;
+  if ((isRecurring(event) || textOfDeleting(event)) && !(await confirmAction(deleteQuestion(event)))) return;
   const deleting = deleteEvent(event.id);
   closeModal(EVENT_MODAL);
   if ((await deleting) === 'failed') return;

@@ -33,6 +33,7 @@ import { hasSum } from '../../korean/amounts';
 import { phoneIn } from '../../korean/codes';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { questionOnJob } from '../actions/billing-question';
+import { noteOnFormerMonth } from '../actions/month-question';
 import { askWhose } from '../actions/party-question';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 import { nameAnswers } from '../automatics/name-in-title';

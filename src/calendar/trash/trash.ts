@@ -14,6 +14,7 @@ import { showToast } from '../../core/toast';
 import { instant } from '../../core/values/dates';
 import { confirmPresent } from '../../ui';
 import { restoreEvent } from '../actions/delete-event';
+import { monthQuestion } from '../actions/month-question';
 import { canCurrentUserSeeArchivedMemo } from './memo-archive';
 
 export type TrashKind = 'event' | 'memo';
@@ -43,7 +44,8 @@ const idsInTrash = (kind: TrashKind) => trashItems()[kind].map(({ id }) => id);
 export const restoreTrashItem = command('restoreTrashItem', async (kind: TrashKind, id: string) => {
   if (kind === 'event') {
     const event = trashItems().event.find((event) => event.id === id);
-    if (!event || (await restoreEvent(id)) === 'failed') return;
+    const ask = event && monthQuestion([{ before: undefined, after: { ...event, is_deleted: false } }]);
+    if (!event || (ask && !(await ask())) || (await restoreEvent(id)) === 'failed') return;
     // Its quote may have been booked anew meanwhile.
     const note = noteOnRepeatedBill(findRow('cal_events', id) ?? event);
     showToast(`♻️ '${readable(event).title}' 일정이 복구되었습니다!${note}`, note ? 'warn' : 'success');

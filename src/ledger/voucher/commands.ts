@@ -1,7 +1,7 @@
 /** Opening, saving and deleting in the voucher form. */
 
 import { isSettlement, settlementDirection, type VoucherDirection } from '../../books/documents/directions';
-import { completeForm, findProblem } from '../../books/documents/document';
+import { buildDocument, completeForm, findProblem } from '../../books/documents/document';
 import {
   BLANK_FORM,
   type VoucherForm,
@@ -22,6 +22,7 @@ import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
 import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
+import { monthQuestion } from '../../calendar/actions/month-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { rowsChanged } from '../../core/app-events';
@@ -189,8 +190,10 @@ async function save(keepOpen: boolean = false): Promise<void> {
   }
   const form = await withAnswers(sided, deliveries.length > 0);
   if (!form) return;
-  if (isOutdated()) return askAgain(() => save(keepOpen));
   const before = findLiveEvent(form.id);
+  const askAboutMonth = before && monthQuestion([{ before, after: buildDocument(form, before) }]);
+  if (askAboutMonth && !(await askAboutMonth())) return;
+  if (isOutdated()) return askAgain(() => save(keepOpen));
   const { id, message, outcome } = saveVoucher(form, sided.direction);
   leave();
   if (form.printAfterSave && !isSettlement(direction)) await printQuoteForEventId(id, 'statement');

@@ -10,6 +10,7 @@ import { mayStore } from '../../books/visibility';
 import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
+import { monthQuestion } from '../../calendar/actions/month-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/rows';
@@ -134,6 +135,11 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     answered?.usesCredit ? answered.received : isRaised ? read : undefined,
   );
   const job = rows[0]!;
+  const askAboutMonth = stored && monthQuestion([{ before: stored, after: job }]);
+  if (askAboutMonth) {
+    if (!(await askAboutMonth())) return false;
+    if (isOutdated()) return askAgain(saveQsmStudioToCalendar);
+  }
   // What was agreed on is the offer from now on. Opened again, the refused one would be billed and printed.
   const typed = readStudio();
   const offer = quote ?? quoteBehind(stored);
