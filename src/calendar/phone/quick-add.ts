@@ -255,7 +255,8 @@ export const saveMobileQuickEvent = command(
     if (outcome === 'failed') return true;
     await answersInLine.keep(tagOf(categoryOf(title, chosen)) + event.title, event.client_name ?? '');
     answersInLine.clear();
-    const note = (ask ? '' : noteOnRepeatedBill(event)) + (money === null ? '' : noteOnUnbookedMoney(event));
+    const repeated = ask ? '' : noteOnRepeatedBill(event);
+    const note = noteOnFormerMonth(event) + repeated + (money === null ? '' : noteOnUnbookedMoney(event));
     showToast(
       outcome === 'synced'
         ? `✓ '${event.title}' 일정이 등록·동기화되었습니다!${note}`
