@@ -91,6 +91,8 @@ function Received({ event }: RowProps) {
         <small title="청구 건의 수금액에 들어 있어 합계에는 한 번만 더해집니다">
           반영: {formatWon(applied)}
         </small>
+      ) : isPlanned(event) ? (
+        <small>예정: {formatWon(remaining)}</small>
       ) : (
         <small class={remaining > 0 ? 'settle-open' : undefined}>잔액: {formatWon(remaining)}</small>
       )}
