@@ -311,8 +311,9 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   conversation.patch({ changedEvent: job.id, enteredJob });
   rememberClient(priced.client_name ?? '', amount);
   jumpToDate(date);
-  closeButtons(id, edited ? '✅ 고쳤습니다!' : '✅ 캘린더에 등록 완료!');
-  const notes = noteOnWaiting(outcome) + (ask ? '' : noteOnRepeatedBill(priced));
+  const repeated = ask ? '' : noteOnRepeatedBill(priced);
+  closeButtons(id, (edited ? '✅ 고쳤습니다!' : '✅ 캘린더에 등록 완료!') + repeated);
+  const notes = noteOnWaiting(outcome) + repeated;
   showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!${notes}`, 'success');
   return true;
 }
