@@ -167,9 +167,12 @@ test("a quarter's books agree with the sums on paper, on both devices", async ()
   await run(office, 'closeStudioWorkspaceModals');
   await run(office, 'openEventModal', id);
   await office.click('#btn-delete-event');
+  // By then its month is over.
+  await office.click('#app-confirm-ok');
   await expectOnBoth('sales', [CAFE, 1_600_000], ...others);
   await run(home, 'studioSidebarNav', 'trash');
   await home.locator(`[data-key="${id}"]`).getByText('1초 복구').click();
+  await home.click('#app-confirm-ok');
   await run(home, 'closeStudioWorkspaceModals');
   await expectOnBoth('sales', [CAFE, 900_000], ...others);
 

@@ -242,7 +242,7 @@ test('a line is booked once, at the end, and reaches the CSV file', async () => 
   await page.fill('#ql-title', '현수막');
   await page.fill('#ql-amount', '50000');
   await run(page, 'addQuickLedgerEntry');
-  await says(page, '같은 금액이 이미 있습니다');
+  await says(page, '["급한" 현수막] 55,000원이 미수로 이미 있습니다');
 });
 
 test('a part payment of a sale that a colleague has deleted meanwhile is not noted, and the user hears so', async () => {

@@ -33,6 +33,7 @@ import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
+import { monthOf } from '../../core/values/dates';
 import { printQuoteForEventId } from '../../papers/print-event';
 import {
   askAgain,
@@ -191,7 +192,8 @@ async function save(keepOpen: boolean = false): Promise<void> {
   const form = await withAnswers(sided, deliveries.length > 0);
   if (!form) return;
   const before = findLiveEvent(form.id);
-  const askAboutMonth = before && monthQuestion([{ before, after: buildDocument(form, before) }]);
+  const isOtherMonth = before && monthOf(before.start_date) !== monthOf(form.date);
+  const askAboutMonth = isOtherMonth && monthQuestion([{ before, after: buildDocument(form, before) }]);
   if (askAboutMonth && !(await askAboutMonth())) return;
   if (isOutdated()) return askAgain(() => save(keepOpen));
   const { id, message, outcome } = saveVoucher(form, sided.direction);
