@@ -50,12 +50,12 @@ export interface MonthChange {
   sum: number;
 }
 
-/** Billed, spent, or of a day that has come: with its event it would leave a month to which it belongs. */
+/** Billed, spent, or of a day that is over: with its event it would leave a month to which it belongs. */
 const leavesItsMonth = ({ before, after }: EventChange): boolean =>
   before !== undefined &&
   after !== undefined &&
   monthOf(before.start_date) !== monthOf(after.start_date) &&
-  (before.start_date <= today() ||
+  (before.start_date < today() ||
     before.tax_invoice_status === 'issued' ||
     toNumber(before.expense_amount) > 0);
 
