@@ -4,7 +4,7 @@ import type { CalendarEvent } from '../../core/types';
 import { monthOf, today } from '../../core/values/dates';
 import { sumOf, toNumber, toWon } from './amounts';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf } from './classify';
-import { fitted } from './dated-payments';
+import { paymentsByHand } from './dated-payments';
 import { getStatementDetails, isVoucherRow } from './details';
 import type { DatedSum } from './types';
 
@@ -23,16 +23,13 @@ export function bookedSums(event: CalendarEvent | undefined): BookedSum[] {
   const ownCost = side === 'purchase' ? 0 : toNumber(event.expense_amount);
   const sums: BookedSum[] = [{ kind: 'cost', date, sum: ownCost }];
   if (side) {
-    const row = getStatementDetails(event, isSales);
-    const data = getLedgerData(event);
-    const byVouchers = sumOf(data.voucherPayments ?? [], ({ amount }) => toWon(amount));
+    const byVouchers = sumOf(getLedgerData(event).voucherPayments ?? [], ({ amount }) => toWon(amount));
+    const row = { ...getStatementDetails(event, isSales), _allocatedByVoucher: byVouchers };
     const isVoucher = isVoucherRow(row);
-    const day = (!byVouchers && event.paid_at?.slice(0, 10)) || row.date;
-    const payments = isVoucher
-      ? [{ date: row.date, sum: row.paidAmount }]
-      : fitted(data.partPayments ?? [], Math.max(0, row.receivedAmount - byVouchers), day);
+    const payments = isVoucher ? [{ date: row.date, sum: row.paidAmount }] : paymentsByHand(row);
     if (!isVoucher) sums.push({ kind: isSales ? 'sale' : 'cost', date: row.date, sum: row.totalAmount });
-    sums.push(...payments.map((payment) => ({ ...payment, kind: isSales ? 'received' : 'paid' }) as const));
+    const kind = isSales ? 'received' : 'paid';
+    sums.push(...payments.map(({ date: day, sum }) => ({ kind, date: day, sum }) as const));
   }
   return sums.filter(({ sum }) => sum !== 0);
 }
