@@ -142,6 +142,45 @@ test('the next user finds no window, draft or private job of the last one', asyn
   expect(await page.inputValue('#dph-new-site-name')).toBe('');
 });
 
+test('photos of a private job leave the sign tools with its owner, and come back with the form that waits for them', async () => {
+  const page = await openPage({ events: [{ ...job, scope: 'personal' }] });
+  const logIn = async ({ id, name }: { id: string; name: string }) => {
+    await run(page, 'openLoginModal');
+    await page.selectOption('#login-user-select', id);
+    await run(page, 'doLogin');
+    await page.locator('#user-chip', { hasText: name }).waitFor();
+  };
+  const measured = async () =>
+    ((await page.evaluate('getMesuroBridge().getSummary()')) as { hasImage: boolean }).hasImage;
+  const photos = async () => {
+    await run(page, 'openPhotoReportModal');
+    const inReport = await page.locator('.report-photo').count();
+    await run(page, 'openDesignProofStudioModal');
+    const onBoard = await page.locator('#dps-items-list img').count();
+    await run(page, 'closeDesignProofStudioModal');
+    return [inReport, onBoard];
+  };
+  await run(page, 'openPhotoReportModal', job.id);
+  await run(page, 'openDesignProofStudioModal', job.id);
+  await expect.poll(photos).toEqual([1, 1]);
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', SECRET);
+  await page.evaluate((photo) => Object.assign(window, { pendingEventImages: [photo] }), SHOP_FRONT);
+  await page.click('text=📐실측');
+  await expect.poll(measured).toBe(true);
+
+  await logIn(USERS.staff);
+  expect([await measured(), await photos()]).toEqual([false, [0, 0]]);
+  await run(page, 'openMesuroWorkspaceModal');
+  await run(page, 'closeMesuroWorkspaceModal');
+  expect(await page.locator('#evt-title').count()).toBe(0);
+
+  await logIn(USERS.admin);
+  await page.getByText('달력으로 ✕').click();
+  expect(await page.inputValue('#evt-title')).toBe(SECRET);
+  expect([await measured(), await photos()]).toEqual([true, [1, 1]]);
+});
+
 test('whoever locks the money away sees none in what stays open', async () => {
   const page = await openAll();
   await run(page, 'onFinanceHeaderChipClick');

@@ -10,7 +10,11 @@ export async function openScreen(page: Page, steps: readonly Step[]) {
     // Also when an earlier screen lies above it.
     if (typeof step === 'string') await page.dispatchEvent(step, 'click');
     // Not waited for: some end when their window is closed.
-    else await page.evaluate(([command, ...args]) => void Reflect.get(window, command)(...args), step);
+    else
+      await page.evaluate(([command, ...args]) => {
+        const run = command.split('.').reduce((owner: object, name) => Reflect.get(owner, name), window);
+        (run as (...args: unknown[]) => unknown)(...args);
+      }, step);
   }
 }
 

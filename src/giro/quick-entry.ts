@@ -24,7 +24,7 @@ import { compactName } from '../core/values/text';
 import { confirmAction } from '../ui';
 import { createDraft } from '../ui/forms/draft';
 import { followIssuer } from './issuer-category';
-import { giroView } from './listing';
+import { GIRO_MODAL, giroView } from './listing';
 
 export const GIRO_PURPOSE = '상호별 지로·통행료·범칙금·세금·건강보험 통합 관리 센터 열람';
 
@@ -51,14 +51,22 @@ giroDraft.on(({ keys, origin }) => {
 });
 
 export const isGiroFormShown = observable(false);
-holds([giroDraft.keep, isGiroFormShown.keep]);
+
+const isBillEmpty = () => {
+  const { amount, account, memo } = giroDraft.get();
+  return !amount && !account && !memo;
+};
+holds([giroDraft.keep, isGiroFormShown.keep], {
+  name: '고지서 입력',
+  isUnsaved: () => !isBillEmpty(),
+  modalId: GIRO_MODAL,
+});
 
 const fillDueDate = () => giroDraft.autofill('opening', { dueDate: state.selectedDate || today() });
 
 /** The bill that was entered at an earlier visit says neither when the next one is due nor that it is paid. */
 export function startGiroVisit(): void {
-  const { amount, account, memo } = giroDraft.get();
-  if (!amount && !account && !memo) giroDraft.set({ dueDate: '', payStatus: BLANK.payStatus }, 'opening');
+  if (isBillEmpty()) giroDraft.set({ dueDate: '', payStatus: BLANK.payStatus }, 'opening');
   fillDueDate();
 }
 

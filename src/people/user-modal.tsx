@@ -1,4 +1,5 @@
 import { callCommand, command } from '../core/command';
+import { holds } from '../core/desk';
 import { canManageUsers, requireFinance } from '../core/rights';
 import { ROLES } from '../core/roles';
 import { findRow } from '../core/rows';
@@ -44,6 +45,7 @@ import { MAX_PIN_LENGTH } from './pins';
 export const USER_MODAL = 'user-modal';
 
 const draft = createDraft(userForm());
+holds([draft.keep]);
 
 const ROLE_OPTIONS = Object.entries(ROLES).map(([role, { option }]) => ({
   value: role as Role,

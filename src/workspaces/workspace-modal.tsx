@@ -1,6 +1,8 @@
 /** Where a device joins another workspace or founds one, and where the owner invites and sets the passcode. */
+
 import { userChanged } from '../core/app-events';
 import { command } from '../core/command';
+import { holds } from '../core/desk';
 import { readLocal } from '../core/device/local-storage';
 import { requireFinance } from '../core/rights';
 import { state } from '../core/state';
@@ -36,6 +38,7 @@ import { copyInvitation, shareChoice } from './share/commands';
 import { ShareBox } from './share/share-box';
 
 const draft = createDraft({ userName: '', code: '', name: '', passcode: '', ownPasscode: '' });
+holds([draft.keep]);
 
 /** The passcode may have been changed on another device of the owner. */
 async function showPresentPasscode(): Promise<void> {

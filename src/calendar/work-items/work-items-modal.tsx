@@ -1,5 +1,5 @@
+import { holds } from '../../core/desk';
 import './work-items.css';
-import { useLayoutEffect, useState } from 'preact/hooks';
 import {
   addWorkItem,
   DEFAULT_ICON,
@@ -15,14 +15,16 @@ import { safeColor } from '../../core/values/colors';
 import {
   Button,
   closeModal,
+  createDraft,
   Hint,
   Modal,
+  observable,
   Spacer,
   showModal,
   TextInput,
   type TextInputProps,
-  useDraft,
   useEmitter,
+  useObservable,
 } from '../../ui';
 import { IndustryPackButtons } from '../quote-panel/preset-bars';
 import { resetWorkItems } from '../quote-panel/preset-editing';
@@ -36,23 +38,41 @@ interface ItemFieldProps extends Omit<TextInputProps, 'value'> {
   field: 'icon' | 'name' | 'color';
 }
 
+const added = createDraft({ icon: DEFAULT_ICON, name: '', color: '#0ea5e9' });
+/** What is being typed over an item's fields. */
+const edits = observable<Readonly<Record<string, string | undefined>>>({});
+holds([added.keep, edits.keep]);
+
+function forgetTyped(): void {
+  added.reset();
+  edits.set({});
+}
+
 /** Saved when it is left, not at every letter. */
 function ItemField({ item, field, ...input }: ItemFieldProps) {
   const stored = field === 'color' ? safeColor(item.color) : item[field];
-  const [text, setText] = useState(stored);
-  useLayoutEffect(() => setText(stored), [stored]);
+  const key = `${field} ${item.id}`;
+  const text = useObservable(edits, (typed) => typed[key]) ?? stored;
 
   function commit() {
-    if (!text.trim()) setText(stored);
-    else if (text.trim() !== stored) void updateWorkItemField(item.id, field, text);
+    edits.patch({ [key]: undefined });
+    if (text.trim() && text.trim() !== stored) void updateWorkItemField(item.id, field, text);
   }
 
-  return <TextInput {...input} value={text} onChange={setText} onBlur={commit} onEnter={commit} />;
+  return (
+    <TextInput
+      {...input}
+      value={text}
+      onChange={(typed) => edits.patch({ [key]: typed })}
+      onBlur={commit}
+      onEnter={commit}
+    />
+  );
 }
 
 function Editor() {
   useEmitter(workItemsChanged);
-  const added = useDraft(() => ({ icon: DEFAULT_ICON, name: '', color: '#0ea5e9' }));
+  useObservable(added);
 
   async function handleAddNewWorkItem() {
     if (await addWorkItem(added.get())) added.set({ name: '' });
@@ -118,6 +138,7 @@ export const WorkItemsModal = () => (
     id={ID}
     class="work-items"
     width="680px"
+    onClose={forgetTyped}
     title="🏷️ 업무항목 추가 · 이름/색상 변경 & 업종별 맞춤 메뉴"
     footer={
       <>

@@ -31,7 +31,7 @@ import type { CalendarEvent, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { inBrackets } from '../../core/values/text';
 import { askAgain, beginQuestions, createDraft, followToday, holdsUnreadNumber, isProposed } from '../../ui';
-import { SETTLEMENT_PURPOSE } from './query';
+import { SETTLEMENT_MODAL, SETTLEMENT_PURPOSE } from './query';
 
 const BLANK = {
   date: '',
@@ -49,12 +49,17 @@ const BLANK = {
 export type LedgerEntry = typeof BLANK;
 
 export const entryDraft = createDraft(BLANK);
-holds([entryDraft.keep]);
-followRenames(entryDraft, 'client');
-followToday(entryDraft, 'date', () => {
+const isLineEmpty = () => {
   const { title, amount, received } = entryDraft.get();
-  return isProposed(entryDraft, 'date') || (!title.trim() && !amount && !received);
+  return !title.trim() && !amount && !received;
+};
+holds([entryDraft.keep], {
+  name: '정산 장부 입력',
+  isUnsaved: () => !isLineEmpty(),
+  modalId: SETTLEMENT_MODAL,
 });
+followRenames(entryDraft, 'client');
+followToday(entryDraft, 'date', () => isProposed(entryDraft, 'date') || isLineEmpty());
 
 /** The VAT select takes the rule of the party and of what is paid for, unless it was set by hand. */
 export function followUsualVat(): void {

@@ -40,6 +40,7 @@ import {
   singleFlight,
 } from '../../ui';
 import { nounsOf } from '../nouns';
+import { MANAGER_ID } from '../state';
 
 const EMPTY: QuickEntry = {
   date: '',
@@ -94,6 +95,7 @@ export const isQuickFormShown = observable(false);
 holds([quickDraft.keep, isQuickFormShown.keep], {
   name: '한 줄 전표 입력',
   isUnsaved: () => !isLineEmpty(),
+  modalId: MANAGER_ID,
 });
 
 export const toggleQuickPurchaseStatementForm = command('toggleQuickPurchaseStatementForm', () => {
