@@ -44,7 +44,16 @@ const VAT = '부가(?:가치)?세|세\\s*액|V\\.?A\\.?T';
 const MENTIONS_VAT = new RegExp(VAT, 'i');
 const IS_VAT = new RegExp(`^\\P{L}*(?:${VAT})`, 'iu');
 const isNear = (a: number, b: number) => Math.abs(a - b) <= 10;
-const numbersOf = (line: string) => cellsOf(line).flatMap((cell) => readCell(cell).number ?? []);
+
+const MOST_LINES = 2000;
+const numbersByLine = new Map<string, readonly number[]>();
+/** Each line is asked for again with every other reading of the table. */
+function numbersOf(line: string): readonly number[] {
+  const known = numbersByLine.get(line) ?? cellsOf(line).flatMap((cell) => readCell(cell).number ?? []);
+  if (numbersByLine.size > MOST_LINES) numbersByLine.clear();
+  numbersByLine.set(line, known);
+  return known;
+}
 
 /**
  * Where a table whose prices are without VAT adds it: below its rows, or in a column of its own, which counts as behind
@@ -182,12 +191,22 @@ function isSectionSum({ qty, unitPrice }: PastedRow, below: readonly PastedRow[]
 /** Where the rows don't come to the printed total, but do with one of them read otherwise, it is that. */
 function fittedToTotal(lines: readonly string[], reading: Reading): Reading {
   const { rows, leftOut, notes } = reading;
-  const fits = ({ rows }: Reading) => {
-    const totals = totalsIn(lines, rows);
+  const sumsOf = ({ rows }: Reading) => {
     const vatLine = lineOfVat(lines.join('\n'), rows) ?? lines.length;
     const withVat = sumOf(rows, (row) => amountOf(row) * (row.holdsVat || row.line > vatLine ? 1 : 1.1));
-    return !totals[0] || [sumOfRows(rows), withVat].some((sum) => isPrinted(totals, sum));
+    return [sumOfRows(rows), withVat];
   };
+  const fits = (other: Reading) => {
+    const totals = totalsIn(lines, other.rows);
+    return !totals[0] || sumsOf(other).some((sum) => isPrinted(totals, sum));
+  };
+  if (!rows.length || fits(reading)) return reading;
+  const sums = sumsOf(reading);
+  const missing = totalsIn(lines, rows).flatMap(({ figures, below }) =>
+    figures.flatMap((figure) => sums.map((sum) => Math.abs(figure + below - sum))),
+  );
+  const explains = (row: PastedRow) =>
+    missing.some((sum) => [1, 1.1].some((factor) => isNear(Math.abs(amountOf(row)) * factor, sum)));
   const inOrder = (some: readonly PastedRow[]) => some.toSorted((a, b) => a.line - b.line);
   const move = (row: PastedRow, from: readonly PastedRow[], to: readonly PastedRow[]) =>
     [from.filter((other) => other !== row), inOrder([...to, row])] as const;
@@ -195,20 +214,18 @@ function fittedToTotal(lines: readonly string[], reading: Reading): Reading {
     { rows: rows.map(({ otherwise, ...row }) => ({ ...row, ...otherwise })), leftOut, notes },
     { rows: rows.filter((row, at) => !isSectionSum(row, rows.slice(at + 1))), leftOut, notes },
     { rows: inOrder([...rows, ...leftOut]), leftOut: [], notes },
-    ...leftOut.map((row) => {
+    ...leftOut.filter(explains).map((row) => {
       const [rest, more] = move(row, leftOut, rows);
       return { rows: more, leftOut: rest, notes };
     }),
     ...rows
-      .filter((row) => amountOf(row) > 0)
+      .filter((row) => amountOf(row) > 0 && explains(row))
       .map((row) => {
         const [rest, more] = move(row, rows, leftOut);
         return { rows: rest, leftOut: more, notes };
       }),
   ];
-  return !rows.length || fits(reading)
-    ? reading
-    : (others.find((other) => other.rows.length > 0 && fits(other)) ?? reading);
+  return others.find((other) => other.rows.length > 0 && fits(other)) ?? reading;
 }
 
 /** An amount without a name, which isn't the sum of the rows above it. */
@@ -220,7 +237,14 @@ function unnamedPrice(line: string, sum: number): TableRow | undefined {
 
 const inOneLine = (line: string) => cellsOf(line).filter(Boolean).join(' ');
 
+let latest: { copied: string; reading: Reading } | undefined;
+/** A paste asks for its rows, and then for what else the table says. */
 function readRows(copied: string): Reading {
+  if (latest?.copied !== copied) latest = { copied, reading: readTable(copied) };
+  return latest.reading;
+}
+
+function readTable(copied: string): Reading {
   const lines = readCopiedTable(copied).text.split('\n');
   const headLine = findHead(lines);
   const columns = columnsOf(cellsOf(lines[headLine] ?? ''));
