@@ -478,6 +478,33 @@ test('a price that is not booked is said when the job is saved', async () => {
   await says(page, '대명철물에서 산 것이면');
 });
 
+test('a name that is more than a known one fills in nothing until the user says whose it is, once', async () => {
+  const known = { client_name: '김영희', contact_phone: '010-1000-2000', location: '봉천동 1' };
+  const page = await openPage({ clients: [aClient(known)] });
+  const form = () => valuesOf(page, 'evt-client', 'evt-phone', 'evt-location', 'evt-amount');
+  await run(page, 'openEventModal');
+  await page.locator('#evt-title').pressSequentially('김영희(신대방) 화장실 수리 80만원');
+  expect(await form()).toEqual(['', '', '', '800,000']);
+  // No Enter answers the question.
+  await page.click('#btn-save-event');
+  await page.waitForSelector('#app-fork-modal');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Escape');
+  expect(await rowsOn(page, 'events')).toEqual([]);
+  await page.click('#evt-title-known-client >> text=🏢');
+  expect(await form()).toEqual(['김영희', '010-1000-2000', '봉천동 1', '800,000']);
+  await page.click('#evt-title-known-client >> text=🆕');
+  expect(await form()).toEqual(['김영희(신대방)', '', '', '800,000']);
+  await page.click('#evt-title-known-client >> text=🏢');
+  expect(await save(page)).toMatchObject([{ client_name: '김영희' }]);
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '김영희(신대방) 도배 30만원');
+  await expect.poll(form).toEqual(['김영희', '010-1000-2000', '봉천동 1', '300,000']);
+  // Not the one whose name it was.
+  await page.fill('#evt-title', '김영희2 도배 30만원');
+  expect(await form()).toEqual(['', '', '', '300,000']);
+});
+
 test('a job that moves to another client leaves that one its card, and its site unless the first was a slip', async () => {
   const known = { contact_phone: '02-222', location: '을지로', biz_number: '222-22-22222' };
   const page = await openPage({

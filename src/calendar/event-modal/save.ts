@@ -283,11 +283,11 @@ function noteOnFormerRows({ quoteItems }: EventForm, event: CalendarEvent): stri
 
 /** A client who was typed by hand may be a known one, written otherwise; and nobody owes what is for an open name. */
 async function isClientSettled(): Promise<boolean> {
-  const { id, client, title, amount } = eventDraft.get();
+  const { client, title, amount } = eventDraft.get();
   const isTyped = eventDraft.originOf('client') === 'user';
   const open = !client && !isTyped && amount > 0 ? openClientIn(title) : undefined;
   const isChosen = isTyped || eventDraft.originOf('client') === WITH_MONEY;
-  const isAnswered = id !== '' || !isChosen || client === answersInForm.clientOf(title);
+  const isAnswered = !isChosen || client === answersInForm.clientOf(title);
   const ask = isAnswered ? open && (() => askWhose(open)) : partyQuestion(client);
   if (!ask) return true;
   const meant = await ask();

@@ -165,7 +165,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
     showToast(problem.message, 'warn');
     return focusAfterRedraw(`#${FIELD_IDS[problem.field]}`);
   }
-  const askParty = typed.id ? undefined : partyQuestion(completed.party);
+  const askParty = partyQuestion(completed.party);
   const meant = askParty ? await askParty() : completed.party;
   if (!meant) return;
   const named = { ...completed, party: meant };

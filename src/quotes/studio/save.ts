@@ -86,7 +86,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     if (!(await isThereOrRestored(eventId, '일정'))) return false;
     void restoreEvent(eventId);
   }
-  const askClient = eventId ? undefined : partyQuestion(client);
+  const askClient = partyQuestion(client);
   if (askClient) {
     const meant = await askClient();
     if (!meant) return false;

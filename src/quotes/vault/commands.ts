@@ -6,6 +6,7 @@ import { asThemeKey } from '../../books/quotes/themes';
 import { titleWithoutTag } from '../../books/rules/details';
 import { mayStore, memoWithoutCosts } from '../../books/visibility';
 import { deleteEvent } from '../../calendar/actions/delete-event';
+import { partyQuestion } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { changeRows, commitRows } from '../../core/rows';
@@ -108,6 +109,13 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
     return null;
   }
   if (!hasValidTotal(readStudio())) return null;
+  // Whoever prints a quote isn't asked: it is kept by itself.
+  const askClient = isSilent ? undefined : partyQuestion(studioDraft.get().client);
+  if (askClient) {
+    const client = await askClient();
+    if (!client) return null;
+    studioDraft.set({ client });
+  }
   const opened = findSavedQuote(studioDraft.get().vaultId);
   const isForNext = Boolean(opened && isTakenOver(opened));
   const stored = forceNew || isForNext ? undefined : opened;

@@ -1,4 +1,5 @@
 import { getClientDirectoryMap } from '../../../books/party/directory';
+import { whoseName } from '../../../books/party/whose';
 import { derived } from '../../../core/derived';
 import { showToast } from '../../../core/toast';
 import { thisMonth } from '../../../core/values/dates';
@@ -146,9 +147,11 @@ function LedgerMatch({ form }: { form: RuleSettings }) {
 }
 
 function NoMatch({ party }: { party: string }) {
-  const similar = [...getClientDirectoryMap().keys()]
-    .filter((name) => name.toLowerCase().includes(party.toLowerCase()))
-    .slice(0, MAX_SUGGESTIONS);
+  const possible = whoseName(party).choices.flatMap(({ name, isNew }) => (isNew ? [] : name));
+  const alike = [...getClientDirectoryMap().keys()].filter((name) =>
+    name.toLowerCase().includes(party.toLowerCase()),
+  );
+  const similar = [...new Set([...possible, ...alike])].slice(0, MAX_SUGGESTIONS);
   return (
     <Toolbar>
       ⚠️ '{party}'은(는) 원장 거래처명과 정확히 일치하지 않아 0원으로 건너뛸 수 있습니다.
