@@ -43,3 +43,7 @@ export const rowsOn = <L extends keyof StoreLists>(page: Page, list: L) =>
   >;
 
 export { says, toastsOn } from './toasts';
+
+/** What the fields of these ids hold. */
+export const valuesOf = (page: Page, ...ids: string[]) =>
+  Promise.all(ids.map((id) => page.inputValue(`#${id}`)));

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
-import { openPage, rowsOn, run, toastsOn } from '../../test/page';
+import { openPage, rowsOn, run, toastsOn, valuesOf } from '../../test/page';
 import type { EnrichedStatement } from '../books/rules/types';
 
 const cashClient = (client_name: string, fields = {}) =>
@@ -17,8 +17,6 @@ const pastJob = (client_name: string, name: string, amount: number, start_date =
     payment_status: 'unpaid',
     quote_data: { items: [{ name, spec: '1식', qty: 1, unitPrice: amount }], files: [], memo: '' },
   });
-
-const valuesOf = (page: Page, ...ids: string[]) => Promise.all(ids.map((id) => page.inputValue(`#${id}`)));
 
 async function save(page: Page) {
   await page.click('#btn-save-event');

@@ -4,6 +4,7 @@ export * from '../core/device/touch';
 export * from '../core/observable';
 export * from './action-menu';
 export * from './button';
+export * from './choices';
 export * from './classes';
 export { SHEETS } from './document/fit';
 export * from './document/html';

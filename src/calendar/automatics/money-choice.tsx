@@ -1,8 +1,7 @@
-import './money-choice.css';
 import type { MoneyKind, MoneyOption } from '../../books/titles/money';
 import { sameValue } from '../../core/sync/merge/values';
 import { formatKRWShort, formatWon } from '../../core/values/money';
-import { Button, Icon } from '../../ui';
+import { Button, Choices, Icon } from '../../ui';
 
 const LABELS: Record<MoneyKind, string> = {
   billed: '청구',
@@ -35,10 +34,14 @@ interface MoneyChoiceProps {
 export function MoneyChoice({ id, options, onChoose, chosen }: MoneyChoiceProps) {
   const labels = labelsOf(options);
   return (
-    <fieldset id={id} class="money-choice">
-      <legend>
-        <Icon emoji="💰" /> 금액을 어떻게 적을까요?
-      </legend>
+    <Choices
+      id={id}
+      question={
+        <>
+          <Icon emoji="💰" /> 금액을 어떻게 적을까요?
+        </>
+      }
+    >
       {options.map((option, at) => (
         <Button
           key={labels[at]}
@@ -52,6 +55,6 @@ export function MoneyChoice({ id, options, onChoose, chosen }: MoneyChoiceProps)
       <Button size="sm" variant="ghost" onClick={() => onChoose(undefined)}>
         적지 않음
       </Button>
-    </fieldset>
+    </Choices>
   );
 }

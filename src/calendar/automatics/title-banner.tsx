@@ -10,8 +10,8 @@ import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { WhoseNotice } from '../../smartinput/lists/whose-notice';
-import { Button, Icon, Notice, useObservable } from '../../ui';
+import { WhoseChoice } from '../../smartinput/lists/whose-choice';
+import { Button, Choices, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { applyClientAutoFill, openedForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
@@ -141,7 +141,7 @@ export function KnownClientOffer() {
   }
   if (open)
     return (
-      <WhoseNotice
+      <WhoseChoice
         id="evt-title-known-client"
         whose={open}
         chosen={isOfTitle ? '' : client}
@@ -152,14 +152,13 @@ export function KnownClientOffer() {
   const offers = isPicked ? [{ name: picked.client, text: title }] : offered;
   if (!offers[0] || offers.some(({ name }) => name === client)) return null;
   return (
-    <Notice id="evt-title-known-client">
-      <span>이미 있는 거래처의 일이면 눌러 주세요.</span>
+    <Choices id="evt-title-known-client" question="이미 있는 거래처의 일이면 눌러 주세요.">
       {offers.map(({ name, text }) => (
         <Button key={name} size="sm" onClick={() => choose(name, text)}>
           🏢 {name}
         </Button>
       ))}
-    </Notice>
+    </Choices>
   );
 }
 

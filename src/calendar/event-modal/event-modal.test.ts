@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
-import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, run, says, toastsOn, valuesOf } from '../../../test/page';
 import type { QuoteData } from '../../core/types';
 
 async function save(page: Page) {

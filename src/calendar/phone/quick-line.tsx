@@ -3,7 +3,7 @@ import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
 import type { MoneyOption } from '../../books/titles/money';
 import { offeredClients } from '../../books/titles/title-client';
 import { holds } from '../../core/desk';
-import { WhoseNotice } from '../../smartinput/lists/whose-notice';
+import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
 import { MoneyChoice } from '../automatics/money-choice';
 import {
@@ -95,7 +95,7 @@ export function QuickLine() {
         </p>
       )}
       {open && (
-        <WhoseNotice
+        <WhoseChoice
           id="m-quick-whose"
           whose={open}
           chosen={answersInLine.answerTo(open)}

@@ -2,12 +2,11 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
-import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, run, says, toastsOn, valuesOf } from '../../../test/page';
 import { reload } from '../../../test/program';
 import { addDays } from '../../core/values/dates';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-const valuesOf = (page: Page, ...ids: string[]) => Promise.all(ids.map((id) => page.inputValue(`#${id}`)));
 const summary = (page: Page) => valuesOf(page, 'erp-v-supply-sum', 'erp-v-vat-sum', 'erp-v-total-sum');
 const balance = (page: Page, party = PARTY) => run(page, 'computePartySignedBalance', party, true);
 const unfold = (page: Page) => page.click('#erp-v-details > summary');

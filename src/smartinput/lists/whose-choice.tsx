@@ -1,5 +1,5 @@
 import type { Whose } from '../../books/party/whose';
-import { Button, Notice } from '../../ui';
+import { Button, Choices, Icon } from '../../ui';
 
 interface Props {
   id: string;
@@ -10,13 +10,19 @@ interface Props {
 }
 
 /** Asks with one tap whose a name is. Until then the form fills in nothing for it. */
-export const WhoseNotice = ({ id, whose: { written, choices }, chosen, onChoose }: Props) => (
-  <Notice id={id} tone={chosen ? 'info' : 'warn'} role="status">
-    <span>[{written}], 어느 거래처인가요?</span>
+export const WhoseChoice = ({ id, whose: { written, choices }, chosen, onChoose }: Props) => (
+  <Choices
+    id={id}
+    question={
+      <>
+        <Icon emoji="🏢" /> [{written}], 어느 거래처인가요?
+      </>
+    }
+  >
     {choices.map(({ name, isNew }) => (
       <Button key={name} size="sm" active={name === chosen} onClick={() => onChoose(name)}>
         {isNew ? `🆕 ${name} (새 거래처)` : `🏢 ${name}`}
       </Button>
     ))}
-  </Notice>
+  </Choices>
 );
