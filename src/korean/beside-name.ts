@@ -1,10 +1,14 @@
 /** What is written right behind a name: the (신대방) of 김영희(신대방) and the 2 of 김영희2 may tell another party. */
 import { findDays } from './days';
+import { methodIn } from './payment-methods';
 import { readText } from './read';
 import { wordsLeft } from './text';
 import { findTimes } from './times';
 import { isAct, isNobody, isProductOrSpecWord, isSupply, isWorkWord, saysHow } from './trade-words';
 import { findVerbs } from './verbs';
+import { isWordFor } from './vocabulary';
+
+const isAppointment = isWordFor('appointment');
 
 /** Also 김영희[신대방] and 김영희-신대방 */
 const IN_BRACKETS = /^(?:\s?\(([^()]+)\)|\[([^[\]]+)\]|-([가-힣]+))/;
@@ -22,7 +26,10 @@ export function isAboutWork(words: string): boolean {
     .filter(Boolean)
     .every(
       (word) =>
-        [isNobody, isProductOrSpecWord, isSupply, isAct, isWorkWord, saysHow].some((is) => is(word)) ||
+        [isNobody, isProductOrSpecWord, isSupply, isAct, isWorkWord, isAppointment, saysHow].some((is) =>
+          is(word),
+        ) ||
+        methodIn(word) !== undefined ||
         findVerbs(word)[0]?.start === 0,
     );
 }

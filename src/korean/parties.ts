@@ -202,7 +202,8 @@ function indexOf(names: PartyNames): Index {
   return index;
 }
 
-const TITLE = raw`(?:\s?(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장|대리|주임)님?|\s?님|\s?씨)?`;
+/** 하늘이사 is a mover, and no director of 하늘. */
+const TITLE = raw`(?:\s?(?:사장|대표|실장|소장|부장|과장|팀장|원장|점장|대리|주임|여사)님?|\s이사|\s?이사님|\s?님|\s?씨)?`;
 /** "대표 명함" behind a name: how somebody is addressed is no part of the work. */
 export const withoutTitleOfAddress = (text: string) =>
   text.replace(new RegExp(raw`^${TITLE}(?=\s)`), '').trimStart();
@@ -256,6 +257,7 @@ function nameAt(text: string, at: number, start: number, index: Index): PartySpa
     const isWhole =
       beside !== '' ||
       NAME_ENDS.test(rest) ||
+      (key.length > 2 && branchAt(afterForm, 0) !== '') ||
       (key.length > 2 &&
         joined &&
         !isFirmKind(withoutLegalForm(joined).trim()) &&

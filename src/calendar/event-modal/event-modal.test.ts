@@ -491,11 +491,11 @@ test('a name that is more than a known one fills in nothing until the user says 
   await page.keyboard.press('Enter');
   await page.keyboard.press('Escape');
   expect(await rowsOn(page, 'events')).toEqual([]);
-  await page.click('#evt-title-known-client >> text=🏢');
+  await page.click('#evt-title-known-client button:has-text("🏢")');
   expect(await form()).toEqual(['김영희', '010-1000-2000', '봉천동 1', '800,000']);
-  await page.click('#evt-title-known-client >> text=🆕');
+  await page.click('#evt-title-known-client button:has-text("🆕")');
   expect(await form()).toEqual(['김영희(신대방)', '', '', '800,000']);
-  await page.click('#evt-title-known-client >> text=🏢');
+  await page.click('#evt-title-known-client button:has-text("🏢")');
   expect(await save(page)).toMatchObject([{ client_name: '김영희' }]);
   await run(page, 'openEventModal');
   await page.fill('#evt-title', '김영희(신대방) 도배 30만원');
