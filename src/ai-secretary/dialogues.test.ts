@@ -51,10 +51,12 @@ test.each([
   expect(state.clients).toHaveLength(3);
 });
 
-test('money from a name that the books don’t know tells who owes just that much', async () => {
+test('the card of a name that the books don’t know tells where just that sum is open or booked', async () => {
   await handleUserCommand('[Web발신] [KB]12/28 14:22 123456**123 박정민 전자금융입금 500,000 잔액35,120,000');
   expect(lastText()).toContain(`${OTHER}에 받을 돈 500,000원이 남아 있습니다`);
   expect(lastText()).not.toContain(PARTY);
+  await handleUserCommand('새봄상사 현수막 50만원 외상 매출');
+  expect(lastText()).toContain(`장부에 [${OTHER}] ${today()} 500,000원이 있습니다`);
 });
 
 const RECEIVED = `${PARTY} 20만원 받았어`;

@@ -14,7 +14,7 @@ import { isNoParty, NO_SUPPLIER, resolveParty } from '../../books/party/vendors'
 import { bookForMethod } from '../../books/rules/books';
 import { debtorsFor } from '../../books/rules/debtors';
 import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
-import { noteOnOpenBill } from '../../books/rules/repeats';
+import { noteOnOpenBill, sameBillElsewhere } from '../../books/rules/repeats';
 import { contractOf } from '../../books/titles/contracts';
 import type { MoneyOption } from '../../books/titles/money';
 import { namesJobCost } from '../../books/titles/own-spending';
@@ -207,6 +207,15 @@ const othersWhoOwe = ({ entryType, vendorName, amount }: AiLedgerSpec): string[]
         .filter(({ isExact }) => isExact)
         .map(({ party }) => party);
 
+/** The same sum under another name, some days before or after: a name on a picture is easily misread. */
+const sameElsewhere = (entry: AiLedgerSpec) =>
+  isSettlement(entry.entryType) || entry.editedId
+    ? undefined
+    : sameBillElsewhere(entry.vendorName, isSalesDirection(entry.entryType), {
+        date: entry.date,
+        sum: totalOf(entry),
+      });
+
 /** In an owner's words, so that what was read the wrong way round is seen at a glance. */
 export function whoseMoney({ entryType, paymentStatus }: AiLedgerSpec): Span {
   const isOpen = !isSettlement(entryType) && paymentStatus === 'unpaid';
@@ -235,7 +244,7 @@ function factsOf(entry: AiLedgerSpec) {
   const when = entry.editedId ? '고치기 전' : '현재';
   const clients = clientsOf(vendorName);
   const others = clients.length ? [] : othersWhoOwe(entry);
-  const [bill, day] = [billOf(entry), dayInBooks(entry)];
+  const [bill, day, elsewhere] = [billOf(entry), dayInBooks(entry), sameElsewhere(entry)];
   return card(
     ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
     `• 품목 / 적요: ${itemText(entry)}`,
@@ -277,6 +286,13 @@ function factsOf(entry: AiLedgerSpec) {
       '• ',
       bold(
         `[${bill.issuerName}] ${formatWon(bill.totalAmount)} 고지서가 미납으로 있습니다. 그 돈이면 등록하지 마시고 지로·공과금 센터에서 납부완료로 바꿔 주세요.`,
+        'danger',
+      ),
+    ],
+    elsewhere !== undefined && [
+      '• ',
+      bold(
+        `장부에 [${elsewhere.vendorName}] ${elsewhere.date} ${formatWon(elsewhere.totalAmount)}이 있습니다. 같은 거래면 등록하지 마세요.`,
         'danger',
       ),
     ],

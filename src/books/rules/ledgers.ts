@@ -79,6 +79,10 @@ export const oldDebtOf = (party: string, isSales = true) =>
     row.voucherType === 'opening_balance' ? row.totalAmount : 0,
   );
 
+/** Whether anything stands under this very name. */
+export const isInBooks = (party: string) =>
+  [true, false].some((isSales) => getPartyLedger(party, isSales).length > 0);
+
 /** A vendor who never bought anything, or a client who never sold us anything. */
 export const isOnOtherSideOnly = (party: string, isSales: boolean) =>
   !getPartyLedger(party, isSales).length && getPartyLedger(party, !isSales).length > 0;

@@ -9,7 +9,7 @@ import { isNoParty, resolveParty } from '../party/vendors';
 import { toWon } from './amounts';
 import { getLedgerData, isBookEntry, isMeasuringVisit, isOffer, ledgerSideOf } from './classify';
 import { isPayable, paidByHand, titleWithoutTag } from './details';
-import { findLedgerRow, getPartyLedger, ledgerRowOf } from './ledgers';
+import { findLedgerRow, getPartyLedger, getPartyLedgers, isInBooks, ledgerRowOf } from './ledgers';
 import { allocatedTo } from './reconcile';
 import type { DatedSum, EnrichedStatement } from './types';
 
@@ -141,6 +141,14 @@ export function dayOfSameBill(party: string, isSales: boolean, bill: DatedSum, e
   );
   return paper?.date;
 }
+
+/** Without a name, or with one that the books don't have, the same deal may stand under another. */
+export const sameBillElsewhere = (party: string, isSales: boolean, { date, sum }: DatedSum) =>
+  isInBooks(party)
+    ? undefined
+    : [...getPartyLedgers(isSales).values()]
+        .flat()
+        .find((row) => billOf(row).sum === sum && Math.abs(daysBetween(row.date, date)) <= PAPER_DAYS_APART);
 
 /** What follows the word of success when the books hold the same sum of that day. */
 export const noteOnSameSum = (day: string | undefined, date: string) =>

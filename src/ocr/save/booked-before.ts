@@ -9,8 +9,8 @@ import { resolveParty } from '../../books/party/vendors';
 import { keepSpelling, whoseName } from '../../books/party/whose';
 import { sumOf, toWon } from '../../books/rules/amounts';
 import { isPayable } from '../../books/rules/details';
-import { getPartyLedger, getPartyLedgers } from '../../books/rules/ledgers';
-import { PAPER_DAYS_APART } from '../../books/rules/repeats';
+import { getPartyLedger, isInBooks } from '../../books/rules/ledgers';
+import { PAPER_DAYS_APART, sameBillElsewhere } from '../../books/rules/repeats';
 import type { CostReceipt, EnrichedStatement } from '../../books/rules/types';
 import {
   askAboutDeliveries,
@@ -23,7 +23,7 @@ import {
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { offerQuestion } from '../../calendar/actions/stage-question';
 import type { EventForm } from '../../calendar/event-modal/form';
-import { addDays, daysBetween, monthOf } from '../../core/values/dates';
+import { addDays, monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { findEntered } from '../../giro/quick-entry';
 import { askWhichWay, confirmAction } from '../../ui';
@@ -116,31 +116,19 @@ async function askAboutPages({ party, total }: Paper, before: EnrichedStatement)
   return Boolean(answer);
 }
 
-const isKnown = (party: string) => [true, false].some((isSales) => getPartyLedger(party, isSales).length > 0);
-
 /** Engines misread a name more easily than they misread the whole business number. */
 function partyOnPaper({ vendorName, bizNumber }: OcrResult): string {
   const { name } = resolveParty(vendorName);
   const number = formatBizNumber(bizNumber);
-  if (isKnown(name) || number.length < 12) return name;
+  if (isInBooks(name) || number.length < 12) return name;
   const owner = [...getClientDirectoryMap().values()].find(
     (entry) => formatBizNumber(entry.biz_number) === number,
   );
   return owner?.name ?? name;
 }
 
-/** Without a name, or with one that the books don't have, the same deal may stand under another. */
-function findElsewhere({ party, isSales, date, total }: Paper): EnrichedStatement | undefined {
-  if (isKnown(party)) return undefined;
-  return [...getPartyLedgers(isSales).values()]
-    .flat()
-    .find(
-      (row) =>
-        isPayable(row) &&
-        row.totalAmount === total &&
-        Math.abs(daysBetween(row.date, date)) <= daysApart(row, false),
-    );
-}
+const findElsewhere = ({ party, isSales, date, total }: Paper) =>
+  sameBillElsewhere(party, isSales, { date, sum: total });
 
 const askAboutOther = ({ party, isSales }: Paper, { vendorName, date, totalAmount }: EnrichedStatement) =>
   confirmAction({

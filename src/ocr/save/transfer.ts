@@ -3,7 +3,7 @@ import { bookEntry } from '../../books/entries';
 import { sumOf } from '../../books/rules/amounts';
 import { debtorsFor } from '../../books/rules/debtors';
 import { isPayable } from '../../books/rules/details';
-import { getPartyLedger, getPartyLedgers } from '../../books/rules/ledgers';
+import { getPartyLedger, getPartyLedgers, isInBooks } from '../../books/rules/ledgers';
 import { dayOfSamePayment } from '../../books/rules/repeats';
 import { serializeEventImages } from '../../core/device/images';
 import { toastWhenSaved } from '../../core/outcome';
@@ -61,7 +61,7 @@ async function askWhose({ party, isSales, total }: Transfer): Promise<string | u
 export async function askWhosePayment(transfer: Transfer): Promise<string | undefined> {
   const { party, isSales, date, total } = transfer;
   const words = WORDS[isSales ? 'sales' : 'purchase'];
-  const isKnown = [true, false].some((side) => getPartyLedger(party, side).length > 0);
+  const isKnown = isInBooks(party);
   const payers = isKnown ? [party] : [...getPartyLedgers(isSales).keys()];
   for (const payer of payers) {
     const day = dayOfSamePayment(payer, isSales, { date, sum: total });
