@@ -2,14 +2,14 @@
  * A word may take the place of another that says the same: each text of the tables of cases is read once more with its
  * synonyms from the vocabulary, as a title and by the assistant, and must give the same kind, sum and party.
  */
+
 import fs from 'node:fs';
 import path from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { aClient, USERS } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
 import { MOST_OTHERS, reworded } from '../../test/synonyms';
-import { parseScheduleSmartTitle } from '../books/titles/smart-title';
-import { spendingIn } from '../books/titles/spending';
+import { readMoney } from '../books/titles/money';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { readWithoutModel } from './language/last-resort';
@@ -53,11 +53,10 @@ beforeAll(() => {
 
 /** What a title bills and to whom, or what the firm has spent by it. */
 function ofTitle(title: string): [string, unknown] {
-  const parse = parseScheduleSmartTitle(title);
-  const spent = parse.hasPrice ? undefined : spendingIn(title, '');
-  return parse.hasPrice
-    ? [parse.vendorName, ['billed', parse.rawSupplySum, parse.receipt, parse.vatHint]]
-    : [spent?.seller ?? '', spent && ['spent', spent.sum]];
+  const { price, options: [likeliest] = [] } = readMoney(title);
+  return price
+    ? [price.vendorName, ['billed', price.rawSupplySum, price.receipt, price.vatHint]]
+    : [likeliest?.party ?? '', likeliest && [likeliest.kind, likeliest.sum]];
 }
 
 const isVendor = (party: string) => party === '대한아크릴';

@@ -19,8 +19,8 @@ import { claimOn } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { partPaidIn, paymentNotesIn } from './payment-note';
-import { changesContract, isShortened, namesGoods, namesOffer } from './priced-parts';
-import { hasToPay, lacksReceivedSum, mayBePaidByUs, tellsOfCollection, tellsOfDebt } from './settled-debt';
+import { changesContract, isShortened, namesOffer } from './priced-parts';
+import { hasToPay, lacksReceivedSum, tellsOfOpenMoney } from './settled-debt';
 import {
   LEADING_TAGS,
   type PricedTitle,
@@ -28,8 +28,8 @@ import {
   priceToConfirm,
   saysCalledOff,
 } from './smart-title';
-import { isEarlierDebt, spendingIn } from './spending';
-import { clientOfTitle, knownClientIn, namesSeveralClients, withoutNames } from './title-client';
+import { isEarlierDebt, paidFor, seemsSpent } from './spending';
+import { clientOfTitle, knownClientIn, namesSeveralClients } from './title-client';
 
 export type MoneyKind =
   /** New work, which the client owes. */
@@ -126,19 +126,15 @@ function customerIn(text: string, client: string): string {
 }
 
 /** What it may be, the likeliest first. */
-function kindsOf(text: string, party: string, isSpent: boolean): MoneyKind[] {
+function kindsOf(text: string, party: string): MoneyKind[] {
+  const isSpent = seemsSpent(text, party);
   const hasCome = paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'come');
-  // "하늘카페 30만원" of a client who owes something
-  const isRest =
-    party !== '' &&
-    hasToPay(party) &&
-    (findAmounts(text).some(({ role }) => role === 'balance') || !namesGoods(withoutNames(text)));
-  const isOfBooks =
-    isRest || tellsOfCollection(text, party) || tellsOfDebt(text, party) || changesContract(text);
+  const isOfBooks = tellsOfOpenMoney(text, party) || changesContract(text);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [namesOffer(text) ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
   if (isEarlierDebt(text, party)) return ['carried', ...settled, 'billed'];
-  if (isOfBooks) return isSpent ? [...settled, 'spent', ...sold] : [...settled, ...sold, 'spent'];
+  // What a job takes is a cost, whatever its client owes.
+  if (isOfBooks && (!isSpent || isSupplier(party))) return [...settled, ...sold, 'spent'];
   return isSpent ? ['spent', ...sold, ...settled] : [...sold, ...settled, 'spent'];
 }
 
@@ -166,15 +162,15 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
     const isRest = lacksReceivedSum(text, known);
     return isRest ? [{ kind: 'received', sum: total || planned, party: known }] : [];
   }
-  const spending = spendingIn(text, known);
-  const kinds = kindsOf(text, known, spending !== undefined || mayBePaidByUs(text));
+  const kinds = kindsOf(text, known);
   const customer = parse.hasPrice ? parse.vendorName : customerIn(text, client);
   const isNet = findVat(text).some(({ mode }) => mode === 'exclusive');
   const optionsOf = (kind: MoneyKind, at: number): MoneyOption[] => {
     const isSold = ['billed', 'offered', 'paid'].includes(kind);
     // Which of several sums is the price is chosen along with the likeliest kind.
     return (at === 0 ? sums : sums.slice(0, 1)).map((sum) => {
-      if (kind === 'spent') return { kind, sum: spending?.sum ?? sum, party: spending?.seller ?? known };
+      const inAll = getQuoteVatBreakdown(sum, isNet ? 'exclusive' : 'inclusive').grandTotal;
+      if (kind === 'spent') return { kind, sum: inAll, party: paidFor(text, known) };
       if (kind === 'carried') return { kind, sum, party: known || customer };
       if (!isSold) return { kind, sum: kind === 'received' ? openSum(text, known, sum) : sum, party: known };
       const vatMode = isNet

@@ -1,42 +1,36 @@
 /** Whether a text tells of money for what is in the books already: "하늘카페 5만원 현금 받음", "대성목재 45만원 송금". */
 
 import { hasFinancePermission } from '../../core/rights';
-import { formatWon } from '../../core/values/money';
 import { findAmounts, hasSum } from '../../korean/amounts';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { isTrade } from '../../korean/trade-words';
-import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import type { Claim } from '../rules/claims';
 import { claimOn } from '../rules/ledgers';
 import { namesCost } from './own-costs';
-import { namesJobCost, shopFor } from './own-spending';
+import { namesJobCost } from './own-spending';
 import { paymentNotesIn } from './payment-note';
 import { namesGoods } from './priced-parts';
 import { withoutNames } from './title-client';
 
-/** What the firm owes to whom it buys from. */
-export const debtTo = (client: string) => (isSupplier(client) ? claimOn(client, false) : undefined);
-
-/** Just as much is owed, in all or for one purchase. */
-export const isBilled = ({ total, open }: Claim, sum: number) =>
+/** Just as much is owed, in all or for one job or purchase. */
+export const isOwed = ({ total, open }: Claim, sum: number) =>
   [total, ...open.map(({ amount }) => amount)].includes(sum);
 
-/** "대성목재 세금계산서 45만원 받음": no money has moved. */
-export const INVOICE_CAME = new RegExp(
-  String.raw`계산서\S*(?:\s\d[\d,.천백십만억원]*)?\s${wordsFor('came')}\S*`,
-);
-
-/** "대성목재 45만원 송금" to a supplier who is owed money. Goods that are named are new ones, unless their sum is owed. */
-export function tellsOfDebt(title: string, client: string): boolean {
-  const [debt, [sum]] = [debtTo(client), findAmounts(title)];
-  const isPaid = findVerbs(title.replace(INVOICE_CAME, ' ')).some(
-    ({ verb }) => verb === 'pay' || verb === 'receive',
-  );
-  if (!debt?.total || !sum || !isPaid) return false;
-  return isBilled(debt, sum.value) || !namesGoods(withoutNames(wordsLeft(title, [sum])));
+/**
+ * "하늘카페 5만원 현금 받음", "대성목재 45만원 송금" while something is open between them: most likely it pays that. Goods that are
+ * named are new ones, unless their sum is owed.
+ */
+export function tellsOfOpenMoney(text: string, party: string): boolean {
+  if (!party) return false;
+  const claim = claimOn(party, !isSupplier(party));
+  const amounts = findAmounts(text);
+  const isRest = amounts.some(({ role }) => role === 'balance' || role === 'deposit');
+  const isOpen = claim.total > 0 || claim.planned > 0;
+  const isSame = amounts.some(({ value }) => isOwed(claim, value));
+  return isOpen && (isRest || isSame || !namesGoods(withoutNames(wordsLeft(text, amounts))));
 }
 
 /** The client has something to pay, be it for work that is planned for later: most pay a part of it before. */
@@ -53,19 +47,6 @@ export const mayBePaidByUs = (title: string) =>
       .split(/\s+/)
       .some((word) => namesJobCost(word) || isTrade(word)));
 
-/** "하늘카페 5만원 현금 받음", while the client has something to pay: it is a payment, and no job's. A deposit always is. */
-export const tellsOfCollection = (title: string, client: string) =>
-  !mayBePaidByUs(title) &&
-  !shopFor(client, wordsLeft(title, findAmounts(title))) &&
-  paymentNotesIn(title, readText(title).spans).some(({ says }) => says === 'come') &&
-  (hasToPay(client) || findAmounts(title).some(({ role }) => role === 'deposit'));
-
-/** What the client has to pay, be it for work that is still to come. */
-function openClaimOf(client: string): string {
-  const { total, planned } = claimOn(client);
-  return total ? `미수 ${formatWon(total)}` : planned > 0 ? `이후 예정 ${formatWon(planned)}` : '';
-}
-
 /** "김사장 잔금 받음", "최영수 썬팅값 들어옴": only money is called so, where "시안 받음" tells of none. */
 const REST_HAS_COME = new RegExp(
   String.raw`(?:나머지|${wordsFor('rest', 'interim')}|남은\s?[돈거것]|[가-힣]값)[은을]?\s?(?:(?:다|전부|모두|현금)\s?)?(?:${wordsFor('came')}|받아)`,
@@ -76,6 +57,6 @@ export const lacksReceivedSum = (line: string, client: string): boolean =>
   client !== '' &&
   !hasSum(line) &&
   hasFinancePermission() &&
-  openClaimOf(client) !== '' &&
+  hasToPay(client) &&
   (REST_HAS_COME.test(line) ||
     paymentNotesIn(line, readText(line).spans).some(({ says }) => says !== 'to-come'));

@@ -3,7 +3,6 @@
 import type { Amount } from '../../korean/amounts';
 import { findAmounts } from '../../korean/amounts';
 import { withoutSums } from '../../korean/hidden-sums';
-import { findQuantities } from '../../korean/quantities';
 import { residentOf } from '../../korean/residents';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
@@ -15,20 +14,15 @@ import {
   isTradesmanAlone,
   mayNameMaker,
 } from '../../korean/trade-words';
-import { findVat } from '../../korean/vat';
-import type { VerbSpan } from '../../korean/verbs';
 import { findVerbs } from '../../korean/verbs';
 import { isWordFor } from '../../korean/vocabulary';
 import { areCarriedOver, isWages } from '../documents/carry-over';
-import { getQuoteVatBreakdown } from '../documents/totals';
-import { isOnlySupplier, isSupplier } from '../party/directory';
-import { namesStage } from '../rules/stages';
+import { isSupplier } from '../party/directory';
 import { isShop } from './new-client';
 import { isHired, mayNameShop } from './own-spending';
-import { saysOwedByUs, saysPaidByUs } from './paid-by-us';
-import { saysCardSlip } from './payment-method';
+import { saysOwedByUs } from './paid-by-us';
 import { isBill, isOfLastYear, namesGoods, PRESENT } from './priced-parts';
-import { debtTo, INVOICE_CAME, isBilled, tellsOfDebt } from './settled-debt';
+import { mayBePaidByUs } from './settled-debt';
 import { clientOfTitle, clientsIn, namesSeveralClients, withoutClient } from './title-client';
 
 /** What the firm spends for a customer is a cost of his job, and no purchase from him. */
@@ -49,43 +43,18 @@ function costsFirm(title: string): boolean {
   return isWorker || isRented || isHired(first) || isBoughtAt(first, goods.join(' '));
 }
 
-/** The one sum of "한국유통 포맥스 12만원 매입" or "점심 24000 카드", which the firm seems to have spent. */
-function spentIn(title: string, client: string): number | undefined {
-  const [sum, ...more] = findAmounts(title);
-  const tells = (told: VerbSpan['verb']) =>
-    findVerbs(title).some(
-      ({ verb, mood, isNegated }) => verb === told && (mood === 'done' || mood === 'noun') && !isNegated,
-    );
-  const isAccount = /외상/.test(title);
-  // What was bought on account is in the books since then, or should be.
-  const isAccountPaid = /외상(?:값|대금)/.test(title) || (isAccount && tells('pay'));
-  if (isAccountPaid || tellsOfDebt(title, client)) return undefined;
-  const debt = debtTo(client);
-  // The invoice for a purchase that is in the books
-  if (debt && sum && INVOICE_CAME.test(title) && isBilled(debt, sum.value)) return undefined;
-  // "대한아크릴 반품 5만원 환불받음" is money that comes back.
-  if (findVerbs(title).some(({ verb }) => verb === 'refund')) return undefined;
-  // "동화자재 석고보드 32만원 외상": a shop that the books don't know yet.
-  const isFromShop = isSupplier(client) || (!client && sellerIn(title) !== '');
-  const isOnAccount = isFromShop && /외상(?![값대금])/.test(title);
-  // "한국유통 포맥스 12만원": whoever only sells to the firm is paid for goods.
-  const hasGoods = namesGoods(wordsLeft(title, sum ? [sum] : []));
-  const isGoods = isOnlySupplier(client) && hasGoods;
-  const isBought = /매입/.test(title) || tells('buy') || isOnAccount || isGoods;
-  // What is sent to somebody who is owed money needn't be for anything new.
-  const isPaidByUs = saysCardSlip(title) || (!client && hasGoods && saysPaidByUs(title));
-  const isPaid = (tells('pay') || isPaidByUs) && !namesStage(title) && !debt?.total;
-  const isSpent =
-    (!client && costsFirm(title)) || isBill(title) || (!isCostOfJob({ client }) && (isBought || isPaid));
-  // Of "목수 2명 일당 25만원씩" the sum is what one man gets for a day.
-  const isOfEach =
-    (sum?.per && !isOneDay(title, sum)) || (isWages(title) && findQuantities(title).length > 0);
-  if (!isSpent || more.length || isOfEach || !sum) return undefined;
-  // "LED모듈 15만원 부가세 별도 매입" costs 16만5천원. 별도 alone may be said of the delivery.
-  const isNet = findVat(title).some(
-    ({ mode, start, end }) => mode === 'exclusive' && title.slice(start, end) !== '별도',
+/** Whether the firm seems to have spent it. Only the order in which the kinds are offered depends on this. */
+export function seemsSpent(text: string, client: string): boolean {
+  const hasBought = findVerbs(text).some(({ verb, isNegated }) => verb === 'buy' && !isNegated);
+  const isFromShop = isSupplier(client) || (!client && sellerIn(text) !== '');
+  return (
+    /매입/.test(text) ||
+    hasBought ||
+    isBill(text) ||
+    mayBePaidByUs(text) ||
+    (!client && costsFirm(text)) ||
+    (isFromShop && (namesGoods(text) || /외상/.test(text)))
   );
-  return getQuoteVatBreakdown(sum.value, isNet ? 'exclusive' : 'inclusive').grandTotal;
 }
 
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
@@ -135,16 +104,6 @@ export const isEarlierDebt = (title: string, client: string) =>
   isOfLastYear(title) ||
   areCarriedOver([withoutClient(withoutSums(title), clientOfTitle(title, client).name)]);
 
-/** What the firm seems to have spent, and where. */
-export interface Spending {
-  sum: number;
-  seller: string;
-}
-
-export function spendingIn(title: string, client: string): Spending | undefined {
-  // "대성자재 작년 외상값 45만원" is no purchase of this year.
-  const sum = isEarlierDebt(title, client) ? undefined : spentIn(title, client);
-  // "박씨 일당 15만원" is paid on the day.
-  const seller = client || (!isWages(title) ? sellerIn(title) : saysOwedByUs(title) ? payeeIn(title) : '');
-  return sum ? { sum, seller } : undefined;
-}
+/** Who was paid for what the firm has spent, or is owed for it. "박씨 일당 15만원" is paid on the day. */
+export const paidFor = (text: string, client: string) =>
+  client || (!isWages(text) ? sellerIn(text) : saysOwedByUs(text) ? payeeIn(text) : '');

@@ -1,4 +1,4 @@
-import { spendingIn } from '../../books/titles/spending';
+import { paidFor } from '../../books/titles/spending';
 import { MoneyChoice } from './money-choice';
 import { openMoney, takeMoney } from './open-money';
 import './title-banner.css';
@@ -129,7 +129,7 @@ export function KnownClientOffer() {
   const offered = useMemo(() => offeredClients(title), [title]);
   const isSpent = paymentStatus === 'expense';
   // The press that books a cost takes the seller from the title.
-  const isOfTitle = isSpent && client === spendingIn(title, '')?.seller;
+  const isOfTitle = isSpent && client === paidFor(title, '');
   const isStored = id && openedForm.get().client;
   if (isStored || (eventDraft.originOf('client') === 'user' && !isOfTitle)) return null;
   function choose(name: string, text = title) {

@@ -4,9 +4,10 @@ import { usualVatMode } from '../../books/documents/carry-over';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { resolveParty } from '../../books/party/vendors';
 import { isPurchaseStatementEvent } from '../../books/rules/classify';
+import { claimOn } from '../../books/rules/ledgers';
 import { sumOfOwnCosts } from '../../books/titles/own-costs';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
-import { debtTo, isBilled } from '../../books/titles/settled-debt';
+import { isOwed } from '../../books/titles/settled-debt';
 import {
   type PricedTitle,
   parseScheduleSmartTitle,
@@ -130,8 +131,9 @@ function unbookedPurchase({ title, client_name: client = '', expense_amount: cos
 
 /** "하도급비 132만원 송금 완료" with that cost: just as much was owed already, and would be a second purchase. */
 function unbookedTransfer({ title = '', client_name: client = '', expense_amount: cost }: CalendarEvent) {
-  const debt = /외상값|대금|잔금/.test(title) || saysPaidByUs(title) ? debtTo(client ?? '') : undefined;
-  if (!cost || !debt || !isBilled(debt, Number(cost))) return undefined;
+  const debt =
+    /외상값|대금|잔금/.test(title) || saysPaidByUs(title) ? claimOn(client ?? '', false) : undefined;
+  if (!cost || !debt || !isOwed(debt, Number(cost))) return undefined;
   return `지출 ${formatWon(Number(cost))}은 새 매입으로 적었습니다. 이미 적은 매입의 대금을 낸 것이면 이 일정의 지출을 지우고 매입 원장의 [지급 등록]에 적어 주세요.`;
 }
 
