@@ -5,7 +5,7 @@ import { getGiroBillDetails, paidPatch } from '../books/documents/giro-bill';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { getFilteredGbmBills, giroView, groupByIssuer, INITIAL_GIRO_VIEW } from './listing';
-import { buildQuickBill, giroDraft } from './quick-entry';
+import { buildQuickBill, findEntered, giroDraft } from './quick-entry';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(`${TODAY}T23:30`) }));
 afterAll(() => void vi.useRealTimers());
@@ -39,6 +39,21 @@ test('paying a bill stored as text keeps what its notice says', () => {
     paid_at: TODAY,
     quote_data: { ...(stored.quote_data as object), vendorPayStatus: 'paid' },
   });
+});
+
+test.each([
+  ['read from a picture, whatever its issuer was read as', {}, true],
+  ['typed for another issuer', { issuerName: '강남구청' }, false],
+  ['with another payment number', { electronicPayNo: '0999' }, false],
+  ['for another vehicle', { vehicleNo: '34나5678' }, false],
+])('a notice of the same sum and day, %s', (_, fields, isThere) => {
+  const facts = { dueDate: '2026-03-20', totalAmount: 14_000 };
+  state.events = [
+    aBill({ ...facts, issuerName: '한국도로공사', vehicleNo: '12가3456', electronicPayNo: '0123' }),
+  ];
+  announceAllRows();
+  const notice = { ...facts, vehicleNo: '', electronicPayNo: '', ...fields };
+  expect(findEntered(notice) !== undefined).toBe(isThere);
 });
 
 test.each([

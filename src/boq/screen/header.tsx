@@ -33,7 +33,7 @@ function exportZodazFormulaXlsx(themeKey = getSelectedXlsxThemeKey()) {
     if (first) {
       const rows = others.length ? `${first.name} 외 ${others.length}건` : first.name;
       toast(
-        `📊 7시트 내역서(.xlsx)를 저장했습니다. ⚠️ [${rows}]은 일위대가·단가대비표에 근거가 없어 단가만 들어 있습니다.`,
+        `📊 7시트 내역서(.xlsx)를 저장했습니다. ⚠️ [${rows}] 품목은 일위대가·단가대비표에 근거가 없어 단가만 들어 있습니다.`,
         'warn',
       );
       return;
