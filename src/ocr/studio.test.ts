@@ -354,6 +354,31 @@ test('a party and a side that are in doubt are asked about until the user has an
   expect(await page.inputValue('#ocr-vendor-name')).toBe('한솔문구');
 });
 
+test('whose a name is that is longer than a known one, one tap answers, for the next paper too', async () => {
+  const page = await openPage({
+    clients: [aClient({ client_name: '한결치과', contact_phone: '02-777-1234' })],
+  });
+  const paper = (sum: string) =>
+    `거래명세서\n공급받는자: 한결치과의원\n간판 1 ${sum} ${sum}\n합계금액 ${sum}원`;
+  await run(page, 'openOcrReceiptModal');
+  await page.click('#btn-ocr-mode-sales');
+  await readText(page, paper('50,000'));
+  expect(await page.inputValue('#ocr-vendor-name')).toBe('한결치과의원');
+  await page.locator('#ocr-party-note').getByText('🏢 한결치과').click();
+  expect(await page.inputValue('#ocr-vendor-name')).toBe('한결치과');
+  expect(await page.inputValue('#ocr-phone')).toBe('02-777-1234');
+  await page.locator('#btn-ocr-save-standalone').click();
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+
+  await run(page, 'openOcrReceiptModal');
+  await page.click('#btn-ocr-mode-sales');
+  await readText(page, paper('70,000'));
+  await page.locator('#btn-ocr-save-standalone').click();
+  await expect
+    .poll(async () => (await rowsOn(page, 'events')).map(({ client_name }) => client_name))
+    .toEqual(['한결치과', '한결치과']);
+});
+
 test('what disagrees is named before it is saved, and a touched name changes no number of a known party', async () => {
   const customer = aClient({ client_name: '바다식당', biz_no: '135-00-24685' });
   const page = await openPage({ clients: [customer] });

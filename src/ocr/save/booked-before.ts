@@ -176,6 +176,11 @@ function namesakeQuestion(): (() => Promise<string | undefined>) | undefined {
 
 /** A name that was typed or read may be a known one, written otherwise, or that of two firms. */
 export async function isPartySettled(): Promise<boolean> {
+  const { named } = studio.get();
+  if (named && named.party === readForm().vendorName) {
+    await keepSpelling(named.whose, named.party);
+    return true;
+  }
   const ask = partyQuestion(readForm().vendorName) ?? namesakeQuestion();
   const meant = ask ? await ask() : '';
   if (meant) {

@@ -2,6 +2,7 @@
 import { formatBizNumber } from '../../books/party/client-record';
 import { formatWon } from '../../core/values/money';
 import { PartyInput } from '../../smartinput/lists/party-list';
+import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import {
   Button,
   Card,
@@ -27,8 +28,10 @@ import type { DocMode } from '../reading/document';
 import {
   addOcrExtractedItemRow,
   applyOcrDetectedChip,
+  chooseParty,
   onOcrSupplyOrVatInput,
   onOcrVendorInput,
+  openParty,
   removeOcrExtractedItemRow,
   setOcrDocMode,
   supplierNote,
@@ -104,6 +107,13 @@ const Doubt = ({ id, children }: { id: string; children: string }) => (
 function PartyNote() {
   const { doubts, parties } = useObservable(studio);
   const name = ocrDraft.get().vendorName.trim();
+  const open = openParty();
+  if (open)
+    return (
+      <div class="span-full">
+        <WhoseChoice id="ocr-party-note" {...open} onChoose={(party) => chooseParty(open.whose, party)} />
+      </div>
+    );
   if (!doubts || doubts.isBankPage || ocrDraft.originOf('vendorName') === 'user') return null;
   if (!name) return <Doubt id="ocr-party-note">문서에서 거래처를 찾지 못했습니다. 상호를 적어 주세요.</Doubt>;
   if (!doubts.isPartyInDoubt) return null;

@@ -4,7 +4,7 @@ import { toGiroCategory } from '../../books/documents/giro-categories';
 import { formatBizNumber } from '../../books/party/client-record';
 import { findDirectoryEntry } from '../../books/party/directory';
 import { getPartyMasterConfig, getVendorExtraMeta, realBizType } from '../../books/party/master';
-import { whoseName } from '../../books/party/whose';
+import { type Whose, whoseName } from '../../books/party/whose';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
@@ -206,6 +206,22 @@ export const onOcrVendorInput = command('onOcrVendorInput', (typed: string, isCo
   ocrDraft.set(Object.fromEntries(stale.map((field) => [field, ''])), FROM_PARTY);
   if (name) ocrDraft.autofill(FROM_PARTY, factsOf(name));
 });
+
+/** The question about the name that was read, with its answer. What the user types is asked about when it is saved. */
+export function openParty(): { whose: Whose; chosen: string } | undefined {
+  const { named, mode } = studio.get();
+  const name = ocrDraft.get().vendorName.trim();
+  if (named && named.party === name) return { whose: named.whose, chosen: name };
+  if (mode === 'giro' || ocrDraft.originOf('vendorName') === 'user') return undefined;
+  const whose = whoseName(name);
+  return whose.choices[0] && { whose, chosen: '' };
+}
+
+export function chooseParty(whose: Whose, party: string): void {
+  ocrDraft.set({ vendorName: party });
+  studio.patch({ named: { whose, party } });
+  onOcrVendorInput(party, true);
+}
 
 export const supplierNote = (name: string) =>
   getPartyMasterConfig(name).exists && getPartyMasterConfig(name).vatCalc === 'none'

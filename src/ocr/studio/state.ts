@@ -3,6 +3,7 @@
 import type { CaptureRequest } from '../../books/capture';
 import { followProof } from '../../books/documents/proof';
 import { followRenames } from '../../books/party/rename';
+import type { Whose } from '../../books/party/whose';
 import { holds } from '../../core/desk';
 import { today } from '../../core/values/dates';
 import { followIssuer } from '../../giro/issuer-category';
@@ -37,6 +38,8 @@ interface PerDocument {
   chips: readonly Chip[];
   /** The known supplier that the party field names. */
   supplier?: KnownPurchaseVendor;
+  /** Whom the user has chosen for a name that may be several parties'. */
+  named?: { whose: Whose; party: string } | undefined;
   /** A printed total that the amounts in the form don't explain. */
   otherTotal?: number;
   /** The user has closed the list of lines that no row was made of. */
@@ -61,6 +64,7 @@ const NO_DOCUMENT: PerDocument = {
   profiles: [],
   chips: [],
   supplier: undefined,
+  named: undefined,
   otherTotal: undefined,
   doubts: undefined,
   hidesLeftOut: false,
