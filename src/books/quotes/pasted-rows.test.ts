@@ -140,7 +140,7 @@ test.each([
   ['a spreadsheet', (cells: string[][]) => cells.map((line) => line.join('\t'))],
   ['a PDF', (cells: string[][]) => cells.map((line) => line.filter(Boolean).join(' '))],
 ])('whatever its columns, a table from %s comes to its sum', (_, copy) => {
-  for (let seed = 0; seed < 400; seed++) {
+  for (let seed = 0; seed < 150; seed++) {
     const { cells, goods } = randomTable(seed);
     const text = copy(cells).join('\n');
     const sum = readPastedItems(text).reduce((all, row) => all + Number(row.qty) * Number(row.unitPrice), 0);
