@@ -186,7 +186,10 @@ export const tryParseExcelTextToQuoteItems = command(
     const pasted = readPastedItems(String(text ?? ''));
     const { rows, doubt, leftOut } = pastedInQuote(pasted, String(text ?? ''), eventDraft.get().vatMode);
     if (!rows.length) return 0;
-    eventDraft.set({ quoteItems: [...items(), ...rows], leftOut });
+    eventDraft.set({
+      quoteItems: [...items(), ...rows],
+      leftOut: [...eventDraft.get().leftOut, ...leftOut],
+    });
     if (doubt) showToast(doubt, 'warn');
     if (leftOut.length) showToast(saysLeftOut(leftOut), 'warn');
     return pasted.length;

@@ -26,7 +26,7 @@ export function pasteRows(event: ClipboardEvent): void {
   event.preventDefault();
   const pasted = pastedInQuote(items, text, voucherDraft.get().vatMode);
   add(pasted.rows);
-  leftOut.set(pasted.leftOut);
+  leftOut.set([...leftOut.get(), ...pasted.leftOut]);
   showToast(`📊 복사한 표의 품목 ${items.length}건이 전표에 추가되었습니다!`, 'success');
   if (pasted.doubt) showToast(pasted.doubt, 'warn');
   if (pasted.leftOut.length) showToast(saysLeftOut(pasted.leftOut), 'warn');

@@ -72,7 +72,7 @@ export function appendPastedCells(text: string): boolean {
   if (!pasted.length) return false;
   const { rows, takesVat, doubt, leftOut } = pastedInQuote(pasted, text, studioDraft.get().vatMode);
   setStudioItems([...getQsmValidItems(), ...rows]);
-  studioDraft.set({ leftOut });
+  studioDraft.set({ leftOut: [...studioDraft.get().leftOut, ...leftOut] });
   showToast(
     `📊 엑셀 복사 품목 ${pasted.length}건이 스튜디오 산출표에 자동 입력되었습니다!${takesVat ? VAT_ADDED : ''}`,
     'success',
