@@ -20,6 +20,13 @@ import { ALL_MONTHS, figuresOf, periodOf } from '../src/taxmail/mail/figures';
 export const wonIn = (text: string, label: string) =>
   Number(text.match(new RegExp(`${label}: ([-\\d,]+)원`))?.[1]?.replaceAll(',', '') ?? Number.NaN);
 
+/** What a reminder asks for, and what it says will be asked for later. */
+function remindedOf(client: string): number {
+  const text = buildUnpaidKakaoMessage(client, 'polite');
+  const sums = text.matchAll(/(?:^💰 .*?: |청구할 (?:금액|계약 잔액): -)([\d,]+)원/gm);
+  return sumOf([...sums], ([, sum]) => Number(sum!.replaceAll(',', '')));
+}
+
 export function toldOf(client: string) {
   const events = getPartyLedger(client, true).map(({ id }) => findRow('cal_events', id)!);
   settlementFilters.set({ ...INITIAL_FILTERS, period: 'all', client });
@@ -34,7 +41,7 @@ export function toldOf(client: string) {
       settlement: remaining.sum,
       rows: sumOf(rows, ({ nums }) => nums.remaining),
       statement: wonIn(clientStatementText(client, sales, card), '잔여 미수금'),
-      reminder: wonIn(buildUnpaidKakaoMessage(client, 'polite'), '정산 요청 금액'),
+      reminder: remindedOf(client),
       ...Object.fromEntries(
         [ALL_MONTHS, today().slice(0, 7)].flatMap((ym) =>
           [false, true].map((unpaidOnly) => [

@@ -8,7 +8,7 @@ import { sumOf } from '../books/rules/amounts';
 import { type Claim, sumOfShares } from '../books/rules/claims';
 import { getEventMoney } from '../books/rules/details';
 import { type EventLedgerNums, getEventLedgerNums } from '../books/rules/event-figures';
-import { askedNow } from '../books/rules/instalments';
+import { askedNow, askedOn } from '../books/rules/instalments';
 import { claimOn, oldDebtOf } from '../books/rules/ledgers';
 import { provesPayment } from '../books/rules/payment';
 import type { EventForm } from '../calendar/event-modal/form';
@@ -42,10 +42,9 @@ function paymentText({ paid, unpaid }: EventLedgerNums): string {
 /** What is asked for, where it is to be paid, and who asks for it. */
 export function senderLines(claim: Claim): string[] {
   const { bankAccount, telFax } = getQuoteSupplierConfig();
-  const asked = askedNow(claim);
   return [
-    ...(asked && [`👉 ${asked}`]),
-    ...(claim.total > 0 && bankAccount.trim() ? [`🏦 입금계좌: ${bankAccount.trim()}`] : []),
+    ...askedNow(claim).map((line) => `👉 ${line}`),
+    ...(askedOn(claim) > 0 && bankAccount.trim() ? [`🏦 입금계좌: ${bankAccount.trim()}`] : []),
     `🏢 ${firmName()}${telFax.trim() && ` (${telFax.trim()})`}`,
   ];
 }

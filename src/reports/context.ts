@@ -6,7 +6,7 @@ import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/r
 import { type Claim, claimOfLedger, rowsUntil, type Share } from '../books/rules/claims';
 import { asMoneyOnly, isOwnCost, isPayable, moneyIn } from '../books/rules/details';
 import { filterStatements } from '../books/rules/filters';
-import { instalmentsDue, type Turn } from '../books/rules/instalments';
+import { ALL_IS_ASKED, instalmentsDue, type Turn, withinBalance } from '../books/rules/instalments';
 import type { Ledger } from '../books/rules/ledgers';
 import { isBilledInStages } from '../books/rules/stages';
 import type { EnrichedStatement, LedgerSide } from '../books/rules/types';
@@ -64,7 +64,7 @@ export interface ErpPrintContext {
   paidSum: number;
   /** Never negative, unlike a row's balance. */
   finalBalance: number;
-  /** Of that, the part of a contract whose turn it is, where its client pays in parts. */
+  /** What of that is asked for now. */
   turn: Turn;
   /** What the one party has paid ahead. */
   credit: number;
@@ -194,9 +194,8 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
   const claim = claimOfLedger(all, request.issueDate);
   const open = amountsById(claim.open);
   const finalBalance = Math.max(0, balance);
-  // A period may leave out some of what is owed: then all that it shows is asked for.
-  const asksForAll =
-    request.mode !== 'sales' || scope !== 'vendor' || !vendor || finalBalance !== claim.total;
+  const isClaim = request.mode === 'sales' && scope === 'vendor' && vendor !== '';
+  const isShown = (row: EnrichedStatement) => chosenIds.has(row.id) || (includeCarry && isCarried(row));
   const coversAll = !vendor && (scope === 'all' || scope === 'vendor');
   const asked = scope === 'selected' ? { startDate: '', endDate: '' } : request;
   return {
@@ -226,10 +225,13 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
     totalSum: sumOf(statements, (row) => row.totalAmount),
     paidSum: sumOf(rows, moneyIn),
     finalBalance,
-    turn: asksForAll ? { name: '', later: 0 } : instalmentsDue(claim),
+    turn: isClaim ? withinBalance(instalmentsDue(claim, isShown), finalBalance) : ALL_IS_ASKED,
     credit: scope === 'vendor' && includeCarry ? Math.max(0, -balance) : 0,
     creditInBalance: coversAll && includeCarry ? sumOfCredits([...earlier, ...found]) : 0,
   };
 }
+
+/** What the paper asks its client to pay now. */
+export const requestedSum = ({ finalBalance, turn }: ErpPrintContext) => finalBalance - turn.later;
 
 export const hasNothingToReport = ({ rows, carry }: ErpPrintContext) => !rows.length && carry.unpaid <= 0;

@@ -1,5 +1,6 @@
 /** Sends a report to the viewer, a PDF file or the messenger. */
 
+import { tellTurn } from '../books/rules/instalments';
 import { command } from '../core/command';
 import { holds, keeping } from '../core/desk';
 import { showToast } from '../core/toast';
@@ -10,7 +11,7 @@ import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { openInAppPrintableViewer } from '../output/viewer';
 import { sayPaperIsOutdated } from '../papers/print';
 import { lastDocument, renderDocumentControls, shownDocument } from '../ui';
-import { type ErpPrintContext, hasNothingToReport, type ReportRequest } from './context';
+import { type ErpPrintContext, hasNothingToReport, type ReportRequest, requestedSum } from './context';
 import { buildErpReportHtmlSmart, prepareReport } from './documents/build';
 import { ReportControls } from './documents/controls';
 import { kindOnSide } from './documents/report';
@@ -18,8 +19,8 @@ import { type Outlet, reportFileName } from './file-names';
 import { collectErpPrintContext, completeOptions, type ErpReportOptions, printForm } from './options';
 
 /** Whoever has paid all is asked for nothing. To a supplier the same kind is a statement. */
-const isEmptyRequest = (kind: string, { isSales, finalBalance }: ErpPrintContext) =>
-  kind === 'payment_request' && isSales && finalBalance <= 0;
+const isEmptyRequest = (kind: string, context: ErpPrintContext) =>
+  kind === 'payment_request' && context.isSales && requestedSum(context) <= 0;
 
 export const isWorthPrinting = (kind: string, context: ErpPrintContext) =>
   kind === OVERVIEW || !(hasNothingToReport(context) || isEmptyRequest(kind, context));
@@ -27,7 +28,10 @@ export const isWorthPrinting = (kind: string, context: ErpPrintContext) =>
 const OVERVIEW = 'balance_overview';
 
 /** Why a report isn't worth printing, where the period does hold something. */
-export const NOTHING_TO_CLAIM = '청구할 잔액이 없습니다. 모두 입금된 거래는 거래명세표로 발행해 주세요.';
+export const nothingToClaim = ({ turn, finalBalance }: ErpPrintContext): string =>
+  turn.later
+    ? `아직 청구할 날이 아닙니다. ${tellTurn(turn, finalBalance).slice(1).join(', ')}. 먼저 청구하려면 문서 발행 기준일을 그날로 바꾸거나 일정을 완료로 표시해 주세요.`
+    : '청구할 잔액이 없습니다. 모두 입금된 거래는 거래명세표로 발행해 주세요.';
 
 /** "All data" fits the period to the chosen party, whose last day may lie before the others' payments. */
 function isFittedPeriod({ startDate, endDate }: ReportRequest): boolean {
@@ -117,7 +121,7 @@ function isRefused(kind: string, request: ReportRequest): boolean {
       ? isFittedPeriod(request)
         ? '출력할 거래 내역이 없습니다. 예정된 작업은 문서 발행 기준일을 작업일로 바꾸면 나오고, 청구 전 견적은 아직 나오지 않습니다.'
         : '선택한 조건/기간에 출력할 거래 내역이 없습니다. 기간을 [전체 자료] 또는 다른 달로 조정해 보세요!'
-      : NOTHING_TO_CLAIM,
+      : nothingToClaim(context),
     'warn',
   );
   return true;

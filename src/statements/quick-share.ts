@@ -8,7 +8,7 @@ import { ledgerView } from '../ledger/view-state';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { hasNothingToReport } from '../reports/context';
-import { isWorthPrinting, NOTHING_TO_CLAIM, recordReport } from '../reports/dispatch';
+import { isWorthPrinting, nothingToClaim, recordReport } from '../reports/dispatch';
 import { COMBINED_KIND } from '../reports/documents/build';
 import { scopeOfView } from '../reports/modal/commands';
 import { collectErpPrintContext, type ErpReportOptions } from '../reports/options';
@@ -42,7 +42,7 @@ async function shareView(outlet: 'pdf' | 'image', preferredKind: string, nothing
     preferredKind || (hasTicks || options.scope === 'vendor' ? getPsmQuickDocType() : 'balance_overview');
   const context = collectErpPrintContext(options);
   if (!isWorthPrinting(kind, context))
-    return showToast(hasNothingToReport(context) ? nothingToShare : NOTHING_TO_CLAIM, 'warn');
+    return showToast(hasNothingToReport(context) ? nothingToShare : nothingToClaim(context), 'warn');
   const { html, title } = recordReport(outlet, kind, options);
   try {
     return await SEND[outlet](html, title);

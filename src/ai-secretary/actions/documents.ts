@@ -1,5 +1,5 @@
 /** A party's papers of a month, on screen or to the messenger. */
-import { instalmentsDue } from '../../books/rules/instalments';
+import { askedOn } from '../../books/rules/instalments';
 import { claimOn } from '../../books/rules/ledgers';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
@@ -8,7 +8,7 @@ import { copyHtmlAsKakaoImage } from '../../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../../output/share-pdf';
 import { openInAppPrintableViewer } from '../../output/viewer';
 import { hasNothingToReport } from '../../reports/context';
-import { isWorthPrinting, NOTHING_TO_CLAIM } from '../../reports/dispatch';
+import { isWorthPrinting, nothingToClaim } from '../../reports/dispatch';
 import { buildErpReportHtmlSmart } from '../../reports/documents/build';
 import { collectErpPrintContext } from '../../reports/options';
 import { monthAround } from '../../reports/periods';
@@ -38,11 +38,11 @@ const optionsFor = (party: string, month: string) =>
 function whyEmpty(party: string, docType: DocType, month = thisMonth()): string | undefined {
   const context = collectErpPrintContext(optionsFor(party, month));
   if (isWorthPrinting(docType, context)) return undefined;
-  if (docType === 'payment_request' && claimOn(party).planned)
+  if (docType === 'payment_request' && !context.turn.later && claimOn(party).planned)
     return '지금 청구할 잔액이 없습니다. 예정된 작업의 계약금은 매출 원장의 [기간보고서]에서 문서 발행 기준일을 작업일로 바꾸면 청구할 수 있습니다.';
   return hasNothingToReport(context)
     ? `${month === thisMonth() ? '이번 달' : `${Number(month.slice(5))}월`}에 나간 거래가 없습니다. 예정된 작업과 청구 전 견적은 아직 나오지 않습니다.`
-    : NOTHING_TO_CLAIM;
+    : nothingToClaim(context);
 }
 
 const buildVendorDocHtmlForAi = (party: string, docType: DocType, month = thisMonth()) => ({
@@ -97,7 +97,7 @@ export function openStatement({ params, reply }: IntentOf<'open_statement'>): vo
   }
   const args = { party, docType, ...(month && { month }) };
   const claim = claimOn(party);
-  const asked = claim.total - instalmentsDue(claim).later;
+  const asked = askedOn(claim);
   // "2차 기성 2640만원 청구서 보내줘": the client must not get a bill over something else.
   if (sum && !month && docType === 'payment_request' && canAccessFinanceForAi() && sum !== asked) {
     say('guide', [

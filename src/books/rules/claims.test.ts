@@ -136,7 +136,8 @@ test.each([
   ['계약금 1000만 중도금 1000만 잔금 1300만', { amount: 19_000_000 }, 0, '', 0],
   // The work is over by the calendar.
   ['계약금 1000만 중도금 1000만 잔금 1300만', { end_date: '2026-03-09' }, 10_000_000, '', 0],
-  ['계약금 1000만 중도금 1000만 잔금 1300만', { end_date: '2026-03-10' }, 10_000_000, '중도금', 13_000_000],
+  ['계약금 1000만 중도금 1000만 잔금 1300만', { end_date: '2026-03-10' }, 10_000_000, '', 0],
+  ['계약금 1000만 중도금 1000만 잔금 1300만', { end_date: '2026-03-11' }, 10_000_000, '중도금', 13_000_000],
   ['계약금 1000만 받음', {}, 10_000_000, '', 0],
   ['계약금 1000만 잔금 1300만', {}, 0, '', 0],
 ])(
@@ -146,9 +147,9 @@ test.each([
     booksOf(anEvent({ ...JOB, title, start_date: '2026-03-02', amount: 33_000_000, ...job }));
     for (const sum of [paid].flat())
       if (sum) applyRows(bookDocument(aDocument('collection', sum, { date: '2026-03-05' })).rows);
-    expect(instalmentsDue(claimOn(PARTY))).toEqual({ name, later });
+    expect(instalmentsDue(claimOn(PARTY))).toMatchObject({ name, later });
     // What is owed besides is asked for along with it.
     applyRows(bookDocument(aDocument('sales', 440_000, { date: '2026-03-06' })).rows);
-    expect(instalmentsDue(claimOn(PARTY))).toEqual({ name: name && `미수금·${name}`, later });
+    expect(instalmentsDue(claimOn(PARTY))).toMatchObject({ name: name && `미수금·${name}`, later });
   },
 );

@@ -40,6 +40,10 @@ export interface Claim {
 export const payableFrom = ({ date, dueDate, rawEvent }: EnrichedStatement) =>
   dueDate || (date && lastDayOfWork(rawEvent));
 
+/** Whether its client may be asked for it by then: work that is ticked off is done, whatever day was planned. */
+export const isAwaited = (row: EnrichedStatement, day: string): boolean =>
+  payableFrom(row) <= day || (!row.dueDate && Boolean(row.rawEvent.is_done));
+
 /** Since when something of these is awaited; empty when none has a day. */
 export const awaitedSince = (rows: readonly EnrichedStatement[]): string =>
   rows.map(payableFrom).filter(Boolean).sort()[0] ?? '';

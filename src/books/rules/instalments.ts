@@ -1,15 +1,17 @@
 /**
- * A contract whose sum is booked at once, but paid one part after the other: "인테리어 3,300만원 계약금 1,000만 중도금 1,000만
+ * What isn't asked for yet of what a client owes. Work is paid when it is done, or on the day that was agreed. And there is
+ * the contract whose sum is booked at once, but paid one part after the other: "인테리어 3,300만원 계약금 1,000만 중도금 1,000만
  * 잔금 1,300만". It is owed as a whole, yet until the work is done its client is asked only for the part whose turn it is.
  */
 import { getEventQuoteData } from '../../core/quote-data';
+import { LAST_DAY, spokenDay } from '../../core/values/dates';
 import { formatWon, withVat } from '../../core/values/money';
 import { DEPOSIT, findAmounts } from '../../korean/amounts';
 import { PRICE_PART } from '../../korean/breakdowns';
 import { findDays } from '../../korean/days';
 import { lastDayOfWork } from '../recurrence';
 import { applyVatMode, sumOf, toWon } from './amounts';
-import { type Claim, openAfterCredit, type Share } from './claims';
+import { type Claim, isAwaited, openAfterCredit, payableFrom, type Share } from './claims';
 import { getLedgerData } from './classify';
 import { fitted } from './dated-payments';
 import type { EnrichedStatement } from './types';
@@ -109,49 +111,104 @@ function instalmentsOf(row: EnrichedStatement, received: number, day: string): I
   return inTitle.length ? inTitle : readInstalments(getEventQuoteData(row.rawEvent).memo, row, received, day);
 }
 
-/** The parts whose turn it is, and what is asked for later. */
-function turnOf({ row, amount }: Share, day: string): { names: string[]; later: number } {
+interface ShareTurn {
+  /** The parts whose turn it is. */
+  names: string[];
+  /** What isn't asked for yet. */
+  later: number;
+  /** From when it is; empty when nobody has said. */
+  day: string;
+}
+
+const ALL_NOW: ShareTurn = { names: [], later: 0, day: '' };
+
+function turnOf({ row, amount }: Share, day: string): ShareTurn {
   const received = row.totalAmount - amount;
   const parts = row.rawEvent.is_done ? [] : instalmentsOf(row, received, day);
+  if (!parts.length)
+    return isAwaited(row, day) ? ALL_NOW : { names: [], later: amount, day: payableFrom(row) };
   // Of one day alone it can't be told whether it is the contract's or the work's.
-  const [from, to] = [row.date, lastDayOfWork(row.rawEvent)];
-  const isOver = from < to && to < day;
+  const lastDay = row.date < lastDayOfWork(row.rawEvent) ? payableFrom(row) : '';
+  const isOver = lastDay !== '' && lastDay <= day;
   const names: string[] = [];
   let reached = 0;
-  for (const part of parts) {
+  for (const [at, part] of parts.entries()) {
     const isDue = !names.length || (part.day ? part.day <= day : isOver);
-    if (!isDue) return { names, later: row.totalAmount - reached };
+    const isLast = at === parts.length - 1;
+    if (!isDue) return { names, later: row.totalAmount - reached, day: part.day || (isLast ? lastDay : '') };
     reached += part.sum;
     if (reached > received) names.push(part.name);
   }
-  return { names: [], later: 0 };
+  return ALL_NOW;
 }
 
-/** Whether this contract has parts whose turn is still to come: an invoice for all of it would be too early. */
-export const hasLaterParts = (row: EnrichedStatement, day: string) =>
-  turnOf({ row, amount: row.unpaidAmount }, day).later > 0;
+/** Whether an invoice for all of it would be too early: its work goes on, or parts of the contract are still to come. */
+export const isUnfinished = (row: EnrichedStatement, day: string): boolean =>
+  !row.rawEvent.is_done &&
+  (lastDayOfWork(row.rawEvent) > day ||
+    (instalmentsOf(row, row.paidAmount, day).length > 0 &&
+      turnOf({ row, amount: row.unpaidAmount }, day).later > 0));
 
+/** What a client is asked for now, and what only later. */
 export interface Turn {
-  /** 중도금, or more of them; empty when all that is owed is asked for. */
+  /** 중도금, or more of them; empty when all that is owed is asked for, or nothing of it. */
   name: string;
   later: number;
+  /** The same by the day from which it is asked for, as the client is told. */
+  waiting: readonly (readonly [label: string, sum: number])[];
 }
 
-/** Of what a client owes, the part that isn't asked for yet. */
-export function instalmentsDue(claim: Claim): Turn {
-  const turns = openAfterCredit(claim).map((share) => turnOf(share, claim.day));
-  const contracts = turns.filter(({ later }) => later > 0);
-  if (!contracts.length) return { name: '', later: 0 };
+export const ALL_IS_ASKED: Turn = { name: '', later: 0, waiting: [] };
+
+const waitingLabel = (day: string) => (day ? `${spokenDay(day)}부터 청구할 금액` : '다음에 청구할 계약 잔액');
+
+/**
+ * Of what a client owes, the part that isn't asked for yet. Whatever asks for money asks here: a paper, a message, a mail.
+ * `isShown`: for a paper that holds only some of the rows.
+ */
+export function instalmentsDue(
+  claim: Claim,
+  isShown: (row: EnrichedStatement) => boolean = () => true,
+): Turn {
+  const shares = openAfterCredit(claim).filter(({ row }) => isShown(row));
+  const turns = shares.map((share) => ({ ...turnOf(share, claim.day), amount: share.amount }));
+  const waiting = turns.filter(({ later }) => later > 0);
+  if (!waiting.length) return ALL_IS_ASKED;
   // What is owed besides is asked for along with it.
-  const names = contracts.flatMap((turn) => turn.names);
+  const names = [
+    ...(waiting.length < turns.length ? ['미수금'] : []),
+    ...waiting.flatMap((turn) => turn.names),
+  ];
+  const byDay = new Map<string, number>();
+  for (const { day, later } of waiting.toSorted((a, b) =>
+    (a.day || LAST_DAY).localeCompare(b.day || LAST_DAY),
+  ))
+    byDay.set(day, (byDay.get(day) ?? 0) + later);
   return {
-    name: [...(contracts.length < turns.length ? ['미수금'] : []), ...names].join('·'),
-    later: sum(contracts.map(({ later }) => later)),
+    name: names.join('·'),
+    later: sum(waiting.map(({ later }) => later)),
+    waiting: Array.from(byDay, ([day, later]) => [waitingLabel(day), later] as const),
   };
 }
 
-/** For whoever is told a whole balance: what of it is asked for now, or nothing when that is all of it. */
-export function askedNow(claim: Claim): string {
-  const { name, later } = instalmentsDue(claim);
-  return later ? `이번에 청구하는 금액: ${name} ${formatWon(claim.total - later)}` : '';
+/** A paper may tell of less than is owed, and never asks for less than nothing. */
+export function withinBalance(turn: Turn, balance: number): Turn {
+  let left = balance;
+  const waiting = turn.waiting.flatMap(([label, sum]) => {
+    const part = Math.min(left, sum);
+    left -= part;
+    return part > 0 ? [[label, part] as const] : [];
+  });
+  return { ...turn, waiting, later: balance - left };
 }
+
+/** What a client is asked for now. */
+export const askedOn = (claim: Claim): number => claim.total - instalmentsDue(claim).later;
+
+/** For whoever is told a whole balance: what of it is asked for now, and from when the rest is. Nothing when that is all of it. */
+export function tellTurn({ name, later, waiting }: Turn, balance: number): string[] {
+  if (!later) return [];
+  const asked = balance > later ? `${name} ${formatWon(balance - later)}` : '없음';
+  return [`이번에 청구하는 금액: ${asked}`, ...waiting.map(([label, sum]) => `${label}: ${formatWon(sum)}`)];
+}
+export const askedNow = (claim: Claim) => tellTurn(instalmentsDue(claim), claim.total);

@@ -7,7 +7,7 @@ import { type DocType, docTypeName } from '../../books/quotes/document';
 import { sumOf } from '../../books/rules/amounts';
 import { isOpeningBalance, isSettlementVoucher } from '../../books/rules/classify';
 import { type EventLedgerNums, getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
-import { askedNow } from '../../books/rules/instalments';
+import { askedNow, askedOn } from '../../books/rules/instalments';
 import { claimOn, findLedgerRow } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
@@ -165,9 +165,12 @@ function SheetRow({ event, nums, planned, number }: RowWithFigures & { number: n
 /** What a client is told besides the sums of the listed rows. */
 function notesFor(client: string, listed: number): string[] {
   const claim = claimOn(client);
-  const account = claim.total > 0 ? firmAccount().trim() : '';
-  const notes = [...unlistedDebt(claim.total, listed), askedNow(claim), account && `입금계좌: ${account}`];
-  return notes.filter(Boolean);
+  const account = askedOn(claim) > 0 && firmAccount().trim();
+  return [
+    ...unlistedDebt(claim.total, listed),
+    ...askedNow(claim),
+    ...(account ? [`입금계좌: ${account}`] : []),
+  ];
 }
 
 function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: string }) {

@@ -64,6 +64,11 @@ export const needsYear = (day: string) => Math.abs(daysBetween(today(), day)) > 
 
 /** `MM-DD` for a day of this year; a job of last year keeps its year. */
 export const shortDay = (day: string) => (day.slice(0, 4) === today().slice(0, 4) ? day.slice(5) : day);
+/** "12월 4일", as a customer reads it. */
+export function spokenDay(day: string): string {
+  const [year, month, date] = day.split('-').map(Number);
+  return `${needsYear(day) ? `${year}년 ` : ''}${month}월 ${date}일`;
+}
 export const now = () => new Date().toISOString();
 /** A moment as a number, whether the page (`Z`) or the database (`+00:00`) wrote it; none counts as 0. */
 export const instant = (iso: string | null | undefined) => (iso ? Date.parse(iso) || 0 : 0);

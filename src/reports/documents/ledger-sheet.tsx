@@ -1,9 +1,10 @@
 /** The period ledger: a row for every item, or a row for every statement. */
 
 import { isVoucherRow, moneyIn } from '../../books/rules/details';
+import { tellTurn } from '../../books/rules/instalments';
 import { formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
-import type { ErpPrintContext, ReportRow } from '../context';
+import { type ErpPrintContext, type ReportRow, requestedSum } from '../context';
 import {
   accountOn,
   balanceFigure,
@@ -201,16 +202,26 @@ function LedgerTable({ context, isDetailed }: { context: ErpPrintContext; isDeta
   );
 }
 
-/** Whoever owes nothing is asked for nothing. */
-const paymentNotice = (report: SheetProps['report']) =>
-  report.context.finalBalance > 0
-    ? [`미수 잔액은 ${accountOn(report) ? '아래 계좌로 ' : ''}입금해 주시면 확인 후 정산 반영됩니다.`]
-    : [];
+/** Whoever owes nothing yet is asked for nothing. */
+const paymentNotice = (report: SheetProps['report']) => {
+  const { turn, finalBalance } = report.context;
+  const asked = turn.later ? '이번에 청구하는 금액' : '미수 잔액';
+  return [
+    ...tellTurn(turn, finalBalance),
+    ...(requestedSum(report.context) > 0
+      ? [`${asked}은 ${accountOn(report) ? '아래 계좌로 ' : ''}입금해 주시면 확인 후 정산 반영됩니다.`]
+      : []),
+  ];
+};
 
 function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolean }) {
   const { context } = sheet.report;
   const { isSales, carry } = context;
-  const balanceLabel = isSales ? '최종 미수(청구) 잔액' : '최종 미지급 잔액';
+  const balanceLabel = isSales
+    ? context.turn.later
+      ? '미수 잔액 (전체)'
+      : '최종 미수(청구) 잔액'
+    : '최종 미지급 잔액';
   return (
     <Frame
       {...sheet}
@@ -222,6 +233,7 @@ function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolea
       }
       summary={[
         balanceFigure(context, balanceLabel),
+        ...context.turn.waiting,
         carry.rawUnpaid !== 0 && carryFigure(context, '전기이월 기초잔액'),
         ['당기 발생 합계 (VAT 포함)', context.totalSum],
         [isSales ? '당기 수금(입금) 합계' : '당기 지급(출금) 합계', context.paidSum, 'paid'],

@@ -1,6 +1,7 @@
 /** A period's items as one transaction statement, or as a request for payment. */
+import { tellTurn } from '../../books/rules/instalments';
 import { formatAmount, formatWon } from '../../core/values/money';
-import type { ErpPrintContext } from '../context';
+import { type ErpPrintContext, requestedSum } from '../context';
 import {
   accountOn,
   type ColumnHead,
@@ -111,11 +112,7 @@ function Body({ report, lines, isCarried, grand }: BodyProps) {
         carry={`전기이월 ${unpaidNoun(context)}잔액`}
         paid={context.isSales ? '당기 입금 / 결제액' : '당기 지급 / 결제액'}
         balance={
-          context.turn.later
-            ? '계약 잔액 (전체)'
-            : context.isSales
-              ? '최종 청구(미수) 잔액'
-              : '최종 미지급 잔액'
+          context.turn.later ? '잔액 (전체)' : context.isSales ? '최종 청구(미수) 잔액' : '최종 미지급 잔액'
         }
       />
     </>
@@ -131,9 +128,10 @@ const closingOf = (report: Report, count: number) => {
         notices: [
           `상기 품목(총 ${count}건)을 정히 납품·시공하였음을 명세합니다.`,
           '품목 및 수량·금액에 이상이 있을 경우 상단 연락처로 문의 부탁드립니다.',
-          ...(accountOn(report) && context.finalBalance > 0
+          ...(accountOn(report) && requestedSum(context) > 0
             ? ['대금은 아래 지정 입금계좌로 송금 부탁드립니다.']
             : []),
+          ...tellTurn(context.turn, context.finalBalance),
         ],
         signTitle: '인수 / 담당자',
         signedBy: recipient.contact,
@@ -167,6 +165,7 @@ function ConsolidatedStatement(sheet: SheetProps) {
         ['공급가액 (VAT 별도)', context.supplySum],
         ['부 가 세 (10%)', context.vatSum],
         finalBalance > 0 && finalBalance !== totalSum && ['현재 미정산 잔액 (이월포함)', finalBalance, 'due'],
+        ...context.turn.waiting,
       ]}
       closing={closingOf(sheet.report, billed.lines.length)}
     >
@@ -179,14 +178,14 @@ function PaymentRequest(sheet: SheetProps) {
   const { context } = sheet.report;
   const billed = billedLines(context);
   const { turn, finalBalance } = context;
-  const requested = finalBalance - turn.later;
+  const requested = requestedSum(context);
   return (
     <Frame
       {...sheet}
       heading={{ title: '청구서', badge: '대금청구', subtitle: 'P A Y M E N T   R E Q U E S T' }}
       summary={[
         [turn.later ? `${turn.name} 청구금액 (VAT 포함)` : '최종 청구금액 (VAT 포함)', requested],
-        turn.later > 0 && ['다음에 청구할 계약 잔액', turn.later],
+        ...turn.waiting,
         context.carry.rawUnpaid !== 0 && carryFigure(context, '전기이월 미수잔액'),
         ['당기 청구 합계 (공급가+세액)', context.totalSum],
         ['당기 기입금 차감액', context.paidSum, 'paid'],
@@ -208,7 +207,7 @@ function PaymentRequest(sheet: SheetProps) {
         {...billed}
         grand={
           billed.isCarried
-            ? [turn.later ? '계 약 잔 액 (VAT 포함)' : '청 구 합 계 금 액 (VAT 포함)', finalBalance]
+            ? [turn.later ? '잔 액 (VAT 포함)' : '청 구 합 계 금 액 (VAT 포함)', finalBalance]
             : ['당 기 합 계 금 액 (VAT 포함)', context.totalSum]
         }
       />

@@ -1,5 +1,6 @@
 /** Where a stretch of the ledger becomes a report: the choices at the left, the kinds at the right. */
 import './print-modal.css';
+import { tellTurn } from '../../books/rules/instalments';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
@@ -156,8 +157,8 @@ const LiveSummary = ({ context }: { context: ErpPrintContext }) => (
     </span>
     {context.turn.later > 0 && (
       <span>
-        청구서는 {context.turn.name} <b>{formatWon(context.finalBalance - context.turn.later)}</b>만
-        청구합니다. 잔액 전체는 일정을 완료로 표시한 뒤 청구됩니다.
+        {tellTurn(context.turn, context.finalBalance).join(' · ')}. 잔액 전체는 일정을 완료로 표시하면
+        청구됩니다.
       </span>
     )}
   </p>

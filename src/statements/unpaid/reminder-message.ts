@@ -47,14 +47,14 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
   if (open.length > MAX_LINES) lines.push(`• 외 ${open.length - MAX_LINES}건`);
   const credit = sumOfShares(credits);
   if (credit > 0) lines.push(`• 선입금 차감: -${formatWon(credit)}`);
-  if (turn.later > 0) lines.push(`• 다음에 청구할 계약 잔액: -${formatWon(turn.later)}`);
+  for (const [label, sum] of turn.waiting) lines.push(`• ${label}: -${formatWon(sum)}`);
 
   const bill = (heading: string, totalLabel: string) => [
     '',
     `📋 [${heading} (${open.length}건)]`,
     ...lines,
     RULE,
-    `💰 ${turn.later ? turn.name : totalLabel}: ${formatWon(total - turn.later)}`,
+    `💰 ${turn.name || totalLabel}: ${formatWon(total - turn.later)}`,
     ...(account ? [`🏦 입금계좌: ${account}`] : []),
     '',
   ];

@@ -1,5 +1,6 @@
 import { followRenames } from '../../books/party/rename';
 import { isNoParty } from '../../books/party/vendors';
+import { askedNow, askedOn } from '../../books/rules/instalments';
 import { claimOn } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { holds } from '../../core/desk';
@@ -56,10 +57,15 @@ export function refreshReminderText(): void {
   if (draft.originOf('text') === 'tone') switchUnpaidKakaoTone(draft.get().tone);
 }
 
+/** Nobody is reminded of what isn't to be paid yet. */
 function isOwed(party: string): boolean {
-  const { total } = claimOn(party);
-  if (!total) showToast(`[${party}] 거래처는 현재 미수금 내역이 없습니다!`, 'info');
-  return total !== 0;
+  const claim = claimOn(party);
+  if (askedOn(claim) > 0) return true;
+  const text = claim.total
+    ? `[${party}] 거래처에 아직 청구할 날이 아닙니다. ${askedNow(claim).slice(1).join(', ')}`
+    : `[${party}] 거래처는 현재 미수금 내역이 없습니다!`;
+  showToast(text, 'info');
+  return false;
 }
 
 export const openUnpaidKakaoReminderModal = command(
@@ -83,7 +89,7 @@ async function isUpToDate(): Promise<boolean> {
   if (draft.originOf('text') !== 'user' || present === template) return true;
   draft.set({ template: present }, 'tone');
   return confirmAction({
-    text: `그 사이 [${party}] 정산 내역이 바뀌었습니다. 지금 받을 돈은 ${formatWon(claimOn(party).total)}입니다.\n고치신 문구에 전의 금액이 남아 있으면 취소하고 고쳐 주세요.`,
+    text: `그 사이 [${party}] 정산 내역이 바뀌었습니다. 지금 받을 돈은 ${formatWon(askedOn(claimOn(party)))}입니다.\n고치신 문구에 전의 금액이 남아 있으면 취소하고 고쳐 주세요.`,
     confirmLabel: '그대로 복사',
   });
 }

@@ -132,6 +132,8 @@ function Footer({ session, parties }: { session: BatchSession; parties: readonly
   const ticked = parties.filter(({ name }) => view.selectedVendors.has(name));
   const ready = ticked.filter(({ name }) => hasAddress(emailOf(view, name))).length;
   const unpaid = sumOf(ticked, (party) => party.unpaid);
+  const later = unpaid - sumOf(ticked, (party) => party.requested);
+  const unfinished = sumOf(ticked, (party) => party.unfinished);
   const { open } = nounsOf(view.side === 'sales');
   return (
     <>
@@ -146,6 +148,8 @@ function Footer({ session, parties }: { session: BatchSession; parties: readonly
         선택 <b>{ticked.length}곳</b> (이메일 발송가능 <b>{ready}곳</b>) · 당기{' '}
         {formatWon(sumOf(ticked, ({ total }) => total))}
         {unpaid > 0 && <span class="tone-danger">{` · 총${open} ${formatWon(unpaid)}`}</span>}
+        {unfinished > 0 && ` · ⚠️아직 끝나지 않은 작업 ${unfinished}건 포함`}
+        {later > 0 && ` · 아직 청구하지 않는 금액 ${formatWon(later)}`}
       </span>
       <Spacer />
       {view.isSending ? (

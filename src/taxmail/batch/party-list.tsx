@@ -77,9 +77,10 @@ function columnsOf(session: BatchSession): Column<PartyFigures>[] {
       width: 140,
       align: 'right',
       card: 'amount',
-      cell: ({ carried, unpaid }) => (
+      cell: ({ carried, unpaid, requested }) => (
         <>
           {unpaid > 0 && <b class="tone-danger">{`총${open} ${formatAmount(unpaid)}`}</b>}
+          {requested < unpaid && <small>이번 청구 {formatAmount(requested)}</small>}
           {carried > 0 && <small>이월 {formatAmount(carried)}</small>}
         </>
       ),

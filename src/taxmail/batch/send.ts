@@ -172,7 +172,7 @@ async function sendToParty(
 
 /** A colleague may have collected the money since the list was ticked, or while the first mails went out. */
 const hasPaidMeanwhile = (choice: BatchState, party: string) =>
-  isPaymentRequest(choice.docType, choice.side) && figuresOf(orderFor(choice, party)).unpaid <= 0;
+  isPaymentRequest(choice.docType, choice.side) && figuresOf(orderFor(choice, party)).requested <= 0;
 
 function reportBatch({ choice }: Batch, sent: number, failures: readonly string[]): void {
   if (failures.length) {

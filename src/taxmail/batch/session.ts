@@ -114,7 +114,7 @@ export const openPsmBatchEmailModal = command('openPsmBatchEmailModal', (party =
 export const listParties = (view: BatchState): PartyFigures[] =>
   figuresByParty(view.side, periodOf(view.ym), view.unpaidOnly)
     .filter(({ count }) => count > 0 || view.includeCarryOnly)
-    .filter(({ unpaid }) => unpaid > 0 || !isPaymentRequest(view.docType, view.side))
+    .filter(({ requested }) => requested > 0 || !isPaymentRequest(view.docType, view.side))
     .sort((a, b) => b.total + b.carried - (a.total + a.carried));
 
 export const emailOf = (view: BatchState, party: string) =>

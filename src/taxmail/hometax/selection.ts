@@ -3,7 +3,7 @@
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { onPartyRenamed } from '../../books/party/rename';
 import { lastDayOfWork } from '../../books/recurrence';
-import { hasLaterParts } from '../../books/rules/instalments';
+import { isUnfinished } from '../../books/rules/instalments';
 import { otherInvoicedSum } from '../../books/rules/issued-papers';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
@@ -135,7 +135,7 @@ function buildCatalog(): readonly HtxVendorEntry[] {
     if (isInvoiced(row)) entry.invoicedCount++;
     else if (byCard.has(row.id)) entry.cardCount++;
     if (row.supplyAmount && !row.vatAmount) entry.freeCount++;
-    if (lastDayOfWork(row.rawEvent) > now || hasLaterParts(row, now)) entry.unfinishedCount++;
+    if (isUnfinished(row, now)) entry.unfinishedCount++;
     if (date && entry.monthList.at(-1) !== monthOf(date)) entry.monthList.push(monthOf(date));
     entries.set(name, entry);
   }

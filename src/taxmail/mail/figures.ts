@@ -1,10 +1,10 @@
 /** What a statement mail says about a party and a period. */
 
+import { isUnfinished, tellTurn } from '../../books/rules/instalments';
 import { getDatedLedger, getPartyLedgers } from '../../books/rules/ledgers';
 import type { LedgerSide } from '../../books/rules/types';
 import { lastDayOf, today } from '../../core/values/dates';
-import { formatWon } from '../../core/values/money';
-import { buildPrintContext } from '../../reports/context';
+import { buildPrintContext, requestedSum } from '../../reports/context';
 import { completeOptions } from '../../reports/options';
 import { isBillable } from '../months';
 import type { DocType } from './documents';
@@ -59,8 +59,12 @@ export interface PartyFigures {
   unpaid: number;
   /** What is left of the money that the party has paid ahead. */
   credit: number;
-  /** The part of a contract that is asked for now; empty when all that is unpaid is. */
+  /** What of that is asked for now. */
+  requested: number;
+  /** The same in words, with the day of the rest; empty when all that is unpaid is asked for. */
   asked: string;
+  /** Statements of the period whose work goes on. */
+  unfinished: number;
 }
 
 /** Those of the document, so that the mail says what its PDF says. */
@@ -68,9 +72,13 @@ export function figuresOf(order: Omit<StatementOrder, 'docType'>): PartyFigures 
   const { party: name, side } = order;
   const context = buildPrintContext(reportOptions(order), getDatedLedger(name, side === 'sales'));
   const { rows, totalSum: total, carry, finalBalance: unpaid, credit, turn } = context;
-  const asked = turn.later ? `${turn.name} ${formatWon(unpaid - turn.later)}` : '';
-  const count = rows.filter(isBillable).length;
-  return { name, count, total, carried: carry.rawUnpaid, unpaid, credit, asked };
+  const billed = rows.filter(isBillable);
+  return {
+    ...{ name, count: billed.length, total, carried: carry.rawUnpaid, unpaid, credit },
+    requested: requestedSum(context),
+    asked: tellTurn(turn, unpaid).join(' · '),
+    unfinished: side === 'sales' ? billed.filter((row) => isUnfinished(row, context.issueDate)).length : 0,
+  };
 }
 
 /** The parties with statements in the period, and those that still owe something from before it. */

@@ -73,7 +73,9 @@ test('the mail and the request for a contract in parts ask for the part whose tu
   const { pdfHtml } = compose('__ALL__', 'payment_request');
   const texts = pdfHtml.replace(/<style.*?<\/style>|<[^>]*>/gs, ' ').replace(/\s+/g, ' ');
   expect(texts).toMatch(/중도금 청구금액 \(VAT 포함\) ₩ 10,000,000 다음에 청구할 계약 잔액 ₩ 13,000,000/);
-  expect(mailOf('__ALL__')).toContain('잔액: 23,000,000원 (이번에 청구하는 금액: 중도금 10,000,000원)');
+  expect(mailOf('__ALL__')).toContain(
+    '잔액: 23,000,000원 (이번에 청구하는 금액: 중도금 10,000,000원 · 다음에 청구할 계약 잔액: 13,000,000원)',
+  );
 });
 
 test('a customer gets a statement from the firm, not from what signs its reminders', () => {

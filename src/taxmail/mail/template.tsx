@@ -92,7 +92,7 @@ export function fillTemplateTokens(template: string, data: StatementMailData): s
     ...(data.carried < 0 && { '{전기이월}원': `${formatAmount(data.carried)}원 (선금)` }),
     ...(data.credit > 0 && { '{미수잔액}원': `0원 (차기이월 선금 ${formatAmount(data.credit)}원)` }),
     ...(data.asked && {
-      '{미수잔액}원': `${formatAmount(data.unpaid)}원 (이번에 청구하는 금액: ${data.asked})`,
+      '{미수잔액}원': `${formatAmount(data.unpaid)}원 (${data.asked})`,
     }),
     '{회사명}': data.companyName,
     '{거래처명}': nameOnPapers(data.vendorName),

@@ -25,8 +25,9 @@ export const orderOf = (rule: RuleSettings, period: StatementPeriod): StatementO
 export function buildVendorStatementSnapshotForRule(rule: RuleSettings, period: StatementPeriod) {
   const order = orderOf(rule, period);
   const figures = figuresOf(order);
-  const owesNothing = !figures.unpaid;
-  const asksOnlyDebtors = order.unpaidOnly || isPaymentRequest(order.docType, order.side);
+  const isRequest = isPaymentRequest(order.docType, order.side);
+  const owesNothing = !(isRequest ? figures.requested : figures.unpaid);
+  const asksOnlyDebtors = order.unpaidOnly || isRequest;
   return {
     ...figures,
     email: recipientOf(rule),
