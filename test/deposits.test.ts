@@ -16,12 +16,15 @@ import { carryOver } from '../src/books/rules/chronology';
 import { getLedgerData } from '../src/books/rules/classify';
 import { moneyIn } from '../src/books/rules/details';
 import { claimOn, getDatedLedger, getDatedRows } from '../src/books/rules/ledgers';
+import { eventNoticeText } from '../src/calendar/actions/messenger-texts';
 import { moveEventToDate } from '../src/calendar/actions/move-event';
 import { toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
+import { amountBadgeOf } from '../src/calendar/day-panel/amount-badge';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { describeCollection } from '../src/calendar/phone/quick-collection';
 import { announceRows } from '../src/core/derived';
-import { commitRows } from '../src/core/rows';
+import { commitRows, findRow } from '../src/core/rows';
 import { state } from '../src/core/state';
 import { lastDayOf, today } from '../src/core/values/dates';
 import { buildPrintContext } from '../src/reports/context';
@@ -170,4 +173,32 @@ test('"all paid" uses a deposit for planned work as it uses an advance, and the 
     ['2026-12-01', 300_000],
     [NOVEMBER, 500_000],
   ]);
+});
+
+test.each([
+  [NOVEMBER, '남은 미수 1,800,000원'],
+  [DECEMBER, '이후 예정 1,800,000원'],
+])('card, notice, list and message of a job on %s name the same rest after an advance', async (day, left) => {
+  setDay(NOVEMBER);
+  await typeJob(`${CHURCH} 십자가간판 330만`, day);
+  const { id } = state.events[0]!;
+  const shown = () => {
+    const event = findRow('cal_events', id)!;
+    return [amountBadgeOf(event)!.text, eventNoticeText(event, true).match(/\((.*잔금.*)\)/)?.[1]];
+  };
+  const pay = (direction: 'prepaid_in' | 'collection', amount: number) =>
+    commitRows({
+      cal_events: bookDocument(aDocument(direction, amount, { party: CHURCH, date: NOVEMBER })).rows,
+    });
+  await pay('prepaid_in', 1_000_000);
+  expect(shown()).toEqual(['🌓 선금 100만원 · 잔금 230만원', '선금 1,000,000원 받음 · 잔금 2,300,000원']);
+  const message = describeCollection({
+    direction: 'collection',
+    party: CHURCH,
+    amount: 500_000,
+    date: NOVEMBER,
+  });
+  expect(message).toContain(left);
+  await pay('collection', 500_000);
+  expect(shown()).toEqual(['🌓 선금 150만원 · 잔금 180만원', '선금 1,500,000원 받음 · 잔금 1,800,000원']);
 });

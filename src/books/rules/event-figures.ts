@@ -3,11 +3,12 @@ import { perRecord } from '../../core/event-views';
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { isNoParty } from '../party/vendors';
 import { sumOf, toNumber, toWon } from './amounts';
 import { type Claim, claimOfLedger, openAfterCredit } from './claims';
 import { isGiroBillEvent, isPricedAtZero, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from './classify';
 import { getStatementDetails, isPayable, isVoucherRow } from './details';
-import { getPartyLedger, ledgerRowOf, unspentCredit } from './ledgers';
+import { getPartyLedger, ledgerRowOf } from './ledgers';
 import type { LedgerSide, StatementDetails } from './types';
 
 /** How far an event is paid. An expense keeps that state whether it is paid or not; a bill and a quote have none. */
@@ -130,10 +131,6 @@ export function collectedAmount(event: CalendarEvent, nums = getEventLedgerNums(
   return nums.collected - sumOf(row.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt));
 }
 
-/** What the client of an open sale has paid besides it and not used yet. Whoever collects for it asks for that much less. */
-export const depositFor = (event: CalendarEvent): number =>
-  getEventLedgerNums(event).unpaid > 0 ? unspentCredit(partyOf(event, true), event.id) : 0;
-
 /** Nobody owes yet what is planned for a later day. */
 export const isPlanned = ({ start_date }: CalendarEvent, day = today()) => start_date > day;
 
@@ -153,6 +150,21 @@ export const stillToCome = (event: CalendarEvent): number =>
   isPlanned(event)
     ? (laterRowsOf(claimOfLedger(getPartyLedger(partyOf(event, true), true))).get(event.id) ?? 0)
     : 0;
+
+/**
+ * What has come in for a sale and what is still to be collected for it, for whoever names its rest: a card, a message. What
+ * its client has paid in advance and not used yet counts for the oldest open sales.
+ */
+export function collectionOf(event: CalendarEvent): { received: number; rest: number } {
+  const { paid, unpaid } = getEventLedgerNums(event);
+  const isInBooks = unpaid > 0 && ledgerRowOf(event)?.unpaidAmount === unpaid;
+  // Customers without a name are many people.
+  if (!isInBooks || isNoParty(event.client_name ?? '')) return { received: paid, rest: unpaid };
+  const claim = claimOfLedger(getPartyLedger(partyOf(event, true), true));
+  const open = (isPlanned(event) ? laterRowsOf : openRowsOf)(claim).get(event.id) ?? 0;
+  const rest = Math.min(unpaid, open);
+  return { received: paid + unpaid - rest, rest };
+}
 
 /**
  * The rows on which clients owe money today, each with what is open once the client's credit is taken off. A client

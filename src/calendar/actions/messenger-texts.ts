@@ -5,7 +5,7 @@ import { scheduleSender } from '../../books/profile';
 import { copyable } from '../../books/readable';
 import { isBookedOn } from '../../books/recurrence';
 import { withoutCopyMark } from '../../books/rules/details';
-import { depositFor, getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
+import { collectionOf, getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
 import { addressOf } from '../../books/titles/new-client';
 import { workInTitle } from '../../books/titles/smart-title';
 import { memoWithoutCosts } from '../../books/visibility';
@@ -31,13 +31,11 @@ const PAYMENT_STATES = new Map<PayState, string>([
 
 /** What whoever reads it may still collect on site. */
 function paymentOf(event: CalendarEvent): string {
-  const { status, paid, unpaid } = getEventLedgerNums(event);
-  const state =
-    status === 'partial'
-      ? `선금 ${formatWon(paid)} 받음 · 잔금 ${formatWon(unpaid)}`
-      : (PAYMENT_STATES.get(status) ?? '확인');
-  const deposit = depositFor(event);
-  return deposit ? `${state} · 따로 받은 선입금 ${formatWon(deposit)}` : state;
+  const { status, unpaid } = getEventLedgerNums(event);
+  const { received, rest } = collectionOf(event);
+  return status === 'partial' || rest < unpaid
+    ? `선금 ${formatWon(received)} 받음 · 잔금 ${formatWon(rest)}`
+    : (PAYMENT_STATES.get(status) ?? '확인');
 }
 
 /** Those who do the work need its address and instructions, and no prices: these texts leave the office. */

@@ -49,7 +49,7 @@ test('the notice of an event has its amount only for who may see money', () => {
 
 test('whoever collects on site reads what the client has already paid, also besides the job', () => {
   const stored = booksOf(job, aDocument('prepaid_in', 300_000)).find(({ id }) => id === job.id)!;
-  expect(eventNoticeText(stored, true)).toContain('1,100,000원 (청구완료 · 따로 받은 선입금 300,000원)');
+  expect(eventNoticeText(stored, true)).toContain('1,100,000원 (선금 300,000원 받음 · 잔금 800,000원)');
   const deposit = { ...job, paid_amount: 500_000, payment_status: 'partial' };
   expect(eventNoticeText(deposit, true)).toContain('(선금 500,000원 받음 · 잔금 600,000원');
 });

@@ -5,7 +5,7 @@ import {
   isPurchaseStatementEvent,
   isSettlementVoucher,
 } from '../../books/rules/classify';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { collectionOf, getEventLedgerNums } from '../../books/rules/event-figures';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import type { CalendarEvent } from '../../core/types';
 import { formatKRWShort } from '../../core/values/money';
@@ -65,8 +65,9 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
       canToggle: true,
     };
   }
-  if (status === 'partial') {
-    const text = `🌓 선금 ${formatKRWShort(paid) || '0원'} · 잔금 ${formatKRWShort(unpaid) || '0원'}`;
+  const { received, rest } = collectionOf(event);
+  if (status === 'partial' || rest < unpaid) {
+    const text = `🌓 선금 ${formatKRWShort(received) || '0원'} · 잔금 ${formatKRWShort(rest) || '0원'}`;
     return { text, kind: 'billed', canToggle: true };
   }
   const billed = revenue || oldDebt;

@@ -17,12 +17,10 @@ import {
   looksDone,
   remindsOfBill,
 } from '../../books/rules/classify';
-import { depositFor } from '../../books/rules/event-figures';
 import { callCommand } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent, Subtask } from '../../core/types';
 import { safeColor } from '../../core/values/colors';
-import { formatKRWShort } from '../../core/values/money';
 import { copyEventImageAt, openEventGalleryLightbox, saveEventImageAt } from '../../images/event-images';
 import { ImageStrip } from '../../images/image-strip';
 import {
@@ -114,16 +112,6 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
     >
       {badge.text}
     </BadgeButton>
-  );
-}
-
-function DepositBadge({ event }: { event: CalendarEvent }) {
-  const deposit = depositFor(event);
-  if (!deposit) return null;
-  return (
-    <Badge class="deposit-badge" tone="success" title="거래처가 미리 낸 돈입니다. 그만큼 덜 받으면 됩니다.">
-      💵 따로 받은 선입금 {formatKRWShort(deposit)}
-    </Badge>
   );
 }
 
@@ -287,7 +275,6 @@ export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
         </Badge>
         {event.client_name && <ClientBadge event={event} client={event.client_name} />}
         {showsMoney && isBookedOn(event, date) && <AmountBadge event={event} />}
-        {showsMoney && isBookedOn(event, date) && <DepositBadge event={event} />}
       </div>
       <Links event={event} />
       <div class="day-event-rest">

@@ -9,7 +9,7 @@ import {
   isSettlementVoucher,
   looksDone,
 } from '../../books/rules/classify';
-import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
+import { collectionOf, getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { findLedgerRow, getPartyLedger } from '../../books/rules/ledgers';
 import { amountBadgeOf } from '../../calendar/day-panel/amount-badge';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
@@ -111,16 +111,17 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
     return badge ? <Badge tone={badge.kind === 'paid' ? 'success' : undefined}>{badge.text}</Badge> : null;
   }
   const { status, revenue, paid, unpaid, expense } = getEventLedgerNums(event);
+  const { received, rest } = collectionOf(event);
   if (status === 'expense') return <Badge>💸 지출 {formatKRWShort(expense)}</Badge>;
   // An opening balance is owed without being a sale.
   const billed = revenue || paid + unpaid;
   if (!billed) return null;
   if (!unpaid) return <Badge tone="success">✅ 완납 {formatKRWShort(billed)}</Badge>;
-  if (isPlanned(event)) return <Badge>🗓️ 예정 {formatKRWShort(unpaid)}</Badge>;
-  if (!paid) return <Badge tone="danger">🚨 미수 {formatKRWShort(unpaid)}</Badge>;
+  if (isPlanned(event)) return <Badge>🗓️ 예정 {formatKRWShort(rest)}</Badge>;
+  if (!received) return <Badge tone="danger">🚨 미수 {formatKRWShort(rest)}</Badge>;
   return (
     <Badge tone="warn">
-      🌓 선금 {formatKRWShort(paid)} / 미수 {formatKRWShort(unpaid)}
+      🌓 선금 {formatKRWShort(received)} / 미수 {formatKRWShort(rest) || '0원'}
     </Badge>
   );
 }

@@ -3,7 +3,7 @@
 import { toWon } from '../../books/rules/amounts';
 import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rules/booking';
 import { isSettlementVoucher } from '../../books/rules/classify';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { collectionOf, getEventLedgerNums } from '../../books/rules/event-figures';
 import { otherInvoicedSum } from '../../books/rules/issued-papers';
 import { provesPayment } from '../../books/rules/payment';
 import { markPayment } from '../../books/rules/payment-badge';
@@ -126,12 +126,13 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
   if (!rows.length) return;
   const saving = commitRows({ cal_events: rows }, { audit: event.title });
   // The client's deposit may have paid more of it than was typed.
-  const { collected: paid, remaining, credit } = getEventLedgerNums(findRow('cal_events', id));
+  const present = findRow('cal_events', id)!;
+  const { collected: paid, credit } = getEventLedgerNums(present);
   const surplus = credit ? ` · 초과 입금: ${formatWon(credit)}` : '';
   const note = answered.usesCredit ? '' : noteOnRepeatedPayment(current, rows[0]!);
   await toastWhenSaved(
     saving,
-    `💵 ${inBrackets(event.title)} 입금액 ${formatWon(paid)} 반영 완료 (남은 미수금: ${formatWon(remaining)}${surplus})${note}`,
+    `💵 ${inBrackets(event.title)} 입금액 ${formatWon(paid)} 반영 완료 (남은 미수금: ${formatWon(collectionOf(present).rest)}${surplus})${note}`,
   );
 });
 

@@ -2,7 +2,6 @@
 
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { onPartyRenamed } from '../../books/party/rename';
-import { lastDayOfWork } from '../../books/recurrence';
 import { isUnfinished } from '../../books/rules/instalments';
 import { otherInvoicedSum } from '../../books/rules/issued-papers';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
