@@ -76,11 +76,24 @@ export function withNewParty(event: CalendarEvent, former: string, name: string)
   return { ...event, title: titleForParty(title, former, name) };
 }
 
+/** What was bought for the party names it as the site. */
+function withRenamedSite(event: CalendarEvent, former: string, name: string): CalendarEvent {
+  const { projectMemo } = getLedgerData(event);
+  if (!projectMemo?.includes(former)) return event;
+  const memo = replaceName(projectMemo, former, name);
+  // The ledger's title repeats it.
+  const title = event.title?.replace(`(${projectMemo})`, () => `(${memo})`) ?? '';
+  return memo === projectMemo ? event : withLedgerData({ ...event, title }, { projectMemo: memo });
+}
+
 /** Events in the trash are renamed too: restored, they must find their party. */
 export const renamedEvents = (former: string, name: string): CalendarEvent[] =>
-  state.events
-    .filter((event) => event.client_name?.trim() === former || isVendor(event, former))
-    .map((event) => renamedEvent(event, former, name));
+  state.events.flatMap((event) => {
+    if (event.client_name?.trim() === former || isVendor(event, former))
+      return renamedEvent(event, former, name);
+    const renamed = withRenamedSite(event, former, name);
+    return renamed === event ? [] : renamed;
+  });
 
 const nameById = new Map<string, string>();
 /** By the client records: also when another device has renamed the party. */

@@ -57,6 +57,9 @@ function purchasesInJobs(isIncluded: Test): Map<string, { purchase: CalendarEven
   return found;
 }
 
+/** How much of this purchase stands in the cost of a job, too. */
+export const costHeldInJobs = (purchaseId: string): number => purchasesInJobs(ALL).get(purchaseId)?.sum ?? 0;
+
 /** Such a purchase counts once, with its job: in the job's month, whenever the material was delivered. */
 export const costsCountedTwice = ({ isInPeriod, isIncluded = ALL }: Scope): number =>
   sumOf([...purchasesInJobs(isIncluded).values()], ({ purchase, sum }) =>
@@ -78,7 +81,7 @@ function memoOf(purchase: CalendarEvent): string {
   const { projectMemo = '', items } = getLedgerData(purchase);
   return [purchase.title, projectMemo, ...items.flatMap(({ spec, note }) => [spec, note])].join(' ');
 }
-const wordsOf = (text: string) => withoutLegalForm(text).match(/[\p{L}\p{N}]{2,}/gu) ?? [];
+export const wordsOf = (text: string) => withoutLegalForm(text).match(/[\p{L}\p{N}]{2,}/gu) ?? [];
 
 /** By their sum, and by each word of their memo and rows, where the site is written. */
 const purchasesWith = eventsBy((event): (string | number)[] | undefined =>
@@ -88,7 +91,7 @@ const purchasesWith = eventsBy((event): (string | number)[] | undefined =>
 );
 
 /** The words of a job's title that may name its site: no goods, no rooms, no sizes. */
-const siteWordsOf = ({ title }: CalendarEvent) =>
+export const siteWordsOf = ({ title }: CalendarEvent) =>
   wordsOf(titleWithoutTag(title)).filter((word) => !/^\d/.test(word) && !isNobody(word));
 const jobsAt = eventsBy((event) => (hasCosts(event) ? siteWordsOf(event) : undefined));
 
@@ -113,7 +116,7 @@ export const costOfPurchases = (purchases: readonly CalendarEvent[]) =>
   sumOf(purchases, ({ expense_amount }) => toWon(expense_amount));
 
 /** How long before and after a job its material may be bought. */
-const DAYS_AROUND = 31;
+export const DAYS_AROUND = 31;
 
 /**
  * Typed costs of the period's jobs that may hold booked purchases: one of exactly that amount, or those whose memo

@@ -27,7 +27,8 @@ export function statusByAmounts({ paymentStatus: status, ...fields }: LedgerFiel
 export const costLine = (cost: number, paid: number) =>
   `💸 지출 ${formatWon(cost)} · 지급 ${formatWon(paid)} · 🚨 줄 돈 ${formatWon(Math.max(0, cost - paid))}`;
 
-export function ledgerLine(fields: LedgerFields, isVatOnTop: boolean): string {
+/** `bought`: purchases of the ledger that were made for the job. */
+export function ledgerLine(fields: LedgerFields, isVatOnTop: boolean, bought = 0): string {
   const amount = positive(fields.amount);
   const paid = positive(fields.paidAmount);
   const expense = positive(fields.expenseAmount);
@@ -45,6 +46,7 @@ export function ledgerLine(fields: LedgerFields, isVatOnTop: boolean): string {
     `입금 ${formatWon(received)}`,
     `🚨 미수잔금 ${formatWon(isPaid ? 0 : amount - received)}`,
     ...(amount && received > amount ? [`💰 초과 입금 ${formatWon(received - amount)}`] : []),
-    ...(expense ? [`💎 순이익 ${formatWon(amount - expense)}`] : []),
+    ...(expense || bought ? [`💎 순이익 ${formatWon(amount - expense - bought)}`] : []),
+    ...(bought ? [`📦 연결 현장 매입 ${formatWon(bought)}`] : []),
   ].join(' · ');
 }

@@ -1,6 +1,7 @@
 import { captureDocument } from '../../books/capture';
 import { isPurchaseStatementEvent } from '../../books/rules/classify';
 import { unspentCredit } from '../../books/rules/ledgers';
+import { boughtForJob } from '../../books/site-costs';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import { formatWon } from '../../core/values/money';
@@ -90,8 +91,10 @@ export function LedgerPanel() {
   useRows('cal_events');
   const form = useObservable(eventDraft);
   const credit = form.client && form.paymentStatus !== 'expense' ? unspentCredit(form.client, form.id) : 0;
+  const job = hasFinancePermission() ? findRow('cal_events', form.id) : undefined;
+  const bought = job ? boughtForJob(job) : 0;
   const summary = [
-    purchaseLine(form) || ledgerLine({ ...form, amount: billedAmount(form) }, form.vatIncluded),
+    purchaseLine(form) || ledgerLine({ ...form, amount: billedAmount(form) }, form.vatIncluded, bought),
     credit > 0 && `💰 장부에 따로 적힌 선입금 ${formatWon(credit)}`,
     bookedMeanwhile(form.id),
   ].filter(Boolean);

@@ -8,6 +8,7 @@ import { sumOf } from '../../books/rules/amounts';
 import { claimOfLedger } from '../../books/rules/claims';
 import { isPayable, moneyIn } from '../../books/rules/details';
 import { getPartyLedger, oldDebtOf } from '../../books/rules/ledgers';
+import { boughtForClient } from '../../books/site-costs';
 import { openWorkFolderPath } from '../../calendar/actions/work-folder';
 import { Contacts } from '../../calendar/contacts';
 import { naverMapUrl } from '../../calendar/maps';
@@ -133,6 +134,7 @@ function PurchaseFigures({ name }: ClientDirectoryEntry) {
 function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: ClientDirectoryEntry) {
   const { balance, planned } = claimOfLedger(getPartyLedger(name, true));
   const oldDebt = oldDebtOf(name);
+  const bought = boughtForClient(name);
   return (
     <KpiRow>
       <Kpi
@@ -149,11 +151,13 @@ function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: C
       />
       <Kpi
         label="💎 순수익 (지출차감)"
-        value={formatWon(totalRevenue - totalExpense)}
-        // Material and wages in the purchase ledger stand with those who were paid, unless a job's cost holds them.
+        value={formatWon(totalRevenue - totalExpense - bought)}
+        // Other material and wages in the purchase ledger stand with those who were paid.
         note={
-          [...getClientDirectoryMap().values()].some((entry) => isSupplier(entry.name)) &&
-          '이 거래처에 적은 지출만 뺌'
+          bought > 0
+            ? `연결 현장 매입 ${formatWon(bought)} 뺌`
+            : [...getClientDirectoryMap().values()].some((entry) => isSupplier(entry.name)) &&
+              '이 거래처에 적은 지출만 뺌'
         }
         tone="info"
       />

@@ -13,6 +13,7 @@ import {
 } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest, namesOfShownPeriods } from '../../books/rules/filters';
 import { costsCountedTwice, type LikelyDouble, likelyDoubles, type Scope } from '../../books/rules/job-costs';
+import { boughtForClient } from '../../books/site-costs';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -189,10 +190,12 @@ interface PeriodTally extends Tallies {
   costsTwice: number;
 }
 
-function tallyOfPeriod(tally: Tallies, scope: Scope): PeriodTally {
+/** `client`: what was bought for it is its cost, and stands with the supplier in the list of all. */
+function tallyOfPeriod(tally: Tallies, scope: Scope, client: string): PeriodTally {
   const costsTwice = costsCountedTwice(scope);
+  const bought = client ? boughtForClient(client, scope.isInPeriod) : 0;
   const { expense } = tally;
-  return { ...tally, expense: { ...expense, sum: expense.sum - costsTwice }, costsTwice };
+  return { ...tally, expense: { ...expense, sum: expense.sum + bought - costsTwice }, costsTwice };
 }
 
 /** Status and search don't narrow these, so the figures stay while the table is filtered. */
@@ -208,9 +211,9 @@ const inPeriod = derived(
       isIncluded: (event) => !client || clientOf(event) === client,
     };
     if (period === 'all' && !client)
-      return { events: ledgerEvents(), tally: tallyOfPeriod(tallyOfAll(), scope), scope };
+      return { events: ledgerEvents(), tally: tallyOfPeriod(tallyOfAll(), scope, client), scope };
     const events = ledgerEvents().filter((event) => scope.isInPeriod(event) && scope.isIncluded!(event));
-    return { events, tally: tallyOfPeriod(tallyOf(events), scope), scope };
+    return { events, tally: tallyOfPeriod(tallyOf(events), scope, client), scope };
   },
   () => [settlementFilters.get().period, shownMonth(), chosenClient(), today()].join(),
 );

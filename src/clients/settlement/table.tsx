@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
+import { boughtForJob } from '../../books/site-costs';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -58,16 +59,17 @@ function LeavingLink({ title, open, children = title }: LinkProps) {
 }
 
 function Title({ event }: RowProps) {
-  const { revenue, expense, netProfit } = getEventLedgerNums(event);
+  const { revenue, expense } = getEventLedgerNums(event);
+  const cost = revenue > 0 ? expense + boughtForJob(event) : 0;
   return (
     <>
       <LeavingLink
         title={event.title}
         open={async () => (await mayLeaveForm()) && openEventModal(event.id)}
       />
-      {revenue > 0 && expense > 0 && (
+      {cost > 0 && (
         <small>
-          원가/지출: -{formatWon(expense)} (순수익 {formatWon(netProfit)})
+          원가/지출: -{formatWon(cost)} (순수익 {formatWon(revenue - cost)})
         </small>
       )}
     </>

@@ -1,0 +1,88 @@
+import { expect, test, vi } from 'vitest';
+import { aClient, anEvent } from '../../test/fixtures';
+import { aDocument, applyRows, booksOf } from '../../test/ledger';
+import { openFirm } from '../../test/no-page';
+import { INITIAL_FILTERS, periodTally, settlementFilters } from '../clients/settlement/query';
+import { announceRows } from '../core/derived';
+import { findRow } from '../core/rows';
+import { state } from '../core/state';
+import type { CalendarEvent } from '../core/types';
+import { renamedEvents } from './party/rename';
+import { deleteWithSettlement, restoreWithSettlement, saveWithSettlement } from './rules/booking';
+import { withLedgerData } from './rules/classify';
+import { withCostAnswer } from './rules/job-costs';
+import { boughtForClient, boughtForJob } from './site-costs';
+
+const CHURCH = '안양교회';
+const open = () => {
+  openFirm([CHURCH, '안양식당', '대성건재'].map((client_name) => aClient({ client_name })));
+  return () => void vi.useRealTimers();
+};
+const bought = (memo: string, total = 3_850_000) =>
+  aDocument('purchase', total, { id: 'bought', party: '대성건재', date: '2026-03-12', memo });
+const job = (fields: Partial<CalendarEvent>) =>
+  anEvent({
+    client_name: CHURCH,
+    amount: 22_000_000,
+    payment_status: 'unpaid',
+    start_date: '2026-03-10',
+    ...fields,
+  });
+const jobs = () => [
+  job({ id: 'sign', title: '안양교회 십자가간판' }),
+  job({ id: 'hall', title: '안양교회 본당 방송실 공사', start_date: '2026-03-02', end_date: '2026-03-20' }),
+  job({ id: 'meal', title: '안양식당 선팅', client_name: '안양식당' }),
+];
+
+test.each([
+  ['안양교회', CHURCH, 'hall'],
+  ['안양교회 십자가간판 자재', CHURCH, 'sign'],
+  ['십자가간판', CHURCH, 'sign'],
+  ['안양식당', '안양식당', 'meal'],
+  ['사무실 비품', '', ''],
+  ['안양교회, 안양식당', '', ''],
+])('what was bought with "%s" as its site counts once, whatever was typed first', (memo, client, id) => {
+  const close = open();
+  for (const documents of [
+    [bought(memo), ...jobs()],
+    [...jobs(), bought(memo)],
+  ]) {
+    booksOf(...documents);
+    const counted = (read: (key: string) => number, keys: readonly string[]) =>
+      keys.filter((key) => read(key) === 3_850_000);
+    expect(counted(boughtForClient, [CHURCH, '안양식당', '대성건재'])).toEqual(client ? [client] : []);
+    expect(counted((key) => boughtForJob(findRow('cal_events', key)!), ['sign', 'hall', 'meal'])).toEqual(
+      id ? [id] : [],
+    );
+  }
+  close();
+});
+
+test('the cost follows a new name, a deletion and a restore, and counts once beside a typed one', () => {
+  const close = open();
+  booksOf(job({ id: 'sign' }), bought(CHURCH));
+  const costs = () => {
+    settlementFilters.set({ ...INITIAL_FILTERS, period: 'all', client: state.events[0]!.client_name! });
+    return [boughtForJob(findRow('cal_events', 'sign')!), periodTally().expense.sum];
+  };
+  expect(costs()).toEqual([3_850_000, 3_850_000]);
+  const name = '안양제일교회';
+  state.clients = state.clients.map((client) =>
+    client.client_name === CHURCH ? { ...client, client_name: name } : client,
+  );
+  announceRows('cal_clients', 'local');
+  applyRows(renamedEvents(CHURCH, name));
+  expect([findRow('cal_events', 'sign')!.client_name, ...costs()]).toEqual([name, 3_850_000, 3_850_000]);
+  for (const id of ['bought', 'sign']) {
+    applyRows(deleteWithSettlement([id]));
+    expect(boughtForJob(findRow('cal_events', 'sign')!)).toBe(0);
+    applyRows(restoreWithSettlement([id]));
+    expect(costs()).toEqual([3_850_000, 3_850_000]);
+  }
+  const typed = { ...findRow('cal_events', 'sign')!, expense_amount: 5_000_000 };
+  applyRows(
+    saveWithSettlement(withCostAnswer(withLedgerData(typed, {}), [findRow('cal_events', 'bought')!], false)),
+  );
+  expect(costs()).toEqual([0, 5_000_000]);
+  close();
+});
