@@ -397,32 +397,31 @@ export function findParties(said: string, names: PartyNames): PartySpan[] {
   return [...whole, ...parts].sort((a, b) => a.start - b.start);
 }
 
-/**
- * Whose name it is where it stands alone, as in a field or on a paper: there 한울이 isn't 한울 with a particle. `possible`
- * are those whom it may mean as long as nobody has said so.
- */
-export function partiesCalled(
-  typed: string,
-  names: PartyNames,
-): { certain?: string | undefined; possible: readonly string[] } {
+/** 김영희 님, 김영희 사장님 */
+const ADDRESSED = /(?<=[가-힣]{2})\s?(?:(?:고객|사장|대표|원장)님|님|씨)$/;
+
+/** Whose name it is where it stands alone, as in a field or on a paper: there 한울이 isn't 한울 with a particle. */
+export function partyCalled(typed: string, names: PartyNames): string | undefined {
   const name = withPlainSigns(typed).trim();
-  const index = indexOf(names);
-  const { byKey, byForm, bySound, spellings } = index;
+  const { byKey, byForm, spellings } = indexOf(names);
   const known = byKey.get(keyOf(name));
-  const certain =
-    byForm.get(nameWithForm(name)) ??
-    spellings.get(nameWithForm(name)) ??
-    (known?.isDoubtful || known?.others.length ? undefined : known?.name);
-  if (certain) return { certain, possible: [] };
-  const addressed = name.replace(/(?<=[가-힣]{2})\s?(?:(?:고객|사장|대표|원장)님|님|씨)$/, '');
-  if (addressed !== name) return partiesCalled(addressed, names);
-  const soundsLike = bySound.get(soundOfAll(keyOf(name)));
+  const isOpen = known?.isDoubtful || known?.others.length;
+  const party =
+    byForm.get(nameWithForm(name)) ?? spellings.get(nameWithForm(name)) ?? (isOpen ? undefined : known?.name);
+  const addressed = name.replace(ADDRESSED, '');
+  return party ?? (addressed === name ? undefined : partyCalled(addressed, names));
+}
+
+/** Whom such a name may mean when it is nobody's for sure: of more, of less, and as it sounds. */
+export function partiesAlike(typed: string, names: PartyNames): readonly string[] {
+  const name = withPlainSigns(typed).trim().replace(ADDRESSED, '');
+  const [key, index] = [keyOf(name), indexOf(names)];
+  const soundsLike = index.bySound.get(soundOfAll(key));
   const spans = findParties(name, names).filter(
-    ({ start, written, part }) => start === 0 && keyOf(written ?? part ?? '') === keyOf(name),
+    ({ start, written, part }) => start === 0 && keyOf(written ?? part ?? '') === key,
   );
-  const longer = isCommonWord(name) || name.length < 2 ? [] : beginningWith(keyOf(name), index);
-  const called = [...(soundsLike ? [soundsLike] : []), ...spans].flatMap(everyone);
-  return { possible: [...new Set([...called, ...longer])] };
+  const longer = isCommonWord(name) || key.length < 2 ? [] : beginningWith(key, index);
+  return [...new Set([...[...(soundsLike ? [soundsLike] : []), ...spans].flatMap(everyone), ...longer])];
 }
 
 /** 현수막 begins with 현수, but doesn't name him. */

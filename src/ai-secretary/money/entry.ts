@@ -4,7 +4,7 @@ import { isObject } from '../../ai-engine/api';
 import { resolveParty } from '../../books/party/vendors';
 import { today } from '../../core/values/dates';
 import { plainText } from '../../core/values/text';
-import { type PartyNames, partiesCalled } from '../../korean/parties';
+import { type PartyNames, partyCalled } from '../../korean/parties';
 import { DEFAULT_ITEMS } from '../language/ledger/kinds';
 import { readDay, readWon } from '../language/values';
 import type { AiLedgerSpec, EntryType } from '../types';
@@ -51,7 +51,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
   const said = first('vendorName', 'vendor', 'client', 'partyName');
   const given = said || (known.lastVendor ?? '');
   // While it is open whose name it is, the user is asked before (whose-order.ts).
-  const vendorName = partiesCalled(given, known.parties).certain ?? resolveParty(given).name;
+  const vendorName = partyCalled(given, known.parties) ?? resolveParty(given).name;
 
   const qty = Math.max(1, Number(first('qty', 'quantity').replaceAll(',', '')) || 1);
   const stated = [request['amount'], request['totalAmount'], request['total']].find((value) => value != null);

@@ -5,7 +5,7 @@ import { derived } from '../../core/derived';
 import { eventsBy } from '../../core/event-views';
 import { state } from '../../core/state';
 import { compactName } from '../../core/values/text';
-import { type PartyNames, partiesCalled, withoutLegalForm } from '../../korean/parties';
+import { type PartyNames, partyCalled, withoutLegalForm } from '../../korean/parties';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
 import { listSpellings, readMemoTags } from './memo-tags';
@@ -65,8 +65,7 @@ export function resolveParty(typed: string): { name: string; exists: boolean } {
   // Two records may differ only in a space, and the typed name may mean either.
   if (_getFastClientByNameMap().has(name)) return { name, exists: true };
   const known =
-    knownVendors().get(compactName(name)) ??
-    (isNoParty(name) ? undefined : partiesCalled(name, partyNames()).certain);
+    knownVendors().get(compactName(name)) ?? (isNoParty(name) ? undefined : partyCalled(name, partyNames()));
   return { name: known ?? name, exists: known !== undefined };
 }
 

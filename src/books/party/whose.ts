@@ -3,7 +3,7 @@
  * is left out, until a user has said that the two are one. Whoever chooses a party for money asks here.
  */
 import { commitRows } from '../../core/rows';
-import { partiesCalled } from '../../korean/parties';
+import { partiesAlike } from '../../korean/parties';
 import { whoShare } from '../../korean/shared-names';
 import { buildClientRecord, recordsForNewParty } from './clients';
 import { eventsOfClient, isSupplier } from './directory';
@@ -33,7 +33,7 @@ export function whoseName(written: string): Whose {
   const { name, exists } = resolveParty(written);
   const settled = { written: written.trim(), party: name, isKnown: exists, choices: [] };
   if (exists || isNoParty(name)) return settled;
-  const { possible } = partiesCalled(name, partyNames());
+  const possible = partiesAlike(name, partyNames());
   return openBetween(name, possible[0] ? possible : whoShare(name, partyNames())) ?? settled;
 }
 

@@ -1,6 +1,6 @@
 /** Matching a document to a supplier that the firm already buys from, whose record is cleaner than any reading. */
 import { digitsOf, withoutSpaces } from '../../core/values/text';
-import { type PartyNames, partiesCalled } from '../../korean/parties';
+import { type PartyNames, partyCalled } from '../../korean/parties';
 import {
   type KnownPurchaseVendor,
   type OcrParsedDocument,
@@ -85,7 +85,7 @@ function findVendor(doc: OcrParsedDocument, context: ReadingContext): Match | un
   if (found) return { vendor: found };
 
   // The other names on the paper are other firms, and more or less than a known name may be one, too.
-  const { certain } = partiesCalled(normalizeOcrPartyCoreName(doc.vendorName).clean, knownNames(context));
+  const certain = partyCalled(normalizeOcrPartyCoreName(doc.vendorName).clean, knownNames(context));
   const named = vendors.find(({ name }) => name === certain);
   if (named) return { vendor: named };
 
