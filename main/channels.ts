@@ -14,13 +14,6 @@ export interface Failure {
   maybeSent?: true;
 }
 
-export interface Bounds {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
-
 export interface BackupFile {
   fileName: string;
   filePath: string;

@@ -1,4 +1,9 @@
-import type { Bounds } from './channels';
+export interface Bounds {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
 
 export interface WorkItem {
   id: string;

@@ -70,6 +70,19 @@ const isPassed = run(
 const figures = fs.existsSync(file) ? JSON.parse(fs.readFileSync(file, 'utf8')) : { testResults: [] };
 fs.rmSync(folder, { recursive: true });
 
+/** The ten files for which the whole run waited longest, each with its minutes and seconds. */
+function printSlowest() {
+  const text = (ms) => `${Math.floor(ms / 60_000)}:${String(Math.round(ms / 1000) % 60).padStart(2, '0')}`;
+  const files = figures.testResults.map(({ name, startTime, endTime }) => ({
+    name: path.relative(root, name),
+    ms: endTime - startTime,
+  }));
+  const slowest = files.sort((a, b) => b.ms - a.ms).slice(0, 10);
+  console.log(`\nThe whole run took ${text(performance.now())}. Its slowest files:`);
+  for (const { name, ms } of slowest) console.log(`  ${text(ms).padStart(6)}  ${name}`);
+}
+if (!filters.length) printSlowest();
+
 const tests = figures.testResults.flatMap(({ assertionResults }) => assertionResults);
 const count = (status) => tests.filter((test) => test.status === status).length;
 const passed = count('passed');

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { PGlite, type Transaction } from '@electric-sql/pglite';
 import { pgcrypto } from '@electric-sql/pglite/contrib/pgcrypto';
 import { NodeFS } from '@electric-sql/pglite/nodefs';
-import { log } from './http.ts';
+import { log } from './log.ts';
 
 export interface Caller {
   role: 'anon' | 'authenticated' | 'service_role';

@@ -2,7 +2,7 @@
 import type { Transaction } from '@electric-sql/pglite';
 import { become, type Caller, type Database, type RowChange } from './database.ts';
 import { condition, identifier } from './filters.ts';
-import { log } from './http.ts';
+import { log } from './log.ts';
 
 export interface FeedWish {
   event: string;

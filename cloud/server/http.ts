@@ -73,10 +73,6 @@ export function decodePath(text: string): string {
   }
 }
 
-/** Only what went wrong and where: a database error also carries the values of the request. */
-export const log = (what: string, error: unknown) =>
-  console.error(`${what}: ${error instanceof Error ? error.stack : error}`);
-
 const MAX_BODY = 64 * 1024 * 1024;
 
 export async function readBody(message: IncomingMessage): Promise<Buffer> {

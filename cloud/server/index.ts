@@ -1,4 +1,5 @@
 /** The office's own cloud: the database of schema.sql behind the protocols of the client library. */
+
 import crypto from 'node:crypto';
 import fs from 'node:fs';
 import http, { type IncomingMessage } from 'node:http';
@@ -6,17 +7,8 @@ import type { AddressInfo } from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import { openDatabase } from './database.ts';
-import {
-  allowPages,
-  badRequest,
-  json,
-  log,
-  Refusal,
-  type Reply,
-  type Request,
-  readBody,
-  send,
-} from './http.ts';
+import { allowPages, badRequest, json, Refusal, type Reply, type Request, readBody, send } from './http.ts';
+import { log } from './log.ts';
 import { realtimeService } from './realtime.ts';
 import { rowsService } from './rows.ts';
 import { callerOf, type Keys, loadKeys, signInService } from './sign-in.ts';

@@ -5,7 +5,8 @@ import type { Transaction } from '@electric-sql/pglite';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { become, type Caller, type Database } from './database.ts';
 import { type DatedChange, type FeedWish, findReaders, type Listener, toMessage, tryFeeds } from './feeds.ts';
-import { badRequest, decodePath, log, parseBody, Refusal, type Reply, type Request } from './http.ts';
+import { badRequest, decodePath, parseBody, Refusal, type Reply, type Request } from './http.ts';
+import { log } from './log.ts';
 import { type Broadcast, readFrame, writeBroadcast } from './realtime-frames.ts';
 
 interface Channel extends Listener {

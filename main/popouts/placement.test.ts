@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Bounds } from '../channels';
+import type { Bounds } from '../config-types';
 import { clampAiPopoutBounds, type Desk, placeAiPopout, placeChatPopout } from './placement';
 
 const area = (width: number, height: number, x = 0, y = 0): Bounds => ({ x, y, width, height });

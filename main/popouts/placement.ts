@@ -1,5 +1,5 @@
 /** Where the pop-out windows stand: the rules, in whole screen pixels. */
-import type { Bounds } from '../channels';
+import type { Bounds } from '../config-types';
 import { isReachable } from '../window/window-geometry';
 
 export const MIN_SIZE = { width: 340, height: 420 };

@@ -1,11 +1,12 @@
 /** A window that mirrors a part of the calendar's page on the desktop: what both of them share. */
+
 import crypto from 'node:crypto';
 import { once } from 'node:events';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { BrowserWindow, screen } from 'electron';
-import type { Bounds } from '../channels';
+import type { Bounds } from '../config-types';
 import { APP_DIR, host, isHeadless } from '../host';
 import { createTrayIcon } from '../window/icon';
 import { type Desk, MIN_SIZE } from './placement';

@@ -1,7 +1,9 @@
 /** A card in the corner of the screen, for a message that comes while the calendar is out of sight. */
+
 import { BrowserWindow, screen } from 'electron';
 import { renderToString } from 'preact-render-to-string';
-import type { Bounds, NativeNotifyRequest } from '../channels';
+import type { NativeNotifyRequest } from '../channels';
+import type { Bounds } from '../config-types';
 import { host, isHeadless } from '../host';
 import style from './corner-toast.css?inline';
 

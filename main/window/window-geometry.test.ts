@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Bounds } from '../channels';
+import type { Bounds } from '../config-types';
 import {
   defaultBounds,
   fillsWorkArea,

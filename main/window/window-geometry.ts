@@ -1,5 +1,5 @@
 /** Where the main window stands and how large it is: the rules, in whole screen pixels. */
-import type { Bounds } from '../channels';
+import type { Bounds } from '../config-types';
 
 export const MIN_SIZE = { width: 540, height: 560 };
 export const MINI_MIN_SIZE = { width: 360, height: 480 };

@@ -1,9 +1,10 @@
 /** The calendar's window on the desktop: its place, its modes, its keys and where its links lead. */
+
 import path from 'node:path';
 import { app, BrowserWindow, globalShortcut, screen, shell, type WebContents } from 'electron';
 import { applyAutoLaunch } from '../auto-launch';
-import type { Bounds } from '../channels';
 import { loadConfig, saveConfig } from '../config';
+import type { Bounds } from '../config-types';
 import { emit, type Handlers } from '../handlers';
 import { APP_DIR, host, isHeadless } from '../host';
 import { refreshLoadedAppSnapshot } from '../update/update';

@@ -16,7 +16,8 @@ import { type Facts, isWord, type Sense } from './facts';
 import { tellsOfMoney } from './ledger/kinds';
 import { paymentOf } from './ledger/paid-job';
 import { isAsking, isToShow, OPENS_WINDOW, type Reading, readSentence } from './reading';
-import { asWork, lookingOf, PAST } from './work-done';
+import { PAST } from './words';
+import { asWork, lookingOf } from './work-done';
 
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 

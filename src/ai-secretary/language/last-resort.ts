@@ -17,7 +17,8 @@ import { asksForJobs, VAT } from './questions';
 import { rangeOf } from './ranges';
 import { isAsking, type Reading } from './reading';
 import { invoiceMonth, openStudioInstead } from './rules';
-import { asWork, PAST } from './work-done';
+import { PAST } from './words';
+import { asWork } from './work-done';
 
 /** Nothing waits for it. */
 const BARE_YES = /^(?:응응?|네네?|넵|예|그래|오케이|ok|ㅇㅋ?|ㅇㅇ)[.!~]*$/i;

@@ -1,4 +1,5 @@
 /** What a sentence is about, worked out once for all rules. */
+
 import { isWages } from '../../books/documents/carry-over';
 import type { Looking } from '../../korean/days';
 import { branchAt, findParties, isSaidInWords, type PartyNames } from '../../korean/parties';
@@ -7,8 +8,7 @@ import { isPredicate, type VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, readFacts, type Sense, type Word } from './facts';
 import { withSpaces } from './spacing';
-import { anyOf } from './words';
-import { PAST, PAYS_TRADE } from './work-done';
+import { anyOf, PAST, PAYS_TRADE } from './words';
 
 /** Work that money was received for. An open job of this price, or for the same thing, may be the one. */
 export interface PaidWork {

@@ -2,6 +2,7 @@
  * What is told in several clauses, as it would be noted: "간판 85만원에 하기로 했고 계약금 30만원 받았고 나머지는 월말에 준대" is
  * "간판 85만원 계약금 30만원 받았어". Only words that change nothing in the books go; every other one stays to be accounted for.
  */
+
 import { isOldDebt } from '../../books/titles/priced-parts';
 import type { Span } from '../../korean/span';
 import type { VerbSpan } from '../../korean/verbs';
@@ -11,7 +12,8 @@ import { IS_REMAINDER } from './ledger/entry';
 import { isTradeWord } from './ledger/goods';
 import { HIRED, TOOK_HERE } from './ledger/kinds';
 import { isAsking, type Reading, readSentence, type Surroundings } from './reading';
-import { PAST, withWorkAsNoun } from './work-done';
+import { PAST } from './words';
+import { withWorkAsNoun } from './work-done';
 
 const raw = String.raw;
 const ENDING = '(?:고요?|는데요?|지만|어요?|습니다|다|네요?|음)?(?![가-힣])';

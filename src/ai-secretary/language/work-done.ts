@@ -1,10 +1,11 @@
 /** Work that was done, by the noun that stands for it on paper: 간판 고쳐줬어 is 간판 수리. */
+
 import { hasProduct } from '../../books/titles/priced-parts';
 import type { Looking } from '../../korean/days';
 import { withoutSpans } from '../../korean/text';
 import { isSupply } from '../../korean/trade-words';
-import { wordsFor } from '../../korean/vocabulary';
 import type { PaidWork, Reading } from './reading';
+import { PAST } from './words';
 
 const DONE = '\\s?(?:줬|주었|드렸|줌|드림))[가-힣]*(?![가-힣])';
 const NOUNS: readonly (readonly [RegExp, string])[] = [
@@ -21,10 +22,6 @@ const NOUNS: readonly (readonly [RegExp, string])[] = [
 export const asWork = (title: string) =>
   NOUNS.reduce((named, [told, noun]) => named.replace(told, noun), title);
 
-/** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
-export const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + 20))
-  .join('')
-  .replace(/[있겠]/g, '');
 /** 18일로 잡았어, 20일 시공 확정됨, 25일 시공 있음: told as done, and the day is still to come. */
 const ARRANGED =
   /잡[았혔힘음]|정[했해함]|예약|약속|주문|의뢰|확정|미[뤘룸]|옮[겼김]|변경|[있없]음|기로|야\s?[했함]/;
@@ -84,8 +81,3 @@ export function mayBeFor(title: string, { thing, product = '' }: PaidWork): bool
     product.split(' ').some((word) => title.includes(word.replace(/[값비대]$/, '').slice(-2)))
   );
 }
-
-/** 도배 이실장 50만원 지급, 미장 김반장 25만원 현금, 목공 김씨한테 50만원 줬어; but 도배 김사장 50만원 입금 may have come from him. */
-export const PAYS_TRADE = new RegExp(
-  String.raw`(?<![가-힣])(?:페인트|${wordsFor('craft', 'laid')})\s[가-힣]{1,3}(?:사장|실장|소장|부장|과장|팀장|반장|기사|목수|씨)님?(?:\s(?=.*지급)|(?<=(?:반장|기사|목수)님?)\s(?=.*${wordsFor('transfer', 'means')})|(?:한테|에게|께)\s(?=.*(?:줬|드렸|보냈|${wordsFor('transfer')})))`,
-);

@@ -27,10 +27,10 @@ const TRANSFER = wordsFor('transfer');
 
 const OUTER_SIGNS = /^(?:[\s·:_/|+,=@>)-]+|[*x×]\s)+|(?:[\s·:_/|+,=@(-]+|\s[*x×])+$/g;
 
-/** Words between which something was taken out. */
 /** How it was paid, behind the goods: "3만원짜리 배너 4개 현금". */
 const MEANS_BEHIND = /(?<=\S)\s+(?:현금|카드)$/;
 
+/** Words between which something was taken out. */
 export const tidy = (words: string) =>
   words
     .replace(/\([\s,/·:+]*\)|\[\s*\]/g, ' ')

@@ -1,4 +1,5 @@
 /** Who was paid, where the books don't know him yet. */
+
 import { isWages } from '../../../books/documents/carry-over';
 import { isByTradesman, shopFor } from '../../../books/titles/own-spending';
 import { hasProduct } from '../../../books/titles/priced-parts';
@@ -12,7 +13,7 @@ import { isPredicate } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
-import { PAYS_TRADE } from '../work-done';
+import { PAYS_TRADE } from '../words';
 import { goodsOf, MATERIAL, thingsIn } from './goods';
 import { ARRIVES, PAID_IN_SHOP } from './kinds';
 

@@ -1,4 +1,5 @@
 /** What the assistant books nothing for, and what it says instead. */
+
 import { isOldDebt } from '../../../books/titles/priced-parts';
 import { settlesContract } from '../../../books/titles/smart-title';
 import { formatWon } from '../../../core/values/money';
@@ -9,7 +10,7 @@ import type { EntryType } from '../../types';
 import { isBareApproval } from '../approval';
 import { type Facts, isWord, type Sense } from '../facts';
 import { isAsking, type Reading } from '../reading';
-import { PAST } from '../work-done';
+import { PAST } from '../words';
 import { IS_REMAINDER, isBroughtAlong } from './entry';
 import { goodsOf, isTradeWord, MOVES } from './goods';
 
