@@ -76,9 +76,10 @@ test.each<[string, string, string, string?]>([
     `간판 교체 견적입니다
     - 전면간판 2개 120만원
     - 썬팅 12m2 x 15,000원 = 180,000원
+    프레임 10만원, 도색 5만원
     네고 -10만
-    합계 1,280,000원`,
-    '전면간판 2×600000, 썬팅 12×15000, 네고 1×-100000',
+    합계 1,430,000원`,
+    '전면간판 2×600000, 썬팅 12×15000, 프레임 1×100000, 도색 1×50000, 네고 1×-100000',
   ],
 ])('a pasted table with %s', (_, table, expected, leftOut = '') => {
   const items = readPastedItems(tabbed(table));

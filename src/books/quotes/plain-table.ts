@@ -59,7 +59,10 @@ function cellsIn(typed: string): string[] | undefined {
   const [qty, price] = product ?? [count?.isMoney ? undefined : count, undefined];
   const others = figures.filter(({ at, isMoney }) => !product && isMoney && at < amount.at);
   const first = Math.min(...[qty, price, amount, ...others].flatMap((figure) => figure?.at ?? []));
-  const between = words.slice(first, amount.at).find((word) => UNIT.test(word)) ?? '';
+  const inside = words.slice(first, amount.at).filter((word) => !figureIn(word, 0)[0]);
+  // "간판 150만 썬팅 40만" are two.
+  if (!inside.every((word) => UNIT.test(word))) return undefined;
+  const between = inside[0] ?? '';
   const named = words.slice(0, first);
   const unit = named.length > 1 && UNIT.test(named.at(-1)!) ? named.pop()! : between;
   const spec = named.length > 1 && IS_SPEC.test(named.at(-1)!) ? named.pop()! : '';
@@ -78,7 +81,11 @@ function cellsIn(typed: string): string[] | undefined {
 /** The same with tabs between the cells, when at least two of its lines have a price. */
 export function withCells(text: string): string {
   if (text.includes('\t') || !text.includes('\n')) return text;
-  const lines = text.split(/\r?\n/);
+  const lines = text.split(/\r?\n/).flatMap((line) => {
+    // "간판 150만, 썬팅 40만"
+    const parts = line.split(/(?<=\d[십백천만억]*원?)\s*[,+]\s+/);
+    return parts.every(hasSum) ? parts : line;
+  });
   const priced = lines.map((line) => (hasSum(line) ? cellsIn(line) : undefined));
   const isHead = (line: string) => line.split(/\s+/).filter(isHeadCell).length > 1;
   if (priced.filter(Boolean).length < (lines.some(isHead) ? 1 : 2)) return text;
