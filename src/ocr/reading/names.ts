@@ -9,7 +9,7 @@ import { PHONE, splitAtCodes } from './text';
 
 /** What follows a name in its cell: its owner, its number, an honorific, a seal, or a field of its own. */
 const BEHIND_NAME =
-  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
+  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|님(?:에게|께)|[([]\s*(?:인|서명|직인|날인)\s*[)\]]|[([]\s*\d{6}\s*-|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
 
 /** Who ordered for the firm: "온담 구매팀 정유리", "세움금속 이 과장님". */
 const STAFF =
@@ -101,6 +101,8 @@ const LABEL = /^[^:：]{1,6}\s*[:：]\s*/;
 /** The first cell that may be a name: a number, a day or a balance ends the one before it. */
 function nameOnLine(line: string): string {
   const told = line.replace(BEHIND_NAME, '');
+  // 홍길순 (850505-2******)
+  if (HOLDS_VALUE.test(line.replace(/\([^)]*\)/g, '').replaceAll(' ', ''))) return '';
   if ([NO_NAME, CARD_COMPANY, IS_BANK].some((words) => words.test(withoutSpaces(told)))) return '';
   const cells = told.split('\t').map((cell) => cell.replace(LABEL, '').trim());
   // Letters that stand apart are a misread title.
@@ -114,7 +116,6 @@ export function findUnlabelledName(header: string, mayBeName = isShort): string[
   const lines = splitAtCodes(header)
     .split('\n')
     .map((line) => line.replace(TIME_BEFORE, ''))
-    .filter((line) => !HOLDS_VALUE.test(line.replaceAll(' ', '')))
     .map(nameOnLine)
     .filter(Boolean);
   return cleaned(lines.slice(0, 3)).filter(mayBeName).slice(0, 1);
@@ -127,6 +128,24 @@ export const findSenders = (text: string) =>
       (name) => ![NO_NAME, CARD_COMPANY, IS_BANK].some((words) => words.test(withoutSpaces(name))),
     ),
   );
+
+/** "안녕하세요 대명아크릴입니다" */
+const INTRODUCTION =
+  /^(?:.*안녕하(?:세요|십니까)[\s,.!~^]*)?(\S.*?)\s*(?:입니다|이에요|예요|인데요)(?:[\s,.!~^]*$|[,.!~^]+\s.*$)/;
+/** "이룸 사장님 금강건설 박부장입니다" greets one, and names another. */
+export const introducedBy = (line: string) => {
+  const name = line.match(INTRODUCTION)?.[1];
+  return name ? withoutStaff(name.replace(/^.*님[\s,!~]+/, '')) : line;
+};
+/** Who greets says his name in the first lines. */
+export const findIntroduced = (lines: readonly string[]) =>
+  cleaned(
+    lines
+      .slice(0, 3)
+      .filter((line) => introducedBy(line) !== line)
+      .map(introducedBy)
+      .filter((name) => !/\d/.test(name) && !NO_NAME.test(withoutSpaces(name))),
+  ).filter(isShort);
 
 /** "대덕유리 (인)", "예쁜꽃집 드림": who has written the paper. */
 const SIGNED = new RegExp(

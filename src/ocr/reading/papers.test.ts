@@ -662,6 +662,20 @@ test.each<[string, string, string, string, number, number?]>([
     '대림상사',
     110000,
   ],
+  [
+    'its writer in a greeting',
+    '[Web발신]\n안녕하세요. 둔산상가번영회입니다. 간판 조명 전기료 55,000원 납부 바랍니다.',
+    'purchase',
+    '둔산상가번영회',
+    55000,
+  ],
+  [
+    'who claims the money, with his own number',
+    '용역비 청구서\n누브라 사인 대표 귀하\n청구인: 홍길순 (850505-2******)\n용역비 500,000원',
+    'purchase',
+    '홍길순',
+    500000,
+  ],
 ])('a paper with %s', (_, text, side, party, total, rows) => {
   const doc = parseKoreanReceiptText(text, context);
   expect([sideOf(doc), doc.vendorName, doc.totalAmount]).toEqual([side, party, total]);

@@ -337,7 +337,7 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   [
     'a chat message that begins with a greeting',
     '안녕하세요\n태양상회 입니다\n시트지 5 20,000 100,000\n부가세 별도',
-    { vendorName: '', totalAmount: 110_000 },
+    { vendorName: '태양상회', totalAmount: 110_000 },
   ],
   [
     'a chat message without a name',

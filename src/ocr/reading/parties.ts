@@ -17,12 +17,13 @@ import {
   findAddresses,
   findCeoNames,
   findContacts,
+  findIntroduced,
   findSenders,
   findSignatures,
   findUnlabelledName,
+  introducedBy,
   NAME,
   namesAtLabels,
-  withoutStaff,
 } from './names';
 import { splitSides } from './sides';
 import { COMPANY_FORM, findBizNumbers, isValidKoreanBizNoChecksum } from './text';
@@ -66,14 +67,6 @@ function partyOf(text: string): Party | undefined {
   return vendorName || party.bizNumber || party.ceoName ? party : undefined;
 }
 
-/** "안녕하세요 대명아크릴입니다" */
-const INTRODUCTION =
-  /^(?:.*안녕하(?:세요|십니까)[\s,.!~^]*)?(\S.*?)\s*(?:입니다|이에요|예요|인데요)(?:[\s,.!~^]*$|[,.!~^]+\s.*$)/;
-/** "이룸 사장님 금강건설 박부장입니다" greets one, and names another. */
-const introducedBy = (line: string) => {
-  const name = line.match(INTRODUCTION)?.[1];
-  return name ? withoutStaff(name.replace(/^.*님[\s,!~]+/, '')) : line;
-};
 const TITLE = /(?:거래명세[서표]|계산서|견적서|발주서|주문서|납품서|청구서|영수증)$/;
 
 /** "[동아타일] 12월 10일 출고", "동아타일 12월 10일": a message's first line. */
@@ -161,7 +154,9 @@ export function readParties(
   );
   const isFirmInHead =
     isFirmNamed || head.some(isOwnName) || Boolean(own && withoutSpaces(sides.head).includes(own));
-  const written = [...(doc.isTransfer ? [] : findSenders(text)), ...findSignatures(sides.unsided)];
+  const written = doc.isTransfer
+    ? findSignatures(sides.unsided)
+    : [...findSenders(text), ...findSignatures(sides.unsided), ...findIntroduced(lines)];
   const named = [...labelled, ...written, ...head, ...findContacts(sides.unsided)].find(isOther);
   // Who works for himself is called by his own name: 성명 박춘식.
   const nameless = loose(named ?? (numbers.length ? '' : unsidedFacts.ceoName));

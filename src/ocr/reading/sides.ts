@@ -15,7 +15,7 @@ type Side = 'supplier' | 'buyer' | 'unsided';
 /** "(공급받는자 보관용)" says whose copy it is. */
 const COPY_MARK = /[([]?\s*(?:공급받는자|공급자)\s*(?:보관)?용\s*[)\]]?/g;
 /** What a paper calls who is paid, and who pays: on an invoice, for a lease, in a contract, on a receipt. */
-const SUPPLIER = '공급자|임대인|수급사업자|수급인|매도인|영수[인자]|차주';
+const SUPPLIER = '공급자|임대인|수급사업자|수급인|매도인|영수[인자]|청구인|차주';
 const BUYER = '공급받는자|임차인|도급인|원사업자|매수인';
 const SIDE_WORD = new RegExp(
   `\\[?(?<![가-힣])(${BUYER}|${SUPPLIER})(?![가-힣])\\]?(?:\\s?\\([갑을]\\))?[ \\t:：|]*`,
