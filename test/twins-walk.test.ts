@@ -15,15 +15,18 @@ import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
 import { addQuickLedgerEntry, entryDraft } from '../src/clients/settlement/quick-entry';
 import { state } from '../src/core/state';
+import { today } from '../src/core/values/dates';
 import { ledgerView } from '../src/ledger/view-state';
 import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/commands';
 import { onErpVoucherManualTotalInput, voucherDraft } from '../src/ledger/voucher/draft';
 import { saveOcrResultAsSalesStatement, saveOcrResultAsStandaloneExpense } from '../src/ocr/save/statements';
+import { askWhosePayment } from '../src/ocr/save/transfer';
 import { readTextIntoForm } from '../src/ocr/studio/fill';
 import { clearOcrExtractedFieldsOnly, ocrDraft } from '../src/ocr/studio/state';
 import { quickDraft, submitQuickPurchaseStatement } from '../src/statements/quick-entry/form';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient } from './fixtures';
+import { aDocument, booksOf } from './ledger';
 import { openFirm } from './no-page';
 import { randomOf } from './random';
 
@@ -34,6 +37,8 @@ vi.mock('../src/ui/modal/dialogs', async (original) => ({
   confirmAction: async () => true,
   askWhichWay: async ({ choices }: { choices: readonly { value: string }[] }) =>
     choices.find(({ value }) => value === meant)?.value,
+  chooseAction: async ({ options }: { options: readonly string[] }) =>
+    options.find((option) => option.startsWith(`${meant} ·`)) ?? null,
 }));
 // There is no disk in this process.
 vi.mock('../src/core/store', async (original) => ({
@@ -177,3 +182,12 @@ test.each(['대성철물', '대성철물(4301)'])(
     expect(await buy(33_000), 'the answer is remembered').toBe(true);
   },
 );
+
+test("a bank's slip has only the name, and not what the firm has written beside it", async () => {
+  booksOf(aDocument('sales', 80_000, { party: '김영희(신대방)' }));
+  meant = '김영희(신대방)';
+  const transfer = { party: '김영희', isSales: true, date: today(), total: 80_000 };
+  expect(await askWhosePayment(transfer)).toBe(meant);
+  booksOf(aDocument('sales', 80_000, { party: '김영희' }));
+  expect(await askWhosePayment(transfer)).toBeUndefined();
+});

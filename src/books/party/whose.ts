@@ -3,7 +3,7 @@
  * is left out, until a user has said that the two are one. Whoever chooses a party for money asks here.
  */
 import { commitRows } from '../../core/rows';
-import { partiesAlike } from '../../korean/parties';
+import { findParties, partiesAlike } from '../../korean/parties';
 import { whoShare } from '../../korean/shared-names';
 import { buildClientRecord, recordsForNewParty } from './clients';
 import { eventsOfClient, isSupplier } from './directory';
@@ -46,6 +46,10 @@ export function openBetween(written: string, known: readonly string[]): Whose | 
   const choices = [...offered.map((name) => ({ name, isNew: false })), { name: written, isNew: true }];
   return { written, party: '', isKnown: false, choices };
 }
+
+/** Who else signs with this name, whatever the firm has written beside it: a bank's slip says 김영희 for 김영희(신대방), too. */
+export const othersCalled = (party: string): string[] =>
+  partyNames().filter((name) => name.startsWith(party) && findParties(name, [party])[0]?.written === name);
 
 /**
  * Keeps the user's answer for all devices of the firm: from now on `written` is another spelling of the party's name. An answer

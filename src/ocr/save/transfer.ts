@@ -1,5 +1,6 @@
 /** Money that was sent or received is mostly for what stands in the ledger: booked as a new deal, it would count twice. */
 import { bookEntry } from '../../books/entries';
+import { othersCalled } from '../../books/party/whose';
 import { sumOf } from '../../books/rules/amounts';
 import { debtorsFor } from '../../books/rules/debtors';
 import { isPayable } from '../../books/rules/details';
@@ -40,7 +41,7 @@ interface Transfer {
 const UNDECIDED = '아직 모름 (등록하지 않기)';
 
 /** Who owes this money, chosen among all who owe some. */
-async function askWhose({ party, isSales, total }: Transfer): Promise<string | undefined> {
+async function askWhose({ party, isSales, total }: Transfer, hasTwin: boolean): Promise<string | undefined> {
   const words = WORDS[isSales ? 'sales' : 'purchase'];
   const debtors = debtorsFor(total, isSales);
   // The firm pays many whom it never owed.
@@ -51,18 +52,24 @@ async function askWhose({ party, isSales, total }: Transfer): Promise<string | u
   );
   const chosen = await chooseAction({
     title: words.who,
-    text: `${party ? `[${party}]은(는) 장부에 없는 이름입니다.` : words.unread} 이미 적은 거래의 돈이면 그 거래처를 골라 주세요. ${formatWon(total)}을 ${words.noted}으로 적습니다.`,
+    text: `${party ? `[${party}]은(는) ${hasTwin ? '여러 거래처의' : '장부에 없는'} 이름입니다.` : words.unread} 이미 적은 거래의 돈이면 그 거래처를 골라 주세요. ${formatWon(total)}을 ${words.noted}으로 적습니다.`,
     options: [...(likely[0]!.isExact ? [] : [UNDECIDED]), ...named.keys(), words.newDeal],
   });
   return chosen === words.newDeal ? '' : named.get(chosen ?? '');
 }
+
+const owedOf = (party: string, isSales: boolean) =>
+  sumOf(getPartyLedger(party, isSales).filter(isPayable), (row) =>
+    Math.max(0, row.totalAmount - row.receivedAmount),
+  );
 
 /** The party whose payment it is, empty for the money of a new deal; undefined when the user doesn't go on. */
 export async function askWhosePayment(transfer: Transfer): Promise<string | undefined> {
   const { party, isSales, date, total } = transfer;
   const words = WORDS[isSales ? 'sales' : 'purchase'];
   const isKnown = isInBooks(party);
-  const payers = isKnown ? [party] : [...getPartyLedgers(isSales).keys()];
+  const hasTwin = isKnown && othersCalled(party).some((other) => owedOf(other, isSales) > 0);
+  const payers = isKnown && !hasTwin ? [party] : [...getPartyLedgers(isSales).keys()];
   for (const payer of payers) {
     const day = dayOfSamePayment(payer, isSales, { date, sum: total });
     if (!day) continue;
@@ -74,10 +81,8 @@ export async function askWhosePayment(transfer: Transfer): Promise<string | unde
     if (!isOther) return undefined;
     break;
   }
-  if (!isKnown) return askWhose(transfer);
-  const owed = sumOf(getPartyLedger(party, isSales).filter(isPayable), (row) =>
-    Math.max(0, row.totalAmount - row.receivedAmount),
-  );
+  if (!isKnown || hasTwin) return askWhose(transfer, hasTwin);
+  const owed = owedOf(party, isSales);
   if (!owed) return '';
   const answer = await askWhichWay({
     title: '이미 적은 거래의 돈인가요?',
