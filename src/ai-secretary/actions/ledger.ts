@@ -319,7 +319,9 @@ function askFirst(entry: AiLedgerSpec, reply: string): string {
     paragraph(
       reply ||
         (isNoParty(vendorName)
-          ? COST_OF_NOBODY
+          ? isSalesDirection(entry.entryType)
+            ? '📒 거래처 없이 적습니다. 누구의 일인지 남기시려면 거래처 칸을 고치고 등록해 주세요.'
+            : COST_OF_NOBODY
           : isKnown
             ? '📒 아래 내용으로 거래내역(장부)에 등록할까요?'
             : tellNewParty(vendorName)),
