@@ -282,18 +282,19 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
     showToast(asked, 'warn');
     return false;
   }
-  const { source } = studio.get();
+  const { source, doubts } = studio.get();
   const isFromEvent = source === 'event' || source === 'event_quote';
   const isSales = mode === 'quote_sales' || (isFromEvent ? mode === 'full' : isSalesDocument);
   const addsCost = !isSales && mode === 'expense' && isModalOpen('event-modal');
   if (addsCost && !(await isNewCost(costReceiptsOf(eventDraft.get()), result))) return false;
-  if (!addsCost && source !== 'qsm') {
-    const booking = await askWhatFormLacks(
-      isSales,
-      isModalOpen('event-modal') ? eventDraft.get() : undefined,
-    );
+  // Money that has come in is no cost, whichever button was pressed, and what was sent no sale.
+  const isMoney = doubts?.isTransfer === true;
+  if ((!addsCost || (isMoney && isSalesDocument)) && source !== 'qsm') {
+    const side = isMoney ? isSalesDocument : isSales;
+    const job = isModalOpen('event-modal') ? eventDraft.get() : undefined;
+    const booking = await askWhatFormLacks(side, job);
     if (!booking) return false;
-    const payment = booking.payer && bookPayment(booking.payer, isSales, photo);
+    const payment = booking.payer && bookPayment(booking.payer, side, photo);
     if (payment) closeStudio();
     if (booking.payer) return false;
   }
