@@ -17,18 +17,19 @@ import { parseLocalKoreanCommand } from './language/rules';
 import { readTold } from './language/told-clauses';
 
 const TABLES = [
-  'books/titles/smart-title',
-  'calendar/automatics/unbooked-price',
-  'calendar/automatics/auto-sale',
-  'ai-secretary/language/rules',
-  'ai-secretary/dialogues',
-  'ai-secretary/questions',
+  'src/books/titles/smart-title',
+  'src/calendar/automatics/unbooked-price',
+  'src/calendar/automatics/auto-sale',
+  'src/ai-secretary/language/rules',
+  'src/ai-secretary/dialogues',
+  'src/ai-secretary/questions',
+  'test/one-reading',
 ];
-const src = path.resolve(import.meta.dirname, '..');
+const root = path.resolve(import.meta.dirname, '../..');
 const texts = new Set(
   TABLES.flatMap((table) =>
     Array.from(
-      fs.readFileSync(path.join(src, `${table}.test.ts`), 'utf8').matchAll(/'([^'\n]*[가-힣][^'\n]*)'/g),
+      fs.readFileSync(path.join(root, `${table}.test.ts`), 'utf8').matchAll(/'([^'\n]*[가-힣][^'\n]*)'/g),
       ([, text = '']) => text,
     ),
   ),
@@ -51,12 +52,12 @@ beforeAll(() => {
   announceAllRows();
 });
 
-/** What a title bills and to whom, or what the firm has spent by it. */
+/** What a title bills and to whom, or else what the user can choose. */
 function ofTitle(title: string): [string, unknown] {
-  const { price, options: [likeliest] = [] } = readMoney(title);
+  const { price, options = [] } = readMoney(title);
   return price
-    ? [price.vendorName, ['billed', price.rawSupplySum, price.receipt, price.vatHint]]
-    : [likeliest?.party ?? '', likeliest && [likeliest.kind, likeliest.sum]];
+    ? [price.vendorName, [price.rawSupplySum, price.receipt, price.vatHint]]
+    : [options[0]?.party ?? '', options.map(({ kind, sum }) => [kind, sum])];
 }
 
 const isVendor = (party: string) => party === '대한아크릴';

@@ -2,11 +2,13 @@
 
 import { isWordFor, wordsFor } from './vocabulary';
 
+const PRODUCT_STARTER_REGEX = new RegExp(`^${wordsFor('sold')}$`, 'i');
 /** 갈바, but not 대성간판, which is a firm's name. */
-export const isProductWord = isWordFor('sold');
-const isKind = isWordFor('kind');
-const isSpec = (word: string) =>
-  /^(?:\d+(?:\.\d+)?T|\d+\s*[*x×]\s*\d+|\d+(?:mm|cm|m|평|자|호|층|동))$/i.test(word) || isKind(word);
+export const isProductWord = (word: string) => PRODUCT_STARTER_REGEX.test(word);
+const SPEC_STARTER_REGEX = new RegExp(
+  String.raw`^(?:\d+(?:\.\d+)?T|\d+\s*[*x×]\s*\d+|\d+(?:mm|cm|m|평|자|호|층|동)|${wordsFor('kind')})$`,
+  'i',
+);
 const PRODUCT_ENDING = new RegExp(`${wordsFor('soldAtEnd')}$`);
 
 const WORK_ON_SIGN = /^(?:간판|현수막|배너|시트지?|어닝|명함|메뉴판|안내판|입간판)([가-힣]+)$/;
@@ -15,7 +17,7 @@ export const BRANCH_SUFFIX_REGEX = new RegExp(`${wordsFor('branch')}$`);
 
 export function isProductOrSpecWord(typed: string): boolean {
   const word = typed.replace(/^[([+·-]+|[)\],.]+$/g, '').trim();
-  if (!word || isProductWord(word) || isSpec(word)) return true;
+  if (!word || isProductWord(word) || SPEC_STARTER_REGEX.test(word)) return true;
   // 간판청소
   const work = WORK_ON_SIGN.exec(word)?.[1];
   if (work && isProductWord(work)) return true;
@@ -38,7 +40,7 @@ const ACT = new RegExp(`^(?:재|추가)?${wordsFor('act')}비?$`);
 export const isAct = (word: string) => ACT.test(word);
 
 const SUPPLIER = new RegExp(
-  `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명|아크릴|중기)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^(?:다이소|이마트|홈플러스|롯데마트|코스트코|쿠팡|편의점|문구점)|^${wordsFor('craft', 'hired', 'road')}(?:업체|업자|팀))$`,
+  `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명|아크릴|중기)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|^(?:다이소|이마트|홈플러스|롯데마트|코스트코|쿠팡|편의점|문구점)|^${wordsFor('craft', 'hired')}(?:업체|업자|팀))$`,
 );
 /** 을지로조명, but not 조명 */
 export const isSupplyShop = (word: string) =>
@@ -52,7 +54,9 @@ export const isBoughtAt = (shop: string, words: string) =>
   SUPPLIER.test(shop) &&
   !words
     .split(/\s+/)
-    .some((word) => word && isProductOrSpecWord(word) && !isSpec(word) && !isGoodsAt(shop, word));
+    .some(
+      (word) => word && isProductOrSpecWord(word) && !SPEC_STARTER_REGEX.test(word) && !isGoodsAt(shop, word),
+    );
 
 const COVERING = new RegExp(`${wordsFor('covering')}$`);
 /** What roofs, floors and ceilings are made of. It is bought by the same name. */

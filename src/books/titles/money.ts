@@ -3,13 +3,14 @@
  * certain and fills in by itself, or the user picks one of the options with a tap. Nothing in between.
  */
 
-import { DEPOSIT, findAmounts, findFigures } from '../../korean/amounts';
+import { findAmounts, findFigures } from '../../korean/amounts';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isWorkWord } from '../../korean/trade-words';
 import { findVat } from '../../korean/vat';
 import { findVerbs } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import { isWages, usualVatMode } from '../documents/carry-over';
 import { getQuoteVatBreakdown } from '../documents/totals';
 import { isSupplier } from '../party/directory';
@@ -66,7 +67,7 @@ const MOST_SUMS = 4;
 const LEAST_BARE = 9999;
 
 const MONEY_WORD = new RegExp(
-  `입금|송금|이체|결제|완납|완불|현금|카드|받음|들어[옴왔]|외상|미수|잔금|추가|${DEPOSIT}`,
+  `추가|${wordsFor('receive', 'transfer', 'means', 'came', 'credit', 'owed', 'rest', 'deposit')}`,
 );
 /** "총공사비 2600으로 증액", "간판 330에서 300으로": what is agreed on. */
 const AGREEMENT =
@@ -143,10 +144,11 @@ const isStillToCome = (text: string) =>
   findVerbs(text).some(({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood === 'coming') ||
   paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'to-come');
 
+const PAID_WHOLE = new RegExp(wordsFor('receiveAll'));
 /** Of "간판 220만원 완납" a part may have come before. */
 function openSum(text: string, client: string, sum: number): number {
   const { total, planned } = claimOn(client);
-  return /완납/.test(text) && total + planned > 0 ? Math.min(sum, total + planned) : sum;
+  return PAID_WHOLE.test(text) && total + planned > 0 ? Math.min(sum, total + planned) : sum;
 }
 
 /** What a text's money may be, also where one kind seems certain. */

@@ -39,9 +39,10 @@ export function hasToPay(client: string): boolean {
   return balance > 0 || planned > 0;
 }
 
+const TELLS_OF_CLIENT = new RegExp(`받|들어|대금|입금|${wordsFor('came', 'rest', 'credit')}`);
 /** "하늘카페 목수 2품 56만원 송금": of whom or what a job takes, the firm may have paid it. */
 export const mayBePaidByUs = (title: string) =>
-  !/받|입금|들어|잔금|대금|외상/.test(title) &&
+  !TELLS_OF_CLIENT.test(title) &&
   (namesCost(title) ||
     withoutNames(wordsLeft(title, findAmounts(title)))
       .split(/\s+/)
