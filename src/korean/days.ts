@@ -12,6 +12,7 @@ import { getKoreanHolidayName } from '../core/values/holidays';
 import { COUNT, NUMERAL, readNumeral } from './numerals';
 import { type Span, withoutOverlaps } from './span';
 import { withPlainSigns } from './text';
+import { wordsFor } from './vocabulary';
 
 /** One day when both are the same. */
 interface Days {
@@ -407,7 +408,7 @@ const FORMS: readonly Form[] = [
 const SAME_WEEKDAY = raw`(?:\s?\((?:[${WEEKDAYS}])(?:요일)?\)|\s?[${WEEKDAYS}]요일)?`;
 const ROLE = raw`(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에|으로|로|까지|부터|은|는|이|가|도|만|의|쯤|경)?`;
 const AFTER = new RegExp(
-  raw`^${SAME_WEEKDAY}(?:${ROLE}(?=$|[^가-힣])|(?=일정|스케줄|오전|오후|아침|점심|저녁|밤|새벽|시공|설치|방문|미팅|실측|납품|철거|[한두세네]시|까지|부터))`,
+  raw`^${SAME_WEEKDAY}(?:${ROLE}(?=$|[^가-힣])|(?=일정|스케줄|오전|오후|아침|점심|저녁|밤|새벽|납품|${wordsFor('appointment')}|[한두세네]시|까지|부터))`,
 );
 const SIDE = new RegExp(raw`^\s?(?:(?<before>전날|이브)|(?<after>다음\s?날|이튿날))`);
 

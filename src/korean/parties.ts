@@ -11,6 +11,7 @@ import {
   isProductOrSpecWord,
   isProductWord,
 } from './trade-words';
+import { wordsFor } from './vocabulary';
 
 export interface PartySpan extends Span<'party'> {
   name: string;
@@ -224,9 +225,10 @@ export function branchOf(party: string, text: string): string {
 }
 /** 매출, 현수막2개: what may be typed right behind a name. */
 const JOINED_WORD = /^[가-힣A-Za-z]+/;
+const VISIT = new RegExp(`(?:견적|문의|as|${wordsFor('appointment')})$`, 'i');
 /** The 간판실측 of 하늘카페간판실측, the 간판as of 하늘카페간판as */
 const isJoinedWork = (word: string) => {
-  const goods = word.replace(/(?:실측|견적|상담|미팅|방문|점검|문의|as)$/i, '');
+  const goods = word.replace(VISIT, '');
   return goods !== word && isProductOrSpecWord(goods);
 };
 

@@ -9,6 +9,7 @@ import { findTimes } from '../../korean/times';
 import { isSupplyShop } from '../../korean/trade-words';
 import { findVat, type VatMode } from '../../korean/vat';
 import { findVerbs, type Verb } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 
 export interface Correction {
   amount?: number;
@@ -34,7 +35,7 @@ export const mayCorrect = (text: string) =>
   ORDERS_CHANGE.test(text) ||
   new RegExp(`^(?:(?:응|네|예)[\\s,.]+)?(?:${OH}|${THAT})[\\s,.]`).test(text);
 /** 시간은 3시, 설치는 금요일 */
-const FIELD = '(?:시간|시각|날짜|금액|가격|거래처|설치|시공|방문|실측|미팅|작업)[은는]';
+const FIELD = `(?:시간|시각|날짜|금액|가격|거래처|작업|${wordsFor('appointment')})[은는]`;
 /** 아니 그거 말고, 하늘카페 말고, 응 근데 */
 const LEAD = new RegExp(
   `^(?:(?:${OH}|응|네|예|${THAT})[\\s,.]+)*(?:아니[야요다]?|아냐|ㄴㄴ|말고)?[\\s,.]*(?:(?:${THAT}|그게|다시)\\s+(?!말고))?(?:\\S+(?:\\s\\S+){0,3}\\s?(?:말고|아니라|아니고)\\s+)?(?:${FIELD}\\s+)?`,

@@ -386,6 +386,8 @@ function repetitionIn(text: string, today: string) {
   return { recurrence: RECURRENCES[often[1]!]!, from, cut };
 }
 
+const IS_PAYMENT = new RegExp(wordsFor('transfer'));
+const IS_APPOINTMENT = new RegExp(wordsFor('appointment', 'sell'));
 /** What a vendor delivers is no sale, nor is what a quote says, or a day on which money is to move. */
 function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
   // "저녁 7시 도배" is no dinner.
@@ -393,9 +395,7 @@ function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
     ...facts.amounts.filter(({ role }) => role === 'deposit'),
     ...facts.times.filter(({ isRough }) => !isRough),
   ]);
-  const isMoneyDay =
-    (/입금|송금/.test(words) || NO_SALE.test(words)) &&
-    !/시공|납품|미팅|방문|설치|실측|상담|철거|회의/.test(text);
+  const isMoneyDay = (IS_PAYMENT.test(words) || NO_SALE.test(words)) && !IS_APPOINTMENT.test(text);
   const isOffer = /^(?!.*납품).*견적/.test(text) || (party.name !== '' && isVendor?.(party.name) === true);
   return isMoneyDay || (isOffer && !INSTALLS.test(text));
 }

@@ -7,14 +7,14 @@ import { getPartyMasterConfig } from '../party/master';
 
 const BEFORE =
   '(?:(?:\\d{4}년도?)?\\d{1,2}월(?:말|분|까지)?|\\d{4}년도?|작년도?|지난해|전년도?|전기|전월|지난달|저번달)?';
-const DEBT = '(?:외상(?:값|금|매출금|매입금|대금)?|미수금?|미지급금?)';
+const DEBT = `(?:외상(?:금|매출금|매입금)|${wordsFor('owed', 'owedByUs', 'credit')})`;
 const PHRASES = [
   `${BEFORE}(?:기초)?${DEBT}?이월(?:잔액|잔고|금액?|분|${DEBT}(?:잔액)?)?`,
   `${BEFORE}기초(?:잔액|잔고|${DEBT})`,
   '(?:전(?:기|월)?|지난달|저번달)(?:의)?(?:잔액|잔고|미수금?|외상값?|미지급금?)',
   `(?:\\d{4}년도?|작년도?|지난해|전년도?|기존|이전|예전)(?:의)?(?:잔액|${DEBT}(?:잔액)?)`,
   // What was left of last year's work
-  '(?:작년|지난해|전년)[가-힣]{0,12}(?:잔금|잔액|미수금?|외상값?)',
+  `(?:작년|지난해|전년)[가-힣]{0,12}${wordsFor('rest', 'balance', 'owed', 'credit')}`,
 ];
 /** Explained by a second phrase, as in "전기이월 (기초 미수금)", it is still nothing else. */
 const CARRIED_OVER = new RegExp(`^${DEBT}?(?:${PHRASES.join('|')}){1,2}${DEBT}?$`);

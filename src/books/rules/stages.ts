@@ -31,6 +31,10 @@ const withoutShares = (text: string) =>
 
 export const namesStage = (text: string) => STAGE.test(text);
 
+const REST = new RegExp(wordsFor('rest'));
+/** "간판 잔금": what is left of a price. */
+export const namesRest = (text: string) => REST.test(text);
+
 const DOWN_PAYMENT = new RegExp(wordsFor('deposit', 'advanceIn', 'advanceOut', 'interim'));
 /** "간판 계약금": money for work that is billed later. */
 export const namesDownPayment = (text: string) => DOWN_PAYMENT.test(text);

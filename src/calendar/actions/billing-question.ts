@@ -7,7 +7,7 @@ import { toWon } from '../../books/rules/amounts';
 import { ledgerSideOf } from '../../books/rules/classify';
 import { unspentCredit } from '../../books/rules/ledgers';
 import { sameSaleOf } from '../../books/rules/repeats';
-import { billsStage } from '../../books/rules/stages';
+import { billsStage, namesRest } from '../../books/rules/stages';
 import { billToChange, contractOf, contractUnderWay } from '../../books/titles/contracts';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -34,7 +34,7 @@ export function restQuestion(
   isSales = true,
 ): (() => Promise<boolean>) | undefined {
   const credit =
-    /잔금/.test(text) && party.trim() && billsStage(text, amount) ? unspentCredit(party, '', isSales) : 0;
+    namesRest(text) && party.trim() && billsStage(text, amount) ? unspentCredit(party, '', isSales) : 0;
   if (!credit) return undefined;
   const inBooks = `장부에 [${party.trim()}] ${isSales ? '선입금' : '선지급금'} ${formatWon(credit)}이 있고, 저장하면 저절로 빠집니다.`;
   return () =>

@@ -2,6 +2,7 @@
 
 import { toWon } from '../../books/rules/amounts';
 import { withLedgerData } from '../../books/rules/classify';
+import { namesRest } from '../../books/rules/stages';
 import {
   type billToChange,
   type contractOf,
@@ -20,7 +21,7 @@ import { askWhichWay, confirmAction } from '../../ui';
 export function isBilledBesides(bill: NewBill, contract: NonNullable<ReturnType<typeof contractOf>>) {
   const [amount, whole] = [formatWon(bill.amount), formatWon(contract.totalAmount)];
   // What is left of the contract would be claimed and invoiced along with its stages.
-  const otherwise = /유보금|잔금/.test(bill.text)
+  const otherwise = namesRest(bill.text)
     ? `한참 뒤에 받을 돈이면, 그 공사의 청구액을 ${amount} 줄인 뒤 따로 청구해 주세요.`
     : namesMaterialAlone(bill)
       ? '그 공사에 쓰려고 산 자재면, 청구액을 지우고 지출에 적어 주세요.'

@@ -20,6 +20,7 @@ import type { CalendarEvent, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { findAmounts, hasSum } from '../../korean/amounts';
 import { findVerbs } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import type { EventForm } from '../event-modal/form';
 import { openedForm, sourceOfForm } from '../event-modal/open';
 import { openMoney } from './open-money';
@@ -129,10 +130,11 @@ function unbookedPurchase({ title, client_name: client = '', expense_amount: cos
   return `지출 ${formatWon(cost)}은 일정의 원가로만 적었습니다. ${client}에서 산 것이면 정산 상태를 [지출/매입 내역]으로 바꿔 주세요.`;
 }
 
+const PAYS_DEBT = new RegExp(`대금|${wordsFor('owed', 'rest')}`);
 /** "하도급비 132만원 송금 완료" with that cost: just as much was owed already, and would be a second purchase. */
 function unbookedTransfer({ title = '', client_name: client = '', expense_amount: cost }: CalendarEvent) {
   const debt =
-    /외상값|대금|잔금/.test(title) || saysPaidByUs(title) ? claimOn(client ?? '', false) : undefined;
+    PAYS_DEBT.test(title) || saysPaidByUs(title) ? claimOn(client ?? '', false) : undefined;
   if (!cost || !debt || !isOwed(debt, Number(cost))) return undefined;
   return `지출 ${formatWon(Number(cost))}은 새 매입으로 적었습니다. 이미 적은 매입의 대금을 낸 것이면 이 일정의 지출을 지우고 매입 원장의 [지급 등록]에 적어 주세요.`;
 }
