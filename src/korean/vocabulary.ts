@@ -216,8 +216,8 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
     '일용 인력 목수 도배사 전기기사 인부=일꾼 (?:타일|미장|용접|도장|배관|전기|설비|방수|페인트|철근|형틀|비계|조적|조|기)공',
   ],
   [['worker', 'wage'], '일용직 잡부'],
-  [['outsourced'], '외주 하도급=하청'],
-  [['outsourcedCost'], '외주비 하도급비=하청비=하도비 용역비'],
+  [['outsourced'], '외주=하도급=하청'],
+  [['outsourcedCost'], '외주비=하도급비=하청비=하도비 용역비'],
   [['sold', 'outsourced'], '용역'],
   [['materialCost'], '자재비=재료비=자재대=자재값=재료값'],
   // A machine is rented so, and a shop is to let.

@@ -145,11 +145,12 @@ function isOnlySupply({ words: text, isOnCredit }: TitleOfSum): boolean {
 }
 /** "현수막 게시대 신청비 1만2천원 냄", "은행 수수료 500원", "상가 관리비 12만원": for nobody, it is what the firm itself has to pay. */
 const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료)$|(?:수수료|예치금|관리비)$/;
+const IS_OUTSOURCED = new RegExp(`^${wordsFor('outsourced')}`);
 /** "아크릴 커팅비", "명함 외주": what a supplier does for the firm, even one who buys signs from it. */
 function isSuppliersWork(work: string): boolean {
   const words = work.split(/\s+/);
   const isSign = (word: string) => isProductOrSpecWord(word) && !isStock(word) && !/\d/.test(word);
-  return words.some((word) => /^외주/.test(word)) || (words.some(isStuff) && !words.some(isSign));
+  return words.some((word) => IS_OUTSOURCED.test(word)) || (words.some(isStuff) && !words.some(isSign));
 }
 const isStuff = (word: string) => isStock(word) || isMaterial(word);
 /** "자재", "채널간판용", "들어갈": what follows is taken by the job. */
@@ -204,6 +205,10 @@ const COUNTS_DAYS_WORK = /(?:\d|(?<![가-힣])[한두세네반])\s?(?:품|공수
 /** What is done with material before it comes to the firm. */
 const PROCESSED = /(?:재단|가공|절곡|도금|커팅|컷팅)비(?![가-힣])/;
 
+const IS_GIVEN_AWAY = new RegExp(
+  String.raw`(?<![가-힣])(?:${wordsFor('outsourced', 'outsourcedCost')}(?![가-힣])|${wordsFor('outsourced')}\s?(?:[줌줬준]|맡[김겼긴]))`,
+);
+
 /** What gives such a title away, whoever it is for. */
 const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
   // 대한아크릴 아크릴 5장 35만원 is bought from there.
@@ -223,10 +228,7 @@ const OF_ANYBODY: readonly ((title: TitleOfSum) => boolean)[] = [
   // "대성상가 철거 3품 54만원"
   ({ words }) => COUNTS_DAYS_WORK.test(words),
   // "하늘카페 배관교체 하도급 220만원": whoever did it is paid, or the firm itself was hired. "간판 수리 외주줌" says it.
-  ({ words }) =>
-    /(?<![가-힣])(?:(?:하도급|하청)비?(?![가-힣])|(?:하도급|하청|외주)\s?(?:[줌줬준]|맡[김겼긴]))/.test(
-      words,
-    ),
+  ({ words }) => IS_GIVEN_AWAY.test(words),
   // "하늘카페 LED 모듈 발주"; but of "다온상사 간판 발주" the client orders.
   ({ words, goods }) => /(?<![가-힣])발주(?![가-힣])/.test(words) && isSuppliersWork(goods),
 ];

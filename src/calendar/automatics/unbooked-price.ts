@@ -133,8 +133,7 @@ function unbookedPurchase({ title, client_name: client = '', expense_amount: cos
 const PAYS_DEBT = new RegExp(`대금|${wordsFor('owed', 'rest')}`);
 /** "하도급비 132만원 송금 완료" with that cost: just as much was owed already, and would be a second purchase. */
 function unbookedTransfer({ title = '', client_name: client = '', expense_amount: cost }: CalendarEvent) {
-  const debt =
-    PAYS_DEBT.test(title) || saysPaidByUs(title) ? claimOn(client ?? '', false) : undefined;
+  const debt = PAYS_DEBT.test(title) || saysPaidByUs(title) ? claimOn(client ?? '', false) : undefined;
   if (!cost || !debt || !isOwed(debt, Number(cost))) return undefined;
   return `지출 ${formatWon(Number(cost))}은 새 매입으로 적었습니다. 이미 적은 매입의 대금을 낸 것이면 이 일정의 지출을 지우고 매입 원장의 [지급 등록]에 적어 주세요.`;
 }

@@ -10,6 +10,7 @@ import {
   PERSON,
 } from '../../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../../korean/verbs';
+import { wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isWord } from '../facts';
 
 // ---- what for
@@ -60,8 +61,9 @@ const isBooking = (span: Span) =>
     ? span.sense === 'purchase' || span.sense === 'sale'
     : isVerb(span) && (MOVES.includes(span.verb) || span.verb === 'add');
 
-export const MATERIAL =
-  /^(?:자재|외주|재료|원단|부자재|시공|수리|작업|설치|제작|디자인|설비|전기)(?:비|대|비용)?$/;
+export const MATERIAL = new RegExp(
+  `^(?:자재|재료|원단|부자재|시공|수리|작업|설치|제작|디자인|설비|전기|${wordsFor('outsourced')})(?:비|대|비용)?$`,
+);
 /** Also 현수막값 and 간판값을, which are paid. */
 export function isTradeWord(word: string): boolean {
   const what = word.replace(/(?<=..)값(?:을|으로)?$/, '');

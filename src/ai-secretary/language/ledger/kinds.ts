@@ -109,6 +109,9 @@ export const SOMEBODY_OWES: Kind = {
 /** 작업 완료 미수 */
 const ENDS_UNPAID = new RegExp(`${wordsFor('owed')}[.!~]*$`);
 
+const IS_OUTSOURCED = new RegExp(wordsFor('outsourced'));
+const FOR_PURCHASE = new RegExp(`매입|자재|${wordsFor('outsourced')}`);
+
 /** The first row that fits. */
 export const KINDS: readonly Kind[] = [
   {
@@ -126,7 +129,7 @@ export const KINDS: readonly Kind[] = [
   {
     type: 'prepaid_out',
     when: ({ has, isVendor, text }) =>
-      has('advance', 'part') && (isVendor || (/매입|외주|자재/.test(text) && !ARRIVES.test(text))),
+      has('advance', 'part') && (isVendor || (FOR_PURCHASE.test(text) && !ARRIVES.test(text))),
     isPlain: () => true,
   },
   // 중도금 300만원 받음: it pays the job that is in the books.
@@ -192,7 +195,11 @@ export const KINDS: readonly Kind[] = [
   {
     type: 'payment',
     when: ({ did, isOwnCost, isByParty, text }) =>
-      isOwnCost && !isByParty && did('receive') && /(?:입금|송금)[했함]/.test(text) && /하청|외주/.test(text),
+      isOwnCost &&
+      !isByParty &&
+      did('receive') &&
+      /(?:입금|송금)[했함]/.test(text) &&
+      IS_OUTSOURCED.test(text),
     isPlain: () => false,
   },
   // 대한아크릴에 20만원 넣었어
