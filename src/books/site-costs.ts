@@ -6,7 +6,7 @@
 import { eventsBy } from '../core/event-views';
 import type { CalendarEvent } from '../core/types';
 import { daysBetween } from '../core/values/dates';
-import { isSameParty } from './party/vendors';
+import { isSameParty, partyNames } from './party/vendors';
 import { lastDayOfWork } from './recurrence';
 import { sumOf, toWon } from './rules/amounts';
 import { getLedgerData, hasOwnMoneyForm, isBookEntry, ledgerSideOf } from './rules/classify';
@@ -53,14 +53,29 @@ function jobFor(purchase: CalendarEvent, jobs: readonly CalendarEvent[]): Calend
     ?.job;
 }
 
+/** A form that is typed into asks again at every letter. */
+const known = new WeakMap<CalendarEvent, { among: unknown; names: readonly string[] }>();
+
+/** The customers that the field names, without the supplier. They may have become known after the purchase. */
+function customersAt(purchase: CalendarEvent): readonly string[] {
+  const among = partyNames();
+  let entry = known.get(purchase);
+  if (entry?.among !== among) {
+    const names = clientsIn(siteIn(purchase)).map(({ name }) => name);
+    const others = names.filter((name) => !isSameParty(name, purchase.client_name ?? ''));
+    entry = { among, names: [...new Set(others)] };
+    known.set(purchase, entry);
+  }
+  return entry.names;
+}
+
 interface Site {
   client: string;
   job?: CalendarEvent | undefined;
 }
 
 function siteOf(purchase: CalendarEvent): Site {
-  const names = clientsIn(siteIn(purchase)).map(({ name }) => name);
-  const [client, ...others] = new Set(names.filter((name) => !isSameParty(name, purchase.client_name ?? '')));
+  const [client, ...others] = customersAt(purchase);
   // Nobody has said how much was for whom.
   if (others.length) return { client: '' };
   if (client) {
