@@ -13,7 +13,7 @@ import {
 import { extendedTo } from '../../books/rules/unfinished';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
-import { today } from '../../core/values/dates';
+import { monthOf, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay, confirmAction } from '../../ui';
 
@@ -60,6 +60,12 @@ export function monthQuestion(
       confirmLabel: '그래도 바꾸기',
     });
 }
+
+/** For forms outside the calendar, whose user corrects what stands in the books: asks only when the day's month changes. */
+export const otherMonthQuestion = (before: CalendarEvent | undefined, after: CalendarEvent) =>
+  before && monthOf(before.start_date) !== monthOf(after.start_date)
+    ? monthQuestion([{ before, after }])
+    : undefined;
 
 interface Move {
   event: CalendarEvent;

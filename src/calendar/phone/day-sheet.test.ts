@@ -53,7 +53,7 @@ test('who finishes a job that was only quoted reads that it is billed, and that 
   await page.tap(`${ROW}:has(strong:text-is("간판")) .ring`);
   await says(
     page,
-    "'간판' 일정을 완료 처리했습니다. 견적 금액 1,650,000원이 장부에 청구되었습니다. 같은 날짜에",
+    "'간판' 일정을 완료 처리했습니다. 견적 금액 1,650,000원이 장부에 청구되었습니다. 03-10 [간판 시공] 1,650,000원이 미수로 이미",
   );
   await page.tap(`${ROW}:has(strong:text-is("간판 시공")) .ring`);
   await says(page, "'간판 시공' 일정을 완료 처리했습니다.");

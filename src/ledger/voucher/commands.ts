@@ -22,7 +22,7 @@ import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
 import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
-import { monthQuestion } from '../../calendar/actions/month-question';
+import { otherMonthQuestion } from '../../calendar/actions/month-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { rowsChanged } from '../../core/app-events';
@@ -33,7 +33,6 @@ import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
-import { monthOf } from '../../core/values/dates';
 import { printQuoteForEventId } from '../../papers/print-event';
 import {
   askAgain,
@@ -192,8 +191,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   const form = await withAnswers(sided, deliveries.length > 0);
   if (!form) return;
   const before = findLiveEvent(form.id);
-  const isOtherMonth = before && monthOf(before.start_date) !== monthOf(form.date);
-  const askAboutMonth = isOtherMonth && monthQuestion([{ before, after: buildDocument(form, before) }]);
+  const askAboutMonth = otherMonthQuestion(before, buildDocument(form, before));
   if (askAboutMonth && !(await askAboutMonth())) return;
   if (isOutdated()) return askAgain(() => save(keepOpen));
   const { id, message, outcome } = saveVoucher(form, sided.direction);

@@ -10,7 +10,7 @@ import { mayStore } from '../../books/visibility';
 import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
-import { monthQuestion } from '../../calendar/actions/month-question';
+import { otherMonthQuestion } from '../../calendar/actions/month-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/rows';
@@ -135,7 +135,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     answered?.usesCredit ? answered.received : isRaised ? read : undefined,
   );
   const job = rows[0]!;
-  const askAboutMonth = stored && monthQuestion([{ before: stored, after: job }]);
+  const askAboutMonth = otherMonthQuestion(stored, job);
   if (askAboutMonth) {
     if (!(await askAboutMonth())) return false;
     if (isOutdated()) return askAgain(saveQsmStudioToCalendar);
