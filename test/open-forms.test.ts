@@ -4,6 +4,7 @@
  */
 import { beforeEach, expect, test, vi } from 'vitest';
 import { conversation } from '../src/ai-secretary/conversation';
+import { watchRenames } from '../src/books/party/rename';
 import { newQuoteItem, withItemField } from '../src/books/quotes/rows';
 import { findLedgerRow } from '../src/books/rules/ledgers';
 import { isDaysWork } from '../src/books/visibility';
@@ -16,6 +17,7 @@ import { applyQuoteTotalToLedger, updateQuoteItemField } from '../src/calendar/q
 import { entryDraft } from '../src/clients/settlement/quick-entry';
 import { rowsChanged } from '../src/core/app-events';
 import { announceRows } from '../src/core/derived';
+import { emptyDesk, keepDesk } from '../src/core/desk';
 import { state } from '../src/core/state';
 import type { CalendarEvent, QuoteData } from '../src/core/types';
 import { partyDraft } from '../src/ledger/party/editor-commands';
@@ -280,45 +282,57 @@ test('the open form of a job counts the money of a voucher that arrives after th
   openModals.set([]);
 });
 
-test('what waits to be saved is for the party that it was begun for, under the name that a colleague gives it', () => {
-  const client = aClient({ client_name: PARTY });
-  const nameIt = (client_name: string) => {
-    state.clients = [{ ...client, client_name }];
-    announceRows('cal_clients', 'remote');
-  };
-  nameIt(PARTY);
-  const holders = {
-    job: [eventDraft, 'client'],
-    voucher: [voucherDraft, 'party'],
-    'quick voucher': [quickDraft, 'party'],
-    collection: [entryDraft, 'client'],
-    quote: [studioDraft, 'client'],
-    scan: [ocrDraft, 'vendorName'],
-    'party itself': [partyDraft, 'formerName'],
-    'scheduled mail': [ruleDraft, 'vendorName'],
-    'photo report': [reportDraft, 'client'],
-    proof: [dpsState, 'client'],
-    permit: [permitForm, 'client'],
-    report: [printForm, 'party'],
-  } as const;
-  type AnyDraft = { get(): Record<string, unknown>; set(fields: object): void };
-  const drafts = Object.entries(holders).map(([name, [draft, field]]) => ({
-    ...{ name, field },
-    draft: draft as unknown as AnyDraft,
-  }));
-  for (const { draft, field } of drafts) draft.set({ [field]: PARTY });
-  conversation.patch({ lastContext: { lastVendor: PARTY, lastDate: '', lastAction: '' } });
-  exportChoice.patch({ ticked: new Set([PARTY]) });
-  studioDraft.set({ title: `${PARTY} 메뉴보드` });
-  quickLine.patch({ text: `오후 2시 ${PARTY} 실측` });
-  nameIt('하늘베이커리');
-  const stale = drafts.filter(({ draft, field }) => draft.get()[field] !== '하늘베이커리');
-  expect(stale.map(({ name }) => name)).toEqual([]);
-  expect(conversation.get().lastContext.lastVendor).toBe('하늘베이커리');
-  expect([...exportChoice.get().ticked]).toEqual(['하늘베이커리']);
-  expect(studioDraft.get().title).toBe('하늘베이커리 메뉴보드');
-  expect(quickLine.get().text).toBe('오후 2시 하늘베이커리 실측');
-});
+test.each([
+  ['', false],
+  [' while another user works here', true],
+])(
+  'what waits to be saved is for its party, under the name that a colleague gives it%s',
+  (_when, isPutAway) => {
+    const client = aClient({ client_name: PARTY });
+    const nameIt = (client_name: string) => {
+      state.clients = [{ ...client, client_name }];
+      announceRows('cal_clients', 'remote');
+    };
+    nameIt(PARTY);
+    const holders = {
+      job: [eventDraft, 'client'],
+      voucher: [voucherDraft, 'party'],
+      'quick voucher': [quickDraft, 'party'],
+      collection: [entryDraft, 'client'],
+      quote: [studioDraft, 'client'],
+      scan: [ocrDraft, 'vendorName'],
+      'party itself': [partyDraft, 'formerName'],
+      'scheduled mail': [ruleDraft, 'vendorName'],
+      'photo report': [reportDraft, 'client'],
+      proof: [dpsState, 'client'],
+      permit: [permitForm, 'client'],
+      report: [printForm, 'party'],
+    } as const;
+    type AnyDraft = { get(): Record<string, unknown>; set(fields: object): void };
+    const drafts = Object.entries(holders).map(([name, [draft, field]]) => ({
+      ...{ name, field },
+      draft: draft as unknown as AnyDraft,
+    }));
+    for (const { draft, field } of drafts) draft.set({ [field]: PARTY });
+    conversation.patch({ lastContext: { lastVendor: PARTY, lastDate: '', lastAction: '' } });
+    exportChoice.patch({ ticked: new Set([PARTY]) });
+    studioDraft.set({ title: `${PARTY} 메뉴보드` });
+    quickLine.patch({ text: `오후 2시 ${PARTY} 실측` });
+    const [bringBack, tellRenames] = [keepDesk(), watchRenames()];
+    if (isPutAway) emptyDesk();
+    nameIt('하늘베이커리');
+    if (isPutAway) {
+      bringBack();
+      tellRenames();
+    }
+    const stale = drafts.filter(({ draft, field }) => draft.get()[field] !== '하늘베이커리');
+    expect(stale.map(({ name }) => name)).toEqual([]);
+    expect(conversation.get().lastContext.lastVendor).toBe('하늘베이커리');
+    expect([...exportChoice.get().ticked]).toEqual(['하늘베이커리']);
+    expect(studioDraft.get().title).toBe('하늘베이커리 메뉴보드');
+    expect(quickLine.get().text).toBe('오후 2시 하늘베이커리 실측');
+  },
+);
 
 const LATER = '2026-04-04';
 

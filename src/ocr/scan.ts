@@ -2,8 +2,10 @@
  * Reading one picture. A scan tries its engines in turn until one yields a document. Engines only report; whatever
  * the studio shows is written here, and only for the scan that is current.
  */
+
 import { ensureWorkspaceOcrGeminiKeyLoaded } from '../ai-engine/api';
 import { getQuoteSupplierConfig } from '../books/profile';
+import { holds } from '../core/desk';
 import { showToast } from '../core/toast';
 import { formatWon } from '../core/values/money';
 import { pause } from '../core/values/pause';
@@ -47,6 +49,7 @@ export function endScan(): void {
   current = undefined;
   studio.patch({ progress: undefined });
 }
+holds([() => endScan]);
 
 interface Reading {
   doc: OcrParsedDocument;

@@ -2,6 +2,7 @@
  * What somebody has open and half-typed in this window is theirs. It is put away when another user or firm takes the
  * window over, and is there again when they come back.
  */
+import { watchRenames } from '../books/party/rename';
 import { userChanged } from '../core/app-events';
 import { emptyDesk, holdsWork, isUnsavedIn, keepDesk, unsavedWork } from '../core/desk';
 import { hostBridge } from '../core/host';
@@ -24,6 +25,7 @@ interface Desk {
   /** The windows with something typed in them. */
   windows: readonly string[];
   hasWork: boolean;
+  tellRenames: () => void;
 }
 /** By firm and user, the one that was put away last at the end. */
 const desks = new Map<string, Desk[]>();
@@ -51,6 +53,7 @@ export function putDeskAway(): void {
     windows: openModals.get().filter(isUnsavedIn),
     hasWork: hasOwnWork(),
     bringBack: keepDesk(),
+    tellRenames: watchRenames(),
   };
   // Drawn at once: what stands only in a window's fields goes with it, also when the next user has the same one open.
   drawNow(() => {
@@ -71,6 +74,7 @@ export function bringDeskBack(): void {
   const desk = hasOwnWork() ? undefined : desks.get(presentOwner())?.pop();
   if (!desk) return;
   desk.bringBack();
+  desk.tellRenames();
   for (const id of desk.windows) showModal(id);
   // The user may have lost a right meanwhile, and a right closes windows.
   announceRights();

@@ -3,7 +3,7 @@
 import { type AiAnswer, isObject } from '../../ai-engine/api';
 import { clientNameOf } from '../../books/party/client-record';
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
+import { holds, watchDesk } from '../../core/desk';
 import { state } from '../../core/state';
 import { messageOf } from '../../core/sync';
 import { showToast } from '../../core/toast';
@@ -64,18 +64,15 @@ async function draftQuote(order?: string): Promise<void> {
     document.getElementById('qsm-ai-draft-input')?.focus();
     return;
   }
-  const { workspaceId } = state;
+  const isSameDesk = watchDesk();
   say([
     '⏳ ',
     bold('기존 견적·거래이력·학습단가·영구기억'),
     '을 분석해 견적서 품목과 단가를 자동 작성 중입니다...',
   ]);
   const answer = await askAiSecretaryRaw(request);
-  // Another firm's prices have no place in this one's quote.
-  if (workspaceId !== state.workspaceId) {
-    say('');
-    return;
-  }
+  // Another firm's prices have no place in this one's quote, nor has what another user has ordered.
+  if (!isSameDesk()) return;
   if (!answer.ok) {
     say('❌ AI 호출에 실패했습니다. AI 비서 상단 [🔑 API키] 상태를 확인해 주세요.');
     showToast('❌ AI 견적서 자동작성에 실패했습니다. API 키 연결을 확인해 주세요.', 'error');

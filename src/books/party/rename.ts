@@ -127,9 +127,22 @@ interface Form<T> {
   originOf(field: keyof T): string;
 }
 
+const renamesSoFar: { former: string; name: string }[] = [];
+const renameTold = emitter<{ former: string; name: string }>();
+recordRenamed.on((renamed) => {
+  renamesSoFar.push(renamed);
+  renameTold.emit(renamed);
+});
+
+/** For forms that are out of reach for a while. Returns how to tell them of the parties renamed since. */
+export function watchRenames(): () => void {
+  const { length } = renamesSoFar;
+  return () => renamesSoFar.slice(length).forEach(renameTold.emit);
+}
+
 /** Tells every party's new name, also when a colleague has renamed it or merged it with another. */
 export function onPartyRenamed(take: (former: string, name: string) => void): void {
-  recordRenamed.on(({ former, name }) => {
+  renameTold.on(({ former, name }) => {
     if (!_getFastClientByNameMap().has(former)) take(former, name);
   });
 }

@@ -65,6 +65,7 @@ export const EMPTY_ROW: ReviewRow = { name: '', specs: '', qty: 1, unit_price: 0
 
 /** The number of the latest scan: the answer to an older one must not take the place of its rows. */
 let latestScan = 0;
+holds([() => () => void latestScan++]);
 
 export function resetLearningOcrModal(): void {
   latestScan++;

@@ -2,6 +2,7 @@
 import { followRenames } from '../../books/party/rename';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { command } from '../../core/command';
+import { watchDesk } from '../../core/desk';
 import { hasFinancePermission } from '../../core/rights';
 import { today } from '../../core/values/dates';
 import { createDraft } from '../../ui/forms/draft';
@@ -88,8 +89,10 @@ function layoutFor(count: number, layoutId: ProofLayoutId): ProofLayoutId {
 
 /** False when the picture can't be read. */
 export async function appendDpsDraftItem(source: string | Blob, fields: NewDraft = {}): Promise<boolean> {
+  const isSameDesk = watchDesk();
   const picture = await readCardPicture(source);
   if (!picture) return false;
+  if (!isSameDesk()) return true;
   const { items, layoutId } = dpsState.get();
   dpsState.set({
     items: [...items, newDraft(picture, items.length, fields)],
