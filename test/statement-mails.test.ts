@@ -212,5 +212,10 @@ test('with a wrong password a rule gives up after three attempts, with one notic
     await page.clock.setSystemTime(Date.now() + minutes * MINUTE);
     await expect.poll(attempts, SLOW).toEqual([`failed ${count}`]);
   }
+  // It waits until no form is open.
+  expect(notices).toEqual([]);
+  const forms = page.locator('[role="dialog"][aria-modal="true"]');
+  for (const id of await forms.evaluateAll((all) => all.map((form) => form.getAttribute('data-modal-id')!)))
+    await run(page, 'closeModal', id);
   await expect.poll(() => notices).toEqual([expect.stringMatching(/실패 1건.*535/)]);
 });
