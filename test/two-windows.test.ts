@@ -74,3 +74,16 @@ test('both show the same firm, so that no paper bears the name of the other one'
   await says(page, "'한빛광고기획'의 상호·계좌·도장을 그대로 씁니다");
   await other.locator('#workspace-chip', { hasText: '누브라인테리어' }).waitFor();
 });
+
+test('another firm is entered only after a question about what the other window would lose', async () => {
+  const page = await openPage({ events: [anEvent()] });
+  const other = await openOther(page);
+  await run(other, 'openEventModal');
+  await other.fill('#evt-title', '쓰던 일정');
+  await run(page, 'openWorkspaceModal');
+  await page.fill('#ws-input-code', 'nv-second');
+  await page.click('#btn-ws-apply');
+  await page.getByText('다른 창에 저장하지 않은 내용이 있습니다: 새 일정 등록').waitFor();
+  await page.click('#app-confirm-cancel');
+  expect(await other.inputValue('#evt-title')).toBe('쓰던 일정');
+});
