@@ -58,8 +58,6 @@ const notesOf = ({ party, lastVendor, figure }: Reading, unread: readonly string
     figure && `"${figure}"은(는) ${figure}만원으로 읽었습니다.`,
     !party.name && `거래처 이름을 찾지 못해 방금 말씀하신 [${lastVendor}]의 거래로 적었습니다.`,
     party.isNew && `처음 보는 거래처라 [${party.name}]을(를) 새로 등록합니다.`,
-    party.branch &&
-      `[${party.name}]의 거래로 적었습니다. ${/^\s?\S+?점/.exec(party.branch)?.[0].trim()}이 따로 거래하는 곳이면 거래처를 고쳐 주세요.`,
     unread.length > 0 && `${quoted(unread)}은(는) 알아듣지 못했습니다.`,
   ].filter(Boolean);
 
