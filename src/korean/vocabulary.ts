@@ -47,13 +47,17 @@ export type Meaning =
   | 'outsourced'
   /** What such work costs. */
   | 'outsourcedCost'
+  /** It is paid for help that the firm gives to a client, or gets itself. */
+  | 'service'
   /** What the material for a job costs. */
   | 'materialCost'
-  | 'lease'
   /** A machine or a room is had for a time, and what that costs. */
   | 'rent'
+  /** A machine is rented so, and a shop is to let. */
+  | 'lease'
   /** What the firm itself has to pay: no customer is billed for it. */
   | 'ownBill'
+  /** Of these bills an owner asks for all of a kind: 이번 달 기름값. */
   | 'fuel'
   | 'meal'
   | 'road'
@@ -111,6 +115,7 @@ export type Meaning =
   | 'refund'
   | 'sell'
   | 'buy'
+  /** The order doesn't hold any more. */
   | 'callOff'
   /** Somebody or something is engaged for a day: it is no work, and nothing that is sold. */
   | 'reserve';
@@ -210,17 +215,17 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   ],
   [['hired', 'hireCost'], '용달비=운반비=운임=화물비 퀵비 택배비=배송비 장비비=장비대 크레인비 스카이비'],
   [['labour'], '인건비=노무비=노임=품값=품삯'],
-  [['wage'], '일당 급여=월급=임금 수당 알바비 가불'],
+  [['wage'], '일당 급여=월급=임금(?!님) (?<![가-힣])수당 (?:야간|특근|연장|휴일|주휴)수당 알바비 가불'],
   [
     ['worker'],
     '일용 인력 목수 도배사 전기기사 인부=일꾼 (?:타일|미장|용접|도장|배관|전기|설비|방수|페인트|철근|형틀|비계|조적|조|기)공',
   ],
   [['worker', 'wage'], '일용직 잡부'],
   [['outsourced'], '외주=하도급=하청'],
-  [['outsourcedCost'], '외주비=하도급비=하청비=하도비 용역비'],
-  [['sold', 'outsourced'], '용역'],
+  [['outsourcedCost'], '외주비=하도급비=하청비=하도비'],
+  [['service'], '용역비'],
+  [['sold'], '용역'],
   [['materialCost'], '자재비=재료비=자재대=자재값=재료값'],
-  // A machine is rented so, and a shop is to let.
   [['lease'], '임대'],
   [['rent'], '대여=렌탈=렌트 대여료=대여비=렌탈료=렌탈비=렌트비=렌트료'],
   [['sold', 'rent'], '임대료'],
@@ -231,11 +236,11 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [
     ['ownBill', 'untaxed'],
     `
-      소득세=종소세=종합소득세 법인세(?!무) 원천세 지방세 주민세 재산세 자동차세 취득세 등록면허세=면허세 보험료=보험(?![가-힣]) 국민연금
+      (?:소득|종소|법인|원천|지방|주민|재산|자동차|취득|면허)세(?![가-힣]) 보험료=보험(?![가-힣]) 국민연금(?!공단)
       과태료=벌금=범칙금 축의금=부조금 조의금 카드값=카드대금
     `,
   ],
-  // 한국타이어 is a client.
+  // 한국타이어 is a client, as are 주민세탁소 and 국민연금공단.
   [
     ['ownBill'],
     '월세 회비 조합비 공과금 기장료 통신비 리스료 (?<![가-힣])적금 (?<![가-힣])(?:타이어|엔진오일|화환)(?![가-힣])',
@@ -293,7 +298,8 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [
     ['office'],
     `
-      매출 매출처 매입처 거래 거래처 장부 원장 명세서 명세표 거래명세서 거래명세표 견적 견적서 계산서 세금계산서 영수증 청구서 내역 대금 일정 스케줄 메모 포스트잇 사장 사장님 대표 대표님 원장님 실장님 소장님 점장님 사모님 직원 손님 고객 고객님 개인
+      매출 매출처 매입처 거래 거래처 장부 원장 명세서 명세표 거래명세서 거래명세표 견적 견적서 계산서 세금계산서 영수증 청구서 내역 대금
+      일정 스케줄 메모 포스트잇 사장 사장님 대표 대표님 원장님 실장님 소장님 점장님 사모님 직원 손님 고객 고객님 개인
     `,
   ],
   [['office', 'sold'], '달력'],
@@ -324,7 +330,8 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['refund'], '환불 반품 반환'],
   [['sell', 'office'], '출고 판매'],
   [['buy'], '입고 매입 구매=구입 주문 발주'],
-  [['callOff'], '취소=해지=해약=파기 계약\\s?해제'],
+  // 마당 파기 is work.
+  [['callOff'], '취소=해지=해약 계약\\s?(?:해제|파기)'],
 ];
 
 const words = (listed: string) => listed.trim().split(/\s+/);

@@ -4,7 +4,7 @@ import type { Span } from '../../korean/span';
 import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
 
-const COST = `(?<![가-힣])${wordsFor('materialCost', 'labour', 'outsourcedCost')}`;
+const COST = `(?<![가-힣])${wordsFor('materialCost', 'labour', 'outsourcedCost', 'service')}`;
 const LABEL = new RegExp(`${COST}[는은]?\\s*[:：]?\\s*$`);
 /** "하늘카페 목수 인건비 30만원 현금": it may be what the firm has paid for that job, or what the client pays for it. */
 export const namesCost = (title: string) =>

@@ -47,7 +47,7 @@ export interface TitleOfSum {
 }
 
 const HIRED = new RegExp(
-  `(?<![가-힣])${wordsFor('labour', 'outsourced', 'outsourcedCost', 'rent')}(?![가-힣])`,
+  `(?<![가-힣])${wordsFor('labour', 'outsourced', 'outsourcedCost', 'service', 'rent')}(?![가-힣])`,
 );
 export const HAS_SENT =
   /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;

@@ -85,7 +85,7 @@ export const OWN_COST = new RegExp(
 
 /** 정전기공사 외주비 550만원 외상: whoever isn't a client is owed that. */
 export const HIRED = new RegExp(
-  `(?<![가-힣])(?:${wordsFor('outsourced')}(?:비|대금|공사비)?|${wordsFor('outsourcedCost')})(?![가-힣])`,
+  `(?<![가-힣])(?:(?:용역|${wordsFor('outsourced')})(?:비|대금|공사비)?|${wordsFor('outsourcedCost')})(?![가-힣])`,
 );
 
 /** What the firm hires itself: 스카이차, 포크레인 */
