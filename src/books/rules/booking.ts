@@ -9,6 +9,7 @@ import { today } from '../../core/values/dates';
 import { buildDocument, completeForm } from '../documents/document';
 import { BLANK_FORM } from '../documents/form-rules';
 import { sumOf, toWon } from './amounts';
+import { CARD_BOOK, CASH_BOOK } from './books';
 import {
   accountOf,
   finishChange,
@@ -522,6 +523,11 @@ export function openUntilToday(party: string, isSales: boolean): EnrichedStateme
   return getPartyLedger(party, isSales).filter((row) => row.unpaidAmount > 0 && row.date <= day);
 }
 
+const METHOD_OF_BOOK = new Map<string, '현금' | '카드' | '은행'>([
+  [CASH_BOOK, '현금'],
+  [CARD_BOOK, '카드'],
+]);
+
 /** Turns a part of what planned work was paid with into an advance of the same day, which can pay other statements. */
 function releaseDeposit(change: LedgerChange, row: EnrichedStatement, amount: number): void {
   const isSales = ledgerSideOf(row.rawEvent) === 'sales';
@@ -532,7 +538,9 @@ function releaseDeposit(change: LedgerChange, row: EnrichedStatement, amount: nu
     rest -= paid;
     const direction = isSales ? 'prepaid_in' : 'prepaid_out';
     const memo = `${titleWithoutTag(row.title)} 계약금`;
-    const form = { ...BLANK_FORM, direction, party: row.vendorName, date, paid, ledgerBook, memo } as const;
+    const payMethod = METHOD_OF_BOOK.get(ledgerBook) ?? '은행';
+    const money = { date, paid, payMethod, ledgerBook } as const;
+    const form = { ...BLANK_FORM, direction, party: row.vendorName, memo, ...money } as const;
     const advance = buildDocument(completeForm(form));
     writeEvent(change, withLedgerData(advance, { unallocatedCredit: paid }));
   }
