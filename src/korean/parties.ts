@@ -419,8 +419,10 @@ export function partiesAlike(typed: string, names: PartyNames): readonly string[
   const name = withPlainSigns(typed).trim().replace(ADDRESSED, '');
   const [key, index] = [keyOf(name), indexOf(names)];
   const soundsLike = index.bySound.get(soundOfAll(key));
+  // Also the 김영희 of "김영희 신대방"
   const spans = findParties(name, names).filter(
-    ({ start, written, part }) => start === 0 && keyOf(written ?? part ?? '') === key,
+    ({ start, end, isCertain, written, part }) =>
+      start === 0 && (isCertain ? /^\s\S/.test(name.slice(end)) : keyOf(written ?? part ?? '') === key),
   );
   const longer = isCommonWord(name) || key.length < 2 ? [] : beginningWith(key, index);
   return [...new Set([...[...(soundsLike ? [soundsLike] : []), ...spans].flatMap(everyone), ...longer])];
