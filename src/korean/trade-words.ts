@@ -31,15 +31,7 @@ export const isMaterial = isWordFor('material');
 export const isLaid = isWordFor('laid');
 export const isStock = isWordFor('stock');
 /** What a job takes. The firm buys or hires it, and may charge for it as well. */
-export const isSupply = isWordFor(
-  'material',
-  'hired',
-  'labour',
-  'wage',
-  'worker',
-  'outsourcedCost',
-  'service',
-);
+export const isSupply = isWordFor('material', 'hired', 'labour', 'wage', 'outsourcedCost', 'service');
 
 const WORK = new RegExp(`${wordsFor('workAtEnd')}$`);
 export const isWorkWord = (word: string) => WORK.test(word);

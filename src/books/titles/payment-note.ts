@@ -23,7 +23,7 @@ export const ISSUER = String.raw`(?:(?:법인|체크|신용|회사|개인|삼성
 const TRANSFER = wordsFor('transfer');
 const REST = `(?:나머지|${wordsFor('rest')})`;
 /** 외상 and 미수: money that was owed has come. */
-const MEANS = `${ISSUER}(?:${wordsFor('means')}|돈|대금|선불|수금|${TRANSFER}|${wordsFor('owed', 'credit')})(?:으?로|을|은|이)?`;
+const MEANS = `${ISSUER}(?:${wordsFor('means')}|계좌|돈|대금|선불|수금|${TRANSFER}|${wordsFor('owed', 'credit')})(?:으?로|을|은|이)?`;
 const NOW = '(?:오늘|어제|방금|이미|바로|드디어|먼저|우선)';
 const ALL = '(?:전액|전부|모두|다|한\\s?번에)';
 const BEHIND_SUM = String.raw`(?<=${SUM}[\s,(/[·:-]*)`;
@@ -32,7 +32,7 @@ const WORD_START = '(?<![가-힣])';
 const ENDING = '(?:음|어요?|다|네요?|습니다)';
 const DONE = `(?:완료?|처리(?:완료|[됨함])?|[됨함]|[됐됬했]${ENDING})`;
 const COME = [
-  String.raw`(?:${WORD_START}|${BEHIND_SUM})(?:(?:${MEANS}|${ALL})\s?)*(?:${wordsFor('receiveAll')}(?:\s?처리)?(?:완료|[됨함]|했음)?|(?:${TRANSFER}|수금|정산)\s?(?:확인\s?)?${DONE}|(?:현금|카드)\s?완료|긁(?:음|었${ENDING})|(?:현금|돈|대금)\s?수령(?:함|완료)?)`,
+  String.raw`(?:${WORD_START}|${BEHIND_SUM})(?:(?:${MEANS}|${ALL})\s?)*(?:${wordsFor('receiveAll')}(?:\s?처리)?(?:완료|[됨함]|했음)?|(?:${TRANSFER}|수금|지불|정산)\s?(?:확인\s?)?${DONE}|(?:현금|카드)\s?완료|긁(?:음|었${ENDING})|(?:현금|돈|대금)\s?수령(?:함|완료)?)`,
   // "시안 받음" and "자재 들어옴" tell of no money.
   String.raw`(?:${BEHIND_SUM}|${WORD_START}${MEANS}\s?)(?:(?:${MEANS}|${ALL})\s?)*(?:받(?:음|[아고]\s?옴|[았앗]${ENDING})|수령(?:함|완료)?|들어(?:옴|[왔왓]${ENDING}))`,
 ].join('|');
@@ -67,7 +67,7 @@ const DATE = String.raw`(?:\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일|[월화
 /** "30일 입금" and "입금 30일" may name a day to come. */
 const [DATE_BEFORE, DATE_AFTER] = [new RegExp(`${DATE}\\s*$`), new RegExp(`^\\s*${DATE}(?![가-힣])`)];
 
-const METHOD = `(?:${wordsFor('means')}|이체)(?:으?로)?`;
+const METHOD = `(?:${wordsFor('means')}|이체|계좌)(?:으?로)?`;
 const PORTION = String.raw`(?:([1-9]\d?)\s?(?:%|프로|퍼센트)|절반|반절?)(?:만|은|을)?(?![가-힣\d])`;
 /** Not all of a sum is told of: 반만 줌, 일부 보냄. */
 export const namesPortion = (text: string) => new RegExp(`(?<![가-힣\\d.])(?:${PORTION}|일부)`).test(text);
