@@ -14,6 +14,15 @@ import { buildDocument, completeForm } from '../src/books/documents/document';
 import { formForDocument } from '../src/books/documents/form-values';
 import { getClientDirectoryMap } from '../src/books/party/directory';
 import { sumOf } from '../src/books/rules/amounts';
+import { withLedgerData } from '../src/books/rules/classify';
+import { isPayable, isVoucherRow, moneyIn } from '../src/books/rules/ledger/details';
+import {
+  computePartySignedBalance,
+  findLedgerRow,
+  getDatedLedger,
+  getPartyLedger,
+  type Ledger,
+} from '../src/books/rules/ledger/ledgers';
 import {
   bookDocument,
   deleteWithSettlement,
@@ -21,19 +30,10 @@ import {
   revertWithSettlement,
   saveWithSettlement,
   setPaymentByHand,
-} from '../src/books/rules/booking';
-import { withLedgerData } from '../src/books/rules/classify';
-import { isPayable, isVoucherRow, moneyIn } from '../src/books/rules/details';
-import {
-  computePartySignedBalance,
-  findLedgerRow,
-  getDatedLedger,
-  getPartyLedger,
-  type Ledger,
-} from '../src/books/rules/ledgers';
+} from '../src/books/rules/settlement/booking';
 import { tallyOf } from '../src/clients/settlement/query';
-import { announceRows } from '../src/core/derived';
-import { findRow } from '../src/core/rows';
+import { announceRows } from '../src/core/data/derived';
+import { findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import { combineVersions } from '../src/core/sync/merge/combine';
 import type { CalendarEvent } from '../src/core/types';

@@ -11,13 +11,13 @@ import { getPartyMasterConfig } from '../src/books/party/master';
 import { resolveParty } from '../src/books/party/vendors';
 import { sumOf } from '../src/books/rules/amounts';
 import { withLedgerData } from '../src/books/rules/classify';
-import { isPayable, isVoucherRow, paidByHand } from '../src/books/rules/details';
+import { isPayable, isVoucherRow, paidByHand } from '../src/books/rules/ledger/details';
 import {
   buildAllEnrichedPsmStatements,
   claimOn,
   findLedgerRow,
   getPartyLedger,
-} from '../src/books/rules/ledgers';
+} from '../src/books/rules/ledger/ledgers';
 import { moveEventToDate } from '../src/calendar/actions/move-event';
 import { duplicateEvent, toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
 import { bindEventAutomatics } from '../src/calendar/automatics/event-form';

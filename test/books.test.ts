@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { startCloud } from '../cloud/server/index.ts';
-import { EMPTY_QUOTE_DATA } from '../src/core/quote-data';
+import { EMPTY_QUOTE_DATA } from '../src/core/data/quote-data';
 import { layLine } from './devices';
 import { anEvent } from './fixtures';
 import { openPage, rowsOn, run, takeErrors } from './page';

@@ -12,9 +12,9 @@ import { revertAuditChange } from '../src/backups/revert';
 import { usualVatMode } from '../src/books/documents/carry-over';
 import { getClientDirectoryMap } from '../src/books/party/directory';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
-import { isVoucherRow, paidByHand } from '../src/books/rules/details';
 import { likelyDoubles } from '../src/books/rules/job-costs';
-import { claimOn, findLedgerRow } from '../src/books/rules/ledgers';
+import { isVoucherRow, paidByHand } from '../src/books/rules/ledger/details';
+import { claimOn, findLedgerRow } from '../src/books/rules/ledger/ledgers';
 import {
   duplicateEvent,
   quickDeleteEventById,
@@ -25,7 +25,7 @@ import { applyClientAutoFill } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
 import { INITIAL_FILTERS, periodTally, settlementFilters } from '../src/clients/settlement/query';
-import { findRow } from '../src/core/rows';
+import { findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import { addDays, today } from '../src/core/values/dates';
 import { settleAllUnpaidForVendor } from '../src/ledger/row-actions';

@@ -4,7 +4,7 @@ export * as ai from '../src/ai-engine/api.ts';
 export { syncKeyEntries } from '../src/ai-engine/keys/key-entries.ts';
 export * as backups from '../src/backups/api.ts';
 export * as events from '../src/core/app-events.ts';
-export * as rows from '../src/core/rows.ts';
+export * as rows from '../src/core/data/rows.ts';
 export { state } from '../src/core/state.ts';
 export * as store from '../src/core/store/index.ts';
 export * as sync from '../src/core/sync/index.ts';

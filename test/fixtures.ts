@@ -1,6 +1,6 @@
 /** Rows for tests, each complete in one line. */
 
-import { newEvent } from '../src/core/new-event';
+import { newEvent } from '../src/core/data/new-event';
 import type { CalendarEvent, ClientRecord, Role, WorkspaceUser } from '../src/core/types';
 import { uuid } from '../src/core/values/ids';
 

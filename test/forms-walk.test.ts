@@ -8,14 +8,14 @@ import { type PartyDetails, readClient } from '../src/books/party/client-record'
 import { getPartyMasterConfig } from '../src/books/party/master';
 import { resolveParty } from '../src/books/party/vendors';
 import { applyVatMode } from '../src/books/rules/amounts';
-import { isPayable } from '../src/books/rules/details';
-import { computePartySignedBalance, findLedgerRow } from '../src/books/rules/ledgers';
-import { togglePayment } from '../src/books/rules/payment-badge';
+import { isPayable } from '../src/books/rules/ledger/details';
+import { computePartySignedBalance, findLedgerRow } from '../src/books/rules/ledger/ledgers';
+import { togglePayment } from '../src/books/rules/settlement/payment-badge';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { addQuickLedgerEntry, entryDraft, followUsualVat } from '../src/clients/settlement/quick-entry';
-import { announceRows } from '../src/core/derived';
+import { announceRows } from '../src/core/data/derived';
 import { state } from '../src/core/state';
 import { openErpPartyModal, partyDraft, saveErpPartyModal } from '../src/ledger/party/editor-commands';
 import { openErpVoucherModal, saveErpVoucher } from '../src/ledger/voucher/commands';

@@ -12,11 +12,15 @@ import { isSupplier } from '../src/books/party/directory';
 import { resolveParty } from '../src/books/party/vendors';
 import { agreedTotals, eventVatMode } from '../src/books/quotes/event-quote';
 import { sumOf } from '../src/books/rules/amounts';
-import { bookDocument, deleteWithSettlement, saveWithSettlement } from '../src/books/rules/booking';
 import { getLedgerData, isOffer } from '../src/books/rules/classify';
-import { claimOn, computePartySignedBalance, findLedgerRow } from '../src/books/rules/ledgers';
-import { paymentsOf } from '../src/books/rules/part-payments';
-import { togglePayment } from '../src/books/rules/payment-badge';
+import { claimOn, computePartySignedBalance, findLedgerRow } from '../src/books/rules/ledger/ledgers';
+import {
+  bookDocument,
+  deleteWithSettlement,
+  saveWithSettlement,
+} from '../src/books/rules/settlement/booking';
+import { paymentsOf } from '../src/books/rules/settlement/part-payments';
+import { togglePayment } from '../src/books/rules/settlement/payment-badge';
 import { parseScheduleSmartTitle, receivedOf } from '../src/books/titles/smart-title';
 import { deleteEvent } from '../src/calendar/actions/delete-event';
 import { moveEventToDate } from '../src/calendar/actions/move-event';
@@ -40,7 +44,7 @@ import {
   updateQuoteItemField,
 } from '../src/calendar/quote-panel/quote-draft';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
-import { findRow } from '../src/core/rows';
+import { findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { addDays, today } from '../src/core/values/dates';

@@ -1,9 +1,9 @@
 /** What a hurried user corrects in the job form before it is saved, and what is booked then. */
 
 import { expect, test, vi } from 'vitest';
-import { bookDocument } from '../src/books/rules/booking';
-import { computePartySignedBalance, getPartyLedger } from '../src/books/rules/ledgers';
-import { paymentsOf } from '../src/books/rules/part-payments';
+import { computePartySignedBalance, getPartyLedger } from '../src/books/rules/ledger/ledgers';
+import { bookDocument } from '../src/books/rules/settlement/booking';
+import { paymentsOf } from '../src/books/rules/settlement/part-payments';
 import { duplicateEvent, toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
 import { otherClientInTitle, takePastPrice } from '../src/calendar/automatics/event-form';
 import { openMoney, takeMoney } from '../src/calendar/automatics/open-money';
@@ -17,8 +17,8 @@ import {
   onLedgerVatCheckboxChange,
   removeQuoteItemRow,
 } from '../src/calendar/quote-panel/quote-draft';
-import { announceRows } from '../src/core/derived';
-import { findRow } from '../src/core/rows';
+import { announceRows } from '../src/core/data/derived';
+import { findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { addDays, today } from '../src/core/values/dates';

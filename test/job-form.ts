@@ -1,10 +1,10 @@
 /** Firms for the tests of the job form in Node, and what is in their books. */
 import { afterEach, beforeEach, vi } from 'vitest';
-import { isVoucherRow, paidByHand } from '../src/books/rules/details';
-import { buildAllEnrichedPsmStatements } from '../src/books/rules/ledgers';
+import { isVoucherRow, paidByHand } from '../src/books/rules/ledger/details';
+import { buildAllEnrichedPsmStatements } from '../src/books/rules/ledger/ledgers';
 import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
 import { openEventModal } from '../src/calendar/event-modal/open';
-import { findRow } from '../src/core/rows';
+import { findRow } from '../src/core/data/rows';
 import { today } from '../src/core/values/dates';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient } from './fixtures';

@@ -3,9 +3,9 @@
 import { isSettlement, type VoucherDirection } from '../src/books/documents/directions';
 import { buildDocument, completeForm } from '../src/books/documents/document';
 import { BLANK_FORM, type VoucherForm, withTypedAmount } from '../src/books/documents/form-rules';
-import { bookDocument } from '../src/books/rules/booking';
+import { bookDocument } from '../src/books/rules/settlement/booking';
 import type { LedgerData, LedgerSide } from '../src/books/rules/types';
-import { announceRows } from '../src/core/derived';
+import { announceRows } from '../src/core/data/derived';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { anEvent, TODAY } from './fixtures';

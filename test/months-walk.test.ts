@@ -6,8 +6,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changeAll } from '../src/ai-secretary/actions/many-events';
 import type { Message } from '../src/ai-secretary/types';
 import { sumOf } from '../src/books/rules/amounts';
-import { isPayable, moneyIn } from '../src/books/rules/details';
-import { getDatedRows } from '../src/books/rules/ledgers';
+import { isPayable, moneyIn } from '../src/books/rules/ledger/details';
+import { getDatedRows } from '../src/books/rules/ledger/ledgers';
 import { moveEventToDate } from '../src/calendar/actions/move-event';
 import {
   quickDeleteEventById,
@@ -27,7 +27,7 @@ import { monthStats } from '../src/calendar/toolbar/month-stats';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
 import { toggleTaxInvoiceStatus } from '../src/clients/settlement/payments';
 import { INITIAL_FILTERS, periodTally, settlementFilters } from '../src/clients/settlement/query';
-import { findRow } from '../src/core/rows';
+import { findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import { addDays, monthOf, today } from '../src/core/values/dates';
 import { formatWon } from '../src/core/values/money';

@@ -1,6 +1,6 @@
 /** Forms and their commands in Node alone, for tests that try many combinations. */
 import { vi } from 'vitest';
-import { announceRows } from '../src/core/derived';
+import { announceRows } from '../src/core/data/derived';
 import { state } from '../src/core/state';
 import type { ClientRecord } from '../src/core/types';
 import { USERS } from './fixtures';

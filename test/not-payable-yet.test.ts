@@ -1,10 +1,10 @@
 /** On 30 November a job runs until 4 December: whatever leaves the office names that day, and asks for finished work alone. */
 import { beforeEach, expect, test, vi } from 'vitest';
-import { saveWithSettlement } from '../src/books/rules/booking';
-import { askedOn } from '../src/books/rules/instalments';
-import { claimOn } from '../src/books/rules/ledgers';
+import { askedOn } from '../src/books/rules/claims/instalments';
+import { claimOn } from '../src/books/rules/ledger/ledgers';
+import { saveWithSettlement } from '../src/books/rules/settlement/booking';
 import { clientStatementText } from '../src/clients/texts';
-import { findRow } from '../src/core/rows';
+import { findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { collectErpPrintContext } from '../src/reports/options';

@@ -2,13 +2,13 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { clearConversation } from '../src/ai-secretary/conversation';
 import { handleUserCommand } from '../src/ai-secretary/pipeline';
-import { findLedgerRow } from '../src/books/rules/ledgers';
+import { findLedgerRow } from '../src/books/rules/ledger/ledgers';
 import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
-import { announceRows } from '../src/core/derived';
+import { announceRows } from '../src/core/data/derived';
 import { state } from '../src/core/state';
 import { today } from '../src/core/values/dates';
 import { openModals } from '../src/ui/modal/modal-stack';

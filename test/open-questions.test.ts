@@ -1,12 +1,12 @@
 /** A question stands open while a colleague changes the rows that it speaks of. What is booked afterwards is true by then. */
 import { beforeEach, expect, test, vi } from 'vitest';
-import { claimOn } from '../src/books/rules/ledgers';
+import { claimOn } from '../src/books/rules/ledger/ledgers';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { promptPartialPayment } from '../src/clients/settlement/payments';
 import { addQuickLedgerEntry, entryDraft, type LedgerEntry } from '../src/clients/settlement/quick-entry';
-import { announceRows } from '../src/core/derived';
+import { announceRows } from '../src/core/data/derived';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { openErpPartyModal, partyDraft, saveErpPartyModal } from '../src/ledger/party/editor-commands';

@@ -1,8 +1,8 @@
 /** What a client owes and has paid, as the program's places tell it. */
 import { getClientDirectoryMap } from '../src/books/party/directory';
 import { sumOf } from '../src/books/rules/amounts';
-import { claimOn, getPartyLedger } from '../src/books/rules/ledgers';
-import { paymentsOf } from '../src/books/rules/part-payments';
+import { claimOn, getPartyLedger } from '../src/books/rules/ledger/ledgers';
+import { paymentsOf } from '../src/books/rules/settlement/part-payments';
 import {
   figuresOfRows,
   getFilteredSettlementEvents,
@@ -11,7 +11,7 @@ import {
   settlementFilters,
 } from '../src/clients/settlement/query';
 import { clientStatementText } from '../src/clients/texts';
-import { findRow } from '../src/core/rows';
+import { findRow } from '../src/core/data/rows';
 import { today } from '../src/core/values/dates';
 import { buildUnpaidKakaoMessage } from '../src/statements/unpaid/reminder-message';
 import { ALL_MONTHS, figuresOf, periodOf } from '../src/taxmail/mail/figures';

@@ -7,7 +7,7 @@ import { clearConversation } from '../src/ai-secretary/conversation';
 import { handleUserCommand } from '../src/ai-secretary/pipeline';
 import { whoseName } from '../src/books/party/whose';
 import { sumOf } from '../src/books/rules/amounts';
-import { buildAllEnrichedPsmStatements, computePartySignedBalance } from '../src/books/rules/ledgers';
+import { buildAllEnrichedPsmStatements, computePartySignedBalance } from '../src/books/rules/ledger/ledgers';
 import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../src/calendar/event-modal/open';

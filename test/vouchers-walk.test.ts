@@ -7,17 +7,17 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isSalesDirection, isSettlement, type VoucherDirection } from '../src/books/documents/directions';
 import { BLANK_ROW } from '../src/books/documents/item-rows';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
-import { saveWithSettlement, settleParty } from '../src/books/rules/booking';
-import { isPayable, isVoucherRow, paidByHand } from '../src/books/rules/details';
+import { isPayable, isVoucherRow, paidByHand } from '../src/books/rules/ledger/details';
 import {
   buildAllEnrichedPsmStatements,
   claimOn,
   computePartySignedBalance,
   findLedgerRow,
   unspentCredit,
-} from '../src/books/rules/ledgers';
-import { togglePayment } from '../src/books/rules/payment-badge';
-import { isMarkedPaid } from '../src/books/rules/replaced-payment';
+} from '../src/books/rules/ledger/ledgers';
+import { saveWithSettlement, settleParty } from '../src/books/rules/settlement/booking';
+import { togglePayment } from '../src/books/rules/settlement/payment-badge';
+import { isMarkedPaid } from '../src/books/rules/settlement/replaced-payment';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';

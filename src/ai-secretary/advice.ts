@@ -1,6 +1,6 @@
 /** How to say it, for a sentence that nobody has understood. */
 import { multiAiProviders } from '../ai-engine/api';
-import { hasSum } from '../korean/amounts';
+import { hasSum } from '../korean/money/amounts';
 import { NO_RIGHT } from './money/booking';
 import { canAccessFinanceForAi } from './money/rights';
 import { bold, card, paragraph, toned } from './parts';

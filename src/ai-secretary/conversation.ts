@@ -3,8 +3,8 @@
 import { onPartyRenamed, replaceName } from '../books/party/rename';
 import { isNoParty } from '../books/party/vendors';
 import { userChanged } from '../core/app-events';
-import { holds } from '../core/desk';
 import { observable } from '../core/observable';
+import { holds } from '../core/user/desk';
 import { canAccessFinanceForAi } from './money/rights';
 import { SMALL_TALK_REPLY } from './parts';
 import type {

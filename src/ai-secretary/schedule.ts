@@ -7,7 +7,7 @@ import { isGiroBillEvent, isLedgerDocument, isSavedQuoteVaultEvent } from '../bo
 import { matchEventSearchQuery } from '../books/search';
 import { canUserViewEvent, isOpenTo } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
-import { inStoredOrder } from '../core/row-index';
+import { inStoredOrder } from '../core/data/row-index';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { getKnownVendorList } from './money/parties';

@@ -9,7 +9,7 @@ import { dice, sayOne } from '../../test/said';
 import { MOST_OTHERS, reworded } from '../../test/synonyms';
 import { BLANK_ROW } from '../books/documents/item-rows';
 import { NO_SUPPLIER } from '../books/party/vendors';
-import { announceAllRows } from '../core/derived';
+import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
 import { clearConversation, conversation } from './conversation';
 import { handleUserCommand } from './pipeline';

@@ -5,8 +5,8 @@ import {
   getPartyLedger,
   getPartyLedgers,
   isOnOtherSideOnly,
-} from '../books/rules/ledgers';
-import { activeUsers } from '../core/roles';
+} from '../books/rules/ledger/ledgers';
+import { activeUsers } from '../core/user/roles';
 import { today } from '../core/values/dates';
 import { withVat } from '../core/values/money';
 import { conversation } from './conversation';

@@ -10,7 +10,7 @@ import { aClient, USERS } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
 import { MOST_OTHERS, reworded } from '../../test/synonyms';
 import { readMoney } from '../books/titles/money';
-import { announceAllRows } from '../core/derived';
+import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
 import { readWithoutModel } from './language/last-resort';
 import { parseLocalKoreanCommand } from './language/rules';

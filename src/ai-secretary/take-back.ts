@@ -1,7 +1,7 @@
 /** What is said right after an event was entered or changed: 되돌려줘, 아니 3시로. */
 import { readable } from '../books/readable';
 import { openTrashModal } from '../calendar/trash/trash-modal';
-import { findRow } from '../core/rows';
+import { findRow } from '../core/data/rows';
 import { today } from '../core/values/dates';
 import { proposeAgain, renderDeleteConfirm } from './actions/events';
 import { withCorrection } from './actions/ledger';

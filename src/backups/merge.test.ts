@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { anEvent } from '../../test/fixtures';
 import { booksOf } from '../../test/ledger';
 import { withJobMoney } from '../books/jobs';
-import { getEventLedgerNums } from '../books/rules/event-figures';
+import { getEventLedgerNums } from '../books/rules/ledger/event-figures';
 import { doubtsOfMerge, lossesOfRestore, withMoneyOfBoth } from './merge';
 
 const job = (received: number, day: number) => ({

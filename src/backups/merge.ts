@@ -2,8 +2,8 @@
 
 import { clientNameOf } from '../books/party/client-record';
 import { isSettlementVoucher, ledgerSideOf } from '../books/rules/classify';
-import { getStatementDetails } from '../books/rules/details';
-import { withReceived } from '../books/rules/payment';
+import { getStatementDetails } from '../books/rules/ledger/details';
+import { withReceived } from '../books/rules/settlement/payment';
 import { takeMoneyApart } from '../core/sync/merge/combine';
 import type { CalendarEvent, ClientRecord, Row } from '../core/types';
 import { instant, now } from '../core/values/dates';

@@ -5,7 +5,7 @@ import { renamedEvent } from '../books/party/rename';
 import { partyNames, resolveParty } from '../books/party/vendors';
 import { whoseName } from '../books/party/whose';
 import type { CalendarEvent, ClientRecord } from '../core/types';
-import { mayBeOneFirm } from '../korean/parties';
+import { mayBeOneFirm } from '../korean/names/parties';
 
 interface Lists {
   events?: CalendarEvent[];

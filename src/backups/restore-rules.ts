@@ -1,7 +1,7 @@
 /** Rules for rows that come out of a backup or the change history. */
 
+import { getEventQuoteData } from '../core/data/quote-data';
 import { mapTexts } from '../core/device/media';
-import { getEventQuoteData } from '../core/quote-data';
 import { IMAGE_LEFT_OUT } from '../core/sync';
 import { _fnv1aHex } from '../core/sync/merge/image-sources';
 import { NO_MARKS } from '../core/sync/merge/merge';

@@ -1,13 +1,13 @@
 /** Puts a backup in the place of what is there now, or adds what is new in it. */
 
-import { settleVouchersAgain } from '../books/rules/booking';
 import { getLedgerData } from '../books/rules/classify';
+import { settleVouchersAgain } from '../books/rules/settlement/booking';
 import { command } from '../core/command';
-import { announceAllRows } from '../core/derived';
+import { announceAllRows } from '../core/data/derived';
+import { renderAll } from '../core/data/redraw';
+import { withSoundFields } from '../core/data/row-shapes';
+import { commitRows } from '../core/data/rows';
 import { restoreWorkRecords } from '../core/device/work-records';
-import { renderAll } from '../core/redraw';
-import { withSoundFields } from '../core/row-shapes';
-import { commitRows } from '../core/rows';
 import { state } from '../core/state';
 import { currentSession, saveStoreLocally } from '../core/store';
 import { batchUpsertToCloud, cloud, messageOf, recordAudit, refreshFromCloud } from '../core/sync';

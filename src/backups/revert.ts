@@ -1,10 +1,10 @@
 /** Takes one change of an event back, out of the change history. */
 import { renamedEvent } from '../books/party/rename';
 import { resolveParty } from '../books/party/vendors';
-import { deleteWithSettlement, revertWithSettlement } from '../books/rules/booking';
+import { deleteWithSettlement, revertWithSettlement } from '../books/rules/settlement/booking';
 import { command } from '../core/command';
-import { getEventQuoteData } from '../core/quote-data';
-import { commitRows, findRow } from '../core/rows';
+import { getEventQuoteData } from '../core/data/quote-data';
+import { commitRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import { recordAudit } from '../core/sync';
 import { combineVersions } from '../core/sync/merge/combine';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf } from '../../test/ledger';
 import { openPage, rowsOn, run, says } from '../../test/page';
-import { findLedgerRow } from '../books/rules/ledgers';
+import { findLedgerRow } from '../books/rules/ledger/ledgers';
 
 test('the backups are listed when the tab opens and after a backup, not by a redraw', async () => {
   const page = await openPage({ events: [anEvent()] });

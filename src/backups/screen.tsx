@@ -2,10 +2,10 @@ import { useLayoutEffect, useState } from 'preact/hooks';
 import { userChanged } from '../core/app-events';
 import { isCloudImageSyncEnabled } from '../core/device/local-images';
 import { isDesktop } from '../core/host';
-import { financePrompt, hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import { cloud } from '../core/sync';
 import type { AuditLog, CalendarEvent } from '../core/types';
+import { financePrompt, hasFinancePermission } from '../core/user/rights';
 import { formatDateTimeKR, instant } from '../core/values/dates';
 import {
   Badge,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument } from '../../test/ledger';
-import { announceRows } from '../core/derived';
+import { announceRows } from '../core/data/derived';
 import { state } from '../core/state';
 import { customerViewOf } from './customer-view';
 import { BLANK_ROW } from './documents/item-rows';

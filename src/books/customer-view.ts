@@ -2,12 +2,12 @@
  * What of a job its customer may read. Papers, messages and mails take a job's texts from here: its description is the
  * firm's own note, and so are its checklist, its costs and the ledger's remarks.
  */
-import { derived } from '../core/derived';
-import { getEventQuoteData } from '../core/quote-data';
+import { derived } from '../core/data/derived';
+import { getEventQuoteData } from '../core/data/quote-data';
 import { state } from '../core/state';
 import type { CalendarEvent, QuoteAttachment, QuoteItem } from '../core/types';
 import { digitsOf } from '../core/values/text';
-import { hasSum } from '../korean/amounts';
+import { hasSum } from '../korean/money/amounts';
 import { type PartyDetails, readClient } from './party/client-record';
 import { findClient } from './party/master';
 import { detailsOfEvent } from './party/party-details';

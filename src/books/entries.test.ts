@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf } from '../../test/ledger';
-import { findRow } from '../core/rows';
+import { findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import type { CalendarEvent, QuoteData } from '../core/types';
 import { addDays, today } from '../core/values/dates';
@@ -13,9 +13,9 @@ import {
   openEntriesOf,
   settleEntries,
 } from './entries';
-import { computePartySignedBalance } from './rules/ledgers';
-import { togglePayment } from './rules/payment-badge';
+import { computePartySignedBalance } from './rules/ledger/ledgers';
 import { noteOnRepeatedBill, noteOnRepeatedPayment } from './rules/repeats';
+import { togglePayment } from './rules/settlement/payment-badge';
 
 const book = (entry: LedgerEntry) => bookEntry(entry) as BookedEntry;
 const balance = () => computePartySignedBalance('하늘카페', true);

@@ -3,7 +3,7 @@
  * the assistant all call. Each call is one change, on disk all or none, and the books have changed when it returns;
  * its outcome then says how far the change got.
  */
-import { commitRows, type SaveOutcome } from '../core/rows';
+import { commitRows, type SaveOutcome } from '../core/data/rows';
 import type { CalendarEvent, ClientRecord, QuoteItem, VatMode } from '../core/types';
 import type { VatBreakdown } from '../core/values/money';
 import { usualVatMode } from './documents/carry-over';
@@ -16,11 +16,9 @@ import { recordsForNewParty, removePartyOfSlip } from './party/clients';
 import { pickLedgerBook, pickPaymentBook } from './party/master';
 import { resolveParty } from './party/vendors';
 import { applyVatMode, toWon } from './rules/amounts';
-import { bookDocument, deleteWithSettlement, setPaymentByHand } from './rules/booking';
 import { BOOK_OF_METHOD } from './rules/books';
 import { getLedgerData, isOpeningBalance, withLedgerData } from './rules/classify';
-import { computePartySignedBalance, getPartyLedger } from './rules/ledgers';
-import type { Payment } from './rules/payment';
+import { computePartySignedBalance, getPartyLedger } from './rules/ledger/ledgers';
 import {
   dayOfSameBill,
   dayOfSamePayment,
@@ -28,7 +26,9 @@ import {
   noteOnRepeatedPayment,
   noteOnSameSum,
 } from './rules/repeats';
-import { auditOfMark } from './rules/replaced-payment';
+import { bookDocument, deleteWithSettlement, setPaymentByHand } from './rules/settlement/booking';
+import type { Payment } from './rules/settlement/payment';
+import { auditOfMark } from './rules/settlement/replaced-payment';
 import type { LedgerData, PayStatus } from './rules/types';
 
 type MoneyColumn =

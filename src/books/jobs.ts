@@ -17,7 +17,7 @@ import {
   isPurchaseStatementEvent,
   withLedgerData,
 } from './rules/classify';
-import { dayOfPayment, provesPayment, statusOfPayment } from './rules/payment';
+import { dayOfPayment, provesPayment, statusOfPayment } from './rules/settlement/payment';
 import type { LedgerData } from './rules/types';
 
 export interface JobMoney {

@@ -1,6 +1,6 @@
 /** The firm's identity on its documents: a copy in localStorage, and one in a memo row of the workspace. */
 import { command } from '../core/command';
-import { derived } from '../core/derived';
+import { derived } from '../core/data/derived';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import type { Memo, VatMode } from '../core/types';

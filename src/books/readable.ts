@@ -3,11 +3,11 @@
  * right these read ***원, and what the ledger has noted below the memo isn't there. Every screen, message and notice
  * takes an event's words from here. Only for showing: an edit is stored by `editedTexts`, which keeps all of that.
  */
-import { perEvent } from '../core/event-views';
-import { hasFinancePermission, hasOfficeRights } from '../core/rights';
+import { perEvent } from '../core/data/event-views';
 import { state } from '../core/state';
 import type { CalendarEvent, Subtask } from '../core/types';
-import { hideSums, restoreSums, withoutSums } from '../korean/hidden-sums';
+import { hasFinancePermission, hasOfficeRights } from '../core/user/rights';
+import { hideSums, restoreSums, withoutSums } from '../korean/money/hidden-sums';
 import { costsIn, isOwnedByMe, memoWithoutCosts } from './visibility';
 
 const textsOf = (event: CalendarEvent, read: (text: string) => string): CalendarEvent => ({

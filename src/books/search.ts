@@ -1,8 +1,8 @@
 /** What the filter and a search text leave of the events. */
-import { perEvent } from '../core/event-views';
-import { hasFinancePermission } from '../core/rights';
+import { perEvent } from '../core/data/event-views';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
+import { hasFinancePermission } from '../core/user/rights';
 import { hyphenatedPhone } from '../core/values/text';
 import { ownQuoteNumber } from './quotes/numbers';
 import { readable } from './readable';

@@ -3,14 +3,14 @@ import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf } from '../../test/ledger';
 import { openFirm } from '../../test/no-page';
 import { INITIAL_FILTERS, periodTally, settlementFilters } from '../clients/settlement/query';
-import { announceRows } from '../core/derived';
-import { findRow } from '../core/rows';
+import { announceRows } from '../core/data/derived';
+import { findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { renamedEvents } from './party/rename';
-import { deleteWithSettlement, restoreWithSettlement, saveWithSettlement } from './rules/booking';
 import { withLedgerData } from './rules/classify';
 import { withCostAnswer } from './rules/job-costs';
+import { deleteWithSettlement, restoreWithSettlement, saveWithSettlement } from './rules/settlement/booking';
 import { boughtForClient, boughtForJob } from './site-costs';
 
 const CHURCH = '안양교회';

@@ -3,7 +3,7 @@
  * earned there, and nowhere else. Nothing is stored on the job, so it follows whatever is entered, renamed, deleted or
  * restored later.
  */
-import { eventsBy } from '../core/event-views';
+import { eventsBy } from '../core/data/event-views';
 import type { CalendarEvent } from '../core/types';
 import { daysBetween } from '../core/values/dates';
 import { isSameParty, partyNames } from './party/vendors';
@@ -11,7 +11,7 @@ import { lastDayOfWork } from './recurrence';
 import { sumOf, toWon } from './rules/amounts';
 import { getLedgerData, hasOwnMoneyForm, isBookEntry, ledgerSideOf } from './rules/classify';
 import { costHeldInJobs, DAYS_AROUND, siteWordsOf, wordsOf } from './rules/job-costs';
-import { getPartyLedger } from './rules/ledgers';
+import { getPartyLedger } from './rules/ledger/ledgers';
 import { clientsIn } from './titles/title-client';
 
 const siteIn = (purchase: CalendarEvent) => getLedgerData(purchase).projectMemo ?? '';

@@ -1,13 +1,13 @@
 /** Who sees and may change an event, what of its memo is for whom, and what stays off the calendar. */
 import { command } from '../core/command';
-import { perEvent } from '../core/event-views';
-import { getEventQuoteData } from '../core/quote-data';
-import { hasFinancePermission, hasOfficeRights } from '../core/rights';
-import { findRow } from '../core/rows';
+import { perEvent } from '../core/data/event-views';
+import { getEventQuoteData } from '../core/data/quote-data';
+import { findRow } from '../core/data/rows';
 import { WELCOME } from '../core/seed';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
+import { hasFinancePermission, hasOfficeRights } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { fallsOn } from './recurrence';
 import { isDelivery, isLedgerDocument, isPaidPurchase } from './rules/classify';

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent, TODAY } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
-import { bookDocument, saveWithSettlement } from '../books/rules/booking';
+import { bookDocument, saveWithSettlement } from '../books/rules/settlement/booking';
 import { changesCombined, cloudReloaded, rowsAccepted } from '../core/app-events';
-import { announceRows } from '../core/derived';
+import { announceRows } from '../core/data/derived';
 import { state } from '../core/state';
 import { combineVersions } from '../core/sync/merge/combine';
 import { showToast } from '../core/toast';

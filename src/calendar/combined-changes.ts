@@ -1,27 +1,27 @@
 import { findClient } from '../books/party/master';
 import { readable } from '../books/readable';
 import { ledgerSideOf, partyOf } from '../books/rules/classify';
-import { computePartySignedBalance, ledgerRowOf } from '../books/rules/ledgers';
+import { computePartySignedBalance, ledgerRowOf } from '../books/rules/ledger/ledgers';
+import { billOf, paymentOf, repeatsOf } from '../books/rules/repeats';
 import {
   mayBePaidTwice,
   type Overwritten,
   overwrittenIn,
   overwrittenOnCard,
   paidByEach,
-} from '../books/rules/overwritten';
-import { noteOnPaymentsLeft } from '../books/rules/payments-left';
-import { billOf, paymentOf, repeatsOf } from '../books/rules/repeats';
-import { noteOnSurplus } from '../books/rules/surplus';
+} from '../books/rules/settlement/overwritten';
+import { noteOnPaymentsLeft } from '../books/rules/settlement/payments-left';
+import { noteOnSurplus } from '../books/rules/settlement/surplus';
 import { canViewEvent } from '../books/visibility';
 import { changesCombined, cloudReloaded, rowsAccepted, userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/rights';
-import { findRow } from '../core/rows';
+import { findRow } from '../core/data/rows';
 import { sameContent } from '../core/sync/merge/merge';
 import { dropLastingToasts, showToast } from '../core/toast';
 import type { CalendarEvent, ClientRecord } from '../core/types';
+import { hasFinancePermission } from '../core/user/rights';
+import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import { instant } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
 
 interface Combined {
   own: CalendarEvent;

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { announceRows } from '../core/derived';
+import { announceRows } from '../core/data/derived';
 import { state } from '../core/state';
 import type { CalendarEvent, QuoteData } from '../core/types';
 import { getEventsForDate } from './date-index';

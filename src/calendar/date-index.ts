@@ -4,7 +4,7 @@ import { byDisplayOrder, fallsOn, isRecurring } from '../books/recurrence';
 import { searchTest, shownOn } from '../books/search';
 import { isKeptOffCalendar, isVisible, viewerKey } from '../books/visibility';
 import { command } from '../core/command';
-import { type EventList, eventsBy, perInputs } from '../core/event-views';
+import { type EventList, eventsBy, perInputs } from '../core/data/event-views';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { lastDayOf } from '../core/values/dates';

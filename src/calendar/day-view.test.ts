@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { aBill } from '../../test/giro';
-import { bumpCalDataRev } from '../core/redraw';
+import { bumpCalDataRev } from '../core/data/redraw';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { dayViewsOf, type GridView, isSameDayView, nameInMonth, pillOf, withoutTag } from './day-view';

@@ -2,7 +2,7 @@ import './calendar.css';
 import './phone/phone.css';
 import { dayChanged, rowsChanged, userChanged } from '../core/app-events';
 import { command } from '../core/command';
-import { renderAll } from '../core/redraw';
+import { renderAll } from '../core/data/redraw';
 import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
 import { drawNow } from '../ui/dom/draw-now';

@@ -1,5 +1,5 @@
 import { dayChanged } from '../core/app-events';
-import { debounceCall } from '../core/redraw';
+import { debounceCall } from '../core/data/redraw';
 import { state } from '../core/state';
 import { today } from '../core/values/dates';
 import { Region } from '../shell/contributions';

@@ -11,9 +11,9 @@ import {
   isSettlementVoucher,
   isUnpricedAgain,
 } from '../books/rules/classify';
-import { getEventLedgerNums, isPlanned } from '../books/rules/event-figures';
-import { eventsBy } from '../core/event-views';
-import { getEventQuoteData } from '../core/quote-data';
+import { getEventLedgerNums, isPlanned } from '../books/rules/ledger/event-figures';
+import { eventsBy } from '../core/data/event-views';
+import { getEventQuoteData } from '../core/data/quote-data';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
 

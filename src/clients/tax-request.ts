@@ -5,7 +5,7 @@ import { fromTotal } from '../books/rules/amounts';
 import { eventDraft } from '../calendar/event-modal/draft';
 import { priceDraftQuote } from '../calendar/quote-panel/quote-draft';
 import { command } from '../core/command';
-import { requireFinance } from '../core/rights';
+import { requireFinance } from '../core/user/rights';
 import { copyWithFeedback } from '../ui';
 import { taxRequestText } from './texts';
 

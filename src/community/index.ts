@@ -1,5 +1,5 @@
 import './community.css';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { routeModal } from '../ui';
 import { PostDetailModal } from './boards/on-demand';

@@ -1,5 +1,5 @@
-import { type Keep, keeping } from './desk';
 import { emitter } from './emitter';
+import { type Keep, keeping } from './user/desk';
 
 export interface Subscribable<T = unknown> {
   /** Returns the function that unsubscribes. */

@@ -1,4 +1,4 @@
-import type { SaveOutcome } from './rows';
+import type { SaveOutcome } from './data/rows';
 import { connectionStatus } from './sync/transfer/status';
 import { showToast, type ToastKind } from './toast';
 

@@ -1,7 +1,7 @@
 import type { AppConfig } from '../../main/config-types';
-import { holds, keeping } from './desk';
 import { observable } from './observable';
 import type { PendingDelete, StoreLists, WorkspaceUser } from './types';
+import { holds, keeping } from './user/desk';
 import { today } from './values/dates';
 
 export type ViewMode = 'month' | '2weeks' | 'week' | 'day';

@@ -1,6 +1,6 @@
 import { command } from './command';
 import { withoutShortcuts } from './device/touch';
-import { openForms } from './open-forms';
+import { openForms } from './user/open-forms';
 
 /** `lasting`: a warning that must not be missed. It stays until its button is pressed. */
 export type ToastKind = 'info' | 'success' | 'warn' | 'error' | 'lasting';

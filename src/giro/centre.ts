@@ -6,8 +6,8 @@ import { GIRO_CATEGORY_META, toGiroCategory } from '../books/documents/giro-cate
 import { showDay } from '../calendar/views';
 import { command } from '../core/command';
 import { emitter } from '../core/emitter';
-import { requireFinance } from '../core/rights';
 import { showToast } from '../core/toast';
+import { requireFinance } from '../core/user/rights';
 import { HOME_TAB, switchTab } from '../shell/navigation';
 import { copyWithFeedback, showModal } from '../ui';
 import { GIRO_MODAL, getFilteredGbmBills, giroView, NO_TICKS } from './listing';

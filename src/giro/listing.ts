@@ -2,9 +2,9 @@
 
 import { _getCachedGiroBills, type GiroBillDetails, isUrgent, totalOf } from '../books/documents/giro-bill';
 import { command } from '../core/command';
-import { holds } from '../core/desk';
 import { observable } from '../core/observable';
 import { state } from '../core/state';
+import { holds } from '../core/user/desk';
 import { formatDateYMD } from '../core/values/dates';
 
 export const GIRO_MODAL = 'giro-bill-manager-modal';

@@ -2,15 +2,15 @@
 
 import { _getCachedGiroBills, type GiroBillDetails, giroPatch, totalOf } from '../books/documents/giro-bill';
 import { isRecurring } from '../books/recurrence';
-import { markBills, togglePayment } from '../books/rules/payment-badge';
-import { auditOfMark } from '../books/rules/replaced-payment';
+import { markBills, togglePayment } from '../books/rules/settlement/payment-badge';
+import { auditOfMark } from '../books/rules/settlement/replaced-payment';
 import { mayStore } from '../books/visibility';
 import { command } from '../core/command';
+import { changeRows, commitRows } from '../core/data/rows';
 import { toastWhenSaved } from '../core/outcome';
-import { hasFinancePermission, requireFinance } from '../core/rights';
-import { changeRows, commitRows } from '../core/rows';
 import { showToast, type ToastKind } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
+import { hasFinancePermission, requireFinance } from '../core/user/rights';
 import { formatWon } from '../core/values/money';
 import { confirmPresent } from '../ui';
 import { onGbmRowCheckChange } from './centre';

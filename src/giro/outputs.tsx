@@ -2,8 +2,8 @@
 
 import { type GiroBillDetails, totalOf } from '../books/documents/giro-bill';
 import { command } from '../core/command';
-import { requireFinance } from '../core/rights';
 import { showToast } from '../core/toast';
+import { requireFinance } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { formatAmount, formatWon } from '../core/values/money';
 import { openInAppPrintableViewer } from '../output/viewer';

@@ -10,14 +10,14 @@ import { GIRO_CATEGORY_META, toGiroCategory } from '../books/documents/giro-cate
 import { toWon } from '../books/rules/amounts';
 import { mayWriteInScope } from '../books/visibility';
 import { command } from '../core/command';
-import { holds } from '../core/desk';
+import { addRow } from '../core/data/rows';
 import { observable } from '../core/observable';
 import { toastWhenSaved } from '../core/outcome';
-import { requireFinance } from '../core/rights';
-import { addRow } from '../core/rows';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
+import { holds } from '../core/user/desk';
+import { requireFinance } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
 import { compactName } from '../core/values/text';

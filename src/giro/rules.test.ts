@@ -2,7 +2,7 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { anEvent, TODAY } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
 import { getGiroBillDetails, paidPatch } from '../books/documents/giro-bill';
-import { announceAllRows } from '../core/derived';
+import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
 import { getFilteredGbmBills, giroView, groupByIssuer, INITIAL_GIRO_VIEW } from './listing';
 import { buildQuickBill, findEntered, giroDraft } from './quick-entry';

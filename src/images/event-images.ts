@@ -1,8 +1,8 @@
 /** The photos of a stored event, addressed by its id. */
 import { copyable } from '../books/readable';
 import { command } from '../core/command';
+import { findRow } from '../core/data/rows';
 import { getEventImages } from '../core/device/images';
-import { findRow } from '../core/rows';
 import type { CalendarEvent } from '../core/types';
 import { copyImageDataToClipboard, imageFileName, saveImageDataToFile } from './copy-save';
 import { openImageLightbox } from './lightbox';

@@ -1,5 +1,5 @@
 /** The full-screen image viewer: a gallery with zoom, rotation, copy and save. */
-import { holds } from '../core/desk';
+import { holds } from '../core/user/desk';
 import './lightbox.css';
 import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../core/command';

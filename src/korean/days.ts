@@ -9,7 +9,7 @@ import {
   parseDay,
 } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
-import { COUNT, NUMERAL, readNumeral } from './numerals';
+import { COUNT, NUMERAL, readNumeral } from './money/numerals';
 import { type Span, withoutOverlaps } from './span';
 import { withPlainSigns } from './text';
 import { wordsFor } from './vocabulary';

@@ -1,6 +1,6 @@
-import { findAmounts } from './amounts';
 import { findCodes } from './codes';
-import { COUNT, findNumerals, readNumeral } from './numerals';
+import { findAmounts } from './money/amounts';
+import { COUNT, findNumerals, readNumeral } from './money/numerals';
 import { findSizes } from './sizes';
 import type { Span } from './span';
 import { UNDERSTOOD, WORD_END, withoutSpans, withPlainSigns } from './text';

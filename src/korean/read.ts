@@ -1,9 +1,9 @@
-import { type Amount, findAmounts } from './amounts';
 import { type Code, findCodes } from './codes';
+import { type Amount, findAmounts } from './money/amounts';
+import { findVat, type Vat } from './money/vat';
 import { findQuantities, type Quantity } from './quantities';
 import { findSizes, type Size } from './sizes';
 import { type Span, textBetween } from './span';
-import { findVat, type Vat } from './vat';
 
 export type Found = Code | Size | Vat | Amount | Quantity;
 

@@ -1,5 +1,5 @@
 /** Times of day in what people write. */
-import { COUNT, readNumeral } from './numerals';
+import { COUNT, readNumeral } from './money/numerals';
 import { type Span, withoutOverlaps } from './span';
 import { withPlainSigns } from './text';
 

@@ -1,6 +1,6 @@
 import { vendorMetaReader, vendorMetaWriter } from '../backups/snapshot';
 import { userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/rights';
+import { hasFinancePermission } from '../core/user/rights';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
 import { PARTY_MODAL } from './party/editor-commands';

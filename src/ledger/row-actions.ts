@@ -2,28 +2,28 @@
 
 import { partyNameNow } from '../books/party/rename';
 import { sumOf } from '../books/rules/amounts';
+import { sumOfShares } from '../books/rules/claims/claims';
+import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
+import { otherInvoicedSum, remindersOfDeleting } from '../books/rules/issued-papers';
+import { isPayable } from '../books/rules/ledger/details';
+import { claimOn, findLedgerEvent, findLedgerRow } from '../books/rules/ledger/ledgers';
 import {
   deleteWithSettlement,
   openUntilToday,
   reopenByHand,
   setPaymentByHand,
   settleParty,
-} from '../books/rules/booking';
-import { sumOfShares } from '../books/rules/claims';
-import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
-import { isPayable } from '../books/rules/details';
-import { otherInvoicedSum, remindersOfDeleting } from '../books/rules/issued-papers';
-import { claimOn, findLedgerEvent, findLedgerRow } from '../books/rules/ledgers';
-import { provesPayment } from '../books/rules/payment';
-import { togglePayment } from '../books/rules/payment-badge';
-import { auditOfMark, isMarkedPaid } from '../books/rules/replaced-payment';
+} from '../books/rules/settlement/booking';
+import { provesPayment } from '../books/rules/settlement/payment';
+import { togglePayment } from '../books/rules/settlement/payment-badge';
+import { auditOfMark, isMarkedPaid } from '../books/rules/settlement/replaced-payment';
 import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
+import { commitRows } from '../core/data/rows';
 import { toastWhenSaved } from '../core/outcome';
-import { requireFinance } from '../core/rights';
-import { commitRows } from '../core/rows';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row } from '../core/types';
+import { requireFinance } from '../core/user/rights';
 import { formatWon } from '../core/values/money';
 import { confirmPresent, whenStill } from '../ui';
 import { isSalesSideShown, ledgerView, NO_TICKS } from './view-state';

@@ -1,8 +1,8 @@
 /** The ledger as the statement manager has narrowed it. The rules themselves take their filters as arguments. */
 
-import { type CarryOverSummary, carryOver } from '../books/rules/chronology';
-import { dateWindow, filterStatements, type PsmDateWindow } from '../books/rules/filters';
-import { getDatedLedger, getDatedRows, type Ledger } from '../books/rules/ledgers';
+import { type CarryOverSummary, carryOver } from '../books/rules/ledger/chronology';
+import { dateWindow, filterStatements, type PsmDateWindow } from '../books/rules/ledger/filters';
+import { getDatedLedger, getDatedRows, type Ledger } from '../books/rules/ledger/ledgers';
 import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
 import { state } from '../core/state';

@@ -1,10 +1,10 @@
 /** What the statement manager shows. Forms, reports and exports take their defaults from it. Never stored. */
 
 import { whenRenamed } from '../books/party/rename';
-import type { PayFilter, Period, TaxFilter } from '../books/rules/filters';
+import type { PayFilter, Period, TaxFilter } from '../books/rules/ledger/filters';
 import type { LedgerSide } from '../books/rules/types';
-import { holds } from '../core/desk';
 import { observable } from '../core/observable';
+import { holds } from '../core/user/desk';
 import { today } from '../core/values/dates';
 
 export interface LedgerView {

@@ -1,12 +1,12 @@
 /** One attempt on one row. Only the copy that holds the cloud's claim sends a mail or changes its row. */
 import type { Failure, Outcome } from '../../main/channels';
-import { commitRows, findRow, removeRows } from '../core/rows';
+import { commitRows, findRow, removeRows } from '../core/data/rows';
 import { state } from '../core/state';
 import { claimEmailLog, cloud, messageOf } from '../core/sync';
 import { applyIncomingAuxLogDelta } from '../core/sync/realtime';
 import type { EmailLog } from '../core/types';
+import { finishBeforeReload } from '../core/user/work-under-way';
 import { now } from '../core/values/dates';
-import { finishBeforeReload } from '../core/work-under-way';
 import { attemptsOf, isSuperfluous, MAILS, retryTimeAfter } from './log';
 
 const UNCONFIRMED = ' (메일이 이미 전달되었을 수 있어 자동으로 다시 보내지 않습니다)';

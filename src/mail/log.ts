@@ -1,6 +1,6 @@
 /** The rows of the mail log, and what their state allows. */
 
-import { derived } from '../core/derived';
+import { derived } from '../core/data/derived';
 import { state } from '../core/state';
 import type { EmailLog } from '../core/types';
 import { instant, now } from '../core/values/dates';

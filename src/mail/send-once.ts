@@ -1,6 +1,6 @@
 /** The log and its claim for mails that another feature delivers itself, such as a statement with its PDF. */
 import type { Outcome } from '../../main/channels';
-import { addRow, removeRows } from '../core/rows';
+import { addRow, removeRows } from '../core/data/rows';
 import { state } from '../core/state';
 import { acceptedFields, answerOf, fetchMailsOfKey, refusedFields, withClaim } from './claim';
 import {

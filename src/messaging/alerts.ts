@@ -1,9 +1,9 @@
 /** What happens when messages come in from other devices. */
 import { cloudReloaded, rowsChanged, userChanged } from '../core/app-events';
-import { findRow } from '../core/rows';
+import { findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import type { Memo } from '../core/types';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import { isLoggedOut } from '../people/device-user';
 import { screenLockChanged } from '../people/screen-lock/lock';
 import { unfoldPostits } from '../shell/frame/side-panel';

@@ -2,7 +2,7 @@ import { chatPreview } from '../calendar/outside-slots';
 import { showPostits } from '../calendar/phone/nav';
 import { isMyNote as myNoteTest, purgeExpiredArchivedMemos } from '../calendar/trash/memo-archive';
 import { showToast } from '../core/toast';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import { withNewName as renameInMessage } from '../people/accounts';
 import { onMemberRenamed } from '../people/renames';
 import type { Feature } from '../shell/feature';

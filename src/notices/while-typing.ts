@@ -1,4 +1,4 @@
-import { openForms } from '../core/open-forms';
+import { openForms } from '../core/user/open-forms';
 import { pause } from '../core/values/pause';
 import { isWriting } from '../update/in-use';
 

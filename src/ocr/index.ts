@@ -1,7 +1,7 @@
 import { saveOcrGeminiKeyForWorkspace } from '../ai-engine/keys/guide';
 import { captureDocument } from '../books/capture';
 import { userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/rights';
+import { hasFinancePermission } from '../core/user/rights';
 import { pictureTurned } from '../images/lightbox';
 import type { Feature } from '../shell/feature';
 import { closeModal, routeModal } from '../ui';

@@ -5,8 +5,8 @@
 
 import { ensureWorkspaceOcrGeminiKeyLoaded } from '../ai-engine/api';
 import { getQuoteSupplierConfig } from '../books/profile';
-import { holds } from '../core/desk';
 import { showToast } from '../core/toast';
+import { holds } from '../core/user/desk';
 import { formatWon } from '../core/values/money';
 import { pause } from '../core/values/pause';
 import { readingContext } from './context';

@@ -4,7 +4,7 @@ import { aDocument, booksOf } from '../../test/ledger';
 import { openPage, rowsOn, run, says } from '../../test/page';
 import { readClient } from '../books/party/client-record';
 import { isPurchaseStatementEvent, isSalesStatementEvent } from '../books/rules/classify';
-import { getPurchaseStatementDetails } from '../books/rules/details';
+import { getPurchaseStatementDetails } from '../books/rules/ledger/details';
 import { uuid } from '../core/values/ids';
 
 const STATEMENT = `거래명세표

@@ -2,7 +2,7 @@
 
 import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../core/command';
-import { holds } from '../core/desk';
+import { holds } from '../core/user/desk';
 import { observable } from '../ui';
 
 export interface DragCard {

@@ -1,5 +1,5 @@
 import { rowsChanged, userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/rights';
+import { hasFinancePermission } from '../core/user/rights';
 import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
 import { closeInAppPrintableViewer } from '../ui';

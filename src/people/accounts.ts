@@ -1,7 +1,14 @@
 /** Creating, changing and deleting the firm's members. Each change checks the right to make it. */
 import { isOwner } from '../books/visibility';
 import { command } from '../core/command';
+import { commitRows, findRow, removeRows } from '../core/data/rows';
 import { writeLocal } from '../core/device/local-storage';
+import { slot } from '../core/slot';
+import { state } from '../core/state';
+import { isStaffDevice, recordAudit } from '../core/sync';
+import { isLoggedInToCloud, noteCloudLogin } from '../core/sync/transfer/owner';
+import { showToast } from '../core/toast';
+import type { Memo, Role, WorkspaceUser } from '../core/types';
 import {
   announceRights,
   canManageUsers,
@@ -9,15 +16,8 @@ import {
   hasOfficeRights,
   requireFinance,
   setFinanceLockMode,
-} from '../core/rights';
-import { activeUsers } from '../core/roles';
-import { commitRows, findRow, removeRows } from '../core/rows';
-import { slot } from '../core/slot';
-import { state } from '../core/state';
-import { isStaffDevice, recordAudit } from '../core/sync';
-import { isLoggedInToCloud, noteCloudLogin } from '../core/sync/transfer/owner';
-import { showToast } from '../core/toast';
-import type { Memo, Role, WorkspaceUser } from '../core/types';
+} from '../core/user/rights';
+import { activeUsers } from '../core/user/roles';
 import { now } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
 import { actsAsOwner, isProven, notePinEntered, setCurrentUser } from './device-user';

@@ -1,8 +1,8 @@
 /** What the title bar and the phone's header show of the user and the finance lock. */
 import { userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/rights';
-import { departmentOf } from '../core/roles';
 import { state } from '../core/state';
+import { hasFinancePermission } from '../core/user/rights';
+import { departmentOf } from '../core/user/roles';
 import { safeColor } from '../core/values/colors';
 import { cx, quietEmoji, useEmitter } from '../ui';
 import { isLoggedOut } from './device-user';

@@ -4,10 +4,10 @@
  */
 import { watchRenames } from '../books/party/rename';
 import { userChanged } from '../core/app-events';
-import { emptyDesk, holdsWork, isUnsavedIn, keepDesk, unsavedWork } from '../core/desk';
 import { hostBridge } from '../core/host';
-import { announceRights, hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
+import { emptyDesk, holdsWork, isUnsavedIn, keepDesk, unsavedWork } from '../core/user/desk';
+import { announceRights, hasFinancePermission } from '../core/user/rights';
 import { cancelDialogs, closeModal, openModals, showModal } from '../ui';
 import { drawNow } from '../ui/dom/draw-now';
 import { isLoggedOut } from './device-user';

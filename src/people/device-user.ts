@@ -2,12 +2,12 @@
 import type { RowsChange } from '../core/app-events';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
-import { announceRights, canManageUsers, endWindowUnlock, hasOfficeRights } from '../core/rights';
-import { activeUsers } from '../core/roles';
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
+import { announceRights, canManageUsers, endWindowUnlock, hasOfficeRights } from '../core/user/rights';
+import { activeUsers } from '../core/user/roles';
 
 export const CURRENT = 'zodaz_current_user_id';
 /** The user who has entered their PIN on this device. */

@@ -4,8 +4,8 @@
  */
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { isDesktop, saveHostConfig } from '../core/host';
-import { LOCK_MODE } from '../core/rights';
 import { state } from '../core/state';
+import { LOCK_MODE } from '../core/user/rights';
 import { CURRENT } from './device-user';
 
 const put = (key: string, text: string) => (text ? writeLocal(key, text) : removeLocal(key));

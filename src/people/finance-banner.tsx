@@ -1,4 +1,4 @@
-import { financePrompt } from '../core/rights';
+import { financePrompt } from '../core/user/rights';
 import { Button, Icon, Notice } from '../ui';
 
 /** Stands in the event modal in place of the quote and ledger panels. */

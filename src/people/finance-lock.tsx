@@ -1,8 +1,8 @@
 /** The PIN prompt in front of the money screens, and the switch that locks them. */
 import { command } from '../core/command';
-import { announceRights, hasFinancePermission, lockFinance, unlockFinance } from '../core/rights';
-import { changeRows } from '../core/rows';
+import { changeRows } from '../core/data/rows';
 import { showToast } from '../core/toast';
+import { announceRights, hasFinancePermission, lockFinance, unlockFinance } from '../core/user/rights';
 import {
   Button,
   Card,

@@ -1,8 +1,8 @@
 import './people.css';
 import { rowsChanged, userChanged } from '../core/app-events';
 import { command } from '../core/command';
-import { financePrompt } from '../core/rights';
 import { endCloudLogin } from '../core/sync/transfer/owner';
+import { financePrompt } from '../core/user/rights';
 import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
 import { isModalOpen } from '../ui';

@@ -1,10 +1,10 @@
 import { command } from '../core/command';
-import { canManageUsers } from '../core/rights';
-import { activeUsers, departmentOf, ROLES } from '../core/roles';
-import { findRow } from '../core/rows';
+import { findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
+import { canManageUsers } from '../core/user/rights';
+import { activeUsers, departmentOf, ROLES } from '../core/user/roles';
 import { Region } from '../shell/contributions';
 import { switchTab } from '../shell/navigation';
 import {

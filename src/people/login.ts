@@ -1,10 +1,11 @@
 /** Changing the user of this device by PIN. */
-import { hasFinancePermission, hasOfficeRights, lockFinance, unlockFinance } from '../core/rights';
+
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
 import { endCloudLogin, logInToCloud, type PinCheck } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
+import { hasFinancePermission, hasOfficeRights, lockFinance, unlockFinance } from '../core/user/rights';
 import { bringDeskBack, putDeskAway } from './desk';
 import {
   forgetPins,

@@ -1,8 +1,9 @@
 /** A browser can show the calendar in several windows. One person sits before them: who leaves one leaves all. */
-import { unsavedWork } from '../core/desk';
-import { announceRights, endWindowUnlock, LOCK_MODE } from '../core/rights';
-import { activeUsers } from '../core/roles';
+
 import { state } from '../core/state';
+import { unsavedWork } from '../core/user/desk';
+import { announceRights, endWindowUnlock, LOCK_MODE } from '../core/user/rights';
+import { activeUsers } from '../core/user/roles';
 import { pause } from '../core/values/pause';
 import { bringDeskBack, putDeskAway } from './desk';
 import { CURRENT, setCurrentUser } from './device-user';

@@ -2,10 +2,10 @@
 import { settings } from '#settings';
 import { command } from '../core/command';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
-import { hasOfficeRights } from '../core/rights';
-import { activeUsers } from '../core/roles';
 import { state } from '../core/state';
 import type { WorkspaceUser } from '../core/types';
+import { hasOfficeRights } from '../core/user/rights';
+import { activeUsers } from '../core/user/roles';
 import { hashPin, isPinHash, matchesPinHash } from './pin';
 
 /** The login field takes no more, so a longer PIN could never be typed. */

@@ -1,6 +1,6 @@
 import { rowsChanged } from '../core/app-events';
-import { moveWhatIsLeft } from '../core/former-names';
-import { commitRows, findRow } from '../core/rows';
+import { moveWhatIsLeft } from '../core/data/former-names';
+import { commitRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import type { CalendarEvent, Memo } from '../core/types';
 import { withNewName } from './accounts';

@@ -1,11 +1,11 @@
 import { callCommand, command } from '../core/command';
-import { holds } from '../core/desk';
-import { canManageUsers, requireFinance } from '../core/rights';
-import { ROLES } from '../core/roles';
-import { findRow } from '../core/rows';
+import { findRow } from '../core/data/rows';
 import { cloud } from '../core/sync';
 import { showToast } from '../core/toast';
 import type { Role } from '../core/types';
+import { holds } from '../core/user/desk';
+import { canManageUsers, requireFinance } from '../core/user/rights';
+import { ROLES } from '../core/user/roles';
 import { safeColor } from '../core/values/colors';
 import {
   Button,

@@ -1,9 +1,9 @@
 import { userChanged } from '../core/app-events';
 import { callCommand } from '../core/command';
-import { canManageUsers, hasOfficeRights } from '../core/rights';
-import { activeUsers, departmentOf, ROLES } from '../core/roles';
 import { state } from '../core/state';
 import type { Role, WorkspaceUser } from '../core/types';
+import { canManageUsers, hasOfficeRights } from '../core/user/rights';
+import { activeUsers, departmentOf, ROLES } from '../core/user/roles';
 import { safeColor } from '../core/values/colors';
 import type { Tab } from '../shell/feature';
 import { Badge, Button, Icon, quietEmoji, Spacer, Toolbar, useEmitter, useRows } from '../ui';

@@ -1,6 +1,6 @@
 import { SUPPLIER_MEMO_SCOPE, supplierMemos } from '../books/profile';
 import { cloudReloaded, rowsChanged } from '../core/app-events';
-import { findRow } from '../core/rows';
+import { findRow } from '../core/data/rows';
 import type { Feature } from '../shell/feature';
 import { drawStampPreview, viewerActions } from '../ui';
 import { generateAutoStampDataUrl } from './seal';

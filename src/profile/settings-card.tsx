@@ -1,13 +1,13 @@
 /** The firm's main facts on the settings tab. */
-import { holds } from '../core/desk';
+import { holds } from '../core/user/desk';
 import './profile.css';
 import { formatBizNumber } from '../books/party/client-record';
 import { getQuoteSupplierConfig } from '../books/profile';
 import { userChanged } from '../core/app-events';
 import { command } from '../core/command';
-import { financePrompt, hasFinancePermission, requireFinance } from '../core/rights';
 import { requireProvenFinance } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
+import { financePrompt, hasFinancePermission, requireFinance } from '../core/user/rights';
 import { useUnsavedNotice } from '../shell/unsaved-notice';
 import {
   Badge,

@@ -4,11 +4,11 @@ import { asVatMode } from '../books/documents/totals';
 import { getDefaultQuoteSupplierConfig, getQuoteSupplierConfig, type SupplierConfig } from '../books/profile';
 import { asThemeKey } from '../books/quotes/themes';
 import { command } from '../core/command';
-import { holds } from '../core/desk';
 import { emitter } from '../core/emitter';
-import { requireFinance } from '../core/rights';
 import { requireProvenFinance } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
+import { holds } from '../core/user/desk';
+import { requireFinance } from '../core/user/rights';
 import {
   closeModal,
   confirmAction,

@@ -13,13 +13,13 @@ import {
   writeLocalProfile,
 } from '../books/profile';
 import { command } from '../core/command';
+import { changeRows, commitRows, type SaveOutcome } from '../core/data/rows';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
-import { requireFinance } from '../core/rights';
-import { changeRows, commitRows, type SaveOutcome } from '../core/rows';
 import { state } from '../core/state';
 import { hasProvenFinance } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
+import { requireFinance } from '../core/user/rights';
 import { instant, now } from '../core/values/dates';
 import { uuidFromText } from '../core/values/ids';
 import { recordProfileChange, recordProfileReset } from './history';

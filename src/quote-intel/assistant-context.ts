@@ -3,8 +3,8 @@
 import { isFilledItem } from '../books/quotes/rows';
 import { EVENT_MODAL } from '../calendar/event-modal/draft';
 import { command } from '../core/command';
-import { hasFinancePermission } from '../core/rights';
 import type { VatMode } from '../core/types';
+import { hasFinancePermission } from '../core/user/rights';
 import { formatAmount, formatWon } from '../core/values/money';
 import { quoteEditors } from '../quotes/editors';
 import { STUDIO_MODAL } from '../quotes/studio/draft';

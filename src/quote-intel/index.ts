@@ -1,7 +1,7 @@
 import { quoteKnowledge } from '../ai-secretary/model/prices';
 import { userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/rights';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { hasFinancePermission } from '../core/user/rights';
+import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
 import { buildTekvoQuoteAiContext } from './assistant-context';

@@ -1,5 +1,5 @@
 import { userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/rights';
+import { hasFinancePermission } from '../core/user/rights';
 import type { Feature } from '../shell/feature';
 import { closeModal, routeModal } from '../ui';
 import '../books/quotes/favorites';

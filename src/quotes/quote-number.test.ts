@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openPage, rowsOn, run } from '../../test/page';
-import { getEventQuoteData } from '../core/quote-data';
+import { getEventQuoteData } from '../core/data/quote-data';
 
 async function paperNumber(page: Page): Promise<string> {
   const viewer = page.frameLocator('#inapp-a4-viewer-iframe');

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY } from '../../test/fixtures';
 import { openPage, rowsOn, run, says } from '../../test/page';
-import { getEventQuoteData } from '../core/quote-data';
+import { getEventQuoteData } from '../core/data/quote-data';
 import type { CalendarEvent, QuoteData } from '../core/types';
 
 const ROWS = [{ name: '돌출간판', qty: 1, unitPrice: 500_000 }];

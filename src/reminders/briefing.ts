@@ -1,9 +1,9 @@
 /** The morning briefing: one mail for each member and day. */
 import { command } from '../core/command';
-import { activeUsers } from '../core/roles';
-import { findRow } from '../core/rows';
+import { findRow } from '../core/data/rows';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
+import { activeUsers } from '../core/user/roles';
 import { formatDateYMD, formatTimeHM, today } from '../core/values/dates';
 import { isKeyUsed } from '../mail/used-keys';
 import { buildMorningBriefingHtml } from './mail-bodies';

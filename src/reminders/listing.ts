@@ -1,12 +1,12 @@
 /** What the e-mail centre lists. Filter and search last until the page is reloaded. */
 
 import { command } from '../core/command';
-import { holds } from '../core/desk';
 import { observable } from '../core/observable';
 import { state } from '../core/state';
 import { cloud, refreshFromCloud } from '../core/sync';
 import { showToast } from '../core/toast';
 import type { EmailLog } from '../core/types';
+import { holds } from '../core/user/desk';
 import { getMailLog, isStatementMail } from '../mail/log';
 import { visibleSubject } from './rules';
 

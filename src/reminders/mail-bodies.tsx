@@ -2,9 +2,9 @@
 import type { ComponentChildren } from 'preact';
 import { renderToString } from 'preact-render-to-string';
 import { readable } from '../books/readable';
-import { hasOfficeRights } from '../core/rights';
-import { departmentOf } from '../core/roles';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
+import { hasOfficeRights } from '../core/user/rights';
+import { departmentOf } from '../core/user/roles';
 import { formatDateTimeKR, now } from '../core/values/dates';
 import { leadTime, morningTimeOf, timeRangeOf } from './rules';
 

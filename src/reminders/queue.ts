@@ -1,12 +1,12 @@
 /** The queue of reminder mails: every mail is a row first, then gets up to three attempts. */
 import { callCommand, command } from '../core/command';
+import { addRow, findRow } from '../core/data/rows';
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import { isDesktop } from '../core/host';
-import { activeUsers } from '../core/roles';
-import { addRow, findRow } from '../core/rows';
 import { state } from '../core/state';
 import { showNews, showToast } from '../core/toast';
 import type { EmailLog } from '../core/types';
+import { activeUsers } from '../core/user/roles';
 import { today } from '../core/values/dates';
 import { getMailAccount } from '../mail/account';
 import {

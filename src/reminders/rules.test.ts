@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { anEvent, TODAY, USERS } from '../../test/fixtures';
-import { announceAllRows } from '../core/derived';
+import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
 import { buildPreAlertHtml } from './mail-bodies';
 import { briefingEventsOf, findDueAlerts } from './rules';

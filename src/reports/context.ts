@@ -2,13 +2,13 @@
 
 import { sumOfItems } from '../books/documents/totals';
 import { sumOf } from '../books/rules/amounts';
-import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/rules/chronology';
-import { type Claim, claimOfLedger, rowsUntil, type Share } from '../books/rules/claims';
-import { asMoneyOnly, isOwnCost, isPayable, moneyIn } from '../books/rules/details';
-import { filterStatements } from '../books/rules/filters';
-import { ALL_IS_ASKED, instalmentsDue, type Turn, withinBalance } from '../books/rules/instalments';
-import type { Ledger } from '../books/rules/ledgers';
-import { isBilledInStages } from '../books/rules/stages';
+import { type Claim, claimOfLedger, rowsUntil, type Share } from '../books/rules/claims/claims';
+import { ALL_IS_ASKED, instalmentsDue, type Turn, withinBalance } from '../books/rules/claims/instalments';
+import { isBilledInStages } from '../books/rules/claims/stages';
+import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/rules/ledger/chronology';
+import { asMoneyOnly, isOwnCost, isPayable, moneyIn } from '../books/rules/ledger/details';
+import { filterStatements } from '../books/rules/ledger/filters';
+import type { Ledger } from '../books/rules/ledger/ledgers';
 import type { EnrichedStatement, LedgerSide } from '../books/rules/types';
 import { saysCalledOff } from '../books/titles/smart-title';
 import { today } from '../core/values/dates';

@@ -1,10 +1,10 @@
 /** Sends a report to the viewer, a PDF file or the messenger. */
 
-import { tellTurn } from '../books/rules/instalments';
+import { tellTurn } from '../books/rules/claims/instalments';
 import { command } from '../core/command';
-import { holds, keeping } from '../core/desk';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
+import { holds, keeping } from '../core/user/desk';
 import { today } from '../core/values/dates';
 import { exportErpHtmlToPdf } from '../output/pdf';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';

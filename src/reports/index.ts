@@ -1,8 +1,8 @@
 import { isPurchaseStatementEvent } from '../books/rules/classify';
 import { dayChanged, rowsChanged, userChanged } from '../core/app-events';
-import { debounceCall } from '../core/redraw';
-import { hasFinancePermission, requireFinance } from '../core/rights';
-import { findRow } from '../core/rows';
+import { debounceCall } from '../core/data/redraw';
+import { findRow } from '../core/data/rows';
+import { hasFinancePermission, requireFinance } from '../core/user/rights';
 import { PRINT_PURPOSE } from '../papers/print';
 import { printQuoteForEventId } from '../papers/print-event';
 import { supplierFormSaved } from '../profile/supplier-form';

@@ -2,10 +2,10 @@
 
 import { followRenames, whenRenamed } from '../books/party/rename';
 import { getQuoteSupplierConfig } from '../books/profile';
-import { buildAllEnrichedPsmStatements, getDatedLedger, getDatedRows } from '../books/rules/ledgers';
+import { buildAllEnrichedPsmStatements, getDatedLedger, getDatedRows } from '../books/rules/ledger/ledgers';
 import { command } from '../core/command';
-import { holds } from '../core/desk';
 import { readLocal, writeLocal } from '../core/device/local-storage';
+import { holds } from '../core/user/desk';
 import { today } from '../core/values/dates';
 import { ledgerView } from '../ledger/view-state';
 import { createDraft } from '../ui';

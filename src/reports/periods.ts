@@ -1,6 +1,6 @@
 /** The print modal's period buttons. Weeks run from Monday to Sunday. */
 
-import type { PsmDateWindow } from '../books/rules/filters';
+import type { PsmDateWindow } from '../books/rules/ledger/filters';
 import { addDays, formatDateYMD, parseDay } from '../core/values/dates';
 
 export interface ReportPeriod {

@@ -4,7 +4,7 @@
  * `briefing` and `calendar_pdf` (the phone's tool row).
  */
 
-import { hasFinancePermission } from '../core/rights';
+import { hasFinancePermission } from '../core/user/rights';
 
 export interface MenuEntry {
   key: string;

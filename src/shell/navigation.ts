@@ -1,6 +1,6 @@
 /** Which tab and which workspace modal is in front. */
 import { command } from '../core/command';
-import { renderAll } from '../core/redraw';
+import { renderAll } from '../core/data/redraw';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import { closeModal, isModalOpen, modalClosed, modalOpening, openModals } from '../ui';

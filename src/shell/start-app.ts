@@ -1,6 +1,6 @@
 import { redrawRequested, userChanged } from '../core/app-events';
 import { command } from '../core/command';
-import { renderAll } from '../core/redraw';
+import { renderAll } from '../core/data/redraw';
 import { emptySlots } from '../core/slot';
 import { listenToOtherWindows, loadStoreLocally } from '../core/store';
 import { initSupabaseConnection, learnCloudVersions, setupMobileSyncLifecycle } from '../core/sync';

@@ -1,5 +1,5 @@
 import { workRecordsRestored } from '../core/device/work-records';
-import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { followToday, routeModal } from '../ui';
 import './calculators/presets';

@@ -11,10 +11,10 @@ import {
 import { matchEventSearchQuery } from '../books/search';
 import { canViewEvent } from '../books/visibility';
 import { datedMonths, eventsDatedIn } from '../calendar/date-index';
+import { type EventList, perList } from '../core/data/event-views';
+import { getEventQuoteData } from '../core/data/quote-data';
+import { findRow } from '../core/data/rows';
 import { getEventImages } from '../core/device/images';
-import { type EventList, perList } from '../core/event-views';
-import { getEventQuoteData } from '../core/quote-data';
-import { findRow } from '../core/rows';
 import { pictureKey } from '../core/sync/merge/image-sources';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { openPage, rowsOn, run } from '../../test/page';
 import { ledgerSideOf } from '../books/rules/classify';
-import { getStatementDetails } from '../books/rules/details';
+import { getStatementDetails } from '../books/rules/ledger/details';
 import type { CalendarEvent } from '../core/types';
 
 /** Registered on credit, so it prefers VAT on top. */

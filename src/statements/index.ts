@@ -1,5 +1,5 @@
 import { dayChanged, rowsChanged, userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/rights';
+import { hasFinancePermission } from '../core/user/rights';
 import { profileChanged } from '../profile/sync';
 import type { Feature } from '../shell/feature';
 import { closeModal, isModalOpen, routeModal } from '../ui';

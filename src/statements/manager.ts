@@ -1,10 +1,10 @@
 /** Opening the statement manager, and choosing what it shows. */
 
-import type { PayFilter } from '../books/rules/filters';
-import { getPartyLedger } from '../books/rules/ledgers';
+import type { PayFilter } from '../books/rules/ledger/filters';
+import { getPartyLedger } from '../books/rules/ledger/ledgers';
 import { command } from '../core/command';
 import { emitter } from '../core/emitter';
-import { requireFinance } from '../core/rights';
+import { requireFinance } from '../core/user/rights';
 import { INITIAL_LEDGER_VIEW, isSalesSideShown, ledgerView, NO_TICKS } from '../ledger/view-state';
 import { showModal } from '../ui';
 import { getOverview } from './model/listing';

@@ -1,6 +1,6 @@
 /** The period controls and the tree's nodes. `getPsmDateWindow` turns what they set into dates. */
 
-import type { Period } from '../books/rules/filters';
+import type { Period } from '../books/rules/ledger/filters';
 import { command } from '../core/command';
 import { state } from '../core/state';
 import { formatDateYMD, monthOf, today } from '../core/values/dates';

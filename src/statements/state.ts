@@ -1,5 +1,5 @@
 /** What only the statement manager's own screen needs. What other features read too is in `ledgerView`. */
-import { holds } from '../core/desk';
+import { holds } from '../core/user/desk';
 import { observable } from '../ui';
 
 export const MANAGER_ID = 'purchase-statement-manager-modal';

@@ -2,12 +2,12 @@
 
 import { getClientDirectoryMap } from '../books/party/directory';
 import { getVendorExtraMeta } from '../books/party/master';
-import { moneyIn } from '../books/rules/details';
+import { moneyIn } from '../books/rules/ledger/details';
 import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
-import { requireFinance } from '../core/rights';
 import { showToast } from '../core/toast';
 import type { QuoteItem } from '../core/types';
+import { requireFinance } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { getFilteredPsmStatements } from '../ledger/view-rows';
 import { isSalesSideShown } from '../ledger/view-state';

@@ -2,7 +2,7 @@
 
 import { partyNameNow } from '../books/party/rename';
 import { sumOf } from '../books/rules/amounts';
-import { findLedgerRow } from '../books/rules/ledgers';
+import { findLedgerRow } from '../books/rules/ledger/ledgers';
 import { command } from '../core/command';
 import { showToast } from '../core/toast';
 import { getFilteredPsmStatements } from '../ledger/view-rows';

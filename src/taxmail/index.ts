@@ -2,7 +2,7 @@ import './taxmail.css';
 import './workbook/settlement-export';
 import { partyRenamed } from '../books/party/rename';
 import { cloudReloaded, rowsChanged, schedulerTicked, userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/rights';
+import { hasFinancePermission } from '../core/user/rights';
 import { mailAccountChanged } from '../mail/account';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';

@@ -1,6 +1,6 @@
 /** The statements that can be invoiced or mailed, month by month. A month is a `YYYY-MM` text. */
 
-import type { Ledger } from '../books/rules/ledgers';
+import type { Ledger } from '../books/rules/ledger/ledgers';
 import type { StatementDetails } from '../books/rules/types';
 import { isMonth, monthOf, today } from '../core/values/dates';
 import { ledgerView } from '../ledger/view-state';

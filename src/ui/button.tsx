@@ -2,7 +2,7 @@ import './button.css';
 import type { ButtonHTMLAttributes, ComponentChildren, TargetedMouseEvent } from 'preact';
 import { useRef } from 'preact/hooks';
 import { showToast } from '../core/toast';
-import { finishBeforeReload } from '../core/work-under-way';
+import { finishBeforeReload } from '../core/user/work-under-way';
 import { cx } from './classes';
 import { useRevision } from './hooks';
 import { quietEmoji } from './quiet-emoji';

@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { dayChanged, rowsChanged, workspaceChanged } from '../core/app-events';
+import { afterPaint } from '../core/data/redraw';
 import { isDesktop } from '../core/host';
 import type { Subscribable } from '../core/observable';
-import { afterPaint } from '../core/redraw';
 import type { SyncedTable } from '../core/types';
 import { useLatest, useRevision } from './revision';
 

@@ -1,4 +1,4 @@
-import { residentOf } from '../korean/residents';
+import { residentOf } from '../korean/names/residents';
 
 /**
  * A party's name for a narrow place. Cut at its end, "래미안 101동 1203호 김민정" would read like her neighbours' names, so

@@ -1,8 +1,8 @@
 /** Whether somebody is in the middle of something that an update of the page would take away. */
-import { hasUnsavedWork, unsavedWork } from '../core/desk';
-import { openForms } from '../core/open-forms';
+import { hasUnsavedWork, unsavedWork } from '../core/user/desk';
+import { openForms } from '../core/user/open-forms';
+import { isWorkUnderWay } from '../core/user/work-under-way';
 import { pause } from '../core/values/pause';
-import { isWorkUnderWay } from '../core/work-under-way';
 
 /** What was typed outside a form is saved, sent or given up by then. */
 const STILL_WRITING_MS = 10 * 60_000;

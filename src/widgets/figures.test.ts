@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { anEvent, TODAY } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf } from '../../test/ledger';
-import { bookDocument, saveWithSettlement } from '../books/rules/booking';
+import { bookDocument, saveWithSettlement } from '../books/rules/settlement/booking';
 import { monthStats } from '../calendar/toolbar/month-stats';
-import { announceRows } from '../core/derived';
+import { announceRows } from '../core/data/derived';
 import { state } from '../core/state';
 import { addDays } from '../core/values/dates';
 import { addUp, allDocuments, listedClients } from '../quotes/studio/documents';

@@ -1,16 +1,16 @@
 /** The firm's money and work in a few numbers. */
 
 import { _getCachedGiroBills } from '../books/documents/giro-bill';
-import { claimOfLedger, openAfterCredit } from '../books/rules/claims';
-import { getPartyLedgers, type Ledger } from '../books/rules/ledgers';
+import { claimOfLedger, openAfterCredit } from '../books/rules/claims/claims';
+import { getPartyLedgers, type Ledger } from '../books/rules/ledger/ledgers';
 import { canViewEvent, isDaysWork, isWork } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
 import { getOverdueIncompleteEvents } from '../calendar/day-panel/overdue';
 import { monthStats } from '../calendar/toolbar/month-stats';
-import { perInputs } from '../core/event-views';
-import { hasFinancePermission } from '../core/rights';
+import { perInputs } from '../core/data/event-views';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
+import { hasFinancePermission } from '../core/user/rights';
 import { today } from '../core/values/dates';
 
 interface Tally {

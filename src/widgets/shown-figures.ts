@@ -1,12 +1,12 @@
 import { viewerKey } from '../books/visibility';
 import { shownMonth } from '../calendar/views';
 import { command } from '../core/command';
-import { tableRevision } from '../core/derived';
+import { tableRevision } from '../core/data/derived';
+import { afterPaint } from '../core/data/redraw';
 import { emitter } from '../core/emitter';
-import { afterPaint } from '../core/redraw';
-import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import { sameValue } from '../core/sync/merge/values';
+import { hasFinancePermission } from '../core/user/rights';
 import { today } from '../core/values/dates';
 import { whenIdle } from '../core/values/slices';
 import { frameChanged, useFrame } from '../shell/frame/use-frame';

@@ -1,8 +1,8 @@
 /** Which workspace this device starts in. */
 import { workspaceChanged } from '../core/app-events';
+import { changeRows } from '../core/data/rows';
 import { claimPlainKeys, readLocal, writeLocal } from '../core/device/local-storage';
 import { saveHostConfig } from '../core/host';
-import { changeRows } from '../core/rows';
 import { state } from '../core/state';
 import { readHostHead } from '../core/store/host-copy';
 import { drawFirstCode } from './codes';

@@ -1,5 +1,5 @@
 /** Workspace codes: how a typed one is read, and how a new one is drawn that no other firm has. */
-import { announceAllRows } from '../core/derived';
+import { announceAllRows } from '../core/data/derived';
 import { claimPlainKeys, readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { readWorkRecords, restoreWorkRecords } from '../core/device/work-records';
 import { state } from '../core/state';

@@ -1,9 +1,9 @@
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
 import { saveHostConfig } from '../core/host';
-import { endWindowUnlock } from '../core/rights';
 import { state } from '../core/state';
 import { loadStoreLocally, saveStoreLocally } from '../core/store';
+import { endWindowUnlock } from '../core/user/rights';
 import { followUsers } from '../people/device-user';
 
 export interface Workspace {

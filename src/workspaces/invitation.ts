@@ -1,8 +1,8 @@
 /** Links that bring a device into a workspace. */
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
-import { announceRights, lockFinance } from '../core/rights';
 import { state } from '../core/state';
+import { announceRights, lockFinance } from '../core/user/rights';
 import { followUsers } from '../people/device-user';
 import { cleanCode } from './codes';
 import { rememberRole, setDeviceRole } from './device-role';

@@ -1,11 +1,9 @@
 /** The way into a workspace: by its code, by an invitation, or into a new one. */
 import { workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
+import { commitRows, findRow } from '../core/data/rows';
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
-import { announceRights, hasFinancePermission, hasOfficeRights, lockFinance } from '../core/rights';
-import { activeUsers } from '../core/roles';
-import { commitRows, findRow } from '../core/rows';
 import { DEFAULT_USER_NAME } from '../core/seed';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
@@ -20,6 +18,8 @@ import {
 import { endCloudLogin, rememberOwnership } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
+import { announceRights, hasFinancePermission, hasOfficeRights, lockFinance } from '../core/user/rights';
+import { activeUsers } from '../core/user/roles';
 import { now } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
 import { renamedRows } from '../people/accounts';

@@ -1,12 +1,12 @@
 /** An invitation can reach a stranger, so an administrator hears of everybody who has come in by one. */
 import { rowsChanged, userChanged } from '../core/app-events';
+import { findRow } from '../core/data/rows';
 import { readLocal, writeLocal } from '../core/device/local-storage';
-import { canManageUsers, hasOfficeRights } from '../core/rights';
-import { activeUsers } from '../core/roles';
-import { findRow } from '../core/rows';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
+import { canManageUsers, hasOfficeRights } from '../core/user/rights';
+import { activeUsers } from '../core/user/roles';
 
 const knownKey = () => `zodaz_known_members_${state.workspaceId}`;
 

@@ -1,10 +1,11 @@
 /** How a device becomes an owner's, and how it stops being one. */
-import { endWindowUnlock } from '../core/rights';
+
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
 import { claimOwnership, isLoggedInToCloud, isOwnerDevice } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
+import { endWindowUnlock } from '../core/user/rights';
 import { followUsers, forgetPins } from '../people/device-user';
 import { askForFinancePin, DEFAULT_REASON, WRONG_FINANCE_PIN } from '../people/finance-lock';
 import { TOO_MANY_PINS } from '../people/login';

@@ -2,12 +2,12 @@
 
 import { userChanged } from '../core/app-events';
 import { command } from '../core/command';
-import { holds } from '../core/desk';
 import { readLocal } from '../core/device/local-storage';
-import { requireFinance } from '../core/rights';
 import { state } from '../core/state';
 import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
+import { holds } from '../core/user/desk';
+import { requireFinance } from '../core/user/rights';
 import { actsAsOwner, isLoggedOut } from '../people/device-user';
 import { unsavedInOtherWindows } from '../people/other-windows';
 import {

@@ -1,9 +1,9 @@
 /** What the owner should know this morning. */
 import { getGiroBillDetails, isDayText } from '../../books/documents/giro-bill';
-import { awaitedSince, claimOfLedger } from '../../books/rules/claims';
+import { awaitedSince, claimOfLedger } from '../../books/rules/claims/claims';
 import { isGiroBillEvent } from '../../books/rules/classify';
-import { getPartyLedgers } from '../../books/rules/ledgers';
-import { comparePsmStatementChrono } from '../../books/rules/order';
+import { getPartyLedgers } from '../../books/rules/ledger/ledgers';
+import { comparePsmStatementChrono } from '../../books/rules/ledger/order';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { isWork } from '../../books/visibility';
 import { getOverdueIncompleteEvents } from '../../calendar/day-panel/overdue';

@@ -1,6 +1,6 @@
 /** A party's papers of a month, on screen or to the messenger. */
-import { askedOn } from '../../books/rules/instalments';
-import { claimOn } from '../../books/rules/ledgers';
+import { askedOn } from '../../books/rules/claims/instalments';
+import { claimOn } from '../../books/rules/ledger/ledgers';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';

@@ -9,12 +9,12 @@ import { resolveParty } from '../../books/party/vendors';
 import { editedTexts, readable } from '../../books/readable';
 import { datesFrom, isRecurring } from '../../books/recurrence';
 import { applyVatMode, toWon } from '../../books/rules/amounts';
-import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import { isLedgerDocument } from '../../books/rules/classify';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
-import { claimOn } from '../../books/rules/ledgers';
-import { statusOfPayment } from '../../books/rules/payment';
+import { claimOn } from '../../books/rules/ledger/ledgers';
 import { billedAt, noteOnBilledOffer, noteOnRepeatedBill } from '../../books/rules/repeats';
+import { asInBooks, saveWithSettlement } from '../../books/rules/settlement/booking';
+import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { billsOpenJobs } from '../../books/titles/open-job';
 import { withProofOfTitle } from '../../books/titles/payment-method';
 import { receivedOf } from '../../books/titles/smart-title';
@@ -28,9 +28,9 @@ import { applyAutoSalesLedgerAndStrictUnpaid } from '../../calendar/automatics/a
 import { eventsFallingOn } from '../../calendar/date-index';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { showDay, showMonthOf } from '../../calendar/views';
-import { newEvent } from '../../core/new-event';
+import { newEvent } from '../../core/data/new-event';
+import { changeRows, commitRows, findRow } from '../../core/data/rows';
 import { noteOnWaiting } from '../../core/outcome';
-import { changeRows, commitRows, findRow } from '../../core/rows';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
@@ -38,7 +38,7 @@ import { addDays, daysBetween, today } from '../../core/values/dates';
 import { withToParticle } from '../../core/values/hangul';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
-import { hasSum } from '../../korean/amounts';
+import { hasSum } from '../../korean/money/amounts';
 import { isPhoneLayout } from '../../ui';
 import {
   changeMessage,

@@ -4,14 +4,19 @@ import { _getCachedGiroBills, totalOf } from '../../books/documents/giro-bill';
 import { isOnlySupplier } from '../../books/party/directory';
 import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
-import { askedNow } from '../../books/rules/instalments';
+import { askedNow } from '../../books/rules/claims/instalments';
 import { costOfPurchases } from '../../books/rules/job-costs';
-import { allClaims, claimOn, computePartySignedBalance, getPartyLedger } from '../../books/rules/ledgers';
+import {
+  allClaims,
+  claimOn,
+  computePartySignedBalance,
+  getPartyLedger,
+} from '../../books/rules/ledger/ledgers';
 import { canViewEvent } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
 import { lastDayOf, monthOf, today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { withoutLegalForm } from '../../korean/parties';
+import { withoutLegalForm } from '../../korean/names/parties';
 import { clientOf, savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
 import { rememberContext, say } from '../conversation';
 import type { IntentOf } from '../intent';

@@ -3,7 +3,7 @@ import { getLedgerData, isSavedQuoteVaultEvent } from '../../books/rules/classif
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, formatDateYMD, today } from '../../core/values/dates';
-import { findAmounts } from '../../korean/amounts';
+import { findAmounts } from '../../korean/money/amounts';
 import type { MayPrice, WantedEvent } from '../intent';
 import { isMoneyDocument, isOfAnother, tellableEvents, toldEvent } from '../schedule';
 

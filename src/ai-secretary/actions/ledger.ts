@@ -12,8 +12,8 @@ import { getClientDirectoryMap, isOnlySupplier } from '../../books/party/directo
 import { ownVatMode } from '../../books/party/master';
 import { isNoParty, NO_SUPPLIER, resolveParty } from '../../books/party/vendors';
 import { bookForMethod } from '../../books/rules/books';
-import { debtorsFor } from '../../books/rules/debtors';
-import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
+import { debtorsFor } from '../../books/rules/claims/debtors';
+import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledger/ledgers';
 import { noteOnOpenBill, sameBillElsewhere } from '../../books/rules/repeats';
 import { contractOf } from '../../books/titles/contracts';
 import type { MoneyOption } from '../../books/titles/money';

@@ -6,7 +6,7 @@ import { canEditEvent } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
 import { withMoneyInPlace } from '../../calendar/actions/month-question';
 import { mayDelete } from '../../calendar/actions/quick-actions';
-import { commitRows, findRow } from '../../core/rows';
+import { commitRows, findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { closeButtons } from '../conversation';

@@ -1,5 +1,5 @@
 /** A new post-it for everybody, once its card is confirmed. */
-import { addRow } from '../../core/rows';
+import { addRow } from '../../core/data/rows';
 import { getCurrentUser, state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';

@@ -1,11 +1,11 @@
 /** What is on a day, in a week or on a party's jobs. */
 
 import { isLedgerDocument, isPurchaseStatementEvent, isSettlementVoucher } from '../../books/rules/classify';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { isWork } from '../../books/visibility';
 import { getEventImages } from '../../core/device/images';
-import { attendeesOf } from '../../core/roles';
 import type { CalendarEvent } from '../../core/types';
+import { attendeesOf } from '../../core/user/roles';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { conversation, rememberContext, say } from '../conversation';

@@ -1,13 +1,13 @@
 /** What the user says against a card that waits for a yes: 아니 7만원이야, 대성이야, 4시로. */
 import { isAnyShop, isShop } from '../../books/titles/new-client';
 import { compactName } from '../../core/values/text';
-import { findAmounts } from '../../korean/amounts';
 import { findDays } from '../../korean/days';
-import { findParties, type PartyNames } from '../../korean/parties';
+import { findAmounts } from '../../korean/money/amounts';
+import { findVat, type VatMode } from '../../korean/money/vat';
+import { findParties, type PartyNames } from '../../korean/names/parties';
 import type { Span } from '../../korean/span';
 import { findTimes } from '../../korean/times';
 import { isSupplyShop } from '../../korean/trade-words';
-import { findVat, type VatMode } from '../../korean/vat';
 import { findVerbs, type Verb } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 

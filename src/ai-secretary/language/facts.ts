@@ -1,16 +1,16 @@
 /** What a sentence names: every word of it is a fact, a word of the books or the calendar, or left over. */
 import { type CustomerSpan, findCustomers } from '../../books/titles/landmark';
 import { isSaidTwice } from '../../books/titles/priced-parts';
-import type { Amount } from '../../korean/amounts';
 import { type DaySpan, findDays, type Looking } from '../../korean/days';
-import type { PartyNames } from '../../korean/parties';
+import type { Amount } from '../../korean/money/amounts';
+import type { VatMode } from '../../korean/money/vat';
+import type { PartyNames } from '../../korean/names/parties';
 import type { Quantity } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
 import { UNDERSTOOD, withoutSpans } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
 import { isProductOrSpecWord, isSupply } from '../../korean/trade-words';
-import type { VatMode } from '../../korean/vat';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 

@@ -3,7 +3,7 @@
 import { isShop } from '../../books/titles/new-client';
 import { hasProduct } from '../../books/titles/priced-parts';
 import { addDays, lastDayOf, monthOf } from '../../core/values/dates';
-import { isFullName } from '../../korean/residents';
+import { isFullName } from '../../korean/names/residents';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';

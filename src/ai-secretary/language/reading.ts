@@ -2,7 +2,7 @@
 
 import { isWages } from '../../books/documents/carry-over';
 import type { Looking } from '../../korean/days';
-import { branchAt, findParties, isSaidInWords, type PartyNames } from '../../korean/parties';
+import { branchAt, findParties, isSaidInWords, type PartyNames } from '../../korean/names/parties';
 import type { Span } from '../../korean/span';
 import { isPredicate, type VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';

@@ -1,6 +1,6 @@
 /** Words that were typed without a space between them: 내일두시하늘카페실측잡아줘. */
 import { findDays } from '../../korean/days';
-import { findParties } from '../../korean/parties';
+import { findParties } from '../../korean/names/parties';
 import { readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { findTimes } from '../../korean/times';

@@ -1,8 +1,8 @@
 /** Loose values, as a model or a form gives them: "2025-3-7", "9:30", "300,000원". */
 import { formatDateYMD, parseDay } from '../../core/values/dates';
-import { findAmounts } from '../../korean/amounts';
 import { findDays, type Looking } from '../../korean/days';
-import { parseKoreanMoneyValue } from '../../korean/money';
+import { findAmounts } from '../../korean/money/amounts';
+import { parseKoreanMoneyValue } from '../../korean/money/money';
 import { findTimes } from '../../korean/times';
 
 /** A day as it stands in the calendar: a model may name one that doesn't exist. */

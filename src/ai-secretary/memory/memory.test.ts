@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { randomOf } from '../../../test/random';
-import { announceRows } from '../../core/derived';
+import { announceRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { aiSecretaryMemory as memory } from './memory';
 import { memoryPromptBlock } from './prompt';

@@ -5,14 +5,14 @@
 
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
+import { commitRows } from '../../core/data/rows';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
-import { commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
 import { uuidFromText } from '../../core/values/ids';
-import { findAmounts } from '../../korean/amounts';
+import { findAmounts } from '../../korean/money/amounts';
 import { canAccessFinanceForAi } from '../money/rights';
 import { memoryPromptBlock } from './prompt';
 import {

@@ -4,9 +4,9 @@ import { isSalesDirection, isSettlement, SETTLEMENT_KINDS } from '../../books/do
 import { isLength } from '../../books/titles/appointment';
 import { sameValue } from '../../core/sync/merge/values';
 import { formatWon } from '../../core/values/money';
-import { findAmounts } from '../../korean/amounts';
 import type { DaySpan } from '../../korean/days';
-import { findParties } from '../../korean/parties';
+import { findAmounts } from '../../korean/money/amounts';
+import { findParties } from '../../korean/names/parties';
 import { isNobody } from '../../korean/trade-words';
 import { findCalendarEventsForAiAction } from '../actions/find-events';
 import { QUOTE_DRAFTED } from '../actions/quote';

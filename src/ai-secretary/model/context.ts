@@ -2,8 +2,8 @@
 
 import { getGiroBillDetails } from '../../books/documents/giro-bill';
 import { findDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
-import { getPartyLedger, isOnOtherSideOnly } from '../../books/rules/ledgers';
+import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
+import { getPartyLedger, isOnOtherSideOnly } from '../../books/rules/ledger/ledgers';
 import { matchEventSearchQuery } from '../../books/search';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
@@ -11,7 +11,7 @@ import { state } from '../../core/state';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { forEachInSlices, nextTask } from '../../core/values/slices';
-import { findParties } from '../../korean/parties';
+import { findParties } from '../../korean/names/parties';
 import { openMemos } from '../actions/directory';
 import { conversation } from '../conversation';
 import { buildRangeDates, weekdayOf, weekRange } from '../language/ranges';

@@ -1,8 +1,8 @@
 /** Sums of the books in a model's words: what the books don't hold is said to be the model's own. */
-import { computePartyCurrentUnpaid, getPartyLedger } from '../../books/rules/ledgers';
+import { computePartyCurrentUnpaid, getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { formatWon } from '../../core/values/money';
-import { findAmounts } from '../../korean/amounts';
-import { findParties } from '../../korean/parties';
+import { findAmounts } from '../../korean/money/amounts';
+import { findParties } from '../../korean/names/parties';
 import { canAccessFinanceForAi } from '../money/rights';
 
 const IS_OF_BOOKS = /미수|미지급|외상|잔액|잔금|받을\s?돈|줄\s?돈|매출|매입|수금|입금/;

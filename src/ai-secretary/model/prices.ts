@@ -5,8 +5,8 @@ import {
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
 } from '../../books/rules/classify';
-import { type EventList, eventsWhere, perEvent } from '../../core/event-views';
-import { getEventQuoteData } from '../../core/quote-data';
+import { type EventList, eventsWhere, perEvent } from '../../core/data/event-views';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import { slot } from '../../core/slot';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { formatWon } from '../../core/values/money';

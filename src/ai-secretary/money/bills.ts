@@ -1,6 +1,6 @@
 import { billFacts } from '../../books/documents/giro-bill';
 import { isGiroBillEvent } from '../../books/rules/classify';
-import { eventsWhere, perEvent } from '../../core/event-views';
+import { eventsWhere, perEvent } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { LAST_DAY } from '../../core/values/dates';
 

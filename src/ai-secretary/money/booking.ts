@@ -6,11 +6,11 @@ import { type BookedEntry, bookEntry, cancelEntries, dayBooked, type LedgerEntry
 import { applyVatMode } from '../../books/rules/amounts';
 import { bookForMethod } from '../../books/rules/books';
 import { getLedgerData } from '../../books/rules/classify';
-import { computePartyCurrentUnpaid, findLedgerEvent, findLedgerRow } from '../../books/rules/ledgers';
+import { computePartyCurrentUnpaid, findLedgerEvent, findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { sameSaleOf } from '../../books/rules/repeats';
 import { command } from '../../core/command';
+import { changeRows } from '../../core/data/rows';
 import { noteOnWaiting } from '../../core/outcome';
-import { changeRows } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { conversation, rememberContext } from '../conversation';

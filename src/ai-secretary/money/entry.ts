@@ -4,7 +4,7 @@ import { isObject } from '../../ai-engine/api';
 import { resolveParty } from '../../books/party/vendors';
 import { today } from '../../core/values/dates';
 import { plainText } from '../../core/values/text';
-import { type PartyNames, partyCalled } from '../../korean/parties';
+import { type PartyNames, partyCalled } from '../../korean/names/parties';
 import { DEFAULT_ITEMS } from '../language/ledger/kinds';
 import { readDay, readWon } from '../language/values';
 import type { AiLedgerSpec, EntryType } from '../types';

@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../../test/ledger';
 import { withJobMoney } from '../../books/jobs';
-import { bookDocument, saveWithSettlement } from '../../books/rules/booking';
-import { togglePayment } from '../../books/rules/payment-badge';
-import { commitRows, findRow } from '../../core/rows';
+import { bookDocument, saveWithSettlement } from '../../books/rules/settlement/booking';
+import { togglePayment } from '../../books/rules/settlement/payment-badge';
+import { commitRows, findRow } from '../../core/data/rows';
 import { getVendorUnpaidSummary, itemsOf, paidByMethod, receivedBetween, unpaidByParty } from './figures';
 
 test('what was carried over, sold and received comes to the balance', () => {

@@ -3,16 +3,16 @@
 import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { bookWithoutMoney } from '../../books/rules/books';
-import { awaitedSince, type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims';
+import { awaitedSince, type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims/claims';
 import { costsCountedTwice, costsOfJobs, likelyDoubles, type Scope } from '../../books/rules/job-costs';
-import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
-import { comparePsmStatementChrono } from '../../books/rules/order';
-import { paymentsOf } from '../../books/rules/part-payments';
+import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledger/ledgers';
+import { comparePsmStatementChrono } from '../../books/rules/ledger/order';
+import { paymentsOf } from '../../books/rules/settlement/part-payments';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { methodOfPayment } from '../../books/titles/payment-method';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
-import { PAYMENT_METHODS } from '../../korean/payment-methods';
+import { PAYMENT_METHODS } from '../../korean/money/payment-methods';
 import { shortlist } from '../shortlist';
 import { COST_KINDS, isOfKind } from './cost-kinds';
 

@@ -2,10 +2,10 @@ import { clientNameOf } from '../../books/party/client-record';
 import { isNoParty, partyNames } from '../../books/party/vendors';
 import { keepSpelling, whoseName } from '../../books/party/whose';
 import { isGiroBillEvent } from '../../books/rules/classify';
-import { derived } from '../../core/derived';
-import { eventsBy } from '../../core/event-views';
+import { derived } from '../../core/data/derived';
+import { eventsBy } from '../../core/data/event-views';
 import { state } from '../../core/state';
-import type { PartyNames } from '../../korean/parties';
+import type { PartyNames } from '../../korean/names/parties';
 import { conversation } from '../conversation';
 
 const isParty = (name: string) => name !== '' && name !== '미지정 거래처' && !isNoParty(name);

@@ -1,5 +1,5 @@
-import { hasFinancePermission, hasOfficeRights } from '../../core/rights';
 import { state } from '../../core/state';
+import { hasFinancePermission, hasOfficeRights } from '../../core/user/rights';
 
 /**
  * Whether the assistant may name or change money. It is stricter than the screens: a PIN opens those for whoever

@@ -3,10 +3,10 @@
 import { type AiAnswer, isObject } from '../../ai-engine/api';
 import { clientNameOf } from '../../books/party/client-record';
 import { command } from '../../core/command';
-import { holds, watchDesk } from '../../core/desk';
 import { state } from '../../core/state';
 import { messageOf } from '../../core/sync';
 import { showToast } from '../../core/toast';
+import { holds, watchDesk } from '../../core/user/desk';
 import { textOf } from '../../core/values/text';
 import { studioDraft } from '../../quotes/studio/draft';
 import { studioLoaded } from '../../quotes/studio/form-of';

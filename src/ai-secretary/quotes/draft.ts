@@ -5,7 +5,7 @@ import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { plainText } from '../../core/values/text';
-import { isSumLabel } from '../../korean/amounts';
+import { isSumLabel } from '../../korean/money/amounts';
 import { readWon } from '../language/values';
 
 export interface DraftItem {

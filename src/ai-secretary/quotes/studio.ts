@@ -3,9 +3,9 @@
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { newQuoteItem } from '../../books/quotes/rows';
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
 import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
+import { holds } from '../../core/user/desk';
 import { onQsmClientInput } from '../../quotes/studio/client';
 import { STUDIO_MODAL, studioDraft } from '../../quotes/studio/draft';
 import { keepDocument } from '../../quotes/studio/form-of';

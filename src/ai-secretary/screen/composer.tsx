@@ -1,8 +1,8 @@
 /** Where a command is written, spoken or given a picture. */
 
 import { useRef, useState } from 'preact/hooks';
-import { holds, keeping } from '../../core/desk';
 import { estimateDataUrlKB } from '../../core/device/images';
+import { holds, keeping } from '../../core/user/desk';
 import {
   Button,
   cx,

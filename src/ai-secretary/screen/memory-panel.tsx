@@ -1,5 +1,5 @@
 /** What the assistant remembers for the firm: to read, correct, add and delete. */
-import { holds } from '../../core/desk';
+import { holds } from '../../core/user/desk';
 import './memory-panel.css';
 import { useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';

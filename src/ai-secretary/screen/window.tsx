@@ -2,9 +2,9 @@
 import type { AiPopoutAction, AiPopoutPayload } from '../../../main/channels';
 import { engineBadgeText } from '../../ai-engine/screens/status';
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
 import { hostBridge, saveHostConfig } from '../../core/host';
 import { showToast } from '../../core/toast';
+import { holds } from '../../core/user/desk';
 import { createPopout } from '../../ui';
 import { conversation } from '../conversation';
 import { handleUserCommand } from '../pipeline';

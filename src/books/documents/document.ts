@@ -1,6 +1,6 @@
 /** Turns the voucher form into the event that is stored. */
 
-import { newEvent } from '../../core/new-event';
+import { newEvent } from '../../core/data/new-event';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
@@ -10,7 +10,7 @@ import { isNoParty, isSameParty, resolveParty } from '../party/vendors';
 import { datesFrom } from '../recurrence';
 import { vatFields } from '../rules/amounts';
 import { bankBook, creditBook } from '../rules/books';
-import { claimOfLedger } from '../rules/claims';
+import { claimOfLedger } from '../rules/claims/claims';
 import {
   getLedgerData,
   isLedgerDocument,
@@ -19,9 +19,9 @@ import {
   marksVoucher,
   withLedgerData,
 } from '../rules/classify';
-import { getPartyLedger } from '../rules/ledgers';
-import { statementColor, statusOfPayment, withStatusColor } from '../rules/payment';
-import { NO_ADVANCE_APPLIED } from '../rules/settlement';
+import { getPartyLedger } from '../rules/ledger/ledgers';
+import { statementColor, statusOfPayment, withStatusColor } from '../rules/settlement/payment';
+import { NO_ADVANCE_APPLIED } from '../rules/settlement/settlement';
 import type { LedgerData } from '../rules/types';
 import { areCarriedOver } from './carry-over';
 import {

@@ -5,8 +5,8 @@ import { state } from '../../core/state';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { priceEventDocument } from '../quotes/event-quote';
 import { getLedgerData, isLedgerDocument, ledgerSideOf } from '../rules/classify';
-import { bookOfMoney } from '../rules/details';
-import { findLedgerRow } from '../rules/ledgers';
+import { bookOfMoney } from '../rules/ledger/details';
+import { findLedgerRow } from '../rules/ledger/ledgers';
 
 import { buildDocument, completeForm, findProblem } from './document';
 import {

@@ -19,8 +19,8 @@ import {
   computePartySignedBalance,
   findLedgerRow,
   getPartyLedger,
-} from '../rules/ledgers';
-import { statusOfPayment } from '../rules/payment';
+} from '../rules/ledger/ledgers';
+import { statusOfPayment } from '../rules/settlement/payment';
 import type { PayStatus } from '../rules/types';
 import {
   isAdvance,

@@ -2,10 +2,10 @@
 import { sameValue } from '../../core/sync/merge/values';
 import type { QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { methodInTitle } from '../../korean/payment-methods';
+import { methodInTitle } from '../../korean/money/payment-methods';
 import { getLedgerData } from '../rules/classify';
-import { isVoucherRow, paidByHand } from '../rules/details';
-import { statusOfPayment } from '../rules/payment';
+import { isVoucherRow, paidByHand } from '../rules/ledger/details';
+import { statusOfPayment } from '../rules/settlement/payment';
 import type { EnrichedStatement } from '../rules/types';
 import { pricedByRows, withAddedRows } from './added-rows';
 import {

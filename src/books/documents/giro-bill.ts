@@ -1,10 +1,10 @@
 /** A giro bill is an event on its due date with the payment status "giro". No ledger figure counts it. */
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
+import { derived } from '../../core/data/derived';
+import { eventsWhere, perEvent } from '../../core/data/event-views';
+import { newEvent } from '../../core/data/new-event';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import { getEventImages } from '../../core/device/images';
-import { eventsWhere, perEvent } from '../../core/event-views';
-import { newEvent } from '../../core/new-event';
-import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteData } from '../../core/types';
 import { daysBetween, today } from '../../core/values/dates';
 import { sumOf, toWon } from '../rules/amounts';

@@ -1,5 +1,5 @@
 import { command } from '../../core/command';
-import { eventsBy } from '../../core/event-views';
+import { eventsBy } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { getLedgerData } from '../rules/classify';

@@ -1,5 +1,5 @@
 /** What the proof of a sale or purchase says about its payment. */
-import { provesPayment } from '../rules/payment';
+import { provesPayment } from '../rules/settlement/payment';
 
 /** Who set a payment state that nobody but the proof has chosen. */
 const BY_PROOF = 'proof';

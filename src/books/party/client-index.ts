@@ -1,5 +1,5 @@
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
+import { derived } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { ClientRecord } from '../../core/types';
 

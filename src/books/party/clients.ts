@@ -1,6 +1,6 @@
 /** The one way to write client records, so that no editor drops what another one stored. */
 
-import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
+import { commitRows, removeRows, type SaveOutcome } from '../../core/data/rows';
 import { state } from '../../core/state';
 import type { ClientRecord } from '../../core/types';
 import { now } from '../../core/values/dates';

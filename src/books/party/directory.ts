@@ -1,16 +1,16 @@
 /** Everybody the firm deals with, by name: the client records, then the names that only events carry. */
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
+import { derived } from '../../core/data/derived';
+import { type EventList, eventsBy } from '../../core/data/event-views';
 import { getEventImages } from '../../core/device/images';
-import { type EventList, eventsBy } from '../../core/event-views';
 import { state } from '../../core/state';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { branchOf } from '../../korean/parties';
-import { claimOfLedger } from '../rules/claims';
+import { branchOf } from '../../korean/names/parties';
+import { claimOfLedger } from '../rules/claims/claims';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent } from '../rules/classify';
-import { collectedAmount, getEventLedgerNums } from '../rules/event-figures';
-import { getPartyLedger } from '../rules/ledgers';
+import { collectedAmount, getEventLedgerNums } from '../rules/ledger/event-figures';
+import { getPartyLedger } from '../rules/ledger/ledgers';
 import { asOneCard } from './client-index';
 import { clientNameOf, readClient } from './client-record';
 import { getPartyMasterConfig, realBizType } from './master';

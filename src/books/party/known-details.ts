@@ -1,5 +1,5 @@
 /** What the directory knows of a party, field by field as the forms have them. */
-import { branchOf } from '../../korean/parties';
+import { branchOf } from '../../korean/names/parties';
 import { eventsOfClient, findDirectoryEntry } from './directory';
 
 /** Who the party is to the tax office. The others may be those of a job's site. */

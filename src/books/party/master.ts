@@ -1,7 +1,7 @@
 /** One view of a party: this device's settings first, then the tags of its client memo, then the defaults. */
 
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
+import { derived } from '../../core/data/derived';
 import { slot } from '../../core/slot';
 import { state } from '../../core/state';
 import { connectionStatus } from '../../core/sync/transfer/status';

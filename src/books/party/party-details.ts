@@ -1,8 +1,8 @@
 /** A party's details in the forms: filled from the directory, and written back to its card. */
 
-import { getEventQuoteData } from '../../core/quote-data';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
-import { branchOf } from '../../korean/parties';
+import { branchOf } from '../../korean/names/parties';
 import { creditBook } from '../rules/books';
 import { type PartyDetails, readClient } from './client-record';
 import { buildClientRecord, recordsForNewParty } from './clients';

@@ -1,15 +1,15 @@
 /** A party has no id: renaming it rewrites every event that carries its name. */
 
 import { rowsChanged } from '../../core/app-events';
+import { moveWhatIsLeft } from '../../core/data/former-names';
+import { newEvent } from '../../core/data/new-event';
+import { commitRows, findRow } from '../../core/data/rows';
 import { emitter } from '../../core/emitter';
-import { moveWhatIsLeft } from '../../core/former-names';
-import { newEvent } from '../../core/new-event';
-import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { compactName } from '../../core/values/text';
 import { getLedgerData, hasOwnMoneyForm, isLedgerDocument, withLedgerData } from '../rules/classify';
-import { titleWithoutTag } from '../rules/details';
+import { titleWithoutTag } from '../rules/ledger/details';
 import { canEditEvent } from '../visibility';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';

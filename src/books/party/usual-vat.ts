@@ -2,8 +2,8 @@
  * How prices for a client are meant where its card doesn't say: as its deals tell, else as the firm writes its prices.
  * Every form that proposes a VAT mode follows the party's card, so one price comes to one sum wherever it is typed.
  */
-import { eventsBy } from '../../core/event-views';
-import { getEventQuoteData } from '../../core/quote-data';
+import { eventsBy } from '../../core/data/event-views';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import type { CalendarEvent } from '../../core/types';
 import { vatModeOf } from '../rules/amounts';
 import { getLedgerData, ledgerSideOf, partyOf } from '../rules/classify';

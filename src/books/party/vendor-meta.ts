@@ -1,7 +1,7 @@
 /** The parties' ledger settings on this device, per workspace. */
 
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
+import { derived } from '../../core/data/derived';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';

@@ -1,11 +1,11 @@
 /** The party names that the firm already uses, so that one party keeps one spelling. */
 
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
-import { eventsBy } from '../../core/event-views';
+import { derived } from '../../core/data/derived';
+import { eventsBy } from '../../core/data/event-views';
 import { state } from '../../core/state';
 import { compactName } from '../../core/values/text';
-import { type PartyNames, partyCalled, withoutLegalForm } from '../../korean/parties';
+import { type PartyNames, partyCalled, withoutLegalForm } from '../../korean/names/parties';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
 import { listSpellings, readMemoTags } from './memo-tags';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { announceAllRows } from '../../core/derived';
+import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { keepSpelling, whoseName } from './whose';
 

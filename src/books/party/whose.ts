@@ -2,9 +2,9 @@
  * Whose a name is, as somebody has written it. Whatever stands beside a known name may tell another party, and so may what
  * is left out, until a user has said that the two are one. Whoever chooses a party for money asks here.
  */
-import { commitRows } from '../../core/rows';
-import { findParties, partiesAlike } from '../../korean/parties';
-import { whoShare } from '../../korean/shared-names';
+import { commitRows } from '../../core/data/rows';
+import { findParties, partiesAlike } from '../../korean/names/parties';
+import { whoShare } from '../../korean/names/shared-names';
 import { buildClientRecord, recordsForNewParty } from './clients';
 import { eventsOfClient, isSupplier } from './directory';
 import { withSpelling } from './memo-tags';

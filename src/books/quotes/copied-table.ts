@@ -1,7 +1,7 @@
 /** A table as spreadsheets copy it, and as its rows can be read: one line for each, its money in won. */
 
 import { formatAmount } from '../../core/values/money';
-import { MONEY_UNIT, notedUnit, wonIn } from '../../korean/printed-unit';
+import { MONEY_UNIT, notedUnit, wonIn } from '../../korean/money/printed-unit';
 import { isHeadCell, isRowNumberHead, withCells } from './plain-table';
 
 export const cellsOf = (line: string) => line.split('\t').map((cell) => cell.trim());

@@ -1,14 +1,14 @@
 /** What a quote that is being edited, or that lies on a stored event, comes to. */
 
-import { getEventQuoteData } from '../../core/quote-data';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
 import type { VatBreakdown } from '../../core/values/money';
 import { asVatMode, type DocumentSource, priceDocument, sumOfItems } from '../documents/totals';
 import { getQuoteSupplierConfig } from '../profile';
 import { vatModeOf } from '../rules/amounts';
+import { isBilledInStages } from '../rules/claims/stages';
 import { isSavedQuoteVaultEvent } from '../rules/classify';
-import { getEventMoney } from '../rules/details';
-import { isBilledInStages } from '../rules/stages';
+import { getEventMoney } from '../rules/ledger/details';
 import { priceInMemo } from './memo-amount';
 
 /** The origin that the event modal's billed amount has while it is the quote's total. */

@@ -1,8 +1,8 @@
 /** A quote has one number: on its paper, on its job and in the vault. */
 
 import { command } from '../../core/command';
-import { eventsBy, eventsWhere } from '../../core/event-views';
-import { getEventQuoteData } from '../../core/quote-data';
+import { eventsBy, eventsWhere } from '../../core/data/event-views';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import { connectionStatus } from '../../core/sync/transfer/status';
 import type { CalendarEvent } from '../../core/types';
 import { instant } from '../../core/values/dates';

@@ -2,9 +2,9 @@
 
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon, wholeWon } from '../../core/values/money';
-import { findAmounts } from '../../korean/amounts';
-import { PRICE_PART } from '../../korean/breakdowns';
-import { findVat } from '../../korean/vat';
+import { findAmounts } from '../../korean/money/amounts';
+import { PRICE_PART } from '../../korean/money/breakdowns';
+import { findVat } from '../../korean/money/vat';
 import { adjustmentName, DEFAULT_SPEC, isDiscount, priceDocument, signedPrice } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
 import { cellsOf, findHead, readCopiedTable } from './copied-table';

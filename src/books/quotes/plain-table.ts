@@ -1,7 +1,7 @@
 /** A price list that was copied without its cells, from a PDF or a messenger: "채널간판 3000x600 2 450,000 900,000". */
 
-import { hasSum } from '../../korean/amounts';
-import { readMoneyField } from '../../korean/money';
+import { hasSum } from '../../korean/money/amounts';
+import { readMoneyField } from '../../korean/money/money';
 import { COUNTER } from '../../korean/units';
 
 const HEAD = /^(?:품\s*[명목]|규\s*격|단\s*위|[수물]\s*량|단\s*가|금\s*액|비\s*고)/;

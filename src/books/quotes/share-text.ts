@@ -7,7 +7,7 @@ import { formatWon } from '../../core/values/money';
 import { type DocumentLine, type DocumentSource, priceDocument } from '../documents/totals';
 import { nameOnPapers } from '../party/namesakes';
 import { getQuoteSupplierConfig } from '../profile';
-import { getEventLedgerNums } from '../rules/event-figures';
+import { getEventLedgerNums } from '../rules/ledger/event-figures';
 import { vatModeOrDefault } from './event-quote';
 
 export const RULE_LINE = '─'.repeat(18);

@@ -1,7 +1,7 @@
 /** One line of a copied table: its name, its quantity and its price. */
 
 import { wholeWon } from '../../core/values/money';
-import { findAmounts, isSumLabel } from '../../korean/amounts';
+import { findAmounts, isSumLabel } from '../../korean/money/amounts';
 import { readText } from '../../korean/read';
 import { COUNTER } from '../../korean/units';
 import { isDiscount } from '../documents/totals';

@@ -5,7 +5,7 @@ import type { Memo } from '../../core/types';
 import { uuid } from '../../core/values/ids';
 import { SUPPLIER_MEMO_SCOPE } from '../profile';
 import { bankBook } from './books';
-import { findLedgerRow, getDatedLedger } from './ledgers';
+import { findLedgerRow, getDatedLedger } from './ledger/ledgers';
 
 function nameAccount(bankAccount: string): void {
   const content = JSON.stringify({ companyName: '하나광고', bankAccount });

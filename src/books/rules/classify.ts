@@ -1,5 +1,5 @@
 /** Which ledger an event belongs to. The side is never stored: it follows from the event's fields. */
-import { getEventQuoteData } from '../../core/quote-data';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import type { CalendarEvent } from '../../core/types';
 import { isNoParty, NO_SUPPLIER } from '../party/vendors';
 import { isBookedOn } from '../recurrence';

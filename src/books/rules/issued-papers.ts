@@ -1,16 +1,16 @@
-import { getEventQuoteData } from '../../core/quote-data';
-import { hasFinancePermission } from '../../core/rights';
-import { recordInvoicedSum, type SaveOutcome } from '../../core/rows';
+import { getEventQuoteData } from '../../core/data/quote-data';
+import { recordInvoicedSum, type SaveOutcome } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
 import { monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
 import { sumOf, toWon } from './amounts';
+import { isBilledInStages } from './claims/stages';
 import { getLedgerData, isPurchaseStatementEvent, isSalesStatementEvent, withLedgerData } from './classify';
-import { isPayable, paidByHand } from './details';
-import { findLedgerRow } from './ledgers';
-import { isBilledInStages } from './stages';
+import { isPayable, paidByHand } from './ledger/details';
+import { findLedgerRow } from './ledger/ledgers';
 import type { StatementDetails } from './types';
 
 const isIssued = (event: CalendarEvent | undefined) => event?.tax_invoice_status === 'issued';

@@ -3,16 +3,16 @@
  * whatever adds up both takes it off once. A captured receipt is known to be the purchase; of a cost that was typed,
  * only the user knows.
  */
-import { eventsBy, eventsWhere } from '../../core/event-views';
+import { eventsBy, eventsWhere } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { addDays } from '../../core/values/dates';
-import { withoutLegalForm } from '../../korean/parties';
+import { withoutLegalForm } from '../../korean/names/parties';
 import { isNobody } from '../../korean/trade-words';
 import { resolveParty } from '../party/vendors';
 import { sumOf, toWon } from './amounts';
 import { getLedgerData, hasOwnMoneyForm, ledgerSideOf, withLedgerData } from './classify';
-import { isPayable, titleWithoutTag } from './details';
-import { findLedgerRow, getPartyLedger } from './ledgers';
+import { isPayable, titleWithoutTag } from './ledger/details';
+import { findLedgerRow, getPartyLedger } from './ledger/ledgers';
 import type { CostReceipt } from './types';
 
 type Test = (event: CalendarEvent) => boolean;

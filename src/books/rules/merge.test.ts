@@ -2,14 +2,19 @@ import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aBill } from '../../../test/giro';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
-import { getEventQuoteData } from '../../core/quote-data';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import { combineVersions } from '../../core/sync/merge/combine';
 import { getGiroBillDetails, giroPatch, paidPatch } from '../documents/giro-bill';
 import { withJobMoney } from '../jobs';
-import { bookDocument, deleteWithSettlement, revertWithSettlement, saveWithSettlement } from './booking';
 import { getLedgerData, isOffer, withLedgerData } from './classify';
-import { computePartySignedBalance, findLedgerRow } from './ledgers';
-import { mayBePaidTwice, overwrittenIn } from './overwritten';
+import { computePartySignedBalance, findLedgerRow } from './ledger/ledgers';
+import {
+  bookDocument,
+  deleteWithSettlement,
+  revertWithSettlement,
+  saveWithSettlement,
+} from './settlement/booking';
+import { mayBePaidTwice, overwrittenIn } from './settlement/overwritten';
 
 test.each([
   ['sales', 'collection', true],

@@ -1,6 +1,7 @@
 /** One paper, payment or job that has been entered twice: photographed, typed by a colleague, or said again. */
-import { hasFinancePermission } from '../../core/rights';
+
 import type { CalendarEvent } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
 import { addDays, daysBetween, formatDateYMD, shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
@@ -8,9 +9,9 @@ import { isAct } from '../../korean/trade-words';
 import { isNoParty, resolveParty } from '../party/vendors';
 import { toWon } from './amounts';
 import { getLedgerData, isBookEntry, isMeasuringVisit, isOffer, ledgerSideOf } from './classify';
-import { isPayable, paidByHand, titleWithoutTag } from './details';
-import { findLedgerRow, getPartyLedger, getPartyLedgers, isInBooks, ledgerRowOf } from './ledgers';
-import { allocatedTo } from './reconcile';
+import { isPayable, paidByHand, titleWithoutTag } from './ledger/details';
+import { findLedgerRow, getPartyLedger, getPartyLedgers, isInBooks, ledgerRowOf } from './ledger/ledgers';
+import { allocatedTo } from './settlement/reconcile';
 import type { DatedSum, EnrichedStatement } from './types';
 
 export const billOf = (row: EnrichedStatement): DatedSum => ({

@@ -5,10 +5,10 @@
 import type { CalendarEvent } from '../../core/types';
 import { daysBetween } from '../../core/values/dates';
 import { datesFrom } from '../recurrence';
-import { bookedSums } from './booked-months';
 import { isBookEntry, isOffer } from './classify';
-import { provesPayment } from './payment';
-import { isMarkedPaid } from './replaced-payment';
+import { bookedSums } from './ledger/booked-months';
+import { provesPayment } from './settlement/payment';
+import { isMarkedPaid } from './settlement/replaced-payment';
 
 const NO_WORK = ['휴가', '회의'];
 const isInvoiced = ({ tax_invoice_status: proof }: CalendarEvent) =>

@@ -1,8 +1,8 @@
 /** When a job is, as its title says it: never whom it is for or what. */
 import { daysBetween, today } from '../../core/values/dates';
-import { hasSum } from '../../korean/amounts';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
+import { hasSum } from '../../korean/money/amounts';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';

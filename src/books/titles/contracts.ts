@@ -3,7 +3,7 @@
  * that was billed as a whole, such as its 중도금, is money to collect: billed by itself, the client would owe it twice.
  */
 
-import { eventsBy } from '../../core/event-views';
+import { eventsBy } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { daysBetween, today } from '../../core/values/dates';
 import {
@@ -17,10 +17,10 @@ import {
 } from '../../korean/trade-words';
 import { resolveParty } from '../party/vendors';
 import { toWon } from '../rules/amounts';
+import { billsStage, isStageBill, namesStage } from '../rules/claims/stages';
 import { getLedgerData, isMeasuringVisit, isOffer, partyOf } from '../rules/classify';
-import { isPayable } from '../rules/details';
-import { getPartyLedger } from '../rules/ledgers';
-import { billsStage, isStageBill, namesStage } from '../rules/stages';
+import { isPayable } from '../rules/ledger/details';
+import { getPartyLedger } from '../rules/ledger/ledgers';
 import { parseScheduleSmartTitle } from './smart-title';
 
 export interface NewBill {

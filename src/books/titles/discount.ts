@@ -1,6 +1,6 @@
 /** "간판 100만원 할인 5만": what remains is what will be billed, once the user says so. */
 import { formatWon } from '../../core/values/money';
-import { findAmounts } from '../../korean/amounts';
+import { findAmounts } from '../../korean/money/amounts';
 import { collapseSpaces } from '../../korean/text';
 import { wordsFor } from '../../korean/vocabulary';
 

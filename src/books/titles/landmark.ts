@@ -5,9 +5,9 @@ import {
   type PartyNames,
   type PartySpan,
   withoutTitleOfAddress,
-} from '../../korean/parties';
+} from '../../korean/names/parties';
+import { personAt } from '../../korean/names/residents';
 import { readText } from '../../korean/read';
-import { personAt } from '../../korean/residents';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   FIRM_KIND,

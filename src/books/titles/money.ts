@@ -3,12 +3,12 @@
  * certain and fills in by itself, or the user picks one of the options with a tap. Nothing in between.
  */
 
-import { findAmounts, findFigures } from '../../korean/amounts';
+import { findAmounts, findFigures } from '../../korean/money/amounts';
+import { findVat } from '../../korean/money/vat';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isWorkWord } from '../../korean/trade-words';
-import { findVat } from '../../korean/vat';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isWages, usualVatMode } from '../documents/carry-over';
@@ -16,7 +16,7 @@ import { getQuoteVatBreakdown } from '../documents/totals';
 import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
-import { claimOn } from '../rules/ledgers';
+import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { partPaidIn, paymentNotesIn } from './payment-note';

@@ -2,9 +2,8 @@
 import { today } from '../../core/values/dates';
 import { findCodes } from '../../korean/codes';
 import { findDays, isHolidayName } from '../../korean/days';
-import { districtsBefore } from '../../korean/districts';
-import { isPractice, withoutLegalForm } from '../../korean/parties';
-import { findQuantities } from '../../korean/quantities';
+import { districtsBefore } from '../../korean/names/districts';
+import { isPractice, withoutLegalForm } from '../../korean/names/parties';
 import {
   FAMILY,
   FORM_OF_ADDRESS,
@@ -12,7 +11,8 @@ import {
   isFullName,
   personAt,
   residentOf,
-} from '../../korean/residents';
+} from '../../korean/names/residents';
+import { findQuantities } from '../../korean/quantities';
 import { findSizes } from '../../korean/sizes';
 import { wordsLeft } from '../../korean/text';
 import {

@@ -6,8 +6,8 @@ import { isPlace } from '../../korean/trade-words';
 import { isWordFor } from '../../korean/vocabulary';
 import { getQuoteVatBreakdown } from '../documents/totals';
 import { sumOf } from '../rules/amounts';
-import type { Share } from '../rules/claims';
-import { claimOn } from '../rules/ledgers';
+import type { Share } from '../rules/claims/claims';
+import { claimOn } from '../rules/ledger/ledgers';
 import { contractOf } from './contracts';
 import type { PricedTitle } from './smart-title';
 

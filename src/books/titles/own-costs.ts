@@ -1,5 +1,5 @@
 /** What a job costs the firm, beside its price: "어닝 165만원 재료비 60만원". No customer reads of it. */
-import { type Amount, findAmounts } from '../../korean/amounts';
+import { type Amount, findAmounts } from '../../korean/money/amounts';
 import type { Span } from '../../korean/span';
 import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';

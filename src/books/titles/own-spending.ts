@@ -1,5 +1,5 @@
 /** Whether a title's sum is what the firm itself pays, and no price for a customer. */
-import { PRICE_PART } from '../../korean/breakdowns';
+import { PRICE_PART } from '../../korean/money/breakdowns';
 import { collapseSpaces } from '../../korean/text';
 import {
   FIRM_KIND,
@@ -21,7 +21,7 @@ import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isOnlySupplier, isSupplier } from '../party/directory';
 import { resolveParty } from '../party/vendors';
 import { lastDayOfWork } from '../recurrence';
-import { getPartyLedger } from '../rules/ledgers';
+import { getPartyLedger } from '../rules/ledger/ledgers';
 import { APARTMENTS, DWELLING, isOffice, soundsLikeCustomer } from './new-client';
 import { countsGoods, hasProduct, INSTALLS, namesGoods } from './priced-parts';
 import { withoutClient } from './title-client';

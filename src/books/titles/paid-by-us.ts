@@ -1,5 +1,5 @@
 /** What a cost's title says about its payment: "부속 5만원 현금 결제", "하도급비 132만원 송금 완료". */
-import { findAmounts } from '../../korean/amounts';
+import { findAmounts } from '../../korean/money/amounts';
 import { wordsLeft } from '../../korean/text';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';

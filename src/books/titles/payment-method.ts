@@ -1,8 +1,8 @@
 /** How money came in, as far as anybody has written it down. */
 import type { CalendarEvent } from '../../core/types';
-import { methodIn, methodInTitle, type PaymentMethod } from '../../korean/payment-methods';
+import { methodIn, methodInTitle, type PaymentMethod } from '../../korean/money/payment-methods';
 import { getLedgerData } from '../rules/classify';
-import { isPayable } from '../rules/details';
+import { isPayable } from '../rules/ledger/details';
 import type { EnrichedStatement } from '../rules/types';
 
 /** "간판 33만원 카드결제": the slip proves that sale, unless the title speaks of an invoice. */

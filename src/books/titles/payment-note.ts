@@ -1,7 +1,7 @@
 /** What a title's words say about the money for it: "현수막 9만원 (입금완료)", "[완납] 간판 수리 8만원". */
-import { DEPOSIT } from '../../korean/amounts';
+import { DEPOSIT } from '../../korean/money/amounts';
+import { isFullName } from '../../korean/names/residents';
 import type { Found } from '../../korean/read';
-import { isFullName } from '../../korean/residents';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord } from '../../korean/trade-words';

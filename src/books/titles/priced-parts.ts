@@ -1,6 +1,6 @@
 /** Which of a title's sums are items. Where that can't be told, there is none: a guess would be booked. */
-import type { Amount } from '../../korean/amounts';
-import { addUpTo } from '../../korean/breakdowns';
+import type { Amount } from '../../korean/money/amounts';
+import { addUpTo } from '../../korean/money/breakdowns';
 import type { Found } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import {

@@ -1,14 +1,14 @@
 /** Whether a text tells of money for what is in the books already: "하늘카페 5만원 현금 받음", "대성목재 45만원 송금". */
 
-import { hasFinancePermission } from '../../core/rights';
-import { findAmounts, hasSum } from '../../korean/amounts';
+import { hasFinancePermission } from '../../core/user/rights';
+import { findAmounts, hasSum } from '../../korean/money/amounts';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { isTrade } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
-import type { Claim } from '../rules/claims';
-import { claimOn } from '../rules/ledgers';
+import type { Claim } from '../rules/claims/claims';
+import { claimOn } from '../rules/ledger/ledgers';
 import { namesCost } from './own-costs';
 import { namesJobCost } from './own-spending';
 import { paymentNotesIn } from './payment-note';

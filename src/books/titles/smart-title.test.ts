@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
-import { announceAllRows } from '../../core/derived';
+import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { parseScheduleSmartTitle, priceToConfirm, receivedOf, withoutReceipts } from './smart-title';
 import { offeredClients } from './title-client';

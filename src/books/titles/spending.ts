@@ -1,9 +1,9 @@
 /** What a text seems to tell of as spent by the firm, and where. */
 
-import type { Amount } from '../../korean/amounts';
-import { findAmounts } from '../../korean/amounts';
-import { withoutSums } from '../../korean/hidden-sums';
-import { residentOf } from '../../korean/residents';
+import type { Amount } from '../../korean/money/amounts';
+import { findAmounts } from '../../korean/money/amounts';
+import { withoutSums } from '../../korean/money/hidden-sums';
+import { residentOf } from '../../korean/names/residents';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   HIRED_PERSON,

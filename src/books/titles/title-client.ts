@@ -1,8 +1,8 @@
 /** Whom a title is for: a party that the firm knows, wherever its name stands, else the title's first words. */
 import { compactName } from '../../core/values/text';
-import { hasSum } from '../../korean/amounts';
-import { isAboutWork } from '../../korean/beside-name';
-import { isDistrict } from '../../korean/districts';
+import { hasSum } from '../../korean/money/amounts';
+import { isAboutWork } from '../../korean/names/beside-name';
+import { isDistrict } from '../../korean/names/districts';
 import {
   beginsWithParty,
   findParties,
@@ -10,15 +10,15 @@ import {
   type PartySpan,
   residentsBehind,
   withoutTitleOfAddress,
-} from '../../korean/parties';
-import { readText } from '../../korean/read';
+} from '../../korean/names/parties';
 import {
   FORM_OF_ADDRESS,
   isCalledLikePerson,
   personAt,
   residentOf,
   withoutAddressee,
-} from '../../korean/residents';
+} from '../../korean/names/residents';
+import { readText } from '../../korean/read';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { FIRM_KIND, isFirmKind, isProductWord, PERSON } from '../../korean/trade-words';
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';

@@ -1,5 +1,5 @@
 /** One quote line from a piece of a title and its price. */
-import { type Amount, DEPOSIT } from '../../korean/amounts';
+import { type Amount, DEPOSIT } from '../../korean/money/amounts';
 import type { Quantity } from '../../korean/quantities';
 import type { Found } from '../../korean/read';
 import type { Span } from '../../korean/span';

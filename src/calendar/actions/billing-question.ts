@@ -4,10 +4,10 @@
  */
 
 import { toWon } from '../../books/rules/amounts';
+import { billsStage, namesRest } from '../../books/rules/claims/stages';
 import { ledgerSideOf } from '../../books/rules/classify';
-import { unspentCredit } from '../../books/rules/ledgers';
+import { unspentCredit } from '../../books/rules/ledger/ledgers';
 import { sameSaleOf } from '../../books/rules/repeats';
-import { billsStage, namesRest } from '../../books/rules/stages';
 import { billToChange, contractOf, contractUnderWay } from '../../books/titles/contracts';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';

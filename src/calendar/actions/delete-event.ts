@@ -1,8 +1,8 @@
 /** The one way into the trash and out of it: the ledger's payments follow in the same change. */
 
-import { deleteWithSettlement, restoreWithSettlement } from '../../books/rules/booking';
 import { remindersOfDeleting } from '../../books/rules/issued-papers';
-import { commitRows, findRow, type SaveOutcome } from '../../core/rows';
+import { deleteWithSettlement, restoreWithSettlement } from '../../books/rules/settlement/booking';
+import { commitRows, findRow, type SaveOutcome } from '../../core/data/rows';
 
 /** Asks nothing and checks no right; the caller does both. */
 export async function deleteEvent(id: string): Promise<SaveOutcome> {

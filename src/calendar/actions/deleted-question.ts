@@ -1,4 +1,4 @@
-import { findRow } from '../../core/rows';
+import { findRow } from '../../core/data/rows';
 import { confirmAction } from '../../ui';
 
 /** Whether what is open in a form is there, or is to come back: a colleague may have deleted what was entered twice. */

@@ -2,7 +2,7 @@
  * A deposit that was booked by itself is the client's credit until a job uses it. Typed into the job as well, it would
  * count twice, so the form asks.
  */
-import { findLedgerRow, unspentCredit } from '../../books/rules/ledgers';
+import { findLedgerRow, unspentCredit } from '../../books/rules/ledger/ledgers';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay } from '../../ui';

@@ -1,17 +1,17 @@
 /** Asks whether the cost that was typed into a job is money that the purchase ledger holds, too. */
 
 import { toWon } from '../../books/rules/amounts';
-import { titleWithoutTag } from '../../books/rules/details';
 import {
   costOfPurchases,
   type LikelyDouble,
   likelyDoublesOf,
   withCostAnswer,
 } from '../../books/rules/job-costs';
+import { titleWithoutTag } from '../../books/rules/ledger/details';
+import { commitRows, findRow } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
-import { hasFinancePermission, requireFinance } from '../../core/rights';
-import { commitRows, findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
+import { hasFinancePermission, requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { askWhichWay } from '../../ui';

@@ -1,6 +1,6 @@
 /** The event that follows a job after a week, some months or a year. */
 
-import { titleWithoutTag } from '../../books/rules/details';
+import { titleWithoutTag } from '../../books/rules/ledger/details';
 import type { CalendarEvent, WorkspaceUser } from '../../core/types';
 import { formatDateYMD, now, parseDay, today } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';

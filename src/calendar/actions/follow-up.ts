@@ -3,13 +3,13 @@
 import { workTitle } from '../../books/customer-view';
 import { senderName } from '../../books/profile';
 import { copyable } from '../../books/readable';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
-import { hasFinancePermission } from '../../core/rights';
-import { findRow } from '../../core/rows';
+import { findRow } from '../../core/data/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { copyWithFeedback } from '../../ui';
 import { eventDraft } from '../event-modal/draft';

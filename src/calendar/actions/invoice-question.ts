@@ -3,13 +3,13 @@
  * second time, so whatever takes an invoice asks.
  */
 import { sumOf } from '../../books/rules/amounts';
-import { isPayable } from '../../books/rules/details';
-import { lacksInvoice } from '../../books/rules/filters';
-import { findLedgerEvent, getPartyLedger } from '../../books/rules/ledgers';
+import { isPayable } from '../../books/rules/ledger/details';
+import { lacksInvoice } from '../../books/rules/ledger/filters';
+import { findLedgerEvent, getPartyLedger } from '../../books/rules/ledger/ledgers';
 import type { EnrichedStatement } from '../../books/rules/types';
+import { commitRows } from '../../core/data/rows';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
 import { toastWhenSaved } from '../../core/outcome';
-import { commitRows } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';

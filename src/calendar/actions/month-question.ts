@@ -9,10 +9,10 @@ import {
   changesOfMonths,
   type EventChange,
   type MonthChange,
-} from '../../books/rules/booked-months';
+} from '../../books/rules/ledger/booked-months';
 import { extendedTo } from '../../books/rules/unfinished';
-import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
 import { monthOf, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay, confirmAction } from '../../ui';

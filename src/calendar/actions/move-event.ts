@@ -1,12 +1,12 @@
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { readable } from '../../books/readable';
 import { datesFrom, fallsOn, isRecurring } from '../../books/recurrence';
-import { withoutMoney } from '../../books/rules/booking';
 import { carriesMoney } from '../../books/rules/classify';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
+import { withoutMoney } from '../../books/rules/settlement/booking';
 import { canEditEvent, isPutOff } from '../../books/visibility';
 import { command } from '../../core/command';
-import { changeRows, commitRows, findRow } from '../../core/rows';
+import { changeRows, commitRows, findRow } from '../../core/data/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';

@@ -4,7 +4,7 @@ import { paidPatch, withBillInStep } from '../../books/documents/giro-bill';
 import { copyable, readable } from '../../books/readable';
 import { datesFrom, getRecurrenceLabel, isRecurring } from '../../books/recurrence';
 import { toWon } from '../../books/rules/amounts';
-import { asUnsettled, withoutMoney } from '../../books/rules/booking';
+import { namesStage } from '../../books/rules/claims/stages';
 import {
   carriesMoney,
   isBookEntry,
@@ -16,19 +16,19 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from '../../books/rules/classify';
-import { claimOn } from '../../books/rules/ledgers';
-import { togglePayment } from '../../books/rules/payment-badge';
+import { claimOn } from '../../books/rules/ledger/ledgers';
 import { noteOnBilledOffer, noteOnRepeatedPayment } from '../../books/rules/repeats';
-import { isMarkedPaid } from '../../books/rules/replaced-payment';
-import { namesStage } from '../../books/rules/stages';
+import { asUnsettled, withoutMoney } from '../../books/rules/settlement/booking';
+import { togglePayment } from '../../books/rules/settlement/payment-badge';
+import { isMarkedPaid } from '../../books/rules/settlement/replaced-payment';
 import { withoutReceipts } from '../../books/titles/smart-title';
 import { canEditEvent, canViewEvent, mayWriteInScope } from '../../books/visibility';
 import { callCommand, command } from '../../core/command';
+import { changeRows, commitRows, findRow } from '../../core/data/rows';
 import { noteOnWaiting } from '../../core/outcome';
-import { hasFinancePermission, requireFinance } from '../../core/rights';
-import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { hasFinancePermission, requireFinance } from '../../core/user/rights';
 import { now, today } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';

@@ -1,8 +1,8 @@
 /** What is asked before a bill that may be a part of a contract, or another price for it, is booked besides. */
 
 import { toWon } from '../../books/rules/amounts';
+import { namesRest } from '../../books/rules/claims/stages';
 import { withLedgerData } from '../../books/rules/classify';
-import { namesRest } from '../../books/rules/stages';
 import {
   type billToChange,
   type contractOf,
@@ -11,7 +11,7 @@ import {
   offerAsWhole,
   offerOf,
 } from '../../books/titles/contracts';
-import { changeRows, findRow } from '../../core/rows';
+import { changeRows, findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';

@@ -1,14 +1,14 @@
 /** What one press has changed on several jobs, so that it can be taken back: also after a restart, and after other changes. */
-import { changesOfMonths } from '../../books/rules/booked-months';
+import { changesOfMonths } from '../../books/rules/ledger/booked-months';
 import { canEditEvent } from '../../books/visibility';
+import { commitRows, findRow } from '../../core/data/rows';
 import { readLocalJson, workspaceKey, writeLocal } from '../../core/device/local-storage';
 import { observable } from '../../core/observable';
-import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
+import { onWorkspaceSwitch } from '../../core/user/workspace-switch';
 import { addDays, today } from '../../core/values/dates';
-import { onWorkspaceSwitch } from '../../core/workspace-switch';
 
 type Fields = Partial<CalendarEvent>;
 

@@ -14,9 +14,9 @@ import {
 import { canEditEvent } from '../../books/visibility';
 import { userChanged } from '../../core/app-events';
 import { getEventImages } from '../../core/device/images';
-import { attendeesOf } from '../../core/roles';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
+import { attendeesOf } from '../../core/user/roles';
 import { safeColor } from '../../core/values/colors';
 import { parseDay, shortDay, today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';

@@ -2,7 +2,7 @@
 
 import { isRecurring } from '../../books/recurrence';
 import { canViewEvent, isKeptOffCalendar, viewerKey } from '../../books/visibility';
-import { eventsWhere } from '../../core/event-views';
+import { eventsWhere } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
 
 const FILTERS = {

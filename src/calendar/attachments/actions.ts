@@ -3,11 +3,11 @@
 import type { AttachedFile, Failure, Outcome } from '../../../main/channels';
 import { isImageAttachment } from '../../books/attachment';
 import { command } from '../../core/command';
+import { getEventQuoteData } from '../../core/data/quote-data';
+import { findRow } from '../../core/data/rows';
 import { isWebAddress, readFileAsDataUrl } from '../../core/device/images';
 import { fetchWithTimeout } from '../../core/fetch';
 import { hostBridge } from '../../core/host';
-import { getEventQuoteData } from '../../core/quote-data';
-import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { QuoteAttachment } from '../../core/types';
 import { copyImageDataToClipboard, saveImageDataToFile } from '../../images/copy-save';

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { getLedgerData } from '../../books/rules/classify';
-import { getSalesStatementDetails } from '../../books/rules/details';
-import { announceAllRows } from '../../core/derived';
+import { getSalesStatementDetails } from '../../books/rules/ledger/details';
+import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { applyAutoSalesLedgerAndStrictUnpaid as book, withRenamedWork } from './auto-sale';

@@ -13,7 +13,7 @@ import {
   isPurchaseStatementEvent,
   withLedgerData,
 } from '../../books/rules/classify';
-import { withoutCopyMark } from '../../books/rules/details';
+import { withoutCopyMark } from '../../books/rules/ledger/details';
 import { offerOf } from '../../books/titles/contracts';
 import { withDiscount } from '../../books/titles/discount';
 import { isOfOpenJob } from '../../books/titles/open-job';
@@ -27,13 +27,13 @@ import {
 import { knownClientIn, withoutClient } from '../../books/titles/title-client';
 import { tidy, withoutOffer, withoutPayNotes } from '../../books/titles/title-items';
 import { command } from '../../core/command';
-import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
-import { findAmounts } from '../../korean/amounts';
-import { withoutSums } from '../../korean/hidden-sums';
+import { findAmounts } from '../../korean/money/amounts';
+import { withoutSums } from '../../korean/money/hidden-sums';
+import { findVat } from '../../korean/money/vat';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
-import { findVat } from '../../korean/vat';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
 
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>

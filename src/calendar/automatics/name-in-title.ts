@@ -2,8 +2,8 @@
 import { onPartyRenamed } from '../../books/party/rename';
 import { keepSpelling, type Whose } from '../../books/party/whose';
 import { openClientIn } from '../../books/titles/smart-title';
-import { holds } from '../../core/desk';
 import { observable } from '../../core/observable';
+import { holds } from '../../core/user/desk';
 
 export function nameAnswers() {
   /** By the name as it is written: another one in its place is another question. */

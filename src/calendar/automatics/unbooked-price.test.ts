@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { payeeIn } from '../../books/titles/spending';
-import { announceAllRows } from '../../core/derived';
+import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { eventDraft } from '../event-modal/draft';
 import { formOf, newForm } from '../event-modal/form';

@@ -4,7 +4,7 @@ import { usualVatMode } from '../../books/documents/carry-over';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { resolveParty } from '../../books/party/vendors';
 import { isPurchaseStatementEvent } from '../../books/rules/classify';
-import { claimOn } from '../../books/rules/ledgers';
+import { claimOn } from '../../books/rules/ledger/ledgers';
 import { sumOfOwnCosts } from '../../books/titles/own-costs';
 import { saysPaidByUs } from '../../books/titles/paid-by-us';
 import { isOwed } from '../../books/titles/settled-debt';
@@ -15,10 +15,10 @@ import {
   type SmartTitleParse,
   saysCalledOff,
 } from '../../books/titles/smart-title';
-import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, VatMode } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
-import { findAmounts, hasSum } from '../../korean/amounts';
+import { findAmounts, hasSum } from '../../korean/money/amounts';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import type { EventForm } from '../event-modal/form';

@@ -4,8 +4,8 @@ import { readable } from '../../books/readable';
 import { WEEKDAYS } from '../../books/recurrence';
 import { userChanged } from '../../core/app-events';
 import { callCommand, command } from '../../core/command';
-import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
 import { parseDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import {

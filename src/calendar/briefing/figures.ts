@@ -2,9 +2,9 @@
 
 import { byStartTime } from '../../books/recurrence';
 import { sumOf } from '../../books/rules/amounts';
-import { claimOfLedger, openAfterCredit } from '../../books/rules/claims';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
-import { getPartyLedgers } from '../../books/rules/ledgers';
+import { claimOfLedger, openAfterCredit } from '../../books/rules/claims/claims';
+import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
+import { getPartyLedgers } from '../../books/rules/ledger/ledgers';
 import { canViewEvent, isDaysWork, isOwnedByMe } from '../../books/visibility';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';

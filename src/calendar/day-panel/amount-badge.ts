@@ -5,8 +5,8 @@ import {
   isPurchaseStatementEvent,
   isSettlementVoucher,
 } from '../../books/rules/classify';
-import { collectionOf, getEventLedgerNums } from '../../books/rules/event-figures';
-import { findLedgerRow } from '../../books/rules/ledgers';
+import { collectionOf, getEventLedgerNums } from '../../books/rules/ledger/event-figures';
+import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import type { CalendarEvent } from '../../core/types';
 import { formatKRWShort } from '../../core/values/money';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';

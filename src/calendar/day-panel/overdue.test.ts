@@ -2,8 +2,8 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { applyRows, booksOf } from '../../../test/ledger';
 import { openFirm } from '../../../test/no-page';
-import { changesOfMonths } from '../../books/rules/booked-months';
-import { changeRows, findRow } from '../../core/rows';
+import { changesOfMonths } from '../../books/rules/ledger/booked-months';
+import { changeRows, findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import {
   carryOverAllOverdueToToday,

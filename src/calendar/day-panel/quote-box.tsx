@@ -1,7 +1,7 @@
 import { priceEventDocument } from '../../books/quotes/event-quote';
 import { isPurchaseStatementEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { memoWithoutCosts } from '../../books/visibility';
-import { getEventQuoteData } from '../../core/quote-data';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { copyEventQuoteForKakaoById, openEventQuotePrintById } from '../../papers/event-outputs';

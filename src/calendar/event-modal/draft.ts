@@ -4,11 +4,11 @@
  */
 
 import { followRenames, renamedTitle, whenRenamed } from '../../books/party/rename';
-import { findLedgerRow } from '../../books/rules/ledgers';
-import { replacedDeposit } from '../../books/rules/replaced-payment';
+import { findLedgerRow } from '../../books/rules/ledger/ledgers';
+import { replacedDeposit } from '../../books/rules/settlement/replaced-payment';
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/desk';
-import { findRow } from '../../core/rows';
+import { findRow } from '../../core/data/rows';
+import { holds, keeping } from '../../core/user/desk';
 import { createDraft, type Draft } from '../../ui/forms/draft';
 import { type EventForm, newForm } from './form';
 import { statusByAmounts } from './ledger-line';

@@ -8,9 +8,9 @@ import {
 } from '../../books/rules/classify';
 import { canEditEvent } from '../../books/visibility';
 import { userChanged } from '../../core/app-events';
-import { hasFinancePermission } from '../../core/rights';
-import { findRow } from '../../core/rows';
+import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
 import { FinanceLockedBanner } from '../../people/finance-banner';
 import { Region } from '../../shell/contributions';
 import { NamesakeNotice } from '../../smartinput/lists/namesake-notice';

@@ -9,11 +9,11 @@ import { ownQuoteNumber } from '../../books/quotes/numbers';
 import { toEditableItems } from '../../books/quotes/rows';
 import { readable } from '../../books/readable';
 import { isOffer } from '../../books/rules/classify';
-import { findLedgerRow } from '../../books/rules/ledgers';
+import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import type { Appointment } from '../../books/titles/appointment';
 import { getWorkItems } from '../../books/work-items';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import { getEventImages } from '../../core/device/images';
-import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import { combineItems, combineTexts } from '../../core/sync/merge/combine';
 import type {

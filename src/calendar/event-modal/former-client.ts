@@ -8,7 +8,7 @@ import {
 } from '../../books/party/known-details';
 import { findClient } from '../../books/party/master';
 import { resolveParty } from '../../books/party/vendors';
-import { getEventQuoteData } from '../../core/quote-data';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
 import { askWhichWay } from '../../ui';
 import { eventDraft } from './draft';

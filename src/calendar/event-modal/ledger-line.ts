@@ -1,6 +1,6 @@
 /** The payment status that the typed amounts imply, and the line that sums them up. */
 import { isMeasuringVisit } from '../../books/rules/classify';
-import { statusOfPayment } from '../../books/rules/payment';
+import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { formatWon, splitVat } from '../../core/values/money';
 
 export interface LedgerFields {

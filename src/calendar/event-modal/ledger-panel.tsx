@@ -1,9 +1,9 @@
 import { captureDocument } from '../../books/capture';
 import { isPurchaseStatementEvent } from '../../books/rules/classify';
-import { unspentCredit } from '../../books/rules/ledgers';
+import { unspentCredit } from '../../books/rules/ledger/ledgers';
 import { boughtForJob } from '../../books/site-costs';
-import { hasFinancePermission } from '../../core/rights';
-import { findRow } from '../../core/rows';
+import { findRow } from '../../core/data/rows';
+import { hasFinancePermission } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import {

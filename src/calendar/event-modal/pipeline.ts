@@ -1,10 +1,10 @@
 /** The production stages that can be laid down together with a job. */
 
-import { withoutMoney } from '../../books/rules/booking';
-import { holds } from '../../core/desk';
+import { withoutMoney } from '../../books/rules/settlement/booking';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import { observable } from '../../core/observable';
-import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent } from '../../core/types';
+import { holds } from '../../core/user/desk';
 import { addDays, now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { withTitleTag } from '../title-tag';

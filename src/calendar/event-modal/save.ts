@@ -2,7 +2,6 @@ import { isImageAttachment } from '../../books/attachment';
 import { withJobMoney } from '../../books/jobs';
 import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
-import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import {
   carriesMoney,
   getLedgerData,
@@ -10,24 +9,25 @@ import {
   isPurchaseStatementEvent,
   ledgerSideOf,
 } from '../../books/rules/classify';
-import { withoutCopyMark } from '../../books/rules/details';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
-import { findLedgerRow } from '../../books/rules/ledgers';
-import { statusOfPayment } from '../../books/rules/payment';
-import { noteOnPaymentsLeft } from '../../books/rules/payments-left';
+import { withoutCopyMark } from '../../books/rules/ledger/details';
+import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { noteOnBilledOffer, noteOnRepeatedBill, noteOnRepeatedPayment } from '../../books/rules/repeats';
-import { rememberingPayments } from '../../books/rules/replaced-payment';
-import { noteOnSurplus } from '../../books/rules/surplus';
+import { asInBooks, saveWithSettlement } from '../../books/rules/settlement/booking';
+import { statusOfPayment } from '../../books/rules/settlement/payment';
+import { noteOnPaymentsLeft } from '../../books/rules/settlement/payments-left';
+import { rememberingPayments } from '../../books/rules/settlement/replaced-payment';
+import { noteOnSurplus } from '../../books/rules/settlement/surplus';
 import { paysPlannedJob } from '../../books/titles/open-job';
 import { openClientIn, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
+import { commitRows, findRow } from '../../core/data/rows';
 import { noteOnWaiting } from '../../core/outcome';
-import { hasFinancePermission, requireFinance } from '../../core/rights';
-import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, ClientRecord, QuoteAttachment } from '../../core/types';
+import { hasFinancePermission, requireFinance } from '../../core/user/rights';
 import { monthOf } from '../../core/values/dates';
 import { isValidUuidStr } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';

@@ -1,8 +1,8 @@
 /** When the event takes place, how it repeats and whom it alerts. */
 import { useState } from 'preact/hooks';
 import { WEEKDAYS, weekdaysFrom } from '../../books/recurrence';
-import { activeUsers } from '../../core/roles';
 import { state } from '../../core/state';
+import { activeUsers } from '../../core/user/roles';
 import { safeColor } from '../../core/values/colors';
 import { addDays, daysBetween } from '../../core/values/dates';
 import {

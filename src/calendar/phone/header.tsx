@@ -1,9 +1,9 @@
 import { callCommand } from '../../core/command';
-import { hasFinancePermission } from '../../core/rights';
 import { calendarView, state } from '../../core/state';
 import { manualCloudSyncNow } from '../../core/sync';
 import { connectionStatus } from '../../core/sync/transfer/status';
 import { showToast } from '../../core/toast';
+import { hasFinancePermission } from '../../core/user/rights';
 import { safeColor } from '../../core/values/colors';
 import { Chips, contributed } from '../../shell/contributions';
 import { addedButtons } from '../../shell/frame/title-bar';

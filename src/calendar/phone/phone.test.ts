@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { aClient, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
-import { announceAllRows } from '../../core/derived';
+import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteData } from '../../core/types';

@@ -1,15 +1,15 @@
 /** Money for what is in the books already, told on the quick line: "하늘카페 78만원 입금", "대성목재 45만원 송금". */
 import { bookEntry } from '../../books/entries';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
-import { claimOn } from '../../books/rules/ledgers';
+import { claimOn } from '../../books/rules/ledger/ledgers';
 import { withoutNames } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { toastWhenSaved } from '../../core/outcome';
-import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
+import { requireFinance } from '../../core/user/rights';
 import { shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { methodIn } from '../../korean/payment-methods';
+import { methodIn } from '../../korean/money/payment-methods';
 
 interface QuickCollection {
   /** A sale is a debt from earlier books. */

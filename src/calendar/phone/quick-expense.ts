@@ -1,13 +1,13 @@
 /** "주유 5만원", "대성목재 합판 45만원 외상" on the quick line: what the firm has spent, which is no job. */
 
 import { recordsForNewParty } from '../../books/party/clients';
-import { saveWithSettlement } from '../../books/rules/booking';
 import { noteOnRepeatedBill, noteOnRepeatedPayment } from '../../books/rules/repeats';
+import { saveWithSettlement } from '../../books/rules/settlement/booking';
 import { mayWriteInScope } from '../../books/visibility';
+import { commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
-import { requireFinance } from '../../core/rights';
-import { commitRows } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
+import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { askIfBookedTwice } from '../actions/double-costs';
 

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
 import type { MoneyOption } from '../../books/titles/money';
 import { offeredClients } from '../../books/titles/title-client';
-import { holds } from '../../core/desk';
+import { holds } from '../../core/user/desk';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
 import { MoneyChoice } from '../automatics/money-choice';

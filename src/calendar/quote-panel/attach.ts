@@ -9,9 +9,9 @@ import {
 import { captureDocument } from '../../books/capture';
 import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
-import { hasFinancePermission } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import type { QuoteAttachment } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
 import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/values/compress';
 import { copiedText, readClipboardImage, textWithCells } from '../../ui';
 import { eventDraft } from '../event-modal/draft';

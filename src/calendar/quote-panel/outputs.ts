@@ -11,9 +11,9 @@ import {
 import { agreedTotals, billedAmount, FREE_OF_CHARGE } from '../../books/quotes/event-quote';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { command } from '../../core/command';
-import { requireFinance } from '../../core/rights';
-import { findRow } from '../../core/rows';
+import { findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
+import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { numbered } from '../../papers/event-outputs';
 import { offersPrice } from '../../papers/price';

@@ -10,13 +10,13 @@ import {
 } from '../../books/quotes/presets';
 import { DEFAULT_WORK_ITEMS, getWorkItems, saveWorkItems } from '../../books/work-items';
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
 import { removeLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
 import { state } from '../../core/state';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
+import { holds } from '../../core/user/desk';
 import { confirmAction, createDraft, unfold } from '../../ui';
 
 export const presetsChanged = emitter();

@@ -5,7 +5,7 @@ import { getQuoteSupplierConfig } from '../../books/profile';
 import { QUOTE_TOTAL, rawQuoteTotal, vatModeOrDefault } from '../../books/quotes/event-quote';
 import { pastedInQuote, readPastedItems, saysLeftOut } from '../../books/quotes/pasted-rows';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
-import { findLedgerRow } from '../../books/rules/ledgers';
+import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';

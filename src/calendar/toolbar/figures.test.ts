@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
-import { computePartyCurrentUnpaid } from '../../books/rules/ledgers';
-import { bumpCalDataRev } from '../../core/redraw';
+import { computePartyCurrentUnpaid } from '../../books/rules/ledger/ledgers';
+import { bumpCalDataRev } from '../../core/data/redraw';
 import { state } from '../../core/state';
 import { getEventsForDate } from '../date-index';
 import { daysOf } from '../views';

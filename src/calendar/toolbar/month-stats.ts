@@ -3,13 +3,13 @@
 import { _getCachedGiroBills, isUrgent } from '../../books/documents/giro-bill';
 import { sumOf } from '../../books/rules/amounts';
 import { partyOf } from '../../books/rules/classify';
-import { getEventLedgerNums, openToday } from '../../books/rules/event-figures';
-import { getPartyLedger } from '../../books/rules/ledgers';
+import { getEventLedgerNums, openToday } from '../../books/rules/ledger/event-figures';
+import { getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { searchTest } from '../../books/search';
 import { canViewEvent, isDaysWork, isWork, viewerKey } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
-import { derived } from '../../core/derived';
-import { perEvent, perInputs } from '../../core/event-views';
+import { derived } from '../../core/data/derived';
+import { perEvent, perInputs } from '../../core/data/event-views';
 import { state } from '../../core/state';
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';

@@ -3,11 +3,11 @@
 import { SUPPLIER_MEMO_SCOPE } from '../../books/profile';
 import { isOwnedByMe } from '../../books/visibility';
 import { command } from '../../core/command';
-import { hasFinancePermission } from '../../core/rights';
-import { removeRows } from '../../core/rows';
+import { removeRows } from '../../core/data/rows';
 import { slot } from '../../core/slot';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
 import { formatDateYMD, instant } from '../../core/values/dates';
 
 const DAY_MS = 86_400_000;

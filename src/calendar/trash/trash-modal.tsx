@@ -2,8 +2,8 @@ import './trash.css';
 import { readable } from '../../books/readable';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
-import { perRecord } from '../../core/event-views';
+import { derived } from '../../core/data/derived';
+import { perRecord } from '../../core/data/event-views';
 import type { CalendarEvent, Memo } from '../../core/types';
 import {
   Badge,

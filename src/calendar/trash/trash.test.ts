@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { openPage, run, runAgreed, says, toastsOn } from '../../../test/page';
-import { announceAllRows } from '../../core/derived';
+import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { trashItems } from './trash';
 

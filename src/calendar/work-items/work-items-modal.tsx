@@ -1,4 +1,4 @@
-import { holds } from '../../core/desk';
+import { holds } from '../../core/user/desk';
 import './work-items.css';
 import {
   addWorkItem,

@@ -2,20 +2,20 @@
 import { useMemo, useState } from 'preact/hooks';
 import type { ClientDirectoryEntry } from '../../books/party/directory';
 import { readable } from '../../books/readable';
-import { claimOfLedger } from '../../books/rules/claims';
+import { claimOfLedger } from '../../books/rules/claims/claims';
 import {
   isOpeningBalance,
   isPurchaseStatementEvent,
   isSettlementVoucher,
   looksDone,
 } from '../../books/rules/classify';
-import { collectionOf, getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
-import { findLedgerRow, getPartyLedger } from '../../books/rules/ledgers';
+import { collectionOf, getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
+import { findLedgerRow, getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { amountBadgeOf } from '../../calendar/day-panel/amount-badge';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { getEventImages } from '../../core/device/images';
-import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
 import { safeColor } from '../../core/values/colors';
 import { formatKRWShort } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';

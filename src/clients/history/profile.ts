@@ -11,11 +11,11 @@ import { resolveParty } from '../../books/party/vendors';
 import { editedText, readableText } from '../../books/readable';
 import { canEditEvent } from '../../books/visibility';
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/desk';
+import { commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
-import { hasFinancePermission, requireFinance } from '../../core/rights';
-import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
+import { holds, keeping } from '../../core/user/desk';
+import { hasFinancePermission, requireFinance } from '../../core/user/rights';
 import {
   isSameFirmRenamed,
   isSamePerson,

@@ -5,14 +5,14 @@ import { type ClientDirectoryEntry, getClientDirectoryMap, isSupplier } from '..
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { readableText } from '../../books/readable';
 import { sumOf } from '../../books/rules/amounts';
-import { claimOfLedger } from '../../books/rules/claims';
-import { isPayable, moneyIn } from '../../books/rules/details';
-import { getPartyLedger, oldDebtOf } from '../../books/rules/ledgers';
+import { claimOfLedger } from '../../books/rules/claims/claims';
+import { isPayable, moneyIn } from '../../books/rules/ledger/details';
+import { getPartyLedger, oldDebtOf } from '../../books/rules/ledger/ledgers';
 import { boughtForClient } from '../../books/site-costs';
 import { openWorkFolderPath } from '../../calendar/actions/work-folder';
 import { Contacts } from '../../calendar/contacts';
 import { naverMapUrl } from '../../calendar/maps';
-import { financePrompt, hasFinancePermission } from '../../core/rights';
+import { financePrompt, hasFinancePermission } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import {

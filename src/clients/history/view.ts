@@ -4,7 +4,7 @@ import { getClientDirectoryMap } from '../../books/party/directory';
 import { whenRenamed } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
+import { holds } from '../../core/user/desk';
 import { observable, showModal } from '../../ui';
 
 export const HISTORY_MODAL = 'client-history-modal';

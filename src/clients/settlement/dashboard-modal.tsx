@@ -6,7 +6,7 @@ import { useMemo } from 'preact/hooks';
 import { captureDocument } from '../../books/capture';
 import { sumOf } from '../../books/rules/amounts';
 import { costOfPurchases } from '../../books/rules/job-costs';
-import { allClaims } from '../../books/rules/ledgers';
+import { allClaims } from '../../books/rules/ledger/ledgers';
 import { redrawRequested } from '../../core/app-events';
 import { state } from '../../core/state';
 import { formatKRWShort, formatWon } from '../../core/values/money';

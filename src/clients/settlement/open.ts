@@ -1,6 +1,6 @@
 import { command } from '../../core/command';
 import { emitter } from '../../core/emitter';
-import { requireFinance } from '../../core/rights';
+import { requireFinance } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { showModal } from '../../ui';
 import { listedClients, SETTLEMENT_MODAL, SETTLEMENT_PURPOSE, settlementFilters } from './query';

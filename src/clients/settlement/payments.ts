@@ -1,13 +1,13 @@
 /** The one-click controls of a row: what has been received, and which proof was issued. */
 
 import { toWon } from '../../books/rules/amounts';
-import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rules/booking';
 import { isSettlementVoucher } from '../../books/rules/classify';
-import { collectionOf, getEventLedgerNums } from '../../books/rules/event-figures';
 import { otherInvoicedSum } from '../../books/rules/issued-papers';
-import { provesPayment } from '../../books/rules/payment';
-import { markPayment } from '../../books/rules/payment-badge';
+import { collectionOf, getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { noteOnRepeatedPayment } from '../../books/rules/repeats';
+import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rules/settlement/booking';
+import { provesPayment } from '../../books/rules/settlement/payment';
+import { markPayment } from '../../books/rules/settlement/payment-badge';
 import { mayStore } from '../../books/visibility';
 import {
   askAboutDeposit,
@@ -16,14 +16,14 @@ import {
   sumReceived,
 } from '../../calendar/actions/deposit-question';
 import { command } from '../../core/command';
+import { changeRows, commitRows, findRow } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
-import { requireFinance } from '../../core/rights';
-import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { requireFinance } from '../../core/user/rights';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
-import { parseKoreanMoneyValue } from '../../korean/money';
+import { parseKoreanMoneyValue } from '../../korean/money/money';
 import { togglePurchaseStatementTaxStatus } from '../../ledger/row-actions';
 import { showCustomInputModal, withPresentAnswers } from '../../ui';
 import { SETTLEMENT_PURPOSE } from './query';

@@ -3,6 +3,7 @@
 import { whenRenamed } from '../../books/party/rename';
 import { sumOf, toNumber, vatModeOf } from '../../books/rules/amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
+import { costsCountedTwice, type LikelyDouble, likelyDoubles, type Scope } from '../../books/rules/job-costs';
 import {
   collectedAmount,
   type EventLedgerNums,
@@ -10,19 +11,18 @@ import {
   openEvents,
   openToday,
   stillToCome,
-} from '../../books/rules/event-figures';
-import { type ListPeriod, listPeriodTest, namesOfShownPeriods } from '../../books/rules/filters';
-import { costsCountedTwice, type LikelyDouble, likelyDoubles, type Scope } from '../../books/rules/job-costs';
+} from '../../books/rules/ledger/event-figures';
+import { type ListPeriod, listPeriodTest, namesOfShownPeriods } from '../../books/rules/ledger/filters';
 import { boughtForClient } from '../../books/site-costs';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
-import { holds } from '../../core/desk';
-import { eventsBy, eventsWhere, perInputs } from '../../core/event-views';
+import { derived } from '../../core/data/derived';
+import { eventsBy, eventsWhere, perInputs } from '../../core/data/event-views';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import { observable } from '../../core/observable';
-import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
+import { holds } from '../../core/user/desk';
 import { formatDateYMD, today } from '../../core/values/dates';
 import { compareNames, hyphenatedPhone } from '../../core/values/text';
 import { clientOf, newestFirst } from '../combined-document';

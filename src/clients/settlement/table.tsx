@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { isSettlementVoucher } from '../../books/rules/classify';
-import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
+import { getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
 import { boughtForJob } from '../../books/site-costs';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import type { CalendarEvent } from '../../core/types';

@@ -1,10 +1,11 @@
 /** Writing a post: the form's draft, its pictures, the clipboard, and where the post goes. */
-import { holds } from '../../core/desk';
+
 import { writeLocal } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
+import { holds } from '../../core/user/desk';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
-import { parseKoreanMoneyValue } from '../../korean/money';
+import { parseKoreanMoneyValue } from '../../korean/money/money';
 import { createDraft, singleFlight } from '../../ui';
 import { getOrCreateDeviceId } from '../records/author';
 import { saySharing } from '../records/messages';

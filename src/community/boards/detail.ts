@@ -1,7 +1,8 @@
 /** One post in full: which is open, its pictures, its comments. */
-import { holds } from '../../core/desk';
+
 import { writeLocal } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
+import { holds } from '../../core/user/desk';
 import { clamp } from '../../core/values/numbers';
 import { copyImageDataToClipboard, imageFileName, saveImageDataToFile } from '../../images/copy-save';
 import { openImageLightbox } from '../../images/lightbox';

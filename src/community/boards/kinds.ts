@@ -1,5 +1,5 @@
 /** What differs between the four members' boards. Everything else is one board (board.ts). */
-import { parseKoreanMoneyValue } from '../../korean/money';
+import { parseKoreanMoneyValue } from '../../korean/money/money';
 import type { TargetType } from '../records/cloud';
 import { MOST_KEPT, STORAGE_KEYS } from '../records/stores';
 import { webAddress } from '../sites/site';

@@ -1,13 +1,13 @@
 /** What only the lounge does: prices from the firm's own papers, and posts that become items or bookmarks. */
 
 import { isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
-import { getPurchaseStatementDetails } from '../../books/rules/details';
+import { getPurchaseStatementDetails } from '../../books/rules/ledger/details';
+import { getEventQuoteData } from '../../core/data/quote-data';
+import { findRow } from '../../core/data/rows';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
-import { getEventQuoteData } from '../../core/quote-data';
-import { hasFinancePermission } from '../../core/rights';
-import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import { hasFinancePermission } from '../../core/user/rights';
 import { now } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { mayUseStudio } from '../../quotes/studio/rights';

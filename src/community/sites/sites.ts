@@ -2,9 +2,9 @@
 
 import { closeMobileDaySheet } from '../../calendar/phone/day-sheet';
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/desk';
 import { readLocal, readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
+import { holds, keeping } from '../../core/user/desk';
 import { now } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { createDraft, observable, openLink, showModal } from '../../ui';

@@ -1,7 +1,7 @@
 /** Which rows of `state` differ from what was last handed to storage. */
 
+import { positionOf, rowsOf } from '../data/row-index';
 import { contentHash, LONG, takeMediaOut } from '../device/media';
-import { positionOf, rowsOf } from '../row-index';
 import type { Row, SyncedTable } from '../types';
 import { uuid } from '../values/ids';
 import { perTable, TABLES } from './merge';

@@ -3,13 +3,13 @@
  * and all are loaded again at the next start. Saves are numbered, so that a load can tell the later copy.
  */
 import { command } from '../command';
-import { announceAllRows } from '../derived';
+import { announceAllRows } from '../data/derived';
+import { bumpCalDataRev, renderAll } from '../data/redraw';
+import { dropRowIndexes, rowsOf } from '../data/row-index';
+import { withSoundLists } from '../data/row-shapes';
 import { deleteTexts } from '../device/device-db';
 import { isOutOfSpace } from '../device/local-storage';
 import { isDesktop } from '../host';
-import { bumpCalDataRev, renderAll } from '../redraw';
-import { dropRowIndexes, rowsOf } from '../row-index';
-import { withSoundLists } from '../row-shapes';
 import { getDefaultSeedData } from '../seed';
 import { state } from '../state';
 import { showNews, showToast } from '../toast';

@@ -1,8 +1,8 @@
 /** Takes in what other windows of this device have saved, beside what was changed here. */
-import { announceRows } from '../derived';
+import { announceRows } from '../data/derived';
+import { assignRows, rowById, rowsOf } from '../data/row-index';
+import { withSoundLists } from '../data/row-shapes';
 import { readLocal } from '../device/local-storage';
-import { assignRows, rowById, rowsOf } from '../row-index';
-import { withSoundLists } from '../row-shapes';
 import { state } from '../state';
 import { LIST_OF_TABLE, type PendingDelete, type Row, type StoreHead, type SyncedTable } from '../types';
 import { createTracker, type Entry, hashOf, writeKey } from './changes';

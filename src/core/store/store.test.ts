@@ -81,7 +81,7 @@ async function openPage(workspaceId = 'nv-1') {
   vi.stubGlobal('window', window);
   const { state } = await import('../state');
   const store = await import('.');
-  const rows = await import('../rows');
+  const rows = await import('../data/rows');
   state.workspaceId = workspaceId;
   await store.loadStoreLocally();
   await store.saveStoreLocally(true);

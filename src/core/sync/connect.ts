@@ -1,8 +1,8 @@
 /** Connects the page to the cloud for the workspace that is open here. */
 import { workspaceChanged } from '../app-events';
 import { command } from '../command';
+import { renderAll } from '../data/redraw';
 import { writeLocal } from '../device/local-storage';
-import { renderAll } from '../redraw';
 import { state } from '../state';
 import { currentSession } from '../store';
 import { learnCloudVersions } from './merge/marks';

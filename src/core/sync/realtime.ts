@@ -3,8 +3,8 @@
 import type { RealtimePostgresChangesPayload } from '@supabase/supabase-js';
 import { broadcastReceived, channelOpened, outsideHistoryReceived, presenceChanged } from '../app-events';
 import { command } from '../command';
-import { announceRows } from '../derived';
-import { rowById, rowsById } from '../row-index';
+import { announceRows } from '../data/derived';
+import { rowById, rowsById } from '../data/row-index';
 import { state } from '../state';
 import type { AuditLog, CalendarEvent, Memo, Row, SyncedTable } from '../types';
 import { acceptBroadcast, confirmBroadcast, dropRows, noteDeleted, receiveRow, trimLog } from './merge/marks';

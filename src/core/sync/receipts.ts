@@ -1,6 +1,6 @@
 /** What other devices say about who has read a message, before their change of the row arrives. */
-import { announceRows } from '../derived';
-import { positionOf, rowsById, rowsOf } from '../row-index';
+import { announceRows } from '../data/derived';
+import { positionOf, rowsById, rowsOf } from '../data/row-index';
 import { markDirty } from '../store';
 import type { Memo } from '../types';
 import { titleWithReader } from './merge/readers';

@@ -1,9 +1,9 @@
 /** The cloud as features see it: logical table names, and the rows of one workspace only. */
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { command } from '../command';
-import { announceRows } from '../derived';
+import { announceRows } from '../data/derived';
+import { rowById } from '../data/row-index';
 import { isCloudImageSyncEnabled } from '../device/local-images';
-import { rowById } from '../row-index';
 import type { Row } from '../types';
 import { cloudTable, sanitizeCloudPayload, syncedTable } from './merge/tables';
 import { cloud, type RawTable, type ScopedClient, type ScopedTable, type Write } from './transfer/client';

@@ -7,11 +7,11 @@ import { warnSettingsNotSaved } from '../../books/party/vendor-meta';
 import { firmOf } from '../../books/party/vendors';
 import { whoseName } from '../../books/party/whose';
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/desk';
 import { toastWhenSaved } from '../../core/outcome';
-import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import type { VatMode } from '../../core/types';
+import { holds, keeping } from '../../core/user/desk';
+import { requireFinance } from '../../core/user/rights';
 import {
   askWhichWay,
   closeModal,

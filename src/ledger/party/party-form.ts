@@ -17,10 +17,10 @@ import { partyRenamed, renamedEvents } from '../../books/party/rename';
 import { removeVendorMeta, setVendorExtraMeta } from '../../books/party/vendor-meta';
 import { isSameParty, resolveParty } from '../../books/party/vendors';
 import { storedVatMode } from '../../books/rules/amounts';
-import { payWithLeftovers } from '../../books/rules/booking';
 import { bookForStatement } from '../../books/rules/books';
+import { payWithLeftovers } from '../../books/rules/settlement/booking';
 import type { LedgerSide } from '../../books/rules/types';
-import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
+import { commitRows, removeRows, type SaveOutcome } from '../../core/data/rows';
 import { state } from '../../core/state';
 
 export interface PartyForm extends Omit<PartyMasterConfig, 'exists' | 'phone'> {

@@ -13,11 +13,11 @@ import {
   formForNewDocument,
   withColleaguesChanges,
 } from '../../books/documents/form-values';
-import { deleteWithSettlement } from '../../books/rules/booking';
 import { isSalesStatementEvent } from '../../books/rules/classify';
-import { getStatementDetails } from '../../books/rules/details';
 import { remindersOfDeleting, remindOfIssuedPapers } from '../../books/rules/issued-papers';
-import { findLedgerRow } from '../../books/rules/ledgers';
+import { getStatementDetails } from '../../books/rules/ledger/details';
+import { findLedgerRow } from '../../books/rules/ledger/ledgers';
+import { deleteWithSettlement } from '../../books/rules/settlement/booking';
 import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
 import { askIfBookedTwice } from '../../calendar/actions/double-costs';
@@ -27,12 +27,12 @@ import { partyQuestion } from '../../calendar/actions/party-question';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/desk';
+import { commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
-import { requireFinance } from '../../core/rights';
-import { commitRows } from '../../core/rows';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
+import { holds, keeping } from '../../core/user/desk';
+import { requireFinance } from '../../core/user/rights';
 import { printQuoteForEventId } from '../../papers/print-event';
 import {
   askAgain,

@@ -4,8 +4,8 @@ import { booksOf } from '../../../test/ledger';
 import { completeForm } from '../../books/documents/document';
 import { BLANK_FORM } from '../../books/documents/form-rules';
 import { formForDocument } from '../../books/documents/form-values';
-import { findLedgerRow } from '../../books/rules/ledgers';
-import { announceRows } from '../../core/derived';
+import { findLedgerRow } from '../../books/rules/ledger/ledgers';
+import { announceRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { VatMode } from '../../core/types';
 import {

@@ -24,8 +24,8 @@ import { followRenames } from '../../books/party/rename';
 import type { PayStatus } from '../../books/rules/types';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/desk';
 import type { VatMode } from '../../core/types';
+import { holds, keeping } from '../../core/user/desk';
 import { createDraft, followToday, isModalOpen, isProposed } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 

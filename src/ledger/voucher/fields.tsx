@@ -16,7 +16,7 @@ import {
   type VoucherForm,
 } from '../../books/documents/form-rules';
 import { getPartyMasterConfig } from '../../books/party/master';
-import { computePartySignedBalance } from '../../books/rules/ledgers';
+import { computePartySignedBalance } from '../../books/rules/ledger/ledgers';
 import type { PayStatus } from '../../books/rules/types';
 import type { VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';

@@ -7,9 +7,9 @@ import {
   type VoucherItemRow,
 } from '../../books/documents/item-rows';
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
 import { showToast } from '../../core/toast';
 import type { VatMode } from '../../core/types';
+import { holds } from '../../core/user/desk';
 import { fillRow, type ItemChoice } from '../../smartinput/lists/item-forms';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import {

@@ -7,11 +7,16 @@ import {
 } from '../../books/documents/directions';
 import { payStatusOf, restOf, type VoucherForm, withDirection } from '../../books/documents/form-rules';
 import { formForDocument } from '../../books/documents/form-values';
-import { sumOfShares } from '../../books/rules/claims';
-import { isPayable, paidByHand } from '../../books/rules/details';
-import { claimOn, computePartyCurrentUnpaid, findLedgerRow, getPartyLedger } from '../../books/rules/ledgers';
-import { statusOfPayment } from '../../books/rules/payment';
+import { sumOfShares } from '../../books/rules/claims/claims';
+import { isPayable, paidByHand } from '../../books/rules/ledger/details';
+import {
+  claimOn,
+  computePartyCurrentUnpaid,
+  findLedgerRow,
+  getPartyLedger,
+} from '../../books/rules/ledger/ledgers';
 import { paymentOf, rowsLike } from '../../books/rules/repeats';
+import { statusOfPayment } from '../../books/rules/settlement/payment';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { billingQuestion, restQuestion } from '../../calendar/actions/billing-question';
 import { askAboutDeposit, mayHoldDeposit, sumReceived } from '../../calendar/actions/deposit-question';

@@ -1,7 +1,7 @@
 import './voucher.css';
 import { isSettlement, SETTLEMENT_KINDS } from '../../books/documents/directions';
 import type { VoucherForm } from '../../books/documents/form-rules';
-import { findLedgerRow } from '../../books/rules/ledgers';
+import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import {
   Badge,
   Button,

@@ -6,7 +6,7 @@ import {
 } from '../../calendar/trash/memo-archive';
 import { permanentDeleteTrashItem } from '../../calendar/trash/trash';
 import { command } from '../../core/command';
-import { findRow, removeRows } from '../../core/rows';
+import { findRow, removeRows } from '../../core/data/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';

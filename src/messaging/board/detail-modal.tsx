@@ -1,12 +1,12 @@
 import { isOwnedByMe } from '../../books/visibility';
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/desk';
+import { findRow } from '../../core/data/rows';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
-import { findRow } from '../../core/rows';
 import { combineTexts } from '../../core/sync/merge/combine';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
+import { holds, keeping } from '../../core/user/desk';
 import { formatDateTimeKR } from '../../core/values/dates';
 import { copyImageDataToClipboard } from '../../images/copy-save';
 import { keepSetting, numberSetting } from '../../shell/device-settings';

@@ -2,8 +2,8 @@
 
 import { isOwnedByMe, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
-import { addRow, findRow } from '../../core/rows';
+import { derived } from '../../core/data/derived';
+import { addRow, findRow } from '../../core/data/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';

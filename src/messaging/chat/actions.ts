@@ -2,12 +2,12 @@
 
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/desk';
-import { hasOfficeRights } from '../../core/rights';
-import { addRow, findRow, removeRows } from '../../core/rows';
+import { addRow, findRow, removeRows } from '../../core/data/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
+import { holds, keeping } from '../../core/user/desk';
+import { hasOfficeRights } from '../../core/user/rights';
 import { copyImageDataToClipboard } from '../../images/copy-save';
 import { requireLogin } from '../../people/login-modal';
 import { openUserModal, USER_MODAL } from '../../people/user-modal';

@@ -2,10 +2,10 @@
  * The office chat has one room for everybody and one for each pair of members. A room is named as this device
  * sees it: `ALL`, or the other member's name.
  */
-import { derived } from '../../core/derived';
-import { activeUsers } from '../../core/roles';
+import { derived } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
+import { activeUsers } from '../../core/user/roles';
 import { isLoggedOut } from '../../people/device-user';
 import { getMyMemberIdentity, memberKey } from '../members/identity';
 import {

@@ -1,8 +1,8 @@
 /** What the chat shows. Nothing of it is stored but the theme and the panel's place. */
 
-import { holds, keeping } from '../../core/desk';
 import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
+import { holds, keeping } from '../../core/user/desk';
 import { isPageCovered } from '../../people/page-cover';
 import { floatingPanel, isPhoneLayout, observable } from '../../ui';
 import { draftsByPlace } from '../members/drafts';

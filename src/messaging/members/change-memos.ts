@@ -1,4 +1,4 @@
-import { changeRows, type SaveOutcome } from '../../core/rows';
+import { changeRows, type SaveOutcome } from '../../core/data/rows';
 import type { Memo } from '../../core/types';
 import { requireLogin } from '../../people/login-modal';
 

@@ -1,7 +1,7 @@
 /** Whether a note or chat message that was written here has left this device. */
 import { rowsAccepted } from '../../core/app-events';
+import { addRow, findRow } from '../../core/data/rows';
 import { emitter } from '../../core/emitter';
-import { addRow, findRow } from '../../core/rows';
 import { cloud } from '../../core/sync';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';

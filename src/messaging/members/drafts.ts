@@ -1,5 +1,5 @@
 /** What is being written belongs to the place where it was begun: a room, a board, a recipient. */
-import { holds } from '../../core/desk';
+import { holds } from '../../core/user/desk';
 import { createDraft, type Draft, readPictures } from '../../ui';
 
 /** `name` is what the user calls such a text. */

@@ -1,6 +1,6 @@
 /** Reading messages, and learning that others have read them. */
 import { broadcastReceived } from '../../core/app-events';
-import { changeRows } from '../../core/rows';
+import { changeRows } from '../../core/data/rows';
 import { state } from '../../core/state';
 import { broadcastToWorkspace, showReader, titleWithReader } from '../../core/sync';
 import type { Memo } from '../../core/types';

@@ -1,7 +1,7 @@
 /** To whom one can write. */
-import { derived } from '../../core/derived';
-import { activeUsers } from '../../core/roles';
+import { derived } from '../../core/data/derived';
 import { state } from '../../core/state';
+import { activeUsers } from '../../core/user/roles';
 import { NOBODY } from '../../people/device-user';
 import { getMyMemberIdentity, memberKey } from './identity';
 import { ALL, ALL_MEMBERS, type ChatMeta, parseDmMeta } from './message';

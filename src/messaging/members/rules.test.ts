@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { USERS } from '../../../test/fixtures';
 import { cloudReloaded } from '../../core/app-events';
-import { announceAllRows, announceRows } from '../../core/derived';
+import { announceAllRows, announceRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
 import { withNewName as renameInMessage } from '../../people/accounts';

@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'preact/hooks';
 import { rowsChanged, workspaceChanged } from '../../core/app-events';
-import { findRow } from '../../core/rows';
+import { findRow } from '../../core/data/rows';
 import { useEmitter, useRevision } from '../../ui';
 import { deliveryChanged } from './delivery';
 

@@ -1,7 +1,7 @@
 /** Writing, reading and answering notes. */
 import { command } from '../../core/command';
+import { findRow } from '../../core/data/rows';
 import { readLocal, writeLocal } from '../../core/device/local-storage';
-import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { requireLogin } from '../../people/login-modal';

@@ -1,9 +1,9 @@
 /** What the user can do with what has just come, in the popup and in the desktop's notification. */
 import { showPostits } from '../../calendar/phone/nav';
 import { command } from '../../core/command';
+import { findRow } from '../../core/data/rows';
 import { notifyInBrowser } from '../../core/device/notification';
 import { hostBridge } from '../../core/host';
-import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { isPageCovered } from '../../people/page-cover';
 import { openModals } from '../../ui';

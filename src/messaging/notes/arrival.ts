@@ -1,7 +1,7 @@
 /** Telling the user that a note or a chat message has come. */
 
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
+import { holds } from '../../core/user/desk';
 import { observable } from '../../ui';
 import { chat } from '../chat/state';
 import { getMyMemberIdentity, isBossMember } from '../members/identity';

@@ -1,5 +1,5 @@
 /** Short notes between members. Every note is on every device; these rules decide whose screen shows it. */
-import { derived } from '../../core/derived';
+import { derived } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
 import { isLoggedOut } from '../../people/device-user';

@@ -1,15 +1,15 @@
 /** The maker's notes to this member: fetched, shown once, answered. */
 import { channelOpened } from '../../core/app-events';
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { notifyInBrowser } from '../../core/device/notification';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
+import { holds } from '../../core/user/desk';
+import { onWorkspaceSwitch } from '../../core/user/workspace-switch';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { pause } from '../../core/values/pause';
-import { onWorkspaceSwitch } from '../../core/workspace-switch';
 import { closeModal, observable, showModal } from '../../ui';
 import { getIdentity } from '../identity';
 import { EDITION, followMaker, type MakerChannel, makerCloud, newRowOf, sharedRead } from '../maker';

@@ -1,10 +1,10 @@
 import { isUntaxedCost } from '../../books/documents/carry-over';
 import { readPastedItemsWithSpec } from '../../books/quotes/pasted-rows';
 import { splitVat } from '../../core/values/money';
-import { findAmounts } from '../../korean/amounts';
-import { printedUnitOf } from '../../korean/printed-unit';
+import { findAmounts } from '../../korean/money/amounts';
+import { printedUnitOf } from '../../korean/money/printed-unit';
+import { findVat } from '../../korean/money/vat';
 import { wordsLeft } from '../../korean/text';
-import { findVat } from '../../korean/vat';
 import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
 import { readItems } from './items';
 import { findPrintedSums, isNear, type PrintedSum, solveSums } from './sums';

@@ -1,6 +1,6 @@
 /** One read document, whichever engine read it, and what a reader knows of the firm. */
 import { withoutSpaces } from '../../core/values/text';
-import type { PartyNames } from '../../korean/parties';
+import type { PartyNames } from '../../korean/names/parties';
 
 export type DocMode = 'purchase' | 'sales' | 'giro';
 export type VatModeHint = '' | 'exclusive' | 'inclusive' | 'none';

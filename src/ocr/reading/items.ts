@@ -1,5 +1,5 @@
 import { withoutSpaces } from '../../core/values/text';
-import { printedUnitOf } from '../../korean/printed-unit';
+import { printedUnitOf } from '../../korean/money/printed-unit';
 import type { ScannedItem } from './document';
 import { isSumLabel } from './sums';
 import { holdsPhoneOrBizNumber, parseMoney, stripNonMoneyCodes } from './text';

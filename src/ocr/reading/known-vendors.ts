@@ -1,6 +1,6 @@
 /** Matching a document to a supplier that the firm already buys from, whose record is cleaner than any reading. */
 import { digitsOf, withoutSpaces } from '../../core/values/text';
-import { type PartyNames, partyCalled } from '../../korean/parties';
+import { type PartyNames, partyCalled } from '../../korean/names/parties';
 import {
   type KnownPurchaseVendor,
   type OcrParsedDocument,

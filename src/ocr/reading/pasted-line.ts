@@ -1,6 +1,6 @@
-import { findParties } from '../../korean/parties';
+import { findVat } from '../../korean/money/vat';
+import { findParties } from '../../korean/names/parties';
 import { wordsLeft } from '../../korean/text';
-import { findVat } from '../../korean/vat';
 import { isOnlyCustomer, type OcrParsedDocument, type ReadingContext } from './document';
 import { knownNames } from './known-vendors';
 

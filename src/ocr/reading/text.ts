@@ -3,7 +3,7 @@
 import { addDays, formatDateYMD, parseDay } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { digitsOf } from '../../core/values/text';
-import { parseKoreanMoneyValue } from '../../korean/money';
+import { parseKoreanMoneyValue } from '../../korean/money/money';
 
 /** Printed with a space between the letters as often as not. The device's engine takes 납 for 남. */
 const LABELS = [

@@ -8,8 +8,8 @@ import { namesakeOf } from '../../books/party/namesakes';
 import { resolveParty } from '../../books/party/vendors';
 import { keepSpelling, whoseName } from '../../books/party/whose';
 import { sumOf, toWon } from '../../books/rules/amounts';
-import { isPayable } from '../../books/rules/details';
-import { getPartyLedger, isInBooks } from '../../books/rules/ledgers';
+import { isPayable } from '../../books/rules/ledger/details';
+import { getPartyLedger, isInBooks } from '../../books/rules/ledger/ledgers';
 import { PAPER_DAYS_APART, sameBillElsewhere } from '../../books/rules/repeats';
 import type { CostReceipt, EnrichedStatement } from '../../books/rules/types';
 import {

@@ -4,7 +4,7 @@ import { buildClientRecord } from '../../books/party/clients';
 import { DEFAULT_CATEGORY, findClient, getPartyMasterConfig, realBizType } from '../../books/party/master';
 import { type PartyRole, readMemoTags, withoutMemoTags, writeMemoTags } from '../../books/party/memo-tags';
 import { isNoParty, resolveParty } from '../../books/party/vendors';
-import { commitRows, type SaveOutcome } from '../../core/rows';
+import { commitRows, type SaveOutcome } from '../../core/data/rows';
 import type { ClientRecord } from '../../core/types';
 import type { OcrForm, OcrResult } from '../studio/form';
 import { ocrDraft } from '../studio/state';

@@ -4,12 +4,12 @@ import { GIRO_CATEGORY_META, toGiroCategory } from '../../books/documents/giro-c
 import { toWon } from '../../books/rules/amounts';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
+import { addRow } from '../../core/data/rows';
 import { serializeEventImages } from '../../core/device/images';
 import { toastWhenSaved } from '../../core/outcome';
-import { requireFinance } from '../../core/rights';
-import { addRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { openGiroBillManagerModal, setGbmCategoryFilter } from '../../giro/centre';
 import { singleFlight } from '../../ui';

@@ -2,9 +2,9 @@
 import { bookEntry } from '../../books/entries';
 import { othersCalled } from '../../books/party/whose';
 import { sumOf } from '../../books/rules/amounts';
-import { debtorsFor } from '../../books/rules/debtors';
-import { isPayable } from '../../books/rules/details';
-import { getPartyLedger, getPartyLedgers, isInBooks } from '../../books/rules/ledgers';
+import { debtorsFor } from '../../books/rules/claims/debtors';
+import { isPayable } from '../../books/rules/ledger/details';
+import { getPartyLedger, getPartyLedgers, isInBooks } from '../../books/rules/ledger/ledgers';
 import { dayOfSamePayment } from '../../books/rules/repeats';
 import { serializeEventImages } from '../../core/device/images';
 import { toastWhenSaved } from '../../core/outcome';

@@ -4,7 +4,7 @@ import type { CaptureRequest } from '../../books/capture';
 import { followProof } from '../../books/documents/proof';
 import { followRenames } from '../../books/party/rename';
 import type { Whose } from '../../books/party/whose';
-import { holds } from '../../core/desk';
+import { holds } from '../../core/user/desk';
 import { today } from '../../core/values/dates';
 import { followIssuer } from '../../giro/issuer-category';
 import { isModalOpen, observable } from '../../ui';

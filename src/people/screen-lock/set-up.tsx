@@ -1,8 +1,8 @@
 /** Setting and removing the screen lock: the settings card, and the quick dialog behind the title bar's button. */
 import { useState } from 'preact/hooks';
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
 import { showToast } from '../../core/toast';
+import { holds } from '../../core/user/desk';
 import type { TitleBarButton } from '../../shell/feature';
 import {
   Badge,

@@ -1,6 +1,7 @@
 /** The learned prices as one file, to keep or to take to another PC. */
-import { requireFinance } from '../../core/rights';
+
 import { showToast } from '../../core/toast';
+import { requireFinance } from '../../core/user/rights';
 import { now, today } from '../../core/values/dates';
 import { offerDownload } from '../../ui/files/download';
 import { published } from './published';

@@ -8,9 +8,9 @@ import {
   withItemField,
 } from '../../books/quotes/rows';
 import { command } from '../../core/command';
-import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
+import { requireFinance } from '../../core/user/rights';
 import { pickedToast } from '../../core/values/picked-toast';
 import { quoteEditors } from '../../quotes/editors';
 import type { ItemEditor } from '../../smartinput/lists/quote-editor';

@@ -1,6 +1,6 @@
 /** Reminds of the crane and the workers that a quote for a sign has forgotten. */
 import './guides.css';
-import { hasFinancePermission } from '../../core/rights';
+import { hasFinancePermission } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import type { Regions } from '../../shell/feature';
 import { Button, Notice, quietEmoji, Toolbar, useObservable } from '../../ui';

@@ -2,8 +2,8 @@
 import './guides.css';
 import { useMemo, useState } from 'preact/hooks';
 import { supplyInQuote } from '../../books/quotes/rows';
-import { hasFinancePermission } from '../../core/rights';
 import type { QuoteItem, VatMode } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import type { Regions } from '../../shell/feature';
 import type { WrittenQuote } from '../../smartinput/lists/quote-editor';

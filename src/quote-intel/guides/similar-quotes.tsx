@@ -1,7 +1,7 @@
 /** Past quotes like the one that is being written. */
 import './guides.css';
 import { useEffect, useMemo, useState } from 'preact/hooks';
-import { hasFinancePermission } from '../../core/rights';
+import { hasFinancePermission } from '../../core/user/rights';
 import { formatAmount, formatWon } from '../../core/values/money';
 import type { Regions } from '../../shell/feature';
 import type { ItemEditor, QuoteEditor, WrittenQuote } from '../../smartinput/lists/quote-editor';

@@ -1,7 +1,7 @@
 /** The folder of past quotes, and the files that are given to the learner by hand. */
 import { hostBridge } from '../../core/host';
-import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
+import { requireFinance } from '../../core/user/rights';
 import { isReadyToLearn, learnedDb, learnFolder, REPLACED } from '../database/store';
 import { hostTask, isLearnable, type LearnFileTask, pageTask, sha256WebFile } from './files';
 import { progress, requestStop, runQueueTasks } from './queue';

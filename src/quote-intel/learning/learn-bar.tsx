@@ -2,7 +2,7 @@
 import './learn-bar.css';
 import { useEffect, useRef } from 'preact/hooks';
 import { hostBridge } from '../../core/host';
-import { hasFinancePermission } from '../../core/rights';
+import { hasFinancePermission } from '../../core/user/rights';
 import { formatAmount } from '../../core/values/money';
 import { STUDIO_MODAL } from '../../quotes/studio/draft';
 import { LeftOutList } from '../../smartinput/lists/left-out-rows';

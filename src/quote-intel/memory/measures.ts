@@ -1,5 +1,5 @@
 /** Sizes, thicknesses and prices in what people write to each other. */
-import { findAmounts } from '../../korean/amounts';
+import { findAmounts } from '../../korean/money/amounts';
 import { findSizes } from '../../korean/sizes';
 
 /** Millimetres, the shorter side first. */

@@ -1,6 +1,6 @@
 /** Past quotes that are like the one being written, or like a question. */
 import { command } from '../../core/command';
-import { hasFinancePermission } from '../../core/rights';
+import { hasFinancePermission } from '../../core/user/rights';
 import { inferQuoteCategory, OTHER_ITEMS } from './categories';
 import { type CleanHistoricalQuote, getCleanHistoricalQuotes } from './quotes';
 import { bestScored, yearOf } from './subcontract';

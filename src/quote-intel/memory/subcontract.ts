@@ -1,6 +1,6 @@
 /** What subcontractors have asked for similar work. */
 import { command } from '../../core/command';
-import { hasFinancePermission } from '../../core/rights';
+import { hasFinancePermission } from '../../core/user/rights';
 import { compactName } from '../../core/values/text';
 import { fromPublished } from '../database/published';
 import type { SubcontractRecord } from '../database/types';

@@ -1,8 +1,8 @@
 /** What a model has read from a document, and the quote and subcontract prices that this means. */
 import { today } from '../../core/values/dates';
 import { formatWon, splitVat } from '../../core/values/money';
-import { isSumLabel } from '../../korean/amounts';
-import { readMoneyField } from '../../korean/money';
+import { isSumLabel } from '../../korean/money/amounts';
+import { readMoneyField } from '../../korean/money/money';
 import { inferCategoryUniversal, inferSubCatUniversal } from '../database/categories';
 import { isRecord } from '../database/records';
 import {

@@ -3,7 +3,7 @@ import iconv from 'iconv-lite';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ModelReply, type ModelServer, startModelServer } from '../../../test/model-server';
 import { multiAiProviders } from '../../ai-engine/api';
-import { announceAllRows } from '../../core/derived';
+import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { today } from '../../core/values/dates';
 import { parseKakaoTalkSubcontractTxt } from './chat-log';

@@ -1,11 +1,11 @@
 /** A document that is taught by hand: it is read, corrected by the user and saved to the learned prices alone. */
 
 import { openAiApiKeyWizard } from '../../ai-engine/screens/wizard';
-import { holds } from '../../core/desk';
 import { readFileAsDataUrl } from '../../core/device/images';
 import { observable } from '../../core/observable';
-import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
+import { holds } from '../../core/user/desk';
+import { requireFinance } from '../../core/user/rights';
 import { now, today } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import type { Tone } from '../../ui/classes';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { aClient, anEvent } from '../../../test/fixtures';
-import { announceAllRows } from '../../core/derived';
+import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { QuoteData } from '../../core/types';
 import { bindStudioAutomatics } from './automatics';

@@ -6,7 +6,7 @@ import { rowsInVatMode } from '../../books/quotes/rows';
 import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { rowsChanged } from '../../core/app-events';
-import { findRow } from '../../core/rows';
+import { findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import { formatWon } from '../../core/values/money';
 import {

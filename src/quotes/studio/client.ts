@@ -5,7 +5,7 @@ import { knownDetails } from '../../books/party/known-details';
 import { DIRECTORY, detailsOfEvent, partyFields } from '../../books/party/party-details';
 import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
-import { commitRows } from '../../core/rows';
+import { commitRows } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { type Recipient, readStudio, studioDraft } from './draft';

@@ -1,8 +1,8 @@
 /** The quotes and sales documents of the calendar, under the vault. */
 
 import { useMemo } from 'preact/hooks';
-import { type ListPeriod, namesOfShownPeriods } from '../../books/rules/filters';
-import { provesPayment } from '../../books/rules/payment';
+import { type ListPeriod, namesOfShownPeriods } from '../../books/rules/ledger/filters';
+import { provesPayment } from '../../books/rules/settlement/payment';
 import { userChanged } from '../../core/app-events';
 import { state } from '../../core/state';
 import { formatAmount, formatWon } from '../../core/values/money';

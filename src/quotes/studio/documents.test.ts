@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { aClient, anEvent } from '../../../test/fixtures';
 import { aDocument, anOpeningBalance } from '../../../test/ledger';
-import { announceAllRows } from '../../core/derived';
+import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { addDays, today } from '../../core/values/dates';
 import {

@@ -13,19 +13,19 @@ import {
   isSettlementVoucher,
   partyOf,
 } from '../../books/rules/classify';
-import { getEventLedgerNums, openEvents, stillToCome } from '../../books/rules/event-figures';
-import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
-import { provesPayment } from '../../books/rules/payment';
+import { getEventLedgerNums, openEvents, stillToCome } from '../../books/rules/ledger/event-figures';
+import { type ListPeriod, listPeriodTest } from '../../books/rules/ledger/filters';
+import { provesPayment } from '../../books/rules/settlement/payment';
 import { canViewEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
-import { holds } from '../../core/desk';
-import { eventsBy, eventsWhere, perList } from '../../core/event-views';
+import { derived } from '../../core/data/derived';
+import { eventsBy, eventsWhere, perList } from '../../core/data/event-views';
+import { getEventQuoteData } from '../../core/data/quote-data';
+import { findRow } from '../../core/data/rows';
 import { observable } from '../../core/observable';
-import { getEventQuoteData } from '../../core/quote-data';
-import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent, VatMode } from '../../core/types';
+import { holds } from '../../core/user/desk';
 import { formatDateYMD, today } from '../../core/values/dates';
 
 export type ListTab = 'all' | 'quote' | 'statement' | 'unpaid' | 'untaxed';

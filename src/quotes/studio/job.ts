@@ -4,7 +4,6 @@ import { sumOfItems } from '../../books/documents/totals';
 import { moneyOfJob, withJobMoney } from '../../books/jobs';
 import { priceEventDocument } from '../../books/quotes/event-quote';
 import { datesFrom } from '../../books/recurrence';
-import { asInBooks, bookDocument, saveWithSettlement } from '../../books/rules/booking';
 import {
   getLedgerData,
   hasOwnMoneyForm,
@@ -12,10 +11,11 @@ import {
   isSettlementVoucher,
   withLedgerData,
 } from '../../books/rules/classify';
-import { statusOfPayment } from '../../books/rules/payment';
-import { replacedDeposit } from '../../books/rules/replaced-payment';
+import { asInBooks, bookDocument, saveWithSettlement } from '../../books/rules/settlement/booking';
+import { statusOfPayment } from '../../books/rules/settlement/payment';
+import { replacedDeposit } from '../../books/rules/settlement/replaced-payment';
 import { DEFAULT_WORK_ITEMS } from '../../books/work-items';
-import { newEvent } from '../../core/new-event';
+import { newEvent } from '../../core/data/new-event';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { uuid, uuidFromText } from '../../core/values/ids';

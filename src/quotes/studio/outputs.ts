@@ -13,7 +13,7 @@ import { buildQuoteShareText, receivedFor } from '../../books/quotes/share-text'
 import { isOffer } from '../../books/rules/classify';
 import { memoWithoutCosts } from '../../books/visibility';
 import { command } from '../../core/command';
-import { getEventQuoteData } from '../../core/quote-data';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';

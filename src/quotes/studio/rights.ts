@@ -1,4 +1,4 @@
-import { requireFinance } from '../../core/rights';
+import { requireFinance } from '../../core/user/rights';
 
 /** Without the finance right it asks for the PIN, and runs `retry` after a correct one. */
 export const mayUseStudio = (retry: () => unknown) =>

@@ -1,11 +1,11 @@
 import { savedQuotesOf } from '../../books/quotes/numbers';
 import { isOffer } from '../../books/rules/classify';
-import { titleWithoutTag } from '../../books/rules/details';
 import { remindOfIssuedPapers } from '../../books/rules/issued-papers';
-import { markPayment } from '../../books/rules/payment-badge';
+import { titleWithoutTag } from '../../books/rules/ledger/details';
 import { noteOnRepeatedBill, noteOnSameSum, sameSaleOf } from '../../books/rules/repeats';
-import { replacedDeposit } from '../../books/rules/replaced-payment';
-import { noteOnSurplus } from '../../books/rules/surplus';
+import { markPayment } from '../../books/rules/settlement/payment-badge';
+import { replacedDeposit } from '../../books/rules/settlement/replaced-payment';
+import { noteOnSurplus } from '../../books/rules/settlement/surplus';
 import { mayStore } from '../../books/visibility';
 import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
@@ -13,7 +13,7 @@ import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-
 import { otherMonthQuestion } from '../../calendar/actions/month-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
-import { commitRows, findRow } from '../../core/rows';
+import { commitRows, findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';

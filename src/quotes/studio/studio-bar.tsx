@@ -1,5 +1,5 @@
 /** The bar under the studio, which nothing scrolls behind: the sum, and where the document goes. */
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { ActionMenu, Button, type Option, Select, useObservable, useRows } from '../../ui';
 import { saveQsmToQuoteVault } from '../vault/commands';
 import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';

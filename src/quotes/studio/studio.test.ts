@@ -4,8 +4,8 @@ import type { PageOptions } from '../../../test/browser';
 import { aClient, anEvent, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { openPage, rowsOn, run, runAgreed, says, toastsOn } from '../../../test/page';
-import { getSalesStatementDetails } from '../../books/rules/details';
-import { getEventQuoteData } from '../../core/quote-data';
+import { getSalesStatementDetails } from '../../books/rules/ledger/details';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { addDays } from '../../core/values/dates';
 

@@ -3,13 +3,13 @@
 import { resolveParty } from '../../books/party/vendors';
 import type { DocType, ShareMode } from '../../books/quotes/document';
 import { asThemeKey } from '../../books/quotes/themes';
-import { titleWithoutTag } from '../../books/rules/details';
+import { titleWithoutTag } from '../../books/rules/ledger/details';
 import { mayStore, memoWithoutCosts } from '../../books/visibility';
 import { deleteEvent } from '../../calendar/actions/delete-event';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
+import { changeRows, commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
-import { changeRows, commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';

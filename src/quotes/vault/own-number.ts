@@ -2,7 +2,7 @@
 
 import { isNumberTaken, nextQuoteNumber } from '../../books/quotes/numbers';
 import { rowsChanged } from '../../core/app-events';
-import { changeRows } from '../../core/rows';
+import { changeRows } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import { withToParticle } from '../../core/values/hangul';
 import { studioDraft } from '../studio/draft';

@@ -3,8 +3,8 @@
 import { useMemo } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
 import type { CalendarEvent } from '../../core/types';
+import { holds } from '../../core/user/desk';
 import { formatDateYMD } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import {

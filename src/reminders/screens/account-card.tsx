@@ -1,10 +1,11 @@
 /** The settings card of the mail account. */
-import { holds } from '../../core/desk';
+
 import { isDesktop } from '../../core/host';
-import { requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
 import { isStaffDevice } from '../../core/sync';
 import { showToast } from '../../core/toast';
+import { holds } from '../../core/user/desk';
+import { requireFinance } from '../../core/user/rights';
 import {
   DEFAULT_SMTP_PORT,
   getMailAccount,

@@ -4,11 +4,11 @@ import type { ComponentChildren } from 'preact';
 import { renderToString } from 'preact-render-to-string';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
-import { hasFinancePermission, requireFinance } from '../../core/rights';
-import { findRow } from '../../core/rows';
+import { findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { EmailLog } from '../../core/types';
+import { holds } from '../../core/user/desk';
+import { hasFinancePermission, requireFinance } from '../../core/user/rights';
 import { formatDateTimeKR } from '../../core/values/dates';
 import { isStatementMail, MAILS, mailTypeLabel, maxAttemptsOf } from '../../mail/log';
 import {

@@ -4,7 +4,7 @@ import { getQuoteSupplierConfig } from '../../books/profile';
 import { copyable } from '../../books/readable';
 import { isRecurring } from '../../books/recurrence';
 import { looksDone } from '../../books/rules/classify';
-import { titleWithoutTag } from '../../books/rules/details';
+import { titleWithoutTag } from '../../books/rules/ledger/details';
 import { memoWithoutCosts } from '../../books/visibility';
 import { getEventsForDate } from '../../calendar/date-index';
 import { shownMonth } from '../../calendar/views';

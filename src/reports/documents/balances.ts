@@ -1,8 +1,8 @@
 /** Every party's balance and every payment book's turnover over a period. */
 
-import { balanceChange } from '../../books/rules/chronology';
-import { claimOfLedger, payableFrom, rowsUntil } from '../../books/rules/claims';
-import { bookOfMoney, moneyIn } from '../../books/rules/details';
+import { claimOfLedger, payableFrom, rowsUntil } from '../../books/rules/claims/claims';
+import { balanceChange } from '../../books/rules/ledger/chronology';
+import { bookOfMoney, moneyIn } from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { daysBetween } from '../../core/values/dates';
 import type { ErpPrintContext } from '../context';

@@ -1,7 +1,7 @@
 /** The period ledger: a row for every item, or a row for every statement. */
 
-import { isVoucherRow, moneyIn } from '../../books/rules/details';
-import { tellTurn } from '../../books/rules/instalments';
+import { tellTurn } from '../../books/rules/claims/instalments';
+import { isVoucherRow, moneyIn } from '../../books/rules/ledger/details';
 import { formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
 import { type ErpPrintContext, type ReportRow, requestedSum } from '../context';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { booksOf } from '../../../test/ledger';
 import { withLedgerData } from '../../books/rules/classify';
-import { getPartyLedger } from '../../books/rules/ledgers';
+import { getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { itemLinesOf, memoForParty, summaryName } from './lines';
 
 test('headquarters read once for which branch each job was', () => {

@@ -1,5 +1,5 @@
 /** A period's items as one transaction statement, or as a request for payment. */
-import { tellTurn } from '../../books/rules/instalments';
+import { tellTurn } from '../../books/rules/claims/instalments';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { type ErpPrintContext, requestedSum } from '../context';
 import {

@@ -1,4 +1,4 @@
-import { getDatedLedger, getDatedRows } from '../../books/rules/ledgers';
+import { getDatedLedger, getDatedRows } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
 import { today } from '../../core/values/dates';
 import { getPsmDateWindow } from '../../ledger/view-rows';

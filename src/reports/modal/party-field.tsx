@@ -1,7 +1,7 @@
 /** The scope of a report, and the party or payment book that it is about. */
 
 import { useRef } from 'preact/hooks';
-import { getPartyLedger } from '../../books/rules/ledgers';
+import { getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { callCommand } from '../../core/command';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { BookInput, PartyInput } from '../../smartinput/lists/party-list';

@@ -1,6 +1,6 @@
 /** Where a stretch of the ledger becomes a report: the choices at the left, the kinds at the right. */
 import './print-modal.css';
-import { tellTurn } from '../../books/rules/instalments';
+import { tellTurn } from '../../books/rules/claims/instalments';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';

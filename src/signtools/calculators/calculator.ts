@@ -3,9 +3,9 @@
 import { asRecorded, isFilledItem, newQuoteItem, priceInQuote } from '../../books/quotes/rows';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/desk';
-import { findRow } from '../../core/rows';
+import { findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
+import { holds, keeping } from '../../core/user/desk';
 import { today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';

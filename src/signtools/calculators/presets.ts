@@ -1,8 +1,8 @@
 /** Prices a whole sign from its type and size. There is no screen for it: it is used through its commands. */
 
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/desk';
 import { showToast } from '../../core/toast';
+import { holds, keeping } from '../../core/user/desk';
 import { formatWon } from '../../core/values/money';
 import { toggleQsmStudioBody } from '../../quotes/studio/open';
 import { mayUseStudio } from '../../quotes/studio/rights';

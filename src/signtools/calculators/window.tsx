@@ -2,7 +2,7 @@
 import './window.css';
 import type { ComponentChildren, ComponentProps } from 'preact';
 import { userChanged } from '../../core/app-events';
-import { hasFinancePermission } from '../../core/rights';
+import { hasFinancePermission } from '../../core/user/rights';
 import {
   Button,
   Card,

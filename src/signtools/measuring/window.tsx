@@ -2,7 +2,7 @@
 import './window.css';
 import { useEffect, useState } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
-import { hasFinancePermission } from '../../core/rights';
+import { hasFinancePermission } from '../../core/user/rights';
 import {
   ActionMenu,
   Button,

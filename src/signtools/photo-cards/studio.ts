@@ -2,8 +2,8 @@
 
 import { isPrivateCustomer } from '../../books/titles/new-client';
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/desk';
 import { showToast } from '../../core/toast';
+import { holds, keeping } from '../../core/user/desk';
 import { today } from '../../core/values/dates';
 import { pause } from '../../core/values/pause';
 import { saveDrawnPng } from '../../images/copy-save';

@@ -1,9 +1,9 @@
 /** The report on paper. */
 
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/desk';
 import { isWebAddress } from '../../core/device/images';
 import { showToast } from '../../core/toast';
+import { holds, keeping } from '../../core/user/desk';
 import { today } from '../../core/values/dates';
 import { openInAppPrintableViewer } from '../../output/viewer';
 import {

@@ -1,7 +1,7 @@
 /** The report's window: the job's facts on one side, its photos on the other. */
 import { readable } from '../../books/readable';
 import './window.css';
-import { findRow } from '../../core/rows';
+import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { PartyInput } from '../../smartinput/lists/party-list';
 import {

@@ -2,8 +2,8 @@
 import { followRenames } from '../../books/party/rename';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { command } from '../../core/command';
-import { watchDesk } from '../../core/desk';
-import { hasFinancePermission } from '../../core/rights';
+import { watchDesk } from '../../core/user/desk';
+import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { createDraft } from '../../ui/forms/draft';
 import { newCanvas, type Picture } from '../drawing/canvas';

@@ -4,12 +4,12 @@ import { asVatMode, getQuoteVatBreakdown, lineAmount } from '../../books/documen
 import { isSameParty } from '../../books/party/vendors';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
-import { holds, keeping } from '../../core/desk';
-import { getEventQuoteData } from '../../core/quote-data';
-import { hasFinancePermission } from '../../core/rights';
-import { findRow } from '../../core/rows';
+import { getEventQuoteData } from '../../core/data/quote-data';
+import { findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
+import { holds, keeping } from '../../core/user/desk';
+import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { findQuantities } from '../../korean/quantities';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';

@@ -1,8 +1,8 @@
 /** The payment books that a field offers. */
 
 import { bankBook, CASH_BOOK, creditBook, noteBook } from '../../books/rules/books';
-import { getPartyLedgers } from '../../books/rules/ledgers';
-import { derived } from '../../core/derived';
+import { getPartyLedgers } from '../../books/rules/ledger/ledgers';
+import { derived } from '../../core/data/derived';
 import { searchTextOf } from './parties';
 
 const listOf = (names: string) => names.split(/,\s+/);

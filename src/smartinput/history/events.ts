@@ -2,11 +2,11 @@
 
 import { isNoParty } from '../../books/party/vendors';
 import { getLedgerData, isGiroBillEvent, isSettlementVoucher } from '../../books/rules/classify';
-import { withoutCopyMark } from '../../books/rules/details';
+import { withoutCopyMark } from '../../books/rules/ledger/details';
 import { LEADING_TAGS } from '../../books/titles/smart-title';
-import { eventsBy, perEvent } from '../../core/event-views';
+import { eventsBy, perEvent } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
-import { beginsWithParty, findParties } from '../../korean/parties';
+import { beginsWithParty, findParties } from '../../korean/names/parties';
 
 export function addTo<K, V>(groups: Map<K, V[]>, key: K, value: V): void {
   const group = groups.get(key);

@@ -4,7 +4,7 @@ import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { getFavQuoteItemsMap } from '../../books/quotes/favorites';
 import { getQuotePresets, presetItemName, withoutPlus } from '../../books/quotes/presets';
 import { toWon } from '../../books/rules/amounts';
-import { perRecord } from '../../core/event-views';
+import { perRecord } from '../../core/data/event-views';
 import { compactName } from '../../core/values/text';
 import { patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';

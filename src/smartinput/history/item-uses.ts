@@ -3,11 +3,11 @@
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { toNumber, toWon, vatModeOf } from '../../books/rules/amounts';
 import { getLedgerData, isOpeningBalance, isPurchaseStatementEvent } from '../../books/rules/classify';
-import { derived } from '../../core/derived';
-import { type EventList, eventsBy, perEvent, perList } from '../../core/event-views';
+import { derived } from '../../core/data/derived';
+import { type EventList, eventsBy, perEvent, perList } from '../../core/data/event-views';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { compactName } from '../../core/values/text';
-import { hasSum } from '../../korean/amounts';
+import { hasSum } from '../../korean/money/amounts';
 import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
 
 /** One piece, without and with VAT; both 0 when no price is known. */

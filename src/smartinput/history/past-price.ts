@@ -2,9 +2,9 @@
 
 import { toWon, vatModeOf } from '../../books/rules/amounts';
 import { getLedgerData, isOpeningBalance, isSalesStatementEvent } from '../../books/rules/classify';
-import { titleWithoutTag } from '../../books/rules/details';
+import { titleWithoutTag } from '../../books/rules/ledger/details';
 import { command } from '../../core/command';
-import { eventsBy, perEvent } from '../../core/event-views';
+import { eventsBy, perEvent } from '../../core/data/event-views';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { collapseSpaces } from '../../korean/text';
 import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';

@@ -1,8 +1,8 @@
 /** Reads the firm's events for the suggestions before the first key needs them, while the page takes input. */
 import { knownVendors } from '../../books/party/vendors';
-import { getPartyLedger } from '../../books/rules/ledgers';
+import { getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { rowsChanged } from '../../core/app-events';
-import { debounceCall } from '../../core/redraw';
+import { debounceCall } from '../../core/data/redraw';
 import { state } from '../../core/state';
 import { forEachInSlices } from '../../core/values/slices';
 import { eventsOfParty, partyNameOf } from './events';

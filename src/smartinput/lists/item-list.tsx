@@ -2,7 +2,7 @@
 import './lists.css';
 import { useMemo } from 'preact/hooks';
 import { toggleFavoriteItem } from '../../books/quotes/favorites';
-import { hasFinancePermission } from '../../core/rights';
+import { hasFinancePermission } from '../../core/user/rights';
 import { shortDay } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import {

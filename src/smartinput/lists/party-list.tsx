@@ -3,7 +3,7 @@ import './lists.css';
 import type { ComponentProps } from 'preact';
 import { useRef } from 'preact/hooks';
 import type { LedgerSide } from '../../books/rules/types';
-import { hasFinancePermission } from '../../core/rights';
+import { hasFinancePermission } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { withoutSpaces } from '../../core/values/text';
 import { Badge, ComboBox, ComboRow, type Tone } from '../../ui';

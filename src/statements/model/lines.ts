@@ -1,5 +1,5 @@
 /** The lines of the ledger table, from top to bottom. */
-import type { CarryOverSummary } from '../../books/rules/chronology';
+import type { CarryOverSummary } from '../../books/rules/ledger/chronology';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { type Listing, newestRows } from './listing';
 import { monthOf, type PsmMonthGroup } from './sums';

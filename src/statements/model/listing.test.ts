@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient } from '../../../test/fixtures';
 import { aDocument, anOpeningBalance, applyRows, booksOf, PARTY } from '../../../test/ledger';
-import { deleteWithSettlement } from '../../books/rules/booking';
-import { togglePayment } from '../../books/rules/payment-badge';
+import { deleteWithSettlement } from '../../books/rules/settlement/booking';
+import { togglePayment } from '../../books/rules/settlement/payment-badge';
 import { state } from '../../core/state';
 import { INITIAL_LEDGER_VIEW, type LedgerView, ledgerView } from '../../ledger/view-state';
 import { tableLines } from './lines';

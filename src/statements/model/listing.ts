@@ -1,8 +1,8 @@
 /** Everything that the statement manager shows for its current view. */
 import { sumOf } from '../../books/rules/amounts';
-import type { CarryOverSummary } from '../../books/rules/chronology';
-import { filterStatements, type PsmDateWindow } from '../../books/rules/filters';
-import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
+import type { CarryOverSummary } from '../../books/rules/ledger/chronology';
+import { filterStatements, type PsmDateWindow } from '../../books/rules/ledger/filters';
+import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
 import { today } from '../../core/values/dates';
 import { computePsmCarryOver, getFilteredPsmStatements, getPsmDateWindow } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';

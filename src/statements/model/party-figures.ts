@@ -1,13 +1,13 @@
 /** What one party's rows add to the party list and the book list of a period. */
 
-import { awaitedSince, claimOfLedger, type Share, sumOfShares } from '../../books/rules/claims';
+import { awaitedSince, claimOfLedger, type Share, sumOfShares } from '../../books/rules/claims/claims';
 import {
   filterStatements,
   isInWindow,
   type LedgerFilter,
   type PsmDateWindow,
-} from '../../books/rules/filters';
-import type { Ledger } from '../../books/rules/ledgers';
+} from '../../books/rules/ledger/filters';
+import type { Ledger } from '../../books/rules/ledger/ledgers';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { sumRows } from './sums';
 

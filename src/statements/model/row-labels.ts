@@ -1,7 +1,7 @@
 /** What the table and the cards say about one row. */
 
-import { isVoucherRow } from '../../books/rules/details';
 import { otherInvoicedSum } from '../../books/rules/issued-papers';
+import { isVoucherRow } from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';

@@ -1,9 +1,9 @@
 /** Sums over listed rows. Money that a voucher paid counts once, on the voucher's row. */
 import { sumOf } from '../../books/rules/amounts';
-import { isPaymentOnRow } from '../../books/rules/dated-payments';
-import { isPayable, moneyIn } from '../../books/rules/details';
-import { filterStatements } from '../../books/rules/filters';
-import type { Ledger } from '../../books/rules/ledgers';
+import { isPaymentOnRow } from '../../books/rules/ledger/dated-payments';
+import { isPayable, moneyIn } from '../../books/rules/ledger/details';
+import { filterStatements } from '../../books/rules/ledger/filters';
+import type { Ledger } from '../../books/rules/ledger/ledgers';
 import type { EnrichedStatement } from '../../books/rules/types';
 
 export const isOpeningBalance = (row: EnrichedStatement) => row.voucherType === 'opening_balance';

@@ -5,7 +5,7 @@ import { type QuickEntry, quickLedgerEntry } from '../../books/documents/quick-e
 import { type BookedEntry, bookEntry } from '../../books/entries';
 import { writeMemoTags } from '../../books/party/memo-tags';
 import { priceEventDocument } from '../../books/quotes/event-quote';
-import { getStatementDetails } from '../../books/rules/details';
+import { getStatementDetails } from '../../books/rules/ledger/details';
 import { restQuestion } from '../../calendar/actions/billing-question';
 import { state } from '../../core/state';
 

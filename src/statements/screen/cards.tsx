@@ -1,8 +1,8 @@
 /** The listed rows as cards, with their items and photos. */
 import { useLayoutEffect } from 'preact/hooks';
 import { toNumber } from '../../books/rules/amounts';
-import { isPaymentOnRow } from '../../books/rules/dated-payments';
-import { isPayable, isVoucherRow } from '../../books/rules/details';
+import { isPaymentOnRow } from '../../books/rules/ledger/dated-payments';
+import { isPayable, isVoucherRow } from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { openEventModal } from '../../calendar/event-modal/open';
 import type { QuoteItem } from '../../core/types';

@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useState } from 'preact/hooks';
-import type { PayFilter, Period, TaxFilter } from '../../books/rules/filters';
+import type { PayFilter, Period, TaxFilter } from '../../books/rules/ledger/filters';
 import { ledgerView } from '../../ledger/view-state';
 import { Button, DateInput, type Option, Select, TextInput, Toolbar, useObservable } from '../../ui';
 import { onPsmPayFilterChange } from '../manager';

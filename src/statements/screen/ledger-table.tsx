@@ -1,7 +1,7 @@
 /** The listed rows as a ledger: carry-over, months, a running balance and the period's sums. */
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useMemo } from 'preact/hooks';
-import type { CarryOverSummary } from '../../books/rules/chronology';
+import type { CarryOverSummary } from '../../books/rules/ledger/chronology';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';

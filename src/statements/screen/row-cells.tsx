@@ -1,7 +1,7 @@
 /** The cells of a document's row in the ledger table. */
 import type { ComponentChildren } from 'preact';
-import { isPaymentOnRow } from '../../books/rules/dated-payments';
-import { isPayable, isVoucherRow, moneyIn } from '../../books/rules/details';
+import { isPaymentOnRow } from '../../books/rules/ledger/dated-payments';
+import { isPayable, isVoucherRow, moneyIn } from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';

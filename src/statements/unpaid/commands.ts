@@ -1,7 +1,7 @@
 /** What the list of unpaid parties does. Copy and print take the whole list, whatever is searched or sorted. */
 import { command } from '../../core/command';
-import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
+import { requireFinance } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { openErpQuickSettlementVoucher } from '../../ledger/voucher/commands';

@@ -3,11 +3,11 @@
 import { customerViewOf } from '../../books/customer-view';
 import { nameOnPapers } from '../../books/party/namesakes';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
-import { awaitedSince, sumOfShares } from '../../books/rules/claims';
-import { instalmentsDue } from '../../books/rules/instalments';
-import { claimOn } from '../../books/rules/ledgers';
+import { awaitedSince, sumOfShares } from '../../books/rules/claims/claims';
+import { instalmentsDue } from '../../books/rules/claims/instalments';
+import { claimOn } from '../../books/rules/ledger/ledgers';
 import { addressOf, isPrivateCustomer } from '../../books/titles/new-client';
-import { findRow } from '../../core/rows';
+import { findRow } from '../../core/data/rows';
 import { daysBetween, shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 

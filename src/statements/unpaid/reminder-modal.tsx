@@ -1,11 +1,11 @@
 import { followRenames } from '../../books/party/rename';
 import { isNoParty } from '../../books/party/vendors';
-import { askedNow, askedOn } from '../../books/rules/instalments';
-import { claimOn } from '../../books/rules/ledgers';
+import { askedNow, askedOn } from '../../books/rules/claims/instalments';
+import { claimOn } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
-import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
+import { holds } from '../../core/user/desk';
+import { requireFinance } from '../../core/user/rights';
 import { formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import { openQuoteSupplierModal } from '../../profile/supplier-form';

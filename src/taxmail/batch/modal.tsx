@@ -1,7 +1,7 @@
 /** Statements for many parties at once, each with its own PDF. */
 import { useMemo } from 'preact/hooks';
 import { sumOf } from '../../books/rules/amounts';
-import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
+import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
 import { formatWon } from '../../core/values/money';
 import { getMailLog, isStatementMail, MAILS } from '../../mail/log';
 import { kindOnSide } from '../../reports/documents/report';

@@ -1,4 +1,4 @@
-import { derived } from '../../core/derived';
+import { derived } from '../../core/data/derived';
 import type { EmailLog } from '../../core/types';
 import { formatDateTimeKR, formatDateYMD } from '../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';

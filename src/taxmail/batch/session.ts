@@ -1,12 +1,12 @@
 /** What the batch mail modal works on. Each opening has a state of its own, which a running send keeps using. */
 
 import { onPartyRenamed } from '../../books/party/rename';
-import { buildAllEnrichedPsmStatements } from '../../books/rules/ledgers';
+import { buildAllEnrichedPsmStatements } from '../../books/rules/ledger/ledgers';
 import type { LedgerSide } from '../../books/rules/types';
 import { command } from '../../core/command';
-import { holds } from '../../core/desk';
-import { requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
+import { holds } from '../../core/user/desk';
+import { requireFinance } from '../../core/user/rights';
 import { ledgerView } from '../../ledger/view-state';
 import { createDraft, type Draft, isModalOpen, type Observable, observable, showModal } from '../../ui';
 import { type AccountForm, canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';

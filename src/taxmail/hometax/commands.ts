@@ -1,11 +1,11 @@
 /** Opening the tax-invoice export, and its two ways out: the workbook and the clipboard. */
 
 import { getQuoteSupplierConfig } from '../../books/profile';
-import type { Ledger } from '../../books/rules/ledgers';
+import type { Ledger } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
-import { requireFinance } from '../../core/rights';
-import { changeRows, findRow } from '../../core/rows';
+import { changeRows, findRow } from '../../core/data/rows';
 import { showToast, type ToastKind } from '../../core/toast';
+import { requireFinance } from '../../core/user/rights';
 import { safeFileName } from '../../core/values/file-names';
 import { clearPsmCheckedSelection } from '../../statements/ticks';
 import { closeModal, copyTextSafe, showModal } from '../../ui';

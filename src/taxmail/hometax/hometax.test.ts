@@ -8,7 +8,7 @@ import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { withJobMoney } from '../../books/jobs';
 import { setVendorExtraMeta } from '../../books/party/vendor-meta';
 import { QUOTE_SUPPLIER_STORAGE_KEY } from '../../books/profile';
-import { buildAllEnrichedPsmStatements } from '../../books/rules/ledgers';
+import { buildAllEnrichedPsmStatements } from '../../books/rules/ledger/ledgers';
 import { state } from '../../core/state';
 import { buildInvoices } from './invoices';
 

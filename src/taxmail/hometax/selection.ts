@@ -2,13 +2,13 @@
 
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { onPartyRenamed } from '../../books/party/rename';
-import { isUnfinished } from '../../books/rules/instalments';
+import { isUnfinished } from '../../books/rules/claims/instalments';
 import { otherInvoicedSum } from '../../books/rules/issued-papers';
-import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
+import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
-import { holds } from '../../core/desk';
+import { derived } from '../../core/data/derived';
 import { observable } from '../../core/observable';
+import { holds } from '../../core/user/desk';
 import { monthOf, thisMonth, today } from '../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { compareNames } from '../../core/values/text';

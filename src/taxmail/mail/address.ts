@@ -4,7 +4,7 @@ import { buildClientRecord, recordsForNewParty } from '../../books/party/clients
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { findClient } from '../../books/party/master';
 import type { LedgerSide } from '../../books/rules/types';
-import { addRow } from '../../core/rows';
+import { addRow } from '../../core/data/rows';
 
 const addressesIn = (text: string) =>
   text

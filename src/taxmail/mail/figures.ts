@@ -1,7 +1,7 @@
 /** What a statement mail says about a party and a period. */
 
-import { isUnfinished, tellTurn } from '../../books/rules/instalments';
-import { getDatedLedger, getPartyLedgers } from '../../books/rules/ledgers';
+import { isUnfinished, tellTurn } from '../../books/rules/claims/instalments';
+import { getDatedLedger, getPartyLedgers } from '../../books/rules/ledger/ledgers';
 import type { LedgerSide } from '../../books/rules/types';
 import { lastDayOf, today } from '../../core/values/dates';
 import { buildPrintContext, requestedSum } from '../../reports/context';

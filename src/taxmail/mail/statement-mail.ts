@@ -1,7 +1,7 @@
 /** One party's statement as a mail with its PDF. The batch and the scheduled rules both send through here. */
 
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
-import { derived } from '../../core/derived';
+import { derived } from '../../core/data/derived';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';

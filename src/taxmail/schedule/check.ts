@@ -1,10 +1,10 @@
 /** What every scheduler tick does for the rules. Without a slot to act on, it only reads the list and the clock. */
 import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
-import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
 import { cloud, refreshFromCloud } from '../../core/sync';
 import { showNews, showToast } from '../../core/toast';
+import { hasFinancePermission, requireFinance } from '../../core/user/rights';
 import { pause } from '../../core/values/pause';
 import { fetchStateOfKey, stateOfKey } from '../../mail/send-once';
 import { canSendPdfMail } from '../mail/account';

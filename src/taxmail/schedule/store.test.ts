@@ -11,7 +11,7 @@ import {
 const cloud = vi.hoisted(() => ({ isReachable: true, lists: [] as { updatedAt: string; rules: Rule[] }[] }));
 
 vi.mock('../../core/host', () => ({ saveHostConfig: async () => {} }));
-vi.mock('../../core/shared-settings', () => ({
+vi.mock('../../core/data/shared-settings', () => ({
   knownSettingRows: () => [],
   fetchSettingRows: async () =>
     cloud.isReachable ? cloud.lists.map((after_data) => ({ after_data })) : undefined,

@@ -4,10 +4,10 @@
  * cloud was asked for its list, and is applied on top of that.
  */
 
+import { fetchSettingRows, knownSettingRows, publishSetting } from '../../core/data/shared-settings';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
-import { fetchSettingRows, knownSettingRows, publishSetting } from '../../core/shared-settings';
 import { state } from '../../core/state';
 import { hasProvenFinance } from '../../core/sync/transfer/owner';
 import type { AuditLog } from '../../core/types';

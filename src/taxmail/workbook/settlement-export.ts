@@ -3,7 +3,7 @@
 import { getVendorExtraMeta } from '../../books/party/master';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
-import { buildAllEnrichedPsmStatements, findLedgerRow } from '../../books/rules/ledgers';
+import { buildAllEnrichedPsmStatements, findLedgerRow } from '../../books/rules/ledger/ledgers';
 import type { StatementDetails } from '../../books/rules/types';
 import { getFilteredSettlementEvents } from '../../clients/settlement/query';
 import { command } from '../../core/command';

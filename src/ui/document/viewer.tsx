@@ -1,5 +1,5 @@
 /** The one viewer of all printable documents: a window floating over the page, a full screen on a phone. */
-import { holds } from '../../core/desk';
+import { holds } from '../../core/user/desk';
 import './viewer.css';
 import { type ComponentChildren, render } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';

@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
-import type { Keep } from '../../core/desk';
 import { emitter } from '../../core/emitter';
 import type { Subscribable } from '../../core/observable';
+import type { Keep } from '../../core/user/desk';
 import { useObservable } from '../hooks';
 
 /** Who wrote a field last: nobody since the reset, the user, or the automatic of that name. */

@@ -10,7 +10,7 @@ import {
   type TargetedKeyboardEvent,
 } from 'preact';
 import { useContext, useId, useImperativeHandle, useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { perRecord } from '../../core/event-views';
+import { perRecord } from '../../core/data/event-views';
 import { runAction } from '../button';
 import { cx } from '../classes';
 import { useRevision } from '../hooks';

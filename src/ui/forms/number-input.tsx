@@ -1,7 +1,7 @@
 import { useImperativeHandle, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';
 import { formatNumber } from '../../core/values/numbers';
-import { readMoneyField } from '../../korean/money';
+import { readMoneyField } from '../../korean/money/money';
 import { cx } from '../classes';
 import { goToField } from '../dom/go-to-field';
 import { useFirstClick } from './first-click';

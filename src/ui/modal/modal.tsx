@@ -2,7 +2,7 @@ import './modal.css';
 import './dense-modal.css';
 import { type ComponentChildren, createContext, type TargetedEvent } from 'preact';
 import { useContext, useLayoutEffect, useRef } from 'preact/hooks';
-import { holds, holdsWork, keeping } from '../../core/desk';
+import { holds, holdsWork, keeping } from '../../core/user/desk';
 import { ActionMenu } from '../action-menu';
 import { Button } from '../button';
 import { cx } from '../classes';

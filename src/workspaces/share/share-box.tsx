@@ -2,10 +2,10 @@
 import { useEffect, useMemo, useState } from 'preact/hooks';
 import { settings } from '#settings';
 import { isDesktop } from '../../core/host';
-import { canManageUsers } from '../../core/rights';
-import { activeUsers } from '../../core/roles';
 import { state } from '../../core/state';
 import { cloud } from '../../core/sync';
+import { canManageUsers } from '../../core/user/rights';
+import { activeUsers } from '../../core/user/roles';
 import { openUserManualModal } from '../../manual/manual-modal';
 import { administrators } from '../../people/pins';
 import { openUserModal } from '../../people/user-modal';

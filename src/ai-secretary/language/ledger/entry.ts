@@ -3,9 +3,9 @@ import { areCarriedOver, isPaidForWork, isUntaxedCost, isWages } from '../../../
 import { isLength } from '../../../books/titles/appointment';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import { LENGTH } from '../../../books/titles/title-items';
-import type { Amount } from '../../../korean/amounts';
 import type { DaySpan } from '../../../korean/days';
-import { isSaidInWords, withoutLegalForm } from '../../../korean/parties';
+import type { Amount } from '../../../korean/money/amounts';
+import { isSaidInWords, withoutLegalForm } from '../../../korean/names/parties';
 import type { Quantity } from '../../../korean/quantities';
 import { withoutSpans } from '../../../korean/text';
 import {

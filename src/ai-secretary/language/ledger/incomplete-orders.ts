@@ -4,8 +4,8 @@ import { guessNewClient, isShop, VILLAGE } from '../../../books/titles/new-clien
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import { proposedClientsIn } from '../../../books/titles/title-client';
 import type { Code } from '../../../korean/codes';
-import { withNewName } from '../../../korean/parties';
-import { isFullName } from '../../../korean/residents';
+import { withNewName } from '../../../korean/names/parties';
+import { isFullName } from '../../../korean/names/residents';
 import { FIRM_KIND, isProductWord, isStock, isSupply, isSupplyShop } from '../../../korean/trade-words';
 import { intent, type ParsedIntent } from '../../intent';
 import type { EntryType } from '../../types';

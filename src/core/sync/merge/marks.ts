@@ -4,9 +4,9 @@
  */
 
 import { rowsAccepted } from '../../app-events';
+import { assignRows, insertRows, positionOf, rowById, rowsOf } from '../../data/row-index';
+import { withSoundFields } from '../../data/row-shapes';
 import { getLocalImageCache } from '../../device/local-images';
-import { assignRows, insertRows, positionOf, rowById, rowsOf } from '../../row-index';
-import { withSoundFields } from '../../row-shapes';
 import { state } from '../../state';
 import { currentSession, markDirty, markListReplaced } from '../../store';
 import { LIST_OF_TABLE, type Row, type SyncedTable } from '../../types';

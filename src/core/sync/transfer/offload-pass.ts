@@ -1,6 +1,6 @@
 /** Once per page load: inline pictures of old rows move to object storage, throttled. */
 import { command } from '../../command';
-import { rowById, rowsOf } from '../../row-index';
+import { rowById, rowsOf } from '../../data/row-index';
 import type { SyncedTable } from '../../types';
 import { pause } from '../../values/pause';
 import { connectedSession } from './client';

@@ -1,8 +1,8 @@
 /** Reads what differs in the cloud and merges it into this device's rows. */
 import { cloudReloaded } from '../../app-events';
 import { command } from '../../command';
-import { announceRows } from '../../derived';
-import { rowById, rowsOf } from '../../row-index';
+import { announceRows } from '../../data/derived';
+import { rowById, rowsOf } from '../../data/row-index';
 import { state } from '../../state';
 import { saveChangesNow } from '../../store';
 import type { Row, SyncedTable, WorkspaceUser } from '../../types';

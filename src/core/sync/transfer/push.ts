@@ -1,8 +1,8 @@
 /**
  * The upload path, the same for every table: mark as pending, send, and clear the mark of what was accepted.
  */
-import { announceRows } from '../../derived';
-import { rowById, rowsById } from '../../row-index';
+import { announceRows } from '../../data/derived';
+import { rowById, rowsById } from '../../data/row-index';
 import { state } from '../../state';
 import { currentSession, scheduleSave } from '../../store';
 import type { AuditLog, Row, SyncedTable } from '../../types';

@@ -1,7 +1,7 @@
 /** Reads from the cloud. Each returns a complete result or throws. */
 
-import { rowsOf } from '../../row-index';
-import { withSoundFields } from '../../row-shapes';
+import { rowsOf } from '../../data/row-index';
+import { withSoundFields } from '../../data/row-shapes';
 import { LIST_OF_TABLE, type Row, type SyncedTable } from '../../types';
 import { bucketChecksums, bucketOf, type Head, tableChecksum } from '../merge/checksums';
 import { isPending } from '../merge/merge';

@@ -3,8 +3,9 @@
  * with. A new one, or one restored from a backup, merely lacks the row. So the cloud counts each device's
  * visits, and when it has forgotten some, the device uploads what is missing.
  */
+
+import { rowsOf } from '../../data/row-index';
 import { readLocal, readLocalJson, writeLocal } from '../../device/local-storage';
-import { rowsOf } from '../../row-index';
 import { markDirty } from '../../store';
 import type { Row, SyncedTable } from '../../types';
 import { dropRows, markPending, noteDeleted } from '../merge/marks';

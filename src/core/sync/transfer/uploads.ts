@@ -3,11 +3,11 @@
  * fingerprint of its content, so that the same picture is uploaded once.
  */
 import { command } from '../../command';
-import { announceRows } from '../../derived';
+import { announceRows } from '../../data/derived';
+import { rowById } from '../../data/row-index';
 import { getEventImages, serializeEventImages } from '../../device/images';
 import { saveLocalImageCache } from '../../device/local-images';
 import { readLocalJson, writeLocal } from '../../device/local-storage';
-import { rowById } from '../../row-index';
 import { markDirty } from '../../store';
 import type { AuditLog, CalendarEvent, QuoteAttachment, QuoteData, Row } from '../../types';
 import { smartCompressImageDataUrl } from '../../values/compress';

@@ -1,8 +1,8 @@
 /** The write path under `core/rows.ts`, and the commands that store a row as it is given. None of these rejects. */
 
 import { command } from '../../command';
-import { announceRows } from '../../derived';
-import { insertRows, positionOf, rowById, rowsOf } from '../../row-index';
+import { announceRows } from '../../data/derived';
+import { insertRows, positionOf, rowById, rowsOf } from '../../data/row-index';
 import { getCurrentUser, state } from '../../state';
 import { currentSession, markDirty, saveChangesNow } from '../../store';
 import type { AuditLog, CalendarEvent, Memo, Row, SyncedTable } from '../../types';

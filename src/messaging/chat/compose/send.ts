@@ -1,6 +1,6 @@
 /** Writing into a room. */
 import { command } from '../../../core/command';
-import { removeRows } from '../../../core/rows';
+import { removeRows } from '../../../core/data/rows';
 import { state } from '../../../core/state';
 import type { Memo } from '../../../core/types';
 import { requireLogin } from '../../../people/login-modal';

@@ -1,10 +1,10 @@
 /** Finding messages, and going to one of them. */
 
 import { command } from '../../../core/command';
-import { holds } from '../../../core/desk';
-import { findRow } from '../../../core/rows';
+import { findRow } from '../../../core/data/rows';
 import { showToast } from '../../../core/toast';
 import type { Memo } from '../../../core/types';
+import { holds } from '../../../core/user/desk';
 import { matchesKoreanChosungSearch } from '../../../core/values/hangul';
 import { observable } from '../../../ui';
 import { formatChatHumanPreview } from '../../members/content';

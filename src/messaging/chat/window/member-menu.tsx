@@ -2,11 +2,11 @@
 import { useLayoutEffect } from 'preact/hooks';
 import { presenceChanged, userChanged } from '../../../core/app-events';
 import { command } from '../../../core/command';
+import { findRow } from '../../../core/data/rows';
 import { writeLocal } from '../../../core/device/local-storage';
-import { activeUsers } from '../../../core/roles';
-import { findRow } from '../../../core/rows';
 import { state } from '../../../core/state';
 import { showToast } from '../../../core/toast';
+import { activeUsers } from '../../../core/user/roles';
 import { logIn } from '../../../people/login';
 import { hasLoginPin } from '../../../people/pins';
 import {

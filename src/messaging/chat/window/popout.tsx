@@ -3,8 +3,8 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { ChatPopoutAction, ChatPopoutMessage, ChatPopoutPayload } from '../../../../main/channels';
 import { command } from '../../../core/command';
-import { holds } from '../../../core/desk';
 import { hostBridge } from '../../../core/host';
+import { holds } from '../../../core/user/desk';
 import {
   Button,
   createPopout,

@@ -1,5 +1,5 @@
 import { rowsChanged, userChanged } from '../../../core/app-events';
-import { debounceCall } from '../../../core/redraw';
+import { debounceCall } from '../../../core/data/redraw';
 import { notes } from '../../notes/rules';
 import { unreadChatCount } from '../rooms';
 

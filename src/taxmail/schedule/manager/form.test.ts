@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { aClient } from '../../../../test/fixtures';
-import { announceAllRows } from '../../../core/derived';
+import { announceAllRows } from '../../../core/data/derived';
 import { state } from '../../../core/state';
 import { recipientOf } from '../recipient';
 import { newRule, type StatementScheduleRule } from '../rule';

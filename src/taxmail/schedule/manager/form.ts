@@ -3,10 +3,10 @@
 import { followRenames, whenRenamed } from '../../../books/party/rename';
 import { resolveParty } from '../../../books/party/vendors';
 import { command } from '../../../core/command';
-import { holds, keeping } from '../../../core/desk';
-import { requireFinance } from '../../../core/rights';
 import { requireProvenFinance } from '../../../core/sync/transfer/owner';
 import { showToast } from '../../../core/toast';
+import { holds, keeping } from '../../../core/user/desk';
+import { requireFinance } from '../../../core/user/rights';
 import { today } from '../../../core/values/dates';
 import { ledgerView } from '../../../ledger/view-state';
 import { refreshEmailLogsFromCloud } from '../../../reminders/listing';

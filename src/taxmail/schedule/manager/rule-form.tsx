@@ -1,6 +1,6 @@
 import { getClientDirectoryMap } from '../../../books/party/directory';
 import { whoseName } from '../../../books/party/whose';
-import { derived } from '../../../core/derived';
+import { derived } from '../../../core/data/derived';
 import { showToast } from '../../../core/toast';
 import { thisMonth } from '../../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../../core/values/hangul';

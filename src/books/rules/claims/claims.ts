@@ -1,0 +1,146 @@
+/**
+ * What a party owes on a day, and for what: all sales up to it, less every payment that has come in by then. Work that
+ * is planned for later and offers aren't owed. Whatever asks a client for money, or tells what a client owes, asks here.
+ */
+import { today } from '../../../core/values/dates';
+import { lastDayOfWork } from '../../recurrence';
+import { sumOf } from '../amounts';
+import { withDatedPayments } from '../ledger/dated-payments';
+import { asMoneyOnly, isPayable, isVoucherRow } from '../ledger/details';
+import type { EnrichedStatement } from '../types';
+
+type Ledger = readonly EnrichedStatement[];
+
+/** A part of a row's money. */
+export interface Share {
+  row: EnrichedStatement;
+  amount: number;
+}
+
+export interface Claim {
+  day: string;
+  /** Negative when the party has paid more than it owes. */
+  balance: number;
+  /** The same, but never below 0: what may be asked for. */
+  total: number;
+  /** What is still to pay of each statement, the oldest first. */
+  open: readonly Share[];
+  /** Money that has come in and paid none of the statements up to the day. Their open sums less this are the balance. */
+  credits: readonly Share[];
+  /**
+   * What is still to come for work of later days, less the credit that is left for it. Nobody is asked for it, but
+   * lists that look ahead name it. A deposit that counts against what is owed today isn't taken off here again.
+   */
+  later: readonly Share[];
+  /** The sum of `later`: with `total` it is all that the party has still to pay. */
+  planned: number;
+}
+
+/** The day from which its money is awaited: the agreed one, or the last day of the work. */
+export const payableFrom = ({ date, dueDate, rawEvent }: EnrichedStatement) =>
+  dueDate || (date && lastDayOfWork(rawEvent));
+
+/** Whether its client may be asked for it by then: work that is ticked off is done, whatever day was planned. */
+export const isAwaited = (row: EnrichedStatement, day: string): boolean =>
+  payableFrom(row) <= day || (!row.dueDate && Boolean(row.rawEvent.is_done));
+
+/** Since when something of these is awaited; empty when none has a day. */
+export const awaitedSince = (rows: readonly EnrichedStatement[]): string =>
+  rows.map(payableFrom).filter(Boolean).sort()[0] ?? '';
+
+export const sumOfShares = (shares: readonly Share[]) => sumOf(shares, ({ amount }) => amount);
+const withMoney = (shares: readonly Share[]) => shares.filter(({ amount }) => amount > 0);
+
+const END_OF_TIME = '9999-12-31';
+
+/** What is open of a statement before any voucher paid it. */
+const claimable = (row: EnrichedStatement) => row.unpaidAmount + row._allocatedByVoucher;
+
+/**
+ * The rows that count on a day. What was received above the price of planned work is there already, and may have paid
+ * older statements: it counts from today on, as a row of that day.
+ */
+export function rowsUntil(ledger: Ledger, day: string): Ledger {
+  const counted = ledger.filter((row) => row.date <= day);
+  if (day < today()) return counted;
+  let balance = counted.at(-1)?._vendorRunningBalance ?? 0;
+  const ahead = ledger.filter((row) => row.date > day && !isVoucherRow(row) && row._chronoDeductAmt > 0);
+  return [
+    ...counted,
+    ...ahead.map((row) => {
+      balance -= row._chronoDeductAmt;
+      const { _paidStatements } = row;
+      return {
+        ...asMoneyOnly(row, row._chronoDeductAmt),
+        ...{ date: day, _paidStatements, _vendorRunningBalance: balance },
+      };
+    }),
+  ];
+}
+
+function sharesOn(ledger: Ledger, day: string) {
+  const counted = rowsUntil(ledger, day);
+  const statements = counted.filter(isPayable);
+  const open = new Map(statements.map((row) => [row.id, claimable(row)]));
+  const credits = counted.map((row) => {
+    let amount = row._chronoDeductAmt;
+    for (const paid of row._paidStatements) {
+      const before = open.get(paid.id);
+      if (before === undefined) continue;
+      open.set(paid.id, before - paid.amount);
+      amount -= paid.amount;
+    }
+    return { row, amount };
+  });
+  const openShares = withMoney(statements.map((row) => ({ row, amount: open.get(row.id)! })));
+  const creditShares = withMoney(credits);
+  const balance = sumOfShares(openShares) - sumOfShares(creditShares);
+  return { balance, open: openShares, credits: creditShares };
+}
+
+function buildClaim(ledger: Ledger, day: string): Claim {
+  const { balance, open, credits } = sharesOn(ledger, day);
+  const total = Math.max(0, balance);
+  const later = laterShares(ledger, day, total);
+  return { day, balance, total, open, credits, later, planned: sumOfShares(later) };
+}
+
+function laterShares(ledger: Ledger, day: string, total: number): readonly Share[] {
+  const rows = ledger.filter((row) => row.date > day && isPayable(row));
+  if (!rows.length) return [];
+  // Above 0, today's balance has used up deposits of these rows. Below 0, credit that paid no row yet will pay these.
+  let rest = sharesOn(ledger, END_OF_TIME).balance - total - sumOf(rows, (row) => row.unpaidAmount);
+  return withMoney(
+    rows.map((row) => {
+      const change = Math.max(-row.unpaidAmount, Math.min(rest, row._allocatedByVoucher));
+      rest -= change;
+      return { row, amount: row.unpaidAmount + change };
+    }),
+  );
+}
+
+/** What is still open of each statement once the credit has paid the oldest ones: together the balance. */
+export function openAfterCredit({ open, credits }: Claim): readonly Share[] {
+  let credit = sumOfShares(credits);
+  if (!credit) return open;
+  return withMoney(
+    open.map(({ row, amount }) => {
+      const used = Math.min(credit, amount);
+      credit -= used;
+      return { row, amount: amount - used };
+    }),
+  );
+}
+
+/** A party's ledger is the same array until the party changes. */
+const known = new WeakMap<Ledger, Claim>();
+
+/** For a ledger of either side: on the purchase side it is what the firm owes the party. */
+export function claimOfLedger(ledger: Ledger, day = today()): Claim {
+  let claim = known.get(ledger);
+  if (claim?.day !== day) {
+    claim = buildClaim(withDatedPayments(ledger), day);
+    known.set(ledger, claim);
+  }
+  return claim;
+}

@@ -1,0 +1,152 @@
+/**
+ * What was received or paid on a sale or purchase itself, such as with a click on its badge, on the day on which it came.
+ * A job of December that is paid in January is owed at the end of the year, whatever becomes of it later, and a deposit
+ * that came in November for it is the client's money until then, as an advance is.
+ */
+import type { CalendarEvent } from '../../../core/types';
+import { formatDateYMD } from '../../../core/values/dates';
+import { sumOf, toWon } from '../amounts';
+import { getLedgerData, ledgerSideOf } from '../classify';
+import type { DatedSum, EnrichedStatement } from '../types';
+import { balanceChange } from './chronology';
+import { asMoneyOnly, bookOfMoney, isPayable, paidByHand } from './details';
+import { comparePsmStatementChrono } from './order';
+
+type Ledger = readonly EnrichedStatement[];
+
+/** The payments that make up this sum, the first ones first; what they don't account for came on `day`. */
+export function fitted(payments: readonly DatedSum[], received: number, day: string): DatedSum[] {
+  let left = received;
+  const kept = payments.flatMap(({ date, sum }) => {
+    const part = Math.min(left, toWon(sum));
+    left -= part;
+    return part > 0 ? [{ date, sum: part }] : [];
+  });
+  return left > 0 ? [...kept, { date: day, sum: left }] : kept;
+}
+
+interface Payment extends DatedSum {
+  /** The book in which the money is. */
+  book: string;
+}
+
+/**
+ * The day of what a row was paid with, where it names none. Older books noted none for a part payment: a deposit had come
+ * when its job was last changed, and what may have come later counts on the day of the work.
+ */
+export function dayOfUndated({ start_date: date, updated_at }: CalendarEvent): string {
+  const changed = updated_at ? formatDateYMD(updated_at) : date;
+  return changed < date ? changed : date;
+}
+
+/** What was received or paid on the row itself, in the order in which it came. The row is one of `getPartyLedger`. */
+export function paymentsByHand(row: EnrichedStatement): Payment[] {
+  // Beside a voucher, the event's day is that of the voucher.
+  const day = (!row._allocatedByVoucher && row.rawEvent.paid_at?.slice(0, 10)) || dayOfUndated(row.rawEvent);
+  const payments = fitted(getLedgerData(row.rawEvent).partPayments ?? [], paidByHand(row), day);
+  return payments.map((payment, index) => ({ ...payment, book: bookOfMoney(row, index === 0) }));
+}
+
+const paymentsApart = (row: EnrichedStatement) =>
+  row.date && row.receivedAmount && isPayable(row)
+    ? paymentsByHand(row).filter(({ date }) => date !== row.date)
+    : [];
+
+type PaidStatements = EnrichedStatement['_paidStatements'];
+
+function paymentRow(
+  row: EnrichedStatement,
+  { date, sum, book }: Payment,
+  _paidStatements: PaidStatements,
+): EnrichedStatement {
+  const isSales = ledgerSideOf(row.rawEvent) === 'sales';
+  const name = `${row.items[0]?.name || row.title} ${isSales ? '입금' : '지급'}`;
+  return {
+    ...asMoneyOnly(row, sum),
+    id: `${row.id}:${date}`,
+    date,
+    dueDate: '',
+    projectMemo: '',
+    voucherNo: '',
+    voucherType: isSales ? 'collection' : 'payment',
+    ledgerBook: book,
+    isPrepaid: date < row.date,
+    paidAmount: sum,
+    receivedAmount: sum,
+    unpaidAmount: 0,
+    isPaid: true,
+    isPartial: false,
+    taxStatus: 'none',
+    items: [{ name, spec: '', qty: 1, unitPrice: sum }],
+    images: [],
+    funds: 0,
+    settledAllocations: [],
+    unallocatedCredit: 0,
+    _paidStatements,
+  };
+}
+
+/** Takes the first `sum` from these. */
+function takeFirst(paid: { id: string; amount: number }[], sum: number): PaidStatements {
+  const taken: { id: string; amount: number }[] = [];
+  for (let left = sum; left > 0 && paid[0]; ) {
+    const amount = Math.min(left, paid[0].amount);
+    taken.push({ id: paid[0].id, amount });
+    left -= amount;
+    paid[0].amount -= amount;
+    if (!paid[0].amount) paid.shift();
+  }
+  return taken;
+}
+
+function withPaymentsApart(row: EnrichedStatement, apart: readonly Payment[]): EnrichedStatement[] {
+  const sum = sumOf(apart, (payment) => payment.sum);
+  // What is above the price came last, and has paid other statements.
+  const surplus = Math.min(sum, row._chronoDeductAmt);
+  const settled = sum - surplus;
+  const elsewhere = row._paidStatements.map((paid) => ({ ...paid }));
+  const ownSurplus = takeFirst(elsewhere, row._chronoDeductAmt - surplus);
+  const paid = [...(settled ? [{ id: row.id, amount: settled }] : []), ...elsewhere];
+  const statement = {
+    ...row,
+    receivedAmount: row.receivedAmount - surplus,
+    isPrepaidApplied: row.isPrepaidApplied || apart.some(({ date }) => date < row.date),
+    _allocatedByVoucher: row._allocatedByVoucher + settled,
+    _chronoDeductAmt: row._chronoDeductAmt - surplus,
+    _paidStatements: ownSurplus,
+  };
+  return [statement, ...apart.map((payment) => paymentRow(row, payment, takeFirst(paid, payment.sum)))];
+}
+
+/** No entry of its own: it is changed with the row that it paid, which is the event's. */
+export const isPaymentOnRow = (row: EnrichedStatement) => row.id !== row.rawEvent.id;
+
+function withRowsApart(ledger: Ledger): Ledger {
+  const rows = ledger.flatMap((row) => {
+    const apart = paymentsApart(row);
+    return apart.length ? withPaymentsApart(row, apart) : row;
+  });
+  if (rows.length === ledger.length) return ledger;
+  let balance = 0;
+  return rows.sort(comparePsmStatementChrono).map((row) => {
+    balance += balanceChange(row);
+    return { ...row, _vendorRunningBalance: balance };
+  });
+}
+
+/** A party's ledger is the same array until the party changes. */
+const known = new WeakMap<Ledger, Ledger>();
+
+/**
+ * One party's ledger, in which these payments are rows of their own like a voucher's. The same array if there are none, or
+ * if they are already.
+ */
+export function withDatedPayments(ledger: Ledger): Ledger {
+  let dated = known.get(ledger);
+  if (!dated) {
+    dated = ledger.some(isPaymentOnRow) ? ledger : withRowsApart(ledger);
+    known.set(ledger, dated);
+    known.set(dated, dated);
+  }
+  return dated;
+}

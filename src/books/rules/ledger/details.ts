@@ -1,0 +1,321 @@
+/** Reads one ledger event into `StatementDetails`. Nothing here writes, and odd data never throws. */
+
+import { getEventQuoteData } from '../../../core/data/quote-data';
+import { getEventImages } from '../../../core/device/images';
+import type { CalendarEvent, QuoteItem } from '../../../core/types';
+import { instant } from '../../../core/values/dates';
+import { formatAmount, splitVat, type VatBreakdown, wholeWon } from '../../../core/values/money';
+import { methodInTitle } from '../../../korean/money/payment-methods';
+import { sumOf, toNumber, toWon, vatModeOf } from '../amounts';
+import { bankBook, bookForPayment, CARD_BOOK, CASH_BOOK, creditBook } from '../books';
+import { getLedgerData, isPricedAtZero, marksVoucher, partyOf } from '../classify';
+import type { EnrichedStatement, LedgerData, StatementDetails } from '../types';
+
+const NO_ALLOCATIONS = Object.freeze([]);
+
+/** What is paid on the day of the work, as over the counter, stands in the book of the money, and not in one of debts. */
+function isPaidAtOnce(event: CalendarEvent, data: LedgerData, isSales: boolean): boolean {
+  const total = toNumber(isSales ? event.amount : event.expense_amount);
+  const isOnItsDay = Boolean(event.paid_at) && event.paid_at!.slice(0, 10) === event.start_date;
+  const isPaid = isOnItsDay && total > 0 && toNumber(event.paid_amount) === total;
+  // A voucher has the money in its own book.
+  return isPaid && !data.voucherPayments?.length;
+}
+
+function bookByMethod(event: CalendarEvent, method: string): string | undefined {
+  if (event.tax_invoice_status === 'card' || method.includes('카드')) return CARD_BOOK;
+  if (method.includes('현금')) return CASH_BOOK;
+  return method.includes('은행') || method.includes('이체') ? bankBook() : undefined;
+}
+
+function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSales: boolean): string {
+  const stored = data.ledgerBook?.trim();
+  const isOfMoney = stored === creditBook(isSales) && isPaidAtOnce(event, data, isSales);
+  if (stored && !isOfMoney) return stored;
+  const said = isOfMoney && methodInTitle(event.title ?? '');
+  const method = data.paymentMethod || event.payment_method || said || '';
+  return bookByMethod(event, method) ?? creditBook(isSales);
+}
+
+/**
+ * Where the money of a row is. What was sold on credit and marked as paid later stays a credit sale itself. What its
+ * title says of the money was its first payment.
+ */
+export function bookOfMoney({ ledgerBook, title, rawEvent }: StatementDetails, isFirst = true): string {
+  if (bookForPayment(ledgerBook) === ledgerBook) return ledgerBook;
+  // The row would say 계좌이체 where nothing was chosen.
+  const chosen = getLedgerData(rawEvent).paymentMethod || rawEvent.payment_method;
+  const method = chosen || (isFirst && methodInTitle(title)) || '';
+  return bookByMethod(rawEvent, method) ?? bankBook();
+}
+
+/** Whoever reads a message about a copied job needn't know that it was copied. */
+export const withoutCopyMark = (title: string) => title.replace(/(?:\s*\(복제\))+\s*$/, '').trim();
+
+/** What the work is called, without what says its kind in front and whether it was copied behind. */
+export const titleWithoutTag = (title: string) => withoutCopyMark(title).replace(/^\[[^\]]+\]\s*/, '');
+
+const singleLine = (
+  name: string,
+  spec: string,
+  note: string,
+  supply = 0,
+  tax = 0,
+  total = supply,
+): QuoteItem[] => [{ name, spec, qty: 1, unitPrice: supply, supply, tax, total, note }];
+
+/** A row without money. The ledger's own three fields are there from the start, so all rows have one shape. */
+function blankRow(event: CalendarEvent, data: LedgerData, isSales: boolean): EnrichedStatement {
+  return {
+    id: event.id,
+    date: event.start_date || '',
+    dueDate: data.dueDate || '',
+    title: event.title || '',
+    projectMemo: data.projectMemo || '',
+    voucherNo: data.voucherNo || '',
+    bankAccount: data.bankAccount || '',
+    vendorName: partyOf(event, isSales),
+    voucherType: isSales ? 'sales' : 'purchase',
+    isPrepaid: false,
+    isPrepaidApplied: false,
+    ledgerBook: resolveDefaultLedgerBook(event, data, isSales),
+    vatMode: 'none',
+    isNoVat: true,
+    isZeroMemo: false,
+    isSettlementHistory: false,
+    funds: 0,
+    settledAllocations: NO_ALLOCATIONS,
+    unallocatedCredit: 0,
+    totalAmount: 0,
+    supplyAmount: 0,
+    vatAmount: 0,
+    paidAmount: 0,
+    receivedAmount: 0,
+    unpaidAmount: 0,
+    isPaid: true,
+    isPartial: false,
+    taxStatus: 'none',
+    paymentMethod: data.paymentMethod || event.payment_method || '',
+    items: data.items,
+    images: getEventImages(event),
+    showOnCalendar: data.showOnCalendar !== false,
+    rawEvent: event,
+    sourceRow: toNumber(data.sourceRecord?.sourceRow),
+    createdAt: instant(event.created_at),
+    _allocatedByVoucher: 0,
+    _chronoDeductAmt: 0,
+    _paidStatements: NO_ALLOCATIONS,
+    _vendorRunningBalance: 0,
+  };
+}
+
+/** The sales side keeps its payment state in two places, the purchase side in one. */
+const hasStatus = (event: CalendarEvent, data: LedgerData, isSales: boolean, status: string) =>
+  isSales
+    ? event.payment_status === status || data.salesPayStatus === status
+    : data.vendorPayStatus === status;
+
+const atLeastZero = (value: unknown) => Math.max(0, toNumber(value));
+
+function setFunds(row: StatementDetails, data: LedgerData, funds: number): void {
+  row.funds = funds;
+  if (Array.isArray(data.settledAllocations))
+    row.settledAllocations = data.settledAllocations.filter(Boolean);
+  row.unallocatedCredit = atLeastZero(
+    funds - sumOf(row.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt)),
+  );
+}
+
+function setSettled(row: StatementDetails, received: number): void {
+  const settled = Math.min(received, Math.max(0, row.totalAmount));
+  row.receivedAmount = received;
+  row.paidAmount = settled;
+  row.unpaidAmount = Math.max(0, row.totalAmount - settled);
+  row.isPaid = settled >= row.totalAmount;
+  row.isPartial = !row.isPaid && settled > 0;
+}
+
+/** What is above the total is the party's credit. A merge may have left allocations of money that is gone. */
+function settleStatement(row: StatementDetails, data: LedgerData, received: number): void {
+  setSettled(row, received);
+  if (received > row.totalAmount || data.hasMirroredAllocations)
+    setFunds(row, data, Math.max(0, received - row.totalAmount));
+}
+
+const lineName = (row: StatementDetails, data: LedgerData, isSales: boolean) =>
+  row.projectMemo || (isSales && data.sourceRecord?.description) || titleWithoutTag(row.title);
+
+function readOpeningBalance(row: StatementDetails, data: LedgerData, isSales: boolean): void {
+  const signed = toNumber(data.sourceRecord?.balanceChange ?? data.totalAmount);
+  const balance = Math.abs(signed);
+  row.voucherType = 'opening_balance';
+  row.date ||= '2023-12-31';
+  row.paymentMethod ||= isSales ? '외상미수이월' : '외상매입이월';
+  if (!row.items.length) {
+    const name = lineName(row, data, isSales) || (isSales ? '전기 기초이월' : '전기 외상매입 기초이월');
+    row.items = singleLine(name, '이월', '기초이월', balance);
+  }
+  if (isSales && signed < 0) {
+    row.isSettlementHistory = true;
+    row.paidAmount = balance;
+    return;
+  }
+  row.totalAmount = balance;
+  row.supplyAmount = isSales
+    ? toNumber(data.supplyAmount ?? balance)
+    : Math.abs(toNumber(data.supplyAmount)) || balance;
+  row.vatAmount = isSales ? toNumber(data.vatAmount) : Math.abs(toNumber(data.vatAmount));
+  const isMarkedPaid = hasStatus(row.rawEvent, data, isSales, 'paid');
+  const paid = atLeastZero(
+    isMarkedPaid || data.manualDirectPaid ? (data.paidAmount ?? balance) : data.fifoPaidAmount,
+  );
+  const received = isMarkedPaid ? paid : Math.min(balance, paid);
+  settleStatement(row, data, hasStatus(row.rawEvent, data, isSales, 'unpaid') ? 0 : received);
+}
+
+function readVoucher(row: StatementDetails, data: LedgerData, isSales: boolean): void {
+  const event = row.rawEvent;
+  const amount =
+    toNumber(data.paidAmount) ||
+    toNumber(event.paid_amount) ||
+    toNumber(data.totalAmount) ||
+    toNumber(isSales ? data.sourceRecord?.grossAmount : event.expense_amount);
+  row.voucherType = isSales ? 'collection' : 'payment';
+  row.isSettlementHistory = true;
+  row.isPrepaid =
+    Boolean(data.isPrepaid) ||
+    data.voucherType === (isSales ? 'prepaid_in' : 'prepaid_out') ||
+    (isSales ? data.salesPayStatus : data.vendorPayStatus) === 'prepaid';
+  row.paidAmount = isSales ? Math.abs(amount) : Math.max(0, amount);
+  row.isZeroMemo = isSales && amount === 0;
+  row.receivedAmount = row.paidAmount;
+  setFunds(row, data, row.paidAmount);
+  // An older voucher's money may have gone into statements without a record of it.
+  row.unallocatedCredit = atLeastZero(data.unallocatedCredit);
+  row.paymentMethod ||= '은행';
+  if (row.items.length) return;
+  const name = lineName(row, data, isSales);
+  row.items = isSales
+    ? singleLine(name || (row.isPrepaid ? '선입금 (선수금)' : '외상매출 대금 수금(입금)'), '입금', '수금')
+    : singleLine(name || (row.isPrepaid ? '선지급금 (선급금)' : '외상매입 대금 지급'), '출금', '지급');
+}
+
+function amountReceived(event: CalendarEvent, data: LedgerData, isSales: boolean, total: number): number {
+  const entered = atLeastZero(data.paidAmount ?? event.paid_amount);
+  // A deposit may have been typed without changing the mark.
+  if (hasStatus(event, data, isSales, 'unpaid')) return entered < total ? entered : 0;
+  if (hasStatus(event, data, isSales, 'paid')) return Math.max(total, entered);
+  // Only a statement marked "paid" can have received too much. One without a price is no measure.
+  const room = total || Number.POSITIVE_INFINITY;
+  if (hasStatus(event, data, isSales, 'prepaid')) return Math.min(room, entered || total);
+  const paid = Math.min(room, Math.max(entered, atLeastZero(data.fifoPaidAmount)));
+  if (paid > 0 || isSales || data.vendorPayStatus) return paid;
+  // A card purchase of which nothing else is known was paid on the spot.
+  return event.tax_invoice_status === 'card' || event.payment_method === '카드' ? total : 0;
+}
+
+const isWithoutVat = (data: LedgerData) =>
+  vatModeOf(data) === 'none' || (data.vatAmount != null && toNumber(data.vatAmount) === 0);
+
+/** Supply and VAT as they were booked, while they add up to the total; else backed out of it. */
+function splitBooked(total: number, data: LedgerData): VatBreakdown {
+  if (isWithoutVat(data)) return { supply: total, vat: 0, total };
+  const [supply, vat] = [toNumber(data.supplyAmount), toNumber(data.vatAmount)];
+  return supply && supply + vat === total ? { supply, vat, total } : splitVat(total);
+}
+
+/** What a job costs. `amount` is what the customer owes, VAT inside, however it was entered: nobody adds 10 % to it. */
+export const getEventMoney = (event: Pick<CalendarEvent, 'amount' | 'quote_data'>) =>
+  splitBooked(wholeWon(event.amount), getEventQuoteData(event) as LedgerData);
+
+function readStatement(row: StatementDetails, data: LedgerData, isSales: boolean): void {
+  const event = row.rawEvent;
+  const total =
+    toNumber(isSales ? event.amount : event.expense_amount) ||
+    toNumber(data.totalAmount) ||
+    // An expense may have been typed into the field of a sale.
+    (isSales ? 0 : toNumber(event.amount));
+  row.totalAmount = total;
+  row.isZeroMemo = total === 0;
+  const { supply, vat } = splitBooked(total, data);
+  row.isNoVat = row.isZeroMemo || isWithoutVat(data);
+  row.supplyAmount = supply;
+  if (!row.isNoVat) {
+    row.vatAmount = vat;
+    row.vatMode = vatModeOf(data) ?? 'inclusive';
+  }
+  if (total < 0) {
+    // A return lowers the balance as a payment does, unless the money was handed back.
+    row.isSettlementHistory = true;
+    setFunds(row, data, hasStatus(event, data, isSales, 'paid') ? 0 : -total);
+  } else {
+    settleStatement(row, data, amountReceived(event, data, isSales, total));
+  }
+  row.isPrepaid = Boolean(data.isPrepaid) || hasStatus(event, data, isSales, 'prepaid');
+  row.isPrepaidApplied = Boolean(data.isPrepaidApplied) || toNumber(data.prepaidAppliedAmt) > 0;
+  if (!row.isZeroMemo) row.taxStatus = event.tax_invoice_status || 'unissued';
+  row.paymentMethod ||= '계좌이체';
+  if (row.items.length) return;
+  const name = titleWithoutTag(row.title) || (isSales ? '출고·납품 내역' : '자재·외주 매입');
+  row.items = singleLine(name, '1식', '', row.supplyAmount || total, row.vatAmount, total);
+}
+
+/** The event as a row of one side. The running figures are 0 until `buildPartyLedger` fills them. */
+export function getStatementDetails(event: CalendarEvent, isSales: boolean): EnrichedStatement {
+  const data = getLedgerData(event);
+  const row = blankRow(event, data, isSales);
+  if (data.voucherType === 'opening_balance') readOpeningBalance(row, data, isSales);
+  else if (marksVoucher(data, isSales)) readVoucher(row, data, isSales);
+  else readStatement(row, data, isSales);
+  return row;
+}
+
+export const getSalesStatementDetails = (event: CalendarEvent): StatementDetails =>
+  getStatementDetails(event, true);
+
+export const getPurchaseStatementDetails = (event: CalendarEvent): StatementDetails =>
+  getStatementDetails(event, false);
+
+/** What was paid on the statement itself, not by a voucher. */
+export const paidByHand = (row: EnrichedStatement) =>
+  Math.max(0, row.receivedAmount - row._allocatedByVoucher);
+
+/** A row that can be owed and paid: neither a memo line nor a settlement row. */
+export const isPayable = (row: StatementDetails) => !row.isZeroMemo && !row.isSettlementHistory;
+
+/** "철물점 시멘트 33만원" for a customer's job: in his ledger it is a note, and no paper tells him what the firm has spent. */
+export const isOwnCost = (row: StatementDetails) =>
+  row.isZeroMemo &&
+  !row.receivedAmount &&
+  toNumber(row.rawEvent.expense_amount) > 0 &&
+  !isPricedAtZero(row.rawEvent);
+
+/** What came in by this row: a voucher's money counts on its own date, not again on the statement that it paid. */
+export const moneyIn = (row: EnrichedStatement) => (isPayable(row) ? paidByHand(row) : row._chronoDeductAmt);
+
+/** Without its sale or purchase: a row that only brings this money. */
+export const asMoneyOnly = (row: EnrichedStatement, amount: number): EnrichedStatement => ({
+  ...row,
+  isSettlementHistory: true,
+  totalAmount: 0,
+  supplyAmount: 0,
+  vatAmount: 0,
+  _allocatedByVoucher: 0,
+  _chronoDeductAmt: amount,
+  _paidStatements: [],
+});
+
+export const isVoucherRow = (row: StatementDetails) =>
+  row.voucherType === 'collection' || row.voucherType === 'payment';
+
+/** An advance that came after a sale waits for the next one. */
+export const wasThereFor = (credit: StatementDetails, statement: StatementDetails) =>
+  !credit.isPrepaid || credit.date <= statement.date;
+
+/** The ledger's forms write a statement's total into its memo. */
+export function withTotalInMemo(event: CalendarEvent, before: number, total: number): CalendarEvent {
+  const [old, now] = [before, total].map((amount) => `합계 ${formatAmount(amount)}원`);
+  return before !== total && event.description?.includes(old!)
+    ? { ...event, description: event.description.replace(old!, now!) }
+    : event;
+}

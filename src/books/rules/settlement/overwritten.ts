@@ -1,0 +1,90 @@
+/** What two people have entered differently into one event or client card, neither of them seeing the other's. */
+import type { CalendarEvent, ClientRecord } from '../../../core/types';
+import { formatWon } from '../../../core/values/money';
+import { readClient } from '../../party/client-record';
+import { readMemoTags } from '../../party/memo-tags';
+import { sumOf, toWon } from '../amounts';
+import { isBookEntry, isPurchaseStatementEvent } from '../classify';
+import { getStatementDetails } from '../ledger/details';
+import { recordedPayments } from './reconcile';
+
+export interface Overwritten {
+  label: string;
+  kept: string;
+  lost: string;
+  isMoney: boolean;
+}
+
+/** Its days and times hold or go together. */
+function scheduleOf({ start_date, end_date, start_time, end_time, all_day }: CalendarEvent): string {
+  const until = [end_date !== start_date && end_date, !all_day && end_time].filter(Boolean).join(' ');
+  const from = [start_date, !all_day && start_time].filter(Boolean).join(' ');
+  return until ? `${from} ~ ${until}` : from;
+}
+
+const MONEY = { 금액: true, '받은 금액': true, 지출: true } as Record<string, boolean>;
+
+function entriesOf(event: CalendarEvent): Record<string, string> {
+  const buys = isPurchaseStatementEvent(event);
+  const row = getStatementDetails(event, !buys);
+  const byVouchers = sumOf(recordedPayments(row), ({ amount }) => toWon(amount));
+  return {
+    // That of a voucher follows from its sum and party.
+    제목: isBookEntry(event) ? '' : event.title,
+    날짜: scheduleOf(event),
+    거래처: event.client_name ?? '',
+    주소: event.location ?? '',
+    연락처: event.contact_phone ?? '',
+    금액: formatWon(row.totalAmount),
+    '받은 금액': formatWon(row.receivedAmount - byVouchers),
+    지출: formatWon(buys ? 0 : toWon(event.expense_amount)),
+  };
+}
+
+function detailsOf(record: ClientRecord): Record<string, string> {
+  const { phone, manager, location, email, bizNumber, memo } = readClient(record);
+  return {
+    연락처: phone,
+    담당자: manager,
+    주소: location,
+    이메일: email,
+    사업자번호: bizNumber,
+    계좌: readMemoTags(memo).bankAccount ?? '',
+  };
+}
+
+/** The versions of one row: this device's, the other one, the one that both were made from, and what became of them. */
+type Versions<T> = readonly [own: T, theirs: T, before: T, merged: T];
+
+function lostAmong(versions: Versions<Record<string, string>>): Overwritten[] {
+  const [mine, other, base, result] = versions;
+  return Object.entries(result).flatMap(([label, kept]) => {
+    const [a, b] = [mine[label]!, other[label]!];
+    const isConflict = a !== b && a !== base[label] && b !== base[label];
+    // A sum of both has lost nothing.
+    if (!isConflict || (kept !== a && kept !== b)) return [];
+    return { label, kept, lost: kept === a ? b : a, isMoney: Boolean(MONEY[label]) };
+  });
+}
+
+export const overwrittenIn = (...[own, theirs, before, merged]: Versions<CalendarEvent>) =>
+  lostAmong([entriesOf(own), entriesOf(theirs), entriesOf(before), entriesOf(merged)]);
+
+export const overwrittenOnCard = (...[own, theirs, before, merged]: Versions<ClientRecord>) =>
+  lostAmong([detailsOf(own), detailsOf(theirs), detailsOf(before), detailsOf(merged)]);
+
+/** Whether both have booked money for the event, together more than it costs: perhaps one payment, noted twice. */
+export function mayBePaidTwice(own: CalendarEvent, theirs: CalendarEvent, before: CalendarEvent): boolean {
+  const [mine, other, base] = [own, theirs, before].map((event) => getStatementDetails(event, true));
+  const [first, second] = [mine!, other!].map((row) => row.receivedAmount - base!.receivedAmount);
+  return first! > 0 && second! > 0 && base!.receivedAmount + first! + second! > mine!.totalAmount;
+}
+
+/** The sum that each of them has booked for the event: easily one payment, noted twice. 0 when there is none. */
+export function paidByEach(...versions: Versions<CalendarEvent>): number {
+  const [mine, other, base, result] = versions.map(
+    (event) => getStatementDetails(event, true).receivedAmount,
+  );
+  const sum = mine! - base!;
+  return sum > 0 && other! - base! === sum && result! - base! === 2 * sum ? sum : 0;
+}

@@ -1,0 +1,57 @@
+/**
+ * On which day what was received or paid by hand. A job or purchase has one day for it, on which it was paid in full: of
+ * 선금 and 잔금 that would name the second alone, so one that is paid in parts lists them.
+ */
+import { recordPaymentDays } from '../../../core/data/rows';
+import { sameValue } from '../../../core/sync/merge/values';
+import type { CalendarEvent } from '../../../core/types';
+import { today } from '../../../core/values/dates';
+import { sumOf, toWon } from '../amounts';
+import { getLedgerData, ledgerSideOf, withLedgerData } from '../classify';
+import { dayOfUndated, fitted, paymentsByHand } from '../ledger/dated-payments';
+import { getStatementDetails } from '../ledger/details';
+import type { DatedSum, EnrichedStatement } from '../types';
+import { dayOfPayment } from './payment';
+
+/** Also of a row in the trash: restored, it was paid when it was paid. */
+function detailsOf(event: CalendarEvent | undefined) {
+  const side = event && ledgerSideOf({ ...event, is_deleted: false });
+  return side && getStatementDetails(event, side === 'sales');
+}
+
+const paidByVouchers = (event: CalendarEvent) =>
+  sumOf(getLedgerData(event).voucherPayments ?? [], ({ amount }) => toWon(amount));
+
+function receivedByHand(event: CalendarEvent | undefined): number {
+  const details = detailsOf(event);
+  return details ? Math.max(0, details.receivedAmount - paidByVouchers(details.rawEvent)) : 0;
+}
+
+function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined): CalendarEvent {
+  if (detailsOf(event)?.isSettlementHistory !== false) return event;
+  const [received, earlier] = [receivedByHand(event), receivedByHand(before)];
+  const own = getLedgerData(event).partPayments ?? getLedgerData(before).partPayments;
+  const isNewDay = event.paid_at && event.paid_at !== before?.paid_at;
+  // Whoever corrects the day of a sale that was paid at once corrects the payment's. Else the rest was paid on the new one.
+  const isCorrected = event.start_date !== before?.start_date;
+  if (received === earlier && !own && event.paid_at && (!isNewDay || isCorrected)) return event;
+  const dayBefore = before ? before.paid_at || dayOfUndated(before) : today();
+  const known = own ?? fitted([], earlier, dayBefore);
+  const byVouchers = paidByVouchers(event);
+  // A voucher that pays along with it has a day of its own.
+  const isOwnDay = isNewDay && event.paid_at! < today() && (!before || byVouchers === paidByVouchers(before));
+  const payments = fitted(known, received, isOwnDay ? event.paid_at! : dayOfPayment(event, before));
+  const isToldByRow = !own && !byVouchers && payments.every(({ date }) => date === event.paid_at);
+  const partPayments = isToldByRow || !payments.length ? undefined : payments;
+  return sameValue(partPayments, getLedgerData(event).partPayments)
+    ? event
+    : withLedgerData(event, { partPayments });
+}
+
+recordPaymentDays.fill(withPaymentDays);
+
+/** What came in by this row, and when: a voucher's money, or each sum that was marked or typed as received. */
+export const paymentsOf = (row: EnrichedStatement): readonly DatedSum[] =>
+  row.isSettlementHistory
+    ? [{ date: row.date, sum: row.funds }]
+    : paymentsByHand(row).map(({ date, sum }) => ({ date, sum }));

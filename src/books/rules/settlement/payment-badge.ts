@@ -1,0 +1,33 @@
+import { findRow } from '../../../core/data/rows';
+import type { CalendarEvent } from '../../../core/types';
+import { paidPatch } from '../../documents/giro-bill';
+import { isGiroBillEvent } from '../classify';
+import { setPaymentByHand } from './booking';
+import { isMarkedPaid, rememberingPayments, takeBackMark } from './replaced-payment';
+
+/** Marks bills, which no ledger counts, as paid or unpaid. */
+export const markBills = (bills: readonly CalendarEvent[], isPaid: boolean): CalendarEvent[] =>
+  rememberingPayments(bills.map((bill) => ({ ...bill, ...paidPatch(bill, isPaid) })));
+
+/**
+ * A click on the badge of a job, a statement or a bill: what is not fully paid becomes paid, and what is paid becomes
+ * unpaid. A second click puts back exactly what the first one replaced. The event stands first; there are no rows for a
+ * voucher, whose money has its own form.
+ */
+export function togglePayment(id: string): CalendarEvent[] {
+  const event = findRow('cal_events', id);
+  if (!event) return [];
+  const isPaid = isMarkedPaid(event);
+  return (
+    takeBackMark(id) ??
+    (isGiroBillEvent(event)
+      ? markBills([event], !isPaid)
+      : setPaymentByHand([id], isPaid ? 'unpaid' : 'paid'))
+  );
+}
+
+/** "Paid" or "unpaid", chosen by name. A mark that is taken back puts the deposit back that it replaced. */
+export const markPayment = (event: CalendarEvent, status: 'paid' | 'unpaid'): CalendarEvent[] =>
+  isMarkedPaid(event) === (status === 'paid')
+    ? setPaymentByHand([event.id], status)
+    : togglePayment(event.id);

@@ -1,0 +1,207 @@
+/**
+ * The steps of the settlement engine, each on a `LedgerChange`. The money of a voucher, of a return or of an
+ * overpaid statement is either allocated to statements or credit, and what was received on a statement includes
+ * what was allocated to it.
+ */
+import { today } from '../../../core/values/dates';
+import { sumOf, toWon } from '../amounts';
+import { getLedgerData, withLedgerData } from '../classify';
+import { isPayable, wasThereFor } from '../ledger/details';
+import { comparePsmStatementChrono } from '../ledger/order';
+import type { SettlementAllocation, StatementDetails } from '../types';
+import { type Account, type LedgerChange, readRow, writeEvent } from './change';
+import { withReceived } from './payment';
+import { allocatedTo } from './reconcile';
+
+export const NO_ADVANCE_APPLIED = { isPrepaidApplied: false, prepaidAppliedAmt: 0 };
+
+/** The statement after a voucher paid `amount` of it on `paidAt`, or took a negative `amount` back. */
+const withVoucherPayment = (row: StatementDetails, isSales: boolean, amount: number, paidAt?: string) =>
+  withReceived(row.rawEvent, isSales, toWon(row.receivedAmount + amount), paidAt);
+
+/** A collection or payment pays the party's open statements oldest first, and keeps the rest as credit. */
+export function applySettlementVoucherAllocations(change: LedgerChange, voucherId: string): void {
+  const found = readRow(change, voucherId);
+  if (!found) return;
+  const { account, row: voucher } = found;
+  // An advance waits for statements that are still to come.
+  const open = voucher.isPrepaid ? [] : [...account.rows.values()].filter((row) => row.unpaidAmount > 0);
+  const settledAllocations: SettlementAllocation[] = [];
+  let pool = toWon(voucher.paidAmount);
+  for (const row of open.sort(comparePsmStatementChrono)) {
+    const appliedAmt = Math.min(pool, toWon(row.unpaidAmount));
+    if (!appliedAmt) continue;
+    pool -= appliedAmt;
+    settledAllocations.push({ id: row.id, date: row.date, appliedAmt });
+    writeEvent(change, withVoucherPayment(row, account.isSales, appliedAmt, voucher.date || today()));
+  }
+  writeEvent(change, withLedgerData(voucher.rawEvent, { settledAllocations, unallocatedCredit: pool }));
+}
+
+/** The party's credit pays what is open on a statement, advances first. Returns the amount applied. */
+export function applyAvailableCreditVouchersToTarget(
+  change: LedgerChange,
+  statementId: string,
+  mayUse: (credit: StatementDetails) => boolean = () => true,
+): number {
+  const found = readRow(change, statementId);
+  if (!found?.row.rawEvent.client_name?.trim()) return 0;
+  const { account, row: statement } = found;
+  const credits = [...account.rows.values()]
+    .filter((row) => row.unallocatedCredit > 0 && row.id !== statementId && mayUse(row))
+    .sort((a, b) => Number(b.isPrepaid) - Number(a.isPrepaid) || comparePsmStatementChrono(a, b));
+  let applied = 0;
+  let usedAdvance = false;
+  // An advance pays on the statement's day; what came in later, on its own.
+  let paidAt = statement.date || today();
+  for (const credit of credits) {
+    const appliedAmt = Math.min(toWon(statement.unpaidAmount) - applied, toWon(credit.unallocatedCredit));
+    if (!appliedAmt) continue;
+    applied += appliedAmt;
+    usedAdvance ||= credit.isPrepaid;
+    if (credit.date > paidAt) paidAt = credit.date;
+    const settledAllocations = [
+      ...credit.settledAllocations,
+      { id: statementId, date: statement.date, appliedAmt },
+    ];
+    const unallocatedCredit = toWon(credit.unallocatedCredit) - appliedAmt;
+    writeEvent(change, withLedgerData(credit.rawEvent, { settledAllocations, unallocatedCredit }));
+  }
+  if (!applied) return 0;
+  const paid = withVoucherPayment(statement, account.isSales, applied, paidAt);
+  const prepaidAppliedAmt = toWon(getLedgerData(paid).prepaidAppliedAmt) + applied;
+  writeEvent(
+    change,
+    usedAdvance ? withLedgerData(paid, { isPrepaidApplied: true, prepaidAppliedAmt }) : paid,
+  );
+  return applied;
+}
+
+const allocation = (row: StatementDetails, appliedAmt: number): SettlementAllocation => ({
+  id: row.id,
+  date: row.date,
+  appliedAmt,
+});
+
+/**
+ * Money that a statement no longer needs pays the party's next open ones, as it would have done without that statement.
+ * Returns what it has paid.
+ */
+export function payNextWithCredit(
+  change: LedgerChange,
+  payerId: string,
+  released: number,
+): SettlementAllocation[] {
+  const found = readRow(change, payerId);
+  if (!found) return [];
+  const { account, row: payer } = found;
+  const open = [...account.rows.values()].filter((row) => row.unpaidAmount > 0 && wasThereFor(payer, row));
+  const paid: SettlementAllocation[] = [];
+  let pool = Math.min(released, toWon(payer.unallocatedCredit));
+  for (const row of open.sort(comparePsmStatementChrono)) {
+    const appliedAmt = Math.min(pool, toWon(row.unpaidAmount));
+    if (!appliedAmt) break;
+    pool -= appliedAmt;
+    paid.push(allocation(row, appliedAmt));
+    writeEvent(change, withVoucherPayment(row, account.isSales, appliedAmt, payer.date || today()));
+  }
+  if (paid.length) moveCredit(change, payer, paid, 1);
+  return paid;
+}
+
+/** Takes back what `payNextWithCredit` has paid, as far as it still stands. */
+export function takeBackPayments(
+  change: LedgerChange,
+  payerId: string,
+  payments: readonly SettlementAllocation[],
+): void {
+  for (const { id, appliedAmt } of payments) {
+    const [payer, target] = [readRow(change, payerId)?.row, readRow(change, id)];
+    const amount = Math.min(toWon(appliedAmt), payer ? allocatedTo(payer, id) : 0);
+    if (!payer || !target || !amount) continue;
+    moveCredit(change, payer, [allocation(target.row, amount)], -1);
+    writeEvent(change, withVoucherPayment(target.row, target.account.isSales, -amount));
+  }
+}
+
+/** Pays the same statements again, as far as they are open and the payer has the money. */
+export function repeatPayments(
+  change: LedgerChange,
+  payerId: string,
+  payments: readonly SettlementAllocation[],
+): void {
+  for (const { id, appliedAmt } of payments) {
+    const [found, target] = [readRow(change, payerId), readRow(change, id)];
+    // Either may have been given to another party since.
+    if (!found || !target || found.account !== target.account) continue;
+    const payer = found.row;
+    const amount = Math.min(
+      toWon(appliedAmt),
+      toWon(payer.unallocatedCredit),
+      toWon(target.row.unpaidAmount),
+    );
+    if (!amount) continue;
+    moveCredit(change, payer, [allocation(target.row, amount)], 1);
+    writeEvent(change, withVoucherPayment(target.row, target.account.isSales, amount, payer.date || today()));
+  }
+}
+
+/** Adds the payments to what the row's money has paid, or takes them away from it. */
+function moveCredit(
+  change: LedgerChange,
+  payer: StatementDetails,
+  payments: readonly SettlementAllocation[],
+  sign: 1 | -1,
+): void {
+  const changed = payments.map((each) => ({
+    ...each,
+    appliedAmt: allocatedTo(payer, each.id) + sign * each.appliedAmt,
+  }));
+  const others = payer.settledAllocations.filter(({ id }) => !payments.some((each) => each.id === id));
+  const settledAllocations = [...others, ...changed.filter(({ appliedAmt }) => appliedAmt > 0)];
+  const moved = sign * sumOf(payments, ({ appliedAmt }) => appliedAmt);
+  const unallocatedCredit = toWon(payer.unallocatedCredit) - moved;
+  writeEvent(change, withLedgerData(payer.rawEvent, { settledAllocations, unallocatedCredit }));
+}
+
+const isPaidByAdvance = (account: Account, statementId: string) =>
+  [...account.rows.values()].some((row) => row.isPrepaid && allocatedTo(row, statementId) > 0);
+
+/** Takes back what a row's money has paid. A voucher is left with no allocations and no credit. */
+export function rollbackSettlementVoucherAllocations(change: LedgerChange, id: string): void {
+  const payer = readRow(change, id)?.row;
+  if (!payer || (!payer.settledAllocations.length && !payer.unallocatedCredit)) return;
+  writeEvent(change, withLedgerData(payer.rawEvent, { settledAllocations: [], unallocatedCredit: 0 }));
+  for (const { id: targetId, appliedAmt } of payer.settledAllocations) {
+    const target = readRow(change, targetId);
+    if (!target || !isPayable(target.row)) continue;
+    const reopened = withVoucherPayment(target.row, target.account.isSales, -toWon(appliedAmt));
+    const losesAdvance = target.row.isPrepaidApplied && !isPaidByAdvance(target.account, targetId);
+    writeEvent(change, losesAdvance ? withLedgerData(reopened, NO_ADVANCE_APPLIED) : reopened);
+  }
+}
+
+export const payersOf = (account: Account, statementId: string) =>
+  [...account.rows.values()].filter((row) => allocatedTo(row, statementId) > 0);
+
+/**
+ * Gives what vouchers paid into a statement back to them as credit. The statement keeps what was paid on itself.
+ * Returns the amount released.
+ */
+export function releaseTargetFromSettlementVouchers(change: LedgerChange, statementId: string): number {
+  const found = readRow(change, statementId);
+  if (!found) return 0;
+  const { account, row: statement } = found;
+  const payers = payersOf(account, statementId);
+  for (const voucher of payers) {
+    const settledAllocations = voucher.settledAllocations.filter(({ id }) => id !== statementId);
+    const unallocatedCredit = toWon(voucher.unallocatedCredit) + allocatedTo(voucher, statementId);
+    writeEvent(change, withLedgerData(voucher.rawEvent, { settledAllocations, unallocatedCredit }));
+  }
+  const released = sumOf(payers, (voucher) => allocatedTo(voucher, statementId));
+  if (released && isPayable(statement)) {
+    const reopened = withVoucherPayment(statement, account.isSales, -released);
+    writeEvent(change, withLedgerData(reopened, { voucherPayments: [], ...NO_ADVANCE_APPLIED }));
+  }
+  return released;
+}

@@ -1,0 +1,29 @@
+/**
+ * Clients and members are known by name. What a device enters under a name before it hears of the new one would stay
+ * behind, as if it belonged to somebody else.
+ */
+import { cloudReloaded } from '../app-events';
+import { onWorkspaceSwitch } from '../user/workspace-switch';
+
+/** Tell `note` of each renaming. `move` renames what is left under a former name, after each reload. */
+export function moveWhatIsLeft(
+  isInUse: (name: string) => boolean,
+  move: (former: string, name: string) => void,
+) {
+  const nextName = new Map<string, string>();
+  onWorkspaceSwitch(() => nextName.clear());
+
+  function nameNow(former: string): string {
+    const next = nextName.get(former);
+    return next === undefined ? former : nameNow(next);
+  }
+
+  cloudReloaded.on(() => {
+    for (const former of nextName.keys()) if (!isInUse(former)) move(former, nameNow(former));
+  });
+  function note(former: string, name: string): void {
+    nextName.set(former, name);
+    nextName.delete(name);
+  }
+  return { note, nameNow: (name: string) => (isInUse(name) ? name : nameNow(name)) };
+}

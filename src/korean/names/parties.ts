@@ -1,0 +1,436 @@
+/** Which known parties a text names. */
+
+import { type Span, withoutOverlaps } from '../span';
+import { withPlainSigns } from '../text';
+import {
+  FIRM_KIND,
+  isCommonWord,
+  isFirmKind,
+  isNobody,
+  isProductOrSpecWord,
+  isProductWord,
+} from '../trade-words';
+import { wordsFor } from '../vocabulary';
+import { besideName } from './beside-name';
+import { isCalledLikePerson, personAt, residentOf } from './residents';
+
+export interface PartySpan extends Span<'party'> {
+  name: string;
+  /** The whole name stands there by itself. Anything less or more only proposes the party: it may be another one. */
+  isCertain: boolean;
+  /** The beginning of the name, when no more was said: 청담 for 청담시공. */
+  part?: string;
+  /** The name with what is written beside it, and may tell another party: 김영희(신대방) for 김영희. */
+  written?: string;
+  /** Who else is called so: 재단법인 대명 beside (주)대명. */
+  others?: readonly string[];
+}
+
+/** The known names, and the other spellings of which a user has said whose they are. */
+export interface PartyNames extends ReadonlyArray<string> {
+  readonly spellings?: ReadonlyMap<string, string>;
+}
+
+/** With somebody whom the books don't know yet. */
+export const withNewName = (name: string, names: PartyNames): PartyNames =>
+  Object.assign([name, ...names], names.spellings && { spellings: names.spellings });
+
+/** Said in full, or by the words with which the name begins: 은하수빌 of 은하수빌 201호. 강남 may be elsewhere than 강남치과. */
+export const isSaidInWords = ({ name, part, isCertain }: PartySpan) =>
+  isCertain || !part || (name.startsWith(`${part} `) && !isProductOrSpecWord(part));
+
+const raw = String.raw;
+const LEGAL_FORM = raw`\((?:주|유|사|재)\)|㈜|㈔|주식회사|유한회사|(?:사회복지|재단|사단|의료|학교|농업회사|영농조합)법인`;
+const LEGAL_FORMS = new RegExp(LEGAL_FORM, 'g');
+export const withoutLegalForm = (text: string) => text.replace(LEGAL_FORMS, ' ');
+const WRITTEN_OUT: Readonly<Record<string, string>> = {
+  주식회사: '(주)',
+  '㈜': '(주)',
+  유한회사: '(유)',
+  사단법인: '(사)',
+  '㈔': '(사)',
+  재단법인: '(재)',
+};
+/** The same for (주)대명, 대명㈜ and 주식회사 대명, but another one for 대명 and for 재단법인 대명. */
+const nameWithForm = (name: string): string =>
+  keyOf(
+    [
+      withoutLegalForm(name),
+      ...(name.match(LEGAL_FORMS) ?? []).map((form) => WRITTEN_OUT[form] ?? form),
+    ].join(''),
+  );
+/** 대명 and (주)대명 may be one firm in two spellings. (주)대명 and 재단법인 대명 are two. */
+export const mayBeOneFirm = (a: string, b: string): boolean =>
+  keyOf(withoutLegalForm(a)) === keyOf(withoutLegalForm(b)) &&
+  (nameWithForm(a) === nameWithForm(b) || [a, b].some((name) => withoutLegalForm(name) === name));
+/** "법무법인 다온" is never called 다온 alone, which is another firm. */
+const PRACTICE = '(?:법무|세무|회계|특허|노무|관세)법인';
+const IS_PRACTICE = new RegExp(`^${PRACTICE}$`);
+export const isPractice = (word: string) => IS_PRACTICE.test(word);
+const AFTER_PRACTICE = new RegExp(raw`${PRACTICE}\s?$`);
+/** Behind its specialty it is on the sign, but nobody says it. */
+const CLINIC = /(?<=과)(?:의원|병원)$/;
+/** A lawyers' 법무법인 is no kind of shop, but the form of the firm. */
+const KIND_FIRST = new RegExp(`^(?!\\S+(?:법인|회사)\\s)(${FIRM_KIND})\\s([가-힣A-Za-z\\d]{2,})$`);
+const keyOf = (name: string) => withPlainSigns(name).replace(/\s+/g, '').toLowerCase();
+
+/** As it sounds: 하늘까페 and 하늘카패 are 하늘카페. */
+function soundOf(sign: string): string {
+  const code = sign.charCodeAt(0) - 0xac00;
+  if (code < 0 || code > 11_171) return sign;
+  const [lead, vowel, tail] = [Math.floor(code / 588), Math.floor((code % 588) / 28), code % 28];
+  // ㄲ as ㅋ and ㅆ as ㅅ; ㅔ as ㅐ, ㅖ as ㅒ, ㅙ and ㅞ as ㅚ.
+  const plainLead = { 1: 15, 10: 9 }[lead] ?? lead;
+  const plainVowel = { 5: 1, 7: 3, 10: 11, 15: 11 }[vowel] ?? vowel;
+  return String.fromCharCode(0xac00 + plainLead * 588 + plainVowel * 28 + tail);
+}
+const soundOfAll = (key: string) => Array.from(key, soundOf).join('');
+/** A shorter name sounds like too many others. */
+const SHORTEST_SOUND = 3;
+
+interface Known {
+  name: string;
+  /** Other parties of which no more is said than of this one: 재단법인 대명 beside (주)대명, for a bare 대명. */
+  others: readonly string[];
+  /** 한결치과의원 may be 한결치과, or another clinic. */
+  isDoubtful: boolean;
+}
+
+interface Index {
+  byKey: ReadonlyMap<string, Known>;
+  /** For a name that was typed with its legal form, which may be all that tells two firms apart. */
+  byForm: ReadonlyMap<string, string>;
+  /** For a name that was typed as it is heard; one that two parties share stands for neither. */
+  bySound: ReadonlyMap<string, Known | undefined>;
+  /** The keys by their first two letters. */
+  byBeginning: ReadonlyMap<string, readonly string[]>;
+  spellings: ReadonlyMap<string, string>;
+  longest: number;
+}
+
+const indexes = new WeakMap<readonly string[], Index>();
+
+function indexOf(names: PartyNames): Index {
+  const known = indexes.get(names);
+  if (known) return known;
+  const byKey = new Map<string, Known>();
+  /** What comes first has the key. Of several parties that come to one key in the same way, none is meant for sure. */
+  function add(keysOf: (name: string) => readonly string[], { isDoubtful = false, isShared = true } = {}) {
+    const added = new Map<string, Known>();
+    for (const name of names)
+      for (const key of keysOf(name)) {
+        const other = added.get(key);
+        if (key.length < 2 || byKey.has(key)) continue;
+        if (!other) added.set(key, { name, others: [], isDoubtful });
+        else if (isShared && nameWithForm(other.name) !== nameWithForm(name))
+          added.set(key, { ...other, others: [...other.others, name] });
+      }
+    for (const [key, each] of added) byKey.set(key, each);
+  }
+  add((name) => [keyOf(name)], { isShared: false });
+  const own = new Set(byKey.keys());
+  // "(주)하늘카페" is found as "하늘카페" too, unless that is another party's name.
+  add((name) => [keyOf(withoutLegalForm(name))]);
+  // 미소치과 and 미소치과의원
+  add(
+    (name) => {
+      const key = keyOf(withoutLegalForm(name));
+      return CLINIC.test(key) ? [key.replace(CLINIC, '')] : key.endsWith('과') ? [`${key}의원`] : [];
+    },
+    { isDoubtful: true },
+  );
+  // Whom the books call "김지영 고객님" is 김지영, and 김지영 고객.
+  add((name) => [
+    keyOf(name.replace(/(?<=고객)님$/, '')),
+    keyOf(name.replace(/(?<=[가-힣]{3}) ?(?:고객님?|님)$/, '')),
+  ]);
+  // What tells two of one name apart is said without brackets: "김영수 판교" is "김영수(판교)".
+  add((name) => [keyOf(withoutLegalForm(name).replace(/[()]/g, ''))]);
+  // And as often before the name: "판교 김영수".
+  add((name) => [keyOf(withoutLegalForm(name).replace(/^(.+)\((.+)\)\s*$/, '$2$1'))]);
+  // A branch too, and either way without its 점: "김밥나라 역삼", "역삼 김밥나라". With it, it begins with "역삼점".
+  add((name) => {
+    const [, firm, branch] = /^(.+) ([가-힣]{2,})점$/.exec(withoutLegalForm(name).trim()) ?? [];
+    return firm ? [firm + branch, branch + firm, `${branch}점${firm}`].map(keyOf) : [];
+  });
+  // Whom the books call "미용실 다온" is "다온 미용실" as often, and 다온 for short.
+  add((name) => {
+    const [, kind, own] = KIND_FIRST.exec(name.trim()) ?? [];
+    return kind ? [keyOf(own + kind)] : [];
+  });
+  // 김민정 and 래미안 101동 1203호 are one customer, unless somebody else has that name or lives there too.
+  const residents = new Map<string, Set<string>>();
+  for (const name of names)
+    for (const said of Object.values(residentOf(name) ?? {}))
+      residents.set(said, (residents.get(said) ?? new Set()).add(name));
+  add((name) =>
+    Object.values(residentOf(name) ?? {})
+      .filter((said) => residents.get(said)!.size === 1)
+      .map(keyOf),
+  );
+  const byBeginning = new Map<string, string[]>();
+  for (const key of byKey.keys()) {
+    const keys = byBeginning.get(key.slice(0, 2));
+    if (keys) keys.push(key);
+    else byBeginning.set(key.slice(0, 2), [key]);
+  }
+  const spellings = new Map<string, string>();
+  for (const [spelling, name] of names.spellings ?? []) {
+    const key = keyOf(spelling);
+    // What the user has said holds until the books know somebody else who may be called so.
+    const isShared =
+      own.has(key) ||
+      byKey.get(key)?.others.length ||
+      byBeginning
+        .get(key.slice(0, 2))
+        ?.some((each) => each.startsWith(key) && nameWithForm(byKey.get(each)!.name) !== nameWithForm(name));
+    if (isShared) continue;
+    spellings.set(nameWithForm(spelling), name);
+    // The branch stays in the text: it says where the work is done.
+    if (!lacksOnlyBranch(name, spelling)) byKey.set(key, { name, others: [], isDoubtful: false });
+  }
+  const bySound = new Map<string, Known | undefined>();
+  for (const [key, each] of byKey) {
+    // 김재희 and 김제희 are two people.
+    if (key.length < SHORTEST_SOUND || isCalledLikePerson(key)) continue;
+    const sound = soundOfAll(key);
+    const isOther = bySound.has(sound) && bySound.get(sound)?.name !== each.name;
+    bySound.set(sound, isOther ? undefined : each);
+  }
+  const byForm = new Map(names.toReversed().map((name) => [nameWithForm(name), name]));
+  const longest = Math.max(0, ...Array.from(byKey.keys(), (key) => key.length));
+  const index = { byKey, byForm, bySound, byBeginning, spellings, longest };
+  indexes.set(names, index);
+  return index;
+}
+
+/** 하늘이사 is a mover, and no director of 하늘. */
+const TITLE = raw`(?:\s?(?:사장|대표|실장|소장|부장|과장|팀장|원장|점장|대리|주임|여사)님?|\s이사|\s?이사님|\s?님|\s?씨)?`;
+/** "대표 명함" behind a name: how somebody is addressed is no part of the work. */
+export const withoutTitleOfAddress = (text: string) =>
+  text.replace(new RegExp(raw`^${TITLE}(?=\s)`), '').trimStart();
+const PARTICLE = raw`(?:[측쪽](?:에서|에|이|은|으로)|에서는|에서|서|에게서|에게|에는|에도|에|한테서|한테|께서|께|꺼|거|건|은|는|이랑|이|가|을|를|의|와|과|랑|하고|도|만|으로|로|측|쪽|앞|네|댁)?`;
+const NAME_ENDS = new RegExp(`^${TITLE}${PARTICLE}(?![가-힣A-Za-z])`);
+/** "하늘카페 강남점" and "하늘카페 2호점" may be parties of their own. */
+const BRANCH = new RegExp(raw`^\s?(?:[가-힣]{1,4}|\d+호)점${PARTICLE}(?![가-힣])`);
+/** The branch that stands behind a party's name, with its particle: the 2호점에서 of "하늘카페 2호점에서". */
+export const branchAt = (text: string, end: number): string => BRANCH.exec(text.slice(end))?.[0] ?? '';
+/** 하늘카페 says all of a name, and isn't short for 하늘카페 2호점. */
+export const lacksOnlyBranch = (said: string, name: string): boolean =>
+  name.startsWith(said) && branchAt(name, said.length) !== '';
+/** The branch of this party that the text speaks of, which is at another place: the 2호점 of "하늘카페 2호점 실측". */
+export function branchOf(party: string, text: string): string {
+  const name = withoutLegalForm(party).trim();
+  const at = name ? text.indexOf(name) : -1;
+  return (at >= 0 && /\S*점/.exec(branchAt(text, at + name.length))?.[0]) || '';
+}
+/** 매출, 현수막2개: what may be typed right behind a name. */
+const JOINED_WORD = /^[가-힣A-Za-z]+/;
+const VISIT = new RegExp(`(?:견적|문의|as|${wordsFor('appointment')})$`, 'i');
+/** The 간판실측 of 하늘카페간판실측, the 간판as of 하늘카페간판as */
+const isJoinedWork = (word: string) => {
+  const goods = word.replace(VISIT, '');
+  return goods !== word && isProductOrSpecWord(goods);
+};
+
+const HAS_FORM = new RegExp(raw`^\s?(?:${LEGAL_FORM})`);
+const START = new RegExp(raw`(?<![가-힣A-Za-z\d])@?(?:(?:${LEGAL_FORM})\s?)?(?=[가-힣A-Za-z\d])`, 'g');
+
+/** The longest known name that begins here. */
+function nameAt(text: string, at: number, start: number, index: Index): PartySpan | undefined {
+  if (AFTER_PRACTICE.test(text.slice(0, start))) return undefined;
+  const { byKey, byForm, bySound, spellings, longest } = index;
+  let [key, sound, found] = ['', '', undefined as PartySpan | undefined];
+  for (let end = at; end < text.length && key.length < longest; end++) {
+    const sign = text[end]!;
+    if (/\s/.test(sign)) continue;
+    key += sign.toLowerCase();
+    sound += soundOf(sign.toLowerCase());
+    const known = byKey.get(key) ?? bySound.get(sound);
+    // 행복빌라12 isn't 행복빌라1.
+    if (!known || /\d\d/.test(text.slice(end, end + 2))) continue;
+    const { name } = known;
+    const rest = text.slice(end + 1);
+    const form = HAS_FORM.exec(rest)?.[0] ?? '';
+    const afterForm = rest.slice(form.length);
+    const mark = besideName(afterForm);
+    const beside = NAME_ENDS.test(afterForm.slice(mark.length)) ? mark : '';
+    const joined = JOINED_WORD.exec(rest)?.[0] ?? '';
+    // "하늘카페현수막" is for 하늘카페, but "하늘나라" isn't 하늘, and 한마음치과 is another firm than 한마음.
+    const isWhole =
+      beside !== '' ||
+      NAME_ENDS.test(rest) ||
+      (key.length > 2 && branchAt(afterForm, 0) !== '') ||
+      (key.length > 2 &&
+        joined &&
+        !isFirmKind(withoutLegalForm(joined).trim()) &&
+        (isCommonWord(joined) || isProductOrSpecWord(joined) || isJoinedWork(joined)));
+    if (!isWhole) continue;
+    const resident = residentOf(name);
+    // 박서준 lives there now.
+    if (resident && keyOf(resident.home) === key && personAt(rest.trimStart())) continue;
+    const isOnlyProduct = isProductWord(name);
+    if (isOnlyProduct && at > 0) continue;
+    // "청담 시공" may be work at 청담, and not for 청담시공.
+    const pieces = text.slice(at, end + 1).split(/\s+/);
+    const isSplit = pieces.length > name.trim().split(/\s+/).length && pieces.slice(1).some(isProductWord);
+    // "대성 간판" is a sign for 대성, although there is a 대성간판.
+    if (isSplit && found?.isCertain) continue;
+    const behind = afterForm.slice(beside.length);
+    const called = text.slice(start, end + 1).replace('@', '') + form;
+    const sameForm = byForm.get(nameWithForm(called));
+    const written = called + beside + (/^\s?\S*점/.exec(branchAt(behind, 0))?.[0] ?? '');
+    const isMore =
+      written !== called ||
+      (!sameForm && (withoutLegalForm(called) !== called || known.isDoubtful || known.others.length > 0));
+    const isOpen = isMore && spellings.get(nameWithForm(written)) !== name;
+    found = {
+      kind: 'party',
+      start,
+      end: end + 1 + form.length + beside.length + (NAME_ENDS.exec(behind)?.[0] ?? '').length,
+      name: sameForm ?? name,
+      isCertain: !isOnlyProduct && !isSplit && !isOpen,
+      ...(isOpen && { written: written.trim().replace(/\s+\(/, '(') }),
+      ...(isOpen && !sameForm && known.others.length > 0 && { others: known.others }),
+    };
+  }
+  return found;
+}
+
+/** The 천원마트 of 2천원마트 is no word. */
+const WORD = /(?<!\d(?=[십백천만억]))[가-힣A-Za-z][가-힣A-Za-z\d]*/g;
+const AFTER_FORM = new RegExp(raw`(?:${LEGAL_FORM}|${PRACTICE})\s?$`);
+const LAST_PARTICLE = new RegExp(`(?<=..)${TITLE}${PARTICLE}$`);
+
+const isBehind = (name: string, doors: string) =>
+  doors
+    .trim()
+    .split(/\s/)
+    .every((door) => name.split(/\s/).includes(door));
+
+/** "우리가 줄 돈" isn't 우리약국's. */
+const SPEAKER = /^(?:우리|저희|[내제]가)$/;
+
+/** The 1102호 of "푸르지오 1102호" and "푸르지오 1102호에서" */
+const DOORS = /^(?:\s\d[\d-]*(?:동|호)(?=(?:에서?|에게서?|한테서?|께서?|[이가은는])?(?![가-힣])))+/;
+
+const everyone = ({ name, others = [] }: { name: string; others?: readonly string[] }) => [name, ...others];
+
+const beginningWith = (key: string, { byKey, byBeginning }: Index): readonly string[] =>
+  byBeginning
+    .get(key.slice(0, 2))
+    ?.flatMap((known) => (known.startsWith(key) ? everyone(byKey.get(known)!) : [])) ?? [];
+
+/**
+ * A word with which exactly one known name begins: "청담" for 청담시공. A word that many firms share names nobody, unless the
+ * next one goes with it: "카페 온도". Who lives behind another door is somebody else.
+ */
+function partOfName({ 0: typed, index: at, input }: RegExpExecArray, index: Index): PartySpan | undefined {
+  // Who says (주)한솔 has said the whole name, which isn't 한솔카페.
+  if (AFTER_FORM.test(input.slice(0, at))) return undefined;
+  const bare = typed.replace(LAST_PARTICLE, '');
+  if (SPEAKER.test(bare)) return undefined;
+  // The 강남점 of "스타마트 강남점" is that firm's own.
+  if (/.점$/.test(bare) && /[가-힣A-Za-z] $/.test(input.slice(0, at))) return undefined;
+  const rest = input.slice(at + typed.length);
+  const [behind = '', next = ''] = /^\s([가-힣A-Za-z\d]+)/.exec(rest) ?? [];
+  const pair = isCommonWord(typed) && next && !isNobody(next) ? typed + behind : '';
+  const doors = DOORS.exec(rest)?.[0] ?? '';
+  for (const word of pair ? [pair] : [typed, bare]) {
+    const key = word.replace(/\s/g, '').toLowerCase();
+    if (key.length < 2 || isCommonWord(word)) return undefined;
+    const holders = new Set(
+      beginningWith(key, index).filter(
+        (name) => !doors || !/\s\d+(?:동|호)/.test(name) || isBehind(name, doors),
+      ),
+    );
+    if (holders.size === 1) {
+      const [name = ''] = holders;
+      const part = doors && isBehind(name, doors) ? word + doors : word;
+      const end = at + Math.max(typed.length, word.length);
+      return { kind: 'party', start: at, end, name, isCertain: false, part };
+    }
+  }
+  return undefined;
+}
+
+/** "푸르지오 305동 201호 김민정님" has only the name of the 김민정 who lives in 래미안 101동 1203호. */
+export function livesElsewhere(name: string, text: string): boolean {
+  const home = residentOf(name)?.home.split(' ');
+  return (
+    home !== undefined && (text.match(/\d+(?:동|호)(?![점선])/g) ?? []).some((door) => !home.includes(door))
+  );
+}
+
+const DOOR = /^(?:\d+동 ?)?\d+호(?![점선])/;
+/** Who lives behind this door, of a firm's customers: 702호, 103동 1203호. */
+export const residentsBehind = (door: string, names: readonly string[]): readonly string[] =>
+  names.filter((name) => ` ${residentOf(name)?.home ?? name}`.endsWith(` ${door}`));
+
+/** "702호 잔금": without its house a door names somebody only at the beginning, and only when it is nobody else's. */
+function behindDoor(text: string, names: readonly string[]): PartySpan[] {
+  const door = DOOR.exec(text)?.[0];
+  const [name, other] = door ? residentsBehind(door, names) : [];
+  return door && name && !other
+    ? [{ kind: 'party', start: 0, end: door.length, name, isCertain: false, part: door }]
+    : [];
+}
+
+/**
+ * The known parties of a text; the longest name wins. Keep the array of `names` as long as they stay the same: it is
+ * prepared once. A part of a name is proposed whatever else the word may mean, so whoever finds a day or a verb there
+ * drops the proposal.
+ */
+export function findParties(said: string, names: PartyNames): PartySpan[] {
+  const text = withPlainSigns(said);
+  const index = indexOf(names);
+  const isMeant = (span: PartySpan | undefined): span is PartySpan =>
+    span !== undefined && (/\d/.test(text.slice(span.start, span.end)) || !livesElsewhere(span.name, text));
+  const whole = withoutOverlaps(
+    Array.from(text.matchAll(START), (match) =>
+      nameAt(text, match.index + match[0].length, match.index, index),
+    ).filter(isMeant),
+  );
+  const parts = [
+    ...behindDoor(text, names),
+    ...Array.from(text.matchAll(WORD), (match) => partOfName(match, index)),
+  ]
+    .filter(isMeant)
+    .filter((span) => !whole.some(({ start, end }) => span.start < end && span.end > start));
+  return [...whole, ...parts].sort((a, b) => a.start - b.start);
+}
+
+/** 김영희 님, 김영희 사장님 */
+const ADDRESSED = /(?<=[가-힣]{2})\s?(?:(?:고객|사장|대표|원장)님|님|씨)$/;
+
+/** Whose name it is where it stands alone, as in a field or on a paper: there 한울이 isn't 한울 with a particle. */
+export function partyCalled(typed: string, names: PartyNames): string | undefined {
+  const name = withPlainSigns(typed).trim();
+  const { byKey, byForm, spellings } = indexOf(names);
+  const known = byKey.get(keyOf(name));
+  const isOpen = known?.isDoubtful || known?.others.length;
+  const party =
+    byForm.get(nameWithForm(name)) ?? spellings.get(nameWithForm(name)) ?? (isOpen ? undefined : known?.name);
+  const addressed = name.replace(ADDRESSED, '');
+  return party ?? (addressed === name ? undefined : partyCalled(addressed, names));
+}
+
+/** Whom such a name may mean when it is nobody's for sure: of more, of less, and as it sounds. */
+export function partiesAlike(typed: string, names: PartyNames): readonly string[] {
+  const name = withPlainSigns(typed).trim().replace(ADDRESSED, '');
+  const [key, index] = [keyOf(name), indexOf(names)];
+  const soundsLike = index.bySound.get(soundOfAll(key));
+  // Also the 김영희 of "김영희 신대방"
+  const spans = findParties(name, names).filter(
+    ({ start, end, isCertain, written, part }) =>
+      start === 0 && (isCertain ? /^\s\S/.test(name.slice(end)) : keyOf(written ?? part ?? '') === key),
+  );
+  const longer = isCommonWord(name) || key.length < 2 ? [] : beginningWith(key, index);
+  return [...new Set([...[...(soundsLike ? [soundsLike] : []), ...spans].flatMap(everyone), ...longer])];
+}
+
+/** 현수막 begins with 현수, but doesn't name him. */
+export function beginsWithParty(text: string, name: string): boolean {
+  if (!text.toLowerCase().startsWith(name.toLowerCase())) return false;
+  return !/^\p{L}/u.test(text.slice(name.length)) || findParties(text, [name])[0]?.start === 0;
+}
