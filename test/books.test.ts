@@ -5,7 +5,7 @@ import { startCloud } from '../cloud/server/index.ts';
 import { EMPTY_QUOTE_DATA } from '../src/core/data/quote-data';
 import { layLine } from './devices';
 import { anEvent } from './fixtures';
-import { openPage, rowsOn, run, takeErrors } from './page';
+import { openPage, rowsOn, run, runAgreed, takeErrors } from './page';
 
 async function enter(
   page: Page,
@@ -92,7 +92,7 @@ test('both devices arrive at the balances on paper', async () => {
   await office.fill('#erp-p-name', '금강건설');
   await office.selectOption('#erp-p-vat-calc', 'exclusive');
   await run(office, 'saveErpPartyModal');
-  await run(office, 'restoreTrashItem', 'event', collection);
+  await runAgreed(office, 'restoreTrashItem', 'event', collection);
   await expectBalances('금강건설', 30_000, 54_000);
   await expect.poll(() => rowsOn(phone, 'clients')).toMatchObject([{ client_name: '금강건설' }]);
   expect(await run(phone, 'getPartyMasterConfig', '금강건설')).toMatchObject({ vatCalc: 'exclusive' });
