@@ -10,7 +10,7 @@ import { wordsFor } from '../../korean/vocabulary';
 import { type IntentOf, intent, type ParsedIntent } from '../intent';
 import type { DocType } from '../types';
 import { askWhichClient, JOB_MONEY, NO_THING, readBought } from './bought';
-import { isToDo, readTitledJob } from './event-orders';
+import { isToDo, readTitledJob } from './events/titled-job';
 import { type Facts, isWord } from './facts';
 import { monthRange, rangeOf, type ScheduleRange } from './ranges';
 import { isAsking, isToShow, PRINTS_AGAIN, type Reading, readSentence } from './reading';

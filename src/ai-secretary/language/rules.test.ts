@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readBankMessage } from './bank-message';
-import { readTitledJob } from './event-orders';
+import { readTitledJob } from './events/titled-job';
 import { readLastResort, readWithoutModel } from './last-resort';
 import { readIncompleteLedgerOrder } from './ledger/incomplete-orders';
 import { readSentence } from './reading';

@@ -2,13 +2,9 @@ import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { monthOf } from '../../core/values/dates';
 import { intent, type ParsedIntent } from '../intent';
 import type { ScreenKey } from '../types';
-import {
-  readCompleteOrder,
-  readDeleteOrder,
-  readForbiddenOrder,
-  readMoveOrder,
-  readNewEvent,
-} from './event-orders';
+import { readCompleteOrder, readDeleteOrder, readForbiddenOrder } from './events/delete-and-complete';
+import { readMoveOrder } from './events/move';
+import { readNewEvent } from './events/new-event';
 import type { Facts } from './facts';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';

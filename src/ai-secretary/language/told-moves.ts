@@ -1,6 +1,6 @@
 /** 하늘카페 시공 목요일로 밀렸어: nobody orders a move, but the calendar has to follow. */
 import type { ParsedIntent } from '../intent';
-import { readMoveOrder } from './event-orders';
+import { readMoveOrder } from './events/move';
 import { type Reading, readSentence } from './reading';
 
 const ENDING = '(?:어|네|대|다|다고|습니다|거든|는데)?요?';

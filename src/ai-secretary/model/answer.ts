@@ -19,7 +19,7 @@ import {
   readModelIntent,
   type WantedEvent,
 } from '../intent';
-import { newEventOf } from '../language/event-orders';
+import { newEventOf } from '../language/events/new-event';
 import { readWithoutModel } from '../language/last-resort';
 import { readEntry } from '../language/ledger/entry';
 import { DEFAULT_ITEMS, tellsOfMoney } from '../language/ledger/kinds';

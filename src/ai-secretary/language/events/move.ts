@@ -1,0 +1,145 @@
+/** Orders that change an event: its day, its time, its title or its price. */
+
+import { type DaySpan, readLength } from '../../../korean/days';
+import type { Span } from '../../../korean/span';
+import type { VerbSpan } from '../../../korean/verbs';
+import { intent, type ParsedIntent } from '../../intent';
+import type { Facts } from '../facts';
+import type { Reading } from '../reading';
+import { CHANGES, isFollowed, isOrdered, isWork, ONE_BY_ONE } from './order-words';
+import { dateOf, isAboutEvent, orderOf, targetOf } from './which-event';
+
+/** 제목 하늘카페 간판 교체로 바꿔줘 */
+const NEW_TITLE = /(?:제목|이름)(?:을|은|만)?\s+(?<title>.+?)\s*(?:으로|로)\s*$/;
+
+/** 한 시간만 늦춰줘, 30분 당겨줘 */
+const TIME_SHIFT =
+  /(?:(?<hours>\d{1,2}|[한두세네])\s?시간\s?(?<half>반)?)?\s?(?:(?<minutes>\d{1,2})\s?분)?\s?(?:만|정도|쯤)?\s*(?:더\s*|좀\s*)?$/;
+function minutesIn(said: string): { start: number; minutes: number } | undefined {
+  const found = TIME_SHIFT.exec(said);
+  const { hours = '', half, minutes = '' } = found?.groups ?? {};
+  const count = ' 한두세네'.indexOf(hours);
+  const sum = (count > 0 ? count : Number(hours)) * 60 + (half ? 30 : 0) + Number(minutes);
+  return found && sum > 0 ? { start: found.index, minutes: sum } : undefined;
+}
+
+/** 오늘 거 다 내일로, 하늘카페 시공 3시로: to move it is all that can be meant. */
+function bareMove({ text }: Reading, { spans, verbs }: Facts): VerbSpan | undefined {
+  const [last, verb] = [spans.at(-1), verbs.at(-1)];
+  if (!last || !['day', 'time'].includes(last.kind) || !/로[\s.!~]*$/.test(text)) return undefined;
+  if (verb && (verb.verb !== 'work' || verb.mood !== 'noun')) return undefined;
+  return {
+    kind: 'verb',
+    start: text.length,
+    end: text.length,
+    verb: 'move',
+    mood: 'order',
+    isNegated: false,
+  };
+}
+
+const isOnlyParty = (words: string, { party }: Reading) => words.trim() === party.said.trim();
+const RENAMES_PARTY =
+  '🏢 거래처 이름은 원장에서 그 거래처의 [✏️ 장부·세금 수정]을 눌러 바꾸실 수 있어요. 일정의 이름이라면 "하늘카페 시공 제목 …로 바꿔줘"처럼 말씀해 주세요. 아직 바꾼 것은 없습니다.';
+
+const ASKS_WHERE_TO = intent(
+  'none',
+  {},
+  '📅 언제로 옮길까요? "내일 3시로 옮겨줘"처럼 날짜나 시각을 함께 말씀해 주세요. 아직 바꾼 것은 없습니다.',
+);
+
+/** 끝나는 날만 하루 미뤄줘: the job itself stays where it is. */
+const LAST_DAY_ONLY = /(?:끝나는|마치는)\s?날|(?:종료|마감|완료|준공)일/;
+const CHANGES_END = intent(
+  'none',
+  {},
+  '📅 끝나는 날만 바꾸시려면 달력에서 그 일정을 열어 [종료일]을 고쳐 주세요. 아직 바꾼 것은 없습니다.',
+);
+
+/** What names the event, where the rest of the text names the change: 하늘카페 시공 | 하루 미뤄줘. */
+function eventBefore(place: number, reading: Reading, facts: Facts, order: VerbSpan) {
+  const isBefore = ({ end }: Span) => end <= place;
+  const before = { ...facts, spans: facts.spans.filter(isBefore), days: facts.days.filter(isBefore) };
+  return { date: dateOf(before), ...targetOf(reading, before, order) };
+}
+
+/** "내일 시공 3시로" names the day on which the job stands, "시공 내일 3시로" the one to which it moves. */
+function newDayOf(text: string, { days, times }: Facts, order: VerbSpan): DaySpan | undefined {
+  const [day, time] = [days.at(-1), times.at(-1)];
+  if (!day || !time) return day;
+  const until = time.start >= day.end ? time.start : order.start;
+  return text.slice(day.end, until).trim() ? undefined : day;
+}
+
+/** Without its week */
+const WEEKDAY = /^[월화수목금토일](?:요일|욜)/;
+const POSTPONES = /^(?:미[루뤄]|늦[추춰]|연기)/;
+
+export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
+  const { text } = reading;
+  const facts = reading.factsFor('ahead');
+  const order = bareMove(reading, facts) ?? orderOf(facts);
+  if (!isOrdered(order) || (order.verb !== 'move' && order.verb !== 'correct')) return undefined;
+  if (order.mood === 'done' || !isAboutEvent(reading, facts)) return undefined;
+  // 하늘카페 모레로 미루고 미소치과 내일로 당겨
+  if (facts.verbs.some((verb) => isFollowed(text, verb) && CHANGES.includes(verb.verb))) return ONE_BY_ONE;
+  const isJob = facts.senses.has('calendar') || facts.verbs.some(isWork);
+  const said = text.slice(0, order.start);
+  if (LAST_DAY_ONLY.test(said)) return CHANGES_END;
+
+  const renamed = NEW_TITLE.exec(said);
+  // 하늘카페 이름 하늘베이커리로: the client's own, and no job's.
+  if (renamed && reading.party.isCertain && isOnlyParty(text.slice(0, renamed.index), reading))
+    return intent('explain_ledger', { vendorName: reading.party.name, isPurchase: false }, RENAMES_PARTY);
+  if (renamed) {
+    const event = eventBefore(renamed.index, reading, facts, order);
+    return intent('update_event', { ...event, mode: 'edit', newTitle: renamed.groups!['title']! });
+  }
+  if (facts.amounts.length) {
+    const event = { date: dateOf(facts), ...targetOf(reading, facts, order) };
+    return isJob || reading.party.isCertain
+      ? intent('update_event', { ...event, mode: 'amount' })
+      : undefined;
+  }
+  // 하루 미뤄줘, 3일 뒤로 옮겨줘: from the job's own day.
+  const length = order.verb === 'move' ? readLength(said) : undefined;
+  if (length) {
+    const isEarlier = /[당땡]/.test(text.slice(order.start, order.end));
+    const event = eventBefore(length.start, reading, facts, order);
+    return intent('update_event', {
+      ...event,
+      mode: 'reschedule',
+      moveDays: isEarlier ? -length.days : length.days,
+    });
+  }
+  const shift = order.verb === 'move' ? minutesIn(said) : undefined;
+  if (shift) {
+    const isEarlier = /[당땡]/.test(text.slice(order.start, order.end));
+    const event = eventBefore(shift.start, reading, facts, order);
+    const moveMinutes = isEarlier ? -shift.minutes : shift.minutes;
+    return intent('update_event', { ...event, mode: 'reschedule', moveMinutes });
+  }
+  const newDay = newDayOf(text, facts, order);
+  const lastTime = facts.times.at(-1);
+  // 오후 거 내일로: it says which ones.
+  const isWhich = lastTime?.isRough && newDay && lastTime.end <= newDay.start;
+  const newTime = isWhich ? '' : (lastTime?.from ?? '');
+  if (!newDay && !newTime) return isJob && order.verb === 'move' ? ASKS_WHERE_TO : undefined;
+  // 다음주로
+  if (newDay && newDay.from !== newDay.to) return ASKS_WHERE_TO;
+  const before = {
+    ...facts,
+    days: facts.days.filter((day) => day !== newDay),
+    times: newTime ? facts.times.slice(0, -1) : facts.times,
+  };
+  return intent('update_event', {
+    date: dateOf(before),
+    ...targetOf(reading, before, order),
+    mode: 'reschedule',
+    newDate: newDay?.from ?? '',
+    newTime,
+    ...(newDay &&
+      WEEKDAY.test(text.slice(newDay.start)) &&
+      POSTPONES.test(text.slice(order.start)) && { isLater: true }),
+  });
+}

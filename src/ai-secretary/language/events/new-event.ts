@@ -1,0 +1,243 @@
+/** Orders for a new event, and the event that the words make. */
+
+import { isLength } from '../../../books/titles/appointment';
+import { hasProduct, INSTALLS, isOfLastYear, NO_SALE } from '../../../books/titles/priced-parts';
+import type { PricedTitle } from '../../../books/titles/smart-title';
+import { parseScheduleSmartTitle } from '../../../books/titles/smart-title';
+import { addDays } from '../../../core/values/dates';
+import { withToParticle } from '../../../core/values/hangul';
+import { type DaySpan, findDays } from '../../../korean/days';
+import type { Span } from '../../../korean/span';
+import { withoutSpans } from '../../../korean/text';
+import { wordsFor } from '../../../korean/vocabulary';
+import { intent, type ParsedIntent } from '../../intent';
+import { type Facts, isWord, type Sense } from '../facts';
+import { tellsOfMoney } from '../ledger/kinds';
+import { paymentOf } from '../ledger/paid-job';
+import { OPENS_WINDOW, type Reading, readSentence } from '../reading';
+import { asWork, lookingOf } from '../work-done';
+import { CHANGES, isFollowed, isOrdered, isVerb, isWork, ONE_BY_ONE } from './order-words';
+
+/** With the days of the calendar. The 2일 of "2명 2일 25만원씩" is none. */
+export function factsOfJob(reading: Reading): Facts {
+  const { factsFor, text } = reading;
+  const read = factsFor(lookingOf(reading));
+  // 12시 하늘카페 사장님이랑 점심: that is what they meet for.
+  const isMeal = ({ start, end }: Span) =>
+    /^(?:아침|점심|저녁)$/.test(text.slice(start, end)) &&
+    read.times.some((time) => !time.isRough && time.end <= start);
+  const facts = { ...read, times: read.times.filter((time) => !isMeal(time)) };
+  if (!facts.amounts.some(({ per }) => per)) return facts;
+  return { ...facts, days: facts.days.filter((day) => !isLength(text, day)) };
+}
+
+function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Facts): boolean {
+  if (reading.isExplicitScheduleCreate) return true;
+  const { text } = reading;
+  if (reading.isLedgerOnlyRequest || reading.isQuoteDraftRequest || OPENS_WINDOW.test(text)) return false;
+  if (['sale', 'purchase', 'credit', 'order'].some((sense) => senses.has(sense as Sense))) return false;
+  if (/포스트잇|메모에|메모로|사진|얼마/.test(text)) return false;
+  // 하늘카페 지난달 미수금 80만원 등록해줘
+  const isOldDebt = senses.has('debt') && reading.facts.days.some(({ to }) => to < reading.today);
+  if (isOldDebt && reading.facts.amounts.length) return false;
+  const last = verbs.at(-1);
+  // 어제 하늘카페 30만원 넣었더라 tells of money.
+  const adds = isOrdered(last) && last.verb === 'add' && !(last.mood === 'done' && tellsOfMoney(reading));
+  if (adds && (verbs.some(isWork) || days.length || times.some(({ isRough }) => !isRough))) return true;
+  // 하늘카페 금요일 3시 미팅
+  const end = spans.at(-1);
+  const isJob = end !== undefined && ((isVerb(end) && isWork(end)) || /(?:회식|집합|출발)$/.test(text));
+  return days.length > 0 && times.length > 0 && isJob && !text.endsWith('?');
+}
+
+const REPEATS = /매주|매월|매달|매일|격주/;
+const RECURRENCES: Record<string, string> = {
+  매주: 'weekly',
+  매월: 'monthly',
+  매달: 'monthly',
+  매일: 'daily',
+};
+
+/** 매월 25일 강남빌딩 점검 반복 등록: how often, from which day on, and the words that say so. */
+function repetitionIn(text: string, today: string) {
+  const often = /(매주|매월|매달|매일)(?:\s?(\d{1,2}일)(?:에|마다)?(?![가-힣]))?/.exec(text);
+  if (!often) return undefined;
+  const cut = [often, /(?<![가-힣])반복(?:등록)?/.exec(text)].flatMap((said) =>
+    said ? [{ kind: 'repetition', start: said.index, end: said.index + said[0].length }] : [],
+  );
+  const from = often[2] && findDays(often[2], { today })[0]?.from;
+  return { recurrence: RECURRENCES[often[1]!]!, from, cut };
+}
+
+const IS_PAYMENT = new RegExp(wordsFor('transfer'));
+const IS_APPOINTMENT = new RegExp(wordsFor('appointment', 'sell'));
+/** What a vendor delivers is no sale, nor is what a quote says, or a day on which money is to move. */
+function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
+  // "저녁 7시 도배" is no dinner.
+  const words = withoutSpans(text, [
+    ...facts.amounts.filter(({ role }) => role === 'deposit'),
+    ...facts.times.filter(({ isRough }) => !isRough),
+  ]);
+  const isMoneyDay = (IS_PAYMENT.test(words) || NO_SALE.test(words)) && !IS_APPOINTMENT.test(text);
+  const isOffer = /^(?!.*납품).*견적/.test(text) || (party.name !== '' && isVendor?.(party.name) === true);
+  return isMoneyDay || (isOffer && !INSTALLS.test(text));
+}
+
+/** 5만원*2, 2장 5만원 씩: without it, the sum is another one. */
+const COUNTS = /^(?:씩|각|[*x×])$/;
+
+/** What the job is called; with `isPrice`, also what its price is counted by. */
+export function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice = false): string {
+  const { text, party } = reading;
+  const order = facts.verbs.at(-1);
+  const isOrder = order && order.verb === 'add' && order.mood !== 'done';
+  const calendar = facts.spans.filter(
+    (span) =>
+      isWord(span) &&
+      (span.sense === 'calendar' ||
+        (span.sense === 'filler' &&
+          !(isPrice && COUNTS.test(span.text)) &&
+          span.start > (facts.amounts[0]?.start ?? text.length))),
+  );
+  const gone = [...facts.days, ...facts.times, ...cut, ...calendar, ...(isOrder ? [order] : [])];
+  const said = withoutSpans(text, gone).replace(/[\uE000\s]+/g, ' ');
+  // The title is printed as the item.
+  const title = (facts.amounts.length ? asWork(said) : said)
+    .replace(/(?<!\S)(?:[~.,]|\(\s*\)|에|으로|로|을|를)(?!\S)/g, ' ')
+    .replace(/(?<=[가-힣])좀(?!\S)/g, '')
+    .replace(/(?<=\d(?:개|장|대|세트))에(?!\S)/g, '')
+    .replace(/^@|(?<=\s)@/g, '')
+    // 다음 주 중에, 이번 주 안에, 이따 4시
+    .replace(/^(?:중에|안에|내로|이따가?|일찍)\s+/, '')
+    .replace(/\s+/g, ' ')
+    .replace(/[\s.!?,]+$/, '')
+    // 간판 하기로 했어, 어닝 달기로 함: the title is printed as the item.
+    // 갈바 60만원 들어감 is what it has cost.
+    .replace(/\s들어가(?:기로\s?\S*|야\s?[돼되해]\S*)?$|(?<!\d\S*)\s들어(?:감|간다)$/g, '')
+    .replace(/(?:\s*하기로|(?<=기)로)\s?(?:(?:했|함|됐|정했|정함|확정|결정)\S*(?!\S)|한\S*$)|\s*하기로$/g, '')
+    // 메뉴판 하나 더 해달래
+    .replace(/\s해\s?달(?:래|라)\S*(?:\s(?:[했함하]\S*))?$/, '')
+    .trim();
+  return title || (party.name ? `${party.name} 업무` : '새 일정');
+}
+
+/** The day, or where only a week or a month is named the first one that can be meant. */
+function dayOf([day]: readonly DaySpan[], today: string): { date: string; doubt: string } {
+  if (!day) return { date: today, doubt: '날짜 말씀이 없어 오늘로 적었습니다.' };
+  if (day.from === day.to) return { date: day.from, doubt: '' };
+  // A week begins on Sunday, and work on Monday.
+  const first = addDays(day.from, 6) === day.to ? addDays(day.from, 1) : day.from;
+  const date = first > today ? first : today;
+  return { date, doubt: `날짜가 정확하지 않아 ${withToParticle(date.slice(5))} 적었습니다.` };
+}
+
+const PLEASE = /(?<=\s)해\s?(?:줘요?|주세요|주라)[.!~]*$/;
+/** 금요일 미소치과 간판 설치 해줘: what is to be done on a day is put on the calendar. */
+function withOrder(reading: Reading): Reading {
+  const { text, facts, ...around } = reading;
+  const isJob = facts.verbs.some(isWork) || hasProduct(text);
+  const isOther = facts.senses.has('calendar') || facts.senses.has('paper');
+  return PLEASE.test(text) && facts.days.length > 0 && isJob && !isOther
+    ? readSentence(text.replace(PLEASE, '등록해줘'), around)
+    : reading;
+}
+
+export function readNewEvent(typed: Reading): ParsedIntent | undefined {
+  const reading = withOrder(typed);
+  return isNewEvent(reading, factsOfJob(reading)) ? newEventOf(reading) : undefined;
+}
+
+/** 공사 480만원이야, 480만원입니다 */
+const TELLS_PRICE = /[원만천]\s?(?:이야|이에요|예요|이래|입니다|임|으로\s?(?:했|정했|하기로)\S*)[.!~]*$/;
+
+/** The job that the words name, whether they order it or not. `price`: what a note's money is. */
+export function newEventOf(reading: Reading, price?: PricedTitle): ParsedIntent {
+  const facts = factsOfJob(reading);
+  const { text, today } = reading;
+  // 저녁에 하늘카페 7시: one time, said in two places.
+  const exact = facts.times.filter(({ isRough }) => !isRough);
+  const times = exact.length ? exact : facts.times;
+  // 작년 현수막 또 해달래, 4월 10일 납품: when the earlier one was isn't when this one is.
+  const days = facts.days.filter(({ to, isRough }) => !isRough || to >= today);
+  // 하늘카페랑 미소치과 실측: for whom, only the card can say.
+  const isForTwo =
+    new Set(facts.parties.filter(({ isCertain }) => isCertain).map(({ name }) => name)).size > 1;
+  const party = isForTwo ? { ...reading.party, name: '' } : reading.party;
+  const isPeriod = days.some(({ from, to, isRough }) => from !== to && !isRough);
+  const [time] = times;
+  const isSeveralDays = new Set(days.map(({ from }) => from)).size > 1;
+  // 취소하고 다시 잡아줘; 16일 철거하고 17일 시공
+  const isSeveralSteps = facts.verbs.some(
+    (verb) =>
+      isFollowed(text, verb) && (CHANGES.includes(verb.verb) || (verb.verb === 'work' && isSeveralDays)),
+  );
+  if (isSeveralSteps || (times.length > 1 && !isPeriod && !isSeveralDays)) return ONE_BY_ONE;
+  if (isSeveralDays || isPeriod || REPEATS.test(text)) {
+    const reply =
+      '🗓️ 반복되거나 여러 날에 걸친 일정은 등록 창에서 정확히 정하실 수 있어요. 말씀하신 내용으로 창을 열어드립니다!';
+    const repetition = repetitionIn(text, today);
+    const startDate = repetition?.from || days.map(({ from }) => from).sort()[0];
+    const endDate =
+      repetition?.from ||
+      days
+        .map(({ to }) => to)
+        .sort()
+        .at(-1);
+    const job = {
+      title: titleOf(reading, facts, repetition?.cut ?? []),
+      ...(repetition && { recurrence: repetition.recurrence }),
+      ...(startDate && { startDate, endDate }),
+      ...(time &&
+        !time.isRough && { startTime: time.from, ...(time.to !== time.from && { endTime: time.to }) }),
+    };
+    return intent('open_modal', { modalKey: 'new_event', job }, reply);
+  }
+  // A staff dinner at 7 is in the evening.
+  const isDinner =
+    /회식|동창회|모임|송년회/.test(text) && time && time.from >= '05:00' && time.from < '10:00';
+  const startTime = isDinner
+    ? `${Number(time.from.slice(0, 2)) + 12}${time.from.slice(2)}`
+    : (time?.from ?? '');
+
+  const prices = facts.amounts.filter(
+    ({ role, isBare }) => role !== 'deposit' && role !== 'balance' && !isBare,
+  );
+  const noSale = isNoSale(reading, facts);
+  // As the form reads it when the same words are typed there.
+  const read = price ?? parseScheduleSmartTitle(titleOf(reading, facts, [], true), party.name);
+  const isSale = read.hasPrice && (price !== undefined || (!noSale && !isOfLastYear(text)));
+  const sum = isSale ? read.rawSupplySum : 0;
+  // What the client owes holds the VAT.
+  const vatMode = read.hasPrice ? read.vatHint : '';
+  const amount = vatMode === 'exclusive' ? Math.round(sum * 1.1) : sum;
+  const { date, doubt } = dayOf(days, today);
+  const { isUnclear, ...payment } = read.hasPrice ? paymentOf(read, date > today) : { paymentStatus: 'none' };
+  const vats = facts.spans.filter((span) => span.kind === 'vat');
+  const doubts = [
+    doubt,
+    time?.isRough && `시각은 ${startTime}으로 적었습니다.`,
+    amount > 0 &&
+      reading.seesMoney !== false &&
+      !party.name &&
+      !(read.hasPrice && read.vendorName) &&
+      '누구에게 받을 금액인지 거래처를 말씀해 주세요.',
+    prices.length > 0 && !noSale && !isSale && '금액은 분명하지 않아 제목에만 적었습니다.',
+  ].filter(Boolean);
+  return intent(
+    'create_event',
+    {
+      date,
+      ...(startTime && { startTime }),
+      ...(time && time.to !== time.from && { endTime: time.to }),
+      vendorName: party.name,
+      title: titleOf(reading, facts, isSale && !prices[1] ? [...prices, ...vats] : []),
+      amount,
+      ...(amount > 0 && {
+        mayPrice: days.length || time ? 'thatDay' : TELLS_PRICE.test(text) ? 'any' : 'unpriced',
+      }),
+      ...(vatMode && { hasVat: true, vatMode }),
+      ...(isSale ? payment : { paymentStatus: 'none' }),
+    },
+    `📅 ${doubts.map((text) => `${text} `).join('')}아래 내용으로 캘린더 일정을 등록할까요?`,
+  );
+}

@@ -1,0 +1,103 @@
+/** "하늘카페 현수막 3만원", "담주 월욜 간판 달기": no order, but a job as its title would name it. */
+
+import { hasProduct } from '../../../books/titles/priced-parts';
+import { parseScheduleSmartTitle, priceToConfirm } from '../../../books/titles/smart-title';
+import type { VerbSpan } from '../../../korean/verbs';
+import { wordsFor } from '../../../korean/vocabulary';
+import type { ParsedIntent } from '../../intent';
+import { type Facts, isWord, type Sense } from '../facts';
+import { isAsking, isToShow, type Reading, readSentence } from '../reading';
+import { PAST } from '../words';
+import { asWork, lookingOf } from '../work-done';
+import { factsOfJob, newEventOf, titleOf } from './new-event';
+import { isVerb, LEDGER } from './order-words';
+
+const NO_JOB: readonly Sense[] = [
+  ...LEDGER,
+  'question',
+  'order',
+  'paper',
+  'instead',
+  'mistake',
+  'paid',
+  'partial',
+];
+const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'sell', 'buy', 'add'];
+
+/** 내일 비오나, 간판 30만원 맞지, but not 시트지 */
+export const ASKS = /(?:[가-힣](?:[오되있하가]나|노|냐|까)|맞[나지죠]|[였었았했]지|뭐|데)요?[.!~]*$/;
+export const TELLS = new RegExp(
+  `(?<!(?:기로|야)\\s?)(?:[${PAST}앗엇햇]\\S*|[줌음됨남감옴네]|(?<![포명])함|[준한된]대|달래|더라(?:[고구]요?)?)[.!~]*$`,
+);
+
+/** 하늘카페 시안 보내기 낼까지, 25일 세금계산서 발행: on a day to come, whatever is named is to be done. */
+function isPlan({ today }: Reading, { senses, verbs, days, amounts }: Facts): boolean {
+  const isTold = (said: VerbSpan) =>
+    said.isNegated ||
+    !['coming', 'noun', 'link', 'modifier'].includes(said.mood) ||
+    (['cancel', 'move', 'finish', 'handle', 'show'].includes(said.verb) && !isToShow(said));
+  return (
+    days.some(({ from, isRough }) => from > today && !isRough) &&
+    !amounts.length &&
+    !(['question', 'order', 'instead', 'mistake'] as const).some((sense) => senses.has(sense)) &&
+    !verbs.some(isTold)
+  );
+}
+
+/** 내일 하늘카페 견적서 보내기, 모레 잔금 받아야 돼: it asks for no quotes and no figures. */
+export const isToDo = (reading: Reading): boolean => {
+  const facts = factsOfJob(reading);
+  return isPlan(reading, facts) && (facts.verbs.at(-1)?.mood === 'coming' || /기[.!~]*$/.test(reading.text));
+};
+
+/** 오늘 20만원 더 */
+const MORE = /^(?:더|또|다시|추가로)$/;
+
+/** What a model would find out: whether the words that name a job are to be put on the calendar. */
+export function readTitledJob(reading: Reading): ParsedIntent | undefined {
+  const facts = factsOfJob(reading);
+  const { senses, verbs, days, times, spans } = facts;
+  // "아니 4시로" and "그중에 10만원은 미소치과꺼" are about what was said before.
+  if (isAsking(reading) || /^(?:아니|아냐|ㄴㄴ|말고|그\s?중|나머지)/.test(reading.text)) return undefined;
+  const title = titleOf(reading, facts, []);
+  // 현수막 30만원 만들어줬어, 명함 뽑아줬어
+  const isMade = ({ mood, start, end }: VerbSpan) =>
+    mood === 'done' && asWork(`${title} ${reading.text.slice(start, end)}`) === title;
+  const isOther = verbs.some((said) => said.isNegated || (!JOB_VERBS.includes(said.verb) && !isMade(said)));
+  if (
+    !isPlan(reading, facts) &&
+    (isOther || reading.isAnalyticalOrCreative || NO_JOB.some((sense) => senses.has(sense)))
+  )
+    return undefined;
+  const hasGoods = spans.some(
+    (span) => isVerb(span) || (isWord(span) && !span.sense && !MORE.test(span.text)),
+  );
+  const isNamed = hasGoods || spans.some(({ kind }) => kind === 'party');
+  if (ASKS.test(title) || REPORTS.test(title)) return undefined;
+  // 수고했어 오늘, 어제 갔다왔지: it tells of what has been.
+  const isPlanned =
+    (times.length > 0 && lookingOf(reading) !== 'back') ||
+    days.some(({ from }) => from > reading.today) ||
+    (!TELLS.test(title) && days.some(({ to, isRough }) => to >= reading.today && !isRough));
+  if (isNamed && isPlanned) return newEventOf(reading);
+  // Whatever was done about the money isn't known: 간판값 30만원 떼였어, 두번 들어가있네.
+  const isTold = TELLS.test(title) || (TELLS.test(reading.text) && !hasProduct(title));
+  if (isTold || !hasGoods) return undefined;
+  // Without anybody or anything that the firm sells, it may be a cost: 장갑 5만원.
+  if (!reading.party.name && (!hasProduct(title) || HIRED_FOR.test(reading.text))) return undefined;
+  if (parseScheduleSmartTitle(title, reading.party.name).hasPrice) return newEventOf(reading);
+  // 현수막 35000: the card shows how it was read.
+  const offer = priceToConfirm(reading.text, reading.party.name);
+  const job = offer && newEventOf(readSentence(offer.title, reading));
+  // 메뉴판 44만원에서 40만원으로 해주기로 함: the job may stand in the books with its first price.
+  if (!offer?.before || job?.action !== 'create_event') return job;
+  return { ...job, params: { ...job.params, priceBefore: offer.before } };
+}
+
+/** 간판 달러 가는데 사다리차 15만원: what the firm hires is no sale, unless it names who pays. */
+const HIRED_FOR = new RegExp(
+  String.raw`${wordsFor('hired')}\s[^가-힣]*[\d일이삼사오육칠팔구십백천만]+원?\S*$`,
+);
+
+/** 300만원 달라고 해, 비싸다고 하네: what somebody says or is to be told is no job. */
+const REPORTS = /[가-힣](?:[라다냐]고\s?(?:[해했함하그]\S*)?|(?<![원만천])(?:이야|이에요|입니다))[.!~]*$/;

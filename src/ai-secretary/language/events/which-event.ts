@@ -1,0 +1,90 @@
+/** Which event of the calendar an order is about. */
+
+import type { Span } from '../../../korean/span';
+import type { VerbSpan } from '../../../korean/verbs';
+import type { WantedEvent } from '../../intent';
+import { type Facts, isWord, type Sense } from '../facts';
+import type { Reading } from '../reading';
+import { isVerb, isWork, LEDGER } from './order-words';
+
+/** Words that say how to find an event, but are no part of its name. */
+const NO_NAME: readonly (Sense | undefined)[] = [
+  'calendar',
+  'filler',
+  'all',
+  'just',
+  'question',
+  'order',
+  'field',
+];
+
+/** The order at the end: 완료 처리해줘, 취소해줘, 등록. Without its 해줘, a word of the calendar may end a title too. */
+export const orderOf = ({ verbs }: Facts): VerbSpan | undefined => verbs.at(-1);
+
+/** What the event is called: whatever names neither its day nor what is to become of it. */
+function keywordOf({ text, party }: Reading, { spans }: Facts, order: VerbSpan): string {
+  const isName = (span: Span) => {
+    if (isWord(span)) return !NO_NAME.includes(span.sense) && !/^[그저이]거[를은는]?$/.test(span.text);
+    if (isVerb(span))
+      return span !== order && span.mood === 'noun' && span.verb !== 'finish' && span.verb !== 'add';
+    return ['party', 'size', 'quantity', 'code'].includes(span.kind);
+  };
+  const nameOf = (span: Span) =>
+    span.kind === 'party' && party.isCertain ? party.name : text.slice(span.start, span.end);
+  return spans.filter(isName).map(nameOf).join(' ');
+}
+
+/** 넣은 거, 등록한 일정 */
+export const enteredIn = ({ verbs }: Facts) =>
+  verbs.find(({ verb, mood }) => verb === 'add' && mood === 'modifier');
+
+/** 오전 일정, 오후 거: of a day's jobs only these. */
+function partOfDay({ times }: Facts): Pick<WantedEvent, 'partOfDay'> {
+  const part = times.find(({ isRough }) => isRough);
+  return part ? { partOfDay: part.from < '12:00' ? 'morning' : 'afternoon' } : {};
+}
+
+export function targetOf(reading: Reading, facts: Facts, order: VerbSpan) {
+  const keyword = keywordOf(reading, facts, order);
+  return {
+    ...(!keyword && partOfDay(facts)),
+    keyword,
+    vendorName: reading.party.name,
+    isLastCreated: facts.senses.has('just'),
+    isOnCalendar: facts.senses.has('calendar'),
+    ...daysOfAll(facts, keyword, reading.today),
+  };
+}
+
+/** Whether the sentence can be about an event that stands in the calendar. */
+export function isAboutEvent(
+  { text, party, isLedgerOnlyRequest }: Reading,
+  { senses, verbs, days, times }: Facts,
+): boolean {
+  if (
+    isLedgerOnlyRequest ||
+    LEDGER.some((sense) => senses.has(sense)) ||
+    senses.has('order') ||
+    senses.has('instead')
+  )
+    return false;
+  if (/포스트잇|메모(?![지리])|기억|예약\s*발송|자동\s*발송/.test(text)) return false;
+  const isNamed = party.name !== '' && !senses.has('paper');
+  return (
+    senses.has('calendar') ||
+    senses.has('all') ||
+    senses.has('just') ||
+    verbs.some(isWork) ||
+    isNamed ||
+    days.length > 0 ||
+    times.length > 0
+  );
+}
+
+export const dateOf = ({ days: [day] }: Facts) => (day && day.from === day.to ? day.from : '');
+/** 이번주 일정 모두; without a day, those of today. */
+const daysOfAll = ({ days: [day], senses }: Facts, keyword: string, today: string) => {
+  if (!senses.has('all')) return {};
+  if (day) return { isAll: true, date: day.from, endDate: day.to };
+  return { isAll: true, ...(!keyword && { date: today }) };
+};
