@@ -5,7 +5,8 @@
  * `COSTS_SEED=7` repeats one walk.
  */
 import { expect, test, vi } from 'vitest';
-import { bookFromCard, bookOrder, cardOf } from '../src/ai-secretary/actions/ledger';
+import { bookFromCard, bookOrder } from '../src/ai-secretary/actions/ledger/book';
+import { cardOf } from '../src/ai-secretary/actions/ledger/entry-card';
 import { clearConversation, conversation } from '../src/ai-secretary/conversation';
 import { getFinanceSummary, getTopUnpaidVendors } from '../src/ai-secretary/money/figures';
 import { revertAuditChange } from '../src/backups/revert';

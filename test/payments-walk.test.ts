@@ -5,7 +5,9 @@
  * `PAYMENTS_SEED=7` repeats one walk.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { bookFromCard, bookOrder, cardOf, settleParty } from '../src/ai-secretary/actions/ledger';
+import { bookFromCard, bookOrder } from '../src/ai-secretary/actions/ledger/book';
+import { cardOf } from '../src/ai-secretary/actions/ledger/entry-card';
+import { settleParty } from '../src/ai-secretary/actions/ledger/open-questions';
 import { clearConversation, conversation } from '../src/ai-secretary/conversation';
 import { deleteErpLedgerEntryFromAi } from '../src/ai-secretary/money/booking';
 import { getTopUnpaidVendors } from '../src/ai-secretary/money/figures';

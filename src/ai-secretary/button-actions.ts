@@ -25,14 +25,10 @@ import {
   undoUpdate,
   updateChosen,
 } from './actions/events';
-import {
-  bookFromCard,
-  cancelBooked,
-  dropEntry,
-  followTypedParty,
-  proposeChosen,
-  switchCalendar,
-} from './actions/ledger';
+import { bookFromCard } from './actions/ledger/book';
+import { cancelBooked, switchCalendar } from './actions/ledger/booked-card';
+import { dropEntry, followTypedParty } from './actions/ledger/entry-card';
+import { proposeChosen } from './actions/ledger/open-questions';
 import { changeAll, deleteAll, restoreAll, undoChanges } from './actions/many-events';
 import { forgetMemory, saveOffered, showMemories, undoMemory } from './actions/memories';
 import { doCommitMemo } from './actions/memos';

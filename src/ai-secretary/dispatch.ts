@@ -5,7 +5,9 @@ import { openScheduledMail, openShareCentre, showContact, showMemos } from './ac
 import { openStatement } from './actions/documents';
 import { changeEvent, chooseDelete, proposeEvent } from './actions/events';
 import { showItems, showMonth, showParty, showSavedQuotes, showTopUnpaid } from './actions/figures';
-import { bookOrder, explainLedger, settleParty } from './actions/ledger';
+import { bookOrder } from './actions/ledger/book';
+import { explainLedger } from './actions/ledger/hints';
+import { settleParty } from './actions/ledger/open-questions';
 import { answer, deleteMemory, memoryBlocks, saveFact, showMemories } from './actions/memories';
 import { proposeMemo } from './actions/memos';
 import { draftQuote } from './actions/quote';

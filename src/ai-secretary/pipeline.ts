@@ -15,7 +15,9 @@ import { wordsLeft } from '../korean/text';
 import { isSupplyShop } from '../korean/trade-words';
 import { findVerbs, type Verb } from '../korean/verbs';
 import { cancelCard, proposeAgain, stopWaiting } from './actions/events';
-import { cardOf, dropWaitingEntry, LACKS_DETAILS, whoseMoney, withCorrection } from './actions/ledger';
+import { cardOf, dropWaitingEntry, withCorrection } from './actions/ledger/entry-card';
+import { whoseMoney } from './actions/ledger/entry-facts';
+import { LACKS_DETAILS } from './actions/ledger/open-questions';
 import { adviceFor } from './advice';
 import { pressButton } from './button-actions';
 import {

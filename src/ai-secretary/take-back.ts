@@ -4,7 +4,7 @@ import { openTrashModal } from '../calendar/trash/trash-modal';
 import { findRow } from '../core/data/rows';
 import { today } from '../core/values/dates';
 import { proposeAgain, renderDeleteConfirm } from './actions/events';
-import { withCorrection } from './actions/ledger';
+import { withCorrection } from './actions/ledger/entry-card';
 import { pressButton } from './button-actions';
 import { asToldBefore, conversation, lastAnswer, repeatStatus, say } from './conversation';
 import { executeParsedIntent } from './dispatch';

@@ -68,7 +68,7 @@ import type {
 } from '../types';
 import { partyOfCard } from '../whose-order';
 import { findCalendarEventsForAiAction, findJobToPrice } from './find-events';
-import { explainLedger, noteOnContract } from './ledger';
+import { explainLedger, noteOnContract } from './ledger/hints';
 
 /** Shows the day of a job that was entered or moved. */
 export function jumpToDate(date: string): void {

@@ -1,0 +1,79 @@
+/** Books an entry at once when the words ordered exactly that, and shows its card first otherwise. */
+
+import { offerQuestion } from '../../../calendar/actions/stage-question';
+import { sameValue } from '../../../core/sync/merge/values';
+import { showToast } from '../../../core/toast';
+import { closeButtons, conversation, findMessage, say } from '../../conversation';
+import type { IntentOf } from '../../intent';
+import { checkEntry, createErpLedgerEntryFromAi, totalOf } from '../../money/booking';
+import { bold } from '../../parts';
+import type { AiLedgerSpec, Message } from '../../types';
+import { renderCommittedCard } from './booked-card';
+import { askFirst, asSettled, cardOf, closeCardOf, forgetDraft, wasBookedMeanwhile } from './entry-card';
+import { isUnusual } from './entry-facts';
+import { noteOnContract } from './hints';
+import { askDirection, askIfSpent, askStatus, askWhatMoney, LACKS_DETAILS } from './open-questions';
+
+const BOOKED = '✅ 거래내역 반영 완료!';
+
+const EXAMPLE = bold('"OO업체 거래내역에 현수막 50,000원 추가해줘"');
+
+/** Whether the sale is to be booked, though a quote on the calendar may be billed for the same work when it is done. */
+async function isBilledOnce(entry: AiLedgerSpec): Promise<boolean> {
+  const { entryType, editedId, vendorName: party, itemName: text } = entry;
+  const isNewSale = entryType === 'sales' && !editedId;
+  const ask = isNewSale ? offerQuestion({ party, text, amount: totalOf(entry) }) : undefined;
+  return !ask || ask();
+}
+
+export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry'>): Promise<string> {
+  const entry = checkEntry(params.ledgerEntry);
+  const { missing } = params;
+  if (missing === 'money') return askWhatMoney(params.ledgerEntry, params.options!);
+  if (missing === 'cost' && entry && !entry.problem) return askIfSpent(entry);
+  if (missing === 'direction' && entry && !entry.problem) return askDirection(entry);
+  if ((missing === 'status' || missing === 'payment') && entry && !entry.problem)
+    return askStatus(entry, missing === 'payment');
+  const problem = missing ?? (entry ? entry.problem : 'party');
+  if (!entry || problem) {
+    const question =
+      problem === 'amount'
+        ? '추가할 금액을 함께 말씀해 주세요! 예: '
+        : '어느 거래처의 거래내역에 추가할까요? 예: ';
+    say('guide', reply && missing ? reply : [question, EXAMPLE]);
+    return LACKS_DETAILS;
+  }
+  const draft = conversation.get().ledgerDraft;
+  const isDraft = draft !== null && sameValue(draft, entry);
+  const { entryType, vendorName, itemName, amount } = entry;
+  const contract = entryType === 'sales' && !isDraft && noteOnContract(vendorName, itemName, amount);
+  if (contract) return askFirst(entry, contract);
+  if (!entry.autoExecute || (!isDraft && isUnusual(entry))) return askFirst(entry, reply);
+  const shown = isDraft ? cardOf(draft) : undefined;
+  const typed = await asSettled(entry, shown);
+  if (!typed) return '거래내역 추가 확인 대기';
+  if (shown && wasBookedMeanwhile(shown.id, typed)) return '거래내역 추가 확인 대기';
+  if (!(await isBilledOnce(typed))) return '거래내역 추가 취소';
+  conversation.patch({ ledgerDraft: null });
+  const booked = await createErpLedgerEntryFromAi(typed);
+  if (booked.ok) {
+    // Its card would book it a second time.
+    if (isDraft) closeCardOf(draft, BOOKED);
+    return renderCommittedCard(booked);
+  }
+  say('think', `❌ 거래내역 등록 중 오류가 발생했습니다: ${booked.error}`);
+  return '거래내역 등록 실패';
+}
+
+export async function bookFromCard({ entry }: { entry: AiLedgerSpec }, { id }: Message): Promise<void> {
+  const typed = await asSettled(entry, findMessage(id));
+  if (!typed || wasBookedMeanwhile(id, typed) || !(await isBilledOnce(typed))) return;
+  forgetDraft(entry);
+  const booked = await createErpLedgerEntryFromAi(typed);
+  if (!booked.ok) {
+    showToast(`거래내역 등록 실패: ${booked.error}`, 'error');
+    return;
+  }
+  closeButtons(id, BOOKED);
+  renderCommittedCard(booked);
+}

@@ -1,0 +1,127 @@
+/** The card of an entry that was booked, from which it is cancelled, or shown in the calendar. */
+
+import { isAdvance, isSettlement, SETTLEMENT_KINDS } from '../../../books/documents/directions';
+import { noteOnOpenBill } from '../../../books/rules/repeats';
+import { askIfBookedTwice } from '../../../calendar/actions/double-costs';
+import { showToast } from '../../../core/toast';
+import { formatWon } from '../../../core/values/money';
+import { changeMessage, closeButtons, say } from '../../conversation';
+import type { AiLedgerEntryResult } from '../../money/booking';
+import { deleteErpLedgerEntryFromAi, toggleErpLedgerCalendarVisibilityFromAi } from '../../money/booking';
+import { bold, buttons, card, paragraph, signedText } from '../../parts';
+import type { AiLedgerSpec, Message, MessageButton, Pill } from '../../types';
+import { itemText, KINDS, paymentWord } from './entry-facts';
+
+function amountText({ entry, amounts, creditUsed }: AiLedgerEntryResult) {
+  const { entryType, amount } = entry;
+  if (isSettlement(entryType))
+    return [`• 금액: ${SETTLEMENT_KINDS[entryType].bookedAs}액 `, bold(formatWon(amount))];
+  const { supply, vat, total } = amounts;
+  return [
+    `• 금액: 공급가 ${formatWon(supply)} + 부가세 ${formatWon(vat)} = `,
+    bold(formatWon(total)),
+    ...(creditUsed ? [` (기존 선입 ${formatWon(creditUsed)} 자동충당!)`] : []),
+  ];
+}
+
+const calendarPill = (isShown: boolean): Pill =>
+  isShown
+    ? { text: '📅 달력 함께 표시', tone: 'info' }
+    : { text: '📒 장부 전용 · 달력 미표시', tone: 'muted' };
+
+const calendarButton = (id: string, isShown: boolean): MessageButton => ({
+  label: isShown ? '🙈 달력 숨김' : '📅 달력에도 표시',
+  look: 'ghost',
+  action: 'switchCalendar',
+  args: { id },
+});
+
+export function renderCommittedCard(booked: AiLedgerEntryResult): string {
+  const { entry, event, party, isSales, amounts, balanceBefore, balanceAfter, waits } = booked;
+  const { entryType, date, showOnCalendar } = entry;
+  const { badge, balance, screen } = KINDS[entryType];
+  const tone = isAdvance(entryType) ? 'primary' : 'success';
+  const sum = isSettlement(entryType) ? entry.amount : amounts.total;
+  const openBill = entry.editedId ? '' : noteOnOpenBill(event);
+  say('hero', [
+    paragraph([
+      bold(`✅ [${party}] ${entry.editedId ? '거래를 고쳤습니다!' : '거래내역에 실제 반영했습니다!'}`),
+    ]),
+    {
+      ...card(
+        `• 일자 / 거래처: ${date} · ${party}`,
+        `• 품목 / 적요: ${itemText(entry)}`,
+        amountText(booked),
+        [
+          `• 실제 ${balance}: ${signedText(balanceBefore, isSales)} → `,
+          bold(signedText(balanceAfter, isSales), balanceAfter < 0 ? 'primary' : 'danger'),
+        ],
+        openBill !== '' && ['•', openBill],
+      ),
+      pills: [{ text: `${badge} · ${paymentWord(entry)}`, tone }, calendarPill(showOnCalendar)],
+    },
+    buttons(
+      { label: '📒 거래처 원장', action: 'openScreen', args: { screen, party } },
+      isSales && {
+        label: '🧾 거래명세표 PDF',
+        look: 'confirm',
+        action: 'openDocument',
+        args: { party, docType: 'combined_ledger_statement' },
+      },
+      { label: '✏️ 전표 수정', look: 'ghost', action: 'openVoucher', args: { id: event.id } },
+      calendarButton(event.id, showOnCalendar),
+      {
+        label: '🗑️ 방금 등록 취소',
+        look: 'ghost',
+        busyLabel: '⏳ 취소 중...',
+        action: 'cancelEntry',
+        args: { id: event.id, entry },
+      },
+    ),
+  ]);
+  const done = entry.editedId ? '(으)로 고쳤습니다!' : ' 실제 반영 완료!';
+  showToast(`✅ [${party}] ${badge} ${formatWon(sum)}${done}${waits}`, 'success');
+  void askIfBookedTwice(event);
+  return `거래내역 실제 반영 완료 [${party} / ${date} / ${entry.itemName} / ${formatWon(sum)} / 변경 후 ${balance} ${formatWon(balanceAfter)}]`;
+}
+
+export async function cancelBooked(
+  { id, entry }: { id: string; entry: AiLedgerSpec },
+  message: Message,
+): Promise<void> {
+  const cancelled = await deleteErpLedgerEntryFromAi(id);
+  if (!cancelled.ok) {
+    showToast(`취소 실패: ${cancelled.error}`, 'error');
+    return;
+  }
+  const { vendorName, afterBalance } = cancelled;
+  closeButtons(
+    message.id,
+    `↩️ 방금 등록을 취소(삭제)했습니다. 현재 ${KINDS[entry.entryType].balance}: ${formatWon(afterBalance)}`,
+  );
+  showToast(`↩️ [${vendorName}] 방금 등록한 거래내역을 취소했습니다.`, 'info');
+}
+
+export async function switchCalendar({ id }: { id: string }, message: Message): Promise<void> {
+  const isShown = await toggleErpLedgerCalendarVisibilityFromAi(id);
+  if (isShown === undefined) return;
+  changeMessage(message.id, ({ blocks }) => ({
+    blocks: blocks.map((block) => {
+      if (block.kind === 'card' && block.pills)
+        return { ...block, pills: [block.pills[0]!, calendarPill(isShown)] };
+      if (block.kind !== 'buttons') return block;
+      return {
+        ...block,
+        buttons: block.buttons.map((button) =>
+          button.action === 'switchCalendar' ? calendarButton(id, isShown) : button,
+        ),
+      };
+    }),
+  }));
+  showToast(
+    isShown
+      ? '📅 달력 화면에도 함께 표시되도록 변경했습니다.'
+      : '🙈 달력에서는 숨기고 거래내역(장부) 전용으로 변경했습니다.',
+    'info',
+  );
+}

@@ -1,0 +1,31 @@
+/** Says what the ledger's own screen must do, and what was billed already. */
+
+import { isOnlySupplier } from '../../../books/party/directory';
+import { contractOf } from '../../../books/titles/contracts';
+import { formatWon } from '../../../core/values/money';
+import { inBrackets } from '../../../core/values/text';
+import { say } from '../../conversation';
+import type { IntentOf } from '../../intent';
+import { buttons, paragraph } from '../../parts';
+
+/** What the ledger's own screen must do. */
+export function explainLedger({ params, reply }: IntentOf<'explain_ledger'>): string {
+  const { vendorName: party, isPurchase } = params;
+  say('guide', [
+    paragraph(reply),
+    buttons({
+      label: '📒 거래처 원장',
+      action: 'openScreen',
+      args: { screen: isPurchase || isOnlySupplier(party) ? 'purchase' : 'sales', party },
+    }),
+  ]);
+  return reply;
+}
+
+/** For a stage of a contract that was billed as a whole: billed by itself, the client would owe it twice. */
+export function noteOnContract(party: string, text: string, amount: number): string {
+  const contract = contractOf({ party, text, amount });
+  return contract
+    ? `📒 [${party}]에는 ${inBrackets(contract.title)} ${formatWon(contract.totalAmount)}이 이미 청구되어 있습니다. 그 일부면 취소하고, 돈이 들어온 날 입금으로 말씀해 주세요.`
+    : '';
+}
