@@ -35,7 +35,7 @@ import {
 } from '../people/device-user';
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
 import { syncQuoteSupplierConfigWithCloud } from '../profile/sync';
-import { closeModal } from '../ui';
+import { closeModal } from '../ui/modal/modal-stack';
 import { nameWorkspace, readPasscode, workspaceExists } from './cloud';
 import { cleanCode, trustCode } from './codes';
 import { type DeviceRole, isInvitedStaff, rememberRole, setDeviceRole } from './device-role';
