@@ -9,16 +9,12 @@ import type { Facts } from './facts';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
 import { asNoted } from './notes';
-import {
-  ASKS_HOW,
-  askedDays,
-  CONTACT,
-  NOTED,
-  PURCHASE_LEDGER,
-  QUESTIONS,
-  type Rule,
-  SALES_LEDGER,
-} from './questions';
+import { askedDays } from './questions/asked-days';
+import { CONTACT } from './questions/contact';
+import { QUESTIONS } from './questions/in-order';
+import { PURCHASE_LEDGER, SALES_LEDGER } from './questions/papers';
+import { ASKS_HOW, type Rule } from './questions/rule';
+import { NOTED } from './questions/schedule';
 import { EVENT_WINDOW, isAsking, type Reading, type Surroundings } from './reading';
 import { readTold } from './told-clauses';
 import { readToldMove } from './told-moves';

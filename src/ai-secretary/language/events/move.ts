@@ -6,7 +6,7 @@ import type { VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import type { Facts } from '../facts';
 import type { Reading } from '../reading';
-import { CHANGES, isFollowed, isOrdered, isWork, ONE_BY_ONE } from './order-words';
+import { CHANGES, isFollowed, isOrdered, isWork, ONE_EVENT_AT_A_TIME } from './order-words';
 import { dateOf, isAboutEvent, orderOf, targetOf } from './which-event';
 
 /** 제목 하늘카페 간판 교체로 바꿔줘 */
@@ -82,7 +82,8 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   if (!isOrdered(order) || (order.verb !== 'move' && order.verb !== 'correct')) return undefined;
   if (order.mood === 'done' || !isAboutEvent(reading, facts)) return undefined;
   // 하늘카페 모레로 미루고 미소치과 내일로 당겨
-  if (facts.verbs.some((verb) => isFollowed(text, verb) && CHANGES.includes(verb.verb))) return ONE_BY_ONE;
+  if (facts.verbs.some((verb) => isFollowed(text, verb) && CHANGES.includes(verb.verb)))
+    return ONE_EVENT_AT_A_TIME;
   const isJob = facts.senses.has('calendar') || facts.verbs.some(isWork);
   const said = text.slice(0, order.start);
   if (LAST_DAY_ONLY.test(said)) return CHANGES_END;

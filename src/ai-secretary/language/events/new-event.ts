@@ -16,7 +16,7 @@ import { tellsOfMoney } from '../ledger/kinds';
 import { paymentOf } from '../ledger/paid-job';
 import { OPENS_WINDOW, type Reading, readSentence } from '../reading';
 import { asWork, lookingOf } from '../work-done';
-import { CHANGES, isFollowed, isOrdered, isVerb, isWork, ONE_BY_ONE } from './order-words';
+import { CHANGES, isFollowed, isOrdered, isVerb, isWork, ONE_EVENT_AT_A_TIME } from './order-words';
 
 /** With the days of the calendar. The 2일 of "2명 2일 25만원씩" is none. */
 export function factsOfJob(reading: Reading): Facts {
@@ -171,7 +171,7 @@ export function newEventOf(reading: Reading, price?: PricedTitle): ParsedIntent 
     (verb) =>
       isFollowed(text, verb) && (CHANGES.includes(verb.verb) || (verb.verb === 'work' && isSeveralDays)),
   );
-  if (isSeveralSteps || (times.length > 1 && !isPeriod && !isSeveralDays)) return ONE_BY_ONE;
+  if (isSeveralSteps || (times.length > 1 && !isPeriod && !isSeveralDays)) return ONE_EVENT_AT_A_TIME;
   if (isSeveralDays || isPeriod || REPEATS.test(text)) {
     const reply =
       '🗓️ 반복되거나 여러 날에 걸친 일정은 등록 창에서 정확히 정하실 수 있어요. 말씀하신 내용으로 창을 열어드립니다!';

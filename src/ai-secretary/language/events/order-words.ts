@@ -24,7 +24,7 @@ export const CHANGES: readonly VerbSpan['verb'][] = ['cancel', 'correct', 'move'
 /** 취소하고, but not 수정해서, which only says how. */
 export const isFollowed = (text: string, { mood, start, end }: VerbSpan) =>
   mood === 'link' && text.slice(start, end).endsWith('고');
-export const ONE_BY_ONE = intent(
+export const ONE_EVENT_AT_A_TIME = intent(
   'none',
   {},
   '📅 일정은 한 번에 한 건씩 등록해 드려요. 한 건씩 나누어 말씀해 주세요!',

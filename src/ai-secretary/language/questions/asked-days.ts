@@ -1,0 +1,40 @@
+/** The days, the period or the month that a question asks about. */
+
+import { lastDayOf, monthOf } from '../../../core/values/dates';
+import { monthRange, rangeOf, type ScheduleRange } from '../ranges';
+import type { Reading } from '../reading';
+
+/** 월요일에 뭐 했지, but not 월요일에 뭐 하기로 했지 */
+export const IS_PAST = /(?<!기로\s?)(?:했|갔|왔|다녔|달았|팔았)(?:었)?[지나니냐어더노]\S*[?.!~]*$/;
+
+/** The days that a question asks about; nothing when it names none. */
+export function askedDays({ factsFor, text, today }: Reading): ScheduleRange | undefined {
+  const [day] = factsFor(IS_PAST.test(text) ? 'back' : 'around').days;
+  return day && rangeOf(day.from, day.to, today);
+}
+
+/** 이번 주 받을 돈, 내일 받을 돈: whatever is open may come then. */
+export function isStillToCome(reading: Reading): boolean {
+  const days = askedDays(reading);
+  return days !== undefined && days.endDate >= reading.today;
+}
+
+/** The days whose figures are asked for. Those to come have none, so 12월 is the last one. */
+export function askedPeriod({ facts, today }: Reading): ScheduleRange | undefined {
+  const [day] = facts.days;
+  return day && rangeOf(day.from, day.to, today);
+}
+/** A party's card is that of this month. */
+export function isThisMonth(reading: Reading): boolean {
+  const period = askedPeriod(reading);
+  const month = monthRange(reading.today, 0);
+  return !period || (period.startDate === month.startDate && period.endDate === month.endDate);
+}
+
+/** The one whole month that is asked for: 지난달, 12월. */
+export function askedMonth(reading: Reading): string | undefined {
+  const period = askedPeriod(reading);
+  if (!period) return monthOf(reading.today);
+  const month = monthOf(period.startDate);
+  return period.startDate === `${month}-01` && period.endDate === lastDayOf(month) ? month : undefined;
+}
