@@ -3,7 +3,7 @@
  * where a button changes a month that is over, it has named the sums and asked. `MONTHS_WALK=7` repeats one walk.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { changeAll } from '../src/ai-secretary/actions/many-events';
+import { changeAll } from '../src/ai-secretary/actions/events/many-events';
 import type { Message } from '../src/ai-secretary/types';
 import { sumOf } from '../src/books/rules/amounts';
 import { isPayable, moneyIn } from '../src/books/rules/ledger/details';

@@ -15,21 +15,15 @@ import { openUnpaidKakaoReminderModal } from '../statements/unpaid/reminder-moda
 import { copyWithFeedback, openModals } from '../ui';
 import { openMailRules, openShareCentre } from './actions/directory';
 import { openVendorDocPdf, shareVendorDocKakao } from './actions/documents';
-import {
-  cancelCard,
-  deleteChosen,
-  doCommitEv,
-  followTypedClient,
-  renderDeleteConfirm,
-  restoreDeleted,
-  undoUpdate,
-  updateChosen,
-} from './actions/events';
+import { undoUpdate, updateChosen } from './actions/events/change-event';
+import { deleteChosen, renderDeleteConfirm, restoreDeleted } from './actions/events/delete-event';
+import { cancelCard } from './actions/events/event-cards';
+import { changeAll, deleteAll, restoreAll, undoChanges } from './actions/events/many-events';
+import { doCommitEv, followTypedClient } from './actions/events/new-event';
 import { bookFromCard } from './actions/ledger/book';
 import { cancelBooked, switchCalendar } from './actions/ledger/booked-card';
 import { dropEntry, followTypedParty } from './actions/ledger/entry-card';
 import { proposeChosen } from './actions/ledger/open-questions';
-import { changeAll, deleteAll, restoreAll, undoChanges } from './actions/many-events';
 import { forgetMemory, saveOffered, showMemories, undoMemory } from './actions/memories';
 import { doCommitMemo } from './actions/memos';
 import { copyQuote, loadQuote } from './actions/quote';

@@ -10,7 +10,7 @@ import type { IntentOf } from '../intent';
 import { NOT_SAVED_YET } from '../money/booking';
 import { bold, buttons, paragraph, toned } from '../parts';
 import type { Message } from '../types';
-import { stopWaiting } from './events';
+import { stopWaiting } from './events/event-cards';
 
 export function proposeMemo({ params, reply }: IntentOf<'create_memo'>): string | undefined {
   const text = params.title?.trim();

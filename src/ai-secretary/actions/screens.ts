@@ -20,7 +20,7 @@ import { bold, buttons, paragraph } from '../parts';
 import { drawer } from '../screen/panel';
 import type { RichText, ScreenKey } from '../types';
 import { openMailRules } from './directory';
-import { endOf } from './events';
+import { endOf } from './events/times';
 
 const SCREENS: Record<ScreenKey, (party: string, month?: string) => unknown> = {
   hometax: (_party, month) => openPsmHometaxExcelModal(month),

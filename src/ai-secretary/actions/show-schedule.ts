@@ -15,7 +15,7 @@ import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph, toned } from '../parts';
 import { collectEventsForDateRange, groupByDay, type Hit, isMoneyDocument, isOfAnother } from '../schedule';
 import type { CardRow } from '../types';
-import { proposeEvent } from './events';
+import { proposeEvent } from './events/new-event';
 
 const MOST_ROWS = 30;
 const WEEK = 7;

@@ -8,7 +8,7 @@ import type { DaySpan } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
 import { findParties } from '../../korean/names/parties';
 import { isNobody } from '../../korean/trade-words';
-import { findCalendarEventsForAiAction } from '../actions/find-events';
+import { findCalendarEventsForAiAction } from '../actions/events/find-events';
 import { QUOTE_DRAFTED } from '../actions/quote';
 import { conversation } from '../conversation';
 import {

@@ -1,11 +1,11 @@
 /** Finds the event that a sentence means. */
-import { getLedgerData, isSavedQuoteVaultEvent } from '../../books/rules/classify';
-import { state } from '../../core/state';
-import type { CalendarEvent } from '../../core/types';
-import { addDays, formatDateYMD, today } from '../../core/values/dates';
-import { findAmounts } from '../../korean/money/amounts';
-import type { MayPrice, WantedEvent } from '../intent';
-import { isMoneyDocument, isOfAnother, tellableEvents, toldEvent } from '../schedule';
+import { getLedgerData, isSavedQuoteVaultEvent } from '../../../books/rules/classify';
+import { state } from '../../../core/state';
+import type { CalendarEvent } from '../../../core/types';
+import { addDays, formatDateYMD, today } from '../../../core/values/dates';
+import { findAmounts } from '../../../korean/money/amounts';
+import type { MayPrice, WantedEvent } from '../../intent';
+import { isMoneyDocument, isOfAnother, tellableEvents, toldEvent } from '../../schedule';
 
 const MOST = 5;
 /** A shorter piece of an id would match by chance. */

@@ -1,18 +1,19 @@
 /** What one press does to every event of a list, and takes back as one. */
-import { withBillInStep } from '../../books/documents/giro-bill';
-import { isRecurring } from '../../books/recurrence';
-import { noteOnBilledOffer } from '../../books/rules/repeats';
-import { canEditEvent } from '../../books/visibility';
-import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
-import { withMoneyInPlace } from '../../calendar/actions/month-question';
-import { mayDelete } from '../../calendar/actions/quick-actions';
-import { commitRows, findRow } from '../../core/data/rows';
-import { showToast } from '../../core/toast';
-import type { CalendarEvent } from '../../core/types';
-import { closeButtons } from '../conversation';
-import { NOT_SAVED_YET } from '../money/booking';
-import type { ChangedEvent, EventChange, EventOrder, Message } from '../types';
-import { changeOf, fieldsOf, isAsChanged, jumpToDate, stopWaiting } from './events';
+import { withBillInStep } from '../../../books/documents/giro-bill';
+import { isRecurring } from '../../../books/recurrence';
+import { noteOnBilledOffer } from '../../../books/rules/repeats';
+import { canEditEvent } from '../../../books/visibility';
+import { deleteEvent, restoreEvent } from '../../../calendar/actions/delete-event';
+import { withMoneyInPlace } from '../../../calendar/actions/month-question';
+import { mayDelete } from '../../../calendar/actions/quick-actions';
+import { commitRows, findRow } from '../../../core/data/rows';
+import { showToast } from '../../../core/toast';
+import type { CalendarEvent } from '../../../core/types';
+import { closeButtons } from '../../conversation';
+import { NOT_SAVED_YET } from '../../money/booking';
+import type { ChangedEvent, EventChange, EventOrder, Message } from '../../types';
+import { jumpToDate, stopWaiting } from './event-cards';
+import { changeOf, fieldsOf, isAsChanged } from './planned-change';
 
 const changeable = (ids: readonly string[]): CalendarEvent[] =>
   ids

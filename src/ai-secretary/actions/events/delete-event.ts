@@ -1,0 +1,111 @@
+/** Deletes events, which always asks, and restores them. */
+
+import { isRecurring } from '../../../books/recurrence';
+import { isLedgerDocument } from '../../../books/rules/classify';
+import { deleteEvent, restoreEvent } from '../../../calendar/actions/delete-event';
+import { mayDelete } from '../../../calendar/actions/quick-actions';
+import { eventsFallingOn } from '../../../calendar/date-index';
+import { findRow } from '../../../core/data/rows';
+import { showToast } from '../../../core/toast';
+import { closeButtons, say } from '../../conversation';
+import type { IntentOf } from '../../intent';
+import { isDay } from '../../language/values';
+import { bold, buttons, card, paragraph, toned } from '../../parts';
+import { isMoneyDocument, toldEvent } from '../../schedule';
+import type { Message, MessageButton } from '../../types';
+import { askAll, askWhich, eventOfCard, waitForYes } from './event-cards';
+import { findCalendarEventsForAiAction } from './find-events';
+import { timeOf } from './times';
+
+export function renderDeleteConfirm({ id }: { id: string }): string | undefined {
+  const event = eventOfCard(id);
+  if (!event) return undefined;
+  const isEntry = isLedgerDocument(event);
+  const { title } = toldEvent(event);
+  const { id: messageId } = say('cal', [
+    paragraph([
+      bold(
+        isEntry ? '🗑️ 장부의 아래 거래를 삭제(휴지통 이동)할까요?' : '🗑️ 아래 일정을 삭제(휴지통 이동)할까요?',
+      ),
+    ]),
+    card(
+      ['• 날짜: ', bold(isEntry ? event.start_date : `${event.start_date} (${timeOf(event)})`)],
+      ['• 제목: ', bold(title)],
+      isRecurring(event) && [toned('danger', '🔁 반복 일정이라 모든 회차가 함께 삭제됩니다.')],
+    ),
+    buttons(
+      { label: isEntry ? '🗑️ 거래 삭제' : '🗑️ 일정 삭제', look: 'danger', action: 'deleteEvent', args: { id } },
+      { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
+    ),
+  ]);
+  waitForYes(messageId);
+  return `일정 삭제 확인: ${title}`;
+}
+
+export function chooseDelete({ params }: IntentOf<'delete_event'>): string | undefined {
+  // 하늘카페 취소됐어: the job that is still to come, and not what was sold or paid before.
+  const isOnlyParty = !params.sum && params.vendorName && (params.keyword ?? '') === params.vendorName;
+  const isInBooks = Boolean(params.vendorName) && !isOnlyParty && !params.isOnCalendar;
+  const { events } = findCalendarEventsForAiAction({ ...params, isInBooks });
+  const planned = events.filter((event) => !event.is_done && !isMoneyDocument(event));
+  const found = isOnlyParty && !params.isAll && planned.length ? planned : events;
+  if (!found.length) {
+    const { enteredOn = '' } = params;
+    say(
+      'think',
+      enteredOn
+        ? `🔍 ${enteredOn.slice(5)}에 입력하신 것이 없습니다. 거래처나 제목을 함께 말씀해 주세요!`
+        : '🔍 삭제할 일정을 찾지 못했습니다. 날짜와 일정 제목을 함께 말씀해 주세요!',
+    );
+    return '삭제할 일정 없음';
+  }
+  if (params.isAll) {
+    return askAll(found, `🗑️ 아래 일정 ${found.length}건을 모두 삭제(휴지통 이동)할까요?`, {
+      label: `🗑️ ${found.length}건 모두 삭제`,
+      look: 'danger',
+      action: 'deleteEvents',
+      args: { ids: found.map(({ id }) => id) },
+    });
+  }
+  const { date, enteredOn } = params;
+  const choose = (id: string): MessageButton => ({
+    label: '삭제 선택',
+    look: 'danger',
+    action: 'askDelete',
+    args: { id },
+  });
+  if (enteredOn && found.length > 1) {
+    askWhich(
+      `🗑️ ${enteredOn.slice(5)}에 입력하신 ${found.length}건입니다. 취소할 것을 선택해 주세요.`,
+      found,
+      choose,
+    );
+    return '취소할 입력 선택 대기';
+  }
+  const isOtherDay =
+    isDay(date) && !found.some(({ id }) => eventsFallingOn(date).some((event) => event.id === id));
+  if (found.length === 1 && !isOtherDay) return renderDeleteConfirm({ id: found[0]!.id });
+  const where = isOtherDay ? `${date.slice(5)}에는 없고, 다른 날에 ` : '';
+  askWhich(
+    `🗑️ ${where}일치하는 일정이 ${found.length}건 있습니다. 삭제할 일정을 선택해 주세요.`,
+    found,
+    choose,
+  );
+  return '삭제 대상 일정 선택 대기';
+}
+
+export async function deleteChosen({ id }: { id: string }, message: Message): Promise<void> {
+  const event = eventOfCard(id);
+  if (!event || !mayDelete(event) || (await deleteEvent(id)) === 'failed') return;
+  closeButtons(message.id, '🗑️ 삭제 완료', [
+    { label: '↩️ 복구', look: 'ghost', action: 'restoreEvent', args: { id } },
+  ]);
+  showToast(`🗑️ ${toldEvent(event).title}: 휴지통으로 옮겼습니다.`, 'info');
+}
+
+export async function restoreDeleted({ id }: { id: string }, message: Message): Promise<void> {
+  const event = findRow('cal_events', id);
+  if (!event || !mayDelete(event) || (await restoreEvent(id)) === 'failed') return;
+  closeButtons(message.id, '↩️ 일정이 복구되었습니다!');
+  showToast('↩️ 삭제했던 일정이 복구되었습니다!', 'success');
+}

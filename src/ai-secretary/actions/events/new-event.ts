@@ -1,0 +1,275 @@
+/** Proposes an event on a card, and enters it into the calendar. */
+
+import { usualVatMode } from '../../../books/documents/carry-over';
+import { withJobMoney } from '../../../books/jobs';
+import { recordsForNewParty } from '../../../books/party/clients';
+import { findDirectoryEntry } from '../../../books/party/directory';
+import { resolveParty } from '../../../books/party/vendors';
+import { datesFrom } from '../../../books/recurrence';
+import { applyVatMode, toWon } from '../../../books/rules/amounts';
+import { claimOn } from '../../../books/rules/ledger/ledgers';
+import { billedAt, noteOnRepeatedBill } from '../../../books/rules/repeats';
+import { asInBooks, saveWithSettlement } from '../../../books/rules/settlement/booking';
+import { statusOfPayment } from '../../../books/rules/settlement/payment';
+import { billsOpenJobs } from '../../../books/titles/open-job';
+import { withProofOfTitle } from '../../../books/titles/payment-method';
+import { receivedOf } from '../../../books/titles/smart-title';
+import { clientOfTitle, visitedClientIn, withoutClient } from '../../../books/titles/title-client';
+import { mayWriteInScope } from '../../../books/visibility';
+import { monthQuestion } from '../../../calendar/actions/month-question';
+import { offerQuestion } from '../../../calendar/actions/stage-question';
+import { applyAutoSalesLedgerAndStrictUnpaid } from '../../../calendar/automatics/auto-sale';
+import { newEvent } from '../../../core/data/new-event';
+import { commitRows } from '../../../core/data/rows';
+import { noteOnWaiting } from '../../../core/outcome';
+import { showToast } from '../../../core/toast';
+import { today } from '../../../core/values/dates';
+import { formatWon } from '../../../core/values/money';
+import { hasSum } from '../../../korean/money/amounts';
+import {
+  changeMessage,
+  closeButtons,
+  conversation,
+  findMessage,
+  noteOnReplaced,
+  rememberContext,
+  say,
+} from '../../conversation';
+import type { IntentOf } from '../../intent';
+import { intent } from '../../intent';
+import { isDay } from '../../language/values';
+import { NOT_SAVED_YET } from '../../money/booking';
+import { keepAnsweredNames } from '../../money/parties';
+import { canAccessFinanceForAi } from '../../money/rights';
+import { bold, buttons, paragraph, toned } from '../../parts';
+import { isMoneyDocument, toldEvent } from '../../schedule';
+import type { CardRow, Message, ProposedEvent } from '../../types';
+import { partyOfCard } from '../../whose-order';
+import { noteOnContract } from '../ledger/hints';
+import { eventOfCard, jumpToDate, stopWaiting } from './event-cards';
+import { findJobToPrice } from './find-events';
+import { endOf, isTime } from './times';
+
+const PAYMENT_LABELS: Record<string, string> = { paid: '완납', unpaid: '미수' };
+
+/** VAT that nobody has named goes on top as in the job's form. What was paid is the whole. */
+const vatModeFor = ({ vatMode, paymentStatus, title }: ProposedEvent, party: string) =>
+  vatMode ?? (paymentStatus === 'paid' ? 'inclusive' : usualVatMode(resolveParty(party).name, true, [title]));
+
+/** What the client owes. */
+const owedFor = (event: ProposedEvent, party: string) =>
+  applyVatMode(event.amount, event.hasVat ? 'inclusive' : vatModeFor(event, party));
+
+function moneyRows(event: ProposedEvent, party: string): CardRow[] {
+  if (!event.amount) return [];
+  const { supply, vat, total } = owedFor(event, party);
+  const received = receivedOf(event.receipt, total);
+  const paid = received && received < total ? `받은 돈 ${formatWon(received)}` : undefined;
+  const sum = bold(`${formatWon(total)} (${paid ?? PAYMENT_LABELS[event.paymentStatus] ?? '없음'})`);
+  const parts = total === event.amount ? '' : `공급가 ${formatWon(supply)} + 부가세 ${formatWon(vat)} = `;
+  return [{ text: [`• 금액: ${parts}`, sum] }];
+}
+
+/** Another client may have its VAT on top. */
+export const followTypedClient = (messageId: string): void =>
+  changeMessage(messageId, ({ blocks, values }) => {
+    const buttons = blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+    const commit = buttons.find((button) => button.action === 'commitEvent');
+    if (!commit?.args.event.amount) return {};
+    const rows = moneyRows(commit.args.event, values?.['party'] ?? '');
+    return { blocks: blocks.map((block) => (block.kind === 'fields' ? { ...block, rows } : block)) };
+  });
+
+export function proposeEvent({ params, reply }: IntentOf<'create_event'>): string {
+  const { vendorName: party = '', startTime, endTime } = params;
+  const said = params.amount ?? 0;
+  const amount = canAccessFinanceForAi() ? said : 0;
+  const event: ProposedEvent = {
+    date: isDay(params.date) ? params.date : today(),
+    time: isTime(startTime) ? startTime : '09:00',
+    ...(isTime(endTime) && { endTime }),
+    isAllDay: !isTime(startTime),
+    title: params.title || (party ? `${party} 일정` : '새 일정'),
+    party,
+    amount,
+    ...(params.hasVat && { hasVat: true }),
+    ...(params.vatMode && { vatMode: params.vatMode }),
+    ...(params.receipt && { receipt: params.receipt }),
+    ...(params.editedId && { editedId: params.editedId }),
+    paymentStatus: said > amount ? 'none' : params.paymentStatus || (amount > 0 ? 'unpaid' : 'none'),
+  };
+  // A sum without a party would be owed by nobody.
+  const client = party || (amount > 0 ? clientOfTitle(event.title, '').name : visitedClientIn(event.title));
+  const { mayPrice, priceBefore } = params;
+  const lowered = client && amount && priceBefore ? billedAt(client, priceBefore)?.rawEvent : undefined;
+  const standing =
+    (lowered && !isMoneyDocument(lowered) ? lowered : undefined) ??
+    (client && amount && mayPrice ? findJobToPrice(event.title, client, mayPrice, event.date) : undefined);
+  // What was sold without a job stands in the ledger alone.
+  const mayBeLowered = Boolean(priceBefore && amount && claimOn(client).total);
+  const isBilled = amount > 0 && billsOpenJobs(withoutClient(event.title, client), client, [amount]);
+  const contract = noteOnContract(client, event.title, amount);
+  const isDoubt = standing !== undefined || mayBeLowered || isBilled || contract !== '';
+  const { id } = say(
+    'cal',
+    [
+      ...noteOnReplaced(false),
+      isBilled
+        ? paragraph([
+            '📒 ',
+            bold(client),
+            `의 일은 하나씩 장부에 있고, 받을 돈은 모두 ${formatWon(claimOn(client).total)}입니다. 그 합계를 청구하시는 것이면 등록하지 않아도 됩니다. 다른 일이면 새로 등록해 주세요.`,
+          ])
+        : contract
+          ? paragraph(contract)
+          : standing
+            ? paragraph([
+                '📅 ',
+                bold(`${standing.start_date.slice(5)} ${toldEvent(standing).title}`),
+                ` 일정이 이미 있습니다. 그 일의 금액이면 그 일정을 열어 ${standing.client_name ? '' : '거래처와 함께 '}적어 주시고, 다른 일이면 새로 등록해 주세요.`,
+              ])
+            : mayBeLowered
+              ? paragraph(
+                  '📒 이미 청구한 일을 깎아 주신 것이면 거래처 원장에서 그 거래를 열어 금액을 바꿔 주시고, 다른 일이면 새로 등록해 주세요.',
+                )
+              : paragraph([
+                  reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
+                  toned('muted', ' (직접 수정 또는 '),
+                  bold('"응"'),
+                  toned('muted', ' 입력 시 즉시 등록)'),
+                ]),
+      {
+        kind: 'fields',
+        fields: [
+          { name: 'date', type: 'date', label: '날짜' },
+          { name: 'time', type: 'time', label: event.isAllDay ? '시간 (비우면 종일)' : '시간' },
+          { name: 'title', type: 'text', label: '제목' },
+          { name: 'party', type: 'text', label: '거래처' },
+        ],
+        rows: [
+          ...moneyRows(event, client),
+          ...(said > amount ? [{ text: '🔒 금액은 대표/관리자 권한이 있어야 넣을 수 있어 뺐습니다.' }] : []),
+        ],
+      },
+      buttons(
+        standing !== undefined && {
+          label: '✏️ 그 일정 열기',
+          look: 'confirm',
+          action: 'openEvent',
+          args: { id: standing.id },
+        },
+        {
+          label: event.editedId
+            ? '✅ 이대로 고치기'
+            : isDoubt
+              ? '➕ 새 일정으로 등록'
+              : '✅ 달력에 바로 등록',
+          look: isDoubt ? 'ghost' : 'confirm',
+          action: 'commitEvent',
+          args: { event },
+        },
+        { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
+      ),
+    ],
+    {
+      values: {
+        date: event.date,
+        time: event.isAllDay ? '' : event.time,
+        title: event.title,
+        party: client,
+      },
+    },
+  );
+  // A yes wouldn't say which of the two.
+  conversation.patch({ waiting: isDoubt ? null : { type: 'event', messageId: id } });
+  rememberClient(client, event.amount);
+  return `일정 등록 확인 대기: ${event.date} ${event.title}`;
+}
+
+/** The job's card once more. Where its title names prices too, only the user can mend them. */
+export function proposeAgain(event: ProposedEvent, reply: string): boolean {
+  const { time, isAllDay, party, amount, paymentStatus, ...same } = event;
+  if (hasSum(event.title)) return false;
+  const startTime = isAllDay ? '' : time;
+  // Without a price it was neither paid nor open.
+  const payment = paymentStatus === 'none' ? {} : { paymentStatus };
+  proposeEvent(intent('create_event', { ...same, ...payment, startTime, vendorName: party, amount }, reply));
+  conversation.patch({ isAtCard: true });
+  return true;
+}
+
+/** Who pays next is the client of this job. Of a priced job without one, nobody is guessed. */
+function rememberClient(client: string, amount: number): void {
+  if (client || amount > 0) rememberContext({ lastVendor: client });
+}
+
+/** True when the event is saved. */
+export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Message): Promise<boolean> {
+  const { values = {} } = findMessage(id) ?? {};
+  stopWaiting(id);
+  if (!mayWriteInScope('shared')) return false;
+  const typed = (name: string) => values[name]?.trim();
+  const date = isDay(typed('date')) ? typed('date')! : event.date;
+  const time = isTime(typed('time')) ? typed('time')! : event.time;
+  const title = typed('title') || event.title;
+  const { amount, paymentStatus } = event;
+  const named = await partyOfCard(typed('party') ?? event.party, event.party);
+  if (named === undefined) return false;
+  const party = resolveParty(named).name;
+  const { total } = owedFor(event, party);
+  const client = party ? findDirectoryEntry(party) : undefined;
+  const stored = event.editedId ? eventOfCard(event.editedId) : undefined;
+  if (event.editedId && !stored) return false;
+  // What somebody has added to the job since it was entered stays, a payment above all.
+  const edited = stored && asInBooks(stored);
+  const isNewKind = !edited || (amount > 0 && !edited.amount);
+  const isNewClient = !edited || edited.client_name !== party;
+  const job = newEvent({
+    description: '✨ AI 명령 비서로 등록됨',
+    ...edited,
+    title,
+    ...(isNewKind && {
+      category: amount > 0 ? '시공' : '업무',
+      color: amount > 0 ? '#10b981' : '#3b82f6',
+    }),
+    ...(edited ? datesFrom(edited, date) : { start_date: date }),
+    start_time: time,
+    end_time: event.endTime && time === event.time ? event.endTime : endOf(time),
+    all_day: event.isAllDay && !isTime(typed('time')),
+    client_name: party,
+    ...(isNewClient && { contact_phone: client?.phone ?? '', location: client?.location ?? '' }),
+    email_alert_enabled: true,
+  });
+  const receivedSince = paymentStatus === 'paid' ? 0 : toWon(edited?.paid_amount);
+  const received = Math.max(receivedOf(event.receipt, total), receivedSince);
+  const status = received ? statusOfPayment(received, total) : paymentStatus;
+  const money = { total, received, status, vatMode: vatModeFor(event, party) };
+  const booked = edited && !amount ? job : withJobMoney(job, money);
+  // A price that the card didn't show isn't read from the title now.
+  const priced = amount > 0 ? withProofOfTitle(applyAutoSalesLedgerAndStrictUnpaid(booked)) : booked;
+  const ask = isNewKind && amount > 0 ? offerQuestion({ party, text: title, amount: total }) : undefined;
+  if (ask && !(await ask())) return false;
+  const askAboutMonth = edited && monthQuestion([{ before: edited, after: priced }]);
+  if (askAboutMonth && !(await askAboutMonth())) return false;
+  const rows = {
+    cal_events: saveWithSettlement(priced),
+    cal_clients: recordsForNewParty(priced.client_name ?? '', true),
+  };
+  const outcome = await commitRows(rows, { append: !edited });
+  if (outcome === 'failed') {
+    closeButtons(id, `⚠️ ${NOT_SAVED_YET}`);
+    showToast(`일정 등록 오류: ${NOT_SAVED_YET}`, 'error');
+    return false;
+  }
+  await keepAnsweredNames(party);
+  const { isAllDay } = event;
+  const enteredJob = { ...event, date, time, isAllDay: isAllDay && !isTime(typed('time')), title, party };
+  conversation.patch({ changedEvent: job.id, enteredJob });
+  rememberClient(priced.client_name ?? '', amount);
+  jumpToDate(date);
+  const repeated = ask ? '' : noteOnRepeatedBill(priced);
+  closeButtons(id, (edited ? '✅ 고쳤습니다!' : '✅ 캘린더에 등록 완료!') + repeated);
+  const notes = noteOnWaiting(outcome) + repeated;
+  showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!${notes}`, 'success');
+  return true;
+}

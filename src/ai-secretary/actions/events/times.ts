@@ -1,0 +1,19 @@
+/** Times of day, as events hold them. */
+
+import type { CalendarEvent } from '../../../core/types';
+
+export const isTime = (text: string | undefined): text is string =>
+  /^(?:[01]\d|2[0-3]):[0-5]\d$/.test(text ?? '');
+
+/** An hour later, on the same day. */
+export function endOf(time: string): string {
+  const [hour = '09', minute = '00'] = time.split(':');
+  return `${String(Math.min(23, Number(hour) + 1)).padStart(2, '0')}:${minute}`;
+}
+
+export const timeOf = ({ all_day, start_time }: CalendarEvent) =>
+  all_day || !start_time ? '종일' : start_time;
+
+export const minutesOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5));
+export const timeText = (minutes: number) =>
+  [Math.floor(minutes / 60), minutes % 60].map((number) => String(number).padStart(2, '0')).join(':');
