@@ -35,8 +35,7 @@ import {
   rememberContext,
   say,
 } from '../../conversation';
-import type { IntentOf } from '../../intent';
-import { intent } from '../../intent';
+import { type IntentOf, intent } from '../../intent';
 import { isDay } from '../../language/values';
 import { NOT_SAVED_YET } from '../../money/booking';
 import { keepAnsweredNames } from '../../money/parties';

@@ -6,8 +6,11 @@ import { askIfBookedTwice } from '../../../calendar/actions/double-costs';
 import { showToast } from '../../../core/toast';
 import { formatWon } from '../../../core/values/money';
 import { changeMessage, closeButtons, say } from '../../conversation';
-import type { AiLedgerEntryResult } from '../../money/booking';
-import { deleteErpLedgerEntryFromAi, toggleErpLedgerCalendarVisibilityFromAi } from '../../money/booking';
+import {
+  type AiLedgerEntryResult,
+  deleteErpLedgerEntryFromAi,
+  toggleErpLedgerCalendarVisibilityFromAi,
+} from '../../money/booking';
 import { bold, buttons, card, paragraph, signedText } from '../../parts';
 import type { AiLedgerSpec, Message, MessageButton, Pill } from '../../types';
 import { itemText, KINDS, paymentWord } from './entry-facts';

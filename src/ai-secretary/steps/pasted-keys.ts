@@ -1,9 +1,9 @@
 /** An AI key that the user pastes into the conversation is stored, and never said, kept or sent. */
-import { multiAiProviders } from '../ai-engine/api';
-import { showToast } from '../core/toast';
-import { removeMessage, say, showUserMessage } from './conversation';
-import { creditButtons } from './credit';
-import { bold, card, paragraph } from './parts';
+import { multiAiProviders } from '../../ai-engine/api';
+import { showToast } from '../../core/toast';
+import { removeMessage, say, showUserMessage } from '../conversation';
+import { creditButtons } from '../credit';
+import { bold, card, paragraph } from '../parts';
 
 /** A message with more text than this besides the key only mentions it. */
 const MOST_OTHER_TEXT = 100;

@@ -1,0 +1,98 @@
+/** A typed yes or no to the card that waits, and the answer to a question that has buttons. */
+
+import { isSalesDirection } from '../../books/documents/directions';
+import { stopWaiting } from '../actions/events/event-cards';
+import { dropWaitingEntry } from '../actions/ledger/entry-card';
+import { whoseMoney } from '../actions/ledger/entry-facts';
+import { pressButton } from '../button-actions';
+import { conversation, findMessage, lastAnswer, recordAiHistory, repeatStatus, say } from '../conversation';
+import { CORRECTS } from '../language/corrections';
+import { readDirection } from '../language/ledger/orders';
+import { bold } from '../parts';
+import { callsOffCard } from './take-back';
+import { ALL, BARE_YES, NO, YES } from './yes-and-no';
+
+/** True when the text was the answer to a card. */
+export async function answerCard(said: string): Promise<boolean> {
+  const { waiting, ledgerDraft } = conversation.get();
+  const text = (waiting || ledgerDraft) && callsOffCard(said) ? '취소' : said;
+  if ((waiting || ledgerDraft) && CORRECTS.test(text) && !NO.test(text)) {
+    // A later yes would mean what was corrected. The card's own fields and button still work.
+    conversation.patch({ waiting: null, ledgerDraft: null });
+    return false;
+  }
+  if (!waiting) {
+    if (!ledgerDraft) {
+      if (!NO.test(text)) return false;
+      if (!text.startsWith('취소')) {
+        say('idle', '네, 그대로 두었습니다.');
+        return true;
+      }
+      say(
+        'guide',
+        '↩️ 기다리는 등록이 없습니다. 이미 등록한 것은 그 카드의 [방금 등록 취소]나 [되돌리기] 버튼으로 취소하실 수 있어요.',
+      );
+      return true;
+    }
+    if (NO.test(text)) {
+      dropWaitingEntry();
+      say('idle', '↩️ 방금 등록 대기를 취소했습니다.');
+      return true;
+    }
+    // Money needs more than a nod, and 전부 is one where all of it stands on the card.
+    if (!BARE_YES.test(text) && !(ledgerDraft.paysAll && ALL.test(text))) return false;
+    say('guide', [
+      '📒 장부에 등록하시려면 ',
+      bold('"반영해"'),
+      '라고 말씀하시거나 위 카드의 버튼을 눌러 주세요.',
+    ]);
+    conversation.patch({ isAtCard: true });
+    return true;
+  }
+  // What stands in the calendar is changed by the very next words only.
+  if (waiting.type === 'change') stopWaiting(waiting.messageId);
+  const isYes = YES.test(text);
+  if (!isYes && !NO.test(text)) return false;
+  const buttons = findMessage(waiting.messageId)?.blocks.find((block) => block.kind === 'buttons');
+  const [commit, cancel] = buttons?.buttons ?? [];
+  if (!commit || !cancel) return false;
+  if (!isYes) {
+    await pressButton(waiting.messageId, cancel);
+    say('idle', waiting.type === 'change' ? '네, 그대로 두었습니다.' : '↩️ 방금 등록 대기를 취소했습니다.');
+    return true;
+  }
+  const isSaved = await pressButton(waiting.messageId, commit);
+  if (waiting.type === 'change') {
+    repeatStatus(waiting.messageId);
+    return true;
+  }
+  // A refusal or an error has told its reason already.
+  if (isSaved !== true) return true;
+  const what = waiting.type === 'memo' ? '포스트잇' : '캘린더 일정';
+  say('wink', `✅ 말씀하신 대로 바로 ${what}을 등록 완료했습니다!`);
+  recordAiHistory(text, '핸즈프리 즉시 등록 완료');
+  return true;
+}
+
+/** 줄 돈이야, after the question who owes whom: as its button. */
+export async function answerDirection(text: string): Promise<boolean> {
+  const question = lastAnswer();
+  const choices = question?.blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+  // 쓴 돈인가요? 응
+  const isOnly = choices?.length === 1 && BARE_YES.test(text);
+  const direction = isOnly ? 'purchase' : readDirection(text);
+  const fitting = choices?.filter(
+    (button) =>
+      button.action === 'proposeEntry' &&
+      isSalesDirection(button.args.entry.entryType) === (direction === 'sales'),
+  );
+  // 받은 돈 or 받을 돈
+  const chosen =
+    fitting?.find(
+      (button) =>
+        button.action === 'proposeEntry' && text.startsWith(whoseMoney(button.args.entry).text.slice(0, 2)),
+    ) ?? fitting?.[0];
+  if (!question || !direction || !chosen) return false;
+  await pressButton(question.id, chosen);
+  return true;
+}

@@ -1,0 +1,119 @@
+/** Makes one order of what was said before and what is said now. */
+
+import { namesGoods } from '../../books/titles/priced-parts';
+import { offeredClients } from '../../books/titles/title-client';
+import { findVat } from '../../korean/money/vat';
+import { withNewName } from '../../korean/names/parties';
+import { wordsLeft } from '../../korean/text';
+import { isSupplyShop } from '../../korean/trade-words';
+import { cancelCard } from '../actions/events/event-cards';
+import { cardOf, dropWaitingEntry } from '../actions/ledger/entry-card';
+import { conversation, findMessage } from '../conversation';
+import { readCorrection } from '../language/corrections';
+import { isWord } from '../language/facts';
+import { readWithoutModel } from '../language/last-resort';
+import { SAID_AT_PARTY } from '../language/ledger/payees';
+import { withoutShortSum } from '../language/ledger/refusals';
+import { isNoAnswer, isShortAnswer, readSentence, type Surroundings, saysHowPaid } from '../language/reading';
+import { parseLocalKoreanCommand } from '../language/rules';
+import { readTold } from '../language/told-clauses';
+import { ALL, isYes, NO } from './yes-and-no';
+
+const IS_WALK_IN = /^(?:(?:그냥|지나가던|일반|동네|현금)\s?)?손님(?:이?[요야]|이에요|입니다)?[.!~]*$/;
+
+/** The order that lacked something, with what was said when the assistant asked for it. */
+export function joinAnswer(typed: string, incomplete: string, surroundings: Surroundings): string {
+  // 얼마였더라 8만원
+  const said = incomplete ? typed.replace(/^(?:얼마[였더]\S*|음+|어+|그게)[\s,.]+(?=\S)/, '') : typed;
+  // "얼마인가요? 현재 미수잔액은 132,000원입니다." "응": all of it.
+  if (incomplete && (isYes(said) || ALL.test(said))) {
+    // "[카페 온도 성수점] 말씀이신가요?" "응"
+    const [offered, ...others] = isYes(said) ? offeredClients(incomplete) : [];
+    if (offered && !others.length) return offered.text;
+    const asked = parseLocalKoreanCommand(incomplete, surroundings);
+    // 최사장 반 받았어: a yes makes it no more than that.
+    const isPart = isYes(said) && readSentence(incomplete, surroundings).facts.senses.has('partial');
+    return asked?.action === 'settle_party' && !isPart ? `전액 ${incomplete}` : said;
+  }
+  // 아니다 정우건설이네, 아니 130만원
+  const { party: other, amount: otherSum } = (incomplete && readCorrection(said, surroundings)) || {};
+  const answer = readSentence(other || (otherSum ? `${otherSum}원` : said), surroundings);
+  // 부가세 포함이야 is nobody's name.
+  const isOther = NO.test(said) || findVat(said).length > 0;
+  // "어느 거래처인가요?" "그냥 손님이요"
+  if (incomplete && IS_WALK_IN.test(said)) return `손님 ${incomplete}`;
+  if (!incomplete || isOther || isNoAnswer(said) || !isShortAnswer(answer)) return said;
+  const { party, facts } = readSentence(incomplete, surroundings);
+  const { amounts, parties, spans } = facts;
+  // 동네서점 12만원, 명함값: it says what for.
+  const thing = said.replace(/값$/, '');
+  // 대한아크릴 is a shop, though it ends in what it sells.
+  const isThing = !answer.party.name && namesGoods(thing) && !isSupplyShop(thing);
+  if (party.isCertain && amounts.length === 1 && !answer.facts.amounts.length && isThing)
+    return `${party.name} ${thing} ${incomplete.slice(amounts[0]!.start)}`;
+  // Whoever is named in answer to that question is a party, known or not.
+  if (!answer.facts.amounts.length && !answer.party.name)
+    surroundings.parties = withNewName(answer.text.replace(SAID_AT_PARTY, ''), surroundings.parties);
+  // 카페 온도 성수점, after "카페 온도 300만원 들어왔어"
+  const whole = offeredClients(incomplete).find(({ name }) => name === answer.party.name);
+  if (whole) return whole.text;
+  // What is said now takes the place of a sum that wasn't clear, or of another client.
+  const isSum = answer.facts.amounts.length > 0;
+  // The 일당 of "일당 40만원" says what was paid for.
+  const sums = amounts.map((sum) => ({
+    ...sum,
+    start: sum.start + (/^일당/.exec(incomplete.slice(sum.start))?.[0].length ?? 0),
+  }));
+  // 최사장 반 받았어, 175만원: that is the half.
+  const parts = spans.filter((span) => isWord(span) && span.sense === 'partial');
+  const left = wordsLeft(
+    incomplete,
+    isSum ? [...sums, ...parts] : parties.filter(({ isCertain }) => isCertain),
+  );
+  const order = isSum ? withoutShortSum(left) : left;
+  // 하늘카페 페인트 12만원 샀어: whoever is named now sold it, and may be a customer as well.
+  const asked = isSum ? undefined : parseLocalKoreanCommand(incomplete, surroundings);
+  if (asked?.action === 'create_ledger_entry' && asked.params.missing === 'party') {
+    const payee = answer.text.replace(SAID_AT_PARTY, '');
+    const client = parties.find(({ name, isCertain }) => isCertain && name === party.name)?.start;
+    if (client === undefined) return `${payee}한테 ${order}`;
+    // The client stays beside whoever was paid: it was spent on that job.
+    const { isVendor } = surroundings;
+    surroundings.isVendor = (name) => name === (answer.party.name || payee) || isVendor?.(name) === true;
+    return `${incomplete.slice(0, client)}${payee}한테 ${incomplete.slice(client)}`;
+  }
+  return order.includes(answer.text) ? order : `${answer.text} ${order}`;
+}
+
+/** 미소치과도, 미소치과도 받았어: what was told of one client, of another. */
+export function forAnother(said: string, ordered: string, surroundings: Surroundings): string | undefined {
+  const { facts, text } = readSentence(said, surroundings);
+  const [party, ...others] = facts.parties;
+  const [former, ...more] = ordered ? readSentence(ordered, surroundings).facts.parties : [];
+  const isAlso =
+    party?.isCertain &&
+    !others.length &&
+    /^도(?:\s(?:같이|똑같이))?(?:\s\S+)?[.!~]*$/.test(text.slice(party.start + party.name.length));
+  if (!isAlso || !former || more.length || facts.amounts.length) return undefined;
+  return `${ordered.slice(0, former.start)}${party.name}${ordered.slice(former.start + former.name.length)}`;
+}
+
+/** 현금으로 받았어, 외상이야, 부가세 별도: said at the card, it belongs to the order that the card was made from. */
+export function addToOrder(said: string, ordered: string, surroundings: Surroundings): string | undefined {
+  const { waiting, ledgerDraft } = conversation.get();
+  if (!ordered || !saysHowPaid(readSentence(said, surroundings), waiting !== null)) return undefined;
+  const card = waiting ? findMessage(waiting.messageId) : ledgerDraft && cardOf(ledgerDraft);
+  if (!card || waiting?.type === 'memo') return undefined;
+  // The card's job is a new one, and its money pays nothing older.
+  const around = waiting
+    ? { ...surroundings, hasOpenSale: () => false, isCustomer: () => true }
+    : surroundings;
+  const text = `${ordered} ${said}`;
+  const order = parseLocalKoreanCommand(text, around) ?? readWithoutModel(readTold(text, around));
+  if (order?.action !== 'create_event' && order?.action !== 'create_ledger_entry') return undefined;
+  Object.assign(surroundings, around);
+  // The new card takes its place.
+  if (waiting) cancelCard({}, card);
+  else dropWaitingEntry();
+  return text;
+}

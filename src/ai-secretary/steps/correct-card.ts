@@ -1,0 +1,140 @@
+/** Takes what was corrected into the card that waits. */
+
+import { isSettlement } from '../../books/documents/directions';
+import { isNoParty } from '../../books/party/vendors';
+import { today } from '../../core/values/dates';
+import { hasSum } from '../../korean/money/amounts';
+import { withNewName } from '../../korean/names/parties';
+import { findVerbs, type Verb } from '../../korean/verbs';
+import { cancelCard } from '../actions/events/event-cards';
+import { proposeAgain } from '../actions/events/new-event';
+import { dropWaitingEntry, withCorrection } from '../actions/ledger/entry-card';
+import { asToldBefore, conversation, findMessage, say, setValue } from '../conversation';
+import { executeParsedIntent } from '../dispatch';
+import { intent } from '../intent';
+import { isBareApproval } from '../language/approval';
+import { isAboutOther, mayCorrect, readCorrection } from '../language/corrections';
+import { isSmallTalk } from '../language/last-resort';
+import { SAID_AT_PARTY } from '../language/ledger/payees';
+import { isNoAnswer, isShortAnswer, readSentence, type Surroundings } from '../language/reading';
+import { getKnownVendorList } from '../money/parties';
+import { bold } from '../parts';
+import type { EntryType, ProposedEvent } from '../types';
+import { askWhose, openNameAlone } from '../whose-order';
+import { BARE_YES, NO } from './yes-and-no';
+
+export function eventOn(messageId: string): ProposedEvent | undefined {
+  const commit = findMessage(messageId)
+    ?.blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []))
+    .find((button) => button.action === 'commitEvent');
+  return commit?.action === 'commitEvent' ? commit.args.event : undefined;
+}
+
+/** The job's card again, with another price. */
+function correctPrice(messageId: string, amount: number): boolean {
+  const card = findMessage(messageId);
+  const event = eventOn(messageId);
+  const { title = '', party = '', date = '', time = '' } = card?.values ?? {};
+  if (!card || !event || hasSum(title)) return false;
+  cancelCard({}, card);
+  const job = { ...event, title, party, date, time, isAllDay: !time, amount };
+  return proposeAgain(job, '📅 고쳐서 다시 적었습니다. 등록할까요?');
+}
+
+/** How the money of an entry is told of. */
+const TOLD: Record<EntryType, Verb> = {
+  sales: 'receive',
+  collection: 'receive',
+  prepaid_in: 'receive',
+  purchase: 'pay',
+  payment: 'pay',
+  prepaid_out: 'pay',
+};
+/**
+ * What may be said once more while it is corrected: 아니 5만원만 받았어, 어제 받았어. Of a sale only how it was paid:
+ * 현금으로 받았어, since 10만원만 받았어 is a payment of its own.
+ */
+function toldAgain(text: string, entryType: EntryType, isCorrection: boolean): readonly Verb[] {
+  const isMeant = isSettlement(entryType)
+    ? isCorrection || !hasSum(text)
+    : /현금|카드/.test(text) && !hasSum(text);
+  return isMeant ? [TOLD[entryType]] : [];
+}
+
+/** 미소치과 완납, but not 미소치과가 입금한 거야 */
+const tellsOfMoney = (text: string) =>
+  findVerbs(text).some(({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood !== 'modifier');
+
+/** 한솥도시락, said at the card of a cost that has no shop yet. */
+function newNameIn(text: string, known: Surroundings): string {
+  const answer = readSentence(text, known);
+  const isName =
+    isShortAnswer(answer) &&
+    !answer.facts.amounts.length &&
+    !isBareApproval(text) &&
+    !isSmallTalk(text) &&
+    !BARE_YES.test(text) &&
+    !NO.test(text) &&
+    !isNoAnswer(text);
+  return isName ? answer.text.replace(SAID_AT_PARTY, '') : '';
+}
+
+/** Takes what was corrected into the card that waits. A sum needs no 아니: it can mean nothing else. */
+export async function correctCard(text: string, isAtCard: boolean): Promise<boolean> {
+  const { waiting, ...older } = conversation.get();
+  // A job's card that waits beside an entry is the newer one.
+  const ledgerDraft = waiting ? null : older.ledgerDraft;
+  const isCorrection = mayCorrect(text);
+  if (!waiting && !ledgerDraft) return false;
+  const known = { parties: getKnownVendorList(), today: today() };
+  const shop = ledgerDraft && isAtCard && isNoParty(ledgerDraft.vendorName) ? newNameIn(text, known) : '';
+  const correction = readCorrection(text, {
+    ...known,
+    ...(shop && { parties: withNewName(shop, known.parties) }),
+    isEach: conversation.get().told?.isEach ?? false,
+    ...(ledgerDraft && { told: toldAgain(text, ledgerDraft.entryType, isCorrection) }),
+  });
+  // 미소치과도 and 미소치과 완납: one more, and no other name for this one.
+  const isOneMore = /도[\s.!~]*$/.test(text) || (!isCorrection && tellsOfMoney(text));
+  if (!correction || (correction.party && isOneMore)) return false;
+  const card = waiting
+    ? {
+        party: findMessage(waiting.messageId)?.values['party'] ?? '',
+        amount: eventOn(waiting.messageId)?.amount,
+      }
+    : { party: ledgerDraft!.vendorName, amount: ledgerDraft!.amount };
+  const sums = [card.amount ?? 0, conversation.get().told?.sum ?? 0];
+  if (isAboutOther(text, { party: card.party, sums }, known.parties)) return false;
+  const { party, date, time, method } = correction;
+  const whose = party && (isCorrection || isAtCard || !card.party) ? openNameAlone(party) : undefined;
+  if (whose) {
+    askWhose(text, whose, true);
+    return true;
+  }
+  if (ledgerDraft) {
+    // Nothing was received tomorrow: that asks for the day.
+    const isMeant = isCorrection || correction.amount || method || (isAtCard && !(date && date > today()));
+    if (time || !isMeant) return false;
+    const ledgerEntry = { ...withCorrection(ledgerDraft, correction) };
+    dropWaitingEntry();
+    await executeParsedIntent(
+      intent('create_ledger_entry', { ledgerEntry }, '📒 고쳐서 다시 적었습니다. 맞는지 확인해 주세요!'),
+    );
+    conversation.patch({ isAtCard: true });
+    return true;
+  }
+  if (waiting?.type !== 'event' || method || correction.vatMode) return false;
+  if (correction.amount) return correctPrice(waiting.messageId, asToldBefore(correction.amount));
+  const lacksParty = !findMessage(waiting.messageId)?.values['party'];
+  if (!isCorrection && !isAtCard && !(party && lacksParty)) return false;
+  const { party: former, title = '' } = findMessage(waiting.messageId)?.values ?? {};
+  const corrected = { party, date, time, title: party && former && title.replace(former, party) };
+  for (const [name, value] of Object.entries(corrected)) if (value) setValue(waiting.messageId, name, value);
+  say('cal', [
+    '📅 위 카드를 ',
+    bold(party ?? date ?? time ?? ''),
+    '(으)로 적었습니다. "응"이라고 하시면 등록합니다.',
+  ]);
+  conversation.patch({ isAtCard: true });
+  return true;
+}
