@@ -29,7 +29,8 @@ import {
   toggleEventDone,
   toggleEventPaymentPaid,
 } from '../src/calendar/actions/quick-actions';
-import { recognized, takePastPrice } from '../src/calendar/automatics/event-form';
+import { takePastPrice } from '../src/calendar/automatics/event-form';
+import { recognized } from '../src/calendar/automatics/title-reading';
 import { amountBadgeOf } from '../src/calendar/day-panel/amount-badge';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill, openedForm } from '../src/calendar/event-modal/open';

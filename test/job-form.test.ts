@@ -5,7 +5,8 @@ import { computePartySignedBalance, getPartyLedger } from '../src/books/rules/le
 import { bookDocument } from '../src/books/rules/settlement/booking';
 import { paymentsOf } from '../src/books/rules/settlement/part-payments';
 import { duplicateEvent, toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
-import { otherClientInTitle, takePastPrice } from '../src/calendar/automatics/event-form';
+import { otherClientInTitle } from '../src/calendar/automatics/client-in-title';
+import { takePastPrice } from '../src/calendar/automatics/event-form';
 import { openMoney, takeMoney } from '../src/calendar/automatics/open-money';
 import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill } from '../src/calendar/event-modal/open';

@@ -16,14 +16,9 @@ import { eventDraft } from '../event-modal/draft';
 import { applyClientAutoFill, openedForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
-import {
-  answersInForm,
-  otherClientInTitle,
-  pickedItem,
-  recognized,
-  TITLE,
-  takePastPrice,
-} from './event-form';
+import { answersInForm, otherClientInTitle } from './client-in-title';
+import { takePastPrice } from './event-form';
+import { pickedItem, recognized, TITLE } from './title-reading';
 import { differingPrice, unbookedCost, unbookedPayment, vatOfFormerClient } from './unbooked-price';
 
 const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {

@@ -53,8 +53,9 @@ import {
   withoutPriceOfTitle,
   withRenamedWork,
 } from '../automatics/auto-sale';
-import { answersInForm, otherClientInTitle, WITH_MONEY } from '../automatics/event-form';
+import { answersInForm, otherClientInTitle } from '../automatics/client-in-title';
 import { openMoney } from '../automatics/open-money';
+import { WITH_MONEY } from '../automatics/title-reading';
 import { differingPrice, LEFT_OUT, unbookedDebt, unbookedMoney } from '../automatics/unbooked-price';
 import { tellOfOverwritten } from '../combined-changes';
 import { addVatToTypedAmount, noteOnAgreedAmount } from '../quote-panel/quote-draft';

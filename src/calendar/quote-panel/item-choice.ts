@@ -24,7 +24,7 @@ import {
   quoteGrandTotal,
   recognized,
   TITLE,
-} from '../automatics/event-form';
+} from '../automatics/title-reading';
 import { eventDraft } from '../event-modal/draft';
 
 export const eventQuote = editorOf(
