@@ -159,6 +159,11 @@ function fireDesktopAlertForAdminNote(note: AdminDirectNote): void {
 
 let isWaiting = false;
 
+function showClientAdminNotePopup(note: AdminDirectNote): void {
+  openNote.set(note);
+  showModal(NOTE_POPUP);
+}
+
 /** Shows the newest unread note. Until nobody is typing, it waits in the title bar. */
 export async function showNextNote(): Promise<void> {
   if (isWaiting) return;
@@ -167,9 +172,7 @@ export async function showNextNote(): Promise<void> {
   await untilNobodyTypes();
   isWaiting = false;
   const [next] = unreadNotes();
-  if (!next || openNote.get()) return;
-  openNote.set(next);
-  showModal(NOTE_POPUP);
+  if (next && !openNote.get()) showClientAdminNotePopup(next);
 }
 
 /** It was read or answered in another window, or by a colleague. */
