@@ -59,8 +59,6 @@ async function compile(): Promise<string> {
     format: 'iife',
     globalName: 'core',
     alias: { '#settings': path.join(root, 'settings.ts') },
-    // A device in a test shows nothing.
-    loader: { '.css': 'text' },
     banner: { js: BROWSER },
     footer: { js: ANSWER },
   });

@@ -27,6 +27,10 @@ export const rowsAccepted = emitter<{
 export const workspaceChanged = emitter();
 /** Another user works here, or the user's rights have changed. */
 export const userChanged = emitter();
+/** Another user or firm is about to take this window over: what is open and half-typed is put away. */
+export const deskLeft = emitter();
+/** The next user and firm are known. */
+export const deskTaken = emitter();
 /** Local midnight has passed. */
 export const dayChanged = emitter();
 /** Every 15 seconds. */

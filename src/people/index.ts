@@ -1,5 +1,5 @@
 import './people.css';
-import { rowsChanged, userChanged } from '../core/app-events';
+import { deskLeft, deskTaken, rowsChanged, userChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { endCloudLogin } from '../core/sync/transfer/owner';
 import { financePrompt } from '../core/user/rights';
@@ -60,6 +60,8 @@ export const people: Feature = {
     financePrompt.fill(promptFinanceUnlock);
     rowsChanged.on(({ table, source }) => void (table === 'cal_users' && followUsers(source)));
     userRemoved.on(endRemovedUsersWork);
+    deskLeft.on(putDeskAway);
+    deskTaken.on(bringDeskBack);
     userChanged.on(keepLogin);
     moveRowsOfRenamedMembers();
     screenLockChanged.on(showLockOverlay);

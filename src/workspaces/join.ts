@@ -1,5 +1,5 @@
 /** The way into a workspace: by its code, by an invitation, or into a new one. */
-import { workspaceChanged } from '../core/app-events';
+import { deskLeft, deskTaken, workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { commitRows, findRow } from '../core/data/rows';
 import { readLocal, writeLocal } from '../core/device/local-storage';
@@ -23,7 +23,6 @@ import { activeUsers } from '../core/user/roles';
 import { now } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
 import { renamedRows } from '../people/accounts';
-import { bringDeskBack, putDeskAway } from '../people/desk';
 import {
   followUsers,
   forgetPins,
@@ -35,7 +34,6 @@ import {
 } from '../people/device-user';
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
 import { syncQuoteSupplierConfigWithCloud } from '../profile/sync';
-import { closeModal } from '../ui/modal/modal-stack';
 import { nameWorkspace, readPasscode, workspaceExists } from './cloud';
 import { cleanCode, trustCode } from './codes';
 import { type DeviceRole, isInvitedStaff, rememberRole, setDeviceRole } from './device-role';
@@ -64,6 +62,8 @@ export const FORMER_CODE = 'zodaz_former_workspace_id';
 
 /** The cloud hasn't let the device in. */
 export const joinRefused = emitter<Admission['status']>();
+/** What was typed in the screen that asked for the workspace has been read. */
+export const movingIn = emitter();
 /** An invitation names this member, whose PIN the device has to enter first. */
 export const memberPinWanted = emitter<string>();
 /** A staff device has come in without a name that tells its user from the others. */
@@ -177,9 +177,8 @@ async function seekAdmission(wish: Workspace, asStaff: boolean) {
 async function moveIn(workspace: Workspace, role: DeviceRole | undefined): Promise<void> {
   const before = presentWorkspace();
   const takeRoleBack = rememberRole();
-  // What was typed there has been read.
-  closeModal(WORKSPACE_MODAL);
-  putDeskAway();
+  movingIn.emit();
+  deskLeft.emit();
   // Rights are lowered before any row of the workspace is shown, and raised only when the last one is left.
   if (role && role !== 'none') setDeviceRole(role);
   try {
@@ -292,7 +291,7 @@ export const applyWorkspaceSwitch = command(
       .finally(() => {
         followUsers();
         workspaceChanged.emit();
-        bringDeskBack();
+        deskTaken.emit();
         announceRights();
       });
     return last;
