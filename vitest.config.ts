@@ -15,8 +15,8 @@ export default defineConfig({
   test: {
     include: ['{main,src,cloud,desktop-standin,scripts,test}/**/*.test.{ts,tsx}'],
     setupFiles: ['test/failure-report.ts'],
-    // A test file runs up to three browsers and a database beside itself.
-    maxWorkers: '50%',
+    // A test file runs up to three browsers and a database beside itself, and mostly waits for them.
+    maxWorkers: '75%',
     // What a test prints is shown when it fails.
     silent: 'passed-only',
     testTimeout: 300_000,
