@@ -75,23 +75,26 @@ export const dayOfPayment = (day: string) => (day > today() ? today() : day);
 /** Fills the form as the user has said. Money for what is in the books opens a form of its own, filled in. */
 export function takeMoney(option: MoneyOption | undefined): void {
   const { client, startDate, title } = eventDraft.get();
-  const fields = option && fieldsOf(option, eventDraft.get());
-  if (!fields) leaveMoneyOut();
-  else {
-    const { client: party = client, ...money } = fields;
-    if (party !== client) {
-      eventDraft.set({ client: party }, WITH_MONEY);
-      applyClientAutoFill(party);
-    }
-    eventDraft.set(money);
+  if (!option) {
+    leaveMoneyOut();
+    return;
   }
-  const direction = option && VOUCHERS[option.kind];
-  if (direction)
+  const direction = VOUCHERS[option.kind];
+  if (direction) {
     callCommand('openErpVoucherModal', '', {
       direction,
       party: option.party,
       sum: option.sum,
       date: dayOfPayment(startDate),
       memo: option.kind === 'carried' ? '전기이월' : title,
+      whenSaved: leaveMoneyOut,
     });
+    return;
+  }
+  const { client: party = client, ...money } = fieldsOf(option, eventDraft.get())!;
+  if (party !== client) {
+    eventDraft.set({ client: party }, WITH_MONEY);
+    applyClientAutoFill(party);
+  }
+  eventDraft.set(money);
 }

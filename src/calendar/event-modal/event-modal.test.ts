@@ -921,3 +921,19 @@ test('a visit is settled by its title once its price is known, or says that it i
   expect(open).toMatchObject({ amount: 0, payment_status: 'none' });
   await says(page, '제목의 금액은 장부에 적지 않았습니다');
 });
+
+test('money for what is in the books is asked about until its own form has been saved', async () => {
+  const job = { title: '간판', client_name: '하늘카페', amount: 1_200_000, payment_status: 'unpaid' };
+  const page = await openPage({ clients: [aClient()], events: [anEvent(job)] });
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '하늘카페 78만원 현금 받음');
+  const choose = () => page.click('#evt-title-unpriced >> text=밀린 돈 받음');
+  await choose();
+  await run(page, 'closeModal', 'erp-voucher-modal');
+  await choose();
+  await run(page, 'saveErpVoucher');
+  await page.locator('#evt-title-unpriced').waitFor({ state: 'detached' });
+  expect((await rowsOn(page, 'events')).filter(({ amount }) => !amount)).toMatchObject([
+    { client_name: '하늘카페', paid_amount: 780_000 },
+  ]);
+});

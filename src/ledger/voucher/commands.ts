@@ -64,6 +64,8 @@ export interface VoucherPresets {
   date?: string;
   memo?: string;
   sum?: number;
+  /** For whoever has a question open until the document is in the books. */
+  whenSaved?: () => void;
 }
 
 function storedValues(id: string): VoucherForm | undefined {
@@ -88,6 +90,7 @@ function newValues(presets: VoucherPresets): VoucherForm {
 }
 
 let opened = BLANK_FORM;
+let whenSaved: VoucherPresets['whenSaved'];
 
 /** The rows that colleagues have changed since the form was opened. */
 const changedMeanwhile = new Set<string>();
@@ -118,6 +121,7 @@ export const openErpVoucherModal = command(
   (id: string = '', presets?: VoucherPresets | null): void => {
     if (!requireFinance('거래전표 입력 · 수정', () => openErpVoucherModal(id, presets))) return;
     opened = storedValues(id) ?? newValues(presets ?? {});
+    whenSaved = presets?.whenSaved;
     voucherDraft.reset(opened);
     changedMeanwhile.clear();
     showModal(VOUCHER_MODAL);
@@ -195,6 +199,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   if (askAboutMonth && !(await askAboutMonth())) return;
   if (isOutdated()) return askAgain(() => save(keepOpen));
   const { id, message, outcome } = saveVoucher(form, sided.direction);
+  whenSaved?.();
   leave();
   if (form.printAfterSave && !isSettlement(direction)) await printQuoteForEventId(id, 'statement');
   await toastWhenSaved(outcome, message);
