@@ -433,3 +433,50 @@ test('money that was sent for what is owed already is no second purchase', async
     33_000,
   ]);
 });
+
+test('a paper takes no typed row, client or line out of an open form without a question', async () => {
+  const page = await openPage();
+  const read = async (source: string, mode: string) => {
+    await run(page, 'openOcrReceiptModal', { source });
+    await readText(page, STATEMENT);
+    return page.evaluate((mode) => {
+      void (window as unknown as { applyOcrResultToTarget(mode: string): unknown }).applyOcrResultToTarget(
+        mode,
+      );
+    }, mode);
+  };
+  const rows = (name: string) =>
+    page.evaluate(
+      (name) =>
+        (window as unknown as Record<string, { name: string; unitPrice: number }[]>)[name]!.map(
+          (row) => `${row.name} ${row.unitPrice}`,
+        ),
+      name,
+    );
+  await run(page, 'openQuoteStatementManagerModal');
+  await page.fill('#qsm-client', '하늘카페');
+  await run(page, 'updateQsmItemField', 0, 'name', '전면간판');
+  await run(page, 'updateQsmItemField', 0, 'unitPrice', 700_000);
+  await read('qsm', 'full');
+  await page.getByRole('button', { name: '품목만 추가' }).click();
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  // The paper's prices are without VAT, and the quote's hold it.
+  expect(await rows('qsmItems')).toEqual(['전면간판 700000', '아크릴 3T 16500']);
+  expect(await page.inputValue('#qsm-client')).toBe('하늘카페');
+  await run(page, 'closeModal', 'quote-statement-manager-modal');
+
+  await run(page, 'openEventModal');
+  await run(page, 'addQuoteItemRow', '돌출간판', 1, 400_000);
+  await read('event_quote', 'full');
+  await page.getByRole('button', { name: '품목만 추가' }).click();
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  expect(await rows('pendingQuoteItems')).toEqual(['돌출간판 400000', '아크릴 3T 16500']);
+  expect(await page.inputValue('#evt-amount')).toBe('433,000');
+  await run(page, 'closeModal', 'event-modal');
+
+  await run(page, 'openSettlementModal');
+  await page.fill('#ql-title', '간판 수리');
+  await read('settlement', 'expense');
+  await page.click('#app-confirm-cancel');
+  expect(await page.inputValue('#ql-title')).toBe('간판 수리');
+});

@@ -22,7 +22,7 @@ const vatModeOf = ({ vatMode }: AiQuoteDraft) =>
   vatMode || getQuoteSupplierConfig().defaultVatMode || 'inclusive';
 const sumOfDraft = ({ items }: AiQuoteDraft) => sumOf(items, ({ qty, unitPrice }) => qty * unitPrice);
 
-export function draftQuote({ params, reply }: IntentOf<'draft_quote'>): string | undefined {
+export async function draftQuote({ params, reply }: IntentOf<'draft_quote'>): Promise<string | undefined> {
   const draft = normalizeAiQuoteDraft(params.quoteDraft ?? params);
   if (!draft) {
     say('guide', reply || '✍️ 견적서를 작성할 거래처와 품목(규격/수량)을 조금 더 구체적으로 말씀해 주세요!');
@@ -30,7 +30,8 @@ export function draftQuote({ params, reply }: IntentOf<'draft_quote'>): string |
   }
   const { client, items, basis, memo } = draft;
   const title = draft.title || '견적서 초안';
-  const isInStudio = !params.isOffer && applyAiDraftToQuoteStudio(draft, { keepExistingClient: true });
+  const isInStudio =
+    !params.isOffer && (await applyAiDraftToQuoteStudio(draft, { keepExistingClient: true }));
   // A customer may bring a VAT mode: card, text and paper name the same total.
   const vatMode = isInStudio ? studioDraft.get().vatMode : vatModeOf(draft);
   const { supply, vat, grandTotal, label } = getQuoteVatBreakdown(sumOfDraft(draft), vatMode);

@@ -87,6 +87,25 @@ test('one line becomes a quote in the studio, and an undo brings back what stood
   expect(await page.locator('#btn-qsm-ai-draft-undo').count()).toBe(0);
 });
 
+test('a drafted quote takes no typed row away without a question, and can itself be drafted anew', async () => {
+  const { page } = await openStudio();
+  const draft = (name: string) =>
+    run<boolean>(page, 'applyAiDraftToQuoteStudio', { items: [{ name, qty: 1, unitPrice: 1000 }] });
+  const names = () => page.evaluate('qsmItems.map(({ name }) => name).join()');
+  await run(page, 'updateQsmItemField', 0, 'name', '전면간판');
+  const refused = draft('첫 초안');
+  await page.click('#app-confirm-cancel');
+  expect([await refused, await names()]).toEqual([false, '전면간판']);
+  const agreed = draft('첫 초안');
+  await page.click('#app-confirm-ok');
+  await agreed;
+  await draft('새 초안');
+  for (const before of ['새 초안', '첫 초안', '전면간판']) {
+    expect(await names()).toBe(before);
+    if (before !== '전면간판') await page.click('#btn-qsm-ai-draft-undo');
+  }
+});
+
 test('an answer without items, or none at all, leaves the studio as it was', async () => {
   const { page, order } = await openStudio();
   const status = page.locator('#qsm-ai-draft-status');

@@ -80,7 +80,8 @@ async function draftQuote(order?: string): Promise<void> {
   }
   const draft = draftOf(request, answer.data);
   if (draft) {
-    applyAiDraftToQuoteStudio(draft, { keepExistingClient: true, engineLabel: engineLabel(answer) });
+    const options = { keepExistingClient: true, engineLabel: engineLabel(answer) };
+    if (!(await applyAiDraftToQuoteStudio(draft, options)) && isSameDesk()) say('');
     return;
   }
   say([

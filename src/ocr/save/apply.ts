@@ -36,6 +36,7 @@ import {
   vatModeOfPaper,
 } from './statements';
 import { bookPayment } from './transfer';
+import { askWayIntoEntryBar, askWayIntoEvent, askWayIntoStudio, withRowsOf } from './typed-before';
 import { quoteTermsOf } from './vat-mode';
 
 export type ApplyMode = 'expense' | 'full' | 'quote_sales';
@@ -70,6 +71,12 @@ const clientFieldsOf = (result: OcrResult, before: string) => ({
   ),
 });
 
+/** Only the rows, at the prices that the quote's own VAT mode needs. */
+function addToQuoteStudio(result: OcrResult): void {
+  const { items, vatMode } = studioDraft.get();
+  studioDraft.set({ items: withRowsOf(result, items, vatMode) });
+}
+
 function fillQuoteStudio(result: OcrResult): void {
   const form = studioDraft.get();
   const { vatMode } = quoteTermsOf(result, form.vatMode);
@@ -87,7 +94,7 @@ function fillQuoteStudio(result: OcrResult): void {
   studioDraft.set(details, READ);
   studioDraft.set({
     client,
-    ...filled({ date: result.date }),
+    ...(studioDraft.originOf('date') !== 'user' && filled({ date: result.date })),
     title:
       form.title.trim() || `${result.vendorName || '거래처'} ${firstItemTitle(result, '견적·매출 내역')}`,
     ...(items.length && { items, vatMode, userManualVat: true }),
@@ -122,13 +129,8 @@ const vatFieldsOf = (vatMode: VatMode): Partial<EventForm> => ({
   vatIncluded: vatMode === 'exclusive',
 });
 
-function fillSale(result: OcrResult, photo: string): string {
+function attachPaper(result: OcrResult, photo: string): void {
   const before = eventDraft.get();
-  const { vatMode, billed } = quoteTermsOf(result, before.vatMode);
-  const quoteItems = result.items.length ? result.items.map(toQuoteItem) : before.quoteItems;
-  const note = [result.projectMemo, result.bankAccount && `계좌: ${result.bankAccount}`]
-    .filter(Boolean)
-    .join(' / ');
   const { attachmentId, image } = studio.get();
   const isAttached = before.quoteFiles.some(
     ({ id, dataUrl }) => id === attachmentId || dataUrl === image || dataUrl === photo,
@@ -142,6 +144,24 @@ function fillSale(result: OcrResult, photo: string): string {
     dataUrl: photo,
     localPath: '',
   };
+  if (photo && !isAttached) eventDraft.set({ quoteFiles: [...before.quoteFiles, picture] });
+}
+
+/** The billed amount follows the rows as long as it was their sum. */
+function addToSale(result: OcrResult, photo: string): string {
+  const { quoteItems, vatMode } = eventDraft.get();
+  eventDraft.set({ quoteItems: withRowsOf(result, quoteItems, vatMode) });
+  attachPaper(result, photo);
+  return `✅ 문서의 품목 ${result.items.length}건을 일정의 견적에 추가했습니다! 청구금액은 ${formatAmount(eventDraft.get().amount)}원입니다.`;
+}
+
+function fillSale(result: OcrResult, photo: string): string {
+  const before = eventDraft.get();
+  const { vatMode, billed } = quoteTermsOf(result, before.vatMode);
+  const quoteItems = result.items.length ? result.items.map(toQuoteItem) : before.quoteItems;
+  const note = [result.projectMemo, result.bankAccount && `계좌: ${result.bankAccount}`]
+    .filter(Boolean)
+    .join(' / ');
   eventDraft.set(clientFieldsOf(result, before.client), READ);
   eventDraft.set({
     ...titled('[견적/시공]', result.vendorName, ' · ', firstItemTitle(result, '견적·매출 내역')),
@@ -153,8 +173,8 @@ function fillSale(result: OcrResult, photo: string): string {
     paymentStatus: result.isPaid ? 'paid' : 'unpaid',
     ...(result.isPaid && { paidAmount: billed }),
     ...(!before.quoteMemo.trim() && { quoteMemo: note }),
-    ...(photo && !isAttached && { quoteFiles: [...before.quoteFiles, picture] }),
   });
+  attachPaper(result, photo);
   return `✅ [${result.vendorName || '견적·명세서'}] 거래처${quoteItems.length ? `·품목(${quoteItems.length}건)` : ''}·총 청구금액(${formatAmount(billed)}원)이 일정에 전체 반영되었습니다! 바로 견적서·거래명세서 인쇄가 가능합니다.`;
 }
 
@@ -298,26 +318,37 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
     if (payment) closeStudio();
     if (booking.payer) return false;
   }
+  const isForStudio = source === 'qsm' && isModalOpen('quote-statement-manager-modal');
+  const isForEntryBar = source === 'settlement' && mode === 'expense' && isModalOpen('settlement-modal');
+  const way = isForStudio
+    ? await askWayIntoStudio(result)
+    : isForEntryBar
+      ? await askWayIntoEntryBar()
+      : await askWayIntoEvent(result, isSales, mode === 'expense');
+  if (!way) return false;
   if (ocrDraft.get().savesClient || (isSales && isFromEvent)) void upsertOcrClientRecord(result, isSales);
 
-  if (source === 'qsm' && isModalOpen('quote-statement-manager-modal')) {
-    fillQuoteStudio(result);
+  if (isForStudio) {
+    if (way === 'add') addToQuoteStudio(result);
+    else fillQuoteStudio(result);
     const memo = isSales ? buildOcrSalesSummaryMemo(result) : buildOcrReceiptSummaryMemo(result);
     studioDraft.set({ memo: appended(studioDraft.get().memo, memo) });
     toggleQsmStudioBody(true);
-    const goods = result.items.length ? `품목 ${result.items.length}건 및 ` : '';
+    const goods = result.items.length ? `품목 ${result.items.length}건` : '';
+    const filledIn = way === 'add' ? `${goods}이` : `${goods && `${goods} 및 `}사업자정보가`;
     return finish(
-      `📸 [${result.vendorName || '거래명세서'}] ${goods}사업자정보가 명세서 스튜디오에 자동 입력되었습니다!`,
+      `📸 [${result.vendorName || '거래명세서'}] ${filledIn} 명세서 스튜디오에 자동 입력되었습니다!`,
     );
   }
-  if (source === 'settlement' && mode === 'expense' && isModalOpen('settlement-modal')) {
+  if (isForEntryBar) {
     fillQuickEntry(result, isSalesDocument);
     return finish(
       `${isSalesDocument ? '💰' : '💸'} 정산소 [빠른 기장] 입력란에 [${result.vendorName} · ${formatAmount(result.totalAmount)}원]이 채워졌습니다! [+ 장부 등록]을 누르면 저장됩니다.`,
     );
   }
   if (!isModalOpen('event-modal')) openEventModal(null, result.date);
-  const message = isSales ? fillSale(result, photo) : fillPurchase(result, photo, mode);
+  const fillEvent = way === 'add' ? addToSale : fillSale;
+  const message = isSales ? fillEvent(result, photo) : fillPurchase(result, photo, mode);
   bringModalToFront('event-modal');
   return finish(message);
 });
