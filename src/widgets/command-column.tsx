@@ -1,4 +1,4 @@
-import { openEventModal } from '../calendar/event-modal/open';
+import { mayLeaveForm, openEventModal } from '../calendar/event-modal/open';
 import { state } from '../core/state';
 import { formatKRWShort } from '../core/values/money';
 import { Label } from '../shell/label';
@@ -108,7 +108,7 @@ export function CommandColumn() {
             type="button"
             class="list-row"
             title="클릭하여 미완료 일정 열기"
-            onClick={() => openEventModal(id)}
+            onClick={async () => (await mayLeaveForm()) && openEventModal(id)}
           >
             <span class="truncate">{title || '일정'}</span>
             <small class="tone-primary">확인 ↗</small>

@@ -1,6 +1,6 @@
 /** Opens the program's screens by the short names that sentences and models use. */
 import { eventDraft } from '../../calendar/event-modal/draft';
-import { openEventModal } from '../../calendar/event-modal/open';
+import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { state } from '../../core/state';
 import { today } from '../../core/values/dates';
 import { openGiroBillManagerModal } from '../../giro/centre';
@@ -70,12 +70,13 @@ export function openScreenIfAllowed(key: ScreenKey, party = '', month = ''): voi
   openTargetModal(key, party, month);
 }
 
-export function openScreen({ params, reply }: IntentOf<'open_modal'>): void {
+export async function openScreen({ params, reply }: IntentOf<'open_modal'>): Promise<undefined> {
   const { modalKey, vendorName, month, job } = params;
   if (!isScreen(modalKey)) {
     say('think', '🔍 어느 화면인지 모르겠어요. 화면 이름을 조금 더 정확히 말씀해 주세요!');
     return;
   }
+  if (modalKey === 'new_event' && !(await mayLeaveForm())) return;
   const isForbidden = FINANCE_SCREENS.has(modalKey) && !canAccessFinanceForAi();
   if (!isForbidden) say('guide', reply || '✅ 요청하신 화면을 열어드립니다.');
   openScreenIfAllowed(modalKey, vendorName, month);

@@ -24,7 +24,7 @@ import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
 import { otherMonthQuestion } from '../../calendar/actions/month-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
-import { openEventModal } from '../../calendar/event-modal/open';
+import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { commitRows } from '../../core/data/rows';
@@ -140,9 +140,9 @@ const openSettlement =
 export const openErpQuickSettlementVoucher = command('openErpQuickSettlementVoucher', openSettlement(false));
 export const openErpQuickPrepaidVoucher = command('openErpQuickPrepaidVoucher', openSettlement(true));
 
-export const openLinkedEventFromErpVoucher = command('openLinkedEventFromErpVoucher', () => {
+export const openLinkedEventFromErpVoucher = command('openLinkedEventFromErpVoucher', async () => {
   const { id } = voucherDraft.get();
-  if (!id) return;
+  if (!id || !(await mayLeaveForm())) return;
   closeModal(VOUCHER_MODAL);
   openEventModal(id);
 });

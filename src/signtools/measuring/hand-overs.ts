@@ -1,11 +1,11 @@
 /** What was measured goes on into a quote, a job or another sign tool. */
 
-import { newQuoteItem } from '../../books/quotes/rows';
+import { isFilledItem, newQuoteItem } from '../../books/quotes/rows';
 import { readable } from '../../books/readable';
 import { mayStore } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
 import { eventDraft } from '../../calendar/event-modal/draft';
-import { openEventModal, openedForm } from '../../calendar/event-modal/open';
+import { mayLeaveForm, openEventModal, openedForm } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { changeRows } from '../../core/data/rows';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
@@ -119,14 +119,18 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', async 
   const text = items.map(({ summaryLine }) => summaryLine).join('\n');
   const photo = photoSource();
   const former = sentFrom.get(photo);
+  const sentBefore = [...sentFrom.values()].flatMap(({ rows }) => rows);
   sentFrom.set(photo, { rows: measured, text });
   const before = studioDraft.get().items;
   const rows = before.map((row) => corrected(row, measured, former?.rows ?? []));
   const isResized = rows.some(({ spec, unitPrice }, i) => Number(unitPrice) > 0 && spec !== before[i]!.spec);
-  // Rows without a price are those of the measuring before. In the job's own quote they may be others.
+  // Of the rows without a price, those of the measuring before make room. What was typed stays.
+  const isOfMeasuring = ({ name, spec }: QuoteItem) =>
+    !event && sentBefore.some((row) => row.name === name && row.spec === spec);
   const kept = rows.filter(
-    ({ name, unitPrice }) =>
-      Number(unitPrice) > 0 || (event && name.trim() && !measured.some((row) => row.name === name)),
+    (row) =>
+      Number(row.unitPrice) ||
+      (row.name.trim() && !measured.some(({ name }) => name === row.name) && !isOfMeasuring(row)),
   );
   const isKept = (row: QuoteItem) => kept.some(({ name, spec }) => name === row.name && spec === row.spec);
   setStudioItems([...kept, ...measured.filter((row) => !isKept(row))]);
@@ -165,8 +169,13 @@ function addToWaitingForm(photo: string, block: string): void {
   eventDraft.set(added(eventDraft.get()), 'measuring');
 }
 
-function fillNewEvent(photo: string, block: string, items: readonly MesuroSummaryItem[]): void {
+async function fillNewEvent(
+  photo: string,
+  block: string,
+  items: readonly MesuroSummaryItem[],
+): Promise<void> {
   const returnsToForm = isWaitingFormOf('');
+  if (!returnsToForm && !(await mayLeaveForm())) return;
   closeMesuroWorkspaceModal();
   if (!returnsToForm) openEventModal(null, state.selectedDate);
   const form = eventDraft.get();
@@ -180,7 +189,7 @@ function fillNewEvent(photo: string, block: string, items: readonly MesuroSummar
     description: append(form.description, block, '\n\n'),
     images: [...form.images, photo],
     quoteItems: items.length
-      ? [...form.quoteItems.filter(({ name }) => name.trim()), ...items.map((item) => quoteRow(item))]
+      ? [...form.quoteItems.filter(isFilledItem), ...items.map((item) => quoteRow(item))]
       : form.quoteItems,
   });
   showToast('📅 새 일정 등록창에 실측 사진과 가로×세로(mm) 규격이 자동 첨부되었습니다!', 'success');

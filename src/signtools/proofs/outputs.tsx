@@ -4,7 +4,7 @@ import { readable } from '../../books/readable';
 import { mayStore } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
 import { eventDraft } from '../../calendar/event-modal/draft';
-import { applyClientAutoFill, openEventModal } from '../../calendar/event-modal/open';
+import { applyClientAutoFill, mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/data/quote-data';
 import { changeRows } from '../../core/data/rows';
@@ -150,7 +150,8 @@ const withCard = (event: CalendarEvent, picture: string, note: string) => ({
 
 const DESIGN = '디자인/시안';
 
-function startNewEvent(picture: string, note: string): void {
+async function startNewEvent(picture: string, note: string): Promise<void> {
+  if (!(await mayLeaveForm())) return;
   const { client, title } = dpsState.get();
   closeDesignProofStudioModal();
   openEventModal(null, state.selectedDate || today());
@@ -180,10 +181,7 @@ export const saveDesignProofToSchedule = command('saveDesignProofToSchedule', as
   const picture = await smartCompressImageDataUrl(drawn, { maxDim: 1440, targetKB: 145 });
   const note = specNote();
   const event = linkedJob();
-  if (!event) {
-    startNewEvent(picture, note);
-    return;
-  }
+  if (!event) return startNewEvent(picture, note);
   if (!mayStore(event)) return;
   const saved = changeRows('cal_events', event.id, (row) => withCard(row, picture, note), {
     audit: event.title,

@@ -4,7 +4,7 @@ import { toNumber } from '../../books/rules/amounts';
 import { isPaymentOnRow } from '../../books/rules/ledger/dated-payments';
 import { isPayable, isVoucherRow } from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
-import { openEventModal } from '../../calendar/event-modal/open';
+import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import type { QuoteItem } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
@@ -160,7 +160,7 @@ function StatementCard({ row, isSales }: CardProps) {
         <Spacer />
         <span>
           {action('📝 전표·품목 수정', () => openErpVoucherModal(id))}
-          {action('📅 일정상세', () => openEventModal(id))}
+          {action('📅 일정상세', async () => (await mayLeaveForm()) && openEventModal(id))}
           {!isVoucher &&
             action(isSales ? '🖨️ 거래명세서 인쇄' : '🖨️ 명세서 인쇄', () =>
               printQuoteForEventId(id, 'statement'),
