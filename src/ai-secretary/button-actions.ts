@@ -23,7 +23,6 @@ import { doCommitEv, followTypedClient } from './actions/events/new-event';
 import { bookFromCard } from './actions/ledger/book';
 import { cancelBooked, switchCalendar } from './actions/ledger/booked-card';
 import { dropEntry, followTypedParty } from './actions/ledger/entry-card';
-import { proposeChosen } from './actions/ledger/open-questions';
 import { forgetMemory, saveOffered, showMemories, undoMemory } from './actions/memories';
 import { doCommitMemo } from './actions/memos';
 import { copyQuote, loadQuote } from './actions/quote';
@@ -80,7 +79,6 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   undoChanges,
 
   chooseParty,
-  proposeEntry: proposeChosen,
   bookEntry: bookFromCard,
   dropEntry,
   openVoucher: ({ id }) => openErpVoucherModal(id),

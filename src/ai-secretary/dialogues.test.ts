@@ -1,5 +1,6 @@
 /** Conversations about money of several turns, without a model: what the books hold in the end. */
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { entriesOffered } from '../../test/entry-cards';
 import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { BLANK_ROW } from '../books/documents/item-rows';
@@ -293,7 +294,10 @@ test('what was answered about a name is kept once something is booked on it', as
 
 test('whoever lets a digger on credit is asked about, and no customer by a guess', async () => {
   for (const said of ['포크레인 임대료 45만원 외상', '대성중기']) await handleUserCommand(said);
-  expect(lastText()).toContain('줄 돈인가요');
+  expect(lastText()).toContain('금액을 어떻게 적을까요?');
+  expect(entriesOffered()).toContainEqual(
+    expect.objectContaining({ entryType: 'purchase', vendorName: '대성중기', paymentStatus: 'unpaid' }),
+  );
 });
 
 test.each([
@@ -507,14 +511,13 @@ test.each([
   );
   announceAllRows();
   await handleUserCommand(said);
-  const { ledgerDraft, messages } = conversation.get();
-  expect([ledgerDraft?.entryType, ledgerDraft?.vendorName, ledgerDraft?.paymentStatus]).toEqual([
-    entryType,
-    vendorName,
-    paymentStatus,
-  ]);
+  // Where nobody knows, the card presets nothing.
+  const offered = entriesOffered();
+  if (entryType)
+    expect(offered).toContainEqual(expect.objectContaining({ entryType, vendorName, paymentStatus }));
+  else expect(offered).not.toHaveLength(1);
   // Nor is it the price of a job.
-  expect(JSON.stringify(messages)).not.toContain('commitEvent');
+  expect(JSON.stringify(conversation.get().messages)).not.toContain('commitEvent');
 });
 
 test.each([

@@ -61,14 +61,11 @@ export type MayPrice = 'unpriced' | 'any' | 'thatDay';
 
 interface Params {
   boss_briefing: object;
-  /**
-   * `missing`: what the words lack, whatever was spoken of before. `status`: whether it is paid; `payment`: whether it is
-   * work of its own or pays what is open; `cost`: whether the firm has spent it.
-   */
   create_ledger_entry: {
     ledgerEntry: LedgerRequest;
-    missing?: 'party' | 'amount' | 'direction' | 'status' | 'payment' | 'cost' | 'money';
-    /** What the money may be, where only the user can say so. */
+    /** What the words lack, whatever was spoken of before. */
+    missing?: 'party' | 'amount';
+    /** What the money may be, the likeliest first, where only the user can say so. */
     options?: readonly MoneyOption[];
   };
   /** Money has come or gone, and no sum was said. `isAll`: 완납, 잔금 받았어. */

@@ -17,7 +17,7 @@ import { asAppointment } from './language/ledger/refusals';
 import { isNoAnswer } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { paragraph } from './parts';
-import { answerCard, answerDirection } from './steps/answer-card';
+import { answerCard, answerKind } from './steps/answer-card';
 import { carryOut, showsOpenCard } from './steps/carry-out';
 import { addToOrder, forAnother, joinAnswer } from './steps/complete-order';
 import { correctCard } from './steps/correct-card';
@@ -78,7 +78,7 @@ export const handleUserCommand = command(
       if (!openName.cards || !(await correctCard(named, true))) await answerCommand(named, talk);
       return;
     }
-    if (!attached && (await answerDirection(said))) return;
+    if (!attached && answerKind(said)) return;
     // After a question of its own, a sum or a name answers that.
     if (!attached && !incomplete && (await correctCard(said, isAtCard))) return;
     if (!attached && incomplete && NO.test(said)) {

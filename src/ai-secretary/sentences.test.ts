@@ -1,8 +1,9 @@
 /**
  * Hundreds of sentences about money, made from patterns whose meaning is known: without a model, each gives the right
- * card or a question, and never another card. So does the same sentence with other words for the same things.
+ * card, one that offers the truth among others, or a question, and never another card. So does the same sentence with other words for the same things.
  */
 import { beforeAll, expect, test, vi } from 'vitest';
+import { entriesOffered } from '../../test/entry-cards';
 import { aClient, USERS } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
 import { dice, sayOne } from '../../test/said';
@@ -57,7 +58,7 @@ const WORDS = {
 };
 type Token = keyof typeof WORDS;
 
-/** Of (…|…) one is said. Without a card, whatever is said must be a question or a refusal. */
+/** Of (…|…) one is said. Without a card, whatever is said must be a question or a refusal, or be left to the user. */
 const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card', patterns: string[]][] = [
   [
     ['collection', 'CLIENT', 'paid'],
@@ -161,16 +162,22 @@ beforeAll(() => {
   announceAllRows();
 });
 
-/** The card that waits: an entry, or a job with its price. */
-function cardShown() {
-  const { ledgerDraft: entry, messages } = conversation.get();
-  if (entry) return [entry.entryType, entry.vendorName, entry.paymentStatus, entry.amount, entry.date];
-  const job = messages
-    .flatMap(({ blocks }) => blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : [])))
+/** What the card that waits can book: an entry, one of several, or a job with its price. */
+function cardsShown() {
+  const entries = entriesOffered();
+  if (entries[0])
+    return entries.map((entry) => [
+      ...[entry.entryType, entry.vendorName, entry.paymentStatus, entry.amount, entry.date],
+    ]);
+  const job = conversation
+    .get()
+    .messages.flatMap(({ blocks }) =>
+      blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : [])),
+    )
     .find((button) => button.action === 'commitEvent');
-  if (job?.action !== 'commitEvent') return undefined;
+  if (job?.action !== 'commitEvent') return [];
   const { party, paymentStatus, amount, date } = job.args.event;
-  return ['sales', party, paymentStatus, amount, date];
+  return [['sales', party, paymentStatus, amount, date]];
 }
 
 test.each(MEANINGS)('%j', async (card, patterns) => {
@@ -183,9 +190,8 @@ test.each(MEANINGS)('%j', async (card, patterns) => {
       asked++;
       clearConversation();
       await handleUserCommand(text);
-      const shown = cardShown();
-      if (!shown) continue;
-      understood++;
+      const [likeliest, ...others] = cardsShown();
+      if (!likeliest) continue;
       const expected = card !== 'no card' && [
         card[0],
         meant[card[1]],
@@ -193,7 +199,10 @@ test.each(MEANINGS)('%j', async (card, patterns) => {
         meant.SUM,
         `2026-05-${meant.DAY ?? '20'}`,
       ];
-      if (JSON.stringify(shown) !== JSON.stringify(expected)) wrong.push([text, ...shown]);
+      const isRight = (shown: unknown) => JSON.stringify(shown) === JSON.stringify(expected);
+      if (isRight(likeliest)) understood++;
+      // The user picks from several, and what is meant has to be among them.
+      else if (!others[0] || (expected && !others.some(isRight))) wrong.push([text, likeliest, ...others]);
     }
   }
   expect(wrong).toEqual([]);

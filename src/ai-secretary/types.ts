@@ -3,6 +3,7 @@
  * their buttons goes to `pressButton` (button-actions.ts).
  */
 import type { Whose } from '../books/party/whose';
+import type { MoneyKind } from '../books/titles/money';
 import type { Receipt } from '../books/titles/smart-title';
 import type { VatMode } from '../core/types';
 import type { Tone } from '../ui/classes';
@@ -95,9 +96,8 @@ export interface ButtonActions {
 
   /** Whose name it is, of an order that waits for it. */
   chooseParty: { open: OpenName; party: string };
-  /** Shows the card of an entry whose direction was asked for. */
-  proposeEntry: { entry: AiLedgerSpec };
-  bookEntry: { entry: AiLedgerSpec };
+  /** `kind`: on a card that leaves open what the money is, where each kind has its button. */
+  bookEntry: { entry: AiLedgerSpec; kind?: MoneyKind };
   dropEntry: { entry: AiLedgerSpec };
   openVoucher: { id: string };
   switchCalendar: { id: string };

@@ -6,15 +6,17 @@
 import { type MoneyOption, moneyOptions, readMoney } from '../../books/titles/money';
 import { namesGoods } from '../../books/titles/priced-parts';
 import type { PricedTitle } from '../../books/titles/smart-title';
-import { workInTitle } from '../../books/titles/smart-title';
 import { withoutNames } from '../../books/titles/title-client';
-import type { Verb } from '../../korean/verbs';
+import type { Span } from '../../korean/span';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
+import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import type { AiLedgerSpec, EntryType } from '../types';
 import { newEventOf } from './events/new-event';
 import { ASKS, TELLS } from './events/titled-job';
-import type { Sense } from './facts';
+import { isWord, type Sense } from './facts';
 import { methodOf } from './ledger/entry';
+import { goodsOf } from './ledger/goods';
 import { DOUBTS, IS_TO_DO, LENDS, SENDS_WORDS } from './ledger/refusals';
 import { isAsking, type Reading } from './reading';
 
@@ -86,7 +88,7 @@ export const ENTRY_TYPES: Record<MoneyOption['kind'], EntryType> = {
 };
 
 const booksAs = (found: ParsedIntent | undefined) =>
-  found?.action === 'create_ledger_entry' && !found.params.missing
+  found?.action === 'create_ledger_entry' && !found.params.missing && !found.params.options
     ? found.params.ledgerEntry.entryType
     : undefined;
 
@@ -107,31 +109,50 @@ function isSameClaim(found: ParsedIntent, { kind, sum, party }: MoneyOption): bo
   );
 }
 
-const askWhatMoney = ({ text, facts, today }: Reading, options: readonly MoneyOption[]) => {
+/** 장부에, 등록해줘: the order to write it down, which no title has. */
+const isOrderToBook = (span: Span) =>
+  (span.kind === 'verb' && ['add', 'handle'].includes((span as VerbSpan).verb)) ||
+  (isWord(span) && span.sense === 'book' && /장부|내역|원장/.test(span.text));
+const asTitle = ({ text, facts }: Reading) =>
+  collapseSpaces(wordsLeft(text, facts.spans.filter(isOrderToBook)));
+
+/** Only the user knows what the money is. `vendorName` is whoever the words may name, known or not. */
+export function askWhatMoney(reading: Reading, vendorName = '', options = optionsFor(reading, vendorName)) {
+  const { text, facts, today } = reading;
   const paymentMethod = methodOf(text, facts);
+  const goods = goodsOf(text, facts);
   return intent('create_ledger_entry', {
     ledgerEntry: {
       date: facts.days[0]?.from ?? today,
-      itemName: workInTitle(text),
+      itemName: collapseSpaces(
+        (goods.name || goods.unread.join(' ')).replace(vendorName || options[0]!.party, ''),
+      ),
+      ...(facts.senses.has('credit') && { paymentStatus: 'unpaid' }),
       ...(paymentMethod && { paymentMethod }),
     },
-    missing: 'money',
     options,
   });
-};
+}
+
+function optionsFor(reading: Reading, vendorName: string): MoneyOption[] {
+  const client = reading.parties.includes(vendorName) ? vendorName : '';
+  return moneyOptions(asTitle(reading), client).map((option) =>
+    option.party || option.kind === 'spent' ? option : { ...option, party: vendorName },
+  );
+}
 
 /** "하늘카페 30만원" and "하얀나비 간판 30만원 현금": for what, or for whom, only the user knows. */
 const readPrice = (reading: Reading, price: PricedTitle) =>
   isNote(reading) && !price.isNewVendor && namesGoods(withoutNames(reading.text))
     ? newEventOf(reading, price)
-    : askWhatMoney(reading, moneyOptions(reading.text));
+    : askWhatMoney(reading);
 
 /** What a note's money is, or a question about it. */
 export function readNote(reading: Reading): ParsedIntent | undefined {
   if (!mayBeMoney(reading)) return undefined;
   const { price, options } = readMoney(reading.text);
   if (price) return readPrice(reading, price);
-  return options[0] && askWhatMoney(reading, options);
+  return options[0] && askWhatMoney(reading, '', options);
 }
 
 /** Told with its verb, the rules for sentences know better who has paid whom. */
@@ -154,5 +175,5 @@ export function asNoted(reading: Reading, found: ParsedIntent): ParsedIntent {
   if (!likeliest || (type && !isClaim)) return found;
   // A payment of open money is told as one.
   const isSame = isClaim && (ENTRY_TYPES[likeliest.kind] === 'collection' || isSameClaim(found, likeliest));
-  return isSame ? found : askWhatMoney(reading, options);
+  return isSame ? found : askWhatMoney(reading, '', options);
 }

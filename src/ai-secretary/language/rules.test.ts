@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { entriesOf } from '../../../test/entry-cards';
+import type { ParsedIntent } from '../intent';
 import { readBankMessage } from './bank-message';
 import { readTitledJob } from './events/titled-job';
 import { readLastResort, readWithoutModel } from './last-resort';
@@ -487,7 +489,11 @@ test("a day's wage is the cost of one day, and what a payer unknown to the books
   expect(read('목수 2명 일당 50만원 줬어')?.params.ledgerEntry).toBeUndefined();
   expect(read('한빛상사 일당 18만원 3일 지급', { isOwed })?.params.ledgerEntry?.['amount']).toBeUndefined();
   const paid = readSentence('을지로타일 타일 85만원 카드로 결제', { today, parties });
-  expect(readIncompleteLedgerOrder(paid)).toMatchObject({ params: { missing: 'direction' } });
+  expect(entriesOf(readIncompleteLedgerOrder(paid))).toMatchObject([
+    { entryType: 'purchase', vendorName: '을지로타일' },
+    { entryType: 'sales', vendorName: '을지로타일' },
+    { entryType: 'sales' },
+  ]);
 });
 
 test('of a worker and the site where he was, the worker is owed; his next day is, while an earlier one is open', () => {
@@ -899,11 +905,10 @@ test('money of a firm that isn’t known yet is not booked for the party of the 
     '우리아크릴 거래내역에 아크릴판 44만원 추가해줘',
     '우리아크릴에서 아크릴판 44만원 매입',
   ]) {
-    expect((read(order, talk) ?? incomplete(order, talk))?.params.ledgerEntry).toMatchObject({
-      vendorName: '우리아크릴',
-      itemName: '아크릴판',
-      autoExecute: false,
-    });
+    const found = parseLocalKoreanCommand(order, { today, parties, ...talk }) ?? incomplete(order, talk);
+    expect(entriesOf(found as ParsedIntent)).toContainEqual(
+      expect.objectContaining({ vendorName: '우리아크릴', itemName: '아크릴판', autoExecute: false }),
+    );
   }
   expect(partyOf('간판 거래내역에 5만원 추가해줘')).toBe('');
   expect(partyOf('거기 거래내역에 배너 3만원 추가해줘')).toBe('');

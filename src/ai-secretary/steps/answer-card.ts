@@ -1,16 +1,15 @@
 /** A typed yes or no to the card that waits, and the answer to a question that has buttons. */
 
-import { isSalesDirection } from '../../books/documents/directions';
 import { stopWaiting } from '../actions/events/event-cards';
-import { dropWaitingEntry } from '../actions/ledger/entry-card';
+import { askFirst, choicesFor, closeCardOf, dropWaitingEntry } from '../actions/ledger/entry-card';
 import { whoseMoney } from '../actions/ledger/entry-facts';
 import { pressButton } from '../button-actions';
-import { conversation, findMessage, lastAnswer, recordAiHistory, repeatStatus, say } from '../conversation';
+import { conversation, findMessage, recordAiHistory, repeatStatus, say } from '../conversation';
 import { CORRECTS } from '../language/corrections';
-import { readDirection } from '../language/ledger/orders';
+import { kindsAnswered } from '../language/ledger/orders';
 import { bold } from '../parts';
 import { callsOffCard } from './take-back';
-import { ALL, BARE_YES, NO, YES } from './yes-and-no';
+import { ALL, BARE_YES, isYes, NO, YES } from './yes-and-no';
 
 /** True when the text was the answer to a card. */
 export async function answerCard(said: string): Promise<boolean> {
@@ -39,6 +38,11 @@ export async function answerCard(said: string): Promise<boolean> {
       say('idle', '↩️ 방금 등록 대기를 취소했습니다.');
       return true;
     }
+    if (choicesFor(ledgerDraft)[1] && isYes(text)) {
+      say('guide', '💰 어떤 돈인지 아직 몰라 등록하지 않았습니다. 위 카드에서 맞는 버튼을 눌러 주세요.');
+      conversation.patch({ isAtCard: true });
+      return true;
+    }
     // Money needs more than a nod, and 전부 is one where all of it stands on the card.
     if (!BARE_YES.test(text) && !(ledgerDraft.paysAll && ALL.test(text))) return false;
     say('guide', [
@@ -51,12 +55,12 @@ export async function answerCard(said: string): Promise<boolean> {
   }
   // What stands in the calendar is changed by the very next words only.
   if (waiting.type === 'change') stopWaiting(waiting.messageId);
-  const isYes = YES.test(text);
-  if (!isYes && !NO.test(text)) return false;
+  const isAgreed = YES.test(text);
+  if (!isAgreed && !NO.test(text)) return false;
   const buttons = findMessage(waiting.messageId)?.blocks.find((block) => block.kind === 'buttons');
   const [commit, cancel] = buttons?.buttons ?? [];
   if (!commit || !cancel) return false;
-  if (!isYes) {
+  if (!isAgreed) {
     await pressButton(waiting.messageId, cancel);
     say('idle', waiting.type === 'change' ? '네, 그대로 두었습니다.' : '↩️ 방금 등록 대기를 취소했습니다.');
     return true;
@@ -74,25 +78,15 @@ export async function answerCard(said: string): Promise<boolean> {
   return true;
 }
 
-/** 줄 돈이야, after the question who owes whom: as its button. */
-export async function answerDirection(text: string): Promise<boolean> {
-  const question = lastAnswer();
-  const choices = question?.blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
-  // 쓴 돈인가요? 응
-  const isOnly = choices?.length === 1 && BARE_YES.test(text);
-  const direction = isOnly ? 'purchase' : readDirection(text);
-  const fitting = choices?.filter(
-    (button) =>
-      button.action === 'proposeEntry' &&
-      isSalesDirection(button.args.entry.entryType) === (direction === 'sales'),
-  );
-  // 받은 돈 or 받을 돈
-  const chosen =
-    fitting?.find(
-      (button) =>
-        button.action === 'proposeEntry' && text.startsWith(whoseMoney(button.args.entry).text.slice(0, 2)),
-    ) ?? fitting?.[0];
-  if (!question || !direction || !chosen) return false;
-  await pressButton(question.id, chosen);
+/** 줄 돈이야, 외상, at a card that leaves open what the money is: with its one kind the card waits for a yes. */
+export function answerKind(text: string): boolean {
+  const { ledgerDraft } = conversation.get();
+  const choices = choicesFor(ledgerDraft);
+  const kinds = choices[1] ? kindsAnswered(text) : [];
+  const chosen = choices.find(({ kind }) => kind && kinds.includes(kind));
+  if (!ledgerDraft || !chosen) return false;
+  closeCardOf(ledgerDraft, whoseMoney(chosen.entry).text);
+  askFirst(chosen.entry, '');
+  conversation.patch({ isAtCard: true, told: null });
   return true;
 }

@@ -8,7 +8,7 @@ import { withNewName } from '../../korean/names/parties';
 import { findVerbs, type Verb } from '../../korean/verbs';
 import { cancelCard } from '../actions/events/event-cards';
 import { proposeAgain } from '../actions/events/new-event';
-import { dropWaitingEntry, withCorrection } from '../actions/ledger/entry-card';
+import { askWhatMoney, choicesFor, dropWaitingEntry, withCorrection } from '../actions/ledger/entry-card';
 import { asToldBefore, conversation, findMessage, say, setValue } from '../conversation';
 import { executeParsedIntent } from '../dispatch';
 import { intent } from '../intent';
@@ -115,11 +115,22 @@ export async function correctCard(text: string, isAtCard: boolean): Promise<bool
     // Nothing was received tomorrow: that asks for the day.
     const isMeant = isCorrection || correction.amount || method || (isAtCard && !(date && date > today()));
     if (time || !isMeant) return false;
-    const ledgerEntry = { ...withCorrection(ledgerDraft, correction) };
+    const choices = choicesFor(ledgerDraft).map((way) => ({
+      ...way,
+      entry: withCorrection(way.entry, correction),
+    }));
+    // How it was paid says of which kind it is.
+    if (choices[1] && method) return false;
     dropWaitingEntry();
-    await executeParsedIntent(
-      intent('create_ledger_entry', { ledgerEntry }, '📒 고쳐서 다시 적었습니다. 맞는지 확인해 주세요!'),
-    );
+    if (choices[1]) askWhatMoney(choices);
+    else
+      await executeParsedIntent(
+        intent(
+          'create_ledger_entry',
+          { ledgerEntry: { ...choices[0]!.entry } },
+          '📒 고쳐서 다시 적었습니다. 맞는지 확인해 주세요!',
+        ),
+      );
     conversation.patch({ isAtCard: true });
     return true;
   }

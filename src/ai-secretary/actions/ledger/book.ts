@@ -12,7 +12,7 @@ import { renderCommittedCard } from './booked-card';
 import { askFirst, asSettled, cardOf, closeCardOf, forgetDraft, wasBookedMeanwhile } from './entry-card';
 import { isUnusual } from './entry-facts';
 import { noteOnContract } from './hints';
-import { askDirection, askIfSpent, askStatus, askWhatMoney, LACKS_DETAILS } from './open-questions';
+import { askKind, LACKS_DETAILS } from './open-questions';
 
 const BOOKED = '✅ 거래내역 반영 완료!';
 
@@ -27,13 +27,9 @@ async function isBilledOnce(entry: AiLedgerSpec): Promise<boolean> {
 }
 
 export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry'>): Promise<string> {
+  const { missing, options } = params;
+  if (options) return askKind(params.ledgerEntry, options);
   const entry = checkEntry(params.ledgerEntry);
-  const { missing } = params;
-  if (missing === 'money') return askWhatMoney(params.ledgerEntry, params.options!);
-  if (missing === 'cost' && entry && !entry.problem) return askIfSpent(entry);
-  if (missing === 'direction' && entry && !entry.problem) return askDirection(entry);
-  if ((missing === 'status' || missing === 'payment') && entry && !entry.problem)
-    return askStatus(entry, missing === 'payment');
   const problem = missing ?? (entry ? entry.problem : 'party');
   if (!entry || problem) {
     const question =

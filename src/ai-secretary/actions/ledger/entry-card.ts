@@ -3,6 +3,7 @@
 import { isSalesDirection } from '../../../books/documents/directions';
 import { isNoParty } from '../../../books/party/vendors';
 import { computePartyCurrentUnpaid } from '../../../books/rules/ledger/ledgers';
+import { labelsOf } from '../../../calendar/automatics/money-choice';
 import { sameValue } from '../../../core/sync/merge/values';
 import { formatWon } from '../../../core/values/money';
 import {
@@ -19,95 +20,133 @@ import type { Correction } from '../../language/corrections';
 import { tellNewParty } from '../../language/ledger/incomplete-orders';
 import { COST_OF_NOBODY } from '../../language/ledger/spending';
 import { isDay } from '../../language/values';
-import { dayInBooks } from '../../money/booking';
+import { dayInBooks, totalOf } from '../../money/booking';
 import { getKnownVendorList } from '../../money/parties';
 import { buttons, paragraph } from '../../parts';
-import type { AiLedgerSpec, Block, Message } from '../../types';
+import type { AiLedgerSpec, Block, ButtonActions, Message, MessageButton } from '../../types';
 import { partyOfCard } from '../../whose-order';
 import { factsOf, paysTooMuch } from './entry-facts';
 
 const DROPPED = '취소되었습니다.';
 
-export function askFirst(entry: AiLedgerSpec, reply: string): string {
+/** A way in which a card's money can be booked. */
+type Choice = ButtonActions['bookEntry'];
+
+const choicesOn = (card: Pick<Message, 'blocks'> | undefined): Choice[] =>
+  card?.blocks.flatMap((block) =>
+    block.kind === 'buttons'
+      ? block.buttons.flatMap((button) => (button.action === 'bookEntry' ? button.args : []))
+      : [],
+  ) ?? [];
+
+const BOOKS = { action: 'bookEntry', busyLabel: '⏳ 등록 중...' } as const;
+
+/** One button books a certain entry. Where only the user knows what the money is, each kind has its own. */
+function buttonsFor(choices: readonly Choice[]): MessageButton[] {
+  const [first, other] = choices as [Choice, Choice?];
+  if (!other) {
+    const label = first.entry.editedId ? '✅ 이대로 고치기' : '✅ 거래내역에 바로 등록';
+    return [{ ...BOOKS, label, look: 'confirm', args: first }];
+  }
+  const options = choices.map(({ entry, kind }) => ({
+    kind: kind!,
+    sum: totalOf(entry),
+    party: entry.vendorName,
+  }));
+  return labelsOf(options).map((label, at) => ({ ...BOOKS, label, args: choices[at]! }));
+}
+
+function showCard(ways: readonly Choice[], reply: string): string {
+  const choices = ways.map((way) => ({ ...way, entry: { ...way.entry, autoExecute: true } }));
+  const [{ entry }, other] = choices as [Choice, Choice?];
   const { vendorName, date, amount } = entry;
-  const confirmed = { ...entry, autoExecute: true };
   const draft = conversation.get().ledgerDraft;
   // Told twice, it is one entry.
-  if (draft && sameValue(draft, confirmed)) dropWaitingEntry();
+  if (draft && sameValue(draft, entry)) dropWaitingEntry();
   rememberContext({ lastVendor: vendorName });
   const note = noteOnReplaced(true);
-  const isKnown = getKnownVendorList().includes(vendorName);
   // "등록해줘" means this card now, and not an older one.
-  conversation.patch({ ledgerDraft: confirmed, waiting: null });
+  conversation.patch({ ledgerDraft: entry, waiting: null });
   const blocks: Block[] = [
     ...note,
-    paragraph(
-      reply ||
-        (isNoParty(vendorName)
-          ? isSalesDirection(entry.entryType)
-            ? '📒 거래처 없이 적습니다. 누구의 일인지 남기시려면 거래처 칸을 고치고 등록해 주세요.'
-            : COST_OF_NOBODY
-          : isKnown
-            ? '📒 아래 내용으로 거래내역(장부)에 등록할까요?'
-            : tellNewParty(vendorName)),
-    ),
+    paragraph(reply),
     {
       kind: 'fields',
       fields: [
         { name: 'party', type: 'text', label: '거래처' },
         { name: 'date', type: 'date', label: '일자' },
       ],
-      rows: factsOf(entry),
+      rows: factsOf(choices.map((choice) => choice.entry)),
     },
-    buttons(
-      {
-        label: entry.editedId ? '✅ 이대로 고치기' : '✅ 거래내역에 바로 등록',
-        look: 'confirm',
-        busyLabel: '⏳ 등록 중...',
-        action: 'bookEntry',
-        args: { entry: confirmed },
-      },
-      { label: '취소', look: 'ghost', action: 'dropEntry', args: { entry: confirmed } },
-    ),
+    buttons(...buttonsFor(choices), {
+      label: other ? '적지 않음' : '취소',
+      look: 'ghost',
+      action: 'dropEntry',
+      args: { entry },
+    }),
   ];
   say('guide', blocks, { values: { party: vendorName, date } });
   return `거래내역 추가 확인 대기 [${vendorName} / ${entry.itemName} / ${formatWon(amount)}]`;
 }
 
+export function askFirst(entry: AiLedgerSpec, reply: string): string {
+  const { vendorName, entryType } = entry;
+  const ofNobody = isSalesDirection(entryType)
+    ? '📒 거래처 없이 적습니다. 누구의 일인지 남기시려면 거래처 칸을 고치고 등록해 주세요.'
+    : COST_OF_NOBODY;
+  const isKnown = getKnownVendorList().includes(vendorName);
+  const question = isKnown ? '📒 아래 내용으로 거래내역(장부)에 등록할까요?' : tellNewParty(vendorName);
+  return showCard([{ entry }], reply || (isNoParty(vendorName) ? ofNobody : question));
+}
+
+/** Only the user knows what the money is: the likeliest comes first. */
+export function askWhatMoney(choices: readonly Choice[], note = ''): string {
+  const isOfNobody = isNoParty(choices[0]!.entry.vendorName);
+  const lines = [
+    note,
+    '💰 금액을 어떻게 적을까요?',
+    isOfNobody && '누구의 돈인지는 거래처 칸에 적어 주세요.',
+  ];
+  return showCard(choices, lines.filter(Boolean).join('\n'));
+}
+
 /** The card of a draft that was confirmed or dropped by a typed word. */
 export const cardOf = (draft: AiLedgerSpec) =>
-  conversation
-    .get()
-    .messages.find(({ blocks }) =>
-      blocks.some(
-        (block) =>
-          block.kind === 'buttons' &&
-          block.buttons.some((button) => button.action === 'bookEntry' && button.args.entry === draft),
-      ),
-    );
+  conversation.get().messages.find((message) => choicesOn(message).some(({ entry }) => entry === draft));
+/** More than one where the card leaves open what the money is. */
+export const choicesFor = (draft: AiLedgerSpec | null) => (draft ? choicesOn(cardOf(draft)) : []);
 export function closeCardOf(draft: AiLedgerSpec, text: string): void {
   const card = cardOf(draft);
   if (card) closeButtons(card.id, text);
 }
 
-/** With the party and the day that the user has typed into the card. */
-function asTyped(entry: AiLedgerSpec, card: Pick<Message, 'values'> | undefined): AiLedgerSpec {
-  const { party, date } = card?.values ?? {};
-  const vendorName = party?.trim() || entry.vendorName;
-  const amount = entry.paysAll
+/** All that is open with another party is another sum. */
+const forParty = (entry: AiLedgerSpec, vendorName: string): AiLedgerSpec => ({
+  ...entry,
+  vendorName,
+  amount: entry.paysAll
     ? computePartyCurrentUnpaid(vendorName, isSalesDirection(entry.entryType))
-    : entry.amount;
-  return { ...entry, vendorName, amount, date: isDay(date) ? date : entry.date };
+    : entry.amount,
+});
+
+/** With the party and the day that the user has typed into the card. Until then each kind has the party that it is likely for. */
+function asTyped(entry: AiLedgerSpec, card: Pick<Message, 'values' | 'blocks'> | undefined): AiLedgerSpec {
+  const { party = '', date } = card?.values ?? {};
+  const isTyped = party.trim() && party.trim() !== choicesOn(card)[0]?.entry.vendorName;
+  return forParty(
+    { ...entry, date: isDay(date) ? date : entry.date },
+    isTyped ? party.trim() : entry.vendorName,
+  );
 }
 
 /** The same, once it is settled whose the typed name is. */
 export async function asSettled(
   entry: AiLedgerSpec,
-  card: Pick<Message, 'values'> | undefined,
+  card: Pick<Message, 'values' | 'blocks'> | undefined,
 ): Promise<AiLedgerSpec | undefined> {
   const typed = asTyped(entry, card);
   const party = await partyOfCard(typed.vendorName, entry.vendorName);
-  return party === undefined ? undefined : asTyped(entry, { values: { ...card?.values, party } });
+  return party === undefined ? undefined : forParty(typed, party);
 }
 
 /** As if the way of paying had been said with the order. */
@@ -128,16 +167,15 @@ export function withCorrection(
     ...(method && paidBy(method, entry)),
     ...(vatMode && { vatMode }),
   };
-  return { ...asTyped(corrected, { values: { party, date } }), autoExecute: false };
+  return { ...asTyped(corrected, { values: { party, date }, blocks: [] }), autoExecute: false };
 }
 
 /** Another party has another balance, and may have its VAT on top. */
 export const followTypedParty = (messageId: string): void =>
   changeMessage(messageId, (message) => {
-    const buttons = message.blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
-    const booking = buttons.find((button) => button.action === 'bookEntry');
-    if (!booking) return {};
-    const rows = factsOf(asTyped(booking.args.entry, message));
+    const choices = choicesOn(message);
+    if (!choices[0]) return {};
+    const rows = factsOf(choices.map(({ entry }) => asTyped(entry, message)));
     return { blocks: message.blocks.map((block) => (block.kind === 'fields' ? { ...block, rows } : block)) };
   });
 

@@ -10,6 +10,7 @@ import { debtorsFor } from '../../../books/rules/claims/debtors';
 import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../../books/rules/ledger/ledgers';
 import { sameBillElsewhere } from '../../../books/rules/repeats';
 import { formatWon } from '../../../core/values/money';
+import { DEFAULT_ITEMS } from '../../language/ledger/kinds';
 import { openBillEvents } from '../../money/bills';
 import { dayInBooks, totalOf } from '../../money/booking';
 import { getKnownVendorList } from '../../money/parties';
@@ -118,69 +119,62 @@ export function paysTooMuch(entry: AiLedgerSpec): boolean {
   return isSettlement(entryType) && !isAdvance(entryType) && !editedId && left > 0 && amount > left;
 }
 
-/** The facts of an entry that waits to be booked. Balance and VAT are those of its party, which the card can change. */
-export function factsOf(entry: AiLedgerSpec) {
-  const { entryType, vendorName, amount, showOnCalendar, paymentMethod } = entry;
-  const { badge, balance } = KINDS[entryType];
-  const { open, planned, left } = claimOf(entry);
-  const when = entry.editedId ? '고치기 전' : '현재';
+/** What makes a typing error or a second entry of the same likely. */
+function doubtsAbout(entry: AiLedgerSpec): string[] {
+  const { entryType, vendorName, amount } = entry;
+  const { left } = claimOf(entry);
   const clients = clientsOf(vendorName);
   const others = clients.length ? [] : othersWhoOwe(entry);
   const [bill, day, elsewhere] = [billOf(entry), dayInBooks(entry), sameElsewhere(entry)];
+  return [
+    // 220만원 완납, of which 120만원 came before
+    paysTooMuch(entry) &&
+      `남은 금액 ${formatWon(left)}보다 ${formatWon(amount - left)} 많습니다. 전에 적은 돈이 들어 있으면 남은 금액만 적어 주세요.`,
+    clients.length > 0 &&
+      `${vendorName} 님은 ${clients.join(', ')}의 담당자입니다. 그 거래처의 돈이면 거래처를 고쳐 주세요.`,
+    others.length > 0 &&
+      `${others.join(', ')}에 ${isSalesDirection(entryType) ? '받을' : '줄'} 돈 ${formatWon(amount)}이 남아 있습니다. 그 거래처의 돈이면 거래처를 고쳐 주세요.`,
+    bill &&
+      `[${bill.issuerName}] ${formatWon(bill.totalAmount)} 고지서가 미납으로 있습니다. 그 돈이면 등록하지 마시고 지로·공과금 센터에서 납부완료로 바꿔 주세요.`,
+    elsewhere &&
+      `장부에 [${elsewhere.vendorName}] ${elsewhere.date} ${formatWon(elsewhere.totalAmount)}이 있습니다. 같은 거래면 등록하지 마세요.`,
+    day && `${day}에 같은 금액이 장부에 이미 있습니다. 등록하면 한 번 더 더해집니다.`,
+  ].filter((doubt) => typeof doubt === 'string');
+}
+
+/**
+ * The facts of an entry that waits to be booked, or of the ways in which one may be. Balance and VAT are those of its party,
+ * which the card can change.
+ */
+export function factsOf(entries: readonly AiLedgerSpec[]) {
+  const [entry, other] = entries as [AiLedgerSpec, AiLedgerSpec?];
+  const { entryType, amount, showOnCalendar, paymentMethod } = entry;
+  const { badge, balance } = KINDS[entryType];
+  const { open, planned } = claimOf(entry);
+  const when = entry.editedId ? '고치기 전' : '현재';
+  const isPaidBy = bookForMethod(paymentMethod, true) !== undefined && `• 결제: ${paymentMethod}`;
+  const doubts = new Set(entries.flatMap(doubtsAbout));
+  // What it was for, and not what each kind is called.
+  const item = other
+    ? entries.find(({ entryType: type, itemName }) => itemName !== DEFAULT_ITEMS[type])
+    : entry;
   return card(
-    ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
-    `• 품목 / 적요: ${itemText(entry)}`,
+    !other && [
+      '• 구분: ',
+      bold(badge),
+      ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`,
+    ],
+    item !== undefined && `• 품목 / 적요: ${itemText(item)}`,
     [
       '• 금액: ',
       bold(formatWon(amount)),
       ' ',
-      whoseMoney(entry),
+      other ? '' : whoseMoney(entry),
       ` (${when} ${balance}: ${formatWon(open)}${planned ? ` · 이후 예정 ${formatWon(planned)}` : ''})`,
-    ],
-    // 220만원 완납, of which 120만원 came before
-    paysTooMuch(entry) && [
-      '• ',
-      bold(
-        `남은 금액 ${formatWon(left)}보다 ${formatWon(amount - left)} 많습니다. 전에 적은 돈이 들어 있으면 남은 금액만 적어 주세요.`,
-        'danger',
-      ),
     ],
     !isSettlement(entryType) &&
       totalOf(entry) !== amount && ['• 부가세 별도: 합계 ', bold(formatWon(totalOf(entry)))],
-    isSettlement(entryType)
-      ? bookForMethod(paymentMethod, true) !== undefined && `• 결제: ${paymentMethod}`
-      : `• 결제: ${paymentWord(entry)}`,
-    clients.length > 0 && [
-      '• ',
-      bold(
-        `${vendorName} 님은 ${clients.join(', ')}의 담당자입니다. 그 거래처의 돈이면 거래처를 고쳐 주세요.`,
-        'danger',
-      ),
-    ],
-    others.length > 0 && [
-      '• ',
-      bold(
-        `${others.join(', ')}에 ${isSalesDirection(entryType) ? '받을' : '줄'} 돈 ${formatWon(amount)}이 남아 있습니다. 그 거래처의 돈이면 거래처를 고쳐 주세요.`,
-        'danger',
-      ),
-    ],
-    bill !== undefined && [
-      '• ',
-      bold(
-        `[${bill.issuerName}] ${formatWon(bill.totalAmount)} 고지서가 미납으로 있습니다. 그 돈이면 등록하지 마시고 지로·공과금 센터에서 납부완료로 바꿔 주세요.`,
-        'danger',
-      ),
-    ],
-    elsewhere !== undefined && [
-      '• ',
-      bold(
-        `장부에 [${elsewhere.vendorName}] ${elsewhere.date} ${formatWon(elsewhere.totalAmount)}이 있습니다. 같은 거래면 등록하지 마세요.`,
-        'danger',
-      ),
-    ],
-    day !== undefined && [
-      '• ',
-      bold(`${day}에 같은 금액이 장부에 이미 있습니다. 등록하면 한 번 더 더해집니다.`, 'danger'),
-    ],
+    other || isSettlement(entryType) ? isPaidBy : `• 결제: ${paymentWord(entry)}`,
+    ...[...doubts].map((doubt) => ['• ', bold(doubt, 'danger')]),
   ).rows;
 }

@@ -10,6 +10,7 @@ import { FIRM_KIND, isProductWord, isStock, isSupply, isSupplyShop } from '../..
 import { intent, type ParsedIntent } from '../../intent';
 import type { EntryType } from '../../types';
 import { isWord } from '../facts';
+import { askWhatMoney } from '../notes';
 import { isAsking, type Reading, readSentence } from '../reading';
 import { whichOf } from '../which-party';
 import { BROUGHT_ALONG, isBroughtAlong, readEntry, withSite } from './entry';
@@ -18,7 +19,6 @@ import { ARRIVES, DEFAULT_ITEMS, TOOK_HERE } from './kinds';
 import { isTold } from './orders';
 import { isNoName, isWorkerName, NAMES_COST, namesDoor, unknownParty, withNewPayee } from './payees';
 import {
-  askWhoPaid,
   CORRECTION,
   isDueLater,
   isForLedger,
@@ -90,7 +90,7 @@ function readPaidAtOnce(reading: Reading): ParsedIntent | undefined {
     (!hasProduct(what) || (party.isSite && isStock(what))) &&
     !EARNED.test(what) &&
     (party.isSite || isSupply(what) || MATERIAL.test(what) || NAMES_COST.test(what));
-  if (sale && isCost) return askWhoPaid('[가게 이름]', party.name, product, sale.entry.amount);
+  if (sale && isCost) return askWhatMoney(reading, party.name);
   return (
     sale &&
     intent('create_ledger_entry', { ledgerEntry: { ...withSite(sale.entry, reading), autoExecute: false } })
@@ -234,10 +234,7 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
   if (mayHavePaid || read.isEitherWay) {
     // 최영감이 10만원 줬어
     const name = mayHavePaid ? vendorName.replace(/(?<=\S{2})님?[이가]$/, '') : vendorName;
-    return intent('create_ledger_entry', {
-      ledgerEntry: { ...ledgerEntry, vendorName: name },
-      missing: 'direction',
-    });
+    return askWhatMoney(reading, name);
   }
   const notes = noteOnRemainder(reading, vendorName, read.entry.entryType);
   return intent('create_ledger_entry', { ledgerEntry }, [tellNewParty(vendorName), ...notes].join(' '));

@@ -2,12 +2,14 @@
 
 import { isWages } from '../../../books/documents/carry-over';
 import { isSalesDirection, isSettlement } from '../../../books/documents/directions';
+import type { MoneyKind } from '../../../books/titles/money';
 import { namesPortion } from '../../../books/titles/payment-note';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import { isMaterial, isStock, isSupply, isSupplyShop } from '../../../korean/trade-words';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
 import type { Facts } from '../facts';
+import { askWhatMoney } from '../notes';
 import type { Reading } from '../reading';
 import { readEntry, sumIn, withSite } from './entry';
 import { goodsOf, isTradeWord, thingsIn } from './goods';
@@ -15,7 +17,6 @@ import { ARRIVES, isForHire, OWN_COST, PAID_IN_SHOP, SAID_OF_OTHERS, TOOK_HERE }
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
 import { namesDoor, POINTS_BACK, unknownParty, withNewPayee } from './payees';
 import {
-  askWhoPaid,
   BOOKS,
   CORRECTION,
   changesSettledSum,
@@ -40,17 +41,21 @@ import {
 } from './refusals';
 import { paysForHire, readCost, readVatPaid } from './spending';
 
-/** The answer to "받을 돈인가요, 줄 돈인가요?": 받을 돈이요, 줄 거야, 매입. Any other word is no answer. */
 const END_OF_ANSWER = '(?:\\s?(?:돈|거|것|건))?(?:이?[요야]|이?에요|예요|입니다|이지|죠|임)?[.!~]*$';
 const MUST = '\\s?(?:[할될]|[돼되해]요?|합니다|됩니다)';
 const answerOf = (words: string) =>
   new RegExp(`^(?:(?:우리|저희|내|제)가\\s|그거\\s|외상으로\\s)?(?:${words})${END_OF_ANSWER}`);
-const TO_US = answerOf(
-  `받(?:을|은|아야${MUST}|았어요?|음)|들어[올온]|입금(?:된|됐어요?|됨)?|매출|판|팔았어요?`,
-);
-const FROM_US = answerOf(`줄|준|줘야${MUST}|줬어요?|쓴|썼어요?|보[낼낸]|보냈어요?|나[갈간]|매입|산|샀어요?`);
-export const readDirection = (answer: string): 'sales' | 'purchase' | undefined =>
-  TO_US.test(answer) ? 'sales' : FROM_US.test(answer) ? 'purchase' : undefined;
+/** 받을 돈이요, 줄 거야, 매입, said at a card that leaves open what the money is. Any other word is no answer. */
+const ANSWERS: readonly (readonly [answer: RegExp, kinds: readonly MoneyKind[]])[] = [
+  [answerOf(`받(?:을|아야${MUST})|매출|판|팔았어요?|청구|외상|미수|견적`), ['billed', 'offered', 'carried']],
+  [answerOf('받(?:은|았어요?|음)|들어[올온]|입금(?:된|됐어요?|됨)?|수금'), ['received', 'paid']],
+  [
+    answerOf(`줄|준|줘야${MUST}|줬어요?|쓴|썼어요?|보[낼낸]|보냈어요?|나[갈간]|매입|산|샀어요?|지출`),
+    ['spent', 'repaid'],
+  ],
+];
+export const kindsAnswered = (answer: string): readonly MoneyKind[] =>
+  ANSWERS.find(([pattern]) => pattern.test(answer))?.[1] ?? [];
 
 const quoted = (words: readonly string[]) => words.map((word) => `"${word}"`).join(', ');
 const notesOf = ({ party, lastVendor, figure }: Reading, unread: readonly string[]) =>
@@ -112,9 +117,7 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
     );
   const isPartyGuessed = !reading.party.name;
   if (isSalesDirection(read.entry.entryType) && mayBeSpent(reading))
-    return isPartyGuessed
-      ? undefined
-      : askWhoPaid('[가게 이름]', vendorName, read.entry.itemName, read.entry.amount);
+    return isPartyGuessed ? undefined : askWhatMoney(reading, vendorName);
   // A customer who was spoken of is no supplier.
   const isBought = ['purchase', 'payment', 'prepaid_out'].includes(read.entry.entryType);
   if (isPartyGuessed && isBought && !reading.isVendor?.(vendorName)) return undefined;
@@ -154,8 +157,7 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   if (isSettlement(entryType) && SEVERAL_TIMES.test(reading.text)) return ONE_BY_ONE;
   // 공사비 330만원 중 200은 받았고: another figure may be the sum that has moved.
   if (isSettlement(entryType) && read.unread.some((word) => FIGURE.test(word))) return UNCLEAR_PART;
-  if (read.isEitherWay)
-    return intent('create_ledger_entry', { ledgerEntry: read.entry, missing: 'direction' });
+  if (read.isEitherWay) return askWhatMoney(reading, vendorName);
   // 종로타일에서 300만원 들어왔어
   const isFromVendor =
     reading.isVendor?.(vendorName) === true &&

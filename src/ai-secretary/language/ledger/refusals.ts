@@ -299,17 +299,6 @@ export const asAppointment = (told: string, answer: string) =>
   FOR_CALENDAR.test(answer) || isBareApproval(answer) ? `${told} 일정 등록해줘` : undefined;
 export const offersCalendar = ({ reply }: ParsedIntent) => reply === STILL_TO_COME.reply;
 
-/** 을지로타일 타일 85만원 카드로 결제: a client has paid, or the firm itself in a shop. */
-export function askWhoPaid(shop: string, client: string, item: string, amount: number): ParsedIntent {
-  const sum = formatWon(amount);
-  const bought = [`${shop}에서`, item, sum].filter(Boolean).join(' ');
-  return intent(
-    'none',
-    {},
-    `📒 받은 돈인지 쓴 돈인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. 쓴 돈이면 "${bought} 샀어", 받은 돈이면 "${client} ${sum} 입금"처럼 말씀해 주세요!`,
-  );
-}
-
 /** What came for a job that isn't in the books is no whole sale, and what was paid no whole cost. */
 export function partOf(entryType: EntryType | undefined, { text }: Reading): ParsedIntent | undefined {
   if (!PART_OF_PRICE.test(text)) return undefined;
