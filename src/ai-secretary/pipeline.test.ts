@@ -674,6 +674,31 @@ test('a card books for the party and the day that were typed into it', async () 
   expect(state.events.find(({ client_name }) => client_name === '달빛포차')!.start_date).toBe('2026-01-05');
 });
 
+test('where only the user knows what the money is, one press says it and books it', async () => {
+  models.script('gemini', { status: 500 });
+  const kindOf = (label: string) =>
+    last()
+      .blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []))
+      .find((button) => button.label.endsWith(label))!;
+  // Nobody is named, so the party comes from the card's field.
+  await handleUserCommand('옥상방수 이정호 170만');
+  editField(last().id, 'party', '이정호');
+  await handleUserCommand('반영해');
+  expect(textOf(last())).toContain('맞는 버튼을 눌러 주세요');
+  const card = messages().at(-3)!;
+  await pressButton(card.id, buttonOf(card, 'bookEntry'));
+  expect(computePartySignedBalance('이정호', true)).toBe(1_700_000);
+  // What a client's job takes was bought from somebody else.
+  await handleUserCommand(`${PARTY} 30만원`);
+  await pressButton(last().id, kindOf('지출'));
+  const cost = state.events.find(({ expense_amount }) => expense_amount);
+  expect(cost).toMatchObject({ client_name: '미지정 매입처', expense_amount: 300_000 });
+  await handleUserCommand(`${PARTY} 30만원`);
+  await handleUserCommand('아니 20만원');
+  await pressButton(last().id, kindOf('밀린 돈 받음'));
+  expect(balance()).toBe(1_050_000);
+});
+
 test('a card shows, and pays off, the balance of the party that was typed into it', async () => {
   const owes = (party: string, amount: number) => aDocument('sales', amount, { party, date: today() });
   booksOf(owes(PARTY, 1_250_000), owes('달빛포차', 300_000));

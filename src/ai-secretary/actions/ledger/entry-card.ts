@@ -85,7 +85,8 @@ function showCard(ways: readonly Choice[], reply: string): string {
       args: { entry },
     }),
   ];
-  say('guide', blocks, { values: { party: vendorName, date } });
+  const party = other && isNoParty(vendorName) ? '' : vendorName;
+  say('guide', blocks, { values: { party, date } });
   return `거래내역 추가 확인 대기 [${vendorName} / ${entry.itemName} / ${formatWon(amount)}]`;
 }
 

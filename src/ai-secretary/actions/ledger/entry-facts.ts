@@ -154,17 +154,15 @@ export function factsOf(entries: readonly AiLedgerSpec[]) {
   const when = entry.editedId ? '고치기 전' : '현재';
   const isPaidBy = bookForMethod(paymentMethod, true) !== undefined && `• 결제: ${paymentMethod}`;
   const doubts = new Set(entries.flatMap(doubtsAbout));
-  // What it was for, and not what each kind is called.
-  const item = other
-    ? entries.find(({ entryType: type, itemName }) => itemName !== DEFAULT_ITEMS[type])
-    : entry;
+  // What each kind is called says nothing before one is chosen.
+  const hasItem = !other || entry.itemName !== DEFAULT_ITEMS[entryType];
   return card(
     !other && [
       '• 구분: ',
       bold(badge),
       ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`,
     ],
-    item !== undefined && `• 품목 / 적요: ${itemText(item)}`,
+    hasItem && `• 품목 / 적요: ${itemText(entry)}`,
     [
       '• 금액: ',
       bold(formatWon(amount)),
