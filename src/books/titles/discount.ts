@@ -30,7 +30,9 @@ interface Discounted {
 export function withDiscount(title: string): Discounted | undefined {
   const [price, discount, more] = findAmounts(title);
   if (!price || !discount || price.per || price.isBare || more) return undefined;
-  const said = title.slice(price.start, discount.start).replace(SUM, '');
+  // "총 50만원인데 45만원": the label stays.
+  const start = price.start + Math.max(0, title.slice(price.start, price.end).search(/\d/));
+  const said = title.slice(start, discount.start).replace(SUM, '');
   // "120만 네고 110만": nobody takes off that much.
   const isNewPrice =
     discount.role === 'discount'
@@ -38,7 +40,7 @@ export function withDiscount(title: string): Discounted | undefined {
       : said.trim() !== '' && LOWERED_TO.test(said);
   if (isNewPrice && discount.value < price.value) {
     const after = title.slice(discount.end).replace(AS_AGREED, '');
-    const text = `${title.slice(0, price.start)}${formatWon(discount.value)}${after}`;
+    const text = `${title.slice(0, start)}${formatWon(discount.value)}${after}`;
     return { before: price.value, value: discount.value, title: collapseSpaces(text) };
   }
   if (price.role) return undefined;

@@ -7,6 +7,7 @@ import { findVat } from '../../korean/money/vat';
 import { wordsLeft } from '../../korean/text';
 import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
 import { readItems } from './items';
+import { capturesOf } from './names';
 import { findPrintedSums, isNear, type PrintedSum, solveSums } from './sums';
 import { parseMoney, stripNonMoneyCodes } from './text';
 
@@ -17,6 +18,15 @@ export const sumOf = (items: readonly ScannedItem[]) => items.reduce((sum, item)
 function findVatMode(text: string): VatModeHint {
   const modes = findVat(text).map(({ mode }) => mode);
   return (['exclusive', 'inclusive', 'none'] as const).find((mode) => modes.includes(mode)) ?? '';
+}
+
+/** "폐기물 2톤 350,000원, 부가세 포함 385,000원": the same price twice. */
+const SAID_WITH_VAT = /포함(?:해서|하여|하면|된)?[ \t:]*([\d,]{4,})/g;
+function priceSaidTwice(text: string, rows: number): Partial<OcrParsedDocument> {
+  const total = capturesOf(text, SAID_WITH_VAT)
+    .map(parseMoney)
+    .find((sum) => isNear(sum, rows * 1.1));
+  return total ? { supplyAmount: rows, vatAmount: total - rows, totalAmount: total } : {};
 }
 
 /** What was owed before, or is still owed, is in a total beside the paper's own. */
@@ -102,6 +112,10 @@ export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines:
     doc.vatModeHint = 'none';
   Object.assign(doc, solveSums(printed, sumOf(doc.items), OLD_DEBTS.test(text)));
   Object.assign(doc, withoutOldBalance(doc, text));
+  // The total holds the VAT, and a row that is changed doesn't.
+  if (doc.vatModeHint === 'inclusive' && doc.vatAmount && isNear(sumOf(doc.items), doc.supplyAmount))
+    doc.vatModeHint = '';
+  if (!doc.totalAmount) Object.assign(doc, priceSaidTwice(text, sumOf(doc.items)));
   if (doc.totalAmount && !doc.vatAmount && printed.some(({ role, value }) => role === 'vat' && !value))
     doc.vatModeHint = 'none';
 }
@@ -141,7 +155,8 @@ export function completeSums(doc: OcrParsedDocument): void {
     doc.totalAmount = itemSum;
     doc.isSumAssumed = itemSum > 0;
   }
-  const isNet = doc.vatModeHint === 'exclusive' && (!itemSum || itemSum === doc.totalAmount);
+  // A total that holds the VAT is more than its rows.
+  const isNet = doc.vatModeHint === 'exclusive' && (!itemSum || doc.totalAmount <= itemSum);
   if (!doc.totalAmount) {
     const isKnown = doc.supplyAmount > 0 && doc.vatAmount > 0;
     doc.isSumAssumed = !doc.supplyAmount && itemSum > 0;

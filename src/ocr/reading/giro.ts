@@ -4,6 +4,8 @@ import { findOnlyAmount } from './amounts';
 import { type OcrParsedDocument, unique } from './document';
 import { FILLER, findAccount, findDueDate, MONEY, parseMoney } from './text';
 
+const TELECOM = /(?:(?<![A-Za-z])KT|SK브로드밴드|SK텔레콤|LG유플러스|코웨이|청호나이스)/i;
+
 const giroMatchRules: readonly { category: string; issuer: string; words: RegExp }[] = [
   {
     category: 'highway_toll',
@@ -35,8 +37,7 @@ const giroMatchRules: readonly { category: string; issuer: string; words: RegExp
   {
     category: 'telecom_rental',
     issuer: '통신·렌탈청구',
-    words:
-      /(?:(?<![A-Za-z])KT|SK브로드밴드|SK텔레콤|LG유플러스|코웨이|청호나이스)[\s\S]{0,80}?(?:청구서|납부기한|지로|전자납부)/i,
+    words: new RegExp(`${TELECOM.source}[\\s\\S]{0,80}?(?:청구서|납부기한|지로|전자납부)`, 'i'),
   },
   {
     category: 'dues_maint',
@@ -45,7 +46,7 @@ const giroMatchRules: readonly { category: string; issuer: string; words: RegExp
   },
 ];
 const GIRO_WORDS =
-  /지로번호|지로영수증|납부마감일|전자납부번호|납부기한|납기내|납기후|납부할 ?금액|고지금액|가상계좌/;
+  /지로번호|지로영수증|납부마감일|전자납부번호|납부기한|납기내|납기후|납입 ?기[한일]|납부할 ?금액|고지금액|가상계좌/;
 /** What a bill of any tax says. */
 const TAX_WORDS = /세무서|납부할?\s*세액|[가-힣]{2}세\s*(?:예정|확정|중간예납)?\s*(?:고지|납부)/;
 const STATEMENT_TITLE = /거래\s*명\s*세\s*[표서]|세\s*금\s*계\s*산\s*서/;
@@ -86,6 +87,7 @@ function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: str
     if (/국세|세무서|종합소득세/.test(text))
       return text.match(/[가-힣]{2,5}세무서/)?.[0] ?? (read || '국세청(세무서)');
   }
+  if (rule.category === 'telecom_rental') return text.match(TELECOM)?.[0] ?? rule.issuer;
   // Parking fines come from the town, not from the police.
   const isTowns = rule.category === 'fine_penalty' && !text.includes('경찰');
   return (isTowns && text.match(LOCAL_OFFICE)?.[0]) || (named ?? rule.issuer);

@@ -46,7 +46,7 @@ const toNumber = (cell: string) => {
 
 /** Without the row's number, and what a ruled line is read as. The 2 of "2층 도배" and the 25 of "25톤 크레인" belong to the name. */
 const withoutNumber = (name: string) =>
-  name.replace(/^(?:[\s.)|—_=~:;-]|\d+(?!\d|층|호|차|구|단|인|평|중|면|열|톤))+/, '');
+  name.replace(/^(?:[\s.)|—_=~:;-]|\d+(?![\dA-Za-z]|층|호|차|구|단|인|평|중|면|열|톤))+/, '');
 
 interface Product extends Pick<ScannedItem, 'qty' | 'unitPrice'> {
   /** Where it begins. */

@@ -4,6 +4,7 @@
  */
 import { withoutSpaces } from '../../core/values/text';
 import { BANK } from '../../korean/codes';
+import { isNobody, isProductWord } from '../../korean/trade-words';
 import { unique } from './document';
 import { PHONE, splitAtCodes } from './text';
 
@@ -21,7 +22,7 @@ const ignoreVendorWords = new Set(
   (
     '공급자 공급받는자 거래명세표 거래명세서 거래내역서 세금계산서 견적서 견적내역서 견적금액 수신 사업자등록번호 등록번호 ' +
     '합계금액 공급가액 세액 부가세 품목 품목명 규격 수량 단가 금액 비고 인수자 납품처 담당자 전화 팩스 전미수액 당기매매액 ' +
-    '총미수액 계좌정보 외상매출 외상매입 출고 입고 상호 상호명 법인명 성명 대표자 주소 사업장 사업장주소 업태 종목 일자 적요 작성일자'
+    '총미수액 계좌정보 외상매출 외상매입 출고 입고 상호 상호명 법인명 성명 소득자 근로자 대표자 주소 사업장 사업장주소 업태 종목 일자 적요 작성일자'
   ).split(' '),
 );
 
@@ -43,7 +44,7 @@ export function cleanVendorCand(raw: string): string {
     withoutRowNumber(raw.replace(/^[:：|\s-]+|^수신\s+/, '')).replace(BEHIND_NAME, ''),
   )
     .replace(LETTERS_APART, '$1')
-    .replace(/[\s(]+$/, '')
+    .replace(/[\s(/,]+$/, '')
     .trim();
   const { length } = withoutSpaces(name);
   return length >= 2 && length <= 24 && /[가-힣]/.test(name) && !ignoreVendorWords.has(name) ? name : '';
@@ -58,7 +59,7 @@ export const ADDRESSEE = new RegExp(
 const NAMED_IN_CONTRACT = new RegExp(`(?:^|[과와및,] )(${NAME}{2,24}?) ?\\(이하`, 'gm');
 const LABELLED_NAME = new RegExp(
   '(?:장부명|매출처명?|발주[처자]명?|수주[처자]명?|견적처|고객명|상호\\(법인명\\)|상호|법인명\\(단체명\\)|법인명|가맹점명?|업체명|' +
-    `매장명|업체|거래처명?|발신(?:처|인)?|판매자|받는\\s?분)(?:\\s?\\([갑을]\\))?(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
+    `매장명|(?<![가-힣])이름|사원명|직원명|소득자명?|업체|거래처명?|발신(?:처|인)?|판매자|받는\\s?(?:분|사람)|수령[인자])(?:\\s?\\([갑을]\\))?(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
   'g',
 );
 /** Each label begins a line, so that no name runs on into the next one's. */
@@ -81,7 +82,7 @@ export const capturesOf = (text: string, pattern: RegExp) =>
 export const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
 
 const NO_NAME =
-  /영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
+  /지급|소득|영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
 
 const IS_BANK = new RegExp(`^${BANK}$`, 'i');
 /** It sends the message, and is nobody whom the firm bought from. */
@@ -95,7 +96,7 @@ const TIME_BEFORE = /^(?:\d{1,2}[/-]\d{1,2}\s+)?\d{1,2}:\d{2}\s+/;
 const isShort = (name: string) => name.split(/\s+/).length <= 3;
 
 /** Of a line like "근로일수\t3일" the first cell is a label, and of "인건비 250,000원" what was paid for. */
-const HOLDS_VALUE = /^[^\t]+\t\s*[₩\d]|\*|\d{5}|\d[,.:/월-]\d|\d[년월]/;
+const HOLDS_VALUE = /^[^\t]+\t\s*[₩\d]|\*|\d{5}|\d[,.:/월-]\d|\d[년월만]/;
 const LABEL = /^[^:：]{1,6}\s*[:：]\s*/;
 
 /** The first cell that may be a name: a number, a day or a balance ends the one before it. */
@@ -106,7 +107,9 @@ function nameOnLine(line: string): string {
   if ([NO_NAME, CARD_COMPANY, IS_BANK].some((words) => words.test(withoutSpaces(told)))) return '';
   const cells = told.split('\t').map((cell) => cell.replace(LABEL, '').trim());
   // Letters that stand apart are a misread title.
-  return cells.find((cell) => cell.split(/\s+/).some((word) => /[가-힣A-Za-z]{2}/.test(word))) ?? '';
+  const name = cells.find((cell) => cell.split(/\s+/).some((word) => /[가-힣A-Za-z]{2}/.test(word))) ?? '';
+  // "현수막 3장", above what it costs
+  return isProductWord(name.split(/\s+/)[0]!) ? '' : name;
 }
 
 /** On a form the firm stands before its owner; a till prints the shop's name on top. */
@@ -152,6 +155,15 @@ const SIGNED = new RegExp(
   `(?:^|\\t) *(${NAME}{2,24}?) *(?:[([] *(?:인|직인|서명|날인) *[)\\]]|드림|올림|배상) *$`,
   'gm',
 );
+/** "… 발행할게요\n- 으뜸현수막", "55만원입니다 진영광고": a message ends with who sends it. */
+const LAST_WORD =
+  /(?:\n\s*[-–—]\s*|\s[-–—]\s+|(?:니다|[세에예게어아]요)[.!~^]*[ \t]+|[.!~]\s+)([가-힣A-Za-z()㈜&]{2,14})\s*$/;
+export function findSender(text: string): string[] {
+  const name = text.match(LAST_WORD)?.[1] ?? '';
+  // "- 간판" is a row among others, and 부탁드려요 no name.
+  const isListed = (text.match(/^\s*[-–—]/gm)?.length ?? 0) > 1;
+  return isListed || NO_NAME.test(name) || /[요님다]$/.test(name) || isNobody(name) ? [] : cleaned([name]);
+}
 export const findSignatures = (text: string) => cleaned(capturesOf(text, SIGNED)).filter(isShort);
 
 /** "이정호 010-1234-5678": whom to call stands below the rows. */

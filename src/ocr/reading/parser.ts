@@ -1,4 +1,8 @@
+import { withDiscount } from '../../books/titles/discount';
+import { addDays } from '../../core/values/dates';
 import { readChatMessage } from '../../korean/chat';
+import { findDays } from '../../korean/days';
+import { FIRM_KIND } from '../../korean/trade-words';
 import { completeAmounts, findOnlyAmount, readLabelledAmounts, sumOf, withoutLimits } from './amounts';
 import { emptyDocument, type OcrParsedDocument, type ReadingContext } from './document';
 import { readGiroNotice } from './giro';
@@ -6,6 +10,7 @@ import { normalizeOcrPartyCoreName, resolveKnownPurchaseVendorForOcr } from './k
 import { readParties } from './parties';
 import { readPastedLine } from './pasted-line';
 import { collapseHangulSpaces, findAccount, findDate, PHONE } from './text';
+import { isWithheldRow, readEarned } from './withheld';
 
 const SALES_WORDS =
   /거래구분\s*[:：|\t]?\s*(?:출고|매출)|외상매출|(?<!카드\s*)매출전표|출고전표|매출거래처|견적서|견적내역|견적금액|총견적|납품내역서/;
@@ -24,9 +29,9 @@ const isSale = (text: string) =>
   SALES_WORDS.test(/승인\s*번호/.test(text) ? text.replaceAll('매출전표', '') : text) &&
   !/외상매입|매입전표/.test(text);
 
-/** The slip of a card payment that was taken back, and not a till's note on how to do that. */
+/** The slip or message of a card payment that was taken back, and not a till's note on how to do that. */
 const CANCELLED =
-  /(?:매출전표|영수증|승인|결제|거래)\s*[([]?\s*취소(?:(?=\s*(?:[)\]]|$|금액|전표|일시?|번호|[:：]))|(?=\s[^\n]*\d\s?원))/m;
+  /(?<=카드[^\n]*\n?[^\n]*)(?<![가-힣])취소\s?\d[\d,]*\s?원|(?:승인|결제)\s?거절|(?:매출전표|영수증|승인|결제|거래)\s*[([]?\s*취소(?:(?=\s*(?:[)\]]|$|금액|전표|일시?|번호|[:：]))|(?=\s[^\n]*\d\s?원))/m;
 
 /** 합계금액 -55,000: an amended invoice, often without rows. */
 const CREDITED = /합\s?계(?:금액)?[ \t:：₩\\]*[-−△▲]\s?\d[\d,]{2,}/;
@@ -95,6 +100,17 @@ function payStatusOf(text: string, taxStatus: string): OcrParsedDocument['paySta
 const FORM_WORDS =
   /명세|계산서|견적|영수증|전표|발주|주문|납품|공급|청구|등록번호|사업자|품\s?[목명]|단\s?가|수\s?량|합\s?계|VAT|부가세/i;
 
+/** 1/2, 3/4 and 5/16 are inches or pages. */
+const MAY_BE_SIZE = /^\d+\/(?:\d|1[0-26])$/;
+/** "어제 보냈습니다", "스카이 12/26 2시간" */
+const daySaid = (text: string, today: string) =>
+  findDays(text, { today, looking: 'back' })
+    // 12월 거래분 is a month.
+    .filter(({ start, end, from, to }) => from === to && !MAY_BE_SIZE.test(text.slice(start, end)))
+    .map(({ from }) => from)
+    .filter((day) => day <= today && day >= addDays(today, -92))
+    .at(-1) ?? '';
+
 function findPhone(header: string): string {
   const withoutFax = header.replace(new RegExp(`(?:FAX|팩스|F)\\s*[:：.=]?\\s*\\(?${PHONE}`, 'gi'), ' ');
   const labelled = new RegExp(`(?:TEL|전화|연락처)\\s*[:：.=]?\\s*\\(?${PHONE}`, 'i');
@@ -110,11 +126,14 @@ function findEmail(header: string, own = ''): string {
 /** Single letters that an engine sees in the lines of a form: "상호 ㅇ 우진아크릴". A ㄱ자 앵글 is goods. */
 const STRAY_LETTERS = / ?[ㅇㅏ-ㅣ]+ ?/g;
 
-/** The heads of chat messages are no goods, and name the party where the firm knows it by that name. */
+const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
+
+/** The heads of chat messages are no goods, and name the party where it is a firm, or known by that name. */
 function withoutChatHeads(text: string, { vendors, clients }: ReadingContext): string {
   const coreOf = (name: string) => normalizeOcrPartyCoreName(name).core;
   const nameOf = (sender: string) =>
-    [...vendors, ...clients].find(({ name }) => coreOf(name) === coreOf(sender))?.name;
+    [...vendors, ...clients].find(({ name }) => coreOf(name) === coreOf(sender))?.name ??
+    (IS_FIRM.test(sender) ? sender : undefined);
   return text
     .split('\n')
     .flatMap((line) => {
@@ -136,12 +155,14 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
     .map((line) => line.trim())
     .filter(Boolean);
 
+  const isMessage = lines.length < 7;
+
   const doc = emptyDocument();
   if (BANK_PAGE.test(text) || CARD_STATEMENT.test(text)) return { ...doc, isBankPage: true };
   const paidText = text.replace(CARD_OFFER, ' ');
   doc.taxStatus = taxStatusOf(paidText);
   doc.isQuote = QUOTE_TITLE.test(text) && !isStatement(text);
-  doc.date = findDate(text, context.today);
+  doc.date = findDate(text, context.today) || (isMessage ? daySaid(text, context.today) : '');
   doc.bankAccount = findAccount(text, '계좌정보|계좌번호|입금계좌|계좌|은행');
   if (isSale(text)) doc.docCategory = 'sales';
   doc.isMonths = MONTHS.test(text);
@@ -161,8 +182,15 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   doc.email = findEmail(about, context.firm.email);
 
   const goods = lines.length === 1 ? [readPastedLine(doc, lines[0]!, context)] : lines;
-  const priced = goods.map(withoutLimits);
+  const priced = goods.map(withoutLimits).map((line) => (isMessage && withDiscount(line)?.title) || line);
   readLabelledAmounts(doc, text, priced);
+  const earned = readEarned(text);
+  if (earned) doc.vatModeHint = 'none';
+  if (earned?.gross) {
+    Object.assign(doc, { supplyAmount: earned.gross, vatAmount: 0, totalAmount: earned.gross });
+    delete doc.otherTotal;
+    doc.items = doc.items.filter(({ name }) => !isWithheldRow(name));
+  }
   const hasNamedAmount = doc.totalAmount + doc.supplyAmount > 0;
   if (!hasNamedAmount && !doc.items.length) doc.totalAmount = findOnlyAmount(priced.join('\n'));
   // Who writes "아크릴 2장 30,000원", a receipt or a bill of one sum means just that, where the rows of a paper are mostly without VAT.
@@ -175,6 +203,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   completeAmounts(doc);
   if (CANCELLED.test(text) || (CREDITED.test(text) && !doc.totalAmount))
     Object.assign(doc, { isReturn: true, items: [], supplyAmount: 0, vatAmount: 0, totalAmount: 0 });
-  readGiroNotice(doc, text, hasNamedAmount, context.today);
+  // A wage slip names the insurances, too.
+  if (!earned?.gross) readGiroNotice(doc, text, hasNamedAmount, context.today);
   return resolveKnownPurchaseVendorForOcr(doc, context);
 }

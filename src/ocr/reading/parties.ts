@@ -1,5 +1,6 @@
 /** Who the other party of a paper is: a label beats a mention. */
 import { digitsOf, withoutSpaces } from '../../core/values/text';
+import { isProductWord } from '../../korean/trade-words';
 import {
   isOnlyCustomer,
   type OcrParsedDocument,
@@ -18,6 +19,7 @@ import {
   findCeoNames,
   findContacts,
   findIntroduced,
+  findSender,
   findSenders,
   findSignatures,
   findUnlabelledName,
@@ -25,6 +27,7 @@ import {
   NAME,
   namesAtLabels,
 } from './names';
+import { partyInNotice } from './notice-party';
 import { splitSides } from './sides';
 import { COMPANY_FORM, findBizNumbers, isValidKoreanBizNoChecksum } from './text';
 
@@ -79,11 +82,22 @@ function findNameInHead(head: string, { clients, vendors }: ReadingContext): str
   const known = unique([...clients, ...vendors].map(({ name }) => name)).filter((name) =>
     cells.some((cell) => withoutSpaces(beforeDay(cell).replace(TITLE, '')) === withoutSpaces(name)),
   );
-  const others = unique([...cleaned(capturesOf(head, FIRM_NAME)), ...findUnlabelledName(head)]);
+  const others = unique([
+    ...cleaned(capturesOf(head, FIRM_NAME)).filter((name) => !isProductWord(name)),
+    ...findUnlabelledName(head),
+  ]);
   // A till prints its own name first, however well another one below it is known.
   const isBelow = others[0] && head.indexOf(known[0] ?? '') > head.indexOf(others[0]);
   return unique(isBelow ? [...others, ...known] : [...known, ...others]);
 }
+
+/** "하늘카페입니다 계약금 방금 보냈습니다" */
+const findKnownSender = (text: string, { clients, vendors }: ReadingContext): string[] =>
+  unique([...clients, ...vendors].map(({ name }) => name)).filter((name) =>
+    ['입니다', '이에요', '예요', '인데요'].some((ending) =>
+      ` ${text}`.replaceAll('\n', ' ').includes(` ${name}${ending}`),
+    ),
+  );
 
 const DAY_BEFORE = /^20\d{2}\s*[년./-]\s*\d{1,2}\s*[월./-]\s*\d{1,2}\s*일?\s+/;
 const PARTY_LABEL = /(?:수신|받는\s?분|상호|법인명\)?|공급받는자|임차인|거래처|고객명?|[:：|])$/;
@@ -157,7 +171,15 @@ export function readParties(
   const written = doc.isTransfer
     ? findSignatures(sides.unsided)
     : [...findSenders(text), ...findSignatures(sides.unsided), ...findIntroduced(lines)];
-  const named = [...labelled, ...written, ...head, ...findContacts(sides.unsided)].find(isOther);
+  const named = [
+    ...[partyInNotice(text)].filter(Boolean),
+    ...labelled,
+    ...written,
+    ...findKnownSender(text, context),
+    ...head,
+    ...(lines.length < 7 ? findSender(text) : []),
+    ...findContacts(sides.unsided),
+  ].find(isOther);
   // Who works for himself is called by his own name: 성명 박춘식.
   const nameless = loose(named ?? (numbers.length ? '' : unsidedFacts.ceoName));
   const seller = supplier && !isOwn(supplier) ? supplier : nameless;

@@ -28,6 +28,11 @@ const LABELS: readonly [Role, string, 'row'?][] = [
   ['discount', '할인(?:액|금액)?|에누리|네고(?:금액)?|절사(?:액|금액)?|단수\\s*정리', 'row'],
   ['total', '공급\\s*대가(?:\\s*총액)?|공급\\s*총액'],
   ['supply', '공급\\s*가액?|과세\\s*(?:물품\\s*)?(?:가액|금액|합계)|순매입액|물품대|당월매출'],
+  // "부가세 포함 1,320,000원" below its rows; behind a thing it is the price of that one.
+  [
+    'total',
+    '^\\P{L}*(?:부가\\s*(?:가치)?세|V\\.?A\\.?T\\.?)\\s*포함(?:해서|하여|하면|된)?(?:\\s*(?:금액|가격))?',
+  ],
   ['vat', '부가\\s*(?:가치)?세액?|세\\s*액|V\\.?A\\.?T\\.?'],
   ['sum', '소\\s*계'],
   [
@@ -37,7 +42,7 @@ const LABELS: readonly [Role, string, 'row'?][] = [
   ],
   ['sum', '(?<![가-힣])(?:금\\s*액|계)(?![가-힣])'],
 ];
-const LABEL = new RegExp(LABELS.map(([, words]) => `(${words})`).join('|'), 'gi');
+const LABEL = new RegExp(LABELS.map(([, words]) => `(${words})`).join('|'), 'giu');
 /** The whole text is a sum's label. */
 const ONLY_SUM = new RegExp(
   `^(?:${LABELS.filter(([, , isRow]) => !isRow)

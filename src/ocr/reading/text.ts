@@ -55,7 +55,7 @@ const FULL_DATE = new RegExp(`(20\\d{2})${DATE}`, 'g');
 const SHORT_DATE = new RegExp(`(?<![\\d./-])(2\\d)${DATE}(?![\\d/-]|\\.\\d)`, 'g');
 /** The year, month and day in cells of their own, as on a handwritten invoice. */
 const DATE_IN_CELLS =
-  /(?<=년\s*월\s*일[^\n]*\n\s*|^)(20\d{2}|(?<=\n\s*)2\d)[ \t]+(1[0-2]|0?[1-9])[ \t]+([12]\d|3[01]|0?[1-9])(?=[ \t]|$)/gm;
+  /(?<=년\s*월\s*일[^\n]*\n\s*|^|작성(?:일자?)?[ \t]+)(20\d{2}|(?<=\n\s*)2\d)[ \t]+(1[0-2]|0?[1-9])[ \t]+([12]\d|3[01]|0?[1-9])(?=[ \t]|$)/gm;
 /** In a message: 12월 24일, 12/30 14:02, "가나자재 12/29 납품". Elsewhere 3/4 is a size or a page. */
 const DAYS_OF_YEAR = [
   /(?<!\d)(\d{1,2})\s*월\s*(\d{1,2})\s*일(?!간|\s*까지)/g,
@@ -63,7 +63,7 @@ const DAYS_OF_YEAR = [
   /(?<=[ \t)\]])(\d{1,2})\/(\d{1,2})(?=\s+\d{1,2}:\d{2}|\([월화수목금토일]\)|\s*(?:납품|입고|출고|거래|작업|시공|사용|결제|입금|출금|이체|승인)|[ \t]*$)/gm,
 ];
 const DUE_DATE =
-  /(?:납부기한|납부기간|의견\s?제출\s?기한|납기(?:일|내)?|마감일)\s*[:：~]?\s*(?:(20\d{2}|2\d)\s*[년./-]\s*)?(\d{1,2})\s*[월./-]\s*(\d{1,2})(?![\d,])/;
+  /(?:납부기한|납부기간|납입\s?기[한일]|의견\s?제출\s?기한|납기(?:일|내)?|마감일)\s*[:：~]?\s*(?:(20\d{2}|2\d)\s*[년./-]\s*)?(\d{1,2})\s*[월./-]\s*(\d{1,2})(?![\d,])/;
 /** "12/15까지 사전납부시" */
 const DAY_UNTIL = /(?<![\d./-])(\d{1,2})\s*[월./-]\s*(\d{1,2})\s*일?\s*까지/;
 /** A document that names no year is at most this old, and a bill at most this long overdue. */
