@@ -3,6 +3,7 @@
 import { formatAmount } from '../../core/values/money';
 import { MONEY_UNIT, notedUnit, wonIn } from '../../korean/money/printed-unit';
 import { isHeadCell, isRowNumberHead, withCells } from './plain-table';
+import { withGatheredRows } from './scattered-cells';
 
 export const cellsOf = (line: string) => line.split('\t').map((cell) => cell.trim());
 
@@ -54,7 +55,7 @@ function aligned(line: string, head: readonly string[]): string {
 
 /** The text to read rows from, and the unit that it names without saying of which column. */
 export function readCopiedTable(copied: string): { text: string; openUnit: string } {
-  const typed = withCells(onOneLine(copied)).split(/\r?\n/);
+  const typed = withCells(withGatheredRows(onOneLine(copied))).split(/\r?\n/);
   const headLine = findHead(typed);
   const head = cellsOf(typed[headLine] ?? '');
   const lines = typed.map((line, at) => (headLine >= 0 && at > headLine ? aligned(line, head) : line));

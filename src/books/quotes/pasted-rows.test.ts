@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { randomOf } from '../../../test/random';
 import { pastedInQuote, readPastedItems } from './pasted-rows';
+import { isScattered } from './scattered-cells';
 
 /** Cells stand between bars, as they would be copied with tabs. */
 const tabbed = (table: string) =>
@@ -81,12 +82,49 @@ test.each<[string, string, string, string?]>([
     합계 1,430,000원`,
     '전면간판 2×600000, 썬팅 12×15000, 프레임 1×100000, 도색 1×50000, 네고 1×-100000',
   ],
+  [
+    'each cell on its own line, of which the empty ones have none',
+    `견적서
+    번호
+    품명
+    규격
+    수량
+    단가
+    금액
+    비고
+    1
+    전면간판
+    1,200
+    1
+    850,000
+    850,000
+    야간
+    2
+    현수막
+    2
+    50,000
+    100,000
+    운반비
+    20,000
+    합계
+    970,000
+    유효기간 30일`,
+    '전면간판 1×850000, 현수막 2×50000, 운반비 1×20000',
+  ],
 ])('a pasted table with %s', (_, table, expected, leftOut = '') => {
   const items = readPastedItems(tabbed(table));
   const { doubt, leftOut: left } = pastedInQuote(items, tabbed(table), 'exclusive');
   expect(items.map(({ name, qty, unitPrice }) => `${name} ${qty}×${unitPrice}`).join(', ')).toBe(expected);
   expect(left.map(({ name, unitPrice }) => `${name} ${unitPrice}`).join(', ')).toBe(leftOut);
   expect(doubt).toBe('');
+});
+
+test.each([
+  ['figures that disagree', '현수막\n5x1m\n2\n50,000\n120,000'],
+  ['more cells than the head has', '전면간판\nLED 내장\n3000x600\n1\n850,000\n850,000'],
+])('cells on lines of their own are no rows with %s', (_, cells) => {
+  const text = `품명\n규격\n수량\n단가\n금액\n${cells}`;
+  expect([readPastedItems(text), isScattered(text)]).toEqual([[], true]);
 });
 
 const HEADS = {

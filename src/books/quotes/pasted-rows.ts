@@ -10,6 +10,7 @@ import { sumOf } from '../rules/amounts';
 import { cellsOf, findHead, readCopiedTable } from './copied-table';
 import { priceInMemo } from './memo-amount';
 import { asRecorded, priceInQuote, supplyInQuote } from './rows';
+import { isScattered } from './scattered-cells';
 import {
   columnsOf,
   isClose,
@@ -245,6 +246,7 @@ function readRows(copied: string): Reading {
 }
 
 function readTable(copied: string): Reading {
+  if (isScattered(copied)) return { rows: [], leftOut: [], notes: [] };
   const lines = readCopiedTable(copied).text.split('\n');
   const headLine = findHead(lines);
   const columns = columnsOf(cellsOf(lines[headLine] ?? ''));

@@ -7,6 +7,7 @@ import {
   newAttachmentId,
 } from '../../books/attachment';
 import { captureDocument } from '../../books/capture';
+import { isScattered, SAYS_SCATTERED } from '../../books/quotes/scattered-cells';
 import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
@@ -72,6 +73,14 @@ function appendToMemo(text: string) {
   eventDraft.set({ quoteMemo: memo ? `${memo}\n${text.trim()}` : text.trim() });
 }
 
+/** In the field of a row, its lines would run into one. */
+export function keptScatteredTable(text: string): boolean {
+  if (!isScattered(text)) return false;
+  appendToMemo(text);
+  showToast(`${SAYS_SCATTERED} 글은 메모에 그대로 넣었습니다.`, 'warn');
+  return true;
+}
+
 const warnOfEmptyClipboard = () =>
   showToast(
     '클립보드에 복사된 견적 이미지나 파일이 없습니다. 화면 캡처(Win+Shift+S) 또는 파일 복사(Ctrl+C) 후 다시 눌러주세요.',
@@ -100,6 +109,7 @@ async function pasteFromHost({ files: copied, imageDataUrl, text, html = '' }: H
   if (rows) return showToast(`📊 엑셀 복사 내역 ${rows}개 품목이 자동 입력되었습니다!`, 'success');
   if (copied.length || imageDataUrl) return;
   if (!text.trim()) return warnOfEmptyClipboard();
+  if (keptScatteredTable(text)) return;
   appendToMemo(text);
   showToast('📋 클립보드 텍스트가 견적 메모에 붙여넣기 되었습니다!', 'success');
 }
@@ -117,7 +127,9 @@ async function pasteInBrowser() {
   if (text === undefined)
     return showToast('견적 메모 입력창을 클릭한 뒤 키보드 Ctrl+V를 눌러 붙여넣어 주세요.', 'info');
   if (!text.trim()) return warnOfEmptyClipboard();
-  if (!tryParseExcelTextToQuoteItems(text)) appendToMemo(text);
+  const rows = tryParseExcelTextToQuoteItems(text);
+  if (!rows && keptScatteredTable(text)) return;
+  if (!rows) appendToMemo(text);
   showToast('📋 클립보드 견적 텍스트가 붙여넣기 되었습니다!', 'success');
 }
 

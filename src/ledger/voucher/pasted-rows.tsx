@@ -1,6 +1,7 @@
 /** The rows of a copied table in the voucher. */
 import { rowFromItem } from '../../books/documents/item-rows';
 import { pastedInQuote, readPastedItemsWithSpec, saysLeftOut } from '../../books/quotes/pasted-rows';
+import { isScattered, SAYS_SCATTERED } from '../../books/quotes/scattered-cells';
 import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
@@ -22,8 +23,10 @@ function add(rows: readonly QuoteItem[]): void {
 export function pasteRows(event: ClipboardEvent): void {
   const text = pastedText(event);
   const items = /[\t\n]/.test(text) ? readPastedItemsWithSpec(text) : [];
+  const isLost = !items.length && isScattered(text);
+  if (items.length || isLost) event.preventDefault();
+  if (isLost) showToast(SAYS_SCATTERED, 'warn');
   if (!items.length) return;
-  event.preventDefault();
   const pasted = pastedInQuote(items, text, voucherDraft.get().vatMode);
   add(pasted.rows);
   leftOut.set([...leftOut.get(), ...pasted.leftOut]);
