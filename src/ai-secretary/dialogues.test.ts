@@ -707,10 +707,9 @@ test('a name that answers a question and is nobody’s yet is said to be new', a
   expect(lastText()).toContain('처음 보는 거래처라 [새봄분식]');
 });
 
-test('a shop whose name can’t be told from its sign is asked for, and is not the place where it is', async () => {
-  for (const said of ['성수동 카페 온기 간판 95만원 외상', '카페 온기', '반영해'])
-    await handleUserCommand(said);
-  expect(computePartySignedBalance('카페 온기', true)).toBe(950_000);
+test('a shop that is called by its kind first doesn’t share an account with the others in its street', async () => {
+  for (const said of ['성수동 카페 온기 간판 95만원 외상', '반영해']) await handleUserCommand(said);
+  expect(computePartySignedBalance('성수동 카페 온기', true)).toBe(950_000);
 });
 
 test('work for a branch that isn’t known keeps its name, once the user has said whose account it is on', async () => {

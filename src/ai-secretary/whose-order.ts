@@ -39,7 +39,7 @@ function whoseIs(party: string, text: string, order: ParsedIntent, isTold: boole
   const span = findCustomers(text, parties).find(({ name, others = [] }) =>
     [name, ...others].includes(party),
   );
-  if (span ? span.isCertain || span.isNew : parties.includes(party)) return undefined;
+  if (span ? span.isCertain : parties.includes(party)) return undefined;
   const written = span?.written ?? (isTold ? undefined : span ? span.part : party);
   if (!written) return undefined;
   const whose = whoseName(written);

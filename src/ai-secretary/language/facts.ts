@@ -1,10 +1,10 @@
 /** What a sentence names: every word of it is a fact, a word of the books or the calendar, or left over. */
-import { type CustomerSpan, findCustomers } from '../../books/titles/landmark';
+import { findCustomers } from '../../books/titles/landmark';
 import { isSaidTwice } from '../../books/titles/priced-parts';
 import { type DaySpan, findDays, type Looking } from '../../korean/days';
 import type { Amount } from '../../korean/money/amounts';
 import type { VatMode } from '../../korean/money/vat';
-import type { PartyNames } from '../../korean/names/parties';
+import type { PartyNames, PartySpan } from '../../korean/names/parties';
 import type { Quantity } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
@@ -94,7 +94,7 @@ export interface Word extends Span<'word'> {
 export const isWord = (span: Span): span is Word => span.kind === 'word';
 
 export interface Facts {
-  parties: CustomerSpan[];
+  parties: PartySpan[];
   days: DaySpan[];
   times: TimeSpan[];
   amounts: Amount[];

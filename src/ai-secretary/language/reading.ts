@@ -59,8 +59,6 @@ interface NamedParty {
   isCertain: boolean;
   /** Certain enough for a question: 은하수빌 for 은하수빌 201호, if no other flat there is known. */
   isNamed: boolean;
-  /** 하늘카페 2층 학원, whom the firm doesn't know yet. */
-  isNew: boolean;
   /** 하늘카페 현장: named as a place, and nobody else is. */
   isSite: boolean;
 }
@@ -185,9 +183,8 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     name: named?.name ?? '',
     said: named ? text.slice(named.start, named.end) : '',
     branch: named ? branchAt(text, named.end) : '',
-    isCertain: Boolean(named?.isCertain && !named.isNew),
-    isNamed: named !== undefined && !named.isNew && isSaidInWords(named),
-    isNew: named?.isNew ?? false,
+    isCertain: named?.isCertain === true,
+    isNamed: named !== undefined && isSaidInWords(named),
     isSite: named !== undefined && isSite(named),
   };
   const rest = whole.reduceRight(

@@ -353,7 +353,7 @@ const QUOTE_ORDER = /(?:으?로)?\s+견적서?[을를]?\s*(?:좀\s*)?\S+(?:\s?(?
 /** What was named with its price stands in the quote; the rest a model would do in a conversation, and the user by hand. */
 export function openStudioInstead({ text, party, isQuoteDraftRequest }: Reading): ParsedIntent | undefined {
   if (!isQuoteDraftRequest) return undefined;
-  const client = party.isCertain || party.isNew ? party.name : '';
+  const client = party.isCertain ? party.name : '';
   const work = text.replace(QUOTE_ORDER, '');
   const read = work === text ? undefined : parseScheduleSmartTitle(work, client);
   if (read?.hasPrice && !read.receipt && read.items.every(({ name, unitPrice }) => name && unitPrice))

@@ -48,6 +48,10 @@ const INTRODUCED_BY =
   /^(?:[가-힣]{1,3}(?:사장|실장|소장|부장|과장|대리|팀장|반장)님?|[가-힣]+(?:부동산|중개사)) 소개(?:로|받은|한)? (\S+)(?= \S)/;
 
 /** "새 손님 김영수 도배", "손님 명함 3만원"; but "손님 대기실 간판" says where the sign hangs. */
+/** "서울역 앞 커피나무 간판": nobody knows the place, and what is named behind it has the work done. */
+const BESIDE_PLACE =
+  /^\S{2,} (?:(?:[정후]문|\d+번 ?출구) ?)?(?:(?:옆|앞|뒤|건너편|맞은편|근처|입구)에?|(?<=출구 ?)) (\S+)(?= \S)/;
+
 export const withoutIntroduction = (title: string) =>
   title
     .replace(INTRODUCTION, '')
@@ -110,7 +114,7 @@ const SHOP_KIND = [
   '[내외안]과|피부과|소아과|산부인과|이비인후과|비뇨기과',
 ].join('|');
 const IS_SHOP_KIND = new RegExp(`^(?:${SHOP_KIND})$`);
-export const isShopKind = (word: string) => IS_SHOP_KIND.test(word);
+const _isShopKind = (word: string) => IS_SHOP_KIND.test(word);
 const SHOP = new RegExp(`(?:${SHOP_KIND}|[가-힣](?:집|가게|회관|샵|숍))$`);
 export const isShop = (word: string) =>
   SHOP.test(word) && !isPlace(word) && !isProductOrSpecWord(word) && !isSupply(word);
@@ -118,189 +122,121 @@ const ANY_SHOP = new RegExp(`^(?:${SHOP_KIND}|.)?(?:집|가게|샵|숍)?$`);
 /** 미용실 and 네일샵, but not 나래미용실: only who or what it is next to tells which. */
 export const isAnyShop = (word: string) => ANY_SHOP.test(word);
 
-/** "래미안 101동 1203호 김민정님 도배": the name belongs to the address, so that later either of them is enough. */
-const withResident = (words: readonly string[], end: number) =>
-  [...words.slice(0, end), personAt(words.slice(end).join(' '))].join(' ').trimEnd();
-
-/** Who lives there, not the place, which many customers share: "정자동 이사장님댁", "래미안 105동 1204호". */
-function residentIn([place = '', ...words]: readonly string[]): string {
-  if (LOOKS_AFTER_HOMES.test(place) || (IS_FIRM.test(place) && !HAS_TENANTS.test(place))) return '';
-  const [next = ''] = words;
-  const isPerson = PERSON.test(next) || (CALLED.test(next) && !DOOR.test(next));
-  if (HOUSEHOLD.test(next) || ((VILLAGE.test(place) || NEIGHBOUR.test(place)) && isPerson))
-    return `${place} ${next}`;
-  const door = words.findIndex((word) => DOOR.test(word));
-  const isAddress = words
-    .slice(0, Math.max(0, door))
-    .every(
-      (word) =>
-        /^\d/.test(word) ||
-        word === '상가' ||
-        DWELLING.test(word) ||
-        !(isNobody(word) || isProductOrSpecWord(word)),
-    );
-  if (door >= 0 && door < 4 && isAddress) return withResident([place, ...words], door + 2);
-  // Of "래미안 305동 도배" the block at least: 래미안 has hundreds of customers. A factory or a university has only one payer.
-  const isBlock = DWELLING.test(place) ? /^\d+동$/ : /^\d{3,4}동$/;
-  if (isBlock.test(next) && !/대(?:학교?)?$/.test(place)) return withResident([place, ...words], 2);
-  // 은행사거리 수학학원, 까치산역 3번출구 미용실, 서초동 삼성빌라
-  const at = words.findIndex((word) => !WHERE.test(word));
-  const called = words[at] ?? '';
-  return (VILLAGE.test(place) || CROSSING.test(place)) && (isShop(called) || NAMED_DWELLING.test(called))
-    ? [place, ...words.slice(0, at + 1)].join(' ')
-    : '';
-}
-
-/** A customer who is known by nothing but the door: "302호", "201동 1103호", "3층 할머니". */
-function behindDoor(words: readonly string[]): string {
-  const [first = ''] = words;
-  if (!/^\d+(?:층|동|호실?)$/.test(first) || words.some((word) => SIGN.test(word))) return '';
-  return residentIn(words) || (DOOR.test(first) ? first : '');
-}
-
-const IS_ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}$`);
-/** 래미안 101동 1203호 김민정, also for "김민정님 래미안 101동 1203호 도배". */
-function namedBeforeDoor(words: readonly string[]): string {
-  const person = personAt(words.join(' '));
-  const home = person && residentIn(words.slice(IS_ADDRESSED.test(words[1] ?? '') ? 2 : 1));
-  return home && /\d(?:동|호)실?$/.test(home) ? `${home} ${person}` : '';
-}
-
-const isLegalForm = (word: string) => word !== '' && !withoutLegalForm(word).trim();
-/** "법무법인 한길 명판", but "세무법인 기장료" is what the firm pays there. */
-const namesPractice = (first: string, second: string) => isPractice(first) && !/[료비세금]$/.test(second);
-/** "주식회사 다온상사", "다온상사 주식회사": the form belongs to the name, on either side. */
-function firmWithForm([first = '', second = '']: readonly string[]): string {
-  const name = isLegalForm(first) || namesPractice(first, second) ? second : isLegalForm(second) ? first : '';
-  return name && !isNobody(name) && !isProductOrSpecWord(name) ? `${first} ${second}` : '';
-}
+const isHomeNumber = (word: string) => DOOR.test(word) || /^\d+(?:동|단지|차)$/.test(word);
+const isOfTrade = (word: string) =>
+  [isNobody, isProductOrSpecWord, isSupply, isWorkWord, isAct, saysHow].some((isKind) => isKind(word));
 
 /** "구청 홍보과 배너": each department orders and pays for itself. */
 const OFFICE = /(?:[시군구도]청|교육청|사무소|주민센터|보건소|공단|대학교?)$/;
 const DEPARTMENT = /[가-힣]{2}[과팀]$/;
 export const isOffice = (name: string) => OFFICE.test(name);
 
-/** Who orders for his own customers: "새봄기획 하나약국 간판" is paid by 새봄기획, and 하나약국 is where it hangs. */
-const ORDERS_FOR_OTHERS = /(?:기획|광고사?|애드|디자인|건설|인테리어)$/;
-const isSite = (first: string, second: string) =>
-  ORDERS_FOR_OTHERS.test(withoutLegalForm(first).trim()) && isShop(second) && !isAnyShop(second);
-
-/** "원조 곱창", "옛날 통닭": a shop praises its dish, and is called by both words. */
+const isLegalForm = (word: string) => word !== '' && !withoutLegalForm(word).trim();
+/** 원조 곱창, 옛날 통닭: a shop praises its dish, and is called by both words. */
 const PRAISE = /^(?:원조|소문난|옛날)$/;
-
-/**
- * "올리브 헤어", "더 키친", "역삼 하나약국": the first word by itself is no name. "박사장 카페 간판" is for 박사장, and
- * "이정호님 아파트 창호" for 이정호.
- */
-function nameBehind([first = '', second = '', third]: readonly string[]): string {
-  const isOther =
-    IS_FIRM.test(first) || PERSON.test(first) || personAt(first) !== '' || isSite(first, second);
-  if (!third || isOther || isProductOrSpecWord(second) || isSupply(second)) return '';
-  const isEatery = DISH.test(second) && isProductOrSpecWord(third);
-  // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
-  const isWork = second === '인테리어' && (isAct(third) || !isProductOrSpecWord(third));
-  return ((isFirmKind(second) || isShop(second)) && !isWork) ||
-    isEatery ||
-    PRAISE.test(first) ||
-    /^(?:[가-힣]|\d+시)$/.test(first)
-    ? `${first} ${second}`
-    : '';
-}
-
-/** 신축빌라, but not 도배 and the 사는 of "일산 사는 처남" */
-const mayBeName = (word: string) =>
-  !(isNobody(word) || isProductOrSpecWord(word) || isSupply(word) || isWorkWord(word) || saysHow(word)) &&
-  !/[가-힣]는$/.test(word);
-
-/** "연남동 수제버거 간판", "수원 영통 빵굽는마을 간판": where a shop is is never its whole name, and alone no name at all. */
-function nameInDistrict(words: readonly string[]): string | undefined {
-  const at = districtsBefore(words);
-  if (!at) return undefined;
-  const [name = '', next, work] = words.slice(at);
-  if (!next || !mayBeName(name) || isSeasonOf(name, next)) return '';
-  // 제주 감귤창고 카페
-  const kind = work && (isFirmKind(next) || (PRAISE.test(name) && mayBeName(next))) ? [next] : [];
-  return [...words.slice(0, at), name.replace(PARTICLE, ''), ...kind].join(' ');
-}
-
 /** 왕돈까스 is lunch as well, so the word by itself names no shop. */
 const DISH =
   /.(?:돈까스|국수|냉면|만두|짬뽕|곱창|순대국?|보쌈|통닭|해장국|설렁탕|감자탕|막걸리|파스타|버거|토스트)$/;
 /** Shops that are often called by their kind first: 카페 온기, 미용실 하루. */
 const isFirstOfName = isWordFor('firmFirst');
-/**
- * "성수동 카페 온기 간판": 온기 may be the shop's name or what the sign is like. On an account of 성수동 카페 the debts of all
- * the cafés there would come together.
- */
-export function mayBeNamedBehindKind(words: readonly string[]): boolean {
-  const at = words.findIndex((word) => isFirstOfName(word));
-  const where = words.slice(0, Math.max(0, at)).filter((word) => !WHERE.test(word));
-  const [name = '', work = ''] = words.slice(at + 1);
-  const isInDistrict = where.length > 0 && districtsBefore(where) === where.length;
-  const isKnown =
-    isNoName(name) ||
-    // 전기 공사
-    isProductWord(name + work) ||
-    [DESCRIBES, WHERE, PERSON, CALLED].some((kind) => kind.test(name)) ||
-    findDays(name, { today: today() }).length > 0;
-  return isInDistrict && !isKnown && !isAct(work) && (isTask(work) || isSupply(work));
-}
+/** Whoever is called so pays for what is done in all of its houses. */
+const isFirm = (word: string) =>
+  (IS_FIRM.test(word) && !HAS_TENANTS.test(word)) || LOOKS_AFTER_HOMES.test(word);
 
-/** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
+/** Only where somebody is: 역삼, 정자동, 은행사거리, 까치산역 3번출구. */
+const isWhere = (name: readonly string[]) => {
+  const said = name.filter((word) => !WHERE.test(word));
+  const last = said.at(-1) ?? '';
+  return (
+    districtsBefore(said) === said.length || ((VILLAGE.test(last) || CROSSING.test(last)) && !isFirm(last))
+  );
+};
+
+/** Whether a word still belongs to the name before it: the 1203호 of a home, the shop of a district, the branch of a firm. */
+function goesOn(name: readonly string[], typed: string, next = ''): boolean {
+  const word = typed.replace(PARTICLE, '');
+  const last = name.at(-1)!;
+  if (isLegalForm(word)) return true;
+  if (isLegalForm(last) || isPractice(last)) return !isProductOrSpecWord(word) && !/[료비세금]$/.test(word);
+  // 래미안 101동 1203호, 동아 8동 1101, 보성상가 202호
+  if (
+    isHomeNumber(word) ||
+    (last.endsWith('동') && /^\d{3,4}$/.test(word)) ||
+    (isHomeNumber(next) && !isHomeNumber(last))
+  )
+    return !isFirm(last) && !PERSON.test(last);
+  if (NEIGHBOUR.test(last) && CALLED.test(word)) return true;
+  if (isHomeNumber(last)) return personAt(`${typed} ${next}`) !== '';
+  if (!next) return false;
+  if (isWhere(name)) return WHERE.test(word) || isShop(word) || isFirmKind(word) || isUnknownWord(word);
+  if (isFirstOfName(last) && isWhere(name.slice(0, -1))) return isUnknownWord(word) && !isAct(next);
+  if (OFFICE.test(last) && DEPARTMENT.test(word)) return true;
+  if (name[1] && BRANCH_SUFFIX_REGEX.test(last)) return false;
+  if (BRANCH_SUFFIX_REGEX.test(word) && !(isFirm(last) && isShop(word)))
+    return !isProductOrSpecWord(word) && !word.endsWith('공사');
+  if (isFirm(last) || PERSON.test(last) || personAt(last)) return false;
+  // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
+  if (word === '인테리어') return isProductOrSpecWord(next) && !isAct(next);
+  return isFirmKind(word) || isShop(word) || DISH.test(word) || PRAISE.test(last) || /^[가-힣]$/.test(last);
+}
+const isUnknownWord = (word: string) => !isOfTrade(word) && !/[가-힣]는$/.test(word);
+
+const IS_ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}$`);
+/** The first word that can be a name, with those that go on with it: "다온상사 강남점 간판", "래미안 101동 1203호 김민정님 도배". */
 export function guessNewClient(text: string): string {
   // 만원 김밥집
   const priced = findCodes(text).find(({ code, start }) => code === 'name' && start === 0);
   if (priced) return text.slice(0, priced.end);
-  // 나래미용실/간판, (나래미용실) 간판, 정자동 이사장님댁에, 행복빌라 302호에서
-  const separate = withoutIntroduction(text)
+  // Of a bare 부동산 only the place tells which.
+  const [placed = '', shop = ''] = BESIDE_PLACE.exec(text) ?? [];
+  if (isAnyShop(shop) && !isPlace(shop) && !isProductOrSpecWord(shop)) return placed;
+  const words = withoutIntroduction(text)
     // 다온식당 사장님 소개로 별빛식당
     .replace(/^(?:\S+(?: \S+님)? 소개(?:로|받은|한)|\S+님 소개) (?=\S+ \S)/, '')
+    .replace(BESIDE_PLACE, (typed, next: string) => (isOfTrade(next) ? typed : next))
+    // 나래미용실/간판, (나래미용실) 간판
     .replace(/(?<=[가-힣])[/·|](?=[가-힣])/g, ' ')
-    .replace(/^\(([가-힣]{2,})\)/, '$1');
-  const words = separate.split(' ').map((word) => {
-    const bare = word.replace(PARTICLE, '');
-    return HOUSEHOLD.test(bare) || DOOR.test(bare) ? bare : word;
-  });
+    .replace(/^\(([가-힣]{2,})\)/, '$1')
+    .split(' ');
   while (saysHow(words[0] ?? '')) words.shift();
   // 천호대로 123 신축공사 가림막
   if (STREET.test(words[0] ?? '') && /^\d[\d-]*$/.test(words[1] ?? '')) words.splice(0, 2);
-  // "김사장 대성건설 간판" is for the firm, "최사장 주방 리모델링" and "박사장 잔넬 교체" for the person.
-  const [person = '', firm = '', work] = words;
-  const isNamed = (isShop(firm) || BRANCH_SUFFIX_REGEX.test(firm)) && !isNobody(firm);
-  const isFirm = isNamed || withoutLegalForm(firm) !== firm;
-  if (PERSON.test(person) && work && isFirm && !isProductOrSpecWord(firm)) words.shift();
-  const called = firmWithForm(words) || behindDoor(words) || namedBeforeDoor(words);
-  if (called) return called;
-  const [typed = '', second = '', third] = words;
+  // "김사장 대성건설 간판" is for the firm, and "박정호님 힐스테이트 205동 1702호" for who lives there.
+  const [person = '', firm = ''] = words;
+  if (
+    PERSON.test(person) &&
+    words[2] &&
+    isUnknownWord(firm) &&
+    (isShop(firm) || withoutLegalForm(firm) !== firm)
+  )
+    words.shift();
+  const door = words.findLastIndex(isHomeNumber);
+  const resident = door > 1 && !isHomeNumber(person) && personAt(words.join(' '));
+  if (resident) {
+    words.splice(door + 1, 0, resident);
+    words.splice(0, IS_ADDRESSED.test(words[1]!) ? 2 : 1);
+  }
+  const [typed = '', second = ''] = words;
   const first = typed.replace(/,$/, '');
-  // 현수막, 화장실 표지판, 식당 간판, "장판하고 도배"
   const [goods = ''] = withoutMeasures(first).split(/(?:하고|이?랑)$/);
-  if (isProductOrSpecWord(goods) || isNobody(goods)) return '';
+  const isCalled =
+    isHomeNumber(first) ||
+    isLegalForm(first) ||
+    isPractice(first) ||
+    (NEIGHBOUR.test(first) && CALLED.test(second));
+  if (isCalled ? SIGN.test(second) : isProductOrSpecWord(goods) || isNobody(goods)) return '';
   if (DESCRIBES.test(first) && (isProductOrSpecWord(second) || isSupply(second))) return '';
-  // What is counted right after its name is an item: "팻말 12개".
-  if (second && !withoutMeasures(second)) return '';
-  // "감사패 제작", "욕조 철거", "초대장 인쇄 200매": the first word is the thing, unless it is surely somebody.
-  const others = words.slice(1).map(withoutMeasures).filter(Boolean);
-  const isDoneTo =
-    isAct(others[0] ?? '') && !others.some((word) => isProductOrSpecWord(word) && !isAct(word));
+  // What is counted or worked on right behind its name is a thing: "팻말 12개", "욕조 철거".
+  const isThing = second !== '' && (!withoutMeasures(second) || isAct(second));
   const isSomebody = soundsLikeCustomer(first) || NAMED_BUILDING.test(first) || WITH_ROLE.test(first);
-  if (isDoneTo && !isSomebody) return '';
-  // 설날 현수막
+  if (isThing && !isCalled && !isSomebody) return '';
   if (findDays(first, { today: today() })[0] || isHolidayName(first) || isSeasonOf(first, second)) return '';
-  if (mayBeNamedBehindKind(words)) return '';
-  const resident = residentIn(words);
-  if (resident) return resident;
-  // 공사 is a kind of work.
-  const isBranch =
-    third &&
-    BRANCH_SUFFIX_REGEX.test(second) &&
-    !second.endsWith('공사') &&
-    !isProductOrSpecWord(second) &&
-    !isSite(first, second);
-  const isDepartment = third && OFFICE.test(first) && DEPARTMENT.test(second);
-  if (isBranch || isDepartment) return `${first} ${second}`;
-  const shop = nameBehind(words) || nameInDistrict(words);
-  return shop ?? ADDRESSED_NAME.exec(first)?.[1] ?? first.replace(PARTICLE, '');
+  let end = 1;
+  while (end < words.length && goesOn(words.slice(0, end), words[end]!, words[end + 1])) end++;
+  const name = words.slice(0, end);
+  if (districtsBefore(name) === end) return '';
+  const called = name.join(' ').replace(PARTICLE, '').replace(/,$/, '');
+  return ADDRESSED_NAME.exec(called)?.[1] ?? called;
 }
 
 const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
@@ -392,7 +328,7 @@ export function newVisitedClient(text: string): string {
   for (const [at, word] of words.entries()) {
     if (isNoName(word)) continue;
     const rest = words.slice(at);
-    if (mayBeNamedBehindKind(rest)) return '';
+
     // As before the goods of a priced title, so that both find the same name.
     const name = guessNewClient([...rest, '간판'].join(' '));
     const last = name.split(' ').at(-1)!;

@@ -24,7 +24,7 @@ import { FIRM_KIND, isFirmKind, isProductWord, PERSON } from '../../korean/trade
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
 import { openBetween, type Whose, whoseName } from '../party/whose';
 import { appointmentIn } from './appointment';
-import { type CustomerSpan, findCustomers } from './landmark';
+import { findCustomers } from './landmark';
 import {
   CALLED,
   DWELLING,
@@ -60,7 +60,9 @@ export function withoutClient(phrase: string, client: string): string {
 function withoutName(phrase: string, client: string): string {
   const text = phrase.trim();
   if (!client) return text;
-  const known = findCustomers(text, partyNames()).filter(({ name }) => name === client);
+  const known = findCustomers(text, partyNames()).filter(
+    ({ name, written = name }) => written === client && (written === name || !text.startsWith(client)),
+  );
   // 김영수(4444) is 김영수 in a title.
   const called = client.replace(/\([^()]+\)$/, '');
   if (called && called !== client && !known[0] && !text.includes(client)) return withoutName(text, called);
@@ -96,7 +98,7 @@ const DOOR = /\d(?:동|호)$/;
  * A person's name with the place before it: "신대방 김영희" and "래미안 101동 1203호 김영희" may be others than the 김영희 whom the firm
  * knows. Of a shop there is rarely a second one.
  */
-function nameWithPlace(text: string, { name, start, isCertain }: CustomerSpan): string {
+function nameWithPlace(text: string, { name, start, isCertain }: PartySpan): string {
   if (!isCertain || !isCalledLikePerson(name)) return '';
   const before = text.slice(0, start).replace(/^.*\]/, '').split(/\s+/).filter(Boolean);
   const place = before.slice(before.findLastIndex((word) => !DOOR.test(word) && isAboutWork(word)) + 1);
@@ -105,18 +107,17 @@ function nameWithPlace(text: string, { name, start, isCertain }: CustomerSpan): 
   return isPlace ? `${place.join(' ')} ${name}` : '';
 }
 
-const customersIn = (text: string) =>
+/** The known parties that stand whole in a title. Two of them are two jobs. */
+export const clientsIn = (text: string) =>
   findCustomers(text, partyNames()).filter(
     (party) => party.isCertain && !isOfAnotherPlace(text, party) && !nameWithPlace(text, party),
   );
-/** The known parties that stand whole in a title. Two of them are two jobs. */
-export const clientsIn = (text: string) => customersIn(text).filter(({ isNew }) => !isNew);
 
 /** A name says nothing about money or time, as in 미수건설 and "아크릴 365 카페". The length stays. */
 export const withoutNames = (text: string) =>
   withoutSpans(
     text,
-    customersIn(text).filter(({ name }) => !isProductWord(name)),
+    clientsIn(text).filter(({ name }) => !isProductWord(name)),
   );
 
 export const namesSeveralClients = (text: string) =>
@@ -130,10 +131,9 @@ export function knownClientIn(title: string): string {
 
 /** The client of a job without a price, who may be new. A sum may be what the firm itself pays, so it names nobody new. */
 export function clientOfVisit(title: string): TitleClient {
-  const customers = customersIn(title);
-  if (customers[0]) {
+  if (clientsIn(title)[0]) {
     const known = knownClientIn(title);
-    return { name: known || (customers.find(({ isNew }) => isNew)?.name ?? ''), exists: known !== '' };
+    return { name: known, exists: known !== '' };
   }
   const open = openNameIn(title);
   if (open || hasSum(title)) return { name: '', exists: false, open };
@@ -153,6 +153,7 @@ function newClient(name: string): TitleClient {
 /** A known name of which more or less is said, so that it may be another party's. */
 function openNameIn(title: string): Whose | undefined {
   for (const party of findCustomers(title, partyNames())) {
+    if (isOfAnotherPlace(title, party)) continue;
     const written = party.written || nameWithPlace(title, party);
     if (written) return openBetween(written, [party.name, ...(party.others ?? [])]);
   }
@@ -236,8 +237,6 @@ export function clientOfTitle(text: string, explicitClient: string, beforePrice 
   if (!isNoParty(explicitClient)) return resolveCanonicalVendorName(explicitClient);
   const [known] = clientsIn(text);
   if (known) return { name: known.name, exists: true };
-  const other = customersIn(text).find(({ isNew }) => isNew);
-  if (other) return { name: other.name, exists: false };
   const open = openNameIn(text);
   return open ? { name: '', exists: false, open } : newClient(newClientIn(text, beforePrice));
 }

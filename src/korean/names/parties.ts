@@ -216,7 +216,7 @@ const BRANCH = new RegExp(raw`^\s?(?:[가-힣]{1,4}|\d+호)점${PARTICLE}(?![가
 /** The branch that stands behind a party's name, with its particle: the 2호점에서 of "하늘카페 2호점에서". */
 export const branchAt = (text: string, end: number): string => BRANCH.exec(text.slice(end))?.[0] ?? '';
 /** 하늘카페 says all of a name, and isn't short for 하늘카페 2호점. */
-export const lacksOnlyBranch = (said: string, name: string): boolean =>
+const lacksOnlyBranch = (said: string, name: string): boolean =>
   name.startsWith(said) && branchAt(name, said.length) !== '';
 /** The branch of this party that the text speaks of, which is at another place: the 2호점 of "하늘카페 2호점 실측". */
 export function branchOf(party: string, text: string): string {

@@ -17,7 +17,7 @@ import { BROUGHT_ALONG, isBroughtAlong, readEntry, withSite } from './entry';
 import { goodsOf, isTradeWord, MATERIAL } from './goods';
 import { ARRIVES, DEFAULT_ITEMS, TOOK_HERE } from './kinds';
 import { isTold } from './orders';
-import { isNoName, isWorkerName, NAMES_COST, namesDoor, unknownParty, withNewPayee } from './payees';
+import { isNoName, isWorkerName, NAMES_COST, unknownParty, withNewPayee } from './payees';
 import {
   CORRECTION,
   isDueLater,
@@ -153,11 +153,10 @@ export function readIncompleteLedgerOrder(said: Reading): ParsedIntent | undefin
     /(?<=\S{2})(?:님)?(?:에게서?|에서|한테서?|에)?$/,
     '',
   );
-  // 정자동 약국: the village alone is nobody. 래미안 405호: who lives behind another door is another client.
-  const isVillage = VILLAGE.test(word);
-  const placed = isVillage || namesDoor(facts) ? guessNewClient(text.slice(text.indexOf(word))) : word;
-  const isPlaced = placed.startsWith(`${word} `);
-  const vendorName = (isVillage && !placed) || isPlaced ? placed : word;
+  // 하늘카페 홍대점, 정자동 약국, 래미안 405호. The village alone is nobody.
+  const guessed = guessNewClient(text.slice(text.indexOf(word)));
+  const isPlaced = guessed.startsWith(`${word} `);
+  const vendorName = isPlaced || VILLAGE.test(word) ? guessed : word;
   // 장갑 2만원 샀어, 나사못 3만원 가져왔어, 벽돌 100장 매입: what was bought, and not where.
   const isObject =
     !named &&

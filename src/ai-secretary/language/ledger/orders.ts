@@ -62,7 +62,6 @@ const notesOf = ({ party, lastVendor, figure }: Reading, unread: readonly string
   [
     figure && `"${figure}"은(는) ${figure}만원으로 읽었습니다.`,
     !party.name && `거래처 이름을 찾지 못해 방금 말씀하신 [${lastVendor}]의 거래로 적었습니다.`,
-    party.isNew && `처음 보는 거래처라 [${party.name}]을(를) 새로 등록합니다.`,
     unread.length > 0 && `${quoted(unread)}은(는) 알아듣지 못했습니다.`,
   ].filter(Boolean);
 

@@ -87,7 +87,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
     IS_OPEN.test(text) ||
     verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
   // Somebody new is named by the words before the job.
-  const isNew = party.isNew ? parties.length === 1 : !party.name && !parties.length;
+  const isNew = !party.name && !parties.length;
   if (!isOfMoney || !(isNew || (party.isCertain && parties.length === 1)) || reading.isVendor?.(party.name))
     return undefined;
   const isOrder = verbs.some(({ verb, mood }) => verb === 'add' || verb === 'handle' || mood === 'order');
