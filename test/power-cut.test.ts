@@ -50,3 +50,40 @@ test('a bill and a permit that were reported as saved survive a power cut in tha
   await page.locator('.nb-vault-row', { hasText: '시청 별관' }).waitFor();
   expect(await page.inputValue('#nb-project-title')).toBe('시청 별관');
 });
+
+test('what the owner was typing when an employee took over survives a power cut, for the owner alone', async () => {
+  let program = await startProgram();
+  onTestFinished(() => program.stop());
+  let { page } = program;
+  const logIn = async (id: string) => {
+    await run(page, 'openLoginModal');
+    await page.selectOption('#login-user-select', id);
+    await page.click('#btn-do-login');
+    await says(page, '환영합니다');
+  };
+  const typed = () => run<string[]>(page, 'unsavedWork');
+  await run(page, 'batchUpsertToCloud', 'cal_users', [USERS.admin, USERS.staff]);
+  await run(page, 'saveStoreLocally', true);
+  await logIn(USERS.admin.id);
+  await run(page, 'openQuoteStatementManagerModal');
+  await page.fill('#qsm-client', '하늘카페');
+  await run(page, 'updateQsmItemField', 0, 'unitPrice', 700_000);
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '간판 보수');
+  await page.fill('#evt-amount', '330000');
+  const before = await typed();
+  await logIn(USERS.staff.id);
+  await expect.poll(typed).toEqual([]);
+  for (const isOwner of [false, true]) {
+    await program.kill();
+    program = await startProgram({ userDataDir: program.userDataDir });
+    ({ page } = program);
+    expect(await typed()).toEqual([]);
+    if (isOwner) await logIn(USERS.admin.id);
+  }
+  await expect.poll(typed).toEqual(before);
+  expect(await page.inputValue('#evt-title')).toBe('간판 보수');
+  expect(await page.inputValue('#evt-amount')).toBe('330,000');
+  expect(await page.inputValue('#qsm-client')).toBe('하늘카페');
+  expect(await page.evaluate('qsmItems[0].unitPrice')).toBe(700_000);
+});

@@ -57,6 +57,7 @@ const isBillEmpty = () => {
   return !amount && !account && !memo;
 };
 holds([giroDraft.keep, isGiroFormShown.keep], {
+  storedAs: 'bill-line',
   name: '고지서 입력',
   isUnsaved: () => !isBillEmpty(),
   modalId: GIRO_MODAL,

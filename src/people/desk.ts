@@ -6,11 +6,27 @@ import { watchRenames } from '../books/party/rename';
 import { userChanged } from '../core/app-events';
 import { hostBridge } from '../core/host';
 import { state } from '../core/state';
-import { emptyDesk, holdsWork, isUnsavedIn, keepDesk, unsavedWork } from '../core/user/desk';
+import {
+  bringStoredBack,
+  emptyDesk,
+  holdsWork,
+  isUnsavedIn,
+  keepDesk,
+  type StoredValues,
+  storableDesk,
+  unsavedWork,
+} from '../core/user/desk';
 import { announceRights, hasFinancePermission } from '../core/user/rights';
 import { cancelDialogs, closeModal, openModals, showModal } from '../ui';
 import { drawNow } from '../ui/dom/draw-now';
 import { isLoggedOut } from './device-user';
+import {
+  findStoredDesk,
+  forgetStoredDesk,
+  returnStoredDesk,
+  storeDesk,
+  takeStoredDesk,
+} from './stored-desks';
 
 /** It belongs to a script of its own, which the page's list of modals doesn't know. */
 const closeBillStudio = () => closeModal('zodaz-boq-modal');
@@ -20,12 +36,18 @@ export function guardBillStudio(): void {
   userChanged.on(() => void (hasFinancePermission() || closeBillStudio()));
 }
 
-interface Desk {
-  bringBack: () => void;
+interface StoredDesk {
   /** The windows with something typed in them. */
   windows: readonly string[];
-  hasWork: boolean;
+  values: StoredValues;
+}
+interface Desk extends Pick<StoredDesk, 'windows'> {
+  bringBack: () => void;
   tellRenames: () => void;
+  /** Whether the end of the program would lose some of it. */
+  isAtRisk: boolean;
+  /** Where it waits on the disk, too. */
+  key?: Promise<string | undefined>;
 }
 /** By firm and user, the one that was put away last at the end. */
 const desks = new Map<string, Desk[]>();
@@ -34,7 +56,7 @@ const presentOwner = () => JSON.stringify([state.workspaceId, state.currentUser?
 const OF_OTHERS = '다른 사용자가 작성 중이던 내용';
 holdsWork({
   name: () => OF_OTHERS,
-  isUnsaved: () => [...desks.values()].flat().some(({ hasWork }) => hasWork),
+  isUnsaved: () => [...desks.values()].flat().some(({ isAtRisk }) => isAtRisk),
 });
 const hasOwnWork = () => unsavedWork().some((name) => name !== OF_OTHERS);
 
@@ -47,14 +69,21 @@ function closeWindows(): void {
 
 let isBetweenUsers = false;
 
+/** While its owner is still the one who works here. */
+function store(desk: Desk): void {
+  const { values, isWhole } = storableDesk();
+  const stored: StoredDesk = { windows: desk.windows, values };
+  desk.key = storeDesk(presentOwner(), stored).then((key) => {
+    desk.isAtRisk = !(key && isWhole);
+    return key;
+  });
+}
+
 /** To be called while the user and the firm are still those who leave, and followed by `bringDeskBack`. */
 export function putDeskAway(): void {
-  const desk: Desk = {
-    windows: openModals.get().filter(isUnsavedIn),
-    hasWork: hasOwnWork(),
-    bringBack: keepDesk(),
-    tellRenames: watchRenames(),
-  };
+  const windows = openModals.get().filter(isUnsavedIn);
+  const desk: Desk = { windows, isAtRisk: hasOwnWork(), bringBack: keepDesk(), tellRenames: watchRenames() };
+  if (!isLoggedOut() && desk.isAtRisk) store(desk);
   // Drawn at once: what stands only in a window's fields goes with it, also when the next user has the same one open.
   drawNow(() => {
     closeWindows();
@@ -72,10 +101,39 @@ export function bringDeskBack(): void {
   isBetweenUsers = false;
   // What was begun while nobody was logged in belongs to the one who logs in for it, and lies on the desk now.
   const desk = hasOwnWork() ? undefined : desks.get(presentOwner())?.pop();
-  if (!desk) return;
+  if (!desk) return void bringStoredDeskBack();
+  void desk.key?.then((key) => (key ? forgetStoredDesk(key) : undefined));
   desk.bringBack();
   desk.tellRenames();
-  for (const id of desk.windows) showModal(id);
+  openAgain(desk);
+}
+
+function openAgain({ windows }: Pick<Desk, 'windows'>): void {
+  for (const id of windows) showModal(id);
   // The user may have lost a right meanwhile, and a right closes windows.
   announceRights();
+}
+
+let isLooking = false;
+
+/** What the user left half-typed before the program ended, while somebody else worked here. */
+export async function bringStoredDeskBack(): Promise<void> {
+  if (isLooking || isLoggedOut()) return;
+  isLooking = true;
+  const owner = presentOwner();
+  const isFree = () =>
+    presentOwner() === owner && !isLoggedOut() && !hasOwnWork() && !desks.get(owner)?.length;
+  try {
+    const key = isFree() && (await findStoredDesk(owner));
+    if (!key || !isFree()) return;
+    const stored = (await takeStoredDesk(key)) as StoredDesk | undefined;
+    if (!stored) return;
+    // Somebody else has logged in, or typed, within these milliseconds.
+    if (!isFree()) return void (await returnStoredDesk(key, stored));
+    bringStoredBack(stored.values);
+    openAgain(stored);
+  } finally {
+    isLooking = false;
+  }
+  if (presentOwner() !== owner) await bringStoredDeskBack();
 }

@@ -7,7 +7,7 @@ import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
 import { isModalOpen } from '../ui';
 import { FinanceChip, PhoneFinanceButton, UserChip } from './chips';
-import { bringDeskBack, guardBillStudio, putDeskAway } from './desk';
+import { bringDeskBack, bringStoredDeskBack, guardBillStudio, putDeskAway } from './desk';
 import { followUsers, isLoggedOut, userRemoved } from './device-user';
 import { keepLogin, restoreLogin } from './durable-login';
 import { FINANCE_MODAL, FinancePinModal, promptFinanceUnlock } from './finance-lock';
@@ -35,6 +35,12 @@ function endRemovedUsersWork(): void {
   bringDeskBack();
   void endCloudLogin();
   openLoginModal();
+}
+
+function followStoredDesks(): void {
+  void bringStoredDeskBack();
+  // Work with money in it waits until its owner may see money here.
+  userChanged.on(() => void bringStoredDeskBack());
 }
 
 /** Only after the first connection: until then an invitation may still bring the user. */
@@ -68,6 +74,6 @@ export const people: Feature = {
     screenLockChanged.on(frameChanged.emit);
   },
   prepare: [showLockOverlay, restoreLogin],
-  start: [guardBillStudio, followOtherWindows],
+  start: [guardBillStudio, followOtherWindows, followStoredDesks],
   afterConnect: [offerLogin],
 };

@@ -43,7 +43,7 @@ const typed = createDraft<{ [K in (typeof FIELDS)[number]['key']]?: string }>({}
 const syncSettingsSupplierQuickForm = command('syncSettingsSupplierQuickForm', (): void => typed.reset());
 
 export function keepTypedProfile(): void {
-  holds([typed.keep], { name: '회사 정보', isUnsaved: typed.isDirty });
+  holds([typed.keep], { storedAs: 'firm-profile-card', name: '회사 정보', isUnsaved: typed.isDirty });
   // What the modal has changed is newer than what was typed here.
   supplierFormSaved.on(({ before, after }) => {
     const kept = FIELDS.filter(({ key }) => key in typed.get() && before[key] === after[key]);

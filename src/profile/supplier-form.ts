@@ -23,7 +23,7 @@ import { clearSupplierProfile, PROFILE_PURPOSE, saveQuoteSupplierConfig } from '
 
 export const SUPPLIER_MODAL_ID = 'quote-supplier-modal';
 export const supplierDraft = createDraft(getDefaultQuoteSupplierConfig());
-holds([supplierDraft.keep]);
+holds([supplierDraft.keep], { storedAs: 'firm-profile' });
 export const supplierFormSaved = emitter<{ before: SupplierConfig; after: SupplierConfig }>();
 
 export type SupplierImage = 'logo' | 'stamp';

@@ -18,7 +18,7 @@ import { aiBar, applyAiDraftToQuoteStudio } from '../quotes/studio';
 import type { RichText } from '../types';
 
 export const quoteOrder = createDraft({ text: '' });
-holds([quoteOrder.keep]);
+holds([quoteOrder.keep], { storedAs: 'quote-order' });
 
 /** These words make the model answer with a drafted quote. */
 const TASK =

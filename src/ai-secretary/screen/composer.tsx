@@ -36,7 +36,11 @@ holds(
       (text) => composer.patch({ text }),
     ),
   ],
-  { name: 'AI 비서에게 쓰던 글', isUnsaved: () => composer.get().text.trim() !== '' },
+  {
+    storedAs: 'assistant-line',
+    name: 'AI 비서에게 쓰던 글',
+    isUnsaved: () => composer.get().text.trim() !== '',
+  },
 );
 
 export const focusComposer = () => document.getElementById('ais-input')?.focus();

@@ -131,16 +131,19 @@ const isFormInFront = () => openModals.get().at(-1) === EVENT_MODAL;
 /** The open job was saved in a window above its form, such as the quote centre. */
 let isSavedAbove = false;
 
-holds([
-  eventDraft.keep,
-  openedForm.keep,
-  keeping(
-    () => [unsavedEvent, openedDay, openedVersion, isSavedAbove] as const,
-    (values) => {
-      [unsavedEvent, openedDay, openedVersion, isSavedAbove] = values;
-    },
-  ),
-]);
+holds(
+  [
+    eventDraft.keep,
+    openedForm.keep,
+    keeping(
+      () => [unsavedEvent, openedDay, openedVersion, isSavedAbove] as const,
+      (values) => {
+        [unsavedEvent, openedDay, openedVersion, isSavedAbove] = values;
+      },
+    ),
+  ],
+  { storedAs: 'event' },
+);
 
 export function noteSavedAbove({ table, ids, source }: RowsChange): void {
   const isOpenJob = table === 'cal_events' && source === 'local' && ids?.includes(eventDraft.get().id);

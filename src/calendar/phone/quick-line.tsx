@@ -26,7 +26,11 @@ export const quickLine = observable<{
   /** What the user has said of the line's money; null when it isn't to be written down. */
   money?: MoneyOption | null | undefined;
 }>({ text: '' });
-holds([quickLine.keep], { name: '빠른 일정 입력', isUnsaved: () => quickLine.get().text.trim() !== '' });
+holds([quickLine.keep], {
+  storedAs: 'quick-line',
+  name: '빠른 일정 입력',
+  isUnsaved: () => quickLine.get().text.trim() !== '',
+});
 onPartyRenamed((former, name) => quickLine.patch({ text: renamedTitle(quickLine.get().text, former, name) }));
 
 /** What was chosen holds as long as the line can mean it. */

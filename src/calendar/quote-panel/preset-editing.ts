@@ -31,7 +31,7 @@ export const presetEditors = createDraft({
   name: '',
   price: 0,
 });
-holds([presetEditors.keep]);
+holds([presetEditors.keep], { storedAs: 'quote-buttons' });
 
 /** False, after an error message, when neither localStorage nor the host has taken the list. */
 async function savePresets(list: keyof typeof PRESET_KEYS, presets: readonly unknown[]): Promise<boolean> {

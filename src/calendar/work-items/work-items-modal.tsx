@@ -41,7 +41,7 @@ interface ItemFieldProps extends Omit<TextInputProps, 'value'> {
 const added = createDraft({ icon: DEFAULT_ICON, name: '', color: '#0ea5e9' });
 /** What is being typed over an item's fields. */
 const edits = observable<Readonly<Record<string, string | undefined>>>({});
-holds([added.keep, edits.keep]);
+holds([added.keep, edits.keep], { storedAs: 'work-items' });
 
 function forgetTyped(): void {
   added.reset();

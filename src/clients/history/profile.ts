@@ -59,15 +59,18 @@ function profileOf(name: string): ClientProfile {
 
 /** The client whose record is being edited. */
 let edited = '';
-holds([
-  profileDraft.keep,
-  keeping(
-    () => edited,
-    (name) => {
-      edited = name;
-    },
-  ),
-]);
+holds(
+  [
+    profileDraft.keep,
+    keeping(
+      () => edited,
+      (name) => {
+        edited = name;
+      },
+    ),
+  ],
+  { storedAs: 'client-profile' },
+);
 whenRenamed(
   () => edited,
   (name) => {

@@ -54,6 +54,7 @@ const isLineEmpty = () => {
   return !title.trim() && !amount && !received;
 };
 holds([entryDraft.keep], {
+  storedAs: 'settlement-line',
   name: '정산 장부 입력',
   isUnsaved: () => !isLineEmpty(),
   modalId: SETTLEMENT_MODAL,

@@ -83,7 +83,7 @@ export function savePhoto() {
 // --- Comments ---
 
 export const comment = createDraft({ nickname: '', content: '' });
-holds([comment.keep]);
+holds([comment.keep], { storedAs: 'board-comment' });
 
 export async function submitComment(): Promise<void> {
   const post = getActiveDetailPostObj();

@@ -125,16 +125,19 @@ export const siteDraft = createDraft({
   // All firms of the cloud see a public one, and the address may lead to a customer's files.
   visibility: 'private' as 'public' | 'private',
 });
-holds([
-  siteDraft.keep,
-  keeping(
-    () => {
-      const { category, query, isFormOpen } = board.get();
-      return { category, query, isFormOpen };
-    },
-    (view) => board.patch(view),
-  ),
-]);
+holds(
+  [
+    siteDraft.keep,
+    keeping(
+      () => {
+        const { category, query, isFormOpen } = board.get();
+        return { category, query, isFormOpen };
+      },
+      (view) => board.patch(view),
+    ),
+  ],
+  { storedAs: 'design-site' },
+);
 
 /** The site is in the list of this device; says whether the members have it too. */
 const share = async (site: DesignerSite, success: string) =>

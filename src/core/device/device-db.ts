@@ -124,6 +124,22 @@ export const deleteTexts = (storeName: StoreName, keys: Iterable<string>) =>
     for (const key of keys) store.delete(key);
   });
 
+/** Anything that a structured clone can hold. */
+export const putValue = (key: string, value: unknown) =>
+  transact('stores', 'readwrite', (store) => {
+    store.put(value, key);
+  });
+
+/** Reads and deletes it in one step: only one window gets it. */
+export async function takeValue(key: string): Promise<unknown> {
+  const request = await transact('stores', 'readwrite', (store) => {
+    const found = store.get(key);
+    store.delete(key);
+    return found;
+  });
+  return request.result;
+}
+
 /** Keys that begin with a text. */
 export async function listKeys(storeName: StoreName, prefix: string): Promise<string[]> {
   const request = await transact(storeName, 'readonly', (store) => store.getAllKeys(startingWith(prefix)));

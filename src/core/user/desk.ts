@@ -5,15 +5,47 @@
 import { command } from '../command';
 
 /** Remembers a value as it is now, and returns how to bring it back. Observables and drafts have one: `keep`. */
-export type Keep = () => () => void;
+export interface Keep {
+  (): () => void;
+  /** The value itself, where it can wait on the disk. */
+  value?: { read: () => unknown; write: (value: unknown) => void };
+}
+
+const isRecord = (value: unknown): value is object =>
+  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
+
+/** A record that an earlier version of the program has stored, with the fields that it didn't know. */
+export function withNewFields<T>(stored: T, initial: T): T {
+  if (!isRecord(stored) || !isRecord(initial)) return stored;
+  return Object.keys(initial).every((key) => key in stored) ? stored : { ...initial, ...stored };
+}
 
 /** For variables of a module. */
-export const keeping =
-  <T>(read: () => T, write: (value: T) => void): Keep =>
-  () => {
+export function keeping<T>(read: () => T, write: (value: T) => void): Keep {
+  const initial = read();
+  const keep = () => {
     const value = read();
     return () => write(value);
   };
+  return Object.assign(keep, {
+    value: { read, write: (stored: unknown) => write(withNewFields(stored as T, initial)) },
+  });
+}
+
+/** Several values that are brought back in this order. */
+export function together(...keeps: readonly Keep[]): Keep {
+  const keep = () => {
+    const bringBack = keeps.map((each) => each());
+    return () => {
+      for (const each of bringBack) each();
+    };
+  };
+  const read = () => keeps.map(({ value }) => value?.read());
+  const write = (values: unknown) => {
+    for (const [at, { value }] of keeps.entries()) value?.write((values as unknown[])[at]);
+  };
+  return Object.assign(keep, { value: { read, write } });
+}
 
 interface Work {
   /** What its user calls it. */
@@ -27,19 +59,39 @@ interface Work {
 const works = new Set<Work>();
 const kept: { keep: Keep; toStart: () => void }[] = [];
 
+interface Holding {
+  isUnsaved: () => boolean;
+  storedAs?: string | undefined;
+  values: readonly Keep[];
+}
+const holdings: Holding[] = [];
+
 /** For what is typed in a window that comes and goes. Returns how to take that back. */
 export function holdsWork(work: Work): () => void {
   works.add(work);
   return () => void works.delete(work);
 }
 
-/**
- * Values that belong to whoever works here: they are gone for the next user and firm, and there again for their own.
- * `unsaved` names what would be lost with the page, also while its window is closed.
- */
-export function holds(values: readonly Keep[], unsaved?: Omit<Work, 'name'> & { name: string }): void {
+interface HoldingOptions extends Partial<Omit<Work, 'name'>> {
+  /** With `isUnsaved`: what would be lost with the page, also while its window is closed. */
+  name?: string;
+  /**
+   * Under this name the values outlive the program while somebody else works here, if `structuredClone` can copy them.
+   * Never for a password or a PIN.
+   */
+  storedAs?: string;
+}
+
+/** Values that belong to whoever works here: they are gone for the next user and firm, and there again for their own. */
+export function holds(
+  values: readonly Keep[],
+  { name, isUnsaved = () => false, modalId, storedAs }: HoldingOptions = {},
+): void {
   for (const keep of values) kept.push({ keep, toStart: keep() });
-  if (unsaved) holdsWork({ ...unsaved, name: () => unsaved.name });
+  if (name) holdsWork({ name: () => name, isUnsaved, modalId });
+  if (storedAs && holdings.some((other) => other.storedAs === storedAs))
+    throw new Error(`Two holdings are stored as "${storedAs}"`);
+  if (name || storedAs) holdings.push({ isUnsaved, storedAs, values });
 }
 
 /** Remembers all of it for the user who is leaving, and returns how to bring it back. */
@@ -49,6 +101,38 @@ export function keepDesk(): () => void {
   return () => {
     for (const each of [...bringBack, ...bringBack]) each();
   };
+}
+
+const canBeStored = (value: unknown) => {
+  try {
+    structuredClone(value);
+    return true;
+  } catch {
+    return false;
+  }
+};
+
+export type StoredValues = ReadonlyMap<string, readonly unknown[]>;
+
+/** What of the desk can wait on the disk, and whether that is all of the work which has a name. */
+export function storableDesk(): { values: StoredValues; isWhole: boolean } {
+  const values = new Map<string, readonly unknown[]>();
+  let isWhole = true;
+  for (const { storedAs, values: keeps, isUnsaved } of holdings) {
+    const read = keeps.map(({ value }) => value?.read());
+    if (storedAs && canBeStored(read)) values.set(storedAs, read);
+    else if (isUnsaved()) isWhole = false;
+  }
+  return { values, isWhole };
+}
+
+/** To be called on an empty desk. */
+export function bringStoredBack(stored: StoredValues): void {
+  // Twice, as above.
+  for (const [name, read] of [...stored, ...stored]) {
+    const { values = [] } = holdings.find(({ storedAs }) => storedAs === name) ?? {};
+    for (const [at, { value }] of values.entries()) value?.write(read[at]);
+  }
 }
 
 let desks = 0;

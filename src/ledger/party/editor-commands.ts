@@ -41,15 +41,18 @@ export const partyDraft = createDraft({ formerName: '', name: '', bookName: '' }
 for (const field of ['formerName', 'name', 'bookName'] as const) followRenames(partyDraft, field);
 
 let returnsToVoucher = false;
-holds([
-  partyDraft.keep,
-  keeping(
-    () => returnsToVoucher,
-    (returns) => {
-      returnsToVoucher = returns;
-    },
-  ),
-]);
+holds(
+  [
+    partyDraft.keep,
+    keeping(
+      () => returnsToVoucher,
+      (returns) => {
+        returnsToVoucher = returns;
+      },
+    ),
+  ],
+  { storedAs: 'party' },
+);
 
 /** Edits the party of this name; without a name, a new one. */
 export const openErpPartyModal = command(

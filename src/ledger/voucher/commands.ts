@@ -95,14 +95,17 @@ let whenSaved: VoucherPresets['whenSaved'];
 /** The rows that colleagues have changed since the form was opened. */
 const changedMeanwhile = new Set<string>();
 
-holds([
-  keeping(
-    () => opened,
-    (form) => {
-      opened = form;
-    },
-  ),
-]);
+holds(
+  [
+    keeping(
+      () => opened,
+      (form) => {
+        opened = form;
+      },
+    ),
+  ],
+  { storedAs: 'voucher-as-opened' },
+);
 
 rowsChanged.on(({ table, source, ids = [] }) => {
   if (table !== 'cal_events' || source !== 'remote' || !isModalOpen(VOUCHER_MODAL)) return;

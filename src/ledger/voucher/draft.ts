@@ -61,15 +61,18 @@ export const focusPaidAmount = () => focusAfterRedraw('#erp-v-paid-amount');
 let openedAs = voucherDraft.get().direction;
 /** The party whose terms the form has. */
 let followed = '';
-holds([
-  voucherDraft.keep,
-  keeping(
-    () => [openedAs, followed] as const,
-    (values) => {
-      [openedAs, followed] = values;
-    },
-  ),
-]);
+holds(
+  [
+    voucherDraft.keep,
+    keeping(
+      () => [openedAs, followed] as const,
+      (values) => {
+        [openedAs, followed] = values;
+      },
+    ),
+  ],
+  { storedAs: 'voucher' },
+);
 voucherDraft.on(({ origin, keys }) => {
   if (origin === 'initial' && keys.includes('direction'))
     ({ direction: openedAs, party: followed } = voucherDraft.get());

@@ -37,7 +37,7 @@ type PopupValues = VoucherItemRow & { search: string };
 
 const BLANK: PopupValues = { ...BLANK_ROW, search: '' };
 const draft = createDraft(BLANK);
-holds([draft.keep]);
+holds([draft.keep], { storedAs: 'voucher-item' });
 
 export const openErpItemPopup = command('openErpItemPopup', () => {
   draft.reset();

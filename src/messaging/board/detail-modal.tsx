@@ -61,15 +61,18 @@ const isReceived = (memo: Memo | undefined) => memo?.scope === 'dm' && !isDmFrom
 
 const draft = createDraft(formOf());
 let openedText = '';
-holds([
-  draft.keep,
-  keeping(
-    () => openedText,
-    (text) => {
-      openedText = text;
-    },
-  ),
-]);
+holds(
+  [
+    draft.keep,
+    keeping(
+      () => openedText,
+      (text) => {
+        openedText = text;
+      },
+    ),
+  ],
+  { storedAs: 'post-it' },
+);
 
 export const openMemoDetailModal = command('openMemoDetailModal', (id: string) => {
   const memo = findRow('cal_memos', id);

@@ -1,22 +1,22 @@
 /** What is being written belongs to the place where it was begun: a room, a board, a recipient. */
-import { holds } from '../../core/user/desk';
+import { holds, keeping } from '../../core/user/desk';
 import { createDraft, type Draft, readPictures } from '../../ui';
 
 /** `name` is what the user calls such a text. */
 export function draftsByPlace<T extends { text: string; picture: string }>(name: string, empty: T) {
   const drafts = new Map<string, Draft<T>>();
-  const keep = () => {
-    const begun = [...drafts].map(([place, draft]) => [place, draft.get()] as const);
-    return () => {
+  const keep = keeping(
+    () => [...drafts].map(([place, draft]) => [place, draft.get()] as const),
+    (begun) => {
       const shown = [...drafts.values()];
       drafts.clear();
       for (const [place, values] of begun) drafts.set(place, createDraft({ ...values }));
       // Whatever shows one of them looks for its place's draft again.
       for (const draft of shown) draft.reset({ ...empty });
-    };
-  };
+    },
+  );
   const isBegun = (draft: Draft<T>) => Boolean(draft.get().text.trim() || draft.get().picture);
-  holds([keep], { name, isUnsaved: () => [...drafts.values()].some(isBegun) });
+  holds([keep], { storedAs: name, name, isUnsaved: () => [...drafts.values()].some(isBegun) });
   return {
     /**
      * Whoever waits before writing into a draft gets it first: by then another place may be shown, or another

@@ -1,7 +1,7 @@
 /** Telling the user that a note or a chat message has come. */
 
 import { command } from '../../core/command';
-import { holds } from '../../core/user/desk';
+import { holds, keeping } from '../../core/user/desk';
 import { observable } from '../../ui';
 import { chat } from '../chat/state';
 import { getMyMemberIdentity, isBossMember } from '../members/identity';
@@ -50,13 +50,13 @@ export function showArrival(arrival: Arrival): void {
 const isAnswering = () => arrivals.get().reply.trim() !== '';
 holds(
   [
-    () => {
+    keeping(
       // What came is on the board by then. Only a half-typed answer is nowhere else.
-      const popup = isAnswering() ? arrivals.get() : NOTHING;
-      return () => arrivals.set(popup);
-    },
+      () => (isAnswering() ? arrivals.get() : NOTHING),
+      (popup) => arrivals.set(popup),
+    ),
   ],
-  { name: '답장', isUnsaved: isAnswering },
+  { storedAs: 'answer-to-note', name: '답장', isUnsaved: isAnswering },
 );
 
 const HEADLINES = {

@@ -41,6 +41,7 @@ export const openNote = observable<AdminDirectNote | undefined>(undefined);
 export const replies = observable<Readonly<Record<string, string>>>({});
 export const replyTo = ({ id }: AdminDirectNote) => replies.get()[id] ?? '';
 holds([openNote.keep, replies.keep], {
+  storedAs: 'answer-to-maker',
   name: '관리자 쪽지 답장',
   isUnsaved: () => Object.values(replies.get()).some((text) => text.trim()),
 });

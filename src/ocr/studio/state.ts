@@ -84,7 +84,7 @@ export const studio = observable({
 });
 
 export const ocrDraft = createDraft(BLANK_FORM);
-holds([studio.keep, ocrDraft.keep]);
+holds([studio.keep, ocrDraft.keep], { storedAs: 'captured-paper' });
 followRenames(ocrDraft, 'vendorName');
 followIssuer(ocrDraft, 'vendorName', 'giroCategory');
 followProof(ocrDraft, ['taxStatus', 'payStatus'], {

@@ -59,7 +59,7 @@ interface LearningOcrState {
 export const scanner = observable<LearningOcrState>({});
 /** Stays when the scanner is reset. */
 export const pastedText = observable({ isOpen: false, text: '' });
-holds([scanner.keep, pastedText.keep]);
+holds([scanner.keep, pastedText.keep], { storedAs: 'learned-quote' });
 
 export const EMPTY_ROW: ReviewRow = { name: '', specs: '', qty: 1, unit_price: 0, category: OTHER_ITEMS };
 

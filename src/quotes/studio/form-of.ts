@@ -17,7 +17,7 @@ import { emitter } from '../../core/emitter';
 import { combineTexts } from '../../core/sync/merge/combine';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
-import { holds, type Keep, keeping } from '../../core/user/desk';
+import { holds, keeping, together } from '../../core/user/desk';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { confirmAction } from '../../ui';
@@ -228,14 +228,8 @@ const keepSource = keeping(
 );
 
 /** What stands in the studio, and what it was made of. */
-export const keepDocument: Keep = () => {
-  const [bringFormBack, bringSourceBack] = [studioDraft.keep(), keepSource()];
-  return () => {
-    bringFormBack();
-    bringSourceBack();
-  };
-};
-holds([keepDocument], { name: '견적서·명세서', isUnsaved: hasUnsavedText });
+export const keepDocument = together(studioDraft.keep, keepSource);
+holds([keepDocument], { storedAs: 'quote', name: '견적서·명세서', isUnsaved: hasUnsavedText });
 
 /** Puts another document into the studio: at once, or when the user agrees to lose what isn't stored. */
 export function replaceDocument<T>(load: () => T): T | Promise<T | undefined> {

@@ -146,14 +146,17 @@ export function takeColleaguesQuote(): void {
 
 /** The job that the user has chosen today to update with what is in the studio. */
 let confirmed = { jobId: '', day: '' };
-holds([
-  keeping(
-    () => [openedOn, confirmed] as const,
-    (values) => {
-      [openedOn, confirmed] = values;
-    },
-  ),
-]);
+holds(
+  [
+    keeping(
+      () => [openedOn, confirmed] as const,
+      (values) => {
+        [openedOn, confirmed] = values;
+      },
+    ),
+  ],
+  { storedAs: 'job-of-quote' },
+);
 studioLoaded.on(() => {
   confirmed = { jobId: '', day: '' };
 });

@@ -116,16 +116,19 @@ export const switchSignCalcPermitTab = command('switchSignCalcPermitTab', (tab: 
 
 /** The job that the sizes were measured for, whose quote takes the result. */
 let measuredJob = '';
-holds([
-  calcForm.keep,
-  shownTab.keep,
-  keeping(
-    () => measuredJob,
-    (job) => {
-      measuredJob = job;
-    },
-  ),
-]);
+holds(
+  [
+    calcForm.keep,
+    shownTab.keep,
+    keeping(
+      () => measuredJob,
+      (job) => {
+        measuredJob = job;
+      },
+    ),
+  ],
+  { storedAs: 'calculator' },
+);
 
 export const openSignCalcPermitModal = command(
   'openSignCalcPermitModal',

@@ -164,6 +164,7 @@ holds(
     () => workChanged.emit,
   ],
   {
+    storedAs: 'measuring',
     name: '사진 실측',
     isUnsaved: () => unsavedShapes() > 0 || hasTypedFormWaiting(),
     modalId: MEASURING_MODAL,

@@ -97,7 +97,11 @@ export const permitForm = createDraft({
 followRenames(permitForm, 'client', 'title');
 
 export const isPermitFormEmpty = () => !permitForm.get().client && !permitForm.get().title;
-holds([permitForm.keep], { name: '허가·A/S 만기 등록', isUnsaved: () => !isPermitFormEmpty() });
+holds([permitForm.keep], {
+  storedAs: 'permit',
+  name: '허가·A/S 만기 등록',
+  isUnsaved: () => !isPermitFormEmpty(),
+});
 
 export const addSignPermitTrackerRecord = command('addSignPermitTrackerRecord', async (): Promise<void> => {
   const form = permitForm.get();

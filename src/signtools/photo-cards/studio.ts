@@ -68,15 +68,18 @@ export function publicFacts({ client, location }: Pick<PhotoReport, 'client' | '
 
 /** The job whose photos the card was opened with last. */
 let jobOfCard = '';
-holds([
-  pcsState.keep,
-  keeping(
-    () => jobOfCard,
-    (job) => {
-      jobOfCard = job;
-    },
-  ),
-]);
+holds(
+  [
+    pcsState.keep,
+    keeping(
+      () => jobOfCard,
+      (job) => {
+        jobOfCard = job;
+      },
+    ),
+  ],
+  { storedAs: 'photo-card' },
+);
 
 function fillTexts(): void {
   const report = reportDraft.get();

@@ -213,6 +213,7 @@ holds(
     ),
   ],
   {
+    storedAs: 'photo-report',
     name: '사진대지',
     isUnsaved() {
       const { prPhotos } = reportDraft.get();

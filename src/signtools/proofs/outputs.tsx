@@ -42,7 +42,7 @@ holds(
       },
     ),
   ],
-  { name: '시안', isUnsaved: () => ownDrafts() > 0 && dpsState.get().items !== passedOn },
+  { storedAs: 'proof', name: '시안', isUnsaved: () => ownDrafts() > 0 && dpsState.get().items !== passedOn },
 );
 
 async function drawnProof(board = dpsState.get()): Promise<HTMLCanvasElement> {

@@ -69,14 +69,17 @@ function draftsOf(event: CalendarEvent) {
 
 /** The job whose customer and drafts the board holds, also after the link was taken off. */
 let jobOfBoard = '';
-holds([
-  keeping(
-    () => jobOfBoard,
-    (job) => {
-      jobOfBoard = job;
-    },
-  ),
-]);
+holds(
+  [
+    keeping(
+      () => jobOfBoard,
+      (job) => {
+        jobOfBoard = job;
+      },
+    ),
+  ],
+  { storedAs: 'job-of-proof' },
+);
 
 const confirmLoss = (text: string, confirmLabel: string) =>
   confirmAction({ text, confirmLabel, cancelLabel: '지금 시안 유지', danger: true });

@@ -93,6 +93,7 @@ followToday(quickDraft, 'date', mayTakeNewDay, bookingDay);
 
 export const isQuickFormShown = observable(false);
 holds([quickDraft.keep, isQuickFormShown.keep], {
+  storedAs: 'statement-line',
   name: '한 줄 전표 입력',
   isUnsaved: () => !isLineEmpty(),
   modalId: MANAGER_ID,

@@ -45,7 +45,7 @@ const TONES: Option<ReminderTone>[] = [
 /** `template`: the text before the user edited it. */
 const draft = createDraft({ party: '', tone: 'polite' as ReminderTone, text: '', template: '' });
 followRenames(draft, 'party');
-holds([draft.keep]);
+holds([draft.keep], { storedAs: 'reminder-text' });
 
 const switchUnpaidKakaoTone = command('switchUnpaidKakaoTone', (tone: ReminderTone) => {
   const text = buildUnpaidKakaoMessage(draft.get().party, tone);

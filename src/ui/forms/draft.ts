@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import { emitter } from '../../core/emitter';
 import type { Subscribable } from '../../core/observable';
-import type { Keep } from '../../core/user/desk';
+import { type Keep, keeping, withNewFields } from '../../core/user/desk';
 import { useObservable } from '../hooks';
 
 /** Who wrote a field last: nobody since the reset, the user, or the automatic of that name. */
@@ -76,16 +76,16 @@ export function createDraft<T extends object>(initial: T): Draft<T> {
       changed.emit({ keys: keysOf(next), origin: 'initial' });
     },
     isDirty: () => [...origins.values()].includes('user'),
-    keep() {
-      const [keptValues, keptOrigins] = [values, [...origins]];
-      return () => {
-        const isSame = values === keptValues;
-        values = keptValues;
+    keep: keeping(
+      () => ({ values, origins: [...origins] }),
+      (kept) => {
+        const isSame = values === kept.values;
+        values = withNewFields(kept.values, initial);
         origins.clear();
-        for (const [key, origin] of keptOrigins) origins.set(key, origin);
+        for (const [key, origin] of kept.origins) origins.set(key, origin);
         if (!isSame) changed.emit({ keys: keysOf(values), origin: 'initial' });
-      };
-    },
+      },
+    ),
     bind: (key) => ({
       value: values[key],
       onChange: (value) => set({ [key]: value } as unknown as Partial<T>),

@@ -151,15 +151,18 @@ export function ModalContent({ title, subtitle, actions, footer, close, children
 
 /** The modals that were typed into since they were opened. */
 const typedIn = new Set<string>();
-holds([
-  keeping(
-    () => [...typedIn],
-    (ids) => {
-      typedIn.clear();
-      for (const id of ids) typedIn.add(id);
-    },
-  ),
-]);
+holds(
+  [
+    keeping(
+      () => [...typedIn],
+      (ids) => {
+        typedIn.clear();
+        for (const id of ids) typedIn.add(id);
+      },
+    ),
+  ],
+  { storedAs: 'typed-windows' },
+);
 
 const TYPED = 'textarea, [contenteditable], input:not([type="search"], [type="checkbox"], [type="radio"])';
 

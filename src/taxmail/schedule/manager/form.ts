@@ -64,16 +64,19 @@ export const managerView = observable({
   /** Two or more parties that get the same rule; else none. */
   batch: [] as readonly Recipient[],
 });
-holds([
-  ruleDraft.keep,
-  managerView.keep,
-  keeping(
-    () => addressee,
-    (party) => {
-      addressee = party;
-    },
-  ),
-]);
+holds(
+  [
+    ruleDraft.keep,
+    managerView.keep,
+    keeping(
+      () => addressee,
+      (party) => {
+        addressee = party;
+      },
+    ),
+  ],
+  { storedAs: 'mail-rule' },
+);
 
 export function switchPasTab(tab: 'rules' | 'history'): void {
   managerView.patch({ tab });
