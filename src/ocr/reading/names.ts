@@ -41,7 +41,7 @@ const LETTERS_APART = /(?<!\S)([가-힣])\s+(?=[가-힣](?!\S))/g;
 
 export function cleanVendorCand(raw: string): string {
   const name = withoutStaff(
-    withoutRowNumber(raw.replace(/^[:：|\s-]+|^수신\s+/, '')).replace(BEHIND_NAME, ''),
+    withoutRowNumber(raw.replace(/^[:：|\s-]+|^(?:수신|임대인|청구인)\s+/, '')).replace(BEHIND_NAME, ''),
   )
     .replace(LETTERS_APART, '$1')
     .replace(/[\s(/,]+$/, '')
@@ -82,7 +82,7 @@ export const capturesOf = (text: string, pattern: RegExp) =>
 export const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
 
 const NO_NAME =
-  /지급|소득|영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
+  /[가-힣][읍면동리로길]\d|지급|소득|영수증|계약서|알림|주문|배송|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|기간|사용량|계[근량]|(?:뱅크|은행|페이)\]?$|니다|[세어]요/;
 
 const IS_BANK = new RegExp(`^${BANK}$`, 'i');
 /** It sends the message, and is nobody whom the firm bought from. */

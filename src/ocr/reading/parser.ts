@@ -7,6 +7,7 @@ import { completeAmounts, findOnlyAmount, readLabelledAmounts, sumOf, withoutLim
 import { emptyDocument, type OcrParsedDocument, type ReadingContext } from './document';
 import { readGiroNotice } from './giro';
 import { normalizeOcrPartyCoreName, resolveKnownPurchaseVendorForOcr } from './known-vendors';
+import { partyInNotice } from './notice-party';
 import { readParties } from './parties';
 import { readPastedLine } from './pasted-line';
 import { collapseHangulSpaces, findAccount, findDate, PHONE } from './text';
@@ -166,7 +167,8 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   doc.bankAccount = findAccount(text, '계좌정보|계좌번호|입금계좌|계좌|은행');
   if (isSale(text)) doc.docCategory = 'sales';
   doc.isMonths = MONTHS.test(text);
-  doc.isTransfer = TRANSFER.test(text) && !FORM_WORDS.test(text);
+  const isNotified = /입금|출금|이체|송금/.test(text) && partyInNotice(text) !== '';
+  doc.isTransfer = (TRANSFER.test(text) || isNotified) && !FORM_WORDS.test(text);
   if (doc.isTransfer && MONEY_IN.test(text)) doc.docCategory = 'sales';
   const summary = text.match(/(?:적\s*요|건\s*명|현\s*장\s*명)\s*[:：|\t]?\s*([^\n\t]{2,48})/)?.[1]?.trim();
   if (summary) doc.rawSummary = summary;

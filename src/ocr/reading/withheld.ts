@@ -7,6 +7,7 @@ import { parseMoney, stripNonMoneyCodes } from './text';
 
 const WITHHELD = /원천\s?(?:징수|세)|(?:사업|근로|기타)\s?소득|(?<![\d.])(?:3\.3|8\.8)\s?(?:%|프로|퍼)/;
 const PAID_OUT = /실\s?(?:지급|수령|입금)|차인\s?지급|차감\s?지급|세후|공제\s?후/;
+const PAID_SUM = new RegExp(`(?:${PAID_OUT.source})[^\\d\\n]{0,8}([\\d,]{4,})`);
 const GROSS = /(?:(?:지급|급여)\s?(?:총액|합계|계)|총\s?(?:지급|급여)액|세전)[^\d\n]{0,8}([\d,]{4,})/;
 const HAS_VAT = /부가(?:가치)?세|공급\s?가|V\.?A\.?T/i;
 /** Of fees, with the local tax. */
@@ -35,7 +36,11 @@ export function readEarned(text: string): Earned | undefined {
     isFee && RATES.some((rate) => has(sum * rate) || has(sum * (1 - rate)));
   const isPaidInPart = (sum: number) =>
     PAID_OUT.test(text) && amounts.some((paid) => paid < sum && paid > sum / 2 && has(sum - paid));
+  // A day's wage, of which some hundred won are withheld.
+  const paid = parseMoney(text.match(PAID_SUM)?.[1]);
+  const isLittleMore = (sum: number) => sum > paid && sum < paid * 1.1;
   const gross =
-    amounts.find((sum) => isFeeWithTax(sum) || isPaidInPart(sum)) ?? parseMoney(text.match(GROSS)?.[1]);
+    amounts.find((sum) => isFeeWithTax(sum) || isPaidInPart(sum)) ??
+    (parseMoney(text.match(GROSS)?.[1]) || (amounts.find(isLittleMore) ?? 0));
   return gross || isFee ? { gross } : undefined;
 }
