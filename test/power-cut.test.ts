@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { USERS } from './fixtures';
+import { aClient, USERS } from './fixtures';
 import { run, says } from './page';
 import { startProgram } from './program';
 
@@ -62,7 +62,9 @@ test('what the owner was typing when an employee took over survives a power cut,
     await says(page, '환영합니다');
   };
   const typed = () => run<string[]>(page, 'unsavedWork');
+  const client = aClient({ client_name: '하늘카페' });
   await run(page, 'batchUpsertToCloud', 'cal_users', [USERS.admin, USERS.staff]);
+  await run(page, 'batchUpsertToCloud', 'cal_clients', [client]);
   await run(page, 'saveStoreLocally', true);
   await logIn(USERS.admin.id);
   await run(page, 'openQuoteStatementManagerModal');
@@ -79,11 +81,14 @@ test('what the owner was typing when an employee took over survives a power cut,
     program = await startProgram({ userDataDir: program.userDataDir });
     ({ page } = program);
     expect(await typed()).toEqual([]);
+    // A colleague has corrected the name meanwhile.
+    await run(page, 'batchUpsertToCloud', 'cal_clients', [{ ...client, client_name: '구름카페' }]);
+    await run(page, 'saveStoreLocally', true);
     if (isOwner) await logIn(USERS.admin.id);
   }
   await expect.poll(typed).toEqual(before);
   expect(await page.inputValue('#evt-title')).toBe('간판 보수');
   expect(await page.inputValue('#evt-amount')).toBe('330,000');
-  expect(await page.inputValue('#qsm-client')).toBe('하늘카페');
+  expect(await page.inputValue('#qsm-client')).toBe('구름카페');
   expect(await page.evaluate('qsmItems[0].unitPrice')).toBe(700_000);
 });

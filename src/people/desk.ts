@@ -2,7 +2,7 @@
  * What somebody has open and half-typed in this window is theirs. It is put away when another user or firm takes the
  * window over, and is there again when they come back.
  */
-import { watchRenames } from '../books/party/rename';
+import { presentNames, tellRenamesSince, watchRenames } from '../books/party/rename';
 import { userChanged } from '../core/app-events';
 import { hostBridge } from '../core/host';
 import { state } from '../core/state';
@@ -40,6 +40,7 @@ interface StoredDesk {
   /** The windows with something typed in them. */
   windows: readonly string[];
   values: StoredValues;
+  partyNames: ReadonlyMap<string, string>;
 }
 interface Desk extends Pick<StoredDesk, 'windows'> {
   bringBack: () => void;
@@ -72,7 +73,7 @@ let isBetweenUsers = false;
 /** While its owner is still the one who works here. */
 function store(desk: Desk): void {
   const { values, isWhole } = storableDesk();
-  const stored: StoredDesk = { windows: desk.windows, values };
+  const stored: StoredDesk = { windows: desk.windows, values, partyNames: presentNames() };
   desk.key = storeDesk(presentOwner(), stored).then((key) => {
     desk.isAtRisk = !(key && isWhole);
     return key;
@@ -131,6 +132,7 @@ export async function bringStoredDeskBack(): Promise<void> {
     // Somebody else has logged in, or typed, within these milliseconds.
     if (!isFree()) return void (await returnStoredDesk(key, stored));
     bringStoredBack(stored.values);
+    tellRenamesSince(stored.partyNames);
     openAgain(stored);
   } finally {
     isLooking = false;

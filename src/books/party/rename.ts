@@ -140,6 +140,16 @@ export function watchRenames(): () => void {
   return () => renamesSoFar.slice(length).forEach(renameTold.emit);
 }
 
+/** For forms that wait on the disk, while the program may be off and colleagues go on. */
+export const presentNames = (): ReadonlyMap<string, string> =>
+  new Map(state.clients.map((record) => [record.id, clientNameOf(record)]));
+export function tellRenamesSince(names: ReadonlyMap<string, string>): void {
+  for (const record of state.clients) {
+    const [former, name] = [names.get(record.id), clientNameOf(record)];
+    if (former && name && former !== name) renameTold.emit({ former, name });
+  }
+}
+
 /** Tells every party's new name, also when a colleague has renamed it or merged it with another. */
 export function onPartyRenamed(take: (former: string, name: string) => void): void {
   renameTold.on(({ former, name }) => {
