@@ -640,7 +640,6 @@ test.each([
 
 test.each([
   ['하늘카페 현수막 3만5천', { vendorName: '하늘카페', title: '하늘카페 현수막', amount: 35_000 }],
-  ['현수막 35000', { vendorName: '', title: '현수막', amount: 35_000 }],
   ['화장실 표지판 5만원', { vendorName: '', amount: 50_000 }],
   ['하늘카페 현수막 5만원 배너 3만원', { amount: 80_000 }],
   ['담주 월욜 하늘카페 간판 달기', { date: '2025-03-10', title: '하늘카페 간판 달기', amount: 0 }],

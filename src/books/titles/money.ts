@@ -3,7 +3,7 @@
  * certain and fills in by itself, or the user picks one of the options with a tap. Nothing in between.
  */
 
-import { findAmounts, findFigures } from '../../korean/money/amounts';
+import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
@@ -11,7 +11,7 @@ import { withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isWorkWord } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
-import { isWages, usualVatMode } from '../documents/carry-over';
+import { usualVatMode } from '../documents/carry-over';
 import { getQuoteVatBreakdown } from '../documents/totals';
 import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
@@ -22,14 +22,8 @@ import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { partPaidIn, paymentNotesIn } from './payment-note';
 import { changesContract, isShortened, namesOffer } from './priced-parts';
 import { hasToPay, lacksReceivedSum, tellsOfOpenMoney } from './settled-debt';
-import {
-  LEADING_TAGS,
-  type PricedTitle,
-  parseScheduleSmartTitle,
-  priceToConfirm,
-  saysCalledOff,
-} from './smart-title';
-import { isEarlierDebt, paidFor, seemsSpent } from './spending';
+import { LEADING_TAGS, type PricedTitle, parseScheduleSmartTitle, saysCalledOff } from './smart-title';
+import { paidFor, seemsSpent } from './spending';
 import { clientOfTitle, knownClientIn, namesSeveralClients } from './title-client';
 
 export type MoneyKind =
@@ -61,59 +55,71 @@ export type MoneyReading =
   /** The likeliest first; empty when the text names no sum. */
   | { price?: undefined; options: MoneyOption[] };
 
-const RANGE = /[~∼〜]/g;
 const MOST_SUMS = 4;
 /** "창고 4500" costs no 4,500원. */
 const LEAST_BARE = 9999;
-
-const MONEY_WORD = new RegExp(
-  `추가|${wordsFor('receive', 'transfer', 'means', 'came', 'credit', 'owed', 'rest', 'deposit')}`,
-);
-/** "총공사비 2600으로 증액", "간판 330에서 300으로": what is agreed on. */
-const AGREEMENT =
-  /증액|감액|네고|깎|청구|기성|공사비|합쳐|계약(?!서)|\d(?:에서|\s?(?:→|->))\s?\d|\d으?로\s?(?:해|하|바|올|내)/;
 const UNITS: Record<string, number> = { 백: 1_000_000, 천: 10_000_000, 만: 10_000 };
-const FIGURE = /(?<![\d,.-])([1-9][\d,]*)(?:([백천만])|(?=(?:으?로|에서?)?(?![\d가-힣,.%-]))|(?=[가-힣]))/g;
+/** The 62 of "간판 62" and "간판62", the 1.2백 of "간판 1.2백", but neither 600각 nor P5 */
+const FIGURE =
+  /(?<![\dA-Za-z.,:~∼-])(\d{1,3}(?:,\d{3})+|\d+(?:\.\d)?)(?:([백천만])|(?=(?:으?로|에서?|은|인데)?(?![\d가-힣A-Za-z.%-])|추가))/g;
+/** "간판 3" are three, and "각 2.5" is 25,000원. */
+const LEAST_FIGURE = 5;
+const IS_YEAR = /^(?:19|20)\d\d$/;
 
-/** "간판 3백", "창고 4500 중 1500 입금", "12만우언": money as people write it among themselves, or in a hurry. */
-function figuresIn(text: string): number[] {
+/** Money as people write it among themselves, or in a hurry: without its 만. */
+function figuresIn(typed: string): number[] {
+  // 302, 303호
+  const text = typed.replace(/\d+(?=, ?\d+호)/g, (door) => ' '.repeat(door.length));
   const { days, times } = appointmentIn(text);
   const others = readText(text).spans.filter(({ kind }) => kind !== 'amount');
-  const words = withoutSpans(text, [...others, ...days, ...times]);
-  // "잔금 5 받음"
-  const called = findFigures(text);
-  const isOfMoney = MONEY_WORD.test(text) || AGREEMENT.test(text) || isWages(text);
-  return Array.from(words.matchAll(FIGURE)).flatMap(({ 1: digits = '', 2: unit, index }) => {
+  // "래미안 1203 누수 35"
+  const words = withoutSpans(text, [...others, ...days, ...times]).replace(
+    /(?<=^\S+ )\d{3,4}(?= [가-힣])/,
+    '',
+  );
+  return Array.from(words.matchAll(FIGURE)).flatMap(({ 1: digits = '', 2: unit }) => {
     const value = Number(digits.replaceAll(',', ''));
-    if (unit) return value * UNITS[unit]!;
+    if (digits.includes('.') || unit) return Math.round(value * (UNITS[unit!] ?? 10_000));
     if (value > LEAST_BARE) return value;
-    const isCalled = called.some(({ start, end }) => index >= start && index < end);
-    return isCalled || (isOfMoney && value > 9) ? value * 10_000 : [];
+    return value < LEAST_FIGURE || IS_YEAR.test(digits) ? [] : Math.round(value * 10_000);
   });
 }
 
 /** What the text's money may come to, the likeliest first. */
-function sumsIn(text: string, client: string): number[] {
-  const amounts = findAmounts(text.replace(RANGE, '/')).filter(
+function sumsIn(text: string): number[] {
+  const amounts = findAmounts(text.replace(/[~∼〜]/g, '/')).filter(
     ({ role, value, isBare }) => value > (isBare ? LEAST_BARE : 0) && role !== 'vat',
   );
-  const prices = amounts.filter(({ role }) => role !== 'discount');
   const [count, other] = findQuantities(text);
-  const inAll = (prices[0] ? prices : amounts).map((amount) => {
+  const marked = amounts.flatMap((amount) => {
     const { start, end, per, value } = amount;
-    // "간판 1천5백" is no 1,500원.
-    if (isShortened(text.slice(start, end), amount)) return value * 10_000;
+    // "간판 1천5백" is 15 million, and "장갑 9천" 9,000원.
+    if (isShortened(text.slice(start, end), amount))
+      return value % 1000 ? value * 10_000 : [value, value * 10_000];
     return per && count && !other ? value * count.value : value;
   });
-  const offer = priceToConfirm(text, client)?.value;
+  const each = marked[0] ? marked : figuresIn(text);
+  // 6개소 개소당 45
+  const pieces = Number(/(\d+)\s?(?!일)([가-힣]+)(?=\s.*?(?<![가-힣])\2당)/.exec(text)?.[1] ?? 1);
+  const many = /(?<![가-힣])각\s?\d|\d\s?씩/.test(text) && count && !other ? count.value : pieces;
+  const sums = amounts.some(({ per }) => per) ? each : each.map((sum) => sum * many);
   const totals = amounts.flatMap(({ role, value }) => (role === 'total' ? value : []));
   // "잔금 520만원 중 300만원 입금"
   const part = partPaidIn(text, readText(text).spans)?.part;
-  const all = totals[0] ? [] : [sumOf(inAll, (sum) => sum)];
+  const [first = 0, second = 0, more] = sums;
+  // "100만원 할인 5만", "100만원 네고 95만"
+  const isLowered = LOWERS.test(text) && second < first && more === undefined;
+  const left = !isLowered ? [] : second > first / 2 ? [second] : [first - second];
+  const all = totals[0] || isLowered ? [] : [sumOf(sums, (sum) => sum)];
   const paid = part && !part.isBare ? [part.value] : [];
-  const sums = [...(offer ? [offer] : []), ...paid, ...totals, ...inAll, ...all].filter((sum) => sum > 0);
-  return [...new Set(sums.length ? sums : figuresIn(text))].slice(0, MOST_SUMS);
+  const isOfParts = amounts.length !== 1 && amounts.every(({ role }) => !role) && !NAMES_PART.test(text);
+  return [...new Set([...left, ...paid, ...totals, ...(isOfParts ? all : []), ...sums, ...all])]
+    .filter((sum) => sum > 0)
+    .slice(0, MOST_SUMS);
 }
+/** Of such sums one is a part of the other. */
+const NAMES_PART = new RegExp(`\\d\\S*\\s?중|${wordsFor('deposit', 'interim', 'rest')}`);
+const LOWERS = new RegExp(`${wordsFor('discount')}|할인가|깎|빼|에서|→|->`, 'i');
 
 /** Whose new work it may be. A new name has to look like one: nobody owes money as 옥상방수. */
 function customerIn(text: string, client: string): string {
@@ -126,6 +132,11 @@ function customerIn(text: string, client: string): string {
   return exists || !(isNobody(name) || isWorkWord(name)) ? name : '';
 }
 
+/** "전기이월 120만원", "작년 간판 80만원", "예전 공사 30 못받은거"; but 작년 시안 and 작년 단가 say how. */
+const OF_EARLIER_BOOKS = new RegExp(
+  String.raw`이월|(?:재?작년|지난해|전년도?|\d년\s?전)(?!에?\s?(?:시안|디자인|단가))|(?:옛날|예전|전에|기존).*(?:${wordsFor('owed', 'credit', 'rest')}|못\s?받|남[은음았])|(?<!\S)구\)`,
+);
+
 /** What it may be, the likeliest first. */
 function kindsOf(text: string, party: string): MoneyKind[] {
   const isSpent = seemsSpent(text, party);
@@ -133,7 +144,7 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   const isOfBooks = tellsOfOpenMoney(text, party) || changesContract(text);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [namesOffer(text) ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
-  if (isEarlierDebt(text, party)) return ['carried', ...settled, 'billed'];
+  if (OF_EARLIER_BOOKS.test(text)) return ['carried', ...settled, 'billed'];
   // What a job takes is a cost, whatever its client owes.
   if (isOfBooks && (!isSpent || isSupplier(party))) return [...settled, ...sold, 'spent'];
   return isSpent ? ['spent', ...sold, ...settled] : [...sold, ...settled, 'spent'];
@@ -158,7 +169,7 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const text = title.slice(tags.length);
   const known = client || knownClientIn(text);
   if (saysCalledOff(text) || (isStillToCome(text) && hasToPay(known))) return [];
-  const sums = parse.hasPrice ? [parse.rawSupplySum] : sumsIn(text, client);
+  const sums = parse.hasPrice ? [parse.rawSupplySum] : sumsIn(text);
   if (!sums[0]) {
     const { total, planned } = claimOn(known);
     const isRest = lacksReceivedSum(text, known);

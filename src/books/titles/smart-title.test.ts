@@ -1,8 +1,9 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { anEvent } from '../../../test/fixtures';
+import { anEvent, USERS } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
-import { parseScheduleSmartTitle, priceToConfirm, receivedOf, withoutReceipts } from './smart-title';
+import { readMoney } from './money';
+import { parseScheduleSmartTitle, receivedOf, withoutReceipts } from './smart-title';
 import { offeredClients } from './title-client';
 
 beforeEach(() => {
@@ -725,37 +726,49 @@ test.each([
 });
 
 test.each([
-  ['하늘카페 현수막 35000', '하늘카페 현수막 35000원'],
-  ['현수막 35000 내일', '현수막 35000원 내일'],
+  ['하늘카페 현수막 35000', 'billed 35000'],
+  ['현수막 35000 내일', 'billed 35000'],
   ['현수막 3만원', undefined],
-  ['현관 비번 1004', undefined],
-  ['현수막 900 x 5000', undefined],
-  ['주유비 50000', undefined],
-  ['2시 하늘카페 썬팅 45', '2시 하늘카페 썬팅 45만'],
-  ['하늘카페 현수막 20장 각 2.5 부가세별도', '하늘카페 현수막 20장 각 2.5만 부가세별도'],
-  ['하늘카페 간판 120 계약금 30', '하늘카페 간판 120만 계약금 30'],
-  ['하늘카페 어닝 180 완납', '하늘카페 어닝 180만 완납'],
-  ['하늘카페 2층 원상복구 520에 계약', '하늘카페 2층 원상복구 520만에 계약'],
-  ['하늘카페 401호 방수 70 완료', '하늘카페 401호 방수 70만 완료'],
-  ['하늘카페 타일 600각 완료', undefined],
-  ['하늘카페 간판 150 + 썬팅 40', '하늘카페 간판 150만 + 썬팅 40만'],
-  ['하늘카페 302, 303호 도배 80', '하늘카페 302, 303호 도배 80만'],
-  ['하늘카페 인테리어 공사 3300', '하늘카페 인테리어 공사 3300만원'],
-  ['하늘카페 간판 3', undefined],
-  ['하늘카페 현수막 20장', undefined],
-  ['하늘카페 현수막 2027', undefined],
-  ['하늘카페 간판 100만원 할인 5만', '하늘카페 간판 950,000원'],
-  ['하늘카페 간판 100만원 네고 95만', '하늘카페 간판 950,000원'],
-  ['하늘카페 간판 100만원에서 5만원 깎아줌 완납', '하늘카페 간판 950,000원 완납'],
-  ['하늘카페 간판 100만원 (5만원 DC) 부가세별도', '하늘카페 간판 950,000원 부가세별도'],
-  ['하늘카페 현수막 3장 각 5만원 할인 1만원', undefined],
-  ['하늘카페 간판 100만원 5만원 공제', '하늘카페 간판 950,000원'],
-  ['하늘카페 간판 100만원 할인가 95만원', '하늘카페 간판 950,000원'],
-  ['하늘카페 간판 100만원 할인해서 95만원', '하늘카페 간판 950,000원'],
-  ['하늘카페 간판 100만원에서 95만원으로 해드림', '하늘카페 간판 950,000원'],
-  ['하늘카페 간판 100만원 → 95만원 부가세별도', '하늘카페 간판 950,000원 부가세별도'],
-])('the figure in "%s" becomes a price only when the user says so: %s', (title, marked) => {
-  expect(priceToConfirm(title)?.title).toBe(marked);
+  ['현관 비번 1004', ''],
+  ['현수막 900 x 5000', ''],
+  ['주유비 50000', 'spent 50000'],
+  ['2시 하늘카페 썬팅 45', 'billed 450000'],
+  ['하늘카페 현수막 20장 각 2.5 부가세별도', 'billed 550000'],
+  ['하늘카페 간판 120 계약금 30', 'billed 1200000'],
+  ['하늘카페 어닝 180 완납', 'paid 1800000'],
+  ['하늘카페 2층 원상복구 520에 계약', 'billed 5200000'],
+  ['하늘카페 401호 방수 70 완료', 'billed 700000'],
+  ['하늘카페 타일 600각 완료', ''],
+  ['하늘카페 간판 150 + 썬팅 40', 'billed 1900000'],
+  ['하늘카페 302, 303호 도배 80', 'billed 800000'],
+  ['하늘카페 인테리어 공사 3300', 'billed 33000000'],
+  ['하늘카페 간판 3', ''],
+  ['하늘카페 현수막 20장', ''],
+  ['하늘카페 현수막 2027', ''],
+  ['하늘카페 간판 100만원 할인 5만', 'billed 950000'],
+  ['하늘카페 간판 100만원 네고 95만', 'billed 950000'],
+  ['하늘카페 간판 100만원에서 5만원 깎아줌 완납', 'billed 950000'],
+  ['하늘카페 간판 100만원 (5만원 DC) 부가세별도', 'billed 1045000'],
+  ['하늘카페 현수막 3장 각 5만원 할인 1만원', 'billed 140000'],
+  ['하늘카페 간판 100만원 5만원 공제', 'billed 950000'],
+  ['하늘카페 간판 100만원 할인가 95만원', 'billed 950000'],
+  ['하늘카페 간판 100만원 할인해서 95만원', 'billed 950000'],
+  ['하늘카페 간판 100만원에서 95만원으로 해드림', 'billed 950000'],
+  ['하늘카페 간판 100만원 → 95만원 부가세별도', 'billed 1045000'],
+  ['하늘카페 간판62', 'billed 620000'],
+  ['하늘카페 간판 1.2백', 'billed 1200000'],
+  ['하늘카페 표지판 6개소 개소당 45', 'billed 2700000'],
+  ['하늘카페 도배 42 문짝 교체 18', 'billed 600000'],
+  ['하늘카페 작년꺼 15 못받음', 'carried 150000'],
+])('what the figures in "%s" come to, the user says with a tap, most likely: %s', (title, likeliest) => {
+  state.currentUser = USERS.admin;
+  const { options } = readMoney(title);
+  expect(
+    options
+      ?.slice(0, 1)
+      .map(({ kind, sum }) => `${kind} ${sum}`)
+      .join(),
+  ).toBe(likeliest);
 });
 
 const MONEY_SAID = {

@@ -2,7 +2,7 @@ import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { type CodeKind, findCodes } from '../../korean/codes';
-import { type Amount, DEPOSIT, findAmounts, hasSum } from '../../korean/money/amounts';
+import { type Amount, DEPOSIT } from '../../korean/money/amounts';
 import { PRICE_PART, withoutBreakdown } from '../../korean/money/breakdowns';
 import { withoutSums } from '../../korean/money/hidden-sums';
 import { type Found, readText } from '../../korean/read';
@@ -17,7 +17,6 @@ import type { Whose } from '../party/whose';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/ledger/details';
 import { appointmentIn } from './appointment';
-import { withDiscount } from './discount';
 import { clientBehind, isWorkAtHome, withoutIntroduction } from './new-client';
 import { ownCostsIn } from './own-costs';
 import { HAS_SENT, isSpentByFirm, type TitleOfSum } from './own-spending';
@@ -443,58 +442,4 @@ export function withoutReceipts(title: string): string {
   }));
   const words = wordsLeft(title, [...notes, ...deposits, ...left]).replace(DEPOSIT_CAME, ' ');
   return words === title ? title : tidy(words) || title;
-}
-
-export interface PriceOffer {
-  value: number;
-  /** The figure as it stands in the title, when it is no sum by itself. */
-  typed?: string;
-  /** The price that the title names besides, of which the value is what remains. */
-  before?: number;
-  /** The title with the 원 that makes the figure a price. */
-  title: string;
-}
-
-/** "썬팅 45", "20장 각 2.5 부가세별도", "간판 120 계약금 30", "어닝 180 완납", "원상복구 520에 계약", "방수 70 완료" */
-const WITHOUT_UNIT = new RegExp(
-  String.raw`(?:(?<=[가-힣] )(?!(?:19|20)\d\d)[1-9]\d{1,2}|(?<=(?:각|당|단가) ?)[1-9]\d{0,2}(?:\.\d)?)(?=[\s/,]*(?:$|\(?(?:부가세|부별|세금|vat)|${wordsFor('receiveAll')}|현금|카드|외상|${DEPOSIT}|에?\s?(?:계약|확정|진행|완료|마무리|[하받]기로)))`,
-  'i',
-);
-
-/** The 150 of "간판 150 + 썬팅 40" */
-const BESIDE_ANOTHER = /(?<=[가-힣] )(?!(?:19|20)\d\d)[1-9]\d{1,2}(?=\s*[,+/]\s*[가-힣])/g;
-
-/** As people write it among themselves, a price has neither 만 nor 원. */
-function priceWithoutUnit(title: string, client: string): PriceOffer | undefined {
-  const [typed] = WITHOUT_UNIT.exec(title) ?? [];
-  if (!typed || !hasProduct(title) || hasSum(title)) return undefined;
-  const marked = title.replace(WITHOUT_UNIT, '$&만').replace(BESIDE_ANOTHER, '$&만');
-  const parse = parseScheduleSmartTitle(marked, client);
-  const said = [...(title.match(BESIDE_ANOTHER) ?? []), typed].join(' + ');
-  return parse.hasPrice ? { value: parse.rawSupplySum, typed: said, title: marked } : undefined;
-}
-
-/** "간판 95만원 (5만 할인)" may name what is left of the price, or what it was. */
-function priceAfterDiscount(title: string, client: string): PriceOffer | undefined {
-  const offer = withDiscount(title);
-  return offer && parseScheduleSmartTitle(offer.title, client).hasPrice ? offer : undefined;
-}
-
-/** "사무실 인테리어 3300" costs no 3,300원. */
-const IS_BUILDING = /인테리어|리모델링|올수리|공사|[신증개]축|계약(?!금)/;
-
-/** A figure that may be the price, though nothing marks it as money: "현수막 35000". Only the user can say so. */
-export function priceToConfirm(title: string, client = ''): PriceOffer | undefined {
-  if (parseScheduleSmartTitle(title, client).hasPrice) return undefined;
-  const [bare, ...others] = findAmounts(title).filter(({ isBare }) => isBare);
-  if (!bare) return priceWithoutUnit(title, client) ?? priceAfterDiscount(title, client);
-  const digits = /\d+/.exec(title.slice(bare.start));
-  if (!digits || others.length || !hasProduct(title)) return undefined;
-  const end = bare.start + digits.index + digits[0].length;
-  const isInTenThousands = bare.value >= 1000 && bare.value < 10_000 && IS_BUILDING.test(title);
-  const marked = `${title.slice(0, end)}${isInTenThousands ? '만원' : '원'}${title.slice(end)}`;
-  if (!parseScheduleSmartTitle(marked, client).hasPrice) return undefined;
-  return isInTenThousands
-    ? { value: bare.value * 10_000, typed: digits[0], title: marked }
-    : { value: bare.value, title: marked };
 }

@@ -1,7 +1,8 @@
 /** "하늘카페 현수막 3만원", "담주 월욜 간판 달기": no order, but a job as its title would name it. */
 
+import { withDiscount } from '../../../books/titles/discount';
 import { hasProduct } from '../../../books/titles/priced-parts';
-import { parseScheduleSmartTitle, priceToConfirm } from '../../../books/titles/smart-title';
+import { parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import type { VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { ParsedIntent } from '../../intent';
@@ -85,13 +86,14 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   if (isTold || !hasGoods) return undefined;
   // Without anybody or anything that the firm sells, it may be a cost: 장갑 5만원.
   if (!reading.party.name && (!hasProduct(title) || HIRED_FOR.test(reading.text))) return undefined;
-  if (parseScheduleSmartTitle(title, reading.party.name).hasPrice) return newEventOf(reading);
-  // 현수막 35000: the card shows how it was read.
-  const offer = priceToConfirm(reading.text, reading.party.name);
-  const job = offer && newEventOf(readSentence(offer.title, reading));
+  const hasPrice = (text: string) => parseScheduleSmartTitle(text, reading.party.name).hasPrice;
+  if (hasPrice(title)) return newEventOf(reading);
   // 메뉴판 44만원에서 40만원으로 해주기로 함: the job may stand in the books with its first price.
-  if (!offer?.before || job?.action !== 'create_event') return job;
-  return { ...job, params: { ...job.params, priceBefore: offer.before } };
+  const lowered = withDiscount(reading.text);
+  const job = lowered && hasPrice(lowered.title) && newEventOf(readSentence(lowered.title, reading));
+  return job && job.action === 'create_event'
+    ? { ...job, params: { ...job.params, priceBefore: lowered.before } }
+    : undefined;
 }
 
 /** 간판 달러 가는데 사다리차 15만원: what the firm hires is no sale, unless it names who pays. */
