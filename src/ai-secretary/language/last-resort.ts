@@ -52,6 +52,8 @@ export function readWithoutModel(reading: Reading): ParsedIntent | undefined {
     readMovedMoney(reading) ??
     readTitledJob(reading) ??
     openStudioInstead(reading) ??
+    // 하늘카페 간판 62, and no post-it
+    (reading.facts.amounts.length ? undefined : readNote(reading)) ??
     readLastResort(reading);
   return found ? asNoted(reading, found) : readNote(reading);
 }

@@ -50,11 +50,8 @@ function mayBeMoney(reading: Reading): boolean {
   const [sum, ...others] = amounts;
   return (
     seesMoney !== false &&
-    sum !== undefined &&
-    !others.length &&
-    sum.value > 0 &&
-    !sum.per &&
-    sum.role !== 'discount' &&
+    // 하늘카페 간판 62
+    (sum ? !others.length && sum.value > 0 && !sum.per && sum.role !== 'discount' : isNote(reading)) &&
     days.every(({ from, to }) => from === to && to <= today) &&
     !isAsking(reading) &&
     !OTHER_SENSES.some((sense) => senses.has(sense)) &&
