@@ -6,10 +6,6 @@ import { sumOf } from '../rules/amounts';
 
 const COST = `(?<![가-힣])${wordsFor('materialCost', 'labour', 'outsourcedCost', 'service')}`;
 const LABEL = new RegExp(`${COST}[는은]?\\s*[:：]?\\s*$`);
-/** "하늘카페 목수 인건비 30만원 현금": it may be what the firm has paid for that job, or what the client pays for it. */
-export const namesCost = (title: string) =>
-  new RegExp(`${COST}(?![가-힣])|(?<![가-힣])부?(?:자재|재료)(?=\\s*\\d)`).test(title);
-
 const isPrice = ({ role, isBare }: Amount) => !isBare && (role === undefined || role === 'total');
 
 /** Nothing when the title names no other price: of "목공 인건비 80만원" that is what was sold. */

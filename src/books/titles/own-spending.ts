@@ -102,9 +102,6 @@ function isLabour({ work, behind }: TitleOfSum): boolean {
     )
   );
 }
-/** Whether the words name something or somebody that the firm pays for a job, and may charge for as well. */
-export const namesJobCost = (words: string) =>
-  words.split(' ').some((word) => isJobCost(word) || isStuff(word) || isWorker(word) || HIRED.test(word));
 /** The client has a contract that is still open: work of several days, or one that is paid in parts. */
 const isUnderContract = (client: string) =>
   getPartyLedger(resolveParty(client).name, true).some(

@@ -4,13 +4,10 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { findAmounts, hasSum } from '../../korean/money/amounts';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
-import { isTrade } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import type { Claim } from '../rules/claims/claims';
 import { claimOn } from '../rules/ledger/ledgers';
-import { namesCost } from './own-costs';
-import { namesJobCost } from './own-spending';
 import { paymentNotesIn } from './payment-note';
 import { namesGoods } from './priced-parts';
 import { withoutNames } from './title-client';
@@ -38,15 +35,6 @@ export function hasToPay(client: string): boolean {
   const { balance, planned } = claimOn(client);
   return balance > 0 || planned > 0;
 }
-
-const TELLS_OF_CLIENT = new RegExp(`받|들어|대금|입금|${wordsFor('came', 'rest', 'credit')}`);
-/** "하늘카페 목수 2품 56만원 송금": of whom or what a job takes, the firm may have paid it. */
-export const mayBePaidByUs = (title: string) =>
-  !TELLS_OF_CLIENT.test(title) &&
-  (namesCost(title) ||
-    withoutNames(wordsLeft(title, findAmounts(title)))
-      .split(/\s+/)
-      .some((word) => namesJobCost(word) || isTrade(word)));
 
 /** "김사장 잔금 받음", "최영수 썬팅값 들어옴": only money is called so, where "시안 받음" tells of none. */
 const REST_HAS_COME = new RegExp(
