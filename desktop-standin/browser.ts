@@ -19,14 +19,18 @@ export interface Browser {
   events: EventEmitter;
 }
 
-export function findChromium(): string {
+/** Where nobody looks at the browser's own window, the build without one serves: it starts pages in half the time. */
+export function findChromium(isHeadless = true): string {
   const folders = (process.env['PATH'] ?? '').split(path.delimiter);
-  const found = places
+  const found = [...(isHeadless ? places.headless : []), ...places.complete]
     .flatMap((name) => (path.isAbsolute(name) ? [name] : folders.map((folder) => path.join(folder, name))))
     .find((file) => fs.existsSync(file));
   if (!found) throw new Error('No Chromium found. Install Chromium or Google Chrome.');
   return found;
 }
+
+/** The build without a window would fit letters to whole pixels, which the complete browser doesn't. */
+export const LETTERS_AS_ON_SCREEN = '--font-render-hinting=none';
 
 /** Parts of Chromium's own tool bar, which cost every window a renderer process that nobody sees. */
 export const TOOLBAR_FEATURES =
@@ -57,7 +61,10 @@ function chromiumArguments(profile: string): string[] {
   delete own['no-sandbox'];
   delete own['disable-gpu-sandbox'];
   if (process.getuid?.() === 0) own['no-sandbox'] = '';
-  return Object.entries(own).map(([name, value]) => (value ? `--${name}=${value}` : `--${name}`));
+  return [
+    LETTERS_AS_ON_SCREEN,
+    ...Object.entries(own).map(([name, value]) => (value ? `--${name}=${value}` : `--${name}`)),
+  ];
 }
 
 /** A browser whose program was killed may still be writing: the folder is free when it has ended. */
@@ -132,7 +139,7 @@ async function start(): Promise<Browser> {
   const profile = app.getPath('sessionData');
   fs.mkdirSync(profile, { recursive: true });
   await freeProfile(profile);
-  const child = spawn(findChromium(), chromiumArguments(profile), {
+  const child = spawn(findChromium(!hasScreen()), chromiumArguments(profile), {
     // In a group of its own: Ctrl+C reaches the program, which then closes its windows itself.
     detached: true,
     stdio: ['ignore', 'ignore', process.env['DESKTOP_STANDIN_LOG'] ? 'inherit' : 'ignore', 'pipe', 'pipe'],

@@ -64,7 +64,7 @@ async function openOnScreen({ x, y, width, height }: Electron.Rectangle): Promis
   const place = [`--window-position=${x},${y}`, `--window-size=${width},${height}`];
   const sandbox = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
   const profile = `--user-data-dir=${app.getPath('sessionData')}`;
-  spawn(findChromium(), [profile, ...sandbox, `--app=${url}`, ...place], { stdio: 'ignore' });
+  spawn(findChromium(false), [profile, ...sandbox, `--app=${url}`, ...place], { stdio: 'ignore' });
   for (let waited = 0; waited < 20_000; waited += 10) {
     const target = [...unclaimed.values()].find((each) => each.url === url);
     if (target) return target.targetId;

@@ -40,18 +40,25 @@ export function installPackages() {
 
 const FONTS = ['fonts-noto-cjk', 'fonts-noto-color-emoji'];
 
-function hasChromium() {
+const browsers = readJson('desktop-standin/chromium.json');
+function isInstalled(names) {
   const folders = (process.env.PATH ?? '').split(path.delimiter);
-  return readJson('desktop-standin/chromium.json').some((name) =>
+  return names.some((name) =>
     path.isAbsolute(name)
       ? fs.existsSync(name)
       : folders.some((folder) => fs.existsSync(path.join(folder, name))),
   );
 }
 
+function installWithApt(names) {
+  console.log(`Installing ${names.join(', ')} …`);
+  run('apt-get', ['update']);
+  return run('apt-get', ['install', '-y', '--no-install-recommends', ...names]);
+}
+
 export function installBrowser() {
   const isDebian = fs.existsSync('/etc/debian_version');
-  const missing = hasChromium() ? [] : ['chromium'];
+  const missing = isInstalled(browsers.complete) ? [] : ['chromium'];
   if (isDebian) missing.push(...FONTS.filter((name) => !fs.existsSync(`/var/lib/dpkg/info/${name}.list`)));
   if (!missing.length) return;
 
@@ -63,8 +70,13 @@ export function installBrowser() {
     console.log(`Please install what is missing: sudo apt-get install ${missing.join(' ')}`);
     return;
   }
-  console.log(`Installing ${missing.join(', ')} …`);
-  run('apt-get', ['update']);
-  const { isDone, said } = run('apt-get', ['install', '-y', '--no-install-recommends', ...missing]);
+  const { isDone, said } = installWithApt(missing);
   if (!isDone) throw new Error(`${missing.join(', ')} could not be installed.\n${said}`);
+}
+
+/** The tests run in the complete browser too, only slower. */
+export function installHeadlessBrowser() {
+  const canInstall = fs.existsSync('/etc/debian_version') && process.getuid() === 0;
+  if (!canInstall || isInstalled(browsers.headless)) return;
+  if (!installWithApt(browsers.headless).isDone) console.log('There is none: the tests will take longer.');
 }

@@ -8,7 +8,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { importsOf } from './layers.mjs';
-import { installBrowser, installPackages } from './setup.mjs';
+import { installBrowser, installHeadlessBrowser, installPackages } from './setup.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 const run = (...args) =>
@@ -51,7 +51,10 @@ const filters = isFastOnly
 if (isFastOnly && !filters.length) throw new Error('No test file that runs in Node alone has this word');
 
 installPackages();
-if (!isFastOnly) installBrowser();
+if (!isFastOnly) {
+  installBrowser();
+  installHeadlessBrowser();
+}
 
 const isClean = filters.length > 0 || run('scripts/check.mjs');
 if (!isFastOnly && !run('scripts/build.mjs')) process.exit(1);

@@ -6,7 +6,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { findChromium } from '../desktop-standin/browser';
+import { findChromium, LETTERS_AS_ON_SCREEN } from '../desktop-standin/browser';
 import bundleStandin, { STANDIN } from '../desktop-standin/bundle.mjs';
 import type { Control } from '../desktop-standin/control';
 import { addOpenPage } from './open-pages';
@@ -136,7 +136,10 @@ export async function startProgram(options: ProgramOptions = {}) {
       ...(options.args ?? []),
     ],
     // With an empty DISPLAY the program runs as on any PC, and its windows stay out of sight.
-    { stdio: ['ignore', 'pipe', 'pipe', 'ipc'], env: { ...process.env, DISPLAY: '', ...options.env } },
+    {
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+      env: { ...process.env, DISPLAY: '', DESKTOP_STANDIN_LOG: '1', ...options.env },
+    },
   );
   for (const stream of [child.stdout!, child.stderr!]) stream.on('data', (text) => (log += text));
   const hasEnded = () => child.exitCode !== null || child.signalCode !== null;
@@ -150,27 +153,43 @@ export async function startProgram(options: ProgramOptions = {}) {
   };
   leftovers.add(end);
 
-  const port = await until('the browser', () => {
-    if (hasEnded()) throw new Error(`The program ended at its start:\n${log}`);
-    return fs.existsSync(portFile) && fs.readFileSync(portFile, 'utf8').split('\n')[0];
+  // A browser ends with its program. Its number may soon be that of another test's.
+  child.on('exit', () => leftovers.delete(end));
+
+  const connect = async () => {
+    const port = await until('the browser', () => {
+      if (hasEnded()) throw new Error('The program ended at its start');
+      return fs.existsSync(portFile) && fs.readFileSync(portFile, 'utf8').split('\n')[0];
+    });
+    const browser: Browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    for (const context of browser.contexts()) {
+      context.setDefaultTimeout(PATIENCE);
+      await recordToasts(context);
+    }
+    const pages = () => browser.contexts().flatMap((context) => context.pages());
+    const waitForWindow = (urlPart: string): Promise<Page> =>
+      until(`a window with "${urlPart}"`, () => pages().find((page) => page.url().includes(urlPart)));
+    const page = await waitForWindow('src/index.html');
+    // The first start of a build prints the manual, in a window that no test expects.
+    ({ browserPid } = await until('the calendar alone', async () => {
+      const records = await standin.records();
+      return records.windows.length === 1 ? records : undefined;
+    }));
+    addOpenPage(page);
+    await page.emulateMedia({ reducedMotion: 'reduce' });
+    await recordToastsOn(page);
+    await pageIsReady(page);
+    return { page, pages, waitForWindow };
+  };
+  const { page, pages, waitForWindow } = await connect().catch(async (cause) => {
+    // What has happened to it may be on its way.
+    await Promise.race([ended, pause(1000)]);
+    const state = hasEnded() ? `ended (${child.exitCode ?? child.signalCode})` : 'runs';
+    end();
+    throw new Error(`${cause.message}\nThe program ${state} and has printed:\n${log}`, {
+      cause,
+    });
   });
-  const browser: Browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  for (const context of browser.contexts()) {
-    context.setDefaultTimeout(PATIENCE);
-    await recordToasts(context);
-  }
-  const pages = () => browser.contexts().flatMap((context) => context.pages());
-  const waitForWindow = (urlPart: string): Promise<Page> =>
-    until(`a window with "${urlPart}"`, () => pages().find((page) => page.url().includes(urlPart)));
-  const page = await waitForWindow('src/index.html');
-  // The first start of a build prints the manual, in a window that no test expects.
-  ({ browserPid } = await until('the calendar alone', async () => {
-    const records = await standin.records();
-    return records.windows.length === 1 ? records : undefined;
-  }));
-  addOpenPage(page);
-  await recordToastsOn(page);
-  await pageIsReady(page);
 
   return {
     page,
@@ -204,7 +223,7 @@ export async function startProgram(options: ProgramOptions = {}) {
 export async function openPhone(url: string): Promise<Page> {
   const browser = await chromium.launch({
     executablePath: findChromium(),
-    args: ['--no-sandbox', LOCAL_ONLY],
+    args: ['--no-sandbox', LETTERS_AS_ON_SCREEN, LOCAL_ONLY],
   });
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
@@ -212,6 +231,7 @@ export async function openPhone(url: string): Promise<Page> {
     isMobile: true,
     hasTouch: true,
     locale: 'ko-KR',
+    reducedMotion: 'reduce',
   });
   context.setDefaultTimeout(PATIENCE);
   await recordToasts(context);
