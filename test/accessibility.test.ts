@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import { createRequire } from 'node:module';
-import type { AxeResults } from 'axe-core';
+import type Axe from 'axe-core';
 import { expect, test } from 'vitest';
 import { demoFirm } from './demo-firm';
 import { openPage } from './page';
@@ -23,7 +23,8 @@ test.each([{ theme: 'frost' }, { theme: 'midnight' }])(
           if (animation.effect?.getComputedTiming().iterations === 1) animation.finish();
       });
       const { violations } = await page.evaluate(() =>
-        (window as unknown as { axe: { run(): Promise<AxeResults> } }).axe.run(),
+        // Describing the thousands of nodes that pass would take most of the time.
+        (window as unknown as { axe: typeof Axe }).axe.run({ resultTypes: ['violations'] }),
       );
       const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
       if (serious.length)
