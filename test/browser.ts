@@ -4,8 +4,8 @@ import fs from 'node:fs';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
-import { type BrowserContext, chromium } from 'playwright-core';
-import { findChromium, TOOLBAR_FEATURES } from '../desktop-standin/browser';
+import { type Browser, type BrowserContext, type BrowserContextOptions, chromium } from 'playwright-core';
+import { findChromium, LETTERS_AS_ON_SCREEN, TOOLBAR_FEATURES } from '../desktop-standin/browser';
 import type { Role, StoreLists } from '../src/core/types';
 import { TODAY, USERS, WORKSPACE } from './fixtures';
 import { addOpenPage } from './open-pages';
@@ -30,6 +30,15 @@ export interface PageOptions extends Partial<StoreLists> {
   search?: string;
   /** Runs before the page loads: routes, init scripts, permissions. */
   setUp?: (context: BrowserContext) => Promise<unknown>;
+}
+
+/**
+ * How Playwright's own runner can hand a context from test to test: everything in it is cleared, but its renderer
+ * keeps the compiled script, so that the next page takes half the time. There is one such context in a browser.
+ */
+interface ReusingBrowser extends Browser {
+  _newContextForReuse(options: BrowserContextOptions): Promise<BrowserContext>;
+  _disconnectFromReusedContext(reason: string): Promise<void>;
 }
 
 const appDir = path.resolve(import.meta.dirname, '..', process.env['PROGRAM_DIR'] ?? 'build');
@@ -61,6 +70,7 @@ async function start() {
     executablePath: findChromium(),
     ignoreDefaultArgs: withoutArgs,
     args: [
+      LETTERS_AS_ON_SCREEN,
       '--host-resolver-rules=MAP phone.test 127.0.0.1, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
       // This list replaces Playwright's own, so it repeats what the tests need of that.
       `--disable-features=${TOOLBAR_FEATURES},HttpsUpgrades,HttpsFirstBalancedModeAutoEnable,PaintHolding,AvoidUnnecessaryBeforeUnloadCheckSync,MediaRouter,OptimizationHints`,
@@ -70,6 +80,7 @@ async function start() {
 }
 
 let shared: ReturnType<typeof start> | undefined;
+let isReusedOpen = false;
 
 export async function closeBrowser(): Promise<void> {
   const running = await shared;
@@ -78,8 +89,11 @@ export async function closeBrowser(): Promise<void> {
   running?.server.close();
 }
 
-/** Opens the page in a fresh context. `errors` collects uncaught errors and those that the page logs. */
-export async function launchPage(options: PageOptions = {}) {
+/**
+ * Opens the page in a context of its own. `errors` collects uncaught errors and those that the page logs.
+ * A test's page has no animations to wait for, and may get the context of the page before it.
+ */
+export async function launchPage(options: PageOptions = {}, isTest = false) {
   const { role = 'admin', now = `${TODAY}T07:00:00+09:00`, phone = false, search = '' } = options;
   const { users = Object.values(USERS), events = [], memos, clients, emailLogs, auditLogs } = options;
   shared ??= start();
@@ -96,20 +110,27 @@ export async function launchPage(options: PageOptions = {}) {
     [`zodaz_calendar_db_${WORKSPACE}`]: JSON.stringify({ saveCount: 1, workspaceId: WORKSPACE, ...lists }),
     ...options.storage,
   };
-  const context = await browser.newContext({
+  const contextOptions: BrowserContextOptions = {
     viewport: options.viewport ?? (phone ? { width: 390, height: 844 } : { width: 1180, height: 820 }),
     isMobile: phone,
     hasTouch: phone,
     serviceWorkers: options.serviceWorker ? 'allow' : 'block',
     locale: 'ko-KR',
     timezoneId: 'Asia/Seoul',
-  });
+    reducedMotion: isTest ? 'reduce' : 'no-preference',
+  };
+  const reusing = browser as ReusingBrowser;
+  const isReused = isTest && !isReusedOpen && !options.setUp && !options.serviceWorker;
+  if (isReused) isReusedOpen = true;
+  const context = await (isReused
+    ? reusing._newContextForReuse(contextOptions)
+    : browser.newContext(contextOptions));
   context.setDefaultTimeout(PATIENCE);
   if (now !== 'real') await context.clock.install({ time: new Date(now) });
   await recordToasts(context);
   await options.setUp?.(context);
 
-  const page = await context.newPage();
+  const page = context.pages()[0] ?? (await context.newPage());
   addOpenPage(page);
   // Playwright's `storageState` writes from another tab, whose entries may arrive after this one has read them.
   await page.goto(origin + BLANK);
@@ -133,5 +154,10 @@ export async function launchPage(options: PageOptions = {}) {
       await commands['saveStoreLocally']!(true);
     }, eventsJson);
   }
-  return { page, errors };
+  const close = async () => {
+    if (!isReused) return context.close();
+    await reusing._disconnectFromReusedContext('The test has ended');
+    isReusedOpen = false;
+  };
+  return { page, errors, close };
 }

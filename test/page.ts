@@ -10,10 +10,10 @@ const errorsOf = new WeakMap<Page, string[]>();
 
 /** Call it inside a test. The page is closed when the test ends, and any error on it fails the test. */
 export async function openPage(options?: PageOptions): Promise<Page> {
-  const { page, errors } = await launchPage(options);
+  const { page, errors, close } = await launchPage(options, true);
   errorsOf.set(page, errors);
   onTestFinished(async () => {
-    await page.context().close();
+    await close();
     expect(errors, 'errors on the page').toEqual([]);
   });
   return page;
