@@ -24,7 +24,7 @@ import { changesContract, isShortened, namesOffer } from './priced-parts';
 import { hasToPay, lacksReceivedSum, tellsOfOpenMoney } from './settled-debt';
 import { LEADING_TAGS, type PricedTitle, parseScheduleSmartTitle, saysCalledOff } from './smart-title';
 import { paidFor, seemsSpent } from './spending';
-import { clientOfTitle, knownClientIn, namesSeveralClients } from './title-client';
+import { clientOfTitle, knownClientIn, namesSeveralClients, proposedClientsIn } from './title-client';
 
 export type MoneyKind =
   /** New work, which the client owes. */
@@ -200,9 +200,16 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
 
 const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlannedJob(parse);
 
+/** "정우 현수막 50만 일부입금", "타일 자재 종로 19만": whom a word may be short for may owe that, or have sold it. */
+const mayBeOfKnown = (title: string, { vendorName }: PricedTitle) =>
+  proposedClientsIn(title).some(({ name }) => {
+    const parse = name !== vendorName && parseScheduleSmartTitle(title, name);
+    return parse && (!parse.hasPrice || isOfJobInBooks(parse));
+  });
+
 /** `isNewWork`: whatever is open for that client, this is a job of its own. */
 export function readMoney(title: string, client = '', isNewWork = false): MoneyReading {
   const parse = parseScheduleSmartTitle(title, client);
-  const isCertain = parse.hasPrice && (isNewWork || !isOfJobInBooks(parse));
+  const isCertain = parse.hasPrice && (isNewWork || !(isOfJobInBooks(parse) || mayBeOfKnown(title, parse)));
   return isCertain ? { price: parse } : { options: moneyOptions(title, client) };
 }

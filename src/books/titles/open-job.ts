@@ -2,6 +2,7 @@
 
 import type { QuoteItem, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { compactName } from '../../core/values/text';
 import { isPlace } from '../../korean/trade-words';
 import { isWordFor } from '../../korean/vocabulary';
 import { getQuoteVatBreakdown } from '../documents/totals';
@@ -13,7 +14,11 @@ import type { PricedTitle } from './smart-title';
 
 /** "간판" and "욕실공사" may mean the open 돌출간판 and 욕실 리모델링, "간판 시트" is more than that. */
 const mayBeSameWork = (name: string, open: string) =>
-  name.split(' ').every((word) => open.includes(word.replace(/(?:공사|시공|설치|작업|[비값])$/, '')));
+  name
+    .split(' ')
+    .every((word) =>
+      compactName(open).includes(compactName(word.replace(/(?:공사|시공|설치|작업|[비값])$/, ''))),
+    );
 
 /** "간판 150만원 설치" is the visit for the 간판 that was sold for as much. */
 const isVisitFor = (name: string, open: string) =>

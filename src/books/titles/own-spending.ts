@@ -11,10 +11,8 @@ import {
   isStock,
   isSupply,
   isSupplyShop,
-  isTrade,
   isTradesmanAlone,
   isWorker,
-  isWorkWord,
   PERSON,
 } from '../../korean/trade-words';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
@@ -23,7 +21,7 @@ import { resolveParty } from '../party/vendors';
 import { lastDayOfWork } from '../recurrence';
 import { getPartyLedger } from '../rules/ledger/ledgers';
 import { APARTMENTS, DWELLING, isOffice, soundsLikeCustomer } from './new-client';
-import { countsGoods, hasProduct, INSTALLS, namesGoods } from './priced-parts';
+import { hasProduct, INSTALLS, namesGoods } from './priced-parts';
 import { withoutClient } from './title-client';
 
 export interface TitleOfSum {
@@ -93,13 +91,8 @@ function isLabour({ work, behind }: TitleOfSum): boolean {
   // "도배 120만원 김반장" says who is sent there.
   const words = (behind && work.endsWith(behind) ? work.slice(0, -behind.length) : work).trim().split(' ');
   const namesHire = HIRED.test(work);
-  const isTradesman = (word: string) =>
-    isWorker(word) || HIRED_PERSON.test(word) || (namesHire && /^[가-힣]씨$/.test(word));
-  return (
-    words.some(isTradesman) &&
-    words.every(
-      (word) => isTradesman(word) || isTrade(word) || !(isProductOrSpecWord(word) || isWorkWord(word)),
-    )
+  return words.some(
+    (word) => isWorker(word) || HIRED_PERSON.test(word) || (namesHire && /^[가-힣]씨$/.test(word)),
   );
 }
 /** The client has a contract that is still open: work of several days, or one that is paid in parts. */
@@ -203,7 +196,7 @@ const COUNTS_DAYS_WORK = /(?:\d|(?<![가-힣])[한두세네반])\s?(?:품|공수
 const PROCESSED = /(?:재단|가공|절곡|도금|커팅|컷팅)비(?![가-힣])/;
 
 const IS_GIVEN_AWAY = new RegExp(
-  String.raw`(?<![가-힣])(?:${wordsFor('outsourced', 'outsourcedCost')}(?![가-힣])|${wordsFor('outsourced')}\s?(?:[줌줬준]|맡[김겼긴]))`,
+  String.raw`(?<![가-힣])(?:${wordsFor('outsourced', 'outsourcedCost')}(?![가-힣])|${wordsFor('outsourced')}\s?[줌줬준]|맡[김겼긴])`,
 );
 
 /** What gives such a title away, whoever it is for. */
@@ -280,8 +273,7 @@ const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
   // "다온상사 50만원" names a customer, "컴퓨터 120만원" what was bought.
   ({ client, goods }) => client !== '' && !goods && !soundsLikeCustomer(client),
   // "톨게이트 주차 1만원", "사무실 인터넷 3만원": no work of the trade.
-  ({ client, work, words }) =>
-    !isCustomer(client) && work !== '' && !namesGoods(work) && !countsGoods(words) && !isDoneUp(client, work),
+  ({ client, work }) => !isCustomer(client) && work !== '' && !namesGoods(work) && !isDoneUp(client, work),
 ];
 
 export function isSpentByFirm(title: TitleOfSum): boolean {

@@ -16,6 +16,7 @@ const TAIL = '(?:금액|가격|견적|단가|조건|됩니다|돼요|되요|됨|
 
 /** A wording holds where it ends a word; the first in the list goes before the others. */
 const WORDINGS: [VatMode, string][] = [
+  ['inclusive', String.raw`(?:${SAID}별도?|[부세]별)\s?아(?:님|니\S*)`],
   [
     'exclusive',
     `${SAID}${oneOf('별도 별도가 별 별도로 따로 미포함 미포함가 불포함 제외 제외하고 제외한 비포함 추가 별개 더해 더해서 얹어서 빼고 뺀 붙음 붙어요 붙습니다')}${TAIL}`,
