@@ -74,7 +74,7 @@ function figuresIn(typed: string): number[] {
   const others = readText(text).spans.filter(({ kind }) => kind !== 'amount');
   // "래미안 1203 누수 35"
   const words = withoutSpans(text, [...others, ...days, ...times]).replace(
-    /(?<=^\S+ )\d{3,4}(?= [가-힣])/,
+    /(?<=^\S+ )\d{3,4}(?= (?![입송]금|받|들어)[가-힣])/,
     '',
   );
   return Array.from(words.matchAll(FIGURE)).flatMap(({ 1: digits = '', 2: unit }) => {
@@ -119,7 +119,7 @@ function sumsIn(text: string): number[] {
 }
 /** Of such sums one is a part of the other. */
 const NAMES_PART = new RegExp(`\\d\\S*\\s?중|${wordsFor('deposit', 'interim', 'rest')}`);
-const LOWERS = new RegExp(`${wordsFor('discount')}|할인가|깎|빼|에서|→|->`, 'i');
+const LOWERS = new RegExp(`${wordsFor('discount')}|할인가|깎|빼|에서|인데|→|->`, 'i');
 
 /** Whose new work it may be. A new name has to look like one: nobody owes money as 옥상방수. */
 function customerIn(text: string, client: string): string {

@@ -21,7 +21,7 @@ import { resolveParty } from '../party/vendors';
 import { lastDayOfWork } from '../recurrence';
 import { getPartyLedger } from '../rules/ledger/ledgers';
 import { APARTMENTS, DWELLING, isOffice, soundsLikeCustomer } from './new-client';
-import { hasProduct, INSTALLS, namesGoods } from './priced-parts';
+import { countsGoods, hasProduct, INSTALLS, namesGoods } from './priced-parts';
 import { withoutClient } from './title-client';
 
 export interface TitleOfSum {
@@ -273,7 +273,12 @@ const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
   // "다온상사 50만원" names a customer, "컴퓨터 120만원" what was bought.
   ({ client, goods }) => client !== '' && !goods && !soundsLikeCustomer(client),
   // "톨게이트 주차 1만원", "사무실 인터넷 3만원": no work of the trade.
-  ({ client, work }) => !isCustomer(client) && work !== '' && !namesGoods(work) && !isDoneUp(client, work),
+  ({ client, work, words }) =>
+    !isCustomer(client) &&
+    work !== '' &&
+    !namesGoods(work) &&
+    !(client && countsGoods(words)) &&
+    !isDoneUp(client, work),
 ];
 
 export function isSpentByFirm(title: TitleOfSum): boolean {

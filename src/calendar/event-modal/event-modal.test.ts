@@ -360,7 +360,7 @@ test('a title names the client whom the firm knows, whatever the job costs', asy
 test('a sale for nobody stays one, until its title names a client', async () => {
   const page = await openPage({ clients: [aClient()] });
   await run(page, 'openEventModal');
-  await page.fill('#evt-title', '하늘카페 옆집 간판 100만원');
+  await page.fill('#evt-title', '옆집 간판 100만원');
   await page.fill('#evt-client', '');
   const [job] = await save(page);
   expect(job).toMatchObject({ client_name: '', amount: 1_000_000 });

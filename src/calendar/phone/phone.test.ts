@@ -55,7 +55,8 @@ test.each([
   ['별빛식당 간판 실측', { client_name: '별빛식당', contact_phone: '', location: '' }],
   ['실측 010-3333-4444 별빛식당', { client_name: '별빛식당', contact_phone: '010-3333-4444' }],
   ['김도윤 실장님 미팅', { client_name: '김도윤' }],
-  ['하늘카페 옆 별빛약국 간판 실측', { client_name: '별빛약국' }],
+  // Whose work it is, is asked.
+  ['하늘카페 옆 별빛약국 간판 실측', { client_name: '' }],
   ['치과 예약', { client_name: '' }],
   ['철물점 자재 찾기', { client_name: '' }],
   [
