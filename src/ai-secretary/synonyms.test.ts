@@ -3,12 +3,11 @@
  * synonyms from the vocabulary, as a title and by the assistant, and must give the same kind, sum and party.
  */
 
-import fs from 'node:fs';
-import path from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { aClient, USERS } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
 import { MOST_OTHERS, reworded } from '../../test/synonyms';
+import { textsOfTables } from '../../test/table-texts';
 import { readMoney } from '../books/titles/money';
 import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
@@ -25,15 +24,7 @@ const TABLES = [
   'src/ai-secretary/questions',
   'test/one-reading',
 ];
-const root = path.resolve(import.meta.dirname, '../..');
-const texts = new Set(
-  TABLES.flatMap((table) =>
-    Array.from(
-      fs.readFileSync(path.join(root, `${table}.test.ts`), 'utf8').matchAll(/'([^'\n]*[가-힣][^'\n]*)'/g),
-      ([, text = '']) => text,
-    ),
-  ),
-);
+const texts = textsOfTables(TABLES);
 
 const PARTIES = [
   '하늘카페',

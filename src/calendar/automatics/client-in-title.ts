@@ -2,34 +2,20 @@
 
 import type { Whose } from '../../books/party/whose';
 import { hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
-import { openClientIn, type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { openClientIn, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { payeeIn } from '../../books/titles/spending';
 import { knownClientIn, visitedClientIn } from '../../books/titles/title-client';
 import { hasFinancePermission } from '../../core/user/rights';
-import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
-import { applyClientAutoFill, openedForm, openings, sourceOfForm } from '../event-modal/open';
-import { isOnAccount } from './cost-in-title';
+import { openedForm, openings, sourceOfForm } from '../event-modal/open';
+import { type Given, PICKED, WITH_MONEY, workIn } from './given';
 import { nameAnswers } from './name-in-title';
-import { isFromTitle, PICKED, TITLE, workIn } from './title-reading';
+import { isOnAccount } from './sums';
+import type { Reading } from './title-reading';
 
 /** Whose the name in the title is. */
 export const answersInForm = nameAnswers();
 openings.on(answersInForm.clear);
-
-/** Whose job it is, the title says with or without a price. */
-export function clientOfTitle(parse: PricedTitle | undefined): string {
-  const { title, client, paymentStatus } = eventDraft.get();
-  if (parse) return parse.vendorName;
-  if (paymentStatus === 'expense' && !sourceOfForm()) {
-    const payee = payeeIn(workIn(title));
-    // What was bought on account is owed to a shop, named or not, and never to the customer.
-    if (payee || isOnAccount(title)) return payee;
-  }
-  // A stored job keeps the client that it has, or hasn't, until its title is another one.
-  if (sourceOfForm() && title === openedForm.get().title) return client;
-  return visitedClientIn(workIn(title)) || answersInForm.clientOf(workIn(title));
-}
 
 /** Whom a title is for, who may be new. */
 function customerOf(title: string): string {
@@ -41,27 +27,59 @@ function customerOf(title: string): string {
  * A job is for the same client until its title names another one. Whom the former title named beside its client is where the
  * work is done, and not who pays; and only where that title named the client can a new name take that place.
  */
-function clientOfNewTitle(title: string): string {
-  const { title: former, client } = openedForm.get();
+function clientOfNewTitle(title: string, { title: former, client }: EventForm): string {
   const known = knownClientIn(title);
   if (known) return known === knownClientIn(former) ? client : known;
   return (customerOf(former) === client && customerOf(title)) || client;
 }
 
 /** A name that the title didn't have, and of which nobody has said whose it is. */
-function newOpenName(title: string): Whose | undefined {
+function newOpenName(title: string, opened: EventForm): Whose | undefined {
   const open = openClientIn(workIn(title));
-  return open?.written === openClientIn(openedForm.get().title)?.written ? undefined : open;
+  return open && open.written !== openClientIn(opened.title)?.written ? open : undefined;
 }
 
-export function followOtherClient(): void {
-  const { title, client } = eventDraft.get();
-  const source = sourceOfForm()!;
-  if (eventDraft.originOf('client') === 'user' || hasOwnMoneyForm(source)) return;
-  const named = newOpenName(title) ? answersInForm.clientOf(workIn(title)) : clientOfNewTitle(title);
-  if (named === client) return;
-  eventDraft.set({ client: named }, TITLE);
-  applyClientAutoFill(named);
+/** A picked item takes the place of the words that named the client, who stays until the title names another one. */
+function isReplaced({ title, client, quoteItems }: EventForm): boolean {
+  const named = customerOf(title) || (openClientIn(workIn(title))?.written ?? '');
+  return named !== '' && named !== client && !quoteItems.some(({ name }) => name.includes(named));
+}
+
+/** Who was chosen, or is the client of the stored or the copied job; empty when the title may say. */
+export function chosenClient({ form, opened, source, originOf }: Given): string {
+  const { id, title, client } = form;
+  const origin = originOf('client');
+  if (source && !id && origin !== 'user' && !hasOwnMoneyForm(source))
+    return newOpenName(title, opened)
+      ? answersInForm.clientOf(workIn(title))
+      : clientOfNewTitle(title, opened);
+  const isOfFormerTitle =
+    (origin === WITH_MONEY && !title.includes(client)) || (origin === PICKED && isReplaced(form));
+  return isOfFormerTitle ? '' : client.trim();
+}
+
+/** With or without a price, the title says whose job it is, unless somebody has chosen or emptied the field. */
+export function clientOf(
+  { form, opened, source, originOf }: Given,
+  { mayRead, title: parse }: Reading,
+  chosen: string,
+): string {
+  const { title, paymentStatus } = form;
+  if (originOf('client') === 'user') return form.client;
+  if (chosen) return chosen;
+  // A stored job keeps the client that it has, or hasn't, until its title is another one.
+  const isAsStored = source && title === opened.title;
+  if (!mayRead) {
+    const isSale = ledgerSideOf(source) === 'sales' && !hasOwnMoneyForm(source!);
+    return isSale && !isAsStored && hasFinancePermission() ? knownClientIn(title) : '';
+  }
+  if (parse) return parse.vendorName;
+  if (paymentStatus === 'expense' && !source) {
+    const payee = payeeIn(workIn(title));
+    // What was bought on account is owed to a shop, named or not, and never to the customer.
+    if (payee || isOnAccount(title)) return payee;
+  }
+  return isAsStored ? '' : visitedClientIn(workIn(title)) || answersInForm.clientOf(workIn(title));
 }
 
 /**
@@ -69,30 +87,10 @@ export function followOtherClient(): void {
  * then the question stays with the job.
  */
 export function otherClientInTitle({ id, title, client, otherClient }: EventForm): string {
-  const stored = sourceOfForm();
-  if (!id || !client || client !== openedForm.get().client || !stored || hasOwnMoneyForm(stored)) return '';
-  const named = newOpenName(title)?.written ?? clientOfNewTitle(title);
+  const [stored, opened] = [sourceOfForm(), openedForm.get()];
+  if (!id || !client || client !== opened.client || !stored || hasOwnMoneyForm(stored)) return '';
+  const named = newOpenName(title, opened)?.written ?? clientOfNewTitle(title, opened);
   if (named !== client) return named;
   const written = customerOf(title) || openClientIn(workIn(title))?.written;
   return otherClient !== client && written === otherClient ? otherClient : '';
-}
-
-/** A sale that was booked for nobody gets the client whom its corrected title names. */
-export function nameClientOfSale(): void {
-  const { title, client } = eventDraft.get();
-  const stored = sourceOfForm();
-  const isOpen = isFromTitle('client') || (!client && eventDraft.originOf('client') !== 'user');
-  if (!isOpen || title === openedForm.get().title || !hasFinancePermission()) return;
-  if (ledgerSideOf(stored) !== 'sales' || hasOwnMoneyForm(stored!)) return;
-  const named = knownClientIn(title);
-  eventDraft.set({ client: named }, TITLE);
-  applyClientAutoFill(named);
-}
-
-/** A picked item takes the place of the words that named the client, who stays until the title names another one. */
-export function isClientReplaced(): boolean {
-  const { title, client, quoteItems } = eventDraft.get();
-  if (eventDraft.originOf('client') !== PICKED || !client) return false;
-  const named = customerOf(title) || (openClientIn(workIn(title))?.written ?? '');
-  return named !== '' && named !== client && !quoteItems.some(({ name }) => name.includes(named));
 }

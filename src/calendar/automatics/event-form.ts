@@ -1,189 +1,103 @@
-/**
- * What the event modal fills in by itself, and in which order: each file beside this one follows one subject. Each writes only
- * what is empty or what an automatic wrote, and takes that back again.
- */
+/** Writes into the event form what follows from what the user has typed there. Nothing else that is automatic writes into it. */
 
 import { command } from '../../core/command';
-import type { DraftChange } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
-import type { EventForm } from '../event-modal/form';
-import { applyClientAutoFill, openEventModal, openedForm, sourceOfForm } from '../event-modal/open';
-import { rowsOfTitle } from './auto-sale';
+import { type EventForm, isSameValue } from '../event-modal/form';
 import {
-  answersInForm,
-  clientOfTitle,
-  followOtherClient,
-  isClientReplaced,
-  nameClientOfSale,
-} from './client-in-title';
-import { followCost } from './cost-in-title';
-import {
-  followCard,
-  followInvoice,
-  followProofOfPayment,
-  followReceived,
-  followReturnedPayment,
-} from './payment-and-invoice';
-import {
-  followCorrectedPrice,
-  followMemo,
-  followOffer,
-  followRows,
-  letCopyFollowTitle,
-  letRepricedCopyFollowTitle,
-  priceByRows,
-  startFollowingRows,
-} from './rows-and-amount';
-import { followPhone, followTag, followTime } from './time-phone-and-tag';
-import {
-  canAutoManageQuoteItems,
-  FROM_TITLE,
-  isCopyByTitle,
-  isFromTitle,
-  isTakenForThis,
-  mayReadTitle,
-  PAST_PRICE,
-  PICKED,
-  readTitle,
-  recognized,
-  TITLE,
-  takenPrice,
-  WITH_MONEY,
-  withVat,
-  workIn,
-} from './title-reading';
-import {
-  applyPreferenceOnOpening,
-  followVatHint,
-  syncEvtModalAutoVatForCurrentInputs,
-  VAT_SIGNALS,
-} from './vat-mode';
+  applyClientAutoFill,
+  clientDetails,
+  eventAsOpened,
+  openEventModal,
+  openedForm,
+  sourceOfForm,
+} from '../event-modal/open';
+import { automaticFields } from './automatic-fields';
+import { choices, FILLED, type Given, noteTyped, readOnce } from './given';
+import { recognized } from './title-reading';
+
+const FIELDS = [
+  ...(['category', 'color', 'startTime', 'endTime', 'allDay', 'phone', 'client'] as const),
+  ...(['vatMode', 'lastVatMode', 'vatIncluded', 'vatModeBeforeTick', 'userManualVat'] as const),
+  ...(['quoteItems', 'amount', 'expenseAmount', 'paidAmount', 'paymentStatus'] as const),
+  ...(['paymentMethod', 'taxInvoiceStatus'] as const),
+];
+
+/** 'amounts' is the status that `draft.ts` keeps in line. */
+const isFilled = (key: keyof EventForm) => [FILLED, 'amounts'].includes(eventDraft.originOf(key));
+
+function given(): Given {
+  const [form, opened] = [eventDraft.get(), openedForm.get()];
+  const filled = FIELDS.filter(isFilled);
+  return {
+    ...choices.get(),
+    form: { ...form, ...Object.fromEntries(filled.map((key) => [key, opened[key]])) },
+    opened,
+    source: eventAsOpened() ?? sourceOfForm(),
+    rowsIn: form.vatMode,
+    read: readOnce(),
+    originOf: (key) => (isFilled(key) ? 'initial' : eventDraft.originOf(key)),
+  };
+}
+
+const pick = (form: EventForm, keys: readonly (keyof EventForm)[]): Partial<EventForm> =>
+  Object.fromEntries(keys.map((key) => [key, form[key]]));
+
+function write(form: EventForm): void {
+  const [before, opened] = [eventDraft.get(), openedForm.get()];
+  const changed = FIELDS.filter((key) => !isSameValue(form[key], before[key]));
+  // Typed rows in another VAT mode are still those that were typed.
+  const rowsBy = eventDraft.originOf('quoteItems');
+  eventDraft.set(pick(form, changed), FILLED);
+  eventDraft.set(
+    pick(
+      form,
+      changed.filter((key) => isSameValue(form[key], opened[key])),
+    ),
+    'initial',
+  );
+  if (rowsBy === 'user' && form.quoteItems.length) eventDraft.set({ quoteItems: form.quoteItems }, rowsBy);
+}
 
 let isWriting = false;
 
-/** The automatics follow the user and other features, never each other. */
-function automatically(write: () => void): void {
+const fillIn = command('runLiveSmartTitleParse', (): void => {
   if (isWriting) return;
   isWriting = true;
   try {
-    write();
+    const { client, phone } = eventDraft.get();
+    const { form, reading } = automaticFields(given());
+    write(form);
+    recognized.set(reading);
+    if (form.phone !== phone && !form.phone) clientDetails.follow(form.client, ['phone']);
+    if (form.client === client) return;
+    // With his details comes his business number, which may tell how he is taxed.
+    applyClientAutoFill(form.client);
+    write(automaticFields(given()).form);
   } finally {
     isWriting = false;
   }
-}
+});
 
 /** The price that the same work had before is only offered: the user takes it over. */
 export function takePastPrice(): void {
   const { past } = recognized.get();
-  if (!past) return;
-  automatically(() => {
-    eventDraft.set({ amount: past.totalAmount }, PAST_PRICE);
-    const { title, client } = eventDraft.get();
-    takenPrice.set({ past, title: title.trim(), client });
-    syncEvtModalAutoVatForCurrentInputs();
-  });
+  const { title, client } = eventDraft.get();
+  if (past) choices.patch({ taken: { past, title: title.trim(), client } });
+  fillIn();
 }
 
-/** `mayNameClient` is false while the user edits the client: a field that he has just emptied stays empty. */
-function followTitle(mayNameClient: boolean): void {
-  const isUnsavedCopy = !eventDraft.get().id && Boolean(sourceOfForm());
-  if (isUnsavedCopy && mayNameClient) {
-    followOtherClient();
-    letRepricedCopyFollowTitle();
-  }
-  if (!mayReadTitle()) {
-    if (!isUnsavedCopy && mayNameClient) nameClientOfSale();
-    return;
-  }
-  const isCopy = isCopyByTitle();
-  const { title: typed, client: named } = eventDraft.get();
-  const isOfOtherMoney = eventDraft.originOf('client') === WITH_MONEY && !typed.includes(named);
-  const isFollowing = (isFromTitle('client') || isClientReplaced()) && !isUnsavedCopy;
-  const chosenClient = isFollowing || isOfOtherMoney ? '' : named.trim();
-  const before = recognized.get();
-  const { title, past } = readTitle(chosenClient || answersInForm.clientOf(workIn(eventDraft.get().title)));
-  // Without a price in its new title, a copy costs what the first job did.
-  if (isCopy && !title) {
-    recognized.set({});
-    return;
-  }
-  const client = clientOfTitle(title);
-  // Who has emptied the field knows better than the title.
-  const isOpen = mayNameClient && !chosenClient && eventDraft.originOf('client') !== 'user';
-  if (isOpen && client !== eventDraft.get().client) {
-    eventDraft.set({ client }, TITLE);
-    applyClientAutoFill(client);
-  }
-  const wasPastPrice = eventDraft.originOf('amount') === PAST_PRICE && !isTakenForThis();
-  if (!title && !past && !before.title && !before.past && !wasPastPrice) return;
-  recognized.set({ title, past });
-
-  if ((title || before.title) && canAutoManageQuoteItems())
-    eventDraft.set({ quoteItems: title ? rowsOfTitle(title) : [] }, TITLE);
-  // Only a new price is written: a corrected letter must not undo what rows or chips have added since.
-  if (title?.rawSupplySum !== before.title?.rawSupplySum || wasPastPrice) {
-    const amount = title ? withVat(title.rawSupplySum) : 0;
-    eventDraft.autofill(TITLE, { amount }, title ? [...FROM_TITLE, PICKED] : FROM_TITLE);
-    // The price has left the title, and the rows that the user has added still have theirs.
-    if (!title) followRows();
-    if (!eventDraft.get().amount) eventDraft.autofill('amounts', { paymentStatus: 'none' });
-  }
-  followVatHint(title?.vatHint ?? '', before.title?.vatHint ?? '');
-  syncEvtModalAutoVatForCurrentInputs();
-}
-
-command('runLiveSmartTitleParse', () => automatically(() => followTitle(true)));
-
-function followDraft({ keys, origin }: DraftChange<EventForm>): void {
-  if (keys.includes('title')) {
-    followPhone();
-    followTag();
-    followTime();
-    followTitle(true);
-    followCorrectedPrice();
-  } else if (keys.includes('paymentStatus')) followTitle(true);
-  else if (keys.includes('amount') && origin === 'user') followTitle(false);
-  if (keys.includes('title') || keys.includes('paymentStatus')) followCost();
-  if (VAT_SIGNALS.some((key) => keys.includes(key))) syncEvtModalAutoVatForCurrentInputs();
-  if (keys.includes('quoteItems')) followRows();
-  if (keys.includes('quoteMemo')) followMemo();
-  if (!keys.includes('paidAmount') && !keys.includes('paymentStatus')) followReceived();
-  if (['title', 'paymentMethod', 'paymentStatus'].some((key) => keys.includes(key as keyof EventForm)))
-    followCard();
-  if (['title', 'amount', 'paymentStatus'].some((key) => keys.includes(key as keyof EventForm)))
-    followInvoice();
-  if (keys.includes('paymentStatus')) followReturnedPayment();
-  if (keys.includes('taxInvoiceStatus') || keys.includes('amount')) followProofOfPayment();
-  followOffer();
-}
+/** From these nothing follows, and they are long. */
+const NOTES: readonly (keyof EventForm)[] = ['description', 'subtasks', 'newSubtask', 'images', 'quoteFiles'];
 
 export function bindEventAutomatics(): void {
-  let followed = openedForm.get();
-  eventDraft.on((change) => {
-    // While the modal is being opened, the draft is filled from the store.
-    if (followed === openedForm.get()) automatically(() => followDraft(change));
+  eventDraft.on(({ keys, origin }) => {
+    if (isWriting || origin === 'initial' || keys.every((key) => NOTES.includes(key))) return;
+    if (origin === 'user') noteTyped(keys);
+    fillIn();
   });
-  applyClientAutoFill.wrap('auto-price', (fill, client) => {
-    fill(client);
-    automatically(() => {
-      followTitle(false);
-      syncEvtModalAutoVatForCurrentInputs();
-      followReceived();
-    });
+  openEventModal.wrap('fill-in', (open, ...args) => {
+    const earlier = openedForm.get();
+    open(...args);
+    if (openedForm.get() !== earlier) fillIn();
   });
-  const afterOpening = (name: string, step: () => void) =>
-    openEventModal.wrap(name, (open, ...args) => {
-      const earlier = openedForm.get();
-      open(...args);
-      if (openedForm.get() !== earlier) automatically(step);
-    });
-  afterOpening('auto-price', () => {
-    followed = openedForm.get();
-    startFollowingRows(followed);
-    recognized.set({});
-    letCopyFollowTitle();
-    priceByRows();
-  });
-  afterOpening('auto-vat', applyPreferenceOnOpening);
-  afterOpening('smart-title', () => followTitle(true));
 }

@@ -13,7 +13,7 @@ import { findAmounts } from '../../korean/money/amounts';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 import { applyClientAutoFill, openedForm, sourceOfForm } from '../event-modal/open';
-import { WITH_MONEY } from './title-reading';
+import { WITH_MONEY } from './given';
 
 /** A changed figure in the title is a new question. */
 const figuresOf = (title: string) =>

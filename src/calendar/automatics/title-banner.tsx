@@ -18,7 +18,8 @@ import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
 import { answersInForm, otherClientInTitle } from './client-in-title';
 import { takePastPrice } from './event-form';
-import { pickedItem, recognized, TITLE } from './title-reading';
+import { choices, PICKED } from './given';
+import { recognized } from './title-reading';
 import { differingPrice, unbookedCost, unbookedPayment, vatOfFormerClient } from './unbooked-price';
 
 const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
@@ -119,7 +120,7 @@ export function SmartTitleBanner() {
 /** "래미안 추가공사" would open a second account beside that of 래미안 101동 1203호. */
 export function KnownClientOffer() {
   const { id, title, client, paymentStatus } = useObservable(eventDraft);
-  const picked = useObservable(pickedItem);
+  const picked = useObservable(choices, (made) => made.picked);
   const open = useMemo(() => openClientIn(title), [title]);
   const offered = useMemo(() => offeredClients(title), [title]);
   const isSpent = paymentStatus === 'expense';
@@ -131,7 +132,7 @@ export function KnownClientOffer() {
     if (open) answersInForm.answer(open, name);
     eventDraft.set({ title: text });
     if (!isSpent && text !== title) return;
-    eventDraft.set({ client: name }, isSpent ? 'user' : TITLE);
+    eventDraft.set({ client: name }, isSpent ? 'user' : PICKED);
     applyClientAutoFill(name);
   }
   if (open)

@@ -1,92 +1,63 @@
-/** The VAT mode follows the words in the title, the client and how he pays. */
+/** The VAT mode by the words in the title, the client and how he pays. */
 
-import { rowsInVatMode } from '../../books/quotes/rows';
+import { priceDocument } from '../../books/documents/totals';
 import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import type { VatMode } from '../../core/types';
-import { PREFERRED_VAT, resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
-import { eventDraft } from '../event-modal/draft';
-import { openedForm, sourceOfForm } from '../event-modal/open';
-import {
-  isFromTitle,
-  PAST_PRICE,
-  priceIn,
-  quoteGrandTotal,
-  recognized,
-  TITLE,
-  takenPrice,
-  withVat,
-  workIn,
-} from './title-reading';
+import { resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
+import type { EventForm } from '../event-modal/form';
+import { besideOf, type Given, quotedTotal, takenFor } from './given';
+import type { Reading } from './title-reading';
 
-export const VAT_SIGNALS = ['taxInvoiceStatus', 'paymentMethod', 'bizNumber'] as const;
-
-/** Whether the amount is the quote's total, and was neither typed nor stored. */
-function amountFollowsQuote(): boolean {
-  const { amount } = eventDraft.get();
-  return amount === quoteGrandTotal() && !['user', 'initial'].includes(eventDraft.originOf('amount'));
+/** The figures in the books are settled: no preference may add to them, on screen or on paper. */
+function isSettled({ opened, source }: Given): boolean {
+  if (!source) return false;
+  const isGross = readVatMode(getLedgerData(source).taxMode) === 'inclusive';
+  return isGross || quotedTotal(opened) > 0;
 }
 
-function setVatMode(vatMode: VatMode, origin: string): void {
-  const { vatMode: before, quoteItems, amount } = eventDraft.get();
-  if (vatMode === before) return;
-  const follows = amount > 0 && amountFollowsQuote();
-  eventDraft.set({ vatMode, lastVatMode: vatMode, vatIncluded: vatMode === 'exclusive' }, origin);
-  if (origin === PREFERRED_VAT) eventDraft.set({ vatModeBeforeTick: before }, origin);
-  const rows = rowsInVatMode(quoteItems, vatMode);
-  if (rows !== quoteItems) eventDraft.set({ quoteItems: rows }, eventDraft.originOf('quoteItems'));
-  const { title } = recognized.get();
-  if (follows) eventDraft.set({ amount: quoteGrandTotal() }, eventDraft.originOf('amount'));
-  else if (title && amount) eventDraft.autofill(TITLE, { amount: withVat(title.rawSupplySum) });
+/** The rows would come to another total than an amount that was typed, stored or paid in full. */
+function isSumFixed(form: EventForm, { typedIn: vatMode = form.vatMode, originOf }: Given): boolean {
+  const total = priceDocument({ items: form.quoteItems, vatMode }).grandTotal;
+  const isPaid = originOf('paidAmount') === 'user' && form.paidAmount === total;
+  return total > 0 && (isPaid || (form.amount > 0 && ['user', 'initial'].includes(originOf('amount'))));
 }
 
-function preferredVatMode() {
-  const { client, taxInvoiceStatus, paymentMethod, bizNumber } = eventDraft.get();
-  // The price was typed together with the words about its invoice, and says itself whether the VAT is inside.
-  const isOfTitle = isFromTitle('taxInvoiceStatus');
-  const signals = {
-    ...(!isOfTitle && { taxInvoiceStatus }),
-    paymentMethod,
-    clientBizNo: bizNumber,
-  };
-  return resolvePreferredQuoteVatModeForClient(client, signals);
-}
+type VatFields = Pick<
+  EventForm,
+  'vatMode' | 'lastVatMode' | 'vatIncluded' | 'vatModeBeforeTick' | 'userManualVat'
+>;
 
-export function syncEvtModalAutoVatForCurrentInputs() {
-  const { userManualVat, vatMode, amount, paidAmount } = eventDraft.get();
-  if (userManualVat) return;
-  const taken = takenPrice.get();
-  if (taken && eventDraft.originOf('amount') === PAST_PRICE)
-    return setVatMode(taken.past.vatMode, PAST_PRICE);
-  const wanted = preferredVatMode() || (isFromTitle('vatMode') ? openedForm.get().vatMode : vatMode);
-  // The rows would come to another total than an amount that was typed, stored or paid in full.
-  // "현수막 6만원 완납" is no such sum when the VAT on top was only that of a client who has been corrected.
-  const isPaidWithVat = vatMode === 'exclusive' && isFromTitle('paidAmount');
-  const isPaid = paidAmount === amount && !isPaidWithVat;
-  const isAgreed = isPaid || (!amountFollowsQuote() && !isFromTitle('amount'));
-  const isAmountFixed = amount > 0 && quoteGrandTotal() > 0 && isAgreed;
-  if (isAmountFixed && (wanted === 'exclusive' || vatMode === 'exclusive')) return;
-  setVatMode(wanted, isFromTitle('client') ? TITLE : PREFERRED_VAT);
-}
+const usualMode = ({ client, bizNumber: clientBizNo }: EventForm, typed: EventForm) =>
+  // The price was typed together with the title's words about its invoice, and says itself whether the VAT is inside.
+  resolvePreferredQuoteVatModeForClient(client, {
+    taxInvoiceStatus: typed.taxInvoiceStatus,
+    paymentMethod: typed.paymentMethod,
+    clientBizNo,
+  });
 
-/** A VAT mode named in the title is the user's own choice, until he makes another or deletes the words. */
-export function followVatHint(hint: VatMode | '', earlier: VatMode | ''): void {
-  if (hint === earlier) return;
-  if (hint || isFromTitle('userManualVat')) eventDraft.set({ userManualVat: Boolean(hint) }, TITLE);
-  if (hint) setVatMode(hint, TITLE);
-  const { amount, paidAmount, title } = eventDraft.get();
-  const isTypedWithoutVat = eventDraft.originOf('amount') === 'user' && amount === priceIn(workIn(title));
-  if (hint === 'exclusive' && isTypedWithoutVat && !paidAmount)
-    eventDraft.set({ amount: withVat(amount) }, TITLE);
-}
-
-export function applyPreferenceOnOpening() {
-  const { amount, vatMode } = eventDraft.get();
-  const stored = sourceOfForm();
-  if (!stored) return syncEvtModalAutoVatForCurrentInputs();
-  const isGross = readVatMode(getLedgerData(stored).taxMode) === 'inclusive';
-  // The figures in the books are settled: no preference may add to them, on screen or on paper.
-  if (isGross || (amount !== 0 && quoteGrandTotal() > 0))
-    eventDraft.set({ userManualVat: true }, PREFERRED_VAT);
-  else if (vatMode !== 'none' && preferredVatMode() === 'exclusive') setVatMode('exclusive', PREFERRED_VAT);
+/** `form` has its client and its rows already. */
+export function vatOf(form: EventForm, given: Given, { title }: Reading): VatFields {
+  const { beside, opened, source } = given;
+  const { userManualVat, vatMode, vatModeBeforeTick } = given.form;
+  const inMode = (mode: VatMode, before: VatMode | undefined, isChosen: boolean): VatFields => ({
+    ...{ vatMode: mode, lastVatMode: mode, vatIncluded: mode === 'exclusive' },
+    ...{ vatModeBeforeTick: before, userManualVat: isChosen },
+  });
+  // A mode named in the title is the user's own choice, until he makes another or deletes the words.
+  const hint = title?.vatHint;
+  const said = userManualVat
+    ? beside.vatMode
+    : source && opened.amount
+      ? besideOf(opened, given.read)
+      : undefined;
+  if (hint && hint !== said?.vatHint) return inMode(hint, undefined, true);
+  if (userManualVat) return inMode(beside.vatMode?.vatMode ?? vatMode, vatModeBeforeTick, true);
+  if (isSettled(given)) return inMode(vatMode, vatModeBeforeTick, true);
+  const usual =
+    takenFor(form, given)?.vatMode ??
+    (isSumFixed(form, given) ? given.typedIn : undefined) ??
+    (source && vatMode === 'none' ? vatMode : usualMode(form, given.form));
+  const mode = usual || vatMode;
+  return inMode(mode, mode === vatMode ? vatModeBeforeTick : vatMode, false);
 }

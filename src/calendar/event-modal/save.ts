@@ -54,8 +54,8 @@ import {
   withRenamedWork,
 } from '../automatics/auto-sale';
 import { answersInForm, otherClientInTitle } from '../automatics/client-in-title';
+import { WITH_MONEY } from '../automatics/given';
 import { openMoney } from '../automatics/open-money';
-import { WITH_MONEY } from '../automatics/title-reading';
 import { differingPrice, LEFT_OUT, unbookedDebt, unbookedMoney } from '../automatics/unbooked-price';
 import { tellOfOverwritten } from '../combined-changes';
 import { addVatToTypedAmount, noteOnAgreedAmount } from '../quote-panel/quote-draft';

@@ -1,6 +1,6 @@
 /** The event modal's title and quote rows as forms of the item lists: what a chosen item writes into them. */
 
-import { asRecorded, withItemField } from '../../books/quotes/rows';
+import { asRecorded, isFilledItem, withItemField } from '../../books/quotes/rows';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
 import { pickedToast } from '../../core/values/picked-toast';
@@ -16,15 +16,8 @@ import {
   withRow,
 } from '../../smartinput/lists/item-forms';
 import { editorOf } from '../../smartinput/lists/quote-editor';
-import {
-  canAutoManageQuoteItems,
-  PAST_PRICE,
-  PICKED,
-  pickedItem,
-  quoteGrandTotal,
-  recognized,
-  TITLE,
-} from '../automatics/title-reading';
+import { choices, PICKED, quotedTotal } from '../automatics/given';
+import { recognized } from '../automatics/title-reading';
 import { eventDraft } from '../event-modal/draft';
 
 export const eventQuote = editorOf(
@@ -75,11 +68,11 @@ function keepClient(client: string): void {
 /** The prices in the rows mean what the present VAT mode says, so neither title nor client may change it now. */
 function setEventRows(quoteItems: QuoteItem[], origin: string, fallbackAmount = 0): void {
   const { vatMode, client } = eventDraft.get();
-  if (eventDraft.originOf('amount') === PAST_PRICE) eventDraft.set({ userManualVat: true }, PICKED);
+  if (choices.get().taken) eventDraft.set({ userManualVat: true }, PICKED);
   eventDraft.set({ vatMode }, PICKED);
   keepClient(client);
   eventDraft.set({ quoteItems }, origin);
-  const amount = quoteGrandTotal() || fallbackAmount;
+  const amount = quotedTotal(eventDraft.get()) || fallbackAmount;
   if (amount) eventDraft.set({ amount }, PICKED);
 }
 
@@ -121,10 +114,12 @@ export function pickForTitle(choice: ItemChoice): void {
   const { name, lastClient } = choice.item;
   if (party()) keepClient(party());
   // Whose it was the last time says nothing about today: the client is only offered.
-  else if (lastClient) pickedItem.set({ name, client: lastClient });
+  else if (lastClient) choices.patch({ picked: { name, client: lastClient } });
   eventDraft.set({ title: splitTitleTag(eventDraft.get().title).tag + name });
   // Naming a job doesn't change a price that was typed or stored.
   if (eventDraft.get().amount && ['user', 'initial'].includes(eventDraft.originOf('amount'))) return;
+  const isTyped =
+    eventDraft.originOf('quoteItems') !== PICKED && eventDraft.get().quoteItems.some(isFilledItem);
   // The row stands for the title, so a price that is typed after it replaces the row.
-  addPastItem(choice, canAutoManageQuoteItems() ? TITLE : 'user');
+  addPastItem(choice, isTyped ? 'user' : PICKED);
 }

@@ -11,8 +11,8 @@ import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { saveQuoteSupplierConfig } from '../../profile/sync';
-import { PREFERRED_VAT } from '../../smartinput/history/preferred-vat';
 import { focusItemRow } from '../../smartinput/lists/item-rows';
+import { FILLED } from '../automatics/given';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 
@@ -51,8 +51,7 @@ function convertAmount(amount: number, from: string | undefined, to: VatMode): n
 
 /** The client's usual VAT mode is chosen beside an amount that was typed, and changes nothing in it. */
 const isAmountAsTyped = () =>
-  eventDraft.originOf('vatMode') === PREFERRED_VAT &&
-  ['user', 'initial'].includes(eventDraft.originOf('amount'));
+  eventDraft.originOf('vatMode') === FILLED && ['user', 'initial'].includes(eventDraft.originOf('amount'));
 
 /** What the rows, or else the memo, come to. */
 const quotedTotal = ({ quoteItems: items, quoteMemo }: EventForm, vatMode: VatMode) =>

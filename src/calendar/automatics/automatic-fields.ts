@@ -1,0 +1,57 @@
+/** What the event form fills in by itself. */
+
+import { DIRECTORY } from '../../books/party/party-details';
+import { anHourAfter, takeAppointment } from '../../books/titles/appointment';
+import { LEADING_TAGS } from '../../books/titles/smart-title';
+import { phoneIn } from '../../korean/codes';
+import { categoryOfTag, inCategory } from '../event-modal/category';
+import { type EventForm, SCHEDULE, scheduleOf } from '../event-modal/form';
+import { answersInForm, chosenClient, clientOf } from './client-in-title';
+import { type Given, workIn } from './given';
+import { paymentOf } from './payment';
+import { costOf, priceOf, rowsInMode, rowsOf } from './sums';
+import { type Reading, readTitle } from './title-reading';
+import { vatOf } from './vat-mode';
+
+/** A tag that is typed says the same as one that is clicked. */
+function kindOf({ form, opened, originOf }: Given): Partial<EventForm> {
+  const category = categoryOfTag(form.title);
+  const isNew = category !== categoryOfTag(opened.title) && originOf('category') !== 'user';
+  return category && isNew ? inCategory(category, form) : {};
+}
+
+/**
+ * "카페 실측 오전 10시" is at ten, as long as nobody has chosen a time. Another day is only offered, and so are hours from one to
+ * another, which may be what a sign says.
+ */
+function timeOf({ form, opened, originOf }: Given): Partial<EventForm> {
+  if (form.id || form.title === opened.title || SCHEDULE.some((key) => originOf(key) === 'user')) return {};
+  const { day, time } = takeAppointment(form.title.replace(LEADING_TAGS, ''));
+  const isOnDay = !day || (day.from === form.startDate && day.to === form.endDate);
+  return time && isOnDay && time.to === anHourAfter(time.from) ? scheduleOf({ title: '', time }, form) : {};
+}
+
+/** The number in the title is that of the site, whatever the client's own is. */
+function phoneOf({ form, opened, originOf }: Given): Partial<EventForm> {
+  const phone = phoneIn(form.title);
+  const isNew = phone !== phoneIn(opened.title);
+  return phone && isNew && (!form.phone.trim() || originOf('phone') === DIRECTORY) ? { phone } : {};
+}
+
+/**
+ * The whole form, from what the user has typed and chosen there. It depends on nothing that it filled in before, so a title
+ * that is typed letter by letter, or corrected, gives the same as one that is pasted.
+ */
+export function automaticFields(given: Given): { form: EventForm; reading: Reading } {
+  const { title } = given.form;
+  const chosen = chosenClient(given);
+  const reading = readTitle(given, chosen || answersInForm.clientOf(workIn(title)));
+  let form = { ...given.form, ...kindOf(given), ...timeOf(given), ...phoneOf(given) };
+  form = { ...form, client: clientOf(given, reading, chosen), quoteItems: rowsOf(given, reading) };
+  form = { ...form, ...vatOf(form, given, reading) };
+  form.quoteItems = rowsInMode(form, given);
+  const { amount, isOfQuote } = priceOf(form, given, reading);
+  form.amount = amount;
+  form.expenseAmount = costOf(form, given);
+  return { form: paymentOf(form, given, reading, isOfQuote), reading };
+}

@@ -1,0 +1,94 @@
+/** What has been received, the status that follows from it, and the card slip, cash receipt or invoice that proves it. */
+
+import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
+import { provesPayment } from '../../books/rules/settlement/payment';
+import { paperSaidIssued, saysCardSlip } from '../../books/titles/payment-method';
+import { namesOffer } from '../../books/titles/priced-parts';
+import { LEADING_TAGS, receivedFor } from '../../books/titles/smart-title';
+import { hasFinancePermission } from '../../core/user/rights';
+import type { EventForm } from '../event-modal/form';
+import { statusByAmounts } from '../event-modal/ledger-line';
+import { type Given, withVat } from './given';
+import type { Reading } from './title-reading';
+
+/**
+ * Who adds "입금" to the title of a stored job, or of a copy, has been paid. What it said when it was opened is in the books
+ * already, or was taken back there; and of a job that has a payment, only the words for the whole price are clear.
+ */
+function receivedOfStored(form: EventForm, { opened, source, read }: Given): number | undefined {
+  const { title, client, amount, paymentStatus, startDate } = form;
+  if (title === opened.title || paymentStatus === 'expense' || ledgerSideOf(source) === 'purchase')
+    return undefined;
+  if (hasOwnMoneyForm(source!) || getLedgerData(source).sourceRecord) return undefined;
+  const receivedBy = (text: string, amount: number) => {
+    const parse = read(text, client);
+    if (!parse.hasPrice || ![parse.rawSupplySum, withVat(parse.rawSupplySum, form)].includes(amount))
+      return { sum: 0 };
+    return { sum: receivedFor(parse, amount, startDate), isMeansAlone: parse.isMeansAlone };
+  };
+  const [was, is] = [receivedBy(opened.title, opened.amount), receivedBy(title, amount)];
+  // "15만원 현금" was the plan, and "15만원 현금 받음" is news.
+  const [before, now] = [was.isMeansAlone && !is.isMeansAlone ? 0 : was.sum, is.sum];
+  const isNew = !before && !opened.paidAmount;
+  const isRest = now === amount && (!opened.amount || before < opened.amount);
+  return now > 0 && (isNew || isRest) ? now : undefined;
+}
+
+/** "현수막 6만원 현금 완납" says what has come in, as long as nobody has typed another sum. */
+function receivedByTitle(form: EventForm, given: Given, { title }: Reading): number | undefined {
+  const isChosen = (['paidAmount', 'paymentStatus'] as const).some((key) => given.originOf(key) === 'user');
+  if (isChosen || !hasFinancePermission()) return undefined;
+  if (given.source) return receivedOfStored(form, given);
+  return title && receivedFor(title, form.amount, form.startDate);
+}
+
+/** Without a sum, "paid" is paid in full. Who deletes the sum has received nothing. */
+function statusOf(form: EventForm, { opened, originOf }: Given, isOfQuote: boolean): string {
+  const { title, amount, paidAmount, paymentStatus } = form;
+  const isChosen = originOf('paymentStatus') === 'user';
+  const isTakenBack =
+    !isChosen && !paidAmount && opened.paidAmount > 0 && ['paid', 'partial'].includes(paymentStatus);
+  const before = isTakenBack ? (amount > 0 ? 'unpaid' : 'none') : paymentStatus;
+  const status = statusByAmounts({ ...form, paymentStatus: before });
+  // The price of a job that is only to be quoted is an offer, which nobody owes yet, in its rows or memo, or typed.
+  const isOffer = isOfQuote && amount > 0 && namesOffer(title.replace(LEADING_TAGS, ''));
+  return status === 'unpaid' && isOffer && !isChosen && !opened.amount ? 'offer' : status;
+}
+
+const isPaidByCard = ({ title, paymentMethod, paymentStatus }: EventForm, isSaid: boolean) =>
+  paymentStatus === 'paid' && (paymentMethod ? paymentMethod === '카드결제' : isSaid && saysCardSlip(title));
+
+/** A second paper would tax the sale twice. */
+function proofOf(form: EventForm, { opened, originOf }: Given, isSaid: boolean): string {
+  const { title, amount, paymentStatus, taxInvoiceStatus: proof } = form;
+  if (originOf('taxInvoiceStatus') === 'user') return proof;
+  if (['none', 'unissued'].includes(proof)) {
+    if (isPaidByCard(form, isSaid) && !isPaidByCard(opened, false)) return 'card';
+    // "계산서 발행 완료" or "현금영수증 발행함" that is typed into the title of a sale. A copy has no invoice yet.
+    const [before, paper] = [opened.title, title].map((said) =>
+      paperSaidIssued(said, paymentStatus === 'paid'),
+    );
+    return paper && paper !== before && amount > 0 && paymentStatus !== 'expense' ? paper : proof;
+  }
+  // A payment that was called off, "카드 취소", takes its slip along: a transfer afterwards needs an invoice.
+  const isReturned = opened.paidAmount > 0 && paymentStatus === 'unpaid' && provesPayment(proof);
+  return isReturned ? 'none' : proof;
+}
+
+/** `form` has its price already. */
+export function paymentOf(form: EventForm, given: Given, reading: Reading, isOfQuote: boolean): EventForm {
+  const { paidAmount, paymentMethod, paymentStatus, taxInvoiceStatus: proof } = form;
+  const said = receivedByTitle(form, given, reading);
+  // "카드결제 완료" and a cash receipt say of the whole price that it came in, unless somebody typed what did.
+  const isProven =
+    provesPayment(proof) && given.originOf('taxInvoiceStatus') === 'user' && paymentStatus !== 'expense';
+  const isPaidByIt = isProven && !(said ?? paidAmount) && given.originOf('paidAmount') !== 'user';
+  const paid = {
+    ...form,
+    paidAmount: isPaidByIt ? form.amount : (said ?? paidAmount),
+    // A cash receipt is also written for a transfer.
+    paymentMethod: paymentMethod || (isPaidByIt && proof === 'card' ? '카드결제' : ''),
+  };
+  const settled = { ...paid, paymentStatus: statusOf(paid, given, isOfQuote) };
+  return { ...settled, taxInvoiceStatus: proofOf(settled, given, Boolean(said)) };
+}

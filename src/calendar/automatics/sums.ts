@@ -1,0 +1,124 @@
+/** What the job costs its client, and the firm: by what was typed, the rows, the title or the quote's memo. */
+
+import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
+import { priceInMemo } from '../../books/quotes/memo-amount';
+import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
+import { getLedgerData, hasOwnMoneyForm, isPricedAtZero, ledgerSideOf } from '../../books/rules/classify';
+import { isOneDay } from '../../books/titles/spending';
+import type { QuoteItem } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
+import { findAmounts } from '../../korean/money/amounts';
+import { findVat } from '../../korean/money/vat';
+import { findVerbs } from '../../korean/verbs';
+import type { EventForm } from '../event-modal/form';
+import { rowsOfTitle } from './auto-sale';
+import { besideOf, type Given, takenFor, withVat, workIn } from './given';
+import { followsTitle, type Reading } from './title-reading';
+
+/** The title's rows, unless some were typed, or were emptied beside the same price. */
+export function rowsOf(given: Given, { title }: Reading): QuoteItem[] {
+  const { form, beside, originOf } = given;
+  const isEmptied = originOf('quoteItems') === 'user' && beside.quoteItems?.price === title?.rawSupplySum;
+  return title && followsTitle(given) && !isEmptied ? rowsOfTitle(title) : form.quoteItems;
+}
+
+export const rowsInMode = ({ quoteItems, vatMode }: EventForm, { rowsIn }: Given) =>
+  vatMode === rowsIn ? quoteItems : rowsInVatMode(quoteItems, vatMode);
+
+const totalOfRows = ({ quoteItems: items, vatMode }: EventForm) =>
+  priceDocument({ items, vatMode }).grandTotal;
+
+/** The lines of a purchase are what the firm pays. */
+function isPurchase({ form, source }: Given): boolean {
+  const { isPurchaseStatement } = form.extraQuoteData ?? getLedgerData(source);
+  return form.paymentStatus === 'expense' || Boolean(isPurchaseStatement);
+}
+
+/** A stored price that is the title's own is corrected with it, as long as nothing was received for it. */
+function correctedPrice(form: EventForm, { opened, source, read }: Given): number | undefined {
+  if (!form.id || !source || opened.paidAmount || !hasFinancePermission()) return undefined;
+  if (ledgerSideOf(source) !== 'sales' || hasOwnMoneyForm(source) || getLedgerData(source).sourceRecord)
+    return undefined;
+  const [before, now] = [read(opened.title, opened.client), read(form.title, form.client)];
+  const wasOfTitle = before.hasPrice && withVat(before.rawSupplySum, opened) === opened.amount;
+  return wasOfTitle && now.hasPrice && now.rawSupplySum !== before.rawSupplySum
+    ? withVat(now.rawSupplySum, form)
+    : undefined;
+}
+
+export interface Price {
+  amount: number;
+  /** It was typed, or stands in the quote, and not in the title alone. */
+  isOfQuote: boolean;
+}
+
+/** "1200만원" was typed before the title says of it that the VAT comes on top. */
+const lacksVat = ({ form, beside }: Given, { title }: Reading) =>
+  title?.vatHint === 'exclusive' &&
+  beside.amount?.vatHint !== 'exclusive' &&
+  form.amount === title.rawSupplySum &&
+  !form.paidAmount;
+
+/** An emptied amount stays empty until title or quote come to another one. */
+function isEmptied(form: EventForm, { opened, beside, read }: Given, { title }: Reading): boolean {
+  const { price, quote } = besideOf(form, read);
+  const isSame = beside.amount?.price === price && beside.amount.quote === quote;
+  return isSame || (opened.amount > 0 && !title);
+}
+
+/** `form` has its client, rows and VAT mode already. Of rows and title, what was typed last holds. */
+export function priceOf(form: EventForm, given: Given, reading: Reading): Price {
+  const { opened, source, beside, originOf } = given;
+  const { amount } = given.form;
+  const ofQuote = (sum: number) => ({ amount: sum, isOfQuote: true });
+  const ofTitle = (sum: number) => ({ amount: sum, isOfQuote: false });
+  const isTyped = originOf('amount') === 'user';
+  if (isTyped && (amount ? !lacksVat(given, reading) : isEmptied(form, given, reading)))
+    return ofQuote(amount);
+  const said = reading.title && withVat(reading.title.rawSupplySum, form);
+  const rows = totalOfRows(form);
+  const areRowsTyped = rows > 0 && originOf('quoteItems') === 'user';
+  const { price } = areRowsTyped ? besideOf(form, given.read) : { price: said };
+  const isTitleNewer = Boolean(price) && !(areRowsTyped && price === beside.quoteItems?.price);
+  const isPicked = amount && !isTyped && originOf('amount') !== 'initial';
+  if (isPicked && !isTitleNewer) return ofQuote(rows || amount);
+  if (opened.amount) {
+    // It follows the rows as long as it was their total, and not another one that was agreed on.
+    const followsRows = areRowsTyped && opened.amount === totalOfRows(opened);
+    return followsRows && !isTitleNewer
+      ? ofQuote(rows)
+      : ofTitle(said ?? correctedPrice(form, given) ?? amount);
+  }
+  if (said && (isTitleNewer || !rows)) return ofTitle(said);
+  const isFree = source && (hasOwnMoneyForm(source) || (isPricedAtZero(source) && !areRowsTyped));
+  if (rows > 0) return isPurchase(given) || isFree ? ofTitle(amount) : ofQuote(rows);
+  const past = takenFor(form, given);
+  if (past) return ofTitle(past.totalAmount);
+  const hasMemo = !form.quoteItems.some(isFilledItem) && !isPurchase(given) && reading.mayRead;
+  return hasMemo ? ofQuote(withVat(priceInMemo(form.quoteMemo, form.vatMode), form)) : ofTitle(amount);
+}
+
+/** "시트 20만원 외상" was bought on account. "외상값 20만원" and "외상 20만원 송금" pay for an earlier purchase. */
+export const isOnAccount = (title: string) =>
+  /외상(?![값대금])/.test(title) && !findVerbs(title).some(({ verb }) => verb === 'pay');
+
+/** The one sum that a title names, with its VAT. What goes back to the shop is no cost. */
+function costIn(title: string): number {
+  if (findVerbs(title).some(({ verb }) => verb === 'refund')) return 0;
+  const [sum, other] = findAmounts(title).filter(({ isBare }) => !isBare);
+  if (!sum || other || (sum.per && !isOneDay(title, sum))) return 0;
+  if (!['total', 'cost', undefined].includes(sum.role) && !(sum.role === 'balance' && isOnAccount(title)))
+    return 0;
+  const isNet = findVat(title).some(({ mode }) => mode === 'exclusive');
+  return getQuoteVatBreakdown(sum.value, isNet ? 'exclusive' : 'inclusive').grandTotal;
+}
+
+/** Of "합판 57만원", marked as an expense, the price is what the firm pays, and so are its rows. */
+export function costOf(form: EventForm, { source }: Given): number {
+  const { title, amount, expenseAmount, paymentStatus } = form;
+  // A visit without any money may turn out to be a purchase only now.
+  const isNewHere = !source || (!ledgerSideOf(source) && !hasOwnMoneyForm(source));
+  if (expenseAmount || amount || paymentStatus !== 'expense' || !isNewHere || !hasFinancePermission())
+    return expenseAmount;
+  return costIn(workIn(title)) || totalOfRows(form);
+}
