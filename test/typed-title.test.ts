@@ -9,7 +9,7 @@ import { textsOfTables } from './table-texts';
 
 const TITLES = textsOfTables([
   'src/books/titles/smart-title',
-  'src/calendar/automatics/unbooked-price',
+  'src/calendar/automatics/open-money',
   'test/one-reading',
   'test/job-form',
 ]).filter((_, at) => at % 16 === 0);

@@ -17,8 +17,8 @@ import { readTold } from './language/told-clauses';
 
 const TABLES = [
   'src/books/titles/smart-title',
-  'src/calendar/automatics/unbooked-price',
-  'src/calendar/automatics/auto-sale',
+  'src/calendar/automatics/open-money',
+  'src/books/titles/sale-of-title',
   'src/ai-secretary/language/rules',
   'src/ai-secretary/dialogues',
   'src/ai-secretary/questions',

@@ -60,7 +60,7 @@ export interface Given extends Choices {
 
 type TitleReader = (title: string, client?: string) => SmartTitleParse;
 
-export const readTitleText: TitleReader = (title, client) => parseScheduleSmartTitle(workIn(title), client);
+const readTitleText: TitleReader = (title, client) => parseScheduleSmartTitle(workIn(title), client);
 
 export function readOnce(): TitleReader {
   const read = new Map<string, SmartTitleParse>();

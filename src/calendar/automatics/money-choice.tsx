@@ -19,7 +19,7 @@ const shortWon = (sum: number) => (sum % 1000 ? formatWon(sum) : formatKRWShort(
 /** "1,700만원 청구", "지출": the sum stands on the button where it differs from the one before. */
 export const labelsOf = (options: readonly MoneyOption[]) =>
   options.map(({ kind, sum }, at) =>
-    sum === options[at - 1]?.sum ? LABELS[kind] : `${shortWon(sum)} ${LABELS[kind]}`,
+    !sum || sum === options[at - 1]?.sum ? LABELS[kind] : `${shortWon(sum)} ${LABELS[kind]}`,
   );
 
 interface MoneyChoiceProps {

@@ -1,15 +1,19 @@
 /** A title's money that may be several things, and what becomes of it once the user has said which. */
 
+import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { hasOwnMoneyForm } from '../../books/rules/classify';
 import type { MoneyKind, MoneyOption } from '../../books/titles/money';
 import { readMoney } from '../../books/titles/money';
+import { moneyBeside } from '../../books/titles/money-beside';
 import { saysOwedByUs } from '../../books/titles/paid-by-us';
+import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
 import { isCostOfJob } from '../../books/titles/spending';
 import { callCommand } from '../../core/command';
 import { observable } from '../../core/observable';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { findAmounts } from '../../korean/money/amounts';
+import { goToField } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 import { applyClientAutoFill, openedForm, sourceOfForm } from '../event-modal/open';
@@ -33,12 +37,28 @@ export function leaveMoneyOut(): void {
 const isLeftOut = ({ title, isMoneyElsewhere }: EventForm) =>
   isMoneyElsewhere && [answered.get(), figuresOf(openedForm.get().title)].includes(figuresOf(title));
 
-/** What the title's money may be, as long as the form holds none and nobody has said so. */
+/** A stored job keeps its amount, and what has come in for it, when the title comes to say something else. */
+function differingMoney({ title, client, amount, paidAmount, vatMode }: EventForm): MoneyOption[] {
+  const parse = sourceOfForm() && parseScheduleSmartTitle(title, client);
+  if (!parse?.hasPrice) return [];
+  const price = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
+  if (![price, parse.rawSupplySum].includes(amount)) return [{ kind: 'billed', sum: price, party: client }];
+  // "계약금 1000만원 입금 중도금 1500만원 입금"
+  const received = parse.isMeansAlone ? 0 : receivedOf(parse.receipt, amount);
+  const isNews = title !== openedForm.get().title && paidAmount > 0 && received > paidAmount;
+  return isNews ? [{ kind: 'paid', sum: received, party: client }] : [];
+}
+
+/** What the title's money may be that the form doesn't hold, as long as nobody has said so. */
 export function openMoney(form: EventForm): readonly MoneyOption[] {
   const { title, client, amount, expenseAmount, paymentStatus, extraQuoteData } = form;
   const stored = sourceOfForm();
-  const isInBooks = amount || extraQuoteData?.isPurchaseStatement || (stored && hasOwnMoneyForm(stored));
-  if (isInBooks || !hasFinancePermission() || isLeftOut(form)) return [];
+  const isInBooks = extraQuoteData?.isPurchaseStatement || (stored && hasOwnMoneyForm(stored));
+  if (isInBooks || !hasFinancePermission() || isLeftOut(form) || saysCalledOff(title)) return [];
+  if (amount && paymentStatus === 'expense') return [];
+  // "Paid" without a sum is paid in full.
+  const paidAmount = paymentStatus === 'paid' ? amount : form.paidAmount;
+  if (amount) return [...differingMoney(form), ...moneyBeside({ ...form, paidAmount })];
   // Of "하늘카페 목공 인건비 40만원 보냄" no price was taken, although with the client that it names it has one.
   const read = readMoney(title, client);
   const { options = [] } = read.price ? readMoney(title) : read;
@@ -50,13 +70,13 @@ export function openMoney(form: EventForm): readonly MoneyOption[] {
 /** The form's fields, as if the user had typed them. Money for what is in the books already has a form of its own. */
 export function fieldsOf(
   { kind, sum, party }: MoneyOption,
-  { title, client }: Pick<EventForm, 'title' | 'client'>,
+  { title, client, amount }: Pick<EventForm, 'title' | 'client' | 'amount'>,
 ): Partial<EventForm> | undefined {
   const named = party ? { client: party } : {};
   if (kind === 'billed' || kind === 'offered') return { amount: sum, ...named };
-  if (kind === 'paid') return { amount: sum, paidAmount: sum, ...named };
+  if (kind === 'paid') return { amount: amount || sum, paidAmount: sum, ...named };
   if (kind !== 'spent') return undefined;
-  if (isCostOfJob({ client })) return { expenseAmount: sum };
+  if (amount || isCostOfJob({ client })) return { expenseAmount: sum };
   // Nobody is named to whom it could be owed.
   const isPaid = !party && !saysOwedByUs(title);
   return { expenseAmount: sum, ...named, paymentStatus: 'expense', ...(isPaid && { paidAmount: sum }) };
@@ -77,6 +97,11 @@ export function takeMoney(option: MoneyOption | undefined): void {
   const { client, startDate, title } = eventDraft.get();
   if (!option) {
     leaveMoneyOut();
+    return;
+  }
+  // "일부 입금": only the user knows the sum.
+  if (!option.sum) {
+    goToField(document.getElementById('evt-paid-amount'));
     return;
   }
   const direction = VOUCHERS[option.kind];

@@ -4,6 +4,7 @@ import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/total
 import { priceInMemo } from '../../books/quotes/memo-amount';
 import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
 import { getLedgerData, hasOwnMoneyForm, isPricedAtZero, ledgerSideOf } from '../../books/rules/classify';
+import { rowsOfTitle } from '../../books/titles/sale-of-title';
 import { isOneDay } from '../../books/titles/spending';
 import type { QuoteItem } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
@@ -11,7 +12,6 @@ import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { findVerbs } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
-import { rowsOfTitle } from './auto-sale';
 import { besideOf, type Given, takenFor, withVat, workIn } from './given';
 import { followsTitle, type Reading } from './title-reading';
 

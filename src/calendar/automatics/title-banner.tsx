@@ -1,5 +1,6 @@
 import { paidFor } from '../../books/titles/spending';
 import { MoneyChoice } from './money-choice';
+import { noteOnCalledOff, vatOfFormerClient } from './notices';
 import { openMoney, takeMoney } from './open-money';
 import './title-banner.css';
 import { useMemo } from 'preact/hooks';
@@ -10,17 +11,16 @@ import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { formatAmount, formatWon } from '../../core/values/money';
+import type { PastPriceMatch } from '../../smartinput/history/past-price';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import { Button, Choices, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { applyClientAutoFill, openedForm } from '../event-modal/open';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
-import { describePastPrice } from './auto-sale';
 import { answersInForm, otherClientInTitle } from './client-in-title';
 import { takePastPrice } from './event-form';
 import { choices, PICKED } from './given';
 import { recognized } from './title-reading';
-import { differingPrice, unbookedCost, unbookedPayment, vatOfFormerClient } from './unbooked-price';
 
 const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
   eventDraft.set({ userManualVat: true });
@@ -41,17 +41,22 @@ function Vendor({ vendorName, isExistingVendor }: PricedTitle) {
   );
 }
 
-/** A title's money that isn't the job's amount: a stored job and its copy keep their own, and an unclear sum is not booked. */
-function TitlePriceNotice() {
+/** One tap for each sum in the title that isn't in the form. */
+export function OpenMoney() {
   const form = useObservable(eventDraft);
-  const { id, title, client, amount, paidAmount, expenseAmount, vatMode, paymentStatus, extraQuoteData } =
-    form;
-  const differing = useMemo(() => differingPrice(form), [title, client, amount, paidAmount, vatMode, id]);
+  const { id, title, client, amount, paidAmount, expenseAmount, vatMode, paymentStatus } = form;
   const options = useMemo(
     () => openMoney(form),
-    [title, client, amount, expenseAmount, paymentStatus, extraQuoteData, form.isMoneyElsewhere, id],
+    [
+      ...[id, title, client, amount, paidAmount, expenseAmount, vatMode, paymentStatus],
+      ...[form.extraQuoteData, form.isMoneyElsewhere],
+    ],
   );
-  if (options[0]) return <MoneyChoice id="evt-title-unpriced" options={options} onChoose={takeMoney} />;
+  return options[0] ? <MoneyChoice id="evt-title-unpriced" options={options} onChoose={takeMoney} /> : null;
+}
+
+export function StoredPriceNotice() {
+  const form = useObservable(eventDraft);
   const vat = vatOfFormerClient(form);
   if (vat)
     return (
@@ -62,21 +67,15 @@ function TitlePriceNotice() {
         </Button>
       </Notice>
     );
-  if (!differing) return null;
-  return (
-    <Notice id="evt-title-price-differs" tone="warn">
-      {differing}
-    </Notice>
-  );
+  const calledOff = noteOnCalledOff(form);
+  return calledOff ? <Notice tone="warn">{calledOff}</Notice> : null;
 }
 
 /** Says what the title was read as, and offers the other VAT mode. */
 export function SmartTitleBanner() {
   const { title } = useObservable(recognized);
-  const form = useObservable(eventDraft);
-  const { id, vatMode, amount } = form;
-  const cost = unbookedCost(form);
-  if (!title) return <TitlePriceNotice />;
+  const { id, vatMode, amount } = useObservable(eventDraft);
+  if (!title) return null;
   const sum = title.rawSupplySum;
   const isVatOnTop = vatMode === 'exclusive';
   const total = getQuoteVatBreakdown(sum, vatMode).grandTotal;
@@ -104,7 +103,6 @@ export function SmartTitleBanner() {
         <Icon emoji="✨" /> 자동인식: <Vendor {...title} /> · 📦 품목 <b>[{items}]</b> · 💰 청구액{' '}
         <b>{formatWon(amount || total)}</b> ({isOverruled ? `제목의 금액은 ${formatWon(total)}` : basis})
         {isUnbooked && ' · ⚠️ 아직 장부에 없습니다. 저장하면 청구됩니다.'}
-        {cost && ` · ${cost}`}
       </span>
       {!isOverruled && (
         <Button size="sm" onClick={() => toggleSmartParsedVatQuick(isVatOnTop ? 'inclusive' : 'exclusive')}>
@@ -184,23 +182,8 @@ export function OtherClientNotice() {
   );
 }
 
-export function TitleDepositNotice() {
-  const form = useObservable(eventDraft);
-  const { title: priced } = useObservable(recognized);
-  const unbooked = priced && unbookedPayment(form, priced);
-  if (!unbooked) return null;
-  const { text, sum } = unbooked;
-  return (
-    <Notice id="evt-title-deposit" tone="warn">
-      <span>{text}</span>
-      {sum > 0 && (
-        <Button size="sm" onClick={() => eventDraft.set({ paidAmount: sum })}>
-          {formatWon(sum)} 받음
-        </Button>
-      )}
-    </Notice>
-  );
-}
+const describePastPrice = ({ clientName, itemName, totalAmount }: PastPriceMatch) =>
+  `[${clientName && `${clientName} · `}${itemName}] ${formatWon(totalAmount)}`;
 
 export function PastPriceHint() {
   const { past } = useObservable(recognized);

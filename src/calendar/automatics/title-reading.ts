@@ -4,13 +4,13 @@ import { isFilledItem } from '../../books/quotes/rows';
 import { getLedgerData, hasOwnMoneyForm, isPricedAtZero, ledgerSideOf } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { isOfOpenJob } from '../../books/titles/open-job';
+import { rowsOfTitle, sameRows } from '../../books/titles/sale-of-title';
 import type { PricedTitle } from '../../books/titles/smart-title';
 import { findRow } from '../../core/data/rows';
 import { holds } from '../../core/user/desk';
 import { hasFinancePermission } from '../../core/user/rights';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
 import { observable } from '../../ui';
-import { rowsOfTitle, sameRows } from './auto-sale';
 import { type Given, PICKED, withVat } from './given';
 
 /** The title's own price, else that of the same work before, which is only offered. */

@@ -7,9 +7,9 @@ import {
 } from '../../books/rules/classify';
 import { collectionOf, getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
+import { applyAutoSalesLedgerAndStrictUnpaid } from '../../books/titles/sale-of-title';
 import type { CalendarEvent } from '../../core/types';
 import { formatKRWShort } from '../../core/values/money';
-import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 
 export interface AmountBadge {
   text: string;

@@ -277,7 +277,7 @@ test("the price of an employee's job is called unbooked until it is saved, and o
   await badge.getByText('3만원 · 장부에 없음').click();
   await page.getByText('아직 장부에 없습니다').waitFor();
   expect(await save(page)).toMatchObject([{ amount: 30_000 }]);
-  await says(page, '제목의 받은 돈 30,000원은 받은 금액에 넣지 않았습니다.');
+  await says(page, '제목의 다른 금액은 장부에 적지 않았습니다.');
   await badge.getByText('미수금').waitFor();
 
   await page.click('.day-event h3');
@@ -440,7 +440,11 @@ test('a price that is not booked is said when the job is saved', async () => {
   await run(page, 'openEventModal');
   await page.fill('#evt-title', '하늘카페 간판 60만원 계약금 20만원');
   await page.click('#btn-save-event');
-  await says(page, '제목의 선금 200,000원은 받은 금액에 넣지 않았습니다.');
+  await says(page, '제목의 다른 금액은 장부에 적지 않았습니다.');
+  const begun = (await rowsOn(page, 'events')).find(({ amount }) => amount === 600_000);
+  await run(page, 'openEventModal', begun!.id);
+  await page.click('#evt-title-unpriced >> text=20만원 받음');
+  expect(await page.inputValue('#evt-paid-amount')).toBe('200,000');
   await run(page, 'openEventModal');
   await page.fill('#evt-title', '하늘 간판 수리 50만원');
   await page.click('#evt-title-known-client >> text=하늘카페');

@@ -18,7 +18,13 @@ import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { noteOnPaymentsLeft } from '../../books/rules/settlement/payments-left';
 import { rememberingPayments } from '../../books/rules/settlement/replaced-payment';
 import { noteOnSurplus } from '../../books/rules/settlement/surplus';
+import { noteOnCost } from '../../books/titles/cost-or-debt';
 import { paysPlannedJob } from '../../books/titles/open-job';
+import {
+  applyAutoSalesLedgerAndStrictUnpaid,
+  withoutPriceOfTitle,
+  withRenamedWork,
+} from '../../books/titles/sale-of-title';
 import { openClientIn, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -48,15 +54,9 @@ import { askIfBookedTwice } from '../actions/double-costs';
 import { monthQuestion, noteOnFormerMonth, textOfDeleting } from '../actions/month-question';
 import { askWhose, partyQuestion } from '../actions/party-question';
 import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
-import {
-  applyAutoSalesLedgerAndStrictUnpaid,
-  withoutPriceOfTitle,
-  withRenamedWork,
-} from '../automatics/auto-sale';
 import { answersInForm, otherClientInTitle } from '../automatics/client-in-title';
 import { WITH_MONEY } from '../automatics/given';
-import { openMoney } from '../automatics/open-money';
-import { differingPrice, LEFT_OUT, unbookedDebt, unbookedMoney } from '../automatics/unbooked-price';
+import { noteOnLeftOut } from '../automatics/notices';
 import { tellOfOverwritten } from '../combined-changes';
 import { addVatToTypedAmount, noteOnAgreedAmount } from '../quote-panel/quote-draft';
 import { sayWhereHidden } from '../say-where';
@@ -357,12 +357,10 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   }
   const isRetitled = draft.title !== openedForm.get().title;
   const agreed = hasFinancePermission() && noteOnAgreedAmount(openedForm.get());
-  const leftOut = draft.amount ? differingPrice(draft) : openMoney(draft)[0] && LEFT_OUT;
   const isNewCost = !stored?.expense_amount && !event.amount;
   const isBilledBefore = stored && (stored.amount || !event.amount);
-  const unbooked = isBilledBefore
-    ? (isRetitled && leftOut) || (isNewCost && unbookedDebt(event))
-    : unbookedMoney(draft, event);
+  const leftOut = isRetitled || !isBilledBefore ? noteOnLeftOut(draft) : undefined;
+  const unbooked = leftOut ?? (isNewCost && hasFinancePermission() && noteOnCost(event));
   const settled = saveWithSettlement(event, usesCredit);
   const saving = commitRows(
     {

@@ -9,9 +9,10 @@ import { ActionMenu, Checkbox, cx, Field, Select, TextInput, useEmitter, useObse
 import { AppointmentHint } from '../automatics/appointment-hint';
 import {
   KnownClientOffer,
+  OpenMoney,
   OtherClientNotice,
   SmartTitleBanner,
-  TitleDepositNotice,
+  StoredPriceNotice,
 } from '../automatics/title-banner';
 import { pickForTitle } from '../quote-panel/item-choice';
 import { toggleQuotePresetEditor } from '../quote-panel/preset-editing';
@@ -170,7 +171,8 @@ export function TitleField() {
       <AppointmentHint />
       <SmartTitleBanner />
       <KnownClientOffer />
-      <TitleDepositNotice />
+      <OpenMoney />
+      <StoredPriceNotice />
       <OtherClientNotice />
     </>
   );

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { aClient, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
+import { applyAutoSalesLedgerAndStrictUnpaid } from '../../books/titles/sale-of-title';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteData } from '../../core/types';
-import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
 import {

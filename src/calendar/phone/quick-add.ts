@@ -11,6 +11,7 @@ import type { MoneyOption } from '../../books/titles/money';
 import { readMoney } from '../../books/titles/money';
 import { paysPlannedJob } from '../../books/titles/open-job';
 import { withProofOfTitle } from '../../books/titles/payment-method';
+import { applyAutoSalesLedgerAndStrictUnpaid } from '../../books/titles/sale-of-title';
 import {
   depositsIn,
   openClientIn,
@@ -35,10 +36,9 @@ import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { questionOnJob } from '../actions/billing-question';
 import { noteOnFormerMonth } from '../actions/month-question';
 import { askWhose } from '../actions/party-question';
-import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 import { nameAnswers } from '../automatics/name-in-title';
+import { LEFT_OUT, TELL_OFFICE } from '../automatics/notices';
 import { dayOfPayment, fieldsOf, VOUCHERS } from '../automatics/open-money';
-import { LEFT_OUT, TELL_OFFICE } from '../automatics/unbooked-price';
 import { formOf } from '../event-modal/form';
 import { recordOf } from '../event-modal/record';
 import { bookCollection, describeCollection } from './quick-collection';

@@ -7,7 +7,7 @@ import { useObservable } from '../hooks';
 /** Who wrote a field last: nobody since the reset, the user, or the automatic of that name. */
 type Origin = 'initial' | 'user' | (string & {});
 
-export interface DraftChange<T> {
+interface DraftChange<T> {
   keys: (keyof T)[];
   origin: Origin;
 }

@@ -13,12 +13,12 @@ import { asInBooks, saveWithSettlement } from '../../../books/rules/settlement/b
 import { statusOfPayment } from '../../../books/rules/settlement/payment';
 import { billsOpenJobs } from '../../../books/titles/open-job';
 import { withProofOfTitle } from '../../../books/titles/payment-method';
+import { applyAutoSalesLedgerAndStrictUnpaid } from '../../../books/titles/sale-of-title';
 import { receivedOf } from '../../../books/titles/smart-title';
 import { clientOfTitle, visitedClientIn, withoutClient } from '../../../books/titles/title-client';
 import { mayWriteInScope } from '../../../books/visibility';
 import { monthQuestion } from '../../../calendar/actions/month-question';
 import { offerQuestion } from '../../../calendar/actions/stage-question';
-import { applyAutoSalesLedgerAndStrictUnpaid } from '../../../calendar/automatics/auto-sale';
 import { newEvent } from '../../../core/data/new-event';
 import { commitRows } from '../../../core/data/rows';
 import { noteOnWaiting } from '../../../core/outcome';

@@ -1,46 +1,36 @@
 /** A job with a price is a sale, and is unpaid until somebody says otherwise. */
 
-import { usualVatMode } from '../../books/documents/carry-over';
-import { DEFAULT_SPEC, getQuoteVatBreakdown, priceDocument, sumOfItems } from '../../books/documents/totals';
-import { moneyOfJob, withJobMoney } from '../../books/jobs';
-import { withNewParty } from '../../books/party/rename';
-import { resolveParty } from '../../books/party/vendors';
-import { toNumber, vatModeOf } from '../../books/rules/amounts';
+import { command } from '../../core/command';
+import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
+import { findAmounts } from '../../korean/money/amounts';
+import { withoutSums } from '../../korean/money/hidden-sums';
+import { findVat } from '../../korean/money/vat';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { usualVatMode } from '../documents/carry-over';
+import { DEFAULT_SPEC, getQuoteVatBreakdown, priceDocument, sumOfItems } from '../documents/totals';
+import { moneyOfJob, withJobMoney } from '../jobs';
+import { withNewParty } from '../party/rename';
+import { resolveParty } from '../party/vendors';
+import { toNumber, vatModeOf } from '../rules/amounts';
 import {
   getLedgerData,
   hasOwnMoneyForm,
   isPricedAtZero,
   isPurchaseStatementEvent,
   withLedgerData,
-} from '../../books/rules/classify';
-import { withoutCopyMark } from '../../books/rules/ledger/details';
-import { offerOf } from '../../books/titles/contracts';
-import { withDiscount } from '../../books/titles/discount';
-import { isOfOpenJob } from '../../books/titles/open-job';
-import { ownCostsIn } from '../../books/titles/own-costs';
-import {
-  LEADING_TAGS,
-  type PricedTitle,
-  parseScheduleSmartTitle,
-  withoutPrivateCodes,
-} from '../../books/titles/smart-title';
-import { knownClientIn, withoutClient } from '../../books/titles/title-client';
-import { tidy, withoutOffer, withoutPayNotes } from '../../books/titles/title-items';
-import { command } from '../../core/command';
-import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
-import { hasFinancePermission } from '../../core/user/rights';
-import { formatWon } from '../../core/values/money';
-import { findAmounts } from '../../korean/money/amounts';
-import { withoutSums } from '../../korean/money/hidden-sums';
-import { findVat } from '../../korean/money/vat';
-import { collapseSpaces, wordsLeft } from '../../korean/text';
-import type { PastPriceMatch } from '../../smartinput/history/past-price';
+} from '../rules/classify';
+import { withoutCopyMark } from '../rules/ledger/details';
+import { offerOf } from './contracts';
+import { withDiscount } from './discount';
+import { isOfOpenJob } from './open-job';
+import { ownCostsIn } from './own-costs';
+import { LEADING_TAGS, type PricedTitle, parseScheduleSmartTitle, withoutPrivateCodes } from './smart-title';
+import { knownClientIn, withoutClient } from './title-client';
+import { tidy, withoutOffer, withoutPayNotes } from './title-items';
 
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
   items.map(({ lineSupply, ...item }) => item);
-
-export const describePastPrice = ({ clientName, itemName, totalAmount }: PastPriceMatch) =>
-  `[${clientName && `${clientName} · `}${itemName}] ${formatWon(totalAmount)}`;
 
 /** What the title says, else what was chosen in the form, else how the client's prices are meant. */
 const vatModeOfTitle = ({ vatHint }: PricedTitle, job: CalendarEvent) =>

@@ -1,11 +1,11 @@
 import { afterEach, expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
-import { getLedgerData } from '../../books/rules/classify';
-import { getSalesStatementDetails } from '../../books/rules/ledger/details';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { applyAutoSalesLedgerAndStrictUnpaid as book, withRenamedWork } from './auto-sale';
+import { getLedgerData } from '../rules/classify';
+import { getSalesStatementDetails } from '../rules/ledger/details';
+import { applyAutoSalesLedgerAndStrictUnpaid as book, withRenamedWork } from './sale-of-title';
 
 const record = (fields: Partial<CalendarEvent>, data = {}) =>
   anEvent({ ...fields, quote_data: { items: [], files: [], memo: '', vatMode: 'inclusive', ...data } });

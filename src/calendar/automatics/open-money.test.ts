@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
+import { noteOnCost } from '../../books/titles/cost-or-debt';
 import { payeeIn } from '../../books/titles/spending';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
@@ -8,8 +9,8 @@ import { eventDraft } from '../event-modal/draft';
 import { formOf, newForm } from '../event-modal/form';
 import { openedForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
+import { noteOnLeftOut } from './notices';
 import { leaveMoneyOut, openMoney } from './open-money';
-import { differingPrice, unbookedMoney } from './unbooked-price';
 
 const [LEFT_OUT, SECOND_PURCHASE] = ['제목의 금액은 장부에 적지 않았습니다', '새 매입으로 적었습니다'];
 
@@ -23,28 +24,32 @@ test.each([
   state.currentUser = USERS.admin;
   booksOf(aDocument('purchase', 1_320_000, { party: '대명전기' }));
   const form = { ...newForm('2026-03-10'), title: `대명전기 ${title}`, client: '대명전기', expenseAmount };
-  const note = unbookedMoney(form, recordOf(form, undefined, true));
+  const note = noteOnLeftOut(form) ?? noteOnCost(recordOf(form, undefined, true));
   if (said) expect(note).toContain(said);
   else expect(note).toBeUndefined();
 });
 
 test.each([
-  ['간판 110만원 외주비 20만원', 0, '제목의 원가 200,000원은 지출에 적지 않았습니다.'],
-  ['간판 110만원 외주비 20만원', 200_000, undefined],
-  ['간판 110만원 재료비 20만원 인건비 10만원', 0, '제목의 원가 300,000원은 지출에 적지 않았습니다.'],
-  ['간판 110만원 마진 20만원', 0, undefined],
-  ['간판 110만원 중 40 받음', 0, '얼마가 들어왔는지 제목만으로는 알 수 없어 받은 금액에 넣지 않았습니다.'],
-])('"%s" with a cost of %i', (title, expenseAmount, said) => {
+  ['간판 110만원 외주비 20만원', {}, ['spent 20']],
+  ['간판 110만원 외주비 20만원', { expenseAmount: 200_000 }, []],
+  ['간판 110만원 재료비 20만원 인건비 10만원', {}, ['spent 30']],
+  ['간판 110만원 마진 20만원', {}, []],
+  ['간판 110만원 중 40 받음', {}, ['paid 40']],
+  ['간판 110만원 계약금 30만원 외주비 20만원', {}, ['paid 30', 'spent 20']],
+  ['간판 110만원 계약금 30만원', { paidAmount: 300_000 }, []],
+  // Only the user knows how much.
+  ['간판 110만원 일부 입금', {}, ['paid 0']],
+])('"%s" for 1,100,000, with %o in the form, also names: %j', (title, known, options) => {
   state.currentUser = USERS.admin;
-  const form = { ...newForm('2026-03-10'), title, client: '하늘카페', amount: 1_100_000, expenseAmount };
-  expect(unbookedMoney(form, recordOf(form, undefined, true))).toBe(said);
+  const form = { ...newForm('2026-03-10'), title, client: '하늘카페', amount: 1_100_000, ...known };
+  expect(openMoney(form).map(({ kind, sum }) => `${kind} ${sum / 10_000}`)).toEqual(options);
 });
 
 test('an employee, for whom nothing is booked, is told to pass a sum on', () => {
   state.currentUser = USERS.staff;
   const noteOn = (title: string) => {
     const form = { ...newForm('2026-03-10'), title, client: '하늘카페' };
-    return unbookedMoney(form, recordOf(form, undefined, true));
+    return noteOnLeftOut(form);
   };
   expect(noteOn('하늘카페 배너 5만원 받음')).toContain('사무실에 알려 주세요');
   expect(noteOn('하늘카페 배너 설치')).toBeUndefined();
@@ -169,28 +174,22 @@ test.each([
 });
 
 test.each([
-  ['계약금 100만원 입금 잔금 230만원 입금', 1_000_000, '받은 돈이 3,300,000원, 받은 금액에는 1,000,000원'],
-  ['계약금 100만원 입금 잔금 230만원 입금', 3_300_000, undefined],
-  ['계약금 100만원 입금 잔금 230만원 (급함)', 1_000_000, undefined],
-])(
-  'of a stored job that is retitled "%s", with %i received, the form says %s',
-  (terms, paid_amount, said) => {
-    state.currentUser = USERS.admin;
-    const sums = {
-      amount: 3_300_000,
-      paid_amount,
-      payment_status: paid_amount < 3_300_000 ? 'partial' : 'paid',
-    };
-    const title = '하늘카페 간판 330만원 계약금 100만원 입금 잔금 230만원';
-    const [job] = booksOf(anEvent({ client_name: '하늘카페', title, ...sums }));
-    const form = formOf(job!);
-    eventDraft.set(form);
-    openedForm.set(form);
-    const text = differingPrice({ ...form, title: `하늘카페 간판 330만원 ${terms}` });
-    if (said) expect(text).toContain(said);
-    else expect(text).toBeUndefined();
-  },
-);
+  ['330만원 계약금 100만원 입금 잔금 230만원 입금', 1_000_000, ['paid 330']],
+  ['330만원 계약금 100만원 입금 잔금 230만원 입금', 3_300_000, []],
+  ['330만원 계약금 100만원 입금 잔금 230만원 (급함)', 1_000_000, []],
+  ['350만원 계약금 100만원 입금', 1_000_000, ['billed 350']],
+])('a job of 3,300,000 that is retitled "%s", with %i received, offers %j', (terms, paid_amount, options) => {
+  state.currentUser = USERS.admin;
+  const payment_status = paid_amount < 3_300_000 ? 'partial' : 'paid';
+  const title = '하늘카페 간판 330만원 계약금 100만원 입금 잔금 230만원';
+  const sums = { amount: 3_300_000, paid_amount, payment_status };
+  const [job] = booksOf(anEvent({ client_name: '하늘카페', title, ...sums }));
+  const form = formOf(job!);
+  eventDraft.set(form);
+  openedForm.set(form);
+  const found = openMoney({ ...form, title: `하늘카페 간판 ${terms}` });
+  expect(found.map(({ kind, sum }) => `${kind} ${sum / 10_000}`)).toEqual(options);
+});
 
 test.each([
   ['성우타일 하늘카페 타일 96만원 외상', '성우타일'],

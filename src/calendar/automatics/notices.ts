@@ -1,0 +1,56 @@
+/** What the form has to say about a job's money where no tap on a sum answers it. */
+
+import { usualVatMode } from '../../books/documents/carry-over';
+import { getQuoteVatBreakdown } from '../../books/documents/totals';
+import { resolveParty } from '../../books/party/vendors';
+import { parseScheduleSmartTitle, saysCalledOff } from '../../books/titles/smart-title';
+import type { VatMode } from '../../core/types';
+import { hasFinancePermission } from '../../core/user/rights';
+import { formatWon } from '../../core/values/money';
+import { hasSum } from '../../korean/money/amounts';
+import type { EventForm } from '../event-modal/form';
+import { openedForm, sourceOfForm } from '../event-modal/open';
+import { openMoney } from './open-money';
+
+/** A stored job keeps its amount, and what has come in for it, when its title says that it is called off. */
+export function noteOnCalledOff({ title, amount, paidAmount }: EventForm): string | undefined {
+  if (!sourceOfForm() || !amount || !hasFinancePermission() || !saysCalledOff(title)) return undefined;
+  const returned = paidAmount ? ', 돌려준 돈은 받은 금액에서 빼고' : '';
+  return `청구액 ${formatWon(amount)}은 그대로입니다. 취소된 일이면 청구액을 지우고${returned} 저장해 주세요.`;
+}
+
+/** A stored job that is given to another client keeps the VAT that was added, or left out, for the former one. */
+export function vatOfFormerClient(form: EventForm) {
+  const { id, title, client, amount, paidAmount, vatMode, taxInvoiceStatus } = form;
+  const opened = openedForm.get();
+  const party = resolveParty(client).name;
+  const isMoved = id && party && party !== resolveParty(opened.client).name;
+  const isSettled = amount !== opened.amount || paidAmount || taxInvoiceStatus !== 'none';
+  if (!isMoved || !amount || isSettled || !hasFinancePermission()) return undefined;
+  const parse = parseScheduleSmartTitle(title, client);
+  if (!parse.hasPrice || parse.vatHint) return undefined;
+  const usual = usualVatMode(party, true, [title]);
+  const totalIn = (mode: VatMode) => getQuoteVatBreakdown(parse.rawSupplySum, mode).grandTotal;
+  const total = totalIn(usual);
+  if (amount !== totalIn(vatMode) || amount === total) return undefined;
+  const [habit, figure] =
+    amount > total ? ['더하지 않는데', '부가세를 더한'] : ['더하는데', '부가세를 더하지 않은'];
+  return {
+    text: `[${party}]에는 보통 부가세를 ${habit}, 청구액은 ${figure} ${formatWon(amount)}입니다.`,
+    vatMode: usual,
+    total,
+  };
+}
+
+/** A job was saved without an answer. */
+export const LEFT_OUT = '제목의 금액은 장부에 적지 않았습니다. 일정을 열면 어떤 돈인지 고르실 수 있습니다.';
+
+/** An employee books nothing, and must not believe that "배너 5만원 받음" is in the books. */
+export const TELL_OFFICE = '금액은 장부에 들어가지 않았으니, 받거나 쓴 돈은 사무실에 알려 주세요.';
+
+/** The choice may have lain under the title's suggestions, so what it left open is said once the job is saved. */
+export function noteOnLeftOut(form: EventForm): string | undefined {
+  if (!hasFinancePermission()) return hasSum(form.title) ? TELL_OFFICE : undefined;
+  if (!openMoney(form)[0]) return noteOnCalledOff(form);
+  return form.amount ? LEFT_OUT.replace('제목의', '제목의 다른') : LEFT_OUT;
+}
