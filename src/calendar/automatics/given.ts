@@ -14,7 +14,7 @@ import { openings } from '../event-modal/open';
 
 /** The origin of a field that the form has filled in by itself. */
 export const FILLED = 'filled-in';
-/** A past item that was picked, until the title names a price of its own. */
+/** Taken from an offer, and there until the title names another client or price. */
 export const PICKED = 'picked-item';
 /** Whom the title named when the user said what its money is. */
 export const WITH_MONEY = 'with-money';

@@ -74,7 +74,7 @@ export function fieldsOf(
 ): Partial<EventForm> | undefined {
   const named = party ? { client: party } : {};
   if (kind === 'billed' || kind === 'offered') return { amount: sum, ...named };
-  if (kind === 'paid') return { amount: amount || sum, paidAmount: sum, ...named };
+  if (kind === 'paid') return { ...(!amount && { amount: sum }), paidAmount: sum, ...named };
   if (kind !== 'spent') return undefined;
   if (amount || isCostOfJob({ client })) return { expenseAmount: sum };
   // Nobody is named to whom it could be owed.

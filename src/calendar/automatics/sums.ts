@@ -51,6 +51,8 @@ export interface Price {
   /** It was typed, or stands in the quote, and not in the title alone. */
   isOfQuote: boolean;
 }
+const ofQuote = (amount: number): Price => ({ amount, isOfQuote: true });
+const ofTitle = (amount: number): Price => ({ amount, isOfQuote: false });
 
 /** "1200만원" was typed before the title says of it that the VAT comes on top. */
 const lacksVat = ({ form, beside }: Given, { title }: Reading) =>
@@ -66,36 +68,43 @@ function isEmptied(form: EventForm, { opened, beside, read }: Given, { title }: 
   return isSame || (opened.amount > 0 && !title);
 }
 
-/** `form` has its client, rows and VAT mode already. Of rows and title, what was typed last holds. */
-export function priceOf(form: EventForm, given: Given, reading: Reading): Price {
-  const { opened, source, beside, originOf } = given;
-  const { amount } = given.form;
-  const ofQuote = (sum: number) => ({ amount: sum, isOfQuote: true });
-  const ofTitle = (sum: number) => ({ amount: sum, isOfQuote: false });
-  const isTyped = originOf('amount') === 'user';
-  if (isTyped && (amount ? !lacksVat(given, reading) : isEmptied(form, given, reading)))
-    return ofQuote(amount);
-  const said = reading.title && withVat(reading.title.rawSupplySum, form);
+/** What typed rows come to, unless the title has come to name another price since. */
+function newestRows(form: EventForm, { beside, originOf, read }: Given): number {
+  const isTyped = originOf('quoteItems') === 'user';
+  const price = isTyped ? besideOf(form, read).price : 0;
+  return isTyped && (!price || price === beside.quoteItems?.price) ? totalOfRows(form) : 0;
+}
+
+/** What a job without an amount costs: by its title, by rows that were stored or picked, by the past, or by its memo. */
+function proposedPrice(form: EventForm, given: Given, { mayRead, title }: Reading): Price {
+  const { source } = given;
+  if (title) return ofTitle(withVat(title.rawSupplySum, form));
+  const isFree = source && (hasOwnMoneyForm(source) || isPricedAtZero(source));
   const rows = totalOfRows(form);
-  const areRowsTyped = rows > 0 && originOf('quoteItems') === 'user';
-  const { price } = areRowsTyped ? besideOf(form, given.read) : { price: said };
-  const isTitleNewer = Boolean(price) && !(areRowsTyped && price === beside.quoteItems?.price);
-  const isPicked = amount && !isTyped && originOf('amount') !== 'initial';
-  if (isPicked && !isTitleNewer) return ofQuote(rows || amount);
-  if (opened.amount) {
-    // It follows the rows as long as it was their total, and not another one that was agreed on.
-    const followsRows = areRowsTyped && opened.amount === totalOfRows(opened);
-    return followsRows && !isTitleNewer
-      ? ofQuote(rows)
-      : ofTitle(said ?? correctedPrice(form, given) ?? amount);
-  }
-  if (said && (isTitleNewer || !rows)) return ofTitle(said);
-  const isFree = source && (hasOwnMoneyForm(source) || (isPricedAtZero(source) && !areRowsTyped));
-  if (rows > 0) return isPurchase(given) || isFree ? ofTitle(amount) : ofQuote(rows);
+  if (isPurchase(given) || (rows && isFree)) return ofTitle(0);
+  if (rows) return ofQuote(rows);
   const past = takenFor(form, given);
   if (past) return ofTitle(past.totalAmount);
-  const hasMemo = !form.quoteItems.some(isFilledItem) && !isPurchase(given) && reading.mayRead;
-  return hasMemo ? ofQuote(withVat(priceInMemo(form.quoteMemo, form.vatMode), form)) : ofTitle(amount);
+  const hasMemo = mayRead && !form.quoteItems.some(isFilledItem);
+  return hasMemo ? ofQuote(withVat(priceInMemo(form.quoteMemo, form.vatMode), form)) : ofTitle(0);
+}
+
+/** `form` has its client, rows and VAT mode already. */
+export function priceOf(form: EventForm, given: Given, reading: Reading): Price {
+  const { opened, originOf } = given;
+  const { amount } = given.form;
+  const origin = originOf('amount');
+  if (origin === 'user' && (amount ? !lacksVat(given, reading) : isEmptied(form, given, reading)))
+    return ofQuote(amount);
+  const rows = newestRows(form, given);
+  // A stored amount follows the rows as long as it was their total, and not another one that was agreed on.
+  if (rows && (opened.amount ? opened.amount === totalOfRows(opened) : !isPurchase(given)))
+    return ofQuote(rows);
+  const { title } = reading;
+  const isPicked = amount > 0 && !['user', 'initial'].includes(origin);
+  if (isPicked && !title) return ofQuote(totalOfRows(form) || amount);
+  if (!opened.amount) return proposedPrice(form, given, reading);
+  return ofTitle(title ? withVat(title.rawSupplySum, form) : (correctedPrice(form, given) ?? amount));
 }
 
 /** "시트 20만원 외상" was bought on account. "외상값 20만원" and "외상 20만원 송금" pay for an earlier purchase. */
