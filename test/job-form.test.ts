@@ -264,6 +264,17 @@ test.each([
   });
 });
 
+test('the form of a copy shows the rows of its new title before it is saved', async () => {
+  openJob();
+  eventDraft.set({ title: '하늘카페 현수막 2장 6만원' });
+  await saveEventFromModal();
+  duplicateEvent(state.events[0]!.id);
+  eventDraft.set({ title: '하늘카페 배너 3개 9만원' });
+  expect(eventDraft.get()).toMatchObject({ amount: 90_000, quoteItems: [{ name: '배너', qty: 3 }] });
+  eventDraft.set({ title: '하늘카페 배너' });
+  expect(eventDraft.get()).toMatchObject({ amount: 60_000, quoteItems: [{ name: '현수막', qty: 2 }] });
+});
+
 test('an order that follows a cancelled one is billed by its own title', async () => {
   openJob();
   eventDraft.set({ title: '하늘카페 어닝 200만원 계약금 60만원 받음' });

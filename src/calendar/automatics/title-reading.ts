@@ -61,9 +61,11 @@ function mayReadTitle(given: Given): boolean {
   return !isInBooks && hasFinancePermission();
 }
 
-/** Whether the rows are the title's to write: nobody has typed one. */
-export const followsTitle = ({ form, originOf }: Given) =>
-  originOf('quoteItems') === PICKED || !form.quoteItems.some(isFilledItem);
+/** Whether the rows are the title's to write: nobody has typed one, and those of a copy are of its former title. */
+export const followsTitle = (given: Given): boolean =>
+  given.originOf('quoteItems') === PICKED ||
+  !given.form.quoteItems.some(isFilledItem) ||
+  isCopyByTitle(given);
 
 /** Another visit for a job that isn't done is no second sale. */
 function isOpenJob(id: string): boolean {
