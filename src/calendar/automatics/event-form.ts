@@ -91,7 +91,9 @@ const NOTES: readonly (keyof EventForm)[] = ['description', 'subtasks', 'newSubt
 
 export function bindEventAutomatics(): void {
   eventDraft.on(({ keys, origin }) => {
-    if (isWriting || origin === 'initial' || keys.every((key) => NOTES.includes(key))) return;
+    // A status that follows the amounts comes before the news of their change.
+    if (isWriting || ['initial', 'amounts'].includes(origin) || keys.every((key) => NOTES.includes(key)))
+      return;
     if (origin === 'user') noteTyped(keys);
     fillIn();
   });

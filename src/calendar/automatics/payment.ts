@@ -42,13 +42,13 @@ function receivedByTitle(form: EventForm, given: Given, { title }: Reading): num
   return title && receivedFor(title, form.amount, form.startDate);
 }
 
-/** Without a sum, "paid" is paid in full. Who deletes the sum has received nothing. */
+/** Without a sum, "paid" is paid in full. Who deletes the sum has received nothing, and who deletes the price is owed nothing. */
 function statusOf(form: EventForm, { opened, originOf }: Given, isOfQuote: boolean): string {
   const { title, amount, paidAmount, paymentStatus } = form;
   const isChosen = originOf('paymentStatus') === 'user';
-  const isTakenBack =
-    !isChosen && !paidAmount && opened.paidAmount > 0 && ['paid', 'partial'].includes(paymentStatus);
-  const before = isTakenBack ? (amount > 0 ? 'unpaid' : 'none') : paymentStatus;
+  const isDeleted = (!paidAmount && opened.paidAmount > 0) || (!amount && opened.amount > 0);
+  const isOfSums = !isChosen && ['unpaid', 'partial', 'paid'].includes(paymentStatus);
+  const before = isOfSums && isDeleted ? (amount > 0 ? 'unpaid' : 'none') : paymentStatus;
   const status = statusByAmounts({ ...form, paymentStatus: before });
   // The price of a job that is only to be quoted is an offer, which nobody owes yet, in its rows or memo, or typed.
   const isOffer = isOfQuote && amount > 0 && namesOffer(title.replace(LEADING_TAGS, ''));
@@ -82,12 +82,14 @@ export function paymentOf(form: EventForm, given: Given, reading: Reading, isOfQ
   // "카드결제 완료" and a cash receipt say of the whole price that it came in, unless somebody typed what did.
   const isProven =
     provesPayment(proof) && given.originOf('taxInvoiceStatus') === 'user' && paymentStatus !== 'expense';
-  const isPaidByIt = isProven && !(said ?? paidAmount) && given.originOf('paidAmount') !== 'user';
+  const isTyped = given.originOf('paidAmount') === 'user';
+  const isPaidByIt = isProven && !isTyped && !(said ?? paidAmount);
+  const isByCard = proof === 'card' && (isPaidByIt || (isProven && isTyped && paidAmount > 0));
   const paid = {
     ...form,
     paidAmount: isPaidByIt ? form.amount : (said ?? paidAmount),
     // A cash receipt is also written for a transfer.
-    paymentMethod: paymentMethod || (isPaidByIt && proof === 'card' ? '카드결제' : ''),
+    paymentMethod: paymentMethod || (isByCard ? '카드결제' : ''),
   };
   const settled = { ...paid, paymentStatus: statusOf(paid, given, isOfQuote) };
   return { ...settled, taxInvoiceStatus: proofOf(settled, given, Boolean(said)) };

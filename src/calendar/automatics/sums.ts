@@ -5,6 +5,7 @@ import { priceInMemo } from '../../books/quotes/memo-amount';
 import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
 import { getLedgerData, hasOwnMoneyForm, isPricedAtZero, ledgerSideOf } from '../../books/rules/classify';
 import { rowsOfTitle } from '../../books/titles/sale-of-title';
+import type { PricedTitle } from '../../books/titles/smart-title';
 import { isOneDay } from '../../books/titles/spending';
 import type { QuoteItem } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
@@ -13,7 +14,7 @@ import { findVat } from '../../korean/money/vat';
 import { findVerbs } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
 import { besideOf, type Given, takenFor, withVat, workIn } from './given';
-import { followsTitle, type Reading } from './title-reading';
+import { followsTitle, isCopyByTitle, type Reading } from './title-reading';
 
 /** The title's rows, unless some were typed, or were emptied beside the same price. */
 export function rowsOf(given: Given, { title }: Reading): QuoteItem[] {
@@ -35,15 +36,13 @@ function isPurchase({ form, source }: Given): boolean {
 }
 
 /** A stored price that is the title's own is corrected with it, as long as nothing was received for it. */
-function correctedPrice(form: EventForm, { opened, source, read }: Given): number | undefined {
+function correctedTitle({ form, opened, source, read }: Given): PricedTitle | undefined {
   if (!form.id || !source || opened.paidAmount || !hasFinancePermission()) return undefined;
   if (ledgerSideOf(source) !== 'sales' || hasOwnMoneyForm(source) || getLedgerData(source).sourceRecord)
     return undefined;
   const [before, now] = [read(opened.title, opened.client), read(form.title, form.client)];
   const wasOfTitle = before.hasPrice && withVat(before.rawSupplySum, opened) === opened.amount;
-  return wasOfTitle && now.hasPrice && now.rawSupplySum !== before.rawSupplySum
-    ? withVat(now.rawSupplySum, form)
-    : undefined;
+  return wasOfTitle && now.hasPrice && now.rawSupplySum !== before.rawSupplySum ? now : undefined;
 }
 
 export interface Price {
@@ -68,17 +67,15 @@ function isEmptied(form: EventForm, { opened, beside, read }: Given, { title }: 
   return isSame || (opened.amount > 0 && !title);
 }
 
-/** What typed rows come to, unless the title has come to name another price since. */
-function newestRows(form: EventForm, { beside, originOf, read }: Given): number {
-  const isTyped = originOf('quoteItems') === 'user';
-  const price = isTyped ? besideOf(form, read).price : 0;
-  return isTyped && (!price || price === beside.quoteItems?.price) ? totalOfRows(form) : 0;
+/** Rows that were typed beside a price in the title hold until it names another one. */
+function isTitleNewer(form: EventForm, { beside, read }: Given): boolean {
+  const before = beside.quoteItems?.price;
+  return Boolean(before) && ![0, before].includes(besideOf(form, read).price);
 }
 
-/** What a job without an amount costs: by its title, by rows that were stored or picked, by the past, or by its memo. */
-function proposedPrice(form: EventForm, given: Given, { mayRead, title }: Reading): Price {
+/** What a job costs whose title names no price: by rows that were stored, by the past, or by its memo. */
+function proposedPrice(form: EventForm, given: Given, { mayRead }: Reading): Price {
   const { source } = given;
-  if (title) return ofTitle(withVat(title.rawSupplySum, form));
   const isFree = source && (hasOwnMoneyForm(source) || isPricedAtZero(source));
   const rows = totalOfRows(form);
   if (isPurchase(given) || (rows && isFree)) return ofTitle(0);
@@ -96,15 +93,17 @@ export function priceOf(form: EventForm, given: Given, reading: Reading): Price 
   const origin = originOf('amount');
   if (origin === 'user' && (amount ? !lacksVat(given, reading) : isEmptied(form, given, reading)))
     return ofQuote(amount);
-  const rows = newestRows(form, given);
-  // A stored amount follows the rows as long as it was their total, and not another one that was agreed on.
-  if (rows && (opened.amount ? opened.amount === totalOfRows(opened) : !isPurchase(given)))
-    return ofQuote(rows);
   const { title } = reading;
+  // What was agreed on stays, whatever the title comes to say.
+  const corrected = !opened.amount || isCopyByTitle(given) ? title : correctedTitle(given);
+  const rows = originOf('quoteItems') === 'user' ? totalOfRows(form) : 0;
+  // A stored amount follows the rows as long as it was their total, and not another one that was agreed on.
+  const followsRows = opened.amount ? opened.amount === totalOfRows(opened) : !isPurchase(given);
+  if (rows && followsRows && !(title && isTitleNewer(form, given))) return ofQuote(rows);
   const isPicked = amount > 0 && !['user', 'initial'].includes(origin);
   if (isPicked && !title) return ofQuote(totalOfRows(form) || amount);
-  if (!opened.amount) return proposedPrice(form, given, reading);
-  return ofTitle(title ? withVat(title.rawSupplySum, form) : (correctedPrice(form, given) ?? amount));
+  if (corrected) return ofTitle(withVat(corrected.rawSupplySum, form));
+  return opened.amount ? ofTitle(amount) : proposedPrice(form, given, reading);
 }
 
 /** "시트 20만원 외상" was bought on account. "외상값 20만원" and "외상 20만원 송금" pay for an earlier purchase. */
@@ -122,12 +121,12 @@ function costIn(title: string): number {
   return getQuoteVatBreakdown(sum.value, isNet ? 'exclusive' : 'inclusive').grandTotal;
 }
 
-/** Of "합판 57만원", marked as an expense, the price is what the firm pays, and so are its rows. */
+/** What the rows of an expense come to is what the firm pays, and so is the price of "합판 57만원". */
 export function costOf(form: EventForm, { source }: Given): number {
   const { title, amount, expenseAmount, paymentStatus } = form;
   // A visit without any money may turn out to be a purchase only now.
   const isNewHere = !source || (!ledgerSideOf(source) && !hasOwnMoneyForm(source));
   if (expenseAmount || amount || paymentStatus !== 'expense' || !isNewHere || !hasFinancePermission())
     return expenseAmount;
-  return costIn(workIn(title)) || totalOfRows(form);
+  return totalOfRows(form) || costIn(workIn(title));
 }

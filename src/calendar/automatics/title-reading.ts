@@ -27,7 +27,7 @@ holds([recognized.keep]);
 
 /** A follow-up inherits its title with the price of the first job. One that is typed into it later is its own. */
 function hasNewPrice({ form, opened, read }: Given): boolean {
-  const [before, now] = [opened, form].map(({ title }) => read(title, opened.client));
+  const [before, now] = [opened, form].map(({ title }) => read(title));
   return now!.hasPrice && !(before!.hasPrice && before!.rawSupplySum === now!.rawSupplySum);
 }
 
@@ -35,11 +35,11 @@ function hasNewPrice({ form, opened, read }: Given): boolean {
  * Nothing has been agreed for a copy yet: when its rows and amount are those of its title, they follow it. What was agreed
  * on in the end for the first job is no price of a copy whose title names one of its own.
  */
-function isCopyByTitle(given: Given): boolean {
+export function isCopyByTitle(given: Given): boolean {
   const { form, opened, source, originOf } = given;
-  if (form.id || !source || form.paymentStatus === 'expense' || !hasFinancePermission()) return false;
+  if (form.id || !source || opened.paymentStatus === 'expense' || !hasFinancePermission()) return false;
   if (hasOwnMoneyForm(source) || getLedgerData(source).sourceRecord) return false;
-  if (originOf('quoteItems') !== 'initial') return false;
+  if (originOf('quoteItems') !== 'initial' && form.quoteItems.some(isFilledItem)) return false;
   const parse = given.read(opened.title, opened.client);
   const isOfTitle = parse.hasPrice && withVat(parse.rawSupplySum, opened) === opened.amount;
   if (isOfTitle && sameRows(opened.quoteItems, rowsOfTitle(parse))) return true;
@@ -76,7 +76,7 @@ function isOpenJob(id: string): boolean {
 export function readTitle(given: Given, client: string): Reading {
   const { id, title, amount, quoteMemo, paymentStatus } = given.form;
   const mayRead = mayReadTitle(given);
-  if (!mayRead || paymentStatus === 'expense') return { mayRead };
+  if (!mayRead || (paymentStatus === 'expense' && !isCopyByTitle(given))) return { mayRead };
   const parse = given.read(title, client);
   // With an amount that was typed, it is a job of its own.
   const isOfThisJob = amount > 0 && given.originOf('amount') === 'user';

@@ -28,13 +28,16 @@ type VatFields = Pick<
   'vatMode' | 'lastVatMode' | 'vatIncluded' | 'vatModeBeforeTick' | 'userManualVat'
 >;
 
-const usualMode = ({ client, bizNumber: clientBizNo }: EventForm, typed: EventForm) =>
-  // The price was typed together with the title's words about its invoice, and says itself whether the VAT is inside.
-  resolvePreferredQuoteVatModeForClient(client, {
-    taxInvoiceStatus: typed.taxInvoiceStatus,
-    paymentMethod: typed.paymentMethod,
-    clientBizNo,
-  });
+/** What a customer is used to says nothing of what the firm buys. */
+const usualMode = ({ client, bizNumber, paymentStatus }: EventForm, typed: EventForm) =>
+  paymentStatus === 'expense'
+    ? ''
+    : resolvePreferredQuoteVatModeForClient(client, {
+        // The price was typed together with the title's words about its invoice, and says itself whether the VAT is inside.
+        taxInvoiceStatus: typed.taxInvoiceStatus,
+        paymentMethod: typed.paymentMethod,
+        clientBizNo: bizNumber,
+      });
 
 /** `form` has its client and its rows already. */
 export function vatOf(form: EventForm, given: Given, { title }: Reading): VatFields {
