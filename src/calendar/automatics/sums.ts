@@ -13,6 +13,7 @@ import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { findVerbs } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
+import { convertAmount } from '../quote-panel/quote-draft';
 import { besideOf, type Given, takenFor, withVat, workIn } from './given';
 import { followsTitle, isCopyByTitle, type Reading } from './title-reading';
 
@@ -103,7 +104,10 @@ export function priceOf(form: EventForm, given: Given, reading: Reading): Price 
   const isPicked = amount > 0 && !['user', 'initial'].includes(origin);
   if (isPicked && !title) return ofQuote(totalOfRows(form) || amount);
   if (corrected) return ofTitle(withVat(corrected.rawSupplySum, form));
-  return opened.amount ? ofTitle(amount) : proposedPrice(form, given, reading);
+  if (!opened.amount) return proposedPrice(form, given, reading);
+  // A copy costs what the first job did, with the VAT that was chosen since.
+  const isAsCopied = isCopyByTitle(given) && amount === opened.amount;
+  return ofTitle(isAsCopied ? convertAmount(amount, opened.vatMode, form.vatMode) : amount);
 }
 
 /** "시트 20만원 외상" was bought on account. "외상값 20만원" and "외상 20만원 송금" pay for an earlier purchase. */

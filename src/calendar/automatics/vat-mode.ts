@@ -1,6 +1,5 @@
 /** The VAT mode by the words in the title, the client and how he pays. */
 
-import { priceDocument } from '../../books/documents/totals';
 import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import type { VatMode } from '../../core/types';
@@ -18,7 +17,7 @@ function isSettled({ opened, source }: Given): boolean {
 
 /** The rows would come to another total than an amount that was typed, stored or paid in full. */
 function isSumFixed(form: EventForm, { typedIn: vatMode = form.vatMode, originOf }: Given): boolean {
-  const total = priceDocument({ items: form.quoteItems, vatMode }).grandTotal;
+  const total = quotedTotal({ ...form, vatMode });
   const isPaid = originOf('paidAmount') === 'user' && form.paidAmount === total;
   return total > 0 && (isPaid || (form.amount > 0 && ['user', 'initial'].includes(originOf('amount'))));
 }

@@ -43,7 +43,7 @@ export function quoteTotalLabel(): string {
 }
 
 /** A billed amount without a quote follows the VAT mode: the 10 % come on top, or off again. */
-function convertAmount(amount: number, from: string | undefined, to: VatMode): number {
+export function convertAmount(amount: number, from: string | undefined, to: VatMode): number {
   if (!from || from === to) return amount;
   if (to === 'exclusive') return getQuoteVatBreakdown(amount, 'exclusive').grandTotal;
   return from === 'exclusive' ? getQuoteVatBreakdown(amount, 'inclusive').supply : amount;
