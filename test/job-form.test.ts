@@ -12,6 +12,7 @@ import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-mo
 import { applyClientAutoFill } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { quickEvent } from '../src/calendar/phone/quick-add';
+import { pickForTitle } from '../src/calendar/quote-panel/item-choice';
 import {
   addQuoteItemRow,
   onAmountTyped,
@@ -23,6 +24,7 @@ import { findRow } from '../src/core/data/rows';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { addDays, today } from '../src/core/values/dates';
+import type { QuoteItemCandidate } from '../src/smartinput/history/item-candidates';
 import { openModals } from '../src/ui/modal/modal-stack';
 import { aClient } from './fixtures';
 import { facts, openJob } from './job-form';
@@ -86,6 +88,16 @@ test.each<[string, number, number, () => void]>([
       addQuoteItemRow('아크릴', 1, 660_000);
       eventDraft.set({ title: '하늘카페 배너 47만원' });
       removeQuoteItemRow(0);
+    },
+  ],
+  [
+    'a blank row gives way to those of the title',
+    470_000,
+    0,
+    () => {
+      addQuoteItemRow();
+      for (const title of ['하늘카페 배너 4만', '하늘카페 배너 47만', '하늘카페 배너 47만원'])
+        eventDraft.set({ title });
     },
   ],
   [
@@ -202,6 +214,19 @@ test('a past price that was taken over stays when the title goes on, and goes wi
   expect(eventDraft.get().amount).toBe(570_000);
   eventDraft.set({ title: '하늘카페 청소' });
   expect(eventDraft.get().amount).toBe(0);
+});
+
+test('a picked item keeps its row and price when the client brings VAT on top and the title goes on', () => {
+  const prices = { unitPrice: 200_000, supplyPrice: 200_000, grossPrice: 220_000 };
+  openJob();
+  pickForTitle({ item: { name: '간판', spec: '1식', ...prices } as QuoteItemCandidate });
+  expect(eventDraft.get()).toMatchObject({ title: '간판', amount: 220_000, vatMode: 'inclusive' });
+  choose('금강건설');
+  for (const title of ['간판 오', '간판 오전 방문']) eventDraft.set({ title });
+  const row = { name: '간판', unitPrice: 200_000 };
+  expect(eventDraft.get()).toMatchObject({ amount: 220_000, vatMode: 'exclusive', quoteItems: [row] });
+  eventDraft.set({ title: '간판 30만원' });
+  expect(eventDraft.get()).toMatchObject({ amount: 330_000, quoteItems: [{ unitPrice: 300_000 }] });
 });
 
 test('a deposit that is typed into the copy of a visit without a price is received', async () => {

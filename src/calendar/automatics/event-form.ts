@@ -1,5 +1,6 @@
 /** Writes into the event form what follows from what the user has typed there. Nothing else that is automatic writes into it. */
 
+import { isFilledItem } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { eventDraft } from '../event-modal/draft';
 import { type EventForm, isSameValue } from '../event-modal/form';
@@ -12,7 +13,7 @@ import {
   sourceOfForm,
 } from '../event-modal/open';
 import { automaticFields } from './automatic-fields';
-import { choices, FILLED, type Given, noteTyped, readOnce } from './given';
+import { choices, FILLED, type Given, noteTyped, PICKED, readOnce } from './given';
 import { recognized } from './title-reading';
 
 const FIELDS = [
@@ -42,20 +43,16 @@ function given(): Given {
 const pick = (form: EventForm, keys: readonly (keyof EventForm)[]): Partial<EventForm> =>
   Object.fromEntries(keys.map((key) => [key, form[key]]));
 
-function write(form: EventForm): void {
+function write({ form, reading }: ReturnType<typeof automaticFields>): void {
   const [before, opened] = [eventDraft.get(), openedForm.get()];
-  const changed = FIELDS.filter((key) => !isSameValue(form[key], before[key]));
-  // Typed rows in another VAT mode are still those that were typed.
   const rowsBy = eventDraft.originOf('quoteItems');
+  const changed = FIELDS.filter((key) => !isSameValue(form[key], before[key]));
+  const asOpened = changed.filter((key) => isSameValue(form[key], opened[key]));
   eventDraft.set(pick(form, changed), FILLED);
-  eventDraft.set(
-    pick(
-      form,
-      changed.filter((key) => isSameValue(form[key], opened[key])),
-    ),
-    'initial',
-  );
-  if (rowsBy === 'user' && form.quoteItems.length) eventDraft.set({ quoteItems: form.quoteItems }, rowsBy);
+  eventDraft.set(pick(form, asOpened), 'initial');
+  // Typed or picked rows in another VAT mode are still the user's.
+  const areKept = rowsBy === PICKED ? !reading.title : before.quoteItems.some(isFilledItem);
+  if (areKept && [PICKED, 'user'].includes(rowsBy)) eventDraft.set(pick(form, ['quoteItems']), rowsBy);
 }
 
 let isWriting = false;
@@ -65,14 +62,15 @@ const fillIn = command('runLiveSmartTitleParse', (): void => {
   isWriting = true;
   try {
     const { client, phone } = eventDraft.get();
-    const { form, reading } = automaticFields(given());
-    write(form);
+    const filled = automaticFields(given());
+    const { form, reading } = filled;
+    write(filled);
     recognized.set(reading);
     if (form.phone !== phone && !form.phone) clientDetails.follow(form.client, ['phone']);
     if (form.client === client) return;
     // With his details comes his business number, which may tell how he is taxed.
     applyClientAutoFill(form.client);
-    write(automaticFields(given()).form);
+    write(automaticFields(given()));
   } finally {
     isWriting = false;
   }

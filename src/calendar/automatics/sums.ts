@@ -1,6 +1,7 @@
 /** What the job costs its client, and the firm: by what was typed, the rows, the title or the quote's memo. */
 
 import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
+import { QUOTE_TOTAL } from '../../books/quotes/event-quote';
 import { priceInMemo } from '../../books/quotes/memo-amount';
 import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
 import { getLedgerData, hasOwnMoneyForm, isPricedAtZero, ledgerSideOf } from '../../books/rules/classify';
@@ -14,7 +15,7 @@ import { findVat } from '../../korean/money/vat';
 import { findVerbs } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
 import { convertAmount } from '../quote-panel/quote-draft';
-import { besideOf, type Given, takenFor, withVat, workIn } from './given';
+import { besideOf, type Given, PICKED, takenFor, withVat, workIn } from './given';
 import { followsTitle, isCopyByTitle, type Reading } from './title-reading';
 
 /** The title's rows, unless some were typed, or were emptied beside the same price. */
@@ -101,8 +102,8 @@ export function priceOf(form: EventForm, given: Given, reading: Reading): Price 
   // A stored amount follows the rows as long as it was their total, and not another one that was agreed on.
   const followsRows = opened.amount ? opened.amount === totalOfRows(opened) : !isPurchase(given);
   if (rows && followsRows && !(title && isTitleNewer(form, given))) return ofQuote(rows);
-  const isPicked = amount > 0 && !['user', 'initial'].includes(origin);
-  if (isPicked && !title) return ofQuote(totalOfRows(form) || amount);
+  const isPicked = origin === QUOTE_TOTAL || (origin === PICKED && !title);
+  if (isPicked && amount) return ofQuote(totalOfRows(form) || amount);
   if (corrected) return ofTitle(withVat(corrected.rawSupplySum, form));
   if (!opened.amount) return proposedPrice(form, given, reading);
   // A copy costs what the first job did, with the VAT that was chosen since.
