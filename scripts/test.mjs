@@ -7,46 +7,18 @@ import { spawnSync } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { importsOf } from './layers.mjs';
 import { installBrowser, installHeadlessBrowser, installPackages } from './setup.mjs';
+import { runsInNodeAlone, testFiles } from './test-kinds.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 const run = (...args) =>
   spawnSync(process.execPath, args, { cwd: root, stdio: ['ignore', 'inherit', 'inherit'] }).status === 0;
 
-/** What starts a browser, the program or a cloud. Everything else runs in Node alone. */
-const SLOW = ['test/browser.ts', 'test/program.ts', 'test/devices.ts', 'cloud/server/index.ts'];
-
-function* testFiles(folder) {
-  for (const entry of fs.readdirSync(path.join(root, folder), { withFileTypes: true })) {
-    const file = `${folder}/${entry.name}`;
-    if (entry.isDirectory()) yield* testFiles(file);
-    else if (/\.test\.tsx?$/.test(entry.name)) yield file;
-  }
-}
-
-function isFast(test) {
-  const reached = new Set([test]);
-  for (const file of reached) {
-    if (SLOW.includes(file)) return false;
-    // The program's own files start nothing.
-    if (file !== test && !/^(test|cloud|desktop-standin)\//.test(file)) continue;
-    for (const imported of importsOf(path.join(root, file))) {
-      const target = ['', '.ts', '.tsx', '/index.ts'].map((end) => imported + end).find(isFile);
-      if (target) reached.add(path.relative(root, target).split(path.sep).join('/'));
-    }
-  }
-  return true;
-}
-const isFile = (file) => fs.statSync(file, { throwIfNoEntry: false })?.isFile();
-
 const options = process.argv.slice(2);
 const words = options.filter((option) => !option.startsWith('-'));
 const isFastOnly = options.includes('--fast');
 const filters = isFastOnly
-  ? ['main', 'src', 'cloud', 'desktop-standin', 'scripts', 'test']
-      .flatMap((folder) => [...testFiles(folder)])
-      .filter((file) => words.every((word) => file.includes(word)) && isFast(file))
+  ? testFiles().filter((file) => words.every((word) => file.includes(word)) && runsInNodeAlone(file))
   : words;
 if (isFastOnly && !filters.length) throw new Error('No test file that runs in Node alone has this word');
 
