@@ -256,8 +256,21 @@ const isGiven = (said: string) => /^(?:입금|송금)(?!.*처리).*드[렸리린
 const verbIn = (word: string): Verb =>
   verbOf.get(word) ?? NOUN_KINDS.find(([, nouns]) => nouns.test(word))![0];
 
+/** The rules that read a text ask for its verbs one after the other. */
+const lastFound = new Map<string, readonly VerbSpan[]>();
+const MOST_REMEMBERED = 300;
+
 /** Every verb of a text, with its whole ending. The last one usually says what is wanted. */
-export function findVerbs(text: string): VerbSpan[] {
+export function findVerbs(text: string): readonly VerbSpan[] {
+  const known = lastFound.get(text);
+  if (known) return known;
+  const found = searchVerbs(text);
+  lastFound.set(text, found);
+  if (lastFound.size > MOST_REMEMBERED) lastFound.delete(lastFound.keys().next().value!);
+  return found;
+}
+
+function searchVerbs(text: string): VerbSpan[] {
   const letters = apart(text);
   const places = placesIn(text);
   return withoutOverlaps(
