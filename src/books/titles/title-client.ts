@@ -8,16 +8,15 @@ import {
   findParties,
   livesElsewhere,
   type PartySpan,
-  residentsBehind,
   withoutTitleOfAddress,
 } from '../../korean/names/parties';
 import {
   FORM_OF_ADDRESS,
   isCalledLikePerson,
   personAt,
-  residentOf,
   withoutAddressee,
 } from '../../korean/names/residents';
+import { whoShare } from '../../korean/names/shared-names';
 import { readText } from '../../korean/read';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { FIRM_KIND, isFirmKind, isProductWord, PERSON } from '../../korean/trade-words';
@@ -165,44 +164,23 @@ function openNameIn(title: string): Whose | undefined {
 }
 
 const MOST_PROPOSED = 3;
-const asProposal = (name: string, start: number, part: string): PartySpan => ({
-  kind: 'party',
-  start,
-  end: start + part.length,
-  name,
-  isCertain: false,
-  part,
-});
-
 /**
- * Who live in the house that a title begins with, and a chain's branches: 래미안 101동 1203호 for "래미안 도배", 하늘카페 강남점
- * for "하늘카페 간판".
+ * Several who share the name that a title begins with: "박서연님 도배", "1203호 하자 보수", and of a house or a chain "래미안 도배" and
+ * "하늘카페 간판".
  */
-function membersOf(title: string): PartySpan[] {
-  const [, tags = '', house = ''] =
-    /^((?:\[[^\]]*\]\s*)*)(\S{2,})(?!\s(?:\d[\d-]*(?:동|호)|(?:\S+점|본사)(?![가-힣])))/.exec(title) ?? [];
-  const start = tags.length;
-  return partyNames()
-    .filter(
-      (name) => name.startsWith(`${house} `) && /^(?:\d+(?:동|호)|\S+점$)/.test(name.slice(house.length + 1)),
-    )
-    .slice(0, MOST_PROPOSED)
-    .map((name) => asProposal(name, start, house));
-}
-
-/** Several of one name, or behind doors of one number: "박서연님 도배", "1203호 하자 보수". */
-function namesakesIn(title: string): PartySpan[] {
+function namesakesIn(title: string, isHouseToo = false): PartySpan[] {
   const [, tags = '', door = ''] = /^((?:\[[^\]]*\]\s*)*)((?:\d+동 ?)?\d+호|\d+동)?/.exec(title)!;
-  const said = door || personAt(title.slice(tags.length));
-  if (!said) return [];
-  const names = partyNames();
-  return (
-    door
-      ? residentsBehind(door, names)
-      : names.filter((name) => residentOf(name)?.person === said && !livesElsewhere(name, title))
-  )
+  const rest = title.slice(tags.length);
+  // "래미안 405호" is somebody else.
+  const house = /^\S{2,}(?!\s(?:\d[\d-]*(?:동|호)|(?:\S+점|본사)(?![가-힣])))/.exec(rest)?.[0] ?? '';
+  const part = door || personAt(rest) || (isHouseToo ? house : '');
+  return whoShare(part, partyNames())
+    .filter((name) => door || !livesElsewhere(name, title))
     .slice(0, MOST_PROPOSED)
-    .map((name) => asProposal(name, tags.length, said));
+    .map((name) => {
+      const [start, end] = [tags.length, tags.length + part.length];
+      return { kind: 'party', start, end, name, isCertain: false, part };
+    });
 }
 
 /** Whom a word may be short for, as 한빛 for 한빛건설: only the user can say so. */
@@ -215,7 +193,7 @@ export function proposedClientsIn(title: string): PartySpan[] {
       !/^\s*\S+점(?![가-힣])/.test(title.slice(end)) &&
       all.findIndex((other) => other.name === name) === at,
   );
-  return [parts, namesakesIn(title), membersOf(title)].find(([first]) => first) ?? [];
+  return parts[0] ? parts : namesakesIn(title, true);
 }
 
 /** The title with the whole name of such a client. It counts once the user says so. */
