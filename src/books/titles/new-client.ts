@@ -83,8 +83,6 @@ const DOOR = /^(?:B?\d+호실?|\d{1,4}-\d{1,4}호?)$/;
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
 const HAS_TENANTS = /(?:아파트|빌딩)$/;
 export const DWELLING = /(?:빌라|맨션|주택|다세대|다가구|연립|원룸|오피스텔|아파트)$/;
-/** Here every door has an owner who pays for himself. The flats of a 빌라 may all be one landlord's. */
-export const APARTMENTS = /(?:아파트|단지|캐슬|래미안|푸르지오|자이|힐스테이트|아이파크|편한세상)$/;
 /** 보성빌라, but not 옆빌라 and 신축빌라 */
 const NAMED_DWELLING = /[가-힣]{2}(?<![신구]축)(?:빌라|맨션|원룸|오피스텔)$/;
 /** 행운빌라, 효성상가, but not 지하상가 and 단독주택 */

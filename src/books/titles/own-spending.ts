@@ -2,7 +2,6 @@
 import { PRICE_PART } from '../../korean/money/breakdowns';
 import { collapseSpaces } from '../../korean/text';
 import {
-  FIRM_KIND,
   HIRED_PERSON,
   isBookWord,
   isBoughtAt,
@@ -20,8 +19,8 @@ import { isOnlySupplier, isSupplier } from '../party/directory';
 import { resolveParty } from '../party/vendors';
 import { lastDayOfWork } from '../recurrence';
 import { getPartyLedger } from '../rules/ledger/ledgers';
-import { APARTMENTS, DWELLING, isOffice, soundsLikeCustomer } from './new-client';
-import { countsGoods, hasProduct, INSTALLS, namesGoods } from './priced-parts';
+import { isOffice, soundsLikeCustomer } from './new-client';
+import { countsGoods, INSTALLS, namesGoods } from './priced-parts';
 import { withoutClient } from './title-client';
 
 export interface TitleOfSum {
@@ -52,18 +51,14 @@ export const HAS_SENT =
 const HIRED_ALONE = new RegExp(
   `^(?:용역|알바|관리비|출력[소실]|${wordsFor('worker')})$|(?:가공|운송|숙박|교통|간식|접대)비$`,
 );
-/** What is hired or rented for a job: a crane, a welder, a 발전기 대여. */
+/** What is hired for a job: a crane, a welder. */
 export const isHired = (words: string) =>
-  HIRED.test(words) ||
-  HIRED_ALONE.test(words) ||
   words.split(' ').every((word) => isSupply(word) && !isMaterial(word));
 const isRent = isWordFor('rent', 'lease');
-/** A machine, a tradesman, material: what a job takes. */
-const isJobCost = (word: string) => isSupply(word) || HIRED_ALONE.test(word) || HIRED_PERSON.test(word);
 /** "지게차 대여", "비계 임대": the firm hires them. A 포토존 대여 may be what it offers. */
 function isRentedMachine(work: string): boolean {
   const [last = '', ...things] = work.split(' ').reverse();
-  return isRent(last) && things.length > 0 && things.every(isJobCost);
+  return isRent(last) && things.every(isSupply);
 }
 /** How it was paid or ordered, and for how long: "현장 갈바 카드", "현장 합판 주문", "현장 크레인 2일" */
 const isSaidOfCost = (word: string) =>
@@ -71,30 +66,17 @@ const isSaidOfCost = (word: string) =>
   /^(?:\d{1,2}일|하루|이틀|사흘|처리비?|비용|주문|발주|배송비?|들어감|외상으로|불[러렀]\S*|부름|(?:가져|갖고|들고|실어)[왔옴]\S*)$/.test(
     word,
   );
-/** "현장 합판", "현장 목수", "현장 김씨", "현장 폐기물 처리비", "현장 컨테이너 임대", "현장에 쓸 아크릴" */
+/** "현장 합판", "현장 폐기물 처리비", "현장 컨테이너 임대", "현장에 쓸 아크릴" */
 function isTakenBySite(work: string): boolean {
   const words = /^현장(?:에서|에)?\s+(?:쓸\s+)?(.+)$/.exec(work)?.[1]?.split(' ') ?? [];
-  const last = words.at(-1) ?? '';
-  const isCost = (said: string) => {
-    // 실리콘값
-    const word = said.replace(/(?<=..)값$/, '');
-    return isJobCost(word) || isStuff(word) || isSupplyShop(word) || /^[가-힣]씨$/.test(word);
-  };
+  const isCost = (word: string) => isSupply(word) || isStuff(word.replace(/(?<=..)값$/, ''));
   return (
-    isRent(last) ||
-    HIRED.test(last) ||
+    isRent(words.at(-1) ?? '') ||
     (words.some(isCost) && words.every((word) => isCost(word) || isSaidOfCost(word)))
   );
 }
 /** "하늘카페 목수 3명 90만원", "하늘카페 철거 인부 인건비 36만원": whose work is paid, and not what is made for the client. */
-function isLabour({ work, behind }: TitleOfSum): boolean {
-  // "도배 120만원 김반장" says who is sent there.
-  const words = (behind && work.endsWith(behind) ? work.slice(0, -behind.length) : work).trim().split(' ');
-  const namesHire = HIRED.test(work);
-  return words.some(
-    (word) => isWorker(word) || HIRED_PERSON.test(word) || (namesHire && /^[가-힣]씨$/.test(word)),
-  );
-}
+const isLabour = ({ work }: TitleOfSum) => work.split(' ').some(isWorker);
 /** The client has a contract that is still open: work of several days, or one that is paid in parts. */
 const isUnderContract = (client: string) =>
   getPartyLedger(resolveParty(client).name, true).some(
@@ -105,48 +87,37 @@ const isUnderContract = (client: string) =>
   );
 /** "보성빌라 목수 3명 90만원", "보성빌라 사다리차 12만원": while they are done up, that is what the job takes. */
 const isTakenByContract = ({ client, work }: TitleOfSum) =>
-  isTakenBySite(`현장 ${work}`) && !work.split(' ').some(isMaterial) && isUnderContract(client);
-/** 모텔비 */
-const IS_FARE = new RegExp(`^${FIRM_KIND}비$`);
+  isTakenBySite(`현장 ${work}`) && isUnderContract(client);
 /** Of a sign only the firm needs the 원단, and the knife that cuts it; of a lunch, nobody else. */
 const MATERIAL =
   /(?<![가-힣])(?:원단|천|소재|자재|재료|토너|잉크|(?:커터|재단)?칼날?|끈|노끈|로프|아일렛|헤라|스퀴지|(?:양면)?테이프|가공비|도시락)(?:\s?주문)?(?=\s*(?:\d|$))/;
-/** 자재 발주 목재 30만원 */
-const ORDERED = /(?<![가-힣])(?:자재|재료|부자재|원단)\s?(?:발주|주문)(?![가-힣])/;
 const NAMES_STUFF = /(?<![가-힣])부?(?:자재|재료)(?![가-힣])/;
 /** "시멘트 20포 12만", "크레인 35만": for nobody, it is more likely bought or hired than sold. */
 function isOnlySupply({ words: text, isOnCredit }: TitleOfSum): boolean {
   const [first = '', ...others] = text.split(' ');
-  if (MATERIAL.test(text) || ORDERED.test(text) || IS_FARE.test(first)) return true;
+  if (MATERIAL.test(text)) return true;
   // "사다리차 15층" says how high.
   const isWork = (word: string) => isProductOrSpecWord(word) && !/^\d+층$/.test(word);
-  const isBought = HIRED_ALONE.test(first) || isSupply(first) || /^(?:소모품|부품|물품)$/.test(first);
-  // "서울조명 각파이프"
-  const isFromShop =
-    isSupplyShop(first.replace(/에서$/, '')) &&
-    others.some(isStuff) &&
-    others.every((word) => isStuff(word) || isSaidOfCost(word));
-  // "대한아크릴 27만원 외상", "대한아크릴 아크릴 3장": the shop, or goods of that kind? "투명아크릴 3장" are goods, unless they are
-  // owed to somebody: "동양아크릴 5T 3장 외상".
-  const named = others.filter((word) => !/^\d/.test(word));
-  const isCountedAlone = others.length > 0 && !named.length && !isOnCredit;
-  const mayBeFromShop = mayNameShop(first) && !isCountedAlone && named.every(isStuff);
-  return isFromShop || mayBeFromShop || (isBought && !others.some(isWork));
+  // "서울조명 각파이프", "대한아크릴 27만원 외상"; but "투명아크릴 3장" are goods.
+  const isShop =
+    isSupplyShop(first.replace(/에서$/, '')) ||
+    (mayNameShop(first) && (isOnCredit || !/^\d/.test(others[0] ?? '')));
+  const isBought = isSupply(first) || /^(?:소모품|부품|물품)$/.test(first);
+  return (
+    (isShop && others.every((word) => isStuff(word) || isSaidOfCost(word) || /^\d/.test(word))) ||
+    (isBought && !others.some(isWork))
+  );
 }
 /** "현수막 게시대 신청비 1만2천원 냄", "은행 수수료 500원", "상가 관리비 12만원": for nobody, it is what the firm itself has to pay. */
 const FEE = /(?:신청|접수|게시|등록|허가|신고)(?:비|료)$|(?:수수료|예치금|관리비)$/;
-const IS_OUTSOURCED = new RegExp(`^${wordsFor('outsourced')}`);
-/** "아크릴 커팅비", "명함 외주": what a supplier does for the firm, even one who buys signs from it. */
+/** "아크릴 커팅비", "철판 절곡": what a supplier does for the firm, even one who buys signs from it. */
 function isSuppliersWork(work: string): boolean {
   const words = work.split(/\s+/);
-  const isSign = (word: string) => isProductOrSpecWord(word) && !isStock(word) && !/\d/.test(word);
-  return words.some((word) => IS_OUTSOURCED.test(word)) || (words.some(isStuff) && !words.some(isSign));
+  return words.some(isStuff) && !words.some((word) => isProductOrSpecWord(word) && !isStock(word));
 }
 const isStuff = (word: string) => isStock(word) || isMaterial(word);
 /** "자재", "채널간판용", "들어갈": what follows is taken by the job. */
-const isFor = (word: string) =>
-  /^(?:부?자재|재료|들어갈|쓸|쓰일)$/.test(word) ||
-  (/.용$/.test(word) && (hasProduct(word.slice(0, -1)) || word === '인테리어용'));
+const isFor = (word: string) => /^(?:부?자재|재료|들어갈|쓸|쓰일)$|.용$/.test(word);
 /** "타일 자재", "간판 자재 갈바", "채널간판용 LED", "들어갈 타일 주문" */
 function isForStuff(text: string): boolean {
   const words = collapseSpaces(text).split(' ');
@@ -164,16 +135,13 @@ export const mayNameShop = (word: string) => word.length > 3 && MAY_BE_GOODS.tes
 export function shopFor(client: string, text: string): string {
   const words = collapseSpaces(text);
   const said = withoutClient(words, client).split(' ');
-  // "하늘카페 각재 한솔목재에서"
-  const seller = said.find((word) => word.endsWith('에서') && isSupplyShop(word.slice(0, -2)));
-  if (seller && client) return seller.slice(0, -2);
-  // "현관 철물" is what was fitted.
-  const shop = said.find((word) => word.length > 2 && isSupplyShop(word));
+  const shop = said.find((word) => isSupplyShop(word.replace(/에서$/, '')));
   const isNamedFirst = words.startsWith(`${shop} ${client} `);
   if (!shop || !client || (MAY_BE_GOODS.test(shop) && !isNamedFirst)) return '';
   const others = said.filter((word) => word !== shop);
-  const isOnlyStuff = others.every((word) => isStuff(word) || !isProductOrSpecWord(word));
-  return others.some(isStuff) && isOnlyStuff ? shop : '';
+  const isOnlyStuff =
+    others.some(isStuff) && others.every((word) => isStuff(word) || !isProductOrSpecWord(word));
+  return isOnlyStuff ? shop.replace(/에서$/, '') : '';
 }
 
 /** Names with a sign between them that no name has. */
@@ -235,7 +203,7 @@ const UNLESS_CHOSEN: readonly ((title: TitleOfSum) => boolean)[] = [
   ({ client, isClientKnown, words, isSent }) =>
     isSent && client !== '' && (!isClientKnown || HIRED.test(words) || PROCESSED.test(words)),
   // "장비대 30만원 하늘카페 현장" says where it was needed.
-  ({ words }) => /현장(?:에서)?$/.test(words) && !hasProduct(words),
+  ({ words }) => /현장(?:에서)?$/.test(words),
   // So does "용달비 4만원 하늘카페".
   ({ isClientBehind, goods }) => isClientBehind && isHired(goods),
   // "구청 게시대 신고 수수료 5천원" is paid to the office.
@@ -244,11 +212,6 @@ const UNLESS_CHOSEN: readonly ((title: TitleOfSum) => boolean)[] = [
 
 /** A name of several words was found by its address or its branch. */
 const isCustomer = (name: string) => name.includes(' ') || soundsLikeCustomer(name);
-
-const BUILDING = new RegExp(`${DWELLING.source}|${APARTMENTS.source}|(?:상가|타워|[플프]라자)$`);
-/** "보성빌라 인테리어 4400만원"; but "다온 인테리어 50만원" may be what a firm called so is paid. */
-const isDoneUp = (client: string, work: string) =>
-  BUILDING.test(client) && /(?<![가-힣])인테리어(?![가-힣])/.test(work);
 
 /** The same, when the title names nobody whom the firm knows. */
 const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
@@ -266,7 +229,7 @@ const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
   // 목수 인건비 100만원 is what he gets,
   ({ words }) => HIRED.test(words),
   // as are "김목수 3일 84만원", "박반장 28만원" and "최목수 목공 35만원".
-  ({ client, goods }) => HIRED_PERSON.test(client) && !hasProduct(goods),
+  ({ client }) => HIRED_PERSON.test(client),
   ({ words }) => isTradesmanAlone(words),
   // "이대리 교통비 2만원" is what the firm gives him back.
   (title) => isOnlySupply(title) || HIRED_ALONE.test(title.goods),
@@ -274,11 +237,7 @@ const OF_STRANGERS: readonly ((title: TitleOfSum) => boolean)[] = [
   ({ client, goods }) => client !== '' && !goods && !soundsLikeCustomer(client),
   // "톨게이트 주차 1만원", "사무실 인터넷 3만원": no work of the trade.
   ({ client, work, words }) =>
-    !isCustomer(client) &&
-    work !== '' &&
-    !namesGoods(work) &&
-    !(client && countsGoods(words)) &&
-    !isDoneUp(client, work),
+    !isCustomer(client) && work !== '' && !namesGoods(work) && !(client && countsGoods(words)),
 ];
 
 export function isSpentByFirm(title: TitleOfSum): boolean {
