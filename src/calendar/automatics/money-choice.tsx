@@ -16,11 +16,15 @@ const LABELS: Record<MoneyKind, string> = {
 /** 1,700만원, but never rounded: 185,500원 */
 const shortWon = (sum: number) => (sum % 1000 ? formatWon(sum) : formatKRWShort(sum));
 
+/** Of "일부 입금" only the user knows the sum. */
+const TO_BE_TYPED = '받은 금액 적기';
+
 /** "1,700만원 청구", "지출": the sum stands on the button where it differs from the one before. */
 export const labelsOf = (options: readonly MoneyOption[]) =>
-  options.map(({ kind, sum }, at) =>
-    !sum || sum === options[at - 1]?.sum ? LABELS[kind] : `${shortWon(sum)} ${LABELS[kind]}`,
-  );
+  options.map(({ kind, sum }, at) => {
+    if (!sum) return TO_BE_TYPED;
+    return sum === options[at - 1]?.sum ? LABELS[kind] : `${shortWon(sum)} ${LABELS[kind]}`;
+  });
 
 interface MoneyChoiceProps {
   id: string;

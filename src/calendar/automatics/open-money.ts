@@ -99,7 +99,6 @@ export function takeMoney(option: MoneyOption | undefined): void {
     leaveMoneyOut();
     return;
   }
-  // "일부 입금": only the user knows the sum.
   if (!option.sum) {
     goToField(document.getElementById('evt-paid-amount'));
     return;

@@ -201,6 +201,6 @@ export function moveTableOfMemo(notes: string): void {
 
 /** For a caller that has changed `pendingQuoteItems` in place, which the panel can't notice. */
 const renderQuoteItemsUI = command('renderQuoteItemsUI', (): void =>
-  eventDraft.set({ quoteItems: items().map((item) => ({ ...item })) }, eventDraft.originOf('quoteItems')),
+  setItems(items().map((item) => ({ ...item }))),
 );
 command('updateQuoteTotalSummaryUI', () => renderQuoteItemsUI());
