@@ -91,6 +91,16 @@ test.each<[string, number, number, () => void]>([
     },
   ],
   [
+    'what is added after a card payment is still to be paid',
+    540_000,
+    470_000,
+    () => {
+      eventDraft.set({ title: '하늘카페 배너 47만원', userManualVat: true });
+      eventDraft.set({ taxInvoiceStatus: 'card' });
+      addQuoteItemRow('아크릴', 1, 70_000);
+    },
+  ],
+  [
     'a blank row gives way to those of the title',
     470_000,
     0,

@@ -34,6 +34,8 @@ interface Choices {
   beside: Partial<Record<(typeof NOTED)[number], Beside>>;
   /** In which VAT mode the last sum was typed. */
   typedIn?: VatMode;
+  /** What had come in, or else was the price, when a proof of payment was chosen. Nobody pays for what is added later. */
+  proven?: { sum: number; vatMode: VatMode } | undefined;
   /** The past price that was taken over, and what for. */
   taken?: { past: PastPriceMatch; title: string; client: string };
   /** The past item that was picked for the title, and whose it was the last time. */
@@ -106,6 +108,8 @@ export function noteTyped(keys: readonly (keyof EventForm)[]): void {
     choices.patch({
       beside: { ...choices.get().beside, ...Object.fromEntries(typed.map((key) => [key, beside])) },
     });
-  if ((['amount', 'quoteItems', 'paidAmount'] as const).some(isTyped))
-    choices.patch({ typedIn: form.vatMode });
+  const { amount, paidAmount, vatMode } = form;
+  if (isTyped('taxInvoiceStatus')) choices.patch({ proven: { sum: paidAmount || amount, vatMode } });
+  else if (isTyped('amount')) choices.patch({ proven: undefined });
+  if ((['amount', 'quoteItems', 'paidAmount'] as const).some(isTyped)) choices.patch({ typedIn: vatMode });
 }

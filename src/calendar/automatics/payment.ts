@@ -8,6 +8,7 @@ import { LEADING_TAGS, receivedFor } from '../../books/titles/smart-title';
 import { hasFinancePermission } from '../../core/user/rights';
 import type { EventForm } from '../event-modal/form';
 import { statusByAmounts } from '../event-modal/ledger-line';
+import { convertAmount } from '../quote-panel/quote-draft';
 import { type Given, withVat } from './given';
 import type { Reading } from './title-reading';
 
@@ -75,20 +76,24 @@ function proofOf(form: EventForm, { opened, originOf }: Given, isSaid: boolean):
   return isReturned ? 'none' : proof;
 }
 
+/** "카드결제 완료" and a cash receipt say of the price that stood there that it came in. */
+function receivedByProof({ amount, vatMode }: EventForm, { proven }: Given): number {
+  return proven?.sum ? Math.min(convertAmount(proven.sum, proven.vatMode, vatMode), amount) : amount;
+}
+
 /** `form` has its price already. */
 export function paymentOf(form: EventForm, given: Given, reading: Reading, isOfQuote: boolean): EventForm {
   const { paidAmount, paymentMethod, paymentStatus, taxInvoiceStatus: proof } = form;
   const said = receivedByTitle(form, given, reading);
-  // "카드결제 완료" and a cash receipt say of the whole price that it came in, unless somebody typed what did.
   const isProven =
     provesPayment(proof) && given.originOf('taxInvoiceStatus') === 'user' && paymentStatus !== 'expense';
   const isTyped = given.originOf('paidAmount') === 'user';
   const isPaidByIt = isProven && !isTyped && !(said ?? paidAmount);
-  const isByCard = proof === 'card' && (isPaidByIt || (isProven && isTyped && paidAmount > 0));
+  // A cash receipt is also written for a transfer, and a stored deposit may have come otherwise.
+  const isByCard = isProven && proof === 'card' && (isPaidByIt || isTyped || said !== undefined);
   const paid = {
     ...form,
-    paidAmount: isPaidByIt ? form.amount : (said ?? paidAmount),
-    // A cash receipt is also written for a transfer.
+    paidAmount: isPaidByIt ? receivedByProof(form, given) : (said ?? paidAmount),
     paymentMethod: paymentMethod || (isByCard ? '카드결제' : ''),
   };
   const settled = { ...paid, paymentStatus: statusOf(paid, given, isOfQuote) };
