@@ -81,14 +81,18 @@ test.each([
   [[RECEIVED, '반영해', '오늘 10만원 더', '응'], 800_000, 500_000],
   // The firm has paid its carpenter, or the client has paid for him.
   [[`${PARTY} 목수 인건비 30만원 현금`, '반영해'], 1_000_000, 500_000],
-  [[`${PARTY} 설치비 30만원 현금`, '반영해'], 700_000, 500_000],
+  [[`${PARTY} 설치비 30만원 현금`, '받은 돈', '반영해'], 700_000, 500_000],
   // Whose job was told last has paid it.
   [[`${PARTY} 간판 고쳐줬어 8만원`, '응', '돈 받았어', '8만원', '반영해'], 1_000_000, 500_000],
   [[RECEIVED, '반영해', `${OTHER} 간판 3만원`, '응', '3만원 받았어', '반영해'], 800_000, 500_000],
   [[`${PARTY} 현수막 달아줬어 7만원`, '응'], 1_070_000, 500_000],
   // Work that was paid at once pays no older debt, unless that is for the same thing.
   [[`${PARTY} 전등 교체해주고 8만원 받았어`, '반영해'], 1_000_000, 500_000],
-  [[`${PARTY} 간판 30만원`, '응', `${PARTY} 간판 달아주고 20만원 받았어`, '반영해'], 1_100_000, 500_000],
+  [
+    [`${PARTY} 간판 30만원`, '응', `${PARTY} 간판 달아주고 20만원 받았어`, '받은 돈', '반영해'],
+    1_100_000,
+    500_000,
+  ],
   [[`${PARTY} 간판 오늘 달았어 잔금 100만원 받음`, '반영해'], 0, 500_000],
   // Of two payments, neither is booked alone.
   [[`${PARTY} 30만원 받았고 잔금 70만원 받음`, '반영해'], 1_000_000, 500_000],
@@ -219,7 +223,7 @@ test.each([
   // It is asked whose money it is, and what was bought on credit stays owed.
   [['대림자재 우레탄 방수액 20통 160만원 외상 매입', '줄 돈', '반영해'], 1_900_000, 1_900_000],
   // What was spent on a client's job pays no older debt of the shop, unless that is for the same.
-  [[`${PARTY} 현장 자재비 40만원 지출`, '대림자재', '반영해'], 300_000, 700_000],
+  [[`${PARTY} 현장 자재비 40만원 지출`, '대림자재', '쓴 돈', '반영해'], 300_000, 700_000],
   [[`${PARTY} 현장 자재비 30만원 지출`, '대림자재', '반영해'], 0, 300_000],
 ])('%j: %d won are owed to a shop, and it has sold for %d', async (turns, owed, bought) => {
   booksOf(
@@ -294,7 +298,6 @@ test('what was answered about a name is kept once something is booked on it', as
 
 test('whoever lets a digger on credit is asked about, and no customer by a guess', async () => {
   for (const said of ['포크레인 임대료 45만원 외상', '대성중기']) await handleUserCommand(said);
-  expect(lastText()).toContain('금액을 어떻게 적을까요?');
   expect(entriesOffered()).toContainEqual(
     expect.objectContaining({ entryType: 'purchase', vendorName: '대성중기', paymentStatus: 'unpaid' }),
   );
@@ -573,17 +576,20 @@ test.each([
 });
 
 test.each([
-  ['12월분 청구 14만원', 1],
-  ['11월분 청구 14만원', 2],
-  ['12월 간판 수리 14만원', 2],
-])('a yes to "%s" leaves the client with %i bills beside a job of December', async (said, bills) => {
-  vi.setSystemTime(new Date('2026-12-28T09:00:00+09:00'));
-  booksOf(aDocument('sales', 140_000, { date: '2026-12-02' }));
-  announceAllRows();
-  for (const words of [`${PARTY} ${said}`, '응']) await handleUserCommand(words);
-  vi.useRealTimers();
-  expect(state.events.length).toBe(bills);
-});
+  ['12월분 청구 14만원', ['응'], 1],
+  ['11월분 청구 14만원', ['받을 돈', '반영해'], 2],
+  ['12월 간판 수리 14만원', ['응'], 2],
+])(
+  'after "%s", %j leaves the client with %i bills beside a job of December',
+  async (said, answers, bills) => {
+    vi.setSystemTime(new Date('2026-12-28T09:00:00+09:00'));
+    booksOf(aDocument('sales', 140_000, { date: '2026-12-02' }));
+    announceAllRows();
+    for (const words of [`${PARTY} ${said}`, ...answers]) await handleUserCommand(words);
+    vi.useRealTimers();
+    expect(state.events.length).toBe(bills);
+  },
+);
 
 test.each([
   ['김순자 여사님댁 보일러 수리 35만원이야', true],
@@ -810,14 +816,14 @@ test.each([
   ['2차 기성금 30만원 청구했어', '1,000,000원이 이미 청구되어 있습니다'],
   ['칸막이 2차 기성 30만원', '1,000,000원이 이미 청구되어 있습니다'],
   ['중도금 30만원 청구', '금액을 어떻게 적을까요?'],
-  ['공사대금 30만원 청구했어', '새로 적지 않습니다'],
+  ['공사대금 30만원 청구했어', '금액을 어떻게 적을까요?'],
 ])('a part of a contract that was billed as a whole, "%s", is no money received', async (said, reply) => {
   await handleUserCommand(`${PARTY} ${said}`);
   expect(lastText()).toContain(reply);
 });
 
 test.each([
-  [['화장실 공사 30만원 부가세 별도로 끝냈어', '받을 돈이야', '반영해']],
+  [['화장실 공사 30만원 부가세 별도로 끝냈어', '응']],
   [['간판 30만원 외상 적어줘', '아니 부가세 별도야', '반영해']],
 ])('VAT is on top when it was said before a question or after booking: %j', async ([first, ...answers]) => {
   const before = computePartySignedBalance(PARTY, true);

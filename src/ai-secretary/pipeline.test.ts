@@ -350,7 +350,7 @@ test('a question about a sum or a party is answered by it alone', async () => {
   state.clients = [aClient(), aClient({ client_name: '대한아크릴' })];
   announceAllRows();
   await handleUserCommand('갈바 12만원 샀어');
-  expect(textOf(last())).toContain('어느 거래처');
+  expect(textOf(last())).toContain('어디에 쓰셨나요?');
   await handleUserCommand('대한아크릴');
   await handleUserCommand('반영해');
   expect(computePartySignedBalance('대한아크릴', false)).toBe(120_000);
@@ -362,7 +362,7 @@ test('a question about a sum or a party is answered by it alone', async () => {
   await handleUserCommand('반영해');
   // The next one of that kind isn't taken for the shop that was spoken of last.
   await handleUserCommand('동양조명 레일조명 20만원 외상 매입');
-  expect(textOf(last())).toContain('어느 거래처');
+  expect(textOf(last())).toContain('[동양조명]');
 });
 
 test('what was entered yesterday is offered for deletion, whatever day it stands on', async () => {

@@ -180,6 +180,11 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 받으면, 들어왔으면
   ['condition', raw`${STEM}(?:으)?면${REST}`],
   ['condition', raw`${WAS}으면${REST}`],
+  // 10만원 주고 가셨어, 갚고 왔어: who has left has paid.
+  [
+    'done',
+    raw`(?<word>주|갚|내|보내|부치)고\s?(?:(?:가|와)${PAST}|(?:가|오)(?:셨|시${FINAL_M}|${FINAL_M}))${REST}`,
+  ],
   // 등록하고, 받아서, 보냈는데
   ['link', raw`${WAS}(?:고|는데|지만|으니)${REST}`],
   ['link', raw`${STEM}(?:고|면서|는데|${FINAL_N}데|니까|지만)${END}`],

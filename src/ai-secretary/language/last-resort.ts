@@ -1,6 +1,5 @@
 /** What is offered when neither a rule nor a model knows what a sentence wants: better than advice on how to speak. */
 
-import { isSettlement } from '../../books/documents/directions';
 import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
 import { addMonths, lastDayOf, monthOf } from '../../core/values/dates';
 import { wordsFor } from '../../korean/vocabulary';
@@ -9,11 +8,8 @@ import { SMALL_TALK_REPLY } from '../parts';
 import { CORRECTS } from './corrections';
 import { newEventOf } from './events/new-event';
 import { readTitledJob, TELLS } from './events/titled-job';
-import { readEntry } from './ledger/entry';
-import { askFor, readIncompleteLedgerOrder } from './ledger/incomplete-orders';
-import { tellsOfMoney } from './ledger/kinds';
+import { askFor, readMoney } from './ledger/orders';
 import { CORRECTION, ONE_BY_ONE } from './ledger/refusals';
-import { asNoted, readNote } from './notes';
 import { VAT } from './questions/party-figures';
 import { asksForJobs } from './questions/schedule';
 import { rangeOf } from './ranges';
@@ -34,29 +30,9 @@ const TO_DO = /(?:놔|둬|놓자)[.!~]*$/;
 const askSum = (vendorName: string) =>
   intent('create_ledger_entry', { ledgerEntry: { vendorName }, missing: 'amount' }, askFor(vendorName));
 
-/** 하늘카페에서 20만원 넣었대 */
-function readMovedMoney(reading: Reading): ParsedIntent | undefined {
-  const { party, facts } = reading;
-  if (facts.senses.has('mistake')) return undefined;
-  if (!tellsOfMoney(reading) || !party.isCertain || facts.parties.length > 1 || isAsking(reading))
-    return undefined;
-  const own = readEntry(reading, party.name);
-  if (!own || !isSettlement(own.entry.entryType)) return undefined;
-  return intent('create_ledger_entry', { ledgerEntry: { ...own.entry, autoExecute: false } });
-}
-
 /** What the words themselves allow, where a model would find out more. */
-export function readWithoutModel(reading: Reading): ParsedIntent | undefined {
-  const found =
-    readIncompleteLedgerOrder(reading) ??
-    readMovedMoney(reading) ??
-    readTitledJob(reading) ??
-    openStudioInstead(reading) ??
-    // 하늘카페 간판 62, and no post-it
-    (reading.facts.amounts.length ? undefined : readNote(reading)) ??
-    readLastResort(reading);
-  return found ? asNoted(reading, found) : readNote(reading);
-}
+export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
+  readMoney(reading) ?? readTitledJob(reading) ?? openStudioInstead(reading) ?? readLastResort(reading);
 
 const IS_INVOICE =
   /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;

@@ -80,6 +80,8 @@ export interface Reading extends Surroundings {
   isQuoteDraftRequest: boolean;
   /** 85만원에 하기로 했고: a job of its own, whatever else is open. */
   isAgreed?: boolean;
+  /** Whom it names and the books don't know yet. */
+  newName?: string;
   /** The 50 of "50 들어옴", which was read as 50만원. */
   figure?: string;
 }

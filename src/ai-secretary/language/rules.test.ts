@@ -1,22 +1,42 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { entriesOf } from '../../../test/entry-cards';
+import { aClient, USERS } from '../../../test/fixtures';
+import { aDocument, booksOf } from '../../../test/ledger';
+import { announceAllRows } from '../../core/data/derived';
+import { state } from '../../core/state';
 import type { ParsedIntent } from '../intent';
 import { readBankMessage } from './bank-message';
 import { readTitledJob } from './events/titled-job';
 import { readLastResort, readWithoutModel } from './last-resort';
-import { readIncompleteLedgerOrder } from './ledger/incomplete-orders';
 import { readSentence } from './reading';
 import { parseLocalKoreanCommand } from './rules';
 
 /** A Wednesday. */
 const today = '2025-03-05';
 const parties = ['법무법인 정도', '내일디자인', '대한아크릴', '한빛상사', '한솔문구', '청담시공', '하늘카페'];
+beforeAll(() => {
+  Object.assign(state, {
+    currentUser: USERS.admin,
+    clients: parties.map((client_name) => aClient({ client_name })),
+  });
+  booksOf(
+    aDocument('sales', 3_000_000),
+    aDocument('sales', 3_000_000, { party: '한빛상사' }),
+    aDocument('purchase', 3_000_000, { party: '대한아크릴' }),
+  );
+  announceAllRows();
+});
 interface Read {
   action: string;
   params: Record<string, string> & { ledgerEntry?: Record<string, unknown> };
 }
 const read = (text: string, more = {}) =>
   parseLocalKoreanCommand(text, { today, parties, ...more }) as Read | undefined;
+/** What the card can book, without a model's help. Where it is certain, that is one entry. */
+const cardsOf = (text: string, more = {}) => {
+  const around = { today, parties, ...more };
+  return entriesOf(parseLocalKoreanCommand(text, around) ?? readWithoutModel(readSentence(text, around)));
+};
 
 test.each([
   ['기억 목록 보여줘', 'list_memories', {}],
@@ -467,7 +487,7 @@ test.each([
 test("what a shop sold for a client's job names the client, also when no word says that it was bought", () => {
   const known = { today, parties, isCustomer: (party: string) => party === '하늘카페' };
   const said = readSentence('하늘카페 우리철물 시멘트 30만원 카드', known);
-  expect(readIncompleteLedgerOrder(said)?.params).toMatchObject({
+  expect(readWithoutModel(said)?.params).toMatchObject({
     ledgerEntry: { entryType: 'purchase', vendorName: '우리철물', itemName: '하늘카페 시멘트' },
   });
 });
@@ -482,31 +502,30 @@ test("a day's wage is the cost of one day, and what a payer unknown to the books
     vatMode: 'none',
   });
   const worked = readSentence('목수 김반장 일당 25만원 3일 하늘카페 현장', { today, parties });
-  expect(readIncompleteLedgerOrder(worked)).toMatchObject({
+  expect(readWithoutModel(worked)).toMatchObject({
     params: { ledgerEntry: { entryType: 'purchase', vendorName: '김반장', amount: 750_000, date: today } },
   });
   // For each of them, or for both?
   expect(read('목수 2명 일당 50만원 줬어')?.params.ledgerEntry).toBeUndefined();
   expect(read('한빛상사 일당 18만원 3일 지급', { isOwed })?.params.ledgerEntry?.['amount']).toBeUndefined();
   const paid = readSentence('을지로타일 타일 85만원 카드로 결제', { today, parties });
-  expect(entriesOf(readIncompleteLedgerOrder(paid))).toMatchObject([
-    { entryType: 'purchase', vendorName: '을지로타일' },
-    { entryType: 'sales', vendorName: '을지로타일' },
-    { entryType: 'sales' },
-  ]);
+  for (const entryType of ['purchase', 'sales'])
+    expect(entriesOf(readWithoutModel(paid))).toContainEqual(
+      expect.objectContaining({ entryType, vendorName: '을지로타일', paymentStatus: 'paid' }),
+    );
 });
 
 test('of a worker and the site where he was, the worker is owed; his next day is, while an earlier one is open', () => {
   const isOwed = (party: string) => party === '한빛상사';
   for (const text of ['한빛상사 일당 18만원 하늘카페 현장', '하늘카페 현장 한빛상사 일당 18만원']) {
-    const found = readIncompleteLedgerOrder(readSentence(text, { today, parties, isOwed })) as Read;
+    const found = readWithoutModel(readSentence(text, { today, parties, isOwed })) as Read;
     expect(found.params.ledgerEntry).toMatchObject({
       ...{ entryType: 'purchase', vendorName: '한빛상사', amount: 180_000, paymentStatus: 'unpaid' },
       itemName: expect.stringContaining('하늘카페'),
     });
   }
   const unknown = readSentence('하늘카페 현장 김씨 일당 18만원', { today, parties });
-  const found = readIncompleteLedgerOrder(unknown) as Read;
+  const found = readWithoutModel(unknown) as Read;
   expect(found.params.ledgerEntry).toMatchObject({ vendorName: '김씨', itemName: '하늘카페 일당' });
 });
 
@@ -598,10 +617,7 @@ test.each([
   ['대한아크릴 5T 10장 외상 50만원 추가', { entryType: 'purchase', itemName: '5T' }],
 ])('%s shows its card first', (text, entry) => {
   const more = { lastVendor: '하늘카페', isVendor: (party: string) => party === '대한아크릴' };
-  expect(read(text, more)?.params.ledgerEntry).toMatchObject({
-    ...entry,
-    autoExecute: false,
-  });
+  expect(cardsOf(text, more)).toContainEqual(expect.objectContaining({ ...entry, autoExecute: false }));
 });
 
 test.each([
@@ -677,12 +693,12 @@ test('goods that came in with their invoice are a purchase', () => {
 test('a vendor’s price is what the firm pays', () => {
   const isVendor = (party: string) => party === '대한아크릴';
   const found = (text: string) =>
-    readIncompleteLedgerOrder(readSentence(text, { today, parties, isVendor })) as Read | undefined;
+    readWithoutModel(readSentence(text, { today, parties, isVendor })) as Read | undefined;
   for (const text of ['대한아크릴 아크릴 5장 35만원', '아크릴 다섯장 주문 대한아크릴 35만원'])
     expect(found(text)?.params.ledgerEntry).toMatchObject({
       ...{ entryType: 'purchase', amount: 350_000, autoExecute: false },
     });
-  expect(found('내일 대한아크릴 아크릴 5장 35만원')).toBeUndefined();
+  expect(found('내일 대한아크릴 아크릴 5장 35만원')?.action).not.toBe('create_ledger_entry');
 });
 
 test.each([
@@ -774,31 +790,27 @@ test.each([
     isOwed: (party: string) => party === '대한아크릴',
     hasOpenSale: (party: string) => party === '하늘카페',
   };
-  const found =
-    read(text, books) ?? readIncompleteLedgerOrder(readSentence(text, { today, parties, ...books }));
-  expect((found as Read | undefined)?.params.ledgerEntry).toMatchObject(entry);
+  expect(cardsOf(text, books)).toContainEqual(expect.objectContaining(entry));
 });
 
 test('a name that ends in 이 or 가 says by itself nothing of who paid', () => {
   const known = ['하늘스카이', '철물명가(주)', '하늘카페', '삼원아크릴'];
   const isVendor = (party: string) => party !== '하늘카페' && party !== '삼원아크릴';
-  const typeOf = (text: string) => {
-    const reading = readSentence(text, { today, parties: known, isVendor });
-    const found = parseLocalKoreanCommand(text, {
-      ...{ today, parties: known, isVendor },
-      isSupplier: (party) => party === '삼원아크릴',
-    });
-    return ((found ?? readIncompleteLedgerOrder(reading)) as Read | undefined)?.params.ledgerEntry?.entryType;
-  };
+  const typesOf = (text: string) =>
+    cardsOf(text, {
+      ...{ parties: known, isVendor },
+      isSupplier: (party: string) => party === '삼원아크릴',
+    }).map(({ entryType }) => entryType);
   for (const paid of ['이체했어', '송금', '보냈어', '줬어'])
-    for (const party of ['하늘스카이', '철물명가']) expect(typeOf(`${party} 25만원 ${paid}`)).toBe('payment');
-  expect(typeOf('하늘스카이가 25만원 보냈어')).toBe('collection');
-  expect(typeOf('하늘카페가 25만원 보냈어')).toBe('collection');
+    for (const party of ['하늘스카이', '철물명가'])
+      expect(typesOf(`${party} 25만원 ${paid}`)).toContain('payment');
+  expect(typesOf('하늘스카이가 25만원 보냈어')).toContain('collection');
+  expect(typesOf('하늘카페가 25만원 보냈어')).toContain('collection');
   // Nor is a supplier's name the sign for which somebody has paid, if the supplier buys signs too.
-  expect(typeOf('삼원아크릴 25만원 이체했어')).toBe('payment');
-  expect(typeOf('삼원아크릴 현수막 25만원 이체했어')).toBe('collection');
-  expect(typeOf('실사 원단 2롤 26만원 삼원아크릴 외상')).toBe('purchase');
-  expect(typeOf('현수막 2장 6만원 삼원아크릴 외상')).toBe('sales');
+  expect(typesOf('삼원아크릴 25만원 이체했어')).toContain('payment');
+  expect(typesOf('삼원아크릴 현수막 25만원 이체했어')).toContain('collection');
+  expect(typesOf('실사 원단 2롤 26만원 삼원아크릴 외상')).toContain('purchase');
+  expect(typesOf('현수막 2장 6만원 삼원아크릴 외상')).toContain('sales');
 });
 
 test.each([
@@ -807,7 +819,7 @@ test.each([
   ['지난달 하늘카페 20만원 오늘 받았어', today],
   ['지난달에 하늘카페 20만원 받았어', '2025-02-28'],
 ])('"%s" is money that came in on %s', (text, date) => {
-  const found = read(text) ?? readIncompleteLedgerOrder(readSentence(text, { today, parties }));
+  const found = read(text) ?? readWithoutModel(readSentence(text, { today, parties }));
   expect((found as Read | undefined)?.params.ledgerEntry).toMatchObject({ entryType: 'collection', date });
 });
 
@@ -830,14 +842,16 @@ test.each(['박씨랑 김씨 일당 20만원씩 줌', '김씨 이씨 일당 20�
   'the wages of one are not those of both: "%s"',
   (text) => {
     const around = { today, parties: ['박씨'] };
-    const found = read(text, around) ?? readIncompleteLedgerOrder(readSentence(text, around));
+    const found = read(text, around) ?? readWithoutModel(readSentence(text, around));
     expect(found).toMatchObject({ action: 'none', reply: expect.stringContaining('한 건씩') });
   },
 );
 
 test('what the firm has spent was paid, and needs no shop', () => {
   const cost = (text: string) =>
-    readIncompleteLedgerOrder(readSentence(text, { today, parties: ['김밥천국'] })) as Read | undefined;
+    readWithoutModel(readSentence(text, { today, parties: ['김밥천국'] })) as Read | undefined;
+  // Of a shop that the books don't know the kind is left open, and the purchase comes first.
+  const likeliest = (text: string) => entriesOf(cost(text) as ParsedIntent)[0];
   expect(cost('점심값 3만원')?.params.ledgerEntry).toMatchObject({
     ...{ entryType: 'purchase', vendorName: '미지정 매입처', itemName: '점심값' },
     ...{ amount: 30_000, paymentStatus: 'paid', autoExecute: false },
@@ -847,7 +861,7 @@ test('what the firm has spent was paid, and needs no shop', () => {
   expect(cost('박군 일당 15만원 줬어')?.params.ledgerEntry).toMatchObject({
     ...{ entryType: 'purchase', vendorName: '박군', amount: 150_000, paymentStatus: 'paid' },
   });
-  expect(cost('철물점 자재 23500원 카드')?.params.ledgerEntry).toMatchObject({
+  expect(likeliest('철물점 자재 23500원 카드')).toMatchObject({
     ...{ entryType: 'purchase', vendorName: '철물점', itemName: '자재', amount: 23_500, autoExecute: false },
   });
   expect(cost('철물점에서 실리콘 8천원')?.params.ledgerEntry).toMatchObject({
@@ -891,7 +905,7 @@ test('money of a firm that isn’t known yet is not booked for the party of the 
   const order = '달빛상사 선입금 50만원 등록해줘';
   expect(read(order, talk)?.action).not.toBe('create_ledger_entry');
   const incomplete = (text: string, more = {}) =>
-    readIncompleteLedgerOrder(readSentence(text, { today, parties, ...more })) as Read | undefined;
+    readWithoutModel(readSentence(text, { today, parties, ...more })) as Read | undefined;
   expect(incomplete(order, { parties: ['하늘카페'], ...talk })?.params.ledgerEntry).toMatchObject({
     vendorName: '달빛상사',
     entryType: 'prepaid_in',

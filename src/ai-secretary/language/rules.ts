@@ -8,7 +8,6 @@ import { readNewEvent } from './events/new-event';
 import type { Facts } from './facts';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
-import { asNoted } from './notes';
 import { askedDays } from './questions/asked-days';
 import { CONTACT } from './questions/contact';
 import { QUESTIONS } from './questions/in-order';
@@ -342,7 +341,7 @@ export function parseLocalKoreanCommand(said: string, surroundings: Surroundings
   const reading = readTold(said, surroundings);
   for (const rule of RULES) {
     const found = rule(reading);
-    if (found) return asNoted(reading, found);
+    if (found) return found;
   }
   return undefined;
 }

@@ -10,7 +10,7 @@ import { wordsFor } from '../../korean/vocabulary';
 import { isWord, type Word } from './facts';
 import { IS_REMAINDER } from './ledger/entry';
 import { isTradeWord } from './ledger/goods';
-import { HIRED, TOOK_HERE } from './ledger/kinds';
+import { TOOK_HERE } from './ledger/kinds';
 import { isAsking, type Reading, readSentence, type Surroundings } from './reading';
 import { PAST } from './words';
 import { withWorkAsNoun } from './work-done';
@@ -279,8 +279,7 @@ function withoutWhatIsToCome(reading: Reading, isAgreed: boolean): string {
   // What is finished isn't settled.
   const job = head.replace(/\s(?:마무리|완료|끝)\S*$/, '');
   if (isAgreed || isPlanned) return job;
-  // 한빛건설에서 철거 하도급 300만원 받기로 했어: what the firm is hired for itself.
-  return `${job} ${HIRED.test(job) && /받/.test(text.slice(start)) ? '미수' : '외상'}`;
+  return `${job} ${/받/.test(text.slice(start)) ? '미수' : '외상'}`;
 }
 
 const MOVED = raw`수금|${wordsFor('transfer', 'came')}|받아|보[냈냄]|보내[줬왔줌]|쏴|쐈|[줬줌]|주[고셨시더]|남[았음]`;

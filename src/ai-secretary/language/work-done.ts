@@ -30,11 +30,11 @@ const TOLD_AS_DONE = new RegExp(`(?:[${PAST}앗엇햇]\\S*|[줌음됨킴]|아직
 const NOTED = /(?:옴|(?<![포명])함|나감)[.!~]*$/;
 
 /** Where the days of a job are: 18일 배너 해줬어 is behind, 18일 배너 시공 ahead. */
-export function lookingOf({ text, facts: { days, times, amounts } }: Reading): Looking {
+export function lookingOf({ text, isAgreed, facts: { days, times, amounts } }: Reading): Looking {
   const words = withoutSpans(text, [...days, ...times, ...amounts])
     .replace(/[\uE000\s]+/g, ' ')
     .trim();
-  if (ARRANGED.test(words)) return 'ahead';
+  if (isAgreed || ARRANGED.test(words)) return 'ahead';
   if (NOTED.test(words)) return 'around';
   return asWork(words) !== words || TOLD_AS_DONE.test(words) ? 'back' : 'ahead';
 }

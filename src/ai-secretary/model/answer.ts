@@ -23,8 +23,8 @@ import { newEventOf } from '../language/events/new-event';
 import { readWithoutModel } from '../language/last-resort';
 import { readEntry } from '../language/ledger/entry';
 import { DEFAULT_ITEMS, tellsOfMoney } from '../language/ledger/kinds';
+import { ASKS_WHERE_SPENT } from '../language/ledger/orders';
 import { ledgerRefusal } from '../language/ledger/refusals';
-import { ASKS_WHERE_SPENT } from '../language/ledger/spending';
 import { isAsking, type Reading } from '../language/reading';
 import { checkEntry } from '../money/booking';
 import { extractQuoteDraftFromAiFallback, normalizeAiQuoteDraft } from '../quotes/draft';
@@ -50,7 +50,7 @@ const SAID = ['vendorName', 'entryType', 'date', 'amount', 'vatMode', 'paymentSt
 
 /** Whether the user's own words order exactly this entry. What a model adds to them is for a card. */
 function isOrdered(reading: Reading, entry: AiLedgerSpec): boolean {
-  const own = readEntry(reading, entry.vendorName, 'sales');
+  const own = readEntry(reading, entry.vendorName, 'billed');
   const isPlain = own?.isPlain === true && reading.party.name === entry.vendorName;
   return isPlain && SAID.every((key) => sameValue(own.entry[key], entry[key]));
 }
@@ -133,7 +133,7 @@ function withEntry(
   // 화장실 표지판 is for nobody of that name.
   if (!isKnown && isNobody(vendorName))
     return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' });
-  const own = readEntry(reading, vendorName, 'sales')?.entry;
+  const own = readEntry(reading, vendorName, 'billed')?.entry;
   // 삼백 is three million, or three hundred thousand, and never 300 won.
   if (!own && entry.amount < LEAST_SUM)
     return intent('create_ledger_entry', { ledgerEntry: { vendorName }, missing: 'amount' });
@@ -211,7 +211,7 @@ function proposedEntry(reading: Reading, reply: string): ParsedIntent | undefine
   if (isAsking(reading) || !isAboutBooking(reply)) return undefined;
   const { name } = reading.party;
   // 하늘카페도 미소치과도: whose sum it is, nobody can tell.
-  const own = name && reading.facts.parties.length === 1 ? readEntry(reading, name, 'sales') : undefined;
+  const own = name && reading.facts.parties.length === 1 ? readEntry(reading, name, 'billed') : undefined;
   // A sum alone may as well have been paid.
   const isGuess = own?.entry.itemName === DEFAULT_ITEMS.sales && !reading.facts.senses.has('sale');
   if (!own || isGuess) return undefined;

@@ -6,7 +6,7 @@ import { whoseMoney } from '../actions/ledger/entry-facts';
 import { pressButton } from '../button-actions';
 import { conversation, findMessage, recordAiHistory, repeatStatus, say } from '../conversation';
 import { CORRECTS } from '../language/corrections';
-import { kindsAnswered } from '../language/ledger/orders';
+import { kindsAnswered } from '../language/ledger/answers';
 import { bold } from '../parts';
 import { callsOffCard } from './take-back';
 import { ALL, BARE_YES, isYes, NO, YES } from './yes-and-no';
@@ -39,7 +39,7 @@ export async function answerCard(said: string): Promise<boolean> {
       return true;
     }
     if (choicesFor(ledgerDraft)[1] && isYes(text)) {
-      say('guide', '💰 어떤 돈인지 아직 몰라 등록하지 않았습니다. 위 카드에서 맞는 버튼을 눌러 주세요.');
+      say('guide', '💰 어떤 돈인지 몰라 아직 등록하지 않았습니다. 위 카드에서 맞는 버튼을 눌러 주세요.');
       conversation.patch({ isAtCard: true });
       return true;
     }

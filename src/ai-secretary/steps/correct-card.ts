@@ -87,7 +87,8 @@ export async function correctCard(text: string, isAtCard: boolean): Promise<bool
   const isCorrection = mayCorrect(text);
   if (!waiting && !ledgerDraft) return false;
   const known = { parties: getKnownVendorList(), today: today() };
-  const shop = ledgerDraft && isAtCard && isNoParty(ledgerDraft.vendorName) ? newNameIn(text, known) : '';
+  const isPartyOpen = ledgerDraft && (isNoParty(ledgerDraft.vendorName) || choicesFor(ledgerDraft)[1]);
+  const shop = isAtCard && isPartyOpen ? newNameIn(text, known) : '';
   const correction = readCorrection(text, {
     ...known,
     ...(shop && { parties: withNewName(shop, known.parties) }),

@@ -17,8 +17,6 @@ import {
   say,
 } from '../../conversation';
 import type { Correction } from '../../language/corrections';
-import { tellNewParty } from '../../language/ledger/incomplete-orders';
-import { COST_OF_NOBODY } from '../../language/ledger/spending';
 import { isDay } from '../../language/values';
 import { dayInBooks, totalOf } from '../../money/booking';
 import { getKnownVendorList } from '../../money/parties';
@@ -90,6 +88,11 @@ function showCard(ways: readonly Choice[], reply: string): string {
   return `거래내역 추가 확인 대기 [${vendorName} / ${entry.itemName} / ${formatWon(amount)}]`;
 }
 
+const COST_OF_NOBODY =
+  '💸 가게 이름 없이 쓴 돈으로 적습니다. 이름을 남기시려면 거래처 칸을 고치고 등록해 주세요.';
+const tellNewParty = (name: string) =>
+  `📒 처음 보는 거래처라 [${name}]을(를) 새로 등록하면서 기장합니다. 이름이 맞는지 확인해 주세요!`;
+
 export function askFirst(entry: AiLedgerSpec, reply: string): string {
   const { vendorName, entryType } = entry;
   const ofNobody = isSalesDirection(entryType)
@@ -102,10 +105,13 @@ export function askFirst(entry: AiLedgerSpec, reply: string): string {
 
 /** Only the user knows what the money is: the likeliest comes first. */
 export function askWhatMoney(choices: readonly Choice[], note = ''): string {
-  const isOfNobody = isNoParty(choices[0]!.entry.vendorName);
+  const { vendorName } = choices[0]!.entry;
+  const isOfNobody = isNoParty(vendorName);
+  const isNew = !isOfNobody && !getKnownVendorList().includes(vendorName);
   const lines = [
     note,
     '💰 금액을 어떻게 적을까요?',
+    isNew && `처음 보는 거래처라 [${vendorName}]을(를) 새로 등록합니다.`,
     isOfNobody && '누구의 돈인지는 거래처 칸에 적어 주세요.',
   ];
   return showCard(choices, lines.filter(Boolean).join('\n'));

@@ -5,14 +5,12 @@ import { isSupplier } from '../../../books/party/directory';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
 import { computePartyCurrentUnpaid } from '../../../books/rules/ledger/ledgers';
 import type { MoneyOption } from '../../../books/titles/money';
-import { isCostOfJob } from '../../../books/titles/spending';
 import { formatWon } from '../../../core/values/money';
 import { say } from '../../conversation';
 import type { IntentOf } from '../../intent';
 import { BROUGHT_ALONG } from '../../language/ledger/entry';
-import { ENTRY_TYPES } from '../../language/notes';
+import { ENTRY_TYPES } from '../../language/ledger/kinds';
 import { checkEntry } from '../../money/booking';
-import { getKnownVendorList } from '../../money/parties';
 import { bold } from '../../parts';
 import type { AiLedgerSpec } from '../../types';
 import { askFirst, askWhatMoney } from './entry-card';
@@ -64,20 +62,21 @@ function entryFor(
   { kind, sum, party }: MoneyOption,
   request: Partial<AiLedgerSpec>,
 ): AiLedgerSpec | undefined {
-  const { itemName = '', paymentStatus } = request;
+  const { itemName = '', vendorName: client = '', paymentStatus } = request;
   const isSpent = kind === 'spent';
-  // What a client's job takes is bought from somebody else.
-  const isForJob = isSpent && isCostOfJob({ client: party }) && getKnownVendorList().includes(party);
+  const isUntaxed = request.vatMode === 'none' || isWages(itemName) || isUntaxedCost(itemName);
+  // What a client's job takes was bought from somebody else.
+  const isForJob = isSpent && !party;
   const isOwed =
     ['billed', 'offered', 'carried'].includes(kind) || (isSpent && !isForJob && paymentStatus === 'unpaid');
   const isOfCarried = kind === 'carried';
   return checkEntry({
     ...request,
     entryType: isOfCarried && isSupplier(party) ? 'purchase' : ENTRY_TYPES[kind],
-    vendorName: isForJob || !party ? (isSpent ? NO_SUPPLIER : '미지정 매출처') : party,
-    itemName: isOfCarried ? BROUGHT_ALONG : isForJob ? `${party} ${itemName}`.trim() : itemName,
+    vendorName: party || (isSpent ? NO_SUPPLIER : '미지정 매출처'),
+    itemName: isOfCarried ? BROUGHT_ALONG : isForJob ? `${client} ${itemName}`.trim() : itemName,
     amount: sum,
-    vatMode: isSpent && (isWages(itemName) || isUntaxedCost(itemName)) ? 'none' : 'inclusive',
+    vatMode: isSpent && isUntaxed ? 'none' : 'inclusive',
     paymentStatus: isOwed ? 'unpaid' : 'paid',
     paymentMethod: isOwed ? '외상' : request.paymentMethod,
     autoExecute: false,

@@ -1,45 +1,43 @@
 /** What a sentence books in the ledger: for what, how much and when. */
 import { areCarriedOver, isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
 import { isLength } from '../../../books/titles/appointment';
-import { hasProduct, isBill } from '../../../books/titles/priced-parts';
+import { type MoneyKind, type MoneyOption, moneyOptions } from '../../../books/titles/money';
+import { billIn, hasProduct, isBill } from '../../../books/titles/priced-parts';
 import { LENGTH } from '../../../books/titles/title-items';
 import type { DaySpan } from '../../../korean/days';
 import type { Amount } from '../../../korean/money/amounts';
 import { isSaidInWords, withoutLegalForm } from '../../../korean/names/parties';
 import type { Quantity } from '../../../korean/quantities';
-import { withoutSpans } from '../../../korean/text';
-import {
-  HIRED_PERSON,
-  isBoughtAt,
-  isMaterial,
-  isStock,
-  isSupply,
-  isSupplyShop,
-} from '../../../korean/trade-words';
-import { wordsFor } from '../../../korean/vocabulary';
+import type { Span } from '../../../korean/span';
+import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
+import { HIRED_PERSON, isBoughtAt } from '../../../korean/trade-words';
+import type { VerbSpan } from '../../../korean/verbs';
+import { isWordFor, wordsFor } from '../../../korean/vocabulary';
 import type { AiLedgerSpec, EntryType } from '../../types';
 import { type Facts, isWord } from '../facts';
 import type { Reading } from '../reading';
 import { asWork, workDoneIn } from '../work-done';
 import {
   BY_PERSON,
+  type Goods,
   goodsOf,
   isCircumstance,
-  isPriceOfProduct,
+  isPriceOfThing,
   isSomebody,
   isTradeWord,
   thingsIn,
 } from './goods';
 import {
+  ARRIVES,
   DEFAULT_ITEMS,
-  HIRED,
-  isForHire,
-  KINDS,
-  OWN_COST,
+  ENTRY_TYPES,
+  isMixed,
+  isNamedKind,
+  isSentBySomebody,
+  kindTold,
   PAID_IN_SHOP,
-  SAID_OF_OTHERS,
-  type Signs,
-  SOMEBODY_OWES,
+  saysWhoseMoney,
+  type Told,
 } from './kinds';
 
 // ---- how much
@@ -50,6 +48,8 @@ interface Sum {
   /** Where the quantity stands, which has a column of its own on paper. */
   counted?: Quantity | undefined;
   isPlain: boolean;
+  /** 50만원 중 20만원 */
+  isPart: boolean;
 }
 
 /** Above it, a typing error is likelier than the sum. */
@@ -63,7 +63,10 @@ const HAS_COME = new RegExp(String.raw`^\s*(?:도|은|을)?\s*(?:${wordsFor('cam
 
 /** The one sum that is meant; nothing when there are several. */
 export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
-  const all = amounts.filter(({ role }) => role !== 'vat');
+  // 부가세 410만원 납부했어
+  const all = amounts.some(({ role }) => role !== 'vat')
+    ? amounts.filter(({ role }) => role !== 'vat')
+    : amounts;
   // A bank's message ends with what is in the account. "배너 3만원 미수" is a sale of its own.
   const moved = all.filter(
     ({ role, start, end }, at) =>
@@ -99,6 +102,7 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
     amount: sum.per ? Math.round(sum.value * count) : sum.value,
     qty,
     counted: qty > 1 ? counted[0] : undefined,
+    isPart,
     isPlain:
       !isPart &&
       !sum.per &&
@@ -138,26 +142,13 @@ export function methodOf(text: string, { parties }: Facts): string | undefined {
   return others.length ? undefined : method;
 }
 
-interface ReadEntry {
-  entry: Omit<AiLedgerSpec, 'paymentMethod' | 'autoExecute'> & { paymentMethod?: string };
-  /** Every word is understood and allows no other entry. */
-  isPlain: boolean;
-  /** 대림LED 모듈 27만원 외상, of somebody new: neither the words nor the books tell who owes whom. */
-  isEitherWay: boolean;
-  unread: string[];
-}
+// ---- what kind of money
 
 /** What is left of a job that stands in the books. */
 export const IS_REMAINDER = new RegExp(`(?<![가-힣])(?:${wordsFor('rest')}|나머지|남은)`);
 const STANDS_OPEN = new RegExp(
   `지난|저번|밀린|드디어|나머지|남은|${wordsFor('rest', 'owed', 'credit', 'deposit', 'interim')}`,
 );
-const workOf = (text: string, { amounts, parties, days, times }: Facts) =>
-  workDoneIn(
-    withoutSpans(text, [...parties, ...days, ...times])
-      .slice(0, amounts[0]?.start)
-      .replace(/\uE000/g, ' '),
-  );
 
 /** The 에서 of 하늘카페에서, with the name before it; nothing for 하늘스카이, whose 이 is no particle. */
 function withParticle({ name, said, branch }: Reading['party']): string {
@@ -165,66 +156,137 @@ function withParticle({ name, said, branch }: Reading['party']): string {
   return branch || (bare(name).includes(bare(said)) ? '' : said);
 }
 
-const OF_PERIOD = /^\s?(?:거|것|건|분|치|외상|대금|결제|미수|잔금|잔액|일당|자재|물건)(?![가-힣]{3})/;
-/** What the sentence and the books tell of whose money it is. */
-function signsOf(reading: Reading, vendorName: string): Signs {
-  const { text, facts, party } = reading;
+/** 장부에, 등록해줘: the order to write it down, which no title has. */
+const isOrderToBook = (span: Span) =>
+  (span.kind === 'verb' && ['add', 'handle'].includes((span as VerbSpan).verb)) ||
+  (isWord(span) && span.sense === 'book' && /장부|내역|원장/.test(span.text));
+
+/** What the books make of the same words, the likeliest first. Whoever they don't know is named by the sentence. */
+export function optionsFor(reading: Reading, vendorName: string): MoneyOption[] {
+  const { text, facts, parties } = reading;
+  const days = facts.days.filter(({ from, to }) => from === to);
+  const title = collapseSpaces(wordsLeft(text, [...days, ...facts.spans.filter(isOrderToBook)]));
+  return moneyOptions(title, parties.includes(vendorName) ? vendorName : '').map((option) => {
+    const party = option.party || (option.kind === 'spent' ? '' : vendorName);
+    return { ...option, party: option.kind === 'spent' && isForClient(reading, party) ? '' : party };
+  });
+}
+
+/** 하늘카페 페인트 12만원 샀어: it was bought for them. 하늘카페에서 샀어, 하늘카페 매입 등록 name who sold it. */
+export const isForClient = ({ text, party, isCustomer }: Reading, vendorName: string) =>
+  vendorName !== '' &&
+  vendorName === party.name &&
+  !/(?:에서|에게|한테|께|서)$/.test(party.said) &&
+  !/매입|입고/.test(text) &&
+  (party.isSite || isCustomer?.(vendorName) === true);
+
+function toldOf(reading: Reading, vendorName: string, goods: Goods): Told {
+  const { text, facts, party, isVendor, isCustomer } = reading;
   const { senses, verbs, spans } = facts;
-  const bought = spans.flatMap((span) =>
-    isWord(span) && !span.sense && !span.text.startsWith(vendorName) ? [span.text] : [],
-  );
   const order = withoutSpans(text, facts.parties);
-  const isKnown = reading.parties.includes(vendorName);
-  // 동양철물에서 6만원 긁음: a shop that the books don't know yet.
-  const isNewShop =
-    !isKnown &&
-    isSupplyShop(vendorName) &&
-    isBoughtAt(vendorName, bought.join(' ')) &&
-    order.includes(`${vendorName}에서`) &&
-    PAID_IN_SHOP.test(order);
-  const isVendor = isNewShop || (reading.isVendor?.(vendorName) ?? false);
-  const hasOpenSale = reading.hasOpenSale?.(vendorName) ?? false;
   const newcomer = party.said
     ? ''
     : (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? '');
+  const named = withParticle(party) || newcomer;
+  const isSeller =
+    isVendor?.(vendorName) === true ||
+    HIRED_PERSON.test(vendorName) ||
+    (reading.newName === vendorName && isBoughtAt(vendorName, goods.name));
   return {
-    text,
+    text: order,
     has: (...wanted) => wanted.some((sense) => senses.has(sense)),
-    did: (...wanted) => verbs.some(({ verb, mood }) => wanted.includes(verb) && mood !== 'modifier'),
-    isVendor,
-    isSuppliersGoods:
-      reading.isCustomer?.(vendorName) !== true &&
-      (HIRED.test(order) ||
-        (bought.length > 0 && isBoughtAt(vendorName, bought.join(' '))) ||
-        // 실사 원단 2롤 26만원 삼원아크릴 외상, though they have bought signs as well
-        (reading.isSupplier?.(vendorName) === true && bought.some(isMaterial))),
-    hasOpenSale,
-    // 50만원 보내주셨어: nobody speaks like that of himself.
+    // 받은 30만원 says which money is meant, and 받은 거 적어줘 what was done.
+    did: (...wanted) =>
+      verbs.some(
+        ({ verb, mood, end }) =>
+          wanted.includes(verb) && (mood !== 'modifier' || /^\s?[거꺼것건]/.test(text.slice(end))),
+      ),
+    isSeller,
+    isReceived: verbs.at(-1)?.verb === 'receive',
     isByParty:
       // 대한아크릴에서 전화와서 40만원 보냈어: the vendor only asked.
-      (/(?:에서|가|이|께서)$/.test(withParticle(party)) &&
-        !(isVendor && spans.some((span) => isWord(span) && isCircumstance(span.text)))) ||
-      (!isVendor && (BY_PERSON.test(order) || SAID_OF_OTHERS.test(order) || spans.some(isSomebody))) ||
+      (/(?:에서|에게서|한테서|가|이|께서)$/.test(named) &&
+        !(isSeller && spans.some((span) => isWord(span) && isCircumstance(span.text)))) ||
+      (!isSeller && (BY_PERSON.test(order) || spans.some(isSomebody))) ||
+      // 50만원 보내주셨어: nobody speaks like that of himself.
       verbs.some(({ verb, start, end }) => verb === 'pay' && /[셨심]/.test(text.slice(start, end))),
-    isBoughtThere: /에서$/.test(party.said) && /(?<![가-힣])(?:샀|매입)/.test(order),
-    isFromNewcomer: /(?:에서|에게서|한테서|께서)$/.test(newcomer) && !PAID_IN_SHOP.test(order),
     // 성진창호 선금 100만원 지급
     isToParty:
-      /(?:에게|한테|에)$/.test(party.said || newcomer) ||
-      (reading.isCustomer?.(vendorName) !== true && /(?<![가-힣])(?:지급|지불|줬|줌)/.test(order)),
-    isNewShopsDebt: senses.has('debt') && !isKnown && isSupplyShop(vendorName),
-    isOwnCost:
-      (isBill(order) && !hasProduct(order)) || OWN_COST.test(order) || bought.some((word) => isForHire(word)),
-    isForWork:
-      hasOpenSale &&
-      reading.isOwed?.(vendorName) !== true &&
-      (spans.some((span) => isWord(span) && isPriceOfProduct(span.text)) ||
-        !spans.some((span) => isWord(span) && !span.sense && !isCircumstance(span.text))),
-    isForProduct: hasProduct(order),
-    hasGoods: spans.some((span) => isWord(span) && !span.sense && isTradeWord(span.text)),
-    last: verbs.at(-1)?.verb,
+      /(?:에게|한테|에)$/.test(named) ||
+      senses.has('payable') ||
+      /(?<![가-힣])지출/.test(order) ||
+      (isCustomer?.(vendorName) !== true && /(?<![가-힣])(?:지급|지불|줬|줌)/.test(order)),
+    isCost: isOwnCost(order) || isTax(facts),
+    isBill: isBill(order),
+    hasGoods:
+      thingsIn({ ...goods, unread: [] }).some((word) => !isWages(word)) ||
+      goods.name.split(' ').some(isPriceOfThing),
+    isOfOpen: STANDS_OPEN.test(order),
   };
 }
+
+/** 부가세 410만원 납부했어: of all sales, and not of one price. */
+const isTax = ({ amounts }: Facts) => amounts.every(({ role }) => role === 'vat');
+const isForHire = isWordFor('hired', 'hireCost', 'rent');
+/** Nobody keeps accounts with the place where he had lunch, or with who drove the crane. */
+export const isOwnCost = (words: string) =>
+  !hasProduct(
+    words
+      .replace(billIn(words), '')
+      .split(/\s+/)
+      .filter((word) => !isForHire(word))
+      .join(' '),
+  ) &&
+  (isBill(words) || isUntaxedCost(words) || isWages(words) || words.split(/\s+/).some(isForHire));
+
+/** Goods that were paid for may be those that stand open in the books. */
+function kindOf(reading: Reading, told: Told, vendorName: string, price: number, goods: Goods) {
+  const kind = kindTold(told);
+  const things = thingsIn(goods);
+  if (kind === 'paid' && !told.has('sale'))
+    return reading.hasOpenSale?.(vendorName, { price, product: goods.name }) === false ? kind : 'received';
+  // Whoever is owed nothing gets money for something new. Of a wage, the tax that was withheld may still stand open.
+  const isOwed = reading.isOwed?.(vendorName);
+  const isNewWage = told.isCost && (reading.owedTo?.(vendorName) ?? price) < price / 10;
+  const isForSite = reading.facts.parties.some(
+    ({ name }) => name !== vendorName && reading.isCustomer?.(name) === true,
+  );
+  const isNew = isForSite && reading.isOwed?.(vendorName, { price, things }) !== true;
+  if (kind === 'repaid') return isOwed === false || isNewWage || isNew ? 'spent' : kind;
+  const isSent = told.did('receive', 'pay') && !ARRIVES.test(told.text) && !PAID_IN_SHOP.test(told.text);
+  const isSame = isOwed && (isWages(told.text) || reading.isOwed?.(vendorName, { price, things }) === true);
+  return kind === 'spent' && isSent && isSame && !isNewWage ? 'repaid' : kind;
+}
+
+const FOR_PURCHASE = new RegExp(`매입|자재|${wordsFor('outsourced')}`);
+/** 선금, 계약금: paid before the work is done. Once that is billed, it is a payment like any other. */
+function typeOf(kind: MoneyKind, { has, did, text, isSeller }: Told, hasOpenSale: boolean): EntryType {
+  const isAdvance = has('advance') || (has('advanceOut', 'part') && !hasOpenSale);
+  if (!isAdvance) return ENTRY_TYPES[kind];
+  const isOurs = isSeller || has('advanceOut') || FOR_PURCHASE.test(text);
+  return kind === 'repaid' || kind === 'spent' || (isOurs && !did('receive') && !ARRIVES.test(text))
+    ? 'prepaid_out'
+    : 'prepaid_in';
+}
+
+// ---- the entry
+
+interface ReadEntry {
+  entry: Omit<AiLedgerSpec, 'paymentMethod' | 'autoExecute'> & { paymentMethod?: string };
+  /** The words and the books say the same, or the words order just this. */
+  isCertain: boolean;
+  /** Every word is understood and allows no other entry. */
+  isPlain: boolean;
+  /** What the money may be, the likeliest first. */
+  options: MoneyOption[];
+  unread: string[];
+}
+
+/** 잔금 3천 받음: thirty million for a flat, and 3,000원 for a key. */
+const THOUSANDS = /(?<![\d,.만억십백])\d천(?!\s?[원만\d])/;
+/** 200은, 130만 */
+const FIGURE = /^\d[\d,.]*(?:만|천)?(?:[은는이가도을를]|만)?$/;
+const OF_PERIOD = /^\s?(?:거|것|건|분|치|외상|대금|결제|미수|잔금|잔액|일당|자재|물건)(?![가-힣]{3})/;
 
 /** Whether one clear order stands there, with nothing beside it that might change its meaning. */
 function isPlainOrder({ text, facts, party }: Reading, days: readonly DaySpan[]): boolean {
@@ -253,100 +315,71 @@ function isPlainOrder({ text, facts, party }: Reading, days: readonly DaySpan[])
 }
 
 /** What a sentence names, as an entry. `assumed` is the kind of one that names none. */
-export function readEntry(reading: Reading, vendorName: string, assumed?: EntryType): ReadEntry | undefined {
+export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyKind): ReadEntry | undefined {
   const { text, facts, today } = reading;
   const { senses, verbs, vat, spans } = facts;
+  const sum = sumIn(text, facts);
+  if (!sum) return undefined;
   // 지난달 거 20만원 부쳤어, 지난달꺼 20만원 오늘 부쳤어: it says what was paid, and not when.
   const hasDate = facts.days.some(({ from, to }) => from === to);
   const isWhich = ({ from, to, start, end }: DaySpan) =>
     from !== to && (hasDate || /[거꺼것]$/.test(text.slice(start, end)) || OF_PERIOD.test(text.slice(end)));
   const days = facts.days.filter((day) => !isLength(text, day) && !isWhich(day));
-  const order = withoutSpans(text, facts.parties);
-  const signs = signsOf(reading, vendorName);
-  // 대한아크릴 아크릴 30만원어치 못 받은 거 있어: what a vendor hasn't brought yet is no debt.
-  if (signs.isVendor && senses.has('debt') && /못\s?받은/.test(text)) return undefined;
-  const kind = KINDS.find(({ when }) => when(signs));
-  const sum = sumIn(text, facts);
-  if (!(kind?.type ?? assumed) || !sum) return undefined;
-  const goods = goodsOf(
-    text,
-    signs.isVendor ? facts : { ...facts, spans: spans.filter((span) => !isSomebody(span)) },
-    sum.counted,
-  );
-  const things = thingsIn(goods);
-  // The tax that was withheld from an earlier wage may still stand open.
-  const owed = isWages(text) ? reading.owedTo?.(vendorName) : undefined;
-  const isNewWage = owed !== undefined && owed < sum.amount / 10;
-  // 김목수 인건비 150만원 줬어: where nothing was owed, the money is what the work cost.
-  const isForSite = facts.parties.some(
-    ({ name, isCertain }) => isCertain && name !== vendorName && reading.isCustomer?.(name) === true,
-  );
-  const isCostPaid =
-    kind?.type === 'payment' &&
-    !signs.isNewShopsDebt &&
-    (((goods.name !== '' || HIRED_PERSON.test(vendorName)) &&
-      (isNewWage || reading.isOwed?.(vendorName) === false)) ||
-      // 종로타일 타일 5만원 카드로 긁음, 종로타일에 하늘카페 현장 자재비 5만원 지급: it pays no older debt, unless that is for
-      // the same thing.
-      ((PAID_IN_SHOP.test(order) || isForSite) &&
-        things.length > 0 &&
-        reading.isOwed?.(vendorName, { price: sum.amount, things }) === false));
-  // 하늘카페 명함 3만원 현금 받음: where nothing is open, the money is for what is named.
-  // 지난주 금요일 is when it was paid.
-  const standsOpen =
-    STANDS_OPEN.test(
-      withoutSpans(
-        text,
-        days.filter(({ from, to }) => from === to),
-      ),
-    ) ||
-    // 11월 도배값
-    facts.days.some(({ from, to }) => from !== to && to < today);
-  const work = kind?.type === 'collection' && !standsOpen ? workOf(text, facts) : '';
-  const isSalePaid =
-    // 간판값 절반 60만원
-    !senses.has('partial') &&
-    ((kind?.type === 'collection' &&
-      !IS_REMAINDER.test(text) &&
-      (goods.name.split(' ').some((word) => word && !/^\d차$/.test(word) && !word.startsWith(vendorName)) ||
-        // 배너 거치대까지 해서 9만원 받았다
-        goods.unread.some(isTradeWord)) &&
-      reading.hasOpenSale?.(vendorName) === false) ||
-      // 전등 교체해주고 8만원 받았어: it pays no older debt.
-      (work !== '' &&
-        reading.hasOpenSale?.(vendorName, { price: sum.amount, thing: work.split(' ')[0]! }) === false) ||
-      // 메뉴판 5만원 받았어, where only a sign is open
-      (kind?.type === 'collection' &&
-        !standsOpen &&
-        (hasProduct(goods.name) || goods.name.split(' ').some(isPriceOfProduct)) &&
-        reading.hasOpenSale?.(vendorName, { price: sum.amount, product: goods.name }) === false));
-  const entryType = isCostPaid ? 'purchase' : isSalePaid ? 'sales' : (kind?.type ?? assumed!);
-  const isPayment = entryType !== 'sales' && entryType !== 'purchase';
-  const said =
-    (isSalePaid && (work || asWork(` ${goods.name || goods.unread.join(' ')}`).trim())) ||
-    (!(isPayment && goods.unread.length) && goods.name);
-  const isEarlierDebt = !isPayment && isBroughtAlong(order, goods.name);
-  const itemName = isEarlierDebt ? BROUGHT_ALONG : said;
+  const goods = goodsOf(text, { ...facts, spans: spans.filter((span) => !isSomebody(span)) }, sum.counted);
+  const told = toldOf(reading, vendorName, goods);
+  const likely = optionsFor(reading, vendorName);
+  const isEarlierDebt = isBroughtAlong(withoutSpans(text, facts.parties), goods.name);
+  const read = kindOf(reading, told, vendorName, sum.amount, goods);
+  const said = isEarlierDebt && read === 'billed' ? 'carried' : read;
+  const kind = said ?? assumed;
+  if (!kind) return undefined;
+  const entryType = typeOf(kind, told, reading.hasOpenSale?.(vendorName) === true);
+  const isSettled = entryType !== 'sales' && entryType !== 'purchase';
   const isSpent = verbs.some(({ verb, mood }) => verb === 'write' && mood === 'done');
-  // 메뉴판 납품하고 5만원 받음, 모듈 사고 20만원 줬어
-  const isCash =
-    (kind?.type === 'sales' && signs.did('sell') && signs.did('receive')) ||
-    (kind?.type === 'purchase' && signs.did('buy') && signs.did('pay'));
-  const isPaid = isPayment || isCostPaid || isSalePaid || isCash || isSpent || signs.has('paid');
+  // 일당 18만원 하늘카페 현장: whoever is paid later is owed for the days before, too.
+  const isNextWage = isWages(text) && reading.isOwed?.(vendorName) === true;
+  const isMoved = told.did('pay') || (told.did('receive') && !ARRIVES.test(text));
+  const isPaid =
+    isSettled ||
+    kind === 'paid' ||
+    isSpent ||
+    told.has('paid') ||
+    (kind === 'spent' &&
+      !told.has('credit') &&
+      ((told.isCost && !isNextWage) ||
+        (isMoved && (!told.isByParty || told.did('buy') || PAID_IN_SHOP.test(text)))));
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
-  // 간판, but not the 크레인 of 한진크레인, which is what they offer themselves.
-  const isForCustomer = (thing: string) =>
-    hasProduct(thing) &&
-    !isStock(thing) &&
-    !isSupply(thing) &&
-    !thing.startsWith(vendorName) &&
-    !vendorName.includes(thing);
-  const mayBeVendor = !reading.parties.includes(vendorName) || reading.isCustomer?.(vendorName) === false;
-  const isWithoutVat =
-    isWages(text) || isPaidForWork(vendorName, itemName || '') || isUntaxedCost(itemName || '');
+  const work =
+    kind === 'paid' || kind === 'received'
+      ? workDoneIn(
+          withoutSpans(text, [...facts.parties, ...facts.days]).slice(0, facts.amounts[0]?.start),
+        ).trim()
+      : '';
+  const named = isSettled && goods.unread.length ? '' : goods.name;
+  const itemName =
+    isEarlierDebt && !isSettled
+      ? BROUGHT_ALONG
+      : isTax(facts)
+        ? '부가세'
+        : work || asWork(` ${named}`).trim();
+  const isWithoutVat = isWages(text) || isPaidForWork(vendorName, itemName) || isUntaxedCost(itemName);
   // 급여 248만원 세후: what is left of his own taxes.
   const namesVat = vat.length > 0 && !(isWages(text) && /세[전후]/.test(text));
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
+  const isPlain =
+    isPlainOrder(reading, days) &&
+    !reading.newName &&
+    !isMixed(told, kind) &&
+    sum.isPlain &&
+    isPlainDay &&
+    !goods.unread.length;
+  const likeliest = likely.find((option) => option.kind === kind);
+  const isForJob = kind === 'spent' && isForClient(reading, vendorName);
+  // The books' reader counts neither days nor men.
+  const [price] = facts.amounts;
+  const isSameSum = [sum.amount, Math.round(sum.amount * 1.1), price!.value].includes(likeliest?.sum ?? 0);
+  const isWithVat = likeliest?.sum === Math.round(sum.amount * 1.1);
+  const own = { kind, sum: isWithVat ? likeliest.sum : sum.amount, party: isForJob ? '' : vendorName };
   return {
     entry: {
       entryType,
@@ -358,26 +391,40 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       amount: sum.amount,
       // What the firm charges for labour is a sale like any other.
       vatMode:
-        entryType !== 'sales' && isWithoutVat && !namesVat ? 'none' : vatModeOf(facts, isPaid && !isPayment),
+        entryType !== 'sales' && isWithoutVat && !namesVat ? 'none' : vatModeOf(facts, isPaid && !isSettled),
       paymentStatus: entryType.startsWith('prepaid') ? 'prepaid' : isPaid ? 'paid' : 'unpaid',
       memo: '',
       ...(paymentMethod && { paymentMethod }),
       showOnCalendar: senses.has('onCalendar') && !senses.has('offCalendar'),
     },
-    isPlain:
-      isPlainOrder(reading, days) &&
-      !isCostPaid &&
-      !isSalePaid &&
-      (kind?.isPlain(signs) ?? true) &&
-      sum.isPlain &&
-      isPlainDay &&
-      !goods.unread.length,
-    isEitherWay:
-      kind === SOMEBODY_OWES &&
-      mayBeVendor &&
-      !/미수|받을\s?[돈거것게]|못\s?받은/.test(text) &&
-      (things.some((thing) => isForHire(thing)) || !things.some(isForCustomer)),
-    unread: (isSalePaid && work) || isEarlierDebt ? [] : goods.unread,
+    isCertain:
+      isPlain ||
+      (said !== undefined &&
+        !(isSettled && THOUSANDS.test(text)) &&
+        !(kind === 'billed' && !told.has('sale') && FOR_PURCHASE.test(text)) &&
+        !(sum.isPart && !isSettled) &&
+        // 실사 원단 26만원 삼원아크릴 외상: he buys signs, and sells what they are made of.
+        !(told.has('credit') && !told.isSeller && reading.isSupplier?.(vendorName)) &&
+        !(told.has('sale') && told.did('receive', 'pay') && !told.has('paid')) &&
+        (saysWhoseMoney(told) ||
+          reading.isVendor?.(vendorName) === true ||
+          HIRED_PERSON.test(vendorName) ||
+          (reading.newName !== vendorName && !isSentBySomebody(told))) &&
+        // 공사비 100만원 중 20은 받았고
+        !goods.unread.some((word) => FIGURE.test(word)) &&
+        ((isNamedKind(told) && (reading.newName !== vendorName || likely[0]?.kind !== 'spent')) ||
+          kind === 'carried' ||
+          (likely[0]?.kind === said && isSameSum))),
+    isPlain,
+    options: [
+      own,
+      ...likely.filter((option) => option.kind !== kind || !isSameSum),
+      // 하늘카페 30만원 송금했어: who to whom, and for what?
+      ...(told.did('pay') && kind !== 'repaid' && !likely.some((option) => option.kind === 'repaid')
+        ? [{ ...own, kind: 'repaid' as const, party: vendorName }]
+        : []),
+    ],
+    unread: work || isEarlierDebt ? [] : goods.unread,
   };
 }
 
@@ -385,7 +432,7 @@ export const BROUGHT_ALONG = '전기이월';
 const OF_EARLIER_BOOKS =
   /이월|기초\s?잔액|전\s?잔액|(?:작년|지난해|전년도?|전월|지난\s?달|저번\s?달|기존|예전|이전)\s?(?:외상|미수|미지급)/;
 /** A debt from earlier books, and nothing else that was sold or bought. */
-export const isBroughtAlong = (text: string, goods = '') =>
+const isBroughtAlong = (text: string, goods = '') =>
   (!goods || /^(?:기존|예전|이전)$/.test(goods) || areCarriedOver([goods])) && OF_EARLIER_BOOKS.test(text);
 
 /** What has changed hands was the whole sum, whatever the party's prices usually lack. */
@@ -395,7 +442,7 @@ const vatModeOf = ({ vat: [mode], amounts }: Facts, isPaid: boolean): AiLedgerSp
 /** 하늘카페 박씨 일당 18만원: whose job it was spent on, so that the job's costs can be asked for. */
 export function withSite(entry: ReadEntry['entry'], { facts, isCustomer }: Reading): ReadEntry['entry'] {
   const { entryType, vendorName, itemName } = entry;
-  const site = facts.parties.find(({ name }) => name !== vendorName && isCustomer?.(name) === true);
+  const site = facts.parties.find(({ name }) => name !== vendorName && (isCustomer?.(name) ?? true));
   if (entryType !== 'purchase' || !site) return entry;
   const whose = isSaidInWords(site) ? site.name : site.part!;
   return itemName.includes(whose)

@@ -29,16 +29,17 @@ export const isSomebody = (span: Span) =>
       !isTradeWord(span.text) &&
       !isTradeWord(span.text.slice(0, -1))));
 
-/** 현수막값, but not 자재값, which the firm pays for its client's site. */
-export function isPriceOfProduct(word: string): boolean {
-  const [, product = ''] = /^(.+)값[을은]?$/.exec(word) ?? [];
-  return isProductWord(product) && !isGoodsWord(product);
+/** 현수막값, 합판값, but not 자재값, which may stand for any money. */
+export function isPriceOfThing(word: string): boolean {
+  const [, thing = ''] = /^(.+)값[을은]?$/.exec(word) ?? [];
+  return (isProductWord(thing) || isSupply(thing)) && !isGoodsWord(thing);
 }
 
 /** 실리콘, but not 자재값 and 공사비, which stand for money. */
 export const thingsIn = ({ name, unread }: Goods) =>
   [...name.split(' '), ...unread].filter(
-    (word) => word && !/(?:[값비대금분치]|^\d\S*)$/.test(word) && !isGoodsWord(word) && !isCircumstance(word),
+    (word) =>
+      word && !/(?:[값비대금분치거꺼것]|^\d\S*)$/.test(word) && !isGoodsWord(word) && !isCircumstance(word),
   );
 
 /** 들렀더니, 가서, 토스로, 김과장: how it came about, and nothing that was paid for. */

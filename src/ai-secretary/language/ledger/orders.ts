@@ -1,188 +1,129 @@
-/** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
+/** Money that a sentence tells of, or orders to book: a card where it is certain, and else one that leaves it open. */
 
 import { isWages } from '../../../books/documents/carry-over';
-import { isSalesDirection, isSettlement } from '../../../books/documents/directions';
-import type { MoneyKind } from '../../../books/titles/money';
-import { namesPortion } from '../../../books/titles/payment-note';
-import { hasProduct, isBill } from '../../../books/titles/priced-parts';
-import { isMaterial, isStock, isSupply, isSupplyShop } from '../../../korean/trade-words';
+import { NO_SUPPLIER } from '../../../books/party/vendors';
+import { withDiscount } from '../../../books/titles/discount';
+import { type MoneyOption, readMoney as readTitle } from '../../../books/titles/money';
+import { isBill, namesGoods } from '../../../books/titles/priced-parts';
+import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
+import { newEventOf } from '../events/new-event';
+import { readTitledJob } from '../events/titled-job';
 import type { Facts } from '../facts';
-import { askWhatMoney } from '../notes';
 import type { Reading } from '../reading';
-import { readEntry, sumIn, withSite } from './entry';
-import { goodsOf, isTradeWord, thingsIn } from './goods';
-import { ARRIVES, isForHire, OWN_COST, PAID_IN_SHOP, SAID_OF_OTHERS, TOOK_HERE } from './kinds';
+import { whichOf } from '../which-party';
+import { isForClient, isOwnCost, methodOf, optionsFor, readEntry, sumIn, withSite } from './entry';
+import { goodsOf, isTradeWord } from './goods';
+import { DEFAULT_ITEMS } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
-import { namesDoor, POINTS_BACK, unknownParty, withNewPayee } from './payees';
+import { namesDoor, POINTS_BACK, unknownParty, withNewParty, withNewPayee } from './payees';
 import {
   BOOKS,
-  CORRECTION,
-  changesSettledSum,
-  FIGURE,
-  FOR_SEVERAL,
-  howToSetOff,
-  howToSettle,
-  INSTEAD,
+  endsUnread,
   isAboutLedger,
   isDueLater,
-  isForLedger,
-  isInstead,
+  isMoneyAlone,
+  isOfSeveral,
   ledgerRefusal,
-  noteOnRemainder,
   ONE_BY_ONE,
-  ORDERS_SET_OFF,
-  partOf,
-  SEVERAL_TIMES,
-  SHORT_SUM,
   STILL_TO_COME,
-  UNCLEAR_PART,
 } from './refusals';
-import { paysForHire, readCost, readVatPaid } from './spending';
 
-const END_OF_ANSWER = '(?:\\s?(?:돈|거|것|건))?(?:이?[요야]|이?에요|예요|입니다|이지|죠|임)?[.!~]*$';
-const MUST = '\\s?(?:[할될]|[돼되해]요?|합니다|됩니다)';
-const answerOf = (words: string) =>
-  new RegExp(`^(?:(?:우리|저희|내|제)가\\s|그거\\s|외상으로\\s)?(?:${words})${END_OF_ANSWER}`);
-/** 받을 돈이요, 줄 거야, 매입, said at a card that leaves open what the money is. Any other word is no answer. */
-const ANSWERS: readonly (readonly [answer: RegExp, kinds: readonly MoneyKind[]])[] = [
-  [answerOf(`받(?:을|아야${MUST})|매출|판|팔았어요?|청구|외상|미수|견적`), ['billed', 'offered', 'carried']],
-  [answerOf('받(?:은|았어요?|음)|들어[올온]|입금(?:된|됐어요?|됨)?|수금'), ['received', 'paid']],
-  [
-    answerOf(`줄|준|줘야${MUST}|줬어요?|쓴|썼어요?|보[낼낸]|보냈어요?|나[갈간]|매입|산|샀어요?|지출`),
-    ['spent', 'repaid'],
-  ],
-];
-export const kindsAnswered = (answer: string): readonly MoneyKind[] =>
-  ANSWERS.find(([pattern]) => pattern.test(answer))?.[1] ?? [];
+/** Short, since a name or a sum alone completes the order. */
+export const askFor = (party: string, hasSum = false) =>
+  !party && hasSum
+    ? '📒 어느 거래처인가요? 이름만 말씀하셔도 됩니다.'
+    : `💵 ${party && `[${party}] `}얼마인가요? 금액만 말씀하셔도 됩니다.`;
+export const ASKS_WHERE_SPENT =
+  '💸 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.';
+const missing = (what: 'party' | 'amount', vendorName: string, question: string) =>
+  intent('create_ledger_entry', { ledgerEntry: { vendorName }, missing: what }, question);
+
+/** 카페 온도 계약금 300만원 들어왔어, where 카페 온도 성수점 is known: another branch may pay for itself. */
+function askParty(text: string): ParsedIntent {
+  const names = proposedClientsIn(text).map(({ name }) => `[${name}]`);
+  const question = names[0] && `🏢 ${names.join(', ')} 말씀이신가요? 거래처 이름을 끝까지 말씀해 주세요.`;
+  return missing('party', '', question || askFor('', true));
+}
 
 const quoted = (words: readonly string[]) => words.map((word) => `"${word}"`).join(', ');
-const notesOf = ({ party, lastVendor, figure }: Reading, unread: readonly string[]) =>
+const notesOf = ({ party, lastVendor, figure, newName }: Reading, name: string, unread: readonly string[]) =>
   [
     figure && `"${figure}"은(는) ${figure}만원으로 읽었습니다.`,
-    !party.name && `거래처 이름을 찾지 못해 방금 말씀하신 [${lastVendor}]의 거래로 적었습니다.`,
+    name === lastVendor &&
+      !party.name &&
+      `거래처 이름을 찾지 못해 방금 말씀하신 [${lastVendor}]의 거래로 적었습니다.`,
+    newName === name && `처음 보는 거래처라 [${name}]을(를) 새로 등록합니다.`,
     unread.length > 0 && `${quoted(unread)}은(는) 알아듣지 못했습니다.`,
   ].filter(Boolean);
 
-/** 하늘카페 페인트 12만원 샀어: it was bought for them. 하늘카페에서 샀어, 하늘카페 매입 등록 name who sold it. */
-const isForCustomer = ({ text, party, isCustomer }: Reading) =>
-  !/(?:에서|에게|한테|께|서)$/.test(party.said) &&
-  !/매입|입고/.test(text) &&
-  (party.isSite || isCustomer?.(party.name) === true);
-
-/** 합판값, 시트지값: the firm buys that. */
-const isPriceOfStuff = (word: string) => {
-  const [, thing = ''] = /^(.+)값[을은]?$/.exec(word) ?? [];
-  return isMaterial(thing) || isStock(thing);
-};
-
-/** 하늘카페 본드 3만원 카드로 긁음: what the firm uses there itself. Of a sign, the client has paid. */
-const mayBeSpent = ({ text, facts, party }: Reading) => {
-  const goods = goodsOf(text, facts);
-  // 하늘카페 합판값 12만원 결제함
-  const stuff = [...goods.name.split(' '), ...goods.unread].findLast((word) => isPriceOfStuff(word));
-  const thing = stuff ?? thingsIn(goods).at(-1);
-  // 모듈 12만원 이체했어
-  const isTransferred = thing !== undefined && isSupply(thing) && /이체|송금/.test(text);
-  // 하늘카페 현장 합판 90만원 외상
-  if (facts.senses.has('credit') && party.isSite && thing !== undefined && !hasProduct(thing)) return true;
-  return (
-    facts.verbs.some(({ verb }) => verb === 'pay') &&
-    (isTransferred || PAID_IN_SHOP.test(text)) &&
-    thing !== undefined &&
-    // 간판값 15만원 카드로 결제하고 갔어
-    !SAID_OF_OTHERS.test(text) &&
-    !/(?:결제|계산)하[셨심]/.test(text) &&
-    (party.isSite || stuff !== undefined || !hasProduct(thing))
-  );
-};
+/** Only the user knows what the money is, or which of several sums: the card has a button for each. */
+function openCard(
+  reading: Reading,
+  options: readonly MoneyOption[],
+  known: object = {},
+): ParsedIntent | undefined {
+  const { text, facts, today } = reading;
+  const { name, unread } = goodsOf(text, facts);
+  const paymentMethod = methodOf(text, facts);
+  const ledgerEntry = {
+    date: facts.days.find(({ to }) => to <= today)?.to ?? today,
+    itemName: name || unread.join(' '),
+    ...(facts.senses.has('credit') && { paymentStatus: 'unpaid' }),
+    ...(paymentMethod && { paymentMethod }),
+    ...known,
+  };
+  return options[0] && intent('create_ledger_entry', { ledgerEntry, options });
+}
 
 /** 2차 기성, 준공금, 공사대금: what a client pays for. */
 const IS_FOR_WORK = /^(?:\d[차회])?(?:기성금?|중도금|준공금?|(?:추가)?공사(?:비|대금))?$/;
 
-/** 잔금 3천 받음: thirty million for a flat, and 3,000원 for a key. */
-const THOUSANDS = /(?<![\d,.만억십백])\d천(?!\s?[원만\d])/;
-
-function proposal(reading: Reading, vendorName: string): ParsedIntent | undefined {
+/** The card of the money that the words tell of. */
+function cardFor(reading: Reading, vendorName: string): ParsedIntent | undefined {
+  const { text, facts } = reading;
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
-  const thousands = isSettlement(read.entry.entryType) && THOUSANDS.exec(reading.text)?.[0];
-  if (thousands)
-    return intent(
-      'create_ledger_entry',
-      { ledgerEntry: { vendorName }, missing: 'amount' },
-      `📒 "${thousands}"이 얼마인지 분명하지 않습니다. "${thousands}만원"이나 "${thousands}원"처럼 금액을 말씀해 주세요.`,
-    );
-  const isPartyGuessed = !reading.party.name;
-  if (isSalesDirection(read.entry.entryType) && mayBeSpent(reading))
-    return isPartyGuessed ? undefined : askWhatMoney(reading, vendorName);
-  // A customer who was spoken of is no supplier.
-  const isBought = ['purchase', 'payment', 'prepaid_out'].includes(read.entry.entryType);
-  if (isPartyGuessed && isBought && !reading.isVendor?.(vendorName)) return undefined;
-  // 소모품 5만원 결제: it says what for, and not that it was for the last party.
-  const isCost =
-    reading.facts.verbs.some(({ verb }) => verb === 'pay') && goodsOf(reading.text, reading.facts).first;
-  if (isPartyGuessed && isCost) return undefined;
-  // 덤프트럭 2대 50만원 외상, 포크레인 임대료 45만원 외상: the firm hires those itself.
-  const goods = goodsOf(reading.text, reading.facts);
-  const thing = thingsIn(goods).at(-1) ?? '';
-  const isHired = isForHire(goods.first) || (isSupply(thing) && !hasProduct(thing));
-  if (isPartyGuessed && isHired) return undefined;
-  // 성진아크릴 아크릴판 15만원 샀어, after a talk about 대한아크릴: it looks like somebody new.
-  if (isPartyGuessed && isSupplyShop(goods.first) && thingsIn(goods).length > 1) return undefined;
-  const { entryType, paymentStatus, date } = read.entry;
-  const isSpent =
-    entryType === 'purchase' ||
-    (entryType === 'payment' && (isBill(reading.text) || OWN_COST.test(reading.text)));
-  if (isSpent && isForCustomer(reading))
-    return (
-      readCost(reading) ??
-      intent(
-        'create_ledger_entry',
-        { ledgerEntry: {}, missing: 'party' },
-        `💸 [${vendorName}] 일에 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.`,
-      )
-    );
-  // 현수막 5만원 월말 결제, 30만원 다음달 입금, 1월 5일 중도금 2000만원 받는 날; but 24일 수금 30만원 등록 orders an entry.
-  const { days, verbs } = reading.facts;
-  const isSomeDay = days.some(({ from, to }) => from !== to) || !verbs.some(({ verb }) => verb === 'add');
-  const isMoved = isSettlement(entryType) ? isSomeDay : entryType === 'sales' && paymentStatus === 'paid';
-  if (isMoved && isDueLater(reading, date))
-    return intent('explain_ledger', { vendorName, isPurchase: isBought }, STILL_TO_COME.reply);
-  const part = partOf(entryType, reading);
-  if (part) return part;
-  // 20만원 두 번 보냈어
-  if (isSettlement(entryType) && SEVERAL_TIMES.test(reading.text)) return ONE_BY_ONE;
-  // 공사비 330만원 중 200은 받았고: another figure may be the sum that has moved.
-  if (isSettlement(entryType) && read.unread.some((word) => FIGURE.test(word))) return UNCLEAR_PART;
-  if (read.isEitherWay) return askWhatMoney(reading, vendorName);
-  // 종로타일에서 300만원 들어왔어
-  const isFromVendor =
-    reading.isVendor?.(vendorName) === true &&
-    reading.hasOpenSale?.(vendorName) === false &&
-    ARRIVES.test(reading.text);
-  if (entryType === 'collection' && isFromVendor)
-    return intent('explain_ledger', { vendorName, isPurchase: true }, INSTEAD[0]!.reply);
-  // What stands on the card as the item was understood well enough to be confirmed.
+  const entry = withSite(read.entry, reading);
+  const isForJob = entry.entryType === 'purchase' && (!vendorName || isForClient(reading, vendorName));
+  const isOrdered = facts.verbs.some(({ verb }) => verb === 'add');
+  if (entry.paymentStatus !== 'unpaid' && !isOrdered && isDueLater(reading, entry.date))
+    return intent('explain_ledger', { vendorName, isPurchase: false }, STILL_TO_COME.reply);
+  if (!vendorName && entry.entryType !== 'purchase') return askParty(text);
+  if (!read.isCertain || endsUnread(facts)) {
+    const itemName = entry.itemName === DEFAULT_ITEMS[entry.entryType] ? '' : entry.itemName;
+    return openCard(reading, read.options, { ...entry, itemName });
+  }
+  // 목수 2명 일당 25만원씩: no one name would be right.
+  const isForMany = facts.quantities.some(({ measure, value }) => measure === '명' && value > 1);
+  const isOfNobody = isOwnCost(text) && entry.paymentStatus === 'paid' && (!isWages(text) || isForMany);
+  if (isForJob && !isOfNobody) return missing('party', '', ASKS_WHERE_SPENT);
+  const site = isForJob && vendorName ? `${vendorName} ` : '';
   const lost = read.unread.filter(
-    (word) =>
-      !read.entry.itemName.split(' ').includes(word) &&
-      word !== reading.party.branch.trim() &&
-      !TOOK_HERE.test(word) &&
-      !(entryType === 'collection' && IS_FOR_WORK.test(word)),
+    (word) => word !== '현장' && !IS_FOR_WORK.test(word) && !entry.itemName.split(' ').includes(word),
   );
-  // 30만원은 외상으로 남겨두기로 했어: whatever was agreed on, it is no entry.
-  if (lost.some((word) => /기로$/.test(word))) return undefined;
-  const notes = [...notesOf(reading, lost), ...noteOnRemainder(reading, vendorName, entryType)];
+  const payee = isForJob ? NO_SUPPLIER : vendorName;
+  const notes = notesOf(reading, payee, lost);
   return intent(
     'create_ledger_entry',
-    { ledgerEntry: { ...withSite(read.entry, reading), autoExecute: read.isPlain && !reading.figure } },
+    {
+      ledgerEntry: {
+        ...entry,
+        vendorName: payee,
+        itemName: `${site}${entry.itemName}`,
+        autoExecute: read.isPlain && !reading.figure,
+      },
+    },
     notes.length ? `📒 ${notes.join(' ')} 맞는지 확인해 주세요!` : '',
   );
 }
 
-export const isTold = ({ verbs, senses }: Facts) =>
+/** 박씨 이틀 일당 40만원: for each day, or for both? */
+const isSumUnclear = ({ text, facts }: Reading) =>
+  facts.amounts.length === 1 && facts.amounts[0]!.per !== undefined && !sumIn(text, facts);
+
+const isTold = ({ verbs, senses }: Facts) =>
   verbs.some(({ verb }) => BOOKS.includes(verb)) ||
   (['sale', 'purchase', 'credit', 'advance', 'advanceOut', 'part'] as const).some((sense) =>
     senses.has(sense),
@@ -194,75 +135,66 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   const { text, facts, party, ledgerDraft, lastVendor = '' } = reading;
   if (ledgerDraft && isBareApproval(text))
     return intent('create_ledger_entry', { ledgerEntry: { ...ledgerDraft, autoExecute: true } });
-  const { verbs, amounts, parties } = facts;
-  // 하늘카페 입금 20만원이 아니라 25만원이야: the first one stands in the books.
-  if (amounts.length === 2 && party.isCertain && isInstead(text, amounts))
-    return intent('explain_ledger', { vendorName: party.name, isPurchase: false }, CORRECTION.reply);
-  if (changesSettledSum(reading)) return howToSettle(party.name);
+  const { amounts } = facts;
+  if (amounts.length && isOfSeveral(reading)) return ONE_BY_ONE;
   const job = amounts.length ? (readSaleToWalkIn(reading) ?? readPartlyPaidJob(reading)) : undefined;
   if (job) return job;
-  // 입금 처리하고 명세표 보여줘: half of it would look as if all was done.
-  // 하늘카페에서 30만원 받아서 대한아크릴 줬어
-  const isPassedOn =
-    parties.length > 1 &&
-    verbs.some(({ verb, mood }) => mood === 'link' && verb === 'receive') &&
-    verbs.at(-1)?.verb === 'pay';
-  // 하늘카페에서 받은 30만원으로 자재 샀어
-  const isSpentAgain =
-    verbs.some(({ verb, mood }) => mood === 'modifier' && verb === 'receive') && verbs.at(-1)?.verb === 'buy';
-  if ((isPassedOn || isSpentAgain) && amounts.length) return ONE_BY_ONE;
-  const goesOn = verbs.some(({ verb, mood }) => mood === 'link' && BOOKS.includes(verb));
-  // 실리콘 사서 2만원 썼어
-  const isSpent = verbs.at(-1)?.verb === 'write' && verbs.at(-1)?.mood === 'done';
-  if (goesOn && amounts.length && isAboutLedger(facts) && !isSpent && !BOOKS.includes(verbs.at(-1)!.verb))
-    return ONE_BY_ONE;
-  if (ORDERS_SET_OFF.test(text)) return howToSetOff(party.name);
-  if (!isForLedger(reading)) return undefined;
   const refusal = ledgerRefusal(reading);
   if (refusal) return refusal;
-  if (!isTold(facts) || !amounts.length) return undefined;
-  const short = SHORT_SUM.exec(text)?.[0];
-  if (short)
-    return intent(
-      'none',
-      {},
-      `📒 "${short}"이 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. "${short}만원"처럼 단위까지, 한 번에 한 건씩 말씀해 주세요!`,
-    );
-  // 간판 25만원 반만 줬어: the sum is the price, and what was paid is another one.
-  const isMoved = verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
-  if (amounts.length === 1 && isMoved && namesPortion(text.slice(amounts[0]!.end))) return UNCLEAR_PART;
-  const [one, other] = parties;
-  // 김씨랑 박씨, and 김씨 박씨 20만원씩
-  const isJoined =
-    one !== undefined &&
-    other !== undefined &&
-    ((/(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, other.start)) &&
-      // 미소치과 김목수 일당: so its name ends.
-      !one.name.endsWith(text.slice(one.start, one.end).trim().slice(-2))) ||
-      (!text.slice(one.end, other.start).trim() && /씩(?![가-힣])/.test(text)));
-  if (isJoined || FOR_SEVERAL.test(text) || (!sumIn(text, facts) && amounts.length > 1)) return ONE_BY_ONE;
-  if (!sumIn(text, facts))
-    return party.name
-      ? intent(
-          'create_ledger_entry',
-          { ledgerEntry: { vendorName: party.name }, missing: 'amount' },
-          '📒 합계가 얼마인지 분명하지 않습니다. 모두 얼마인가요? 금액만 말씀하셔도 됩니다.',
-        )
-      : (readVatPaid(reading) ??
-          intent(
-            'none',
-            {},
-            '📒 합계가 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. "김목수 인건비 75만원 지급"처럼 이름과 합계를 함께 말씀해 주세요!',
-          ));
+  if (!isAboutLedger(facts) || !isMoneyAlone(reading) || !isTold(facts) || endsUnread(facts))
+    return undefined;
+  if (!amounts.length) return undefined;
   // 별빛식당 간판: a name that isn't known yet, so the last party isn't meant.
   const { first } = goodsOf(text, facts);
   const isSomebodyElse =
     unknownParty(facts) !== '' ||
     namesDoor(facts) ||
-    paysForHire(text, facts) ||
-    // 카드대금 96만원 이체, but 일당 18만원 줬어 may go on about who worked.
-    (isBill(text) && !isWages(text)) ||
+    isBill(text) ||
     (first !== '' && !isTradeWord(first) && !POINTS_BACK.test(first));
   const vendorName = party.name || (isSomebodyElse ? '' : lastVendor);
-  return vendorName ? proposal(reading, vendorName) : undefined;
+  if (!vendorName) return undefined;
+  if (isSumUnclear(reading)) return missing('amount', vendorName, askFor(vendorName));
+  const found = cardFor(reading, vendorName);
+  // A customer who was spoken of is no supplier.
+  const type = found?.action === 'create_ledger_entry' ? found.params.ledgerEntry['entryType'] : undefined;
+  return party.name || type === 'sales' || type === 'collection' || type === 'prepaid_in' ? found : undefined;
+}
+
+/**
+ * What a model would find out: who the party is, or what the sum is. Without one, somebody new is taken by his name, and
+ * what is open is asked for.
+ */
+export function readMoney(said: Reading): ParsedIntent | undefined {
+  const reading = withNewParty(withNewPayee(said));
+  const { text, facts, party, seesMoney, today } = reading;
+  if (seesMoney === false || !isMoneyAlone(reading)) return undefined;
+  const vendorName = party.name;
+  // 김영수 30만원 입금: it pays what one of the two 김영수 owes, and opens no third account.
+  const isMoved = facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
+  const question = isMoved && reading.newName && whichOf(vendorName, said.parties);
+  if (question) return missing('party', '', question);
+  if (!facts.amounts.length) {
+    // 하늘카페 간판 62, 도배 250에 해주고 다 받았어
+    const figures = /\d/.test(text) && !facts.days.some(({ to }) => to > today);
+    const found = figures ? openCard(reading, optionsFor(reading, vendorName)) : undefined;
+    return found ?? (isAboutLedger(facts) ? missing('amount', vendorName, askFor(vendorName)) : undefined);
+  }
+  if (isSumUnclear(reading)) return missing('amount', vendorName, askFor(vendorName));
+  // 한길빌라 잔금 300만원 입금: the one client with an open job that is called by this place.
+  const [owner, ...others] = (isMoved && reading.newName && reading.partiesAt?.(vendorName)) || [];
+  if (owner && !others[0] && reading.hasOpenSale?.(owner)) return cardFor(reading, owner);
+  const isLater = facts.days.some(({ to }) => to > today);
+  const card = isLater && !isTold(facts) ? undefined : cardFor(reading, vendorName);
+  if (card) return card;
+  if (isLater && facts.senses.has('paid'))
+    return intent('explain_ledger', { vendorName, isPurchase: false }, STILL_TO_COME.reply);
+  // 메뉴판 44만원에서 40만원으로: the job may stand in the books with its first price.
+  const lowered = withDiscount(text) && readTitledJob(reading);
+  if (lowered) return lowered;
+  const { price, options } = readTitle(text);
+  // 하늘카페 현수막 5만원: a job with its price
+  if (price && !(price.isNewVendor && facts.senses.has('paid')) && namesGoods(withoutNames(text)))
+    return newEventOf(reading, price);
+  // A price on a day to come is that of a job.
+  return isLater ? undefined : openCard(reading, options ?? optionsFor(reading, vendorName));
 }

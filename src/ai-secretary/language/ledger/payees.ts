@@ -1,6 +1,7 @@
 /** Who was paid, where the books don't know him yet. */
 
 import { isWages } from '../../../books/documents/carry-over';
+import { guessNewClient } from '../../../books/titles/new-client';
 import { isByTradesman, shopFor } from '../../../books/titles/own-spending';
 import { hasProduct } from '../../../books/titles/priced-parts';
 import type { Code } from '../../../korean/codes';
@@ -8,13 +9,14 @@ import { withNewName } from '../../../korean/names/parties';
 import { isFullName } from '../../../korean/names/residents';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
-import { HIRED_PERSON, isNobody, isProductWord, PERSON } from '../../../korean/trade-words';
+import { HIRED_PERSON, isNobody, isProductWord, isSupplyShop, PERSON } from '../../../korean/trade-words';
 import { isPredicate } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
 import { PAYS_TRADE } from '../words';
-import { goodsOf, MATERIAL, thingsIn } from './goods';
+import { isOwnCost, optionsFor } from './entry';
+import { goodsOf, isTradeWord, MATERIAL, thingsIn } from './goods';
 import { ARRIVES, PAID_IN_SHOP } from './kinds';
 
 /** 아니 5만원만 받았어 */
@@ -23,13 +25,11 @@ const DENIES = /^(?:아니[야요다오]?|아냐|아뇨)$/;
 export const POINTS_BACK =
   /^(?:거기|그쪽|그|이|저|같은|해당|우리|현장|더|또|다시|추가로|방금|아까|이번[에엔]?도?|그\s?중에?|나머지[는도]?)$/;
 /** 간식비, 대여료, 야간수당; but 대성설비 is a firm. */
-export const NAMES_COST = new RegExp(
-  `[가-힣]{2}(?:(?<!설)비|값|료|수당)$|^${wordsFor('labour', 'hireCost')}$`,
-);
+const NAMES_COST = new RegExp(`[가-힣]{2}(?:(?<!설)비|값|료|수당)$|^${wordsFor('labour', 'hireCost')}$`);
 /** 옆집 미용실, 아는 형님, 누군지 모르겠어 */
 const DESCRIBES =
   /^(?:새|새로|처음|신규|[옆앞뒷윗]집|동네|근처|아는|단골|지나가던|손님이?|고객이?|온라인\S*|누가|누구\S*|누군\S*|직원\S*|알바\S*|인부\S*)$/;
-export const isNoName = (word: string) =>
+const isNoName = (word: string) =>
   isNobody(word) ||
   // 줄 돈 30만원 있어, 남음
   isPredicate(word) ||
@@ -68,14 +68,14 @@ export const isWorkerName = (said: string) => {
   const name = said.replace(SAID_AT_PARTY, '');
   return PERSON.test(name) || /^[가-힣]{1,3}[군씨]님?$/.test(name);
 };
-export const isWorker = (span: Span): span is Word => isWord(span) && isWorkerName(span.text);
+const isWorker = (span: Span): span is Word => isWord(span) && isWorkerName(span.text);
 
 /** 정하윤 1월 급여, 정하윤한테 월급: an employee is called by his name. */
 const isEmployee = (text: string) => (span: Span) =>
   isWages(text) && isWord(span) && isFullName(span.text.replace(/(?:한테|에게)$/, ''));
 
 /** 일당 18만원, 3일치 54만원, 시공한 김기사 30만원 */
-export const isForWork = (text: string) =>
+const isForWork = (text: string) =>
   isWages(text) ||
   isByTradesman(text) ||
   PAYS_TRADE.test(text) ||
@@ -107,10 +107,46 @@ function newPayee({ facts, party, text, isVendor }: Reading): string {
     : '';
 }
 
+const SHORTEST_FIRM = 4;
+/** 대박철물, but not 하이패스 or 방진마스크랑 */
+const mayBeShop = (word: string) =>
+  isSupplyShop(word) || (word.length >= SHORTEST_FIRM && !/랑$/.test(word) && !isOwnCost(word));
+
+/** 래미안 405호, 새봄분식: whoever the sentence names, and the books don't know yet. */
+function newNameIn(reading: Reading): string {
+  const { text, facts } = reading;
+  const said = unknownParty(facts).replace(/(?:에게서?|에서|한테서?|에|께)$/, '');
+  const worker = facts.spans.find(isWorker)?.text ?? '';
+  const { first } = goodsOf(text, facts);
+  const mayBeName = (first.length >= SHORTEST_FIRM || isFullName(first)) && !isTradeWord(first);
+  const atDoor = namesDoor(facts) ? guessNewClient(text) : '';
+  const guessed =
+    (atDoor || optionsFor(reading, '').find(({ party }) => party)?.party) ?? (mayBeName ? first : '');
+  // 각목 합판 27만원 썼어, 하이패스 충전: what was paid for, and not where.
+  const isThing = isOwnCost(text) || facts.verbs.some(({ verb }) => verb === 'buy' || verb === 'write');
+  const name = said || worker || (isThing && !mayBeShop(guessed) ? '' : guessed);
+  // 1203호 alone is nobody.
+  return isNoName(name) || /^\d+[동호층]/.test(name) || reading.parties.includes(name)
+    ? ''
+    : name.replace(/(?<=..)님$/, '');
+}
+
+const withName = (reading: Reading, newName: string, isVendor = reading.isVendor): Reading => ({
+  ...readSentence(reading.text, {
+    ...reading,
+    parties: withNewName(newName, reading.parties),
+    ...(isVendor && { isVendor }),
+  }),
+  newName,
+});
+
 /** The sentence as it is read once the books know whom it names: else its client would be the one who was paid. */
 export function withNewPayee(reading: Reading): Reading {
   const name = newPayee(reading);
   if (!name || isNoName(name)) return reading;
-  const isVendor = (party: string) => party === name || reading.isVendor?.(party) === true;
-  return readSentence(reading.text, { ...reading, parties: withNewName(name, reading.parties), isVendor });
+  return withName(reading, name, (party) => party === name || reading.isVendor?.(party) === true);
+}
+export function withNewParty(reading: Reading): Reading {
+  const name = reading.party.name ? '' : newNameIn(reading);
+  return name ? withName(reading, name) : reading;
 }
