@@ -3,10 +3,7 @@
 import { command } from '../../core/command';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
-import { findAmounts } from '../../korean/money/amounts';
-import { withoutSums } from '../../korean/money/hidden-sums';
-import { findVat } from '../../korean/money/vat';
-import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { collapseSpaces } from '../../korean/text';
 import { usualVatMode } from '../documents/carry-over';
 import { DEFAULT_SPEC, getQuoteVatBreakdown, priceDocument, sumOfItems } from '../documents/totals';
 import { moneyOfJob, withJobMoney } from '../jobs';
@@ -22,10 +19,14 @@ import {
 } from '../rules/classify';
 import { withoutCopyMark } from '../rules/ledger/details';
 import { offerOf } from './contracts';
-import { withDiscount } from './discount';
 import { isOfOpenJob } from './open-job';
-import { ownCostsIn } from './own-costs';
-import { LEADING_TAGS, type PricedTitle, parseScheduleSmartTitle, withoutPrivateCodes } from './smart-title';
+import {
+  LEADING_TAGS,
+  type PricedTitle,
+  parseScheduleSmartTitle,
+  withoutPrivateCodes,
+  workInTitle,
+} from './smart-title';
 import { knownClientIn, withoutClient } from './title-client';
 import { tidy, withoutOffer, withoutPayNotes } from './title-items';
 
@@ -64,23 +65,12 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
   return client ? { ...event, client_name: client } : event;
 }
 
-/** Of "김영수님 간판", "하늘카페에 간판" and, for (주)정우건설, "정우건설 간판" the 간판, and of "현수막, 하늘카페 옆" the 현수막. */
-function nameless(title: string, client: string): string {
-  const text = collapseSpaces(withoutCopyMark(title).replace(LEADING_TAGS, ''));
-  return tidy(withoutClient(text, client)) || text;
-}
-
-/** Without the price: another one may have been agreed on since. */
+/** What the papers call the work, without its client and its price: another one may have been agreed on since. */
 function wholeWork(title: string | undefined, client: CalendarEvent['client_name']): string {
-  const typed = nameless(withoutPrivateCodes(title ?? ''), client ?? '');
-  const text = withDiscount(typed)?.title ?? typed;
-  // Of "장당 4만원", 장당 goes too.
-  const sums = findAmounts(text);
-  const pieces = sums.filter(({ per }) => per);
-  // "계약금 100만원" behind the price is a part of it. Alone it may be what the customer is billed for.
-  const parts = sums.length > 1 ? sums.filter(({ role }) => role === 'deposit' || role === 'balance') : [];
-  const said = [...findVat(text), ...pieces, ...parts, ...ownCostsIn(text)];
-  return withoutOffer(tidy(withoutPayNotes(withoutSums(wordsLeft(text, said))))) || '매출 내역';
+  const typed = collapseSpaces(withoutCopyMark(title ?? '').replace(LEADING_TAGS, ''));
+  const work = withoutPrivateCodes(workInTitle(typed));
+  const nameless = tidy(withoutClient(work, client ?? '')) || work;
+  return withoutOffer(tidy(withoutPayNotes(nameless))) || '매출 내역';
 }
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */
