@@ -88,7 +88,7 @@ export function portionsIn(text: string): PaymentNote[] {
   const portions = [...text.matchAll(PORTIONS)];
   if (!portions[0]) return [];
   const moves: Span[] = findVerbs(text).filter(
-    (said) => (said.verb === 'receive' || said.verb === 'pay') && hasMoved(said) && !isGiven(text, said),
+    (said) => (said.verb === 'receive' || said.verb === 'pay') && hasMoved(said),
   );
   return portions.flatMap(({ index, 0: said, 1: percent }): PaymentNote[] => {
     const until = index + said.length;
@@ -98,11 +98,8 @@ export function portionsIn(text: string): PaymentNote[] {
     const open = named || next || former ? undefined : AGREED_SO.exec(text.slice(until))?.[0].length;
     if (open) return [{ kind: 'payment', start: index, end: until + open, says: 'part' }];
     const move = next ?? (named ? { start: until, end: until + named } : former);
-    if (!move || NOT_BEFORE.test(text.slice(0, index))) return [];
+    if (!move) return [];
     const [start, end] = [Math.min(index, move.start), Math.max(until, move.end)];
-    if (NOT_AFTER.test(text.slice(end))) return [];
-    // Of "70% 받음 30% 남음" the word belongs to the first.
-    if (next) moves.splice(moves.indexOf(next), 1);
     const share = percent ? Number(percent) / 100 : 0.5;
     return [{ kind: 'payment', start, end, says: 'part', share }];
   });
@@ -116,27 +113,12 @@ const RIGHT_BEHIND = new RegExp(String.raw`${SUM}[\s,(/[·:-]*(?:(?:${NOW}|${HOW
 const NOTE = new RegExp(`(?:(?<told>${COME})|(?<named>${NAMED}))(?![가-힣])|(?:${MAY_COME})(?![가-힣])`, 'g');
 
 const hasMoved = ({ mood, isNegated }: VerbSpan) => (mood === 'done' || mood === 'noun') && !isNegated;
-const isReceived = ({ verb, mood, isNegated }: VerbSpan) =>
-  verb === 'receive' && mood === 'done' && !isNegated;
-/** "현금 받고 시공 끝", "계약금 100만원 받고 시작함": what came before it is over as well. A mere "받고 시작" may be the plan. */
-const IS_OVER =
-  /(?:(?:끝|완료|마침|마무리|철수)(?:함|했음)?|(?:시작|착[공수]|진행)(?:함|했\S*)|(?:제작|시공|작업|공사|진행)\s?중)[\s)]*$/;
-/** "계약금 90만원 받고 잔금 210만원" */
-const LEAVES_REST = new RegExp(
-  String.raw`^[\s,]*(?:${REST}[은는]?\s*)?${SUM}+\s*(?:남[음았]\S*|예정|미수)?[\s)]*$`,
-);
 /** Of himself nobody says 보내주심, and a price is transferred by the client. */
 const BY_CLIENT = new RegExp(`[심셨]|(?!입금)${TRANSFER}`);
-/** 줬어 doesn't say who gave it. */
-const isGiven = (words: string, { verb, start, end }: VerbSpan) =>
-  verb === 'pay' && /^(?:줬|줌|주었)/.test(words.slice(start, end));
-
 const DAY = new RegExp(
   String.raw`\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일(?![가-힣])|\d{1,2}명|${NOW}|${HOW}`,
   'g',
 );
-/** 입금 내일 설치, but not 입금 내일 */
-const COMING_DAY = /(?:내일|모레|[월화수목금토일]요일|(?:오전|오후|다음\s?주)에?)(?=\s*[가-힣])/g;
 /** Work, a day, a name or an invoice: any other word may say what has come in, or when it will. */
 const isAllUnderstood = (words: string) =>
   (words.replace(DAY, '').match(/[가-힣A-Za-z\d%]+/g) ?? []).every(
@@ -150,20 +132,13 @@ const isAllUnderstood = (words: string) =>
       ),
   );
 const isSaidOfPrice = (before: string) => !before.includes(SUM) || isAllUnderstood(before.split(SUM).at(-1)!);
-/** "현금 (문래동)", but not "현금 (다음주)" */
-const IN_BRACKETS = /\((?![^()]*(?:입금|결제|예정|받|주|일|월|[후전]\)))[^()]*\)/g;
 /** A mere "입금" is followed by nothing that could turn it round: "입금 원함", "입금 30일". */
 const standsForItself = (before: string, after: string) =>
   !DATE_BEFORE.test(before) &&
   !DATE_AFTER.test(after) &&
   // "(현금) 급함"
-  (/^\s*[)\]]/.test(after) ||
-    after.includes(SUM) ||
-    isAllUnderstood(after.replace(IN_BRACKETS, '').replace(COMING_DAY, '')));
+  (/^\s*[)\]]/.test(after) || after.includes(SUM) || isAllUnderstood(after));
 
-/** "계산서 발행 카드", but not "계산서 발행 후 입금" */
-const INVOICE =
-  /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:(?:발행|요청|끊음)(?:함|\s?완료)?|완료))?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
 /** A customer gets one for money that he pays at once, or has paid. */
 const CASH_RECEIPT = /(?<![가-힣])(?:현금영수증|현영)(?:\s?(?:발행|요청|끊음)(?:함|완료)?)?(?![가-힣])/g;
 const PAYMENT = new RegExp(`(?<![가-힣])${wordsFor('transfer', 'means')}(?![가-힣])`, 'g');
@@ -179,20 +154,10 @@ const blank = (said: string) => ' '.repeat(said.length);
 export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNote[] {
   let words = wordsLeft(
     text,
-    spans.flatMap((span) => {
-      // Of "카드 010-1234-5678" the number
-      const digits = span.kind === 'code' ? text.slice(span.start, span.end).search(/\d/) : 0;
-      return span.kind === 'vat' || span.kind === 'code'
-        ? { ...span, start: span.start + Math.max(0, digits) }
-        : [];
-    }),
-  )
-    .replace(INVOICE, blank)
-    .replace(EMPTY_BRACKETS, blank);
+    spans.filter(({ kind }) => kind === 'vat' || kind === 'code'),
+  ).replace(EMPTY_BRACKETS, blank);
   for (const { kind, start, end } of spans)
     if (kind === 'amount') words = words.slice(0, start) + SUM.repeat(end - start) + words.slice(end);
-  // "3만원x2 입금"
-  words = words.replace(/(?<=₩)\s*[*x×]\s*\d{1,4}(?!\d)/g, blank);
   const verbs = findVerbs(words);
   const found = Array.from(words.matchAll(NOTE), ({ index: start, 0: said, groups = {} }) => {
     const [before, after] = [words.slice(0, start), words.slice(start + said.length)];
@@ -221,15 +186,7 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
     // "입금 하신대", "시공하면 입금"
     const verb = verbs.find(
       (one) =>
-        (one.start < end &&
-          one.end >= end &&
-          !hasMoved(one) &&
-          !(
-            one.mood === 'link' &&
-            (IS_OVER.test(after) ||
-              LEAVES_REST.test(after) ||
-              verbs.some((next) => next.start >= end && isReceived(next)))
-          )) ||
+        (one.start < end && one.end >= end && !hasMoved(one) && one.mood !== 'link') ||
         (one.mood === 'condition' && one.end <= start && !words.slice(one.end, start).trim()),
     );
     const [sooner, later] = [NOT_BEFORE.exec(before)?.[0], NOT_AFTER.exec(after)?.[0]];
