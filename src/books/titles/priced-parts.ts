@@ -150,8 +150,6 @@ const isGiven = (words: string, { verb, mood, start, end }: VerbSpan) =>
 const HAS_COME = new RegExp(wordsFor('transfer', 'came'));
 const BILLS_STAGE = /(?:기성(?:\s?금)?|준공금)(?![가-힣])/;
 
-/** 간판값 받음, but not 품값, which is what work costs. */
-const PAYS_PRICE = new RegExp(String.raw`(?:대금|(?<!품)값)\s+(?:${wordsFor('transfer', 'came')}|받|들어)`);
 const IS_ABOUT_MONEY = new RegExp(
   String.raw`계산서|대금|${wordsFor('transfer')}|받[기으을]|보내[기야]|갚|(?<![가-힣])(?:깔[린아려]|쌓인|남은|외상\s?장부|${wordsFor('means')}(?:으?로)?(?![가-힣]))`,
 );
@@ -159,8 +157,7 @@ const IS_ABOUT_MONEY = new RegExp(
 const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
   NO_SALE.test(words) ||
   isOfLastYear(words) ||
-  findVerbs(words).some((verb) => verb.verb === 'refund' || isGiven(words, verb)) ||
-  PAYS_PRICE.test(words) ||
+  findVerbs(words).some((verb) => isGiven(words, verb)) ||
   // What comes in for a stage was billed before.
   (BILLS_STAGE.test(words) && HAS_COME.test(words)) ||
   ((IS_ABOUT_MONEY.test(words) ||
@@ -193,27 +190,19 @@ const OPEN_AFTER =
 const OPEN_ASIDE =
   /^\s*\(\s*(?:예상|견적(?:가|만)?|미확정|미정|(?:가격\s?)?(?:협의|상의|조율)(?:\s?(?:중|예정|필요))?|보류(?:중)?|문의(?:중)?|상담(?:중)?|(?:무료|무상|공짜|서비스)(?:로)?(?:\s?(?:무료|해\s?[줌준줬]\S*|드림|제공|처리))?)\s*\)/;
 /** A price per something that the reader doesn't know: 면당. */
-const PER_UNKNOWN = /(?<![가-힣])(?!식당|성당|서당|본당)[가-힣]당\s*$/;
-/** "8페이지 페이지당 2만원" */
-function isPerCounted(before: string, title: string): boolean {
-  const [, unit] = /(?<![가-힣])([가-힣]{2,4})당\s*$/.exec(before) ?? [];
-  return unit !== undefined && new RegExp(`\\d\\s?(?:개\\s?)?${unit}`).test(title);
-}
+const PER_UNKNOWN = /(?<![가-힣])[가-힣]{1,3}(?<![식성서본])당\s*$/;
 /** "간판 1천5백" is 15 million, "스티커 5천" a number of them or their price. */
 export const isShortened = (said: string, { per, value }: Amount) =>
   !per && value < 10_000 && /[천백]$/.test(said);
 const isUnsettled = (title: string, amount: Amount, { start, end } = amount) =>
   OPEN_BEFORE.test(title.slice(0, start)) ||
   PER_UNKNOWN.test(title.slice(0, start)) ||
-  (!amount.per && isPerCounted(title.slice(0, start), title)) ||
-  isShortened(title.slice(start, end), amount) ||
   OPEN_WITHIN.test(title.slice(start, end)) ||
   OPEN_AFTER.test(title.slice(end)) ||
   OPEN_ASIDE.test(title.slice(end));
 const QUOTED = /'[^']*'|"[^"]*"|[‘“「『][^’”」』]*[’”」』]/g;
-/** "메뉴판 아메리카노 2,500원 수정" and "현수막 '점심특선 8천원'" name what is printed. */
+/** "현수막 '점심특선 8천원'" names what is printed. */
 const isPrinted = (title: string, { start, end }: Amount) =>
-  (/메뉴판|가격표/.test(title.slice(0, start)) && /수정|변경|인상/.test(title.slice(end))) ||
   [...title.matchAll(QUOTED)].some(({ 0: said, index }) => index < start && end < index + said.length);
 /** "간판 280 철거 40만원" has two prices, of which one lacks its 만. */
 const BARE_PRICE = /(?<=[가-힣]\s*)(?<![\d,.])(?!20\d\d)\d{2,4}(?:에서\s*$|\s+(?=[가-힣]))/;
@@ -248,14 +237,11 @@ function cutBetween(title: string, spans: readonly Found[], first: Amount, secon
   if (cut) return first.end + cut.index;
   // "간판 250만원 철거 30만원": a product right after a price begins the next item.
   const next = /([^\s()[\]]+)(?:\s+([^\s()[\]]+))?/.exec(between);
-  const [, word = '', work] = next ?? [];
+  const [, word = '', _work] = next ?? [];
   const isNext =
     next &&
     !separators.length &&
-    ((isProductOrSpecWord(word) && !MAY_BE_COST.test(word)) ||
-      isWorkWord(word) ||
-      isLaid(word) ||
-      (isSupply(word) && work !== undefined && isProductOrSpecWord(work)));
+    ((isProductOrSpecWord(word) && !MAY_BE_COST.test(word)) || isWorkWord(word) || isLaid(word));
   if (!isNext || !namesGoods(words.slice(0, first.start))) return undefined;
   const start = first.end + next.index;
   // "3층 도장 50만원 4층 도장 60만원": where the next work is done belongs to it.
@@ -295,7 +281,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   // "현수막 15만원 외상" is sold on credit. Without goods it tells of what is owed already.
   const isSold = second
     ? isEachOfWork(title, spans, amounts)
-    : only && (isWork || hasProduct(wordsLeft(title, spans)) || countsGoods(title));
+    : only && (hasProduct(wordsLeft(title, spans)) || countsGoods(title));
   // "간판 미수 8만원" and "간판 잔금 8만원 미수" are what remains of a sale.
   const isPriced =
     isSold &&
@@ -306,12 +292,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const isOfWork =
     isWork || isDeal || hasProduct(wordsLeft(title, spans)) || countsGoods(title) || BILLS_STAGE.test(title);
   const words = wordsLeft(title, [...amounts, ...unpaid, ...(isOfWork ? restNotesIn(title, amounts) : [])]);
-  if (
-    isNoSale(words, spans, isOfWork) ||
-    changesContract(title) ||
-    isOldDebt(title) ||
-    UNREAD_MONEY.test(wordsLeft(title, spans))
-  )
+  if (isNoSale(words, spans, isOfWork) || isOldDebt(title) || UNREAD_MONEY.test(wordsLeft(title, spans)))
     return [];
   if (PERCENT_OFF.test(title)) return [];
 
