@@ -82,8 +82,6 @@ export interface Reading extends Surroundings {
   isAgreed?: boolean;
   /** Whom it names and the books don't know yet. */
   newName?: string;
-  /** The 50 of "50 들어옴", which was read as 50만원. */
-  figure?: string;
 }
 
 const ANALYTICAL = anyOf(

@@ -412,6 +412,12 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
           (reading.newName !== vendorName && !isSentBySomebody(told))) &&
         // 공사비 100만원 중 20은 받았고
         !goods.unread.some((word) => FIGURE.test(word)) &&
+        // 상무 고기창고 간판 120만원: the name may be longer.
+        !(
+          reading.newName === vendorName &&
+          !isEarlierDebt &&
+          goods.unread.some((word) => text.indexOf(word) < price!.start)
+        ) &&
         ((isNamedKind(told) && (reading.newName !== vendorName || likely[0]?.kind !== 'spent')) ||
           kind === 'carried' ||
           (likely[0]?.kind === said && isSameSum))),

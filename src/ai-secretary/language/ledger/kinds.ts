@@ -92,7 +92,7 @@ export function kindTold(told: Told): MoneyKind | undefined {
   if (did('buy') && isByParty && !isSeller && !BOUGHT_HERE.test(text)) return 'billed';
   if (has('purchase') || did('buy') || TOOK_HERE.test(text)) return 'spent';
   // 배너 10만원 외상으로 줬어: things were given, and no money.
-  if (has('credit') && told.hasGoods && !ARRIVES.test(text))
+  if (has('credit') && told.hasGoods && (isSeller || !ARRIVES.test(text)))
     return isSeller || told.isCost ? 'spent' : 'billed';
   const move = moveOf(told);
   // What a supplier brings or sends is no money: 아크릴 10장 들어왔어.

@@ -48,9 +48,8 @@ function askParty(text: string): ParsedIntent {
 }
 
 const quoted = (words: readonly string[]) => words.map((word) => `"${word}"`).join(', ');
-const notesOf = ({ party, lastVendor, figure, newName }: Reading, name: string, unread: readonly string[]) =>
+const notesOf = ({ party, lastVendor, newName }: Reading, name: string, unread: readonly string[]) =>
   [
-    figure && `"${figure}"은(는) ${figure}만원으로 읽었습니다.`,
     name === lastVendor &&
       !party.name &&
       `거래처 이름을 찾지 못해 방금 말씀하신 [${lastVendor}]의 거래로 적었습니다.`,
@@ -112,7 +111,7 @@ function cardFor(reading: Reading, vendorName: string): ParsedIntent | undefined
         ...entry,
         vendorName: payee,
         itemName: `${site}${entry.itemName}`,
-        autoExecute: read.isPlain && !reading.figure,
+        autoExecute: read.isPlain,
       },
     },
     notes.length ? `📒 ${notes.join(' ')} 맞는지 확인해 주세요!` : '',
@@ -193,7 +192,8 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   if (lowered) return lowered;
   const { price, options } = readTitle(text);
   // 하늘카페 현수막 5만원: a job with its price
-  if (price && !(price.isNewVendor && facts.senses.has('paid')) && namesGoods(withoutNames(text)))
+  const isJob = !isMoved && !text.includes(`${vendorName}에서`);
+  if (price && isJob && !(price.isNewVendor && facts.senses.has('paid')) && namesGoods(withoutNames(text)))
     return newEventOf(reading, price);
   // A price on a day to come is that of a job.
   return isLater ? undefined : openCard(reading, options ?? optionsFor(reading, vendorName));

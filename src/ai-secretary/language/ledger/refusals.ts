@@ -8,8 +8,7 @@ import { isBareApproval } from '../approval';
 import { ASKS } from '../events/titled-job';
 import { type Facts, isWord, type Sense } from '../facts';
 import { isAsking, type Reading } from '../reading';
-import { PAST } from '../words';
-import { MOVES } from './goods';
+import { isTradeWord, MOVES } from './goods';
 import { tellsOfMoney } from './kinds';
 
 /** 계약금 100, which is short for a million: no other sum of the sentence is meant. */
@@ -34,13 +33,12 @@ const SENDS_WORDS =
   /(?:문자|카톡|톡|메일|계좌번호|시안|도안|링크|사진|주소)(?:를|을|도|로)?\s+(?:보[내냈]|[드줬넣])/;
 /** 빌려준 거 받았어: a loan is neither a sale nor its payment. */
 const LENDS = /(?<![가-힣])(?:빌려|빌린|빌렸|꿔[준줬간])/;
-/** 들어왔다가 다시 빼갔어: what was done in the end isn't known, whatever else is. */
-const TELLS_MORE = new RegExp(`^[가-힣]*[${PAST}](?:어요?|다|음|네요?|습니다|대요?)$`);
-/** 외상으로 했어, 주고 가셨어, 자재 가져왔어: what was done stands before it. */
-const SAYS_NO_MORE = /^(?:했|하셨|(?:[가-힣]{1,3})?[왔갔]|[가오]셨)/;
+/** 외상으로 했어, 주고 가셨어, 줄 돈 있어, 자재 가져왔어: what was done stands before it. */
+const SAYS_NO_MORE = /^(?:했|하셨|있|남|(?:[가-힣]{1,3})?[왔갔옴감]|[가오]셨)(?!다)/;
+/** 들어왔다가 다시 빼갔어, 중도금 30만원 청구: what was done in the end isn't known, whatever else is. */
 export const endsUnread = ({ spans }: Facts) => {
   const last = spans.at(-1);
-  const isUnread = last !== undefined && isWord(last) && !last.sense && TELLS_MORE.test(last.text);
+  const isUnread = last !== undefined && isWord(last) && !last.sense && !isTradeWord(last.text);
   return isUnread && (/^빼/.test(last.text) || !SAYS_NO_MORE.test(last.text));
 };
 
@@ -56,6 +54,7 @@ export const isAboutLedger = ({ senses, verbs, amounts }: Facts) =>
 /** Whether nothing else is ordered, told or asked beside the money. */
 export const isMoneyAlone = (reading: Reading) => {
   const { facts, text } = reading;
+  const lastEnd = facts.verbs.at(-1)?.end;
   // 철물점에서 7만원 썼어, but not 견적서 썼어
   const isSpent = ({ verb, mood, start }: VerbSpan) =>
     verb === 'write' && mood === 'done' && facts.amounts.some(({ end }) => end <= start);
@@ -63,7 +62,7 @@ export const isMoneyAlone = (reading: Reading) => {
   const isOtherVerb = ({ verb, mood, start, end }: VerbSpan) =>
     (['show', 'write', 'send', 'remember'].includes(verb) && mood !== 'modifier' && mood !== 'link') ||
     // 등록했어 tells of an entry that stands in the books, and 통장에 넣었어 of money,
-    (verb === 'add' && mood === 'done' && !tellsOfMoney(reading)) ||
+    (verb === 'add' && mood === 'done' && end === lastEnd && !tellsOfMoney(reading)) ||
     // and 시안 보내줘 asks for no money.
     (mood === 'order' && MOVES.includes(verb) && !MOVES_MONEY.test(text.slice(start, end)));
   return (
@@ -72,7 +71,9 @@ export const isMoneyAlone = (reading: Reading) => {
     !IS_TO_DO.test(text) &&
     !SENDS_WORDS.test(text) &&
     !LENDS.test(text) &&
-    !['calendar', 'order', 'paper', 'instead'].some((sense) => facts.senses.has(sense as Sense)) &&
+    !['calendar', 'order', 'instead'].some((sense) => facts.senses.has(sense as Sense)) &&
+    // 자재 200만원 계산서 받고 외상으로 들여왔어, but not 세금계산서 50만원 발행했어
+    !(facts.senses.has('paper') && !facts.senses.has('credit')) &&
     !facts.verbs.some((said) => isOther(said) || said.mood === 'coming')
   );
 };
