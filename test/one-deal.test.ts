@@ -1,6 +1,6 @@
 /** One deal in the same words, as the job form's title, in the phone's line and told to the assistant: one entry. */
 import { beforeAll, expect, test, vi } from 'vitest';
-import { clearConversation } from '../src/ai-secretary/conversation';
+import { clearConversation, conversation } from '../src/ai-secretary/conversation';
 import { handleUserCommand } from '../src/ai-secretary/pipeline';
 import { findLedgerRow } from '../src/books/rules/ledger/ledgers';
 import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
@@ -20,6 +20,14 @@ import { aDocument, booksOf } from './ledger';
 vi.mock('../src/core/store', async (original) => ({
   ...(await original<typeof import('../src/core/store')>()),
   saveChangesNow: () => Promise.resolve(),
+}));
+
+/** Whose work it is, where that is asked. */
+let meant = '';
+vi.mock('../src/ui/modal/dialogs', async (original) => ({
+  ...(await original<typeof import('../src/ui/modal/dialogs')>()),
+  askWhichWay: async ({ choices }: { choices: readonly { value: string }[] }) =>
+    choices.find(({ value }) => value === meant)?.value,
 }));
 
 const TODAY = '2026-04-01';
@@ -55,6 +63,7 @@ const WAYS: Record<string, (deal: string) => Promise<unknown>> = {
   phone: (line) => saveMobileQuickEvent(line),
   async assistant(said) {
     await handleUserCommand(said);
+    if (conversation.get().openName) await handleUserCommand(meant);
     await handleUserCommand('반영해');
   },
 };
@@ -94,7 +103,7 @@ test.each([
   ['정우건설 현수막 55,000원 받음', TAXED, 55_000, 55_000, 5000, '현수막'],
   ['금강인테리어 유리문 시트 20만원', ON_TOP, 220_000, 0, 20_000, '유리문 시트'],
   ['금강인테리어 유리문 시트 20만원 입금됨', ON_TOP, 200_000, 200_000, 18_182, '유리문 시트'],
-  // A known client who only helps to find the customer isn't billed.
+  // A known client may only help to find the customer.
   ['하늘카페 2층 학원 간판 50만원', '하늘카페 2층 학원', 500_000, 0, 45_455, '간판'],
   ['하늘카페 소개 둘리분식 메뉴판 8만원', '둘리분식', 80_000, 0, 7273, '메뉴판'],
   ['하늘카페 2층 간판 50만원', CARD, 500_000, 0, 45_455, '2층 간판'],
@@ -118,6 +127,7 @@ test.each([
   // What was paid ahead pays it.
   ['새봄분식 간판 교체 100만원', AHEAD, 1_000_000, 100_000, 90_909, '간판 교체'],
 ])('"%s" is the same entry wherever it is said', async (deal, ...entry) => {
+  meant = entry[0];
   for (const [name, way] of Object.entries(WAYS)) expect(await entryBy(way, deal), name).toEqual([entry]);
 });
 

@@ -132,13 +132,18 @@ const isAllUnderstood = (words: string) =>
       ),
   );
 const isSaidOfPrice = (before: string) => !before.includes(SUM) || isAllUnderstood(before.split(SUM).at(-1)!);
+/** "현금 (문래동)", but not "현금 (다음주)" */
+const IN_BRACKETS = /\((?![^()]*(?:입금|결제|예정|받|주|일|월|[후전]\)))[^()]*\)/g;
 /** A mere "입금" is followed by nothing that could turn it round: "입금 원함", "입금 30일". */
 const standsForItself = (before: string, after: string) =>
   !DATE_BEFORE.test(before) &&
   !DATE_AFTER.test(after) &&
   // "(현금) 급함"
-  (/^\s*[)\]]/.test(after) || after.includes(SUM) || isAllUnderstood(after));
+  (/^\s*[)\]]/.test(after) || after.includes(SUM) || isAllUnderstood(after.replace(IN_BRACKETS, '')));
 
+/** "계산서 발행 카드", but not "계산서 발행 후 입금" */
+const INVOICE =
+  /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:(?:발행|요청|끊음)(?:함|\s?완료)?|완료))?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
 /** A customer gets one for money that he pays at once, or has paid. */
 const CASH_RECEIPT = /(?<![가-힣])(?:현금영수증|현영)(?:\s?(?:발행|요청|끊음)(?:함|완료)?)?(?![가-힣])/g;
 const PAYMENT = new RegExp(`(?<![가-힣])${wordsFor('transfer', 'means')}(?![가-힣])`, 'g');
@@ -155,9 +160,13 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
   let words = wordsLeft(
     text,
     spans.filter(({ kind }) => kind === 'vat' || kind === 'code'),
-  ).replace(EMPTY_BRACKETS, blank);
+  )
+    .replace(INVOICE, blank)
+    .replace(EMPTY_BRACKETS, blank);
   for (const { kind, start, end } of spans)
     if (kind === 'amount') words = words.slice(0, start) + SUM.repeat(end - start) + words.slice(end);
+  // "3만원x2 입금"
+  words = words.replace(/(?<=₩)\s*[*x×]\s*\d{1,4}(?!\d)/g, blank);
   const verbs = findVerbs(words);
   const found = Array.from(words.matchAll(NOTE), ({ index: start, 0: said, groups = {} }) => {
     const [before, after] = [words.slice(0, start), words.slice(start + said.length)];
