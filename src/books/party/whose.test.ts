@@ -63,4 +63,9 @@ test('what a user has said holds until somebody else may be called so too', asyn
   expect(tell('청담')).toBe('🏢청담시공 🏢청담공업 🆕청담');
   await keepSpelling(whoseName('청담'), '청담공업');
   expect(tell('청담')).toBe('🏢청담공업 🏢청담시공 🆕청담');
+
+  know('헬리오 803호 김철수', '파크리오 803호 김철수');
+  const choices = '🏢파크리오 803호 김철수 🏢헬리오 803호 김철수 🆕김철수';
+  await keepSpelling(whoseName('김철수'), '파크리오 803호 김철수');
+  expect(tell('김철수')).toBe(choices);
 });

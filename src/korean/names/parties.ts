@@ -11,7 +11,7 @@ import {
   isProductWord,
 } from '../trade-words';
 import { wordsFor } from '../vocabulary';
-import { besideName } from './beside-name';
+import { besideName, isAboutWork } from './beside-name';
 import { isCalledLikePerson, personAt, residentOf } from './residents';
 
 export interface PartySpan extends Span<'party'> {
@@ -180,6 +180,7 @@ function indexOf(names: PartyNames): Index {
     // What the user has said holds until the books know somebody else who may be called so.
     const isShared =
       own.has(key) ||
+      (residents.get(spelling)?.size ?? 0) > 1 ||
       byKey.get(key)?.others.length ||
       byBeginning
         .get(key.slice(0, 2))
@@ -362,6 +363,22 @@ export function livesElsewhere(name: string, text: string): boolean {
   );
 }
 
+const HOUSE = /(?<![가-힣A-Za-z\d])([가-힣A-Za-z][가-힣A-Za-z\d]*)(?:\s\d[\d-]*(?:동|호)(?![점선]))+/;
+
+/** "파크리오 803호 김철수" may be another than the 김철수 of 헬리오 803호. "헬리오시티 803호" and "내일 803호" tell of nobody else. */
+function withOtherHouse(span: PartySpan, text: string): PartySpan {
+  const resident = residentOf(span.name);
+  const found = resident && HOUSE.exec(text);
+  if (!found) return span;
+  const [place, house = ''] = found;
+  if (personAt(house) || isAboutWork(house)) return span;
+  const houses = resident.home.split(' ').filter((word) => !/^\d/.test(word));
+  if (!houses[0] || houses.some((word) => text.includes(word) || word.includes(house))) return span;
+  const start = Math.min(span.start, found.index);
+  const end = Math.max(span.end, found.index + place.length);
+  return { ...span, start, end, isCertain: false, written: `${place} ${resident.person}` };
+}
+
 const DOOR = /^(?:\d+동 ?)?\d+호(?![점선])/;
 /** Who lives behind this door, of a firm's customers: 702호, 103동 1203호. */
 export const residentsBehind = (door: string, names: readonly string[]): readonly string[] =>
@@ -389,7 +406,9 @@ export function findParties(said: string, names: PartyNames): PartySpan[] {
   const whole = withoutOverlaps(
     Array.from(text.matchAll(START), (match) =>
       nameAt(text, match.index + match[0].length, match.index, index),
-    ).filter(isMeant),
+    )
+      .filter(isMeant)
+      .map((span) => withOtherHouse(span, text)),
   );
   const parts = [
     ...behindDoor(text, names),
