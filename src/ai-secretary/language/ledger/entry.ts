@@ -325,7 +325,14 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isWhich = ({ from, to, start, end }: DaySpan) =>
     from !== to && (hasDate || /[거꺼것]$/.test(text.slice(start, end)) || OF_PERIOD.test(text.slice(end)));
   const days = facts.days.filter((day) => !isLength(text, day) && !isWhich(day));
-  const goods = goodsOf(text, { ...facts, spans: spans.filter((span) => !isSomebody(span)) }, sum.counted);
+  // 몰딩 갚은 거 기록
+  const saysDone = ({ kind, end }: Span) =>
+    kind === 'verb' && /^\s?[거꺼것건](?![가-힣]{2})/.test(text.slice(end));
+  const goods = goodsOf(
+    text,
+    { ...facts, spans: spans.filter((span) => !isSomebody(span) && !saysDone(span)) },
+    sum.counted,
+  );
   const told = toldOf(reading, vendorName, goods);
   const likely = optionsFor(reading, vendorName);
   const isEarlierDebt = isBroughtAlong(withoutSpans(text, facts.parties), goods.name);
