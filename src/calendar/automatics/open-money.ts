@@ -8,11 +8,13 @@ import { moneyBeside } from '../../books/titles/money-beside';
 import { saysOwedByUs } from '../../books/titles/paid-by-us';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
 import { isCostOfJob } from '../../books/titles/spending';
+import { withoutNames } from '../../books/titles/title-client';
 import { callCommand } from '../../core/command';
 import { observable } from '../../core/observable';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { findAmounts } from '../../korean/money/amounts';
+import { methodIn } from '../../korean/money/payment-methods';
 import { goToField } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
@@ -67,6 +69,11 @@ export function openMoney(form: EventForm): readonly MoneyOption[] {
   return expenseAmount ? [] : options.filter(({ kind }) => kind === 'spent');
 }
 
+/**
+ * "대명 10만원 입금" may pay what one 대명 owes, or be a sale to another. So the money is asked about once the name is settled.
+ */
+export const dependsOnName = ([likeliest]: readonly MoneyOption[]): boolean => likeliest?.kind === 'paid';
+
 /** The form's fields, as if the user had typed them. Money for what is in the books already has a form of its own. */
 export function fieldsOf(
   { kind, sum, party }: MoneyOption,
@@ -89,6 +96,10 @@ export const VOUCHERS: Partial<Record<MoneyKind, 'collection' | 'payment' | 'sal
   carried: 'sales',
 };
 
+/** These have a book of their own; money paid in any other way stands in that of its party. */
+export const cashOrCardIn = (text: string) =>
+  (['현금', '카드'] as const).find((method) => method === methodIn(withoutNames(text)));
+
 /** Nothing has come in on a day to come, but its form or its sheet may be open. */
 export const dayOfPayment = (day: string) => (day > today() ? today() : day);
 
@@ -109,6 +120,7 @@ export function takeMoney(option: MoneyOption | undefined): void {
       direction,
       party: option.party,
       sum: option.sum,
+      payMethod: option.kind === 'carried' ? undefined : cashOrCardIn(title),
       date: dayOfPayment(startDate),
       memo: option.kind === 'carried' ? '전기이월' : title,
       whenSaved: leaveMoneyOut,

@@ -1,7 +1,7 @@
 import { paidFor } from '../../books/titles/spending';
 import { MoneyChoice } from './money-choice';
 import { noteOnCalledOff, vatOfFormerClient } from './notices';
-import { openMoney, takeMoney } from './open-money';
+import { dependsOnName, openMoney, takeMoney } from './open-money';
 import './title-banner.css';
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
@@ -52,7 +52,10 @@ export function OpenMoney() {
       ...[form.extraQuoteData, form.isMoneyElsewhere],
     ],
   );
-  return options[0] ? <MoneyChoice id="evt-title-unpriced" options={options} onChoose={takeMoney} /> : null;
+  const isNameOpen = !client && !amount && dependsOnName(options) && openClientIn(title);
+  return options[0] && !isNameOpen ? (
+    <MoneyChoice id="evt-title-unpriced" options={options} onChoose={takeMoney} />
+  ) : null;
 }
 
 export function StoredPriceNotice() {

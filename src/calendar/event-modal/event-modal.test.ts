@@ -509,6 +509,28 @@ test('a name that is more than a known one fills in nothing until the user says 
   expect(await form()).toEqual(['', '', '', '300,000']);
 });
 
+test('money from one of two namesakes is asked about once he is chosen, and pays what he owes as the title says', async () => {
+  const owed = { amount: 200_000, payment_status: 'unpaid' };
+  const page = await openPage({
+    events: [
+      anEvent({ client_name: '재단법인 대명', ...owed }),
+      anEvent({ client_name: '(주)대명', ...owed }),
+      anEvent({ id: 'note', title: '대명 잔금 10만원 카드결제' }),
+    ],
+  });
+  await run(page, 'openEventModal', 'note');
+  await page.waitForSelector('#evt-title-known-client');
+  expect(await page.isVisible('#evt-title-unpriced')).toBe(false);
+  await page.click('#evt-title-known-client >> text=재단법인 대명');
+  expect(await page.inputValue('#evt-client')).toBe('재단법인 대명');
+  await page.click('#evt-title-unpriced >> text=10만원 밀린 돈 받음');
+  expect(await valuesOf(page, 'erp-v-party', 'erp-v-paid-amount', 'erp-v-pay-method')).toEqual([
+    '재단법인 대명',
+    '100,000',
+    '카드',
+  ]);
+});
+
 test('a job that moves to another client leaves that one its card, and its site unless the first was a slip', async () => {
   const known = { contact_phone: '02-222', location: '을지로', biz_number: '222-22-22222' };
   const page = await openPage({

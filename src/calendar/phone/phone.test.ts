@@ -9,9 +9,11 @@ import type { CalendarEvent, QuoteData } from '../../core/types';
 import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
 import {
+  answersInLine,
   describeQuickEvent,
   noteOnUnbookedMoney,
   openMoneyIn,
+  openNameIn,
   quickEvent,
   saveMobileQuickEvent,
 } from './quick-add';
@@ -146,6 +148,17 @@ test.each(['275만원에서 270만원으로', '275만원 → 270만원', '간판
     booksOf();
   },
 );
+
+test('what one of two namesakes has paid is first of all for what he owes', () => {
+  state.currentUser = USERS.admin;
+  const party = '재단법인 대명';
+  booksOf(...[party, '(주)대명'].map((name) => aDocument('sales', 200_000, { party: name })));
+  const line = '대명 10만원 입금';
+  answersInLine.answer(openNameIn(line)!, party);
+  expect(openMoneyIn(line)[0]).toEqual({ kind: 'received', sum: 100_000, party });
+  answersInLine.clear();
+  booksOf();
+});
 
 test('money for a job that is in the books is no second sale', () => {
   state.currentUser = USERS.admin;

@@ -132,7 +132,8 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
 export function openMoneyIn(line: string, chosen?: QuickCategory): readonly MoneyOption[] {
   const job = quickEvent(line, chosen);
   if (!line.trim() || job.amount || !hasFinancePermission()) return [];
-  return readMoney(tagOf(categoryOf(line, chosen)) + job.title).options ?? [];
+  const title = tagOf(categoryOf(line, chosen)) + job.title;
+  return readMoney(title, answersInLine.clientOf(title)).options ?? [];
 }
 
 /** The money as a payment for what is in the books; nothing when it belongs to the job that the line names. */

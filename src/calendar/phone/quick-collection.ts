@@ -2,14 +2,13 @@
 import { bookEntry } from '../../books/entries';
 import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { claimOn } from '../../books/rules/ledger/ledgers';
-import { withoutNames } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
 import { requireFinance } from '../../core/user/rights';
 import { shortDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { methodIn } from '../../korean/money/payment-methods';
+import { cashOrCardIn } from '../automatics/open-money';
 
 interface QuickCollection {
   /** A sale is a debt from earlier books. */
@@ -48,7 +47,7 @@ export function bookCollection(collection: QuickCollection, line: string): boole
   const { name } = WORDS[direction];
   const left = whatIsLeft(collection);
   if (!requireFinance(`${name} 등록`) || !mayWriteInScope('shared')) return false;
-  const method = (['현금', '카드'] as const).find((each) => each === methodIn(withoutNames(line)));
+  const method = cashOrCardIn(line);
   const booked = bookEntry({
     direction,
     party,

@@ -6,6 +6,7 @@ import { holds } from '../../core/user/desk';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
 import { MoneyChoice } from '../automatics/money-choice';
+import { dependsOnName } from '../automatics/open-money';
 import {
   answersInLine,
   categoryOf,
@@ -67,6 +68,7 @@ export function QuickLine() {
   const money = chosenMoney();
   const read = describeQuickEvent(text, category, money ?? undefined);
   const open = openNameIn(text, category);
+  const isNameOpen = open && !answersInLine.answerTo(open) && dependsOnName(options);
   const choose = (party: string) => {
     answersInLine.answer(open!, party);
     quickLine.patch({ text });
@@ -111,7 +113,7 @@ export function QuickLine() {
           🏢 거래처: {name}
         </Button>
       ))}
-      {options[0] && money !== null && (
+      {options[0] && money !== null && !isNameOpen && (
         <MoneyChoice
           id="m-quick-money"
           options={options}

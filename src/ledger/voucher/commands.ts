@@ -4,8 +4,10 @@ import { isSettlement, settlementDirection, type VoucherDirection } from '../../
 import { buildDocument, completeForm, findProblem } from '../../books/documents/document';
 import {
   BLANK_FORM,
+  type PayMethod,
   type VoucherForm,
   withPaidAmount,
+  withPayMethod,
   withTypedAmount,
 } from '../../books/documents/form-rules';
 import {
@@ -64,6 +66,7 @@ export interface VoucherPresets {
   date?: string;
   memo?: string;
   sum?: number;
+  payMethod?: PayMethod | undefined;
   /** For whoever has a question open until the document is in the books. */
   whenSaved?: () => void;
 }
@@ -82,7 +85,10 @@ function newValues(presets: VoucherPresets): VoucherForm {
     presets.date ?? bookingDay(),
     presets.ledgerBook || view.psmSelectedBook,
   );
-  const named = { ...form, memo: presets.memo ?? form.memo };
+  const named = {
+    ...(presets.payMethod ? withPayMethod(form, presets.payMethod) : form),
+    memo: presets.memo ?? form.memo,
+  };
   if (presets.sum === undefined) return named;
   return isSettlement(form.direction)
     ? withPaidAmount(named, presets.sum)
