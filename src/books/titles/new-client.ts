@@ -262,18 +262,6 @@ export function addressOf(name: string, otherwise: string): string {
   return `${name}${HAS_TITLE.test(name) ? '님' : otherwise}`;
 }
 
-/**
- * "김씨 전등", "3층 할머니 수전": what somebody at home pays for is work, also without a word of the trade. `text` has no
- * sums.
- */
-export function isWorkAtHome(text: string): boolean {
-  const words = text.trim().split(/\s+/);
-  const name = words.slice(0, 2).findLastIndex((word) => CALLED.test(word) || HOME.test(word));
-  return (
-    name >= 0 && words.slice(name + 1).some((word) => word && (isSupply(word) || isProductOrSpecWord(word)))
-  );
-}
-
 const ADDRESSED = new RegExp(`\\s${ROLE}님?$`);
 /** 김도윤 실장님, 한지수님 */
 const WITH_ROLE = new RegExp(`^${FAMILY}(?!${ROLE})[가-힣]{2}(?:\\s?(?:${ROLE}|고객)님?|님)(?![가-힣])`);

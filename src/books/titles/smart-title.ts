@@ -8,8 +8,7 @@ import { withoutSums } from '../../korean/money/hidden-sums';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { isMaterial, isProductOrSpecWord, isSupply, mayNameMaker } from '../../korean/trade-words';
-import { findVerbs } from '../../korean/verbs';
+import { isMaterial, isProductOrSpecWord, mayNameMaker } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
@@ -17,7 +16,7 @@ import type { Whose } from '../party/whose';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/ledger/details';
 import { appointmentIn } from './appointment';
-import { clientBehind, isWorkAtHome, withoutIntroduction } from './new-client';
+import { clientBehind, withoutIntroduction } from './new-client';
 import { ownCostsIn } from './own-costs';
 import { HAS_SENT, isSpentByFirm, type TitleOfSum } from './own-spending';
 import {
@@ -110,10 +109,6 @@ const TERMS = new RegExp(
   ].join('|')})(?![가-힣]))+[\s)]*$`,
 );
 const INCLUDED = /^\s*포함/;
-/** "형광등 2개 3만원 받음": whoever gets the money has sold it. */
-const isSupplySold = (words: string) =>
-  words.split(/\s+/).some(isSupply) &&
-  findVerbs(words).some(({ verb, mood, isNegated }) => verb === 'receive' && mood === 'done' && !isNegated);
 const CANCELLED = new RegExp(
   String.raw`(?<![가-힣])(?:(?:주문|계약|발주|예약|의뢰|시공|설치|작업|공사|제작|전체)\s?)?${wordsFor('callOff')}(?:됨|함|됐\S*|되었\S*|했\S*|건)?(?![가-힣]|\s*(?:안내|공지))`,
 );
@@ -232,8 +227,6 @@ export const parseScheduleSmartTitle = command(
     const client = knownClientIn(`${tags} ${unpriced}`);
     const isForClient = !isNoParty(explicitClient) || client !== '';
     const isSold =
-      isWorkAtHome(unpriced) ||
-      isSupplySold(unpriced) ||
       // "하늘카페 에어컨 8만원 카드"
       (isForClient && wordsLeft(nameless, sums).split(/\s+/).some(isMaterial)) ||
       (client !== '' && !isSupplier(client) && isWorkOfClient(nameless, spans));

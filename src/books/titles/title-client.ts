@@ -1,5 +1,3 @@
-/** Whom a title is for: a party that the firm knows, wherever its name stands, else the title's first words. */
-import { compactName } from '../../core/values/text';
 import { hasSum } from '../../korean/money/amounts';
 import { isAboutWork } from '../../korean/names/beside-name';
 import { isDistrict } from '../../korean/names/districts';
@@ -62,20 +60,9 @@ function withoutName(phrase: string, client: string): string {
   const known = findCustomers(text, partyNames()).filter(
     ({ name, written = name }) => written === client && (written === name || !text.startsWith(client)),
   );
-  // 김영수(4444) is 김영수 in a title.
-  const called = client.replace(/\([^()]+\)$/, '');
-  if (called && called !== client && !known[0] && !text.includes(client)) return withoutName(text, called);
   const [person = '', ...after] = text.split(' ');
   if (!known[0] && PERSON.test(person) && after[0]?.startsWith(client))
     return withoutName(after.join(' '), client);
-  // "하늘 카페 스티커" for 하늘카페, who is new
-  const words = text.split(' ');
-  const end = words.findIndex((_, i) => compactName(words.slice(0, i + 1).join('')) === compactName(client));
-  if (end > 0 && !known[0])
-    return words
-      .slice(end + 1)
-      .join(' ')
-      .replace(OUTER_SEPARATORS, '');
   const [first = '', ...others] = text.slice(client.length).split(' ');
   const rest = beginsWithParty(text, client)
     ? withoutTitleOfAddress([first.replace(PARTICLE, ''), ...others].join(' '))

@@ -27,9 +27,6 @@ const TRANSFER = wordsFor('transfer');
 
 const OUTER_SIGNS = /^(?:[\s·:_/|+,=@>)-]+|[*x×]\s)+|(?:[\s·:_/|+,=@(-]+|\s[*x×])+$/g;
 
-/** How it was paid, behind the goods: "3만원짜리 배너 4개 현금". */
-const MEANS_BEHIND = /(?<=\S)\s+(?:현금|카드)$/;
-
 /** Words between which something was taken out. */
 export const tidy = (words: string) =>
   words
@@ -47,11 +44,6 @@ const PRICE_LABEL =
 
 /** "현수막 10장 납품 예정 25만원", "배너 시안 컨펌 받음 12만원": how far the work is stands on no paper. */
 const PROGRESS = /(?<=\S)\s*(?:예정|(?:시안\s?)?(?:컨펌|확정)\s?(?:받음|완료|[됨함]))$/;
-
-/** "명함 3만원 현금 받음 현금영수증", "명함 4만원 저녁에 이체하기로": how it is paid, and for which paper, is no work either. */
-const PAY_TERMS = new RegExp(
-  String.raw`(?<=\S)(?:\s+(?:(?:오늘|내일|이따가?|저녁|아침|점심|나중)에?|(?:계좌)?${TRANSFER}|(?:세금)?계산서|현금영수증|발행|요청))*\s+(?:(?:계좌)?${TRANSFER}|(?:(?:세금)?계산서|현금영수증)(?:\s?(?:발행|요청))?)$`,
-);
 
 function isOfTrade(typed: string): boolean {
   const word = typed.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '');
@@ -182,12 +174,10 @@ export function itemOf(
     span.kind === 'amount' && span.start >= price.end && /deposit|balance/.test(span.role ?? '');
   const isPaidInParts = goods !== '' && spans.some(isInstalment);
   const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
-  const said = withoutClient(tidy(behind).replace(MEANS_BEHIND, ''));
+  const said = withoutClient(tidy(behind));
   let name = withoutClient(tidy(`${tidy(before)} ${plus} ${workBehind(before, said, isPaidInParts)}`))
     .replace(PRICE_LABEL, '')
-    .replace(PAY_TERMS, '')
-    .replace(PROGRESS, '')
-    .replace(/\s+각$/, '');
+    .replace(PROGRESS, '');
 
   // A small number at the very end counts too: "포맥스 3t 2만원 10".
   // That of "120만원 입금 30" counts nothing.
