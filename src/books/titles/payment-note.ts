@@ -69,8 +69,6 @@ const [DATE_BEFORE, DATE_AFTER] = [new RegExp(`${DATE}\\s*$`), new RegExp(`^\\s*
 
 const METHOD = `(?:${wordsFor('means')}|이체|계좌)(?:으?로)?`;
 const PORTION = String.raw`(?:([1-9]\d?)\s?(?:%|프로|퍼센트)|절반|반절?)(?:만|은|을)?(?![가-힣\d])`;
-/** Not all of a sum is told of: 반만 줌, 일부 보냄. */
-export const namesPortion = (text: string) => new RegExp(`(?<![가-힣\\d.])(?:${PORTION}|일부)`).test(text);
 const PORTIONS = new RegExp(
   String.raw`(?<![가-힣\d.])(?:${METHOD}\s?)?(?:${DEPOSIT}(?:은|으로)?\s*:?\s*)?${PORTION}(?:\s?${DEPOSIT}(?:은|으로)?)?\s*`,
   'g',

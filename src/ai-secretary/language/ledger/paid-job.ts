@@ -1,6 +1,6 @@
 /** A job that is told together with its price and what came for it, or is still to come. */
 import { isLength, takeAppointment } from '../../../books/titles/appointment';
-import { namesPortion, paymentNotesIn, portionsIn } from '../../../books/titles/payment-note';
+import { paymentNotesIn, portionsIn } from '../../../books/titles/payment-note';
 import { hasProduct } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle, workInTitle } from '../../../books/titles/smart-title';
 import { readText } from '../../../korean/read';
@@ -10,6 +10,7 @@ import { intent, type ParsedIntent } from '../../intent';
 import type { Sense } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { lookingOf } from '../work-done';
+import { ARRIVES } from './kinds';
 
 /** What has come in of a price, as the job's form reads the same words. */
 export function paymentOf({ receipt: said, isMeansAlone, isPayment }: PricedTitle, isToCome: boolean) {
@@ -57,13 +58,10 @@ export function readSaleToWalkIn(reading: Reading): ParsedIntent | undefined {
   );
 }
 
-const HAS_COME = new RegExp(wordsFor('came'));
-/** 간판 20만원 미수, 잔금 30만원 남음 */
-const IS_OPEN = new RegExp(
-  String.raw`[원만천]\s?${wordsFor('owed')}(?:로|임)?[.!~]*$|${wordsFor('rest')}\s.*남[음았]`,
-);
-const OF_MONEY: readonly Sense[] = ['paid', 'partial', 'advance', 'part', 'came'];
+/** 간판 20만원 미수 */
+const IS_OWED = new RegExp(String.raw`[원만천]\s?${wordsFor('owed')}(?:로|임)?[.!~]*$`);
 const OTHERWISE: readonly Sense[] = [
+  'sale',
   'purchase',
   'book',
   'payable',
@@ -82,51 +80,30 @@ const OTHERWISE: readonly Sense[] = [
 export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party, today } = reading;
   const { verbs, senses, parties } = facts;
-  const isOfMoney =
-    OF_MONEY.some((sense) => senses.has(sense)) ||
-    IS_OPEN.test(text) ||
-    verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
-  // Somebody new is named by the words before the job.
-  const isNew = !party.name && !parties.length;
-  if (!isOfMoney || !(isNew || (party.isCertain && parties.length === 1)) || reading.isVendor?.(party.name))
-    return undefined;
   const isOrder = verbs.some(({ verb, mood }) => verb === 'add' || verb === 'handle' || mood === 'order');
-  if (isOrder || text.includes('매출') || isAsking(reading) || OTHERWISE.some((sense) => senses.has(sense)))
-    return undefined;
+  const isOther = isOrder || isAsking(reading) || OTHERWISE.some((sense) => senses.has(sense));
   // 메뉴판 5만원인데 안 받기로 했어
-  if (verbs.some(({ mood, isNegated }) => isNegated && mood === 'coming')) return undefined;
+  const isCalledOff = verbs.some(({ mood, isNegated }) => isNegated && mood === 'coming');
+  if (isOther || isCalledOff || parties.length > 1 || reading.isVendor?.(party.name)) return undefined;
   const read = parseScheduleSmartTitle(text, party.name);
-  // 루나헤어 인테리어: all that is done there
-  const isNamedWork = (name: string) => hasProduct(name) || /(?:^|\s)인테리어$/.test(name);
-  // 장판 120만원 계약금 20만원 받음: nobody pays the firm a deposit for what it has bought. 입금 may be its own, to a new shop.
-  const hasDeposit =
-    facts.amounts.some(({ role }) => role === 'deposit') &&
-    !verbs.some(({ verb }) => verb === 'pay') &&
-    (!isNew || HAS_COME.test(text));
-  const isWork = (name: string) => isNamedWork(name) || (hasDeposit && name !== '');
-  if (!read.hasPrice || !read.items.every(({ name }) => isWork(name))) return undefined;
+  if (!read.hasPrice) return undefined;
   const { isUnclear, ...payment } = paymentOf(read, false);
-  if (isNew && !((party.name || read.vendorName) && (payment.receipt || read.isPart))) return undefined;
+  const isToCome =
+    IS_OWED.test(text) ||
+    paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'to-come') ||
+    // 현수막 5만원 월말 결제
+    (facts.days.some(({ to }) => to > today) &&
+      verbs.some(({ verb }) => verb === 'receive' || verb === 'pay'));
+  const isInParts = payment.receipt !== undefined || read.isPart || (party.name !== '' && isToCome);
+  // 변기 90만원 선금 30만원 입금, of somebody new: the firm may have bought it.
+  const mayBeBought = !party.name && !ARRIVES.test(text) && !read.items.every(({ name }) => hasProduct(name));
+  if (mayBeBought || !isInParts || payment.paymentStatus === 'paid') return undefined;
   const work = {
     price: read.rawSupplySum,
     product: read.items.map(({ name }) => name).join(' '),
     isWholePrice: payment.receipt !== undefined && !('share' in payment.receipt),
   };
-  const paysOlder = !reading.isAgreed && reading.hasOpenSale?.(party.name, work);
-  if (payment.paymentStatus === 'paid' || paysOlder) return undefined;
-  // 메뉴판 5만원 해주고 받았어, 명함 현금결제 3만원
-  const isWhole =
-    !payment.receipt &&
-    !namesPortion(text) &&
-    !paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'to-come') &&
-    verbs.every(({ mood, isNegated }) => mood !== 'coming' && !isNegated) &&
-    (senses.has('paid') ||
-      verbs.some(({ verb, mood }) => ['receive', 'pay'].includes(verb) && mood === 'done'));
-  // 수리 9만원 받고 끝냈어
-  const hasCome = verbs.some(
-    ({ verb, mood, isNegated }) => verb === 'receive' && mood === 'link' && !isNegated,
-  );
-  if (isWhole || (hasCome && !payment.receipt && !isUnclear)) return undefined;
+  if (!reading.isAgreed && reading.hasOpenSale?.(party.name, work)) return undefined;
   const looking = lookingOf(reading);
   const past =
     looking === 'ahead' ? undefined : reading.factsFor(looking).days.find((day) => !isLength(text, day));
