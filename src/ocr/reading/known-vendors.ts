@@ -71,8 +71,15 @@ function findVendor(doc: OcrParsedDocument, context: ReadingContext): Match | un
     return undefined;
   };
 
+  /** The customer's number stands on many papers of a supplier that doesn't print its own. */
+  const isOfOtherSide = (number: string) =>
+    doc.profiles.some(
+      ({ vendorName, bizNumber }) => vendorName && vendorName !== doc.vendorName && bizNumber === number,
+    );
   const numbers = (
-    isValidKoreanBizNoChecksum(doc.bizNumber) ? [doc.bizNumber] : [doc.bizNumber, ...doc.detectedBizNos]
+    isValidKoreanBizNoChecksum(doc.bizNumber)
+      ? [doc.bizNumber]
+      : [doc.bizNumber, ...doc.detectedBizNos.filter((number) => !isOfOtherSide(number))]
   )
     .map(digitsOf)
     .filter((digits) => digits.length === 10 && digits !== digitsOf(firm.bizNo));
@@ -82,12 +89,13 @@ function findVendor(doc: OcrParsedDocument, context: ReadingContext): Match | un
     firstOf(unique(numbers), (vendor, digits) => digitsOf(vendor.bizNumber) === digits) ??
     firstOf(accounts, (vendor, digits) => digitsOf(vendor.bankAccount) === digits) ??
     firstOf(phones, (vendor, digits) => digitsOf(vendor.phone) === digits);
-  if (found) return { vendor: found };
 
   // The other names on the paper are other firms, and more or less than a known name may be one, too.
   const certain = partyCalled(normalizeOcrPartyCoreName(doc.vendorName).clean, knownNames(context));
   const named = vendors.find(({ name }) => name === certain);
-  if (named) return { vendor: named };
+  // No engine misreads a name as another supplier's.
+  if (named && (!found || !named.bizNumber)) return { vendor: named };
+  if (found) return { vendor: found };
 
   const isNameless = !doc.vendorName || isOcrSelfCompanyCandidate(doc.vendorName, doc.bizNumber, context);
   if (!isNameless || !doc.ceoName) return undefined;

@@ -754,6 +754,13 @@ test.each([
   expect({ party: Boolean(isPartyInDoubt), side: Boolean(isSideInDoubt) }).toEqual({ party, side });
 });
 
+test.each(['대림창호', '대한아크릴'])("%s holds over a known number, which is the customer's", (name) => {
+  const vendors = [...context.vendors, vendor('삼성조명', { bizNumber: '123-45-67890' })];
+  const text = `거래명세표\n공급자 ${name}\n공급받는자 누브라 사인\n등록번호 123-45-67890\n창호 2 450,000 900,000\n합계 990,000`;
+  const firm = { ...context.firm, bizNo: '' };
+  expect(parseKoreanReceiptText(text, { ...context, firm, vendors }).vendorName).toBe(name);
+});
+
 test("a customer's budget is no purchase, and no price", () => {
   const text = '예산 50만원 정도로 생각하고 있어요. 하늘카페 판교점 간판 견적 부탁드립니다.';
   const { totalAmount, isSideInDoubt } = parseKoreanReceiptText(text, context);
