@@ -354,6 +354,16 @@ test('a party and a side that are in doubt are asked about until the user has an
   expect(await page.inputValue('#ocr-vendor-name')).toBe('한솔문구');
 });
 
+test("a customer's word that he has paid is no purchase: which side it is on is asked before it is booked", async () => {
+  const page = await openPage({ events: booksOf(aDocument('sales', 2_550_000, { party: '김영희' })) });
+  await run(page, 'openOcrReceiptModal');
+  await readText(page, '욕실 공사 잔금 보냈어요 255만원 확인해주세요 - 리센츠 김영희');
+  for (const button of ['매입 등록', '받은 돈', '확인'])
+    await page.getByRole('button', { name: button }).last().click();
+  await says(page, '[김영희] 수금 2,550,000원을 장부에 적었습니다');
+  expect(await run(page, 'computePartySignedBalance', '김영희', true)).toBe(0);
+});
+
 test('whose a name is that is longer than a known one, one tap answers, for the next paper too', async () => {
   const page = await openPage({
     clients: [aClient({ client_name: '한결치과', contact_phone: '02-777-1234' })],
@@ -390,6 +400,7 @@ test('what disagrees is named before it is saved, and a touched name changes no 
   await page.locator('#ocr-sums-note').waitFor({ state: 'detached' });
   await page.locator('#ocr-detected-chips-list').getByText('상호: 바다식당').click();
   await page.locator('#btn-ocr-save-standalone').click();
+  await page.getByText('산 것 (매입)').click();
   await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
   expect(readClient((await rowsOn(page, 'clients'))[0]).bizNumber).toBe('135-00-24685');
 

@@ -28,9 +28,9 @@ import { formatWon } from '../../core/values/money';
 import { findEntered } from '../../giro/quick-entry';
 import { askWhichWay, confirmAction } from '../../ui';
 import { isValidKoreanBizNoChecksum } from '../reading/text';
-import { onOcrVendorInput } from '../studio/fill';
+import { onOcrVendorInput, setOcrDocMode } from '../studio/fill';
 import { breakdownOf, lineSum, type OcrResult } from '../studio/form';
-import { ocrDraft, readForm, studio } from '../studio/state';
+import { isSideOpen, ocrDraft, readForm, studio } from '../studio/state';
 import { askWhosePayment } from './transfer';
 
 const ask = (party: string, day: string, total: number, paper: string, place = '장부에') =>
@@ -188,6 +188,24 @@ export async function isPartySettled(): Promise<boolean> {
     onOcrVendorInput(meant);
   }
   return meant !== undefined;
+}
+
+/** Whether it is a sale, asked where the paper doesn't say; undefined when the user doesn't go on. */
+export async function settledSide(isSales: boolean): Promise<boolean | undefined> {
+  if (!isSideOpen()) return isSales;
+  const isMoney = studio.get().doubts?.isTransfer;
+  const { vendorName, totalAmount } = readForm();
+  const side = await askWhichWay({
+    title: isMoney ? '받은 돈인가요, 보낸 돈인가요?' : '판 것인가요, 산 것인가요?',
+    text: `${vendorName && `[${vendorName}] `}${formatWon(totalAmount)}이 어느 쪽인지 문서만으로는 확실하지 않습니다.`,
+    choices: [
+      { value: 'sales', label: isMoney ? '받은 돈' : '판 것 (매출)' },
+      { value: 'purchase', label: isMoney ? '보낸 돈' : '산 것 (매입)' },
+    ],
+    isEven: true,
+  });
+  if (side) setOcrDocMode(side);
+  return side && side === 'sales';
 }
 
 /** What becomes of a document that is no new entry. */

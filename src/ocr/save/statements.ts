@@ -23,7 +23,7 @@ import { isModalOpen, singleFlight, withPresentAnswers } from '../../ui';
 import { breakdownOf, firstItemTitle, isEmptyResult, lineSum, type OcrResult } from '../studio/form';
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm } from '../studio/state';
-import { askWhatIsBooked } from './booked-before';
+import { askWhatIsBooked, settledSide } from './booked-before';
 import { clientRecordsOf, upsertOcrClientRecord } from './client';
 import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
 import { archivedPhoto } from './photo';
@@ -150,8 +150,10 @@ function showBooked(party: string, isSales: boolean, id: string): void {
     openPurchaseStatementManagerModal(party, side);
 }
 
-const save = singleFlight(async (isSales: boolean, retry: () => unknown): Promise<boolean> => {
+const save = singleFlight(async (isSaleByForm: boolean, retry: () => unknown): Promise<boolean> => {
   if (!requireFinance(OCR_PURPOSE, retry) || !mayWriteInScope('shared')) return false;
+  const isSales = await settledSide(isSaleByForm);
+  if (isSales === undefined) return false;
   const booking = await withPresentAnswers(() => askWhatIsBooked(isSales));
   if (!booking) return false;
   const { invoiced = [], payer } = booking;

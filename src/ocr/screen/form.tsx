@@ -40,7 +40,7 @@ import {
 } from '../studio/fill';
 import { sumsInDoubt } from '../studio/form';
 import { applyQuickGiroIssuerPreset } from '../studio/giro-preset';
-import { ocrDraft, servesOpenEvent, studio } from '../studio/state';
+import { isSideOpen, ocrDraft, servesOpenEvent, studio } from '../studio/state';
 import { LinesLeftOut } from './left-out';
 import { GIRO_CHOICES, GIRO_PRESETS, MODES, TEXTS } from './texts';
 
@@ -124,9 +124,9 @@ function PartyNote() {
 
 /** How the document came to its side, or the question which one it is on. */
 function SideNote({ mode }: { mode: DocMode }) {
-  const { doubts, modeBy } = useObservable(studio);
+  const { modeBy } = useObservable(studio);
   const isDetected = modeBy === 'document' || modeBy === 'plain document';
-  if (doubts?.isSideInDoubt && modeBy !== 'user' && mode !== 'giro')
+  if (isSideOpen())
     return (
       <Doubt id="ocr-side-note">
         산 것인지 판 것인지 문서만으로는 확실하지 않습니다. 위에서 매입처나 매출처를 눌러 주세요.

@@ -83,6 +83,12 @@ export const studio = observable({
   ...NO_DOCUMENT,
 });
 
+/** The paper doesn't say who has sold, and the user hasn't either. */
+export function isSideOpen(): boolean {
+  const { doubts, mode, modeBy } = studio.get();
+  return doubts?.isSideInDoubt === true && modeBy !== 'user' && mode !== 'giro';
+}
+
 export const ocrDraft = createDraft(BLANK_FORM);
 holds([studio.keep, ocrDraft.keep], { storedAs: 'captured-paper' });
 followRenames(ocrDraft, 'vendorName');
