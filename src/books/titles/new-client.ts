@@ -111,8 +111,6 @@ const SHOP_KIND = [
   '(?:빨래|만화|피씨|PC|키즈|찜질|공부)방|(?:요가|요양|고시|조리|미술|한의)원',
   '[내외안]과|피부과|소아과|산부인과|이비인후과|비뇨기과',
 ].join('|');
-const IS_SHOP_KIND = new RegExp(`^(?:${SHOP_KIND})$`);
-const _isShopKind = (word: string) => IS_SHOP_KIND.test(word);
 const SHOP = new RegExp(`(?:${SHOP_KIND}|[가-힣](?:집|가게|회관|샵|숍))$`);
 export const isShop = (word: string) =>
   SHOP.test(word) && !isPlace(word) && !isProductOrSpecWord(word) && !isSupply(word);
@@ -314,7 +312,6 @@ export function newVisitedClient(text: string): string {
   for (const [at, word] of words.entries()) {
     if (isNoName(word)) continue;
     const rest = words.slice(at);
-
     // As before the goods of a priced title, so that both find the same name.
     const name = guessNewClient([...rest, '간판'].join(' '));
     const last = name.split(' ').at(-1)!;
