@@ -11,6 +11,7 @@ import {
   type MonthChange,
 } from '../../books/rules/ledger/booked-months';
 import { extendedTo } from '../../books/rules/unfinished';
+import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { monthOf, today } from '../../core/values/dates';
@@ -46,6 +47,18 @@ export function noteOnFormerMonth(event: CalendarEvent): string {
     : '';
 }
 
+const leavesMonth = ({ before, after }: EventChange) =>
+  before !== undefined && after !== undefined && monthOf(before.start_date) !== monthOf(after.start_date);
+
+/** Nobody moves money that he may not see. */
+async function refuseMove(): Promise<false> {
+  showToast(
+    '장부에 금액이 적힌 일정이라 대표/관리자만 다른 달로 옮길 수 있습니다. 일만 계속하는 것이면 시작일은 그대로 두고 종료일을 늘려 주세요.',
+    'warn',
+  );
+  return false;
+}
+
 /** Nothing when the change leaves the months alone that are over. `advice` says how else it could be done. */
 export function monthQuestion(
   changes: readonly EventChange[],
@@ -53,9 +66,11 @@ export function monthQuestion(
 ): (() => Promise<boolean>) | undefined {
   const found = changesOfMonths(changes);
   if (!found.length) return undefined;
+  if (!hasFinancePermission() && changes.some(leavesMonth)) return refuseMove;
+  const isOver = found.some(({ month }) => month < monthOf(today()));
   return () =>
     confirmAction({
-      title: '지난 달 장부가 바뀝니다',
+      title: isOver ? '지난 달 장부가 바뀝니다' : '금액이 다른 달로 넘어갑니다',
       text: [textOf(found), advice].filter(Boolean).join('\n\n'),
       confirmLabel: '그래도 바꾸기',
     });
@@ -63,9 +78,7 @@ export function monthQuestion(
 
 /** For forms outside the calendar, whose user corrects what stands in the books: asks only when the day's month changes. */
 export const otherMonthQuestion = (before: CalendarEvent | undefined, after: CalendarEvent) =>
-  before && monthOf(before.start_date) !== monthOf(after.start_date)
-    ? monthQuestion([{ before, after }])
-    : undefined;
+  leavesMonth({ before, after }) ? monthQuestion([{ before, after }]) : undefined;
 
 interface Move {
   event: CalendarEvent;

@@ -668,6 +668,11 @@ test('without the finance right the money is neither shown nor changed', async (
   expect(await save(page)).toMatchObject([
     { ...money, category: '옛 분류', location: '은평구', quote_data: { items } },
   ]);
+  await page.click('.day-event h3');
+  await page.fill('#evt-start-date', '2026-04-10');
+  await page.click('#btn-save-event');
+  await says(page, '대표/관리자만 다른 달로 옮길 수 있습니다');
+  expect(await rowsOn(page, 'events')).toMatchObject([{ start_date: TODAY }]);
 });
 
 test('cancelling changes nothing, and saving keeps what a colleague changed meanwhile', async () => {
