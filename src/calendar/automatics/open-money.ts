@@ -10,6 +10,8 @@ import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/
 import { isCostOfJob } from '../../books/titles/spending';
 import { withoutNames } from '../../books/titles/title-client';
 import { callCommand } from '../../core/command';
+import { getEventQuoteData } from '../../core/data/quote-data';
+import { changeRows, findRow } from '../../core/data/rows';
 import { observable } from '../../core/observable';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
@@ -31,9 +33,18 @@ const figuresOf = (title: string) =>
 const answered = observable('');
 
 /** The user has said where the title's sum belongs. */
-export function leaveMoneyOut(): void {
+export function leaveMoneyOut(by?: string): void {
   answered.set(figuresOf(eventDraft.get().title));
-  eventDraft.set({ isMoneyElsewhere: true });
+  eventDraft.set({ isMoneyElsewhere: true }, by);
+}
+
+/** The money is booked, whether or not the form is saved after it: another opening must not offer it again. */
+function leaveToVoucher(): void {
+  leaveMoneyOut('voucher');
+  const event = findRow('cal_events', eventDraft.get().id);
+  if (!event) return;
+  const quoteData = { ...getEventQuoteData(event), isMoneyElsewhere: true };
+  void changeRows('cal_events', event.id, { quote_data: quoteData });
 }
 
 const isLeftOut = ({ title, isMoneyElsewhere }: EventForm) =>
@@ -123,7 +134,7 @@ export function takeMoney(option: MoneyOption | undefined): void {
       payMethod: option.kind === 'carried' ? undefined : cashOrCardIn(title),
       date: dayOfPayment(startDate),
       memo: option.kind === 'carried' ? '전기이월' : title,
-      whenSaved: leaveMoneyOut,
+      whenSaved: leaveToVoucher,
     });
     return;
   }

@@ -955,16 +955,21 @@ test('a visit is settled by its title once its price is known, or says that it i
 
 test('money for what is in the books is asked about until its own form has been saved', async () => {
   const job = { title: '간판', client_name: '하늘카페', amount: 1_200_000, payment_status: 'unpaid' };
-  const page = await openPage({ clients: [aClient()], events: [anEvent(job)] });
-  await run(page, 'openEventModal');
-  await page.fill('#evt-title', '하늘카페 78만원 현금 받음');
+  const note = { id: 'note', title: '하늘카페 78만원 현금 받음', client_name: '하늘카페' };
+  const page = await openPage({ clients: [aClient()], events: [anEvent(job), anEvent(note)] });
+  await run(page, 'openEventModal', 'note');
   const choose = () => page.click('#evt-title-unpriced >> text=밀린 돈 받음');
   await choose();
   await run(page, 'closeModal', 'erp-voucher-modal');
   await choose();
   await run(page, 'saveErpVoucher');
   await page.locator('#evt-title-unpriced').waitFor({ state: 'detached' });
-  expect((await rowsOn(page, 'events')).filter(({ amount }) => !amount)).toMatchObject([
+  expect((await rowsOn(page, 'events')).filter((row) => !row.amount && row.paid_amount)).toMatchObject([
     { client_name: '하늘카페', paid_amount: 780_000 },
   ]);
+  // Nothing is lost by closing the form, and the answer holds.
+  await page.click('#event-modal .modal-close');
+  await page.waitForSelector('#event-modal', { state: 'hidden' });
+  await run(page, 'openEventModal', 'note');
+  expect(await page.locator('#evt-title-unpriced').count()).toBe(0);
 });
