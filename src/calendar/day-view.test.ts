@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { aClient } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
+import { announceAllRows } from '../core/data/derived';
 import { bumpCalDataRev } from '../core/data/redraw';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
@@ -112,6 +114,21 @@ test.each([
   ['이수진 타일 A/S', '래미안 101동 1203호 이수진', '이수진 타일 A/S'],
 ])('the month calls "%s" for %s "%s"', (title, client_name, name) => {
   expect(nameInMonth({ title, client_name })).toBe(name);
+});
+
+test('the month keeps a legal form that alone tells two firms apart', () => {
+  state.clients = ['(주)대명', '재단법인 대명', '(주)금강건설'].map((name) =>
+    aClient({ id: name, client_name: name }),
+  );
+  announceAllRows();
+  const nameOf = (client_name: string) => nameInMonth({ title: '현수막 설치', client_name });
+  expect(state.clients.map(({ client_name = '' }) => nameOf(client_name))).toEqual([
+    '(주)대명 현수막 설치',
+    '재단법인 대명 현수막 설치',
+    '금강건설 현수막 설치',
+  ]);
+  state.clients = [];
+  announceAllRows();
 });
 
 test('a repeating bill that was paid is paid on its own due date, and its later days remind of the next', () => {

@@ -1,5 +1,6 @@
 /** What a day's cell shows, as plain data: two equal records need no redraw. */
 
+import { isToldByForm } from '../books/party/vendors';
 import { readable } from '../books/readable';
 import { isRecurring, occurrenceOn, WEEKDAYS } from '../books/recurrence';
 import { looksDone } from '../books/rules/classify';
@@ -78,8 +79,11 @@ const tidy = (text: string) =>
     .replace(/\s+/g, ' ')
     .trim();
 
-const wholeClient = ({ client_name }: Pick<CalendarEvent, 'client_name'>) =>
-  tidy(withoutLegalForm(client_name ?? ''));
+/** A column has no room for a legal form that tells nothing. */
+const shortened = (text: string, { client_name }: Pick<CalendarEvent, 'client_name'>) =>
+  tidy(isToldByForm(client_name ?? '') ? text : withoutLegalForm(text));
+
+const wholeClient = (event: Pick<CalendarEvent, 'client_name'>) => shortened(event.client_name ?? '', event);
 
 /** Of "래미안 101동 1203호 김민정" a column has room for her name only: the neighbours' begin alike. */
 function shortClient(event: Pick<CalendarEvent, 'client_name'>): string {
@@ -90,7 +94,7 @@ function shortClient(event: Pick<CalendarEvent, 'client_name'>): string {
 /** Whose job it is comes first, because a narrow column cuts the end. */
 export function nameInMonth(event: Pick<CalendarEvent, 'title' | 'client_name'>): string {
   const client = shortClient(event);
-  const title = tidy(withoutLegalForm(withoutTag(event.title))) || event.title;
+  const title = shortened(withoutTag(event.title), event) || event.title;
   const name = title.replace(wholeClient(event), client);
   // "하늘카페 간판" names "하늘카페 홍대점" already.
   const isNamed = compactName(name).startsWith(compactName(client));

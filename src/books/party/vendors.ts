@@ -56,6 +56,15 @@ export const partyNames = derived(['cal_clients', knownVendors], (): PartyNames 
   return Object.assign([...knownVendors().values()], { spellings });
 });
 
+/** The names that two firms have but for their legal forms: (주)대명 and 재단법인 대명. */
+const sharedNames = derived([partyNames], (): ReadonlySet<string> => {
+  const [known, shared] = [new Set<string>(), new Set<string>()];
+  for (const firm of partyNames().map(firmOf)) (known.has(firm) ? shared : known).add(firm);
+  return shared;
+});
+/** Only its legal form tells this firm from another one. */
+export const isToldByForm = (name: string) => sharedNames().has(firmOf(name));
+
 /**
  * Who a typed name is, for whatever is booked under it: the registered spelling, or the typed one of a new party. While it is
  * open whose name it is (`whoseName`), nobody's.
