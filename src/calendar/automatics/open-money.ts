@@ -17,6 +17,7 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
 import { findAmounts } from '../../korean/money/amounts';
 import { methodIn } from '../../korean/money/payment-methods';
+import { isWorkWord } from '../../korean/trade-words';
 import { goToField } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
@@ -38,13 +39,19 @@ export function leaveMoneyOut(by?: string): void {
   eventDraft.set({ isMoneyElsewhere: true }, by);
 }
 
+/** "하늘카페 6만원 입금" is done with its voucher; whoever also wrote 설치 has that to tick off himself. */
+const isOnlyPayment = ({ title, amount, endDate }: EventForm) =>
+  !amount && endDate <= today() && !withoutNames(title).split(' ').some(isWorkWord);
+
 /** The money is booked, whether or not the form is saved after it: another opening must not offer it again. */
 function leaveToVoucher(): void {
   leaveMoneyOut('voucher');
+  const isDone = isOnlyPayment(eventDraft.get());
+  if (isDone) eventDraft.set({ isDone }, 'voucher');
   const event = findRow('cal_events', eventDraft.get().id);
   if (!event) return;
   const quoteData = { ...getEventQuoteData(event), isMoneyElsewhere: true };
-  void changeRows('cal_events', event.id, { quote_data: quoteData });
+  void changeRows('cal_events', event.id, { quote_data: quoteData, ...(isDone && { is_done: true }) });
 }
 
 const isLeftOut = ({ title, isMoneyElsewhere }: EventForm) =>

@@ -529,6 +529,10 @@ test('money from one of two namesakes is asked about once he is chosen, and pays
     '100,000',
     '카드',
   ]);
+  await page.click('text=확인 (저장)');
+  await page.waitForSelector('#erp-v-party', { state: 'detached' });
+  // Nothing else was to be done.
+  expect(await page.isChecked('#evt-is-done')).toBe(true);
 });
 
 test('a job that moves to another client leaves that one its card, and its site unless the first was a slip', async () => {
