@@ -15,7 +15,11 @@ test('the rest of a payment, typed over the deposit, is added to it', async () =
   const job = { id: 'job', client_name: '미소치과', amount: 1_650_000, paid_amount: 500_000 };
   const page = await openPage({ events: [anEvent({ ...job, payment_status: 'partial' })] });
   await run(page, 'openEventModal', 'job');
-  await page.fill('#evt-paid-amount', '1150000');
+  await page.fill('#evt-paid-amount', '600000');
+  await save(page);
+  await says(page, '이번에 받은 돈 100,000원을 더해 모두 600,000원입니다');
+  await run(page, 'openEventModal', 'job');
+  await page.fill('#evt-paid-amount', '1050000');
   await page.click('#btn-save-event');
   await page.getByRole('button', { name: '더 받아 모두 1,650,000원' }).click();
   await page.waitForSelector('#event-modal', { state: 'hidden' });

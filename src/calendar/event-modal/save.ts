@@ -263,6 +263,16 @@ function noteOnRaisedPrice({ paymentStatus }: EventForm, { amount, paid_amount: 
     : '';
 }
 
+/** The field holds all that was received. Who has typed only the second instalment sees here what was booked of it. */
+function noteOnInstalment(stored: CalendarEvent, { paid_amount: total, amount }: CalendarEvent): string {
+  const before = Number(stored.paid_amount);
+  const added = Number(total) - before;
+  const isInstalment = before > 0 && added > 0 && Number(total) < Number(amount);
+  return isInstalment && hasFinancePermission()
+    ? ` 이번에 받은 돈 ${formatWon(added)}을 더해 모두 ${formatWon(Number(total))}입니다.`
+    : '';
+}
+
 /** Nobody can be asked for money that nobody is named to owe, nor be paid. */
 function noteOnNobody(stored: CalendarEvent | undefined, event: CalendarEvent): string {
   const owesUnnamed = (job: CalendarEvent | undefined) => {
@@ -387,7 +397,7 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
   if (wasDeleted) showToast(`♻️ 삭제되어 있던 일정을 복구해 저장했습니다.${waits}`, 'success');
   else if (stored)
     showToast(
-      `일정이 수정되었습니다.${waits}${noteOnBilledOffer(stored, event)}${noteOnSurplus(stored, event, event.paid_amount)}${raised}${nobody}${note}`,
+      `일정이 수정되었습니다.${waits}${noteOnBilledOffer(stored, event)}${noteOnInstalment(stored, event)}${noteOnSurplus(stored, event, event.paid_amount)}${raised}${nobody}${note}`,
       'success',
     );
   else
