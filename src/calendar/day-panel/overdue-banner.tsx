@@ -16,6 +16,7 @@ import {
   getSettledOpenEvents,
   undoCarryOver,
 } from './overdue';
+import { getUnbookedEvents } from './unbooked';
 
 const SHOWN_ROWS = 6;
 /** Today's jobs stand below, and must stay in sight. */
@@ -26,11 +27,24 @@ interface GroupProps {
   events: readonly CalendarEvent[];
   /** How many are shown while the group is closed. */
   folded: number;
+  /** What can be done with one of them, besides opening it. */
+  actions?: (id: string) => ComponentChildren;
   /** What can be done with all of them at once. */
-  children: ComponentChildren;
+  children?: ComponentChildren;
 }
 
-function Group({ heading, events, folded, children }: GroupProps) {
+const workActions = (id: string) => (
+  <>
+    <Button variant="ghost" size="sm" title="오늘 날짜로 이동" onClick={() => carryOverEventToToday(id)}>
+      ➡오늘로
+    </Button>
+    <Button variant="ghost" size="sm" title="완료 처리" onClick={() => toggleEventDone(id)}>
+      ✅완료
+    </Button>
+  </>
+);
+
+function Group({ heading, events, folded, actions, children }: GroupProps) {
   const [isOpen, setOpen] = useState(false);
   if (!events.length) return null;
   const shown = events.slice(0, isOpen ? SHOWN_ROWS : folded).map((event) => readable(event));
@@ -52,17 +66,7 @@ function Group({ heading, events, folded, children }: GroupProps) {
             <button type="button" class="truncate" title={title} onClick={() => openEventModal(id)}>
               [{end_date?.slice(5)}] {title}
             </button>
-            <Button
-              variant="ghost"
-              size="sm"
-              title="오늘 날짜로 이동"
-              onClick={() => carryOverEventToToday(id)}
-            >
-              ➡오늘로
-            </Button>
-            <Button variant="ghost" size="sm" title="완료 처리" onClick={() => toggleEventDone(id)}>
-              ✅완료
-            </Button>
+            {actions?.(id)}
           </li>
         ))}
       </ul>
@@ -74,19 +78,31 @@ export function OverdueBanner() {
   useFrame();
   useObservable(steps);
   const [overdue, settled, step] = [getOverdueIncompleteEvents(), getSettledOpenEvents(), lastStep()];
-  if (!overdue.length && !settled.length && !step) return null;
+  const unbooked = getUnbookedEvents();
+  if (!overdue.length && !settled.length && !unbooked.length && !step) return null;
   return (
     <section id="overdue-banner">
-      <Group heading={`⚠️ 미완료 이월 대상 일정 ${overdue.length}건`} events={overdue} folded={foldedRows()}>
+      <Group
+        heading={`⚠️ 미완료 이월 대상 일정 ${overdue.length}건`}
+        events={overdue}
+        folded={foldedRows()}
+        actions={workActions}
+      >
         <Button size="sm" onClick={() => carryOverAllOverdueToToday()}>
           📅 모두 오늘로 이월
         </Button>
       </Group>
-      <Group heading={`완료 표시만 남은 일정 ${settled.length}건`} events={settled} folded={0}>
+      <Group
+        heading={`완료 표시만 남은 일정 ${settled.length}건`}
+        events={settled}
+        folded={0}
+        actions={workActions}
+      >
         <Button size="sm" onClick={finishSettledEvents}>
           ✅ 모두 완료
         </Button>
       </Group>
+      <Group heading={`금액이 장부에 없는 일정 ${unbooked.length}건`} events={unbooked} folded={0} />
       {step && (
         <Button size="sm" onClick={() => undoCarryOver()}>
           ↩️ {step.name} {step.rows.length}건 되돌리기
