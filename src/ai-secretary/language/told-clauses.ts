@@ -19,11 +19,6 @@ const raw = String.raw;
 const ENDING = '(?:고요?|는데요?|지만|어요?|습니다|다|네요?|음)?(?![가-힣])';
 const DID = `(?:(?:[했됐났]|하셨)${ENDING}|[함됨남](?![가-힣]))`;
 const SUM_END = '(?<=[원만천\\d](?:짜리)?|별도|포함)';
-/** A sum as it is said: 300만원, 삼백만원, 1,000,000원 */
-const _SUM = raw`(?:\d[\d,.]*\s?[천백]?[만천]?|[일이삼사오육칠팔구십백천만]+)원?`;
-const _THING = '(?:거|것|건)';
-/** Money as people say it among themselves, without its unit. */
-const _NUMBER = raw`[1-9]\d{0,3}|[일이삼사오육칠팔구]?[십백천][일이삼사오육칠팔구십백천]*`;
 
 type Form = readonly [said: RegExp, noted: string];
 
