@@ -173,7 +173,10 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   if (isFirm(last) || PERSON.test(last) || personAt(last)) return false;
   // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
   if (word === '인테리어') return isProductOrSpecWord(next) && !isAct(next);
-  return isFirmKind(word) || isShop(word) || DISH.test(word) || PRAISE.test(last) || /^[가-힣]$/.test(last);
+  if (isFirmKind(word) || isShop(word) || DISH.test(word) || PRAISE.test(last)) return true;
+  // 풍암 족발야시장, 금당 낚시: so short a word is mostly a place, and many shops share it.
+  const isPartOfName = /^[가-힣]{1,3}$/.test(last) && !soundsLikeCustomer(last) && !OFFICE.test(last);
+  return isPartOfName && isUnknownWord(word) && !isPlace(word) && isProductOrSpecWord(next);
 }
 const isUnknownWord = (word: string) => !isOfTrade(word) && !/[가-힣]는$/.test(word);
 

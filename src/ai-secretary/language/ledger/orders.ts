@@ -6,6 +6,7 @@ import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle } from '../../../books/titles/money';
 import { isBill, namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
+import type { Verb } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
 import { newEventOf } from '../events/new-event';
@@ -27,6 +28,7 @@ import {
   isOfSeveral,
   ledgerRefusal,
   ONE_BY_ONE,
+  offersCalendar,
   STILL_TO_COME,
 } from './refusals';
 
@@ -76,6 +78,23 @@ function openCard(
   return options[0] && intent('create_ledger_entry', { ledgerEntry, options });
 }
 
+/** 간판 49만원 새로 달았고 월말에 준대, 20만원 보냈고 나머지는 내일: what is to come is not all that is told. */
+function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent | undefined {
+  const { text, facts } = reading;
+  const has = (...wanted: Verb[]) =>
+    facts.verbs.some(
+      ({ verb, mood, isNegated }) =>
+        wanted.includes(verb) && !isNegated && (mood === 'done' || mood === 'link'),
+    );
+  const isOfWork = namesGoods(withoutNames(text)) || has('work');
+  const options = facts.amounts.length ? optionsFor(reading, vendorName) : [];
+  const isDone = has('receive', 'pay') || (isOfWork && options[0]?.kind === 'billed');
+  return isDone ? openCard(reading, options) : undefined;
+}
+const notYet = (reading: Reading, vendorName: string) =>
+  beforeWhatIsToCome(reading, vendorName) ??
+  intent('explain_ledger', { vendorName, isPurchase: false }, STILL_TO_COME.reply);
+
 /** 2차 기성, 준공금, 공사대금: what a client pays for. */
 const IS_FOR_WORK = /^(?:\d[차회])?(?:기성금?|중도금|준공금?|(?:추가)?공사(?:비|대금))?$/;
 
@@ -88,7 +107,7 @@ function cardFor(reading: Reading, vendorName: string): ParsedIntent | undefined
   const isForJob = entry.entryType === 'purchase' && (!vendorName || isForClient(reading, vendorName));
   const isOrdered = facts.verbs.some(({ verb }) => verb === 'add');
   if (entry.paymentStatus !== 'unpaid' && !isOrdered && isDueLater(reading, entry.date))
-    return intent('explain_ledger', { vendorName, isPurchase: false }, STILL_TO_COME.reply);
+    return notYet(reading, vendorName);
   if (!vendorName && entry.entryType !== 'purchase') return askParty(text);
   if (!read.isCertain || endsUnread(facts)) {
     const itemName = entry.itemName === DEFAULT_ITEMS[entry.entryType] ? '' : entry.itemName;
@@ -139,7 +158,8 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   const job = amounts.length ? (readSaleToWalkIn(reading) ?? readPartlyPaidJob(reading)) : undefined;
   if (job) return job;
   const refusal = ledgerRefusal(reading);
-  if (refusal) return refusal;
+  if (refusal)
+    return offersCalendar(refusal) ? (beforeWhatIsToCome(reading, party.name) ?? refusal) : refusal;
   if (!isAboutLedger(facts) || !isMoneyAlone(reading) || !isTold(facts) || endsUnread(facts))
     return undefined;
   if (!amounts.length) return undefined;
@@ -185,8 +205,7 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   const isLater = facts.days.some(({ to }) => to > today);
   const card = isLater && !isTold(facts) ? undefined : cardFor(reading, vendorName);
   if (card) return card;
-  if (isLater && facts.senses.has('paid'))
-    return intent('explain_ledger', { vendorName, isPurchase: false }, STILL_TO_COME.reply);
+  if (isLater && facts.senses.has('paid')) return notYet(reading, vendorName);
   // 메뉴판 44만원에서 40만원으로: the job may stand in the books with its first price.
   const lowered = withDiscount(text) && readTitledJob(reading);
   if (lowered) return lowered;
