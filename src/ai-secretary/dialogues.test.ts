@@ -623,6 +623,16 @@ test.each([
 });
 
 test.each([
+  [`${PARTY} 현수막 49만원에 새로 달았고 돈은 월말에 준대`, 'sales', 490_000],
+  [`${PARTY}에서 35만원 들어왔는데`, 'collection', 350_000],
+])('where only the user knows what became of the money, he chooses: %s', async (said, entryType, amount) => {
+  const before = [...state.events];
+  await handleUserCommand(said);
+  expect(entriesOffered()[0]).toMatchObject({ entryType, amount });
+  expect(state.events).toEqual(before);
+});
+
+test.each([
   [`${PARTY} 어닝 180만원`, '계약금 90 받았어', '응'],
   [RECEIVED, '그건 좀 그렇네', '응'],
   [RECEIVED, '그건 좀 그렇네', '반영해'],

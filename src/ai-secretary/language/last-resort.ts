@@ -8,7 +8,7 @@ import { SMALL_TALK_REPLY } from '../parts';
 import { CORRECTS } from './corrections';
 import { newEventOf } from './events/new-event';
 import { readTitledJob, TELLS } from './events/titled-job';
-import { askFor, readMoney } from './ledger/orders';
+import { askFor, openMoney, readMoney } from './ledger/orders';
 import { CORRECTION, ONE_BY_ONE } from './ledger/refusals';
 import { VAT } from './questions/party-figures';
 import { asksForJobs } from './questions/schedule';
@@ -32,7 +32,11 @@ const askSum = (vendorName: string) =>
 
 /** What the words themselves allow, where a model would find out more. */
 export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
-  readMoney(reading) ?? readTitledJob(reading) ?? openStudioInstead(reading) ?? readLastResort(reading);
+  readMoney(reading) ??
+  readTitledJob(reading) ??
+  openStudioInstead(reading) ??
+  readLastResort(reading) ??
+  openMoney(reading);
 
 const IS_INVOICE =
   /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;

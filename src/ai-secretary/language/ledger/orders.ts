@@ -12,7 +12,7 @@ import { isBareApproval } from '../approval';
 import { newEventOf } from '../events/new-event';
 import { readTitledJob } from '../events/titled-job';
 import type { Facts } from '../facts';
-import type { Reading } from '../reading';
+import { isAsking, type Reading } from '../reading';
 import { whichOf } from '../which-party';
 import { isForClient, isOwnCost, methodOf, optionsFor, readEntry, sumIn, withSite } from './entry';
 import { goodsOf, isTradeWord } from './goods';
@@ -217,3 +217,9 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   // A price on a day to come is that of a job.
   return isLater ? undefined : openCard(reading, options ?? optionsFor(reading, vendorName));
 }
+
+/** 하늘카페에서 350만원 들어왔는데: whatever else is told, the user knows what the sum is. */
+export const openMoney = (reading: Reading): ParsedIntent | undefined =>
+  reading.seesMoney !== false && reading.facts.amounts.length > 0 && !isAsking(reading)
+    ? openCard(reading, optionsFor(reading, reading.party.name))
+    : undefined;
