@@ -569,6 +569,14 @@ test.each([
   expect(openMoney(eventDraft.get()), 'asked once').toEqual([]);
 });
 
+test('a sum that was chosen as an offer is no debt', async () => {
+  openJob();
+  eventDraft.set({ title: '금성전파사 간판견적 팔십만' });
+  takeMoney(openMoney(eventDraft.get()).find(({ kind }) => kind === 'offered'));
+  await saveEventFromModal();
+  expect(state.events.at(-1)).toMatchObject({ amount: 800_000, payment_status: 'none' });
+});
+
 test('whom a title named when its money was chosen goes with that title', () => {
   openJob();
   eventDraft.set({ title: '한진기계 창고바닥 에폭시 1천7백만원' });

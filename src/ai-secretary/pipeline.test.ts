@@ -697,6 +697,9 @@ test('where only the user knows what the money is, one press says it and books i
   await handleUserCommand('아니 20만원');
   await pressButton(last().id, kindOf('밀린 돈 받음'));
   expect(balance()).toBe(1_050_000);
+  // The ledger holds no offers, so no button promises one.
+  await handleUserCommand('견적만 사거리편의점 어닝 90~100');
+  expect([kindOf('견적'), kindOf('90만원 청구')]).toEqual([undefined, expect.anything()]);
 });
 
 test('a card shows, and pays off, the balance of the party that was typed into it', async () => {

@@ -110,7 +110,9 @@ function sumsIn(text: string): number[] {
   // "100만원 할인 5만", "100만원 네고 95만"
   const isLowered = LOWERS.test(text) && second < first && more === undefined;
   const left = !isLowered ? [] : second > first / 2 ? [second] : [first - second];
-  const all = totals[0] || isLowered ? [] : [sumOf(sums, (sum) => sum)];
+  // Of two readings of one figure only one is true.
+  const hasReadings = marked.length > amounts.length;
+  const all = totals[0] || isLowered || hasReadings ? [] : [sumOf(sums, (sum) => sum)];
   const paid = part && !part.isBare ? [part.value] : [];
   const isOfParts = amounts.length !== 1 && amounts.every(({ role }) => !role) && !NAMES_PART.test(text);
   return [...new Set([...left, ...paid, ...totals, ...(isOfParts ? all : []), ...sums, ...all])]
@@ -133,9 +135,10 @@ function customerIn(text: string, client: string): string {
 }
 
 /** "전기이월 120만원", "작년 간판 80만원", "예전 공사 30 못받은거"; but 작년 시안 and 작년 단가 say how. */
-const OF_EARLIER_BOOKS = new RegExp(
-  String.raw`이월|(?:재?작년|지난해|전년도?|\d년\s?전)(?!에?\s?(?:시안|디자인|단가))|(?:옛날|예전|전에|기존).*(?:${wordsFor('owed', 'credit', 'rest')}|못\s?받|남[은음았])|(?<!\S)구\)`,
-);
+const EARLIER = String.raw`이월|(?:재?작년|지난해|전년도?|\d년\s?전)(?!에?\s?(?:시안|디자인|단가))|(?:옛날|예전|전에|기존)(?=.*(?:${wordsFor('owed', 'credit', 'rest')}|못\s?받|남[은음았]))|(?<!\S)구\)`;
+const OF_EARLIER_BOOKS = new RegExp(EARLIER);
+/** "이월 만복상회", "옛날장부 진미식당": that word is nobody's name. */
+const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 
 /** What it may be, the likeliest first. */
 function kindsOf(text: string, party: string): MoneyKind[] {
@@ -176,7 +179,7 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
     return isRest ? [{ kind: 'received', sum: total || planned, party: known }] : [];
   }
   const kinds = kindsOf(text, known);
-  const customer = parse.hasPrice ? parse.vendorName : customerIn(text, client);
+  const customer = parse.hasPrice ? parse.vendorName : customerIn(text.replace(STARTS_EARLIER, ''), client);
   const isNet = findVat(text).some(({ mode }) => mode === 'exclusive');
   const optionsOf = (kind: MoneyKind, at: number): MoneyOption[] => {
     const isSold = ['billed', 'offered', 'paid'].includes(kind);

@@ -31,12 +31,14 @@ interface MoneyChoiceProps {
   options: readonly MoneyOption[];
   /** Nothing: the sum is not to be written down. */
   onChoose: (option: MoneyOption | undefined) => void;
-  /** For a screen without fields that would show it. */
-  chosen?: MoneyOption | undefined;
+  /** For a screen without fields that would show it; null for nothing. */
+  chosen?: MoneyOption | null | undefined;
 }
 
 export function MoneyChoice({ id, options, onChoose, chosen }: MoneyChoiceProps) {
   const labels = labelsOf(options);
+  const isChosen = (option: MoneyOption | null) =>
+    chosen === undefined ? undefined : sameValue(option, chosen);
   return (
     <Choices
       id={id}
@@ -47,16 +49,11 @@ export function MoneyChoice({ id, options, onChoose, chosen }: MoneyChoiceProps)
       }
     >
       {options.map((option, at) => (
-        <Button
-          key={labels[at]}
-          size="sm"
-          active={chosen && sameValue(option, chosen)}
-          onClick={() => onChoose(option)}
-        >
+        <Button key={labels[at]} size="sm" active={isChosen(option)} onClick={() => onChoose(option)}>
           {labels[at]}
         </Button>
       ))}
-      <Button size="sm" variant="ghost" onClick={() => onChoose(undefined)}>
+      <Button size="sm" variant="ghost" active={isChosen(null)} onClick={() => onChoose(undefined)}>
         적지 않음
       </Button>
     </Choices>

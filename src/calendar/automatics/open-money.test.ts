@@ -79,6 +79,8 @@ test.each([
 
 test.each([
   ['한국유통', '한국유통 포맥스 10장 12만원 매입', 'spent', 120_000, '한국유통'],
+  ['', '이월 만복상회 8만5천', 'carried', 85_000, '만복상회'],
+  ['', '옛날장부 진미식당 35만 남음', 'carried', 350_000, '진미식당'],
   ['한국유통', '한국유통 포맥스 10장 12만원 부가세 별도 외상', 'spent', 132_000, '한국유통'],
   ['한국유통', '한국유통 포맥스 10장 12만원 외상', 'spent', 120_000, '한국유통'],
   ['한국유통', '한국유통 포맥스 10장 12만원', 'spent', 120_000, '한국유통'],
@@ -134,6 +136,13 @@ test.each([
   state.currentUser = USERS.admin;
   booksOf(...(owed ? [aDocument('sales', owed, { party: '하늘카페' })] : []));
   expect(openIn(title, '하늘카페')[0]).toBe(said);
+});
+
+test('two readings of one figure are offered, and not their sum', () => {
+  state.currentUser = USERS.admin;
+  booksOf();
+  const sold = openIn('철거폐기물 마대 30장 9천').filter((option) => option.startsWith('billed'));
+  expect(sold).toEqual(['billed 0.9', 'billed 9000']);
 });
 
 test('what the user has said of a sum is asked no more, until the sum changes', () => {

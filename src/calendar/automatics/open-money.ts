@@ -98,7 +98,8 @@ export function fieldsOf(
   { title, client, amount }: Pick<EventForm, 'title' | 'client' | 'amount'>,
 ): Partial<EventForm> | undefined {
   const named = party ? { client: party } : {};
-  if (kind === 'billed' || kind === 'offered') return { amount: sum, ...named };
+  if (kind === 'billed') return { amount: sum, ...named };
+  if (kind === 'offered') return { amount: sum, ...named, paymentStatus: 'offer' };
   if (kind === 'paid') return { ...(!amount && { amount: sum }), paidAmount: sum, ...named };
   if (kind !== 'spent') return undefined;
   if (amount || isCostOfJob({ client })) return { expenseAmount: sum };

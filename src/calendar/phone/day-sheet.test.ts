@@ -162,6 +162,19 @@ test('what a client has paid goes from the quick line into the books', async () 
   expect(await page.textContent('#m-quick-read')).toContain('남은 미수 0원');
 });
 
+test('money that was left out on the quick line can still be chosen, and an offer is no debt', async () => {
+  const page = await openPage({ phone: true });
+  await page.tap('#mobile-fab-add');
+  await page.fill('#m-quick-evt-input', '금성전파사 간판견적 팔십만');
+  await page.tap('#m-quick-money >> text=적지 않음');
+  await page.tap('#m-quick-money >> text=80만원 견적');
+  expect(await page.textContent('#m-quick-read')).toContain('800,000원 견적');
+  await page.tap('#m-btn-quick-save');
+  await expect
+    .poll(() => rowsOn(page, 'events'))
+    .toMatchObject([{ client_name: '금성전파사', amount: 800_000, payment_status: 'none' }]);
+});
+
 test('the day is whole whatever the month is searched for, and a job added to it is in the list', async () => {
   const page = await openPage({ phone: true, events: [anEvent({ title: '간판 시공' })] });
   await page.tap('#m-btn-toggle-search');

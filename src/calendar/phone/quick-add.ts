@@ -2,7 +2,7 @@ import { withJobMoney } from '../../books/jobs';
 import { recordsForNewParty } from '../../books/party/clients';
 import { addressOfSite, knownDetails } from '../../books/party/known-details';
 import type { Whose } from '../../books/party/whose';
-import { withLedgerData } from '../../books/rules/classify';
+import { isOffer, withLedgerData } from '../../books/rules/classify';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { saveWithSettlement } from '../../books/rules/settlement/booking';
 import { statusOfPayment } from '../../books/rules/settlement/payment';
@@ -147,9 +147,9 @@ function quickJob(line: string, chosen?: QuickCategory, money?: MoneyOption): Ca
   const event = quickEvent(line, chosen);
   const form = formOf(event);
   const fields = money && fieldsOf(money, form);
-  return fields
-    ? applyAutoSalesLedgerAndStrictUnpaid(recordOf({ ...form, ...fields }, undefined, true))
-    : event;
+  if (!fields) return event;
+  const job = applyAutoSalesLedgerAndStrictUnpaid(recordOf({ ...form, ...fields }, undefined, true));
+  return fields.paymentStatus === 'offer' ? withJobMoney(job, { status: 'offer' }) : job;
 }
 
 /** What was read from the line besides its title, and what its money was said to be; empty when nothing was. */
@@ -180,7 +180,7 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory, money?
     (received && `받은 돈 ${formatWon(received)}`) ||
     (agreed && `선금 ${formatWon(agreed)}은 받은 돈에 넣지 않음`) ||
     (parse.hasPrice && parse.isPayment && '들어왔는지 분명하지 않아 받은 돈에 넣지 않음');
-  const paid = isPaid ? '받음' : note ? `미수 (${note})` : '미수';
+  const paid = isOffer(job) ? '견적' : isPaid ? '받음' : note ? `미수 (${note})` : '미수';
   // "배너 5만원" for a client who is invoiced: the sum isn't the one that was typed.
   const onTop = job.vat_included ? ' (부가세 더함)' : '';
   const price = amount && `💰 ${isPaid ? '새 매출 ' : ''}${formatWon(amount)}${onTop} ${paid}`;

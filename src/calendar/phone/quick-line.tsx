@@ -113,7 +113,7 @@ export function QuickLine() {
           🏢 거래처: {name}
         </Button>
       ))}
-      {options[0] && money !== null && !isNameOpen && (
+      {options[0] && !isNameOpen && (
         <MoneyChoice
           id="m-quick-money"
           options={options}
