@@ -5,6 +5,7 @@
 
 import { isOldDebt } from '../../books/titles/priced-parts';
 import type { Span } from '../../korean/span';
+import { UNDERSTOOD } from '../../korean/text';
 import type { VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isWord, type Word } from './facts';
@@ -20,24 +21,20 @@ const ENDING = '(?:고요?|는데요?|지만|어요?|습니다|다|네요?|음)?
 const DID = `(?:(?:[했됐났]|하셨)${ENDING}|[함됨남](?![가-힣]))`;
 const SUM_END = '(?<=[원만천\\d](?:짜리)?|별도|포함)';
 
-type Form = readonly [said: RegExp, noted: string];
-
 /** A price that was agreed on: the job is a new one, whatever else of the client is open. */
-const AGREED: readonly Form[] = [
+const AGREED: readonly RegExp[] = [
   // 85만원에 하기로 했고, 120만원으로 정했어, 부가세 별도로 계약함
-  [
-    new RegExp(
-      raw`${SUM_END}\s?(?:에|으로|로)\s?(?:(?:해\s?주|하|계약하|진행하)(?:기로|자고)(?:\s?${DID})?|(?:계약|확정|합의|결정)\s?${DID}|정${DID}|맡(?:았${ENDING}|음(?![가-힣])))`,
-    ),
-    ' ',
-  ],
+  new RegExp(
+    raw`${SUM_END}\s?(?:에|으로|로)\s?(?:(?:해\s?주|하|계약하|진행하)(?:기로|자고)(?:\s?${DID})?|(?:계약|확정|합의|결정)\s?${DID}|정${DID}|맡(?:았${ENDING}|음(?![가-힣])))`,
+  ),
   // 150만원 계약, 간판 계약 따냈어 220만원이야, 220만원에 계약서 썼고
-  [new RegExp(raw`(?:(?<=[원만천])에)?\s계약(?:을|이|서)?\s?(?:따냈|땄|했|됐|썼)${ENDING}`), ' '],
-  [/(?<=[원만천])\s계약(?=[\s,])/, ' '],
+  new RegExp(raw`(?:(?<=[원만천])에)?\s계약(?:을|이|서)?\s?(?:따냈|땄|했|됐|썼)${ENDING}`),
+  /(?<=[원만천])\s계약(?=[\s,])/,
 ];
 
-const rewrite = (text: string, forms: readonly Form[]) =>
-  forms.reduce((left, [said, noted]) => left.replace(said, noted), text);
+/** With what tells of the agreement marked as understood. */
+const withoutAgreement = (text: string) =>
+  AGREED.reduce((left, said) => left.replace(said, (typed) => UNDERSTOOD.repeat(typed.length)), text);
 
 /** What is still to come, or when. */
 const LATER =
@@ -144,7 +141,7 @@ function withoutWhatIsToCome(reading: Reading, isAgreed: boolean): string {
 export function readTold(said: string, surroundings: Surroundings): Reading {
   const reading = readSentence(said, surroundings);
   if (!reading.facts.amounts.length || isAsking(reading)) return reading;
-  const agreed = rewrite(reading.text, AGREED);
+  const agreed = withoutAgreement(reading.text);
   const isAgreed = agreed !== reading.text;
   // What was agreed on is no offer any more.
   const told = (isAgreed ? agreed.replace(/(?<![가-힣])(?:추가\s)?견적(?:서|가)?(?![가-힣])/g, ' ') : agreed)

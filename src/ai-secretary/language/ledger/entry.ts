@@ -359,7 +359,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const work =
     kind === 'paid' || kind === 'received'
       ? workDoneIn(
-          withoutSpans(text, [...facts.parties, ...facts.days]).slice(0, facts.amounts[0]?.start),
+          wordsLeft(text, [...facts.parties, ...facts.days]).slice(0, facts.amounts[0]?.start),
         ).trim()
       : '';
   const named = isSettled && goods.unread.length ? '' : goods.name;
