@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { keepSpelling, whoseName } from './whose';
@@ -68,4 +69,17 @@ test('what a user has said holds until somebody else may be called so too', asyn
   const choices = '🏢파크리오 803호 김철수 🏢헬리오 803호 김철수 🆕김철수';
   await keepSpelling(whoseName('김철수'), '파크리오 803호 김철수');
   expect(tell('김철수')).toBe(choices);
+  expect(tell('헬리오시티 803호 김철수')).toBe(
+    '🏢헬리오 803호 김철수 🏢파크리오 803호 김철수 🆕헬리오시티 803호 김철수',
+  );
+});
+
+test('a site may be that of a customer who is called otherwise', () => {
+  state.events = [
+    anEvent({ title: '[시공] 서초빌라 302호 욕실', client_name: '김영희' }),
+    anEvent({ title: '합판 (서초빌라 401호)', client_name: '대성목재', payment_status: 'expense' }),
+  ];
+  announceAllRows();
+  expect(tell('서초빌라 302호')).toBe('🏢김영희 🆕서초빌라 302호');
+  expect(tell('서초빌라 401호')).toBe('🆕서초빌라 401호');
 });

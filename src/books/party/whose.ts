@@ -2,9 +2,11 @@
  * Whose a name is, as somebody has written it. Whatever stands beside a known name may tell another party, and so may what
  * is left out, until a user has said that the two are one. Whoever chooses a party for money asks here.
  */
+import { eventsBy } from '../../core/data/event-views';
 import { commitRows } from '../../core/data/rows';
-import { findParties, partiesAlike } from '../../korean/names/parties';
+import { findParties, homeIn, partiesAlike } from '../../korean/names/parties';
 import { whoShare } from '../../korean/names/shared-names';
+import { ledgerSideOf } from '../rules/classify';
 import { buildClientRecord, recordsForNewParty } from './clients';
 import { eventsOfClient, isSupplier } from './directory';
 import { withSpelling } from './memo-tags';
@@ -28,13 +30,28 @@ export interface Whose {
 
 const MOST_OFFERED = 3;
 
+const jobsAt = eventsBy((event) =>
+  event.client_name && ledgerSideOf(event) !== 'purchase' ? homeIn(event.title) || undefined : undefined,
+);
+/** "서초빌라 302호" may be the site of a customer who is called otherwise. */
+const customersAt = (home: string): string[] =>
+  homeIn(home) === home ? jobsAt(home).map(({ client_name }) => client_name!) : [];
+
 /** `written`: a name alone, without particles, as in a field or on a paper. */
 export function whoseName(written: string): Whose {
   const { name, exists } = resolveParty(written);
   const settled = { written: written.trim(), party: name, isKnown: exists, choices: [] };
   if (exists || isNoParty(name)) return settled;
-  const possible = partiesAlike(name, partyNames());
-  return openBetween(name, possible[0] ? possible : whoShare(name, partyNames())) ?? settled;
+  const possible = [
+    () => partiesAlike(name, partyNames()),
+    () => whoShare(name, partyNames()),
+    () => customersAt(name),
+  ];
+  for (const find of possible) {
+    const open = openBetween(name, find());
+    if (open) return open;
+  }
+  return settled;
 }
 
 /** A name that these known parties may have. Who was meant the last time comes first, then whom the firm works for most. */

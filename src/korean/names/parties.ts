@@ -363,12 +363,15 @@ export function livesElsewhere(name: string, text: string): boolean {
   );
 }
 
-const HOUSE = /(?<![가-힣A-Za-z\d])([가-힣A-Za-z][가-힣A-Za-z\d]*)(?:\s\d[\d-]*(?:동|호)(?![점선]))+/;
+const HOME = /(?<![가-힣A-Za-z\d])([가-힣A-Za-z][가-힣A-Za-z\d]*)(?:\s\d[\d-]*(?:동|호)(?![점선]))+/;
+
+/** The house with its door that a text names first: the "서초빌라 302호" of "서초빌라 302호 도배". */
+export const homeIn = (text: string): string => HOME.exec(text)?.[0] ?? '';
 
 /** "파크리오 803호 김철수" may be another than the 김철수 of 헬리오 803호. "헬리오시티 803호" and "내일 803호" tell of nobody else. */
 function withOtherHouse(span: PartySpan, text: string): PartySpan {
   const resident = residentOf(span.name);
-  const found = resident && HOUSE.exec(text);
+  const found = resident && HOME.exec(text);
   if (!found) return span;
   const [place, house = ''] = found;
   if (personAt(house) || isAboutWork(house)) return span;
