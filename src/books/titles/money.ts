@@ -3,6 +3,7 @@
  * certain and fills in by itself, or the user picks one of the options with a tap. Nothing in between.
  */
 
+import { splitVat } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { findQuantities } from '../../korean/quantities';
@@ -83,6 +84,17 @@ function figuresIn(typed: string): number[] {
     if (value > LEAST_BARE) return value;
     return value < LEAST_FIGURE || IS_YEAR.test(digits) ? [] : Math.round(value * 10_000);
   });
+}
+
+const IS_FIGURE = /^[\d.,]+[백천만]?$/;
+/** "시트지 12" for 120,000 won, or for 132,000 with the VAT: on paper the price has a column of its own. */
+export function withoutSum(work: string, totals: readonly number[]): string {
+  const sums = totals.flatMap((total) => [total, splitVat(total).supply]);
+  const isSum = (word: string) => IS_FIGURE.test(word) && figuresIn(word).some((sum) => sums.includes(sum));
+  return work
+    .split(' ')
+    .filter((word) => !isSum(word))
+    .join(' ');
 }
 
 /** What the text's money may come to, the likeliest first. */

@@ -19,6 +19,7 @@ import {
 } from '../rules/classify';
 import { withoutCopyMark } from '../rules/ledger/details';
 import { offerOf } from './contracts';
+import { withoutSum } from './money';
 import { isOfOpenJob } from './open-job';
 import {
   LEADING_TAGS,
@@ -66,17 +67,22 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
 }
 
 /** What the papers call the work, without its client and its price: another one may have been agreed on since. */
-function wholeWork(title: string | undefined, client: CalendarEvent['client_name']): string {
+function wholeWork(
+  title: string | undefined,
+  client: CalendarEvent['client_name'],
+  ...sums: (number | null | undefined)[]
+): string {
   const typed = collapseSpaces(withoutCopyMark(title ?? '').replace(LEADING_TAGS, ''));
   const work = withoutPrivateCodes(workInTitle(typed));
   const nameless = tidy(withoutClient(work, client ?? '')) || work;
-  return withoutOffer(tidy(withoutPayNotes(nameless))) || '매출 내역';
+  const unpriced = withoutSum(withoutPayNotes(nameless), sums.map(toNumber));
+  return withoutOffer(tidy(unpriced)) || '매출 내역';
 }
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */
 function withLumpSum(event: CalendarEvent): CalendarEvent {
   if (getLedgerData(event).items.length) return event;
-  const name = wholeWork(event.title, event.client_name);
+  const name = wholeWork(event.title, event.client_name, event.amount);
   const line = { name, spec: DEFAULT_SPEC, qty: 1, note: '', total: 1 };
   return withLedgerData(event, { items: [line] });
 }
@@ -89,6 +95,13 @@ interface Opened {
   vatMode?: VatMode;
   quoteItems?: readonly QuoteItem[];
 }
+
+/** Before and after a change of the title or the amount. */
+const worksOf = ({ title, client, amount }: Opened, event: CalendarEvent) =>
+  [
+    wholeWork(title, client, amount, event.amount),
+    wholeWork(event.title, event.client_name, amount, event.amount),
+  ] as const;
 
 const ROW_FIELDS = ['name', 'spec', 'qty', 'unitPrice', 'note', 'total'] as const;
 export const sameRows = (rows: readonly QuoteItem[], others: readonly QuoteItem[]) =>
@@ -117,7 +130,7 @@ function rowsOfNewTitle(event: CalendarEvent, opened: Opened) {
   const isAmountOf = ({ rawSupplySum }: PricedTitle) =>
     getQuoteVatBreakdown(rawSupplySum, vatMode).grandTotal === event.amount;
   if (parse.hasPrice && isAmountOf(parse)) return areOfTitle(items, parse) ? items : rowsOfTitle(parse);
-  const [former, work] = [wholeWork(opened.title, opened.client), wholeWork(event.title, event.client_name)];
+  const [former, work] = worksOf(opened, event);
   const isSameWork = work === former || work.startsWith(`${former} `);
   // Several prices that were named stay, with what leads from them to the agreed amount.
   if (isSameWork && (items.length > 1 || isAmountOf(before))) return undefined;
@@ -130,7 +143,7 @@ function rowsOfNewTitle(event: CalendarEvent, opened: Opened) {
 function listsFormerWork(event: CalendarEvent, { title, client, amount, quoteItems = [] }: Opened): boolean {
   const isCopy = withoutCopyMark(title) !== title.trim();
   if (!isCopy || event.amount === amount || hasOwnMoneyForm(event)) return false;
-  const [former, work] = [wholeWork(title, client), wholeWork(event.title, event.client_name)];
+  const [former, work] = worksOf({ title, client, amount }, event);
   const isSameWork = work === former || work.startsWith(`${former} `);
   return !isSameWork && sameRows(getLedgerData(event).items, quoteItems);
 }
@@ -147,7 +160,7 @@ export function withRenamedWork(record: CalendarEvent, opened: Opened): Calendar
   if (items && sameRows(items, getLedgerData(event).items)) return event;
   if (items) return withJobMoney(withLedgerData(event, { items }), {});
   const [row, ...others] = getLedgerData(event).items;
-  const work = wholeWork(event.title, event.client_name);
+  const [former, work] = worksOf(opened, event);
   if (row && event.amount && listsFormerWork(event, opened)) {
     const line = { name: work, spec: DEFAULT_SPEC, qty: 1, note: '', total: event.amount };
     return withJobMoney(withLedgerData(event, { items: [line] }), {});
@@ -155,7 +168,7 @@ export function withRenamedWork(record: CalendarEvent, opened: Opened): Calendar
   // "현수막, 하늘카페 옆" was given to another client, who needn't read of 하늘카페.
   const name = withoutClient(work, opened.client) || work;
   if (!row || others.length) return event;
-  const [own, former] = [wholeWork(row.name, opened.client), wholeWork(opened.title, opened.client)];
+  const own = wholeWork(row.name, opened.client, opened.amount, event.amount);
   // "간판 48만원 완납 확인": a remark was added to the title of the row.
   if (own !== former && !former.startsWith(`${own} `)) return event;
   const renamed = own === former ? { ...row, name } : row;

@@ -3,7 +3,7 @@
 import { isWages } from '../../../books/documents/carry-over';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
 import { withDiscount } from '../../../books/titles/discount';
-import { type MoneyOption, readMoney as readTitle } from '../../../books/titles/money';
+import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
 import { isBill, namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
 import type { Verb } from '../../../korean/verbs';
@@ -70,7 +70,10 @@ function openCard(
   const paymentMethod = methodOf(text, facts);
   const ledgerEntry = {
     date: facts.days.find(({ to }) => to <= today)?.to ?? today,
-    itemName: name || unread.join(' '),
+    itemName: withoutSum(
+      name || unread.join(' '),
+      options.map(({ sum }) => sum),
+    ),
     ...(facts.senses.has('credit') && { paymentStatus: 'unpaid' }),
     ...(paymentMethod && { paymentMethod }),
     ...known,
