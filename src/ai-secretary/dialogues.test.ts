@@ -473,6 +473,7 @@ test.each([
   ['용접 김반장 10만원 입금해줌', 'purchase', '김반장', 'paid'],
   ['이목수 선금 10만원 줌', 'prepaid_out', '이목수', 'prepaid'],
   ['동네철물에서 10만원 긁음', 'purchase', '동네철물', 'paid'],
+  ['장미건설 펜스현수막 120에서 10 빼고 110 입금', 'sales', '장미건설', 'paid'],
   [`${PARTY} 사장님 현금 10만원 주고 가심`, 'collection', PARTY, 'paid'],
   [`${PARTY} 외상 10만원 정리해줌`, 'collection', PARTY, 'paid'],
   [`${PARTY} 자재값 10만원 선입금 받음`, 'prepaid_in', PARTY, 'prepaid'],

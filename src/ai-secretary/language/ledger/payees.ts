@@ -40,8 +40,8 @@ const isNoName = (word: string) =>
   /(?:보증|예치)금$/.test(word) ||
   NAMES_COST.test(word);
 
-/** 대박철물에서, 최사장한테서 */
-export const SAID_AT_PARTY = /(?<=\S{2})(?:에게서?|에서|한테서?|께)$/;
+/** 대박철물에서, 최사장한테서; but in "120에서 10 빼고" stands a sum */
+export const SAID_AT_PARTY = /(?<=\S{2})(?<!^[\d.,]+)(?:에게서?|에서|한테서?|께)$/;
 
 /**
  * The word where a party stands: 대한아크릴 거래내역에, 대한아크릴에서, 대한아크릴에 줄 돈. A name that isn't known yet
