@@ -23,7 +23,13 @@ import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { partPaidIn, paymentNotesIn } from './payment-note';
 import { changesContract, isShortened, namesOffer } from './priced-parts';
 import { hasToPay, lacksReceivedSum, tellsOfOpenMoney } from './settled-debt';
-import { LEADING_TAGS, type PricedTitle, parseScheduleSmartTitle, saysCalledOff } from './smart-title';
+import {
+  LEADING_TAGS,
+  type PricedTitle,
+  parseScheduleSmartTitle,
+  receivedOf,
+  saysCalledOff,
+} from './smart-title';
 import { paidFor, seemsSpent } from './spending';
 import { clientOfTitle, knownClientIn, namesSeveralClients, proposedClientsIn } from './title-client';
 
@@ -108,7 +114,9 @@ function sumsIn(text: string): number[] {
     // "간판 1천5백" is 15 million, and "장갑 9천" 9,000원.
     if (isShortened(text.slice(start, end), amount))
       return value % 1000 ? value * 10_000 : [value, value * 10_000];
-    return per && count && !other ? value * count.value : value;
+    if (!per || !count || other) return value;
+    // "목수 2명 일당 50만": for each of them, or for both?
+    return per === '일' && count.value > 1 ? [value * count.value, value] : value * count.value;
   });
   const each = marked[0] ? marked : figuresIn(text);
   // 6개소 개소당 45
@@ -121,7 +129,8 @@ function sumsIn(text: string): number[] {
   const [first = 0, second = 0, more] = sums;
   // "100만원 할인 5만", "100만원 네고 95만"
   const isLowered = LOWERS.test(text) && second < first && more === undefined;
-  const left = !isLowered ? [] : second > first / 2 ? [second] : [first - second];
+  const off = second || Math.round((first * Number(LESS_PERCENT.exec(text)?.[1] ?? 0)) / 100);
+  const left = !isLowered ? [] : second > first / 2 ? [second] : [first - off];
   // Of two readings of one figure only one is true.
   const hasReadings = marked.length > amounts.length;
   const all = totals[0] || isLowered || hasReadings ? [] : [sumOf(sums, (sum) => sum)];
@@ -133,6 +142,8 @@ function sumsIn(text: string): number[] {
 }
 /** Of such sums one is a part of the other. */
 const NAMES_PART = new RegExp(`\\d\\S*\\s?중|${wordsFor('deposit', 'interim', 'rest')}`);
+/** "10% 할인", "5프로 네고" */
+const LESS_PERCENT = new RegExp(String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?${wordsFor('discount')}`, 'i');
 const LOWERS = new RegExp(`${wordsFor('discount')}|할인가|깎|빼|에서|인데|→|->`, 'i');
 
 /** Whose new work it may be. A new name has to look like one: nobody owes money as 옥상방수. */
@@ -141,8 +152,10 @@ function customerIn(text: string, client: string): string {
   if (namesSeveralClients(text)) return '';
   const { spans } = readText(text);
   const [sum] = spans.filter(({ kind }) => kind === 'amount');
-  const words = wordsLeft(text, spans).trim();
-  const { name, exists } = clientOfTitle(words, '', wordsLeft(text, spans).slice(0, sum?.start).trim());
+  // 서초빌라 302호 is another customer than 서초빌라 401호.
+  const others = spans.filter((span) => span.kind !== 'code' || !['address', 'name'].includes(span.code));
+  const words = wordsLeft(text, others);
+  const { name, exists } = clientOfTitle(words.trim(), '', words.slice(0, sum?.start).trim());
   return exists || !(isNobody(name) || isWorkWord(name)) ? name : '';
 }
 
@@ -170,6 +183,9 @@ const isStillToCome = (text: string) =>
   findVerbs(text).some(({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood === 'coming') ||
   paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'to-come');
 
+/** "하늘카페 입간판 반품 18만원" makes an earlier sale less, and is none of the kinds. */
+const GIVEN_BACK = new RegExp(String.raw`(?<![가-힣])${wordsFor('refund')}[\s)\]]*(?:$|\d)`);
+
 const PAID_WHOLE = new RegExp(wordsFor('receiveAll'));
 /** Of "간판 220만원 완납" a part may have come before. */
 function openSum(text: string, client: string, sum: number): number {
@@ -183,8 +199,11 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
   const text = title.slice(tags.length);
   const known = client || knownClientIn(text);
-  if (saysCalledOff(text) || (isStillToCome(text) && hasToPay(known))) return [];
+  const isLessOwed = GIVEN_BACK.test(text) && !isSupplier(known);
+  if (isLessOwed || saysCalledOff(text) || (isStillToCome(text) && hasToPay(known))) return [];
   const sums = parse.hasPrice ? [parse.rawSupplySum] : sumsIn(text);
+  // "45만원 중 20만원 입금"
+  const part = parse.hasPrice ? receivedOf(parse.receipt, parse.rawSupplySum) : 0;
   if (!sums[0]) {
     const { total, planned } = claimOn(known);
     const isRest = lacksReceivedSum(text, known);
@@ -200,7 +219,8 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
       const inAll = getQuoteVatBreakdown(sum, isNet ? 'exclusive' : 'inclusive').grandTotal;
       if (kind === 'spent') return { kind, sum: inAll, party: paidFor(text, known) };
       if (kind === 'carried') return { kind, sum, party: known || customer };
-      if (!isSold) return { kind, sum: kind === 'received' ? openSum(text, known, sum) : sum, party: known };
+      if (!isSold)
+        return { kind, sum: kind === 'received' ? openSum(text, known, part || sum) : sum, party: known };
       const vatMode = isNet
         ? 'exclusive'
         : kind === 'paid'

@@ -20,6 +20,7 @@ import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { FIRM_KIND, isFirmKind, isProductWord, PERSON } from '../../korean/trade-words';
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
 import { openBetween, type Whose, whoseName } from '../party/whose';
+import { titleWithoutTag } from '../rules/ledger/details';
 import { appointmentIn } from './appointment';
 import { findCustomers } from './landmark';
 import {
@@ -122,7 +123,9 @@ export function clientOfVisit(title: string): TitleClient {
     return { name: known, exists: known !== '' };
   }
   const open = openNameIn(title);
-  if (open || hasSum(title)) return { name: '', exists: false, open };
+  // "서초빌라 302호 잔금 300만": money makes nobody new, but may be of somebody who is known.
+  if (open || hasSum(title))
+    return { name: '', exists: false, open: open ?? newClient(guessNewClient(titleWithoutTag(title))).open };
   const { days, times } = appointmentIn(title);
   // 101동 502호 may be who lives there.
   const numbers = readText(title).spans.filter((span) => span.kind !== 'code' || span.code !== 'address');

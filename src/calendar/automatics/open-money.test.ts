@@ -68,6 +68,8 @@ test.each([
   ['관리비에서 200 들어옴', 'received 200'],
   ['간판 330에서 300으로', 'billed 300'],
   ['총공사비 2600으로 증액', 'billed 2600'],
+  ['간판 100만원 10% 할인', 'billed 90'],
+  ['입간판 반품 18만원', undefined],
   ['105동 1203호 방문', undefined],
   ['H빔 200x200 12개 도착', undefined],
 ])('"%s" books nothing by itself and offers, among others: %s', (title, truth) => {
@@ -108,6 +110,8 @@ test.each([
   ['', '미장 김반장 25만원 현금', 'spent', 250_000, ''],
   ['', '목수 2명 일당 25만원씩', 'spent', 500_000, ''],
   ['', '목수 일당 25만원 2명 지급', 'spent', 500_000, ''],
+  // For each of them, or for both?
+  ['', '목수 2명 일당 50만원 지급', 'spent', 500_000, ''],
   ['', '조명 4개 개당 3만원 구입', 'spent', 120_000, ''],
   ['한국유통', '한국유통 아크릴 12만원, 본드 3만원 구입', 'spent', 150_000, '한국유통'],
 ] as const)('with the party "%s", "%s" may be: %s %i, %s', (client, title, kind, sum, party) => {
@@ -122,6 +126,7 @@ test.each([
 test.each([
   ['하늘카페 잔금 5만원 입금', 50_000, 'received 5'],
   ['하늘카페 잔금 5만원 입금 예정', 50_000, undefined],
+  ['하늘카페 45만원 중 20만원 입금', 450_000, 'received 20'],
   ['하늘카페 잔금 완납', 50_000, 'received 5'],
   ['하늘카페 간판값 받음', 50_000, 'received 5'],
   ['하늘카페 5만원 입금', 0, 'paid 5'],

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { aClient, USERS } from '../../../test/fixtures';
+import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../../books/titles/sale-of-title';
 import { announceAllRows } from '../../core/data/derived';
@@ -149,11 +149,17 @@ test.each(['275만원에서 270만원으로', '275만원 → 270만원', '간판
   },
 );
 
-test('what one of two namesakes has paid is first of all for what he owes', () => {
+test.each([
+  ['대명 10만원 입금', '재단법인 대명'],
+  ['서초빌라 302호 잔금 10만원 입금', '이상민'],
+])('"%s" is asked to be of %s, and is then first of all for what he owes', (line, party) => {
   state.currentUser = USERS.admin;
-  const party = '재단법인 대명';
-  booksOf(...[party, '(주)대명'].map((name) => aDocument('sales', 200_000, { party: name })));
-  const line = '대명 10만원 입금';
+  const owed = { amount: 200_000, payment_status: 'unpaid' };
+  const titles = { [party]: '[시공] 서초빌라 302호 욕실', '(주)대명': '간판' };
+  state.events = Object.entries(titles).map(([client_name, title]) =>
+    anEvent({ client_name, title, ...owed }),
+  );
+  announceAllRows();
   answersInLine.answer(openNameIn(line)!, party);
   expect(openMoneyIn(line)[0]).toEqual({ kind: 'received', sum: 100_000, party });
   answersInLine.clear();
