@@ -7,7 +7,7 @@ import { callCommand } from '../core/command';
 import { compactName, plainText } from '../core/values/text';
 import { closeButtons, conversation, say } from './conversation';
 import type { ActionName, ParsedIntent } from './intent';
-import { isWorkerName } from './language/ledger/payees';
+import { isWorkerName } from './language/ledger/goods';
 import { isNoAnswer, isShortAnswer, readSentence, type Surroundings } from './language/reading';
 import { getKnownVendorList } from './money/parties';
 import { bold, buttons, paragraph } from './parts';

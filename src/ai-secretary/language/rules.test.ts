@@ -910,6 +910,13 @@ test('money of a firm that isn’t known yet is not booked for the party of the 
     vendorName: '달빛상사',
     entryType: 'prepaid_in',
   });
+  // Whoever is new owes nothing, so a tradesman got what was sent.
+  expect(read('철거 박사장 60만 이체함', talk)).toBeUndefined();
+  const sent = incomplete('철거 박사장 60만 이체함', { ...talk, isOwed: () => false });
+  expect(entriesOf(sent as ParsedIntent)[0]).toMatchObject({ entryType: 'purchase', vendorName: '박사장' });
+  // A word that tells of the money is nobody's name.
+  for (const text of ['50만원 입금됨', '8만원 돈 받았어'])
+    expect(incomplete(text)?.params, text).toMatchObject({ missing: 'party' });
   const partyOf = (text: string) => incomplete(text)?.params.ledgerEntry?.['vendorName'];
   expect(partyOf('김사장님한테 외주비 30만원 보냈어')).toBe('김사장');
   expect(partyOf('갈바 5장 23만원 매입 등록')).toBe('');

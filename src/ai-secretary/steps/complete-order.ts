@@ -12,7 +12,7 @@ import { conversation, findMessage } from '../conversation';
 import { readCorrection } from '../language/corrections';
 import { isWord } from '../language/facts';
 import { readWithoutModel } from '../language/last-resort';
-import { SAID_AT_PARTY } from '../language/ledger/payees';
+import { SAID_AT_PARTY } from '../language/ledger/goods';
 import { withoutShortSum } from '../language/ledger/refusals';
 import { isNoAnswer, isShortAnswer, readSentence, type Surroundings, saysHowPaid } from '../language/reading';
 import { parseLocalKoreanCommand } from '../language/rules';

@@ -15,7 +15,7 @@ import { intent } from '../intent';
 import { isBareApproval } from '../language/approval';
 import { isAboutOther, mayCorrect, readCorrection } from '../language/corrections';
 import { isSmallTalk } from '../language/last-resort';
-import { SAID_AT_PARTY } from '../language/ledger/payees';
+import { SAID_AT_PARTY } from '../language/ledger/goods';
 import { isNoAnswer, isShortAnswer, readSentence, type Surroundings } from '../language/reading';
 import { getKnownVendorList } from '../money/parties';
 import { bold } from '../parts';

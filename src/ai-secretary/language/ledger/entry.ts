@@ -10,7 +10,7 @@ import { isSaidInWords, withoutLegalForm } from '../../../korean/names/parties';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
-import { HIRED_PERSON, isBoughtAt } from '../../../korean/trade-words';
+import { HIRED_PERSON, isBoughtAt, isTrade } from '../../../korean/trade-words';
 import type { VerbSpan } from '../../../korean/verbs';
 import { isWordFor, wordsFor } from '../../../korean/vocabulary';
 import type { AiLedgerSpec, EntryType } from '../../types';
@@ -25,6 +25,7 @@ import {
   isPriceOfThing,
   isSomebody,
   isTradeWord,
+  isWorkerName,
   thingsIn,
 } from './goods';
 import {
@@ -166,8 +167,16 @@ export function optionsFor(reading: Reading, vendorName: string): MoneyOption[] 
   const { text, facts, parties } = reading;
   const days = facts.days.filter(({ from, to }) => from === to);
   const title = collapseSpaces(wordsLeft(text, [...days, ...facts.spans.filter(isOrderToBook)]));
+  // 50만원 입금됨, 8만원 돈 받았어: a word that tells of the money is nobody's name.
+  const tellsOfMoney = (name: string) =>
+    facts.spans.some(
+      (span) =>
+        (span.kind === 'verb' || (isWord(span) && span.sense !== undefined)) &&
+        text.slice(span.start, span.end) === name,
+    );
   return moneyOptions(title, parties.includes(vendorName) ? vendorName : '').map((option) => {
-    const party = option.party || (option.kind === 'spent' ? '' : vendorName);
+    const named = tellsOfMoney(option.party) ? '' : option.party;
+    const party = named || (option.kind === 'spent' ? '' : vendorName);
     return { ...option, party: option.kind === 'spent' && isForClient(reading, party) ? '' : party };
   });
 }
@@ -202,6 +211,10 @@ function toldOf(reading: Reading, vendorName: string, goods: Goods): Told {
           wanted.includes(verb) && (mood !== 'modifier' || /^\s?[거꺼것건]/.test(text.slice(end))),
       ),
     isSeller,
+    isNewTradesman:
+      reading.newName === vendorName &&
+      isWorkerName(vendorName) &&
+      !goods.name.split(' ').some((word) => hasProduct(word) && !isTrade(word)),
     isReceived: verbs.at(-1)?.verb === 'receive',
     isByParty:
       // 대한아크릴에서 전화와서 40만원 보냈어: the vendor only asked.

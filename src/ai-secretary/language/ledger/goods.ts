@@ -15,6 +15,15 @@ import { type Facts, isWord } from '../facts';
 
 // ---- what for
 
+/** 대박철물에서, 최사장한테서; but in "120에서 10 빼고" stands a sum */
+export const SAID_AT_PARTY = /(?<=\S{2})(?<!^[\d.,]+)(?:에게서?|에서|한테서?|께)$/;
+
+/** 윤반장, 박씨: who works is named by his trade, known or not. */
+export const isWorkerName = (said: string) => {
+  const name = said.replace(SAID_AT_PARTY, '');
+  return PERSON.test(name) || /^[가-힣]{1,3}[군씨]님?$/.test(name);
+};
+
 /** 송정리 이장님이 5만원 줬어: somebody of the party did. */
 export const BY_PERSON = /(?:[님씨](?:이|가|께서)|께서)(?=\s)/;
 /** 내가, 우리가; 같이 names nobody, and 제일스카이 ends so by itself. */

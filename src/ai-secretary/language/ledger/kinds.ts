@@ -34,6 +34,8 @@ export interface Told {
   did: (...verbs: Verb[]) => boolean;
   /** The party has only ever sold to the firm, or works for it. */
   isSeller: boolean;
+  /** 철거 박사장, whom the books don't know: he owes the firm nothing. */
+  isNewTradesman: boolean;
   /** 매출 5만원 입금 처리해줘: the last verb says what is to be booked. */
   isReceived: boolean;
   /** 하늘카페에서, 하늘카페가, 보내주셨어: the party did what is told. */
@@ -72,6 +74,7 @@ function moveOf({
   has,
   did,
   isSeller,
+  isNewTradesman,
   isByParty,
   isToParty,
   isCost,
@@ -81,7 +84,7 @@ function moveOf({
   if (did('receive') && ARRIVES.test(text)) return isSeller && TAKEN_AWAY.test(text) ? 'went' : 'came';
   if (isCost) return 'went';
   if (isByParty !== isToParty) return isByParty ? 'came' : 'went';
-  return isSeller ? 'went' : 'came';
+  return isSeller || (isNewTradesman && did('pay')) ? 'went' : 'came';
 }
 
 /** What kind of money the words tell of, whatever the books hold. */

@@ -18,7 +18,7 @@ import { isForClient, isOwnCost, methodOf, optionsFor, readEntry, sumIn, withSit
 import { goodsOf, isTradeWord } from './goods';
 import { DEFAULT_ITEMS } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
-import { namesDoor, POINTS_BACK, unknownParty, withNewParty, withNewPayee } from './payees';
+import { namesDoor, POINTS_BACK, withNewParty, withNewPayee } from './payees';
 import {
   BOOKS,
   endsUnread,
@@ -166,10 +166,10 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   if (!isAboutLedger(facts) || !isMoneyAlone(reading) || !isTold(facts) || endsUnread(facts))
     return undefined;
   if (!amounts.length) return undefined;
-  // 별빛식당 간판: a name that isn't known yet, so the last party isn't meant.
+  // 별빛식당 간판, 철거 박사장: a name that isn't known yet, so the last party isn't meant.
   const { first } = goodsOf(text, facts);
   const isSomebodyElse =
-    unknownParty(facts) !== '' ||
+    withNewParty(reading).newName !== undefined ||
     namesDoor(facts) ||
     isBill(text) ||
     (first !== '' && !isTradeWord(first) && !POINTS_BACK.test(first));

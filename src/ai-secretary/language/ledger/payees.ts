@@ -9,14 +9,14 @@ import { withNewName } from '../../../korean/names/parties';
 import { isFullName } from '../../../korean/names/residents';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
-import { HIRED_PERSON, isNobody, isProductWord, isSupplyShop, PERSON } from '../../../korean/trade-words';
+import { HIRED_PERSON, isNobody, isProductWord, isSupplyShop } from '../../../korean/trade-words';
 import { isPredicate } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
 import { PAYS_TRADE } from '../words';
 import { isOwnCost, optionsFor } from './entry';
-import { goodsOf, isTradeWord, MATERIAL, thingsIn } from './goods';
+import { goodsOf, isTradeWord, isWorkerName, MATERIAL, SAID_AT_PARTY, thingsIn } from './goods';
 import { ARRIVES, PAID_IN_SHOP } from './kinds';
 
 /** 아니 5만원만 받았어 */
@@ -40,14 +40,11 @@ const isNoName = (word: string) =>
   /(?:보증|예치)금$/.test(word) ||
   NAMES_COST.test(word);
 
-/** 대박철물에서, 최사장한테서; but in "120에서 10 빼고" stands a sum */
-export const SAID_AT_PARTY = /(?<=\S{2})(?<!^[\d.,]+)(?:에게서?|에서|한테서?|께)$/;
-
 /**
  * The word where a party stands: 대한아크릴 거래내역에, 대한아크릴에서, 대한아크릴에 줄 돈. A name that isn't known yet
  * may end in a word of the trade there.
  */
-export function unknownParty({ spans }: Facts): string {
+function unknownParty({ spans }: Facts): string {
   const found = spans.find((span, index) => {
     const next = spans[index + 1];
     const sense = next && isWord(next) ? next.sense : undefined;
@@ -63,11 +60,6 @@ export function unknownParty({ spans }: Facts): string {
 export const namesDoor = ({ spans }: Facts): boolean =>
   spans.some((span) => span.kind === 'code' && (span as Code).code === 'address');
 
-/** 윤반장, 박씨: who works is named by his trade, known or not. */
-export const isWorkerName = (said: string) => {
-  const name = said.replace(SAID_AT_PARTY, '');
-  return PERSON.test(name) || /^[가-힣]{1,3}[군씨]님?$/.test(name);
-};
 const isWorker = (span: Span): span is Word => isWord(span) && isWorkerName(span.text);
 
 /** 정하윤 1월 급여, 정하윤한테 월급: an employee is called by his name. */
