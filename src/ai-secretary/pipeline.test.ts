@@ -7,6 +7,7 @@ import { withJobMoney } from '../books/jobs';
 import { getLedgerData } from '../books/rules/classify';
 import { claimOn, computePartySignedBalance } from '../books/rules/ledger/ledgers';
 import { bookDocument, saveWithSettlement } from '../books/rules/settlement/booking';
+import { boughtForClient } from '../books/site-costs';
 import { openTrashModal } from '../calendar/trash/trash-modal';
 import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
@@ -104,6 +105,27 @@ test.each([
   expect(booked.payment_method).toBe(method);
   expect(getLedgerData(booked).ledgerBook).toBe(book);
 });
+
+test.each([
+  [undefined, 300_000],
+  ['', 0],
+])(
+  'what was bought for a customer counts as cost there, unless its card says otherwise',
+  async (site, cost) => {
+    booksOf(
+      aDocument('sales', 1_250_000, { date: today() }),
+      aDocument('purchase', 50_000, { date: today(), party: '동화자재' }),
+    );
+    announceAllRows();
+    await handleUserCommand(`${PARTY} 합판 30만 동화자재에서 외상으로 삼`);
+    const card = last();
+    expect(card.values).toMatchObject({ party: '동화자재', site: PARTY });
+    if (site !== undefined) editField(card.id, 'site', site);
+    await pressButton(card.id, buttonOf(card, 'bookEntry'));
+    expect(computePartySignedBalance('동화자재', false)).toBe(350_000);
+    expect(boughtForClient(PARTY)).toBe(cost);
+  },
+);
 
 test('a sale, a payment and its undo: the ledger agrees with each answer', async () => {
   await handleUserCommand(`${PARTY} 거래내역에 현수막 50,000원 추가해줘`);

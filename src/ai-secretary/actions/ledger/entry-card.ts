@@ -54,6 +54,9 @@ function buttonsFor(choices: readonly Choice[]): MessageButton[] {
   return labelsOf(options).map((label, at) => ({ ...BOOKS, label, args: choices[at]! }));
 }
 
+/** For whose job it was bought. */
+const siteOf = ({ entryType, memo }: AiLedgerSpec) => (entryType === 'purchase' ? memo : '');
+
 function showCard(ways: readonly Choice[], reply: string): string {
   const choices = ways.map((way) => ({ ...way, entry: { ...way.entry, autoExecute: true } }));
   const [{ entry }, other] = choices as [Choice, Choice?];
@@ -65,6 +68,7 @@ function showCard(ways: readonly Choice[], reply: string): string {
   const note = noteOnReplaced(true);
   // "등록해줘" means this card now, and not an older one.
   conversation.patch({ ledgerDraft: entry, waiting: null });
+  const site = choices.map((choice) => siteOf(choice.entry)).find(Boolean);
   const blocks: Block[] = [
     ...note,
     paragraph(reply),
@@ -73,6 +77,7 @@ function showCard(ways: readonly Choice[], reply: string): string {
       fields: [
         { name: 'party', type: 'text', label: '거래처' },
         { name: 'date', type: 'date', label: '일자' },
+        ...(site ? [{ name: 'site', type: 'text', label: '연결 현장' } as const] : []),
       ],
       rows: factsOf(choices.map((choice) => choice.entry)),
     },
@@ -84,7 +89,7 @@ function showCard(ways: readonly Choice[], reply: string): string {
     }),
   ];
   const party = other && isNoParty(vendorName) ? '' : vendorName;
-  say('guide', blocks, { values: { party, date } });
+  say('guide', blocks, { values: { party, date, ...(site && { site }) } });
   return `거래내역 추가 확인 대기 [${vendorName} / ${entry.itemName} / ${formatWon(amount)}]`;
 }
 
@@ -136,12 +141,16 @@ const forParty = (entry: AiLedgerSpec, vendorName: string): AiLedgerSpec => ({
     : entry.amount,
 });
 
-/** With the party and the day that the user has typed into the card. Until then each kind has the party that it is likely for. */
+/** With the party, the day and the site that the user has typed into the card. Until then each kind has the party that it is likely for. */
 function asTyped(entry: AiLedgerSpec, card: Pick<Message, 'values' | 'blocks'> | undefined): AiLedgerSpec {
-  const { party = '', date } = card?.values ?? {};
+  const { party = '', date, site } = card?.values ?? {};
   const isTyped = party.trim() && party.trim() !== choicesOn(card)[0]?.entry.vendorName;
   return forParty(
-    { ...entry, date: isDay(date) ? date : entry.date },
+    {
+      ...entry,
+      date: isDay(date) ? date : entry.date,
+      ...(site !== undefined && siteOf(entry) && { memo: site.trim() }),
+    },
     isTyped ? party.trim() : entry.vendorName,
   );
 }

@@ -62,7 +62,7 @@ function entryFor(
   { kind, sum, party }: MoneyOption,
   request: Partial<AiLedgerSpec>,
 ): AiLedgerSpec | undefined {
-  const { itemName = '', vendorName: client = '', paymentStatus } = request;
+  const { itemName = '', vendorName: client = '', paymentStatus, memo: site = '' } = request;
   const isSpent = kind === 'spent';
   const isUntaxed = request.vatMode === 'none' || isWages(itemName) || isUntaxedCost(itemName);
   // What a client's job takes was bought from somebody else.
@@ -75,6 +75,8 @@ function entryFor(
     entryType: isOfCarried && isSupplier(party) ? 'purchase' : ENTRY_TYPES[kind],
     vendorName: party || (isSpent ? NO_SUPPLIER : '미지정 매출처'),
     itemName: isOfCarried ? BROUGHT_ALONG : isForJob ? `${client} ${itemName}`.trim() : itemName,
+    // Only what was bought is for somebody else's job.
+    memo: isSpent && party !== site ? site : '',
     amount: sum,
     vatMode: isSpent && isUntaxed ? 'none' : 'inclusive',
     paymentStatus: isOwed ? 'unpaid' : 'paid',

@@ -465,13 +465,25 @@ const isBroughtAlong = (text: string, goods = '') =>
 const vatModeOf = ({ vat: [mode], amounts }: Facts, isPaid: boolean): AiLedgerSpec['vatMode'] =>
   mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : isPaid ? 'inclusive' : 'auto');
 
+/** 하늘카페 합판 30만원 대한아크릴에서 샀어: for whom it was bought, if money was spent. The books take it off what that customer's job earns. */
+export function siteOf(reading: Reading, vendorName: string): string {
+  const { facts, isCustomer } = reading;
+  const other = facts.parties.find(
+    ({ name, isCertain }) => isCertain && name !== vendorName && isCustomer?.(name) === true,
+  );
+  return other?.name ?? (isForClient(reading, vendorName) && reading.party.isCertain ? vendorName : '');
+}
+
 /** 하늘카페 박씨 일당 18만원: whose job it was spent on, so that the job's costs can be asked for. */
-export function withSite(entry: ReadEntry['entry'], { facts, isCustomer }: Reading): ReadEntry['entry'] {
+export function withSite(entry: ReadEntry['entry'], reading: Reading): ReadEntry['entry'] {
+  const { facts, isCustomer } = reading;
   const { entryType, vendorName, itemName } = entry;
   const site = facts.parties.find(({ name }) => name !== vendorName && (isCustomer?.(name) ?? true));
-  if (entryType !== 'purchase' || !site) return entry;
+  if (entryType !== 'purchase') return entry;
+  const memo = siteOf(reading, vendorName);
+  if (!site) return { ...entry, memo };
   const whose = isSaidInWords(site) ? site.name : site.part!;
   return itemName.includes(whose)
-    ? entry
-    : { ...entry, itemName: `${whose} ${itemName.replace(/^현장에\s/, '현장 ')}` };
+    ? { ...entry, memo }
+    : { ...entry, memo, itemName: `${whose} ${itemName.replace(/^현장에\s/, '현장 ')}` };
 }

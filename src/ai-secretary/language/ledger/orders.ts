@@ -14,7 +14,7 @@ import { readTitledJob } from '../events/titled-job';
 import type { Facts } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { whichOf } from '../which-party';
-import { isForClient, isOwnCost, methodOf, optionsFor, readEntry, sumIn, withSite } from './entry';
+import { isForClient, isOwnCost, methodOf, optionsFor, readEntry, siteOf, sumIn, withSite } from './entry';
 import { goodsOf, isTradeWord } from './goods';
 import { DEFAULT_ITEMS } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
@@ -77,6 +77,7 @@ function openCard(
     ...(facts.senses.has('credit') && { paymentStatus: 'unpaid' }),
     ...(paymentMethod && { paymentMethod }),
     ...known,
+    memo: siteOf(reading, reading.party.name),
   };
   return options[0] && intent('create_ledger_entry', { ledgerEntry, options });
 }
