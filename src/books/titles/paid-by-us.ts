@@ -1,9 +1,15 @@
-/** What a cost's title says about its payment: "부속 5만원 현금 결제", "하도급비 132만원 송금 완료". */
+/** What a cost's title says about its payment, and what was made of it: "부속 5만원 현금 결제", "하도급비 132만원 송금 완료". */
+import type { CalendarEvent } from '../../core/types';
+import { formatWon } from '../../core/values/money';
 import { findAmounts } from '../../korean/money/amounts';
 import { wordsLeft } from '../../korean/text';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
+import { resolveParty } from '../party/vendors';
+import { isPurchaseStatementEvent } from '../rules/classify';
+import { claimOn } from '../rules/ledger/ledgers';
 import { ISSUER } from './payment-note';
+import { isOwed } from './settled-debt';
 
 /** "카드 3개월 할부": the shop has its money at once. */
 const INSTALMENTS = String.raw`(?:\s*(?:일시불|(?:\d{1,2}개월)?\s*(?:무이자\s*)?할부|\d{1,2}개월))?`;
@@ -42,3 +48,23 @@ export function saysPaidByUs(title: string): boolean {
     )
   );
 }
+
+/**
+ * "아크릴판 구입" with a cost alone: the shop may be new, and so may a customer whom a first visit has cost money. One
+ * whose title says 외상 is asked about whoever it names.
+ */
+function noteOnJobCost({ title, client_name: client = '', expense_amount: cost }: CalendarEvent) {
+  if (!cost || !client || (resolveParty(client).exists && !/외상|매입/.test(title))) return undefined;
+  return `지출 ${formatWon(cost)}은 일정의 원가로만 적었습니다. ${client}에서 산 것이면 정산 상태를 [지출/매입 내역]으로 바꿔 주세요.`;
+}
+
+const PAYS_DEBT = new RegExp(`대금|${wordsFor('owed', 'rest')}`);
+/** "하도급비 132만원 송금 완료" with that cost: just as much was owed already, and would be a second purchase. */
+function noteOnPurchase({ title = '', client_name: client = '', expense_amount: cost }: CalendarEvent) {
+  const debt = PAYS_DEBT.test(title) || saysPaidByUs(title) ? claimOn(client ?? '', false) : undefined;
+  if (!cost || !debt || !isOwed(debt, Number(cost))) return undefined;
+  return `지출 ${formatWon(Number(cost))}은 새 매입으로 적었습니다. 이미 적은 매입의 대금을 낸 것이면 이 일정의 지출을 지우고 매입 원장의 [지급 등록]에 적어 주세요.`;
+}
+
+export const noteOnCost = (event: CalendarEvent): string | undefined =>
+  isPurchaseStatementEvent(event) ? noteOnPurchase(event) : noteOnJobCost(event);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
-import { noteOnCost } from '../../books/titles/cost-or-debt';
+import { noteOnCost } from '../../books/titles/paid-by-us';
 import { payeeIn } from '../../books/titles/spending';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';

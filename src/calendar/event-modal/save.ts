@@ -18,8 +18,8 @@ import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { noteOnPaymentsLeft } from '../../books/rules/settlement/payments-left';
 import { rememberingPayments } from '../../books/rules/settlement/replaced-payment';
 import { noteOnSurplus } from '../../books/rules/settlement/surplus';
-import { noteOnCost } from '../../books/titles/cost-or-debt';
 import { paysPlannedJob } from '../../books/titles/open-job';
+import { noteOnCost } from '../../books/titles/paid-by-us';
 import {
   applyAutoSalesLedgerAndStrictUnpaid,
   withoutPriceOfTitle,
