@@ -134,7 +134,7 @@ test.each([
   [[`${PARTY} 입금`, '전부요', '반영해'], 0, 500_000],
   [[`${PARTY} 미수 얼마야`, '돈도 다 받었어', '반영해'], 0, 500_000],
   // A number without its unit is no sum, and not all that is owed.
-  [[`${PARTY} 잔금 30 입금`, '30만원', '반영해'], 700_000, 500_000],
+  [[`${PARTY} 잔금 30 입금`, '받은 돈', '반영해'], 700_000, 500_000],
   [[`${PARTY} 계약금 30 받음`, '30만원', '받은 돈', '반영해'], 700_000, 500_000],
   [[`${PARTY} 입금`, OTHER, '30만원', '반영해'], 1_000_000, 200_000],
   // Told twice, it is one entry, and a second one leaves the first where it is.

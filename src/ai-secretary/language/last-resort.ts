@@ -35,8 +35,8 @@ export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   readMoney(reading) ??
   readTitledJob(reading) ??
   openStudioInstead(reading) ??
-  readLastResort(reading) ??
-  openMoney(reading);
+  openMoney(reading) ??
+  readLastResort(reading);
 
 const IS_INVOICE =
   /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;

@@ -222,8 +222,14 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   return isLater ? undefined : openCard(reading, options ?? optionsFor(reading, vendorName));
 }
 
-/** 하늘카페에서 350만원 들어왔는데: whatever else is told, the user knows what the sum is. */
-export const openMoney = (reading: Reading): ParsedIntent | undefined =>
-  reading.seesMoney !== false && reading.facts.amounts.length > 0 && !isAsking(reading)
-    ? openCard(reading, optionsFor(reading, reading.party.name))
+/** 하늘카페에서 350만원 들어왔는데, 이실장 월급 280 보냈어: whatever else is told, the user knows what the sum is. */
+export function openMoney(reading: Reading, vendorName = reading.party.name): ParsedIntent | undefined {
+  const { facts, seesMoney } = reading;
+  const hasMoved = facts.verbs.some(
+    ({ verb, mood, isNegated }) =>
+      (verb === 'receive' || verb === 'pay') && !isNegated && ['done', 'link', 'noun'].includes(mood),
+  );
+  return seesMoney !== false && (facts.amounts.length > 0 || hasMoved) && !isAsking(reading)
+    ? openCard(reading, optionsFor(reading, vendorName))
     : undefined;
+}

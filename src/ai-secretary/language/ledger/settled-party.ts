@@ -8,6 +8,7 @@ import { isAsking, type Reading } from '../reading';
 import { methodOf } from './entry';
 import { isTradeWord } from './goods';
 import { ARRIVES } from './kinds';
+import { openMoney } from './orders';
 import { MOVES_MONEY, withoutShortSum } from './refusals';
 
 const IS_ALL = new RegExp(`${wordsFor('receiveAll', 'rest', 'balance')}|전액|나머지|남은`);
@@ -15,6 +16,9 @@ const IS_ALL = new RegExp(`${wordsFor('receiveAll', 'rest', 'balance')}|전액|�
 const REST = new RegExp(
   `^(?:(?:물품|거래|외상|자재)?대금|전액|나머지|남은|남은\\S|돈|거|것|금액|${wordsFor('labour', 'wage', 'materialCost')})(?:[은는도을를])?$`,
 );
+
+/** The 50 of "50 입금" */
+const isShortSum = (span: Span) => isWord(span) && /^\d{1,4}$/.test(span.text);
 
 /** 하늘카페 입금됨, 삼거리식당 다 갚았어: the sum is the open balance, or is asked for. */
 export function readSettledParty(reading: Reading): ParsedIntent | undefined {
@@ -55,8 +59,7 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     span === month ||
     // 그거 오늘 다 받았어
     (isLast && isWord(span) && (span.sense === 'just' || /^그[거건]$/.test(span.text))) ||
-    // The 50 of "50 입금" is short for some sum, which is asked for.
-    (isWord(span) && /^\d{1,4}$/.test(span.text)) ||
+    isShortSum(span) ||
     (isWord(span) &&
       ['filler', 'all', 'partial', 'debt', 'credit', 'paid', 'payable'].includes(span.sense ?? ''));
   // 시안 보냈어 is about no money.
@@ -79,6 +82,8 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     // 대성타일 나머지 보냈어, where the firm owes
     (last.verb === 'pay' && IS_ALL.test(text) && reading.isOwed?.(vendorName) === true);
   if (!spans.every(isUnderstood) || !isMoney) return undefined;
+  const short = spans.some(isShortSum) ? openMoney(reading, vendorName) : undefined;
+  if (short) return short;
   // 잔금 90 입금: 90 of it, and not all.
   const isAll = !month && withoutShortSum(text) === text && (senses.has('all') || IS_ALL.test(text));
   const paymentMethod = methodOf(text, facts);
