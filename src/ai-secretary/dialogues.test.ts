@@ -13,6 +13,7 @@ import { state } from '../core/state';
 import { addDays, now, parseDay, today } from '../core/values/dates';
 import { methodInTitle } from '../korean/money/payment-methods';
 import { studioDraft } from '../quotes/studio/draft';
+import { pressButton } from './button-actions';
 import { clearConversation, conversation } from './conversation';
 import { itemsOf } from './money/figures';
 import { handleUserCommand } from './pipeline';
@@ -345,6 +346,25 @@ test('a name of several words, or a yes to the one that was offered, answers the
     await handleUserCommand(said);
   for (const said of ['1203호 5만원 입금', '응', '반영해']) await handleUserCommand(said);
   expect([branch, flat].map((party) => computePartySignedBalance(party, true))).toEqual([300_000, 350_000]);
+});
+
+test('of several who live behind such a door each has a button, every time', async () => {
+  const flats = ['래미안 1203호', '푸르지오 1203호'];
+  state.clients = flats.map((client_name) => aClient({ client_name }));
+  booksOf(...flats.map((party) => aDocument('sales', 500_000, { party, date: today() })));
+  announceAllRows();
+  for (const flat of flats) {
+    await handleUserCommand('1203호 30만원 입금됐어');
+    const choices = conversation
+      .get()
+      .messages.at(-1)!
+      .blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+    expect(choices.map(({ args }) => 'party' in args && args.party).toSorted()).toEqual(flats);
+    const { id } = conversation.get().messages.at(-1)!;
+    await pressButton(id, choices.find(({ label }) => label.includes(flat))!);
+    await handleUserCommand('반영해');
+    expect(computePartySignedBalance(flat, true)).toBe(200_000);
+  }
 });
 
 test('who lives behind another door of the same house has an account of his own', async () => {

@@ -1,6 +1,7 @@
 /** What a sentence asks for. The rules make these records, and so does a model, whose answer is outside input. */
 
 import { isObject } from '../ai-engine/api';
+import type { Whose } from '../books/party/whose';
 import type { MoneyOption } from '../books/titles/money';
 import type { Receipt } from '../books/titles/smart-title';
 import type { VatMode } from '../core/types';
@@ -65,6 +66,8 @@ interface Params {
     ledgerEntry: LedgerRequest;
     /** What the words lack, whatever was spoken of before. */
     missing?: 'party' | 'amount';
+    /** Several known parties of whom the words may tell. */
+    whose?: Whose | undefined;
     /** What the money may be, the likeliest first, where only the user can say so. */
     options?: readonly MoneyOption[];
   };

@@ -55,6 +55,7 @@ function whoseIs(party: string, text: string, order: ParsedIntent, isTold: boole
 export function openNameIn(text: string, order: ParsedIntent): Whose | undefined {
   const isTold = TELLS.includes(order.action);
   if (!isTold && !ENTERS.includes(order.action)) return undefined;
+  if ('whose' in order.params && order.params.whose) return order.params.whose;
   for (const party of partiesOf(order)) {
     const whose = whoseIs(party, text, order, isTold);
     if (whose) return whose;
@@ -104,9 +105,11 @@ export function orderWithName(
     : choices.find(({ name }) => compactName(name) === compactName(said));
   if (meant) {
     closeButtons(messageId, meant.name);
-    conversation.patch({ names: [...conversation.get().names, { written, party: meant.name }] });
     // 대명, which two firms are called, is asked about each time.
     const isShared = choices.filter(({ isNew }) => !isNew).length > 1;
+    // 1203호 is no name of its own, and may be the other one's the next time.
+    if (!isShared || choices.some(({ isNew }) => isNew))
+      conversation.patch({ names: [...conversation.get().names, { written, party: meant.name }] });
     return isShared ? text.replace(written, meant.name) : text;
   }
   // 정우 20만원 입금: 미소치과

@@ -465,7 +465,10 @@ const isBroughtAlong = (text: string, goods = '') =>
 const vatModeOf = ({ vat: [mode], amounts }: Facts, isPaid: boolean): AiLedgerSpec['vatMode'] =>
   mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : isPaid ? 'inclusive' : 'auto');
 
-/** 하늘카페 합판 30만원 대한아크릴에서 샀어: for whom it was bought, if money was spent. The books take it off what that customer's job earns. */
+/**
+ * 하늘카페 합판 30만원 대한아크릴에서 샀어: for whom it was bought, if money was spent. The books take it off what that
+ * customer's job earns.
+ */
 export function siteOf(reading: Reading, vendorName: string): string {
   const { facts, isCustomer } = reading;
   const other = facts.parties.find(

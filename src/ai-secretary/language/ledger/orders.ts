@@ -2,6 +2,7 @@
 
 import { isWages } from '../../../books/documents/carry-over';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
+import { openBetween } from '../../../books/party/whose';
 import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
 import { isBill, namesGoods } from '../../../books/titles/priced-parts';
@@ -44,9 +45,19 @@ const missing = (what: 'party' | 'amount', vendorName: string, question: string)
 
 /** 카페 온도 계약금 300만원 들어왔어, where 카페 온도 성수점 is known: another branch may pay for itself. */
 function askParty(text: string): ParsedIntent {
-  const names = proposedClientsIn(text).map(({ name }) => `[${name}]`);
-  const question = names[0] && `🏢 ${names.join(', ')} 말씀이신가요? 거래처 이름을 끝까지 말씀해 주세요.`;
-  return missing('party', '', question || askFor('', true));
+  const proposed = proposedClientsIn(text);
+  const names = proposed.map(({ name }) => name);
+  const list = names.map((name) => `[${name}]`).join(', ');
+  const question = list && `🏢 ${list} 말씀이신가요? 거래처 이름을 끝까지 말씀해 주세요.`;
+  // 1203호, where two customers live behind such a door: a button for each.
+  const open = names[1] ? openBetween(proposed[0]!.part ?? '', names) : undefined;
+  const whose = open?.written ? { ...open, choices: open.choices.filter(({ isNew }) => !isNew) } : undefined;
+  const ledgerEntry = { vendorName: '' };
+  return intent(
+    'create_ledger_entry',
+    { ledgerEntry, missing: 'party', whose },
+    question || askFor('', true),
+  );
 }
 
 const quoted = (words: readonly string[]) => words.map((word) => `"${word}"`).join(', ');
