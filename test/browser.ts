@@ -120,11 +120,14 @@ export async function launchPage(options: PageOptions = {}, isTest = false) {
     reducedMotion: isTest ? 'reduce' : 'no-preference',
   };
   const reusing = browser as ReusingBrowser;
-  const isReused = isTest && !isReusedOpen && !options.setUp && !options.serviceWorker;
-  if (isReused) isReusedOpen = true;
-  const context = await (isReused
-    ? reusing._newContextForReuse(contextOptions)
-    : browser.newContext(contextOptions));
+  const mayReuse = isTest && !isReusedOpen && !options.setUp && !options.serviceWorker;
+  if (mayReuse) isReusedOpen = true;
+  // A page that was still loading when its test ended can't always be cleared.
+  const reused = mayReuse
+    ? await reusing._newContextForReuse(contextOptions).catch(() => undefined)
+    : undefined;
+  if (mayReuse && !reused) isReusedOpen = false;
+  const context = reused ?? (await browser.newContext(contextOptions));
   context.setDefaultTimeout(PATIENCE);
   if (now !== 'real') await context.clock.install({ time: new Date(now) });
   await recordToasts(context);
@@ -155,7 +158,7 @@ export async function launchPage(options: PageOptions = {}, isTest = false) {
     }, eventsJson);
   }
   const close = async () => {
-    if (!isReused) return context.close();
+    if (!reused) return context.close();
     await reusing._disconnectFromReusedContext('The test has ended');
     isReusedOpen = false;
   };

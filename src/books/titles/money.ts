@@ -156,7 +156,9 @@ function customerIn(text: string, client: string): string {
   const others = spans.filter((span) => span.kind !== 'code' || !['address', 'name'].includes(span.code));
   const words = wordsLeft(text, others);
   const { name, exists } = clientOfTitle(words.trim(), '', words.slice(0, sum?.start).trim());
-  return exists || !(isNobody(name) || isWorkWord(name)) ? name : '';
+  // "50만원 입금됨"
+  const isTold = findVerbs(name).some(({ start, end }) => !start && end === name.length);
+  return exists || !(isNobody(name) || isWorkWord(name) || isTold) ? name : '';
 }
 
 /** "전기이월 120만원", "작년 간판 80만원", "예전 공사 30 못받은거"; but 작년 시안 and 작년 단가 say how. */
