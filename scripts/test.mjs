@@ -47,7 +47,10 @@ fs.rmSync(folder, { recursive: true });
 
 /** The ten files for which the whole run waited longest, each with its minutes and seconds. */
 function printSlowest() {
-  const text = (ms) => `${Math.floor(ms / 60_000)}:${String(Math.round(ms / 1000) % 60).padStart(2, '0')}`;
+  const text = (ms) => {
+    const seconds = Math.round(ms / 1000);
+    return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+  };
   const files = figures.testResults.map(({ name, startTime, endTime }) => ({
     name: path.relative(root, name),
     ms: endTime - startTime,

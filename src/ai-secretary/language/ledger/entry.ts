@@ -167,16 +167,8 @@ export function optionsFor(reading: Reading, vendorName: string): MoneyOption[] 
   const { text, facts, parties } = reading;
   const days = facts.days.filter(({ from, to }) => from === to);
   const title = collapseSpaces(wordsLeft(text, [...days, ...facts.spans.filter(isOrderToBook)]));
-  // 50만원 입금됨, 8만원 돈 받았어: a word that tells of the money is nobody's name.
-  const tellsOfMoney = (name: string) =>
-    facts.spans.some(
-      (span) =>
-        (span.kind === 'verb' || (isWord(span) && span.sense !== undefined)) &&
-        text.slice(span.start, span.end) === name,
-    );
   return moneyOptions(title, parties.includes(vendorName) ? vendorName : '').map((option) => {
-    const named = tellsOfMoney(option.party) ? '' : option.party;
-    const party = named || (option.kind === 'spent' ? '' : vendorName);
+    const party = option.party || (option.kind === 'spent' ? '' : vendorName);
     return { ...option, party: option.kind === 'spent' && isForClient(reading, party) ? '' : party };
   });
 }
