@@ -21,7 +21,7 @@ import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { partPaidIn, paymentNotesIn } from './payment-note';
-import { changesContract, isShortened, namesOffer } from './priced-parts';
+import { changesContract, isShortened, namesGoods, namesOffer } from './priced-parts';
 import { hasToPay, lacksReceivedSum, tellsOfOpenMoney } from './settled-debt';
 import {
   LEADING_TAGS,
@@ -31,7 +31,13 @@ import {
   saysCalledOff,
 } from './smart-title';
 import { paidFor, seemsSpent } from './spending';
-import { clientOfTitle, knownClientIn, namesSeveralClients, proposedClientsIn } from './title-client';
+import {
+  clientOfTitle,
+  knownClientIn,
+  namesSeveralClients,
+  proposedClientsIn,
+  withoutNames,
+} from './title-client';
 
 export type MoneyKind =
   /** New work, which the client owes. */
@@ -237,6 +243,10 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
 
 const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlannedJob(parse);
 
+/** "하늘카페 45만원 중 20만원 입금", without goods: more likely for what he owes than for a sale of today. */
+const paysOnlyPart = (title: string, { vendorName, receipt }: PricedTitle) =>
+  receipt !== undefined && hasToPay(vendorName) && !namesGoods(withoutNames(title));
+
 /** "정우 현수막 50만 일부입금", "타일 자재 종로 19만": whom a word may be short for may owe that, or have sold it. */
 const mayBeOfKnown = (title: string, { vendorName }: PricedTitle) =>
   proposedClientsIn(title).some(({ name }) => {
@@ -247,6 +257,8 @@ const mayBeOfKnown = (title: string, { vendorName }: PricedTitle) =>
 /** `isNewWork`: whatever is open for that client, this is a job of its own. */
 export function readMoney(title: string, client = '', isNewWork = false): MoneyReading {
   const parse = parseScheduleSmartTitle(title, client);
-  const isCertain = parse.hasPrice && (isNewWork || !(isOfJobInBooks(parse) || mayBeOfKnown(title, parse)));
+  const mayBeInBooks = (priced: PricedTitle) =>
+    isOfJobInBooks(priced) || paysOnlyPart(title, priced) || mayBeOfKnown(title, priced);
+  const isCertain = parse.hasPrice && (isNewWork || !mayBeInBooks(parse));
   return isCertain ? { price: parse } : { options: moneyOptions(title, client) };
 }
