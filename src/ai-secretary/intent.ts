@@ -82,8 +82,7 @@ interface Params {
   open_modal_tip: { modalKey: ScreenKey; btnLabel: string };
   kakao_center: { vendorName?: string };
   open_schedule: { vendorName?: string };
-  /** Of this month, unless another is named: `YYYY-MM`. */
-  /** `sum`: what the client is to be asked for, where the order says so. */
+  /** Of this month, unless another is named: `YYYY-MM`. `sum`: what the client is to be asked for, where the order says so. */
   open_statement: { vendorName?: string; docType?: DocType; month?: string; sum?: number };
   query_saved_quotes: { keyword?: string; vendorName?: string };
   /** `others`: 하늘카페랑 바다카페 미수. `place`: whose job was called by its place, as in 래미안 공사비. */
@@ -132,8 +131,10 @@ interface Params {
   /** The schedule as a message for the messenger. */
   copy_schedule: { startDate: string; endDate: string };
   create_memo: { title: string };
-  /** `isOrdered`: the user's own words ordered it, so that it needs no question. */
-  /** `isLater`: 수요일로 미뤄줘, which is no Wednesday before the job's own day. */
+  /**
+   * `isOrdered`: the user's own words ordered it, so that it needs no question. `isLater`: 수요일로 미뤄줘, which is no
+   * Wednesday before the job's own day.
+   */
   update_event: WantedEvent & EventOrder & { isOrdered?: boolean; isLater?: boolean };
   delete_event: WantedEvent;
   create_event: {

@@ -49,10 +49,6 @@ export interface ContactDetails {
   location?: string;
 }
 
-/**
- * What the buttons do, with their arguments. Where a message has a field `party` and the button names no party, the
- * chosen one is meant.
- */
 /** What was said, and whom its name may mean. */
 export interface OpenName {
   text: string;
@@ -63,6 +59,10 @@ export interface OpenName {
   cards?: Pick<Conversation, 'waiting' | 'ledgerDraft'>;
 }
 
+/**
+ * What the buttons do, with their arguments. Where a message has a field `party` and the button names no party, the
+ * chosen one is meant.
+ */
 export interface ButtonActions {
   openScreen: { screen: ScreenKey; party?: string };
   openDocument: { party: string; docType: DocType; month?: string };

@@ -47,7 +47,6 @@ const FOUND_BY =
 const INTRODUCED_BY =
   /^(?:[가-힣]{1,3}(?:사장|실장|소장|부장|과장|대리|팀장|반장)님?|[가-힣]+(?:부동산|중개사)) 소개(?:로|받은|한)? (\S+)(?= \S)/;
 
-/** "새 손님 김영수 도배", "손님 명함 3만원"; but "손님 대기실 간판" says where the sign hangs. */
 /** "서울역 앞 커피나무 간판": nobody knows the place, and what is named behind it has the work done. */
 const BESIDE_PLACE =
   /^\S{2,} (?:(?:[정후]문|\d+번 ?출구) ?)?(?:(?:옆|앞|뒤|건너편|맞은편|근처|입구)에?|(?<=출구 ?)) (\S+)(?= \S)/;
@@ -59,6 +58,7 @@ export const withoutIntroduction = (title: string) =>
     .trimStart()
     .replace(INTRODUCED_BY, (typed, next: string) => (isProductOrSpecWord(next) ? typed : next))
     .replace(FOUND_BY, (typed, next: string) => (isNobody(next) || isProductOrSpecWord(next) ? typed : next))
+    // "손님 김영수 도배", "손님 명함 3만원"; but "손님 대기실 간판" says where the sign hangs.
     .replace(/^(?:현금|단골|동네|[가-힣]+던|(?:처음|새로)\s?온)?\s?손님\s+(\S+)/, (typed, next: string) =>
       isProductWord(next) ? next : typed,
     );
