@@ -254,6 +254,11 @@ test('the back button closes what was opened last, asks before typed text is los
   await layers(1);
   await reload(page);
   await layers(0);
+  // As a reload leaves it that comes in the moment in which a layer opens.
+  await page.evaluate(() => history.replaceState({ openLayers: 1 }, ''));
+  await reload(page);
+  await layers(0);
+  await page.tap('#mobile-fab-add');
 });
 
 test('the field that is typed into stays in sight above the keyboard', async () => {

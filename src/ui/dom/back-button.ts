@@ -25,10 +25,22 @@ function depthOf(state: unknown): number {
   return (state as Entry | null)?.openLayers ?? 0;
 }
 
+/** A reload in the moment in which a layer opens may lose the entry beneath it: a step back would leave the page. */
+function staysHere(steps: number): boolean {
+  if (!('navigation' in globalThis)) return true;
+  const at = navigation.currentEntry?.index ?? 0;
+  return navigation.entries()[at - steps]?.sameDocument === true;
+}
+
 function matchHistory() {
   if (isCatchingUp) return;
   while (entries < layers.length) history.pushState({ openLayers: ++entries } satisfies Entry, '');
   if (entries === layers.length) return;
+  if (!staysHere(entries - layers.length)) {
+    entries = layers.length;
+    history.replaceState({ openLayers: entries } satisfies Entry, '');
+    return;
+  }
   isCatchingUp = true;
   history.go(layers.length - entries);
 }
