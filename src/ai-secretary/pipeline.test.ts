@@ -719,9 +719,14 @@ test('where only the user knows what the money is, one press says it and books i
   await handleUserCommand('아니 20만원');
   await pressButton(last().id, kindOf('밀린 돈 받음'));
   expect(balance()).toBe(1_050_000);
-  // The ledger holds no offers, so no button promises one.
-  await handleUserCommand('견적만 사거리편의점 어닝 90~100');
-  expect([kindOf('견적'), kindOf('90만원 청구')]).toEqual([undefined, expect.anything()]);
+  // What is only offered, or has come in part, is a job of the calendar.
+  await handleUserCommand('법무법인 서한 회의실 인테리어 견적 1200만');
+  await pressButton(last().id, kindOf('1,200만원 견적'));
+  const offer = state.events.find(({ client_name }) => client_name === '법무법인 서한');
+  expect([offer?.amount, computePartySignedBalance('법무법인 서한', true)]).toEqual([12_000_000, 0]);
+  await handleUserCommand('카페모모 인테리어 800만 계약금 200만 받음');
+  await pressButton(last().id, kindOf('200만원 받음'));
+  expect(computePartySignedBalance('카페모모', true)).toBe(6_000_000);
 });
 
 test('a card shows, and pays off, the balance of the party that was typed into it', async () => {

@@ -78,7 +78,7 @@ export const handleUserCommand = command(
       if (!openName.cards || !(await correctCard(named, true))) await answerCommand(named, talk);
       return;
     }
-    if (!attached && answerKind(said)) return;
+    if (!attached && (await answerKind(said))) return;
     // After a question of its own, a sum or a name answers that.
     if (!attached && !incomplete && (await correctCard(said, isAtCard))) return;
     if (!attached && incomplete && NO.test(said)) {

@@ -97,7 +97,7 @@ export interface ButtonActions {
   /** Whose name it is, of an order that waits for it. */
   chooseParty: { open: OpenName; party: string };
   /** `kind`: on a card that leaves open what the money is, where each kind has its button. */
-  bookEntry: { entry: AiLedgerSpec; kind?: MoneyKind };
+  bookEntry: { entry: AiLedgerSpec; kind?: MoneyKind; received?: number };
   dropEntry: { entry: AiLedgerSpec };
   openVoucher: { id: string };
   switchCalendar: { id: string };

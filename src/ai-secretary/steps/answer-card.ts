@@ -1,7 +1,8 @@
 /** A typed yes or no to the card that waits, and the answer to a question that has buttons. */
 
 import { stopWaiting } from '../actions/events/event-cards';
-import { askFirst, choicesFor, closeCardOf, dropWaitingEntry } from '../actions/ledger/entry-card';
+import { bookFromCard, isForCalendar } from '../actions/ledger/book';
+import { askFirst, cardOf, choicesFor, closeCardOf, dropWaitingEntry } from '../actions/ledger/entry-card';
 import { whoseMoney } from '../actions/ledger/entry-facts';
 import { pressButton } from '../button-actions';
 import { conversation, findMessage, recordAiHistory, repeatStatus, say } from '../conversation';
@@ -79,12 +80,16 @@ export async function answerCard(said: string): Promise<boolean> {
 }
 
 /** 줄 돈이야, 외상, at a card that leaves open what the money is: with its one kind the card waits for a yes. */
-export function answerKind(text: string): boolean {
+export async function answerKind(text: string): Promise<boolean> {
   const { ledgerDraft } = conversation.get();
   const choices = choicesFor(ledgerDraft);
   const kinds = choices[1] ? kindsAnswered(text) : [];
   const chosen = choices.find(({ kind }) => kind && kinds.includes(kind));
   if (!ledgerDraft || !chosen) return false;
+  if (isForCalendar(chosen)) {
+    await bookFromCard(chosen, cardOf(ledgerDraft)!);
+    return true;
+  }
   closeCardOf(ledgerDraft, whoseMoney(chosen.entry).text);
   askFirst(chosen.entry, '');
   conversation.patch({ isAtCard: true, told: null });

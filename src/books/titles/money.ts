@@ -61,6 +61,8 @@ export interface MoneyOption {
   sum: number;
   /** Empty when the text names nobody for it. */
   party: string;
+  /** What has come in of it already. */
+  received?: number;
 }
 
 export type MoneyReading =
@@ -139,7 +141,7 @@ function sumsIn(text: string): number[] {
   const left = !isLowered ? [] : second > first / 2 ? [second] : [first - off];
   // Of two readings of one figure only one is true.
   const hasReadings = marked.length > amounts.length;
-  const all = totals[0] || isLowered || hasReadings ? [] : [sumOf(sums, (sum) => sum)];
+  const all = totals[0] || isLowered || hasReadings || part ? [] : [sumOf(sums, (sum) => sum)];
   const paid = part && !part.isBare ? [part.value] : [];
   const isOfParts = amounts.length !== 1 && amounts.every(({ role }) => !role) && !NAMES_PART.test(text);
   return [...new Set([...left, ...paid, ...totals, ...(isOfParts ? all : []), ...sums, ...all])]
@@ -209,9 +211,16 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const known = client || knownClientIn(text);
   const isLessOwed = GIVEN_BACK.test(text) && !isSupplier(known);
   if (isLessOwed || saysCalledOff(text) || (isStillToCome(text) && hasToPay(known))) return [];
-  const sums = parse.hasPrice ? [parse.rawSupplySum] : sumsIn(text);
+  // "인테리어 800만원 계약금 200만원 받음"
+  const inParts = parse.hasPrice ? undefined : partPaidIn(text, readText(text).spans);
+  const isOfPrice = inParts !== undefined && !inParts.part.isBare && inParts.price.role !== 'balance';
   // "45만원 중 20만원 입금"
-  const part = parse.hasPrice ? receivedOf(parse.receipt, parse.rawSupplySum) : 0;
+  const part = parse.hasPrice
+    ? receivedOf(parse.receipt, parse.rawSupplySum)
+    : isOfPrice
+      ? inParts.part.value
+      : 0;
+  const sums = parse.hasPrice ? [parse.rawSupplySum] : isOfPrice ? [inParts.price.value] : sumsIn(text);
   if (!sums[0]) {
     const { total, planned } = claimOn(known);
     const isRest = lacksReceivedSum(text, known);
@@ -220,25 +229,29 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const kinds = kindsOf(text, known);
   const customer = parse.hasPrice ? parse.vendorName : customerIn(text.replace(STARTS_EARLIER, ''), client);
   const isNet = findVat(text).some(({ mode }) => mode === 'exclusive');
-  const optionsOf = (kind: MoneyKind, at: number): MoneyOption[] => {
-    const isSold = ['billed', 'offered', 'paid'].includes(kind);
-    // Which of several sums is the price is chosen along with the likeliest kind.
-    return (at === 0 ? sums : sums.slice(0, 1)).map((sum) => {
-      const inAll = getQuoteVatBreakdown(sum, isNet ? 'exclusive' : 'inclusive').grandTotal;
-      if (kind === 'spent') return { kind, sum: inAll, party: paidFor(text, known) };
-      if (kind === 'carried') return { kind, sum, party: known || customer };
-      if (!isSold)
-        return { kind, sum: kind === 'received' ? openSum(text, known, part || sum) : sum, party: known };
-      const vatMode = isNet
-        ? 'exclusive'
-        : kind === 'paid'
-          ? 'inclusive'
-          : usualVatMode(customer, true, [text]);
-      return { kind, sum: getQuoteVatBreakdown(sum, vatMode).grandTotal, party: customer };
-    });
+  const optionFor = (kind: MoneyKind, sum: number): MoneyOption => {
+    const inAll = getQuoteVatBreakdown(sum, isNet ? 'exclusive' : 'inclusive').grandTotal;
+    if (kind === 'spent') return { kind, sum: inAll, party: paidFor(text, known) };
+    if (kind === 'carried') return { kind, sum, party: known || customer };
+    if (kind === 'received') return { kind, sum: openSum(text, known, part || sum), party: known };
+    if (kind === 'repaid') return { kind, sum, party: known };
+    const vatMode = isNet
+      ? 'exclusive'
+      : kind === 'paid'
+        ? 'inclusive'
+        : usualVatMode(customer, true, [text]);
+    return { kind, sum: getQuoteVatBreakdown(sum, vatMode).grandTotal, party: customer };
   };
   const isOfBooks = /수금/.test(tags) || (parse.hasPrice && isOfJobInBooks(parse));
-  return [...new Set(isOfBooks ? ['received' as const, ...kinds] : kinds)].flatMap(optionsOf);
+  const [likeliest, ...others] = new Set(isOfBooks ? ['received' as const, ...kinds] : kinds);
+  // Which of several sums is the price is chosen along with the likeliest kind.
+  const first = sums.map((sum) => optionFor(likeliest!, sum));
+  const inPart = part && part < sums[0] ? [{ ...optionFor('billed', sums[0]), received: part }] : [];
+  const isOfDebt = likeliest === 'received' || likeliest === 'repaid';
+  return [
+    ...(isOfDebt ? [...first, ...inPart] : [...inPart, ...first]),
+    ...others.map((kind) => optionFor(kind, sums[0]!)),
+  ];
 }
 
 const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlannedJob(parse);

@@ -242,7 +242,7 @@ export function partPaidIn(text: string, spans: readonly Found[]) {
     part.role === 'deposit' ||
     (!part.role &&
       notesOn(paid, paymentNotesIn(text, spans), sums.with(1, paid)).some(({ says }) => says === 'come'));
-  return isPaid ? { part, paid } : undefined;
+  return isPaid ? { price, part, paid } : undefined;
 }
 
 /** What came in of a price, as if it were called a deposit. */

@@ -20,10 +20,11 @@ const shortWon = (sum: number) => (sum % 1000 ? formatWon(sum) : formatKRWShort(
 const TO_BE_TYPED = '받은 금액 적기';
 
 /** "1,700만원 청구", "지출": the sum stands on the button where it differs from the one before. */
-export const labelsOf = (options: readonly MoneyOption[]) =>
-  options.map(({ kind, sum }, at) => {
+export const labelsOf = (options: readonly Pick<MoneyOption, 'kind' | 'sum' | 'received'>[]) =>
+  options.map(({ kind, sum, received }, at) => {
     if (!sum) return TO_BE_TYPED;
-    return sum === options[at - 1]?.sum ? LABELS[kind] : `${shortWon(sum)} ${LABELS[kind]}`;
+    const part = received ? ` · ${shortWon(received)} ${LABELS.paid}` : '';
+    return (sum === options[at - 1]?.sum ? LABELS[kind] : `${shortWon(sum)} ${LABELS[kind]}`) + part;
   });
 
 interface MoneyChoiceProps {

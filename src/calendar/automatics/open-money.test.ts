@@ -57,11 +57,15 @@ test('an employee, for whom nothing is booked, is told to pass a sum on', () => 
 
 /** The possible kinds of a title's money, each with its sum in ten thousands. */
 const openIn = (title: string, client = '') =>
-  openMoney({ ...newForm('2026-03-10'), title, client }).map(({ kind, sum }) => `${kind} ${sum / 10_000}`);
+  openMoney({ ...newForm('2026-03-10'), title, client }).map(
+    ({ kind, sum, received }) =>
+      `${kind} ${sum / 10_000}${received ? `, of which ${received / 10_000} came` : ''}`,
+  );
 
 test.each([
   ['간판 3백', 'billed 300'],
   ['창고 4500 중 1500 입금', 'billed 4500'],
+  ['인테리어 800만 계약금 200만 받음', 'billed 800, of which 200 came'],
   ['간판 350~400만', 'billed 400'],
   ['목수 일당 25', 'spent 25'],
   ['추가 120', 'billed 120'],

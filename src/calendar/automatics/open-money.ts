@@ -94,11 +94,11 @@ export const dependsOnName = ([likeliest]: readonly MoneyOption[]): boolean => l
 
 /** The form's fields, as if the user had typed them. Money for what is in the books already has a form of its own. */
 export function fieldsOf(
-  { kind, sum, party }: MoneyOption,
+  { kind, sum, party, received }: MoneyOption,
   { title, client, amount }: Pick<EventForm, 'title' | 'client' | 'amount'>,
 ): Partial<EventForm> | undefined {
   const named = party ? { client: party } : {};
-  if (kind === 'billed') return { amount: sum, ...named };
+  if (kind === 'billed') return { amount: sum, ...(received && { paidAmount: received }), ...named };
   if (kind === 'offered') return { amount: sum, ...named, paymentStatus: 'offer' };
   if (kind === 'paid') return { ...(!amount && { amount: sum }), paidAmount: sum, ...named };
   if (kind !== 'spent') return undefined;

@@ -237,7 +237,8 @@ export const saveMobileQuickEvent = command(
     const askName = questionOnName(title, chosen, money);
     if (askName && !(await askName())) return false;
     // With whom the line names, its money may concern him.
-    const isSame = ({ kind, sum }: MoneyOption) => kind === money?.kind && sum === money.sum;
+    const isSame = ({ kind, sum, received }: MoneyOption) =>
+      kind === money?.kind && sum === money.sum && received === money.received;
     const named = money && (openMoneyIn(title, chosen).find(isSame) ?? money);
     const event = quickJob(title, chosen, named ?? undefined);
     const payment = named && paymentOf(named, event);

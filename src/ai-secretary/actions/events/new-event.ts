@@ -245,7 +245,9 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const money = { total, received, status, vatMode: vatModeFor(event, party) };
   const booked = edited && !amount ? job : withJobMoney(job, money);
   // A price that the card didn't show isn't read from the title now.
-  const priced = amount > 0 ? withProofOfTitle(applyAutoSalesLedgerAndStrictUnpaid(booked)) : booked;
+  const sold = amount > 0 ? withProofOfTitle(applyAutoSalesLedgerAndStrictUnpaid(booked)) : booked;
+  // Only priced rows can be offered.
+  const priced = status === 'offer' ? withJobMoney(sold, { status }) : sold;
   const ask = isNewKind && amount > 0 ? offerQuestion({ party, text: title, amount: total }) : undefined;
   if (ask && !(await ask())) return false;
   const askAboutMonth = edited && monthQuestion([{ before: edited, after: priced }]);

@@ -7,7 +7,8 @@ import { closeButtons, conversation, findMessage, say } from '../../conversation
 import type { IntentOf } from '../../intent';
 import { checkEntry, createErpLedgerEntryFromAi, totalOf } from '../../money/booking';
 import { bold } from '../../parts';
-import type { AiLedgerSpec, Message } from '../../types';
+import type { AiLedgerSpec, ButtonActions, Message, ProposedEvent } from '../../types';
+import { doCommitEv } from '../events/new-event';
 import { renderCommittedCard } from './booked-card';
 import { askFirst, asSettled, cardOf, closeCardOf, forgetDraft, wasBookedMeanwhile } from './entry-card';
 import { isUnusual } from './entry-facts';
@@ -61,7 +62,29 @@ export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry
   return '거래내역 등록 실패';
 }
 
-export async function bookFromCard({ entry }: { entry: AiLedgerSpec }, { id }: Message): Promise<void> {
+/** What is only offered, or has come in part, is a job with its price: the ledger's own entries are neither. */
+export const isForCalendar = ({ kind, received }: ButtonActions['bookEntry']) =>
+  kind === 'offered' || received !== undefined;
+
+const jobOf = ({ entry, kind, received }: ButtonActions['bookEntry']): ProposedEvent => ({
+  date: entry.date,
+  time: '09:00',
+  isAllDay: true,
+  title: entry.itemName,
+  party: entry.vendorName,
+  amount: totalOf(entry),
+  hasVat: true,
+  paymentStatus: kind === 'offered' ? 'offer' : 'unpaid',
+  ...(received && { receipt: { sum: received } }),
+});
+
+export async function bookFromCard(way: ButtonActions['bookEntry'], message: Message): Promise<void> {
+  const { entry } = way;
+  const { id } = message;
+  if (isForCalendar(way)) {
+    if (await doCommitEv({ event: jobOf(way) }, message)) forgetDraft(entry);
+    return;
+  }
   const typed = await asSettled(entry, findMessage(id));
   if (!typed || wasBookedMeanwhile(id, typed) || !(await isBilledOnce(typed))) return;
   forgetDraft(entry);

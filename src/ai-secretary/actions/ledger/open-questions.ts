@@ -88,9 +88,8 @@ function entryFor(
 export const waysToBook = (request: Partial<AiLedgerSpec>, options: readonly MoneyOption[]) =>
   options.flatMap((option) => {
     const entry = entryFor(option, request);
-    // The ledger holds no offers: a press books what is owed, and its button says so.
-    const kind = option.kind === 'offered' ? 'billed' : option.kind;
-    return entry ? { entry, kind } : [];
+    const { kind, received } = option;
+    return entry ? { entry, kind, ...(received && { received }) } : [];
   });
 
 /** 옥상방수 이정호 170만: a press tells what the money is, and books it. */
