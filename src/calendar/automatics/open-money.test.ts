@@ -57,15 +57,11 @@ test('an employee, for whom nothing is booked, is told to pass a sum on', () => 
 
 /** The possible kinds of a title's money, each with its sum in ten thousands. */
 const openIn = (title: string, client = '') =>
-  openMoney({ ...newForm('2026-03-10'), title, client }).map(
-    ({ kind, sum, received }) =>
-      `${kind} ${sum / 10_000}${received ? `, of which ${received / 10_000} came` : ''}`,
-  );
+  openMoney({ ...newForm('2026-03-10'), title, client }).map(({ kind, sum }) => `${kind} ${sum / 10_000}`);
 
 test.each([
   ['간판 3백', 'billed 300'],
   ['창고 4500 중 1500 입금', 'billed 4500'],
-  ['인테리어 800만 계약금 200만 받음', 'billed 800, of which 200 came'],
   ['간판 350~400만', 'billed 400'],
   ['목수 일당 25', 'spent 25'],
   ['추가 120', 'billed 120'],
@@ -85,6 +81,7 @@ test.each([
 
 test.each([
   ['한국유통', '한국유통 포맥스 10장 12만원 매입', 'spent', 120_000, '한국유통'],
+  ['', '카페모모 인테리어 800만 계약금 200만 받음', 'billed', 8_000_000, '카페모모'],
   ['', '이월 만복상회 8만5천', 'carried', 85_000, '만복상회'],
   ['', '옛날장부 진미식당 35만 남음', 'carried', 350_000, '진미식당'],
   ['한국유통', '한국유통 포맥스 10장 12만원 부가세 별도 외상', 'spent', 132_000, '한국유통'],
