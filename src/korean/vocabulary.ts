@@ -106,6 +106,8 @@ export type Meaning =
   /** All of the price is received. */
   | 'receiveAll'
   | 'pay'
+  /** Whoever writes it has spent the money, whatever for. */
+  | 'spend'
   /** Money moves so, whoever sends it. */
   | 'transfer'
   /** It is handed over so. */
@@ -210,7 +212,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
     ['hired'],
     `
       사다리차 스카이차=스카이 크레인차=크레인 고소작업차 지게차 덤프트럭=덤프 펌프카 포크레인=굴삭기=굴착기 비계 장비 용달=용달차 화물
-      택배 퀵 렌터카=렌트카=렌탈카 폐기물
+      택배 퀵 렌터카=렌트카=렌탈카 폐기물=폐기물차
     `,
   ],
   [['hired', 'hireCost'], '용달비=운반비=운임=화물비 퀵비 택배비=배송비 장비비=장비대 크레인비 스카이비'],
@@ -325,7 +327,8 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['means', 'office'], '현금 카드 통장'],
   [['means'], '계좌이체'],
   [['came'], '받음=수령함 받았=수령했 들어옴 들어왔'],
-  [['pay'], '지급 지불 출금 납부 지출'],
+  [['pay'], '지급 지불 출금 납부'],
+  [['pay', 'spend'], '지출'],
   [['pay', 'transfer'], '송금 이체 결제=결재'],
   [['refund'], '환불 반품 반환'],
   [['sell', 'office'], '출고 판매'],

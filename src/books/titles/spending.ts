@@ -15,7 +15,7 @@ import {
   mayNameMaker,
 } from '../../korean/trade-words';
 import { findVerbs, type Verb } from '../../korean/verbs';
-import { isWordFor } from '../../korean/vocabulary';
+import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
 import { isShop, soundsLikeCustomer } from './new-client';
@@ -51,11 +51,13 @@ const isSold = (word: string) =>
   !isMaterial(word) &&
   !isOfJob(word) &&
   !isPlace(word);
+const SAYS_SPENT = new RegExp(wordsFor('spend'));
+
 /** Whether the firm seems to have spent it. Only the order in which the kinds are offered depends on this. */
 export function seemsSpent(text: string, client: string): boolean {
   const did = (what: Verb) =>
     findVerbs(text).some(({ verb, mood, isNegated }) => verb === what && mood !== 'coming' && !isNegated);
-  if (did('buy') || isBill(text) || isSupplier(client)) return true;
+  if (did('buy') || SAYS_SPENT.test(text) || isBill(text) || isSupplier(client)) return true;
   const words = withoutNames(wordsLeft(text, findAmounts(text)))
     .split(/\s+/)
     .filter(Boolean);

@@ -27,6 +27,12 @@ export const labelsOf = (options: readonly Pick<MoneyOption, 'kind' | 'sum' | 'r
     return (sum === options[at - 1]?.sum ? LABELS[kind] : `${shortWon(sum)} ${LABELS[kind]}`) + part;
   });
 
+/** Who ends a line with what stands on one of the buttons, as in "장갑 1만8천원 지출", has pressed it. */
+export function saidOption(text: string, options: readonly MoneyOption[]): MoneyOption | undefined {
+  const [said, other] = options.filter(({ kind }) => text.trimEnd().endsWith(` ${LABELS[kind]}`));
+  return other ? undefined : said;
+}
+
 interface MoneyChoiceProps {
   id: string;
   options: readonly MoneyOption[];

@@ -37,6 +37,7 @@ test.each([
   ['간판 110만원 중 40 받음', {}, ['paid 40']],
   ['간판 110만원 계약금 30만원 외주비 20만원', {}, ['paid 30', 'spent 20']],
   ['간판 110만원 계약금 30만원', { paidAmount: 300_000 }, []],
+  ['간판 110만원 계약금 50만원 잔금 60만원', {}, []],
   // Only the user knows how much.
   ['간판 110만원 일부 입금', {}, ['paid 0']],
 ])('"%s" for 1,100,000, with %o in the form, also names: %j', (title, known, options) => {

@@ -62,7 +62,10 @@ function differingMoney({ title, client, amount, paidAmount, vatMode }: EventFor
   const parse = sourceOfForm() && parseScheduleSmartTitle(title, client);
   if (!parse?.hasPrice) return [];
   const price = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
-  if (![price, parse.rawSupplySum].includes(amount)) return [{ kind: 'billed', sum: price, party: client }];
+  // What was agreed on beside the same title has been asked about then.
+  const isNewPrice = figuresOf(title) !== figuresOf(openedForm.get().title);
+  if (![price, parse.rawSupplySum].includes(amount))
+    return isNewPrice ? [{ kind: 'billed', sum: price, party: client }] : [];
   // "계약금 1000만원 입금 중도금 1500만원 입금"
   const received = parse.isMeansAlone ? 0 : receivedOf(parse.receipt, amount);
   const isNews = title !== openedForm.get().title && paidAmount > 0 && received > paidAmount;

@@ -393,7 +393,9 @@ test('a price that is corrected in the title of a stored job is billed, unless a
   await page.fill('#evt-title', '하늘카페 현수막 3장 9만원 급함');
   expect(await save(page)).toMatchObject([{ amount: 80_000 }]);
   await run(page, 'openEventModal', job!.id);
+  expect(await page.isVisible('#evt-title-unpriced')).toBe(false);
   await page.fill('#evt-title', '하늘카페 현수막 3장 10만원');
+  await page.waitForSelector('#evt-title-unpriced >> text=10만원 청구');
   expect(await save(page)).toMatchObject([{ amount: 80_000 }]);
 });
 

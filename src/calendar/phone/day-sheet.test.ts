@@ -173,6 +173,13 @@ test('money that was left out on the quick line can still be chosen, and an offe
   await expect
     .poll(() => rowsOn(page, 'events'))
     .toMatchObject([{ client_name: '금성전파사', amount: 800_000, payment_status: 'none' }]);
+  // What was typed is one of the buttons.
+  await page.fill('#m-quick-evt-input', '장갑 테이프 1만8천원 지출');
+  await page.waitForSelector('#m-quick-money button.active >> text=지출');
+  await page.tap('#m-btn-quick-save');
+  await expect
+    .poll(async () => (await rowsOn(page, 'events')).map((row) => row['expense_amount']))
+    .toContain(18_000);
 });
 
 test('the day is whole whatever the month is searched for, and a job added to it is in the list', async () => {

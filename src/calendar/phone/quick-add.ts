@@ -128,6 +128,10 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
   );
 }
 
+/** Whose it is may change with the rest of the line. */
+export const isSameMoney = (one: MoneyOption, other: MoneyOption) =>
+  one.kind === other.kind && one.sum === other.sum && one.received === other.received;
+
 /** What the line's money may be, as long as it names no price that is certain. */
 export function openMoneyIn(line: string, chosen?: QuickCategory): readonly MoneyOption[] {
   const job = quickEvent(line, chosen);
@@ -237,9 +241,7 @@ export const saveMobileQuickEvent = command(
     const askName = questionOnName(title, chosen, money);
     if (askName && !(await askName())) return false;
     // With whom the line names, its money may concern him.
-    const isSame = ({ kind, sum, received }: MoneyOption) =>
-      kind === money?.kind && sum === money.sum && received === money.received;
-    const named = money && (openMoneyIn(title, chosen).find(isSame) ?? money);
+    const named = money && (openMoneyIn(title, chosen).find((each) => isSameMoney(each, money)) ?? money);
     const event = quickJob(title, chosen, named ?? undefined);
     const payment = named && paymentOf(named, event);
     if (payment) return bookCollection(payment, title);

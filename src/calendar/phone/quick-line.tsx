@@ -5,12 +5,13 @@ import { offeredClients } from '../../books/titles/title-client';
 import { holds } from '../../core/user/desk';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
-import { MoneyChoice } from '../automatics/money-choice';
+import { MoneyChoice, saidOption } from '../automatics/money-choice';
 import { dependsOnName } from '../automatics/open-money';
 import {
   answersInLine,
   categoryOf,
   describeQuickEvent,
+  isSameMoney,
   openMoneyIn,
   openNameIn,
   QUICK_CATEGORIES,
@@ -37,9 +38,9 @@ onPartyRenamed((former, name) => quickLine.patch({ text: renamedTitle(quickLine.
 /** What was chosen holds as long as the line can mean it. */
 function chosenMoney(): MoneyOption | null | undefined {
   const { text, category, money } = quickLine.get();
-  return (
-    money && openMoneyIn(text, category).find(({ kind, sum }) => kind === money.kind && sum === money.sum)
-  );
+  if (money === null) return null;
+  const options = openMoneyIn(text, category);
+  return money ? options.find((option) => isSameMoney(option, money)) : saidOption(text, options);
 }
 
 let isSaving = false;
@@ -63,7 +64,7 @@ async function save() {
 
 /** The line for a new job on the selected day. */
 export function QuickLine() {
-  const { text, category } = useObservable(quickLine);
+  const { text, category, money: pressed } = useObservable(quickLine);
   const options = openMoneyIn(text, category);
   const money = chosenMoney();
   const read = describeQuickEvent(text, category, money ?? undefined);
@@ -128,7 +129,7 @@ export function QuickLine() {
           enterkeyhint="done"
           placeholder="여기에 새 일정 빠른 입력 (예: 오후 2시 전면간판 실측, 시안 컨펌)..."
           value={text}
-          onChange={(text) => quickLine.patch({ text, money: money ?? undefined })}
+          onChange={(text) => quickLine.patch({ text, money: (pressed && money) || undefined })}
           onEnter={save}
         />
         <Button id="m-btn-quick-save" variant="primary" onClick={() => void save()}>

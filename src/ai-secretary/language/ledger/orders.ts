@@ -7,7 +7,7 @@ import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
 import { isBill, namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
-import type { Verb } from '../../../korean/verbs';
+import { isPredicate, type Verb } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
 import { newEventOf } from '../events/new-event';
@@ -134,7 +134,11 @@ function cardFor(reading: Reading, vendorName: string): ParsedIntent | undefined
   if (isForJob && !isOfNobody) return missing('party', '', ASKS_WHERE_SPENT);
   const site = isForJob && vendorName ? `${vendorName} ` : '';
   const lost = read.unread.filter(
-    (word) => word !== '현장' && !IS_FOR_WORK.test(word) && !entry.itemName.split(' ').includes(word),
+    (word) =>
+      word !== '현장' &&
+      !isPredicate(word) &&
+      !IS_FOR_WORK.test(word) &&
+      !entry.itemName.split(' ').includes(word),
   );
   const payee = isForJob ? NO_SUPPLIER : vendorName;
   const notes = notesOf(reading, payee, lost);
