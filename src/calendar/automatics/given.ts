@@ -6,6 +6,7 @@ import { withoutCopyMark } from '../../books/rules/ledger/details';
 import { parseScheduleSmartTitle, type SmartTitleParse } from '../../books/titles/smart-title';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { holds } from '../../core/user/desk';
+import { findAmounts } from '../../korean/money/amounts';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
 import { observable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
@@ -28,6 +29,12 @@ export interface Beside {
   vatMode: VatMode;
 }
 
+/** A changed figure in the title is a new question. */
+export const figuresOf = (title: string) =>
+  findAmounts(title)
+    .map(({ value }) => value)
+    .join();
+
 const NOTED = ['amount', 'quoteItems', 'vatMode'] as const;
 
 interface Choices {
@@ -36,6 +43,8 @@ interface Choices {
   typedIn?: VatMode;
   /** What had come in, or else was the price, when a proof of payment was chosen. Nobody pays for what is added later. */
   proven?: { sum: number; vatMode: VatMode } | undefined;
+  /** For which figures of the title the user has said that they are no price of this job. */
+  unpriced?: string;
   /** The past price that was taken over, and what for. */
   taken?: { past: PastPriceMatch; title: string; client: string };
   /** The past item that was picked for the title, and whose it was the last time. */

@@ -15,27 +15,22 @@ import { changeRows, findRow } from '../../core/data/rows';
 import { observable } from '../../core/observable';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
-import { findAmounts } from '../../korean/money/amounts';
 import { methodIn } from '../../korean/money/payment-methods';
 import { isWorkWord } from '../../korean/trade-words';
 import { goToField } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 import { applyClientAutoFill, openedForm, sourceOfForm } from '../event-modal/open';
-import { WITH_MONEY } from './given';
-
-/** A changed figure in the title is a new question. */
-const figuresOf = (title: string) =>
-  findAmounts(title)
-    .map(({ value }) => value)
-    .join();
+import { choices, figuresOf, WITH_MONEY } from './given';
 
 /** For which figures the user has said in this form that they aren't the job's. */
 const answered = observable('');
 
 /** The user has said where the title's sum belongs. */
 export function leaveMoneyOut(by?: string): void {
-  answered.set(figuresOf(eventDraft.get().title));
+  const { title, amount } = eventDraft.get();
+  answered.set(figuresOf(title));
+  if (!amount) choices.patch({ unpriced: figuresOf(title) });
   eventDraft.set({ isMoneyElsewhere: true }, by);
 }
 

@@ -11,7 +11,7 @@ import { holds } from '../../core/user/desk';
 import { hasFinancePermission } from '../../core/user/rights';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
 import { observable } from '../../ui';
-import { type Given, PICKED, withVat } from './given';
+import { figuresOf, type Given, PICKED, withVat } from './given';
 
 /** The title's own price, else that of the same work before, which is only offered. */
 export interface Reading {
@@ -73,10 +73,18 @@ function isOpenJob(id: string): boolean {
   return Boolean(job && !job.is_done && getEventLedgerNums(job).status !== 'paid');
 }
 
+/** Once a payment is booked, its client owes nothing, and "철거 끝 90만 받음" reads like a new sale. */
+function isPaidElsewhere({ form, opened, unpriced }: Given): boolean {
+  const figures = figuresOf(form.title);
+  const isAnswered = opened.isMoneyElsewhere && !opened.amount && figures === figuresOf(opened.title);
+  return Boolean(figures) && (isAnswered || figures === unpriced);
+}
+
 export function readTitle(given: Given, client: string): Reading {
   const { id, title, amount, quoteMemo, paymentStatus } = given.form;
   const mayRead = mayReadTitle(given);
-  if (!mayRead || (paymentStatus === 'expense' && !isCopyByTitle(given))) return { mayRead };
+  const isSpent = paymentStatus === 'expense' && !isCopyByTitle(given);
+  if (!mayRead || isSpent || isPaidElsewhere(given)) return { mayRead };
   const parse = given.read(title, client);
   // With an amount that was typed, it is a job of its own.
   const isOfThisJob = amount > 0 && given.originOf('amount') === 'user';

@@ -963,6 +963,22 @@ test('a visit is settled by its title once its price is known, or says that it i
   await says(page, '제목의 금액은 장부에 적지 않았습니다');
 });
 
+test('a payment that has its own voucher is no new sale once its client owes nothing any more', async () => {
+  const job = { title: '칸막이 철거', client_name: '미래학원', amount: 900_000, payment_status: 'unpaid' };
+  const page = await openPage({
+    events: [anEvent(job), anEvent({ id: 'note', title: '미래학원 철거 끝 90만 받아옴' })],
+  });
+  await run(page, 'openEventModal', 'note');
+  await page.click('#evt-title-unpriced >> text=밀린 돈 받음');
+  await run(page, 'saveErpVoucher');
+  await page.locator('#evt-title-unpriced').waitFor({ state: 'detached' });
+  await save(page);
+  await run(page, 'openEventModal', 'note');
+  await page.fill('#evt-desc', '열쇠 돌려줌');
+  const sales = (await save(page)).filter(({ amount }) => amount);
+  expect(sales).toMatchObject([{ title: '칸막이 철거', paid_amount: 900_000 }]);
+});
+
 test('money for what is in the books is asked about until its own form has been saved', async () => {
   const job = { title: '간판', client_name: '하늘카페', amount: 1_200_000, payment_status: 'unpaid' };
   const note = { id: 'note', title: '하늘카페 78만원 현금 받음', client_name: '하늘카페' };
