@@ -11,9 +11,9 @@ import { clearConversation, conversation } from '../src/ai-secretary/conversatio
 import { getFinanceSummary, getTopUnpaidVendors } from '../src/ai-secretary/money/figures';
 import { revertAuditChange } from '../src/backups/revert';
 import { usualVatMode } from '../src/books/documents/carry-over';
+import { likelyDoubles } from '../src/books/double-costs';
 import { getClientDirectoryMap } from '../src/books/party/directory';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
-import { likelyDoubles } from '../src/books/rules/job-costs';
 import { isVoucherRow, paidByHand } from '../src/books/rules/ledger/details';
 import { claimOn, findLedgerRow } from '../src/books/rules/ledger/ledgers';
 import {

@@ -89,6 +89,13 @@ function siteOf(purchase: CalendarEvent): Site {
   return { client: job?.client_name ?? '', job };
 }
 
+/** It names other customers, or a job of one. */
+export function isBoughtForOthers(purchase: CalendarEvent, client: string): boolean {
+  const customers = customersAt(purchase);
+  const named = customers.length ? customers : [siteOf(purchase).client].filter(Boolean);
+  return named.length > 0 && !named.some((name) => isSameParty(name, client));
+}
+
 type Test = (event: CalendarEvent) => boolean;
 
 function costWhere(words: readonly string[], isWanted: (site: Site) => boolean, isInPeriod: Test): number {

@@ -1,10 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
+import { likelyDoublesOf } from '../books/double-costs';
 import { getClientDirectoryMap } from '../books/party/directory';
 import { priceEventDocument } from '../books/quotes/event-quote';
 import { getLedgerData, withLedgerData } from '../books/rules/classify';
-import { likelyDoublesOf, withCostAnswer } from '../books/rules/job-costs';
+import { withCostAnswer } from '../books/rules/job-costs';
 import { computePartySignedBalance } from '../books/rules/ledger/ledgers';
 import { deleteWithSettlement } from '../books/rules/settlement/booking';
 import { searchTest } from '../books/search';
@@ -200,6 +201,32 @@ test('a purchase asks about the job that has its price as a cost, with or withou
   booksOf(jobAt('한솔', 300_000), jobAt('대성', 450_000), ...purchases);
   const asked = purchases.map((event) => likelyDoublesOf(event).map(({ job }) => job.client_name));
   expect(asked).toEqual([['한솔'], ['대성'], []]);
+});
+
+test('a cost is not taken for what was bought for another site, nor for something else of the same price', () => {
+  const note = (client_name: string, text: string, expense_amount: number) => {
+    const spent = { client_name, title: `${client_name} ${text}`, expense_amount };
+    return withLedgerData(anEvent({ ...spent, start_date: '2026-03-10' }), { isSalesStatement: true });
+  };
+  const bought = (total: number, party: string, item: string, projectMemo = '') =>
+    withLedgerData(aDocument('purchase', total, { party, date: '2026-03-12' }), {
+      projectMemo,
+      items: [{ name: item, qty: 1, unitPrice: total }],
+    });
+  const purchases = [
+    bought(132_000, '성원아크릴', '아크릴', '미소치과 채널간판'),
+    bought(250_000, '김목수', '일당'),
+    bought(330_000, '스카이렌탈', '사다리차'),
+  ];
+  booksOf(
+    note('바다횟집', '크레인 12만 지출', 120_000),
+    // Its client has bought something smaller, too.
+    note('미소치과', '폐기물차 25만원', 250_000),
+    note('한솔', '사다리차 30만', 300_000),
+    ...purchases,
+  );
+  const asked = purchases.map((event) => likelyDoublesOf(event).map(({ job }) => job.client_name));
+  expect(asked).toEqual([[], [], ['한솔']]);
 });
 
 test("material that comes after the month of its job counts in the job's month alone", () => {

@@ -1,11 +1,11 @@
 /** Answers about money: a party, the largest debtors, a month, saved quotes. */
 
 import { _getCachedGiroBills, totalOf } from '../../books/documents/giro-bill';
+import { costOfPurchases } from '../../books/double-costs';
 import { isOnlySupplier } from '../../books/party/directory';
 import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { askedNow } from '../../books/rules/claims/instalments';
-import { costOfPurchases } from '../../books/rules/job-costs';
 import {
   allClaims,
   claimOn,

@@ -1,10 +1,11 @@
 /** What the ledgers say about a party or a month, as the assistant tells it. */
 
+import { likelyDoubles } from '../../books/double-costs';
 import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { bookWithoutMoney } from '../../books/rules/books';
 import { awaitedSince, type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims/claims';
-import { costsCountedTwice, costsOfJobs, likelyDoubles, type Scope } from '../../books/rules/job-costs';
+import { costsCountedTwice, costsOfJobs, type Scope } from '../../books/rules/job-costs';
 import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledger/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/ledger/order';
 import { paymentsOf } from '../../books/rules/settlement/part-payments';

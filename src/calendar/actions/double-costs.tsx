@@ -1,12 +1,8 @@
 /** Asks whether the cost that was typed into a job is money that the purchase ledger holds, too. */
 
+import { costOfPurchases, type LikelyDouble, likelyDoublesOf } from '../../books/double-costs';
 import { toWon } from '../../books/rules/amounts';
-import {
-  costOfPurchases,
-  type LikelyDouble,
-  likelyDoublesOf,
-  withCostAnswer,
-} from '../../books/rules/job-costs';
+import { withCostAnswer } from '../../books/rules/job-costs';
 import { titleWithoutTag } from '../../books/rules/ledger/details';
 import { commitRows, findRow } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';

@@ -1,9 +1,10 @@
 /** What the settlement dashboard lists and adds up. */
 
+import { type LikelyDouble, likelyDoubles } from '../../books/double-costs';
 import { whenRenamed } from '../../books/party/rename';
 import { sumOf, toNumber, vatModeOf } from '../../books/rules/amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
-import { costsCountedTwice, type LikelyDouble, likelyDoubles, type Scope } from '../../books/rules/job-costs';
+import { costsCountedTwice, type Scope } from '../../books/rules/job-costs';
 import {
   collectedAmount,
   type EventLedgerNums,
