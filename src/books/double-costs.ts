@@ -5,7 +5,6 @@
 import { eventsBy } from '../core/data/event-views';
 import type { CalendarEvent } from '../core/types';
 import { addDays } from '../core/values/dates';
-import { findAmounts } from '../korean/money/amounts';
 import { isBookWord } from '../korean/trade-words';
 import { sumOf, toWon } from './rules/amounts';
 import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from './rules/classify';
@@ -24,6 +23,7 @@ import {
 } from './rules/job-costs';
 import { titleWithoutTag } from './rules/ledger/details';
 import { isBoughtForOthers } from './site-costs';
+import { isCostNote } from './titles/spending';
 
 function memoOf(purchase: CalendarEvent): string {
   const { projectMemo = '', items } = getLedgerData(purchase);
@@ -51,15 +51,11 @@ function purchasesNaming(job: CalendarEvent): readonly CalendarEvent[] {
   return [...new Set([...ofClient, ...sites.flatMap(purchasesWith)])];
 }
 
-/**
- * What "바다횟집 사다리차 12만 지출" was paid for. Nothing for a job with a price or a cost that was typed into its field: that
- * cost may be the sum of several purchases.
- */
-function paidFor({ title, client_name, amount, expense_amount }: CalendarEvent): string[] | undefined {
-  if (toWon(amount) || !findAmounts(title).some(({ value }) => value === toWon(expense_amount)))
-    return undefined;
-  const client = new Set<string>(wordsOf(client_name ?? ''));
-  return wordsOf(titleWithoutTag(title)).filter(
+/** What a note of a cost was paid for. Any other cost may be the sum of several purchases. */
+function paidFor(job: CalendarEvent): string[] | undefined {
+  if (!isCostNote(job)) return undefined;
+  const client = new Set<string>(wordsOf(job.client_name ?? ''));
+  return wordsOf(titleWithoutTag(job.title)).filter(
     (word) => !/^\d/.test(word) && !isBookWord(word) && !client.has(word),
   );
 }

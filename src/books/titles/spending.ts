@@ -1,5 +1,6 @@
 /** What a text seems to tell of as spent by the firm, and where. */
 
+import type { CalendarEvent } from '../../core/types';
 import type { Amount } from '../../korean/money/amounts';
 import { findAmounts } from '../../korean/money/amounts';
 import { residentOf } from '../../korean/names/residents';
@@ -12,12 +13,14 @@ import {
   isStock,
   isSupply,
   isSupplyShop,
+  isWorkWord,
   mayNameMaker,
 } from '../../korean/trade-words';
 import { findVerbs, type Verb } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
+import { toWon } from '../rules/amounts';
 import { isShop, soundsLikeCustomer } from './new-client';
 import { HAS_SENT, isHired, mayNameShop } from './own-spending';
 import { saysOwedByUs } from './paid-by-us';
@@ -26,6 +29,16 @@ import { clientOfTitle, clientsIn, withoutNames } from './title-client';
 
 /** What the firm spends for a customer is a cost of his job, and no purchase from him. */
 export const isCostOfJob = ({ client }: { client: string }) => client !== '' && !isSupplier(client);
+
+/**
+ * "바다횟집 사다리차 12만 지출" only notes what was paid for a customer. With a price, or with work that may still be done, it is a
+ * job that has costs.
+ */
+export function isCostNote({ title, amount, expense_amount }: CalendarEvent): boolean {
+  const cost = toWon(expense_amount);
+  if (!cost || toWon(amount) || !findAmounts(title).some(({ value }) => value === cost)) return false;
+  return isWages(title) || !withoutNames(title).split(' ').some(isWorkWord);
+}
 
 /** "박씨 일당 15만원" is one day's work, unless the title counts days or people. */
 export const isOneDay = (title: string, sum: Amount) =>

@@ -44,6 +44,7 @@ const WORK: [name: string, fields: Partial<CalendarEvent>, days: string][] = [
     EXTENDED,
   ],
   ['cost', { expense_amount: 150_000 }, EXTENDED],
+  ['costs of work', { title: '하늘카페 간판 시공 크레인 25만', expense_amount: 250_000 }, EXTENDED],
   ['long', { start_date: '2026-12-20' }, `2026-12-20~${TODAY}`],
   ['bill', { payment_status: 'giro', expense_amount: 70_000 }, `${LAST_YEAR}~${LAST_YEAR}`],
 ];
@@ -56,7 +57,12 @@ const SETTLED: [name: string, fields: Partial<CalendarEvent>][] = [
 
 test('what is carried over is work; what was billed, paid or spent stays on its day', async () => {
   const jobs = [...WORK, ...SETTLED].map(([id, fields]) => aJob(id, fields));
-  applyRows([...jobs, aJob('purchase', { expense_amount: 90_000, payment_status: 'expense' })]);
+  const spent = [
+    aJob('purchase', { expense_amount: 90_000, payment_status: 'expense' }),
+    aJob('crane', { title: '하늘카페 크레인 25만 지출', expense_amount: 250_000 }),
+    aJob('wages', { title: '하늘카페 용접 일당 20만', expense_amount: 200_000 }),
+  ];
+  applyRows([...jobs, ...spent]);
   expect(ids(getOverdueIncompleteEvents())).toEqual(WORK.map(([id]) => id).sort());
   await carryOverAllOverdueToToday();
   expect(WORK.map(([id]) => [id, daysOf(id)])).toEqual(WORK.map(([id, , days]) => [id, days]));

@@ -3,6 +3,7 @@
 import { isRecurring } from '../../books/recurrence';
 import { isGiroBillEvent, isPaidPurchase } from '../../books/rules/classify';
 import { carriedTo, isSettledWork } from '../../books/rules/unfinished';
+import { isCostNote } from '../../books/titles/spending';
 import { canEditEvent, canViewEvent, isWork, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { eventsWhere } from '../../core/data/event-views';
@@ -26,7 +27,8 @@ function keyOfView(): string {
 }
 
 /** Money that was spent is only noted in the calendar. */
-const isSpending = (event: CalendarEvent) => event.payment_status === 'expense' || isPaidPurchase(event);
+const isSpending = (event: CalendarEvent) =>
+  event.payment_status === 'expense' || isPaidPurchase(event) || isCostNote(event);
 
 const isPastAndOpen = (event: CalendarEvent) =>
   !event.is_done &&
