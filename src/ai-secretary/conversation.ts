@@ -135,6 +135,7 @@ export function noteOnReplaced(isEntry: boolean): Block[] {
 /** Puts one quiet line in the place of the message's buttons: their work is done. */
 export const closeButtons = (messageId: string, text: RichText, buttons?: readonly MessageButton[]) =>
   changeMessage(messageId, ({ blocks }) => ({
+    isClosed: true,
     blocks: blocks.map((block) =>
       block.kind === 'buttons' || block.kind === 'status'
         ? { kind: 'status', text, ...(buttons && { buttons }) }

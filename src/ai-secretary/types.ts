@@ -222,6 +222,8 @@ export interface Message {
   values: Readonly<Record<string, string>>;
   /** The button whose work is under way. The others of the message wait. */
   busy?: MessageButton | undefined;
+  /** Its buttons have done their work, so its fields only show what they were used with. */
+  isClosed?: boolean;
   /** Not stored: it is about this moment. */
   isPassing?: boolean;
   /** From a stored conversation: its buttons and fields do nothing any more. */

@@ -24,6 +24,9 @@ test('what the user corrects on a card is what gets booked', async () => {
   await page.getByRole('button', { name: '✅ 달력에 바로 등록' }).click();
   await message(page, '캘린더에 등록 완료').waitFor();
   expect(await rowsOn(page, 'events')).toMatchObject([{ title: '어닝 교체', start_date: '2026-04-02' }]);
+  // What is typed there from now on would change nothing.
+  expect(await card.locator('input, select').count()).toBe(0);
+  expect(await card.innerText()).toContain('어닝 교체');
 });
 
 test('a drafted quote has one total, also for a customer whose card brings the VAT mode', async () => {

@@ -73,7 +73,7 @@ function FieldInput({ field }: { field: CardField }) {
   const message = useContext(Owner);
   const { name, type, label, options = [] } = field;
   const value = message.values[name] ?? options[0]?.value ?? '';
-  if (message.isRestored) {
+  if (message.isRestored || message.isClosed) {
     const shown = options.find((option) => option.value === value)?.label ?? value;
     return (
       <p>
