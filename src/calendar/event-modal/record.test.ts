@@ -4,7 +4,7 @@ import { aDocument, applyRows, booksOf } from '../../../test/ledger';
 import { moneyOfJob } from '../../books/jobs';
 import { getPartyMasterConfig } from '../../books/party/master';
 import { ledgerSideOf } from '../../books/rules/classify';
-import { getStatementDetails } from '../../books/rules/ledger/details';
+import { getStatementDetails, isOwnCost } from '../../books/rules/ledger/details';
 import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { computePartySignedBalance, findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { saveWithSettlement } from '../../books/rules/settlement/booking';
@@ -70,6 +70,18 @@ test.each<[string, Partial<EventForm>, LedgerSide]>([
   const event = created({ expenseAmount: 50_000, ...fields });
   expect(ledgerSideOf(event)).toBe(side);
   expect(getEventLedgerNums(event)).toMatchObject({ status: 'expense', expense: 50_000, revenue: 0 });
+});
+
+test('a cost that was first read as a sale is on no paper of the customer, and no sale again when it is opened', () => {
+  const [client, title] = ['하늘카페', '하늘카페 폐기물차 25만원 나옴'];
+  const quoteItems = [{ name: '폐기물차', qty: 1, unitPrice: 250_000 }];
+  const moved = { amount: 0, expenseAmount: 250_000 };
+  const misread = created({ client, title, quoteItems, amount: 250_000 });
+  for (const cost of [created({ client, title, quoteItems, ...moved }), resaved(misread, moved)]) {
+    expect(cost).toMatchObject({ amount: 0, expense_amount: 250_000, quote_data: { items: [] } });
+    expect(isOwnCost(getStatementDetails(cost, true))).toBe(true);
+    expect(formOf(cost).isMoneyElsewhere).toBe(true);
+  }
 });
 
 test.each([

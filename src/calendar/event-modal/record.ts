@@ -2,6 +2,7 @@
 
 import { isWages, usualVatMode } from '../../books/documents/carry-over';
 import { withBillInStep } from '../../books/documents/giro-bill';
+import { sumOfItems } from '../../books/documents/totals';
 import { type JobMoney, withJobMoney } from '../../books/jobs';
 import { isSupplier } from '../../books/party/directory';
 import { storedDetails } from '../../books/party/party-details';
@@ -66,6 +67,18 @@ const storedMoney = (form: EventForm, stored: CalendarEvent): Money => ({
 function isVatProposed({ vatMode, userManualVat }: EventForm, stored: CalendarEvent | undefined): boolean {
   const before = getEventQuoteData(stored);
   return vatMode === 'exclusive' && (before.vatMode === vatMode ? !!before.isVatProposed : !userManualVat);
+}
+
+/**
+ * "폐기물차 25만원 나옴" was read as a sale until the sum was moved to the costs. Its row is no work for a customer, whose
+ * papers would show it, and what its title says is answered.
+ */
+function withoutRowOfCost(quote: QuoteData, { amount, paidAmount, expenseAmount, ...form }: EventForm) {
+  const isSale = amount || paidAmount || form.isFree || form.paymentStatus === 'expense';
+  const rows = sumOfItems(quote.items, form.vatMode);
+  if (isSale || quote.isPurchaseStatement || !rows || rows !== expenseAmount) return quote;
+  const unpriced = { totalAmount: undefined, supplyAmount: undefined, vatAmount: undefined };
+  return { ...quote, ...unpriced, items: [], isMoneyElsewhere: true };
 }
 
 /** The quote as it is typed, over what the stored event or a scanned paper says about the document. */
@@ -210,7 +223,7 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
   };
   if (keepsMoney) return withBillInStep({ ...record, ...storedMoney(form, stored) }, stored);
   const priced = mayEditMoney ? form : withoutPrice(form);
-  const quote_data = quoteOf(priced, stored);
+  const quote_data = withoutRowOfCost(quoteOf(priced, stored), priced);
   // What is bought once more by card is paid once more, though nothing has been paid of the copy yet.
   const before = form.id || !stored ? stored : { ...stored, payment_method: '', tax_invoice_status: 'none' };
   const job = withJobMoney({ ...record, quote_data }, moneyOf(priced, quote_data, stored), before);

@@ -153,7 +153,8 @@ function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): Cale
   // The rows of a new job are those of the title that it has now.
   const named = stored ? openedForm.get() : form;
   const record = withRenamedWork(recordOf(form, stored, hasFinancePermission()), named);
-  const sale = record.amount ? applyAutoSalesLedgerAndStrictUnpaid(record) : withoutPriceOfTitle(record);
+  const unpriced = getLedgerData(record).isMoneyElsewhere ? record : withoutPriceOfTitle(record);
+  const sale = record.amount ? applyAutoSalesLedgerAndStrictUnpaid(record) : unpriced;
   // A quote that was written as a memo has its row only now.
   const event = form.paymentStatus === 'offer' ? withJobMoney(sale, { status: 'offer' }) : sale;
   if (isForNobody(form)) return { ...event, client_name: '' };
