@@ -1,6 +1,8 @@
 /** The register, with the form for signs that are no job in the calendar. */
 import { useMemo } from 'preact/hooks';
+import { canEditEvent } from '../../books/visibility';
 import { userChanged } from '../../core/app-events';
+import { findRow } from '../../core/data/rows';
 import { PartyInput } from '../../smartinput/lists/party-list';
 import {
   Button,
@@ -36,6 +38,7 @@ import {
   nextNotice,
   type PermitTrackerRecord,
   permitForm,
+  stopTracking,
   TRACKED_KINDS,
   typedPermits,
 } from './register';
@@ -70,9 +73,16 @@ function Permit({ permitExpiry }: PermitTrackerRecord) {
   return <Day tone="warn" text={`⚠️ 연장임박 D-${days}`} day={permitExpiry} />;
 }
 
-async function remove({ id, client, title }: PermitTrackerRecord): Promise<void> {
-  if (await confirmAction({ text: `[${client}] ${title} 항목을 대장에서 삭제할까요?`, danger: true }))
-    deleteSignPermitRecord(id);
+async function remove({ id, eventId, client, title }: PermitTrackerRecord): Promise<void> {
+  const note = eventId ? '\n일정과 장부는 그대로 남습니다.' : '';
+  const text = `[${client}] ${title} 항목을 대장에서 삭제할까요?${note}`;
+  if (await confirmAction({ text, danger: true }))
+    await (eventId ? stopTracking(eventId) : deleteSignPermitRecord(id));
+}
+
+function mayRemove({ eventId }: PermitTrackerRecord): boolean {
+  const event = eventId && findRow('cal_events', eventId);
+  return !event || canEditEvent(event);
 }
 
 function copyNotice(row: PermitTrackerRecord) {
@@ -85,7 +95,7 @@ const Actions = ({ row }: { row: PermitTrackerRecord }) => (
     <Button size="sm" onClick={() => copyNotice(row)}>
       💬 안내문 카톡복사
     </Button>
-    {!row.eventId && (
+    {mayRemove(row) && (
       <Button size="sm" variant="icon" title="삭제" onClick={() => remove(row)}>
         ✕
       </Button>

@@ -76,6 +76,12 @@ test('installed signs are listed by what runs out first, with a message for the 
     expect(await copied()).not.toContain(saysNot);
   }
 
+  // Its permit was renewed.
+  await table.locator('tr', { hasText: '치과' }).getByTitle('삭제').click();
+  await page.click('#app-confirm-ok');
+  await expect.poll(() => page.locator('#scp-permit-badge').innerText()).toBe('(🚨만기임박 2)');
+  expect((await rowsOn(page, 'events')).map(({ title }) => title)).toContain('치과 돌출');
+
   await page.fill('#pmt-client', '동네서점');
   await page.fill('#pmt-title', '나무 간판');
   await page.locator('#scp-pane-permit').getByRole('button', { name: '등록', exact: true }).click();

@@ -9,6 +9,7 @@ import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { eventsWhere } from '../../core/data/event-views';
 import { getEventQuoteData } from '../../core/data/quote-data';
+import { changeRows, findRow } from '../../core/data/rows';
 import { readWorkRecord, saveWorkRecord } from '../../core/device/work-records';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -129,6 +130,14 @@ export const addSignPermitTrackerRecord = command('addSignPermitTrackerRecord', 
 export const deleteSignPermitRecord = command('deleteSignPermitRecord', (id: string) =>
   changeTyped((rows) => rows.filter((row) => row.id !== id)),
 );
+
+/** The sign is gone, or its renewed permit has a row of its own. The job stays as it is. */
+export async function stopTracking(eventId: string): Promise<void> {
+  const event = findRow('cal_events', eventId);
+  if (!event) return;
+  const quoteData = { ...getEventQuoteData(event), permitAsTrack: undefined };
+  await changeRows('cal_events', eventId, { quote_data: quoteData }, { audit: event.title });
+}
 
 // --- The whole register ---
 
