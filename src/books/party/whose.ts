@@ -37,6 +37,10 @@ const jobsAt = eventsBy((event) =>
 const customersAt = (home: string): string[] =>
   homeIn(home) === home ? jobsAt(home).map(({ client_name }) => client_name!) : [];
 
+/** Who is short of time types 필라테스 for 하늘필라테스, and 서한 for "법무법인 서한". */
+const whoEndWith = (name: string): string[] =>
+  name.length > 1 ? partyNames().filter((known) => known.endsWith(name)) : [];
+
 /** `written`: a name alone, without particles, as in a field or on a paper. */
 export function whoseName(written: string): Whose {
   const { name, exists } = resolveParty(written);
@@ -46,6 +50,7 @@ export function whoseName(written: string): Whose {
     () => partiesAlike(name, partyNames()),
     () => whoShare(name, partyNames()),
     () => customersAt(name),
+    () => whoEndWith(name),
   ];
   for (const find of possible) {
     const open = openBetween(name, find());
