@@ -7,8 +7,10 @@ import type { GiroBillDetails } from '../books/documents/giro-bill';
 
 test('a bill typed in on a phone is stored once, and falls due at midnight by itself', async () => {
   const page = await openPage({ phone: true, events: [], now: `${TODAY}T23:50:00+09:00` });
+  await page.evaluate("state.selectedDate = '2026-03-02'");
   await run(page, 'openGiroBillManagerModal');
   await page.getByRole('button', { name: '✍️ 지로 3초 수기 등록' }).tap();
+  expect(await page.inputValue('#gbm-q-due-date')).toBe(TODAY);
   await run(page, 'submitQuickGiroBill');
   await page.fill('#gbm-q-issuer', '<b>전력 & "공사"');
   await run(page, 'submitQuickGiroBill');

@@ -63,7 +63,9 @@ holds([giroDraft.keep, isGiroFormShown.keep], {
   modalId: GIRO_MODAL,
 });
 
-const fillDueDate = () => giroDraft.autofill('opening', { dueDate: state.selectedDate || today() });
+/** A bill is still to be paid, whatever day was looked at last. */
+const fillDueDate = () =>
+  giroDraft.autofill('opening', { dueDate: [state.selectedDate, today()].sort().at(-1)! });
 
 /** The bill that was entered at an earlier visit says neither when the next one is due nor that it is paid. */
 export function startGiroVisit(): void {

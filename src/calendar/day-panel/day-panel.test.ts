@@ -203,6 +203,14 @@ test('overdue jobs of the last 45 days are carried over with their length, and b
   );
 });
 
+test('what would all be carried over can all be read before', async () => {
+  const days = Array.from({ length: 12 }, (_, index) => `2026-02-${index + 10}`);
+  const page = await openPage({ events: days.map((day) => anEvent({ start_date: day, end_date: day })) });
+  await page.click('text=미완료 이월 대상 일정 12건');
+  await page.locator('#overdue-banner li', { hasText: '[02-10]' }).getByText('✅완료').click();
+  await page.waitForSelector('text=미완료 이월 대상 일정 11건');
+});
+
 test('the trash lists and empties only what its user may bring back', async () => {
   const memo = (id: string, scope: string, deleted_at: string) => ({
     id,

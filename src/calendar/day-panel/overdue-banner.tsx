@@ -18,7 +18,6 @@ import {
 } from './overdue';
 import { getUnbookedEvents } from './unbooked';
 
-const SHOWN_ROWS = 6;
 /** Today's jobs stand below, and must stay in sight. */
 const foldedRows = () => (isLowWindow() ? 0 : 2);
 
@@ -47,7 +46,7 @@ const workActions = (id: string) => (
 function Group({ heading, events, folded, actions, children }: GroupProps) {
   const [isOpen, setOpen] = useState(false);
   if (!events.length) return null;
-  const shown = events.slice(0, isOpen ? SHOWN_ROWS : folded).map((event) => readable(event));
+  const shown = events.slice(0, isOpen ? undefined : folded).map((event) => readable(event));
   return (
     <>
       <header>
