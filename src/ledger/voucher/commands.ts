@@ -24,7 +24,7 @@ import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
 import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
-import { otherMonthQuestion } from '../../calendar/actions/month-question';
+import { monthQuestion, otherMonthQuestion } from '../../calendar/actions/month-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { rowsChanged } from '../../core/app-events';
@@ -204,7 +204,10 @@ async function save(keepOpen: boolean = false): Promise<void> {
   const form = await withAnswers(sided, deliveries.length > 0);
   if (!form) return;
   const before = findLiveEvent(form.id);
-  const askAboutMonth = otherMonthQuestion(before, buildDocument(form, before));
+  const change = { before, after: buildDocument(form, before) };
+  // A refund changes the payment that it is taken from, which the user hasn't opened.
+  const isRefund = form.id !== sided.id;
+  const askAboutMonth = isRefund ? monthQuestion([change]) : otherMonthQuestion(before, change.after);
   if (askAboutMonth && !(await askAboutMonth())) return;
   if (isOutdated()) return askAgain(() => save(keepOpen));
   const { id, message, outcome } = saveVoucher(form, sided.direction);

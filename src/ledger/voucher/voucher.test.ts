@@ -332,6 +332,7 @@ test('what was paid above the lowered price of a job is given back from that job
     amount: 950_000,
     paid_amount: 1_200_000,
     payment_status: 'paid',
+    paid_at: TODAY,
   });
   const page = await openPage({ events: [job] });
   expect(await balance(page)).toBe(-250_000);
@@ -345,6 +346,18 @@ test('what was paid above the lowered price of a job is given back from that job
   expect(await rowsOn(page, 'events')).toMatchObject([
     { title, category, amount: 950_000, paid_amount: 950_000 },
   ]);
+});
+
+test('a refund says what it takes from a month that is over before it does', async () => {
+  const before = aDocument('prepaid_in', 700_000, { party: '간판천국', date: '2026-02-20' });
+  const page = await openPage({ events: booksOf(before) });
+  await run(page, 'openErpVoucherModal', '', { direction: 'payment', party: '간판천국' });
+  await page.fill('#erp-v-paid-amount', '600000');
+  await page.click('text=확인 (저장)');
+  await page.click('#app-fork-modal button:has-text("받은 돈 환불")');
+  await page.getByText('2월 수금 600,000원 줄어듦').waitFor();
+  await page.click('#app-confirm-ok');
+  await says(page, '700,000원이 100,000원으로');
 });
 
 test('an advance that a supplier returns pays none of the next purchase', async () => {
@@ -365,7 +378,7 @@ test.each([
   ['overdue', -7],
 ])('the deposit of a cancelled order, %s, is given back from that order', async (_, days) => {
   const start_date = addDays(TODAY, days);
-  const order = { start_date, end_date: start_date, amount: 1_000_000, paid_amount: 500_000 };
+  const order = { start_date, end_date: start_date, amount: 1_000_000, paid_amount: 500_000, paid_at: TODAY };
   const page = await openPage({
     events: [anEvent({ client_name: PARTY, ...order, payment_status: 'partial' })],
   });
