@@ -35,7 +35,7 @@ import { addressIn } from '../../korean/names/addresses';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { questionOnJob } from '../actions/billing-question';
 import { noteOnFormerMonth } from '../actions/month-question';
-import { askWhose } from '../actions/party-question';
+import { askWhose, payerOf } from '../actions/party-question';
 import { nameAnswers } from '../automatics/name-in-title';
 import { LEFT_OUT, TELL_OFFICE } from '../automatics/notices';
 import { dayOfPayment, fieldsOf, VOUCHERS } from '../automatics/open-money';
@@ -244,7 +244,11 @@ export const saveMobileQuickEvent = command(
     const named = money && (openMoneyIn(title, chosen).find((each) => isSameMoney(each, money)) ?? money);
     const event = quickJob(title, chosen, named ?? undefined);
     const payment = named && paymentOf(named, event);
-    if (payment) return bookCollection(payment, title);
+    if (payment) {
+      const { direction, party, amount } = payment;
+      const payer = direction === 'collection' ? await payerOf(party, amount) : party;
+      return payer !== undefined && bookCollection({ ...payment, party: payer }, title);
+    }
     if (event.payment_status === 'expense') return bookExpense(event);
     const ask = questionOnJob(event);
     if (ask && !(await ask())) return false;

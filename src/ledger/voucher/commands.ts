@@ -25,7 +25,7 @@ import { isThereOrRestored } from '../../calendar/actions/deleted-question';
 import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
 import { monthQuestion, otherMonthQuestion } from '../../calendar/actions/month-question';
-import { partyQuestion } from '../../calendar/actions/party-question';
+import { partyQuestion, payerOf } from '../../calendar/actions/party-question';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
@@ -183,7 +183,11 @@ async function save(keepOpen: boolean = false): Promise<void> {
   const named = { ...completed, party: meant };
   const isMoved =
     !typed.id && typed.direction !== opened.direction && voucherDraft.originOf('direction') !== 'user';
-  const sided = isMoved ? await withSideAnswer(named) : named;
+  const answered = isMoved ? await withSideAnswer(named) : named;
+  if (!answered) return;
+  const isNewCollection = !typed.id && answered.direction === 'collection';
+  const payer = isNewCollection ? await payerOf(answered.party, answered.paid) : answered.party;
+  const sided = payer && { ...answered, party: payer };
   if (!sided || !(await isOtherThanColleagues(sided, changedMeanwhile))) return;
   const { direction, party, ledgerBook } = sided;
   // The document is in the books by then, so the form must not offer it a second time.

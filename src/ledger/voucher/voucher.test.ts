@@ -348,6 +348,24 @@ test('what was paid above the lowered price of a job is given back from that job
   ]);
 });
 
+test('money under a name that two clients have may be from the one who owes it', async () => {
+  const [paid, owing] = ['김영희', '김영희(신대방)'];
+  const page = await openPage({
+    events: booksOf(
+      aDocument('sales', 300_000, { party: paid }),
+      aDocument('collection', 300_000, { party: paid }),
+      aDocument('sales', 450_000, { party: owing }),
+    ),
+  });
+  await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: paid });
+  await page.fill('#erp-v-paid-amount', '450000');
+  await page.click('text=확인 (저장)');
+  await page.click(`#app-fork-modal button:has-text("${owing}")`);
+  await says(page, `[${owing}] 수금(입금) 450,000원`);
+  const balances = [paid, owing].map((party) => run(page, 'computePartySignedBalance', party, true));
+  expect(await Promise.all(balances)).toEqual([0, 0]);
+});
+
 test('a refund says what it takes from a month that is over before it does', async () => {
   const before = aDocument('prepaid_in', 700_000, { party: '간판천국', date: '2026-02-20' });
   const page = await openPage({ events: booksOf(before) });

@@ -3,6 +3,7 @@
 import { isSalesDirection } from '../../../books/documents/directions';
 import { isNoParty } from '../../../books/party/vendors';
 import { computePartyCurrentUnpaid } from '../../../books/rules/ledger/ledgers';
+import { payerOf } from '../../../calendar/actions/party-question';
 import { labelsOf } from '../../../calendar/automatics/money-choice';
 import { sameValue } from '../../../core/sync/merge/values';
 import { formatWon } from '../../../core/values/money';
@@ -158,7 +159,10 @@ export async function asSettled(
 ): Promise<AiLedgerSpec | undefined> {
   const typed = asTyped(entry, card);
   const party = await partyOfCard(typed.vendorName, entry.vendorName);
-  return party === undefined ? undefined : forParty(typed, party);
+  if (party === undefined) return undefined;
+  const isNewCollection = entry.entryType === 'collection' && !entry.editedId && !entry.paysAll;
+  const payer = isNewCollection ? await payerOf(party, entry.amount) : party;
+  return payer === undefined ? undefined : forParty(typed, payer);
 }
 
 /** As if the way of paying had been said with the order. */
