@@ -47,7 +47,10 @@ vi.mock('../src/ui/modal/dialogs', async (original) => ({
   askWhichWay: async ({ choices }: { choices: readonly { value: string }[] }) => choices.at(-1)!.value,
 }));
 // Whoever is typed here is meant, also when a longer name begins like it.
-vi.mock('../src/calendar/actions/party-question', () => ({ partyQuestion: () => undefined }));
+vi.mock('../src/calendar/actions/party-question', () => ({
+  partyQuestion: () => undefined,
+  payerOf: async (party: string) => party,
+}));
 // All that is received here comes in besides the deposits.
 vi.mock('../src/calendar/actions/deposit-question', async (original) => ({
   ...(await original<typeof import('../src/calendar/actions/deposit-question')>()),

@@ -64,7 +64,10 @@ vi.mock('../src/papers/print', async (original) => ({
   },
 }));
 // Whoever is typed here is meant, also when a longer name begins like it.
-vi.mock('../src/calendar/actions/party-question', () => ({ partyQuestion: () => undefined }));
+vi.mock('../src/calendar/actions/party-question', () => ({
+  partyQuestion: () => undefined,
+  payerOf: async (party: string) => party,
+}));
 vi.mock('../src/calendar/actions/deposit-question', async (original) => ({
   ...(await original<typeof import('../src/calendar/actions/deposit-question')>()),
   askAboutDeposit: async ({ typed }: { typed: number }) => ({ received: typed, usesCredit: false }),
