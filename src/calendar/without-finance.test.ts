@@ -63,10 +63,11 @@ test('a price in the title of a new job is booked by nobody who may not see it',
     ['하늘카페 간판 철거 30만원', 0],
     ['하늘카페 현수막 교체 25만원', 0],
   ]);
-  // The words stay, and whoever keeps the books finds their price in the form.
+  // The words stay, and whoever keeps the books says what their price is.
   await page.evaluate((id) => localStorage.setItem('zodaz_current_user_id', id), USERS.admin.id);
   await reload(page);
   await run(page, 'openEventModal', events[1]!.id);
+  await page.click('#evt-title-unpriced :text("25만원 청구")');
   expect(await page.inputValue('#evt-amount')).toBe('250,000');
 });
 

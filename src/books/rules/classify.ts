@@ -75,6 +75,12 @@ export function isPricedAtZero(event: CalendarEvent): boolean {
 export const isUnpricedAgain = (event: CalendarEvent): boolean =>
   isPricedAtZero(event) && !getLedgerData(event)['isFree'];
 
+/** Nobody who may see money has said yet what the sum in its title is. */
+export function isMoneyUnsaid(event: CalendarEvent): boolean {
+  const { isMoneyElsewhere, isFollowOn, isFree } = getLedgerData(event);
+  return !event.amount && !isMoneyElsewhere && !isFollowOn && !isFree && !isPricedAtZero(event);
+}
+
 /** Priced, but owed by nobody yet. */
 export const isOffer = (event: CalendarEvent): boolean =>
   toNumber(event.amount) > 0 && !ledgerSideOf(event) && marksOffer(event, getLedgerData(event));

@@ -3,7 +3,7 @@
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { hasOwnMoneyForm } from '../../books/rules/classify';
 import type { MoneyKind, MoneyOption } from '../../books/titles/money';
-import { readMoney } from '../../books/titles/money';
+import { moneyOptions, readMoney } from '../../books/titles/money';
 import { moneyBeside } from '../../books/titles/money-beside';
 import { saysOwedByUs } from '../../books/titles/paid-by-us';
 import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
@@ -22,6 +22,7 @@ import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 import { applyClientAutoFill, openedForm, sourceOfForm } from '../event-modal/open';
 import { choices, figuresOf, WITH_MONEY } from './given';
+import { isPriceUnsaid } from './title-reading';
 
 /** For which figures the user has said in this form that they aren't the job's. */
 const answered = observable('');
@@ -79,7 +80,9 @@ export function openMoney(form: EventForm): readonly MoneyOption[] {
   if (amount) return [...differingMoney(form), ...moneyBeside({ ...form, paidAmount })];
   // Of "하늘카페 목공 인건비 40만원 보냄" no price was taken, although with the client that it names it has one.
   const read = readMoney(title, client);
-  const { options = [] } = read.price ? readMoney(title) : read;
+  const isUnsaid = isPriceUnsaid(form, openedForm.get(), stored);
+  const others = isUnsaid ? { options: moneyOptions(title, client) } : readMoney(title);
+  const { options = [] } = read.price ? others : read;
   if (options.some(({ sum }) => sum === expenseAmount)) return [];
   if (paymentStatus !== 'expense') return options;
   return expenseAmount ? [] : options.filter(({ kind }) => kind === 'spent');

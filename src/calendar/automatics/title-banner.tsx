@@ -88,7 +88,7 @@ export function SmartTitleBanner() {
       <Notice id="evt-smart-korean-parse-banner" tone="success" aria-live="polite">
         <span>
           <Icon emoji="✨" /> 자동인식: <Vendor {...title} /> · 📦 품목 <b>[{items}]</b> · 금액은 관리자가
-          일정을 확인하고 저장하면 청구됩니다.
+          일정을 열어 어떤 돈인지 확인하면 장부에 적힙니다.
         </span>
       </Notice>
     );

@@ -1,16 +1,24 @@
 /** What the title of the event form is read as, and when it may be read. */
 
 import { isFilledItem } from '../../books/quotes/rows';
-import { getLedgerData, hasOwnMoneyForm, isPricedAtZero, ledgerSideOf } from '../../books/rules/classify';
+import {
+  getLedgerData,
+  hasOwnMoneyForm,
+  isMoneyUnsaid,
+  isPricedAtZero,
+  ledgerSideOf,
+} from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { isOfOpenJob } from '../../books/titles/open-job';
 import { rowsOfTitle, sameRows } from '../../books/titles/sale-of-title';
 import type { PricedTitle } from '../../books/titles/smart-title';
 import { findRow } from '../../core/data/rows';
+import type { CalendarEvent } from '../../core/types';
 import { holds } from '../../core/user/desk';
 import { hasFinancePermission } from '../../core/user/rights';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
 import { observable } from '../../ui';
+import type { EventForm } from '../event-modal/form';
 import { figuresOf, type Given, PICKED, withVat } from './given';
 
 /** The title's own price, else that of the same work before, which is only offered. */
@@ -80,15 +88,23 @@ function isPaidElsewhere({ form, opened, unpriced }: Given): boolean {
   return Boolean(figures) && (isAnswered || figures === unpriced);
 }
 
+/** It was stored by somebody who books nothing, or without an answer: "폐기물차 25만원 나옴" may as well be a cost. */
+export const isPriceUnsaid = ({ title }: EventForm, opened: EventForm, stored: CalendarEvent | undefined) =>
+  stored !== undefined && isMoneyUnsaid(stored) && figuresOf(title) === figuresOf(opened.title);
+
 export function readTitle(given: Given, client: string): Reading {
-  const { id, title, amount, quoteMemo, paymentStatus } = given.form;
+  const { form, opened, source } = given;
+  const { id, title, amount, quoteMemo, paymentStatus } = form;
   const mayRead = mayReadTitle(given);
   const isSpent = paymentStatus === 'expense' && !isCopyByTitle(given);
   if (!mayRead || isSpent || isPaidElsewhere(given)) return { mayRead };
   const parse = given.read(title, client);
   // With an amount that was typed, it is a job of its own.
   const isOfThisJob = amount > 0 && given.originOf('amount') === 'user';
-  if (parse.hasPrice) return !isOfThisJob && isOfOpenJob(parse) ? { mayRead } : { mayRead, title: parse };
+  if (parse.hasPrice) {
+    const isToBeSaid = !isOfThisJob && (isOfOpenJob(parse) || isPriceUnsaid(form, opened, source));
+    return isToBeSaid ? { mayRead } : { mayRead, title: parse };
+  }
   const isUnpriced = !id && !amount && followsTitle(given) && !quoteMemo.trim();
   const past = isUnpriced && hasFinancePermission() ? lookupPastSchedulePrice(title, client) : undefined;
   return past && !isOpenJob(past.sourceId) ? { mayRead, past } : { mayRead };

@@ -20,6 +20,7 @@ import { useCalendar } from '../use-calendar';
 import { WeatherChip } from '../weather';
 import { EventCard } from './event-card';
 import { getOverdueIncompleteEvents, getSettledOpenEvents } from './overdue';
+import { getUnbookedEvents } from './unbooked';
 import { OverdueBanner } from './overdue-banner';
 
 /** Everything that a card depends on: an equal record needs no redraw. */
@@ -91,7 +92,8 @@ export function DayPanel() {
   const holiday = getKoreanHolidayName(date);
   useFrame();
   const context = { date, showsMoney: hasFinancePermission(), today: today(), isLine: isFlatWindow() };
-  const banner = useMemo(() => <OverdueBanner />, [getOverdueIncompleteEvents(), getSettledOpenEvents()]);
+  const listed = [getOverdueIncompleteEvents(), getSettledOpenEvents(), getUnbookedEvents()];
+  const banner = useMemo(() => <OverdueBanner />, listed);
   if (isLoading) return null;
   return (
     <>

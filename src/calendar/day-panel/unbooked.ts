@@ -1,7 +1,7 @@
 /** Jobs whose title tells of money that is in no book: an employee's price, and whatever was saved without an answer. */
 
 import { isRecurring } from '../../books/recurrence';
-import { getLedgerData, hasOwnMoneyForm, isPricedAtZero } from '../../books/rules/classify';
+import { hasOwnMoneyForm, isMoneyUnsaid } from '../../books/rules/classify';
 import { readMoney } from '../../books/titles/money';
 import { canViewEvent, isWork, viewerKey } from '../../books/visibility';
 import { eventsWhere } from '../../core/data/event-views';
@@ -19,8 +19,7 @@ const isRecent = ({ start_date: day }: CalendarEvent) =>
   day <= today() && day >= addDays(today(), -LOOK_BACK_DAYS);
 
 function tellsOfMoney(event: CalendarEvent): boolean {
-  const { isMoneyElsewhere, isFollowOn, isFree } = getLedgerData(event);
-  if (isMoneyElsewhere || isFollowOn || isFree || isPricedAtZero(event) || !hasSum(event.title)) return false;
+  if (!isMoneyUnsaid(event) || !hasSum(event.title)) return false;
   const { price, options = [] } = readMoney(event.title, event.client_name ?? '');
   return Boolean(price) || (options[0] !== undefined && options[0].kind !== 'offered');
 }

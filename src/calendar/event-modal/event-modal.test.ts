@@ -275,13 +275,25 @@ test('a price in the title is sold once, also when a stage or a follow-up is sav
   expect(sold).toMatchObject([{ id: job!.id, amount: 1_000_000 }]);
 });
 
-test("the price of an employee's job is called unbooked until it is saved, and one that is deleted stays away", async () => {
-  const page = await openPage({ events: [anEvent({ title: '24시해장국 현수막 2장 3만원 받음' })] });
+test("what the money in an employee's title is stays open until it is said, and a deleted price stays away", async () => {
+  const page = await openPage();
+  const job = anEvent({ title: '24시해장국 폐기물차 25만원 나옴', client_name: '24시해장국' });
+  await run(page, 'batchUpsertToCloud', 'cal_events', [job]);
+  const list = page.locator('#overdue-banner');
+  await list.getByText('금액이 장부에 없는 일정 1건').click();
+  await list.getByText(job.title!).click();
+  await page.fill('#evt-location', '은평구');
+  expect(await save(page)).toMatchObject([{ amount: 0, location: '은평구' }]);
+  await list.getByText(job.title!).click();
+  await page.click('#evt-title-unpriced :text("지출")');
+  expect(await save(page)).toMatchObject([{ amount: 0, expense_amount: 250_000 }]);
+  await list.waitFor({ state: 'detached' });
+
+  await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...job, title: '24시해장국 현수막 2장 3만원' }]);
   const badge = page.locator('.amount-badge');
   await badge.getByText('3만원 · 장부에 없음').click();
-  await page.getByText('아직 장부에 없습니다').waitFor();
-  expect(await save(page)).toMatchObject([{ amount: 30_000 }]);
-  await says(page, '제목의 다른 금액은 장부에 적지 않았습니다.');
+  await page.click('#evt-title-unpriced :text("청구")');
+  expect(await save(page)).toMatchObject([{ amount: 30_000, quote_data: { items: [{ qty: 2 }] } }]);
   await badge.getByText('미수금').waitFor();
 
   await page.click('.day-event h3');

@@ -57,6 +57,7 @@ import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-acti
 import { answersInForm, otherClientInTitle } from '../automatics/client-in-title';
 import { WITH_MONEY } from '../automatics/given';
 import { noteOnLeftOut } from '../automatics/notices';
+import { isPriceUnsaid } from '../automatics/title-reading';
 import { tellOfOverwritten } from '../combined-changes';
 import { addVatToTypedAmount, noteOnAgreedAmount } from '../quote-panel/quote-draft';
 import { sayWhereHidden } from '../say-where';
@@ -153,7 +154,8 @@ function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): Cale
   // The rows of a new job are those of the title that it has now.
   const named = stored ? openedForm.get() : form;
   const record = withRenamedWork(recordOf(form, stored, hasFinancePermission()), named);
-  const unpriced = getLedgerData(record).isMoneyElsewhere ? record : withoutPriceOfTitle(record);
+  const isOpen = getLedgerData(record).isMoneyElsewhere || isPriceUnsaid(form, openedForm.get(), stored);
+  const unpriced = isOpen ? record : withoutPriceOfTitle(record);
   const sale = record.amount ? applyAutoSalesLedgerAndStrictUnpaid(record) : unpriced;
   // A quote that was written as a memo has its row only now.
   const event = form.paymentStatus === 'offer' ? withJobMoney(sale, { status: 'offer' }) : sale;
