@@ -40,6 +40,38 @@ function withChangedRows(before: Quote, later: Quote, other: Quote): readonly Qu
   return isChanged ? items : later.items;
 }
 
+const TEXTS = ['name', 'spec', 'note'] as const;
+
+/** What differs between two versions of a row. */
+function changesIn(known: QuoteItem, row: QuoteItem, vatMode: VatMode) {
+  const texts = TEXTS.filter((field) => (known[field] ?? '').trim() !== (row[field] ?? '').trim());
+  return isSameRow(known, row, vatMode) ? texts : [...texts, 'price' as const];
+}
+
+/** Nothing when one has changed the row and the other may have put another one in its place. */
+function rowOfBoth(known: QuoteItem, later: QuoteItem, other: QuoteItem, vatMode: VatMode) {
+  const [own, theirs] = [changesIn(known, later, vatMode), changesIn(known, other, vatMode)];
+  if (!theirs.length) return later;
+  if (!own.length) return other;
+  if ([...own, ...theirs].includes('name')) return undefined;
+  const isTaken = (part: (typeof theirs)[number]) => theirs.includes(part) && !own.includes(part);
+  const from = (part: 'spec' | 'note' | 'price') => (isTaken(part) ? other : later);
+  return theirs.some(isTaken) ? { ...from('price'), spec: from('spec').spec, note: from('note').note } : later;
+}
+
+/**
+ * The later rows with what the other version has written into them. Nothing where rows were added, taken out or moved, and
+ * nobody can tell which belong together.
+ */
+function withWrittenRows(before: Quote, later: Quote, other: Quote): readonly QuoteItem[] | undefined {
+  if ([later, other].some(({ items }) => items.length !== before.items.length)) return undefined;
+  const items = before.items.map((known, at) =>
+    rowOfBoth(known, later.items[at]!, other.items[at]!, later.vatMode),
+  );
+  if (!items.every((item) => item !== undefined)) return undefined;
+  return items.every((item, at) => item === later.items[at]) ? later.items : items;
+}
+
 /**
  * Two people have changed one quote: the later version gets the other one's new rows too, and where the price is that
  * of the rows, also what the other one has changed in them. Where somebody rewrote the rows, or both wrote the first
@@ -47,13 +79,17 @@ function withChangedRows(before: Quote, later: Quote, other: Quote): readonly Qu
  */
 export function withAddedRows(before: Quote, later: Quote, other: Quote): Pick<Quote, 'amount' | 'items'> {
   const [known, kept] = [keysOf([...before.items, ...later.items]), keysOf(other.items)];
-  const isRewritten = !before.items.length || !before.items.every((item) => kept.has(keyOf(item)));
-  if (isRewritten || other.vatMode !== later.vatMode) return later;
+  if (!before.items.length || other.vatMode !== later.vatMode) return later;
   const isOfRows = (quote: Quote) => quote.amount === totalOf(quote);
   const followsRows = isOfRows(later) && isOfRows(other);
   // Rows that were only made to fit an agreed price hold no change.
-  const present = followsRows && isOfRows(before) ? withChangedRows(before, later, other) : later.items;
-  const added = other.items.filter((item) => item.name?.trim() && !known.has(keyOf(item)));
+  const hasNewPrices = followsRows && isOfRows(before);
+  const isPriced = other.items.some((item, at) => !isSameRow(before.items[at] ?? item, item, other.vatMode));
+  const written = hasNewPrices || !isPriced ? withWrittenRows(before, later, other) : undefined;
+  const isRewritten = !before.items.every((item) => kept.has(keyOf(item)));
+  if (isRewritten && !written) return later;
+  const present = written ?? (hasNewPrices ? withChangedRows(before, later, other) : later.items);
+  const added = written ? [] : other.items.filter((item) => item.name?.trim() && !known.has(keyOf(item)));
   if (!added.length && present === later.items) return later;
   const items = [...present, ...added];
   return { items, amount: followsRows ? totalOf({ ...later, items }) : later.amount };

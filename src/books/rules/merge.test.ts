@@ -226,6 +226,33 @@ test('whatever both have typed differently is named, and a day that goes with th
   ]);
 });
 
+test('what both write into one quote and its notes is kept, and what only one of them can have written is named', () => {
+  const job = (description: string, ...cells: [spec: string, note: string, qty: number][]) => {
+    const items = cells.map(([spec, note, qty], at) => ({
+      name: ['간판', '크레인'][at]!,
+      ...{ spec, note, qty, unitPrice: 100 },
+    }));
+    const event = anEvent({ id: 'job', description, quote_data: { items, files: [], memo: '' } });
+    const total = items.reduce((sum, { qty }) => sum + qty * 100, 0);
+    return withJobMoney(event, { total, vatMode: 'inclusive', status: 'unpaid' });
+  };
+  const before = job('후문', ['1면', '', 1], ['반일', '', 1]);
+  const mine = job('정문', ['1면', '급함', 1], ['1일', '', 1]);
+  const theirs = job('옥상', ['1면', '느긋', 3], ['반일', '', 1]);
+  const merged = combineVersions('cal_events', { ...mine, _base: before }, theirs, false);
+  expect(getLedgerData(merged)).toMatchObject({
+    totalAmount: 400,
+    items: [
+      { spec: '1면', note: '느긋', qty: 3 },
+      { spec: '1일', note: '', qty: 1 },
+    ],
+  });
+  expect(overwrittenIn(mine, theirs, before, merged)).toEqual([
+    { label: '메모', kept: '옥상', lost: '정문', isMoney: false },
+    { label: '품목', kept: '느긋 / 1일', lost: '급함', isMoney: true },
+  ]);
+});
+
 test('money that both devices have booked for one sale may be the same, unless the sale has room for both', () => {
   const before = anEvent({ id: 'job', amount: 500 });
   const paid = (paid_amount: number) => saveWithSettlement({ ...before, paid_amount })[0]!;

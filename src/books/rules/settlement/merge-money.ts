@@ -175,7 +175,10 @@ function withRowsOfBoth(price: Fields, [own, other, base]: readonly Fields[]): F
   if (items === kept.items) return price;
   if (!price['totalAmount']) return { ...price, items, amount };
   // The figures of a booked document are those of its rows.
-  if (amount === kept.amount) return price;
+  if (amount === kept.amount) {
+    const isSameSum = sumOfItems(items, kept.vatMode) === sumOfItems(kept.items, kept.vatMode);
+    return isSameSum ? { ...price, items } : price;
+  }
   const { supply, vat, grandTotal } = getQuoteVatBreakdown(sumOfItems(items, kept.vatMode), kept.vatMode);
   const column = 'expense_amount' in price ? 'expense_amount' : 'amount';
   return {

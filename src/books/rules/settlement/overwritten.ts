@@ -1,4 +1,6 @@
 /** What two people have entered differently into one event or client card, neither of them seeing the other's. */
+
+import { getEventQuoteData } from '../../../core/data/quote-data';
 import type { CalendarEvent, ClientRecord } from '../../../core/types';
 import { formatWon } from '../../../core/values/money';
 import { readClient } from '../../party/client-record';
@@ -22,7 +24,7 @@ function scheduleOf({ start_date, end_date, start_time, end_time, all_day }: Cal
   return until ? `${from} ~ ${until}` : from;
 }
 
-const MONEY = { 금액: true, '받은 금액': true, 지출: true } as Record<string, boolean>;
+const MONEY = new Set(['금액', '받은 금액', '지출', '품목', '견적 메모']);
 
 function entriesOf(event: CalendarEvent): Record<string, string> {
   const buys = isPurchaseStatementEvent(event);
@@ -63,12 +65,41 @@ function lostAmong(versions: Versions<Record<string, string>>): Overwritten[] {
     const isConflict = a !== b && a !== base[label] && b !== base[label];
     // A sum of both has lost nothing.
     if (!isConflict || (kept !== a && kept !== b)) return [];
-    return { label, kept, lost: kept === a ? b : a, isMoney: Boolean(MONEY[label]) };
+    return { label, kept, lost: kept === a ? b : a, isMoney: MONEY.has(label) };
   });
 }
 
-export const overwrittenIn = (...[own, theirs, before, merged]: Versions<CalendarEvent>) =>
-  lostAmong([entriesOf(own), entriesOf(theirs), entriesOf(before), entriesOf(merged)]);
+/** What is written line by line, or in the rows of a quote. Its title writes a job's row by itself. */
+function linesOf(event: CalendarEvent): Record<string, readonly string[]> {
+  const { items, memo } = getEventQuoteData(event);
+  const texts = items.flatMap(({ name, spec, note }) => [name, spec, note]);
+  const linesIn = (text: string | null | undefined) => (text ?? '').split('\n').map((line) => line.trim());
+  return {
+    메모: linesIn(event.description),
+    품목: texts.map((text) => (text ?? '').trim()).filter((text) => !event.title?.includes(text)),
+    '견적 메모': linesIn(memo),
+  };
+}
+
+/** Both may have added lines, which are all kept; of one that both have rewritten, only one is. */
+function lostLines(...versions: Versions<CalendarEvent>): Overwritten[] {
+  const [mine, other, base, result] = versions.map(linesOf);
+  return Object.entries(result!).flatMap(([label, kept]) => {
+    const newIn = (lines: readonly string[]) => lines.filter((line) => line && !base![label]!.includes(line));
+    const [own, theirs] = [newIn(mine![label]!), newIn(other![label]!)];
+    const lost = [...own, ...theirs].filter((line) => !kept.includes(line));
+    if (!lost.length) return [];
+    return { label, kept: newIn(kept).join(' / '), lost: lost.join(' / '), isMoney: MONEY.has(label) };
+  });
+}
+
+export const overwrittenIn = (...versions: Versions<CalendarEvent>) => {
+  const [own, theirs, before, merged] = versions;
+  return [
+    ...lostAmong([entriesOf(own), entriesOf(theirs), entriesOf(before), entriesOf(merged)]),
+    ...lostLines(...versions),
+  ];
+};
 
 export const overwrittenOnCard = (...[own, theirs, before, merged]: Versions<ClientRecord>) =>
   lostAmong([detailsOf(own), detailsOf(theirs), detailsOf(before), detailsOf(merged)]);
