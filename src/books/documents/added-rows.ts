@@ -48,26 +48,34 @@ function changesIn(known: QuoteItem, row: QuoteItem, vatMode: VatMode) {
   return isSameRow(known, row, vatMode) ? texts : [...texts, 'price' as const];
 }
 
+interface Rules {
+  vatMode: VatMode;
+  /** Otherwise the rows were only made to fit an agreed price. */
+  hasNewPrices: boolean;
+}
+
 /** Nothing when one has changed the row and the other may have put another one in its place. */
-function rowOfBoth(known: QuoteItem, later: QuoteItem, other: QuoteItem, vatMode: VatMode) {
+function rowOfBoth(known: QuoteItem, later: QuoteItem, other: QuoteItem, { vatMode, hasNewPrices }: Rules) {
   const [own, theirs] = [changesIn(known, later, vatMode), changesIn(known, other, vatMode)];
   if (!theirs.length) return later;
-  if (!own.length) return other;
+  const isFitted = theirs.includes('price') && !hasNewPrices;
+  if (!own.length && !isFitted) return other;
   if ([...own, ...theirs].includes('name')) return undefined;
   const isTaken = (part: (typeof theirs)[number]) => theirs.includes(part) && !own.includes(part);
-  const from = (part: 'spec' | 'note' | 'price') => (isTaken(part) ? other : later);
-  return theirs.some(isTaken) ? { ...from('price'), spec: from('spec').spec, note: from('note').note } : later;
+  const priced = isTaken('price') && !isFitted ? other : later;
+  const [spec, note] = [(isTaken('spec') ? other : later).spec, (isTaken('note') ? other : later).note];
+  const isAsLater = priced === later && spec === later.spec && note === later.note;
+  return isAsLater ? later : { ...priced, spec, note };
 }
 
 /**
  * The later rows with what the other version has written into them. Nothing where rows were added, taken out or moved, and
  * nobody can tell which belong together.
  */
-function withWrittenRows(before: Quote, later: Quote, other: Quote): readonly QuoteItem[] | undefined {
+function withWrittenRows(before: Quote, later: Quote, other: Quote, hasNewPrices: boolean) {
   if ([later, other].some(({ items }) => items.length !== before.items.length)) return undefined;
-  const items = before.items.map((known, at) =>
-    rowOfBoth(known, later.items[at]!, other.items[at]!, later.vatMode),
-  );
+  const rules = { vatMode: later.vatMode, hasNewPrices };
+  const items = before.items.map((known, at) => rowOfBoth(known, later.items[at]!, other.items[at]!, rules));
   if (!items.every((item) => item !== undefined)) return undefined;
   return items.every((item, at) => item === later.items[at]) ? later.items : items;
 }
@@ -82,10 +90,8 @@ export function withAddedRows(before: Quote, later: Quote, other: Quote): Pick<Q
   if (!before.items.length || other.vatMode !== later.vatMode) return later;
   const isOfRows = (quote: Quote) => quote.amount === totalOf(quote);
   const followsRows = isOfRows(later) && isOfRows(other);
-  // Rows that were only made to fit an agreed price hold no change.
   const hasNewPrices = followsRows && isOfRows(before);
-  const isPriced = other.items.some((item, at) => !isSameRow(before.items[at] ?? item, item, other.vatMode));
-  const written = hasNewPrices || !isPriced ? withWrittenRows(before, later, other) : undefined;
+  const written = withWrittenRows(before, later, other, hasNewPrices);
   const isRewritten = !before.items.every((item) => kept.has(keyOf(item)));
   if (isRewritten && !written) return later;
   const present = written ?? (hasNewPrices ? withChangedRows(before, later, other) : later.items);

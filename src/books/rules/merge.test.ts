@@ -249,7 +249,7 @@ test('what both write into one quote and its notes is kept, and what only one of
   });
   expect(overwrittenIn(mine, theirs, before, merged)).toEqual([
     { label: '메모', kept: '옥상', lost: '정문', isMoney: false },
-    { label: '품목', kept: '느긋 / 1일', lost: '급함', isMoney: true },
+    { label: '품목', kept: '간판 ×3 / 느긋 / 1일', lost: '급함', isMoney: true },
   ]);
 });
 

@@ -20,8 +20,8 @@ import { useCalendar } from '../use-calendar';
 import { WeatherChip } from '../weather';
 import { EventCard } from './event-card';
 import { getOverdueIncompleteEvents, getSettledOpenEvents } from './overdue';
-import { getUnbookedEvents } from './unbooked';
 import { OverdueBanner } from './overdue-banner';
+import { getUnbookedEvents } from './unbooked';
 
 /** Everything that a card depends on: an equal record needs no redraw. */
 interface CardView {

@@ -1,6 +1,6 @@
 /** What the event modal edits, and how it is filled from a stored event. */
 
-import { withAddedRows } from '../../books/documents/added-rows';
+import { pricedByRows, withAddedRows } from '../../books/documents/added-rows';
 import type { PartyDetails } from '../../books/party/client-record';
 import { detailsOfEvent } from '../../books/party/party-details';
 import { getQuoteSupplierConfig } from '../../books/profile';
@@ -209,10 +209,12 @@ export function mergeForms(opened: EventForm, edited: EventForm, stored: EventFo
   }
   for (const note of NOTES.filter((note) => differs(edited, note) && differs(stored, note)))
     merged[note] = combineTexts(opened[note], edited[note], stored[note]);
-  if (differs(edited, 'quoteItems') && differs(stored, 'quoteItems')) {
-    const { items, amount } = withAddedRows(quoteOf(opened), quoteOf(merged), quoteOf(stored));
-    Object.assign(merged, { quoteItems: items, amount });
-  }
+  const [before, own, theirs] = [opened, edited, stored].map(quoteOf);
+  if (differs(edited, 'quoteItems') && differs(stored, 'quoteItems'))
+    merged.quoteItems = [...withAddedRows(before!, own!, theirs!).items];
+  // The rows of one with the amount of the other would be a price that nobody has named.
+  const areOfRows = [own!, theirs!].every((quote) => pricedByRows(quote).amount === quote.amount);
+  if (areOfRows) merged.amount = pricedByRows(quoteOf(merged)).amount;
   // Their payment in full is only a part of a price that was raised here.
   return { ...merged, paymentStatus: statusByAmounts(merged) };
 }

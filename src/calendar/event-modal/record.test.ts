@@ -11,7 +11,7 @@ import { saveWithSettlement } from '../../books/rules/settlement/booking';
 import type { LedgerSide } from '../../books/rules/types';
 import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
-import { type EventForm, formOf, newForm } from './form';
+import { type EventForm, formOf, mergeForms, newForm } from './form';
 import { ledgerLine, statusByAmounts } from './ledger-line';
 import { recordOf } from './record';
 
@@ -52,6 +52,18 @@ test.each<[string, Partial<EventForm>, Partial<CalendarEvent>]>([
   ['the items of an expense', { quoteItems: twoItems, paymentStatus: 'expense' }, { amount: 0 }],
 ])('a new event with %s', (_, fields, expected) => {
   expect(created(fields)).toMatchObject(expected);
+});
+
+test('a remark on a row keeps the quantity, and the amount, that a colleague has changed meanwhile', () => {
+  const quoteOf = (qty: number, note: string): Partial<EventForm> => ({
+    quoteItems: [{ name: '현수막', spec: '', qty, unitPrice: 50_000, note }],
+    amount: qty * 50_000,
+  });
+  const [opened, edited, stored] = [quoteOf(2, ''), quoteOf(2, '급함'), quoteOf(3, '')].map((fields) => ({
+    ...newForm('2026-03-10'),
+    ...fields,
+  }));
+  expect(mergeForms(opened!, edited!, stored!)).toMatchObject(quoteOf(3, '급함'));
 });
 
 test.each<[string, Partial<EventForm>, LedgerSide]>([

@@ -69,21 +69,21 @@ function lostAmong(versions: Versions<Record<string, string>>): Overwritten[] {
   });
 }
 
-/** What is written line by line, or in the rows of a quote. Its title writes a job's row by itself. */
-function linesOf(event: CalendarEvent): Record<string, readonly string[]> {
+/** What is written line by line, or in the rows of a quote. A new title has written its own row. */
+function linesOf(event: CalendarEvent, { title }: CalendarEvent): Record<string, readonly string[]> {
   const { items, memo } = getEventQuoteData(event);
-  const texts = items.flatMap(({ name, spec, note }) => [name, spec, note]);
+  const rows = items.filter(({ name }) => event.title === title || !event.title?.includes(name));
   const linesIn = (text: string | null | undefined) => (text ?? '').split('\n').map((line) => line.trim());
   return {
     메모: linesIn(event.description),
-    품목: texts.map((text) => (text ?? '').trim()).filter((text) => !event.title?.includes(text)),
+    품목: rows.flatMap(({ name, qty, spec = '', note = '' }) => [`${name} ×${qty || 1}`, spec, note]),
     '견적 메모': linesIn(memo),
   };
 }
 
 /** Both may have added lines, which are all kept; of one that both have rewritten, only one is. */
 function lostLines(...versions: Versions<CalendarEvent>): Overwritten[] {
-  const [mine, other, base, result] = versions.map(linesOf);
+  const [mine, other, base, result] = versions.map((event) => linesOf(event, versions[2]));
   return Object.entries(result!).flatMap(([label, kept]) => {
     const newIn = (lines: readonly string[]) => lines.filter((line) => line && !base![label]!.includes(line));
     const [own, theirs] = [newIn(mine![label]!), newIn(other![label]!)];
