@@ -26,6 +26,7 @@ import { askIfBookedTwice } from '../../calendar/actions/double-costs';
 import { askAboutDeliveries, deliveriesOf, markInvoiced } from '../../calendar/actions/invoice-question';
 import { monthQuestion, otherMonthQuestion } from '../../calendar/actions/month-question';
 import { partyQuestion, payerOf } from '../../calendar/actions/party-question';
+import { tellOfOverwritten } from '../../calendar/combined-changes';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
@@ -33,6 +34,7 @@ import { commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
 import { holds, keeping } from '../../core/user/desk';
 import { requireFinance } from '../../core/user/rights';
 import { printQuoteForEventId } from '../../papers/print-event';
@@ -96,6 +98,8 @@ function newValues(presets: VoucherPresets): VoucherForm {
 }
 
 let opened = BLANK_FORM;
+/** The document as it was when the form was opened. */
+let openedEvent: CalendarEvent | undefined;
 let whenSaved: VoucherPresets['whenSaved'];
 
 /** The rows that colleagues have changed since the form was opened. */
@@ -107,6 +111,12 @@ holds(
       () => opened,
       (form) => {
         opened = form;
+      },
+    ),
+    keeping(
+      () => openedEvent,
+      (event) => {
+        openedEvent = event;
       },
     ),
   ],
@@ -121,6 +131,7 @@ rowsChanged.on(({ table, source, ids = [] }) => {
   const stored = id && voucherDraft.get() === opened ? storedValues(id) : undefined;
   if (!stored || sameValue(stored, opened)) return;
   opened = stored;
+  openedEvent = findLiveEvent(id);
   voucherDraft.reset(opened);
 });
 
@@ -130,6 +141,7 @@ export const openErpVoucherModal = command(
   (id: string = '', presets?: VoucherPresets | null): void => {
     if (!requireFinance('거래전표 입력 · 수정', () => openErpVoucherModal(id, presets))) return;
     opened = storedValues(id) ?? newValues(presets ?? {});
+    openedEvent = findLiveEvent(id);
     whenSaved = presets?.whenSaved;
     voucherDraft.reset(opened);
     changedMeanwhile.clear();
@@ -214,6 +226,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   const askAboutMonth = isRefund ? monthQuestion([change]) : otherMonthQuestion(before, change.after);
   if (askAboutMonth && !(await askAboutMonth())) return;
   if (isOutdated()) return askAgain(() => save(keepOpen));
+  const openedAs = openedEvent;
   const { id, message, outcome } = saveVoucher(form, sided.direction);
   whenSaved?.();
   leave();
@@ -221,6 +234,8 @@ async function save(keepOpen: boolean = false): Promise<void> {
   await toastWhenSaved(outcome, message);
   const event = findLiveEvent(id);
   remindOfIssuedPapers(before, event);
+  if (event && before && openedAs?.id === id)
+    tellOfOverwritten({ own: event, theirs: before, before: openedAs, merged: event });
   if (event) await askIfBookedTwice(event);
 }
 

@@ -4,6 +4,7 @@ import { aClient, anEvent, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { openPage, rowsOn, run, says, toastsOn, valuesOf } from '../../../test/page';
 import { reload } from '../../../test/program';
+import { getLedgerData } from '../../books/rules/classify';
 import { addDays } from '../../core/values/dates';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -154,6 +155,17 @@ test('a payment and an invoice that are marked while the form is open survive it
   await run(page, 'saveErpVoucher');
   expect(await balance(page)).toBe(40_000);
   expect(await rowsOn(page, 'events')).toMatchObject([{ tax_invoice_status: 'issued' }]);
+});
+
+test('a memo that a colleague has written meanwhile, and this form replaces, is named', async () => {
+  const [sale] = booksOf(aDocument('sales', 100_000));
+  const page = await openPage({ events: [sale!] });
+  await run(page, 'openErpVoucherModal', sale!.id);
+  await page.fill('#erp-v-memo', '본점 간판');
+  const theirs = { ...sale!, quote_data: { ...getLedgerData(sale), projectMemo: '2호점 간판' } };
+  await run(page, 'batchUpsertToCloud', 'cal_events', [theirs]);
+  await run(page, 'saveErpVoucher');
+  await says(page, '적요 본점 간판 (다른 값: 2호점 간판)');
 });
 
 test('a payment that a colleague deletes while its form is open comes back only when that is wanted', async () => {

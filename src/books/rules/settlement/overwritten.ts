@@ -37,6 +37,8 @@ function entriesOf(event: CalendarEvent): Record<string, string> {
     거래처: event.client_name ?? '',
     주소: event.location ?? '',
     연락처: event.contact_phone ?? '',
+    적요: row.projectMemo ?? '',
+    '결제 예정일': row.dueDate ?? '',
     금액: formatWon(row.totalAmount),
     '받은 금액': formatWon(row.receivedAmount - byVouchers),
     지출: formatWon(buys ? 0 : toWon(event.expense_amount)),
