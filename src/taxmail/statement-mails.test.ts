@@ -136,6 +136,7 @@ test('nobody is asked for money that a colleague has noted as received before th
   await page.getByLabel('A/B<상사> 이메일').fill('ab@firm.kr');
   await page.click('#psm-batch-email-modal >> text=전체선택');
   await page.click('#pbe-send-btn');
+  await page.getByText('이메일이 없는 [이월상회]에는 보내지 않습니다').waitFor();
   const [theirs] = booksOf(aDocument('collection', 530_000, { date: '2026-03-10' }));
   await run(page, 'applyIncomingEventDelta', { eventType: 'INSERT', new: theirs });
   await page.click('#app-confirm-ok');

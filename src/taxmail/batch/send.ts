@@ -75,17 +75,26 @@ function untick({ view }: BatchSession, parties: readonly string[]): void {
 
 type Recipient = ReturnType<typeof tickedRecipients>[number];
 
+/** Who has ticked all of them believes that all of them get their statement. */
+function noteOnUnreachable(ticked: readonly Recipient[]): string {
+  const [first, ...others] = ticked.filter(({ email }) => !hasAddress(email));
+  if (!first) return '';
+  const rest = others.length ? ` 외 ${others.length}곳` : '';
+  return `\n\n⚠️ 이메일이 없는 [${first.name}]${rest}에는 보내지 않습니다.`;
+}
+
 /** After an interrupted batch or another PC's, nobody gets the same mail twice unless that is wanted. */
 async function agreedRecipients(
   choice: BatchState,
-  reachable: Recipient[],
+  ticked: readonly Recipient[],
   template: StatementMailTemplate,
   sender: string,
 ): Promise<{ targets: Recipient[]; mayRepeat: boolean } | undefined> {
+  const reachable = ticked.filter(({ email }) => hasAddress(email));
   const everybody = { targets: reachable, mayRepeat: true };
   const { length } = reachable;
   const what = `${periodOf(choice.ym).periodLabel} ${docLabelOf(choice.docType, choice.side)} PDF`;
-  const text = `선택한 ${length}곳 거래처에 [${what}]를 메일(${sender})로 일괄 발송할까요?`;
+  const text = `선택한 ${length}곳 거래처에 [${what}]를 메일(${sender})로 일괄 발송할까요?${noteOnUnreachable(ticked)}`;
   const rest = reachable.filter(
     ({ name, email }) => !wasSentAlready(orderFor(choice, name), email, template),
   );
@@ -130,7 +139,7 @@ async function prepareBatch(session: BatchSession) {
   const typed = session.template.get();
   const stored = loadBatchEmailTemplate(choice.side);
   const template = { subject: typed.subject || stored.subject, body: typed.body || stored.body };
-  const agreed = await agreedRecipients(choice, reachable, template, account.user);
+  const agreed = await agreedRecipients(choice, ticked, template, account.user);
   if (!agreed) return undefined;
   const spared = reachable.filter((recipient) => !agreed.targets.includes(recipient));
   untick(
