@@ -8,7 +8,7 @@ import { getPartyMasterConfig, realBizType } from '../party/master';
 import { withNewParty } from '../party/rename';
 import { isNoParty, isSameParty, resolveParty } from '../party/vendors';
 import { datesFrom } from '../recurrence';
-import { vatFields } from '../rules/amounts';
+import { sumOf, toNumber, vatFields } from '../rules/amounts';
 import { bankBook, creditBook } from '../rules/books';
 import { claimOfLedger } from '../rules/claims/claims';
 import {
@@ -19,10 +19,11 @@ import {
   marksVoucher,
   withLedgerData,
 } from '../rules/classify';
+import { fitted } from '../rules/ledger/dated-payments';
 import { getPartyLedger } from '../rules/ledger/ledgers';
 import { statementColor, statusOfPayment, withStatusColor } from '../rules/settlement/payment';
 import { NO_ADVANCE_APPLIED } from '../rules/settlement/settlement';
-import type { LedgerData } from '../rules/types';
+import type { DatedSum, LedgerData } from '../rules/types';
 import { areCarriedOver } from './carry-over';
 import {
   isAdvance,
@@ -249,6 +250,15 @@ function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): 
   };
 }
 
+/** With what is given back now. Whoever raises a voucher's sum again takes back what was noted as given back. */
+function refundsIn(form: VoucherForm, edited: CalendarEvent | undefined): readonly DatedSum[] | undefined {
+  const known = getLedgerData(edited).refunds ?? [];
+  if (form.refund) return [...known, form.refund];
+  const raised = isSettlement(form.direction) ? form.paid - toNumber(edited?.paid_amount) : 0;
+  const left = fitted(known, sumOf(known, ({ sum }) => sum) - Math.max(0, raised), form.date);
+  return left.length ? left : undefined;
+}
+
 function ledgerDocument(form: VoucherForm, edited: CalendarEvent | undefined): CalendarEvent {
   const { direction } = form;
   const isSales = isSalesDirection(direction);
@@ -300,6 +310,7 @@ function ledgerDocument(form: VoucherForm, edited: CalendarEvent | undefined): C
       paymentMethod: form.payMethod,
       bankAccount: getLedgerData(ofParty).bankAccount || master.bankAccount,
       paidAmount: form.paid,
+      refunds: refundsIn(form, edited),
       ...data,
     },
   });

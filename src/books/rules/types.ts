@@ -74,6 +74,8 @@ interface LedgerFields {
   prepaidAppliedAmt?: number;
   /** What was received by hand, where it came on other days than `paid_at` says. */
   partPayments?: readonly DatedSum[];
+  /** What was given back of the money that came with this row, which has only the rest as its own. */
+  refunds?: readonly DatedSum[];
   replacedPayment?: ReplacedPayment | null;
   /** The same for the badge of the tax invoice: the status before the last click, and the one that it set. */
   replacedTaxStatus?: { status: string; by: string };

@@ -33,7 +33,7 @@ const fields = (fix: Fix, names: string) =>
     .map((name) => [name, fix] as const);
 
 const QUOTE_FIELDS = new Map([
-  ...fields(records, 'items files settledAllocations voucherPayments partPayments versionHistory'),
+  ...fields(records, 'items files settledAllocations voucherPayments partPayments refunds versionHistory'),
   ...fields(
     text,
     `memo vatMode taxMode theme clientManager clientBizNo clientEmail clientBizType voucherType voucherNo

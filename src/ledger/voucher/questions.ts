@@ -79,9 +79,10 @@ function asRefund({ party, paid, date }: VoucherForm, isSales: boolean): Voucher
   const { form } = sources.findLast(({ amount }) => amount >= paid) ?? sources.at(-1) ?? {};
   if (!form) return undefined;
   const left = form.paid - paid;
+  const refund = { date, sum: paid };
   if (!isSettlement(form.direction))
-    return { ...form, paid: left, payStatus: statusOfPayment(left + form.coveredAmount, form.total) };
-  return { ...form, paid: left, memo: `${form.memo} · ${date} ${formatWon(paid)} 환불` };
+    return { ...form, refund, paid: left, payStatus: statusOfPayment(left + form.coveredAmount, form.total) };
+  return { ...form, refund, paid: left, memo: `${form.memo} · ${date} ${formatWon(paid)} 환불` };
 }
 
 /** Money that went to somebody to whom nothing was owed: as a mere payment, no profit would know of it. */

@@ -378,16 +378,18 @@ test('money under a name that two clients have may be from the one who owes it',
   expect(await Promise.all(balances)).toEqual([0, 0]);
 });
 
-test('a refund says what it takes from a month that is over before it does', async () => {
+test('a refund counts on its own day, and the month in which the money had come keeps it', async () => {
   const before = aDocument('prepaid_in', 700_000, { party: '간판천국', date: '2026-02-20' });
   const page = await openPage({ events: booksOf(before) });
   await run(page, 'openErpVoucherModal', '', { direction: 'payment', party: '간판천국' });
   await page.fill('#erp-v-paid-amount', '600000');
   await page.click('text=확인 (저장)');
   await page.click('#app-fork-modal button:has-text("받은 돈 환불")');
-  await page.getByText('2월 수금 600,000원 줄어듦').waitFor();
-  await page.click('#app-confirm-ok');
   await says(page, '700,000원이 100,000원으로');
+  await run(page, 'openPurchaseStatementManagerModal', '간판천국', 'sales');
+  const row = (day: string) => page.locator('#purchase-statement-manager-modal tr', { hasText: day });
+  await row('2026-02-20').getByText('700,000').first().waitFor();
+  await row(TODAY).getByText('-600,000').waitFor();
 });
 
 test('an advance that a supplier returns pays none of the next purchase', async () => {

@@ -1,7 +1,7 @@
 /** The period ledger: a row for every item, or a row for every statement. */
 
 import { tellTurn } from '../../books/rules/claims/instalments';
-import { isVoucherRow, moneyIn } from '../../books/rules/ledger/details';
+import { isRefundRow, isVoucherRow, moneyIn } from '../../books/rules/ledger/details';
 import { formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
 import { type ErpPrintContext, type ReportRow, requestedSum } from '../context';
@@ -52,7 +52,9 @@ const tagCell = (text: string, type: string) => (
   </td>
 );
 
-function typeCell({ voucherType, isPrepaid }: ReportRow, isSales: boolean) {
+function typeCell(row: ReportRow, isSales: boolean) {
+  const { voucherType, isPrepaid } = row;
+  if (isRefundRow(row)) return tagCell('환불', 'settle');
   if (voucherType === 'collection') return tagCell(isPrepaid ? '선입' : '수금', 'settle');
   if (voucherType === 'payment') return tagCell(isPrepaid ? '선지급' : '지급', 'settle');
   return isSales ? tagCell('출고', 'out') : tagCell('입고', 'in');

@@ -1,7 +1,7 @@
 /** What the table and the cards say about one row. */
 
 import { otherInvoicedSum } from '../../books/rules/issued-papers';
-import { isVoucherRow } from '../../books/rules/ledger/details';
+import { isRefundRow, isVoucherRow } from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -21,6 +21,7 @@ export function typeOf(row: EnrichedStatement, isSales: boolean): Label & { clas
     tone,
   });
   if (isOpeningBalance(row)) return type('이월', 'carry', 'warn');
+  if (isRefundRow(row)) return type('환불', 'collect', 'warn');
   if (row.voucherType === 'collection')
     return row.isPrepaid ? type('선입', 'prepaid', 'credit') : type('수금', 'collect', 'success');
   if (row.voucherType === 'payment')

@@ -88,7 +88,7 @@ function monthCells({ ym, ids, count, total, paid }: PsmMonthGroup): Cells {
       </div>
     ),
     total: total > 0 && formatAmount(total),
-    paid: paid > 0 && <span class="tone-success">{formatAmount(paid)}</span>,
+    paid: paid !== 0 && <span class="tone-success">{formatAmount(paid)}</span>,
   };
 }
 

@@ -79,7 +79,7 @@ export function documentCells(row: EnrichedStatement, listing: Listing) {
     supply: amount(hasAmounts(row) && row.supplyAmount),
     vat: amount(hasAmounts(row) && row.vatAmount, row.vatAmount > 0 && 'tone-info'),
     total: amount(hasAmounts(row) && row.totalAmount),
-    paid: amount(paid > 0 && paid, 'tone-success'),
+    paid: amount(paid !== 0 && paid, 'tone-success'),
     // What is planned is owed by nobody yet.
     balance: amount(
       row._vendorRunningBalance,

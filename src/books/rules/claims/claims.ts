@@ -92,6 +92,17 @@ function sharesOn(ledger: Ledger, day: string) {
     }
     return { row, amount };
   });
+  // What was given back is no credit any more of the payment that it was taken from.
+  for (const { row, amount } of credits) {
+    let refunded = -amount;
+    for (const credit of credits) {
+      if (refunded <= 0) break;
+      if (credit.amount <= 0 || credit.row.rawEvent.id !== row.rawEvent.id) continue;
+      const taken = Math.min(refunded, credit.amount);
+      credit.amount -= taken;
+      refunded -= taken;
+    }
+  }
   const openShares = withMoney(statements.map((row) => ({ row, amount: open.get(row.id)! })));
   const creditShares = withMoney(credits);
   const balance = sumOfShares(openShares) - sumOfShares(creditShares);

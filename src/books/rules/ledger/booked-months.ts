@@ -5,7 +5,7 @@ import { monthOf, today } from '../../../core/values/dates';
 import { sumOf, toNumber, toWon } from '../amounts';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf } from '../classify';
 import type { DatedSum } from '../types';
-import { paymentsByHand } from './dated-payments';
+import { fundsOf, paymentsByHand } from './dated-payments';
 import { getStatementDetails, isVoucherRow } from './details';
 
 export type BookedKind = 'sale' | 'cost' | 'received' | 'paid';
@@ -26,7 +26,7 @@ export function bookedSums(event: CalendarEvent | undefined): BookedSum[] {
     const byVouchers = sumOf(getLedgerData(event).voucherPayments ?? [], ({ amount }) => toWon(amount));
     const row = { ...getStatementDetails(event, isSales), _allocatedByVoucher: byVouchers };
     const isVoucher = isVoucherRow(row);
-    const payments = isVoucher ? [{ date: row.date, sum: row.paidAmount }] : paymentsByHand(row);
+    const payments = isVoucher ? fundsOf(row, row.paidAmount) : paymentsByHand(row);
     if (!isVoucher) sums.push({ kind: isSales ? 'sale' : 'cost', date: row.date, sum: row.totalAmount });
     const kind = isSales ? 'received' : 'paid';
     sums.push(...payments.map(({ date: day, sum }) => ({ kind, date: day, sum }) as const));

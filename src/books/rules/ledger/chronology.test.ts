@@ -3,18 +3,24 @@ import { anEvent } from '../../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../../test/ledger';
 import { openFirm } from '../../../../test/no-page';
 import { announceRows } from '../../../core/data/derived';
-import { commitRows } from '../../../core/data/rows';
+import { commitRows, findRow } from '../../../core/data/rows';
 import { state } from '../../../core/state';
-import type { QuoteData } from '../../../core/types';
+import type { CalendarEvent, QuoteData } from '../../../core/types';
 import { today } from '../../../core/values/dates';
+import { buildDocument } from '../../documents/document';
+import { formForDocument } from '../../documents/form-values';
 import { claimOfLedger } from '../claims/claims';
 import { withLedgerData } from '../classify';
-import { deleteWithSettlement, setPaymentByHand } from '../settlement/booking';
+import { bookDocument, deleteWithSettlement, setPaymentByHand } from '../settlement/booking';
+import { statusOfPayment } from '../settlement/payment';
+import { changesOfMonths } from './booked-months';
 import { buildPartyLedger, carryOver, ledgerMerger } from './chronology';
 import { moneyIn } from './details';
 import { dateWindow, filterStatements, type LedgerFilter, type PeriodChoice } from './filters';
 import { buildAllEnrichedPsmStatements, claimOn, getDatedLedger, getPartyLedger } from './ledgers';
 
+const aPaidJob = (fields: Partial<CalendarEvent>) =>
+  anEvent({ client_name: PARTY, paid_at: '2026-02-20', end_date: fields.start_date, ...fields });
 const balances = () => getPartyLedger(PARTY, true).map((row) => row._vendorRunningBalance);
 
 test('a payment lowers the balance on its own date, not on the date of the statement that it paid', () => {
@@ -82,6 +88,71 @@ test('the rest of a purchase that is marked as paid beside a payment voucher was
   ]);
   vi.useRealTimers();
 });
+
+test.each<[string, CalendarEvent, number, [string, number, number][]]>([
+  [
+    'an advance',
+    aDocument('prepaid_in', 700_000, { date: '2026-02-20' }),
+    600_000,
+    [
+      ['2026-02-20', 700_000, -700_000],
+      ['2026-03-10', -600_000, -100_000],
+    ],
+  ],
+  [
+    'what a job was paid above its price',
+    aPaidJob({ amount: 950_000, paid_amount: 1_200_000, payment_status: 'paid', start_date: '2026-02-10' }),
+    250_000,
+    [
+      ['2026-02-10', 0, 950_000],
+      ['2026-02-20', 1_200_000, -250_000],
+      ['2026-03-10', -250_000, 0],
+    ],
+  ],
+  [
+    'the deposit of a job that is called off',
+    aPaidJob({
+      amount: 1_000_000,
+      paid_amount: 500_000,
+      payment_status: 'partial',
+      start_date: '2026-03-25',
+    }),
+    500_000,
+    [
+      ['2026-02-20', 500_000, -500_000],
+      ['2026-03-10', -500_000, 0],
+      ['2026-03-25', 0, 1_000_000],
+    ],
+  ],
+])(
+  '%s that is given back leaves the month in which it had come as it was',
+  async (_, event, sum, expected) => {
+    openFirm([], '2026-03-10T09:00:00+09:00');
+    await commitRows({ cal_events: bookDocument(event).rows });
+    const owedThen = claimOfLedger(getPartyLedger(PARTY, true), '2026-02-28').balance;
+    const row = getPartyLedger(PARTY, true)[0]!;
+    const form = formForDocument(row, true);
+    const refund = { date: '2026-03-10', sum };
+    const left = {
+      ...form,
+      refund,
+      paid: form.paid - sum,
+      payStatus: statusOfPayment(form.paid - sum, form.total),
+    };
+    const after = buildDocument(left, row.rawEvent);
+    expect(changesOfMonths([{ before: row.rawEvent, after }])).toEqual([]);
+    await commitRows({ cal_events: bookDocument(after).rows });
+    const ledger = getDatedLedger(PARTY, true);
+    expect(ledger.map((each) => [each.date, moneyIn(each), each._vendorRunningBalance])).toEqual(expected);
+    expect(claimOfLedger(getPartyLedger(PARTY, true), '2026-02-28').balance).toBe(owedThen);
+    expect(claimOn(PARTY).balance).toBe(expected.findLast(([date]) => date <= '2026-03-10')![2]);
+    // Whoever types the former sum again has given nothing back.
+    await commitRows({ cal_events: bookDocument(buildDocument(form, findRow('cal_events', event.id))).rows });
+    expect(claimOn(PARTY).balance).toBe(expected.findLast(([date]) => date <= '2026-03-10')![2] - sum);
+    expect(claimOfLedger(getPartyLedger(PARTY, true), '2026-02-28').balance).toBe(owedThen);
+    vi.useRealTimers();
+  },
+);
 
 test('an advance takes the balance below zero', () => {
   booksOf(

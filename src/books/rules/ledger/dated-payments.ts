@@ -9,7 +9,7 @@ import { sumOf, toWon } from '../amounts';
 import { getLedgerData, ledgerSideOf } from '../classify';
 import type { DatedSum, EnrichedStatement } from '../types';
 import { balanceChange } from './chronology';
-import { asMoneyOnly, bookOfMoney, isPayable, paidByHand } from './details';
+import { asMoneyOnly, bookOfMoney, isPayable, isVoucherRow, paidByHand } from './details';
 import { comparePsmStatementChrono } from './order';
 
 type Ledger = readonly EnrichedStatement[];
@@ -25,6 +25,19 @@ export function fitted(payments: readonly DatedSum[], received: number, day: str
   return left > 0 ? [...kept, { date: day, sum: left }] : kept;
 }
 
+/** Money goes back on its own day, and the month in which it had come keeps it. */
+export const refundsOf = (event: CalendarEvent): DatedSum[] =>
+  (getLedgerData(event).refunds ?? []).map(({ date, sum }) => ({ date, sum: -toWon(sum) }));
+/** What came with the row before any of it was given back. */
+const withRefunded = (sum: number, event: CalendarEvent) =>
+  sum - sumOf(refundsOf(event), (refund) => refund.sum);
+
+/** A voucher's money, and what was given back of it. */
+export const fundsOf = ({ date, rawEvent }: EnrichedStatement, funds: number): DatedSum[] => [
+  { date, sum: withRefunded(funds, rawEvent) },
+  ...refundsOf(rawEvent),
+];
+
 interface Payment extends DatedSum {
   /** The book in which the money is. */
   book: string;
@@ -39,17 +52,24 @@ export function dayOfUndated({ start_date: date, updated_at }: CalendarEvent): s
   return changed < date ? changed : date;
 }
 
-/** What was received or paid on the row itself, in the order in which it came. The row is one of `getPartyLedger`. */
+/**
+ * What was received or paid on the row itself, in the order in which it came, and what was given back of it as sums below
+ * 0. The row is one of `getPartyLedger`.
+ */
 export function paymentsByHand(row: EnrichedStatement): Payment[] {
   // Beside a voucher, the event's day is that of the voucher.
   const day = (!row._allocatedByVoucher && row.rawEvent.paid_at?.slice(0, 10)) || dayOfUndated(row.rawEvent);
-  const payments = fitted(getLedgerData(row.rawEvent).partPayments ?? [], paidByHand(row), day);
-  return payments.map((payment, index) => ({ ...payment, book: bookOfMoney(row, index === 0) }));
+  const received = withRefunded(paidByHand(row), row.rawEvent);
+  const payments = fitted(getLedgerData(row.rawEvent).partPayments ?? [], received, day);
+  return [...payments, ...refundsOf(row.rawEvent)].map((payment, index) => ({
+    ...payment,
+    book: bookOfMoney(row, index === 0),
+  }));
 }
 
 const paymentsApart = (row: EnrichedStatement) =>
-  row.date && row.receivedAmount && isPayable(row)
-    ? paymentsByHand(row).filter(({ date }) => date !== row.date)
+  row.date && (row.receivedAmount || getLedgerData(row.rawEvent).refunds) && isPayable(row)
+    ? paymentsByHand(row).filter(({ date, sum }) => date !== row.date || sum < 0)
     : [];
 
 type PaidStatements = EnrichedStatement['_paidStatements'];
@@ -60,17 +80,20 @@ function paymentRow(
   _paidStatements: PaidStatements,
 ): EnrichedStatement {
   const isSales = ledgerSideOf(row.rawEvent) === 'sales';
-  const name = `${row.items[0]?.name || row.title} ${isSales ? '입금' : '지급'}`;
+  const isRefund = sum < 0;
+  const what = isRefund ? '환불' : isSales ? '입금' : '지급';
+  // A voucher's own memo says what it was, and that this has gone back.
+  const name = isVoucherRow(row) ? what : `${row.items[0]?.name || row.title} ${what}`;
   return {
     ...asMoneyOnly(row, sum),
-    id: `${row.id}:${date}`,
+    id: `${row.id}:${date}${isRefund ? ':refund' : ''}`,
     date,
     dueDate: '',
     projectMemo: '',
     voucherNo: '',
     voucherType: isSales ? 'collection' : 'payment',
     ledgerBook: book,
-    isPrepaid: date < row.date,
+    isPrepaid: date < row.date && !isRefund,
     paidAmount: sum,
     receivedAmount: sum,
     unpaidAmount: 0,
@@ -118,11 +141,30 @@ function withPaymentsApart(row: EnrichedStatement, apart: readonly Payment[]): E
   return [statement, ...apart.map((payment) => paymentRow(row, payment, takeFirst(paid, payment.sum)))];
 }
 
+/** A voucher as it was, and a row for each sum that was given back of its money. */
+function withRefundsApart(voucher: EnrichedStatement): readonly EnrichedStatement[] {
+  const refunds = refundsOf(voucher.rawEvent);
+  if (!refunds.length) return [voucher];
+  const { paidAmount, receivedAmount, funds, _chronoDeductAmt, ledgerBook: book, rawEvent } = voucher;
+  return [
+    {
+      ...voucher,
+      isZeroMemo: false,
+      paidAmount: withRefunded(paidAmount, rawEvent),
+      receivedAmount: withRefunded(receivedAmount, rawEvent),
+      funds: withRefunded(funds, rawEvent),
+      _chronoDeductAmt: withRefunded(_chronoDeductAmt, rawEvent),
+    },
+    ...refunds.map((refund) => paymentRow(voucher, { ...refund, book }, [])),
+  ];
+}
+
 /** No entry of its own: it is changed with the row that it paid, which is the event's. */
 export const isPaymentOnRow = (row: EnrichedStatement) => row.id !== row.rawEvent.id;
 
 function withRowsApart(ledger: Ledger): Ledger {
   const rows = ledger.flatMap((row) => {
+    if (isVoucherRow(row)) return withRefundsApart(row);
     const apart = paymentsApart(row);
     return apart.length ? withPaymentsApart(row, apart) : row;
   });

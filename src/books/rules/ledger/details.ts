@@ -308,6 +308,9 @@ export const asMoneyOnly = (row: EnrichedStatement, amount: number): EnrichedSta
 export const isVoucherRow = (row: StatementDetails) =>
   row.voucherType === 'collection' || row.voucherType === 'payment';
 
+/** What was given back stands in the ledger on its own day, as money below 0. */
+export const isRefundRow = (row: StatementDetails) => isVoucherRow(row) && row.paidAmount < 0;
+
 /** An advance that came after a sale waits for the next one. */
 export const wasThereFor = (credit: StatementDetails, statement: StatementDetails) =>
   !credit.isPrepaid || credit.date <= statement.date;

@@ -153,6 +153,7 @@ const NOTHING_RECEIVED = {
   fifoPaidAmount: undefined,
   manualDirectPaid: undefined,
   partPayments: undefined,
+  refunds: undefined,
   salesPayStatus: undefined,
 };
 
@@ -164,6 +165,7 @@ export function asUnsettled(original: CalendarEvent): CalendarEvent {
   const { voucherNo } = getLedgerData(event);
   const clean = {
     ...withLedgerData(withoutSettlement(event), {
+      refunds: undefined,
       ...{ isPrepaid: false, ...NO_ADVANCE_APPLIED },
       ...(voucherNo && { voucherNo: '' }),
     }),
@@ -532,7 +534,8 @@ const METHOD_OF_BOOK = new Map<string, '현금' | '카드' | '은행'>([
 function releaseDeposit(change: LedgerChange, row: EnrichedStatement, amount: number): void {
   const isSales = ledgerSideOf(row.rawEvent) === 'sales';
   let rest = amount;
-  for (const { date, sum, book: ledgerBook } of paymentsByHand(row).reverse()) {
+  const payments = paymentsByHand(row).filter(({ sum }) => sum > 0);
+  for (const { date, sum, book: ledgerBook } of payments.reverse()) {
     const paid = Math.min(rest, sum);
     if (!paid) break;
     rest -= paid;

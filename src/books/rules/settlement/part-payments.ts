@@ -8,7 +8,7 @@ import type { CalendarEvent } from '../../../core/types';
 import { today } from '../../../core/values/dates';
 import { sumOf, toWon } from '../amounts';
 import { getLedgerData, ledgerSideOf, withLedgerData } from '../classify';
-import { dayOfUndated, fitted, paymentsByHand } from '../ledger/dated-payments';
+import { dayOfUndated, fitted, fundsOf, paymentsByHand, refundsOf } from '../ledger/dated-payments';
 import { getStatementDetails } from '../ledger/details';
 import type { DatedSum, EnrichedStatement } from '../types';
 import { dayOfPayment } from './payment';
@@ -22,9 +22,12 @@ function detailsOf(event: CalendarEvent | undefined) {
 const paidByVouchers = (event: CalendarEvent) =>
   sumOf(getLedgerData(event).voucherPayments ?? [], ({ amount }) => toWon(amount));
 
+/** Also what was given back since: the payments stay what they were. */
 function receivedByHand(event: CalendarEvent | undefined): number {
   const details = detailsOf(event);
-  return details ? Math.max(0, details.receivedAmount - paidByVouchers(details.rawEvent)) : 0;
+  if (!details) return 0;
+  const refunded = -sumOf(refundsOf(details.rawEvent), ({ sum }) => sum);
+  return Math.max(0, details.receivedAmount - paidByVouchers(details.rawEvent)) + refunded;
 }
 
 function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined): CalendarEvent {
@@ -53,5 +56,5 @@ recordPaymentDays.fill(withPaymentDays);
 /** What came in by this row, and when: a voucher's money, or each sum that was marked or typed as received. */
 export const paymentsOf = (row: EnrichedStatement): readonly DatedSum[] =>
   row.isSettlementHistory
-    ? [{ date: row.date, sum: row.funds }]
+    ? fundsOf(row, row.funds)
     : paymentsByHand(row).map(({ date, sum }) => ({ date, sum }));
