@@ -13,9 +13,10 @@ import {
   claimOn,
   computePartySignedBalance,
   findLedgerRow,
+  getPartyLedger,
   unspentCredit,
 } from '../src/books/rules/ledger/ledgers';
-import { saveWithSettlement, settleParty } from '../src/books/rules/settlement/booking';
+import { bookDocument, saveWithSettlement, settleParty } from '../src/books/rules/settlement/booking';
 import { togglePayment } from '../src/books/rules/settlement/payment-badge';
 import { isMarkedPaid } from '../src/books/rules/settlement/replaced-payment';
 import { eventDraft } from '../src/calendar/event-modal/draft';
@@ -554,6 +555,17 @@ test('a deposit on a planned job without a price yet counts against the total as
   expect([claimOn(PARTY).total, open()]).toEqual([200_000, 200_000]);
   applyRows(settleParty(PARTY, true));
   expect([claimOn(PARTY).balance, open()]).toEqual([0, 0]);
+});
+
+test('"all paid" leaves nothing open that a planned job had paid with what it got above its price', () => {
+  const planned = { start_date: addDays(today(), 4), amount: 60_000, paid_amount: 110_000 };
+  booksOf(aDocument('sales', 57_000, { date: addDays(today(), -3) }));
+  applyRows(saveWithSettlement(anEvent({ client_name: PARTY, ...planned, payment_status: 'paid' })));
+  applyRows(bookDocument(aDocument('sales', 57_000, { date: today() })).rows);
+  expect(claimOn(PARTY).total).toBe(4000);
+  applyRows(settleParty(PARTY, true));
+  const open = getPartyLedger(PARTY, true).filter(({ unpaidAmount }) => unpaidAmount);
+  expect(open).toMatchObject([{ date: planned.start_date, unpaidAmount: 60_000 }]);
 });
 
 test('an agreed total that was booked over several rows is the price under another VAT mode', async () => {

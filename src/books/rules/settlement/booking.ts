@@ -562,7 +562,7 @@ export function settleParty(party: string, isSales: boolean): CalendarEvent[] {
   const isThere = (row: StatementDetails) => !isVoucherRow(row) || row.date <= day;
   const free = sumOf(ledger, (row) => (isThere(row) ? toWon(row.unallocatedCredit) : 0));
   let missing = sumOf(open, (row) => row.unpaidAmount) - claimOn(party, isSales).total - free;
-  const released: string[] = [];
+  const [released, reopened]: [string[], string[]] = [[], []];
   for (const { id, date, _allocatedByVoucher } of ledger.toReversed()) {
     if (missing <= 0) break;
     if (date <= day || !_allocatedByVoucher) continue;
@@ -572,11 +572,17 @@ export function settleParty(party: string, isSales: boolean): CalendarEvent[] {
   for (const row of ledger.toReversed()) {
     if (missing <= 0) break;
     if (row.date <= day || !isPayable(row)) continue;
-    const amount = Math.min(missing, paidByHand(row));
-    if (amount) releaseDeposit(change, row, amount);
+    // What came in above its price has paid others, and goes on doing so.
+    const surplus = toWon(row.funds);
+    const amount = Math.min(missing, paidByHand(row) - surplus);
+    if (amount <= 0) continue;
+    reopened.push(...row.settledAllocations.map(({ id }) => id));
+    if (surplus) rollbackSettlementVoucherAllocations(change, row.id);
+    releaseDeposit(change, { ...row, rawEvent: readEvent(change, row.id)! }, amount + surplus);
     missing -= amount;
   }
-  for (const { id } of open) markStatement(change, id, 'paid', isThere);
+  const ids = new Set([...open.map(({ id }) => id), ...reopened]);
+  for (const id of ids) markStatement(change, id, 'paid', isThere);
   for (const id of released) applyAvailableCreditVouchersToTarget(change, id);
   return rememberingPayments(
     finishChange(
