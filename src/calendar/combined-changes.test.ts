@@ -8,7 +8,7 @@ import { state } from '../core/state';
 import { combineVersions } from '../core/sync/merge/combine';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row } from '../core/types';
-import { tellOfCombinedChanges } from './combined-changes';
+import { tellOfCombinedChanges, tellOfOverwrittenCard } from './combined-changes';
 
 const said: string[] = [];
 showToast.wrap('listen', (_, message) => void said.push(message));
@@ -67,6 +67,15 @@ test('work on a job that a colleague deletes, and a phone number that gives way 
       '[하늘카페] 거래처를 두 기기에서 다르게 입력했습니다. 저장된 값: 연락처 053-2 (다른 값: 053-1)',
     ),
   ]);
+});
+
+test('what a form writes over in a card that a colleague has changed since it was opened is named', () => {
+  const opened = aClient({ manager_name: '김 과장' });
+  const theirs = { ...opened, manager_name: '이 대리', email: 'sky@example.com' };
+  state.clients = [{ ...theirs, manager_name: '박 실장' }];
+  announceRows('cal_clients', 'local');
+  tellOfOverwrittenCard(opened, theirs);
+  expect(said).toEqual([expect.stringContaining('저장된 값: 담당자 박 실장 (다른 값: 이 대리). ')]);
 });
 
 test('a deposit that one notes on the job, and the other in the ledger, is named though the job has room for both', () => {

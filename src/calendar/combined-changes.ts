@@ -60,6 +60,20 @@ export function tellOfOverwritten({ own, theirs, before, merged }: Combined): vo
   tellOfLost(merged.id, `'${readable(merged).title}' 일정을`, lost);
 }
 
+/** For the forms of a client's card: as it was when the form was opened, and just before it was saved. */
+export function tellOfOverwrittenCard(
+  before: ClientRecord | undefined,
+  theirs: ClientRecord | undefined,
+): void {
+  const merged = findClient(theirs?.client_name ?? '');
+  if (!before || !theirs || merged?.id !== theirs.id) return;
+  tellOfLost(
+    merged.id,
+    `[${merged.client_name}] 거래처를`,
+    overwrittenOnCard(merged, theirs, before, merged),
+  );
+}
+
 /** What one has written into a job that the other has deleted is in the trash with it. */
 function tellOfDeleted({ own, theirs, before, merged }: Combined): void {
   const who = own.is_deleted

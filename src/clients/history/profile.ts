@@ -10,10 +10,12 @@ import { followRenames, whenRenamed } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { editedText, readableText } from '../../books/readable';
 import { canEditEvent } from '../../books/visibility';
+import { tellOfOverwrittenCard } from '../../calendar/combined-changes';
 import { command } from '../../core/command';
 import { commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
+import type { ClientRecord } from '../../core/types';
 import { holds, keeping } from '../../core/user/desk';
 import { hasFinancePermission, requireFinance } from '../../core/user/rights';
 import {
@@ -59,6 +61,8 @@ function profileOf(name: string): ClientProfile {
 
 /** The client whose record is being edited. */
 let edited = '';
+/** Its card as it was then. */
+let openedCard: ClientRecord | undefined;
 holds(
   [
     profileDraft.keep,
@@ -66,6 +70,12 @@ holds(
       () => edited,
       (name) => {
         edited = name;
+      },
+    ),
+    keeping(
+      () => openedCard,
+      (card) => {
+        openedCard = card;
       },
     ),
   ],
@@ -84,6 +94,7 @@ export const toggleClientProfileEditor = command(
     if (isEditing) {
       profileDraft.reset(profileOf(name));
       edited = profileDraft.get().name;
+      openedCard = findClient(edited);
     }
     historyView.patch({ isEditing });
   },
@@ -175,10 +186,12 @@ export const saveClientProfileFromEditor = command('saveClientProfileFromEditor'
   const { name, isOther = false, renamed } = owner;
   if (renamed) await rename(...renamed);
   const profile = mergedProfile(isOther);
+  const [before, present] = [openedCard, isOther ? undefined : findClient(name)];
   const events = eventsCompletedBy(profile);
   const saves = [saveClient(profile, newClientId()), commitRows({ cal_events: events })];
   openClientHistoryModal(name);
   await toastWhenSaved(saves, `🏢 [${name}] 거래처 사업자정보·담당자·이메일이 저장되었습니다!`);
+  tellOfOverwrittenCard(before, present);
 });
 
 /** The client's events stay, and keep its name in the directory. */

@@ -1,15 +1,16 @@
 import { isSalesDirection } from '../../books/documents/directions';
 import type { PartyDetails } from '../../books/party/client-record';
-import { getPartyMasterConfig } from '../../books/party/master';
+import { findClient, getPartyMasterConfig } from '../../books/party/master';
 import { namesakeOf } from '../../books/party/namesakes';
 import { followRenames } from '../../books/party/rename';
 import { warnSettingsNotSaved } from '../../books/party/vendor-meta';
 import { firmOf } from '../../books/party/vendors';
 import { whoseName } from '../../books/party/whose';
+import { tellOfOverwrittenCard } from '../../calendar/combined-changes';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
-import type { VatMode } from '../../core/types';
+import type { ClientRecord, VatMode } from '../../core/types';
 import { holds, keeping } from '../../core/user/desk';
 import { requireFinance } from '../../core/user/rights';
 import {
@@ -41,6 +42,8 @@ export const partyDraft = createDraft({ formerName: '', name: '', bookName: '' }
 for (const field of ['formerName', 'name', 'bookName'] as const) followRenames(partyDraft, field);
 
 let returnsToVoucher = false;
+/** The party's card as it was when the form was opened. */
+let openedCard: ClientRecord | undefined;
 holds(
   [
     partyDraft.keep,
@@ -48,6 +51,12 @@ holds(
       () => returnsToVoucher,
       (returns) => {
         returnsToVoucher = returns;
+      },
+    ),
+    keeping(
+      () => openedCard,
+      (card) => {
+        openedCard = card;
       },
     ),
   ],
@@ -60,6 +69,7 @@ export const openErpPartyModal = command(
   (name: string = '', returnToVoucher: boolean = false): void => {
     if (!requireFinance('거래처 장부 설정', () => openErpPartyModal(name, returnToVoucher))) return;
     returnsToVoucher = returnToVoucher;
+    openedCard = findClient(name);
     const isSales = isSalesDirection(voucherDraft.get().direction);
     partyDraft.reset(formForParty(name, returnToVoucher ? (isSales ? 'sales' : 'purchase') : undefined));
     showModal(PARTY_MODAL);
@@ -150,6 +160,7 @@ async function save(): Promise<void> {
   const form = await withPresentAnswers(askBeforeSaving);
   if (!form) return;
   const { name, formerName, role } = form;
+  const [before, present] = [openedCard, findClient(formerName || name)];
   const { movedCount, hasSavedSettings, outcomes } = saveParty(form);
   closeModal(PARTY_MODAL);
   const view = ledgerView.get();
@@ -163,6 +174,7 @@ async function save(): Promise<void> {
     ? `✏️ [${formerName}] → [${name}] 거래처명 수정 완료! (기존 전표 ${movedCount}건 자동 이전)`
     : `📒 [${name}] 장부 설정 저장 완료 (${SAVED_MODES[form.vatCalc]})`;
   await toastWhenSaved(outcomes, message);
+  if (!isRename(form)) tellOfOverwrittenCard(before, present);
 }
 
 export const saveErpPartyModal = command('saveErpPartyModal', singleFlight(save));

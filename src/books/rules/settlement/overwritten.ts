@@ -4,7 +4,7 @@ import { getEventQuoteData } from '../../../core/data/quote-data';
 import type { CalendarEvent, ClientRecord } from '../../../core/types';
 import { formatWon } from '../../../core/values/money';
 import { readClient } from '../../party/client-record';
-import { readMemoTags } from '../../party/memo-tags';
+import { readMemoTags, withoutMemoTags } from '../../party/memo-tags';
 import { sumOf, toWon } from '../amounts';
 import { isBookEntry, isPurchaseStatementEvent } from '../classify';
 import { getStatementDetails } from '../ledger/details';
@@ -54,6 +54,7 @@ function detailsOf(record: ClientRecord): Record<string, string> {
     이메일: email,
     사업자번호: bizNumber,
     계좌: readMemoTags(memo).bankAccount ?? '',
+    메모: withoutMemoTags(memo),
   };
 }
 
