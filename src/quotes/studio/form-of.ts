@@ -40,12 +40,20 @@ import {
 /** The job of the studio's saved quote, and what the studio said, when the job was last saved here. */
 let booked: { id: string; job: StudioForm; doc: StudioDocument } | undefined;
 
+/** The studio's job as it was when it was loaded or last saved here. */
+let loadedJob: CalendarEvent | undefined;
+export const jobAsLoaded = () => loadedJob;
+const noteJob = () => {
+  loadedJob = findRow('cal_events', studioDraft.get().eventId);
+};
+
 /** The studio holds another document now, and should be brought into view. */
 export const studioLoaded = emitter();
 
 export function showInStudio(form: StudioForm): void {
   booked = undefined;
   studioDraft.reset(form);
+  noteJob();
   studioLoaded.emit();
 }
 
@@ -221,9 +229,9 @@ export const hasUnsavedText = () =>
   !isEmptyDocument(readStudio()) && GROUPS.flat().some((key) => studioDraft.originOf(key) === 'user');
 
 const keepSource = keeping(
-  () => [loaded, booked] as const,
+  () => [loaded, booked, loadedJob] as const,
   (values) => {
-    [loaded, booked] = values;
+    [loaded, booked, loadedJob] = values;
   },
 );
 
@@ -249,4 +257,5 @@ export function noteSaved(): void {
   const form = studioDraft.get();
   studioDraft.set(Object.fromEntries(GROUPS.flat().map((key) => [key, form[key]])), 'initial');
   loaded = form;
+  noteJob();
 }

@@ -12,6 +12,7 @@ import { isThereOrRestored } from '../../calendar/actions/deleted-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { otherMonthQuestion } from '../../calendar/actions/month-question';
 import { partyQuestion } from '../../calendar/actions/party-question';
+import { tellOfOverwritten } from '../../calendar/combined-changes';
 import { command } from '../../core/command';
 import { commitRows, findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
@@ -34,6 +35,7 @@ import {
   findLiveEvent,
   formOf,
   hasUnsavedText,
+  jobAsLoaded,
   keepPlaceOnCalendar,
   noteBooked,
   noteSaved,
@@ -178,9 +180,11 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   if (quote && isRevised) studioDraft.set({ title: agreed!.title });
   // The saved quote may still be another one than its job.
   if (quote) noteBooked(job, { ...form, title: readStudio().title });
+  const before = quote ? undefined : jobAsLoaded();
   if (!quote || isRevised) noteSaved();
   if ((await Promise.all(saving)).includes('failed')) return false;
 
+  if (stored && before?.id === job.id) tellOfOverwritten({ own: job, theirs: stored, before, merged: job });
   const text = `✏️ 저장 완료 · 편집 모드: [${doc.date}] ${job.title}`;
   if ((!stored || isRevised) && studioDraft.get().eventId === job.id)
     studioDraft.set({ badge: { mode: 'saved', text, tone: 'success' } });
