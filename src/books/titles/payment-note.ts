@@ -1,8 +1,8 @@
 /** What a title's words say about the money for it: "현수막 9만원 (입금완료)", "[완납] 간판 수리 8만원". */
 import { DEPOSIT } from '../../korean/money/amounts';
 import { isFullName } from '../../korean/names/residents';
-import type { Found } from '../../korean/read';
-import type { Span } from '../../korean/span';
+import { type Found, readText } from '../../korean/read';
+import { type Span, withoutOverlaps } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
@@ -22,36 +22,16 @@ const SUM = '₩';
 export const ISSUER = String.raw`(?:(?:법인|체크|신용|회사|개인|삼성|현대|롯데|비씨|BC|국민|신한|우리|하나|농협|기업|신협|수협|우체국|새마을|KB|NH|IBK)(?:은행|금고)?\s?)?`;
 const TRANSFER = wordsFor('transfer');
 const REST = `(?:나머지|${wordsFor('rest')})`;
-/** 외상 and 미수: money that was owed has come. */
+/** What moves, and how. 외상 and 미수: money that was owed has come. */
 const MEANS = `${ISSUER}(?:${wordsFor('means')}|계좌|돈|대금|선불|수금|${TRANSFER}|${wordsFor('owed', 'credit')})(?:으?로|을|은|이)?`;
 const NOW = '(?:오늘|어제|방금|이미|바로|드디어|먼저|우선)';
 const ALL = '(?:전액|전부|모두|다|한\\s?번에)';
-const BEHIND_SUM = String.raw`(?<=${SUM}[\s,(/[·:-]*)`;
-const WORD_START = '(?<![가-힣])';
-/** 됬 and 앗 are how many type it. */
-const ENDING = '(?:음|어요?|다|네요?|습니다)';
-const DONE = `(?:완료?|처리(?:완료|[됨함])?|[됨함]|[됐됬했]${ENDING})`;
-const COME = [
-  String.raw`(?:${WORD_START}|${BEHIND_SUM})(?:(?:${MEANS}|${ALL})\s?)*(?:${wordsFor('receiveAll')}(?:\s?처리)?(?:완료|[됨함]|했음)?|(?:${TRANSFER}|수금|지불|정산)\s?(?:확인\s?)?${DONE}|(?:현금|카드)\s?완료|긁(?:음|었${ENDING})|(?:현금|돈|대금)\s?수령(?:함|완료)?)`,
-  // "시안 받음" and "자재 들어옴" tell of no money.
-  String.raw`(?:${BEHIND_SUM}|${WORD_START}${MEANS}\s?)(?:(?:${MEANS}|${ALL})\s?)*(?:받(?:음|[아고]\s?옴|[았앗]${ENDING})|수령(?:함|완료)?|들어(?:옴|[왔왓]${ENDING}))`,
-].join('|');
-const BY_CARD = String.raw`\s*(?:\d+\s?개월|할부|일시불)`;
-/** Whoever writes just the word means what has happened: what is still to come is called so. */
-const NAMED = [
-  String.raw`${BEHIND_SUM}(?:(?:${NOW}|${MEANS}|${ALL})\s?)*(?:선?${TRANSFER}|선불|계산|카드\s?승인)`,
-  String.raw`${BEHIND_SUM}카드(?:로|\s?결[제재])?${BY_CARD}(?:${BY_CARD})?`,
-  `${BEHIND_SUM}${ISSUER}(?:${wordsFor('means')}|이체)(?:으?로)?`,
-  String.raw`${WORD_START}(?:(?:${MEANS}|${ALL})\s?)*(?:입금|송금|선불)(?=[\s)\]]*(?:$|${SUM}))`,
-  String.raw`${WORD_START}(?:카드|현금)\s?결[제재](?=[\s)\]]*$)`,
-  String.raw`${WORD_START}현금(?:으로)?(?=\s*${SUM})`,
-  // "입금 현수막 9만원", but not "입금 안내판"
-  String.raw`${WORD_START}입금(?=\s+(?!안내|계좌|통장)[^${SUM}]+${SUM})`,
-].join('|');
-const MAY_COME = [
-  String.raw`${BEHIND_SUM}(?:(?:${MEANS}|${ALL})\s?)*(?:완료|${TRANSFER}\s?확인)`,
-  String.raw`${WORD_START}(?:입금|송금)\s?확인(?=[\s)\]]*(?:$|${SUM}))`,
-].join('|');
+/** 토스로, 사장님이, 현장에서, but not 택배로 */
+const HOW =
+  '(?:(?:토스|[가-힣]{2}페이|[가-힣]{2}뱅크)(?:로)?|[가-힣]+님(?:이|께서)?|[가-힣]+에서|(?:아침|점심|저녁)에)';
+/** "선금 50%", "절반": of the price, whatever it comes to. */
+const PORTION = String.raw`(?:${DEPOSIT}(?:은|으로)?\s*:?\s*)?(?<![\d.])(?:[1-9]\d?\s?(?:%|프로|퍼센트)|(?<![가-힣])(?:절반|반절?))(?:만|은|을)?(?![가-힣\d])(?:\s?${DEPOSIT}(?:은|으로)?)?`;
+const IS_PORTION = new RegExp(PORTION);
 /** "나중에 받음", "시공 후 완납" */
 const NOT_BEFORE =
   /(?:나중에?|다음에|내일|모레|(?:다음|담|이번|차)\s?[주달]에?|요일에?|(?:\d{1,2})?월말에?|말일에?|익월|아직|[안못덜]|[후전시]에?)\s*$/;
@@ -62,57 +42,39 @@ const NOT_AFTER =
 const PART_BEFORE = new RegExp(
   String.raw`(?:반|절반|일부|조금|\d\s?(?:차|%|프로|퍼센트)|${wordsFor('deposit', 'interim', 'rest')}|부가세)[만은]?\s*$`,
 );
-const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장])|(?:반|절반|일부)만?(?![가-힣]))/;
+const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장])(?:\s?%)?|(?:반|절반|일부)만?(?![가-힣]))/;
 const DATE = String.raw`(?:\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일|[월화수목금토일]욜)에?`;
 /** "30일 입금" and "입금 30일" may name a day to come. */
 const [DATE_BEFORE, DATE_AFTER] = [new RegExp(`${DATE}\\s*$`), new RegExp(`^\\s*${DATE}(?![가-힣])`)];
 
-const METHOD = `(?:${wordsFor('means')}|이체|계좌)(?:으?로)?`;
-const PORTION = String.raw`(?:([1-9]\d?)\s?(?:%|프로|퍼센트)|절반|반절?)(?:만|은|을)?(?![가-힣\d])`;
-const PORTIONS = new RegExp(
-  String.raw`(?<![가-힣\d.])(?:${METHOD}\s?)?(?:${DEPOSIT}(?:은|으로)?\s*:?\s*)?${PORTION}(?:\s?${DEPOSIT}(?:은|으로)?)?\s*`,
+const hasMoved = ({ mood, isNegated }: VerbSpan) => (mood === 'done' || mood === 'noun') && !isNegated;
+const BEHIND_SUM = String.raw`(?<=${SUM}[\s,(/[·:-]*)`;
+const IS_BEHIND = new RegExp(`${BEHIND_SUM}$`);
+/** "사모님이 현금 주심" right behind a sum; else only what names money belongs to the verb. */
+const BEFORE_VERB = new RegExp(
+  String.raw`(?:${BEHIND_SUM}(?:(?:${NOW}|${HOW}|${MEANS}|${ALL}|${PORTION})\s*)*|(?<![가-힣])(?:(?:${MEANS}|${ALL}|${PORTION})\s?)+)$`,
+);
+/** Of "시안 받음" and "자재 들어옴" no money has come. */
+const NAMES_MONEY = new RegExp(
+  `${wordsFor('transfer', 'receiveAll', 'means')}|수금|지불|긁|돈|대금|${PORTION}`,
+);
+const TELLS_ALL = new RegExp(wordsFor('receiveAll'));
+/** Whoever writes just the word means what has happened: what is still to come is called so. */
+const NOUNS = new RegExp(`${wordsFor('transfer', 'receiveAll')}|수령`);
+/** "입금 현수막 9만원", but not "입금 안내판 9만원" */
+const AFTER_NOUN = new RegExp(String.raw`^(?!\s*(?:안내|계좌|통장))(?:[\s)\]]*$|[^${SUM}]*${SUM})`);
+/** Of himself nobody says 보내주심, and a price is transferred by the client. */
+const BY_CLIENT = new RegExp(`[심셨]|긁|지불|(?!입금)${TRANSFER}`);
+/** "9만원 완료" may tell of the work alone, and "반은 선불" of what was agreed on. */
+const MAY_COME = /^완료|확인$|(?:%|반\S*)\s?선(?:불|입금|결제)$/;
+const MEANS_ALONE = new RegExp(
+  `(?:${[
+    String.raw`(?<=${SUM}.*)(?<![가-힣])(?:${PORTION}\s?)?${ISSUER}(?:${wordsFor('means')}|이체|선불|선입금|선결제|계산|정산\s?완료)(?:으?로)?(?:\s*(?:\d+\s?개월|할부|일시불))*`,
+    `${BEHIND_SUM}완료`,
+    String.raw`(?<![가-힣])(?:현금(?:으로)?(?=\s*${SUM})|(?:입금|송금)\s?확인)`,
+  ].join('|')})(?![가-힣])`,
   'g',
 );
-const HOW_AND_WHEN = new RegExp(String.raw`^(?:(?:${NOW}|${MEANS})\s*)*$`);
-
-/** "절반 카드" */
-const MOVED_SO = new RegExp(String.raw`^(?:${METHOD}|결제)(?=\s*(?:$|[()\],/]|${PORTION}))`);
-
-/** "반은 현금 준대", "반은 선불": how and when it is to be paid. */
-const AGREED_SO = new RegExp(`^(?:${METHOD}|선불|선결제|선입금)(?:로|으로)?(?![가-힣])`);
-
-/** "선금 50% 받음", "절반 입금", "입금 50%": the part of a price that has come in, whatever it comes to. */
-export function portionsIn(text: string): PaymentNote[] {
-  const portions = [...text.matchAll(PORTIONS)];
-  if (!portions[0]) return [];
-  const moves: Span[] = findVerbs(text).filter(
-    (said) => (said.verb === 'receive' || said.verb === 'pay') && hasMoved(said),
-  );
-  return portions.flatMap(({ index, 0: said, 1: percent }): PaymentNote[] => {
-    const until = index + said.length;
-    const named = MOVED_SO.exec(text.slice(until))?.[0].length;
-    const next = moves.find(({ start }) => start >= until && HOW_AND_WHEN.test(text.slice(until, start)));
-    const former = moves.findLast(({ end }) => end <= index && !text.slice(end, index).trim());
-    const open = named || next || former ? undefined : AGREED_SO.exec(text.slice(until))?.[0].length;
-    if (open) return [{ kind: 'payment', start: index, end: until + open, says: 'part' }];
-    const move = next ?? (named ? { start: until, end: until + named } : former);
-    if (!move) return [];
-    const [start, end] = [Math.min(index, move.start), Math.max(until, move.end)];
-    const share = percent ? Number(percent) / 100 : 0.5;
-    return [{ kind: 'payment', start, end, says: 'part', share }];
-  });
-}
-
-/** 토스로, 사장님이, 현장에서, but not 택배로 */
-const HOW =
-  '(?:(?:토스|[가-힣]{2}페이|[가-힣]{2}뱅크)(?:로)?|[가-힣]+님(?:이|께서)?|[가-힣]+에서|(?:아침|점심|저녁)에)';
-/** Right behind the sum, however it is said: "9만원 보내주심", "9만원 오늘 입금하심" */
-const RIGHT_BEHIND = new RegExp(String.raw`${SUM}[\s,(/[·:-]*(?:(?:${NOW}|${HOW}|${MEANS}|${ALL})\s*)*$`);
-const NOTE = new RegExp(`(?:(?<told>${COME})|(?<named>${NAMED}))(?![가-힣])|(?:${MAY_COME})(?![가-힣])`, 'g');
-
-const hasMoved = ({ mood, isNegated }: VerbSpan) => (mood === 'done' || mood === 'noun') && !isNegated;
-/** Of himself nobody says 보내주심, and a price is transferred by the client. */
-const BY_CLIENT = new RegExp(`[심셨]|(?!입금)${TRANSFER}`);
 const DAY = new RegExp(
   String.raw`\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일(?![가-힣])|\d{1,2}명|${NOW}|${HOW}`,
   'g',
@@ -130,29 +92,52 @@ const isAllUnderstood = (words: string) =>
       ),
   );
 const isSaidOfPrice = (before: string) => !before.includes(SUM) || isAllUnderstood(before.split(SUM).at(-1)!);
-/** "현금 (문래동)", but not "현금 (다음주)" */
-const IN_BRACKETS = /\((?![^()]*(?:입금|결제|예정|받|주|일|월|[후전]\)))[^()]*\)/g;
 /** A mere "입금" is followed by nothing that could turn it round: "입금 원함", "입금 30일". */
 const standsForItself = (before: string, after: string) =>
   !DATE_BEFORE.test(before) &&
   !DATE_AFTER.test(after) &&
   // "(현금) 급함"
-  (/^\s*[)\]]/.test(after) || after.includes(SUM) || isAllUnderstood(after.replace(IN_BRACKETS, '')));
+  (/^\s*[)\]]/.test(after) || after.includes(SUM) || isAllUnderstood(after));
 
 /** "계산서 발행 카드", but not "계산서 발행 후 입금" */
 const INVOICE =
   /(?<![가-힣])(?:(?:전자)?(?:세금)?계산서|현금영수증|현영)(?:\s?(?:(?:발행|요청|끊음)(?:함|\s?완료)?|완료))?(?![가-힣]|\s*(?:먼저|[후전시](?![가-힣])))/g;
 /** A customer gets one for money that he pays at once, or has paid. */
 const CASH_RECEIPT = /(?<![가-힣])(?:현금영수증|현영)(?:\s?(?:발행|요청|끊음)(?:함|완료)?)?(?![가-힣])/g;
-const PAYMENT = new RegExp(`(?<![가-힣])${wordsFor('transfer', 'means')}(?![가-힣])`, 'g');
-/** "9만원 원장님 카드", "17만원 문앞 현금": whatever else it says, money may have come. */
-export const namesPayment = (text: string) =>
-  Array.from(text.matchAll(PAYMENT)).some(
-    ({ 0: said, index }) =>
-      !NOT_BEFORE.test(text.slice(0, index)) && !NOT_AFTER.test(text.slice(index + said.length)),
-  );
 const EMPTY_BRACKETS = /\(\s*\)|\[\s*\]/g;
 const blank = (said: string) => ' '.repeat(said.length);
+
+interface Said extends Span<'said'> {
+  /** No word beside it leaves open whether the money has come. */
+  isClear: boolean;
+}
+
+/** 입금완료, 현금 받음, 사모님이 보내주심. In `words`, each sum is a row of signs. */
+function toldIn(words: string): Said[] {
+  return findVerbs(words).flatMap(({ verb, mood, isNegated, start: verbStart, end }) => {
+    const start = BEFORE_VERB.exec(words.slice(0, verbStart))?.index ?? verbStart;
+    const [before, after] = [words.slice(0, start), words.slice(end)];
+    const [said, told] = [words.slice(start, end), words.slice(verbStart, end)];
+    const isName = mood === 'noun' && !TELLS_ALL.test(told);
+    const isAside = isName ? AFTER_NOUN.test(after) : ['done', 'link', 'noun'].includes(mood);
+    const isOfMoney = IS_BEHIND.test(before) || (isAside && NAMES_MONEY.test(said));
+    if ((verb !== 'receive' && verb !== 'pay') || !isOfMoney) return [];
+    if (mood === 'noun' && (isNegated || !NOUNS.test(told))) return [];
+    const isOfPrice = isSaidOfPrice(before) && (!isName || standsForItself(before, after));
+    const isByClient = verb === 'receive' || BY_CLIENT.test(told);
+    return { kind: 'said', start, end, isClear: isByClient && (isOfPrice || IS_PORTION.test(said)) };
+  });
+}
+
+/** (현금), 카드 3개월, 절반은 카드, 입금 확인; but not the 현금 of "간판 30만원 내일 현금" */
+const meansIn = (words: string): Said[] =>
+  Array.from(words.matchAll(MEANS_ALONE)).flatMap(({ index: start, 0: said }) => {
+    const [before, after] = [words.slice(0, start), words.slice(start + said.length)];
+    const isBeside = IS_BEHIND.test(before) || !before.includes(SUM);
+    if (!isBeside && NOT_BEFORE.test(before)) return [];
+    const isClear = IS_PORTION.test(said) || (isBeside && standsForItself(before, after));
+    return { kind: 'said', start, end: start + said.length, isClear: isClear && !MAY_COME.test(said) };
+  });
 
 export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNote[] {
   let words = wordsLeft(
@@ -166,30 +151,9 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
   // "3만원x2 입금"
   words = words.replace(/(?<=₩)\s*[*x×]\s*\d{1,4}(?!\d)/g, blank);
   const verbs = findVerbs(words);
-  const found = Array.from(words.matchAll(NOTE), ({ index: start, 0: said, groups = {} }) => {
-    const [before, after] = [words.slice(0, start), words.slice(start + said.length)];
-    const isTold = groups['told'] || (groups['named'] && standsForItself(before, after));
-    return { start, end: start + said.length, hasCome: Boolean(isTold) && isSaidOfPrice(before) };
-  });
-  for (const said of verbs) {
-    const { start, end } = said;
-    const isMoney = (said.verb === 'receive' || said.verb === 'pay') && said.mood !== 'noun';
-    if (
-      !isMoney ||
-      !RIGHT_BEHIND.test(words.slice(0, start)) ||
-      found.some((note) => note.end > start && note.start < end)
-    )
-      continue;
-    // With the 현금으로 before it
-    const behindSum = words.lastIndexOf(SUM, start) + 1;
-    found.push({
-      start: behindSum + words.slice(behindSum).search(/\S/),
-      end,
-      hasCome: said.verb === 'receive' || BY_CLIENT.test(words.slice(start, end)),
-    });
-  }
-  const notes = found.map(({ start, end, hasCome }): PaymentNote => {
-    const [before, after] = [words.slice(0, start), words.slice(end)];
+  const said = withoutOverlaps([...toldIn(words), ...meansIn(words)]);
+  const notes = said.map(({ start, end, isClear }, at): PaymentNote => {
+    const [before, after] = [words.slice(0, start), words.slice(end, said[at + 1]?.start)];
     // "입금 하신대", "시공하면 입금"
     const verb = verbs.find(
       (one) =>
@@ -204,18 +168,22 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
         end: Math.max(verb?.end ?? 0, end + (later?.length ?? 0)),
         says: 'to-come',
       };
-    const part = PART_BEFORE.exec(before)?.[0];
-    const behind = PART_AFTER.exec(after)?.[0];
-    const says = part || behind ? 'part' : hasCome ? 'come' : 'may-come';
-    // The 35 of "38만원 (현금 35)" is no part of the work.
-    const figure = behind && /\d$/.test(behind) ? behind.length : 0;
-    return { kind: 'payment', start: start - (part?.length ?? 0), end: end + figure, says };
+    const [part = '', behind = ''] = [PART_BEFORE.exec(before)?.[0], PART_AFTER.exec(after)?.[0]];
+    const note = { kind: 'payment', start: start - part.length, end: end + behind.length } as const;
+    const [portion] = IS_PORTION.exec(words.slice(start, end) + behind) ?? [];
+    const share = Number(/\d+/.exec(portion ?? '')?.[0] ?? 50) / 100;
+    if (portion) return { ...note, says: 'part', ...(isClear && { share }) };
+    return { ...note, says: part || behind ? 'part' : isClear ? 'come' : 'may-come' };
   });
   const [receipt] = notes[0] ? [] : text.matchAll(CASH_RECEIPT);
   if (!receipt || !words.includes(SUM)) return notes;
-  const { index: start, 0: said } = receipt;
-  return [{ kind: 'payment', start, end: start + said.length, says: 'may-come' }];
+  const { index: start } = receipt;
+  return [{ kind: 'payment', start, end: start + receipt[0].length, says: 'may-come' }];
 }
+
+/** "선금 50% 받음", "절반 입금", "입금 50%": the part of a price that has come in, whatever it comes to. */
+export const portionsIn = (text: string): PaymentNote[] =>
+  paymentNotesIn(text, readText(text).spans).filter(({ share }) => share !== undefined);
 
 const PART_OF = new RegExp(
   String.raw`^\s*(?:[,(/]\s*)?(?:(?:(?:그\s?)?중(?:에서?)?|[1-9](?:회?차|회)금?|일부|${NOW})\s*)*$`,

@@ -21,7 +21,6 @@ import { ownCostsIn } from './own-costs';
 import { HAS_SENT, isSpentByFirm, type TitleOfSum } from './own-spending';
 import {
   ISSUER,
-  namesPayment,
   notesOn,
   type PaymentNote,
   paymentNotesIn,
@@ -331,7 +330,7 @@ export const parseScheduleSmartTitle = command(
       ...(receipt && { receipt }),
       ...(isMeansAlone && { isMeansAlone }),
       isPart,
-      isPayment: said.length > 0 || isPart || receipt !== undefined || namesPayment(behind),
+      isPayment: said.length > 0 || isPart || receipt !== undefined,
       isWhole,
       ...(IS_DEMAND.test(title) && { isDemand: true }),
       ...(settlesContract(title) && { isSettlement: true }),
