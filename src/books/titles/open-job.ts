@@ -1,12 +1,10 @@
 /** Whether the money that a title names is for a job that is in the books already. */
 
 import type { QuoteItem, VatMode } from '../../core/types';
-import { today } from '../../core/values/dates';
 import { compactName } from '../../core/values/text';
 import { isPlace } from '../../korean/trade-words';
 import { isWordFor } from '../../korean/vocabulary';
 import { getQuoteVatBreakdown } from '../documents/totals';
-import { sumOf } from '../rules/amounts';
 import type { Share } from '../rules/claims/claims';
 import { claimOn } from '../rules/ledger/ledgers';
 import { contractOf } from './contracts';
@@ -27,28 +25,17 @@ const isVisitFor = (name: string, open: string) =>
 const isLabour = isWordFor('labour');
 /** "욕실 방수 건 50만원 입금" */
 const IS_ABOUT_JOB = /(?:^| )건(?:으로)?$/;
-const TIME_OF_BILL = String.raw`(?:\d{1,2}월|이번\s?달|이달|당월|금월|지난\s?달|전월|월말)\s?(?:분|치)?`;
+const MONTH = String.raw`(?:\d{1,2}월|이번\s?달|이달|당월|금월|지난\s?달|전월|월말)\s?(?:분|치)?`;
 /** "12월분 청구", "월말 정산": it names no work. */
-const IS_BILL_OF_MONTH = new RegExp(
-  `^(?:${TIME_OF_BILL}(?: ?(?:청구|정산|마감|합계|총액|대금)){0,2}|청구|정산|마감|합계|총액)$`,
-);
+const BILLS_MONTH = new RegExp(`^(?:${MONTH} ?)?(?:청구|정산|마감|합계|총액)(?: ?(?:청구|대금))?$`);
+/** A mere "12월분" may be a monthly fee, and "도장 공사대금 청구" new work. */
+const MAY_BILL = new RegExp(`^${MONTH}(?: ?대금)?$|청구$`);
 
-/**
- * Whether these words stand for jobs that are in the books with their prices: for those of a month, or for what is owed
- * to the won, as in "도장 공사대금 청구". A mere "12월분" may be a monthly fee beside them, unless it comes to the same sum.
- */
+/** Whether these words stand for jobs that are in the books with their prices. */
 export function billsOpenJobs(work: string, party: string, sums: readonly number[]): boolean {
   const { open, total } = claimOn(party);
-  if (!IS_BILL_OF_MONTH.test(work))
-    return (
-      /청구$/.test(work) && [total, ...open.map(({ amount }) => amount)].some((sum) => sums.includes(sum))
-    );
-  const thisMonth = Number(today().slice(5, 7));
-  const named = /^\d+(?=월)/.exec(work)?.[0];
-  const month = named ? Number(named) : /^(?:지난|전월)/.test(work) ? thisMonth - 1 || 12 : thisMonth;
-  const jobs = open.filter(({ row }) => Number(row.date.slice(5, 7)) === month);
-  const owed = [total, sumOf(jobs, ({ amount }) => amount)];
-  return jobs.length > 0 && (/청구|정산|마감|합계|총액/.test(work) || sums.some((sum) => owed.includes(sum)));
+  const isOwed = [total, ...open.map(({ amount }) => amount)].some((sum) => sums.includes(sum));
+  return (BILLS_MONTH.test(work) && open.length > 0) || (MAY_BILL.test(work) && isOwed);
 }
 
 /** What the price comes to: a job may have been billed with VAT on top of what people call its price. */
@@ -66,7 +53,7 @@ const namesWorkOf = (items: PricedTitle['items'], row: Share['row'], isSame: Sam
  * job was billed with VAT on top of what people call its price, and "간판 10만원 받음" may be a part of 간판 15만원.
  */
 export function isOfOpenJob(parse: PricedTitle): boolean {
-  const { isPayment, isDemand, isMeansAlone, isWhole, vendorName, items, receipt } = parse;
+  const { isPayment, isMeansAlone, isWhole, vendorName, items, receipt } = parse;
   // "간판 100만원 절반 받음" names the whole price.
   const isWholePrice = isWhole || (receipt !== undefined && !('share' in receipt && receipt.share === 1));
   if (!vendorName) return false;
@@ -77,13 +64,12 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   // "세종빌딩 관리실 30만원 입금" names who has paid, or where the job was, "인건비 80만원 받음" only a part of its price.
   const namesNoWork = ({ name }: QuoteItem) =>
     IS_ABOUT_JOB.test(name) || (!isMeansAlone && (isPlace(name) || isLabour(name)));
-  if (parse.isSettlement && open[0]) return true;
+  if (parse.isOfContract && open[0]) return true;
   if (isPayment && (open[0] || later[0]) && items[0] && items.every(namesNoWork)) return true;
   // "2차 기성 2000만원" of a contract that was billed as a whole.
   const isStage = (text: string) => sums.some((amount) => contractOf({ party: vendorName, text, amount }));
   if (items.some(({ name }) => isStage(name))) return true;
-  if (!isPayment && !isDemand)
-    return open.some((job) => sums.includes(job.row.totalAmount) && areOf(job, isVisitFor));
+  if (!isPayment) return open.some((job) => sums.includes(job.row.totalAmount) && areOf(job, isVisitFor));
   return (
     sums.includes(total) ||
     open.some(

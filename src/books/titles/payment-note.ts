@@ -92,12 +92,14 @@ const isAllUnderstood = (words: string) =>
       ),
   );
 const isSaidOfPrice = (before: string) => !before.includes(SUM) || isAllUnderstood(before.split(SUM).at(-1)!);
+/** "현금 (문래동)", but not "현금 (다음주)" */
+const IN_BRACKETS = /\((?![^()]*(?:입금|결제|예정|받|주|일|월|[후전]\)))[^()]*\)/g;
 /** A mere "입금" is followed by nothing that could turn it round: "입금 원함", "입금 30일". */
 const standsForItself = (before: string, after: string) =>
   !DATE_BEFORE.test(before) &&
   !DATE_AFTER.test(after) &&
   // "(현금) 급함"
-  (/^\s*[)\]]/.test(after) || after.includes(SUM) || isAllUnderstood(after));
+  (/^\s*[)\]]/.test(after) || after.includes(SUM) || isAllUnderstood(after.replace(IN_BRACKETS, '')));
 
 /** "계산서 발행 카드", but not "계산서 발행 후 입금" */
 const INVOICE =

@@ -75,10 +75,8 @@ export interface PricedTitle {
   isPart: boolean;
   /** The money is for all of a job, not a part of a larger price: "완납", "전액 입금", "설치 완료". */
   isWhole: boolean;
-  /** Of a job in the books, money is asked for: "공사대금 500만원 청구". */
-  isDemand?: true;
-  /** A contract in the books has come to another sum: "공사 중단 정산 700만원". */
-  isSettlement?: true;
+  /** Money for a contract is asked for, or it has come to another sum: "공사대금 500만원 청구", "공사 중단 정산 700만원". */
+  isOfContract?: true;
 }
 
 export type SmartTitleParse = PricedTitle | { hasPrice: false };
@@ -332,8 +330,7 @@ export const parseScheduleSmartTitle = command(
       isPart,
       isPayment: said.length > 0 || isPart || receipt !== undefined,
       isWhole,
-      ...(IS_DEMAND.test(title) && { isDemand: true }),
-      ...(settlesContract(title) && { isSettlement: true }),
+      ...((IS_DEMAND.test(title) || settlesContract(title)) && { isOfContract: true }),
     };
   },
 );

@@ -193,7 +193,7 @@ test.each([
   ['한솔주택관리 옥상 공사대금 청구 120만원', undefined],
   ['한솔주택관리 옥상 난간 청구 20만원', 200_000],
   ['한솔주택관리 12월분 30만원', 300_000],
-  ['한솔주택관리 11월분 청구 62만원', 620_000],
+  ['한솔주택관리 11월분 청구 62만원', undefined],
   ['한솔주택관리 12월분 추가 공사 62만원', 620_000],
 ])('"%s" names no work beside the jobs of the month: %s', (line, amount) => {
   vi.useFakeTimers({ now: new Date('2026-12-28T09:00:00+09:00'), toFake: ['Date'] });
