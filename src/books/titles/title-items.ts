@@ -101,27 +101,19 @@ const LOT = /^(?:건|박스|세트|SET|롤|통|타|묶음|권|곳|군데|개소|
 const COUNTS: readonly Measure[] = ['개', '명', '일'];
 const PER_UNIT = new RegExp(String.raw`(${UNIT})\s?당|/\s?(${UNIT})`, 'i');
 
-/** What the price is for: of "평당 3만원" the area, of "2명 25만원씩" the people. */
+/** What the price is for: of "평당 3만원" the area, of "2명 25만원씩" the people. Nothing when it may be for either of two. */
 function quantityOf({ price }: PricedPart, title: string, all: readonly Quantity[]): Quantity | undefined {
   const factor = all.find(({ start }) => /^\s*[*x×]\s*$/.test(title.slice(price.end, start)));
   if (factor) return factor;
-  // Of "4개 @1만원 2명" the first.
-  const before = all.filter(({ measure, end }) => COUNTS.includes(measure) && end <= price.start);
-  const quantities = before.length === 1 && price.per === '개' ? before : all;
-  if (price.per === '개') {
-    const [, first, second] = PER_UNIT.exec(title.slice(price.start, price.end)) ?? [];
-    const unit = first ?? second;
-    const counted = quantities.filter(({ measure }) => COUNTS.includes(measure));
-    // "2명 200매 3만원씩" may mean either.
-    if (!unit && counted[1]) return undefined;
-    const fitting = counted.filter(
-      (one) => one.unit === unit || !(LOT.test(one.unit) || LOT.test(unit ?? '')),
-    );
-    // "3장 장당 2만원 2명"
-    if (unit && counted[0]) return counted.findLast((one) => one.unit === unit) ?? fitting.at(-1);
-  }
-  const counted = quantities.filter(({ measure }) => measure === (price.per ?? '개')).at(-1);
-  return counted ?? (price.per === '개' && quantities.length === 1 ? quantities[0] : undefined);
+  if (price.per !== '개') return all.findLast(({ measure }) => measure === (price.per ?? '개'));
+  const [, first, second] = PER_UNIT.exec(title.slice(price.start, price.end)) ?? [];
+  const unit = first ?? second;
+  const ofUnit = all.filter((one) => unit && one.unit === unit);
+  const pieces = all.filter(
+    ({ measure, unit: lot }) => COUNTS.includes(measure) && !LOT.test(unit ?? '') && !LOT.test(lot),
+  );
+  const [counted, other] = ofUnit[0] ? ofUnit : pieces;
+  return other ? undefined : counted;
 }
 
 const BARE_QUANTITY = /(?<![*xX×-]) (\d{1,3})$/;
