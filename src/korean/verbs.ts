@@ -75,7 +75,8 @@ const STEMS: Partial<Record<Verb, string>> = {
   finish: '끝나/끝나 끝내/끝내 마치/마쳐',
   receive: '받/받아 받아오/받아와 들어오/들어와 드러오/드러와',
   pay: '보내/보내 보내오/보내와 주/줘 내/내 갚/갚아 부치/부쳐 쏘/쏴 긁/긁어 털/털어 받아가/받아가',
-  refund: '돌려주/돌려줘 돌려드리/돌려드려 돌려받/돌려받아 환불받/환불받아 반품받/반품받아',
+  refund:
+    '돌려주/돌려줘 돌려드리/돌려드려 돌려받/돌려받아 환불받/환불받아 반품받/반품받아 도로\\s?주/도로\\s?줘 돌려달/돌려달',
   discount: '깎/깎아',
   sell: '팔/팔아',
   buy: '사/사 사오/사와',
@@ -83,21 +84,30 @@ const STEMS: Partial<Record<Verb, string>> = {
   write: '쓰/써 만들/만들어 짜/짜',
   remember: '외우/외워',
 };
+/** These say so only of what is done: 다 해줘 and 다녀오기 don't. */
+const DONE_STEMS: typeof STEMS = {
+  finish: '다\\s?하/다\\s?해 갔다\\s?오/갔다\\s?와 다녀오/다녀와',
+  receive: '입금\\s?확인하/입금\\s?확인해 입금\\s?확인되/입금\\s?확인돼',
+  pay: '계산하/계산해 정산하/정산해',
+};
+/** And these only of money: 자재비 나갔어. Things and people come and go as well. */
+const MONEY_STEMS: typeof STEMS = {
+  receive: '찍히/찍혀 꽂히/꽂혀',
+  pay: '나가/나가 빠져나가/빠져나가 정리하/정리해 챙기/챙겨',
+  buy: '시키/시켜 떼오/떼와',
+};
 
 const verbOf = new Map<string, Verb>();
-for (const word of ['다해', '갔다와', '갔다오', '다녀와', '다녀오']) verbOf.set(word, 'finish');
-for (const word of ['찍혀', '찍히', '꽂혀', '꽂히', '입금확인']) verbOf.set(word, 'receive');
-for (const word of ['나가', '빠져나가', '계산해', '계산하', '정산해', '정산하', '정리해', '챙겨'])
-  verbOf.set(word, 'pay');
-for (const word of ['시켜', '시키', '떼와', '떼오']) verbOf.set(word, 'buy');
-verbOf.set('도로', 'refund').set('돌려', 'refund');
-const [stems, forms]: [string[], string[]] = [[], []];
-for (const [verb, pairs] of Object.entries(STEMS) as [Verb, string][])
-  for (const [stem = '', form = ''] of pairs.split(' ').map((pair) => pair.split('/'))) {
-    stems.push(stem);
-    forms.push(form);
-    verbOf.set(stem, verb).set(form, verb);
-  }
+/** The stems and the forms of a table, each as a part of a pattern. */
+function shapesIn(table: typeof STEMS): [stems: string, forms: string] {
+  const pairs = Object.entries(table).flatMap(([verb, listed]) =>
+    listed.split(' ').map((pair) => {
+      for (const shape of pair.replaceAll('\\s?', '').split('/')) verbOf.set(shape, verb as Verb);
+      return pair.split('/');
+    }),
+  );
+  return [pairs.map(([stem]) => stem).join('|'), pairs.map(([, form]) => form).join('|')];
+}
 
 /**
  * Letters are taken apart, so that an ending is the same text whatever it hangs on: 했, 넣었 and 줬 all end in the ㅆ of
@@ -118,18 +128,32 @@ const NOUN = `(?<noun>${Object.values(NOUNS).join('|')})`;
 const PARTICLE = '(?:을|를|은|는|도|만|이|가|좀)?';
 /** 입금 처리 좀, 입금이 안 */
 const HELPED = raw`${NOUN}${PARTICLE}\s?(?:좀\s?)?(?:처리|진행|표시)?(?:를|만|좀)?\s?(?<not>(?:안|못|덜)\s?)?`;
-/** Takes 고, 지 and 세요: 등록하, 넣 */
-const STEM = `(?:${HELPED}(?:하|되|시키)|(?<word>${stems.join('|')}))`;
-/** Takes 줘, 서 and the past: 등록해, 넣어 */
-const FORM = `(?:${HELPED}(?:해|하여|돼|되어|시켜|되(?=${PAST}))|(?<word>${forms.join('|')}))`;
+const anyVerb = (helping: string, words: string) => `(?:${HELPED}(?:${helping})|(?<word>${words}))`;
+
+const [stems, forms] = shapesIn(STEMS);
+const [doneStems, doneForms] = shapesIn(DONE_STEMS);
+const [moneyStems, moneyForms] = shapesIn(MONEY_STEMS);
+/** 30만원, 자재비, 물건값, 일당, 외상, 통장에 */
+const BEHIND_MONEY = raw`(?<=(?:원|만|천|비|값|금|세|료|당|외상|통장에)\s?)`;
+
+/** Takes 줘 and 서: 등록해, 넣어 */
+const HELPING = '해|하여|돼|되어|시켜';
+const FORM = anyVerb(HELPING, forms);
+/** 등록해 드리, 보내주 */
+const GIVING = raw`(?:\s?(?:주|드리))`;
+/** Takes 고, 지 and 세요: 등록하, 넣, 보내주 */
+const stemOf = (words: string) =>
+  `${anyVerb(`하|되|시키|(?:${HELPING})(?=${GIVING})`, `${words}|(?:${forms})(?=${GIVING})`)}${GIVING}?`;
+const STEM = stemOf(stems);
 const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고))?`;
 const GIVE = `(?:줘(?!${PAST})|주세|주십|주라|주이|주쇼|주삼|주시|주면|주길|주기|줄래|줄${END}|달라)`;
-const WAS = raw`${FORM}(?:\s?(?:줘|놔|둬|두어|놓아|드려))?${PAST}`;
-/** Behind 30만원, 자재비, 물건값, 일당 */
-const MONEY = '(?:원|만|천|비|값|금|세|료|당)';
-/** 등록해 드릴까요 */
-const HELP = raw`${FORM}\s?드리`;
+/** 받았, 보내주셨, 자재비 나갔 */
+const WAS = `${anyVerb(
+  `${HELPING}|되(?=${PAST})|(?:하|되|시키)(?=셔)`,
+  `${forms}|${doneForms}|${BEHIND_MONEY}(?:${moneyForms})|(?:${stems})(?=(?:으)?셔)`,
+)}(?:(?:으)?셔|\\s?(?:줘|주셔|놔|둬|두어|놓아|드려))?${PAST}`;
 const WILL = `(?:${FINAL_L}|을|(?<=${FINAL_L}))`;
+const HONORIFIC = '(?:(?:으)?시)?';
 
 /** How a verb ends. Of those that reach equally far, the first decides. */
 const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
@@ -140,14 +164,13 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 등록하지 않았어, 받지 못했어; 넣지 않아
   ['done', raw`${STEM}지\s?(?:않았|못했|못\s했|않음|못함)${REST}`, true],
   ['coming', raw`${STEM}지\s?(?:않|못)${REST}`, true],
-  // 입금하셨나, 보내주셨나; 보내주셨어, 입금하심
-  ...[STEM, raw`${FORM}\s?주`].flatMap((stem): [mood: Mood, pattern: string][] => [
-    ['question', raw`${stem}(?:으)?셨(?:나|니|냐|는지|을까|습니까)${REST}`],
-    ['question', raw`${stem}(?:으)?셨${REST}(?=\s?\?)`],
-    ['done', raw`${stem}(?:으)?(?:셨(?!으면|고|는데|지만)${REST}|심${END})`],
-  ]),
-  // 보내주기로 했어
-  ['coming', raw`${FORM}\s?주기로${REST}(?:\s?(?:했|함|해)${REST})?`],
+  // 보냄, 입금하심; 15만원만 주더라, 주시네: seen, and so done
+  [
+    'done',
+    raw`${stemOf(`${stems}|${doneStems}|${BEHIND_MONEY}(?:${moneyStems})`)}${HONORIFIC}(?:(?:${FINAL_M}|음|네|네요)${END}|더(?!${FINAL_N})${REST})`,
+  ],
+  // 주기로 했어, 하려고
+  ['coming', raw`${STEM}(?:기로|려고)${REST}(?:\s?(?:했|함|해)${REST})?`],
   // 등록해줘, 넣어줄 수 있어?, 처리해주시면 감사하겠습니다
   [
     'order',
@@ -160,74 +183,39 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 입금됐나, 받았는지; 받았어?
   ['question', raw`${WAS}(?:나|니|냐|는지|을까|습니까|던가)${REST}`],
   ['question', raw`${WAS}${REST}(?=\s?\?)`],
-  // 넣을까, 하나요; 취소해도 돼
-  ['question', raw`${HELP}${WILL}까${REST}`],
+  // 넣을까, 하나요, 등록해 드릴까요; 취소해도 돼
   ['question', raw`${STEM}(?:${WILL}까|나요|${FINAL_B}니까|냐|는지)${REST}`],
   ['question', raw`${FORM}도\s?(?:돼|되|될)${REST}`],
-  // 보내야 돼, 보내줘야 돼, 주기로 했어, 받을 예정, 준대, 하겠습니다, 입금 예정
+  // 보내야 돼, 보내줘야 돼, 받을 예정, 준대, 하겠습니다, 입금 예정
   ['coming', raw`${FORM}(?:\s?(?:줘|드려))?야\s?(?:되|돼|된|됨|될|하|해|한|함|지|겠)${REST}`],
-  ['coming', raw`${STEM}(?:기로|려고)${REST}(?:\s?(?:했|함|해)${REST})?`],
-  ['coming', raw`${HELP}(?:${WILL}\s?게|겠|${FINAL_B}니다)${REST}`],
   ['coming', raw`${STEM}${WILL}\s?(?:예정|거|것|게|계획|께)${REST}`],
-  ['coming', raw`${STEM}(?:(?:으)?시)?(?:${FINAL_N}|는)(?:대|다)${REST}`],
-  ['coming', raw`${FORM}\s?주(?:시)?(?:${FINAL_N}|는)(?:대|다)${REST}`],
+  ['coming', raw`${STEM}${HONORIFIC}(?:${FINAL_N}|는)(?:대|다)${REST}`],
   ['coming', raw`${STEM}겠${REST}`],
-  // 갚으러 오셨어: whoever came to pay has paid. 받으러 가기 is still to be done.
-  ['done', raw`(?<word>갚|내|주)(?:으)?러\s?(?:왔|오셨|오${FINAL_M}|오시${FINAL_M})${REST}`],
+  // 계약금 돌려달래
+  ['coming', raw`(?<word>돌려달)(?:라|래)${REST}`],
   // Whoever went 사러 has most likely bought it.
   ['coming', raw`(?!사러)${STEM}(?:으)?러${END}`],
   ['coming', raw`${NOUN}\s?(?:예정|요청|대기|필요|전)${END}`],
   // 받으면, 들어왔으면
   ['condition', raw`${STEM}(?:으)?면${REST}`],
   ['condition', raw`${WAS}으면${REST}`],
-  // 10만원 주고 가셨어, 갚고 왔어: who has left has paid.
+  // 10만원 주고 가셨어, 갚고 왔어, 갚으러 오셨어: who has left has paid, as has who came to pay.
   [
     'done',
-    raw`(?<word>주|갚|내|보내|부치)고\s?(?:(?:가|와)${PAST}|(?:가|오)(?:셨|시${FINAL_M}|${FINAL_M}))${REST}`,
+    raw`(?<word>주|갚|내|보내|부치|계산하)(?:고|(?:으)?러)\s?(?:(?:가|와|오셔|가셔)${PAST}|(?:가|오)${HONORIFIC}${FINAL_M})${REST}`,
   ],
   // 등록하고, 받아서, 보냈는데
   ['link', raw`${WAS}(?:고|는데|지만|으니)${REST}`],
   ['link', raw`${STEM}(?:고|면서|는데|${FINAL_N}데|니까|지만)${END}`],
   ['link', raw`${FORM}서${END}`],
-  // 받았어, 보냄, 입금 완료
+  // 받았어
   ['done', raw`${WAS}${REST}`],
-  ['done', raw`${STEM}(?:${FINAL_M}|음)${END}`],
-  ['done', raw`${FORM}\s?(?:줌|드림)${END}`],
-  // 30만원 들어와 있더라
-  ['done', raw`(?<word>들어와)\s?있(?:더|네|음|었)${REST}`],
-  // 15만원만 주더라, 주시네: seen, and so done
-  ['done', raw`(?<word>주|보내|부치|갚|받)(?:(?:으)?시)?(?:더${REST}|네(?:요)?${END})`],
-  ['done', raw`${FORM}\s?주(?:시)?(?:더${REST}|네(?:요)?${END})`],
-  // 통장에 30만원 찍혔어; 30만원 나갔어, 자재비 나감: of things and people it is said as well.
-  ['done', raw`(?<=${MONEY}\s?|통장에?\s)(?<word>찍혀|꽂혀)${PAST}${REST}`],
-  ['done', raw`(?<=${MONEY}\s?|통장에?\s)(?<word>찍히|꽂히)${FINAL_M}${END}`],
-  ['done', raw`(?<=${MONEY}\s)(?<word>(?:빠져)?나가)(?:${PAST}${REST}|${FINAL_M}${END})`],
-  ['done', raw`(?<=${MONEY}\s)(?<word>시켜|떼와|챙겨(?=\s?줘))(?:\s?줘)?${PAST}${REST}`],
-  ['done', raw`(?<=${MONEY}\s)(?<word>시키|떼오)${FINAL_M}${END}`],
-  // 3만원 계산하고 갔어, 일당 정산해줬어
-  ['done', raw`(?<word>(?:계|정)산해)(?:\s?줘)?${PAST}${REST}`],
-  ['done', raw`(?<word>(?:계|정)산하)(?:${FINAL_M}${END}|셨${REST}|고\s가${PAST}${REST})`],
-  // 외상값 30만원 정리했어, but not 현장 정리했어
-  ['done', raw`(?<=(?:${MONEY}|외상|밀린\s?(?:거|것))\s(?:(?:다|싹|전부)\s)?)(?<word>정리해)${PAST}${REST}`],
-  [
-    'done',
-    raw`(?<word>입금\s?확인)\s?(?:해${PAST}${REST}|돼${PAST}${REST}|되${PAST}${REST}|함${END}|됨${END}|완료${END})`,
-  ],
-  // 계약금 돌려달래
-  ['coming', raw`(?<word>돌려)\s?달(?:라|래)${REST}`],
-  // 30만원 도로 줬어
-  ['done', raw`(?<word>도로)\s(?:보내)?(?:\s?줘)?${PAST}${REST}`],
   // 시공 완료 is about the work, and not about a payment.
   ['done', raw`(?!${NOUNS.work})${NOUN}\s?(?:완료|완|끝)${END}(?!\s?(?:처리|표시|취소|체크|해))`],
   // 넣으세요, 지워
   ['order', raw`${STEM}(?:(?:으)?세요|(?:으)?십시오|자|삼)${END}`],
   // 언제 끝나 orders nothing.
   ['order', raw`(?!끝나)${FORM}(?:라|요)?(?=[\s.!~]*$)`],
-  // 다 했어, 갔다왔어, 다녀옴: nothing is left to do there. 다 해줘 and 다녀오기 say nothing like that.
-  ['question', raw`(?<word>다\s?해|갔다\s?와|다녀와)${PAST}(?:나|니|냐|는지)${REST}`],
-  ['question', raw`(?<word>다\s?해|갔다\s?와|다녀와)${PAST}${REST}(?=\s?\?)`],
-  ['done', raw`(?<word>다\s?해|갔다\s?와|다녀와)${PAST}${REST}`],
-  ['done', raw`(?<word>갔다\s?오|다녀오)${FINAL_M}${END}`],
   // 받은 돈, 넣은거, 불 안 들어오는 간판; 받기, 취소
   [
     'modifier',
