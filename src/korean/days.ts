@@ -48,9 +48,9 @@ const raw = String.raw;
 const one = (day: string | undefined): Days | undefined => (day ? { from: day, to: day } : undefined);
 
 /** Nothing for a day that the month doesn't have. */
-function dayIn(year: number, month: number, day: number): string | undefined {
-  const date = formatDateYMD(new Date(year, month - 1, day));
-  return Number(date.slice(5, 7)) === month && Number(date.slice(8)) === day ? date : undefined;
+function dayIn(month: string | undefined, day: number): string | undefined {
+  const date = `${month}-${String(day).padStart(2, '0')}`;
+  return month && day > 0 && date <= lastDayOf(month) ? date : undefined;
 }
 
 /** How many days back and ahead a day without a year may lie, before that of another year is meant. */
@@ -113,17 +113,17 @@ const yearNamed = ({ year, yearWord }: Groups, today: string): number | undefine
 };
 
 /** The `YYYY-MM` that was said in the manner of ANY_MONTH; without any, that of today. */
-function monthNamed(said: Groups, sense: Required<Sense>): string | undefined {
+function monthNamed(said: Groups, sense: Required<Sense>, day = 28): string | undefined {
   if (!said['month']) return addMonths(monthOf(sense.today), meaningOf(MONTHS, said['near']) ?? 0);
   const month = readNumeral(said['month']);
   if (month < 1 || month > 12) return undefined;
-  return monthOf(dayIn(yearNamed(said, sense.today) ?? yearOf(month, 28, sense), month, 1)!);
+  const year = yearNamed(said, sense.today) ?? yearOf(month, day, sense);
+  return `${year}-${String(month).padStart(2, '0')}`;
 }
 
 function monthAndDay(said: Groups, sense: Required<Sense>): Days | undefined {
-  const [month, day] = [readNumeral(said['month'] ?? ''), readNumeral(said['day'] ?? '')];
-  if (month < 1 || month > 12 || day < 1 || day > 31) return undefined;
-  return one(dayIn(yearNamed(said, sense.today) ?? yearOf(month, day, sense), month, day));
+  const day = readNumeral(said['day'] ?? '');
+  return one(dayIn(monthNamed(said, sense, day), day));
 }
 
 const sundayOf = (day: string) => addDays(day, -parseDay(day).getDay());
@@ -139,7 +139,6 @@ const wholeMonths = (first: string, count: number): Days => ({
 /** Without a month, the next one that has the day; in the books the last one, unless it is about to come. */
 function dayAlone({ day = '' }: Groups, { today, looking }: Required<Sense>): Days | undefined {
   const number = readNumeral(day);
-  if (number < 1 || number > 31) return undefined;
   const isMeant = (date: string | undefined) =>
     date &&
     (looking === 'ahead'
@@ -149,10 +148,7 @@ function dayAlone({ day = '' }: Groups, { today, looking }: Required<Sense>): Da
         : date >= addDays(today, -15) || monthOf(date) > monthOf(today));
   return one(
     (looking === 'back' ? [0, -1, -2] : [0, 1, 2])
-      .map((away) => {
-        const [year = 0, month = 0] = addMonths(monthOf(today), away).split('-').map(Number);
-        return dayIn(year, month, number);
-      })
+      .map((away) => dayIn(addMonths(monthOf(today), away), number))
       .find(isMeant),
   );
 }
@@ -169,6 +165,21 @@ function weekdayNear({ weekday = '', week, near }: Groups, { today, looking }: R
   // On a Wednesday, a job on "수요일" is one of next week.
   const isNext = ahead === 0 && looking === 'ahead' && near !== '이번';
   return one(addDays(today, isNext ? 7 : ahead));
+}
+
+const PARTS_OF_MONTH: Record<string, [first: number, last: number]> = {
+  초: [1, 10],
+  중: [11, 20],
+  하: [21, 31],
+};
+
+/** 3월 초, 다음 달 중순; without a part its last day */
+function partOfMonth(said: Groups, sense: Required<Sense>): Days | undefined {
+  const month = monthNamed(said, sense);
+  if (!month) return undefined;
+  const part = PARTS_OF_MONTH[said['part']?.[0] ?? ''];
+  const [from, to] = (part ?? [31, 31]).map((day) => dayIn(month, day) ?? lastDayOf(month));
+  return { from: from!, to: to! };
 }
 
 const NTH = ['첫째?', '둘째', '셋째', '넷째', '다섯째', '마지막'];
@@ -290,28 +301,10 @@ const FORMS: readonly Form[] = [
     true,
   ),
   // 지난달 28일, 다음 달 1일
-  form(raw`${START}(?<near>${anyOf(MONTHS)})\s?${DAY}`, ({ near, day }, sense) => {
-    const [year = 0, month = 0] = monthNamed({ near }, sense)!.split('-').map(Number);
-    return one(dayIn(year, month, readNumeral(day!)));
-  }),
-  // 말일, 이번 달 말일, 2월 말
-  form(raw`${START}(?:(?:${ANY_MONTH})\s?)?(?:말일|월말)`, (said, sense) => {
-    const month = monthNamed(said, sense);
-    return one(month && lastDayOf(month));
-  }),
-  form(raw`${START}(?:${ANY_MONTH})\s?말${SOON}`, (said, sense) => {
-    const month = monthNamed(said, sense);
-    return one(month && lastDayOf(month));
-  }),
-  // 3월 초, 다음 달 중순, 하순
-  form(raw`${START}(?:${ANY_MONTH})\s?(?<part>초순?|중순|하순)${SOON}`, (said, sense) => {
-    const month = monthNamed(said, sense);
-    if (!month) return undefined;
-    if (said['part'] === '하순') return { from: `${month}-21`, to: lastDayOf(month) };
-    return said['part'] === '중순'
-      ? { from: `${month}-11`, to: `${month}-20` }
-      : { from: `${month}-01`, to: `${month}-10` };
-  }),
+  form(raw`${START}(?<near>${anyOf(MONTHS)})\s?${DAY}`, monthAndDay),
+  // 말일, 이번 달 말일, 2월 말, 3월 초, 다음 달 중순, 하순
+  form(raw`${START}(?:(?:${ANY_MONTH})\s?)?(?:말일|월말)`, partOfMonth),
+  form(raw`${START}(?:${ANY_MONTH})\s?(?<part>초순?|중순|하순|말)${SOON}`, partOfMonth),
   // 3월 마지막 월요일, 다음 달 첫째 주, 셋째 주 금요일
   form(
     raw`${START}(?:(?:${ANY_MONTH})\s?)?(?<nth>${NTH.join('|')})\s?(?:주\s?${WEEKDAY}|${WEEKDAY.replace('weekday', 'day')}|주)`,
