@@ -69,6 +69,15 @@ const ROLES_BEFORE = ROLES.map(
       ),
     ] as const,
 );
+/** What the words before a sum call it, and where they begin. */
+function labelBefore(text: string): { role: AmountRole; start: number } | undefined {
+  for (const [role, pattern] of ROLES_BEFORE) {
+    const label = pattern.exec(text);
+    if (label) return { role, start: label.index };
+  }
+  return undefined;
+}
+
 /** 150만원 선금 50만원, 백오십만원 선금 오십만원: the label belongs to the sum behind it. */
 const NEXT_SUM = String.raw`\s*(?:[-₩\d]|[일이삼사오육칠팔구십백천]*[십백천만](?:원|만))`;
 const ROLES_AFTER: [AmountRole, RegExp][] = [
@@ -123,13 +132,15 @@ function isMoney({ value, unit, isGrouped, isSpelled }: Numeral, typed: string, 
 
 const TIMES_BEFORE = /(?<=[\d가-힣]\s?)x\s?$/i;
 
+/** Neither things, a date nor the beginning of a word. */
+const standsAlone = (after: string) =>
+  !COUNTED.test(after) && !/^[-/.:]\d/.test(after) && STANDS_ALONE.test(after);
+
 const isBareSum = (typed: string, before: string, after: string) =>
   /^[1-9]\d{3,9}$/.test(typed) &&
   !/^(?:19|20)\d\d$/.test(typed) &&
   !/(?:\d:|[-/.\w가-힣])$/.test(before.replace(TIMES_BEFORE, ' ')) &&
-  !COUNTED.test(after) &&
-  !/^[-/.:]\d/.test(after) &&
-  STANDS_ALONE.test(after);
+  standsAlone(after);
 
 /** The sign, the number and its 원. */
 interface Figure {
@@ -166,17 +177,15 @@ function amountOf(text: string, visible: string, numeral: Numeral): Amount | und
     if (per.index === 0 && text.slice(end).startsWith(per[0])) amount.end += per[0].length;
     else if (!/^\d/.test(per[0]) || /^(?:1|한)\s?\D/.test(per[0])) amount.start = per.index;
   }
-  const before = text.slice(0, amount.start);
-  for (const [role, pattern] of ROLES_BEFORE) {
-    const label = pattern.exec(before);
-    if (!label) continue;
-    return { ...amount, role, start: label.index, end: endOf(text, amount.end) };
-  }
-  const role = ROLES_AFTER.find(([, pattern]) => pattern.test(text.slice(amount.end)))?.[0];
-  return { ...amount, ...(role && { role }), end: endOf(text, amount.end) };
+  const label = labelBefore(text.slice(0, amount.start));
+  const role = label?.role ?? ROLES_AFTER.find(([, pattern]) => pattern.test(text.slice(amount.end)))?.[0];
+  return {
+    ...amount,
+    start: label?.start ?? amount.start,
+    ...(role && { role }),
+    end: endOf(text, amount.end),
+  };
 }
-
-const SHORTENED: readonly AmountRole[] = ['deposit', 'balance', 'discount', 'cost'];
 
 /** "120만 계약금 30" leaves out the second 만. `most` is the largest sum that is written with one. */
 function shortenedAmount(
@@ -185,23 +194,11 @@ function shortenedAmount(
   { start, end, value }: Numeral,
   most: number,
 ): Amount | undefined {
-  const after = visible.slice(end);
   const isPlain = /^[1-9]\d{0,3}$/.test(text.slice(start, end)) && value * 10_000 <= most;
-  if (!isPlain || COUNTED.test(after) || /^[-/.:]\d/.test(after) || !STANDS_ALONE.test(after))
-    return undefined;
-  for (const [role, pattern] of ROLES_BEFORE) {
-    const label = SHORTENED.includes(role) && pattern.exec(text.slice(0, start));
-    if (label)
-      return {
-        kind: 'amount',
-        start: label.index,
-        end: endOf(text, end),
-        value: value * 10_000,
-        role,
-        isBare: false,
-      };
-  }
-  return undefined;
+  const label = isPlain && standsAlone(visible.slice(end)) && labelBefore(text.slice(0, start));
+  return label
+    ? { kind: 'amount', ...label, end: endOf(text, end), value: value * 10_000, isBare: false }
+    : undefined;
 }
 
 const endOf = (text: string, end: number) => end + (TAIL.exec(text.slice(end))?.[0].length ?? 0);
@@ -241,7 +238,7 @@ export function findFigures(typed: string): Pick<Figure, 'start' | 'end'>[] {
     const isSum = figure && (figure.isSure || numeral.value >= LEAST_UNNAMED || PER_BEFORE.test(before));
     if (next && RANGE.test(visible.slice(numeral.end, next.start))) next.start = numeral.start;
     else if (isSum) found.unshift({ start: figure.start, end: figure.end });
-    else if (CALLED_MONEY.test(before) && !COUNTED.test(after) && STANDS_ALONE.test(after))
+    else if (CALLED_MONEY.test(before) && standsAlone(after))
       found.unshift({ start: numeral.start, end: numeral.end });
   }
   const margins = Array.from(text.matchAll(MARGIN), ({ index, 0: { length } }) => ({

@@ -1,4 +1,6 @@
 /** Texts for people who may not see money, and what they make of them. */
+
+import { wordsFor } from '../vocabulary';
 import { findFigures } from './amounts';
 import { PRICE_PART } from './breakdowns';
 
@@ -20,15 +22,18 @@ const PARTS = new RegExp(
   'g',
 );
 
+/** , 계약금 ***원 */
+const LAST_SUM = new RegExp(
+  String.raw`(?:[,·/][^\S\n]*)?(?:(?:합계|총액|금액|${wordsFor('deposit', 'advanceIn')})[^\S\n]*:?[^\S\n]*)?\*{3}원(?=[^\S\n]*(?:\n|$))`,
+  'g',
+);
+
 /** For a paper that names the work and not its price. */
 export const withoutSums = (text: string) =>
   hideSums(text)
     .replace(PARTS, ' ')
     // The comma before a line's last sum goes with it, and so does what names it.
-    .replace(
-      /(?:[,·/][^\S\n]*)?(?:(?:합계|총액|금액|계약금|착수금|선금|선입금)[^\S\n]*:?[^\S\n]*)?\*{3}원(?=[^\S\n]*(?:\n|$))/g,
-      ' ',
-    )
+    .replace(LAST_SUM, ' ')
     .replaceAll(HIDDEN, ' ')
     .replace(/[^\S\n]+/g, ' ')
     .trim();
