@@ -11,19 +11,17 @@ const SPEC_STARTER_REGEX = new RegExp(
 );
 const PRODUCT_ENDING = new RegExp(`${wordsFor('soldAtEnd')}$`);
 
-const WORK_ON_SIGN = /^(?:간판|현수막|배너|시트지?|어닝|명함|메뉴판|안내판|입간판)([가-힣]+)$/;
+/** 간판청소, 누수공사, 천장공사, 간판실측 */
+const WORK_ON_THING = new RegExp(`^(.+)${wordsFor('act', 'appointment')}$`);
 
 export const BRANCH_SUFFIX_REGEX = new RegExp(`${wordsFor('branch')}$`);
 
 export function isProductOrSpecWord(typed: string): boolean {
   const word = typed.replace(/^[([+·-]+|[)\],.]+$/g, '').trim();
   if (!word || isProductWord(word) || SPEC_STARTER_REGEX.test(word)) return true;
-  // 간판청소
-  const work = WORK_ON_SIGN.exec(word)?.[1];
-  if (work && isProductWord(work)) return true;
-  // 누수공사 and 천장공사, but not 한빛공사
-  const object = /^(.+)공사$/.exec(word)?.[1];
-  if (object && (isProductWord(object) || isPlace(object) || isMaterial(object))) return true;
+  // But not 한빛공사
+  const thing = WORK_ON_THING.exec(word)?.[1];
+  if (thing && (isProductWord(thing) || isPlace(thing) || isMaterial(thing))) return true;
   return PRODUCT_ENDING.test(word) && !BRANCH_SUFFIX_REGEX.test(word);
 }
 
@@ -46,9 +44,9 @@ const SUPPLIER = new RegExp(
 export const isSupplyShop = (word: string) =>
   SUPPLIER.test(word) && !isProductWord(word) && !isSupply(word) && !isGoodsWord(word);
 export const isGoodsWord = isWordFor('goods');
-const isSignMaterial = isWordFor('signMaterial');
+/** Only a shop for 자재 sells what signs are made of: "철물점 시트지" is stuck on its window. */
 const isGoodsAt = (shop: string, word: string) =>
-  isGoodsWord(word) || (shop.includes('자재') && isSignMaterial(word));
+  isGoodsWord(word) || (shop.includes('자재') && isStock(word));
 /** "철물점 페인트 3만원" was bought there, as long as the words name no sign and no work: "철물점 간판 교체". */
 export const isBoughtAt = (shop: string, words: string) =>
   SUPPLIER.test(shop) &&

@@ -27,8 +27,6 @@ export type Meaning =
   | 'laid'
   /** Signs are made of it. It is bought by the sheet or the roll, and sold by the same name. */
   | 'stock'
-  /** Signs are made of it, and only a shop for 자재 sells it: "철물점 시트지" is stuck on its window. */
-  | 'signMaterial'
   /** Roofs, floors and ceilings are made of it. It is bought by the same name. */
   | 'covering'
   /** Goods of any kind: 자재, 부품. */
@@ -118,9 +116,7 @@ export type Meaning =
   | 'sell'
   | 'buy'
   /** The order doesn't hold any more. */
-  | 'callOff'
-  /** Somebody or something is engaged for a day: it is no work, and nothing that is sold. */
-  | 'reserve';
+  | 'callOff';
 
 /**
  * Words joined by = say the same, or are spellings of one word: in any sentence one may stand for the other. A word may be
@@ -141,7 +137,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
       엽서 약봉투 진료카드 청첩장 초대장 입장권 명찰 사원증 컵홀더 쇼핑백 깃발 태극기 만국기 현수기 머리띠 상장 상패 감사패 공로패
       트로피 판촉물 인쇄물 붙박이장 신발장 수납장 진열장 진열대 파티션 칸막이 가벽 (?:안전|계단|옥상|파이프|스텐)난간 난간대 철계단
       철문 방화문 스틸도어 펜스=휀스 (?:가설|방호)울타리 가드레일 볼라드 방음벽 가림막 비가림막 자전거보관대 파고라 데크 철골 트러스
-      (?:철|강)?구조물 잡철물? 코킹 줄눈 발수 단열 견출 타설 균열 크랙 (?:빗물|선)물받이 선?홈통 배수로 되메우기 터파기 A/?S 입주청소
+      (?:철|강)?구조물 잡철물? 코킹 줄눈 발수 단열 견출 타설 균열 크랙 (?:빗물|선)물받이 선?홈통 배수로 되메우기 터파기 A/?S 입주청소 잔넬 조적 정화조 달력 용역
       리모델링 누수 누전 결로 곰팡이 막힘 뚫음=뚫기
       (?:추가|신축|증축|내부|외부|전기|설비|방수|목|타일|욕실|도장|인테리어|리모델링)공사
     `,
@@ -155,29 +151,22 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   ],
   [['sold', 'soldAtEnd', 'act'], '컷팅=커팅 래핑=랩핑'],
   [['sold', 'soldAtEnd', 'appointment'], '출력'],
-  [['sold', 'soldAtEnd', 'act', 'workAtEnd'], '보수 교체'],
   [['sold', 'soldAtEnd', 'act', 'workAtEnd', 'appointment'], '시공 수리'],
-  [['sold', 'soldAtEnd', 'act', 'craft', 'appointment'], '철거'],
-  [['sold', 'act'], '작업'],
+  [['sold', 'soldAtEnd', 'act', 'workAtEnd'], '보수 교체'],
+  [['sold', 'act', 'workAtEnd', 'appointment'], '제작 설치 점검'],
+  [['sold', 'soldAtEnd', 'act', 'workAtEnd', 'craft', 'appointment'], '철거'],
   [['sold', 'act', 'sell'], '납품'],
-  [['sold', 'act', 'workAtEnd'], '인쇄 제본 코팅'],
-  [['sold', 'act', 'workAtEnd', 'appointment'], '제작 설치'],
+  [['sold', 'act', 'workAtEnd'], '인쇄 제본 코팅 작업'],
   [['sold', 'act', 'workAtEnd', 'craft'], '청소'],
   [['sold', 'act', 'workAtEnd', 'branch'], '공사'],
-  [['sold', 'workAtEnd'], '포장'],
-  [['sold', 'workAtEnd', 'craft'], '도장'],
-  [['sold', 'craft'], '도배 목공 미장'],
-  [['act'], '이전 이동 조립 마감'],
-  [['act', 'workAtEnd'], '교환 수선 보강 세척 충전 제거 도색'],
-  [['act', 'workAtEnd', 'appointment'], '점검'],
-  [['workAtEnd'], '갈이 탐지 복구 부착 증설 증축'],
-  [['workAtEnd', 'craft'], '용접'],
-  [['workAtEnd', 'craft', 'kind'], '방수'],
+  [['sold', 'workAtEnd', 'craft'], '도장 포장 도배 목공 미장 용접 방수'],
+  [
+    ['act', 'workAtEnd'],
+    '교환 수선 보강 세척 충전 제거 도색 이전 이동 조립 마감 갈이 탐지 복구 부착 증설 증축',
+  ],
   [['craft', 'thing'], '전기 설비'],
   [['kind'], '양면 단면 소형 대형 중형 특대 외부용 실내용 무광 유광 백색 흑색 컬러 원형 사각'],
   [['appointment'], '착공 미팅 실측 상담 회의'],
-  // It is no work, and nothing that is sold.
-  [['reserve', 'office'], '예약'],
 
   // ---- what a job takes
   [
@@ -185,7 +174,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
     `
       벽지=도배지 마루 합판 각재 석고보드 단열재 시멘트 모래 실리콘 본드 페인트 피스 공구 드릴 방충망 전선 차단기 콘센트 스위치 등기구
       전등 형광등 모듈 컨버터 건전지 에어컨 도어락 문고리 배관 수전 변기 세면대 보일러 잉크 토너 원단 용지 인쇄용지 코팅지 레미콘
-      콘크리트 철근 벽돌 골재 자갈 각관 [HI]빔 셔터 조명등 센서등 [가-힣]{0,3}파이프 앵글 찬넬 평철 환봉 [HICㄷ]?형강 강관
+      콘크리트 철근 벽돌 골재 자갈 각관 [HI]빔 셔터 조명등 센서등 [가-힣]{0,3}파이프 앵글 찬넬 철판 평철 환봉 [HICㄷ]?형강 강관
       [가-힣]{0,3}볼트 너트 나사=나사못 앙카 용접봉 절단석 연마석 이중창 고정창 시스템창 강마루 강화마루 원목마루 문선 전기선 상부장
       하부장
     `,
@@ -193,19 +182,14 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['material', 'laid'], '장판 몰딩 샷시=샤시=새시 창호 싱크대'],
   [['material', 'craft'], '타일'],
   [['material', 'place'], '자동문'],
-  [['material', 'thing'], '철판'],
   [['laid'], '[가-힣]{0,2}마루 문짝'],
   [['laid', 'place'], '중문'],
-  [['sold', 'soldAtEnd', 'stock', 'signMaterial'], '포맥스 시트=시트지 아크릴 갈바'],
-  [['sold', 'stock', 'signMaterial'], '플렉스=후렉스 텐트천 유포지 켈지 LED=엘이디 LED바=엘이디바'],
-  [['sold', 'material', 'stock', 'signMaterial'], '안정기 SMPS'],
-  [['sold', 'soldAtEnd', 'stock'], '조명'],
-  [['sold', 'signMaterial'], '잔넬'],
-  [['stock', 'signMaterial'], 'LED모듈=엘이디모듈'],
-  [['stock'], '아크릴판 (?:레일|매입|간접)조명 목자재 부자재'],
-  [['sold', 'stock', 'goods'], '부품 소모품 유리 필름'],
+  [['sold', 'soldAtEnd', 'stock'], '조명 포맥스 시트=시트지 아크릴 갈바'],
+  [['sold', 'stock'], '플렉스=후렉스 텐트천 유포지 켈지 LED=엘이디 LED바=엘이디바'],
+  [['sold', 'material', 'stock'], '안정기 SMPS'],
+  [['stock'], 'LED모듈=엘이디모듈 아크릴판 (?:레일|매입|간접)조명 목자재 부자재'],
+  [['sold', 'stock', 'goods'], '부품 소모품 유리 필름 상품 물품'],
   [['sold', 'stock', 'goods', 'office'], '자재'],
-  [['sold', 'goods'], '상품 물품'],
   [['covering'], '기와 슁글 강판 징크 패널 우레탄 에폭시 아스콘 몰탈 텍스 렉산'],
   [['sold', 'covering'], '물받이'],
   [
@@ -226,7 +210,6 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['outsourced'], '외주=하도급=하청'],
   [['outsourcedCost'], '외주비=하도급비=하청비=하도비'],
   [['service'], '용역비'],
-  [['sold'], '용역'],
   [['materialCost'], '자재비=재료비=자재대=자재값=재료값'],
   [['lease'], '임대'],
   [['rent'], '대여=렌탈=렌트 대여료=대여비=렌탈료=렌탈비=렌트비=렌트료'],
@@ -275,10 +258,9 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
     ['firm', 'firmFirst'],
     `
       (?:디저트|브런치|베이커리|애견|키즈|북|만화|스터디|룸)?카페 식당 커피 베이커리 포차 호프 횟집 미용실 헤어샵? 네일샵? 꽃집 공방
-      스튜디오 펜션 호텔 모텔
+      스튜디오 펜션 호텔 모텔 빵집 밥집 술집 책방
     `,
   ],
-  [['firmFirst'], '빵집 밥집 술집 책방'],
   [['firm', 'branch'], '치과 병원 의원 약국 교회 학교 센터 성당 조합 협회'],
   [
     ['branch'],
@@ -296,15 +278,13 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
       배선 보양 돈 식기세척기 가스레인지 인덕션 비데 온수기 CCTV=씨씨티비 인터폰 물탱크
     `,
   ],
-  [['thing', 'sold'], '조적 정화조'],
   [
     ['office'],
     `
       매출 매출처 매입처 거래 거래처 장부 원장 명세서 명세표 거래명세서 거래명세표 견적 견적서 계산서 세금계산서 영수증 청구서 내역 대금
-      일정 스케줄 메모 포스트잇 사장 사장님 대표 대표님 원장님 실장님 소장님 점장님 사모님 직원 손님 고객 고객님 개인
+      일정 스케줄 메모 포스트잇 사장 사장님 대표 대표님 원장님 실장님 소장님 점장님 사모님 직원 손님 고객 고객님 개인 예약
     `,
   ],
-  [['office', 'sold'], '달력'],
 
   // ---- money
   [['deposit'], '계약금(?!액)=선금=착수금=착공금=예약금'],
@@ -324,8 +304,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['receive'], '수금 수령'],
   [['receive', 'transfer'], '입금'],
   [['receive', 'receiveAll'], '완납=완불'],
-  [['means', 'office'], '현금 카드 통장'],
-  [['means'], '계좌이체'],
+  [['means', 'office'], '현금 카드 통장 계좌이체'],
   [['came'], '받음=수령함 받았=수령했 들어옴 들어왔'],
   [['pay'], '지급 지불 출금 납부'],
   [['pay', 'spend'], '지출'],

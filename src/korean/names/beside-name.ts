@@ -1,14 +1,10 @@
 /** What is written right behind a name: the (신대방) of 김영희(신대방) and the 2 of 김영희2 may tell another party. */
 import { findDays } from '../days';
-import { methodIn } from '../money/payment-methods';
 import { readText } from '../read';
 import { wordsLeft } from '../text';
 import { findTimes } from '../times';
-import { isAct, isNobody, isProductOrSpecWord, isSupply, isWorkWord, saysHow } from '../trade-words';
+import { isAct, isNobody, isProductOrSpecWord, isWorkWord, saysHow } from '../trade-words';
 import { findVerbs } from '../verbs';
-import { isWordFor } from '../vocabulary';
-
-const isAppointment = isWordFor('appointment');
 
 /** Also 김영희[신대방] and 김영희-신대방 */
 const IN_BRACKETS = /^(?:\s?\(([^()]+)\)|\[([^[\]]+)\]|-([가-힣]+))/;
@@ -26,11 +22,8 @@ export function isAboutWork(words: string): boolean {
     .filter(Boolean)
     .every(
       (word) =>
-        [isNobody, isProductOrSpecWord, isSupply, isAct, isWorkWord, isAppointment, saysHow].some((is) =>
-          is(word),
-        ) ||
-        methodIn(word) !== undefined ||
-        findVerbs(word)[0]?.start === 0,
+        [isNobody, isProductOrSpecWord, isAct, isWorkWord, saysHow].some((is) => is(word)) ||
+        findVerbs(word).length > 0,
     );
 }
 

@@ -10,7 +10,6 @@ import {
   isProductOrSpecWord,
   isProductWord,
 } from '../trade-words';
-import { wordsFor } from '../vocabulary';
 import { besideName, isAboutWork } from './beside-name';
 import { isCalledLikePerson, personAt, residentOf } from './residents';
 
@@ -108,6 +107,26 @@ interface Index {
   longest: number;
 }
 
+/** How people say a name besides the way in which the books have it. */
+function otherOrders(name: string): string[] {
+  const [, called = '', told = ''] = /^(.+)\((.+)\)$/.exec(name) ?? [];
+  const [, firm = '', branch = ''] = /^(.+) ([가-힣]{2,})점$/.exec(name) ?? [];
+  const [, kind = '', own = ''] = KIND_FIRST.exec(name) ?? [];
+  return [
+    // 김지영 고객님: 김지영
+    name.replace(/(?<=[가-힣]{3}) ?(?:고객님?|님)$/, ''),
+    // 김영수(판교): 김영수 판교, 판교 김영수
+    called + told,
+    told + called,
+    // 김밥나라 역삼점: 김밥나라 역삼, 역삼 김밥나라. With its 점, it begins with "역삼점".
+    firm + branch,
+    branch + firm,
+    branch && `${branch}점${firm}`,
+    // 미용실 다온: 다온 미용실
+    own + kind,
+  ];
+}
+
 const indexes = new WeakMap<readonly string[], Index>();
 
 function indexOf(names: PartyNames): Index {
@@ -115,49 +134,28 @@ function indexOf(names: PartyNames): Index {
   if (known) return known;
   const byKey = new Map<string, Known>();
   /** What comes first has the key. Of several parties that come to one key in the same way, none is meant for sure. */
-  function add(keysOf: (name: string) => readonly string[], { isDoubtful = false, isShared = true } = {}) {
+  function add(keysOf: (name: string) => readonly string[], isDoubtful = false) {
     const added = new Map<string, Known>();
     for (const name of names)
       for (const key of keysOf(name)) {
         const other = added.get(key);
         if (key.length < 2 || byKey.has(key)) continue;
         if (!other) added.set(key, { name, others: [], isDoubtful });
-        else if (isShared && nameWithForm(other.name) !== nameWithForm(name))
+        else if (nameWithForm(other.name) !== nameWithForm(name))
           added.set(key, { ...other, others: [...other.others, name] });
       }
     for (const [key, each] of added) byKey.set(key, each);
   }
-  add((name) => [keyOf(name)], { isShared: false });
+  add((name) => [keyOf(name)]);
   const own = new Set(byKey.keys());
   // "(주)하늘카페" is found as "하늘카페" too, unless that is another party's name.
   add((name) => [keyOf(withoutLegalForm(name))]);
   // 미소치과 and 미소치과의원
-  add(
-    (name) => {
-      const key = keyOf(withoutLegalForm(name));
-      return CLINIC.test(key) ? [key.replace(CLINIC, '')] : key.endsWith('과') ? [`${key}의원`] : [];
-    },
-    { isDoubtful: true },
-  );
-  // Whom the books call "김지영 고객님" is 김지영, and 김지영 고객.
-  add((name) => [
-    keyOf(name.replace(/(?<=고객)님$/, '')),
-    keyOf(name.replace(/(?<=[가-힣]{3}) ?(?:고객님?|님)$/, '')),
-  ]);
-  // What tells two of one name apart is said without brackets: "김영수 판교" is "김영수(판교)".
-  add((name) => [keyOf(withoutLegalForm(name).replace(/[()]/g, ''))]);
-  // And as often before the name: "판교 김영수".
-  add((name) => [keyOf(withoutLegalForm(name).replace(/^(.+)\((.+)\)\s*$/, '$2$1'))]);
-  // A branch too, and either way without its 점: "김밥나라 역삼", "역삼 김밥나라". With it, it begins with "역삼점".
   add((name) => {
-    const [, firm, branch] = /^(.+) ([가-힣]{2,})점$/.exec(withoutLegalForm(name).trim()) ?? [];
-    return firm ? [firm + branch, branch + firm, `${branch}점${firm}`].map(keyOf) : [];
-  });
-  // Whom the books call "미용실 다온" is "다온 미용실" as often, and 다온 for short.
-  add((name) => {
-    const [, kind, own] = KIND_FIRST.exec(name.trim()) ?? [];
-    return kind ? [keyOf(own + kind)] : [];
-  });
+    const key = keyOf(withoutLegalForm(name));
+    return [key.replace(CLINIC, ''), key.endsWith('과') ? `${key}의원` : ''];
+  }, true);
+  add((name) => otherOrders(withoutLegalForm(name).trim()).map(keyOf));
   // 김민정 and 래미안 101동 1203호 are one customer, unless somebody else has that name or lives there too.
   const residents = new Map<string, Set<string>>();
   for (const name of names)
@@ -170,9 +168,8 @@ function indexOf(names: PartyNames): Index {
   );
   const byBeginning = new Map<string, string[]>();
   for (const key of byKey.keys()) {
-    const keys = byBeginning.get(key.slice(0, 2));
-    if (keys) keys.push(key);
-    else byBeginning.set(key.slice(0, 2), [key]);
+    const beginning = key.slice(0, 2);
+    byBeginning.set(beginning, [...(byBeginning.get(beginning) ?? []), key]);
   }
   const spellings = new Map<string, string>();
   for (const [spelling, name] of names.spellings ?? []) {
@@ -206,7 +203,7 @@ function indexOf(names: PartyNames): Index {
 }
 
 /** 하늘이사 is a mover, and no director of 하늘. */
-const TITLE = raw`(?:\s?(?:사장|대표|실장|소장|부장|과장|팀장|원장|점장|대리|주임|여사)님?|\s이사|\s?이사님|\s?님|\s?씨)?`;
+const TITLE = raw`(?:\s?(?:사장|대표|실장|소장|부장|과장|팀장|원장|점장|대리|주임|여사|고객)님?|\s이사|\s?이사님|\s?님|\s?씨)?`;
 /** "대표 명함" behind a name: how somebody is addressed is no part of the work. */
 export const withoutTitleOfAddress = (text: string) =>
   text.replace(new RegExp(raw`^${TITLE}(?=\s)`), '').trimStart();
@@ -225,14 +222,8 @@ export function branchOf(party: string, text: string): string {
   const at = name ? text.indexOf(name) : -1;
   return (at >= 0 && /\S*점/.exec(branchAt(text, at + name.length))?.[0]) || '';
 }
-/** 매출, 현수막2개: what may be typed right behind a name. */
-const JOINED_WORD = /^[가-힣A-Za-z]+/;
-const VISIT = new RegExp(`(?:견적|문의|as|${wordsFor('appointment')})$`, 'i');
-/** The 간판실측 of 하늘카페간판실측, the 간판as of 하늘카페간판as */
-const isJoinedWork = (word: string) => {
-  const goods = word.replace(VISIT, '');
-  return goods !== word && isProductOrSpecWord(goods);
-};
+/** 매출, 현수막2개, 간판견적: what may be typed right behind a name. */
+const JOINED_WORD = /^[가-힣A-Za-z]+?(?=(?:견적|문의|as)?(?![가-힣A-Za-z]))/i;
 
 const HAS_FORM = new RegExp(raw`^\s?(?:${LEGAL_FORM})`);
 const START = new RegExp(raw`(?<![가-힣A-Za-z\d])@?(?:(?:${LEGAL_FORM})\s?)?(?=[가-힣A-Za-z\d])`, 'g');
@@ -248,8 +239,8 @@ function nameAt(text: string, at: number, start: number, index: Index): PartySpa
     key += sign.toLowerCase();
     sound += soundOf(sign.toLowerCase());
     const known = byKey.get(key) ?? bySound.get(sound);
-    // 행복빌라12 isn't 행복빌라1.
-    if (!known || /\d\d/.test(text.slice(end, end + 2))) continue;
+    // 행복빌라12 isn't 행복빌라1, and 현수막 means the goods even where a client is called so.
+    if (!known || /\d\d/.test(text.slice(end, end + 2)) || isProductWord(known.name)) continue;
     const { name } = known;
     const rest = text.slice(end + 1);
     const form = HAS_FORM.exec(rest)?.[0] ?? '';
@@ -265,13 +256,11 @@ function nameAt(text: string, at: number, start: number, index: Index): PartySpa
       (key.length > 2 &&
         joined &&
         !isFirmKind(withoutLegalForm(joined).trim()) &&
-        (isCommonWord(joined) || isProductOrSpecWord(joined) || isJoinedWork(joined)));
+        (isCommonWord(joined) || isProductOrSpecWord(joined)));
     if (!isWhole) continue;
     const resident = residentOf(name);
     // 박서준 lives there now.
     if (resident && keyOf(resident.home) === key && personAt(rest.trimStart())) continue;
-    const isOnlyProduct = isProductWord(name);
-    if (isOnlyProduct && at > 0) continue;
     // "청담 시공" may be work at 청담, and not for 청담시공.
     const pieces = text.slice(at, end + 1).split(/\s+/);
     const isSplit = pieces.length > name.trim().split(/\s+/).length && pieces.slice(1).some(isProductWord);
@@ -290,7 +279,7 @@ function nameAt(text: string, at: number, start: number, index: Index): PartySpa
       start,
       end: end + 1 + form.length + beside.length + (NAME_ENDS.exec(behind)?.[0] ?? '').length,
       name: sameForm ?? name,
-      isCertain: !isOnlyProduct && !isSplit && !isOpen,
+      isCertain: !isSplit && !isOpen,
       ...(isOpen && { written: written.trim().replace(/\s+\(/, '(') }),
       ...(isOpen && !sameForm && known.others.length > 0 && { others: known.others }),
     };
@@ -303,11 +292,13 @@ const WORD = /(?<!\d(?=[십백천만억]))[가-힣A-Za-z][가-힣A-Za-z\d]*/g;
 const AFTER_FORM = new RegExp(raw`(?:${LEGAL_FORM}|${PRACTICE})\s?$`);
 const LAST_PARTICLE = new RegExp(`(?<=..)${TITLE}${PARTICLE}$`);
 
+/** 101동, 1203호 */
+export const doorsIn = (text: string): readonly string[] => text.match(/\d+(?:동|호)(?![점선])/g) ?? [];
 const isBehind = (name: string, doors: string) =>
-  doors
-    .trim()
-    .split(/\s/)
-    .every((door) => name.split(/\s/).includes(door));
+  doorsIn(doors).every((door) => doorsIn(name).includes(door));
+/** "푸르지오 305동 201호 김민정님" has only the name of the 김민정 who lives in 래미안 101동 1203호. */
+export const livesElsewhere = (name: string, text: string): boolean =>
+  doorsIn(name).length > 0 && !isBehind(name, text);
 
 /** "우리가 줄 돈" isn't 우리약국's. */
 const SPEAKER = /^(?:우리|저희|[내제]가)$/;
@@ -340,11 +331,7 @@ function partOfName({ 0: typed, index: at, input }: RegExpExecArray, index: Inde
   for (const word of pair ? [pair] : [typed, bare]) {
     const key = word.replace(/\s/g, '').toLowerCase();
     if (key.length < 2 || isCommonWord(word)) return undefined;
-    const holders = new Set(
-      beginningWith(key, index).filter(
-        (name) => !doors || !/\s\d+(?:동|호)/.test(name) || isBehind(name, doors),
-      ),
-    );
+    const holders = new Set(beginningWith(key, index).filter((name) => !livesElsewhere(name, doors)));
     if (holders.size === 1) {
       const [name = ''] = holders;
       const part = doors && isBehind(name, doors) ? word + doors : word;
@@ -353,14 +340,6 @@ function partOfName({ 0: typed, index: at, input }: RegExpExecArray, index: Inde
     }
   }
   return undefined;
-}
-
-/** "푸르지오 305동 201호 김민정님" has only the name of the 김민정 who lives in 래미안 101동 1203호. */
-export function livesElsewhere(name: string, text: string): boolean {
-  const home = residentOf(name)?.home.split(' ');
-  return (
-    home !== undefined && (text.match(/\d+(?:동|호)(?![점선])/g) ?? []).some((door) => !home.includes(door))
-  );
 }
 
 const HOME = /(?<![가-힣A-Za-z\d])([가-힣A-Za-z][가-힣A-Za-z\d]*)(?:\s\d[\d-]*(?:동|호)(?![점선]))+/;

@@ -1,5 +1,5 @@
 /** Private customers, whom a firm knows by their door and their name: 래미안 101동 1203호 김민정. */
-import { isNobody, isProductOrSpecWord, isSupply } from '../trade-words';
+import { isNobody, isProductOrSpecWord } from '../trade-words';
 
 export const FAMILY = '[김이박최정강조윤장임한오서신권황안송류홍전고문손양배백허남노하곽성]';
 const GIVEN =
@@ -25,7 +25,7 @@ export function personAt(text: string): string {
   const addressed = ADDRESSED.exec(text)?.[1];
   if (addressed) return addressed;
   const word = /^[가-힣]+/.exec(text)?.[0] ?? '';
-  return isFullName(word) && !isSupply(word) && !isProductOrSpecWord(word) ? word : '';
+  return isFullName(word) && !isProductOrSpecWord(word) ? word : '';
 }
 
 const RESIDENT = new RegExp(`^(?<home>\\S.*\\d(?:동|호)실?) (?<person>${NAME})$`);
@@ -33,7 +33,5 @@ const RESIDENT = new RegExp(`^(?<home>\\S.*\\d(?:동|호)실?) (?<person>${NAME}
 /** Which door a party lives behind, and its name there; either alone tells who is meant while nobody else has it. */
 export function residentOf(party: string): { home: string; person: string } | undefined {
   const { home = '', person = '' } = RESIDENT.exec(party.trim())?.groups ?? {};
-  return person && !isNobody(person) && !isSupply(person) && !isProductOrSpecWord(person)
-    ? { home, person }
-    : undefined;
+  return person && !isNobody(person) && !isProductOrSpecWord(person) ? { home, person } : undefined;
 }

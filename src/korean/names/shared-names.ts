@@ -1,19 +1,14 @@
 /** Names that several parties have: 김민정 in two houses, a house for who live there, a chain for its branches. */
-import { residentsBehind } from './parties';
+import { doorsIn, residentsBehind } from './parties';
 import { residentOf } from './residents';
 
 const IS_DOOR = /^(?:(?:\d+동 ?)?\d+호|\d+동)$/;
 const DOOR_OR_BRANCH = /^(?:\d+(?:동|호)|\S+점$)/;
 
 type Resident = ReturnType<typeof residentOf>;
-const doorsOf = (home: string) =>
-  home
-    .split(' ')
-    .filter((word) => /^\d/.test(word))
-    .join(' ');
 /** 헬리오시티 803호 김철수 may be 헬리오 803호 김철수. */
 const mayBeOne = (a: Resident, b: Resident) =>
-  a?.person === b?.person && doorsOf(a?.home ?? '') === doorsOf(b?.home ?? '');
+  a?.person === b?.person && doorsIn(a?.home ?? '').join() === doorsIn(b?.home ?? '').join();
 
 /** The known parties of which `said` is all that somebody may say. */
 export function whoShare(said: string, names: readonly string[]): readonly string[] {
