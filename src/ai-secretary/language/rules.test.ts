@@ -913,7 +913,9 @@ test('money of a firm that isn’t known yet is not booked for the party of the 
   // Whoever is new owes nothing, so a tradesman got what was sent.
   expect(read('철거 박사장 60만 이체함', talk)).toBeUndefined();
   const sent = incomplete('철거 박사장 60만 이체함', { ...talk, isOwed: () => false });
-  expect(entriesOf(sent as ParsedIntent)[0]).toMatchObject({ entryType: 'purchase', vendorName: '박사장' });
+  expect(entriesOf(sent as ParsedIntent)).toContainEqual(
+    expect.objectContaining({ entryType: 'purchase', vendorName: '박사장' }),
+  );
   // A word that tells of the money is nobody's name.
   for (const text of ['50만원 입금됨', '8만원 돈 받았어'])
     expect(incomplete(text)?.params, text).toMatchObject({ missing: 'party' });

@@ -6,35 +6,24 @@ import { billIn, hasProduct, isBill } from '../../../books/titles/priced-parts';
 import { LENGTH } from '../../../books/titles/title-items';
 import type { DaySpan } from '../../../korean/days';
 import type { Amount } from '../../../korean/money/amounts';
-import { isSaidInWords, withoutLegalForm } from '../../../korean/names/parties';
+import { isSaidInWords } from '../../../korean/names/parties';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
-import { HIRED_PERSON, isBoughtAt, isTrade } from '../../../korean/trade-words';
+import { HIRED_PERSON, isBoughtAt } from '../../../korean/trade-words';
 import type { VerbSpan } from '../../../korean/verbs';
 import { isWordFor, wordsFor } from '../../../korean/vocabulary';
 import type { AiLedgerSpec, EntryType } from '../../types';
 import { type Facts, isWord } from '../facts';
 import type { Reading } from '../reading';
 import { asWork, workDoneIn } from '../work-done';
-import {
-  BY_PERSON,
-  type Goods,
-  goodsOf,
-  isCircumstance,
-  isPriceOfThing,
-  isSomebody,
-  isTradeWord,
-  isWorkerName,
-  thingsIn,
-} from './goods';
+import { type Goods, goodsOf, isPriceOfThing, isSomebody, isTradeWord, thingsIn } from './goods';
 import {
   ARRIVES,
   DEFAULT_ITEMS,
   ENTRY_TYPES,
   isMixed,
   isNamedKind,
-  isSentBySomebody,
   kindTold,
   PAID_IN_SHOP,
   saysWhoseMoney,
@@ -148,14 +137,8 @@ export function methodOf(text: string, { parties }: Facts): string | undefined {
 /** What is left of a job that stands in the books. */
 export const IS_REMAINDER = new RegExp(`(?<![가-힣])(?:${wordsFor('rest')}|나머지|남은)`);
 const STANDS_OPEN = new RegExp(
-  `지난|저번|밀린|드디어|나머지|남은|${wordsFor('rest', 'owed', 'credit', 'deposit', 'interim')}`,
+  `지난|저번|밀린|나머지|남은|${wordsFor('rest', 'owed', 'credit', 'deposit', 'interim')}`,
 );
-
-/** The 에서 of 하늘카페에서, with the name before it; nothing for 하늘스카이, whose 이 is no particle. */
-function withParticle({ name, said, branch }: Reading['party']): string {
-  const bare = (text: string) => withoutLegalForm(text).replace(/\s/g, '');
-  return branch || (bare(name).includes(bare(said)) ? '' : said);
-}
 
 /** 장부에, 등록해줘: the order to write it down, which no title has. */
 const isOrderToBook = (span: Span) =>
@@ -188,7 +171,7 @@ function toldOf(reading: Reading, vendorName: string, goods: Goods): Told {
   const newcomer = party.said
     ? ''
     : (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? '');
-  const named = withParticle(party) || newcomer;
+  const named = party.branch || party.said || newcomer;
   const isSeller =
     isVendor?.(vendorName) === true ||
     HIRED_PERSON.test(vendorName) ||
@@ -203,16 +186,10 @@ function toldOf(reading: Reading, vendorName: string, goods: Goods): Told {
           wanted.includes(verb) && (mood !== 'modifier' || /^\s?[거꺼것건]/.test(text.slice(end))),
       ),
     isSeller,
-    isNewTradesman:
-      reading.newName === vendorName &&
-      isWorkerName(vendorName) &&
-      !goods.name.split(' ').some((word) => hasProduct(word) && !isTrade(word)),
-    isReceived: verbs.at(-1)?.verb === 'receive',
     isByParty:
       // 대한아크릴에서 전화와서 40만원 보냈어: the vendor only asked.
-      (/(?:에서|에게서|한테서|가|이|께서)$/.test(named) &&
-        !(isSeller && spans.some((span) => isWord(span) && isCircumstance(span.text)))) ||
-      (!isSeller && (BY_PERSON.test(order) || spans.some(isSomebody))) ||
+      /(?:에서|에게서|한테서|가|이|께서)$/.test(named) ||
+      (!isSeller && spans.some(isSomebody)) ||
       // 50만원 보내주셨어: nobody speaks like that of himself.
       verbs.some(({ verb, start, end }) => verb === 'pay' && /[셨심]/.test(text.slice(start, end))),
     // 성진창호 선금 100만원 지급
@@ -287,8 +264,8 @@ interface ReadEntry {
   unread: string[];
 }
 
-/** 잔금 3천 받음: thirty million for a flat, and 3,000원 for a key. */
-const THOUSANDS = /(?<![\d,.만억십백])\d천(?!\s?[원만\d])/;
+/** Unlike 보내줬어, which is said of who sent it here. */
+const IS_SENT = /보[냈냄]|송금|이체|부[쳤침]/;
 /** 200은, 130만 */
 const FIGURE = /^\d[\d,.]*(?:만|천)?(?:[은는이가도을를]|만)?$/;
 const OF_PERIOD = /^\s?(?:거|것|건|분|치|외상|대금|결제|미수|잔금|잔액|일당|자재|물건)(?![가-힣]{3})/;
@@ -330,17 +307,11 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isWhich = ({ from, to, start, end }: DaySpan) =>
     from !== to && (hasDate || /[거꺼것]$/.test(text.slice(start, end)) || OF_PERIOD.test(text.slice(end)));
   const days = facts.days.filter((day) => !isLength(text, day) && !isWhich(day));
-  // 몰딩 갚은 거 기록
-  const saysDone = ({ kind, end }: Span) =>
-    kind === 'verb' && /^\s?[거꺼것건](?![가-힣]{2})/.test(text.slice(end));
-  const goods = goodsOf(
-    text,
-    { ...facts, spans: spans.filter((span) => !isSomebody(span) && !saysDone(span)) },
-    sum.counted,
-  );
+  const goods = goodsOf(text, { ...facts, spans: spans.filter((span) => !isSomebody(span)) }, sum.counted);
   const told = toldOf(reading, vendorName, goods);
   const likely = optionsFor(reading, vendorName);
   const isEarlierDebt = isBroughtAlong(withoutSpans(text, facts.parties), goods.name);
+  const unread = isEarlierDebt ? [] : goods.unread;
   const read = kindOf(reading, told, vendorName, sum.amount, goods);
   const said = isEarlierDebt && read === 'billed' ? 'carried' : read;
   const kind = said ?? assumed;
@@ -387,10 +358,27 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     !goods.unread.length;
   const likeliest = likely.find((option) => option.kind === kind);
   const isForJob = kind === 'spent' && isForClient(reading, vendorName);
-  // The books' reader counts neither days nor men.
-  const [price] = facts.amounts;
-  const isSameSum = [sum.amount, Math.round(sum.amount * 1.1), price!.value].includes(likeliest?.sum ?? 0);
+  const isSameSum = [sum.amount, Math.round(sum.amount * 1.1)].includes(likeliest?.sum ?? 0);
   const isWithVat = likeliest?.sum === Math.round(sum.amount * 1.1);
+  const isNew = reading.newName === vendorName;
+  // 한빛상사 30만원 송금했어: they may have sent it, or got it.
+  const isWhoseUnclear =
+    (isNew || (!told.hasGoods && IS_SENT.test(text))) &&
+    !saysWhoseMoney(told) &&
+    reading.isVendor?.(vendorName) !== true;
+  const isUnclear =
+    isWhoseUnclear ||
+    // 잔금 3천 받음, 50만원 중 20만원: the books' reader finds several sums.
+    likely.filter((option) => option.kind === likely[0]!.kind).length > 1 ||
+    // 아크릴 자재 27만원 외상: made for him, or bought from him?
+    (kind === 'billed' &&
+      !told.has('sale') &&
+      (FOR_PURCHASE.test(text) || reading.isSupplier?.(vendorName) === true)) ||
+    // 공사비 100만원 중 20은 받았고; 상무 고기창고 간판 120만원: the name may be longer.
+    unread.some((word) => FIGURE.test(word) || (isNew && text.indexOf(word) < facts.amounts[0]!.start));
+  const isSaid = kind === 'carried' || (isNamedKind(told) && !(isNew && likely[0]?.kind === 'spent'));
+  const isCertain =
+    isPlain || (said !== undefined && !isUnclear && (isSaid || (likely[0]?.kind === said && isSameSum)));
   const own = { kind, sum: isWithVat ? likeliest.sum : sum.amount, party: isForJob ? '' : vendorName };
   return {
     entry: {
@@ -409,40 +397,17 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       ...(paymentMethod && { paymentMethod }),
       showOnCalendar: senses.has('onCalendar') && !senses.has('offCalendar'),
     },
-    isCertain:
-      isPlain ||
-      (said !== undefined &&
-        !(isSettled && THOUSANDS.test(text)) &&
-        !(kind === 'billed' && !told.has('sale') && FOR_PURCHASE.test(text)) &&
-        !(sum.isPart && !isSettled) &&
-        // 실사 원단 26만원 삼원아크릴 외상: he buys signs, and sells what they are made of.
-        !(told.has('credit') && !told.isSeller && reading.isSupplier?.(vendorName)) &&
-        !(told.has('sale') && told.did('receive', 'pay') && !told.has('paid')) &&
-        (saysWhoseMoney(told) ||
-          reading.isVendor?.(vendorName) === true ||
-          HIRED_PERSON.test(vendorName) ||
-          (reading.newName !== vendorName && !isSentBySomebody(told))) &&
-        // 공사비 100만원 중 20은 받았고
-        !goods.unread.some((word) => FIGURE.test(word)) &&
-        // 상무 고기창고 간판 120만원: the name may be longer.
-        !(
-          reading.newName === vendorName &&
-          !isEarlierDebt &&
-          goods.unread.some((word) => text.indexOf(word) < price!.start)
-        ) &&
-        ((isNamedKind(told) && (reading.newName !== vendorName || likely[0]?.kind !== 'spent')) ||
-          kind === 'carried' ||
-          (likely[0]?.kind === said && isSameSum))),
+    isCertain,
     isPlain,
     options: [
       own,
-      ...likely.filter((option) => option.kind !== kind || !isSameSum),
+      ...likely.filter((option) => option.kind !== kind || option.sum !== own.sum),
       // 하늘카페 30만원 송금했어: who to whom, and for what?
       ...(told.did('pay') && kind !== 'repaid' && !likely.some((option) => option.kind === 'repaid')
         ? [{ ...own, kind: 'repaid' as const, party: vendorName }]
         : []),
     ],
-    unread: work || isEarlierDebt ? [] : goods.unread,
+    unread: work ? [] : unread,
   };
 }
 

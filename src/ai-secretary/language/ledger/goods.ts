@@ -24,8 +24,6 @@ export const isWorkerName = (said: string) => {
   return PERSON.test(name) || /^[가-힣]{1,3}[군씨]님?$/.test(name);
 };
 
-/** 송정리 이장님이 5만원 줬어: somebody of the party did. */
-export const BY_PERSON = /(?:[님씨](?:이|가|께서)|께서)(?=\s)/;
 /** 내가, 우리가; 같이 names nobody, and 제일스카이 ends so by itself. */
 const NOT_OF_PARTY = /^(?:(?:내|제|우리|저희|같|많|없|높|길|넓|깊)[이가]|\S*스카이)$/;
 /** 간호사가, 김과장이; 오셔서, 주고 가셨어: nobody speaks like that of himself. */
@@ -47,16 +45,8 @@ export function isPriceOfThing(word: string): boolean {
 /** 실리콘, but not 자재값 and 공사비, which stand for money. */
 export const thingsIn = ({ name, unread }: Goods) =>
   [...name.split(' '), ...unread].filter(
-    (word) =>
-      word && !/(?:[값비대금분치거꺼것]|^\d\S*)$/.test(word) && !isGoodsWord(word) && !isCircumstance(word),
+    (word) => word && !/(?:[값비대금분치거꺼것]|^\d\S*)$/.test(word) && !isGoodsWord(word),
   );
-
-/** 들렀더니, 가서, 토스로, 김과장: how it came about, and nothing that was paid for. */
-export const isCircumstance = (word: string) =>
-  PERSON.test(word) || (/(?:더니|다가|니까|[가-힣]서|[가-힣]로)$/.test(word) && !isTradeWord(word));
-
-/** 단말기로, but not 고속도로 톨비 */
-const isMeans = (word: string) => /[가-힣]{2}로$/.test(word) && !isTradeWord(word);
 
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 /** 현수막, 600x900, 3장, 시공, 불 안 들어오는 */
@@ -120,18 +110,11 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
     const next = spans.slice(spans.indexOf(last) + 1).find((span) => !isBooking(span));
     return next?.kind === 'amount' && !BRANCH_SUFFIX_REGEX.test(slice(last));
   };
-  const lasts = new Set(runs.map((run) => run.at(-1)));
   const named = runs
     .filter((run) => isKnown(run) || isPriced(run))
     .flat()
     // The 3 of "5만원*3" is no name.
-    .filter((span) => span !== counted && (span.kind !== 'quantity' || /\D/.test(slice(span))))
-    // 카드 단말기로 35만원, 45만원 결제하고 나머지는
-    .filter(
-      (span) =>
-        !isWord(span) ||
-        !(/^(?:나머지|잔금)[은는]$/.test(span.text) || (lasts.has(span) && isMeans(span.text))),
-    );
+    .filter((span) => span !== counted && (span.kind !== 'quantity' || /\D/.test(slice(span))));
   // It was read as a part of its sum.
   const isWage = (span: Span) => span.kind === 'amount' && slice(span).startsWith('일당');
   const wage = spans.some(isWage) ? ['일당'] : [];

@@ -34,10 +34,6 @@ export interface Told {
   did: (...verbs: Verb[]) => boolean;
   /** The party has only ever sold to the firm, or works for it. */
   isSeller: boolean;
-  /** 철거 박사장, whom the books don't know: he owes the firm nothing. */
-  isNewTradesman: boolean;
-  /** 매출 5만원 입금 처리해줘: the last verb says what is to be booked. */
-  isReceived: boolean;
   /** 하늘카페에서, 하늘카페가, 보내주셨어: the party did what is told. */
   isByParty: boolean;
   /** 종로타일에, 김목수한테: where money goes. */
@@ -60,8 +56,6 @@ const PUT_IN = /(?<!(?:입찰|투찰|견적).*)넣(?:었|음(?![가-힣])|으[�
 export const PAID_IN_SHOP = /결[제재]|긁|카드/;
 /** 타일 45만원 외상으로 가져왔어: what a client takes away is 가져갔어. */
 export const TOOK_HERE = /(?<![가-힣])(?:가져|갖고|가지고|들고|떼|실어)\s?[왔옴온]/;
-/** 사장님 오셔서 200만원 받아가셨어 */
-const TAKEN_AWAY = /(?<![가-힣])(?:받아|가져)\s?[가갔감]/;
 const BOUGHT_HERE = /(?<![가-힣])(?:샀|사\s?[왔옴]|매입|구[매입])/;
 
 /** Money that came or went, in words that are said of other things too. */
@@ -74,17 +68,15 @@ function moveOf({
   has,
   did,
   isSeller,
-  isNewTradesman,
   isByParty,
   isToParty,
   isCost,
 }: Told): 'came' | 'went' | undefined {
-  const isPut = PUT_IN.test(text) && !has('book', 'calendar');
-  if (!did('receive', 'pay') && !isPut && !has('came')) return undefined;
-  if (did('receive') && ARRIVES.test(text)) return isSeller && TAKEN_AWAY.test(text) ? 'went' : 'came';
+  if (!did('receive', 'pay') && !PUT_IN.test(text) && !has('came')) return undefined;
+  if (did('receive') && ARRIVES.test(text)) return 'came';
   if (isCost) return 'went';
   if (isByParty !== isToParty) return isByParty ? 'came' : 'went';
-  return isSeller || (isNewTradesman && did('pay')) ? 'went' : 'came';
+  return isSeller ? 'went' : 'came';
 }
 
 /** What kind of money the words tell of, whatever the books hold. */
@@ -93,18 +85,19 @@ export function kindTold(told: Told): MoneyKind | undefined {
   const hasGoods = told.hasGoods && !told.isOfOpen;
   // 하늘카페에서 현수막을 주문했어
   if (did('buy') && isByParty && !isSeller && !BOUGHT_HERE.test(text)) return 'billed';
-  if (has('purchase') || did('buy') || TOOK_HERE.test(text)) return 'spent';
+  if (has('purchase') || did('buy')) return 'spent';
   // 배너 10만원 외상으로 줬어: things were given, and no money.
   if (has('credit') && told.hasGoods && (isSeller || !ARRIVES.test(text)))
     return isSeller || told.isCost ? 'spent' : 'billed';
   const move = moveOf(told);
   // What a supplier brings or sends is no money: 아크릴 10장 들어왔어.
   if (move && isSeller && (hasGoods || told.isCost)) return 'spent';
-  if (has('sale') && told.isReceived) return 'received';
+  // 매출 5만원 입금 처리해줘: of the two, only the money can be booked.
+  if (has('sale') && move && !has('paid')) return 'received';
   if (has('sale') || did('sell')) return move ? 'paid' : 'billed';
   if (move === 'came') return hasGoods ? 'paid' : 'received';
   if (move === 'went') return hasGoods || told.isCost ? 'spent' : 'repaid';
-  if (isSeller || has('payable') || told.isBill || (told.isCost && has('credit'))) return 'spent';
+  if (isSeller || has('payable') || told.isBill) return 'spent';
   if (has('advance', 'advanceOut', 'part')) return 'received';
   // 현수막 9만원 (현금)
   if (has('paid') && hasProduct(text)) return 'paid';
@@ -125,9 +118,6 @@ export const isNamedKind = ({ has, did, hasGoods }: Told): boolean =>
   (has('sale', 'purchase') && (has('paid') || !did('receive', 'pay'))) ||
   has('advance', 'advanceOut', 'part', 'payable') ||
   (hasGoods && has('credit'));
-/** 하늘카페 30만원 송금했어: a client may have sent it, or got it. 보내줬어 is said of who sent it here. */
-export const isSentBySomebody = ({ text, has, did, hasGoods }: Told): boolean =>
-  did('pay') && !hasGoods && !has('debt', 'credit', 'came') && /보[냈냄]|송금|이체|부[쳤침]/.test(text);
 /** Of somebody new neither the books nor 외상 or 결제 tell whether he buys or sells. */
 export const saysWhoseMoney = ({ text, has, did, isByParty, isToParty, isCost }: Told): boolean =>
   isByParty !== isToParty ||
@@ -135,4 +125,4 @@ export const saysWhoseMoney = ({ text, has, did, isByParty, isToParty, isCost }:
   ARRIVES.test(text) ||
   (has('credit') && hasProduct(text)) ||
   did('buy', 'sell') ||
-  has('sale', 'purchase', 'advance', 'part', 'debt', 'payable');
+  has('sale', 'purchase', 'advance', 'part', 'debt', 'payable', 'came');

@@ -1,13 +1,11 @@
 /** Money that has settled what is open: 하늘카페 입금됨. */
-import { isWages } from '../../../books/documents/carry-over';
 import type { Span } from '../../../korean/span';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
-import { isWord } from '../facts';
+import { isWord, type Sense } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { methodOf } from './entry';
 import { isTradeWord } from './goods';
-import { ARRIVES } from './kinds';
 import { openMoney } from './orders';
 import { MOVES_MONEY, withoutShortSum } from './refusals';
 
@@ -16,6 +14,8 @@ const IS_ALL = new RegExp(`${wordsFor('receiveAll', 'rest', 'balance')}|전액|�
 const REST = new RegExp(
   `^(?:(?:물품|거래|외상|자재)?대금|전액|나머지|남은|남은\\S|돈|거|것|금액|${wordsFor('labour', 'wage', 'materialCost')})(?:[은는도을를])?$`,
 );
+
+const OF_MONEY: readonly (Sense | undefined)[] = ['partial', 'debt', 'credit', 'paid', 'payable'];
 
 /** The 50 of "50 입금" */
 const isShortSum = (span: Span) => isWord(span) && /^\d{1,4}$/.test(span.text);
@@ -50,37 +50,24 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
   // 현수막 값 받았어, 간판값 받음
   const isPaidFor = (span: Span) =>
     isWord(span) && (isPrice(span) || isPrice(spans[spans.indexOf(span) + 1])) && isTradeWord(span.text);
+  const isOfMoney = (span: Span) =>
+    isPaidFor(span) || (isWord(span) && (REST.test(span.text) || OF_MONEY.includes(span.sense)));
   const isUnderstood = (span: Span) =>
     span.kind === 'party' ||
     span === last ||
-    isPaidFor(span) ||
-    (isWord(span) && REST.test(span.text)) ||
+    isOfMoney(span) ||
     hasBeen(span) ||
     span === month ||
     // 그거 오늘 다 받았어
     (isLast && isWord(span) && (span.sense === 'just' || /^그[거건]$/.test(span.text))) ||
     isShortSum(span) ||
-    (isWord(span) &&
-      ['filler', 'all', 'partial', 'debt', 'credit', 'paid', 'payable'].includes(span.sense ?? ''));
-  // 시안 보냈어 is about no money.
-  const isOfLast = isLast && spans.length > 1;
+    (isWord(span) && ['filler', 'all'].includes(span.sense ?? ''));
+  // 시안 보냈어 is about no money; 대한아크릴에 바로 보냈어 is, where something is owed.
+  const isOwed = last.verb === 'pay' ? reading.isOwed : reading.hasOpenSale;
   const isMoney =
     MOVES_MONEY.test(text.slice(last.start, last.end)) ||
-    /돈|값|대금|자재비/.test(text) ||
-    isWages(text) ||
-    isOfLast ||
-    senses.has('debt') ||
-    senses.has('credit') ||
-    senses.has('partial') ||
-    (last.verb === 'pay' && senses.has('all')) ||
-    // 행복약국 다 받았어
-    (last.verb === 'receive' && senses.has('all') && reading.hasOpenSale?.(vendorName) === true) ||
-    // 대한아크릴에 바로 보냈어
-    (last.verb === 'pay' && reading.isOwed?.(vendorName) === true) ||
-    // 만리장성 나머지 다 들어왔어
-    (ARRIVES.test(text) && IS_ALL.test(text) && reading.hasOpenSale?.(vendorName) === true) ||
-    // 대성타일 나머지 보냈어, where the firm owes
-    (last.verb === 'pay' && IS_ALL.test(text) && reading.isOwed?.(vendorName) === true);
+    spans.some(isOfMoney) ||
+    isOwed?.(vendorName) === true;
   if (!spans.every(isUnderstood) || !isMoney) return undefined;
   const short = spans.some(isShortSum) ? openMoney(reading, vendorName) : undefined;
   if (short) return short;
