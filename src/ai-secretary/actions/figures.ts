@@ -79,9 +79,10 @@ const shortDay = (date: string) => (date.startsWith(today().slice(0, 5)) ? date.
 /** 최근 입금: 05-18 200,000원 (현금), the newest first. */
 function lastPayments(party: string, isSales: boolean): string | false {
   const payments = paymentsOfParty(party, isSales).slice(0, MOST_PAYMENTS);
-  const list = payments.map(
-    ({ date, sum, method }) => `${shortDay(date)} ${formatWon(sum)}${method ? ` (${method})` : ''}`,
-  );
+  const list = payments.map(({ date, sum, method }) => {
+    const amount = sum < 0 ? `환불 ${formatWon(-sum)}` : formatWon(sum);
+    return `${shortDay(date)} ${amount}${method ? ` (${method})` : ''}`;
+  });
   return list.length > 0 && `• 최근 ${isSales ? '입금' : '지급'}: ${list.join(' · ')}`;
 }
 

@@ -3,7 +3,7 @@
 import { newEvent } from '../../core/data/new-event';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { formatAmount } from '../../core/values/money';
+import { formatAmount, formatWon } from '../../core/values/money';
 import { getPartyMasterConfig, realBizType } from '../party/master';
 import { withNewParty } from '../party/rename';
 import { isNoParty, isSameParty, resolveParty } from '../party/vendors';
@@ -117,11 +117,40 @@ interface DocumentFields {
   status: string;
 }
 
-function voucherFields(form: VoucherForm, direction: SettlementDirection): DocumentFields {
+/** With what is given back now. Whoever raises a voucher's sum again takes back what was noted as given back. */
+function refundsIn(form: VoucherForm, edited: CalendarEvent | undefined): readonly DatedSum[] {
+  const known = getLedgerData(edited).refunds ?? [];
+  if (form.refund) {
+    const { date, sum } = form.refund;
+    const [sameDay, others] = [true, false].map((isSame) =>
+      known.filter((each) => (each.date === date) === isSame),
+    );
+    return [...others!, { date, sum: sum + sumOf(sameDay!, (each) => each.sum) }];
+  }
+  const raised = isSettlement(form.direction) ? form.paid - toNumber(edited?.paid_amount) : 0;
+  return fitted(known, sumOf(known, ({ sum }) => sum) - Math.max(0, raised), form.date);
+}
+
+/** The form shows what is left of the money, and its memo why. */
+function memoOfVoucher(form: VoucherForm, direction: SettlementDirection, edited: CalendarEvent | undefined) {
+  const noteOn = ({ date, sum }: DatedSum) => ` · ${date} ${formatWon(sum)} 환불`;
+  const typed = (getLedgerData(edited).refunds ?? []).reduce(
+    (memo, refund) => memo.replace(noteOn(refund), ''),
+    form.memo,
+  );
+  const memo = isAutomaticMemo(typed.trim()) ? memoOfSettlement(direction, form.ledgerBook) : typed;
+  return memo + refundsIn(form, edited).map(noteOn).join('');
+}
+
+function voucherFields(
+  form: VoucherForm,
+  direction: SettlementDirection,
+  edited: CalendarEvent | undefined,
+): DocumentFields {
   const { party, date, paid, ledgerBook } = form;
   const kind = SETTLEMENT_KINDS[direction];
   const isSales = isSalesDirection(direction);
-  const memo = isAutomaticMemo(form.memo.trim()) ? memoOfSettlement(direction, ledgerBook) : form.memo;
+  const memo = memoOfVoucher(form, direction, edited);
   return {
     status: isAdvance(direction) ? 'prepaid' : 'paid',
     columns: {
@@ -250,21 +279,13 @@ function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): 
   };
 }
 
-/** With what is given back now. Whoever raises a voucher's sum again takes back what was noted as given back. */
-function refundsIn(form: VoucherForm, edited: CalendarEvent | undefined): readonly DatedSum[] | undefined {
-  const known = getLedgerData(edited).refunds ?? [];
-  if (form.refund) return [...known, form.refund];
-  const raised = isSettlement(form.direction) ? form.paid - toNumber(edited?.paid_amount) : 0;
-  const left = fitted(known, sumOf(known, ({ sum }) => sum) - Math.max(0, raised), form.date);
-  return left.length ? left : undefined;
-}
-
 function ledgerDocument(form: VoucherForm, edited: CalendarEvent | undefined): CalendarEvent {
   const { direction } = form;
   const isSales = isSalesDirection(direction);
   const isVoucher = isSettlement(direction);
+  const refunds = refundsIn(form, edited);
   const { columns, data, status } = isVoucher
-    ? voucherFields(form, direction)
+    ? voucherFields(form, direction, edited)
     : statementFields(form, edited);
   const master = getPartyMasterConfig(form.party);
   const ofParty = ofSameParty(edited, form.party);
@@ -310,7 +331,7 @@ function ledgerDocument(form: VoucherForm, edited: CalendarEvent | undefined): C
       paymentMethod: form.payMethod,
       bankAccount: getLedgerData(ofParty).bankAccount || master.bankAccount,
       paidAmount: form.paid,
-      refunds: refundsIn(form, edited),
+      refunds: refunds.length ? refunds : undefined,
       ...data,
     },
   });

@@ -430,3 +430,18 @@ test('a purchase that is given to another party still says for which site it was
   const { title, client_name } = buildDocument(completeForm(corrected), wages);
   expect([client_name, title]).toEqual(['박기사', '[거래명세표] 박기사 · 일당 (한솔빌라 방수)']);
 });
+
+test('a voucher says what was given back of its money, until its former sum is typed again', () => {
+  const paid = aDocument('prepaid_in', 500_000, { memo: '간판 계약금' });
+  const form = { ...BLANK_FORM, direction: 'prepaid_in', party: PARTY, memo: '간판 계약금' } as const;
+  const givenBack = (left: number, sum: number, edited: CalendarEvent) =>
+    buildDocument({ ...form, paid: left, refund: { date: '2026-03-12', sum } }, edited);
+  const twice = givenBack(200_000, 100_000, givenBack(300_000, 200_000, paid));
+  const { refunds, projectMemo: memo = '' } = getLedgerData(twice);
+  expect([refunds, memo]).toEqual([
+    [{ date: '2026-03-12', sum: 300_000 }],
+    '간판 계약금 · 2026-03-12 300,000원 환불',
+  ]);
+  const corrected = getLedgerData(buildDocument({ ...form, memo, paid: 500_000 }, twice));
+  expect([corrected.refunds, corrected.projectMemo]).toEqual([undefined, '간판 계약금']);
+});

@@ -82,7 +82,7 @@ function asRefund({ party, paid, date }: VoucherForm, isSales: boolean): Voucher
   const refund = { date, sum: paid };
   if (!isSettlement(form.direction))
     return { ...form, refund, paid: left, payStatus: statusOfPayment(left + form.coveredAmount, form.total) };
-  return { ...form, refund, paid: left, memo: `${form.memo} · ${date} ${formatWon(paid)} 환불` };
+  return { ...form, refund, paid: left };
 }
 
 /** Money that went to somebody to whom nothing was owed: as a mere payment, no profit would know of it. */

@@ -145,17 +145,18 @@ function withPaymentsApart(row: EnrichedStatement, apart: readonly Payment[]): E
 function withRefundsApart(voucher: EnrichedStatement): readonly EnrichedStatement[] {
   const refunds = refundsOf(voucher.rawEvent);
   if (!refunds.length) return [voucher];
-  const { paidAmount, receivedAmount, funds, _chronoDeductAmt, ledgerBook: book, rawEvent } = voucher;
+  // Also when nothing is left of it.
+  const row = { ...voucher, isZeroMemo: false };
+  const { paidAmount, receivedAmount, funds, _chronoDeductAmt, ledgerBook: book, rawEvent } = row;
   return [
     {
-      ...voucher,
-      isZeroMemo: false,
+      ...row,
       paidAmount: withRefunded(paidAmount, rawEvent),
       receivedAmount: withRefunded(receivedAmount, rawEvent),
       funds: withRefunded(funds, rawEvent),
       _chronoDeductAmt: withRefunded(_chronoDeductAmt, rawEvent),
     },
-    ...refunds.map((refund) => paymentRow(voucher, { ...refund, book }, [])),
+    ...refunds.map((refund) => paymentRow(row, { ...refund, book }, [])),
   ];
 }
 
