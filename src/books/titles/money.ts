@@ -21,7 +21,7 @@ import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { partPaidIn, paymentNotesIn } from './payment-note';
-import { changesContract, isShortened, namesGoods, namesOffer } from './priced-parts';
+import { isShortened, LAST_YEAR, namesGoods, namesOffer } from './priced-parts';
 import { hasToPay, lacksReceivedSum, tellsOfOpenMoney } from './settled-debt';
 import {
   LEADING_TAGS,
@@ -170,7 +170,7 @@ function customerIn(text: string, client: string): string {
 }
 
 /** "전기이월 120만원", "작년 간판 80만원", "예전 공사 30 못받은거"; but 작년 시안 and 작년 단가 say how. */
-const EARLIER = String.raw`이월|(?:재?작년|지난해|전년도?|\d년\s?전)(?!에?\s?(?:시안|디자인|단가))|(?:옛날|예전|전에|기존)(?=.*(?:${wordsFor('owed', 'credit', 'rest')}|못\s?받|남[은음았]))|(?<!\S)구\)`;
+const EARLIER = String.raw`이월|${LAST_YEAR}|(?:옛날|예전|전에|기존)(?=.*(?:${wordsFor('owed', 'credit', 'rest')}|못\s?받|남[은음았]))|(?<!\S)구\)`;
 const OF_EARLIER_BOOKS = new RegExp(EARLIER);
 /** "이월 만복상회", "옛날장부 진미식당": that word is nobody's name. */
 const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
@@ -179,7 +179,7 @@ const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 function kindsOf(text: string, party: string): MoneyKind[] {
   const isSpent = seemsSpent(text, party);
   const hasCome = paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'come');
-  const isOfBooks = tellsOfOpenMoney(text, party) || changesContract(text);
+  const isOfBooks = tellsOfOpenMoney(text, party);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [namesOffer(text) ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
   if (OF_EARLIER_BOOKS.test(text)) return ['carried', ...settled, 'billed'];

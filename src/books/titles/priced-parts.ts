@@ -15,7 +15,6 @@ import {
 } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
-import { sumOf } from '../rules/amounts';
 import { isShop, soundsLikeCustomer } from './new-client';
 import { ISSUER, paymentNotesIn, restNotesIn, unpaidNotesIn } from './payment-note';
 import { type PricedPart, tidy } from './title-items';
@@ -34,24 +33,14 @@ const BILLS = [
 /** 월세, 직원 월급: nobody whom the books know by name. */
 export const billIn = (words: string) => new RegExp(BILLS).exec(words)?.[0] ?? '';
 export const isBill = (words: string) => billIn(words) !== '';
-const CHANGED_CONTRACT = [
-  '변경\\s?계약|계약(?:\\s?금액)?\\s?변경|(?<![가-힣])(?:증액|감액)(?![가-힣]*[판수])',
-  // 3270만원으로 변경, but not 아크릴으로 변경
-  String.raw`(?<=\d\s?[천백십만억]*원?)으로\s?(?:변경|수정|조정|인상|인하)`,
-].join('|');
-/** 변경계약 4700만원, 200만원 증액: the job is in the books with its first price. */
-export const changesContract = (title: string) => new RegExp(CHANGED_CONTRACT).test(title);
-/** 작년 간판 80만원, 지난해 공사비 120만원: billed then, and no sale of this year. 작년 시안 and 작년 단가 say how. */
-export function isOfLastYear(words: string): boolean {
-  const [, work = ''] =
-    /(?<![가-힣])(?:작년|지난해|전년도?)(?:에\s한)?\s?(?!시안|디자인)([가-힣]+)(?=\s*(?:\d|$))/.exec(words) ??
-    [];
-  return hasProduct(work) || /(?:공사|시공|[값비]|대금)$/.test(work);
-}
-const STILL_OWED = new RegExp(String.raw`(?<![가-힣])(?:안|못)\s?(?:[줌줬]|주[심셨]|${wordsFor('came')})`);
-/** "지난달 도배 35만원 아직 안 줌", "전에 일한 거 55만원 못 받음": whoever still owes for earlier work was billed for it then. */
-export const isOldDebt = (title: string) =>
-  /(?<![가-힣])(?:지난\s?[달번주]|저번|예?전에)/.test(title) && STILL_OWED.test(title);
+/** 작년 간판, 2년 전 공사비; but 작년 시안 and 작년 단가 say how. */
+export const LAST_YEAR = String.raw`(?:재?작년|지난해|전년도?|\d년\s?전)(?!에?\s?(?:시안|디자인|단가))`;
+const STILL_OWED = String.raw`(?<![가-힣])(?:안|못)\s?(?:[줌줬]|주[심셨]|${wordsFor('came')})`;
+/** "작년 간판 80만원", but not "작년 간판 수리 12만원" */
+const OF_LAST_YEAR = String.raw`${LAST_YEAR}(?:에\s한)?\s?[가-힣]*(?=\s*(?:\d|$))`;
+const OLD_DEBT = new RegExp(`${OF_LAST_YEAR}|(?<![가-힣])(?:지난\\s?[달번주]|저번|예?전에).*${STILL_OWED}`);
+/** "작년 간판 80만원", "지난달 도배 35만원 아직 안 줌": it was billed then. */
+export const isOldDebt = (title: string) => OLD_DEBT.test(title);
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
@@ -66,7 +55,10 @@ export const NO_SALE = new RegExp(
     '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 예산군청 and 한도정밀 are customers.
     '(?:예산|한도)(?:은|는|이|가|을|를|로|내|액|초과)?(?![가-힣])',
-    CHANGED_CONTRACT,
+    // 변경계약 4700만원, 200만원 증액: the job is in the books with its first price.
+    '변경\\s?계약|계약(?:\\s?금액)?\\s?변경|(?<![가-힣])(?:증액|감액)(?![가-힣]*[판수])',
+    // 3270만원으로 변경, but not 아크릴으로 변경
+    String.raw`(?<=\d\s?[천백십만억]*원?)으로\s?(?:변경|수정|조정|인상|인하)`,
     // Lent or borrowed
     '빌(?:려|린|림)|(?<![가-힣])꿔',
     '(?:자재비|재료비)(?!\\s*(?:별도|포함))|자재대|(?<![가-힣])(?:사기|사러|사야|사\\s?[옴온줌줬]|사\\s?드[림렸]\\S*|삼(?=\\s*$)|샀(?:음|다|어)|썼(?:음|다|어)|씀)(?![가-힣])',
@@ -156,7 +148,6 @@ const IS_ABOUT_MONEY = new RegExp(
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
 const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
   NO_SALE.test(words) ||
-  isOfLastYear(words) ||
   findVerbs(words).some((verb) => isGiven(words, verb)) ||
   // What comes in for a stage was billed before.
   (BILLS_STAGE.test(words) && HAS_COME.test(words)) ||
@@ -172,7 +163,6 @@ const isEachOfWork = (title: string, spans: readonly Found[], amounts: readonly 
     hasProduct(wordsLeft(title, spans).slice(amounts[at - 1]?.end ?? 0, start)),
   );
 
-const MIN_PRICE = 100;
 const MAX_PRICE = 50_000_000_000;
 const PERCENT = String.raw`\d\s?(?:%|프로|퍼센트)`;
 /** Neither an agreed price nor a debt: "100만원 10% 할인". */
@@ -298,11 +288,11 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
 
   // A total holds over the other figures, wherever it stands.
   const totals = amounts.filter(({ role }) => role === 'total');
-  // "추가 70만원 (총 3270만원)": most of it is in the books already.
-  const added = amounts.filter(({ role, per }) => !role && !per);
-  const isAddedTo = /추가/.test(title) && added[0] && sumOf(added, ({ value }) => value) !== totals[0]?.value;
-  if (totals[0])
-    return !isAddedTo && totals.every(({ value }) => value === totals[0]!.value) ? whole(totals[0]) : [];
+  if (totals[0]) {
+    const isOne = totals.every(({ value }) => value === totals[0]!.value);
+    // "추가 70만원 (총 3270만원)": most of it is in the books already.
+    return isOne && !(second && /추가/.test(title)) ? whole(totals[0]) : [];
+  }
 
   // "장식 5만원, 메뉴판 3만원 외상", but not "간판 50만원 20만원 미수"
   const hasOwnGoods = ({ start }: Amount) => {
@@ -340,7 +330,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const before = wordsLeft(title, spans).slice(0, first.start);
   const bare = BARE_PRICE.exec(before);
   if (bare && hasProduct(before.slice(0, bare.index))) return [];
-  if (prices.length === 1) return first.per || first.value >= MIN_PRICE ? whole(first) : [];
+  if (!prices[1]) return whole(first);
   if (isSaidTwice(title, spans, prices)) return whole(prices.find(({ per }) => per)!);
   // "간판 500만원 채널 300만원 돌출 200만원": three items, or one and what it is made of.
   const others = prices.slice(1);

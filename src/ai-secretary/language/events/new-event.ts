@@ -1,7 +1,7 @@
 /** Orders for a new event, and the event that the words make. */
 
 import { isLength } from '../../../books/titles/appointment';
-import { hasProduct, INSTALLS, isOfLastYear, NO_SALE } from '../../../books/titles/priced-parts';
+import { hasProduct, INSTALLS, isOldDebt, NO_SALE } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
 import { parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import { addDays } from '../../../core/values/dates';
@@ -205,7 +205,7 @@ export function newEventOf(reading: Reading, price?: PricedTitle): ParsedIntent 
   const noSale = isNoSale(reading, facts);
   // As the form reads it when the same words are typed there.
   const read = price ?? parseScheduleSmartTitle(titleOf(reading, facts, [], true), party.name);
-  const isSale = read.hasPrice && (price !== undefined || (!noSale && !isOfLastYear(text)));
+  const isSale = read.hasPrice && (price !== undefined || (!noSale && !isOldDebt(text)));
   const sum = isSale ? read.rawSupplySum : 0;
   // What the client owes holds the VAT.
   const vatMode = read.hasPrice ? read.vatHint : '';
