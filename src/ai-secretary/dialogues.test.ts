@@ -738,6 +738,18 @@ test('a card that another one has replaced is named, and so is one that was not 
   expect(lastText()).toContain('위 카드는 아직 등록하지 않았습니다');
 });
 
+test('a card that was booked by its second button waits no longer', async () => {
+  for (const said of ['성진싱크 상부장 145만 외상', '성진싱크']) await handleUserCommand(said);
+  const { id, blocks } = conversation.get().messages.at(-1)!;
+  const choices = blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+  await pressButton(id, choices.find(({ label }) => label.includes('지출'))!);
+  const count = state.events.length;
+  await handleUserCommand('반영해');
+  expect(state.events).toHaveLength(count);
+  await handleUserCommand(`${OTHER} 10만원 받았어`);
+  expect(lastText()).not.toContain('앞의 카드는 아직 등록하지 않았습니다');
+});
+
 test('a name that answers a question and is nobody’s yet is said to be new', async () => {
   await handleUserCommand('20만원 입금');
   await handleUserCommand('새봄분식');

@@ -81,13 +81,16 @@ const jobOf = ({ entry, kind, received }: ButtonActions['bookEntry']): ProposedE
 export async function bookFromCard(way: ButtonActions['bookEntry'], message: Message): Promise<void> {
   const { entry } = way;
   const { id } = message;
+  // The draft is the card's first kind of money, whichever is pressed.
+  const { ledgerDraft } = conversation.get();
+  const draft = ledgerDraft && cardOf(ledgerDraft)?.id === id ? ledgerDraft : entry;
   if (isForCalendar(way)) {
-    if (await doCommitEv({ event: jobOf(way) }, message)) forgetDraft(entry);
+    if (await doCommitEv({ event: jobOf(way) }, message)) forgetDraft(draft);
     return;
   }
   const typed = await asSettled(entry, findMessage(id));
   if (!typed || wasBookedMeanwhile(id, typed) || !(await isBilledOnce(typed))) return;
-  forgetDraft(entry);
+  forgetDraft(draft);
   const booked = await createErpLedgerEntryFromAi(typed);
   if (!booked.ok) {
     showToast(`거래내역 등록 실패: ${booked.error}`, 'error');
