@@ -763,6 +763,7 @@ test.each([
   ['인부 2명 노무비 36만원 지급', { vendorName: '미지정 매입처', amount: 360_000, vatMode: 'none' }],
   ['목수 2명 일당 25만원씩 50만원 줬어', { itemName: '목수 2명 일당', amount: 500_000 }],
   ['윤반장 일당 22만원 3일 66만원 이체', { vendorName: '윤반장', amount: 660_000 }],
+  ['윤반장 3일치 일당 22만원씩 줬어', { vendorName: '윤반장', amount: 660_000 }],
   ['하늘카페 미장 김반장 25만원 현금', { entryType: 'purchase', vendorName: '김반장', vatMode: 'none' }],
   ['타일 박기사 30만원 줬어', { vendorName: '박기사', itemName: '타일', vatMode: 'none' }],
   ['정하윤 1월 급여 248만원 세후 이체', { vendorName: '정하윤', amount: 2_480_000, vatMode: 'none' }],
