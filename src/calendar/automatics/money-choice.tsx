@@ -27,10 +27,16 @@ export const labelsOf = (options: readonly Pick<MoneyOption, 'kind' | 'sum' | 'r
     return (sum === options[at - 1]?.sum ? LABELS[kind] : `${shortWon(sum)} ${LABELS[kind]}`) + part;
   });
 
-/** Who ends a line with what stands on one of the buttons, as in "장갑 1만8천원 지출", has pressed it. */
+const lastWord = (text: string) => text.trimEnd().split(' ').at(-1);
+
+/**
+ * Who ends a line with what stands on one of the buttons, as in "장갑 1만8천원 지출", has pressed it. But not the 받음 of
+ * "하늘카페 30만원 받음" where a debt that it may pay is likelier.
+ */
 export function saidOption(text: string, options: readonly MoneyOption[]): MoneyOption | undefined {
-  const [said, other] = options.filter(({ kind }) => text.trimEnd().endsWith(` ${LABELS[kind]}`));
-  return other ? undefined : said;
+  const [said, ...others] = options.filter(({ kind }) => lastWord(LABELS[kind]) === lastWord(text));
+  const isSaid = said && text.trimEnd().endsWith(` ${LABELS[said.kind]}`);
+  return isSaid && !others.some(({ kind }) => kind === said.kind) ? said : undefined;
 }
 
 interface MoneyChoiceProps {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
+import { moneyOptions } from '../../books/titles/money';
 import { noteOnCost } from '../../books/titles/paid-by-us';
 import { payeeIn } from '../../books/titles/spending';
 import { announceAllRows } from '../../core/data/derived';
@@ -9,6 +10,7 @@ import { eventDraft } from '../event-modal/draft';
 import { formOf, newForm } from '../event-modal/form';
 import { openedForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
+import { saidOption } from './money-choice';
 import { noteOnLeftOut } from './notices';
 import { leaveMoneyOut, openMoney } from './open-money';
 
@@ -221,4 +223,14 @@ test.each([
   booksOf(aDocument('purchase', 50_000, { party: '한국유통' }));
   announceAllRows();
   expect(payeeIn(title)).toBe(payee);
+});
+
+test.each([
+  ['하늘카페 30만원 받음', 300_000, undefined],
+  ['하늘카페 30만원 받음', 0, 'paid'],
+  ['하늘카페 장갑 1만원 지출', 300_000, 'spent'],
+])('"%s" with %i owed presses the button %s by itself', (line, owed, kind) => {
+  state.currentUser = USERS.admin;
+  booksOf(...(owed ? [aDocument('sales', owed, { party: '하늘카페' })] : []));
+  expect(saidOption(line, moneyOptions(line, '하늘카페'))?.kind).toBe(kind);
 });
