@@ -269,7 +269,6 @@ export const parseScheduleSmartTitle = command(
       isClientChosen: !isNoParty(explicit),
       isClientBehind: vendor.exists && !knownClientIn(text.slice(0, parts[0].price.start)),
       isSent: HAS_SENT.test(nameless),
-      isOnCredit: /외상/.test(nameless),
     };
     if (isSpentByFirm(priced)) return { hasPrice: false };
     // "하늘카페 300만원 물려있음" and "300만원이면 하겠대" name nothing that was done.

@@ -17,12 +17,12 @@ import {
   mayNameMaker,
 } from '../../korean/trade-words';
 import { findVerbs, type Verb } from '../../korean/verbs';
-import { isWordFor, wordsFor } from '../../korean/vocabulary';
+import { wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
 import { toWon } from '../rules/amounts';
 import { isShop, soundsLikeCustomer } from './new-client';
-import { HAS_SENT, isHired, mayNameShop } from './own-spending';
+import { HAS_SENT, isCost, isHired, isSold, mayNameShop } from './own-spending';
 import { saysOwedByUs } from './paid-by-us';
 import { isBill, PRESENT } from './priced-parts';
 import { clientOfTitle, clientsIn, withoutNames } from './title-client';
@@ -45,25 +45,6 @@ export const isOneDay = (title: string, sum: Amount) =>
   /(?<![가-힣])일당/.test(title) &&
   !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
 
-const isOfJob = isWordFor(
-  'material',
-  'hired',
-  'hireCost',
-  'labour',
-  'worker',
-  'outsourced',
-  'outsourcedCost',
-  'service',
-  'materialCost',
-  'rent',
-);
-const isSold = (word: string) =>
-  isProductOrSpecWord(word) &&
-  !/^\d/.test(word) &&
-  !isStock(word) &&
-  !isMaterial(word) &&
-  !isOfJob(word) &&
-  !isPlace(word);
 const SAYS_SPENT = new RegExp(wordsFor('spend'));
 
 /** Whether the firm seems to have spent it. Only the order in which the kinds are offered depends on this. */
@@ -74,19 +55,12 @@ export function seemsSpent(text: string, client: string): boolean {
   const words = withoutNames(wordsLeft(text, findAmounts(text)))
     .split(/\s+/)
     .filter(Boolean);
-  if (did('pay') && HAS_SENT.test(text) && words.some((word) => isOfJob(word))) return true;
-  if (
-    !client &&
-    words.some((word) => soundsLikeCustomer(word) && !isSupplyShop(word) && !HIRED_PERSON.test(word))
-  )
-    return false;
-  return (
-    !words.some(isSold) &&
-    words.some(
-      (word) =>
-        isOfJob(word) || HIRED_PERSON.test(word) || (!client && (isStock(word) || isSupplyShop(word))),
-    )
-  );
+  // Of a sheet of acrylic only the client tells whether it is bought or sold.
+  const isOfFirm = (word: string) =>
+    HIRED_PERSON.test(word) || (client ? isCost(word) && !isStock(word) : isCost(word) || isSupplyShop(word));
+  if (did('pay') && HAS_SENT.test(text) && words.some(isOfFirm)) return true;
+  if (!client && words.some((word) => soundsLikeCustomer(word) && !isOfFirm(word))) return false;
+  return !words.some(isSold) && words.some(isOfFirm);
 }
 
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
