@@ -35,33 +35,22 @@ import { isWordFor } from '../../korean/vocabulary';
 /** 다온상사님, 다온상사에, 다온상사네 */
 export const PARTICLE = new RegExp(`(?:님|에서|에게|한테|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
 
-const INTRODUCTION = /^(?:새|첫|신규)\s?(?:손님|고객|거래처)(?:님|분)?[\s:,]+/;
-
-/** "새로 생긴 하나약국", "이번에 오픈한 하나약국" */
-const SINCE_WHEN = /^(?:새로|이번에|최근에?|얼마\s?전에?)\s?[가-힣]*[긴한온연된](?= \S+ \S)/;
-/** "네이버 예약 정수진님 방수": where somebody has found the firm is nobody's name. */
-const FOUND_BY =
-  /^(?:네이버|카카오|카톡|숨고|당근|인스타(?:그램)?|블로그|오늘의집) (?:(?:예약|문의|견적|상담|고객|손님)\s+)?(\S+)/;
-
-/** "김대리 소개 망원동 카페 바닥"; but "원장님 소개 현수막" is about him. */
-const INTRODUCED_BY =
-  /^(?:[가-힣]{1,3}(?:사장|실장|소장|부장|과장|대리|팀장|반장)님?|[가-힣]+(?:부동산|중개사)) 소개(?:로|받은|한)? (\S+)(?= \S)/;
+/** How a client was found is said before the name: "새 손님 김영수", "새로 생긴 하나약국", "네이버 예약 정수진님", "김대리 소개 망원동 카페". */
+const INTRODUCTION = new RegExp(
+  `^(?:${[
+    '(?:(?:새|첫|신규|현금|단골|동네|[가-힣]+던|(?:처음|새로)\\s?온)\\s?)?(?:손님|고객|거래처)(?:님|분)?',
+    '(?:새로|이번에|최근에?|얼마\\s?전에?)\\s?[가-힣]*[긴한온연된]',
+    '(?:네이버|카카오|카톡|숨고|당근|인스타(?:그램)?|블로그|오늘의집)(?: (?:예약|문의|견적|상담|고객|손님))?',
+    '(?:[가-힣]{1,3}(?:사장|실장|소장|부장|과장|대리|팀장|반장)님?|[가-힣]+(?:부동산|중개사)) 소개(?:로|받은|한)?',
+  ].join('|')})[\\s:,]+(\\S+)(?= \\S)`,
+);
+/** "손님 대기실 간판" says where the sign hangs. */
+export const withoutIntroduction = (title: string) =>
+  title.replace(INTRODUCTION, (typed, next: string) => (isPlace(next) ? typed : next));
 
 /** "서울역 앞 커피나무 간판": nobody knows the place, and what is named behind it has the work done. */
 const BESIDE_PLACE =
   /^\S{2,} (?:(?:[정후]문|\d+번 ?출구) ?)?(?:(?:옆|앞|뒤|건너편|맞은편|근처|입구)에?|(?<=출구 ?)) (\S+)(?= \S)/;
-
-export const withoutIntroduction = (title: string) =>
-  title
-    .replace(INTRODUCTION, '')
-    .replace(SINCE_WHEN, '')
-    .trimStart()
-    .replace(INTRODUCED_BY, (typed, next: string) => (isProductOrSpecWord(next) ? typed : next))
-    .replace(FOUND_BY, (typed, next: string) => (isNobody(next) || isProductOrSpecWord(next) ? typed : next))
-    // "손님 김영수 도배", "손님 명함 3만원"; but "손님 대기실 간판" says where the sign hangs.
-    .replace(/^(?:현금|단골|동네|[가-힣]+던|(?:처음|새로)\s?온)?\s?손님\s+(\S+)/, (typed, next: string) =>
-      isProductWord(next) ? next : typed,
-    );
 
 /** "여름 현수막", but "봄 간판" and "봄 카페 메뉴판" are for a shop called so. */
 const isSeasonOf = (word: string, next: string) =>
@@ -190,8 +179,6 @@ export function guessNewClient(text: string): string {
   const [placed = '', shop = ''] = BESIDE_PLACE.exec(text) ?? [];
   if (isAnyShop(shop) && !isPlace(shop) && !isProductOrSpecWord(shop)) return placed;
   const words = withoutIntroduction(text)
-    // 다온식당 사장님 소개로 별빛식당
-    .replace(/^(?:\S+(?: \S+님)? 소개(?:로|받은|한)|\S+님 소개) (?=\S+ \S)/, '')
     .replace(BESIDE_PLACE, (typed, next: string) => (isOfTrade(next) ? typed : next))
     // 나래미용실/간판, (나래미용실) 간판
     .replace(/(?<=[가-힣])[/·|](?=[가-힣])/g, ' ')
