@@ -1,7 +1,6 @@
 /** Whom a title is for when the firm knows nobody in it: its first words, as far as they can be a name. */
 import { today } from '../../core/values/dates';
-import { findCodes } from '../../korean/codes';
-import { findDays, isHolidayName } from '../../korean/days';
+import { findDays } from '../../korean/days';
 import { districtsBefore } from '../../korean/names/districts';
 import { isPractice, withoutLegalForm } from '../../korean/names/parties';
 import {
@@ -23,7 +22,6 @@ import {
   isNobody,
   isPlace,
   isProductOrSpecWord,
-  isProductWord,
   isSupply,
   isWorkWord,
   PERSON,
@@ -46,7 +44,7 @@ const INTRODUCTION = new RegExp(
 );
 /** "손님 대기실 간판" says where the sign hangs. */
 export const withoutIntroduction = (title: string) =>
-  title.replace(INTRODUCTION, (typed, next: string) => (isPlace(next) ? typed : next));
+  title.trimStart().replace(INTRODUCTION, (typed, next: string) => (isPlace(next) ? typed : next));
 
 /** "서울역 앞 커피나무 간판": nobody knows the place, and what is named behind it has the work done. */
 const BESIDE_PLACE =
@@ -76,7 +74,6 @@ export const DWELLING = /(?:빌라|맨션|주택|다세대|다가구|연립|원�
 const NAMED_DWELLING = /[가-힣]{2}(?<![신구]축)(?:빌라|맨션|원룸|오피스텔)$/;
 /** 행운빌라, 효성상가, but not 지하상가 and 단독주택 */
 const NAMED_BUILDING = new RegExp(`${NAMED_DWELLING.source}|[가-힣]{2}(?<!지하)(?:상가|타워|[플프]라자)$`);
-const CROSSING = /(?:[사오삼]거리|로터리|시장)$/;
 
 /** 한솔주택관리: who looks after the homes pays for what is repaired in them. */
 const LOOKS_AFTER_HOMES = /[가-힣]{2}관리$/;
@@ -117,11 +114,6 @@ const DEPARTMENT = /[가-힣]{2}[과팀]$/;
 export const isOffice = (name: string) => OFFICE.test(name);
 
 const isLegalForm = (word: string) => word !== '' && !withoutLegalForm(word).trim();
-/** 원조 곱창, 옛날 통닭: a shop praises its dish, and is called by both words. */
-const PRAISE = /^(?:원조|소문난|옛날)$/;
-/** 왕돈까스 is lunch as well, so the word by itself names no shop. */
-const DISH =
-  /.(?:돈까스|국수|냉면|만두|짬뽕|곱창|순대국?|보쌈|통닭|해장국|설렁탕|감자탕|막걸리|파스타|버거|토스트)$/;
 /** Shops that are often called by their kind first: 카페 온기, 미용실 하루. */
 const isFirstOfName = isWordFor('firmFirst');
 /** Whoever is called so pays for what is done in all of its houses. */
@@ -132,9 +124,7 @@ const isFirm = (word: string) =>
 const isWhere = (name: readonly string[]) => {
   const said = name.filter((word) => !WHERE.test(word));
   const last = said.at(-1) ?? '';
-  return (
-    districtsBefore(said) === said.length || ((VILLAGE.test(last) || CROSSING.test(last)) && !isFirm(last))
-  );
+  return districtsBefore(said) === said.length || (VILLAGE.test(last) && !isFirm(last));
 };
 
 /** Whether a word still belongs to the name before it: the 1203호 of a home, the shop of a district, the branch of a firm. */
@@ -143,26 +133,20 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   const last = name.at(-1)!;
   if (isLegalForm(word)) return true;
   if (isLegalForm(last) || isPractice(last)) return !isProductOrSpecWord(word) && !/[료비세금]$/.test(word);
-  // 래미안 101동 1203호, 동아 8동 1101, 보성상가 202호
-  if (
-    isHomeNumber(word) ||
-    (last.endsWith('동') && /^\d{3,4}$/.test(word)) ||
-    (isHomeNumber(next) && !isHomeNumber(last))
-  )
-    return !isFirm(last) && !PERSON.test(last);
+  // 래미안 101동 1203호, 보성상가 202호
+  if (isHomeNumber(word) || (isHomeNumber(next) && !isHomeNumber(last))) return !isFirm(last);
   if (NEIGHBOUR.test(last) && CALLED.test(word)) return true;
   if (isHomeNumber(last)) return personAt(`${typed} ${next}`) !== '';
   if (!next) return false;
   if (isWhere(name)) return WHERE.test(word) || isShop(word) || isFirmKind(word) || isUnknownWord(word);
-  if (isFirstOfName(last) && isWhere(name.slice(0, -1))) return isUnknownWord(word) && !isAct(next);
+  if (isFirstOfName(last)) return isUnknownWord(word) && !isAct(next);
   if (OFFICE.test(last) && DEPARTMENT.test(word)) return true;
-  if (name[1] && BRANCH_SUFFIX_REGEX.test(last)) return false;
   if (BRANCH_SUFFIX_REGEX.test(word) && !(isFirm(last) && isShop(word)))
     return !isProductOrSpecWord(word) && !word.endsWith('공사');
-  if (isFirm(last) || PERSON.test(last) || personAt(last)) return false;
+  if (isFirm(last) || BRANCH_SUFFIX_REGEX.test(last) || PERSON.test(last) || personAt(last)) return false;
   // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
   if (word === '인테리어') return isProductOrSpecWord(next) && !isAct(next);
-  if (isFirmKind(word) || isShop(word) || DISH.test(word) || PRAISE.test(last)) return true;
+  if (isFirmKind(word) || isShop(word)) return true;
   // 풍암 족발야시장, 금당 낚시: so short a word is mostly a place, and many shops share it.
   const isPartOfName = /^[가-힣]{1,3}$/.test(last) && !soundsLikeCustomer(last) && !OFFICE.test(last);
   return isPartOfName && isUnknownWord(word) && !isPlace(word) && isProductOrSpecWord(next);
@@ -172,13 +156,12 @@ const isUnknownWord = (word: string) => !isOfTrade(word) && !/[가-힣]는$/.tes
 const IS_ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}$`);
 /** The first word that can be a name, with those that go on with it: "다온상사 강남점 간판", "래미안 101동 1203호 김민정님 도배". */
 export function guessNewClient(text: string): string {
-  // 만원 김밥집
-  const priced = findCodes(text).find(({ code, start }) => code === 'name' && start === 0);
-  if (priced) return text.slice(0, priced.end);
   // Of a bare 부동산 only the place tells which.
   const [placed = '', shop = ''] = BESIDE_PLACE.exec(text) ?? [];
   if (isAnyShop(shop) && !isPlace(shop) && !isProductOrSpecWord(shop)) return placed;
   const words = withoutIntroduction(text)
+    // 김민정님 소개 최유나님
+    .replace(/^\S+님 소개(?:로|받은|한)? (?=\S+ \S)/, '')
     .replace(BESIDE_PLACE, (typed, next: string) => (isOfTrade(next) ? typed : next))
     // 나래미용실/간판, (나래미용실) 간판
     .replace(/(?<=[가-힣])[/·|](?=[가-힣])/g, ' ')
@@ -216,7 +199,7 @@ export function guessNewClient(text: string): string {
   const isThing = second !== '' && (!withoutMeasures(second) || isAct(second));
   const isSomebody = soundsLikeCustomer(first) || NAMED_BUILDING.test(first) || WITH_ROLE.test(first);
   if (isThing && !isCalled && !isSomebody) return '';
-  if (findDays(first, { today: today() })[0] || isHolidayName(first) || isSeasonOf(first, second)) return '';
+  if (findDays(first, { today: today() })[0] || isSeasonOf(first, second)) return '';
   let end = 1;
   while (end < words.length && goesOn(words.slice(0, end), words[end]!, words[end + 1])) end++;
   const name = words.slice(0, end);
@@ -263,7 +246,6 @@ function wholeNameIn(text: string): string {
   const isName =
     (isShop(called) && !isAnyShop(called)) ||
     (isFullName(called) && !VILLAGE.test(called)) ||
-    HOUSEHOLD.test(called) ||
     (said.includes(' ') && DOOR.test(called));
   const name = isName ? guessNewClient(said) : '';
   return name === said.replace(PARTICLE, '') ? name : '';
@@ -285,12 +267,7 @@ const isTask = (word: string) =>
   /^(?:견적|문의|시안)/.test(word) ||
   findVerbs(word)[0]?.start === 0;
 const isNoName = (word: string) =>
-  isTask(word) ||
-  isNobody(word) ||
-  isSupply(word) ||
-  saysHow(word) ||
-  ADDRESS.test(word) ||
-  /^(?:예약|통화|연락|소개)/.test(word);
+  isTask(word) || isNobody(word) || isSupply(word) || saysHow(word) || ADDRESS.test(word);
 
 /**
  * Whom a job without a price is for, wherever the name stands: "실측 온누리약국", "최영호 사장님 미팅". No debt asks for a

@@ -8,7 +8,6 @@ import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   HIRED_PERSON,
   isMaterial,
-  isPlace,
   isProductOrSpecWord,
   isStock,
   isSupply,
@@ -55,9 +54,12 @@ export function seemsSpent(text: string, client: string): boolean {
   const words = withoutNames(wordsLeft(text, findAmounts(text)))
     .split(/\s+/)
     .filter(Boolean);
-  // Of a sheet of acrylic only the client tells whether it is bought or sold.
   const isOfFirm = (word: string) =>
-    HIRED_PERSON.test(word) || (client ? isCost(word) && !isStock(word) : isCost(word) || isSupplyShop(word));
+    HIRED_PERSON.test(word) ||
+    isMaterial(word) ||
+    (!client && isSupplyShop(word)) ||
+    // Of a sheet of acrylic only the client tells whether it is bought or sold.
+    (isCost(word) && !(client && isStock(word)));
   if (did('pay') && HAS_SENT.test(text) && words.some(isOfFirm)) return true;
   if (!client && words.some((word) => soundsLikeCustomer(word) && !isOfFirm(word))) return false;
   return !words.some(isSold) && words.some(isOfFirm);
