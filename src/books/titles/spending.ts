@@ -55,14 +55,12 @@ export function seemsSpent(text: string, client: string): boolean {
     .split(/\s+/)
     .filter(Boolean);
   const isOfFirm = (word: string) =>
-    HIRED_PERSON.test(word) ||
-    isMaterial(word) ||
-    (!client && isSupplyShop(word)) ||
-    // Of a sheet of acrylic only the client tells whether it is bought or sold.
-    (isCost(word) && !(client && isStock(word)));
+    HIRED_PERSON.test(word) || isMaterial(word) || (isCost(word) && !isStock(word));
   if (did('pay') && HAS_SENT.test(text) && words.some(isOfFirm)) return true;
-  if (!client && words.some((word) => soundsLikeCustomer(word) && !isOfFirm(word))) return false;
-  return !words.some(isSold) && words.some(isOfFirm);
+  // Of a sheet of acrylic only the client tells whether it is bought or sold.
+  const isBought = (word: string) => isOfFirm(word) || (!client && (isStock(word) || isSupplyShop(word)));
+  if (!client && words.some((word) => soundsLikeCustomer(word) && !isBought(word))) return false;
+  return !words.some(isSold) && words.some(isBought);
 }
 
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
