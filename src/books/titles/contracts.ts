@@ -8,7 +8,6 @@ import type { CalendarEvent } from '../../core/types';
 import { daysBetween, today } from '../../core/values/dates';
 import {
   isAct,
-  isCovering,
   isLaid,
   isMaterial,
   isNobody,
@@ -44,22 +43,18 @@ export const contractOf = (bill: NewBill) =>
 /** Where a contract goes on, people write about its money as freely as about new work. */
 const UNDER_WAY = { total: 3_000_000, days: 120 };
 const IS_NEW_WORK = /추가|(?<!(?:VAT|부가세)\s?)별도|따로/i;
-const isAboutWork = (word: string) =>
-  /^[\dA-Za-z]/.test(word) ||
-  [isNobody, isProductOrSpecWord, isAct, isWorkWord, isCovering].some((isKind) => isKind(word));
+/** "오픈 이벤트 현수막" and "베란다 도배" end in work, "마루 변경" and "석고보드 40장" don't. */
+function endsInWork(words: readonly string[]): boolean {
+  const last = words.findLast((word) => !/^[\dA-Za-z]/.test(word)) ?? '';
+  const isBought = isMaterial(last) && !isLaid(last);
+  const isWork = [isNobody, isProductOrSpecWord, isAct, isWorkWord].some((isKind) => isKind(last));
+  return last === '' || (isWork && !isBought);
+}
 
 /** The words of each item that the title prices. */
 function pricedItemsOf({ party, text, amount }: NewBill): string[][] {
   const parse = amount > 0 && party.trim() ? parseScheduleSmartTitle(text, party) : undefined;
   return parse?.hasPrice ? parse.items.map(({ name }) => name.split(' ')) : [];
-}
-
-/** "석고보드 40장 28만원": sold to the client, or bought for his work? */
-export function namesMaterialAlone(bill: NewBill): boolean {
-  const words = pricedItemsOf(bill)
-    .flat()
-    .filter((word) => !/^\d/.test(word));
-  return words.length > 0 && words.every((word) => isCovering(word) || (isMaterial(word) && !isLaid(word)));
 }
 
 /** What the client was billed for lately, and hasn't paid. */
@@ -86,19 +81,13 @@ export function billToChange(bill: NewBill) {
   );
 }
 
-/**
- * The contract whose money a priced title may be about: "마루 변경으로 30만원", "화장실 최종 450만원". What ends in work, as "오픈
- * 이벤트 현수막" does, is billed, unless it is material that the contract may have taken.
- */
-export function contractUnderWay(bill: NewBill) {
-  const { party, text, amount } = bill;
-  if (
-    IS_NEW_WORK.test(text) ||
-    (pricedItemsOf(bill).every((words) => isAboutWork(words.at(-1)!)) && !namesMaterialAlone(bill))
-  )
-    return undefined;
-  return openBillsOf(party).find(({ totalAmount }) => totalAmount >= Math.max(amount, UNDER_WAY.total));
-}
+/** The contract whose money a priced title may be about: "마루 변경으로 30만원", "화장실 최종 450만원". */
+export const contractUnderWay = (bill: NewBill) =>
+  IS_NEW_WORK.test(bill.text) || pricedItemsOf(bill).every(endsInWork)
+    ? undefined
+    : openBillsOf(bill.party).find(
+        ({ totalAmount }) => totalAmount >= Math.max(bill.amount, UNDER_WAY.total),
+      );
 
 const offersTo = eventsBy((event) =>
   isOffer(event) && !getLedgerData(event).hasStageBills ? partyOf(event, true) : undefined,

@@ -45,7 +45,7 @@ test.each([
   ['오픈 이벤트 현수막 30만원', false],
   ['추가 붙박이장 손잡이 12만원', false],
   ['지하주차장 우레탄 방수 30만원', false],
-  ['처마 빗물받이 30만원', false],
+  ['처마 빗물받이 30만원', true],
 ])('"%s" may be about the contract that goes on: %s', (text, isAsked) => {
   withoutPage(`${TODAY}T09:00:00+09:00`);
   const contract = { client_name: PARTY, title: '리모델링', amount: 33_000_000, payment_status: 'unpaid' };

@@ -7,7 +7,6 @@ import {
   type billToChange,
   type contractOf,
   type NewBill,
-  namesMaterialAlone,
   offerAsWhole,
   offerOf,
 } from '../../books/titles/contracts';
@@ -23,9 +22,7 @@ export function isBilledBesides(bill: NewBill, contract: NonNullable<ReturnType<
   // What is left of the contract would be claimed and invoiced along with its stages.
   const otherwise = namesRest(bill.text)
     ? `한참 뒤에 받을 돈이면, 그 공사의 청구액을 ${amount} 줄인 뒤 따로 청구해 주세요.`
-    : namesMaterialAlone(bill)
-      ? '그 공사에 쓰려고 산 자재면, 청구액을 지우고 지출에 적어 주세요.'
-      : '단계마다 세금계산서를 발행하면, 그 공사의 청구액을 비우고 단계마다 따로 청구해 주세요.';
+    : '단계마다 세금계산서를 발행하면, 그 공사의 청구액을 비우고 단계마다 따로 청구해 주세요.';
   return confirmAction({
     title: '이미 청구한 공사의 일부인가요?',
     text: `${bill.party.trim()}에는 ${inBrackets(contract.title)} ${whole}이 이미 청구되어 있습니다.\n이 ${amount}이 그 일부면 여기에는 금액을 적지 말고, 돈이 들어온 날 수금으로 적어 주세요. ${otherwise}`,
