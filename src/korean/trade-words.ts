@@ -56,10 +56,6 @@ export const isBoughtAt = (shop: string, words: string) =>
       (word) => word && isProductOrSpecWord(word) && !SPEC_STARTER_REGEX.test(word) && !isGoodsAt(shop, word),
     );
 
-const COVERING = new RegExp(`${wordsFor('covering')}$`);
-/** What roofs, floors and ceilings are made of. It is bought by the same name. */
-export const isCovering = (word: string) => COVERING.test(word);
-
 /** Where a sign hangs, or a room is done up. "화장실 표지판" is one thing, and no sign for a firm of that name. */
 const PLACE = new RegExp(`^${wordsFor('place')}(?:용|쪽)?$`);
 export const isPlace = (word: string) => PLACE.test(word);

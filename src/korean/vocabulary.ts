@@ -27,8 +27,6 @@ export type Meaning =
   | 'laid'
   /** Signs are made of it. It is bought by the sheet or the roll, and sold by the same name. */
   | 'stock'
-  /** Roofs, floors and ceilings are made of it. It is bought by the same name. */
-  | 'covering'
   /** Goods of any kind: 자재, 부품. */
   | 'goods'
   /** A machine, a van or a courier, which come with their driver, and the rubbish that they take away. */
@@ -137,7 +135,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
       엽서 약봉투 진료카드 청첩장 초대장 입장권 명찰 사원증 컵홀더 쇼핑백 깃발 태극기 만국기 현수기 머리띠 상장 상패 감사패 공로패
       트로피 판촉물 인쇄물 붙박이장 신발장 수납장 진열장 진열대 파티션 칸막이 가벽 (?:안전|계단|옥상|파이프|스텐)난간 난간대 철계단
       철문 방화문 스틸도어 펜스=휀스 (?:가설|방호)울타리 가드레일 볼라드 방음벽 가림막 비가림막 자전거보관대 파고라 데크 철골 트러스
-      (?:철|강)?구조물 잡철물? 코킹 줄눈 발수 단열 견출 타설 균열 크랙 (?:빗물|선)물받이 선?홈통 배수로 되메우기 터파기 A/?S 입주청소 잔넬 조적 정화조 달력 용역
+      (?:철|강)?구조물 잡철물? 코킹 줄눈 발수 단열 견출 타설 균열 크랙 (?:빗물|선)?물받이 선?홈통 배수로 되메우기 터파기 A/?S 입주청소 잔넬 조적 정화조 달력 용역
       리모델링 누수 누전 결로 곰팡이 막힘 뚫음=뚫기
       (?:추가|신축|증축|내부|외부|전기|설비|방수|목|타일|욕실|도장|인테리어|리모델링)공사
     `,
@@ -190,8 +188,6 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['stock'], 'LED모듈=엘이디모듈 아크릴판 (?:레일|매입|간접)조명 목자재 부자재'],
   [['sold', 'stock', 'goods'], '부품 소모품 유리 필름 상품 물품'],
   [['sold', 'stock', 'goods', 'office'], '자재'],
-  [['covering'], '기와 슁글 강판 징크 패널 우레탄 에폭시 아스콘 몰탈 텍스 렉산'],
-  [['sold', 'covering'], '물받이'],
   [
     ['hired'],
     `
