@@ -12,32 +12,25 @@ import { isWord } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { anyOf, OPEN_MONEY } from '../words';
 import { askedPeriod, isStillToCome, isThisMonth } from './asked-days';
-import { isChange, type Rule } from './rule';
+import { isChange, type Rule, wantsAnswer } from './rule';
 
-/** 하늘카페 입금됐나, 입금 확인해줘, 돈 아직 못 받았어, but not 간판 불이 안 들어왔어 */
-const ASKS_IF_PAID =
-  /(?:입금|수금|완납|정산|결제|송금)\s*(?:확인|(?:다\s*)?(?:됐|되었|했|해줬|끝났)(?:나|니|냐|지|는지|어\?|어요\?))|(?:돈|다|통장에)\s*(?:다\s*)?(?:들어왔|받았|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<!(?:불|간판|조명|LED|전기|전원)[이가은는도]?\s*|[가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
-/** 하늘카페 밀린 돈, 외상 있어?, 받을 거 있나; but not 배너 외상 */
-const ASKS_WHAT_IS_OPEN =
-  /^(?:한테|에서?)?\s*(?:(?:돈\s*)?(?:받을|줄|갚을|밀린|남은)\s*(?:돈|거|것|금액)|외상값?)[은는이가]?(?:\s*(?:좀|있|없|남|얼마)\S*)?[?.!~]*$/;
 export const PARTY_MONEY = new RegExp(`${OPEN_MONEY}|매출`);
-
-const BALANCE = new RegExp(`${OPEN_MONEY}|외상|남`);
+const BALANCE = new RegExp(`${OPEN_MONEY}|외상|밀린|남[은았]|(?:받을|갚을)\\s*(?:거|것)`);
 /** 하늘카페 배너 얼마야 asks for its price, and not for what is open. */
 const asksForPrice = (rest: string) =>
   /얼마(?:야|지|예요|에요|였\S*)?[?.!~]*$/.test(rest) && hasProduct(rest) && !BALANCE.test(rest);
 
 /** With half a name, "아크릴 얼마야" asks for a price and not for what 대한아크릴 owes. */
 function asksForFigures(reading: Reading): boolean {
-  const { text, rest, party, isAnalyticalOrCreative } = reading;
+  const { text, rest, party, facts, isAnalyticalOrCreative } = reading;
   if (!party.name || isAnalyticalOrCreative || isChange(reading) || isToDo(reading)) return false;
   if (anyOf('방법, 어떻게, 사용법, 언제, 누가, 왜').test(rest) || asksForPrice(rest)) return false;
   return (
     text === party.said ||
     PARTY_MONEY.test(rest) ||
-    ASKS_WHAT_IS_OPEN.test(rest.trim()) ||
+    // 하늘카페 외상 20만원 정리함 tells of it.
+    (BALANCE.test(rest) && !facts.amounts.length) ||
     ASKS_FOR_REST.test(text.replace(party.said, '').trim()) ||
-    ASKS_IF_PAID.test(rest) ||
     ((party.isNamed || party.branch !== '') && anyOf('얼마, 현황, 조회, 알려').test(rest))
   );
 }
@@ -54,7 +47,7 @@ function othersNamed({ text, party, facts }: Reading): string[] {
 
 export const partyFigures: Rule = (reading) => {
   const { party } = reading;
-  if (!asksForFigures(reading) && !asksOfPayments(reading)) return undefined;
+  if (!party.name || !(asksForFigures(reading) || asksOfPayments(reading))) return undefined;
   const others = othersNamed(reading);
   return intent(
     'query_vendor',
@@ -66,18 +59,17 @@ export const partyFigures: Rule = (reading) => {
 const MONEY_WORD = new RegExp(
   String.raw`돈|얼마|${wordsFor('receive', 'transfer', 'means')}|[금값당](?=\s|[은는이가을를도])|다\s?[냈줬받]`,
 );
-/** 하늘카페 언제 돈 줬지, 계약금 들어왔나, 카드로 냈나 현금으로 냈나, 지금까지 얼마 줬어: the card lists what came in. */
-function asksOfPayments(reading: Reading): boolean {
-  const { text, rest, party, facts, today } = reading;
-  const days = askedPeriod(reading);
+/** 하늘카페 언제 돈 줬지, 계약금 들어왔나, 아직 안 줬어, 오늘 누가 입금했어: the figures list what came in. */
+export function asksOfPayments(reading: Reading): boolean {
+  const { rest, party, facts } = reading;
+  const moved = facts.verbs.filter(
+    ({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood !== 'coming' && mood !== 'condition',
+  );
   return (
-    party.isNamed &&
-    !facts.amounts.length &&
+    moved.length > 0 &&
+    (!facts.amounts.length || (party.name !== '' && isAsking(reading))) &&
     !isChange(reading) &&
-    (isAsking(reading) ||
-      /(?:(?:[았었였했줬냈났왔]지|얼마|언제)\S*|(?:들어온|받은)\s?돈)[.?!~]*$/.test(text)) &&
-    (!days || days.startDate === today || isThisMonth(reading)) &&
-    facts.verbs.some(({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood !== 'coming') &&
+    (wantsAnswer(reading) || moved.some(({ isNegated }) => isNegated)) &&
     MONEY_WORD.test(rest) &&
     !/계산서|명세|견적|매출|매입|팔았|샀/.test(rest)
   );
@@ -116,40 +108,38 @@ export const placeFigures: Rule = ({ text, party, facts, partiesAt, seesMoney })
 };
 
 /** Without a name it is the one just spoken of. The firm's figures would show the customer what others paid. */
-export const lastPartyFigures: Rule = ({ text, party, lastVendor }) =>
-  !party.name &&
-  Boolean(lastVendor) &&
-  ASKS_FOR_REST.test(text) &&
-  intent('query_vendor', { vendorName: lastVendor }, `💰 [${lastVendor}] 거래·미수 현황입니다.`);
+export const lastPartyFigures: Rule = (reading) => {
+  const { text, party, facts, lastVendor } = reading;
+  return (
+    !party.name &&
+    Boolean(lastVendor) &&
+    (ASKS_FOR_REST.test(text) || (!facts.days.length && asksOfPayments(reading))) &&
+    intent('query_vendor', { vendorName: lastVendor }, `💰 [${lastVendor}] 거래·미수 현황입니다.`)
+  );
+};
 
 /** The party's card tells of this month and of what is open today. In the ledger stands every day. */
 export const partyOtherSpan: Rule = (reading) => {
-  const { rest, party, facts, isAnalyticalOrCreative, isVendor, today } = reading;
+  const { rest, party, facts, isAnalyticalOrCreative, isVendor } = reading;
   if (!party.name || isAnalyticalOrCreative || isChange(reading)) return undefined;
   // 어제 대한아크릴에서 아크릴 33만원 매입했어 tells of it.
   if (facts.amounts.length && !isAsking(reading)) return undefined;
-  if (asksOfPayments(reading)) return undefined;
-  if (!/매출|매입|팔았|샀|구[매입]/.test(rest) && !asksForFigures(reading)) return undefined;
+  const isOfGoods = /매출|매입|팔았|샀|구[매입]/.test(rest);
+  if (!isOfGoods && !asksForFigures(reading) && !asksOfPayments(reading)) return undefined;
   // 지금까지 얼마 팔았어
-  const isSoFar = /지금까지|여태|그동안|이제까지/.test(rest) && !BALANCE.test(rest);
-  const isOfCard =
-    (isThisMonth(reading) && !isSoFar) ||
-    (askedPeriod(reading)?.startDate ?? '') > today ||
-    (isStillToCome(reading) && BALANCE.test(rest));
+  const isSoFar = isOfGoods && /지금까지|여태|그동안|이제까지/.test(rest);
+  if ((isThisMonth(reading) && !isSoFar) || (isStillToCome(reading) && !isOfGoods)) return undefined;
   const isPurchase = /매입|샀|구[매입]/.test(rest) || isVendor?.(party.name) === true;
   const period = askedPeriod(reading);
   // 작년에 하늘카페에 얼마 팔았어: the ledger would open with the sum of all years.
-  if (!isOfCard && period && /매출|매입|팔았|샀|구[매입]/.test(rest)) {
+  if (period && isOfGoods) {
     const { startDate, endDate } = period;
     return intent('query_items', { isSales: !isPurchase, vendorName: party.name, startDate, endDate });
   }
-  return (
-    !isOfCard &&
-    intent(
-      'open_modal',
-      { modalKey: isPurchase ? 'purchase' : 'sales', vendorName: party.name },
-      `📒 [${party.name}]의 기간별 내역은 원장에서 보실 수 있어요. 바로 열어드립니다.`,
-    )
+  return intent(
+    'open_modal',
+    { modalKey: isPurchase ? 'purchase' : 'sales', vendorName: party.name },
+    `📒 [${party.name}]의 기간별 내역은 원장에서 보실 수 있어요. 바로 열어드립니다.`,
   );
 };
 
