@@ -98,7 +98,7 @@ const QUOTE_WORK = anyOf(
   '써 줘, 작성, 만들어, 뽑아, 뽑자, 짜 줘, 견적 내 줘, 견적서 내 줘, 초안, 대신, 생성, 채워',
 );
 /** 견적서 다시 뽑아줘: the one that is there already. */
-export const PRINTS_AGAIN = /다시\s?(?:뽑|출력|인쇄)\S*/;
+const PRINTS_AGAIN = /다시\s?(?:뽑|출력|인쇄)\S*/;
 const QUOTE_WINDOW = anyOf('관리 창, 관리 열어');
 
 /** Whether something is to be put on the calendar, and not only into the books. */

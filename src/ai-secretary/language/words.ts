@@ -18,10 +18,6 @@ export function anyOf(list: string, flags: '' | 'i' = ''): RegExp {
   return pattern;
 }
 
-/** Every match becomes a space. */
-export const replaceBySpaces = (text: string, ...patterns: RegExp[]) =>
-  patterns.reduce((rest, pattern) => rest.replace(pattern, ' '), text);
-
 /** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
 export const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + 20))
   .join('')

@@ -22,7 +22,7 @@ const NO_NAME: readonly (Sense | undefined)[] = [
 export const orderOf = ({ verbs }: Facts): VerbSpan | undefined => verbs.at(-1);
 
 /** What the event is called: whatever names neither its day nor what is to become of it. */
-function keywordOf({ text, party }: Reading, { spans }: Facts, order: VerbSpan): string {
+export function keywordOf({ text, party }: Reading, { spans }: Facts, order?: VerbSpan): string {
   const isName = (span: Span) => {
     if (isWord(span)) return !NO_NAME.includes(span.sense) && !/^[그저이]거[를은는]?$/.test(span.text);
     if (isVerb(span))

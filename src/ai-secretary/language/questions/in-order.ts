@@ -5,7 +5,7 @@ import { askWhichParty } from '../which-party';
 import { contact, toldContact } from './contact';
 import { jobProfit, periodFigures } from './firm-figures';
 import { payables, topUnpaid } from './open-money';
-import { partyDocument, partyLedger, savedQuotes } from './papers';
+import { partyPapers, savedQuotes } from './papers';
 import { lastPartyFigures, partyFigures, partyOtherSpan, placeFigures, unknownParty } from './party-figures';
 import type { Rule } from './rule';
 import { jobNotes, openJobs, partySchedule, schedule } from './schedule';
@@ -19,8 +19,7 @@ export const QUESTIONS: readonly Rule[] = [
   contact,
   jobNotes,
   readBought,
-  partyDocument,
-  partyLedger,
+  partyPapers,
   openJobs,
   jobProfit,
   partySchedule,
