@@ -11,21 +11,16 @@ import { isAsking, isToShow, type Reading, readSentence } from '../reading';
 import { anyOf } from '../words';
 import { askedDays, IS_PAST } from './asked-days';
 import { PARTY_MONEY } from './party-figures';
-import { ASKS_HOW, isChange, type Rule } from './rule';
+import { ASKS_HOW, isChange, type Rule, wantsAnswer } from './rule';
 
-const SCHEDULE_WORDS = anyOf(
-  '일정, 스케줄, 스케쥴, 뭐, 할 일, 할 거, 정리, 알려, 브리핑, 보여, 확인, 있어, 있나, 있노, 몇, 바빠, 비어, 어디, 언제, ' +
-    '일하, 쉬나, 쉬는, 현장 주소, 누가, 누구',
-);
 /** But not 시안 보여주기로 했어: what somebody is to be shown is a task. */
-const asksForSchedule = ({ text, facts }: Reading) =>
-  SCHEDULE_WORDS.test(withoutSpans(text, facts.verbs.filter(isToShow)));
+const asksForSchedule = (reading: Reading) =>
+  (wantsAnswer(reading) || reading.facts.senses.has('calendar')) && !reading.facts.verbs.some(isToShow);
 /** 지금 어디 가야 돼, 다음 현장 어디야, but not 어디가 좋아 */
 const ASKS_WHERE_TO_GO = /어디(?:로|부터|에)?\s+(?:가|갈)|어디(?:로|부터)?(?:가야|갈)|현장\S*\s*어디/;
 /** 밀린 일 있어?, 아직 안 끝난 거 뭐 있어, 오늘 남은 일 */
 const IS_OPEN =
-  /밀린\s*(?:일|거|것|작업|시공)|남은\s*(?:일정?|작업|시공)(?![가-힣]{2})|(?:안|못)\s*끝[난낸]|미완료/;
-const ENDS_OPEN = /남은\s*(?:일정?|작업|시공)[은는]?[.?!~]*$/;
+  /밀린\s*(?:일|작업|시공)|남은\s*(?:일정?|작업|시공)(?![가-힣]{2})|(?:안|못)\s*끝[난낸]|미완료/;
 const OPEN_DAYS = 60;
 
 export const openJobs: Rule = (reading) => {
@@ -34,7 +29,6 @@ export const openJobs: Rule = (reading) => {
     return undefined;
   // 밀린 거 얼마야 asks for money.
   if (text.includes('얼마')) return undefined;
-  if (!isAsking(reading) && !asksForSchedule(reading) && !ENDS_OPEN.test(text)) return undefined;
   const { startDate, endDate } = askedDays(reading) ?? rangeOf(addDays(today, -OPEN_DAYS), today, today);
   const days = { startDate, endDate, isOpen: true, label: '아직 끝나지 않은 일정' };
   return intent('query_schedule', { ...days, vendorName: reading.party.name });
@@ -50,15 +44,14 @@ export const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(tex
 /** What is noted at a job: 실측 사이즈 얼마였지, 현장 사진 보여줘 */
 export const NOTED =
   /(?:치수|사이즈|규격|사진(?!대지)|(?:실측|현장|일정|작업|시공|철거)\s*(?:한\s*(?:거|것)|사진|메모|내용|결과|자료|기록))/;
-const ASKS_FOR_NOTES = new RegExp(
-  `${NOTED.source}(?:[은는이가을를도]|\\s*(?:좀|다시|얼마\\S*|어떻게\\S*|뭐\\S*|알려\\S*|보여\\S*|찾아\\S*|불러\\S*|있\\S*|줘))*[?.!~]*$`,
-);
+const ENDS_IN_NOTES = new RegExp(`${NOTED.source}[은는]?[?.!~]*$`);
 
 /** 은혜교회 어제 실측 치수 알려줘, but not 은혜교회 치수 4200x900 */
 export const jobNotes: Rule = (reading) => {
   const { rest, party, facts } = reading;
   const range = askedDays(reading);
-  if (!ASKS_FOR_NOTES.test(rest) || (!party.isCertain && !range) || facts.amounts.length) return undefined;
+  if (!NOTED.test(rest) || (!party.isCertain && !range) || facts.amounts.length) return undefined;
+  if (!wantsAnswer(reading) && !ENDS_IN_NOTES.test(rest)) return undefined;
   if (/견적|추천/.test(rest) || facts.senses.has('order') || isToDo(reading)) return undefined;
   const days = range && { startDate: range.startDate, endDate: range.endDate };
   const label = [party.name, range?.label ?? '지금까지의 작업'].filter(Boolean).join(' · ');
@@ -104,8 +97,10 @@ export const partySchedule: Rule = (reading) => {
 };
 
 /** 12일에 산 거 카드야 현금이야?, 44,000원 어디서 썼지? */
-const isAboutMoney = ({ facts: { amounts, verbs } }: Reading) =>
-  amounts.length > 0 || verbs.some(({ verb }) => ['buy', 'sell', 'pay', 'receive'].includes(verb));
+const isAboutMoney = ({ text, facts: { amounts, verbs } }: Reading) =>
+  amounts.length > 0 ||
+  /얼마|매[출입]/.test(text) ||
+  verbs.some(({ verb }) => ['buy', 'sell', 'pay', 'receive'].includes(verb));
 
 /** 토요일 비나, 다음 주 빈 날, 언제 시간 돼 */
 const ASKS_FOR_FREE_DAY =
@@ -117,20 +112,10 @@ const ASKS_FOR_NEXT =
 const ASKS_HOW_MANY = /몇\s*(?:건|개|군데|곳)/;
 
 export const schedule: Rule = (reading) => {
-  const { text, facts, isAnalyticalOrCreative, isLedgerOnlyRequest } = reading;
+  const { text, facts, today, isAnalyticalOrCreative, isLedgerOnlyRequest } = reading;
   if (isAnalyticalOrCreative || isLedgerOnlyRequest || isChange(reading)) return undefined;
   if (isAboutMoney(reading) && !facts.senses.has('calendar')) return undefined;
-  if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마, 수금, 입금, 거래처').test(text))
-    return undefined;
-  // 오후 일정
-  const isTitle = facts.spans.every(
-    (span) => span.kind === 'time' || (isWord(span) && span.sense === 'calendar'),
-  );
-  const isNow =
-    !reading.party.name &&
-    (isAsking(reading) || isTitle || /[있없][나노어]/.test(text)) &&
-    (facts.senses.has('calendar') || ASKS_WHERE_TO_GO.test(text));
-  const { today } = reading;
+  const isNow = !reading.party.name && (facts.senses.has('calendar') || ASKS_WHERE_TO_GO.test(text));
   const asksForFreeDay = ASKS_FOR_FREE_DAY.test(text);
   const asksForNext = !reading.party.name && ASKS_FOR_NEXT.test(text);
   const days =
