@@ -1,13 +1,11 @@
 /** What stands in the calendar: of a day, of a party, what is open and what was noted there. */
 
 import { addDays } from '../../../core/values/dates';
-import { withoutSpans } from '../../../korean/text';
 import { wordsFor } from '../../../korean/vocabulary';
 import { type IntentOf, intent } from '../../intent';
 import { isToDo, readTitledJob } from '../events/titled-job';
-import { isWord } from '../facts';
 import { rangeOf } from '../ranges';
-import { isAsking, isToShow, type Reading, readSentence } from '../reading';
+import { isToShow, type Reading, readSentence } from '../reading';
 import { anyOf } from '../words';
 import { askedDays, IS_PAST } from './asked-days';
 import { PARTY_MONEY } from './party-figures';
