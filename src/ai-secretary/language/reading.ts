@@ -2,7 +2,7 @@
 
 import { isWages } from '../../books/documents/carry-over';
 import type { Looking } from '../../korean/days';
-import { branchAt, isSaidInWords, type PartyNames } from '../../korean/names/parties';
+import { branchAt, findParties, isSaidInWords, type PartyNames } from '../../korean/names/parties';
 import type { Span } from '../../korean/span';
 import { isPredicate, type VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
@@ -138,10 +138,19 @@ const DECORATION = /(?<=\S)[\s~^ㅋㅎㅠㅜㅇ]+$/;
 /** 받었어, 팔었어: as many say 받았어 and 팔았어. */
 const SAID_BROADLY = /(?<=[받팔달갚깎닦])었/g;
 
+/** 하늘카페 쪽에서 is 하늘카페에서. */
+function withoutSide(text: string, parties: readonly string[]): string {
+  if (!text.includes('쪽')) return text;
+  return findParties(text, parties).reduceRight(
+    (left, { end }) => left.slice(0, end) + left.slice(end).replace(/^\s?쪽(?=에서|에|은|이|도|으로|\s)/, ''),
+    text,
+  );
+}
+
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const { today, parties } = surroundings;
   const plain = said.trim().replace(DECORATION, '').replace(SAID_BROADLY, '았');
-  const text = withSpaces(plain, today, parties);
+  const text = withoutSide(withSpaces(plain, today, parties), parties);
   const read = new Map<Looking, Facts>();
   const factsFor = (looking: Looking): Facts => {
     const known = read.get(looking) ?? readFacts(text, { today, parties, looking });
