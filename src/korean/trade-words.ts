@@ -2,13 +2,9 @@
 
 import { isWordFor, wordsFor } from './vocabulary';
 
-const PRODUCT_STARTER_REGEX = new RegExp(`^${wordsFor('sold')}$`, 'i');
 /** 갈바, but not 대성간판, which is a firm's name. */
-export const isProductWord = (word: string) => PRODUCT_STARTER_REGEX.test(word);
-const SPEC_STARTER_REGEX = new RegExp(
-  String.raw`^(?:\d+(?:\.\d+)?T|\d+\s*[*x×]\s*\d+|\d+(?:mm|cm|m|평|자|호|층|동)|${wordsFor('kind')})$`,
-  'i',
-);
+export const isProductWord = isWordFor('sold');
+const SPEC_STARTER_REGEX = /^(?:\d+(?:\.\d+)?T|\d+\s*[*x×]\s*\d+|\d+(?:mm|cm|m|평|자|호|층|동))$/i;
 const PRODUCT_ENDING = new RegExp(`${wordsFor('soldAtEnd')}$`);
 
 /** 간판청소, 누수공사, 천장공사, 간판실측 */

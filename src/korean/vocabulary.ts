@@ -16,8 +16,6 @@ export type Meaning =
   | 'workAtEnd'
   /** A craft, whose men are hired by its name: 목공, 미장. */
   | 'craft'
-  /** How a thing is: 양면, 무광. */
-  | 'kind'
   /** What a day is reserved for: 시공, 방문, 미팅. */
   | 'appointment'
   // ---- what a job takes
@@ -136,6 +134,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
       트로피 판촉물 인쇄물 붙박이장 신발장 수납장 진열장 진열대 파티션 칸막이 가벽 (?:안전|계단|옥상|파이프|스텐)난간 난간대 철계단
       철문 방화문 스틸도어 펜스=휀스 (?:가설|방호)울타리 가드레일 볼라드 방음벽 가림막 비가림막 자전거보관대 파고라 데크 철골 트러스
       (?:철|강)?구조물 잡철물? 코킹 줄눈 발수 단열 견출 타설 균열 크랙 (?:빗물|선)?물받이 선?홈통 배수로 되메우기 터파기 A/?S 입주청소 잔넬 조적 정화조 달력 용역
+      양면 단면 소형 대형 중형 특대 외부용 실내용 무광 유광 백색 흑색 컬러 원형 사각
       리모델링 누수 누전 결로 곰팡이 막힘 뚫음=뚫기
       (?:추가|신축|증축|내부|외부|전기|설비|방수|목|타일|욕실|도장|인테리어|리모델링)공사
     `,
@@ -163,7 +162,6 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
     '교환 수선 보강 세척 충전 제거 도색 이전 이동 조립 마감 갈이 탐지 복구 부착 증설 증축',
   ],
   [['craft', 'thing'], '전기 설비'],
-  [['kind'], '양면 단면 소형 대형 중형 특대 외부용 실내용 무광 유광 백색 흑색 컬러 원형 사각'],
   [['appointment'], '착공 미팅 실측 상담 회의'],
 
   // ---- what a job takes

@@ -80,12 +80,6 @@ function continues(word: string, after: string): boolean {
   return ENDS.test(after) && !(/^[\d,]+$/.test(word) && COUNTS.test(after));
 }
 
-function largestUnitIn(typed: string): number {
-  let largest = 1;
-  for (const [sign, unit] of UNITS) if (typed.includes(sign)) largest = unit;
-  return largest;
-}
-
 function numeralIn(text: string, start: number, end: number): Numeral | undefined {
   const typed = text.slice(start, end);
   const value = numeralValue(typed.replace(/\s/g, ''));
@@ -94,7 +88,7 @@ function numeralIn(text: string, start: number, end: number): Numeral | undefine
     start,
     end,
     value,
-    unit: largestUnitIn(typed),
+    unit: [...UNITS].findLast(([sign]) => typed.includes(sign))?.[1] ?? 1,
     isGrouped: typed.includes(','),
     isSpelled: !/\d/.test(typed),
   };
