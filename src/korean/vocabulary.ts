@@ -153,14 +153,15 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['sold', 'act', 'workAtEnd', 'appointment'], '제작 설치 점검'],
   [['sold', 'soldAtEnd', 'act', 'workAtEnd', 'craft', 'appointment'], '철거'],
   [['sold', 'act', 'sell'], '납품'],
-  [['sold', 'act', 'workAtEnd'], '인쇄 제본 코팅 작업'],
+  [['sold', 'act', 'workAtEnd'], '인쇄 제본 코팅'],
+  [['sold', 'act'], '작업'],
   [['sold', 'act', 'workAtEnd', 'craft'], '청소'],
   [['sold', 'act', 'workAtEnd', 'branch'], '공사'],
-  [['sold', 'workAtEnd', 'craft'], '도장 포장 도배 목공 미장 용접 방수'],
-  [
-    ['act', 'workAtEnd'],
-    '교환 수선 보강 세척 충전 제거 도색 이전 이동 조립 마감 갈이 탐지 복구 부착 증설 증축',
-  ],
+  [['sold', 'workAtEnd', 'craft'], '도장 포장 도배 목공 미장 방수'],
+  [['workAtEnd', 'craft'], '용접'],
+  // 이전 일정 and 월 마감 are no work.
+  [['act'], '이전 이동 조립 마감'],
+  [['act', 'workAtEnd'], '교환 수선 보강 세척 충전 제거 도색 갈이 탐지 복구 부착 증설 증축'],
   [['craft', 'thing'], '전기 설비'],
   [['appointment'], '착공 미팅 실측 상담 회의'],
 
