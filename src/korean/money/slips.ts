@@ -4,7 +4,7 @@ import { WORD_END } from '../text';
 const SLIPS = [
   ['마[넌눤]', '만원'],
   ['우너', ' 원'],
-  ['(?<=[천만])[언워]', '원'],
+  [String.raw`(?<=[천만억]|\d{4}|,\d{3})[언운워]`, '원'],
 ].map(
   ([typed, meant]) =>
     [new RegExp(String.raw`(?<=\d[\d,.]*[십백천만억]*)${typed}${WORD_END}`, 'g'), meant!] as const,
