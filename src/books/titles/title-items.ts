@@ -112,7 +112,9 @@ function quantityOf({ price }: PricedPart, title: string, all: readonly Quantity
   const pieces = all.filter(
     ({ measure, unit: lot }) => COUNTS.includes(measure) && !LOT.test(unit ?? '') && !LOT.test(lot),
   );
-  const [counted, other] = ofUnit[0] ? ofUnit : pieces;
+  // "4개 @1만원 2명"
+  const before = pieces.filter(({ end }) => end <= price.start);
+  const [counted, other] = [ofUnit, before, pieces].find((found) => found[0]) ?? [];
   return other ? undefined : counted;
 }
 
