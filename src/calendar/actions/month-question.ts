@@ -11,6 +11,7 @@ import {
   type MonthChange,
 } from '../../books/rules/ledger/booked-months';
 import { extendedTo } from '../../books/rules/unfinished';
+import { findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
@@ -41,7 +42,9 @@ export function textOfDeleting(event: CalendarEvent): string {
 
 /** What follows the word of success when something new was written down on a day of a month that is over. */
 export function noteOnFormerMonth(event: CalendarEvent): string {
-  const changes = changesOfMonths([{ before: undefined, after: event }]);
+  // As it was saved: what was paid of it has its days since.
+  const after = findRow('cal_events', event.id) ?? event;
+  const changes = changesOfMonths([{ before: undefined, after }]);
   return changes.length && hasFinancePermission()
     ? ` 지난 달 장부에 적었습니다: ${changes.map(sumOfMonth).join(', ')}.`
     : '';

@@ -1,0 +1,19 @@
+import { afterAll, expect, test, vi } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import { openFirm } from '../../../test/no-page';
+import { commitRows } from '../../core/data/rows';
+import { noteOnFormerMonth } from './month-question';
+
+vi.mock('../../core/store', async (original) => ({
+  ...(await original<typeof import('../../core/store')>()),
+  saveChangesNow: async () => undefined,
+}));
+afterAll(() => void vi.useRealTimers());
+
+test('a new job of a former month tells of its deposit, too', async () => {
+  openFirm([], '2026-12-30T09:00:00+09:00');
+  const money = { amount: 1_600_000, paid_amount: 500_000, payment_status: 'partial' } as const;
+  const job = anEvent({ start_date: '2026-11-12', client_name: '하늘카페', ...money });
+  await commitRows({ cal_events: [job] });
+  expect(noteOnFormerMonth(job)).toContain('11월 매출 1,600,000원, 11월 수금 500,000원');
+});
