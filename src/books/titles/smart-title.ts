@@ -88,7 +88,7 @@ const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
 
 /** "선금 50%" is part of the price. */
 const SHARE = new RegExp(
-  String.raw`[\s,(/]*(?:${PRICE_PART}\s*:?\s*\d+\s*%(?!\s+(?!\d\s?[차회]\s?기성)\d)|\d+\s*%\s*${PRICE_PART})(?:\s*(?:${wordsFor('transfer', 'came')}|완료))*\)?`,
+  String.raw`[\s,(/]*(?:${PRICE_PART}\s*:?\s*\d+\s*%(?!\s+(?!\d\s?[차회]\s?기성)\d)|\d+\s*%\s*${PRICE_PART})\)?`,
   'g',
 );
 /** "300만원 3회 분납", "세금계산서 발행", "12/28 입금" */
@@ -370,9 +370,8 @@ function depositsThatCame(
   const noted = deposits.map((deposit) => notesOn(deposit, notes, sums).map(({ says }) => says));
   const last = noted.findLastIndex((said) => said.includes('come'));
   return deposits.filter(({ end }, at) => {
-    const [said] = noted[at]!;
-    const saysNothing = !said && !/[가-힣]/.test(title.slice(end, deposits[at + 1]?.start));
-    return noted[at]!.includes('come') || (at < last && (saysNothing || said === 'may-come'));
+    const saysNothing = !/[가-힣]/.test(title.slice(end, deposits[at + 1]?.start));
+    return noted[at]!.includes('come') || (at < last && saysNothing);
   });
 }
 
