@@ -3,7 +3,6 @@
 import { hasProduct } from '../../books/titles/priced-parts';
 import type { Looking } from '../../korean/days';
 import { withoutSpans } from '../../korean/text';
-import { isSupply } from '../../korean/trade-words';
 import type { PaidWork, Reading } from './reading';
 import { PAST } from './words';
 
@@ -51,17 +50,6 @@ const LINKS: readonly (readonly [RegExp, string])[] = [
 /** 간판 수리해주고 5만원, as it would be noted: 간판 수리 5만원. */
 export const withWorkAsNoun = (text: string) =>
   asWork(LINKS.reduce((told, [link, past]) => told.replace(link, past), text)).trim();
-
-/** What was done before money is named: the 전등 교체 of "전등 교체해주고". Empty where only money is told of. */
-export function workDoneIn(words: string): string {
-  const told = ` ${LINKS.reduce((text, [link, past]) => text.replace(link, past), `${words} `).trim()}`;
-  const work = asWork(told);
-  if (work !== told) return work.replace(/\s+/g, ' ').trim();
-  // 페인트 칠해주고: whatever was done with it
-  const [, thing = ''] = /^\s*(.*\S)\s[가-힣]+(?:줬어|주고|드리고)$/.exec(told) ?? [];
-  const last = thing.split(/\s/).at(-1)!;
-  return last && (hasProduct(last) || isSupply(last)) ? thing : '';
-}
 
 /** 간판 and 공사 may stand for any job, and a 채널 for a 간판. */
 const ANY_JOB = /간판|사인|공사|시공|작업|제작/;

@@ -16,7 +16,7 @@ import { isWordFor, wordsFor } from '../../../korean/vocabulary';
 import type { AiLedgerSpec, EntryType } from '../../types';
 import { type Facts, isWord } from '../facts';
 import type { Reading } from '../reading';
-import { asWork, workDoneIn } from '../work-done';
+import { asWork } from '../work-done';
 import { type Goods, goodsOf, isPriceOfThing, isSomebody, isTradeWord, thingsIn } from './goods';
 import {
   ARRIVES,
@@ -44,9 +44,6 @@ interface Sum {
 
 /** Above it, a typing error is likelier than the sum. */
 const MOST_AT_ONCE = 100_000_000;
-
-/** 하루 25만원씩 */
-const ONE_DAY = /(?<![가-힣])하루(?![가-힣])/;
 
 /** 30만원 받았고 잔금 70만원 받음 */
 const HAS_COME = new RegExp(String.raw`^\s*(?:도|은|을)?\s*(?:${wordsFor('came')}|받아)`);
@@ -84,7 +81,7 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
   const isOfMen =
     sum.per === '일' && counted.some(({ measure }) => measure === '명') && !/씩/.test(text.slice(sum.start));
   // "2명 이틀 25만원씩": the price of what, and how often?
-  const isUnclear = (!counted[0] && !isOneDay) || isOfMen || LENGTH.test(text.replace(ONE_DAY, ''));
+  const isUnclear = (!counted[0] && !isOneDay) || isOfMen || LENGTH.test(text);
   if (sum.per && !isPerDay && isUnclear) return undefined;
   const count = counted[0]?.value ?? 1;
   const qty = Number.isInteger(count) && count <= 9999 ? count : 1;
@@ -332,19 +329,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       ((told.isCost && !isNextWage) ||
         (isMoved && (!told.isByParty || told.did('buy') || PAID_IN_SHOP.test(text)))));
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
-  const work =
-    kind === 'paid' || kind === 'received'
-      ? workDoneIn(
-          wordsLeft(text, [...facts.parties, ...facts.days]).slice(0, facts.amounts[0]?.start),
-        ).trim()
-      : '';
   const named = isSettled && goods.unread.length ? '' : goods.name;
   const itemName =
-    isEarlierDebt && !isSettled
-      ? BROUGHT_ALONG
-      : isTax(facts)
-        ? '부가세'
-        : work || asWork(` ${named}`).trim();
+    isEarlierDebt && !isSettled ? BROUGHT_ALONG : isTax(facts) ? '부가세' : asWork(` ${named}`).trim();
   const isWithoutVat = isWages(text) || isPaidForWork(vendorName, itemName) || isUntaxedCost(itemName);
   // 급여 248만원 세후: what is left of his own taxes.
   const namesVat = vat.length > 0 && !(isWages(text) && /세[전후]/.test(text));
@@ -407,7 +394,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
         ? [{ ...own, kind: 'repaid' as const, party: vendorName }]
         : []),
     ],
-    unread: work ? [] : unread,
+    unread,
   };
 }
 

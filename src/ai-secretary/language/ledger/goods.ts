@@ -118,18 +118,10 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
   // It was read as a part of its sum.
   const isWage = (span: Span) => span.kind === 'amount' && slice(span).startsWith('일당');
   const wage = spans.some(isWage) ? ['일당'] : [];
-  // 설비 박사장 is called by his trade and his name.
-  const [start, next] = all;
-  const isTrade =
-    start &&
-    next &&
-    isWord(start) &&
-    (isTradeWord(slice(start)) || /^(?:목수|도배사|미장|보조|인부|[가-힣]{1,3}공)$/.test(slice(start))) &&
-    (PERSON.test(slice(next)) || /^[가-힣]{1,3}씨$/.test(slice(next)));
-  const whom = isTrade ? next : start;
+  const [start] = all;
   return {
     name: [...named.map(slice), ...wage].join(' '),
-    first: whom && isWord(whom) ? slice(whom) : '',
+    first: start && isWord(start) ? slice(start) : '',
     unread,
     hasDay: all.some((span) => span.kind === 'day'),
   };

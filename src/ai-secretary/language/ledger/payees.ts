@@ -19,8 +19,6 @@ import { isOwnCost, optionsFor } from './entry';
 import { goodsOf, isTradeWord, isWorkerName, MATERIAL, SAID_AT_PARTY, thingsIn } from './goods';
 import { ARRIVES, PAID_IN_SHOP } from './kinds';
 
-/** 아니 5만원만 받았어 */
-const DENIES = /^(?:아니[야요다오]?|아냐|아뇨)$/;
 /** 거기 장부에, 10만원 더 받았어: it points to somebody who was named before, or to nobody. */
 export const POINTS_BACK =
   /^(?:거기|그쪽|그|이|저|같은|해당|우리|현장|더|또|다시|추가로|방금|아까|이번[에엔]?도?|그\s?중에?|나머지[는도]?)$/;
@@ -36,7 +34,6 @@ const isNoName = (word: string) =>
   word === '남음' ||
   DESCRIBES.test(word) ||
   POINTS_BACK.test(word) ||
-  DENIES.test(word) ||
   /(?:보증|예치)금$/.test(word) ||
   NAMES_COST.test(word);
 

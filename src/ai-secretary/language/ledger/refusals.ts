@@ -159,7 +159,7 @@ export function ledgerRefusal(reading: Reading): ParsedIntent | undefined {
   const isOther = facts.senses.has('calendar') || facts.senses.has('order');
   const isMeant = isAboutLedger(facts) || facts.senses.has('mistake') || changesContract(reading);
   if (!SET_OFF.test(text) && (!isMeant || isOther)) return undefined;
-  if ((isOther && !/상계\S*$/.test(text)) || isAsking(reading)) return undefined;
+  if (isAsking(reading)) return undefined;
   // 을지타일 미지급 asks how much it is.
   if (!facts.amounts.length && facts.verbs.every(({ mood, isNegated }) => mood === 'noun' && isNegated))
     return undefined;
