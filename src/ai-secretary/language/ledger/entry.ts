@@ -168,7 +168,9 @@ function toldOf(reading: Reading, vendorName: string, goods: Goods): Told {
   const newcomer = party.said
     ? ''
     : (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? '');
-  const named = party.branch || party.said || newcomer;
+  // 하늘스카이: the 이 of a name is no particle.
+  const isBareName = party.name.replace(/\s/g, '').endsWith(party.said.replace(/\s/g, ''));
+  const named = party.branch || (isBareName ? newcomer : party.said);
   const isSeller =
     isVendor?.(vendorName) === true ||
     HIRED_PERSON.test(vendorName) ||
