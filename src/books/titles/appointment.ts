@@ -67,13 +67,11 @@ export function appointmentIn(title: string, said = today()): { days: DaySpan[];
   const isWhen = (span: Span) => !PART_OF_NAME.test(wordsOf(span));
   const times = findTimes(title).filter(isWhen);
   const days = findDays(title, { today: said }).filter(
-    (day) =>
-      isAppointment(day, wordsOf(day)) && isWhen(day) && !isLength(title, day) && !isPayday(title, day),
+    (day) => isAppointment(day, wordsOf(day)) && !isLength(title, day) && !isPayday(title, day),
   );
   const phones = findCodes(title).filter(({ code }) => code === 'phone');
   const rest = wordsLeft(title, [...times, ...days, ...phones]);
-  const isAtEdge = ({ start, end }: Span) =>
-    !rest.slice(0, start).trim() || /^\s*(?:(?:아침|저녁)?\s?(?:일찍|늦게))?\s*$/.test(rest.slice(end));
+  const isAtEdge = ({ start, end }: Span) => !rest.slice(0, start).trim() || !rest.slice(end).trim();
   const isBeforeTime = (day: Span) =>
     times.some(({ start }) => start >= day.end && !title.slice(day.end, start).trim());
   return {
@@ -106,11 +104,8 @@ const JOINED = new RegExp(
   String.raw`(?=${JOINED_DAY}|${PART})(${JOINED_DAY})?(${PART}?(?!24)\d{1,2}시(?!간)(?:\d{1,2}분|반)?(?:(?:까지|부터|에|쯤|경|이후|전|으?로)(?![가-힣]))?)`,
   'g',
 );
-/** 내일오전 */
-const DAY_AND_PART = new RegExp(`(?<![가-힣])(${JOINED_DAY})(${PART})(?=에?(?![가-힣]))`, 'g');
 /** 미소치과내일2시실측, 금요일3시청담헤어 */
-const separated = (title: string) =>
-  collapseSpaces(title.replace(JOINED, ' $1 $2 ').replace(DAY_AND_PART, '$1 $2'));
+const separated = (title: string) => collapseSpaces(title.replace(JOINED, ' $1 $2 '));
 
 /**
  * A title whose day and time are put where they belong: on its day, one with 내일 in it would name the next one. `said`

@@ -58,9 +58,7 @@ export function withoutClient(phrase: string, client: string): string {
 function withoutName(phrase: string, client: string): string {
   const text = phrase.trim();
   if (!client) return text;
-  const known = findCustomers(text, partyNames()).filter(
-    ({ name, written = name }) => written === client && (written === name || !text.startsWith(client)),
-  );
+  const known = findCustomers(text, partyNames()).filter(({ name, written = name }) => written === client);
   const [person = '', ...after] = text.split(' ');
   if (!known[0] && PERSON.test(person) && after[0]?.startsWith(client))
     return withoutName(after.join(' '), client);
@@ -87,8 +85,8 @@ const DOOR = /\d(?:동|호)$/;
  */
 function nameWithPlace(text: string, { name, start, isCertain }: PartySpan): string {
   if (!isCertain || !isCalledLikePerson(name)) return '';
-  const before = text.slice(0, start).replace(/^.*\]/, '').split(/\s+/).filter(Boolean);
-  const place = before.slice(before.findLastIndex((word) => !DOOR.test(word) && isAboutWork(word)) + 1);
+  const before = text.slice(0, start).split(/\s+/).filter(Boolean);
+  const place = before.slice(before.findLastIndex(isAboutWork) + 1);
   const last = place.at(-1) ?? '';
   const isPlace = DOOR.test(last) || isDistrict(last) || IS_PLACE.test(last);
   return isPlace ? `${place.join(' ')} ${name}` : '';
@@ -153,7 +151,6 @@ function openNameIn(title: string): Whose | undefined {
   );
 }
 
-const MOST_PROPOSED = 3;
 /**
  * Several who share the name that a title begins with: "박서연님 도배", "1203호 하자 보수", and of a house or a chain "래미안 도배" and
  * "하늘카페 간판".
@@ -166,7 +163,6 @@ function namesakesIn(title: string, isHouseToo = false): PartySpan[] {
   const part = door || personAt(rest) || (isHouseToo ? house : '');
   return whoShare(part, partyNames())
     .filter((name) => door || !livesElsewhere(name, title))
-    .slice(0, MOST_PROPOSED)
     .map((name) => {
       const [start, end] = [tags.length, tags.length + part.length];
       return { kind: 'party', start, end, name, isCertain: false, part };
