@@ -58,7 +58,9 @@ export function withoutClient(phrase: string, client: string): string {
 function withoutName(phrase: string, client: string): string {
   const text = phrase.trim();
   if (!client) return text;
-  const known = findCustomers(text, partyNames()).filter(({ name, written = name }) => written === client);
+  const known = findCustomers(text, partyNames()).filter(
+    ({ name, written = name }) => written === client && (written === name || !text.startsWith(client)),
+  );
   const [person = '', ...after] = text.split(' ');
   if (!known[0] && PERSON.test(person) && after[0]?.startsWith(client))
     return withoutName(after.join(' '), client);
