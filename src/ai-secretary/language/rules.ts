@@ -12,15 +12,14 @@ import { askedDays } from './questions/asked-days';
 import { CONTACT } from './questions/contact';
 import { QUESTIONS } from './questions/in-order';
 import { PURCHASE_LEDGER, SALES_LEDGER } from './questions/papers';
-import { ASKS_HOW, type Rule } from './questions/rule';
+import { ASKS_HOW, type Rule, wantsAnswer } from './questions/rule';
 import { NOTED } from './questions/schedule';
-import { EVENT_WINDOW, isAsking, type Reading, type Surroundings } from './reading';
+import { EVENT_WINDOW, type Reading, type Surroundings } from './reading';
 import { readTold } from './told-clauses';
 import { readToldMove } from './told-moves';
 import { anyOf } from './words';
 
 const MESSENGER = anyOf('카톡, 카카오톡');
-const SHOWS = anyOf('열어, 보여, 띄워');
 
 // ---- screens
 
@@ -28,8 +27,6 @@ interface ScreenRule {
   screen: ScreenKey;
   reply: string;
   words: RegExp;
-  /** One of these too. */
-  and?: RegExp;
   /** None of these. */
   not?: RegExp;
   /** Fires for a question that a model would answer better, too. */
@@ -45,12 +42,11 @@ export function invoiceMonth({ days: [day] }: Facts): { month?: string } {
 
 /** An order to put something on the calendar, or a sum, opens no screen, whatever else is named. */
 const screenRule =
-  ({ screen, reply, words, and, not, always, forParty }: ScreenRule): Rule =>
+  ({ screen, reply, words, not, always, forParty }: ScreenRule): Rule =>
   ({ text, party, facts, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
     !isExplicitScheduleCreate &&
     (always || !(isAnalyticalOrCreative || facts.amounts.length)) &&
     words.test(text) &&
-    (!and || and.test(text)) &&
     !not?.test(text) &&
     intent(
       'open_modal',
@@ -109,53 +105,39 @@ const shareSchedule: Rule = (reading) => {
 const openQuotes = screenRule({
   screen: 'quote',
   reply: '🧾 견적서·거래명세서 통합 관리 센터를 열어드립니다.',
-  words: /견적서/,
-  and: anyOf('열어, 띄워, 관리'),
+  words: /견적서.*(?:열어|띄워|관리)/,
   not: anyOf('목록, 리스트, 알려, 조회, 최근'),
 });
 
-/** 세금계산서 안 끊은 거 있어? */
-const unissuedInvoices: Rule = (reading) => {
+/** 세금계산서 안 끊은 거 있어?, 매입 계산서 못 받은 거 알려줘, 12월 세금계산서 발행한 거 합계 */
+const invoices: Rule = (reading) => {
   const { text, party, facts } = reading;
-  return (
-    !party.name &&
-    !facts.amounts.length &&
-    (isAsking(reading) || /(?:[거것데곳]|거래처|업체|있\S*)[?.!~]*$/.test(text)) &&
-    /계산서.*(?:(?:안|못)\s*(?:끊|한|했|발행|보[내낸냈])|미발행)|미발행.*계산서/.test(text) &&
-    intent(
+  if (!text.includes('계산서') || facts.amounts.length || !wantsAnswer(reading)) return undefined;
+  if (/[안못]\s*받은|미수취/.test(text))
+    return intent(
+      'explain_ledger',
+      { vendorName: party.name, isPurchase: true },
+      '🧾 매입 원장의 증빙상태에서 [세금계산서 미수취]를 고르시면 아직 받지 못한 계산서만 나옵니다.',
+    );
+  if (!party.name && /[안못]\s*(?:끊|한|했|발행|보[내낸냈])|미발행/.test(text))
+    return intent(
       'open_modal',
       { modalKey: 'hometax', ...invoiceMonth(facts) },
       '🏛️ 아직 발행하지 않은 세금계산서는 이 창에 달마다 나옵니다.',
+    );
+  // The month's summary is of all sales.
+  return (
+    /(?:발행|발급|끊)(?:한|은|된)\s/.test(text) &&
+    intent(
+      'explain_ledger',
+      { vendorName: party.name, isPurchase: false },
+      '🧾 매출 원장의 증빙상태에서 [세금계산서 발행/카드 완료]를 고르시면 그 거래만 나오고, 맨 아래에 합계가 있습니다.',
     )
   );
 };
 
-/** 매입 계산서 못 받은 거 알려줘, 동양철강 계산서 미수취 있어? */
-const unreceivedInvoices: Rule = ({ text, party, facts }) =>
-  !facts.amounts.length &&
-  /계산서.*(?:(?:안|못)\s*받은|미수취)|미수취.*계산서/.test(text) &&
-  intent(
-    'explain_ledger',
-    { vendorName: party.name, isPurchase: true },
-    '🧾 매입 원장의 증빙상태에서 [세금계산서 미수취]를 고르시면 아직 받지 못한 계산서만 나옵니다.',
-  );
-
-/** 12월 세금계산서 발행한 거 합계: the month's summary is of all sales. */
-const issuedInvoices: Rule = ({ text, party, facts }) =>
-  !facts.amounts.length &&
-  /계산서\s*(?:발행|발급|끊)(?:한|은|된)\s*(?:[거것]|금액|매출|합계|내역).*(?:합계|얼마|총액|금액)/.test(
-    text,
-  ) &&
-  intent(
-    'explain_ledger',
-    { vendorName: party.name, isPurchase: false },
-    '🧾 매출 원장의 증빙상태에서 [세금계산서 발행/카드 완료]를 고르시면 그 거래만 나오고, 맨 아래에 합계가 있습니다.',
-  );
-
 const SCREENS: readonly Rule[] = [
-  unissuedInvoices,
-  issuedInvoices,
-  unreceivedInvoices,
+  invoices,
   screenRule({
     screen: 'hometax',
     reply: '🏛️ 홈택스 전자세금계산서 일괄등록 엑셀(59컬럼) 창을 열어드립니다.',
@@ -189,16 +171,14 @@ const SCREENS: readonly Rule[] = [
   screenRule({
     screen: 'sales',
     reply: SALES_LEDGER,
-    words: anyOf('매출 원장, 매출 장부'),
-    and: SHOWS,
+    words: /매출\s*(?:원장|장부).*(?:열어|보여|띄워)/,
     always: true,
     forParty: true,
   }),
   screenRule({
     screen: 'purchase',
     reply: PURCHASE_LEDGER,
-    words: anyOf('매입 원장, 매입 장부'),
-    and: SHOWS,
+    words: /매입\s*(?:원장|장부).*(?:열어|보여|띄워)/,
     always: true,
     forParty: true,
   }),
@@ -212,21 +192,18 @@ const SCREENS: readonly Rule[] = [
   screenRule({
     screen: 'giro',
     reply: '🏛️ 지로·공과금 통합 관리 창을 열어드립니다.',
-    words: anyOf('지로, 공과금, 통행료, 범칙금'),
-    and: anyOf('열어, 보여, 관리, 남았, 뭐 있, 내야, 얼마'),
+    words: /(?:지로|공과금|통행료|범칙금).*(?:열어|보여|관리|남았|있|내야|얼마)/,
   }),
   screenRule({
     screen: 'photo_report',
     reply: '📸 시공 사진대지 보고서 작성 창을 열어드립니다.',
-    words: anyOf('사진대지, 시공 보고서'),
-    and: anyOf('열어, 보여, 만들'),
+    words: /(?:사진대지|시공\s*보고서).*(?:열어|보여|만들)/,
   }),
   screenRule({
     screen: 'users',
     reply:
       '👥 직원별 수신 이메일 추가 및 매출·견적 열람권한 설정은 [직원 · 열람권한] 메뉴에서 하실 수 있습니다. 바로 열어드립니다!',
-    words: anyOf('직원, 열람 권한, 수신 이메일, 권한 관리'),
-    and: anyOf('열어, 추가, 변경, 수정, 어디'),
+    words: /(?:직원|권한|수신\s*이메일).*(?:열어|추가|변경|수정|어디)/,
     always: true,
   }),
 ];

@@ -101,7 +101,9 @@ function withoutWhatIsToCome(reading: Reading, isAgreed: boolean): string {
   const isThing = (span: Span) =>
     isVerb(span)
       ? span.verb === 'work'
-      : isWord(span) && !span.sense && (isBought || isTradeWord(span.text) || isSupply(span.text));
+      : isWord(span) &&
+        !span.sense &&
+        ((isBought && dueDay !== undefined) || isTradeWord(span.text) || isSupply(span.text));
   // 150만원 반값만 받기로 했어
   if (!before.some(isThing) || before.some((span) => isWord(span) && span.sense === 'partial')) return text;
   // What is left of a job in the books is no new debt.
