@@ -48,6 +48,9 @@ test.each([
   ['외상값 갚으러 오셨어', 'pay/done'],
   ['잔금 받으러 가기', 'receive/coming'],
   ['입금하셨어?', 'receive/question'],
+  ['사장님이 10만원 계산하셨어', 'pay/done'],
+  ['10만원 정산했어?', 'pay/question'],
+  ['10만원 챙겼어', ''],
   ['카드결제', 'pay/noun'],
   ['현수막 500x90 3장', ''],
 ])('%s: %s', (text, expected) => {

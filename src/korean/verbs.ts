@@ -93,7 +93,7 @@ const DONE_STEMS: typeof STEMS = {
 /** And these only of money: 자재비 나갔어. Things and people come and go as well. */
 const MONEY_STEMS: typeof STEMS = {
   receive: '찍히/찍혀 꽂히/꽂혀',
-  pay: '나가/나가 빠져나가/빠져나가 정리하/정리해 챙기/챙겨',
+  pay: '나가/나가 빠져나가/빠져나가 정리하/정리해 챙겨주/챙겨줘',
   buy: '시키/시켜 떼오/떼와',
 };
 
@@ -147,10 +147,11 @@ const stemOf = (words: string) =>
 const STEM = stemOf(stems);
 const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고))?`;
 const GIVE = `(?:줘(?!${PAST})|주세|주십|주라|주이|주쇼|주삼|주시|주면|주길|주기|줄래|줄${END}|달라)`;
+const toldStems = `${stems}|${doneStems}|${BEHIND_MONEY}(?:${moneyStems})`;
 /** 받았, 보내주셨, 자재비 나갔 */
 const WAS = `${anyVerb(
   `${HELPING}|되(?=${PAST})|(?:하|되|시키)(?=셔)`,
-  `${forms}|${doneForms}|${BEHIND_MONEY}(?:${moneyForms})|(?:${stems})(?=(?:으)?셔)`,
+  `${forms}|${doneForms}|${BEHIND_MONEY}(?:${moneyForms})|(?:${toldStems})(?=(?:으)?셔)`,
 )}(?:(?:으)?셔|\\s?(?:줘|주셔|놔|둬|두어|놓아|드려))?${PAST}`;
 const WILL = `(?:${FINAL_L}|을|(?<=${FINAL_L}))`;
 const HONORIFIC = '(?:(?:으)?시)?';
@@ -165,10 +166,7 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['done', raw`${STEM}지\s?(?:않았|못했|못\s했|않음|못함)${REST}`, true],
   ['coming', raw`${STEM}지\s?(?:않|못)${REST}`, true],
   // 보냄, 입금하심; 15만원만 주더라, 주시네: seen, and so done
-  [
-    'done',
-    raw`${stemOf(`${stems}|${doneStems}|${BEHIND_MONEY}(?:${moneyStems})`)}${HONORIFIC}(?:(?:${FINAL_M}|음|네|네요)${END}|더(?!${FINAL_N})${REST})`,
-  ],
+  ['done', raw`${stemOf(toldStems)}${HONORIFIC}(?:(?:${FINAL_M}|음|네|네요)${END}|더(?!${FINAL_N})${REST})`],
   // 주기로 했어, 하려고
   ['coming', raw`${STEM}(?:기로|려고)${REST}(?:\s?(?:했|함|해)${REST})?`],
   // 등록해줘, 넣어줄 수 있어?, 처리해주시면 감사하겠습니다
