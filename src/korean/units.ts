@@ -27,4 +27,4 @@ export const measureOf = (unit: string): Measure => MEASURES.get(unit.toLowerCas
 /** Every unit, as in "3만원/장" and "헤베당". */
 export const UNIT = oneOf(Object.values(SPELLINGS).join(' '));
 /** What a number before it counts. "3일" and "3층" name a day and a place. */
-export const COUNTER = oneOf(Object.values({ ...SPELLINGS, 일: '일간', 층: '개층' }).join(' '));
+export const COUNTER = oneOf(Object.values({ ...SPELLINGS, 일: '일간 일치', 층: '개층' }).join(' '));
