@@ -150,6 +150,8 @@ function sumsIn(text: string): number[] {
 }
 /** Of such sums one is a part of the other. */
 const NAMES_PART = new RegExp(`\\d\\S*\\s?중|${wordsFor('deposit', 'interim', 'rest')}`);
+/** Behind the price */
+const NAMES_DEPOSIT = new RegExp(String.raw`\d\S*\s+${wordsFor('deposit')}\s?\d`);
 /** "10% 할인", "5프로 네고" */
 const LESS_PERCENT = new RegExp(String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?${wordsFor('discount')}`, 'i');
 const LOWERS = new RegExp(`${wordsFor('discount')}|할인가|깎|빼|에서|인데|→|->`, 'i');
@@ -214,13 +216,15 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   // "인테리어 800만원 계약금 200만원 받음"
   const inParts = parse.hasPrice ? undefined : partPaidIn(text, readText(text).spans);
   const isOfPrice = inParts !== undefined && !inParts.part.isBare && inParts.price.role !== 'balance';
-  // "45만원 중 20만원 입금"
+  const sums = parse.hasPrice ? [parse.rawSupplySum] : isOfPrice ? [inParts.price.value] : sumsIn(text);
+  // "45만원 중 20만원 입금", "간판 60 계약금 20"
   const part = parse.hasPrice
     ? receivedOf(parse.receipt, parse.rawSupplySum)
     : isOfPrice
       ? inParts.part.value
-      : 0;
-  const sums = parse.hasPrice ? [parse.rawSupplySum] : isOfPrice ? [inParts.price.value] : sumsIn(text);
+      : NAMES_DEPOSIT.test(text)
+        ? (sums[1] ?? 0)
+        : 0;
   if (!sums[0]) {
     const { total, planned } = claimOn(known);
     const isRest = lacksReceivedSum(text, known);

@@ -31,12 +31,12 @@ const lastWord = (text: string) => text.trimEnd().split(' ').at(-1);
 
 /**
  * Who ends a line with what stands on one of the buttons, as in "장갑 1만8천원 지출", has pressed it. But not the 받음 of
- * "하늘카페 30만원 받음" where a debt that it may pay is likelier.
+ * "하늘카페 30만원 받음" where a debt that it may pay is likelier, nor that of "간판 60 계약금 20 받음".
  */
 export function saidOption(text: string, options: readonly MoneyOption[]): MoneyOption | undefined {
-  const [said, ...others] = options.filter(({ kind }) => lastWord(LABELS[kind]) === lastWord(text));
+  const said = options.find(({ kind }) => lastWord(LABELS[kind]) === lastWord(text));
   const isSaid = said && text.trimEnd().endsWith(` ${LABELS[said.kind]}`);
-  return isSaid && !others.some(({ kind }) => kind === said.kind) ? said : undefined;
+  return isSaid && options.every(({ sum }) => sum === said.sum) ? said : undefined;
 }
 
 interface MoneyChoiceProps {

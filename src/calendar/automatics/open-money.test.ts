@@ -229,8 +229,14 @@ test.each([
   ['하늘카페 30만원 받음', 300_000, undefined],
   ['하늘카페 30만원 받음', 0, 'paid'],
   ['하늘카페 장갑 1만원 지출', 300_000, 'spent'],
+  ['하늘카페 간판 60 계약금 20 받음', 0, undefined],
 ])('"%s" with %i owed presses the button %s by itself', (line, owed, kind) => {
   state.currentUser = USERS.admin;
   booksOf(...(owed ? [aDocument('sales', owed, { party: '하늘카페' })] : []));
   expect(saidOption(line, moneyOptions(line, '하늘카페'))?.kind).toBe(kind);
+});
+
+test('a deposit without its unit is offered as a part of the price', () => {
+  const [likeliest] = moneyOptions('하늘카페 간판 60 계약금 20', '하늘카페');
+  expect(likeliest).toMatchObject({ kind: 'billed', sum: 600_000, received: 200_000 });
 });
