@@ -30,6 +30,10 @@ export const partyPapers: Rule = (reading) => {
     ({ verb, mood }) => verb === 'add' || (mood !== 'order' && mood !== 'noun'),
   );
   if (!party.name || !PAPERS.test(rest) || isOther || isToDo(reading)) return undefined;
+  // 하늘카페 명세서 챙기기, 명세서 팩스로 보내달래: that is to be done.
+  const isOrdered = facts.senses.has('order') || facts.verbs.some(({ mood }) => mood === 'order');
+  const isMore = facts.spans.some((span) => isWord(span) && !span.sense && !PAPERS.test(span.text));
+  if (isMore && !isOrdered && !wantsAnswer(reading)) return undefined;
   const isOfAllMonths = OF_ALL_MONTHS.test(rest);
   // 하늘카페 인테리어 350만원 세금계산서
   if (facts.amounts.length && isOfAllMonths) return undefined;

@@ -15,7 +15,7 @@ import { askedPeriod, isStillToCome, isThisMonth } from './asked-days';
 import { isChange, type Rule, wantsAnswer } from './rule';
 
 export const PARTY_MONEY = new RegExp(`${OPEN_MONEY}|매출`);
-const BALANCE = new RegExp(`${OPEN_MONEY}|외상|밀린|남[은았]|(?:받을|갚을)\\s*(?:거|것)`);
+const BALANCE = new RegExp(`${OPEN_MONEY}|외상|남았|(?:받을|갚을|밀린|남은)\\s*(?:돈|거|것|금액)`);
 /** 하늘카페 배너 얼마야 asks for its price, and not for what is open. */
 const asksForPrice = (rest: string) =>
   /얼마(?:야|지|예요|에요|였\S*)?[?.!~]*$/.test(rest) && hasProduct(rest) && !BALANCE.test(rest);

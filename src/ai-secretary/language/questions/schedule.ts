@@ -19,6 +19,7 @@ const ASKS_WHERE_TO_GO = /어디(?:로|부터|에)?\s+(?:가|갈)|어디(?:로|�
 /** 밀린 일 있어?, 아직 안 끝난 거 뭐 있어, 오늘 남은 일 */
 const IS_OPEN =
   /밀린\s*(?:일|작업|시공)|남은\s*(?:일정?|작업|시공)(?![가-힣]{2})|(?:안|못)\s*끝[난낸]|미완료/;
+const ENDS_OPEN = new RegExp(`(?:${IS_OPEN.source})[은는]?[?.!~]*$`);
 const OPEN_DAYS = 60;
 
 export const openJobs: Rule = (reading) => {
@@ -27,6 +28,8 @@ export const openJobs: Rule = (reading) => {
     return undefined;
   // 밀린 거 얼마야 asks for money.
   if (text.includes('얼마')) return undefined;
+  // 남은 작업 내일 하기로 했어
+  if (!wantsAnswer(reading) && !ENDS_OPEN.test(text)) return undefined;
   const { startDate, endDate } = askedDays(reading) ?? rangeOf(addDays(today, -OPEN_DAYS), today, today);
   const days = { startDate, endDate, isOpen: true, label: '아직 끝나지 않은 일정' };
   return intent('query_schedule', { ...days, vendorName: reading.party.name });
