@@ -362,7 +362,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     // 아크릴 자재 27만원 외상: made for him, or bought from him?
     (kind === 'billed' &&
       !told.has('sale') &&
-      (FOR_PURCHASE.test(text) || reading.isSupplier?.(vendorName) === true)) ||
+      (likely[0]?.kind === 'spent' ||
+        FOR_PURCHASE.test(text) ||
+        reading.isSupplier?.(vendorName) === true)) ||
     // 공사비 100만원 중 20은 받았고; 상무 고기창고 간판 120만원: the name may be longer.
     unread.some((word) => FIGURE.test(word) || (isNew && text.indexOf(word) < facts.amounts[0]!.start));
   const isSaid = kind === 'carried' || (isNamedKind(told) && !(isNew && likely[0]?.kind === 'spent'));
