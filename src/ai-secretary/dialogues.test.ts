@@ -27,6 +27,12 @@ vi.mock('../core/store', async (original) => ({
 const OTHER = '미소치과';
 const lastText = () => JSON.stringify(conversation.get().messages.at(-1)!.blocks);
 
+async function press(text: string): Promise<void> {
+  const { id, blocks } = conversation.get().messages.at(-1)!;
+  const choices = blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+  await pressButton(id, choices.find(({ label }) => label.includes(text))!);
+}
+
 beforeAll(() =>
   vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {}, removeItem: () => {} }),
 );
@@ -740,14 +746,19 @@ test('a card that another one has replaced is named, and so is one that was not 
 
 test('a card that was booked by its second button waits no longer', async () => {
   for (const said of ['성진싱크 상부장 145만 외상', '성진싱크']) await handleUserCommand(said);
-  const { id, blocks } = conversation.get().messages.at(-1)!;
-  const choices = blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
-  await pressButton(id, choices.find(({ label }) => label.includes('지출'))!);
+  await press('지출');
   const count = state.events.length;
   await handleUserCommand('반영해');
   expect(state.events).toHaveLength(count);
   await handleUserCommand(`${OTHER} 10만원 받았어`);
   expect(lastText()).not.toContain('앞의 카드는 아직 등록하지 않았습니다');
+});
+
+test('a new name that the card says it will add is whom the money is for, whichever button is pressed', async () => {
+  await handleUserCommand('한일렌탈 에어컴프레셔 임대 8만8천원');
+  expect(lastText()).toContain('[한일렌탈]을(를) 새로 등록');
+  await press('지출');
+  expect(state.events.find(({ expense_amount }) => expense_amount === 88_000)?.client_name).toBe('한일렌탈');
 });
 
 test('a name that answers a question and is nobody’s yet is said to be new', async () => {

@@ -138,10 +138,14 @@ const forParty = (entry: AiLedgerSpec, vendorName: string): AiLedgerSpec => ({
     : entry.amount,
 });
 
-/** With the party, the day and the site that the user has typed into the card. Until then each kind has the party that it is likely for. */
+/**
+ * With the party, the day and the site that the user has typed into the card. Until then each kind has the party that it
+ * is likely for, and a new name, which the card says it will add, is whoever the money is from or for.
+ */
 function asTyped(entry: AiLedgerSpec, card: Pick<Message, 'values' | 'blocks'> | undefined): AiLedgerSpec {
   const { party = '', date, site } = card?.values ?? {};
-  const isTyped = party.trim() && party.trim() !== choicesOn(card)[0]?.entry.vendorName;
+  const isNewName = isNoParty(entry.vendorName) && !getKnownVendorList().includes(party.trim());
+  const isTyped = party.trim() && (isNewName || party.trim() !== choicesOn(card)[0]?.entry.vendorName);
   return forParty(
     {
       ...entry,
