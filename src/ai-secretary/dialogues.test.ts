@@ -761,6 +761,12 @@ test('a new name that the card says it will add is whom the money is for, whiche
   expect(state.events.find(({ expense_amount }) => expense_amount === 88_000)?.client_name).toBe('한일렌탈');
 });
 
+test('what somebody new hasn’t been paid yet is a choice, and no advice on how to write it', async () => {
+  await handleUserCommand('대박철물한테 LED모듈 50개 200,000원 아직 안 줬어');
+  await press('지출');
+  expect(computePartySignedBalance('대박철물', false)).toBe(200_000);
+});
+
 test('a name that answers a question and is nobody’s yet is said to be new', async () => {
   await handleUserCommand('20만원 입금');
   await handleUserCommand('새봄분식');

@@ -6,7 +6,7 @@
 import { isOldDebt } from '../../books/titles/priced-parts';
 import type { Span } from '../../korean/span';
 import { UNDERSTOOD } from '../../korean/text';
-import { isSupply } from '../../korean/trade-words';
+import { isStock } from '../../korean/trade-words';
 import type { VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isWord } from './facts';
@@ -103,7 +103,7 @@ function withoutWhatIsToCome(reading: Reading, isAgreed: boolean): string {
       ? span.verb === 'work'
       : isWord(span) &&
         !span.sense &&
-        ((isBought && dueDay !== undefined) || isTradeWord(span.text) || isSupply(span.text));
+        ((isBought && dueDay !== undefined) || isTradeWord(span.text) || isStock(span.text));
   // 150만원 반값만 받기로 했어
   if (!before.some(isThing) || before.some((span) => isWord(span) && span.sense === 'partial')) return text;
   // What is left of a job in the books is no new debt.
