@@ -34,8 +34,13 @@ export function isLength(title: string, { start, end }: Span): boolean {
 /** 24시 is part of a shop's name, and 오늘의 커피 a whole one. */
 const PART_OF_NAME = /^24시|의$/;
 
-const IS_PAYMENT = new RegExp(String.raw`${wordsFor('transfer')}\s*$`);
-/** "도어락 12만 월말" and "도어락 12만 입금 30일" are done today and paid then. Of a bill nothing else is to be done. */
+const IS_PAYMENT = new RegExp(
+  String.raw`(?:${wordsFor('transfer')}|[천백만원]\s.*${wordsFor('rest')}(?:\s?\d\S*)?)\s*$`,
+);
+/**
+ * "도어락 12만 월말", "도어락 12만 입금 30일" and "간판 80만 잔금 40만 12/10" are done today and paid then. Of a bill nothing
+ * else is to be done.
+ */
 const isPayday = (title: string, { start, end }: Span) =>
   !isBill(title) &&
   ((/^(?:월말|말일)/.test(title.slice(start, end)) && /[천백만원]\s*$/.test(title.slice(0, start))) ||
