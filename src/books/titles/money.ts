@@ -181,8 +181,9 @@ const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 function kindsOf(text: string, party: string): MoneyKind[] {
   const isSpent = seemsSpent(text, party);
   const hasCome = paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'come');
-  const isOfBooks = tellsOfOpenMoney(text, party);
-  const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [namesOffer(text) ? 'offered' : 'billed', 'paid'];
+  const isOffer = !hasCome && namesOffer(text);
+  const isOfBooks = !isOffer && tellsOfOpenMoney(text, party);
+  const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
   const settled: MoneyKind[] = !party ? [] : isSupplier(party) ? ['repaid', 'received'] : ['received'];
   if (OF_EARLIER_BOOKS.test(text)) return ['carried', ...settled, 'billed'];
   // What a job takes is a cost, whatever its client owes.

@@ -236,6 +236,12 @@ test.each([
   expect(saidOption(line, moneyOptions(line, '하늘카페'))?.kind).toBe(kind);
 });
 
+test('an offer that was sent is no payment of what its client owes', () => {
+  state.currentUser = USERS.admin;
+  booksOf(aDocument('sales', 300_000, { party: '하늘카페' }));
+  expect(moneyOptions('하늘카페 견적 보냄 180만원', '하늘카페')[0]).toMatchObject({ kind: 'offered' });
+});
+
 test('a deposit without its unit is offered as a part of the price', () => {
   const [likeliest] = moneyOptions('하늘카페 간판 60 계약금 20', '하늘카페');
   expect(likeliest).toMatchObject({ kind: 'billed', sum: 600_000, received: 200_000 });
