@@ -121,9 +121,9 @@ type Rule = (title: TitleOfSum) => boolean;
 
 /** What gives such a title away, whoever it is for. */
 const OF_ANYBODY: readonly Rule[] = [
-  // 대한아크릴 아크릴 5장 35만원 is bought from there.
+  // 대한아크릴 아크릴 5장 35만원 is bought from there, and 대성환경 철거 55만원 may be: who has only ever sold to the firm works for it.
   ({ tags, words, client, goods }) =>
-    (isOnlySupplier(client) || (isSupplier(client) && namesOnlyCosts(goods))) && !INSTALLS.test(tags + words),
+    isOnlySupplier(client) || (isSupplier(client) && namesOnlyCosts(goods) && !INSTALLS.test(tags + words)),
   ({ client, goods, words }) => isBoughtAt(client, goods) || shopFor(client, words) !== '',
   // "하늘카페 목수 3명 90만원": whose work is paid, and not what is made for the client.
   ({ work, words }) => wordsIn(work).some(isWorker) || GIVEN_AWAY.test(words),

@@ -346,12 +346,13 @@ test.each([
   });
 });
 
-test('what a vendor is paid is no sale, unless something is installed there', () => {
+test('what a vendor is paid is no sale, and work beside his name may be his own', () => {
   const bought = { items: [], files: [], memo: '', isPurchaseStatement: true, totalAmount: 50_000 };
   state.events = [anEvent({ client_name: '우진철강', payment_status: 'expense', quote_data: bought })];
   announceAllRows();
   expect(parseScheduleSmartTitle('우진철강 갈바 5장 35만원')).toEqual({ hasPrice: false });
-  expect(read('우진철강 간판 시공 35만원').vendorName).toBe('우진철강');
+  const kinds = readMoney('우진철강 철거 35만원').options?.map(({ kind }) => kind);
+  expect(kinds).toEqual(expect.arrayContaining(['spent', 'billed']));
   // Nor is it one of a supplier who buys signs too.
   state.events.push(
     anEvent({ id: 'sale', client_name: '우진철강', amount: 80_000, payment_status: 'unpaid' }),
@@ -364,6 +365,7 @@ test('what a vendor is paid is no sale, unless something is installed there', ()
   ])
     expect(parseScheduleSmartTitle(title), title).toEqual({ hasPrice: false });
   expect(read('우진철강 현수막 2장 6만원').vendorName).toBe('우진철강');
+  expect(read('우진철강 간판 시공 35만원').vendorName).toBe('우진철강');
 });
 
 test('the client field can be disregarded', () => {

@@ -23,8 +23,10 @@ test('what is planned for tomorrow is listed, and owed by nobody yet', () => {
   expect(unpaid.map(({ event }) => event.client_name)).toEqual(['바다횟집']);
 });
 
-test('a debt from earlier books is owed, and asks for no tax invoice', () => {
-  state.events = [anOpeningBalance('sales', 4_400_000), aDocument('sales', 110_000)];
+test('a debt from earlier books is owed, and neither it nor work that was called off asks for a tax invoice', () => {
+  const items = [{ name: '인테리어', spec: '1식', qty: 1, unitPrice: 15_000_000, note: '' }];
+  const calledOff = anEvent({ amount: 0, quote_data: { items, files: [], memo: '' } });
+  state.events = [anOpeningBalance('sales', 4_400_000), aDocument('sales', 110_000), calledOff];
   expect(addUp(allDocuments())).toMatchObject({ unpaid: 4_510_000, untaxedCount: 1 });
 });
 

@@ -198,6 +198,10 @@ export const listedClients = derived([documentsAndClients], () => {
   return lastClients;
 });
 
+/** What is only quoted, or was called off, is no sale. */
+const wantsInvoice = ({ revenue, isTaxIssued, isOpening }: ListedDocument): boolean =>
+  revenue > 0 && !isTaxIssued && !isOpening;
+
 const TABS: Record<ListTab, (listed: ListedDocument) => boolean> = {
   all: () => true,
   quote: ({ event, itemCount }) =>
@@ -205,7 +209,7 @@ const TABS: Record<ListTab, (listed: ListedDocument) => boolean> = {
   statement: ({ event, revenue }) =>
     revenue > 0 || /시공|설치|출력|제작|수금|납품/.test(event.category ?? ''),
   unpaid: ({ owed }) => owed > 0,
-  untaxed: ({ isTaxIssued, revenue }) => !isTaxIssued && revenue > 0,
+  untaxed: wantsInvoice,
 };
 
 function searchTextOf(listed: ListedDocument): string {
@@ -256,7 +260,8 @@ export function addUp(documents: readonly ListedDocument[]) {
     planned: 0,
     untaxedCount: 0,
   };
-  for (const { priced, owed, planned, itemCount, isTaxIssued, isOpening } of documents) {
+  for (const listed of documents) {
+    const { priced, owed, planned, itemCount } = listed;
     sums.total += priced.grandTotal;
     sums.supply += priced.supply;
     sums.vat += priced.vat;
@@ -264,7 +269,7 @@ export function addUp(documents: readonly ListedDocument[]) {
     if (owed) sums.unpaidCount++;
     sums.planned += planned;
     if (itemCount) sums.withItems++;
-    if (priced.rawSum > 0 && !isTaxIssued && !isOpening) sums.untaxedCount++;
+    if (wantsInvoice(listed)) sums.untaxedCount++;
   }
   return sums;
 }
