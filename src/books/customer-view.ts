@@ -13,8 +13,8 @@ import { findClient } from './party/master';
 import { detailsOfEvent } from './party/party-details';
 import { resolveParty } from './party/vendors';
 import { isLedgerDocument } from './rules/classify';
-import { parseScheduleSmartTitle, workInTitle } from './titles/smart-title';
-import { withoutOffer, withoutPayNotes, withoutRemark } from './titles/title-items';
+import { parseScheduleSmartTitle, withoutMoneyNotes, workInTitle } from './titles/smart-title';
+import { withoutProgress, withoutRemark } from './titles/title-items';
 import { memoWithoutCosts } from './visibility';
 
 export interface CustomerView extends PartyDetails {
@@ -63,7 +63,7 @@ function workWithPrice(title: string, items: readonly QuoteItem[], client: strin
 export function workTitle(title: string, items: readonly QuoteItem[], client = ''): string {
   const work = workWithPrice(title, items, client) || withoutRemark(workInTitle(title)) || title;
   const name = `${client.trim()} `;
-  return withoutOffer(work.startsWith(name) ? work.slice(name.length).trim() : work);
+  return withoutProgress(work.startsWith(name) ? work.slice(name.length).trim() : work);
 }
 
 /** "메뉴판 외 1건" of a quote that has no rows, but the memo "메뉴판 8만원, 배너 5만원"; empty when that names a sum alone. */
@@ -76,7 +76,7 @@ export function workInMemo(memo: string): string {
 /** The ledger writes the party, its remark and the total into a document's title. */
 function titleOf(event: CalendarEvent, items: readonly QuoteItem[]): string {
   const work = workTitle(event.title, items, event.client_name ?? '');
-  return (isLedgerDocument(event) && summaryOf(items)) || (event.amount ? withoutPayNotes(work) : work);
+  return (isLedgerDocument(event) && summaryOf(items)) || (event.amount ? withoutMoneyNotes(work) : work);
 }
 
 export function customerViewOf(event: CalendarEvent): CustomerView {

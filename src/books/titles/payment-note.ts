@@ -122,7 +122,8 @@ function toldIn(words: string): Said[] {
     const [said, told] = [words.slice(start, end), words.slice(verbStart, end)];
     const isName = mood === 'noun' && !TELLS_ALL.test(told);
     const isAside = isName ? AFTER_NOUN.test(after) : ['done', 'link', 'noun'].includes(mood);
-    const isOfMoney = IS_BEHIND.test(before) || (isAside && NAMES_MONEY.test(said));
+    const isOfMoney =
+      IS_BEHIND.test(before) || (isAside && (NAMES_MONEY.test(said) || PART_BEFORE.test(before)));
     if ((verb !== 'receive' && verb !== 'pay') || !isOfMoney) return [];
     if (mood === 'noun' && (isNegated || !NOUNS.test(told))) return [];
     const isOfPrice = isSaidOfPrice(before) && (!isName || standsForItself(before, after));

@@ -25,11 +25,12 @@ import {
   LEADING_TAGS,
   type PricedTitle,
   parseScheduleSmartTitle,
+  withoutMoneyNotes,
   withoutPrivateCodes,
   workInTitle,
 } from './smart-title';
 import { knownClientIn, withoutClient } from './title-client';
-import { tidy, withoutOffer, withoutPayNotes } from './title-items';
+import { tidy, withoutProgress } from './title-items';
 
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
   items.map(({ lineSupply, ...item }) => item);
@@ -75,8 +76,8 @@ function wholeWork(
   const typed = collapseSpaces(withoutCopyMark(title ?? '').replace(LEADING_TAGS, ''));
   const work = withoutPrivateCodes(workInTitle(typed));
   const nameless = tidy(withoutClient(work, client ?? '')) || work;
-  const unpriced = withoutSum(withoutPayNotes(nameless), sums.map(toNumber));
-  return withoutOffer(tidy(unpriced)) || '매출 내역';
+  const unpriced = withoutSum(withoutMoneyNotes(nameless), sums.map(toNumber));
+  return withoutProgress(tidy(unpriced)) || '매출 내역';
 }
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */

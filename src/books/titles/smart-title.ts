@@ -2,7 +2,7 @@ import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { type CodeKind, findCodes } from '../../korean/codes';
-import { type Amount, DEPOSIT } from '../../korean/money/amounts';
+import type { Amount } from '../../korean/money/amounts';
 import { PRICE_PART, withoutBreakdown } from '../../korean/money/breakdowns';
 import { withoutSums } from '../../korean/money/hidden-sums';
 import { type Found, readText } from '../../korean/read';
@@ -91,9 +91,14 @@ const SHARE = new RegExp(
   String.raw`[\s,(/]*(?:${PRICE_PART}\s*:?\s*\d+\s*%(?!\s+(?!\d\s?[차회]\s?기성)\d)|\d+\s*%\s*${PRICE_PART})\)?`,
   'g',
 );
-/** "300만원 3회 분납", "세금계산서 발행", "12/28 입금" */
-const TERMS =
-  /^(?:[\s,(/]*(?:(?:\d+\s?[회번]\s?)?(?:분납|분할|할부)|\d+\/\d+에?\s?입금|(?:(?:전자)?(?:세금)?계산서|현금영수증)(?:\s?(?:발행|완료|요청|끊[가-힣]*|함))*)(?![가-힣]))+[\s)]*$/;
+/** "300만원 3회 분납", "세금계산서 발행", "12/28 입금", "월말정산" */
+const TERMS = new RegExp(
+  String.raw`(?:[\s,(/]*(?<![가-힣])(?:${[
+    String.raw`(?:\d+\s?[회번]\s?)?(?:분납|분할|할부)|\d+\/\d+에?\s?입금`,
+    String.raw`(?:월말|말일|익월|(?:이번|다음)\s?달)에?\s?(?:정산|합산|청구|${wordsFor('transfer')})`,
+    String.raw`(?:(?:전자)?(?:세금)?계산서|현금영수증)(?:\s?(?:발행|완료|요청|끊[가-힣]*|함))*`,
+  ].join('|')})(?![가-힣]))+[\s)]*$`,
+);
 const INCLUDED = /^\s*포함/;
 const CANCELLED = new RegExp(
   String.raw`(?<![가-힣])(?:(?:주문|계약|발주|예약|의뢰|시공|설치|작업|공사|제작|전체)\s?)?${wordsFor('callOff')}(?:됨|함|됐\S*|되었\S*|했\S*|건)?(?![가-힣]|\s*(?:안내|공지))`,
@@ -123,21 +128,31 @@ const besidesItems = (title: string, spans: readonly Found[]): Span[] =>
   spans.flatMap((span): Span[] => {
     const isMoney = span.kind === 'amount' || span.kind === 'vat';
     if (!isMoney) return span.kind === 'code' && PRIVATE_CODES.includes(span.code) ? [span] : [];
-    const rest = title.slice(span.end);
     const isVat = span.kind === 'amount' && span.role === 'vat';
-    const after = TERMS.exec(rest) ?? (isVat ? INCLUDED.exec(rest) : null);
-    return [{ ...span, end: span.end + (after?.[0].length ?? 0) }];
+    const included = isVat ? INCLUDED.exec(title.slice(span.end)) : null;
+    return [{ ...span, end: span.end + (included?.[0].length ?? 0) }];
   });
+
+/** How and when the price is paid, and what of it isn't. */
+function moneyNotesIn(title: string, spans: readonly Found[]): Span[] {
+  const sums = spans.filter(({ kind }) => kind === 'amount');
+  return [
+    ...paymentNotesIn(title, spans),
+    ...unpaidNotesIn(title, sums),
+    ...restNotesIn(title, sums),
+    { kind: 'terms', start: TERMS.exec(title)?.index ?? title.length, end: title.length },
+  ];
+}
+
+/** "간판 수리 미수", "배너 (완납) 계산서 발행": the customer's papers must not call that work. */
+export const withoutMoneyNotes = (work: string) => tidy(wordsLeft(work, moneyNotesIn(work, [])));
 
 /** What papers for a customer call the work: of "간판 설치 850,000원 부가세 별도", 간판 설치. */
 export function workInTitle(typed: string): string {
   const title = withoutBreakdown(withoutIntroduction(titleWithoutTag(typed)));
   const nameless = withoutNames(title);
   const { spans } = readText(nameless);
-  const sums = spans.filter(({ kind }) => kind === 'amount');
-  const notes = sums.length
-    ? [...paymentNotesIn(nameless, spans), ...unpaidNotesIn(nameless, sums), ...restNotesIn(nameless, sums)]
-    : [];
+  const notes = spans.some(({ kind }) => kind === 'amount') ? moneyNotesIn(nameless, spans) : [];
   const others = [...besidesItems(title, spans), ...notes, ...ownCostsIn(title)];
   return withoutSums(others.length ? tidy(wordsLeft(title, others)) : title);
 }
@@ -221,12 +236,7 @@ export const parseScheduleSmartTitle = command(
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
 
     const notes = paymentNotesIn(nameless, spans);
-    const hidden = [
-      ...besidesItems(text, spans),
-      ...notes,
-      ...unpaidNotesIn(nameless, sums),
-      ...restNotesIn(nameless, sums),
-    ];
+    const hidden = [...besidesItems(text, spans), ...moneyNotesIn(nameless, spans)];
     const words = tidy(wordsLeft(text, hidden));
     // Whose price it is can't be told.
     if (namesSeveralClients(`${tags} ${words}`)) return { hasPrice: false };
@@ -392,12 +402,6 @@ export function depositsIn(title: string) {
   };
 }
 
-/** "간판 85만원 계약금 받음": no sum says how much. */
-const DEPOSIT_CAME = new RegExp(
-  String.raw`(?<![가-힣])${DEPOSIT}[은을만]?\s?(?:받(?:음|았\S*)|수령\S*|들어\S*)`,
-  'g',
-);
-
 /** 잔금 55만원 남음 */
 const LEFT = /^\s*남(?:음|았\S*)/;
 
@@ -416,6 +420,6 @@ export function withoutReceipts(title: string): string {
     ...span,
     end: span.end + (LEFT.exec(title.slice(span.end))?.[0].length ?? 0),
   }));
-  const words = wordsLeft(title, [...notes, ...deposits, ...left]).replace(DEPOSIT_CAME, ' ');
+  const words = wordsLeft(title, [...notes, ...deposits, ...left]);
   return words === title ? title : tidy(words) || title;
 }

@@ -1,5 +1,5 @@
 /** One quote line from a piece of a title and its price. */
-import { type Amount, DEPOSIT } from '../../korean/money/amounts';
+import type { Amount } from '../../korean/money/amounts';
 import type { Quantity } from '../../korean/quantities';
 import type { Found } from '../../korean/read';
 import type { Span } from '../../korean/span';
@@ -23,8 +23,6 @@ export interface PricedPart extends Span {
   price: Amount;
 }
 
-const TRANSFER = wordsFor('transfer');
-
 const OUTER_SIGNS = /^(?:[\s·:_/|+,=@>)-]+|[*x×]\s)+|(?:[\s·:_/|+,=@(-]+|\s[*x×])+$/g;
 
 /** Words between which something was taken out. */
@@ -42,8 +40,10 @@ export const tidy = (words: string) =>
 const PRICE_LABEL =
   /(?<=\S)\s+(?:총\s?(?:공사\s?)?(?:금액|대금)|(?:계약|공사|도급)(?:금액|대금)|(?:계약|도급|견적|낙찰)\s?(?:금액|대금|가|확정)|금액|가격|계약|확정|낙찰|주문|발주|할인해서)$/;
 
-/** "현수막 10장 납품 예정 25만원", "배너 시안 컨펌 받음 12만원": how far the work is stands on no paper. */
-const PROGRESS = /(?<=\S)\s*(?:예정|(?:시안\s?)?(?:컨펌|확정)\s?(?:받음|완료|[됨함]))$/;
+/** "돌출간판 견적", "현수막 10장 납품 예정", "배너 시안 컨펌 받음": how far the work is stands on no paper. */
+const PROGRESS =
+  /(?<=\S)\s*(?:견적서?(?:\s?(?:의뢰|요청|문의|발송|제출))?|예정|시작|(?:시안\s?)?(?:컨펌|확정)\s?(?:받음|완료|[됨함]))$/;
+export const withoutProgress = (work: string) => work.replace(PROGRESS, '');
 
 function isOfTrade(typed: string): boolean {
   const word = typed.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '');
@@ -54,28 +54,11 @@ function isOfTrade(typed: string): boolean {
 const isWork = (phrase: string) =>
   phrase.split(/\s+/).every((word) => isOfTrade(word) || /^(?:\d+|포함|별도)$/.test(word));
 
-const HAS_COME = String.raw`(?:\d*/\d+\s)?(?:${wordsFor('came')}|받고\s?시작|${TRANSFER}|들어왔\S*)(?:\s?완료)?`;
-/** "간판 수리 미수", "배너 (완납) 계산서 발행", "현수막 월말정산": notes on the money, which the customer's papers must not call work. */
-const PAY_NOTES = new RegExp(
-  `(?:[\\s,(]+(?:${[
-    String.raw`(?:월말|말일|익월|(?:이번|다음)\s?달)에?\s?(?:정산|합산|청구|${TRANSFER})`,
-    String.raw`외상|미수금?|${wordsFor('unpaid')}|(?:${wordsFor('rest')}\s?)?남음|${wordsFor('rest')}\s\d*/\d+`,
-    String.raw`(?:${DEPOSIT}|먼저|우선)\s?(?:\d+%(?:\s?${HAS_COME})?|${HAS_COME})`,
-    String.raw`(?:(?:카드|현금)\s?)?(?:${wordsFor('receiveAll', 'transfer', 'came')}|수금)(?:\s?(?:완료|취소)|됨)?`,
-    String.raw`(?:세금)?계산서(?:\s?발행(?:\s?완료)?)?`,
-  ].join('|')})\\)?)+$`,
-);
-export const withoutPayNotes = (work: string) => work.replace(PAY_NOTES, '');
-
 /** "간판 교체 (급함, 소장 까다로움)"; "(2층)" and "(전면 채널)" say what the work is. */
 export const withoutRemark = (work: string) =>
   work.replace(/\s+\(([^()\d]{2,})\)$/, (typed, remark: string) =>
     remark.split(',').some((phrase) => isWork(phrase.trim())) ? typed : '',
   );
-
-/** "돌출간판 견적": what was offered is sold by its own name. */
-export const withoutOffer = (work: string) =>
-  work.replace(/\s+견적서?(?:\s?(?:의뢰|요청|문의|발송|제출))?$/, '');
 
 /**
  * Behind the price of something that is named before it stand notes for the firm itself, which are on no paper: "현수막
@@ -169,9 +152,8 @@ export function itemOf(
   const isPaidInParts = goods !== '' && spans.some(isInstalment);
   const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
   const said = withoutClient(tidy(behind));
-  let name = withoutClient(tidy(`${tidy(before)} ${plus} ${workBehind(before, said, isPaidInParts)}`))
-    .replace(PRICE_LABEL, '')
-    .replace(PROGRESS, '');
+  const work = withoutClient(tidy(`${tidy(before)} ${plus} ${workBehind(before, said, isPaidInParts)}`));
+  let name = withoutProgress(work.replace(PRICE_LABEL, ''));
 
   // A small number at the very end counts too: "포맥스 3t 2만원 10".
   // That of "120만원 입금 30" counts nothing.
