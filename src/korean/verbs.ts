@@ -1,5 +1,6 @@
 /** What a sentence orders, tells or asks. */
 import { type Span, withoutOverlaps } from './span';
+import { UNDERSTOOD } from './text';
 import { wordsFor } from './vocabulary';
 
 export type Verb =
@@ -86,6 +87,8 @@ const STEMS: Partial<Record<Verb, string>> = {
 };
 /** These say so only of what is done: 다 해줘 and 다녀오기 don't. */
 const DONE_STEMS: typeof STEMS = {
+  move: '미뤄지/미뤄져 당겨지/당겨져 앞당겨지/앞당겨져 옮겨지/옮겨져',
+  correct: '바뀌/바뀌어 바끼/바껴',
   finish: '다\\s?하/다\\s?해 갔다\\s?오/갔다\\s?와 다녀오/다녀와',
   receive: '입금\\s?확인하/입금\\s?확인해 입금\\s?확인되/입금\\s?확인돼',
   pay: '계산하/계산해 정산하/정산해',
@@ -96,6 +99,8 @@ const MONEY_STEMS: typeof STEMS = {
   pay: '나가/나가 빠져나가/빠져나가 정리하/정리해 챙겨주/챙겨줘',
   buy: '시키/시켜 떼오/떼와',
 };
+/** This only of a day: 두 달 밀렸어 tells of a debt. */
+const DAY_STEMS: typeof STEMS = { move: '밀리/밀려' };
 
 const verbOf = new Map<string, Verb>();
 /** The stems and the forms of a table, each as a part of a pattern. */
@@ -133,8 +138,11 @@ const anyVerb = (helping: string, words: string) => `(?:${HELPED}(?:${helping})|
 const [stems, forms] = shapesIn(STEMS);
 const [doneStems, doneForms] = shapesIn(DONE_STEMS);
 const [moneyStems, moneyForms] = shapesIn(MONEY_STEMS);
+const [dayStems, dayForms] = shapesIn(DAY_STEMS);
 /** 30만원, 자재비, 물건값, 일당, 외상, 통장에 */
 const BEHIND_MONEY = raw`(?<=(?:원|만|천|비|값|금|세|료|당|외상|통장에)\s?)`;
+/** 금요일로, 하루, 두 시간 더; also where the day is marked as understood */
+const BEHIND_DAY = raw`(?<=(?:${UNDERSTOOD}|로|루|틀|흘|일|주|간|분)(?:\s?(?:더|정도|쯤))?\s?)`;
 
 /** Takes 줘 and 서: 등록해, 넣어 */
 const HELPING = '해|하여|돼|되어|시켜';
@@ -147,11 +155,11 @@ const stemOf = (words: string) =>
 const STEM = stemOf(stems);
 const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고))?`;
 const GIVE = `(?:줘(?!${PAST})|주세|주십|주라|주이|주쇼|주삼|주시|주면|주길|주기|줄래|줄${END}|달라)`;
-const toldStems = `${stems}|${doneStems}|${BEHIND_MONEY}(?:${moneyStems})`;
+const toldStems = `${stems}|${doneStems}|${BEHIND_MONEY}(?:${moneyStems})|${BEHIND_DAY}(?:${dayStems})`;
 /** 받았, 보내주셨, 자재비 나갔 */
 const WAS = `${anyVerb(
   `${HELPING}|되(?=${PAST})|(?:하|되|시키)(?=셔)`,
-  `${forms}|${doneForms}|${BEHIND_MONEY}(?:${moneyForms})|(?:${toldStems})(?=(?:으)?셔)`,
+  `${forms}|${doneForms}|${BEHIND_MONEY}(?:${moneyForms})|${BEHIND_DAY}(?:${dayForms})|(?:${toldStems})(?=(?:으)?셔)`,
 )}(?:(?:으)?셔|\\s?(?:줘|주셔|놔|둬|두어|놓아|드려))?${PAST}`;
 const WILL = `(?:${FINAL_L}|을|(?<=${FINAL_L}))`;
 const HONORIFIC = '(?:(?:으)?시)?';

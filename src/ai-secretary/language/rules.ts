@@ -16,7 +16,6 @@ import { ASKS_HOW, type Rule, wantsAnswer } from './questions/rule';
 import { NOTED } from './questions/schedule';
 import { EVENT_WINDOW, type Reading, type Surroundings } from './reading';
 import { readTold } from './told-clauses';
-import { readToldMove } from './told-moves';
 import { anyOf } from './words';
 
 const MESSENGER = anyOf('카톡, 카카오톡');
@@ -304,7 +303,6 @@ const RULES: readonly Rule[] = [
   readDeleteOrder,
   readCompleteOrder,
   readMoveOrder,
-  readToldMove,
   readForbiddenOrder,
   readNewEvent,
   ...QUESTIONS,

@@ -4,13 +4,9 @@ import { hasProduct } from '../../../books/titles/priced-parts';
 import type { VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
-import type { Facts } from '../facts';
 import type { Reading } from '../reading';
-import { isOrdered } from './order-words';
+import { isOrdered, movesMoney } from './order-words';
 import { dateOf, enteredIn, isAboutEvent, orderOf, targetOf } from './which-event';
-
-const movesMoney = ({ verbs, senses }: Facts) =>
-  !senses.has('calendar') && verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
 
 const DELETES = new RegExp(`^(?:지[우워]|삭제|${wordsFor('callOff')})`);
 export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {

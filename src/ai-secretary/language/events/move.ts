@@ -6,7 +6,7 @@ import type { VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import type { Facts } from '../facts';
 import type { Reading } from '../reading';
-import { CHANGES, isFollowed, isOrdered, isWork, ONE_EVENT_AT_A_TIME } from './order-words';
+import { CHANGES, isFollowed, isWork, movesMoney, ONE_EVENT_AT_A_TIME } from './order-words';
 import { dateOf, isAboutEvent, orderOf, targetOf } from './which-event';
 
 /** 제목 하늘카페 간판 교체로 바꿔줘 */
@@ -73,14 +73,26 @@ function newDayOf(text: string, { days, times }: Facts, order: VerbSpan): DaySpa
 
 /** Without its week */
 const WEEKDAY = /^[월화수목금토일](?:요일|욜)/;
-const POSTPONES = /^(?:미[루뤄]|늦[추춰]|연기)/;
+const POSTPONES = /^(?:미[루뤄뤘룸]|밀[렸리림]|늦[추춰췄춤]|연기)/;
 
 export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
-  const { text } = reading;
   const facts = reading.factsFor('ahead');
   const order = bareMove(reading, facts) ?? orderOf(facts);
-  if (!isOrdered(order) || (order.verb !== 'move' && order.verb !== 'correct')) return undefined;
-  if (order.mood === 'done' || !isAboutEvent(reading, facts)) return undefined;
+  if (!order || order.isNegated || (order.verb !== 'move' && order.verb !== 'correct')) return undefined;
+  if (!isAboutEvent(reading, facts)) return undefined;
+  if (order.mood === 'order' || order.mood === 'noun') return changeOf(reading, facts, order);
+  const isTold = order.mood === 'done' || order.mood === 'coming';
+  const change = isTold && !movesMoney(facts) ? changeOf(reading, facts, order) : undefined;
+  if (change?.action !== 'update_event' || change.params.mode !== 'reschedule') return undefined;
+  // 어제 옮겼어 doesn't say where to.
+  const { moveDays, moveMinutes } = change.params;
+  const saysWhereTo = moveDays || moveMinutes || /로\s*$/.test(reading.text.slice(0, order.start));
+  // 하늘카페 시공 목요일로 밀렸어: nobody orders it, and the user may have moved the job already.
+  return saysWhereTo ? { ...change, params: { ...change.params, isOrdered: false } } : undefined;
+}
+
+function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent | undefined {
+  const { text } = reading;
   // 하늘카페 모레로 미루고 미소치과 내일로 당겨
   if (facts.verbs.some((verb) => isFollowed(text, verb) && CHANGES.includes(verb.verb)))
     return ONE_EVENT_AT_A_TIME;

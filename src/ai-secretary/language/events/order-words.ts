@@ -3,7 +3,7 @@
 import type { Span } from '../../../korean/span';
 import type { VerbSpan } from '../../../korean/verbs';
 import { intent } from '../../intent';
-import type { Sense } from '../facts';
+import type { Facts, Sense } from '../facts';
 
 export const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 
@@ -31,3 +31,6 @@ export const ONE_EVENT_AT_A_TIME = intent(
 );
 
 export const isWork = ({ verb }: VerbSpan) => verb === 'work';
+
+export const movesMoney = ({ verbs, senses }: Facts) =>
+  !senses.has('calendar') && verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
