@@ -1,0 +1,37 @@
+/**
+ * What a changed rule does to all that people write: every Korean text of the tests is read by this checkout and by an
+ * earlier commit, and what differs is printed. `npm run readings -- COMMIT`; without one, the last.
+ */
+import { execFile, execFileSync } from 'node:child_process';
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { promisify } from 'node:util';
+
+const root = path.resolve(import.meta.dirname, '..');
+const [commit = 'HEAD'] = process.argv.slice(2);
+const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'readings-'));
+const before = path.join(folder, 'before');
+const git = (...args) => execFileSync('git', args, { cwd: root, stdio: ['ignore', 'ignore', 'inherit'] });
+
+async function readingsOf(checkout) {
+  const result = path.join(folder, `${path.basename(checkout)}.json`);
+  const script = path.join(checkout, 'scripts/readings/run.mjs');
+  await promisify(execFile)(process.execPath, [script, result]);
+  return JSON.parse(fs.readFileSync(result, 'utf8'));
+}
+
+git('worktree', 'add', '--detach', before, commit);
+try {
+  fs.symlinkSync(path.join(root, 'node_modules'), path.join(before, 'node_modules'));
+  fs.cpSync(path.join(root, 'scripts/readings'), path.join(before, 'scripts/readings'), { recursive: true });
+  const [was, now] = await Promise.all([before, root].map(readingsOf));
+  const read = Object.keys(now).filter((text) => text in was);
+  const differing = read.filter((text) => now[text] !== was[text]);
+  for (const text of differing) console.log(`${text}\n  was ${was[text]}\n  now ${now[text]}`);
+  console.log(`${differing.length} of ${read.length} readings differ`);
+} finally {
+  git('worktree', 'remove', '--force', before);
+  fs.rmSync(folder, { recursive: true, force: true });
+}
+process.exit();
