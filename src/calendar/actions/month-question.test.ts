@@ -2,7 +2,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { openFirm } from '../../../test/no-page';
 import { commitRows } from '../../core/data/rows';
-import { noteOnFormerMonth } from './month-question';
+import { noteOnFormerMonth, noteOnRepeats } from './month-question';
 
 vi.mock('../../core/store', async (original) => ({
   ...(await original<typeof import('../../core/store')>()),
@@ -16,4 +16,11 @@ test('a new job of a former month tells of its deposit, too', async () => {
   const job = anEvent({ start_date: '2026-11-12', client_name: '하늘카페', ...money });
   await commitRows({ cal_events: [job] });
   expect(noteOnFormerMonth(job)).toContain('11월 매출 1,600,000원, 11월 수금 500,000원');
+});
+
+test('of a rent that the calendar repeats, the books hold the first one, and say so', () => {
+  openFirm([]);
+  const rent = anEvent({ expense_amount: 660_000, payment_status: 'expense', recurrence_type: 'monthly' });
+  expect(noteOnRepeats(rent)).toContain('660,000원은 첫 회');
+  expect(noteOnRepeats({ ...rent, recurrence_type: 'none' })).toBe('');
 });

@@ -4,6 +4,7 @@
  */
 
 import { isRecurring, lastDayOfWork } from '../../books/recurrence';
+import { isGiroBillEvent } from '../../books/rules/classify';
 import {
   type BookedKind,
   changesOfMonths,
@@ -48,6 +49,14 @@ export function noteOnFormerMonth(event: CalendarEvent): string {
   return changes.length && hasFinancePermission()
     ? ` 지난 달 장부에 적었습니다: ${changes.map(sumOfMonth).join(', ')}.`
     : '';
+}
+
+/** The calendar shows the job or the rent in each month, and the books hold it once. */
+export function noteOnRepeats(event: CalendarEvent): string {
+  const sale = Number(event.amount) || 0;
+  const sum = sale || Number(event.expense_amount) || 0;
+  if (!isRecurring(event) || isGiroBillEvent(event) || sum <= 0 || !hasFinancePermission()) return '';
+  return `🔁 ${formatWon(sum)}은 첫 회(${event.start_date})에 한 번만 장부에 기입됩니다. 다음 회의 ${sale ? '매출' : '지출'}은 그때마다 따로 등록해 주세요.`;
 }
 
 const leavesMonth = ({ before, after }: EventChange) =>

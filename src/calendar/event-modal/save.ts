@@ -51,7 +51,7 @@ import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { isThereOrRestored } from '../actions/deleted-question';
 import { askAboutDeposit, coversVouchers, mayHoldDeposit, sumReceived } from '../actions/deposit-question';
 import { askIfBookedTwice } from '../actions/double-costs';
-import { monthQuestion, noteOnFormerMonth, textOfDeleting } from '../actions/month-question';
+import { monthQuestion, noteOnFormerMonth, noteOnRepeats, textOfDeleting } from '../actions/month-question';
 import { askWhose, partyQuestion } from '../actions/party-question';
 import { deleteQuestion, mayDelete, whereToRestore } from '../actions/quick-actions';
 import { answersInForm, otherClientInTitle } from '../automatics/client-in-title';
@@ -420,11 +420,8 @@ async function save(siteCards?: ClientRecord[]): Promise<void> {
     );
   if (isStillExpense) showToast(noteOnExpense(stored, event), 'warn');
   remindOfIssuedPapers(stored, event);
-  if (isRecurring(event) && Number(event.amount) > 0 && hasFinancePermission())
-    showToast(
-      `🔁 ${formatWon(Number(event.amount))}은 첫 방문(${event.start_date})에 한 번만 장부에 기입됩니다. 다음 방문의 매출은 그때마다 따로 등록해 주세요.`,
-      'info',
-    );
+  const repeats = noteOnRepeats(event);
+  if (repeats) showToast(repeats, 'info');
   const day = Number(event.start_date.slice(8));
   if (event.recurrence_type === 'monthly' && day > 28)
     showToast(

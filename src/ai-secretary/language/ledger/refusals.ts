@@ -146,7 +146,7 @@ const REFUSALS: readonly Refusal[] = [
   {
     when: says(({ verb }) => verb === 'refund' || verb === 'discount'),
     reply:
-      '📒 환불·반품·할인은 원래 전표를 고쳐야 잔액이 맞습니다. 거래처 원장에서 그 거래를 열어 금액을 바꾸거나 지워 주세요.',
+      '📒 돌려준 돈은 매입 원장의 [지급 등록], 돌려받은 돈은 매출 원장의 [수금 등록]에 적고 "환불"을 골라 주세요. 반품·할인은 거래처 원장에서 원래 전표의 금액을 고쳐야 잔액이 맞습니다.',
   },
   CORRECTION,
   STILL_TO_COME,
