@@ -150,8 +150,6 @@ function sumsIn(text: string): number[] {
 }
 /** Of such sums one is a part of the other. */
 const NAMES_PART = new RegExp(`\\d\\S*\\s?중|${wordsFor('deposit', 'interim', 'rest')}`);
-/** Behind the price */
-const NAMES_DEPOSIT = new RegExp(String.raw`\d\S*\s+${wordsFor('deposit')}\s?\d`);
 /** "10% 할인", "5프로 네고" */
 const LESS_PERCENT = new RegExp(String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?${wordsFor('discount')}`, 'i');
 const LOWERS = new RegExp(`${wordsFor('discount')}|할인가|깎|빼|에서|인데|→|->`, 'i');
@@ -177,10 +175,13 @@ const OF_EARLIER_BOOKS = new RegExp(EARLIER);
 /** "이월 만복상회", "옛날장부 진미식당": that word is nobody's name. */
 const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 
+const saysCome = (text: string) =>
+  paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'come');
+
 /** What it may be, the likeliest first. */
 function kindsOf(text: string, party: string): MoneyKind[] {
   const isSpent = seemsSpent(text, party);
-  const hasCome = paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'come');
+  const hasCome = saysCome(text);
   const isOffer = !hasCome && namesOffer(text);
   const isOfBooks = !isOffer && tellsOfOpenMoney(text, party);
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [isOffer ? 'offered' : 'billed', 'paid'];
@@ -206,6 +207,15 @@ function openSum(text: string, client: string, sum: number): number {
   return PAID_WHOLE.test(text) && total + planned > 0 ? Math.min(sum, total + planned) : sum;
 }
 
+const NAMES_DEPOSIT = new RegExp(String.raw`\d\S*\s+${wordsFor('deposit')}\s?\d`);
+/** "간판 60 계약금 20", "시트 48만 3회분할 16만 받음": the smaller sum behind a price may have been paid of it. */
+function pricePaidInPart(text: string): number[] {
+  const marked = findAmounts(text).flatMap(({ value, isBare }) => (isBare ? [] : value));
+  const [price = 0, paid = 0, more] = marked[1] ? marked : figuresIn(text);
+  const isPart = more === undefined && paid < price && !LOWERS.test(text);
+  return isPart && (NAMES_DEPOSIT.test(text) || saysCome(text)) ? [price, paid] : [];
+}
+
 /** What a text's money may be, also where one kind seems certain. */
 export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const parse = parseScheduleSmartTitle(title, client);
@@ -217,15 +227,13 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   // "인테리어 800만원 계약금 200만원 받음"
   const inParts = parse.hasPrice ? undefined : partPaidIn(text, readText(text).spans);
   const isOfPrice = inParts !== undefined && !inParts.part.isBare && inParts.price.role !== 'balance';
-  const sums = parse.hasPrice ? [parse.rawSupplySum] : isOfPrice ? [inParts.price.value] : sumsIn(text);
-  // "45만원 중 20만원 입금", "간판 60 계약금 20"
-  const part = parse.hasPrice
-    ? receivedOf(parse.receipt, parse.rawSupplySum)
-    : isOfPrice
-      ? inParts.part.value
-      : NAMES_DEPOSIT.test(text)
-        ? (sums[1] ?? 0)
-        : 0;
+  const [price, paid = 0] = isOfPrice ? [inParts.price.value, inParts.part.value] : pricePaidInPart(text);
+  const typed = isOfPrice ? [] : sumsIn(text);
+  const sums = parse.hasPrice
+    ? [parse.rawSupplySum]
+    : [...new Set(price ? [price, ...typed] : typed)].slice(0, MOST_SUMS);
+  // "45만원 중 20만원 입금"
+  const part = parse.hasPrice ? receivedOf(parse.receipt, parse.rawSupplySum) : paid;
   if (!sums[0]) {
     const { total, planned } = claimOn(known);
     const isRest = lacksReceivedSum(text, known);

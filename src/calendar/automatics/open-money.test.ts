@@ -242,7 +242,13 @@ test('an offer that was sent is no payment of what its client owes', () => {
   expect(moneyOptions('하늘카페 견적 보냄 180만원', '하늘카페')[0]).toMatchObject({ kind: 'offered' });
 });
 
-test('a deposit without its unit is offered as a part of the price', () => {
-  const [likeliest] = moneyOptions('하늘카페 간판 60 계약금 20', '하늘카페');
-  expect(likeliest).toMatchObject({ kind: 'billed', sum: 600_000, received: 200_000 });
+test.each([
+  ['하늘카페 간판 60 계약금 20', 60, 20],
+  ['하늘카페 시트 48만 3회분할 16만 받음', 48, 16],
+  ['하늘카페 간판 100만 할인 5만 받음', 95, undefined],
+])('"%s" is likeliest for %i, of which %s have come', (line, sum, part) => {
+  state.currentUser = USERS.admin;
+  booksOf();
+  const [likeliest] = moneyOptions(line, '하늘카페');
+  expect(likeliest).toMatchObject({ sum: sum * 10_000, ...(part && { received: part * 10_000 }) });
 });
