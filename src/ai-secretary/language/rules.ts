@@ -1,5 +1,6 @@
 import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { monthOf } from '../../core/values/dates';
+import type { VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import type { ScreenKey } from '../types';
 import { readCompleteOrder, readDeleteOrder, readForbiddenOrder } from './events/delete-and-complete';
@@ -234,30 +235,29 @@ const scheduleMail: Rule = ({ text, party: { name }, isExplicitScheduleCreate, i
   );
 
 const POSTIT = /포스트잇|메모/;
+/** 메모 갈바 5장 주문 */
 const POSTIT_HEAD = /^(?:포스트잇|메모)(?:에|\s*(?:적어|써|해)\s*줘)?[\s:,]+/;
-/** 메모 갈바 5장 주문, 내일 하늘카페 전화 메모 */
-const MEMO_END = /(?<=\S\s+\S+)\s+(?:포스트잇|메모)[.!]*$/;
-const BARE_MEMO =
-  /^(?:포스트잇에?|메모에?)[\s:,]+(?!.*(?:있|알려|리스트|열어|지워|삭제|완료|떼|어떻게|방법|사용법|\?\s*$))/;
+/** 내일 하늘카페 전화 메모 */
+const POSTIT_END = /(?<=\S\s+\S+)\s+(?:포스트잇|메모)[.!]*$/;
 const POSTIT_ORDER =
-  /\s*(?:(?<![하오내])(?:이라고|라고))?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:적어줘|적어|등록해줘|등록해|등록|추가해줘|추가해|추가|남겨줘|써줘|해줘)\s*[.!?]*$/;
+  /\s*(?:(?<![하오내])이?라고)?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:(?:적어|남겨|써|해)\s?줘|적어|(?:등록|추가)(?:해\s?줘|해)?)[.!?]*$/;
+/** 메모 전체 다 확인, 포스트잇에 갈바 주문 있어: of the notes that are there, and nothing to note. */
+const OF_NOTES =
+  /^(?:(?:전체|전부|모두|다시?|좀|뭐|목록|리스트|적혀|확인|삭제|완료|어떻게|방법|사용법|쓰|써)\S*\s*)+$|(?:있\S*|\?)$/;
+/** 메모 갈바 주문 지워줘, 메모 보여줘 */
+const isForNotes = ({ verb, mood }: VerbSpan) =>
+  mood === 'order' && ['show', 'cancel', 'finish'].includes(verb);
 
-/** Whatever a note is about, such as 재고 확인, it is to be written. 메모 전체 다 확인 asks for those that there are. */
-const IS_NOTE =
-  /(?:적어|남겨|써)\s*줘[.!]*$|^(?:포스트잇|메모)\S*[\s:,]+(?!.*(?:전체|전부|모두|다시?|[거꺼것])\s)(?:\S+\s+){2,}확인[.!]*$/;
-
-const writeMemo: Rule = ({ text, isExplicitScheduleCreate }) => {
-  if (isExplicitScheduleCreate || !POSTIT.test(text)) return undefined;
-  if (
-    !anyOf('적어, 등록, 추가, 남겨, 써줘, 해줘').test(text) &&
-    !BARE_MEMO.test(text) &&
-    !MEMO_END.test(text)
-  )
-    return undefined;
-  if (!IS_NOTE.test(text) && anyOf('보여, 뭐, 목록, 확인, 조회').test(text)) return undefined;
-  const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').replace(MEMO_END, '').trim();
+const writeMemo: Rule = ({ text, facts, isExplicitScheduleCreate }) => {
+  if (isExplicitScheduleCreate || !POSTIT.test(text) || facts.verbs.some(isForNotes)) return undefined;
+  const title = [POSTIT_HEAD, POSTIT_ORDER, POSTIT_END]
+    .reduce((left, said) => left.replace(said, ''), text)
+    .trim();
   return (
-    title.length >= 2 && intent('create_memo', { title }, '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?')
+    title !== text &&
+    title.length >= 2 &&
+    !OF_NOTES.test(title) &&
+    intent('create_memo', { title }, '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?')
   );
 };
 
