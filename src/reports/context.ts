@@ -4,7 +4,7 @@ import { sumOfItems } from '../books/documents/totals';
 import { sumOf } from '../books/rules/amounts';
 import { type Claim, claimOfLedger, rowsUntil, type Share } from '../books/rules/claims/claims';
 import { ALL_IS_ASKED, instalmentsDue, type Turn, withinBalance } from '../books/rules/claims/instalments';
-import { isBilledInStages } from '../books/rules/claims/stages';
+import { getLedgerData } from '../books/rules/classify';
 import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/rules/ledger/chronology';
 import { asMoneyOnly, isOwnCost, isPayable, moneyIn } from '../books/rules/ledger/details';
 import { filterStatements } from '../books/rules/ledger/filters';
@@ -124,13 +124,13 @@ function onlyParty(rows: Ledger): string {
 }
 
 /**
- * Costs nothing, and a customer would read of it as of a delivery: an order that was called off, or a contract whose price
- * was emptied because it is billed stage by stage.
+ * Costs nothing, and a customer would read of it as of a delivery: an order that was called off, or one whose price was
+ * emptied though its rows have one, because it is billed stage by stage or wasn't done. Work that is free is marked so.
  */
 const isNoDelivery = ({ isZeroMemo, receivedAmount, title, items, vatMode, rawEvent }: EnrichedStatement) =>
   isZeroMemo &&
   !receivedAmount &&
-  (saysCalledOff(title) || (sumOfItems(items, vatMode) > 0 && isBilledInStages(rawEvent)));
+  (saysCalledOff(title) || (sumOfItems(items, vatMode) > 0 && !getLedgerData(rawEvent).isFree));
 
 /** The chosen rows, and the history from which the rows before `cutoff` are carried over. */
 function chooseRows(request: ReportRequest, all: Ledger) {

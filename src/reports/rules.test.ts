@@ -106,15 +106,16 @@ describe('the context', () => {
     ]);
   });
 
-  test('a contract without a price of its own, billed stage by stage, is on no paper', () => {
+  test('a contract whose price was emptied is on no paper, unless the work is free', () => {
     const items = [{ name: '인테리어 공사', qty: 1, unitPrice: 55_000_000, total: 55_000_000 }];
-    const contract = withLedgerData(
-      anEvent({ title: '인테리어 공사', client_name: PARTY, amount: 0, payment_status: 'unpaid' }),
-      { items, totalAmount: 0, isSalesStatement: true },
-    );
-    booksOf(contract);
+    const contract = (isFree: boolean) =>
+      withLedgerData(
+        anEvent({ title: '인테리어 공사', client_name: PARTY, amount: 0, payment_status: 'unpaid' }),
+        { items, totalAmount: 0, isSalesStatement: true, isFree },
+      );
+    booksOf(contract(true));
     expect(contextOf().rows).toHaveLength(1);
-    applyRows([aDocument('sales', 22_000_000, { date: '2026-03-05', memo: '인테리어 공사 기성 40%' })]);
+    booksOf(contract(false), aDocument('sales', 22_000_000, { date: '2026-03-05', memo: '기성 40%' }));
     expect(contextOf().rows.map(({ totalAmount }) => totalAmount)).toEqual([22_000_000]);
   });
 
