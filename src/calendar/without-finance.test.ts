@@ -71,6 +71,24 @@ test('a price in the title of a new job is booked by nobody who may not see it',
   expect(await page.inputValue('#evt-amount')).toBe('250,000');
 });
 
+test("a colleague's remark in the title of a priced job stays off the customer's paper", async () => {
+  const items = [{ name: '채널', spec: '1식', qty: 1, unitPrice: 550_000 }];
+  const job = anEvent({
+    title: '하늘카페 채널 55만원 외상',
+    client_name: '하늘카페',
+    ...price(550_000),
+    quote_data: { items, files: [], memo: '' },
+  });
+  const page = await openPage({ role: 'staff', events: [job] });
+  await run(page, 'openEventModal', job.id);
+  await page.fill('#evt-title', '하늘카페 채널 ***원 외상 급함');
+  await page.click('#btn-save-event');
+  await says(page, '일정이 수정되었습니다');
+  const [saved] = await rowsOn(page, 'events');
+  expect(saved!.title).toBe('하늘카페 채널 55만원 외상 급함');
+  expect(saved!.quote_data).toMatchObject({ items: [{ name: '채널' }] });
+});
+
 test.each([
   ['staff', 0],
   ['manager', 1],
