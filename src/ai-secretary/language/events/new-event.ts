@@ -103,20 +103,13 @@ export function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], is
   const said = withoutSpans(text, gone).replace(/[\uE000\s]+/g, ' ');
   // The title is printed as the item.
   const title = (facts.amounts.length ? asWork(said) : said)
-    .replace(/(?<!\S)(?:[~.,]|\(\s*\)|에|으로|로|을|를)(?!\S)/g, ' ')
-    .replace(/(?<=[가-힣])좀(?!\S)/g, '')
-    .replace(/(?<=\d(?:개|장|대|세트))에(?!\S)/g, '')
-    .replace(/^@|(?<=\s)@/g, '')
-    // 다음 주 중에, 이번 주 안에, 이따 4시
-    .replace(/^(?:중에|안에|내로|이따가?|일찍)\s+/, '')
+    // What joined the rest to its day, its price or the order: 이번 주 | 안에, 2장에 | 5만원, 실측 좀 | 잡아줘
+    .replace(/^\s*(?:중에|안에|이따가?)\s|(?<!\S)(?:[~.,]|\(\s*\)|으?로|[을를])(?!\S)|(?<!\S)@/g, ' ')
+    .replace(/(?:(?<!\S)에|(?<=\d[개장대])에|좀)(?!\S)/g, ' ')
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
-    // 간판 하기로 했어, 어닝 달기로 함: the title is printed as the item.
-    // 갈바 60만원 들어감 is what it has cost.
-    .replace(/\s들어가(?:기로\s?\S*|야\s?[돼되해]\S*)?$|(?<!\d\S*)\s들어(?:감|간다)$/g, '')
-    .replace(/(?:\s*하기로|(?<=기)로)\s?(?:(?:했|함|됐|정했|정함|확정|결정)\S*(?!\S)|한\S*$)|\s*하기로$/g, '')
-    // 메뉴판 하나 더 해달래
-    .replace(/\s해\s?달(?:래|라)\S*(?:\s(?:[했함하]\S*))?$/, '')
+    // 간판 하기로 했어, 어닝 달기로 함, 메뉴판 하나 더 해달래
+    .replace(/(?:\s*하기로|(?<=기)로(?=\s?[했함됐])|\s해\s?달[래라])\S*(?:\s[했함됐하정확]\S*)?$/, '')
     .trim();
   return title || (party.name ? `${party.name} 업무` : '새 일정');
 }
