@@ -62,7 +62,8 @@ const FORMS: [CodeKind, string][] = [
   // 101동 1203호, 3층, 우편번호 06236
   ['address', String.raw`(?:\d+동\s?)?\d+\s?(?:동|호(?!점)|번지|층|호실|호선)`],
   ['name', String.raw`(?<![가-힣])${SMALL_SUM}(?:(?<=^[\s${UNDERSTOOD}]*\S+)\s)?${SHOP}`],
-  ['plate', String.raw`\d{2,3}[가-힣]\s?\d{4}`],
+  // 20만3500 is money.
+  ['plate', String.raw`\d{2,3}(?![만천백])[가-힣]\s?\d{4}`],
   ['address', String.raw`우편번호${LABEL_GAP}\d{5}`],
   ['document', String.raw`[가-힣]+번호\s*[:：]?\s*\d[\d,-]*`],
   // PO-20261224-003, GS25

@@ -207,7 +207,7 @@ function openSum(text: string, client: string, sum: number): number {
   return PAID_WHOLE.test(text) && total + planned > 0 ? Math.min(sum, total + planned) : sum;
 }
 
-const NAMES_DEPOSIT = new RegExp(String.raw`\d\S*\s+${wordsFor('deposit')}\s?\d`);
+const NAMES_DEPOSIT = new RegExp(String.raw`\d.*\s${wordsFor('deposit')}\s?\d`);
 /** "간판 60 계약금 20", "시트 48만 3회분할 16만 받음": the smaller sum behind a price may have been paid of it. */
 function pricePaidInPart(text: string): number[] {
   const marked = findAmounts(text).flatMap(({ value, isBare }) => (isBare ? [] : value));

@@ -244,6 +244,7 @@ test('an offer that was sent is no payment of what its client owes', () => {
 
 test.each([
   ['하늘카페 간판 60 계약금 20', 60, 20],
+  ['돌출 60*60 양면 35 하늘카페 선금 15', 35, 15],
   ['하늘카페 시트 48만 3회분할 16만 받음', 48, 16],
   ['하늘카페 간판 100만 할인 5만 받음', 95, undefined],
 ])('"%s" is likeliest for %i, of which %s have come', (line, sum, part) => {
