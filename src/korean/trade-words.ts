@@ -27,8 +27,11 @@ export const isStock = isWordFor('stock');
 /** What a job takes. The firm buys or hires it, and may charge for it as well. */
 export const isSupply = isWordFor('material', 'hired', 'labour', 'wage', 'outsourcedCost', 'service');
 
+export const FAMILY = '[김이박최정강조윤장임한오서신권황안송류홍전고문손양배백허남노하곽성]';
 const WORK = new RegExp(`${wordsFor('workAtEnd')}$`);
-export const isWorkWord = (word: string) => WORK.test(word);
+/** 최미장 and 오철거 are who does it. */
+const CALLED_BY_TRADE = new RegExp(`^${FAMILY}${wordsFor('craft')}$`);
+export const isWorkWord = (word: string) => WORK.test(word) && !CALLED_BY_TRADE.test(word);
 
 const ACT = new RegExp(`^(?:재|추가)?${wordsFor('act')}비?$`);
 export const isAct = (word: string) => ACT.test(word);

@@ -4,7 +4,6 @@ import { findDays, isHolidayName } from '../../korean/days';
 import { districtsBefore } from '../../korean/names/districts';
 import { isPractice, withoutLegalForm } from '../../korean/names/parties';
 import {
-  FAMILY,
   FORM_OF_ADDRESS,
   isCalledLikePerson,
   isFullName,
@@ -16,6 +15,7 @@ import { findSizes } from '../../korean/sizes';
 import { wordsLeft } from '../../korean/text';
 import {
   BRANCH_SUFFIX_REGEX,
+  FAMILY,
   FIRM_KIND,
   isAct,
   isFirmKind,

@@ -1,7 +1,6 @@
 /** Private customers, whom a firm knows by their door and their name: 래미안 101동 1203호 김민정. */
-import { isNobody, isProductOrSpecWord } from '../trade-words';
+import { FAMILY, isNobody, isProductOrSpecWord } from '../trade-words';
 
-export const FAMILY = '[김이박최정강조윤장임한오서신권황안송류홍전고문손양배백허남노하곽성]';
 const GIVEN =
   '가건경광권규균근기길나남동란람래만명미민범병빈상서석선섭성수숙순승식아애연열영예옥용우욱웅유윤율은인일자재정종주준중지진찬창채철태택하향헌혁현형혜호화환훈희';
 /** 김영수. Firms rarely consist of a family name and two syllables of given names only. */
