@@ -170,15 +170,15 @@ const PERCENT_OFF = new RegExp(
   String.raw`${PERCENT}\s*(?:${wordsFor('discount')}|깎|빼|세일)|${wordsFor('discount')}\s*\d*${PERCENT}|반값|반액|(?:DC|디씨)\d`,
   'i',
 );
-/** What is said right before and behind a sum that nobody has agreed on, or not as the price of this job. */
+/**
+ * What is said right before and behind a sum that nobody has agreed on, or not as the price of this job. "100만원 (무상 A/S
+ * 1년)" says something else.
+ */
 const OPEN_BEFORE =
   /(?<![가-힣])(?:약|대략|예상|(?:재|수정\s?|[1-9]차\s?)?견적(?:서|가|\s?금액)?(?:\s?(?:작성|요청|상담|넣음|나감))?\s*[:(]?|[가-힣]{0,4}[입투개]찰(?:\s?(?:금액|가격?))?|(?:기초|추정|예정)\s?(?:금액|가격?)|(?:타|경쟁)\s?업체|원래|정가|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|끝(?:자리|전|다리)|단수|(?:무료|무상|서비스|공짜)(?:로)?(?:\s?(?:해\s?[줌준줬]\S*|A\/?S|수리|보수|교체|점검))?\s*\(?)\s*$/;
 const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
 const OPEN_AFTER =
-  /^\s*(?:\?|선(?:에|으로|에서)?(?![가-힣])|예상|전후(?![가-힣])|지출|나감|나갔|들어[감갔]|우리(?:가|쪽)?\s?부담|이내|안으로|안쪽|(?:안\s?)?넘[는지게]|상당|디씨|절삭|공짜|무료(?!배송)|무상|서비스(?:로)?\s*(?:$|줌|해\s?줌|드림)|견적(?!대로|서(?!\s*(?:$|작성|요청)))|[입투]찰|제안(?!서)|문의|불렀|부름|가능|되[냐나]|(?:해\s?달(?:래|라고)\S*\s?)?(?:고민|검토|생각(?!대로))|보류|미정|이?었음|취소|반품|중에?\s?(?:택|선택|하나|고르)|면제|안\s?(?:받기로|하(?:기로|겠|신[다대])|한[다대]|함)|포기|비싸|(?:다른|딴)\s?[데곳]에?서\s?한|받지\s?않기로|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
-/** "2만원 (무료)" and "100만원(견적)" say so of the price, "100만원 (무상 A/S 1년)" says something else. */
-const OPEN_ASIDE =
-  /^\s*\(\s*(?:예상|견적(?:가|만)?|미확정|미정|(?:가격\s?)?(?:협의|상의|조율)(?:\s?(?:중|예정|필요))?|보류(?:중)?|문의(?:중)?|상담(?:중)?|(?:무료|무상|공짜|서비스)(?:로)?(?:\s?(?:무료|해\s?[줌준줬]\S*|드림|제공|처리))?)\s*\)/;
+  /^[\s(]*(?:\?|선(?:에|으로|에서)?(?![가-힣])|예상|전후(?![가-힣])|지출|나감|나갔|들어[감갔]|우리(?:가|쪽)?\s?부담|이내|안으로|안쪽|(?:안\s?)?넘[는지게]|상당|디씨|절삭|공짜|무료(?!배송)|무상(?!\s?A\/?S[^()]*\))|서비스(?:로)?\s*(?:$|\)|무료|제공|줌|해\s?줌|드림)|견적(?!대로|서(?!\s*(?:$|작성|요청)))|[입투]찰|제안(?!서)|문의|불렀|부름|가능|되[냐나]|(?:해\s?달(?:래|라고)\S*\s?)?(?:고민|검토|생각(?!대로))|보류|미정|미확정|(?:가격\s?)?(?:협의|상의|조율)\s?(?:중|예정|필요)|상담|이?었음|취소|반품|중에?\s?(?:택|선택|하나|고르)|면제|안\s?(?:받기로|하(?:기로|겠|신[다대])|한[다대]|함)|포기|비싸|(?:다른|딴)\s?[데곳]에?서\s?한|받지\s?않기로|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
 /** A price per something that the reader doesn't know: 면당. */
 const PER_UNKNOWN = /(?<![가-힣])[가-힣]{1,3}(?<![식성서본])당\s*$/;
 /** "간판 1천5백" is 15 million, "스티커 5천" a number of them or their price. */
@@ -188,8 +188,7 @@ const isUnsettled = (title: string, amount: Amount, { start, end } = amount) =>
   OPEN_BEFORE.test(title.slice(0, start)) ||
   PER_UNKNOWN.test(title.slice(0, start)) ||
   OPEN_WITHIN.test(title.slice(start, end)) ||
-  OPEN_AFTER.test(title.slice(end)) ||
-  OPEN_ASIDE.test(title.slice(end));
+  OPEN_AFTER.test(title.slice(end));
 const QUOTED = /'[^']*'|"[^"]*"|[‘“「『][^’”」』]*[’”」』]/g;
 /** "현수막 '점심특선 8천원'" names what is printed. */
 const isPrinted = (title: string, { start, end }: Amount) =>
