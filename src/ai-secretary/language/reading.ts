@@ -108,10 +108,13 @@ export const isCalendarOrder = ({ senses, verbs }: Facts) =>
   !senses.has('offCalendar') &&
   verbs.some(({ verb, isNegated }) => (verb === 'add' || verb === 'write') && !isNegated);
 
-/** 외상 있나, 토요일 비나, 계산서 끊었냐: as a question ends, whatever its verb. */
-const ENDS_ASKING = new RegExp(`[${PAST}있없겠되비오]\\s?(?:나|냐|니|노|는지|을까)요?[.!~]*$`);
-/** 받으면 될까, 비싼가, 맞는가 */
-const WONDERS = /(?:[될할갈올볼줄릴일울킬칠]까|[싼큰은는인던된한](?<![가-힣]한)가)요?[.!~]*$/;
+/** 외상 있나, 토요일 비나, 계산서 끊었냐, 받으면 될까, 비싼가: as a question ends, whatever its verb. */
+const ENDS_ASKING = new RegExp(
+  `(?:[${PAST}있없겠맞]\\s?(?:나|니|노|는지)|[되비오]\\s?(?:나|니|노|는지)|냐|(?<!아)까|[싼큰은는인던된한](?<![가-힣]한)가)요?[.!~]*$`,
+);
+
+/** 30만원 받았지, 간판 30만원 맞지, 간판 30만원인데: it may tell as well as ask. */
+export const MAY_ASK = new RegExp(`(?:[${PAST}맞][지죠]|[까데])요?[.!~]*$`);
 
 /** 보여주기로 했어, 보여드려야 돼: somebody else is to be shown something. */
 export const isToShow = ({ verb, mood }: VerbSpan) => verb === 'show' && mood === 'coming';
@@ -127,8 +130,7 @@ export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): bool
     (last?.verb === 'show' && !isToShow(last)) ||
     text.endsWith('?') ||
     facts.senses.has('question') ||
-    ENDS_ASKING.test(text) ||
-    WONDERS.test(text)
+    ENDS_ASKING.test(text)
   );
 }
 

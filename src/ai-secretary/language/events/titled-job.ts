@@ -7,7 +7,7 @@ import type { VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { ParsedIntent } from '../../intent';
 import { type Facts, isWord, type Sense } from '../facts';
-import { isAsking, isToShow, type Reading, readSentence } from '../reading';
+import { isAsking, isToShow, MAY_ASK, type Reading, readSentence } from '../reading';
 import { PAST } from '../words';
 import { asWork, lookingOf } from '../work-done';
 import { factsOfJob, newEventOf, titleOf } from './new-event';
@@ -25,8 +25,6 @@ const NO_JOB: readonly Sense[] = [
 ];
 const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'sell', 'buy', 'add'];
 
-/** 내일 비오나, 간판 30만원 맞지, but not 시트지 */
-export const ASKS = /(?:[가-힣](?:[오되있하가]나|노|냐|까)|맞[나지죠]|[였었았했]지|뭐|데)요?[.!~]*$/;
 export const TELLS = new RegExp(
   `(?<!(?:기로|야)\\s?)(?:[${PAST}앗엇햇]\\S*|[줌음됨남감옴네]|(?<![포명])함|[준한된]대|달래|더라(?:[고구]요?)?)[.!~]*$`,
 );
@@ -74,7 +72,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
     (span) => isVerb(span) || (isWord(span) && !span.sense && !MORE.test(span.text)),
   );
   const isNamed = hasGoods || spans.some(({ kind }) => kind === 'party');
-  if (ASKS.test(title) || REPORTS.test(title)) return undefined;
+  if (MAY_ASK.test(title) || REPORTS.test(title)) return undefined;
   // 수고했어 오늘, 어제 갔다왔지: it tells of what has been.
   const isPlanned =
     (times.length > 0 && lookingOf(reading) !== 'back') ||

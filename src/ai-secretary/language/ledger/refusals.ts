@@ -5,9 +5,8 @@ import type { Verb, VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
-import { ASKS } from '../events/titled-job';
 import { type Facts, isWord, type Sense } from '../facts';
-import { isAsking, type Reading } from '../reading';
+import { isAsking, MAY_ASK, type Reading } from '../reading';
 import { isTradeWord, MOVES } from './goods';
 import { tellsOfMoney } from './kinds';
 
@@ -67,7 +66,7 @@ export const isMoneyAlone = (reading: Reading) => {
     (mood === 'order' && MOVES.includes(verb) && !MOVES_MONEY.test(text.slice(start, end)));
   return (
     !isAsking(reading) &&
-    !ASKS.test(text) &&
+    !MAY_ASK.test(text) &&
     !IS_TO_DO.test(text) &&
     !SENDS_WORDS.test(text) &&
     !LENDS.test(text) &&
