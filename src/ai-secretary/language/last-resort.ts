@@ -22,6 +22,8 @@ import { asWork } from './work-done';
 const BARE_YES = /^(?:응응?|네네?|넵|예|그래|오케이|ok|ㅇㅋ?|ㅇㅇ)[.!~]*$/i;
 const SMALL_TALK = /^(?:고마워|고맙|감사해|감사합|땡큐|수고|잘했|안녕|굿|최고)\S*(?:\s\S+)?$/;
 export const isSmallTalk = (text: string) => SMALL_TALK.test(text) || BARE_YES.test(text);
+/** 지난주에 하늘카페 갔었지, but not 시트지 */
+const ASKS_BACK = new RegExp(`[${PAST}]지[.!~]*$`);
 /** 사다리 차에 실어놔, 갈바 5장 주문해야 돼 */
 const TO_DO = /(?:놔|둬|놓자)[.!~]*$/;
 
@@ -127,8 +129,7 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
   if ((facts.amounts.length && !isInvoiceAlone) || CORRECTS.test(text)) return undefined;
   const tax = readTax(reading);
   if (tax || facts.amounts.length) return tax;
-  // 지난주에 하늘카페 갔었지
-  if (isAsking(reading) || /지[.!~]*$/.test(text)) {
+  if (isAsking(reading) || ASKS_BACK.test(text)) {
     if (!party.isCertain || seesMoney === false) return undefined;
     // 하늘카페 간판 얼마에 했지, 도배 끝났나: each of his jobs stands there with its day and price.
     if (!isVendor?.(party.name) && (asksForJobs(rest) || hasProduct(rest)) && !/계산서|입금|돈/.test(rest)) {
