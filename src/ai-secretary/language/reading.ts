@@ -116,8 +116,9 @@ const ENDS_ASKING = new RegExp(
 /** 30만원 받았지, 간판 30만원 맞지, 간판 30만원인데: it may tell as well as ask. */
 export const MAY_ASK = new RegExp(`(?:[${PAST}맞][지죠]|[까데])요?[.!~]*$`);
 
-/** 보여주기로 했어, 보여드려야 돼: somebody else is to be shown something. */
-export const isToShow = ({ verb, mood }: VerbSpan) => verb === 'show' && mood === 'coming';
+/** 보여주기로 했어, 보여드려야 돼, 현수막 뽑았어: told, and nothing is to be shown here. */
+export const isToldOf = ({ verb, mood }: VerbSpan) =>
+  verb === 'show' && (mood === 'coming' || mood === 'done');
 
 /** A question, and no order that is phrased as one. */
 export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): boolean {
@@ -127,7 +128,7 @@ export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): bool
   if (last?.mood === 'question' && last.isNegated) return false;
   return (
     last?.mood === 'question' ||
-    (last?.verb === 'show' && !isToShow(last)) ||
+    (last?.verb === 'show' && !isToldOf(last)) ||
     text.endsWith('?') ||
     facts.senses.has('question') ||
     ENDS_ASKING.test(text)

@@ -741,6 +741,10 @@ test.each([
   ['철물점에서 7만원 썼어', { entryType: 'purchase', vendorName: '철물점', paymentStatus: 'paid' }],
   ['윤반장 철거 일당 22만원 줬음', { vendorName: '윤반장', itemName: '철거 일당', vatMode: 'none' }],
   ['한솔문구 일당 25만원', { entryType: 'purchase', paymentStatus: 'paid', vatMode: 'none' }],
+  [
+    '한빛상사에서 배너 2개 3만 외상으로 뽑음',
+    { vendorName: '한빛상사', amount: 30_000, paymentStatus: 'unpaid' },
+  ],
   ['3월 4일 윤반장 일당 22만 이체', { vendorName: '윤반장', amount: 220_000, date: '2025-03-04' }],
   ['하늘카페 외상 30만원 갚음', { entryType: 'collection' }],
   ['하늘카페 외상 30만원 갚으러 오심', { entryType: 'collection' }],

@@ -7,7 +7,7 @@ import type { VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { ParsedIntent } from '../../intent';
 import { type Facts, isWord, type Sense } from '../facts';
-import { isAsking, isToShow, MAY_ASK, type Reading, readSentence } from '../reading';
+import { isAsking, isToldOf, MAY_ASK, type Reading, readSentence } from '../reading';
 import { PAST } from '../words';
 import { asWork, lookingOf } from '../work-done';
 import { factsOfJob, newEventOf, titleOf } from './new-event';
@@ -34,7 +34,7 @@ function isPlan({ today }: Reading, { senses, verbs, days, amounts }: Facts): bo
   const isTold = (said: VerbSpan) =>
     said.isNegated ||
     !['coming', 'noun', 'link', 'modifier'].includes(said.mood) ||
-    (['cancel', 'move', 'finish', 'handle', 'show'].includes(said.verb) && !isToShow(said));
+    (['cancel', 'move', 'finish', 'handle', 'show'].includes(said.verb) && !isToldOf(said));
   return (
     days.some(({ from, isRough }) => from > today && !isRough) &&
     !amounts.length &&

@@ -5,7 +5,7 @@ import { wordsFor } from '../../../korean/vocabulary';
 import { type IntentOf, intent } from '../../intent';
 import { isToDo, readTitledJob } from '../events/titled-job';
 import { rangeOf } from '../ranges';
-import { isToShow, type Reading, readSentence } from '../reading';
+import { isToldOf, type Reading, readSentence } from '../reading';
 import { anyOf } from '../words';
 import { askedDays, IS_PAST } from './asked-days';
 import { PARTY_MONEY } from './party-figures';
@@ -13,7 +13,7 @@ import { ASKS_HOW, isChange, type Rule, wantsAnswer } from './rule';
 
 /** But not 시안 보여주기로 했어: what somebody is to be shown is a task. */
 const asksForSchedule = (reading: Reading) =>
-  (wantsAnswer(reading) || reading.facts.senses.has('calendar')) && !reading.facts.verbs.some(isToShow);
+  (wantsAnswer(reading) || reading.facts.senses.has('calendar')) && !reading.facts.verbs.some(isToldOf);
 /** 지금 어디 가야 돼, 다음 현장 어디야, but not 어디가 좋아 */
 const ASKS_WHERE_TO_GO = /어디(?:로|부터|에)?\s+(?:가|갈)|어디(?:로|부터)?(?:가야|갈)|현장\S*\s*어디/;
 /** 밀린 일 있어?, 아직 안 끝난 거 뭐 있어, 오늘 남은 일 */
