@@ -692,7 +692,7 @@ describe('the list', () => {
     const page = await openStudio({ events });
     expect(await listedOn(page)).toEqual([net.id, voucher!.id, lump.id, unbilled.id]);
     const figures = () => page.locator('.document-list .kpi-value').allTextContents();
-    await expect.poll(figures).toEqual(['총 4건', '630,000원', '330,000원', '2건']);
+    await expect.poll(figures).toEqual(['총 4건', '630,000원', '330,000원', '1건']);
     await page.getByText('⏳ 계산서 미발행').click();
     expect(await listedOn(page)).toEqual([net.id]);
     await page.click('#qsm-history-list .status-chip');
