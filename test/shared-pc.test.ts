@@ -53,9 +53,13 @@ const drawn = (page: Page) =>
 
 /** What was typed, by the word that stands for it. */
 const fields = new Map<string, string>();
+let lastWord = 0;
 
 /** Writes a word of its own into each text field in sight that has none yet. */
 async function typeEverywhere(page: Page, screen: string): Promise<void> {
+  // The other window is written into at the same time.
+  lastWord += 1000;
+  const first = lastWord;
   const names = await page.evaluate((first) => {
     const empty = [...document.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>('input, textarea')]
       .filter((field) => ['text', 'textarea', 'tel', 'email', 'url'].includes(field.type))
@@ -67,8 +71,8 @@ async function typeEverywhere(page: Page, screen: string): Promise<void> {
       field.dispatchEvent(new Event('input', { bubbles: true }));
     }
     return empty.map(({ id, ariaLabel, placeholder }) => id || ariaLabel || placeholder);
-  }, fields.size);
-  for (const name of names) fields.set(`표식${fields.size}끝`, `${screen}: ${name}`);
+  }, first);
+  for (const [i, name] of names.entries()) fields.set(`표식${first + i}끝`, `${screen}: ${name}`);
 }
 
 /** In texts, in fields, in frames and in the document that would be printed. */
