@@ -62,9 +62,13 @@ const desk = (...widths: number[]) =>
     })),
   );
 beforeEach(() => desk(1920));
+/** A window that was closed is among the pages for a moment longer. */
+const areClosed = () =>
+  eventually(() => expect(program.pages().filter((page) => page.url().includes('popout_'))).toEqual([]));
 afterEach(async () => {
   await askHost(program.page, 'closeAiPopout');
   await askHost(program.page, 'closeChatPopout');
+  await areClosed();
   expect(fs.readdirSync(temporary).filter((name) => name.includes('popout'))).toEqual([]);
   await forget();
 });
@@ -387,6 +391,7 @@ it('a window whose page has died goes away and can be opened anew', async () => 
   await openChat();
   await program.standin.crashPage((await windowOf('멤버 채팅')).id);
   await expectHeard(['onChatPopoutClosed', undefined]);
+  await areClosed();
   await openChat();
 });
 
@@ -397,6 +402,7 @@ it('the chat stays where it is put', async () => {
   await program.standin.moveWindow(id, halfOut);
   await eventually(async () => expect((await saved()).chatPopoutBounds).toEqual(halfOut));
   await askHost(program.page, 'closeChatPopout');
+  await areClosed();
   await openChat();
   expect((await windowOf('멤버 채팅')).bounds).toEqual(halfOut);
 });
