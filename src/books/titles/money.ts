@@ -228,7 +228,7 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const inParts = parse.hasPrice ? undefined : partPaidIn(text, readText(text).spans);
   const isOfPrice = inParts !== undefined && !inParts.part.isBare && inParts.price.role !== 'balance';
   const [price, paid = 0] = isOfPrice ? [inParts.price.value, inParts.part.value] : pricePaidInPart(text);
-  const typed = isOfPrice ? [] : sumsIn(text);
+  const typed = isOfPrice || (price && NAMES_DEPOSIT.test(text)) ? [] : sumsIn(text);
   const sums = parse.hasPrice
     ? [parse.rawSupplySum]
     : [...new Set(price ? [price, ...typed] : typed)].slice(0, MOST_SUMS);

@@ -19,12 +19,16 @@ const shortWon = (sum: number) => (sum % 1000 ? formatWon(sum) : formatKRWShort(
 /** Of "일부 입금" only the user knows the sum. */
 const TO_BE_TYPED = '받은 금액 적기';
 
-/** "1,700만원 청구", "지출": the sum stands on the button where it differs from the one before. */
+/**
+ * "1,700만원 청구", "지출": the sum stands on the button where it differs from the one before, or from another of its kind.
+ */
 export const labelsOf = (options: readonly Pick<MoneyOption, 'kind' | 'sum' | 'received'>[]) =>
   options.map(({ kind, sum, received }, at) => {
     if (!sum) return TO_BE_TYPED;
     const part = received ? ` · ${shortWon(received)} ${LABELS.paid}` : '';
-    return (sum === options[at - 1]?.sum ? LABELS[kind] : `${shortWon(sum)} ${LABELS[kind]}`) + part;
+    const isSameSum = sum === options[at - 1]?.sum;
+    const isClear = isSameSum && options.every((other) => other.kind !== kind || other.sum === sum);
+    return (isClear ? LABELS[kind] : `${shortWon(sum)} ${LABELS[kind]}`) + part;
   });
 
 const lastWord = (text: string) => text.trimEnd().split(' ').at(-1);

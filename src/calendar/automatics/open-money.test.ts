@@ -10,7 +10,7 @@ import { eventDraft } from '../event-modal/draft';
 import { formOf, newForm } from '../event-modal/form';
 import { openedForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
-import { saidOption } from './money-choice';
+import { labelsOf, saidOption } from './money-choice';
 import { noteOnLeftOut } from './notices';
 import { leaveMoneyOut, openMoney } from './open-money';
 
@@ -254,4 +254,14 @@ test.each([
   booksOf();
   const [likeliest] = moneyOptions(line, '하늘카페');
   expect(likeliest).toMatchObject({ sum: sum * 10_000, ...(part && { received: part * 10_000 }) });
+});
+
+test.each([
+  // Whoever names a deposit has one price.
+  ['하늘카페 간판 60 계약금 20', ['60만원 청구 · 20만원 받음', '청구']],
+  ['하늘카페 시트 48만 3회분할 16만 받음', ['48만원 청구 · 16만원 받음', '48만원 청구']],
+])('the buttons for "%s" that bill something tell each sum apart: %j', (line, labels) => {
+  state.currentUser = USERS.admin;
+  booksOf();
+  expect(labelsOf(moneyOptions(line, '하늘카페')).filter((label) => label.includes('청구'))).toEqual(labels);
 });
