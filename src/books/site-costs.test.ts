@@ -8,10 +8,10 @@ import { findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { renamedEvents } from './party/rename';
-import { withLedgerData } from './rules/classify';
+import { getLedgerData, withLedgerData } from './rules/classify';
 import { withCostAnswer } from './rules/job-costs';
 import { deleteWithSettlement, restoreWithSettlement, saveWithSettlement } from './rules/settlement/booking';
-import { boughtForClient, boughtForJob } from './site-costs';
+import { boughtFor, boughtForClient, boughtForJob, sharedCostsOf } from './site-costs';
 
 const CHURCH = '안양교회';
 const open = () => {
@@ -84,5 +84,29 @@ test('the cost follows a new name, a deletion and a restore, and counts once bes
     saveWithSettlement(withCostAnswer(withLedgerData(typed, {}), [findRow('cal_events', 'bought')!], false)),
   );
   expect(costs()).toEqual([0, 5_000_000]);
+  close();
+});
+
+test('of two jobs of one name, a purchase counts with the one that the user has chosen, until another site is written', () => {
+  const close = open();
+  booksOf(
+    job({ id: 'sign', title: '안양교회 십자가간판' }),
+    job({ id: 'again', title: '안양교회 십자가간판', start_date: '2026-03-25' }),
+    bought('안양교회 추가분'),
+  );
+  const costs = () => ['sign', 'again'].map((id) => boughtForJob(findRow('cal_events', id)!));
+  const shared = (id: string) =>
+    sharedCostsOf(findRow('cal_events', id)!).map(({ isGuess, jobs }) => [
+      isGuess,
+      ...jobs.map((each) => each.id),
+    ]);
+  expect([costs(), shared('sign'), shared('again')]).toEqual([[3_850_000, 0], [[true, 'sign', 'again']], []]);
+  applyRows([boughtFor(findRow('cal_events', 'again')!, findRow('cal_events', 'bought')!)]);
+  expect(getLedgerData(findRow('cal_events', 'bought')).projectMemo).toBe('안양교회 십자가간판 추가분');
+  expect([costs(), shared('again')]).toEqual([[0, 3_850_000], [[false, 'sign', 'again']]]);
+  applyRows(renamedEvents(CHURCH, '안양제일교회'));
+  expect(costs()).toEqual([0, 3_850_000]);
+  applyRows([withLedgerData(findRow('cal_events', 'bought')!, { projectMemo: '안양식당' })]);
+  expect(costs()).toEqual([0, 0]);
   close();
 });

@@ -4,27 +4,34 @@
  * restored later.
  */
 import { eventsBy } from '../core/data/event-views';
+import { findRow } from '../core/data/rows';
 import type { CalendarEvent } from '../core/types';
 import { daysBetween } from '../core/values/dates';
+import { workTitle } from './customer-view';
+import { withSite } from './party/rename';
 import { isSameParty, partyNames } from './party/vendors';
 import { lastDayOfWork } from './recurrence';
 import { sumOf, toWon } from './rules/amounts';
-import { getLedgerData, hasOwnMoneyForm, isBookEntry, ledgerSideOf } from './rules/classify';
+import { getLedgerData, hasOwnMoneyForm, isBookEntry, ledgerSideOf, withLedgerData } from './rules/classify';
 import { costHeldInJobs, DAYS_AROUND, siteWordsOf, wordsOf } from './rules/job-costs';
 import { getPartyLedger } from './rules/ledger/ledgers';
 import { clientsIn } from './titles/title-client';
 
 const siteIn = (purchase: CalendarEvent) => getLedgerData(purchase).projectMemo ?? '';
 
-const purchasesAt = eventsBy((event) =>
-  ledgerSideOf(event) === 'purchase' && !hasOwnMoneyForm(event) && toWon(event.expense_amount) > 0
-    ? wordsOf(siteIn(event))
-    : undefined,
-);
+/** By the words of the field, and by the job that the user has chosen. */
+const purchasesAt = eventsBy((event) => {
+  if (ledgerSideOf(event) !== 'purchase' || hasOwnMoneyForm(event) || toWon(event.expense_amount) <= 0)
+    return undefined;
+  const { siteJob } = getLedgerData(event);
+  return [...wordsOf(siteIn(event)), ...(siteJob ? [siteJob.id] : [])];
+});
 
 const isPricedJob = (event: CalendarEvent) =>
   Number(event.amount) > 0 && ledgerSideOf(event) === 'sales' && !hasOwnMoneyForm(event);
 const jobsAt = eventsBy((event) => (isPricedJob(event) ? siteWordsOf(event) : undefined));
+
+const byDay = (a: CalendarEvent, b: CalendarEvent) => (a.start_date < b.start_date ? -1 : 1);
 
 /** 0 on the days of the work. */
 function daysFrom(job: CalendarEvent, day: string): number {
@@ -39,8 +46,20 @@ function jobsCalled(word: string, day: string): readonly CalendarEvent[] {
   return jobs.every(({ client_name }) => client_name === jobs[0]!.client_name) ? jobs : [];
 }
 
-/** Of a customer's jobs the one that the field names, else the one at whose time it was bought. */
-function jobFor(purchase: CalendarEvent, jobs: readonly CalendarEvent[]): CalendarEvent | undefined {
+const jobsOf = (client: string) =>
+  getPartyLedger(client, true).flatMap(({ rawEvent }) =>
+    isPricedJob(rawEvent) && !isBookEntry(rawEvent) ? rawEvent : [],
+  );
+
+interface LikelyJob {
+  job: CalendarEvent;
+  /** How many words of its title the field has. */
+  words: number;
+  days: number;
+}
+
+/** Of a customer's jobs those that the field names, then those at whose time it was bought. */
+function likelyJobs(purchase: CalendarEvent, jobs: readonly CalendarEvent[]): LikelyJob[] {
   const named = new Set(wordsOf(siteIn(purchase)));
   const rated = jobs.map((job) => ({
     job,
@@ -49,8 +68,14 @@ function jobFor(purchase: CalendarEvent, jobs: readonly CalendarEvent[]): Calend
   }));
   return rated
     .filter(({ words, days }) => words > 0 || days <= DAYS_AROUND)
-    .sort((a, b) => b.words - a.words || a.days - b.days || (a.job.start_date < b.job.start_date ? -1 : 1))[0]
-    ?.job;
+    .sort((a, b) => b.words - a.words || a.days - b.days || byDay(a.job, b.job));
+}
+
+/** Which the user has chosen, until somebody writes another site into the field. */
+function chosenJob(purchase: CalendarEvent): CalendarEvent | undefined {
+  const { siteJob, projectMemo } = getLedgerData(purchase);
+  const job = siteJob?.memo === projectMemo ? findRow('cal_events', siteJob?.id) : undefined;
+  return job && isPricedJob(job) ? job : undefined;
 }
 
 /** A form that is typed into asks again at every letter. */
@@ -75,46 +100,105 @@ interface Site {
 }
 
 function siteOf(purchase: CalendarEvent): Site {
+  const chosen = chosenJob(purchase);
+  if (chosen) return { client: chosen.client_name ?? '', job: chosen };
   const [client, ...others] = customersAt(purchase);
   // Nobody has said how much was for whom.
   if (others.length) return { client: '' };
-  if (client) {
-    const jobs = getPartyLedger(client, true).flatMap(({ rawEvent }) =>
-      isPricedJob(rawEvent) && !isBookEntry(rawEvent) ? rawEvent : [],
-    );
-    return { client, job: jobFor(purchase, jobs) };
-  }
+  if (client) return { client, job: likelyJobs(purchase, jobsOf(client))[0]?.job };
   const jobs = wordsOf(siteIn(purchase)).flatMap((word) => jobsCalled(word, purchase.start_date));
-  const job = jobFor(purchase, jobs);
+  const job = likelyJobs(purchase, jobs)[0]?.job;
   return { client: job?.client_name ?? '', job };
 }
 
 /** It names other customers, or a job of one. */
 export function isBoughtForOthers(purchase: CalendarEvent, client: string): boolean {
-  const customers = customersAt(purchase);
+  const customers = chosenJob(purchase) ? [] : customersAt(purchase);
   const named = customers.length ? customers : [siteOf(purchase).client].filter(Boolean);
   return named.length > 0 && !named.some((name) => isSameParty(name, client));
 }
 
 type Test = (event: CalendarEvent) => boolean;
 
-function costWhere(words: readonly string[], isWanted: (site: Site) => boolean, isInPeriod: Test): number {
-  const purchases = new Set(words.flatMap((word) => purchasesAt(word)));
-  const found = [...purchases].filter((purchase) => isInPeriod(purchase) && isWanted(siteOf(purchase)));
-  // What the cost of a job holds already counts with it.
-  return sumOf(found, (event) => toWon(event.expense_amount) - costHeldInJobs(event.id));
+interface SiteCost {
+  purchase: CalendarEvent;
+  sum: number;
 }
+
+function costsWhere(
+  words: readonly string[],
+  isWanted: (site: Site) => boolean,
+  isInPeriod: Test,
+): SiteCost[] {
+  const purchases = new Set(words.flatMap((word) => purchasesAt(word)));
+  return [...purchases]
+    .filter((purchase) => isInPeriod(purchase) && isWanted(siteOf(purchase)))
+    .map((purchase) => ({
+      purchase,
+      // What the cost of a job holds already counts with it.
+      sum: toWon(purchase.expense_amount) - costHeldInJobs(purchase.id),
+    }));
+}
+
+const total = (costs: readonly SiteCost[]) => sumOf(costs, ({ sum }) => sum);
 
 /** What was bought for this customer, besides the costs that were typed on its own jobs. */
 export function boughtForClient(client: string, isInPeriod: Test = () => true): number {
-  const jobs = getPartyLedger(client, true).flatMap(({ rawEvent }) => siteWordsOf(rawEvent));
-  return costWhere([...wordsOf(client), ...jobs], (site) => site.client === client, isInPeriod);
+  const jobs = getPartyLedger(client, true).flatMap(({ rawEvent }) => [
+    rawEvent.id,
+    ...siteWordsOf(rawEvent),
+  ]);
+  return total(costsWhere([...wordsOf(client), ...jobs], (site) => site.client === client, isInPeriod));
 }
 
-/** The same for one job. */
-export const boughtForJob = (job: CalendarEvent): number =>
-  costWhere(
-    [...wordsOf(job.client_name ?? ''), ...siteWordsOf(job)],
+const costsOfJob = (job: CalendarEvent) =>
+  costsWhere(
+    [job.id, ...wordsOf(job.client_name ?? ''), ...siteWordsOf(job)],
     (site) => site.job?.id === job.id,
     () => true,
   );
+
+/** The same for one job. */
+export const boughtForJob = (job: CalendarEvent): number => total(costsOfJob(job));
+
+interface SharedCost extends SiteCost {
+  /** The jobs of the customer that it may have been bought for, this one too, by their day. */
+  jobs: readonly CalendarEvent[];
+  /** Nobody has said for which of them: it counts with the job at whose time it was bought. */
+  isGuess: boolean;
+}
+
+/** The job's purchases that other jobs of its customer may have needed. */
+export const sharedCostsOf = (job: CalendarEvent): SharedCost[] =>
+  costsOfJob(job)
+    .map((cost) => {
+      const likely = likelyJobs(cost.purchase, jobsOf(job.client_name ?? ''));
+      const [first, second] = likely;
+      return {
+        ...cost,
+        jobs: [...new Set([job, ...likely.map((each) => each.job)])].sort(byDay),
+        isGuess: !chosenJob(cost.purchase) && first?.words === second?.words,
+      };
+    })
+    .filter(({ sum, jobs }) => sum > 0 && jobs.length > 1)
+    .sort((a, b) => byDay(a.purchase, b.purchase));
+
+/** What a job is called beside the other jobs of its customer. */
+export const workOf = ({ title, client_name }: CalendarEvent) => workTitle(title, [], client_name ?? '');
+
+/**
+ * The purchase, given to this job. Its field names the job, also for devices that know no `siteJob`, and keeps what else
+ * was noted there.
+ */
+export function boughtFor(job: CalendarEvent, purchase: CalendarEvent): CalendarEvent {
+  const former = siteOf(purchase).job;
+  const named = new Set(
+    [job.client_name, job.title, ...customersAt(purchase), former?.title].flatMap((text) =>
+      wordsOf(text ?? ''),
+    ),
+  );
+  const isNote = (word: string) => !wordsOf(word).some((part) => named.has(part));
+  const notes = siteIn(purchase).split(/\s+/).filter(isNote);
+  const memo = [job.client_name, workOf(job), ...notes].filter(Boolean).join(' ');
+  return withLedgerData(withSite(purchase, memo), { siteJob: { id: job.id, memo } });
+}

@@ -76,14 +76,23 @@ export function withNewParty(event: CalendarEvent, former: string, name: string)
   return { ...event, title: titleForParty(title, former, name) };
 }
 
+/** A purchase with another text in its field 연결 현장. */
+export function withSite(purchase: CalendarEvent, memo: string): CalendarEvent {
+  const { projectMemo, siteJob } = getLedgerData(purchase);
+  // The ledger's title repeats it.
+  const title = purchase.title?.replace(`(${projectMemo})`, () => `(${memo})`) ?? '';
+  return withLedgerData(
+    { ...purchase, title },
+    { projectMemo: memo, ...(siteJob?.memo === projectMemo && siteJob && { siteJob: { ...siteJob, memo } }) },
+  );
+}
+
 /** What was bought for the party names it as the site. */
 function withRenamedSite(event: CalendarEvent, former: string, name: string): CalendarEvent {
   const { projectMemo } = getLedgerData(event);
   if (!projectMemo?.includes(former)) return event;
   const memo = replaceName(projectMemo, former, name);
-  // The ledger's title repeats it.
-  const title = event.title?.replace(`(${projectMemo})`, () => `(${memo})`) ?? '';
-  return memo === projectMemo ? event : withLedgerData({ ...event, title }, { projectMemo: memo });
+  return memo === projectMemo ? event : withSite(event, memo);
 }
 
 /** Events in the trash are renamed too: restored, they must find their party. */

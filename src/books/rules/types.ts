@@ -57,6 +57,8 @@ interface LedgerFields {
   voucherNo?: string;
   ledgerBook?: string;
   projectMemo?: string;
+  /** On a purchase: the job that the user has chosen for it, as long as `projectMemo` is what it was then. */
+  siteJob?: { id: string; memo: string };
   dueDate?: string;
   paymentMethod?: string;
   bankAccount?: string;

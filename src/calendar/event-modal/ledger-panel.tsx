@@ -32,6 +32,7 @@ import { type EventForm, formOf } from './form';
 import { costLine, ledgerLine } from './ledger-line';
 import { eventAsOpened, openedForm, sourceOfForm } from './open';
 import { recordOf } from './record';
+import { SiteCosts } from './site-costs';
 
 const PAYMENT_STATUSES = [
   { value: 'none', label: '➖ 해당없음 (일반 일정)' },
@@ -149,6 +150,7 @@ export function LedgerPanel() {
             <span key={index}>{quietEmoji(part)}</span>
           ))}
       </p>
+      {job && <SiteCosts job={job} />}
     </Card>
   );
 }
