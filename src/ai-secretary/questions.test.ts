@@ -349,7 +349,7 @@ test('a job that is called by its place is its client’s, and no sale of "공�
     ])
       expect(told).toContain(words);
   }
-  expect(await ask('자이 공사비 얼마 받았지')).toContain('[자이] 거래처나 공사를 장부에서 찾지 못했습니다');
+  expect(await ask('자이 공사비 얼마 받았지')).toContain('[자이] 거래처를 장부에서 찾지 못했습니다');
   applyRows([anEvent({ id: 's', client_name: '박영희', title: '래미안 도배 부가세별도', ...job })]);
   for (const question of ['래미안 공사비 얼마 받았지', '래미안 현장 얼마 들었어'])
     expect(await ask(question)).toContain('거래처가 여럿입니다');

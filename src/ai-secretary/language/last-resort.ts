@@ -10,7 +10,7 @@ import { newEventOf } from './events/new-event';
 import { readTitledJob, TELLS } from './events/titled-job';
 import { askFor, openMoney, readMoney } from './ledger/orders';
 import { CORRECTION, ONE_BY_ONE } from './ledger/refusals';
-import { VAT } from './questions/party-figures';
+import { VAT } from './questions/money';
 import { asksForJobs } from './questions/schedule';
 import { rangeOf } from './ranges';
 import { isAsking, type Reading } from './reading';

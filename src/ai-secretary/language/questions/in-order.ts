@@ -1,33 +1,23 @@
 /** What is asked. As with all rules, the first that fits answers. */
 
-import { readBought } from '../bought';
-import { askWhichParty } from '../which-party';
 import { contact, toldContact } from './contact';
-import { jobProfit, periodFigures } from './firm-figures';
-import { payables, topUnpaid } from './open-money';
+import { figuresOfOther, firmFigures, items, jobProfit, partyFigures } from './money';
 import { partyPapers, savedQuotes } from './papers';
-import { lastPartyFigures, partyFigures, partyOtherSpan, placeFigures, unknownParty } from './party-figures';
 import type { Rule } from './rule';
 import { jobNotes, openJobs, partySchedule, schedule } from './schedule';
 
 export const QUESTIONS: readonly Rule[] = [
-  askWhichParty,
-  unknownParty,
-  placeFigures,
-  topUnpaid,
+  figuresOfOther,
   toldContact,
   contact,
   jobNotes,
-  readBought,
+  items,
   partyPapers,
   openJobs,
   jobProfit,
   partySchedule,
   savedQuotes,
-  partyOtherSpan,
   partyFigures,
-  lastPartyFigures,
-  payables,
-  periodFigures,
+  firmFigures,
   schedule,
 ];

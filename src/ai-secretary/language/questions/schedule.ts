@@ -8,7 +8,7 @@ import { rangeOf } from '../ranges';
 import { isToldOf, type Reading, readSentence } from '../reading';
 import { anyOf } from '../words';
 import { askedDays, IS_PAST } from './asked-days';
-import { PARTY_MONEY } from './party-figures';
+import { PARTY_MONEY } from './money';
 import { ASKS_HOW, isChange, type Rule, wantsAnswer } from './rule';
 
 /** But not 시안 보여주기로 했어: what somebody is to be shown is a task. */

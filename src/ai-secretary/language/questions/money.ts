@@ -1,0 +1,245 @@
+/** What is asked about money: what was sold, bought or spent, what has come in, and what is owed. */
+
+import { isShop } from '../../../books/titles/new-client';
+import { hasProduct } from '../../../books/titles/priced-parts';
+import { isFullName } from '../../../korean/names/residents';
+import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../../korean/trade-words';
+import { wordsFor } from '../../../korean/vocabulary';
+import { intent } from '../../intent';
+import { COST_KINDS } from '../../money/cost-kinds';
+import { isToDo } from '../events/titled-job';
+import { isWord } from '../facts';
+import { monthRange } from '../ranges';
+import { isAsking, type Reading } from '../reading';
+import { whichOf } from '../which-party';
+import { anyOf, OPEN_MONEY } from '../words';
+import { askedPeriod, isStillToCome, isThisMonth } from './asked-days';
+import { isChange, type Rule, wantsAnswer } from './rule';
+
+// ---- what was sold, bought or spent
+
+const BOUGHT = /(?<![가-힣])(?:샀|산(?=\s|[거것])|사\s?왔|주고\s?[샀산]|구매)/;
+const SPENT = /(?<![가-힣])(?:썼|쓴(?=\s|[거것])|들었|들어[간갔]|나[간갔왔]|긁었)/;
+/** Of a client: 한빛빌딩 공사 원가 얼마야 */
+const JOB_COST = /(?<![가-힣])(?:원가|지출)(?![가-힣]{2})/;
+const SOLD = new RegExp(String.raw`(?<![가-힣])(?:팔았|${wordsFor('came')}|해\s?줬|했)(?:었)?[지어더]`);
+const ASKS_ON_WHAT = /(?:뭐|무엇|뭘|어디)\S*\s*(?:돈을?\s*)?(?:썼|샀|팔았|나갔)/;
+/** A price that others ask, and no entry of the books. */
+const ASKS_FOR_ADVICE = /비교|분석|추천|조언|시세|보통|평균|적정/;
+/** What a client pays for a job, and nothing that is sold: 공사비, 시공 대금. */
+const JOB_MONEY = /(?:공사|시공|작업|인테리어|현장)(?:\s?(?:비용?|대금|값))?/;
+/** What follows the thing that is asked for. */
+const HOW_MUCH = /^(?:으?로|에|[은는을를])?\s+(?:(?:시공|설치|수리|제작|철거|교체|작업)\s+)?얼마/;
+/** Words beside a sum that name nothing: 우리 이번 달 대충 얼마 썼어 */
+const NO_THING =
+  /^(?:얼마나|많이|마지막|최근|저번|지난번|제일|우리|회사|이번|다시|총|전체|현재|지금|요즘|대충|실제|진짜|도대체|여태|그동안|하루|매출|매입|비용|경비|지출|통장|[가-힣]$)/;
+
+/** 이번 달 기름값 얼마 썼어, 타일 얼마에 샀지, 하늘카페 2월 매출, 하늘카페 공사에 들어간 돈 */
+export const items: Rule = (reading) => {
+  const { text, rest, party, facts, today, isVendor } = reading;
+  const kind = COST_KINDS.find(({ said }) => said.test(text))?.name ?? '';
+  const isNamedAlone = kind !== '' && /[가-힣][은는]?[?.!~]*$/.test(text) && !facts.verbs.length;
+  if (facts.amounts.length || ASKS_FOR_ADVICE.test(text) || isChange(reading)) return undefined;
+  if (!wantsAnswer(reading) && !isNamedAlone) return undefined;
+  const period = askedPeriod(reading);
+  const days = period && { startDate: period.startDate, endDate: period.endDate };
+  const isBought = BOUGHT.test(rest);
+  const isSpent = SPENT.test(rest);
+  const method = /카드|현금/.exec(rest)?.[0];
+  if (party.name) {
+    const isSeller = isVendor?.(party.name) === true;
+    // What was bought for a client's job has the client in its memo. 하늘카페 이번 달 얼마 나왔어 asks for his bill.
+    if (party.isNamed && !isSeller && (JOB_COST.test(rest) || (isSpent && (kind || !rest.includes('나왔')))))
+      return intent('query_items', {
+        isSales: false,
+        site: party.name,
+        ...(kind && { thing: kind }),
+        ...days,
+      });
+    const isOfGoods = isBought || (/매[출입]|팔았/.test(rest) && !isThisMonth(reading));
+    const isSales = !isSeller && !isBought && !rest.includes('매입');
+    return party.isNamed && isOfGoods && intent('query_items', { isSales, vendorName: party.name, ...days });
+  }
+  const isSales = !isBought && ((SOLD.test(rest) && rest.includes('얼마')) || /뭐\S*\s*팔았/.test(rest));
+  const words = facts.spans.filter(isWord).filter(({ sense, text: word }) => !sense && !NO_THING.test(word));
+  const goods = words.find((word) => isProductOrSpecWord(word.text) || isSupply(word.text));
+  // 술값 얼마 썼어, 욕실 수리 얼마 받았지: the figures of all together are no answer.
+  const other = words.find(({ end }) => HOW_MUCH.test(text.slice(end)));
+  const named = isBought || isSales || isSpent ? (goods ?? other)?.text : undefined;
+  const thing = isSales ? named : kind || named;
+  if ((isSales && JOB_MONEY.test(text)) || !(thing || ASKS_ON_WHAT.test(rest))) return undefined;
+  // 기름값 얼마 썼어 is asked of a month, 타일 얼마에 샀지 of whenever that was.
+  const month = monthRange(today, 0);
+  return intent('query_items', {
+    isSales,
+    ...(method && { method }),
+    ...(days ?? ((kind || !thing) && { startDate: month.startDate, endDate: month.endDate })),
+    ...(thing && { thing }),
+  });
+};
+
+// ---- somebody whom the books call otherwise
+
+/** A 단지 is nobody's whole name. */
+const isCalledSo = (name: string) =>
+  PERSON.test(name) || isShop(name) || isFullName(name) || /^\d+(?:단지|동|호)$/.test(name);
+
+/** 마포구청 미수금, 래미안 공사비 얼마 받았지, 새봄분식 얼마 남았어: the figures of the whole firm are no answer. */
+export const figuresOfOther: Rule = (reading) => {
+  const { text, party, facts, parties, partiesAt, seesMoney, isAnalyticalOrCreative } = reading;
+  const [first = ''] = text.split(' ');
+  const asked = text.slice(first.length);
+  if (party.name || facts.amounts.length || isAnalyticalOrCreative || seesMoney === false) return undefined;
+  if (!wantsAnswer(reading) || !MONEY.test(asked)) return undefined;
+  const question = first.length > 2 && whichOf(first, parties);
+  if (question) return intent('none', {}, question);
+  const name = first.replace(/(?<=..)(?:한테서?|에게서?|에서|[은는이가])$/, '').replace(/[님씨]$/, '');
+  const [span] = facts.spans;
+  if (
+    !span ||
+    !isWord(span) ||
+    span.sense ||
+    isNobody(name) ||
+    isProductOrSpecWord(name) ||
+    NO_THING.test(name)
+  )
+    return undefined;
+  // A job is called by its place, which is no party's name.
+  const [client, ...others] = partiesAt?.(name) ?? [];
+  if (others.length)
+    return intent(
+      'none',
+      {},
+      `🏢 [${name}] 일은 거래처가 여럿입니다(${others.length + 1}곳). 거래처 이름으로 다시 말씀해 주세요.`,
+    );
+  if (client && SPENT.test(asked))
+    return intent('query_items', { isSales: false, site: name, isPlace: true });
+  if (client) return intent('query_vendor', { vendorName: client, place: name });
+  return (
+    (isCalledSo(name) || JOB_MONEY.test(asked)) &&
+    intent('none', {}, `🔍 [${name}] 거래처를 장부에서 찾지 못했습니다. 등록된 이름으로 다시 말씀해 주세요.`)
+  );
+};
+
+// ---- what one party has paid and still owes
+
+const MONEY = new RegExp(`${OPEN_MONEY}|외상|매출|매입|얼마|입금|수금|이익|돈`);
+export const PARTY_MONEY = new RegExp(`${OPEN_MONEY}|매출`);
+const BALANCE = /외상|남[았은]|밀린|[받갚]을\s*[거것]/;
+
+/** 얼마 남았죠?, 잔금 얼마예요? while standing before a customer; but 이번 달 얼마 남았어 asks for the profit. */
+const ASKS_FOR_REST = new RegExp(
+  '^(?:(?:그럼|그러면|이제|지금|아직|여기|총)\\s*)*(?:' +
+    [
+      `(?:${wordsFor('rest', 'balance')}|남은\\s*(?:돈|금액))(?:[은는이가]|\\s*얼마\\S*|[은는이가]\\s*얼마\\S*)?`,
+      '얼마나?\\s*(?:더\\s*)?남\\S*',
+      '얼마\\s*(?:더\\s*)?[받주줘드내보]\\S*\\s*(?:되|돼|될|됩|하|해)\\S*',
+    ].join('|') +
+    ')[?.!~]*$',
+);
+
+const MONEY_WORD = new RegExp(
+  String.raw`돈|얼마|${wordsFor('receive', 'transfer', 'means')}|[금값당](?=\s|[은는이가을를도])|다\s?[냈줬받]`,
+);
+/** 하늘카페 언제 돈 줬지, 계약금 들어왔나, 아직 안 줬어, 오늘 누가 입금했어: the figures list what came in. */
+function asksOfPayments(reading: Reading): boolean {
+  const { rest, party, facts } = reading;
+  const moved = facts.verbs.filter(
+    ({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood !== 'coming' && mood !== 'condition',
+  );
+  return (
+    moved.length > 0 &&
+    (!facts.amounts.length || (party.name !== '' && isAsking(reading))) &&
+    (wantsAnswer(reading) || moved.some(({ isNegated }) => isNegated)) &&
+    MONEY_WORD.test(rest) &&
+    !/계산서|명세|견적|매출|매입|팔았|샀/.test(rest)
+  );
+}
+
+/** 하늘카페, 하늘카페 미수 얼마야, 하늘카페 돈 들어왔나, 하늘카페랑 미소치과 잔금 */
+export const partyFigures: Rule = (reading) => {
+  const { text, rest, party, facts, isVendor, isAnalyticalOrCreative } = reading;
+  if (!party.name || isChange(reading) || isToDo(reading)) return undefined;
+  // 하늘카페 배너 얼마야 asks for its price. With half a name, so does 아크릴 얼마야.
+  const asksForPrice = hasProduct(rest) || !(party.isNamed || party.branch);
+  const asksForFigures =
+    text === party.said ||
+    PARTY_MONEY.test(rest) ||
+    // 하늘카페 외상 20만원 정리함 tells of it.
+    (BALANCE.test(rest) && !facts.amounts.length) ||
+    (!asksForPrice && anyOf('얼마, 현황, 조회, 알려').test(rest));
+  const isOther = isAnalyticalOrCreative || anyOf('방법, 어떻게, 사용법, 언제, 누가, 왜').test(rest);
+  if (!(asksForFigures && !isOther) && !asksOfPayments(reading)) return undefined;
+  // The card tells of this month and of what is open today. In the ledger stands every day.
+  if (!isThisMonth(reading) && !isStillToCome(reading))
+    return intent(
+      'open_modal',
+      { modalKey: isVendor?.(party.name) ? 'purchase' : 'sales', vendorName: party.name },
+      `📒 [${party.name}]의 기간별 내역은 원장에서 보실 수 있어요. 바로 열어드립니다.`,
+    );
+  const others = facts.parties.flatMap(({ name, isCertain }) =>
+    isCertain && name !== party.name ? name : [],
+  );
+  return intent(
+    'query_vendor',
+    { vendorName: party.name, ...(others.length && { others }) },
+    `💰 [${party.name}] 거래·미수 현황입니다.`,
+  );
+};
+
+// ---- the whole firm
+
+/** 외상으로 산 거, 줄 돈, 누구한테 얼마 줘야 해, 어디부터 줘야 할까 */
+const OWED_BY_US =
+  /외상(?:으로|에)?\s*(?:산|샀|사\s?온|가져온|가져왔)|갚(?:을|아야)|미지급|(?:줄|낼|[줘내]야\s?할)\s*(?:돈|데)|(?:어디|누구)\S*\s*(?:(?:먼저|돈|얼마나?)\s*)*(?:줘야|줄까|보내야)/;
+/** 미수금, 받을 돈, 돈 안 준 데, 누가 제일 오래 밀렸어, 누가 우리한테 돈 줘야 해 */
+const OWED =
+  /미수|외상|연체|(?:받을|[안못]\s*받은)\s*돈|(?:돈|(?:누구|어디)\S*\s*얼마나?)\s*받(?:을|아야)|누가.*줘야|(?:돈|입금|누가|누구|어디).*(?:[안덜못]\s*(?:[준줬줫낸냈받한했]|보[낸냈])|밀[렸린])|(?:[안덜]\s*[준낸]|밀린)\s*(?:돈|데|곳|사람|거래처|업체|집)/;
+export const VAT = /부가(?:가치)?세|[출입]\s?세액/;
+
+/** 이번 달 비용, 오늘 번 돈, 월요일에 얼마 팔았어, 카드 얼마 긁었어 */
+const FIGURES = anyOf(
+  '매출, 매입, 정산, 수익, 이익, 합계, 비용, 경비, 지출, 수입, 장사, 벌었, 번 돈, 쓴 돈, 나간 돈, 남은 돈, 들어온 돈, 받은 돈, 카드값, ' +
+    '얼마 썼, 얼마 나갔, 얼마 팔, 얼마 했, 얼마 긁, 얼마 남',
+);
+const COST = new RegExp(`^${wordsFor('ownBill', 'labour', 'wage', 'materialCost', 'outsourcedCost')}`);
+const isOneThing = (word: string) => COST.test(word) || isProductOrSpecWord(word) || isSupply(word);
+
+/** 하늘카페 공사 이익 얼마야: neither the client's figures nor the firm's are the answer. */
+export const jobProfit: Rule = (reading) =>
+  /이익|수익|마진/.test(reading.text) &&
+  (reading.party.isNamed || /공사|현장|시공|아파트|빌라/.test(reading.text)) &&
+  wantsAnswer(reading) &&
+  intent(
+    'none',
+    {},
+    '💎 공사 한 건의 순이익은 달력에서 그 일정을 열면 [매출 · 수금 장부]에 나옵니다. 회사 전체는 "이번 달 이익 얼마야"라고 물어보세요.',
+  );
+
+export const firmFigures: Rule = (reading) => {
+  const { text, party, facts, today, lastVendor, isAnalyticalOrCreative } = reading;
+  if (party.name || isAnalyticalOrCreative || isChange(reading)) return undefined;
+  if (facts.amounts.length && !isAsking(reading)) return undefined;
+  const isAsked = wantsAnswer(reading);
+  if (isAsked && OWED_BY_US.test(text)) return intent('query_top_unpaid', { isPayable: true });
+  // Of an earlier month, its figures are asked for.
+  const isOpenNow = isThisMonth(reading) || isStillToCome(reading);
+  if (isAsked && OWED.test(text) && !/매[출입]/.test(text) && isOpenNow)
+    return intent(
+      'query_top_unpaid',
+      { isOldestFirst: /오래|묵은/.test(text) },
+      '🚨 현재 미수금 상위 거래처 현황입니다.',
+    );
+  // Without a name it is the one just spoken of. The firm's figures would show the customer what others paid.
+  if (lastVendor && (ASKS_FOR_REST.test(text) || (!facts.days.length && asksOfPayments(reading))))
+    return intent('query_vendor', { vendorName: lastVendor }, `💰 [${lastVendor}] 거래·미수 현황입니다.`);
+  const period = askedPeriod(reading);
+  // 12월 매출, where "12월에 외상값 30 들어왔어" tells of money.
+  const isTopic = period && FIGURES.test(text) && !facts.verbs.some(({ mood }) => mood === 'done');
+  if (!isTopic && !(isAsked && (FIGURES.test(text) || OWED.test(text) || asksOfPayments(reading))))
+    return undefined;
+  // The summary is of all together, and has no VAT in it: 이번 달 인건비 얼마 나갔어, 간판 매출 얼마야
+  if (VAT.test(text) || facts.spans.some((span) => isWord(span) && isOneThing(span.text))) return undefined;
+  const { startDate, endDate } = period ?? monthRange(today, 0);
+  return intent('query_monthly_summary', { startDate, endDate });
+};
