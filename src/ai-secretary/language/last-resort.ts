@@ -1,7 +1,7 @@
 /** What is offered when neither a rule nor a model knows what a sentence wants: better than advice on how to speak. */
 
 import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
-import { addMonths, lastDayOf, monthOf } from '../../core/values/dates';
+import { addMonths, monthOf } from '../../core/values/dates';
 import { wordsFor } from '../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
@@ -9,12 +9,12 @@ import { CORRECTS } from './corrections';
 import { newEventOf } from './events/new-event';
 import { readTitledJob, TELLS } from './events/titled-job';
 import { askFor, openMoney, readMoney } from './ledger/orders';
-import { CORRECTION, ONE_BY_ONE } from './ledger/refusals';
+import { ONE_BY_ONE } from './ledger/refusals';
 import { VAT } from './questions/money';
+import { readInvoice } from './questions/papers';
 import { asksForJobs } from './questions/schedule';
-import { rangeOf } from './ranges';
-import { isAsking, type Reading } from './reading';
-import { invoiceMonth, openStudioInstead } from './rules';
+import { isAsking, type Reading, readSentence } from './reading';
+import { openStudioInstead } from './rules';
 import { PAST } from './words';
 import { asWork } from './work-done';
 
@@ -38,85 +38,41 @@ export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   openMoney(reading) ??
   readLastResort(reading);
 
-const IS_INVOICE =
-  /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
-const ORDERS_INVOICE = /(?:발행|발급|끊어)\s?(?:해\s?)?(?:줘|주|라)\S*$/;
+/** VAT is declared for half a year, and for a quarter before that. */
+const TAX_TERMS: readonly (readonly [RegExp, string])[] = [
+  [/(?<!\d)1\s?기\s?예정/, '1분기'],
+  [/(?<!\d)2\s?기\s?예정/, '3분기'],
+  [/(?<!\d)1\s?기(?![가-힣])/, '상반기'],
+  [/(?<!\d)2\s?기(?![가-힣])/, '하반기'],
+];
 
-/** 작년 2기, 1기 예정: the half of a year for which VAT is declared, or the quarter of the first declaration in it. */
-function taxTermIn(
-  text: string,
-  year: string | undefined,
-  today: string,
-): [from: string, to: string] | undefined {
-  const said = /(?<![\d가-힣])([12])\s?기(?:\s?(예정))?/.exec(text);
-  if (!said) return undefined;
-  const first = said[1] === '1' ? 1 : 7;
-  // Nobody owes VAT yet for a half that is still to begin.
-  const isAhead = first > Number(today.slice(5, 7));
-  const ofYear = year ?? String(Number(today.slice(0, 4)) - Number(isAhead));
-  const month = (number: number) => `${ofYear}-${String(number).padStart(2, '0')}`;
-  return [`${month(first)}-01`, lastDayOf(month(first + (said[2] ? 2 : 5)))];
-}
-
-/** VAT is paid by half-years: in January and July for the one that has just ended. */
+/** It is paid by half-years: in January and July for the one that has just ended. */
 function taxTermPaidIn(month: string): [from: string, to: string] {
   const [year = '', number = ''] = addMonths(month, -1).split('-');
   return Number(number) > 6 ? [`${year}-07-01`, `${year}-12-31`] : [`${year}-01-01`, `${year}-06-30`];
 }
 
-/** 이번 달 부가세 얼마나 나와, 하늘카페 세금계산서 발행했어 */
-function readTax(reading: Reading): ParsedIntent | undefined {
-  const { text, facts, party, today, seesMoney, isVendor } = reading;
-  if (seesMoney === false) return undefined;
-  if (VAT.test(text) && /얼마|알려|보여|세액?[는은]?\??$/.test(text) && !party.name) {
-    const [day] = facts.days;
-    // 1월 25일까지 낼 부가세: a single day is when it is paid.
-    const isPeriod = day && day.from !== day.to;
-    const term =
-      taxTermIn(text, day?.from.slice(0, 4), today) ??
-      (isPeriod ? [day.from, day.to] : taxTermPaidIn(monthOf(day?.to ?? today)));
-    const { startDate, endDate } = rangeOf(...term, today);
-    return intent('query_monthly_summary', { startDate, endDate, isVat: true });
-  }
-  if (!IS_INVOICE.test(text) || isAsking(reading)) return undefined;
-  const isSlip = /현금\s?영수증/.test(text);
-  if (ORDERS_INVOICE.test(text) && !isSlip)
-    return intent(
-      'open_modal',
-      { modalKey: 'hometax', ...invoiceMonth(facts) },
-      '🏛️ 세금계산서는 홈택스에서 발행합니다. 홈택스에 올리실 엑셀을 이 창에서 만드실 수 있어요.',
-    );
-  if (isSlip)
-    return intent(
-      'explain_ledger',
-      { vendorName: party.name, isPurchase: isVendor?.(party.name) === true },
-      '🧾 현금영수증은 홈택스나 단말기에서 발행합니다. 발행한 것은 달력에서 그 일정을 열어 [🧾 결제수단 · 증빙]의 [현금영수증 발행]을 고르시면 표시됩니다.',
-    );
-  const isDone = facts.verbs.at(-1)?.mood !== 'coming' && new RegExp(`[${PAST}함음]\\S*$`).test(text);
-  if (!isDone) return undefined;
-  const isPurchase = isVendor?.(party.name) === true || /계산서\S*\s(?:\S+\s)?받/.test(text);
-  const how = isPurchase
-    ? '[계산서 미수취]를 누르시면 받은 것으로'
-    : '[계산서 미발행]을 누르시면 발행한 것으로';
-  return intent(
-    'explain_ledger',
-    { vendorName: party.name, isPurchase },
-    `🧾 여기서는 장부에 계산서를 표시해 드리지 못합니다. 원장에서 그 거래의 ${how} 표시됩니다.`,
-  );
+/** 이번 달 부가세 얼마나 나와, 작년 2기 부가세 얼마야 */
+function readVat(reading: Reading): ParsedIntent | undefined {
+  const { text, party, today } = reading;
+  if (!VAT.test(text) || party.name || !/얼마|알려|보여|세액?[는은]?\??$/.test(text)) return undefined;
+  const asked = TAX_TERMS.reduce((said, [term, months]) => said.replace(term, months), text);
+  const [day] = readSentence(asked, reading).facts.days;
+  // 1월 25일까지 낼 부가세: a single day is when it is paid.
+  const [startDate, endDate] =
+    day && day.from !== day.to ? [day.from, day.to] : taxTermPaidIn(monthOf(day?.to ?? today));
+  return intent('query_monthly_summary', { startDate, endDate, isVat: true });
 }
+
+/** 하늘카페 세금계산서 발행했어, 하늘카페 현금영수증 끊어줘 */
+const IS_INVOICE =
+  /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
 
 const IS_MONEY = new RegExp(`${wordsFor('receive', 'transfer')}|돈`);
 
 export function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
   if (isSmallTalk(text) && !party.name) return intent('none', {}, SMALL_TALK_REPLY);
-  // 아까 만리장성 10만원 잘못 넣었네
-  if (party.isCertain && facts.senses.has('mistake') && !isAsking(reading))
-    return intent(
-      'explain_ledger',
-      { vendorName: party.name, isPurchase: isVendor?.(party.name) ?? false },
-      CORRECTION.reply,
-    );
   // 하늘카페 미수 독촉 문구 써줘: a model would write one, and the share centre has one.
   if (party.name && /미수|독촉|외상값/.test(text) && /문[구자]|메시지/.test(text))
     return intent(
@@ -127,7 +83,8 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
   // 하늘카페 세금계산서 50만원 발행했어: it says nothing of a new sale.
   const isInvoiceAlone = party.isCertain && facts.amounts.length < 2 && !namesGoods(rest);
   if ((facts.amounts.length && !isInvoiceAlone) || CORRECTS.test(text)) return undefined;
-  const tax = readTax(reading);
+  const isInvoice = IS_INVOICE.test(text) && facts.verbs.at(-1)?.mood !== 'coming';
+  const tax = isInvoice ? readInvoice(reading) : readVat(reading);
   if (tax || facts.amounts.length) return tax;
   if (isAsking(reading) || ASKS_BACK.test(text)) {
     if (!party.isCertain || seesMoney === false) return undefined;

@@ -1,18 +1,16 @@
 import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
-import { monthOf } from '../../core/values/dates';
 import type { VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import type { ScreenKey } from '../types';
 import { readCompleteOrder, readDeleteOrder, readForbiddenOrder } from './events/delete-and-complete';
 import { readMoveOrder } from './events/move';
 import { readNewEvent } from './events/new-event';
-import type { Facts } from './facts';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
-import { askedDays } from './questions/asked-days';
+import { askedDays, monthAsked } from './questions/asked-days';
 import { CONTACT } from './questions/contact';
 import { QUESTIONS } from './questions/in-order';
-import { PURCHASE_LEDGER, SALES_LEDGER } from './questions/papers';
+import { PURCHASE_LEDGER, readInvoice, SALES_LEDGER } from './questions/papers';
 import { ASKS_HOW, type Rule, wantsAnswer } from './questions/rule';
 import { NOTED } from './questions/schedule';
 import { EVENT_WINDOW, type Reading, type Surroundings } from './reading';
@@ -31,13 +29,8 @@ interface ScreenRule {
   not?: RegExp;
   /** Fires for a question that a model would answer better, too. */
   always?: boolean;
+  /** Whoever is named by his whole name. */
   forParty?: boolean;
-}
-
-/** The screen of the tax invoices shows a month. */
-export function invoiceMonth({ days: [day] }: Facts): { month?: string } {
-  const month = day && monthOf(day.from);
-  return month && month === monthOf(day.to) ? { month } : {};
 }
 
 /** An order to put something on the calendar, or a sum, opens no screen, whatever else is named. */
@@ -52,44 +45,33 @@ const screenRule =
       'open_modal',
       {
         modalKey: screen,
-        ...(forParty && { vendorName: party.name }),
-        // A mail goes to nobody whose name was only begun.
-        ...(screen === 'batch_email' && party.isCertain && { vendorName: party.name }),
-        ...(['hometax', 'batch_email'].includes(screen) && invoiceMonth(facts)),
+        ...(forParty && party.isCertain && { vendorName: party.name }),
+        ...(monthAsked(facts) && { month: monthAsked(facts)! }),
       },
       reply,
     );
 
-/** 최씨한테 미수 문자 보내줘, 최씨한테 입금 요청 문자 보내줘, 최씨한테 계좌 보내줘: the share centre has the text with both. */
-const ASKS_TO_REMIND =
-  /(?:(?:미수|외상값|정산|돈|입금|결제).*(?:문자|안내)\S*|계좌(?:번호)?(?:\s*좀)?)\s*(?:보내|전송|넣어|찍어|써|만들어|작성해)\s?(?:줘|주|자|라)/;
-
-const openShareCentre: Rule = ({
-  text,
-  rest,
-  party: { name },
-  isExplicitScheduleCreate,
-  isAnalyticalOrCreative,
-}) =>
-  !isExplicitScheduleCreate &&
-  // 독촉 문자 보내줘 asks for the text that there is.
-  (!isAnalyticalOrCreative || (name !== '' && ASKS_TO_REMIND.test(text))) &&
-  // 하늘카페 주소 카톡으로 보내줘: from his card.
-  (name && (ASKS_TO_REMIND.test(text) || CONTACT.test(text))
-    ? ASKS_TO_REMIND.test(text)
-    : MESSENGER.test(text) || (name !== '' && ASKS_FOR_MESSAGE.test(rest.trim()))) &&
-  !ASKS_HOW.test(text) &&
-  intent(
-    'kakao_center',
-    { vendorName: name },
-    name
-      ? `💬 [${name}] 카톡 1초 전송 센터를 열었습니다!`
-      : '💬 자주 쓰는 카톡 1초 전송 센터입니다. 거래처를 고르고 바로 전송해 보세요!',
-  );
-
-/** 하늘카페 문자 보내줘 */
+/** 최씨한테 미수 문자 보내줘, 최씨한테 입금 요청 문자 보내줘, 최씨한테 계좌 보내줘: the share centre has these texts. */
 const ASKS_FOR_MESSAGE =
-  /^(?:한테|에게|에|께)?\s*문자\s*(?:좀\s*|하나\s*)?(?:보내|전송|넣어)\s?(?:줘|주|자|라)\S*$/;
+  /^(?:한테|에게|에|께)?\s*(?:(?:미수|외상값|정산|돈|입금|결제)\S*\s+(?:\S+\s+)?)?(?:문자|안내|계좌(?:번호)?)\S*\s*(?:(?:좀|하나)\s*)?(?:보내|전송|넣어|찍어|써|만들어|작성해)\s?(?:줘|주|자|라)\S*$/;
+
+const openShareCentre: Rule = ({ text, rest, party: { name }, isExplicitScheduleCreate, ...reading }) => {
+  const asksForMessage = name !== '' && ASKS_FOR_MESSAGE.test(rest.trim());
+  // 하늘카페 주소 카톡으로 보내줘: from his card.
+  const isOther = reading.isAnalyticalOrCreative || (name !== '' && CONTACT.test(text));
+  return (
+    !isExplicitScheduleCreate &&
+    (asksForMessage || (MESSENGER.test(text) && !isOther)) &&
+    !ASKS_HOW.test(text) &&
+    intent(
+      'kakao_center',
+      { vendorName: name },
+      name
+        ? `💬 [${name}] 카톡 1초 전송 센터를 열었습니다!`
+        : '💬 자주 쓰는 카톡 1초 전송 센터입니다. 거래처를 고르고 바로 전송해 보세요!',
+    )
+  );
+};
 
 /** 내일 일정 카톡으로 복사해줘, 오늘 일정 직원들한테 보내줘 */
 const SHARES = /복사|공유|카톡|카카오톡|단톡|(?:보내|전송)\S*\s?(?:줘|주|자|라)/;
@@ -109,40 +91,13 @@ const openQuotes = screenRule({
   not: anyOf('목록, 리스트, 알려, 조회, 최근'),
 });
 
-/** 세금계산서 안 끊은 거 있어?, 매입 계산서 못 받은 거 알려줘, 12월 세금계산서 발행한 거 합계 */
-const invoices: Rule = (reading) => {
-  const { text, party, facts } = reading;
-  if (!text.includes('계산서') || facts.amounts.length || !wantsAnswer(reading)) return undefined;
-  if (/[안못]\s*받은|미수취/.test(text))
-    return intent(
-      'explain_ledger',
-      { vendorName: party.name, isPurchase: true },
-      '🧾 매입 원장의 증빙상태에서 [세금계산서 미수취]를 고르시면 아직 받지 못한 계산서만 나옵니다.',
-    );
-  if (!party.name && /[안못]\s*(?:끊|한|했|발행|보[내낸냈])|미발행/.test(text))
-    return intent(
-      'open_modal',
-      { modalKey: 'hometax', ...invoiceMonth(facts) },
-      '🏛️ 아직 발행하지 않은 세금계산서는 이 창에 달마다 나옵니다.',
-    );
-  // The month's summary is of all sales.
-  return (
-    /(?:발행|발급|끊)(?:한|은|된)\s/.test(text) &&
-    intent(
-      'explain_ledger',
-      { vendorName: party.name, isPurchase: false },
-      '🧾 매출 원장의 증빙상태에서 [세금계산서 발행/카드 완료]를 고르시면 그 거래만 나오고, 맨 아래에 합계가 있습니다.',
-    )
-  );
-};
-
 const SCREENS: readonly Rule[] = [
-  invoices,
   screenRule({
     screen: 'hometax',
     reply: '🏛️ 홈택스 전자세금계산서 일괄등록 엑셀(59컬럼) 창을 열어드립니다.',
     words: anyOf('홈택스, 세금계산서 엑셀'),
   }),
+  (reading) => !reading.facts.amounts.length && wantsAnswer(reading) && readInvoice(reading),
   screenRule({
     screen: 'email_history',
     reply: '📊 거래명세표 메일 발송 내역 화면을 열어드립니다.',
@@ -155,12 +110,14 @@ const SCREENS: readonly Rule[] = [
     reply: '📧 거래명세표 네이버 메일 일괄 발송 창을 열어드립니다.',
     words: anyOf('일괄 메일, 메일 일괄, 일괄 발송'),
     not: anyOf('예약, 자동'),
+    forParty: true,
   }),
   screenRule({
     screen: 'batch_email',
     reply: '📧 거래명세표 메일 발송 창을 열어드립니다. 받을 거래처와 기간을 확인하고 발송해 주세요.',
     words: /(?:명세[서표]|청구서|원장)\S*\s+이?메일(?:로)?\s*(?:보내|(?:발송|전송)\s?해?)\s?(?:줘|주|자|라)/,
     not: anyOf('예약, 자동'),
+    forParty: true,
   }),
   screenRule({
     screen: 'new_event',
@@ -237,8 +194,6 @@ const scheduleMail: Rule = ({ text, party: { name }, isExplicitScheduleCreate, i
 const POSTIT = /포스트잇|메모/;
 /** 메모 갈바 5장 주문 */
 const POSTIT_HEAD = /^(?:포스트잇|메모)(?:에|\s*(?:적어|써|해)\s*줘)?[\s:,]+/;
-/** 내일 하늘카페 전화 메모 */
-const POSTIT_END = /(?<=\S\s+\S+)\s+(?:포스트잇|메모)[.!]*$/;
 const POSTIT_ORDER =
   /\s*(?:(?<![하오내])이?라고)?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:(?:적어|남겨|써|해)\s?줘|적어|(?:등록|추가)(?:해\s?줘|해)?)[.!?]*$/;
 /** 메모 전체 다 확인, 포스트잇에 갈바 주문 있어: of the notes that are there, and nothing to note. */
@@ -250,9 +205,7 @@ const isForNotes = ({ verb, mood }: VerbSpan) =>
 
 const writeMemo: Rule = ({ text, facts, isExplicitScheduleCreate }) => {
   if (isExplicitScheduleCreate || !POSTIT.test(text) || facts.verbs.some(isForNotes)) return undefined;
-  const title = [POSTIT_HEAD, POSTIT_ORDER, POSTIT_END]
-    .reduce((left, said) => left.replace(said, ''), text)
-    .trim();
+  const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').trim();
   return (
     title !== text &&
     title.length >= 2 &&

@@ -1,6 +1,7 @@
 /** The days, the period or the month that a question asks about. */
 
-import { lastDayOf, monthOf } from '../../../core/values/dates';
+import { monthOf } from '../../../core/values/dates';
+import type { Facts } from '../facts';
 import { monthRange, rangeOf, type ScheduleRange } from '../ranges';
 import type { Reading } from '../reading';
 
@@ -31,10 +32,8 @@ export function isThisMonth(reading: Reading): boolean {
   return !period || (period.startDate === month.startDate && period.endDate === month.endDate);
 }
 
-/** The one whole month that is asked for: 지난달, 12월. */
-export function askedMonth(reading: Reading): string | undefined {
-  const period = askedPeriod(reading);
-  if (!period) return monthOf(reading.today);
-  const month = monthOf(period.startDate);
-  return period.startDate === `${month}-01` && period.endDate === lastDayOf(month) ? month : undefined;
+/** The month that is asked for: 지난달, 12월, 어제. Of several months, none. */
+export function monthAsked({ days: [day] }: Facts): string | undefined {
+  const month = day && monthOf(day.from);
+  return month && month === monthOf(day.to) ? month : undefined;
 }

@@ -4,7 +4,7 @@ import { contact, toldContact } from './contact';
 import { figuresOfOther, firmFigures, items, jobProfit, partyFigures } from './money';
 import { partyPapers, savedQuotes } from './papers';
 import type { Rule } from './rule';
-import { jobNotes, openJobs, partySchedule, schedule } from './schedule';
+import { jobNotes, schedule } from './schedule';
 
 export const QUESTIONS: readonly Rule[] = [
   figuresOfOther,
@@ -13,11 +13,9 @@ export const QUESTIONS: readonly Rule[] = [
   jobNotes,
   items,
   partyPapers,
-  openJobs,
   jobProfit,
-  partySchedule,
+  schedule,
   savedQuotes,
   partyFigures,
   firmFigures,
-  schedule,
 ];

@@ -90,20 +90,13 @@ export const figuresOfOther: Rule = (reading) => {
   const [first = ''] = text.split(' ');
   const asked = text.slice(first.length);
   if (party.name || facts.amounts.length || isAnalyticalOrCreative || seesMoney === false) return undefined;
-  if (!wantsAnswer(reading) || !MONEY.test(asked)) return undefined;
+  if (!wantsAnswer(reading) || !MONEY.test(asked) || VAT.test(text)) return undefined;
   const question = first.length > 2 && whichOf(first, parties);
   if (question) return intent('none', {}, question);
   const name = first.replace(/(?<=..)(?:한테서?|에게서?|에서|[은는이가])$/, '').replace(/[님씨]$/, '');
   const [span] = facts.spans;
-  if (
-    !span ||
-    !isWord(span) ||
-    span.sense ||
-    isNobody(name) ||
-    isProductOrSpecWord(name) ||
-    NO_THING.test(name)
-  )
-    return undefined;
+  const isUnknown = span !== undefined && isWord(span) && !span.sense;
+  if (!isUnknown || isNobody(name) || isProductOrSpecWord(name) || NO_THING.test(name)) return undefined;
   // A job is called by its place, which is no party's name.
   const [client, ...others] = partiesAt?.(name) ?? [];
   if (others.length)

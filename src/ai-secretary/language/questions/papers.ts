@@ -1,12 +1,12 @@
 /** The statements, the ledger and the saved quotes of a party. */
 
-import { intent } from '../../intent';
+import { intent, type ParsedIntent } from '../../intent';
 import type { DocType } from '../../types';
 import { isToDo } from '../events/titled-job';
 import { keywordOf } from '../events/which-event';
 import { isWord } from '../facts';
-import { isAsking } from '../reading';
-import { askedMonth, isThisMonth } from './asked-days';
+import { isAsking, type Reading } from '../reading';
+import { monthAsked } from './asked-days';
 import { type Rule, wantsAnswer } from './rule';
 
 export const SALES_LEDGER = '📒 매출 · 미수 거래처 원장을 열어드립니다.';
@@ -26,28 +26,23 @@ const OF_ALL_MONTHS = /장부|내역|계산서/;
 /** 하늘카페 2월 명세서, 하늘카페 청구서 보내줘, 하늘카페 장부: nothing is told of it, so it is to be shown. */
 export const partyPapers: Rule = (reading) => {
   const { rest, party, facts, isVendor } = reading;
-  const isOther = facts.verbs.some(
+  const isTold = facts.verbs.some(
     ({ verb, mood }) => verb === 'add' || (mood !== 'order' && mood !== 'noun'),
   );
-  if (!party.name || !PAPERS.test(rest) || isOther || isToDo(reading)) return undefined;
-  // 하늘카페 명세서 챙기기, 명세서 팩스로 보내달래: that is to be done.
-  const isOrdered = facts.senses.has('order') || facts.verbs.some(({ mood }) => mood === 'order');
-  const isMore = facts.spans.some((span) => isWord(span) && !span.sense && !PAPERS.test(span.text));
-  if (isMore && !isOrdered && !wantsAnswer(reading)) return undefined;
+  if (!party.name || !PAPERS.test(rest) || isTold || isToDo(reading)) return undefined;
   const isOfAllMonths = OF_ALL_MONTHS.test(rest);
   // 하늘카페 인테리어 350만원 세금계산서
   if (facts.amounts.length && isOfAllMonths) return undefined;
   if (isVendor?.(party.name))
     return intent('open_modal', { modalKey: 'purchase', vendorName: party.name }, PURCHASE_LEDGER);
-  const month = askedMonth(reading);
-  if (!month || isOfAllMonths)
+  const month = monthAsked(facts);
+  if (isOfAllMonths || (facts.days.length && !month))
     return intent('open_modal', { modalKey: 'sales', vendorName: party.name }, SALES_LEDGER);
-  const isPast = !isThisMonth(reading);
   const sum = facts.amounts[0]?.value;
   return intent(
     'open_statement',
-    { vendorName: party.name, docType: docTypeOf(rest), ...(isPast && { month }), ...(sum && { sum }) },
-    `🧾 [${party.name}] ${isPast ? `${Number(month.slice(5))}월 ` : ''}문서를 바로 열어드립니다.`,
+    { vendorName: party.name, docType: docTypeOf(rest), ...(month && { month }), ...(sum && { sum }) },
+    `🧾 [${party.name}] 문서를 바로 열어드립니다.`,
   );
 };
 
@@ -62,14 +57,10 @@ export const savedQuotes: Rule = (reading) => {
     return undefined;
   // 하늘카페 간판 견적 95만원 tells of one.
   if (facts.amounts.length && !isAsking(reading)) return undefined;
-  const isOrdered = facts.verbs.some(
-    ({ verb, mood }) => mood === 'order' && !['show', 'send', 'pay'].includes(verb),
-  );
-  // 내일 3시 하늘카페 견적: he is to go there.
+  // 내일 3시 하늘카페 견적, 내일 견적서 보내야 돼: that is to be done.
   const { days, times } = reading.factsFor('ahead');
-  const isAppointment =
-    days.some(({ from, isRough }) => from > reading.today && !isRough) || times.length > 0;
-  if (isOrdered || isToDo(reading) || (isAppointment && !wantsAnswer(reading))) return undefined;
+  const isAppointment = days.some(({ from }) => from > reading.today) || times.length > 0;
+  if (isAppointment && !wantsAnswer(reading)) return undefined;
   const spans = facts.spans.filter(
     (span) => span.kind !== 'quantity' && !(isWord(span) && OF_QUOTES.test(span.text)),
   );
@@ -80,3 +71,24 @@ export const savedQuotes: Rule = (reading) => {
     keyword ? `🧾 [${keyword}] 저장된 견적 조회 결과입니다.` : '🧾 저장된 견적 보관함 최신 목록입니다.',
   );
 };
+
+/** 세금계산서 안 끊은 거 있어?, 하늘카페 세금계산서 발행해줘, 매입 계산서 못 받은 거 알려줘, 현금영수증 발행했어 */
+export function readInvoice({ text, party, facts, isVendor }: Reading): ParsedIntent | undefined {
+  if (!/계산서|현금\s?영수증/.test(text)) return undefined;
+  const isPurchase = /받/.test(text) || isVendor?.(party.name) === true;
+  const month = monthAsked(facts);
+  if (
+    !isPurchase &&
+    /[안못]\s?[끊한했발보]|미발행|계산서.*(?:발행|발급|끊어)\s?(?:해\s?)?(?:줘|주|라)/.test(text)
+  )
+    return intent(
+      'open_modal',
+      { modalKey: 'hometax', ...(month && { month }) },
+      '🏛️ 세금계산서는 홈택스에서 발행합니다. 아직 발행하지 않은 것은 이 창에 달마다 나오고, 홈택스에 올리실 엑셀도 여기서 만드실 수 있어요.',
+    );
+  return intent(
+    'explain_ledger',
+    { vendorName: party.name, isPurchase },
+    '🧾 원장의 증빙상태에서 계산서를 발행했거나 아직 받지 못한 거래만 골라 보실 수 있고, 거래의 [계산서 미발행]이나 [계산서 미수취]를 누르시면 표시가 바뀝니다. 현금영수증은 일정의 [🧾 결제수단 · 증빙]에서 고르시면 됩니다.',
+  );
+}
