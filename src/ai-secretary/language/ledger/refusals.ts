@@ -114,7 +114,7 @@ const says =
     facts.verbs.some((verb) => verb.mood !== 'modifier' && isMeant(verb));
 const isMoney = ({ verb }: VerbSpan) => verb === 'receive' || verb === 'pay';
 
-export const CORRECTION: Refusal = {
+const CORRECTION: Refusal = {
   when: (reading) =>
     reading.facts.senses.has('mistake') ||
     isInstead(reading.text, reading.facts.amounts) ||

@@ -6,7 +6,7 @@ import { monthRange, rangeOf, type ScheduleRange } from '../ranges';
 import type { Reading } from '../reading';
 
 /** 월요일에 뭐 했지, but not 월요일에 뭐 하기로 했지 */
-export const IS_PAST = /(?<!기로\s?)(?:했|갔|왔|다녔|달았|팔았)(?:었)?[지나니냐어더노]\S*[?.!~]*$/;
+const IS_PAST = /(?<!기로\s?)(?:했|갔|왔|다녔|달았|팔았)(?:었)?[지나니냐어더노]\S*[?.!~]*$/;
 
 /** The days that a question asks about; nothing when it names none. */
 export function askedDays({ factsFor, text, today }: Reading): ScheduleRange | undefined {

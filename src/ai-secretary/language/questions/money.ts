@@ -117,7 +117,7 @@ export const figuresOfOther: Rule = (reading) => {
 // ---- what one party has paid and still owes
 
 const MONEY = new RegExp(`${OPEN_MONEY}|외상|매출|매입|얼마|입금|수금|이익|돈`);
-export const PARTY_MONEY = new RegExp(`${OPEN_MONEY}|매출`);
+const PARTY_MONEY = new RegExp(`${OPEN_MONEY}|매출`);
 const BALANCE = /외상|남[았은]|밀린|[받갚]을\s*[거것]/;
 
 /** 얼마 남았죠?, 잔금 얼마예요? while standing before a customer; but 이번 달 얼마 남았어 asks for the profit. */
