@@ -1,3 +1,4 @@
+import { TRADESMAN } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
 
 /** What an owner asks for by one name, and how it stands on the purchases: 기름값 is booked as 주유. */
@@ -22,8 +23,10 @@ export const COST_KINDS: readonly CostKind[] = [
   {
     name: '인건비',
     said: new RegExp(wordsFor('labour', 'wage')),
-    // Or who worked: 목수 2명, 타일 박기사
-    booked: new RegExp(`${wordsFor('labour', 'wage')}|(?:반장|기사|${wordsFor('worker')})(?![가-힣])`),
+    // Or who worked: 목수 2명, 타일 박기사, 박전기
+    booked: new RegExp(
+      `${wordsFor('labour', 'wage')}|(?:반장|기사|${wordsFor('worker')}|(?<![가-힣])${TRADESMAN})(?![가-힣])`,
+    ),
   },
   {
     name: '외주·하도급비',

@@ -1,6 +1,7 @@
 /** A balance that a firm brings along from its earlier books: owed, but no sale of this year and long since invoiced. */
 
 import type { VatMode } from '../../core/types';
+import { readLength } from '../../korean/days';
 import { HIRED_PERSON, isAct, isTrade, isWorker, isWorkWord } from '../../korean/trade-words';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { getPartyMasterConfig } from '../party/master';
@@ -28,10 +29,10 @@ const WAGES = new RegExp(wordsFor('labour', 'wage'));
 export const isWages = (text: string) => WAGES.test(text);
 
 const isHisWork = isWordFor('outsourced', 'outsourcedCost', 'service');
-/** Wages by their name, "미장 김반장", "철거 인부 3명", or what 김목수 got for 목공. The paint that he has bought is none. */
+/** Wages by their name, "미장 김반장", "철거 인부 3명", or what 김목수 got for 목공 or for two days. The paint that he has bought is none. */
 export function isPaidForWork(party: string, name: string): boolean {
   const words = name.trim().split(/\s+/);
-  const paid = words.findLast((word) => !/^\d/.test(word)) ?? '';
+  const paid = words.findLast((word) => !/^\d/.test(word) && !readLength(word)) ?? '';
   const isWork = !paid || [isTrade, isAct, isWorkWord].some((kind) => kind(paid)) || isHisWork(paid);
   const isOfWorker = isWork && (HIRED_PERSON.test(party) || /^[가-힣]씨$/.test(party));
   return isOfWorker || isWages(name) || isWorker(paid) || words.some((word) => HIRED_PERSON.test(word));

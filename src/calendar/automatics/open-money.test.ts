@@ -117,6 +117,7 @@ test.each([
   ['', '목수 일당 25만원 3일치 지급', 'spent', 750_000, ''],
   // He may have been paid, and is no work.
   ['', '최미장 62만원 입금', 'spent', 620_000, ''],
+  ['', '오철거 62만 입금', 'spent', 620_000, ''],
   // For each of them, or for both?
   ['', '목수 2명 일당 50만원 지급', 'spent', 500_000, ''],
   ['', '조명 4개 개당 3만원 구입', 'spent', 120_000, ''],

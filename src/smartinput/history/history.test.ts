@@ -195,14 +195,18 @@ test('nothing is taken out of wages and taxes, but an agency that hires workers 
     ['김반장', '하도급비'],
     ['', '철거 인부 3명'],
     ['', '미장 김반장 25만원 현금'],
+    ['', '김타일 이틀 56만 줌'],
+    ['박전기', '이틀'],
     ['다온인력', '4대보험료'],
     ['', '부가세 납부'],
     ['다온인력', '인건비'],
     ['', '합판 30만원 부가세 포함'],
     ['김반장', '인부 안전화'],
+    ['', '백타일 30박스'],
+    ['', '정전기 매트'],
   ] as const;
   const modes = paid.map(([party, name]) => usualVatMode(party, false, [name]));
-  expect(modes).toEqual([...Array(7).fill('none'), ...Array(3).fill('inclusive')]);
+  expect(modes).toEqual([...Array(9).fill('none'), ...Array(5).fill('inclusive')]);
   expect(usualVatMode('김목수', true, ['인건비'])).toBe('inclusive');
 });
 

@@ -3,6 +3,7 @@ import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import {
   BRANCH_SUFFIX_REGEX,
+  HIRED_PERSON,
   isGoodsWord,
   isProductOrSpecWord,
   isProductWord,
@@ -21,7 +22,7 @@ export const SAID_AT_PARTY = /(?<=\S{2})(?<!^[\d.,]+)(?:에게서?|에서|한테
 /** 윤반장, 박씨: who works is named by his trade, known or not. */
 export const isWorkerName = (said: string) => {
   const name = said.replace(SAID_AT_PARTY, '');
-  return PERSON.test(name) || /^[가-힣]{1,3}[군씨]님?$/.test(name);
+  return PERSON.test(name) || HIRED_PERSON.test(name) || /^[가-힣]{1,3}[군씨]님?$/.test(name);
 };
 
 /** 내가, 우리가; 같이 names nobody, and 제일스카이 ends so by itself. */
