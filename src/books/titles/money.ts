@@ -212,7 +212,7 @@ const NAMES_DEPOSIT = new RegExp(String.raw`\d.*\s${wordsFor('deposit')}\s?\d`);
 function pricePaidInPart(text: string): number[] {
   const marked = findAmounts(text).flatMap(({ value, isBare }) => (isBare ? [] : value));
   const [price = 0, paid = 0, more] = marked[1] ? marked : figuresIn(text);
-  const isPart = more === undefined && paid < price && !LOWERS.test(text);
+  const isPart = more === undefined && paid > 0 && paid < price && !LOWERS.test(text);
   return isPart && (NAMES_DEPOSIT.test(text) || saysCome(text)) ? [price, paid] : [];
 }
 

@@ -111,7 +111,6 @@ const isOfTrade = (word: string) =>
 /** "구청 홍보과 배너": each department orders and pays for itself. */
 const OFFICE = /(?:[시군구도]청|교육청|사무소|주민센터|보건소|공단|대학교?)$/;
 const DEPARTMENT = /[가-힣]{2}[과팀]$/;
-export const isOffice = (name: string) => OFFICE.test(name);
 
 const isLegalForm = (word: string) => word !== '' && !withoutLegalForm(word).trim();
 /** Shops that are often called by their kind first: 카페 온기, 미용실 하루. */

@@ -258,7 +258,6 @@ export const parseScheduleSmartTitle = command(
     // "대한출력 실사출력 18만원 외상": the firm has signs made there, and owes for them.
     if (!called && /외상/.test(nameless) && mayNameMaker(words.split(' ')[0]!)) return { hasPrice: false };
     const priced: TitleOfSum = {
-      tags,
       words,
       goods: withoutClient(words, called),
       work: withoutClient(tidy(wordsLeft(text, [...hidden, ...spans])), called),
@@ -266,7 +265,6 @@ export const parseScheduleSmartTitle = command(
       client: called,
       isClientKnown: vendor.exists,
       isClientChosen: !isNoParty(explicit),
-      isClientBehind: vendor.exists && !knownClientIn(text.slice(0, parts[0].price.start)),
       isSent: HAS_SENT.test(nameless),
     };
     if (isSpentByFirm(priced)) return { hasPrice: false };

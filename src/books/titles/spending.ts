@@ -15,13 +15,13 @@ import {
   isWorkWord,
   mayNameMaker,
 } from '../../korean/trade-words';
-import { findVerbs, type Verb } from '../../korean/verbs';
+import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
 import { toWon } from '../rules/amounts';
 import { isShop, soundsLikeCustomer } from './new-client';
-import { HAS_SENT, isCost, isHired, isSold, mayNameShop } from './own-spending';
+import { isCost, isHired, isSold, mayNameShop } from './own-spending';
 import { saysOwedByUs } from './paid-by-us';
 import { isBill, PRESENT } from './priced-parts';
 import { clientOfTitle, clientsIn, withoutNames } from './title-client';
@@ -46,19 +46,21 @@ export const isOneDay = (title: string, sum: Amount) =>
 
 const SAYS_SPENT = new RegExp(wordsFor('spend'));
 
-/** Whether the firm seems to have spent it. Only the order in which the kinds are offered depends on this. */
+/** Whether the firm seems to have spent it: then that is offered first. */
 export function seemsSpent(text: string, client: string): boolean {
-  const did = (what: Verb) =>
-    findVerbs(text).some(({ verb, mood, isNegated }) => verb === what && mood !== 'coming' && !isNegated);
-  if (did('buy') || SAYS_SPENT.test(text) || isBill(text) || isSupplier(client)) return true;
+  const hasBought = findVerbs(text).some(
+    ({ verb, mood, isNegated }) => verb === 'buy' && mood !== 'coming' && !isNegated,
+  );
+  if (hasBought || SAYS_SPENT.test(text) || isBill(text) || isSupplier(client)) return true;
   const words = withoutNames(wordsLeft(text, findAmounts(text)))
     .split(/\s+/)
     .filter(Boolean);
-  const isOfFirm = (word: string) =>
-    HIRED_PERSON.test(word) || isMaterial(word) || (isCost(word) && !isStock(word));
-  if (did('pay') && HAS_SENT.test(text) && words.some(isOfFirm)) return true;
   // Of a sheet of acrylic only the client tells whether it is bought or sold.
-  const isBought = (word: string) => isOfFirm(word) || (!client && (isStock(word) || isSupplyShop(word)));
+  const isBought = (word: string) =>
+    HIRED_PERSON.test(word) ||
+    isMaterial(word) ||
+    (isCost(word) && !(client && isStock(word))) ||
+    (!client && isSupplyShop(word));
   if (!client && words.some((word) => soundsLikeCustomer(word) && !isBought(word))) return false;
   return !words.some(isSold) && words.some(isBought);
 }
