@@ -2,7 +2,7 @@
 import type { Amount } from '../../korean/money/amounts';
 import { addUpTo } from '../../korean/money/breakdowns';
 import type { Found } from '../../korean/read';
-import { wordsLeft } from '../../korean/text';
+import { UNDERSTOOD, wordsLeft } from '../../korean/text';
 import {
   isAct,
   isBookWord,
@@ -184,11 +184,17 @@ const PER_UNKNOWN = /(?<![가-힣])[가-힣]{1,3}(?<![식성서본])당\s*$/;
 /** "간판 1천5백" is 15 million, "스티커 5천" a number of them or their price. */
 export const isShortened = (said: string, { per, value }: Amount) =>
   !per && value < 10_000 && /[천백]$/.test(said);
+/** "7만 하늘카페 서비스": whose job it is may be named first, known or not. */
+function behindName(said: string): string {
+  const behind = said.replaceAll(UNDERSTOOD, ' ').trim();
+  const [name = ''] = behind.split(' ');
+  return soundsLikeCustomer(name) ? behind.slice(name.length) : behind;
+}
 const isUnsettled = (title: string, amount: Amount, { start, end } = amount) =>
   OPEN_BEFORE.test(title.slice(0, start)) ||
   PER_UNKNOWN.test(title.slice(0, start)) ||
   OPEN_WITHIN.test(title.slice(start, end)) ||
-  OPEN_AFTER.test(title.slice(end));
+  OPEN_AFTER.test(behindName(title.slice(end)));
 const QUOTED = /'[^']*'|"[^"]*"|[‘“「『][^’”」』]*[’”」』]/g;
 /** "현수막 '점심특선 8천원'" names what is printed. */
 const isPrinted = (title: string, { start, end }: Amount) =>
