@@ -2,16 +2,13 @@
 
 import { findAmounts } from '../../korean/money/amounts';
 import { findVerbs } from '../../korean/verbs';
-import { sumOf } from '../rules/amounts';
 import type { MoneyOption } from './money';
 import { sumOfOwnCosts } from './own-costs';
 import { parseScheduleSmartTitle, receivedOf } from './smart-title';
 
 /** "90만원 중 40 받음" is most likely 40만원. */
 function bareReceipt(title: string): number {
-  const said = findVerbs(title).find(
-    ({ verb, mood, isNegated }) => verb === 'receive' && ['done', 'noun'].includes(mood) && !isNegated,
-  );
+  const said = findVerbs(title).find(({ verb, mood }) => verb === 'receive' && mood === 'done');
   const figure = said && /(?<![\d-])\d+(?=\s*$)/.exec(title.slice(0, said.start));
   return Number(figure?.[0] ?? 0) * 10_000;
 }
@@ -20,11 +17,7 @@ function bareReceipt(title: string): number {
 function receivedIn(title: string, client: string, price: number): number | undefined {
   const parse = parseScheduleSmartTitle(title, client);
   if (!parse.hasPrice) return undefined;
-  const stages = findAmounts(title).filter(({ role }) => role === 'deposit' || role === 'balance');
-  // "1200만 계약금 400만 중도금 400만 잔금 400만" says when it is to be paid.
-  const isSchedule = stages.length > 1 && sumOf(stages, ({ value }) => value) === price;
-  if (isSchedule && !parse.receipt) return undefined;
-  const deposit = stages.find(({ role }) => role === 'deposit')?.value;
+  const deposit = findAmounts(title).find(({ role }) => role === 'deposit')?.value;
   const sum = receivedOf(parse.receipt, price) || deposit || bareReceipt(title);
   if (sum) return Math.min(sum, price);
   return parse.isPayment ? (parse.isPart ? 0 : price) : undefined;

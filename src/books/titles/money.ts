@@ -20,7 +20,7 @@ import { sumOf } from '../rules/amounts';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
-import { partPaidIn, paymentNotesIn } from './payment-note';
+import { paymentNotesIn } from './payment-note';
 import { isShortened, LAST_YEAR, namesGoods, namesOffer } from './priced-parts';
 import { hasToPay, lacksReceivedSum, tellsOfOpenMoney } from './settled-debt';
 import {
@@ -82,16 +82,10 @@ const LEAST_FIGURE = 5;
 const IS_YEAR = /^(?:19|20)\d\d$/;
 
 /** Money as people write it among themselves, or in a hurry: without its 만. */
-function figuresIn(typed: string): number[] {
-  // 302, 303호
-  const text = typed.replace(/\d+(?=, ?\d+호)/g, (door) => ' '.repeat(door.length));
+function figuresIn(text: string): number[] {
   const { days, times } = appointmentIn(text);
   const others = readText(text).spans.filter(({ kind }) => kind !== 'amount');
-  // "래미안 1203 누수 35"
-  const words = withoutSpans(text, [...others, ...days, ...times]).replace(
-    /(?<=^\S+ )\d{3,4}(?= (?![입송]금|받|들어)[가-힣])/,
-    '',
-  );
+  const words = withoutSpans(text, [...others, ...days, ...times]);
   return Array.from(words.matchAll(FIGURE)).flatMap(({ 1: digits = '', 2: unit }) => {
     const value = Number(digits.replaceAll(',', ''));
     if (digits.includes('.') || unit) return Math.round(value * (UNITS[unit!] ?? 10_000));
@@ -111,48 +105,37 @@ export function withoutSum(work: string, totals: readonly number[]): string {
     .join(' ');
 }
 
-/** What the text's money may come to, the likeliest first. */
+/** "100만원 할인 5만", "100만원 네고 95만" */
+const LOWERS = new RegExp(`${wordsFor('discount')}|할인가|깎|빼|에서|인데|→|->`, 'i');
+/** "10% 할인", "5프로 네고" */
+const LESS_PERCENT = new RegExp(String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?${wordsFor('discount')}`, 'i');
+/** Of such sums one is a part of the other. */
+const NAMES_PART = new RegExp(`\\d\\S*\\s?중|${wordsFor('deposit', 'interim', 'rest')}`);
+
+/** What the text's money may come to: each sum that it names, and what they make together. */
 function sumsIn(text: string): number[] {
   const amounts = findAmounts(text.replace(/[~∼〜]/g, '/')).filter(
     ({ role, value, isBare }) => value > (isBare ? LEAST_BARE : 0) && role !== 'vat',
   );
+  const figures = amounts[0] ? amounts.map(({ value }) => value) : figuresIn(text);
   const [count, other] = findQuantities(text);
-  const marked = amounts.flatMap((amount) => {
-    const { start, end, per, value } = amount;
-    // "간판 1천5백" is 15 million, and "장갑 9천" 9,000원.
-    if (isShortened(text.slice(start, end), amount))
-      return value % 1000 ? value * 10_000 : [value, value * 10_000];
-    if (!per || !count || other) return value;
-    // "목수 2명 일당 50만": for each of them, or for both?
-    return per === '일' && count.value > 1 ? [value * count.value, value] : value * count.value;
+  const isOfEach = amounts.some(({ per }) => per) || /(?<![가-힣])각\s?\d|[가-힣]당\s?\d|\d\s?씩/.test(text);
+  const pieces = isOfEach && count && !other ? count.value : 1;
+  const sums = figures.map((figure, at) => {
+    const amount = amounts[at];
+    // "간판 1천5백" is 15 million.
+    if (amount && isShortened(text.slice(amount.start, amount.end), amount)) return figure * 10_000;
+    return amount && !amount.per ? figure : figure * pieces;
   });
-  const each = marked[0] ? marked : figuresIn(text);
-  // 6개소 개소당 45
-  const pieces = Number(/(\d+)\s?(?!일)([가-힣]+)(?=\s.*?(?<![가-힣])\2당)/.exec(text)?.[1] ?? 1);
-  const many = /(?<![가-힣])각\s?\d|\d\s?씩/.test(text) && count && !other ? count.value : pieces;
-  const sums = amounts.some(({ per }) => per) ? each : each.map((sum) => sum * many);
-  const totals = amounts.flatMap(({ role, value }) => (role === 'total' ? value : []));
-  // "잔금 520만원 중 300만원 입금"
-  const part = partPaidIn(text, readText(text).spans)?.part;
-  const [first = 0, second = 0, more] = sums;
-  // "100만원 할인 5만", "100만원 네고 95만"
-  const isLowered = LOWERS.test(text) && second < first && more === undefined;
-  const off = second || Math.round((first * Number(LESS_PERCENT.exec(text)?.[1] ?? 0)) / 100);
-  const left = !isLowered ? [] : second > first / 2 ? [second] : [first - off];
-  // Of two readings of one figure only one is true.
-  const hasReadings = marked.length > amounts.length;
-  const all = totals[0] || isLowered || hasReadings || part ? [] : [sumOf(sums, (sum) => sum)];
-  const paid = part && !part.isBare ? [part.value] : [];
-  const isOfParts = amounts.length !== 1 && amounts.every(({ role }) => !role) && !NAMES_PART.test(text);
-  return [...new Set([...left, ...paid, ...totals, ...(isOfParts ? all : []), ...sums, ...all])]
-    .filter((sum) => sum > 0)
-    .slice(0, MOST_SUMS);
+  const [first = 0, second = 0] = sums;
+  const percent = Number(LESS_PERCENT.exec(text)?.[1] ?? 0);
+  const isLowered = LOWERS.test(text) && second < first;
+  const off = second || Math.round((first * percent) / 100);
+  if (isLowered) return [second > first / 2 ? second : first - off, ...sums];
+  const hasTotal = amounts.some(({ role }) => role === 'total') || NAMES_PART.test(text);
+  // "목수 2명 일당 50만": for each of them, or for both?
+  return [...(hasTotal ? [] : [sumOf(sums, (sum) => sum)]), ...sums, ...figures];
 }
-/** Of such sums one is a part of the other. */
-const NAMES_PART = new RegExp(`\\d\\S*\\s?중|${wordsFor('deposit', 'interim', 'rest')}`);
-/** "10% 할인", "5프로 네고" */
-const LESS_PERCENT = new RegExp(String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?${wordsFor('discount')}`, 'i');
-const LOWERS = new RegExp(`${wordsFor('discount')}|할인가|깎|빼|에서|인데|→|->`, 'i');
 
 /** Whose new work it may be. A new name has to look like one: nobody owes money as 옥상방수. */
 function customerIn(text: string, client: string): string {
@@ -208,7 +191,7 @@ function openSum(text: string, client: string, sum: number): number {
 }
 
 const NAMES_DEPOSIT = new RegExp(String.raw`\d.*\s${wordsFor('deposit')}\s?\d`);
-/** "간판 60 계약금 20", "시트 48만 3회분할 16만 받음": the smaller sum behind a price may have been paid of it. */
+/** "간판 60 계약금 20", "인테리어 800만원 중 200만원 받음": the smaller sum behind a price may have been paid of it. */
 function pricePaidInPart(text: string): number[] {
   const marked = findAmounts(text).flatMap(({ value, isBare }) => (isBare ? [] : value));
   const [price = 0, paid = 0, more] = marked[1] ? marked : figuresIn(text);
@@ -224,11 +207,8 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
   const known = client || knownClientIn(text);
   const isLessOwed = GIVEN_BACK.test(text) && !isSupplier(known);
   if (isLessOwed || saysCalledOff(text) || (isStillToCome(text) && hasToPay(known))) return [];
-  // "인테리어 800만원 계약금 200만원 받음"
-  const inParts = parse.hasPrice ? undefined : partPaidIn(text, readText(text).spans);
-  const isOfPrice = inParts !== undefined && !inParts.part.isBare && inParts.price.role !== 'balance';
-  const [price, paid = 0] = isOfPrice ? [inParts.price.value, inParts.part.value] : pricePaidInPart(text);
-  const typed = isOfPrice || (price && NAMES_DEPOSIT.test(text)) ? [] : sumsIn(text);
+  const [price, paid = 0] = pricePaidInPart(text);
+  const typed = price && NAMES_DEPOSIT.test(text) ? [] : sumsIn(text);
   const sums = parse.hasPrice
     ? [parse.rawSupplySum]
     : [...new Set(price ? [price, ...typed] : typed)].slice(0, MOST_SUMS);

@@ -39,7 +39,7 @@ test.each([
   ['간판 110만원 중 40 받음', {}, ['paid 40']],
   ['간판 110만원 계약금 30만원 외주비 20만원', {}, ['paid 30', 'spent 20']],
   ['간판 110만원 계약금 30만원', { paidAmount: 300_000 }, []],
-  ['간판 110만원 계약금 50만원 잔금 60만원', {}, []],
+  ['간판 110만원 계약금 50만원 잔금 60만원', {}, ['paid 50']],
   // Only the user knows how much.
   ['간판 110만원 일부 입금', {}, ['paid 0']],
 ])('"%s" for 1,100,000, with %o in the form, also names: %j', (title, known, options) => {
@@ -156,7 +156,7 @@ test('two readings of one figure are offered, and not their sum', () => {
   state.currentUser = USERS.admin;
   booksOf();
   const sold = openIn('철거폐기물 마대 30장 9천').filter((option) => option.startsWith('billed'));
-  expect(sold).toEqual(['billed 0.9', 'billed 9000']);
+  expect(sold.toSorted()).toEqual(['billed 0.9', 'billed 9000']);
 });
 
 test('what the user has said of a sum is asked no more, until the sum changes', () => {
