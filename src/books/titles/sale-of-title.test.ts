@@ -3,6 +3,7 @@ import { anEvent } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
+import { sumOfItems } from '../documents/totals';
 import { getLedgerData } from '../rules/classify';
 import { getSalesStatementDetails } from '../rules/ledger/details';
 import { applyAutoSalesLedgerAndStrictUnpaid as book, withRenamedWork } from './sale-of-title';
@@ -161,16 +162,17 @@ test.each([
   ['하늘카페 현수막 10장 (복제)', '하늘카페 배너 5개', '배너 5개'],
   ['하늘카페 현수막', '하늘카페 현수막 확인', '현수막 10장'],
   ['하늘카페 현수막 10장', '하늘카페 현수막 5장 장당 4만원, 스카이차 25만원', '현수막 5장, 스카이차'],
-  [
-    '하늘카페 현수막 10장',
-    '하늘카페 현수막 11장 50만원 계약금 10만원 배너 추가 5만원',
-    '현수막 11장 배너 추가',
-  ],
+  ['하늘카페 현수막 10장', '하늘카페 현수막 11장 50만원 계약금 10만원 배너 추가 5만원', '현수막, 배너 추가'],
 ])('of a job "%s" that becomes "%s" the customer reads "%s"', (title, corrected, name) => {
   const client = '하늘카페';
   const sale = book(record({ title: '하늘카페 현수막 10장', client_name: client, amount: 550_000 }));
   const edited = withRenamedWork({ ...sale, title: corrected }, { title, client });
-  expect(getLedgerData(edited).items).toMatchObject([{ name, total: 550_000 }]);
+  expect(
+    getLedgerData(edited)
+      .items.map((row) => row.name)
+      .join(', '),
+  ).toBe(name);
+  expect(sumOfItems(getLedgerData(edited).items, 'inclusive')).toBe(550_000);
 });
 
 test.each([

@@ -97,85 +97,47 @@ interface Opened {
   quoteItems?: readonly QuoteItem[];
 }
 
-/** Before and after a change of the title or the amount. */
-const worksOf = ({ title, client, amount }: Opened, event: CalendarEvent) =>
-  [
-    wholeWork(title, client, amount, event.amount),
-    wholeWork(event.title, event.client_name, amount, event.amount),
-  ] as const;
-
 const ROW_FIELDS = ['name', 'spec', 'qty', 'unitPrice', 'note', 'total'] as const;
 export const sameRows = (rows: readonly QuoteItem[], others: readonly QuoteItem[]) =>
   rows.length === others.length &&
   rows.every((row, i) => ROW_FIELDS.every((field) => (row[field] ?? '') === (others[i]![field] ?? '')));
 
-/** "현수막 2장 6만원 사장님 확인": a remark that was added later is no other work. */
-const namedAs = (rows: readonly QuoteItem[], ofTitle: readonly QuoteItem[]) =>
-  ofTitle.map((row, i) => (row.name.startsWith(`${rows[i]?.name} `) ? { ...row, name: rows[i]!.name } : row));
-
-/** Whether the title wrote these rows, before a remark was added to it or the job was copied. */
-const areOfTitle = (rows: readonly QuoteItem[], title: PricedTitle) =>
-  sameRows(rows, namedAs(rows, rowsOfTitle(title)));
+/** The one row for all of the work, or those that the title priced. */
+function areOfTitle(items: readonly QuoteItem[], { title, client, amount, ...opened }: Opened): boolean {
+  const parse = parseScheduleSmartTitle(withoutCopyMark(title), client);
+  if (parse.hasPrice && sameRows(items, rowsOfTitle(parse))) return true;
+  const [row, other] = items;
+  const isWhole =
+    !amount ||
+    priceDocument({ items: opened.quoteItems ?? [], vatMode: opened.vatMode }).grandTotal === amount;
+  return row?.qty === 1 && !other && isWhole && row.name === wholeWork(title, client, amount);
+}
 
 /**
- * The rows that the former title wrote, as the present one and the amount have them: the paper must not list other work,
- * or two pieces and an adjustment. "현수막 2장 6만원" has become "현수막 3장 9만원", or came to 85,000.
+ * The rows that the title wrote follow it and the amount: the paper must not list other work, or two pieces and an
+ * adjustment. "현수막 2장 6만원" has become "현수막 3장 9만원", or came to 85,000.
  */
-function rowsOfNewTitle(event: CalendarEvent, opened: Opened) {
-  const before = parseScheduleSmartTitle(withoutCopyMark(opened.title), opened.client);
-  const { items } = getLedgerData(event);
-  if (!before.hasPrice || !event.amount || hasOwnMoneyForm(event)) return undefined;
-  if (!areOfTitle(items, before)) return undefined;
-  const parse = parseScheduleSmartTitle(withoutCopyMark(event.title ?? ''), event.client_name ?? '');
-  const { vatMode } = moneyOfJob(event);
-  const isAmountOf = ({ rawSupplySum }: PricedTitle) =>
-    getQuoteVatBreakdown(rawSupplySum, vatMode).grandTotal === event.amount;
-  if (parse.hasPrice && isAmountOf(parse)) return areOfTitle(items, parse) ? items : rowsOfTitle(parse);
-  const [former, work] = worksOf(opened, event);
-  const isSameWork = work === former || work.startsWith(`${former} `);
-  // Several prices that were named stay, with what leads from them to the agreed amount.
-  if (isSameWork && (items.length > 1 || isAmountOf(before))) return undefined;
-  const [row] = items;
-  const name = !isSameWork ? work : row?.qty === 1 ? row.name : former;
-  return [{ name, spec: DEFAULT_SPEC, qty: 1, note: row?.note ?? '', total: event.amount }];
-}
-
-/** "거실 도배·욕실" was copied for "작은방 도배" at its own price: the rows still tell of what was done before. */
-function listsFormerWork(event: CalendarEvent, { title, client, amount, quoteItems = [] }: Opened): boolean {
-  const isCopy = withoutCopyMark(title) !== title.trim();
-  if (!isCopy || event.amount === amount || hasOwnMoneyForm(event)) return false;
-  const [former, work] = worksOf({ title, client, amount }, event);
-  const isSameWork = work === former || work.startsWith(`${former} `);
-  return !isSameWork && sameRows(getLedgerData(event).items, quoteItems);
-}
-
-/** The one piece that came to the whole amount follows it. */
-const wasWholeAmount = ({ quoteItems: items = [], vatMode, amount }: Opened) =>
-  Boolean(amount) && priceDocument({ items, vatMode }).grandTotal === amount;
-
-/** The rows that the title wrote follow it, also when it was corrected or the job is a copy for other work. */
 export function withRenamedWork(record: CalendarEvent, opened: Opened): CalendarEvent {
   const event = withNewParty(record, opened.client.trim(), resolveParty(record.client_name ?? '').name);
-  const items = rowsOfNewTitle(event, opened);
-  // "간판 8만원 완납" has become "간판 8만원 완납 계산서 발행완료".
-  if (items && sameRows(items, getLedgerData(event).items)) return event;
-  if (items) return withJobMoney(withLedgerData(event, { items }), {});
-  const [row, ...others] = getLedgerData(event).items;
-  const [former, work] = worksOf(opened, event);
-  if (row && event.amount && listsFormerWork(event, opened)) {
-    const line = { name: work, spec: DEFAULT_SPEC, qty: 1, note: '', total: event.amount };
-    return withJobMoney(withLedgerData(event, { items: [line] }), {});
-  }
+  const { items } = getLedgerData(event);
+  const work = wholeWork(event.title, event.client_name, opened.amount, event.amount);
+  // "거실 도배·욕실" was copied for "작은방 도배" at its own price: the rows tell of what was done before.
+  const isOfOtherJob =
+    withoutCopyMark(opened.title) !== opened.title.trim() &&
+    event.amount !== opened.amount &&
+    work !== wholeWork(opened.title, opened.client, opened.amount, event.amount) &&
+    sameRows(items, opened.quoteItems ?? []);
+  if (!event.amount || hasOwnMoneyForm(event) || !(isOfOtherJob || areOfTitle(items, opened))) return event;
+  const parse = parseScheduleSmartTitle(withoutCopyMark(event.title ?? ''), event.client_name ?? '');
+  const { vatMode } = moneyOfJob(event);
+  const isAgreed =
+    parse.hasPrice && getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal === event.amount;
   // "현수막, 하늘카페 옆" was given to another client, who needn't read of 하늘카페.
   const name = withoutClient(work, opened.client) || work;
-  if (!row || others.length) return event;
-  const own = wholeWork(row.name, opened.client, opened.amount, event.amount);
-  // "간판 48만원 완납 확인": a remark was added to the title of the row.
-  if (own !== former && !former.startsWith(`${own} `)) return event;
-  const renamed = own === former ? { ...row, name } : row;
-  if (row.qty === 1 && event.amount && wasWholeAmount(opened) && event.amount !== opened.amount)
-    return withJobMoney(withLedgerData(event, { items: [{ ...renamed, total: event.amount }] }), {});
-  return row.name === renamed.name ? event : withLedgerData(event, { items: [renamed] });
+  const rows = isAgreed
+    ? rowsOfTitle(parse)
+    : [{ name, spec: DEFAULT_SPEC, qty: 1, note: items[0]?.note ?? '', total: event.amount }];
+  return sameRows(rows, items) ? event : withJobMoney(withLedgerData(event, { items: rows }), {});
 }
 
 /**
