@@ -156,8 +156,9 @@ test('whatever words are put together, what was meant is booked', async () => {
 });
 
 test.each([
-  // Neither does 외상 make one of them the rest of the other, nor do equal sums say one price twice.
-  ['하늘카페 배너 15만원, 페인트 3만원 외상', [180_000]],
+  // Sold as well, or what the job takes? The user says so with a tap.
+  ['하늘카페 배너 15만원, 페인트 3만원 외상', []],
+  // Equal sums needn't say one price twice.
   ['하늘카페 배너 3개 각 1만원 + 족자 3만원', [60_000]],
   ['하늘카페 현판 45,000x10, 간판 30만원', [750_000]],
   ['하늘카페 간판 견적 30만원', []],

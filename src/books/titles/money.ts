@@ -85,7 +85,11 @@ const IS_YEAR = /^(?:19|20)\d\d$/;
 function figuresIn(text: string): number[] {
   const { days, times } = appointmentIn(text);
   const others = readText(text).spans.filter(({ kind }) => kind !== 'amount');
-  const words = withoutSpans(text, [...others, ...days, ...times]);
+  // "래미안 1203 누수 35"
+  const words = withoutSpans(text, [...others, ...days, ...times]).replace(
+    /(?<=^\S+ )\d{3,4}(?= (?![입송]금|받|들어)[가-힣])/,
+    '',
+  );
   return Array.from(words.matchAll(FIGURE)).flatMap(({ 1: digits = '', 2: unit }) => {
     const value = Number(digits.replaceAll(',', ''));
     if (digits.includes('.') || unit) return Math.round(value * (UNITS[unit!] ?? 10_000));
@@ -109,8 +113,7 @@ export function withoutSum(work: string, totals: readonly number[]): string {
 const LOWERS = new RegExp(`${wordsFor('discount')}|할인가|깎|빼|에서|인데|→|->`, 'i');
 /** "10% 할인", "5프로 네고" */
 const LESS_PERCENT = new RegExp(String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?${wordsFor('discount')}`, 'i');
-/** Of such sums one is a part of the other. */
-const NAMES_PART = new RegExp(`\\d\\S*\\s?중|${wordsFor('deposit', 'interim', 'rest')}`);
+const REST = new RegExp(wordsFor('rest'));
 
 /** What the text's money may come to: each sum that it names, and what they make together. */
 function sumsIn(text: string): number[] {
@@ -132,9 +135,13 @@ function sumsIn(text: string): number[] {
   const isLowered = LOWERS.test(text) && second < first;
   const off = second || Math.round((first * percent) / 100);
   if (isLowered) return [second > first / 2 ? second : first - off, ...sums];
-  const hasTotal = amounts.some(({ role }) => role === 'total') || NAMES_PART.test(text);
+  const hasWhole = amounts.some(({ role }) => role === 'total') || /\d\S*\s?중/.test(text);
+  // Of "간판 60만원 계약금 20만원" one is a part of the other, of "배너 9만원 시트 5만원 외상" none.
+  const parts = REST.test(text) ? ['deposit', 'balance'] : ['deposit'];
+  const prices = sums.filter((_, at) => !parts.includes(amounts[at]?.role ?? ''));
+  const all = sumOf(prices[0] ? prices : sums, (sum) => sum);
   // "목수 2명 일당 50만": for each of them, or for both?
-  return [...(hasTotal ? [] : [sumOf(sums, (sum) => sum)]), ...sums, ...figures];
+  return [...(hasWhole ? [] : [all]), ...sums, ...figures];
 }
 
 /** Whose new work it may be. A new name has to look like one: nobody owes money as 옥상방수. */

@@ -7,6 +7,7 @@ import {
   isAct,
   isBookWord,
   isFirmKind,
+  isGoodsWord,
   isLaid,
   isPlace,
   isProductOrSpecWord,
@@ -17,7 +18,7 @@ import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isShop, soundsLikeCustomer } from './new-client';
 import { ISSUER, paymentNotesIn, restNotesIn, unpaidNotesIn } from './payment-note';
-import { type PricedPart, tidy } from './title-items';
+import type { PricedPart } from './title-items';
 
 /** 개업 선물 화분, 명절 선물세트: given to a client, while 선물세트 박스 may be printed for one. */
 export const PRESENT = String.raw`(?:개업|축하|명절|추석|설날?|연말|새해|승진|돌|결혼식?)\s?(?:축하\s?)?(?:선물\s?)?(?:선물(?:\s?세트)?|화분|난|떡|케이크|부조)(?=\s*(?:\d|$))|(?<![가-힣])선물\s?세트(?=\s*(?:\d|$))`;
@@ -157,12 +158,6 @@ const isNoSale = (words: string, spans: readonly Found[], isWork: boolean) =>
     !isWork &&
     !hasProduct(words));
 
-/** "현수막 9만원 + 배너 5만원 외상" are two sales, "간판 50만원 20만원 미수" one and what remains of it. */
-const isEachOfWork = (title: string, spans: readonly Found[], amounts: readonly Amount[]) =>
-  amounts.every(({ start }, at) =>
-    hasProduct(wordsLeft(title, spans).slice(amounts[at - 1]?.end ?? 0, start)),
-  );
-
 const MAX_PRICE = 50_000_000_000;
 const PERCENT = String.raw`\d\s?(?:%|프로|퍼센트)`;
 /** Neither an agreed price nor a debt: "100만원 10% 할인". */
@@ -201,52 +196,12 @@ const isPrinted = (title: string, { start, end }: Amount) =>
   [...title.matchAll(QUOTED)].some(({ 0: said, index }) => index < start && end < index + said.length);
 /** "간판 280 철거 40만원" has two prices, of which one lacks its 만. */
 const BARE_PRICE = /(?<=[가-힣]\s*)(?<![\d,.])(?!20\d\d)\d{2,4}(?:에서\s*$|\s+(?=[가-힣]))/;
-/** "280만원(철거 40만원 포함)" names a part of the price. */
-const isPartOfPrice = (title: string, { end }: Amount) => /^\s*(?:정도\s*)?포함/.test(title.slice(end));
 /** A figure without any sign of money that is as large as a price, and the 3천 of "1억2천 계약금 3천". */
 const isUnclear = (title: string, amount: Amount) =>
   (amount.isBare && amount.value >= 10_000) || isShortened(title.slice(amount.start, amount.end), amount);
 /** "2,3만원" and "50~60만" are money, but no sum. */
 // GS25 원당점 is a shop.
 const UNREAD_MONEY = /\d\s?[만억]|\d천?원(?!형)|\d\s천?원(?![가-힣])/;
-
-/** "셔터 수리 17만원 부품 5만원": charged as well, or only what the repair has cost? */
-const MAY_BE_COST = /^(?:부품|소모품|용역)$/;
-const SEPARATORS = /[+/,·;\n]/g;
-
-const withSizes = (title: string, spans: readonly Found[]) =>
-  wordsLeft(
-    title,
-    spans.filter(({ kind }) => kind !== 'size'),
-  );
-
-/** Where the text between two prices ends the first item; nothing when that can't be told. */
-function cutBetween(title: string, spans: readonly Found[], first: Amount, second: Amount) {
-  // "600x900 5만원, 500x900 4만원": a size may be all that tells the items apart.
-  const words = withSizes(title, spans);
-  const between = words.slice(first.end, second.start);
-  const separators = [
-    ...wordsLeft(title, spans).slice(first.end, second.start).matchAll(SEPARATORS),
-  ].reverse();
-  const cut = separators.find(({ index }) => tidy(between.slice(index)));
-  if (cut) return first.end + cut.index;
-  // "간판 250만원 철거 30만원": a product right after a price begins the next item.
-  const next = /([^\s()[\]]+)(?:\s+([^\s()[\]]+))?/.exec(between);
-  const [, word = '', _work] = next ?? [];
-  const isNext =
-    next &&
-    !separators.length &&
-    ((isProductOrSpecWord(word) && !MAY_BE_COST.test(word)) || isWorkWord(word) || isLaid(word));
-  if (!isNext || !namesGoods(words.slice(0, first.start))) return undefined;
-  const start = first.end + next.index;
-  // "3층 도장 50만원 4층 도장 60만원": where the next work is done belongs to it.
-  const place = spans.find(
-    (span) => span.kind === 'code' && span.code === 'address' && span.start >= first.end && span.end <= start,
-  );
-  return place?.start ?? start;
-}
-
-const NEW_PRICE = /^(?:최종|확정|결정|합의|협의|조정|변경|수정|실제|네고)(?:가|가격|금액|\s?후)?$/;
 
 /** What may stand between a price and the same price again: "개당 3만원씩 해서 6만원". */
 const NO_NAME = /^(?:[^\p{L}]|씩|에|이면|이니까?|해서|하면|도합|합(?:계|쳐서?|해서?)?|다|모두|전부|전체)*$/u;
@@ -263,95 +218,80 @@ export function isSaidTwice(
   return spans.some((span) => span.kind === 'quantity' && span.value * piece.value === sum.value);
 }
 
+const beginsItem = (word: string) =>
+  (isProductOrSpecWord(word) && !isGoodsWord(word)) || isWorkWord(word) || isLaid(word);
+
+/** "도배 120만원 장판 80만원": each item begins right behind the price before it, or with a sign. Else nothing. */
+function partsOf(title: string, spans: readonly Found[], prices: readonly Amount[]): PricedPart[] {
+  const words = wordsLeft(title, spans);
+  const starts = prices.map(({ start }, at) => {
+    const former = prices[at - 1]?.end ?? 0;
+    const between = words.slice(former, start);
+    const [, next = ''] = /^[\s+,/·*x×]*([^\s(]*)/.exec(between)!;
+    if (at && !(next && beginsItem(next))) return undefined;
+    // "간판 30만원 설치 포함, 배너 5만원"
+    return at && former + Math.max(0, between.search(/[+,/]/));
+  });
+  const isNamed = namesGoods(words.slice(0, prices[0]!.start)) && !starts.includes(undefined);
+  if (!isNamed || addUpTo(prices[0]!, prices.slice(1))) return [];
+  return prices.map((price, at) => ({
+    kind: 'part',
+    start: starts[at]!,
+    end: starts[at + 1] ?? title.length,
+    price,
+  }));
+}
+
 /**
  * The items' places in a title with their prices. Nothing when a figure remains whose meaning is open. `isWork` says
  * that the title names work, whatever its words.
  */
 export function pricedParts(title: string, spans: readonly Found[], isWork = false): PricedPart[] {
   const amounts = spans.filter((span): span is Amount => span.kind === 'amount');
-  const whole = (price: Amount): PricedPart[] => [{ kind: 'part', start: 0, end: title.length, price }];
-  // What came in is the deposit then.
-  const isDeal = amounts.some(({ role }) => role === 'deposit') && amounts.some(({ role }) => !role);
-  const [only, second] = amounts;
-  // "현수막 15만원 외상" is sold on credit. Without goods it tells of what is owed already.
-  const isSold = second
-    ? isEachOfWork(title, spans, amounts)
-    : only && (hasProduct(wordsLeft(title, spans)) || countsGoods(title));
-  // "간판 미수 8만원" and "간판 잔금 8만원 미수" are what remains of a sale.
+  const whole = (price: Amount): PricedPart => ({ kind: 'part', start: 0, end: title.length, price });
+  const hasGoods = hasProduct(wordsLeft(title, spans)) || countsGoods(title);
+  // "현수막 15만원 외상" is sold on credit, "간판 미수 8만원" and "간판 잔금 8만원 미수" are what remains of a sale.
   const isPriced =
-    isSold &&
+    hasGoods &&
     amounts.every(({ start, per, role }) => per || role === 'total' || /^[\d₩]/.test(title.slice(start)));
   const unpaid = isPriced ? unpaidNotesIn(title, amounts) : [];
-  const isOnCredit = unpaid.length > 0 || (isSold && /외상(?!값|\s*받기(?!로))/.test(title));
-  // "배너2개 7만원 입금"
-  const isOfWork =
-    isWork || isDeal || hasProduct(wordsLeft(title, spans)) || countsGoods(title) || BILLS_STAGE.test(title);
+  const isOnCredit = unpaid.length > 0 || (hasGoods && /외상(?!값|\s*받기(?!로))/.test(title));
+  // What came in is the deposit then.
+  const isDeal = amounts.some(({ role }) => role === 'deposit') && amounts.some(({ role }) => !role);
+  const isOfWork = isWork || isDeal || hasGoods || BILLS_STAGE.test(title);
   const words = wordsLeft(title, [...amounts, ...unpaid, ...(isOfWork ? restNotesIn(title, amounts) : [])]);
   if (isNoSale(words, spans, isOfWork) || isOldDebt(title) || UNREAD_MONEY.test(wordsLeft(title, spans)))
     return [];
   if (PERCENT_OFF.test(title)) return [];
 
   // A total holds over the other figures, wherever it stands.
-  const totals = amounts.filter(({ role }) => role === 'total');
-  if (totals[0]) {
-    const isOne = totals.every(({ value }) => value === totals[0]!.value);
-    // "추가 70만원 (총 3270만원)": most of it is in the books already.
-    return isOne && !(second && /추가/.test(title)) ? whole(totals[0]) : [];
-  }
+  const [total, ...others] = amounts.filter(({ role }) => role === 'total');
+  // "추가 70만원 (총 3270만원)": most of it is in the books already.
+  const isAdded = amounts.length > 1 && /추가/.test(title);
+  if (total) return isAdded || others.some(({ value }) => value !== total.value) ? [] : [whole(total)];
 
-  // "장식 5만원, 메뉴판 3만원 외상", but not "간판 50만원 20만원 미수"
-  const hasOwnGoods = ({ start }: Amount) => {
-    const former = amounts.findLast(({ end }) => end <= start);
-    return (
-      Boolean(former) &&
-      /^\d/.test(title.slice(start)) &&
-      namesGoods(wordsLeft(title, spans).slice(former!.end, start))
-    );
-  };
   const prices = amounts.filter(
-    (amount) =>
-      !amount.isBare &&
-      !['deposit', 'cost', 'vat'].includes(amount.role!) &&
-      (amount.role !== 'balance' || isOnCredit || hasOwnGoods(amount)) &&
-      !(amount !== amounts[0] && isPartOfPrice(title, amount)),
+    ({ isBare, role }) =>
+      !isBare &&
+      role !== 'deposit' &&
+      role !== 'cost' &&
+      role !== 'vat' &&
+      (role !== 'balance' || isOnCredit),
   );
+  const isOpen = (price: Amount) =>
+    price.role === 'limit' ||
+    price.role === 'discount' ||
+    price.value <= 0 ||
+    price.value > MAX_PRICE ||
+    isUnsettled(title, price) ||
+    isPrinted(title, price);
   const [first] = prices;
-  const isOpen = (amount: Amount) =>
-    amount.role === 'limit' ||
-    amount.role === 'discount' ||
-    amount.value <= 0 ||
-    amount.value > MAX_PRICE ||
-    isUnsettled(title, amount);
-  if (
-    !first ||
-    prices.some(isOpen) ||
-    amounts.some((amount) => isUnclear(title, amount)) ||
-    isPrinted(title, first)
-  )
-    return [];
-  // "간판 100만원 (철거 20만원)" may be 120만원 in all, or 100만원.
-  const isInBrackets = ({ start }: Amount) => /\((?!\s*\+)[^()]*$/.test(title.slice(first.end, start));
-  if (prices.some((price) => price !== first && !price.per && isInBrackets(price))) return [];
+  if (!first || prices.some(isOpen) || amounts.some((amount) => isUnclear(title, amount))) return [];
   const before = wordsLeft(title, spans).slice(0, first.start);
   const bare = BARE_PRICE.exec(before);
   if (bare && hasProduct(before.slice(0, bare.index))) return [];
-  if (!prices[1]) return whole(first);
-  if (isSaidTwice(title, spans, prices)) return whole(prices.find(({ per }) => per)!);
-  // "간판 500만원 채널 300만원 돌출 200만원": three items, or one and what it is made of.
-  const others = prices.slice(1);
-  if (addUpTo(first, others) && !/[+,/]/.test(wordsLeft(title, spans).slice(first.end, others[0]!.start)))
-    return [];
-
-  const parts: PricedPart[] = [];
-  let start = 0;
-  for (const [at, price] of prices.entries()) {
-    const next = prices[at + 1];
-    const end = next ? cutBetween(title, spans, price, next) : title.length;
-    if (end === undefined) return [];
-    parts.push({ kind: 'part', start, end, price });
-    start = end;
-  }
-  // "3만원/4만원" names no second item, "250만원, 최종 230만원" a second price of the first.
-  const names = parts.map((part) => tidy(withSizes(title, spans).slice(part.start, part.end)));
-  return names.every((name) => name && !NEW_PRICE.test(name)) ? parts : [];
+  if (!prices[1]) return [whole(first)];
+  return isSaidTwice(title, spans, prices)
+    ? [whole(prices.find(({ per }) => per)!)]
+    : partsOf(title, spans, prices);
 }

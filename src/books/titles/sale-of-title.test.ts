@@ -166,13 +166,9 @@ test.each([
 ])('of a job "%s" that becomes "%s" the customer reads "%s"', (title, corrected, name) => {
   const client = '하늘카페';
   const sale = book(record({ title: '하늘카페 현수막 10장', client_name: client, amount: 550_000 }));
-  const edited = withRenamedWork({ ...sale, title: corrected }, { title, client });
-  expect(
-    getLedgerData(edited)
-      .items.map((row) => row.name)
-      .join(', '),
-  ).toBe(name);
-  expect(sumOfItems(getLedgerData(edited).items, 'inclusive')).toBe(550_000);
+  const { items } = getLedgerData(withRenamedWork({ ...sale, title: corrected }, { title, client }));
+  expect(items.map((row) => row.name).join(', ')).toBe(name);
+  expect(sumOfItems(items, 'inclusive')).toBe(550_000);
 });
 
 test.each([

@@ -157,17 +157,6 @@ export function workInTitle(typed: string): string {
   return withoutSums(others.length ? tidy(wordsLeft(title, others)) : title);
 }
 
-/** "간판 250만원 VAT별도 총 275만원": the VAT is in the total already. */
-function hasVatInTotal(spans: readonly Found[], { start, role, value: total }: PricedPart['price']): boolean {
-  if (role !== 'total') return false;
-  const count = spans.find((span) => span.kind === 'quantity')?.value ?? 1;
-  const others = spans.filter(
-    (span) => span.kind === 'amount' && span.start !== start && (!span.role || span.role === 'supply'),
-  ) as PricedPart['price'][];
-  const net = sumOf(others, ({ value, per }) => value * (per ? count : 1));
-  return Math.abs(net * 1.1 - total) <= 1;
-}
-
 /** Nothing when the title's words or figures about VAT contradict each other. */
 function vatHintOf(
   title: string,
@@ -193,7 +182,9 @@ function vatHintOf(
   );
   if (spans.some(({ kind, start }) => kind === 'vat' && /\(\s*\d+\s*$/.test(priceless.slice(0, start))))
     return undefined;
-  if (mode === 'exclusive' && parts[0] && hasVatInTotal(spans, parts[0].price)) return 'inclusive';
+  // "간판 250만원 VAT별도 총 275만원": the VAT is in the total already.
+  const isNet = (span: Found) => span.kind === 'amount' && Math.abs(span.value * 1.1 - sum) <= 1;
+  if (mode === 'exclusive' && parts[0]?.price.role === 'total' && spans.some(isNet)) return 'inclusive';
   // "간판 280만원 철거 40만원 별도", "재료비 9만원 별도": the VAT or the work?
   const isOfCost = parts[1] || /[가-힣]비\s*$/.test(title.slice(0, parts[0]?.price.start));
   if (isOfCost && spans.some(({ kind, start, end }) => kind === 'vat' && title.slice(start, end) === '별도'))
