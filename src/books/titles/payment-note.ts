@@ -193,7 +193,7 @@ const PART_OF = new RegExp(
 );
 const CALLED_DEPOSIT = new RegExp(String.raw`^\s?${DEPOSIT}(?:으로)?`);
 /** The 50만원 of "간판 100만원 중 50만원 받음" and "잔금 100만원 중 50만원 입금", and the sum that it is a part of. */
-export function partPaidIn(text: string, spans: readonly Found[]) {
+function partPaidIn(text: string, spans: readonly Found[]) {
   const sums = spans.filter((span) => span.kind === 'amount');
   const [price, part, more] = sums;
   if (!price || !part || more || price.per || part.per) return undefined;
