@@ -2,7 +2,7 @@ import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import type { VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import type { ScreenKey } from '../types';
-import { readCompleteOrder, readDeleteOrder, readForbiddenOrder } from './events/delete-and-complete';
+import { readCompleteOrder, readDeleteOrder } from './events/delete-and-complete';
 import { readMoveOrder } from './events/move';
 import { readNewEvent } from './events/new-event';
 import { readLedgerOrder } from './ledger/orders';
@@ -256,7 +256,6 @@ const RULES: readonly Rule[] = [
   readDeleteOrder,
   readCompleteOrder,
   readMoveOrder,
-  readForbiddenOrder,
   readNewEvent,
   ...QUESTIONS,
   hidingTip,

@@ -1,4 +1,4 @@
-/** Orders that delete an event, mark it as done or leave it as it is. */
+/** Orders that delete an event or mark it as done. */
 
 import { hasProduct } from '../../../books/titles/priced-parts';
 import type { VerbSpan } from '../../../korean/verbs';
@@ -32,9 +32,8 @@ export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
 }
 
 /** 간판 다 달았어. Other things that were 달았다 stand in the books, and with its price it is a job of its own. */
-const isHung = ({ text, facts }: Reading, { verb, mood, start, isNegated }: VerbSpan) =>
+const isHung = ({ text, facts }: Reading, { mood, start, isNegated }: VerbSpan) =>
   !facts.amounts.length &&
-  verb === 'add' &&
   mood === 'done' &&
   !isNegated &&
   text.startsWith('달', start) &&
@@ -69,12 +68,4 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
     ...(isVisit && { isOrdered: false }),
     ...(isAll && { isAll, date: facts.days[0]?.from ?? reading.today, endDate: facts.days[0]?.to }),
   });
-}
-
-/** 취소하지 마, 잡지 마 */
-export function readForbiddenOrder(reading: Reading): ParsedIntent | undefined {
-  const facts = reading.factsFor('around');
-  const order = orderOf(facts);
-  if (!order?.isNegated || order.mood !== 'order' || !isAboutEvent(reading, facts)) return undefined;
-  return intent('none', {}, '📅 네, 일정을 그대로 두었습니다.');
 }

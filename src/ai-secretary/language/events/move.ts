@@ -10,16 +10,15 @@ import { CHANGES, isFollowed, isWork, movesMoney, ONE_EVENT_AT_A_TIME } from './
 import { dateOf, isAboutEvent, orderOf, targetOf } from './which-event';
 
 /** 제목 하늘카페 간판 교체로 바꿔줘 */
-const NEW_TITLE = /(?:제목|이름)(?:을|은|만)?\s+(?<title>.+?)\s*(?:으로|로)\s*$/;
+const NEW_TITLE = /제목[을은만]?\s+(.+?)\s*(?:으로|로)\s*$/;
 
-/** 한 시간만 늦춰줘, 30분 당겨줘 */
+/** 한 시간만 늦춰줘, 1시간 30분 당겨줘 */
 const TIME_SHIFT =
-  /(?:(?<hours>\d{1,2}|[한두세네])\s?시간\s?(?<half>반)?)?\s?(?:(?<minutes>\d{1,2})\s?분)?\s?(?:만|정도|쯤)?\s*(?:더\s*|좀\s*)?$/;
+  /(?:(\d{1,2}|[한두세네])\s?시간)?\s?(?:(\d{1,2})\s?분)?\s?(?:만|정도|쯤)?\s*(?:더\s*|좀\s*)?$/;
 function minutesIn(said: string): { start: number; minutes: number } | undefined {
   const found = TIME_SHIFT.exec(said);
-  const { hours = '', half, minutes = '' } = found?.groups ?? {};
-  const count = ' 한두세네'.indexOf(hours);
-  const sum = (count > 0 ? count : Number(hours)) * 60 + (half ? 30 : 0) + Number(minutes);
+  const [, hours = '', minutes = ''] = found ?? [];
+  const sum = (Number(hours) || ' 한두세네'.indexOf(hours)) * 60 + Number(minutes);
   return found && sum > 0 ? { start: found.index, minutes: sum } : undefined;
 }
 
@@ -38,23 +37,13 @@ function bareMove({ text }: Reading, { spans, verbs }: Facts): VerbSpan | undefi
   };
 }
 
-const isOnlyParty = (words: string, { party }: Reading) => words.trim() === party.said.trim();
-const RENAMES_PARTY =
-  '🏢 거래처 이름은 원장에서 그 거래처의 [✏️ 장부·세금 수정]을 눌러 바꾸실 수 있어요. 일정의 이름이라면 "하늘카페 시공 제목 …로 바꿔줘"처럼 말씀해 주세요. 아직 바꾼 것은 없습니다.';
-
 const ASKS_WHERE_TO = intent(
   'none',
   {},
-  '📅 언제로 옮길까요? "내일 3시로 옮겨줘"처럼 날짜나 시각을 함께 말씀해 주세요. 아직 바꾼 것은 없습니다.',
+  '📅 언제로 옮길까요? "내일 3시로 옮겨줘"처럼 날짜나 시각을 함께 말씀해 주세요. 끝나는 날만 바꾸시려면 달력에서 그 일정을 열어 [종료일]을 고쳐 주세요. 아직 바꾼 것은 없습니다.',
 );
-
 /** 끝나는 날만 하루 미뤄줘: the job itself stays where it is. */
 const LAST_DAY_ONLY = /(?:끝나는|마치는)\s?날|(?:종료|마감|완료|준공)일/;
-const CHANGES_END = intent(
-  'none',
-  {},
-  '📅 끝나는 날만 바꾸시려면 달력에서 그 일정을 열어 [종료일]을 고쳐 주세요. 아직 바꾼 것은 없습니다.',
-);
 
 /** What names the event, where the rest of the text names the change: 하늘카페 시공 | 하루 미뤄줘. */
 function eventBefore(place: number, reading: Reading, facts: Facts, order: VerbSpan) {
@@ -98,39 +87,28 @@ function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent
     return ONE_EVENT_AT_A_TIME;
   const isJob = facts.senses.has('calendar') || facts.verbs.some(isWork);
   const said = text.slice(0, order.start);
-  if (LAST_DAY_ONLY.test(said)) return CHANGES_END;
+  if (LAST_DAY_ONLY.test(said)) return ASKS_WHERE_TO;
 
   const renamed = NEW_TITLE.exec(said);
-  // 하늘카페 이름 하늘베이커리로: the client's own, and no job's.
-  if (renamed && reading.party.isCertain && isOnlyParty(text.slice(0, renamed.index), reading))
-    return intent('explain_ledger', { vendorName: reading.party.name, isPurchase: false }, RENAMES_PARTY);
-  if (renamed) {
-    const event = eventBefore(renamed.index, reading, facts, order);
-    return intent('update_event', { ...event, mode: 'edit', newTitle: renamed.groups!['title']! });
-  }
+  if (renamed)
+    return intent('update_event', {
+      ...eventBefore(renamed.index, reading, facts, order),
+      mode: 'edit',
+      newTitle: renamed[1]!,
+    });
   if (facts.amounts.length) {
     const event = { date: dateOf(facts), ...targetOf(reading, facts, order) };
     return isJob || reading.party.isCertain
       ? intent('update_event', { ...event, mode: 'amount' })
       : undefined;
   }
-  // 하루 미뤄줘, 3일 뒤로 옮겨줘: from the job's own day.
-  const length = order.verb === 'move' ? readLength(said) : undefined;
-  if (length) {
-    const isEarlier = /[당땡]/.test(text.slice(order.start, order.end));
-    const event = eventBefore(length.start, reading, facts, order);
-    return intent('update_event', {
-      ...event,
-      mode: 'reschedule',
-      moveDays: isEarlier ? -length.days : length.days,
-    });
-  }
-  const shift = order.verb === 'move' ? minutesIn(said) : undefined;
+  // 하루 미뤄줘, 3일 뒤로 옮겨줘, 한 시간 당겨줘: from the job's own day and time.
+  const shift = order.verb === 'move' ? (readLength(said) ?? minutesIn(said)) : undefined;
   if (shift) {
-    const isEarlier = /[당땡]/.test(text.slice(order.start, order.end));
     const event = eventBefore(shift.start, reading, facts, order);
-    const moveMinutes = isEarlier ? -shift.minutes : shift.minutes;
-    return intent('update_event', { ...event, mode: 'reschedule', moveMinutes });
+    const sign = /[당땡]/.test(text.slice(order.start, order.end)) ? -1 : 1;
+    const moved = 'days' in shift ? { moveDays: sign * shift.days } : { moveMinutes: sign * shift.minutes };
+    return intent('update_event', { ...event, mode: 'reschedule', ...moved });
   }
   const newDay = newDayOf(text, facts, order);
   const lastTime = facts.times.at(-1);

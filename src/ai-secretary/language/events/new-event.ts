@@ -6,7 +6,7 @@ import type { PricedTitle } from '../../../books/titles/smart-title';
 import { parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import { addDays } from '../../../core/values/dates';
 import { withToParticle } from '../../../core/values/hangul';
-import { type DaySpan, findDays } from '../../../korean/days';
+import type { DaySpan } from '../../../korean/days';
 import type { Span } from '../../../korean/span';
 import { withoutSpans } from '../../../korean/text';
 import { wordsFor } from '../../../korean/vocabulary';
@@ -21,14 +21,12 @@ import { CHANGES, isFollowed, isOrdered, isVerb, isWork, ONE_EVENT_AT_A_TIME } f
 /** With the days of the calendar. The 2일 of "2명 2일 25만원씩" is none. */
 export function factsOfJob(reading: Reading): Facts {
   const { factsFor, text } = reading;
-  const read = factsFor(lookingOf(reading));
+  const facts = factsFor(lookingOf(reading));
   // 12시 하늘카페 사장님이랑 점심: that is what they meet for.
-  const isMeal = ({ start, end }: Span) =>
-    /^(?:아침|점심|저녁)$/.test(text.slice(start, end)) &&
-    read.times.some((time) => !time.isRough && time.end <= start);
-  const facts = { ...read, times: read.times.filter((time) => !isMeal(time)) };
-  if (!facts.amounts.some(({ per }) => per)) return facts;
-  return { ...facts, days: facts.days.filter((day) => !isLength(text, day)) };
+  const exact = facts.times.filter(({ isRough }) => !isRough);
+  const times = exact.length ? exact : facts.times;
+  const isPerDay = facts.amounts.some(({ per }) => per);
+  return { ...facts, times, days: facts.days.filter((day) => !(isPerDay && isLength(text, day))) };
 }
 
 function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Facts): boolean {
@@ -46,7 +44,7 @@ function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Fac
   if (adds && (verbs.some(isWork) || days.length || times.some(({ isRough }) => !isRough))) return true;
   // 하늘카페 금요일 3시 미팅
   const end = spans.at(-1);
-  const isJob = end !== undefined && ((isVerb(end) && isWork(end)) || /(?:회식|집합|출발)$/.test(text));
+  const isJob = end !== undefined && isVerb(end) && isWork(end);
   return days.length > 0 && times.length > 0 && isJob && !text.endsWith('?');
 }
 
@@ -57,17 +55,6 @@ const RECURRENCES: Record<string, string> = {
   매달: 'monthly',
   매일: 'daily',
 };
-
-/** 매월 25일 강남빌딩 점검 반복 등록: how often, from which day on, and the words that say so. */
-function repetitionIn(text: string, today: string) {
-  const often = /(매주|매월|매달|매일)(?:\s?(\d{1,2}일)(?:에|마다)?(?![가-힣]))?/.exec(text);
-  if (!often) return undefined;
-  const cut = [often, /(?<![가-힣])반복(?:등록)?/.exec(text)].flatMap((said) =>
-    said ? [{ kind: 'repetition', start: said.index, end: said.index + said[0].length }] : [],
-  );
-  const from = often[2] && findDays(often[2], { today })[0]?.from;
-  return { recurrence: RECURRENCES[often[1]!]!, from, cut };
-}
 
 const IS_PAYMENT = new RegExp(wordsFor('transfer'));
 const IS_APPOINTMENT = new RegExp(wordsFor('appointment', 'sell'));
@@ -124,19 +111,12 @@ function dayOf([day]: readonly DaySpan[], today: string): { date: string; doubt:
   return { date, doubt: `날짜가 정확하지 않아 ${withToParticle(date.slice(5))} 적었습니다.` };
 }
 
-const PLEASE = /(?<=\s)해\s?(?:줘요?|주세요|주라)[.!~]*$/;
 /** 금요일 미소치과 간판 설치 해줘: what is to be done on a day is put on the calendar. */
-function withOrder(reading: Reading): Reading {
-  const { text, facts, ...around } = reading;
-  const isJob = facts.verbs.some(isWork) || hasProduct(text);
-  const isOther = facts.senses.has('calendar') || facts.senses.has('paper');
-  return PLEASE.test(text) && facts.days.length > 0 && isJob && !isOther
-    ? readSentence(text.replace(PLEASE, '등록해줘'), around)
-    : reading;
-}
+const PLEASE = new RegExp(`(?<=${wordsFor('appointment')}\\s)해\\s?(?:줘요?|주세요|주라)[.!~]*$`);
 
 export function readNewEvent(typed: Reading): ParsedIntent | undefined {
-  const reading = withOrder(typed);
+  const isOrdered = PLEASE.test(typed.text) && typed.facts.days.length > 0;
+  const reading = isOrdered ? readSentence(typed.text.replace(PLEASE, '등록해줘'), typed) : typed;
   return isNewEvent(reading, factsOfJob(reading)) ? newEventOf(reading) : undefined;
 }
 
@@ -144,12 +124,13 @@ export function readNewEvent(typed: Reading): ParsedIntent | undefined {
 const TELLS_PRICE = /[원만천]\s?(?:이야|이에요|예요|이래|입니다|임|으로\s?(?:했|정했|하기로)\S*)[.!~]*$/;
 
 /** The job that the words name, whether they order it or not. `price`: what a note's money is. */
-export function newEventOf(reading: Reading, price?: PricedTitle): ParsedIntent {
+export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
+  // 매월 25일: the first one is on the next 25th.
+  const [often] = REPEATS.exec(said.text) ?? [];
+  const reading = often ? readSentence(said.text.replace(often, ''), said) : said;
   const facts = factsOfJob(reading);
   const { text, today } = reading;
-  // 저녁에 하늘카페 7시: one time, said in two places.
-  const exact = facts.times.filter(({ isRough }) => !isRough);
-  const times = exact.length ? exact : facts.times;
+  const { times } = facts;
   // 작년 현수막 또 해달래, 4월 10일 납품: when the earlier one was isn't when this one is.
   const days = facts.days.filter(({ to, isRough }) => !isRough || to >= today);
   // 하늘카페랑 미소치과 실측: for whom, only the card can say.
@@ -165,20 +146,18 @@ export function newEventOf(reading: Reading, price?: PricedTitle): ParsedIntent 
       isFollowed(text, verb) && (CHANGES.includes(verb.verb) || (verb.verb === 'work' && isSeveralDays)),
   );
   if (isSeveralSteps || (times.length > 1 && !isPeriod && !isSeveralDays)) return ONE_EVENT_AT_A_TIME;
-  if (isSeveralDays || isPeriod || REPEATS.test(text)) {
+  if (isSeveralDays || isPeriod || often) {
     const reply =
       '🗓️ 반복되거나 여러 날에 걸친 일정은 등록 창에서 정확히 정하실 수 있어요. 말씀하신 내용으로 창을 열어드립니다!';
-    const repetition = repetitionIn(text, today);
-    const startDate = repetition?.from || days.map(({ from }) => from).sort()[0];
-    const endDate =
-      repetition?.from ||
-      days
-        .map(({ to }) => to)
-        .sort()
-        .at(-1);
+    const recurrence = often && RECURRENCES[often];
+    const startDate = days.map(({ from }) => from).sort()[0];
+    const endDate = days
+      .map(({ to }) => to)
+      .sort()
+      .at(-1);
     const job = {
-      title: titleOf(reading, facts, repetition?.cut ?? []),
-      ...(repetition && { recurrence: repetition.recurrence }),
+      title: titleOf(reading, facts, []),
+      ...(recurrence && { recurrence }),
       ...(startDate && { startDate, endDate }),
       ...(time &&
         !time.isRough && { startTime: time.from, ...(time.to !== time.from && { endTime: time.to }) }),
@@ -186,12 +165,11 @@ export function newEventOf(reading: Reading, price?: PricedTitle): ParsedIntent 
     return intent('open_modal', { modalKey: 'new_event', job }, reply);
   }
   // A staff dinner at 7 is in the evening.
-  const isDinner =
-    /회식|동창회|모임|송년회/.test(text) && time && time.from >= '05:00' && time.from < '10:00';
-  const startTime = isDinner
-    ? `${Number(time.from.slice(0, 2)) + 12}${time.from.slice(2)}`
-    : (time?.from ?? '');
-
+  const isDinner = /회식|동창회|모임|송년회/.test(text);
+  const startTime = (time?.from ?? '').replace(
+    isDinner ? /^0[5-9]/ : /^$/,
+    (hour) => hour && String(Number(hour) + 12),
+  );
   const prices = facts.amounts.filter(
     ({ role, isBare }) => role !== 'deposit' && role !== 'balance' && !isBare,
   );
@@ -206,15 +184,13 @@ export function newEventOf(reading: Reading, price?: PricedTitle): ParsedIntent 
   const { date, doubt } = dayOf(days, today);
   const { isUnclear, ...payment } = read.hasPrice ? paymentOf(read, date > today) : { paymentStatus: 'none' };
   const vats = facts.spans.filter((span) => span.kind === 'vat');
+  const isPriceOpen = prices.length > 0 && !noSale && !isSale;
+  const client = party.name || (read.hasPrice && read.vendorName);
+  const isPartyOpen = amount > 0 && reading.seesMoney !== false && !client;
   const doubts = [
     doubt,
-    time?.isRough && `시각은 ${startTime}으로 적었습니다.`,
-    amount > 0 &&
-      reading.seesMoney !== false &&
-      !party.name &&
-      !(read.hasPrice && read.vendorName) &&
-      '누구에게 받을 금액인지 거래처를 말씀해 주세요.',
-    prices.length > 0 && !noSale && !isSale && '금액은 분명하지 않아 제목에만 적었습니다.',
+    isPartyOpen && '누구에게 받을 금액인지 거래처를 말씀해 주세요.',
+    isPriceOpen && '금액은 분명하지 않아 제목에만 적었습니다.',
   ].filter(Boolean);
   return intent(
     'create_event',

@@ -7,7 +7,7 @@ import type { VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { ParsedIntent } from '../../intent';
 import { type Facts, isWord, type Sense } from '../facts';
-import { isAsking, isToldOf, MAY_ASK, type Reading, readSentence } from '../reading';
+import { isAsking, MAY_ASK, type Reading, readSentence } from '../reading';
 import { PAST } from '../words';
 import { asWork, lookingOf } from '../work-done';
 import { factsOfJob, newEventOf, titleOf } from './new-event';
@@ -30,27 +30,17 @@ export const TELLS = new RegExp(
 );
 
 /** 하늘카페 시안 보내기 낼까지, 25일 세금계산서 발행: on a day to come, whatever is named is to be done. */
-function isPlan({ today }: Reading, { senses, verbs, days, amounts }: Facts): boolean {
-  const isTold = (said: VerbSpan) =>
-    said.isNegated ||
-    !['coming', 'noun', 'link', 'modifier'].includes(said.mood) ||
-    (['cancel', 'move', 'finish', 'handle', 'show'].includes(said.verb) && !isToldOf(said));
-  return (
-    days.some(({ from, isRough }) => from > today && !isRough) &&
-    !amounts.length &&
-    !(['question', 'order', 'instead', 'mistake'] as const).some((sense) => senses.has(sense)) &&
-    !verbs.some(isTold)
-  );
-}
+const isPlan = ({ today }: Reading, { senses, verbs, days, amounts }: Facts): boolean =>
+  days.some(({ from, isRough }) => from > today && !isRough) &&
+  !amounts.length &&
+  !(['question', 'order', 'instead', 'mistake'] as const).some((sense) => senses.has(sense)) &&
+  verbs.every(({ mood, isNegated }) => !isNegated && ['coming', 'noun', 'link', 'modifier'].includes(mood));
 
 /** 내일 하늘카페 견적서 보내기, 모레 잔금 받아야 돼: it asks for no quotes and no figures. */
 export const isToDo = (reading: Reading): boolean => {
   const facts = factsOfJob(reading);
   return isPlan(reading, facts) && (facts.verbs.at(-1)?.mood === 'coming' || /기[.!~]*$/.test(reading.text));
 };
-
-/** 오늘 20만원 더 */
-const MORE = /^(?:더|또|다시|추가로)$/;
 
 /** What a model would find out: whether the words that name a job are to be put on the calendar. */
 export function readTitledJob(reading: Reading): ParsedIntent | undefined {
@@ -69,18 +59,18 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   )
     return undefined;
   const hasGoods = spans.some(
-    (span) => isVerb(span) || (isWord(span) && !span.sense && !MORE.test(span.text)),
+    (span) => isVerb(span) || (isWord(span) && !span.sense && !/^(?:더|또|다시|추가로)$/.test(span.text)),
   );
   const isNamed = hasGoods || spans.some(({ kind }) => kind === 'party');
   if (MAY_ASK.test(title) || REPORTS.test(title)) return undefined;
-  // 수고했어 오늘, 어제 갔다왔지: it tells of what has been.
+  // 수고했어 오늘, 어제 갔다왔지, 간판값 30만원 떼였어: it tells of what has been, and of money that isn't known.
+  const isTold = TELLS.test(title) || (TELLS.test(reading.text) && !hasProduct(title));
   const isPlanned =
     (times.length > 0 && lookingOf(reading) !== 'back') ||
-    days.some(({ from }) => from > reading.today) ||
-    (!TELLS.test(title) && days.some(({ to, isRough }) => to >= reading.today && !isRough));
+    days.some(
+      ({ from, to, isRough }) => from > reading.today || (!isTold && to >= reading.today && !isRough),
+    );
   if (isNamed && isPlanned) return newEventOf(reading);
-  // Whatever was done about the money isn't known: 간판값 30만원 떼였어, 두번 들어가있네.
-  const isTold = TELLS.test(title) || (TELLS.test(reading.text) && !hasProduct(title));
   if (isTold || !hasGoods) return undefined;
   // Without anybody or anything that the firm sells, it may be a cost: 장갑 5만원.
   if (!reading.party.name && (!hasProduct(title) || HIRED_FOR.test(reading.text))) return undefined;
