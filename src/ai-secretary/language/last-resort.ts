@@ -2,14 +2,12 @@
 
 import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
 import { addMonths, monthOf } from '../../core/values/dates';
-import { wordsFor } from '../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
 import { CORRECTS } from './corrections';
 import { newEventOf } from './events/new-event';
 import { readTitledJob, TELLS } from './events/titled-job';
 import { askFor, openMoney, readMoney } from './ledger/orders';
-import { ONE_BY_ONE } from './ledger/refusals';
 import { VAT } from './questions/money';
 import { readInvoice } from './questions/papers';
 import { asksForJobs } from './questions/schedule';
@@ -24,11 +22,6 @@ const SMALL_TALK = /^(?:고마워|고맙|감사해|감사합|땡큐|수고|잘�
 export const isSmallTalk = (text: string) => SMALL_TALK.test(text) || BARE_YES.test(text);
 /** 지난주에 하늘카페 갔었지, but not 시트지 */
 const ASKS_BACK = new RegExp(`[${PAST}]지[.!~]*$`);
-/** 사다리 차에 실어놔, 갈바 5장 주문해야 돼 */
-const TO_DO = /(?:놔|둬|놓자)[.!~]*$/;
-
-const askSum = (vendorName: string) =>
-  intent('create_ledger_entry', { ledgerEntry: { vendorName }, missing: 'amount' }, askFor(vendorName));
 
 /** What the words themselves allow, where a model would find out more. */
 export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
@@ -68,56 +61,34 @@ function readVat(reading: Reading): ParsedIntent | undefined {
 const IS_INVOICE =
   /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
 
-const IS_MONEY = new RegExp(`${wordsFor('receive', 'transfer')}|돈`);
-
 export function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
   if (isSmallTalk(text) && !party.name) return intent('none', {}, SMALL_TALK_REPLY);
-  // 하늘카페 미수 독촉 문구 써줘: a model would write one, and the share centre has one.
-  if (party.name && /미수|독촉|외상값/.test(text) && /문[구자]|메시지/.test(text))
-    return intent(
-      'kakao_center',
-      { vendorName: party.name },
-      `💬 [${party.name}] [미수 정중안내]를 누르시면 보내실 문구가 나옵니다.`,
-    );
-  // 하늘카페 세금계산서 50만원 발행했어: it says nothing of a new sale.
-  const isInvoiceAlone = party.isCertain && facts.amounts.length < 2 && !namesGoods(rest);
-  if ((facts.amounts.length && !isInvoiceAlone) || CORRECTS.test(text)) return undefined;
+  if (facts.amounts.length || CORRECTS.test(text)) return undefined;
   const isInvoice = IS_INVOICE.test(text) && facts.verbs.at(-1)?.mood !== 'coming';
   const tax = isInvoice ? readInvoice(reading) : readVat(reading);
-  if (tax || facts.amounts.length) return tax;
+  if (tax) return tax;
+  const isClient = party.isCertain && !isVendor?.(party.name);
   if (isAsking(reading) || ASKS_BACK.test(text)) {
     if (!party.isCertain || seesMoney === false) return undefined;
     // 하늘카페 간판 얼마에 했지, 도배 끝났나: each of his jobs stands there with its day and price.
-    if (!isVendor?.(party.name) && (asksForJobs(rest) || hasProduct(rest)) && !/계산서|입금|돈/.test(rest)) {
-      const label = `${party.name} · 지금까지의 작업`;
-      return intent('query_schedule', { vendorName: party.name, keyword: party.name, label });
-    }
+    if (isClient && (asksForJobs(rest) || hasProduct(rest)) && !/입금|돈/.test(rest))
+      return intent('query_schedule', { vendorName: party.name, keyword: party.name });
     const reply = `🔎 그 질문에는 바로 답해 드리지 못하지만, [${party.name}]의 거래와 계산서는 원장에 모두 있습니다.`;
-    const isPurchase = isVendor?.(party.name) ?? false;
-    return intent('explain_ledger', { vendorName: party.name, isPurchase }, reply);
+    return intent('explain_ledger', { vendorName: party.name, isPurchase: !isClient }, reply);
   }
-  // 하늘카페 50 중에 30 들어옴: of money, nothing is written where everybody reads it.
-  const isMoney =
-    facts.verbs.some(({ verb }) => verb === 'receive') &&
-    /\d/.test(rest) &&
-    !facts.spans.some((span) => span.kind === 'code');
-  if (isMoney && party.isCertain) return askSum(party.name);
-  // 하늘카페 간판 고쳐줬어: what it costs is the next word.
-  if (
-    party.isCertain &&
-    !isVendor?.(party.name) &&
-    seesMoney !== false &&
-    namesGoods(rest) &&
-    asWork(text) !== text
-  )
-    return askSum(party.name);
-  // 하늘카페랑 미소치과 둘 다 입금했어
-  const isOfTwo = new Set(facts.parties.map(({ name }) => name)).size > 1;
-  if (isOfTwo && IS_MONEY.test(rest) && facts.verbs.some(({ mood }) => mood === 'done')) return ONE_BY_ONE;
+  // Of money, nothing is written where everybody reads it: 하늘카페 50 중에 30 들어옴, 하늘카페 간판 고쳐줬어
+  const hasCome = facts.verbs.some(({ verb, mood }) => verb === 'receive' && mood === 'done');
+  const isWorkDone = isClient && namesGoods(rest) && asWork(text) !== text;
+  if (party.isCertain && seesMoney !== false && (hasCome || isWorkDone))
+    return intent(
+      'create_ledger_entry',
+      { ledgerEntry: { vendorName: party.name }, missing: 'amount' },
+      askFor(party.name),
+    );
   // What it is ordered to do, it can't.
   const isOrder = facts.senses.has('order') || facts.verbs.at(-1)?.mood === 'order';
-  if (isOrder || !/\S\s+\S/.test(text)) return undefined;
+  if (hasCome || isOrder || !/\S\s+\S/.test(text)) return undefined;
   // 새말슈퍼 간판 불 안들어온대 낼 3시 가봐야됨: a note reminds nobody at 3.
   const { days, times } = reading.factsFor('ahead');
   const isAppointment =
@@ -125,12 +96,12 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
   // 미소치과 간판 불이 안 들어온대
   if ((isAppointment || (party.isCertain && hasProduct(rest))) && !TELLS.test(text))
     return newEventOf(reading);
+  // 갈바 5장 주문해야 돼, 박사장 010-1234-5678
   const isNote =
     party.isCertain ||
     hasProduct(text) ||
-    TO_DO.test(text) ||
     facts.verbs.some(({ mood, isNegated }) => mood === 'coming' && !isNegated) ||
-    facts.spans.some((span) => span.kind === 'code');
+    facts.spans.some(({ kind }) => kind === 'code');
   return isNote
     ? intent('create_memo', { title: text }, '📌 잊지 않으시도록 공용 포스트잇에 적어 둘까요?')
     : undefined;

@@ -1,7 +1,7 @@
 /** Orders for a new event, and the event that the words make. */
 
 import { isLength } from '../../../books/titles/appointment';
-import { hasProduct, INSTALLS, isOldDebt, NO_SALE } from '../../../books/titles/priced-parts';
+import { INSTALLS, isOldDebt, NO_SALE } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
 import { parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import { addDays } from '../../../core/values/dates';
