@@ -54,6 +54,10 @@ const PHRASES: readonly [Sense, RegExp][] = [
     /(?<![가-힣]|계산서를?\s|명세[서표]를?\s|영수증을?\s)(?:아직\s)?못\s?받은\s?(?:돈|거|것|게)(?=[이은]?(?:\s|$))/g,
   ],
   ['payable', /(?<![가-힣])줄\s?돈(?=[이은]?(?:\s|$))/g],
+  [
+    'book',
+    /(?<![가-힣])(?:거래|거내|매출|매입)\s(?:내역|장부|원장)(?:에다가?|에만|에|을|를|은|도)?(?![가-힣])/g,
+  ],
   // 본드 3만원 달아놨어: and a sign that hangs is to be paid as well.
   ['credit', /(?<=[원만천]\s|외상(?:으로)?\s|장부에\s)달아\s?(?:놨|놓[았고]|뒀)\S*(?:\s왔\S*)?/g],
   [
@@ -77,11 +81,8 @@ const PATTERNS = (Object.entries(SENSES) as [Sense, string][]).map(
       new RegExp(`^(?:${words.replaceAll(' ', '|')})${sense === 'filler' ? '' : PARTICLE}$`),
     ] as const,
 );
-/** Joins 거래 내역 and 매출 장부 without moving what follows. */
-const GAP = '\u3164';
-const TWO_WORDS = /(?<=거래|거내|매출|매입)\s+(?=내역|장부|원장)/g;
 const knownSense = (word: string): Sense | undefined =>
-  PATTERNS.find(([, pattern]) => pattern.test(word.replaceAll(GAP, '')))?.[0];
+  PATTERNS.find(([, pattern]) => pattern.test(word))?.[0];
 export const senseOf = (word: string): Sense | undefined =>
   knownSense(word) ??
   (/^왔(?!다\s?갔)/.test(word) ? 'came' : undefined) ??
@@ -128,16 +129,6 @@ const sensesOf = ({ text, sense }: Word): (Sense | undefined)[] => [
 /** 간판 고쳐주고, 전등 바꿨어: work that was done, where 금액 고쳤어 is about an entry. */
 function isRepair(text: string, { verb, mood, start }: VerbSpan): boolean {
   const thing = /(\S+?)[을를도]?\s+$/.exec(text.slice(0, start))?.[1] ?? '';
-  const words = text.slice(0, start).trim().split(/\s+/);
-  // 간판 LED 나가서 고쳐줬어
-  if (
-    verb === 'correct' &&
-    mood === 'done' &&
-    /^(?:고쳐|바꿔)\s?(?:[줬드]|줌)/.test(text.slice(start)) &&
-    words.at(-1)!.endsWith('서') &&
-    words.some(isProductOrSpecWord)
-  )
-    return true;
   return (
     verb === 'correct' &&
     (mood === 'done' || mood === 'link') &&
@@ -173,8 +164,7 @@ const daysWorked = (text: string): Quantity[] =>
     measure: '일',
   }));
 
-export function readFacts(said: string, { today, parties: names, looking }: Known): Facts {
-  const text = said.replace(TWO_WORDS, (blanks) => GAP.repeat(blanks.length));
+export function readFacts(text: string, { today, parties: names, looking }: Known): Facts {
   // 김영희(신대방) is a party's name, whosever it is: that is asked once the order is read.
   const found = findCustomers(text, names).map((party) =>
     party.written ? { ...party, isCertain: true } : party,

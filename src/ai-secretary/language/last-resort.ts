@@ -78,7 +78,9 @@ export function readLastResort(reading: Reading): ParsedIntent | undefined {
     return intent('explain_ledger', { vendorName: party.name, isPurchase: !isClient }, reply);
   }
   // Of money, nothing is written where everybody reads it: 하늘카페 50 중에 30 들어옴, 하늘카페 간판 고쳐줬어
-  const hasCome = facts.verbs.some(({ verb, mood }) => verb === 'receive' && mood === 'done');
+  const hasCome = facts.verbs.some(
+    ({ verb, mood, isNegated }) => verb === 'receive' && mood === 'done' && !isNegated,
+  );
   const isWorkDone = isClient && namesGoods(rest) && asWork(text) !== text;
   if (party.isCertain && seesMoney !== false && (hasCome || isWorkDone))
     return intent(

@@ -6,12 +6,10 @@ import type { Span } from '../../korean/span';
 import { findTimes } from '../../korean/times';
 import { isProductWord, isSupply } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
-import { wordsFor } from '../../korean/vocabulary';
 import { senseOf } from './facts';
 
 const JOINED = /[가-힣\d:.,]{5,40}/g;
 const LONGEST_PIECE = 12;
-const LONGEST_NAME = 7;
 
 /** A question is an order to tell something. */
 type Kind = 'party' | 'order' | 'day' | 'other';
@@ -21,9 +19,8 @@ interface Split {
 }
 
 /** Words that no reader knows by themselves, but that stand in what is dictated. */
-const OTHERS = new RegExp(
-  `^(?:전화|주소|번호|연락처|전화번호|${wordsFor('labour', 'wage')}|나머지는?|${wordsFor('rest')}은|돈은|가져왔(?:어|음|다)|(?:에|으로)?(?:해주|하|계약하)기로했(?:고|어|는데))$`,
-);
+const OTHERS =
+  /^(?:전화|주소|번호|연락처|전화번호|나머지는?|돈은|(?:에|으로)?(?:해주|하|계약하)기로했(?:고|어|는데))$/;
 
 /** What all of the piece is; nothing when a letter of it is left over. */
 function kindOf(piece: string, today: string, parties: readonly string[]): Kind | undefined {
@@ -64,25 +61,11 @@ function split(word: string, today: string, parties: readonly string[]): Split |
   return best[word.length];
 }
 
-const hasAmount = (piece: string) => readText(piece).spans.some(({ kind }) => kind === 'amount');
-
-/** 두리치킨간판백팔십만원받았어: somebody whom the books don't know, before what is all understood and names a sum. */
-function splitBehindName(word: string, today: string, parties: readonly string[]): string | undefined {
-  for (let length = 2; length <= LONGEST_NAME; length++) {
-    const name = word.slice(0, length);
-    const found = /^[가-힣]+$/.test(name) && split(word.slice(length), today, parties);
-    const isTold = found && found.pieces.length > 1 && found.pieces.some(hasAmount);
-    if (isTold && findVerbs(found.pieces.at(-1)!)[0]) return [name, ...found.pieces].join(' ');
-  }
-  return undefined;
-}
-
 /** A word that could be somebody's name stays one. */
 export const withSpaces = (text: string, today: string, parties: readonly string[]): string =>
   text.replace(JOINED, (word) => {
     const found = split(word, today, parties);
-    if (!found) return splitBehindName(word, today, parties) ?? word;
-    if (!found.pieces[1]) return word;
+    if (!found?.pieces[1]) return word;
     const { pieces, kinds } = found;
     const isSentence = kinds.includes('party') || (kinds.includes('day') && kinds.includes('order'));
     return isSentence ? pieces.join(' ') : word;

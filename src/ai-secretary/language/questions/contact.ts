@@ -2,7 +2,6 @@
 
 import { intent } from '../../intent';
 import { isToDo } from '../events/titled-job';
-import type { Facts } from '../facts';
 import { isAsking } from '../reading';
 import { anyOf } from '../words';
 import type { Rule } from './rule';
@@ -14,16 +13,14 @@ export const CONTACT = anyOf(
 /** 하늘카페 어디야, but not 하늘카페 사진 어디 있어 */
 const IS_WHERE = /^어디(?:야|지|고|예요|에요|에?\s*있\S*)?[?.!~]*$/;
 const ASKS_FOR_MAIL = /^메일[은이]?(?:\s*(?:좀|뭐|알려)\S*)*[?.!~]*$/;
-/** 금요일 3시 바른약국 전화하기 asks for no number. */
-const isCallToMake = ({ days, times }: Facts, text: string) =>
-  /전화\s*(?:하기|해야|드리기|걸기)/.test(text) ||
-  (days.length + times.length > 0 && /전화\s*(?:하|해|드|걸)/.test(text));
+/** 바른약국 전화하기 asks for no number. */
+const IS_CALL_TO_MAKE = /전화\s*(?:하[기라]|해야|드리|걸)/;
 
 export const contact: Rule = ({ text, rest, facts, party: { name }, isAnalyticalOrCreative }) =>
   Boolean(name) &&
   !facts.amounts.length &&
   !isAnalyticalOrCreative &&
-  !isCallToMake(facts, text) &&
+  !IS_CALL_TO_MAKE.test(text) &&
   // 하늘카페 전화번호 010-1234-5678이야 tells one.
   !facts.spans.some(({ kind }) => kind === 'code') &&
   !anyOf('바꿔, 변경, 수정, 등록, 추가, 저장').test(text) &&

@@ -4,13 +4,12 @@ import { contact, toldContact } from './contact';
 import { figuresOfOther, firmFigures, items, jobProfit, partyFigures } from './money';
 import { partyPapers, savedQuotes } from './papers';
 import type { Rule } from './rule';
-import { jobNotes, schedule } from './schedule';
+import { schedule } from './schedule';
 
 export const QUESTIONS: readonly Rule[] = [
   figuresOfOther,
   toldContact,
   contact,
-  jobNotes,
   items,
   partyPapers,
   jobProfit,

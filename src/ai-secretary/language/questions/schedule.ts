@@ -3,7 +3,7 @@
 import { addDays } from '../../../core/values/dates';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
-import { isToDo, readTitledJob } from '../events/titled-job';
+import { readTitledJob } from '../events/titled-job';
 import { rangeOf } from '../ranges';
 import { isToldOf, type Reading, readSentence } from '../reading';
 import { anyOf, OPEN_MONEY } from '../words';
@@ -40,20 +40,8 @@ const isAboutMoney = ({ rest, facts: { amounts, verbs } }: Reading) =>
 /** What is noted at a job: 실측 사이즈 얼마였지, 현장 사진 보여줘 */
 export const NOTED =
   /(?:치수|사이즈|규격|사진(?!대지)|(?:실측|현장|일정|작업|시공|철거)\s*(?:한\s*(?:거|것)|사진|메모|내용|결과|자료|기록))/;
+/** But not 은혜교회 치수 4200x900 */
 const ENDS_IN_NOTES = new RegExp(`${NOTED.source}[은는]?[?.!~]*$`);
-
-/** 은혜교회 어제 실측 치수 알려줘, but not 은혜교회 치수 4200x900 */
-export const jobNotes: Rule = (reading) => {
-  const { rest, party, facts } = reading;
-  const range = askedDays(reading);
-  if (!NOTED.test(rest) || !(party.isCertain || range) || facts.amounts.length || isToDo(reading))
-    return undefined;
-  if (!(wantsAnswer(reading) || ENDS_IN_NOTES.test(rest)) || facts.senses.has('order')) return undefined;
-  const days = range && { startDate: range.startDate, endDate: range.endDate };
-  const label = [party.name, range?.label ?? '지금까지의 작업'].filter(Boolean).join(' · ');
-  const whose = party.isCertain && { vendorName: party.name, keyword: party.name };
-  return intent('query_schedule', { ...days, ...whose, label, isJobs: true, hasNotes: true });
-};
 
 /** 하늘카페 내일 4시 미팅 있어, 내일 하늘카페 시공: where there is none yet, it tells of one. */
 function jobTold({ text, party, ...around }: Reading, isAsked: boolean): ParsedIntent | undefined {
@@ -62,13 +50,14 @@ function jobTold({ text, party, ...around }: Reading, isAsked: boolean): ParsedI
   return isTold ? readTitledJob(readSentence(told, around)) : undefined;
 }
 
-/** 오늘 일정, 하늘카페 언제 가기로 했지, 밀린 일 있어?, 토요일 비나, 내일 누가 나가 */
+/** 오늘 일정, 하늘카페 언제 가기로 했지, 밀린 일 있어?, 토요일 비나, 내일 누가 나가, 어제 실측 치수 알려줘 */
 export const schedule: Rule = (reading) => {
   const { text, rest, party, facts, today, people, isAnalyticalOrCreative, isLedgerOnlyRequest } = reading;
-  if (isAnalyticalOrCreative || isLedgerOnlyRequest || isChange(reading) || ASKS_HOW.test(text))
-    return undefined;
+  if (isLedgerOnlyRequest || isChange(reading) || ASKS_HOW.test(text)) return undefined;
   const isOfCalendar = facts.senses.has('calendar');
-  if (isAboutMoney(reading) && !isOfCalendar) return undefined;
+  const hasNotes = NOTED.test(rest) && (wantsAnswer(reading) || ENDS_IN_NOTES.test(rest));
+  const isOther = isAnalyticalOrCreative || (isAboutMoney(reading) && !isOfCalendar);
+  if (isOther && !(hasNotes && !facts.amounts.length)) return undefined;
   const isOpen = IS_OPEN.test(text);
   const isNext = !party.name && ASKS_FOR_NEXT.test(text);
   const isAhead = isNext || ASKS_FOR_FREE_DAY.test(text);
@@ -88,8 +77,9 @@ export const schedule: Rule = (reading) => {
   // But not 시안 보여주기로 했어: what somebody is to be shown is a task.
   const isAsked = (wantsAnswer(reading) || isOfCalendar) && !facts.verbs.some(isToldOf);
   const isOfParty =
-    party.name !== '' && (isWho || asksForJobs(rest) || anyOf('일정, 스케줄, 시공, 방문').test(text));
-  if (!isOfParty && !(range && (isBare || isAsked || isAhead || isOpen))) return undefined;
+    party.name !== '' &&
+    (isWho || hasNotes || asksForJobs(rest) || anyOf('일정, 스케줄, 시공, 방문').test(text));
+  if (!isOfParty && !(range && (isBare || isAsked || isAhead || isOpen || hasNotes))) return undefined;
   const person = people?.find((one) => one.length > 1 && text.includes(one));
   const whose = party.name || person;
   const label = range ? [whose, range.label].filter(Boolean).join(' · ') : `[${party.name}] 관련 일정`;
@@ -103,7 +93,8 @@ export const schedule: Rule = (reading) => {
       date: range?.dates.length === 1 ? range.startDate : '',
       ...(party.name && { vendorName: party.name, keyword: party.name }),
       label: isOpen ? '아직 끝나지 않은 일정' : label,
-      ...(/몇\s*(?:건|개|군데|곳)/.test(text) && { isJobs: true }),
+      ...((hasNotes || /몇\s*(?:건|개|군데|곳)/.test(text)) && { isJobs: true }),
+      ...(hasNotes && { hasNotes }),
       ...(person && { person }),
       ...(isWho && { isWho }),
       ...((isOpen || isNext) && { isOpen: true }),
