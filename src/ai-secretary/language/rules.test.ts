@@ -395,6 +395,9 @@ test.each([
   ['내일 하늘카페 현수막 모레로 미뤄줘', 'update_event', { date: '2025-03-06', newDate: '2025-03-07' }],
   ['하늘카페 도배 금요일로 바뀌었어', 'update_event', { newDate: '2025-03-07', isOrdered: false }],
   ['하늘카페 도배 하루 밀렸대', 'update_event', { moveDays: 1, isOrdered: false }],
+  // The sum says which job it is, or what it is to cost.
+  ['하늘카페 간판 30만원 금요일로 밀렸어', 'update_event', { newDate: '2025-03-07', sum: 300_000 }],
+  ['하늘카페 간판 30만원으로 바꿔줘', 'update_event', { mode: 'amount' }],
   ['하늘카페 도배 모레로 미루기로 했어', 'update_event', { newDate: '2025-03-07', isOrdered: false }],
 ])('%s → %s', (text, action, params) => {
   expect(read(text)).toMatchObject({ action, params });

@@ -7,7 +7,7 @@ import { intent, type ParsedIntent } from '../../intent';
 import type { Facts } from '../facts';
 import type { Reading } from '../reading';
 import { CHANGES, isFollowed, isWork, movesMoney, ONE_EVENT_AT_A_TIME } from './order-words';
-import { dateOf, isAboutEvent, orderOf, targetOf } from './which-event';
+import { dateOf, isAboutEvent, keywordOf, orderOf, targetOf } from './which-event';
 
 /** 제목 하늘카페 간판 교체로 바꿔줘 */
 const NEW_TITLE = /제목[을은만]?\s+(.+?)\s*(?:으로|로)\s*$/;
@@ -64,6 +64,13 @@ function newDayOf(text: string, { days, times }: Facts, order: VerbSpan): DaySpa
 const WEEKDAY = /^[월화수목금토일](?:요일|욜)/;
 const POSTPONES = /^(?:미[루뤄뤘룸]|밀[렸리림]|늦[추춰췄춤]|연기)/;
 
+/** 하늘카페 간판 30만원 금요일로: what stands last is the change, and the sum tells which job. */
+function isWhichJob(reading: Reading, facts: Facts, order: VerbSpan, { end }: Span): boolean {
+  const behind = reading.text.slice(end, order.start);
+  const saysWhen = [...facts.days, ...facts.times].some(({ start }) => start >= end) || readLength(behind);
+  return Boolean(saysWhen) && keywordOf(reading, facts, order) !== reading.party.name;
+}
+
 export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   const facts = reading.factsFor('ahead');
   const order = bareMove(reading, facts) ?? orderOf(facts);
@@ -96,7 +103,14 @@ function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent
       mode: 'edit',
       newTitle: renamed[1]!,
     });
-  if (facts.amounts.length) {
+  const sum = facts.amounts.at(-1);
+  if (sum && isWhichJob(reading, facts, order, sum)) {
+    const change = changeOf(reading, { ...facts, amounts: [] }, order);
+    return change?.action === 'update_event'
+      ? { ...change, params: { ...change.params, sum: sum.value } }
+      : change;
+  }
+  if (sum) {
     const event = { date: dateOf(facts), ...targetOf(reading, facts, order) };
     return isJob || reading.party.isCertain
       ? intent('update_event', { ...event, mode: 'amount' })
