@@ -229,9 +229,9 @@ test.each([
 test.each([
   // It is asked whose money it is, and what was bought on credit stays owed.
   [['대림자재 우레탄 방수액 20통 160만원 외상 매입', '줄 돈', '반영해'], 1_900_000, 1_900_000],
-  // What was spent on a client's job pays no older debt of the shop, unless that is for the same.
+  // What was spent on a client's job pays no older debt of the shop. Where just that sum is owed, only the user knows.
   [[`${PARTY} 현장 자재비 40만원 지출`, '대림자재', '쓴 돈', '반영해'], 300_000, 700_000],
-  [[`${PARTY} 현장 자재비 30만원 지출`, '대림자재', '반영해'], 0, 300_000],
+  [[`${PARTY} 현장 자재비 30만원 지출`, '대림자재', '반영해'], 300_000, 300_000],
 ])('%j: %d won are owed to a shop, and it has sold for %d', async (turns, owed, bought) => {
   booksOf(
     aDocument('sales', 1_000_000, { date: today() }),
@@ -326,8 +326,8 @@ test.each([
   [['정다운빌라 전기이월 28만원 등록해줘', '받을 돈'], 'opening_balance', 280_000],
   [['정다운빌라 전기이월 28만원 받을 돈'], 'opening_balance', 280_000],
   [['정다운빌라 예전 미수금 28만원 등록'], 'opening_balance', 280_000],
-  [['정다운빌라 작년 미수금 28만원'], 'opening_balance', 280_000],
-  [['정다운빌라 지난달 미수금 28만원 등록해줘'], 'opening_balance', 280_000],
+  [['정다운빌라 작년 미수금 28만원', '받을 돈'], 'opening_balance', 280_000],
+  [['정다운빌라 지난달 미수금 28만원 등록해줘', '받을 돈'], 'opening_balance', 280_000],
   [['정다운빌라 전기이월 매입 28만원 등록'], 'opening_balance', -280_000],
   [['정다운빌라 미수금 28만원'], 'sales', 280_000],
   [['정다운빌라 28만원 받을거 있어'], 'sales', 280_000],

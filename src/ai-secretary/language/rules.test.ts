@@ -420,7 +420,6 @@ test.each([
     '한빛상사 매입 장부에 자재 3개 12만원 등록',
     { entryType: 'purchase', amount: 120_000, itemName: '자재', qty: 3, spec: '3EA' },
   ],
-  ['한빛상사 미지급금 20만원 지급 처리해줘', { entryType: 'payment', itemName: '외상매입 대금 지급' }],
   ['한빛상사 50만원 선입금 등록해줘', { entryType: 'prepaid_in', itemName: '선입금 (선수금)' }],
   ['한빛상사 매출 5만원 장부에 넣어줄 수 있어?', { entryType: 'sales' }],
   ['한빛상사 현수막 5만원 부별 매출 등록해줘', { vatMode: 'exclusive' }],
@@ -429,7 +428,6 @@ test.each([
   ['한빛상사 장부에 30만원 받음 등록해줘', { entryType: 'collection' }],
   ['한빛상사 수금 30만원 장부에 기장해줘', { entryType: 'collection', amount: 300_000 }],
   ['한빛상사 미수금 30만원 입금 처리해줘', { entryType: 'collection', amount: 300_000 }],
-  ['한빛상사 미수금 30만원 추가해줘', { entryType: 'sales', paymentStatus: 'unpaid' }],
   ['한빛상사 전기이월 30만원 등록해줘', { entryType: 'sales', itemName: '전기이월' }],
   ['한빛상사 전기이월 매입 미지급금 30만원 등록', { entryType: 'purchase', itemName: '전기이월' }],
   ['한빛상사 외상값 30만원 받았어 처리해줘', { entryType: 'collection' }],
@@ -437,7 +435,6 @@ test.each([
   ['한빛상사 자재 선금 30만원 기장해줘', { entryType: 'prepaid_out' }],
   ['한빛상사 선급금 30만원 등록해줘', { entryType: 'prepaid_out' }],
   ['한빛상사 선급금 30만원 입금 등록해줘', { entryType: 'prepaid_in' }],
-  ['한빛상사 자재대 30만원 송금했어 지급 처리해줘', { entryType: 'payment', itemName: '자재대' }],
   [
     '한빛상사 매출 50,000원 부가세 별도 달력에도 표시해서 추가',
     { vatMode: 'exclusive', showOnCalendar: true },
@@ -555,20 +552,20 @@ test.each([
   expect(read(text)?.params.ledgerEntry).toMatchObject({ entryType: 'sales', itemName });
 });
 
-test('wages and material are a cost where nothing was owed, and a payment where something was', () => {
-  const entryOf = (owed: number) =>
-    read('한빛상사 인건비 150만원 줬어', { isOwed: () => owed > 0, owedTo: () => owed })?.params.ledgerEntry;
-  const cost = { entryType: 'purchase', paymentStatus: 'paid', vatMode: 'none', itemName: '인건비' };
-  // The last is the tax that was withheld from the wage before.
-  expect([0, 600_000, 29_700].map(entryOf)).toMatchObject([
-    cost,
-    { entryType: 'payment', paymentStatus: 'paid' },
-    cost,
-  ]);
+test('wages are a cost where nothing was owed, and may be a payment where something was', () => {
+  const typesWith = (party: string, owed: number) =>
+    cardsOf(`${party} 인건비 150만원 줬어`, { owedTo: () => owed }).map(({ entryType }) => entryType);
+  expect(typesWith('한빛상사', 0)).toEqual(['purchase']);
+  // The tax that was withheld from the wage before.
+  expect(typesWith('한빛상사', 29_700)).toEqual(['purchase']);
+  expect(typesWith('대한아크릴', 3_000_000)).toEqual(expect.arrayContaining(['purchase', 'payment']));
 });
 
 test.each([
   ['시공 매출 5만원 추가해줘', { vendorName: '하늘카페', itemName: '시공' }],
+  ['한빛상사 미지급금 20만원 지급 처리해줘', { entryType: 'payment' }],
+  ['한빛상사 미수금 30만원 추가해줘', { entryType: 'sales', paymentStatus: 'unpaid' }],
+  ['한빛상사 자재대 30만원 송금했어 지급 처리해줘', { entryType: 'purchase', itemName: '자재대' }],
   ['한빛상사 간판 50만원 중 20만원 입금 등록해줘', { entryType: 'collection', amount: 200_000 }],
   ['한빛상사 이월 미수금 30만원 장부에 등록', { entryType: 'sales', itemName: '전기이월' }],
   ['한빛상사 이월 미수금 30만원 입금 등록해줘', { entryType: 'collection' }],

@@ -1,8 +1,7 @@
 /** What a sentence books in the ledger: for what, how much and when. */
-import { areCarriedOver, isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
+import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
 import { isLength } from '../../../books/titles/appointment';
 import { type MoneyKind, type MoneyOption, moneyOptions } from '../../../books/titles/money';
-import { billIn, hasProduct, isBill } from '../../../books/titles/priced-parts';
 import { LENGTH } from '../../../books/titles/title-items';
 import type { DaySpan } from '../../../korean/days';
 import type { Amount } from '../../../korean/money/amounts';
@@ -10,25 +9,14 @@ import { isSaidInWords } from '../../../korean/names/parties';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
-import { HIRED_PERSON, isBoughtAt } from '../../../korean/trade-words';
 import type { VerbSpan } from '../../../korean/verbs';
-import { isWordFor, wordsFor } from '../../../korean/vocabulary';
+import { wordsFor } from '../../../korean/vocabulary';
 import type { AiLedgerSpec, EntryType } from '../../types';
 import { type Facts, isWord } from '../facts';
 import type { Reading } from '../reading';
 import { asWork } from '../work-done';
-import { type Goods, goodsOf, isPriceOfThing, isSomebody, isTradeWord, thingsIn } from './goods';
-import {
-  ARRIVES,
-  DEFAULT_ITEMS,
-  ENTRY_TYPES,
-  isMixed,
-  isNamedKind,
-  kindTold,
-  PAID_IN_SHOP,
-  saysWhoseMoney,
-  type Told,
-} from './kinds';
+import { goodsOf, isSomebody, isThing, isTradeWord } from './goods';
+import { ARRIVES, DEFAULT_ITEMS, ENTRY_TYPES, isOurCost, isTax, moneyTold, PAID_IN_SHOP } from './kinds';
 
 // ---- how much
 
@@ -131,12 +119,6 @@ export function methodOf(text: string, { parties }: Facts): string | undefined {
 
 // ---- what kind of money
 
-/** What is left of a job that stands in the books. */
-export const IS_REMAINDER = new RegExp(`(?<![가-힣])(?:${wordsFor('rest')}|나머지|남은)`);
-const STANDS_OPEN = new RegExp(
-  `지난|저번|밀린|나머지|남은|${wordsFor('rest', 'owed', 'credit', 'deposit', 'interim')}`,
-);
-
 /** 장부에, 등록해줘: the order to write it down, which no title has. */
 const isOrderToBook = (span: Span) =>
   (span.kind === 'verb' && ['add', 'handle'].includes((span as VerbSpan).verb)) ||
@@ -161,93 +143,12 @@ export const isForClient = ({ text, party, isCustomer }: Reading, vendorName: st
   !/매입|입고/.test(text) &&
   (party.isSite || isCustomer?.(vendorName) === true);
 
-function toldOf(reading: Reading, vendorName: string, goods: Goods): Told {
-  const { text, facts, party, isVendor, isCustomer } = reading;
-  const { senses, verbs, spans } = facts;
-  const order = withoutSpans(text, facts.parties);
-  const newcomer = party.said
-    ? ''
-    : (spans.filter(isWord).find((word) => word.text.startsWith(vendorName))?.text ?? '');
-  // 하늘스카이: the 이 of a name is no particle.
-  const isBareName = party.name.replace(/\s/g, '').endsWith(party.said.replace(/\s/g, ''));
-  const named = party.branch || (isBareName ? newcomer : party.said);
-  const isSeller =
-    isVendor?.(vendorName) === true ||
-    HIRED_PERSON.test(vendorName) ||
-    (reading.newName === vendorName && isBoughtAt(vendorName, goods.name));
-  return {
-    text: order,
-    has: (...wanted) => wanted.some((sense) => senses.has(sense)),
-    // 받은 30만원 says which money is meant, and 받은 거 적어줘 what was done.
-    did: (...wanted) =>
-      verbs.some(
-        ({ verb, mood, end }) =>
-          wanted.includes(verb) && (mood !== 'modifier' || /^\s?[거꺼것건]/.test(text.slice(end))),
-      ),
-    isSeller,
-    isByParty:
-      // 대한아크릴에서 전화와서 40만원 보냈어: the vendor only asked.
-      /(?:에서|에게서|한테서|가|이|께서)$/.test(named) ||
-      (!isSeller && spans.some(isSomebody)) ||
-      // 50만원 보내주셨어: nobody speaks like that of himself.
-      verbs.some(({ verb, start, end }) => verb === 'pay' && /[셨심]/.test(text.slice(start, end))),
-    // 성진창호 선금 100만원 지급
-    isToParty:
-      /(?:에게|한테|에)$/.test(named) ||
-      senses.has('payable') ||
-      /(?<![가-힣])지출/.test(order) ||
-      (isCustomer?.(vendorName) !== true && /(?<![가-힣])(?:지급|지불|줬|줌)/.test(order)),
-    isCost: isOwnCost(order) || isTax(facts),
-    isBill: isBill(order),
-    hasGoods:
-      thingsIn({ ...goods, unread: [] }).some((word) => !isWages(word)) ||
-      goods.name.split(' ').some(isPriceOfThing),
-    isOfOpen: STANDS_OPEN.test(order),
-  };
-}
-
-/** 부가세 410만원 납부했어: of all sales, and not of one price. */
-const isTax = ({ amounts }: Facts) => amounts.every(({ role }) => role === 'vat');
-const isForHire = isWordFor('hired', 'hireCost', 'rent');
-/** Nobody keeps accounts with the place where he had lunch, or with who drove the crane. */
-export const isOwnCost = (words: string) =>
-  !hasProduct(
-    words
-      .replace(billIn(words), '')
-      .split(/\s+/)
-      .filter((word) => !isForHire(word))
-      .join(' '),
-  ) &&
-  (isBill(words) || isUntaxedCost(words) || isWages(words) || words.split(/\s+/).some(isForHire));
-
-/** Goods that were paid for may be those that stand open in the books. */
-function kindOf(reading: Reading, told: Told, vendorName: string, price: number, goods: Goods) {
-  const kind = kindTold(told);
-  const things = thingsIn(goods);
-  if (kind === 'paid' && !told.has('sale'))
-    return reading.hasOpenSale?.(vendorName, { price, product: goods.name }) === false ? kind : 'received';
-  // Whoever is owed nothing gets money for something new. Of a wage, the tax that was withheld may still stand open.
-  const isOwed = reading.isOwed?.(vendorName);
-  const isNewWage = told.isCost && (reading.owedTo?.(vendorName) ?? price) < price / 10;
-  const isForSite = reading.facts.parties.some(
-    ({ name }) => name !== vendorName && reading.isCustomer?.(name) === true,
-  );
-  const isNew = isForSite && reading.isOwed?.(vendorName, { price, things }) !== true;
-  if (kind === 'repaid') return isOwed === false || isNewWage || isNew ? 'spent' : kind;
-  const isSent = told.did('receive', 'pay') && !ARRIVES.test(told.text) && !PAID_IN_SHOP.test(told.text);
-  const isSame = isOwed && (isWages(told.text) || reading.isOwed?.(vendorName, { price, things }) === true);
-  return kind === 'spent' && isSent && isSame && !isNewWage ? 'repaid' : kind;
-}
-
-const FOR_PURCHASE = new RegExp(`매입|자재|${wordsFor('outsourced')}`);
 /** 선금, 계약금: paid before the work is done. Once that is billed, it is a payment like any other. */
-function typeOf(kind: MoneyKind, { has, did, text, isSeller }: Told, hasOpenSale: boolean): EntryType {
-  const isAdvance = has('advance') || (has('advanceOut', 'part') && !hasOpenSale);
+function typeOf(kind: MoneyKind, { facts: { senses }, hasOpenSale }: Reading, vendorName: string): EntryType {
+  const isAdvance =
+    senses.has('advance') || ((senses.has('advanceOut') || senses.has('part')) && !hasOpenSale?.(vendorName));
   if (!isAdvance) return ENTRY_TYPES[kind];
-  const isOurs = isSeller || has('advanceOut') || FOR_PURCHASE.test(text);
-  return kind === 'repaid' || kind === 'spent' || (isOurs && !did('receive') && !ARRIVES.test(text))
-    ? 'prepaid_out'
-    : 'prepaid_in';
+  return kind === 'repaid' || kind === 'spent' ? 'prepaid_out' : 'prepaid_in';
 }
 
 // ---- the entry
@@ -263,8 +164,6 @@ interface ReadEntry {
   unread: string[];
 }
 
-/** Unlike 보내줬어, which is said of who sent it here. */
-const IS_SENT = /보[냈냄]|송금|이체|부[쳤침]/;
 /** 200은, 130만 */
 const FIGURE = /^\d[\d,.]*(?:만|천)?(?:[은는이가도을를]|만)?$/;
 const OF_PERIOD = /^\s?(?:거|것|건|분|치|외상|대금|결제|미수|잔금|잔액|일당|자재|물건)(?![가-힣]{3})/;
@@ -307,29 +206,31 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     from !== to && (hasDate || /[거꺼것]$/.test(text.slice(start, end)) || OF_PERIOD.test(text.slice(end)));
   const days = facts.days.filter((day) => !isLength(text, day) && !isWhich(day));
   const goods = goodsOf(text, { ...facts, spans: spans.filter((span) => !isSomebody(span)) }, sum.counted);
-  const told = toldOf(reading, vendorName, goods);
+  const told = moneyTold(reading, vendorName, goods.name.split(' ').filter(isThing).join(' '));
   const likely = optionsFor(reading, vendorName);
-  const isEarlierDebt = isBroughtAlong(withoutSpans(text, facts.parties), goods.name);
-  const unread = isEarlierDebt ? [] : goods.unread;
-  const read = kindOf(reading, told, vendorName, sum.amount, goods);
-  const said = isEarlierDebt && read === 'billed' ? 'carried' : read;
-  const kind = said ?? assumed;
+  const [first, second] = likely;
+  const kinds = told?.kinds ?? [];
+  const known = told?.by === 'open' ? undefined : likely.find((one) => kinds.includes(one.kind));
+  const kind = known?.kind ?? kinds[0] ?? assumed;
   if (!kind) return undefined;
-  const entryType = typeOf(kind, told, reading.hasOpenSale?.(vendorName) === true);
+  const option = likely.find((one) => one.kind === kind);
+  const isEarlierDebt = ['carried', 'billed', 'spent'].includes(kind) && first?.kind === 'carried';
+  const unread = isEarlierDebt ? [] : goods.unread;
+  const entryType = typeOf(kind, reading, vendorName);
   const isSettled = entryType !== 'sales' && entryType !== 'purchase';
   const isSpent = verbs.some(({ verb, mood }) => verb === 'write' && mood === 'done');
   // 일당 18만원 하늘카페 현장: whoever is paid later is owed for the days before, too.
   const isNextWage = isWages(text) && reading.isOwed?.(vendorName) === true;
-  const isMoved = told.did('pay') || (told.did('receive') && !ARRIVES.test(text));
+  const isMoved = verbs.some(
+    ({ verb, isNegated }) => !isNegated && (verb === 'pay' || (verb === 'receive' && !ARRIVES.test(text))),
+  );
   const isPaid =
     isSettled ||
     kind === 'paid' ||
     isSpent ||
-    told.has('paid') ||
-    (kind === 'spent' &&
-      !told.has('credit') &&
-      ((told.isCost && !isNextWage) ||
-        (isMoved && (!told.isByParty || told.did('buy') || PAID_IN_SHOP.test(text)))));
+    senses.has('paid') ||
+    (!senses.has('credit') &&
+      ((isMoved && told?.by !== 'open') || (kind === 'spent' && isOurCost(reading) && !isNextWage)));
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const named = isSettled && goods.unread.length ? '' : goods.name;
   const itemName =
@@ -338,39 +239,36 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   // 급여 248만원 세후: what is left of his own taxes.
   const namesVat = vat.length > 0 && !(isWages(text) && /세[전후]/.test(text));
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
+  const isForJob = kind === 'spent' && isForClient(reading, vendorName);
+  const isWithVat = option?.sum === Math.round(sum.amount * 1.1);
+  const isSameSum = !option || isWithVat || option.sum === sum.amount;
+  // 하늘카페 현수막 5만원 입금됨: it may pay for a job that is open.
+  const mayPayOpen = reading.hasOpenSale?.(vendorName, { price: sum.amount, product: goods.name }) !== false;
+  // 김씨 일당 20만원 줬어: the tax that was withheld from his last wage may still stand open.
+  const mayRepay = (reading.owedTo?.(vendorName) ?? 0) > sum.amount / 10 && !PAID_IN_SHOP.test(text);
+  const isDoubtful =
+    (kind === 'paid' && mayPayOpen) ||
+    (kind === 'received' && goods.name !== '' && !mayPayOpen) ||
+    (kind === 'spent' && isMoved && mayRepay);
+  const isNew = reading.newName === vendorName;
+  const isClear =
+    told?.by === 'word'
+      ? !(isNew && ['billed', 'received'].includes(kind) && first?.kind === 'spent')
+      : told?.by !== 'open' && !isDoubtful && option === first;
+  const isCertain =
+    isClear &&
+    isSameSum &&
+    (!second || second.kind !== first?.kind) &&
+    !unread.some((word) => FIGURE.test(word) || (isNew && text.indexOf(word) < facts.amounts[0]!.start));
   const isPlain =
+    isCertain &&
     isPlainOrder(reading, days) &&
-    !reading.newName &&
-    !isMixed(told, kind) &&
+    !isNew &&
+    verbs.every(({ verb }) => verb !== 'pay' && (verb !== 'handle' || isSettled)) &&
     sum.isPlain &&
     isPlainDay &&
     !goods.unread.length;
-  const likeliest = likely.find((option) => option.kind === kind);
-  const isForJob = kind === 'spent' && isForClient(reading, vendorName);
-  const isSameSum = [sum.amount, Math.round(sum.amount * 1.1)].includes(likeliest?.sum ?? 0);
-  const isWithVat = likeliest?.sum === Math.round(sum.amount * 1.1);
-  const isNew = reading.newName === vendorName;
-  // 한빛상사 30만원 송금했어: they may have sent it, or got it.
-  const isWhoseUnclear =
-    (isNew || (!told.hasGoods && IS_SENT.test(text))) &&
-    !saysWhoseMoney(told) &&
-    reading.isVendor?.(vendorName) !== true;
-  const isUnclear =
-    isWhoseUnclear ||
-    // 잔금 3천 받음, 50만원 중 20만원: the books' reader finds several sums.
-    likely.filter((option) => option.kind === likely[0]!.kind).length > 1 ||
-    // 아크릴 자재 27만원 외상: made for him, or bought from him?
-    (kind === 'billed' &&
-      !told.has('sale') &&
-      (likely[0]?.kind === 'spent' ||
-        FOR_PURCHASE.test(text) ||
-        reading.isSupplier?.(vendorName) === true)) ||
-    // 공사비 100만원 중 20은 받았고; 상무 고기창고 간판 120만원: the name may be longer.
-    unread.some((word) => FIGURE.test(word) || (isNew && text.indexOf(word) < facts.amounts[0]!.start));
-  const isSaid = kind === 'carried' || (isNamedKind(told) && !(isNew && likely[0]?.kind === 'spent'));
-  const isCertain =
-    isPlain || (said !== undefined && !isUnclear && (isSaid || (likely[0]?.kind === said && isSameSum)));
-  const own = { kind, sum: isWithVat ? likeliest.sum : sum.amount, party: isForJob ? '' : vendorName };
+  const own = { kind, sum: isWithVat ? option.sum : sum.amount, party: isForJob ? '' : vendorName };
   return {
     entry: {
       entryType,
@@ -392,23 +290,16 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     isPlain,
     options: [
       own,
-      ...likely.filter((option) => option.kind !== kind || option.sum !== own.sum),
-      // 하늘카페 30만원 송금했어: who to whom, and for what?
-      ...(told.did('pay') && kind !== 'repaid' && !likely.some((option) => option.kind === 'repaid')
-        ? [{ ...own, kind: 'repaid' as const, party: vendorName }]
-        : []),
+      ...likely.filter((other) => other.kind !== kind || other.sum !== own.sum),
+      ...kinds
+        .filter((other) => other !== kind && !likely.some((one) => one.kind === other))
+        .map((other) => ({ ...own, kind: other, party: vendorName })),
     ],
     unread,
   };
 }
 
 export const BROUGHT_ALONG = '전기이월';
-const OF_EARLIER_BOOKS =
-  /이월|기초\s?잔액|전\s?잔액|(?:작년|지난해|전년도?|전월|지난\s?달|저번\s?달|기존|예전|이전)\s?(?:외상|미수|미지급)/;
-/** A debt from earlier books, and nothing else that was sold or bought. */
-const isBroughtAlong = (text: string, goods = '') =>
-  (!goods || /^(?:기존|예전|이전)$/.test(goods) || areCarriedOver([goods])) && OF_EARLIER_BOOKS.test(text);
-
 /** What has changed hands was the whole sum, whatever the party's prices usually lack. */
 const vatModeOf = ({ vat: [mode], amounts }: Facts, isPaid: boolean): AiLedgerSpec['vatMode'] =>
   mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : isPaid ? 'inclusive' : 'auto');

@@ -1,4 +1,6 @@
 /** What was sold or bought: the words that name nothing else. */
+import { isUntaxedCost, isWages } from '../../../books/documents/carry-over';
+import { billIn, hasProduct, isBill } from '../../../books/titles/priced-parts';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import {
@@ -11,7 +13,7 @@ import {
   PERSON,
 } from '../../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../../korean/verbs';
-import { wordsFor } from '../../../korean/vocabulary';
+import { isWordFor, wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isWord } from '../facts';
 
 // ---- what for
@@ -37,17 +39,12 @@ export const isSomebody = (span: Span) =>
       !isTradeWord(span.text) &&
       !isTradeWord(span.text.slice(0, -1))));
 
-/** 현수막값, 합판값, but not 자재값, which may stand for any money. */
-export function isPriceOfThing(word: string): boolean {
-  const [, thing = ''] = /^(.+)값[을은]?$/.exec(word) ?? [];
-  return (isProductWord(thing) || isSupply(thing)) && !isGoodsWord(thing);
+/** 실리콘, 현수막값, but not 자재값, 공사비 and 일당, which stand for money. */
+export function isThing(word: string): boolean {
+  const [, priced = ''] = /^(.+)값[을은]?$/.exec(word) ?? [];
+  if (isGoodsWord(priced || word) || isWages(word)) return false;
+  return isProductWord(priced) || isSupply(priced) || !/(?:[값비대금분치거꺼것]|^\d\S*|^)$/.test(word);
 }
-
-/** 실리콘, but not 자재값 and 공사비, which stand for money. */
-export const thingsIn = ({ name, unread }: Goods) =>
-  [...name.split(' '), ...unread].filter(
-    (word) => word && !/(?:[값비대금분치거꺼것]|^\d\S*)$/.test(word) && !isGoodsWord(word),
-  );
 
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 /** 현수막, 600x900, 3장, 시공, 불 안 들어오는 */
@@ -127,6 +124,18 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
     hasDay: all.some((span) => span.kind === 'day'),
   };
 }
+
+const isForHire = isWordFor('hired', 'hireCost', 'rent');
+/** Nobody keeps accounts with the place where he had lunch, or with who drove the crane. */
+export const isOwnCost = (words: string) =>
+  !hasProduct(
+    words
+      .replace(billIn(words), '')
+      .split(/\s+/)
+      .filter((word) => !isForHire(word))
+      .join(' '),
+  ) &&
+  (isBill(words) || isUntaxedCost(words) || isWages(words) || words.split(/\s+/).some(isForHire));
 
 // ---- the entry
 

@@ -1,12 +1,15 @@
-/** What the words of a sentence tell of money: whether it came or went, and for what. */
+/** What the words of a sentence tell of money: whether it came or went, or that something was sold or bought. */
 
 import type { MoneyKind } from '../../../books/titles/money';
-import { hasProduct } from '../../../books/titles/priced-parts';
+import { hasProduct, isBill } from '../../../books/titles/priced-parts';
+import { withoutSpans } from '../../../korean/text';
+import { HIRED_PERSON, isBoughtAt } from '../../../korean/trade-words';
 import type { Verb } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { EntryType } from '../../types';
-import type { Sense } from '../facts';
+import type { Facts, Sense } from '../facts';
 import type { Reading } from '../reading';
+import { isOwnCost, isSomebody } from './goods';
 
 export const DEFAULT_ITEMS: Record<EntryType, string> = {
   sales: '출고·납품',
@@ -28,26 +31,6 @@ export const ENTRY_TYPES: Record<MoneyKind, EntryType> = {
   spent: 'purchase',
 };
 
-export interface Told {
-  text: string;
-  has: (...senses: Sense[]) => boolean;
-  did: (...verbs: Verb[]) => boolean;
-  /** The party has only ever sold to the firm, or works for it. */
-  isSeller: boolean;
-  /** 하늘카페에서, 하늘카페가, 보내주셨어: the party did what is told. */
-  isByParty: boolean;
-  /** 종로타일에, 김목수한테: where money goes. */
-  isToParty: boolean;
-  /** 기름값, 인건비, 크레인: what the firm itself pays, whoever it is for. */
-  isCost: boolean;
-  /** 점심값, 주차비 */
-  isBill: boolean;
-  /** Things or work were named, and not only money. */
-  hasGoods: boolean;
-  /** 잔금, 밀린 돈, 지난달: it pays what stands in the books. */
-  isOfOpen: boolean;
-}
-
 /** Unlike 입금, which is said of both directions. */
 export const ARRIVES = new RegExp(`받|들어|드러|${wordsFor('came')}|(?<![가-힣])수금`);
 /** 통장에 넣었대: told as done, and no order. */
@@ -56,73 +39,94 @@ const PUT_IN = /(?<!(?:입찰|투찰|견적).*)넣(?:었|음(?![가-힣])|으[�
 export const PAID_IN_SHOP = /결[제재]|긁|카드/;
 /** 타일 45만원 외상으로 가져왔어: what a client takes away is 가져갔어. */
 export const TOOK_HERE = /(?<![가-힣])(?:가져|갖고|가지고|들고|떼|실어)\s?[왔옴온]/;
-const BOUGHT_HERE = /(?<![가-힣])(?:샀|사\s?[왔옴]|매입|구[매입])/;
+/** Unlike 보내줬어, which is said of who sent it here. */
+const IS_SENT = /보[냈냄]|송금|이체|부[쳤침]/;
+
+const BY_PARTY = /(?:에서|에게서|한테서|가|이|께서)$/;
+const TO_PARTY = /(?:에게|한테|에)$/;
+/** Of a client it may be said as well: 하늘카페 간판값 20만원 줬어. */
+const GAVE = /(?<![가-힣])(?:지급|지불|지출|줬|줌)/;
+/** What is left of a job that stands in the books. */
+export const IS_REMAINDER = new RegExp(`(?<![가-힣])(?:${wordsFor('rest')}|나머지|남은)`);
+const FOR_PURCHASE = new RegExp(`자재|${wordsFor('outsourced', 'outsourcedCost')}`);
 
 /** Money that came or went, in words that are said of other things too. */
 export const tellsOfMoney = ({ text, facts }: Reading) =>
   facts.amounts.length === 1 && (facts.senses.has('came') || PUT_IN.test(text));
 
-/** Whether money came or went; nothing where the words don't say it. */
-function moveOf({
-  text,
-  has,
-  did,
-  isSeller,
-  isByParty,
-  isToParty,
-  isCost,
-}: Told): 'came' | 'went' | undefined {
-  if (!did('receive', 'pay') && !PUT_IN.test(text) && !has('came')) return undefined;
-  if (did('receive') && ARRIVES.test(text)) return 'came';
-  if (isCost) return 'went';
-  if (isByParty !== isToParty) return isByParty ? 'came' : 'went';
-  return isSeller ? 'went' : 'came';
+interface Told {
+  /** What the money may be by the words alone. */
+  kinds: readonly MoneyKind[];
+  /**
+   * - `word`: 매출, 매입, 계약금, 명함 외상, which hold whatever else is open
+   * - `move`: who moved it to whom, which the books may confirm
+   * - `open`: only the user knows
+   */
+  by: 'word' | 'move' | 'open';
 }
+const told = (by: Told['by'], ...kinds: MoneyKind[]): Told => ({ by, kinds });
 
-/** What kind of money the words tell of, whatever the books hold. */
-export function kindTold(told: Told): MoneyKind | undefined {
-  const { text, has, did, isSeller, isByParty } = told;
-  const hasGoods = told.hasGoods && !told.isOfOpen;
+/** 부가세 410만원 납부했어: of all sales, and not of one price. */
+export const isTax = ({ amounts }: Facts) => amounts.every(({ role }) => role === 'vat');
+/** 기름값, 인건비, 크레인: what the firm itself pays, whoever it is for. */
+export const isOurCost = ({ text, facts }: Reading) =>
+  isOwnCost(withoutSpans(text, facts.parties)) || isTax(facts);
+
+/** What a sentence itself says of its money. */
+export function moneyTold(reading: Reading, vendorName: string, goods: string): Told | undefined {
+  const { text, facts, party, newName, isCustomer } = reading;
+  const { senses, verbs, spans } = facts;
+  const has = (...wanted: Sense[]) => wanted.some((sense) => senses.has(sense));
+  const did = (...wanted: Verb[]) => verbs.some(({ verb, isNegated }) => wanted.includes(verb) && !isNegated);
+  const isNew = newName === vendorName;
+  const isVendor = reading.isVendor?.(vendorName) === true;
+  const isSeller = isVendor || HIRED_PERSON.test(vendorName) || (isNew && isBoughtAt(vendorName, goods));
+  const isCost = isOurCost(reading);
+  const isForUs = isCost || FOR_PURCHASE.test(withoutSpans(text, facts.parties));
+  const isSold = hasProduct(goods) && !isForUs;
+  // 하늘스카이: the 이 of a name is no particle.
+  const isBare = party.name.replace(/\s/g, '').includes(party.said.replace(/\s/g, ''));
+  const isByParty = !isBare && BY_PARTY.test(party.said);
+  const hasCome = has('came') || (did('receive') && ARRIVES.test(text));
+  const isMoved = hasCome || did('receive', 'pay') || PUT_IN.test(text);
   // 하늘카페에서 현수막을 주문했어
-  if (did('buy') && isByParty && !isSeller && !BOUGHT_HERE.test(text)) return 'billed';
-  if (has('purchase') || did('buy')) return 'spent';
-  // 배너 10만원 외상으로 줬어: things were given, and no money.
-  if (has('credit') && told.hasGoods && (isSeller || !ARRIVES.test(text)))
-    return isSeller || told.isCost ? 'spent' : 'billed';
-  const move = moveOf(told);
-  // What a supplier brings or sends is no money: 아크릴 10장 들어왔어.
-  if (move && isSeller && (hasGoods || told.isCost)) return 'spent';
-  // 매출 5만원 입금 처리해줘: of the two, only the money can be booked.
-  if (has('sale') && move && !has('paid')) return 'received';
-  if (has('sale') || did('sell')) return move ? 'paid' : 'billed';
-  if (move === 'came') return hasGoods ? 'paid' : 'received';
-  if (move === 'went') return hasGoods || told.isCost ? 'spent' : 'repaid';
-  if (isSeller || has('payable') || told.isBill) return 'spent';
-  if (has('advance', 'advanceOut', 'part')) return 'received';
-  // 현수막 9만원 (현금)
-  if (has('paid') && hasProduct(text)) return 'paid';
-  return has('credit', 'debt', 'book') ? 'billed' : undefined;
+  if (has('purchase') || did('buy'))
+    return isByParty && !isSeller && !isNew
+      ? told('open', 'spent', 'billed')
+      : told(has('purchase') ? 'word' : 'move', 'spent');
+  if (has('sale') || did('sell')) {
+    if (isVendor || (isMoved && !has('paid'))) return told('open', 'billed', 'paid', 'received');
+    return told('word', has('paid') ? 'paid' : 'billed');
+  }
+  if (has('credit') && isSold && !isSeller && !hasCome && !reading.isSupplier?.(vendorName))
+    return told('word', 'billed');
+  const isDeposit = has('advance', 'advanceOut', 'part');
+  if (isMoved) {
+    const isOfDebt = !goods || has('debt') || IS_REMAINDER.test(text);
+    // 대한아크릴에서 카드로 긁음: there, and not by them.
+    const isBy =
+      hasCome || (isSeller ? isByParty && !PAID_IN_SHOP.test(text) : isByParty || spans.some(isSomebody));
+    // 아크릴 10장 들어왔어: what a supplier brings is no money.
+    if (isBy && (isVendor || isCost)) return told('open', 'spent', 'received');
+    const isTo =
+      isVendor ||
+      isCost ||
+      TO_PARTY.test(party.said) ||
+      (isCustomer?.(vendorName) !== true && GAVE.test(text));
+    // 한빛상사 30만원 송금했어: they may have sent it, or got it.
+    if (!isBy && !isTo && (isNew || (isOfDebt && IS_SENT.test(text))))
+      return told('open', isOfDebt ? 'received' : 'paid', 'repaid');
+    if (isDeposit) return told('word', isBy || !isTo ? 'received' : 'repaid');
+    if (!isBy && isTo) return isOfDebt && !isCost ? told('move', 'repaid', 'spent') : told('move', 'spent');
+    return isOfDebt ? told('move', 'received') : told('move', 'paid', 'received');
+  }
+  if (has('payable')) return told('word', 'spent');
+  if (isDeposit) return told('word', isVendor || isForUs || has('advanceOut') ? 'repaid' : 'received');
+  if (isForUs && has('credit', 'debt', 'book')) return told('open', 'spent', 'billed');
+  if (isSeller || isBill(text)) return told(isVendor || isCost ? 'move' : 'open', 'spent');
+  // 지난달 미수금 30만원
+  if (has('debt') && facts.days.some(({ from, to }) => from !== to)) return told('open', 'carried', 'billed');
+  if (has('debt') || (has('book') && !isNew)) return told('move', 'billed', 'carried');
+  if (has('credit', 'book')) return told('open', 'billed', 'spent');
+  return has('paid') && isSold ? told(isNew ? 'open' : 'move', 'paid') : undefined;
 }
-
-/** 매출 5만원 입금 처리해줘: two things are told, and only one can be booked. */
-export function isMixed({ has, did, isSeller }: Told, kind: MoneyKind): boolean {
-  const isMoved = did('receive', 'pay') && !has('paid');
-  if (kind === 'billed' && !has('sale')) return did('handle') || isSeller;
-  if (ENTRY_TYPES[kind] === 'sales') return isMoved || isSeller || has('purchase') || did('buy');
-  if (kind === 'spent') return isMoved || !(has('purchase') || did('buy'));
-  return kind === 'received' && did('pay');
-}
-
-/** A word of the books says the kind: 매출, 매입, 선금, 명함 외상. */
-export const isNamedKind = ({ has, did, hasGoods }: Told): boolean =>
-  (has('sale', 'purchase') && (has('paid') || !did('receive', 'pay'))) ||
-  has('advance', 'advanceOut', 'part', 'payable') ||
-  (hasGoods && has('credit'));
-/** Of somebody new neither the books nor 외상 or 결제 tell whether he buys or sells. */
-export const saysWhoseMoney = ({ text, has, did, isByParty, isToParty, isCost }: Told): boolean =>
-  isByParty !== isToParty ||
-  isCost ||
-  ARRIVES.test(text) ||
-  (has('credit') && hasProduct(text)) ||
-  did('buy', 'sell') ||
-  has('sale', 'purchase', 'advance', 'part', 'debt', 'payable', 'came');

@@ -15,8 +15,8 @@ import { readTitledJob } from '../events/titled-job';
 import type { Facts } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { whichOf } from '../which-party';
-import { isForClient, isOwnCost, methodOf, optionsFor, readEntry, siteOf, sumIn, withSite } from './entry';
-import { goodsOf, isTradeWord } from './goods';
+import { isForClient, methodOf, optionsFor, readEntry, siteOf, sumIn, withSite } from './entry';
+import { goodsOf, isOwnCost, isTradeWord } from './goods';
 import { DEFAULT_ITEMS } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
 import { namesDoor, POINTS_BACK, withNewParty, withNewPayee } from './payees';
@@ -123,7 +123,12 @@ function cardFor(reading: Reading, vendorName: string): ParsedIntent | undefined
   const isOrdered = facts.verbs.some(({ verb }) => verb === 'add');
   if (entry.paymentStatus !== 'unpaid' && !isOrdered && isDueLater(reading, entry.date))
     return notYet(reading, vendorName);
-  if (!vendorName && entry.entryType !== 'purchase') return askParty(text);
+  // Who is owed something needs a name.
+  if (
+    !vendorName &&
+    (entry.entryType !== 'purchase' || (!read.isCertain && entry.paymentStatus === 'unpaid'))
+  )
+    return askParty(text);
   if (!read.isCertain || endsUnread(facts)) {
     const itemName = entry.itemName === DEFAULT_ITEMS[entry.entryType] ? '' : entry.itemName;
     return openCard(reading, read.options, { ...entry, itemName });

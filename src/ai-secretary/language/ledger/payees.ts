@@ -15,8 +15,8 @@ import { wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
 import { PAYS_TRADE } from '../words';
-import { isOwnCost, optionsFor } from './entry';
-import { goodsOf, isTradeWord, isWorkerName, MATERIAL, SAID_AT_PARTY, thingsIn } from './goods';
+import { optionsFor } from './entry';
+import { goodsOf, isOwnCost, isThing, isTradeWord, isWorkerName, MATERIAL, SAID_AT_PARTY } from './goods';
 import { ARRIVES, PAID_IN_SHOP } from './kinds';
 
 /** 거기 장부에, 10만원 더 받았어: it points to somebody who was named before, or to nobody. */
@@ -86,7 +86,8 @@ function newPayee({ facts, party, text, isVendor }: Reading): string {
   const isPaid = isForWork(text) || (isHired && facts.verbs.some(({ verb }) => verb === 'pay'));
   const worker = isPaid ? (person && isWord(person) ? person.text : partOfName) : '';
   if (worker && !ARRIVES.test(text)) return worker.replace(/(?<=..)님?(?:한테|에게|께)?$/, '');
-  const thing = thingsIn(goodsOf(text, facts)).findLast((word) => word !== said);
+  const { name, unread } = goodsOf(text, facts);
+  const thing = [...name.split(' '), ...unread].findLast((word) => isThing(word) && word !== said);
   const isBought =
     facts.verbs.some(({ verb }) => verb === 'buy' || verb === 'write') ||
     (PAID_IN_SHOP.test(text) && thing !== undefined) ||
