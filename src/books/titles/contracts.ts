@@ -67,27 +67,14 @@ const openBillsOf = (party: string) =>
 const SETTLES_PRICE =
   /(?:으로|에)\s?(?:해\s?[주줌드]|하기로|합의|확정|끝내|마무리)|네고|(?<![가-힣])(?:최종|합쳐서?|합해서?|총(?:액|금액|공사비)?(?=\s*\d))/;
 
-/** "간판 300만원에 해주기로" while a 채널간판 for 330만원 is open: the bill whose new sum it may be. */
-export function billToChange(bill: NewBill) {
-  const { party, text, amount } = bill;
-  if (amount <= 0 || !party.trim() || IS_NEW_WORK.test(text) || !SETTLES_PRICE.test(text)) return undefined;
-  const works = pricedItemsOf(bill).flat().filter(isProductOrSpecWord);
-  const isOfSameWork = (title: string) =>
-    !works[0] ||
-    works.some((work) => title.includes(work)) ||
-    title.split(' ').some((word) => isProductOrSpecWord(word) && text.includes(word));
-  return openBillsOf(party).find(
-    ({ title, totalAmount }) => totalAmount <= amount * 2 && amount <= totalAmount * 2 && isOfSameWork(title),
-  );
+/** The open bill whose money a priced title may be about: "마루 변경으로 30만원", "화장실 최종 450만원", "간판 300만원에 해주기로". */
+export function openBillFor(bill: NewBill) {
+  const items = pricedItemsOf(bill);
+  const isSettled = items.length > 0 && SETTLES_PRICE.test(bill.text);
+  if (IS_NEW_WORK.test(bill.text) || (!isSettled && items.every(endsInWork))) return undefined;
+  const least = isSettled ? bill.amount / 2 : Math.max(bill.amount, UNDER_WAY.total);
+  return openBillsOf(bill.party).find(({ totalAmount }) => totalAmount >= least);
 }
-
-/** The contract whose money a priced title may be about: "마루 변경으로 30만원", "화장실 최종 450만원". */
-export const contractUnderWay = (bill: NewBill) =>
-  IS_NEW_WORK.test(bill.text) || pricedItemsOf(bill).every(endsInWork)
-    ? undefined
-    : openBillsOf(bill.party).find(
-        ({ totalAmount }) => totalAmount >= Math.max(bill.amount, UNDER_WAY.total),
-      );
 
 const offersTo = eventsBy((event) =>
   isOffer(event) && !getLedgerData(event).hasStageBills ? partyOf(event, true) : undefined,

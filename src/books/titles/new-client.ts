@@ -165,10 +165,10 @@ export function guessNewClient(text: string): string {
     // 나래미용실/간판, (나래미용실) 간판
     .replace(/(?<=[가-힣])[/·|](?=[가-힣])/g, ' ')
     .replace(/^\(([가-힣]{2,})\)/, '$1')
+    // 천호대로 123 신축공사 가림막
+    .replace(/^[가-힣]{2,}(?:로|길) \d[\d-]*(?: |$)/, '')
     .split(' ');
   while (saysHow(words[0] ?? '')) words.shift();
-  // 천호대로 123 신축공사 가림막
-  if (STREET.test(words[0] ?? '') && /^\d[\d-]*$/.test(words[1] ?? '')) words.splice(0, 2);
   // "김사장 대성건설 간판" is for the firm, and "박정호님 힐스테이트 205동 1702호" for who lives there.
   const [person = '', firm = ''] = words;
   if (
@@ -258,15 +258,13 @@ export const soundsLikeCustomer = (name: string): boolean =>
   withoutLegalForm(name) !== name ||
   isPrivate(name, isFullName);
 
-const STREET = /^[가-힣]{2,}(?:로|길)$/;
-const ADDRESS = /^\d[\d-]*$|(?:[가-힣]{2}[시구군읍면]|[가-힣]{2,}(?:로|길))$/;
 /** What a visit is for, and never a name. */
 const isTask = (word: string) =>
   (isProductOrSpecWord(word) && word !== '예약') ||
   /^(?:견적|문의|시안)/.test(word) ||
   findVerbs(word)[0]?.start === 0;
 const isNoName = (word: string) =>
-  isTask(word) || isNobody(word) || isSupply(word) || saysHow(word) || ADDRESS.test(word);
+  /^[\d-]+$/.test(word) || isTask(word) || isNobody(word) || isSupply(word) || saysHow(word);
 
 /**
  * Whom a job without a price is for, wherever the name stands: "실측 온누리약국", "최영호 사장님 미팅". No debt asks for a
@@ -275,22 +273,17 @@ const isNoName = (word: string) =>
 export function newVisitedClient(text: string): string {
   const words = text.split(' ').filter(Boolean);
   if (!words.some((word) => isTask(word) || isSupply(word))) return '';
+  const isCustomer = (name: string, rest: string) =>
+    WITH_ROLE.test(rest) ||
+    withoutLegalForm(name) !== name ||
+    (name.includes(' ')
+      ? soundsLikeCustomer(name)
+      : NAMED_DWELLING.test(name) || (isShop(name) && !isAnyShop(name)));
   for (const [at, word] of words.entries()) {
-    if (isNoName(word)) continue;
-    const rest = words.slice(at);
+    const rest = words.slice(at).join(' ');
     // As before the goods of a priced title, so that both find the same name.
-    const name = guessNewClient([...rest, '간판'].join(' '));
-    const last = name.split(' ').at(-1)!;
-    const isPart = last !== name;
-    if (
-      (isShop(last) && (isPart || !isAnyShop(last))) ||
-      NAMED_DWELLING.test(last) ||
-      (isPart && (BRANCH_SUFFIX_REGEX.test(last) || /\d호$/.test(last))) ||
-      residentOf(name) ||
-      withoutLegalForm(name) !== name ||
-      WITH_ROLE.test(rest.join(' '))
-    )
-      return name;
+    const name = isNoName(word) ? '' : guessNewClient(`${rest} 간판`);
+    if (name && isCustomer(name, rest)) return name;
   }
   return '';
 }

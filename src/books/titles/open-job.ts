@@ -26,17 +26,14 @@ const isLabour = isWordFor('labour');
 /** "욕실 방수 건 50만원 입금" */
 const IS_ABOUT_JOB = /(?:^| )건(?:으로)?$/;
 const MONTH = String.raw`(?:\d{1,2}월|이번\s?달|이달|당월|금월|지난\s?달|전월|월말)\s?(?:분|치)?`;
-/** "12월분 청구", "월말 정산": it names no work. */
-const BILLS_MONTH = new RegExp(`^(?:${MONTH} ?)?(?:청구|정산|마감|합계|총액)(?: ?(?:청구|대금))?$`);
-/** A mere "12월분" may be a monthly fee, and "도장 공사대금 청구" new work. */
-const MAY_BILL = new RegExp(`^${MONTH}(?: ?대금)?$|청구$`);
+/** "12월분 청구", "월말 정산", "공사대금 청구": it names no new work for sure. */
+const BILLS = new RegExp(
+  `^(?=.)(?:${MONTH} ?)?(?:대금|청구|정산|마감|합계|총액)?(?: ?(?:청구|대금))?$|청구$`,
+);
 
 /** Whether these words stand for jobs that are in the books with their prices. */
-export function billsOpenJobs(work: string, party: string, sums: readonly number[]): boolean {
-  const { open, total } = claimOn(party);
-  const isOwed = [total, ...open.map(({ amount }) => amount)].some((sum) => sums.includes(sum));
-  return (BILLS_MONTH.test(work) && open.length > 0) || (MAY_BILL.test(work) && isOwed);
-}
+export const billsOpenJobs = (work: string, party: string): boolean =>
+  BILLS.test(work) && claimOn(party).open.length > 0;
 
 /** What the price comes to: a job may have been billed with VAT on top of what people call its price. */
 function sumsOf({ rawSupplySum, vatHint }: PricedTitle): number[] {
@@ -60,7 +57,7 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   const { open, later, total } = claimOn(vendorName);
   const sums = sumsOf(parse);
   const areOf = ({ row }: Share, isSame: SameWork) => namesWorkOf(items, row, isSame);
-  if (items[0] && items.every(({ name }) => billsOpenJobs(name, vendorName, sums))) return true;
+  if (items[0] && items.every(({ name }) => billsOpenJobs(name, vendorName))) return true;
   // "세종빌딩 관리실 30만원 입금" names who has paid, or where the job was, "인건비 80만원 받음" only a part of its price.
   const namesNoWork = ({ name }: QuoteItem) =>
     IS_ABOUT_JOB.test(name) || (!isMeansAlone && (isPlace(name) || isLabour(name)));

@@ -8,12 +8,12 @@ import { billsStage, namesRest } from '../../books/rules/claims/stages';
 import { ledgerSideOf } from '../../books/rules/classify';
 import { unspentCredit } from '../../books/rules/ledger/ledgers';
 import { sameSaleOf } from '../../books/rules/repeats';
-import { billToChange, contractOf, contractUnderWay } from '../../books/titles/contracts';
+import { contractOf, openBillFor } from '../../books/titles/contracts';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { confirmAction } from '../../ui';
-import { isBilledAnew, isBilledBesides, offerQuestion } from './stage-question';
+import { isBilledBesides, offerQuestion } from './stage-question';
 
 interface NewBill {
   party: string;
@@ -49,10 +49,7 @@ export function restQuestion(
 export function billingQuestion(bill: NewBill): (() => Promise<boolean>) | undefined {
   const askAboutOffer = offerQuestion(bill);
   if (askAboutOffer) return askAboutOffer;
-  const stage = contractOf(bill);
-  const changed = !stage && bill.isJob ? billToChange(bill) : undefined;
-  if (changed) return () => isBilledAnew(bill, changed);
-  const contract = stage ?? (bill.isJob ? contractUnderWay(bill) : undefined);
+  const contract = contractOf(bill) ?? (bill.isJob ? openBillFor(bill) : undefined);
   if (contract) return () => isBilledBesides(bill, contract);
   const rest = restQuestion(bill);
   if (rest) return rest;

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { anEvent, aUser, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { withoutPage } from '../../../test/no-page';
-import { billToChange, contractOf, contractUnderWay, offerAsWhole } from '../../books/titles/contracts';
+import { contractOf, offerAsWhole, openBillFor } from '../../books/titles/contracts';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { toggleEventDone } from './quick-actions';
@@ -35,7 +35,6 @@ test.each([
 test.each([
   // Money of the contract, in words that no list can hold.
   ['마루 변경으로 30만원', true],
-  ['화장실 리모델링 최종 450만원', true],
   ['변기 1개 빼고 427만원', true],
   ['옥상 하자보수비 30만원 에이스방수 부담', true],
   // Sold, or bought for the work?
@@ -51,25 +50,26 @@ test.each([
   const contract = { client_name: PARTY, title: '리모델링', amount: 33_000_000, payment_status: 'unpaid' };
   booksOf(anEvent({ ...contract, id: 'contract', start_date: TODAY }));
   const bill = { party: PARTY, text: `${PARTY} ${text}`, amount: 300_000 };
-  expect(contractUnderWay(bill)?.id).toBe(isAsked ? 'contract' : undefined);
+  expect(openBillFor(bill)?.id).toBe(isAsked ? 'contract' : undefined);
   booksOf(anEvent({ ...contract, amount: 330_000 }));
-  expect(contractUnderWay(bill), 'small work').toBeUndefined();
+  expect(openBillFor(bill), 'small work').toBeUndefined();
 });
 
 test.each([
   ['간판 300만원에 해주기로', 3_000_000, true],
   ['간판이랑 썬팅 합쳐서 360만원', 3_600_000, true],
+  ['화장실 리모델링 최종 450만원', 4_500_000, true],
   ['간판 300만원', 3_000_000, false],
-  ['배너 10만원에 해주기로', 100_000, false],
-  ['어닝 300만원에 해주기로', 3_000_000, false],
+  ['배너 10만원에 해주기로', 100_000, true],
+  ['어닝 300만원에 해주기로', 3_000_000, true],
   ['추가 간판 300만원에 해주기로', 3_000_000, false],
 ])('"%s" of %d won may be the new price of a sign for 3,300,000: %s', (text, amount, isAsked) => {
   withoutPage(`${TODAY}T09:00:00+09:00`);
   const sign = { client_name: PARTY, title: '간판', amount: 3_300_000, start_date: TODAY };
   booksOf(anEvent({ ...sign, id: 'sign', payment_status: 'unpaid' }));
-  expect(billToChange({ party: PARTY, text, amount })?.id).toBe(isAsked ? 'sign' : undefined);
+  expect(openBillFor({ party: PARTY, text, amount })?.id).toBe(isAsked ? 'sign' : undefined);
   booksOf(anEvent({ ...sign, payment_status: 'paid', paid_amount: 3_300_000 }));
-  expect(billToChange({ party: PARTY, text, amount }), 'paid').toBeUndefined();
+  expect(openBillFor({ party: PARTY, text, amount }), 'paid').toBeUndefined();
 });
 
 test.each([

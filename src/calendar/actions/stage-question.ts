@@ -3,13 +3,7 @@
 import { toWon } from '../../books/rules/amounts';
 import { namesRest } from '../../books/rules/claims/stages';
 import { withLedgerData } from '../../books/rules/classify';
-import {
-  type billToChange,
-  type contractOf,
-  type NewBill,
-  offerAsWhole,
-  offerOf,
-} from '../../books/titles/contracts';
+import { type contractOf, type NewBill, offerAsWhole, offerOf } from '../../books/titles/contracts';
 import { changeRows, findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -22,20 +16,10 @@ export function isBilledBesides(bill: NewBill, contract: NonNullable<ReturnType<
   // What is left of the contract would be claimed and invoiced along with its stages.
   const otherwise = namesRest(bill.text)
     ? `한참 뒤에 받을 돈이면, 그 공사의 청구액을 ${amount} 줄인 뒤 따로 청구해 주세요.`
-    : '단계마다 세금계산서를 발행하면, 그 공사의 청구액을 비우고 단계마다 따로 청구해 주세요.';
+    : '금액이 바뀌었으면 그 공사의 청구액을 고치고, 단계마다 세금계산서를 발행하면 청구액을 비우고 단계마다 따로 청구해 주세요.';
   return confirmAction({
     title: '이미 청구한 공사의 일부인가요?',
     text: `${bill.party.trim()}에는 ${inBrackets(contract.title)} ${whole}이 이미 청구되어 있습니다.\n이 ${amount}이 그 일부면 여기에는 금액을 적지 말고, 돈이 들어온 날 수금으로 적어 주세요. ${otherwise}`,
-    confirmLabel: '따로 더 청구',
-  });
-}
-
-/** Whether it is to be billed besides what may only have another price now. */
-export function isBilledAnew({ party, amount }: NewBill, bill: NonNullable<ReturnType<typeof billToChange>>) {
-  const [sum, former] = [formatWon(amount), formatWon(bill.totalAmount)];
-  return confirmAction({
-    title: '이미 청구한 일의 바뀐 금액인가요?',
-    text: `${party.trim()}에는 ${inBrackets(bill.title)} ${former}이 이미 청구되어 있습니다.\n이 ${sum}이 그 일의 새 금액이면, 그 일정의 청구액을 고쳐 주세요. 그대로 저장하면 ${sum}을 한 번 더 청구합니다.`,
     confirmLabel: '따로 더 청구',
   });
 }

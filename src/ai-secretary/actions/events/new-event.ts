@@ -106,7 +106,7 @@ export function proposeEvent({ params, reply }: IntentOf<'create_event'>): strin
     (client && amount && mayPrice ? findJobToPrice(event.title, client, mayPrice, event.date) : undefined);
   // What was sold without a job stands in the ledger alone.
   const mayBeLowered = Boolean(priceBefore && amount && claimOn(client).total);
-  const isBilled = amount > 0 && billsOpenJobs(withoutClient(event.title, client), client, [amount]);
+  const isBilled = amount > 0 && billsOpenJobs(withoutClient(event.title, client), client);
   const contract = noteOnContract(client, event.title, amount);
   const isDoubt = standing !== undefined || mayBeLowered || isBilled || contract !== '';
   const { id } = say(
