@@ -169,10 +169,12 @@ interface SharedCost extends SiteCost {
 }
 
 /** The job's purchases that other jobs of its customer may have needed. */
-export const sharedCostsOf = (job: CalendarEvent): SharedCost[] =>
-  costsOfJob(job)
+export function sharedCostsOf(job: CalendarEvent): SharedCost[] {
+  const costs = costsOfJob(job);
+  const ofClient = costs.length ? jobsOf(job.client_name ?? '') : [];
+  return costs
     .map((cost) => {
-      const likely = likelyJobs(cost.purchase, jobsOf(job.client_name ?? ''));
+      const likely = likelyJobs(cost.purchase, ofClient);
       const [first, second] = likely;
       return {
         ...cost,
@@ -182,6 +184,7 @@ export const sharedCostsOf = (job: CalendarEvent): SharedCost[] =>
     })
     .filter(({ sum, jobs }) => sum > 0 && jobs.length > 1)
     .sort((a, b) => byDay(a.purchase, b.purchase));
+}
 
 /** What a job is called beside the other jobs of its customer. */
 export const workOf = ({ title, client_name }: CalendarEvent) => workTitle(title, [], client_name ?? '');
