@@ -108,14 +108,9 @@ const SCREENS: readonly Rule[] = [
   screenRule({
     screen: 'batch_email',
     reply: '📧 거래명세표 네이버 메일 일괄 발송 창을 열어드립니다.',
-    words: anyOf('일괄 메일, 메일 일괄, 일괄 발송'),
-    not: anyOf('예약, 자동'),
-    forParty: true,
-  }),
-  screenRule({
-    screen: 'batch_email',
-    reply: '📧 거래명세표 메일 발송 창을 열어드립니다. 받을 거래처와 기간을 확인하고 발송해 주세요.',
-    words: /(?:명세[서표]|청구서|원장)\S*\s+이?메일(?:로)?\s*(?:보내|(?:발송|전송)\s?해?)\s?(?:줘|주|자|라)/,
+    // 하늘카페 1월 명세서 메일로 보내줘
+    words:
+      /일괄\s*(?:메일|발송)|메일\s*일괄|(?:명세[서표]|청구서|원장)\S*\s+이?메일(?:로)?\s*(?:보내|(?:발송|전송)\s?해?)\s?(?:줘|주|자|라)/,
     not: anyOf('예약, 자동'),
     forParty: true,
   }),

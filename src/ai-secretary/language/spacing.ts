@@ -13,10 +13,7 @@ const LONGEST_PIECE = 12;
 
 /** A question is an order to tell something. */
 type Kind = 'party' | 'order' | 'day' | 'other';
-interface Split {
-  pieces: readonly string[];
-  kinds: readonly Kind[];
-}
+type Piece = readonly [text: string, kind: Kind];
 
 /** Words that no reader knows by themselves, but that stand in what is dictated. */
 const OTHERS =
@@ -44,29 +41,25 @@ function kindOf(piece: string, today: string, parties: readonly string[]): Kind 
   return isOther ? 'other' : undefined;
 }
 
-/** In as few pieces as cover all of it. */
-function split(word: string, today: string, parties: readonly string[]): Split | undefined {
-  const best: (Split | undefined)[] = [{ pieces: [], kinds: [] }];
-  for (let end = 1; end <= word.length; end++)
-    for (let start = Math.max(0, end - LONGEST_PIECE); start < end; start++) {
-      const before = best[start];
-      const known = best[end];
-      if (!before || (known && known.pieces.length <= before.pieces.length + 1)) continue;
+/** The longest pieces first that leave nothing over. */
+function split(word: string, today: string, parties: readonly string[]): readonly Piece[] | undefined {
+  const from: (readonly Piece[] | undefined)[] = [];
+  from[word.length] = [];
+  for (let start = word.length - 1; start >= 0; start--)
+    for (let end = Math.min(word.length, start + LONGEST_PIECE); end > start && !from[start]; end--) {
       const piece = word.slice(start, end);
-      const kind = kindOf(piece, today, parties);
+      const kind = from[end] && kindOf(piece, today, parties);
       // 낼, but no other single letter
-      if (piece.length === 1 && kind !== 'day') continue;
-      if (kind) best[end] = { pieces: [...before.pieces, piece], kinds: [...before.kinds, kind] };
+      if (kind && (piece.length > 1 || kind === 'day')) from[start] = [[piece, kind], ...from[end]!];
     }
-  return best[word.length];
+  return from[0];
 }
 
 /** A word that could be somebody's name stays one. */
 export const withSpaces = (text: string, today: string, parties: readonly string[]): string =>
   text.replace(JOINED, (word) => {
-    const found = split(word, today, parties);
-    if (!found?.pieces[1]) return word;
-    const { pieces, kinds } = found;
-    const isSentence = kinds.includes('party') || (kinds.includes('day') && kinds.includes('order'));
-    return isSentence ? pieces.join(' ') : word;
+    const pieces = split(word, today, parties) ?? [];
+    const has = (wanted: Kind) => pieces.some(([, kind]) => kind === wanted);
+    const isSentence = pieces.length > 1 && (has('party') || (has('day') && has('order')));
+    return isSentence ? pieces.map(([piece]) => piece).join(' ') : word;
   });

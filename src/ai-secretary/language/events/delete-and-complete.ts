@@ -5,8 +5,7 @@ import type { VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import type { Reading } from '../reading';
-import { isOrdered, movesMoney } from './order-words';
-import { dateOf, enteredIn, isAboutEvent, orderOf, targetOf } from './which-event';
+import { enteredIn, isAboutEvent, isOrdered, movesMoney, orderOf, targetOf } from './which-event';
 
 const DELETES = new RegExp(`^(?:지[우워]|삭제|${wordsFor('callOff')})`);
 export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
@@ -22,13 +21,13 @@ export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
   if (facts.verbs.some(({ verb }) => verb === 'finish')) return undefined;
   const [sum] = facts.amounts;
   const target = { ...targetOf(reading, facts, order), ...(sum && { sum: sum.value }) };
-  const date = dateOf(facts);
+  const { date, keyword, isLastCreated } = target;
   const entered = enteredIn(facts);
   // 어제 넣은 거: the day of the entry, and not that of the job.
-  if (entered && date && facts.days[0]!.end <= entered.start)
-    return intent('delete_event', { ...target, enteredOn: date });
-  const isFound = target.keyword || target.isLastCreated || date || 'isAll' in target;
-  return isFound ? intent('delete_event', { date, ...target }) : undefined;
+  const isOfEntry = entered !== undefined && date !== '' && facts.days[0]!.end <= entered.start;
+  return keyword || isLastCreated || date || 'isAll' in target
+    ? intent('delete_event', isOfEntry ? { ...target, date: '', enteredOn: date } : target)
+    : undefined;
 }
 
 /** 간판 다 달았어. Other things that were 달았다 stand in the books, and with its price it is a job of its own. */
@@ -62,7 +61,6 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const isAll = !target.keyword && !target.isLastCreated && reading.text.startsWith('다', finished.start);
   return intent('update_event', {
     mode: 'complete',
-    date: dateOf(facts),
     isDone: !isUndone,
     ...target,
     ...(isVisit && { isOrdered: false }),

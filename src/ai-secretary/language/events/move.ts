@@ -6,8 +6,17 @@ import type { VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import type { Facts } from '../facts';
 import type { Reading } from '../reading';
-import { CHANGES, isFollowed, isWork, movesMoney, ONE_EVENT_AT_A_TIME } from './order-words';
-import { dateOf, isAboutEvent, keywordOf, orderOf, targetOf } from './which-event';
+import {
+  CHANGES,
+  isAboutEvent,
+  isFollowed,
+  isWork,
+  keywordOf,
+  movesMoney,
+  ONE_EVENT_AT_A_TIME,
+  orderOf,
+  targetOf,
+} from './which-event';
 
 /** 제목 하늘카페 간판 교체로 바꿔줘 */
 const NEW_TITLE = /제목[을은만]?\s+(.+?)\s*(?:으로|로)\s*$/;
@@ -49,7 +58,7 @@ const LAST_DAY_ONLY = /(?:끝나는|마치는)\s?날|(?:종료|마감|완료|준
 function eventBefore(place: number, reading: Reading, facts: Facts, order: VerbSpan) {
   const isBefore = ({ end }: Span) => end <= place;
   const before = { ...facts, spans: facts.spans.filter(isBefore), days: facts.days.filter(isBefore) };
-  return { date: dateOf(before), ...targetOf(reading, before, order) };
+  return targetOf(reading, before, order);
 }
 
 /** "내일 시공 3시로" names the day on which the job stands, "시공 내일 3시로" the one to which it moves. */
@@ -110,12 +119,10 @@ function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent
       ? { ...change, params: { ...change.params, sum: sum.value } }
       : change;
   }
-  if (sum) {
-    const event = { date: dateOf(facts), ...targetOf(reading, facts, order) };
+  if (sum)
     return isJob || reading.party.isCertain
-      ? intent('update_event', { ...event, mode: 'amount' })
+      ? intent('update_event', { ...targetOf(reading, facts, order), mode: 'amount' })
       : undefined;
-  }
   // 하루 미뤄줘, 3일 뒤로 옮겨줘, 한 시간 당겨줘: from the job's own day and time.
   const shift = order.verb === 'move' ? (readLength(said) ?? minutesIn(said)) : undefined;
   if (shift) {
@@ -138,7 +145,6 @@ function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent
     times: newTime ? facts.times.slice(0, -1) : facts.times,
   };
   return intent('update_event', {
-    date: dateOf(before),
     ...targetOf(reading, before, order),
     mode: 'reschedule',
     newDate: newDay?.from ?? '',

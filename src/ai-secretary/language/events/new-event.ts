@@ -16,7 +16,7 @@ import { tellsOfMoney } from '../ledger/kinds';
 import { paymentOf } from '../ledger/paid-job';
 import { OPENS_WINDOW, type Reading, readSentence } from '../reading';
 import { asWork, lookingOf } from '../work-done';
-import { CHANGES, isFollowed, isOrdered, isVerb, isWork, ONE_EVENT_AT_A_TIME } from './order-words';
+import { CHANGES, isFollowed, isOrdered, isVerb, isWork, ONE_EVENT_AT_A_TIME } from './which-event';
 
 /** With the days of the calendar. The 2일 of "2명 2일 25만원씩" is none. */
 export function factsOfJob(reading: Reading): Facts {
@@ -70,10 +70,7 @@ function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
   return isMoneyDay || (isOffer && !INSTALLS.test(text));
 }
 
-/** 5만원*2, 2장 5만원 씩: without it, the sum is another one. */
-const COUNTS = /^(?:씩|각|[*x×])$/;
-
-/** What the job is called; with `isPrice`, also what its price is counted by. */
+/** What the job is called; with `isPrice`, also what its price is counted by: 5만원*2, 2장 5만원 씩. */
 export function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice = false): string {
   const { text, party } = reading;
   const order = facts.verbs.at(-1);
@@ -82,9 +79,7 @@ export function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], is
     (span) =>
       isWord(span) &&
       (span.sense === 'calendar' ||
-        (span.sense === 'filler' &&
-          !(isPrice && COUNTS.test(span.text)) &&
-          span.start > (facts.amounts[0]?.start ?? text.length))),
+        (span.sense === 'filler' && !isPrice && span.start > (facts.amounts[0]?.start ?? text.length))),
   );
   const gone = [...facts.days, ...facts.times, ...cut, ...calendar, ...(isOrder ? [order] : [])];
   const said = withoutSpans(text, gone).replace(/[\uE000\s]+/g, ' ');

@@ -11,7 +11,7 @@ import { isAsking, MAY_ASK, type Reading, readSentence } from '../reading';
 import { PAST } from '../words';
 import { asWork, lookingOf } from '../work-done';
 import { factsOfJob, newEventOf, titleOf } from './new-event';
-import { isVerb, LEDGER } from './order-words';
+import { isVerb, LEDGER } from './which-event';
 
 const NO_JOB: readonly Sense[] = [
   ...LEDGER,

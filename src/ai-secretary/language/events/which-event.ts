@@ -2,10 +2,39 @@
 
 import type { Span } from '../../../korean/span';
 import type { VerbSpan } from '../../../korean/verbs';
-import type { WantedEvent } from '../../intent';
+import { intent, type WantedEvent } from '../../intent';
 import { type Facts, isWord, type Sense } from '../facts';
 import type { Reading } from '../reading';
-import { isVerb, isWork, LEDGER } from './order-words';
+
+export const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
+
+export const LEDGER: readonly Sense[] = [
+  'sale',
+  'purchase',
+  'debt',
+  'payable',
+  'credit',
+  'advance',
+  'advanceOut',
+  'book',
+];
+export const isOrdered = (verb: VerbSpan | undefined): verb is VerbSpan =>
+  verb !== undefined && !verb.isNegated && ['order', 'noun', 'done'].includes(verb.mood);
+
+export const CHANGES: readonly VerbSpan['verb'][] = ['cancel', 'correct', 'move', 'finish'];
+/** 취소하고, but not 수정해서, which only says how. */
+export const isFollowed = (text: string, { mood, start, end }: VerbSpan) =>
+  mood === 'link' && text.slice(start, end).endsWith('고');
+export const ONE_EVENT_AT_A_TIME = intent(
+  'none',
+  {},
+  '📅 일정은 한 번에 한 건씩 등록해 드려요. 한 건씩 나누어 말씀해 주세요!',
+);
+
+export const isWork = ({ verb }: VerbSpan) => verb === 'work';
+
+export const movesMoney = ({ verbs, senses }: Facts) =>
+  !senses.has('calendar') && verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
 
 /** Words that say how to find an event, but are no part of its name. */
 const NO_NAME: readonly (Sense | undefined)[] = [
@@ -48,6 +77,7 @@ export function targetOf(reading: Reading, facts: Facts, order: VerbSpan) {
   const keyword = keywordOf(reading, facts, order);
   return {
     ...(!keyword && partOfDay(facts)),
+    date: dateOf(facts),
     keyword,
     vendorName: reading.party.name,
     isLastCreated: facts.senses.has('just'),
