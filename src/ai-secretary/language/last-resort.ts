@@ -59,14 +59,13 @@ function readVat(reading: Reading): ParsedIntent | undefined {
 
 /** 하늘카페 세금계산서 발행했어, 하늘카페 현금영수증 끊어줘 */
 const IS_INVOICE =
-  /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
+  /(?<![가-힣])(?:(?:세금\s?)?계산서|현금\s?영수증)(?:[를은는도을])?\s(?:\S+\s)?(?:발행|발급|끊|받)(?!\S*야)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
 
 export function readLastResort(reading: Reading): ParsedIntent | undefined {
   const { text, rest, facts, party, seesMoney, isVendor } = reading;
   if (isSmallTalk(text) && !party.name) return intent('none', {}, SMALL_TALK_REPLY);
   if (facts.amounts.length || CORRECTS.test(text)) return undefined;
-  const isInvoice = IS_INVOICE.test(text) && facts.verbs.at(-1)?.mood !== 'coming';
-  const tax = isInvoice ? readInvoice(reading) : readVat(reading);
+  const tax = IS_INVOICE.test(text) ? readInvoice(reading) : readVat(reading);
   if (tax) return tax;
   const isClient = party.isCertain && !isVendor?.(party.name);
   if (isAsking(reading) || ASKS_BACK.test(text)) {

@@ -6,7 +6,7 @@ import { branchAt, isSaidInWords, type PartyNames } from '../../korean/names/par
 import type { Span } from '../../korean/span';
 import { isPredicate, type VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
-import { type Facts, readFacts, type Sense, type Word } from './facts';
+import { type Facts, isWord, readFacts, type Sense } from './facts';
 import { withSpaces } from './spacing';
 import { anyOf, PAST, PAYS_TRADE } from './words';
 
@@ -208,7 +208,7 @@ export function isShortAnswer({ facts, text }: Reading): boolean {
   const isParty = parties.length === 1 && parties[0]!.isCertain && spans.every((span) => span === parties[0]);
   // 365마트, 하늘카페 2호점
   const isOfName = (span: Span) =>
-    span.kind === 'party' || span.kind === 'code' || (span.kind === 'word' && !(span as Word).sense);
+    span.kind === 'party' || span.kind === 'code' || (isWord(span) && !span.sense);
   return isSum || isParty || (/\p{L}/u.test(text) && spans.every(isOfName) && text.split(/\s+/).length <= 2);
 }
 /** 모르겠어, 나중에 알려줄게, 없음: who it was, or how much, isn't said. */
@@ -219,19 +219,16 @@ export const isNoAnswer = (said: string) =>
 const OF_PAYMENT: readonly (Sense | undefined)[] = ['paid', 'credit', 'all', 'filler'];
 /**
  * The VAT, or how the money came, and nothing else: 부가세 별도야, 현금으로 받았어, 외상이야. Of a job also when it is to be done
- * or paid: 내일 달기로 했어, 아직 못 받았어. Money that hasn't come is no word about a payment.
+ * or paid: 내일 달기로 했어, 아직 못 받았어.
  */
 export const saysHowPaid = ({ facts: { spans } }: Reading, isJob: boolean): boolean =>
-  spans.length > 0 &&
+  spans.some((span) => !isFiller(span)) &&
   spans.every((span) => {
-    if (span.kind === 'word')
-      return OF_PAYMENT.includes((span as Word).sense) || (isJob && (span as Word).text === '아직');
+    if (isWord(span)) return OF_PAYMENT.includes(span.sense) || span.text === '아직';
     if (span.kind !== 'verb') return span.kind === 'vat' || (isJob && ['day', 'time'].includes(span.kind));
     const { verb, mood, isNegated } = span as VerbSpan;
-    const isOfMoney = verb === 'receive' || verb === 'pay';
-    return isJob
-      ? (isOfMoney || verb === 'add' || verb === 'work') && (mood === 'done' || mood === 'coming')
-      : isOfMoney && mood === 'done' && !isNegated;
-  }) &&
-  spans.some((span) => span.kind !== 'word' || (span as Word).sense !== 'filler');
-const isFiller = (span: Span) => span.kind === 'word' && (span as Word).sense === 'filler';
+    // Money that hasn't come is no word about a payment.
+    if (isNegated && !isJob) return false;
+    return ['receive', 'pay', 'add', 'work'].includes(verb) && (mood === 'done' || mood === 'coming');
+  });
+const isFiller = (span: Span) => isWord(span) && span.sense === 'filler';

@@ -43,7 +43,7 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const order = orderOf(facts);
   const finished = facts.verbs.find((verb) => verb.verb === 'finish' || isHung(reading, verb));
   if (!order || !finished || !isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
-  // 금요일 9시 마무리 작업: that is still to be done.
+  // 금요일 9시 하늘카페 간판 마무리: that is still to be done.
   const isPlanned =
     facts.days.some(({ from }) => from > reading.today) && facts.times.some(({ isRough }) => !isRough);
   if (isPlanned && finished.mood === 'noun') return undefined;

@@ -34,6 +34,7 @@ function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Fac
   const { text } = reading;
   if (reading.isLedgerOnlyRequest || reading.isQuoteDraftRequest || OPENS_WINDOW.test(text)) return false;
   if (['sale', 'purchase', 'credit', 'order'].some((sense) => senses.has(sense as Sense))) return false;
+  // 하늘카페 시공 사진 올려줘
   if (/포스트잇|메모에|메모로|사진|얼마/.test(text)) return false;
   // 하늘카페 지난달 미수금 80만원 등록해줘
   const isOldDebt = senses.has('debt') && reading.facts.days.some(({ to }) => to < reading.today);
@@ -56,7 +57,6 @@ const RECURRENCES: Record<string, string> = {
   매일: 'daily',
 };
 
-const IS_PAYMENT = new RegExp(wordsFor('transfer'));
 const IS_APPOINTMENT = new RegExp(wordsFor('appointment', 'sell'));
 /** What a vendor delivers is no sale, nor is what a quote says, or a day on which money is to move. */
 function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
@@ -65,7 +65,7 @@ function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
     ...facts.amounts.filter(({ role }) => role === 'deposit'),
     ...facts.times.filter(({ isRough }) => !isRough),
   ]);
-  const isMoneyDay = (IS_PAYMENT.test(words) || NO_SALE.test(words)) && !IS_APPOINTMENT.test(text);
+  const isMoneyDay = NO_SALE.test(words) && !IS_APPOINTMENT.test(text);
   const isOffer = /^(?!.*납품).*견적/.test(text) || (party.name !== '' && isVendor?.(party.name) === true);
   return isMoneyDay || (isOffer && !INSTALLS.test(text));
 }

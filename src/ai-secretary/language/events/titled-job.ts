@@ -64,7 +64,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   const isNamed = hasGoods || spans.some(({ kind }) => kind === 'party');
   if (MAY_ASK.test(title) || REPORTS.test(title)) return undefined;
   // 수고했어 오늘, 어제 갔다왔지, 간판값 30만원 떼였어: it tells of what has been, and of money that isn't known.
-  const isTold = TELLS.test(title) || (TELLS.test(reading.text) && !hasProduct(title));
+  const isTold = TELLS.test(title);
   const isPlanned =
     (times.length > 0 && lookingOf(reading) !== 'back') ||
     days.some(

@@ -98,6 +98,7 @@ export function isAboutEvent(
     senses.has('instead')
   )
     return false;
+  // 메모 전부 지워줘
   if (/포스트잇|메모(?![지리])|기억|예약\s*발송|자동\s*발송/.test(text)) return false;
   const isNamed = party.name !== '' && !senses.has('paper');
   return (
