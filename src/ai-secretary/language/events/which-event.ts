@@ -112,7 +112,7 @@ export function isAboutEvent(
   );
 }
 
-export const dateOf = ({ days: [day] }: Facts) => (day && day.from === day.to ? day.from : '');
+const dateOf = ({ days: [day] }: Facts) => (day && day.from === day.to ? day.from : '');
 /** 이번주 일정 모두; without a day, those of today. */
 const daysOfAll = ({ days: [day], senses }: Facts, keyword: string, today: string) => {
   if (!senses.has('all')) return {};
