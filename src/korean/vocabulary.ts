@@ -27,10 +27,8 @@ export type Meaning =
   | 'stock'
   /** Goods of any kind: 자재, 부품. */
   | 'goods'
-  /** A machine, a van or a courier, which come with their driver, and the rubbish that they take away. */
+  /** A machine, a van or a courier, which come with their driver, the rubbish that they take away, and what that costs. */
   | 'hired'
-  /** What is paid for that. */
-  | 'hireCost'
   /** What work costs. A client pays it for a job, and the firm pays it to its men. */
   | 'labour'
   /** What only the firm pays, to its own people. */
@@ -41,14 +39,10 @@ export type Meaning =
   | 'outsourced'
   /** What such work costs. */
   | 'outsourcedCost'
-  /** It is paid for help that the firm gives to a client, or gets itself. */
-  | 'service'
   /** What the material for a job costs. */
   | 'materialCost'
   /** A machine or a room is had for a time, and what that costs. */
   | 'rent'
-  /** A machine is rented so, and a shop is to let. */
-  | 'lease'
   /** What the firm itself has to pay: no customer is billed for it. */
   | 'ownBill'
   /** Of these bills an owner asks for all of a kind: 이번 달 기름값. */
@@ -62,8 +56,6 @@ export type Meaning =
   | 'place'
   /** What a firm does, as it stands at the end of its name. */
   | 'firm'
-  /** A shop is often called by this kind first: 카페 온기, 미용실 하루. */
-  | 'firmFirst'
   /** Branches, offices and associations are called so at their end. */
   | 'branch'
   /** What a sign is made of, and what is cleaned, moved or connected at the customer's. Neither tells whose it is. */
@@ -100,8 +92,6 @@ export type Meaning =
   /** All of the price is received. */
   | 'receiveAll'
   | 'pay'
-  /** Whoever writes it has spent the money, whatever for. */
-  | 'spend'
   /** Money moves so, whoever sends it. */
   | 'transfer'
   /** It is handed over so. */
@@ -191,10 +181,9 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
     ['hired'],
     `
       사다리차 스카이차=스카이 크레인차=크레인 고소작업차 지게차 덤프트럭=덤프 펌프카 포크레인=굴삭기=굴착기 비계 장비 용달=용달차 화물
-      택배 퀵 렌터카=렌트카=렌탈카 폐기물=폐기물차
+      택배 퀵 렌터카=렌트카=렌탈카 폐기물=폐기물차 용달비=운반비=운임=화물비 퀵비 택배비=배송비 장비비=장비대 크레인비 스카이비
     `,
   ],
-  [['hired', 'hireCost'], '용달비=운반비=운임=화물비 퀵비 택배비=배송비 장비비=장비대 크레인비 스카이비'],
   [['labour'], '인건비=노무비=노임=품값=품삯'],
   [['wage'], '일당 급여=월급=임금(?!님) (?<![가-힣])수당 (?:야간|특근|연장|휴일|주휴)수당 알바비 가불'],
   [
@@ -203,10 +192,8 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   ],
   [['worker', 'wage'], '일용직 잡부'],
   [['outsourced'], '외주=하도급=하청'],
-  [['outsourcedCost'], '외주비=하도급비=하청비=하도비'],
-  [['service'], '용역비'],
+  [['outsourcedCost'], '외주비=하도급비=하청비=하도비 용역비'],
   [['materialCost'], '자재비=재료비=자재대=자재값=재료값'],
-  [['lease'], '임대'],
   [['rent'], '대여=렌탈=렌트 대여료=대여비=렌탈료=렌탈비=렌트비=렌트료'],
   [['sold', 'rent'], '임대료'],
   [['ownBill', 'fuel'], '기름값=주유비=유류비 주유(?!소)'],
@@ -247,11 +234,6 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
       상사 상회 건설 학원 마트 부동산 산업 기업 전자 인테리어 유통 물산 개발 테크 유치원 어린이집 업체 분식 치킨 피자 갈비 김밥 국밥
       노래방 세탁소 빌딩 아파트 철강 목재 공업 기획 정비 모터스 주유소 은행 광고 광고사 철물 공인중개사 중개사 중개사무소 중개 물류 안경
       컴퍼니 주식회사 유한회사 법무법인 세무법인 회계법인
-    `,
-  ],
-  [
-    ['firm', 'firmFirst'],
-    `
       (?:디저트|브런치|베이커리|애견|키즈|북|만화|스터디|룸)?카페 식당 커피 베이커리 포차 호프 횟집 미용실 헤어샵? 네일샵? 꽃집 공방
       스튜디오 펜션 호텔 모텔 빵집 밥집 술집 책방
     `,
@@ -301,8 +283,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['receive', 'receiveAll'], '완납=완불'],
   [['means', 'office'], '현금 카드 통장 계좌이체'],
   [['came'], '받음=수령함 받았=수령했 들어옴 들어왔'],
-  [['pay'], '지급 지불 출금 납부'],
-  [['pay', 'spend'], '지출'],
+  [['pay'], '지급 지불 지출 출금 납부'],
   [['pay', 'transfer'], '송금 이체 결제=결재'],
   [['refund'], '환불 반품 반환'],
   [['sell', 'office'], '출고 판매'],

@@ -28,7 +28,6 @@ import {
   saysHow,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
-import { isWordFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
 export const PARTICLE = new RegExp(`(?:님|에서|에게|한테|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
@@ -113,8 +112,6 @@ const OFFICE = /(?:[시군구도]청|교육청|사무소|주민센터|보건소|
 const DEPARTMENT = /[가-힣]{2}[과팀]$/;
 
 const isLegalForm = (word: string) => word !== '' && !withoutLegalForm(word).trim();
-/** Shops that are often called by their kind first: 카페 온기, 미용실 하루. */
-const isFirstOfName = isWordFor('firmFirst');
 /** Whoever is called so pays for what is done in all of its houses. */
 const isFirm = (word: string) =>
   (IS_FIRM.test(word) && !HAS_TENANTS.test(word)) || LOOKS_AFTER_HOMES.test(word);
@@ -138,7 +135,8 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   if (isHomeNumber(last)) return personAt(`${typed} ${next}`) !== '';
   if (!next) return false;
   if (isWhere(name)) return WHERE.test(word) || isShop(word) || isFirmKind(word) || isUnknownWord(word);
-  if (isFirstOfName(last)) return isUnknownWord(word) && !isAct(next);
+  // 카페 온기, 미용실 하루
+  if (isFirmKind(last)) return isUnknownWord(word) && !isAct(next);
   if (OFFICE.test(last) && DEPARTMENT.test(word)) return true;
   if (BRANCH_SUFFIX_REGEX.test(word) && !(isFirm(last) && isShop(word)))
     return !isProductOrSpecWord(word) && !word.endsWith('공사');

@@ -16,7 +16,6 @@ import {
   mayNameMaker,
 } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
-import { wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
 import { toWon } from '../rules/amounts';
@@ -44,7 +43,7 @@ export const isOneDay = (title: string, sum: Amount) =>
   /(?<![가-힣])일당/.test(title) &&
   !/\d|[두세네]\s?(?:명|분|사람)|이틀|사흘|나흘/.test(wordsLeft(title, [sum]));
 
-const SAYS_SPENT = new RegExp(wordsFor('spend'));
+const SAYS_SPENT = /지출/;
 
 /** Whether the firm seems to have spent it: then that is offered first. */
 export function seemsSpent(text: string, client: string): boolean {

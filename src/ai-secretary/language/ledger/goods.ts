@@ -125,7 +125,7 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
   };
 }
 
-const isForHire = isWordFor('hired', 'hireCost', 'rent');
+const isForHire = isWordFor('hired', 'rent');
 /** Nobody keeps accounts with the place where he had lunch, or with who drove the crane. */
 export const isOwnCost = (words: string) =>
   !hasProduct(
