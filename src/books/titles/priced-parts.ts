@@ -5,11 +5,8 @@ import type { Found } from '../../korean/read';
 import { UNDERSTOOD, wordsLeft } from '../../korean/text';
 import {
   isAct,
-  isBookWord,
-  isFirmKind,
   isGoodsWord,
   isLaid,
-  isPlace,
   isProductOrSpecWord,
   isSupply,
   isWorkWord,
@@ -17,7 +14,7 @@ import {
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isShop, soundsLikeCustomer } from './new-client';
-import { ISSUER, paymentNotesIn, restNotesIn, unpaidNotesIn } from './payment-note';
+import { restNotesIn, unpaidNotesIn } from './payment-note';
 import type { PricedPart } from './title-items';
 
 /** 개업 선물 화분, 명절 선물세트: given to a client, while 선물세트 박스 may be printed for one. */
@@ -93,41 +90,6 @@ export const hasProduct = (words: string) =>
 /** A thing that is made, and not only what is done with one: "350만원 오후 설치" says nothing new. */
 export const namesThing = (words: string) =>
   words.split(/[\s/,|·-]+/).some((word) => /^\p{L}/u.test(word) && isProductOrSpecWord(word) && !isAct(word));
-
-const IS_WHOLE = new RegExp(`${wordsFor('receiveAll')}|전액`);
-/** What is said of money, of its parts, of a time or of who pays it. */
-const OF_MONEY = new RegExp(
-  `^(?:${[
-    String.raw`\S*(?:대금|비용|공사비|[값돈금분액]|통장|계좌|은행|카드)(?:으?로|[을를은는이가])?|${ISSUER}`,
-    String.raw`(?:나머지|남은|밀린|깔린|깔아|아직|외상|모자란|부족|일부|절반|전부|전체|모두|합계|추가|먼저|다시|마지막|기존|이월|정산|청구|마감)\S*`,
-    String.raw`\S*\d\S*|(?:이번|지난|저번|다음)\S*|오늘|어제|그제|내일|모레|오전|오후|월말|[월화수목금토일](?:요일|욜)`,
-    String.raw`\S*(?:[님씨점]|에서|에게|한테)(?:이|께서)?|\S*[은는던린인][거것꺼]`,
-  ].join('|')})$`,
-);
-const TELLS_OF_PAYMENT = new RegExp(wordsFor('transfer', 'means'));
-/**
- * Whatever stands between a known client and the sum is his work, also without a word of the trade: "데크 350만원 세금계산서".
- * Of money that has moved only a whole price tells of work: "데크 350만원 완납", but "급하게 30만원 입금" may pay an older job,
- * and "갈비탕 3만원 카드" was eaten there. `title` has no names.
- */
-export function isWorkOfClient(title: string, spans: readonly Found[]): boolean {
-  const sum = spans.find(({ kind }) => kind === 'amount');
-  const hasAccount = spans.some((span) => span.kind === 'code' && span.code === 'account');
-  const isWhole = IS_WHOLE.test(title);
-  const notes = paymentNotesIn(title, spans);
-  // 카드 승인 10만원
-  const hasMoved = notes[0] ? notes.some(({ says }) => says !== 'to-come') : TELLS_OF_PAYMENT.test(title);
-  if (!sum || hasAccount) return false;
-  return title
-    .slice(0, sum.start)
-    .split(/[\s/,|·()-]+/)
-    .some((word) => {
-      const isOther = isBookWord(word) || soundsLikeCustomer(word) || findVerbs(word)[0];
-      // "최영호 치과 30만원 입금" names his shop.
-      const isWork = isPlace(word) || ((isWhole || !hasMoved) && (isFirmKind(word) || !isOther));
-      return /\p{L}{2}/u.test(word) && !OF_MONEY.test(word) && isWork;
-    });
-}
 
 const COUNTED = /(\p{L}+)\s?\d[\d,]*[천만]?\s?(?:개|장|매|부|권|벌|종|창|폭|박스|EA)(?!\p{L})/giu;
 /** "쿠폰 500장 8만원 입금완료": what is counted by the piece is goods, unless it is a shop's name or pays for them. */

@@ -105,7 +105,8 @@ test.each([
   ['바다횟집 준공금 20만원 입금', 0],
   ['바다횟집 관리실 30만원 입금', 0],
   ['바다횟집 인건비 30만원 받음', 0],
-  ['바다횟집 중문 30만원 카드', 300_000],
+  // Sold and paid today, or money for an older job? The user says so.
+  ['바다횟집 중문 30만원 카드', 0],
   ['바다횟집 주방 1차 기성 80만원', 800_000],
   // The last stage comes to all that is left.
   ['바다횟집 간판 3차 기성 46만원', 0],

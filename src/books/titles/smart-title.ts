@@ -10,7 +10,6 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isMaterial, isProductOrSpecWord, mayNameMaker } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
-import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
 import type { Whose } from '../party/whose';
 import { sumOf } from '../rules/amounts';
@@ -29,7 +28,7 @@ import {
   unpaidNotesIn,
   withPaidSums,
 } from './payment-note';
-import { hasProduct, isBill, isWorkOfClient, namesThing, pricedParts } from './priced-parts';
+import { hasProduct, isBill, namesThing, pricedParts } from './priced-parts';
 import {
   clientOfTitle,
   clientOfVisit,
@@ -217,11 +216,10 @@ export const parseScheduleSmartTitle = command(
     const sums = spans.filter((span) => span.kind === 'amount');
     const unpriced = wordsLeft(text, sums);
     const client = knownClientIn(`${tags} ${unpriced}`);
-    const isForClient = !isNoParty(explicitClient) || client !== '';
+    // "하늘카페 에어컨 8만원 카드"
     const isSold =
-      // "하늘카페 에어컨 8만원 카드"
-      (isForClient && wordsLeft(nameless, sums).split(/\s+/).some(isMaterial)) ||
-      (client !== '' && !isSupplier(client) && isWorkOfClient(nameless, spans));
+      (!isNoParty(explicitClient) || client !== '') &&
+      wordsLeft(nameless, sums).split(/\s+/).some(isMaterial);
     const parts = pricedParts(nameless, spans, isSold);
     const vatHint = vatHintOf(nameless, spans, parts);
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
