@@ -40,8 +40,6 @@ type Groups = Record<string, string | undefined>;
 interface Form {
   pattern: RegExp;
   read: (said: Groups, sense: Required<Sense>) => Days | undefined;
-  /** Says no month or week of its own, so the end of a period counts from its beginning. */
-  isOpen?: boolean;
 }
 
 const raw = String.raw;
@@ -76,28 +74,30 @@ function yearOf(month: number, day: number, { today, looking }: Required<Sense>)
 const YEARS: Record<string, number> = {
   재작년: -2, 작년: -1, 지난해: -1, 올해: 0, '올 한 해': 0, '올 한해': 0, 금년: 0, 내년: 1,
 }; // biome-ignore format: a list of words
-const MONTHS: [words: string, shift: number][] = [
-  [raw`지지난\s?달|저저번\s?달`, -2],
-  [raw`지난\s?달|저번\s?달|전월`, -1],
-  [raw`이번\s?달|이달|당월|금월`, 0],
-  [raw`다다음\s?달|[다담]담\s?달`, 2],
-  [raw`다음\s?달|담\s?달|내달|익월`, 1],
-];
-const WEEKS: [words: string, shift: number][] = [
-  [raw`지지난\s?주|저저번\s?주`, -2],
-  [raw`지난\s?주|저번\s?주`, -1],
-  [raw`이번\s?주|금주`, 0],
-  [raw`다다음\s?주|[다담]담\s?주`, 2],
-  [raw`다음\s?주|담\s?주|차주|내주`, 1],
+/** 지난달, 이번 주, 다음 분기: how many of them away */
+const TURNS: [words: string, shift: number][] = [
+  [raw`지지난\s?|저저번\s?`, -2],
+  [raw`지난\s?|저번\s?|전(?=월)`, -1],
+  [raw`이번\s?|이(?=달)|금(?=[월주])|당(?=월)`, 0],
+  [raw`다다음\s?|[다담]담\s?`, 2],
+  [raw`다음\s?|담\s?|내(?=[달주])|익(?=월)|차(?=주)`, 1],
 ];
 const anyOf = (table: readonly (readonly [string, unknown])[]) => table.map(([words]) => words).join('|');
 const meaningOf = <Value>(table: readonly (readonly [string, Value])[], said = '') =>
   table.find(([words]) => new RegExp(`^(?:${words})$`).test(said))?.[1];
 
+/** The letter behind it tells 이달 from 이주. */
+const shiftOf = (turn = '') =>
+  TURNS.find(([words]) =>
+    ['달', '월', '주'].some((unit) => new RegExp(`^(?:${words})${unit}$`).test(turn + unit)),
+  )?.[1];
+
 const YEAR = raw`(?:(?<year>(?:20)?\d\d|이천${NUMERAL}*)\s?년|(?<yearWord>${Object.keys(YEARS).join('|')}))\s?`;
 const MONTH = raw`(?<month>\d{1,2}|십?[일이]|[삼사오유육칠팔구시])\s?월`;
+const TURN = `(?<turn>${anyOf(TURNS)})`;
+const NEAR_MONTH = `${TURN}[달월]`;
 /** 다음 달, 3월, 내년 3월 */
-const ANY_MONTH = raw`(?:(?<near>${anyOf(MONTHS)})|(?:${YEAR})?(?<month>\d{1,2})\s?월(?:달)?)`;
+const ANY_MONTH = raw`(?:${NEAR_MONTH}|(?:${YEAR})?(?<month>\d{1,2})\s?월(?:달)?)`;
 const DAY = raw`(?<day>\d{1,2}|${NUMERAL}{1,4})\s?일(?!간|\s?동안|짜리|치)`;
 const WEEKDAYS = '일월화수목금토';
 const WEEKDAY = raw`(?<weekday>[${WEEKDAYS}])(?:요일|욜)`;
@@ -114,7 +114,7 @@ const yearNamed = ({ year, yearWord }: Groups, today: string): number | undefine
 
 /** The `YYYY-MM` that was said in the manner of ANY_MONTH; without any, that of today. */
 function monthNamed(said: Groups, sense: Required<Sense>, day = 28): string | undefined {
-  if (!said['month']) return addMonths(monthOf(sense.today), meaningOf(MONTHS, said['near']) ?? 0);
+  if (!said['month']) return addMonths(monthOf(sense.today), shiftOf(said['turn']) ?? 0);
   const month = readNumeral(said['month']);
   if (month < 1 || month > 12) return undefined;
   const year = yearNamed(said, sense.today) ?? yearOf(month, day, sense);
@@ -153,9 +153,9 @@ function dayAlone({ day = '' }: Groups, { today, looking }: Required<Sense>): Da
   );
 }
 
-function weekdayNear({ weekday = '', week, near }: Groups, { today, looking }: Required<Sense>) {
+function weekdayNear({ weekday = '', turn, near }: Groups, { today, looking }: Required<Sense>) {
   const letter = WEEKDAYS.indexOf(weekday);
-  const shift = meaningOf(WEEKS, week);
+  const shift = shiftOf(turn);
   // Who plans "이번 주 일요일" on a Wednesday means the one that ends the week, and not the one behind him.
   const isEnd = looking === 'ahead' && letter === 0 && today !== sundayOf(today);
   if (shift !== undefined) return one(addDays(sundayOf(today), (shift + Number(isEnd)) * 7 + letter));
@@ -171,15 +171,15 @@ const PARTS_OF_MONTH: Record<string, [first: number, last: number]> = {
   초: [1, 10],
   중: [11, 20],
   하: [21, 31],
+  말: [31, 31],
 };
 
-/** 3월 초, 다음 달 중순; without a part its last day */
+/** 3월, 다음 달 중순, 월말 */
 function partOfMonth(said: Groups, sense: Required<Sense>): Days | undefined {
   const month = monthNamed(said, sense);
   if (!month) return undefined;
-  const part = PARTS_OF_MONTH[said['part']?.[0] ?? ''];
-  const [from, to] = (part ?? [31, 31]).map((day) => dayIn(month, day) ?? lastDayOf(month));
-  return { from: from!, to: to! };
+  const [first, last] = PARTS_OF_MONTH[said['part']?.replace('월말', '말')[0] ?? ''] ?? [1, 31];
+  return { from: dayIn(month, first) ?? lastDayOf(month), to: dayIn(month, last) ?? lastDayOf(month) };
 }
 
 const NTH = ['첫째?', '둘째', '셋째', '넷째', '다섯째', '마지막'];
@@ -198,8 +198,8 @@ function nthWeek(said: Groups, sense: Required<Sense>): Days | undefined {
     : addDays(first, ((letter - parseDay(first).getDay() + 7) % 7) + nth * 7);
   if (monthOf(day) !== month) return undefined;
   // On the 20th, "셋째 주 화요일" is one of next month.
-  const isPast = day < sense.today && !said['month'] && !said['near'] && sense.looking === 'ahead';
-  return isPast ? nthWeek({ ...said, near: '다음달' }, sense) : one(day);
+  const isPast = day < sense.today && !said['month'] && !said['turn'] && sense.looking === 'ahead';
+  return isPast ? nthWeek({ ...said, turn: '다음' }, sense) : one(day);
 }
 
 const DAY_COUNTS: Record<string, number> = {
@@ -269,11 +269,7 @@ const RELATIVE: [words: string, shift: number][] = [
   ['글피', 3],
 ];
 
-const form = (pattern: string, read: Form['read'], isOpen = false): Form => ({
-  pattern: new RegExp(pattern, 'g'),
-  read,
-  isOpen,
-});
+const form = (pattern: string, read: Form['read']): Form => ({ pattern: new RegExp(pattern, 'g'), read });
 
 const FORMS: readonly Form[] = [
   // 2025-3-20, 2025. 3. 20., 25.3.20, 2025/03/20
@@ -287,43 +283,36 @@ const FORMS: readonly Form[] = [
     monthAndDay,
   ),
   // 3월 20일, 2025년 3월 20일, 작년 12월 24일, 이천이십오년 삼월 삼일
-  form(raw`${START}(?:${YEAR})?${MONTH}\s?${DAY}`, monthAndDay, true),
+  form(raw`${START}(?:${YEAR})?${MONTH}\s?${DAY}`, monthAndDay),
   // 3/15, 작년 12/24, (3/15), 12/24일. Elsewhere 3/4 may be a size or a page.
   form(
     raw`(?<=^|[\s(~]|[가-힣]\()(?:${YEAR})?(?<month>\d{1,2})/(?<day>\d{1,2})(?:일(?!간))?(?=$|[\s)(~,]|[자날에로은는]|부터|까지)(?!\s?인치)`,
     monthAndDay,
-    true,
   ),
   // 12.30 at the beginning, or before a weekday or a time. Anywhere else it may be a size.
   form(
     raw`(?:(?<=^\s*)|(?<=\s))(?<month>\d{1,2})[.-](?<day>\d{1,2})(?:(?=\([${WEEKDAYS}])|일(?!간)|(?<=^\s*\d+[.-]\d+)(?=\s|$)|(?=\s+(?:오전\s?|오후\s?)?\d{1,2}[시:]))`,
     monthAndDay,
-    true,
   ),
   // 지난달 28일, 다음 달 1일
-  form(raw`${START}(?<near>${anyOf(MONTHS)})\s?${DAY}`, monthAndDay),
+  form(raw`${START}${NEAR_MONTH}\s?${DAY}`, monthAndDay),
   // 말일, 이번 달 말일, 2월 말, 3월 초, 다음 달 중순, 하순
-  form(raw`${START}(?:(?:${ANY_MONTH})\s?)?(?:말일|월말)`, partOfMonth),
+  form(raw`${START}(?:(?:${ANY_MONTH})\s?)?(?<part>말일|월말)`, partOfMonth),
   form(raw`${START}(?:${ANY_MONTH})\s?(?<part>초순?|중순|하순|말)${SOON}`, partOfMonth),
   // 3월 마지막 월요일, 다음 달 첫째 주, 셋째 주 금요일
   form(
     raw`${START}(?:(?:${ANY_MONTH})\s?)?(?<nth>${NTH.join('|')})\s?(?:주\s?${WEEKDAY}|${WEEKDAY.replace('weekday', 'day')}|주)`,
     ({ day, weekday = day, ...said }, sense) => nthWeek({ ...said, weekday }, sense),
   ),
-  // 2주 뒤 목요일
+  // 3일 뒤, 2주 전, 이틀 후, 한 달 뒤, 2주 뒤 목요일
   form(
-    raw`${START}(?<count>\d|${COUNT}|[일이삼])\s?주일?\s?(?:뒤|후)\s?${WEEKDAY}`,
-    ({ count = '', weekday = '' }, { today }) =>
-      one(addDays(sundayOf(today), readNumeral(count) * 7 + WEEKDAYS.indexOf(weekday))),
-  ),
-  // 3일 뒤, 2주 전, 이틀 후, 한 달 뒤
-  form(
-    raw`${START}${LENGTH}\s?(?<away>뒤|후|전)(?=$|[^가-힣]|에|으?로|부터|까지|쯤|날)`,
-    (said, { today, looking }) => {
+    raw`${START}${LENGTH}\s?(?<away>뒤|후|전)(?:\s?${WEEKDAY}|(?=$|[^가-힣]|에|으?로|부터|까지|쯤|날))`,
+    ({ weekday, ...said }, { today, looking }) => {
       const isBefore = said['away'] === '전';
       // A job "10일 전에" is to be done before the 10th.
       if (isBefore && looking === 'ahead' && said['unit'] === '일') return undefined;
-      return one(dayAway(today, said, isBefore ? -1 : 1));
+      const day = dayAway(today, said, isBefore ? -1 : 1);
+      return one(weekday ? addDays(sundayOf(day), WEEKDAYS.indexOf(weekday)) : day);
     },
   ),
   // 오늘, 낼, 내일모래, 그저께
@@ -331,14 +320,10 @@ const FORMS: readonly Form[] = [
     one(addDays(today, meaningOf(RELATIVE, relative)!)),
   ),
   // 다음 주 월요일, 담주 화, 지난 토요일, 돌아오는 금요일, 월요일
-  form(
-    raw`${START}(?:(?<week>${anyOf(WEEKS)})\s?|(?<near>이번|지난|저번|다음|돌아오는|오는)\s)?${WEEKDAY}`,
-    weekdayNear,
-    true,
-  ),
+  form(raw`${START}(?:${TURN}주\s?|(?<near>이번|지난|저번|다음|돌아오는|오는)\s)?${WEEKDAY}`, weekdayNear),
   form(
     // 이번 주 일 몇 건 남았어: work, and no Sunday.
-    raw`${START}(?<week>${anyOf(WEEKS)})(?!\s일(?:$|\s(?!\d|오전|오후|아침|점심|저녁)))\s?(?<weekday>[${WEEKDAYS}])(?=$|[^가-힣]|에|까지|부터)`,
+    raw`${START}${TURN}주(?!\s일(?:$|\s(?!\d|오전|오후|아침|점심|저녁)))\s?(?<weekday>[${WEEKDAYS}])(?=$|[^가-힣]|에|까지|부터)`,
     weekdayNear,
   ),
   // 금 3시, 토 오전 11시
@@ -347,43 +332,31 @@ const FORMS: readonly Form[] = [
     weekdayNear,
   ),
   // 이번 주말, 주말
-  form(
-    raw`${START}(?:(?<week>${anyOf(WEEKS)}|이번|지난|다음)\s?)?주말`,
-    ({ week = '' }, { today, looking }) => {
-      const named = meaningOf(WEEKS, week.endsWith('주') ? week : `${week}주`);
-      const saturday = addDays(sundayOf(today), 6 + 7 * (named ?? (looking === 'back' ? -1 : 0)));
-      return { from: saturday, to: addDays(saturday, 1) };
-    },
-  ),
+  form(raw`${START}(?:${TURN}(?:주\s?)?)?주말`, ({ turn }, { today, looking }) => {
+    const shift = shiftOf(turn) ?? (looking === 'back' ? -1 : 0);
+    const saturday = addDays(sundayOf(today), 6 + 7 * shift);
+    return { from: saturday, to: addDays(saturday, 1) };
+  }),
   // 다음 주, 금주
-  form(raw`${START}(?<week>${anyOf(WEEKS)})(?!\s?말)`, ({ week }, { today }) =>
-    weekOf(addDays(today, meaningOf(WEEKS, week)! * 7)),
-  ),
+  form(raw`${START}${TURN}주(?!\s?말)`, ({ turn }, { today }) => weekOf(addDays(today, shiftOf(turn)! * 7))),
   // 3월, 지난달, 작년 12월. 11월분 names what is paid for, and 2월 30일 no day.
-  form(raw`${START}(?:${ANY_MONTH})(?!분|\s?\d{1,2}\s?일)`, (said, sense) => {
-    const month = monthNamed(said, sense);
-    return month ? wholeMonths(month, 1) : undefined;
-  }),
-  // 1분기, 작년 하반기, 올해, 2024년
+  form(raw`${START}(?:${ANY_MONTH})(?!분|\s?\d{1,2}\s?일)`, partOfMonth),
+  // 1분기, 작년 하반기, 지난 분기
   form(
-    raw`${START}(?:${YEAR})?(?:(?<quarter>[1-4])\s?분기|(?<half>[상하])반기)`,
+    raw`${START}(?:${YEAR}|${TURN})?(?:(?<nth>[1-4상하])\s?)?(?<part>분기|반기)`,
     (said, { today, looking }) => {
-      const first = said['half'] ? (said['half'] === '상' ? 1 : 7) : Number(said['quarter']) * 3 - 2;
-      const month = String(first).padStart(2, '0');
+      const length = said['part'] === '분기' ? 3 : 6;
+      const now = Math.floor((Number(today.slice(5, 7)) - 1) / length);
+      const nth = said['nth'] && '1234상하'.indexOf(said['nth']) % 4;
+      const year = yearNamed(said, today);
       // The sales of 4분기 are last year's until October.
-      const isAhead = looking === 'back' && month > today.slice(5, 7);
-      const year = yearNamed(said, today) ?? Number(today.slice(0, 4)) - Number(isAhead);
-      return wholeMonths(`${year}-${month}`, said['half'] ? 6 : 3);
+      const isAhead = year === undefined && looking === 'back' && Number(nth) > now;
+      const first = `${(year ?? Number(today.slice(0, 4))) - Number(isAhead)}-01`;
+      const at = nth === undefined ? now + (shiftOf(said['turn']) ?? 0) : Number(nth);
+      return wholeMonths(addMonths(first, at * length), length);
     },
   ),
-  // 이번 분기, 지난 반기
-  form(raw`${START}(?<turn>이번|지난|저번|다음)\s?(?<part>분기|반기)`, ({ turn, part }, { today }) => {
-    const length = part === '분기' ? 3 : 6;
-    const by = turn === '이번' ? 0 : turn === '다음' ? length : -length;
-    const month = Number(today.slice(5, 7)) - 1;
-    const first = Number(today.slice(0, 4)) * 12 + month - (month % length) + by;
-    return wholeMonths(`${Math.floor(first / 12)}-${String((first % 12) + 1).padStart(2, '0')}`, length);
-  }),
+  // 올해, 2024년
   form(raw`${START}${YEAR}(?=$|[^가-힣]|[에의은는도])`, (said, { today }) =>
     wholeMonths(`${yearNamed(said, today)}-01`, 12),
   ),
@@ -393,7 +366,6 @@ const FORMS: readonly Form[] = [
   form(
     raw`${START}(?<![/.,]|월\s?|[x×*]\s?)(?<day>\d{1,2}|${NUMERAL}{2,4})\s?일(?!간|\s?동안|짜리|치|\s?[뒤후](?:$|[^가-힣]))`,
     dayAlone,
-    true,
   ),
 ];
 
@@ -405,16 +377,11 @@ const AFTER = new RegExp(
 );
 const SIDE = new RegExp(raw`^\s?(?:(?<before>전날|이브)|(?<after>다음\s?날|이튿날))`);
 
-interface Found extends DaySpan {
-  form: Form;
-  groups: Groups;
-}
-
-function findSingle(text: string, sense: Required<Sense>): Found[] {
-  const found = FORMS.flatMap((form) =>
-    Array.from(text.matchAll(form.pattern), (match): Found | undefined => {
+function findSingle(text: string, sense: Required<Sense>): DaySpan[] {
+  const found = FORMS.flatMap(({ pattern, read }) =>
+    Array.from(text.matchAll(pattern), (match): DaySpan | undefined => {
       const groups = match.groups ?? {};
-      const days = form.read(groups, sense);
+      const days = read(groups, sense);
       const end = match.index + match[0].length;
       return (
         days && {
@@ -424,8 +391,6 @@ function findSingle(text: string, sense: Required<Sense>): Found[] {
           ...days,
           ...(groups['holiday'] && { isNamed: true }),
           ...(days.from !== days.to && { isRough: true }),
-          form,
-          groups,
         }
       );
     }),
@@ -472,7 +437,7 @@ export function findDays(said: string, { today, looking = 'ahead' }: Sense): Day
   const singles = findSingle(text, sense).filter(
     (span) => !periods.some(({ start, end }) => span.start < end && span.end > start),
   );
-  for (const { form, groups, ...span } of singles) {
+  for (const span of singles) {
     const before = found.at(-1);
     const between = before && text.slice(before.end, span.start);
     const isPeriod =
@@ -490,8 +455,11 @@ export function findDays(said: string, { today, looking = 'ahead' }: Sense): Day
     )
       continue;
     // The 26일 of "3월 24일부터 26일까지" is the next one.
-    const last = form.isOpen ? form.read(groups, { today: before.from, looking: 'ahead' }) : span;
-    if (last && last.to >= before.from) Object.assign(before, { to: last.to, end: span.end, isRough: false });
+    const [next = span] = findSingle(text.slice(span.start), { today: before.from, looking: 'ahead' });
+    const [last] = [next, span]
+      .filter(({ to }) => to >= before.from)
+      .toSorted((a, b) => a.to.localeCompare(b.to));
+    if (last) Object.assign(before, { to: last.to, end: span.end, isRough: false });
     else found.push(span);
   }
   return [...found, ...periods]
