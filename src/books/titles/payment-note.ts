@@ -21,7 +21,6 @@ const SUM = '₩';
 /** Whose card or account it is: 법인카드, 농협 이체 */
 export const ISSUER = String.raw`(?:(?:법인|체크|신용|회사|개인|삼성|현대|롯데|비씨|BC|국민|신한|우리|하나|농협|기업|신협|수협|우체국|새마을|KB|NH|IBK)(?:은행|금고)?\s?)?`;
 const TRANSFER = wordsFor('transfer');
-const REST = `(?:나머지|${wordsFor('rest')})`;
 /** What moves, and how. 외상 and 미수: money that was owed has come. */
 const MEANS = `${ISSUER}(?:${wordsFor('means')}|계좌|돈|대금|선불|수금|${TRANSFER}|${wordsFor('owed', 'credit')})(?:으?로|을|은|이)?`;
 const NOW = '(?:오늘|어제|방금|이미|바로|드디어|먼저|우선)';
@@ -227,21 +226,12 @@ export const notesOn = (sum: Span, notes: readonly PaymentNote[], sums: readonly
   notes.filter(({ start }) => !sums[1] || sums.findLast(({ end }) => end <= start) === sum);
 
 const UNPAID = `(?:${wordsFor('unpaid')}|미수금?|외상(?!값))`;
-/** 지난달 미수 is another debt, 미수 받기 no sale. */
+/** 지난달 미수 is another debt, 미수 받기 no sale; 선금 없음 */
 const UNPAID_BEHIND = new RegExp(
-  String.raw`(?<![가-힣]|(?:지난\s?[달번주]|저번|이월|전월|작년|기존|밀린)\s?)${UNPAID}(?:임|으?로|상태|\s?처리)?(?:\s?잡음)?(?![가-힣]|\s*받기(?!로))`,
+  String.raw`(?<![가-힣]|(?:지난\s?[달번주]|저번|이월|전월|작년|기존|밀린)\s?)${UNPAID}(?:임|으?로|상태|\s?처리)?(?:\s?잡음)?(?![가-힣]|\s*받기(?!로))|(?<![가-힣])${DEPOSIT}\s?(?:없[음이]|[안못]\s?받\S*|${UNPAID}|아직|예정)(?![가-힣])`,
   'g',
 );
 const UNPAID_IN_BRACKETS = new RegExp(String.raw`[([]\s*${UNPAID}\s*[)\]]`, 'g');
-
-/** "선금 없음", "계약금 30만 받고 잔금 나중에", "절반 받음 나머지 설치 후": right behind a sum, 잔금 would name it. */
-const REST_NOTES = new RegExp(
-  String.raw`(?<![가-힣])(?:${DEPOSIT}\s?(?:없[음이]|[안못]\s?받\S*|${UNPAID}|아직|예정)|(?:내일|모레|월말|(?:다음|담)\s?주)에?\s?${DEPOSIT}(?:\s?(?:${TRANSFER}|받기로|예정))?|${REST}[은는]?\s?(?:${[
-    String.raw`(?:[가-힣]{2}\s?)?(?:[후날때시]|끝나고)에?(?:\s?(?:${wordsFor('receive', 'pay', 'came')}|받기로))?`,
-    String.raw`(?:나중|월말|말일|(?:다음|담)\s?[주달])에?(?:\s?(?:${wordsFor('receive', 'pay', 'came')}|받기로))?|후불`,
-  ].join('|')}))(?![가-힣])`,
-  'g',
-);
 
 /** "8만원 설치완료 미수", "(미수) 간판 수리 8만원": the price isn't paid yet. */
 export function unpaidNotesIn(text: string, sums: readonly Span[]): Span[] {
@@ -253,15 +243,3 @@ export function unpaidNotesIn(text: string, sums: readonly Span[]): Span[] {
     end: start + said.length,
   }));
 }
-
-const IS_REST = new RegExp(`^${REST}`);
-/** What is said about the rest of a price, of which a part was told before. */
-export const restNotesIn = (text: string, sums: readonly Span[]): Span[] =>
-  Array.from(text.matchAll(REST_NOTES), ({ index: start, 0: said }) => ({
-    kind: 'rest',
-    start,
-    end: start + said.length,
-  })).filter(({ start }) => {
-    const last = sums.at(-1);
-    return last && start >= last.end && (sums[1] || !IS_REST.test(text.slice(last.end).trim()));
-  });

@@ -14,7 +14,7 @@ import {
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isShop, soundsLikeCustomer } from './new-client';
-import { restNotesIn, unpaidNotesIn } from './payment-note';
+import { unpaidNotesIn } from './payment-note';
 import type { PricedPart } from './title-items';
 
 /** 개업 선물 화분, 명절 선물세트: given to a client, while 선물세트 박스 may be printed for one. */
@@ -221,7 +221,7 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   // What came in is the deposit then.
   const isDeal = amounts.some(({ role }) => role === 'deposit') && amounts.some(({ role }) => !role);
   const isOfWork = isWork || isDeal || hasGoods || BILLS_STAGE.test(title);
-  const words = wordsLeft(title, [...amounts, ...unpaid, ...(isOfWork ? restNotesIn(title, amounts) : [])]);
+  const words = wordsLeft(title, [...amounts, ...unpaid]);
   if (isNoSale(words, spans, isOfWork) || isOldDebt(title) || UNREAD_MONEY.test(wordsLeft(title, spans)))
     return [];
   if (PERCENT_OFF.test(title)) return [];

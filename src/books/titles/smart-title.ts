@@ -24,7 +24,6 @@ import {
   type PaymentNote,
   paymentNotesIn,
   portionsIn,
-  restNotesIn,
   unpaidNotesIn,
   withPaidSums,
 } from './payment-note';
@@ -138,7 +137,6 @@ function moneyNotesIn(title: string, spans: readonly Found[]): Span[] {
   return [
     ...paymentNotesIn(title, spans),
     ...unpaidNotesIn(title, sums),
-    ...restNotesIn(title, sums),
     { kind: 'terms', start: TERMS.exec(title)?.index ?? title.length, end: title.length },
   ];
 }
@@ -174,22 +172,19 @@ function vatHintOf(
   }
   const [mode = '', other] = modes;
   if (other) return undefined;
-  // "간판 275만원(250+VAT)"
-  const priceless = wordsLeft(
-    title,
-    spans.filter(({ kind }) => kind === 'amount'),
-  );
-  if (spans.some(({ kind, start }) => kind === 'vat' && /\(\s*\d+\s*$/.test(priceless.slice(0, start))))
-    return undefined;
+  const { price } = parts[0]!;
+  const isTotal = price.role === 'total';
   // "간판 250만원 VAT별도 총 275만원": the VAT is in the total already.
-  const isNet = (span: Found) => span.kind === 'amount' && Math.abs(span.value * 1.1 - sum) <= 1;
-  if (mode === 'exclusive' && parts[0]?.price.role === 'total' && spans.some(isNet)) return 'inclusive';
+  const isNet = (span: Found) => span.kind === 'amount' && Math.abs(span.value * 1.1 - price.value) <= 1;
+  if (mode === 'exclusive' && isTotal && spans.some(isNet)) return 'inclusive';
+  const vat = spans.find(({ kind }) => kind === 'vat');
+  // "간판 275만원(250+VAT)"
+  if (vat && /\(\s*\d+\s*$/.test(title.slice(0, vat.start))) return undefined;
   // "간판 280만원 철거 40만원 별도", "재료비 9만원 별도": the VAT or the work?
-  const isOfCost = parts[1] || /[가-힣]비\s*$/.test(title.slice(0, parts[0]?.price.start));
-  if (isOfCost && spans.some(({ kind, start, end }) => kind === 'vat' && title.slice(start, end) === '별도'))
-    return undefined;
+  const isOfCost = parts[1] || /[가-힣]비\s*$/.test(title.slice(0, price.start));
+  if (isOfCost && vat && title.slice(vat.start, vat.end) === '별도') return undefined;
   // A total is what is to be paid.
-  return mode || (spans.some((span) => span.kind === 'amount' && span.role === 'total') ? 'inclusive' : '');
+  return mode || (isTotal ? 'inclusive' : '');
 }
 
 /** Reads client, items and VAT mode from a title such as "하늘카페 현수막 600x900 2개 3만원 부가세별도". */
@@ -221,7 +216,7 @@ export const parseScheduleSmartTitle = command(
       (!isNoParty(explicitClient) || client !== '') &&
       wordsLeft(nameless, sums).split(/\s+/).some(isMaterial);
     const parts = pricedParts(nameless, spans, isSold);
-    const vatHint = vatHintOf(nameless, spans, parts);
+    const vatHint = parts[0] && vatHintOf(nameless, spans, parts);
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
 
     const notes = paymentNotesIn(nameless, spans);
@@ -400,9 +395,7 @@ export function withoutReceipts(title: string): string {
   const notes = said.filter(({ says }) => says !== 'to-come');
   const deposits = depositsThatCame(title, sums, said);
   // With a deposit goes what was left to pay.
-  const rests = deposits[0]
-    ? [...sums.filter(({ role }) => role === 'balance'), ...restNotesIn(title, sums)]
-    : [];
+  const rests = deposits[0] ? sums.filter(({ role }) => role === 'balance') : [];
   const left = rests.map((span) => ({
     ...span,
     end: span.end + (LEFT.exec(title.slice(span.end))?.[0].length ?? 0),

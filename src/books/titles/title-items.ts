@@ -101,8 +101,6 @@ function quantityOf({ price }: PricedPart, title: string, all: readonly Quantity
   return other ? undefined : counted;
 }
 
-const BARE_QUANTITY = /(?<![*xX×-]) (\d{1,3})$/;
-const MAX_BARE_QUANTITY = 500;
 /** Of more than these, nobody takes the price of a lot for that of a piece. */
 const MAX_PIECES = 20;
 const SIDES = /[*x×]|가로|세로/i;
@@ -153,15 +151,9 @@ export function itemOf(
   const plus = /^\s*\+/.exec(behind)?.[0] ?? '';
   const said = withoutClient(tidy(behind));
   const work = withoutClient(tidy(`${tidy(before)} ${plus} ${workBehind(before, said, isPaidInParts)}`));
-  let name = withoutProgress(work.replace(PRICE_LABEL, ''));
+  const name = withoutProgress(work.replace(PRICE_LABEL, ''));
 
-  // A small number at the very end counts too: "포맥스 3t 2만원 10".
-  // That of "120만원 입금 30" counts nothing.
-  const isSaidOfWord = /[가-힣A-Za-z]\s*\d+\s*$/.test(title.slice(price.end, part.end));
-  const bare = counted || isSaidOfWord ? undefined : BARE_QUANTITY.exec(` ${name}`)?.[1];
-  const isBare = Number(bare) >= 1 && Number(bare) <= MAX_BARE_QUANTITY;
-  if (bare && isBare) name = name.slice(0, -bare.length).trimEnd();
-  if (price.per && !counted && !isBare) return undefined;
+  if (price.per && !counted) return undefined;
   if (
     price.per &&
     counted &&
@@ -170,8 +162,8 @@ export function itemOf(
   )
     return undefined;
 
-  const qty = counted?.value ?? (isBare ? Number(bare) : 1);
-  const unit = counted?.unit || (counted || isBare ? '개' : '식');
+  const qty = counted?.value ?? 1;
+  const unit = counted ? counted.unit || '개' : '식';
   const sidesText = sides.map(({ start, end }) => title.slice(start, end).replace(/\s/g, ''));
   const thickness = sizes
     .map(({ start, end }) => title.slice(start, end))
