@@ -46,6 +46,11 @@ const SENSES = {
 } as const;
 export type Sense = keyof typeof SENSES | 'onCalendar' | 'offCalendar' | 'order';
 
+/** Whoever uses one of these speaks of what is owed, sold, bought or paid. */
+export const OF_BOOKS: readonly Sense[] = [
+  ...(['sale', 'purchase', 'debt', 'payable', 'credit', 'advance', 'advanceOut', 'part', 'book'] as const),
+];
+
 /** Several words with one meaning. They are read before the verbs in them. */
 const PHRASES: readonly [Sense, RegExp][] = [
   ['debt', /(?<![가-힣])받을\s?(?:돈(?=[이은]?(?:\s|$))|[거것게](?=\s?(?:있|남|\d)))/g],

@@ -4,13 +4,17 @@ import { intent, type ParsedIntent } from '../intent';
 import { type Reading, readSentence, type Surroundings } from './reading';
 import { parseLocalKoreanCommand } from './rules';
 
+const SO = '(?:(?:그럼|그러면|그리고|근데)\\s+)?';
 /** What may stand around the one new word of a question. */
-const ONLY_ASKS = /^\s*(?:(?:그럼|그러면|그리고|근데)\s+)?\s*(?:은|는|도)?(?:요)?\s*[?.!~]*$/;
-const THERE =
-  /^(?:(?:그럼|그러면|근데)\s+)?(?:거긴|거기|(?:그|이)\s?(?:집|쪽|업체|거래처|사람|사장님?))(?:[은는이가]|한테|에서|에)?\s+/;
+const ONLY_ASKS = new RegExp(`^\\s*${SO}(?:은|는|도)?(?:요)?\\s*[?.!~]*$`);
+/** 거긴 얼마야, 거기서 130만원 보냈대 */
+const THERE = new RegExp(
+  `^${SO}(?:거긴|거기|(?:그|이)\\s?(?:집|쪽|업체|거래처|사람|사장님?))(에?서)?(?=\\S{0,2}\\s)`,
+);
 /** 미수는?, 매입은 얼마야, 외상 얼마 남았지 */
-const TOPIC =
-  /^(?:(?:그럼|그러면|근데)\s+)?(?:(?:미수금?|외상값?|받을\s?돈|줄\s?돈|매출|매입|이익|비용|일정|(?:카드|현금)(?:으?로)?)[은는]요?(?:\s*(?:얼마|어때|뭐)\S*)?|(?:미수금?|외상값?|받을\s?돈|줄\s?돈)[은는이가]?\s*(?:얼마나?\s*)?남\S*|누가\s*(?:돈\s*)?(?:줬|냈|보냈|입금)\S*|(?:뭐에|어디에?)\s*(?:돈\s*)?썼\S*|(?:기름값|주유비|식대|밥값|인건비|일당|자재비|재료비)[은는]요?)[?.!~]*$/;
+const TOPIC = new RegExp(
+  `^${SO}(?:(?:미수금?|외상값?|받을\\s?돈|줄\\s?돈|매출|매입|이익|비용|일정)[은는]요?(?:\\s*(?:얼마|어때|뭐)\\S*)?|(?:미수금?|외상값?|받을\\s?돈|줄\\s?돈)[은는이가]?\\s*(?:얼마나?\\s*)?남\\S*)[?.!~]*$`,
+);
 
 /** The last question with its day or party changed; nothing where it isn't clear what takes whose place. */
 function askedAgain({ text, facts, today }: Reading, asked: Reading): string | undefined {
@@ -32,20 +36,17 @@ function askedAgain({ text, facts, today }: Reading, asked: Reading): string | u
 
 /** `asked` is the question that was answered last. */
 export function completeQuestion(said: string, asked: string, around: Surroundings): string {
+  const { lastVendor = '' } = around;
   const reading = readSentence(said, around);
   const { facts, party } = reading;
-  // 거기서 130만원 보냈대
-  if (facts.amounts.length)
-    return around.lastVendor && !party.name
-      ? said.replace(/^거기(?:에)?서(?=\s)/, `${around.lastVendor}에서`)
-      : said;
+  // An order with a sum names its client itself, or is shown before it is booked.
+  const mayMean = !facts.amounts.length || /^거기에?서\s/.test(said);
+  if (lastVendor && !party.name && mayMean && THERE.test(said))
+    return said.replace(THERE, (_, from) => `${lastVendor}${from ? '에서' : ''}`);
+  if (facts.amounts.length) return said;
   const before = asked ? readSentence(asked, around) : undefined;
   const again = before && askedAgain(reading, before);
-  if (again) return again;
-  const { lastVendor = '' } = around;
-  if (party.name || facts.days.length) return said;
-  if (lastVendor && THERE.test(said)) return said.replace(THERE, `${lastVendor} `);
-  if (!TOPIC.test(said)) return said;
+  if (again || party.name || facts.days.length || !TOPIC.test(said)) return again || said;
   const [day] = before?.facts.days ?? [];
   // 미수금 얼마 남았어, after a worker was paid: he owes the firm nothing.
   const isAnothers = /미수|받을/.test(said) && around.isVendor?.(lastVendor) === true;
@@ -54,7 +55,9 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
 }
 
 /** 그거 3시로, 그 일정 미뤄줘, 내일 말고 금요일로 옮겨줘 */
-const THAT_JOB = /^(?:(?:그럼|근데)\s+)?(?:(?:그\s?(?:거|건|것|일정)[은는을를]?|다시)\s+)?(?:\S+\s?말고\s+)?/;
+const THAT_JOB = new RegExp(
+  `^${SO}(?:(?:그\\s?(?:거|건|것|일정)[은는을를]?|다시)\\s+)?(?:\\S+\\s?말고\\s+)?`,
+);
 
 /** 2시로 바꿔, 하루 미뤄줘: an order that names no job means the one just spoken of. */
 export function orderOfLastJob(
@@ -87,7 +90,7 @@ const OF_PARTY = [
 /** 전화번호는?, 입금했어?, 언제 가기로 했지, which nobody understands without a name: the party just spoken of is meant. */
 export function askOfLastParty(said: string, around: Surroundings): ParsedIntent | undefined {
   const { lastVendor } = around;
-  const words = said.replace(/^(?:(?:그럼|그러면|근데)\s+)?(?:그거\s+)?/, '');
+  const words = said.replace(new RegExp(`^${SO}`), '');
   if (!lastVendor || !OF_PARTY.some((question) => question.test(words))) return undefined;
   const { facts, party } = readSentence(said, around);
   if (party.name || facts.amounts.length) return undefined;

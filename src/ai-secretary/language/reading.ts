@@ -8,7 +8,7 @@ import { isPredicate, type VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, isWord, readFacts, type Sense } from './facts';
 import { withSpaces } from './spacing';
-import { anyOf, PAST, PAYS_TRADE } from './words';
+import { PAST, PAYS_TRADE } from './words';
 
 /** Work that money was received for. An open job of this price, or for the same thing, may be the one. */
 export interface PaidWork {
@@ -84,22 +84,21 @@ export interface Reading extends Surroundings {
   newName?: string;
 }
 
-const ANALYTICAL = anyOf(
-  '비교, 분석, 추천, 조언, 바쁜, 중요한, 문구, 써줘, 작성해, 초안, 어때, 어떨까, 설명해, 요약해서, 정중하게, 독촉, 아니라, ' +
-    '아니고, 틀렸, 잘못, 수정해, 바로잡, 기억해, 기억하, 외워, 학습, 앞으로, 잊어, 기억 삭제, 기억 지워, 적정, 봐줘, 보통, ' +
-    '평균, 시세, 과거 견적, 견적 내역, 단가, 얼마에, 얼마였, 얼마쯤, 하청가, 원가, 마진',
+const ANALYTICAL = new RegExp(
+  '비교|분석|추천|조언|바쁜|중요한|문구|써줘|작성해|초안|어때|어떨까|설명해|요약해서|정중하게|독촉|아니라|' +
+    '아니고|틀렸|잘못|수정해|바로잡|기억해|기억하|외워|학습|앞으로|잊어|기억\\s*삭제|기억\\s*지워|적정|봐줘|보통|' +
+    '평균|시세|과거\\s*견적|견적\\s*내역|단가|얼마에|얼마였|얼마쯤|하청가|원가|마진',
 );
 /** 12월 매출 얼마였지 asks the books, and 현수막 얼마였지 for a price. */
 const PAST_FIGURE = /(매출|매입|미수금?|미지급|수금|이익|잔액|비용|경비|지출|수입)(?:[이은는]\s?|\s)?얼마였/g;
 export const EVENT_WINDOW =
   /(?:새\s*일정|일정\s*등록\s*창|일정\s*창).*(?:열어|띄워|보여)|일정\s*(?:등록\s*)?창$/;
 export const OPENS_WINDOW = /창\s*(?:만\s*)?열어/;
-const QUOTE_WORK = anyOf(
-  '써 줘, 작성, 만들어, 뽑아, 뽑자, 짜 줘, 견적 내 줘, 견적서 내 줘, 초안, 대신, 생성, 채워',
-);
+const QUOTE_WORK =
+  /써\s*줘|작성|만들어|뽑아|뽑자|짜\s*줘|견적\s*내\s*줘|견적서\s*내\s*줘|초안|대신|생성|채워/;
 /** 견적서 다시 뽑아줘: the one that is there already. */
 const PRINTS_AGAIN = /다시\s?(?:뽑|출력|인쇄)\S*/;
-const QUOTE_WINDOW = anyOf('관리 창, 관리 열어');
+const QUOTE_WINDOW = /관리\s*창|관리\s*열어/;
 
 /** Whether something is to be put on the calendar, and not only into the books. */
 export const isCalendarOrder = ({ senses, verbs }: Facts) =>

@@ -8,16 +8,15 @@ import { readNewEvent } from './events/new-event';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
 import { askedDays, monthAsked } from './questions/asked-days';
-import { CONTACT } from './questions/contact';
-import { QUESTIONS } from './questions/in-order';
-import { PURCHASE_LEDGER, readInvoice, SALES_LEDGER } from './questions/papers';
+import { CONTACT, contact, toldContact } from './questions/contact';
+import { figuresOfOther, firmFigures, items, jobProfit, partyFigures } from './questions/money';
+import { PURCHASE_LEDGER, partyPapers, readInvoice, SALES_LEDGER, savedQuotes } from './questions/papers';
 import { ASKS_HOW, type Rule, wantsAnswer } from './questions/rule';
-import { NOTED } from './questions/schedule';
+import { NOTED, schedule } from './questions/schedule';
 import { EVENT_WINDOW, type Reading, type Surroundings } from './reading';
 import { readTold } from './told-clauses';
-import { anyOf } from './words';
 
-const MESSENGER = anyOf('카톡, 카카오톡');
+const MESSENGER = /카톡|카카오톡/;
 
 // ---- screens
 
@@ -79,8 +78,7 @@ const shareSchedule: Rule = (reading) => {
   const { text, party, isExplicitScheduleCreate } = reading;
   const range = askedDays(reading);
   if (!range || party.name || isExplicitScheduleCreate || ASKS_HOW.test(text)) return undefined;
-  if (!anyOf('일정, 스케줄, 동선').test(text) || !SHARES.test(text) || text.includes('메일'))
-    return undefined;
+  if (!/일정|스케줄|동선/.test(text) || !SHARES.test(text) || text.includes('메일')) return undefined;
   return intent('copy_schedule', { startDate: range.startDate, endDate: range.endDate });
 };
 
@@ -88,20 +86,20 @@ const openQuotes = screenRule({
   screen: 'quote',
   reply: '🧾 견적서·거래명세서 통합 관리 센터를 열어드립니다.',
   words: /견적서.*(?:열어|띄워|관리)/,
-  not: anyOf('목록, 리스트, 알려, 조회, 최근'),
+  not: /목록|리스트|알려|조회|최근/,
 });
 
 const SCREENS: readonly Rule[] = [
   screenRule({
     screen: 'hometax',
     reply: '🏛️ 홈택스 전자세금계산서 일괄등록 엑셀(59컬럼) 창을 열어드립니다.',
-    words: anyOf('홈택스, 세금계산서 엑셀'),
+    words: /홈택스|세금계산서\s*엑셀/,
   }),
   (reading) => !reading.facts.amounts.length && wantsAnswer(reading) && readInvoice(reading),
   screenRule({
     screen: 'email_history',
     reply: '📊 거래명세표 메일 발송 내역 화면을 열어드립니다.',
-    words: anyOf('발송 내역, 보낸 메일'),
+    words: /발송\s*내역|보낸\s*메일/,
   }),
   shareSchedule,
   openShareCentre,
@@ -111,7 +109,7 @@ const SCREENS: readonly Rule[] = [
     // 하늘카페 1월 명세서 메일로 보내줘
     words:
       /일괄\s*(?:메일|발송)|메일\s*일괄|(?:명세[서표]|청구서|원장)\S*\s+이?메일(?:로)?\s*(?:보내|(?:발송|전송)\s?해?)\s?(?:줘|주|자|라)/,
-    not: anyOf('예약, 자동'),
+    not: /예약|자동/,
     forParty: true,
   }),
   screenRule({
@@ -137,8 +135,8 @@ const SCREENS: readonly Rule[] = [
   screenRule({
     screen: 'ocr',
     reply: '📸 명세표·영수증·지로 AI OCR 스캔 화면을 열어드립니다.',
-    words: anyOf('영수증, ocr, 사진 스캔, 명세표 스캔', 'i'),
-    not: anyOf('현금 영수증'),
+    words: /영수증|ocr|사진\s*스캔|명세표\s*스캔/i,
+    not: /현금\s*영수증/,
   }),
   (reading) => !reading.isQuoteDraftRequest && openQuotes(reading),
   screenRule({
@@ -168,14 +166,14 @@ const listMemories: Rule = ({ text }) =>
 
 const brief: Rule = ({ text, isExplicitScheduleCreate }) =>
   !isExplicitScheduleCreate &&
-  anyOf('브리핑, 챙길 일, 챙길 거, 챙길 것, 요약 보고').test(text) &&
-  !anyOf('설정, 이메일, 메일 발송').test(text) &&
+  /브리핑|챙길\s*일|챙길\s*거|챙길\s*것|요약\s*보고/.test(text) &&
+  !/설정|이메일|메일\s*발송/.test(text) &&
   intent('boss_briefing', {});
 
 const scheduleMail: Rule = ({ text, party: { name }, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
   !isExplicitScheduleCreate &&
   !isAnalyticalOrCreative &&
-  (anyOf('예약 발송, 자동 발송, 자동으로 보내').test(text) ||
+  (/예약\s*발송|자동\s*발송|자동으로\s*보내/.test(text) ||
     // A sky lift is booked with the same words.
     (/예약\s*해/.test(text) && (name !== '' || /메일|명세|청구서|발송/.test(text)))) &&
   intent(
@@ -215,19 +213,19 @@ const listMemos: Rule = ({ text, isExplicitScheduleCreate, isAnalyticalOrCreativ
   POSTIT.test(text) &&
   // 실측 메모 보여줘: that of the job.
   !NOTED.test(text) &&
-  anyOf('보여, 뭐 있, 적혀, 목록, 확인, 알려, 리스트').test(text) &&
+  /보여|뭐\s*있|적혀|목록|확인|알려|리스트/.test(text) &&
   intent('query_memos', {}, '📌 현재 등록된 공용 포스트잇 메모 목록입니다.');
 
 // ---- how things are done
 
 const hidingTip: Rule = ({ text }) =>
-  anyOf('숨기, 보안, 잠금').test(text) &&
-  anyOf('직원, 매출, 견적, 단가').test(text) &&
+  /숨기|보안|잠금/.test(text) &&
+  /직원|매출|견적|단가/.test(text) &&
   intent('open_modal_tip', { modalKey: 'users', btnLabel: '👥 직원 · 열람권한 열기' });
 
 const mailTip: Rule = ({ text, isAnalyticalOrCreative }) =>
   !isAnalyticalOrCreative &&
-  anyOf('앱 비밀번호, 네이버 메일, smtp', 'i').test(text) &&
+  /앱\s*비밀번호|네이버\s*메일|smtp/i.test(text) &&
   intent('open_modal_tip', { modalKey: 'batch_email', btnLabel: '📧 메일 설정·가이드 열기' });
 
 const messengerTip: Rule = ({ text }) =>
@@ -239,6 +237,7 @@ const messengerTip: Rule = ({ text }) =>
     '💬 PC 1초 카톡 공유 방법:\n상단의 [💬 카톡 전송] 버튼을 누르거나, 견적서·거래명세표 미리보기에서 [💬 카톡 PDF] / [🖼️ 이미지복사]를 누른 뒤 카카오톡 채팅방에서 Ctrl+V만 누르면 바로 전송됩니다!',
   );
 
+/** The first that fits answers. */
 const RULES: readonly Rule[] = [
   listMemories,
   readLedgerOrder,
@@ -252,7 +251,16 @@ const RULES: readonly Rule[] = [
   readCompleteOrder,
   readMoveOrder,
   readNewEvent,
-  ...QUESTIONS,
+  figuresOfOther,
+  toldContact,
+  contact,
+  items,
+  partyPapers,
+  jobProfit,
+  schedule,
+  savedQuotes,
+  partyFigures,
+  firmFigures,
   hidingTip,
   mailTip,
   messengerTip,

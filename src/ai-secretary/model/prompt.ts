@@ -4,7 +4,6 @@ import { BRAND_NAME } from '../brand';
 import { isBareApproval } from '../language/approval';
 import { readFacts } from '../language/facts';
 import { isCalendarOrder as isForCalendar } from '../language/reading';
-import { anyOf } from '../language/words';
 import { MEMORY_CATEGORIES } from '../memory/store';
 import type { HistoryLine } from '../types';
 
@@ -13,9 +12,8 @@ import type { HistoryLine } from '../types';
 const factsOf = (text: string) => readFacts(text, { today: today(), parties: [], looking: 'around' });
 const isCalendarOrder = (text: string) => isForCalendar(factsOf(text));
 
-const QUOTE_WORK = anyOf(
-  '써 줘, 작성, 만들어, 뽑아, 짜 줘, 초안, 대신, 생성, 채워, 넣어, 수정해서, 할인해서, 빼고, 추가해서, draft_quote',
-);
+const QUOTE_WORK =
+  /써\s*줘|작성|만들어|뽑아|짜\s*줘|초안|대신|생성|채워|넣어|수정해서|할인해서|빼고|추가해서|draft_quote/;
 /** "작성 중인 견적" is asked about: a draft in the answer would take its place. */
 const BEING_WRITTEN = /작성\s*중/g;
 /** Whether a quote is to be written, and not an event that is called so. */
@@ -23,7 +21,7 @@ export const isQuoteDraftIntent = (text: string) =>
   !isCalendarOrder(text) && text.includes('견적') && QUOTE_WORK.test(text.replace(BEING_WRITTEN, ''));
 
 const isLedgerEntryIntent = (text: string) =>
-  anyOf('거래 내역, 거내 내역, 매출 내역, 매입 내역, 장부, 원장, 외상').test(text) ||
+  /거래\s*내역|거내\s*내역|매출\s*내역|매입\s*내역|장부|원장|외상/.test(text) ||
   /미수.*(?:추가|반영|등록|넣어)/.test(text) ||
   /(?:매출|매입|수금|입금|지급|출금).*(?:추가|등록|반영|기장|넣어|처리)/.test(text) ||
   factsOf(text).senses.has('offCalendar');

@@ -6,22 +6,16 @@ import { parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import type { VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { ParsedIntent } from '../../intent';
-import { type Facts, isWord, type Sense } from '../facts';
+import { type Facts, isWord, OF_BOOKS, type Sense } from '../facts';
 import { isAsking, MAY_ASK, type Reading, readSentence } from '../reading';
 import { PAST } from '../words';
 import { asWork, lookingOf } from '../work-done';
 import { factsOfJob, newEventOf, titleOf } from './new-event';
-import { isVerb, LEDGER } from './which-event';
+import { isVerb } from './which-event';
 
 const NO_JOB: readonly Sense[] = [
-  ...LEDGER,
-  'question',
-  'order',
-  'paper',
-  'instead',
-  'mistake',
-  'paid',
-  'partial',
+  ...OF_BOOKS,
+  ...(['question', 'order', 'paper', 'instead', 'mistake', 'paid', 'partial'] as const),
 ];
 const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'sell', 'buy', 'add'];
 

@@ -3,21 +3,11 @@
 import type { Span } from '../../../korean/span';
 import type { VerbSpan } from '../../../korean/verbs';
 import { intent, type WantedEvent } from '../../intent';
-import { type Facts, isWord, type Sense } from '../facts';
+import { type Facts, isWord, OF_BOOKS, type Sense } from '../facts';
 import type { Reading } from '../reading';
 
 export const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 
-export const LEDGER: readonly Sense[] = [
-  'sale',
-  'purchase',
-  'debt',
-  'payable',
-  'credit',
-  'advance',
-  'advanceOut',
-  'book',
-];
 export const isOrdered = (verb: VerbSpan | undefined): verb is VerbSpan =>
   verb !== undefined && !verb.isNegated && ['order', 'noun', 'done'].includes(verb.mood);
 
@@ -93,7 +83,7 @@ export function isAboutEvent(
 ): boolean {
   if (
     isLedgerOnlyRequest ||
-    LEDGER.some((sense) => senses.has(sense)) ||
+    OF_BOOKS.some((sense) => senses.has(sense)) ||
     senses.has('order') ||
     senses.has('instead')
   )

@@ -5,7 +5,7 @@ import type { Verb, VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
-import { type Facts, isWord, type Sense } from '../facts';
+import { type Facts, isWord, OF_BOOKS, type Sense } from '../facts';
 import { isAsking, MAY_ASK, type Reading } from '../reading';
 import { isTradeWord, MOVES } from './goods';
 import { tellsOfMoney } from './kinds';
@@ -21,9 +21,6 @@ export const withoutShortSum = (text: string) =>
     .replace(/(?<=\s)\d{1,4}\s?(?=입금|수금|받|들어|보[내냈]|[줬줌])/, '');
 
 export const BOOKS: readonly Verb[] = ['add', 'handle', 'finish', 'receive', 'pay', 'sell', 'buy'];
-const MONEY: readonly Sense[] = [
-  ...(['sale', 'purchase', 'debt', 'payable', 'credit', 'advance', 'advanceOut', 'part', 'book'] as const),
-];
 export const MOVES_MONEY = new RegExp(`금|처리|${wordsFor('receive', 'pay')}`);
 /** 금요일 중도금 받기: still to be done. */
 const IS_TO_DO = /(?:하|받|보내|주|갚|내)기[.!~]*$/;
@@ -42,7 +39,7 @@ export const endsUnread = ({ spans }: Facts) => {
 };
 
 export const isAboutLedger = ({ senses, verbs, amounts }: Facts) =>
-  MONEY.some((sense) => senses.has(sense)) ||
+  OF_BOOKS.some((sense) => senses.has(sense)) ||
   (amounts.length > 0 &&
     verbs.some(
       ({ verb, mood }) =>

@@ -3,12 +3,10 @@
 import { intent } from '../../intent';
 import { isToDo } from '../events/titled-job';
 import { isAsking } from '../reading';
-import { anyOf } from '../words';
 import type { Rule } from './rule';
 
-export const CONTACT = anyOf(
-  '전화, 전번, 핸드폰, 휴대폰, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자, 길 안내, 길 찾기, 네비, 내비',
-);
+export const CONTACT =
+  /전화|전번|핸드폰|휴대폰|연락처|번호|이메일|메일\s*주소|주소|위치|담당자|사업자|길\s*안내|길\s*찾기|네비|내비/;
 
 /** 하늘카페 어디야, but not 하늘카페 사진 어디 있어 */
 const IS_WHERE = /^어디(?:야|지|고|예요|에요|에?\s*있\S*)?[?.!~]*$/;
@@ -23,7 +21,7 @@ export const contact: Rule = ({ text, rest, facts, party: { name }, isAnalytical
   !IS_CALL_TO_MAKE.test(text) &&
   // 하늘카페 전화번호 010-1234-5678이야 tells one.
   !facts.spans.some(({ kind }) => kind === 'code') &&
-  !anyOf('바꿔, 변경, 수정, 등록, 추가, 저장').test(text) &&
+  !/바꿔|변경|수정|등록|추가|저장/.test(text) &&
   (CONTACT.test(text) || IS_WHERE.test(rest.trim()) || ASKS_FOR_MAIL.test(rest.trim())) &&
   intent('query_contact', { vendorName: name }, `📞 [${name}] 거래처 연락처 정보입니다.`);
 

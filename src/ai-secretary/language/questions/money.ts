@@ -12,7 +12,7 @@ import { isWord } from '../facts';
 import { monthRange } from '../ranges';
 import { isAsking, type Reading } from '../reading';
 import { whichOf } from '../which-party';
-import { anyOf, OPEN_MONEY } from '../words';
+import { OPEN_MONEY } from '../words';
 import { askedPeriod, isStillToCome, isThisMonth } from './asked-days';
 import { isChange, type Rule, wantsAnswer } from './rule';
 
@@ -154,8 +154,8 @@ export const partyFigures: Rule = (reading) => {
     PARTY_MONEY.test(rest) ||
     // 하늘카페 외상 20만원 정리함 tells of it.
     (BALANCE.test(rest) && !facts.amounts.length) ||
-    (!asksForPrice && anyOf('얼마, 현황, 조회, 알려').test(rest));
-  const isOther = isAnalyticalOrCreative || anyOf('방법, 어떻게, 사용법, 언제, 누가, 왜').test(rest);
+    (!asksForPrice && /얼마|현황|조회|알려/.test(rest));
+  const isOther = isAnalyticalOrCreative || /방법|어떻게|사용법|언제|누가|왜/.test(rest);
   if (!(asksForFigures && !isOther) && !asksOfPayments(reading)) return undefined;
   // The card tells of this month and of what is open today. In the ledger stands every day.
   if (!isThisMonth(reading) && !isStillToCome(reading))
@@ -185,9 +185,9 @@ const OWED =
 export const VAT = /부가(?:가치)?세|[출입]\s?세액/;
 
 /** 이번 달 비용, 오늘 번 돈, 월요일에 얼마 팔았어, 카드 얼마 긁었어 */
-const FIGURES = anyOf(
-  '매출, 매입, 정산, 수익, 이익, 합계, 비용, 경비, 지출, 수입, 장사, 벌었, 번 돈, 쓴 돈, 나간 돈, 남은 돈, 들어온 돈, 받은 돈, 카드값, ' +
-    '얼마 썼, 얼마 나갔, 얼마 팔, 얼마 했, 얼마 긁, 얼마 남',
+const FIGURES = new RegExp(
+  '매출|매입|정산|수익|이익|합계|비용|경비|지출|수입|장사|벌었|번\\s*돈|쓴\\s*돈|나간\\s*돈|남은\\s*돈|들어온\\s*돈|받은\\s*돈|카드값|' +
+    '얼마\\s*썼|얼마\\s*나갔|얼마\\s*팔|얼마\\s*했|얼마\\s*긁|얼마\\s*남',
 );
 const COST = new RegExp(`^${wordsFor('ownBill', 'labour', 'wage', 'materialCost', 'outsourcedCost')}`);
 const isOneThing = (word: string) => COST.test(word) || isProductOrSpecWord(word) || isSupply(word);

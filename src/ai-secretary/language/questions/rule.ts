@@ -2,15 +2,13 @@
 
 import type { ParsedIntent } from '../../intent';
 import { isAsking, type Reading } from '../reading';
-import { anyOf } from '../words';
 
 export type Rule = (reading: Reading) => ParsedIntent | undefined | false;
 
-export const ASKS_HOW = anyOf('방법, 어떻게, 사용법');
+export const ASKS_HOW = /방법|어떻게|사용법/;
 
-const TO_BE_TOLD = anyOf(
-  '얼마, 알려, 보여, 조회, 현황, 정리, 요약, 합계, 내역, 목록, 리스트, 순위, 총, 뭐, 누구, 누가, 사람, 거래처, 업체, 어디, 있어, 있나, 많',
-);
+const TO_BE_TOLD =
+  /얼마|알려|보여|조회|현황|정리|요약|합계|내역|목록|리스트|순위|총|뭐|누구|누가|사람|거래처|업체|어디|있어|있나|많/;
 /** Money that is named and of which nothing is said is asked for: 미수금, 오늘 들어온 돈. */
 const ENDS_IN_MONEY = /(?:돈|[거것]|미수금?|외상값?)[은는]?[.!?~]*$/;
 /** To be told something, as a question or in any other way. */

@@ -6,7 +6,7 @@ import { intent, type ParsedIntent } from '../../intent';
 import { readTitledJob } from '../events/titled-job';
 import { rangeOf } from '../ranges';
 import { isToldOf, type Reading, readSentence } from '../reading';
-import { anyOf, OPEN_MONEY } from '../words';
+import { OPEN_MONEY } from '../words';
 import { askedDays } from './asked-days';
 import { ASKS_HOW, isChange, type Rule, wantsAnswer } from './rule';
 
@@ -77,8 +77,7 @@ export const schedule: Rule = (reading) => {
   // But not 시안 보여주기로 했어: what somebody is to be shown is a task.
   const isAsked = (wantsAnswer(reading) || isOfCalendar) && !facts.verbs.some(isToldOf);
   const isOfParty =
-    party.name !== '' &&
-    (isWho || hasNotes || asksForJobs(rest) || anyOf('일정, 스케줄, 시공, 방문').test(text));
+    party.name !== '' && (isWho || hasNotes || asksForJobs(rest) || /일정|스케줄|시공|방문/.test(text));
   if (!isOfParty && !(range && (isBare || isAsked || isAhead || isOpen || hasNotes))) return undefined;
   const person = people?.find((one) => one.length > 1 && text.includes(one));
   const whose = party.name || person;
