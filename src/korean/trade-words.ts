@@ -101,6 +101,10 @@ const HOW =
   /^(?:매?월|매달|전체|부분|일부|추가|긴급|급|급함|재작업|재시공|재제작|신규|신축|구축|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|축제|바자회|휴가|야간|공용|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
 export const saysHow = (word: string) => HOW.test(word);
 
+/** It tells of the work, and not of who is meant. */
+export const isOfTrade = (word: string) =>
+  [isNobody, isProductOrSpecWord, isSupply, isWorkWord, isAct, saysHow].some((isKind) => isKind(word));
+
 /** 김타일, 박전기. Before a thing, some surnames mean something else: 백타일, 정전기, 신설비. */
 export const TRADESMAN = `(?![백정신안전고문손양배하]${wordsFor('material', 'thing')}(?![가-힣]))${FAMILY}${wordsFor('craft')}`;
 /** 김목수, 동네목수, 박반장, 김타일: whom a firm hires by the day. */

@@ -6,14 +6,7 @@
 import { eventsBy } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { daysBetween, today } from '../../core/values/dates';
-import {
-  isAct,
-  isLaid,
-  isMaterial,
-  isNobody,
-  isProductOrSpecWord,
-  isWorkWord,
-} from '../../korean/trade-words';
+import { isLaid, isOfTrade, isSupply } from '../../korean/trade-words';
 import { resolveParty } from '../party/vendors';
 import { toWon } from '../rules/amounts';
 import { billsStage, isStageBill, namesStage } from '../rules/claims/stages';
@@ -46,9 +39,7 @@ const IS_NEW_WORK = /추가|(?<!(?:VAT|부가세)\s?)별도|따로/i;
 /** "오픈 이벤트 현수막" and "베란다 도배" end in work, "마루 변경" and "석고보드 40장" don't. */
 function endsInWork(words: readonly string[]): boolean {
   const last = words.findLast((word) => !/^[\dA-Za-z]/.test(word)) ?? '';
-  const isBought = isMaterial(last) && !isLaid(last);
-  const isWork = [isNobody, isProductOrSpecWord, isAct, isWorkWord].some((isKind) => isKind(last));
-  return last === '' || (isWork && !isBought);
+  return last === '' || (isOfTrade(last) && (!isSupply(last) || isLaid(last)));
 }
 
 /** The words of each item that the title prices. */

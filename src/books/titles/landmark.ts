@@ -1,7 +1,7 @@
 /** The known parties of a text, and whether one of them only tells by whom or where somebody else is found. */
 import { findParties, type PartyNames, type PartySpan } from '../../korean/names/parties';
 import { collapseSpaces } from '../../korean/text';
-import { isNobody, isProductOrSpecWord, isSupply, isWorkWord, saysHow } from '../../korean/trade-words';
+import { isOfTrade } from '../../korean/trade-words';
 import { guessNewClient, isAnyShop } from './new-client';
 
 const WHERE = String.raw`(?:[정후]문 |건물 )?(?:옆|앞|뒤|건너편|맞은편|근처|위층|윗층|아래층)|같은 건물|건물|상가|지하|\d+층`;
@@ -15,10 +15,6 @@ const NEXT_DOOR = /^\s?[옆앞뒷윗아랫]+집(?= )/;
 const ENDS_NAME = /^(?:님|에서|에게|한테|에|께|네)(?=\s)/;
 /** "미용실 간판 (하늘카페 옆)" */
 const ONLY_TELLS_WHERE = /^\s?(?:옆|앞|뒤|건너편|맞은편|근처|소개로?|지인)\s*(?:\)|$)/;
-
-const isOfWork = (word: string) =>
-  !isAnyShop(word) &&
-  [isNobody, isProductOrSpecWord, isSupply, isWorkWord, saysHow].some((isKind) => isKind(word));
 
 /** The party with all that is written there, where that says more than its own name. */
 function asWritten(text: string, party: PartySpan, { spellings }: PartyNames): PartySpan {
@@ -41,7 +37,7 @@ function asWritten(text: string, party: PartySpan, { spellings }: PartyNames): P
   if (where) {
     const rest = behind.slice(where.length);
     const [next = ''] = rest.split(' ');
-    if (isOfWork(next)) return party;
+    if (isOfTrade(next) && !isAnyShop(next)) return party;
     const other = guessNewClient(rest);
     return other && !isAnyShop(other)
       ? more(other, where.length + other.length)

@@ -20,10 +20,10 @@ import {
   isAct,
   isFirmKind,
   isNobody,
+  isOfTrade,
   isPlace,
   isProductOrSpecWord,
   isSupply,
-  isWorkWord,
   PERSON,
   saysHow,
 } from '../../korean/trade-words';
@@ -104,8 +104,6 @@ const ANY_SHOP = new RegExp(`^(?:${SHOP_KIND}|.)?(?:집|가게|샵|숍)?$`);
 export const isAnyShop = (word: string) => ANY_SHOP.test(word);
 
 const isHomeNumber = (word: string) => DOOR.test(word) || /^\d+(?:동|단지|차)$/.test(word);
-const isOfTrade = (word: string) =>
-  [isNobody, isProductOrSpecWord, isSupply, isWorkWord, isAct, saysHow].some((isKind) => isKind(word));
 
 /** "구청 홍보과 배너": each department orders and pays for itself. */
 const OFFICE = /(?:[시군구도]청|교육청|사무소|주민센터|보건소|공단|대학교?)$/;
@@ -261,8 +259,7 @@ const isTask = (word: string) =>
   (isProductOrSpecWord(word) && word !== '예약') ||
   /^(?:견적|문의|시안)/.test(word) ||
   findVerbs(word)[0]?.start === 0;
-const isNoName = (word: string) =>
-  /^[\d-]+$/.test(word) || isTask(word) || isNobody(word) || isSupply(word) || saysHow(word);
+const isNoName = (word: string) => /^[\d-]+$/.test(word) || isTask(word) || isOfTrade(word);
 
 /**
  * Whom a job without a price is for, wherever the name stands: "실측 온누리약국", "최영호 사장님 미팅". No debt asks for a

@@ -3,7 +3,7 @@ import { findDays } from '../days';
 import { readText } from '../read';
 import { wordsLeft } from '../text';
 import { findTimes } from '../times';
-import { isAct, isNobody, isProductOrSpecWord, isWorkWord, saysHow } from '../trade-words';
+import { isOfTrade } from '../trade-words';
 import { findVerbs } from '../verbs';
 
 /** Also 김영희[신대방] and 김영희-신대방 */
@@ -20,11 +20,7 @@ export function isAboutWork(words: string): boolean {
   return rest
     .split(/[\s,/·+]+/)
     .filter(Boolean)
-    .every(
-      (word) =>
-        [isNobody, isProductOrSpecWord, isAct, isWorkWord, saysHow].some((is) => is(word)) ||
-        findVerbs(word).length > 0,
-    );
+    .every((word) => isOfTrade(word) || findVerbs(word).length > 0);
 }
 
 /** `rest`: the text behind the name. Empty when nothing stands there that may belong to it. */
