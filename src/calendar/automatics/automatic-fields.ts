@@ -50,8 +50,7 @@ export function automaticFields(given: Given): { form: EventForm; reading: Readi
   form = { ...form, client: clientOf(given, reading, chosen), quoteItems: rowsOf(given, reading) };
   form = { ...form, ...vatOf(form, given, reading) };
   form.quoteItems = rowsInMode(form, given);
-  const { amount, isOfQuote } = priceOf(form, given, reading);
-  form.amount = amount;
+  form.amount = priceOf(form, given, reading);
   form.expenseAmount = costOf(form, given);
-  return { form: paymentOf(form, given, reading, isOfQuote), reading };
+  return { form: paymentOf(form, given, reading), reading };
 }

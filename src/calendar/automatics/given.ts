@@ -2,6 +2,7 @@
 
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { rawQuoteTotal } from '../../books/quotes/event-quote';
+import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/ledger/details';
 import { parseScheduleSmartTitle, type SmartTitleParse } from '../../books/titles/smart-title';
 import type { CalendarEvent, VatMode } from '../../core/types';
@@ -85,6 +86,13 @@ export function readOnce(): TitleReader {
 
 /** "3만워" is 3만원 on its way: the form must not empty itself between two keys. The mark of a copy is no work. */
 export const workIn = (title: string) => withoutCopyMark(title).replace(/(?<=[\d백천만억])[ㅇ우워]$/, '원');
+
+/** A job whose money is typed in this form, unlike that of a purchase, a voucher or a paper. */
+export const isJob = (source: CalendarEvent | undefined): source is CalendarEvent =>
+  source !== undefined &&
+  ledgerSideOf(source) !== 'purchase' &&
+  !hasOwnMoneyForm(source) &&
+  !getLedgerData(source).sourceRecord;
 
 export const withVat = (sum: number, { vatMode }: Pick<EventForm, 'vatMode'>) =>
   getQuoteVatBreakdown(sum, vatMode).grandTotal;

@@ -1,6 +1,5 @@
 /** What has been received, the status that follows from it, and the card slip, cash receipt or invoice that proves it. */
 
-import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
 import { provesPayment } from '../../books/rules/settlement/payment';
 import { paperSaidIssued, saysCardSlip } from '../../books/titles/payment-method';
 import { namesOffer } from '../../books/titles/priced-parts';
@@ -9,7 +8,7 @@ import { hasFinancePermission } from '../../core/user/rights';
 import type { EventForm } from '../event-modal/form';
 import { statusByAmounts } from '../event-modal/ledger-line';
 import { convertAmount } from '../quote-panel/quote-draft';
-import { type Given, withVat } from './given';
+import { type Given, isJob, withVat } from './given';
 import type { Reading } from './title-reading';
 
 /**
@@ -18,9 +17,7 @@ import type { Reading } from './title-reading';
  */
 function receivedOfStored(form: EventForm, { opened, source, read }: Given): number | undefined {
   const { title, client, amount, paymentStatus, startDate } = form;
-  if (title === opened.title || paymentStatus === 'expense' || ledgerSideOf(source) === 'purchase')
-    return undefined;
-  if (hasOwnMoneyForm(source!) || getLedgerData(source).sourceRecord) return undefined;
+  if (title === opened.title || paymentStatus === 'expense' || !isJob(source)) return undefined;
   const receivedBy = (text: string, amount: number) => {
     const parse = read(text, client);
     if (!parse.hasPrice || ![parse.rawSupplySum, withVat(parse.rawSupplySum, form)].includes(amount))
@@ -44,15 +41,15 @@ function receivedByTitle(form: EventForm, given: Given, { title }: Reading): num
 }
 
 /** Without a sum, "paid" is paid in full. Who deletes the sum has received nothing, and who deletes the price is owed nothing. */
-function statusOf(form: EventForm, { opened, originOf }: Given, isOfQuote: boolean): string {
+function statusOf(form: EventForm, { opened, originOf }: Given): string {
   const { title, amount, paidAmount, paymentStatus } = form;
   const isChosen = originOf('paymentStatus') === 'user';
   const isDeleted = (!paidAmount && opened.paidAmount > 0) || (!amount && opened.amount > 0);
   const isOfSums = !isChosen && ['unpaid', 'partial', 'paid'].includes(paymentStatus);
   const before = isOfSums && isDeleted ? (amount > 0 ? 'unpaid' : 'none') : paymentStatus;
   const status = statusByAmounts({ ...form, paymentStatus: before });
-  // The price of a job that is only to be quoted is an offer, which nobody owes yet, in its rows or memo, or typed.
-  const isOffer = isOfQuote && amount > 0 && namesOffer(title.replace(LEADING_TAGS, ''));
+  // The price of a job that is only to be quoted is an offer, which nobody owes yet.
+  const isOffer = amount > 0 && namesOffer(title.replace(LEADING_TAGS, ''));
   return status === 'unpaid' && isOffer && !isChosen && !opened.amount ? 'offer' : status;
 }
 
@@ -82,7 +79,7 @@ function receivedByProof({ amount, vatMode }: EventForm, { proven }: Given): num
 }
 
 /** `form` has its price already. */
-export function paymentOf(form: EventForm, given: Given, reading: Reading, isOfQuote: boolean): EventForm {
+export function paymentOf(form: EventForm, given: Given, reading: Reading): EventForm {
   const { paidAmount, paymentMethod, paymentStatus, taxInvoiceStatus: proof } = form;
   const said = receivedByTitle(form, given, reading);
   const isProven =
@@ -96,6 +93,6 @@ export function paymentOf(form: EventForm, given: Given, reading: Reading, isOfQ
     paidAmount: isPaidByIt ? receivedByProof(form, given) : (said ?? paidAmount),
     paymentMethod: paymentMethod || (isByCard ? '카드결제' : ''),
   };
-  const settled = { ...paid, paymentStatus: statusOf(paid, given, isOfQuote) };
+  const settled = { ...paid, paymentStatus: statusOf(paid, given) };
   return { ...settled, taxInvoiceStatus: proofOf(settled, given, Boolean(said)) };
 }

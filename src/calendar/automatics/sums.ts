@@ -15,7 +15,7 @@ import { findVat } from '../../korean/money/vat';
 import { findVerbs } from '../../korean/verbs';
 import type { EventForm } from '../event-modal/form';
 import { convertAmount } from '../quote-panel/quote-draft';
-import { besideOf, type Given, PICKED, takenFor, withVat, workIn } from './given';
+import { besideOf, type Given, isJob, PICKED, takenFor, withVat, workIn } from './given';
 import { followsTitle, isCopyByTitle, type Reading } from './title-reading';
 
 /** The title's rows, unless some were typed, or were emptied beside the same price. */
@@ -39,21 +39,11 @@ function isPurchase({ form, source }: Given): boolean {
 
 /** A stored price that is the title's own is corrected with it, as long as nothing was received for it. */
 function correctedTitle({ form, opened, source, read }: Given): PricedTitle | undefined {
-  if (!form.id || !source || opened.paidAmount || !hasFinancePermission()) return undefined;
-  if (ledgerSideOf(source) !== 'sales' || hasOwnMoneyForm(source) || getLedgerData(source).sourceRecord)
-    return undefined;
+  if (!form.id || !isJob(source) || opened.paidAmount || !hasFinancePermission()) return undefined;
   const [before, now] = [read(opened.title, opened.client), read(form.title, form.client)];
   const wasOfTitle = before.hasPrice && withVat(before.rawSupplySum, opened) === opened.amount;
   return wasOfTitle && now.hasPrice && now.rawSupplySum !== before.rawSupplySum ? now : undefined;
 }
-
-export interface Price {
-  amount: number;
-  /** It was typed, or stands in the quote, and not in the title alone. */
-  isOfQuote: boolean;
-}
-const ofQuote = (amount: number): Price => ({ amount, isOfQuote: true });
-const ofTitle = (amount: number): Price => ({ amount, isOfQuote: false });
 
 /** "1200만원" was typed before the title says of it that the VAT comes on top. */
 const lacksVat = ({ form, beside }: Given, { title }: Reading) =>
@@ -76,39 +66,38 @@ function isTitleNewer(form: EventForm, { beside, read }: Given): boolean {
 }
 
 /** What a job costs whose title names no price: by rows that were stored, by the past, or by its memo. */
-function proposedPrice(form: EventForm, given: Given, { mayRead }: Reading): Price {
+function proposedPrice(form: EventForm, given: Given, { mayRead }: Reading): number {
   const { source } = given;
   const isFree = source && (hasOwnMoneyForm(source) || isPricedAtZero(source));
   const rows = totalOfRows(form);
-  if (isPurchase(given) || (rows && isFree)) return ofTitle(0);
-  if (rows) return ofQuote(rows);
-  const past = takenFor(form, given);
-  if (past) return ofTitle(past.totalAmount);
+  if (isPurchase(given) || (rows && isFree)) return 0;
+  const known = rows || takenFor(form, given)?.totalAmount;
+  if (known) return known;
   const hasMemo = mayRead && !form.quoteItems.some(isFilledItem);
-  return hasMemo ? ofQuote(withVat(priceInMemo(form.quoteMemo, form.vatMode), form)) : ofTitle(0);
+  return hasMemo ? withVat(priceInMemo(form.quoteMemo, form.vatMode), form) : 0;
 }
 
 /** `form` has its client, rows and VAT mode already. */
-export function priceOf(form: EventForm, given: Given, reading: Reading): Price {
+export function priceOf(form: EventForm, given: Given, reading: Reading): number {
   const { opened, originOf } = given;
   const { amount } = given.form;
   const origin = originOf('amount');
   if (origin === 'user' && (amount ? !lacksVat(given, reading) : isEmptied(form, given, reading)))
-    return ofQuote(amount);
+    return amount;
   const { title } = reading;
   // What was agreed on stays, whatever the title comes to say.
   const corrected = !opened.amount || isCopyByTitle(given) ? title : correctedTitle(given);
   const rows = originOf('quoteItems') === 'user' ? totalOfRows(form) : 0;
   // A stored amount follows the rows as long as it was their total, and not another one that was agreed on.
   const followsRows = opened.amount ? opened.amount === totalOfRows(opened) : !isPurchase(given);
-  if (rows && followsRows && !(title && isTitleNewer(form, given))) return ofQuote(rows);
+  if (rows && followsRows && !(title && isTitleNewer(form, given))) return rows;
   const isPicked = origin === QUOTE_TOTAL || (origin === PICKED && !title);
-  if (isPicked && amount) return ofQuote(totalOfRows(form) || amount);
-  if (corrected) return ofTitle(withVat(corrected.rawSupplySum, form));
+  if (isPicked && amount) return totalOfRows(form) || amount;
+  if (corrected) return withVat(corrected.rawSupplySum, form);
   if (!opened.amount) return proposedPrice(form, given, reading);
   // A copy costs what the first job did, with the VAT that was chosen since.
   const isAsCopied = isCopyByTitle(given) && amount === opened.amount;
-  return ofTitle(isAsCopied ? convertAmount(amount, opened.vatMode, form.vatMode) : amount);
+  return isAsCopied ? convertAmount(amount, opened.vatMode, form.vatMode) : amount;
 }
 
 /** "시트 20만원 외상" was bought on account. "외상값 20만원" and "외상 20만원 송금" pay for an earlier purchase. */

@@ -19,7 +19,7 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
 import { observable } from '../../ui';
 import type { EventForm } from '../event-modal/form';
-import { figuresOf, type Given, PICKED, withVat } from './given';
+import { figuresOf, type Given, isJob, PICKED, withVat } from './given';
 
 /** The title's own price, else that of the same work before, which is only offered. */
 export interface Reading {
@@ -45,8 +45,8 @@ function hasNewPrice({ form, opened, read }: Given): boolean {
  */
 export function isCopyByTitle(given: Given): boolean {
   const { form, opened, source, originOf } = given;
-  if (form.id || !source || opened.paymentStatus === 'expense' || !hasFinancePermission()) return false;
-  if (hasOwnMoneyForm(source) || getLedgerData(source).sourceRecord) return false;
+  if (form.id || !isJob(source) || opened.paymentStatus === 'expense' || !hasFinancePermission())
+    return false;
   if (originOf('quoteItems') !== 'initial' && form.quoteItems.some(isFilledItem)) return false;
   const parse = given.read(opened.title, opened.client);
   const isOfTitle = parse.hasPrice && withVat(parse.rawSupplySum, opened) === opened.amount;
