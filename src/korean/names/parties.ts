@@ -301,17 +301,23 @@ const HOME = /(?<![가-힣A-Za-z\d])([가-힣A-Za-z][가-힣A-Za-z\d]*)(?:\s\d[\
 /** The house with its door that a text names first: the "서초빌라 302호" of "서초빌라 302호 도배". */
 export const homeIn = (text: string): string => HOME.exec(text)?.[0] ?? '';
 
-/** 헬리오시티 803호 is 헬리오 803호, and 파크리오 803호 another home. */
-function isOtherHouse(name: string, text: string): boolean {
-  const house = HOME.exec(text)?.[1];
-  if (!house || personAt(house) || isAboutWork(house)) return false;
-  const houses = (residentOf(name)?.home ?? '').split(' ').filter((word) => word && !/^\d/.test(word));
-  return houses.length > 0 && !houses.some((word) => text.includes(word) || word.includes(house));
+/** "파크리오 803호 김철수" may be another than the 김철수 of 헬리오 803호. "헬리오시티 803호" and "내일 803호" tell of nobody else. */
+function withOtherHouse(span: PartySpan, text: string): PartySpan {
+  const resident = residentOf(span.name);
+  const found = resident && HOME.exec(text);
+  if (!found) return span;
+  const [place, house = ''] = found;
+  const houses = resident.home.split(' ').filter((word) => !/^\d/.test(word));
+  const isSame = !houses[0] || houses.some((word) => text.includes(word) || word.includes(house));
+  if (isSame || personAt(house) || isAboutWork(house)) return span;
+  const start = Math.min(span.start, found.index);
+  const end = Math.max(span.end, found.index + place.length);
+  return { ...span, start, end, isCertain: false, written: `${place} ${resident.person}` };
 }
 
 /** "푸르지오 305동 201호 김민정님" has only the name of the 김민정 who lives in 래미안 101동 1203호. */
 export const livesElsewhere = (name: string, text: string): boolean =>
-  doorsIn(name).length > 0 && (!isBehind(name, text) || isOtherHouse(name, text));
+  doorsIn(name).length > 0 && !isBehind(name, text);
 
 /** "우리가 줄 돈" isn't 우리약국's. */
 const SPEAKER = /^(?:우리|저희|[내제]가)$/;
@@ -372,7 +378,9 @@ export function findParties(said: string, names: PartyNames): PartySpan[] {
   const whole = withoutOverlaps(
     Array.from(text.matchAll(START), (match) =>
       nameAt(text, match.index + match[0].length, match.index, index),
-    ).filter(isMeant),
+    )
+      .filter(isMeant)
+      .map((span) => withOtherHouse(span, text)),
   );
   const parts = Array.from(text.matchAll(WORD), (match) => partOfName(match, index))
     .filter(isMeant)
