@@ -41,15 +41,15 @@ function receivedByTitle(form: EventForm, given: Given, { title }: Reading): num
 }
 
 /** Without a sum, "paid" is paid in full. Who deletes the sum has received nothing, and who deletes the price is owed nothing. */
-function statusOf(form: EventForm, { opened, originOf }: Given): string {
+function statusOf(form: EventForm, { opened, originOf }: Given, reading: Reading): string {
   const { title, amount, paidAmount, paymentStatus } = form;
   const isChosen = originOf('paymentStatus') === 'user';
   const isDeleted = (!paidAmount && opened.paidAmount > 0) || (!amount && opened.amount > 0);
   const isOfSums = !isChosen && ['unpaid', 'partial', 'paid'].includes(paymentStatus);
   const before = isOfSums && isDeleted ? (amount > 0 ? 'unpaid' : 'none') : paymentStatus;
   const status = statusByAmounts({ ...form, paymentStatus: before });
-  // The price of a job that is only to be quoted is an offer, which nobody owes yet.
-  const isOffer = amount > 0 && namesOffer(title.replace(LEADING_TAGS, ''));
+  // The price of a job that is only to be quoted is an offer, which nobody owes yet, unless the title itself names it.
+  const isOffer = !reading.title && amount > 0 && namesOffer(title.replace(LEADING_TAGS, ''));
   return status === 'unpaid' && isOffer && !isChosen && !opened.amount ? 'offer' : status;
 }
 
@@ -93,6 +93,6 @@ export function paymentOf(form: EventForm, given: Given, reading: Reading): Even
     paidAmount: isPaidByIt ? receivedByProof(form, given) : (said ?? paidAmount),
     paymentMethod: paymentMethod || (isByCard ? '카드결제' : ''),
   };
-  const settled = { ...paid, paymentStatus: statusOf(paid, given) };
+  const settled = { ...paid, paymentStatus: statusOf(paid, given, reading) };
   return { ...settled, taxInvoiceStatus: proofOf(settled, given, Boolean(said)) };
 }
