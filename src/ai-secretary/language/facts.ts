@@ -125,8 +125,10 @@ function wordsBetween(text: string, spans: readonly Span[]): Word[] {
 }
 
 /** 매입 장부 names both the ledger and its side. */
-const sensesOf = ({ text, sense }: Word): (Sense | undefined)[] =>
-  sense === 'book' && text.startsWith('매입') ? [sense, 'purchase'] : [sense];
+const sensesOf = ({ text, sense }: Word): (Sense | undefined)[] => {
+  const side = text.startsWith('매입') ? 'purchase' : text.startsWith('매출') ? 'sale' : undefined;
+  return sense === 'book' ? [sense, side] : [sense];
+};
 
 /** 간판 고치고, 전등 바꿨어: work that was done, where 금액 고쳤어 is about an entry. */
 function isRepair(text: string, { verb, mood, start }: VerbSpan): boolean {

@@ -32,11 +32,10 @@ interface ScreenRule {
   forParty?: boolean;
 }
 
-/** An order to put something on the calendar, or a sum, opens no screen, whatever else is named. */
+/** A sum opens no screen, whatever else is named. */
 const screenRule =
   ({ screen, reply, words, not, always, forParty }: ScreenRule): Rule =>
-  ({ text, party, facts, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
-    !isExplicitScheduleCreate &&
+  ({ text, party, facts, isAnalyticalOrCreative }) =>
     (always || !(isAnalyticalOrCreative || facts.amounts.length)) &&
     words.test(text) &&
     !not?.test(text) &&
@@ -54,12 +53,11 @@ const screenRule =
 const ASKS_FOR_MESSAGE =
   /^(?:한테|에게|에|께)?\s*(?:(?:미수|외상값|정산|돈|입금|결제)\S*\s+(?:\S+\s+)?)?(?:문자|안내|계좌(?:번호)?)\S*\s*(?:(?:좀|하나)\s*)?(?:보내|전송|넣어|찍어|써|만들어|작성해)\s?(?:줘|주|자|라)\S*$/;
 
-const openShareCentre: Rule = ({ text, rest, party: { name }, isExplicitScheduleCreate, ...reading }) => {
+const openShareCentre: Rule = ({ text, rest, party: { name }, isAnalyticalOrCreative }) => {
   const asksForMessage = name !== '' && ASKS_FOR_MESSAGE.test(rest.trim());
   // 하늘카페 주소 카톡으로 보내줘: from his card.
-  const isOther = reading.isAnalyticalOrCreative || (name !== '' && CONTACT.test(text));
+  const isOther = isAnalyticalOrCreative || (name !== '' && CONTACT.test(text));
   return (
-    !isExplicitScheduleCreate &&
     (asksForMessage || (MESSENGER.test(text) && !isOther)) &&
     !ASKS_HOW.test(text) &&
     intent(
@@ -75,19 +73,17 @@ const openShareCentre: Rule = ({ text, rest, party: { name }, isExplicitSchedule
 /** 내일 일정 카톡으로 복사해줘, 오늘 일정 직원들한테 보내줘 */
 const SHARES = /복사|공유|카톡|카카오톡|단톡|(?:보내|전송)\S*\s?(?:줘|주|자|라)/;
 const shareSchedule: Rule = (reading) => {
-  const { text, party, isExplicitScheduleCreate } = reading;
+  const { text, party } = reading;
   const range = askedDays(reading);
-  if (!range || party.name || isExplicitScheduleCreate || ASKS_HOW.test(text)) return undefined;
-  if (!/일정|스케줄|동선/.test(text) || !SHARES.test(text) || text.includes('메일')) return undefined;
-  return intent('copy_schedule', { startDate: range.startDate, endDate: range.endDate });
+  return (
+    range !== undefined &&
+    !party.name &&
+    /일정|스케줄|동선/.test(text) &&
+    SHARES.test(text) &&
+    !/메일|방법|어떻게/.test(text) &&
+    intent('copy_schedule', { startDate: range.startDate, endDate: range.endDate })
+  );
 };
-
-const openQuotes = screenRule({
-  screen: 'quote',
-  reply: '🧾 견적서·거래명세서 통합 관리 센터를 열어드립니다.',
-  words: /견적서.*(?:열어|띄워|관리)/,
-  not: /목록|리스트|알려|조회|최근/,
-});
 
 const SCREENS: readonly Rule[] = [
   screenRule({
@@ -138,7 +134,12 @@ const SCREENS: readonly Rule[] = [
     words: /영수증|ocr|사진\s*스캔|명세표\s*스캔/i,
     not: /현금\s*영수증/,
   }),
-  (reading) => !reading.isQuoteDraftRequest && openQuotes(reading),
+  screenRule({
+    screen: 'quote',
+    reply: '🧾 견적서·거래명세서 통합 관리 센터를 열어드립니다.',
+    words: /견적서.*(?:열어|띄워|관리)/,
+    not: /목록|리스트|알려|조회|최근|작성|만들|뽑아/,
+  }),
   screenRule({
     screen: 'giro',
     reply: '🏛️ 지로·공과금 통합 관리 창을 열어드립니다.',
@@ -164,14 +165,12 @@ const listMemories: Rule = ({ text }) =>
   /^(?:기억|메모리|학습)\s*(?:목록|리스트|관리|현황)|기억하고\s*있는|기억하는\s*(?:거|것|내용)/.test(text) &&
   intent('list_memories', {});
 
-const brief: Rule = ({ text, isExplicitScheduleCreate }) =>
-  !isExplicitScheduleCreate &&
+const brief: Rule = ({ text }) =>
   /브리핑|챙길\s*일|챙길\s*거|챙길\s*것|요약\s*보고/.test(text) &&
   !/설정|이메일|메일\s*발송/.test(text) &&
   intent('boss_briefing', {});
 
-const scheduleMail: Rule = ({ text, party: { name }, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
-  !isExplicitScheduleCreate &&
+const scheduleMail: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>
   !isAnalyticalOrCreative &&
   (/예약\s*발송|자동\s*발송|자동으로\s*보내/.test(text) ||
     // A sky lift is booked with the same words.
@@ -196,25 +195,20 @@ const OF_NOTES =
 const isForNotes = ({ verb, mood }: VerbSpan) =>
   mood === 'order' && ['show', 'cancel', 'finish'].includes(verb);
 
-const writeMemo: Rule = ({ text, facts, isExplicitScheduleCreate }) => {
-  if (isExplicitScheduleCreate || !POSTIT.test(text) || facts.verbs.some(isForNotes)) return undefined;
+const memos: Rule = ({ text, facts, isAnalyticalOrCreative }) => {
+  if (!POSTIT.test(text)) return undefined;
   const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').trim();
+  const isNew = title !== text && title.length >= 2 && !OF_NOTES.test(title);
+  if (isNew && !facts.verbs.some(isForNotes))
+    return intent('create_memo', { title }, '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?');
   return (
-    title !== text &&
-    title.length >= 2 &&
-    !OF_NOTES.test(title) &&
-    intent('create_memo', { title }, '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?')
+    !isAnalyticalOrCreative &&
+    // 실측 메모 보여줘: that of the job.
+    !NOTED.test(text) &&
+    /보여|뭐\s*있|적혀|목록|확인|알려|리스트/.test(text) &&
+    intent('query_memos', {}, '📌 현재 등록된 공용 포스트잇 메모 목록입니다.')
   );
 };
-
-const listMemos: Rule = ({ text, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
-  !isExplicitScheduleCreate &&
-  !isAnalyticalOrCreative &&
-  POSTIT.test(text) &&
-  // 실측 메모 보여줘: that of the job.
-  !NOTED.test(text) &&
-  /보여|뭐\s*있|적혀|목록|확인|알려|리스트/.test(text) &&
-  intent('query_memos', {}, '📌 현재 등록된 공용 포스트잇 메모 목록입니다.');
 
 // ---- how things are done
 
@@ -237,16 +231,15 @@ const messengerTip: Rule = ({ text }) =>
     '💬 PC 1초 카톡 공유 방법:\n상단의 [💬 카톡 전송] 버튼을 누르거나, 견적서·거래명세표 미리보기에서 [💬 카톡 PDF] / [🖼️ 이미지복사]를 누른 뒤 카카오톡 채팅방에서 Ctrl+V만 누르면 바로 전송됩니다!',
   );
 
+/** An order to put something on the calendar asks for none of these, whatever else it names. */
+const BESIDE_CALENDAR: readonly Rule[] = [brief, ...SCREENS, scheduleMail, memos];
+
 /** The first that fits answers. */
 const RULES: readonly Rule[] = [
   listMemories,
   readLedgerOrder,
   readSettledParty,
-  brief,
-  ...SCREENS,
-  scheduleMail,
-  writeMemo,
-  listMemos,
+  ...BESIDE_CALENDAR,
   readDeleteOrder,
   readCompleteOrder,
   readMoveOrder,
@@ -270,7 +263,8 @@ const RULES: readonly Rule[] = [
 export function parseLocalKoreanCommand(said: string, surroundings: Surroundings): ParsedIntent | undefined {
   const reading = readTold(said, surroundings);
   for (const rule of RULES) {
-    const found = rule(reading);
+    const isSkipped = reading.isExplicitScheduleCreate && BESIDE_CALENDAR.includes(rule);
+    const found = !isSkipped && rule(reading);
     if (found) return found;
   }
   return undefined;

@@ -145,11 +145,8 @@ export function newEventOf(said: Reading, price?: PricedTitle): ParsedIntent {
     const reply =
       '🗓️ 반복되거나 여러 날에 걸친 일정은 등록 창에서 정확히 정하실 수 있어요. 말씀하신 내용으로 창을 열어드립니다!';
     const recurrence = often && RECURRENCES[often];
-    const startDate = days.map(({ from }) => from).sort()[0];
-    const endDate = days
-      .map(({ to }) => to)
-      .sort()
-      .at(-1);
+    const [startDate] = days.map(({ from }) => from).sort();
+    const [endDate] = days.map(({ to }) => to).sort((a, b) => (a < b ? 1 : -1));
     const job = {
       title: titleOf(reading, facts, []),
       ...(recurrence && { recurrence }),

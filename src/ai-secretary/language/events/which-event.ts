@@ -81,24 +81,16 @@ export function isAboutEvent(
   { text, party, isLedgerOnlyRequest }: Reading,
   { senses, verbs, days, times }: Facts,
 ): boolean {
-  if (
-    isLedgerOnlyRequest ||
-    OF_BOOKS.some((sense) => senses.has(sense)) ||
-    senses.has('order') ||
-    senses.has('instead')
-  )
-    return false;
+  const names = (...wanted: readonly Sense[]) => wanted.some((sense) => senses.has(sense));
+  if (isLedgerOnlyRequest || names(...OF_BOOKS, 'order', 'instead')) return false;
   // 메모 전부 지워줘
   if (/포스트잇|메모(?![지리])|기억|예약\s*발송|자동\s*발송/.test(text)) return false;
-  const isNamed = party.name !== '' && !senses.has('paper');
+  const isOfDay = days.length > 0 || times.length > 0;
   return (
-    senses.has('calendar') ||
-    senses.has('all') ||
-    senses.has('just') ||
+    isOfDay ||
     verbs.some(isWork) ||
-    isNamed ||
-    days.length > 0 ||
-    times.length > 0
+    names('calendar', 'all', 'just') ||
+    (party.name !== '' && !names('paper'))
   );
 }
 
