@@ -61,7 +61,7 @@ const PHRASES: readonly [Sense, RegExp][] = [
   ['payable', /(?<![가-힣])줄\s?돈(?=[이은]?(?:\s|$))/g],
   [
     'book',
-    /(?<![가-힣])(?:거래|거내|매출|매입)\s(?:내역|장부|원장)(?:에서|에다가?|에만?|[을를은도의])?(?![가-힣])/g,
+    /(?<![가-힣])(?:(?:거래|거내|매출)\s내역|(?:거래|거내|매출|매입)\s(?:장부|원장))(?:에서|에다가?|에만?|[을를은도의])?(?![가-힣])/g,
   ],
   // 본드 3만원 달아놨어: and a sign that hangs is to be paid as well.
   ['credit', /(?<=[원만천]\s|외상(?:으로)?\s|장부에\s)달아\s?(?:놨|놓[았고]|뒀)\S*(?:\s왔\S*)?/g],
@@ -133,8 +133,9 @@ const sensesOf = ({ text, sense }: Word): (Sense | undefined)[] => {
 /** 간판 고치고, 전등 바꿨어: work that was done, where 금액 고쳤어 is about an entry. */
 function isRepair(text: string, { verb, mood, start }: VerbSpan): boolean {
   const thing = /(\S+?)[을를도]?\s+$/.exec(text.slice(0, start))?.[1] ?? '';
+  const isThing = isProductOrSpecWord(thing) || isSupply(thing) || /^(?:차|트럭|기계|공구|장비)$/.test(thing);
   const isDone = verb === 'correct' && (mood === 'done' || mood === 'link');
-  return isDone && /^[고바]/.test(text.slice(start)) && (isProductOrSpecWord(thing) || isSupply(thing));
+  return isDone && isThing && /^[고바]/.test(text.slice(start));
 }
 
 interface Known {

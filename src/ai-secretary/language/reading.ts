@@ -2,7 +2,7 @@
 
 import { isWages } from '../../books/documents/carry-over';
 import type { Looking } from '../../korean/days';
-import { branchAt, isSaidInWords, type PartyNames } from '../../korean/names/parties';
+import { branchAt, findParties, isSaidInWords, type PartyNames } from '../../korean/names/parties';
 import type { Span } from '../../korean/span';
 import { isPredicate, type VerbSpan } from '../../korean/verbs';
 import type { AiLedgerSpec } from '../types';
@@ -140,10 +140,19 @@ const DECORATION = /(?<=\S)[\s~^ㅋㅎㅠㅜㅇ]+$/;
 /** 받었어, 팔었어: as many say 받았어 and 팔았어. */
 const SAID_BROADLY = /(?<=[받팔달갚깎닦])었/g;
 
+/** 하늘카페 쪽에 30만원 보냈어 is 하늘카페에: what hangs on the name tells who was paid. */
+function withoutSide(text: string, parties: readonly string[]): string {
+  if (!text.includes('쪽')) return text;
+  return findParties(text, parties).reduceRight(
+    (left, { end }) => left.slice(0, end) + left.slice(end).replace(/^\s?쪽(?=에서|에|은|이|도|으로|\s)/, ''),
+    text,
+  );
+}
+
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const { today, parties } = surroundings;
   const plain = said.trim().replace(DECORATION, '').replace(SAID_BROADLY, '았');
-  const text = withSpaces(plain, today, parties);
+  const text = withoutSide(withSpaces(plain, today, parties), parties);
   const read = new Map<Looking, Facts>();
   const factsFor = (looking: Looking): Facts => {
     const known = read.get(looking) ?? readFacts(text, { today, parties, looking });
@@ -164,8 +173,11 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
         /에서$/.test(text.slice(start, end)) ||
         !text.slice(end, whole[index + 1]!.start).trim()),
   );
+  // 하늘카페 대한아크릴 아크릴로 간판 50만원 매출: a sale is for who buys.
+  const isSale = facts.senses.has('sale') && !facts.senses.has('purchase');
+  const buyer = isSale && whole[1] && whole.findLast(({ name }) => surroundings.isVendor?.(name) !== true);
   // 한빛상사 대신 하늘카페 매출
-  const named = seller ?? whole.findLast((one) => !isSite(one)) ?? whole.at(-1) ?? facts.parties[0];
+  const named = buyer || seller || whole.findLast((one) => !isSite(one)) || whole.at(-1) || facts.parties[0];
   const party: NamedParty = {
     name: named?.name ?? '',
     said: named ? text.slice(named.start, named.end) : '',

@@ -186,6 +186,8 @@ const scheduleMail: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =
 const POSTIT = /포스트잇|메모/;
 /** 메모 갈바 5장 주문 */
 const POSTIT_HEAD = /^(?:포스트잇|메모)(?:에|\s*(?:적어|써|해)\s*줘)?[\s:,]+/;
+/** 하늘카페 열쇠 1234 메모 */
+const POSTIT_END = /(?<=\S\s+\S+)\s+(?:포스트잇|메모)[.!]*$/;
 const POSTIT_ORDER =
   /\s*(?:(?<![하오내])이?라고)?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:(?:적어|남겨|써|해)\s?줘|적어|(?:등록|추가)(?:해\s?줘|해)?)[.!?]*$/;
 /** 메모 전체 다 확인, 포스트잇에 갈바 주문 있어: of the notes that are there, and nothing to note. */
@@ -197,7 +199,7 @@ const isForNotes = ({ verb, mood }: VerbSpan) =>
 
 const memos: Rule = ({ text, facts, isAnalyticalOrCreative }) => {
   if (!POSTIT.test(text)) return undefined;
-  const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').trim();
+  const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').replace(POSTIT_END, '').trim();
   const isNew = title !== text && title.length >= 2 && !OF_NOTES.test(title);
   if (isNew && !facts.verbs.some(isForNotes))
     return intent('create_memo', { title }, '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?');

@@ -6,18 +6,21 @@ import type { Span } from '../../korean/span';
 import { findTimes } from '../../korean/times';
 import { isProductWord, isSupply } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import { senseOf } from './facts';
 
 const JOINED = /[가-힣\d:.,]{5,40}/g;
 const LONGEST_PIECE = 12;
+const LONGEST_NAME = 7;
 
 /** A question is an order to tell something. */
 type Kind = 'party' | 'order' | 'day' | 'other';
 type Piece = readonly [text: string, kind: Kind];
 
 /** Words that no reader knows by themselves, but that stand in what is dictated. */
-const OTHERS =
-  /^(?:전화|주소|번호|연락처|전화번호|나머지는?|돈은|(?:에|으로)?(?:해주|하|계약하)기로했(?:고|어|는데))$/;
+const OTHERS = new RegExp(
+  `^(?:전화|주소|번호|연락처|전화번호|${wordsFor('labour', 'wage')}|나머지는?|돈은|(?:에|으로)?(?:해주|하|계약하)기로했(?:고|어|는데))$`,
+);
 
 /** What all of the piece is; nothing when a letter of it is left over. */
 function kindOf(piece: string, today: string, parties: readonly string[]): Kind | undefined {
@@ -55,10 +58,22 @@ function split(word: string, today: string, parties: readonly string[]): readonl
   return from[0];
 }
 
+/** 두리치킨간판백팔십만원받았어: somebody whom the books don't know, before a sum and what became of it. */
+function splitBehindName(word: string, today: string, parties: readonly string[]): string | undefined {
+  for (let length = 2; length <= LONGEST_NAME; length++) {
+    const pieces = split(word.slice(length), today, parties)?.map(([piece]) => piece) ?? [];
+    const hasSum = pieces.some((piece) => readText(piece).spans.some(({ kind }) => kind === 'amount'));
+    if (hasSum && findVerbs(pieces.at(-1)!)[0] && /^[가-힣]+$/.test(word.slice(0, length)))
+      return [word.slice(0, length), ...pieces].join(' ');
+  }
+  return undefined;
+}
+
 /** A word that could be somebody's name stays one. */
 export const withSpaces = (text: string, today: string, parties: readonly string[]): string =>
   text.replace(JOINED, (word) => {
-    const pieces = split(word, today, parties) ?? [];
+    const pieces = split(word, today, parties);
+    if (!pieces) return splitBehindName(word, today, parties) ?? word;
     const has = (wanted: Kind) => pieces.some(([, kind]) => kind === wanted);
     const isSentence = pieces.length > 1 && (has('party') || (has('day') && has('order')));
     return isSentence ? pieces.map(([piece]) => piece).join(' ') : word;

@@ -2,7 +2,7 @@
 
 import { monthOf } from '../../../core/values/dates';
 import type { Facts } from '../facts';
-import { monthRange, rangeOf, type ScheduleRange } from '../ranges';
+import { rangeOf, type ScheduleRange } from '../ranges';
 import type { Reading } from '../reading';
 
 /** 월요일에 뭐 했지, but not 월요일에 뭐 하기로 했지 */
@@ -14,22 +14,16 @@ export function askedDays({ factsFor, text, today }: Reading): ScheduleRange | u
   return day && rangeOf(day.from, day.to, today);
 }
 
-/** 이번 주 받을 돈, 내일 받을 돈: whatever is open may come then. */
-export function isStillToCome(reading: Reading): boolean {
+/** 미수금, 이번 달 매출, 내일 받을 돈: what is open today may come then. Of an earlier month, its figures are asked for. */
+export function isOpenToday(reading: Reading): boolean {
   const days = askedDays(reading);
-  return days !== undefined && days.endDate >= reading.today;
+  return !days || days.endDate >= reading.today;
 }
 
 /** The days whose figures are asked for. Those to come have none, so 12월 is the last one. */
 export function askedPeriod({ facts, today }: Reading): ScheduleRange | undefined {
   const [day] = facts.days;
   return day && rangeOf(day.from, day.to, today);
-}
-/** A party's card is that of this month. */
-export function isThisMonth(reading: Reading): boolean {
-  const period = askedPeriod(reading);
-  const month = monthRange(reading.today, 0);
-  return !period || (period.startDate === month.startDate && period.endDate === month.endDate);
 }
 
 /** The month that is asked for: 지난달, 12월, 어제. Of several months, none. */

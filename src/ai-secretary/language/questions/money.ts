@@ -13,7 +13,7 @@ import { monthRange } from '../ranges';
 import { isAsking, type Reading } from '../reading';
 import { whichOf } from '../which-party';
 import { OPEN_MONEY } from '../words';
-import { askedPeriod, isStillToCome, isThisMonth } from './asked-days';
+import { askedPeriod, isOpenToday } from './asked-days';
 import { isChange, type Rule, wantsAnswer } from './rule';
 
 // ---- what was sold, bought or spent
@@ -56,7 +56,8 @@ export const items: Rule = (reading) => {
         ...(kind && { thing: kind }),
         ...days,
       });
-    const isOfGoods = isBought || (/매[출입]|팔았/.test(rest) && !isThisMonth(reading));
+    const isOfGoods =
+      isBought || (days !== undefined && /매[출입]|팔았/.test(rest) && !/이번\s?달/.test(text));
     const isSales = !isSeller && !isBought && !rest.includes('매입');
     return party.isNamed && isOfGoods && intent('query_items', { isSales, vendorName: party.name, ...days });
   }
@@ -116,7 +117,7 @@ export const figuresOfOther: Rule = (reading) => {
 
 // ---- what one party has paid and still owes
 
-const MONEY = new RegExp(`${OPEN_MONEY}|외상|매출|매입|얼마|입금|수금|이익|돈`);
+export const MONEY = new RegExp(`${OPEN_MONEY}|외상|매출|매입|얼마|입금|수금|이익|돈`);
 const PARTY_MONEY = new RegExp(`${OPEN_MONEY}|매출`);
 const BALANCE = /외상|남[았은]|밀린|[받갚]을\s*[거것]/;
 
@@ -158,7 +159,7 @@ export const partyFigures: Rule = (reading) => {
   const isOther = isAnalyticalOrCreative || /방법|어떻게|사용법|언제|누가|왜/.test(rest);
   if (!(asksForFigures && !isOther) && !asksOfPayments(reading)) return undefined;
   // The card tells of this month and of what is open today. In the ledger stands every day.
-  if (!isThisMonth(reading) && !isStillToCome(reading))
+  if (!isOpenToday(reading))
     return intent(
       'open_modal',
       { modalKey: isVendor?.(party.name) ? 'purchase' : 'sales', vendorName: party.name },
@@ -209,9 +210,7 @@ export const firmFigures: Rule = (reading) => {
   if (facts.amounts.length && !isAsking(reading)) return undefined;
   const isAsked = wantsAnswer(reading);
   if (isAsked && OWED_BY_US.test(text)) return intent('query_top_unpaid', { isPayable: true });
-  // Of an earlier month, its figures are asked for.
-  const isOpenNow = isThisMonth(reading) || isStillToCome(reading);
-  if (isAsked && OWED.test(text) && !/매[출입]/.test(text) && isOpenNow)
+  if (isAsked && OWED.test(text) && !/매[출입]/.test(text) && isOpenToday(reading))
     return intent(
       'query_top_unpaid',
       { isOldestFirst: /오래|묵은/.test(text) },

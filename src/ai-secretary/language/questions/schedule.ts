@@ -6,8 +6,8 @@ import { intent, type ParsedIntent } from '../../intent';
 import { readTitledJob } from '../events/titled-job';
 import { rangeOf } from '../ranges';
 import { isToldOf, type Reading, readSentence } from '../reading';
-import { OPEN_MONEY } from '../words';
 import { askedDays } from './asked-days';
+import { MONEY } from './money';
 import { ASKS_HOW, isChange, type Rule, wantsAnswer } from './rule';
 
 /** 지금 어디 가야 돼, 다음 현장 어디야, but not 어디가 좋아 */
@@ -30,11 +30,10 @@ const NO_JOB = new RegExp(
   `돈|${wordsFor('receive', 'transfer')}|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|(?<!해)줬|냈|보[내냈]`,
 );
 export const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
-const OF_MONEY = new RegExp(`얼마|돈|매[출입]|${OPEN_MONEY}`);
 /** 12일에 산 거 카드야 현금이야?, 44,000원 어디서 썼지? */
 const isAboutMoney = ({ rest, facts: { amounts, verbs } }: Reading) =>
   amounts.length > 0 ||
-  OF_MONEY.test(rest) ||
+  MONEY.test(rest) ||
   verbs.some(({ verb }) => ['buy', 'sell', 'pay', 'receive'].includes(verb));
 
 /** What is noted at a job: 실측 사이즈 얼마였지, 현장 사진 보여줘 */
