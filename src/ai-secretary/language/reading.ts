@@ -98,7 +98,6 @@ const QUOTE_WORK =
   /써\s*줘|작성|만들어|뽑아|뽑자|짜\s*줘|견적\s*내\s*줘|견적서\s*내\s*줘|초안|대신|생성|채워/;
 /** 견적서 다시 뽑아줘: the one that is there already. */
 const PRINTS_AGAIN = /다시\s?(?:뽑|출력|인쇄)\S*/;
-const QUOTE_WINDOW = /관리\s*창|관리\s*열어/;
 
 /** Whether something is to be put on the calendar, and not only into the books. */
 export const isCalendarOrder = ({ senses, verbs }: Facts) =>
@@ -206,8 +205,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
       !isExplicitScheduleCreate &&
       rest.includes('견적') &&
       QUOTE_WORK.test(rest.replace(PRINTS_AGAIN, '')) &&
-      !OPENS_WINDOW.test(text) &&
-      !QUOTE_WINDOW.test(text),
+      !OPENS_WINDOW.test(text),
   };
 }
 
@@ -235,11 +233,11 @@ const OF_PAYMENT: readonly (Sense | undefined)[] = ['paid', 'credit', 'all', 'fi
 export const saysHowPaid = ({ facts: { spans } }: Reading, isJob: boolean): boolean =>
   spans.some((span) => !isFiller(span)) &&
   spans.every((span) => {
-    if (isWord(span)) return OF_PAYMENT.includes(span.sense) || span.text === '아직';
+    if (isWord(span)) return OF_PAYMENT.includes(span.sense) || (isJob && span.text === '아직');
     if (span.kind !== 'verb') return span.kind === 'vat' || (isJob && ['day', 'time'].includes(span.kind));
     const { verb, mood, isNegated } = span as VerbSpan;
-    // Money that hasn't come is no word about a payment.
-    if (isNegated && !isJob) return false;
-    return ['receive', 'pay', 'add', 'work'].includes(verb) && (mood === 'done' || mood === 'coming');
+    const isOfMoney = verb === 'receive' || verb === 'pay';
+    if (!isJob) return isOfMoney && mood === 'done' && !isNegated;
+    return (isOfMoney || verb === 'add' || verb === 'work') && (mood === 'done' || mood === 'coming');
   });
 const isFiller = (span: Span) => isWord(span) && span.sense === 'filler';

@@ -5,7 +5,7 @@ import type { Span } from '../../../korean/span';
 import type { VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import type { Facts } from '../facts';
-import type { Reading } from '../reading';
+import { type Reading, readSentence } from '../reading';
 import {
   CHANGES,
   isAboutEvent,
@@ -19,31 +19,24 @@ import {
 } from './which-event';
 
 /** 제목 하늘카페 간판 교체로 바꿔줘 */
-const NEW_TITLE = /제목[을은만]?\s+(.+?)\s*(?:으로|로)\s*$/;
+const NEW_TITLE = /(?:제목|이름)[을은만]?\s+(.+?)\s*(?:으로|로)\s*$/;
 
 /** 한 시간만 늦춰줘, 1시간 30분 당겨줘 */
 const TIME_SHIFT =
-  /(?:(\d{1,2}|[한두세네])\s?시간)?\s?(?:(\d{1,2})\s?분)?\s?(?:만|정도|쯤)?\s*(?:더\s*|좀\s*)?$/;
+  /(?:(\d{1,2}|[한두세네])\s?시간\s?(반)?)?\s?(?:(\d{1,2})\s?분)?\s?(?:만|정도|쯤)?\s*(?:더\s*|좀\s*)?$/;
 function minutesIn(said: string): { start: number; minutes: number } | undefined {
   const found = TIME_SHIFT.exec(said);
-  const [, hours = '', minutes = ''] = found ?? [];
+  const [, hours = '', half, minutes = half ? '30' : ''] = found ?? [];
   const sum = (Number(hours) || ' 한두세네'.indexOf(hours)) * 60 + Number(minutes);
   return found && sum > 0 ? { start: found.index, minutes: sum } : undefined;
 }
 
 /** 오늘 거 다 내일로, 하늘카페 시공 3시로: to move it is all that can be meant. */
-function bareMove({ text }: Reading, { spans, verbs }: Facts): VerbSpan | undefined {
-  const [last, verb] = [spans.at(-1), verbs.at(-1)];
-  if (!last || !['day', 'time'].includes(last.kind) || !/로[\s.!~]*$/.test(text)) return undefined;
-  if (verb && (verb.verb !== 'work' || verb.mood !== 'noun')) return undefined;
-  return {
-    kind: 'verb',
-    start: text.length,
-    end: text.length,
-    verb: 'move',
-    mood: 'order',
-    isNegated: false,
-  };
+function withMove(reading: Reading): Reading {
+  const { spans, verbs } = reading.factsFor('ahead');
+  const endsWithDay = ['day', 'time'].includes(spans.at(-1)?.kind ?? '') && /로[\s.!~]*$/.test(reading.text);
+  const isBare = endsWithDay && verbs.every(({ verb, mood }) => verb === 'work' && mood === 'noun');
+  return isBare ? readSentence(reading.text.replace(/[\s.!~]*$/, ' 옮겨줘'), reading) : reading;
 }
 
 const ASKS_WHERE_TO = intent(
@@ -80,9 +73,10 @@ function isWhichJob(reading: Reading, facts: Facts, order: VerbSpan, { end }: Sp
   return Boolean(saysWhen) && keywordOf(reading, facts, order) !== reading.party.name;
 }
 
-export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
+export function readMoveOrder(said: Reading): ParsedIntent | undefined {
+  const reading = withMove(said);
   const facts = reading.factsFor('ahead');
-  const order = bareMove(reading, facts) ?? orderOf(facts);
+  const order = orderOf(facts);
   if (!order || order.isNegated || (order.verb !== 'move' && order.verb !== 'correct')) return undefined;
   if (!isAboutEvent(reading, facts)) return undefined;
   if (order.mood === 'order' || order.mood === 'noun') return changeOf(reading, facts, order);
@@ -106,6 +100,8 @@ function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent
   if (LAST_DAY_ONLY.test(said)) return ASKS_WHERE_TO;
 
   const renamed = NEW_TITLE.exec(said);
+  // 하늘카페 이름 하늘베이커리로: the client's own, and no job's.
+  if (renamed && text.slice(0, renamed.index).trim() === reading.party.said) return undefined;
   if (renamed)
     return intent('update_event', {
       ...eventBefore(renamed.index, reading, facts, order),

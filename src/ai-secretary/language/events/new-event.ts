@@ -1,7 +1,7 @@
 /** Orders for a new event, and the event that the words make. */
 
 import { isLength } from '../../../books/titles/appointment';
-import { INSTALLS, isOldDebt, NO_SALE } from '../../../books/titles/priced-parts';
+import { hasProduct, INSTALLS, isOldDebt, NO_SALE } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
 import { parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import { addDays } from '../../../core/values/dates';
@@ -106,12 +106,15 @@ function dayOf([day]: readonly DaySpan[], today: string): { date: string; doubt:
   return { date, doubt: `날짜가 정확하지 않아 ${withToParticle(date.slice(5))} 적었습니다.` };
 }
 
-/** 금요일 미소치과 간판 설치 해줘: what is to be done on a day is put on the calendar. */
-const PLEASE = new RegExp(`(?<=${wordsFor('appointment')}\\s)해\\s?(?:줘요?|주세요|주라)[.!~]*$`);
+const PLEASE = /(?<=\s)해\s?(?:줘요?|주세요|주라)[.!~]*$/;
 
 export function readNewEvent(typed: Reading): ParsedIntent | undefined {
-  const isOrdered = PLEASE.test(typed.text) && typed.facts.days.length > 0;
-  const reading = isOrdered ? readSentence(typed.text.replace(PLEASE, '등록해줘'), typed) : typed;
+  const { text, facts } = typed;
+  const isJob = facts.verbs.some(isWork) || hasProduct(text);
+  const isOther = facts.senses.has('calendar') || facts.senses.has('paper');
+  // 금요일 미소치과 간판 설치 해줘: what is to be done on a day is put on the calendar.
+  const isDue = PLEASE.test(text) && facts.days.length > 0 && isJob && !isOther;
+  const reading = isDue ? readSentence(text.replace(PLEASE, '등록해줘'), typed) : typed;
   return isNewEvent(reading, factsOfJob(reading)) ? newEventOf(reading) : undefined;
 }
 
