@@ -6,7 +6,7 @@ import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { ParsedIntent } from '../intent';
 import { readBankMessage } from './bank-message';
-import { readTitledJob } from './events/titled-job';
+import { readTitledJob } from './events/new-event';
 import { readLastResort, readWithoutModel } from './last-resort';
 import { readSentence } from './reading';
 import { parseLocalKoreanCommand } from './rules';

@@ -10,8 +10,7 @@ import { proposedClientsIn, withoutNames } from '../../../books/titles/title-cli
 import { isPredicate, type Verb } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
-import { newEventOf } from '../events/new-event';
-import { readTitledJob } from '../events/titled-job';
+import { newEventOf, readTitledJob } from '../events/new-event';
 import type { Facts } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { whichOf } from '../which-party';

@@ -1,7 +1,7 @@
 /** The phone, address and mail of a party, asked for or told. */
 
 import { intent } from '../../intent';
-import { isToDo } from '../events/titled-job';
+import { isToDo } from '../events/new-event';
 import { isAsking } from '../reading';
 import type { Rule } from './rule';
 

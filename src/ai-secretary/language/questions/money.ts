@@ -7,14 +7,13 @@ import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../../korean
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent } from '../../intent';
 import { COST_KINDS } from '../../money/cost-kinds';
-import { isToDo } from '../events/titled-job';
+import { isToDo } from '../events/new-event';
 import { isWord } from '../facts';
 import { monthRange } from '../ranges';
 import { isAsking, type Reading } from '../reading';
 import { whichOf } from '../which-party';
 import { OPEN_MONEY } from '../words';
-import { askedPeriod, isOpenToday } from './asked-days';
-import { isChange, type Rule, wantsAnswer } from './rule';
+import { askedPeriod, isChange, isOpenToday, type Rule, wantsAnswer } from './rule';
 
 // ---- what was sold, bought or spent
 

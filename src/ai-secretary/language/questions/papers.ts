@@ -2,12 +2,11 @@
 
 import { intent, type ParsedIntent } from '../../intent';
 import type { DocType } from '../../types';
-import { isToDo } from '../events/titled-job';
+import { isToDo } from '../events/new-event';
 import { keywordOf } from '../events/which-event';
 import { isWord } from '../facts';
 import { isAsking, type Reading } from '../reading';
-import { monthAsked } from './asked-days';
-import { type Rule, wantsAnswer } from './rule';
+import { monthAsked, type Rule, wantsAnswer } from './rule';
 
 export const SALES_LEDGER = '📒 매출 · 미수 거래처 원장을 열어드립니다.';
 export const PURCHASE_LEDGER = '📦 매입 · 미지급 거래처 원장을 열어드립니다.';

@@ -3,12 +3,11 @@
 import { addDays } from '../../../core/values/dates';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
-import { readTitledJob } from '../events/titled-job';
+import { readTitledJob } from '../events/new-event';
 import { rangeOf } from '../ranges';
 import { isToldOf, type Reading, readSentence } from '../reading';
-import { askedDays } from './asked-days';
 import { MONEY } from './money';
-import { ASKS_HOW, isChange, type Rule, wantsAnswer } from './rule';
+import { ASKS_HOW, askedDays, isChange, type Rule, wantsAnswer } from './rule';
 
 /** 지금 어디 가야 돼, 다음 현장 어디야, but not 어디가 좋아 */
 const ASKS_WHERE_TO_GO = /어디(?:로|부터|에)?\s+(?:가|갈)|어디(?:로|부터)?(?:가야|갈)|현장\S*\s*어디/;
