@@ -187,38 +187,13 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
 export const portionsIn = (text: string): PaymentNote[] =>
   paymentNotesIn(text, readText(text).spans).filter(({ share }) => share !== undefined);
 
-const PART_OF = new RegExp(
-  String.raw`^\s*(?:[,(/]\s*)?(?:(?:(?:그\s?)?중(?:에서?)?|[1-9](?:회?차|회)금?|일부|${NOW})\s*)*$`,
-);
-const CALLED_DEPOSIT = new RegExp(String.raw`^\s?${DEPOSIT}(?:으로)?`);
-/** The 50만원 of "간판 100만원 중 50만원 받음" and "잔금 100만원 중 50만원 입금", and the sum that it is a part of. */
-function partPaidIn(text: string, spans: readonly Found[]) {
-  const sums = spans.filter((span) => span.kind === 'amount');
-  const [price, part, more] = sums;
-  if (!price || !part || more || price.per || part.per) return undefined;
-  // "간판 100만원 부가세별도 110만원 입금"
-  const vat = spans.find((span) => span.kind === 'vat' && span.start >= price.end && span.end <= part.start);
-  const isNet = vat?.kind === 'vat' && vat.mode === 'exclusive';
-  if (isNet ? part.value > Math.round(price.value * 1.1) : part.value >= price.value) return undefined;
-  const start = vat ? part.start : price.end;
-  const between = vat
-    ? (text.slice(price.end, vat.start) + text.slice(vat.end, part.start)).replace('()', '')
-    : text.slice(price.end, part.start);
-  const isOfRest = price.role === 'balance' && /중/.test(between);
-  if ((price.role && price.role !== 'total' && !isOfRest) || !PART_OF.test(between)) return undefined;
-  const label = part.role === 'deposit' ? (CALLED_DEPOSIT.exec(text.slice(part.end))?.[0].length ?? 0) : 0;
-  const paid = { ...part, role: 'deposit', start, end: part.end + label } as const;
-  const isPaid =
-    part.role === 'deposit' ||
-    (!part.role &&
-      notesOn(paid, paymentNotesIn(text, spans), sums.with(1, paid)).some(({ says }) => says === 'come'));
-  return isPaid ? { price, part, paid } : undefined;
-}
-
-/** What came in of a price, as if it were called a deposit. */
+const IS_PART = /(?:중(?:에서?)?|[1-9]차금?|일부)\s*$/;
+/** What came in of a price, as if it were called a deposit: the 50만원 of "간판 100만원 중 50만원 받음". */
 export function withPaidSums(text: string, spans: readonly Found[]): Found[] {
-  const found = partPaidIn(text, spans);
-  return spans.map((span) => (span === found?.part ? found.paid : span));
+  const [price, part, more] = spans.filter((span) => span.kind === 'amount');
+  const isPart = price && part && !more && !part.role && part.value < price.value;
+  if (!isPart || !IS_PART.test(text.slice(price.start, part.start))) return [...spans];
+  return spans.map((span) => (span === part ? { ...part, role: 'deposit', start: price.end } : span));
 }
 
 /** Of a single sum everything is said, of several what stands behind each. */
