@@ -10,12 +10,11 @@ import { isProductOrSpecWord } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
 import { isBill, namesThing } from './priced-parts';
 
-const OCCASION = /^\D*(?:[날절]|추석|설|한가위|크리스마스|신정|구정|초파일)\D*$/;
 const LONGEST_JOB = 21;
 
 /** "크리스마스 현수막" is for it, not on that day, and "3월 메뉴판" has no day; "24~26일" has three. */
-function isAppointment({ from, to, isRough }: DaySpan, words: string): boolean {
-  if (from === to) return !OCCASION.test(words);
+function isAppointment({ from, to, isRough, isNamed }: DaySpan): boolean {
+  if (from === to) return !isNamed;
   return !isRough && daysBetween(from, to) < LONGEST_JOB;
 }
 
@@ -72,7 +71,7 @@ export function appointmentIn(title: string, said = today()): { days: DaySpan[];
   const isWhen = (span: Span) => !PART_OF_NAME.test(wordsOf(span));
   const times = findTimes(title).filter(isWhen);
   const days = findDays(title, { today: said }).filter(
-    (day) => isAppointment(day, wordsOf(day)) && !isLength(title, day) && !isPayday(title, day),
+    (day) => isAppointment(day) && !isLength(title, day) && !isPayday(title, day),
   );
   const phones = findCodes(title).filter(({ code }) => code === 'phone');
   const rest = wordsLeft(title, [...times, ...days, ...phones]);

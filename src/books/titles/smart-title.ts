@@ -384,9 +384,6 @@ export function depositsIn(title: string) {
   };
 }
 
-/** 잔금 55만원 남음 */
-const LEFT = /^\s*남(?:음|았\S*)/;
-
 /** What a title says besides the money that has come in: a copy of "간판 85만원 계약금 30만원 받음" is 간판 85만원. */
 export function withoutReceipts(title: string): string {
   const spans = withPaidSums(title, readText(title).spans);
@@ -394,12 +391,8 @@ export function withoutReceipts(title: string): string {
   const said = [...portionsIn(title), ...paymentNotesIn(title, spans)];
   const notes = said.filter(({ says }) => says !== 'to-come');
   const deposits = depositsThatCame(title, sums, said);
-  // With a deposit goes what was left to pay.
+  // With a deposit goes what was left to pay: "잔금 55만원 남음".
   const rests = deposits[0] ? sums.filter(({ role }) => role === 'balance') : [];
-  const left = rests.map((span) => ({
-    ...span,
-    end: span.end + (LEFT.exec(title.slice(span.end))?.[0].length ?? 0),
-  }));
-  const words = wordsLeft(title, [...notes, ...deposits, ...left]);
+  const words = wordsLeft(title, [...notes, ...deposits, ...rests]).replace(rests[0] ? / 남음$/ : '', '');
   return words === title ? title : tidy(words) || title;
 }
