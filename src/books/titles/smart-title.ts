@@ -256,14 +256,9 @@ export const parseScheduleSmartTitle = command(
     if (priced.goods === behind && !hasProduct(behind) && TELLS.test(behind)) return { hasPrice: false };
     const withoutVendor = (name: string) => tidy(withoutClient(name, called));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
-    const [before, after] = [parts[0].price.start, parts[0].price.end];
-    const wordsBefore = withoutVendor(tidy(wordsLeft(text, [...spans, ...notes]).slice(0, before)));
-    if (
-      !parts[1] &&
-      wordsBefore &&
-      !hasProduct(wordsBefore) &&
-      namesThing(wordsLeft(text, hidden).slice(after))
-    )
+    const before = wordsLeft(text, [...spans, ...notes]).slice(0, parts[0].price.start);
+    const wordsBefore = withoutVendor(tidy(before));
+    if (!parts[1] && wordsBefore && !hasProduct(wordsBefore) && namesThing(behind))
       return { hasPrice: false };
     const items = parts.map((part) => itemOf(text, part, spans, hidden, withoutVendor));
     if (!items.every((item) => item !== undefined)) return { hasPrice: false };
