@@ -2,6 +2,7 @@
 
 import type { MoneyKind } from '../../../books/titles/money';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
+import type { PricedTitle } from '../../../books/titles/smart-title';
 import { withoutSpans } from '../../../korean/text';
 import { HIRED_PERSON, isBoughtAt } from '../../../korean/trade-words';
 import type { Verb } from '../../../korean/verbs';
@@ -53,6 +54,17 @@ const FOR_PURCHASE = new RegExp(`자재|${wordsFor('outsourced', 'outsourcedCost
 /** Money that came or went, in words that are said of other things too. */
 export const tellsOfMoney = ({ text, facts }: Reading) =>
   facts.amounts.length === 1 && (facts.senses.has('came') || PUT_IN.test(text));
+
+/** What has come in of a price, as the job's form reads the same words. */
+export function paymentOf({ receipt: said, isMeansAlone, isPayment }: PricedTitle, isToCome: boolean) {
+  const receipt = isMeansAlone && isToCome ? undefined : said;
+  const isPaid = receipt !== undefined && 'share' in receipt && receipt.share === 1;
+  return {
+    paymentStatus: isPaid ? 'paid' : 'unpaid',
+    ...(receipt && !isPaid && { receipt }),
+    isUnclear: isPayment && !receipt,
+  };
+}
 
 interface Told {
   /** What the money may be by the words alone. */

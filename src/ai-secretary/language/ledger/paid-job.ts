@@ -1,27 +1,16 @@
 /** A job that is told together with its price and what came for it, or is still to come. */
-import { isLength, takeAppointment } from '../../../books/titles/appointment';
+import { takeAppointment } from '../../../books/titles/appointment';
 import { paymentNotesIn, portionsIn } from '../../../books/titles/payment-note';
 import { hasProduct } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle, workInTitle } from '../../../books/titles/smart-title';
 import { readText } from '../../../korean/read';
 import { wordsLeft } from '../../../korean/text';
 import { wordsFor } from '../../../korean/vocabulary';
-import { intent, type ParsedIntent } from '../../intent';
+import type { IntentOf, ParsedIntent } from '../../intent';
+import { factsOfJob, newEventOf } from '../events/new-event';
 import type { Sense } from '../facts';
-import { isAsking, type Reading } from '../reading';
-import { lookingOf } from '../work-done';
-import { ARRIVES } from './kinds';
-
-/** What has come in of a price, as the job's form reads the same words. */
-export function paymentOf({ receipt: said, isMeansAlone, isPayment }: PricedTitle, isToCome: boolean) {
-  const receipt = isMeansAlone && isToCome ? undefined : said;
-  const isPaid = receipt !== undefined && 'share' in receipt && receipt.share === 1;
-  return {
-    paymentStatus: isPaid ? 'paid' : 'unpaid',
-    ...(receipt && !isPaid && { receipt }),
-    isUnclear: isPayment && !receipt,
-  };
-}
+import { isAsking, type Reading, readSentence } from '../reading';
+import { ARRIVES, paymentOf } from './kinds';
 
 /** Without what is said about the money, which changes: 하늘카페 간판 for "하늘카페 간판 100만원 중에 반은 받았어". */
 function calledWork(title: string): string {
@@ -32,29 +21,32 @@ function calledWork(title: string): string {
   return work.trim() || title;
 }
 
-const WALK_IN = /^(?:(?:그냥|지나가던|일반|동네|현금)\s?)?손님(?:이|한테서?|에게서?)?(?=\s)/;
+type JobOrder = Partial<IntentOf<'create_event'>['params']>;
+/** The job of the words, with what these say better than they do. */
+function jobOf(reading: Reading, price: PricedTitle, known: JobOrder, reply = ''): ParsedIntent {
+  const job = newEventOf(reading, price);
+  return job.action === 'create_event'
+    ? { ...job, params: { ...job.params, ...known }, reply: reply || job.reply }
+    : job;
+}
+
+const WALK_IN = /^(?:(?:그냥|지나가던|일반|동네|현금)\s)?손님(?:이|한테서?|에게서?)?(?=\s)/;
 
 /** 손님 현수막 4만원 카드: paid at once by somebody whom nobody keeps accounts for. */
 export function readSaleToWalkIn(reading: Reading): ParsedIntent | undefined {
-  const { facts, party, today } = reading;
   const text = reading.text.replace(WALK_IN, '손님');
-  if (!WALK_IN.test(text) || party.name || facts.parties.length || isAsking(reading)) return undefined;
+  if (!WALK_IN.test(text) || reading.party.name || isAsking(reading)) return undefined;
   const read = parseScheduleSmartTitle(text);
   // 손님 대기실 간판 is for a client who wasn't named.
   const isSold = (name: string) => hasProduct(name) && !WALK_IN.test(name);
-  if (!read.hasPrice || read.vendorName || !read.items.every(({ name }) => isSold(name))) return undefined;
-  const { paymentStatus } = paymentOf(read, false);
-  const { title, day } = takeAppointment(text);
-  // Who owes something needs a name.
-  if (paymentStatus !== 'paid' || read.vatHint === 'exclusive' || (day && day.from > today)) return undefined;
+  const isSale = read.hasPrice && !read.vendorName && read.items.every(({ name }) => isSold(name));
+  if (!isSale || paymentOf(read, false).paymentStatus !== 'paid') return undefined;
   // The price stays in the title: what stands behind it says how it was paid.
-  return intent(
-    'create_event',
-    {
-      ...{ date: day?.from ?? today, title, vendorName: '' },
-      ...{ amount: read.rawSupplySum, hasVat: true, paymentStatus },
-    },
-    '📅 거래처 없이 적습니다. 아래 내용으로 캘린더 일정을 등록할까요?',
+  return jobOf(
+    readSentence(text, reading),
+    read,
+    { title: takeAppointment(text).title },
+    '📅 거래처 없이 적습니다.',
   );
 }
 
@@ -104,21 +96,12 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
     isWholePrice: payment.receipt !== undefined && !('share' in payment.receipt),
   };
   if (!reading.isAgreed && reading.hasOpenSale?.(party.name, work)) return undefined;
-  const looking = lookingOf(reading);
-  const past =
-    looking === 'ahead' ? undefined : reading.factsFor(looking).days.find((day) => !isLength(text, day));
-  const { title, day = past, time } = takeAppointment(past ? wordsLeft(text, [past]) : text);
-  const { vatHint: vatMode, rawSupplySum: sum } = read;
-  const doubt = isUnclear ? '얼마가 들어왔는지 분명하지 않아 받은 돈은 넣지 않았습니다. ' : '';
-  return intent(
-    'create_event',
-    {
-      ...{ date: day?.from ?? today, title: calledWork(title), vendorName: party.name || read.vendorName },
-      ...(time && { startTime: time.from, endTime: time.to }),
-      amount: vatMode === 'exclusive' ? Math.round(sum * 1.1) : sum,
-      ...(vatMode && { hasVat: true, vatMode }),
-      ...payment,
-    },
-    `📅 ${doubt}아래 내용으로 캘린더 일정을 등록할까요?`,
+  // 5일에 간판 100만원 중 10만원만 받음: that day is behind.
+  const [day] = factsOfJob(reading).days;
+  return jobOf(
+    readSentence(calledWork(text), reading),
+    read,
+    { vendorName: party.name || read.vendorName, ...(day && { date: day.from }) },
+    isUnclear ? '📅 얼마가 들어왔는지 분명하지 않아 받은 돈은 넣지 않았습니다.' : '',
   );
 }
