@@ -78,8 +78,6 @@ export interface Reading extends Surroundings {
   isLedgerOnlyRequest: boolean;
   isExplicitScheduleCreate: boolean;
   isQuoteDraftRequest: boolean;
-  /** 85만원에 하기로 했고: a job of its own, whatever else is open. */
-  isAgreed?: boolean;
   /** Whom it names and the books don't know yet. */
   newName?: string;
 }

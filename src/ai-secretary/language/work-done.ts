@@ -29,27 +29,14 @@ const TOLD_AS_DONE = new RegExp(`(?:[${PAST}앗엇햇]\\S*|[줌음됨킴]|아직
 const NOTED = /(?:옴|(?<![포명])함|나감)[.!~]*$/;
 
 /** Where the days of a job are: 18일 배너 해줬어 is behind, 18일 배너 시공 ahead. */
-export function lookingOf({ text, isAgreed, facts: { days, times, amounts } }: Reading): Looking {
+export function lookingOf({ text, facts: { days, times, amounts } }: Reading): Looking {
   const words = withoutSpans(text, [...days, ...times, ...amounts])
     .replace(/[\uE000\s]+/g, ' ')
     .trim();
-  if (isAgreed || ARRANGED.test(words)) return 'ahead';
+  if (ARRANGED.test(words)) return 'ahead';
   if (NOTED.test(words)) return 'around';
   return asWork(words) !== words || TOLD_AS_DONE.test(words) ? 'back' : 'ahead';
 }
-
-const LINKS: readonly (readonly [RegExp, string])[] = [
-  [/(?<=[해아어여다쳐꿔봐])\s?(?:주|드리)고(?=\s)/, '줬어'],
-  [/하고(?=\s)/, '했어'],
-  [/(?<=\s(?:AS|수리|점검|청소)) ?(?:나)?가서(?=\s)/, '했어'],
-  [/고치고(?=\s)/, '고쳤어'],
-  [/달고(?=\s)/, '달았어'],
-  [/갈고(?=\s)/, '갈았어'],
-  [/붙이고(?=\s)/, '붙였어'],
-];
-/** 간판 수리해주고 5만원, as it would be noted: 간판 수리 5만원. */
-export const withWorkAsNoun = (text: string) =>
-  asWork(LINKS.reduce((told, [link, past]) => told.replace(link, past), text)).trim();
 
 /** 간판 and 공사 may stand for any job, and a 채널 for a 간판. */
 const ANY_JOB = /간판|사인|공사|시공|작업|제작/;

@@ -7,12 +7,13 @@ import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle, withoutSum } from '../../../books/titles/money';
 import { isBill, namesGoods } from '../../../books/titles/priced-parts';
 import { proposedClientsIn, withoutNames } from '../../../books/titles/title-client';
+import { wordsLeft } from '../../../korean/text';
 import { isPredicate, type Verb } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import { isBareApproval } from '../approval';
 import { newEventOf, readTitledJob } from '../events/new-event';
 import type { Facts } from '../facts';
-import { isAsking, type Reading } from '../reading';
+import { isAsking, type Reading, readSentence } from '../reading';
 import { whichOf } from '../which-party';
 import { isForClient, methodOf, optionsFor, readEntry, siteOf, sumIn, withSite } from './entry';
 import { goodsOf, isOwnCost, isTradeWord } from './goods';
@@ -92,7 +93,7 @@ function openCard(
   return options[0] && intent('create_ledger_entry', { ledgerEntry, options });
 }
 
-/** 간판 49만원 새로 달았고 월말에 준대, 20만원 보냈고 나머지는 내일: what is to come is not all that is told. */
+/** 간판 49만원 새로 달았고 월말에 준대: the work was done, whenever it is paid. */
 function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent | undefined {
   const { text, facts } = reading;
   const has = (...wanted: Verb[]) =>
@@ -100,10 +101,13 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
       ({ verb, mood, isNegated }) =>
         wanted.includes(verb) && !isNegated && (mood === 'done' || mood === 'link'),
     );
-  const isOfWork = namesGoods(withoutNames(text)) || has('work');
-  const options = facts.amounts.length ? optionsFor(reading, vendorName) : [];
-  const isDone = has('receive', 'pay') || (isOfWork && options[0]?.kind === 'billed');
-  return isDone ? openCard(reading, options) : undefined;
+  const isMoved = has('receive', 'pay');
+  const toCome = facts.verbs.filter(({ mood, isNegated }) => mood === 'coming' || isNegated);
+  const done = readSentence(wordsLeft(text, toCome), reading);
+  const isOfWork = namesGoods(withoutNames(text)) || facts.quantities.length > 0 || has('work');
+  return facts.amounts.length && (isMoved || (isOfWork && !isWages(text)))
+    ? openCard(done, optionsFor(done, vendorName), isMoved ? {} : { paymentStatus: 'unpaid' })
+    : undefined;
 }
 const notYet = (reading: Reading, vendorName: string) =>
   beforeWhatIsToCome(reading, vendorName) ??

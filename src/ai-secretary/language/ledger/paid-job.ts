@@ -12,10 +12,10 @@ import type { Sense } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
 import { ARRIVES, paymentOf } from './kinds';
 
-/** Without what is said about the money, which changes: 하늘카페 간판 for "하늘카페 간판 100만원 중에 반은 받았어". */
+/** Without what is said about the money, which changes: 하늘카페 간판 for "하늘카페 간판 100만원에 하기로 했고 반은 받았어". */
 function calledWork(title: string): string {
   const work = workInTitle(wordsLeft(title, portionsIn(title))).replace(
-    /\s(?:중(?:에서?)?|남(?:음|았\S*))$/,
+    /\s(?:중(?:에서?)?|에(?:\s?하기로.*)?|남(?:음|았\S*))$/,
     '',
   );
   return work.trim() || title;
@@ -95,7 +95,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
     product: read.items.map(({ name }) => name).join(' '),
     isWholePrice: payment.receipt !== undefined && !('share' in payment.receipt),
   };
-  if (!reading.isAgreed && reading.hasOpenSale?.(party.name, work)) return undefined;
+  if (reading.hasOpenSale?.(party.name, work)) return undefined;
   // 5일에 간판 100만원 중 10만원만 받음: that day is behind.
   const [day] = factsOfJob(reading).days;
   return jobOf(

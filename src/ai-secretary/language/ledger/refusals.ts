@@ -35,7 +35,9 @@ const SAYS_NO_MORE = /^(?:했|하셨|있|남|(?:[가-힣]{1,3})?[왔갔옴감]|[
 export const endsUnread = ({ spans }: Facts) => {
   const last = spans.at(-1);
   const isUnread = last !== undefined && isWord(last) && !last.sense && !isTradeWord(last.text);
-  return isUnread && (/^빼/.test(last.text) || !SAYS_NO_MORE.test(last.text));
+  // 30만원에 해주기로 했어
+  const isPromised = spans.some((span) => isWord(span) && span.text.endsWith('기로'));
+  return isUnread && (isPromised || /^빼/.test(last.text) || !SAYS_NO_MORE.test(last.text));
 };
 
 export const isAboutLedger = ({ senses, verbs, amounts }: Facts) =>
