@@ -48,7 +48,7 @@ const TO_PARTY = /(?:에게|한테|에)$/;
 /** Of a client it may be said as well: 하늘카페 간판값 20만원 줬어. */
 const GAVE = /(?<![가-힣])(?:지급|지불|지출|줬|줌)/;
 /** What is left of a job that stands in the books. */
-export const IS_REMAINDER = new RegExp(`(?<![가-힣])(?:${wordsFor('rest')}|나머지|남은)`);
+const IS_REMAINDER = new RegExp(`(?<![가-힣])(?:${wordsFor('rest')}|나머지|남은)`);
 const FOR_PURCHASE = new RegExp(`자재|${wordsFor('outsourced', 'outsourcedCost')}`);
 
 /** Money that came or went, in words that are said of other things too. */

@@ -102,12 +102,11 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
         wanted.includes(verb) && !isNegated && (mood === 'done' || mood === 'link'),
     );
   const isMoved = has('receive', 'pay');
+  const isOfWork = goodsOf(text, facts).name !== '' || has('work');
+  if (!facts.amounts.length || !(isMoved || (isOfWork && !isWages(text)))) return undefined;
   const toCome = facts.verbs.filter(({ mood, isNegated }) => mood === 'coming' || isNegated);
   const done = readSentence(wordsLeft(text, toCome), reading);
-  const isOfWork = namesGoods(withoutNames(text)) || facts.quantities.length > 0 || has('work');
-  return facts.amounts.length && (isMoved || (isOfWork && !isWages(text)))
-    ? openCard(done, optionsFor(done, vendorName), isMoved ? {} : { paymentStatus: 'unpaid' })
-    : undefined;
+  return openCard(done, optionsFor(done, vendorName), isMoved ? {} : { paymentStatus: 'unpaid' });
 }
 const notYet = (reading: Reading, vendorName: string) =>
   beforeWhatIsToCome(reading, vendorName) ??
