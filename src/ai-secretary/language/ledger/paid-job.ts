@@ -7,9 +7,10 @@ import { readText } from '../../../korean/read';
 import { wordsLeft } from '../../../korean/text';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { IntentOf, ParsedIntent } from '../../intent';
-import { factsOfJob, newEventOf } from '../events/new-event';
+import { newEventOf } from '../events/new-event';
 import type { Sense } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
+import { lookingOf } from '../work-done';
 import { ARRIVES, paymentOf } from './kinds';
 
 /** Without what is said about the money, which changes: 하늘카페 간판 for "하늘카페 간판 100만원에 하기로 했고 반은 받았어". */
@@ -97,7 +98,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   };
   if (reading.hasOpenSale?.(party.name, work)) return undefined;
   // 5일에 간판 100만원 중 10만원만 받음: that day is behind.
-  const [day] = factsOfJob(reading).days;
+  const [day] = reading.factsFor(lookingOf(reading)).days;
   return jobOf(
     readSentence(calledWork(text), reading),
     read,
