@@ -35,10 +35,8 @@ export type Meaning =
   | 'wage'
   /** Who is hired by the day. */
   | 'worker'
-  /** Work that is given to another firm. */
+  /** Work that is given to another firm, and what that costs. */
   | 'outsourced'
-  /** What such work costs. */
-  | 'outsourcedCost'
   /** What the material for a job costs. */
   | 'materialCost'
   /** A machine or a room is had for a time, and what that costs. */
@@ -63,14 +61,12 @@ export type Meaning =
   /** A word of the books or the office: nobody is called so. */
   | 'office'
   // ---- money
-  /** It comes before the work is done, and is a part of its price. */
+  /** A part of the price that comes before the work is done. */
   | 'deposit'
   /** The books call so what a client has paid in advance. */
   | 'advanceIn'
   /** And so what the firm has. */
   | 'advanceOut'
-  /** It comes between the first part of a price and the last. */
-  | 'interim'
   /** What is billed for a part of the work once it is done. */
   | 'stage'
   /** What is left of a price. */
@@ -189,8 +185,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
     '일용 인력 목수 도배사 전기기사 인부=일꾼 (?:타일|미장|용접|도장|배관|전기|설비|방수|페인트|철근|형틀|비계|조적|조|기)공',
   ],
   [['worker', 'wage'], '일용직 잡부'],
-  [['outsourced'], '외주=하도급=하청'],
-  [['outsourcedCost'], '외주비=하도급비=하청비=하도비 용역비'],
+  [['outsourced'], '외주=하도급=하청 외주비=하도급비=하청비=하도비 용역비'],
   [['materialCost'], '자재비=재료비=자재대=자재값=재료값'],
   [['rent'], '대여=렌탈=렌트 대여료=대여비=렌탈료=렌탈비=렌트비=렌트료'],
   [['sold', 'rent'], '임대료'],
@@ -262,12 +257,11 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   ],
 
   // ---- money
-  [['deposit'], '계약금(?!액)=선금=착수금=착공금=예약금'],
+  [['deposit'], '계약금(?!액)=선금=착수금=착공금=예약금 중도금'],
   [['deposit', 'advanceIn'], '선수금'],
   [['deposit', 'advanceOut'], '선급금'],
   [['advanceIn'], '선입금'],
   [['advanceOut'], '선지급금=선지급'],
-  [['interim'], '중도금'],
   [['stage'], '기성금=기성(?![가-힣]*(?:품|복|세대)) 준공금'],
   [['rest'], '잔금=잔여금 유보금'],
   [['balance'], '잔액'],

@@ -23,7 +23,7 @@ const SENSES = {
   credit: wordsFor('credit'),
   advance: `${wordsFor('advanceIn')} 선입`,
   advanceOut: wordsFor('advanceOut'),
-  part: wordsFor('deposit', 'interim'),
+  part: wordsFor('deposit'),
   /** 하늘카페 말고 한빛상사 */
   instead: '말고 아니라 아니고',
   just: '방금 아까 금방 방금거 방금꺼 방금것 아까거 아까꺼 아까것',

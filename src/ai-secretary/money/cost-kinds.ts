@@ -30,7 +30,7 @@ export const COST_KINDS: readonly CostKind[] = [
   },
   {
     name: '외주·하도급비',
-    said: new RegExp(wordsFor('outsourcedCost')),
+    said: new RegExp(wordsFor('outsourced')),
     booked: new RegExp(wordsFor('outsourced')),
   },
   { name: '주차·통행료', said: new RegExp(wordsFor('road')), booked: new RegExp(`주차|${wordsFor('road')}`) },

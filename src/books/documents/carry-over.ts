@@ -28,7 +28,7 @@ export const areCarriedOver = (names: readonly string[]) => names.length > 0 && 
 const WAGES = new RegExp(wordsFor('labour', 'wage'));
 export const isWages = (text: string) => WAGES.test(text);
 
-const isHisWork = isWordFor('outsourced', 'outsourcedCost');
+const isHisWork = isWordFor('outsourced');
 /** Wages by their name, "미장 김반장", "철거 인부 3명", or what 김목수 got for 목공 or for two days. The paint that he has bought is none. */
 export function isPaidForWork(party: string, name: string): boolean {
   const words = name.trim().split(/\s+/);

@@ -4,7 +4,7 @@ import type { Span } from '../../korean/span';
 import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
 
-const COST = `(?<![가-힣])${wordsFor('materialCost', 'labour', 'outsourcedCost')}`;
+const COST = `(?<![가-힣])${wordsFor('materialCost', 'labour', 'outsourced')}`;
 const LABEL = new RegExp(`${COST}[는은]?\\s*[:：]?\\s*$`);
 const isPrice = ({ role, isBare }: Amount) => !isBare && (role === undefined || role === 'total');
 

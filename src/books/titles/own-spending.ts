@@ -44,7 +44,7 @@ const wordsIn = (text: string) => text.split(/\s+/).filter(Boolean);
 /** What a job takes, whoever pays for it in the end: 합판, 크레인, 인건비. */
 export const isCost = isWordFor(
   ...(['material', 'stock', 'goods', 'materialCost', 'hired', 'rent'] as const),
-  ...(['labour', 'wage', 'worker', 'outsourced', 'outsourcedCost'] as const),
+  ...(['labour', 'wage', 'worker', 'outsourced'] as const),
 );
 /** What is made or done for a customer. */
 export const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
@@ -90,7 +90,7 @@ export function isByTradesman(words: string): boolean {
 /** Work that others do, what only the firm needs for its own, and fees: 간판 수리 외주줌, 3품, 현수막 원단, 신고 수수료. */
 const OF_FIRM = new RegExp(
   [
-    `(?<![가-힣])${wordsFor('outsourced', 'outsourcedCost')}|업[체자](?![가-힣])|맡[김겼긴]`,
+    `(?<![가-힣])${wordsFor('outsourced')}|업[체자](?![가-힣])|맡[김겼긴]`,
     String.raw`(?:\d|(?<![가-힣])[한두세네반])\s?(?:품|공수)(?![가-힣])`,
     String.raw`(?<![가-힣\d])(?:부?자재|재료|원단|천|소재|토너|잉크|칼날?|끈|노끈|로프|(?:양면)?테이프|도시락)(?![가-힣])`,
     '(?:신청|접수|게시|등록|허가|신고|가공|재단|운송|숙박|교통|접대)[비료](?![가-힣])|(?:수수료|예치금|관리비)(?![가-힣])',

@@ -38,7 +38,7 @@ export function hasToPay(client: string): boolean {
 
 /** "김사장 잔금 받음", "최영수 썬팅값 들어옴": only money is called so, where "시안 받음" tells of none. */
 const REST_HAS_COME = new RegExp(
-  String.raw`(?:나머지|${wordsFor('rest', 'interim')}|남은\s?[돈거것]|[가-힣]값)[은을]?\s?(?:(?:다|전부|모두|현금)\s?)?(?:${wordsFor('came')}|받아)`,
+  String.raw`(?:나머지|${wordsFor('rest')}|남은\s?[돈거것]|[가-힣]값)[은을]?\s?(?:(?:다|전부|모두|현금)\s?)?(?:${wordsFor('came')}|받아)`,
 );
 
 /** "하늘카페 잔금 완납" books nothing, though a debt is open: how much has come in only the user knows. */

@@ -42,12 +42,12 @@ const ROLES: [AmountRole, string][] = [
   ['vat', '부가세 부가가치세 세액 VAT'],
   [
     'deposit',
-    `${wordsFor('deposit', 'advanceIn', 'advanceOut', 'interim')} (?<=\\d[백천만원]\\D*)선불 받은\\s?돈 받은\\s?금액 입금액`,
+    `${wordsFor('deposit', 'advanceIn', 'advanceOut')} (?<=\\d[백천만원]\\D*)선불 받은\\s?돈 받은\\s?금액 입금액`,
   ],
   ['balance', `${STILL_OPEN} ${wordsFor('unpaid')} 이월 나머지 남은(?:\\s?(?:돈|금액))?`],
   ['discount', DISCOUNT],
   ['limit', '예산 한도 최대 최소'],
-  ['cost', `원가 매입가 마진 ${wordsFor('outsourcedCost')}`],
+  ['cost', `원가 매입가 마진 ${wordsFor('outsourced')}`],
 ];
 const SUM_LABEL =
   /^(?:합계|소계|총(?:계|액|합계|금액|공사비|견적)|공급[가대]|세액|부가(?:가치)?세|V\.?A\.?T|TOTAL)|(?:합|소|총)계$|금액$|TOTAL$/i;
@@ -214,7 +214,7 @@ const codesAndSizes = (text: string): Span[] => {
 
 /** Beside these words a number is money, even without its unit: "잔금 120". */
 const CALLED_MONEY = new RegExp(
-  String.raw`(?<![가-힣])${oneOf(`${wordsFor('deposit', 'advanceIn', 'interim')} ${STILL_OPEN} 견적 견적가 단가 원가 매입가 금액`)}\s*[:：]?\s*$`,
+  String.raw`(?<![가-힣])${oneOf(`${wordsFor('deposit', 'advanceIn')} ${STILL_OPEN} 견적 견적가 단가 원가 매입가 금액`)}\s*[:：]?\s*$`,
 );
 const LEAST_UNNAMED = 10_000;
 

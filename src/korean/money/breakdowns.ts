@@ -4,7 +4,7 @@ import { wordsFor } from '../vocabulary';
 import { type Amount, findAmounts } from './amounts';
 
 /** What a part of a contract's price is called: 선급금, 2차 기성. */
-export const PRICE_PART = String.raw`(?:\d\s?[차회]\s?)?${wordsFor('deposit', 'interim', 'stage', 'rest')}`;
+export const PRICE_PART = String.raw`(?:\d\s?[차회]\s?)?${wordsFor('deposit', 'stage', 'rest')}`;
 
 /** Whether these sums are all of the price, as the first of "간판 500만원 채널 300만원 돌출 200만원" seems to be. */
 export const addUpTo = (price: Amount, parts: readonly Amount[]) =>

@@ -49,7 +49,7 @@ const TO_PARTY = /(?:에게|한테|에)$/;
 const GAVE = /(?<![가-힣])(?:지급|지불|지출|줬|줌)/;
 /** What is left of a job that stands in the books. */
 const IS_REMAINDER = new RegExp(`(?<![가-힣])(?:${wordsFor('rest')}|나머지|남은)`);
-const FOR_PURCHASE = new RegExp(`자재|${wordsFor('outsourced', 'outsourcedCost')}`);
+const FOR_PURCHASE = new RegExp(`자재|${wordsFor('outsourced')}`);
 
 /** Money that came or went, in words that are said of other things too. */
 export const tellsOfMoney = ({ text, facts }: Reading) =>

@@ -12,7 +12,7 @@ import { tellsOfMoney } from './kinds';
 
 /** 계약금 100, which is short for a million: no other sum of the sentence is meant. */
 const SHORT_SUM = new RegExp(
-  String.raw`(?:${wordsFor('deposit', 'advanceIn', 'interim', 'rest')}|입금|(?<!미)수금)\s*\d{1,4}(?![\d,.%]|\s*(?:[십백천만억원회번차]|프로|퍼센트))`,
+  String.raw`(?:${wordsFor('deposit', 'advanceIn', 'rest')}|입금|(?<!미)수금)\s*\d{1,4}(?![\d,.%]|\s*(?:[십백천만억원회번차]|프로|퍼센트))`,
 );
 /** An order without the number that stood for a sum: 계약금 300 받음, 50 입금. */
 export const withoutShortSum = (text: string) =>

@@ -189,7 +189,7 @@ const FIGURES = new RegExp(
   '매출|매입|정산|수익|이익|합계|비용|경비|지출|수입|장사|벌었|번\\s*돈|쓴\\s*돈|나간\\s*돈|남은\\s*돈|들어온\\s*돈|받은\\s*돈|카드값|' +
     '얼마\\s*썼|얼마\\s*나갔|얼마\\s*팔|얼마\\s*했|얼마\\s*긁|얼마\\s*남',
 );
-const COST = new RegExp(`^${wordsFor('ownBill', 'labour', 'wage', 'materialCost', 'outsourcedCost')}`);
+const COST = new RegExp(`^${wordsFor('ownBill', 'labour', 'wage', 'materialCost', 'outsourced')}`);
 const isOneThing = (word: string) => COST.test(word) || isProductOrSpecWord(word) || isSupply(word);
 
 /** 하늘카페 공사 이익 얼마야: neither the client's figures nor the firm's are the answer. */

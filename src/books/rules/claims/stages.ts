@@ -12,8 +12,8 @@ import type { StatementDetails } from '../types';
 
 /** "2차 청구", "1차 30% 청구": a bill for a part, whatever the part is called. */
 const PART_BILL = String.raw`[1-9]\s?차\s?(?:\d+\s?%\s?)?청구|중간\s?(?:정산|청구)`;
-const STAGE = new RegExp(`${wordsFor('deposit', 'interim', 'stage', 'rest')}|${PART_BILL}`);
-const PART = wordsFor('deposit', 'interim', 'rest');
+const STAGE = new RegExp(`${wordsFor('deposit', 'stage', 'rest')}|${PART_BILL}`);
+const PART = wordsFor('deposit', 'rest');
 const shareOf = (part: string) => String.raw`[\s,(/]*(?:${part})\s*[:：]?\s*\d+\s*%`;
 /** 990만원, 계약금 50% 잔금 50%. But "990만원 기성 30%" bills that stage. */
 const SHARES = new RegExp(
@@ -35,7 +35,7 @@ const REST = new RegExp(wordsFor('rest'));
 /** "간판 잔금": what is left of a price. */
 export const namesRest = (text: string) => REST.test(text);
 
-const DOWN_PAYMENT = new RegExp(wordsFor('deposit', 'advanceIn', 'advanceOut', 'interim'));
+const DOWN_PAYMENT = new RegExp(wordsFor('deposit', 'advanceIn', 'advanceOut'));
 /** "간판 계약금": money for work that is billed later. */
 export const namesDownPayment = (text: string) => DOWN_PAYMENT.test(text);
 
