@@ -75,7 +75,6 @@ export const isBookWord = isWordFor(
   'advanceOut',
   'stage',
   'rest',
-  'balance',
   'owed',
   'credit',
   'owedByUs',

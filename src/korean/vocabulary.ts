@@ -69,10 +69,8 @@ export type Meaning =
   | 'advanceOut'
   /** What is billed for a part of the work once it is done. */
   | 'stage'
-  /** What is left of a price. */
+  /** What is left of a price, or open on an account. */
   | 'rest'
-  /** What is open on an account, or left of a price. */
-  | 'balance'
   /** A client hasn't paid it yet. */
   | 'owed'
   /** Sold or bought, and not paid yet. */
@@ -263,8 +261,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['advanceIn'], '선입금'],
   [['advanceOut'], '선지급금=선지급'],
   [['stage'], '기성금=기성(?![가-힣]*(?:품|복|세대)) 준공금'],
-  [['rest'], '잔금=잔여금 유보금'],
-  [['balance'], '잔액'],
+  [['rest'], '잔금=잔여금 유보금 잔액'],
   [['owed'], '미수금=미수 외상값=외상대금'],
   [['credit'], '외상'],
   [['unpaid'], '미입금=미결제=미납=미불 미정산'],

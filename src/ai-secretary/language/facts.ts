@@ -18,7 +18,7 @@ import { wordsFor } from '../../korean/vocabulary';
 const SENSES = {
   sale: '매출 외상매출 출고 판매',
   purchase: '매입 외상매입 입고 사입 구매 구입 썼어 썼음 썼다 썼네 씀',
-  debt: `${wordsFor('owed', 'rest', 'balance')} 미수잔액 밀린 밀린거 밀린것 밀린돈`,
+  debt: `${wordsFor('owed', 'rest')} 미수잔액 밀린 밀린거 밀린것 밀린돈`,
   payable: wordsFor('owedByUs'),
   credit: wordsFor('credit'),
   advance: `${wordsFor('advanceIn')} 선입`,

@@ -15,7 +15,7 @@ const PHRASES = [
   '(?:전(?:기|월)?|지난달|저번달)(?:의)?(?:잔액|잔고|미수금?|외상값?|미지급금?)',
   `(?:\\d{4}년도?|작년도?|지난해|전년도?|기존|이전|예전)(?:의)?(?:잔액|${DEBT}(?:잔액)?)`,
   // What was left of last year's work
-  `(?:작년|지난해|전년)[가-힣]{0,12}${wordsFor('rest', 'balance', 'owed', 'credit')}`,
+  `(?:작년|지난해|전년)[가-힣]{0,12}${wordsFor('rest', 'owed', 'credit')}`,
 ];
 /** Explained by a second phrase, as in "전기이월 (기초 미수금)", it is still nothing else. */
 const CARRIED_OVER = new RegExp(`^${DEBT}?(?:${PHRASES.join('|')}){1,2}${DEBT}?$`);

@@ -42,7 +42,7 @@ export const isOldDebt = (title: string) => OLD_DEBT.test(title);
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
-    `${wordsFor('deposit', 'rest', 'balance', 'owed')}|밀린|이월(?!\\s?상품)|보증금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
+    `${wordsFor('deposit', 'rest', 'owed')}|밀린|이월(?!\\s?상품)|보증금|수금|환불|납부|지급|매입|(?<!출)입고(?![가-힣])`,
     '못\\s?받은',
     '(?<![가-힣])(?:줄|낼|갚을|보낼)\\s?돈',
     // 세금환급 배너 is for a tax office.

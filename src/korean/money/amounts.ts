@@ -33,7 +33,7 @@ export interface Amount extends Span<'amount'> {
 }
 
 export const DEPOSIT = wordsFor('deposit');
-const STILL_OPEN = wordsFor('rest', 'balance', 'owed', 'credit');
+const STILL_OPEN = wordsFor('rest', 'owed', 'credit');
 const DISCOUNT = wordsFor('discount');
 
 const ROLES: [AmountRole, string][] = [

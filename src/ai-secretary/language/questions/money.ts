@@ -122,7 +122,7 @@ const BALANCE = /외상|남[았은]|밀린|[받갚]을\s*[거것]/;
 
 /** 얼마 남았죠?, 잔금 얼마예요? while standing before a customer; but 이번 달 얼마 남았어 asks for the profit. */
 const ASKS_FOR_REST = new RegExp(
-  `^(?:(?:그럼|그러면|이제|지금|아직|여기|총)\\s*)*(?:${wordsFor('rest', 'balance')}|남은\\s*(?:돈|금액)|얼마나?\\s*(?:더\\s*)?(?:남|[받주줘드내보]))`,
+  `^(?:(?:그럼|그러면|이제|지금|아직|여기|총)\\s*)*(?:${wordsFor('rest')}|남은\\s*(?:돈|금액)|얼마나?\\s*(?:더\\s*)?(?:남|[받주줘드내보]))`,
 );
 
 const MONEY_WORD = new RegExp(
