@@ -43,18 +43,6 @@ const SUPPLIER = new RegExp(
 export const isSupplyShop = (word: string) =>
   SUPPLIER.test(word) && !isProductWord(word) && !isSupply(word) && !isGoodsWord(word);
 export const isGoodsWord = isWordFor('goods');
-/** Only a shop for 자재 sells what signs are made of: "철물점 시트지" is stuck on its window. */
-const isGoodsAt = (shop: string, word: string) =>
-  isGoodsWord(word) || (shop.includes('자재') && isStock(word));
-/** "철물점 페인트 3만원" was bought there, as long as the words name no sign and no work: "철물점 간판 교체". */
-export const isBoughtAt = (shop: string, words: string) =>
-  SUPPLIER.test(shop) &&
-  !words
-    .split(/\s+/)
-    .some(
-      (word) => word && isProductOrSpecWord(word) && !SPEC_STARTER_REGEX.test(word) && !isGoodsAt(shop, word),
-    );
-
 /** Where a sign hangs, or a room is done up. "화장실 표지판" is one thing, and no sign for a firm of that name. */
 const PLACE = new RegExp(`^${wordsFor('place')}(?:용|쪽)?$`);
 export const isPlace = (word: string) => PLACE.test(word);

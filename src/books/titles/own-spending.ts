@@ -3,7 +3,6 @@ import { PRICE_PART } from '../../korean/money/breakdowns';
 import { collapseSpaces } from '../../korean/text';
 import {
   HIRED_PERSON,
-  isBoughtAt,
   isGoodsWord,
   isMaterial,
   isProductOrSpecWord,
@@ -49,6 +48,8 @@ export const isCost = isWordFor(
 /** What is made or done for a customer. */
 export const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
 const namesSale = (words: string) => wordsIn(words).some(isSold);
+/** "철물점 페인트 3만원" was bought there, as long as the words name no sign and no work: "철물점 간판 교체". */
+export const isBoughtAt = (shop: string, words: string) => isSupplyShop(shop) && !namesSale(words);
 /** "아크릴 5장", "크레인 2일" */
 const namesOnlyCosts = (words: string) => !namesSale(words) && wordsIn(words).some(isCost);
 
@@ -128,7 +129,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (isClientKnown) return false;
   if (MAY_BE_PAID.test(client) || HIRED_PERSON.test(client) || LABOUR.test(words)) return true;
   const [first = '', ...others] = wordsIn(words);
-  if ((isSupplyShop(client || first) && !others.some(isSold)) || isBoughtAt(behind, words)) return true;
+  if (isBoughtAt(client || first, others.join(' ')) || isBoughtAt(behind, words)) return true;
   // A name of several words was found by its address or its branch.
   if (client.includes(' ') || soundsLikeCustomer(client)) return false;
   // "시멘트 20포 12만" and "사무실 인터넷 3만원" are more likely bought than sold; a sum alone says neither.
