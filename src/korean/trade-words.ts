@@ -98,12 +98,15 @@ export const HIRED_PERSON = new RegExp(
 );
 export const isWorker = isWordFor('worker');
 export const isTrade = isWordFor('craft');
-/** "미장 김반장", "최목수 목공", "도배 이씨": who does the work, and not for whom it is done. */
-export function isTradesmanAlone(words: string): boolean {
-  const said = words.trim().split(/\s+/);
-  const isHe = (word: string, at: number) => HIRED_PERSON.test(word) || (at > 0 && /^[가-힣]씨$/.test(word));
-  return said.some(isHe) && said.every((word, at) => isHe(word, at) || isTrade(word));
-}
-
 /** 박사장, 김실장님 */
 export const PERSON = /^[가-힣]{1,3}(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장|반장|기사|목수)님?$/;
+/** "미장 김반장", "최목수 목공", "전기 이실장 전기공사": who does the work, and not for whom it is done. */
+export function isByTradesman(words: string): boolean {
+  const said = words.trim().split(/\s+/);
+  const isHe = (word: string, at: number) => {
+    const [trade = '', behind] = [said[at - 1], said.slice(at + 1)];
+    const isCalledSo = isTrade(trade) && (PERSON.test(word) || /^[가-힣]씨$/.test(word));
+    return isCalledSo && (!behind[0] || behind.some((work) => work.startsWith(trade)));
+  };
+  return said.some(isHe) || (HIRED_PERSON.test(said[0]!) && said.slice(1).every(isTrade));
+}

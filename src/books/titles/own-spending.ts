@@ -3,14 +3,13 @@ import { PRICE_PART } from '../../korean/money/breakdowns';
 import { collapseSpaces } from '../../korean/text';
 import {
   HIRED_PERSON,
+  isByTradesman,
   isGoodsWord,
   isMaterial,
   isProductOrSpecWord,
   isSupply,
   isSupplyShop,
-  isTradesmanAlone,
   isWorker,
-  PERSON,
 } from '../../korean/trade-words';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isOnlySupplier, isSupplier } from '../party/directory';
@@ -77,17 +76,6 @@ export function shopFor(client: string, text: string): string {
   return namesOnlyCosts(others) ? shop.replace(/에서$/, '') : '';
 }
 
-/** "전기 이실장 래미안 전기공사": who is called by his trade, and works in it, works for the firm. */
-export function isByTradesman(words: string): boolean {
-  const said = words.split(' ');
-  return said.some(
-    (trade, at) =>
-      trade.length > 1 &&
-      PERSON.test(said[at + 1] ?? '') &&
-      said.slice(at + 2).some((word) => word.startsWith(trade)),
-  );
-}
-
 /** Work that others do, what only the firm needs for its own, and fees: 간판 수리 외주줌, 3품, 현수막 원단, 신고 수수료. */
 const OF_FIRM = new RegExp(
   [
@@ -123,7 +111,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (namesOnlyCosts(work) && isUnderContract(client)) return true;
   if (isClientChosen) return false;
   // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
-  if (isByTradesman(words) || (!behind && isTradesmanAlone(goods))) return true;
+  if (!behind && isByTradesman(goods)) return true;
   // "목공 인건비 40만원 보냄": who sent it to whom?
   if (isSent && (!isClientKnown || LABOUR.test(words))) return true;
   if (isClientKnown) return false;

@@ -2,14 +2,20 @@
 
 import { isWages } from '../../../books/documents/carry-over';
 import { guessNewClient } from '../../../books/titles/new-client';
-import { isByTradesman, shopFor } from '../../../books/titles/own-spending';
+import { shopFor } from '../../../books/titles/own-spending';
 import { hasProduct } from '../../../books/titles/priced-parts';
 import type { Code } from '../../../korean/codes';
 import { withNewName } from '../../../korean/names/parties';
 import { isFullName } from '../../../korean/names/residents';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
-import { HIRED_PERSON, isNobody, isProductWord, isSupplyShop } from '../../../korean/trade-words';
+import {
+  HIRED_PERSON,
+  isByTradesman,
+  isNobody,
+  isProductWord,
+  isSupplyShop,
+} from '../../../korean/trade-words';
 import { isPredicate } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isWord, type Word } from '../facts';
