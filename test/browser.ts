@@ -10,7 +10,7 @@ import type { Role, StoreLists } from '../src/core/types';
 import { TODAY, USERS, WORKSPACE } from './fixtures';
 import { addOpenPage } from './open-pages';
 import { PATIENCE } from './patience';
-import { pageIsReady } from './program';
+import { LESS_OVERHEAD, pageIsReady } from './program';
 import { recordToasts } from './toasts';
 
 export interface PageOptions extends Partial<StoreLists> {
@@ -71,6 +71,9 @@ async function start() {
     ignoreDefaultArgs: withoutArgs,
     args: [
       LETTERS_AS_ON_SCREEN,
+      ...LESS_OVERHEAD,
+      // What the compilers would save, they cost: hardly a function runs often enough before its page closes.
+      '--js-flags=--max-lazy,--no-opt,--no-maglev,--single-threaded',
       '--host-resolver-rules=MAP phone.test 127.0.0.1, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
       // This list replaces Playwright's own, so it repeats what the tests need of that.
       `--disable-features=${TOOLBAR_FEATURES},HttpsUpgrades,HttpsFirstBalancedModeAutoEnable,PaintHolding,AvoidUnnecessaryBeforeUnloadCheckSync,MediaRouter,OptimizationHints`,

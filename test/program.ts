@@ -19,6 +19,8 @@ const ownAddresses = Object.values(os.networkInterfaces()).flatMap((list = []) =
 );
 /** Nothing but this machine can be reached: the forecast, for one, has a real address. */
 export const LOCAL_ONLY = `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE ${['localhost', ...ownAddresses].join(', EXCLUDE ')}`;
+/** Fewer processes and threads for pages that live for seconds: on a busy machine, handing work over costs more than it. */
+export const LESS_OVERHEAD = ['--enable-features=NetworkServiceInProcess2', '--num-raster-threads=1'];
 let bundled: Promise<void> | undefined;
 
 type Remote = {
@@ -133,6 +135,7 @@ export async function startProgram(options: ProgramOptions = {}) {
       `--user-data-dir=${userDataDir}`,
       '--remote-debugging-port=0',
       LOCAL_ONLY,
+      ...LESS_OVERHEAD,
       ...(options.args ?? []),
     ],
     // With an empty DISPLAY the program runs as on any PC, and its windows stay out of sight.
@@ -223,7 +226,7 @@ export async function startProgram(options: ProgramOptions = {}) {
 export async function openPhone(url: string): Promise<Page> {
   const browser = await chromium.launch({
     executablePath: findChromium(),
-    args: ['--no-sandbox', LETTERS_AS_ON_SCREEN, LOCAL_ONLY],
+    args: ['--no-sandbox', LETTERS_AS_ON_SCREEN, LOCAL_ONLY, ...LESS_OVERHEAD],
   });
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
