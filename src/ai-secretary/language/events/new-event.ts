@@ -239,10 +239,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   // "아니 4시로" and "그중에 10만원은 미소치과꺼" are about what was said before.
   if (isAsking(reading) || /^(?:아니|아냐|ㄴㄴ|말고|그\s?중|나머지)/.test(reading.text)) return undefined;
   const title = titleOf(reading, facts, []);
-  // 현수막 30만원 만들어줬어, 명함 뽑아줬어
-  const isMade = ({ mood, start, end }: VerbSpan) =>
-    mood === 'done' && asWork(`${title} ${reading.text.slice(start, end)}`) === title;
-  const isOther = verbs.some((said) => said.isNegated || (!JOB_VERBS.includes(said.verb) && !isMade(said)));
+  const isOther = verbs.some(({ verb, isNegated }) => isNegated || !JOB_VERBS.includes(verb));
   if (
     !isPlan(reading, facts) &&
     (isOther || reading.isAnalyticalOrCreative || NO_JOB.some((sense) => senses.has(sense)))

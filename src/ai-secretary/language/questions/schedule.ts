@@ -28,7 +28,7 @@ const WHEN = /언제|몇\s?시|며칠|(?:몇\s?[번건]|(?:뭐|뭘|무슨)\s?.*(
 const NO_JOB = new RegExp(
   `돈|${wordsFor('receive', 'transfer')}|계산서|매출|매입|등록|견적|명세|전화|연락|통화|샀|(?<!해)줬|냈|보[내냈]`,
 );
-export const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
+const asksForJobs = (text: string) => WHEN.test(text) && !NO_JOB.test(text);
 /** 12일에 산 거 카드야 현금이야?, 44,000원 어디서 썼지? */
 const isAboutMoney = ({ rest, facts: { amounts, verbs } }: Reading) =>
   amounts.length > 0 ||
