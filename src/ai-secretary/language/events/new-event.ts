@@ -260,7 +260,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   if (isNamed && isPlanned) return newEventOf(reading);
   if (isTold || !hasGoods) return undefined;
   // Without anybody or anything that the firm sells, it may be a cost: 장갑 5만원.
-  if (!reading.party.name && (!hasProduct(title) || HIRED_FOR.test(reading.text))) return undefined;
+  if (!reading.party.name && !hasProduct(title)) return undefined;
   const hasPrice = (text: string) => parseScheduleSmartTitle(text, reading.party.name).hasPrice;
   if (hasPrice(title)) return newEventOf(reading);
   // 메뉴판 44만원에서 40만원으로 해주기로 함: the job may stand in the books with its first price.
@@ -270,11 +270,6 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
     ? { ...job, params: { ...job.params, priceBefore: lowered.before } }
     : undefined;
 }
-
-/** 간판 달러 가는데 사다리차 15만원: what the firm hires is no sale, unless it names who pays. */
-const HIRED_FOR = new RegExp(
-  String.raw`${wordsFor('hired')}\s[^가-힣]*[\d일이삼사오육칠팔구십백천만]+원?\S*$`,
-);
 
 /** 300만원 달라고 해, 비싸다고 하네: what somebody says or is to be told is no job. */
 const REPORTS = /[가-힣](?:[라다냐]고\s?(?:[해했함하그]\S*)?|(?<![원만천])(?:이야|이에요|입니다))[.!~]*$/;
