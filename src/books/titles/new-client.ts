@@ -256,9 +256,7 @@ export const soundsLikeCustomer = (name: string): boolean =>
 
 /** What a visit is for, and never a name. */
 const isTask = (word: string) =>
-  (isProductOrSpecWord(word) && word !== '예약') ||
-  /^(?:견적|문의|시안)/.test(word) ||
-  findVerbs(word)[0]?.start === 0;
+  isProductOrSpecWord(word) || /^(?:견적|문의|시안)/.test(word) || findVerbs(word)[0]?.start === 0;
 const isNoName = (word: string) => /^[\d-]+$/.test(word) || isTask(word) || isOfTrade(word);
 
 /**

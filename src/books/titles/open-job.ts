@@ -18,10 +18,6 @@ const mayBeSameWork = (name: string, open: string) =>
       compactName(open).includes(compactName(word.replace(/(?:공사|시공|설치|작업|[비값])$/, ''))),
     );
 
-/** "간판 150만원 설치" is the visit for the 간판 that was sold for as much. */
-const isVisitFor = (name: string, open: string) =>
-  name.replace(/ ?(?:설치|시공|작업|마무리)$/, '') === open && name !== open;
-
 const isLabour = isWordFor('labour');
 /** "욕실 방수 건 50만원 입금" */
 const IS_ABOUT_JOB = /(?:^| )건(?:으로)?$/;
@@ -41,9 +37,8 @@ function sumsOf({ rawSupplySum, vatHint }: PricedTitle): number[] {
   return modes.map((mode) => getQuoteVatBreakdown(rawSupplySum, mode).grandTotal);
 }
 
-type SameWork = (name: string, open: string) => boolean;
-const namesWorkOf = (items: PricedTitle['items'], row: Share['row'], isSame: SameWork) =>
-  items.every(({ name }) => row.items.some((item) => isSame(name, item.name ?? '')));
+const namesWorkOf = (items: PricedTitle['items'], row: Share['row']) =>
+  items.every(({ name }) => row.items.some((item) => mayBeSameWork(name, item.name ?? '')));
 
 /**
  * "302호 누수 13만원 받음" is the money for a job that is in the books, when just that is still owed. So it is when the
@@ -51,29 +46,33 @@ const namesWorkOf = (items: PricedTitle['items'], row: Share['row'], isSame: Sam
  */
 export function isOfOpenJob(parse: PricedTitle): boolean {
   const { isPayment, isMeansAlone, isWhole, vendorName, items, receipt } = parse;
-  // "간판 100만원 절반 받음" names the whole price.
-  const isWholePrice = isWhole || (receipt !== undefined && !('share' in receipt && receipt.share === 1));
-  if (!vendorName) return false;
   const { open, later, total } = claimOn(vendorName);
+  if (!vendorName || (!open[0] && !later[0])) return false;
   const sums = sumsOf(parse);
-  const areOf = ({ row }: Share, isSame: SameWork) => namesWorkOf(items, row, isSame);
-  if (items[0] && items.every(({ name }) => billsOpenJobs(name, vendorName))) return true;
   // "세종빌딩 관리실 30만원 입금" names who has paid, or where the job was, "인건비 80만원 받음" only a part of its price.
-  const namesNoWork = ({ name }: QuoteItem) =>
+  const namesNoWork = (name: string) =>
     IS_ABOUT_JOB.test(name) || (!isMeansAlone && (isPlace(name) || isLabour(name)));
-  if (parse.isOfContract && open[0]) return true;
-  if (isPayment && (open[0] || later[0]) && items[0] && items.every(namesNoWork)) return true;
   // "2차 기성 2000만원" of a contract that was billed as a whole.
   const isStage = (text: string) => sums.some((amount) => contractOf({ party: vendorName, text, amount }));
-  if (items.some(({ name }) => isStage(name))) return true;
-  if (!isPayment) return open.some((job) => sums.includes(job.row.totalAmount) && areOf(job, isVisitFor));
+  const isOfBooks = ({ name }: QuoteItem) =>
+    billsOpenJobs(name, vendorName) || isStage(name) || (isPayment && namesNoWork(name));
+  if (parse.isOfContract || items.some(isOfBooks)) return true;
+  // "간판 150만원 설치" is the visit for the 간판 that was sold for as much.
+  const isNamedAnew = ({ row }: Share) =>
+    items.every(({ name }) => row.items.every((item) => item.name !== name));
+  if (!isPayment)
+    return open.some(
+      (job) => sums.includes(job.row.totalAmount) && isNamedAnew(job) && namesWorkOf(items, job.row),
+    );
+  // "간판 100만원 절반 받음" names the whole price.
+  const isWholePrice = isWhole || (receipt !== undefined && !('share' in receipt && receipt.share === 1));
   return (
     sums.includes(total) ||
     open.some(
-      (job) =>
-        sums.includes(job.amount) ||
-        sums.includes(job.row.totalAmount) ||
-        (!isWholePrice && sums[0]! < job.amount && areOf(job, mayBeSameWork)),
+      ({ amount, row }) =>
+        sums.includes(amount) ||
+        sums.includes(row.totalAmount) ||
+        (!isWholePrice && sums[0]! < amount && namesWorkOf(items, row)),
     )
   );
 }
@@ -82,5 +81,5 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
 export const paysPlannedJob = (parse: PricedTitle): boolean =>
   parse.isPayment &&
   claimOn(parse.vendorName).later.some(
-    ({ row, amount }) => sumsOf(parse).includes(amount) && namesWorkOf(parse.items, row, mayBeSameWork),
+    ({ row, amount }) => sumsOf(parse).includes(amount) && namesWorkOf(parse.items, row),
   );

@@ -20,7 +20,7 @@ import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
 import { toWon } from '../rules/amounts';
 import { isShop, soundsLikeCustomer } from './new-client';
-import { isCost, isHired, isSold, mayNameShop } from './own-spending';
+import { isCost, isSold, mayNameShop } from './own-spending';
 import { saysOwedByUs } from './paid-by-us';
 import { isBill, PRESENT } from './priced-parts';
 import { clientOfTitle, clientsIn, withoutNames } from './title-client';
@@ -87,10 +87,7 @@ export function payeeIn(title: string): string {
   if (/외상|송금|이체/.test(title) && (mayNameShop(first) || mayNameMaker(first))) return first;
   const { name } = clientOfTitle(rest, '');
   const [, particle, goods = ''] = /^(에서)?\s*(\S*)/.exec(rest.slice(name.length))!;
-  const isSeller =
-    particle !== undefined ||
-    isShop(name) ||
-    [isSupply, isHired, isProductOrSpecWord].some((isKind) => isKind(goods));
+  const isSeller = particle !== undefined || isShop(name) || isProductOrSpecWord(goods) || isSupply(goods);
   return isSeller && !isHome(name) ? name : '';
 }
 
