@@ -55,8 +55,7 @@ const namesOnlyCosts = (words: string) => !namesSale(words) && wordsIn(words).so
 export const HAS_SENT =
   /(?<![가-힣])(?:송금|(?:송금|이체)(?:함|했\S*|해\s?[줌줬]\S*)|보[냄냈]\S*)(?![가-힣])/;
 /** What is hired for a job: a crane, a welder. */
-const isHired = (words: string) =>
-  words.split(' ').every((word) => isSupply(word) && !isMaterial(word));
+const isHired = (words: string) => words.split(' ').every((word) => isSupply(word) && !isMaterial(word));
 
 /** 레일조명 and 실크벽지 are goods, where 대성건재 is who sells them. */
 const MAY_BE_GOODS = /(?:타일|벽지|조명|목재|자재|강재|철재|페인트|공구|볼트|스틸|아크릴)$/;

@@ -1,7 +1,7 @@
 /** A contract is billed as a whole, or stage by stage: its own sum is then lowered by what each stage bills. */
 import type { CalendarEvent } from '../../../core/types';
 import { findAmounts } from '../../../korean/money/amounts';
-import { PRICE_PART, withoutBreakdown } from '../../../korean/money/breakdowns';
+import { addUpTo, PRICE_PART, withoutBreakdown } from '../../../korean/money/breakdowns';
 import { wordsLeft } from '../../../korean/text';
 import { wordsFor } from '../../../korean/vocabulary';
 import { sumOf } from '../amounts';
@@ -47,6 +47,9 @@ export function billsStage(typed: string, total: number): boolean {
   const text = withoutBreakdown(typed);
   if (!namesStage(text)) return false;
   const isTotal = (value: number) => value === total || Math.round(value * 1.1) === total;
+  const [price, ...others] = findAmounts(text);
+  // "칸막이 990만원 1차 기성 500만원 2차 기성 490만원"
+  if (price && isTotal(price.value) && addUpTo(price, others)) return false;
   const parts = findAmounts(text).filter(
     ({ role, value }) => (role === 'deposit' || role === 'balance') && !isTotal(value),
   );
