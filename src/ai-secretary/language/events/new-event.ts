@@ -71,7 +71,10 @@ function isNoSale({ text, party, isVendor }: Reading, facts: Facts): boolean {
   return isMoneyDay || (isOffer && !INSTALLS.test(text));
 }
 
-/** What the job is called; with `isPrice`, also what its price is counted by: 5만원*2, 2장 5만원 씩. */
+/** 5만원*2, 2장 5만원 씩: without it, the sum is another one. */
+const COUNTS = /^(?:씩|각|[*x×])$/;
+
+/** What the job is called; with `isPrice`, also what its price is counted by. */
 function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice = false): string {
   const { text, party } = reading;
   const order = facts.verbs.at(-1);
@@ -80,7 +83,9 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
     (span) =>
       isWord(span) &&
       (span.sense === 'calendar' ||
-        (span.sense === 'filler' && !isPrice && span.start > (facts.amounts[0]?.start ?? text.length))),
+        (span.sense === 'filler' &&
+          !(isPrice && COUNTS.test(span.text)) &&
+          span.start > (facts.amounts[0]?.start ?? text.length))),
   );
   const gone = [...facts.days, ...facts.times, ...cut, ...calendar, ...(isOrder ? [order] : [])];
   const said = withoutSpans(text, gone).replace(/[\uE000\s]+/g, ' ');
