@@ -25,8 +25,8 @@ const SOLD = new RegExp(String.raw`(?<![가-힣])(?:팔았|${wordsFor('came')}|�
 const ASKS_ON_WHAT = /(?:뭐|무엇|뭘|어디)\S*\s*(?:돈을?\s*)?(?:썼|샀|팔았|나갔)/;
 /** A price that others ask, and no entry of the books. */
 const ASKS_FOR_ADVICE = /비교|분석|추천|조언|시세|보통|평균|적정/;
-/** What a client pays for a job, and nothing that is sold: 공사비, 시공 대금. */
-const JOB_MONEY = /(?:공사|시공|작업|인테리어|현장)(?:\s?(?:비용?|대금|값))?/;
+/** A job, and nothing that is sold: 공사비, 시공 대금. */
+const JOB = /공사|시공|작업|인테리어|현장/;
 /** What follows the thing that is asked for. */
 const HOW_MUCH = /^(?:으?로|에|[은는을를])?\s+(?:(?:시공|설치|수리|제작|철거|교체|작업)\s+)?얼마/;
 /** Words beside a sum that name nothing: 우리 이번 달 대충 얼마 썼어 */
@@ -67,7 +67,7 @@ export const items: Rule = (reading) => {
   const other = words.find(({ end }) => HOW_MUCH.test(text.slice(end)));
   const named = isBought || isSales || isSpent ? (goods ?? other)?.text : undefined;
   const thing = isSales ? named : kind || named;
-  if ((isSales && JOB_MONEY.test(text)) || !(thing || ASKS_ON_WHAT.test(rest))) return undefined;
+  if ((isSales && JOB.test(text)) || !(thing || ASKS_ON_WHAT.test(rest))) return undefined;
   // 기름값 얼마 썼어 is asked of a month, 타일 얼마에 샀지 of whenever that was.
   const month = monthRange(today, 0);
   return intent('query_items', {
@@ -109,7 +109,7 @@ export const figuresOfOther: Rule = (reading) => {
     return intent('query_items', { isSales: false, site: name, isPlace: true });
   if (client) return intent('query_vendor', { vendorName: client, place: name });
   return (
-    (isCalledSo(name) || JOB_MONEY.test(asked)) &&
+    (isCalledSo(name) || JOB.test(asked)) &&
     intent('none', {}, `🔍 [${name}] 거래처를 장부에서 찾지 못했습니다. 등록된 이름으로 다시 말씀해 주세요.`)
   );
 };
@@ -195,7 +195,7 @@ const isOneThing = (word: string) => COST.test(word) || isProductOrSpecWord(word
 /** 하늘카페 공사 이익 얼마야: neither the client's figures nor the firm's are the answer. */
 export const jobProfit: Rule = (reading) =>
   /이익|수익|마진/.test(reading.text) &&
-  (reading.party.isNamed || /공사|현장|시공|아파트|빌라/.test(reading.text)) &&
+  (reading.party.isNamed || JOB.test(reading.text) || /아파트|빌라/.test(reading.text)) &&
   wantsAnswer(reading) &&
   intent(
     'none',
