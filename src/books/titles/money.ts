@@ -183,15 +183,10 @@ function kindsOf(text: string, party: string): MoneyKind[] {
 }
 
 /** "50만원 받으러 가기", "잔금 50만원 입금 예정": a reminder of what is in the books, as long as it names no work. */
-function isReminder(text: string): boolean {
-  const words = withoutNames(text);
-  const { spans } = readText(words);
-  const toCome = [
-    ...findVerbs(words).filter(({ verb, mood }) => ['receive', 'pay'].includes(verb) && mood === 'coming'),
-    ...paymentNotesIn(words, spans).filter(({ says }) => says === 'to-come'),
-  ];
-  return toCome.length > 0 && !wordsLeft(words, [...spans, ...toCome]).trim();
-}
+const isReminder = (text: string) =>
+  !namesGoods(withoutNames(text)) &&
+  (findVerbs(text).some(({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood === 'coming') ||
+    paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'to-come'));
 
 /** "하늘카페 입간판 반품 18만원" makes an earlier sale less, and is none of the kinds. */
 const GIVEN_BACK = new RegExp(String.raw`(?<![가-힣])${wordsFor('refund')}[\s)\]]*(?:$|\d)`);

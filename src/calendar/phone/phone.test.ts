@@ -193,17 +193,18 @@ test.each([
   ['한솔주택관리 12월분 마감 129만원 청구', undefined],
   ['한솔주택관리 12월 합계 129만원', undefined],
   ['한솔주택관리 옥상 공사대금 청구 120만원', undefined],
-  ['한솔주택관리 옥상 난간 청구 20만원', 200_000],
-  ['한솔주택관리 12월분 30만원', 300_000],
+  ['한솔주택관리 옥상 난간 청구 20만원', undefined, 'billed 20'],
+  ['한솔주택관리 12월분 30만원', undefined, 'billed 30'],
   ['한솔주택관리 11월분 청구 62만원', undefined],
   ['한솔주택관리 12월분 추가 공사 62만원', 620_000],
-])('"%s" names no work beside the jobs of the month: %s', (line, amount) => {
+])('"%s" names no work beside the jobs of the month: %s', (line, amount, truth = '') => {
   vi.useFakeTimers({ now: new Date('2026-12-28T09:00:00+09:00'), toFake: ['Date'] });
   state.currentUser = USERS.admin;
   const jobs = ['한솔주택관리 변기 교체 9만원', '한솔주택관리 옥상 방수 120만원'];
   state.events = jobs.map((job, i) => ({ ...quickEvent(job), id: `job${i}`, start_date: '2026-12-02' }));
   announceAllRows();
   expect(quickEvent(line).amount).toBe(amount);
+  if (truth) expect(openIn(line)).toContain(truth);
   vi.useRealTimers();
   state.events = [];
   announceAllRows();
@@ -252,7 +253,7 @@ test.each([
   ['하늘카페에서 5만원 송금', 'received 5'],
   ['하늘카페 관리실 30만원 입금', 'received 30'],
   ['미소치과 관리실 30만원 입금', 'received 30'],
-  ['별빛식당 주방 30만원 입금', undefined],
+  ['별빛식당 주방 30만원 입금', 'paid 30'],
   ['하늘카페에 5만원 송금', 'spent 5'],
   ['하늘카페 5만원 환불 입금', 'spent 5'],
   ['하늘카페 배너 3만원 현금 받음', undefined],
