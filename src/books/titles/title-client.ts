@@ -17,7 +17,7 @@ import {
 import { whoShare } from '../../korean/names/shared-names';
 import { readText } from '../../korean/read';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
-import { FIRM_KIND, isFirmKind, isProductWord, PERSON } from '../../korean/trade-words';
+import { FIRM_KIND, isFirmKind, isProductWord } from '../../korean/trade-words';
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
 import { openBetween, type Whose, whoseName } from '../party/whose';
 import { titleWithoutTag } from '../rules/ledger/details';
@@ -61,9 +61,6 @@ function withoutName(phrase: string, client: string): string {
   const known = findCustomers(text, partyNames()).filter(
     ({ name, written = name }) => written === client && (written === name || !text.startsWith(client)),
   );
-  const [person = '', ...after] = text.split(' ');
-  if (!known[0] && PERSON.test(person) && after[0]?.startsWith(client))
-    return withoutName(after.join(' '), client);
   const [first = '', ...others] = text.slice(client.length).split(' ');
   const rest = beginsWithParty(text, client)
     ? withoutTitleOfAddress([first.replace(PARTICLE, ''), ...others].join(' '))

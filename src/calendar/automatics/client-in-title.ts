@@ -22,6 +22,8 @@ function customerOf(title: string): string {
   const parse = parseScheduleSmartTitle(workIn(title));
   return parse.hasPrice ? parse.vendorName : visitedClientIn(workIn(title));
 }
+/** The same, or the name of which nobody has said whose it is. */
+const writtenIn = (title: string) => customerOf(title) || (openClientIn(workIn(title))?.written ?? '');
 
 /**
  * A job is for the same client until its title names another one. Whom the former title named beside its client is where the
@@ -42,7 +44,7 @@ function newOpenName(title: string, opened: EventForm): Whose | undefined {
 /** A picked item takes the place of the words that named the client, who stays until the title names another one. */
 function isReplaced({ title, client, quoteItems }: EventForm): boolean {
   if (client && answersInForm.clientOf(workIn(title)) === client) return false;
-  const named = customerOf(title) || (openClientIn(workIn(title))?.written ?? '');
+  const named = writtenIn(title);
   return named !== '' && named !== client && !quoteItems.some(({ name }) => name.includes(named));
 }
 
@@ -92,6 +94,5 @@ export function otherClientInTitle({ id, title, client, otherClient }: EventForm
   if (!id || !client || client !== opened.client || !stored || hasOwnMoneyForm(stored)) return '';
   const named = newOpenName(title, opened)?.written ?? clientOfNewTitle(title, opened);
   if (named !== client) return named;
-  const written = customerOf(title) || openClientIn(workIn(title))?.written;
-  return otherClient !== client && written === otherClient ? otherClient : '';
+  return otherClient !== client && writtenIn(title) === otherClient ? otherClient : '';
 }

@@ -33,10 +33,8 @@ export function vatOfFormerClient(form: EventForm) {
   const totalIn = (mode: VatMode) => getQuoteVatBreakdown(parse.rawSupplySum, mode).grandTotal;
   const total = totalIn(usual);
   if (amount !== totalIn(vatMode) || amount === total) return undefined;
-  const [habit, figure] =
-    amount > total ? ['더하지 않는데', '부가세를 더한'] : ['더하는데', '부가세를 더하지 않은'];
   return {
-    text: `[${party}]에는 보통 부가세를 ${habit}, 청구액은 ${figure} ${formatWon(amount)}입니다.`,
+    text: `[${party}]에 하던 대로 부가세를 셈하면 ${formatWon(total)}인데, 청구액은 ${formatWon(amount)}입니다.`,
     vatMode: usual,
     total,
   };
