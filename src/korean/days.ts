@@ -269,6 +269,8 @@ const RELATIVE: [words: string, shift: number][] = [
   ['글피', 3],
 ];
 
+const ROLE = raw`(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에|으로|로|까지|부터|은|는|이|가|도|만|의|쯤|경)?`;
+
 const form = (pattern: string, read: Form['read']): Form => ({ pattern: new RegExp(pattern, 'g'), read });
 
 const FORMS: readonly Form[] = [
@@ -362,6 +364,11 @@ const FORMS: readonly Form[] = [
   ),
   // 광복절, 추석 연휴
   form(raw`${START}(?<holiday>${anyOf(HOLIDAYS)})(?:\s?(?<all>연휴))?`, holiday),
+  // The first of 24~26일 and 3월 24-26일
+  form(
+    raw`(?<![\d.,/*x×~-])(?:(?<month>\d{1,2})\s?월\s?)?(?<day>\d{1,2})(?=\s?[~-]\s?\d{1,2}일(?!간)${ROLE}(?![가-힣]))`,
+    (said, sense) => (said['month'] ? monthAndDay : dayAlone)(said, sense),
+  ),
   // 24일, 십오일
   form(
     raw`${START}(?<![/.,]|월\s?|[x×*]\s?)(?<day>\d{1,2}|${NUMERAL}{2,4})\s?일(?!간|\s?동안|짜리|치|\s?[뒤후](?:$|[^가-힣]))`,
@@ -371,7 +378,6 @@ const FORMS: readonly Form[] = [
 
 /** What is said of a day besides: (월), 월요일, 날, 자, 에, 까지. Other letters make the word the beginning of a name. */
 const SAME_WEEKDAY = raw`(?:\s?\((?:[${WEEKDAYS}])(?:요일)?\)|\s?[${WEEKDAYS}]요일)?`;
-const ROLE = raw`(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에|으로|로|까지|부터|은|는|이|가|도|만|의|쯤|경)?`;
 const AFTER = new RegExp(
   raw`^${SAME_WEEKDAY}(?:${ROLE}(?=$|[^가-힣])|(?=일정|스케줄|오전|오후|아침|점심|저녁|밤|새벽|납품|${wordsFor('appointment')}|[한두세네]시|까지|부터))`,
 );
@@ -409,35 +415,12 @@ function findSingle(text: string, sense: Required<Sense>): DaySpan[] {
 const LASTS = new RegExp(raw`^\s?${LENGTH}\s?(?:간|동안)(?:에|은|만)?(?![가-힣])`);
 /** 내일부터 이틀 */
 const LASTS_FROM = new RegExp(raw`^\s?${LENGTH}(?:\s?(?:간|동안))?(?![가-힣])`);
-/** 24~26일, 3월 24-26일 */
-const SHORT_PERIOD = new RegExp(
-  raw`(?<![\d.,/*x×])(?:(?<month>\d{1,2})\s?[월/]\s?)?(?<day>\d{1,2})(?:일)?\s?[~-]\s?(?<last>\d{1,2})일(?!간)${ROLE}(?![가-힣])`,
-  'g',
-);
-
 /** Every day and period of a text, each with the words that belong to it: "24일까지", "3/15(토)에". */
 export function findDays(said: string, { today, looking = 'ahead' }: Sense): DaySpan[] {
   const sense = { today, looking };
   const text = withPlainSigns(said);
   const found: DaySpan[] = [];
-  const periods = Array.from(text.matchAll(SHORT_PERIOD), (match): DaySpan | undefined => {
-    const { month, day, last } = match.groups!;
-    const first = month ? monthAndDay({ month, day }, sense) : dayAlone({ day }, sense);
-    const end = first && dayAlone({ day: last }, { today: first.from, looking: 'ahead' });
-    return (
-      end && {
-        kind: 'day',
-        start: match.index,
-        end: match.index + match[0].length,
-        from: first.from,
-        to: end.to,
-      }
-    );
-  }).filter((span) => span !== undefined);
-  const singles = findSingle(text, sense).filter(
-    (span) => !periods.some(({ start, end }) => span.start < end && span.end > start),
-  );
-  for (const span of singles) {
+  for (const span of findSingle(text, sense)) {
     const before = found.at(-1);
     const between = before && text.slice(before.end, span.start);
     const isPeriod =
@@ -462,15 +445,13 @@ export function findDays(said: string, { today, looking = 'ahead' }: Sense): Day
     if (last) Object.assign(before, { to: last.to, end: span.end, isRough: false });
     else found.push(span);
   }
-  return [...found, ...periods]
-    .sort((a, b) => a.start - b.start)
-    .map((span) => {
-      const isFrom = text.slice(0, span.end).endsWith('부터');
-      const lasts = span.from === span.to && (isFrom ? LASTS_FROM : LASTS).exec(text.slice(span.end));
-      if (!lasts) return span;
-      const to = addDays(dayAway(span.from, lasts.groups!, 1), -1);
-      return { ...span, to, end: span.end + lasts[0].length, isRough: false };
-    });
+  return found.map((span) => {
+    const isFrom = text.slice(0, span.end).endsWith('부터');
+    const lasts = span.from === span.to && (isFrom ? LASTS_FROM : LASTS).exec(text.slice(span.end));
+    if (!lasts) return span;
+    const to = addDays(dayAway(span.from, lasts.groups!, 1), -1);
+    return { ...span, to, end: span.end + lasts[0].length, isRough: false };
+  });
 }
 
 const LENGTH_AT_END = new RegExp(

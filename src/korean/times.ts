@@ -79,6 +79,14 @@ const FORMS: readonly Form[] = [
     pattern: new RegExp(raw`${START}(?<hour>\d{1,2})\s?(?<part>[ap]m)(?![a-z])`, 'gi'),
     read: ({ part, hour = '' }) => minutesOf(hour, 0, part),
   },
+  // The first of 9~12시 and 오후 2~4시
+  {
+    pattern: new RegExp(
+      raw`${START}(?:(?<part>${PART})\s?)?(?<hour>\d{1,2})(?=\s?[~-]\s?\d{1,2}\s?시${ROLE}(?![가-힣]))`,
+      'g',
+    ),
+    read: ({ part, hour = '' }) => minutesOf(hour, 0, part),
+  },
   // 정오, 자정
   { pattern: new RegExp(raw`${START}(?:정오|자정)`, 'g'), read: () => 0 },
   // 저녁에, 오후, 점심때, but not 점심 2만원
@@ -92,11 +100,6 @@ const FORMS: readonly Form[] = [
   },
 ];
 
-/** The first of "9~12시", "9-18시" and "오후 2~4시" has no 시 of its own. */
-const SHORT_PERIOD = new RegExp(
-  raw`${START}(?:(?<part>${PART})\s?)?(?<hour>\d{1,2})\s?[~-]\s?(?=\d{1,2}\s?시)`,
-  'g',
-);
 /** The 9시 of "오후 7시~9시" is in the evening. */
 function laterThan(from: string, to: string): string {
   const inEvening = `${Number(to.slice(0, 2)) + 12}${to.slice(2)}`;
@@ -133,11 +136,5 @@ export function findTimes(said: string): TimeSpan[] {
     if (isPeriod) Object.assign(before, { to: laterThan(before.from, span.from), end: span.end });
     else times.push({ ...span });
   }
-  for (const { 0: words, index, groups } of text.matchAll(SHORT_PERIOD)) {
-    const last = times.find(({ start }) => start === index + words.length);
-    const first = minutesOf(groups!['hour']!, 0, groups!['part']);
-    if (!last || first === undefined) continue;
-    Object.assign(last, { start: index, from: clock(first), to: laterThan(clock(first), last.from) });
-  }
-  return withoutOverlaps(times);
+  return times;
 }
