@@ -97,7 +97,6 @@ const TERMS = new RegExp(
     String.raw`(?:(?:전자)?(?:세금)?계산서|현금영수증)(?:\s?(?:발행|완료|요청|끊[가-힣]*|함))*`,
   ].join('|')})(?![가-힣]))+[\s)]*$`,
 );
-const INCLUDED = /^\s*포함/;
 const CANCELLED = new RegExp(
   String.raw`(?<![가-힣])(?:(?:주문|계약|발주|예약|의뢰|시공|설치|작업|공사|제작|전체)\s?)?${wordsFor('callOff')}(?:됨|함|됐\S*|되었\S*|했\S*|건)?(?![가-힣]|\s*(?:안내|공지))`,
 );
@@ -122,14 +121,13 @@ function behindGoods(text: string): string {
 }
 
 /** What a title says besides its items. */
-const besidesItems = (title: string, spans: readonly Found[]): Span[] =>
-  spans.flatMap((span): Span[] => {
-    const isMoney = span.kind === 'amount' || span.kind === 'vat';
-    if (!isMoney) return span.kind === 'code' && PRIVATE_CODES.includes(span.code) ? [span] : [];
-    const isVat = span.kind === 'amount' && span.role === 'vat';
-    const included = isVat ? INCLUDED.exec(title.slice(span.end)) : null;
-    return [{ ...span, end: span.end + (included?.[0].length ?? 0) }];
-  });
+const besidesItems = (spans: readonly Found[]) =>
+  spans.filter(
+    (span) =>
+      span.kind === 'amount' ||
+      span.kind === 'vat' ||
+      (span.kind === 'code' && PRIVATE_CODES.includes(span.code)),
+  );
 
 /** How and when the price is paid, and what of it isn't. */
 function moneyNotesIn(title: string, spans: readonly Found[]): Span[] {
@@ -150,7 +148,7 @@ export function workInTitle(typed: string): string {
   const nameless = withoutNames(title);
   const { spans } = readText(nameless);
   const notes = spans.some(({ kind }) => kind === 'amount') ? moneyNotesIn(nameless, spans) : [];
-  const others = [...besidesItems(title, spans), ...notes, ...ownCostsIn(title)];
+  const others = [...besidesItems(spans), ...notes, ...ownCostsIn(title)];
   return withoutSums(others.length ? tidy(wordsLeft(title, others)) : title);
 }
 
@@ -220,7 +218,7 @@ export const parseScheduleSmartTitle = command(
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
 
     const notes = paymentNotesIn(nameless, spans);
-    const hidden = [...besidesItems(text, spans), ...moneyNotesIn(nameless, spans)];
+    const hidden = [...besidesItems(spans), ...moneyNotesIn(nameless, spans)];
     const words = tidy(wordsLeft(text, hidden));
     // Whose price it is can't be told.
     if (namesSeveralClients(`${tags} ${words}`)) return { hasPrice: false };
