@@ -43,6 +43,7 @@ const SUPPLIER = new RegExp(
 export const isSupplyShop = (word: string) =>
   SUPPLIER.test(word) && !isProductWord(word) && !isSupply(word) && !isGoodsWord(word);
 export const isGoodsWord = isWordFor('goods');
+
 /** Where a sign hangs, or a room is done up. "화장실 표지판" is one thing, and no sign for a firm of that name. */
 const PLACE = new RegExp(`^${wordsFor('place')}(?:용|쪽)?$`);
 export const isPlace = (word: string) => PLACE.test(word);
@@ -98,8 +99,10 @@ export const HIRED_PERSON = new RegExp(
 );
 export const isWorker = isWordFor('worker');
 export const isTrade = isWordFor('craft');
+
 /** 박사장, 김실장님 */
 export const PERSON = /^[가-힣]{1,3}(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장|반장|기사|목수)님?$/;
+
 /** "미장 김반장", "최목수 목공", "전기 이실장 전기공사": who does the work, and not for whom it is done. */
 export function isByTradesman(words: string): boolean {
   const said = words.trim().split(/\s+/);
