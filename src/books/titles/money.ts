@@ -8,7 +8,7 @@ import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
-import { withoutSpans, wordsLeft } from '../../korean/text';
+import { UNDERSTOOD, withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isWorkWord } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
@@ -182,9 +182,11 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   return isSpent ? ['spent', ...sold, ...settled] : [...sold, ...settled, 'spent'];
 }
 
-/** "50만원 받으러 가기", "잔금 50만원 입금 예정": a reminder of what is in the books, as long as it names no work. */
+/** Nothing stands before the sum but names and what the money is called: any other word may be the work. */
+const NAMES_NO_WORK = new RegExp(`^(?:${wordsFor('deposit', 'rest', 'owed')}|[\\s${UNDERSTOOD}])*\\d`);
+/** "50만원 받으러 가기", "잔금 50만원 입금 예정": a reminder of what is in the books. */
 const isReminder = (text: string) =>
-  !namesGoods(withoutNames(text)) &&
+  NAMES_NO_WORK.test(withoutNames(text)) &&
   (findVerbs(text).some(({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood === 'coming') ||
     paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'to-come'));
 
