@@ -4,18 +4,16 @@ import { isLength } from '../../../books/titles/appointment';
 import { type MoneyKind, type MoneyOption, moneyOptions } from '../../../books/titles/money';
 import { LENGTH } from '../../../books/titles/title-items';
 import type { DaySpan } from '../../../korean/days';
-import type { Amount } from '../../../korean/money/amounts';
 import { isSaidInWords } from '../../../korean/names/parties';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
 import type { VerbSpan } from '../../../korean/verbs';
-import { wordsFor } from '../../../korean/vocabulary';
 import type { AiLedgerSpec, EntryType } from '../../types';
 import { type Facts, isWord } from '../facts';
 import type { Reading } from '../reading';
 import { asWork } from '../work-done';
-import { goodsOf, isSomebody, isThing, isTradeWord } from './goods';
+import { goodsOf, isSomebody, isThing } from './goods';
 import { ARRIVES, DEFAULT_ITEMS, ENTRY_TYPES, isOurCost, isTax, moneyTold, PAID_IN_SHOP } from './kinds';
 
 // ---- how much
@@ -26,39 +24,17 @@ interface Sum {
   /** Where the quantity stands, which has a column of its own on paper. */
   counted?: Quantity | undefined;
   isPlain: boolean;
-  /** 50만원 중 20만원 */
-  isPart: boolean;
 }
 
 /** Above it, a typing error is likelier than the sum. */
 const MOST_AT_ONCE = 100_000_000;
 
-/** 30만원 받았고 잔금 70만원 받음 */
-const HAS_COME = new RegExp(String.raw`^\s*(?:도|은|을)?\s*(?:${wordsFor('came')}|받아)`);
-
 /** The one sum that is meant; nothing when there are several. */
 export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
   // 부가세 410만원 납부했어
-  const all = amounts.some(({ role }) => role !== 'vat')
-    ? amounts.filter(({ role }) => role !== 'vat')
-    : amounts;
-  // A bank's message ends with what is in the account. "배너 3만원 미수" is a sale of its own.
-  const moved = all.filter(
-    ({ role, start, end }, at) =>
-      role !== 'balance' ||
-      HAS_COME.test(text.slice(end)) ||
-      (at > 0 &&
-        text
-          .slice(all[at - 1]!.end, start)
-          .split(/\s+/)
-          .some((word) => word && isTradeWord(word))),
-  );
-  const sums = moved.length ? moved : all;
-  const [first, second] = sums;
-  // 50만원 중 20만원
-  const isPart = sums.length === 2 && /^\s*중(?:에서?)?\s*$/.test(text.slice(first!.end, second!.start));
-  const sum: Amount | undefined = isPart ? second : sums.length === 1 ? first : undefined;
-  if (!sum || sum.value <= 0) return undefined;
+  const prices = amounts.filter(({ role }) => role !== 'vat');
+  const [sum, other] = prices[0] ? prices : amounts;
+  if (!sum || other || sum.value <= 0) return undefined;
   const fitting = quantities.filter(({ measure }) => measure === (sum.per ?? '개'));
   const counted = sum.per && !fitting[0] && !quantities[1] ? quantities : fitting;
   // 박반장 일당 18만원 is for one day.
@@ -77,9 +53,7 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
     amount: sum.per ? Math.round(sum.value * count) : sum.value,
     qty,
     counted: qty > 1 ? counted[0] : undefined,
-    isPart,
     isPlain:
-      !isPart &&
       !sum.per &&
       // 1 50만원, and 3천, which may be 3천만
       !/\d\s+\d|^[^만억]*천$/.test(text.slice(sum.start, sum.end).trim()) &&
@@ -166,7 +140,6 @@ interface ReadEntry {
 
 /** 200은, 130만 */
 const FIGURE = /^\d[\d,.]*(?:만|천)?(?:[은는이가도을를]|만)?$/;
-const OF_PERIOD = /^\s?(?:거|것|건|분|치|외상|대금|결제|미수|잔금|잔액|일당|자재|물건)(?![가-힣]{3})/;
 
 /** Whether one clear order stands there, with nothing beside it that might change its meaning. */
 function isPlainOrder({ text, facts, party }: Reading, days: readonly DaySpan[]): boolean {
@@ -200,10 +173,11 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const { senses, verbs, vat, spans } = facts;
   const sum = sumIn(text, facts);
   if (!sum) return undefined;
+  const isMoved = verbs.some(({ verb, isNegated }) => !isNegated && (verb === 'pay' || verb === 'receive'));
   // 지난달 거 20만원 부쳤어, 지난달꺼 20만원 오늘 부쳤어: it says what was paid, and not when.
   const hasDate = facts.days.some(({ from, to }) => from === to);
   const isWhich = ({ from, to, start, end }: DaySpan) =>
-    from !== to && (hasDate || /[거꺼것]$/.test(text.slice(start, end)) || OF_PERIOD.test(text.slice(end)));
+    from !== to && (hasDate || (isMoved && !/에\s?$/.test(text.slice(start, end + 1))));
   const days = facts.days.filter((day) => !isLength(text, day) && !isWhich(day));
   const goods = goodsOf(text, { ...facts, spans: spans.filter((span) => !isSomebody(span)) }, sum.counted);
   const told = moneyTold(reading, vendorName, goods.name.split(' ').filter(isThing).join(' '));
@@ -221,16 +195,14 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isSpent = verbs.some(({ verb, mood }) => verb === 'write' && mood === 'done');
   // 일당 18만원 하늘카페 현장: whoever is paid later is owed for the days before, too.
   const isNextWage = isWages(text) && reading.isOwed?.(vendorName) === true;
-  const isMoved = verbs.some(
-    ({ verb, isNegated }) => !isNegated && (verb === 'pay' || (verb === 'receive' && !ARRIVES.test(text))),
-  );
+  const hasPaid = isMoved && !(ARRIVES.test(text) && verbs.every(({ verb }) => verb !== 'pay'));
   const isPaid =
     isSettled ||
     kind === 'paid' ||
     isSpent ||
     senses.has('paid') ||
     (!senses.has('credit') &&
-      ((isMoved && told?.by !== 'open') || (kind === 'spent' && isOurCost(reading) && !isNextWage)));
+      ((hasPaid && told?.by !== 'open') || (kind === 'spent' && isOurCost(reading) && !isNextWage)));
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const named = isSettled && goods.unread.length ? '' : goods.name;
   const itemName =
@@ -249,7 +221,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isDoubtful =
     (kind === 'paid' && mayPayOpen) ||
     (kind === 'received' && goods.name !== '' && !mayPayOpen) ||
-    (kind === 'spent' && isMoved && mayRepay);
+    (kind === 'spent' && hasPaid && mayRepay);
   const isNew = reading.newName === vendorName;
   const isClear =
     told?.by === 'word'

@@ -199,7 +199,13 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
   const vendorName = party.name || (isSomebodyElse ? '' : lastVendor);
   if (!vendorName) return undefined;
   if (isSumUnclear(reading)) return missing('amount', vendorName, askFor(vendorName));
-  const found = cardFor(reading, vendorName);
+  // 하늘카페 30만원 입금 잔액 120만원, 계약금 1000만원 잔금 3400만원
+  const hasMoved = facts.verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
+  const hasRest =
+    (hasMoved || facts.senses.has('part')) &&
+    amounts.length > 1 &&
+    amounts.some(({ role }) => role === 'balance');
+  const found = hasRest ? openCard(reading, optionsFor(reading, vendorName)) : cardFor(reading, vendorName);
   // A customer who was spoken of is no supplier.
   const type = found?.action === 'create_ledger_entry' ? found.params.ledgerEntry['entryType'] : undefined;
   return party.name || type === 'sales' || type === 'collection' || type === 'prepaid_in' ? found : undefined;
