@@ -179,6 +179,11 @@ export function isSaidTwice(
 
 const beginsItem = (word: string) =>
   (isProductOrSpecWord(word) && !isGoodsWord(word)) || isWorkWord(word) || isLaid(word);
+/** "배너", and behind a sign also "타일 시공" */
+function isItem(sign: string, words: string): boolean {
+  const [first = '', ...more] = words.trim().split(/\s+/);
+  return first !== '' && (beginsItem(first) || (sign !== '' && isWorkWord(more.at(-1) ?? '')));
+}
 
 /** "도배 120만원 장판 80만원": each item begins right behind the price before it, or with a sign. Else nothing. */
 function partsOf(title: string, spans: readonly Found[], prices: readonly Amount[]): PricedPart[] {
@@ -186,8 +191,8 @@ function partsOf(title: string, spans: readonly Found[], prices: readonly Amount
   const starts = prices.map(({ start }, at) => {
     const former = prices[at - 1]?.end ?? 0;
     const between = words.slice(former, start);
-    const [, next = ''] = /^[\s+,/·*x×]*([^\s(]*)/.exec(between)!;
-    if (at && !(next && beginsItem(next))) return undefined;
+    const [, sign = '', item = ''] = /^\s*([+,/·*x×]?)\s*([^(]*)/.exec(between)!;
+    if (at && !isItem(sign, item)) return undefined;
     // "간판 30만원 설치 포함, 배너 5만원"
     return at && former + Math.max(0, between.search(/[+,/]/));
   });
