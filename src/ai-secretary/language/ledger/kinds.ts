@@ -106,7 +106,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   if (has('purchase') || did('buy'))
     return isByParty && !isSeller && !isNew
       ? told('open', 'spent', 'billed')
-      : told(has('purchase') ? 'word' : 'move', 'spent');
+      : told('word', 'spent');
   if (has('sale') || did('sell')) {
     if (isVendor || (isMoved && !has('paid'))) return told('open', 'billed', 'paid', 'received');
     return told('word', has('paid') ? 'paid' : 'billed');
