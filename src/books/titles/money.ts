@@ -122,13 +122,14 @@ function sumsIn(text: string): number[] {
   );
   const figures = amounts[0] ? amounts.map(({ value }) => value) : figuresIn(text);
   const [count, other] = findQuantities(text);
-  const isOfEach = amounts.some(({ per }) => per) || /(?<![가-힣])각\s?\d|[가-힣]당\s?\d|\d\s?씩/.test(text);
+  const hasUnitPrice = amounts.some(({ per }) => per);
+  const isOfEach = hasUnitPrice || /(?<![가-힣])각\s?\d|[가-힣]당\s?\d|\d\s?씩/.test(text);
   const pieces = isOfEach && count && !other ? count.value : 1;
   const sums = figures.map((figure, at) => {
     const amount = amounts[at];
     // "간판 1천5백" is 15 million.
     if (amount && isShortened(text.slice(amount.start, amount.end), amount)) return figure * 10_000;
-    return amount && !amount.per ? figure : figure * pieces;
+    return amount && !amount.per && hasUnitPrice ? figure : figure * pieces;
   });
   const [first = 0, second = 0] = sums;
   const percent = Number(LESS_PERCENT.exec(text)?.[1] ?? 0);

@@ -104,9 +104,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   const isMoved = hasCome || did('receive', 'pay') || PUT_IN.test(text);
   // 하늘카페에서 현수막을 주문했어
   if (has('purchase') || did('buy'))
-    return isByParty && !isSeller && !isNew
-      ? told('open', 'spent', 'billed')
-      : told('word', 'spent');
+    return isByParty && !isSeller && !isNew ? told('open', 'spent', 'billed') : told('word', 'spent');
   if (has('sale') || did('sell')) {
     if (isVendor || (isMoved && !has('paid'))) return told('open', 'billed', 'paid', 'received');
     return told('word', has('paid') ? 'paid' : 'billed');
@@ -120,7 +118,8 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
     const isBy =
       hasCome || (isSeller ? isByParty && !PAID_IN_SHOP.test(text) : isByParty || spans.some(isSomebody));
     // 아크릴 10장 들어왔어: what a supplier brings is no money.
-    if (isBy && (isVendor || isCost)) return told('open', 'spent', 'received');
+    if (isBy && (isVendor || isCost))
+      return goods ? told('open', 'spent', 'received') : told('open', 'received', 'spent');
     const isTo =
       isVendor ||
       isCost ||
