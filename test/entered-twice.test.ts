@@ -171,10 +171,10 @@ test.each([
       told.length = 0;
       await enter();
       await vi.waitFor(() => expect(told).not.toEqual([]));
-      expect(
-        told.join().includes(`${title}`) && told.join().includes('미수로 이미 있습니다'),
-        told.join(),
-      ).toBe(isNamed);
+      const message = told.join();
+      const names = message.includes(title) && message.includes('미수로 이미 있습니다');
+      // What may be the money for that bill isn't billed again before the user has said so.
+      expect(names || message.includes('어떤 돈인지 고르실 수 있습니다'), message).toBe(isNamed);
     }
   },
 );

@@ -105,8 +105,9 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
   const isOfWork = goodsOf(text, facts).name !== '' || has('work');
   if (!facts.amounts.length || !(isMoved || (isOfWork && !isWages(text)))) return undefined;
   const toCome = facts.verbs.filter(({ mood, isNegated }) => mood === 'coming' || isNegated);
-  const done = readSentence(wordsLeft(text, toCome), reading);
-  return openCard(done, optionsFor(done, vendorName), isMoved ? {} : { paymentStatus: 'unpaid' });
+  const done = withNewParty(readSentence(wordsLeft(text, toCome), reading));
+  const options = optionsFor(done, vendorName || done.party.name);
+  return openCard(done, options, isMoved ? {} : { paymentStatus: 'unpaid' });
 }
 const notYet = (reading: Reading, vendorName: string) =>
   beforeWhatIsToCome(reading, vendorName) ??

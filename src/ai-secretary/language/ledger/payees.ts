@@ -1,7 +1,7 @@
 /** Who was paid, where the books don't know him yet. */
 
 import { isWages } from '../../../books/documents/carry-over';
-import { guessNewClient } from '../../../books/titles/new-client';
+import { guessNewClient, isShop } from '../../../books/titles/new-client';
 import { shopFor } from '../../../books/titles/own-spending';
 import { hasProduct } from '../../../books/titles/priced-parts';
 import type { Code } from '../../../korean/codes';
@@ -15,6 +15,7 @@ import {
   isNobody,
   isProductWord,
   isSupplyShop,
+  PERSON,
 } from '../../../korean/trade-words';
 import { isPredicate } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
@@ -108,6 +109,12 @@ const SHORTEST_FIRM = 4;
 const mayBeShop = (word: string) =>
   isSupplyShop(word) || (word.length >= SHORTEST_FIRM && !/랑$/.test(word) && !isOwnCost(word));
 
+/** 온기네일이, 박사장님이; but 이 may end a name as well. */
+function withoutParticle(said: string): string {
+  const name = said.replace(/[이가]$/, '');
+  return isShop(name) || PERSON.test(name) ? name : said;
+}
+
 /** 래미안 405호, 새봄분식: whoever the sentence names, and the books don't know yet. */
 function newNameIn(reading: Reading): string {
   const { text, facts } = reading;
@@ -120,7 +127,7 @@ function newNameIn(reading: Reading): string {
     (atDoor || optionsFor(reading, '').find(({ party }) => party)?.party) ?? (mayBeName ? first : '');
   // 각목 합판 27만원 썼어, 하이패스 충전: what was paid for, and not where.
   const isThing = isOwnCost(text) || facts.verbs.some(({ verb }) => verb === 'buy' || verb === 'write');
-  const name = said || worker || (isThing && !mayBeShop(guessed) ? '' : guessed);
+  const name = withoutParticle(said || worker || (isThing && !mayBeShop(guessed) ? '' : guessed));
   // 1203호 alone is nobody.
   return isNoName(name) || /^\d+[동호층]/.test(name) || reading.parties.includes(name)
     ? ''
