@@ -440,6 +440,7 @@ test.each([
   [`${PARTY} 간판값 10만원 받았어`, 'collection', PARTY, 'paid'],
   [`${PARTY} 사장님한테 10만원 주고 왔어`, 'payment', PARTY, 'paid'],
   [`${PARTY}쪽에서 공사비 10만원 쐈어`, 'collection', PARTY, 'paid'],
+  [`${PARTY} 쪽에 10만원 보냈어`, 'payment', PARTY, 'paid'],
   // What is paid at once isn't what is open.
   [`${PARTY} 메뉴판 5만원 해주고 받았어`, 'sales', PARTY, 'paid'],
   [`${PARTY} 메뉴판 현금결제 5만원`, 'sales', PARTY, 'paid'],
@@ -475,6 +476,8 @@ test.each([
   ['새봄분식에서 10만원 보냈어', 'collection', '새봄분식', 'paid'],
   ['박순이 사모님 잔금 10만원 입금됐어', 'collection', '박순이', 'paid'],
   ['최사장한테서 10만원 받음', 'collection', '최사장', 'paid'],
+  ['박사장님이 10만원 입금했어', 'collection', '박사장', 'paid'],
+  ['온기네일이 배너 10만원 입금했어', 'sales', '온기네일', 'paid'],
   [`${PARTY} 10만원 통장에 찍혔어`, 'collection', PARTY, 'paid'],
   [`${PARTY} 배너 10만원 외상으로 줬어`, 'sales', PARTY, 'unpaid'],
   [`우리건재 ${PARTY} 석고보드 10만원 외상`, 'purchase', '우리건재', 'unpaid'],
