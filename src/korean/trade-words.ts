@@ -48,10 +48,11 @@ export const isGoodsWord = isWordFor('goods');
 const PLACE = new RegExp(`^${wordsFor('place')}(?:용|쪽)?$`);
 export const isPlace = (word: string) => PLACE.test(word);
 
-/** 대한출력 and 한양채널 make signs for other sign-makers; 현수막출력 and 전면채널 are work. */
+const MAKER = new RegExp(`^([가-힣]{2,})(?:출력|실사|채널|잔넬|${wordsFor('craft')})$`);
+/** 대한출력 and 한빛도배 work for other firms; 현수막출력, 전면채널 and 욕실도배 are work. */
 export function mayNameMaker(word: string): boolean {
-  const name = /^([가-힣]{2,})(?:출력|실사|채널|잔넬)$/.exec(word)?.[1];
-  return name !== undefined && !isProductOrSpecWord(name) && !isPlace(name);
+  const name = MAKER.exec(word)?.[1];
+  return name !== undefined && !isPlace(name) && !isOfTrade(name);
 }
 
 export const FIRM_KIND = wordsFor('firm');

@@ -136,7 +136,7 @@ function sumsIn(text: string): number[] {
   const isLowered = LOWERS.test(text) && second < first;
   const off = second || Math.round((first * percent) / 100);
   if (isLowered) return [second > first / 2 ? second : first - off, ...sums];
-  const hasWhole = amounts.some(({ role }) => role === 'total') || /\d\S*\s?중/.test(text);
+  const hasWhole = amounts.some(({ role }) => role === 'total') || /\d\S*\s?중(?!도)/.test(text);
   // Of "간판 60만원 계약금 20만원" one is a part of the other, of "배너 9만원 시트 5만원 외상" none.
   const parts = REST.test(text) ? ['deposit', 'balance'] : ['deposit'];
   const prices = sums.filter((_, at) => !parts.includes(amounts[at]?.role ?? ''));
@@ -186,10 +186,14 @@ function kindsOf(text: string, party: string): MoneyKind[] {
 /** Nothing stands before the sum but names and what the money is called: any other word may be the work. */
 const NAMES_NO_WORK = new RegExp(`^(?:${wordsFor('deposit', 'rest', 'owed')}|[\\s${UNDERSTOOD}])*\\d`);
 /** "50만원 받으러 가기", "잔금 50만원 입금 예정": a reminder of what is in the books. */
-const isReminder = (text: string) =>
-  NAMES_NO_WORK.test(withoutNames(text)) &&
-  (findVerbs(text).some(({ verb, mood }) => (verb === 'receive' || verb === 'pay') && mood === 'coming') ||
-    paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'to-come'));
+function isReminder(text: string): boolean {
+  const toCome = [
+    ...findVerbs(text).filter(({ verb, mood }) => ['receive', 'pay'].includes(verb) && mood === 'coming'),
+    ...paymentNotesIn(text, readText(text).spans).filter(({ says }) => says === 'to-come'),
+  ];
+  const words = withoutSpans(text, [...toCome, ...appointmentIn(text).days]);
+  return toCome.length > 0 && NAMES_NO_WORK.test(withoutNames(words));
+}
 
 /** "하늘카페 입간판 반품 18만원" makes an earlier sale less, and is none of the kinds. */
 const GIVEN_BACK = new RegExp(String.raw`(?<![가-힣])${wordsFor('refund')}[\s)\]]*(?:$|\d)`);

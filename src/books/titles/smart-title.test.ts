@@ -143,6 +143,13 @@ test.each([
   '도시락 4개 3만6천원',
   '하늘카페 유리 깨먹음 변상 15만원',
   '아크릴 레이저 가공비 4만원 이체',
+  // Who is called by his trade may have been paid, and is no work.
+  '우리철거 80만 이체',
+  '바른도배 벽지 40롤 62만 외상',
+  // An offer, wherever the word stands, and another price for a job in the books
+  '하늘카페 견적 간판 220만원',
+  '견적 하늘카페 간판 220만원 제출',
+  '하늘카페 27만원으로 변경',
   '네이버 광고비 11만원',
   '모텔비 6만원 출장',
   '정소장 철거비 50만원 송금',

@@ -238,7 +238,8 @@ export const parseScheduleSmartTitle = command(
           };
     const called = vendor.name || (vendor.open?.written ?? '');
     // "대한출력 실사출력 18만원 외상": the firm has signs made there, and owes for them.
-    if (!called && /외상/.test(nameless) && mayNameMaker(words.split(' ')[0]!)) return { hasPrice: false };
+    const isMaker = !vendor.exists && isNoParty(explicit) && mayNameMaker(words.split(' ')[0]!);
+    if (isMaker && /외상|송금|이체/.test(nameless)) return { hasPrice: false };
     const priced: TitleOfSum = {
       words,
       goods: withoutClient(words, called),

@@ -5,7 +5,7 @@ import { isBoughtAt } from '../../../books/titles/own-spending';
 import { hasProduct, isBill } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
 import { withoutSpans } from '../../../korean/text';
-import { HIRED_PERSON } from '../../../korean/trade-words';
+import { HIRED_PERSON, isSupplyShop } from '../../../korean/trade-words';
 import type { Verb } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { EntryType } from '../../types';
@@ -118,7 +118,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
     const isBy =
       hasCome || (isSeller ? isByParty && !PAID_IN_SHOP.test(text) : isByParty || spans.some(isSomebody));
     // 아크릴 10장 들어왔어: what a supplier brings is no money.
-    if (isBy && (isVendor || isCost))
+    if (isBy && (isVendor || isCost || isSupplyShop(vendorName)))
       return goods ? told('open', 'spent', 'received') : told('open', 'received', 'spent');
     const isTo =
       isVendor ||
