@@ -21,7 +21,7 @@ import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn } from './appointment';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { paymentNotesIn } from './payment-note';
-import { isShortened, LAST_YEAR, namesGoods, namesOffer } from './priced-parts';
+import { isShortened, LAST_YEAR, namesOffer } from './priced-parts';
 import { hasToPay, lacksReceivedSum, tellsOfOpenMoney } from './settled-debt';
 import {
   LEADING_TAGS,
@@ -264,10 +264,6 @@ export function moneyOptions(title: string, client = ''): MoneyOption[] {
 
 const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlannedJob(parse);
 
-/** "하늘카페 45만원 중 20만원 입금", without goods: more likely for what he owes than for a sale of today. */
-const paysOnlyPart = (title: string, { vendorName, receipt }: PricedTitle) =>
-  receipt !== undefined && hasToPay(vendorName) && !namesGoods(withoutNames(title));
-
 /** "정우 현수막 50만 일부입금", "타일 자재 종로 19만": whom a word may be short for may owe that, or have sold it. */
 const mayBeOfKnown = (title: string, { vendorName }: PricedTitle) =>
   proposedClientsIn(title).some(({ name }) => {
@@ -278,8 +274,7 @@ const mayBeOfKnown = (title: string, { vendorName }: PricedTitle) =>
 /** `isNewWork`: whatever is open for that client, this is a job of its own. */
 export function readMoney(title: string, client = '', isNewWork = false): MoneyReading {
   const parse = parseScheduleSmartTitle(title, client);
-  const mayBeInBooks = (priced: PricedTitle) =>
-    isOfJobInBooks(priced) || paysOnlyPart(title, priced) || mayBeOfKnown(title, priced);
+  const mayBeInBooks = (priced: PricedTitle) => isOfJobInBooks(priced) || mayBeOfKnown(title, priced);
   const isCertain = parse.hasPrice && (isNewWork || !mayBeInBooks(parse));
   return isCertain ? { price: parse } : { options: moneyOptions(title, client) };
 }

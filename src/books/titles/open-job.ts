@@ -8,6 +8,7 @@ import { getQuoteVatBreakdown } from '../documents/totals';
 import type { Share } from '../rules/claims/claims';
 import { claimOn } from '../rules/ledger/ledgers';
 import { contractOf } from './contracts';
+import { namesGoods } from './priced-parts';
 import type { PricedTitle } from './smart-title';
 
 /** "간판" and "욕실공사" may mean the open 돌출간판 and 욕실 리모델링, "간판 시트" is more than that. */
@@ -48,6 +49,8 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   const { isPayment, isMeansAlone, isWhole, vendorName, items, receipt } = parse;
   const { open, later, total } = claimOn(vendorName);
   if (!vendorName || (!open[0] && !later[0])) return false;
+  // "45만원 중 20만원 입금": more likely of what he owes than of a sale of today.
+  if (receipt !== undefined && !items.some(({ name }) => namesGoods(name))) return true;
   const sums = sumsOf(parse);
   // "세종빌딩 관리실 30만원 입금" names who has paid, or where the job was, "인건비 80만원 받음" only a part of its price.
   const namesNoWork = (name: string) =>

@@ -190,8 +190,8 @@ export const portionsIn = (text: string): PaymentNote[] =>
 const IS_PART = /(?:중(?:에서?)?|[1-9]차금?|일부)\s*$/;
 /** What came in of a price, as if it were called a deposit: the 50만원 of "간판 100만원 중 50만원 받음". */
 export function withPaidSums(text: string, spans: readonly Found[]): Found[] {
-  const [price, part, more] = spans.filter((span) => span.kind === 'amount');
-  const isPart = price && part && !more && !part.role && part.value < price.value;
+  const [price, part] = spans.filter((span) => span.kind === 'amount').slice(-2);
+  const isPart = price && part && !part.role && part.value < price.value;
   if (!isPart || !IS_PART.test(text.slice(price.start, part.start))) return [...spans];
   return spans.map((span) => (span === part ? { ...part, role: 'deposit', start: price.end } : span));
 }
