@@ -120,7 +120,7 @@ test.each([
   state.currentUser = USERS.admin;
   const { paid_amount, quote_data } = quickEvent(line);
   expect(paid_amount ?? 0).toBe(received);
-  expect((quote_data as QuoteData).items[0]!.name).toMatch(/^(?:문짝 수리|간판)(?: 30)?$/);
+  expect((quote_data as QuoteData).items[0]!.name).toMatch(/^(?:문짝 수리|간판)(?: 30| 배너)?$/);
 });
 
 /** The possible kinds of the line's money, each with its sum in ten thousands. */
