@@ -87,6 +87,15 @@ test('the cost follows a new name, a deletion and a restore, and counts once bes
   close();
 });
 
+test('a purchase that was typed into the calendar names its site in the title', () => {
+  const close = open();
+  const title = '대성건재 페인트 10만원 외상 안양교회 현장';
+  const typed = { client_name: '대성건재', title, expense_amount: 100_000, payment_status: 'expense' };
+  booksOf(job({ id: 'sign' }), anEvent({ id: 'typed', start_date: '2026-03-12', ...typed }));
+  expect(boughtForJob(findRow('cal_events', 'sign')!)).toBe(100_000);
+  close();
+});
+
 test('of two jobs of one name, a purchase counts with the one that the user has chosen, until another site is written', () => {
   const close = open();
   booksOf(

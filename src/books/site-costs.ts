@@ -17,7 +17,9 @@ import { costHeldInJobs, DAYS_AROUND, siteWordsOf, wordsOf } from './rules/job-c
 import { getPartyLedger } from './rules/ledger/ledgers';
 import { clientsIn } from './titles/title-client';
 
-const siteIn = (purchase: CalendarEvent) => getLedgerData(purchase).projectMemo ?? '';
+/** Who typed the purchase into the calendar has named the site in its title. */
+const siteIn = (purchase: CalendarEvent) =>
+  getLedgerData(purchase).projectMemo ?? (isBookEntry(purchase) ? '' : (purchase.title ?? ''));
 
 /** By the words of the field, and by the job that the user has chosen. */
 const purchasesAt = eventsBy((event) => {

@@ -146,6 +146,7 @@ test.each([
   // Who is called by his trade may have been paid, and is no work.
   '우리철거 80만 이체',
   '바른도배 벽지 40롤 62만 외상',
+  '세광조명 LED등 12개 36만 외상',
   // An offer, wherever the word stands, and another price for a job in the books
   '하늘카페 견적 간판 220만원',
   '견적 하늘카페 간판 220만원 제출',

@@ -8,7 +8,7 @@ import { withoutSums } from '../../korean/money/hidden-sums';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { isMaterial, isProductOrSpecWord, mayNameMaker } from '../../korean/trade-words';
+import { isMaterial, isProductOrSpecWord, isSupplyShop, mayNameMaker } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
 import { isNoParty } from '../party/vendors';
 import type { Whose } from '../party/whose';
@@ -238,8 +238,10 @@ export const parseScheduleSmartTitle = command(
           };
     const called = vendor.name || (vendor.open?.written ?? '');
     // "대한출력 실사출력 18만원 외상": the firm has signs made there, and owes for them.
-    const isMaker = !vendor.exists && isNoParty(explicit) && mayNameMaker(words.split(' ')[0]!);
-    if (isMaker && /외상|송금|이체/.test(nameless)) return { hasPrice: false };
+    const [first = ''] = words.split(' ');
+    const isSeller = isSupplyShop(first) || mayNameMaker(first);
+    if (!vendor.exists && isNoParty(explicit) && isSeller && /외상|송금|이체/.test(nameless))
+      return { hasPrice: false };
     const priced: TitleOfSum = {
       words,
       goods: withoutClient(words, called),

@@ -93,6 +93,9 @@ export function payeeIn(title: string): string {
 
 /** Who was paid for what the firm has spent, or is owed for it. "박씨 일당 15만원" is paid on the day. */
 export function paidFor(text: string, client: string): string {
+  // "대박페인트 페인트 27만원 외상 하늘카페 현장": somebody is owed it, whomever it was bought for.
+  const seller = saysOwedByUs(text) ? payeeIn(text) : '';
+  if (seller) return seller;
   const payee = client || payeeIn(text);
   const isPaidAtOnce = (isWages(text) || HIRED_PERSON.test(payee)) && !saysOwedByUs(text);
   return client || (isPaidAtOnce ? '' : payee);

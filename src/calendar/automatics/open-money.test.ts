@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { moneyOptions } from '../../books/titles/money';
-import { noteOnCost } from '../../books/titles/paid-by-us';
+import { noteOnCost, saysPaidByUs } from '../../books/titles/paid-by-us';
 import { payeeIn } from '../../books/titles/spending';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
@@ -12,7 +12,7 @@ import { openedForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
 import { labelsOf, saidOption } from './money-choice';
 import { noteOnLeftOut } from './notices';
-import { leaveMoneyOut, openMoney } from './open-money';
+import { fieldsOf, leaveMoneyOut, openMoney } from './open-money';
 
 const [LEFT_OUT, SECOND_PURCHASE] = ['제목의 금액은 장부에 적지 않았습니다', '새 매입으로 적었습니다'];
 
@@ -112,6 +112,8 @@ test.each([
   ['', '크레인 25톤 70만원', 'spent', 700_000, ''],
   ['', '동양철강 각파이프 396만원', 'spent', 3_960_000, '동양철강'],
   ['', '새한건재 방수액 5통 30만원 외상', 'spent', 300_000, '새한건재'],
+  // Owed to the shop, whoever it was bought for.
+  ['하늘카페', '새한건재 방수액 5통 30만원 외상 하늘카페 현장', 'spent', 300_000, '새한건재'],
   ['', '미장 김반장 25만원 현금', 'spent', 250_000, ''],
   ['', '목수 2명 일당 25만원씩', 'spent', 500_000, ''],
   ['', '목수 일당 25만원 2명 지급', 'spent', 500_000, ''],
@@ -130,6 +132,24 @@ test.each([
   announceAllRows();
   const options = openMoney({ ...newForm('2026-03-10'), title, client });
   expect(options).toContainEqual({ kind, sum, party });
+});
+
+test.each([
+  ['을지아크릴에서 아크릴판 8만원 현금으로 샀음', true],
+  ['동아철물 외상값 30만원 갚음', true],
+  ['동아철물 페인트 20만원 외상', false],
+])('"%s" is paid: %s', (title, isPaid) => expect(saysPaidByUs(title)).toBe(isPaid));
+
+test('what a shop is owed for material of a job is a purchase, and no cost that is typed on the job', () => {
+  const title = '새한건재 방수액 30만원 외상 하늘카페 현장';
+  const form = { title, client: '하늘카페', amount: 0 };
+  const owed = { kind: 'spent', sum: 300_000, party: '새한건재' } as const;
+  expect(fieldsOf(owed, form)).toEqual({
+    client: '새한건재',
+    expenseAmount: 300_000,
+    paymentStatus: 'expense',
+  });
+  expect(fieldsOf({ ...owed, party: '하늘카페' }, form)).toEqual({ expenseAmount: 300_000 });
 });
 
 test.each([

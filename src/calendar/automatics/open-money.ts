@@ -103,7 +103,8 @@ export function fieldsOf(
   if (kind === 'offered') return { amount: sum, ...named, paymentStatus: 'offer' };
   if (kind === 'paid') return { ...(!amount && { amount: sum }), paidAmount: sum, ...named };
   if (kind !== 'spent') return undefined;
-  if (amount || isCostOfJob({ client })) return { expenseAmount: sum };
+  const isForOther = party !== '' && party !== client;
+  if (amount || (isCostOfJob({ client }) && !isForOther)) return { expenseAmount: sum };
   // Nobody is named to whom it could be owed.
   const isPaid = !party && !saysOwedByUs(title);
   return { expenseAmount: sum, ...named, paymentStatus: 'expense', ...(isPaid && { paidAmount: sum }) };
