@@ -607,14 +607,17 @@ test('a cloud that has lost the firm gets everything back from a device', async 
   });
   await first.stop();
   await growOld(device);
-  await device.run(
-    ({ state }, url, key) => Object.assign(state.config, { supabaseUrl: url, supabaseAnonKey: key }),
+  // A first meeting that the line breaks off is made up for. The device may be trying again by itself at any moment.
+  await device.runWhenAnswered('differing_versions', () => Promise.reject(new TypeError('reset')));
+  const hasMet = await device.run(
+    ({ state, sync }, url, key) => {
+      Object.assign(state.config, { supabaseUrl: url, supabaseAnonKey: key });
+      return sync.initSupabaseConnection();
+    },
     cloud.url,
     cloud.anonKey,
   );
-  // A first meeting that the line breaks off is made up for.
-  await device.runWhenAnswered('differing_versions', () => Promise.reject(new TypeError('reset')));
-  expect(await connectTo(device)).toBe(false);
+  expect(hasMet).toBe(false);
   expect(await device.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
   expect(await titles(device)).toContain('known to the old cloud');
   expect((await inCloud('firm-moved', 'tq_events', 'title')).count).toBe(2);
