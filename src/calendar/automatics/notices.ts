@@ -43,12 +43,19 @@ export function vatOfFormerClient(form: EventForm) {
 /** A job was saved without an answer. */
 export const LEFT_OUT = '제목의 금액은 장부에 적지 않았습니다. 일정을 열면 어떤 돈인지 고르실 수 있습니다.';
 
+/** "하늘카페 50만원 환불": money that was given back has a form of its own, and no field of a job. */
+export const noteOnRefund = (title: string): string | undefined =>
+  hasSum(title) && title.includes('환불')
+    ? '돌려준 돈은 장부에 적지 않았습니다. 매입 원장의 [지급 등록]에 적고 "환불"을 골라 주세요.'
+    : undefined;
+
 /** An employee books nothing, and must not believe that "배너 5만원 받음" is in the books. */
 export const TELL_OFFICE = '금액은 장부에 들어가지 않았으니, 받거나 쓴 돈은 사무실에 알려 주세요.';
 
 /** The choice may have lain under the title's suggestions, so what it left open is said once the job is saved. */
 export function noteOnLeftOut(form: EventForm): string | undefined {
   if (!hasFinancePermission()) return hasSum(form.title) ? TELL_OFFICE : undefined;
-  if (!openMoney(form)[0]) return noteOnCalledOff(form);
+  if (!openMoney(form)[0])
+    return noteOnCalledOff(form) ?? (form.amount ? undefined : noteOnRefund(form.title));
   return form.amount ? LEFT_OUT.replace('제목의', '제목의 다른') : LEFT_OUT;
 }

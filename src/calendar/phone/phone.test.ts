@@ -218,6 +218,7 @@ test('money that a line only tells of is called unbooked', () => {
   const isNoted = (line: string) => noteOnUnbookedMoney(quickEvent(line)) !== '';
   expect(isNoted('별빛식당 5만원 현금 받음')).toBe(true);
   expect(isNoted('별빛식당 5만원 받으러 가기')).toBe(false);
+  expect(isNoted('별빛식당 5만원 환불')).toBe(true);
   expect(isNoted('별빛식당 잔금 완납'), 'without a sum').toBe(true);
   expect(isNoted('별빛식당 잔금 받음'), 'without a sum').toBe(true);
   expect(openIn('별빛식당 잔금 완납')).toEqual(['received 5']);
