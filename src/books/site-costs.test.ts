@@ -91,8 +91,13 @@ test('a purchase that was typed into the calendar names its site in the title', 
   const close = open();
   const title = '대성건재 페인트 10만원 외상 안양교회 현장';
   const typed = { client_name: '대성건재', title, expense_amount: 100_000, payment_status: 'expense' };
-  booksOf(job({ id: 'sign' }), anEvent({ id: 'typed', start_date: '2026-03-12', ...typed }));
+  booksOf(
+    job({ id: 'sign', title: '안양교회 간판' }),
+    anEvent({ id: 'typed', start_date: '2026-03-12', ...typed }),
+  );
   expect(boughtForJob(findRow('cal_events', 'sign')!)).toBe(100_000);
+  const chosen = boughtFor(findRow('cal_events', 'sign')!, findRow('cal_events', 'typed')!);
+  expect([chosen.title, getLedgerData(chosen).projectMemo]).toEqual([title, '안양교회 간판']);
   close();
 });
 

@@ -1,5 +1,5 @@
 /**
- * What was bought for a customer, or for one of the jobs: the purchase names it in its field 연결 현장. It lowers what was
+ * What was bought for a customer, or for one of the jobs: the purchase names it in its field 연결 현장, or in its title. It lowers what was
  * earned there, and nowhere else. Nothing is stored on the job, so it follows whatever is entered, renamed, deleted or
  * restored later.
  */
@@ -203,7 +203,7 @@ export function boughtFor(job: CalendarEvent, purchase: CalendarEvent): Calendar
     ),
   );
   const isNote = (word: string) => !wordsOf(word).some((part) => named.has(part));
-  const notes = siteIn(purchase).split(/\s+/).filter(isNote);
+  const notes = (getLedgerData(purchase).projectMemo ?? '').split(/\s+/).filter(isNote);
   const memo = [job.client_name, workOf(job), ...notes].filter(Boolean).join(' ');
   return withLedgerData(withSite(purchase, memo), { siteJob: { id: job.id, memo } });
 }

@@ -59,7 +59,7 @@ export function seemsSpent(text: string, client: string): boolean {
     HIRED_PERSON.test(word) ||
     isMaterial(word) ||
     (isCost(word) && !(client && isStock(word))) ||
-    (!client && isSupplyShop(word));
+    (isSupplyShop(word) && (!client || saysOwedByUs(text)));
   if (!client && words.some((word) => soundsLikeCustomer(word) && !isBought(word))) return false;
   return !words.some(isSold) && words.some(isBought);
 }
