@@ -1,7 +1,7 @@
 /**
- * What was bought for a customer, or for one of the jobs: the purchase names it in its field 연결 현장, or in its title. It lowers what was
- * earned there, and nowhere else. Nothing is stored on the job, so it follows whatever is entered, renamed, deleted or
- * restored later.
+ * What was bought for a customer, or for one of the jobs: the purchase names it in its field 연결 현장, or in its title. It
+ * lowers what was earned there, and nowhere else. Nothing is stored on the job, so it follows whatever is entered, renamed,
+ * deleted or restored later.
  */
 import { eventsBy } from '../core/data/event-views';
 import { findRow } from '../core/data/rows';
