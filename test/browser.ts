@@ -10,7 +10,7 @@ import type { Role, StoreLists } from '../src/core/types';
 import { TODAY, USERS, WORKSPACE } from './fixtures';
 import { addOpenPage } from './open-pages';
 import { PATIENCE } from './patience';
-import { LESS_OVERHEAD, pageIsReady } from './program';
+import { LESS_OVERHEAD, pageIsReady, READING_AHEAD } from './program';
 import { recordToasts } from './toasts';
 
 export interface PageOptions extends Partial<StoreLists> {
@@ -43,8 +43,6 @@ interface ReusingBrowser extends Browser {
 
 const appDir = path.resolve(import.meta.dirname, '..', process.env['PROGRAM_DIR'] ?? 'build');
 const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' };
-/** An empty page of the program's origin. */
-const BLANK = '/blank';
 /** A store of more characters than this doesn't fit into localStorage. */
 const LARGEST_SEED = 2_000_000;
 
@@ -58,7 +56,6 @@ export function showScrollBars(): void {
 async function start() {
   const server = http.createServer((request, response) => {
     const { pathname } = new URL(request.url!, 'http://localhost');
-    if (pathname === BLANK) return void response.writeHead(200, { 'content-type': 'text/html' }).end();
     const file = path.join(appDir, decodeURIComponent(pathname));
     fs.readFile(file, (error, content) => {
       const type = TYPES[path.extname(file)] ?? 'application/octet-stream';
@@ -72,11 +69,9 @@ async function start() {
     args: [
       LETTERS_AS_ON_SCREEN,
       ...LESS_OVERHEAD,
-      // What the compilers would save, they cost: hardly a function runs often enough before its page closes.
-      '--js-flags=--max-lazy,--no-opt,--no-maglev,--single-threaded',
       '--host-resolver-rules=MAP phone.test 127.0.0.1, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
       // This list replaces Playwright's own, so it repeats what the tests need of that.
-      `--disable-features=${TOOLBAR_FEATURES},HttpsUpgrades,HttpsFirstBalancedModeAutoEnable,PaintHolding,AvoidUnnecessaryBeforeUnloadCheckSync,MediaRouter,OptimizationHints`,
+      `--disable-features=${TOOLBAR_FEATURES},HttpsUpgrades,HttpsFirstBalancedModeAutoEnable,PaintHolding,AvoidUnnecessaryBeforeUnloadCheckSync,MediaRouter,OptimizationHints,${READING_AHEAD}`,
     ],
   });
   return { server, browser, port: (server.address() as AddressInfo).port };
@@ -123,7 +118,7 @@ export async function launchPage(options: PageOptions = {}, isTest = false) {
     reducedMotion: isTest ? 'reduce' : 'no-preference',
   };
   const reusing = browser as ReusingBrowser;
-  const mayReuse = isTest && !isReusedOpen && !options.setUp && !options.serviceWorker;
+  const mayReuse = isTest && !isReusedOpen && !options.serviceWorker;
   if (mayReuse) isReusedOpen = true;
   // A page that was still loading when its test ended can't always be cleared.
   const reused = mayReuse
@@ -139,8 +134,9 @@ export async function launchPage(options: PageOptions = {}, isTest = false) {
   const page = context.pages()[0] ?? (await context.newPage());
   addOpenPage(page);
   // Playwright's `storageState` writes from another tab, whose entries may arrive after this one has read them.
-  await page.goto(origin + BLANK);
-  await page.evaluate((entries) => void Object.assign(localStorage, entries), storage);
+  const seed = await page.addInitScript((entries) => {
+    if (window === window.top) Object.assign(localStorage, entries);
+  }, storage);
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
   page.on('console', (message) => {
@@ -151,6 +147,7 @@ export async function launchPage(options: PageOptions = {}, isTest = false) {
     if (message.type() === 'error' && !isNetwork && !isSandbox) errors.push(message.text());
   });
   await page.goto(`${origin}/src/index.html${search}`);
+  await seed.dispose();
   if (errors.length) throw new Error(`The page failed at its start:\n${errors.join('\n')}`);
   await pageIsReady(page);
   if (!fits) {

@@ -19,8 +19,14 @@ const ownAddresses = Object.values(os.networkInterfaces()).flatMap((list = []) =
 );
 /** Nothing but this machine can be reached: the forecast, for one, has a real address. */
 export const LOCAL_ONLY = `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE ${['localhost', ...ownAddresses].join(', EXCLUDE ')}`;
-/** Fewer processes and threads for pages that live for seconds: on a busy machine, handing work over costs more than it. */
-export const LESS_OVERHEAD = ['--enable-features=NetworkServiceInProcess2', '--num-raster-threads=1'];
+/** For pages that live for seconds: fewer processes and threads, no strongest compiler, and no tidying up ahead. */
+export const LESS_OVERHEAD = [
+  '--enable-features=NetworkServiceInProcess2',
+  '--num-raster-threads=1',
+  '--js-flags=--max-lazy,--no-opt,--single-threaded,--no-incremental-marking',
+];
+/** Reads a script once more while it arrives, although the page before has left it compiled. */
+export const READING_AHEAD = 'ScriptStreaming,BackgroundResourceFetch';
 let bundled: Promise<void> | undefined;
 
 type Remote = {
@@ -136,6 +142,7 @@ export async function startProgram(options: ProgramOptions = {}) {
       '--remote-debugging-port=0',
       LOCAL_ONLY,
       ...LESS_OVERHEAD,
+      `--disable-features=${READING_AHEAD}`,
       ...(options.args ?? []),
     ],
     // With an empty DISPLAY the program runs as on any PC, and its windows stay out of sight.

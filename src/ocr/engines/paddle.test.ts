@@ -1,7 +1,10 @@
+import { once } from 'node:events';
 import fs from 'node:fs';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
 import path from 'node:path';
-import type { BrowserContext, Page, Route } from 'playwright-core';
-import { expect, test } from 'vitest';
+import type { BrowserContext, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { settings } from '../../../settings';
 import { markOrientationModel } from '../../../test/onnx';
 import { openPage, run } from '../../../test/page';
@@ -18,14 +21,23 @@ const FILES: Record<string, () => Uint8Array> = {
   'PP-LCNet_x1_0_doc_ori.onnx': markOrientationModel,
 };
 
-const answer = (route: Route, body: Uint8Array | string) =>
-  route.fulfill({ body: Buffer.from(body as Uint8Array), headers: { 'access-control-allow-origin': '*' } });
+const CORS = { 'access-control-allow-origin': '*' };
+
+/** The models' own server: a route that answers with millions of bytes itself keeps the browser busy for seconds. */
+const server = http.createServer((request, response) => {
+  response.writeHead(200, CORS).end(FILES[path.basename(request.url!)]!());
+});
+beforeAll(async () => {
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+});
+afterAll(() => server.close());
 
 const serveModels = (downloads: string[]) => (context: BrowserContext) =>
   context.route(`${settings.ocrModelsUrl}/**`, (route) => {
     const name = path.basename(route.request().url());
     downloads.push(name);
-    return answer(route, FILES[name]!());
+    const location = `http://127.0.0.1:${(server.address() as AddressInfo).port}/${name}`;
+    return route.fulfill({ status: 302, headers: { ...CORS, location } });
   });
 
 /** A page with a black mark in its upper left quarter, turned clockwise. */
@@ -79,7 +91,9 @@ test('the desktop program reads a turned page, with models that are downloaded o
 
 test('on a phone, a log-in page in place of a model is not kept', async () => {
   const page = await openPage({ phone: true, now: 'real', setUp: serveModels([]) });
-  await page.route('**/rec.onnx', (route) => answer(route, '<html>Log in</html>'), { times: 1 });
+  await page.route('**/rec.onnx', (route) => route.fulfill({ body: '<html>Log in</html>', headers: CORS }), {
+    times: 1,
+  });
   expect(await readPage(page)).not.toBe(TEXT);
   await expectToRead(page);
 });
