@@ -32,7 +32,7 @@ export default defineConfig({
     setupFiles: ['test/failure-report.ts'],
     // A test file runs up to three browsers and a database beside itself, and mostly waits for them.
     maxWorkers: '75%',
-    // Compilers that run beside a file's few seconds take more of the processor's time than they save.
+    // No background threads, and WebAssembly compiled once: a file ends before more of either pays.
     execArgv: ['--single-threaded', '--liftoff-only'],
     // What a test prints is shown when it fails.
     silent: 'passed-only',

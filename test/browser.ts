@@ -127,6 +127,8 @@ export async function launchPage(options: PageOptions = {}, isTest = false) {
   if (mayReuse && !reused) isReusedOpen = false;
   const context = reused ?? (await browser.newContext(contextOptions));
   context.setDefaultTimeout(PATIENCE);
+  // What clearing a context leaves as it was.
+  if (reused) await Promise.all([context.setOffline(false), context.clearPermissions()]);
   if (now !== 'real') await context.clock.install({ time: new Date(now) });
   await recordToasts(context);
   await options.setUp?.(context);

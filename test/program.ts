@@ -19,13 +19,13 @@ const ownAddresses = Object.values(os.networkInterfaces()).flatMap((list = []) =
 );
 /** Nothing but this machine can be reached: the forecast, for one, has a real address. */
 export const LOCAL_ONLY = `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE ${['localhost', ...ownAddresses].join(', EXCLUDE ')}`;
-/** For pages that live for seconds: fewer processes and threads, no strongest compiler, and no tidying up ahead. */
+/** For pages that live for seconds: fewer processes and threads, no slow compiler, and memory cleaned up in one go. */
 export const LESS_OVERHEAD = [
   '--enable-features=NetworkServiceInProcess2',
   '--num-raster-threads=1',
   '--js-flags=--max-lazy,--no-opt,--single-threaded,--no-incremental-marking',
 ];
-/** Reads a script once more while it arrives, although the page before has left it compiled. */
+/** Features to turn off: they compile a script while it arrives, although the page before has left it compiled. */
 export const READING_AHEAD = 'ScriptStreaming,BackgroundResourceFetch';
 let bundled: Promise<void> | undefined;
 
