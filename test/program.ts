@@ -27,6 +27,7 @@ export const LESS_OVERHEAD = [
 ];
 /** Features to turn off: they compile a script while it arrives, although the page before has left it compiled. */
 export const READING_AHEAD = 'ScriptStreaming,BackgroundResourceFetch';
+const CALENDAR = 'src/index.html';
 let bundled: Promise<void> | undefined;
 
 type Remote = {
@@ -171,6 +172,11 @@ export async function startProgram(options: ProgramOptions = {}) {
       if (hasEnded()) throw new Error('The program ended at its start');
       return fs.existsSync(portFile) && fs.readFileSync(portFile, 'utf8').split('\n')[0];
     });
+    // The first start of a build prints the manual in a window of its own. Whoever touches it while it closes fails.
+    ({ browserPid } = await until('the calendar alone', async () => {
+      const records = await standin.records();
+      return records.windows.length === 1 && records.windows[0]!.url.includes(CALENDAR) ? records : undefined;
+    }));
     const browser: Browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     for (const context of browser.contexts()) {
       context.setDefaultTimeout(PATIENCE);
@@ -179,12 +185,7 @@ export async function startProgram(options: ProgramOptions = {}) {
     const pages = () => browser.contexts().flatMap((context) => context.pages());
     const waitForWindow = (urlPart: string): Promise<Page> =>
       until(`a window with "${urlPart}"`, () => pages().find((page) => page.url().includes(urlPart)));
-    const page = await waitForWindow('src/index.html');
-    // The first start of a build prints the manual, in a window that no test expects.
-    ({ browserPid } = await until('the calendar alone', async () => {
-      const records = await standin.records();
-      return records.windows.length === 1 ? records : undefined;
-    }));
+    const page = await waitForWindow(CALENDAR);
     addOpenPage(page);
     await page.emulateMedia({ reducedMotion: 'reduce' });
     await recordToastsOn(page);
