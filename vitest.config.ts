@@ -1,20 +1,25 @@
 import path from 'node:path';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
-import { runsInNodeAlone } from './scripts/test-kinds.mjs';
+import { kindOf, sharesProcess, testFiles } from './scripts/test-kinds.mjs';
 import { PATIENCE } from './test/patience.ts';
 
 const here = import.meta.dirname;
+const tests = testFiles().map((file) => ({ file, kind: kindOf(file), isShared: sharesProcess(file) }));
+const filesThat = (areShared: boolean) =>
+  tests.filter(({ isShared }) => isShared === areShared).map(({ file }) => file);
 
 /**
- * A clean checkout doesn't know how long a file takes, and a few lines can lead through every screen. So what starts a
- * browser comes first, and the many short files fill up the workers at the end.
+ * A clean checkout doesn't know how long a file takes. So what starts a browser comes first, and the many short files
+ * fill up the workers at the end.
  */
 class BrowsersFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
     const sorted = await super.sort(files);
-    const isShort = ({ moduleId }: TestSpecification) => runsInNodeAlone(path.relative(here, moduleId));
-    return [...sorted.filter((file) => !isShort(file)), ...sorted.filter(isShort)];
+    const kinds = new Map(tests.map(({ file, kind }) => [path.join(here, file), kind]));
+    return (['machines', 'tours', 'pages', 'node'] as const).flatMap((kind) =>
+      sorted.filter(({ moduleId }) => kinds.get(moduleId) === kind),
+    );
   }
 }
 
@@ -27,7 +32,6 @@ export default defineConfig({
     },
   },
   test: {
-    include: ['{main,src,cloud,desktop-standin,scripts,test}/**/*.test.{ts,tsx}'],
     sequence: { sequencer: BrowsersFirst },
     setupFiles: ['test/failure-report.ts'],
     // A test file runs up to three browsers and a database beside itself, and mostly waits for them.
@@ -39,5 +43,19 @@ export default defineConfig({
     testTimeout: 300_000,
     hookTimeout: 300_000,
     expect: { poll: { timeout: PATIENCE } },
+    projects: [
+      { extends: true, test: { name: 'alone', include: filesThat(false) } },
+      // A process for each of these files would start a browser, and compile the page anew, for each.
+      {
+        extends: true,
+        test: {
+          name: 'shared',
+          include: filesThat(true),
+          isolate: false,
+          setupFiles: ['test/fresh-start.ts', 'test/failure-report.ts'],
+          sequence: { setupFiles: 'list' },
+        },
+      },
+    ],
   },
 });

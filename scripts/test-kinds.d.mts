@@ -1,2 +1,4 @@
+export type TestKind = 'machines' | 'tours' | 'pages' | 'node';
 export function testFiles(): string[];
-export function runsInNodeAlone(test: string): boolean;
+export function kindOf(test: string): TestKind;
+export function sharesProcess(test: string): boolean;

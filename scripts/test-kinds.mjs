@@ -1,12 +1,15 @@
-/** Which test files need no browser, no program and no cloud: the ones for every moment, and for the end of a run. */
+/** What the test files start, which decides when and how they run. */
 import fs from 'node:fs';
 import path from 'node:path';
 import { importsOf } from './layers.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 
-/** What starts a browser, the program or a cloud. Everything else runs in Node alone. */
-const SLOW = ['test/browser.ts', 'test/program.ts', 'test/devices.ts', 'cloud/server/index.ts'];
+const PAGES = 'test/browser.ts';
+/** Leads a page through every screen, in a few lines. */
+const TOUR = 'test/screens.ts';
+/** What starts programs, devices and clouds. */
+const MACHINES = ['test/program.ts', 'test/devices.ts', 'cloud/server/index.ts'];
 
 function* testsIn(folder) {
   for (const entry of fs.readdirSync(path.join(root, folder), { withFileTypes: true })) {
@@ -19,11 +22,10 @@ function* testsIn(folder) {
 export const testFiles = () =>
   ['main', 'src', 'cloud', 'desktop-standin', 'scripts', 'test'].flatMap((folder) => [...testsIn(folder)]);
 
-/** Takes the file's path from the project's folder on. */
-export function runsInNodeAlone(test) {
+/** The file's own path and those of all test code that it imports. */
+function reachedFrom(test) {
   const reached = new Set([test]);
   for (const file of reached) {
-    if (SLOW.includes(file)) return false;
     // The program's own files start nothing.
     if (file !== test && !/^(test|cloud|desktop-standin)\//.test(file)) continue;
     for (const imported of importsOf(path.join(root, file))) {
@@ -31,6 +33,28 @@ export function runsInNodeAlone(test) {
       if (target) reached.add(path.relative(root, target).split(path.sep).join('/'));
     }
   }
-  return true;
+  return reached;
 }
+
+/**
+ * `node` needs no browser, no program and no cloud: these files are for every moment, and for the end of a run.
+ * `pages` needs a browser with pages and nothing else, and `tours` are those of them that take long however short they
+ * are. `machines` is all that remains.
+ * Takes the file's path from the project's folder on.
+ */
+export function kindOf(test) {
+  const reached = reachedFrom(test);
+  if (MACHINES.some((file) => reached.has(file))) return 'machines';
+  if (reached.has(TOUR)) return 'tours';
+  return reached.has(PAGES) ? 'pages' : 'node';
+}
+
+/** Whether it can follow another file in one process: it starts nothing that goes on, and replaces nothing. */
+export const sharesProcess = (test) =>
+  kindOf(test) !== 'machines' &&
+  ![...reachedFrom(test)].some((file) => /\bvi\.(mock|doMock|stub)/.test(readTestCode(file)));
+
+const readTestCode = (file) =>
+  /^test\/|\.test\.tsx?$/.test(file) ? fs.readFileSync(path.join(root, file), 'utf8') : '';
+
 const isFile = (file) => fs.statSync(file, { throwIfNoEntry: false })?.isFile();

@@ -8,7 +8,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { installBrowser, installHeadlessBrowser, installPackages } from './setup.mjs';
-import { runsInNodeAlone, testFiles } from './test-kinds.mjs';
+import { kindOf, testFiles } from './test-kinds.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 const run = (...args) =>
@@ -18,7 +18,7 @@ const options = process.argv.slice(2);
 const words = options.filter((option) => !option.startsWith('-'));
 const isFastOnly = options.includes('--fast');
 const filters = isFastOnly
-  ? testFiles().filter((file) => words.every((word) => file.includes(word)) && runsInNodeAlone(file))
+  ? testFiles().filter((file) => words.every((word) => file.includes(word)) && kindOf(file) === 'node')
   : words;
 if (isFastOnly && !filters.length) throw new Error('No test file that runs in Node alone has this word');
 

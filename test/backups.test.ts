@@ -5,7 +5,8 @@ import type { State } from '../src/core/state.ts';
 import type { CalendarEvent } from '../src/core/types.ts';
 import { askHost } from './bridge';
 import { type Device, startDevice } from './devices.ts';
-import { reload, startProgram } from './program';
+import { reload } from './loading';
+import { startProgram } from './program';
 import { says } from './toasts';
 
 let cloud: Cloud;

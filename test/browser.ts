@@ -8,9 +8,10 @@ import { type Browser, type BrowserContext, type BrowserContextOptions, chromium
 import { findChromium, LETTERS_AS_ON_SCREEN, TOOLBAR_FEATURES } from '../desktop-standin/browser';
 import type { Role, StoreLists } from '../src/core/types';
 import { TODAY, USERS, WORKSPACE } from './fixtures';
+import { pageIsReady } from './loading';
 import { addOpenPage } from './open-pages';
 import { PATIENCE } from './patience';
-import { LESS_OVERHEAD, pageIsReady, READING_AHEAD } from './program';
+import { LESS_OVERHEAD, READING_AHEAD } from './switches';
 import { recordToasts } from './toasts';
 
 export interface PageOptions extends Partial<StoreLists> {
@@ -53,7 +54,18 @@ export function showScrollBars(): void {
   withoutArgs = ['--hide-scrollbars'];
 }
 
-async function start() {
+interface Running {
+  server: http.Server;
+  browser: ReusingBrowser;
+  port: number;
+  /** Whether a test has the context that is handed on. */
+  isReusedOpen: boolean;
+}
+/** The process keeps it, not this module, which each test file gets anew. */
+const BROWSER = Symbol.for('the browser of the pages');
+const kept = globalThis as { [BROWSER]?: Promise<Running> };
+
+async function start(): Promise<Running> {
   const server = http.createServer((request, response) => {
     const { pathname } = new URL(request.url!, 'http://localhost');
     const file = path.join(appDir, decodeURIComponent(pathname));
@@ -63,7 +75,7 @@ async function start() {
     });
   });
   await once(server.listen(0, '127.0.0.1').unref(), 'listening');
-  const browser = await chromium.launch({
+  const browser = (await chromium.launch({
     executablePath: findChromium(),
     ignoreDefaultArgs: withoutArgs,
     args: [
@@ -73,16 +85,16 @@ async function start() {
       // This list replaces Playwright's own, so it repeats what the tests need of that.
       `--disable-features=${TOOLBAR_FEATURES},HttpsUpgrades,HttpsFirstBalancedModeAutoEnable,PaintHolding,AvoidUnnecessaryBeforeUnloadCheckSync,MediaRouter,OptimizationHints,${READING_AHEAD}`,
     ],
+  })) as ReusingBrowser;
+  // One that has crashed takes no other test with it.
+  browser.on('disconnected', () => {
+    kept[BROWSER] = undefined;
   });
-  return { server, browser, port: (server.address() as AddressInfo).port };
+  return { server, browser, port: (server.address() as AddressInfo).port, isReusedOpen: false };
 }
 
-let shared: ReturnType<typeof start> | undefined;
-let isReusedOpen = false;
-
 export async function closeBrowser(): Promise<void> {
-  const running = await shared;
-  shared = undefined;
+  const running = await kept[BROWSER];
   await running?.browser.close();
   running?.server.close();
 }
@@ -94,8 +106,9 @@ export async function closeBrowser(): Promise<void> {
 export async function launchPage(options: PageOptions = {}, isTest = false) {
   const { role = 'admin', now = `${TODAY}T07:00:00+09:00`, phone = false, search = '' } = options;
   const { users = Object.values(USERS), events = [], memos, clients, emailLogs, auditLogs } = options;
-  shared ??= start();
-  const { browser, port } = await shared;
+  kept[BROWSER] ??= start();
+  const running = await kept[BROWSER];
+  const { browser, port } = running;
   const origin = `http://${phone ? 'phone.test' : '127.0.0.1'}:${port}`;
 
   const eventsJson = JSON.stringify(events);
@@ -117,14 +130,13 @@ export async function launchPage(options: PageOptions = {}, isTest = false) {
     timezoneId: 'Asia/Seoul',
     reducedMotion: isTest ? 'reduce' : 'no-preference',
   };
-  const reusing = browser as ReusingBrowser;
-  const mayReuse = isTest && !isReusedOpen && !options.serviceWorker;
-  if (mayReuse) isReusedOpen = true;
+  const mayReuse = isTest && !running.isReusedOpen && !options.serviceWorker;
+  if (mayReuse) running.isReusedOpen = true;
   // A page that was still loading when its test ended can't always be cleared.
   const reused = mayReuse
-    ? await reusing._newContextForReuse(contextOptions).catch(() => undefined)
+    ? await browser._newContextForReuse(contextOptions).catch(() => undefined)
     : undefined;
-  if (mayReuse && !reused) isReusedOpen = false;
+  if (mayReuse && !reused) running.isReusedOpen = false;
   const context = reused ?? (await browser.newContext(contextOptions));
   context.setDefaultTimeout(PATIENCE);
   // What clearing a context leaves as it was.
@@ -161,8 +173,8 @@ export async function launchPage(options: PageOptions = {}, isTest = false) {
   }
   const close = async () => {
     if (!reused) return context.close();
-    await reusing._disconnectFromReusedContext('The test has ended');
-    isReusedOpen = false;
+    await browser._disconnectFromReusedContext('The test has ended');
+    running.isReusedOpen = false;
   };
   return { page, errors, close };
 }

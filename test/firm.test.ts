@@ -14,8 +14,9 @@ import { isHistory } from '../src/core/sync/merge/tables.ts';
 import type { CalendarEvent, Row } from '../src/core/types.ts';
 import { askHost } from './bridge';
 import { layLine } from './devices';
+import { reload } from './loading';
 import { PATIENCE } from './patience';
-import { openPhone, type Program, reload, startProgram } from './program';
+import { openPhone, type Program, startProgram } from './program';
 import { says } from './toasts';
 
 /** What the page offers to its console. */

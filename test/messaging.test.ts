@@ -6,8 +6,8 @@ import type { Memo, Role } from '../src/core/types';
 import { type Device, layLine, startDevice } from './devices';
 import { eventually } from './eventually';
 import { USERS } from './fixtures';
+import { reload } from './loading';
 import { openPage, rowsOn, run, says, takeErrors } from './page';
-import { reload } from './program';
 
 let cloud: Cloud;
 beforeAll(async () => {

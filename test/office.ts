@@ -5,9 +5,10 @@ import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { startCloud } from '../cloud/server/index.ts';
 import { askHost } from './bridge';
+import { pageIsReady, reload } from './loading';
 import { startMailServer } from './mail-server';
 import { run, says } from './page';
-import { openPhone, type Program, pageIsReady, reload, startProgram } from './program';
+import { openPhone, type Program, startProgram } from './program';
 import { trustedServer } from './trusted-server';
 
 export type Office = Awaited<ReturnType<typeof startOffice>>;

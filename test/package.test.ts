@@ -10,8 +10,9 @@ import { NtExecutable, NtExecutableResource, Resource } from 'resedit';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import bundleStandin, { STANDIN } from '../desktop-standin/bundle.mjs';
 import { buildZipStoreBlob } from '../src/boq/workbook/zip';
+import { pageIsReady } from './loading';
 import { run, says } from './page';
-import { pageIsReady, startProgram } from './program';
+import { startProgram } from './program';
 
 const root = path.resolve(import.meta.dirname, '..');
 const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'package-'));

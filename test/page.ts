@@ -1,10 +1,8 @@
-/** Screen tests: the built page in a fresh context of one shared browser. */
+/** Screen tests: the built page in a fresh context of one shared browser, which ends with its process. */
 import type { Page } from 'playwright-core';
-import { afterAll, expect, onTestFinished } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import type { StoreLists } from '../src/core/types';
-import { closeBrowser, launchPage, type PageOptions } from './browser';
-
-afterAll(closeBrowser);
+import { launchPage, type PageOptions } from './browser';
 
 const errorsOf = new WeakMap<Page, string[]>();
 

@@ -9,24 +9,13 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { findChromium, LETTERS_AS_ON_SCREEN } from '../desktop-standin/browser';
 import bundleStandin, { STANDIN } from '../desktop-standin/bundle.mjs';
 import type { Control } from '../desktop-standin/control';
+import { pageIsReady } from './loading';
 import { addOpenPage } from './open-pages';
 import { PATIENCE } from './patience';
+import { LESS_OVERHEAD, LOCAL_ONLY, READING_AHEAD } from './switches';
 import { recordToasts, recordToastsOn } from './toasts';
 
 const root = path.resolve(import.meta.dirname, '..');
-const ownAddresses = Object.values(os.networkInterfaces()).flatMap((list = []) =>
-  list.flatMap(({ family, address }) => (family === 'IPv4' ? [address] : [])),
-);
-/** Nothing but this machine can be reached: the forecast, for one, has a real address. */
-export const LOCAL_ONLY = `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE ${['localhost', ...ownAddresses].join(', EXCLUDE ')}`;
-/** For pages that live for seconds: fewer processes and threads, no slow compiler, and memory cleaned up in one go. */
-export const LESS_OVERHEAD = [
-  '--enable-features=NetworkServiceInProcess2',
-  '--num-raster-threads=1',
-  '--js-flags=--max-lazy,--no-opt,--single-threaded,--no-incremental-marking',
-];
-/** Features to turn off: they compile a script while it arrives, although the page before has left it compiled. */
-export const READING_AHEAD = 'ScriptStreaming,BackgroundResourceFetch';
 const CALENDAR = 'src/index.html';
 let bundled: Promise<void> | undefined;
 
@@ -76,17 +65,6 @@ async function until<Found>(
     if (found) return found;
   }
   throw new Error(`Waited in vain for ${what}`);
-}
-
-/** A window has its address long before its script has run, and its script long before its rows. */
-export async function pageIsReady(page: Page): Promise<void> {
-  const isReady = () => document.readyState === 'complete' && !document.querySelector('#app-root[aria-busy]');
-  await page.waitForFunction(isReady, undefined, { polling: 20 });
-}
-
-export async function reload(page: Page): Promise<void> {
-  await page.reload();
-  await pageIsReady(page);
 }
 
 function remoteControl(child: ChildProcess): Remote {

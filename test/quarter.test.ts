@@ -6,8 +6,9 @@ import type { LedgerSide } from '../src/books/rules/types';
 import { askHost } from './bridge';
 import { layLine } from './devices';
 import { anOpeningBalance } from './ledger';
+import { reload } from './loading';
 import { run, says } from './page';
-import { type Program, reload, startProgram } from './program';
+import { type Program, startProgram } from './program';
 
 const [CAFE, PROTO, MARKUP, SUPPLIER] = ['하늘카페', '__proto__', '<img src=x>', '대성아크릴'];
 

@@ -3,9 +3,9 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { formatDateYMD, formatTimeHM } from '../src/core/values/dates';
 import { anEvent, aUser } from './fixtures';
+import { reload } from './loading';
 import { type Office, startOffice } from './office';
 import { rowsOn, run } from './page';
-import { reload } from './program';
 
 let office: Office;
 let pcs: Office['pcs'];

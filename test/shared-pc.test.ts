@@ -6,8 +6,9 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { askHost } from './bridge';
 import { demoFirm } from './demo-firm';
+import { pageIsReady } from './loading';
 import { run } from './page';
-import { type Program, pageIsReady, startProgram } from './program';
+import { type Program, startProgram } from './program';
 import { openScreen, SCREENS } from './screens';
 
 const { users = [], memos = [], ...firm } = demoFirm();

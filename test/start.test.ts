@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { anEvent } from './fixtures';
+import { pageIsReady } from './loading';
 import { openPage, run } from './page';
-import { pageIsReady } from './program';
 
 test.each([{ phone: false }, { phone: true }])('the page starts with its jobs (%o)', async ({ phone }) => {
   const page = await openPage({ phone, events: [anEvent({ title: '바다식당 어닝 교체' })] });

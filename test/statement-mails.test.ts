@@ -9,10 +9,11 @@ import { addDays, today } from '../src/core/values/dates';
 import { askHost } from './bridge';
 import { aClient } from './fixtures';
 import { aDocument, booksOf } from './ledger';
+import { reload } from './loading';
 import { startMailServer } from './mail-server';
 import { rowsOn, run, says } from './page';
 import { readPdf } from './pdf';
-import { type Program, reload, startProgram } from './program';
+import { type Program, startProgram } from './program';
 import { trustedServer } from './trusted-server';
 
 const PARTY_COUNT = 4;

@@ -8,9 +8,10 @@ import type { CalendarEvent } from '../src/core/types.ts';
 import { hashPin } from '../src/people/pin.ts';
 import { type Device, startDevice } from './devices.ts';
 import { anEvent } from './fixtures.ts';
+import { reload } from './loading.ts';
 import { run } from './page.ts';
 import { PATIENCE } from './patience.ts';
-import { reload, startProgram } from './program.ts';
+import { startProgram } from './program.ts';
 import { says } from './toasts';
 
 let cloud: Cloud;

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { askHost } from './bridge';
-import { reload, startProgram } from './program';
+import { reload } from './loading';
+import { startProgram } from './program';
 import { says } from './toasts';
 
 test('the title bar’s switches reach the host, and show what the host’s own shortcuts change', async () => {

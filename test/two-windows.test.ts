@@ -3,8 +3,8 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { simpleHash } from '../src/people/screen-lock/lock';
 import { anEvent, USERS } from './fixtures';
+import { pageIsReady, reload } from './loading';
 import { openPage, run, says } from './page';
-import { pageIsReady, reload } from './program';
 
 async function openOther(page: Page): Promise<Page> {
   const other = await page.context().newPage();

@@ -5,9 +5,9 @@ import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, today } from '../src/core/values/dates';
+import { reload } from './loading';
 import { type Office, startOffice } from './office';
 import { rowsOn, says } from './page';
-import { reload } from './program';
 
 let firm: Office;
 let office: Page;

@@ -3,7 +3,8 @@ import { connect, device as member } from '../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import { askHost } from './bridge';
 import { type Device, startDevice } from './devices.ts';
-import { openPhone, reload, startProgram } from './program';
+import { reload } from './loading';
+import { openPhone, startProgram } from './program';
 import { says } from './toasts';
 
 let cloud: Cloud;

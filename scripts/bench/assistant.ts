@@ -1,7 +1,7 @@
 /** The assistant's answers that need no model, and what a model is told of the firm, in a large and a small firm. */
 import type { Page } from 'playwright-core';
 import { closeBrowser, launchPage } from '../../test/browser';
-import { pageIsReady } from '../../test/program';
+import { pageIsReady } from '../../test/loading';
 import { median, startTiming } from './shared/busy';
 import { firmOf, partyName, SIZES } from './shared/firm';
 

@@ -7,7 +7,7 @@ import * as esbuild from 'esbuild';
 import { type Browser, type ConsoleMessage, chromium, type Page } from 'playwright-core';
 import { findChromium } from '../../desktop-standin/browser';
 import type { CalendarEvent } from '../../src/core/types';
-import { LOCAL_ONLY } from '../../test/program';
+import { LOCAL_ONLY } from '../../test/switches';
 import { withFullWeight } from './shared/firm';
 
 const root = path.resolve(import.meta.dirname, '../..');

@@ -1,7 +1,7 @@
 /** The sign tools that draw cards: typing over large pictures, and opening them in a large workspace. */
 import type { Page } from 'playwright-core';
 import { closeBrowser, launchPage } from '../../test/browser';
-import { pageIsReady } from '../../test/program';
+import { pageIsReady } from '../../test/loading';
 import { median, startTiming } from './shared/busy';
 import { firmOf, SIZES } from './shared/firm';
 

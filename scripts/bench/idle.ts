@@ -5,7 +5,7 @@ import { chromium, type Page } from 'playwright-core';
 import { connect } from '../../cloud/server/devices.ts';
 import { startCloud } from '../../cloud/server/index.ts';
 import { findChromium } from '../../desktop-standin/browser';
-import { LOCAL_ONLY } from '../../test/program';
+import { LOCAL_ONLY } from '../../test/switches';
 
 const root = path.resolve(import.meta.dirname, '../..');
 const MINUTES = 10;

@@ -5,7 +5,7 @@ import { findChromium } from '../../desktop-standin/browser';
 import { closeBrowser, launchPage } from '../../test/browser';
 import { startDevice } from '../../test/devices';
 import { USERS } from '../../test/fixtures';
-import { LOCAL_ONLY } from '../../test/program';
+import { LOCAL_ONLY } from '../../test/switches';
 import { median, startTiming } from './shared/busy';
 import { openDevice, timeWords } from './shared/two-devices';
 

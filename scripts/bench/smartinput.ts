@@ -1,6 +1,6 @@
 /** A key in the event modal's fields with a list, until the painted frame, in a large and a small firm. */
 import type { Page } from 'playwright-core';
-import { pageIsReady } from '../../test/program';
+import { pageIsReady } from '../../test/loading';
 import { median, startTiming } from './shared/busy';
 import { firmOf, SIZES } from './shared/firm';
 import { closeBrowser, launchPage } from './shared/page';

@@ -6,7 +6,8 @@ import { connect } from '../../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../../cloud/server/index.ts';
 import type { CalendarEvent } from '../../src/core/types';
 import { askHost } from '../../test/bridge';
-import { reload, startProgram } from '../../test/program';
+import { reload } from '../../test/loading';
+import { startProgram } from '../../test/program';
 
 const SIZES = [200, 20_000] as const;
 const EDITS = 41;

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { addDays, today } from '../../src/core/values/dates';
 import { anEvent } from '../../test/fixtures';
-import { pageIsReady } from '../../test/program';
+import { pageIsReady } from '../../test/loading';
 import { closeBrowser, launchPage } from './shared/page';
 
 const ROUNDS = 9;

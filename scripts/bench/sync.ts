@@ -4,7 +4,7 @@ import { startCloud } from '../../cloud/server/index.ts';
 import { findChromium } from '../../desktop-standin/browser';
 import { mergeList } from '../../src/core/sync/merge/merge';
 import type { CalendarEvent } from '../../src/core/types';
-import { LOCAL_ONLY } from '../../test/program';
+import { LOCAL_ONLY } from '../../test/switches';
 import { median } from './shared/busy';
 import { openDevice, timeWords } from './shared/two-devices';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY, USERS } from '../../test/fixtures';
+import { reload } from '../../test/loading';
 import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
-import { reload } from '../../test/program';
 
 const price = (amount: number) => ({
   amount,

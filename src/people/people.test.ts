@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, aUser, USERS, WORKSPACE } from '../../test/fixtures';
+import { reload } from '../../test/loading';
 import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
-import { reload } from '../../test/program';
 import type { WorkspaceUser } from '../core/types';
 import { hashPin, matchesPinHash } from './pin';
 

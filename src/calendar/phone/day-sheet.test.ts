@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
+import { reload } from '../../../test/loading';
 import { openPage, rowsOn, says, toastsOn } from '../../../test/page';
-import { reload } from '../../../test/program';
 import { dragFinger, p } from '../../../test/shop-front';
 
 const ROW = '#m-sheet-checklist li';

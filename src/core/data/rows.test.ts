@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../../test/fixtures';
+import { reload } from '../../../test/loading';
 import { openPage, rowsOn, run } from '../../../test/page';
-import { reload } from '../../../test/program';
 import { command } from '../command';
 import { state } from '../state';
 import { announceRows, derived } from './derived';

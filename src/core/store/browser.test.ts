@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
+import { reload } from '../../../test/loading';
 import { openPage, rowsOn, run } from '../../../test/page';
-import { reload } from '../../../test/program';
 
 test('a store too large for localStorage, and its daily backup, come back from the real IndexedDB', async () => {
   const events = Array.from({ length: 1100 }, (_, i) =>

@@ -2,8 +2,8 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { reload } from '../../../test/loading';
 import { openPage, rowsOn, run, says, toastsOn, valuesOf } from '../../../test/page';
-import { reload } from '../../../test/program';
 import { getLedgerData } from '../../books/rules/classify';
 import { addDays } from '../../core/values/dates';
 

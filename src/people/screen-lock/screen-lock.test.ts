@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { USERS } from '../../../test/fixtures';
+import { reload } from '../../../test/loading';
 import { openPage, run, says, toastsOn } from '../../../test/page';
-import { reload } from '../../../test/program';
 import { hashPin } from '../pin';
 import { simpleHash } from './lock';
 

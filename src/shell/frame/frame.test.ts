@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { buildSample } from '../../../test/kit/build';
+import { reload } from '../../../test/loading';
 import { openPage, run, toastsOn } from '../../../test/page';
-import { reload } from '../../../test/program';
 
 const entry = (key: string) => `[data-sb-menu="${key}"]`;
 const stored = (page: Page, key: string) => page.evaluate((key) => localStorage.getItem(key), key);

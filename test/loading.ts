@@ -1,0 +1,12 @@
+import type { Page } from 'playwright-core';
+
+/** A window has its address long before its script has run, and its script long before its rows. */
+export async function pageIsReady(page: Page): Promise<void> {
+  const isReady = () => document.readyState === 'complete' && !document.querySelector('#app-root[aria-busy]');
+  await page.waitForFunction(isReady, undefined, { polling: 20 });
+}
+
+export async function reload(page: Page): Promise<void> {
+  await page.reload();
+  await pageIsReady(page);
+}
