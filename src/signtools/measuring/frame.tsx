@@ -65,8 +65,9 @@ function startEditor(frame: HTMLIFrameElement): () => void {
   view.mesuroBridge = mesuroBridge;
   // A photo may have been loaded while the frame was starting.
   postSummary(view);
-  // Keys and pasted photos reach the editor at once, unless another window lies in front.
-  if (frame.closest('.modal-box')?.contains(document.activeElement)) view.focus();
+  // Keys and pasted photos reach the editor at once, unless another window lies in front or somebody types above it.
+  const focused = document.activeElement;
+  if (frame.closest('.modal-box')?.contains(focused) && !focused?.matches(':read-write')) view.focus();
   return () => {
     stopFollowing();
     stopPosting();

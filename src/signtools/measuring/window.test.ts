@@ -378,6 +378,30 @@ test('a photo that arrives late does not replace the one that was chosen after i
   expect(await toastsOn(page)).toEqual(['📷 일정에 첨부된 현장 사진을 실측 캔버스로 불러왔습니다!']);
 });
 
+test('an editor that loads late leaves the focus where the user types', async () => {
+  let load = () => {};
+  const isWanted = new Promise<void>((resolve) => {
+    load = resolve;
+  });
+  const page = await openPage({
+    events: [anEvent({ id: 'shop', title: '가게 앞', image_data: SHOP_FRONT })],
+    setUp: (context) =>
+      context.route('**/styles.css', async (route) => {
+        if (route.request().frame().parentFrame()) await isWanted;
+        await route.continue();
+      }),
+  });
+  await run(page, 'openMesuroWorkspaceModal');
+  const field = page.locator('#zrw-event-photo-select');
+  await field.pressSequentially('가게');
+  load();
+  await page.frameLocator('#mesuro-iframe').locator('.mesuro-canvas').waitFor();
+  await page.keyboard.type(' 앞');
+  expect(await field.inputValue()).toBe('가게 앞');
+  await page.locator('.combo-option').click();
+  await expect.poll(async () => (await summary(page)).hasImage).toBe(true);
+});
+
 test('only the editor changes the hint', async () => {
   const page = await openPage();
   await run(page, 'openMesuroWorkspaceModal');
