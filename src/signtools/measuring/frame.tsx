@@ -3,9 +3,10 @@ import { render } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { command } from '../../core/command';
 import { frameChanged } from '../../shell/frame/use-frame';
-import { isComposing } from '../../ui';
+import { isComposing, usePictureIntake } from '../../ui';
 import { type MesuroBridge, type MesuroSummary, mesuroBridge } from './bridge';
 import { Editor } from './editor/editor';
+import { pastePhoto } from './model/photo';
 import { workChanged } from './model/workspace';
 
 const FRAME_ID = 'mesuro-iframe';
@@ -79,6 +80,8 @@ function startEditor(frame: HTMLIFrameElement): () => void {
 export function EditorFrame() {
   const stop = useRef<() => void>(undefined);
   useLayoutEffect(() => () => stop.current?.(), []);
+  // What is pasted while the focus is beside the frame.
+  usePictureIntake(([picture]) => pastePhoto(picture!));
   return (
     <iframe
       id={FRAME_ID}

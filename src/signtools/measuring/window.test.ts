@@ -1,5 +1,5 @@
 import fs from 'node:fs';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
@@ -326,22 +326,34 @@ test('a form that is being filled survives the measuring of its photo, and takes
   expect((await rowsOn(page, 'events'))[0]!.description ?? '').toBe('');
 });
 
+const pasteAt = (element: Locator, content: string) =>
+  element.evaluate((target, content) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([content], 'shop.svg', { type: 'image/svg+xml' }));
+    target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }, content);
+const PHOTO = decodeURIComponent(SHOP_FRONT.slice(SHOP_FRONT.indexOf(',') + 1));
+
 test('a photo can be pasted as soon as the workspace is open; a damaged one changes nothing', async () => {
   const page = await openPage();
   await run(page, 'openMesuroWorkspaceModal');
   const editor = page.frameLocator('#mesuro-iframe');
   await editor.getByText('현장 사진에서 실제 규격을 측정하세요').waitFor();
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('mesuro-iframe');
-  const paste = (content: string) =>
-    editor.locator('body').evaluate((body, content) => {
-      const clipboardData = new DataTransfer();
-      clipboardData.items.add(new File([content], 'shop.svg', { type: 'image/svg+xml' }));
-      body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
-    }, content);
-  await paste(decodeURIComponent(SHOP_FRONT.slice(SHOP_FRONT.indexOf(',') + 1)));
+  await pasteAt(editor.locator('body'), PHOTO);
   await editor.getByText('📋 클립보드 사진을 불러왔습니다!').waitFor();
-  await paste('<svg');
+  await pasteAt(editor.locator('body'), '<svg');
   await editor.getByText('사진을 읽을 수 없습니다').waitFor();
+  expect(await summary(page)).toMatchObject({ hasImage: true });
+});
+
+test('a photo is also pasted while the focus is in the list of jobs', async () => {
+  const page = await openPage();
+  await run(page, 'openMesuroWorkspaceModal');
+  const editor = page.frameLocator('#mesuro-iframe');
+  await editor.getByText('현장 사진에서 실제 규격을 측정하세요').waitFor();
+  await pasteAt(page.locator('#zrw-event-photo-select'), PHOTO);
+  await editor.getByText('📋 클립보드 사진을 불러왔습니다!').waitFor();
   expect(await summary(page)).toMatchObject({ hasImage: true });
 });
 

@@ -1,6 +1,6 @@
 /** Keys and pasted pictures, while the editor has the focus. */
 import { interaction } from '../model/interaction';
-import { onFilePicked } from '../model/photo';
+import { pastePhoto } from '../model/photo';
 import { cancelActiveDraft, deleteShape } from '../model/tools';
 import { redoAction, undoAction, workspace } from '../model/workspace';
 
@@ -31,7 +31,7 @@ function onPaste(event: ClipboardEvent): void {
   const picture = [...(event.clipboardData?.items ?? [])]
     .find(({ type }) => type.startsWith('image/'))
     ?.getAsFile();
-  if (picture) void onFilePicked(picture, '📋 클립보드 사진을 불러왔습니다!');
+  if (picture) void pastePhoto(picture);
 }
 
 const releaseSpace = () => interaction.patch({ spacePressed: false });

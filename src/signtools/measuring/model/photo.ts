@@ -45,6 +45,8 @@ export async function onFilePicked(file: Blob, success = ''): Promise<void> {
   else if (success) notify(success);
 }
 
+export const pastePhoto = (picture: Blob) => onFilePicked(picture, '📋 클립보드 사진을 불러왔습니다!');
+
 /** The same for the same photo, however often it is loaded. */
 export function photoSource(): string {
   const { origImg } = workspace.get();
