@@ -9,6 +9,8 @@ const tests = testFiles().map((file) => ({ file, kind: kindOf(file), isShared: s
 const filesThat = (areShared: boolean) =>
   tests.filter(({ isShared }) => isShared === areShared).map(({ file }) => file);
 
+const ORDER = ['machines', 'tours', 'pages', 'node'];
+
 /**
  * A clean checkout doesn't know how long a file takes. So what starts a browser comes first, and the many short files
  * fill up the workers at the end.
@@ -16,10 +18,9 @@ const filesThat = (areShared: boolean) =>
 class BrowsersFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
     const sorted = await super.sort(files);
-    const kinds = new Map(tests.map(({ file, kind }) => [path.join(here, file), kind]));
-    return (['machines', 'tours', 'pages', 'node'] as const).flatMap((kind) =>
-      sorted.filter(({ moduleId }) => kinds.get(moduleId) === kind),
-    );
+    const ranks = new Map(tests.map(({ file, kind }) => [path.resolve(here, file), ORDER.indexOf(kind)]));
+    const rankOf = ({ moduleId }: TestSpecification) => ranks.get(path.resolve(moduleId)) ?? 0;
+    return sorted.sort((a, b) => rankOf(a) - rankOf(b));
   }
 }
 

@@ -52,9 +52,8 @@ export function kindOf(test) {
 /** Whether it can follow another file in one process: it starts nothing that goes on, and replaces nothing. */
 export const sharesProcess = (test) =>
   kindOf(test) !== 'machines' &&
-  ![...reachedFrom(test)].some((file) => /\bvi\.(mock|doMock|stub)/.test(readTestCode(file)));
-
-const readTestCode = (file) =>
-  /^test\/|\.test\.tsx?$/.test(file) ? fs.readFileSync(path.join(root, file), 'utf8') : '';
+  ![...reachedFrom(test)].some((file) =>
+    /\bvi\.(mock|doMock|stub)/.test(fs.readFileSync(path.join(root, file), 'utf8')),
+  );
 
 const isFile = (file) => fs.statSync(file, { throwIfNoEntry: false })?.isFile();

@@ -65,6 +65,11 @@ interface Running {
 const BROWSER = Symbol.for('the browser of the pages');
 const kept = globalThis as { [BROWSER]?: Promise<Running> };
 
+/** One that can't start, or has crashed, takes no later test with it. */
+const forget = () => {
+  kept[BROWSER] = undefined;
+};
+
 async function start(): Promise<Running> {
   const server = http.createServer((request, response) => {
     const { pathname } = new URL(request.url!, 'http://localhost');
@@ -86,10 +91,7 @@ async function start(): Promise<Running> {
       `--disable-features=${TOOLBAR_FEATURES},HttpsUpgrades,HttpsFirstBalancedModeAutoEnable,PaintHolding,AvoidUnnecessaryBeforeUnloadCheckSync,MediaRouter,OptimizationHints,${READING_AHEAD}`,
     ],
   })) as ReusingBrowser;
-  // One that has crashed takes no other test with it.
-  browser.on('disconnected', () => {
-    kept[BROWSER] = undefined;
-  });
+  browser.on('disconnected', forget);
   return { server, browser, port: (server.address() as AddressInfo).port, isReusedOpen: false };
 }
 
@@ -106,7 +108,10 @@ export async function closeBrowser(): Promise<void> {
 export async function launchPage(options: PageOptions = {}, isTest = false) {
   const { role = 'admin', now = `${TODAY}T07:00:00+09:00`, phone = false, search = '' } = options;
   const { users = Object.values(USERS), events = [], memos, clients, emailLogs, auditLogs } = options;
-  kept[BROWSER] ??= start();
+  kept[BROWSER] ??= start().catch((cause) => {
+    forget();
+    throw cause;
+  });
   const running = await kept[BROWSER];
   const { browser, port } = running;
   const origin = `http://${phone ? 'phone.test' : '127.0.0.1'}:${port}`;
