@@ -3,7 +3,7 @@
  * `npm test -- WORD` runs the test files that have WORD in their path, without the check.
  * `npm test -- --fast [WORD]` runs only those that need no browser, no program and no cloud: seconds.
  */
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -28,7 +28,12 @@ if (!isFastOnly) {
   installHeadlessBrowser();
 }
 
-const isClean = filters.length > 0 || run('scripts/check.mjs');
+/** Beside the build and the first tests: it needs neither. */
+const check = filters.length
+  ? 0
+  : new Promise((resolve) => {
+      spawn(process.execPath, ['scripts/check.mjs'], { cwd: root, stdio: 'inherit' }).on('exit', resolve);
+    });
 if (!isFastOnly && !run('scripts/build.mjs')) process.exit(1);
 
 const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'test-figures-'));
@@ -71,6 +76,7 @@ const unreadable = figures.testResults.filter(
 ).length;
 const skipped = tests.length - passed - count('failed');
 
+const isClean = (await check) === 0;
 if (!isClean) console.log('Types, lint or format: see the messages above.');
 console.log(
   `${passed} passed, ${count('failed') + unreadable} failed${skipped ? `, ${skipped} skipped` : ''}`,

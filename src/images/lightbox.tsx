@@ -31,6 +31,7 @@ for (const [name, field] of [
   ['lightboxZoomed', 'zoomed'],
 ] as const) {
   Object.defineProperty(globalThis, name, {
+    configurable: true,
     get: () => lightbox.get()[field],
     set: (value) => lightbox.patch({ [field]: value }),
   });

@@ -32,8 +32,12 @@ export const setEmailCenterSearch = command('setEmailCenterSearch', (search?: st
 const searchQuery = () => emailCenterView.get().search.trim().toLowerCase();
 
 Object.defineProperties(globalThis, {
-  _emailCenterFilterType: { get: () => emailCenterView.get().filter, set: setEmailCenterFilter },
-  _emailCenterSearchQuery: { get: searchQuery, set: setEmailCenterSearch },
+  _emailCenterFilterType: {
+    configurable: true,
+    get: () => emailCenterView.get().filter,
+    set: setEmailCenterFilter,
+  },
+  _emailCenterSearchQuery: { configurable: true, get: searchQuery, set: setEmailCenterSearch },
 });
 
 const searchTextOf = (mail: EmailLog) =>

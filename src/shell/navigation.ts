@@ -66,7 +66,11 @@ export function setActiveStudioMenu(key: string) {
   frameChanged.emit();
 }
 
-Object.defineProperty(globalThis, 'activeStudioMenu', { get: () => activeMenu, set: setActiveStudioMenu });
+Object.defineProperty(globalThis, 'activeStudioMenu', {
+  configurable: true,
+  get: () => activeMenu,
+  set: setActiveStudioMenu,
+});
 
 export function followModals() {
   openModals.on(() => frameChanged.emit());

@@ -60,6 +60,7 @@ const FILTER_OPTIONS: { value: AgendaFilter; label: string }[] = [
 const view = observable({ filter: 'all' as AgendaFilter, isExpanded: false });
 
 Object.defineProperty(globalThis, '_agendaExpandAll', {
+  configurable: true,
   get: () => view.get().isExpanded,
   set: (isExpanded: boolean) => view.patch({ isExpanded }),
 });

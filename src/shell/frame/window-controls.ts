@@ -19,7 +19,7 @@ export const windowState = {
   mini: false,
 };
 
-Object.defineProperty(globalThis, 'soundEnabled', { get: () => windowState.sound });
+Object.defineProperty(globalThis, 'soundEnabled', { configurable: true, get: () => windowState.sound });
 
 const redraw = () => frameChanged.emit();
 
