@@ -162,7 +162,7 @@ test('a rule mails to the address in the card, and not again what the batch has 
   await page.click('#pbe-send-btn');
   await page.click('#app-confirm-ok');
   await expect.poll(() => recipientsOf(page)).toEqual(['cafe@sky.kr', 'ab@firm.kr']);
-  const prefillVendors = [{ name: 'A/B<상사>' }];
+  const prefillVendors = [{ name: 'A/B<상사>', email: 'ab@firm.kr' }];
   await run(page, 'openPsmAutoScheduleModal', { ledgerMode: 'sales', prefillVendors });
   await page.selectOption('#pas-dayOfMonth', '10');
   await page.selectOption('#pas-scheduleType', 'once');
@@ -171,11 +171,28 @@ test('a rule mails to the address in the card, and not again what the batch has 
   expect((await toastsOn(page)).at(-1)).toContain('지난 날짜에는 예약할 수 없습니다');
   await page.selectOption('#pas-scheduleType', 'monthly');
   await page.click('#pas-save-btn');
-  await expect
-    .poll(() => rulesOn(page))
-    .toMatchObject([{ vendorName: 'A/B<상사>', lastResult: '✅ 2026년 3월 일괄 발송으로 이미 보냄' }, {}]);
-  await run(page, 'checkAndRunScheduledStatementEmails', true);
+  await checkUntil(page, () => rulesOn(page)).toMatchObject([
+    { vendorName: 'A/B<상사>', lastResult: '✅ 2026년 3월 일괄 발송으로 이미 보냄' },
+    {},
+  ]);
   expect(await recipientsOf(page)).toHaveLength(2);
+
+  // Another paper is no repetition, nor is the same one once its figures have changed.
+  const mailedOnce = async (docType: string) => {
+    const before = (await hostOf(page)).requests.length;
+    await run(page, 'openPsmAutoScheduleModal', { ledgerMode: 'sales', prefillVendors });
+    await page.selectOption('#pas-docType', docType);
+    await page.selectOption('#pas-scheduleType', 'once');
+    await page.selectOption('#pas-sendMode', 'auto');
+    await page.selectOption('#pas-hour', { label: '09시' });
+    await page.click('#pas-save-btn');
+    await checkUntil(page, () => recipientsOf(page)).toHaveLength(before + 1);
+    return (await hostOf(page)).requests.at(-1)!.pdfFileName;
+  };
+  expect(await mailedOnce('payment_request')).toBe('대금청구서_A_B_상사__2026년3월.pdf');
+  const [sale] = booksOf(aDocument('sales', 5000, { party: 'A/B<상사>', date: '2026-03-09' }));
+  await run(page, 'applyIncomingEventDelta', { eventType: 'INSERT', new: sale });
+  expect(await mailedOnce('combined_ledger_statement')).toContain('거래원장·거래명세표');
 });
 
 test('a rule follows its client to a new name', async () => {

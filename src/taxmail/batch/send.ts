@@ -18,14 +18,13 @@ import {
 import { hasAddress, malformedAddressIn } from '../mail/address';
 import { docLabelOf, isPaymentRequest } from '../mail/documents';
 import { figuresOf, periodOf } from '../mail/figures';
-import { composeStatementMail, PAUSE_BETWEEN_MAILS_MS, wasSentAlready } from '../mail/statement-mail';
+import { composeStatementMail, PAUSE_BETWEEN_MAILS_MS, sentAlready } from '../mail/statement-mail';
 import {
   buildTestMailBody,
   loadBatchEmailTemplate,
   type StatementMailTemplate,
   saveBatchEmailTemplate,
 } from '../mail/template';
-import { skipMailedSlots } from '../schedule/mailed-slot';
 import {
   BATCH_MODAL,
   type BatchSession,
@@ -96,7 +95,7 @@ async function agreedRecipients(
   const what = `${periodOf(choice.ym).periodLabel} ${docLabelOf(choice.docType, choice.side)} PDF`;
   const text = `선택한 ${length}곳 거래처에 [${what}]를 메일(${sender})로 일괄 발송할까요?${noteOnUnreachable(ticked)}`;
   const rest = reachable.filter(
-    ({ name, email }) => !wasSentAlready(orderFor(choice, name), email, template),
+    ({ name, email }) => !sentAlready(orderFor(choice, name), email, template).length,
   );
   const others = { targets: rest, mayRepeat: false };
   if (rest.length === length) return (await confirmAction({ text })) ? others : undefined;
@@ -230,7 +229,6 @@ export async function sendBatch(session: BatchSession): Promise<void> {
       untick(session, [name]);
     } else failures.push(`• ${name} (${email}): ${status.detail}`);
   }
-  if (sent && batch.choice.workspaceId === state.workspaceId) skipMailedSlots();
   const ending = isStopped() ? '⏹️ 발송 중지됨' : '✅ 일괄 발송 완료';
   view.patch({
     isSending: false,

@@ -29,12 +29,5 @@ export const docLabelOf = (kind: DocType, side: LedgerSide) =>
 export const isPaymentRequest = (kind: DocType, side: LedgerSide) =>
   kind === 'payment_request' && side === 'sales';
 
-const fileNameOf = (label: string, party: string, periodLabel: string) =>
-  `${label}_${safeFileName(party)}_${periodLabel.replace(/\s/g, '')}.pdf`;
-
 export const statementFileName = (kind: DocType, side: LedgerSide, party: string, periodLabel: string) =>
-  fileNameOf(docLabelOf(kind, side), party, periodLabel);
-
-/** Of all kinds: each tells the party the same about the period. */
-export const statementFileNames = (party: string, side: LedgerSide, periodLabel: string) =>
-  Object.values(LABELS[side]).map((label) => fileNameOf(label, party, periodLabel));
+  `${docLabelOf(kind, side)}_${safeFileName(party)}_${periodLabel.replace(/\s/g, '')}.pdf`;

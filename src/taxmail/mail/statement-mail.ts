@@ -4,6 +4,7 @@ import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { derived } from '../../core/data/derived';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
+import type { EmailLog } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { uuidFromText } from '../../core/values/ids';
 import type { MailAccount } from '../../mail/account';
@@ -58,19 +59,21 @@ const LANES = [
 const contentKey = (to: string, subject: string, html: string) =>
   uuidFromText(JSON.stringify([to.trim(), subject, html]), LANES);
 
-const sentContents = derived([MAILS], () => {
-  const sent = getMailLog().filter((mail) => isStatementMail(mail) && mail.status === 'sent');
-  return new Set(
-    sent.map(({ recipient_email = '', subject = '', body_html = '' }) =>
-      contentKey(recipient_email, subject, body_html),
-    ),
-  );
+const sentMails = derived([MAILS], () => {
+  const byContent = new Map<string, EmailLog[]>();
+  for (const mail of getMailLog()) {
+    if (!isStatementMail(mail) || mail.status !== 'sent') continue;
+    const { recipient_email = '', subject = '', body_html = '' } = mail;
+    const key = contentKey(recipient_email, subject, body_html);
+    byContent.set(key, [...(byContent.get(key) ?? []), mail]);
+  }
+  return byContent;
 });
 
-/** The address has had this mail before, with the same figures in it. */
-export function wasSentAlready(order: StatementOrder, to: string, template: StatementMailTemplate): boolean {
+/** The mails by which the address has had the same paper before, with the same figures in it. */
+export function sentAlready(order: StatementOrder, to: string, template: StatementMailTemplate) {
   const { subject, html } = composeText(order, template);
-  return sentContents().has(contentKey(to, subject, html));
+  return sentMails().get(contentKey(to, subject, html)) ?? [];
 }
 
 /** Text and document are made in the same moment, so they tell of the same ledger. */

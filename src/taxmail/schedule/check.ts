@@ -13,6 +13,7 @@ import {
   dispatchScheduledStatementRule,
   markSentElsewhere,
   type ScheduledDispatchResult,
+  skipWhenMailed,
   skipWhenZero,
 } from './dispatch';
 import { slotDone } from './rule';
@@ -100,7 +101,7 @@ async function check(isManual: boolean): Promise<void> {
   for (const item of items) {
     const route = routeOf(item);
     if ((await fetchStateOfKey(mailKeyOf(item))) === 'sent') await markSentElsewhere(item);
-    else if (route === 'ask' && skipWhenZero(item)) continue;
+    else if (route === 'ask' && (skipWhenZero(item) || skipWhenMailed(item))) continue;
     else if (route !== 'skip') queues[route].push(item);
     else
       changeRule(item.rule.id, (rule) =>

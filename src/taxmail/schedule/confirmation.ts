@@ -6,7 +6,7 @@ import { showToast } from '../../core/toast';
 import { pause } from '../../core/values/pause';
 import { closeModal, isModalOpen, observable, showModal } from '../../ui';
 import { PAUSE_BETWEEN_MAILS_MS } from '../mail/statement-mail';
-import { buildVendorStatementSnapshotForRule, dispatchScheduledStatementRule } from './dispatch';
+import { buildVendorStatementSnapshotForRule, dispatchScheduledStatementRule, wasMailed } from './dispatch';
 import { slotDone } from './rule';
 import { loadPsmAutoSchedules, rulesChanged, savePsmAutoSchedules } from './store';
 import type { DueStatementItem, RuleSlot } from './timetable';
@@ -55,7 +55,8 @@ function refreshDueRows(): void {
   const rules = loadPsmAutoSchedules().filter(({ enabled }) => enabled);
   const rows = shown.flatMap((row) => {
     const rule = rules.find(({ id }) => id === row.id);
-    return rule && rule.lastSentPeriodKey !== row.runSlotKey ? rowOf({ ...row, rule }) : [];
+    const isDue = rule && rule.lastSentPeriodKey !== row.runSlotKey && !wasMailed({ ...row, rule });
+    return isDue ? rowOf({ ...row, rule }) : [];
   });
   dueDialog.patch({ rows });
   if (!rows.length) closeModal(DUE_MODAL);

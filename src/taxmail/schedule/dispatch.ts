@@ -1,13 +1,13 @@
 /** Sends one rule's statement. The mail log's claim keeps two PCs from sending the same slot. */
 
 import { state } from '../../core/state';
-import { now, today } from '../../core/values/dates';
+import { formatDateYMD, now, today } from '../../core/values/dates';
 import { fetchStateOfKey, sendOnce } from '../../mail/send-once';
 import { canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
 import { hasAddress, malformedAddressIn } from '../mail/address';
 import { isPaymentRequest } from '../mail/documents';
 import { figuresOf, type StatementOrder, type StatementPeriod } from '../mail/figures';
-import { composeStatementMail } from '../mail/statement-mail';
+import { composeStatementMail, sentAlready } from '../mail/statement-mail';
 import { loadBatchEmailTemplate } from '../mail/template';
 import { recipientOf } from './recipient';
 import { type RuleSettings, slotDone } from './rule';
@@ -41,6 +41,22 @@ export function skipWhenZero({ rule, runSlotKey, periodInfo }: RuleSlot): boolea
   const result = `⏭️ ${periodInfo.periodLabel} 거래/미수 0원 자동 건너뜀`;
   changeRule(rule.id, (stored) => ({ ...slotDone(stored, runSlotKey, result), lastSentAt: now() }));
   return true;
+}
+
+/**
+ * The party has had this very mail with the batch, on the slot's day or after it. Another paper, or the same one with
+ * other figures, is still to be sent.
+ */
+export function wasMailed({ rule, triggerYmd, periodInfo }: RuleSlot): boolean {
+  const template = loadBatchEmailTemplate(rule.ledgerMode);
+  return sentAlready(orderOf(rule, periodInfo), recipientOf(rule), template).some(
+    ({ mail_type, sent_at }) => mail_type === 'statement_batch' && formatDateYMD(sent_at ?? 0) >= triggerYmd,
+  );
+}
+
+export function skipWhenMailed(slot: RuleSlot): boolean {
+  const result = `✅ ${slot.periodInfo.periodLabel} 일괄 발송으로 이미 보냄`;
+  return wasMailed(slot) && changeRule(slot.rule.id, (stored) => slotDone(stored, slot.runSlotKey, result));
 }
 
 export type ScheduledDispatchResult =
@@ -111,6 +127,7 @@ export async function dispatchScheduledStatementRule(
     return notReady(`[${rule.vendorName}] 수신 이메일 주소가 올바르지 않습니다${bad ? `: ${bad}` : '.'}`);
   }
   if (!isExtra && skipWhenZero(slot)) return { status: 'skippedZero' };
+  if (!isExtra && skipWhenMailed(slot)) return { status: 'deduplicated' };
   const mail = composeFor(slot, email);
   if (!mail) return notReady(`[${rule.vendorName}] PDF 문서 HTML 생성 실패`);
 

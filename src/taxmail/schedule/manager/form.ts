@@ -19,7 +19,6 @@ import {
   storedEmailOf,
   withoutTypo,
 } from '../../mail/address';
-import { withoutMailedSlot } from '../mailed-slot';
 import { recipientFor, recipientOf } from '../recipient';
 import {
   CARD,
@@ -151,11 +150,11 @@ function saveForSeveral(form: RuleSettings, parties: readonly Recipient[]): void
     const index = rules.findIndex((rule) => isSameMailing(rule, settings));
     const stored = rules[index];
     if (!stored) {
-      rules.unshift(withoutMailedSlot(newRule(settings)));
+      rules.unshift(newRule(settings));
       continue;
     }
     const recipient = settings.recipient === CARD ? stored.recipient : settings.recipient;
-    rules[index] = withoutMailedSlot({ ...rescheduled(stored, settings), recipient, enabled: true });
+    rules[index] = { ...rescheduled(stored, settings), recipient, enabled: true };
   }
   savePsmAutoSchedules(rules);
   resetForm();
@@ -202,10 +201,8 @@ export async function saveRuleForm(): Promise<void> {
   // A rule that was deleted while it was being edited becomes a new one.
   const isUpdated =
     editing &&
-    changeRule(editing.id, (rule) =>
-      withoutMailedSlot(edited({ ...rule, email: formerEmail ?? rule.email }, settings)),
-    );
-  if (!isUpdated) savePsmAutoSchedules([withoutMailedSlot(newRule(settings)), ...loadPsmAutoSchedules()]);
+    changeRule(editing.id, (rule) => edited({ ...rule, email: formerEmail ?? rule.email }, settings));
+  if (!isUpdated) savePsmAutoSchedules([newRule(settings), ...loadPsmAutoSchedules()]);
   resetForm();
   const note =
     cardsEmail && recipient !== CARD
