@@ -65,12 +65,6 @@ function slotsAround(rule: StatementScheduleRule, day: string, distances: number
 
 const isOpen = ({ rule, runSlotKey }: RuleSlot) => runSlotKey !== rule.lastSentPeriodKey;
 
-/** The rule's slots up to that day that a tick could still take. */
-export const openSlotsUntil = (rule: StatementScheduleRule, day: string) =>
-  slotsAround(rule, day, [-1, 0, 1]).filter(
-    (slot) => isOpen(slot) && slot.triggerYmd <= day && daysBetween(slot.triggerYmd, day) <= CATCH_UP_DAYS,
-  );
-
 /** The next send. A once rule has its date, also when that has passed; one without a date has none. */
 export function computeNextScheduleSummary(
   rule: StatementScheduleRule,
