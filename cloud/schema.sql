@@ -676,13 +676,14 @@ begin
       drop policy if exists "add" on public.%1$I;
       drop policy if exists "change" on public.%1$I;
       drop policy if exists "delete" on public.%1$I;
-      create policy "read" on public.%1$I for select to authenticated using (%2$s);
+      create policy "read" on public.%1$I for select to authenticated using (%5$s);
       create policy "add" on public.%1$I for insert to authenticated with check (%2$s);
       create policy "change" on public.%1$I for update to authenticated using (%3$s);
       create policy "delete" on public.%1$I for delete to authenticated using (%4$s)',
       t, is_mine,
       case when t in ('tq_backups', 'tq_audit_logs') then is_owned else is_mine end,
-      case when t in ('tq_backups', 'tq_audit_logs', 'tq_users') then is_owned else is_mine end);
+      case when t in ('tq_backups', 'tq_audit_logs', 'tq_users') then is_owned else is_mine end,
+      case when t = 'tq_backups' then is_owned else is_mine end);
     if t <> 'tq_audit_logs' then
       execute format('create or replace trigger keep_workspace before update on public.%I
         for each row execute function private.keep_workspace()', t);

@@ -1,3 +1,5 @@
+import fs from 'node:fs';
+import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { device as member } from '../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
@@ -6,6 +8,7 @@ import type { CalendarEvent } from '../src/core/types.ts';
 import { askHost } from './bridge';
 import { type Device, startDevice } from './devices.ts';
 import { reload } from './loading';
+import { run } from './page';
 import { startProgram } from './program';
 import { says } from './toasts';
 
@@ -125,6 +128,44 @@ test('a backup made with one click brings the firm back on every PC, and the way
   await shows('올바른 백업 JSON 파일이 아닙니다.');
   await page.selectOption('#audit-action-filter', 'RESTORE');
   expect(await page.locator('#audit-tbody tr').count()).toBe(2);
+});
+
+test('whoever founds a calendar at the firm’s PC finds no backup of the firm there, and opens none without a PIN of the firm', async () => {
+  const office = await startProgram();
+  running.push(office);
+  const { page } = office;
+  await run(page, 'onFinanceHeaderChipClick');
+  await page.fill('#finance-new-pin', '7319');
+  await page.press('#finance-new-pin', 'Enter');
+  await says(page, '[직원 공유 모드]로 전환되었습니다!');
+  await run(page, 'onFinanceHeaderChipClick');
+  await page.fill('#finance-pin-input', '7319');
+  await page.press('#finance-pin-input', 'Enter');
+  await page.click('[data-sb-menu=audit]');
+  await page.click('#btn-create-backup');
+  await says(page, '내 PC 백업이 완료되었습니다!');
+  const folder = path.join(office.dataDir, 'backups');
+  const [file] = fs.readdirSync(folder).filter((name) => name.includes('수동백업'));
+
+  await run(page, 'openWorkspaceModal');
+  await page.click('#btn-ws-solo-quick');
+  await page.click('#app-confirm-ok');
+  await says(page, '회사 캘린더에 연결되었습니다!');
+  await run(page, 'closeModal', 'workspace-modal');
+  await page.click('#btn-create-backup');
+  await page.waitForSelector('#backup-tbody tr:has-text("내 PC 로컬 백업폴더")');
+  expect(await page.textContent('#backup-tbody')).not.toContain(file);
+  expect(await askHost(page, 'readBackup', file!)).toMatchObject({ ok: false });
+
+  const open = async (pin: string) => {
+    await page.setInputFiles('#import-json-input', path.join(folder, file!));
+    await page.fill('#custom-prompt-input', pin);
+    await page.click('#custom-prompt-ok');
+  };
+  await open('1111');
+  await says(page, 'PIN 번호가 일치하지 않아 백업을 열지 않았습니다.');
+  await open('7319');
+  await page.getByRole('button', { name: '합치기' }).waitFor();
 });
 
 async function restore(device: Device, snapshot: unknown) {

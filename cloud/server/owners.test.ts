@@ -216,13 +216,15 @@ test.each([
 });
 
 test.each([
-  ['tq_audit_logs', 'target_title'],
-  ['tq_backups', 'backup_label'],
-])('a device that is no owner only adds to %s', async (table, column) => {
+  ['tq_audit_logs', 'target_title', 1],
+  // It holds everybody's private events, and what was deleted since.
+  ['tq_backups', 'backup_label', 0],
+])('a device that is no owner only adds to %s', async (table, column, readable) => {
   const { code, join, founder } = await aFirm();
   const staff = await join({ as_staff: true });
   const row = { id: crypto.randomUUID(), workspace_id: code, [column]: 'as it was' };
   expect((await staff.from(table).insert(row)).error).toBeNull();
+  expect((await staff.from(table).select().eq('id', row.id)).data).toHaveLength(readable);
   expect((await staff.from(table).upsert({ ...row, [column]: 'forged' })).error?.code).toBe('42501');
   await staff
     .from(table)

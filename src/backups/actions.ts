@@ -7,6 +7,7 @@ import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
 import { formatDateTimeKR, today } from '../core/values/dates';
 import { askWhichWay, confirmPresent, offerDownload, showAlert } from '../ui';
+import { mayOpenBackup, mayUseBackups } from './access';
 import {
   applyRestoredSnapshotData,
   type BackupSnapshot,
@@ -32,6 +33,7 @@ async function findBrowserBackup(dateKey: string) {
 export const downloadBrowserDailyBackup = command(
   'downloadBrowserDailyBackup',
   async (dateKey: string): Promise<void> => {
+    if (!mayUseBackups(() => downloadBrowserDailyBackup(dateKey))) return;
     const found = await findBrowserBackup(dateKey);
     if (!found) {
       showToast('다운로드할 날짜 백업을 찾을 수 없습니다.', 'warn');
@@ -59,6 +61,7 @@ function agreesToRestore(label: string, data: unknown) {
 export const restoreFromBrowserBackup = command(
   'restoreFromBrowserBackup',
   async (dateKey: string): Promise<void> => {
+    if (!mayUseBackups(() => restoreFromBrowserBackup(dateKey))) return;
     const found = await findBrowserBackup(dateKey);
     if (!found) {
       showToast('해당 날짜의 백업 데이터를 찾을 수 없습니다.', 'error');
@@ -73,18 +76,20 @@ export const restoreFromBrowserBackup = command(
 export const restoreFromBackupFile = command(
   'restoreFromBackupFile',
   async (fileName: string): Promise<void> => {
+    if (!mayUseBackups(() => restoreFromBackupFile(fileName))) return;
     const read = await hostBridge()?.readBackup?.(fileName);
     if (!read) return;
     if (!read.ok || !read.data) {
       showToast('백업 파일을 읽을 수 없습니다.', 'error');
       return;
     }
-    if (!(await agreesToRestore(fileName, read.data))) return;
+    if (!(await mayOpenBackup(read.data)) || !(await agreesToRestore(fileName, read.data))) return;
     await applyRestoredSnapshotData(read.data, `로컬 백업 복원 (${fileName})`);
   },
 );
 
 export const restoreFromCloudBackup = command('restoreFromCloudBackup', async (id: string): Promise<void> => {
+  if (!mayUseBackups(() => restoreFromCloudBackup(id))) return;
   if (!cloud.scoped) {
     showToast('클라우드 연결이 필요합니다.', 'warn');
     return;
@@ -134,6 +139,7 @@ async function askHowToImport(snapshot: unknown, fileName: string) {
 
 export async function importJson(file: File): Promise<void> {
   const snapshot = await readJson(file);
+  if (!(await mayOpenBackup(Object(snapshot)))) return;
   const way = await askHowToImport(snapshot, file.name);
   if (!way) return;
   const doubts = await applyRestoredSnapshotData(snapshot, `외부 백업파일 불러오기 (${file.name})`, way);

@@ -26,6 +26,7 @@ import {
   buildBackup,
   vendorMetaReader,
   vendorMetaWriter,
+  workspaceOfBackup,
   workspaceOfLists,
 } from './snapshot';
 
@@ -60,10 +61,7 @@ function listsIn(snapshot: Partial<BackupSnapshot>): Lists {
 function listsForHere(snapshot: Partial<BackupSnapshot>): Lists {
   const lists = listsIn(snapshot);
   const here = workspaceOfLists();
-  const named = Object.values(lists)
-    .flat()
-    .find((row) => row.workspace_id)?.workspace_id;
-  const from = snapshot.workspaceId || named || here;
+  const from = workspaceOfBackup(snapshot) ?? here;
   return from === here ? lists : (moveToWorkspace(lists as Record<string, Row[]>, from, here) as Lists);
 }
 

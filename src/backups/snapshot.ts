@@ -32,6 +32,12 @@ const LONGEST_PICTURE = 4000;
 /** During a switch `state.workspaceId` already names the next workspace. */
 export const workspaceOfLists = () => currentSession()?.id || state.workspaceId || 'default';
 
+/** Undefined for a file that names no workspace, not even in its rows. */
+export function workspaceOfBackup(snapshot: Partial<BackupSnapshot>): string | undefined {
+  const rows = Object.values(snapshot).filter(Array.isArray).flat() as (Row | null)[];
+  return snapshot.workspaceId || rows.find((row) => row?.workspace_id)?.workspace_id || undefined;
+}
+
 const stripHeavyMediaForLightBackup = command('stripHeavyMediaForLightBackup', <T>(event: T): T => {
   if (!event || typeof event !== 'object') return event;
   const light: Partial<CalendarEvent> = { ...event };

@@ -13,6 +13,8 @@ export const MAX_PIN_LENGTH = 8;
 export const PIN_TOO_LONG = `PIN 번호는 ${MAX_PIN_LENGTH}자리까지 입력할 수 있습니다.`;
 
 const MASTER_PIN = 'zodaz_finance_master_pin';
+/** Where it waits while this device is in another workspace. */
+const masterPinKeyOf = (workspaceId: string) => `${MASTER_PIN}_${workspaceId}`;
 
 /** Old rows and the installation's defaults hold the PIN itself. An empty value matches nothing. */
 const matchesStored = (pin: string, stored: string | undefined) =>
@@ -59,16 +61,34 @@ const isSecret = (stored: string) =>
     matchesStored(pin, stored),
   );
 
-/** The stored PINs of the administrators and of whoever works on this device, as far as they prove anything. */
+/** As far as they prove anything. */
+const secretsAmong = (pins: readonly (string | null | undefined)[]) =>
+  pins.filter((stored): stored is string => Boolean(stored) && isSecret(stored!));
+
+/** The stored PINs of the administrators and of whoever works on this device. */
 const pinsOfOwners = () =>
-  [
+  secretsAmong([
     readLocal(MASTER_PIN),
     state.currentUser?.pin_code,
     ...administrators().map(({ pin_code }) => pin_code),
-  ].filter((stored): stored is string => Boolean(stored) && isSecret(stored!));
+  ]);
 
 export const hasPinOfOwner = () => pinsOfOwners().length > 0;
 export const isPinOfOwner = (pin: string) => pinsOfOwners().some((stored) => matchesStored(pin, stored));
+
+/** What opens the money of another workspace: the PINs of its members, and the master PIN that it has left on this device. */
+const financePinsOf = (members: readonly WorkspaceUser[], workspaceId: string) =>
+  secretsAmong([
+    readLocal(masterPinKeyOf(workspaceId)),
+    ...members
+      .filter((user) => user.is_active !== false && hasOfficeRights(user))
+      .map((user) => user.pin_code),
+  ]);
+
+export const hasFinancePin = (members: readonly WorkspaceUser[], workspaceId: string) =>
+  financePinsOf(members, workspaceId).length > 0;
+export const isFinancePin = (pin: string, members: readonly WorkspaceUser[], workspaceId: string) =>
+  financePinsOf(members, workspaceId).some((stored) => matchesStored(pin, stored));
 
 /** Whether a change of the master PIN has an old one to ask for. */
 export const hasMasterPin = () => Boolean(masterPin()) || administrators().slice(0, 1).some(hasLoginPin);

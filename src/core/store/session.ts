@@ -8,7 +8,8 @@ export type Backlog = Map<string, RowWrite>;
 
 export interface Session {
   readonly id: string;
-  readonly name: string;
+  /** As it was at the last `stageChanges`: during a switch `state` already has the next workspace's. */
+  name: string;
   tracker: Tracker;
   /** The highest save number that this window has used or read. */
   saveCount: number;
@@ -23,7 +24,9 @@ export interface Session {
 }
 
 /** Moves what has changed in `state` into the backlogs. */
-export function stageChanges({ tracker, unsaved, indexedDb, host }: Session): void {
+export function stageChanges(session: Session): void {
+  const { tracker, unsaved, indexedDb, host } = session;
+  if (session.id === state.workspaceId) session.name = state.workspaceName;
   for (const write of collectWrites(tracker)) {
     const key = writeKey(write.table, write.id);
     for (const backlog of [unsaved, indexedDb.backlog]) backlog.set(key, write);
@@ -39,11 +42,11 @@ export function confirmWrites(backlog: Backlog, writes: readonly RowWrite[]): vo
   }
 }
 
-/** The number stands first, where a reader finds it without parsing the rest. */
+/** Call `stageChanges` first. The number stands first, where a reader finds it without parsing the rest. */
 export const headOf = (session: Session, saveCount: number | undefined): StoreHead => ({
   saveCount,
   workspaceId: session.id,
-  workspaceName: session.id === state.workspaceId ? state.workspaceName : session.name,
+  workspaceName: session.name,
   lastAutoBackupDate: state.lastAutoBackupDate,
   pendingDeletes: [...state.pendingDeletes],
 });

@@ -233,6 +233,15 @@ test('a save that waits while the workspace changes goes to the firm it belongs 
   expect((await openPage('firm-b')).titles()).toEqual(['b']);
 });
 
+test('a workspace that was named after it was loaded can be left', async () => {
+  const page = await openPage('nv-1');
+  page.state.workspaceName = '한빛광고';
+  await page.saveStoreLocally(true);
+  Object.assign(page.state, { workspaceId: 'nv-2', workspaceName: '다른 회사' });
+  await page.loadStoreLocally();
+  expect(page.currentSession()?.id).toBe('nv-2');
+});
+
 test('without a host, a power cut takes nothing that was saved: localStorage is written to disk late', async () => {
   const page = await openPage();
   const onDisk = new Map(device.local);
