@@ -1,4 +1,4 @@
-/** One message of a chat, as a PC copies it and as a phone exports it. */
+/** One message of a chat, as a PC copies it and as phones export it. */
 export interface ChatMessage {
   /** Only a phone writes it on every line. */
   day: string;
@@ -6,9 +6,12 @@ export interface ChatMessage {
   text: string;
 }
 
-const COPIED = /^\[([^\]]+)\]\s*\[(?:오전|오후)\s*\d{1,2}:\d{2}\]\s*(.*)$/;
-const EXPORTED =
-  /^(\d{4})\.\s*(\d{1,2})\.\s*(\d{1,2})\.\s*(?:오전|오후)\s*\d{1,2}:\d{2},\s*([^:]+?)\s*:\s*(.*)$/;
+const TIME = String.raw`(?:(?:오전|오후)\s*)?\d{1,2}:\d{2}`;
+const COPIED = new RegExp(String.raw`^\[([^\]]+)\]\s*\[${TIME}\]\s*(.*)$`);
+/** "2026. 12. 1. 오후 2:10, 조성민 : …" on one kind of phone, "2026년 12월 1일 오후 2:10, 조성민 : …" on the other. */
+const EXPORTED = new RegExp(
+  String.raw`^(\d{4})[.년]\s*(\d{1,2})[.월]\s*(\d{1,2})[.일]\s*${TIME},\s*([^:]+?)\s*:\s*(.*)$`,
+);
 
 export function readChatMessage(line: string): ChatMessage | undefined {
   const copied = COPIED.exec(line);

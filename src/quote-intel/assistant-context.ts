@@ -154,6 +154,7 @@ function caseSection(cases: readonly CleanSubcontractRecord[]): string[] {
     `[아크릴·포맥스 하청 매입 원가 실사례 TOP ${cases.length} (업체: 하청/매입 학습DB · 로컬 학습 하청 DB)]`,
     ...cases.map(caseLine),
     '※ 하청 단가·마진 질문 시 위 실제 하청 답변 금액(원가)과 고객 청구 단가(현재 초안 또는 과거 고객견적)를 비교해 예상 마진과 마진율(%)을 명확히 안내하세요.',
+    '※ 품목과 규격이 같은 사례의 원가만 비교하세요. 같은 사례가 없으면 마진을 계산하지 말고 원가를 확인해야 한다고 답하세요.',
   ];
 }
 

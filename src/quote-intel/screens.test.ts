@@ -30,7 +30,7 @@ const MEMORY = memory(
       ['크레인', 300_000],
     ]),
   ],
-  [{ date: '2025-01-05', category: '아크릴다보현판', sizes: ['500x700'], vendor_reply: '개당 6만원입니다' }],
+  [{ date: '2025-01-05', request_context: '아크릴 현판 500x700', vendor_reply: '개당 6만원입니다' }],
 );
 
 /** With the learned prices on it. */
@@ -168,29 +168,37 @@ test('files are learned in a browser, each once, and their backup restores in an
     { name: '~$간판.xlsx', mimeType: '', buffer: Buffer.from('x') },
   ];
   await page.setInputFiles('#qhi-web-file-inp', files);
-  await says(page, '신규 견적 +3건 반영 (중복 스킵 1개, 오류 1개)');
+  await says(page, '신규 견적 +1건 반영 (중복 스킵 1개, 오류 1개)');
   await page.setInputFiles('#qhi-web-file-inp', files.slice(0, 4));
   await says(page, '새로 학습할 파일이 없습니다! (이미 학습 완료 건너뜀 4개)');
 
-  await page.getByRole('button', { name: 'AI 견적학습' }).click();
+  // Two of them name nobody.
+  await page.getByRole('button', { name: 'AI 견적학습 · 확인 2' }).click();
+  const answer = (file: string, whose: string) =>
+    page.getByRole('listitem').filter({ hasText: file }).getByRole('button', { name: whose }).click();
+  await answer('간판.xlsx', '고객에게 받는 단가');
+  await answer('옛날.csv', '거래처에 주는 원가');
   const [download] = await Promise.all([
     page.waitForEvent('download'),
     page.getByRole('button', { name: 'DB 백업' }).click(),
   ]);
   const backup = JSON.parse(fs.readFileSync(await download.path(), 'utf8'));
-  expect(backup.stats).toMatchObject({ learnedQuotesCount: 3, historyFilesCount: 4 });
+  expect(backup.stats).toMatchObject({
+    learnedQuotesCount: 2,
+    learnedSubRecordsCount: 1,
+    historyFilesCount: 4,
+  });
   backup.quotesMaster.push({ items: [{ name: 5 }] }, null);
 
   const other = await openPage();
   const result = await other.evaluate(
     `quoteAutoLearner.importLearnedDbJson(${JSON.stringify(JSON.stringify(backup))})`,
   );
-  expect(result).toEqual({ ok: true, addedQ: 3, addedS: 0, addedH: 4 });
+  expect(result).toEqual({ ok: true, addedQ: 2, addedS: 1, addedH: 4 });
   await other.reload();
   await other.evaluate('quoteAutoLearner.reload()');
   expect(await other.evaluate('__TEKVO_QUOTE_MASTER__.map(({ client }) => client).sort()')).toEqual([
     '간판',
-    '옛날',
     '하늘카페',
   ]);
 });

@@ -197,8 +197,10 @@ export function persistLearnedDb(target: LearnedDb = db): Promise<void> {
 
 /** After a damaged file, which the host sets aside, all the prices in it are gone: their sources are learned again. */
 function forgetLostSources({ history, quotes, cases }: LearnedDb): boolean {
+  const ofCosts = new Set(cases.map(({ source_hash }) => source_hash));
   const lost = [...history].filter(
-    ([, { status, fileType }]) => status === 'learned' && !(fileType === 'kakao_txt' ? cases : quotes).length,
+    ([key, { status, fileType }]) =>
+      status === 'learned' && !(fileType === 'kakao_txt' ? cases : quotes).length && !ofCosts.has(key),
   );
   for (const [key] of lost) history.delete(key);
   return lost.length > 0;

@@ -10,6 +10,7 @@ import type { WrittenQuote } from '../../smartinput/lists/quote-editor';
 import { Badge, Button, quietEmoji, useObservable } from '../../ui';
 import { hasLearned, published } from '../database/published';
 import { inferSubcontractCategory, isAcrylicSubcontractRelated } from '../memory/categories';
+import { costOf } from '../memory/cost';
 import {
   getItemPricingGuide,
   type PricingGuide,
@@ -125,11 +126,14 @@ export function PriceGuide({ editor, index, item }: Regions['quote-item']) {
   const [isOpen, setOpen] = useState(false);
   const isAllowed = hasFinancePermission();
   const text = isAllowed && item.name?.trim() ? textOf(item) : '';
-  const cases = useMemo(
-    () =>
-      isAcrylicSubcontractRelated(text) ? findSubcontractAcrylicCases(text) : costsOfItem(item.name ?? ''),
-    [text, source],
-  );
+  const { known, cases } = useMemo(() => {
+    const known = text ? costOf(text) : undefined;
+    const similar = isAcrylicSubcontractRelated(text)
+      ? findSubcontractAcrylicCases(text)
+      : costsOfItem(item.name ?? '');
+    const others = similar.filter((record) => record !== known?.record);
+    return { known, cases: known ? [known.record, ...others].slice(0, 3) : others };
+  }, [text, source]);
   // The column beside the rows stands before the first name is typed, so that the cells keep their width.
   if (!isAllowed || !hasLearned(source)) return null;
   const guide = text ? getItemPricingGuide(item.name, item.unitPrice, vatMode) : undefined;
@@ -146,9 +150,9 @@ export function PriceGuide({ editor, index, item }: Regions['quote-item']) {
               />
             )}
             {best && !guide && <span>{`하청원가 유사 사례 ${cases.length}건`}</span>}
-            {best && (
+            {known && (
               // The VAT in it is no earning.
-              <Margin price={supplyInQuote(Number(item.unitPrice) || 0, vatMode)} cost={best.estUnitPrice} />
+              <Margin price={supplyInQuote(Number(item.unitPrice) || 0, vatMode)} cost={known.cost} />
             )}
           </div>
           <Button

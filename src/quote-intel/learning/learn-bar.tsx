@@ -39,6 +39,8 @@ import {
 } from './folder';
 import { learnLines, linesLeftOut } from './left-out';
 import { percentOf, progress, progressText } from './queue';
+import { undecidedFiles } from './undecided';
+import { WhosePrices } from './whose-prices';
 
 const STEPS = [
   [
@@ -296,6 +298,7 @@ export function LearnBar() {
             </ol>
           )}
           <Actions />
+          <WhosePrices />
           <LinesLeftOut />
         </>
       )}
@@ -308,14 +311,16 @@ export function LearnBar() {
 /** Opens the bar and folds it away again: it would push the quote's rows out of sight. */
 export function LearnButton() {
   const { isOpen } = useObservable(learnBar);
+  useObservable(published);
   if (!hasFinancePermission()) return null;
+  const asked = undecidedFiles().length;
   return (
     <Button
       size="sm"
       active={isOpen}
       onClick={isOpen ? () => learnBar.set({ isOpen: false, isHighlighted: false }) : focusHighlight}
     >
-      🧠 AI 견적학습
+      {asked ? `🧠 AI 견적학습 · 확인 ${asked}` : '🧠 AI 견적학습'}
     </Button>
   );
 }

@@ -1,7 +1,17 @@
 import { expect, test } from 'vitest';
-import { type LearnedDb, mergeInto } from '../database/store';
+import { published } from '../database/published';
+import {
+  addTo,
+  type LearnedDb,
+  learnedDb,
+  mergeInto,
+  rebuildMergedGlobalsAndRefreshUI,
+} from '../database/store';
+import { quoteOf } from '../readers/extraction';
+import { answerForPath } from './earlier-file';
 import type { LearnFileTask } from './files';
 import { processSingleFileTask } from './learn-file';
+import { sayWhosePrices, undecidedEntry, undecidedFiles } from './undecided';
 
 const emptyDb = (): LearnedDb => ({ history: new Map(), quotes: [], cases: [], workspace: 'x', unsaved: [] });
 const chat = (relPath: string, sha256: string, price: string) =>
@@ -26,4 +36,18 @@ test('a newer version of a file replaces what the older one taught, also where t
   await processSingleFileTask(chat('단가/chat.txt', 'new', '40,000'), db);
   mergeInto(db, stored);
   expect(db.cases.map(({ source_hash }) => source_hash)).toEqual(['other', 'new']);
+});
+
+test('a list that names nobody teaches nothing until the user has said whose it is; that holds for its next version', async () => {
+  const db = learnedDb();
+  const item = { name: '각파이프', specs: '50x50', qty: 1, unit_price: 28_500, amount: 28_500, category: '' };
+  const source = { fileName: '단가표.csv', hash: 'v1', type: 'csv' };
+  const quote = quoteOf({ client: '단가표', date: '2026-12-01' }, [item], source);
+  addTo(db, { history: [['v1', { relPath: '철재/단가표.csv', ...undecidedEntry(quote, []) }]] });
+  rebuildMergedGlobalsAndRefreshUI();
+  expect(published.get()).toMatchObject({ quotes: [], cases: [] });
+  await sayWhosePrices(undecidedFiles(), 'subcontract_quote');
+  expect(published.get()).toMatchObject({ quotes: [], cases: [{ vendor_reply: '28,500원' }] });
+  expect(undecidedFiles()).toEqual([]);
+  expect(answerForPath('철재/단가표.csv', 'v2', db)).toBe('subcontract_quote');
 });

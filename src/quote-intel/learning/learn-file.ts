@@ -1,23 +1,30 @@
 /** Reads one file and adds its prices to the database. */
 import type { QuoteFileContent } from '../../../main/channels';
 import { now } from '../../core/values/dates';
-import { addTo, type LearnedDb, REPLACED, replaceIn } from '../database/store';
-import type { LearnedQuote, SubcontractRecord } from '../database/types';
+import { addTo, type LearnedDb } from '../database/store';
+import type { LearnedQuote, LearnedQuoteItem, SubcontractRecord } from '../database/types';
 import { forgetEarlierVersions } from '../database/versions';
 import { parseKakaoTalkSubcontractTxt } from '../readers/chat-log';
 import { casesOf, normalizeAiQuoteToMaster } from '../readers/extraction';
 import { callGeminiQuoteExtractor, type DocumentToRead } from '../readers/model';
 import { parseExcelQuoteLocally } from '../readers/spreadsheet';
+import { isSupplierByName } from '../readers/whose-prices';
+import { answerForPath, forgetFileAtPath } from './earlier-file';
 import type { LearnFileTask } from './files';
-import { type LineLeftOut, linesLeftOut } from './left-out';
+import { linesLeftOut } from './left-out';
+import { undecidedEntry } from './undecided';
 
 /** A shorter text holds no quote. */
 const LEAST_TEXT = 30;
 
 interface Learned {
+  /** The prices of a document. */
   quote?: LearnedQuote | undefined;
-  records: SubcontractRecord[];
-  leftOut?: LineLeftOut[];
+  /** Whether they are what the firm pays; nothing when the document doesn't say it. */
+  isCost?: boolean | undefined;
+  /** What a chat says of prices. */
+  records?: SubcontractRecord[];
+  leftOut?: LearnedQuoteItem[];
   /** How the file was read; kept in the history. */
   way: string;
 }
@@ -32,24 +39,20 @@ async function readByModel(
 }
 
 async function readSheet(task: LearnFileTask, content: string, isCsv: boolean): Promise<Learned> {
-  const {
-    quote,
-    isFromSupplier,
-    leftOut = [],
-    fallbackText,
-  } = await parseExcelQuoteLocally(content, task.name, isCsv);
+  const { quote, isFromSupplier, leftOut, fallbackText } = await parseExcelQuoteLocally(
+    content,
+    task.name,
+    isCsv,
+  );
   if (!quote && fallbackText.length >= LEAST_TEXT)
     return readByModel(task, 'excel_ai', { rawText: fallbackText });
   const way = isCsv ? 'csv' : 'excel';
-  if (!quote) return { way, records: [] };
-  const { client, date } = quote;
-  const isCost = isFromSupplier === true;
-  const file = { hash: task.sha256, fileName: task.name, client, date, isCost };
+  if (!quote) return { way };
   return {
-    ...{ way, leftOut: leftOut.map((item) => ({ ...file, item })) },
-    ...(isCost
-      ? { records: casesOf(quote, quote.items, task.sha256) }
-      : { records: [], quote: { ...quote, source_hash: task.sha256 } }),
+    way,
+    quote: { ...quote, source_hash: task.sha256 },
+    isCost: isFromSupplier,
+    ...(leftOut && { leftOut }),
   };
 }
 
@@ -59,7 +62,7 @@ async function readText(task: LearnFileTask, text: string): Promise<Learned> {
     const records = chat.records.map((record) => ({ ...record, source_hash: task.sha256 }));
     return { way: 'kakao_txt', records };
   }
-  if (text.trim().length < LEAST_TEXT) return { way: 'txt', records: [] };
+  if (text.trim().length < LEAST_TEXT) return { way: 'txt' };
   return readByModel(task, 'txt_ai', { rawText: text });
 }
 
@@ -88,36 +91,44 @@ const factsOf = ({ relPath, name, size, mtimeMs, sha256 }: LearnFileTask) => ({
   sha256,
 });
 
-/** A file that has changed is learned anew, and what its earlier versions taught no longer holds. */
-function forgetFileAtPath({ relPath, sha256 }: LearnFileTask, db: LearnedDb): void {
-  for (const [hash, entry] of [...db.history])
-    if (relPath && hash !== sha256 && entry['relPath'] === relPath && entry.status === 'learned')
-      replaceIn(db, hash, { history: [[hash, { ...entry, status: REPLACED }]] });
+/** Whether the firm pays these prices, by the document, the file's folder or what was said of its last version. */
+function isCostIn({ isCost }: Learned, { relPath, name, sha256 }: LearnFileTask, db: LearnedDb) {
+  const answer = answerForPath(relPath, sha256, db);
+  return isCost ?? isSupplierByName(relPath || name) ?? (answer ? answer === 'subcontract_quote' : undefined);
 }
 
 /** Rejects with a text for the user when the file can't be read. */
 export async function processSingleFileTask(task: LearnFileTask, db: LearnedDb) {
   const file = await task.read();
   if (!file.ok) throw new Error(file.error || '파일 읽기 실패');
-  const { quote, records, way, leftOut = [] } = await read(task, file);
-  const quotes = quote ? [quote] : [];
-  const recordCount = quotes.length + records.length;
+  const learned = await read(task, file);
+  const { quote, records = [], way, leftOut = [] } = learned;
+  const isCost = isCostIn(learned, task, db);
+  const isUndecided = quote !== undefined && isCost === undefined;
+  const quotes = quote && isCost === false ? [quote] : [];
+  const cases = quote && isCost ? casesOf(quote, quote.items, task.sha256) : records;
+  const recordCount = quotes.length + cases.length;
   const entry = {
     ...factsOf(task),
     fileType: way,
     status: recordCount ? 'learned' : 'no_quote',
     recordCount,
     parsedAt: now(),
+    ...(isUndecided && undecidedEntry(quote, leftOut)),
   };
   if (recordCount) {
-    forgetFileAtPath(task, db);
+    forgetFileAtPath(task.relPath, task.sha256, db);
     // An exported chat holds its earlier messages too, each with its day.
     if (way !== 'kakao_txt')
-      forgetEarlierVersions(db, { hash: task.sha256, fileName: task.name, quotes, cases: records });
+      forgetEarlierVersions(db, { hash: task.sha256, fileName: task.name, quotes, cases });
   }
-  addTo(db, { quotes, cases: records, history: [[task.sha256, entry]] });
-  linesLeftOut.set([...linesLeftOut.get(), ...leftOut]);
-  return { addedQuotes: quotes.length, addedSubs: records.length, way };
+  addTo(db, { quotes, cases, history: [[task.sha256, entry]] });
+  if (quote && isCost !== undefined) {
+    const { client, date } = quote;
+    const source = { hash: task.sha256, fileName: task.name, client, date, isCost };
+    linesLeftOut.set([...linesLeftOut.get(), ...leftOut.map((item) => ({ ...source, item }))]);
+  }
+  return { addedQuotes: quotes.length, addedSubs: cases.length, isUndecided, way };
 }
 
 /** It is tried again at the next scan. */

@@ -25,7 +25,7 @@ export function extractThicknessFromText(text: string): string[] {
 export const isAboutFiles = (reply: string) => /글꼴|파일:/.test(reply);
 
 /** On a phone 만 and 천 are mistyped as often as not. */
-const withUnits = (reply: string) =>
+export const withUnits = (reply: string) =>
   reply
     .replace(/(?<=\d\s*|십\s*)민/g, '만')
     .replace(/(?<=\d\s*)[턴처](?!리)/g, '천')

@@ -3,6 +3,7 @@ import { published } from '../database/published';
 import { caseKeyOf, newOnes, quoteKeyOf, readCases, readHistory, readQuotes } from '../database/records';
 import { computePricingSummaryWithRecent1Yr } from '../database/summary';
 import type { LearnedQuote, SubcontractRecord } from '../database/types';
+import { costOf } from './cost';
 import { extractDimensionsFromText, extractThicknessFromText, parseKoreanSubcontractPrice } from './measures';
 import {
   analyzeMissingIncidentalCosts,
@@ -203,8 +204,37 @@ test('the closest subcontract price leads', () => {
       aCase('아크릴다보현판', '511x728', '3T', '3만원'),
       aCase('고무/아크릴스카시', '700*500', '5T', '6만원'),
       aCase('고무/아크릴스카시', '9x9', '', '파일: a.ai'),
+      aCase('기타하청가공', '500x700', '5T', '각파이프 28,500원'),
     ],
   );
   const found = findSubcontractAcrylicCases('아크릴 스카시 500x700 5T');
   expect(found.map(({ estUnitPrice }) => estUnitPrice)).toEqual([60_000, 30_000]);
+});
+
+test.each([
+  ['아크릴 5T 투명', undefined],
+  ['각파이프 50x50 6m', 28_500],
+  ['각파이프 100x100 6m', undefined],
+  ['각파이프', undefined],
+  ['투명아크릴 400x600 5T', 18_000],
+  ['아크릴 600x400 5T', undefined],
+  // 90,000원 for three, or for each?
+  ['다보현판 500x700', undefined],
+  ['LED 3구 모듈', 1000],
+  ['LED 1구 모듈', undefined],
+  ['천 배너', undefined],
+])('the cost of %s', (item, cost) => {
+  const aCase = (request_context: string, vendor_reply: string) =>
+    readCases([{ date: '2026-12-01', request_context, vendor_reply }])[0]!;
+  publish(
+    [],
+    [
+      aCase('아크릴 5T 투명도 있나요?', '각파이프 50x50 6m 는 28,500원이요'),
+      aCase('아크릴 5T 600x400 투명 얼마예요?', '개당 18,000원입니다'),
+      aCase('다보현판 500x700 3개 얼마예요?', '9만원입니다'),
+      aCase('LED 3구 모듈 (수량 200)', '1,000원'),
+      aCase('천 배너', 'm당 3,500원'),
+    ],
+  );
+  expect(costOf(item)?.cost).toBe(cost);
 });

@@ -2,10 +2,11 @@
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/user/rights';
 import { compactName } from '../../core/values/text';
+import { isMaterial, isProductWord, isStock } from '../../korean/trade-words';
 import { fromPublished } from '../database/published';
 import type { SubcontractRecord } from '../database/types';
 import { NO_REQUEST_TEXT } from '../readers/chat-log';
-import { inferSubcontractCategory, OTHER_ACRYLIC } from './categories';
+import { inferSubcontractCategory, isAcrylicSubcontractRelated, OTHER_ACRYLIC } from './categories';
 import {
   extractDimensionsFromText,
   extractThicknessFromText,
@@ -45,7 +46,7 @@ function clean(record: SubcontractRecord): CleanSubcontractRecord {
   };
 }
 
-const getCleanSubcontractRecords = fromPublished(({ cases }) =>
+export const getCleanSubcontractRecords = fromPublished(({ cases }) =>
   cases.filter(({ vendor_reply }) => isPriceReply(vendor_reply)).map(clean),
 );
 
@@ -89,6 +90,14 @@ export function bestScored<T>(records: readonly T[], scoreOf: (record: T) => num
   return scored.slice(0, limit).map(({ record }) => record);
 }
 
+const isGoods = (word: string) => isMaterial(word) || isStock(word) || isProductWord(word);
+
+/** A steel dealer's pipe is no acrylic work, whatever its size, and whatever had been asked for. */
+function isOtherWork({ cleanReply, searchText, vendor }: CleanSubcontractRecord): boolean {
+  const told = [cleanReply, searchText].find((text) => tokensOf(text, STOPS).some(isGoods));
+  return told !== undefined && !isAcrylicSubcontractRelated(`${told} ${vendor}`);
+}
+
 /** What suppliers have asked for goods of this very name, the latest first. */
 export function costsOfItem(name: string, limit = 3): CleanSubcontractRecord[] {
   const key = compactName(name);
@@ -108,9 +117,11 @@ export const findSubcontractAcrylicCases = command(
     const thicknesses = extractThicknessFromText(query);
     const tokens = tokensOf(query, STOPS);
     const anyAcrylic = category === OTHER_ACRYLIC && query.includes('아크릴') ? 25 : 0;
+    const isAcrylicWork = isAcrylicSubcontractRelated(query);
     return bestScored(
       getCleanSubcontractRecords(),
       (record) => {
+        if (isAcrylicWork && isOtherWork(record)) return 0;
         let score = category !== OTHER_ACRYLIC && category === record.category ? 140 : anyAcrylic;
         score += sizePoints(sizes, record.parsedDims);
         if (thicknesses.some((each) => record.parsedThick.includes(each))) score += 70;

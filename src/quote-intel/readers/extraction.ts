@@ -17,10 +17,12 @@ import { sizesIn, thicknessIn } from './chat-log';
 /** The record that a model is asked for. What it really sends may lack any of it. */
 export type QuoteExtraction = Record<string, unknown>;
 
-export type DocType = 'customer_quote' | 'subcontract_quote';
+const DOC_TYPES = ['customer_quote', 'subcontract_quote'] as const;
+export type DocType = (typeof DOC_TYPES)[number];
 
 export interface ReadDocument {
-  docType: DocType;
+  /** Nothing where the document doesn't say whose prices they are. */
+  docType: DocType | undefined;
   /** Empty when the document names none. */
   client: string;
   date: string;
@@ -69,7 +71,7 @@ export function readExtraction(answer: QuoteExtraction | undefined): ReadDocumen
   const hadVat = vat_included === true || (named > 0 && Math.abs(splitVat(sum).supply - named) <= 1);
   const total = hadVat && named === sum ? splitVat(sum).supply : named;
   return {
-    docType: doc_type === 'subcontract_quote' ? 'subcontract_quote' : 'customer_quote',
+    docType: DOC_TYPES.find((type) => type === doc_type),
     client: textOf(client),
     date: isDocumentDate(textOf(date)) ? textOf(date) : today(),
     total,
@@ -116,14 +118,14 @@ export const casesOf = (
     source_hash: hash,
   }));
 
-/** What a subcontractor asks is a cost, and no price for a customer. */
+/** The prices that a model has read, and whether they are what the firm pays; nothing where the document doesn't say it. */
 export function normalizeAiQuoteToMaster(answer: QuoteExtraction | undefined, source: Source) {
   const document = readExtraction(answer);
   const items = document.items.filter(({ name, unit_price }) => name && isUnitPrice(unit_price));
-  if (!items.length) return { records: [] };
+  if (!items.length) return {};
   const client = document.client || source.fileName.replace(/\.[^.]*$/, '').trim() || '학습견적';
-  const known = { ...document, client };
-  return document.docType === 'subcontract_quote'
-    ? { records: casesOf(known, items, source.hash) }
-    : { quote: quoteOf(known, items, source), records: [] };
+  return {
+    quote: quoteOf({ ...document, client }, items, source),
+    isCost: document.docType && document.docType === 'subcontract_quote',
+  };
 }

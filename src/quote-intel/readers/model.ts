@@ -40,7 +40,7 @@ const promptFor = (
 문서에서 견적 정보를 읽어 아래 형태의 순수 JSON 객체 하나로만 답하세요. 마크다운 코드블록은 쓰지 마세요.
 {
   "is_quote": true,
-  "doc_type": "customer_quote 또는 subcontract_quote (하청·제작처가 우리 회사에 준 견적이나 단가표)",
+  "doc_type": "customer_quote 또는 subcontract_quote (하청·제작처가 우리 회사에 준 견적이나 단가표). 누구의 단가인지 문서에서 알 수 없으면 빈 문자열",
   "date": "YYYY-MM-DD (문서 날짜, 없으면 빈 문자열)",
   "client": "수신처 또는 거래처명 (문서에 없으면 파일명에서 추정)",
   "total_supply_amount": 0,

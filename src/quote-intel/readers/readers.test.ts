@@ -7,7 +7,7 @@ import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import { today } from '../../core/values/dates';
 import { parseKakaoTalkSubcontractTxt } from './chat-log';
-import { normalizeAiQuoteToMaster } from './extraction';
+import { casesOf, normalizeAiQuoteToMaster } from './extraction';
 import { callGeminiQuoteExtractor } from './model';
 import { quoteInSheets } from './spreadsheet';
 import { readSheets } from './workbook';
@@ -189,6 +189,19 @@ test.each([
   announceAllRows();
 });
 
+test.each([
+  ['하청단가표.xlsx', [], true],
+  ['단가표.xlsx', [['2026년 매입 단가표']], true],
+  ['판매단가표.xlsx', [], false],
+  ['단가표.xlsx', [['수신: 하늘카페 귀하']], false],
+  ['단가표.xlsx', [], undefined],
+  ['도매상가 견적서.xlsx', [], undefined],
+])('whose prices %s with %j holds', (name, head, isFromSupplier) =>
+  expect(quoteInSheets([[...head, HEADER, ['각파이프', '50x50', 1, 28_500]]], name, false)).toMatchObject({
+    isFromSupplier,
+  }),
+);
+
 test('the sums of a bill’s sections are no items', () => {
   const sections = [HEADER, ['010102 철거공사', '', 1, 6_727_936, 6_727_936]];
   const details = [HEADER, ['010102 철거공사'], ['천장 철거', '', 10, 6000, 60_000]];
@@ -224,6 +237,21 @@ const DESKTOP = `대한아크릴 님과 카카오톡 대화
 const PHONE = `2024. 3. 5. 오전 9:10, 김대표 : A3 포맥스 3T 단가요
 2024. 3. 5. 오전 9:12, 대한아크릴 : 7천원`;
 
+const ANDROID = `조성민 님과 카카오톡 대화
+저장한 날짜 : 2026년 12월 2일 오전 9:01
+
+2026년 12월 1일 오후 2:00
+2026년 12월 1일 오후 2:00, 김대표 : 아크릴 5T 투명도 취급하세요?
+2026년 12월 1일 오후 2:10, 조성민 : 각파이프 50x50 6m 는
+28,500원이요
+2026년 12월 1일 오후 2:11, 김대표 : 지난번엔 27,000원이었는데요
+2026년 12월 1일 오후 2:12, 조성민님이 사진을 보냈습니다.`;
+
+test('in a chat of two only the other one names costs, also in a message of several lines', () =>
+  expect(parseKakaoTalkSubcontractTxt(ANDROID, '조성민.txt').records).toMatchObject([
+    { date: '2026-12-01', vendor: '조성민', vendor_reply: '각파이프 50x50 6m 는 28,500원이요' },
+  ]));
+
 test('prices that subcontractors have named are found in a chat, with what was asked', () => {
   const { isChatLog, records } = parseKakaoTalkSubcontractTxt(DESKTOP, 'KakaoTalk_20240306_대한.txt');
   expect(isChatLog).toBe(true);
@@ -247,23 +275,28 @@ test('prices that subcontractors have named are found in a chat, with what was a
 
 const SOURCE = { fileName: '견적_0305.pdf', hash: 'ab12', type: 'pdf_text' };
 
-test('a model’s answer becomes a quote, and a subcontractor’s document only costs', () => {
+test('a model’s answer becomes a quote, which says whether the firm pays its prices', () => {
   const items = [
     { name: '아크릴 현판', specs: '500x700 5T', qty: 2, unit_price: 0, amount: 90_000 },
     { name: '땅값', unit_price: 50_000_000 },
     { unit_price: 5000 },
   ];
   const answer = { date: '2024/03/05', items };
-  const read = normalizeAiQuoteToMaster({ ...answer, doc_type: 'subcontract_quote' }, SOURCE);
-  expect(read.quote).toBeUndefined();
-  expect(normalizeAiQuoteToMaster(answer, SOURCE).quote).toMatchObject({
+  const isCost = (doc_type?: string) => normalizeAiQuoteToMaster({ ...answer, doc_type }, SOURCE).isCost;
+  expect([isCost('subcontract_quote'), isCost('customer_quote'), isCost('')]).toEqual([
+    true,
+    false,
+    undefined,
+  ]);
+  const { quote } = normalizeAiQuoteToMaster(answer, SOURCE);
+  expect(quote).toMatchObject({
     date: today(),
     client: '견적_0305',
     source_hash: 'ab12',
     total_supply_amount: 90_000,
     items: [{ unit_price: 45_000, category: '입체/스카시간판' }],
   });
-  expect(read.records).toMatchObject([
+  expect(casesOf(quote!, quote!.items, 'ab12')).toMatchObject([
     {
       vendor: '견적_0305',
       request_context: '아크릴 현판 500x700 5T (수량 2)',
@@ -280,7 +313,7 @@ test('a model’s answer becomes a quote, and a subcontractor’s document only 
       items: [{ unit_price: 50_000 }],
     });
   for (const answer of [undefined, { is_quote: false, items }, { items: 'none' }])
-    expect(normalizeAiQuoteToMaster(answer as never, SOURCE)).toEqual({ records: [] });
+    expect(normalizeAiQuoteToMaster(answer as never, SOURCE)).toEqual({});
 });
 
 const GOOGLE = `AIza${'c'.repeat(35)}`;

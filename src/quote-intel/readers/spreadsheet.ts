@@ -13,6 +13,7 @@ import { inferCategoryUniversal } from '../database/categories';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { sumOfAmounts, withoutVat } from './amounts';
 import { openWorkbook } from './open-workbook';
+import { isSupplierByName, isSupplierInBooks } from './whose-prices';
 import type { Cell, Sheet } from './workbook';
 
 const HEAD_ROWS = 35;
@@ -256,8 +257,8 @@ const NO_QUOTE = '견적서가 아니라 거래처 목록, 원장, 지출 또는
 
 interface SpreadsheetQuote {
   quote?: LearnedQuote;
-  /** It was written to the firm: its prices are costs. */
-  isFromSupplier?: boolean;
+  /** Its prices are costs. Nothing where the list doesn't say whose they are. */
+  isFromSupplier?: boolean | undefined;
   /** Lines of the price table that no item was made of. */
   leftOut?: LearnedQuoteItem[];
   /** What a model can read when no price table was found. */
@@ -276,7 +277,7 @@ export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: 
     return { fallbackText: preview.join('\n') };
   }
   const ownName = getQuoteSupplierConfig().companyName;
-  const isFromSupplier = isToFirm(lines, ownName);
+  const isToUs = isToFirm(lines, ownName);
   const firstIn = (find: (line: string, ownName: string) => string) => {
     for (const line of lines) {
       const found = find(line, ownName);
@@ -286,23 +287,30 @@ export function quoteInSheets(found: readonly Sheet[], fileName: string, isCsv: 
   };
   const inSupply = areWithVat(sheets, sumOfAmounts(read)) ? withoutVat : (items: LearnedQuoteItem[]) => items;
   const items = inSupply(read);
+  const addressee = isToUs ? '' : firstIn(addresseeIn);
+  const client =
+    addressee ||
+    // The company's name is often the firm's own, in a box of its own.
+    firstIn(companyIn) ||
+    (isToUs && firstIn(supplierIn)) ||
+    clientInName(fileName);
+  const isOnPaper =
+    ownName.length > 1 && lines.some((line) => withoutSpaces(line).includes(withoutSpaces(ownName)));
   return {
     quote: {
       quote_no: '',
       date: firstIn(dateIn) || dateInName(fileName) || today(),
-      // The company's name is often the firm's own, in a box of its own.
-      client:
-        (!isFromSupplier && firstIn(addresseeIn)) ||
-        firstIn(companyIn) ||
-        (isFromSupplier && firstIn(supplierIn)) ||
-        clientInName(fileName),
+      client,
       file_name: fileName,
       source_hash: '',
       source_type: isCsv ? 'csv' : 'excel',
       total_supply_amount: sumOfAmounts(items),
       items,
     },
-    isFromSupplier,
+    isFromSupplier:
+      isToUs ||
+      (isSupplierByName([fileName, ...lines.slice(0, 3)].join('\n')) ??
+        (addressee || isOnPaper ? false : isSupplierInBooks(client))),
     leftOut: inSupply(tables.flatMap(({ leftOut }) => leftOut)),
     fallbackText: '',
   };

@@ -245,7 +245,10 @@ function ReviewForm({ review }: { review: Review }) {
   const isCost = docType === 'subcontract_quote';
   return (
     <Stack id="qlo-review-box">
-      <Section title="1) 어디로 학습할지 선택하세요" hint="(AI가 자동 판별했습니다 · 클릭해 변경 가능)">
+      <Section
+        title="1) 어디로 학습할지 선택하세요"
+        hint={docType ? '(AI가 자동 판별했습니다 · 클릭해 변경 가능)' : '(누구의 단가인지 문서에 없습니다)'}
+      >
         <div class="qlo-targets">
           {TARGETS.map(({ type, id, title, note }) => (
             <button

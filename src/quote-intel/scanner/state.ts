@@ -40,7 +40,8 @@ export interface Review {
   fileName: string;
   /** The source's key in the history. */
   rawHash: string;
-  docType: DocType;
+  /** Nothing until the user has chosen it, where the document doesn't say whose prices they are. */
+  docType: DocType | undefined;
   client: string;
   date: string;
   items: ReviewRow[];
@@ -95,7 +96,7 @@ function applyParsedLearningOcrResult(
     .filter(({ name, unit_price }) => name || unit_price > 0)
     .map(({ amount: _amount, ...row }) => row);
   if (!items.length) {
-    const blank = { ...document, docType: 'customer_quote', date: today(), items: [EMPTY_ROW] } as const;
+    const blank = { ...document, docType: undefined, date: today(), items: [EMPTY_ROW] } as const;
     scanner.patch({ review: { ...source, ...blank, items: [EMPTY_ROW], isSaved: false } });
     setQloStatus(
       '⚠️ 문서에서 견적·단가 품목을 찾지 못했습니다. 더 선명한 캡처/사진을 올리거나 아래 [+ 품목 추가]로 직접 입력할 수 있습니다.',
@@ -218,8 +219,10 @@ export async function commitLearningOcrToDb(): Promise<void> {
   const items = itemsToLearn(review.items);
   if (!items.length)
     return setQloStatus('⚠️ 품목명과 단가(0원 초과)가 입력된 항목이 최소 1개 이상 필요합니다.', 'danger');
-  if (!(await isReadyToLearn())) return;
   const { docType, rawHash } = review;
+  if (!docType)
+    return setQloStatus('⚠️ 고객에게 받는 단가인지, 거래처에 주는 원가인지 먼저 골라 주세요.', 'danger');
+  if (!(await isReadyToLearn())) return;
   const isCost = docType === 'subcontract_quote';
   const date = isDocumentDate(review.date) ? review.date : today();
   const client = review.client.trim() || (isCost ? '하청업체(OCR)' : '고객견적(OCR)');
