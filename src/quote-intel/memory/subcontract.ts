@@ -93,9 +93,10 @@ export function bestScored<T>(records: readonly T[], scoreOf: (record: T) => num
 const isGoods = (word: string) => isMaterial(word) || isStock(word) || isProductWord(word);
 
 /** A steel dealer's pipe is no acrylic work, whatever its size, and whatever had been asked for. */
-function isOtherWork({ cleanReply, searchText, vendor }: CleanSubcontractRecord): boolean {
-  const told = [cleanReply, searchText].find((text) => tokensOf(text, STOPS).some(isGoods));
-  return told !== undefined && !isAcrylicSubcontractRelated(`${told} ${vendor}`);
+function isOtherWork({ cleanReply, searchText }: CleanSubcontractRecord): boolean {
+  const goodsIn = (text: string) => tokensOf(text, STOPS).filter(isGoods);
+  const goods = [cleanReply, searchText].map(goodsIn).find((named) => named.length);
+  return goods !== undefined && !goods.some(isAcrylicSubcontractRelated);
 }
 
 /** What suppliers have asked for goods of this very name, the latest first. */
