@@ -43,6 +43,9 @@ const added = createDraft({ icon: DEFAULT_ICON, name: '', color: '#0ea5e9' });
 const edits = observable<Readonly<Record<string, string | undefined>>>({});
 holds([added.keep, edits.keep], { storedAs: 'work-items' });
 
+const isSomethingTyped = () =>
+  added.get().name.trim() !== '' || Object.values(edits.get()).some((text) => text !== undefined);
+
 function forgetTyped(): void {
   added.reset();
   edits.set({});
@@ -138,6 +141,7 @@ export const WorkItemsModal = () => (
     id={ID}
     class="work-items"
     width="680px"
+    closesUnasked={() => !isSomethingTyped()}
     onClose={forgetTyped}
     title="🏷️ 업무항목 추가 · 이름/색상 변경 & 업종별 맞춤 메뉴"
     footer={

@@ -30,6 +30,7 @@ import {
   getCustomDesignerSites,
   getFavDesignerSitesSet,
   HUB_MODAL,
+  isSiteBegun,
   openDesignerSiteExternal,
   refreshSharedDesignerSitesFromCloud,
   saveCustomDesignerSite,
@@ -264,7 +265,7 @@ function Hub() {
 }
 
 export const HubModal = () => (
-  <Modal id={HUB_MODAL} size="xl" class="dph-hub">
+  <Modal id={HUB_MODAL} size="xl" class="dph-hub" closesUnasked={() => !isSiteBegun()}>
     <Hub />
   </Modal>
 );

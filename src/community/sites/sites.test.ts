@@ -91,6 +91,9 @@ test('a shared site appears at the other firm as plain text, and is gone there o
   await says(bada, '공유 사이트(0곳) 동기화 완료');
   await expect.poll(() => card(bada, markup).count()).toBe(0);
   expect(await card(hanbit, markup).getByText('나만보기').count()).toBe(1);
+  // All that was typed is saved, so nothing is asked.
+  await hanbit.keyboard.press('Escape');
+  await hanbit.waitForSelector('#designer-pelmo-hub-modal > *', { state: 'detached' });
 });
 
 test('while the cloud refuses writes nothing is called shared or hidden, and it is sent later', async () => {

@@ -139,6 +139,9 @@ holds(
   { storedAs: 'design-site' },
 );
 
+export const isSiteBegun = () =>
+  [siteDraft.get().name, siteDraft.get().url, siteDraft.get().desc].some((text) => text.trim() !== '');
+
 /** The site is in the list of this device; says whether the members have it too. */
 const share = async (site: DesignerSite, success: string) =>
   saySharing(await upsertPublicAuditRecord('pelmo_site', 'SITE_POST', site), site.name, success);

@@ -336,7 +336,12 @@ function Scanner() {
 }
 
 export const LearningScanner = () => (
-  <Modal id={SCANNER_MODAL} size="lg" class="learning-scanner">
+  <Modal
+    id={SCANNER_MODAL}
+    size="lg"
+    class="learning-scanner"
+    closesUnasked={() => scanner.get().review?.isSaved ?? !pastedText.get().text.trim()}
+  >
     <Scanner />
   </Modal>
 );
