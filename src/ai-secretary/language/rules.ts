@@ -6,6 +6,7 @@ import { readCompleteOrder, readDeleteOrder, readMoveOrder } from './events/chan
 import { readNewEvent } from './events/new-event';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
+import { askedByName } from './questions/answers';
 import { CONTACT, contact, toldContact } from './questions/contact';
 import { figuresOfOther, firmFigures, items, jobProfit, partyFigures } from './questions/money';
 import { PURCHASE_LEDGER, partyPapers, readInvoice, SALES_LEDGER, savedQuotes } from './questions/papers';
@@ -236,6 +237,7 @@ const BESIDE_CALENDAR: readonly Rule[] = [brief, ...SCREENS, scheduleMail, memos
 
 /** The first that fits answers. */
 const RULES: readonly Rule[] = [
+  askedByName,
   listMemories,
   readLedgerOrder,
   readSettledParty,

@@ -202,8 +202,8 @@ function indexOf(names: PartyNames): Index {
   return index;
 }
 
-/** 하늘이사 is a mover, and no director of 하늘. */
-const TITLE = raw`(?:\s?(?:사장|대표|실장|소장|부장|과장|팀장|원장|점장|대리|주임|여사|고객)님?|\s이사|\s?이사님|\s?님|\s?씨)?`;
+/** 하늘이사 is a mover, and no director of 하늘; 하늘카페 원장 is its ledger, and 미소치과 원장님 its dentist. */
+const TITLE = raw`(?:\s?(?:(?:사장|대표|실장|소장|부장|과장|팀장|점장|대리|주임|여사|고객)님?|원장(?:님|(?=이\s|한테|에게|께)))|\s이사|\s?이사님|\s?님|\s?씨)?`;
 /** "대표 명함" behind a name: how somebody is addressed is no part of the work. */
 export const withoutTitleOfAddress = (text: string) =>
   text.replace(new RegExp(raw`^${TITLE}(?=\s)`), '').trimStart();
