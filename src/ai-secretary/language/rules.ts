@@ -6,10 +6,10 @@ import { readCompleteOrder, readDeleteOrder, readMoveOrder } from './events/chan
 import { readNewEvent } from './events/new-event';
 import { readLedgerOrder } from './ledger/orders';
 import { readSettledParty } from './ledger/settled-party';
-import { askedByName } from './questions/answers';
+import { askedByName, NOTES, shareCentre } from './questions/answers';
 import { CONTACT, contact, toldContact } from './questions/contact';
 import { figuresOfOther, firmFigures, items, jobProfit, partyFigures } from './questions/money';
-import { PURCHASE_LEDGER, partyPapers, readInvoice, SALES_LEDGER, savedQuotes } from './questions/papers';
+import { partyPapers, readInvoice, savedQuotes } from './questions/papers';
 import { ASKS_HOW, askedDays, monthAsked, type Rule, wantsAnswer } from './questions/rule';
 import { NOTED, schedule } from './questions/schedule';
 import { EVENT_WINDOW, type Reading, type Surroundings } from './reading';
@@ -48,25 +48,11 @@ const screenRule =
       reply,
     );
 
-/** 최씨한테 미수 문자 보내줘, 최씨한테 입금 요청 문자 보내줘, 최씨한테 계좌 보내줘: the share centre has these texts. */
-const ASKS_FOR_MESSAGE =
-  /^(?:한테|에게|에|께)?\s*(?:(?:미수|외상값|정산|돈|입금|결제)\S*\s+(?:\S+\s+)?)?(?:문자|안내|계좌(?:번호)?)\S*\s*(?:(?:좀|하나)\s*)?(?:보내|전송|넣어|찍어|써|만들어|작성해)\s?(?:줘|주|자|라)\S*$/;
-
-const openShareCentre: Rule = ({ text, rest, party: { name }, isAnalyticalOrCreative }) => {
-  const asksForMessage = name !== '' && ASKS_FOR_MESSAGE.test(rest.trim());
+const openShareCentre: Rule = (reading) => {
+  const { text, party, isAnalyticalOrCreative } = reading;
   // 하늘카페 주소 카톡으로 보내줘: from his card.
-  const isOther = isAnalyticalOrCreative || (name !== '' && CONTACT.test(text));
-  return (
-    (asksForMessage || (MESSENGER.test(text) && !isOther)) &&
-    !ASKS_HOW.test(text) &&
-    intent(
-      'kakao_center',
-      { vendorName: name },
-      name
-        ? `💬 [${name}] 카톡 1초 전송 센터를 열었습니다!`
-        : '💬 자주 쓰는 카톡 1초 전송 센터입니다. 거래처를 고르고 바로 전송해 보세요!',
-    )
-  );
+  const isOther = isAnalyticalOrCreative || (party.name !== '' && CONTACT.test(text));
+  return MESSENGER.test(text) && !isOther && !ASKS_HOW.test(text) && shareCentre(reading);
 };
 
 /** 내일 일정 카톡으로 복사해줘, 오늘 일정 직원들한테 보내줘 */
@@ -114,20 +100,6 @@ const SCREENS: readonly Rule[] = [
     always: true,
   }),
   screenRule({
-    screen: 'sales',
-    reply: SALES_LEDGER,
-    words: /매출\s*(?:원장|장부).*(?:열어|보여|띄워)/,
-    always: true,
-    forParty: true,
-  }),
-  screenRule({
-    screen: 'purchase',
-    reply: PURCHASE_LEDGER,
-    words: /매입\s*(?:원장|장부).*(?:열어|보여|띄워)/,
-    always: true,
-    forParty: true,
-  }),
-  screenRule({
     screen: 'ocr',
     reply: '📸 명세표·영수증·지로 AI OCR 스캔 화면을 열어드립니다.',
     words: /영수증|ocr|사진\s*스캔|명세표\s*스캔/i,
@@ -143,11 +115,6 @@ const SCREENS: readonly Rule[] = [
     screen: 'giro',
     reply: '🏛️ 지로·공과금 통합 관리 창을 열어드립니다.',
     words: /(?:지로|공과금|통행료|범칙금).*(?:열어|보여|관리|남았|있|내야|얼마)/,
-  }),
-  screenRule({
-    screen: 'photo_report',
-    reply: '📸 시공 사진대지 보고서 작성 창을 열어드립니다.',
-    words: /(?:사진대지|시공\s*보고서).*(?:열어|보여|만들)/,
   }),
   screenRule({
     screen: 'users',
@@ -207,7 +174,7 @@ const memos: Rule = ({ text, facts, isAnalyticalOrCreative }) => {
     // 실측 메모 보여줘: that of the job.
     !NOTED.test(text) &&
     /보여|뭐\s*있|적혀|목록|확인|알려|리스트/.test(text) &&
-    intent('query_memos', {}, '📌 현재 등록된 공용 포스트잇 메모 목록입니다.')
+    NOTES
   );
 };
 

@@ -24,7 +24,10 @@ export function jobsOf({ party }: Reading, range: ScheduleRange | undefined, who
 
 const jobs: Answer = (reading) => {
   const { party, today } = reading;
-  const params = jobsOf(reading, askedDays(reading) ?? (party.name ? undefined : rangeOf(today, today, today)));
+  const params = jobsOf(
+    reading,
+    askedDays(reading) ?? (party.name ? undefined : rangeOf(today, today, today)),
+  );
   const reply = party.name ? `[${party.name}] 일정` : params.label;
   return intent('query_schedule', params, `📅 ${reply} 조회 결과입니다.`);
 };
@@ -137,7 +140,9 @@ export const quotesFor = (vendorName: string, keyword: string) =>
 const quotes: Answer = (reading) => {
   const { party, text, today } = reading;
   const isAhead = (askedDays(reading)?.startDate ?? today) > today;
-  return isAhead || (!party.name && /열어|띄워|창/.test(text)) ? undefined : quotesFor(party.name, party.name);
+  return isAhead || (!party.name && /열어|띄워|창/.test(text))
+    ? undefined
+    : quotesFor(party.name, party.name);
 };
 
 export const shareCentre = ({ party: { name } }: Pick<Reading, 'party'>) =>
@@ -165,7 +170,8 @@ const ANSWERS: Readonly<Record<Thing, Answer>> = {
   owed: (reading) =>
     reading.party.name ? standingOf(reading) : isOpenToday(reading) ? owedToFirm() : sumsOfFirm(reading),
   // Asked before a customer: the firm's list would show him what others owe.
-  rest: (reading) => (reading.party.name ? standingOf(reading) : reading.lastVendor ? undefined : owedToFirm()),
+  rest: (reading) =>
+    reading.party.name ? standingOf(reading) : reading.lastVendor ? undefined : owedToFirm(),
   payable: (reading) => (reading.party.name ? standingOf(reading) : OWED_BY_FIRM),
   sales: goodsOf(true),
   purchases: goodsOf(false),
@@ -196,7 +202,11 @@ export const askedByName: Rule = (reading) => {
   const { text, facts } = reading;
   const last = facts.verbs.at(-1);
   // 하늘카페 입금 tells of money. 오늘 입금 and 하늘카페 입금 확인 ask for it.
-  const isTold = facts.parties.length > 0 && last?.mood === 'noun' && MOVES.includes(last.verb) && last.end === text.length;
+  const isTold =
+    facts.parties.length > 0 &&
+    last?.mood === 'noun' &&
+    MOVES.includes(last.verb) &&
+    last.end === text.length;
   if (isTold || facts.amounts.length || facts.days.length > 1) return undefined;
   // A word of the question may begin a party's name, too.
   for (const parties of [facts.parties.filter(({ isCertain }) => isCertain), facts.parties]) {

@@ -13,7 +13,9 @@ import { monthRange } from '../ranges';
 import { isAsking, type Reading } from '../reading';
 import { whichOf } from '../which-party';
 import { OPEN_MONEY } from '../words';
+import { OWED_BY_FIRM, owedToFirm, PROFIT_OF_JOB, standingOf, sumsOfFirm } from './answers';
 import { askedPeriod, isChange, isOpenToday, type Rule, wantsAnswer } from './rule';
+import { namesOf } from './things';
 
 // ---- what was sold, bought or spent
 
@@ -145,7 +147,7 @@ function asksOfPayments(reading: Reading): boolean {
 
 /** 하늘카페, 하늘카페 미수 얼마야, 하늘카페 돈 들어왔나, 하늘카페랑 미소치과 잔금 */
 export const partyFigures: Rule = (reading) => {
-  const { text, rest, party, facts, isVendor, isAnalyticalOrCreative } = reading;
+  const { text, rest, party, facts, isAnalyticalOrCreative } = reading;
   if (!party.name || isChange(reading) || isToDo(reading)) return undefined;
   // 하늘카페 배너 얼마야 asks for its price. With half a name, so does 아크릴 얼마야.
   const asksForPrice = hasProduct(rest) || !(party.isNamed || party.branch);
@@ -157,21 +159,10 @@ export const partyFigures: Rule = (reading) => {
     (!asksForPrice && /얼마|현황|조회|알려/.test(rest));
   const isOther = isAnalyticalOrCreative || /방법|어떻게|사용법|언제|누가|왜/.test(rest);
   if (!(asksForFigures && !isOther) && !asksOfPayments(reading)) return undefined;
-  // The card tells of this month and of what is open today. In the ledger stands every day.
-  if (!isOpenToday(reading))
-    return intent(
-      'open_modal',
-      { modalKey: isVendor?.(party.name) ? 'purchase' : 'sales', vendorName: party.name },
-      `📒 [${party.name}]의 기간별 내역은 원장에서 보실 수 있어요. 바로 열어드립니다.`,
-    );
   const others = facts.parties.flatMap(({ name, isCertain }) =>
     isCertain && name !== party.name ? name : [],
   );
-  return intent(
-    'query_vendor',
-    { vendorName: party.name, ...(others.length && { others }) },
-    `💰 [${party.name}] 거래·미수 현황입니다.`,
-  );
+  return standingOf(reading, others);
 };
 
 // ---- the whole firm
@@ -186,8 +177,7 @@ export const VAT = /부가(?:가치)?세|[출입]\s?세액/;
 
 /** 이번 달 비용, 오늘 번 돈, 월요일에 얼마 팔았어, 카드 얼마 긁었어 */
 const FIGURES = new RegExp(
-  '매출|매입|정산|수익|이익|합계|비용|경비|지출|수입|장사|벌었|번\\s*돈|쓴\\s*돈|나간\\s*돈|남은\\s*돈|들어온\\s*돈|받은\\s*돈|카드값|' +
-    '얼마\\s*썼|얼마\\s*나갔|얼마\\s*팔|얼마\\s*했|얼마\\s*긁|얼마\\s*남',
+  `${namesOf('sales', 'purchases', 'costs', 'profit')}|(?:들어온|받은)\\s?돈|정산|합계|수입|장사|벌었|카드값|얼마\\s*(?:썼|나갔|팔|했|긁|남)`,
 );
 const COST = new RegExp(`^${wordsFor('ownBill', 'labour', 'wage', 'materialCost', 'outsourced')}`);
 const isOneThing = (word: string) => COST.test(word) || isProductOrSpecWord(word) || isSupply(word);
@@ -197,24 +187,16 @@ export const jobProfit: Rule = (reading) =>
   /이익|수익|마진/.test(reading.text) &&
   (reading.party.isNamed || JOB.test(reading.text) || /아파트|빌라/.test(reading.text)) &&
   wantsAnswer(reading) &&
-  intent(
-    'none',
-    {},
-    '💎 공사 한 건의 순이익은 달력에서 그 일정을 열면 [매출 · 수금 장부]에 나옵니다. 회사 전체는 "이번 달 이익 얼마야"라고 물어보세요.',
-  );
+  PROFIT_OF_JOB;
 
 export const firmFigures: Rule = (reading) => {
-  const { text, party, facts, today, lastVendor, isAnalyticalOrCreative } = reading;
+  const { text, party, facts, lastVendor, isAnalyticalOrCreative } = reading;
   if (party.name || isAnalyticalOrCreative || isChange(reading)) return undefined;
   if (facts.amounts.length && !isAsking(reading)) return undefined;
   const isAsked = wantsAnswer(reading);
-  if (isAsked && OWED_BY_US.test(text)) return intent('query_top_unpaid', { isPayable: true });
+  if (isAsked && OWED_BY_US.test(text)) return OWED_BY_FIRM;
   if (isAsked && OWED.test(text) && !/매[출입]/.test(text) && isOpenToday(reading))
-    return intent(
-      'query_top_unpaid',
-      { isOldestFirst: /오래|묵은/.test(text) },
-      '🚨 현재 미수금 상위 거래처 현황입니다.',
-    );
+    return owedToFirm(/오래|묵은/.test(text));
   // Without a name it is the one just spoken of. The firm's figures would show the customer what others paid.
   if (lastVendor && (ASKS_FOR_REST.test(text) || (!facts.days.length && asksOfPayments(reading))))
     return intent('query_vendor', { vendorName: lastVendor }, `💰 [${lastVendor}] 거래·미수 현황입니다.`);
@@ -225,6 +207,5 @@ export const firmFigures: Rule = (reading) => {
     return undefined;
   // The summary is of all together, and has no VAT in it: 이번 달 인건비 얼마 나갔어, 간판 매출 얼마야
   if (VAT.test(text) || facts.spans.some((span) => isWord(span) && isOneThing(span.text))) return undefined;
-  const { startDate, endDate } = period ?? monthRange(today, 0);
-  return intent('query_monthly_summary', { startDate, endDate });
+  return sumsOfFirm(reading);
 };

@@ -6,10 +6,8 @@ import { isToDo } from '../events/new-event';
 import { keywordOf } from '../events/which-event';
 import { isWord } from '../facts';
 import { isAsking, type Reading } from '../reading';
+import { ledgerOf, paperOf, quotesFor } from './answers';
 import { monthAsked, type Rule, wantsAnswer } from './rule';
-
-export const SALES_LEDGER = '📒 매출 · 미수 거래처 원장을 열어드립니다.';
-export const PURCHASE_LEDGER = '📦 매입 · 미지급 거래처 원장을 열어드립니다.';
 
 function docTypeOf(text: string): DocType {
   if (text.includes('청구서')) return 'payment_request';
@@ -34,17 +32,10 @@ export const partyPapers: Rule = (reading) => {
   const isOfAllMonths = OF_ALL_MONTHS.test(rest);
   // 하늘카페 인테리어 350만원 세금계산서
   if (facts.amounts.length && isOfAllMonths) return undefined;
-  if (isVendor?.(party.name))
-    return intent('open_modal', { modalKey: 'purchase', vendorName: party.name }, PURCHASE_LEDGER);
-  const month = monthAsked(facts);
-  if (isOfAllMonths || (facts.days.length && !month))
-    return intent('open_modal', { modalKey: 'sales', vendorName: party.name }, SALES_LEDGER);
-  const sum = facts.amounts[0]?.value;
-  return intent(
-    'open_statement',
-    { vendorName: party.name, docType: docTypeOf(rest), ...(month && { month }), ...(sum && { sum }) },
-    `🧾 [${party.name}] 문서를 바로 열어드립니다.`,
-  );
+  const isOfSeveralMonths = facts.days.length > 0 && !monthAsked(facts);
+  return isVendor?.(party.name) || isOfAllMonths || isOfSeveralMonths
+    ? ledgerOf(reading)
+    : paperOf(reading, docTypeOf(rest), facts.amounts[0]?.value);
 };
 
 /** Words that say which quotes are meant, but stand in none. */
@@ -66,11 +57,7 @@ export const savedQuotes: Rule = (reading) => {
     (span) => span.kind !== 'quantity' && !(isWord(span) && OF_QUOTES.test(span.text)),
   );
   const keyword = keywordOf(reading, { ...facts, spans });
-  return intent(
-    'query_saved_quotes',
-    { keyword, vendorName: party.name },
-    keyword ? `🧾 [${keyword}] 저장된 견적 조회 결과입니다.` : '🧾 저장된 견적 보관함 최신 목록입니다.',
-  );
+  return quotesFor(party.name, keyword);
 };
 
 /** 세금계산서 안 끊은 거 있어?, 하늘카페 세금계산서 발행해줘, 매입 계산서 못 받은 거 알려줘, 현금영수증 발행했어 */

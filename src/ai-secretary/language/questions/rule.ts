@@ -18,15 +18,8 @@ const ENDS_IN_MONEY = /(?:돈|[거것]|미수금?|외상값?)[은는]?[.!?~]*$/;
 export const wantsAnswer = (reading: Reading) =>
   isAsking(reading) || TO_BE_TOLD.test(reading.text) || ENDS_IN_MONEY.test(reading.text);
 
-/** 오늘 매출 정리해줘, 이번 주 일정 좀 정리해줘: to be told. Of a party it may mean that its debt is settled. */
-const ASKS_FOR_OVERVIEW =
-  /(?:매출|매입|지출|비용|경비|수입|수금|입금|돈|미수금?|일정|스케줄|내역)[을를은]?\s+(?:좀\s+)?정리(?:\s?좀)?\s?해\s?(?:줘|주|봐|라)\S*$/;
-
 /** An answer to a question would look as if the order had been carried out. */
-export const isChange = (reading: Reading) =>
-  !(ASKS_FOR_OVERVIEW.test(reading.text) && !reading.party.name && !reading.facts.amounts.length) &&
-  isOrdered(reading);
-const isOrdered = ({ facts, text }: Reading) =>
+export const isChange = ({ facts, text }: Reading) =>
   facts.senses.has('order') ||
   // 현판 언제 달아
   (!/(?:언제|몇\s?시에?)\s+\S+$/.test(text) &&

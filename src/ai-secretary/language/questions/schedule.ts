@@ -6,6 +6,7 @@ import { intent, type ParsedIntent } from '../../intent';
 import { readTitledJob } from '../events/new-event';
 import { rangeOf } from '../ranges';
 import { isToldOf, type Reading, readSentence } from '../reading';
+import { jobsOf } from './answers';
 import { MONEY } from './money';
 import { ASKS_HOW, askedDays, isChange, type Rule, wantsAnswer } from './rule';
 
@@ -78,18 +79,15 @@ export const schedule: Rule = (reading) => {
     party.name !== '' && (isWho || hasNotes || asksForJobs(rest) || /일정|스케줄|시공|방문/.test(text));
   if (!isOfParty && !(range && (isBare || isAsked || isAhead || isOpen || hasNotes))) return undefined;
   const person = people?.find((one) => one.length > 1 && text.includes(one));
-  const whose = party.name || person;
-  const label = range ? [whose, range.label].filter(Boolean).join(' · ') : `[${party.name}] 관련 일정`;
+  const jobs = jobsOf(reading, range, party.name || person);
   const job = range && jobTold(reading, isAsked);
   // 16일 철거하고 17일 시공
   if (job?.action === 'none') return job;
   return intent(
     'query_schedule',
     {
-      ...(range && { startDate: range.startDate, endDate: range.endDate }),
-      date: range?.dates.length === 1 ? range.startDate : '',
-      ...(party.name && { vendorName: party.name, keyword: party.name }),
-      label: isOpen ? '아직 끝나지 않은 일정' : label,
+      ...jobs,
+      ...(isOpen && { label: '아직 끝나지 않은 일정' }),
       ...((hasNotes || /몇\s*(?:건|개|군데|곳)/.test(text)) && { isJobs: true }),
       ...(hasNotes && { hasNotes }),
       ...(person && { person }),
@@ -97,6 +95,6 @@ export const schedule: Rule = (reading) => {
       ...((isOpen || isNext) && { isOpen: true }),
       ...(job?.action === 'create_event' && { otherwise: job }),
     },
-    party.name ? `📅 [${party.name}] 일정 조회 결과입니다.` : `📅 ${label} 조회 결과입니다.`,
+    party.name ? `📅 [${party.name}] 일정 조회 결과입니다.` : `📅 ${jobs.label} 조회 결과입니다.`,
   );
 };
