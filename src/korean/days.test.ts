@@ -42,6 +42,7 @@ const cases: [string, string, string?][] = [
   ['내일모래 시공', '2025-03-07'],
   ['낼모레', '2025-03-07'],
   ['담주 화', '2025-03-11'],
+  ['3/12수 하늘카페', '2025-03-12'],
   ['이번 주 일 몇 건 남았어', '2025-03-02', '2025-03-08'],
   ['담주화욜', '2025-03-11'],
   ['3월 마지막 월요일', '2025-03-31'],
@@ -100,6 +101,14 @@ const cases: [string, string, string?][] = [
 test.each(cases)('%s', (text, from, to = from) => {
   const [first] = findDays(text, { today: W });
   expect(first ? [first.from, first.to] : ['', '']).toEqual([from, to]);
+});
+
+test('the letter of its own weekday belongs to a day, and any other letter to the next word', () => {
+  const wordsOf = (text: string) =>
+    findDays(text, { today: W }).map(({ start, end }) => text.slice(start, end));
+  expect(wordsOf('3/12 수 신라약국')).toEqual(['3/12 수']);
+  expect(wordsOf('3월 12일 수 10시')).toEqual(['3월 12일 수']);
+  expect(wordsOf('3/12 금 스카시')).toEqual(['3/12']);
 });
 
 test.each([

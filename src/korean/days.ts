@@ -288,7 +288,7 @@ const FORMS: readonly Form[] = [
   form(raw`${START}(?:${YEAR})?${MONTH}\s?${DAY}`, monthAndDay),
   // 3/15, 작년 12/24, (3/15), 12/24일. Elsewhere 3/4 may be a size or a page.
   form(
-    raw`(?<=^|[\s(~]|[가-힣]\()(?:${YEAR})?(?<month>\d{1,2})/(?<day>\d{1,2})(?:일(?!간))?(?=$|[\s)(~,]|[자날에로은는]|부터|까지)(?!\s?인치)`,
+    raw`(?<=^|[\s(~]|[가-힣]\()(?:${YEAR})?(?<month>\d{1,2})/(?<day>\d{1,2})(?:일(?!간))?(?=$|[\s)(~,]|[자날에로은는]|부터|까지|[${WEEKDAYS}](?:\s|$))(?!\s?인치)`,
     monthAndDay,
   ),
   // 12.30 at the beginning, or before a weekday or a time. Anywhere else it may be a size.
@@ -376,6 +376,8 @@ const FORMS: readonly Form[] = [
   ),
 ];
 
+/** The letter of its own weekday behind a day: 1/13 수. Any other letter is a word: 1/13 금 스카시. */
+const WEEKDAY_BEHIND = new RegExp(raw`^\s?([${WEEKDAYS}])(?=\s|$)`);
 /** What is said of a day besides: (월), 월요일, 날, 자, 에, 까지. Other letters make the word the beginning of a name. */
 const SAME_WEEKDAY = raw`(?:\s?\((?:[${WEEKDAYS}])(?:요일)?\)|\s?[${WEEKDAYS}]요일)?`;
 const AFTER = new RegExp(
@@ -404,7 +406,10 @@ function findSingle(text: string, sense: Required<Sense>): DaySpan[] {
   return withoutOverlaps(found.filter((span) => span !== undefined)).flatMap((span) => {
     const side = SIDE.exec(text.slice(span.end));
     const shift = side ? (side.groups!['before'] ? -1 : 1) : 0;
-    const end = span.end + (side?.[0].length ?? 0);
+    const until = span.end + (side?.[0].length ?? 0);
+    const letter = WEEKDAY_BEHIND.exec(text.slice(until));
+    const isItsWeekday = letter?.[1] === WEEKDAYS[parseDay(span.from).getDay()] && span.from === span.to;
+    const end = until + (isItsWeekday ? letter![0].length : 0);
     const after = AFTER.exec(text.slice(end));
     if (!after) return [];
     const days = shift ? one(addDays(shift < 0 ? span.from : span.to, shift)) : undefined;
@@ -422,6 +427,8 @@ export function findDays(said: string, { today, looking = 'ahead' }: Sense): Day
   const found: DaySpan[] = [];
   for (const span of findSingle(text, sense)) {
     const before = found.at(-1);
+    // The 수 of "1월 13일 수 10시"
+    if (before && span.start < before.end) continue;
     const between = before && text.slice(before.end, span.start);
     const isPeriod =
       before &&

@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest';
 import { findTimes } from './times';
 
+test('all day is when, and no part of the name behind it', () => {
+  for (const text of ['하루종일 이레교회', '온종일 이레교회', '종일 이레교회'])
+    expect(findTimes(text), text).toMatchObject([
+      { start: 0, end: text.indexOf(' 이레'), from: '', isRough: true },
+    ]);
+  expect(findTimes('종일반 안내판')).toEqual([]);
+});
+
 test.each<[string, string, string?]>([
   ['2시', '14:00'],
   ['오전 2시', '02:00'],
@@ -29,6 +37,8 @@ test.each<[string, string, string?]>([
   ['정오에', '12:00'],
   ['저녁에', '18:00'],
   ['저녁식사', ''],
+  ['아침일찍 시공', '08:00'],
+  ['점심 먹고 실측', '12:00'],
   ['오전 9시부터 12시까지', '09:00', '12:00'],
   ['9~12시', '09:00', '12:00'],
   ['오후 2~4시', '14:00', '16:00'],

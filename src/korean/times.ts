@@ -4,7 +4,7 @@ import { type Span, withoutOverlaps } from './span';
 import { withPlainSigns } from './text';
 
 export interface TimeSpan extends Span<'time'> {
-  /** `HH:MM` */
+  /** `HH:MM`; empty where all of the day is meant: 하루종일. */
   from: string;
   /** The end of "9시부터 12시까지"; else the same. */
   to: string;
@@ -51,6 +51,8 @@ const HOUR = raw`(?:(?<part>${PART})\s?)?(?<hour>(?!24시(?!에(?![가-힣])|으
 const MINUTES = raw`(?:\s?(?<half>반)(?=$|[^가-힣]|에|으?로|까지|부터|쯤|경)|\s?(?<minute>\d{1,2}|[일이삼사오십]{1,3})\s?분(?:\s?(?<before>전)(?=$|[^가-힣]|에|까지))?)?`;
 const ROLE = raw`(?:까지|부터|에서|에는|에|으?로|쯤|경|이후|전까지)*`;
 
+const ALL_DAY = -1;
+
 interface Form {
   pattern: RegExp;
   read: (said: Record<string, string | undefined>) => number | undefined;
@@ -89,13 +91,19 @@ const FORMS: readonly Form[] = [
   },
   // 정오, 자정
   { pattern: new RegExp(raw`${START}(?:정오|자정)`, 'g'), read: () => 0 },
-  // 저녁에, 오후, 점심때, but not 점심 2만원
+  // 저녁에, 오후, 점심때, 아침 일찍, 점심 먹고, but not 점심 2만원
   {
     pattern: new RegExp(
-      raw`${START}(?<part>${PART})(?:\s?때|\s?중|꺼|거)?(?=$|[^가-힣]|에|으?로|까지|부터|쯤)(?!\s?[식밥값먹]|\s\d[\d,.]*\s?[천만]?\d*천?\s?원)`,
+      raw`${START}(?<part>${PART})(?:\s?(?:때|중|일찍|늦게|먹고|먹은\s?뒤에?)|같이|꺼|거)?(?=$|[^가-힣]|에|으?로|까지|부터|쯤)(?!\s?[식밥값먹]|\s\d[\d,.]*\s?[천만]?\d*천?\s?원)`,
       'g',
     ),
     read: ({ part = '' }) => PARTS[part]!.hour * 60,
+    isRough: true,
+  },
+  // 하루종일, 온종일; 종일반 is a course.
+  {
+    pattern: new RegExp(raw`${START}(?:하루\s?|온\s?)?종일(?=$|[^가-힣])`, 'g'),
+    read: () => ALL_DAY,
     isRough: true,
   },
 ];
@@ -117,7 +125,7 @@ export function findTimes(said: string): TimeSpan[] {
       const minutes = match[0] === '정오' ? 720 : read(match.groups ?? {});
       if (minutes === undefined) return undefined;
       const end = match.index + match[0].length;
-      const time = clock(minutes);
+      const time = minutes === ALL_DAY ? '' : clock(minutes);
       const after = role.exec(text.slice(end))?.[0].length ?? 0;
       return { kind: 'time', start: match.index, end: end + after, from: time, to: time, isRough };
     }),

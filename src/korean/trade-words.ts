@@ -83,9 +83,9 @@ const isThing = isWordFor('thing');
 /** Goods, a place, a kind of firm, a word of the books: nobody is called that. */
 export const isNobody = (word: string) => isCommonWord(word) || isPlace(word) || isThing(word);
 
-/** How a job is done, or what a banner says, not whom it is for. */
+/** How or how soon a job is done, or what a banner says, not whom it is for. */
 const HOW =
-  /^(?:매?월|매달|전체|부분|일부|추가|긴급|급|급함|재작업|재시공|재제작|신규|신축|구축|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|축제|바자회|휴가|야간|공용|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
+  /^(?:지금|방금|아까|금방|이따가?|당장|매?월|매달|전체|부분|일부|추가|긴급|급|급함|재작업|재시공|재제작|신규|신축|구축|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|축제|바자회|휴가|야간|공용|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
 export const saysHow = (word: string) => HOW.test(word);
 
 /** It tells of the work, and not of who is meant. */
