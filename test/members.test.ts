@@ -38,7 +38,13 @@ async function foundFirm(code: string, ownerPin = hashPin('1111')) {
   ];
   const day = new Date().toLocaleDateString('sv', { timeZone: 'Asia/Seoul' });
   const events = [
-    anEvent({ title: '바다식당', start_date: day, end_date: day, amount: 1_234_000 }),
+    anEvent({
+      title: '바다식당',
+      client_name: '바다식당',
+      start_date: day,
+      end_date: day,
+      amount: 1_234_000,
+    }),
     anEvent(),
   ];
   const owner = await openDevice({
@@ -126,6 +132,33 @@ test('a member joins by the QR code, gains and loses the finance right, and is r
   await says(member, '직원 계정이 삭제되었습니다');
   await shows(member, '로그인 필요', 'VIEWER');
   expect(await seesMoney(member)).toBe(false);
+});
+
+test('a deposit noted on two devices is told to whoever may see money, on any of them, until it has been read', async () => {
+  const phone = await foundFirm('firm-apart');
+  const office = await openDevice({ zodaz_workspace_id: 'firm-apart' });
+  await office.waitForSelector('#sync-badge.online');
+  await logIn(office, USERS.admin.id, '1111');
+  await shows(office, '김대표', 'ADMIN');
+  const job = (await rowsOn(office, 'events')).find(({ amount }) => amount === 1_234_000)!;
+  await office.context().setOffline(true);
+  await run(office, 'openEventModal', job.id);
+  await office.fill('#evt-paid-amount', '220000');
+  await office.click('#btn-save-event');
+  await says(office, '일정이 수정되었습니다.');
+  await logIn(office, USERS.staff.id, '');
+  await shows(office, '이직원', 'STAFF');
+  await run(phone, 'openErpVoucherModal', '', { direction: 'collection', party: '바다식당' });
+  await phone.fill('#erp-v-paid-amount', '220000');
+  await run(phone, 'saveErpVoucher');
+  await office.context().setOffline(false);
+
+  const warning = (page: Page) => page.locator('.toast-lasting', { hasText: '같은 입금을 두 번 적었다면' });
+  await warning(phone).waitFor();
+  expect(await toastsOn(office)).not.toContainEqual(expect.stringContaining('두 번 적었다면'));
+  await logIn(office, USERS.admin.id, '1111');
+  await warning(office).dispatchEvent('click');
+  await warning(phone).waitFor({ state: 'detached' });
 });
 
 test('who scans the standard QR code says who they are: two phones are two people', async () => {

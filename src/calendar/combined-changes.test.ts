@@ -1,13 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
-import { aClient, anEvent, TODAY } from '../../test/fixtures';
+import { aClient, anEvent, TODAY, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { bookDocument, saveWithSettlement } from '../books/rules/settlement/booking';
-import { changesCombined, cloudReloaded, rowsAccepted } from '../core/app-events';
+import { changesCombined, cloudReloaded, rowsAccepted, userChanged } from '../core/app-events';
 import { announceRows } from '../core/data/derived';
 import { state } from '../core/state';
 import { combineVersions } from '../core/sync/merge/combine';
-import { showToast } from '../core/toast';
-import type { CalendarEvent, Row } from '../core/types';
+import { showToast, warningRead } from '../core/toast';
+import type { CalendarEvent, Row, WorkspaceUser } from '../core/types';
 import { tellOfCombinedChanges, tellOfOverwrittenCard } from './combined-changes';
 
 const said: string[] = [];
@@ -139,4 +139,25 @@ test.each([
   cloudReloaded.emit({ mayHaveMissed: true });
   expect(said).toEqual([expect.stringContaining('30,000원 많아 선입금으로 남았습니다')]);
   expect(said[0]).toContain(advice);
+});
+
+test('what an employee’s login brings out about money waits for somebody who may see it, and is read once', () => {
+  const read = (user: WorkspaceUser) => {
+    said.length = 0;
+    state.currentUser = user;
+    userChanged.emit();
+    return said.filter((text) => text.includes('다른 기기에서도'));
+  };
+  read(USERS.staff);
+  applyRows([sale('mine', 30, { amount: 990_000 }), sale('hers', 20, { amount: 990_000 })]);
+  rowsAccepted.emit({ table: 'cal_events', ids: ['mine'], added: ['mine'] });
+  cloudReloaded.emit({ mayHaveMissed: true });
+  expect(said).toEqual([]);
+  const [warning] = read(USERS.admin);
+  expect(warning).toContain('[365약국] 2026-03-10 매출 990,000원');
+  expect(read(USERS.staff)).toEqual([]);
+  expect(read(USERS.admin)).toEqual([warning]);
+  warningRead.emit(warning!);
+  expect(read(USERS.admin)).toEqual([]);
+  expect(state.memos.filter(({ content }) => content?.includes('hers'))).toEqual([]);
 });

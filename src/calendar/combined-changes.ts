@@ -1,8 +1,8 @@
 import { findClient } from '../books/party/master';
 import { readable } from '../books/readable';
 import { ledgerSideOf, partyOf } from '../books/rules/classify';
-import { computePartySignedBalance, ledgerRowOf } from '../books/rules/ledger/ledgers';
-import { billOf, paymentOf, repeatsOf } from '../books/rules/repeats';
+import { computePartySignedBalance } from '../books/rules/ledger/ledgers';
+import { repeatsOf } from '../books/rules/repeats';
 import {
   mayBePaidTwice,
   type Overwritten,
@@ -10,18 +10,17 @@ import {
   overwrittenOnCard,
   paidByEach,
 } from '../books/rules/settlement/overwritten';
-import { noteOnPaymentsLeft } from '../books/rules/settlement/payments-left';
-import { noteOnSurplus } from '../books/rules/settlement/surplus';
+import { paymentsLeft } from '../books/rules/settlement/payments-left';
 import { canViewEvent } from '../books/visibility';
-import { changesCombined, cloudReloaded, rowsAccepted, userChanged } from '../core/app-events';
+import { changesCombined, cloudReloaded, rowsAccepted } from '../core/app-events';
 import { findRow } from '../core/data/rows';
 import { sameContent } from '../core/sync/merge/merge';
-import { dropLastingToasts, showToast } from '../core/toast';
+import { showToast } from '../core/toast';
 import type { CalendarEvent, ClientRecord } from '../core/types';
 import { hasFinancePermission } from '../core/user/rights';
 import { onWorkspaceSwitch } from '../core/user/workspace-switch';
 import { instant } from '../core/values/dates';
-import { formatWon } from '../core/values/money';
+import { followMoneyWarnings, type Kinds, warnOfMoney } from './money-warnings';
 
 interface Combined {
   own: CalendarEvent;
@@ -45,19 +44,25 @@ function tellOnce(id: string, text: string): void {
   warn(text);
 }
 
+const tellValues = (overwritten: readonly Overwritten[]) =>
+  overwritten
+    .map(({ label, kept, lost }) => `${label} ${kept || '없음'} (다른 값: ${lost || '없음'})`)
+    .join(', ');
+
 /** Only one of two days, names or sums can hold. */
 function tellOfLost(id: string, place: string, overwritten: readonly Overwritten[]): void {
-  const values = overwritten.flatMap(({ label, kept, lost, isMoney }) =>
-    isMoney && !hasFinancePermission() ? [] : [`${label} ${kept || '없음'} (다른 값: ${lost || '없음'})`],
-  );
-  if (!values.length) return;
-  const text = `⚠️ ${place} 두 기기에서 다르게 입력했습니다. 저장된 값: ${values.join(', ')}. 맞는 쪽을 확인해 주세요.`;
+  if (!overwritten.length) return;
+  const text = `⚠️ ${place} 두 기기에서 다르게 입력했습니다. 저장된 값: ${tellValues(overwritten)}. 맞는 쪽을 확인해 주세요.`;
   tellOnce(id, text);
 }
 
 export function tellOfOverwritten({ own, theirs, before, merged }: Combined): void {
   const lost = overwrittenIn(own, theirs, before, merged);
-  tellOfLost(merged.id, `'${readable(merged).title}' 일정을`, lost);
+  const hasMoney = lost.some(({ isMoney }) => isMoney);
+  if (hasMoney) warnOfMoney({ kind: 'overwritten', id: merged.id, values: tellValues(lost) });
+  if (!canViewEvent(merged) || (hasMoney && hasFinancePermission())) return;
+  const rest = lost.filter(({ isMoney }) => !isMoney);
+  tellOfLost(merged.id, `'${readable(merged).title}' 일정을`, rest);
 }
 
 /** For the forms of a client's card: as it was when the form was opened, and just before it was saved. */
@@ -89,23 +94,22 @@ function tellOfDeleted({ own, theirs, before, merged }: Combined): void {
   );
 }
 
+/** What two people have noted as received for one event, and the event. */
+interface PaidByBoth {
+  id: string;
+  sum: number;
+}
+
 /**
  * One payment that two people have noted looks like two: the client seems to have paid too much, or a part of another
- * job. Each client comes with the sum that both have noted, or 0. Returns those who were named.
+ * job. Returns the clients who were named.
  */
-function tellOfDoublePayments(paidByBoth: ReadonlyMap<string, number>): Set<string> {
-  const named = new Set<string>();
-  for (const [client, sum] of paidByBoth) {
-    const surplus = -computePartySignedBalance(client, true);
-    if (surplus <= 0 && !sum) continue;
-    const what =
-      surplus > 0
-        ? `수금을 두 기기에서 각각 기록해 받은 돈이 ${formatWon(surplus)} 더 많습니다.`
-        : `수금 ${formatWon(sum)}을 두 기기에서 각각 기록했습니다.`;
-    warn(`⚠️ [${client}] ${what} 같은 입금을 두 번 적었다면 하나를 취소해 주세요.`);
-    named.add(client);
-  }
-  return named;
+function warnOfDoublePayments(paidByBoth: ReadonlyMap<string, PaidByBoth>): Set<string> {
+  const named = [...paidByBoth].filter(
+    ([client, { sum }]) => sum || computePartySignedBalance(client, true) < 0,
+  );
+  for (const [client, paid] of named) warnOfMoney({ kind: 'paidByBoth', client, ...paid });
+  return new Set(named.map(([client]) => client));
 }
 
 /** An entry that reaches the cloud only after this time was made without a colleague's entries in sight. */
@@ -113,45 +117,21 @@ const LATE = 10_000;
 
 const isLate = (id: string) => Date.now() - instant(findRow('cal_events', id)?.updated_at) > LATE;
 
-function tellEntry(event: CalendarEvent, isBill: boolean): string {
-  const row = ledgerRowOf(event)!;
-  const isSales = ledgerSideOf(event) === 'sales';
-  const { date, sum } = isBill ? billOf(row) : paymentOf(row);
-  const kind = isBill ? (isSales ? '매출' : '매입') : isSales ? '수금' : '지급';
-  return `[${row.vendorName}] ${date.slice(0, 10)} ${kind} ${formatWon(sum)}`;
-}
-
-const MOST_NAMED = 4;
-
 /**
  * What two people have entered while they couldn't see each other's entries counts twice. Each event comes with whether
  * it is new: of one that was there before, only the payment is.
  */
-function tellOfRepeated(entered: ReadonlyMap<string, boolean>, payersNamed: ReadonlySet<string>): void {
-  const repeated = Array.from(entered, ([id, isNew]) => {
+function warnOfRepeated(entered: ReadonlyMap<string, boolean>, payersNamed: ReadonlySet<string>): void {
+  const entries = Array.from(entered, ([id, isNew]) => {
     const event = findRow('cal_events', id);
     if (!event || event.is_deleted) return [];
     return [true, false].flatMap((isBill) => {
       const other = (!isBill || isNew) && repeatsOf(event, isBill).find((row) => !entered.has(row.id));
-      if (!other || !canViewEvent(other.rawEvent)) return [];
-      return !isBill && payersNamed.has(other.vendorName) ? [] : [tellEntry(event, isBill)];
+      if (!other || (!isBill && payersNamed.has(other.vendorName))) return [];
+      return { id, otherId: other.id, isBill };
     });
   }).flat();
-  if (!repeated.length) return;
-  const rest = repeated.length - MOST_NAMED;
-  const entries = repeated.slice(0, MOST_NAMED).join(', ') + (rest > 0 ? ` 외 ${rest}건` : '');
-  warn(
-    `⚠️ ${entries}: 다른 기기에서도 같은 날짜에 같은 금액을 등록했습니다. 같은 거래를 두 번 적었다면 하나를 취소해 주세요.`,
-  );
-}
-
-/** One has noted a payment while the other gave the job to another client. A renamed client keeps its money. */
-function tellOfPaymentsLeft(formerClients: ReadonlyMap<string, string>): void {
-  for (const [id, former] of formerClients) {
-    const job = findRow('cal_events', id);
-    const text = job && findClient(former) && noteOnPaymentsLeft(job, job.client_name ?? '');
-    if (text) warn(text);
-  }
+  if (entries.length) warnOfMoney({ kind: 'enteredTwice', entries });
 }
 
 /** One has lowered the price, the other has noted the former one as paid: neither of them saw that it is too much. */
@@ -163,20 +143,21 @@ function surplusOfBoth({ own, theirs, before, merged }: Combined): number {
   return !wasSeen && received > Number(merged.amount) ? received : 0;
 }
 
-function tellOfSurplus(paidTooMuch: ReadonlyMap<string, { before: CalendarEvent; received: number }>): void {
-  for (const [id, { before, received }] of paidTooMuch) {
+/** One has noted a payment while the other gave the job to another client. A renamed client keeps its money. */
+function warnOfPaymentsLeft(formerClients: ReadonlyMap<string, string>): void {
+  for (const [id, former] of formerClients) {
     const job = findRow('cal_events', id);
-    const note = job && noteOnSurplus(before, job, received);
-    if (note) warn(`⚠️ '${readable(job).title}' 금액과 수금을 두 기기에서 각각 고쳤습니다.${note}`);
+    if (job && findClient(former) && paymentsLeft(job, job.client_name ?? ''))
+      warnOfMoney({ kind: 'paymentsLeft', id, former });
   }
 }
 
 /** Whoever comes back online hears what doesn't fit a colleague's work, and can ask them. */
 export function tellOfCombinedChanges(): void {
-  const paidByBoth = new Map<string, number>();
+  const paidByBoth = new Map<string, PaidByBoth>();
   const enteredApart = new Map<string, boolean>();
   const formerClients = new Map<string, string>();
-  const paidTooMuch = new Map<string, { before: CalendarEvent; received: number }>();
+  const paidTooMuch = new Map<string, Kinds['surplus']>();
   changesCombined.on(({ table, own, theirs, merged }) => {
     if (!own._base) return;
     if (table === 'cal_clients') {
@@ -185,19 +166,23 @@ export function tellOfCombinedChanges(): void {
       const lost = overwrittenOnCard(...(versions as Parameters<typeof overwrittenOnCard>));
       return tellOfLost(merged.id, `[${card!.client_name}] 거래처를`, lost);
     }
+    if (table !== 'cal_events') return;
     const event = merged as CalendarEvent;
-    if (table !== 'cal_events' || !canViewEvent({ ...event, is_deleted: false })) return;
     const versions = { own, theirs, before: own._base, merged } as Combined;
-    if (event.is_deleted) return tellOfDeleted(versions);
+    if (event.is_deleted) {
+      if (canViewEvent({ ...event, is_deleted: false })) tellOfDeleted(versions);
+      return;
+    }
     tellOfOverwritten(versions);
+    const { id } = event;
     const former = versions.before.client_name?.trim();
-    if (former && former !== event.client_name?.trim()) formerClients.set(event.id, former);
+    if (former && former !== event.client_name?.trim()) formerClients.set(id, former);
     if (ledgerSideOf(event) !== 'sales') return;
     const received = surplusOfBoth(versions);
-    if (received) paidTooMuch.set(event.id, { before: versions.before, received });
+    if (received) paidTooMuch.set(id, { id, amountBefore: Number(versions.before.amount), received });
     const sum = paidByEach(versions.own, versions.theirs, versions.before, event);
     if (sum || mayBePaidTwice(versions.own, versions.theirs, versions.before))
-      paidByBoth.set(partyOf(event, true), sum);
+      paidByBoth.set(partyOf(event, true), { id, sum });
   });
   rowsAccepted.on(({ table, ids, added }) => {
     if (table !== 'cal_events') return;
@@ -211,12 +196,11 @@ export function tellOfCombinedChanges(): void {
   };
   // Only then the others' entries are here, too.
   cloudReloaded.on(() => {
-    tellOfPaymentsLeft(formerClients);
-    tellOfSurplus(paidTooMuch);
-    if (hasFinancePermission()) tellOfRepeated(enteredApart, tellOfDoublePayments(paidByBoth));
+    warnOfPaymentsLeft(formerClients);
+    for (const surplus of paidTooMuch.values()) warnOfMoney({ kind: 'surplus', ...surplus });
+    warnOfRepeated(enteredApart, warnOfDoublePayments(paidByBoth));
     forget();
   });
   onWorkspaceSwitch(forget);
-  onWorkspaceSwitch(dropLastingToasts);
-  userChanged.on(dropLastingToasts);
+  followMoneyWarnings();
 }

@@ -1,9 +1,13 @@
 import { command } from './command';
 import { withoutShortcuts } from './device/touch';
+import { emitter } from './emitter';
 import { openForms } from './user/open-forms';
 
 /** `lasting`: a warning that must not be missed. It stays until its button is pressed. */
 export type ToastKind = 'info' | 'success' | 'warn' | 'error' | 'lasting';
+
+/** The button of a lasting toast was pressed. The value is its message. */
+export const warningRead = emitter<string>();
 
 /** A sentence is read in this time. */
 const SHORT = 40;
@@ -17,7 +21,11 @@ export const showToast = command('showToast', (message: string, kind: ToastKind 
   toast.setAttribute('role', kind === 'error' ? 'alert' : 'status');
   toast.textContent = withoutShortcuts(message);
   area.append(toast);
-  if (kind === 'lasting') return toast.addEventListener('click', () => toast.remove());
+  if (kind === 'lasting')
+    return toast.addEventListener('click', () => {
+      toast.remove();
+      warningRead.emit(message);
+    });
   setTimeout(() => toast.remove(), 4000 + 60 * Math.max(0, message.length - SHORT));
 });
 

@@ -160,7 +160,7 @@ export interface CalendarEvent extends Row {
 }
 
 export interface Memo extends Row {
-  /** "work" or "personal" post-its, "chat" and "dm" messages, "supplier_cfg" and "ai_memory" settings. */
+  /** "work" or "personal" post-its, "chat" and "dm" messages, "supplier_cfg" and "ai_memory" settings, and "money_warning". */
   scope: string;
   title?: string;
   content?: string;

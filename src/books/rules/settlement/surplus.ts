@@ -16,7 +16,7 @@ function whereItIs(surplus: number, party: string): string {
 
 /** Says so once the job is stored. `received` is what had come in for it. */
 export function noteOnSurplus(
-  before: CalendarEvent,
+  before: Pick<CalendarEvent, 'amount'>,
   { id, amount, client_name }: CalendarEvent,
   received: unknown,
 ): string {

@@ -1,0 +1,162 @@
+/**
+ * What doesn't fit a colleague's work in the books. At the shared PC an employee may sit there when it comes out: such a
+ * warning is a row, and waits until somebody who may see money has read it, on whichever device.
+ */
+import { findClient } from '../books/party/master';
+import { readable } from '../books/readable';
+import { ledgerSideOf } from '../books/rules/classify';
+import { computePartySignedBalance, ledgerRowOf } from '../books/rules/ledger/ledgers';
+import { billOf, paymentOf } from '../books/rules/repeats';
+import { noteOnPaymentsLeft } from '../books/rules/settlement/payments-left';
+import { noteOnSurplus } from '../books/rules/settlement/surplus';
+import { canViewEvent, viewerKey } from '../books/visibility';
+import { cloudReloaded, rowsChanged, schedulerTicked, userChanged } from '../core/app-events';
+import { commitRows, findRow, removeRows } from '../core/data/rows';
+import { state } from '../core/state';
+import { _fnv1aHex } from '../core/sync/merge/image-sources';
+import { dropLastingToast, dropLastingToasts, showToast, warningRead } from '../core/toast';
+import type { CalendarEvent, Memo } from '../core/types';
+import { hasFinancePermission } from '../core/user/rights';
+import { onWorkspaceSwitch } from '../core/user/workspace-switch';
+import { now } from '../core/values/dates';
+import { formatWon } from '../core/values/money';
+
+/** An event is named by its id, and looked at when the warning is read: it may have been put right meanwhile. */
+export interface Kinds {
+  /** Only one of two values can hold. */
+  overwritten: { id: string; values: string };
+  /** Both have noted money from this client: the sum that each noted, or 0. */
+  paidByBoth: { id: string; client: string; sum: number };
+  enteredTwice: { entries: { id: string; otherId: string; isBill: boolean }[] };
+  paymentsLeft: { id: string; former: string };
+  surplus: { id: string; amountBefore: number; received: number };
+}
+type Kind = keyof Kinds;
+type MoneyWarning = { [K in Kind]: { kind: K } & Kinds[K] }[Kind];
+
+const visible = (id: string): CalendarEvent | undefined => {
+  const event = findRow('cal_events', id);
+  return canViewEvent(event) ? event : undefined;
+};
+
+function tellEntry(event: CalendarEvent, isBill: boolean): string {
+  const row = ledgerRowOf(event);
+  if (!row) return '';
+  const isSales = ledgerSideOf(event) === 'sales';
+  const { date, sum } = isBill ? billOf(row) : paymentOf(row);
+  const kind = isBill ? (isSales ? '매출' : '매입') : isSales ? '수금' : '지급';
+  return `[${row.vendorName}] ${date.slice(0, 10)} ${kind} ${formatWon(sum)}`;
+}
+
+const MOST_NAMED = 4;
+
+/** None for what has been put right, and for what the reader may not see. */
+const TEXTS: { [K in Kind]: (warning: Kinds[K]) => string } = {
+  overwritten({ id, values }) {
+    const event = visible(id);
+    return event
+      ? `⚠️ '${readable(event).title}' 일정을 두 기기에서 다르게 입력했습니다. 저장된 값: ${values}. 맞는 쪽을 확인해 주세요.`
+      : '';
+  },
+  paidByBoth({ id, client, sum }) {
+    const surplus = -computePartySignedBalance(client, true);
+    if (!visible(id) || (surplus <= 0 && !sum)) return '';
+    const what =
+      surplus > 0
+        ? `수금을 두 기기에서 각각 기록해 받은 돈이 ${formatWon(surplus)} 더 많습니다.`
+        : `수금 ${formatWon(sum)}을 두 기기에서 각각 기록했습니다.`;
+    return `⚠️ [${client}] ${what} 같은 입금을 두 번 적었다면 하나를 취소해 주세요.`;
+  },
+  enteredTwice({ entries }) {
+    const told = entries.flatMap(({ id, otherId, isBill }) => {
+      const event = visible(otherId) && visible(id);
+      return (event && tellEntry(event, isBill)) || [];
+    });
+    const rest = told.length - MOST_NAMED;
+    const named = told.slice(0, MOST_NAMED).join(', ') + (rest > 0 ? ` 외 ${rest}건` : '');
+    return named
+      ? `⚠️ ${named}: 다른 기기에서도 같은 날짜에 같은 금액을 등록했습니다. 같은 거래를 두 번 적었다면 하나를 취소해 주세요.`
+      : '';
+  },
+  paymentsLeft({ id, former }) {
+    const job = visible(id);
+    return (job && findClient(former) && noteOnPaymentsLeft(job, job.client_name ?? '')) || '';
+  },
+  surplus({ id, amountBefore, received }) {
+    const job = visible(id);
+    const note = job && noteOnSurplus({ amount: amountBefore }, job, received);
+    return note ? `⚠️ '${readable(job).title}' 금액과 수금을 두 기기에서 각각 고쳤습니다.${note}` : '';
+  },
+};
+
+const SCOPE = 'money_warning';
+
+function textOf({ content }: Memo): string {
+  try {
+    const { kind, ...warning } = JSON.parse(content ?? '') as MoneyWarning;
+    return (TEXTS[kind] as (warning: unknown) => string)(warning);
+  } catch {
+    // A later version may know other kinds.
+    return '';
+  }
+}
+
+/** By the id of the row. */
+const shown = new Map<string, string>();
+
+function showWarnings(): void {
+  const waiting = hasFinancePermission()
+    ? state.memos.filter(({ scope, is_deleted }) => scope === SCOPE && !is_deleted)
+    : [];
+  const ids = new Set(waiting.map(({ id }) => id));
+  for (const [id, text] of shown) {
+    if (ids.has(id)) continue;
+    shown.delete(id);
+    dropLastingToast(text);
+  }
+  for (const memo of waiting) {
+    const text = shown.has(memo.id) ? '' : textOf(memo);
+    if (!text) continue;
+    shown.set(memo.id, text);
+    showToast(text, 'lasting');
+  }
+}
+
+/** Changes are combined again when they are sent, if the cloud has changed meanwhile. */
+const noted = new Set<string>();
+
+export function warnOfMoney(warning: MoneyWarning): void {
+  const content = JSON.stringify(warning);
+  // Two windows of one device notice the same.
+  const id = `${SCOPE}_${_fnv1aHex(content, 1)}${_fnv1aHex(content, 2)}`;
+  if (noted.has(id)) return;
+  noted.add(id);
+  void commitRows({ cal_memos: [{ id, scope: SCOPE, title: '', content, created_at: now() }] });
+}
+
+export function followMoneyWarnings(): void {
+  warningRead.on((read) => {
+    const ids = [...shown].flatMap(([id, text]) => (text === read ? id : []));
+    for (const id of ids) shown.delete(id);
+    void removeRows('cal_memos', ids);
+  });
+  const startAnew = () => {
+    dropLastingToasts();
+    shown.clear();
+  };
+  onWorkspaceSwitch(startAnew);
+  let viewer = viewerKey();
+  userChanged.on(() => {
+    if (viewer === viewerKey()) return;
+    viewer = viewerKey();
+    startAnew();
+    showWarnings();
+  });
+  rowsChanged.on(({ table, ids }) => {
+    // Until the user is known, everybody may see money.
+    if (table === 'cal_memos' && ids) showWarnings();
+  });
+  // A warning can come before the rows that it is about.
+  cloudReloaded.on(showWarnings);
+  schedulerTicked.on(showWarnings);
+}
