@@ -120,6 +120,8 @@ interface Line {
   received: number;
   /** A payment by itself. */
   isMoney?: boolean;
+  /** It closes debts, and no money came. */
+  isWrittenOff?: boolean;
   /** A price that nobody owes yet. */
   offer?: number;
   isPaid?: boolean;
@@ -391,12 +393,13 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       const paid = pick([owed || amount(), amount(), owed + 11_000]);
       onErpVoucherPaidAmountInput(paid);
       // What will never come in is written off like this.
-      if (direction === 'collection' && !random(5)) voucherDraft.set({ ledgerBook: '대손' });
+      const isWrittenOff = direction === 'collection' && !random(5);
+      if (isWrittenOff) voucherDraft.set({ ledgerBook: '대손' });
       log.push(`  ${direction} ${party} ${paid} of ${owed}`);
       await making(saveErpVoucher, () => {
         const isCost = answers.includes('cost');
         const one = { party, isSales, date: today(), billed: isCost ? paid : 0, received: paid };
-        return isCost ? one : { ...one, isMoney: true };
+        return isCost ? one : { ...one, isMoney: true, isWrittenOff };
       });
     },
     async refund() {
@@ -644,13 +647,13 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     lines: ReadonlyMap<string, Line>,
   ) {
     const after = receiptsOf(client);
-    const own = [...book].filter(([, one]) => one.party === client && one.isSales);
+    const own = [...book].filter(([, one]) => one.party === client && one.isSales && !one.isWrittenOff);
     expect(sumOf([...after.values()], Number), `receipts of ${client}\n${where()}`).toBe(
       sumOf(own, ([, one]) => one.received),
     );
     const isCorrected = [...lines].some(([id, was]) => {
       const is = book.get(id);
-      const isOwn = was.party === client && was.isSales;
+      const isOwn = was.party === client && was.isSales && !was.isWrittenOff;
       return (
         isOwn &&
         (!is || is.party !== client || is.received < was.received || (is.isMoney && is.date !== was.date))
@@ -716,7 +719,7 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
       );
       all(
         told.received,
-        sumOf(own, (one) => one.received),
+        sumOf(own, (one) => (one.isWrittenOff ? 0 : one.received)),
       );
     }
     const payables = sumOf([...new Set([...CLIENTS, ...VENDORS])], (name) =>

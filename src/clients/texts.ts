@@ -7,9 +7,9 @@ import { firmName, getQuoteSupplierConfig } from '../books/profile';
 import { sumOf } from '../books/rules/amounts';
 import { type Claim, sumOfShares } from '../books/rules/claims/claims';
 import { askedNow, askedOn } from '../books/rules/claims/instalments';
-import { getEventMoney } from '../books/rules/ledger/details';
+import { closingsIn, getEventMoney, sumOfClosings, tellClosings } from '../books/rules/ledger/details';
 import { type EventLedgerNums, getEventLedgerNums } from '../books/rules/ledger/event-figures';
-import { claimOn, oldDebtOf } from '../books/rules/ledger/ledgers';
+import { claimOn, getPartyLedger, oldDebtOf } from '../books/rules/ledger/ledgers';
 import { provesPayment } from '../books/rules/settlement/payment';
 import type { EventForm } from '../calendar/event-modal/form';
 import type { CalendarEvent } from '../core/types';
@@ -34,9 +34,15 @@ const factLines = (facts: Partial<Facts>) => [
   fact('연락처', facts.phone),
 ];
 
-function paymentText({ paid, unpaid }: EventLedgerNums): string {
-  if (!unpaid) return '✅완납';
-  return paid > 0 ? `입금 ${formatWon(paid)} / 잔금 ${formatWon(unpaid)}` : `잔금 ${formatWon(unpaid)}`;
+function paymentText({ paid, unpaid, closings }: EventLedgerNums): string {
+  if (!unpaid && !closings.length) return '✅완납';
+  return [
+    paid > 0 && `입금 ${formatWon(paid)}`,
+    ...tellClosings(closings),
+    unpaid > 0 && `잔금 ${formatWon(unpaid)}`,
+  ]
+    .filter(Boolean)
+    .join(' / ');
 }
 
 /** What is asked for, where it is to be paid, and who asks for it. */
@@ -63,8 +69,9 @@ export function clientStatementText(
   const advance = sumOfShares(credits);
   const oldDebt = oldDebtOf(client);
   const billed = sumOf(rows, (row) => row.revenue);
+  const closings = closingsIn(getPartyLedger(client, true).filter(({ date }) => date <= claim.day));
   // What was paid for work that is planned for later would be missing from what is owed for these.
-  const received = oldDebt + billed - balance;
+  const received = oldDebt + billed - balance - sumOfClosings(closings);
   return [
     `📑 [${nameOnPapers(client)} 거래명세 및 정산 내역 안내]`,
     ...(manager || phone
@@ -79,6 +86,7 @@ export function clientStatementText(
     ...(oldDebt > 0 ? [`📒 전기이월 미수금: ${formatWon(oldDebt)}`] : []),
     `💰 총 청구 합계: ${formatWon(billed)}`,
     `💵 기입금 합계: ${formatWon(received)}`,
+    ...tellClosings(closings).map((line) => `📒 ${line}`),
     ...(advance > 0 ? [`   (그중 미리 받은 금액: ${formatWon(advance)})`] : []),
     `📌 잔여 미수금: ${formatWon(owed)}`,
     ...senderLines(claim),

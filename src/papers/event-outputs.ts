@@ -4,7 +4,7 @@ import { customerViewOf } from '../books/customer-view';
 import { addressee, type DocType, type PrintableQuoteRequest } from '../books/quotes/document';
 import { eventDocumentSource } from '../books/quotes/event-quote';
 import { ownQuoteNumber, quoteNumberOf } from '../books/quotes/numbers';
-import { buildQuoteShareText, receivedFor } from '../books/quotes/share-text';
+import { buildQuoteShareText, settledOf } from '../books/quotes/share-text';
 import { vatModeOf } from '../books/rules/amounts';
 import { withLedgerData } from '../books/rules/classify';
 import { canEditEvent } from '../books/visibility';
@@ -77,7 +77,7 @@ export const copyEventQuoteForKakaoById = command(
     if (!event) return;
     const request = eventPrintRequest(event);
     if (!offersPrice(request)) return enterPrice(event);
-    await copyWithFeedback(buildQuoteShareText({ ...request, received: receivedFor(event) }), {
+    await copyWithFeedback(buildQuoteShareText({ ...request, ...settledOf(event) }), {
       toast: '💬 견적 내역이 복사되었습니다! 카카오톡에서 Ctrl+V로 바로 전송하세요.',
     });
   },

@@ -6,10 +6,18 @@ import { type Claim, claimOfLedger, rowsUntil, type Share } from '../books/rules
 import { ALL_IS_ASKED, instalmentsDue, type Turn, withinBalance } from '../books/rules/claims/instalments';
 import { getLedgerData } from '../books/rules/classify';
 import { balanceChange, type CarryOverSummary, sumCarriedRows } from '../books/rules/ledger/chronology';
-import { asMoneyOnly, isOwnCost, isPayable, moneyIn } from '../books/rules/ledger/details';
+import {
+  asMoneyOnly,
+  closingsIn,
+  isOwnCost,
+  isPayable,
+  mergedClosings,
+  moneyIn,
+  sumOfClosings,
+} from '../books/rules/ledger/details';
 import { filterStatements } from '../books/rules/ledger/filters';
 import type { Ledger } from '../books/rules/ledger/ledgers';
-import type { EnrichedStatement, LedgerSide } from '../books/rules/types';
+import type { Closing, EnrichedStatement, LedgerSide } from '../books/rules/types';
 import { saysCalledOff } from '../books/titles/smart-title';
 import { today } from '../core/values/dates';
 
@@ -57,12 +65,18 @@ export interface ErpPrintContext {
   /** The open statements behind the carry-over. */
   carryUnpaidRows: Ledger;
   rows: readonly ReportRow[];
+  /** Money that came after the period's last day for what the report lists. It is in no figure of the period. */
+  since: readonly ReportRow[];
   allModeStatements: Ledger;
   supplySum: number;
   vatSum: number;
   totalSum: number;
   paidSum: number;
-  /** Never negative, unlike a row's balance. */
+  /** What was closed without money. */
+  closings: readonly Closing[];
+  /** On the period's last day. Less than 0 when the party had paid ahead. */
+  periodBalance: number;
+  /** On the issue date, with what came since the period. Never negative, unlike a row's balance. */
   finalBalance: number;
   /** What of that is asked for now. */
   turn: Turn;
@@ -77,6 +91,7 @@ const amountsById = (shares: readonly Share[]) => new Map(shares.map(({ row, amo
 const withOpenAmount = (row: EnrichedStatement, open: number): EnrichedStatement => ({
   ...row,
   paidAmount: row.totalAmount - open,
+  receivedAmount: row.totalAmount - open - sumOfClosings(row._closings),
   unpaidAmount: open,
   _allocatedByVoucher: 0,
   _chronoDeductAmt: 0,
@@ -188,7 +203,8 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
     return { ...row, _runBal: shownBalance };
   });
 
-  const rows = [...listed, ...since];
+  // Ticked rows have no period: whatever paid them belongs to them.
+  const rows = scope === 'selected' ? [...listed, ...since] : listed;
   const statements = rows.filter(isPayable);
   const listsCarry = carry.unpaid > 0 && scope !== 'all';
   const claim = claimOfLedger(all, request.issueDate);
@@ -219,11 +235,15 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
         })
       : [],
     rows,
+    since: scope === 'selected' ? [] : since,
     allModeStatements: all,
     supplySum: sumOf(statements, (row) => row.supplyAmount),
     vatSum: sumOf(statements, (row) => row.vatAmount),
     totalSum: sumOf(statements, (row) => row.totalAmount),
     paidSum: sumOf(rows, moneyIn),
+    // Without the vouchers in the list, the statement says how it was closed.
+    closings: request.unpaidOnly ? mergedClosings(statements.map((row) => row._closings)) : closingsIn(rows),
+    periodBalance: scope === 'selected' ? balance : balance + sumOf(since, (row) => row._chronoDeductAmt),
     finalBalance,
     turn: isClaim ? withinBalance(instalmentsDue(claim, isShown), finalBalance) : ALL_IS_ASKED,
     credit: scope === 'vendor' && includeCarry ? Math.max(0, -balance) : 0,
@@ -234,4 +254,5 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
 /** What the paper asks its client to pay now. */
 export const requestedSum = ({ finalBalance, turn }: ErpPrintContext) => finalBalance - turn.later;
 
-export const hasNothingToReport = ({ rows, carry }: ErpPrintContext) => !rows.length && carry.unpaid <= 0;
+export const hasNothingToReport = ({ rows, since, carry }: ErpPrintContext) =>
+  !rows.length && !since.length && carry.unpaid <= 0;

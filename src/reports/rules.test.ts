@@ -66,8 +66,8 @@ describe('the context', () => {
       'a month that was paid later',
       { startDate: '2026-02-01', endDate: '2026-02-28' },
       0,
-      [110_000, 50_000],
-      60_000,
+      [110_000],
+      0,
       50_000,
     ],
     [
@@ -88,6 +88,16 @@ describe('the context', () => {
       context.paidSum,
       context.finalBalance,
     ]).toEqual([carry, balances, paid, closing]);
+  });
+
+  test("a period's figures are those of its last day, and what came later stands by itself", () => {
+    fillBooks();
+    const february = { startDate: '2026-02-01', endDate: '2026-02-28' };
+    const { since, periodBalance } = contextOf(february);
+    expect([since.map(({ date, _runBal }) => [date, _runBal]), periodBalance]).toEqual([
+      [['2026-03-20', 50_000]],
+      110_000,
+    ]);
   });
 
   test('what the firm has spent on a customer, or was called off, is on none of his papers; a free repair is', () => {

@@ -2,7 +2,7 @@
 
 import { getClientDirectoryMap } from '../books/party/directory';
 import { getVendorExtraMeta } from '../books/party/master';
-import { moneyIn } from '../books/rules/ledger/details';
+import { closingsIn, closingsOf, moneyIn, settledAs, tellClosings } from '../books/rules/ledger/details';
 import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
 import { showToast } from '../core/toast';
@@ -43,7 +43,9 @@ function columnsOf(isSales: boolean): CsvColumn[] {
     [
       side('수금상태', '결제상태'),
       (row) => {
-        if (row.isPaid) return side('수금완료', '지급완료');
+        const closed = closingsIn([row]);
+        if (closed.length) return tellClosings(closed).join(' · ');
+        if (row.isPaid) return settledAs(closingsOf(row), side('수금완료', '지급완료'));
         // Nobody owes anything yet for work that is planned.
         return row.date > today() ? '예정' : side('미수금(외상매출)', '미지급(외상매입)');
       },

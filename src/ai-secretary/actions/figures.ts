@@ -6,6 +6,7 @@ import { isOnlySupplier } from '../../books/party/directory';
 import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
 import { askedNow } from '../../books/rules/claims/instalments';
+import { closingsIn, sumOfClosings, tellClosings } from '../../books/rules/ledger/details';
 import {
   allClaims,
   claimOn,
@@ -99,10 +100,8 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
 
 function showOneParty(party: string): void {
   const isVendor = isOnlySupplier(party);
-  const { curYm, curTotal, curCount, carryUnpaid, received, balance, planned } = getVendorUnpaidSummary(
-    party,
-    !isVendor,
-  );
+  const { curYm, curTotal, curCount, carryUnpaid, received, closings, balance, planned } =
+    getVendorUnpaidSummary(party, !isVendor);
   const owed = computePartySignedBalance(party, false);
   const purchases = getPartyLedger(party, false);
   if (isVendor) {
@@ -113,8 +112,9 @@ function showOneParty(party: string): void {
         `• 당기 매입: ${formatWon(curTotal)} (${curCount}건)`,
         `• 전기이월 미지급금: ${signedText(carryUnpaid, false)}`,
         received !== 0 && `• 당기 지급: ${formatWon(received)}`,
+        ...tellClosings(closings).map((text) => `• 당기 ${text}`),
         ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],
-        `• 지금까지 매입 ${formatWon(bought)} · 지급 ${formatWon(bought - owed)}`,
+        `• 지금까지 매입 ${formatWon(bought)} · 지급 ${formatWon(bought - owed - sumOfClosings(closingsIn(purchases)))}`,
         lastPayments(party, false),
       ),
       buttons({ label: '👁️ 원장', action: 'openScreen', args: { screen: 'purchase', party } }),
@@ -142,6 +142,7 @@ function showOneParty(party: string): void {
       `• 당기 신규 발생: ${formatWon(curTotal)} (${curCount}건)`,
       `• 전기이월 미수금: ${signedText(carryUnpaid, true)}`,
       received !== 0 && `• 당기 수금: ${formatWon(received)}`,
+      ...tellClosings(closings).map((text) => `• 당기 ${text}`),
       ['• 최종 미수잔액: ', bold(signedText(balance, true), 'danger')],
       asked && `• ${asked}`,
       paid !== 0 && `• 지금까지 받은 돈: ${formatWon(paid)}`,

@@ -2,6 +2,7 @@
 
 import { getGiroBillDetails } from '../../books/documents/giro-bill';
 import { findDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
+import { closingsOf, settledAs, tellClosings } from '../../books/rules/ledger/details';
 import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { getPartyLedger, isOnOtherSideOnly } from '../../books/rules/ledger/ledgers';
 import { matchEventSearchQuery } from '../../books/search';
@@ -71,7 +72,8 @@ async function eventLines({ text, hasFinance }: Question): Promise<string[]> {
   const hits = collectEventsForDateRange(buildRangeDates(addDays(now, -3), addDays(now, 21)));
   const lines = hits.slice(0, 48).map(({ date, event }) => {
     const { title, client_name: client, amount, is_done, id } = event;
-    const paid = getEventLedgerNums(event).status === 'paid' ? '완납' : '미수';
+    const { status, closings } = getEventLedgerNums(event);
+    const paid = status === 'paid' ? settledAs(closings, '완납') : '미수';
     const parts = [
       `${day(date)} ${event.all_day ? '종일' : (event.start_time ?? '')}`,
       title,
@@ -170,11 +172,15 @@ const ASKS_FOR_CONTACT = /전화|연락처|번호|이메일|메일|주소|담당
 
 function sumsOfParty(party: string, isSales: boolean): string {
   const words = isSales ? ['매출', '미수', '수금'] : ['매입', '미지급', '지급'];
-  const { curTotal, carryUnpaid, received, balance, planned } = getVendorUnpaidSummary(party, isSales);
+  const { curTotal, carryUnpaid, received, closings, balance, planned } = getVendorUnpaidSummary(
+    party,
+    isSales,
+  );
   return [
     `당기${words[0]}:${formatWon(curTotal)}`,
     `전기이월${words[1]}:${formatWon(carryUnpaid)}`,
     `당기${words[2]}:${formatWon(received)}`,
+    ...tellClosings(closings),
     `총${words[1]}잔액:${formatWon(balance)}`,
     ...(isSales ? [`이후 예정된 작업으로 더 받을 돈:${formatWon(planned)}`] : []),
   ].join(' | ');
@@ -192,8 +198,15 @@ function papersOfParty(party: string, isSales: boolean): string[] {
   const rows = getPartyLedger(party, isSales)
     .filter((row) => isStatement(row) && row.date <= today())
     .slice(-LATEST);
-  return rows.map(({ date, title, totalAmount, isPaid, isPartial, taxStatus }) => {
-    const paid = isPaid ? '완납' : isPartial ? '일부 결제' : isSales ? '미수' : '미지급';
+  return rows.map((row) => {
+    const { date, title, totalAmount, isPaid, isPartial, taxStatus } = row;
+    const paid = isPaid
+      ? settledAs(closingsOf(row), '완납')
+      : isPartial
+        ? '일부 결제'
+        : isSales
+          ? '미수'
+          : '미지급';
     return `- [${date}] ${isSales ? '매출' : '매입'} ${formatWon(totalAmount)} | ${paid} | ${INVOICED[taxStatus] ?? '계산서 없음'} | ${title}`;
   });
 }

@@ -3,13 +3,13 @@
 import { likelyDoubles } from '../../books/double-costs';
 import { isSameParty } from '../../books/party/vendors';
 import { sumOf } from '../../books/rules/amounts';
-import { bookWithoutMoney } from '../../books/rules/books';
 import { awaitedSince, type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims/claims';
 import { costsCountedTwice, costsOfJobs, type Scope } from '../../books/rules/job-costs';
+import { closingsIn, sumOfClosings } from '../../books/rules/ledger/details';
 import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledger/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/ledger/order';
 import { paymentsOf } from '../../books/rules/settlement/part-payments';
-import type { EnrichedStatement } from '../../books/rules/types';
+import type { Closing, EnrichedStatement } from '../../books/rules/types';
 import { methodOfPayment } from '../../books/titles/payment-method';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { addDays, lastDayOf, today } from '../../core/values/dates';
@@ -27,10 +27,12 @@ export interface PartyMonth {
   curTotal: number;
   /**
    * The balance at the end of last month, and what was brought along from earlier books since. With this month's statements
-   * less what was received, it is today's.
+   * less what was received or closed without money, it is today's.
    */
   carryUnpaid: number;
   received: number;
+  /** What was closed of it without money. */
+  closings: readonly Closing[];
   /** What the party owes or is owed today. Negative is credit. */
   balance: number;
   /** Open amounts of later days. */
@@ -49,12 +51,14 @@ export function getVendorUnpaidSummary(party: string, isSales = true): PartyMont
     sumOf(ofMonth.filter(isOpening), (row) => (isStatement(row) ? row.totalAmount : -row.paidAmount));
   const current = ofMonth.filter((row) => isStatement(row) && !isOpening(row));
   const curTotal = sumOf(current, (row) => row.totalAmount);
+  const closings = closingsIn(ofMonth);
   return {
     curYm,
     curCount: current.length,
     curTotal,
     carryUnpaid,
-    received: carryUnpaid + curTotal - balance,
+    received: carryUnpaid + curTotal - balance - sumOfClosings(closings),
+    closings,
     balance,
     planned,
   };
@@ -122,11 +126,10 @@ function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals 
 /** What came in on these days by a party's ledger: also what a job was marked as paid with. */
 const paymentsIn = (ledger: Ledger, from = '', to = '9') =>
   ledger.flatMap((row) =>
-    (row.isSettlementHistory && bookWithoutMoney(row.ledgerBook) ? [] : paymentsOf(row)).flatMap(
-      ({ date, sum }, index) =>
-        date.slice(0, 10) >= from && date.slice(0, 10) <= to
-          ? [{ date: date.slice(0, 10), sum, method: methodOfPayment(row, index === 0) }]
-          : [],
+    paymentsOf(row).flatMap(({ date, sum }, index) =>
+      date.slice(0, 10) >= from && date.slice(0, 10) <= to
+        ? [{ date: date.slice(0, 10), sum, method: methodOfPayment(row, index === 0) }]
+        : [],
     ),
   );
 

@@ -7,7 +7,10 @@ import { formatWon } from '../../core/values/money';
 import { type DocumentLine, type DocumentSource, priceDocument } from '../documents/totals';
 import { nameOnPapers } from '../party/namesakes';
 import { getQuoteSupplierConfig } from '../profile';
+import { sumOf } from '../rules/amounts';
+import { mergedClosings, sumOfClosings, tellClosings } from '../rules/ledger/details';
 import { getEventLedgerNums } from '../rules/ledger/event-figures';
+import type { Closing } from '../rules/types';
 import { vatModeOrDefault } from './event-quote';
 
 export const RULE_LINE = '─'.repeat(18);
@@ -20,13 +23,21 @@ export interface ShareTextRequest extends DocumentSource {
   vatIncluded?: boolean;
   /** What the client has paid of it already. */
   received?: number;
+  /** What of it was closed without money. */
+  closings?: readonly Closing[];
 }
 
 /** Of the job's price. What was paid beyond it belongs to others. */
-export function receivedFor(job: CalendarEvent | undefined): number {
+function receivedFor(job: CalendarEvent | undefined): number {
   const { paid, revenue } = getEventLedgerNums(job);
   return Math.min(paid, revenue);
 }
+
+/** What of these jobs was settled, as the text needs it. */
+export const settledOf = (...jobs: (CalendarEvent | undefined)[]) => ({
+  received: sumOf(jobs, receivedFor),
+  closings: mergedClosings(jobs.map((job) => getEventLedgerNums(job).closings)),
+});
 
 function itemLine(
   { name, note, qty, unitPrice, amount }: DocumentLine,
@@ -68,11 +79,13 @@ export const buildQuoteShareText = command('buildQuoteShareText', (request: Shar
       );
   }
   if (priced.isFree) text.push('💰 합계금액: 0원 (무상 제공)');
-  const { received = 0 } = request;
-  const open = priced.grandTotal - received;
-  if (received > 0)
-    text.push(`• 입금하신 금액: ${formatWon(received)}`, `• 남은 금액: ${formatWon(Math.max(0, open))}`);
-  if (bankAccount && (received <= 0 || open > 0)) text.push(`• 입금계좌: ${bankAccount}`);
+  const { received = 0, closings = [] } = request;
+  const settled = received + sumOfClosings(closings);
+  const open = priced.grandTotal - settled;
+  if (received > 0) text.push(`• 입금하신 금액: ${formatWon(received)}`);
+  text.push(...tellClosings(closings).map((line) => `• ${line}`));
+  if (settled > 0) text.push(`• 남은 금액: ${formatWon(Math.max(0, open))}`);
+  if (bankAccount && (settled <= 0 || open > 0)) text.push(`• 입금계좌: ${bankAccount}`);
   if (companyName) text.push(`🏢 ${companyName}${telFax && ` (${telFax})`}`);
   return text.join('\n');
 });

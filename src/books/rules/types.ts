@@ -19,6 +19,12 @@ export interface SettlementAllocation {
   appliedAmt: number;
 }
 
+/** What closed a debt although no money came: "대손", "상계", "반품". */
+export interface Closing {
+  name: string;
+  sum: number;
+}
+
 export interface VoucherPayment {
   voucherId: string;
   amount: number;
@@ -167,6 +173,8 @@ export interface StatementDetails {
 export interface EnrichedStatement extends StatementDetails {
   /** On a statement: the part of `paidAmount` that vouchers paid. */
   _allocatedByVoucher: number;
+  /** What of that was closed without money. */
+  _closings: readonly Closing[];
   /** By how much the row's money lowers the balance on its date. */
   _chronoDeductAmt: number;
   /** What the row's money has paid. */

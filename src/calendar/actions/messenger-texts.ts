@@ -4,7 +4,7 @@ import { nameOnPapers } from '../../books/party/namesakes';
 import { scheduleSender } from '../../books/profile';
 import { copyable } from '../../books/readable';
 import { isBookedOn } from '../../books/recurrence';
-import { withoutCopyMark } from '../../books/rules/ledger/details';
+import { settledAs, withoutCopyMark } from '../../books/rules/ledger/details';
 import { collectionOf, getEventLedgerNums, type PayState } from '../../books/rules/ledger/event-figures';
 import { addressOf } from '../../books/titles/new-client';
 import { workInTitle } from '../../books/titles/smart-title';
@@ -26,13 +26,13 @@ const stepList = (steps: CalendarEvent['subtasks']) =>
 const PAYMENT_STATES = new Map<PayState, string>([
   ['unpaid', '미수금'],
   ['billed', '청구완료'],
-  ['paid', '수금완료'],
 ]);
 
 /** What whoever reads it may still collect on site. */
 function paymentOf(event: CalendarEvent): string {
-  const { status, unpaid } = getEventLedgerNums(event);
+  const { status, unpaid, closings } = getEventLedgerNums(event);
   const { received, rest } = collectionOf(event);
+  if (status === 'paid') return settledAs(closings, '수금완료');
   return status === 'partial' || rest < unpaid
     ? `선금 ${formatWon(received)} 받음 · 잔금 ${formatWon(rest)}`
     : (PAYMENT_STATES.get(status) ?? '확인');

@@ -20,7 +20,13 @@ import { monthOf, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { askWhichWay, confirmAction } from '../../ui';
 
-const NAMES: Record<BookedKind, string> = { sale: '매출', cost: '매입·비용', received: '수금', paid: '지급' };
+const NAMES: Record<BookedKind, string> = {
+  sale: '매출',
+  cost: '매입·비용',
+  received: '수금',
+  paid: '지급',
+  closed: '상계·대손',
+};
 
 const nameOfMonth = (month: string) => {
   const name = `${Number(month.slice(5))}월`;

@@ -5,6 +5,7 @@ import {
   isPurchaseStatementEvent,
   isSettlementVoucher,
 } from '../../books/rules/classify';
+import { settledAs } from '../../books/rules/ledger/details';
 import { collectionOf, getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../../books/titles/sale-of-title';
@@ -20,7 +21,6 @@ export interface AmountBadge {
 const STATUS_LABELS = new Map([
   ['unpaid', '⚠️ 미수금'],
   ['billed', '🧾 청구완료'],
-  ['paid', '✅ 수금완료'],
 ]);
 
 function giroBadgeOf(event: CalendarEvent): AmountBadge {
@@ -43,10 +43,13 @@ function unbookedBadgeOf(event: CalendarEvent): AmountBadge | undefined {
 export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
   if (isGiroBillEvent(event)) return giroBadgeOf(event);
   if (isSettlementVoucher(event)) {
-    const label = isPurchaseStatementEvent(event) ? '💸 지급' : '💵 수금';
+    const { closings } = getEventLedgerNums(event);
+    const label = isPurchaseStatementEvent(event)
+      ? `💸 ${settledAs(closings, '지급')}`
+      : `💵 ${settledAs(closings, '수금')}`;
     return { text: `${label} ${formatKRWShort(event.paid_amount)}`, kind: 'paid', canToggle: false };
   }
-  const { revenue, paid, unpaid, expense, status } = getEventLedgerNums(event);
+  const { revenue, paid, unpaid, expense, status, closings } = getEventLedgerNums(event);
   // A balance brought in is no sale and no expense, but owed all the same.
   const oldDebt = isOpeningBalance(event) ? findLedgerRow(event.id)?.totalAmount : 0;
   // For an older bill, or ahead of a price: there is no rest to name and nothing to toggle.
@@ -71,8 +74,9 @@ export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
     return { text, kind: 'billed', canToggle: true };
   }
   const billed = revenue || oldDebt;
+  const state = status === 'paid' ? `✅ ${settledAs(closings, '수금완료')}` : STATUS_LABELS.get(status);
   return {
-    text: `💰 ${billed ? `${formatKRWShort(billed)} · ` : ''}${STATUS_LABELS.get(status) ?? '금액확인'}`,
+    text: `💰 ${billed ? `${formatKRWShort(billed)} · ` : ''}${state ?? '금액확인'}`,
     kind: status === 'paid' || status === 'billed' ? status : 'unpaid',
     canToggle: true,
   };

@@ -1,4 +1,5 @@
 /** The directory's cards, the rows of the history and the photos, under their tabs and the search. */
+
 import { useMemo, useState } from 'preact/hooks';
 import type { ClientDirectoryEntry } from '../../books/party/directory';
 import { readable } from '../../books/readable';
@@ -9,7 +10,13 @@ import {
   isSettlementVoucher,
   looksDone,
 } from '../../books/rules/classify';
-import { collectionOf, getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
+import { settledAs } from '../../books/rules/ledger/details';
+import {
+  collectionOf,
+  getEventLedgerNums,
+  isPlanned,
+  settledAmount,
+} from '../../books/rules/ledger/event-figures';
 import { findLedgerRow, getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { amountBadgeOf } from '../../calendar/day-panel/amount-badge';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
@@ -110,13 +117,15 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
     const badge = amountBadgeOf(event);
     return badge ? <Badge tone={badge.kind === 'paid' ? 'success' : undefined}>{badge.text}</Badge> : null;
   }
-  const { status, revenue, paid, unpaid, expense } = getEventLedgerNums(event);
+  const nums = getEventLedgerNums(event);
+  const { status, revenue, unpaid, expense, closings } = nums;
   const { received, rest } = collectionOf(event);
   if (status === 'expense') return <Badge>💸 지출 {formatKRWShort(expense)}</Badge>;
   // An opening balance is owed without being a sale.
-  const billed = revenue || paid + unpaid;
+  const billed = revenue || settledAmount(nums) + unpaid;
   if (!billed) return null;
-  if (!unpaid) return <Badge tone="success">✅ 완납 {formatKRWShort(billed)}</Badge>;
+  if (!unpaid)
+    return <Badge tone="success">{`✅ ${settledAs(closings, '완납')} ${formatKRWShort(billed)}`}</Badge>;
   if (isPlanned(event)) return <Badge>🗓️ 예정 {formatKRWShort(rest)}</Badge>;
   if (!received) return <Badge tone="danger">🚨 미수 {formatKRWShort(rest)}</Badge>;
   return (

@@ -6,7 +6,7 @@ import { withoutMemoTags } from '../../books/party/memo-tags';
 import { readableText } from '../../books/readable';
 import { sumOf } from '../../books/rules/amounts';
 import { claimOfLedger } from '../../books/rules/claims/claims';
-import { isPayable, moneyIn } from '../../books/rules/ledger/details';
+import { closingsIn, isPayable, moneyIn, tellClosings } from '../../books/rules/ledger/details';
 import { getPartyLedger, oldDebtOf } from '../../books/rules/ledger/ledgers';
 import { boughtForClient } from '../../books/site-costs';
 import { openWorkFolderPath } from '../../calendar/actions/work-folder';
@@ -120,7 +120,12 @@ function PurchaseFigures({ name }: ClientDirectoryEntry) {
         value={formatWon(bought)}
         note={oldDebt > 0 && `전기이월 ${formatWon(oldDebt)} 별도`}
       />
-      <Kpi label="💸 지급 완료액" value={formatWon(sumOf(ledger, moneyIn))} tone="success" />
+      <Kpi
+        label="💸 지급 완료액"
+        value={formatWon(sumOf(ledger, moneyIn))}
+        tone="success"
+        note={tellClosings(closingsIn(ledger)).join(' · ')}
+      />
       <Kpi
         label={balance < 0 ? '💰 선지급 잔액' : '🚨 남은 미지급금 (줄 돈)'}
         value={formatWon(Math.abs(balance))}
@@ -132,7 +137,8 @@ function PurchaseFigures({ name }: ClientDirectoryEntry) {
 }
 
 function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: ClientDirectoryEntry) {
-  const { balance, planned } = claimOfLedger(getPartyLedger(name, true));
+  const ledger = getPartyLedger(name, true);
+  const { balance, planned } = claimOfLedger(ledger);
   const oldDebt = oldDebtOf(name);
   const bought = boughtForClient(name);
   return (
@@ -142,7 +148,12 @@ function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: C
         value={formatWon(totalRevenue)}
         note={oldDebt > 0 && `전기이월 ${formatWon(oldDebt)} 별도`}
       />
-      <Kpi label="💵 입금 완료액" value={formatWon(totalPaid)} tone="success" />
+      <Kpi
+        label="💵 입금 완료액"
+        value={formatWon(totalPaid)}
+        tone="success"
+        note={tellClosings(closingsIn(ledger)).join(' · ')}
+      />
       <Kpi
         label={balance < 0 ? '💰 선입금 잔액' : '🚨 남은 미수금'}
         value={formatWon(balance < 0 ? -balance : totalUnpaid)}

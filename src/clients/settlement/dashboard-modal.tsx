@@ -60,7 +60,7 @@ function periodLabel(period: string): string {
 }
 
 function Figures() {
-  const { revenue, collected, remaining, planned, expense, costsTwice } = periodTally();
+  const { revenue, collected, closed, remaining, planned, expense, costsTwice } = periodTally();
   // The month's own figure says nothing about what is open from before it.
   const owed = allClaims().sum;
   const likelyDoubles = useIsPainted() ? likelyDoublesInPeriod() : [];
@@ -83,7 +83,12 @@ function Figures() {
         {...figure('paid', collected.sum)}
         label="✅ 수금 완료액 (선금+완납)"
         tone="success"
-        note={`기간 매출분 ${collected.count}건 수금 반영`}
+        note={[
+          `기간 매출분 ${collected.count}건 수금 반영`,
+          closed.sum > 0 && `상계·대손 ${formatKRWShort(closed.sum)} 별도`,
+        ]
+          .filter(Boolean)
+          .join(' · ')}
         title="이 기간의 매출에 들어온 돈입니다. 지난 매출을 받은 돈은 아래 목록의 수금 전표에 있습니다."
       />
       <Kpi

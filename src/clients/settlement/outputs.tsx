@@ -7,6 +7,7 @@ import { type DocType, docTypeName } from '../../books/quotes/document';
 import { sumOf } from '../../books/rules/amounts';
 import { askedNow, askedOn } from '../../books/rules/claims/instalments';
 import { isOpeningBalance, isSettlementVoucher } from '../../books/rules/classify';
+import { settledAs, tellClosings } from '../../books/rules/ledger/details';
 import { type EventLedgerNums, getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
 import { claimOn, findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
@@ -75,8 +76,8 @@ export const openSettlementQuotePrint = command(
 );
 
 function tagOf({ event, nums, planned }: RowWithFigures): string {
-  const { status, remaining, expense } = nums;
-  if (status === 'paid') return '완납';
+  const { status, remaining, expense, closings } = nums;
+  if (status === 'paid') return settledAs(closings, '완납');
   if (status === 'partial' && remaining) return `부분입금(잔액 ${formatWon(remaining)})`;
   if (status === 'expense') return `지출 ${formatWon(expense)}`;
   return isPlanned(event) ? `예정 ${formatWon(planned)}` : `미수 ${formatWon(remaining)}`;
@@ -115,7 +116,7 @@ export const copySettlementStatementForKakao = command(
     const chosen = await rowsOfAddressee(rowsOfStatement, '청구서', chosenClient());
     if (!chosen) return;
     const { client, rows } = chosen;
-    const { collected, remaining, planned } = tallyOf(rows);
+    const { collected, closed, remaining, planned } = tallyOf(rows);
     const claim = claimOn(client);
     const lines = [
       `📋 [${nameOnPapers(client)}] 거래·정산 명세 안내`,
@@ -125,6 +126,7 @@ export const copySettlementStatementForKakao = command(
       RULE,
       `• 총 청구 합계: ${formatWon(billedInAll(rows))}`,
       `• 기 입금 합계: ${formatWon(collected.sum)}`,
+      ...(closed.sum ? [`• 입금 없이 정리 (상계·대손): ${formatWon(closed.sum)}`] : []),
       `• 잔여 미수금 합계: ${formatWon(remaining.sum)}`,
       ...(planned.sum ? [`• 예정 작업 금액: ${formatWon(planned.sum)}`] : []),
       ...unlistedDebt(claim.total, remaining.sum).map((line) => `• ${line}`),
@@ -139,7 +141,7 @@ export const copySettlementStatementForKakao = command(
 );
 
 function SheetRow({ event, nums, planned, number }: RowWithFigures & { number: number }) {
-  const { collected, remaining } = nums;
+  const { collected, closings, remaining } = nums;
   return (
     <tr>
       <td class="center">{number}</td>
@@ -150,7 +152,11 @@ function SheetRow({ event, nums, planned, number }: RowWithFigures & { number: n
         {isVatOnTop(event) && ' (부가세별도)'}
       </td>
       <td class="number">{formatWon(billedFor(event, nums))}</td>
-      <td class="number">{formatWon(collected)}</td>
+      <td class="number">
+        {[...(collected || !closings.length ? [formatWon(collected)] : []), ...tellClosings(closings)].join(
+          ' + ',
+        )}
+      </td>
       <td class="number">
         {planned > 0 ? (
           `예정 ${formatWon(planned)}`
@@ -174,7 +180,7 @@ function notesFor(client: string, listed: number): string[] {
 }
 
 function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: string }) {
-  const { collected, remaining, planned } = tallyOf(rows);
+  const { collected, closed, remaining, planned } = tallyOf(rows);
   return (
     <A4Sheet>
       <h1>{client ? `[${nameOnPapers(client)}] 거래 및 정산 명세서` : '매출 및 미수금 정산 명세서'}</h1>
@@ -198,6 +204,7 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
       <p class="sums">
         <b>총 청구액: {formatWon(billedInAll(rows))}</b>
         <b class="settled">기 수금액: {formatWon(collected.sum)}</b>
+        {closed.sum > 0 && <b>입금 없이 정리 (상계·대손): {formatWon(closed.sum)}</b>}
         <b class="open">미수 잔액 합계: {formatWon(remaining.sum)}</b>
         {planned.sum > 0 && <b>예정 작업 금액: {formatWon(planned.sum)}</b>}
       </p>
@@ -228,7 +235,6 @@ export const printSettlementStatement = command('printSettlementStatement', (): 
 });
 
 const CSV_STATUS = new Map([
-  ['paid', '전액완납'],
   ['partial', '부분입금(선금)'],
   ['billed', '청구완료'],
   ['expense', '지출/원가'],
@@ -244,10 +250,12 @@ const CSV_COLUMNS: Record<string, (event: CalendarEvent, nums: EventLedgerNums) 
   '미수잔액(원)': (_, nums) => nums.remaining,
   '지출원가(원)': (_, nums) => nums.expense,
   '순수익(원)': (_, nums) => nums.netProfit,
-  정산상태: (event, { status }) =>
+  정산상태: (event, { status, closings }) =>
     isSettlementVoucher(event)
-      ? '수금 전표'
-      : (CSV_STATUS.get(status) ?? (isPlanned(event) ? '예정' : '미수금')),
+      ? `${settledAs(closings, '수금')} 전표`
+      : status === 'paid'
+        ? settledAs(closings, '전액완납')
+        : (CSV_STATUS.get(status) ?? (isPlanned(event) ? '예정' : '미수금')),
   '증빙/세금계산서': (event) => proofOf(event).csv,
   결제수단: (event) => event.payment_method,
   완납일: (event) => (isPaidUp(event) ? event.paid_at : ''),

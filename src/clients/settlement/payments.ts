@@ -3,7 +3,7 @@
 import { toWon } from '../../books/rules/amounts';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { otherInvoicedSum } from '../../books/rules/issued-papers';
-import { collectionOf, getEventLedgerNums } from '../../books/rules/ledger/event-figures';
+import { collectionOf, getEventLedgerNums, settledAmount } from '../../books/rules/ledger/event-figures';
 import { noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rules/settlement/booking';
 import { provesPayment } from '../../books/rules/settlement/payment';
@@ -88,13 +88,14 @@ async function askAboutReceived(id: string, typed: number, seen: { revenue: numb
   const event = findRow('cal_events', id);
   if (!event || event.is_deleted)
     return void showToast('그 사이 다른 기기에서 삭제된 건입니다. 입금액을 적지 않았습니다.', 'warn');
-  const { revenue, collected } = getEventLedgerNums(event);
+  const nums = getEventLedgerNums(event);
+  const [revenue, collected] = [nums.revenue, settledAmount(nums)];
   if (collected !== seen.collected || revenue !== seen.revenue) {
     const changed = collected !== seen.collected ? '입금액이' : '청구액이';
     showToast(`💵 그 사이 ${changed} 바뀌었습니다. 바뀐 금액을 보고 다시 입력해 주세요.`, 'warn');
     return 'changed';
   }
-  const readBefore = () => getEventLedgerNums(findRow('cal_events', id)).collected;
+  const readBefore = () => settledAmount(getEventLedgerNums(findRow('cal_events', id)));
   const received = await sumReceived(readBefore, typed, revenue);
   if (received === undefined || !coversVouchers(id, received)) return undefined;
   const money = { party: event.client_name ?? '', id, before: collected, typed: received };
@@ -105,7 +106,8 @@ async function askAboutReceived(id: string, typed: number, seen: { revenue: numb
 export const promptPartialPayment = command('promptPartialPayment', async (id: string): Promise<void> => {
   const event = changeable(id, () => promptPartialPayment(id));
   if (!event) return;
-  const { revenue: total, collected } = getEventLedgerNums(event);
+  const nums = getEventLedgerNums(event);
+  const [total, collected] = [nums.revenue, settledAmount(nums)];
   const answer = await showCustomInputModal(
     `💵 ${inBrackets(event.title)} 입금액 입력`,
     `총 청구액: ${formatWon(total)}\n현재 입금된 금액(선금+중도금 합산)을 원 단위로 입력하세요:`,

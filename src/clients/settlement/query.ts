@@ -3,8 +3,9 @@
 import { type LikelyDouble, likelyDoubles } from '../../books/double-costs';
 import { whenRenamed } from '../../books/party/rename';
 import { sumOf, toNumber, vatModeOf } from '../../books/rules/amounts';
-import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
+import { isGiroBillEvent, isSavedQuoteVaultEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { costsCountedTwice, type Scope } from '../../books/rules/job-costs';
+import { sumOfClosings } from '../../books/rules/ledger/details';
 import {
   collectedAmount,
   type EventLedgerNums,
@@ -101,8 +102,8 @@ export function rowFigures(event: CalendarEvent, nums = getEventLedgerNums(event
   return { ...nums, collected, paid: collected };
 }
 
-/** What was sold is collected, open today, or `planned`: still to come for work of later days. */
-const TALLIED = ['revenue', 'collected', 'remaining', 'planned', 'expense'] as const;
+/** What was sold is collected, closed without money, open today, or `planned`: still to come for work of later days. */
+const TALLIED = ['revenue', 'collected', 'closed', 'remaining', 'planned', 'expense'] as const;
 type Tallies = Record<(typeof TALLIED)[number], { sum: number; count: number }>;
 
 const talliesBy = (read: (key: (typeof TALLIED)[number]) => Tallies['revenue']) =>
@@ -145,6 +146,8 @@ export function tallyOf(events: readonly CalendarEvent[]): Tallies {
     };
     add('revenue', nums.revenue);
     add('collected', collectedAmount(event, nums));
+    // A voucher's sum stands on the sale that it closed.
+    if (!isSettlementVoucher(event)) add('closed', sumOfClosings(nums.closings));
     add('remaining', remaining);
     add('planned', planned);
     add('expense', nums.expense);

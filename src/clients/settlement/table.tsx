@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { isSettlementVoucher } from '../../books/rules/classify';
+import { settledAs, tellClosings } from '../../books/rules/ledger/details';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
 import { boughtForJob } from '../../books/site-costs';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
@@ -34,7 +35,6 @@ import {
 type RowProps = { event: CalendarEvent };
 
 const STATUS_BADGES = new Map<string, [label: string, tone: Tone]>([
-  ['paid', ['✅ 전액완납', 'success']],
   ['partial', ['💵 부분입금', 'warn']],
   ['billed', ['🧾 청구완료', 'info']],
   ['expense', ['📤 지출/원가', 'muted']],
@@ -83,12 +83,13 @@ function Billed({ event }: RowProps) {
 }
 
 function Received({ event }: RowProps) {
-  const { status, collected, remaining } = getEventLedgerNums(event);
+  const { status, collected, remaining, closings } = getEventLedgerNums(event);
   if (status === 'expense') return <span class="tone-muted">지출항목</span>;
   const applied = collected - rowFigures(event).collected;
   return (
     <>
-      수금: {formatWon(collected)}
+      {collected || !closings.length ? `수금: ${formatWon(collected)}` : tellClosings(closings).join(' · ')}
+      {collected > 0 && tellClosings(closings).map((text) => <small key={text}>{text}</small>)}
       {isSettlementVoucher(event) ? (
         <small title="청구 건의 수금액에 들어 있어 합계에는 한 번만 더해집니다">
           반영: {formatWon(applied)}
@@ -103,13 +104,16 @@ function Received({ event }: RowProps) {
 }
 
 function State({ event }: RowProps) {
-  const { status } = getEventLedgerNums(event);
+  const { status, closings } = getEventLedgerNums(event);
   const [label, tone] =
-    STATUS_BADGES.get(status) ?? (isPlanned(event) ? ['🗓️ 예정', 'muted'] : ['⚠️ 미수금', 'danger']);
+    status === 'paid'
+      ? ([`✅ ${settledAs(closings, '전액완납')}`, 'success'] as const)
+      : (STATUS_BADGES.get(status) ??
+        (isPlanned(event) ? (['🗓️ 예정', 'muted'] as const) : (['⚠️ 미수금', 'danger'] as const)));
   return (
     <>
       {isSettlementVoucher(event) ? (
-        <Badge tone="info">💵 수금 전표</Badge>
+        <Badge tone="info">{`💵 ${settledAs(closings, '수금')} 전표`}</Badge>
       ) : (
         <>
           <Badge tone={tone}>{label}</Badge>

@@ -5,9 +5,10 @@ import { noteForCustomer } from '../../books/documents/customer-note';
 import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../../books/documents/totals';
 import { addressee, type DocType, docTypeName } from '../../books/quotes/document';
 import { priceEventDocument } from '../../books/quotes/event-quote';
-import { buildQuoteShareText, receivedFor } from '../../books/quotes/share-text';
+import { buildQuoteShareText, settledOf } from '../../books/quotes/share-text';
 import { sumOf } from '../../books/rules/amounts';
 import { isUnpricedAgain } from '../../books/rules/classify';
+import { settledAs } from '../../books/rules/ledger/details';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
 import { setPaymentByHand } from '../../books/rules/settlement/booking';
 import { provesPayment } from '../../books/rules/settlement/payment';
@@ -18,6 +19,7 @@ import { getEventQuoteData } from '../../core/data/quote-data';
 import { changeRows, commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { rowsOfAddressee } from '../../papers/addressee';
@@ -140,6 +142,11 @@ function combine(targets: readonly ListedDocument[], label: Labeller) {
   );
 }
 
+function paidNote(event: CalendarEvent): string {
+  const { status, closings } = getEventLedgerNums(event);
+  return status === 'paid' ? settledAs(closings, '완납') : '';
+}
+
 const paperLabel: Labeller = ({ event }, day, item) =>
   item
     ? {
@@ -150,7 +157,7 @@ const paperLabel: Labeller = ({ event }, day, item) =>
     : {
         name: customerViewOf(event).title,
         spec: day ? `${day} 시공/내역` : DEFAULT_SPEC,
-        note: getEventLedgerNums(event).status === 'paid' ? '완납' : '',
+        note: paidNote(event),
       };
 
 const messageLabel: Labeller = ({ event }, day, item) => ({
@@ -192,8 +199,8 @@ export const copyConsolidatedFromQsmKakao = command(
     const { client, targets } = await targetsOfOneClient('합산 내역서');
     if (!targets.length) return;
     const title = `${client} 합산 거래명세 및 견적 안내 (총 ${targets.length}건)`.trim();
-    const received = sumOf(targets, ({ event }) => receivedFor(event));
-    const request = { ...combine(targets, messageLabel), title, client, received };
+    const settled = settledOf(...targets.map(({ event }) => event));
+    const request = { ...combine(targets, messageLabel), title, client, ...settled };
     if (!offersPrice(request)) return;
     await copyWithFeedback(buildQuoteShareText(request), {
       toast: `💬 선택한 ${targets.length}건의 합산 내역서가 복사되었습니다! (카톡 Ctrl+V)`,

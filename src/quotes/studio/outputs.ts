@@ -9,7 +9,7 @@ import {
   type ShareMode,
 } from '../../books/quotes/document';
 import { eventDocumentSource, priceEventDocument } from '../../books/quotes/event-quote';
-import { buildQuoteShareText, receivedFor } from '../../books/quotes/share-text';
+import { buildQuoteShareText, settledOf } from '../../books/quotes/share-text';
 import { isOffer } from '../../books/rules/classify';
 import { memoWithoutCosts } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -130,11 +130,11 @@ export const copyFromQsmStudioKakao = command(
     takeChangesOfJob(false);
     if (!hasValidTotal(readStudio())) return;
     if (!offersPrice(readStudio())) return goToPrice();
-    const asksForRest = receivedFor(jobOf(readStudio()));
-    const booked = asksForRest ? priceOfBooked(readStudio()) : {};
+    const { received, closings } = settledOf(jobOf(readStudio()));
+    const booked = received || closings.length ? priceOfBooked(readStudio()) : {};
     const doc = { ...readQuoteToSend(), ...booked };
     const request = requestOf(doc, '견적 및 거래명세 안내');
-    const text = buildQuoteShareText({ ...request, received: receivedFor(jobOf(doc)) });
+    const text = buildQuoteShareText({ ...request, ...settledOf(jobOf(doc)) });
     await copyWithFeedback(text, {
       button,
       flash: '✅ 카톡 복사완료!',

@@ -1,6 +1,7 @@
 /** The firm's own overview: every party's balance, and the payment books. */
 
 import { sumOf } from '../../books/rules/amounts';
+import { mergedClosings } from '../../books/rules/ledger/details';
 import { formatAmount } from '../../core/values/money';
 import { type BookTotal, balanceDay, type PartyBalance, sumUpBalances } from './balances';
 import { type ColumnHead, Frame, ItemsTable, numberCell, SectionHeading, textCell, WideRow } from './frame';
@@ -27,7 +28,13 @@ const partyRow = (party: PartyBalance, { bizNo, phone }: PartyDetails, index: nu
     {textCell([bizNo, phone].filter(Boolean).join(' / ') || '-', 'center note')}
     {numberCell(party.carry)}
     {numberCell(party.total)}
-    {numberCell(party.paid, 'paid')}
+    {numberCell(
+      [
+        ...(party.paid || !party.closings.length ? [formatAmount(party.paid)] : []),
+        ...party.closings.map(({ name, sum }) => `${name} ${formatAmount(sum)}`),
+      ].join(' '),
+      'paid',
+    )}
     {numberCell(
       party.credit > 0 ? `선금 ${formatAmount(party.credit)}` : party.remaining,
       party.remaining > 0 ? 'heavy due' : 'heavy paid',
@@ -69,6 +76,7 @@ function BalanceSheet(sheet: SheetProps) {
   const { isSales } = context;
   const { parties, books } = sumUpBalances(context);
   const sum = (key: 'carry' | 'total' | 'paid' | 'remaining') => sumOf(parties, (party) => party[key]);
+  const closings = mergedClosings(parties.map((party) => party.closings));
   const coverage = (
     <b>{`${isSales ? '전체 매출거래처 미수현황' : '전체 매입거래처 미지급현황'} (총 ${parties.length}곳)`}</b>
   );
@@ -98,6 +106,7 @@ function BalanceSheet(sheet: SheetProps) {
         [isSales ? '총 미수금 잔액 합계' : '총 미지급금 잔액 합계', sum('remaining')],
         [`당기 총 발생액 (${parties.length}곳)`, sum('total')],
         [isSales ? '당기 총 수금액' : '당기 총 지급액', sum('paid'), 'paid'],
+        ...closings.map(({ name, sum }) => [`당기 ${name}`, sum, 'paid'] as const),
         ['전기이월 합계', sum('carry')],
       ]}
       closing={{

@@ -2,8 +2,14 @@
 
 import { claimOfLedger, payableFrom, rowsUntil } from '../../books/rules/claims/claims';
 import { balanceChange } from '../../books/rules/ledger/chronology';
-import { bookOfMoney, moneyIn } from '../../books/rules/ledger/details';
-import type { EnrichedStatement } from '../../books/rules/types';
+import {
+  bookOfMoney,
+  closingsIn,
+  mergedClosings,
+  moneyIn,
+  sumOfClosings,
+} from '../../books/rules/ledger/details';
+import type { Closing, EnrichedStatement } from '../../books/rules/types';
 import { daysBetween } from '../../core/values/dates';
 import type { ErpPrintContext } from '../context';
 
@@ -13,6 +19,8 @@ interface PartySums {
   carry: number;
   total: number;
   paid: number;
+  /** What was closed without money. */
+  closings: readonly Closing[];
   lastDate: string;
   oldestOpenDate: string;
 }
@@ -44,6 +52,7 @@ function addToParty(party: PartySums, row: EnrichedStatement, open: number, isEa
   else {
     party.total += Math.max(0, row.totalAmount);
     party.paid += moneyIn(row);
+    party.closings = mergedClosings([party.closings, closingsIn([row])]);
   }
   const since = open > 0 ? payableFrom(row) : '';
   if (since && (!party.oldestOpenDate || since < party.oldestOpenDate)) party.oldestOpenDate = since;
@@ -65,7 +74,7 @@ function addToBooks(books: Map<string, BookTotal>, row: EnrichedStatement, open:
 }
 
 function close(sums: PartySums, issueDate: string): PartyBalance {
-  const balance = sums.carry + sums.total - sums.paid;
+  const balance = sums.carry + sums.total - sums.paid - sumOfClosings(sums.closings);
   const remaining = Math.max(0, balance);
   const elapsedDays =
     remaining && sums.oldestOpenDate ? Math.max(0, daysBetween(sums.oldestOpenDate, issueDate)) : 0;
@@ -83,7 +92,14 @@ export function sumUpBalances(context: ErpPrintContext) {
   const open = new Map(claimOfLedger(allModeStatements, day).open.map(({ row, amount }) => [row.id, amount]));
   const parties = new Map<string, PartySums>();
   const books = new Map<string, BookTotal>();
-  const noSums = { carry: 0, total: 0, paid: 0, lastDate: '', oldestOpenDate: '' };
+  const noSums: Omit<PartySums, 'name'> = {
+    carry: 0,
+    total: 0,
+    paid: 0,
+    closings: [],
+    lastDate: '',
+    oldestOpenDate: '',
+  };
   for (const row of rowsUntil(allModeStatements, issueDate)) {
     if (row.isZeroMemo && !row.funds) continue;
     const party = entryOf(parties, row.vendorName || '미지정', noSums);

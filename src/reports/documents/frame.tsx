@@ -2,6 +2,8 @@
 
 import type { ComponentChildren } from 'preact';
 import { nameOnPapers } from '../../books/party/namesakes';
+import { sumOf } from '../../books/rules/amounts';
+import { closingsIn, moneyIn } from '../../books/rules/ledger/details';
 import { formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
 import type { ErpPrintContext } from '../context';
@@ -298,28 +300,65 @@ export const carryFigure = ({ carry }: ErpPrintContext, label: string): Amount =
   carry.rawUnpaid,
 ];
 
+/** "대손", "상계": what was closed in the period without money. */
+export const closingFigures = ({ closings }: ErpPrintContext): Figure[] =>
+  closings.map(({ name, sum }) => [`당기 ${name}`, sum, 'paid']);
+
+const dayText = (day: string) => `${Number(day.slice(5, 7))}월 ${Number(day.slice(8))}일`;
+
+/** A period's balance is that of its last day, and is called so where money has come since. */
+export function periodBalanceFigure(context: ErpPrintContext, label: string): Amount {
+  const { since, periodBalance, rawEndDate } = context;
+  if (!since.length) return balanceFigure(context, label);
+  const day = dayText(rawEndDate);
+  return periodBalance < 0 ? [`${day} 선금`, -periodBalance] : [`${day} 잔액`, periodBalance];
+}
+
+/** What came after the period, and what is left now; nothing where nothing came. */
+export function sinceFigures(context: ErpPrintContext, label: string): Figure[] {
+  const { since, isSales } = context;
+  if (!since.length) return [];
+  const day = dayText(since.at(-1)!.date);
+  const money = sumOf(since, moneyIn);
+  return [
+    ...(money ? [[`기간 이후 ${isSales ? '입금' : '지급'} (~${day})`, money, 'paid'] as const] : []),
+    ...closingsIn(since).map(({ name, sum }): Figure => [`기간 이후 ${name} (~${day})`, sum, 'paid']),
+    balanceFigure(context, label),
+  ];
+}
+
+const Strip = ({ cells }: { cells: readonly Figure[] }) => (
+  <div class="recon-strip">
+    {cells.map(([label, value, tone]) => (
+      <div key={label}>
+        <span>{label}</span>
+        <b class={tone} {...EDITABLE}>
+          {figureText(value)}
+        </b>
+      </div>
+    ))}
+  </div>
+);
+
 /** Carry-over plus turnover less payments is the balance. */
 export function Reconciliation({
   report,
   ...labels
 }: { report: Report } & Record<'carry' | 'paid' | 'balance', string>) {
-  const { totalSum, paidSum } = report.context;
-  const cells: Figure[] = [
-    carryFigure(report.context, labels.carry),
-    ['당기 발생 합계 (VAT포함)', totalSum],
-    [labels.paid, paidSum, 'paid'],
-    balanceFigure(report.context, labels.balance),
-  ];
+  const { context } = report;
+  const since = sinceFigures(context, labels.balance);
   return (
-    <div class="recon-strip">
-      {cells.map(([label, value, tone]) => (
-        <div key={label}>
-          <span>{label}</span>
-          <b class={tone} {...EDITABLE}>
-            {figureText(value)}
-          </b>
-        </div>
-      ))}
-    </div>
+    <>
+      <Strip
+        cells={[
+          carryFigure(context, labels.carry),
+          ['당기 발생 합계 (VAT포함)', context.totalSum],
+          [labels.paid, context.paidSum, 'paid'],
+          ...closingFigures(context),
+          periodBalanceFigure(context, labels.balance),
+        ]}
+      />
+      {since.length > 0 && <Strip cells={since} />}
+    </>
   );
 }

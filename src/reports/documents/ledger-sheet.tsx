@@ -1,19 +1,28 @@
 /** The period ledger: a row for every item, or a row for every statement. */
 
 import { tellTurn } from '../../books/rules/claims/instalments';
-import { isRefundRow, isVoucherRow, moneyIn } from '../../books/rules/ledger/details';
+import {
+  closedBy,
+  isRefundRow,
+  isVoucherRow,
+  settledBy,
+  sumOfClosings,
+} from '../../books/rules/ledger/details';
 import { formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
 import { type ErpPrintContext, type ReportRow, requestedSum } from '../context';
 import {
   accountOn,
-  balanceFigure,
   type ColumnHead,
   carryFigure,
+  closingFigures,
   Frame,
   ItemsTable,
   numberCell,
+  periodBalanceFigure,
   Reconciliation,
+  SectionHeading,
+  sinceFigures,
   specification,
   textCell,
   WideRow,
@@ -55,6 +64,8 @@ const tagCell = (text: string, type: string) => (
 function typeCell(row: ReportRow, isSales: boolean) {
   const { voucherType, isPrepaid } = row;
   if (isRefundRow(row)) return tagCell('환불', 'settle');
+  const closing = row.isSettlementHistory && closedBy(row);
+  if (closing) return tagCell(closing, 'settle');
   if (voucherType === 'collection') return tagCell(isPrepaid ? '선입' : '수금', 'settle');
   if (voucherType === 'payment') return tagCell(isPrepaid ? '선지급' : '지급', 'settle');
   return isSales ? tagCell('출고', 'out') : tagCell('입고', 'in');
@@ -126,7 +137,7 @@ function statementRow(row: ReportRow, context: ErpPrintContext, isDetailed: bool
       {isVoucher
         ? dashes(3)
         : [numberCell(row.supplyAmount), numberCell(row.vatAmount), numberCell(row.totalAmount, 'strong')]}
-      {numberCell(amountOrDash(moneyIn(row)), 'strong paid')}
+      {numberCell(amountOrDash(settledBy(row)), 'strong paid')}
       {numberCell(row._runBal, 'strong')}
     </tr>
   );
@@ -141,7 +152,7 @@ const noteRow = (text: string) => (
 
 function itemRows(row: ReportRow, context: ErpPrintContext) {
   const memo = memoOf(row, context);
-  const paid = moneyIn(row);
+  const paid = settledBy(row);
   const rows = itemLinesOf(row).map((line, index) => {
     const isFirst = index === 0;
     const name = (isFirst ? partyPrefix(context, line.party) : '') + (line.name || '-');
@@ -176,7 +187,9 @@ function itemRows(row: ReportRow, context: ErpPrintContext) {
 }
 
 function LedgerTable({ context, isDetailed }: { context: ErpPrintContext; isDetailed: boolean }) {
-  const { rows, carry, carryUnpaidRows } = context;
+  const { rows, since, carry, carryUnpaidRows, finalBalance, credit, periodBalance } = context;
+  const balance = since.length ? periodBalance : finalBalance - credit;
+  const isEmpty = !rows.length && !since.length;
   const columns = isDetailed ? DETAIL_COLUMNS : SIMPLE_COLUMNS;
   const foot = (
     <>
@@ -184,23 +197,37 @@ function LedgerTable({ context, isDetailed }: { context: ErpPrintContext; isDeta
       {numberCell(context.supplySum)}
       {numberCell(context.vatSum)}
       {numberCell(context.totalSum)}
-      {numberCell(context.paidSum, 'paid')}
-      {numberCell(`₩${formatAmount(context.finalBalance - context.credit)}`, 'grand')}
+      {numberCell(context.paidSum + sumOfClosings(context.closings), 'paid')}
+      {numberCell(`₩${formatAmount(balance)}`, 'grand')}
     </>
   );
   return (
     <ItemsTable class={isDetailed ? 'ledger-detail-table' : undefined} columns={columns} foot={foot}>
       {carry.rawUnpaid !== 0 && carryRow(context, isDetailed)}
-      {!rows.length && carryUnpaidRows.length > 0 && carriedRows(context, isDetailed)}
+      {isEmpty && carryUnpaidRows.length > 0 && carriedRows(context, isDetailed)}
       {rows.map((row) =>
         isDetailed && !isVoucherRow(row) ? itemRows(row, context) : statementRow(row, context, isDetailed),
       )}
-      {!rows.length && !carry.unpaid && (
+      {isEmpty && !carry.unpaid && (
         <WideRow class="empty-row" span={columns.length}>
           선택한 기간에 거래 내역이 없습니다.
         </WideRow>
       )}
     </ItemsTable>
+  );
+}
+
+/** Below the period's sums, and in none of them. */
+function PaymentsSince({ context }: { context: ErpPrintContext }) {
+  const { since, isSales } = context;
+  if (!since.length) return null;
+  return (
+    <>
+      <SectionHeading>{`기간 이후 ${isSales ? '입금' : '지급'} (위 합계에 넣지 않음)`}</SectionHeading>
+      <ItemsTable columns={SIMPLE_COLUMNS}>
+        {since.map((row) => statementRow(row, context, false))}
+      </ItemsTable>
+    </>
   );
 }
 
@@ -234,11 +261,13 @@ function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolea
           : { title: '거래처 원장 보고서', badge: '요약본', subtitle: 'ACCOUNT LEDGER SUMMARY' }
       }
       summary={[
-        balanceFigure(context, balanceLabel),
+        periodBalanceFigure(context, balanceLabel),
         ...context.turn.waiting,
         carry.rawUnpaid !== 0 && carryFigure(context, '전기이월 기초잔액'),
         ['당기 발생 합계 (VAT 포함)', context.totalSum],
         [isSales ? '당기 수금(입금) 합계' : '당기 지급(출금) 합계', context.paidSum, 'paid'],
+        ...closingFigures(context),
+        ...sinceFigures(context, balanceLabel),
       ]}
       closing={{
         noticeTitle: isSales ? '거래원장 확인 및 입금 안내' : '거래원장 확인 안내',
@@ -252,6 +281,7 @@ function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolea
       }}
     >
       <LedgerTable context={context} isDetailed={isDetailed} />
+      <PaymentsSince context={context} />
       <Reconciliation
         report={sheet.report}
         carry="전기이월 잔액"

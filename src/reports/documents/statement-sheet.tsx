@@ -6,10 +6,12 @@ import {
   accountOn,
   type ColumnHead,
   carryFigure,
+  closingFigures,
   Frame,
   ItemsTable,
   numberCell,
   Reconciliation,
+  sinceFigures,
   specification,
   Totals,
   textCell,
@@ -189,6 +191,8 @@ function PaymentRequest(sheet: SheetProps) {
         context.carry.rawUnpaid !== 0 && carryFigure(context, '전기이월 미수잔액'),
         ['당기 청구 합계 (공급가+세액)', context.totalSum],
         ['당기 기입금 차감액', context.paidSum, 'paid'],
+        ...closingFigures(context),
+        ...sinceFigures(context, '').slice(0, -1),
       ]}
       closing={{
         noticeTitle: '대금 청구 및 입금 안내',

@@ -1,4 +1,5 @@
 /** Where a stretch of the ledger becomes a report: the choices at the left, the kinds at the right. */
+import { sumOfClosings } from '../../books/rules/ledger/details';
 import './print-modal.css';
 import { tellTurn } from '../../books/rules/claims/instalments';
 import { today } from '../../core/values/dates';
@@ -148,11 +149,15 @@ const LiveSummary = ({ context }: { context: ErpPrintContext }) => (
     </span>{' '}
     ·{' '}
     <span>
-      결제 <b>{formatWon(context.paidSum)}</b>
+      결제 <b>{formatWon(context.paidSum + sumOfClosings(context.closings))}</b>
     </span>{' '}
     ·{' '}
     <span>
-      잔액 <b class="tone-danger">{formatWon(context.finalBalance)}</b>
+      잔액{' '}
+      <b class="tone-danger">
+        {formatWon(context.since.length ? context.periodBalance : context.finalBalance)}
+      </b>
+      {context.since.length > 0 && ` (기간 이후 결제까지 ${formatWon(context.finalBalance)})`}
       {context.creditInBalance > 0 && ` (선금 ${formatWon(context.creditInBalance)} 뺀 금액)`}
     </span>
     {context.turn.later > 0 && (

@@ -61,7 +61,7 @@ test.each<[string, Partial<LedgerView>, Record<string, number>]>([
 
 test('collected money counts once, in the month in which it came', () => {
   const { sums, months, party, unissuedCount } = listing({ psmSelectedVendor: PARTY });
-  expect(sums).toEqual({ total: 660_000, supply: 630_000, vat: 30_000, paid: 100_000 });
+  expect(sums).toMatchObject({ total: 660_000, supply: 630_000, vat: 30_000, paid: 100_000 });
   expect([...months.values()].map(({ ym, total, paid }) => [ym, total, paid])).toEqual([
     ['2026-02', 110_000, 0],
     ['2026-03', 220_000, 100_000],

@@ -1,7 +1,7 @@
 /** What the table and the cards say about one row. */
 
 import { otherInvoicedSum } from '../../books/rules/issued-papers';
-import { isRefundRow, isVoucherRow } from '../../books/rules/ledger/details';
+import { closedBy, closingsOf, isRefundRow, isVoucherRow, settledAs } from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -22,6 +22,8 @@ export function typeOf(row: EnrichedStatement, isSales: boolean): Label & { clas
   });
   if (isOpeningBalance(row)) return type('이월', 'carry', 'warn');
   if (isRefundRow(row)) return type('환불', 'collect', 'warn');
+  const closing = closedBy(row);
+  if (closing && row.isSettlementHistory) return type(closing, isSales ? 'collect' : 'pay', 'muted');
   if (row.voucherType === 'collection')
     return row.isPrepaid ? type('선입', 'prepaid', 'credit') : type('수금', 'collect', 'success');
   if (row.voucherType === 'payment')
@@ -44,7 +46,8 @@ function voucherLabel(row: EnrichedStatement, type: string): Label {
 }
 
 export function payLabel(row: EnrichedStatement, isSales: boolean): Label {
-  const { prepaid, paid, unpaid } = nounsOf(isSales);
+  const { prepaid, unpaid } = nounsOf(isSales);
+  const paid = settledAs(closingsOf(row), nounsOf(isSales).paid);
   const rest = `잔액 ${formatAmount(row.unpaidAmount)}`;
   if (isVoucherRow(row)) return voucherLabel(row, typeOf(row, isSales).text);
   // Paid above its total, paid before it had a price, or a return.
@@ -82,7 +85,8 @@ export function taxLabel(row: EnrichedStatement, isSales: boolean): Label {
 }
 
 export function cardPayLabel(row: EnrichedStatement, isSales: boolean): Label {
-  const { prepaid, paid, unpaid } = nounsOf(isSales);
+  const { prepaid, unpaid } = nounsOf(isSales);
+  const paid = settledAs(closingsOf(row), nounsOf(isSales).paid);
   const rest = `${formatAmount(row.unpaidAmount)}원`;
   if (usedAdvance(row))
     return { text: row.isPaid ? `💰 ${prepaid}완료` : `💰 ${prepaid} · 잔액 ${rest}`, tone: 'credit' };

@@ -1,10 +1,11 @@
 /** Sums over listed rows. Money that a voucher paid counts once, on the voucher's row. */
+
 import { sumOf } from '../../books/rules/amounts';
 import { isPaymentOnRow } from '../../books/rules/ledger/dated-payments';
-import { isPayable, moneyIn } from '../../books/rules/ledger/details';
+import { closingsIn, isPayable, moneyIn } from '../../books/rules/ledger/details';
 import { filterStatements } from '../../books/rules/ledger/filters';
 import type { Ledger } from '../../books/rules/ledger/ledgers';
-import type { EnrichedStatement } from '../../books/rules/types';
+import type { Closing, EnrichedStatement } from '../../books/rules/types';
 
 export const isOpeningBalance = (row: EnrichedStatement) => row.voucherType === 'opening_balance';
 
@@ -13,18 +14,19 @@ export interface RowSums {
   supply: number;
   vat: number;
   paid: number;
+  /** What was closed without money. */
+  closings: readonly Closing[];
 }
 
 export function sumRows(rows: Ledger): RowSums {
-  const statements = rows.filter((row) => isPayable(row) && !isOpeningBalance(row));
+  const own = rows.filter((row) => !isOpeningBalance(row));
+  const statements = own.filter(isPayable);
   return {
     total: sumOf(statements, (row) => row.totalAmount),
     supply: sumOf(statements, (row) => row.supplyAmount),
     vat: sumOf(statements, (row) => row.vatAmount),
-    paid: sumOf(
-      rows.filter((row) => !isOpeningBalance(row)),
-      moneyIn,
-    ),
+    paid: sumOf(own, moneyIn),
+    closings: closingsIn(own),
   };
 }
 

@@ -2,7 +2,7 @@
 import { useLayoutEffect } from 'preact/hooks';
 import { toNumber } from '../../books/rules/amounts';
 import { isPaymentOnRow } from '../../books/rules/ledger/dated-payments';
-import { isPayable, isRefundRow, isVoucherRow } from '../../books/rules/ledger/details';
+import { closedBy, isPayable, isRefundRow, isVoucherRow } from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import type { QuoteItem } from '../../core/types';
@@ -82,7 +82,8 @@ function Amounts({ row, isSales }: CardProps) {
   const settlement = isSales ? '💵 외상매출 수금액' : '💸 외상매입 지급액';
   return (
     <b>
-      {isRefundRow(row) ? '환불' : row.isPrepaid ? advance : settlement}: {formatWon(row.paidAmount)}
+      {isRefundRow(row) ? '환불' : (closedBy(row) ?? (row.isPrepaid ? advance : settlement))}:{' '}
+      {formatWon(row.paidAmount)}
     </b>
   );
 }

@@ -1,5 +1,7 @@
 /** The four figures above the list. */
+
 import type { ComponentChildren } from 'preact';
+import { tellClosings } from '../../books/rules/ledger/details';
 import { formatWon } from '../../core/values/money';
 import { Icon, Kpi, KpiRow, quietEmoji } from '../../ui';
 import type { Listing } from '../model/listing';
@@ -113,7 +115,12 @@ export function Figures({ listing }: { listing: Listing }) {
         )}
         value={formatWon(sums.paid)}
         tone={sums.paid > 0 && 'success'}
-        note={parts('psm-kpi-tax-sub', `계산서 미${nouns.invoice} ${listing.unissuedCount}건`)}
+        note={parts(
+          'psm-kpi-tax-sub',
+          [...tellClosings(sums.closings), `계산서 미${nouns.invoice} ${listing.unissuedCount}건`].join(
+            ' · ',
+          ),
+        )}
       />
     </KpiRow>
   );

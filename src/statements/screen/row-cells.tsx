@@ -1,7 +1,7 @@
 /** The cells of a document's row in the ledger table. */
 import type { ComponentChildren } from 'preact';
 import { isPaymentOnRow } from '../../books/rules/ledger/dated-payments';
-import { isPayable, isVoucherRow, moneyIn } from '../../books/rules/ledger/details';
+import { closedBy, isPayable, isVoucherRow, settledBy } from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
@@ -70,7 +70,7 @@ function actions(row: EnrichedStatement) {
 export function documentCells(row: EnrichedStatement, listing: Listing) {
   const { id } = row;
   const type = typeOf(row, listing.isSales);
-  const paid = moneyIn(row);
+  const paid = settledBy(row);
   return {
     tick: !isPaymentOnRow(row) && <RowCheckbox id={id} />,
     date: row.date,
@@ -79,7 +79,7 @@ export function documentCells(row: EnrichedStatement, listing: Listing) {
     supply: amount(hasAmounts(row) && row.supplyAmount),
     vat: amount(hasAmounts(row) && row.vatAmount, row.vatAmount > 0 && 'tone-info'),
     total: amount(hasAmounts(row) && row.totalAmount),
-    paid: amount(paid !== 0 && paid, 'tone-success'),
+    paid: amount(paid !== 0 && paid, !closedBy(row) && 'tone-success'),
     // What is planned is owed by nobody yet.
     balance: amount(
       row._vendorRunningBalance,

@@ -6,7 +6,9 @@ import { getClientDirectoryMap } from '../../books/party/directory';
 import { getPartyMasterConfig, getVendorExtraMeta } from '../../books/party/master';
 import { invoicedTogether } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
-import type { StatementDetails } from '../../books/rules/types';
+import { closingsOf } from '../../books/rules/ledger/details';
+import type { Ledger } from '../../books/rules/ledger/ledgers';
+import type { EnrichedStatement } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
 import { isMonth, lastDayOf, monthOf, today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
@@ -21,7 +23,7 @@ export interface InvoiceOptions {
 }
 
 /** An invoice is for the whole sale, whatever has been paid of it. */
-function resolveSupplyVat(row: StatementDetails): { supply: number; vat: number } {
+function resolveSupplyVat(row: EnrichedStatement): { supply: number; vat: number } {
   const supply = Math.round(row.supplyAmount);
   const vat = Math.round(row.vatAmount);
   return supply || vat ? { supply, vat } : splitVat(Math.round(row.totalAmount));
@@ -49,16 +51,18 @@ function lookupVendorInfo(vendorName: string) {
 const getLastDayOfYm = (ym: string) => (isMonth(ym) && lastDayOf(ym) < today() ? lastDayOf(ym) : today());
 
 /** The ledger names the one line of a job without items after its title, which also holds the client and the firm's remarks. */
-function itemsOf({ rawEvent, items }: StatementDetails): readonly QuoteItem[] {
+function itemsOf({ rawEvent, items }: EnrichedStatement): readonly QuoteItem[] {
   if (getLedgerData(rawEvent).items.length) return items;
   return items.map((item) => ({ ...item, name: customerViewOf(rawEvent).title }));
 }
 
-const titleOf = (row: StatementDetails) => itemsOf(row)[0]?.name || row.projectMemo || DEFAULT_ITEM_LABEL;
+const titleOf = (row: EnrichedStatement) => itemsOf(row)[0]?.name || row.projectMemo || DEFAULT_ITEM_LABEL;
 const labelOf = (title: string, count: number) => (count > 1 ? `${title} 외 ${count - 1}건` : title);
-const receiptOrClaim = (isPaid: boolean) => (isPaid ? '01' : '02');
+/** Only money that came in makes an invoice a receipt: what was set off or written off was never received. */
+const receiptOrClaim = (rows: Ledger) =>
+  rows.every((row) => row.isPaid && !closingsOf(row).length) ? '01' : '02';
 
-function itemLinesOf(row: StatementDetails): HometaxItemLine[] {
+function itemLinesOf(row: EnrichedStatement): HometaxItemLine[] {
   const amounts = amountsOf(row);
   return itemsOf(row).map((item, index) => {
     const { supply, tax: vat } = amounts[index]!;
@@ -76,7 +80,7 @@ function itemLinesOf(row: StatementDetails): HometaxItemLine[] {
   });
 }
 
-export function invoiceOf(row: StatementDetails, month = ''): HometaxExportRow {
+export function invoiceOf(row: EnrichedStatement, month = ''): HometaxExportRow {
   const { supply, vat } = resolveSupplyVat(row);
   return {
     ...lookupVendorInfo(row.vendorName),
@@ -85,12 +89,12 @@ export function invoiceOf(row: StatementDetails, month = ''): HometaxExportRow {
     vat,
     itemLabel: labelOf(titleOf(row), row.items.length),
     itemLines: itemLinesOf(row),
-    receiptOrClaim: receiptOrClaim(row.isPaid),
+    receiptOrClaim: receiptOrClaim([row]),
     note: row.projectMemo,
   };
 }
 
-function groupInvoice(rows: readonly StatementDetails[], options: InvoiceOptions): HometaxExportRow {
+function groupInvoice(rows: Ledger, options: InvoiceOptions): HometaxExportRow {
   const first = rows[0]!;
   const months = [...new Set(rows.map((row) => monthOf(row.date) || options.month))].sort();
   const period = months.length > 1 ? `${months[0]}~${months.at(-1)} 합산` : `${months[0]} 월합산`;
@@ -101,13 +105,13 @@ function groupInvoice(rows: readonly StatementDetails[], options: InvoiceOptions
     supply,
     vat,
     itemLabel: labelOf(titleOf(first), rows.length > 1 ? rows.length : first.items.length),
-    receiptOrClaim: receiptOrClaim(rows.every((row) => row.isPaid)),
+    receiptOrClaim: receiptOrClaim(rows),
     note: `${period} (${rows.length}건)`,
   };
 }
 
 /** The statements of one group share an invoice. */
-export function invoiceGroupOf(row: StatementDetails, options: InvoiceOptions): string {
+export function invoiceGroupOf(row: EnrichedStatement, options: InvoiceOptions): string {
   if (!options.groupByVendor) return row.id;
   const month = options.mergeAllMonths ? '' : monthOf(row.date) || options.month;
   // An invoice with VAT holds 10 % of its whole sum, so what was sold without VAT needs one of its own.
@@ -115,9 +119,9 @@ export function invoiceGroupOf(row: StatementDetails, options: InvoiceOptions): 
 }
 
 /** `statements` are in ledger order. */
-export function buildInvoices(statements: readonly StatementDetails[], options: InvoiceOptions) {
+export function buildInvoices(statements: Ledger, options: InvoiceOptions) {
   if (!options.groupByVendor) return statements.map((row) => invoiceOf(row, options.month));
-  const groups = new Map<string, StatementDetails[]>();
+  const groups = new Map<string, EnrichedStatement[]>();
   for (const row of statements) {
     const key = invoiceGroupOf(row, options);
     if (!groups.get(key)?.push(row)) groups.set(key, [row]);

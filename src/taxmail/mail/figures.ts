@@ -1,8 +1,10 @@
 /** What a statement mail says about a party and a period. */
 
+import { sumOf } from '../../books/rules/amounts';
 import { isUnfinished, tellTurn } from '../../books/rules/claims/instalments';
+import { closingsIn, moneyIn } from '../../books/rules/ledger/details';
 import { getDatedLedger, getPartyLedgers } from '../../books/rules/ledger/ledgers';
-import type { LedgerSide } from '../../books/rules/types';
+import type { Closing, LedgerSide } from '../../books/rules/types';
 import { lastDayOf, today } from '../../core/values/dates';
 import { buildPrintContext, requestedSum } from '../../reports/context';
 import { completeOptions } from '../../reports/options';
@@ -55,6 +57,11 @@ export interface PartyFigures {
   total: number;
   /** Negative when the party had paid ahead. */
   carried: number;
+  /** What came in during the period, and what was closed without money. */
+  paid: number;
+  closings: readonly Closing[];
+  /** The same of what came after it, and the last day of that. */
+  since: { day: string; paid: number; closings: readonly Closing[] } | undefined;
   /** What may be claimed today for the time up to the period's end. */
   unpaid: number;
   /** What is left of the money that the party has paid ahead. */
@@ -71,10 +78,15 @@ export interface PartyFigures {
 export function figuresOf(order: Omit<StatementOrder, 'docType'>): PartyFigures {
   const { party: name, side } = order;
   const context = buildPrintContext(reportOptions(order), getDatedLedger(name, side === 'sales'));
-  const { rows, totalSum: total, carry, finalBalance: unpaid, credit, turn } = context;
+  const { rows, since, totalSum: total, paidSum: paid, closings } = context;
+  const { carry, finalBalance: unpaid, credit, turn } = context;
   const billed = rows.filter(isBillable);
   return {
     ...{ name, count: billed.length, total, carried: carry.rawUnpaid, unpaid, credit },
+    ...{ paid, closings },
+    since: since.length
+      ? { day: since.at(-1)!.date, paid: sumOf(since, moneyIn), closings: closingsIn(since) }
+      : undefined,
     requested: requestedSum(context),
     asked: tellTurn(turn, unpaid).join(' · '),
     unfinished: side === 'sales' ? billed.filter((row) => isUnfinished(row, context.issueDate)).length : 0,

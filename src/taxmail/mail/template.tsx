@@ -2,10 +2,11 @@
 
 import { renderToString } from 'preact-render-to-string';
 import { nameOnPapers } from '../../books/party/namesakes';
-import type { LedgerSide } from '../../books/rules/types';
+import { tellClosings } from '../../books/rules/ledger/details';
+import type { Closing, LedgerSide } from '../../books/rules/types';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { withObjectParticles } from '../../core/values/hangul';
-import { formatAmount } from '../../core/values/money';
+import { formatAmount, formatWon } from '../../core/values/money';
 import { Icon } from '../../ui';
 
 const TEMPLATE_KEYS = { sales: 'psm_batch_email_tpl_v1', purchase: 'psm_batch_email_tpl_purchase_v1' };
@@ -48,6 +49,7 @@ const DEFAULT_TEMPLATES: Record<LedgerSide, StatementMailTemplate> = {
 • 거래기간: {기간}
 • 전기이월 미지급금: {전기이월}원
 • 당기({기간}) 매입: {합계금액}원 ({건수}건)
+• 지급한 금액: {입금액}원
 • 지급할 잔액: {미수잔액}원
 
 귀사 장부와 다른 내역이 있으면 알려 주시기 바랍니다.
@@ -76,6 +78,10 @@ export interface StatementMailData {
   total: number;
   /** Negative when the party had paid ahead. */
   carried: number;
+  /** With what was closed without money, and what came since, it leads from the sums before it to the balance. */
+  paid: number;
+  closings: readonly Closing[];
+  since?: { day: string; paid: number; closings: readonly Closing[] };
   /** The carry-over and what is open of the period. */
   unpaid: number;
   /** What is left of an advance. */
@@ -84,6 +90,19 @@ export interface StatementMailData {
   bankAccount?: string;
   telFax?: string;
   pdfFileName: string;
+}
+
+/** "1,100,000원 (대손 50,000원 · 이후 2027-01-04까지 330,000원 추가)" */
+function paidText({ paid, closings, since }: StatementMailData): string {
+  const notes = [
+    ...tellClosings(closings),
+    ...(since
+      ? [
+          `이후 ${since.day}까지 ${[...(since.paid ? [formatWon(since.paid)] : []), ...tellClosings(since.closings)].join(' · ')} 추가`,
+        ]
+      : []),
+  ];
+  return `${formatWon(paid)}${notes.length ? ` (${notes.join(' · ')})` : ''}`;
 }
 
 export function fillTemplateTokens(template: string, data: StatementMailData): string {
@@ -101,8 +120,8 @@ export function fillTemplateTokens(template: string, data: StatementMailData): s
     '{건수}': String(data.count),
     '{합계금액}': formatAmount(data.total),
     '{전기이월}': formatAmount(data.carried),
-    // What leads from the sums before it to the balance.
-    '{입금액}': formatAmount(data.carried + data.total - data.unpaid + data.credit),
+    '{입금액}원': paidText(data),
+    '{입금액}': formatAmount(data.paid),
     '{미수잔액}': formatAmount(data.unpaid),
     '{입금계좌}': data.bankAccount || '-',
     '{연락처}': data.telFax ?? '',

@@ -4,7 +4,7 @@ import { getVendorExtraMeta } from '../../books/party/master';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
 import { buildAllEnrichedPsmStatements, findLedgerRow } from '../../books/rules/ledger/ledgers';
-import type { StatementDetails } from '../../books/rules/types';
+import type { EnrichedStatement } from '../../books/rules/types';
 import { getFilteredSettlementEvents } from '../../clients/settlement/query';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
@@ -17,7 +17,7 @@ import type { HometaxExportRow } from './invoice-rows';
 import { downloadBiff8Xls, exportWarnings } from './upload-workbook';
 
 /** What is stored on the sale holds over the buyer's card, but not the place: that is where the work was done. */
-function invoiceOfSale(row: StatementDetails): HometaxExportRow {
+function invoiceOfSale(row: EnrichedStatement): HometaxExportRow {
   const { clientBizNo, clientManager, clientEmail, clientBizType = '' } = getLedgerData(row.rawEvent);
   const invoice = invoiceOf(row);
   const ownType = invoice.cBizType ?? '';
@@ -31,7 +31,7 @@ function invoiceOfSale(row: StatementDetails): HometaxExportRow {
   };
 }
 
-async function withoutInvoiced(sales: readonly StatementDetails[]): Promise<readonly StatementDetails[]> {
+async function withoutInvoiced(sales: readonly EnrichedStatement[]): Promise<readonly EnrichedStatement[]> {
   const open = sales.filter((row) => !isInvoiced(row));
   if (open.length === sales.length) return sales;
   const done = `계산서·카드·현금영수증 처리가 끝난 ${sales.length - open.length}건`;
@@ -43,7 +43,7 @@ async function withoutInvoiced(sales: readonly StatementDetails[]): Promise<read
   return (await confirmAction({ text, confirmLabel: '빼고 내보내기' })) ? open : [];
 }
 
-async function chooseSales(): Promise<readonly StatementDetails[]> {
+async function chooseSales(): Promise<readonly EnrichedStatement[]> {
   const listed = getFilteredSettlementEvents().filteredRows.flatMap(
     (event) => (ledgerSideOf(event) === 'sales' && findLedgerRow(event.id)) || [],
   );

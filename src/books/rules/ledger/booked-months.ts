@@ -6,9 +6,9 @@ import { sumOf, toNumber, toWon } from '../amounts';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf } from '../classify';
 import type { DatedSum } from '../types';
 import { fundsOf, paymentsByHand } from './dated-payments';
-import { getStatementDetails, isVoucherRow } from './details';
+import { closedBy, getStatementDetails, isVoucherRow } from './details';
 
-export type BookedKind = 'sale' | 'cost' | 'received' | 'paid';
+export type BookedKind = 'sale' | 'cost' | 'received' | 'paid' | 'closed';
 
 export interface BookedSum extends DatedSum {
   kind: BookedKind;
@@ -28,7 +28,7 @@ export function bookedSums(event: CalendarEvent | undefined): BookedSum[] {
     const isVoucher = isVoucherRow(row);
     const payments = isVoucher ? fundsOf(row, row.paidAmount) : paymentsByHand(row);
     if (!isVoucher) sums.push({ kind: isSales ? 'sale' : 'cost', date: row.date, sum: row.totalAmount });
-    const kind = isSales ? 'received' : 'paid';
+    const kind = closedBy(row) ? 'closed' : isSales ? 'received' : 'paid';
     sums.push(...payments.map(({ date: day, sum }) => ({ kind, date: day, sum }) as const));
   }
   return sums.filter(({ sum }) => sum !== 0);

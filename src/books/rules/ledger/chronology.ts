@@ -3,7 +3,7 @@ import type { CalendarEvent } from '../../../core/types';
 import { sumOf, toWon } from '../amounts';
 import { reconcileAllocations } from '../settlement/reconcile';
 import type { EnrichedStatement } from '../types';
-import { getStatementDetails, isPayable, moneyIn } from './details';
+import { addClosing, closedBy, getStatementDetails, isPayable, moneyIn } from './details';
 import { comparePsmStatementChrono } from './order';
 
 type Ledgers = ReadonlyMap<string, readonly EnrichedStatement[]>;
@@ -48,11 +48,13 @@ function assignAllocations(rows: EnrichedStatement[], byId: ReadonlyMap<string, 
     row._chronoDeductAmt = row.unallocatedCredit;
     if (!row.settledAllocations.length) continue;
     const paid: { id: string; amount: number }[] = [];
+    const closing = closedBy(row);
     for (const { id, appliedAmt } of row.settledAllocations) {
       const target = byId.get(id);
       if (!target || !isPayable(target)) continue;
       const claimed = Math.min(toWon(appliedAmt), target.paidAmount - target._allocatedByVoucher);
       target._allocatedByVoucher += claimed;
+      if (closing && claimed) target._closings = addClosing(target._closings, closing, claimed);
       row._chronoDeductAmt += claimed;
       paid.push({ id, amount: claimed });
     }

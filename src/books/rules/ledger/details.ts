@@ -4,12 +4,12 @@ import { getEventQuoteData } from '../../../core/data/quote-data';
 import { getEventImages } from '../../../core/device/images';
 import type { CalendarEvent, QuoteItem } from '../../../core/types';
 import { instant } from '../../../core/values/dates';
-import { formatAmount, splitVat, type VatBreakdown, wholeWon } from '../../../core/values/money';
+import { formatAmount, formatWon, splitVat, type VatBreakdown, wholeWon } from '../../../core/values/money';
 import { methodInTitle } from '../../../korean/money/payment-methods';
 import { sumOf, toNumber, toWon, vatModeOf } from '../amounts';
-import { bankBook, bookForPayment, CARD_BOOK, CASH_BOOK, creditBook } from '../books';
+import { bankBook, bookForPayment, bookWithoutMoney, CARD_BOOK, CASH_BOOK, creditBook } from '../books';
 import { getLedgerData, isPricedAtZero, marksVoucher, partyOf } from '../classify';
-import type { EnrichedStatement, LedgerData, StatementDetails } from '../types';
+import type { Closing, EnrichedStatement, LedgerData, StatementDetails } from '../types';
 
 const NO_ALLOCATIONS = Object.freeze([]);
 
@@ -103,6 +103,7 @@ function blankRow(event: CalendarEvent, data: LedgerData, isSales: boolean): Enr
     sourceRow: toNumber(data.sourceRecord?.sourceRow),
     createdAt: instant(event.created_at),
     _allocatedByVoucher: 0,
+    _closings: NO_ALLOCATIONS,
     _chronoDeductAmt: 0,
     _paidStatements: NO_ALLOCATIONS,
     _vendorRunningBalance: 0,
@@ -290,8 +291,53 @@ export const isOwnCost = (row: StatementDetails) =>
   toNumber(row.rawEvent.expense_amount) > 0 &&
   !isPricedAtZero(row.rawEvent);
 
-/** What came in by this row: a voucher's money counts on its own date, not again on the statement that it paid. */
-export const moneyIn = (row: EnrichedStatement) => (isPayable(row) ? paidByHand(row) : row._chronoDeductAmt);
+/** How the row settles debts, if not with money: set off, written off, or by goods that came back. */
+export const closedBy = (row: StatementDetails): string | undefined =>
+  row.totalAmount < 0 ? '반품' : bookWithoutMoney(row.ledgerBook);
+
+/** What the row settles, with money or without: a voucher's sum counts on its own date, not again on what it paid. */
+export const settledBy = (row: EnrichedStatement) =>
+  isPayable(row) ? paidByHand(row) : row._chronoDeductAmt;
+
+/** What came in by this row. */
+export const moneyIn = (row: EnrichedStatement) => (closedBy(row) ? 0 : settledBy(row));
+
+export function addClosing(closings: readonly Closing[], name: string, sum: number): Closing[] {
+  const known = closings.find((each) => each.name === name);
+  if (!known) return [...closings, { name, sum }];
+  return closings.map((each) => (each === known ? { name, sum: each.sum + sum } : each));
+}
+
+export const mergedClosings = (lists: readonly (readonly Closing[])[]) =>
+  lists.flat().reduce<readonly Closing[]>((all, { name, sum }) => addClosing(all, name, sum), NO_ALLOCATIONS);
+
+/** What these rows closed without money. With the money that came in, it leads from what was billed to what is open. */
+export function closingsIn(rows: readonly EnrichedStatement[]): readonly Closing[] {
+  let closings: readonly Closing[] = NO_ALLOCATIONS;
+  for (const row of rows) {
+    const name = closedBy(row);
+    const sum = name ? settledBy(row) : 0;
+    if (name && sum) closings = addClosing(closings, name, sum);
+  }
+  return closings;
+}
+
+export const sumOfClosings = (closings: readonly Closing[]) => sumOf(closings, ({ sum }) => sum);
+
+/** What vouchers closed of a row without money, or all that was settled, where its own book holds none. */
+export function closingsOf(row: EnrichedStatement): readonly Closing[] {
+  const name = closedBy(row);
+  const sum = name && (isVoucherRow(row) ? row.receivedAmount : paidByHand(row));
+  return sum ? addClosing(row._closings, name, sum) : row._closings;
+}
+
+/** What a settled debt is called: `paid` only where all of it was paid with money. */
+export const settledAs = (closings: readonly Closing[], paid: string) =>
+  closings.length ? `${closings.map(({ name }) => name).join('·')} 처리` : paid;
+
+/** "대손 50,000원", a text for each. */
+export const tellClosings = (closings: readonly Closing[]) =>
+  closings.map(({ name, sum }) => `${name} ${formatWon(sum)}`);
 
 /** Without its sale or purchase: a row that only brings this money. */
 export const asMoneyOnly = (row: EnrichedStatement, amount: number): EnrichedStatement => ({
@@ -301,6 +347,7 @@ export const asMoneyOnly = (row: EnrichedStatement, amount: number): EnrichedSta
   supplyAmount: 0,
   vatAmount: 0,
   _allocatedByVoucher: 0,
+  _closings: NO_ALLOCATIONS,
   _chronoDeductAmt: amount,
   _paidStatements: [],
 });

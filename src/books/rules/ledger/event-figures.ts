@@ -7,8 +7,8 @@ import { isNoParty } from '../../party/vendors';
 import { sumOf, toNumber, toWon } from '../amounts';
 import { type Claim, claimOfLedger, openAfterCredit } from '../claims/claims';
 import { isGiroBillEvent, isPricedAtZero, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from '../classify';
-import type { LedgerSide, StatementDetails } from '../types';
-import { getStatementDetails, isPayable, isVoucherRow } from './details';
+import type { Closing, EnrichedStatement, LedgerSide } from '../types';
+import { closedBy, closingsOf, getStatementDetails, isPayable, isVoucherRow, sumOfClosings } from './details';
 import { getPartyLedger, ledgerRowOf } from './ledgers';
 
 /** How far an event is paid. An expense keeps that state whether it is paid or not; a bill and a quote have none. */
@@ -30,6 +30,8 @@ export interface EventLedgerNums {
   /** `paid` equals `collected`, `unpaid` equals `remaining`, `net` equals `netProfit`. */
   paid: number;
   collected: number;
+  /** What was closed without money: with what was collected, all that is settled. */
+  closings: readonly Closing[];
   unpaid: number;
   remaining: number;
   /** Money of the client that has paid nothing yet. */
@@ -46,7 +48,7 @@ const markOf = ({ payment_status }: CalendarEvent): PayState =>
   PAY_STATES.find((state) => state === payment_status) ?? 'none';
 
 /** The one place that derives a payment state from what was billed and received. */
-function payStateOf(event: CalendarEvent, row: StatementDetails | undefined): PayState {
+function payStateOf(event: CalendarEvent, row: EnrichedStatement | undefined): PayState {
   const mark = markOf(event);
   // What comes in before there is a price is a deposit, also on a job that nobody has marked.
   if (row?.isZeroMemo && row.receivedAmount && mark === 'none') return 'partial';
@@ -58,7 +60,7 @@ function payStateOf(event: CalendarEvent, row: StatementDetails | undefined): Pa
 }
 
 /** The event's row with what reconciling its party's ledger has corrected; an edited copy is read as it is. */
-function rowOf(event: CalendarEvent, side = ledgerSideOf(event)): StatementDetails | undefined {
+function rowOf(event: CalendarEvent, side = ledgerSideOf(event)): EnrichedStatement | undefined {
   if (!side) return undefined;
   const stored = findRow('cal_events', event.id) === event ? ledgerRowOf(event, side) : undefined;
   return stored ?? getStatementDetails(event, side === 'sales');
@@ -66,6 +68,7 @@ function rowOf(event: CalendarEvent, side = ledgerSideOf(event)): StatementDetai
 
 function figures(fields: Partial<EventLedgerNums> & { status: PayState }): EventLedgerNums {
   const { revenue = 0, collected = 0, remaining = 0, expense = 0, credit = 0, status } = fields;
+  const { closings = [] } = fields;
   const { taxStatus = 'none', hasLedger } = fields;
   const net = revenue - expense;
   // Field by field: adding fields to a spread is slow, and there is one of these for each event.
@@ -78,6 +81,7 @@ function figures(fields: Partial<EventLedgerNums> & { status: PayState }): Event
     revenue,
     paid: collected,
     collected,
+    closings,
     unpaid: remaining,
     remaining,
     expense,
@@ -87,7 +91,7 @@ function figures(fields: Partial<EventLedgerNums> & { status: PayState }): Event
 }
 
 /** A row is replaced whenever its party's ledger changes, so lists ask again at little cost. */
-const known = new WeakMap<StatementDetails, EventLedgerNums>();
+const known = new WeakMap<EnrichedStatement, EventLedgerNums>();
 
 export function getEventLedgerNums(event: CalendarEvent | null | undefined): EventLedgerNums {
   if (!event || event.is_deleted) return figures({ status: 'none' });
@@ -99,7 +103,7 @@ export function getEventLedgerNums(event: CalendarEvent | null | undefined): Eve
   return nums;
 }
 
-function figuresOf(event: CalendarEvent, side: LedgerSide | undefined, row: StatementDetails | undefined) {
+function figuresOf(event: CalendarEvent, side: LedgerSide | undefined, row: EnrichedStatement | undefined) {
   if (isGiroBillEvent(event) || isSavedQuoteVaultEvent(event))
     return figures({ status: markOf(event), hasLedger: false });
   const taxStatus = event.tax_invoice_status || 'none';
@@ -108,17 +112,23 @@ function figuresOf(event: CalendarEvent, side: LedgerSide | undefined, row: Stat
     return figures({ status: 'expense', taxStatus, expense: isTurnover ? row.totalAmount : 0 });
   const status = payStateOf(event, row);
   const expense = Math.max(0, toNumber(event.expense_amount));
+  const closings = row ? closingsOf(row) : [];
   return figures({
     // A job that has only cost money so far owes none.
     status: status === 'none' && expense && !row?.receivedAmount ? 'expense' : status,
     taxStatus,
     revenue: isTurnover ? row.totalAmount : 0,
-    collected: row?.receivedAmount,
+    collected: (row?.receivedAmount ?? 0) - sumOfClosings(closings),
+    closings,
     remaining: row?.unpaidAmount,
     credit: row?.unallocatedCredit ?? 0,
     expense,
   });
 }
+
+/** With what was closed without money: what a change of the received sum begins with. */
+export const settledAmount = ({ collected, closings }: EventLedgerNums) =>
+  collected + sumOfClosings(closings);
 
 /**
  * What an event adds to a total of money collected. What its money has paid on other statements is already in what
@@ -127,7 +137,7 @@ function figuresOf(event: CalendarEvent, side: LedgerSide | undefined, row: Stat
 export function collectedAmount(event: CalendarEvent, nums = getEventLedgerNums(event)): number {
   const row = nums.collected || nums.credit ? rowOf(event) : undefined;
   if (!row) return nums.collected;
-  if (row.isSettlementHistory) return nums.credit;
+  if (row.isSettlementHistory) return closedBy(row) ? 0 : nums.credit;
   return nums.collected - sumOf(row.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt));
 }
 

@@ -9,7 +9,7 @@ import { today } from '../../../core/values/dates';
 import { sumOf, toWon } from '../amounts';
 import { getLedgerData, ledgerSideOf, withLedgerData } from '../classify';
 import { dayOfUndated, fitted, fundsOf, paymentsByHand, refundsOf } from '../ledger/dated-payments';
-import { getStatementDetails } from '../ledger/details';
+import { closedBy, getStatementDetails } from '../ledger/details';
 import type { DatedSum, EnrichedStatement } from '../types';
 import { dayOfPayment } from './payment';
 
@@ -54,7 +54,9 @@ function withPaymentDays(event: CalendarEvent, before: CalendarEvent | undefined
 recordPaymentDays.fill(withPaymentDays);
 
 /** What came in by this row, and when: a voucher's money, or each sum that was marked or typed as received. */
-export const paymentsOf = (row: EnrichedStatement): readonly DatedSum[] =>
-  row.isSettlementHistory
+export function paymentsOf(row: EnrichedStatement): readonly DatedSum[] {
+  if (closedBy(row)) return [];
+  return row.isSettlementHistory
     ? fundsOf(row, row.funds)
     : paymentsByHand(row).map(({ date, sum }) => ({ date, sum }));
+}
