@@ -232,7 +232,7 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
 ];
 
 /** 매출등록, 송금받음, but not the 출력 of 입출력 */
-const START = `(?:(?<!${LETTER})|(?<=매출|일정|장부|메모|견적|달력|부분|분할|일괄|카드|현금|통장|계좌|${wordsFor('receive', 'pay', 'buy', 'deposit', 'owed', 'credit')}))`;
+const START = `(?:(?<!${LETTER})|(?<=매출|일정|장부|메모|견적|달력|부분|분할|일괄|카드|통장|계좌|${wordsFor('receive', 'pay', 'buy', 'cash', 'deposit', 'owed', 'credit')}))`;
 /** 안 들어왔어, 미입금. 미수금 is what is owed. */
 const NOT = raw`(?<no>(?:안|못|덜)\s?|미(?!수금))?`;
 

@@ -90,6 +90,8 @@ export type Meaning =
   | 'transfer'
   /** It is handed over so. */
   | 'means'
+  /** Coins and notes. */
+  | 'cash'
   /** Money or goods have come: so a note ends, and so 받았어 begins. */
   | 'came'
   | 'refund'
@@ -268,7 +270,8 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['receive'], '수금 수령'],
   [['receive', 'transfer'], '입금'],
   [['receive', 'receiveAll'], '완납=완불'],
-  [['means', 'office'], '현금 카드 통장 계좌이체'],
+  [['means', 'cash', 'office'], '현금=현찰'],
+  [['means', 'office'], '카드 통장 계좌이체 수표 토스 [가-힣]{2,4}페이'],
   [['came'], '받음=수령함 받았=수령했 들어옴 들어왔'],
   [['pay'], '지급 지불 지출 출금 납부'],
   [['pay', 'transfer'], '송금 이체 결제=결재'],

@@ -38,7 +38,7 @@ const SENSES = {
   field: '제목 금액 가격 시간 날짜 이름',
   /** 송금 20만원 왔어. Whatever its ending: 왔대, 왔다던데. */
   came: '옴',
-  paid: `${wordsFor('receiveAll')} 현금 어음 수표 자기앞수표 당좌수표 카드 법인카드 체크카드 신용카드 법카 통장 계좌 계좌이체`,
+  paid: `${wordsFor('receiveAll', 'cash')} 어음 수표 자기앞수표 당좌수표 카드 법인카드 체크카드 신용카드 법카 통장 계좌 계좌이체`,
   paper: '견적 견적서 계산서 세금계산서 명세서 명세표 거래명세서 거래명세표 청구서 영수증 메모 포스트잇',
   question: '왜',
   filler:

@@ -6,6 +6,7 @@
 import { eventsBy } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { daysBetween, today } from '../../core/values/dates';
+import { hasSum } from '../../korean/money/amounts';
 import { isLaid, isOfTrade, isSupply } from '../../korean/trade-words';
 import { resolveParty } from '../party/vendors';
 import { toWon } from '../rules/amounts';
@@ -13,7 +14,8 @@ import { billsStage, isStageBill, namesStage } from '../rules/claims/stages';
 import { getLedgerData, isMeasuringVisit, isOffer, partyOf } from '../rules/classify';
 import { isPayable } from '../rules/ledger/details';
 import { getPartyLedger } from '../rules/ledger/ledgers';
-import { parseScheduleSmartTitle } from './smart-title';
+import { parseScheduleSmartTitle, workInTitle } from './smart-title';
+import { withoutClient } from './title-client';
 
 export interface NewBill {
   party: string;
@@ -44,8 +46,11 @@ function endsInWork(words: readonly string[]): boolean {
 
 /** The words of each item that the title prices. */
 function pricedItemsOf({ party, text, amount }: NewBill): string[][] {
-  const parse = amount > 0 && party.trim() ? parseScheduleSmartTitle(text, party) : undefined;
-  return parse?.hasPrice ? parse.items.map(({ name }) => name.split(' ')) : [];
+  if (amount <= 0 || !party.trim()) return [];
+  const parse = parseScheduleSmartTitle(text, party);
+  if (parse.hasPrice) return parse.items.map(({ name }) => name.split(' '));
+  // The user has said that it is billed: "하자보수비 30만원 에이스방수 부담".
+  return hasSum(text) ? [withoutClient(workInTitle(text), party).split(' ')] : [];
 }
 
 /** What the client was billed for lately, and hasn't paid. */

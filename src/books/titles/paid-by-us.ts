@@ -14,7 +14,7 @@ import { isOwed } from './settled-debt';
 /** "카드 3개월 할부": the shop has its money at once. */
 const INSTALMENTS = String.raw`(?:\s*(?:일시불|(?:\d{1,2}개월)?\s*(?:무이자\s*)?할부|\d{1,2}개월))?`;
 const AT_ONCE = new RegExp(
-  `(?<![가-힣])(?:현금|법카|${ISSUER}카드)(?:으?로)?${INSTALMENTS}(?:\\s*(?:${wordsFor('pay', 'buy')}|샀[가-힣]*))?(?=\\s*(?:$|[),\\]]))`,
+  `(?<![가-힣])(?:${wordsFor('cash')}|법카|${ISSUER}카드)(?:으?로)?${INSTALMENTS}(?:\\s*(?:${wordsFor('pay', 'buy')}|샀[가-힣]*))?(?=\\s*(?:$|[),\\]]))`,
 );
 /** "외상값 30만원 갚음" pays what was owed. */
 const OWED = new RegExp(`${wordsFor('credit', 'owedByUs', 'unpaid')}(?!값)`);

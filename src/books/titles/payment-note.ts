@@ -1,17 +1,21 @@
 /** What a title's words say about the money for it: "현수막 9만원 (입금완료)", "[완납] 간판 수리 8만원". */
+import { today } from '../../core/values/dates';
+import { findDays } from '../../korean/days';
 import { DEPOSIT } from '../../korean/money/amounts';
-import { isFullName } from '../../korean/names/residents';
 import { type Found, readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { isProductOrSpecWord } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
-import { isShop } from './new-client';
 
 export interface PaymentNote extends Span<'payment'> {
-  /** "9만원 완료" may tell of the work alone; of "120만원 입금 30" and "일부 입금", only a part has come. */
-  says: 'come' | 'may-come' | 'part' | 'to-come';
+  /**
+   * - `come`: 입금완료
+   * - `part`: 일부 입금
+   * - `to-come`: 입금 예정
+   * - `may-come`: 완료, 입금확인, 30일 입금, 설치 후 입금. The price is certain, and only the user knows whether it was paid.
+   */
+  says: 'come' | 'part' | 'to-come' | 'may-come';
   /** Which part of the whole price, where the words say it: 0.5 of "선금 50% 받음" and "절반 입금". */
   share?: number;
 }
@@ -23,35 +27,46 @@ export const ISSUER = String.raw`(?:(?:법인|체크|신용|회사|개인|삼성
 const TRANSFER = wordsFor('transfer');
 /** What moves, and how. 외상 and 미수: money that was owed has come. */
 const MEANS = `${ISSUER}(?:${wordsFor('means')}|계좌|돈|대금|선불|수금|${TRANSFER}|${wordsFor('owed', 'credit')})(?:으?로|을|은|이)?`;
-const NOW = '(?:오늘|어제|방금|이미|바로|드디어|먼저|우선)';
-const ALL = '(?:전액|전부|모두|다|한\\s?번에)';
-/** 토스로, 사장님이, 현장에서, but not 택배로 */
-const HOW =
-  '(?:(?:토스|[가-힣]{2}페이|[가-힣]{2}뱅크)(?:로)?|[가-힣]+님(?:이|께서)?|[가-힣]+에서|(?:아침|점심|저녁)에)';
+const NOW = '(?:오늘|어제|그저께|방금|이미|바로|드디어|먼저|우선|아직)';
+const ALL = '(?:전액|전부|모두|다|한\\s?번에|나눠서?)';
+/** By which bank, from whom, where and when, whatever it is called: 국민은행으로, 사장님께, 현장에서, 설치후. But not 택배로. */
+const HOW = `(?!${wordsFor('hired', 'receive', 'pay')}|[받주보])(?:[가-힣A-Za-z]+(?:으?로|님이?|께서?|에서|에게서?|한테서?|에|[고후])|후)(?![가-힣])`;
 /** "선금 50%", "절반": of the price, whatever it comes to. */
 const PORTION = String.raw`(?:${DEPOSIT}(?:은|으로)?\s*:?\s*)?(?<![\d.])(?:[1-9]\d?\s?(?:%|프로|퍼센트)|(?<![가-힣])(?:절반|반절?))(?:만|은|을)?(?![가-힣\d])(?:\s?${DEPOSIT}(?:은|으로)?)?`;
 const IS_PORTION = new RegExp(PORTION);
-/** "나중에 받음", "시공 후 완납" */
-const NOT_BEFORE =
-  /(?:나중에?|다음에|내일|모레|(?:다음|담|이번|차)\s?[주달]에?|요일에?|(?:\d{1,2})?월말에?|말일에?|익월|아직|[후전시]에?)\s*$/;
-/** "완납 조건", "입금 확인 후 출고": what is to come, where its verb doesn't say so. */
-const NOT_AFTER =
-  /^[\s,)]*(?:예정|필요|\?|(?:확인\s*)?[후전시](?![가-힣])|이?후에|조건|약속|여부|아직|아[님니]|취소|[가-힣]{1,3}기로|계좌)/;
+/** 110만원 중 40 받음 */
+const BARE_PART = String.raw`중(?:에서?)?\s*\d+`;
+const IS_BARE_PART = new RegExp(BARE_PART);
+
+/** On these days nothing has come yet. */
+const LATER = String.raw`(?:나중에?|내일|모레|(?:다음|담)(?:\s?[주달])?에?|차주에?|익월|아직)`;
+const IS_LATER = new RegExp(`(?<![가-힣])${LATER}(?![가-힣])`);
+const DATE = String.raw`(?:\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?(?:\d{1,2}일|말일?)|(?:이번\s?[주달]\s?)?[월화수목금토일]요?일|이번\s?[주달]|월말)에?`;
+const [DATE_BEFORE, DATE_AFTER] = [
+  new RegExp(`${DATE}(?![가-힣])[^${SUM}]*$`),
+  new RegExp(String.raw`^\s*${DATE}(?![가-힣])`),
+];
+/** Of "30일" and "금요일" nobody knows whether it is the last one or the next. */
+const IS_SURE_DATE = /\/|\d월|말/;
+/** "시공 후 완납" may have been agreed on. */
+const BEHIND_WORK = new RegExp(`[후전시]에?(?![가-힣])[^${SUM}]*$`);
+const SINCE_WORK = /(?<=\s)이?[후전시]에?\s*$/;
+/** "완납 조건", "입금 확인 후 출고", "카드결제 원함", "입금 내일": what is to come, where its verb doesn't say so. */
+const NOT_AFTER = new RegExp(
+  String.raw`^[\s,)]*(?:예정|필요|\?|(?:확인\s*)?[후전시](?![가-힣])|이?후에|조건|약속|여부|아직|아[님니]|취소|원[함하]|희망|[가-힣]{1,3}기로|계좌|${LATER}\s*\)?\s*$)`,
+);
 /** "1차 입금완료", "부가세 입금완료", "받음 일부" */
 const PART_BEFORE = new RegExp(
   String.raw`(?:일부|조금|\d\s?차|${wordsFor('deposit', 'rest')}|부가세)[만은]?\s*$`,
 );
 const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장])(?:\s?%)?|(?:반|절반|일부)만?(?![가-힣]))/;
-const DATE = String.raw`(?:\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일|[월화수목금토일]욜)에?`;
-/** "30일 입금" and "입금 30일" may name a day to come. */
-const [DATE_BEFORE, DATE_AFTER] = [new RegExp(`${DATE}\\s*$`), new RegExp(`^\\s*${DATE}(?![가-힣])`)];
 
 const hasMoved = ({ mood, isNegated }: VerbSpan) => (mood === 'done' || mood === 'noun') && !isNegated;
 const BEHIND_SUM = String.raw`(?<=${SUM}[\s,(/[·:-]*)`;
 const IS_BEHIND = new RegExp(`${BEHIND_SUM}$`);
 /** "사모님이 현금 주심" right behind a sum; else only what names money belongs to the verb. */
 const BEFORE_VERB = new RegExp(
-  String.raw`(?:${BEHIND_SUM}(?:(?:${NOW}|${HOW}|${MEANS}|${ALL}|${PORTION})\s*)*|(?<![가-힣])(?:(?:${MEANS}|${ALL}|${PORTION})\s?)+)$`,
+  String.raw`(?:${BEHIND_SUM}(?:(?:${NOW}|${LATER}|${HOW}|${MEANS}|${ALL}|${PORTION}|${DATE}|${BARE_PART})\s*)*|(?<![가-힣])(?:(?:${MEANS}|${ALL}|${PORTION})\s?)+)$`,
 );
 /** Of "시안 받음" and "자재 들어옴" no money has come. */
 const NAMES_MONEY = new RegExp(
@@ -64,41 +79,16 @@ const NOUNS = new RegExp(`${wordsFor('transfer', 'receiveAll')}|수령`);
 const AFTER_NOUN = new RegExp(String.raw`^(?!\s*(?:안내|계좌|통장))(?:[\s)\]]*$|[^${SUM}]*${SUM})`);
 /** Of himself nobody says 보내주심, and a price is transferred by the client. */
 const BY_CLIENT = new RegExp(`[심셨]|긁|지불|(?!입금)${TRANSFER}`);
-/** "9만원 완료" may tell of the work alone, and "반은 선불" of what was agreed on. */
+/** "입금확인" may be a thing to do, and "반은 선불" what was agreed on. */
 const MAY_COME = /^완료|확인$|(?:%|반\S*)\s?선(?:불|입금|결제)$/;
 const MEANS_ALONE = new RegExp(
   `(?:${[
     String.raw`(?<=${SUM}.*)(?<![가-힣])(?:${PORTION}\s?)?${ISSUER}(?:${wordsFor('means')}|이체|선불|선입금|선결제|계산|정산\s?완료)(?:으?로)?(?:\s*(?:\d+\s?개월|할부|일시불))*`,
     `${BEHIND_SUM}완료`,
-    String.raw`(?<![가-힣])(?:현금(?:으로)?(?=\s*${SUM})|(?:입금|송금)\s?확인)`,
+    String.raw`(?<![가-힣])(?:${wordsFor('cash')}(?:으로)?(?=\s*${SUM})|(?:입금|송금)\s?확인)`,
   ].join('|')})(?![가-힣])`,
   'g',
 );
-const DAY = new RegExp(
-  String.raw`\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?\d{1,2}일(?![가-힣])|\d{1,2}명|${NOW}|${HOW}`,
-  'g',
-);
-/** Work, a day, a name or an invoice: any other word may say what has come in, or when it will. */
-const isAllUnderstood = (words: string) =>
-  (words.replace(DAY, '').match(/[가-힣A-Za-z\d%]+/g) ?? []).every(
-    (word) =>
-      isProductOrSpecWord(word) ||
-      isShop(word) ||
-      isFullName(word) ||
-      /^(?:(?:세금)?계산서|현금영수증)?(?:발행|완료)?$/.test(word) ||
-      findVerbs(word).some(
-        ({ verb, mood }) => (verb === 'work' || verb === 'finish') && ['done', 'noun', 'link'].includes(mood),
-      ),
-  );
-const isSaidOfPrice = (before: string) => !before.includes(SUM) || isAllUnderstood(before.split(SUM).at(-1)!);
-/** "현금 (문래동)", but not "현금 (다음주)" */
-const IN_BRACKETS = /\((?![^()]*(?:입금|결제|예정|받|주|일|월|[후전]\)))[^()]*\)/g;
-/** A mere "입금" is followed by nothing that could turn it round: "입금 원함", "입금 30일". */
-const standsForItself = (before: string, after: string) =>
-  !DATE_BEFORE.test(before) &&
-  !DATE_AFTER.test(after) &&
-  // "(현금) 급함"
-  (/^\s*[)\]]/.test(after) || after.includes(SUM) || isAllUnderstood(after.replace(IN_BRACKETS, '')));
 
 /** "계산서 발행 카드", but not "계산서 발행 후 입금" */
 const INVOICE =
@@ -109,8 +99,18 @@ const EMPTY_BRACKETS = /\(\s*\)|\[\s*\]/g;
 const blank = (said: string) => ' '.repeat(said.length);
 
 interface Said extends Span<'said'> {
-  /** No word beside it leaves open whether the money has come. */
+  /** Neither a day nor who has sent it leaves open whether the money has come. */
   isClear: boolean;
+  isLater?: boolean;
+}
+
+/** When a payment was or will be made that is only named, as by 입금, 카드결제 and (현금): "12/28 입금", "30일 입금". */
+function timeOf(words: string, start: number, end: number): 'past' | 'later' | 'open' {
+  const [before, after] = [words.slice(0, start), words.slice(end)];
+  const date = DATE_BEFORE.exec(before)?.[0] ?? DATE_AFTER.exec(after)?.[0] ?? '';
+  const [day] = IS_SURE_DATE.test(date) ? findDays(date, { today: today(), looking: 'around' }) : [];
+  if (day) return day.to > today() ? 'later' : 'past';
+  return date || BEHIND_WORK.test(before) ? 'open' : 'past';
 }
 
 /** 입금완료, 현금 받음, 사모님이 보내주심. In `words`, each sum is a row of signs. */
@@ -125,20 +125,20 @@ function toldIn(words: string): Said[] {
       IS_BEHIND.test(before) || (isAside && (NAMES_MONEY.test(said) || PART_BEFORE.test(before)));
     if ((verb !== 'receive' && verb !== 'pay') || !isOfMoney) return [];
     if (mood === 'noun' && (isNegated || !NOUNS.test(told))) return [];
-    const isOfPrice = isSaidOfPrice(before) && (!isName || standsForItself(before, after));
     const isByClient = verb === 'receive' || BY_CLIENT.test(told);
-    return { kind: 'said', start, end, isClear: isByClient && (isOfPrice || IS_PORTION.test(said)) };
+    const time = mood === 'noun' && !IS_PORTION.test(said) ? timeOf(words, verbStart, end) : 'past';
+    return { kind: 'said', start, end, isClear: isByClient && time !== 'open', isLater: time === 'later' };
   });
 }
 
 /** (현금), 카드 3개월, 절반은 카드, 입금 확인; but not the 현금 of "간판 30만원 내일 현금" */
 const meansIn = (words: string): Said[] =>
   Array.from(words.matchAll(MEANS_ALONE)).flatMap(({ index: start, 0: said }) => {
-    const [before, after] = [words.slice(0, start), words.slice(start + said.length)];
-    const isBeside = IS_BEHIND.test(before) || !before.includes(SUM);
-    if (!isBeside && NOT_BEFORE.test(before)) return [];
-    const isClear = IS_PORTION.test(said) || (isBeside && standsForItself(before, after));
-    return { kind: 'said', start, end: start + said.length, isClear: isClear && !MAY_COME.test(said) };
+    if (IS_LATER.test(words.slice(0, start).split(SUM).at(-1)!)) return [];
+    const end = start + said.length;
+    const time = IS_PORTION.test(said) ? 'past' : timeOf(words, start, end);
+    const isClear = time !== 'open' && !MAY_COME.test(said);
+    return { kind: 'said', start, end, isClear, isLater: time === 'later' };
   });
 
 export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNote[] {
@@ -154,7 +154,7 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
   words = words.replace(/(?<=₩)\s*[*x×]\s*\d{1,4}(?!\d)/g, blank);
   const verbs = findVerbs(words);
   const said = withoutOverlaps([...toldIn(words), ...meansIn(words)]);
-  const notes = said.map(({ start, end, isClear }, at): PaymentNote => {
+  const notes = said.map(({ start, end, isClear, ...told }, at): PaymentNote => {
     const [before, after] = [words.slice(0, start), words.slice(end, said[at + 1]?.start)];
     // "입금 하신대", "시공하면 입금"
     const verb = verbs.find(
@@ -162,20 +162,26 @@ export function paymentNotesIn(text: string, spans: readonly Found[]): PaymentNo
         (one.start < end && one.end >= end && !hasMoved(one) && one.mood !== 'link') ||
         (one.mood === 'condition' && one.end <= start && !words.slice(one.end, start).trim()),
     );
-    const [sooner, later] = [NOT_BEFORE.exec(before)?.[0], NOT_AFTER.exec(after)?.[0]];
-    if (verb || sooner || later)
+    const sooner = /(?<![가-힣])\S+\s*$/.exec(before);
+    const isLater =
+      told.isLater || IS_LATER.test(words.slice(start, end)) || (sooner && IS_LATER.test(sooner[0]));
+    const later = NOT_AFTER.exec(after)?.[0];
+    if (verb || isLater || later)
       return {
         kind: 'payment',
-        start: start - (sooner?.length ?? 0),
+        start: sooner && IS_LATER.test(sooner[0]) ? sooner.index : start,
         end: Math.max(verb?.end ?? 0, end + (later?.length ?? 0)),
         says: 'to-come',
       };
     const [part = '', behind = ''] = [PART_BEFORE.exec(before)?.[0], PART_AFTER.exec(after)?.[0]];
-    const note = { kind: 'payment', start: start - part.length, end: end + behind.length } as const;
+    const since = isClear ? '' : (SINCE_WORK.exec(before)?.[0] ?? '');
+    const from = start - (part || since).length;
+    const note = { kind: 'payment', start: from, end: end + behind.length } as const;
     const [portion] = IS_PORTION.exec(words.slice(start, end) + behind) ?? [];
     const share = Number(/\d+/.exec(portion ?? '')?.[0] ?? 50) / 100;
     if (portion) return { ...note, says: 'part', ...(isClear && { share }) };
-    return { ...note, says: part || behind ? 'part' : isClear ? 'come' : 'may-come' };
+    const isPart = part || behind || IS_BARE_PART.test(words.slice(start, end));
+    return { ...note, says: isPart ? 'part' : isClear ? 'come' : 'may-come' };
   });
   const [receipt] = notes[0] ? [] : text.matchAll(CASH_RECEIPT);
   if (!receipt || !words.includes(SUM)) return notes;

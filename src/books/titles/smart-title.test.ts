@@ -395,7 +395,6 @@ test.each([
   ['현수막 600 * 900 3장 10만원', '현수막', '600*900 · 3장', 1, 100_000],
   ['개당 5천원 스티커 20장', '스티커', '1장', 20, 5000],
   ['전단지 1,000장 장당 120원', '전단지', '1장', 1000, 120],
-  ['포맥스 3t 2만원 10', '포맥스 3t 10', '3T', 1, 20_000],
   ['현판 3T 1200x300x5mm 2개 7만원', '현판 3T', '1200x300x5mm', 2, 35_000],
   ['1200x600 3만원', '1200x600', '1200x600', 1, 30_000],
   ['현수막 501 2만원', '현수막 501', '1식', 1, 20_000],
@@ -782,6 +781,17 @@ test.each([
   expect(truth ? options : options?.join()).toEqual(truth ? expect.arrayContaining([truth]) : truth);
 });
 
+test.each([
+  // For which month?
+  ['현수막 9만원 1월분 입금완료', 'paid 90000'],
+  // Ten pieces, or 100,000 won?
+  ['포맥스 3t 2만원 10', 'billed 20000'],
+])('what stands behind the price of "%s" is open: the user may say %s', (title, truth) => {
+  state.currentUser = USERS.admin;
+  const options = readMoney(title).options?.map(({ kind, sum }) => `${kind} ${sum}`);
+  expect(options).toEqual(expect.arrayContaining([truth, truth.replace('paid', 'billed')]));
+});
+
 const MONEY_SAID = {
   'has come': [
     '현수막 9만원 (입금완료)',
@@ -835,23 +845,22 @@ const MONEY_SAID = {
   ],
   'may have come': [
     '현수막 9만원 입금확인',
+    '현수막 9만원 30일 입금',
+    '현수막 9만원 입금 30일',
+    '현수막 9만원 시공 후 완납',
     '현수막 9만원 1차 입금완료',
     '현수막 9만원 일부 입금',
     '현수막 9만원 부가세 입금완료',
-    '현수막 9만원 30일 입금',
-    '현수막 9만원 입금 30일',
-    '현수막 9만원 입금 내일',
-    '현수막 9만원 카드결제 원함',
     '간판 수리 9만원 완료',
     '현수막 9만원, 배너 5만원 입금완료',
-    '현수막 9만원 1월분 입금완료',
     '현수막 9만원 반은 선불',
     '현수막 9만원 30% 선입금',
   ],
   'has not come': [
+    '현수막 9만원 입금 내일',
+    '현수막 9만원 카드결제 원함',
     '현수막 9만원 계약금 9만원',
     '현수막 시안 받음 9만원',
-    '현수막 9만원 시공 후 완납',
     '현수막 9만원 시공하면 입금',
     '현수막 9만원 현금 주기로 함',
     '현수막 9만원 현금 받고 설치하기로',

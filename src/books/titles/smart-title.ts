@@ -15,6 +15,7 @@ import type { Whose } from '../party/whose';
 import { sumOf } from '../rules/amounts';
 import { titleWithoutTag } from '../rules/ledger/details';
 import { appointmentIn } from './appointment';
+import { unreadBehind } from './behind-price';
 import { clientBehind, withoutIntroduction } from './new-client';
 import { ownCostsIn } from './own-costs';
 import { HAS_SENT, isSpentByFirm, type TitleOfSum } from './own-spending';
@@ -264,6 +265,8 @@ export const parseScheduleSmartTitle = command(
     const items = parts.map((part) => itemOf(text, part, spans, hidden, withoutVendor));
     if (!items.every((item) => item !== undefined)) return { hasPrice: false };
     const notesOnPrice = parts[1] ? notes : notesOn(parts[0].price, notes, sums);
+    if (unreadBehind(nameless, parts.at(-1)!.price, [...spans, ...hidden], called)[0])
+      return { hasPrice: false };
     const said = [...paymentNotesIn(tags, []), ...notesOnPrice].flatMap(({ says }) =>
       says === 'to-come' ? [] : says,
     );

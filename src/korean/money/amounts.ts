@@ -112,7 +112,7 @@ const TAIL = new RegExp(
 const COUNTED = new RegExp(String.raw`^\s?(?:${COUNTER}${WORD_END}|%)`, 'i');
 /** What people write right behind a sum, without a space. */
 const MONEY_VERBS = oneOf(
-  `${wordsFor('receive', 'pay')} 현금 카드 ${wordsFor('came')} 받기 받을 받았 줌 청구 견적 예정 ${DEPOSIT} ${wordsFor('rest')} ${DISCOUNT} 이상 이하 미만 부가세 부별 부포 VAT 계산서 세금계산서`,
+  `${wordsFor('receive', 'pay', 'cash')} 카드 ${wordsFor('came')} 받기 받을 받았 줌 청구 견적 예정 ${DEPOSIT} ${wordsFor('rest')} ${DISCOUNT} 이상 이하 미만 부가세 부별 부포 VAT 계산서 세금계산서`,
 );
 const STANDS_ALONE = new RegExp(String.raw`^(?:${WORD_END}|${MONEY_VERBS}|\s?[*x×/])`, 'i');
 /** Between two sums it makes a range, of which none is the price. */

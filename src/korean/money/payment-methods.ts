@@ -1,4 +1,5 @@
 /** How money was paid, where a text says so. */
+import { wordsFor } from '../vocabulary';
 import { findAmounts } from './amounts';
 
 export const PAYMENT_METHODS = ['현금', '카드', '계좌이체'] as const;
@@ -6,9 +7,9 @@ export type PaymentMethod = (typeof PAYMENT_METHODS)[number];
 
 /** A 현금영수증 is also written for a transfer. */
 const METHODS: readonly [PaymentMethod, RegExp][] = [
-  ['현금', /현금(?!영수증)/],
+  ['현금', new RegExp(`${wordsFor('cash')}(?!영수증)`)],
   ['카드', /카드|법카/],
-  ['계좌이체', /이체|입금|송금|계좌|통장|은행/],
+  ['계좌이체', /이체|입금|송금|계좌|통장|은행|토스|페이(?![가-힣])/],
 ];
 
 export function methodIn(text: string): PaymentMethod | undefined {

@@ -267,7 +267,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   // Without anybody or anything that the firm sells, it may be a cost: 장갑 5만원.
   if (!reading.party.name && !hasProduct(title)) return undefined;
   const hasPrice = (text: string) => parseScheduleSmartTitle(text, reading.party.name).hasPrice;
-  if (hasPrice(title)) return newEventOf(reading);
+  if (hasPrice(titleOf(reading, facts, [], true))) return newEventOf(reading);
   // 메뉴판 44만원에서 40만원으로 해주기로 함: the job may stand in the books with its first price.
   const lowered = withDiscount(reading.text);
   const job = lowered && hasPrice(lowered.title) && newEventOf(readSentence(lowered.title, reading));

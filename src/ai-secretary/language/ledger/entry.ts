@@ -9,6 +9,7 @@ import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
 import type { VerbSpan } from '../../../korean/verbs';
+import { wordsFor } from '../../../korean/vocabulary';
 import type { AiLedgerSpec, EntryType } from '../../types';
 import { type Facts, isWord } from '../facts';
 import type { Reading } from '../reading';
@@ -76,9 +77,13 @@ function dayOf([day]: readonly DaySpan[], today: string): { date: string; isPlai
 /** What is quoted may be what somebody else wrote. */
 const QUOTES = /["“”「」『』]/;
 
-const METHODS =
-  /(?<=법인|체크|신용|(?<![가-힣]))(?:현금(?!\s*영수증)|(?:(?:자기앞|당좌)?수표|어음)(?=으?로|\s*(?:받|결제|수금|입금|\d)|[.!~]*$)|(?:카드|법카)(?=로|\s*(?:결제|긁)|[.!~]*$))/g;
+const CASH = wordsFor('cash');
+const METHODS = new RegExp(
+  String.raw`(?<=법인|체크|신용|(?<![가-힣]))(?:${CASH}(?!\s*영수증)|(?:(?:자기앞|당좌)?수표|어음)(?=으?로|\s*(?:받|결제|수금|입금|\d)|[.!~]*$)|(?:카드|법카)(?=로|\s*(?:결제|긁)|[.!~]*$))`,
+  'g',
+);
 
+const CASH_OR_CHEQUE = new RegExp(`.*수표|${CASH}`);
 /** How it was paid, where the sentence names one way. 카드 may also be what was made. */
 export function methodOf(text: string, { parties }: Facts): string | undefined {
   const [method, ...others] = new Set(
@@ -86,7 +91,7 @@ export function methodOf(text: string, { parties }: Facts): string | undefined {
       .trim()
       .match(METHODS)
       // A cheque is as good as cash.
-      ?.map((said) => said.replace('법카', '카드').replace(/.*수표/, '현금')),
+      ?.map((said) => said.replace('법카', '카드').replace(CASH_OR_CHEQUE, '현금')),
   );
   return others.length ? undefined : method;
 }

@@ -12,6 +12,7 @@ import type { Sense } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
 import { lookingOf } from '../work-done';
 import { ARRIVES, paymentOf } from './kinds';
+import { isDueLater } from './refusals';
 
 /** Without what is said about the money, which changes: 하늘카페 간판 for "하늘카페 간판 100만원에 하기로 했고 반은 받았어". */
 function calledWork(title: string): string {
@@ -83,6 +84,7 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   const { isUnclear, ...payment } = paymentOf(read, false);
   const isToCome =
     IS_OWED.test(text) ||
+    isDueLater(reading, today) ||
     paymentNotesIn(text, readText(text).spans).some(({ says }) => says === 'to-come') ||
     // 현수막 5만원 월말 결제
     (facts.days.some(({ to }) => to > today) &&

@@ -1,0 +1,157 @@
+/**
+ * What a title tells of its money, in all the words in which people do: what the form fills in never contradicts them, and
+ * where it asks, the truth is among the answers.
+ */
+import { beforeEach, expect, test } from 'vitest';
+import { aClient } from '../../../test/fixtures';
+import { aDocument, booksOf } from '../../../test/ledger';
+import { openFirm } from '../../../test/no-page';
+import { type MoneyKind, readMoney } from './money';
+import { receivedOf } from './smart-title';
+
+const [OWES, KNOWN, SUPPLIER, NEW] = ['해동상회', '하늘카페', '종로타일', '미소분식'];
+
+beforeEach(() => {
+  openFirm([aClient({ client_name: KNOWN })]);
+  booksOf(aDocument('sales', 900_000, { party: OWES }), aDocument('purchase', 500_000, { party: SUPPLIER }));
+});
+
+const product = (...lists: readonly (readonly string[])[]): string[] =>
+  lists.reduce<string[]>(
+    (said, words) => said.flatMap((text) => words.map((word) => `${text} ${word}`.trim())),
+    [''],
+  );
+
+type Truth = 'paid' | 'billed' | 'nothing';
+interface Family {
+  titles: readonly string[];
+  /** What the form may fill in by itself. */
+  mayFill: readonly Truth[];
+  /** One of these is offered where it asks. */
+  truth: readonly MoneyKind[];
+}
+
+const SOLD = ['배너 8만원', '간판 수리 35만원'];
+const FAMILIES: Record<string, Family> = {
+  'money that came': {
+    titles: product(
+      [NEW, KNOWN],
+      SOLD,
+      [
+        '',
+        ...[
+          '현찰로',
+          '수표로',
+          '상품권으로',
+          '통장으로',
+          '국민은행으로',
+          '기업은행 통장으로',
+          '카카오페이로',
+          '토스로',
+        ],
+        ...['사장님께', '사모님이', '상무님한테', '직원이', '현장에서', '어제', '시공하고'],
+      ],
+      ['받음', '입금', '결제', '입금됨', '받았어요', '완납', '들어옴', '송금받음', '결제완료'],
+    ),
+    mayFill: ['paid'],
+    truth: ['paid'],
+  },
+  'money that came after the work': {
+    titles: product(
+      [NEW, KNOWN],
+      SOLD,
+      ['설치후', '시공 후', '납품하고 나서'],
+      ['받음', '입금됨', '들어왔어요'],
+    ),
+    mayFill: ['paid'],
+    truth: ['paid'],
+  },
+  'a sale that is still owed': {
+    titles: product([NEW, KNOWN], SOLD, [
+      ...[
+        '',
+        '외상',
+        '미수',
+        '미입금',
+        '아직 못 받음',
+        '나중에 준대',
+        '다음달 입금 예정',
+        '월말 결제',
+        '입금 전',
+      ],
+      ...[
+        '청구',
+        '계산서 발행',
+        '급함',
+        '내일 설치',
+        '김대리 담당',
+        '010-1234-5678',
+        '(2층)',
+        '무상 A/S 1년',
+      ],
+    ]),
+    mayFill: ['billed'],
+    truth: ['billed'],
+  },
+  'money of somebody who owes it': {
+    titles: product(
+      [OWES],
+      ['90만원', '30만원'],
+      ['카카오페이', '토스', '수표', '회수', '입금', '받음', '현찰', '통장으로 들어옴', '사장님이 보내주심'],
+    ),
+    mayFill: [],
+    truth: ['received'],
+  },
+  'less than was billed': {
+    titles: product(
+      [OWES],
+      ['3만원', '5만원'],
+      ['절사', '탕감', '대손', '깎아줌', 'DC', '할인', '빼줌', '감면', '면제'],
+    ),
+    mayFill: [],
+    truth: [],
+  },
+  'a price that nobody has agreed on': {
+    titles: product(
+      [NEW, KNOWN],
+      ['간판 500만원'],
+      [
+        ...[
+          '될듯',
+          '예상',
+          '정도',
+          '생각중',
+          '견적',
+          '견적 넣음',
+          '제안',
+          '불러봄',
+          '얘기중',
+          '고민중',
+          '어떠냐고 물어봄',
+        ],
+        ...['부르던데', '할지도 모름', '이면 한대', '말씀하심', '희망'],
+      ],
+    ),
+    mayFill: [],
+    truth: ['offered', 'billed'],
+  },
+};
+
+const filledBy = (title: string) => {
+  const { price, options = [] } = readMoney(title);
+  const received = price && receivedOf(price.receipt, price.rawSupplySum);
+  const filled: Truth = !price ? 'nothing' : received === price.rawSupplySum ? 'paid' : 'billed';
+  return { filled, kinds: options.map(({ kind }) => kind) };
+};
+
+test.each(Object.entries(FAMILIES))('%s', (_, { titles, mayFill, truth }) => {
+  const wrong = titles.flatMap((title) => {
+    const { filled, kinds } = filledBy(title);
+    const isTrue =
+      filled === 'nothing'
+        ? !truth[0] || truth.some((kind) => kinds.includes(kind))
+        : mayFill.includes(filled);
+    return isTrue ? [] : `${title}: ${filled} ${kinds}`;
+  });
+  expect(wrong).toEqual([]);
+});
