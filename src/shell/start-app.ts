@@ -4,7 +4,12 @@ import { renderAll } from '../core/data/redraw';
 import { emptySlots } from '../core/slot';
 import { listenToOtherWindows, loadStoreLocally } from '../core/store';
 import { initSupabaseConnection, learnCloudVersions, setupMobileSyncLifecycle } from '../core/sync';
-import { followPhoneKeyboard, installMobileAccidentalTapShield, passDatesWithOneTab } from '../ui';
+import {
+  followPhoneKeyboard,
+  installMobileAccidentalTapShield,
+  keepTapsAimed,
+  passDatesWithOneTab,
+} from '../ui';
 import { contributed, registerFeatures } from './contributions';
 import type { Feature } from './feature';
 import { drawFrame } from './frame/frame';
@@ -50,6 +55,7 @@ export async function startApp(features: readonly Feature[]): Promise<void> {
   await startUp([
     keepBadgeAway,
     () => installMobileAccidentalTapShield(document, window),
+    () => keepTapsAimed(document),
     followPhoneKeyboard,
     passDatesWithOneTab,
     readHostConfig,

@@ -9,6 +9,7 @@ export * from './classes';
 export { SHEETS } from './document/fit';
 export * from './document/html';
 export * from './document/viewer';
+export * from './dom/aimed-tap';
 export * from './dom/back-button';
 export { useClosing } from './dom/escape';
 export * from './dom/follow-end';

@@ -6,27 +6,34 @@ const FIELD = 'input, textarea, [contenteditable]';
 /** On the body: what isn't needed to type makes way (`.keyboard-open` in the style sheets). */
 const KEYBOARD_OPEN = 'keyboard-open';
 
+/** A keyboard takes this long to leave, and says so then. In a split screen the page stays as low without one. */
+const UNTIL_IT_HAS_LEFT = 700;
+
 export function followPhoneKeyboard() {
   const view = window.visualViewport;
   let width = 0;
   let fullHeight = 0;
   let covered = 0;
+  const isTyping = () => Boolean(document.activeElement?.matches(FIELD));
   const follow = () => {
     // A pinch makes the visible part smaller too.
     const height = view ? view.height * view.scale : window.innerHeight;
     if (window.innerWidth !== width) fullHeight = 0;
     width = window.innerWidth;
     fullHeight = Math.max(fullHeight, height);
-    const field = document.activeElement;
-    const isOpen = isTouchScreen() && height < 0.8 * fullHeight && Boolean(field?.matches(FIELD));
+    const isOpen = isTouchScreen() && height < 0.8 * fullHeight && isTyping();
     document.body.classList.toggle(KEYBOARD_OPEN, isOpen);
     // Some browsers lay the page out behind the keyboard. What ends at the bottom has to end above it.
     const nowCovered = isOpen ? Math.max(0, Math.round(window.innerHeight - height)) : 0;
     if (nowCovered !== covered) document.body.style.setProperty('--keyboard-height', `${nowCovered}px`);
     covered = nowCovered;
-    if (isOpen) field!.scrollIntoView({ block: 'nearest' });
+    if (isOpen) document.activeElement!.scrollIntoView({ block: 'nearest' });
   };
   // Before the keyboard comes, and not at the start, which needn't lay the page out once more.
-  document.addEventListener('focusin', follow);
+  document.addEventListener('focusin', () => {
+    // A tap on a button takes the focus from the field before its click. Nothing may move until then.
+    if (isTyping()) follow();
+    else if (document.body.classList.contains(KEYBOARD_OPEN)) setTimeout(follow, UNTIL_IT_HAS_LEFT);
+  });
   (view ?? window).addEventListener('resize', follow);
 }
