@@ -7,7 +7,7 @@ import { type BoqCostResult, type BoqSectionSummary, effectiveVat, typeOf } from
 import { fmt, fmtDec } from '../model/numbers';
 import { projectTitle } from '../model/projects';
 import type { BoqProject, FixableLine } from '../model/types';
-import { retirementNoteOf, safetyBasisOf, yearAndMonth } from './texts';
+import { retirementNoteOf, safetyBasisOf, vatBasisOf, yearAndMonth } from './texts';
 
 interface Props {
   project: BoqProject;
@@ -288,7 +288,12 @@ function CostStatement({ project, result }: Props) {
           ))}
           <Total name="[ 계 - 3 ]" amount={fmt(result.sub3)} />
           <CostLine
-            line={{ name: '부가가치세', rate: effectiveVat(rates), basis: '[계-3]*10%', amount: result.vat }}
+            line={{
+              name: '부가가치세',
+              rate: effectiveVat(rates),
+              basis: vatBasisOf(effectiveVat(rates)),
+              amount: result.vat,
+            }}
           />
           {result.contractPrice !== result.contractRaw && (
             <Total

@@ -10,6 +10,10 @@ export const safetyBasisOf = ({ rates }: BoqCostResult) =>
     ? '[직.재+직.노+관.재]*요율 (비교후 작은값)'
     : '[직접재료비+직접노무비]*요율';
 
+export const vatBasisOf = (rate: number) => `[계-3]*${rate}%`;
+
+export const RETIREMENT_FROM = 100_000_000;
+export const RETIREMENT_NOTE = '(1억이상시적용)';
 /** Smaller works owe no retirement dues; the note would deny the amount beside it. */
 export const retirementNoteOf = ({ contractPrice }: BoqCostResult) =>
-  contractPrice >= 100_000_000 ? '(1억이상시적용)' : '';
+  contractPrice >= RETIREMENT_FROM ? RETIREMENT_NOTE : '';

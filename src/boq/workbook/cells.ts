@@ -11,6 +11,9 @@ export const formula = (c: number, f: string | undefined, v: unknown, s: number)
   f,
 });
 
+/** A text that follows the figures of the sheet. */
+export const textFormula = (c: number, f: string, v: string, s: number): XlsxCell => ({ c, v, s, f });
+
 /** A sheet's rows with their merged ranges. */
 export interface SheetContent {
   rows: XlsxRow[];

@@ -43,7 +43,10 @@ function writeCell({ c, v, f, s }: XlsxCell, row: number): string {
   const start = `<c r="${LETTERS[c] ?? colLetter(c)}${row}"`;
   const format = s ? ` s="${s}"` : '';
   const isEmpty = v === undefined || v === '';
-  if (f) return `${start}${format}><f>${escXml(f)}</f>${isEmpty ? '' : `<v>${v}</v>`}</c>`;
+  if (f) {
+    const type = typeof v === 'string' && !isEmpty ? ' t="str"' : '';
+    return `${start}${type}${format}><f>${escXml(f)}</f>${isEmpty ? '' : `<v>${escXml(v)}</v>`}</c>`;
+  }
   if (isEmpty) return `${start}${format}/>`;
   if (typeof v === 'number' && Number.isFinite(v)) return `${start}${format}><v>${v}</v></c>`;
   return `${start} t="inlineStr"${format}><is><t>${escXml(v)}</t></is></c>`;

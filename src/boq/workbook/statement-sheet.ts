@@ -2,15 +2,24 @@
 import { type BoqCostResult, effectiveVat } from '../model/engine';
 import { num } from '../model/numbers';
 import type { BoqProject, FixableLine, SectionType } from '../model/types';
-import { retirementNoteOf, safetyBasisOf, yearAndMonth } from '../print/texts';
-import { formula, heightFor, row, type SheetContent, text, value } from './cells';
+import {
+  RETIREMENT_FROM,
+  RETIREMENT_NOTE,
+  retirementNoteOf,
+  safetyBasisOf,
+  vatBasisOf,
+  yearAndMonth,
+} from '../print/texts';
+import { formula, heightFor, row, type SheetContent, text, textFormula, value } from './cells';
 import { headRow, type XlsxRow } from './sheet';
+import { wonInWords } from './won-words';
 
 interface CostLine {
   name: string;
   unit: '%' | '식';
   rate: number;
   basis: string;
+  basisFormula?: string;
   /** None: the amount is written as a value. */
   formula?: string;
   amount: number;
@@ -18,12 +27,14 @@ interface CostLine {
   highlightYellow?: boolean;
   note?: string;
   extraNote?: string;
+  extraNoteFormula?: string;
 }
 
 /** One line of the statement; its two merged ranges are added to `merges`. */
 function makeCostLine(r: number, line: CostLine, merges: string[]): XlsxRow {
-  const { name, unit, rate, basis, amount, fixed = false, highlightYellow, note, extraNote } = line;
-  merges.push(`E${r}:G${r}`, `H${r}:${extraNote ? 'J' : 'K'}${r}`);
+  const { name, unit, rate, basis, amount, fixed = false, highlightYellow, note, extraNote = '' } = line;
+  const { basisFormula, extraNoteFormula } = line;
+  merges.push(`E${r}:G${r}`, `H${r}:${extraNote && !extraNoteFormula ? 'J' : 'K'}${r}`);
   const asText = fixed ? 17 : 12;
   const asCentred = fixed ? 18 : 13;
   const asRate = fixed ? 19 : 14;
@@ -34,8 +45,8 @@ function makeCostLine(r: number, line: CostLine, merges: string[]): XlsxRow {
       text(1, name, asText),
       text(3, unit, asCentred),
       value(4, rate, unit === '%' ? asRate : asCentred),
-      text(5, basis, fixed ? 17 : 16),
-      text(8, extraNote, fixed ? 18 : 16),
+      { ...text(5, basis, fixed ? 17 : 16), f: basisFormula },
+      { ...text(8, extraNote, fixed ? 18 : 16), f: extraNoteFormula },
       formula(12, line.formula, amount, highlightYellow ? 21 : fixed ? 20 : 15),
       text(13, note, fixed ? 43 : 16),
     ],
@@ -95,6 +106,7 @@ function overheadLines(result: BoqCostResult, safetyLink: string | undefined): C
       'retirement',
       percent('retirement', '퇴직공제부금비', '[직접노무비]*요율', 'INT(H10*D19/100)', {
         extraNote: retirementNoteOf(result),
+        extraNoteFormula: `IF(L35>=${RETIREMENT_FROM},"${RETIREMENT_NOTE}","")`,
       }),
     ),
     percent('asbestos', '석면분담금', '[노무비]*요율', `INT(${labour}*D20/100)`),
@@ -137,23 +149,23 @@ export function statementSheet(
     row(1, 28, [text(1, '공   사   원   가   계   산   서', 2)], 2),
     {
       r: 2,
-      ht: 18,
+      ht: heightFor(18, [title, 85]),
       cells: [
         text(1, '공   사   명  :', 39),
-        text(2, title, 39),
+        text(2, title, 44),
         text(10, '작   성   일  :', 39),
         text(11, date, 39),
       ],
     },
     {
       r: 3,
-      ht: 19,
+      ht: heightFor(19, [firm, 33]),
       cells: [
         text(1, '총 공 사 비  :', 39),
-        text(2, result.koreanGrand, 40),
+        textFormula(2, wonInWords('L37'), result.koreanGrand, 40),
         formula(6, 'L37', result.grandTotal, 40),
         text(10, '작   성   자  :', 39),
-        text(11, firm, 39),
+        text(11, firm, 44),
       ],
     },
     { r: 4, ht: 17, cells: [text(5, '순 공 사 비', 39), formula(6, 'L35', result.contractPrice, 41)] },
@@ -235,7 +247,15 @@ export function statementSheet(
     linkedLine(30, '건설폐기물처리', 'waste', result.wasteAmt),
     linkedLine(31, '작업부산물', 'byproduct', result.byproductAmt),
     total(32, '[ 계 - 3 ]', 'SUM(L27:L31)', result.sub3),
-    percentLine(33, '부가가치세', effectiveVat(rates), '[계-3]*10%', 'INT(L32*D33/100)', result.vat),
+    line(33, {
+      name: '부가가치세',
+      unit: '%',
+      rate: effectiveVat(rates),
+      basis: vatBasisOf(effectiveVat(rates)),
+      basisFormula: '"[계-3]*"&D33&"%"',
+      formula: 'INT(L32*D33/100)',
+      amount: result.vat,
+    }),
     total(34, '[ 합   계 ]', 'L32+L33', result.contractRaw),
     row(
       35,
@@ -274,15 +294,26 @@ export function coverSheet(
     ht,
     cells: [text(column, content, format)],
   });
+  /** What the user has typed takes as many lines as it needs. Its letters are larger than those of the widths. */
+  const typed = (r: number, ht: number, column: number, content: string, width: number): XlsxRow => {
+    const [format, size] = column === 2 ? [4, 12] : [6, 10];
+    const lines = heightFor(0, [content, (width * 9) / size]);
+    return single(r, Math.max(ht, (lines * size) / 9), column, content, format);
+  };
   const rows = [
     single(2, 22, 1, yearAndMonth(date), 6),
     single(5, 48, 1, [...(project.docType || '착공내역서')].join('   '), 3),
-    single(10, 26, 2, `공 사 명 :  ${title}`, 4),
+    typed(10, 26, 2, `공 사 명 :  ${title}`, 120),
     {
       r: 14,
       ht: 30,
       cells: [
-        text(2, `공사금액 :  ${result.koreanContract}`, 42),
+        textFormula(
+          2,
+          `"공사금액 :  "&${wonInWords('원가계산서!L35')}`,
+          `공사금액 :  ${result.koreanContract}`,
+          42,
+        ),
         formula(9, '원가계산서!L35', result.contractPrice, 5),
       ],
     },
@@ -292,17 +323,22 @@ export function coverSheet(
             r: 16,
             ht: 24,
             cells: [
-              text(2, `총공사비(관급포함) :  ${result.koreanGrand}`, 6),
+              textFormula(
+                2,
+                `"총공사비(관급포함) :  "&${wonInWords('원가계산서!L37')}`,
+                `총공사비(관급포함) :  ${result.koreanGrand}`,
+                6,
+              ),
               formula(9, '원가계산서!L37', result.grandTotal, 41),
             ],
           },
         ]
       : []),
-    single(21, 22, 7, `주   소 :  ${project.address ?? ''}`, 6),
-    single(22, 22, 7, `상   호 :  ${firm}`, 6),
-    single(23, 22, 7, `대표자 :  ${project.ceoName ?? ''}   (인)`, 6),
-    single(24, 22, 7, `전   화 :  ${project.tel ?? ''}`, 6),
-    single(27, 28, 2, `${project.client || '발주처'}   귀하`, 4),
+    typed(21, 22, 7, `주   소 :  ${project.address ?? ''}`, 60),
+    typed(22, 22, 7, `상   호 :  ${firm}`, 60),
+    typed(23, 22, 7, `대표자 :  ${project.ceoName ?? ''}   (인)`, 60),
+    typed(24, 22, 7, `전   화 :  ${project.tel ?? ''}`, 60),
+    typed(27, 28, 2, `${project.client || '발주처'}   귀하`, 72),
   ];
   const merges = ['A2:C2', 'A5:L7', 'B10:K10', 'B14:H14', 'I14:K14', 'B16:H16', 'I16:K16'];
   merges.push('G21:K21', 'G22:K22', 'G23:K23', 'G24:K24', 'B27:G27');

@@ -1,8 +1,9 @@
-/** The workbook's one style sheet: 44 cell formats, which the sheets name by their position. */
+/** The workbook's one style sheet: its cell formats, which the sheets name by their position. */
 import { themeOf } from './themes';
 import { MAIN_NAMESPACE, XML_DECLARATION } from './xml';
 
 const RATE = 166;
+const TOTAL = 167;
 
 const NUMBER_FORMATS: [id: number, code: string][] = [
   [164, '#,##0;-#,##0;&quot;-&quot;'],
@@ -10,7 +11,7 @@ const NUMBER_FORMATS: [id: number, code: string][] = [
   [165, 'General;-General;&quot;-&quot;'],
   // All digits of a rate: whoever checks the amount multiplies by what is printed.
   [RATE, '0.00##########'],
-  [167, '₩#,##0;-₩#,##0;&quot;-&quot;'],
+  [TOTAL, '₩#,##0;-₩#,##0;&quot;-&quot;'],
 ];
 
 type Align = '' | 'left' | 'center' | 'right';
@@ -21,9 +22,9 @@ const CELL_FORMATS: [format: number, font: number, fill: number, border: number,
   [0, 3, 0, 0, 'center'],
   [0, 3, 0, 4, 'center'],
   [0, 4, 0, 0, 'center'],
-  [0, 5, 0, 0, 'left'],
-  [167, 5, 0, 6, 'right'],
-  [0, 6, 0, 0, 'left'],
+  [0, 5, 0, 0, 'left', 1],
+  [TOTAL, 5, 0, 6, 'right'],
+  [0, 6, 0, 0, 'left', 1],
   [0, 2, 2, 3, 'center', 1],
   [0, 0, 0, 1, 'left', 1],
   [0, 0, 0, 1, 'center'],
@@ -57,10 +58,11 @@ const CELL_FORMATS: [format: number, font: number, fill: number, border: number,
   [0, 1, 10, 5, 'center'],
   [164, 1, 10, 5, 'right'],
   [0, 0, 0, 0, 'left'],
-  [167, 1, 0, 6, 'right'],
-  [167, 0, 0, 0, 'right'],
+  [TOTAL, 1, 0, 6, 'right'],
+  [TOTAL, 0, 0, 0, 'right'],
   [0, 5, 0, 6, 'left'],
   [0, 7, 4, 2, 'center'],
+  [0, 0, 0, 0, 'left', 1],
 ];
 
 const BLACK = 'FF000000';
@@ -87,7 +89,7 @@ function cellFormat([numFmtId, fontId, fillId, borderId, horizontal, wrap]: (typ
   return (
     `<xf numFmtId="${numFmtId}" fontId="${fontId}" fillId="${fillId}" borderId="${borderId}" xfId="0"` +
     `${applied.join('')} applyAlignment="1">` +
-    `<alignment${horizontal && ` horizontal="${horizontal}"`} vertical="center"${wrap ? ' wrapText="1"' : ''}${numFmtId === RATE ? ' shrinkToFit="1"' : ''}/></xf>`
+    `<alignment${horizontal && ` horizontal="${horizontal}"`} vertical="center"${wrap ? ' wrapText="1"' : ''}${numFmtId === RATE || numFmtId === TOTAL ? ' shrinkToFit="1"' : ''}/></xf>`
   );
 }
 

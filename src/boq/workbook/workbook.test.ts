@@ -2,6 +2,7 @@ import { type CellObject, read, utils, type WorkBook } from '@e965/xlsx';
 import { expect, test } from 'vitest';
 import calculate from 'xlsx-calc';
 import { computeProject } from '../model/engine';
+import { numberToKoreanWon } from '../model/numbers';
 import { clone, createBlankProject } from '../model/projects';
 import { atPresentPrices, holdSavedPrices, takePresentPrices, withPrices } from '../model/saved-prices';
 import type {
@@ -13,6 +14,7 @@ import type {
   SectionType,
 } from '../model/types';
 import { buildSeed } from '../seed';
+import { wonInWords } from './won-words';
 import { buildSheets, writeWorkbook } from './workbook';
 
 /** Spreadsheets take 15 digits of a number before they cut it: 0.29 × 100 is 29 to them. */
@@ -27,6 +29,8 @@ calculate.import_functions(
     TRUNC: truncate,
     ROUNDDOWN: truncate,
     // The library adds from the last cell up; what a transfer row takes off then leaves a remainder.
+    MID: (text: string, start: number, length: number) => String(text).slice(start - 1, start - 1 + length),
+    TEXT: (value: number, format: string) => String(value).padStart(format.length, '0'),
     SUM: (range: unknown[]) => range.flat().reduce<number>((sum, cell) => sum + (Number(cell) || 0), 0),
   },
   { override: true },
@@ -52,7 +56,7 @@ function formulaCells(book: WorkBook) {
       .map(([address, cell]) => ({
         at: `${sheet}!${address}`,
         cell: cell as CellObject,
-        studio: cell.v as number,
+        studio: cell.v,
       })),
   );
 }
@@ -61,7 +65,9 @@ function formulaCells(book: WorkBook) {
 function differences(book: WorkBook) {
   const cells = formulaCells(book);
   recalculate(book);
-  const wrong = cells.filter(({ cell, studio }) => !(Math.abs((cell.v as number) - studio) < 1e-6));
+  const wrong = cells.filter(({ cell, studio }) =>
+    typeof studio === 'number' ? !(Math.abs((cell.v as number) - studio) < 1e-6) : cell.v !== (studio ?? ''),
+  );
   return {
     count: cells.length,
     wrong: wrong.map(({ at, cell, studio }) => ({ at, f: cell.f, v: cell.v, studio })),
@@ -184,6 +190,7 @@ test('the sample statement: seven sheets in order, whose cover follows a changed
   const changed = computeProject({ materials, unitCosts }, sampleProject);
   expect(changed.contractPrice).toBeGreaterThan(result.contractPrice);
   expect(book.Sheets['표지']!['I14'].v).toBe(changed.contractPrice);
+  expect(book.Sheets['표지']!['B14'].v).toBe(`공사금액 :  ${changed.koreanContract}`);
   expect(utils.sheet_to_csv(book.Sheets['표지']!)).toContain(sampleProject.title);
 });
 
@@ -233,4 +240,18 @@ test('a bill for one client shows no price that another client’s work has taug
   expect(names('일위대가목록')).toEqual(['강마루 깔기']);
   expect(names('단가대비표')).toEqual(['강마루', '바닥재 접착제', '보통인부', '내장공']);
   expect(utils.sheet_to_csv(book.Sheets['단가대비표']!)).not.toContain('바다시청');
+});
+
+test('a sum is written out as the studio does it, whatever it becomes', () => {
+  const sums = [
+    0, 0.4, 7, 10, 12_345, 20_000, 100_000_000, 117_404_315, 1_000_010_000, 90_807_060_504_030, -5000,
+  ];
+  const sheet = Object.fromEntries(
+    sums.flatMap((v, at) => [
+      [`A${at + 1}`, { t: 'n', v }],
+      [`B${at + 1}`, { t: 's', f: wonInWords(`A${at + 1}`) }],
+    ]),
+  );
+  calculate({ SheetNames: ['a'], Sheets: { a: { ...sheet, '!ref': 'A1:B99' } } });
+  expect(sums.map((_, at) => sheet[`B${at + 1}`]!.v)).toEqual(sums.map(numberToKoreanWon));
 });

@@ -57,7 +57,7 @@ test('cells of every kind, and a pasted control character that would spoil the f
 test('a theme colours the heads, the fills and the thin lines, and nothing else', () => {
   const styles = buildZodazStylesXml('mono_clean');
   expect([...styles.matchAll(/count="(\d+)"/g)].map(([, count]) => Number(count))).toEqual([
-    4, 8, 11, 7, 1, 44, 1,
+    4, 8, 11, 7, 1, 45, 1,
   ]);
   expect(styles.match(/FF374151/g)).toHaveLength(10);
   expect(styles).toContain('<color rgb="FF111827"/>');
