@@ -405,6 +405,32 @@ test('the vault gives back what it was given, and a full device refuses loudly',
   takeErrors(page);
 });
 
+test('what one click removes is put back by another, and a bill that a restore laid into the vault shows its sum', async () => {
+  const page = await openStudio({}, 'io');
+  await page.getByText('어린이집 샘플 복원').click();
+  const total = await figure(page, '순공사비 합계');
+  const vault = 'zodaz_boq_projects_v1';
+  const { savedAt: _, ...open } = await stored<BoqProject>(page, ACTIVE);
+  await run(page, 'saveWorkRecord', WORKSPACE, vault, [open, { ...open, id: 'other', title: '다른 공사' }]);
+  await run(page, 'openZodazBoqStudioModal', 'io');
+  const rows = page.locator('.nb-vault-row');
+  const listed = await rows.allTextContents();
+  expect(listed[0]).toContain(`순공사비 ${total}`);
+  await rows.first().getByText('삭제').click();
+  await expect.poll(() => rows.count()).toBe(1);
+  await page.getByText('되돌리기').click();
+  await expect.poll(() => rows.allTextContents()).toEqual(listed);
+  expect(await stored<BoqProject[]>(page, vault)).toHaveLength(2);
+
+  await showTab(page, 'boq');
+  const { name } = await item(page);
+  await page.getByLabel(`${name} 삭제`).first().click();
+  expect(await figure(page, '순공사비 합계')).not.toBe(total);
+  await page.getByText('되돌리기').click();
+  expect(await figure(page, '순공사비 합계')).toBe(total);
+  expect((await item(page)).name).toBe(name);
+});
+
 test('a full vault names the project that it gives up for the new one', async () => {
   const vault = 'zodaz_boq_projects_v1';
   const projects = Array.from({ length: 40 }, (_, at) => ({

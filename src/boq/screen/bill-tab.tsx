@@ -6,7 +6,7 @@ import { toast } from '../page';
 import { askText, confirm } from './dialogs';
 import { Button, Input, NumberField, RemoveButton } from './fields';
 import { QuickSearch } from './quick-search';
-import { addItem, changeProject, showTab, studio } from './studio';
+import { addItem, changeProject, removeRow, showTab, studio } from './studio';
 import { type Head, numberHead, VirtualTable, writeIntoLastRow } from './virtual-table';
 
 const headsFor = ({ sec: { items }, itemCalcs }: BoqSectionSummary): Head[] => [
@@ -160,14 +160,10 @@ function ItemCells({ item, position, amount }: { item: BoqItem; position: number
           look="quiet"
           title="삭제"
           aria-label={`${item.name} 삭제`}
-          onRemove={() =>
-            changeProject(({ sections }) => {
-              for (const { items } of sections) {
-                const at = items.indexOf(item);
-                if (at >= 0) items.splice(at, 1);
-              }
-            })
-          }
+          onRemove={() => {
+            const { activeProject: project } = studio;
+            for (const { items } of project.sections) removeRow(items, item, project, changeProject);
+          }}
         >
           ✕
         </RemoveButton>

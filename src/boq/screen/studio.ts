@@ -22,6 +22,16 @@ import { loadServiceKey } from '../prices/service-key';
 
 export type TabKey = 'boq' | 'ilwi' | 'danga' | 'pps' | 'summary' | 'cost' | 'io';
 
+/** What one click has removed. The same window offers to put it back. */
+interface Removal {
+  name: string;
+  /** Where it was removed, and is offered. */
+  tab: TabKey;
+  /** The record that lost it; once another has been read in its place, it can't be put back. */
+  from?: BoqProject | BoqMasterDb;
+  putBack: () => unknown;
+}
+
 interface Studio {
   masterDb: BoqMasterDb;
   activeProject: BoqProject;
@@ -40,6 +50,7 @@ interface Studio {
   ppsResults: PpsPriceItem[];
   ppsSearch: { operation: string; fieldMode: string; query: string };
   ppsStatus: string;
+  removals: readonly Removal[];
 }
 
 const START = {
@@ -53,6 +64,7 @@ const START = {
   ppsResults: [],
   ppsSearch: { operation: OPERATIONS[0]!.value, fieldMode: SEARCH_FIELDS[0]!.value, query: '' },
   ppsStatus: '',
+  removals: [],
 } satisfies Partial<Studio>;
 
 /** Survives closing the window; the records in it are read again at each opening. */
@@ -109,9 +121,38 @@ export function changeMasterDb(change: (db: BoqMasterDb) => void): void {
   renderStudioBody();
 }
 
+export function noteRemoval(removal: Omit<Removal, 'tab'>): void {
+  studio.removals = [...studio.removals, { ...removal, tab: studio.activeTab }];
+  renderStudioBody();
+}
+
+/** The latest in the open tab. */
+export const lastRemoval = () =>
+  studio.removals.findLast(
+    ({ tab, from }) =>
+      tab === studio.activeTab && (!from || from === studio.activeProject || from === studio.masterDb),
+  );
+
+/** Removes a row of the bill or of an analysis. `change` makes a change to the record that holds the list. */
+export function removeRow<Row extends { name: string }>(
+  list: Row[],
+  row: Row,
+  from: BoqProject | BoqMasterDb,
+  change: (edit: () => void) => void,
+): void {
+  const at = list.indexOf(row);
+  if (at < 0) return;
+  change(() => void list.splice(at, 1));
+  noteRemoval({ name: row.name, from, putBack: () => change(() => void list.splice(at, 0, row)) });
+}
+
+/** A reopened bill has analyses of its own. */
+export const recordOf = (unitCost: BoqUnitCost) =>
+  studio.activeProject.prices?.unitCosts.includes(unitCost) ? studio.activeProject : studio.masterDb;
+
 /** From now on the analysis costs what its components add up to. */
 export function changeUnitCost(unitCost: BoqUnitCost, change: () => void): void {
-  const isOfBill = studio.activeProject.prices?.unitCosts.includes(unitCost);
+  const isOfBill = recordOf(unitCost) === studio.activeProject;
   (isOfBill ? changeProject : changeMasterDb)(() => {
     change();
     unitCost._dirty = true;

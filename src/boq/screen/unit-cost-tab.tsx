@@ -6,7 +6,16 @@ import { matchesFilter } from '../model/search';
 import type { BoqComponent, BoqUnitCost } from '../model/types';
 import { askFields } from './dialogs';
 import { Button, Input, NumberField, RemoveButton } from './fields';
-import { addItem, changeMasterDb, changeUnitCost, itemFrom, renderStudioBody, studio } from './studio';
+import {
+  addItem,
+  changeMasterDb,
+  changeUnitCost,
+  itemFrom,
+  recordOf,
+  removeRow,
+  renderStudioBody,
+  studio,
+} from './studio';
 import { type Head, numberHead, VirtualTable, writeIntoLastRow } from './virtual-table';
 
 const headsFor = (components: readonly BoqComponent[]): Head[] => [
@@ -120,10 +129,9 @@ function ComponentCells({ unitCost, index }: { unitCost: BoqUnitCost; index: num
           title="삭제"
           aria-label={`${component.name} 삭제`}
           onRemove={() =>
-            changeUnitCost(unitCost, () => {
-              const at = unitCost.components.indexOf(component);
-              if (at >= 0) unitCost.components.splice(at, 1);
-            })
+            removeRow(unitCost.components, component, recordOf(unitCost), (edit) =>
+              changeUnitCost(unitCost, edit),
+            )
           }
         >
           ✕

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'preact/hooks';
 import { formatDateYMD } from '../../core/values/dates';
 import { Icon } from '../../ui/quiet-emoji';
+import { computeProject } from '../model/engine';
 import { fmt, won } from '../model/numbers';
 import { clone, DEFAULT_TITLE, isKept, projectTitle } from '../model/projects';
 import { holdSavedPrices, isAtSavedPrices } from '../model/saved-prices';
@@ -10,7 +11,7 @@ import { page, toast } from '../page';
 import { learnFromWorkbook, readWorkbook } from '../workbook/import';
 import { askText, confirm } from './dialogs';
 import { Button, Check, RemoveButton } from './fields';
-import { changeVault, openBlankProject, openProject, renderStudioBody, studio } from './studio';
+import { changeVault, noteRemoval, openBlankProject, openProject, renderStudioBody, studio } from './studio';
 
 async function mayReplaceProject(): Promise<boolean> {
   const { activeProject: project, savedProjects, openedAs } = studio;
@@ -136,9 +137,32 @@ async function openSaved(saved: BoqProject) {
   );
 }
 
-async function removeSaved({ id }: BoqProject) {
-  const problem = await changeVault((projects) => projects.filter((each) => each.id !== id));
-  if (problem) toast(`내역서를 삭제하지 못했습니다. ${problem}`, 'error');
+async function removeSaved(project: BoqProject) {
+  const at = studio.savedProjects.indexOf(project);
+  const isOther = ({ id }: BoqProject) => id !== project.id;
+  const problem = await changeVault((projects) => projects.filter(isOther));
+  if (problem) return toast(`내역서를 삭제하지 못했습니다. ${problem}`, 'error');
+  const putBack = async () => {
+    // It may have been saved again meanwhile.
+    const problem = await changeVault((projects) =>
+      projects.every(isOther) ? projects.toSpliced(at, 0, project) : projects,
+    );
+    if (problem) toast(`내역서를 되돌리지 못했습니다. ${problem}`, 'error');
+  };
+  noteRemoval({ name: projectTitle(project), putBack });
+}
+
+const contractPrices = new WeakMap<BoqProject, number>();
+
+/** A restored backup lays the bill that was open into the vault, where nobody has computed it. */
+function contractPriceOf(saved: BoqProject): number {
+  const known = saved.computedSummary?.contractPrice ?? contractPrices.get(saved);
+  if (known !== undefined) return known;
+  const project = clone(saved);
+  holdSavedPrices(studio.masterDb, project);
+  const { contractPrice } = computeProject(studio.masterDb, project);
+  contractPrices.set(saved, contractPrice);
+  return contractPrice;
 }
 
 async function startBlank() {
@@ -173,9 +197,13 @@ function Vault() {
             <div>
               <b>{projectTitle(project)}</b>
               <small>
-                {project.client && `${project.client} · `}순공사비{' '}
-                {won(project.computedSummary?.contractPrice)} ·{' '}
-                {project.savedAt && formatDateYMD(project.savedAt)}
+                {[
+                  project.client,
+                  `순공사비 ${won(contractPriceOf(project))}`,
+                  project.savedAt && formatDateYMD(project.savedAt),
+                ]
+                  .filter(Boolean)
+                  .join(' · ')}
               </small>
             </div>
             <Button onClick={() => openSaved(project)}>불러오기</Button>

@@ -12,11 +12,20 @@ import { page, toast } from '../page';
 import { BillTab } from './bill-tab';
 import { CostTab } from './cost-tab';
 import { cancelQuestions } from './dialogs';
+import { Button } from './fields';
 import { Header } from './header';
 import { PriceTab } from './price-tab';
 import { ProcurementTab } from './procurement-tab';
 import { SavedPrices } from './saved-prices';
-import { drawWith, reloadRecords, renderStudioBody, showTab, studio, type TabKey } from './studio';
+import {
+  drawWith,
+  lastRemoval,
+  reloadRecords,
+  renderStudioBody,
+  showTab,
+  studio,
+  type TabKey,
+} from './studio';
 import css from './studio.css?inline';
 import { jumpToSection, SummaryTab } from './summary-tab';
 import { getStudioUiTheme } from './theme';
@@ -75,6 +84,23 @@ const TabBar = () => (
   </div>
 );
 
+function putBack(removal: NonNullable<ReturnType<typeof lastRemoval>>) {
+  studio.removals = studio.removals.filter((each) => each !== removal);
+  removal.putBack();
+  renderStudioBody();
+}
+
+function Removed() {
+  const removal = lastRemoval();
+  if (!removal) return null;
+  return (
+    <p class="nb-notice nb-saved-prices" role="status">
+      <span>[{removal.name || '이름 없는 품목'}] 삭제했습니다.</span>
+      <Button onClick={() => putBack(removal)}>↩️ 되돌리기</Button>
+    </p>
+  );
+}
+
 function Studio() {
   const box = useRef<HTMLDivElement>(null);
   useFocusTrap(box);
@@ -99,6 +125,7 @@ function Studio() {
       <KpiBar />
       <TabBar />
       <SavedPrices />
+      <Removed />
       <div id="nb-body">
         <Tab key={studio.activeTab} />
       </div>

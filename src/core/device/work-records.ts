@@ -6,6 +6,7 @@
 import { command } from '../command';
 import { emitter } from '../emitter';
 import { hostBridge } from '../host';
+import { now } from '../values/dates';
 import { getTexts, putTexts } from './device-db';
 import { isOutOfSpace, readLocal, removeLocal, workspaceKey, writeLocal } from './local-storage';
 
@@ -145,7 +146,7 @@ async function keepOpenBill(workspaceId: string, copies: WorkRecords): Promise<v
   const vault = await readWorkRecord(workspaceId, PROJECTS);
   const others = isListOfRecords(vault) ? vault.filter(({ id }) => id !== open.id) : [];
   const prices = open.prices ?? (await readWorkRecord(workspaceId, PRICES));
-  await saveWorkRecord(workspaceId, PROJECTS, [{ ...open, prices }, ...others]);
+  await saveWorkRecord(workspaceId, PROJECTS, [{ ...open, prices, savedAt: now() }, ...others]);
 }
 
 /** With `staysPresent` only what is missing here is taken from the backup. */
