@@ -9,6 +9,7 @@ const photo = paperDocuments.find(({ name }) => name === 'statement, shadowed ph
 async function expectRead(page: Page) {
   expect(await page.inputValue('#ocr-total-amount')).toBe(photo.total.toLocaleString('en-US'));
   expect(await page.inputValue('#ocr-biz-no')).toBe(photo.bizNo);
+  expect(await page.inputValue('#ocr-raw-text')).toContain('18T 4x8');
 }
 async function readPhoto(page: Page) {
   await run(page, 'openOcrReceiptModal');

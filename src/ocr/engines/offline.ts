@@ -1,9 +1,13 @@
-/** The engine that needs neither key nor network: Tesseract with its Korean model, from the program's own files. */
+/**
+ * The engine that needs neither key nor network: Tesseract, from the program's own files. Its Korean model knows no
+ * letters, so an English one reads the same page at the same time.
+ */
 import type * as Tesseract from 'tesseract.js';
 import { libraryUrl, loadLibrary, readLibraryFile } from '../../ui';
 import { asTurn, type Engine } from '../engine';
 import { reconstructTableTextFromPaddleBoxes } from '../reading/table-text';
 import { inBackground } from './background';
+import { type Letter, putLetters } from './latin';
 import { once } from './once';
 import type { CleanPage, GreyImage } from './page-cleaning';
 import { readPixels } from './pixels';
@@ -14,22 +18,25 @@ const LSTM_ONLY = 1;
 
 let onProgress: (fraction: number) => void = () => {};
 
-async function load(): Promise<Tesseract.Worker> {
-  const [library, korean] = await Promise.all([
+const LANGUAGES = { korean: 'kor', english: 'eng' } as const;
+
+async function load(language: keyof typeof LANGUAGES): Promise<Tesseract.Worker> {
+  const [library, model] = await Promise.all([
     loadLibrary<typeof Tesseract>('Tesseract'),
-    readLibraryFile('Tesseract', 'korean'),
+    readLibraryFile('Tesseract', language),
   ]);
-  if (!library || !korean) throw new Error('A file of the engine is missing.');
-  const data = URL.createObjectURL(new Blob([korean]));
+  if (!library || !model) throw new Error('A file of the engine is missing.');
+  const data = URL.createObjectURL(new Blob([model]));
   try {
-    const engine = await library.createWorker('kor', LSTM_ONLY, {
+    const engine = await library.createWorker(LANGUAGES[language], LSTM_ONLY, {
       workerPath: libraryUrl('Tesseract', 'worker'),
       corePath: libraryUrl('Tesseract', 'core'),
       workerBlobURL: false,
       cacheMethod: 'none',
       // It appends the file's name to this address; after the # that changes nothing.
       langPath: `${data}#`,
-      logger: ({ status, progress }) => status === 'recognizing text' && onProgress(progress),
+      logger: ({ status, progress }) =>
+        language === 'korean' && status === 'recognizing text' && onProgress(progress),
     });
     // One column of lines of different sizes, which is what a statement without its table lines is.
     await engine.setParameters({
@@ -42,8 +49,18 @@ async function load(): Promise<Tesseract.Worker> {
   }
 }
 
+interface Readers {
+  korean: Tesseract.Worker;
+  english: Tesseract.Worker;
+}
+
+async function loadBoth(): Promise<Readers> {
+  const [korean, english] = await Promise.all([load('korean'), load('english')]);
+  return { korean, english };
+}
+
 const loaded = once(() =>
-  load().catch((error) => {
+  loadBoth().catch((error) => {
     console.warn('The offline OCR engine could not be loaded:', error);
     throw new Error(LOAD_FAILED);
   }),
@@ -71,21 +88,35 @@ async function stopFormerReading(): Promise<void> {
   if (!stopReading) return;
   stopReading();
   stopReading = undefined;
-  const engine = await loadOfflineOcrEngineOnce();
+  const { korean, english } = await loadOfflineOcrEngineOnce();
   loaded.forget();
-  await engine.terminate();
+  await Promise.all([korean.terminate(), english.terminate()]);
+}
+
+const lettersOf = ({ blocks }: Tesseract.Page): Letter[][] =>
+  (blocks ?? [])
+    .flatMap(({ paragraphs }) => paragraphs.flatMap(({ lines }) => lines.flatMap(({ words }) => words)))
+    .map(({ symbols }) => symbols.map(({ text, confidence, bbox: box }) => ({ text, confidence, box })));
+
+async function readPage({ korean, english }: Readers, page: GreyImage): Promise<TextLine[]> {
+  const picture = toPgm(page);
+  const [{ data }, latin] = await Promise.all([
+    korean.recognize(picture, {}, { text: true, tsv: true }),
+    english.recognize(picture, {}, { text: false, blocks: true }),
+  ]);
+  const lines = readTsv(data.tsv ?? '', data.text);
+  putLetters(lines, lettersOf(latin.data));
+  return lines;
 }
 
 /** Undefined when another picture came meanwhile. */
-async function recognise(engine: Tesseract.Worker, page: GreyImage): Promise<TextLine[] | undefined> {
+async function recognise(readers: Readers, page: GreyImage): Promise<TextLine[] | undefined> {
   const stopped = new Promise<undefined>((resolve) => {
     stopReading = () => resolve(undefined);
   });
   const stop = stopReading;
   try {
-    const reading = engine.recognize(toPgm(page), {}, { text: true, tsv: true });
-    const result = await Promise.race([reading, stopped]);
-    return result && readTsv(result.data.tsv ?? '', result.data.text);
+    return await Promise.race([readPage(readers, page), stopped]);
   } finally {
     if (stopReading === stop) stopReading = undefined;
   }
@@ -94,10 +125,10 @@ async function recognise(engine: Tesseract.Worker, page: GreyImage): Promise<Tex
 /** Upright pages are read with a mean confidence of 60 to 90, those that stand on their heads with 25 to 40. */
 const UPRIGHT_CONFIDENCE = 50;
 
-async function readEitherWay(engine: Tesseract.Worker, page: CleanPage) {
-  const lines = await recognise(engine, page);
+async function readEitherWay(readers: Readers, page: CleanPage) {
+  const lines = await recognise(readers, page);
   if (!lines || confidenceOf(lines) >= UPRIGHT_CONFIDENCE) return lines && { lines, turn: page.turn };
-  const onItsHead = await recognise(engine, { ...page, data: page.data.toReversed() });
+  const onItsHead = await recognise(readers, { ...page, data: page.data.toReversed() });
   if (!onItsHead || confidenceOf(onItsHead) > confidenceOf(lines)) {
     return onItsHead && { lines: onItsHead, turn: asTurn(page.turn + 180) };
   }
@@ -106,7 +137,7 @@ async function readEitherWay(engine: Tesseract.Worker, page: CleanPage) {
 
 export const offline: Engine = async (scan) => {
   await stopFormerReading();
-  const [engine, page] = await Promise.all([
+  const [readers, page] = await Promise.all([
     loadOfflineOcrEngineOnce(),
     preprocessImageForOfflineOcr(scan.image),
   ]);
@@ -117,7 +148,7 @@ export const offline: Engine = async (scan) => {
       Math.round(55 + fraction * 42),
       `🔍 한글·숫자 자동 판독 중... (${Math.round(fraction * 100)}%)`,
     );
-  const result = await readEitherWay(engine, page);
+  const result = await readEitherWay(readers, page);
   if (!result) return undefined;
   const text = reconstructTableTextFromPaddleBoxes(cellsOf(result.lines), page.width);
   return { text, turn: result.turn, engine: 'tesseract' };

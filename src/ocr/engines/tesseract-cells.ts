@@ -1,14 +1,14 @@
 /** The words that Tesseract found, joined into the cells of a table. */
 import type { OcrTextBox } from '../reading/table-text';
 
-interface Box {
+export interface Box {
   x0: number;
   y0: number;
   x1: number;
   y1: number;
 }
 
-interface Word {
+export interface Word {
   text: string;
   /** Whether a space stands before it. The engine takes most Korean syllables for words of their own. */
   isApart: boolean;
