@@ -34,6 +34,7 @@ import { memoryPanelRequested } from './memory/memory';
 import { isAsBooked } from './money/booking';
 import { likelyDoublesBetween } from './money/figures';
 import { applyAiDraftToQuoteStudio, undoInlineAiQuoteDraft } from './quotes/studio';
+import { answeringRefusals } from './refusals';
 import { drawer } from './screen/panel';
 import type { ButtonAction, ButtonActions, Message, MessageButton } from './types';
 import { chooseParty } from './whose-order';
@@ -128,7 +129,7 @@ export async function pressButton(
   const run = ACTIONS[pressed.action] as (args: unknown, message: Message) => unknown;
   const modals = openModals.get().length;
   try {
-    return await run(pressed.args, message);
+    return await answeringRefusals(() => run(pressed.args, message));
   } finally {
     if (openModals.get().length > modals) drawer.makeRoom();
     changeMessage(messageId, () => ({ busy: undefined }));

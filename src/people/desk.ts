@@ -6,6 +6,7 @@ import { presentNames, tellRenamesSince, watchRenames } from '../books/party/ren
 import { userChanged } from '../core/app-events';
 import { hostBridge } from '../core/host';
 import { state } from '../core/state';
+import { currentSession } from '../core/store';
 import {
   bringStoredBack,
   emptyDesk,
@@ -17,12 +18,14 @@ import {
   unsavedWork,
 } from '../core/user/desk';
 import { announceRights, hasFinancePermission } from '../core/user/rights';
+import { activeUsers } from '../core/user/roles';
 import { cancelDialogs, closeModal, openModals, showModal } from '../ui';
 import { drawNow } from '../ui/dom/draw-now';
 import { isLoggedOut } from './device-user';
 import {
   findStoredDesk,
   forgetStoredDesk,
+  forgetStoredDesks,
   returnStoredDesk,
   storeDesk,
   takeStoredDesk,
@@ -52,7 +55,20 @@ interface Desk extends Pick<StoredDesk, 'windows'> {
 }
 /** By firm and user, the one that was put away last at the end. */
 const desks = new Map<string, Desk[]>();
-const presentOwner = () => JSON.stringify([state.workspaceId, state.currentUser?.id]);
+const ownerOf = (workspaceId: string, userId: string | undefined) => JSON.stringify([workspaceId, userId]);
+const presentOwner = () => ownerOf(state.workspaceId, state.currentUser?.id);
+
+/** What waits for somebody who was removed from the firm would wait for good, and be read by whoever looks there. */
+export async function forgetDesksOfRemoved(): Promise<void> {
+  const { id: workspaceId } = currentSession() ?? {};
+  // A list that has been begun anew knows nobody.
+  if (!workspaceId || state.users.some(({ _isSeed }) => _isSeed)) return;
+  const members = new Set(activeUsers().map(({ id }) => ownerOf(workspaceId, id)));
+  const ofFirm = ownerOf(workspaceId, '').slice(0, -2);
+  const isGone = (owner: string) => owner.startsWith(ofFirm) && !members.has(owner);
+  for (const owner of desks.keys()) if (isGone(owner)) desks.delete(owner);
+  await forgetStoredDesks(isGone);
+}
 
 const OF_OTHERS = '다른 사용자가 작성 중이던 내용';
 holdsWork({

@@ -7,7 +7,13 @@ import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
 import { isModalOpen } from '../ui';
 import { FinanceChip, PhoneFinanceButton, UserChip } from './chips';
-import { bringDeskBack, bringStoredDeskBack, guardBillStudio, putDeskAway } from './desk';
+import {
+  bringDeskBack,
+  bringStoredDeskBack,
+  forgetDesksOfRemoved,
+  guardBillStudio,
+  putDeskAway,
+} from './desk';
 import { followUsers, isLoggedOut, userRemoved } from './device-user';
 import { keepLogin, restoreLogin } from './durable-login';
 import { FINANCE_MODAL, FinancePinModal, promptFinanceUnlock } from './finance-lock';
@@ -64,7 +70,11 @@ export const people: Feature = {
   shortcuts: [{ keys: 'Ctrl+Shift+KeyL', when: hasScreenLock, run: lockPersonalCalendarNow }],
   wrap() {
     financePrompt.fill(promptFinanceUnlock);
-    rowsChanged.on(({ table, source }) => void (table === 'cal_users' && followUsers(source)));
+    rowsChanged.on(({ table, source }) => {
+      if (table !== 'cal_users') return;
+      followUsers(source);
+      return forgetDesksOfRemoved();
+    });
     userRemoved.on(endRemovedUsersWork);
     deskLeft.on(putDeskAway);
     deskTaken.on(bringDeskBack);

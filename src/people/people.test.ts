@@ -141,6 +141,37 @@ test('a deleted member leaves the attendee lists for good, and deleting oneself 
   expect([await chip(page), await seesMoney(page)]).toEqual(['로그인 필요VIEWER', false]);
 });
 
+test('what somebody had half typed goes from the disk when they are removed from the firm', async () => {
+  const page = await openPage({ users });
+  const onDisk = () =>
+    page.evaluate(
+      () =>
+        new Promise<string[]>((resolve) => {
+          indexedDB.open('zodaz_device_store').onsuccess = ({ target }) => {
+            const { result: db } = target as IDBOpenDBRequest;
+            db.transaction('stores').objectStore('stores').getAllKeys().onsuccess = (event) =>
+              resolve((event.target as IDBRequest<string[]>).result.filter((key) => key.startsWith('desk ')));
+          };
+        }),
+    );
+  for (const [{ id, name }, pin] of [
+    [staff, '3333'],
+    [viewer, ''],
+    [admin, '1111'],
+  ] as const) {
+    await logIn(page, id, pin);
+    await page.locator('#user-chip', { hasText: name }).waitFor();
+    if (id === admin.id) break;
+    await run(page, 'openEventModal');
+    await page.fill('#evt-title', `${name}의 일`);
+  }
+  await expect.poll(async () => (await onDisk()).length).toBe(2);
+  await run(page, 'openUserModal', staff.id);
+  await page.click('#btn-delete-user');
+  await page.click('#app-confirm-ok');
+  await expect.poll(onDisk).toEqual([expect.stringContaining(viewer.id)]);
+});
+
 test('the last administrator can neither become staff nor go, until there is another one', async () => {
   const page = await openPage({ users });
   const becomeStaff = async () => {

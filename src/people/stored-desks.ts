@@ -32,6 +32,13 @@ export async function storeDesk(owner: string, desk: unknown): Promise<string | 
 export const forgetStoredDesk = (key: string) =>
   deleteTexts('stores', [key]).catch((error) => console.warn('[desk]', error));
 
+/** Of the owners who won't come back. */
+export async function forgetStoredDesks(isGone: (owner: string) => boolean): Promise<void> {
+  const keys = await listKeys('stores', 'desk ').catch(() => []);
+  // Neither a firm's code nor a user's id holds a space.
+  for (const key of keys) if (isGone(key.split(' ')[1]!)) await forgetStoredDesk(key);
+}
+
 /** The latest that this owner may see now and that no open window has. */
 export async function findStoredDesk(owner: string): Promise<string | undefined> {
   const keys = await listKeys('stores', `desk ${owner} `).catch(() => []);

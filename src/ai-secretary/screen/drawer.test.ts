@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { demoFirm } from '../../../test/demo-firm';
-import { aClient, USERS, WORKSPACE } from '../../../test/fixtures';
+import { aClient, anEvent, USERS, WORKSPACE } from '../../../test/fixtures';
 import { startModelServer } from '../../../test/model-server';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
 
@@ -27,6 +27,17 @@ test('what the user corrects on a card is what gets booked', async () => {
   // What is typed there from now on would change nothing.
   expect(await card.locator('input, select').count()).toBe(0);
   expect(await card.innerText()).toContain('어닝 교체');
+});
+
+test('what a viewer may not change or enter is answered in the conversation', async () => {
+  const page = await openPage({ role: 'viewer', events: [anEvent({ title: '어닝 교체' })] });
+  await open(page);
+  await say(page, '어닝 교체 일정 완료 처리해줘');
+  await message(page, '이 일정을 수정할 권한이 없습니다.').waitFor();
+  await say(page, '내일 오후 2시 시공 일정 잡아줘');
+  await page.getByRole('button', { name: '✅ 달력에 바로 등록' }).click();
+  await message(page, '공용 일정을 등록하거나 수정할 수 없습니다').waitFor();
+  expect(await rowsOn(page, 'events')).toMatchObject([{ title: '어닝 교체', is_done: false }]);
 });
 
 test('a drafted quote has one total, also for a customer whose card brings the VAT mode', async () => {
