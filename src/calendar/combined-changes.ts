@@ -1,3 +1,4 @@
+import { renumberDoubles } from '../books/documents/numbers';
 import { findClient } from '../books/party/master';
 import { readable } from '../books/readable';
 import { ledgerSideOf, partyOf } from '../books/rules/classify';
@@ -13,7 +14,7 @@ import {
 import { paymentsLeft } from '../books/rules/settlement/payments-left';
 import { canViewEvent } from '../books/visibility';
 import { changesCombined, cloudReloaded, rowsAccepted } from '../core/app-events';
-import { findRow } from '../core/data/rows';
+import { commitRows, findRow } from '../core/data/rows';
 import { sameContent } from '../core/sync/merge/merge';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, ClientRecord } from '../core/types';
@@ -196,6 +197,7 @@ export function tellOfCombinedChanges(): void {
   };
   // Only then the others' entries are here, too.
   cloudReloaded.on(() => {
+    void commitRows({ cal_events: renumberDoubles(enteredApart.keys()) });
     warnOfPaymentsLeft(formerClients);
     for (const surplus of paidTooMuch.values()) warnOfMoney({ kind: 'surplus', ...surplus });
     warnOfRepeated(enteredApart, warnOfDoublePayments(paidByBoth));

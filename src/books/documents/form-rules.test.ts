@@ -24,7 +24,7 @@ import {
 } from './form-rules';
 import { formForDocument, formForNewDocument, withColleaguesChanges } from './form-values';
 import { BLANK_ROW, computeErpRowValues, type RowEdit, type VoucherItemRow } from './item-rows';
-import { generateNextErpVoucherNo } from './numbers';
+import { generateNextErpVoucherNo, renumberDoubles } from './numbers';
 
 beforeEach(() => {
   booksOf();
@@ -414,6 +414,19 @@ test('voucher numbers count on per day', () => {
     'V-20250515-100',
     'V-20250516-01',
   ]);
+});
+
+test('of two payments that were numbered apart the later one gets the next number, on either device', () => {
+  const entered = (id: string, sequence: string, minute: number) => ({
+    ...aDocument('collection', 1000, { id, voucherNo: `V-20250514-${sequence}` }),
+    created_at: `2025-05-14T09:${minute}:00.000Z`,
+  });
+  booksOf(entered('a', '19', 10), entered('b', '19', 11), entered('c', '20', 12), entered('d', '20', 13));
+  const renumbered = (...ids: string[]) =>
+    renumberDoubles(ids).map((event) => [event.id, getLedgerData(event).voucherNo, event.description]);
+  const numbers = ['V-20250514-21', 'V-20250514-22'];
+  const expected = ['b', 'd'].map((id, i) => [id, numbers[i], expect.stringContaining(` ${numbers[i]}]`)]);
+  expect([renumbered('a', 'c'), renumbered('d', 'b')]).toEqual([expected, expected]);
 });
 
 test('a line that was added and left blank makes no statement of a payment', () => {
