@@ -120,6 +120,23 @@ test('nobody takes a colleague’s name, and a rename leaves a namesake’s rows
   await expect.poll(() => userOf(page, staff.id)).toMatchObject({ name: '이부장', email: 'lee@firm.kr' });
 });
 
+test('the floating buttons cover none of many members', async () => {
+  const many = Array.from({ length: 9 }, (_, i) => aUser({ name: `직원 ${i}` }));
+  const page = await openPage({ users: [admin, ...many] });
+  await run(page, 'switchTab', 'users');
+  // A covered button takes no click.
+  const buttons = page.locator('#users-tbody tr', { hasText: '직원 8' }).getByRole('button');
+  await buttons.last().scrollIntoViewIfNeeded();
+  await page.locator('.users-screen').evaluate((screen) => screen.scrollTo(0, screen.scrollHeight));
+  const covered = await buttons.evaluateAll((all) =>
+    all.filter((button) => {
+      const { left, right, top, bottom } = button.getBoundingClientRect();
+      return !button.contains(document.elementFromPoint((left + right) / 2, (top + bottom) / 2));
+    }),
+  );
+  expect(covered).toEqual([]);
+});
+
 test('a deleted member leaves the attendee lists for good, and deleting oneself hands over no rights', async () => {
   const partner = aUser({ name: '공동대표', role: 'admin' });
   const page = await openPage({
