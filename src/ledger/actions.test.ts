@@ -160,7 +160,7 @@ test.each(['settleAllUnpaidForVendor', 'settleAllClientUnpaid'])(
 test('renaming a party to an existing name asks, and merges the two with what lies in the trash', async () => {
   const page = await openPage({
     clients: [
-      aClient({ grade: 'vip', work_folder: 'D:/하늘' }),
+      aClient({ grade: 'vip', work_folder: 'D:/하늘', biz_number: '999-88-77777', email: 'old@sky.kr' }),
       aClient({ client_name: '__proto__', biz_number: '123-45-67890', memo: '[세금: no_vat] 말일 결제' }),
     ],
     events: [
@@ -181,7 +181,9 @@ test('renaming a party to an existing name asks, and merges the two with what li
   for (const answer of ['취소', '거래처 합치기']) {
     expect(await rowsOn(page, 'clients')).toEqual(before);
     const saving = run(page, 'saveErpPartyModal');
-    await page.getByRole('alertdialog').getByRole('button', { name: answer }).click();
+    const question = page.getByRole('alertdialog');
+    await question.getByText('사업자등록번호: 123-45-67890 (없어짐: 999-88-77777)').waitFor();
+    await question.getByRole('button', { name: answer }).click();
     await saving;
   }
   expect(await lastToast(page)).toBe(
@@ -197,7 +199,9 @@ test('renaming a party to an existing name asks, and merges the two with what li
       grade: 'vip',
       work_folder: 'D:/하늘',
       location: '본점',
+      // The card under the name that stays holds, and the other one fills its gaps.
       biz_number: '123-45-67890',
+      email: expect.stringContaining('old@sky.kr'),
     },
   ]);
   expect(

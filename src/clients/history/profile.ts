@@ -144,6 +144,19 @@ interface Owner {
   renamed?: readonly [former: string, name: string];
 }
 
+/** As the ledger's card calls them. */
+const LEDGER_NAMES: Partial<Record<keyof ClientProfile, string>> = {
+  bizNumber: 'bizNo',
+  phone: 'phone1',
+  location: 'address',
+};
+const typedFields = () =>
+  new Set(
+    (Object.keys(profileDraft.get()) as (keyof ClientProfile)[])
+      .filter((key) => profileDraft.originOf(key) === 'user')
+      .map((key) => LEDGER_NAMES[key] ?? key),
+  );
+
 /** Whose card the form is under its name. Undefined when it may not be saved. */
 async function askWhose(): Promise<Owner | undefined> {
   const name = profileDraft.get().name.trim();
@@ -153,7 +166,8 @@ async function askWhose(): Promise<Owner | undefined> {
   const former = known.exists ? known.name : edited || (otherSpellingOf(name) ?? '');
   if (edited && former !== edited) {
     // The name is another client's: that one's card takes nothing from this one unless they become one.
-    if (!requireFinance('거래처 합치기') || !(await mayTakeName(edited, former))) return undefined;
+    if (!requireFinance('거래처 합치기') || !(await mayTakeName(edited, former, typedFields())))
+      return undefined;
     return { name, renamed: [edited, former] };
   }
   if (!former || former === name) return { name };

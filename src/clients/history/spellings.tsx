@@ -5,7 +5,7 @@ import { firmOf } from '../../books/party/vendors';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/user/rights';
 import { mayBeOneFirm } from '../../korean/names/parties';
-import { MERGED } from '../../ledger/party/editor-commands';
+import { textOfMerging } from '../../ledger/party/editor-commands';
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
 import { Button, confirmPresent, Notice } from '../../ui';
 import { openClientHistoryModal } from './view';
@@ -13,7 +13,7 @@ import { openClientHistoryModal } from './view';
 async function merge(former: string, name: string): Promise<void> {
   if (!requireFinance('거래처 합치기', () => merge(former, name))) return;
   const [from, into] = [() => partyNameNow(former), () => partyNameNow(name)];
-  const text = () => (from() === into() ? '' : `[${from()}]을(를) [${into()}]에 합칠까요?\n${MERGED}`);
+  const text = () => (from() === into() ? '' : textOfMerging(from(), into()));
   if (!(await confirmPresent(text, { confirmLabel: '거래처 합치기' }))) return;
   const form = { ...formForParty(from()), formerName: from(), name: into() };
   const { outcomes } = saveParty(completePartyForm(form));

@@ -28,11 +28,13 @@ import { ledgerView, showParty } from '../view-state';
 import { onErpVoucherPartyChanged, VOUCHER_MODAL, voucherDraft } from '../voucher/draft';
 import {
   completePartyForm,
+  differencesOfCards,
   formForParty,
   isNameOfOther,
   isRename,
   type PartyForm,
   saveParty,
+  type TypedFields,
 } from './party-form';
 
 export const PARTY_MODAL = 'erp-party-modal';
@@ -98,13 +100,22 @@ function mergedForm(): PartyForm {
 }
 
 /** No click takes it back: afterwards nothing tells whose a document was. */
-export const MERGED =
+const MERGED =
   '일정·전표와 잔액이 한 거래처로 모입니다. 다시 나누려면 일정·전표의 거래처를 하나씩 바꿔야 합니다.';
 
+/** The question before two parties become one: also which details of the former one are lost. */
+export function textOfMerging(former: string, name: string, typed?: TypedFields): string {
+  const differences = differencesOfCards(former, name, typed);
+  const note = differences.length
+    ? `\n\n서로 다른 정보는 [${name}]의 것이 남습니다.\n${differences.join('\n')}`
+    : '';
+  return `[${former}]을(를) [${name}]에 합칠까요?\n${MERGED}${note}`;
+}
+
 /** Whether a party may take the name of another one, and become one with it. */
-export async function mayTakeName(former: string, name: string): Promise<boolean> {
+export async function mayTakeName(former: string, name: string, typed?: TypedFields): Promise<boolean> {
   if (!isNameOfOther(former, name)) return true;
-  const text = `[${name}]은(는) 이미 있는 거래처입니다. [${former}]을(를) [${name}]에 합칠까요?\n${MERGED}`;
+  const text = `[${name}]은(는) 이미 있는 거래처입니다. ${textOfMerging(former, name, typed)}`;
   return confirmAction({ text, confirmLabel: '거래처 합치기', cancelLabel: '취소' });
 }
 
@@ -135,6 +146,11 @@ export function otherSpellingOf(typed: string): string | undefined {
   return choices.find(({ name, isNew }) => !isNew && firmOf(name) === firmOf(written))?.name;
 }
 
+const typedFields = (): TypedFields =>
+  new Set(
+    Object.keys(partyDraft.get()).filter((key) => partyDraft.originOf(key as keyof PartyForm) === 'user'),
+  );
+
 /** The form with what was answered about it. Undefined when the user goes back to it. */
 async function askBeforeSaving(): Promise<PartyForm | undefined> {
   const backToName = () => void focusAfterRedraw('#erp-p-name');
@@ -152,7 +168,9 @@ async function askBeforeSaving(): Promise<PartyForm | undefined> {
     showToast('🏢 거래처명(상호)을 입력해 주세요!', 'warn');
     return backToName();
   }
-  return !isRename(form) || (await mayTakeName(form.formerName, form.name)) ? form : backToName();
+  return !isRename(form) || (await mayTakeName(form.formerName, form.name, typedFields()))
+    ? form
+    : backToName();
 }
 
 async function save(): Promise<void> {
@@ -161,7 +179,7 @@ async function save(): Promise<void> {
   if (!form) return;
   const { name, formerName, role } = form;
   const [before, present] = [openedCard, findClient(formerName || name)];
-  const { movedCount, hasSavedSettings, outcomes } = saveParty(form);
+  const { movedCount, hasSavedSettings, outcomes } = saveParty(form, typedFields());
   closeModal(PARTY_MODAL);
   const view = ledgerView.get();
   if (returnsToVoucher && isModalOpen(VOUCHER_MODAL)) {

@@ -9,6 +9,7 @@ import {
   findClient,
   getNextErpPartyCode,
   getPartyMasterConfig,
+  ownVatMode,
   type PartyMasterConfig,
   realBizType,
 } from '../../books/party/master';
@@ -77,23 +78,77 @@ function spellingsOf({ formerName, name, spellings }: PartyForm): string {
 const auditOfRename = ({ formerName, name }: PartyForm) =>
   `${isNameOfOther(formerName, name) ? '거래처 합치기' : '거래처명 변경'}: [${formerName}] → [${name}]`;
 
-/**
- * The other party's card is removed when two become one, so it fills whatever the edited one has left empty or at its
- * default. Often the edited one is only a second spelling that somebody once typed.
- */
-function withCardOfNamesake(form: PartyForm): PartyForm {
-  if (!isRename(form) || !findClient(form.name)) return form;
-  const { exists: _exists, phone: _phone, role: _role, ...card } = getPartyMasterConfig(form.name);
-  const defaults: Partial<PartyForm> = {
-    ...getPartyMasterConfig('', form.role === 'sales' ? 'sales' : 'purchase'),
-    code: getPartyMasterConfig(form.formerName).code ? '' : form.code,
-    bookName: form.name,
-    bizType: realBizType(form.bizType) ? '' : form.bizType,
+/** What the question before a merge names. */
+const CARD_FIELDS = {
+  bizNo: '사업자등록번호',
+  ceo: '대표자',
+  manager: '담당자',
+  phone1: '전화',
+  mobile: '핸드폰',
+  fax: '팩스',
+  email: '이메일',
+  address: '주소',
+  bizType: '업태',
+  bizItem: '종목',
+  vatCalc: '부가세',
+  tradeMethod: '거래 방식',
+  ledgerBook: '결제 장부',
+  bankAccount: '계좌',
+} as const;
+
+type Card = Omit<PartyMasterConfig, 'exists' | 'name' | 'phone' | 'spellings'>;
+export type TypedFields = ReadonlySet<string>;
+const NOTHING_TYPED: TypedFields = new Set();
+
+/** The fields of a party's card that somebody has filled. The others read as their defaults. */
+function filledCard(party: string): Partial<Card> {
+  const {
+    exists: _exists,
+    name,
+    phone: _phone,
+    spellings: _spellings,
+    ...card
+  } = getPartyMasterConfig(party);
+  const defaults = getPartyMasterConfig('', card.role === 'sales' ? 'sales' : 'purchase');
+  const isFilled = (key: keyof Card) => {
+    if (key === 'vatCalc') return ownVatMode(name) !== undefined;
+    if (key === 'bizType') return Boolean(realBizType(card.bizType));
+    return Boolean(card[key]) && (key === 'role' || card[key] !== defaults[key]);
   };
-  const gaps = (Object.keys(card) as (keyof typeof card)[]).filter(
-    (key) => card[key] && (!form[key] || form[key] === defaults[key]),
-  );
-  return { ...form, ...Object.fromEntries(gaps.map((key) => [key, card[key]])) };
+  const keys = (Object.keys(card) as (keyof Card)[]).filter(isFilled);
+  return Object.fromEntries(keys.map((key) => [key, card[key]]));
+}
+
+const VAT_NAMES: Record<string, string> = { inclusive: '포함', exclusive: '별도', none: '없음' };
+const lettersOf = (text: string) => text.replace(/[\s-]/g, '');
+
+/** Where the cards of two parties that become one say different things: a line for each, with what is lost. */
+export function differencesOfCards(
+  former: string,
+  name: string,
+  typed: TypedFields = NOTHING_TYPED,
+): string[] {
+  const [gone, kept] = [filledCard(former), filledCard(name)];
+  return (Object.keys(CARD_FIELDS) as (keyof typeof CARD_FIELDS)[]).flatMap((key) => {
+    const [lost = '', held = ''] = [gone[key], kept[key]];
+    // Whoever runs a firm is often the one to ask for, and stands in both fields.
+    const isTwice = key === 'manager' && lost === gone.ceo && held === kept.ceo;
+    if (!lost || !held || lettersOf(lost) === lettersOf(held) || isTwice || typed.has(key)) return [];
+    const [before, now] = key === 'vatCalc' ? [VAT_NAMES[lost], VAT_NAMES[held]] : [lost, held];
+    return `• ${CARD_FIELDS[key]}: ${now} (없어짐: ${before})`;
+  });
+}
+
+/**
+ * Two parties become one, and the card under the name that stays holds: papers, mails and tax invoices go where they went.
+ * The other one fills its gaps, and what was typed just now counts.
+ */
+function withCardOfNamesake(form: PartyForm, typed: TypedFields): PartyForm {
+  if (!isRename(form) || !findClient(form.name)) return form;
+  const kept = filledCard(form.name);
+  const held = Object.entries(kept).filter(([key]) => !typed.has(key));
+  const memos = [kept.memo, form.memo].filter((memo, index, all) => memo && all.indexOf(memo) === index);
+  return { ...form, bookName: form.name, ...Object.fromEntries(held), memo: memos.join(' / ') };
 }
 
 export interface SavedParty {
@@ -105,8 +160,8 @@ export interface SavedParty {
 }
 
 /** Stores a completed form. Renaming a party to the name of another one merges the two. */
-export function saveParty(completed: PartyForm): SavedParty {
-  const form = withCardOfNamesake(completed);
+export function saveParty(completed: PartyForm, typed = NOTHING_TYPED): SavedParty {
+  const form = withCardOfNamesake(completed, typed);
   const {
     name,
     formerName,
@@ -125,7 +180,7 @@ export function saveParty(completed: PartyForm): SavedParty {
     vatCalc: storedVatMode(vatCalc),
   };
   const stored = findClient(formerName) ?? findClient(name);
-  const cards = [stored, findClient(name)].map(readClient);
+  const cards = [findClient(name), stored].map(readClient);
   const ownGrade = cards.find(({ grade }) => grade !== 'partner' && grade !== 'normal')?.grade ?? 'normal';
   const record = buildClientRecord(
     {
