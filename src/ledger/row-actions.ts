@@ -4,7 +4,7 @@ import { partyNameNow } from '../books/party/rename';
 import { sumOf } from '../books/rules/amounts';
 import { sumOfShares } from '../books/rules/claims/claims';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
-import { otherInvoicedSum, remindersOfDeleting } from '../books/rules/issued-papers';
+import { asCorrected, invoiceToCorrect, remindersOfDeleting } from '../books/rules/issued-papers';
 import { isPayable } from '../books/rules/ledger/details';
 import { claimOn, findLedgerEvent, findLedgerRow } from '../books/rules/ledger/ledgers';
 import {
@@ -19,7 +19,7 @@ import { togglePayment } from '../books/rules/settlement/payment-badge';
 import { auditOfMark, isMarkedPaid } from '../books/rules/settlement/replaced-payment';
 import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
-import { commitRows } from '../core/data/rows';
+import { commitRows, findRow } from '../core/data/rows';
 import { toastWhenSaved } from '../core/outcome';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row } from '../core/types';
@@ -68,6 +68,16 @@ export const togglePurchaseStatementPayStatus = command(
   },
 );
 
+/** Also of a deleted sale, whose invoice was taken back. */
+export async function markInvoiceCorrected(id: string): Promise<void> {
+  const event = findRow('cal_events', id);
+  if (!event || !invoiceToCorrect(event)) return;
+  const message = event.is_deleted
+    ? '🧾 삭제한 매출의 수정세금계산서를 발행한 것으로 표시되었습니다!'
+    : `🧾 ${formatWon(event.amount || 0)}으로 수정세금계산서를 발행한 것으로 표시되었습니다!`;
+  await toastWhenSaved(commit([asCorrected(event)], titleOf), message);
+}
+
 export const togglePurchaseStatementTaxStatus = command(
   'togglePurchaseStatementTaxStatus',
   async (id: string): Promise<void> => {
@@ -82,11 +92,7 @@ export const togglePurchaseStatementTaxStatus = command(
     const event = findLedgerEvent(id);
     if (!event) return;
     const words = wordsOf(isSalesStatementEvent(event));
-    if (otherInvoicedSum(event)) {
-      const corrected = withLedgerData(event, { invoicedSum: undefined });
-      const message = `🧾 ${formatWon(event.amount || 0)}으로 수정세금계산서를 발행한 것으로 표시되었습니다!`;
-      return toastWhenSaved(commit([corrected], titleOf), message);
-    }
+    if (invoiceToCorrect(event)) return markInvoiceCorrected(id);
     const before = event.tax_invoice_status || 'unissued';
     const { replacedTaxStatus: replaced } = getLedgerData(event);
     const next = ['unissued', 'none'].includes(before) ? 'issued' : 'unissued';

@@ -20,7 +20,7 @@ import {
   withLedgerData,
 } from '../rules/classify';
 import { fitted } from '../rules/ledger/dated-payments';
-import { getPartyLedger } from '../rules/ledger/ledgers';
+import { findLedgerRow, getPartyLedger } from '../rules/ledger/ledgers';
 import { statementColor, statusOfPayment, withStatusColor } from '../rules/settlement/payment';
 import { NO_ADVANCE_APPLIED } from '../rules/settlement/settlement';
 import type { DatedSum, LedgerData } from '../rules/types';
@@ -100,8 +100,11 @@ export function findProblem(
     const message = `💵 ${SETTLEMENT_KINDS[form.direction].askedAs} 금액을 [결제액] 칸에 입력해 주세요!`;
     return form.paid ? undefined : { message, field: 'paid' };
   }
-  if (form.total < 0 && !form.id) {
-    const message = '할인·반품이 품목 합계보다 큽니다. 원래 전표를 열어 수량이나 금액을 줄여 주세요.';
+  // Older books and imports hold returns as documents of their own, which can still be corrected.
+  if (form.total < 0 && !(Number(findLedgerRow(form.id)?.totalAmount) < 0)) {
+    const message = form.id
+      ? '할인·반품이 이 전표의 합계보다 큽니다. 남는 금액은 그 물건을 판 다른 전표에서 줄여 주세요.'
+      : '할인·반품이 품목 합계보다 큽니다. 원래 전표를 열어 수량이나 금액을 줄여 주세요.';
     return { message, field: 'total' };
   }
   const carried = !form.id && isCarriedOverForm(form) && whyCarriedAlready(form);

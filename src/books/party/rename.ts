@@ -95,13 +95,21 @@ function withRenamedSite(event: CalendarEvent, former: string, name: string): Ca
   return memo === projectMemo ? event : withSite(event, memo);
 }
 
+/** Its invoices were issued to the same party, which is called otherwise now. */
+function withRenamedInvoice(event: CalendarEvent, former: string, name: string): CalendarEvent {
+  const { invoicedTo = event.client_name?.trim() } = getLedgerData(event);
+  const isIssued = event.tax_invoice_status === 'issued';
+  return isIssued && invoicedTo === former ? withLedgerData(event, { invoicedTo: name }) : event;
+}
+
 /** Events in the trash are renamed too: restored, they must find their party. */
 export const renamedEvents = (former: string, name: string): CalendarEvent[] =>
-  state.events.flatMap((event) => {
+  state.events.flatMap((stored) => {
+    const event = withRenamedInvoice(stored, former, name);
     if (event.client_name?.trim() === former || isVendor(event, former))
       return renamedEvent(event, former, name);
     const renamed = withRenamedSite(event, former, name);
-    return renamed === event ? [] : renamed;
+    return renamed === stored ? [] : renamed;
   });
 
 const nameById = new Map<string, string>();

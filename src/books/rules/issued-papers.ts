@@ -1,3 +1,4 @@
+import { eventsWhere } from '../../core/data/event-views';
 import { getEventQuoteData } from '../../core/data/quote-data';
 import { recordInvoicedSum, type SaveOutcome } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
@@ -5,27 +6,73 @@ import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
 import { monthOf } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { isSameParty } from '../party/vendors';
 import { ownQuoteNumber, savedQuotesOf } from '../quotes/numbers';
 import { sumOf, toWon } from './amounts';
 import { isBilledInStages } from './claims/stages';
-import { getLedgerData, isPurchaseStatementEvent, isSalesStatementEvent, withLedgerData } from './classify';
+import {
+  getLedgerData,
+  isPurchaseStatementEvent,
+  isSalesStatementEvent,
+  ledgerSideOf,
+  withLedgerData,
+} from './classify';
 import { isPayable, paidByHand } from './ledger/details';
 import { findLedgerRow } from './ledger/ledgers';
 import type { StatementDetails } from './types';
 
 const isIssued = (event: CalendarEvent | undefined) => event?.tax_invoice_status === 'issued';
 
-/** The sum that the tax office knows, of a sale that has another price since. */
-export const otherInvoicedSum = (event: CalendarEvent): number =>
-  (isIssued(event) && getLedgerData(event).invoicedSum) || 0;
+const nameOf = (event: CalendarEvent | undefined) => event?.client_name?.trim() ?? '';
+
+/** The invoice that the tax office has of a sale which has another price or client since, or was deleted. */
+export function invoiceToCorrect(event: CalendarEvent): { party: string; sum: number } | undefined {
+  const { invoicedSum, invoicedTo } = getLedgerData(event);
+  if (!isIssued(event) || !(invoicedSum || invoicedTo)) return undefined;
+  return { party: invoicedTo || nameOf(event), sum: invoicedSum || event.amount || 0 };
+}
+
+/** "누리상사 110,000원 → 120,000원", "누리상사 110,000원 → 하늘카페", "누리상사 110,000원 → 삭제" */
+export function tellCorrection(event: CalendarEvent): string {
+  const { party, sum } = invoiceToCorrect(event) ?? { party: '', sum: 0 };
+  const price = event.amount === sum ? '' : formatWon(event.amount || 0);
+  const client = party === nameOf(event) ? '' : nameOf(event);
+  return `${party} ${formatWon(sum)} → ${event.is_deleted ? '삭제' : [client, price].filter(Boolean).join(' ')}`;
+}
+
+/** Its correction was issued. Of a deleted sale nothing is invoiced any more. */
+export const asCorrected = (event: CalendarEvent): CalendarEvent =>
+  withLedgerData(event.is_deleted ? { ...event, tax_invoice_status: 'unissued' } : event, {
+    invoicedSum: undefined,
+    invoicedTo: undefined,
+  });
+
+export const salesToCorrect = eventsWhere((event) => invoiceToCorrect(event) !== undefined);
+
+function sumToCorrect(event: CalendarEvent, before: CalendarEvent | undefined): number | undefined {
+  const known = getLedgerData(event).invoicedSum;
+  const isDeletedNow = event.is_deleted && !before?.is_deleted;
+  const isChanged = before?.amount && isIssued(before) && (isDeletedNow || before.amount !== event.amount);
+  const sum = isChanged ? getLedgerData(before).invoicedSum || before.amount : known;
+  return (event.is_deleted || sum !== event.amount) && sum ? sum : undefined;
+}
+
+function partyToCorrect(event: CalendarEvent, before: CalendarEvent | undefined): string | undefined {
+  const [known, knownBefore] = [getLedgerData(event).invoicedTo, getLedgerData(before).invoicedTo];
+  const isMoved = isIssued(before) && nameOf(before) && !isSameParty(nameOf(before), nameOf(event));
+  // A party that was renamed has renamed its invoices too.
+  const party = isMoved && known === knownBefore ? known || nameOf(before) : known;
+  return party && party !== nameOf(event) ? party : undefined;
+}
 
 recordInvoicedSum.fill((event, before) => {
-  const known = getLedgerData(event).invoicedSum;
-  const isNewPrice = before?.amount && isIssued(before) && before.amount !== event.amount;
-  const invoiced = isNewPrice ? getLedgerData(before).invoicedSum || before.amount : known;
-  const isOpen = isIssued(event) && !isPurchaseStatementEvent(event) && invoiced !== event.amount;
-  const invoicedSum = (isOpen && invoiced) || undefined;
-  return invoicedSum === known ? event : withLedgerData(event, { invoicedSum });
+  const known = getLedgerData(event);
+  const isOwn = isIssued(event) && ledgerSideOf({ ...event, is_deleted: false }) !== 'purchase';
+  const invoicedSum = isOwn ? sumToCorrect(event, before) : undefined;
+  const invoicedTo = isOwn ? partyToCorrect(event, before) : undefined;
+  return invoicedSum === known.invoicedSum && invoicedTo === known.invoicedTo
+    ? event
+    : withLedgerData(event, { invoicedSum, invoicedTo });
 });
 
 /** A saved quote stays what was offered, so another price of its job is on the job's own paper alone. */
@@ -60,8 +107,10 @@ export function remindOfIssuedPapers(
   remindOfSavedQuote(before, after);
   // A supplier's invoice is the supplier's to correct.
   if (!before || !after || !isIssued(before) || !isIssued(after) || isPurchaseStatementEvent(after)) return;
-  const isOtherAmount = (before.amount || 0) !== (after.amount || 0);
-  if (isOtherAmount || before.client_name?.trim() !== after.client_name?.trim()) {
+  const invoiced = invoiceToCorrect(before) ?? { party: nameOf(before), sum: before.amount || 0 };
+  const isOtherAmount = (before.amount || 0) !== (after.amount || 0) && after.amount !== invoiced.sum;
+  const isOtherParty = nameOf(before) !== nameOf(after) && !isSameParty(nameOf(after), invoiced.party);
+  if (isOtherAmount || isOtherParty) {
     const changed = isOtherAmount ? '금액이' : '거래처가';
     showToast(`🧾 이미 발행한 세금계산서와 ${changed} 달라졌습니다. 수정세금계산서를 발행해 주세요.`, 'warn');
   }

@@ -87,8 +87,10 @@ interface LedgerFields {
   replacedPayment?: ReplacedPayment | null;
   /** The same for the badge of the tax invoice: the status before the last click, and the one that it set. */
   replacedTaxStatus?: { status: string; by: string };
-  /** For which sum the tax invoice was issued, if the sale has another price since and no correction. */
+  /** For which sum the tax invoice was issued, if the sale has another price since, or was deleted, and no correction. */
   invoicedSum?: number;
+  /** To whom it was issued, if the sale is another party's since. */
+  invoicedTo?: string;
 
   costReceipts?: readonly CostReceipt[];
   /** On an offer: the client is billed for it by entries that name its stages, and never for the whole. */

@@ -2,7 +2,7 @@
 
 import { toWon } from '../../books/rules/amounts';
 import { isSettlementVoucher } from '../../books/rules/classify';
-import { otherInvoicedSum } from '../../books/rules/issued-papers';
+import { invoiceToCorrect } from '../../books/rules/issued-papers';
 import { collectionOf, getEventLedgerNums, settledAmount } from '../../books/rules/ledger/event-figures';
 import { noteOnRepeatedPayment } from '../../books/rules/repeats';
 import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rules/settlement/booking';
@@ -52,7 +52,7 @@ const PROOFS = [
 const TO_CORRECT = { badge: '🧾 수정발행 필요', csv: '수정발행 필요' };
 
 export const proofOf = (event: CalendarEvent) =>
-  otherInvoicedSum(event)
+  invoiceToCorrect(event)
     ? TO_CORRECT
     : (PROOFS.find(({ value }) => value === event.tax_invoice_status) ?? PROOFS[0]!);
 
@@ -141,7 +141,7 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
 export const toggleTaxInvoiceStatus = command('toggleTaxInvoiceStatus', async (id: string): Promise<void> => {
   const event = changeable(id, () => toggleTaxInvoiceStatus(id));
   if (!event) return;
-  if (otherInvoicedSum(event)) return togglePurchaseStatementTaxStatus(id);
+  if (invoiceToCorrect(event)) return togglePurchaseStatementTaxStatus(id);
   const at = PROOFS.findIndex(({ value }) => value === (event.tax_invoice_status || 'none'));
   const next = PROOFS[(at + 1) % PROOFS.length]!;
   // The button steps through the proofs, so that none of them may move money.

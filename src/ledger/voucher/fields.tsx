@@ -1,4 +1,5 @@
 /** The voucher form's fields: what every document needs in front, the rest folded under a line that says what it holds. */
+
 import type { ComponentChildren } from 'preact';
 import { useMemo, useRef } from 'preact/hooks';
 import {
@@ -16,6 +17,7 @@ import {
   type VoucherForm,
 } from '../../books/documents/form-rules';
 import { getPartyMasterConfig } from '../../books/party/master';
+import { bookWithoutMoney } from '../../books/rules/books';
 import { computePartySignedBalance } from '../../books/rules/ledger/ledgers';
 import type { PayStatus } from '../../books/rules/types';
 import type { VatMode } from '../../core/types';
@@ -31,6 +33,7 @@ import {
   Field,
   Icon,
   MoneyInput,
+  Notice,
   quietEmoji,
   Select,
   TextInput,
@@ -243,6 +246,18 @@ const Balance = ({ form }: FormProps) => (
   </Toolbar>
 );
 
+/** A set-off lowers two balances, and each side of the ledger has its own. */
+function SetOffHint({ form }: FormProps) {
+  if (isAdvance(form.direction) || bookWithoutMoney(form.ledgerBook) !== '상계') return null;
+  const other = isSalesDirection(form.direction) ? '매입 원장의 [지급 등록]' : '매출 원장의 [수금 등록]';
+  return (
+    <Notice id="erp-v-set-off" tone="warn" role="status">
+      이 전표는 {isSalesDirection(form.direction) ? '받을' : '줄'} 돈만 줄입니다. {other}에도 같은 금액을
+      결제장부 "상계"로 적어야 양쪽 잔액이 맞습니다.
+    </Notice>
+  );
+}
+
 /** Who pays how much, when and how. */
 const PaymentFields = ({ form }: FormProps) => (
   <div class="voucher-head voucher-payment">
@@ -252,6 +267,7 @@ const PaymentFields = ({ form }: FormProps) => (
     <DateField />
     <MethodFields form={form} />
     <DirectionField form={form} />
+    <SetOffHint form={form} />
   </div>
 );
 

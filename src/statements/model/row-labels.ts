@@ -1,6 +1,6 @@
 /** What the table and the cards say about one row. */
 
-import { otherInvoicedSum } from '../../books/rules/issued-papers';
+import { invoiceToCorrect } from '../../books/rules/issued-papers';
 import { closedBy, closingsOf, isRefundRow, isVoucherRow, settledAs } from '../../books/rules/ledger/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
@@ -68,9 +68,9 @@ export function payLabel(row: EnrichedStatement, isSales: boolean): Label {
 }
 
 function correctionLabel({ rawEvent }: EnrichedStatement): Label | undefined {
-  const invoiced = otherInvoicedSum(rawEvent);
+  const invoiced = invoiceToCorrect(rawEvent);
   if (!invoiced) return undefined;
-  const title = `세금계산서는 ${formatWon(invoiced)}으로 발행했습니다. 수정세금계산서를 발행한 뒤 누르면 완료로 표시됩니다.`;
+  const title = `세금계산서는 [${invoiced.party}]에 ${formatWon(invoiced.sum)}으로 발행했습니다. 수정세금계산서를 발행한 뒤 누르면 완료로 표시됩니다.`;
   return { text: '🧾 수정발행 필요', tone: 'danger', title };
 }
 

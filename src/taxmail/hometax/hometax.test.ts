@@ -141,13 +141,21 @@ test('a sale with another price than its invoice stays named until that is corre
   await changePrice('550000');
   await changePrice('600000');
   await run(page, 'openPsmHometaxExcelModal');
-  expect(await page.textContent('#htx-corrections')).toContain('(500,000원 → 600,000원)');
+  expect(await page.textContent('#htx-corrections')).toContain('하늘카페 500,000원 → 600,000원');
   await page.keyboard.press('Escape');
 
   await page.click(`${mark}:has-text("수정발행 필요")`);
   await expect.poll(() => page.textContent(mark)).toContain('계산서 발행');
   await run(page, 'openPsmHometaxExcelModal');
   expect(await isCorrected()).toBe(true);
+
+  // Nor is the invoice of a deleted sale forgotten.
+  const deleting = run(page, 'quickDeleteEventById', 'sign');
+  await page.click('#app-confirm-ok');
+  await deleting;
+  await page.getByText('하늘카페 600,000원 → 삭제').waitFor();
+  await page.click('#htx-corrections >> text=발행 완료');
+  await page.locator('#htx-corrections').waitFor({ state: 'detached' });
 });
 
 test('sales that a card has paid are named before they are invoiced', async () => {

@@ -1,8 +1,9 @@
 import { useMemo } from 'preact/hooks';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { sumOf } from '../../books/rules/amounts';
-import { otherInvoicedSum } from '../../books/rules/issued-papers';
+import { salesToCorrect, tellCorrection } from '../../books/rules/issued-papers';
 import { formatWon } from '../../core/values/money';
+import { markInvoiceCorrected } from '../../ledger/row-actions';
 import { ledgerView } from '../../ledger/view-state';
 import {
   Badge,
@@ -41,7 +42,6 @@ import {
   type HtxVendorEntry,
   monthsToInvoice,
   narrowExport,
-  salesToCorrect,
   searchVendors,
   tickedSales,
   toggleVendorAt,
@@ -116,21 +116,28 @@ const columnsOf = (scope: ExportScope): Column<HtxVendorEntry>[] => [
   },
 ];
 
+const MOST_CORRECTIONS = 5;
+
+/** An upload can't correct them. */
 function Corrections() {
+  useRows('cal_events');
   const sales = salesToCorrect();
   if (!sales.length) return null;
   return (
     <Notice id="htx-corrections" tone="warn">
-      🧾 발행한 뒤 금액이 바뀌어 <b>수정세금계산서</b>가 필요한 매출 {sales.length}건:{' '}
-      {sales
-        .slice(0, 3)
-        .map(
-          ({ vendorName, date, rawEvent, totalAmount }) =>
-            `${vendorName} ${date} (${formatWon(otherInvoicedSum(rawEvent))} → ${formatWon(totalAmount)})`,
-        )
-        .join(', ')}
-      {sales.length > 3 && ` 외 ${sales.length - 3}건`}. 홈택스에서 직접 발행한 뒤, 거래원장에서 [수정발행
-      필요]를 눌러 완료로 표시해 주세요.
+      🧾 발행한 뒤 금액이나 거래처가 바뀌었거나 삭제되어 <b>수정세금계산서</b>가 필요한 매출 {sales.length}
+      건입니다. 홈택스에서 직접 발행한 뒤 완료로 표시해 주세요.
+      <ul>
+        {sales.slice(0, MOST_CORRECTIONS).map((event) => (
+          <li key={event.id}>
+            {event.start_date} {tellCorrection(event)}{' '}
+            <Button size="sm" onClick={() => markInvoiceCorrected(event.id)}>
+              발행 완료
+            </Button>
+          </li>
+        ))}
+        {sales.length > MOST_CORRECTIONS && <li>외 {sales.length - MOST_CORRECTIONS}건</li>}
+      </ul>
     </Notice>
   );
 }

@@ -3,7 +3,6 @@
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { onPartyRenamed } from '../../books/party/rename';
 import { isUnfinished } from '../../books/rules/claims/instalments';
-import { otherInvoicedSum } from '../../books/rules/issued-papers';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
@@ -74,9 +73,6 @@ export interface HtxVendorEntry {
 
 /** Also while the manager shows the purchases, whose invoices are the suppliers'. */
 export const allSales = () => buildAllEnrichedPsmStatements(true);
-
-/** Their invoices were issued for another sum than they have now, which an upload can't correct. */
-export const salesToCorrect = () => allSales().filter(({ rawEvent }) => otherInvoicedSum(rawEvent));
 
 /** Where sales still wait for an invoice, newest first. */
 export function monthsToInvoice() {
